@@ -1,0 +1,29 @@
+# One set of compiler rules for everything we write.
+set(CMAKE_CXX_STANDARD 20)
+set(CMAKE_CXX_STANDARD_REQUIRED ON)
+set(CMAKE_CXX_EXTENSIONS OFF)
+set(CMAKE_EXPORT_COMPILE_COMMANDS ON)
+
+option(SANITIZE "Check addresses and undefined behaviour at run time" OFF)
+
+# No contraction and no fast-math: the same seed must give the same board on every processor.
+add_compile_options(-Wall -Wextra -Wnon-virtual-dtor -Woverloaded-virtual -Werror -ffp-contract=off)
+# These three cry wolf in GCC 12's own headers once it inlines.
+add_compile_options(-Wno-maybe-uninitialized -Wno-restrict -Wno-stringop-overflow)
+
+if(SANITIZE)
+    add_compile_options(-O1 -g1 -fno-omit-frame-pointer -fsanitize=address,undefined -fno-sanitize-recover=all)
+    add_link_options(-fsanitize=address,undefined)
+else()
+    add_compile_options(-O2 -g1)
+endif()
+
+# Only the sources' place below this folder counts for the cache, so every checkout shares it.
+find_program(CCACHE ccache)
+if(CCACHE)
+    set(CMAKE_CXX_COMPILER_LAUNCHER ${CMAKE_COMMAND} -E env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1 ${CCACHE})
+endif()
+find_program(MOLD mold)
+if(MOLD)
+    add_link_options(-fuse-ld=mold)
+endif()
