@@ -1,0 +1,101 @@
+#include "core/Reflect.h"
+
+#include <charconv>
+#include <cmath>
+#include <cstring>
+#include <stdexcept>
+
+namespace engine {
+
+const Field* TypeInfo::FindField(std::string_view name) const {
+    for (auto* type = this; type; type = type->base)
+        for (const Field& field : type->fields) if (field.name == name) return &field;
+    return nullptr;
+}
+
+const Method* TypeInfo::FindMethod(std::string_view name) const {
+    for (auto* type = this; type; type = type->base)
+        for (const Method& method : type->methods) if (method.name == name) return &method;
+    return nullptr;
+}
+
+std::string_view ShortName(std::string_view function) {
+    // "… NameOf() [with T = MainGame::UserData; std::string_view = …]"
+    function.remove_prefix(function.find("T = ") + 4);
+    function = function.substr(0, function.find_first_of(";]"));
+    const size_t arguments = function.find('<');
+    const size_t scope = function.substr(0, arguments).rfind("::");
+    return scope == std::string_view::npos ? function : function.substr(scope + 2);
+}
+
+static int64_t LoadInteger(const ValueType& type, const void* value) {
+    int64_t result = 0;
+    std::memcpy(&result, value, type.size);
+    const int unused = 64 - 8 * static_cast<int>(type.size);
+    return type.isSigned || type.kind == Kind::Enum ? static_cast<int64_t>(static_cast<uint64_t>(result) << unused) >> unused : result;
+}
+
+bool ParseEnum(const ValueType& type, void* value, std::string_view text) {
+    for (const auto& [name, number] : type.names)
+        if (name == text) { std::memcpy(value, &number, type.size); return true; }
+    return false;
+}
+
+std::string PrintEnum(const ValueType& type, const void* value) {
+    const int64_t number = LoadInteger(type, value);
+    for (const auto& [name, known] : type.names) if (known == number) return std::string(name);
+    return std::to_string(number);
+}
+
+bool detail::ParseBool(void* value, std::string_view text) {
+    const bool on = text == "true", off = text == "false";
+    if (on || off) *static_cast<bool*>(value) = on;
+    return on || off;
+}
+
+bool detail::ParseInteger(const ValueType& type, void* value, std::string_view text) {
+    int64_t number = 0;
+    const auto end = text.data() + text.size();
+    const auto [stop, error] = std::from_chars(text.data(), end, number);
+    if (error != std::errc() || stop != end) return false;
+    const int bits = 8 * static_cast<int>(type.size) - (type.isSigned ? 1 : 0);
+    const int64_t most = bits >= 63 ? INT64_MAX : (int64_t(1) << bits) - 1, least = type.isSigned ? -most - 1 : 0;
+    if (number < least || number > most) return false;
+    std::memcpy(value, &number, type.size);
+    return true;
+}
+
+bool detail::ParseReal(const ValueType& type, void* value, std::string_view text) {
+    double number = 0;
+    const auto end = text.data() + text.size();
+    const auto [stop, error] = std::from_chars(text.data(), end, number);
+    if (error != std::errc() || stop != end) return false;
+    if (type.size == sizeof(float)) *static_cast<float*>(value) = static_cast<float>(number);
+    else *static_cast<double*>(value) = number;
+    return true;
+}
+
+std::string detail::PrintScalar(const ValueType& type, const void* value) {
+    if (type.kind == Kind::Bool) return *static_cast<const bool*>(value) ? "true" : "false";
+    char text[64];
+    std::to_chars_result result{};
+    if (type.kind == Kind::Integer) result = std::to_chars(text, text + sizeof(text), LoadInteger(type, value));
+    else if (type.size == sizeof(float)) result = std::to_chars(text, text + sizeof(text), *static_cast<const float*>(value));
+    else result = std::to_chars(text, text + sizeof(text), *static_cast<const double*>(value));
+    return {text, result.ptr};
+}
+
+void TypeRegistry::Add(std::string_view module, const TypeInfo& type) {
+    const std::string name = module.empty() ? std::string(type.name) : std::string(module) + "/" + std::string(type.name);
+    if (const auto [known, added] = types.emplace(name, &type); !added && known->second != &type)
+        throw std::logic_error("two component classes are called " + name);
+}
+
+const TypeInfo* TypeRegistry::Find(std::string_view module, std::string_view name) const {
+    if (!module.empty())
+        if (const auto own = types.find(std::string(module) + "/" + std::string(name)); own != types.end()) return own->second;
+    const auto shared = types.find(name);
+    return shared == types.end() ? nullptr : shared->second;
+}
+
+}  // namespace engine
