@@ -224,7 +224,9 @@ TEST(Preferences, KeepADamagedFileAside) {
         bool isWhole = length == whole.size() - 1;
         EXPECT_EQ(damaged.Integer("first"), isWhole ? 1 : 0) << length;
         EXPECT_EQ(log.Count(Severity::Error, "damaged"), isWhole ? 0u : 1u);
-        if (!isWhole) EXPECT_EQ(files.Read("preferences.damaged"), whole.substr(0, length));
+        if (!isWhole) {
+            EXPECT_EQ(files.Read("preferences.damaged"), whole.substr(0, length));
+        }
     }
 }
 
