@@ -8,8 +8,6 @@ option(SANITIZE "Check addresses and undefined behaviour at run time" OFF)
 
 # No contraction and no fast-math: the same seed must give the same board on every processor.
 add_compile_options(-Wall -Wextra -Wnon-virtual-dtor -Woverloaded-virtual -Werror -ffp-contract=off)
-# Options are structs with defaults: a call names only what it changes.
-add_compile_options(-Wno-missing-field-initializers)
 # These three cry wolf in GCC 12's own headers once it inlines.
 add_compile_options(-Wno-maybe-uninitialized -Wno-restrict -Wno-stringop-overflow)
 

@@ -1,0 +1,19 @@
+#include "contentbuild/Build.h"
+
+#include "contentbuild/Package.h"
+#include "contentbuild/Texts.h"
+#include "contentbuild/Textures.h"
+
+namespace content {
+
+void Build(const std::filesystem::path& content, const std::filesystem::path& package) {
+    Studio studio(content / "art", content / "tokens.xml");
+    std::vector<Job> jobs = TextureJobs(studio, content / "art");
+    for (auto& more : {TextJobs(content), FontJobs(content)}) jobs.insert(jobs.end(), more.begin(), more.end());
+
+    std::filesystem::path workshop = package;
+    workshop += "-workshop";
+    WritePackage(RunJobs(jobs, workshop), content / "remote.xml", workshop, package);
+}
+
+}  // namespace content

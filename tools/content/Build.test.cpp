@@ -1,0 +1,165 @@
+#include "contentbuild/Build.h"
+
+#include <gmock/gmock.h>
+#include <webp/decode.h>
+
+#include <fstream>
+
+#include "contentbuild/Source.h"
+
+namespace content {
+namespace {
+namespace fs = std::filesystem;
+using testing::HasSubstr;
+
+// A content folder with one small atlas.
+class BuildTest : public testing::Test {
+protected:
+    BuildTest() {
+        Put("tokens.xml", R"(<t><color name="ink" value="#2F2E4D"/><color name="sun" value="#FFC93F"/>
+            <color name="white" value="#FFFFFF"/></t>)");
+        Put("remote.xml", R"(<remote url="https://content.invalid/"/>)");
+        Put("art/art.xml", R"(<art><atlas name="all" pictures="*"/></art>)");
+    }
+    ~BuildTest() override { fs::remove_all(folder); }
+
+    void Put(const fs::path& file, const std::string& text) {
+        fs::create_directories((folder / "content" / file).parent_path());
+        std::ofstream(folder / "content" / file) << text;
+    }
+    void Svg(const std::string& name, const std::string& body, const std::string& root = "viewBox=\"0 0 16 16\"") {
+        Put("art/" + name + ".svg", "<svg xmlns=\"http://www.w3.org/2000/svg\" " + root + ">\n" + body + "\n</svg>");
+    }
+    void Run() {
+        Build(folder / "content", package);
+        index.load_file((package / "index.xml").c_str());
+    }
+    std::string Mistakes() {
+        try {
+            Run();
+        } catch (const Mistake& mistake) {
+            return mistake.what();
+        }
+        return "";
+    }
+    pugi::xml_node Find(const char* kind, const char* name) {
+        return index.document_element().find_child_by_attribute(kind, "name", name);
+    }
+
+    // The colour at a point of the sprite's drawn rectangle, as 0xRRGGBBAA.
+    uint32_t Pixel(const char* sprite, int x, int y) {
+        const pugi::xml_node node = Find("sprite", sprite);
+        const auto at = Words(node.attribute("at").value());
+        const auto texture = Find("texture", node.attribute("texture").value());
+        const std::string file = ReadFile(package / texture.attribute("file").value());
+        int width = 0, height = 0;
+        uint8_t* pixels =
+            WebPDecodeRGBA(reinterpret_cast<const uint8_t*>(file.data()), file.size(), &width, &height);
+        const uint8_t* pixel = pixels + 4 * ((std::stoi(at[1]) + y) * width + std::stoi(at[0]) + x);
+        const uint32_t colour = pixel[0] << 24 | pixel[1] << 16 | pixel[2] << 8 | pixel[3];
+        WebPFree(pixels);
+        return colour;
+    }
+
+    const fs::path folder = fs::temp_directory_path() / ("content-test-" + std::to_string(::getpid()));
+    const fs::path package = folder / "package";
+    pugi::xml_document index;
+};
+
+TEST_F(BuildTest, PicturesAreTrimmedAndKeepTheirPlaceOnTheAtlas) {
+    Svg("a", "<path d='M4 6H8V12H4Z' fill='sun'/>");
+    Svg("b", "<path d='M0 0H16V16H0Z' fill='#2F2E4D'/>");
+    Run();
+    const pugi::xml_node a = Find("sprite", "a");
+    EXPECT_STREQ(a.attribute("size").value(), "16 16");
+    EXPECT_STREQ(a.attribute("trim").value(), "3 5 7 3");  // one clear pixel stays around the shape
+    EXPECT_EQ(Pixel("a", 1, 1), 0xFFC93FFFu);
+    EXPECT_EQ(Pixel("a", 0, 1) & 255, 0u);
+    EXPECT_EQ(Pixel("b", 15, 15), 0x2F2E4DFFu);
+    EXPECT_EQ(Pixel("b", 16, 17), 0x2F2E4DFFu) << "the edge repeats, so that no neighbour shines in";
+}
+
+TEST_F(BuildTest, OneFlatColourIsTintedByTheGameOthersAreDrawnOncePerColour) {
+    Svg("flat", "<path d='M0 0H16V16H0Z' fill='currentColor'/>");
+    Svg("shaded", "<path d='M0 0H16V16H0Z' fill='currentColor'/><path d='M0 0H16V2H0Z' fill='ink'/>",
+        "viewBox='0 0 16 16' data-variants='sun white'");
+    Run();
+    EXPECT_TRUE(Find("sprite", "flat").attribute("tint").as_bool());
+    EXPECT_EQ(Pixel("flat", 8, 8), 0xFFFFFFFFu);
+    EXPECT_FALSE(Find("sprite", "shaded").attribute("tint"));
+    EXPECT_EQ(Pixel("shaded", 8, 8), 0xFFC93FFFu);
+    EXPECT_EQ(Pixel("shaded/white", 8, 8), 0xFFFFFFFFu);
+}
+
+TEST_F(BuildTest, PartsBringTheirExpressionAndKeepTheirIdsApart) {
+    Svg("people/faces", "<g id='smile'><path d='M0 0H4V4H0Z' fill='ink'/></g><g id='cross'/>");
+    Svg("people/mia", R"svg(<defs><path id="p" d="M0 0H16V16H0Z"/></defs><use href="#p" fill="sun"/>
+        <g id="face" transform="translate(8 8)"/>)svg");
+    Svg("room", R"(<defs><path id="p" d="M0 0H16V4H0Z"/></defs><part name="people/mia/smile" y="4" width="8"/>
+        <use href="#p" fill="white"/>)");
+    Run();
+    EXPECT_EQ(Pixel("room", 1, 5), 0xFFC93FFFu);
+    EXPECT_EQ(Pixel("room", 5, 9), 0x2F2E4DFFu);
+    EXPECT_EQ(Pixel("room", 12, 2), 0xFFFFFFFFu);
+}
+
+TEST_F(BuildTest, EveryMistakeIsToldWithFileAndLine) {
+    const struct {
+        const char *file, *text, *told;
+    } cases[] = {
+        {"art/x.svg", "<svg viewBox='0 0 1 1'>\n\n<path fill='#123456'/></svg>", "x.svg:3: fill \"#123456\" is not in"},
+        {"art/x.svg", "<svg viewBox='0 0 1 1'>\n<part name='nobody'/></svg>", "x.svg:2: there is no picture \"nobody\""},
+        {"art/x.svg", "<svg viewBox='0 0 1 1'>\n<part name='x'/></svg>", "x.svg:2: \"x\" contains itself"},
+        {"art/x.svg", "<svg>\n</svg>", "x.svg:1: a picture needs a viewBox"},
+        {"art/x.svg", "<svg viewBox='0 0 1 1'>\n<g></svg>", "x.svg:2: "},
+        {"data/x.xml", "<A>\n<B></A>", "x.xml:2: "},
+        {"remote.xml", "<remote url='u'>\n<bundle name='b'>\n<text name='lost'/></bundle></remote>",
+         "remote.xml:3: there is no text \"lost\""},
+    };
+    for (const auto& [file, text, told] : cases) {
+        const std::string before = fs::exists(folder / "content" / file) ? ReadFile(folder / "content" / file) : "";
+        Put(file, text);
+        EXPECT_THAT(Mistakes(), HasSubstr(told));
+        before.empty() ? void(fs::remove(folder / "content" / file)) : Put(file, before);
+    }
+}
+
+TEST_F(BuildTest, OnlyWhatChangedIsMadeAgainAndWhatIsGoneLeaves) {
+    Put("data/Config/A.xml", "<A/>");
+    Put("data/B.xml", "<B/>");
+    Run();
+    const auto time = [&](const char* file) { return fs::last_write_time(package / file); };
+    const auto a = time("data/Config/A.xml");
+    fs::last_write_time(package / "data/Config/A.xml", a - std::chrono::hours(1));
+    Put("data/C.xml", "<C/>");
+    fs::remove(folder / "content/data/B.xml");
+    Run();
+    EXPECT_EQ(time("data/Config/A.xml"), a - std::chrono::hours(1));
+    EXPECT_TRUE(Find("data", "C"));
+    EXPECT_FALSE(Find("data", "B"));
+    EXPECT_FALSE(fs::exists(package / "data/B.xml"));
+}
+
+TEST_F(BuildTest, RemoteAssetsLeaveThePackageForBundlesNamedByTheirContent) {
+    Put("tables/Items.xml", "<Items/>");
+    Put("tables/道具.xml", "<Props/>");
+    Put("remote.xml", R"(<remote url="https://content.invalid/">
+        <bundle name="tables"><text name="tables/*" address="Tables/*.xml"/></bundle></remote>)");
+    Run();
+    EXPECT_FALSE(Find("text", "tables/Items"));
+    EXPECT_FALSE(fs::exists(package / "tables/Items.xml"));
+
+    const std::string hash = ReadFile(package / "remote/catalog.hash").substr(0, 64);
+    const std::string text = ReadFile(package / "remote" / ("catalog-" + hash.substr(0, 16) + ".xml"));
+    EXPECT_EQ(Hash(text), hash);
+    pugi::xml_document catalog;
+    catalog.load_string(text.c_str());
+    const pugi::xml_node bundle = catalog.document_element().child("bundle");
+    const std::string bytes = ReadFile(package / "remote" / bundle.attribute("file").value());
+    EXPECT_EQ(Hash(bytes), bundle.attribute("hash").value());
+    const auto at = Words(bundle.find_child_by_attribute("name", "Tables/道具.xml").attribute("at").value());
+    EXPECT_EQ(bytes.substr(std::stoul(at[0]), std::stoul(at[1])), "<Props/>");
+}
+
+}  // namespace
+}  // namespace content

@@ -1,0 +1,33 @@
+#include <fmt/format.h>
+
+#include "contentbuild/Build.h"
+#include "contentbuild/Studio.h"
+
+namespace {
+
+constexpr const char* Usage =
+    "content-tool CONTENT PACKAGE          builds the package from the content folder; only what changed\n"
+    "content-tool CONTENT --draw NAME FILE [HEIGHT]   draws one picture into a PNG, to look at it\n";
+
+}  // namespace
+
+int main(int count, char** arguments) {
+    const std::vector<std::string> words(arguments + 1, arguments + count);
+    try {
+        if (words.size() >= 4 && words[1] == "--draw") {
+            content::Studio studio(words[0] + "/art", words[0] + "/tokens.xml");
+            const content::Picture picture = studio.Compose(words[2]);
+            const double scale = words.size() > 4 ? std::stod(words[4]) / picture.height : 1;
+            content::SavePng(content::Draw(picture.svg, int(picture.width * scale), int(picture.height * scale)), words[3]);
+        } else if (words.size() == 2) {
+            content::Build(words[0], words[1]);
+        } else {
+            fmt::print(stderr, "{}", Usage);
+            return 2;
+        }
+    } catch (const std::exception& error) {
+        fmt::print(stderr, "{}\n", error.what());
+        return 1;
+    }
+    return 0;
+}

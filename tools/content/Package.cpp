@@ -1,0 +1,221 @@
+#include "contentbuild/Package.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <atomic>
+#include <map>
+#include <mutex>
+#include <set>
+#include <sstream>
+#include <thread>
+
+#include "contentbuild/Source.h"
+
+namespace content {
+namespace fs = std::filesystem;
+namespace {
+
+std::string AsText(const pugi::xml_node node) {
+    std::ostringstream out;
+    node.print(out, "  ", pugi::format_indent);
+    return out.str();
+}
+
+bool HasFiles(const pugi::xml_node entries, const fs::path& workshop) {
+    const auto lost = [&](const pugi::xml_node entry) {
+        return entry.attribute("file") && !fs::exists(workshop / entry.attribute("file").value());
+    };
+    return std::none_of(entries.begin(), entries.end(), lost);
+}
+
+// What an earlier run remembers of a job: the hash of its source and its entries in the index.
+void RunJob(const Job& job, const fs::path& workshop, pugi::xml_document& answer) {
+    const fs::path file = workshop / "made" / (Hash(job.name).substr(0, 16) + ".xml");
+    const std::string hash = Hash(job.source);
+    const bool known = answer.load_file(file.c_str()) && answer.document_element().attribute("hash").value() == hash;
+    if (known && HasFiles(answer.document_element(), workshop)) return;
+
+    answer.reset();
+    pugi::xml_node entries = answer.append_child("made");
+    entries.append_attribute("hash") = hash.c_str();
+    job.make(workshop, entries);
+    WriteFile(file, AsText(entries));
+    fmt::print("{}\n", job.name);
+}
+
+}  // namespace
+
+pugi::xml_document RunJobs(const std::vector<Job>& jobs, const fs::path& workshop) {
+    std::vector<pugi::xml_document> answers(jobs.size());
+    std::atomic<size_t> next = 0;
+    std::set<std::string> mistakes;
+    std::mutex lock;
+    const auto work = [&] {
+        for (size_t i = next++; i < jobs.size(); i = next++) {
+            try {
+                RunJob(jobs[i], workshop, answers[i]);
+            } catch (const Mistake& mistake) {
+                const std::lock_guard hold(lock);
+                mistakes.insert(mistake.what());
+            } catch (const std::exception& error) {
+                const std::lock_guard hold(lock);
+                mistakes.insert(fmt::format("{}: {}", jobs[i].name, error.what()));
+            }
+        }
+    };
+    std::vector<std::thread> workers(std::clamp(std::thread::hardware_concurrency(), 1u, 16u));
+    for (std::thread& worker : workers) worker = std::thread(work);
+    for (std::thread& worker : workers) worker.join();
+    if (!mistakes.empty()) throw Mistake(fmt::format("{}", fmt::join(mistakes, "\n")));
+
+    pugi::xml_document index;
+    pugi::xml_node package = index.append_child("package");
+    for (const pugi::xml_document& answer : answers) {
+        for (const pugi::xml_node entry : answer.document_element().children()) package.append_copy(entry);
+    }
+    return index;
+}
+
+bool Matches(std::string_view pattern, std::string_view text) {
+    const size_t star = pattern.find('*');
+    if (star == pattern.npos) return pattern == text;
+    if (!text.starts_with(pattern.substr(0, star))) return false;
+    for (size_t skip = star; skip <= text.size(); ++skip) {
+        if (Matches(pattern.substr(star + 1), text.substr(skip))) return true;
+    }
+    return false;
+}
+
+namespace {
+
+// Puts files together into the one that is downloaded.
+class Bundle {
+public:
+    Bundle(pugi::xml_node catalog, const fs::path& workshop)
+        : workshop(workshop), node(catalog.append_child("bundle")) {}
+
+    void Take(pugi::xml_node entry, const std::string& address) {
+        pugi::xml_node copy = node.append_copy(entry);
+        if (!address.empty()) copy.attribute("name") = address.c_str();
+        if (const pugi::xml_attribute file = copy.attribute("file")) {
+            const std::string content = ReadFile(workshop / file.value());
+            copy.append_attribute("at") = fmt::format("{} {}", bytes.size(), content.size()).c_str();
+            copy.remove_attribute(file);
+            bytes += content;
+        }
+        entry.parent().remove_child(entry);
+    }
+
+    // The name carries the hash: a changed bundle is another file, and caches on the way never mix the two.
+    void Close(const std::string& name, const std::string& needs, const fs::path& remote, std::set<std::string>& files) {
+        const std::string hash = Hash(bytes), file = fmt::format("{}-{}.bundle", name, hash.substr(0, 16));
+        node.prepend_attribute("needs") = needs.c_str();
+        node.prepend_attribute("size") = bytes.size();
+        node.prepend_attribute("hash") = hash.c_str();
+        node.prepend_attribute("file") = file.c_str();
+        node.prepend_attribute("name") = name.c_str();
+        WriteFile(remote / file, bytes);
+        files.insert(file);
+    }
+
+private:
+    const fs::path& workshop;
+    pugi::xml_node node;
+    std::string bytes;
+};
+
+// "tables/*" with "Assets/*.xml" turns "tables/Items" into "Assets/Items.xml".
+std::string Address(const std::string& pattern, std::string address, const std::string& name) {
+    const size_t star = address.find('*'), from = pattern.find('*');
+    if (star == address.npos || from == pattern.npos) return address;
+    return address.replace(star, 1, name.substr(from, name.size() + 1 - pattern.size()));
+}
+
+void TakeAll(const Document& list, pugi::xml_node line, pugi::xml_node index, Bundle& bundle) {
+    const std::string pattern = list.Text(line, "name");
+    std::vector<pugi::xml_node> taken;
+    for (const pugi::xml_node entry : index.children(line.name())) {
+        if (Matches(pattern, entry.attribute("name").value())) taken.push_back(entry);
+    }
+    if (taken.empty() && pattern.find('*') == pattern.npos) {
+        list.Fail(line, fmt::format("there is no {} \"{}\"", line.name(), pattern));
+    }
+    for (const pugi::xml_node entry : taken) {
+        const std::string name = entry.attribute("name").value();
+        if (std::string_view(line.name()) == "texture") {  // with all that is on it
+            std::vector<pugi::xml_node> sprites;
+            for (const pugi::xml_node sprite : index.children("sprite")) {
+                if (sprite.attribute("texture").value() == name) sprites.push_back(sprite);
+            }
+            for (const pugi::xml_node sprite : sprites) bundle.Take(sprite, {});
+        }
+        bundle.Take(entry, Address(pattern, line.attribute("address").value(), name));
+    }
+}
+
+void CheckNames(const pugi::xml_node entries) {
+    std::set<std::string> seen;
+    for (const pugi::xml_node bundle : entries.children()) {
+        for (const pugi::xml_node entry : bundle.children()) {
+            const std::string name = entry.attribute("name").value();
+            if (std::string_view(entry.name()) != "texture" && !seen.insert(name).second) {
+                throw Mistake(fmt::format("two remote assets are called \"{}\"", name));
+            }
+        }
+    }
+}
+
+// Both folders show the same file; a copy only where the disk cannot do that.
+void Link(const fs::path& from, const fs::path& to) {
+    std::error_code failed;
+    if (fs::equivalent(from, to, failed)) return;
+    fs::create_directories(to.parent_path());
+    fs::remove(to);
+    fs::create_hard_link(from, to, failed);
+    if (failed) fs::copy_file(from, to);
+}
+
+void RemoveOthers(const fs::path& folder, const std::set<std::string>& wanted) {
+    for (const fs::path& file : FilesBelow(folder)) {
+        if (!wanted.contains(file.lexically_relative(folder).generic_string())) fs::remove(file);
+    }
+}
+
+}  // namespace
+
+void WritePackage(const pugi::xml_document& made, const fs::path& remoteList, const fs::path& workshop,
+                  const fs::path& package) {
+    const fs::path remote = package / "remote";
+    const Document list(remoteList);
+    pugi::xml_document index, catalog;
+    index.reset(made);
+    const pugi::xml_node entries = index.document_element();
+
+    std::set<std::string> downloads{"catalog.hash"};
+    pugi::xml_node bundles = catalog.append_child("catalog");
+    bundles.append_attribute("url") = list.Text(list.Root(), "url").c_str();
+    for (const pugi::xml_node line : list.Root().children("bundle")) {
+        Bundle bundle(bundles, workshop);
+        for (const pugi::xml_node wish : line.children()) TakeAll(list, wish, entries, bundle);
+        bundle.Close(list.Text(line, "name"), line.attribute("needs").value(), remote, downloads);
+    }
+    CheckNames(bundles);
+
+    const std::string text = AsText(bundles), hash = Hash(text), file = fmt::format("catalog-{}.xml", hash.substr(0, 16));
+    WriteFile(remote / file, text);
+    WriteFile(remote / "catalog.hash", hash + "\n");
+    downloads.insert(file);
+
+    std::set<std::string> packaged{"index.xml", "catalog.xml"};
+    WriteFile(package / "catalog.xml", text);
+    WriteFile(package / "index.xml", AsText(entries));
+    for (const pugi::xml_node entry : entries.children()) {
+        const std::string name = entry.attribute("file").value();
+        if (!name.empty() && packaged.insert(name).second) Link(workshop / name, package / name);
+    }
+    for (const std::string& download : downloads) packaged.insert("remote/" + download);
+    RemoveOthers(package, packaged);
+}
+
+}  // namespace content

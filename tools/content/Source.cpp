@@ -1,0 +1,89 @@
+#include "contentbuild/Source.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <fstream>
+#include <sstream>
+
+#include "crypto/Crypto.h"
+
+namespace content {
+namespace fs = std::filesystem;
+
+std::string ReadFile(const fs::path& file) {
+    std::ifstream in(file, std::ios::binary);
+    if (!in) throw Mistake(file.string() + ":1: cannot be read");
+    return {std::istreambuf_iterator<char>(in), {}};
+}
+
+void WriteFile(const fs::path& file, std::string_view bytes) {
+    std::error_code none;
+    if (fs::file_size(file, none) == bytes.size() && !none && ReadFile(file) == bytes) return;
+    fs::create_directories(file.parent_path());
+    fs::path part = file;
+    part += ".part";
+    std::ofstream out(part, std::ios::binary);
+    out.write(bytes.data(), static_cast<std::streamsize>(bytes.size()));
+    out.close();
+    if (!out) throw std::runtime_error(file.string() + " cannot be written");
+    fs::rename(part, file);
+}
+
+std::string Hash(std::string_view bytes) { return engine::crypto::Hex(engine::crypto::Sha256(bytes)); }
+
+std::vector<fs::path> FilesBelow(const fs::path& folder) {
+    std::vector<fs::path> files;
+    if (!fs::exists(folder)) return files;
+    for (const auto& entry : fs::recursive_directory_iterator(folder)) {
+        if (entry.is_regular_file() && entry.path().filename().string()[0] != '.') files.push_back(entry.path());
+    }
+    std::sort(files.begin(), files.end());
+    return files;
+}
+
+std::vector<std::string> Words(std::string_view text) {
+    std::istringstream in{std::string(text)};
+    return {std::istream_iterator<std::string>(in), {}};
+}
+
+Document::Document(fs::path path) : file(std::move(path)), text(ReadFile(file)) {
+    const auto result = tree.load_buffer(text.data(), text.size(), pugi::parse_default | pugi::parse_ws_pcdata_single);
+    if (result) return;
+    const auto line = 1 + std::count(text.begin(), text.begin() + std::min<ptrdiff_t>(result.offset, text.size()), '\n');
+    throw Mistake(fmt::format("{}:{}: {}", file.string(), line, result.description()));
+}
+
+void Document::Fail(pugi::xml_node where, std::string_view what) const {
+    const auto offset = std::clamp<ptrdiff_t>(where.offset_debug(), 0, text.size());
+    const auto line = 1 + std::count(text.begin(), text.begin() + offset, '\n');
+    throw Mistake(fmt::format("{}:{}: {}", file.string(), line, what));
+}
+
+std::vector<double> Document::Numbers(pugi::xml_node node, const char* attribute) const {
+    std::vector<double> numbers;
+    for (const std::string& word : Words(node.attribute(attribute).value())) {
+        size_t used = 0;
+        try {
+            numbers.push_back(std::stod(word, &used));
+        } catch (const std::exception&) {
+        }
+        if (used != word.size()) Fail(node, fmt::format("{}: \"{}\" is not a number", attribute, word));
+    }
+    return numbers;
+}
+
+double Document::Number(pugi::xml_node node, const char* attribute, double fallback) const {
+    if (!node.attribute(attribute)) return fallback;
+    const auto numbers = Numbers(node, attribute);
+    if (numbers.size() != 1) Fail(node, fmt::format("{} must be one number", attribute));
+    return numbers.front();
+}
+
+std::string Document::Text(pugi::xml_node node, const char* attribute) const {
+    const std::string value = node.attribute(attribute).value();
+    if (value.empty()) Fail(node, fmt::format("<{}> needs {}", node.name(), attribute));
+    return value;
+}
+
+}  // namespace content

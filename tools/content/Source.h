@@ -1,0 +1,51 @@
+#pragma once
+
+#include <filesystem>
+#include <pugixml.hpp>
+#include <stdexcept>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace content {
+
+// Something wrong in a source file, told as "file:line: what", so that editors jump to it.
+struct Mistake : std::runtime_error {
+    using std::runtime_error::runtime_error;
+};
+
+std::string ReadFile(const std::filesystem::path& file);
+
+// Leaves an equal file untouched, and never leaves half a file behind.
+void WriteFile(const std::filesystem::path& file, std::string_view bytes);
+
+// SHA-256 in hex.
+std::string Hash(std::string_view bytes);
+
+// All files below a folder, sorted; none if there is no such folder.
+std::vector<std::filesystem::path> FilesBelow(const std::filesystem::path& folder);
+
+std::vector<std::string> Words(std::string_view text);
+
+// An XML file that knows the lines of its elements.
+class Document {
+public:
+    explicit Document(std::filesystem::path file);
+
+    pugi::xml_node Root() const { return tree.document_element(); }
+    [[noreturn]] void Fail(pugi::xml_node where, std::string_view what) const;
+
+    // The attribute's number or numbers; fails on anything else.
+    double Number(pugi::xml_node node, const char* attribute, double fallback = 0) const;
+    std::vector<double> Numbers(pugi::xml_node node, const char* attribute) const;
+
+    // The attribute's text; fails when it is missing or empty.
+    std::string Text(pugi::xml_node node, const char* attribute) const;
+
+private:
+    std::filesystem::path file;
+    std::string text;
+    pugi::xml_document tree;
+};
+
+}  // namespace content

@@ -1,0 +1,304 @@
+#include "contentbuild/Studio.h"
+
+#include <cairo.h>
+#include <fmt/format.h>
+#include <librsvg/rsvg.h>
+
+#include <algorithm>
+#include <cmath>
+#include <sstream>
+
+namespace content {
+namespace fs = std::filesystem;
+
+PaintBox::PaintBox(const fs::path& tokens) {
+    const Document file(tokens);
+    for (const pugi::xml_node colour : file.Root().children("color")) {
+        const std::string value = file.Text(colour, "value");
+        byName.emplace(file.Text(colour, "name"), value);
+        byName.emplace(value, value);
+    }
+    byName.emplace("#fff", "#FFFFFF");
+}
+
+std::optional<std::string> PaintBox::Find(std::string_view colour) const {
+    const auto found = byName.find(colour);
+    return found == byName.end() ? std::nullopt : std::optional(found->second);
+}
+
+// The picture that is being put together.
+struct Studio::Sheet {
+    pugi::xml_document svg;
+    int instances = 0;       // makes ids unique, so that the same part can stand in it twice
+    int depth = 0;           // of parts within parts
+    bool usesOwnColour = false, usesOthers = false;
+};
+
+// A file, and what its name picks in it.
+struct Studio::Choice {
+    std::shared_ptr<const Document> file;
+    std::string mood, group, colour;
+};
+
+Studio::Studio(fs::path folder, fs::path tokens) : art(std::move(folder)), paints(tokens) {}
+
+std::shared_ptr<const Document> Studio::Open(std::string_view name) {
+    if (const auto found = files.find(name); found != files.end()) return found->second;
+    const fs::path path = art / fmt::format("{}.svg", name);
+    if (!fs::exists(path)) return nullptr;
+    auto file = std::make_shared<const Document>(path);
+    if (file->Numbers(file->Root(), "viewBox").size() != 4) file->Fail(file->Root(), "a picture needs a viewBox");
+    return files.emplace(name, std::move(file)).first->second;
+}
+
+Studio::Choice Studio::Choose(std::string_view name) {
+    if (auto file = Open(name)) return {std::move(file), {}, {}, {}};
+    const size_t slash = name.rfind('/');
+    if (slash == name.npos) return {};
+    Choice choice{Open(name.substr(0, slash)), {}, {}, {}};
+    if (!choice.file) return {};
+
+    const std::string word(name.substr(slash + 1));
+    const auto hasGroup = [&](const Document& file, const std::string& id) {
+        return !file.Root().find_child_by_attribute("g", "id", id.c_str()).empty();
+    };
+    if (hasGroup(*choice.file, word)) {
+        choice.group = word;
+    } else if (const auto hex = paints.Find(word)) {
+        choice.colour = *hex;
+    } else if (hasGroup(*choice.file, "face") && Open("people/faces") && hasGroup(*Open("people/faces"), word)) {
+        choice.mood = word;
+    } else {
+        return {};
+    }
+    return choice;
+}
+
+std::vector<std::string> Studio::Variants(std::string_view name) {
+    const auto file = Open(name);
+    std::vector<std::string> names{std::string(name)};
+    for (const std::string& word : Words(file->Root().attribute("data-variants").value())) {
+        names.push_back(fmt::format("{}/{}", name, word));
+        if (!Choose(names.back()).file) {
+            file->Fail(file->Root(), fmt::format("\"{}\" is no colour, group or expression", word));
+        }
+    }
+    return names;
+}
+
+Picture Studio::Compose(std::string_view name, std::string_view colour) {
+    Choice choice = Choose(name);
+    if (!choice.file) throw Mistake(fmt::format("{}/{}.svg:1: no such picture", art.string(), name));
+    const Document& file = *choice.file;
+    const pugi::xml_node root = file.Root();
+
+    Sheet sheet;
+    pugi::xml_node svg = sheet.svg.append_child("svg");
+    svg.append_attribute("xmlns") = "http://www.w3.org/2000/svg";
+    svg.append_attribute("viewBox") = root.attribute("viewBox").value();
+    svg.append_attribute("preserveAspectRatio") = "none";
+    CopyChildren(sheet, choice, root, svg, "a-");
+
+    Picture picture;
+    picture.width = file.Numbers(root, "viewBox")[2];
+    picture.height = file.Numbers(root, "viewBox")[3];
+    picture.slice = file.Numbers(root, "data-slice");
+    picture.bleed = file.Numbers(root, "data-bleed");
+    if (picture.slice.size() % 4 != 0 || picture.bleed.size() != picture.slice.size()) {
+        file.Fail(root, "data-slice and data-bleed take four numbers each: left, top, right, bottom");
+    }
+    if (choice.colour.empty()) choice.colour = paints.Find(colour).value_or("");
+    if (choice.colour.empty()) {
+        const auto variants = Words(root.attribute("data-variants").value());
+        picture.tintable = sheet.usesOwnColour && !sheet.usesOthers;
+        choice.colour = picture.tintable ? "#FFFFFF" : paints.Find(variants.empty() ? "ink" : variants[0]).value_or("");
+    }
+    svg.append_attribute("color") = choice.colour.c_str();
+
+    std::ostringstream out;
+    sheet.svg.save(out, "", pugi::format_raw | pugi::format_no_declaration);
+    picture.svg = out.str();
+    return picture;
+}
+
+void Studio::CopyChildren(Sheet& sheet, const Choice& choice, pugi::xml_node from, pugi::xml_node to,
+                          const std::string& ids) {
+    for (const pugi::xml_node child : from.children()) {
+        const std::string_view name = child.name();
+        const bool chosen = choice.group.empty() || from != choice.file->Root() || name == "defs" ||
+                            choice.group == child.attribute("id").value();
+        if (name != "title" && chosen) Copy(sheet, choice, child, to, ids);
+    }
+}
+
+void Studio::Copy(Sheet& sheet, const Choice& choice, pugi::xml_node from, pugi::xml_node to, const std::string& ids) {
+    const std::string_view name = from.name();
+    if (name == "part") return PutPart(sheet, choice, from, to, ids);
+    if (name == "slice") return PutSlice(sheet, choice, from, to, ids);
+    if (from.type() != pugi::node_element) {
+        to.append_copy(from);
+        return;
+    }
+    pugi::xml_node copy = to.append_child(from.name());
+    for (const pugi::xml_attribute attribute : from.attributes()) {
+        copy.append_attribute(attribute.name()) = Value(sheet, *choice.file, from, attribute, ids).c_str();
+    }
+    if (!choice.mood.empty() && std::string_view(from.attribute("id").value()) == "face") PutFace(sheet, choice, copy);
+    CopyChildren(sheet, choice, from, copy, ids);
+}
+
+// Colours come from the paint box, by name or by value; ids get the prefix of their instance.
+std::string Studio::Value(Sheet& sheet, const Document& file, pugi::xml_node node, pugi::xml_attribute attribute,
+                          const std::string& ids) {
+    const std::string_view name = attribute.name();
+    const std::string value = attribute.value();
+    if (name == "id") return ids + value;
+    if (name == "href") {
+        if (value[0] != '#') file.Fail(node, "href takes an id of the same file; <part> puts in another one");
+        return "#" + ids + value.substr(1);
+    }
+    if (value.starts_with("url(#")) return "url(#" + ids + value.substr(5);
+    if (name != "fill" && name != "stroke" && name != "stop-color" && name != "color") return value;
+    if (value == "none") return value;
+    (value == "currentColor" ? sheet.usesOwnColour : sheet.usesOthers) = true;
+    if (value == "currentColor") return value;
+    const auto hex = paints.Find(value);
+    if (!hex) file.Fail(node, fmt::format("{} \"{}\" is not in the paint box (tokens.xml)", name, value));
+    return *hex;
+}
+
+void Studio::PutPart(Sheet& sheet, const Choice& around, pugi::xml_node from, pugi::xml_node to,
+                     const std::string& ids) {
+    const Document& file = *around.file;
+    const std::string name = file.Text(from, "name");
+    Choice part = Choose(name);
+    if (!part.file) file.Fail(from, fmt::format("there is no picture \"{}\"", name));
+    if (sheet.depth == 8) file.Fail(from, fmt::format("\"{}\" contains itself", name));
+
+    const auto box = part.file->Numbers(part.file->Root(), "viewBox");
+    const double x = file.Number(from, "x"), y = file.Number(from, "y"), width = file.Number(from, "width", box[2]);
+    pugi::xml_node place = to.append_child("g");
+    for (const pugi::xml_attribute attribute : from.attributes()) {
+        static constexpr std::string_view Ours[] = {"name", "x", "y", "width", "flip"};
+        if (std::find(std::begin(Ours), std::end(Ours), attribute.name()) != std::end(Ours)) continue;
+        place.append_attribute(attribute.name()) = Value(sheet, file, from, attribute, ids).c_str();
+    }
+    if (!part.colour.empty() && !from.attribute("color")) place.append_attribute("color") = part.colour.c_str();
+    if (from.attribute("flip").as_bool()) {
+        place = place.append_child("g");
+        place.append_attribute("transform") = fmt::format("translate({} 0) scale(-1 1)", 2 * x + width).c_str();
+    }
+    pugi::xml_node window = place.append_child("svg");
+    window.append_attribute("x") = x;
+    window.append_attribute("y") = y;
+    window.append_attribute("width") = width;
+    window.append_attribute("height") = width * box[3] / box[2];
+    window.append_attribute("viewBox") = part.file->Root().attribute("viewBox").value();
+    ++sheet.depth;
+    CopyChildren(sheet, part, part.file->Root(), window, fmt::format("a{}-", ++sheet.instances));
+    --sheet.depth;
+}
+
+void Studio::PutSlice(Sheet& sheet, const Choice& around, pugi::xml_node from, pugi::xml_node to,
+                      const std::string& ids) {
+    const Document& file = *around.file;
+    const std::string name = file.Text(from, "name");
+    const Choice part = Choose(name);
+    if (!part.file) file.Fail(from, fmt::format("there is no picture \"{}\"", name));
+    const pugi::xml_node root = part.file->Root();
+    const auto box = part.file->Numbers(root, "viewBox"), edge = part.file->Numbers(root, "data-slice"),
+               bleed = part.file->Numbers(root, "data-bleed");
+    if (edge.size() != 4 || bleed.size() != 4) file.Fail(from, fmt::format("\"{}\" is no nine-slice", name));
+
+    const std::string key = fmt::format("a{}-", ++sheet.instances);
+    pugi::xml_node source = to.append_child("defs").append_child("g");
+    source.append_attribute("id") = (key + "slice").c_str();
+    CopyChildren(sheet, part, root, source, key);
+
+    // Whole pairs of pixels, so that no seam shows between the nine pieces.
+    const auto even = [](double value) { return 2 * std::round(value / 2); };
+    const double x = even(file.Number(from, "x") - bleed[0]), y = even(file.Number(from, "y") - bleed[1]);
+    const double width = even(file.Number(from, "width") + bleed[0] + bleed[2]);
+    const double height = even(file.Number(from, "height") + bleed[1] + bleed[3]);
+    struct Band {
+        double at, size, from, fromSize;
+    };
+    const Band columns[] = {{x, edge[0], 0, edge[0]},
+                            {x + edge[0], width - edge[0] - edge[2], edge[0], box[2] - edge[0] - edge[2]},
+                            {x + width - edge[2], edge[2], box[2] - edge[2], edge[2]}};
+    const Band rows[] = {{y, edge[1], 0, edge[1]},
+                         {y + edge[1], height - edge[1] - edge[3], edge[1], box[3] - edge[1] - edge[3]},
+                         {y + height - edge[3], edge[3], box[3] - edge[3], edge[3]}};
+
+    pugi::xml_node place = to.append_child("g");
+    for (const char* passed : {"color", "opacity", "transform"}) {
+        const pugi::xml_attribute attribute = from.attribute(passed);
+        if (attribute) place.append_attribute(passed) = Value(sheet, file, from, attribute, ids).c_str();
+    }
+    if (!part.colour.empty() && !from.attribute("color")) place.append_attribute("color") = part.colour.c_str();
+    for (const Band& row : rows) {
+        for (const Band& column : columns) {
+            if (column.size <= 0 || row.size <= 0) continue;
+            pugi::xml_node piece = place.append_child("svg");
+            piece.append_attribute("x") = column.at;
+            piece.append_attribute("y") = row.at;
+            piece.append_attribute("width") = column.size;
+            piece.append_attribute("height") = row.size;
+            piece.append_attribute("viewBox") =
+                fmt::format("{} {} {} {}", column.from, row.from, column.fromSize, row.fromSize).c_str();
+            piece.append_attribute("preserveAspectRatio") = "none";
+            piece.append_child("use").append_attribute("href") = fmt::format("#{}slice", key).c_str();
+        }
+    }
+}
+
+void Studio::PutFace(Sheet& sheet, const Choice& choice, pugi::xml_node to) {
+    const Choice face{Open("people/faces"), {}, {}, {}};
+    const std::string ids = fmt::format("a{}-", ++sheet.instances);
+    const bool lashes = std::string_view(choice.file->Root().attribute("data-lash").value()) != "no";
+    for (const pugi::xml_node part : face.file->Root().children()) {
+        if (std::string_view(part.name()) == "defs") Copy(sheet, face, part, to, ids);
+        if (choice.mood != part.attribute("id").value()) continue;
+        for (const pugi::xml_node feature : part.children()) {
+            const bool lash = std::string_view(feature.attribute("href").value()) == "#lash";
+            if (lashes || !lash) Copy(sheet, face, feature, to, ids);
+        }
+    }
+}
+
+namespace {
+
+cairo_surface_t* SurfaceOf(Image& image) {
+    return cairo_image_surface_create_for_data(reinterpret_cast<unsigned char*>(image.pixels.data()),
+                                               CAIRO_FORMAT_ARGB32, image.width, image.height, image.width * 4);
+}
+
+}  // namespace
+
+Image Draw(const std::string& svg, int width, int height) {
+    GError* error = nullptr;
+    RsvgHandle* handle = rsvg_handle_new_from_data(reinterpret_cast<const guint8*>(svg.data()), svg.size(), &error);
+    Image image{width, height, std::vector<uint32_t>(size_t(width) * height)};
+    if (handle) {
+        cairo_surface_t* surface = SurfaceOf(image);
+        cairo_t* context = cairo_create(surface);
+        const RsvgRectangle area{0, 0, double(width), double(height)};
+        rsvg_handle_render_document(handle, context, &area, &error);
+        cairo_destroy(context);
+        cairo_surface_destroy(surface);
+        g_object_unref(handle);
+    }
+    if (!error) return image;
+    const std::string reason = error->message;
+    g_error_free(error);
+    throw std::runtime_error("drawing failed: " + reason);
+}
+
+void SavePng(Image image, const fs::path& file) {
+    cairo_surface_t* surface = SurfaceOf(image);
+    const cairo_status_t status = cairo_surface_write_to_png(surface, file.c_str());
+    cairo_surface_destroy(surface);
+    if (status != CAIRO_STATUS_SUCCESS) throw std::runtime_error(file.string() + " cannot be written");
+}
+
+}  // namespace content

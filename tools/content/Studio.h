@@ -1,0 +1,84 @@
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "contentbuild/Source.h"
+
+namespace content {
+
+// Pixels as cairo keeps them: blue, green, red, alpha; colours multiplied by alpha.
+struct Image {
+    int width = 0, height = 0;
+    std::vector<uint32_t> pixels;
+};
+
+// A picture as one plain SVG text, all that it is made of put in. Lengths are canvas units.
+struct Picture {
+    std::string svg;
+    double width = 0, height = 0;
+    std::vector<double> slice, bleed;  // left, top, right, bottom; empty unless it is a nine-slice
+    bool tintable = false;             // one flat colour, drawn white: the game colours it
+};
+
+// The closed paint box: colours are named in tokens.xml, and nothing else may be used.
+class PaintBox {
+public:
+    explicit PaintBox(const std::filesystem::path& tokens);
+
+    // The hex value of a name or of a hex value that is in the box; none otherwise.
+    std::optional<std::string> Find(std::string_view colour) const;
+
+private:
+    std::map<std::string, std::string, std::less<>> byName;
+};
+
+// Puts pictures together from the SVG files of a folder.
+//
+// A picture's name is its path without extension: "icons/close". One word more picks something in it: an expression
+// for its face ("people/xiaoman/smile"), one of its groups ("people/xiaoman/hair") or the colour that stands for
+// currentColor ("ui/plate/sun"). Files use two elements of ours beside plain SVG:
+//
+//     <part name="places/cafe" x="50" y="826" width="430"/>                 its height follows; flip="yes" mirrors it
+//     <slice name="ui/card" x="32" y="40" width="600" height="148"/>       the rectangle is the body, without shadow
+class Studio {
+public:
+    Studio(std::filesystem::path art, std::filesystem::path tokens);
+
+    // `colour` stands for currentColor unless the name says one.
+    Picture Compose(std::string_view name, std::string_view colour = {});
+
+    // The names that a file asks for: its own, and one for each word in data-variants. Of coloured pictures the first
+    // variant is also what the bare name shows.
+    std::vector<std::string> Variants(std::string_view file);
+
+    const PaintBox& Paints() const { return paints; }
+
+private:
+    struct Sheet;
+    struct Choice;
+
+    std::shared_ptr<const Document> Open(std::string_view name);
+    Choice Choose(std::string_view name);
+    void CopyChildren(Sheet& sheet, const Choice& choice, pugi::xml_node from, pugi::xml_node to, const std::string& ids);
+    void Copy(Sheet& sheet, const Choice& choice, pugi::xml_node from, pugi::xml_node to, const std::string& ids);
+    void PutPart(Sheet& sheet, const Choice& around, pugi::xml_node from, pugi::xml_node to, const std::string& ids);
+    void PutSlice(Sheet& sheet, const Choice& around, pugi::xml_node from, pugi::xml_node to, const std::string& ids);
+    void PutFace(Sheet& sheet, const Choice& choice, pugi::xml_node to);
+    std::string Value(Sheet& sheet, const Document& file, pugi::xml_node node, pugi::xml_attribute attribute,
+                      const std::string& ids);
+
+    std::filesystem::path art;
+    PaintBox paints;
+    std::map<std::string, std::shared_ptr<const Document>, std::less<>> files;
+};
+
+Image Draw(const std::string& svg, int width, int height);
+void SavePng(Image image, const std::filesystem::path& file);
+
+}  // namespace content

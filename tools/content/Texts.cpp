@@ -1,0 +1,88 @@
+#include "contentbuild/Texts.h"
+
+#include <fmt/format.h>
+#include <fontconfig/fontconfig.h>
+
+#include <map>
+
+#include "contentbuild/Source.h"
+
+namespace content {
+namespace fs = std::filesystem;
+namespace {
+
+// Screens, scenes and data assets are asked for by what they are; the rest as text, by its whole path.
+std::pair<std::string, std::string> KindAndName(const fs::path& path) {
+    const std::string folder = path.begin()->string(), name = fs::path(path).replace_extension().generic_string();
+    for (const std::string kind : {"screens", "scenes", "data"}) {
+        if (folder == kind) return {kind == "data" ? kind : kind.substr(0, kind.size() - 1), name.substr(kind.size() + 1)};
+    }
+    return {"text", name};
+}
+
+// All of the system's fonts, by file name.
+std::map<std::string, fs::path> InstalledFonts() {
+    std::map<std::string, fs::path> files;
+    const FcFontSet* fonts = FcConfigGetFonts(nullptr, FcSetSystem);
+    for (int i = 0; fonts && i < fonts->nfont; ++i) {
+        FcChar8* file = nullptr;
+        if (FcPatternGetString(fonts->fonts[i], FC_FILE, 0, &file) != FcResultMatch) continue;
+        const fs::path path = reinterpret_cast<const char*>(file);
+        files.emplace(path.filename(), path);
+    }
+    return files;
+}
+
+}  // namespace
+
+std::vector<Job> TextJobs(const fs::path& content) {
+    std::vector<fs::path> files;
+    for (const char* folder : {"screens", "scenes", "data", "tables", "texts", "stories", "shaders"}) {
+        for (fs::path& file : FilesBelow(content / folder)) files.push_back(std::move(file));
+    }
+    for (const char* file : {"tokens.xml", "styles.xml", "fonts.xml"}) {
+        if (fs::exists(content / file)) files.push_back(content / file);
+    }
+
+    std::vector<Job> jobs;
+    for (const fs::path& file : files) {
+        const fs::path path = file.lexically_relative(content);
+        const auto make = [file, path](const fs::path& workshop, pugi::xml_node index) {
+            if (path.extension() == ".xml") Document readable(file);
+            WriteFile(workshop / path, ReadFile(file));
+            const auto [kind, name] = KindAndName(path);
+            pugi::xml_node node = index.append_child(kind.c_str());
+            node.append_attribute("name") = name.c_str();
+            node.append_attribute("file") = path.generic_string().c_str();
+        };
+        jobs.push_back({path.generic_string(), "text 1\n" + ReadFile(file), make});
+    }
+    return jobs;
+}
+
+std::vector<Job> FontJobs(const fs::path& content) {
+    std::map<std::string, Job> jobs;  // faces share a file
+    if (!fs::exists(content / "fonts.xml")) return {};
+    const Document list(content / "fonts.xml");
+    const auto installed = InstalledFonts();
+    for (const pugi::xml_node font : list.Root().children("font")) {
+        for (const pugi::xml_node face : font.children("face")) {
+            const std::string name = list.Text(face, "file");
+            const auto found = installed.find(name);
+            if (found == installed.end()) list.Fail(face, fmt::format("the font {} is not installed", name));
+            const fs::path path = found->second;
+            const auto make = [path, name](const fs::path& workshop, pugi::xml_node index) {
+                WriteFile(workshop / "fonts" / name, ReadFile(path));
+                pugi::xml_node node = index.append_child("font");
+                node.append_attribute("name") = name.c_str();
+                node.append_attribute("file") = ("fonts/" + name).c_str();
+            };
+            jobs.emplace(name, Job{"font " + name, fmt::format("font 1 {}", fs::file_size(path)), make});
+        }
+    }
+    std::vector<Job> answer;
+    for (auto& [name, job] : jobs) answer.push_back(std::move(job));
+    return answer;
+}
+
+}  // namespace content

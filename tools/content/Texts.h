@@ -1,0 +1,16 @@
+#pragma once
+
+#include <filesystem>
+#include <vector>
+
+#include "contentbuild/Package.h"
+
+namespace content {
+
+// Screens, scenes, data, tables, texts, stories and shaders: copied as they are, once they are readable.
+std::vector<Job> TextJobs(const std::filesystem::path& content);
+
+// The font files that fonts.xml names, taken from the system's fonts.
+std::vector<Job> FontJobs(const std::filesystem::path& content);
+
+}  // namespace content

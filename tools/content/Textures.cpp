@@ -1,0 +1,258 @@
+// Draws pictures and packs them into textures.
+//
+// Phones show the 1080-wide canvas at 1.1 to 1.5 pixels a unit. Pictures of the interface are drawn at 1.5, so they are
+// only ever made smaller, which costs no sharpness; backgrounds are soft enough for 1.0 at half the memory. One size
+// serves every phone.
+//
+// Textures are lossless WebP: for flat art it is a third smaller than PNG and unpacks twice as fast. Transparent edges
+// are cut off. A border of two pixels repeats the edge, so that filtering never catches a neighbour and pieces that
+// touch on a board show no seam.
+#include "contentbuild/Textures.h"
+
+#include <fmt/format.h>
+#include <webp/encode.h>
+
+#define STB_RECT_PACK_IMPLEMENTATION
+#define STBRP_STATIC
+#pragma GCC diagnostic push
+#pragma GCC diagnostic ignored "-Wunused-function"
+#include <stb/stb_rect_pack.h>
+#pragma GCC diagnostic pop
+
+#include <algorithm>
+#include <cmath>
+#include <set>
+
+namespace content {
+namespace fs = std::filesystem;
+namespace {
+
+constexpr int PageSize = 2048;  // every phone with OpenGL ES 3 takes it
+constexpr int Border = 2;
+
+struct Sprite {
+    std::vector<std::string> names;  // the bare name and the first colour show the same
+    Picture picture;
+    double density = 1;
+    Image image;
+    int left = 0, top = 0, right = 0, bottom = 0;  // what is left of the image after trimming
+    int page = 0, x = 0, y = 0;
+
+    int Width() const { return right - left; }
+    int Height() const { return bottom - top; }
+};
+
+void Trim(Sprite& sprite) {
+    const Image& image = sprite.image;
+    sprite.right = image.width;
+    sprite.bottom = image.height;
+    if (!sprite.picture.slice.empty()) return;
+
+    int left = image.width, top = image.height, right = 0, bottom = 0;
+    for (int y = 0; y < image.height; ++y) {
+        for (int x = 0; x < image.width; ++x) {
+            if (image.pixels[size_t(y) * image.width + x] >> 24 == 0) continue;
+            left = std::min(left, x), right = std::max(right, x + 1);
+            top = std::min(top, y), bottom = std::max(bottom, y + 1);
+        }
+    }
+    // One clear pixel stays around soft edges: their filtering needs it.
+    sprite.left = std::max(0, std::min(left, right) - 1), sprite.top = std::max(0, std::min(top, bottom) - 1);
+    sprite.right = std::min(image.width, right + 1), sprite.bottom = std::min(image.height, bottom + 1);
+}
+
+void Paste(const Sprite& sprite, Image& page) {
+    for (int y = -Border; y < sprite.Height() + Border; ++y) {
+        for (int x = -Border; x < sprite.Width() + Border; ++x) {
+            const int toX = sprite.x + x, toY = sprite.y + y;
+            if (toX < 0 || toY < 0 || toX >= page.width || toY >= page.height) continue;
+            const int fromX = sprite.left + std::clamp(x, 0, sprite.Width() - 1);
+            const int fromY = sprite.top + std::clamp(y, 0, sprite.Height() - 1);
+            page.pixels[size_t(toY) * page.width + toX] =
+                sprite.image.pixels[size_t(fromY) * sprite.image.width + fromX];
+        }
+    }
+}
+
+// Fills pages one after the other and returns their sizes.
+std::vector<Image> Pack(std::vector<Sprite>& sprites) {
+    std::vector<stbrp_rect> waiting;
+    for (size_t i = 0; i < sprites.size(); ++i) {
+        waiting.push_back({int(i), sprites[i].Width() + 2 * Border, sprites[i].Height() + 2 * Border, 0, 0, 0});
+    }
+    std::vector<Image> pages;
+    while (!waiting.empty()) {
+        std::vector<stbrp_node> nodes(PageSize);
+        stbrp_context context;
+        stbrp_init_target(&context, PageSize, PageSize, nodes.data(), PageSize);
+        stbrp_pack_rects(&context, waiting.data(), int(waiting.size()));
+        Image page;
+        std::vector<stbrp_rect> left;
+        for (const stbrp_rect& place : waiting) {
+            if (!place.was_packed) {
+                left.push_back(place);
+                continue;
+            }
+            Sprite& sprite = sprites[place.id];
+            sprite.page = int(pages.size()), sprite.x = place.x + Border, sprite.y = place.y + Border;
+            page.width = std::max(page.width, (place.x + place.w + 3) / 4 * 4);
+            page.height = std::max(page.height, (place.y + place.h + 3) / 4 * 4);
+        }
+        if (left.size() == waiting.size()) {
+            throw std::runtime_error(fmt::format("\"{}\" is too large for an atlas", sprites[left[0].id].names[0]));
+        }
+        page.pixels.resize(size_t(page.width) * page.height);
+        pages.push_back(std::move(page));
+        waiting = std::move(left);
+    }
+    for (const Sprite& sprite : sprites) Paste(sprite, pages[sprite.page]);
+    return pages;
+}
+
+std::string Encode(const Image& image) {
+    WebPConfig config;
+    WebPConfigInit(&config);
+    WebPConfigLosslessPreset(&config, 4);
+    config.thread_level = 1;
+    WebPPicture picture;
+    WebPPictureInit(&picture);
+    picture.use_argb = 1;
+    picture.width = image.width;
+    picture.height = image.height;
+    WebPPictureAlloc(&picture);
+    for (int y = 0; y < image.height; ++y) {
+        for (int x = 0; x < image.width; ++x) {
+            const uint32_t pixel = image.pixels[size_t(y) * image.width + x], alpha = pixel >> 24;
+            uint32_t plain = alpha << 24;  // WebP wants colours that are not multiplied by alpha
+            for (int shift = 0; alpha != 0 && shift < 24; shift += 8) {
+                plain |= std::min(255u, ((pixel >> shift & 255) * 255 + alpha / 2) / alpha) << shift;
+            }
+            picture.argb[size_t(y) * picture.argb_stride + x] = plain;
+        }
+    }
+    WebPMemoryWriter memory;
+    WebPMemoryWriterInit(&memory);
+    picture.writer = WebPMemoryWrite;
+    picture.custom_ptr = &memory;
+    const bool done = WebPEncode(&config, &picture);
+    std::string bytes(reinterpret_cast<char*>(memory.mem), memory.size);
+    WebPMemoryWriterClear(&memory);
+    WebPPictureFree(&picture);
+    if (!done) throw std::runtime_error("a texture cannot be encoded");
+    return bytes;
+}
+
+std::string Numbers(std::initializer_list<double> values) { return fmt::format("{}", fmt::join(values, " ")); }
+
+void Describe(const Sprite& sprite, const std::string& name, const std::string& texture, pugi::xml_node index) {
+    const auto [width, height] = std::pair(double(sprite.image.width), double(sprite.image.height));
+    // Canvas units a pixel; the drawing was stretched to whole pixels.
+    const double across = sprite.picture.width / width, down = sprite.picture.height / height;
+    pugi::xml_node node = index.append_child("sprite");
+    node.append_attribute("name") = name.c_str();
+    node.append_attribute("texture") = texture.c_str();
+    node.append_attribute("at") =
+        Numbers({double(sprite.x), double(sprite.y), double(sprite.Width()), double(sprite.Height())}).c_str();
+    node.append_attribute("size") = Numbers({sprite.picture.width, sprite.picture.height}).c_str();
+    if (sprite.Width() != width || sprite.Height() != height) {
+        node.append_attribute("trim") = Numbers({sprite.left * across, sprite.top * down, (width - sprite.right) * across,
+                                                 (height - sprite.bottom) * down})
+                                            .c_str();
+    }
+    if (!sprite.picture.slice.empty()) {
+        node.append_attribute("slice") = fmt::format("{}", fmt::join(sprite.picture.slice, " ")).c_str();
+        node.append_attribute("bleed") = fmt::format("{}", fmt::join(sprite.picture.bleed, " ")).c_str();
+    }
+    if (sprite.picture.tintable) node.append_attribute("tint") = true;
+}
+
+void MakeTextures(const std::string& name, std::vector<Sprite> sprites, const fs::path& package, pugi::xml_node index) {
+    for (Sprite& sprite : sprites) {
+        sprite.image = Draw(sprite.picture.svg, int(std::ceil(sprite.picture.width * sprite.density)),
+                            int(std::ceil(sprite.picture.height * sprite.density)));
+        Trim(sprite);
+    }
+    std::vector<Image> pages;
+    if (sprites.size() == 1) {  // alone on its texture: no border to keep others away
+        pages.push_back({sprites[0].Width(), sprites[0].Height(), {}});
+        pages[0].pixels.resize(size_t(pages[0].width) * pages[0].height);
+        Paste(sprites[0], pages[0]);
+    } else {
+        pages = Pack(sprites);
+    }
+    for (size_t i = 0; i < pages.size(); ++i) {
+        const std::string texture = pages.size() == 1 ? name : fmt::format("{}-{}", name, i + 1);
+        const std::string file = fmt::format("textures/{}.webp", texture);
+        WriteFile(package / file, Encode(pages[i]));
+        pugi::xml_node node = index.append_child("texture");
+        node.append_attribute("name") = texture.c_str();
+        node.append_attribute("file") = file.c_str();
+        node.append_attribute("size") = Numbers({double(pages[i].width), double(pages[i].height)}).c_str();
+        for (const Sprite& sprite : sprites) {
+            for (const std::string& called : sprite.names) {
+                if (sprite.page == int(i)) Describe(sprite, called, texture, index);
+            }
+        }
+    }
+}
+
+}  // namespace
+
+std::vector<Job> TextureJobs(Studio& studio, const fs::path& art) {
+    const Document list(art / "art.xml");
+    std::set<std::string> files;
+    for (const fs::path& file : FilesBelow(art)) {
+        if (file.extension() == ".svg") files.insert(file.lexically_relative(art).replace_extension().generic_string());
+    }
+
+    std::vector<Job> jobs;
+    const auto add = [&](const std::string& name, std::vector<Sprite> sprites) {
+        Job job{"texture " + name, "textures 1\n", {}};
+        for (const Sprite& sprite : sprites) {
+            job.source += fmt::format("{} {} {} {} {}\n{}\n", fmt::join(sprite.names, " "), sprite.density, sprite.picture.tintable,
+                                      fmt::join(sprite.picture.slice, " "), fmt::join(sprite.picture.bleed, " "),
+                                      sprite.picture.svg);
+        }
+        job.make = [name, sprites = std::move(sprites)](const fs::path& package, pugi::xml_node index) {
+            MakeTextures(name, sprites, package, index);
+        };
+        jobs.push_back(std::move(job));
+    };
+
+    // The first line that names a picture takes it.
+    for (const pugi::xml_node line : list.Root().children()) {
+        const std::string_view kind = line.name();
+        const auto patterns = Words(list.Text(line, "pictures"));
+        std::vector<Sprite> sprites;
+        std::erase_if(files, [&](const std::string& file) {
+            const auto fits = [&](const std::string& pattern) { return Matches(pattern, file); };
+            if (std::none_of(patterns.begin(), patterns.end(), fits)) return false;
+            for (const std::string& name : kind == "parts" ? std::vector<std::string>() : studio.Variants(file)) {
+                Picture picture = studio.Compose(name);
+                if (!sprites.empty() && sprites.back().picture.svg == picture.svg) {
+                    sprites.back().names.push_back(name);
+                } else {
+                    sprites.push_back({{name}, std::move(picture), list.Number(line, "density", 1), {}});
+                }
+            }
+            return true;
+        });
+        if (kind == "atlas") {
+            if (!sprites.empty()) add(list.Text(line, "name"), std::move(sprites));
+        } else if (kind == "single") {
+            for (Sprite& sprite : sprites) {
+                std::string name = sprite.names[0];
+                std::replace(name.begin(), name.end(), '/', '-');
+                add(name, {std::move(sprite)});
+            }
+        } else if (kind != "parts") {
+            list.Fail(line, fmt::format("<{}> is none of atlas, single and parts", kind));
+        }
+    }
+    if (!files.empty()) {
+        throw Mistake(fmt::format("{}:1: no line of art.xml takes this picture", (art / (*files.begin() + ".svg")).string()));
+    }
+    return jobs;
+}
+
+}  // namespace content
