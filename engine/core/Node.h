@@ -22,6 +22,7 @@ struct RectLayout {
     glm::vec2 pivot{0.5f};                       // fraction of the own size; position, turn and scale refer to it
     glm::vec2 position{0};                       // of the pivot, from its place between the anchors
     glm::vec2 size{100};                         // added to what the anchors span
+    bool fitWidth = false, fitHeight = false;    // the layout pass gives it the size of its content
     bool operator==(const RectLayout&) const = default;
 };
 
