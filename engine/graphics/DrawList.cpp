@@ -1,0 +1,433 @@
+#include "graphics/DrawList.h"
+
+#include <algorithm>
+#include <bit>
+#include <glm/geometric.hpp>
+#include <glm/mat3x3.hpp>
+#include <glm/matrix.hpp>
+#include <stdexcept>
+
+#include "graphics/DrawData.h"
+
+namespace engine {
+
+// --- Meshes
+
+void DrawMesh::AddQuad(const Rect& place, const Rect& uv, Color color) {
+    const auto first = static_cast<uint16_t>(vertices.size());
+    vertices.push_back({{place.min, 0}, color, uv.min});
+    vertices.push_back({{place.min.x, place.max.y, 0}, color, {uv.min.x, uv.max.y}});
+    vertices.push_back({{place.max, 0}, color, uv.max});
+    vertices.push_back({{place.max.x, place.min.y, 0}, color, {uv.max.x, uv.min.y}});
+    if (indices.empty()) return;
+    AddTriangle(first, first + 1, first + 2);
+    AddTriangle(first, first + 2, first + 3);
+}
+
+void DrawMesh::AddTriangle(uint16_t first, uint16_t second, uint16_t third) {
+    indices.insert(indices.end(), {first, second, third});
+}
+
+void DrawMesh::AddNineSlice(const Rect& place, const Insets& border, const Rect& uv, const Insets& uvBorder,
+                            Color color) {
+    const glm::vec2 size = place.Size();
+    const glm::vec2 fixed(border.left + border.right, border.top + border.bottom);
+    const float shrink = std::min({1.0f, fixed.x > 0 ? size.x / fixed.x : 1, fixed.y > 0 ? size.y / fixed.y : 1});
+    const float x[] = {place.min.x, place.min.x + border.left * shrink, place.max.x - border.right * shrink,
+                       place.max.x};
+    const float y[] = {place.min.y, place.min.y + border.bottom * shrink, place.max.y - border.top * shrink,
+                       place.max.y};
+    const float u[] = {uv.min.x, uv.min.x + uvBorder.left, uv.max.x - uvBorder.right, uv.max.x};
+    const float v[] = {uv.min.y, uv.min.y + uvBorder.bottom, uv.max.y - uvBorder.top, uv.max.y};
+    for (int row = 0; row < 3; ++row)
+        for (int column = 0; column < 3; ++column)
+            if (x[column + 1] > x[column] && y[row + 1] > y[row])
+                AddQuad({{x[column], y[row]}, {x[column + 1], y[row + 1]}},
+                        {{u[column], v[row]}, {u[column + 1], v[row + 1]}}, color);
+}
+
+// --- The pool
+
+DrawPool::DrawPool() : data(std::make_shared<DrawPoolData>()) {}
+
+DrawPoolData::DrawPoolData() {
+    const uint32_t everything = TakeSlot();
+    for (glm::vec4& row : placements[everything].rows) row = glm::vec4(0);
+}
+
+uint32_t DrawPoolData::TakeSlot() {
+    if (freeSlots.empty()) {
+        freeSlots.push_back(static_cast<uint32_t>(items.size()));
+        items.emplace_back();
+        placements.emplace_back();
+    }
+    const uint32_t slot = freeSlots.back();
+    freeSlots.pop_back();
+    placements[slot] = {};
+    PlacementChanged(slot);
+    return slot;
+}
+
+void DrawPoolData::FreeSlot(uint32_t slot) {
+    Item& item = items[slot];
+    ListChanged(item.list);
+    if (item.vertexRoom) freeVertices[std::countr_zero(item.vertexRoom)].push_back(item.firstVertex);
+    item = {.generation = item.generation + 1, .indices = {}, .material = {}, .texture = {}};
+    freeSlots.push_back(slot);
+}
+
+void DrawPoolData::ListChanged(uint32_t list) {
+    if (list != None && lists[list]) lists[list]->changed = true;
+}
+
+uint32_t DrawPoolData::TakeVertices(uint32_t room) {
+    auto& free = freeVertices[std::countr_zero(room)];
+    if (free.empty()) {
+        free.push_back(static_cast<uint32_t>(vertices.size()));
+        vertices.resize(vertices.size() + room);
+        vertexSlots.resize(vertices.size());
+    }
+    const uint32_t first = free.back();
+    free.pop_back();
+    return first;
+}
+
+void DrawPoolData::SetMesh(uint32_t slot, const DrawMesh& mesh) {
+    Item& item = items[slot];
+    const auto count = static_cast<uint32_t>(mesh.vertices.size());
+    bool sameTriangles = item.vertexCount == count && item.indices == mesh.indices;
+    if (count > item.vertexRoom) {
+        if (item.vertexRoom) freeVertices[std::countr_zero(item.vertexRoom)].push_back(item.firstVertex);
+        item.vertexRoom = std::max(4u, std::bit_ceil(count));
+        item.firstVertex = TakeVertices(item.vertexRoom);
+        std::fill_n(vertexSlots.begin() + item.firstVertex, item.vertexRoom, slot);
+        vertexSlotBuffer.changed.Add(item.firstVertex, item.firstVertex + item.vertexRoom);
+        sameTriangles = false;
+    }
+    std::ranges::copy(mesh.vertices, vertices.begin() + item.firstVertex);
+    vertexBuffer.changed.Add(item.firstVertex, item.firstVertex + count);
+    item.vertexCount = count;
+    ++meshesRebuilt;
+    if (sameTriangles) return;
+    item.indices = mesh.indices;
+    ListChanged(item.list);
+}
+
+// --- Items and regions
+
+DrawItem::DrawItem(const DrawPool& pool) : data(pool.data), slot(data->TakeSlot()) {}
+
+DrawItem::DrawItem(DrawItem&& other) noexcept {
+    *this = std::move(other);
+}
+
+DrawItem& DrawItem::operator=(DrawItem&& other) noexcept {
+    std::swap(data, other.data);
+    std::swap(slot, other.slot);
+    return *this;
+}
+
+DrawItem::~DrawItem() {
+    if (data) data->FreeSlot(slot);
+}
+
+void DrawItem::SetMesh(const DrawMesh& mesh) {
+    data->SetMesh(slot, mesh);
+}
+
+void DrawItem::SetMaterial(std::shared_ptr<Material> material) {
+    auto& item = data->items[slot];
+    if (item.material == material) return;
+    item.material = std::move(material);
+    data->ListChanged(item.list);
+}
+
+void DrawItem::SetTexture(std::shared_ptr<Texture> texture) {
+    auto& item = data->items[slot];
+    if (item.texture == texture) return;
+    item.texture = std::move(texture);
+    data->ListChanged(item.list);
+}
+
+void DrawItem::SetPlacement(const glm::mat4& toList) {
+    Placement& placement = data->placements[slot];
+    const glm::mat4 rows = glm::transpose(toList);
+    if (placement.rows[0] == rows[0] && placement.rows[1] == rows[1] && placement.rows[2] == rows[2]) return;
+    for (int row = 0; row < 3; ++row) placement.rows[row] = rows[row];
+    data->PlacementChanged(slot);
+}
+
+void DrawItem::SetAlpha(float alpha) {
+    Placement& placement = data->placements[slot];
+    if (placement.alpha == alpha) return;
+    placement.alpha = alpha;
+    data->PlacementChanged(slot);
+}
+
+void DrawItem::SetTint(Color tint) {
+    Placement& placement = data->placements[slot];
+    const auto value = static_cast<float>(tint.red << 16 | tint.green << 8 | tint.blue);
+    if (placement.tint == value) return;
+    placement.tint = value;
+    data->PlacementChanged(slot);
+}
+
+ClipRegion::ClipRegion(const DrawPool& pool) : data(pool.data) {
+    if (data->freeRegions.empty()) {
+        data->freeRegions.push_back(static_cast<uint32_t>(data->regions.size()));
+        data->regions.emplace_back();
+    }
+    slot = data->freeRegions.back();
+    data->freeRegions.pop_back();
+}
+
+ClipRegion::ClipRegion(ClipRegion&& other) noexcept {
+    *this = std::move(other);
+}
+
+ClipRegion& ClipRegion::operator=(ClipRegion&& other) noexcept {
+    std::swap(data, other.data);
+    std::swap(slot, other.slot);
+    return *this;
+}
+
+ClipRegion::~ClipRegion() {
+    if (!data) return;
+    auto& region = data->regions[slot];
+    data->ListChanged(region.list);
+    region = {.generation = region.generation + 1, .rect = {}};
+    data->freeRegions.push_back(slot);
+}
+
+void ClipRegion::Set(const Rect& rect, const glm::mat4& toList) {
+    auto& region = data->regions[slot];
+    if (region.rect == rect && region.toList == toList) return;
+    region.rect = rect;
+    region.toList = toList;
+    if (region.list != DrawPoolData::None && data->lists[region.list]) data->lists[region.list]->clipsMoved = true;
+}
+
+// --- Recording
+
+DrawList::DrawList(const DrawPool& pool) : data(std::make_unique<DrawListData>(pool)) {}
+DrawList::~DrawList() = default;
+
+DrawListData::DrawListData(const DrawPool& pool) : pool(pool), shared(*pool.data), clips(1) {
+    const auto free = std::ranges::find(shared.lists, nullptr);
+    index = static_cast<uint32_t>(free - shared.lists.begin());
+    if (free == shared.lists.end()) shared.lists.push_back(nullptr);
+    shared.lists[index] = this;
+}
+
+DrawListData::~DrawListData() {
+    for (size_t clip = 1; clip < clips.size(); ++clip) shared.FreeSlot(clips[clip].slot);
+    shared.lists[index] = nullptr;
+}
+
+void DrawList::Begin() {
+    data->commands.clear();
+    data->changed = true;
+}
+
+void DrawList::End() {
+    int open = 0;
+    for (const auto& command : data->commands) {
+        open += command.step == DrawListData::Step::PushClip || command.step == DrawListData::Step::PushMask;
+        open -= command.step == DrawListData::Step::PopClip || command.step == DrawListData::Step::PopMask;
+    }
+    if (open != 0) throw std::logic_error("DrawList: a clip or mask is not closed");
+}
+
+void DrawListData::Record(Step step, uint32_t slot, const DrawState& state) {
+    auto& item = shared.items[slot];
+    if (item.list != index) shared.ListChanged(item.list);
+    item.list = index;
+    commands.push_back({step, slot, item.generation, state});
+}
+
+void DrawList::Draw(const DrawItem& item, const DrawState& state) {
+    data->Record(DrawListData::Step::Draw, item.slot, state);
+}
+
+void DrawList::PushClip(const ClipRegion& region) {
+    auto& shared = data->shared.regions[region.slot];
+    shared.list = data->index;
+    data->commands.push_back({DrawListData::Step::PushClip, region.slot, shared.generation});
+}
+
+void DrawList::PopClip() {
+    data->commands.push_back({DrawListData::Step::PopClip});
+}
+
+void DrawList::PushMask(const DrawItem& item) {
+    data->Record(DrawListData::Step::PushMask, item.slot, {});
+}
+
+void DrawList::PopMask() {
+    data->commands.push_back({DrawListData::Step::PopMask});
+}
+
+// --- From the order to draw calls
+
+bool DrawListData::Update() {
+    if (clipsMoved && !changed)
+        for (size_t index = 1; index < clipCount; ++index) {
+            const bool byStencil = clips[index].byStencil;
+            Place(clips[index]);
+            changed |= clips[index].byStencil != byStencil;
+        }
+    clipsMoved = false;
+    // A stencil mask that Build makes marks the list once more; it is in the order by then.
+    const bool rebuilt = std::exchange(changed, false);
+    if (rebuilt) Build();
+    changed = false;
+    return rebuilt;
+}
+
+void DrawListData::Build() {
+    indices.clear();
+    batches.clear();
+    clipCount = 1;
+
+    // What is open: the clip to return to, and the mask to take away again.
+    struct Open {
+        uint32_t clip;
+        uint32_t mask;
+    };
+    constexpr uint32_t None = DrawPoolData::None;
+    std::vector<Open> opened;
+    uint32_t clip = 0;
+    size_t level = 0;
+
+    const auto openMask = [&](uint32_t slot) {
+        Append(slot, clips[clip], {}, Mask::Open, level);
+        ++level;
+    };
+    for (const Command& command : commands) {
+        switch (command.step) {
+            case Step::Draw:
+                if (shared.items[command.slot].generation == command.generation)
+                    Append(command.slot, clips[clip], command.state, Mask::None, level);
+                break;
+            case Step::PushMask: {
+                const bool there = shared.items[command.slot].generation == command.generation;
+                opened.push_back({clip, there ? command.slot : None});
+                if (there) openMask(command.slot);
+                break;
+            }
+            case Step::PushClip: {
+                opened.push_back({clip, None});
+                if (shared.regions[command.slot].generation != command.generation) break;
+                if (clipCount == clips.size()) clips.push_back({.slot = shared.TakeSlot(), .rect = {}, .mask = {}});
+                Clip& next = clips[clipCount];
+                next.region = command.slot;
+                next.parent = clip;
+                Place(next);
+                if (next.byStencil) {
+                    opened.back().mask = next.mask.slot;
+                    openMask(next.mask.slot);
+                }
+                clip = static_cast<uint32_t>(clipCount++);
+                break;
+            }
+            case Step::PopMask:
+            case Step::PopClip:
+                clip = opened.back().clip;
+                if (opened.back().mask != None) {
+                    Append(opened.back().mask, clips[clip], {}, Mask::Close, level);
+                    --level;
+                }
+                opened.pop_back();
+                break;
+        }
+    }
+}
+
+void DrawListData::Append(uint32_t slot, const Clip& clip, const DrawState& state, Mask mask, size_t level) {
+    const auto& item = shared.items[slot];
+    if (item.list != index || item.vertexCount == 0) return;
+    Placement& placement = shared.placements[slot];
+    if (placement.clip != static_cast<float>(clip.slot)) {
+        placement.clip = static_cast<float>(clip.slot);
+        shared.PlacementChanged(slot);
+    }
+
+    const auto first = static_cast<uint32_t>(indices.size());
+    if (item.indices.empty())
+        for (uint32_t corner = item.firstVertex, end = corner + item.vertexCount; corner + 4 <= end; corner += 4)
+            indices.insert(indices.end(), {corner, corner + 1, corner + 2, corner, corner + 2, corner + 3});
+    else
+        for (const uint16_t corner : item.indices) indices.push_back(item.firstVertex + corner);
+
+    Batch batch{item.material.get(), item.texture.get(), state, mask, static_cast<uint8_t>(level), 0, 0};
+    if (!batches.empty()) {
+        batch.first = batches.back().first;
+        batch.count = batches.back().count;
+        if (batch == batches.back()) {
+            batches.back().count += item.IndexCount();
+            return;
+        }
+    }
+    batch.first = first;
+    batch.count = item.IndexCount();
+    batches.push_back(batch);
+}
+
+// Cuts a region by the one around it. As long as their sides are parallel the result is a rectangle again, which the
+// shaders test by themselves; otherwise the region becomes a stencil mask and what is inside keeps the outer clip.
+void DrawListData::Place(Clip& clip) {
+    const auto& region = shared.regions[clip.region];
+    const Clip& parent = clips[clip.parent];
+    const auto toPlane = [](const glm::mat4& frame) {  // the frame's own x and y of a point in the list
+        const glm::vec3 right(frame[0]), up(frame[1]);
+        const glm::mat3 axes(right, up, glm::cross(right, up));
+        const glm::mat3 inverse = glm::determinant(axes) != 0 ? glm::inverse(axes) : glm::mat3(0);
+        glm::mat4 result(inverse);
+        result[3] = glm::vec4(inverse * -glm::vec3(frame[3]), 1);
+        return result;
+    };
+
+    clip.byStencil = false;
+    clip.frame = region.toList;
+    clip.rect = region.rect;
+    if (clip.parent != 0) {
+        const glm::mat4 inParent = toPlane(parent.frame) * region.toList;
+        const glm::vec2 size = region.rect.Size();
+        const glm::vec2 width = glm::vec2(inParent[0]) * size.x, height = glm::vec2(inParent[1]) * size.y;
+        const glm::vec2 corner(inParent * glm::vec4(region.rect.min, 0, 1));
+        const glm::vec2 opposite = corner + width + height;
+        const float tolerance = 0.001f * (glm::length(width) + glm::length(height));
+        const auto parallel = [&](float across, float along) {
+            return std::abs(across) <= tolerance && std::abs(along) <= tolerance;
+        };
+        clip.frame = parent.frame;
+        clip.rect = parent.rect;
+        if (parallel(width.y, height.x) || parallel(width.x, height.y)) {
+            clip.rect = clip.rect.Intersection({glm::min(corner, opposite), glm::max(corner, opposite)});
+        } else {
+            clip.byStencil = true;
+            if (!clip.mask.data) clip.mask = DrawItem(pool);
+            DrawMesh quad;
+            quad.AddQuad(region.rect, {{0, 0}, {1, 1}});
+            clip.mask.SetMesh(quad);
+            clip.mask.SetPlacement(region.toList);
+            shared.items[clip.mask.slot].list = index;
+        }
+    }
+
+    Placement cut;
+    cut.rows[0] = cut.rows[1] = glm::vec4(0, 0, 0, 2);  // an empty rectangle shows nothing
+    const glm::mat4 toFrame = glm::transpose(toPlane(clip.frame));
+    if (!clip.rect.Empty() && toFrame[0] != glm::vec4(0))
+        for (int axis = 0; axis < 2; ++axis) {
+            cut.rows[axis] = toFrame[axis];
+            cut.rows[axis].w -= clip.rect.Center()[axis];
+            cut.rows[axis] /= clip.rect.Size()[axis] * 0.5f;
+        }
+    Placement& known = shared.placements[clip.slot];
+    if (known.rows[0] == cut.rows[0] && known.rows[1] == cut.rows[1]) return;
+    known = cut;
+    shared.PlacementChanged(clip.slot);
+}
+
+}  // namespace engine

@@ -1,0 +1,210 @@
+#include "graphics/DrawList.h"
+
+#include <gtest/gtest.h>
+
+#include <optional>
+
+#include "core/Log.h"
+#include "graphics/TestSurface.h"
+#include "testing/Allocations.h"
+
+namespace engine {
+namespace {
+
+using OwnBit = DrawState::OwnBit;
+
+class DrawListTest : public testing::Test, protected TestSurface {};
+
+TEST_F(DrawListTest, KeepsThePaintersOrderAndJoinsNeighbours) {
+    const auto texture = Texture::Solid({});
+    DrawItem back = Square(60, Red), left = Square(20, Green, At(20, 32)), right = Square(20, Blue, At(30, 32));
+    DrawItem other = Square(4, White);
+    left.SetTexture(texture);
+    right.SetTexture(texture);
+    const auto record = [&](std::initializer_list<const DrawItem*> order) {
+        list.Begin();
+        for (const DrawItem* item : order) list.Draw(*item);
+        list.End();
+    };
+
+    record({&back, &left, &right, &other});
+    EXPECT_EQ(Colors(Frame(), {{5, 32}, {15, 32}, {25, 32}, {32, 32}, {1, 1}}), "rgbw.");
+    EXPECT_EQ(cost.drawCalls, 3u);
+
+    // The same things in another order need another picture, and more calls.
+    record({&right, &back, &left});
+    EXPECT_EQ(Colors(Frame(), {{5, 32}, {15, 32}, {25, 32}, {35, 32}}), "rggr");
+    EXPECT_EQ(cost.drawCalls, 3u);
+
+    record({&back, &other, &left, &right});
+    EXPECT_EQ(Colors(Frame(), {{25, 32}, {32, 32}}), "bb");
+    EXPECT_EQ(cost.drawCalls, 2u);
+}
+
+TEST_F(DrawListTest, CostsNothingWhileNothingChanges) {
+    std::vector<DrawItem> items;
+    ClipRegion region(pool);
+    region.Set({{0, 0}, {64, 64}}, glm::mat4(1));
+    list.Begin();
+    list.PushClip(region);
+    for (int at = 0; at < 300; ++at) list.Draw(items.emplace_back(Square(4, Green, At(at % 16 * 4, at / 16 * 4))));
+    list.PopClip();
+    list.End();
+    const auto draw = [this] {
+        renderer.BeginFrame(0);
+        renderer.DrawOverlay(list);
+        cost = renderer.EndFrame();
+    };
+    draw();
+    EXPECT_EQ(cost.meshesRebuilt, 300u);
+
+    const size_t before = AllocationCount();
+    draw();
+    EXPECT_EQ(AllocationCount() - before, 0u);
+    EXPECT_EQ(cost.drawCalls, 1u);
+    EXPECT_EQ(cost.uploads + cost.meshesRebuilt + cost.listsRebuilt + cost.allocations, 0u);
+
+    // Motion and fading send a placement each, no mesh.
+    items[7].SetPlacement(At(1, 1));
+    items[7].SetAlpha(0.5f);
+    items[299].SetAlpha(0);
+    draw();
+    EXPECT_EQ(AllocationCount() - before, 0u);
+    EXPECT_EQ(cost.uploadedBytes, 2 * 64u);
+    EXPECT_EQ(cost.meshesRebuilt + cost.listsRebuilt, 0u);
+
+    // A new shape of the same build touches its own vertices only.
+    DrawMesh mesh;
+    mesh.AddQuad({{0, 0}, {1, 1}}, {{0, 0}, {1, 1}});
+    items[100].SetMesh(mesh);
+    draw();
+    EXPECT_EQ(cost.uploadedBytes, 4 * sizeof(DrawVertex));
+    EXPECT_EQ(cost.listsRebuilt, 0u);
+}
+
+TEST_F(DrawListTest, MultipliesColoursByTintAndAlpha) {
+    DrawItem item = Square(40, {200, 100, 50, 255});
+    item.SetTint({255, 128, 0});
+    item.SetAlpha(0.5f);
+    list.Begin();
+    list.Draw(item);
+    list.End();
+    const Color color = Frame().At(32, 32);
+    EXPECT_NEAR(color.red, 100, 1);
+    EXPECT_NEAR(color.green, 25, 1);
+    EXPECT_EQ(color.blue, 0);
+}
+
+TEST_F(DrawListTest, CutsByNestedRegionsHoweverTheyAreTurned) {
+    DrawItem fill = Square(200, Green);
+    ClipRegion outer(pool), inner(pool);
+    list.Begin();
+    list.PushClip(outer);
+    list.PushClip(inner);
+    list.Draw(fill);
+    list.PopClip();
+    list.PopClip();
+    list.End();
+
+    struct Case {
+        const char* what;
+        glm::mat4 outer, inner;
+        std::string seen;  // middle, left, upper left, top
+    };
+    const std::initializer_list<glm::ivec2> points = {{32, 32}, {15, 32}, {15, 49}, {32, 49}};
+    for (const Case& test : {
+             Case{"both upright", At(32, 32), At(32, 32), "gggg"},
+             Case{"the inner one moved up", At(32, 32), At(32, 60), "..gg"},
+             Case{"quarter turn", At(32, 32), At(32, 32, 90), "gggg"},
+             Case{"both turned alike", At(32, 32, 45), At(32, 32, 45), "gg.g"},
+             Case{"only the inner one turned", At(32, 32), At(32, 32, 45), "gg.g"},
+             Case{"only the outer one turned", At(32, 32, 45), At(32, 32), "gg.g"},
+             Case{"the outer one shrunk to nothing", At(32, 32, 0, 0), At(32, 32), "...."},
+         }) {
+        // Only the regions move: the order is not recorded again.
+        outer.Set(Rect::Around({0, 0}, {40, 40}), test.outer);
+        inner.Set(Rect::Around({0, 0}, {40, 40}), test.inner);
+        EXPECT_EQ(Colors(Frame(), points), test.seen) << test.what;
+    }
+}
+
+TEST_F(DrawListTest, MasksNestAndLeaveTheOwnBitAlone) {
+    // A texture that is solid on its left half only: masks follow the picture, not its rectangle.
+    Image half({2, 1}, Color{0, 0, 0, 0});
+    half.Set(0, 0, {});
+    DrawItem wide = Square(60), narrow = Square(60, {}, At(32, 50)), cut = Square(20), fill = Square(64, Green);
+    wide.SetTexture(Texture::FromImage(half, {.filter = Texture::Filter::Nearest}));
+    DrawItem after = Square(64, Blue);
+
+    list.Begin();
+    list.PushMask(wide);
+    list.Draw(cut, {.writesColor = false, .ownBit = OwnBit::Set});
+    list.PushMask(narrow);
+    list.Draw(fill, {.ownBit = OwnBit::WhereClear});
+    list.PopMask();
+    list.Draw(cut, {.writesColor = false, .ownBit = OwnBit::Clear});
+    list.PopMask();
+    list.End();
+    const std::initializer_list<glm::ivec2> points = {{10, 50}, {50, 50}, {10, 10}, {28, 30}};
+    EXPECT_EQ(Colors(Frame(), points), "g...");
+
+    // Nothing of it is left for what comes after.
+    list.Begin();
+    list.PushMask(wide);
+    list.PopMask();
+    list.Draw(after, {.ownBit = OwnBit::WhereClear});
+    list.End();
+    EXPECT_EQ(Colors(Frame(), points), "bbbb");
+}
+
+TEST_F(DrawListTest, LeavesOutWhatIsGoneOrStandsInAnotherList) {
+    DrawItem back = Square(60, Red);
+    std::optional<DrawItem> front = Square(20, Green);
+    std::optional<ClipRegion> region(pool);
+    region->Set({{0, 0}, {1, 1}}, glm::mat4(1));
+    list.Begin();
+    list.Draw(back);
+    list.PushClip(*region);
+    list.Draw(*front);
+    list.PopClip();
+    list.End();
+    EXPECT_EQ(Colors(Frame(), {{32, 32}}), "r");
+    region.reset();
+    EXPECT_EQ(Colors(Frame(), {{32, 32}}), "g");
+
+    // The next item takes the dead one's memory, not its place.
+    front.reset();
+    DrawItem newcomer = Square(20, Blue);
+    EXPECT_EQ(Colors(Frame(), {{32, 32}}), "r");
+
+    DrawList other(pool);
+    other.Begin();
+    other.Draw(back);
+    other.End();
+    EXPECT_EQ(Colors(Frame(), {{32, 32}}), ".");
+}
+
+TEST_F(DrawListTest, DrawsPinkForAShaderThatCantBeUsed) {
+    ShaderLibrary broken([](const std::string& path, std::string& text) {
+        text = "#include Interface\n#fragment\nvec4 Paint() { return 1; }\n";
+        return path == "Broken.glsl" || ShaderLibrary::ReadFile("content/shaders/" + path, text);
+    });
+    LogCapture log;
+    const auto missing = std::make_shared<Material>(broken.Find("Missing"));
+    const auto refused = std::make_shared<Material>(broken.Find("Broken"));
+    for (const auto& material : {missing, refused}) {
+        DrawItem item = Square(40);
+        item.SetMaterial(material);
+        list.Begin();
+        list.Draw(item);
+        list.End();
+        for (int frame = 0; frame < 2; ++frame) EXPECT_EQ(Frame().At(32, 32), Color::Hex(0xFF00C7));
+        EXPECT_TRUE(material->GetShader()->IsFallback());
+    }
+    EXPECT_EQ(log.Count(Severity::Error, "\"Missing\""), 1u);
+    EXPECT_EQ(log.Count(Severity::Error, "0:3"), 1u) << "the compiler's complaint leads to the line";
+    EXPECT_EQ(log.Lines().size(), 2u);
+}
+
+}  // namespace
+}  // namespace engine

@@ -1,0 +1,34 @@
+#pragma once
+#include <cstdint>
+#include <glm/vec2.hpp>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "graphics/Color.h"
+
+namespace engine {
+
+// Pixels in memory, as picture files have them: the first row is the top one, alpha is straight.
+struct Image {
+    glm::ivec2 size{0};
+    int channels = 4;  // 4: red, green, blue, alpha; 1: one value, such as a distance
+    std::vector<uint8_t> pixels;
+
+    Image() = default;
+    Image(glm::ivec2 size, int channels) : size(size), channels(channels), pixels(size_t(size.x) * size.y * channels) {}
+    Image(glm::ivec2 size, Color fill);
+
+    // For four channels; (0, 0) is the upper left pixel.
+    Color At(int x, int y) const;
+    void Set(int x, int y, Color color);
+};
+
+// PNG, JPEG and WebP, told apart by their first bytes. On failure `reason` says what is wrong.
+bool TryDecodeImage(std::string_view file, Image& image, std::string& reason);
+std::string EncodePng(const Image& image);
+// False if the file can't be written.
+bool SavePng(const Image& image, const std::string& path);
+
+}  // namespace engine

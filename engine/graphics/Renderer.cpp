@@ -1,0 +1,200 @@
+#include "graphics/Renderer.h"
+
+#include <epoxy/gl.h>
+
+#include <cstddef>
+
+#include "graphics/DrawData.h"
+#include "graphics/Gpu.h"
+#include "graphics/Material.h"
+#include "graphics/Texture.h"
+#include "graphics/Window.h"
+
+namespace engine {
+namespace {
+
+using Pool = DrawPoolData;
+
+void SendPlacements(Gpu& gpu, Pool& pool) {
+    GpuBuffer& texture = pool.placementTexture;
+    constexpr int Texels = 4;
+    const int rows = static_cast<int>(pool.placements.size() / Pool::PlacementsPerRow) + 1;
+    unsigned name = texture.name.In(gpu.Life());
+    if (name && texture.changed.Empty()) return gpu.BindTexture(Gpu::PlacementUnit, name);
+    if (!name) {
+        glGenTextures(1, &name);
+        texture.name = GpuName(gpu.Life(), ContextLife::Kind::Texture, name);
+        texture.capacity = 0;
+    }
+    gpu.BindToChange(Gpu::PlacementUnit, name);
+    if (texture.capacity < static_cast<size_t>(rows)) {
+        texture.capacity = std::max<size_t>(rows, texture.capacity * 2);
+        glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_NEAREST);
+        glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_NEAREST);
+        glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA32F, Pool::PlacementsPerRow * Texels, static_cast<int>(texture.capacity),
+                     0, GL_RGBA, GL_FLOAT, nullptr);
+        ++gpu.statistics.allocations;
+        texture.changed.Clear();
+        texture.changed.Add(0, static_cast<uint32_t>(pool.placements.size()));
+    }
+    for (auto [begin, end] : texture.changed.All())
+        while (begin < end) {
+            const uint32_t row = begin / Pool::PlacementsPerRow, column = begin % Pool::PlacementsPerRow;
+            const uint32_t count = std::min(end - begin, Pool::PlacementsPerRow - column);
+            glTexSubImage2D(GL_TEXTURE_2D, 0, column * Texels, row, count * Texels, 1, GL_RGBA, GL_FLOAT,
+                            &pool.placements[begin]);
+            gpu.CountUpload(count * sizeof(Placement));
+            begin += count;
+        }
+    texture.changed.Clear();
+}
+
+void Attribute(unsigned place, int size, GLenum type, bool normalized, size_t offset) {
+    glEnableVertexAttribArray(place);
+    glVertexAttribPointer(place, size, type, normalized, sizeof(DrawVertex), reinterpret_cast<const void*>(offset));
+}
+
+Gpu::Stencil StencilFor(const DrawListData::Batch& batch) {
+    using Mask = DrawListData::Mask;
+    using OwnBit = DrawState::OwnBit;
+    using Operation = Gpu::Stencil::Operation;
+    constexpr uint8_t Own = 128, Levels = 127;
+    if (batch.mask == Mask::Open) return {batch.level, Levels, Levels, Operation::Increase, true};
+    // Whatever this mask has raised lies within its mesh, so taking it away needs no look at the alpha.
+    if (batch.mask == Mask::Close) return {batch.level, Levels, Levels, Operation::Decrease};
+
+    Gpu::Stencil stencil{.reference = batch.level, .readMask = batch.level ? Levels : uint8_t(0)};
+    const OwnBit bit = batch.state.ownBit;
+    if (bit == OwnBit::Set || bit == OwnBit::WhereSet) stencil.reference |= Own;
+    if (bit == OwnBit::WhereSet || bit == OwnBit::WhereClear) stencil.readMask |= Own;
+    if (bit == OwnBit::Set || bit == OwnBit::Clear) {
+        stencil.writeMask = Own;
+        stencil.operation = Operation::Replace;
+        stencil.byAlpha = bit == OwnBit::Set;
+    }
+    return stencil;
+}
+
+}  // namespace
+
+Renderer::Renderer(Window& window, ShaderLibrary& shaders)
+    : window(window),
+      shaders(shaders),
+      gpu(std::make_unique<Gpu>(shaders)),
+      plain(std::make_shared<Material>(shaders.Find("UI/Default"))),
+      targetSize(window.Size()) {}
+
+Renderer::~Renderer() = default;
+
+void Renderer::BeginFrame(double seconds) {
+    gpu->DeleteDiscarded();
+    const auto time = static_cast<float>(seconds);
+    gpu->SetGlobal(Global::Time, {&time, 1});
+    SetTarget(nullptr);
+}
+
+const FrameStatistics& Renderer::EndFrame() {
+    // Spares phones from writing both to memory.
+    SetTarget(nullptr);
+    constexpr GLenum Unneeded[] = {GL_DEPTH, GL_STENCIL};
+    glInvalidateFramebuffer(GL_FRAMEBUFFER, 2, Unneeded);
+    finished = std::exchange(gpu->statistics, {});
+    return finished;
+}
+
+void Renderer::SetTarget(RenderTexture* target) {
+    targetSize = target ? target->Size() : window.Size();
+    gpu->BindTarget(target, targetSize);
+}
+
+void Renderer::Clear(Color color) {
+    gpu->Clear(color.ToVector());
+}
+
+void Renderer::DrawOverlay(DrawList& list) {
+    glm::mat4 pixels(1);
+    pixels[0][0] = 2.0f / targetSize.x;
+    pixels[1][1] = 2.0f / targetSize.y;
+    pixels[2][2] = 0;  // whatever is tilted stays in view
+    pixels[3] = {-1, -1, 0, 1};
+    Draw(list, pixels);
+}
+
+void Renderer::Draw(DrawList& list, const glm::mat4& viewProjection) {
+    DrawListData& data = *list.data;
+    Pool& pool = data.shared;
+    const bool rebuilt = data.Update();
+    if (rebuilt) {
+        ++gpu->statistics.listsRebuilt;
+        data.indexBuffer.changed.Add(0, static_cast<uint32_t>(data.indices.size()));
+    }
+    gpu->statistics.meshesRebuilt += std::exchange(pool.meshesRebuilt, 0);
+    if (data.batches.empty()) return;
+
+    gpu->BindVertexArray(0);
+    gpu->Update(pool.vertexBuffer, Gpu::BufferUse::Vertices, std::as_bytes(std::span(pool.vertices)),
+                sizeof(DrawVertex));
+    gpu->Update(pool.vertexSlotBuffer, Gpu::BufferUse::Vertices, std::as_bytes(std::span(pool.vertexSlots)),
+                sizeof(uint32_t));
+    SendPlacements(*gpu, pool);
+
+    if (const unsigned vertexArray = data.vertexArray.In(gpu->Life())) {
+        gpu->BindVertexArray(vertexArray);
+    } else {
+        gpu->MakeVertexArray(data.vertexArray);
+        glBindBuffer(GL_ARRAY_BUFFER, pool.vertexBuffer.name.In(gpu->Life()));
+        Attribute(Gpu::Position, 3, GL_FLOAT, false, offsetof(DrawVertex, position));
+        Attribute(Gpu::Color, 4, GL_UNSIGNED_BYTE, true, offsetof(DrawVertex, color));
+        Attribute(Gpu::Uv, 2, GL_FLOAT, false, offsetof(DrawVertex, uv));
+        Attribute(Gpu::Uv2, 2, GL_FLOAT, false, offsetof(DrawVertex, uv2));
+        glBindBuffer(GL_ARRAY_BUFFER, pool.vertexSlotBuffer.name.In(gpu->Life()));
+        glEnableVertexAttribArray(Gpu::Slot);
+        glVertexAttribIPointer(Gpu::Slot, 1, GL_UNSIGNED_INT, 0, nullptr);
+    }
+    gpu->Update(data.indexBuffer, Gpu::BufferUse::Indices, std::as_bytes(std::span(data.indices)), sizeof(uint32_t));
+
+    gpu->SetGlobal(Global::ViewProjection, {&viewProjection[0][0], 16});
+    for (const auto& batch : data.batches) {
+        const Gpu::Stencil stencil = StencilFor(batch);
+        if (!gpu->Use({.material = batch.material ? *batch.material : *plain,
+                       .mainTexture = batch.texture,
+                       .fallback = "UI/Error",
+                       .masking = stencil.byAlpha}))
+            continue;
+        gpu->Apply(RenderState{.blend = batch.state.blend,
+                               .twoSided = true,
+                               .testsDepth = false,
+                               .writesDepth = false,
+                               .writesColor = batch.state.writesColor && batch.mask == DrawListData::Mask::None});
+        gpu->Apply(stencil);
+        glDrawElements(GL_TRIANGLES, static_cast<int>(batch.count), GL_UNSIGNED_INT,
+                       reinterpret_cast<const void*>(batch.first * sizeof(uint32_t)));
+        ++gpu->statistics.drawCalls;
+        gpu->statistics.triangles += batch.count / 3;
+    }
+}
+
+Image Renderer::ReadPixels() {
+    Image image(targetSize, 4);
+    std::vector<uint8_t> rows(image.pixels.size());
+    glReadPixels(0, 0, targetSize.x, targetSize.y, GL_RGBA, GL_UNSIGNED_BYTE, rows.data());
+    const size_t length = size_t(targetSize.x) * 4;
+    for (int y = 0; y < targetSize.y; ++y) {
+        const uint8_t* row = &rows[length * (targetSize.y - 1 - y)];
+        for (size_t at = 0; at < length; at += 4) {
+            const unsigned alpha = row[at + 3];
+            for (size_t channel = 0; channel < 3; ++channel)
+                image.pixels[length * y + at + channel] =
+                    alpha ? static_cast<uint8_t>(std::min(255u, (row[at + channel] * 255u + alpha / 2) / alpha)) : 0;
+            image.pixels[length * y + at + 3] = static_cast<uint8_t>(alpha);
+        }
+    }
+    return image;
+}
+
+void Renderer::Restore() {
+    gpu->Restart();
+    SetTarget(nullptr);
+}
+
+}  // namespace engine

@@ -1,0 +1,121 @@
+#include "graphics/Texture.h"
+
+#include <algorithm>
+#include <cstring>
+#include <stdexcept>
+
+#include "core/Log.h"
+
+namespace engine {
+namespace {
+
+constexpr Color StandInColors[] = {Color::Hex(0xFF00C8), Color::Hex(0xFFFFFF)};
+
+Image StandIn() {
+    Image image({64, 64}, 4);
+    for (int y = 0; y < 64; ++y)
+        for (int x = 0; x < 64; ++x) image.Set(x, y, StandInColors[(x / 8 + y / 8) % 2]);
+    return image;
+}
+
+void CopyMultiplied(const uint8_t* from, uint8_t* to, int count) {
+    for (; count > 0; --count, from += 4, to += 4) {
+        const unsigned alpha = from[3];
+        for (int channel = 0; channel < 3; ++channel) {
+            const unsigned product = from[channel] * alpha + 128;
+            to[channel] = static_cast<uint8_t>((product + (product >> 8)) >> 8);
+        }
+        to[3] = from[3];
+    }
+}
+
+}  // namespace
+
+std::shared_ptr<Texture> Texture::FromImage(const Image& image, const Options& options) {
+    const std::shared_ptr<Texture> texture(new Texture);
+    texture->size = image.size;
+    texture->channels = image.channels;
+    texture->options = options;
+    texture->pixels.resize(image.pixels.size());
+    texture->Write({0, 0}, image);
+    return texture;
+}
+
+std::shared_ptr<Texture> Texture::Solid(Color color) {
+    return FromImage(Image({1, 1}, color));
+}
+
+std::shared_ptr<Texture> Texture::FromFile(std::string_view name, std::string file, const Options& options) {
+    const std::shared_ptr<Texture> texture(new Texture);
+    texture->options = options;
+    texture->file = std::move(file);
+    texture->Decode(name);
+    return texture;
+}
+
+void Texture::Decode(std::string_view name) {
+    Image image;
+    std::string reason;
+    if (!TryDecodeImage(file, image, reason)) {
+        Log::Error("[Texture] The picture \"{}\" can't be shown: {}", name, reason);
+        image = StandIn();
+        standIn = true;
+    }
+    size = image.size;
+    channels = image.channels;
+    pixels.resize(image.pixels.size());
+    std::string kept = std::move(file);
+    file.clear();
+    Write({0, 0}, image);
+    if (!standIn) file = std::move(kept);
+}
+
+void Texture::HoldPixels() {
+    if (pixels.empty() && !file.empty()) Decode({});
+}
+
+void Texture::Write(glm::ivec2 corner, const Image& part) {
+    if (part.channels != channels) throw std::invalid_argument("Texture::Write: the picture has other channels");
+    Write(corner, part.size, part.pixels.data());
+}
+
+void Texture::Write(glm::ivec2 corner, glm::ivec2 partSize, const uint8_t* source, int stride) {
+    const glm::ivec2 end = corner + partSize;
+    if (corner.x < 0 || corner.y < 0 || partSize.x < 0 || partSize.y < 0 || end.x > size.x || end.y > size.y)
+        throw std::out_of_range("Texture::Write: the part sticks out of the texture");
+    if (partSize.x == 0 || partSize.y == 0) return;
+    HoldPixels();
+    if (pixels.empty()) throw std::logic_error("Texture::Write: a render texture is drawn into, not written to");
+    file.clear();
+    if (stride == 0) stride = partSize.x * channels;
+    for (int row = 0; row < partSize.y; ++row, source += stride) {
+        uint8_t* target = &pixels[(size_t(size.y - 1 - corner.y - row) * size.x + corner.x) * channels];
+        if (channels == 4 && !options.opaque)
+            CopyMultiplied(source, target, partSize.x);
+        else
+            std::memcpy(target, source, size_t(partSize.x) * channels);
+    }
+    const glm::ivec2 low(corner.x, size.y - end.y), high(end.x, size.y - corner.y);
+    const bool clean = changed.min == changed.max;
+    changed = {clean ? low : glm::min(changed.min, low), clean ? high : glm::max(changed.max, high)};
+}
+
+Rect Texture::Coordinates(glm::ivec2 corner, glm::ivec2 partSize) const {
+    const glm::vec2 whole(size);
+    return {glm::vec2(corner.x, size.y - corner.y - partSize.y) / whole,
+            glm::vec2(corner.x + partSize.x, size.y - corner.y) / whole};
+}
+
+RenderTexture::RenderTexture(glm::ivec2 size, const Options& options) {
+    this->options = options;
+    Resize(size);
+}
+
+void RenderTexture::Resize(glm::ivec2 newSize) {
+    newSize = glm::max(newSize, 1);
+    if (newSize == size) return;
+    size = newSize;
+    framebuffer = GpuName();
+}
+
+}  // namespace engine

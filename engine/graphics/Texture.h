@@ -1,0 +1,92 @@
+#pragma once
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "graphics/ContextLife.h"
+#include "graphics/Image.h"
+#include "graphics/Rect.h"
+
+namespace engine {
+
+// A picture that can be drawn. It is counted: whoever shows it holds a shared_ptr. Making and writing one needs no
+// GL context and no particular thread; it reaches the GPU when it is first drawn.
+//
+// Texture coordinates run from (0, 0) at the lower left to (1, 1) at the upper right corner, for render textures too.
+// Pixels are given top row first with straight alpha and kept with colours multiplied by it, which is what every
+// shader reads and writes.
+class Texture {
+public:
+    enum class Filter : uint8_t { Linear, Nearest };
+    enum class Wrap : uint8_t { Clamp, Repeat };
+    struct Options {
+        Filter filter = Filter::Linear;
+        Wrap wrap = Wrap::Clamp;
+        bool mipmaps = false;
+        bool opaque = false;  // no alpha to multiply by: faster for video frames
+    };
+
+    // Keeps a copy of the pixels: it can be written to, and outlives the context.
+    static std::shared_ptr<Texture> FromImage(const Image& image, const Options& options);
+    static std::shared_ptr<Texture> FromImage(const Image& image) { return FromImage(image, Options()); }
+    static std::shared_ptr<Texture> Solid(Color color);
+
+    // From the bytes of a PNG, JPEG or WebP file, which are kept in place of the pixels. A broken file gives one error
+    // with `name` in the log and a chequered stand-in.
+    static std::shared_ptr<Texture> FromFile(std::string_view name, std::string file, const Options& options);
+    static std::shared_ptr<Texture> FromFile(std::string_view name, std::string file) {
+        return FromFile(name, std::move(file), Options());
+    }
+
+    virtual ~Texture() = default;
+    Texture(const Texture&) = delete;
+    Texture& operator=(const Texture&) = delete;
+
+    glm::ivec2 Size() const { return size; }
+    int Channels() const { return channels; }
+    bool IsStandIn() const { return standIn; }
+
+    // Replaces a part; `corner` is its upper left pixel, (0, 0) the picture's. Rows are `stride` bytes apart (0: they
+    // follow one another). Throws std::out_of_range for a part that sticks out.
+    void Write(glm::ivec2 corner, glm::ivec2 partSize, const uint8_t* pixels, int stride = 0);
+    void Write(glm::ivec2 corner, const Image& part);
+
+    // The texture coordinates of a pixel rectangle that is given from the upper left.
+    Rect Coordinates(glm::ivec2 corner, glm::ivec2 partSize) const;
+
+protected:
+    Texture() = default;
+    friend class Gpu;
+
+    glm::ivec2 size{0};
+    int channels = 4;
+    Options options;
+    bool standIn = false;
+
+private:
+    struct Part {
+        glm::ivec2 min{0}, max{0};  // in rows from the bottom
+    };
+    void Decode(std::string_view name);
+    void HoldPixels();
+
+    std::string file;             // where the pixels come from, unless they were written to
+    std::vector<uint8_t> pixels;  // bottom row first, as the GPU wants them
+    Part changed;
+    GpuName gpuTexture;
+};
+
+// A texture that a camera or a canvas is drawn into; shown like any other. It has 24 bits of depth and 8 of stencil.
+// Its contents are gone after a lost context and after a change of size.
+class RenderTexture : public Texture {
+public:
+    explicit RenderTexture(glm::ivec2 size, const Options& options);
+    explicit RenderTexture(glm::ivec2 size) : RenderTexture(size, Options()) {}
+    void Resize(glm::ivec2 newSize);
+
+private:
+    friend class Gpu;
+    GpuName framebuffer, depthStencil;
+};
+
+}  // namespace engine

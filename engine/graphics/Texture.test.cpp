@@ -1,0 +1,148 @@
+#include "graphics/Texture.h"
+
+#include <gtest/gtest.h>
+#include <webp/encode.h>
+
+#include "core/Log.h"
+#include "graphics/TestSurface.h"
+
+namespace engine {
+namespace {
+
+class TextureTest : public testing::Test, protected TestSurface {
+protected:
+    // The four quarters of the texture, drawn over the whole surface: lower left, lower right, upper left, upper right.
+    std::string Quarters(const std::shared_ptr<Texture>& texture) {
+        item.SetTexture(texture);
+        list.Begin();
+        list.Draw(item);
+        list.End();
+        return Colors(Frame(), {{8, 8}, {56, 8}, {8, 56}, {56, 56}});
+    }
+    static Image FourColours() {
+        Image image({4, 4}, Red);  // upper left
+        for (int y = 0; y < 4; ++y)
+            for (int x = 0; x < 4; ++x)
+                if (x > 1 || y > 1) image.Set(x, y, x > 1 ? y > 1 ? White : Green : Blue);
+        return image;
+    }
+    static std::string WebP(const Image& image) {
+        uint8_t* bytes = nullptr;
+        const size_t size =
+            WebPEncodeLosslessRGBA(image.pixels.data(), image.size.x, image.size.y, image.size.x * 4, &bytes);
+        std::string file(reinterpret_cast<char*>(bytes), size);
+        WebPFree(bytes);
+        return file;
+    }
+    DrawItem item = Square(64);
+    const Texture::Options Nearest{.filter = Texture::Filter::Nearest};
+};
+
+TEST_F(TextureTest, StandsUprightFromEverySource) {
+    const Image image = FourColours();
+    EXPECT_EQ(Quarters(Texture::FromImage(image, Nearest)), "bwrg");
+    EXPECT_EQ(Quarters(Texture::FromFile("png", EncodePng(image), Nearest)), "bwrg");
+    EXPECT_EQ(Quarters(Texture::FromFile("webp", WebP(image), Nearest)), "bwrg");
+
+    const auto target = std::make_shared<RenderTexture>(glm::ivec2(64, 64), Nearest);  // takes what was drawn last
+    Frame([&] {
+        renderer.SetTarget(target.get());
+        renderer.DrawOverlay(list);
+    });
+    EXPECT_EQ(Quarters(target), "bwrg");
+}
+
+TEST_F(TextureTest, TakesWritesToPartsBeforeAndAfterItIsShown) {
+    const Image image = FourColours();
+    for (const auto& texture :
+         {Texture::FromImage(image, Nearest), Texture::FromFile("png", EncodePng(image), Nearest)})
+        for (const bool shown : {false, true}) {
+            if (shown) Quarters(texture);
+            texture->Write({2, 0}, Image({2, 2}, shown ? Blue : Red));  // upper right
+            EXPECT_EQ(Quarters(texture), shown ? "bwrb" : "bwrr");
+        }
+    const auto texture = Texture::FromImage(image);
+    EXPECT_THROW(texture->Write({3, 0}, Image({2, 2}, Red)), std::out_of_range);
+    EXPECT_THROW(texture->Write({0, -1}, Image({2, 2}, Red)), std::out_of_range);
+    EXPECT_EQ(texture->Coordinates({2, 0}, {2, 1}), (Rect{{0.5f, 0.75f}, {1, 1}}));
+}
+
+TEST_F(TextureTest, ShowsAStandInForABrokenPicture) {
+    const std::string png = EncodePng(FourColours());
+    const std::string webp = WebP(FourColours());
+    LogCapture log;
+    for (const std::string& file : {std::string(), std::string("nonsense"), png.substr(0, png.size() / 2),
+                                    webp.substr(0, 20), webp.substr(0, webp.size() - 8)}) {
+        log.Clear();
+        const auto texture = Texture::FromFile("people/yian", file);
+        EXPECT_TRUE(texture->IsStandIn());
+        EXPECT_EQ(log.Count(Severity::Error, "people/yian"), 1u);
+        EXPECT_NE(Quarters(texture), "....");
+    }
+}
+
+TEST_F(TextureTest, DrawsIntoATextureThatIsShownInTheSameFrame) {
+    RenderTexture* target = new RenderTexture({16, 16});
+    const std::shared_ptr<Texture> shown(target);
+    DrawList inner(pool);
+    DrawItem small = Square(16, Red, At(8, 8)), half = Square(16, Green, At(8, 16)), screen = Square(64);
+    screen.SetTexture(shown);
+    inner.Begin();
+    inner.PushMask(half);  // needs its own stencil
+    inner.Draw(small);
+    inner.PopMask();
+    inner.End();
+    list.Begin();
+    list.Draw(screen);
+    list.End();
+    const auto frame = [&] {
+        return Colors(Frame([&] {
+                          renderer.SetTarget(target);
+                          renderer.Clear(Blue);
+                          renderer.DrawOverlay(inner);
+                          renderer.SetTarget(nullptr);
+                          renderer.DrawOverlay(list);
+                      }),
+                      {{32, 16}, {32, 48}});
+    };
+    EXPECT_EQ(frame(), "br");
+    target->Resize({64, 64});
+    EXPECT_EQ(frame(), "bb") << "the same object has four times the width now";
+}
+
+TEST_F(TextureTest, SurvivesTheLossOfTheContext) {
+    const Image image = FourColours();
+    const auto written = Texture::FromImage(image, Nearest);
+    written->Write({0, 0}, Image({2, 2}, Blue));
+    const auto file = Texture::FromFile("png", EncodePng(image), Nearest);
+    const auto target = std::make_shared<RenderTexture>(glm::ivec2(16, 16));
+    DrawItem left = Square(32, White, At(16, 32)), right = Square(32, White, At(48, 32)),
+             top = Square(8, White, At(32, 60));
+    DrawItem unseen = Square(60);
+    left.SetTexture(written);
+    right.SetTexture(file);
+    top.SetTexture(target);
+    list.Begin();
+    for (const DrawItem* item : {&left, &right, &top}) list.Draw(*item);
+    list.End();
+    const auto frame = [&] {
+        return Frame([&] {
+            renderer.SetTarget(target.get());
+            renderer.Clear(Green);
+            renderer.SetTarget(nullptr);
+            renderer.DrawOverlay(list);
+        });
+    };
+    const Image before = frame();
+    EXPECT_EQ(Colors(before, {{8, 40}, {40, 40}, {56, 40}, {32, 60}}), "brgg");
+
+    window.RecreateContext();
+    { auto goneMeanwhile = std::move(unseen); }
+    renderer.Restore();
+    EXPECT_EQ(frame().pixels, before.pixels);
+    frame();
+    EXPECT_EQ(cost.uploads, 0u);
+}
+
+}  // namespace
+}  // namespace engine

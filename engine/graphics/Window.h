@@ -1,0 +1,54 @@
+#pragma once
+#include <glm/vec2.hpp>
+#include <string>
+
+#include "graphics/Rect.h"
+
+struct SDL_Window;
+
+namespace engine {
+
+// The game's window, or the phone's screen, with an OpenGL ES 3 context that is current on the thread that made it.
+// Sizes are in pixels. Events come from SDL and are the device module's business.
+class Window {
+public:
+    struct Options {
+        std::string title;
+        glm::ivec2 size{540, 960};
+        // No display needed: the frame is only ever read back. Also chosen by SDL_VIDEODRIVER=offscreen.
+        bool offscreen = false;
+        int samples = 4;  // per pixel, for the edges of meshes; 1 switches it off
+        bool waitsForDisplay = true;
+    };
+
+    // Throws std::runtime_error with the system's reason.
+    explicit Window(const Options& options);
+    ~Window();
+    Window(const Window&) = delete;
+    Window& operator=(const Window&) = delete;
+
+    glm::ivec2 Size() const;
+    void Resize(glm::ivec2 size);
+
+    // What notches, corners and bars cover. The device module knows it.
+    const Insets& SafeArea() const { return safeArea; }
+    void SetSafeArea(const Insets& insets) { safeArea = insets; }
+
+    void Present();
+
+    // Throws the context away and makes another, as a phone does to a sleeping game. Renderer::Restore must follow.
+    void RecreateContext();
+
+    SDL_Window* Handle() const { return window; }
+
+private:
+    SDL_Window* MakeWindow(glm::ivec2 size) const;
+    void MakeContext();
+
+    Options options;
+    SDL_Window* window = nullptr;
+    void* context = nullptr;
+    Insets safeArea;
+};
+
+}  // namespace engine

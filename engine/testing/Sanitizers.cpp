@@ -1,0 +1,15 @@
+// Part of every test program: what the sanitizers should know about libraries that are not ours.
+
+// A graphics driver leaves a little memory behind when it is unloaded. Only while it stays loaded does the report know
+// whose memory that is; so nothing is unloaded in tests, and the driver's leaks can be told from ours.
+extern "C" int dlclose(void*) {
+    return 0;
+}
+
+extern "C" const char* __lsan_default_suppressions() {
+    return "leak:_dri.so\n";
+}
+
+extern "C" const char* __lsan_default_options() {
+    return "print_suppressions=0";
+}
