@@ -1,0 +1,301 @@
+#include "net/WebSocket.h"
+
+#include <atomic>
+#include <boost/asio/awaitable.hpp>
+#include <boost/asio/co_spawn.hpp>
+#include <boost/asio/connect.hpp>
+#include <boost/asio/detached.hpp>
+#include <boost/asio/io_context.hpp>
+#include <boost/asio/ip/tcp.hpp>
+#include <boost/asio/post.hpp>
+#include <boost/asio/ssl.hpp>
+#include <boost/asio/steady_timer.hpp>
+#include <boost/asio/use_awaitable.hpp>
+#include <boost/beast/core/buffers_to_string.hpp>
+#include <boost/beast/core/flat_buffer.hpp>
+#include <boost/beast/websocket.hpp>
+#include <boost/beast/websocket/ssl.hpp>
+#include <chrono>
+#include <deque>
+#include <mutex>
+#include <thread>
+
+// Three owners, so that nobody waits for anybody:
+//
+//     WebSocket ──────► Mailbox ◄────── Connection     the connection lives on the network thread, in the
+//     (the game)   what has happened   (the network)   operations that it waits for, and ends with the last one
+//
+// The game never touches a socket; it leaves notes on the thread's queue and reads the mailbox.
+
+namespace engine {
+
+namespace asio = boost::asio;
+namespace beast = boost::beast;
+using asio::ip::tcp;
+using TlsStream = asio::ssl::stream<tcp::socket>;
+
+struct WebSocket::Mailbox {
+    std::mutex mutex;
+    std::deque<WebSocketEvent> events;
+    std::atomic<bool> open = false;
+    std::atomic<std::size_t> unsent = 0;
+};
+
+struct WebSocket::Network {
+    explicit Network(const std::string& certificates) {
+        tls.set_verify_mode(asio::ssl::verify_peer);
+        boost::system::error_code ignored;  // without trusted certificates every check fails, which is what we want
+        if (certificates.empty())
+            tls.set_default_verify_paths(ignored);
+        else
+            tls.load_verify_file(certificates, ignored);
+        thread = std::thread([this] { context.run(); });
+    }
+    ~Network() {
+        context.stop();
+        thread.join();
+    }
+
+    asio::ssl::context tls{asio::ssl::context::tls_client};
+    asio::io_context context{1};
+    asio::executor_work_guard<asio::io_context::executor_type> work{context.get_executor()};
+    std::thread thread;
+};
+
+// All of it runs on the network thread.
+class WebSocket::Connection : public std::enable_shared_from_this<Connection> {
+public:
+    explicit Connection(std::shared_ptr<Mailbox> mailbox) : mailbox(std::move(mailbox)) {}
+    virtual ~Connection() = default;
+
+    virtual void Start() = 0;
+    virtual void Send(std::string text) = 0;
+    virtual void CloseSocket() = 0;
+
+    void End(WebSocketEvent::Reason reason, std::string text) {
+        Report({WebSocketEvent::Kind::Closed, std::move(text), reason});
+        Abandon();
+    }
+
+    void Abandon() {
+        ended = true;
+        mailbox->open = false;
+        CloseSocket();
+    }
+
+protected:
+    void Report(WebSocketEvent event) {
+        if (ended) return;
+        std::lock_guard lock(mailbox->mutex);
+        mailbox->events.push_back(std::move(event));
+    }
+
+    std::shared_ptr<Mailbox> mailbox;
+    bool ended = false;
+};
+
+template <class Stream>
+class WebSocket::ConnectionOver : public Connection {
+public:
+    ConnectionOver(Network& network, std::shared_ptr<Mailbox> mailbox, WebSocketRequest request, Url url)
+        : Connection(std::move(mailbox)),
+          request(std::move(request)),
+          url(std::move(url)),
+          resolver(network.context),
+          deadline(network.context),
+          stream(MakeStream(network)) {}
+
+    void Start() override {
+        auto self = std::static_pointer_cast<ConnectionOver>(shared_from_this());
+        if (request.connectSeconds > 0) {
+            deadline.expires_after(std::chrono::milliseconds(static_cast<long>(request.connectSeconds * 1000)));
+            deadline.async_wait([self](boost::system::error_code cancelled) {
+                if (!cancelled && !self->mailbox->open)
+                    self->End(WebSocketEvent::Reason::TimedOut, "no answer in time");
+            });
+        }
+        asio::co_spawn(
+            stream.get_executor(), [self] { return Run(self); }, asio::detached);
+    }
+
+    void Send(std::string text) override {
+        outgoing.push_back(std::move(text));
+        if (outgoing.size() == 1) WriteNext();
+    }
+
+    void CloseSocket() override {
+        boost::system::error_code ignored;
+        resolver.cancel();
+        deadline.cancel();
+        beast::get_lowest_layer(stream).close(ignored);
+    }
+
+private:
+    static beast::websocket::stream<Stream> MakeStream(Network& network) {
+        if constexpr (std::is_same_v<Stream, TlsStream>) {
+            return beast::websocket::stream<Stream>(network.context, network.tls);
+        } else {
+            return beast::websocket::stream<Stream>(network.context);
+        }
+    }
+
+    static asio::awaitable<void> Run(std::shared_ptr<ConnectionOver> self) {
+        beast::websocket::response_type answer;
+        try {
+            co_await self->Connect(answer);
+            co_await self->Read();
+        } catch (const boost::system::system_error& error) {
+            self->EndWith(error.code(), answer.result_int());
+        }
+    }
+
+    asio::awaitable<void> Connect(beast::websocket::response_type& answer) {
+        std::string port = url.port != 0 ? std::to_string(url.port) : url.scheme == "wss" ? "443" : "80";
+        tcp::resolver::results_type addresses = co_await resolver.async_resolve(url.host, port, asio::use_awaitable);
+        tcp::socket& socket = beast::get_lowest_layer(stream);
+        co_await asio::async_connect(socket, addresses, asio::use_awaitable);
+        socket.set_option(tcp::no_delay(true));
+        if constexpr (std::is_same_v<Stream, TlsStream>) {
+            SSL_set_tlsext_host_name(stream.next_layer().native_handle(), url.host.c_str());
+            stream.next_layer().set_verify_callback(asio::ssl::host_name_verification(url.host));
+            co_await stream.next_layer().async_handshake(asio::ssl::stream_base::client, asio::use_awaitable);
+        }
+
+        auto silence = std::chrono::milliseconds(static_cast<long>(request.silentSeconds * 1000));
+        beast::websocket::stream_base::timeout limits{
+            .handshake_timeout = beast::websocket::stream_base::none(),  // `deadline` covers the whole attempt
+            .idle_timeout = silence.count() > 0 ? silence : beast::websocket::stream_base::none(),
+            .keep_alive_pings = true};
+        stream.set_option(limits);
+        stream.set_option(beast::websocket::stream_base::decorator([this](beast::websocket::request_type& handshake) {
+            if (!request.subProtocol.empty()) {
+                handshake.set(beast::http::field::sec_websocket_protocol, request.subProtocol);
+            }
+            for (const auto& [name, value] : request.headers) handshake.set(name, value);
+        }));
+        stream.control_callback([this](beast::websocket::frame_type kind, std::string_view) {
+            if (kind == beast::websocket::frame_type::close) NoticeClose();
+        });
+        stream.read_message_max(request.maxMessageBytes);
+        co_await stream.async_handshake(answer, url.HostAndPort(), url.PathAndQuery(), asio::use_awaitable);
+
+        deadline.cancel();
+        Report({WebSocketEvent::Kind::Opened});
+        mailbox->open = !ended;
+    }
+
+    asio::awaitable<void> Read() {
+        beast::flat_buffer message;
+        while (!ended) {
+            co_await stream.async_read_some(message, 8192, asio::use_awaitable);
+            if (!stream.got_text()) {
+                message.clear();
+                Report({WebSocketEvent::Kind::Binary});
+            } else if (stream.is_message_done()) {
+                Report({WebSocketEvent::Kind::Text, beast::buffers_to_string(message.cdata())});
+                message.clear();
+            }
+        }
+    }
+
+    void EndWith(boost::system::error_code error, unsigned status) {
+        bool isDeclined = error == beast::websocket::error::upgrade_declined;
+        End(WebSocketEvent::Reason::Failed,
+            isDeclined ? "the server answered with HTTP status " + std::to_string(status) : error.message());
+    }
+
+    // The stream goes on to answer the close frame and waits for the server to hang up; the game need not.
+    void NoticeClose() {
+        beast::websocket::close_reason reason = stream.reason();
+        int code = reason.code == 0 ? 1005 : reason.code;  // 1005: a close frame without a code
+        Report({WebSocketEvent::Kind::Closed, std::string(reason.reason.data(), reason.reason.size()),
+                WebSocketEvent::Reason::ServerClosed, code});
+        ended = true;
+        mailbox->open = false;
+    }
+
+    void WriteNext() {
+        auto self = std::static_pointer_cast<ConnectionOver>(shared_from_this());
+        stream.text(true);
+        stream.async_write(asio::buffer(outgoing.front()), [self](boost::system::error_code error, std::size_t) {
+            if (error) return self->End(WebSocketEvent::Reason::Failed, error.message());
+            self->outgoing.pop_front();
+            --self->mailbox->unsent;
+            if (!self->outgoing.empty()) self->WriteNext();
+        });
+    }
+
+    WebSocketRequest request;
+    Url url;
+    tcp::resolver resolver;
+    asio::steady_timer deadline;
+    beast::websocket::stream<Stream> stream;
+    std::deque<std::string> outgoing;
+};
+
+WebSocket::~WebSocket() {
+    if (!network) return;
+    asio::post(network->context, [connection = connection] {
+        if (auto live = connection.lock()) live->Abandon();
+    });
+}
+
+std::optional<WebSocketEvent> WebSocket::Next() {
+    std::lock_guard lock(mailbox->mutex);
+    if (mailbox->events.empty()) return std::nullopt;
+    WebSocketEvent event = std::move(mailbox->events.front());
+    mailbox->events.pop_front();
+    return event;
+}
+
+bool WebSocket::IsOpen() const {
+    return mailbox->open;
+}
+
+void WebSocket::SendText(std::string text) {
+    if (!IsOpen()) return;
+    ++mailbox->unsent;
+    asio::post(network->context, [connection = connection, text = std::move(text)]() mutable {
+        if (auto live = connection.lock()) live->Send(std::move(text));
+    });
+}
+
+std::size_t WebSocket::Unsent() const {
+    return mailbox->unsent;
+}
+
+WebSocketClient::WebSocketClient(std::string certificates)
+    : network(std::make_shared<WebSocket::Network>(certificates)) {}
+
+std::unique_ptr<WebSocket> WebSocketClient::Open(WebSocketRequest request) {
+    std::unique_ptr<WebSocket> socket(new WebSocket());
+    socket->network = network;
+    socket->mailbox = std::make_shared<WebSocket::Mailbox>();
+
+    std::optional<Url> url = Url::Parse(request.url);
+    bool isSecure = url && url->scheme == "wss";
+    if (!isSecure && !(url && url->scheme == "ws" && url->IsLoopback())) {
+        socket->mailbox->events.push_back({.text = "the address is not allowed"});
+        return socket;
+    }
+    HttpHeaders headers = request.headers;
+    if (!request.subProtocol.empty()) headers.emplace_back("Sec-WebSocket-Protocol", request.subProtocol);
+    if (!AreHeadersSafe(headers)) {
+        socket->mailbox->events.push_back({.text = "a header holds forbidden characters"});
+        return socket;
+    }
+
+    std::shared_ptr<WebSocket::Connection> connection;
+    if (isSecure) {
+        connection =
+            std::make_shared<WebSocket::ConnectionOver<TlsStream>>(*network, socket->mailbox, std::move(request), *url);
+    } else {
+        connection = std::make_shared<WebSocket::ConnectionOver<tcp::socket>>(*network, socket->mailbox,
+                                                                              std::move(request), *url);
+    }
+    socket->connection = connection;
+    asio::post(network->context, [connection] { connection->Start(); });
+    return socket;
+}
+
+}  // namespace engine

@@ -1,0 +1,74 @@
+#pragma once
+#include <cstddef>
+#include <memory>
+#include <optional>
+#include <string>
+
+#include "net/Url.h"
+
+namespace engine {
+
+struct WebSocketRequest {
+    std::string url;  // wss, or ws to this machine
+    std::string subProtocol;
+    HttpHeaders headers;
+    double connectSeconds = 10;  // until the handshake is through; 0: no limit
+    double silentSeconds = 60;   // ends a connection whose other side answers no ping any more; 0: never
+    std::size_t maxMessageBytes = 1 << 20;
+};
+
+struct WebSocketEvent {
+    enum class Kind {
+        Opened,
+        Text,    // a whole message, valid UTF-8
+        Binary,  // one piece of a message that is not text; its bytes are dropped
+        Closed,  // always the last one, also when the connection never opened
+    };
+    enum class Reason { ServerClosed, TimedOut, Failed };
+
+    Kind kind = Kind::Closed;
+    std::string text;  // the message, the server's close description, or what failed
+    Reason reason = Reason::Failed;
+    std::optional<int> closeCode;  // with ServerClosed
+};
+
+// One connection, from the attempt to its end; a new attempt is a new object, so nothing of an old one can reach it.
+// Ending the object ends the connection at once.
+class WebSocket {
+public:
+    ~WebSocket();
+
+    // What happened since, in order, one by one; none when there is nothing new.
+    std::optional<WebSocketEvent> Next();
+
+    bool IsOpen() const;  // ahead of the events: false as soon as the connection has ended
+    void SendText(std::string text);
+    std::size_t Unsent() const;  // messages that the system has not taken yet
+
+private:
+    friend class WebSocketClient;
+    struct Network;
+    struct Mailbox;
+    class Connection;
+    template <class Stream>
+    class ConnectionOver;
+
+    WebSocket() = default;
+    std::shared_ptr<Network> network;
+    std::shared_ptr<Mailbox> mailbox;
+    std::weak_ptr<Connection> connection;
+};
+
+// Opens connections; all of them share one thread.
+class WebSocketClient {
+public:
+    // `certificates` is a file of trusted ones; empty for those of the system.
+    explicit WebSocketClient(std::string certificates = {});
+
+    std::unique_ptr<WebSocket> Open(WebSocketRequest request);
+
+private:
+    std::shared_ptr<WebSocket::Network> network;
+};
+
+}  // namespace engine

@@ -1,0 +1,160 @@
+#include "net/WebSocket.h"
+
+#include <gtest/gtest.h>
+
+#include <chrono>
+#include <cstdio>
+#include <future>
+#include <thread>
+
+#include "nettesting/TestServer.h"
+
+namespace engine {
+namespace {
+
+using Connection = TestServer::Connection;
+using Kind = WebSocketEvent::Kind;
+using Reason = WebSocketEvent::Reason;
+
+// The next event, or one without a reason to exist after ten seconds.
+WebSocketEvent Await(WebSocket& socket) {
+    auto end = std::chrono::steady_clock::now() + std::chrono::seconds(10);
+    while (std::chrono::steady_clock::now() < end) {
+        if (auto event = socket.Next()) return *event;
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
+    ADD_FAILURE() << "nothing happened";
+    return {};
+}
+
+std::string CloseFrame(int code, const std::string& text) {
+    return std::string{static_cast<char>(code >> 8), static_cast<char>(code & 255)} + text;
+}
+
+}  // namespace
+
+TEST(WebSocket, CarriesWholeTextsBothWays) {
+    std::string large(100'000, 'x');
+    std::promise<std::string> handshake, received;
+    TestServer server([&](Connection& client) {
+        handshake.set_value(client.AcceptWebSocket("Sec-WebSocket-Protocol: town\r\n"));
+        client.WriteFrame(0x01, large);
+        client.WriteFrame(0x00, "小");
+        client.WriteFrame(0x80, "");
+        client.WriteFrame(0x02, "a");
+        client.WriteFrame(0x00, "b");
+        client.WriteFrame(0x80, "c");
+        std::string first = client.ReadFrame();
+        received.set_value(first + client.ReadFrame());
+        client.WriteFrame(0x88, CloseFrame(1008, "token"));
+        client.WaitForEnd();
+    });
+    WebSocketClient client;
+    auto socket = client.Open({.url = server.Address("ws", "/ws/1-1?a=%2F"),
+                               .subProtocol = "town",
+                               .headers = {{"Authorization", "secret"}}});
+    EXPECT_EQ(Await(*socket).kind, Kind::Opened);
+    EXPECT_TRUE(socket->IsOpen());
+    std::string request = handshake.get_future().get();
+    EXPECT_TRUE(request.starts_with("GET /ws/1-1?a=%2F HTTP/1.1\r\n"));
+    EXPECT_NE(request.find("Authorization: secret\r\n"), request.npos);
+    EXPECT_NE(request.find("Sec-WebSocket-Protocol: town\r\n"), request.npos);
+
+    EXPECT_EQ(Await(*socket).text, large + "小");
+    for (int piece = 0; piece < 3; ++piece) EXPECT_EQ(Await(*socket).kind, Kind::Binary);
+    socket->SendText("{\"type\":");
+    socket->SendText("\"heartbeat\"}");
+    EXPECT_EQ(received.get_future().get(), "{\"type\":\"heartbeat\"}");
+
+    WebSocketEvent end = Await(*socket);
+    EXPECT_EQ(end.kind, Kind::Closed);
+    EXPECT_EQ(end.reason, Reason::ServerClosed);
+    EXPECT_EQ(end.closeCode, 1008);
+    EXPECT_EQ(end.text, "token");
+    EXPECT_FALSE(socket->IsOpen());
+    EXPECT_EQ(socket->Unsent(), 0u);
+}
+
+TEST(WebSocket, EndsOnceWhateverGoesWrong) {
+    struct Case {
+        const char* name;
+        std::function<void(Connection&)> play;
+        bool opens;
+        Reason reason;
+        std::string text;  // part of it
+    };
+    const std::vector<Case> cases = {
+        {"never answers", [](Connection& client) { client.WaitForEnd(); }, false, Reason::TimedOut, ""},
+        {"refuses the token", [](Connection& client) { client.ReadRequest(), client.Answer("", "401 No"); }, false,
+         Reason::Failed, "401"},
+        {"is no web socket", [](Connection& client) { client.Write("hello\r\n\r\n"); }, false, Reason::Failed, ""},
+        {"closes in the handshake", [](Connection& client) { client.ReadUntil("\r\n"); }, false, Reason::Failed, ""},
+        {"cuts", [](Connection& client) { client.AcceptWebSocket(); }, true, Reason::Failed, ""},
+        {"cuts a frame", [](Connection& client) { client.AcceptWebSocket(), client.Write("\x81\x7Fxx"); }, true,
+         Reason::Failed, ""},
+        {"sends too much",
+         [](Connection& client) {
+             client.AcceptWebSocket(), client.WriteFrame(0x81, std::string(2000, 'x')), client.WaitForEnd();
+         },
+         true, Reason::Failed, ""},
+        {"sends no text",
+         [](Connection& client) { client.AcceptWebSocket(), client.WriteFrame(0x81, "\xFF"), client.WaitForEnd(); },
+         true, Reason::Failed, ""},
+        {"goes silent", [](Connection& client) { client.AcceptWebSocket(), client.WaitForEnd(); }, true, Reason::Failed,
+         ""},
+        {"closes at once, without a code",
+         [](Connection& client) { client.AcceptWebSocket(), client.WriteFrame(0x88, ""), client.WaitForEnd(); }, true,
+         Reason::ServerClosed, ""},
+    };
+    WebSocketClient client;
+    for (const Case& each : cases) {
+        TestServer server(each.play);
+        auto socket = client.Open(
+            {.url = server.Address("ws"), .connectSeconds = 0.3, .silentSeconds = 0.3, .maxMessageBytes = 1000});
+        if (each.opens) {
+            EXPECT_EQ(Await(*socket).kind, Kind::Opened) << each.name;
+        }
+        WebSocketEvent end = Await(*socket);
+        EXPECT_EQ(end.kind, Kind::Closed) << each.name;
+        EXPECT_EQ(end.reason, each.reason) << each.name << ": " << end.text;
+        EXPECT_NE(end.text.find(each.text), end.text.npos) << each.name << ": " << end.text;
+        EXPECT_EQ(end.closeCode, each.reason == Reason::ServerClosed ? std::optional<int>(1005) : std::nullopt)
+            << each.name;
+        EXPECT_FALSE(socket->Next()) << each.name;
+    }
+}
+
+TEST(WebSocket, EndsTheConnectionWithTheObject) {
+    std::promise<void> opened, gone;
+    TestServer server([&](Connection& client) {
+        client.AcceptWebSocket();
+        client.WaitForEnd();
+        gone.set_value();
+    });
+    WebSocketClient client;
+    auto socket = client.Open({.url = server.Address("ws")});
+    EXPECT_EQ(Await(*socket).kind, Kind::Opened);
+    socket.reset();
+    EXPECT_EQ(gone.get_future().wait_for(std::chrono::seconds(10)), std::future_status::ready);
+    for (int i = 0; i < 50; ++i) client.Open({.url = server.Address("ws")}).reset();  // in the middle of connecting
+}
+
+TEST(WebSocket, ChecksWhomItSpeaksTo) {
+    std::string certificate = ::testing::TempDir() + "websocket-certificate.pem";
+    TestServer server(
+        [](Connection& client) { client.AcceptWebSocket(), client.WriteFrame(0x81, "safe"), client.WaitForEnd(); },
+        certificate);
+    EXPECT_EQ(Await(*WebSocketClient().Open({.url = server.Address("wss")})).kind, Kind::Closed);
+    WebSocketClient trusting(certificate);
+    auto socket = trusting.Open({.url = server.Address("wss")});
+    EXPECT_EQ(Await(*socket).kind, Kind::Opened);
+    EXPECT_EQ(Await(*socket).text, "safe");
+    std::string otherHost = "wss://localhost:" + std::to_string(server.Port());
+    EXPECT_EQ(Await(*trusting.Open({.url = otherHost})).kind, Kind::Closed);
+    for (const char* address : {"ws://example.com", "http://127.0.0.1", "game", ""}) {
+        EXPECT_EQ(Await(*trusting.Open({.url = address})).text, "the address is not allowed") << address;
+    }
+    std::remove(certificate.c_str());
+}
+
+}  // namespace engine
