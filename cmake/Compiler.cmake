@@ -1,4 +1,5 @@
-# One set of compiler rules for everything we write.
+# One set of compiler rules for everything we write. The compiler is Clang, as on the phones: GCC 12 destroys
+# temporaries inside co_await expressions twice.
 set(CMAKE_CXX_STANDARD 20)
 set(CMAKE_CXX_STANDARD_REQUIRED ON)
 set(CMAKE_CXX_EXTENSIONS OFF)
@@ -7,9 +8,10 @@ set(CMAKE_EXPORT_COMPILE_COMMANDS ON)
 option(SANITIZE "Check addresses and undefined behaviour at run time" OFF)
 
 # No contraction and no fast-math: the same seed must give the same board on every processor.
-add_compile_options(-Wall -Wextra -Wnon-virtual-dtor -Woverloaded-virtual -Werror -ffp-contract=off)
-# These three cry wolf in GCC 12's own headers once it inlines.
-add_compile_options(-Wno-maybe-uninitialized -Wno-restrict -Wno-stringop-overflow)
+# DESCRIBE cannot know whether it overrides; the library itself uses what it calls deprecated.
+add_compile_options(-Wall -Wextra -Wnon-virtual-dtor -Woverloaded-virtual -Wno-inconsistent-missing-override
+    -Wno-deprecated-declarations -Werror
+    -ffp-contract=off)
 
 if(SANITIZE)
     add_compile_options(-O1 -g1 -fno-omit-frame-pointer -fsanitize=address,undefined -fno-sanitize-recover=all)

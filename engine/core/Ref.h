@@ -17,11 +17,10 @@ public:
     // Destroyed, but not yet gone: references still work, listeners are already silent.
     bool Retired() const { return anchor && anchor->retired; }
 
-protected:
-    void Retire() { Hold()->retired = true; }
-
 private:
     friend class AnyRef;
+    friend class World;
+    void Retire() { Hold()->retired = true; }
     struct Anchor {
         Object* object;
         uint32_t count = 1;  // the object itself and every reference to it

@@ -110,6 +110,7 @@ struct TypeInfo {
     std::vector<Method> methods;
     uint32_t hooks = 0;         // which per-frame hooks a component has: see Component.h
     int creationOrder = 0;      // lower ones of a scene are created first
+    bool hasRectangle = false;  // belongs on interface nodes
     Component* (*create)() = nullptr;        // components only; none for abstract ones
     void* (*fromObject)(Object*) = nullptr;  // an Object known to be of this type, as this type's address
 
@@ -212,7 +213,8 @@ template <class T> ValueType MakeValueType() {
         type.kind = Kind::Shared;
         type.element = &TypeOf<Item>;
         type.each = [](void* value, const std::function<void(std::string_view, void*)>& visit) { if (auto& held = *static_cast<T*>(value)) visit({}, const_cast<Item*>(held.get())); };
-        type.add = [](void* value, std::string_view) -> void* { auto made = std::make_shared<Item>(); *static_cast<T*>(value) = made; return made.get(); };
+        if constexpr (std::is_default_constructible_v<Item>)
+            type.add = [](void* value, std::string_view) -> void* { auto made = std::make_shared<Item>(); *static_cast<T*>(value) = made; return made.get(); };
         type.clear = [](void* value) { static_cast<T*>(value)->reset(); };
     } else if constexpr (Described<T>) {
         type.kind = Kind::Record;
@@ -244,6 +246,7 @@ template <class Class, class Base> TypeInfo BeginType(std::string_view name) {
         if constexpr (std::is_base_of_v<Component, Class>) {
             if constexpr (!std::is_abstract_v<Class> && std::is_default_constructible_v<Class>) type.create = []() -> Component* { return new Class; };
             if constexpr (requires { Class::CreationOrder; }) type.creationOrder = Class::CreationOrder;
+            if constexpr (requires { Class::HasRectangle; }) type.hasRectangle = Class::HasRectangle;
         }
     }
     return type;

@@ -1,0 +1,89 @@
+#include "core/Application.h"
+
+#include <chrono>
+#include <stdexcept>
+
+namespace engine {
+
+namespace {
+Application* current = nullptr;
+
+class SystemTime final : public TimeSource {
+public:
+    double Seconds() override { return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count(); }
+    int64_t UtcMilliseconds() override {
+        return std::chrono::duration_cast<std::chrono::milliseconds>(std::chrono::system_clock::now().time_since_epoch()).count();
+    }
+};
+
+TimeSource& SystemClock() {
+    static SystemTime time;
+    return time;
+}
+}  // namespace
+
+Application::Application(TimeSource* time)
+    : clocks((current ? throw std::logic_error("one application at a time") : current = this, time ? *time : SystemClock())),
+      tasks(clocks), scenes(*this) {}
+
+Application::~Application() {
+    Quit();
+    // The world first, while everything that its hooks may call is still there.
+    world.Clear();
+    tasks.StopAll();
+    while (!services.empty()) services.pop_back();
+    current = nullptr;
+}
+
+Application& Application::Current() {
+    if (!current) throw std::logic_error("there is no application");
+    return *current;
+}
+bool Application::Exists() { return current != nullptr; }
+
+void Application::Post(std::function<void()> call) {
+    const std::lock_guard lock(postLock);
+    posted.push_back(std::move(call));
+}
+
+void Application::Frame() {
+    clocks.NextFrame();
+    {
+        const std::lock_guard lock(postLock);
+        running.swap(posted);
+    }
+    for (auto& call : running) try { call(); } catch (...) { ReportListenerError(); }
+    running.clear();
+    phases.input();
+    scenes.Step();
+    phases.pointers();
+    world.RunFirstFrames();
+    scenes.AfterFirstFrames();
+    world.RunPhysicsSteps(clocks.Delta(Clock::Scaled));
+    world.RunUpdates();
+    tasks.Step();
+    phases.timers();
+    world.RunLateUpdates();
+    phases.layout();
+    phases.draw();
+    tasks.EndOfFrame();
+    world.Flush();
+}
+
+void Application::Suspend() {
+    if (std::exchange(asleep, true)) return;
+    clocks.Suspend();
+    suspended();
+}
+
+void Application::Resume() {
+    if (!std::exchange(asleep, false)) return;
+    clocks.Resume();
+    resumed();
+}
+
+void Application::Quit() {
+    if (!std::exchange(quitting, true)) quit();
+}
+
+}  // namespace engine

@@ -1,0 +1,95 @@
+#include "text/Font.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <stdexcept>
+
+#include <ft2build.h>
+#include FT_FREETYPE_H
+#include <pugixml.hpp>
+
+#include "text/FontFace.h"
+#include "text/GlyphAtlas.h"
+
+namespace engine {
+
+bool Font::Has(char32_t character) const {
+    return faces.front()->GlyphFor(character) ||
+           std::any_of(fallbacks.begin(), fallbacks.end(), [=](const auto& font) { return font->Has(character); });
+}
+
+const std::shared_ptr<const FontFace>& Font::Face(int weight) const {
+    return *std::min_element(faces.begin(), faces.end(), [=](const auto& one, const auto& other) {
+        return std::abs(one->Weight() - weight) < std::abs(other->Weight() - weight);
+    });
+}
+
+FontLibrary::FontLibrary(std::vector<std::filesystem::path> folders)
+    : folders(std::move(folders)), atlas(std::make_shared<GlyphAtlas>()) {
+    FT_Library library = nullptr;
+    if (FT_Init_FreeType(&library)) throw std::runtime_error("FreeType does not start");
+    freetype.reset(library, FT_Done_FreeType);
+}
+
+FontLibrary::~FontLibrary() = default;
+
+std::shared_ptr<const Font> FontLibrary::Open(const FontSource& source) {
+    if (source.name.empty() || source.faces.empty())
+        throw std::runtime_error("Font \"" + source.name + "\" needs a name and a face");
+    if (auto open = Find(source.name)) return open;
+    auto font = std::make_shared<Font>();
+    font->name = source.name;
+    font->atlas = atlas;
+    for (const FontSource::Face& face : source.faces) {
+        try {
+            font->faces.push_back(
+                std::make_shared<FontFace>(freetype, Locate(face.file), face.index, face.weight, faceCount));
+            faceCount++;
+        } catch (const std::runtime_error& error) {
+            throw std::runtime_error("Font \"" + source.name + "\": the file \"" + face.file + "\" " + error.what());
+        }
+    }
+    for (const std::string& name : source.fallbacks) {
+        auto fallback = Find(name);
+        if (!fallback) throw std::runtime_error("Font \"" + source.name + "\": its fallback \"" + name + "\" is not open");
+        font->fallbacks.push_back(std::move(fallback));
+    }
+    return fonts.emplace_back(std::move(font));
+}
+
+void FontLibrary::OpenAll(std::string_view xml) {
+    pugi::xml_document document;
+    if (const auto result = document.load_buffer(xml.data(), xml.size()); !result)
+        throw std::runtime_error(std::string("The list of fonts is no XML: ") + result.description());
+    for (const pugi::xml_node font : document.document_element().children("font")) {
+        FontSource source;
+        source.name = font.attribute("name").value();
+        for (const pugi::xml_node face : font.children("face"))
+            source.faces.push_back({face.attribute("weight").as_int(400), face.attribute("file").value(), face.attribute("index").as_int()});
+        for (const pugi::xml_node fallback : font.children("fallback"))
+            source.fallbacks.emplace_back(fallback.attribute("name").value());
+        Open(source);
+    }
+}
+
+std::shared_ptr<const Font> FontLibrary::Find(std::string_view name) const {
+    const auto found = std::find_if(fonts.begin(), fonts.end(),
+                                    [=](const auto& font) { return name.empty() || font->Name() == name; });
+    return found == fonts.end() ? nullptr : *found;
+}
+
+std::filesystem::path FontLibrary::Locate(const std::string& file) {
+    if (files.empty()) {
+        constexpr auto Options = std::filesystem::directory_options::skip_permission_denied;
+        for (const auto& folder : folders) {
+            std::error_code missing;  // a folder that is not there holds no fonts
+            for (const auto& entry : std::filesystem::recursive_directory_iterator(folder, Options, missing))
+                files.try_emplace(entry.path().filename(), entry.path());
+        }
+    }
+    const auto found = files.find(file);
+    if (found == files.end()) throw std::runtime_error("is in none of the font folders");
+    return found->second;
+}
+
+}  // namespace engine

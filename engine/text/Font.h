@@ -1,0 +1,76 @@
+#pragma once
+
+#include <filesystem>
+#include <map>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+struct FT_LibraryRec_;
+
+namespace engine {
+
+class FontFace;
+class GlyphAtlas;
+
+// What a font is made of: one line of fonts.xml.
+struct FontSource {
+    struct Face {
+        int weight = 400;
+        std::string file;  // name only; the library knows the folders
+        int index = 0;     // within a collection
+    };
+    std::string name;
+    std::vector<Face> faces;
+    std::vector<std::string> fallbacks;  // asked in this order for characters that the font lacks; opened before it
+};
+
+// A typeface in its weights. Comes from the FontLibrary, is shared and never changes.
+class Font {
+public:
+    const std::string& Name() const { return name; }
+    const std::vector<std::shared_ptr<const Font>>& Fallbacks() const { return fallbacks; }
+    // Whether the font itself or one of its fallbacks can show the character.
+    bool Has(char32_t character) const;
+    // The nearest weight that there is.
+    const std::shared_ptr<const FontFace>& Face(int weight) const;
+    const std::shared_ptr<GlyphAtlas>& Atlas() const { return atlas; }
+
+private:
+    friend class FontLibrary;
+    std::string name;
+    std::vector<std::shared_ptr<const FontFace>> faces;
+    std::vector<std::shared_ptr<const Font>> fallbacks;
+    std::shared_ptr<GlyphAtlas> atlas;
+};
+
+// Finds and opens fonts, and owns the one glyph atlas that they share.
+class FontLibrary {
+public:
+    // Files are looked for in these folders and everything below them.
+    explicit FontLibrary(std::vector<std::filesystem::path> folders = {"/usr/share/fonts"});
+    ~FontLibrary();
+
+    // The font of this name, opened now if it is not yet. Throws std::runtime_error that names font and file.
+    std::shared_ptr<const Font> Open(const FontSource& source);
+    // Opens every font that an XML text in the form of content/fonts.xml lists.
+    void OpenAll(std::string_view xml);
+
+    // None if no font of this name is open. An empty name means the first font that was opened.
+    std::shared_ptr<const Font> Find(std::string_view name) const;
+
+    GlyphAtlas& Atlas() { return *atlas; }
+
+private:
+    std::filesystem::path Locate(const std::string& file);
+
+    std::vector<std::filesystem::path> folders;
+    std::map<std::string, std::filesystem::path> files;  // by name; filled when first needed
+    std::shared_ptr<FT_LibraryRec_> freetype;
+    std::shared_ptr<GlyphAtlas> atlas;
+    std::vector<std::shared_ptr<const Font>> fonts;
+    int faceCount = 0;
+};
+
+}  // namespace engine

@@ -1,0 +1,266 @@
+#include <filesystem>
+#include <fstream>
+#include <iterator>
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "text/Font.h"
+#include "text/GlyphAtlas.h"
+#include "text/TextLayout.h"
+#include "text/TextRuler.h"
+
+using namespace engine;
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+namespace {
+
+std::string ReadFile(const char* name) {
+    std::ifstream file(name);
+    return {std::istreambuf_iterator<char>(file), {}};
+}
+
+struct Text : testing::Test {
+    Text() {
+        fonts.OpenAll(ReadFile("content/fonts.xml"));
+        style = ReadTextStyles(ReadFile("content/tokens.xml"), fonts.Find("Noto Sans CJK SC")).at("body");
+    }
+
+    // What a player reads on each line of a box that is `width` characters wide.
+    std::vector<std::string> Lines(std::string_view text, float width) {
+        layout.SetText(text, style);
+        layout.Place({width * style.size, TextLayout::Unlimited});
+        std::vector<std::string> lines;
+        for (const TextLine& line : layout.Lines())
+            lines.emplace_back(text.substr(layout.ByteOffset(line.begin), layout.ByteOffset(line.end) - layout.ByteOffset(line.begin)));
+        return lines;
+    }
+
+    // The characters that have a picture in the box, which is how a player notices what was cut.
+    int Shown(int limit = 1 << 30) {
+        int last = -1;
+        for (const auto& batch : layout.Batches())
+            for (const TextQuad& quad : TextLayout::Visible(batch.quads, limit)) last = std::max(last, quad.character);
+        return last + 1;
+    }
+
+    FontLibrary fonts;
+    TextStyle style;
+    TextLayout layout;
+};
+
+}  // namespace
+
+TEST_F(Text, BreaksLinesAsReadersExpect) {
+    const struct {
+        const char* text;
+        float width;
+        std::vector<std::string> lines;
+    } cases[] = {
+        {"今天天气很好", 4, {"今天天气", "很好"}},
+        {"今天天气，很好", 4, {"今天天", "气，很好"}},           // no comma at the start of a line
+        {"我们读《论语》吧", 4, {"我们读", "《论语》", "吧"}},    // no opening mark at its end
+        {"真的吗？！太好了", 4, {"真的", "吗？！太", "好了"}},
+        {"這是「臺灣」嗎", 3, {"這是", "「臺", "灣」嗎"}},
+        {"等等……好吧", 3, {"等", "等……", "好吧"}},               // the two halves of a pause stay together
+        {"共100%完成", 3, {"共", "100%", "完成"}},
+        {"Start training now", 5, {"Start ", "training ", "now"}},
+        {"It’s a well-known trick", 4, {"It’s a ", "well-", "known ", "trick"}},
+        {"点击Start按钮", 4, {"点击", "Start按", "钮"}},
+        {"supercalifragilistic", 5, {"supercalifr", "agilistic"}},  // too long for any line
+        {"第一行\n\n第三行\n", 9, {"第一行\n", "\n", "第三行\n", ""}},
+        {"a\r\nb", 9, {"a\r\n", "b"}},
+        {"", 9, {""}},
+    };
+    for (const auto& [text, width, lines] : cases) EXPECT_EQ(Lines(text, width), lines) << text;
+}
+
+TEST_F(Text, MeasuresWhatItLaterNeeds) {
+    for (const char* text : {"今天天气，很好", "Start training now", "获得<size=90>128</size>财富\n<b>太好了</b>！"}) {
+        layout.SetText(text, style);
+        for (const float width : {90.f, 200.f, TextLayout::Unlimited}) {
+            const glm::vec2 size = layout.Measure(width);
+            layout.Place(size);
+            EXPECT_EQ(-layout.Lines().back().bottom, size.y) << text << " in " << width;
+        }
+    }
+    TextRuler ruler;
+    const glm::vec2 size = ruler.Measure("今天天气，很好", style, 150);
+    EXPECT_EQ(size, glm::vec2(144, 2 * style.lineHeight));
+    EXPECT_EQ(ruler.Measure("今天天气，很好", style, 150), size);
+    style.size = 18;
+    EXPECT_EQ(ruler.Measure("今天天气，很好", style, 150).x, 126);
+}
+
+TEST_F(Text, ShowsWhatIsNoTag) {
+    const struct {
+        const char* source;
+        const char* shown;
+    } cases[] = {
+        {"得<color=#7EC1FE><size=90>5</size></color>分", "得5分"},
+        {"<b>粗<i>斜</b>也</i>", "粗斜也"},
+        {"<link=\"terms\">协议</link>", "协议"},
+        {"<b>没有结束", "没有结束"},
+        {"没有开始</b>", "没有开始</b>"},
+        {"<color=red>a<size=-1>b<size=nan>c<bold>d<b=1>e<link=>", "<color=red>a<size=-1>b<size=nan>c<bold>d<b=1>e<link=>"},
+        {"1 < 2 <b>3</b> <", "1 < 2 3 <"},
+        {"<<b>x</b>", "<x"},
+        {"坏\xE5\xB0字", "坏\uFFFD\uFFFD字"},
+    };
+    MarkedText text;
+    const auto shown = [&] {
+        std::u32string characters;
+        for (const auto& character : text.characters) characters += character.code;
+        return characters;
+    };
+    const auto decoded = [](const char* utf8) {
+        MarkedText plain;
+        ReadMarkup(utf8, false, plain);
+        std::u32string characters;
+        for (const auto& character : plain.characters) characters += character.code;
+        return characters;
+    };
+    for (const auto& [source, expected] : cases) {
+        ReadMarkup(source, true, text);
+        EXPECT_EQ(shown(), decoded(expected)) << source;
+    }
+    // A player who calls himself by a tag is shown as he wrote it, whatever the label does.
+    for (const bool markup : {true, false}) {
+        ReadMarkup(EscapeMarkup("<b>小满</b>"), markup, text);
+        EXPECT_EQ(shown(), U"<b>小满</b>");
+    }
+}
+
+TEST_F(Text, TagsChangeOnlyTheirOwnCharacters) {
+    layout.SetText("得<color=#7EC1FE><size=90>5<b>0</size>分</b></color>了", style);
+    layout.Place({1000, 200});
+    std::vector<float> sizes;
+    std::vector<int> reds;
+    for (const TextQuad& quad : layout.Batches().front().quads) {
+        sizes.push_back(quad.size);
+        reds.push_back(quad.color.r);
+    }
+    // The large digits have pictures of their own, which may stand on the same page.
+    EXPECT_THAT(sizes, ElementsAre(36, 90, 90, 36, 36));
+    EXPECT_THAT(reds, ElementsAre(255, 0x7E, 0x7E, 0x7E, 255));
+    const TextLine& line = layout.Lines().front();
+    EXPECT_FLOAT_EQ(line.top - line.bottom, 54.f * 90 / 36);  // the largest size makes room for itself
+}
+
+TEST_F(Text, LettersAppearOneByOneWithoutMoving) {
+    layout.SetText("<b>你好</b>\n世界", style);
+    layout.Place({400, 200});
+    const glm::vec2 before = layout.Batches().front().quads.back().low;
+    EXPECT_EQ(layout.CharacterCount(), 5);  // tags do not count, the line feed does
+    EXPECT_EQ(Shown(0), 0);
+    EXPECT_EQ(Shown(1), 1);
+    EXPECT_EQ(Shown(4), 4);
+    EXPECT_EQ(Shown(1000), 5);
+    EXPECT_FALSE(layout.SetText("<b>你好</b>\n世界", style));
+    EXPECT_FALSE(layout.Place({400, 200}));
+    EXPECT_EQ(layout.Batches().front().quads.back().low, before);
+}
+
+TEST_F(Text, CutsOnlyWhenAsked) {
+    const std::string_view message = "这是一条很长很长的消息，一行放不下";
+    const glm::vec2 oneLine(6.5f * style.size, style.lineHeight);
+    const auto shownWith = [&](TextOverflow overflow, bool wrap) {
+        style.overflow = overflow;
+        style.wrap = wrap;
+        layout.SetText(message, style);
+        layout.Place(oneLine);
+        EXPECT_EQ(layout.Shortened(), overflow != TextOverflow::Show);
+        return Shown();
+    };
+    for (const bool wrap : {true, false}) {
+        EXPECT_EQ(shownWith(TextOverflow::Show, wrap), 17);
+        EXPECT_EQ(shownWith(TextOverflow::Cut, wrap), 6);
+        EXPECT_EQ(shownWith(TextOverflow::Ellipsis, wrap), 5);
+        EXPECT_LE(layout.Lines().front().width, oneLine.x);
+    }
+    // A box lower than a line still shows the first one.
+    layout.Place({oneLine.x, 10});
+    EXPECT_EQ(layout.Lines().size(), 1u);
+}
+
+TEST_F(Text, ShrinksOnlyAsFarAsItMust) {
+    style.smallestSize = style.size * 0.8f;
+    const auto scaleFor = [&](const char* text) {
+        layout.SetText(text, style);
+        layout.Place({200, 108});
+        return layout.Scale();
+    };
+    EXPECT_EQ(scaleFor("登录"), 1);
+    EXPECT_EQ(scaleFor("Start training"), 1);  // wrapping comes first
+    EXPECT_EQ(scaleFor("Congratulations"), 0.8f);
+    layout.Place({layout.Measure().x * 0.9f, 108});  // it would fit at 90 %, and a word is never broken to stay larger
+    EXPECT_NEAR(layout.Scale(), 0.9f, 0.005f);
+    EXPECT_EQ(layout.Lines().size(), 1u);
+    EXPECT_EQ(scaleFor("Congratulations to everybody who took part in this"), 0.8f);
+    EXPECT_FLOAT_EQ(layout.Batches().front().quads.front().size, style.size * 0.8f);
+}
+
+TEST_F(Text, FindsCaretsAndLinks) {
+    style.align = TextAlign::Center;
+    layout.SetText("同意<link=terms>《协议》</link>吗\nab", style);
+    layout.Place({10 * 36, 108});
+    // "同意《协议》吗" is 7 characters wide, so it starts at 1.5.
+    EXPECT_FLOAT_EQ(layout.Caret(0).low.x, 1.5f * 36);
+    EXPECT_FLOAT_EQ(layout.Caret(2).low.x, 3.5f * 36);
+    EXPECT_EQ(layout.Caret(8).high.y, -54);  // the first place of the second line
+    EXPECT_EQ(layout.CaretAt({3.6f * 36, -20}), 2);
+    EXPECT_EQ(layout.CaretAt({500, -20}), 7);  // before the line feed, not behind it
+    EXPECT_EQ(layout.CaretAt({500, -500}), layout.CharacterCount());
+    EXPECT_EQ(layout.CaretAt({-5, 20}), 0);
+    EXPECT_EQ(layout.LinkAt({3.4f * 36, -20}), "");
+    EXPECT_EQ(layout.LinkAt({3.6f * 36, -20}), "terms");
+    EXPECT_EQ(layout.LinkAt({7.4f * 36, -20}), "terms");
+    EXPECT_EQ(layout.LinkAt({7.6f * 36, -20}), "");
+    EXPECT_EQ(layout.Boxes(1, 9).size(), 2u);
+    for (int i = 0; i <= layout.CharacterCount(); i++) EXPECT_EQ(layout.CharacterAtByte(layout.ByteOffset(i)), i);
+}
+
+TEST_F(Text, AtlasKeepsToItsBudgetAndDrawsEachGlyphOnce) {
+    GlyphAtlas& atlas = fonts.Atlas();
+    layout.SetText("一二三四五一二三四五", style);
+    layout.Place({900, 54});
+    EXPECT_EQ(atlas.Draw(2), 3);
+    EXPECT_FALSE(atlas.TakeChanges(0).Empty());
+    EXPECT_EQ(atlas.Draw(), 0);
+    atlas.TakeChanges(0);
+    layout.SetText("五四三", style);
+    layout.Place({900, 54});
+    EXPECT_EQ(atlas.Draw(0), 0);
+    EXPECT_TRUE(atlas.TakeChanges(0).Empty());
+
+    // The stroke of 一 is solid in the middle of its picture, and nothing reaches the picture's rim.
+    layout.SetText("一", style);
+    layout.Place({900, 54});
+    const TextQuad& quad = layout.Batches().front().quads.front();
+    const auto at = [&](glm::vec2 share) {
+        const glm::vec2 place = (quad.textureLow + (quad.textureHigh - quad.textureLow) * share) * float(GlyphAtlas::PageSize);
+        return atlas.Pixels(0)[int(place.y) * GlyphAtlas::PageSize + int(place.x)] / 255.f;
+    };
+    EXPECT_GT(at({0.5f, 0.5f}), GlyphAtlas::Edge);
+    EXPECT_EQ(at({0.01f, 0.5f}), 0);
+    EXPECT_EQ(at({0.5f, 0.99f}), 0);
+}
+
+TEST(FontLibrary, NamesTheFontThatDoesNotOpen) {
+    const auto folder = std::filesystem::path(testing::TempDir()) / "fonts";
+    std::filesystem::create_directories(folder);
+    std::ofstream(folder / "Broken.ttf") << "no font at all";
+    FontLibrary fonts({folder, folder / "missing"});
+    const auto errorOf = [&](const char* file) -> std::string {
+        try {
+            fonts.Open({.name = "Sign", .faces = {{.file = file}}, .fallbacks = {}});
+        } catch (const std::runtime_error& error) {
+            return error.what();
+        }
+        return "";
+    };
+    EXPECT_THAT(errorOf("Broken.ttf"), testing::AllOf(HasSubstr("Sign"), HasSubstr("Broken.ttf")));
+    EXPECT_THAT(errorOf("Absent.ttf"), testing::AllOf(HasSubstr("Sign"), HasSubstr("Absent.ttf")));
+    EXPECT_EQ(fonts.Find("Sign"), nullptr);
+}
