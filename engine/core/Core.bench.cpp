@@ -1,4 +1,5 @@
 #include "core/Application.h"
+#include "testing/Allocations.h"
 #include "testing/Bench.h"
 #include "testing/Stage.h"
 
@@ -25,9 +26,9 @@ BENCH(core) {
     for (int i = 0; i < 400; ++i) bus.Add({&stage.application, [&heard](int value) { heard += value; }});
     for (int i = 0; i < 3; ++i) stage.Frame();
 
-    const uint64_t before = bench::Allocations();
+    const size_t before = AllocationCount();
     for (int i = 0; i < 100; ++i) stage.Frame();
-    bench::Report("core.idle_allocations", static_cast<double>(bench::Allocations() - before) / 100, "per_frame");
+    bench::Report("core.idle_allocations", static_cast<double>(AllocationCount() - before) / 100, "per_frame");
     bench::Report("core.idle_frame_us", bench::MicrosecondsPer(1000, [&] { stage.Frame(); }), "us");
     bench::Report("core.raise_400_listeners_us", bench::MicrosecondsPer(1000, [&] { bus(1); }), "us");
     bench::Report("core.start_with_child_us", bench::MicrosecondsPer(1, [&] {

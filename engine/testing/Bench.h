@@ -1,5 +1,4 @@
 #pragma once
-#include <cstdint>
 #include <functional>
 #include <string_view>
 
@@ -10,16 +9,13 @@
 //         Report("idle.frame_us", MicrosecondsPer(1000, [&] { stage.Frame(); }), "us");
 //     }
 //
-// `./bench idle` runs the group alone.
+// `./bench idle` runs the group alone. AllocationCount() from testing/Allocations.h goes well with it.
 namespace engine::bench {
 
 void Report(std::string_view name, double value, std::string_view unit);
 
 // The best of five rounds, so that a busy machine disturbs little.
 double MicrosecondsPer(int calls, const std::function<void()>& call);
-
-// Allocations of the whole process since the start, on any thread.
-uint64_t Allocations();
 
 struct Group {
     Group(std::string_view name, void (*run)());

@@ -3,29 +3,12 @@
 #include <fmt/core.h>
 
 #include <algorithm>
-#include <atomic>
 #include <chrono>
-#include <cstdlib>
-#include <new>
 #include <utility>
 
 namespace {
-std::atomic<uint64_t> allocations;
 engine::bench::Group* groups;
-
-void* Allocate(std::size_t size, std::size_t alignment = 0) {
-    allocations.fetch_add(1, std::memory_order_relaxed);
-    void* memory = alignment ? std::aligned_alloc(alignment, (size + alignment - 1) / alignment * alignment) : std::malloc(size ? size : 1);
-    return memory ? memory : throw std::bad_alloc();
-}
 }  // namespace
-
-void* operator new(std::size_t size) { return Allocate(size); }
-void* operator new(std::size_t size, std::align_val_t alignment) { return Allocate(size, static_cast<std::size_t>(alignment)); }
-void operator delete(void* memory) noexcept { std::free(memory); }
-void operator delete(void* memory, std::size_t) noexcept { std::free(memory); }
-void operator delete(void* memory, std::align_val_t) noexcept { std::free(memory); }
-void operator delete(void* memory, std::size_t, std::align_val_t) noexcept { std::free(memory); }
 
 namespace engine::bench {
 
@@ -42,8 +25,6 @@ double MicrosecondsPer(int calls, const std::function<void()>& call) {
     }
     return best;
 }
-
-uint64_t Allocations() { return allocations; }
 
 }  // namespace engine::bench
 
