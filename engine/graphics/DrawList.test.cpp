@@ -130,10 +130,10 @@ TEST_F(DrawListTest, CutsByNestedRegionsHoweverTheyAreTurned) {
 
 TEST_F(DrawListTest, MasksNestAndLeaveTheOwnBitAlone) {
     // A texture that is solid on its left half only: masks follow the picture, not its rectangle.
-    Image half({2, 1}, Color{0, 0, 0, 0});
+    Bitmap half({2, 1}, Color{0, 0, 0, 0});
     half.Set(0, 0, {});
     DrawItem wide = Square(60), narrow = Square(60, {}, At(32, 50)), cut = Square(20), fill = Square(64, Green);
-    wide.SetTexture(Texture::FromImage(half, {.filter = Texture::Filter::Nearest}));
+    wide.SetTexture(Texture::FromBitmap(half, {.filter = Texture::Filter::Nearest}));
     DrawItem after = Square(64, Blue);
 
     list.Begin();

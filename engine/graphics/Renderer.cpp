@@ -174,9 +174,9 @@ void Renderer::Draw(DrawList& list, const glm::mat4& viewProjection) {
     }
 }
 
-Image Renderer::ReadPixels() {
-    Image image(targetSize, 4);
-    std::vector<uint8_t> rows(image.pixels.size());
+Bitmap Renderer::ReadPixels() {
+    Bitmap bitmap(targetSize, 4);
+    std::vector<uint8_t> rows(bitmap.pixels.size());
     glReadPixels(0, 0, targetSize.x, targetSize.y, GL_RGBA, GL_UNSIGNED_BYTE, rows.data());
     const size_t length = size_t(targetSize.x) * 4;
     for (int y = 0; y < targetSize.y; ++y) {
@@ -184,12 +184,12 @@ Image Renderer::ReadPixels() {
         for (size_t at = 0; at < length; at += 4) {
             const unsigned alpha = row[at + 3];
             for (size_t channel = 0; channel < 3; ++channel)
-                image.pixels[length * y + at + channel] =
+                bitmap.pixels[length * y + at + channel] =
                     alpha ? static_cast<uint8_t>(std::min(255u, (row[at + channel] * 255u + alpha / 2) / alpha)) : 0;
-            image.pixels[length * y + at + 3] = static_cast<uint8_t>(alpha);
+            bitmap.pixels[length * y + at + 3] = static_cast<uint8_t>(alpha);
         }
     }
-    return image;
+    return bitmap;
 }
 
 void Renderer::Restore() {

@@ -4,7 +4,7 @@
 
 #include "graphics/Color.h"
 #include "graphics/FrameStatistics.h"
-#include "graphics/Image.h"
+#include "graphics/Bitmap.h"
 
 namespace engine {
 
@@ -41,7 +41,7 @@ public:
     void DrawOverlay(DrawList& list);
 
     // The target's pixels, with whatever has been drawn so far.
-    Image ReadPixels();
+    Bitmap ReadPixels();
 
     // After Window::RecreateContext: everything is made again as it is drawn.
     void Restore();

@@ -39,24 +39,24 @@ struct TestSurface {
         return item;
     }
 
-    Image Frame(const std::function<void()>& draw) {
+    Bitmap Frame(const std::function<void()>& draw) {
         renderer.BeginFrame(0);
         renderer.Clear({0, 0, 0, 255});
         draw();
-        Image image = renderer.ReadPixels();
+        Bitmap bitmap = renderer.ReadPixels();
         cost = renderer.EndFrame();
         window.Present();
-        return image;
+        return bitmap;
     }
-    Image Frame() {
+    Bitmap Frame() {
         return Frame([this] { renderer.DrawOverlay(list); });
     }
 
     // r, g, b, w (white), . (black) or ? at points that are given from the lower left.
-    static std::string Colors(const Image& image, std::initializer_list<glm::ivec2> points) {
+    static std::string Colors(const Bitmap& bitmap, std::initializer_list<glm::ivec2> points) {
         std::string letters;
         for (const glm::ivec2 point : points) {
-            const Color color = image.At(point.x, image.size.y - 1 - point.y);
+            const Color color = bitmap.At(point.x, bitmap.size.y - 1 - point.y);
             letters += color == Red              ? 'r'
                        : color == Green          ? 'g'
                        : color == Blue           ? 'b'

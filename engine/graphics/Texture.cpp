@@ -11,11 +11,11 @@ namespace {
 
 constexpr Color StandInColors[] = {Color::Hex(0xFF00C8), Color::Hex(0xFFFFFF)};
 
-Image StandIn() {
-    Image image({64, 64}, 4);
+Bitmap StandIn() {
+    Bitmap bitmap({64, 64}, 4);
     for (int y = 0; y < 64; ++y)
-        for (int x = 0; x < 64; ++x) image.Set(x, y, StandInColors[(x / 8 + y / 8) % 2]);
-    return image;
+        for (int x = 0; x < 64; ++x) bitmap.Set(x, y, StandInColors[(x / 8 + y / 8) % 2]);
+    return bitmap;
 }
 
 void CopyMultiplied(const uint8_t* from, uint8_t* to, int count) {
@@ -31,18 +31,18 @@ void CopyMultiplied(const uint8_t* from, uint8_t* to, int count) {
 
 }  // namespace
 
-std::shared_ptr<Texture> Texture::FromImage(const Image& image, const Options& options) {
+std::shared_ptr<Texture> Texture::FromBitmap(const Bitmap& bitmap, const Options& options) {
     const std::shared_ptr<Texture> texture(new Texture);
-    texture->size = image.size;
-    texture->channels = image.channels;
+    texture->size = bitmap.size;
+    texture->channels = bitmap.channels;
     texture->options = options;
-    texture->pixels.resize(image.pixels.size());
-    texture->Write({0, 0}, image);
+    texture->pixels.resize(bitmap.pixels.size());
+    texture->Write({0, 0}, bitmap);
     return texture;
 }
 
 std::shared_ptr<Texture> Texture::Solid(Color color) {
-    return FromImage(Image({1, 1}, color));
+    return FromBitmap(Bitmap({1, 1}, color));
 }
 
 std::shared_ptr<Texture> Texture::FromFile(std::string_view name, std::string file, const Options& options) {
@@ -54,19 +54,19 @@ std::shared_ptr<Texture> Texture::FromFile(std::string_view name, std::string fi
 }
 
 void Texture::Decode(std::string_view name) {
-    Image image;
+    Bitmap bitmap;
     std::string reason;
-    if (!TryDecodeImage(file, image, reason)) {
+    if (!TryDecodeBitmap(file, bitmap, reason)) {
         Log::Error("[Texture] The picture \"{}\" can't be shown: {}", name, reason);
-        image = StandIn();
+        bitmap = StandIn();
         standIn = true;
     }
-    size = image.size;
-    channels = image.channels;
-    pixels.resize(image.pixels.size());
+    size = bitmap.size;
+    channels = bitmap.channels;
+    pixels.resize(bitmap.pixels.size());
     std::string kept = std::move(file);
     file.clear();
-    Write({0, 0}, image);
+    Write({0, 0}, bitmap);
     if (!standIn) file = std::move(kept);
 }
 
@@ -74,7 +74,7 @@ void Texture::HoldPixels() {
     if (pixels.empty() && !file.empty()) Decode({});
 }
 
-void Texture::Write(glm::ivec2 corner, const Image& part) {
+void Texture::Write(glm::ivec2 corner, const Bitmap& part) {
     if (part.channels != channels) throw std::invalid_argument("Texture::Write: the picture has other channels");
     Write(corner, part.size, part.pixels.data());
 }

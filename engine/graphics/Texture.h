@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "graphics/ContextLife.h"
-#include "graphics/Image.h"
+#include "graphics/Bitmap.h"
 #include "graphics/Rect.h"
 
 namespace engine {
@@ -27,8 +27,8 @@ public:
     };
 
     // Keeps a copy of the pixels: it can be written to, and outlives the context.
-    static std::shared_ptr<Texture> FromImage(const Image& image, const Options& options);
-    static std::shared_ptr<Texture> FromImage(const Image& image) { return FromImage(image, Options()); }
+    static std::shared_ptr<Texture> FromBitmap(const Bitmap& bitmap, const Options& options);
+    static std::shared_ptr<Texture> FromBitmap(const Bitmap& bitmap) { return FromBitmap(bitmap, Options()); }
     static std::shared_ptr<Texture> Solid(Color color);
 
     // From the bytes of a PNG, JPEG or WebP file, which are kept in place of the pixels. A broken file gives one error
@@ -49,7 +49,7 @@ public:
     // Replaces a part; `corner` is its upper left pixel, (0, 0) the picture's. Rows are `stride` bytes apart (0: they
     // follow one another). Throws std::out_of_range for a part that sticks out.
     void Write(glm::ivec2 corner, glm::ivec2 partSize, const uint8_t* pixels, int stride = 0);
-    void Write(glm::ivec2 corner, const Image& part);
+    void Write(glm::ivec2 corner, const Bitmap& part);
 
     // The texture coordinates of a pixel rectangle that is given from the upper left.
     Rect Coordinates(glm::ivec2 corner, glm::ivec2 partSize) const;

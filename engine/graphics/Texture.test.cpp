@@ -19,17 +19,17 @@ protected:
         list.End();
         return Colors(Frame(), {{8, 8}, {56, 8}, {8, 56}, {56, 56}});
     }
-    static Image FourColours() {
-        Image image({4, 4}, Red);  // upper left
+    static Bitmap FourColours() {
+        Bitmap bitmap({4, 4}, Red);  // upper left
         for (int y = 0; y < 4; ++y)
             for (int x = 0; x < 4; ++x)
-                if (x > 1 || y > 1) image.Set(x, y, x > 1 ? y > 1 ? White : Green : Blue);
-        return image;
+                if (x > 1 || y > 1) bitmap.Set(x, y, x > 1 ? y > 1 ? White : Green : Blue);
+        return bitmap;
     }
-    static std::string WebP(const Image& image) {
+    static std::string WebP(const Bitmap& bitmap) {
         uint8_t* bytes = nullptr;
         const size_t size =
-            WebPEncodeLosslessRGBA(image.pixels.data(), image.size.x, image.size.y, image.size.x * 4, &bytes);
+            WebPEncodeLosslessRGBA(bitmap.pixels.data(), bitmap.size.x, bitmap.size.y, bitmap.size.x * 4, &bytes);
         std::string file(reinterpret_cast<char*>(bytes), size);
         WebPFree(bytes);
         return file;
@@ -39,10 +39,10 @@ protected:
 };
 
 TEST_F(TextureTest, StandsUprightFromEverySource) {
-    const Image image = FourColours();
-    EXPECT_EQ(Quarters(Texture::FromImage(image, Nearest)), "bwrg");
-    EXPECT_EQ(Quarters(Texture::FromFile("png", EncodePng(image), Nearest)), "bwrg");
-    EXPECT_EQ(Quarters(Texture::FromFile("webp", WebP(image), Nearest)), "bwrg");
+    const Bitmap bitmap = FourColours();
+    EXPECT_EQ(Quarters(Texture::FromBitmap(bitmap, Nearest)), "bwrg");
+    EXPECT_EQ(Quarters(Texture::FromFile("png", EncodePng(bitmap), Nearest)), "bwrg");
+    EXPECT_EQ(Quarters(Texture::FromFile("webp", WebP(bitmap), Nearest)), "bwrg");
 
     const auto target = std::make_shared<RenderTexture>(glm::ivec2(64, 64), Nearest);  // takes what was drawn last
     Frame([&] {
@@ -53,17 +53,17 @@ TEST_F(TextureTest, StandsUprightFromEverySource) {
 }
 
 TEST_F(TextureTest, TakesWritesToPartsBeforeAndAfterItIsShown) {
-    const Image image = FourColours();
+    const Bitmap bitmap = FourColours();
     for (const auto& texture :
-         {Texture::FromImage(image, Nearest), Texture::FromFile("png", EncodePng(image), Nearest)})
+         {Texture::FromBitmap(bitmap, Nearest), Texture::FromFile("png", EncodePng(bitmap), Nearest)})
         for (const bool shown : {false, true}) {
             if (shown) Quarters(texture);
-            texture->Write({2, 0}, Image({2, 2}, shown ? Blue : Red));  // upper right
+            texture->Write({2, 0}, Bitmap({2, 2}, shown ? Blue : Red));  // upper right
             EXPECT_EQ(Quarters(texture), shown ? "bwrb" : "bwrr");
         }
-    const auto texture = Texture::FromImage(image);
-    EXPECT_THROW(texture->Write({3, 0}, Image({2, 2}, Red)), std::out_of_range);
-    EXPECT_THROW(texture->Write({0, -1}, Image({2, 2}, Red)), std::out_of_range);
+    const auto texture = Texture::FromBitmap(bitmap);
+    EXPECT_THROW(texture->Write({3, 0}, Bitmap({2, 2}, Red)), std::out_of_range);
+    EXPECT_THROW(texture->Write({0, -1}, Bitmap({2, 2}, Red)), std::out_of_range);
     EXPECT_EQ(texture->Coordinates({2, 0}, {2, 1}), (Rect{{0.5f, 0.75f}, {1, 1}}));
 }
 
@@ -111,10 +111,10 @@ TEST_F(TextureTest, DrawsIntoATextureThatIsShownInTheSameFrame) {
 }
 
 TEST_F(TextureTest, SurvivesTheLossOfTheContext) {
-    const Image image = FourColours();
-    const auto written = Texture::FromImage(image, Nearest);
-    written->Write({0, 0}, Image({2, 2}, Blue));
-    const auto file = Texture::FromFile("png", EncodePng(image), Nearest);
+    const Bitmap bitmap = FourColours();
+    const auto written = Texture::FromBitmap(bitmap, Nearest);
+    written->Write({0, 0}, Bitmap({2, 2}, Blue));
+    const auto file = Texture::FromFile("png", EncodePng(bitmap), Nearest);
     const auto target = std::make_shared<RenderTexture>(glm::ivec2(16, 16));
     DrawItem left = Square(32, White, At(16, 32)), right = Square(32, White, At(48, 32)),
              top = Square(8, White, At(32, 60));
@@ -133,7 +133,7 @@ TEST_F(TextureTest, SurvivesTheLossOfTheContext) {
             renderer.DrawOverlay(list);
         });
     };
-    const Image before = frame();
+    const Bitmap before = frame();
     EXPECT_EQ(Colors(before, {{8, 40}, {40, 40}, {56, 40}, {32, 60}}), "brgg");
 
     window.RecreateContext();

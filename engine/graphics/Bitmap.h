@@ -11,14 +11,14 @@
 namespace engine {
 
 // Pixels in memory, as picture files have them: the first row is the top one, alpha is straight.
-struct Image {
+struct Bitmap {
     glm::ivec2 size{0};
     int channels = 4;  // 4: red, green, blue, alpha; 1: one value, such as a distance
     std::vector<uint8_t> pixels;
 
-    Image() = default;
-    Image(glm::ivec2 size, int channels) : size(size), channels(channels), pixels(size_t(size.x) * size.y * channels) {}
-    Image(glm::ivec2 size, Color fill);
+    Bitmap() = default;
+    Bitmap(glm::ivec2 size, int channels) : size(size), channels(channels), pixels(size_t(size.x) * size.y * channels) {}
+    Bitmap(glm::ivec2 size, Color fill);
 
     // For four channels; (0, 0) is the upper left pixel.
     Color At(int x, int y) const;
@@ -26,9 +26,9 @@ struct Image {
 };
 
 // PNG, JPEG and WebP, told apart by their first bytes. On failure `reason` says what is wrong.
-bool TryDecodeImage(std::string_view file, Image& image, std::string& reason);
-std::string EncodePng(const Image& image);
+bool TryDecodeBitmap(std::string_view file, Bitmap& bitmap, std::string& reason);
+std::string EncodePng(const Bitmap& bitmap);
 // False if the file can't be written.
-bool SavePng(const Image& image, const std::string& path);
+bool SavePng(const Bitmap& bitmap, const std::string& path);
 
 }  // namespace engine

@@ -1,4 +1,4 @@
-#include "graphics/Image.h"
+#include "graphics/Bitmap.h"
 
 #include <stb/stb_image.h>
 #include <stb/stb_image_write.h>
@@ -20,17 +20,17 @@ bool SizeIsSound(int width, int height, std::string& reason) {
     return false;
 }
 
-bool DecodeWebP(std::string_view file, Image& image, std::string& reason) {
+bool DecodeWebP(std::string_view file, Bitmap& bitmap, std::string& reason) {
     const auto* bytes = reinterpret_cast<const uint8_t*>(file.data());
     int width = 0, height = 0;
     if (!WebPGetInfo(bytes, file.size(), &width, &height)) return reason = "the WebP header is broken", false;
     if (!SizeIsSound(width, height, reason)) return false;
-    image = Image({width, height}, 4);
-    if (WebPDecodeRGBAInto(bytes, file.size(), image.pixels.data(), image.pixels.size(), width * 4)) return true;
+    bitmap = Bitmap({width, height}, 4);
+    if (WebPDecodeRGBAInto(bytes, file.size(), bitmap.pixels.data(), bitmap.pixels.size(), width * 4)) return true;
     return reason = "the WebP data is broken", false;
 }
 
-bool DecodeOther(std::string_view file, Image& image, std::string& reason) {
+bool DecodeOther(std::string_view file, Bitmap& bitmap, std::string& reason) {
     const auto* bytes = reinterpret_cast<const stbi_uc*>(file.data());
     const int length = static_cast<int>(file.size());
     int width = 0, height = 0, channels = 0;
@@ -40,47 +40,47 @@ bool DecodeOther(std::string_view file, Image& image, std::string& reason) {
     const std::unique_ptr<stbi_uc, decltype(&stbi_image_free)> pixels(
         stbi_load_from_memory(bytes, length, &width, &height, &channels, 4), stbi_image_free);
     if (!pixels) return reason = stbi_failure_reason(), false;
-    image = Image({width, height}, 4);
-    std::copy_n(pixels.get(), image.pixels.size(), image.pixels.data());
+    bitmap = Bitmap({width, height}, 4);
+    std::copy_n(pixels.get(), bitmap.pixels.size(), bitmap.pixels.data());
     return true;
 }
 
 }  // namespace
 
-Image::Image(glm::ivec2 size, Color fill) : Image(size, 4) {
+Bitmap::Bitmap(glm::ivec2 size, Color fill) : Bitmap(size, 4) {
     for (int y = 0; y < size.y; ++y)
         for (int x = 0; x < size.x; ++x) Set(x, y, fill);
 }
 
-Color Image::At(int x, int y) const {
+Color Bitmap::At(int x, int y) const {
     const uint8_t* pixel = &pixels[(size_t(y) * size.x + x) * 4];
     return {pixel[0], pixel[1], pixel[2], pixel[3]};
 }
 
-void Image::Set(int x, int y, Color color) {
+void Bitmap::Set(int x, int y, Color color) {
     uint8_t* pixel = &pixels[(size_t(y) * size.x + x) * 4];
     pixel[0] = color.red, pixel[1] = color.green, pixel[2] = color.blue, pixel[3] = color.alpha;
 }
 
-bool TryDecodeImage(std::string_view file, Image& image, std::string& reason) {
+bool TryDecodeBitmap(std::string_view file, Bitmap& bitmap, std::string& reason) {
     if (file.size() >= size_t(1) << 30) return reason = "it is too large", false;
     const bool webp = file.size() > 12 && file.starts_with("RIFF") && file.substr(8, 4) == "WEBP";
-    return webp ? DecodeWebP(file, image, reason) : DecodeOther(file, image, reason);
+    return webp ? DecodeWebP(file, bitmap, reason) : DecodeOther(file, bitmap, reason);
 }
 
-std::string EncodePng(const Image& image) {
+std::string EncodePng(const Bitmap& bitmap) {
     std::string file;
     const auto append = [](void* context, void* data, int size) {
         static_cast<std::string*>(context)->append(static_cast<const char*>(data), size);
     };
-    stbi_write_png_to_func(append, &file, image.size.x, image.size.y, image.channels, image.pixels.data(),
-                           image.size.x * image.channels);
+    stbi_write_png_to_func(append, &file, bitmap.size.x, bitmap.size.y, bitmap.channels, bitmap.pixels.data(),
+                           bitmap.size.x * bitmap.channels);
     return file;
 }
 
-bool SavePng(const Image& image, const std::string& path) {
+bool SavePng(const Bitmap& bitmap, const std::string& path) {
     std::ofstream file(path, std::ios::binary);
-    file << EncodePng(image);
+    file << EncodePng(bitmap);
     return file.good();
 }
 
