@@ -66,6 +66,7 @@ void Node::SetParent(Node& value, bool keepWorldPlacement) {
         if (lengths.x > 0 && lengths.y > 0 && lengths.z > 0)
             SetRotation(glm::quat_cast(glm::mat3(glm::vec3(local[0]) / lengths.x, glm::vec3(local[1]) / lengths.y, glm::vec3(local[2]) / lengths.z)));
     }
+    ++Application::Current().world.treeVersion;
     Application::Current().world.Follow(*this);
 }
 
@@ -82,7 +83,7 @@ void Node::SetPlace(int place) {
     if (from < to) std::rotate(at(from), at(from) + 1, at(to) + 1);
     else if (to < from) std::rotate(at(to), at(from), at(from) + 1);
     else return;
-    MarkMoved();  // the drawing order changed
+    ++Application::Current().world.treeVersion;
 }
 
 Node* Node::Find(std::string_view path) {

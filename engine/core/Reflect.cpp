@@ -35,9 +35,14 @@ static int64_t LoadInteger(const ValueType& type, const void* value) {
     return type.isSigned || type.kind == Kind::Enum ? static_cast<int64_t>(static_cast<uint64_t>(result) << unused) >> unused : result;
 }
 
+// Authors may write the first letter small, as attributes are: fit="cover".
 bool ParseEnum(const ValueType& type, void* value, std::string_view text) {
+    const auto same = [&](std::string_view name) {
+        return name == text || (!text.empty() && text[0] >= 'a' && text[0] <= 'z' && name[0] == text[0] - 'a' + 'A' &&
+                                name.substr(1) == text.substr(1));
+    };
     for (const auto& [name, number] : type.names)
-        if (name == text) { std::memcpy(value, &number, type.size); return true; }
+        if (same(name)) { std::memcpy(value, &number, type.size); return true; }
     return false;
 }
 

@@ -47,6 +47,7 @@ void World::Follow(Node& top) {
     const auto visit = [&](auto& self, Node& node) -> void {
         const bool live = node.root || (node.active && node.parent && node.parent->live);
         if (live == node.live) return;
+        ++treeVersion;
         node.live = live;
         for (Component* component : node.components) {
             const bool runs = live && component->enabled && !component->Retired();
@@ -62,6 +63,7 @@ void World::Follow(Node& top) {
 void World::Follow(Component& component) {
     const bool runs = component.node.live && component.enabled && !component.Retired();
     if (runs == component.running) return;
+    ++treeVersion;
     if (!runs) return Stop(component);
     std::vector<Component*> one{&component};
     Run(one);
@@ -184,6 +186,7 @@ void World::Destroy(Node& node) {
         for (Node* child : each.children) self(self, *child);
     };
     const bool wasLive = node.live;
+    ++treeVersion;
     retire(retire, node);
     if (Node* parent = std::exchange(node.parent, nullptr)) std::erase(parent->children, &node);
     if (wasLive) Follow(node);
@@ -193,6 +196,7 @@ void World::Destroy(Node& node) {
 
 void World::Destroy(Component& component) {
     if (component.Retired()) return;
+    ++treeVersion;
     component.Retire();
     Stop(component);
     component.StopTasks();

@@ -22,6 +22,10 @@ public:
         return nullptr;
     }
 
+    // Grows whenever a node or component comes, goes, is switched or changes its place among others: whoever keeps a
+    // list made from the tree makes it again then.
+    uint64_t TreeVersion() const { return treeVersion; }
+
     // Nodes that asked for it and moved since the last call, each once. The list is valid until the next call.
     const std::vector<Ref<Node>>& TakeMoved();
 
@@ -66,6 +70,7 @@ private:
     std::vector<Ref<Node>> moved, movedBefore;
     Node* constructing = nullptr;
     double physicsTime = 0;
+    uint64_t treeVersion = 1;
 };
 
 // Disables at once, which ends its tasks, and takes it out of its parent. References work until OnDestroyed has run.
