@@ -1,0 +1,223 @@
+#include "audio/Audio.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "audio/AudioOutput.h"
+#include "audio/AudioSource.h"
+#include "audio/TestMedia.h"
+#include "core/Application.h"
+#include "core/Node.h"
+
+namespace engine {
+namespace {
+
+struct HandTime : TimeSource {
+    double seconds = 1000;
+    double Seconds() override { return seconds; }
+    int64_t UtcMilliseconds() override { return 0; }
+};
+
+// An application whose sound is rendered by hand, a frame of 10 ms at a time.
+struct Listening : ::testing::Test {
+    static constexpr int Block = 480;
+    HandTime time;
+    Application application{&time};
+    Audio& audio = application.Service<Audio>();
+    OfflineOutput* output = nullptr;
+    std::vector<float> heard;  // the left side, from the clock's beginning
+    Object owner;
+
+    Listening() {
+        auto made = std::make_unique<OfflineOutput>();
+        output = made.get();
+        audio.SetOutput(std::move(made));
+    }
+    void Listen(double seconds) {
+        for (auto blocks = std::llround(seconds * SampleRate / Block); blocks > 0; --blocks) {
+            auto samples = output->Render(Block);
+            for (size_t i = 0; i < samples.size(); i += 2) heard.push_back(samples[i]);
+            time.seconds += static_cast<double>(Block) / SampleRate;
+            application.Frame();
+        }
+    }
+    // Every sample tells its place.
+    static float Level(int64_t frame) { return static_cast<float>(1000 + frame * 7 % 20000) / 32768; }
+    static std::shared_ptr<const AudioClip> Ruler(double seconds) {
+        std::vector<int16_t> samples(static_cast<size_t>(seconds * SampleRate));
+        for (size_t i = 0; i < samples.size(); ++i) samples[i] = static_cast<int16_t>(std::lround(Level(static_cast<int64_t>(i)) * 32768));
+        return std::make_shared<AudioClip>("ruler", std::move(samples), 1);
+    }
+    double Frames(double seconds) { return seconds * SampleRate; }
+    size_t Heard(double clock) { return static_cast<size_t>(std::llround(clock * SampleRate)); }
+};
+
+TEST_F(Listening, MusicStartsOnItsSampleAndKeepsItThroughPausesAndSuspension) {
+    Listen(0.1);
+    const double start = audio.Now() + 0.4321;
+    Voice music = audio.PlayAt(start, Ruler(8));
+    Listen(0.5);
+    const size_t first = Heard(start);
+    ASSERT_EQ(heard[first - 1], 0);
+    ASSERT_EQ(heard[first], Level(0));
+    ASSERT_EQ(heard[first + 1000], Level(1000));
+
+    // What a game computes from the clock and what is heard are the same, however often it stops.
+    double origin = start;
+    for (double pause : {0.03, 1.01, 0.47}) {
+        const double reached = audio.Now() - origin;
+        music.Pause();
+        Listen(pause);
+        EXPECT_LT(std::abs(heard.back()), 1e-4f);
+        music.Resume();
+        origin = audio.Now() - reached;
+        Listen(0.25);
+        EXPECT_EQ(heard.back(), Level(static_cast<int64_t>(heard.size() - 1 - Heard(origin)))) << pause;
+        EXPECT_NEAR(music.Time(), audio.Now() - origin, 1e-4);
+    }
+
+    const double before = audio.Now();
+    application.Suspend();
+    time.seconds += 60;
+    application.Frame();
+    EXPECT_NEAR(audio.Now(), before, 1e-9);
+    application.Resume();
+    Listen(0.25);
+    EXPECT_NEAR(audio.Now(), before + 0.25, 1e-6);
+    EXPECT_EQ(heard.back(), Level(static_cast<int64_t>(heard.size() - 1 - Heard(origin))));
+}
+
+TEST_F(Listening, AStartThatIsMissedBeginsInsideAndAnImmediateOneKeepsItsAttack) {
+    Listen(0.1);
+    Voice late = audio.PlayAt(audio.Now() - 0.05, Ruler(1));
+    Listen(0.1);
+    EXPECT_EQ(heard.back(), Level(static_cast<int64_t>(Frames(0.15)) - 1));
+    late.Stop();
+    Listen(0.1);
+
+    const size_t now = heard.size();
+    audio.Play(Ruler(1));
+    Listen(0.01);
+    EXPECT_EQ(heard[now], Level(0));
+}
+
+TEST_F(Listening, ASoundReportsItsEndOnceAndOnlyWhenItEndsByItself) {
+    int ends = 0;
+    Delegate<void()> ended(&owner, [&ends] { ++ends; });
+    Voice whole = audio.Play(Ruler(0.2), {}, ended);
+    Voice stopped = audio.Play(Ruler(0.2), {}, ended);
+    Voice fast = audio.Play(Ruler(0.2), {.pitch = 4}, ended);
+    Voice loop = audio.Play(Ruler(0.2), {.loop = true}, ended);
+    Listen(0.1);
+    stopped.Stop();
+    EXPECT_EQ(ends, 1);
+    EXPECT_FALSE(fast.Alive());
+    EXPECT_TRUE(whole.Playing());
+    Listen(0.4);
+    EXPECT_EQ(ends, 2);
+    EXPECT_FALSE(whole.Alive());
+    EXPECT_NEAR(loop.Time(), 0.1, 1e-3);
+
+    // A handle never reaches the sound that took its place.
+    for (int i = 0; i < Mixer::Voices * 2; ++i) audio.Play(Ruler(0.2)).Stop();
+    Voice other = audio.Play(Ruler(0.2));
+    whole.Stop();
+    fast.SetVolume(0);
+    EXPECT_TRUE(other.Playing());
+    loop.SetLoop(false);
+    Listen(0.5);
+    EXPECT_EQ(ends, 3);
+}
+
+TEST_F(Listening, ASourceGoesOnWhereItWasPutBack) {
+    Node& node = application.world.Scene().AddChild("music");
+    auto& music = node.Add<AudioSource>();
+    music.SetClip(Ruler(3));
+    music.SetTime(1.5);
+    EXPECT_EQ(music.Time(), 1.5);
+    EXPECT_FALSE(music.Playing());
+
+    const size_t now = heard.size();
+    music.Play();
+    Listen(0.1);
+    EXPECT_EQ(heard.back(), Level(static_cast<int64_t>(Frames(1.5) + static_cast<double>(heard.size() - 1 - now))));
+    music.Pause();
+    EXPECT_NEAR(music.Time(), 1.6, 1e-3);
+    Listen(0.1);
+    music.Resume();
+    Listen(0.1);
+    EXPECT_NEAR(music.Time(), 1.7, 1e-3);
+
+    node.SetActive(false);
+    EXPECT_FALSE(music.Playing());
+    EXPECT_EQ(music.Time(), 0);
+    node.SetActive(true);
+    EXPECT_FALSE(music.Playing());
+}
+
+// A tone that rises, so that a wrong place cannot look right.
+float Siren(int64_t frame) {
+    const double t = static_cast<double>(frame) / SampleRate;
+    return static_cast<float>(0.5 * std::sin(2 * M_PI * (100 * t + 20 * t * t)));
+}
+
+TEST_F(Listening, CompressedMusicIsExactAfterASeekAndAcrossItsLoop) {
+    struct Case { const char* container; const char* codec; double tolerance; };
+    for (auto [container, codec, tolerance] : {Case{"wav", "pcm_s16le", 1e-4}, {"ogg", "libvorbis", 0.03}, {"ogg", "libopus", 0.03}}) {
+        SCOPED_TRACE(codec);
+        constexpr double Length = 6;
+        auto bytes = TestMedia{.container = container, .seconds = Length, .soundCodec = codec, .sound = Siren}.Make();
+        for (double longestInMemory : {10.0, 1.0}) {
+            auto clip = AudioClip::Load({codec, bytes}, "siren", longestInMemory);
+            ASSERT_NEAR(clip->Seconds(), Length, 1e-3);
+            Voice voice = audio.Play(clip, {.loop = true});
+            Listen(0.3);
+            voice.Seek(4.7);
+            const size_t sought = heard.size();
+            Listen(2);
+            double worst = 0;
+            for (size_t i = sought + 2000; i < heard.size(); ++i) {
+                const auto place = static_cast<int64_t>(Frames(4.7) + static_cast<double>(i - sought)) % clip->Frames();
+                if (place < 500 || place > clip->Frames() - 500) continue;  // where the tone itself jumps
+                worst = std::max<double>(worst, std::abs(heard[i] - Siren(place)));
+            }
+            EXPECT_LT(worst, tolerance) << longestInMemory;
+            voice.Stop();
+            Listen(0.1);
+        }
+    }
+    EXPECT_THROW(AudioClip::Load({"noise", std::make_shared<std::vector<unsigned char>>(5000, 'x')}, "noise"), std::runtime_error);
+}
+
+TEST(AudioClock, RunsSmoothlyWhateverTheDeviceDoes) {
+    HandTime time;
+    Clocks clocks(time);
+    AudioClock clock(clocks);
+    constexpr int Block = 1024;
+    constexpr double Quartz = 1.001;  // the device is a little fast, and asks in bursts of three
+    double asked = 0, last = 0;
+    for (int frame = 0; frame < 60 * 60; ++frame) {
+        const double elapsed = frame % 7 == 0 ? 0.025 : 0.0145;
+        time.seconds += elapsed;
+        const bool lost = frame > 2000 && frame < 2200;
+        double block = -1;
+        if (const double consumed = clocks.RealNow() * SampleRate * Quartz; !lost && consumed > asked + 3 * Block) {
+            asked = std::max(asked, consumed - 4 * Block);
+            for (int i = 0; i < 3; ++i, asked += Block) {
+                const auto first = static_cast<double>(clock.Take(Block, 0.04));
+                if (i == 0) block = first;
+            }
+        }
+        clock.Update(clocks.RealNow());
+        if (block >= 0) {
+            ASSERT_NEAR(block / SampleRate, clock.Frame() / SampleRate + 0.04, 0.05) << frame;
+        }
+        const double step = clock.Frame() - last;
+        last = clock.Frame();
+        ASSERT_NEAR(step, elapsed * SampleRate, elapsed * SampleRate * 0.006) << frame;
+    }
+}
+
+}  // namespace
+}  // namespace engine

@@ -1,0 +1,58 @@
+#include "audio/AudioClip.h"
+
+#include <stdexcept>
+
+#include "audio/SoundStream.h"
+
+namespace engine {
+
+namespace {
+class MemorySound : public SampleSource {
+public:
+    MemorySound(std::vector<int16_t> samples, int channels) : samples(std::move(samples)), channels(channels) {}
+    Span At(int64_t frame) override {
+        auto count = static_cast<int64_t>(samples.size()) / channels;
+        frame %= count;
+        return {samples.data() + frame * channels, count - frame, channels};
+    }
+
+private:
+    const std::vector<int16_t> samples;
+    const int channels;
+};
+}  // namespace
+
+AudioClip::AudioClip(std::string name, std::vector<int16_t> samples, int channels)
+    : name(std::move(name)), frames(static_cast<int64_t>(samples.size()) / channels), channels(channels) {
+    if (frames == 0) throw std::runtime_error(this->name + ": the sound is empty");
+    memory = std::make_shared<MemorySound>(std::move(samples), channels);
+}
+
+AudioClip::AudioClip(std::string name, MediaSource source, int64_t frames, int channels)
+    : name(std::move(name)), frames(frames), channels(channels), source(std::move(source)) {}
+
+std::shared_ptr<const AudioClip> AudioClip::Load(MediaSource source, std::string name, double longestInMemory) {
+    SoundReader reader(source);
+    auto longest = static_cast<int64_t>(longestInMemory * SampleRate);
+    if (reader.Frames() > longest)
+        return std::shared_ptr<const AudioClip>(new AudioClip(std::move(name), std::move(source), reader.Frames(), reader.Channels()));
+
+    // Read to the end, whatever length the file claims.
+    std::vector<int16_t> samples;
+    for (int64_t read = 1, frames = 0; read > 0; frames += read) {
+        constexpr int64_t Step = 16384;
+        samples.resize(static_cast<size_t>((frames + Step) * reader.Channels()));
+        read = reader.Read(samples.data() + frames * reader.Channels(), Step);
+        samples.resize(static_cast<size_t>((frames + read) * reader.Channels()));
+        if (frames > 60LL * SampleRate) throw std::runtime_error(source.address + ": the sound does not tell its length");
+    }
+    samples.shrink_to_fit();
+    return std::make_shared<AudioClip>(std::move(name), std::move(samples), reader.Channels());
+}
+
+std::shared_ptr<SampleSource> AudioClip::Open(int64_t from) const {
+    if (memory) return memory;
+    return std::make_shared<SoundStream>(source, frames, channels, from);
+}
+
+}  // namespace engine

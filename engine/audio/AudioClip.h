@@ -1,0 +1,44 @@
+#pragma once
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "audio/MediaFile.h"
+#include "audio/Samples.h"
+#include "core/Reflect.h"
+
+namespace engine {
+
+// A sound as content, shared by whatever plays it. Short ones are kept decoded, longer ones are decoded while
+// they play. The length is known from the start.
+class AudioClip {
+public:
+    // Any thread. A file that cannot be played is thrown as a std::runtime_error with a readable reason.
+    static std::shared_ptr<const AudioClip> Load(MediaSource source, std::string name, double longestInMemory = 10);
+    // Ready samples, for sounds that code makes: `channels` of them a frame.
+    AudioClip(std::string name, std::vector<int16_t> samples, int channels);
+
+    const std::string& Name() const { return name; }
+    double Seconds() const { return static_cast<double>(frames) / SampleRate; }
+    int64_t Frames() const { return frames; }
+
+    // For one voice, which will begin at `from`.
+    std::shared_ptr<SampleSource> Open(int64_t from) const;
+
+private:
+    AudioClip(std::string name, MediaSource source, int64_t frames, int channels);
+
+    std::string name;
+    int64_t frames;
+    int channels;
+    std::shared_ptr<SampleSource> memory;  // none when it is decoded while it plays
+    MediaSource source;
+};
+
+// In content a clip is named; see Audio::findClip.
+template <> struct TextForm<std::shared_ptr<const AudioClip>> {
+    static bool Parse(std::string_view text, std::shared_ptr<const AudioClip>& clip);
+    static std::string Print(const std::shared_ptr<const AudioClip>& clip) { return clip ? clip->Name() : std::string(); }
+};
+
+}  // namespace engine
