@@ -98,7 +98,9 @@ LogCapture::LogCapture()
     ++State().captures;
 }
 
-LogCapture::~LogCapture() { --State().captures; }
+LogCapture::~LogCapture() {
+    --State().captures;
+}
 
 std::vector<LogCapture::Line> LogCapture::Lines() const {
     std::lock_guard lock(mutex);

@@ -23,11 +23,13 @@ namespace Log {
 void Write(Severity severity, std::string_view text);
 void WriteFormatted(Severity severity, fmt::string_view format, fmt::format_args arguments);
 
-#define ENGINE_LOG_LEVEL(Name)                                                                        \
-    inline void Name(std::string_view text) { Write(Severity::Name, text); }                          \
-    template <class First, class... Rest>                                                             \
-    void Name(fmt::format_string<First, Rest...> format, First&& first, Rest&&... rest) {             \
-        WriteFormatted(Severity::Name, format, fmt::make_format_args(first, rest...));                \
+#define ENGINE_LOG_LEVEL(Name)                                                            \
+    inline void Name(std::string_view text) {                                             \
+        Write(Severity::Name, text);                                                      \
+    }                                                                                     \
+    template <class First, class... Rest>                                                 \
+    void Name(fmt::format_string<First, Rest...> format, First&& first, Rest&&... rest) { \
+        WriteFormatted(Severity::Name, format, fmt::make_format_args(first, rest...));    \
     }
 ENGINE_LOG_LEVEL(Verbose)  // for sinks that want everything; not shown on the standard error output
 ENGINE_LOG_LEVEL(Info)

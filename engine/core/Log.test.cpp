@@ -37,7 +37,9 @@ TEST(Log, ASinkMayLogAndMayFail) {
 TEST(Log, AnEndedSinkIsNeverCalledAgain) {
     LogCapture capture;
     std::atomic<bool> stop = false;
-    std::jthread writer([&] { while (!stop) Log::Verbose("busy"); });
+    std::jthread writer([&] {
+        while (!stop) Log::Verbose("busy");
+    });
     for (int i = 0; i < 200; ++i) {
         auto target = std::make_unique<std::atomic<int>>(0);
         LogSink sink([&target](Severity, std::string_view) { ++*target; });

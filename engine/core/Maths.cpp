@@ -46,10 +46,14 @@ double Wave(double x, int quarters) {
     double turns = std::floor(x * (2 / Pi) + 0.5);
     double rest = ((x - turns * QuarterHigh) - turns * QuarterMiddle) - turns * QuarterLow;
     switch ((static_cast<int>(turns) + quarters) & 3) {
-        case 0: return SineSeries(rest);
-        case 1: return CosineSeries(rest);
-        case 2: return -SineSeries(rest);
-        default: return -CosineSeries(rest);
+        case 0:
+            return SineSeries(rest);
+        case 1:
+            return CosineSeries(rest);
+        case 2:
+            return -SineSeries(rest);
+        default:
+            return -CosineSeries(rest);
     }
 }
 
@@ -92,15 +96,22 @@ double Log(double x) {
     return twos * Ln2High + (2 * ratio + (2 * ratio * sum + twos * Ln2Low));
 }
 
-double Sin(double x) { return Wave(x, 0); }
-double Cos(double x) { return Wave(x, 1); }
+double Sin(double x) {
+    return Wave(x, 0);
+}
+double Cos(double x) {
+    return Wave(x, 1);
+}
 
 double Atan2(double y, double x) {
     if (std::isnan(x) || std::isnan(y)) return std::numeric_limits<double>::quiet_NaN();
     double across = std::fabs(x), up = std::fabs(y), angle;
-    if (up == 0) angle = 0;
-    else if (across == up) angle = Pi / 4;  // also when both are infinite
-    else angle = up < across ? ArcTangent(up / across) : Pi / 2 - ArcTangent(across / up);
+    if (up == 0)
+        angle = 0;
+    else if (across == up)
+        angle = Pi / 4;  // also when both are infinite
+    else
+        angle = up < across ? ArcTangent(up / across) : Pi / 2 - ArcTangent(across / up);
     if (std::signbit(x)) angle = Pi - angle;
     return std::copysign(angle, y);
 }
@@ -112,15 +123,15 @@ double RoundHalfEven(double x) {
 }
 
 bool Approximately(float a, float b) {
-    return std::fabs(a - b) < std::max(1e-6f * std::max(std::fabs(a), std::fabs(b)),
-                                       8 * std::numeric_limits<float>::denorm_min());
+    return std::fabs(a - b) <
+           std::max(1e-6f * std::max(std::fabs(a), std::fabs(b)), 8 * std::numeric_limits<float>::denorm_min());
 }
 
 float Noise(double x, double y) {
     // Each whole point has a slope in one of eight directions; between the points the four slopes around blend.
     auto slope = [](int64_t column, int64_t row, double dx, double dy) {
         constexpr double Half = 0.7071067811865476;
-        constexpr double Directions[8][2] = {{1, 0}, {Half, Half}, {0, 1}, {-Half, Half},
+        constexpr double Directions[8][2] = {{1, 0},  {Half, Half},   {0, 1},  {-Half, Half},
                                              {-1, 0}, {-Half, -Half}, {0, -1}, {Half, -Half}};
         uint64_t hash = Random::Mix(Random::Mix(static_cast<uint64_t>(column)) ^ static_cast<uint64_t>(row));
         const auto& direction = Directions[hash >> 61];

@@ -51,7 +51,9 @@ TEST(Maths, EveryProcessorGetsTheSameBits) {
 }
 
 TEST(Maths, RoundsHalvesToEven) {
-    struct { double value, rounded; } cases[] = {{0.5, 0}, {1.5, 2}, {2.5, 2}, {-0.5, 0}, {-1.5, -2}, {2.4999, 2}, {-2.6, -3}, {1e300, 1e300}};
+    struct {
+        double value, rounded;
+    } cases[] = {{0.5, 0}, {1.5, 2}, {2.5, 2}, {-0.5, 0}, {-1.5, -2}, {2.4999, 2}, {-2.6, -3}, {1e300, 1e300}};
     for (auto [value, rounded] : cases) EXPECT_EQ(Maths::RoundHalfEven(value), rounded) << value;
     EXPECT_TRUE(Maths::Approximately(0.1f + 0.2f, 0.3f));
     EXPECT_TRUE(Maths::Approximately(0, 0));
@@ -76,7 +78,8 @@ TEST(Maths, NoiseIsSmoothAndFillsItsRange) {
 TEST(Maths, ColoursGoThereAndBack) {
     EXPECT_EQ(Maths::HsvToRgb({0, 1, 1}), glm::vec3(1, 0, 0));
     EXPECT_EQ(Maths::HsvToRgb({0.5f, 1, 1}), glm::vec3(0, 1, 1));
-    for (glm::vec3 colour : {glm::vec3(0.2f, 0.4f, 0.6f), {1, 0.5f, 0}, {0.3f, 0.1f, 0.2f}, {0.5f, 0.5f, 0.5f}, {0, 0, 0}}) {
+    for (glm::vec3 colour :
+         {glm::vec3(0.2f, 0.4f, 0.6f), {1, 0.5f, 0}, {0.3f, 0.1f, 0.2f}, {0.5f, 0.5f, 0.5f}, {0, 0, 0}}) {
         glm::vec3 back = Maths::HsvToRgb(Maths::RgbToHsv(colour));
         for (int i = 0; i < 3; ++i) EXPECT_NEAR(back[i], colour[i], 1e-6f);
     }

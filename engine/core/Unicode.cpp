@@ -122,8 +122,12 @@ std::string_view TrimEnd(std::string_view text) {
     return text;
 }
 
-std::string_view Trim(std::string_view text) { return TrimEnd(TrimStart(text)); }
-bool IsBlank(std::string_view text) { return TrimStart(text).empty(); }
+std::string_view Trim(std::string_view text) {
+    return TrimEnd(TrimStart(text));
+}
+bool IsBlank(std::string_view text) {
+    return TrimStart(text).empty();
+}
 
 char32_t ToUpper(char32_t c) {
     for (const auto& letters : Alphabets)
@@ -135,13 +139,18 @@ char32_t ToUpper(char32_t c) {
 char32_t ToLower(char32_t c) {
     for (const auto& letters : Alphabets) {
         char32_t small = c - static_cast<char32_t>(letters.toCapital);
-        if (small >= letters.first && small <= letters.last && (small - letters.first) % letters.step == 0) return small;
+        if (small >= letters.first && small <= letters.last && (small - letters.first) % letters.step == 0)
+            return small;
     }
     return c;
 }
 
-std::string ToUpper(std::string_view text) { return MapAll<ToUpper>(text); }
-std::string ToLower(std::string_view text) { return MapAll<ToLower>(text); }
+std::string ToUpper(std::string_view text) {
+    return MapAll<ToUpper>(text);
+}
+std::string ToLower(std::string_view text) {
+    return MapAll<ToLower>(text);
+}
 
 bool EqualsIgnoreCase(std::string_view a, std::string_view b) {
     Characters left(a), right(b);

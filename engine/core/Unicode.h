@@ -22,7 +22,11 @@ public:
         char32_t operator*() const { return character; }
         // The bytes that make up this character.
         std::string_view Bytes() const { return rest.substr(0, size); }
-        Iterator& operator++() { rest.remove_prefix(size); Read(); return *this; }
+        Iterator& operator++() {
+            rest.remove_prefix(size);
+            Read();
+            return *this;
+        }
         bool operator==(const Iterator& other) const { return rest.size() == other.rest.size(); }
 
     private:

@@ -5,13 +5,17 @@
 namespace engine {
 
 TEST(Unicode, CountsWhatAPlayerSeesAndSurvivesDamage) {
-    struct { const char* text; size_t characters, utf16; bool valid; } cases[] = {
+    struct {
+        const char* text;
+        size_t characters, utf16;
+        bool valid;
+    } cases[] = {
         {"", 0, 0, true},
         {"小镇 a", 4, 4, true},
         {"a😀b", 3, 4, true},
-        {"a\xE5\xB0", 3, 3, false},       // cut in the middle of a character
-        {"\xC0\xAF", 2, 2, false},        // overlong
-        {"\xED\xA0\x80", 3, 3, false},    // a surrogate
+        {"a\xE5\xB0", 3, 3, false},         // cut in the middle of a character
+        {"\xC0\xAF", 2, 2, false},          // overlong
+        {"\xED\xA0\x80", 3, 3, false},      // a surrogate
         {"\xF4\x90\x80\x80", 4, 4, false},  // beyond the last character
         {"\x80x", 2, 2, false},
     };
