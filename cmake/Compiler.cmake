@@ -12,6 +12,8 @@ option(SANITIZE "Check addresses and undefined behaviour at run time" OFF)
 add_compile_options(-Wall -Wextra -Wnon-virtual-dtor -Woverloaded-virtual -Wno-inconsistent-missing-override
     -Wno-deprecated-declarations -Werror
     -ffp-contract=off)
+# Options are structs with defaults: a call names only what it changes.
+add_compile_options(-Wno-missing-field-initializers)
 
 if(SANITIZE)
     add_compile_options(-O1 -g1 -fno-omit-frame-pointer -fsanitize=address,undefined -fno-sanitize-recover=all)

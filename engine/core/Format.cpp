@@ -377,7 +377,7 @@ std::string Fill(std::string_view text, std::initializer_list<NamedValue> values
     return result;
 }
 
-// An invisible joiner behind "<" keeps any reader of markup from seeing a tag.
+// A word joiner (no width, no ink, no line break) behind "<" keeps readers of markup from seeing a tag.
 std::string EscapeMarkup(std::string_view text) {
     std::string result;
     for (size_t i = 0; i < text.size(); ++i) {

@@ -9,7 +9,7 @@ namespace engine {
 
 namespace {
 
-constexpr std::string_view Guard = "\u2060";  // word joiner: no width, no ink, no line break
+constexpr std::string_view Guard = "\u2060";  // EscapeMarkup puts it behind "<"
 constexpr float LargestSize = 500;
 
 std::optional<float> ParseSize(std::string_view text) {
@@ -124,16 +124,6 @@ void ReadMarkup(std::string_view source, bool markup, MarkedText& result) {
         result.characters.push_back({code, offset, tags.SpanIndex()});
         if (code == '<' && rest.starts_with(Guard)) rest.remove_prefix(Guard.size());
     }
-}
-
-std::string EscapeMarkup(std::string_view text) {
-    std::string result;
-    result.reserve(text.size());
-    for (const char character : text) {
-        result += character;
-        if (character == '<') result += Guard;
-    }
-    return result;
 }
 
 std::optional<glm::u8vec4> ParseColor(std::string_view text) {

@@ -38,10 +38,6 @@ struct MarkedText {
 // become U+FFFD, line ends become '\n'. `result` keeps its memory.
 void ReadMarkup(std::string_view source, bool markup, MarkedText& result);
 
-// The text with an invisible character behind each "<", so that it shows as it stands in any label: for names and
-// other words that players write, before they are put into a text of ours.
-std::string EscapeMarkup(std::string_view text);
-
 // "#RRGGBB" or "#RRGGBBAA".
 std::optional<glm::u8vec4> ParseColor(std::string_view text);
 
