@@ -7,23 +7,16 @@
 #include "audio/AudioOutput.h"
 #include "audio/AudioSource.h"
 #include "audio/TestMedia.h"
-#include "core/Application.h"
-#include "core/Node.h"
+#include "testing/Stage.h"
 
 namespace engine {
 namespace {
 
-struct HandTime : TimeSource {
-    double seconds = 1000;
-    double Seconds() override { return seconds; }
-    int64_t UtcMilliseconds() override { return 0; }
-};
-
 // An application whose sound is rendered by hand, a frame of 10 ms at a time.
 struct Listening : ::testing::Test {
     static constexpr int Block = 480;
-    HandTime time;
-    Application application{&time};
+    Stage stage;
+    Application& application = stage.application;
     Audio& audio = application.Service<Audio>();
     OfflineOutput* output = nullptr;
     std::vector<float> heard;  // the left side, from the clock's beginning
@@ -38,8 +31,7 @@ struct Listening : ::testing::Test {
         for (auto blocks = std::llround(seconds * SampleRate / Block); blocks > 0; --blocks) {
             auto samples = output->Render(Block);
             for (size_t i = 0; i < samples.size(); i += 2) heard.push_back(samples[i]);
-            time.seconds += static_cast<double>(Block) / SampleRate;
-            application.Frame();
+            stage.Frame(static_cast<double>(Block) / SampleRate);
         }
     }
     // Every sample tells its place.
@@ -79,8 +71,7 @@ TEST_F(Listening, MusicStartsOnItsSampleAndKeepsItThroughPausesAndSuspension) {
 
     const double before = audio.Now();
     application.Suspend();
-    time.seconds += 60;
-    application.Frame();
+    stage.Frame(60);
     EXPECT_NEAR(audio.Now(), before, 1e-9);
     application.Resume();
     Listen(0.25);
@@ -191,7 +182,7 @@ TEST_F(Listening, CompressedMusicIsExactAfterASeekAndAcrossItsLoop) {
 }
 
 TEST(AudioClock, RunsSmoothlyWhateverTheDeviceDoes) {
-    HandTime time;
+    ManualTime time;
     Clocks clocks(time);
     AudioClock clock(clocks);
     constexpr int Block = 1024;

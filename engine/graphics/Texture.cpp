@@ -100,6 +100,17 @@ void Texture::Write(glm::ivec2 corner, glm::ivec2 partSize, const uint8_t* sourc
     changed = {clean ? low : glm::min(changed.min, low), clean ? high : glm::max(changed.max, high)};
 }
 
+void Texture::Resize(glm::ivec2 newSize) {
+    newSize = glm::max(newSize, 1);
+    if (newSize == size) return;
+    size = newSize;
+    file.clear();
+    standIn = false;
+    pixels.assign(size_t(size.x) * size.y * channels, 0);
+    changed = {};
+    gpuTexture = GpuName();
+}
+
 Rect Texture::Coordinates(glm::ivec2 corner, glm::ivec2 partSize) const {
     const glm::vec2 whole(size);
     return {glm::vec2(corner.x, size.y - corner.y - partSize.y) / whole,

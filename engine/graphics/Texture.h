@@ -51,6 +51,9 @@ public:
     void Write(glm::ivec2 corner, glm::ivec2 partSize, const uint8_t* pixels, int stride = 0);
     void Write(glm::ivec2 corner, const Bitmap& part);
 
+    // Another size, black until it is written or drawn into. What shows the texture goes on showing it.
+    virtual void Resize(glm::ivec2 newSize);
+
     // The texture coordinates of a pixel rectangle that is given from the upper left.
     Rect Coordinates(glm::ivec2 corner, glm::ivec2 partSize) const;
 
@@ -82,7 +85,7 @@ class RenderTexture : public Texture {
 public:
     explicit RenderTexture(glm::ivec2 size, const Options& options);
     explicit RenderTexture(glm::ivec2 size) : RenderTexture(size, Options()) {}
-    void Resize(glm::ivec2 newSize);
+    void Resize(glm::ivec2 newSize) override;
 
 private:
     friend class Gpu;
