@@ -27,6 +27,7 @@ uniform highp sampler2D _Placements;
 out vec4 color;          // straight alpha, with the item's tint
 out vec2 uv;
 out vec2 uv2;
+out vec2 ownPosition;    // in the item's space
 out vec3 worldPosition;  // in the list's space, after all movement
 out float groupAlpha;
 out vec2 clipPosition;
@@ -51,6 +52,7 @@ void main() {
 #ifdef MOVES_VERTICES
     own = Move(own);
 #endif
+    ownPosition = own.xy;
     vec4 position = vec4(own, 1.0);
     position = vec4(dot(Row(vertexSlot, 0), position), dot(Row(vertexSlot, 1), position),
                     dot(Row(vertexSlot, 2), position), 1.0);
@@ -67,6 +69,7 @@ uniform float _LeastCover;
 in vec4 color;
 in vec2 uv;
 in vec2 uv2;
+in vec2 ownPosition;
 in vec3 worldPosition;
 in float groupAlpha;
 in vec2 clipPosition;

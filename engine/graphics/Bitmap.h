@@ -17,7 +17,8 @@ struct Bitmap {
     std::vector<uint8_t> pixels;
 
     Bitmap() = default;
-    Bitmap(glm::ivec2 size, int channels) : size(size), channels(channels), pixels(size_t(size.x) * size.y * channels) {}
+    Bitmap(glm::ivec2 size, int channels)
+        : size(size), channels(channels), pixels(size_t(size.x) * size.y * channels) {}
     Bitmap(glm::ivec2 size, Color fill);
 
     // For four channels; (0, 0) is the upper left pixel.

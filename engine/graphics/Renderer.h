@@ -2,9 +2,9 @@
 #include <glm/mat4x4.hpp>
 #include <memory>
 
+#include "graphics/Bitmap.h"
 #include "graphics/Color.h"
 #include "graphics/FrameStatistics.h"
-#include "graphics/Bitmap.h"
 
 namespace engine {
 

@@ -3,8 +3,8 @@
 #include <string>
 #include <vector>
 
-#include "graphics/ContextLife.h"
 #include "graphics/Bitmap.h"
+#include "graphics/ContextLife.h"
 #include "graphics/Rect.h"
 
 namespace engine {
