@@ -9,6 +9,7 @@
 #include <string_view>
 #include <vector>
 
+#include "core/Box.h"
 #include "core/Component.h"
 #include "core/Ref.h"
 
@@ -24,14 +25,6 @@ struct RectLayout {
     glm::vec2 size{100};                         // added to what the anchors span
     bool fitWidth = false, fitHeight = false;    // the layout pass gives it the size of its content
     bool operator==(const RectLayout&) const = default;
-};
-
-// An edge-aligned box in a node's own space.
-struct Box {
-    glm::vec2 min{0}, max{0};
-    glm::vec2 Size() const { return max - min; }
-    glm::vec2 Centre() const { return (min + max) * 0.5f; }
-    bool Contains(glm::vec2 point) const { return point.x >= min.x && point.y >= min.y && point.x < max.x && point.y < max.y; }
 };
 
 // An object of a scene: a name, an active flag, ordered children, a placement and components. Its parent owns it.

@@ -421,7 +421,7 @@ void DrawListData::Place(Clip& clip) {
     if (!clip.rect.Empty() && toFrame[0] != glm::vec4(0))
         for (int axis = 0; axis < 2; ++axis) {
             cut.rows[axis] = toFrame[axis];
-            cut.rows[axis].w -= clip.rect.Center()[axis];
+            cut.rows[axis].w -= clip.rect.Centre()[axis];
             cut.rows[axis] /= clip.rect.Size()[axis] * 0.5f;
         }
     Placement& known = shared.placements[clip.slot];
