@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 
 #include <glm/geometric.hpp>
 
@@ -13,11 +14,15 @@ namespace engine {
 
 namespace {
 
-constexpr int Lane = 8;  // pixels that the inner loop takes at once; rows are padded to it
+// Pixels that the inner loop takes at once, in one register of the processor; rows are padded to it.
+constexpr int Lane = 4;
+using Pack = float __attribute__((vector_size(Lane * sizeof(float))));
 constexpr float Flatness = 0.05f;
 
 // Lines that a curve needs whose second derivative is at most `bend`.
-int PiecesFor(float bend) { return std::clamp(static_cast<int>(std::ceil(std::sqrt(bend / (8 * Flatness)))), 1, 32); }
+int PiecesFor(float bend) {
+    return std::clamp(static_cast<int>(std::ceil(std::sqrt(bend / (8 * Flatness)))), 1, 32);
+}
 
 }  // namespace
 
@@ -50,15 +55,17 @@ void DistanceField::QuadraticTo(glm::vec2 control, glm::vec2 point) {
 
 void DistanceField::CubicTo(glm::vec2 control1, glm::vec2 control2, glm::vec2 point) {
     const glm::vec2 from = pen;
-    const int pieces = PiecesFor(6 * std::max(glm::length(from - 2.f * control1 + control2),
-                                              glm::length(control1 - 2.f * control2 + point)));
+    const int pieces = PiecesFor(
+        6 * std::max(glm::length(from - 2.f * control1 + control2), glm::length(control1 - 2.f * control2 + point)));
     for (int i = 1; i <= pieces; i++) {
         const float t = static_cast<float>(i) / pieces, u = 1 - t;
         LineTo(u * u * u * from + 3 * u * u * t * control1 + 3 * u * t * t * control2 + t * t * t * point);
     }
 }
 
-void DistanceField::Close() { LineTo(start); }
+void DistanceField::Close() {
+    LineTo(start);
+}
 
 void DistanceField::Draw(Reach reach, std::uint8_t* pixels, int stride) {
     Close();
@@ -91,19 +98,20 @@ void DistanceField::AddDistances(const Line& line, float reach) {
     const int top = std::min(height - 1, static_cast<int>(std::floor(high.y - 0.5f)));
     const int left = std::max(0, static_cast<int>(low.x)) / Lane * Lane;
     const int right = std::min(width, static_cast<int>(high.x) + 1);
+    const Pack zero{}, one = zero + 1;
     for (int y = bottom; y <= top; y++) {
         const float py = y + 0.5f - line.from.y;
-        for (int x = left; x < right; x += Lane) {
-            float* distance = &distances[static_cast<std::size_t>(rowLength) * y + x];
-            const float first = x + 0.5f - line.from.x;
-            for (int i = 0; i < Lane; i++) {
-                const float px = first + i;
-                float t = (px * along.x + py * along.y) * inverse;
-                t = t > 0 ? t : 0;
-                t = t < 1 ? t : 1;
-                const float dx = px - t * along.x, dy = py - t * along.y, squared = dx * dx + dy * dy;
-                distance[i] = squared < distance[i] ? squared : distance[i];
-            }
+        Pack px = Pack{0, 1, 2, 3} + (left + 0.5f - line.from.x);
+        float* row = &distances[static_cast<std::size_t>(rowLength) * y];
+        for (int x = left; x < right; x += Lane, px += Lane) {
+            Pack distance;
+            std::memcpy(&distance, row + x, sizeof distance);
+            Pack t = (px * along.x + py * along.y) * inverse;
+            t = t > zero ? t : zero;
+            t = t < one ? t : one;
+            const Pack dx = px - t * along.x, dy = py - t * along.y, squared = dx * dx + dy * dy;
+            distance = squared < distance ? squared : distance;
+            std::memcpy(row + x, &distance, sizeof distance);
         }
     }
 }

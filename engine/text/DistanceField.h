@@ -43,7 +43,7 @@ private:
     int width = 0, height = 0, rowLength = 0;
     glm::vec2 start{0}, pen{0};
     std::vector<Line> lines;
-    std::vector<float> distances;          // squared, per pixel
+    std::vector<float> distances;         // squared, per pixel
     std::vector<std::int16_t> crossings;  // change of the winding number on the way from the left
 };
 

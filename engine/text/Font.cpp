@@ -51,7 +51,8 @@ std::shared_ptr<const Font> FontLibrary::Open(const FontSource& source) {
     }
     for (const std::string& name : source.fallbacks) {
         auto fallback = Find(name);
-        if (!fallback) throw std::runtime_error("Font \"" + source.name + "\": its fallback \"" + name + "\" is not open");
+        if (!fallback)
+            throw std::runtime_error("Font \"" + source.name + "\": its fallback \"" + name + "\" is not open");
         font->fallbacks.push_back(std::move(fallback));
     }
     return fonts.emplace_back(std::move(font));
@@ -65,7 +66,8 @@ void FontLibrary::OpenAll(std::string_view xml) {
         FontSource source;
         source.name = font.attribute("name").value();
         for (const pugi::xml_node face : font.children("face"))
-            source.faces.push_back({face.attribute("weight").as_int(400), face.attribute("file").value(), face.attribute("index").as_int()});
+            source.faces.push_back({face.attribute("weight").as_int(400), face.attribute("file").value(),
+                                    face.attribute("index").as_int()});
         for (const pugi::xml_node fallback : font.children("fallback"))
             source.fallbacks.emplace_back(fallback.attribute("name").value());
         Open(source);

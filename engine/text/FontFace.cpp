@@ -11,7 +11,8 @@
 
 namespace engine {
 
-FontFace::FontFace(std::shared_ptr<FT_LibraryRec_> library, const std::filesystem::path& path, int index, int weight, int id)
+FontFace::FontFace(std::shared_ptr<FT_LibraryRec_> library, const std::filesystem::path& path, int index, int weight,
+                   int id)
     : freetype(std::move(library)), id(id), weight(weight) {
     file = hb_blob_create_from_file_or_fail(path.c_str());
     if (!file) throw std::runtime_error("cannot be read");
@@ -95,7 +96,8 @@ void FontFace::Trace(std::uint32_t glyph, float size, glm::vec2 origin, Distance
             auto& at = *static_cast<Pencil*>(user);
             return at.field.CubicTo(at(control1), at(control2), at(to)), 0;
         },
-        0, 0};
+        0,
+        0};
     FT_Outline_Decompose(&outlines->glyph->outline, &Steps, &pencil);
 }
 

@@ -19,7 +19,8 @@ class DistanceField;
 class FontFace {
 public:
     // Throws std::runtime_error with a reason that does not repeat the file's name.
-    FontFace(std::shared_ptr<FT_LibraryRec_> freetype, const std::filesystem::path& file, int index, int weight, int id);
+    FontFace(std::shared_ptr<FT_LibraryRec_> freetype, const std::filesystem::path& file, int index, int weight,
+             int id);
     ~FontFace();
     FontFace(const FontFace&) = delete;
     FontFace& operator=(const FontFace&) = delete;

@@ -18,13 +18,17 @@ constexpr float LargestOfSmall = 64;
 constexpr int UnderlineId = 0xFFFF;  // takes the place of a face's number
 constexpr float UnderlineThickness = 0.055f;
 
-int PictureFor(float size) { return size > LargestOfSmall ? LargePicture : SmallPicture; }
+int PictureFor(float size) {
+    return size > LargestOfSmall ? LargePicture : SmallPicture;
+}
 
 }  // namespace
 
-const GlyphAtlas::Glyph& GlyphAtlas::Find(const std::shared_ptr<const FontFace>& face, std::uint32_t glyph, float size) {
+const GlyphAtlas::Glyph& GlyphAtlas::Find(const std::shared_ptr<const FontFace>& face, std::uint32_t glyph,
+                                          float size) {
     const int picture = PictureFor(size);
-    const std::uint64_t key = static_cast<std::uint64_t>(picture) << 48 | static_cast<std::uint64_t>(face->Id()) << 32 | glyph;
+    const std::uint64_t key =
+        static_cast<std::uint64_t>(picture) << 48 | static_cast<std::uint64_t>(face->Id()) << 32 | glyph;
     const auto [entry, isNew] = glyphs.try_emplace(key);
     if (isNew) {
         const FontFace::Box ink = face->InkOf(glyph);
@@ -47,8 +51,8 @@ const GlyphAtlas::Glyph& GlyphAtlas::Underline(float size) {
     return entry->second;
 }
 
-GlyphAtlas::Glyph GlyphAtlas::Reserve(std::shared_ptr<const FontFace> face, std::uint32_t glyph, int size, glm::vec2 low,
-                                      glm::vec2 high) {
+GlyphAtlas::Glyph GlyphAtlas::Reserve(std::shared_ptr<const FontFace> face, std::uint32_t glyph, int size,
+                                      glm::vec2 low, glm::vec2 high) {
     const int margin = static_cast<int>(std::ceil(Reach * size)) + 1;
     const glm::ivec2 first = glm::ivec2(std::floor(low.x * size), std::floor(low.y * size)) - margin;
     const glm::ivec2 last = glm::ivec2(std::ceil(high.x * size), std::ceil(high.y * size)) + margin;
@@ -123,9 +127,13 @@ void GlyphAtlas::Draw(const Waiting& next) {
     changed.height = bottom - changed.y;
 }
 
-std::span<const std::uint8_t> GlyphAtlas::Pixels(int page) const { return pages.at(page).pixels; }
+std::span<const std::uint8_t> GlyphAtlas::Pixels(int page) const {
+    return pages.at(page).pixels;
+}
 
-GlyphAtlas::Area GlyphAtlas::TakeChanges(int page) { return std::exchange(pages.at(page).changed, {}); }
+GlyphAtlas::Area GlyphAtlas::TakeChanges(int page) {
+    return std::exchange(pages.at(page).changed, {});
+}
 
 void GlyphAtlas::ChangeAll() {
     for (Page& page : pages) page.changed = {0, 0, PageSize, PageSize};

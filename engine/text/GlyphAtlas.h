@@ -26,14 +26,14 @@ class FontFace;
 class GlyphAtlas {
 public:
     static constexpr int PageSize = 2048;
-    static constexpr float Reach = 1.f / 6;   // how far outside the edge distances go, per unit of text size
-    static constexpr float Range = 1.f / 4;   // from the lowest to the highest distance, per unit of text size
+    static constexpr float Reach = 1.f / 6;  // how far outside the edge distances go, per unit of text size
+    static constexpr float Range = 1.f / 4;  // from the lowest to the highest distance, per unit of text size
     static constexpr float Edge = Reach / Range;
 
     struct Glyph {
-        int page = -1;                               // -1: nothing to see
-        glm::vec2 low{0}, high{0};                   // place around the pen, per unit of text size, reach included
-        glm::vec2 textureLow{0}, textureHigh{0};     // the same corners on the page, 0 to 1; the page's first row is 0
+        int page = -1;                            // -1: nothing to see
+        glm::vec2 low{0}, high{0};                // place around the pen, per unit of text size, reach included
+        glm::vec2 textureLow{0}, textureHigh{0};  // the same corners on the page, 0 to 1; the page's first row is 0
     };
     // Texts above 64 units get a larger picture of their own, so that their corners stay sharp.
     const Glyph& Find(const std::shared_ptr<const FontFace>& face, std::uint32_t glyph, float size);
@@ -44,7 +44,10 @@ public:
     // how many are still waiting.
     static constexpr int PerFrame = 32;
     int Draw(int most = PerFrame);
-    void DrawAll() { while (Draw() > 0) {} }
+    void DrawAll() {
+        while (Draw() > 0) {
+        }
+    }
 
     int PageCount() const { return static_cast<int>(pages.size()); }
     std::span<const std::uint8_t> Pixels(int page) const;

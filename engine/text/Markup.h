@@ -27,8 +27,8 @@ struct MarkedText {
         std::uint32_t span;    // index into `spans`
     };
     std::vector<Character> characters;
-    std::vector<TextSpan> spans;      // [0] is the plain one
-    std::vector<std::string> links;   // what stands behind "link="
+    std::vector<TextSpan> spans;     // [0] is the plain one
+    std::vector<std::string> links;  // what stands behind "link="
 };
 
 // Understands, nested in any way:

@@ -106,7 +106,8 @@ int main(int count, char** arguments) {
     Canvas canvas(1080, 2100);
     TextLayout layout;
 
-    const auto draw = [&](std::string_view text, const TextStyle& style, glm::vec2 place, glm::vec2 size, Effects effects = {}) {
+    const auto draw = [&](std::string_view text, const TextStyle& style, glm::vec2 place, glm::vec2 size,
+                          Effects effects = {}) {
         layout.SetText(text, style);
         layout.Place(size);
         fonts.Atlas().DrawAll();
@@ -124,26 +125,33 @@ int main(int count, char** arguments) {
 
     y += 10;
     canvas.Fill({0, y}, {1080, 230}, Card);
-    draw("欢迎光临！我是<b>小满</b>，这家咖啡厅的店长。你就是新来的学徒吧？先把围裙系上，我们从最简单的拿铁开始。“准备好了吗？”",
-         styles["dialogue"], {72, y + 16}, {936, 198});
+    draw(
+        "欢迎光临！我是<b>小满</"
+        "b>，这家咖啡厅的店长。你就是新来的学徒吧？先把围裙系上，我们从最简单的拿铁开始。“准备好了吗？”",
+        styles["dialogue"], {72, y + 16}, {936, 198});
     y += 250;
 
     TextStyle agreement = styles["caption"];
-    draw("我已阅读并同意<color=#24528C><link=user><u>《用户协议》</u></link>和<link=privacy><u>《隐私政策》</u></link></color>，（含「附录」）。",
-         agreement, {32, y}, {1000, 42});
+    draw(
+        "我已阅读并同意<color=#24528C><link=user><u>《用户协议》</u></link>和<link=privacy><u>《隐私政策》</u></link></"
+        "color>，（含「附录」）。",
+        agreement, {32, y}, {1000, 42});
     y += 60;
-    draw("获得 <color=#CF4532><size=90>128</size></color> 财富，<i>斜体 italic</i> <b>粗体 bold</b> <size=26>小字</size>", styles["body"],
-         {32, y}, {1000, 140});
+    draw(
+        "获得 <color=#CF4532><size=90>128</size></color> 财富，<i>斜体 italic</i> <b>粗体 bold</b> "
+        "<size=26>小字</size>",
+        styles["body"], {32, y}, {1000, 140});
     y += 150;
 
     TextStyle english = styles["body"];
     canvas.Fill({32, y}, {500, 280}, Card);
-    draw("Welcome to the café! Don’t worry, I’ll show you “the ropes”: grind, tamp, pour. It’s a well-known trick…", english,
-         {32, y}, {500, 280});
+    draw("Welcome to the café! Don’t worry, I’ll show you “the ropes”: grind, tamp, pour. It’s a well-known trick…",
+         english, {32, y}, {500, 280});
     canvas.Fill({560, y}, {488, 280}, Card);
     TextStyle traditional = styles["body"];
     traditional.font = fonts.Find("Noto Sans CJK TC");
-    draw("歡迎光臨！我是這家咖啡廳的店長，請先繫上圍裙，我們從最簡單的拿鐵開始。「準備好了嗎？」", traditional, {560, y}, {488, 280});
+    draw("歡迎光臨！我是這家咖啡廳的店長，請先繫上圍裙，我們從最簡單的拿鐵開始。「準備好了嗎？」", traditional,
+         {560, y}, {488, 280});
     y += 300;
 
     // Buttons: 112 high, text 5 above the middle.
@@ -153,7 +161,8 @@ int main(int count, char** arguments) {
     button.smallestSize = button.size * 0.8f;
     button.overflow = TextOverflow::Ellipsis;
     float x = 32;
-    for (const char* text : {"登录", "Start training", "Accept all invitations", "Accept all the invitations at once"}) {
+    for (const char* text :
+         {"登录", "Start training", "Accept all invitations", "Accept all the invitations at once"}) {
         canvas.Fill({x, y}, {240, 112}, Sun);
         draw(text, button, {x + 16, y - 5}, {208, 112});
         x += 256;

@@ -18,8 +18,12 @@ constexpr int BoldWeight = 700;
 // The look's rule for the baseline: this far below the line's middle, per unit of text size.
 constexpr float BaselineBelowMiddle = 0.37f;
 
-bool IsLetter(char32_t code) { return (code | 0x20) >= 'a' && (code | 0x20) <= 'z'; }
-bool IsCurlyQuote(char32_t code) { return code == 0x2018 || code == 0x2019 || code == 0x201C || code == 0x201D; }
+bool IsLetter(char32_t code) {
+    return (code | 0x20) >= 'a' && (code | 0x20) <= 'z';
+}
+bool IsCurlyQuote(char32_t code) {
+    return code == 0x2018 || code == 0x2019 || code == 0x201C || code == 0x201D;
+}
 
 // Tabs are spaces, other control characters show nothing.
 char32_t WithoutControl(char32_t code) {
@@ -43,7 +47,8 @@ hb_feature_t Feature(const char (&tag)[5], std::uint32_t character) {
 void ChooseForms(const std::vector<char32_t>& codes, std::uint32_t begin, std::uint32_t end, bool chinese,
                  std::vector<hb_feature_t>& features) {
     for (std::uint32_t i = begin; i < end; i++) {
-        const char32_t code = codes[i], before = i > 0 ? codes[i - 1] : 0, after = i + 1 < codes.size() ? codes[i + 1] : 0;
+        const char32_t code = codes[i], before = i > 0 ? codes[i - 1] : 0,
+                       after = i + 1 < codes.size() ? codes[i + 1] : 0;
         if (code < 0x2000) continue;
         if (IsCurlyQuote(code) && (!chinese || (IsLetter(before) && IsLetter(after)))) {
             features.push_back(Feature("pwid", i));
@@ -77,7 +82,8 @@ void ShapedText::Shape(std::string_view source, const TextStyle& style) {
     Run run{0, 0, 0, 0};
     for (std::uint32_t i = 0; i < codes.size(); i++) {
         const TextSpan& span = SpanOf(static_cast<int>(i));
-        const std::uint32_t face = FaceFor(codes[i], *style.font, span.bold ? std::max(style.weight, BoldWeight) : style.weight);
+        const std::uint32_t face =
+            FaceFor(codes[i], *style.font, span.bold ? std::max(style.weight, BoldWeight) : style.weight);
         const float runSize = span.size.value_or(size);
         if (i > run.begin && (face != run.face || runSize != run.size)) {
             ShapeRun(run, buffer);
@@ -113,8 +119,8 @@ void ShapedText::ShapeRun(const Run& run, hb_buffer_t* buffer) {
         {HB_TAG('l', 'i', 'g', 'a'), 0, HB_FEATURE_GLOBAL_START, HB_FEATURE_GLOBAL_END}};
     ChooseForms(codes, run.begin, run.end, isChinese, features);
     hb_buffer_clear_contents(buffer);
-    hb_buffer_add_codepoints(buffer, reinterpret_cast<const hb_codepoint_t*>(codes.data()), static_cast<int>(codes.size()),
-                             run.begin, static_cast<int>(run.end - run.begin));
+    hb_buffer_add_codepoints(buffer, reinterpret_cast<const hb_codepoint_t*>(codes.data()),
+                             static_cast<int>(codes.size()), run.begin, static_cast<int>(run.end - run.begin));
     hb_buffer_set_direction(buffer, HB_DIRECTION_LTR);
     hb_buffer_set_script(buffer, isChinese ? HB_SCRIPT_HAN : HB_SCRIPT_LATIN);
     const FontFace& face = *faces[run.face];

@@ -34,7 +34,8 @@ struct Text : testing::Test {
         layout.Place({width * style.size, TextLayout::Unlimited});
         std::vector<std::string> lines;
         for (const TextLine& line : layout.Lines())
-            lines.emplace_back(text.substr(layout.ByteOffset(line.begin), layout.ByteOffset(line.end) - layout.ByteOffset(line.begin)));
+            lines.emplace_back(text.substr(layout.ByteOffset(line.begin),
+                                           layout.ByteOffset(line.end) - layout.ByteOffset(line.begin)));
         return lines;
     }
 
@@ -60,11 +61,11 @@ TEST_F(Text, BreaksLinesAsReadersExpect) {
         std::vector<std::string> lines;
     } cases[] = {
         {"今天天气很好", 4, {"今天天气", "很好"}},
-        {"今天天气，很好", 4, {"今天天", "气，很好"}},           // no comma at the start of a line
-        {"我们读《论语》吧", 4, {"我们读", "《论语》", "吧"}},    // no opening mark at its end
+        {"今天天气，很好", 4, {"今天天", "气，很好"}},          // no comma at the start of a line
+        {"我们读《论语》吧", 4, {"我们读", "《论语》", "吧"}},  // no opening mark at its end
         {"真的吗？！太好了", 4, {"真的", "吗？！太", "好了"}},
         {"這是「臺灣」嗎", 3, {"這是", "「臺", "灣」嗎"}},
-        {"等等……好吧", 3, {"等", "等……", "好吧"}},               // the two halves of a pause stay together
+        {"等等……好吧", 3, {"等", "等……", "好吧"}},  // the two halves of a pause stay together
         {"共100%完成", 3, {"共", "100%", "完成"}},
         {"Start training now", 5, {"Start ", "training ", "now"}},
         {"It’s a well-known trick", 4, {"It’s a ", "well-", "known ", "trick"}},
@@ -104,7 +105,8 @@ TEST_F(Text, ShowsWhatIsNoTag) {
         {"<link=\"terms\">协议</link>", "协议"},
         {"<b>没有结束", "没有结束"},
         {"没有开始</b>", "没有开始</b>"},
-        {"<color=red>a<size=-1>b<size=nan>c<bold>d<b=1>e<link=>", "<color=red>a<size=-1>b<size=nan>c<bold>d<b=1>e<link=>"},
+        {"<color=red>a<size=-1>b<size=nan>c<bold>d<b=1>e<link=>",
+         "<color=red>a<size=-1>b<size=nan>c<bold>d<b=1>e<link=>"},
         {"1 < 2 <b>3</b> <", "1 < 2 3 <"},
         {"<<b>x</b>", "<x"},
         {"坏\xE5\xB0字", "坏\uFFFD\uFFFD字"},
@@ -240,7 +242,8 @@ TEST_F(Text, AtlasKeepsToItsBudgetAndDrawsEachGlyphOnce) {
     layout.Place({900, 54});
     const TextQuad& quad = layout.Batches().front().quads.front();
     const auto at = [&](glm::vec2 share) {
-        const glm::vec2 place = (quad.textureLow + (quad.textureHigh - quad.textureLow) * share) * float(GlyphAtlas::PageSize);
+        const glm::vec2 place =
+            (quad.textureLow + (quad.textureHigh - quad.textureLow) * share) * float(GlyphAtlas::PageSize);
         return atlas.Pixels(0)[int(place.y) * GlyphAtlas::PageSize + int(place.x)] / 255.f;
     };
     EXPECT_GT(at({0.5f, 0.5f}), GlyphAtlas::Edge);

@@ -22,12 +22,16 @@ bool ShapesAlike(const TextStyle& one, const TextStyle& other) {
 }
 
 bool LaysOutAlike(const TextStyle& one, const TextStyle& other) {
-    return one.color == other.color && one.align == other.align && one.anchor == other.anchor && one.wrap == other.wrap &&
-           one.overflow == other.overflow && one.smallestSize == other.smallestSize;
+    return one.color == other.color && one.align == other.align && one.anchor == other.anchor &&
+           one.wrap == other.wrap && one.overflow == other.overflow && one.smallestSize == other.smallestSize;
 }
 
-float ShareBefore(TextAlign align) { return align == TextAlign::Left ? 0 : align == TextAlign::Center ? 0.5f : 1; }
-float ShareAbove(TextAnchor anchor) { return anchor == TextAnchor::Top ? 0 : anchor == TextAnchor::Middle ? 0.5f : 1; }
+float ShareBefore(TextAlign align) {
+    return align == TextAlign::Left ? 0 : align == TextAlign::Center ? 0.5f : 1;
+}
+float ShareAbove(TextAnchor anchor) {
+    return anchor == TextAnchor::Top ? 0 : anchor == TextAnchor::Middle ? 0.5f : 1;
+}
 
 }  // namespace
 
@@ -141,7 +145,8 @@ void TextLayout::AddQuads() {
                 if (static_cast<int>(glyph->character) == i)
                     AddGlyph(shaped.faces[glyph->face], glyph->id, i, pen + glyph->offset * scale);
             }
-            if (shaped.SpanOf(i).underlined) AddUnderline(i, pen, std::min(PlaceIn(line, i + 1), line.left + line.width));
+            if (shaped.SpanOf(i).underlined)
+                AddUnderline(i, pen, std::min(PlaceIn(line, i + 1), line.left + line.width));
         }
         if (nextEllipsis == ellipses.end() || &lines[*nextEllipsis] != &line) continue;
         const glm::vec2 pen(line.left + line.width - ellipsisWidth * scale, line.baseline);
@@ -165,11 +170,19 @@ void TextLayout::AddUnderline(int character, glm::vec2 pen, float right) {
     const float size = shaped.SizeOf(character) * scale;
     const GlyphAtlas::Glyph& bar = style.font->Atlas()->Underline(size);
     pen.y -= UnderlineBelowBaseline * size;
-    Add(bar.page, {pen + bar.low * size, {right, pen.y + bar.high.y * size}, 0, bar.textureLow, bar.textureHigh,
-                   ColorOf(character), size, character});
+    Add(bar.page, {pen + bar.low * size,
+                   {right, pen.y + bar.high.y * size},
+                   0,
+                   bar.textureLow,
+                   bar.textureHigh,
+                   ColorOf(character),
+                   size,
+                   character});
 }
 
-glm::u8vec4 TextLayout::ColorOf(int character) const { return shaped.SpanOf(character).color.value_or(style.color); }
+glm::u8vec4 TextLayout::ColorOf(int character) const {
+    return shaped.SpanOf(character).color.value_or(style.color);
+}
 
 void TextLayout::Add(int page, const TextQuad& quad) {
     std::size_t i = 0;
@@ -200,13 +213,14 @@ int TextLayout::CharacterAtByte(std::size_t offset) const {
 }
 
 const TextLine& TextLayout::LineOf(int character) const {
-    const auto next = std::partition_point(lines.begin(), lines.end(),
-                                           [=](const TextLine& line) { return line.begin <= character; });
+    const auto next =
+        std::partition_point(lines.begin(), lines.end(), [=](const TextLine& line) { return line.begin <= character; });
     return next == lines.begin() ? *next : *std::prev(next);
 }
 
 float TextLayout::PlaceIn(const TextLine& line, int character) const {
-    return line.left + (shaped.positions[std::clamp(character, line.begin, line.end)] - shaped.positions[line.begin]) * scale;
+    return line.left +
+           (shaped.positions[std::clamp(character, line.begin, line.end)] - shaped.positions[line.begin]) * scale;
 }
 
 TextBox TextLayout::Caret(int character) const {

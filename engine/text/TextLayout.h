@@ -105,7 +105,7 @@ private:
     std::size_t batchCount = 0;
     float scale = 1;
     bool shortened = false;
-    std::vector<int> ellipses;  // lines that end in "…"
+    std::vector<int> ellipses;   // lines that end in "…"
     std::uint32_t ellipsis = 0;  // its glyph
     float ellipsisWidth = 0;
 };

@@ -6,7 +6,8 @@
 
 namespace engine {
 
-std::map<std::string, TextStyle, std::less<>> ReadTextStyles(std::string_view tokens, std::shared_ptr<const Font> font) {
+std::map<std::string, TextStyle, std::less<>> ReadTextStyles(std::string_view tokens,
+                                                             std::shared_ptr<const Font> font) {
     pugi::xml_document document;
     if (const auto result = document.load_buffer(tokens.data(), tokens.size()); !result)
         throw std::runtime_error(std::string("The text styles are no XML: ") + result.description());
