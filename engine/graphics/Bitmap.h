@@ -6,7 +6,7 @@
 #include <string_view>
 #include <vector>
 
-#include "graphics/Color.h"
+#include "core/Color.h"
 
 namespace engine {
 

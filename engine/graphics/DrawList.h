@@ -6,7 +6,7 @@
 #include <span>
 #include <vector>
 
-#include "graphics/Color.h"
+#include "core/Color.h"
 #include "graphics/Rect.h"
 #include "graphics/RenderState.h"
 

@@ -4,7 +4,7 @@
 #include <span>
 #include <vector>
 
-#include "graphics/Color.h"
+#include "core/Color.h"
 #include "graphics/Shader.h"
 
 namespace engine {

@@ -2,8 +2,8 @@
 #include <glm/mat4x4.hpp>
 #include <memory>
 
+#include "core/Color.h"
 #include "graphics/Bitmap.h"
-#include "graphics/Color.h"
 #include "graphics/FrameStatistics.h"
 
 namespace engine {

@@ -1,4 +1,4 @@
-#include "graphics/Color.h"
+#include "core/Color.h"
 
 #include <fmt/format.h>
 
