@@ -7,13 +7,13 @@
 #include "text/FontFace.h"
 
 // Pictures are 48 pixels per em: sharp up to texts of 64, and about a thousand Chinese characters fit on a page.
-// What is set larger (the word mark, big numbers) is rare and gets 112 pixels per em, or its corners would go round.
+// What is set larger (the word mark, big numbers) is rare and gets 96 pixels per em, or its corners would go round.
 // Glyphs stand side by side on shelves of about their own height, and stay there for good.
 namespace engine {
 
 namespace {
 
-constexpr int SmallPicture = 48, LargePicture = 112;
+constexpr int SmallPicture = 48, LargePicture = 96;
 constexpr float LargestOfSmall = 64;
 constexpr int UnderlineId = 0xFFFF;  // takes the place of a face's number
 constexpr float UnderlineThickness = 0.055f;
@@ -53,12 +53,13 @@ const GlyphAtlas::Glyph& GlyphAtlas::Underline(float size) {
 
 GlyphAtlas::Glyph GlyphAtlas::Reserve(std::shared_ptr<const FontFace> face, std::uint32_t glyph, int size,
                                       glm::vec2 low, glm::vec2 high) {
-    const int margin = static_cast<int>(std::ceil(Reach * size)) + 1;
+    const int margin = static_cast<int>(Outside) + 1;
     const glm::ivec2 first = glm::ivec2(std::floor(low.x * size), std::floor(low.y * size)) - margin;
     const glm::ivec2 last = glm::ivec2(std::ceil(high.x * size), std::ceil(high.y * size)) + margin;
     // No honest glyph is as large as half a page.
     const glm::ivec2 extent(std::min(last.x - first.x, PageSize / 2), std::min(last.y - first.y, PageSize / 2));
     Glyph result;
+    result.pixelsPerEm = size;
     const Area area = Place(extent.x, extent.y, result.page);
     result.low = glm::vec2(first) / static_cast<float>(size);
     result.high = glm::vec2(first + extent) / static_cast<float>(size);
@@ -111,8 +112,7 @@ void GlyphAtlas::Draw(const Waiting& next) {
         field.LineTo({-far, next.pen.y + half});
     }
     Page& page = pages[next.page];
-    const DistanceField::Reach reach{Reach * next.size, (Range - Reach) * next.size};
-    field.Draw(reach, &page.pixels[static_cast<std::size_t>(area.y) * PageSize + area.x], PageSize);
+    field.Draw({Outside, Inside}, &page.pixels[static_cast<std::size_t>(area.y) * PageSize + area.x], PageSize);
 
     Area& changed = page.changed;
     if (changed.Empty()) {

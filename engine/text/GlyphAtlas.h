@@ -20,18 +20,18 @@ class FontFace;
 // text never holds up a frame: it is laid out at once and its characters appear within the next frames.
 //
 // To draw a pixel of text, take the sample s (0 to 1) of the page with linear filtering:
-//     distance = (s - Edge) * Range * size of the text      in the text's units, positive inside
+//     distance = (s * (Outside + Inside) - Outside) * units of the text per pixel of the page      positive inside
 //     coverage = clamp(distance / units per screen pixel + 0.5, 0, 1)
-// An outline of width w is the same with distance + w; glows and soft shadows reach up to Reach * size outwards.
+// An outline of width w is the same with distance + w. Outlines, glows and soft shadows can reach a sixth of the text's
+// size outwards, or a twelfth of a size above 64.
 class GlyphAtlas {
 public:
     static constexpr int PageSize = 2048;
-    static constexpr float Reach = 1.f / 6;  // how far outside the edge distances go, per unit of text size
-    static constexpr float Range = 1.f / 4;  // from the lowest to the highest distance, per unit of text size
-    static constexpr float Edge = Reach / Range;
+    static constexpr float Outside = 8, Inside = 4;  // pixels of the page from the edge to the ends of the range
 
     struct Glyph {
-        int page = -1;                            // -1: nothing to see
+        int page = -1;  // -1: nothing to see
+        int pixelsPerEm = 1;
         glm::vec2 low{0}, high{0};                // place around the pen, per unit of text size, reach included
         glm::vec2 textureLow{0}, textureHigh{0};  // the same corners on the page, 0 to 1; the page's first row is 0
     };

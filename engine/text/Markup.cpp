@@ -49,7 +49,9 @@ private:
     TextSpan Current() const { return open.empty() ? result.spans.front() : open.back().span; }
 
     bool Apply(std::string_view name, std::string_view value, bool hasValue, TextSpan& span) {
-        if (name == "color") return (span.color = ParseColor(value)).has_value();
+        if (name == "color") {
+            return value.starts_with('#') && TextForm<Color>::Parse(value, span.color.emplace());
+        }
         if (name == "size") return (span.size = ParseSize(value)).has_value();
         if (name == "link" && !value.empty()) {
             span.link = static_cast<int>(result.links.size());
@@ -124,15 +126,6 @@ void ReadMarkup(std::string_view source, bool markup, MarkedText& result) {
         result.characters.push_back({code, offset, tags.SpanIndex()});
         if (code == '<' && rest.starts_with(Guard)) rest.remove_prefix(Guard.size());
     }
-}
-
-std::optional<glm::u8vec4> ParseColor(std::string_view text) {
-    if (!text.starts_with('#') || (text.size() != 7 && text.size() != 9)) return {};
-    std::uint32_t bits = 0;
-    const auto [end, error] = std::from_chars(text.data() + 1, text.data() + text.size(), bits, 16);
-    if (error != std::errc() || end != text.data() + text.size()) return {};
-    if (text.size() == 7) bits = bits << 8 | 0xFF;
-    return glm::u8vec4(bits >> 24, bits >> 16 & 0xFF, bits >> 8 & 0xFF, bits & 0xFF);
 }
 
 }  // namespace engine

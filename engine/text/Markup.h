@@ -6,13 +6,13 @@
 #include <string_view>
 #include <vector>
 
-#include <glm/vec4.hpp>
+#include "core/Color.h"
 
 namespace engine {
 
 // How a stretch of text differs from the style around it.
 struct TextSpan {
-    std::optional<glm::u8vec4> color;
+    std::optional<Color> color;
     std::optional<float> size;
     bool bold = false, italic = false, underlined = false;
     int link = -1;  // index into MarkedText::links
@@ -37,8 +37,5 @@ struct MarkedText {
 // closed holds to the end of the text. Without `markup` everything is shown as it stands. Bytes that are no UTF-8
 // become U+FFFD, line ends become '\n'. `result` keeps its memory.
 void ReadMarkup(std::string_view source, bool markup, MarkedText& result);
-
-// "#RRGGBB" or "#RRGGBBAA".
-std::optional<glm::u8vec4> ParseColor(std::string_view text);
 
 }  // namespace engine

@@ -16,32 +16,32 @@ using namespace engine;
 
 namespace {
 
-constexpr glm::u8vec4 Ink(0x2F, 0x2E, 0x4D, 255), White(255), Cream(0xFF, 0xF6, 0xE6, 255), Card(255, 255, 255, 255),
-    Grape(0x7A, 0x5B, 0xBB, 255), Lagoon(0x17, 0x84, 0x7F, 255), Sun(0xFF, 0xC9, 0x3F, 255);
+constexpr Color Ink = Color::Hex(0x2F2E4D), White, Cream = Color::Hex(0xFFF6E6), Grape = Color::Hex(0x7A5BBB),
+                Lagoon = Color::Hex(0x17847F), Sun = Color::Hex(0xFFC93F);
 
 struct Effects {
     float outline = 0;
-    glm::u8vec4 outlineColor = White;
+    Color outlineColor = White;
     glm::vec2 shadow{0};  // to the lower right
 };
 
 class Canvas {
 public:
-    Canvas(int width, int height) : width(width), height(height), pixels(width * height, glm::u8vec4(Cream)) {}
+    Canvas(int width, int height) : width(width), height(height), pixels(width * height, Cream) {}
 
     // Top left corner and size, in pixels from the top left.
-    void Fill(glm::vec2 place, glm::vec2 size, glm::u8vec4 color) {
+    void Fill(glm::vec2 place, glm::vec2 size, Color color) {
         for (int y = place.y; y < place.y + size.y; y++)
             for (int x = place.x; x < place.x + size.x; x++) Blend(x, y, color, 1);
     }
 
     void Draw(const TextLayout& text, const GlyphAtlas& atlas, glm::vec2 place, const Effects& effects) {
-        const auto all = [&](glm::vec2 shift, float grow, const glm::u8vec4* color) {
+        const auto all = [&](glm::vec2 shift, float grow, const Color* color) {
             for (const auto& batch : text.Batches())
                 for (const TextQuad& quad : batch.quads)
                     Draw(quad, atlas.Pixels(batch.page).data(), place + shift, grow, color ? *color : quad.color);
         };
-        const glm::u8vec4 shade(Ink.r, Ink.g, Ink.b, 90);
+        const Color shade = Ink.WithAlpha(90);
         if (effects.shadow != glm::vec2(0)) all(effects.shadow, effects.outline, &shade);
         if (effects.outline > 0) all({0, 0}, effects.outline, &effects.outlineColor);
         all({0, 0}, 0, nullptr);
@@ -50,7 +50,7 @@ public:
     void Save(const char* file) { stbi_write_png(file, width, height, 4, pixels.data(), width * 4); }
 
 private:
-    void Draw(const TextQuad& quad, const std::uint8_t* page, glm::vec2 place, float grow, glm::u8vec4 color) {
+    void Draw(const TextQuad& quad, const std::uint8_t* page, glm::vec2 place, float grow, Color color) {
         const glm::vec2 size = quad.high - quad.low;
         const float top = place.y - quad.high.y, left = place.x + quad.low.x;
         for (int y = std::floor(top); y <= top + size.y; y++) {
@@ -62,7 +62,9 @@ private:
                 if (across < 0 || across > 1) continue;
                 const glm::vec2 at(std::lerp(quad.textureLow.x, quad.textureHigh.x, across),
                                    std::lerp(quad.textureHigh.y, quad.textureLow.y, down));
-                const float distance = (Sample(page, at) - GlyphAtlas::Edge) * GlyphAtlas::Range * quad.size + grow;
+                const float inside =
+                    Sample(page, at) * (GlyphAtlas::Outside + GlyphAtlas::Inside) - GlyphAtlas::Outside;
+                const float distance = inside * quad.unitsPerPixel + grow;
                 Blend(x, y, color, std::clamp(distance + 0.5f, 0.f, 1.f));
             }
         }
@@ -79,15 +81,16 @@ private:
         return std::lerp(std::lerp(pixel(0, 0), pixel(1, 0), fx), std::lerp(pixel(0, 1), pixel(1, 1), fx), fy);
     }
 
-    void Blend(int x, int y, glm::u8vec4 color, float coverage) {
+    void Blend(int x, int y, Color color, float coverage) {
         if (x < 0 || y < 0 || x >= width || y >= height) return;
-        const float alpha = coverage * color.a / 255;
-        glm::u8vec4& pixel = pixels[y * width + x];
-        for (int i = 0; i < 3; i++) pixel[i] = std::lround(std::lerp(float(pixel[i]), float(color[i]), alpha));
+        const float alpha = coverage * color.alpha / 255;
+        Color& pixel = pixels[y * width + x];
+        const glm::vec4 under = pixel.ToVector();
+        pixel = Color::From(under + (color.ToVector() - under) * alpha).WithAlpha(255);
     }
 
     int width, height;
-    std::vector<glm::u8vec4> pixels;
+    std::vector<Color> pixels;
 };
 
 std::string ReadFile(const char* name) {
@@ -124,7 +127,7 @@ int main(int count, char** arguments) {
     }
 
     y += 10;
-    canvas.Fill({0, y}, {1080, 230}, Card);
+    canvas.Fill({0, y}, {1080, 230}, White);
     draw(
         "欢迎光临！我是<b>小满</"
         "b>，这家咖啡厅的店长。你就是新来的学徒吧？先把围裙系上，我们从最简单的拿铁开始。“准备好了吗？”",
@@ -144,10 +147,10 @@ int main(int count, char** arguments) {
     y += 150;
 
     TextStyle english = styles["body"];
-    canvas.Fill({32, y}, {500, 280}, Card);
+    canvas.Fill({32, y}, {500, 280}, White);
     draw("Welcome to the café! Don’t worry, I’ll show you “the ropes”: grind, tamp, pour. It’s a well-known trick…",
          english, {32, y}, {500, 280});
-    canvas.Fill({560, y}, {488, 280}, Card);
+    canvas.Fill({560, y}, {488, 280}, White);
     TextStyle traditional = styles["body"];
     traditional.font = fonts.Find("Noto Sans CJK TC");
     draw("歡迎光臨！我是這家咖啡廳的店長，請先繫上圍裙，我們從最簡單的拿鐵開始。「準備好了嗎？」", traditional,
@@ -172,9 +175,9 @@ int main(int count, char** arguments) {
     TextStyle oneLine = styles["body"];
     oneLine.wrap = false;
     oneLine.overflow = TextOverflow::Ellipsis;
-    canvas.Fill({32, y}, {400, 54}, Card);
+    canvas.Fill({32, y}, {400, 54}, White);
     draw("这是一条太长的消息，放不进去", oneLine, {32, y}, {400, 54});
-    canvas.Fill({460, y}, {400, 54}, Card);
+    canvas.Fill({460, y}, {400, 54}, White);
     draw("A message that is too long", oneLine, {460, y}, {400, 54});
     y += 70;
 

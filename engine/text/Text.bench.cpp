@@ -1,71 +1,57 @@
 #include <fstream>
 #include <iterator>
 
-#include <benchmark/benchmark.h>
-
+#include "testing/Bench.h"
 #include "text/Font.h"
 #include "text/FontFace.h"
 #include "text/GlyphAtlas.h"
 #include "text/TextLayout.h"
 
-using namespace engine;
+namespace engine {
 
-namespace {
-
-std::string ReadFile(const char* name) {
-    std::ifstream file(name);
-    return {std::istreambuf_iterator<char>(file), {}};
-}
-
-constexpr const char* Messages[] = {
-    "欢迎光临！我是<b>小满</b>，这家咖啡厅的店长。你就是新来的学徒吧？先把围裙系上，我们从最简单的拿铁开始。",
-    "Welcome to the café! Don’t worry, I’ll show you the ropes: grind, tamp, pour. It is easier than it looks.",
-};
-
-// A new text on a label each time: shaping, line breaks and quads, with all glyphs in the atlas.
-void NewText(benchmark::State& state) {
+BENCH(text) {
+    std::ifstream file("content/fonts.xml");
     FontLibrary fonts;
-    fonts.OpenAll(ReadFile("content/fonts.xml"));
+    fonts.OpenAll(std::string(std::istreambuf_iterator<char>(file), {}));
     const TextStyle style{.font = fonts.Find("")};
     TextLayout layout;
-    int64_t characters = 0;
-    for (auto _ : state) {
-        const std::string_view message = Messages[state.range(0)];
-        layout.SetText("", style);
-        layout.SetText(message, style);
-        layout.Place({900, 300});
-        characters += layout.CharacterCount();
-    }
-    state.SetItemsProcessed(characters);
-}
-BENCHMARK(NewText)->Arg(0)->Arg(1);
 
-// Only the box changes.
-void NewWidth(benchmark::State& state) {
-    FontLibrary fonts;
-    fonts.OpenAll(ReadFile("content/fonts.xml"));
-    TextLayout layout;
-    layout.SetText(Messages[0], {.font = fonts.Find("")});
+    // A new text on a label: shaping, line breaks and quads, with all its glyphs in the atlas.
+    const struct {
+        const char* language;
+        const char* text;
+    } messages[] = {
+        {"chinese", "欢迎光临！我是<b>小满</b>，这家咖啡厅的店长。你就是新来的学徒吧？先把围裙系上，我们从拿铁开始。"},
+        {"english",
+         "Welcome to the café! Don’t worry, I’ll show you the ropes: grind, tamp, pour. It is easier than it looks."},
+    };
+    for (const auto& [language, text] : messages) {
+        const double time = bench::MicrosecondsPer(2000, [&] {
+            layout.SetText("", style);
+            layout.SetText(text, style);
+            layout.Place({900, 300});
+        });
+        bench::Report(std::string("text.") + language + "_characters_per_ms", layout.CharacterCount() / time * 1000,
+                      "1/ms");
+    }
+
     float width = 900;
-    for (auto _ : state) {
-        width = 1500 - width;
-        layout.Place({width, 300});
-    }
-}
-BENCHMARK(NewWidth);
+    bench::Report("text.new_width_us",
+                  bench::MicrosecondsPer(2000,
+                                         [&] {
+                                             layout.Place({width = 1500 - width, 300});
+                                         }),
+                  "us");
 
-// Glyphs that were never seen before.
-void NewGlyph(benchmark::State& state) {
-    FontLibrary fonts;
-    fonts.OpenAll(ReadFile("content/fonts.xml"));
-    const auto face = fonts.Find("")->Face(700);
     char32_t character = 0x4E00;
-    for (auto _ : state) {
-        fonts.Atlas().Find(face, face->GlyphFor(character++), 36);
-        fonts.Atlas().Draw();
-    }
-    state.SetItemsProcessed(state.iterations());
+    const auto face = fonts.Find("")->Face(700);
+    bench::Report("text.new_glyph_us",
+                  bench::MicrosecondsPer(500,
+                                         [&] {
+                                             fonts.Atlas().Find(face, face->GlyphFor(character++), style.size);
+                                             fonts.Atlas().Draw();
+                                         }),
+                  "us");
 }
-BENCHMARK(NewGlyph)->Iterations(4000);
 
-}  // namespace
+}  // namespace engine

@@ -138,14 +138,14 @@ TEST_F(Text, ShowsWhatIsNoTag) {
 TEST_F(Text, TagsChangeOnlyTheirOwnCharacters) {
     layout.SetText("得<color=#7EC1FE><size=90>5<b>0</size>分</b></color>了", style);
     layout.Place({1000, 200});
-    std::vector<float> sizes;
+    std::vector<float> scales;
     std::vector<int> reds;
     for (const TextQuad& quad : layout.Batches().front().quads) {
-        sizes.push_back(quad.size);
-        reds.push_back(quad.color.r);
+        scales.push_back(quad.unitsPerPixel);
+        reds.push_back(quad.color.red);
     }
     // The large digits have pictures of their own, which may stand on the same page.
-    EXPECT_THAT(sizes, ElementsAre(36, 90, 90, 36, 36));
+    EXPECT_THAT(scales, ElementsAre(36 / 48.f, 90 / 96.f, 90 / 96.f, 36 / 48.f, 36 / 48.f));
     EXPECT_THAT(reds, ElementsAre(255, 0x7E, 0x7E, 0x7E, 255));
     const TextLine& line = layout.Lines().front();
     EXPECT_FLOAT_EQ(line.top - line.bottom, 54.f * 90 / 36);  // the largest size makes room for itself
@@ -201,7 +201,6 @@ TEST_F(Text, ShrinksOnlyAsFarAsItMust) {
     EXPECT_NEAR(layout.Scale(), 0.9f, 0.005f);
     EXPECT_EQ(layout.Lines().size(), 1u);
     EXPECT_EQ(scaleFor("Congratulations to everybody who took part in this"), 0.8f);
-    EXPECT_FLOAT_EQ(layout.Batches().front().quads.front().size, style.size * 0.8f);
 }
 
 TEST_F(Text, FindsCaretsAndLinks) {
@@ -246,7 +245,7 @@ TEST_F(Text, AtlasKeepsToItsBudgetAndDrawsEachGlyphOnce) {
             (quad.textureLow + (quad.textureHigh - quad.textureLow) * share) * float(GlyphAtlas::PageSize);
         return atlas.Pixels(0)[int(place.y) * GlyphAtlas::PageSize + int(place.x)] / 255.f;
     };
-    EXPECT_GT(at({0.5f, 0.5f}), GlyphAtlas::Edge);
+    EXPECT_GT(at({0.5f, 0.5f}), GlyphAtlas::Outside / (GlyphAtlas::Outside + GlyphAtlas::Inside));
     EXPECT_EQ(at({0.01f, 0.5f}), 0);
     EXPECT_EQ(at({0.5f, 0.99f}), 0);
 }

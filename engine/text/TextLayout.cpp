@@ -162,7 +162,7 @@ void TextLayout::AddGlyph(const std::shared_ptr<const FontFace>& face, std::uint
     const float slant = shaped.SpanOf(character).italic ? Slant * size : 0;
     pen.x += slant * glyph.low.y;
     Add(glyph.page, {pen + glyph.low * size, pen + glyph.high * size, slant * (glyph.high.y - glyph.low.y),
-                     glyph.textureLow, glyph.textureHigh, ColorOf(character), size, character});
+                     glyph.textureLow, glyph.textureHigh, ColorOf(character), size / glyph.pixelsPerEm, character});
 }
 
 void TextLayout::AddUnderline(int character, glm::vec2 pen, float right) {
@@ -176,11 +176,11 @@ void TextLayout::AddUnderline(int character, glm::vec2 pen, float right) {
                    bar.textureLow,
                    bar.textureHigh,
                    ColorOf(character),
-                   size,
+                   size / bar.pixelsPerEm,
                    character});
 }
 
-glm::u8vec4 TextLayout::ColorOf(int character) const {
+Color TextLayout::ColorOf(int character) const {
     return shaped.SpanOf(character).color.value_or(style.color);
 }
 

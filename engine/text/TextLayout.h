@@ -7,7 +7,7 @@
 #include <vector>
 
 #include <glm/vec2.hpp>
-#include <glm/vec4.hpp>
+#include "core/Color.h"
 
 #include "text/ShapedText.h"
 #include "text/TextStyle.h"
@@ -23,8 +23,8 @@ struct TextQuad {
     glm::vec2 low, high;                // lower left and upper right corner
     float lean;                         // how far an italic's upper edge is moved to the right
     glm::vec2 textureLow, textureHigh;  // the same corners on the page
-    glm::u8vec4 color;
-    float size;  // of the text: turns the page's distances into units
+    Color color;
+    float unitsPerPixel;  // of the page: turns its distances into units
     int character;
 };
 
@@ -89,7 +89,7 @@ private:
     void AddGlyph(const std::shared_ptr<const FontFace>& face, std::uint32_t id, int character, glm::vec2 pen);
     void AddUnderline(int character, glm::vec2 pen, float right);
     void Add(int page, const TextQuad& quad);
-    glm::u8vec4 ColorOf(int character) const;
+    Color ColorOf(int character) const;
     const TextLine& LineOf(int character) const;
     float PlaceIn(const TextLine& line, int character) const;
 

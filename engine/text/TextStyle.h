@@ -5,7 +5,7 @@
 #include <string>
 #include <string_view>
 
-#include <glm/vec4.hpp>
+#include "core/Color.h"
 
 namespace engine {
 
@@ -22,7 +22,7 @@ struct TextStyle {
     float size = 36;
     float lineHeight = 54;
     int weight = 400;
-    glm::u8vec4 color{255};
+    Color color{255};
     float letterSpacing = 0;  // added behind every character
 
     TextAlign align = TextAlign::Left;
