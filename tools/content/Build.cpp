@@ -1,5 +1,6 @@
 #include "contentbuild/Build.h"
 
+#include "contentbuild/Media.h"
 #include "contentbuild/Package.h"
 #include "contentbuild/Texts.h"
 #include "contentbuild/Textures.h"
@@ -9,7 +10,7 @@ namespace content {
 void Build(const std::filesystem::path& content, const std::filesystem::path& package) {
     Studio studio(content / "art", content / "tokens.xml");
     std::vector<Job> jobs = TextureJobs(studio, content / "art");
-    for (auto& more : {TextJobs(content), FontJobs(content)}) jobs.insert(jobs.end(), more.begin(), more.end());
+    for (auto& more : {SoundJobs(content), TextJobs(content), FontJobs(content)}) jobs.insert(jobs.end(), more.begin(), more.end());
 
     std::filesystem::path workshop = package;
     workshop += "-workshop";
