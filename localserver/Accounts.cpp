@@ -1,0 +1,100 @@
+#include "localserver/Accounts.h"
+
+#include "localserver/Rules.h"
+
+namespace localserver {
+
+namespace {
+
+std::vector<std::string> Split(const std::string& text, char mark) {
+    std::vector<std::string> parts;
+    std::size_t begin = 0;
+    while (begin < text.size()) {
+        const std::size_t end = std::min(text.find(mark, begin), text.size());
+        parts.push_back(text.substr(begin, end - begin));
+        begin = end + 1;
+    }
+    return parts;
+}
+
+int Number(const std::vector<std::string>& parts, std::size_t index) {
+    return index < parts.size() ? std::atoi(parts[index].c_str()) : 0;
+}
+
+}  // namespace
+
+void OpenAccounts(World& world) {
+    for (const Row& row : world.tables.Rows("Accounts"))
+        if (!world.FindPlayer(row.Text("Phone"))) OpenAccount(world, row.Text("Phone"), row);
+}
+
+Player& OpenAccount(World& world, const std::string& phone, const Row& start) {
+    const Time now = world.Now();
+    Player& player = world.state.players.emplace_back();
+    player.id = ++world.state.lastId;
+    player.phone = phone;
+    player.about = start.Text("About");
+    player.nickname = start.Text("Nickname");
+    if (!start.Text("Approval").empty()) player.approval = start.Text("Approval");
+    player.energy.since = now;
+    player.lifeExpiresAt = now + LongestLife;
+    player.starLevel = std::max(1, static_cast<int>(start.Integer("StarLevel")));
+    player.worldLevel = static_cast<int>(start.Integer("WorldLevel"));
+    player.rank = world.tables.Find("RankLevels", "WorldLevel", player.worldLevel).Text("Code");
+
+    player.identityCode = start.Text("Identity");
+    const Row& identity = world.tables.Find("game_identity_config", "Identity_code", player.identityCode);
+    player.iq = identity.Number("Iq") * player.starLevel;
+    player.eq = identity.Number("Eq") * player.starLevel;
+    player.aq = identity.Number("Aq") * player.starLevel;
+
+    for (const Amount& amount : Amounts(start.Text("Bag"))) {
+        if (amount.itemCode != "*") {
+            player.bag[amount.itemCode] = amount.quantity;
+            continue;
+        }
+        for (const Row& row : world.tables.Rows("ItemData"))
+            if (row.Integer("ItemType") != 0) player.bag[row.Text("ItemCode")] = amount.quantity;
+    }
+    for (const std::string& one : Split(start.Text("Friends"), '&')) {
+        const auto parts = Split(one, '|');
+        Relation& relation = Befriend(world, player, parts[0]);
+        relation.status = Number(parts, 1);
+        relation.zone = Number(parts, 2);
+        relation.metric = Number(parts, 3);
+        // What the main line counts "ever" happened to them as well.
+        if (parts[0] == "ljh") continue;
+        ++player.counts["evt.friend.made"];
+        if (relation.status >= 1) ++player.counts["evt.customer.made"];
+        if (relation.status == 2) ++player.counts["evt.downline.made"];
+    }
+    for (const std::string& story : Split(start.Text("Chains"), '|')) {
+        Chain& chain = player.chains.emplace_back();
+        chain.id = story;
+        chain.completed = true;
+    }
+    if (const auto begun = Split(start.Text("InProgress"), '|'); begun.size() == 2) {
+        Chain& chain = player.chains.emplace_back();
+        chain.id = begun[0];
+        chain.step = begun[1];
+        chain.version = 1;
+    }
+    if (const int level = static_cast<int>(start.Integer("Equipment")); level > 0)
+        for (int slot = 1; slot <= 6; ++slot) player.equipment[slot] = level;
+    if (const int level = static_cast<int>(start.Integer("Shop")); level > 0) {
+        player.shop.unlocked = true;
+        player.shop.level = level;
+        player.shop.earnedUntil = now;
+        for (int reward = 1; reward <= level; ++reward) player.shop.basicClaimed.push_back(reward);
+    }
+    OpenMainTask(world, player, std::max<Count>(1, start.Integer("MainTask")));
+    SendMail(world, player,
+             {"欢迎来到午后小镇",
+              "这是给新邻居的一点心意，祝你每个下午都有好心情。",
+              "",
+              {{"02101", 2}, {item::DrawTicket, 1}}});
+    world.pushes.clear();  // nobody is there to hear of it
+    return player;
+}
+
+}  // namespace localserver

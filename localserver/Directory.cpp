@@ -1,0 +1,94 @@
+#include "localserver/Directory.h"
+
+#include <fstream>
+#include <map>
+#include <sstream>
+
+namespace localserver {
+
+namespace {
+
+constexpr std::string_view ManifestName = "update.json";
+
+std::string TypeOf(const std::filesystem::path& path) {
+    static const std::map<std::string, std::string> types = {
+        {".json", "application/json"}, {".xml", "application/xml"}, {".png", "image/png"}, {".webp", "image/webp"},
+        {".mp4", "video/mp4"},         {".webm", "video/webm"},     {".ogg", "audio/ogg"}, {".txt", "text/plain"},
+    };
+    const auto found = types.find(path.extension().string());
+    return found == types.end() ? "application/octet-stream" : found->second;
+}
+
+// Every character but the unreserved ones as its escapes; the slashes between folders stay.
+std::string Escape(std::string_view path) {
+    static constexpr char digits[] = "0123456789ABCDEF";
+    std::string text;
+    for (const unsigned char c : path) {
+        if (std::isalnum(c) || std::string_view("-._~/").find(static_cast<char>(c)) != std::string_view::npos) {
+            text += static_cast<char>(c);
+        } else {
+            text += {'%', digits[c >> 4], digits[c & 15]};
+        }
+    }
+    return text;
+}
+
+}  // namespace
+
+std::string Directory::Manifest() const {
+    return json::serialize(
+        json::object{{"maintenance", {{"status", !maintenance.empty()}, {"message", maintenance}}},
+                     {"update", {{"status", !updateMessage.empty()}, {"message", updateMessage}, {"url", updateUrl}}}});
+}
+
+json::object Directory::List(const Fields& fields, const std::string& host, Time now) const {
+    json::array items;
+    const auto add = [&](const std::string& path, std::size_t size) {
+        const std::string name = std::filesystem::path(path).filename().string();
+        if (hidden.count(name)) return;
+        std::string url = "http://" + host + "/files/" + Escape(path);
+        if (lifetime > 0) url += "?expires=" + std::to_string(now + lifetime);
+        items.push_back({{"path", path},
+                         {"objectKey", path},
+                         {"url", url},
+                         {"fileName", name},
+                         {"fileSize", size},
+                         {"contentType", TypeOf(path)},
+                         {"sortOrder", items.size() + 1}});
+    };
+    if (!folder.empty() && std::filesystem::exists(folder)) {
+        for (const auto& entry : std::filesystem::recursive_directory_iterator(folder))
+            if (entry.is_regular_file() && entry.path().filename() != ManifestName)
+                add(entry.path().lexically_relative(folder).generic_string(), entry.file_size());
+    }
+    add(std::string(ManifestName), Manifest().size());
+
+    const std::string channel = fields.Text("channel"), platform = fields.Text("platform"),
+                      version = fields.Text("version");
+    return {{"channel", channel},
+            {"platform", platform},
+            {"version", version},
+            {"folderPath", channel + "/" + platform + "/" + version},
+            {"folderFound", true},
+            {"folderActive", true},
+            {"count", items.size()},
+            {"items", std::move(items)},
+            {"urlForm", lifetime > 0 ? "signed" : "public"},
+            {"expiresInSeconds", lifetime}};
+}
+
+Reply Directory::Fetch(std::string_view path, const Fields& query, Time now) const {
+    if (query.Has("expires") && query.Integer("expires") <= now) return {403, "text/plain", "expired"};
+    if (path == ManifestName) return {200, "application/json", Manifest()};
+
+    const std::filesystem::path asked = std::filesystem::path(path).lexically_normal();
+    const bool inside = asked.is_relative() && !asked.empty() && *asked.begin() != "..";
+    std::ifstream file(folder / asked, std::ios::binary);
+    if (folder.empty() || !inside || !std::filesystem::is_regular_file(folder / asked) || !file)
+        return {404, "text/plain", "not found"};
+    std::ostringstream content;
+    content << file.rdbuf();
+    return {200, TypeOf(asked), content.str()};
+}
+
+}  // namespace localserver

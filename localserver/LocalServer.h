@@ -1,0 +1,85 @@
+#pragma once
+
+#include <chrono>
+#include <cstdint>
+#include <filesystem>
+#include <functional>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace localserver {
+
+// The game server for your own machine: the whole protocol over HTTP and WebSocket, on loopback only, with simple and
+// honest rules behind it. It serves from a thread of its own; every method may be called from any thread.
+//
+//     LocalServer server({.approveLogins = true});
+//     server.Start();
+//     … server.Url() …
+//
+// Its page "/" shows the accounts, who is logged in and what happened last.
+class LocalServer {
+public:
+    struct Options {
+        std::uint16_t port = 0;                           // 0 takes a free one
+        std::filesystem::path state;                 // the file that remembers the players; empty: none does
+        std::filesystem::path tables = "content/tables";  // the design tables, shared with the game
+        std::filesystem::path files;                 // the folder whose files the resource directory hands out
+        bool approveLogins = false;                       // nobody has to open the approval page
+        std::string signatureSecret;                 // when set, requests without a good signature are refused
+        std::function<void(std::string_view)> log;   // takes one line per event, from the serving thread
+    };
+
+    // Throws when a table or the state file cannot be read.
+    explicit LocalServer(Options options);
+    ~LocalServer();
+
+    // Throws when the port is taken. A stopped server starts again with the players that it had.
+    void Start();
+    void Stop();
+
+    std::uint16_t Port() const;
+    std::string Url() const;  // "http://127.0.0.1:" and the port
+
+    // Accounts: a new one that starts like another, by phone number; and the approval that its owner would give.
+    void AddAccount(const std::string& phone, const std::string& like);
+    void ApproveLogins(bool approve);
+
+    // Trouble on purpose, for the next `times` requests of an endpoint, which is named by its path without the query;
+    // open parts of a path may be left open: "/game/scene/{id}/enter".
+    struct Refusal {
+        std::vector<std::string> arguments;
+        int code = 400;    // the envelope's
+        int status = 200;  // HTTP's; from 500 on the answer is no envelope, only a "detail"
+        int times = 1;
+    };
+    void Refuse(const std::string& path, const std::string& messageCode, Refusal refusal);
+    void Refuse(const std::string& path, const std::string& messageCode) { Refuse(path, messageCode, {}); }
+    void Delay(const std::string& path, std::chrono::milliseconds delay, int times = 1);
+    void Cut(const std::string& path, int times = 1);     // acts, then closes the connection instead of answering
+    void Repeat(const std::string& path, int times = 1);  // says the endpoint's last answer again and does nothing
+
+    // A fact for an account's open push channels; `data` is a JSON object.
+    void Push(const std::string& phone, const std::string& action, const std::string& data);
+    void Disconnect(const std::string& phone);  // cuts its push channels
+    bool Connected(const std::string& phone) const;
+
+    // Time and tokens.
+    void MoveClock(std::chrono::seconds forward);
+    void ExpireTokens();  // every access token now in use
+
+    // What the update manifest says; an empty message takes it back.
+    void SetMaintenance(const std::string& message);
+    void SetForcedUpdate(const std::string& message, const std::string& url);
+
+    // The resource directory: files that it keeps to itself, and how long its addresses work (0: for good).
+    void HideFile(const std::string& fileName);
+    void ExpireFilesAfter(std::chrono::seconds lifetime);
+
+private:
+    struct House;
+    std::unique_ptr<House> house;
+};
+
+}  // namespace localserver

@@ -1,0 +1,127 @@
+#include "localserver/Login.h"
+
+#include <algorithm>
+
+namespace localserver {
+
+namespace {
+
+constexpr Time LoginLasts = 10 * 60;
+constexpr Time AccessLasts = 2 * 3600;
+constexpr Time RefreshLasts = 30 * 24 * 3600;
+
+Player& Welcome(World& world, const std::string& phone) {
+    Player* player = world.FindPlayer(phone);
+    if (!player) throw Refusal{"AuthMessages.THIRD_PARTY_PUSH_LOGIN_USER_NOT_FOUND"};
+    if (player->approval == "banned") throw Refusal{"AuthMessages.ACCOUNT_BANNED", {}, nullptr, 403};
+    return *player;
+}
+
+json::object Renew(World& world, Session& session) {
+    const std::string access = Secret(), refresh = Secret();
+    const Time now = world.Now();
+    session.accessHash = Hash(access);
+    session.refreshHash = Hash(refresh);
+    session.accessExpiresAt = now + AccessLasts;
+    session.refreshExpiresAt = now + RefreshLasts;
+    return {{"accessToken", access},
+            {"refreshToken", refresh},
+            {"accessEx", Moment(session.accessExpiresAt)},
+            {"refreshEx", Moment(session.refreshExpiresAt)}};
+}
+
+json::object Enter(World& world, const Player& player, std::string_view sessionId) {
+    std::erase_if(world.state.sessions, [&](const Session& old) { return old.refreshExpiresAt <= world.Now(); });
+    json::object answer = Renew(world, world.state.sessions.emplace_back(Session{player.id, {}, {}, 0, 0}));
+    answer["status"] = "approved";
+    answer["sessionId"] = sessionId;
+    answer["nickname"] = player.nickname;
+    answer["playerId"] = player.id;
+    answer["starLevel"] = player.starLevel;
+    answer["subId"] = "S" + std::to_string(player.id);
+    answer["masterId"] = "M" + std::to_string(player.id);
+    answer["isBinded"] = 1;
+    answer["roles"] = {"player"};
+    answer["rank"] = player.rank;
+    return answer;
+}
+
+json::object RequestLogin(World& world, const Fields& fields) {
+    const Player& player = Welcome(world, fields.Text("phone"));
+    const Time now = world.Now();
+    std::erase_if(world.state.logins, [&](const Login& old) { return old.expiresAt <= now; });
+    const bool approved = world.approveLogins && player.approval != "never";
+    const Login& login = world.state.logins.emplace_back(
+        Login{Secret(), player.phone, approved ? "approved" : "waiting", now + LoginLasts});
+    return {{"status", "waiting"}, {"sessionId", login.sessionId}, {"expiresAt", Moment(login.expiresAt)}};
+}
+
+json::object LoginStatus(World& world, const Fields& fields) {
+    for (const Login& login : world.state.logins) {
+        if (login.sessionId != fields.Text("sessionId") || login.expiresAt <= world.Now()) continue;
+        if (login.status == "refused") throw Refusal{"AuthMessages.LOGIN_REFUSED"};
+        if (login.status == "approved") return Enter(world, Welcome(world, login.phone), login.sessionId);
+        return {{"status", login.status}, {"sessionId", login.sessionId}};
+    }
+    throw Refusal{"AuthMessages.LOGIN_EXPIRED"};
+}
+
+json::object TestLogin(World& world, const Fields& fields) {
+    return Enter(world, Welcome(world, fields.Text("phone")), "");
+}
+
+json::object Refresh(World& world, const Fields& fields) {
+    const std::string hash = Hash(fields.Text("refreshToken"));
+    for (Session& session : world.state.sessions) {
+        if (session.refreshHash != hash || session.refreshExpiresAt <= world.Now()) continue;
+        const Player& player = Welcome(world, world.FindPlayer(session.playerId)->phone);
+        json::object answer = Renew(world, session);
+        answer["phone"] = player.phone;
+        answer["thirdPartyRefreshed"] = true;
+        return answer;
+    }
+    throw Refusal{"AuthMessages.YOUR_USER_TOKEN_HAS_EXPIRED_PLEASE_LOG_IN_AGAIN", {}, nullptr, 401};
+}
+
+constexpr EntryEndpoint Table[] = {
+    {"POST", "/game/login", "phone s, application s", RequestLogin},
+    {"GET", "/game/login/status/{sessionId}", "", LoginStatus},
+    {"POST", "/game/dev-login", "phone s", TestLogin},
+    {"POST", "/game/refresh", "refreshToken s", Refresh},
+};
+
+}  // namespace
+
+std::span<const EntryEndpoint> EntryEndpoints() {
+    return Table;
+}
+
+Player* Authorise(World& world, std::string_view accessToken) {
+    if (accessToken.empty()) return nullptr;
+    const std::string hash = Hash(accessToken);
+    for (const Session& session : world.state.sessions)
+        if (session.accessHash == hash && session.accessExpiresAt > world.Now())
+            return world.FindPlayer(session.playerId);
+    return nullptr;
+}
+
+bool Decide(World& world, std::string_view sessionId, bool approved) {
+    for (Login& login : world.state.logins) {
+        if (login.sessionId != sessionId || login.status != "waiting") continue;
+        if (const Player* player = world.FindPlayer(login.phone); !player || player->approval == "never") return false;
+        login.status = approved ? "approved" : "refused";
+        return true;
+    }
+    return false;
+}
+
+void LogOut(World& world, std::string_view accessToken) {
+    const std::string hash = Hash(accessToken);
+    std::erase_if(world.state.sessions, [&](const Session& session) { return session.accessHash == hash; });
+}
+
+void ExpireTokens(World& world) {
+    for (Session& session : world.state.sessions) session.accessExpiresAt = 0;
+}
+
+}  // namespace localserver

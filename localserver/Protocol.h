@@ -1,0 +1,85 @@
+#pragma once
+
+#include <array>
+#include <span>
+
+#include "localserver/World.h"
+
+// How the game's requests are read and answered. A domain is a table of endpoints; everything that they share
+// (who asks, whether the fields are right, event ids that count once, the envelope) happens before and after.
+namespace localserver {
+
+// What a rule says no with. Thrown, so that nothing goes on after it; the player is put back as he was.
+struct Refusal {
+    std::string messageCode;  // its text stands in ServerMessages.xml
+    std::vector<std::string> arguments = {};
+    json::value data = nullptr;
+    int code = 400;  // the envelope's
+};
+
+// The fields of a request, from its path, query and body alike.
+class Fields {
+public:
+    bool Has(std::string_view name) const;
+    long long Integer(std::string_view name, long long fallback = 0) const;
+    std::string Text(std::string_view name) const;
+    bool Flag(std::string_view name) const;
+
+    json::object values;
+};
+
+// A request of a player who is logged in.
+struct Call : Fields {
+    World& world;
+    Player& player;
+    std::string accessToken;
+};
+
+// `path` may leave parts open: "/game/scene/{id}/enter". `fields` lists what may come and of which kind:
+// i integer, s text, b true or false, l list, j anything; "?" after it when it may be missing: "taskId i, clientEventId
+// s?". A request with a clientEventId is answered once, and the same again afterwards; `again` names a flag that is
+// then set.
+struct Endpoint {
+    std::string_view method, path, fields;
+    json::value (*answer)(Call&);
+    std::string_view again = "";
+};
+
+// The domains, one table each.
+std::span<const Endpoint> UserEndpoints();
+std::span<const Endpoint> StoryEndpoints();
+std::span<const Endpoint> FriendEndpoints();
+std::span<const Endpoint> TrainingEndpoints();
+std::span<const Endpoint> DispatchEndpoints();
+std::span<const Endpoint> BagEndpoints();
+std::span<const Endpoint> ShopEndpoints();
+std::span<const Endpoint> TownEndpoints();
+std::span<const Endpoint> CalendarEndpoints();
+std::span<const Endpoint> DrawEndpoints();
+std::span<const Endpoint> DessertEndpoints();
+std::span<const Endpoint> GmEndpoints();
+
+inline auto Domains() {
+    return std::array{UserEndpoints(),     StoryEndpoints(), FriendEndpoints(),  TrainingEndpoints(),
+                      DispatchEndpoints(), BagEndpoints(),   ShopEndpoints(),    TownEndpoints(),
+                      CalendarEndpoints(), DrawEndpoints(),  DessertEndpoints(), GmEndpoints()};
+}
+
+// One page of a list, counted from 1, as every paged answer has it.
+json::object Page(const json::array& all, long long number, long long size);
+
+// What a player is told over HTTP.
+struct Answer {
+    int status = 200;
+    json::object body;
+};
+Answer Succeed(json::value data, Time now);
+Answer Refuse(const Refusal& refusal, Time now);
+
+// `fields` checked against the endpoint's list: nothing, or the rejection.
+std::optional<Answer> Check(std::string_view expected, const Fields& fields);
+
+// Fills `fields` with the open parts when the path fits the pattern.
+bool Matches(std::string_view pattern, std::string_view path, Fields& fields);
+
+}  // namespace localserver

@@ -1,0 +1,86 @@
+#pragma once
+
+#include "localserver/Protocol.h"
+
+// The rules that several domains share: what belongs to a player, what happened to him, and what time brings.
+namespace localserver {
+
+constexpr Count FullEnergy = 30;          // what comes back by itself
+constexpr Count LongestLife = 24 * 3600;  // seconds
+constexpr Time WeakLosesDownlineAfter = 24 * 3600;
+constexpr int HighestVenueLevel = 60;
+
+namespace item {
+constexpr const char* Wealth = "03301";
+constexpr const char* Coin = "03302";
+constexpr const char* D = "03303";
+constexpr const char* ExchangeTicket = "03304";
+constexpr const char* Capsule = "01101";
+constexpr const char* Shard = "01201";
+constexpr const char* DrawTicket = "02401";
+constexpr const char* Badge = "02301";
+constexpr const char* Plan = "02302";
+constexpr const char* FashionBox = "02501";
+constexpr const char* UnlimitedEnergy = "09001";
+}  // namespace item
+
+// Every amount that a player has lies in his bag and changes only here: it never goes below zero.
+Count Owned(const Player& player, const std::string& itemCode);
+void Give(Player& player, const std::string& itemCode, Count quantity);
+void Take(Player& player, const std::string& itemCode, Count quantity);  // refuses when there is less
+
+// Gives the amounts and lists them as the game reads rewards.
+json::array Reward(Player& player, const std::vector<Amount>& amounts);
+json::array AsRewards(const std::vector<Amount>& amounts);
+
+// Something happened that tasks and achievements count: "evt.friend.chatted" in a scene or with a friend.
+//   evt.friend.made  evt.friend.chatted  evt.gift.sent  evt.customer.made  evt.metric.customer_trust  evt.downline.made
+//   evt.minigame.won  evt.training.finished  evt.star.promoted  evt.dispatch.claimed  evt.equip.upgraded
+//   evt.capsule.used  evt.draw.done  evt.signin.done  evt.shop.upgraded  evt.shop.expanded  evt.dessert.sold
+struct Happening {
+    std::string event;
+    Count count = 1;
+    std::string scene = "", friendCode = "";
+};
+void Happened(World& world, Player& player, const Happening& happening);
+
+// The main line: opens the task of that place in it, if there is one.
+const Task* OpenMainTask(World& world, Player& player, Count sortOrder);
+Count MainTaskOrder(const World& world, const Player& player);  // of the open one; above the last when all are done
+json::value TaskView(const World& world, const Task& task);
+
+void OpenVenues(World& world, Player& player);  // those that the main line has reached
+
+// People.
+Relation& Befriend(World& world, Player& player, const std::string& friendCode);
+Count Collide(Player& player);                    // pairs of the two areas' D, which turn into wealth
+Count PendingD(const Player& player, int zone);   // of the left (1) or right (2) area
+void AskQuestions(World& world, Player& player);  // everybody's question of the day, once a day
+Count DownlineCount(const Player& player);
+void FinishStory(World& world, Player& player, const std::string& story);
+
+// An even chance for each number below the limit.
+Count Random(Count limit);
+
+// How a player looks to others.
+json::object FashionView(const World& world, const Player& player);
+json::object EquipmentView(const Player& player);
+
+struct Letter {
+    std::string title, content, typeIdentifier = "";
+    std::vector<Amount> attachment = {};
+};
+Count SendMail(World& world, Player& player, const Letter& letter);
+
+void RecoverEnergy(Energy& energy, Time now);
+void FinishTrainings(World& world, Player& player);
+void FinishDispatches(World& world, Player& player);
+
+// What the dessert shop earned since it was last asked; `returning` says that its owner was away.
+void EarnIncome(World& world, Player& player, bool returning);
+
+// Energy that comes back, trainings and dispatches that end, life that runs out: called before a player is served, and
+// every second while he has a push channel.
+void PassTime(World& world, Player& player);
+
+}  // namespace localserver

@@ -1,0 +1,225 @@
+#pragma once
+
+#include "localserver/Record.h"
+
+// Everything that the server remembers. Times are Unix seconds, days texts such as "2026-12-26" in the town's time; a
+// bag holds the balances too (coins, wealth, tickets), so that every price is paid from one place.
+namespace localserver {
+
+using Time = long long;
+using Count = long long;
+
+// A login that waits for a person, and hands out tokens once it is approved.
+struct Login {
+    std::string sessionId, phone;
+    std::string status = "waiting";  // "waiting", "approved", "refused"
+    Time expiresAt = 0;
+    BOOST_DESCRIBE_CLASS(Login, (), (sessionId, phone, status, expiresAt), (), ())
+};
+
+// A pair of tokens in use, kept as hashes only.
+struct Session {
+    int playerId = 0;
+    std::string accessHash, refreshHash;
+    Time accessExpiresAt = 0, refreshExpiresAt = 0;
+    BOOST_DESCRIBE_CLASS(Session, (), (playerId, accessHash, refreshHash, accessExpiresAt, refreshExpiresAt), (), ())
+};
+
+// What a request with an event id was answered, to be said again when the same id comes back.
+struct Remembered {
+    std::string key, payload;
+    json::value data;
+    BOOST_DESCRIBE_CLASS(Remembered, (), (key, payload, data), (), ())
+};
+
+struct Energy {
+    Count value = 30;
+    Time since = 0;  // the last point came back then
+    Time unlimitedUntil = 0;
+    std::string videoDay;
+    int videos = 0;  // on that day
+    BOOST_DESCRIBE_CLASS(Energy, (), (value, since, unlimitedUntil, videoDay, videos), (), ())
+};
+
+struct Task {
+    int id = 0, templateId = 0, progress = 0;
+    int status = 0;  // 0 open, 1 done, 2 claimed
+    Time createdAt = 0;
+    BOOST_DESCRIBE_CLASS(Task, (), (id, templateId, progress, status, createdAt), (), ())
+};
+
+// How far a player is in a story chain.
+struct Chain {
+    std::string id, step, node;
+    int version = 0, line = 0;
+    Count revision = 0;
+    bool completed = false;
+    std::vector<std::string> nodes;
+    BOOST_DESCRIBE_CLASS(Chain, (), (id, step, node, version, line, revision, completed, nodes), (), ())
+};
+
+// A character of the town whom the player knows.
+struct Relation {
+    int id = 0;
+    std::string friendCode;
+    int status = 0;  // 0 friend, 1 customer, 2 downline
+    int zone = 0;    // 1 left, 2 right
+    int starLevel = 1;
+    int metric = 0;  // affection, trust or intimacy, whichever the status asks for; at most 100
+    int pendingD = 0, monthlyD = 0, interactCount = 0;
+    Count earnings = 0, iq = 0, eq = 0, aq = 0;  // the three by training
+    Time acquiredAt = 0;
+    std::string chatDay;            // of the topic below
+    int topicId = 0, position = 0;  // position of the answer given, 0 while the question is open
+    BOOST_DESCRIBE_CLASS(Relation, (),
+                         (id, friendCode, status, zone, starLevel, metric, pendingD, monthlyD, interactCount, earnings,
+                          iq, eq, aq, acquiredAt, chatDay, topicId, position),
+                         (), ())
+};
+
+struct Training {
+    int id = 0, type = 0;  // 1 a downline's, 2 the player's own
+    int relationId = 0, topicId = 0, videoId = 0;
+    std::string itemCode;
+    Time startedAt = 0, finishesAt = 0;
+    bool told = false;  // that it waits for its video
+    BOOST_DESCRIBE_CLASS(Training, (), (id, type, relationId, topicId, videoId, itemCode, startedAt, finishesAt, told),
+                         (), ())
+};
+
+struct Dispatch {
+    std::string id;
+    int relationId = 0, sceneId = 0;
+    Time startedAt = 0, finishesAt = 0;
+    bool told = false;  // that it is over
+    BOOST_DESCRIBE_CLASS(Dispatch, (), (id, relationId, sceneId, startedAt, finishesAt, told), (), ())
+};
+
+struct Mail {
+    Count id = 0;
+    int type = 1, status = 0;  // status: 0 unread, 1 read, 2 claimed
+    std::string title, content, sender, typeIdentifier;
+    std::map<std::string, Count> attachment;
+    Time createdAt = 0, expiresAt = 0, readAt = 0, claimedAt = 0;
+    BOOST_DESCRIBE_CLASS(Mail, (),
+                         (id, type, status, title, content, sender, typeIdentifier, attachment, createdAt, expiresAt,
+                          readAt, claimedAt),
+                         (), ())
+};
+
+struct SignIn {
+    std::string lastDay;
+    int monthDays = 0, inARow = 0, total = 0;
+    std::vector<int> milestones;  // claimed this month
+    BOOST_DESCRIBE_CLASS(SignIn, (), (lastDay, monthDays, inARow, total, milestones), (), ())
+};
+
+// How often something was bought.
+struct Purchases {
+    Time last = 0;
+    std::string day, month;
+    int today = 0, thisMonth = 0, total = 0;
+    BOOST_DESCRIBE_CLASS(Purchases, (), (last, day, month, today, thisMonth, total), (), ())
+};
+
+struct Venue {
+    bool unlocked = false;
+    int level = 1;  // the next to be played
+    BOOST_DESCRIBE_CLASS(Venue, (), (unlocked, level), (), ())
+};
+
+struct Match {
+    std::string id, result;  // result: empty while it is played
+    int sceneId = 0, level = 0;
+    Time expiresAt = 0;
+    json::value rewards;
+    BOOST_DESCRIBE_CLASS(Match, (), (id, result, sceneId, level, expiresAt, rewards), (), ())
+};
+
+struct Stage {
+    int level = 1, tables = 1, people = 0;
+    BOOST_DESCRIBE_CLASS(Stage, (), (level, tables, people), (), ())
+};
+
+// The prize draw.
+struct Draws {
+    std::string day;
+    int views = 0, adverts = 0;         // on that day
+    bool freeTicket = false;            // taken on that day
+    std::map<std::string, Count> pity;  // by pool
+    std::vector<json::value> records;   // newest first
+    BOOST_DESCRIBE_CLASS(Draws, (), (day, views, adverts, freeTicket, pity, records), (), ())
+};
+
+struct DessertShop {
+    bool unlocked = false;
+    int level = 1, expansion = 0;
+    std::map<std::string, Count> stock;  // by tool
+    std::vector<int> basicClaimed, expansionClaimed;
+    Time earnedUntil = 0;
+    BOOST_DESCRIBE_CLASS(DessertShop, (),
+                         (unlocked, level, expansion, stock, basicClaimed, expansionClaimed, earnedUntil), (), ())
+};
+
+struct Player {
+    int id = 0;
+    std::string phone, nickname, about;
+    std::string approval = "ask";  // "ask": a person decides; "never": nobody will; "banned"
+    std::string identityCode;      // empty until a character is chosen
+    std::string language = "zh", rank;
+    int starLevel = 1, worldLevel = 0, tutorialCompleted = 0;
+    double iq = 10, eq = 10, aq = 10, influence = 0;
+    json::value tutorialPoints;
+    std::vector<std::string> guideIds;
+    std::map<std::string, Count> bag, counts;  // counts: how often each event happened
+    Time lifeExpiresAt = 0;
+    int deaths = 0, downlinesLost = 0;  // lost since the last death
+    bool dead = false;
+    Energy energy;
+    std::vector<Task> tasks;
+    std::string dailyTasksOn;
+    std::vector<Chain> chains;
+    std::vector<Relation> relations;
+    std::vector<Training> trainings;
+    std::vector<int> watchedVideos;
+    int starTrainings = 0;  // finished since the last star
+    bool quizPassed = false;
+    std::vector<Dispatch> dispatches;
+    std::vector<Mail> mails;
+    SignIn signIn;
+    std::vector<int> achievements;  // claimed
+    std::map<int, int> equipment;   // level by slot
+    std::vector<int> fashions;      // unlocked
+    int fashion = 0;
+    Time wornAt = 0;
+    std::map<int, Purchases> purchases;
+    std::map<int, Venue> venues;
+    std::vector<Match> matches;
+    Stage stage;
+    Draws draws;
+    DessertShop shop;
+    std::string worshipDay, month;  // month: of what is counted by the month
+    int worships = 0;               // given on that day
+    std::vector<Remembered> answers;
+    BOOST_DESCRIBE_CLASS(Player, (),
+                         (id, phone, nickname, about, approval, identityCode, language, rank, starLevel, worldLevel,
+                          tutorialCompleted, iq, eq, aq, influence, tutorialPoints, guideIds, bag, counts,
+                          lifeExpiresAt, deaths, downlinesLost, dead, energy, tasks, dailyTasksOn, chains, relations,
+                          trainings, watchedVideos, starTrainings, quizPassed, dispatches, mails, signIn, achievements,
+                          equipment, fashions, fashion, wornAt, purchases, venues, matches, stage, draws, shop,
+                          worshipDay, month, worships, answers),
+                         (), ())
+};
+
+struct State {
+    Count clockOffset = 0;
+    int lastId = 10000;
+    std::vector<Player> players;
+    std::vector<Login> logins;
+    std::vector<Session> sessions;
+    std::map<int, json::value> archives;  // saved players by archive
+    std::map<int, int> worships;          // received, by player
+    BOOST_DESCRIBE_CLASS(State, (), (clockOffset, lastId, players, logins, sessions, archives, worships), (), ())
+};
+
+}  // namespace localserver

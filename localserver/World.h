@@ -1,0 +1,48 @@
+#pragma once
+
+#include <optional>
+
+#include "localserver/State.h"
+#include "localserver/Tables.h"
+
+namespace localserver {
+
+// A fact on its way to a player's open connections.
+struct Push {
+    int playerId = 0;
+    std::string action;
+    json::object data;
+};
+
+// The players, the clock and the rules: everything behind the protocol. Used by one thread only, so that two
+// requests can never spend the same coin.
+class World {
+public:
+    explicit World(const std::filesystem::path& folder) : tables(folder) {}
+
+    // Unix seconds; runs with the system's clock, moved by whoever tests tomorrow today.
+    Time Now() const;
+
+    Player* FindPlayer(std::string_view phone);
+    Player* FindPlayer(int id);
+    const Player* FindPlayer(std::string_view phone) const { return const_cast<World*>(this)->FindPlayer(phone); }
+
+    void Tell(const Player& player, std::string action, json::object data);
+
+    const Tables tables;
+    bool approveLogins = false;  // nobody has to open the approval page
+    State state;
+    std::vector<Push> pushes;  // taken and sent by the server after each request
+};
+
+// "2026-12-26T06:00:00Z", and the day in the town, where it is eight hours later.
+std::string Moment(Time time);
+std::string Day(Time time);
+
+std::string Hex(const unsigned char* bytes, std::size_t size);
+
+// Random hexadecimal digits from the system's secure source, and the hash that a token is kept as.
+std::string Secret(int bytes = 16);
+std::string Hash(std::string_view text);
+
+}  // namespace localserver
