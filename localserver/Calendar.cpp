@@ -307,7 +307,7 @@ Count SendMail(World& world, Player& player, const Letter& letter) {
     for (const Amount& amount : letter.attachment) mail.attachment[amount.itemCode] += amount.quantity;
     mail.createdAt = world.Now();
     mail.expiresAt = mail.createdAt + MailLasts;
-    world.Tell(player, "MAIL_NEW", {{"mailIds", {mail.id}}});
+    world.Tell(player, "MAIL_NEW", {{"mailIds", json::array{mail.id}}});
     return mail.id;
 }
 

@@ -23,12 +23,12 @@ class LocalServer {
 public:
     struct Options {
         std::uint16_t port = 0;                           // 0 takes a free one
-        std::filesystem::path state;                 // the file that remembers the players; empty: none does
+        std::filesystem::path state;                      // the file that remembers the players; empty: none does
         std::filesystem::path tables = "content/tables";  // the design tables, shared with the game
-        std::filesystem::path files;                 // the folder whose files the resource directory hands out
+        std::filesystem::path files;                      // the folder whose files the resource directory hands out
         bool approveLogins = false;                       // nobody has to open the approval page
-        std::string signatureSecret;                 // when set, requests without a good signature are refused
-        std::function<void(std::string_view)> log;   // takes one line per event, from the serving thread
+        std::string signatureSecret;                      // when set, requests without a good signature are refused
+        std::function<void(std::string_view)> log;        // takes one line per event, from the serving thread
     };
 
     // Throws when a table or the state file cannot be read.

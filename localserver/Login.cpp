@@ -41,7 +41,7 @@ json::object Enter(World& world, const Player& player, std::string_view sessionI
     answer["subId"] = "S" + std::to_string(player.id);
     answer["masterId"] = "M" + std::to_string(player.id);
     answer["isBinded"] = 1;
-    answer["roles"] = {"player"};
+    answer["roles"] = json::array{"player"};
     answer["rank"] = player.rank;
     return answer;
 }

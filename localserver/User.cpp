@@ -20,7 +20,7 @@ json::value Profile(Call& call) {
         {"phone", player.phone},
         {"nickname", player.nickname},
         {"identityCode", player.identityCode},
-        {"roles", {"player"}},
+        {"roles", json::array{"player"}},
         {"starLevel", player.starLevel},
         {"skillCode", identity.Text("Occupation")},
         {"skillName", identity.Text("Skill_name")},
