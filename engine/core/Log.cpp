@@ -53,7 +53,8 @@ void Log::Write(Severity severity, std::string_view text) {
     if (severity > Severity::Verbose && (State().captures == 0 || InsideSink())) Print(severity, text);
     if (InsideSink()) return;
     InsideSink() = true;
-    for (const auto& any : *Present()) {
+    auto sinks = Present();
+    for (const auto& any : *sinks) {
         auto& entry = *static_cast<LogSink::Entry*>(any.get());
         ++entry.calls;  // before the look at `ended`, so that an ending sink waits for this call
         try {
