@@ -55,8 +55,8 @@ TEST(WorkerPool, AStoppedTaskOrAnEndingApplicationMissNothing) {
 
 TEST(WorkerPool, ALoopCoversEveryItemOnceAlsoWhenAllWorkersAreBusy) {
     Stage stage;
+    std::atomic<bool> release = false;  // outlives the workers that wait for it
     WorkerPool pool(3);
-    std::atomic<bool> release = false;
     for (int busy = 0; busy < 2; ++busy) {
         if (busy)
             for (int i = 0; i < 3; ++i) pool.Run([&] { release.wait(false); });
