@@ -17,7 +17,9 @@ struct GlobalUniform {
     int floats;
 };
 constexpr GlobalUniform GlobalUniforms[GlobalCount] = {
-    {"_Time", 1}, {"_LeastCover", 1}, {"_ViewProjection", 16}, {"_ObjectToWorld", 16}};
+    {"_Time", 1},           {"_LeastCover", 1},   {"_ViewProjection", 16}, {"_ObjectToWorld", 16},
+    {"_CameraPosition", 4}, {"_TowardsLight", 4}, {"_Light", 4},           {"_Sky", 4},
+    {"_Equator", 4},        {"_Ground", 4}};
 
 constexpr PropertyId MainTexture = "_MainTex";
 
@@ -72,7 +74,10 @@ void Gpu::Restart() {
     glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
     glPixelStorei(GL_PACK_ALIGNMENT, 1);
     glFrontFace(GL_CW);
-    glDepthFunc(GL_LEQUAL);
+    // What shaders see of values that a mesh doesn't have.
+    glVertexAttrib4f(Color, 1, 1, 1, 1);
+    glVertexAttrib4f(Normal, 0, 1, 0, 0);
+    glVertexAttrib4f(Tangent, 1, 0, 0, 1);
 }
 
 void Gpu::DeleteDiscarded() {
@@ -263,18 +268,17 @@ void Gpu::SendTexture(const Program::Uniform& uniform, const Look& look) {
     BindTexture(uniform.unit, NameOf(*texture));
 }
 
+Program* Gpu::Find(Shader& shader, bool masking) {
+    if (shader.broken) return nullptr;
+    if (!shader.programs) shader.programs = std::make_unique<Shader::Programs>();
+    Program& found = masking ? shader.programs->masking : shader.programs->drawing;
+    if (!found.name.In(life) && !Compile(shader, found, masking)) shader.broken = true;
+    return shader.broken ? nullptr : &found;
+}
+
 bool Gpu::Use(const Look& look) {
-    Shader* shader = look.material.GetShader().get();
-    Program* wanted = nullptr;
-    // Two rounds: the shader itself, then what stands in for it.
-    for (int round = 0; round < 2 && !wanted; ++round) {
-        if (round == 1) shader = shaders.Find(look.fallback).get();
-        if (shader->broken) continue;
-        if (!shader->programs) shader->programs = std::make_unique<Shader::Programs>();
-        Program& candidate = look.masking ? shader->programs->masking : shader->programs->drawing;
-        if (!candidate.name.In(life) && !Compile(*shader, candidate, look.masking)) shader->broken = true;
-        if (!shader->broken) wanted = &candidate;
-    }
+    Program* wanted = Find(*look.material.GetShader(), look.masking);
+    if (!wanted) wanted = Find(*shaders.Find(look.fallback), look.masking);
     if (!wanted) return false;
 
     if (const unsigned name = wanted->name.In(life); name != program) glUseProgram(program = name);
@@ -344,11 +348,11 @@ void Gpu::Apply(const Stencil& stencil) {
     glStencilMask(stencil.writeMask);
 }
 
-void Gpu::Clear(const glm::vec4& color) {
+void Gpu::Clear(const glm::vec4* color) {
     Apply(RenderState());
     glStencilMask(0xFF);
-    glClearColor(color.r * color.a, color.g * color.a, color.b * color.a, color.a);
-    glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT | GL_STENCIL_BUFFER_BIT);
+    if (color) glClearColor(color->r * color->a, color->g * color->a, color->b * color->a, color->a);
+    glClear((color ? GL_COLOR_BUFFER_BIT : 0) | GL_DEPTH_BUFFER_BIT | GL_STENCIL_BUFFER_BIT);
     glStencilMask(stencilState.writeMask);
 }
 
@@ -376,12 +380,16 @@ void Gpu::Update(GpuBuffer& buffer, BufferUse use, std::span<const std::byte> da
         buffer.capacity = 0;
     }
     glBindBuffer(target, name);
-    if (buffer.capacity < data.size()) {
-        buffer.capacity = std::max(data.size(), buffer.capacity * 3 / 2);
+    const auto count = static_cast<uint32_t>(data.size() / elementSize);
+    const bool grows = buffer.capacity < data.size();
+    const auto changes = buffer.changed.All();
+    if (grows || (changes.size() == 1 && changes[0].begin == 0 && changes[0].end >= count)) {
+        // When everything is new, the GPU may go on reading the old memory.
+        if (grows) buffer.capacity = std::max(data.size(), buffer.capacity * 3 / 2);
         glBufferData(target, buffer.capacity, nullptr, GL_DYNAMIC_DRAW);
-        ++statistics.allocations;
+        statistics.allocations += grows;
         buffer.changed.Clear();
-        buffer.changed.Add(0, static_cast<uint32_t>(data.size() / elementSize));
+        buffer.changed.Add(0, count);
     }
     for (const auto [begin, end] : buffer.changed.All()) {
         const auto part = data.subspan(begin * elementSize, (end - begin) * elementSize);

@@ -47,6 +47,8 @@ public:
         bool masking = false;  // leaves out the pixels that are less than half opaque
     };
     bool Use(const Look& look);
+    // Compiled now if it isn't yet; none if the shader can't be used.
+    Program* Find(Shader& shader, bool masking);
 
     void Apply(const RenderState& state);
     // Draws where (stencil & readMask) == (reference & readMask), then does `operation` to the bits of writeMask.
@@ -58,8 +60,8 @@ public:
         bool operator==(const Stencil&) const = default;
     };
     void Apply(const Stencil& stencil);
-    // Colour, depth and stencil of the whole target.
-    void Clear(const glm::vec4& color);
+    // Depth and stencil, and the colour if there is one.
+    void Clear(const glm::vec4* color);
 
     // Sends the changed part of `data`, or everything if the buffer is new or too small.
     enum class BufferUse : uint8_t { Vertices, Indices };

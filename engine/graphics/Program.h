@@ -9,7 +9,19 @@
 namespace engine {
 
 // Uniforms that the renderer sets for all shaders.
-enum class Global : uint8_t { Time, LeastCover, ViewProjection, ObjectToWorld, Count };
+enum class Global : uint8_t {
+    Time,
+    LeastCover,
+    ViewProjection,
+    ObjectToWorld,
+    CameraPosition,
+    TowardsLight,
+    Light,
+    Sky,
+    Equator,
+    Ground,
+    Count
+};
 constexpr size_t GlobalCount = static_cast<size_t>(Global::Count);
 
 // A shader as the GPU has it.

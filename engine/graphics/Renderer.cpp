@@ -7,6 +7,7 @@
 #include "graphics/DrawData.h"
 #include "graphics/Gpu.h"
 #include "graphics/Material.h"
+#include "graphics/Mesh.h"
 #include "graphics/Texture.h"
 #include "graphics/Window.h"
 
@@ -49,9 +50,10 @@ void SendPlacements(Gpu& gpu, Pool& pool) {
     texture.changed.Clear();
 }
 
-void Attribute(unsigned place, int size, GLenum type, bool normalized, size_t offset) {
+void Attribute(unsigned place, int size, GLenum type, bool normalized, size_t stride, size_t offset) {
     glEnableVertexAttribArray(place);
-    glVertexAttribPointer(place, size, type, normalized, sizeof(DrawVertex), reinterpret_cast<const void*>(offset));
+    glVertexAttribPointer(place, size, type, normalized, static_cast<int>(stride),
+                          reinterpret_cast<const void*>(offset));
 }
 
 Gpu::Stencil StencilFor(const DrawListData::Batch& batch) {
@@ -81,7 +83,8 @@ Renderer::Renderer(Window& window, ShaderLibrary& shaders)
     : window(window),
       shaders(shaders),
       gpu(std::make_unique<Gpu>(shaders)),
-      plain(std::make_shared<Material>(shaders.Find("UI/Default"))),
+      plainItem(std::make_shared<Material>(shaders.Find("UI/Default"))),
+      plainMesh(std::make_shared<Material>(shaders.Find("Lit"))),
       targetSize(window.Size()) {}
 
 Renderer::~Renderer() = default;
@@ -108,7 +111,26 @@ void Renderer::SetTarget(RenderTexture* target) {
 }
 
 void Renderer::Clear(Color color) {
-    gpu->Clear(color.ToVector());
+    const glm::vec4 channels = color.ToVector();
+    gpu->Clear(&channels);
+}
+
+void Renderer::SetPixels(const Rect& pixels) {
+    const glm::ivec2 corner(glm::round(pixels.min)), size = glm::ivec2(glm::round(pixels.max)) - corner;
+    glViewport(corner.x, corner.y, std::max(size.x, 0), std::max(size.y, 0));
+    glScissor(corner.x, corner.y, std::max(size.x, 0), std::max(size.y, 0));
+}
+
+bool Renderer::Prepare(Shader& shader) {
+    return gpu->Find(shader, false);
+}
+
+// --- The interface
+
+void Renderer::Draw(DrawList& list, const glm::mat4& viewProjection, const Rect& pixels) {
+    SetPixels(pixels);
+    Draw(list, viewProjection);
+    SetPixels({{0, 0}, targetSize});
 }
 
 void Renderer::DrawOverlay(DrawList& list) {
@@ -141,12 +163,13 @@ void Renderer::Draw(DrawList& list, const glm::mat4& viewProjection) {
     if (const unsigned vertexArray = data.vertexArray.In(gpu->Life())) {
         gpu->BindVertexArray(vertexArray);
     } else {
+        constexpr size_t Stride = sizeof(DrawVertex);
         gpu->MakeVertexArray(data.vertexArray);
         glBindBuffer(GL_ARRAY_BUFFER, pool.vertexBuffer.name.In(gpu->Life()));
-        Attribute(Gpu::Position, 3, GL_FLOAT, false, offsetof(DrawVertex, position));
-        Attribute(Gpu::Color, 4, GL_UNSIGNED_BYTE, true, offsetof(DrawVertex, color));
-        Attribute(Gpu::Uv, 2, GL_FLOAT, false, offsetof(DrawVertex, uv));
-        Attribute(Gpu::Uv2, 2, GL_FLOAT, false, offsetof(DrawVertex, uv2));
+        Attribute(Gpu::Position, 3, GL_FLOAT, false, Stride, offsetof(DrawVertex, position));
+        Attribute(Gpu::Color, 4, GL_UNSIGNED_BYTE, true, Stride, offsetof(DrawVertex, color));
+        Attribute(Gpu::Uv, 2, GL_FLOAT, false, Stride, offsetof(DrawVertex, uv));
+        Attribute(Gpu::Uv2, 2, GL_FLOAT, false, Stride, offsetof(DrawVertex, uv2));
         glBindBuffer(GL_ARRAY_BUFFER, pool.vertexSlotBuffer.name.In(gpu->Life()));
         glEnableVertexAttribArray(Gpu::Slot);
         glVertexAttribIPointer(Gpu::Slot, 1, GL_UNSIGNED_INT, 0, nullptr);
@@ -156,7 +179,7 @@ void Renderer::Draw(DrawList& list, const glm::mat4& viewProjection) {
     gpu->SetGlobal(Global::ViewProjection, {&viewProjection[0][0], 16});
     for (const auto& batch : data.batches) {
         const Gpu::Stencil stencil = StencilFor(batch);
-        if (!gpu->Use({.material = batch.material ? *batch.material : *plain,
+        if (!gpu->Use({.material = batch.material ? *batch.material : *plainItem,
                        .mainTexture = batch.texture,
                        .fallback = "UI/Error",
                        .masking = stencil.byAlpha}))
@@ -172,6 +195,69 @@ void Renderer::Draw(DrawList& list, const glm::mat4& viewProjection) {
         ++gpu->statistics.drawCalls;
         gpu->statistics.triangles += batch.count / 3;
     }
+}
+
+// --- The world
+
+void Renderer::SetView(const CameraView& view) {
+    SetPixels(view.pixels);
+    const glm::mat4 viewProjection = view.ViewProjection();
+    gpu->SetGlobal(Global::ViewProjection, {&viewProjection[0][0], 16});
+    gpu->SetGlobal(Global::CameraPosition, {&view.placement[3][0], 4});
+}
+
+void Renderer::ClearView(const Color* color) {
+    const glm::vec4 channels = color ? color->ToVector() : glm::vec4(0);
+    glEnable(GL_SCISSOR_TEST);
+    gpu->Clear(color ? &channels : nullptr);
+    glDisable(GL_SCISSOR_TEST);
+}
+
+void Renderer::SetLighting(const Lighting& lighting) {
+    const auto set = [this](Global global, glm::vec3 value) {
+        const glm::vec4 padded(value, 0);
+        gpu->SetGlobal(global, {&padded[0], 4});
+    };
+    set(Global::TowardsLight, lighting.towardsLight);
+    set(Global::Light, lighting.light);
+    set(Global::Sky, lighting.sky);
+    set(Global::Equator, lighting.equator);
+    set(Global::Ground, lighting.ground);
+}
+
+void Renderer::Draw(Mesh& mesh, const MeshDraw& how) {
+    gpu->statistics.meshesRebuilt += std::exchange(mesh.writes, 0) > 0;
+    if (mesh.rangeCount == 0 || mesh.vertices.empty()) return;
+
+    gpu->BindVertexArray(0);
+    gpu->Update(mesh.vertexBuffer, Gpu::BufferUse::Vertices, mesh.vertices, mesh.stride);
+    if (const unsigned vertexArray = mesh.vertexArray.In(gpu->Life())) {
+        gpu->BindVertexArray(vertexArray);
+    } else {
+        gpu->MakeVertexArray(mesh.vertexArray);
+        glBindBuffer(GL_ARRAY_BUFFER, mesh.vertexBuffer.name.In(gpu->Life()));
+        constexpr Gpu::Attribute Places[] = {Gpu::Position, Gpu::Normal, Gpu::Tangent, Gpu::Color, Gpu::Uv};
+        size_t offset = 0;
+        for (const auto [kind, form] : mesh.layout) {
+            const bool bytes = form == VertexValue::Form::Bytes4;
+            const int size = bytes ? 4 : static_cast<int>(form) + 2;
+            Attribute(Places[static_cast<int>(kind)], size, bytes ? GL_UNSIGNED_BYTE : GL_FLOAT, bytes, mesh.stride,
+                      offset);
+            offset += bytes ? 4 : size * sizeof(float);
+        }
+    }
+    gpu->Update(mesh.indexBuffer, Gpu::BufferUse::Indices, std::as_bytes(std::span(mesh.indices)), sizeof(uint16_t));
+
+    gpu->SetGlobal(Global::ObjectToWorld, {&how.toWorld[0][0], 16});
+    if (!gpu->Use(
+            {.material = how.material ? *how.material : *plainMesh, .block = how.properties, .fallback = "Error"}))
+        return;
+    gpu->Apply(how.state);
+    gpu->Apply(Gpu::Stencil());
+    glDrawElements(GL_TRIANGLES, static_cast<int>(mesh.rangeCount), GL_UNSIGNED_SHORT,
+                   reinterpret_cast<const void*>(mesh.rangeFirst * sizeof(uint16_t)));
+    ++gpu->statistics.drawCalls;
+    gpu->statistics.triangles += mesh.rangeCount / 3;
 }
 
 Bitmap Renderer::ReadPixels() {

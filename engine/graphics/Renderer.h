@@ -4,15 +4,27 @@
 
 #include "core/Color.h"
 #include "graphics/Bitmap.h"
+#include "graphics/CameraView.h"
 #include "graphics/FrameStatistics.h"
+#include "graphics/RenderState.h"
 
 namespace engine {
 
 class DrawList;
 class Gpu;
+class Material;
+class Mesh;
+class PropertyBlock;
+class Shader;
 class RenderTexture;
 class ShaderLibrary;
 class Window;
+
+// The light that shaders with `Lit` work with. Colours may be brighter than 1.
+struct Lighting {
+    glm::vec3 towardsLight{0, 1, 0}, light{0};
+    glm::vec3 sky{0}, equator{0}, ground{0};  // from above, from the sides and from below
+};
 
 // Draws into the window and into render textures. A frame:
 //
@@ -36,9 +48,29 @@ public:
     glm::ivec2 TargetSize() const { return targetSize; }
     void Clear(Color color);
 
-    void Draw(DrawList& list, const glm::mat4& viewProjection);
+    // ---- The interface
     // List units are the target's pixels, from the lower left.
     void DrawOverlay(DrawList& list);
+    // Into a part of the target, from the lower left.
+    void Draw(DrawList& list, const glm::mat4& viewProjection, const Rect& pixels);
+    void Draw(DrawList& list, const glm::mat4& viewProjection);
+
+    // ---- The world
+    // What the following meshes are seen by, until the next target or list.
+    void SetView(const CameraView& view);
+    // Only the view's part of the target: depth, and the colour if there is one.
+    void ClearView(const Color* color);
+    void SetLighting(const Lighting& lighting);
+    struct MeshDraw {
+        const Material* material = nullptr;  // none: "Lit"
+        const PropertyBlock* properties = nullptr;
+        glm::mat4 toWorld{1};
+        RenderState state;
+    };
+    void Draw(Mesh& mesh, const MeshDraw& how);
+
+    // Compiles now and not when it is first drawn. False if this device refuses it.
+    bool Prepare(Shader& shader);
 
     // The target's pixels, with whatever has been drawn so far.
     Bitmap ReadPixels();
@@ -47,10 +79,12 @@ public:
     void Restore();
 
 private:
+    void SetPixels(const Rect& pixels);
+
     Window& window;
     ShaderLibrary& shaders;
     std::unique_ptr<Gpu> gpu;
-    std::shared_ptr<class Material> plain;  // for items without a material
+    std::shared_ptr<Material> plainItem, plainMesh;  // for what has no material
     glm::ivec2 targetSize{0};
     FrameStatistics finished;
 };

@@ -1,0 +1,67 @@
+// What the shaders of meshes and lines share. A shader includes this file and defines
+//
+//     vec4 Paint()
+//
+// which gives the pixel's colour multiplied by its alpha. `Lit` helps with it.
+precision highp float;
+precision highp int;
+
+uniform float _Time;           // seconds; stands still with the game
+uniform vec4 _CameraPosition;
+
+#vertex
+layout(location = 0) in vec3 vertexPosition;
+layout(location = 1) in vec4 vertexColor;
+layout(location = 2) in vec2 vertexUv;
+layout(location = 5) in vec3 vertexNormal;
+layout(location = 6) in vec4 vertexTangent;
+uniform mat4 _ViewProjection;
+uniform mat4 _ObjectToWorld;
+
+out vec4 color;
+out vec2 uv;
+out vec3 worldPosition;
+out vec3 worldNormal;
+out vec3 worldTangent;
+
+void main() {
+    color = vertexColor;
+    uv = vertexUv;
+    vec4 position = _ObjectToWorld * vec4(vertexPosition, 1.0);
+    worldPosition = position.xyz;
+    // Normals stay upright on surfaces that are stretched.
+    mat3 axes = mat3(_ObjectToWorld);
+    worldNormal = mat3(cross(axes[1], axes[2]), cross(axes[2], axes[0]), cross(axes[0], axes[1])) * vertexNormal;
+    worldTangent = axes * vertexTangent.xyz;
+    gl_Position = _ViewProjection * position;
+}
+
+#fragment
+uniform vec4 _TowardsLight;
+uniform vec4 _Light;
+uniform vec4 _Sky;
+uniform vec4 _Equator;
+uniform vec4 _Ground;
+
+in vec4 color;
+in vec2 uv;
+in vec3 worldPosition;
+in vec3 worldNormal;
+in vec3 worldTangent;
+out vec4 result;
+
+vec4 Paint();
+
+vec4 Multiplied(vec4 straight) { return vec4(straight.rgb * straight.a, straight.a); }
+
+// What the scene's light makes of a surface: matt at smoothness 0, with a small bright gloss at 1.
+vec3 Lit(vec3 surface, float smoothness) {
+    vec3 normal = normalize(gl_FrontFacing ? worldNormal : -worldNormal);
+    vec3 around = mix(_Equator.rgb, normal.y > 0.0 ? _Sky.rgb : _Ground.rgb, abs(normal.y));
+    float facing = max(dot(normal, _TowardsLight.xyz), 0.0);
+    vec3 halfway = normalize(_TowardsLight.xyz + normalize(_CameraPosition.xyz - worldPosition));
+    float gloss = pow(max(dot(normal, halfway), 0.0), exp2(2.0 + 8.0 * smoothness)) * smoothness * smoothness;
+    return surface * (around + _Light.rgb * facing) + _Light.rgb * gloss * step(0.001, facing);
+}
+
+void main() { result = Paint(); }
