@@ -33,7 +33,8 @@ vec4 Paint() {
 
     if (uv2.y < 0.5) return Multiplied(color) * clamp(inside / pixel + 0.5, 0.0, 1.0);
 
-    float outlined = inside + _OutlineWidth;
+    // Distances end at a sixth of the size: what is wider stays inside of them.
+    float outlined = inside + min(_OutlineWidth, uv2.x * 0.155);
     if (uv2.y > 1.5) {
         float soft = max(_ShadowSoftness, pixel);
         return Multiplied(_ShadowColor) * smoothstep(-0.5, 0.5, outlined / soft) * color.a;

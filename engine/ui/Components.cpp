@@ -1,0 +1,40 @@
+#include "ui/Components.h"
+
+#include "core/Application.h"
+#include "core/Log.h"
+#include "core/Template.h"
+#include "ui/Canvas.h"
+#include "ui/Control.h"
+#include "ui/Image.h"
+#include "ui/Interface.h"
+#include "ui/Label.h"
+#include "ui/Layout.h"
+#include "ui/Sprites.h"
+#include "ui/Theme.h"
+
+namespace engine {
+
+void StartInterface(Application& application, const ReadContent& read, ShaderLibrary* shaders) {
+    application.types.Add<Canvas, CanvasGroup, GreyOut, ClipMask, SafeArea>("");
+    application.types.Add<Image, CircleImage, RawImage, ShapeMask, Label>("");
+    application.types.Add<Row, Column, Grid, LayoutSize, AspectFitter>("");
+    application.types.Add<Button>("");
+
+    if (shaders) application.Service<Interface>().UseShaders(*shaders);
+    // One broken file is one error; the rest goes on.
+    const auto take = [&](const std::string& path, auto&& into) {
+        try {
+            if (const auto text = read(path)) into(*text);
+            else Log::Error("[Interface] The file \"{}\" is missing", path);
+        } catch (const std::exception& error) {
+            Log::Error("[Interface] The file \"{}\" is broken: {}", path, error.what());
+        }
+    };
+    Theme& theme = application.Service<Theme>();
+    take("fonts.xml", [&](const std::string& text) { theme.OpenFonts(text); });
+    take("tokens.xml", [&](const std::string& text) { theme.AddTokens(text); });
+    take("index.xml", [&](const std::string& text) { application.Service<Sprites>().AddPackage(text, read); });
+    take("styles.xml", [&](const std::string& text) { application.Service<Templates>().AddStyles(text, "styles.xml"); });
+}
+
+}  // namespace engine

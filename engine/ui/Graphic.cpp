@@ -1,0 +1,101 @@
+#include "ui/Graphic.h"
+
+#include <algorithm>
+
+#include "ui/Canvas.h"
+#include "ui/Interface.h"
+
+namespace engine {
+
+Graphic::Graphic() { items.emplace_back(ui.Pool()); }
+
+Graphic::~Graphic() {
+    if (queued) std::replace(ui.changed.begin(), ui.changed.end(), this, static_cast<Graphic*>(nullptr));
+}
+
+void Graphic::OnBuilt() {
+    if (!material.empty() && !ownMaterial) ownMaterial = ui.SharedMaterial(material);
+    Rebuild();
+}
+
+void Graphic::SetColor(Color value) {
+    if (color == value) return;
+    const Color before = std::exchange(color, value);
+    OnRecolored(before);
+}
+
+void Graphic::SetMaterial(std::shared_ptr<Material> value) {
+    ownMaterial = std::move(value);
+    ui.Changed(*this);
+}
+
+Material& Graphic::MakeMaterial() {
+    std::shared_ptr<Material> from = ownMaterial ? ownMaterial : UsualMaterial();
+    if (!from) from = ui.SharedMaterial("UI/Default");
+    auto copy = std::make_shared<Material>(from ? *from : Material(nullptr));
+    SetMaterial(copy);
+    return *copy;
+}
+
+void Graphic::Rebuild() {
+    stale = true;
+    ui.Changed(*this);
+}
+
+void Graphic::ShowMesh(const DrawMesh& mesh) {
+    stale = false;
+    items[0].SetMesh(mesh);
+}
+
+void Graphic::OnRecolored(Color) { ui.Changed(*this); }
+
+void Graphic::OnInherited(const Inherited& value) {
+    inherited = value;
+    ui.Changed(*this);
+}
+
+void Graphic::OnMoved() { ui.Changed(*this); }
+
+void Graphic::Record(Painter& painter) {
+    for (const DrawItem& item : items) painter.Draw(item);
+}
+
+bool Graphic::Touched(glm::vec2 point) const { return hit && node.Area().Contains(point); }
+
+void Graphic::Refresh() {
+    if (std::exchange(stale, false)) {
+        DrawMesh& mesh = ui.scratch;
+        mesh.Clear();
+        Build(mesh);
+    }
+    Place();
+}
+
+void Graphic::Show(size_t index, const DrawMesh& mesh, std::shared_ptr<Texture> texture) {
+    if (index >= items.size()) {
+        items.emplace_back(ui.Pool());
+        ui.OrderChanged();
+    }
+    ++ui.counting.meshes;
+    items[index].SetMesh(mesh);
+    items[index].SetTexture(std::move(texture));
+}
+
+void Graphic::ShowNone(size_t from) {
+    static const DrawMesh nothing;
+    for (; from < items.size(); ++from) items[from].SetMesh(nothing);
+}
+
+void Graphic::Place() {
+    const glm::mat4 placement = inherited.Placed(node.ToWorld());
+    const bool grey = inherited.grey && Greys() && !ownMaterial;
+    const std::shared_ptr<Material> shown = grey ? inherited.grey->Grey() : ownMaterial ? ownMaterial : UsualMaterial();
+    for (DrawItem& item : items) {
+        item.SetPlacement(placement);
+        item.SetAlpha(inherited.alpha * static_cast<float>(color.alpha) / 255);
+        item.SetTint(Tint());
+        item.SetMaterial(shown);
+    }
+}
+
+}  // namespace engine

@@ -1,0 +1,92 @@
+#pragma once
+#include <functional>
+#include <map>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "core/Reflect.h"
+#include "graphics/Color.h"
+#include "graphics/Rect.h"
+#include "text/Font.h"
+#include "text/TextStyle.h"
+
+namespace engine {
+
+class Texture;
+
+// What the look calls by name: colours, text styles, lengths and times of content/tokens.xml, and the fonts.
+class Theme {
+public:
+    Theme();
+    ~Theme();
+
+    // Throw std::runtime_error if the text is no XML.
+    void AddTokens(const std::string& tokens);
+    void OpenFonts(const std::string& list);
+
+    // A token or a hex value, each with an alpha if wanted: "veil", "ink 0.5", "#FFC93F80".
+    std::optional<Color> FindColor(std::string_view name) const;
+    // Any length, radius or size: "gap", "radius-card", "size-button". Plain numbers pass through.
+    std::optional<float> FindLength(std::string_view name) const;
+    // Seconds; 0 for unknown names.
+    float Seconds(std::string_view name) const;
+    // In the present font; that of body texts for an unknown name, which is logged once.
+    TextStyle Text(std::string_view name);
+
+    // Another language's forms: "Noto Sans CJK TC". All texts without a font of their own follow at once.
+    void UseFont(std::string_view name);
+    std::shared_ptr<const Font> FindFont(std::string_view name);
+    uint32_t FontVersion() const { return fontVersion; }
+
+    // ---- Glyphs as textures
+    const std::shared_ptr<Texture>& GlyphPage(int page);
+    // Draws waiting glyphs, a few each frame, and brings the textures up to date. True if there were any.
+    bool DrawGlyphs(int most);
+
+private:
+    FontLibrary fonts;
+    std::shared_ptr<const Font> font;
+    uint32_t fontVersion = 1;
+    std::map<std::string, Color, std::less<>> colors;
+    std::map<std::string, float, std::less<>> lengths, times;
+    std::map<std::string, TextStyle, std::less<>> texts;
+    std::vector<std::shared_ptr<Texture>> pages;
+    std::vector<std::string> reported;
+};
+
+// A colour in a screen file: a token's name or a hex value.
+struct Paint : Color {
+    Paint() = default;
+    Paint(Color color) : Color(color) {}
+};
+template <> struct TextForm<Paint> {
+    static bool Parse(std::string_view text, Paint& paint);
+    static std::string Print(const Paint& paint) { return TextForm<Color>::Print(paint); }
+};
+
+// A length in a screen file: a number or a token's name.
+struct Length {
+    float value = 0;
+    Length() = default;
+    Length(float value) : value(value) {}
+    operator float() const { return value; }
+};
+template <> struct TextForm<Length> {
+    static bool Parse(std::string_view text, Length& length);
+    static std::string Print(const Length& length);
+};
+
+// Numbers and lengths mix: "40", "gap 16" (sides, then top and bottom), "48 0 48 10" (left, top, right, bottom).
+template <> struct TextForm<Insets> {
+    static bool Parse(std::string_view text, Insets& insets);
+    static std::string Print(const Insets& insets);
+};
+template <> struct TextForm<glm::vec2> {
+    static bool Parse(std::string_view text, glm::vec2& pair);
+    static std::string Print(const glm::vec2& pair);
+};
+
+}  // namespace engine

@@ -1,0 +1,163 @@
+#include "uitesting/InterfaceStage.h"
+
+#include <fstream>
+#include <iterator>
+#include <stdexcept>
+
+#include "core/Template.h"
+#include "graphics/Renderer.h"
+#include "graphics/Shader.h"
+#include "graphics/Window.h"
+#include "ui/Canvas.h"
+#include "ui/Components.h"
+#include "ui/Label.h"
+
+namespace engine {
+
+struct InterfaceStage::Display {
+    explicit Display(glm::ivec2 size) : window({.title = "", .size = size, .offscreen = true}) {}
+    Window window;
+    ShaderLibrary shaders{"content/shaders"};
+    Renderer renderer{window, shaders};
+};
+
+namespace {
+std::optional<std::string> ReadContentFile(const std::string& path) {
+    for (const char* folder : {"build/content/", "content/"})
+        if (std::ifstream file(folder + path, std::ios::binary); file) return std::string(std::istreambuf_iterator<char>(file), {});
+    return std::nullopt;
+}
+}  // namespace
+
+InterfaceStage::InterfaceStage(const Options& options) : ui(application.Service<Interface>()) {
+    if (options.draws) display = std::make_unique<Display>(options.screen);
+    StartInterface(application, ReadContentFile, display ? &display->shaders : nullptr);
+    application.Service<Templates>().read = ReadContentFile;
+    ui.drawsAllGlyphs = options.draws;
+    ui.SetScreen(options.screen);
+}
+
+InterfaceStage::~InterfaceStage() = default;
+
+Node& InterfaceStage::Below() {
+    Canvas* canvas = application.world.First<Canvas>();
+    if (!canvas) canvas = &Scene().AddChild("canvas", Node::Shape::Rectangle).Add<Canvas>();
+    return canvas->node;
+}
+
+Node& InterfaceStage::Show(const std::string& screen) {
+    const TemplateRef found = application.Service<Templates>().Screen(screen);
+    if (!found) throw std::logic_error("there is no screen " + screen);
+    Node& node = found->Instantiate(Below());
+    Frame();
+    return node;
+}
+
+Node& InterfaceStage::ShowText(const std::string& xml) {
+    Node& node = application.Service<Templates>().Parse(xml, "test")->Instantiate(Below());
+    Frame();
+    return node;
+}
+
+Node* InterfaceStage::Find(std::string_view name) {
+    const auto visit = [&](auto& self, Node& node) -> Node* {
+        if (!node.ActiveInTree()) return nullptr;
+        if (node.Name() == name) return &node;
+        if (name.find('/') != std::string_view::npos)
+            if (Node* found = node.Find(name); found && found->ActiveInTree()) return found;
+        for (Node* child : node.Children()) if (Node* found = self(self, *child)) return found;
+        return nullptr;
+    };
+    for (Node* root : {&Scene(), &application.world.Persistent()}) if (Node* found = visit(visit, *root)) return found;
+    return nullptr;
+}
+
+bool InterfaceStage::Has(std::string_view name) { return Find(name) != nullptr; }
+
+Seen InterfaceStage::operator[](std::string_view name) {
+    Node* found = Find(name);
+    if (!found) throw std::logic_error("there is no active node " + std::string(name));
+    return Seen(*found);
+}
+
+glm::vec2 InterfaceStage::Middle(std::string_view name) {
+    Node& node = (*this)[name].node;
+    return ui.ToScreen(node, node.Area().Centre());
+}
+
+InterfaceStage& InterfaceStage::TapAt(glm::vec2 point) {
+    ui.pointers.Down(1, point);
+    Frame();
+    ui.pointers.Up(1, point);
+    Frame();
+    return *this;
+}
+
+InterfaceStage& InterfaceStage::Tap(std::string_view name) { return TapAt(Middle(name)); }
+
+InterfaceStage& InterfaceStage::PressDown(std::string_view name) {
+    finger = Middle(name);
+    ui.pointers.Down(1, finger);
+    Frame();
+    return *this;
+}
+
+InterfaceStage& InterfaceStage::LiftUp() {
+    ui.pointers.Up(1, finger);
+    Frame();
+    return *this;
+}
+
+InterfaceStage& InterfaceStage::Drag(std::string_view name, glm::vec2 by, float seconds) {
+    PressDown(name);
+    const glm::vec2 start = finger, way = by * (*this)[name].node.InAncestors<Canvas>()->Root().Scale();
+    const int steps = std::max(1, static_cast<int>(seconds * 60));
+    for (int step = 1; step <= steps; ++step) {
+        finger = start + way * static_cast<float>(step) / static_cast<float>(steps);
+        ui.pointers.Move(1, finger);
+        Frame();
+    }
+    return LiftUp();
+}
+
+InterfaceStage& InterfaceStage::Type(std::string_view name, std::string_view) {
+    Tap(name);
+    return *this;
+}
+
+Bitmap InterfaceStage::Screenshot(const std::string& file) {
+    if (!display) throw std::logic_error("this stage does not draw");
+    display->renderer.BeginFrame(application.clocks.Now(Clock::Scaled));
+    display->renderer.Clear(Color::Hex(0xFFF6E6));
+    ui.Draw(display->renderer);
+    Bitmap picture = display->renderer.ReadPixels();
+    display->renderer.EndFrame();
+    if (!file.empty()) SavePng(picture, file);
+    return picture;
+}
+
+// ---- What a player sees
+
+bool Seen::Visible() const {
+    if (!node.ActiveInTree() || node.Size().x <= 0 || node.Size().y <= 0) return false;
+    for (auto* above = &node; above; above = above->Parent())
+        if (auto* group = above->Get<CanvasGroup>(); group && group->Alpha() <= 0) return false;
+    return true;
+}
+
+bool Seen::Interactable() const {
+    const Control* control = node.Get<Control>();
+    return control ? control->Interactable() : InteractableAt(node);
+}
+
+std::string Seen::Text() const {
+    std::string all;
+    node.EachInSubtree<Label>([&](Label& label) {
+        if (!label.node.ActiveInTree() || label.text.empty()) return;
+        if (!all.empty()) all += ' ';
+        all += label.text;
+    });
+    return all;
+}
+
+}  // namespace engine

@@ -1,0 +1,72 @@
+#pragma once
+#include <memory>
+#include <string>
+#include <string_view>
+
+#include "graphics/Bitmap.h"
+#include "testing/Stage.h"
+#include "ui/Control.h"
+#include "ui/Interface.h"
+
+namespace engine {
+
+// A node that a test found by name, as a player sees it.
+class Seen {
+public:
+    explicit Seen(Node& node) : node(node) {}
+    bool Visible() const;          // active, not faded out, not empty
+    bool Interactable() const;
+    std::string Text() const;      // all that is written on it, in reading order
+    glm::vec2 Size() const { return node.Size(); }
+    template <class T> T& As() const;
+    Node& node;
+};
+
+// An application with the real look and the real interface, driven by touch. Nodes are found by name or by path among
+// what is active; one that is not there fails the test with its name.
+class InterfaceStage : public Stage {
+public:
+    struct Options {
+        glm::vec2 screen{1080, 1920};
+        bool draws = false;  // with a renderer, for Screenshot
+    };
+    InterfaceStage() : InterfaceStage(Options()) {}
+    explicit InterfaceStage(const Options& options);
+    ~InterfaceStage();
+
+    Interface& ui;
+
+    // A screen file, or its text, on a canvas of its own if it brings none.
+    Node& Show(const std::string& screen);
+    Node& ShowText(const std::string& xml);
+
+    Seen operator[](std::string_view name);
+    bool Has(std::string_view name);
+
+    InterfaceStage& Tap(std::string_view name);
+    InterfaceStage& TapAt(glm::vec2 point);
+    InterfaceStage& Type(std::string_view name, std::string_view text);
+    // From the middle of the node, by so many canvas units, within `seconds`.
+    InterfaceStage& Drag(std::string_view name, glm::vec2 by, float seconds = 0.2f);
+    InterfaceStage& PressDown(std::string_view name);
+    InterfaceStage& LiftUp();
+
+    // Draws the present frame. The path may be empty.
+    Bitmap Screenshot(const std::string& file = {});
+
+private:
+    Node* Find(std::string_view name);
+    glm::vec2 Middle(std::string_view name);
+    Node& Below();
+    struct Display;
+    std::unique_ptr<Display> display;
+    glm::vec2 finger{0};
+};
+
+template <class T> T& Seen::As() const {
+    T* found = node.Get<T>();
+    if (!found) throw std::logic_error(node.Name() + " has no such component");
+    return *found;
+}
+
+}  // namespace engine
