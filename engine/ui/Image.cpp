@@ -18,9 +18,9 @@ Rect Fitted(const Rect& area, glm::vec2 size, PictureFit fit) {
     const glm::vec2 ratio = area.Size() / size;
     switch (fit) {
         case PictureFit::Stretch: return area;
-        case PictureFit::Native: return Rect::Around(area.Center(), size);
-        case PictureFit::Contain: return Rect::Around(area.Center(), size * std::min(ratio.x, ratio.y));
-        case PictureFit::Cover: return Rect::Around(area.Center(), size * std::max(ratio.x, ratio.y));
+        case PictureFit::Native: return Rect::Around(area.Centre(), size);
+        case PictureFit::Contain: return Rect::Around(area.Centre(), size * std::min(ratio.x, ratio.y));
+        case PictureFit::Cover: return Rect::Around(area.Centre(), size * std::max(ratio.x, ratio.y));
     }
     return area;
 }
@@ -37,7 +37,7 @@ void Cut(Rect& place, Rect& uv, const Rect& by) {
 
 // A slice of a pie through all quads: each triangle's corners are moved into the open angle, fan by fan.
 void AddPie(DrawMesh& mesh, const Rect& place, const Rect& uv, float share, bool clockwise) {
-    const glm::vec2 middle = place.Center();
+    const glm::vec2 middle = place.Centre();
     constexpr int Steps = 32;
     const auto point = [&](float turn) {  // on the rectangle's edge, a turn counted from the top
         const float angle = turn * glm::two_pi<float>() * (clockwise ? 1.0f : -1.0f);
@@ -116,18 +116,17 @@ Wish Image::WishFor(int axis) {
 
 Image::Piece Image::Placed(const Sprite& picture) const {
     const Box own = node.Area();
-    Piece piece{Fitted({own.min, own.max}, picture.size, fit), picture.uv};
+    Piece piece{Fitted(own, picture.size, fit), picture.uv};
     const glm::vec2 unit = piece.place.Size() / glm::max(picture.size, glm::vec2(1));
     piece.place.min += glm::vec2(picture.trim.left, picture.trim.bottom) * unit;
     piece.place.max -= glm::vec2(picture.trim.right, picture.trim.top) * unit;
-    if (fit == PictureFit::Cover) Cut(piece.place, piece.uv, {own.min, own.max});
+    if (fit == PictureFit::Cover) Cut(piece.place, piece.uv, own);
     return piece;
 }
 
 void Image::Build(DrawMesh& mesh) {
     const SpriteRef& picture = Shown();
-    const Box own = node.Area();
-    const Rect area{own.min, own.max};
+    const Rect area = node.Area();
     if (!picture && !sprite.empty()) return ShowNone(0);  // lost or still on its way
     if (picture && picture->sliced) {
         const Insets &bleed = picture->bleed, &slice = picture->slice;
@@ -184,7 +183,7 @@ bool CircleImage::Touched(glm::vec2 point) const {
 void CircleImage::Build(DrawMesh& mesh) {
     const SpriteRef& picture = Shown();
     const Box own = node.Area();
-    const Piece piece = picture ? Placed(*picture) : Piece{{own.min, own.max}, {{0, 0}, {1, 1}}};
+    const Piece piece = picture ? Placed(*picture) : Piece{own, {{0, 0}, {1, 1}}};
     constexpr int Corners = 64;
     const auto add = [&](glm::vec2 at) {
         at = glm::clamp(at, piece.place.min, piece.place.max);
@@ -218,8 +217,7 @@ void RawImage::SetUv(const Rect& value) {
 Wish RawImage::WishFor(int axis) { return texture ? Wish{-1, static_cast<float>(texture->Size()[axis])} : Wish(); }
 
 void RawImage::Build(DrawMesh& mesh) {
-    const Box own = node.Area();
-    const Rect area{own.min, own.max};
+    const Rect area = node.Area();
     Rect uv{uvLow, uvHigh}, place = texture ? Fitted(area, glm::vec2(texture->Size()) * glm::abs(uv.Size()), fit) : area;
     if (fit == PictureFit::Cover) Cut(place, uv, area);
     mesh.AddQuad(place, uv);
