@@ -45,7 +45,7 @@ TextLayout& Label::Shaped() {
     style.size *= ratio;
     style.lineHeight = lineHeight > 0 ? lineHeight.value : style.lineHeight * ratio;
     if (weight > 0) style.weight = weight;
-    style.color = {color.red, color.green, color.blue, 255};
+    style.color = color.WithAlpha(255);
     style.align = static_cast<TextAlign>(align);
     style.anchor = static_cast<TextAnchor>(alignY);
     style.wrap = wrap;
@@ -146,10 +146,10 @@ void Label::Build(DrawMesh& mesh) {
                 const glm::vec2 low = corner + quad.low, high = corner + quad.high;
                 const Rect uv{{quad.textureLow.x, 1 - quad.textureLow.y}, {quad.textureHigh.x, 1 - quad.textureHigh.y}};
                 const size_t first = mesh.vertices.size();
-                mesh.AddQuad({low, high}, uv, {quad.color.r, quad.color.g, quad.color.b, quad.color.a});
+                mesh.AddQuad({low, high}, uv, quad.color);
                 mesh.vertices[first + 1].position.x += quad.lean;
                 mesh.vertices[first + 2].position.x += quad.lean;
-                for (size_t i = first; i < first + 4; ++i) mesh.vertices[i].uv2 = {quad.size, static_cast<float>(layer)};
+                for (size_t i = first; i < first + 4; ++i) mesh.vertices[i].uv2 = {quad.unitsPerPixel, static_cast<float>(layer)};
             }
         }
         Show(item++, mesh, Application::Current().Service<Theme>().GlyphPage(batch.page));

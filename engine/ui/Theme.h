@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "core/Reflect.h"
-#include "graphics/Color.h"
+#include "core/Color.h"
 #include "graphics/Rect.h"
 #include "text/Font.h"
 #include "text/TextStyle.h"

@@ -1,5 +1,5 @@
-// Text from pictures of distances. `uv` is a glyph's place in its atlas page, `uv2.x` the size at which it is set and
-// `uv2.y` the layer that this quad paints:
+// Text from pictures of distances. `uv` is a glyph's place in its atlas page, `uv2.x` how many units of the text one of
+// its pixels covers and `uv2.y` the layer that this quad paints:
 //
 //     0  the letters            in the vertex colour
 //     1  outline and glow       behind them
@@ -7,7 +7,7 @@
 //
 // A text that has an outline, a glow or a shadow brings its quads once for each of these layers, backmost first, so
 // that no letter's outline lies over its neighbour. Widths, radii and offsets are in the text's units; all together
-// may reach as far out as the atlas keeps distances, a sixth of the size.
+// may reach as far out as the atlas keeps distances, a sixth of the size; wider outlines end there.
 #define MOVES_VERTICES
 #include Interface
 #property texture _MainTex = black
@@ -19,22 +19,20 @@
 #property vector _ShadowOffset = 2 -4
 #property float _ShadowSoftness = 2
 
-// How the atlas stores distances, for a text of size 1: the sample on the edge, and the distance from 0 to 1.
-#property float _AtlasEdge = 0.666667
-#property float _AtlasRange = 0.25
+// How far from a letter's edge the atlas keeps distances, in its pixels: outwards and inwards.
+#property vector _AtlasReach = 8 4
 
 #vertex
 vec3 Move(vec3 position) { return vertexUv2.y > 1.5 ? position + vec3(_ShadowOffset.xy, 0.0) : position; }
 
 #fragment
 vec4 Paint() {
-    float inside = (texture(_MainTex, uv).r - _AtlasEdge) * _AtlasRange * uv2.x;  // units from the edge
+    float inside = (texture(_MainTex, uv).r * (_AtlasReach.x + _AtlasReach.y) - _AtlasReach.x) * uv2.x;  // units from the edge
     float pixel = max(length(vec4(dFdx(ownPosition), dFdy(ownPosition))) * 0.7071, 1e-5);
 
     if (uv2.y < 0.5) return Multiplied(color) * clamp(inside / pixel + 0.5, 0.0, 1.0);
 
-    // Distances end at a sixth of the size: what is wider stays inside of them.
-    float outlined = inside + min(_OutlineWidth, uv2.x * 0.155);
+    float outlined = inside + min(_OutlineWidth, (_AtlasReach.x - 0.7) * uv2.x);
     if (uv2.y > 1.5) {
         float soft = max(_ShadowSoftness, pixel);
         return Multiplied(_ShadowColor) * smoothstep(-0.5, 0.5, outlined / soft) * color.a;
