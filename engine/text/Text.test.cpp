@@ -208,9 +208,9 @@ TEST_F(Text, FindsCaretsAndLinks) {
     layout.SetText("同意<link=terms>《协议》</link>吗\nab", style);
     layout.Place({10 * 36, 108});
     // "同意《协议》吗" is 7 characters wide, so it starts at 1.5.
-    EXPECT_FLOAT_EQ(layout.Caret(0).low.x, 1.5f * 36);
-    EXPECT_FLOAT_EQ(layout.Caret(2).low.x, 3.5f * 36);
-    EXPECT_EQ(layout.Caret(8).high.y, -54);  // the first place of the second line
+    EXPECT_FLOAT_EQ(layout.Caret(0).min.x, 1.5f * 36);
+    EXPECT_FLOAT_EQ(layout.Caret(2).min.x, 3.5f * 36);
+    EXPECT_EQ(layout.Caret(8).max.y, -54);  // the first place of the second line
     EXPECT_EQ(layout.CaretAt({3.6f * 36, -20}), 2);
     EXPECT_EQ(layout.CaretAt({500, -20}), 7);  // before the line feed, not behind it
     EXPECT_EQ(layout.CaretAt({500, -500}), layout.CharacterCount());

@@ -223,7 +223,7 @@ float TextLayout::PlaceIn(const TextLine& line, int character) const {
            (shaped.positions[std::clamp(character, line.begin, line.end)] - shaped.positions[line.begin]) * scale;
 }
 
-TextBox TextLayout::Caret(int character) const {
+Box TextLayout::Caret(int character) const {
     const TextLine& line = LineOf(character);
     const float place = PlaceIn(line, character);
     return {{place, line.bottom}, {place, line.top}};
@@ -239,8 +239,8 @@ int TextLayout::CaretAt(glm::vec2 point) const {
     return character;
 }
 
-std::vector<TextBox> TextLayout::Boxes(int begin, int end) const {
-    std::vector<TextBox> boxes;
+std::vector<Box> TextLayout::Boxes(int begin, int end) const {
+    std::vector<Box> boxes;
     for (const TextLine& line : lines) {
         const float left = PlaceIn(line, begin), right = PlaceIn(line, end);
         if (right > left) boxes.push_back({{left, line.bottom}, {right, line.top}});

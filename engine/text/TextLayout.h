@@ -9,14 +9,11 @@
 #include <glm/vec2.hpp>
 #include "core/Color.h"
 
+#include "core/Box.h"
 #include "text/ShapedText.h"
 #include "text/TextStyle.h"
 
 namespace engine {
-
-struct TextBox {
-    glm::vec2 low, high;
-};
 
 // One glyph to draw: a rectangle of an atlas page.
 struct TextQuad {
@@ -70,11 +67,11 @@ public:
     int CharacterAtByte(std::size_t offset) const;
 
     // The place before `character`, as a box without width. CharacterCount() is the end of the text.
-    TextBox Caret(int character) const;
+    Box Caret(int character) const;
     // The place between two characters that is nearest to the point.
     int CaretAt(glm::vec2 point) const;
     // One box per line for the characters from `begin` to before `end`, for selections and links.
-    std::vector<TextBox> Boxes(int begin, int end) const;
+    std::vector<Box> Boxes(int begin, int end) const;
     // What stands in the <link=…> under the point, or nothing.
     std::string_view LinkAt(glm::vec2 point) const;
 

@@ -1,0 +1,118 @@
+#pragma once
+#include <functional>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "core/Color.h"
+#include "core/Reflect.h"
+#include "motion/Easing.h"
+
+// Drawn figures that move: pictures on bones, and animations that bend the bones and change the pictures. One file
+// holds a figure:
+//
+//     <Figure width="720" height="960" pictures="people/xiaoman/" start="待机">
+//       <bones>
+//         <bone name="body" x="360" y="960"/>                       where it turns; y down, as in the drawing
+//         <bone name="head" parent="body" x="352" y="540"/>
+//       </bones>
+//       <parts>                                                     the backmost first
+//         <part name="hair" bone="head"/>                           the picture people/xiaoman/hair
+//         <part name="face" bone="head" picture="calm"/>
+//       </parts>
+//       <animations>
+//         <animation name="待机" seconds="3">
+//           <bones> <bone name="head" turn="0 0, 1.5 -3, 3 0"/> </bones>          time and value, time and value …
+//           <parts> <part name="face" picture="0 calm, 2 smile"/> </parts>
+//         </animation>
+//       </animations>
+//     </Figure>
+//
+// Every picture covers the whole drawing, so at rest the parts simply lie on top of each other.
+namespace engine {
+
+// "1.5 -3" or "1.5 -3 outBack": a value at a time, and how the way to it goes.
+struct FigureKey {
+    float time = 0, value = 0;
+    Ease ease = Ease::InOutSine;
+};
+// "2 smile": another picture from then on; "-" shows none.
+struct FigurePicture {
+    float time = 0;
+    std::string picture;
+};
+// "0.5 #FFFFFF80"
+struct FigureColor {
+    float time = 0;
+    Color color;
+};
+template <>
+struct TextForm<FigureKey> {
+    static bool Parse(std::string_view text, FigureKey& key);
+    static std::string Print(const FigureKey& key);
+};
+template <>
+struct TextForm<FigurePicture> {
+    static bool Parse(std::string_view text, FigurePicture& key);
+    static std::string Print(const FigurePicture& key);
+};
+template <>
+struct TextForm<FigureColor> {
+    static bool Parse(std::string_view text, FigureColor& key);
+    static std::string Print(const FigureColor& key);
+};
+
+struct FigureBone {
+    std::string name, parent;
+    float x = 0, y = 0;
+    DESCRIBE(FigureBone, Record, name, parent, x, y)
+};
+
+struct FigurePart {
+    std::string name, bone;
+    std::string picture;  // none: the part's name
+    std::string bend;     // a second bone: the part bends softly from its own one towards this one
+    Color color;
+    DESCRIBE(FigurePart, Record, name, bone, picture, bend, color)
+};
+
+struct FigureAnimation {
+    // Against the rest: shifts in units of the drawing, degrees clockwise, factors of the size.
+    struct Bone {
+        std::string name;
+        std::vector<FigureKey> x, y, turn, scaleX, scaleY;
+        DESCRIBE(Bone, Record, name, x, y, turn, scaleX, scaleY)
+    };
+    struct Part {
+        std::string name;
+        std::vector<FigurePicture> picture;
+        std::vector<FigureColor> color;
+        DESCRIBE(Part, Record, name, picture, color)
+    };
+    std::string name;
+    float seconds = 1;
+    std::vector<Bone> bones;
+    std::vector<Part> parts;
+    DESCRIBE(FigureAnimation, Record, name, seconds, bones, parts)
+};
+
+// A figure as it is written, checked and ready to be played any number of times.
+struct FigureData {
+    float width = 0, height = 0;
+    std::string pictures;  // stands before every picture's name
+    std::string start;     // the animation that a new figure plays for ever; none: the rest
+    std::string like;      // another file, whose bones, parts and animations come before the own ones
+    std::vector<FigureBone> bones;
+    std::vector<FigurePart> parts;
+    std::vector<FigureAnimation> animations;
+    DESCRIBE(FigureData, Record, width, height, pictures, start, like, bones, parts, animations)
+
+    const FigureAnimation* Find(std::string_view animation) const;
+
+    // `read` gives the text of another figure's file. Throws ContentError for a name that leads nowhere.
+    using Read = std::function<std::string(const std::string& name)>;
+    static std::shared_ptr<const FigureData> Load(const std::string& name, const Read& read);
+};
+
+}  // namespace engine
