@@ -22,29 +22,8 @@ int IndexOf(const std::vector<Item>& list, std::string_view name) {
     return found == list.end() ? -1 : static_cast<int>(found - list.begin());
 }
 
-// The last key at or before a time; -1 before the first.
-template <class Key>
-int KeyAt(const std::vector<Key>& keys, float time) {
-    const auto next =
-        std::upper_bound(keys.begin(), keys.end(), time, [](float at, const Key& key) { return at < key.time; });
-    return static_cast<int>(next - keys.begin()) - 1;
-}
-
-// How far time has come from one key to the next.
-template <class Key>
-float ShareBetween(const Key& from, const Key& to, float time) {
-    return (time - from.time) / (to.time - from.time);
-}
-
-void Apply(const std::vector<FigureKey>& keys, float time, float& value) {
-    if (keys.empty()) return;
-    const int index = KeyAt(keys, time);
-    if (index < 0 || index + 1 == static_cast<int>(keys.size())) {
-        value = keys[std::max(index, 0)].value;
-        return;
-    }
-    const FigureKey &from = keys[index], &to = keys[index + 1];
-    value = from.value + (to.value - from.value) * Evaluate(to.ease, ShareBetween(from, to, time));
+void Apply(const std::vector<Key>& keys, float time, float& value) {
+    if (!keys.empty()) value = ValueAt(keys, time);
 }
 
 void Apply(const std::vector<FigureColor>& keys, float time, glm::vec4& color) {
@@ -53,7 +32,7 @@ void Apply(const std::vector<FigureColor>& keys, float time, glm::vec4& color) {
     const FigureColor& from = keys[std::max(index, 0)];
     color = from.color.ToVector();
     if (index < 0 || index + 1 == static_cast<int>(keys.size())) return;
-    color = glm::mix(color, keys[index + 1].color.ToVector(), ShareBetween(from, keys[index + 1], time));
+    color = glm::mix(color, keys[index + 1].color.ToVector(), (time - from.time) / (keys[index + 1].time - from.time));
 }
 
 // Pictures do not mix: the new pose's show at once.

@@ -3,26 +3,12 @@
 #include <fmt/format.h>
 
 #include <algorithm>
-#include <charconv>
 
 #include "core/Template.h"
-#include "core/Unicode.h"
 
 namespace engine {
 
 namespace {
-
-std::string_view TakeWord(std::string_view& rest) {
-    rest = Trim(rest);
-    const std::string_view word = rest.substr(0, rest.find(' '));
-    rest = Trim(rest.substr(word.size()));
-    return word;
-}
-
-bool ParseNumber(std::string_view text, float& number) {
-    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
-    return error == std::errc() && end == text.data() + text.size();
-}
 
 template <class List>
 bool Has(const List& list, std::string_view name) {
@@ -72,15 +58,6 @@ void Check(const FigureData& figure, const std::string& file) {
 }
 
 }  // namespace
-
-bool TextForm<FigureKey>::Parse(std::string_view text, FigureKey& key) {
-    const std::string_view time = TakeWord(text), value = TakeWord(text), ease = TakeWord(text);
-    return text.empty() && ParseNumber(time, key.time) && ParseNumber(value, key.value) &&
-           (ease.empty() || EnumFrom(ease, key.ease));
-}
-std::string TextForm<FigureKey>::Print(const FigureKey& key) {
-    return fmt::format("{} {} {}", key.time, key.value, EnumName(key.ease));
-}
 
 bool TextForm<FigurePicture>::Parse(std::string_view text, FigurePicture& key) {
     const std::string_view time = TakeWord(text);

@@ -7,7 +7,7 @@
 
 #include "core/Color.h"
 #include "core/Reflect.h"
-#include "motion/Easing.h"
+#include "motion/Keys.h"
 
 // Drawn figures that move: pictures on bones, and animations that bend the bones and change the pictures. One file
 // holds a figure:
@@ -32,11 +32,6 @@
 // Every picture covers the whole drawing, so at rest the parts simply lie on top of each other.
 namespace engine {
 
-// "1.5 -3" or "1.5 -3 outBack": a value at a time, and how the way to it goes.
-struct FigureKey {
-    float time = 0, value = 0;
-    Ease ease = Ease::InOutSine;
-};
 // "2 smile": another picture from then on; "-" shows none.
 struct FigurePicture {
     float time = 0;
@@ -46,11 +41,6 @@ struct FigurePicture {
 struct FigureColor {
     float time = 0;
     Color color;
-};
-template <>
-struct TextForm<FigureKey> {
-    static bool Parse(std::string_view text, FigureKey& key);
-    static std::string Print(const FigureKey& key);
 };
 template <>
 struct TextForm<FigurePicture> {
@@ -81,7 +71,7 @@ struct FigureAnimation {
     // Against the rest: shifts in units of the drawing, degrees clockwise, factors of the size.
     struct Bone {
         std::string name;
-        std::vector<FigureKey> x, y, turn, scaleX, scaleY;
+        std::vector<Key> x, y, turn, scaleX, scaleY;
         DESCRIBE(Bone, Record, name, x, y, turn, scaleX, scaleY)
     };
     struct Part {
