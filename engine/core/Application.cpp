@@ -2,11 +2,15 @@
 
 #include <chrono>
 #include <stdexcept>
+#include <thread>
+
+#include "core/Log.h"
 
 namespace engine {
 
 namespace {
 Application* current = nullptr;
+std::thread::id mainThread;
 
 class SystemTime final : public TimeSource {
 public:
@@ -24,7 +28,10 @@ TimeSource& SystemClock() {
 
 Application::Application(TimeSource* time)
     : clocks((current ? throw std::logic_error("one application at a time") : current = this, time ? *time : SystemClock())),
-      tasks(clocks), scenes(*this) {}
+      tasks(clocks), scenes(*this) {
+    mainThread = std::this_thread::get_id();
+    Log::SetThreshold(Severity::Verbose);
+}
 
 Application::~Application() {
     Quit();
@@ -40,6 +47,7 @@ Application& Application::Current() {
     return *current;
 }
 bool Application::Exists() { return current != nullptr; }
+bool Application::OnMainThread() { return !current || mainThread == std::this_thread::get_id(); }
 
 void Application::Post(std::function<void()> call) {
     const std::lock_guard lock(postLock);

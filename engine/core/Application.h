@@ -24,6 +24,8 @@ public:
     ~Application() override;
     static Application& Current();
     static bool Exists();
+    // Whether the caller is on the thread that made the application; true when there is none.
+    static bool OnMainThread();
 
     Clocks clocks;
     Tasks tasks;

@@ -4,14 +4,16 @@
 
 namespace engine {
 
-void ReportListenerError() noexcept {
+std::string CaughtError() {
     try {
         throw;
     } catch (const std::exception& error) {
-        Log::Error("[Engine] a call failed: {}", error.what());
+        return error.what();
     } catch (...) {
-        Log::Error("[Engine] a call failed with an unknown error");
+        return "unknown error";
     }
 }
+
+void ReportListenerError() noexcept { Log::Error("[Engine] a call failed: {}", CaughtError()); }
 
 }  // namespace engine

@@ -2,6 +2,7 @@
 #include <cstring>
 #include <functional>
 #include <memory>
+#include <string>
 #include <vector>
 
 #include "core/Ref.h"
@@ -54,6 +55,8 @@ private:
 
 // Reports what a listener threw; a broken listener never stops the others.
 void ReportListenerError() noexcept;
+// What the exception that is being handled says.
+std::string CaughtError();
 
 // Calls its listeners in order of subscription. They may add, remove and raise while it runs: a raise goes over
 // the listeners as they were when it began.
@@ -89,13 +92,16 @@ public:
         return live;
     }
 
-    void operator()(Arguments... arguments) {
+    void operator()(Arguments... arguments) { Raise(ReportListenerError, arguments...); }
+    // `failed` is called for each listener that throws, while its exception is being handled.
+    template <class Failed>
+    void Raise(const Failed& failed, Arguments... arguments) {
         if (!listeners) return;
         auto snapshot = listeners;
         bool dead = false;
         for (const auto& listener : *snapshot) {
             if (!listener.Live()) { dead = true; continue; }
-            try { listener(arguments...); } catch (...) { ReportListenerError(); }
+            try { listener(arguments...); } catch (...) { failed(); }
         }
         snapshot.reset();
         if (dead) std::erase_if(Own(), [](const Listener& listener) { return !listener.Live(); });

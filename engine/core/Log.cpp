@@ -21,6 +21,7 @@ struct Shared {
     std::mutex mutex;
     std::shared_ptr<const Sinks> sinks = std::make_shared<Sinks>();  // replaced, never changed
     std::atomic<int> captures = 0;
+    std::atomic<Severity> threshold = Severity::Verbose;
 };
 
 Shared& State() {
@@ -49,7 +50,16 @@ void Print(Severity severity, std::string_view text) {
 
 }  // namespace
 
+void Log::SetThreshold(Severity least) {
+    State().threshold = least;
+}
+
+Severity Log::Threshold() {
+    return State().threshold;
+}
+
 void Log::Write(Severity severity, std::string_view text) {
+    if (severity < State().threshold) return;
     if (severity > Severity::Verbose && (State().captures == 0 || InsideSink())) Print(severity, text);
     if (InsideSink()) return;
     InsideSink() = true;
@@ -69,7 +79,7 @@ void Log::Write(Severity severity, std::string_view text) {
 }
 
 void Log::WriteFormatted(Severity severity, fmt::string_view format, fmt::format_args arguments) {
-    Write(severity, fmt::vformat(format, arguments));
+    if (severity >= State().threshold) Write(severity, fmt::vformat(format, arguments));
 }
 
 LogSink::LogSink(Function function) : entry(std::make_shared<Entry>()) {

@@ -16,9 +16,13 @@
 // game or the server are never used as a format.
 namespace engine {
 
-enum class Severity : uint8_t { Verbose, Info, Warning, Error };
+enum class Severity : uint8_t { Verbose, Info, Warning, Error, Off };
 
 namespace Log {
+
+// Lines below it are dropped before they are formatted, for everybody. `Off` drops all; no line has that severity.
+void SetThreshold(Severity least);
+Severity Threshold();
 
 void Write(Severity severity, std::string_view text);
 void WriteFormatted(Severity severity, fmt::string_view format, fmt::format_args arguments);

@@ -19,10 +19,14 @@ const Method* TypeInfo::FindMethod(std::string_view name) const {
     return nullptr;
 }
 
-std::string_view ShortName(std::string_view function) {
+std::string_view FullName(std::string_view function) {
     // "… NameOf() [with T = MainGame::UserData; std::string_view = …]"
     function.remove_prefix(function.find("T = ") + 4);
-    function = function.substr(0, function.find_first_of(";]"));
+    return function.substr(0, function.find_first_of(";]"));
+}
+
+std::string_view ShortName(std::string_view function) {
+    function = FullName(function);
     const size_t arguments = function.find('<');
     const size_t scope = function.substr(0, arguments).rfind("::");
     return scope == std::string_view::npos ? function : function.substr(scope + 2);

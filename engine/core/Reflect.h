@@ -129,7 +129,9 @@ template <class T> const ValueType& TypeOf();
 
 // A type's name as C++ knows it, with and without its namespaces: "LoginCompletedSignal".
 std::string_view ShortName(std::string_view prettyFunction);
+std::string_view FullName(std::string_view prettyFunction);
 template <class T> std::string_view NameOf() { return ShortName(__PRETTY_FUNCTION__); }
+template <class T> std::string_view FullNameOf() { return FullName(__PRETTY_FUNCTION__); }
 
 bool ParseEnum(const ValueType& type, void* value, std::string_view text);
 std::string PrintEnum(const ValueType& type, const void* value);
