@@ -32,16 +32,16 @@ Audio::~Audio() { output.reset(); }
 bool Audio::SetOutput(std::unique_ptr<AudioOutput> wanted) {
     output = std::move(wanted);
     if (!output) return true;
-    streams = std::make_unique<StreamWorker>(!output->ByHand());
+    realTime = !output->ByHand();
+    streams = std::make_unique<StreamWorker>(realTime);
     clock.Align();
     if (!StartOutput()) output.reset();
     return output != nullptr;
 }
 
 bool Audio::StartOutput() {
-    bool byHand = output->ByHand();
-    return output->Start([this, byHand](float* out, int frames, double latency) {
-        if (byHand) streams->FillAll();
+    return output->Start([this](float* out, int frames, double latency) {
+        if (!realTime) streams->FillAll();
         int64_t first = clock.Take(frames, latency + extraLatency);
         mixer.Mix(out, frames, first);
     });
@@ -101,7 +101,7 @@ void Audio::OpenSource(Slot& slot) {
     auto stream = std::dynamic_pointer_cast<SoundStream>(slot.source);
     if (!stream) return;
     streams->Add(stream);
-    if (output->ByHand()) streams->FillAll();
+    if (!realTime) streams->FillAll();
 }
 
 bool Audio::StartIfReady(Slot& slot) {

@@ -38,6 +38,9 @@ public:
     // Without one nothing sounds, but every sound takes its time. False when it does not start.
     bool SetOutput(std::unique_ptr<AudioOutput> wanted);
 
+    // False where time is driven by hand, as in tests: then all decoding happens inside the frame that needs it.
+    bool InRealTime() const { return realTime; }
+
     // Seconds of sound since the start, as heard now: smooth, never backwards, standing still while suspended.
     // One frame sees one time.
     double Now() const { return clock.Frame() / SampleRate; }
@@ -101,7 +104,7 @@ private:
     std::deque<Retired> retired;  // sources that the mixer may still be reading
     std::atomic<double> extraLatency = 0;
     double lastAttempt = 0;
-    bool suspended = false;
+    bool suspended = false, realTime = false;
     glm::vec3 ear = {}, rightEar = {1, 0, 0};
     std::unique_ptr<AudioOutput> output;  // goes first: it reads all of the above
 };

@@ -32,6 +32,7 @@ MediaFile::MediaFile(MediaSource from, const std::atomic<bool>* cancelled) : sou
     AVDictionary* options = nullptr;
     const char* allowed = source.bytes ? "none" : source.Remote() ? "http,https,tcp,tls,httpproxy,crypto" : "file";
     av_dict_set(&options, "protocol_whitelist", allowed, 0);
+    if (source.Remote()) av_dict_set(&options, "rw_timeout", "15000000", 0);  // microseconds without a byte
     std::string url = source.address;
     if (source.bytes) {
         constexpr int BufferSize = 16 * 1024;

@@ -29,6 +29,12 @@ public:
     }
     bool Ready() override { return next > first + 1; }
 
+    // For a time in which nobody reads: what lies before `frame` is not wanted any more.
+    void Pass(int64_t frame) {
+        int64_t number = frame / BlockFrames, now = wanted;
+        while (now < number && !wanted.compare_exchange_weak(now, number)) {}
+    }
+
     // The decoder's side. The block to fill next, of BlockFrames frames from `frame` on; none while the ring is full.
     // It leaves out what the voice has passed already.
     int16_t* Vacant(int64_t& frame) {

@@ -69,9 +69,14 @@ void SoundDecoder::Convert(const AVFrame* in) {
     samples.resize(before + static_cast<size_t>(std::max(made, 0)) * channels);
 }
 
-void SoundDecoder::Restart() {
+void SoundDecoder::NextRound(double wanted) {
     avcodec_flush_buffers(codec);
     swr_free(&resampler);
+    begin = wanted;
+}
+
+void SoundDecoder::Restart(double wanted) {
+    NextRound(wanted);
     samples.clear();
     taken = 0;
     frame = 0;
@@ -103,7 +108,7 @@ void SoundReader::Seek(int64_t frame) {
     // Compressed sound needs a run-up before it is exact again.
     constexpr double RunUp = 0.1;
     file.Seek(std::max(0.0, static_cast<double>(frame) / SampleRate - RunUp));
-    decoder->Restart();
+    decoder->Restart(file.Begin());
     next = frame;
     ended = false;
 }

@@ -24,7 +24,9 @@ public:
     // left out: the ones around it keep their places.
     void Feed(const AVPacket* packet);
     // After the file was sought: forgets everything and takes the place from the next packet.
-    void Restart();
+    void Restart(double begin);
+    // After the end, to go on with the file's beginning. The samples that wait stay.
+    void NextRound(double begin);
 
     int64_t Frame() const { return frame; }  // place of the first waiting frame
     int64_t Waiting() const { return static_cast<int64_t>((samples.size() - taken) / channels); }

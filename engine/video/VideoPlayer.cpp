@@ -1,0 +1,191 @@
+#include "video/VideoPlayer.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "audio/SampleRing.h"
+#include "core/Application.h"
+#include "graphics/Texture.h"
+#include "video/Film.h"
+
+namespace engine {
+
+namespace {
+// Films that were given up while their thread was busy, such as with a slow server. Nobody waits for them.
+class EndingFilms {
+public:
+    void Add(std::unique_ptr<Film> film) {
+        film->Cancel();
+        std::erase_if(films, [](const auto& other) { return other->Done(); });
+        films.push_back(std::move(film));
+    }
+
+private:
+    std::vector<std::unique_ptr<Film>> films;
+};
+
+Audio& Sounds() { return Application::Current().Service<Audio>(); }
+}  // namespace
+
+VideoPlayer::VideoPlayer() : picture(Texture::FromBitmap(Bitmap({1, 1}, Color::Hex(0x000000)), {.opaque = true})) {}
+VideoPlayer::~VideoPlayer() = default;
+
+void VideoPlayer::SetClip(std::shared_ptr<const VideoClip> value) {
+    Stop();
+    clip = std::move(value);
+    address.clear();
+}
+
+void VideoPlayer::SetAddress(std::string value) {
+    Stop();
+    clip.reset();
+    address = std::move(value);
+}
+
+// ---- Commands ----
+
+void VideoPlayer::Prepare() {
+    if (film) return;
+    MediaSource source = clip ? clip->Source() : MediaSource{address};
+    bool threaded = Sounds().InRealTime() || source.Remote();
+    film = std::make_unique<Film>(std::move(source), threaded);
+    film->SetLoop(loop);
+    preparing = true;
+    preparedBy = Application::Current().clocks.Now(Clock::Real) + prepareLimit;
+}
+
+void VideoPlayer::Play() {
+    Prepare();
+    if (atEnd) SetTime(0);
+    playing = true;
+    paused = false;
+}
+
+void VideoPlayer::Pause() {
+    if (!playing) return;
+    if (running) Hold(Position());
+    playing = false;
+    paused = true;
+}
+
+void VideoPlayer::Stop() {
+    Hold(0);
+    if (film) Application::Current().Service<EndingFilms>().Add(std::move(film));
+    preparing = playing = paused = atEnd = false;
+    round = 0;
+}
+
+void VideoPlayer::SetTime(double seconds) {
+    if (!film) return;
+    if (Seconds() > 0) seconds = std::min(seconds, Seconds());
+    Hold(std::max(seconds, 0.0));
+    film->Seek(position);
+    atEnd = false;
+    round = 0;
+}
+
+void VideoPlayer::SetVolume(float value) { voice.SetVolume(volume = std::clamp(value, 0.0f, 1.0f)); }
+
+void VideoPlayer::SetLoop(bool value) {
+    loop = value;
+    if (film) film->SetLoop(value);
+}
+
+// ---- Readings ----
+
+double VideoPlayer::Position() const { return running ? std::max(position, Sounds().Now() - start) : position; }
+
+double VideoPlayer::Time() const {
+    double length = film ? film->Round() : 0;
+    return length > 0 && !atEnd ? std::fmod(Position(), length) : Position();
+}
+
+double VideoPlayer::Seconds() const {
+    auto about = film ? film->Opened() : std::nullopt;
+    return about ? about->seconds : clip ? clip->Seconds() : 0;
+}
+
+glm::ivec2 VideoPlayer::Size() const {
+    auto about = film ? film->Opened() : std::nullopt;
+    return about ? about->size : clip ? clip->Size() : glm::ivec2(0);
+}
+
+int VideoPlayer::SoundTracks() const {
+    auto about = film ? film->Opened() : std::nullopt;
+    return about ? about->soundTracks : 0;
+}
+
+// ---- Each frame ----
+
+void VideoPlayer::OnFirstFrame() { if (playOnStart) Play(); }
+
+void VideoPlayer::OnUpdate() {
+    if (!film) return;
+    Show();
+    if (std::string reason = film->Error(); !reason.empty()) return Fail(reason);
+    if (preparing) {
+        if (film->Ready()) {
+            preparing = false;
+            prepared();
+        } else if (Application::Current().clocks.Now(Clock::Real) > preparedBy) {
+            Fail("nothing to show after " + std::to_string(std::lround(prepareLimit)) + " s");
+        }
+        return;
+    }
+    if (running) CheckEnd();
+    else if (playing && film->Ready()) Run();
+}
+
+void VideoPlayer::Show() {
+    double now = Position();
+    while (true) {
+        if (!film->Threaded()) film->Work();
+        auto next = film->Take(now);
+        if (!next) return;
+        picture->Resize(Size());
+        picture->Write({0, 0}, Size(), next->pixels.data());
+        shownUntil = next->end;
+        film->Recycle(std::move(next->pixels));
+        if (film->Threaded()) return;
+    }
+}
+
+void VideoPlayer::Run() {
+    // The mixer is a little ahead of what is heard; this gives it the very first sample in time.
+    constexpr double Lead = 0.05;
+    double begin = Sounds().Now() + Lead;
+    start = begin - position;
+    running = true;
+    if (auto sound = film->Sound()) voice = Sounds().PlayAt(begin, std::move(sound), {.volume = volume, .from = position});
+}
+
+void VideoPlayer::Hold(double at) {
+    voice.Stop();
+    running = false;
+    position = at;
+}
+
+void VideoPlayer::CheckEnd() {
+    double now = Position();
+    if (auto sound = film->Sound()) sound->Pass(std::llround(now * SampleRate));
+    if (auto end = film->End(); end && now >= *end) {
+        Hold(*end - round * film->Round());
+        playing = false;
+        atEnd = true;
+        ended();
+        return;
+    }
+    constexpr double Patience = 0.25;
+    if (now > shownUntil + Patience && !film->Ready()) Hold(shownUntil);
+    if (double length = film->Round(); length > 0 && static_cast<int>(now / length) > round) {
+        round = static_cast<int>(now / length);
+        ended();
+    }
+}
+
+void VideoPlayer::Fail(const std::string& reason) {
+    Stop();
+    failed(reason);
+}
+
+}  // namespace engine

@@ -1,0 +1,151 @@
+#include "video/VideoPlayer.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "audio/AudioOutput.h"
+#include "audio/TestMedia.h"
+#include "graphics/TestSurface.h"
+#include "testing/Stage.h"
+
+namespace engine {
+namespace {
+
+// Two seconds, dark and silent; from the middle on bright and loud.
+TestMedia TurnsBright() {
+    return {.container = "matroska", .seconds = 2,
+            .soundCodec = "pcm_s16le", .sound = [](int64_t frame) { return frame < SampleRate ? 0.0f : 0.4f; },
+            .pictureCodec = "mpeg4", .brightness = [](int picture) { return picture < 25 ? uint8_t{30} : uint8_t{220}; }};
+}
+
+// A player whose pictures are really drawn and whose sound is really mixed, in steps of 10 ms.
+struct Cinema : testing::Test, TestSurface {
+    struct ThreadedOutput : OfflineOutput {
+        bool ByHand() const override { return false; }
+    };
+
+    Stage stage;
+    Audio& audio = stage.application.Service<Audio>();
+    Node& node = stage.Scene().AddChild("cinema");
+    VideoPlayer& player = node.Add<VideoPlayer>();
+    DrawItem item = Square(64);
+    OfflineOutput* output = nullptr;
+    std::string story;  // what the listeners heard
+    double bright = -1, loud = -1;
+
+    Cinema() {
+        Listen(std::make_unique<OfflineOutput>());
+        item.SetTexture(player.Picture());
+        player.prepared.Add({&player, [this] { story += "prepared "; }});
+        player.ended.Add({&player, [this] { story += "ended "; }});
+        player.failed.Add({&player, [this](const std::string& reason) { story += reason.empty() ? "?" : "failed "; }});
+    }
+    void Listen(std::unique_ptr<OfflineOutput> wanted) {
+        output = wanted.get();
+        audio.SetOutput(std::move(wanted));
+    }
+    bool Bright() {
+        list.Begin();
+        list.Draw(item);
+        list.End();
+        return Frame().At(32, 32).green > 128;
+    }
+    // Notes when light and sound come.
+    void Watch(double seconds) {
+        for (double end = stage.time.seconds + seconds - 1e-6; stage.time.seconds < end;) {
+            auto samples = output->Render(480);
+            for (size_t i = 0; i < samples.size() && loud < 0; i += 2)
+                if (samples[i] > 0.2f) loud = stage.time.seconds + static_cast<double>(i / 2) / SampleRate;
+            stage.Frame(0.01);
+            if (bright < 0 && Bright()) bright = stage.time.seconds;
+        }
+    }
+    void WatchUntil(const std::string& word) {
+        for (int i = 0; i < 100000 && story.find(word) == std::string::npos; ++i) Watch(0.01);
+    }
+};
+
+TEST_F(Cinema, PictureAndSoundKeepStepWhateverHappensInBetween) {
+    auto bytes = TurnsBright().Make();
+    auto clip = VideoClip::Load({"turns bright", bytes}, "turns bright");
+    EXPECT_EQ(clip->Size(), glm::ivec2(64, 48));
+    EXPECT_NEAR(clip->Seconds(), 2, 0.05);
+
+    struct Case { const char* name; std::function<void()> disturb; double delay; };
+    const Case cases[] = {
+        {"nothing", [] {}, 0},
+        {"pause", [&] { player.Pause(); Watch(0.7); EXPECT_TRUE(player.Paused()); player.Play(); }, 0.75},
+        {"suspension", [&] { stage.application.Suspend(); stage.Frame(5); stage.application.Resume(); }, 5},
+        {"seek", [&] { player.SetTime(0.1); }, 0.3},
+        {"stopped play", [&] { stage.application.clocks.SetTimeScale(0); }, 0},
+    };
+    for (bool threaded : {false, true})
+        for (const Case& now : cases) {
+            SCOPED_TRACE(std::string(now.name) + (threaded ? ", threaded" : ""));
+            if (threaded) Listen(std::make_unique<ThreadedOutput>());
+            story.clear();
+            player.SetClip(clip);
+            player.Prepare();
+            EXPECT_EQ(story, "");
+            WatchUntil("prepared");
+            EXPECT_FALSE(Bright());
+            EXPECT_EQ(player.Picture()->Size(), glm::ivec2(64, 48));
+            Watch(0.3);
+            EXPECT_EQ(player.Time(), 0);
+
+            const double begin = stage.time.seconds;
+            bright = loud = -1;
+            player.Play();
+            Watch(0.4);
+            now.disturb();
+            WatchUntil("ended");
+            EXPECT_NEAR(bright, loud, 0.045);
+            if (!threaded) {
+                EXPECT_NEAR(loud - begin, 1.05 + now.delay, 0.03);
+            }
+            EXPECT_EQ(story, "prepared ended ");
+            EXPECT_FALSE(player.Playing());
+            EXPECT_TRUE(Bright());  // the last picture stays
+        }
+}
+
+TEST_F(Cinema, BeginsAnewAfterTheEndAndRepeatsWhenAsked) {
+    player.SetClip(VideoClip::Load({"film", TurnsBright().Make()}, "film"));
+    player.Play();
+    Watch(2.3);
+    EXPECT_EQ(story, "prepared ended ");
+    EXPECT_NEAR(player.Time(), 2, 0.05);
+
+    player.SetLoop(true);
+    player.Play();
+    Watch(4.5);
+    EXPECT_EQ(story, "prepared ended ended ended ");
+    EXPECT_NEAR(player.Time(), 0.45, 0.1);
+    EXPECT_FALSE(Bright());
+    player.ShowFirstFrame();
+    node.SetActive(false);
+    Watch(3);
+    EXPECT_EQ(story, "prepared ended ended ended ");
+}
+
+TEST_F(Cinema, ADamagedFilmEndsInItsError) {
+    auto whole = TurnsBright().Make();
+    auto half = std::make_shared<std::vector<unsigned char>>(whole->begin(), whole->begin() + static_cast<long>(whole->size() / 3));
+    auto noise = std::make_shared<std::vector<unsigned char>>(20000, 'n');
+    auto silent = TestMedia{.container = "wav", .soundCodec = "pcm_s16le", .sound = [](int64_t) { return 0.0f; }}.Make();
+    const MediaSource cases[] = {{"cut off", half}, {"noise", noise}, {"only sound", silent}, {"there is no such file"}};
+    for (const MediaSource& source : cases) {
+        SCOPED_TRACE(source.address);
+        story.clear();
+        player.SetClip(std::make_shared<VideoClip>("damaged", source));
+        player.Play();
+        EXPECT_EQ(story, "");
+        Watch(3);
+        EXPECT_TRUE(story == "failed " || (story == "prepared failed " && source.bytes == half)) << story;
+        EXPECT_FALSE(player.Prepared());
+    }
+}
+
+}  // namespace
+}  // namespace engine
