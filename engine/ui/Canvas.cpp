@@ -104,6 +104,12 @@ bool InteractableAt(const Node& node) {
     return true;
 }
 
+bool LockedAt(const Node& node) {
+    for (auto* above = &node; above; above = above->Parent())
+        if (const auto* group = above->Get<CanvasGroup>(); group && group->locked) return true;
+    return false;
+}
+
 // ---- Grey
 
 GreyOut::GreyOut() = default;

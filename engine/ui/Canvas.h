@@ -65,6 +65,9 @@ public:
     bool takesHits = true;     // off: touches pass through
     bool ignoresParents = false;
     void SetInteractable(bool value);
+    // On while a screen moves, waits or lies under another: touches stop here and nobody hears of them. Unlike the
+    // flags above it changes no looks.
+    bool locked = false;
 
     void Influence(Inherited& own, Inherited& below) const override;
     DESCRIBE(CanvasGroup, Element, alpha, interactable, takesHits, ignoresParents)
@@ -124,5 +127,6 @@ private:
 
 // Whether controls on this node may be used, as far as the groups above say.
 bool InteractableAt(const Node& node);
+bool LockedAt(const Node& node);
 
 }  // namespace engine

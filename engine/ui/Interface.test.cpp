@@ -142,6 +142,9 @@ TEST_F(Touches, ClickOnlyWhatCanBeClickedAtTheEnd) {
     button.node.SetActive(true);
     EXPECT_TRUE(stage.ui.pointers.Tap(button.node));
     EXPECT_EQ(Log(), "click ") << "by code";
+    auto& group = stage["screen"].node.Add<CanvasGroup>();
+    EXPECT_EQ(press([&] { group.locked = true; }), "") << "the screen began to move";
+    EXPECT_TRUE(stage["button"].Interactable()) << "and looks as before";
 }
 
 }  // namespace

@@ -59,6 +59,7 @@ Node* Pointers::TopAt(glm::vec2 point) {
 }
 
 Node* Pointers::FindHandler(Node* from, uint8_t handled) {
+    if (!from || LockedAt(*from)) return nullptr;
     for (; from; from = from->Parent()) {
         bool handles = false;
         EachElement(*from, [&](Element& element) { handles |= element.Running() && (element.Handles() & handled); });
@@ -161,6 +162,7 @@ void Pointers::Begin(Press& press) {
     event.hit = top;
     press.hit = top;
     press.dragging = false;
+    if (top) pressed(*top);
     Hover(press, top);
     press.clicked = FindHandler(top, Element::Click);
     press.pressed = FindHandler(top, Element::Press);
