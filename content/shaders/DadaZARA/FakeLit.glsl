@@ -1,0 +1,24 @@
+// A braided cord, lit from the upper left of the screen whatever lights the scene has: plain on top, a dark band along
+// the lower right, a light line along the upper left, and a band of the braid at every step of its length.
+#include Mesh
+#property texture _BaseMap = white
+#property color _BaseColor = 1 1 1 1
+#property float _Smoothness = 0.45
+#property float _LengthTiling = 0.5
+#property color _EmissionColor = 0 0 0 1
+
+#fragment
+const vec3 Ink = vec3(0.184, 0.180, 0.302);
+
+vec4 Paint() {
+    vec4 surface = texture(_BaseMap, vec2(uv.x, uv.y * _LengthTiling)) * Multiplied(_BaseColor * color);
+    vec3 normal = normalize(gl_FrontFacing ? worldNormal : -worldNormal);
+    float sun = dot(normal, normalize(vec3(-0.55, 0.62, 0.55)));
+    float edge = max(fwidth(sun), 0.02);
+
+    vec3 shade = mix(surface.rgb, Ink * surface.a, 0.34);
+    vec3 light = mix(surface.rgb, vec3(surface.a), 0.45 + 0.3 * _Smoothness);
+    vec3 toned = mix(shade, surface.rgb, smoothstep(0.12 - edge, 0.12 + edge, sun));
+    toned = mix(toned, light, smoothstep(0.93 - edge, 0.93 + edge, sun) * step(0.2, _Smoothness));
+    return vec4(toned + _EmissionColor.rgb * surface.a, surface.a);
+}

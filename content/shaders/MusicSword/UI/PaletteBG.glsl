@@ -1,0 +1,35 @@
+// A slanting gradient of three colours with five large discs of light that wander.
+#include Interface
+#property color _GradColor0 = 0.059 0.047 0.161 1
+#property color _GradColor1 = 0.188 0.169 0.388 1
+#property color _GradColor2 = 0.141 0.141 0.243 1
+#property color _OrbColor0 = 0.024 0.839 0.627 1
+#property color _OrbColor1 = 0.067 0.541 0.698 1
+#property color _OrbColor2 = 0.012 0.325 0.643 1
+#property color _OrbColor3 = 0.027 0.231 0.298 1
+#property color _OrbColor4 = 1 0.82 0.4 1
+#property float _OrbMasterOpacity = 0.5
+#property float _GradOpacity = 0.6
+
+#fragment
+vec3 WithOrb(vec3 below, vec3 orb, vec2 place, float number) {
+    float turn = _Time * (0.05 + 0.013 * number) + number * 2.4;
+    vec2 middle = vec2(0.5 + 0.42 * sin(turn), 0.8 + 0.62 * cos(turn * 0.8 + number));
+    float radius = 0.22 + 0.05 * number;
+    float near = 1.0 - smoothstep(radius * 0.7, radius * 1.3, distance(place, middle));
+    return mix(below, orb, near * _OrbMasterOpacity);
+}
+
+vec4 Paint() {
+    vec2 place = vec2(uv.x, uv.y * 1.6);  // of a tall screen
+    float along = clamp(uv.y * 0.85 + uv.x * 0.15, 0.0, 1.0);
+    vec3 gradient = along < 0.5 ? mix(_GradColor0.rgb, _GradColor1.rgb, along * 2.0)
+                                : mix(_GradColor1.rgb, _GradColor2.rgb, along * 2.0 - 1.0);
+    vec3 sky = mix(_GradColor0.rgb * 0.5, gradient, _GradOpacity);
+    sky = WithOrb(sky, _OrbColor0.rgb, place, 0.0);
+    sky = WithOrb(sky, _OrbColor1.rgb, place, 1.0);
+    sky = WithOrb(sky, _OrbColor2.rgb, place, 2.0);
+    sky = WithOrb(sky, _OrbColor3.rgb, place, 3.0);
+    sky = WithOrb(sky, _OrbColor4.rgb, place, 4.0);
+    return Multiplied(vec4(sky * color.rgb, color.a));
+}
