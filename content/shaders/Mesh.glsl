@@ -22,7 +22,7 @@ out vec4 color;
 out vec2 uv;
 out vec3 worldPosition;
 out vec3 worldNormal;
-out vec3 worldTangent;
+out vec4 worldTangent;  // w is 0 for meshes that have none
 
 void main() {
     color = vertexColor;
@@ -32,7 +32,7 @@ void main() {
     // Normals stay upright on surfaces that are stretched.
     mat3 axes = mat3(_ObjectToWorld);
     worldNormal = mat3(cross(axes[1], axes[2]), cross(axes[2], axes[0]), cross(axes[0], axes[1])) * vertexNormal;
-    worldTangent = axes * vertexTangent.xyz;
+    worldTangent = vec4(axes * vertexTangent.xyz, vertexTangent.w);
     gl_Position = _ViewProjection * position;
 }
 
@@ -47,7 +47,7 @@ in vec4 color;
 in vec2 uv;
 in vec3 worldPosition;
 in vec3 worldNormal;
-in vec3 worldTangent;
+in vec4 worldTangent;
 out vec4 result;
 
 vec4 Paint();

@@ -77,7 +77,7 @@ void Gpu::Restart() {
     // What shaders see of values that a mesh doesn't have.
     glVertexAttrib4f(Color, 1, 1, 1, 1);
     glVertexAttrib4f(Normal, 0, 1, 0, 0);
-    glVertexAttrib4f(Tangent, 1, 0, 0, 1);
+    glVertexAttrib4f(Tangent, 1, 0, 0, 0);
 }
 
 void Gpu::DeleteDiscarded() {

@@ -14,7 +14,7 @@
 namespace engine {
 
 // One value of a vertex. Values follow one another in memory in the order in which a mesh lists them. What a mesh
-// lacks, its shader sees as white, (0, 0), an upward normal and a tangent to the right.
+// lacks, its shader sees as white, (0, 0), an upward normal and the tangent (1, 0, 0, 0).
 struct VertexValue {
     enum class Kind : uint8_t { Position, Normal, Tangent, Color, Uv };
     enum class Form : uint8_t { Float2, Float3, Float4, Bytes4 };

@@ -16,9 +16,9 @@ struct Sprite {
     glm::vec2 size{0};  // of the whole picture
     Insets trim;        // clear edges that were cut off
     bool sliced = false;
-    Insets slice;          // nine-slices: the corner sizes, from the picture's outer edge
-    Insets bleed;          // how far its shadow reaches outside of the body, which is what layouts measure
-    bool tintable = false; // white, to be coloured
+    Insets slice;           // nine-slices: the corner sizes, from the picture's outer edge
+    Insets bleed;           // how far its shadow reaches outside of the body, which is what layouts measure
+    bool tintable = false;  // white, to be coloured
 
     glm::vec2 BodySize() const { return size - glm::vec2(bleed.left + bleed.right, bleed.top + bleed.bottom); }
 };

@@ -80,10 +80,10 @@ vec4 Paint() {
     float away = length(place - cell - 0.5);
     float soft = max(_DotEdgeSoftness, fwidth(place.x));
     float radius = _DotRadius * scale;
-    float dot = scale > 0.01 ? 1.0 - smoothstep(radius - soft * 0.5, radius + soft * 0.5, away) : 0.0;
+    float disc = scale > 0.01 ? 1.0 - smoothstep(radius - soft * 0.5, radius + soft * 0.5, away) : 0.0;
     float halo = scale > 0.01 ? _GlowIntensity * (1.0 + 2.0 * light) * exp(-3.0 * away / max(radius * 2.0, 0.01)) : 0.0;
-    halo *= smoothstep(0.5, 0.35, away);  // stays in its cell
+    halo *= 1.0 - smoothstep(0.35, 0.5, away);  // stays in its cell
     vec3 shade = mix(_DotColor.rgb, vec3(1.0), min(light * 0.4, 0.8));
-    float cover = max(dot, halo) * opacity * _DotColor.a;
+    float cover = max(disc, halo) * opacity * _DotColor.a;
     return Multiplied(vec4(shade * color.rgb, color.a)) * cover;
 }

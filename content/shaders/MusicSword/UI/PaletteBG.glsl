@@ -13,10 +13,10 @@
 
 #fragment
 vec3 WithOrb(vec3 below, vec3 orb, vec2 place, float number) {
-    float turn = _Time * (0.05 + 0.013 * number) + number * 2.4;
-    vec2 middle = vec2(0.5 + 0.42 * sin(turn), 0.8 + 0.62 * cos(turn * 0.8 + number));
-    float radius = 0.22 + 0.05 * number;
-    float near = 1.0 - smoothstep(radius * 0.7, radius * 1.3, distance(place, middle));
+    float turn = number * 2.513 + _Time * 0.08;  // each two fifths of a round from the last
+    vec2 middle = vec2(0.5 + 0.45 * sin(turn), 0.8 + 0.62 * cos(turn) + 0.05 * sin(_Time * 0.3 + number));
+    float radius = 0.3 - 0.035 * number;
+    float near = 1.0 - smoothstep(radius * 0.85, radius * 1.15, distance(place, middle));
     return mix(below, orb, near * _OrbMasterOpacity);
 }
 

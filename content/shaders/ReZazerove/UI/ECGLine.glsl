@@ -39,11 +39,13 @@ vec4 Paint() {
     vec2 place = (ownPosition - _RectMin.xy) / max(_RectSize.xy, vec2(1e-3));
     vec2 pixel = max(fwidth(place), vec2(1e-5));
 
-    // The distance to a steep line is not the one straight up: look at its run over a few pixels to both sides.
+    // The distance to a steep line is not the one straight up: look at the pieces of the line on both sides. They
+    // start at fixed places, so that all pixels see the same line.
     float aspect = _RectSize.x / max(_RectSize.y, 1e-3);  // of widths in heights
+    float piece = max(_LineWidth * 0.2, pixel.y) / aspect;
     float nearest = 1e3;
-    for (int part = -4; part <= 4; ++part) {
-        float from = place.x + float(part) * _LineWidth / aspect * 0.3, to = from + _LineWidth / aspect * 0.3;
+    for (int part = -5; part <= 5; ++part) {
+        float from = (floor(place.x / piece) + float(part)) * piece, to = from + piece;
         vec2 start = vec2((from - place.x) * aspect, Trace(from) - place.y);
         vec2 run = vec2((to - place.x) * aspect, Trace(to) - place.y) - start;
         float along = clamp(-dot(start, run) / max(dot(run, run), 1e-9), 0.0, 1.0);
