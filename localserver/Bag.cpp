@@ -159,6 +159,14 @@ void Take(Player& player, const std::string& itemCode, Count quantity) {
     player.bag[InBag(itemCode)] -= quantity;
 }
 
+std::vector<Amount> ConfiguredRewards(const std::string& config) {
+    const json::value parsed = json::parse(config);
+    std::vector<Amount> rewards;
+    for (const json::value& reward : parsed.at("rewards").as_array())
+        rewards.push_back({std::string(reward.at("itemCode").as_string()), reward.at("quantity").as_int64()});
+    return rewards;
+}
+
 json::array AsRewards(const std::vector<Amount>& amounts) {
     json::array rewards;
     for (const Amount& amount : amounts) {

@@ -71,6 +71,16 @@ json::value SendOut(Call& call) {
     return View(call.world, dispatch, relation);
 }
 
+// The D that a team has ever made decides the player's rank.
+void RaiseRank(const World& world, Player& player, Count d) {
+    const Count total = player.counts["d"] += d;
+    for (const Row& rank : world.tables.Rows("RankLevels")) {
+        if (rank.Integer("DTotal") > total || rank.Integer("WorldLevel") <= player.worldLevel) continue;
+        player.worldLevel = static_cast<int>(rank.Integer("WorldLevel"));
+        player.rank = rank.Text("Code");
+    }
+}
+
 json::value Claim(Call& call) {
     Player& player = call.player;
     Relation& relation = MemberOf(call);
@@ -84,6 +94,7 @@ json::value Claim(Call& call) {
     const int d = DPerStar * relation.starLevel;
     relation.pendingD += d;
     relation.monthlyD += d;
+    RaiseRank(call.world, player, d);
     const Count wealthBefore = Owned(player, item::Wealth), pairs = Collide(player);
     json::array items, resolved;
     for (const Row& row : call.world.tables.Rows("DispatchRewards")) {

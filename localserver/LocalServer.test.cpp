@@ -1,83 +1,15 @@
-#include "localserver/LocalServer.h"
+#include "localserver/Visitor.test.h"
 
 #include <gmock/gmock.h>
-#include <gtest/gtest.h>
 
-#include <boost/asio.hpp>
-#include <boost/beast.hpp>
-#include <boost/json.hpp>
+#include <atomic>
 #include <fstream>
 #include <thread>
 
 namespace localserver {
 namespace {
 
-namespace json = boost::json;
-namespace http = boost::beast::http;
-using boost::asio::ip::tcp;
 using testing::HasSubstr;
-
-const char* const Returning = "13800000003";
-
-// A game at the other end of a real socket.
-class Visitor {
-public:
-    explicit Visitor(const LocalServer& server) : port(server.Port()) {}
-
-    json::value Ask(const std::string& method, const std::string& target, const std::string& body = "") {
-        http::request<http::string_body> request(http::string_to_verb(method), target, 11);
-        request.set(http::field::host, "127.0.0.1:" + std::to_string(port));
-        if (!token.empty()) request.set(http::field::authorization, token);
-        request.body() = body;
-        request.prepare_payload();
-        if (!stream) {
-            stream.emplace(context);
-            stream->connect({boost::asio::ip::address_v4::loopback(), port});
-        }
-        http::response<http::string_body> response;
-        boost::beast::flat_buffer buffer;
-        boost::system::error_code failure;
-        http::write(*stream, request, failure);
-        if (!failure) http::read(*stream, buffer, response, failure);
-        if (failure) {
-            stream.reset();
-            return "cut";
-        }
-        status = response.result_int();
-        text = response.body();
-        json::value answer = json::parse(text, failure);
-        return failure ? json::value(text) : answer;
-    }
-    json::value Get(const std::string& target) { return Ask("GET", target); }
-    json::value Post(const std::string& target, const std::string& body = "") { return Ask("POST", target, body); }
-
-    // The data of an answer that must be a good one.
-    json::value Data(const std::string& method, const std::string& target, const std::string& body = "") {
-        const json::value answer = Ask(method, target, body);
-        EXPECT_TRUE(answer.is_object() && answer.as_object().contains("success") && answer.at("success").as_bool())
-            << target << text;
-        return answer.as_object().contains("data") ? answer.at("data") : answer;
-    }
-
-    Visitor& Enter(const std::string& phone) {
-        const json::value answer = Post("/game/dev-login", R"({"phone":")" + phone + "\"}");
-        token = answer.at("accessToken").as_string();
-        refreshToken = answer.at("refreshToken").as_string();
-        return *this;
-    }
-
-    std::string token, refreshToken, text;
-    unsigned status = 0;
-
-private:
-    std::uint16_t port;
-    boost::asio::io_context context;
-    std::optional<boost::beast::tcp_stream> stream;
-};
-
-std::string MessageCode(const json::value& answer) {
-    return std::string(answer.at("message").at("messageCode").as_string());
-}
 
 TEST(Login, WaitsForItsOwnerAndEndsInTokensThatRenew) {
     LocalServer server({});
@@ -122,6 +54,193 @@ TEST(Login, RefusesWhoMayNotComeIn) {
     EXPECT_EQ(game.Get("/game/login/status/" + never).at("status"), "waiting");
     server.MoveClock(std::chrono::hours(1));
     EXPECT_EQ(MessageCode(game.Get("/game/login/status/" + never)), "AuthMessages.LOGIN_EXPIRED");
+}
+
+TEST(Pushes, ReachWhoeverListens) {
+    LocalServer server({});
+    server.Start();
+    Visitor game(server);
+    game.Enter(Returning);
+    Listener channel(server, game.token);
+    channel.Say(R"({"type":"heartbeat"})");
+    const json::value pong = channel.Hear("HEARTBEAT_PONG");
+    EXPECT_GT(pong.at("timestamp").as_int64(), 1'700'000'000'000);
+    EXPECT_TRUE(server.Connected(Returning));
+
+    // What a request brings about, what time brings about and what somebody sends by hand.
+    game.Data("POST", "/game/gm/task/advance", R"({"command":"main_0002"})");
+    const std::string match(game.Data("POST", "/game/scene/1/enter?clientEventId=e", "{}").at("matchId").as_string());
+    game.Data("POST", "/game/scene/minigame-cleared", R"({"matchId":")" + match + R"(","result":"win"})");
+    EXPECT_EQ(channel.Hear("TASK_PROGRESS").at("data").at("currentProgress"), 1);
+    const json::value completed = channel.Hear("TASK_COMPLETED");
+    EXPECT_GT(completed.at("headers").at("serverSeq").as_int64(), pong.at("headers").at("serverSeq").as_int64());
+    game.Data("POST", "/game/training/select", R"({"topicId":1,"videoId":1})");
+    server.MoveClock(std::chrono::minutes(11));
+    EXPECT_EQ(channel.Hear("TRAINING_VIDEO_READY").at("data").at("phase"), "video");
+    server.Push(Returning, "SYSTEM_NOTICE", R"({"title":"集市开张"})");
+    EXPECT_EQ(channel.Hear("SYSTEM_NOTICE").at("data").at("title"), "集市开张");
+
+    channel.Say("{}");
+    EXPECT_EQ(channel.Hear("CLIENT_MESSAGE_REJECTED").at("data").at("code"), "WS_UNSUPPORTED_MESSAGE");
+    server.Disconnect(Returning);
+    EXPECT_EQ(channel.Hear("nothing"), "closed");
+
+    Listener stranger(server, "nobody's token");
+    EXPECT_EQ(stranger.Hear().at("action"), "AUTH_ERROR");
+    EXPECT_EQ(stranger.Hear(), "closed");
+    EXPECT_EQ(stranger.CloseCode(), 1008);
+}
+
+TEST(Troubles, HappenAsOrdered) {
+    LocalServer server({});
+    server.Start();
+    Visitor game(server);
+    game.Enter(Returning);
+    const auto coins = [&] { return game.Data("GET", "/game/user/profile").at("coin").as_int64(); };
+    const auto worship = [&] { return game.Post("/game/rank/worship", R"({"playerId":1})"); };
+
+    server.Refuse("/game/rank/worship", "RankMessages.WORSHIP_LIMIT");
+    EXPECT_EQ(MessageCode(worship()), "RankMessages.WORSHIP_LIMIT");
+    EXPECT_EQ(coins(), 3560);
+    server.Refuse("/game/rank/worship", "busy", {.status = 500});
+    EXPECT_EQ(worship().at("detail"), "busy");
+    EXPECT_EQ(game.status, 500u);
+
+    server.Cut("/game/rank/worship");
+    EXPECT_EQ(worship(), "cut");
+    EXPECT_EQ(coins(), 3570) << "the server acted all the same";
+
+    const json::value heard = worship();
+    server.Repeat("/game/rank/worship");
+    EXPECT_EQ(worship(), heard);
+    EXPECT_EQ(coins(), 3580);
+
+    server.Delay("/game/scene/{id}/progress", std::chrono::milliseconds(150));
+    const auto begin = std::chrono::steady_clock::now();
+    game.Get("/game/scene/1/progress");
+    EXPECT_GE(std::chrono::steady_clock::now() - begin, std::chrono::milliseconds(150));
+
+    game.Post("/control/refuse", R"({"path":"/game/rank/list","messageCode":"x","times":2})");
+    EXPECT_EQ(MessageCode(game.Get("/game/rank/list")), "x");
+    EXPECT_EQ(MessageCode(game.Get("/game/rank/list")), "x");
+    game.Data("GET", "/game/rank/list");
+}
+
+TEST(Balances, HoldWhenFiftyClientsSpendAtOnce) {
+    LocalServer server({});
+    server.Start();
+    Visitor game(server);
+    game.Enter(Returning);
+    const std::string token = game.token;
+    const auto owned = [&](const char* code) {
+        for (const json::value bag = game.Data("GET", "/item/get_inventory"); const json::value& one : bag.as_array())
+            if (one.at("itemCode") == code) return one.at("quantity").as_int64();
+        return std::int64_t{0};
+    };
+    const auto lattes = owned("02101");
+
+    // 3560 coins buy 118 lattes at 30, though a thousand are asked for.
+    std::atomic<int> bought = 0, refused = 0;
+    std::vector<std::thread> clients;
+    for (int client = 0; client < 50; ++client)
+        clients.emplace_back([&] {
+            Visitor visitor(server);
+            visitor.token = token;
+            for (int request = 0; request < 20; ++request)
+                ++(visitor.Post("/shop/purchase", R"({"itemCode":"02101","quantity":1})").at("success").as_bool()
+                       ? bought
+                       : refused);
+        });
+    for (std::thread& client : clients) client.join();
+    EXPECT_EQ(bought, 118);
+    EXPECT_EQ(refused, 1000 - 118);
+    EXPECT_EQ(owned("02101"), lattes + 118);
+    EXPECT_EQ(game.Data("GET", "/game/user/profile").at("coin"), 20);
+}
+
+TEST(State, SurvivesARestart) {
+    const std::filesystem::path file = std::filesystem::path(testing::TempDir()) / "localserver-state.json";
+    std::filesystem::remove(file);
+    std::string token, match;
+    {
+        LocalServer server({.state = file});
+        server.Start();
+        Visitor game(server);
+        game.Enter(Returning);
+        token = game.token;
+        match = game.Data("POST", "/game/scene/1/enter?clientEventId=e", "{}").at("matchId").as_string();
+        server.AddAccount("13900000000", Newcomer);
+    }
+    std::ifstream stored(file);
+    const std::string text{std::istreambuf_iterator<char>(stored), {}};
+    EXPECT_THAT(text, testing::Not(HasSubstr(token))) << "tokens are kept as hashes";
+
+    LocalServer server({.state = file});
+    server.Start();
+    Visitor game(server);
+    game.token = token;
+    EXPECT_EQ(game.Data("POST", "/game/scene/1/enter?clientEventId=e", "{}").at("matchId").as_string(), match);
+    EXPECT_EQ(game.Data("GET", "/game/energy/status").at("energy"), 25);
+    EXPECT_EQ(game.Enter("13900000000").Data("GET", "/game/user/profile").at("identityCode"), "");
+}
+
+TEST(Directory, ListsEveryFileWithAnAddressThatWorks) {
+    const std::filesystem::path folder = std::filesystem::path(testing::TempDir()) / "localserver-files";
+    std::filesystem::create_directories(folder / "视频");
+    std::ofstream(folder / "视频" / "飞马 1.mp4") << "film";
+    std::ofstream(folder / "catalog.json") << "{}";
+    std::ofstream(folder.parent_path() / "secret.txt") << "secret";
+    LocalServer server({.files = folder});
+    server.Start();
+    Visitor game(server);
+    const auto list = [&] {
+        return game.Get("/game/resource/folder?channel=dev&platform=Android&version=1.0&t=1").at("data");
+    };
+    const auto fetch = [&](const json::value& url) {
+        return game.Get(std::string(url.as_string()).substr(server.Url().size()));
+    };
+
+    std::map<std::string, json::value> urls;
+    const json::value listed = list();
+    for (const json::value& file : listed.at("items").as_array())
+        urls[std::string(file.at("fileName").as_string())] = file.at("url");
+    EXPECT_EQ(urls.size(), 3u);
+    EXPECT_EQ(fetch(urls["飞马 1.mp4"]), "film");
+    EXPECT_FALSE(fetch(urls["update.json"]).at("maintenance").at("status").as_bool());
+    for (const char* path :
+         {"/files/../secret.txt", "/files/%2e%2e/secret.txt", "/files//etc/hostname", "/files/%2Fetc%2Fhostname"}) {
+        game.Get(path);
+        EXPECT_EQ(game.status, 404u) << path;
+    }
+
+    server.SetMaintenance("小镇正在打扫");
+    EXPECT_EQ(fetch(urls["update.json"]).at("maintenance").at("message"), "小镇正在打扫");
+    server.HideFile("catalog.json");
+    server.ExpireFilesAfter(std::chrono::seconds(60));
+    const json::value signedList = list();
+    EXPECT_EQ(signedList.at("count"), 2);
+    const json::value url = signedList.at("items").at(0).at("url");
+    fetch(url);
+    EXPECT_EQ(game.status, 200u);
+    server.MoveClock(std::chrono::minutes(2));
+    fetch(url);
+    EXPECT_EQ(game.status, 403u);
+}
+
+TEST(Pages, ShowWhoIsThereAndWhatHappenedWithoutSecrets) {
+    std::string log;
+    LocalServer server({.log = [&](std::string_view line) { log += line; }});
+    server.Start();
+    Visitor game(server);
+    game.Enter(Returning);
+    game.Get("/game/rank/list");
+    game.Get("/");
+    EXPECT_THAT(game.text, HasSubstr(Returning));
+    EXPECT_THAT(game.text, HasSubstr("GET /game/rank/list"));
+    EXPECT_THAT(game.text, testing::Not(HasSubstr(game.token)));
+    server.Stop();
+    EXPECT_THAT(log, HasSubstr("138****0003  GET /game/rank/list"));
+    EXPECT_THAT(log, testing::Not(testing::AnyOf(HasSubstr(Returning), HasSubstr(game.token))));
 }
 
 }  // namespace

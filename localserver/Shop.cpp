@@ -263,10 +263,9 @@ json::value ClaimAchievement(Call& call) {
     if (Claimed(call.player, id)) throw Refusal{"AchievementMessages.ALREADY_CLAIMED"};
     if (Reached(call.player, row) < row.Integer("Condition_value")) throw Refusal{"AchievementMessages.NOT_COMPLETED"};
     call.player.achievements.push_back(static_cast<int>(id));
-    std::vector<Amount> rewards;
-    for (const json::value& reward : json::parse(row.Text("Reward_config")).at("rewards").as_array())
-        rewards.push_back({std::string(reward.at("itemCode").as_string()), reward.at("quantity").as_int64()});
-    return {{"achievementId", id}, {"name", row.Text("Achievement_name")}, {"rewards", Reward(call.player, rewards)}};
+    return {{"achievementId", id},
+            {"name", row.Text("Achievement_name")},
+            {"rewards", Reward(call.player, ConfiguredRewards(row.Text("Reward_config")))}};
 }
 
 constexpr Endpoint Table[] = {

@@ -20,14 +20,6 @@ json::value ParsedText(const Row& row, std::string_view name) {
     return text.empty() ? json::value(nullptr) : json::parse(text);
 }
 
-std::vector<Amount> RewardsOf(const Row& row) {
-    std::vector<Amount> rewards;
-    const json::value config = ParsedText(row, "RewardConfig");
-    for (const json::value& reward : config.at("rewards").as_array())
-        rewards.push_back({std::string(reward.at("itemCode").as_string()), reward.at("quantity").as_int64()});
-    return rewards;
-}
-
 const Task& Open(World& world, Player& player, const Row& row) {
     Task task{++world.state.lastId, static_cast<int>(row.Integer("TemplateID")), 0, 0, world.Now()};
     if (row.Integer("CountsAll") != 0) {
@@ -73,7 +65,7 @@ json::value ClaimTask(Call& call) {
                            {"templateId", task->templateId},
                            {"taskCode", row.Text("TaskCode")},
                            {"taskName", row.Text("TaskName")},
-                           {"rewards", Reward(call.player, RewardsOf(row))},
+                           {"rewards", Reward(call.player, ConfiguredRewards(row.Text("RewardConfig")))},
                            {"nextTask", nullptr}};
     tasks.erase(task);
     if (row.Text("TaskCategory") == "main")

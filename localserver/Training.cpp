@@ -342,6 +342,10 @@ json::value SubmitQuiz(Call& call) {
     const auto questions = Questions(call.world, call.player.starLevel + 1);
     if (questions.empty() || call.Integer("starLevel") != call.player.starLevel + 1)
         throw Refusal{"StarMessages.QUIZ_OUTDATED"};
+    const Count total = static_cast<Count>(questions.size());
+    if (!Progress(call)["starQuizReady"].as_bool())
+        throw Refusal{
+            "StarMessages.QUIZ_NOT_READY", {}, {{"correctCount", 0}, {"totalCount", total}, {"reason", "not_ready"}}};
     Count correct = 0;
     for (const json::value& answer : call.values.at("answers").as_array()) {
         const auto* order = answer.is_object() ? answer.as_object().if_contains("sortOrder") : nullptr;
@@ -351,7 +355,6 @@ json::value SubmitQuiz(Call& call) {
         correct += index >= 0 && index < static_cast<Count>(questions.size()) &&
                    questions[index]->Integer("Answer") == said->as_int64();
     }
-    const Count total = static_cast<Count>(questions.size());
     if (static_cast<double>(correct) < QuizPassedFrom * static_cast<double>(total))
         throw Refusal{"StarMessages.QUIZ_FAILED",
                       {},
