@@ -230,7 +230,9 @@ private:
         if (!target.empty()) return End(std::move(transfer));
 
         if (result != CURLE_OK) {
-            answer.outcome = status == 0 ? HttpOutcome::NoConnection : HttpOutcome::BrokenBody;
+            answer.outcome = result == CURLE_OPERATION_TIMEDOUT ? HttpOutcome::OutOfTime
+                             : status == 0                      ? HttpOutcome::NoConnection
+                                                                : HttpOutcome::BrokenBody;
             answer.error = transfer->tooLarge
                                ? "the answer is larger than " + std::to_string(transfer->request.maxBytes) + " bytes"
                            : transfer->error[0] != 0 ? transfer->error

@@ -27,7 +27,8 @@ struct HttpRequest {
 enum class HttpOutcome {
     Success,       // a whole answer below 400
     StatusError,   // a whole answer of 400 and above, with its body
-    NoConnection,  // no answer: not reached, refused, out of time. The server may have acted all the same.
+    NoConnection,  // no answer: not reached, refused, cut. The server may have acted all the same.
+    OutOfTime,     // one of the limits has passed; no less uncertain
     BrokenBody,    // an answer began, but was cut, too large or could not be decoded
 };
 

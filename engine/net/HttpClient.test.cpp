@@ -124,7 +124,7 @@ TEST(HttpClient, EndsWhatTakesTooLongAndWhatIsAborted) {
     });
     HttpClient client;
     HttpAnswer late = Fetch(client, {.url = server.Address("http"), .totalSeconds = 0.1});
-    EXPECT_EQ(late.outcome, HttpOutcome::BrokenBody);
+    EXPECT_EQ(late.outcome, HttpOutcome::OutOfTime);
 
     bool called = false;
     HttpClient::Id id = client.Send({.url = server.Address("http")}, [&](HttpAnswer) { called = true; });

@@ -72,8 +72,8 @@ public:
     virtual void Send(std::string text) = 0;
     virtual void CloseSocket() = 0;
 
-    void End(WebSocketEvent::Reason reason, std::string text) {
-        Report({WebSocketEvent::Kind::Closed, std::move(text), reason});
+    void End(WebSocketEvent::Reason reason, std::string text, int httpStatus = 0) {
+        Report({.text = std::move(text), .reason = reason, .httpStatus = httpStatus});
         Abandon();
     }
 
@@ -201,7 +201,8 @@ private:
     void EndWith(boost::system::error_code error, unsigned status) {
         bool isDeclined = error == beast::websocket::error::upgrade_declined;
         End(WebSocketEvent::Reason::Failed,
-            isDeclined ? "the server answered with HTTP status " + std::to_string(status) : error.message());
+            isDeclined ? "the server answered with HTTP status " + std::to_string(status) : error.message(),
+            isDeclined ? static_cast<int>(status) : 0);
     }
 
     // The stream goes on to answer the close frame and waits for the server to hang up; the game need not.

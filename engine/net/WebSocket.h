@@ -30,6 +30,7 @@ struct WebSocketEvent {
     std::string text;  // the message, the server's close description, or what failed
     Reason reason = Reason::Failed;
     std::optional<int> closeCode;  // with ServerClosed
+    int httpStatus = 0;            // with Failed: the answer that refused the handshake
 };
 
 // One connection, from the attempt to its end; a new attempt is a new object, so nothing of an old one can reach it.

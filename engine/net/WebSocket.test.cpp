@@ -120,6 +120,7 @@ TEST(WebSocket, EndsOnceWhateverGoesWrong) {
         EXPECT_NE(end.text.find(each.text), end.text.npos) << each.name << ": " << end.text;
         EXPECT_EQ(end.closeCode, each.reason == Reason::ServerClosed ? std::optional<int>(1005) : std::nullopt)
             << each.name;
+        EXPECT_EQ(end.httpStatus, each.text == "401" ? 401 : 0) << each.name;
         EXPECT_FALSE(socket->Next()) << each.name;
     }
 }

@@ -1,0 +1,30 @@
+#include "net/Network.h"
+
+#include "core/Application.h"
+
+namespace engine {
+
+Network::Network() {
+    Application::Current().phases.input.Add({this, &Network::Pump});
+}
+
+TaskOf<HttpAnswer> Fetch(HttpRequest request) {
+    struct Exchange {
+        HttpClient& client;
+        HttpClient::Id id = 0;
+        std::optional<HttpAnswer> answer;
+        ~Exchange() { client.Abort(id); }
+    } exchange{Application::Current().Service<Network>().http};
+
+    // The application's clock counts, not the client's: a phone that wakes up finds its answer, not a time-out.
+    double limit = std::exchange(request.totalSeconds, 0);
+    std::string url = request.url;
+    exchange.id =
+        exchange.client.Send(std::move(request), [&](HttpAnswer answer) { exchange.answer = std::move(answer); });
+    bool inTime = co_await Until([&] { return exchange.answer.has_value(); }, limit, Clock::Real);
+    if (!inTime)
+        co_return HttpAnswer{.outcome = HttpOutcome::OutOfTime, .error = "no answer in time", .url = std::move(url)};
+    co_return std::move(*exchange.answer);
+}
+
+}  // namespace engine

@@ -1,0 +1,28 @@
+#pragma once
+#include "core/Ref.h"
+#include "core/Task.h"
+#include "net/HttpClient.h"
+#include "net/WebSocket.h"
+
+namespace engine {
+
+// The application's way out, shared by everybody: Application::Current().Service<Network>().
+// What has arrived is handed out at the start of each frame.
+class Network : public Object {
+public:
+    Network();
+
+    HttpClient http;
+    WebSocketClient sockets;
+
+private:
+    void Pump() { http.Pump(); }
+};
+
+// One request to its end. `totalSeconds` runs on the application's real clock. A task that is stopped meanwhile
+// aborts its request.
+//
+//     HttpAnswer answer = co_await Fetch({.url = address, .redirects = 3});
+TaskOf<HttpAnswer> Fetch(HttpRequest request);
+
+}  // namespace engine
