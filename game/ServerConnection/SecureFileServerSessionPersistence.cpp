@@ -1,0 +1,148 @@
+#include "ServerConnection/SecureFileServerSessionPersistence.h"
+
+#include "ReZazerove/LocalStorage.h"
+#include "core/Json.h"
+#include "core/Log.h"
+#include "core/Unicode.h"
+#include "crypto/Crypto.h"
+#include "storage/Files.h"
+
+namespace ReZazerove {
+namespace {
+
+constexpr int32_t EnvelopeVersion = 1;
+constexpr std::string_view Purpose = "ReZazerove.ServerSession.SecureFile.v1";
+constexpr std::string_view ByteOrderMark = "\xEF\xBB\xBF";
+
+// All texts are Base64. The seal covers the others exactly as they are stored.
+struct SealedText {
+    int32_t version = EnvelopeVersion;
+    std::string salt, iv, cipherText, hmac;
+    std::string Authenticated() const { return std::to_string(version) + "." + salt + "." + iv + "." + cipherText; }
+    DESCRIBE(SealedText, Record, version, salt, iv, cipherText, hmac)
+};
+
+struct Keys {
+    std::string encryption, seal;
+};
+
+Keys DeriveKeys(std::string_view keyMaterial, std::string_view salt) {
+    std::string bytes = crypto::Pbkdf2Sha256(keyMaterial, salt, 20000, 64);
+    return {bytes.substr(0, 32), bytes.substr(32)};
+}
+
+}  // namespace
+
+SealedFile::SealedFile(Files& files, std::string name, std::string purpose, DeviceIdentity device)
+    : files(files), name(std::move(name)), keyMaterial(std::move(purpose)) {
+    const std::string& application = device.applicationId.empty() ? device.productName : device.applicationId;
+    for (const std::string& part : {application, device.companyName, device.productName, device.deviceId})
+        keyMaterial += "|" + part;
+}
+
+std::optional<std::string> SealedFile::Read(bool* isBroken) const {
+    if (!files.Exists(name)) return std::nullopt;
+    std::optional<std::string> content = files.Read(name);
+    std::string_view text = content ? std::string_view(*content) : std::string_view();
+    if (text.starts_with(ByteOrderMark)) text.remove_prefix(ByteOrderMark.size());
+
+    SealedText file;
+    std::string problem;
+    bool isReadable = ReadJsonText(text, file, problem);
+    std::optional<std::string> salt = crypto::FromBase64(file.salt), iv = crypto::FromBase64(file.iv);
+    std::optional<std::string> cipherText = crypto::FromBase64(file.cipherText), seal = crypto::FromBase64(file.hmac);
+    isReadable = isReadable && salt && iv && cipherText && seal;
+    if (isBroken) *isBroken = !isReadable;
+    if (!isReadable || file.version != EnvelopeVersion || iv->size() != 16) return std::nullopt;
+
+    Keys keys = DeriveKeys(keyMaterial, *salt);
+    if (!crypto::SameBytes(crypto::HmacSha256(keys.seal, file.Authenticated()), *seal)) return std::nullopt;
+    return crypto::DecryptAes256(keys.encryption, *iv, *cipherText);
+}
+
+bool SealedFile::Write(std::string_view text) {
+    std::string salt = crypto::RandomBytes(16), iv = crypto::RandomBytes(16);
+    Keys keys = DeriveKeys(keyMaterial, salt);
+    SealedText file{.salt = crypto::Base64(salt),
+                    .iv = crypto::Base64(iv),
+                    .cipherText = crypto::Base64(crypto::EncryptAes256(keys.encryption, iv, text))};
+    file.hmac = crypto::Base64(crypto::HmacSha256(keys.seal, file.Authenticated()));
+    return files.Write(name, std::string(ByteOrderMark) + WriteJson(file).Print());
+}
+
+bool SealedFile::Delete() {
+    return files.Delete(name);
+}
+bool SealedFile::Exists() const {
+    return files.Exists(name);
+}
+
+SecureFileServerSessionPersistence::SecureFileServerSessionPersistence(Files& files, DeviceIdentity device,
+                                                                       ILocalStorage* older)
+    : files(files), device(std::move(device)), older(older) {}
+
+SealedFile SecureFileServerSessionPersistence::FileOf(std::string_view key) const {
+    std::string purpose = std::string(Purpose) + "|" + std::string(key);
+    return {files, std::string(Folder) + "/" + crypto::Hex(crypto::Sha256(purpose)) + ".session", purpose, device};
+}
+
+std::optional<ServerSessionState> SecureFileServerSessionPersistence::TryLoad(std::string_view key) {
+    SealedFile file = FileOf(key);
+    if (!file.Exists()) return TryLoadFromLegacy(key);
+    bool isBroken = false;
+    std::optional<std::string> text = file.Read(&isBroken);
+    ServerSessionState session;
+    std::string problem;
+    isBroken = isBroken || (text && !ReadJsonText(*text, session, problem));
+    if (isBroken) Log::Warning("读取安全 SessionState 失败，将重新走登录流程");
+    if (session.IsEmpty()) return std::nullopt;
+    session.rawPayloadJson.clear();
+    return session;
+}
+
+bool SecureFileServerSessionPersistence::TrySave(std::string_view key, const ServerSessionState& session) {
+    if (session.refreshToken.empty()) {
+        Clear(key);
+        return true;
+    }
+    ServerSessionState kept{.refreshToken = session.refreshToken,
+                            .refreshExpireAt = session.refreshExpireAt,
+                            .phone = session.phone,
+                            .nickname = session.nickname};
+    return FileOf(key).Write(WriteJson(kept).Print());
+}
+
+void SecureFileServerSessionPersistence::Save(std::string_view key, const ServerSessionState& session) {
+    if (!TrySave(key, session)) Log::Warning("保存安全 SessionState 失败");
+}
+
+void SecureFileServerSessionPersistence::Clear(std::string_view key) {
+    if (!FileOf(key).Delete()) Log::Warning("清理安全 SessionState 失败");
+    ClearLegacy(key);
+}
+
+std::optional<ServerSessionState> SecureFileServerSessionPersistence::TryLoadFromLegacy(std::string_view key) {
+    if (!older) return std::nullopt;
+    std::shared_ptr<Json> entry = older->GetData<Json>(key, std::make_shared<Json>(), StorageSpace::LocalData);
+    if (!entry || !entry->HasValue()) return std::nullopt;
+    ServerSessionState session;
+    std::string problem;
+    // The very first versions kept another record here, which never had a refresh token.
+    if (!ReadJson(*entry, session, problem) || IsBlank(session.refreshToken)) {
+        ClearLegacy(key);
+        Log::Info("旧版本地登录态不含 refreshToken，已清理旧持久化数据");
+        return std::nullopt;
+    }
+    if (TrySave(key, session)) {
+        ClearLegacy(key);
+        Log::Info("已将旧版本地 SessionState 迁移到安全存储");
+    }
+    return session;
+}
+
+void SecureFileServerSessionPersistence::ClearLegacy(std::string_view key) {
+    if (!older) return;
+    older->SaveData<Json>(key, nullptr, StorageSpace::LocalData);
+}
+
+}  // namespace ReZazerove

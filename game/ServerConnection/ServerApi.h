@@ -1,0 +1,120 @@
+#pragma once
+#include <initializer_list>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "ServerConnection/ServerRequestExecutor.h"
+#include "core/Json.h"
+
+// How an operation of the game server is written down: one line that names what differs.
+//
+//     ServerTask<MailUpdatedModel> MailServerApi::ReadMails(std::vector<int64_t> mailIds) const {
+//         return Post(endpoints->mailRead, MailIdsRequest{mailIds}).Needs(!mailIds.empty(), "mailIds 不能为空");
+//     }
+//
+// and how it is used:
+//
+//     auto read = co_await hub.mail.ReadMails(ids);
+//     if (!read) co_return Toast(read.errorMessage);
+//     unread -= read.data->updated;
+//
+// An operation is a cold task: nothing happens until it is awaited or started. It ends exactly once, with an outcome.
+// Awaiting it from a screen's task ends it with the screen; what must be finished is started on the application.
+namespace ReZazerove {
+
+template <class T>
+using ServerTask = TaskOf<RequestResult<T>>;
+
+// For operations whose answer holds nothing of interest.
+struct NoData {
+    DESCRIBE(NoData, Record)
+};
+
+// A number or text in a path or query; an optional without a value is left out of a query.
+class UrlValue {
+public:
+    UrlValue(std::integral auto number) : text(std::to_string(number)) {}
+    UrlValue(std::string_view text) : text(text) {}
+    UrlValue(const std::string& text) : text(text) {}
+    UrlValue(const char* text) : text(text) {}
+    template <class T>
+    UrlValue(const std::optional<T>& value) {
+        if (value) text = UrlValue(*value).text;
+    }
+    bool HasValue() const { return text.has_value(); }
+    std::string Escaped() const;
+
+private:
+    std::optional<std::string> text;
+};
+
+// "?page_num=1&page_size=20"; empty when nothing has a value.
+std::string Query(std::initializer_list<std::pair<std::string_view, UrlValue>> values);
+// Fills {0}, {1} … of an endpoint. The values cannot leave their place in the path.
+std::string Path(std::string_view endpoint, std::initializer_list<UrlValue> values);
+
+// A request that is written down, but not yet sent.
+class ServerCall {
+public:
+    ServerCall(ServerRequestExecutor& executor, ServerRequestExecutor::Request request)
+        : executor(&executor), request(std::move(request)) {}
+
+    // Checks are made in this order when the task runs. The first that fails ends it with this message, and nothing is
+    // sent.
+    ServerCall&& Needs(bool holds, std::string_view otherwise) && {
+        if (!holds && refusal.empty()) refusal = otherwise;
+        return std::move(*this);
+    }
+
+    // The type of the answer comes from the operation's own declaration.
+    template <class T>
+    operator ServerTask<T>() && {
+        return Run<T>(std::move(*this));
+    }
+
+private:
+    template <class T>
+    static ServerTask<T> Run(ServerCall call) {
+        RequestResult<T> result;
+        co_await call.Send(result, TypeOf<std::optional<T>>(), &result.data, result.msg);
+        co_return result;
+    }
+    Task Send(ServerRequestContext& result, const ValueType& type, void* data, std::string& msg);
+
+    ServerRequestExecutor* executor;
+    ServerRequestExecutor::Request request;
+    std::string refusal;
+};
+
+struct GameServerEndpoints;
+
+// Base of the domains' APIs. They hold nothing but the way to the server, so that one can be made wherever it is needed
+// and may end before its tasks do.
+class ServerApi {
+public:
+    ServerApi(ServerRequestExecutor& executor, std::shared_ptr<const GameServerEndpoints> endpoints)
+        : endpoints(std::move(endpoints)), executor(&executor) {}
+
+protected:
+    ServerCall Get(std::string endpoint, std::string query = "") const;
+    ServerCall Post(std::string endpoint, std::string query = "") const;  // without a body
+    template <class Body>
+    requires requires { Body::StaticType(); }
+    ServerCall Post(std::string endpoint, const Body& body, std::string query = "") const {
+        return PostJson(std::move(endpoint), WriteJson(body), std::move(query));
+    }
+    ServerCall PostJson(std::string endpoint, const Json& body, std::string query = "") const;
+
+    std::shared_ptr<const GameServerEndpoints> endpoints;
+
+private:
+    ServerRequestExecutor* executor;
+};
+
+// A body of any shape: an object as it is, nothing as {}, anything else as {"payload":…}.
+Json RawJsonRequestBody(const Json& payload);
+
+}  // namespace ReZazerove

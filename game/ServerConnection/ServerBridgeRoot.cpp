@@ -1,0 +1,18 @@
+#include "ServerConnection/ServerBridgeRoot.h"
+
+#include "core/Log.h"
+
+namespace ReZazerove {
+
+ServerBridgeRoot::ServerBridgeRoot(ServerURLProfileSO serverUrl, std::shared_ptr<IServerAuthProvider> authProvider,
+                                   std::shared_ptr<IServerSessionPersistence> sessionPersistence)
+    : session(http, std::move(serverUrl), std::move(authProvider), std::move(sessionPersistence)) {
+    const ServerURLProfileSO& profile = session.ServerUrlEndPoint();
+    signer.Configure(profile.requestSignatureEnabled, profile.requestSignatureSecret);
+    if (profile.httpUrl.empty()) Log::Error("ServerBridgeRoot: 未配置 ServerURL，将使用空配置初始化");
+    std::string push = longConnection.EffectiveConnectUrl();
+    Log::Info("[ServerBridgeRoot] 当前服务器: \n  http={}\n  ws={}\n  signature={}", profile.httpUrl,
+              push.empty() ? "<未配置>" : push, profile.requestSignatureEnabled ? "True" : "False");
+}
+
+}  // namespace ReZazerove

@@ -1,0 +1,27 @@
+#pragma once
+#include <memory>
+
+#include "ServerConnection/LongConnectionService.h"
+#include "ServerConnection/RequestSigner.h"
+#include "ServerConnection/ServerRequestExecutor.h"
+#include "ServerConnection/ServerSessionService.h"
+
+namespace ReZazerove {
+
+// The whole connection to one server, put together. The composition root makes one and registers it.
+class ServerBridgeRoot {
+public:
+    ServerBridgeRoot(ServerURLProfileSO serverUrl, std::shared_ptr<IServerAuthProvider> authProvider,
+                     std::shared_ptr<IServerSessionPersistence> sessionPersistence);
+
+private:
+    RequestSigner signer;
+
+public:
+    HTTPManager http{signer};
+    ServerSessionService session;
+    ServerRequestExecutor executor{http, session};
+    LongConnectionService longConnection{session, signer};
+};
+
+}  // namespace ReZazerove
