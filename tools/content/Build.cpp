@@ -9,8 +9,10 @@ namespace content {
 
 void Build(const std::filesystem::path& content, const std::filesystem::path& package) {
     Studio studio(content / "art", content / "tokens.xml");
-    std::vector<Job> jobs = TextureJobs(studio, content / "art");
-    for (auto& more : {SoundJobs(content), TextJobs(content), FontJobs(content)}) jobs.insert(jobs.end(), more.begin(), more.end());
+    std::vector<Job> jobs = FilmJobs(content);  // they take longest, so they start first
+    for (auto& more : {TextureJobs(studio, content / "art"), SoundJobs(content), TextJobs(content), FontJobs(content)}) {
+        jobs.insert(jobs.end(), more.begin(), more.end());
+    }
 
     std::filesystem::path workshop = package;
     workshop += "-workshop";

@@ -112,10 +112,6 @@ MediaFile::MediaFile(const std::filesystem::path& file, const Picture* size) : p
         av_dict_set(&options, "crf", "23", 0);
         av_dict_set(&options, "profile", "main", 0);
         parts->picture->Open(options);
-        parts->colours = sws_getContext(size->width, size->height, AV_PIX_FMT_BGRA, size->width, size->height,
-                                        AV_PIX_FMT_YUV420P, SWS_BICUBIC | SWS_ACCURATE_RND, nullptr, nullptr, nullptr);
-        const int* table = sws_getCoefficients(SWS_CS_ITU709);
-        sws_setColorspaceDetails(parts->colours, table, 1, table, 0, 0, 1 << 16, 1 << 16);
     }
     parts->sound = std::make_unique<Track>(parts->container, size ? "aac" : "libvorbis");
     AVCodecContext& audio = *parts->sound->context;
@@ -166,9 +162,15 @@ void MediaFile::AddFrame(const Image& image) {
     const int64_t next = frame.buf[0] ? frame.pts + 1 : 0;
     av_frame_unref(&frame);
     frame.format = AV_PIX_FMT_YUV420P;
-    frame.width = image.width;
-    frame.height = image.height;
+    frame.width = track.context->width;
+    frame.height = track.context->height;
     Check(av_frame_get_buffer(&frame, 0), "a picture");
+    if (!parts->colours) {
+        parts->colours = sws_getContext(image.width, image.height, AV_PIX_FMT_BGRA, frame.width, frame.height,
+                                        AV_PIX_FMT_YUV420P, SWS_AREA | SWS_ACCURATE_RND, nullptr, nullptr, nullptr);
+        const int* table = sws_getCoefficients(SWS_CS_ITU709);
+        sws_setColorspaceDetails(parts->colours, table, 1, table, 0, 0, 1 << 16, 1 << 16);
+    }
     const auto* pixels = reinterpret_cast<const uint8_t*>(image.pixels.data());
     const int stride = image.width * 4;
     sws_scale(parts->colours, &pixels, &stride, 0, image.height, frame.data, frame.linesize);

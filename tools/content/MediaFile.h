@@ -20,7 +20,7 @@ public:
     ~MediaFile();
 
     void AddSound(const Sound& sound);
-    void AddFrame(const Image& image);
+    void AddFrame(const Image& image);  // of any size
     void Close();
 
 private:

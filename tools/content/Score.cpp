@@ -7,8 +7,6 @@
 #include <map>
 #include <random>
 
-#include "contentbuild/Source.h"
-
 namespace content {
 namespace {
 
@@ -35,12 +33,12 @@ std::vector<std::string> Split(const std::string& text, char by) {
 // Reads the words of one voice and puts notes on the time line.
 class Reader {
 public:
-    Reader(const Document& file, double tempo, double bar)
-        : file(file), beat(60 / tempo), bar(bar), hand(unsigned(file.Root().offset_debug() + 1)) {
-        for (const pugi::xml_node chord : file.Root().children("chord")) {
+    Reader(const Document& file, pugi::xml_node score)
+        : file(file), beat(60 / file.Number(score, "tempo", 60)), bar(file.Number(score, "beats", 4)) {
+        for (const pugi::xml_node chord : score.children("chord")) {
             chords[file.Text(chord, "name")] = Words(file.Text(chord, "notes"));
         }
-        for (const pugi::xml_node phrase : file.Root().children("phrase")) {
+        for (const pugi::xml_node phrase : score.children("phrase")) {
             phrases[file.Text(phrase, "name")] = phrase.text().get();
         }
     }
@@ -134,19 +132,17 @@ private:
 
 }  // namespace
 
-Score ReadScore(const std::filesystem::path& path) {
+Score ReadScore(const Document& file, pugi::xml_node root) {
     static const std::map<std::string, Instrument> instruments = {{"pluck", Instrument::Pluck},
                                                                   {"bell", Instrument::Bell},
                                                                   {"wood", Instrument::Wood},
                                                                   {"brush", Instrument::Brush},
                                                                   {"pad", Instrument::Pad}};
-    const Document file(path);
-    const pugi::xml_node root = file.Root();
     Score score;
     score.loop = root.attribute("loop").as_bool();
     score.room = file.Number(root, "room", 0);
     score.peak = file.Number(root, "peak", -6);
-    Reader reader(file, file.Number(root, "tempo", 60), file.Number(root, "beats", 4));
+    Reader reader(file, root);
     for (const pugi::xml_node voice : root.children("voice")) {
         const auto instrument = instruments.find(file.Text(voice, "play"));
         if (instrument == instruments.end()) file.Fail(voice, "play is none of pluck, bell, wood, brush and pad");

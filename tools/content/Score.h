@@ -1,8 +1,8 @@
 #pragma once
 
-#include <filesystem>
-#include <string>
 #include <vector>
+
+#include "contentbuild/Source.h"
 
 namespace content {
 
@@ -24,7 +24,7 @@ struct Part {
     std::vector<Note> notes;
 };
 
-// A sound or a piece of music, as content/sounds/*.xml writes it:
+// A sound or a piece of music, as the files below content/sounds write it:
 //
 //     <score tempo="96" beats="4" loop="yes" room=".2" peak="-3">
 //       <chord name="G" notes="G2 D3 B3 D4 G4"/>
@@ -45,6 +45,6 @@ struct Score {
     std::vector<Part> parts;
 };
 
-Score ReadScore(const std::filesystem::path& file);
+Score ReadScore(const Document& file, pugi::xml_node score);
 
 }  // namespace content

@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <sstream>
 
 namespace content {
@@ -32,6 +33,7 @@ struct Studio::Sheet {
     int instances = 0;       // makes ids unique, so that the same part can stand in it twice
     int depth = 0;           // of parts within parts
     bool usesOwnColour = false, usesOthers = false;
+    double seconds = std::numeric_limits<double>::infinity();
 };
 
 // A file, and what its name picks in it.
@@ -121,15 +123,47 @@ Picture Studio::Compose(std::string_view name, std::string_view colour) {
     return picture;
 }
 
+std::string Studio::Compose(std::shared_ptr<const Document> film, pugi::xml_node scene, double seconds) {
+    Sheet sheet;
+    sheet.seconds = seconds;
+    pugi::xml_node svg = sheet.svg.append_child("svg");
+    svg.append_attribute("xmlns") = "http://www.w3.org/2000/svg";
+    svg.append_attribute("viewBox") = film->Text(scene, "viewBox").c_str();
+    CopyChildren(sheet, {std::move(film), {}, {}, {}}, scene, svg, "a-");
+    std::ostringstream out;
+    sheet.svg.save(out, "", pugi::format_raw | pugi::format_no_declaration);
+    return out.str();
+}
+
 void Studio::CopyChildren(Sheet& sheet, const Choice& choice, pugi::xml_node from, pugi::xml_node to,
                           const std::string& ids) {
     for (const pugi::xml_node child : from.children()) {
         const std::string_view name = child.name();
         const bool chosen = choice.group.empty() || from != choice.file->Root() || name == "defs" ||
                             choice.group == child.attribute("id").value();
-        if (name != "title" && chosen) Copy(sheet, choice, child, to, ids);
+        if (name != "title" && name != "move" && chosen) Copy(sheet, choice, child, to, ids);
     }
 }
+
+namespace {
+
+// Opacity of a whole element costs a layer of its own. A shape that is only filled, or only a line, does without.
+void SpareLayer(pugi::xml_node shape) {
+    static constexpr std::string_view Shapes[] = {"path", "rect", "circle", "ellipse"};
+    pugi::xml_attribute opacity = shape.attribute("opacity");
+    if (!opacity || std::find(std::begin(Shapes), std::end(Shapes), shape.name()) == std::end(Shapes)) return;
+    const auto inherited = [&](const char* name) {
+        for (pugi::xml_node node = shape; node; node = node.parent()) {
+            if (node.attribute(name)) return std::string_view(node.attribute(name).value()) != "none";
+        }
+        return std::string_view(name) == "fill";
+    };
+    const bool filled = inherited("fill"), drawn = inherited("stroke");
+    const char* name = filled ? "fill-opacity" : "stroke-opacity";
+    if (filled != drawn && !shape.attribute(name)) opacity.set_name(name);
+}
+
+}  // namespace
 
 void Studio::Copy(Sheet& sheet, const Choice& choice, pugi::xml_node from, pugi::xml_node to, const std::string& ids) {
     const std::string_view name = from.name();
@@ -143,6 +177,8 @@ void Studio::Copy(Sheet& sheet, const Choice& choice, pugi::xml_node from, pugi:
     for (const pugi::xml_attribute attribute : from.attributes()) {
         copy.append_attribute(attribute.name()) = Value(sheet, *choice.file, from, attribute, ids).c_str();
     }
+    Move(sheet, *choice.file, from, copy);
+    SpareLayer(copy);
     if (!choice.mood.empty() && std::string_view(from.attribute("id").value()) == "face") PutFace(sheet, choice, copy);
     CopyChildren(sheet, choice, from, copy, ids);
 }
@@ -184,6 +220,7 @@ void Studio::PutPart(Sheet& sheet, const Choice& around, pugi::xml_node from, pu
         place.append_attribute(attribute.name()) = Value(sheet, file, from, attribute, ids).c_str();
     }
     if (!part.colour.empty() && !from.attribute("color")) place.append_attribute("color") = part.colour.c_str();
+    Move(sheet, file, from, place);
     if (from.attribute("flip").as_bool()) {
         place = place.append_child("g");
         place.append_attribute("transform") = fmt::format("translate({} 0) scale(-1 1)", 2 * x + width).c_str();
@@ -236,6 +273,7 @@ void Studio::PutSlice(Sheet& sheet, const Choice& around, pugi::xml_node from, p
         if (attribute) place.append_attribute(passed) = Value(sheet, file, from, attribute, ids).c_str();
     }
     if (!part.colour.empty() && !from.attribute("color")) place.append_attribute("color") = part.colour.c_str();
+    Move(sheet, file, from, place);
     for (const Band& row : rows) {
         for (const Band& column : columns) {
             if (column.size <= 0 || row.size <= 0) continue;
@@ -250,6 +288,46 @@ void Studio::PutSlice(Sheet& sheet, const Choice& around, pugi::xml_node from, p
             piece.append_child("use").append_attribute("href") = fmt::format("#{}slice", key).c_str();
         }
     }
+}
+
+namespace {
+
+double Eased(std::string_view ease, double part) {
+    const double rest = 1 - part;
+    if (ease == "linear") return part;
+    if (ease == "in-cubic") return part * part * part;
+    if (ease == "out-cubic") return 1 - rest * rest * rest;
+    if (ease == "out-back") return 1 - rest * rest * (2.7 * rest - 1.7);
+    return 1 - rest * rest;
+}
+
+}  // namespace
+
+void Studio::Move(Sheet& sheet, const Document& file, pugi::xml_node from, pugi::xml_node to) {
+    double x = 0, y = 0, turn = 0, scale = 1, opacity = from.attribute("opacity").as_double(1);
+    std::vector<double> about{0, 0};
+    for (const pugi::xml_node move : from.children("move")) {
+        const double at = file.Number(move, "at"), length = file.Number(move, "for");
+        const double part = length > 0 ? std::clamp((sheet.seconds - at) / length, 0., 1.) : sheet.seconds >= at;
+        const double eased = Eased(move.attribute("ease").value(), part);
+        const auto now = [&](const char* what, double still) {
+            const auto ends = file.Numbers(move, what);
+            if (ends.empty()) return still;
+            if (ends.size() != 2) file.Fail(move, fmt::format("{} takes two numbers: from and to", what));
+            return ends[0] + (ends[1] - ends[0]) * eased;
+        };
+        x += now("x", 0), y += now("y", 0), turn += now("turn", 0), scale *= now("scale", 1);
+        opacity *= std::clamp(now("opacity", 1), 0., 1.);
+        if (move.attribute("about")) about = file.Numbers(move, "about");
+        if (about.size() != 2) file.Fail(move, "about takes a point: x and y");
+    }
+    if (from.child("move").empty()) return;
+    const std::string transform =
+        fmt::format("translate({} {}) rotate({}) scale({}) translate({} {}) {}", x + about[0], y + about[1], turn,
+                    std::max(scale, 0.), -about[0], -about[1], to.attribute("transform").value());
+    for (const char* name : {"transform", "opacity"}) to.remove_attribute(name);
+    to.append_attribute("transform") = transform.c_str();
+    to.append_attribute("opacity") = opacity;
 }
 
 void Studio::PutFace(Sheet& sheet, const Choice& choice, pugi::xml_node to) {

@@ -46,12 +46,19 @@ private:
 //
 //     <part name="places/cafe" x="50" y="826" width="430"/>                 its height follows; flip="yes" mirrors it
 //     <slice name="ui/card" x="32" y="40" width="600" height="148"/>       the rectangle is the body, without shadow
+//
+// In films anything may move. A still picture shows how it ends:
+//
+//     <g><move at="1" for=".4" y="300 0" scale=".8 1" about="540 960" opacity="0 1" ease="out-back"/>…</g>
 class Studio {
 public:
     Studio(std::filesystem::path art, std::filesystem::path tokens);
 
     // `colour` stands for currentColor unless the name says one.
     Picture Compose(std::string_view name, std::string_view colour = {});
+
+    // One moment of a film: `scene` is an element of the file with a viewBox and pictures in it.
+    std::string Compose(std::shared_ptr<const Document> film, pugi::xml_node scene, double seconds);
 
     // The names that a file asks for: its own, and one for each word in data-variants. Of coloured pictures the first
     // variant is also what the bare name shows.
@@ -70,6 +77,7 @@ private:
     void PutPart(Sheet& sheet, const Choice& around, pugi::xml_node from, pugi::xml_node to, const std::string& ids);
     void PutSlice(Sheet& sheet, const Choice& around, pugi::xml_node from, pugi::xml_node to, const std::string& ids);
     void PutFace(Sheet& sheet, const Choice& choice, pugi::xml_node to);
+    void Move(Sheet& sheet, const Document& file, pugi::xml_node from, pugi::xml_node to);
     std::string Value(Sheet& sheet, const Document& file, pugi::xml_node node, pugi::xml_attribute attribute,
                       const std::string& ids);
 

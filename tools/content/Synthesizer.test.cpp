@@ -5,17 +5,15 @@
 #include <cmath>
 #include <fstream>
 
-#include "contentbuild/Source.h"
-
 namespace content {
 namespace {
 
 Score Read(const std::string& text) {
     const auto file = std::filesystem::temp_directory_path() / ("score-" + std::to_string(::getpid()) + ".xml");
     std::ofstream(file) << text;
-    Score score = ReadScore(file);
+    const Document document(file);
     std::filesystem::remove(file);
-    return score;
+    return ReadScore(document, document.Root());
 }
 
 // How strongly a frequency sounds in the middle second.
