@@ -1,11 +1,11 @@
-# module(NAME [USES modules…] [LIBRARIES targets…])
+# module(NAME [USES modules…] [LIBRARIES targets…] [TESTS_USE modules…])
 #
 # Makes a library of the sources below the calling folder, and a test program of its *.test.cpp.
 # Headers are included as "NAME/File.h", and only those of the modules in USES can be: every module
 # is reached through a folder of its own, so an include that its CMakeLists.txt does not name fails.
 # A folder below that has a CMakeLists.txt is a module of its own and is left out here.
 function(module name)
-    cmake_parse_arguments(MODULE "" "" "USES;LIBRARIES" ${ARGN})
+    cmake_parse_arguments(MODULE "" "" "USES;LIBRARIES;TESTS_USE" ${ARGN})
     file(MAKE_DIRECTORY ${CMAKE_BINARY_DIR}/include/${name})
     file(CREATE_LINK ${CMAKE_CURRENT_SOURCE_DIR} ${CMAKE_BINARY_DIR}/include/${name}/${name} SYMBOLIC)
 
@@ -33,7 +33,7 @@ function(module name)
 
     if(tests AND BUILD_TESTING)
         add_executable(${name}.test ${tests})
-        target_link_libraries(${name}.test PRIVATE ${name} testing)
+        target_link_libraries(${name}.test PRIVATE ${name} testing ${MODULE_TESTS_USE})
         gtest_discover_tests(${name}.test DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60
             WORKING_DIRECTORY ${CMAKE_SOURCE_DIR} PROPERTIES TIMEOUT 300)
     endif()

@@ -367,6 +367,11 @@ TemplateRef Templates::Load(const std::string& folder, const std::string& name) 
 TemplateRef Templates::Screen(const std::string& name) { return Load("screens", name); }
 TemplateRef Templates::Scene(const std::string& name) { return Load("scenes", name); }
 
+TemplateRef Templates::Panel(const std::string& name) {
+    for (const std::string& module : modules) if (TemplateRef found = Screen(module + "/" + name)) return found;
+    return nullptr;
+}
+
 void Templates::AddStyles(const std::string& text, const std::string& file) {
     const auto document = ParseXml(text, file);
     for (const auto& element : document->document_element().children("style")) {

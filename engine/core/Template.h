@@ -6,6 +6,7 @@
 #include <stdexcept>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "core/Node.h"
 #include "core/Reflect.h"
@@ -73,6 +74,10 @@ public:
     // "MainGame/LoginPanel" is read once. None if there is no such file; throws ContentError if it is broken.
     TemplateRef Screen(const std::string& name);
     TemplateRef Scene(const std::string& name);
+    // The screen of this name, whatever its module: that of the scene in play first, since several games have a
+    // panel of the same name.
+    TemplateRef Panel(const std::string& name);
+    std::vector<std::string> modules;  // where Panel looks, in this order
     TemplateRef Parse(std::string text, const std::string& file, const std::string& module = "");
     // `text` is a file like <styles><style name="card" sprite="ui/card" padding="24"/></styles>. A style may build on
     // another by `style`.

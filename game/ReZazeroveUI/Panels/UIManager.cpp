@@ -1,0 +1,453 @@
+#include "ReZazeroveUI/Panels/UIManager.h"
+
+#include <algorithm>
+#include <stdexcept>
+
+#include "ReZazerove/DebugLogger.h"
+#include "ReZazerove/SignalBus.h"
+#include "ReZazeroveUI/Localization/LocalizationRefreshable.h"
+#include "ReZazeroveUI/Localization/LocalizationSignals.h"
+#include "ReZazeroveUI/Panels/WindowHandlers.h"
+#include "core/Application.h"
+
+// Hooks of panels, close callbacks and listeners of the visibility event call back into the manager at any point, so
+// every step here first brings the books in order and then calls out, and takes nothing for granted afterwards.
+namespace ReZazerove {
+
+namespace {
+struct Manager {
+    Ref<UIManager> active;
+    std::vector<UIManager::Callback> waiting;
+};
+Manager& TheManager() { return Application::Current().Service<Manager>(); }
+
+struct LayerInfo { const char* name; int order; };
+constexpr LayerInfo Layers[] = {{"PanelLayer", UIManager::PanelLayerSortingOrder},
+                                {"WindowLayer", UIManager::WindowLayerSortingOrder},
+                                {"GlobalLayer", UIManager::GlobalLayerSortingOrder},
+                                {"TipLayer", UIManager::TipLayerSortingOrder}};
+
+bool IsReserved(const std::string& name) {
+    return std::any_of(std::begin(Layers), std::end(Layers), [&](const LayerInfo& layer) { return name == layer.name; });
+}
+}  // namespace
+
+UIManager* UIManager::Instance() { return Application::Exists() ? TheManager().active.Get() : nullptr; }
+
+void UIManager::WhenReady(Callback callback) {
+    if (!callback) return;
+    if (Instance()) callback();
+    else TheManager().waiting.push_back(std::move(callback));
+}
+
+// ---- Waking and layers
+
+void UIManager::OnCreated() {
+    if (UIManager* active = Instance()) {
+        active->Absorb(*this);
+        Destroy(node);
+        return;
+    }
+    TheManager().active = this;
+    Application& application = Application::Current();
+    if (node.Parent() != &application.world.Persistent()) node.SetParent(application.world.Persistent());
+    for (int layer = 0; layer < 4; ++layer) layerRoots[layer] = &EnsureLayer(Layers[layer].name, Layers[layer].order, true);
+    RegisterPanelAssetProvider(std::make_shared<ResourcesPanelAssetProvider>());
+    DebugLogger::Log("UIManager: 已注册默认 ResourcesPanelAssetProvider。");
+    RegisterPanels(node, true);
+    DebugLogger::Log("页面载入字典完毕");
+    application.scenes.unloaded.Add({this, &UIManager::SceneUnloaded});
+    application.scenes.loaded.Add({this, &UIManager::SceneLoaded});
+    for (const Callback& callback : std::exchange(TheManager().waiting, {})) {
+        try {
+            callback();
+        } catch (const std::exception& error) {
+            DebugLogger::LogError(std::string("UIManager.NotifyInstanceReady: 就绪回调抛出异常: ") + error.what());
+        }
+    }
+    SignalBus::Subscribe(this, &UIManager::LanguageChanged);
+}
+
+void UIManager::OnDestroyed() {
+    if (Instance() != this) return;
+    TheManager().active = nullptr;
+    auto loading = std::exchange(inFlight, {});
+    DebugLogger::Log("UIManager: 开始清理页面 provider 运行时状态，当前页面记录数=" + std::to_string(records.size()) + "。");
+    records.clear();
+    for (auto& [key, load] : loading) {
+        load.waiting.Stop();
+        for (const Loaded& callback : load.callbacks) {
+            try {
+                callback(nullptr);
+            } catch (const std::exception& error) {
+                DebugLogger::LogError(std::string("UIManager.CleanupPanelAssetProviders: 挂起加载回调抛异常: ") + error.what());
+            }
+        }
+    }
+    providers.clear();
+}
+
+Node& UIManager::EnsureLayer(const std::string& name, int sortingOrder, bool takesHits) {
+    Node* root = node.Find(name);
+    if (!root || !root->HasRect()) root = &node.AddChild(name, Node::Shape::Rectangle);
+    root->Stretch();
+    auto& canvas = root->GetOrAdd<Canvas>();
+    canvas.SetOrder(sortingOrder);
+    canvas.takesHits = takesHits;
+    return *root;
+}
+
+// A scene may carry a manager of its own, for its panels: the first one takes them over.
+void UIManager::Absorb(UIManager& newcomer) {
+    for (UILayerType layer : {UILayerType::Panel, UILayerType::Window}) {
+        Node* source = newcomer.node.Find(Layers[static_cast<int>(layer)].name);
+        while (source && !source->Children().empty()) {
+            Node& child = *source->Children().front();
+            child.SetParent(LayerRoot(layer));
+            RegisterPanels(child, false);
+        }
+    }
+    RegisterPanels(newcomer.node, true);
+}
+
+void UIManager::RegisterPanels(Node& source, bool move) {
+    std::vector<Panel*> found;
+    source.EachInSubtree<Panel>([&](Panel& panel) { found.push_back(&panel); });
+    for (Panel* panel : found) {
+        const std::string key = panel->panelKey.empty() ? panel->node.Name() : panel->panelKey;
+        if (auto& known = panels[key]; !known) {
+            panel->panelKey = key;
+            known = panel;
+            if (move) PlaceInLayer(*panel);
+        }
+    }
+}
+
+void UIManager::PlaceInLayer(Panel& panel) {
+    Node& root = LayerRoot(panel.Layer());
+    if (panel.node.Parent() != &root) panel.node.SetParent(root);
+    ApplyRenderPriority(panel);
+}
+
+void UIManager::ApplyRenderPriority(Panel& panel) {
+    const int order = panel.RenderSortingOrder();
+    Canvas* own = panel.node.Get<Canvas>();
+    if (order > 0) (own ? *own : panel.node.Add<Canvas>()).SetOrder(order);
+    else if (own && own->Order()) Destroy(*own);
+}
+
+Node& UIManager::EnsurePersistentLayer(const std::string& layerName, int sortingOrder, bool addRaycaster) {
+    if (layerName.find_first_not_of(" \t\n") == std::string::npos) throw std::invalid_argument("EnsurePersistentLayer: layerName 不能为空");
+    if (IsReserved(layerName)) throw std::invalid_argument("EnsurePersistentLayer: '" + layerName + "' 是框架四层保留名，禁止用作常驻层名");
+    if (Node* known = node.Find(layerName); known && known->HasRect()) return *known;
+    Node& root = EnsureLayer(layerName, sortingOrder, addRaycaster);
+    root.Add<CanvasGroup>();
+    return root;
+}
+
+void UIManager::ReleasePersistentLayer(const std::string& layerName) {
+    if (!layerName.empty() && !IsReserved(layerName)) Destroy(node.Find(layerName));
+}
+
+void UIManager::AttachTip(Node& tip) {
+    if (tip.Parent() != &TipLayer()) tip.SetParent(TipLayer());
+    tip.SetPlace(-1);
+}
+
+void UIManager::EnrollExternalPanel(Panel& panel, UILayerType layer) {
+    panel.SetRuntimeLayer(layer);
+    if (panel.node.Parent() != &LayerRoot(layer)) panel.node.SetParent(LayerRoot(layer));
+    ApplyRenderPriority(panel);
+    if (panel.panelKey.empty()) panel.panelKey = panel.node.Name();
+    panels[panel.panelKey] = &panel;
+}
+
+void UIManager::RefreshLocalization() {
+    LocalizationRefreshRegistry::RefreshAll();
+    const auto known = panels;
+    for (const auto& [key, panel] : known) if (panel) panel->OnLocalizationChanged();
+}
+
+void UIManager::ShowToast(const std::string& message, float width, float height, float showTime) {
+    if (toastService) toastService->ShowToast(message, width, height, showTime);
+    else DebugLogger::LogWarning("UIManager.ShowToast: 未注册 IToastService，消息被丢弃: " + message);
+}
+
+// ---- Scenes
+
+void UIManager::SceneUnloaded(const std::string&) {
+    isClearingLayers = true;
+    ++scene;
+    for (Panel* panel; (panel = Top(pageStack)) || !pageStack.empty();) {
+        pageStack.pop_back();
+        if (!panel) continue;
+        panel->ShowPanel(false);
+        OnPanelVisibilityChanged(panel->panelKey, false);
+    }
+    ClearLayer(UILayerType::Panel);
+    for (const auto& [key, window] : std::exchange(activeWindows, {})) {
+        if (!window) continue;
+        window->ShowPanel(false);
+        OnPanelVisibilityChanged(key, false);
+    }
+    pausePanelRefCount = 0;
+    ClearLayer(UILayerType::Window);
+}
+
+void UIManager::ClearLayer(UILayerType layer) {
+    const auto known = panels;
+    for (const auto& [key, panel] : known) {
+        if (panel && panel->Layer() != layer) continue;
+        panels.erase(key);
+        ReleasePanelInstance(key, panel.Get());
+    }
+    const std::vector<Node*> children(LayerRoot(layer).Children().begin(), LayerRoot(layer).Children().end());
+    for (Node* child : children) if (!child->InSubtree<Panel>()) Destroy(*child);
+}
+
+void UIManager::SceneLoaded(const std::string&) {
+    isClearingLayers = false;
+    RegisterPanels(Application::Current().world.Scene(), true);
+}
+
+// ---- Showing
+
+void UIManager::Show(const std::string& panelKey, PanelData data) {
+    if (Panel* panel = GetPanel(panelKey)) Route(*panel, std::move(data));
+    else DebugLogger::LogError("Show: 未找到面板 " + panelKey);
+}
+
+void UIManager::ShowAsWindow(const std::string& panelKey, PanelData data) {
+    if (Panel* panel = GetPanel(panelKey)) releasing.erase(panelKey), ShowWindow(*panel, std::move(data));
+    else DebugLogger::LogError("ShowAsWindow: 未找到 " + panelKey);
+}
+
+void UIManager::ShowGlobal(const std::string& panelKey, PanelData data) {
+    if (Panel* panel = GetPanel(panelKey)) releasing.erase(panelKey), ShowGlobalInternal(*panel, std::move(data));
+    else DebugLogger::LogError("ShowGlobal: 未找到 " + panelKey);
+}
+
+void UIManager::Route(Panel& panel, PanelData data) {
+    releasing.erase(panel.panelKey);  // whoever wants to see it again takes its release back
+    if (const auto record = records.find(panel.panelKey); record != records.end()) record->second.wasPreloaded = false;
+    switch (panel.Layer()) {
+        case UILayerType::Tip:
+            ApplyRenderPriority(panel);
+            panel.SetContextObject(std::move(data));
+            panel.node.SetPlace(-1);
+            panel.ShowPanel(true);
+            OnPanelVisibilityChanged(panel.panelKey, true);
+            break;
+        case UILayerType::Global: ShowGlobalInternal(panel, std::move(data)); break;
+        case UILayerType::Window: ShowWindow(panel, std::move(data)); break;
+        default: ShowPanelOnStack(panel, std::move(data));
+    }
+}
+
+void UIManager::ShowPanelOnStack(Panel& panel, PanelData data) {
+    const auto isTopPage = [](const Panel& other) { return other.Layer() == UILayerType::Panel && other.IsTopPanel(); };
+    ApplyRenderPriority(panel);
+    const Ref<Panel> previousTop = Top(pageStack);
+    if (previousTop != &panel) {
+        const bool buried = Remove(pageStack, panel);
+        if (!buried) {
+            DetachFromOtherContainers(panel, UILayerType::Panel);
+            panel.SetRuntimeLayer(UILayerType::Panel);
+            if (panel.node.Parent() != &PanelLayer()) panel.node.SetParent(PanelLayer());
+        }
+        pageStack.emplace_back(&panel);
+        BringToFront(panel, panel.IsTopPanel(), isTopPage);
+        panel.SetContextObject(std::move(data));
+        if (!buried) panel.ShowPanel(true);
+        SyncVisiblePanelStates(previousTop.Get());
+    }
+    OnPanelVisibilityChanged(panel.panelKey, true);
+}
+
+void UIManager::ShowWindow(Panel& panel, PanelData data) {
+    panel.SetRuntimeLayer(UILayerType::Window);
+    DetachFromOtherContainers(panel, UILayerType::Window);
+    if (panel.node.Parent() != &WindowLayer()) panel.node.SetParent(WindowLayer());
+    ApplyRenderPriority(panel);
+    if (panel.windowConfig.draggable) panel.node.GetOrAdd<WindowDragHandler>().SetTarget(panel.node);
+    const auto focus = [this, window = Ref<Panel>(&panel)] {
+        if (window) BringToFront(*window, window->windowConfig.alwaysOnTop, [](const Panel& other) { return other.windowConfig.alwaysOnTop; });
+    };
+    panel.node.GetOrAdd<WindowFocusHandler>().OnFocus = focus;
+    if (!IsWindowShowing(panel.panelKey)) {
+        activeWindows.emplace_back(panel.panelKey, &panel);
+        if (panel.windowConfig.pauseUnderlyingPanel) ChangePauseCount(1);
+    }
+    panel.SetContextObject(std::move(data));
+    focus();
+    panel.ShowPanel(true);
+    OnPanelVisibilityChanged(panel.panelKey, true);
+}
+
+void UIManager::ShowGlobalInternal(Panel& panel, PanelData data) {
+    panel.SetRuntimeLayer(UILayerType::Global);
+    DetachFromOtherContainers(panel, UILayerType::Global);
+    if (panel.node.Parent() != &GlobalLayer()) panel.node.SetParent(GlobalLayer());
+    ApplyRenderPriority(panel);
+    const bool isTop = Top(globalStack) == &panel;
+    if (!isTop) if (Panel* top = Top(globalStack)) top->SetPaused();
+    const bool buried = !isTop && Remove(globalStack, panel);
+    if (!isTop) globalStack.emplace_back(&panel);
+    panel.node.SetPlace(-1);
+    panel.SetContextObject(std::move(data));
+    if (buried) panel.SetResumed();
+    else panel.ShowPanel(true);
+    OnPanelVisibilityChanged(panel.panelKey, true);
+}
+
+void UIManager::DetachFromOtherContainers(Panel& panel, UILayerType target) {
+    if (target != UILayerType::Panel && Remove(pageStack, panel)) ApplyVisiblePanelPauseState();
+    if (target != UILayerType::Window) {
+        const auto same = [&](const auto& entry) { return entry.second == &panel; };
+        if (std::erase_if(activeWindows, same) && panel.windowConfig.pauseUnderlyingPanel) ChangePauseCount(-1);
+    }
+    if (target != UILayerType::Global) {
+        const bool wasTop = Top(globalStack) == &panel;
+        if (Remove(globalStack, panel) && wasTop) if (Panel* top = Top(globalStack)) top->SetResumed();
+    }
+}
+
+void UIManager::ChangePauseCount(int by) {
+    const int before = pausePanelRefCount;
+    pausePanelRefCount = std::max(0, before + by);
+    if ((before == 0) != (pausePanelRefCount == 0)) ApplyVisiblePanelPauseState();
+}
+
+void UIManager::SyncVisiblePanelStates(Panel* previousTop) {
+    if (previousTop && previousTop != Top(pageStack)) previousTop->SetPaused();
+    ApplyVisiblePanelPauseState();
+}
+
+void UIManager::ApplyVisiblePanelPauseState() {
+    Panel* top = Top(pageStack);
+    if (!top) return;
+    if (pausePanelRefCount > 0) top->SetPaused();
+    else top->SetResumed();
+}
+
+// Below the panels that stay on top. The place is one before the first of those, counted before the move.
+void UIManager::BringToFront(Panel& panel, bool staysOnTop, bool (*holdsTheTop)(const Panel&)) {
+    if (!panel.node.Parent()) return;
+    const auto siblings = panel.node.Parent()->Children();
+    if (!staysOnTop)
+        for (size_t place = 0; place < siblings.size(); ++place) {
+            const Panel* other = siblings[place]->Get<Panel>();
+            if (other && other != &panel && holdsTheTop(*other)) return panel.node.SetPlace(std::max(0, static_cast<int>(place) - 1));
+        }
+    panel.node.SetPlace(-1);
+}
+
+// ---- Closing
+
+bool UIManager::Close(const std::string& panelKey, Callback onClosed) {
+    Panel* panel = GetPanel(panelKey);
+    return panel && ClosePanelInternal(*panel, std::move(onClosed));
+}
+
+bool UIManager::ClosePanelInternal(Panel& panel, Callback onClosed) {
+    const std::string key = panel.panelKey;
+    const Ref<Panel> previousTop = Top(pageStack), previousGlobal = Top(globalStack);
+    switch (panel.Layer()) {
+        case UILayerType::Tip:
+            panel.ShowPanel(false, std::move(onClosed));
+            break;
+        case UILayerType::Global:
+            if (!Remove(globalStack, panel)) return false;
+            panel.ShowPanel(false, std::move(onClosed));
+            break;
+        case UILayerType::Window:
+            if (!std::erase_if(activeWindows, [&](const auto& entry) { return entry.first == key; })) return false;
+            panel.ShowPanel(false, std::move(onClosed));
+            if (panel.windowConfig.pauseUnderlyingPanel) ChangePauseCount(-1);
+            break;
+        default:
+            if (!Remove(pageStack, panel)) return false;
+            panel.ShowPanel(false, std::move(onClosed));
+            SyncVisiblePanelStates(previousTop.Get());
+    }
+    OnPanelVisibilityChanged(key, false);
+    if (panel.Layer() == UILayerType::Global && previousGlobal == &panel)
+        if (Panel* top = Top(globalStack)) top->SetResumed();
+    return true;
+}
+
+std::string UIManager::Pop(UILayerType layer) {
+    if (layer == UILayerType::Tip) {
+        DebugLogger::LogWarning("Pop: Tip 层无 Pop 语义，返回 null");
+        return {};
+    }
+    Panel* top = Peek(layer);
+    if (layer == UILayerType::Window)
+        for (const std::string& key : GetActiveWindowKeys())
+            if (Panel* window = GetPanel(key); window && (!top || window->node.Place() > top->node.Place())) top = window;
+    if (!top) return {};
+    const std::string key = top->panelKey;
+    ClosePanelInternal(*top, nullptr);
+    return key;
+}
+
+// ---- Questions
+
+bool UIManager::Remove(Stack& stack, const Panel& panel) {
+    return std::erase_if(stack, [&](const Ref<Panel>& entry) { return entry == &panel; }) > 0;
+}
+bool UIManager::Has(const Stack& stack, const Panel& panel) { return std::find(stack.begin(), stack.end(), &panel) != stack.end(); }
+
+UIManager::Panel* UIManager::GetPanel(const std::string& panelKey) const {
+    const auto found = panels.find(panelKey);
+    return found == panels.end() ? nullptr : found->second.Get();
+}
+
+bool UIManager::IsPanelInStack(const std::string& panelKey) const {
+    const Panel* panel = GetPanel(panelKey);
+    return panel && panel->Layer() == UILayerType::Panel && Has(pageStack, *panel);
+}
+
+bool UIManager::IsWindowShowing(const std::string& panelKey) const {
+    return std::any_of(activeWindows.begin(), activeWindows.end(), [&](const auto& entry) { return entry.first == panelKey; });
+}
+
+bool UIManager::IsPanelPresent(const std::string& panelKey) const {
+    const Panel* panel = GetPanel(panelKey);
+    return panel && (Has(pageStack, *panel) || IsWindowShowing(panelKey) || Has(globalStack, *panel));
+}
+
+UIManager::Panel* UIManager::Peek(UILayerType layer) const {
+    return layer == UILayerType::Panel ? Top(pageStack) : layer == UILayerType::Global ? Top(globalStack) : nullptr;
+}
+
+std::string UIManager::PeekType() const { return Top(pageStack) ? Top(pageStack)->panelKey : ""; }
+
+std::string UIManager::PeekTopmostPage() const {
+    const Panel* topmost = nullptr;
+    for (const auto& [key, panel] : panels)
+        if (panel && panel->Layer() == UILayerType::Window && panel->node.ActiveInTree() &&
+            (!topmost || panel->node.Place() > topmost->node.Place()))
+            topmost = panel.Get();
+    return topmost ? topmost->panelKey : PeekType();
+}
+
+bool UIManager::HasAnyActive(UILayerType layer) const { return layer == UILayerType::Window ? HasAnyWindowActive() : Peek(layer) != nullptr; }
+
+std::vector<std::string> UIManager::GetActiveKeys(UILayerType layer) const {
+    if (layer == UILayerType::Window) return GetActiveWindowKeys();
+    std::vector<std::string> keys;
+    const Stack& stack = layer == UILayerType::Global ? globalStack : pageStack;
+    if (layer != UILayerType::Tip)
+        for (auto entry = stack.rbegin(); entry != stack.rend(); ++entry)
+            if (*entry && !(*entry)->panelKey.empty()) keys.push_back((*entry)->panelKey);
+    return keys;
+}
+
+std::vector<std::string> UIManager::GetActiveWindowKeys() const {
+    std::vector<std::string> keys;
+    for (const auto& [key, window] : activeWindows) if (window && window->Running()) keys.push_back(key);
+    return keys;
+}
+
+}  // namespace ReZazerove

@@ -1,0 +1,214 @@
+#include "ReZazeroveUI/Scenes/SceneTransitionManager.h"
+
+#include <algorithm>
+
+#include "ReZazerove/DebugLogger.h"
+#include "ReZazeroveUI/Panels/UIManager.h"
+#include "ReZazeroveUI/Scenes/SceneLoadingPages.h"
+#include "core/Application.h"
+
+namespace ReZazerove {
+
+static const std::string Tag = "SceneTransitionManager: ";
+static bool IsBlank(const std::string& text) { return text.find_first_not_of(" \t\r\n") == std::string::npos; }
+
+void SceneTransitionManager::OnAwake() {
+    Scenes& scenes = Application::Current().scenes;
+    scenes.unloaded.AddOnce({this, &SceneTransitionManager::SceneUnloaded});
+    scenes.loaded.AddOnce({this, &SceneTransitionManager::SceneLoaded});
+    DebugLogger::Log(Tag + "已订阅场景加载/卸载事件，用于维护跨场景参数仓库。");
+}
+
+// ---- Switching
+
+TaskHandle SceneTransitionManager::LoadSceneAsync(const std::string& sceneName, const std::string& transitionAnimation, const SceneParameters& sceneParams) {
+    if (isLoading) return DebugLogger::LogWarning(Tag + "当前已有场景切换任务正在执行"), TaskHandle();
+    if (IsBlank(sceneName)) return DebugLogger::LogWarning(Tag + "sceneName 为空"), TaskHandle();
+    DebugLogger::Log(Tag + "开始异步切换到场景 '" + sceneName + "'，过渡='" + (transitionAnimation.empty() ? "None" : transitionAnimation) +
+                     "'，参数数量=" + std::to_string(sceneParams.size()) + "。");
+    return Start(Switch(sceneName, transitionAnimation, sceneParams));
+}
+
+void SceneTransitionManager::LoadScene(const std::string& sceneName, const SceneParameters& sceneParams) {
+    if (isLoading) return DebugLogger::LogWarning(Tag + "当前已有异步场景切换任务正在执行，忽略同步切场请求。");
+    if (IsBlank(sceneName)) return DebugLogger::LogWarning(Tag + "sceneName 为空");
+    PrepareParameters(sceneName, sceneParams);
+    DebugLogger::Log(Tag + "立即切换到场景 '" + sceneName + "'，参数数量=" + std::to_string(sceneParams.size()) + "。");
+    try {
+        Application::Current().scenes.Load(sceneName);
+    } catch (const std::exception& error) {
+        DebugLogger::LogError(Tag + "同步加载场景 '" + sceneName + "' 失败: " + error.what());
+        ClearPendingActivation(sceneName);
+        throw;
+    }
+}
+
+Task SceneTransitionManager::Switch(std::string sceneName, std::string transitionAnimation, SceneParameters sceneParams) {
+    isLoading = true;
+    ShowPage(transitionAnimation);
+    PrepareParameters(sceneName, sceneParams);
+    const auto report = [this](float progress) {
+        if (auto* page = dynamic_cast<ISceneLoadingPage*>(activePage.component.Get())) page->OnProgress(progress);
+    };
+    report(0);
+
+    std::shared_ptr<SceneLoad> load;
+    std::exception_ptr failure;
+    try {
+        load = Application::Current().scenes.Load(sceneName, false);
+    } catch (const std::exception& error) {
+        DebugLogger::LogError(Tag + "异步加载场景 '" + sceneName + "' 时抛出异常: " + error.what());
+        failure = std::current_exception();
+    }
+    if (!load) {
+        ClearPendingActivation(sceneName);
+        if (UIManager* manager = UIManager::Instance()) manager->ResetLayerClearingFlag();
+        co_await HidePage();
+        isLoading = false;
+        std::rethrow_exception(failure);
+    }
+
+    if (auto* panel = dynamic_cast<AbstractBasePanel*>(activePage.component.Get()))
+        co_await Until([page = Ref<AbstractBasePanel>(panel)] { return !page || !page->IsPlayingAnimation(); });
+    while (load->progress < 0.9f) {
+        report(std::clamp(load->progress / 0.9f, 0.0f, 1.0f));
+        co_await NextFrame();
+    }
+    report(1);
+    load->mayActivate = true;
+    co_await Until([load] { return load->done; });
+
+    if (!openKeys.empty()) {
+        DebugLogger::Log(Tag + "场景已激活，等待 " + std::to_string(openKeys.size()) + " 个就绪标记完成");
+        // Interface time: a scene that starts paused must not keep its loading page for ever.
+        if (co_await Until([this] { return openKeys.empty(); }, ReadinessTimeout)) {
+            DebugLogger::Log(Tag + "所有就绪标记已完成，准备隐藏加载页");
+        } else {
+            std::string open;
+            for (const std::string& key : openKeys) open += (open.empty() ? "" : ", ") + key;
+            DebugLogger::LogWarning(Tag + "场景就绪等待超时 (30s)，剩余未就绪: " + open);
+            openKeys.clear();
+        }
+    }
+    co_await HidePage();
+    co_await NextFrame();
+    isLoading = false;
+}
+
+// ---- The loading page
+
+void SceneTransitionManager::ShowPage(const std::string& transitionAnimation) {
+    activePage = {};
+    if (IsBlank(transitionAnimation)) return;
+    if (transitionAnimation == SceneTransitionAnimations::Fade) CreateDefaultPage();
+    const auto known = pages.find(transitionAnimation);
+    UIManager* manager = UIManager::Instance();
+    if (known == pages.end() || !GetLoadingPage(transitionAnimation))
+        return DebugLogger::LogWarning(Tag + "未找到过渡动画 '" + transitionAnimation + "' 对应的加载页");
+    activePage = known->second;
+    if (manager && !activePage.panelKey.empty()) manager->ShowGlobal(activePage.panelKey);
+    else dynamic_cast<ISceneLoadingPage&>(*activePage.component).OnPageEnter();
+}
+
+Task SceneTransitionManager::HidePage() {
+    const Page page = std::exchange(activePage, {});
+    auto* shown = dynamic_cast<ISceneLoadingPage*>(page.component.Get());
+    if (!shown) co_return;
+    UIManager* manager = UIManager::Instance();
+    if (page.panelKey.empty() || !manager) {
+        shown->OnPageExit();
+        co_return;
+    }
+    const auto hidden = std::make_shared<bool>(false);
+    if (manager->Close(page.panelKey, [hidden] { *hidden = true; })) co_await Until([hidden, page] { return *hidden || !page.component; });
+    else shown->Root().SetActive(false);
+}
+
+void SceneTransitionManager::RegisterLoadingPage(const std::string& transitionAnimation, Component& loadingPage) {
+    if (IsBlank(transitionAnimation)) return DebugLogger::LogWarning("RegisterLoadingPage: transitionAnimation 为空");
+    auto* page = dynamic_cast<ISceneLoadingPage*>(&loadingPage);
+    if (!page) return DebugLogger::LogWarning("RegisterLoadingPage: loadingPage 无效");
+    Page entry{&loadingPage, ""};
+    auto* panel = dynamic_cast<SceneLoadingGlobalPanel*>(&loadingPage);
+    if (UIManager* manager = UIManager::Instance(); panel && manager) {
+        manager->EnrollExternalPanel(*panel, UILayerType::Global);
+        entry.panelKey = panel->PanelKey();
+        panel->node.SetName(entry.panelKey);
+    }
+    page->Root().SetActive(false);
+    pages[transitionAnimation] = entry;
+}
+
+bool SceneTransitionManager::UnregisterLoadingPage(const std::string& transitionAnimation) { return pages.erase(transitionAnimation) > 0; }
+
+ISceneLoadingPage* SceneTransitionManager::GetLoadingPage(const std::string& transitionAnimation) const {
+    const auto page = pages.find(transitionAnimation);
+    return page == pages.end() ? nullptr : dynamic_cast<ISceneLoadingPage*>(page->second.component.Get());
+}
+
+void SceneTransitionManager::CreateDefaultPage() {
+    if (GetLoadingPage(SceneTransitionAnimations::Fade)) return;
+    UIManager* manager = UIManager::Instance();
+    if (!manager) return UIManager::WhenReady([self = Ref<SceneTransitionManager>(this)] { if (self) self->CreateDefaultPage(); });
+    Node& page = manager->GlobalLayer().AddChild("DefaultSceneLoadingPage", Node::Shape::Rectangle);
+    RegisterLoadingPage(SceneTransitionAnimations::Fade, page.Add<DefaultSceneLoadingPage>());
+}
+
+// ---- Readiness
+
+void SceneTransitionManager::RegisterReadinessKey(const std::string& key) {
+    if (IsBlank(key)) return DebugLogger::LogWarning(Tag + "RegisterReadinessKey key 为空");
+    openKeys.insert(key);
+    DebugLogger::Log(Tag + "注册就绪标记 '" + key + "'，当前等待数=" + std::to_string(openKeys.size()));
+}
+
+void SceneTransitionManager::MarkReady(const std::string& key) {
+    if (IsBlank(key)) return DebugLogger::LogWarning(Tag + "MarkReady key 为空");
+    if (!openKeys.erase(key)) return DebugLogger::LogWarning(Tag + "尝试标记不存在的 key '" + key + "'（可能重复调用或未注册）");
+    DebugLogger::Log(Tag + "就绪标记 '" + key + "' 已移除，剩余等待数=" + std::to_string(openKeys.size()));
+}
+
+// ---- Parameters: they live until their scene unloads; one that is loaded again keeps them.
+
+void SceneTransitionManager::PrepareParameters(const std::string& sceneName, const SceneParameters& sceneParams) {
+    openKeys.clear();
+    pendingActivation = sceneName;
+    if (!sceneParams.empty()) {
+        parameters[sceneName] = sceneParams;
+        DebugLogger::Log(Tag + "已为场景 '" + sceneName + "' 准备 " + std::to_string(sceneParams.size()) + " 个跨场景参数。");
+    } else if (parameters.erase(sceneName)) {
+        DebugLogger::Log(Tag + "场景 '" + sceneName + "' 本次未传参数，已主动清理旧参数。");
+    } else {
+        DebugLogger::Log(Tag + "场景 '" + sceneName + "' 本次未传参数，仓库中无旧参数可清理。");
+    }
+}
+
+PanelData SceneTransitionManager::GetSceneParam(const std::string& key) const {
+    if (IsBlank(key)) return DebugLogger::LogWarning(Tag + "TryGetSceneParam 的 key 为空。"), PanelData();
+    const std::string& active = Application::Current().scenes.Active();
+    if (active.empty()) return DebugLogger::LogWarning(Tag + "当前激活场景无效，无法读取参数 key='" + key + "'。"), PanelData();
+    const auto scene = parameters.find(active);
+    if (scene == parameters.end()) return {};
+    const auto value = scene->second.find(key);
+    return value == scene->second.end() ? PanelData() : value->second;
+}
+
+void SceneTransitionManager::ClearPendingActivation(const std::string& sceneName) {
+    if (pendingActivation.empty() || pendingActivation != sceneName) return;
+    DebugLogger::Log(Tag + "清除待激活场景标记 '" + pendingActivation + "'。");
+    pendingActivation.clear();
+}
+
+void SceneTransitionManager::SceneUnloaded(const std::string& sceneName) {
+    if (sceneName.empty()) return;
+    if (pendingActivation == sceneName) DebugLogger::Log(Tag + "场景 '" + sceneName + "' 正在执行同名重载，跳过参数清理。");
+    else if (parameters.erase(sceneName)) DebugLogger::Log(Tag + "场景 '" + sceneName + "' 已卸载，已清理其跨场景参数。");
+}
+
+void SceneTransitionManager::SceneLoaded(const std::string& sceneName) {
+    if (sceneName.empty() || pendingActivation != sceneName) return;
+    DebugLogger::Log(Tag + "场景 '" + sceneName + "' 已激活，清除待激活场景标记。");
+    pendingActivation.clear();
+}
+
+}  // namespace ReZazerove
