@@ -93,6 +93,8 @@ uint32_t DrawPoolData::TakeVertices(uint32_t room) {
 }
 
 void DrawPoolData::SetMesh(uint32_t slot, const DrawMesh& mesh) {
+    if (!mesh.indices.empty() && mesh.vertices.size() > 65536)
+        throw std::length_error("DrawItem: a mesh with indices has at most 65,536 vertices");
     Item& item = items[slot];
     const auto count = static_cast<uint32_t>(mesh.vertices.size());
     bool sameTriangles = item.vertexCount == count && item.indices == mesh.indices;
@@ -230,12 +232,16 @@ void DrawList::Begin() {
 }
 
 void DrawList::End() {
-    int open = 0;
+    using Step = DrawListData::Step;
+    std::vector<Step> open;
     for (const auto& command : data->commands) {
-        open += command.step == DrawListData::Step::PushClip || command.step == DrawListData::Step::PushMask;
-        open -= command.step == DrawListData::Step::PopClip || command.step == DrawListData::Step::PopMask;
+        if (command.step == Step::PushClip || command.step == Step::PushMask) open.push_back(command.step);
+        if (command.step != Step::PopClip && command.step != Step::PopMask) continue;
+        if (open.empty() || open.back() != (command.step == Step::PopClip ? Step::PushClip : Step::PushMask))
+            throw std::logic_error("DrawList: a clip or mask is closed that was not the last to open");
+        open.pop_back();
     }
-    if (open != 0) throw std::logic_error("DrawList: a clip or mask is not closed");
+    if (!open.empty()) throw std::logic_error("DrawList: a clip or mask is not closed");
 }
 
 void DrawListData::Record(Step step, uint32_t slot, const DrawState& state) {

@@ -3,7 +3,7 @@
 
 namespace engine {
 
-using Rect = Box;
+using Rect = Box;  // on the screen and in textures
 
 // Distances from the four sides: nine-slice borders, paddings, a phone's safe area.
 struct Insets {

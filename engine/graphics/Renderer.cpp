@@ -265,15 +265,14 @@ Bitmap Renderer::ReadPixels() {
     std::vector<uint8_t> rows(bitmap.pixels.size());
     glReadPixels(0, 0, targetSize.x, targetSize.y, GL_RGBA, GL_UNSIGNED_BYTE, rows.data());
     const size_t length = size_t(targetSize.x) * 4;
-    for (int y = 0; y < targetSize.y; ++y) {
-        const uint8_t* row = &rows[length * (targetSize.y - 1 - y)];
-        for (size_t at = 0; at < length; at += 4) {
-            const unsigned alpha = row[at + 3];
-            for (size_t channel = 0; channel < 3; ++channel)
-                bitmap.pixels[length * y + at + channel] =
-                    alpha ? static_cast<uint8_t>(std::min(255u, (row[at + channel] * 255u + alpha / 2) / alpha)) : 0;
-            bitmap.pixels[length * y + at + 3] = static_cast<uint8_t>(alpha);
-        }
+    for (int y = 0; y < targetSize.y; ++y)
+        std::copy_n(&rows[length * (targetSize.y - 1 - y)], length, &bitmap.pixels[length * y]);
+    for (size_t at = 0; at < bitmap.pixels.size(); at += 4) {
+        const unsigned alpha = bitmap.pixels[at + 3];
+        if (alpha == 255 || alpha == 0) continue;
+        for (size_t channel = at; channel < at + 3; ++channel)
+            bitmap.pixels[channel] =
+                static_cast<uint8_t>(std::min(255u, (bitmap.pixels[channel] * 255u + alpha / 2) / alpha));
     }
     return bitmap;
 }
