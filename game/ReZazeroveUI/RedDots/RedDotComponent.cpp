@@ -1,0 +1,35 @@
+#include "ReZazeroveUI/RedDots/RedDotComponent.h"
+
+#include "core/Log.h"
+
+namespace ReZazerove {
+
+void RedDotComponent::OnCreated() {
+    auto* module = ServiceContainer::Find<IRedDotModule>();
+    if (nodeKey.empty() || !module) {
+        Log::Error("[RedDotComponent] '{}' {}，红点不生效", node.Name(), nodeKey.empty() ? "nodeKey 为空" : "无法获取 IRedDotModule");
+        return SetEnabled(false);
+    }
+    bound = true;
+    module->RegisterObserver(nodeKey, {this, &RedDotComponent::Show});
+}
+
+void RedDotComponent::OnDestroyed() {
+    if (auto* module = ServiceContainer::Find<IRedDotModule>(); module && bound) module->UnregisterObserver(nodeKey, {this, &RedDotComponent::Show});
+}
+
+void RedDotComponent::SetNodeKey(const std::string& key) {
+    if (key == nodeKey) return;
+    auto* module = bound ? ServiceContainer::Find<IRedDotModule>() : nullptr;
+    if (module && !nodeKey.empty()) module->UnregisterObserver(nodeKey, {this, &RedDotComponent::Show});
+    nodeKey = key;
+    if (module && !nodeKey.empty()) module->RegisterObserver(nodeKey, {this, &RedDotComponent::Show});
+}
+
+void RedDotComponent::Show(int count) {
+    RedDotBadge badge{.maxDigits = maxDigits, .showWhenZero = showWhenZero};
+    if (redDotRoot) redDotRoot->SetActive(badge.Visible(count));
+    if (countText) countText->SetText(badge.Text(count));
+}
+
+}  // namespace ReZazerove
