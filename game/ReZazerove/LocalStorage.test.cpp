@@ -146,5 +146,56 @@ TEST_F(LocalStorageTest, IsMadeOverTheBackendOfAnId) {
     std::filesystem::remove_all(folder);
 }
 
+// The real disk, which from one change on does nothing more, as when the phone dies.
+struct DyingDisk : Disk {
+    explicit DyingDisk(int changesLeft) : changesLeft(changesLeft) {}
+    int changesLeft;
+    std::unique_ptr<Disk> real = SystemDisk();
+    bool Alive() { return changesLeft-- > 0; }
+
+    Status Look(const std::string& path) override { return real->Look(path); }
+    std::optional<std::string> Read(const std::string& path) override { return real->Read(path); }
+    std::optional<std::vector<std::string>> List(const std::string& folder) override { return real->List(folder); }
+    bool Write(const std::string& path, std::string_view bytes) override {
+        bool alive = Alive();
+        if (alive || changesLeft == -1) real->Write(path, alive ? bytes : bytes.substr(0, bytes.size() / 2));
+        return alive;
+    }
+    bool Flush(const std::string& path) override { return Alive() && real->Flush(path); }
+    bool Rename(const std::string& from, const std::string& to) override { return Alive() && real->Rename(from, to); }
+    bool Delete(const std::string& path) override { return Alive() && real->Delete(path); }
+    bool MakeFolder(const std::string& path) override { return Alive() && real->MakeFolder(path); }
+    bool SetWrittenAt(const std::string& path, int64_t time) override {
+        return Alive() && real->SetWrittenAt(path, time);
+    }
+    std::string LastError() override { return "the battery is empty"; }
+};
+
+TEST_F(LocalStorageTest, ADyingPhoneLosesTheLastChangeAtMost) {
+    auto folder = std::filesystem::temp_directory_path() / "localstorage.dying.test";
+    auto save = [&](int changesLeft, float volume) {
+        Files files(folder.string(), std::make_unique<DyingDisk>(changesLeft));
+        Preferences preferences(files);
+        LocalStorage saving(std::make_unique<PreferenceStorage>(preferences));
+        auto settings = saving.GetData<Settings>("Settings");
+        float found = settings->volume;
+        settings->volume = volume;
+        return std::pair(found, saving.SaveData("Settings", settings));
+    };
+    std::filesystem::remove_all(folder);
+    ASSERT_TRUE(save(100, 0.5f).second);
+    bool saved = false;
+    for (int changes = 0; !saved; ++changes) {
+        ASSERT_LT(changes, 20);
+        float before = save(100, 0.5f).first;
+        EXPECT_TRUE(before == 0.5f || before == 0.25f);
+        saved = save(changes, 0.25f).second;
+        float after = save(100, 0.5f).first;
+        EXPECT_TRUE(after == 0.25f || (after == 0.5f && !saved)) << "dying after " << changes << " changes";
+    }
+    EXPECT_EQ(log.Count(Severity::Error, "damaged"), 0u);
+    std::filesystem::remove_all(folder);
+}
+
 }  // namespace
 }  // namespace ReZazerove
