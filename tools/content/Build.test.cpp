@@ -103,6 +103,18 @@ TEST_F(BuildTest, PartsBringTheirExpressionAndKeepTheirIdsApart) {
     EXPECT_EQ(Pixel("room", 12, 2), 0xFFFFFFFFu);
 }
 
+TEST_F(BuildTest, FiguresAreCutIntoTheirGroups) {
+    Put("art/art.xml", R"(<art><parts pictures="people/faces"/><figures pictures="people/*"/><single pictures="people/*"/></art>)");
+    Svg("people/faces", "<g id='smile'><path d='M0 0H4V4H0Z' fill='ink'/></g>");
+    Svg("people/mia", R"svg(<g id="coat"><path d="M0 8H16V16H0Z" fill="sun"/></g>
+        <g id="face" transform="translate(8 4)"/>)svg");
+    Run();
+    EXPECT_STREQ(Find("sprite", "people/mia/coat").attribute("size").value(), "16 16");  // each lies where it was drawn
+    EXPECT_STREQ(Find("sprite", "people/mia/coat").attribute("trim").value(), "0 7 0 0");
+    EXPECT_EQ(Pixel("people/mia/face-smile", 1, 1), 0x2F2E4DFFu);
+    EXPECT_TRUE(Find("sprite", "people/mia"));
+}
+
 TEST_F(BuildTest, EveryMistakeIsToldWithFileAndLine) {
     const struct {
         const char *file, *text, *told;

@@ -66,6 +66,10 @@ Studio::Choice Studio::Choose(std::string_view name) {
     };
     if (hasGroup(*choice.file, word)) {
         choice.group = word;
+    } else if (word.starts_with("face-") && hasGroup(*choice.file, "face") && Open("people/faces") &&
+               hasGroup(*Open("people/faces"), word.substr(5))) {
+        choice.group = "face";
+        choice.mood = word.substr(5);
     } else if (const auto hex = paints.Find(word)) {
         choice.colour = *hex;
     } else if (hasGroup(*choice.file, "face") && Open("people/faces") && hasGroup(*Open("people/faces"), word)) {
@@ -83,6 +87,21 @@ std::vector<std::string> Studio::Variants(std::string_view name) {
         names.push_back(fmt::format("{}/{}", name, word));
         if (!Choose(names.back()).file) {
             file->Fail(file->Root(), fmt::format("\"{}\" is no colour, group or expression", word));
+        }
+    }
+    return names;
+}
+
+std::vector<std::string> Studio::Pieces(std::string_view name) {
+    std::vector<std::string> names;
+    for (const pugi::xml_node group : Open(name)->Root().children("g")) {
+        const std::string id = group.attribute("id").value();
+        if (id == "face" && Open("people/faces")) {
+            for (const pugi::xml_node mood : Open("people/faces")->Root().children("g")) {
+                names.push_back(fmt::format("{}/face-{}", name, mood.attribute("id").value()));
+            }
+        } else if (!id.empty()) {
+            names.push_back(fmt::format("{}/{}", name, id));
         }
     }
     return names;

@@ -41,8 +41,8 @@ private:
 // Puts pictures together from the SVG files of a folder.
 //
 // A picture's name is its path without extension: "icons/close". One word more picks something in it: an expression
-// for its face ("people/xiaoman/smile"), one of its groups ("people/xiaoman/hair") or the colour that stands for
-// currentColor ("ui/plate/sun"). Files use two elements of ours beside plain SVG:
+// for its face ("people/xiaoman/smile"), one of its groups ("people/xiaoman/hair"), the bare face
+// ("people/xiaoman/face-smile") or the colour that stands for currentColor ("ui/plate/sun"). Files use two elements of ours beside plain SVG:
 //
 //     <part name="places/cafe" x="50" y="826" width="430"/>                 its height follows; flip="yes" mirrors it
 //     <slice name="ui/card" x="32" y="40" width="600" height="148"/>       the rectangle is the body, without shadow
@@ -63,6 +63,9 @@ public:
     // The names that a file asks for: its own, and one for each word in data-variants. Of coloured pictures the first
     // variant is also what the bare name shows.
     std::vector<std::string> Variants(std::string_view file);
+
+    // The names of all groups of a file, and of its face with each expression: the pieces of a figure that moves.
+    std::vector<std::string> Pieces(std::string_view file);
 
     const PaintBox& Paints() const { return paints; }
 

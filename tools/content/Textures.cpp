@@ -224,6 +224,19 @@ std::vector<Job> TextureJobs(Studio& studio, const fs::path& art) {
         const std::string_view kind = line.name();
         const auto patterns = Words(list.Text(line, "pictures"));
         std::vector<Sprite> sprites;
+        if (kind == "figures") {
+            for (const std::string& file : files) {
+                if (std::none_of(patterns.begin(), patterns.end(), [&](auto& pattern) { return Matches(pattern, file); })) continue;
+                std::vector<Sprite> pieces;
+                for (const std::string& name : studio.Pieces(file)) {
+                    pieces.push_back({{name}, studio.Compose(name), list.Number(line, "density", 1), {}});
+                }
+                std::string name = file + "-pieces";
+                std::replace(name.begin(), name.end(), '/', '-');
+                add(name, std::move(pieces));
+            }
+            continue;
+        }
         std::erase_if(files, [&](const std::string& file) {
             const auto fits = [&](const std::string& pattern) { return Matches(pattern, file); };
             if (std::none_of(patterns.begin(), patterns.end(), fits)) return false;
@@ -246,7 +259,7 @@ std::vector<Job> TextureJobs(Studio& studio, const fs::path& art) {
                 add(name, {std::move(sprite)});
             }
         } else if (kind != "parts") {
-            list.Fail(line, fmt::format("<{}> is none of atlas, single and parts", kind));
+            list.Fail(line, fmt::format("<{}> is none of atlas, single, parts and figures", kind));
         }
     }
     if (!files.empty()) {
