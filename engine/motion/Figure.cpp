@@ -156,7 +156,17 @@ void Figure::AdvanceTrack(size_t index, float seconds) {
         next.play->time = std::min(over, next.play->animation->seconds);
         Begin(track, next.play, next.blend);
     }
-    if (!wasOver) play->completed();
+    if (wasOver) return;
+    play->completed();
+    completed(play->animation->name);
+}
+
+bool Figure::Moving() const {
+    return speed != 0 && std::any_of(tracks.begin(), tracks.end(), [](const Track& track) {
+               const bool plays =
+                   track.play && (track.play->loops || track.play->time < track.play->animation->seconds);
+               return plays || !track.queue.empty() || track.blended < track.blend;
+           });
 }
 
 void Figure::Apply(const FigurePlay& play, FigurePose& to) const {
@@ -203,6 +213,7 @@ void Figure::Update() {
 }
 
 glm::vec2 Figure::Place(int part, glm::vec2 point) const {
+    point += glm::vec2(data->parts[part].x, data->parts[part].y);
     const int bone = partBone[part], bend = partBend[part];
     const glm::vec2 place = Through(matrices[bone], point);
     if (bend < 0) return place;

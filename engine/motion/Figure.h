@@ -59,6 +59,9 @@ public:
 
     float speed = 1;  // 0 freezes
     void Advance(float seconds);
+    // Whether time changes anything at present.
+    bool Moving() const;
+    Event<const std::string&> completed;  // as FigurePlay's, for all animations
 
     // ---- The present pose, the parts in drawing order
 
@@ -66,7 +69,7 @@ public:
     const std::vector<std::string>& Pictures() const { return pictures; }
     const FigurePose& Pose() const { return pose; }
     bool Bends(int part) const { return partBend[part] >= 0; }
-    // Where a point of the drawing at rest is now. Both count from the drawing's upper left corner, y down.
+    // Where a point of the part's picture is now, in the drawing. Both count from the upper left corner, y down.
     glm::vec2 Place(int part, glm::vec2 point) const;
 
 private:

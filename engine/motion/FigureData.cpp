@@ -15,19 +15,15 @@ bool Has(const List& list, std::string_view name) {
     return std::any_of(list.begin(), list.end(), [=](const auto& item) { return item.name == name; });
 }
 
-// What the own file says goes before what the one it is like says.
 void Inherit(FigureData& own, const FigureData& base) {
     if (own.width == 0) own.width = base.width;
     if (own.height == 0) own.height = base.height;
     if (own.pictures.empty()) own.pictures = base.pictures;
     if (own.start.empty()) own.start = base.start;
-    const auto add = [](auto& list, auto inherited) {
-        std::erase_if(inherited, [&](const auto& item) { return Has(list, item.name); });
-        list.insert(list.begin(), inherited.begin(), inherited.end());
-    };
-    add(own.bones, base.bones);
-    add(own.parts, base.parts);
-    add(own.animations, base.animations);
+    if (own.bones.empty()) own.bones = base.bones;
+    if (own.parts.empty()) own.parts = base.parts;
+    for (const FigureAnimation& animation : base.animations)
+        if (!own.Find(animation.name)) own.animations.push_back(animation);
 }
 
 void Check(const FigureData& figure, const std::string& file) {

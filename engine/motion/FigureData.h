@@ -29,7 +29,7 @@
 //       </animations>
 //     </Figure>
 //
-// Every picture covers the whole drawing, so at rest the parts simply lie on top of each other.
+// Usually every picture covers the whole drawing, so at rest the parts simply lie on top of each other.
 namespace engine {
 
 // "2 smile": another picture from then on; "-" shows none.
@@ -63,8 +63,9 @@ struct FigurePart {
     std::string name, bone;
     std::string picture;  // none: the part's name
     std::string bend;     // a second bone: the part bends softly from its own one towards this one
+    float x = 0, y = 0;   // where the picture's upper left corner lies, for pictures that are smaller than the drawing
     Color color;
-    DESCRIBE(FigurePart, Record, name, bone, picture, bend, color)
+    DESCRIBE(FigurePart, Record, name, bone, picture, bend, x, y, color)
 };
 
 struct FigureAnimation {
@@ -92,7 +93,7 @@ struct FigureData {
     float width = 0, height = 0;
     std::string pictures;  // stands before every picture's name
     std::string start;     // the animation that a new figure plays for ever; none: the rest
-    std::string like;      // another file, whose bones, parts and animations come before the own ones
+    std::string like;      // another file, which speaks wherever this one says nothing; animations count one by one
     std::vector<FigureBone> bones;
     std::vector<FigurePart> parts;
     std::vector<FigureAnimation> animations;

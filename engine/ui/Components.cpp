@@ -3,8 +3,11 @@
 #include "core/Application.h"
 #include "core/Log.h"
 #include "core/Template.h"
+#include "motion/Figures.h"
+#include "motion/Timeline.h"
 #include "ui/Canvas.h"
 #include "ui/Control.h"
+#include "ui/FigureView.h"
 #include "ui/Image.h"
 #include "ui/Interface.h"
 #include "ui/Label.h"
@@ -17,9 +20,11 @@ namespace engine {
 void StartInterface(Application& application, const ReadContent& read, ShaderLibrary* shaders) {
     application.types.Add<Canvas, CanvasGroup, GreyOut, ClipMask, SafeArea>("");
     application.types.Add<Image, CircleImage, RawImage, ShapeMask, Label>("");
+    application.types.Add<FigureView, Timeline>("");
     application.types.Add<Row, Column, Grid, LayoutSize, AspectFitter>("");
     application.types.Add<Button>("");
 
+    application.Service<Figures>().read = read;
     if (shaders) application.Service<Interface>().UseShaders(*shaders);
     // One broken file is one error; the rest goes on.
     const auto take = [&](const std::string& path, auto&& into) {
