@@ -76,6 +76,9 @@ void Timeline::Evaluate() {
 void Timeline::Play() {
     if (time >= Duration()) time = 0;
     playing = true;
+    for (const Move& move : moves)
+        if (move.node && !move.alpha.empty() && !move.node->Get<Fading>())
+            Log::Warning("[Timeline] \"{}\" has nothing that fades", move.node->Name());
     Evaluate();
     RunCues(time - 1, time);
 }

@@ -5,18 +5,10 @@
 #include "core/Component.h"
 #include "core/Event.h"
 #include "core/Node.h"
+#include "motion/Fading.h"
 #include "motion/Keys.h"
 
 namespace engine {
-
-// A component that can be seen through: a timeline fades the first one on a node.
-class Fading {
-public:
-    virtual void SetAlpha(float value) = 0;
-
-protected:
-    ~Fading() = default;
-};
 
 // Plays a cut-scene: everything that happens to the nodes below it, at its time.
 //

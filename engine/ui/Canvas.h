@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "graphics/DrawList.h"
+#include "motion/Fading.h"
 #include "ui/Element.h"
 #include "ui/Theme.h"
 
@@ -57,9 +58,9 @@ private:
 };
 
 // Fades its whole subtree, nested canvases included, or takes it out of reach.
-class CanvasGroup : public Element {
+class CanvasGroup : public Element, public Fading {
 public:
-    void SetAlpha(float value);
+    void SetAlpha(float value) override;
     float Alpha() const { return alpha; }
     bool interactable = true;  // off: controls below refuse, and look disabled
     bool takesHits = true;     // off: touches pass through

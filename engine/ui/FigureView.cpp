@@ -24,7 +24,7 @@ void FigureView::SetFigure(const std::string& name) {
 }
 
 void FigureView::SetFigure(std::shared_ptr<const FigureData> data) {
-    player = data ? std::make_unique<Figure>(std::move(data)) : nullptr;
+    player = data ? std::make_shared<Figure>(std::move(data)) : nullptr;
     pictures.clear();
     if (player) {
         for (const std::string& name : player->Pictures())
@@ -57,7 +57,8 @@ void FigureView::PlayLoop(const std::string& name) {
 
 bool FigureView::OnAnimate(float seconds) {
     if (!player || !player->Moving()) return false;
-    player->Advance(scaled ? static_cast<float>(Application::Current().clocks.Delta(Clock::Scaled)) : seconds);
+    const auto kept = player;  // a listener may put another figure in its place
+    kept->Advance(scaled ? static_cast<float>(Application::Current().clocks.Delta(Clock::Scaled)) : seconds);
     Rebuild();
     return player && player->Moving();
 }

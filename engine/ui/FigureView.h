@@ -57,7 +57,7 @@ private:
     void AddPart(int part, const Sprite& picture, const Stand& stand, DrawMesh& mesh) const;
     void Tell(const std::string& name) { completed(name); }
 
-    std::unique_ptr<Figure> player;
+    std::shared_ptr<Figure> player;
     std::vector<SpriteRef> pictures;  // as the player counts them
 };
 

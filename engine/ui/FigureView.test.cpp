@@ -13,7 +13,7 @@ using namespace engine;
 
 constexpr const char* Pictures = R"(<package><texture name="t" file="t.webp" size="64 64"/>
     <sprite name="box/lid" texture="t" at="2 2 20 10" size="100 200" trim="40 50 40 140"/></package>)";
-constexpr const char* Box = R"(<Figure width="100" height="200" pictures="box/">
+constexpr const char* Chest = R"(<Figure width="100" height="200" pictures="box/">
     <bones> <bone name="lid" x="40" y="60"/> </bones>
     <parts> <part name="lid" bone="lid"/> </parts>
     <animations>
@@ -27,7 +27,7 @@ TEST(FigureView, PlaysAndThenCostsNothing) {
     std::vector<std::string> heard;
     InterfaceStage stage;
     const auto read = [](const std::string& path) -> std::optional<std::string> {
-        return path == "data/figures/box.xml" ? std::optional<std::string>(Box) : std::nullopt;
+        return path == "data/figures/box.xml" ? std::optional<std::string>(Chest) : std::nullopt;
     };
     stage.application.Service<Figures>().read = read;
     stage.application.Service<Sprites>().AddPackage(Pictures, read);

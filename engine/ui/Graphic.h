@@ -5,20 +5,21 @@
 
 #include "graphics/DrawList.h"
 #include "graphics/Material.h"
+#include "motion/Fading.h"
 #include "ui/Element.h"
 #include "ui/Theme.h"
 
 namespace engine {
 
 // Something that is drawn. A class builds its mesh in the node's own space; moving, fading and tinting leave it alone.
-class Graphic : public Element {
+class Graphic : public Element, public Fading {
 public:
     Paint color;
     bool hit = false;       // stops touches, for the controls above it
     std::string material;   // a shader's name, "UI/Additive"; none: the usual one
 
     void SetColor(Color value);
-    void SetAlpha(float value) { SetColor(color.WithAlpha(static_cast<uint8_t>(glm::clamp(value, 0.0f, 1.0f) * 255 + 0.5f))); }
+    void SetAlpha(float value) override { SetColor(color.WithAlpha(static_cast<uint8_t>(glm::clamp(value, 0.0f, 1.0f) * 255 + 0.5f))); }
     void SetMaterial(std::shared_ptr<Material> value);
     const std::shared_ptr<Material>& OwnMaterial() const { return ownMaterial; }
     // A copy for this graphic alone, to set properties on: the one it has, or the usual one.
