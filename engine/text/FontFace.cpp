@@ -12,8 +12,8 @@
 namespace engine {
 
 FontFace::FontFace(std::shared_ptr<FT_LibraryRec_> library, const std::filesystem::path& path, int index, int weight,
-                   int id)
-    : freetype(std::move(library)), id(id), weight(weight) {
+                   int id, std::string fontName)
+    : freetype(std::move(library)), fontName(std::move(fontName)), id(id), weight(weight) {
     file = hb_blob_create_from_file_or_fail(path.c_str());
     if (!file) throw std::runtime_error("cannot be read");
     unsigned length = 0;

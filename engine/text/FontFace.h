@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <filesystem>
 #include <memory>
+#include <string>
 
 #include <glm/vec2.hpp>
 
@@ -20,13 +21,14 @@ class FontFace {
 public:
     // Throws std::runtime_error with a reason that does not repeat the file's name.
     FontFace(std::shared_ptr<FT_LibraryRec_> freetype, const std::filesystem::path& file, int index, int weight,
-             int id);
+             int id, std::string fontName);
     ~FontFace();
     FontFace(const FontFace&) = delete;
     FontFace& operator=(const FontFace&) = delete;
 
     int Id() const { return id; }
     int Weight() const { return weight; }
+    const std::string& FontName() const { return fontName; }
     int UnitsPerEm() const { return unitsPerEm; }
     hb_font_t* Shaper() const { return shaper; }
 
@@ -56,6 +58,7 @@ private:
     hb_blob_t* file = nullptr;
     FT_FaceRec_* outlines = nullptr;
     hb_font_t* shaper = nullptr;
+    std::string fontName;
     int id, weight, unitsPerEm = 1000;
 };
 

@@ -49,6 +49,7 @@ public:
         }
     }
 
+    int GlyphCount() const { return static_cast<int>(glyphs.size()); }
     int PageCount() const { return static_cast<int>(pages.size()); }
     std::span<const std::uint8_t> Pixels(int page) const;
 

@@ -223,6 +223,19 @@ TEST_F(Text, FindsCaretsAndLinks) {
     for (int i = 0; i <= layout.CharacterCount(); i++) EXPECT_EQ(layout.CharacterAtByte(layout.ByteOffset(i)), i);
 }
 
+TEST_F(Text, AsksOtherFontsForWhatItLacks) {
+    fonts.Open({.name = "Latin", .faces = {{.file = "DejaVuSans.ttf"}}, .fallbacks = {"Noto Sans CJK TC"}});
+    style.font = fonts.Find("Latin");
+    layout.SetText("a 字\n\uE123", style);
+    layout.Place({900, 200});
+    EXPECT_EQ(layout.LookAt(0).font, "Latin");
+    EXPECT_FALSE(layout.LookAt(1).visible);
+    EXPECT_EQ(layout.LookAt(2).font, "Noto Sans CJK TC");
+    EXPECT_LT(layout.LookAt(0).right, layout.LookAt(2).left);
+    EXPECT_TRUE(layout.LookAt(4).visible);  // nobody has it: a box shows that something is missing
+    EXPECT_EQ(layout.LookAt(4).line, 1);
+}
+
 TEST_F(Text, AtlasKeepsToItsBudgetAndDrawsEachGlyphOnce) {
     GlyphAtlas& atlas = fonts.Atlas();
     layout.SetText("一二三四五一二三四五", style);

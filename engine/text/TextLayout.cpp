@@ -260,4 +260,17 @@ std::string_view TextLayout::LinkAt(glm::vec2 point) const {
     return {};
 }
 
+TextLayout::Drawn TextLayout::LookAt(int character) const {
+    const auto glyph = std::partition_point(shaped.glyphs.begin(), shaped.glyphs.end(), [=](const auto& candidate) {
+        return static_cast<int>(candidate.character) < character;
+    });
+    if (glyph == shaped.glyphs.end() || static_cast<int>(glyph->character) != character) return {};
+    const TextLine& line = LineOf(character);
+    const FontFace& face = *shaped.faces[glyph->face];
+    const FontFace::Box ink = face.InkOf(glyph->id);
+    if (character >= line.end || ink.Empty()) return {};
+    const float pen = PlaceIn(line, character) + glyph->offset.x * scale, size = shaped.SizeOf(character) * scale;
+    return {true, static_cast<int>(&line - lines.data()), pen + ink.low.x * size, pen + ink.high.x * size, face.FontName()};
+}
+
 }  // namespace engine

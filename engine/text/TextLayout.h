@@ -75,6 +75,15 @@ public:
     // What stands in the <link=…> under the point, or nothing.
     std::string_view LinkAt(glm::vec2 point) const;
 
+    // What a character looks like, for tools that hunt faults.
+    struct Drawn {
+        bool visible = false;  // has ink and was not cut off; the rest only holds then
+        int line = 0;
+        float left = 0, right = 0;  // of its ink
+        std::string_view font;
+    };
+    Drawn LookAt(int character) const;
+
 private:
     static glm::vec2 SizeOf(std::span<const TextLine> lines);
     bool Fits(glm::vec2 room) const;
