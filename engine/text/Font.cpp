@@ -42,8 +42,8 @@ std::shared_ptr<const Font> FontLibrary::Open(const FontSource& source) {
     font->atlas = atlas;
     for (const FontSource::Face& face : source.faces) {
         try {
-            font->faces.push_back(
-                std::make_shared<FontFace>(freetype, Locate(face.file), face.index, face.weight, faceCount, source.name));
+            font->faces.push_back(std::make_shared<FontFace>(freetype, Locate(face.file), face.index, face.weight,
+                                                             faceCount, source.name));
             faceCount++;
         } catch (const std::runtime_error& error) {
             throw std::runtime_error("Font \"" + source.name + "\": the file \"" + face.file + "\" " + error.what());

@@ -20,8 +20,8 @@ class DistanceField;
 class FontFace {
 public:
     // Throws std::runtime_error with a reason that does not repeat the file's name.
-    FontFace(std::shared_ptr<FT_LibraryRec_> freetype, const std::filesystem::path& file, int index, int weight,
-             int id, std::string fontName);
+    FontFace(std::shared_ptr<FT_LibraryRec_> freetype, const std::filesystem::path& file, int index, int weight, int id,
+             std::string fontName);
     ~FontFace();
     FontFace(const FontFace&) = delete;
     FontFace& operator=(const FontFace&) = delete;

@@ -270,7 +270,8 @@ TextLayout::Drawn TextLayout::LookAt(int character) const {
     const FontFace::Box ink = face.InkOf(glyph->id);
     if (character >= line.end || ink.Empty()) return {};
     const float pen = PlaceIn(line, character) + glyph->offset.x * scale, size = shaped.SizeOf(character) * scale;
-    return {true, static_cast<int>(&line - lines.data()), pen + ink.low.x * size, pen + ink.high.x * size, face.FontName()};
+    return {true, static_cast<int>(&line - lines.data()), pen + ink.low.x * size, pen + ink.high.x * size,
+            face.FontName()};
 }
 
 }  // namespace engine

@@ -12,6 +12,7 @@
 #include "ui/Interface.h"
 #include "ui/Label.h"
 #include "ui/Layout.h"
+#include "ui/Particles.h"
 #include "ui/Sprites.h"
 #include "ui/Theme.h"
 
@@ -20,7 +21,7 @@ namespace engine {
 void StartInterface(Application& application, const ReadContent& read, ShaderLibrary* shaders) {
     application.types.Add<Canvas, CanvasGroup, GreyOut, ClipMask, SafeArea>("");
     application.types.Add<Image, CircleImage, RawImage, ShapeMask, Label>("");
-    application.types.Add<FigureView, Timeline>("");
+    application.types.Add<FigureView, Particles, Timeline>("");
     application.types.Add<Row, Column, Grid, LayoutSize, AspectFitter>("");
     application.types.Add<Button>("");
 
