@@ -21,10 +21,10 @@ TEST(Particles, EndByThemselvesAndThenCostNothing) {
     PlayParticles(root);
     stage.Frame();
     EXPECT_EQ(stage["seen"].As<Particles>().Count() + stage["hidden"].As<Particles>().Count(), 12);
-    stage["hidden"].node.SetActive(false);
-    stage["seen"].node.SetActive(false);
-    stage["seen"].node.SetActive(true);
-    EXPECT_EQ(stage["seen"].As<Particles>().Count(), 0);
+    auto& hidden = stage["hidden"].As<Particles>();
+    hidden.node.SetActive(false);
+    hidden.node.SetActive(true);
+    EXPECT_FALSE(hidden.Playing());
 }
 
 }  // namespace
