@@ -11,6 +11,8 @@
 
 namespace localserver {
 
+struct House;
+
 // The game server for your own machine: the whole protocol over HTTP and WebSocket, on loopback only, with simple and
 // honest rules behind it. It serves from a thread of its own; every method may be called from any thread.
 //
@@ -78,7 +80,6 @@ public:
     void ExpireFilesAfter(std::chrono::seconds lifetime);
 
 private:
-    struct House;
     std::unique_ptr<House> house;
 };
 

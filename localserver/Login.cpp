@@ -49,7 +49,8 @@ json::object Enter(World& world, const Player& player, std::string_view sessionI
 json::object RequestLogin(World& world, const Fields& fields) {
     const Player& player = Welcome(world, fields.Text("phone"));
     const Time now = world.Now();
-    std::erase_if(world.state.logins, [&](const Login& old) { return old.expiresAt <= now; });
+    std::erase_if(world.state.logins,
+                  [&](const Login& old) { return old.expiresAt <= now || old.phone == player.phone; });
     const bool approved = world.approveLogins && player.approval != "never";
     const Login& login = world.state.logins.emplace_back(
         Login{Secret(), player.phone, approved ? "approved" : "waiting", now + LoginLasts});

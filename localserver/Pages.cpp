@@ -1,5 +1,7 @@
 #include "localserver/Pages.h"
 
+#include <algorithm>
+
 namespace localserver {
 
 namespace {
@@ -13,7 +15,7 @@ h2{font-size:20px;margin:0 0 12px}
 section{background:#fff;border-radius:18px;padding:20px 24px;margin:0 0 20px;box-shadow:0 4px #EBCB9B}
 table{width:100%;border-collapse:collapse}td,th{text-align:left;padding:8px 12px 8px 0;vertical-align:top}
 tr+tr td{border-top:1px solid #FBE6C6}th{color:#66627F;font-weight:400}
-small,.soft{color:#66627F}.bad{color:#CF4532}.good{color:#368448}
+a{color:#24528C}small,.soft{color:#66627F}.bad{color:#CF4532}.good{color:#368448}
 button{font:inherit;font-weight:700;color:#2F2E4D;background:#FFC93F;border:0;border-radius:14px;padding:8px 20px;
 margin:0 8px 8px 0;box-shadow:0 4px #F4A02B;cursor:pointer}button:active{transform:translateY(3px);box-shadow:0 1px #F4A02B}
 button.second{background:#17847F;color:#fff;box-shadow:0 4px #145F66}
@@ -79,14 +81,22 @@ std::string OverviewPage(const World& world, const std::deque<Event>& events,
     std::string players;
     for (const Player& player : world.state.players) {
         const bool online = openChannels(player.id) > 0;
+        const auto& sessions = world.state.sessions;
+        const bool loggedIn = std::any_of(sessions.begin(), sessions.end(), [&](const Session& session) {
+            return session.playerId == player.id && session.refreshExpiresAt > world.Now();
+        });
         players += "<tr><td><span class='dot" + std::string(online ? " on" : "") + "'></span>" + Escape(player.phone) +
                    "<td>" + Escape(player.nickname.empty() ? "（还没有名字）" : player.nickname) + "<br><small>" +
-                   Escape(player.about) + "</small><td>" + (online ? "在线" : "离线");
+                   Escape(player.about) + "</small><td>" +
+                   (online     ? "在线"
+                    : loggedIn ? "已登录"
+                               : "未登录");
     }
     std::string lines;
     for (const Event& event : events)
         lines += "<tr><td class='soft'>" + TownTime(event.time).substr(11) + "<td>" + Escape(event.who) + "<td>" +
-                 Escape(event.what) + "<td class='" + (event.good ? "good" : "bad") + "'>" + Escape(event.outcome);
+                 Escape(event.what) + (event.times > 1 ? " ×" + std::to_string(event.times) : "") + "<td class='" +
+                 (event.good ? "good" : "bad") + "'>" + Escape(event.outcome);
 
     std::string content =
         "<section><h2>账号</h2><p class='soft'>在游戏里输入手机号登录，然后到<a "
@@ -107,13 +117,15 @@ std::string OverviewPage(const World& world, const std::deque<Event>& events,
 
 std::string ApprovalPage(const World& world) {
     std::string rows;
-    for (const Login& login : world.state.logins) {
-        const Player* player = world.FindPlayer(login.phone);
-        if (login.status != "waiting" || login.expiresAt <= world.Now() || !player || player->approval == "never")
-            continue;
-        rows += "<tr><td>" + Escape(Masked(login.phone)) + "<br><small>" + Escape(player->nickname) + "</small><td>" +
-                Button("放行", "/approve/" + login.sessionId, {{"approved", true}}) +
-                Button("拒绝", "/approve/" + login.sessionId, {{"approved", false}}, "second");
+    for (auto login = world.state.logins.rbegin(); login != world.state.logins.rend(); ++login) {
+        const Player* player = world.FindPlayer(login->phone);
+        if (login->expiresAt <= world.Now() || !player || player->approval == "never") continue;
+        const std::string path = "/approve/" + login->sessionId;
+        rows += "<tr><td>" + Escape(Masked(login->phone)) + "<br><small>" + Escape(player->nickname) + "</small><td>";
+        rows += login->status == "approved"  ? "<span class='good'>已放行，回到游戏继续吧</span>"
+                : login->status == "refused" ? "<span class='bad'>已拒绝</span>"
+                                             : Button("放行", path, {{"approved", true}}) +
+                                                   Button("拒绝", path, {{"approved", false}}, "second");
     }
     if (rows.empty()) rows = "<tr><td class='soft'>现在没有等待放行的登录。在游戏里输入手机号后，再回到这里。";
     return Page("登录放行", "<section><table>" + rows +

@@ -13,6 +13,9 @@ struct Event {
     Time time = 0;
     std::string who, what, outcome;
     bool good = true;
+    int times = 1;  // in a row
+
+    bool SameAs(const Event& other) const { return who == other.who && what == other.what && outcome == other.outcome; }
 };
 
 std::string OverviewPage(const World& world, const std::deque<Event>& events,

@@ -44,9 +44,32 @@ bool Fits(const json::value& value, char kind) {
     }
 }
 
-json::object Envelope(int code, bool success, Time now) {
-    return {{"code", code}, {"success", success}, {"message", nullptr},
-            {"msg", ""},    {"data", nullptr},    {"time", Moment(now)}};
+json::object Envelope(const World& world, int code, json::value data) {
+    return {{"code", code}, {"success", code == 200},  {"message", nullptr},
+            {"msg", ""},    {"data", std::move(data)}, {"time", Moment(world.Now())}};
+}
+
+// Answers an event id the first time and repeats itself afterwards.
+Answer AnswerOnce(const Endpoint& endpoint, const std::string& path, Call call) {
+    constexpr std::size_t AnswersKept = 100;
+    const std::string id = call.Text("clientEventId");
+    const std::string key = path + "|" + id, payload = Hash(json::serialize(call.values));
+    auto& answers = call.player.answers;
+    if (!id.empty()) {
+        for (const Remembered& known : answers) {
+            if (known.key != key) continue;
+            if (known.payload != payload) throw Refusal{"SystemMessages.IDEMPOTENCY_KEY_REUSED_WITH_DIFFERENT_PAYLOAD"};
+            json::value data = known.data;
+            if (!endpoint.again.empty()) data.as_object()[endpoint.again] = true;
+            return Succeed(call.world, std::move(data));
+        }
+    }
+    json::value data = endpoint.answer(call);
+    if (!id.empty()) {
+        if (answers.size() >= AnswersKept) answers.erase(answers.begin());
+        answers.push_back({key, payload, data});
+    }
+    return Succeed(call.world, std::move(data));
 }
 
 }  // namespace
@@ -73,6 +96,23 @@ bool Fields::Flag(std::string_view name) const {
     return value && value->is_bool() && value->get_bool();
 }
 
+void Fields::ReadQuery(std::string_view query) {
+    while (!query.empty()) {
+        std::string_view value = CutAt(query, '&');
+        const std::string name = Unescape(CutAt(value, '='), true);
+        if (!name.empty()) values[name] = Unescape(value, true);
+    }
+}
+
+bool Fields::ReadBody(const std::string& text) {
+    if (text.empty()) return true;
+    boost::system::error_code failure;
+    const json::value body = json::parse(text, failure);
+    if (failure || !body.is_object()) return false;
+    for (const auto& [name, value] : body.get_object()) values[name] = value;
+    return true;
+}
+
 json::object Page(const json::array& all, long long number, long long size) {
     size = std::clamp(size, 1LL, 100LL);
     json::array rows;
@@ -81,18 +121,41 @@ json::object Page(const json::array& all, long long number, long long size) {
     return {{"rows", std::move(rows)}, {"total", all.size()}};
 }
 
-Answer Succeed(json::value data, Time now) {
-    json::object body = Envelope(200, true, now);
-    body["data"] = std::move(data);
-    return {200, std::move(body)};
+Answer Succeed(const World& world, json::value data) {
+    return {200, Envelope(world, 200, std::move(data))};
 }
 
-Answer Refuse(const Refusal& refusal, Time now) {
-    json::object body = Envelope(refusal.code, false, now);
+Answer Refuse(const World& world, const Refusal& refusal) {
+    json::object body = Envelope(world, refusal.code, refusal.data);
+    body["success"] = false;
     body["message"] = {{"messageCode", refusal.messageCode}, {"messageArgs", json::value_from(refusal.arguments)}};
-    body["data"] = refusal.data;
-    // Who may not come in at all is told so by the status as well.
-    return {refusal.code == 401 || refusal.code == 403 ? refusal.code : 200, std::move(body)};
+    body["msg"] = world.tables.Find("ServerMessages", "Code", refusal.messageCode).Text("Text");
+    // Who may not come in, or is nowhere, is told so by the status as well.
+    const bool plain = refusal.code == 401 || refusal.code == 403 || refusal.code == 404;
+    return {plain ? refusal.code : 200, std::move(body)};
+}
+
+Answer Play(World& world, Player& player, const std::string& accessToken, std::string_view method,
+            const std::string& path, Fields& fields) {
+    for (const auto domain : Domains()) {
+        for (const Endpoint& endpoint : domain) {
+            if (method != endpoint.method || !Matches(endpoint.path, path, fields)) continue;
+            if (auto rejection = Check(endpoint.fields, fields)) return *rejection;
+            Player before = player;
+            const std::size_t pushesBefore = world.pushes.size();
+            try {
+                return AnswerOnce(endpoint, path, Call{fields, world, player, accessToken});
+            } catch (const Refusal& refusal) {
+                player = std::move(before);
+                world.pushes.resize(pushesBefore);
+                return Refuse(world, refusal);
+            } catch (...) {
+                player = std::move(before);
+                throw;
+            }
+        }
+    }
+    return Refuse(world, {"SystemMessages.NOT_FOUND", {path}, nullptr, 404});
 }
 
 std::optional<Answer> Check(std::string_view expected, const Fields& fields) {
@@ -119,13 +182,28 @@ bool Matches(std::string_view pattern, std::string_view path, Fields& fields) {
         const std::string_view expected = CutAt(pattern, '/');
         const std::string_view part = CutAt(path, '/');
         if (expected.starts_with('{') && !part.empty()) {
-            open[expected.substr(1, expected.size() - 2)] = part;
+            open[expected.substr(1, expected.size() - 2)] = Unescape(part);
         } else if (expected != part) {
             return false;
         }
     }
     for (auto& [name, value] : open) fields.values[name] = std::move(value);
     return true;
+}
+
+std::string Unescape(std::string_view text, bool inQuery) {
+    std::string plain;
+    for (std::size_t i = 0; i < text.size(); ++i) {
+        unsigned value = 0;
+        const char* const digits = text.data() + i + 1;
+        if (text[i] == '%' && i + 2 < text.size() && std::from_chars(digits, digits + 2, value, 16).ptr == digits + 2) {
+            plain += static_cast<char>(value);
+            i += 2;
+        } else {
+            plain += text[i] == '+' && inQuery ? ' ' : text[i];
+        }
+    }
+    return plain;
 }
 
 }  // namespace localserver

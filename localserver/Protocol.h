@@ -25,6 +25,9 @@ public:
     std::string Text(std::string_view name) const;
     bool Flag(std::string_view name) const;
 
+    void ReadQuery(std::string_view query);  // "a=1&b=2"
+    bool ReadBody(const std::string& text);  // false when it is no JSON object; an empty one adds nothing
+
     json::object values;
 };
 
@@ -73,13 +76,20 @@ struct Answer {
     int status = 200;
     json::object body;
 };
-Answer Succeed(json::value data, Time now);
-Answer Refuse(const Refusal& refusal, Time now);
+Answer Succeed(const World& world, json::value data);
+Answer Refuse(const World& world, const Refusal& refusal);
 
-// `fields` checked against the endpoint's list: nothing, or the rejection.
+// A player's request, from the endpoint that it fits to its answer. A refusal leaves the player as he was.
+Answer Play(World& world, Player& player, const std::string& accessToken, std::string_view method,
+            const std::string& path, Fields& fields);
+
+// `fields` checked against an endpoint's list: nothing, or the rejection.
 std::optional<Answer> Check(std::string_view expected, const Fields& fields);
 
 // Fills `fields` with the open parts when the path fits the pattern.
 bool Matches(std::string_view pattern, std::string_view path, Fields& fields);
+
+// Percent escapes undone; a "+" stands for a blank in queries only.
+std::string Unescape(std::string_view text, bool inQuery = false);
 
 }  // namespace localserver

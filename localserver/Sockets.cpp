@@ -92,7 +92,7 @@ struct Sockets::Wires {
                 co_await ServeChannel(std::move(stream), request);
                 co_return;
             }
-            Reply reply = owner.Answer(Read(request));
+            Reply reply = owner.Serve(Read(request));
             if (reply.delay.count() > 0) {
                 asio::steady_timer timer(context, reply.delay);
                 stream.expires_never();

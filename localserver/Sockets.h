@@ -33,7 +33,7 @@ class Sockets {
 public:
     struct Owner {
         virtual ~Owner() = default;
-        virtual Reply Answer(const Request& request) = 0;
+        virtual Reply Serve(const Request& request) = 0;
 
         // Who opens a push channel with this handshake; 0 turns him away with `Farewell`.
         virtual int Admit(const Request& handshake) = 0;

@@ -214,12 +214,14 @@ struct Player {
 struct State {
     Count clockOffset = 0;
     int lastId = 10000;
+    Count lastPush = 0;
     std::vector<Player> players;
     std::vector<Login> logins;
     std::vector<Session> sessions;
     std::map<int, json::value> archives;  // saved players by archive
     std::map<int, int> worships;          // received, by player
-    BOOST_DESCRIBE_CLASS(State, (), (clockOffset, lastId, players, logins, sessions, archives, worships), (), ())
+    BOOST_DESCRIBE_CLASS(State, (), (clockOffset, lastId, lastPush, players, logins, sessions, archives, worships), (),
+                         ())
 };
 
 }  // namespace localserver
