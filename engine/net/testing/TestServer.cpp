@@ -10,6 +10,7 @@
 
 #include <cstdio>
 #include <stdexcept>
+#include <utility>
 
 namespace engine {
 namespace {
@@ -60,6 +61,13 @@ std::size_t TestServer::Connection::Read(char* bytes, std::size_t count) {
     return got > 0 ? static_cast<std::size_t>(got) : 0;
 }
 
+std::string TestServer::Connection::ReadSome() {
+    if (!ahead.empty()) return std::exchange(ahead, "");
+    std::string bytes(4096, '\0');
+    bytes.resize(Read(bytes.data(), bytes.size()));
+    return bytes;
+}
+
 std::string TestServer::Connection::ReadBytes(std::size_t count) {
     char bytes[4096];
     while (ahead.size() < count) {
@@ -95,6 +103,10 @@ void TestServer::Connection::Write(std::string_view bytes) {
         if (sent <= 0) return;
         bytes.remove_prefix(static_cast<std::size_t>(sent));
     }
+}
+
+void TestServer::Connection::Cut() {
+    ::shutdown(socket, SHUT_RDWR);
 }
 
 void TestServer::Connection::WaitForEnd() {
@@ -184,11 +196,16 @@ void TestServer::Accept() {
     }
 }
 
+void TestServer::CutAll() {
+    std::lock_guard lock(mutex);
+    for (const auto& client : open) client->Cut();
+}
+
 TestServer::~TestServer() {
     ::shutdown(listener, SHUT_RDWR);
     acceptor.join();
     ::close(listener);
-    for (const auto& client : open) ::shutdown(client->socket, SHUT_RDWR);
+    CutAll();
     for (std::thread& player : players) player.join();
     open.clear();
     SSL_CTX_free(static_cast<SSL_CTX*>(tlsContext));

@@ -25,10 +25,12 @@ public:
     public:
         ~Connection();
 
+        std::string ReadSome();                       // whatever comes next; empty when the client has gone
         std::string ReadBytes(std::size_t count);     // fewer when the client has gone
         std::string ReadUntil(std::string_view end);  // with `end`; without it when the client has gone
         std::string ReadRequest();                    // header and body; empty when the client has gone
         void Write(std::string_view bytes);
+        void Cut();
         void WaitForEnd();  // until the client or the test is through
 
         // The WebSocket side: answers the opening handshake and returns its request; then frames of one type byte
@@ -54,7 +56,8 @@ public:
 
     std::string Address(std::string_view scheme, std::string_view path = "") const;  // "http" → "http://127.0.0.1:PORT"
     std::uint16_t Port() const { return port; }
-    int Connections() const { return connections; }
+    int Connections() const { return connections; }  // so far
+    void CutAll();
 
 private:
     void Accept();

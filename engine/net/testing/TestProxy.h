@@ -1,0 +1,40 @@
+#pragma once
+#include <cstddef>
+#include <cstdint>
+#include <limits>
+#include <mutex>
+
+#include "nettesting/TestServer.h"
+
+namespace engine {
+
+// A bad line to a server on this machine.
+class TestProxy {
+public:
+    static constexpr std::size_t All = std::numeric_limits<std::size_t>::max();
+    struct Trouble {
+        // What gets through on one connection before it is cut.
+        std::size_t requestBytes = All;
+        std::size_t answerBytes = All;
+        int delayMilliseconds = 0;  // of everything that the server says
+        // The server hears everything once more on a second connection, as from a middleman who believes that it was
+        // lost.
+        bool repeats = false;
+    };
+
+    explicit TestProxy(std::uint16_t serverPort);
+
+    // For connections from now on; the present ones are cut.
+    void Make(Trouble next);
+    std::string Address(std::string_view scheme) const { return server.Address(scheme); }
+
+private:
+    void Carry(TestServer::Connection& client);
+
+    std::uint16_t serverPort;
+    std::mutex mutex;
+    Trouble trouble;
+    TestServer server;
+};
+
+}  // namespace engine
