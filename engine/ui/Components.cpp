@@ -5,6 +5,7 @@
 #include "core/Template.h"
 #include "motion/Figures.h"
 #include "motion/Timeline.h"
+#include "ui/Bars.h"
 #include "ui/Canvas.h"
 #include "ui/Control.h"
 #include "ui/FigureView.h"
@@ -13,8 +14,12 @@
 #include "ui/Label.h"
 #include "ui/Layout.h"
 #include "ui/Particles.h"
+#include "ui/Pieces.h"
+#include "ui/ScrollView.h"
 #include "ui/Sprites.h"
+#include "ui/TextField.h"
 #include "ui/Theme.h"
+#include "ui/Toggle.h"
 
 namespace engine {
 
@@ -23,7 +28,8 @@ void StartInterface(Application& application, const ReadContent& read, ShaderLib
     application.types.Add<Image, CircleImage, RawImage, ShapeMask, Label>("");
     application.types.Add<FigureView, Particles, Timeline>("");
     application.types.Add<Row, Column, Grid, LayoutSize, AspectFitter>("");
-    application.types.Add<Button>("");
+    application.types.Add<Button, Toggle, ToggleGroup, ProgressBar, Slider, TextField, ScrollView, List>("");
+    application.types.Add<Plate, Badge, Board, Portrait, ItemCell, Pill, Tab, Spin>("");
 
     application.Service<Figures>().read = read;
     if (shaders) application.Service<Interface>().UseShaders(*shaders);

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/Application.h"
+#include "motion/Easing.h"
 #include "ui/Canvas.h"
 #include "ui/Interface.h"
 #include "ui/Sprites.h"
@@ -11,9 +12,6 @@ namespace engine {
 
 namespace {
 constexpr float TouchSize = 96, PressedZoom = 0.95f;
-
-float OutQuad(float t) { return t * (2 - t); }
-float OutBack(float t) { return 1 + 2.70158f * (t - 1) * (t - 1) * (t - 1) + 1.70158f * (t - 1) * (t - 1); }
 }  // namespace
 
 Control::Control() {
@@ -31,6 +29,7 @@ void Control::OnBuilt() {
 
 void Control::BuildFace() {
     if (text.empty() && icon.empty() && !node.Find("face")) return;
+    if (!node.Find("face")) node.AddChild("face", Node::Shape::Rectangle).Stretch();
     Row& row = Part<Row>(node, "face");
     face = &row.node;
     row.align = align;
@@ -62,9 +61,9 @@ void Control::BuildFace() {
 void Control::SetText(const std::string& value) {
     if (text == value) return;
     text = value;
-    if (label && !text.empty()) {
+    if (label) {
         label->SetText(text);
-        label->node.SetActive(true);
+        label->node.SetActive(!text.empty());
     } else {
         BuildFace();
         ShowState();
@@ -74,7 +73,12 @@ void Control::SetText(const std::string& value) {
 void Control::SetIcon(const std::string& name) {
     if (icon == name) return;
     icon = name;
-    BuildFace();
+    if (sign) {
+        sign->SetSprite(icon);
+        sign->node.SetActive(!icon.empty());
+    } else {
+        BuildFace();
+    }
     ShowState();
 }
 
@@ -148,7 +152,7 @@ bool Control::OnAnimate(float seconds) {
     Theme& theme = Application::Current().Service<Theme>();
     const float length = theme.Seconds(pressed ? "press" : "release");
     moving = length > 0 ? std::min(1.0f, moving + seconds / length) : 1;
-    sunk = glm::mix(sunkFrom, pressed ? 1.0f : 0.0f, pressed ? OutQuad(moving) : OutBack(moving));
+    sunk = glm::mix(sunkFrom, pressed ? 1.0f : 0.0f, Evaluate(pressed ? Ease::OutQuad : Ease::OutBack, moving));
     ui.InheritanceChanged(node);
     return moving < 1;
 }

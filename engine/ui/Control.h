@@ -67,13 +67,15 @@ protected:
         if (!child) child = &parent.AddChild(name, Node::Shape::Rectangle);
         return child->GetOrAdd<T>();
     }
+    // Puts `text` and `icon` somewhere; again when one of them appears later.
+    virtual void BuildFace();
+    Ref<Label> label;
+    Ref<Image> sign;
     bool disabledLook = false;
 
 private:
-    void BuildFace();
     Ref<Node> face;
-    Ref<Label> label;
-    Ref<Image> sign, background;
+    Ref<Image> background;
     bool pressed = false;
     float sunk = 0, sunkFrom = 0, moving = 1;  // 1: all the way down; `moving` runs from 0 to 1
 };

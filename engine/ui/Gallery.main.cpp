@@ -1,4 +1,4 @@
-// Draws a screen of content/screens into a picture: ui.gallery Gallery/Buttons FILE.png [1080x1920]
+// Draws a screen of content/screens into a picture: ui.gallery gallery-buttons FILE.png [1080x1920]
 #include <cstdio>
 #include <fstream>
 #include <iterator>
@@ -9,6 +9,7 @@
 #include "graphics/Renderer.h"
 #include "graphics/Shader.h"
 #include "graphics/Window.h"
+#include "testing/ManualTime.h"
 #include "ui/Components.h"
 #include "ui/Interface.h"
 
@@ -21,7 +22,8 @@ int main(int count, char** arguments) {
     Window window({.title = "", .size = size, .offscreen = true, .samples = 4});
     ShaderLibrary shaders("content/shaders");
     Renderer renderer(window, shaders);
-    Application application;
+    ManualTime time;
+    Application application(&time);
     const auto read = [](const std::string& path) -> std::optional<std::string> {
         for (const char* folder : {"build/content/", "content/"})
             if (std::ifstream file(folder + path, std::ios::binary); file) return std::string(std::istreambuf_iterator<char>(file), {});
@@ -36,7 +38,10 @@ int main(int count, char** arguments) {
     const TemplateRef screen = templates.Screen(arguments[1]);
     if (!screen) return std::printf("there is no screen %s\n", arguments[1]), 1;
     screen->Instantiate(application.world.Scene());
-    for (int frame = 0; frame < 3; ++frame) application.Frame();
+    for (int frame = 0; frame < 40; ++frame) {
+        time.seconds += 1.0 / 60;
+        application.Frame();
+    }
     renderer.BeginFrame(0);
     renderer.Clear(Color::Hex(0xFFF6E6));
     ui.Draw(renderer);

@@ -71,7 +71,10 @@ void Graphic::Refresh() {
     Place();
 }
 
-void Graphic::Show(size_t index, const DrawMesh& mesh, std::shared_ptr<Texture> texture) {
+void Graphic::Show(size_t index, DrawMesh& mesh, std::shared_ptr<Texture> texture) {
+    EachElement(node, [&](Element& element) {
+        if (element.Type().Is(MeshModifier::StaticType().key)) static_cast<MeshModifier&>(element).Modify(mesh, *this);
+    });
     if (index >= items.size()) {
         items.emplace_back(ui.Pool());
         ui.OrderChanged();

@@ -50,7 +50,8 @@ protected:
     void OnBuilt() override;
     void OnResized() override { Rebuild(); }
     void OnMoved() override;
-    void Show(size_t index, const DrawMesh& mesh, std::shared_ptr<Texture> texture);
+    // A piece of the shape; most graphics have one. Modifiers on the node bend it first.
+    void Show(size_t index, DrawMesh& mesh, std::shared_ptr<Texture> texture);
     void ShowNone(size_t from);
 
 private:
@@ -61,7 +62,7 @@ private:
     bool stale = true, queued = false;
 };
 
-// Stands beside a graphic and bends its mesh each time it is built.
+// Stands beside a graphic and bends its mesh each time it is built. Vertices come four to a quad, see DrawMesh.
 class MeshModifier : public Element {
 public:
     virtual void Modify(DrawMesh& mesh, const Graphic& graphic) = 0;

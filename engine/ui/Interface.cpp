@@ -230,8 +230,12 @@ void Interface::Walk(Node& node, Inherited inherited, Painter& painter, const Ca
     EachElement(node, [&](Element& element) {
         order.push_back(&element);
         element.OnInherited(own);
-        element.Record(painter);
     });
+    // A node's own picture first: its masks are for what is below.
+    for (const bool graphics : {true, false})
+        EachElement(node, [&](Element& element) {
+            if (element.Type().Is(Graphic::StaticType().key) == graphics) element.Record(painter);
+        });
     uint64_t seen = 1;
     for (size_t i = 0; i < node.Children().size(); ++i) {
         Node& child = *node.Children()[i];

@@ -10,6 +10,7 @@
 #include "graphics/DrawList.h"
 #include "graphics/Rect.h"
 #include "ui/Element.h"
+#include "ui/Keyboard.h"
 #include "ui/Pointers.h"
 
 namespace engine {
@@ -53,6 +54,7 @@ public:
     bool Contains(const Node& node, glm::vec2 point) const;
 
     Pointers pointers;
+    Keyboard keyboard;
     // A sound of the look was asked for, such as "clickUI".
     Event<const std::string&> sound;
 

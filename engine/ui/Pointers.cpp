@@ -162,6 +162,7 @@ void Pointers::Begin(Press& press) {
     event.hit = top;
     press.hit = top;
     press.dragging = false;
+    ui.keyboard.Touched(top);
     if (top) pressed(*top);
     Hover(press, top);
     press.clicked = FindHandler(top, Element::Click);

@@ -11,6 +11,7 @@
 #include "ui/Canvas.h"
 #include "ui/Components.h"
 #include "ui/Label.h"
+#include "ui/TextField.h"
 
 namespace engine {
 
@@ -120,9 +121,22 @@ InterfaceStage& InterfaceStage::Drag(std::string_view name, glm::vec2 by, float 
     return LiftUp();
 }
 
-InterfaceStage& InterfaceStage::Type(std::string_view name, std::string_view) {
-    Tap(name);
+InterfaceStage& InterfaceStage::Type(std::string_view name, std::string_view text) {
+    Node& field = (*this)[name].node;
+    if (!ui.keyboard.Focus() || &ui.keyboard.Focus()->node != &field) Tap(name);
+    if (!ui.keyboard.Focus()) throw std::logic_error(std::string(name) + " takes no text");
+    ui.keyboard.Press(EditKey::End);
+    ui.keyboard.Type(text);
+    Frame();
     return *this;
+}
+
+const FrameStatistics& InterfaceStage::Draw() {
+    if (!display) throw std::logic_error("this stage does not draw");
+    display->renderer.BeginFrame(application.clocks.Now(Clock::Scaled));
+    display->renderer.Clear(Color::Hex(0xFFF6E6));
+    ui.Draw(display->renderer);
+    return display->renderer.EndFrame();
 }
 
 Bitmap InterfaceStage::Screenshot(const std::string& file) {

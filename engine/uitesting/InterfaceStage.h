@@ -4,6 +4,7 @@
 #include <string_view>
 
 #include "graphics/Bitmap.h"
+#include "graphics/FrameStatistics.h"
 #include "testing/Stage.h"
 #include "ui/Control.h"
 #include "ui/Interface.h"
@@ -51,7 +52,9 @@ public:
     InterfaceStage& PressDown(std::string_view name);
     InterfaceStage& LiftUp();
 
-    // Draws the present frame. The path may be empty.
+    // Draws the present frame, and says what it cost.
+    const FrameStatistics& Draw();
+    // The same as a picture; the path may be empty.
     Bitmap Screenshot(const std::string& file = {});
 
 private:
