@@ -1,5 +1,8 @@
 #include <gtest/gtest.h>
 
+#include <glm/gtc/matrix_transform.hpp>
+#include <glm/gtc/quaternion.hpp>
+
 #include "core/Template.h"
 #include "ui/Canvas.h"
 #include "ui/Control.h"
@@ -33,6 +36,47 @@ TEST(Canvas, KeepsTheLookOnEveryPhone) {
         stage["corner"].node.WorldCorners(corners);
         EXPECT_NEAR(corners[2].x, screen.y, 0.01f) << "turned";
     }
+}
+
+TEST(Canvas, KeepsFreeOfNotchesAndBars) {
+    InterfaceStage stage({.screen = {720, 1280}});
+    stage.ui.SetScreen({720, 1280}, {.top = 80, .bottom = 40});
+    stage.ShowText("<Image name='background'><Node name='safe' with='SafeArea'><Image name='bar' anchor='topFill' height='96'/></Node></Image>");
+    EXPECT_EQ(stage["background"].Size(), glm::vec2(1080, 1920));
+    EXPECT_EQ(Place(stage["safe"].node).max.y, 1800);
+    EXPECT_EQ(Place(stage["safe"].node).min.y, 60);
+    stage.ui.SetScreen({1280, 720}, {.left = 80});
+    EXPECT_FLOAT_EQ(stage["safe"].Size().y, stage["background"].Size().y) << "turned: the notch is at the side now";
+    EXPECT_LT(stage["safe"].Size().x, stage["background"].Size().x);
+}
+
+TEST(Canvas, StandsBeforeACamera) {
+    InterfaceStage stage;
+    Node& node = stage.Scene().AddChild("world", Node::Shape::Rectangle);
+    auto& canvas = node.Add<Canvas>();
+    canvas.space = CanvasSpace::Camera;
+    canvas.planeDistance = 10;
+    const Rect viewport{{0, 960}, {1080, 1920}};  // the upper half of the screen
+    const glm::mat4 view = glm::perspective(1.0f, 1080.0f / 960, 0.1f, 100.0f) * glm::lookAt(glm::vec3(3, 2, 5), glm::vec3(0), glm::vec3(0, 1, 0));
+    canvas.SetView(view, viewport);
+    for (const glm::vec2 share : {glm::vec2(0, 0), glm::vec2(1, 1), glm::vec2(0.25f, 0.5f)}) {
+        const glm::vec2 seen = stage.ui.ToScreen(node, node.Area().At(share)), wanted = viewport.At(share);
+        EXPECT_NEAR(seen.x, wanted.x, 0.1f) << "fills the camera's view";
+        EXPECT_NEAR(seen.y, wanted.y, 0.1f);
+        glm::vec2 back;
+        ASSERT_TRUE(stage.ui.ToLocal(node, wanted, back));
+        EXPECT_NEAR(back.x, node.Area().At(share).x, 0.1f);
+    }
+    // Tilted in the world, it is touched where it is seen.
+    canvas.space = CanvasSpace::World;
+    node.SetRotation(glm::quat(glm::vec3(0.3f, 0.5f, 0.2f)));
+    node.SetScale(0.002f);
+    Node& button = node.AddChild("button", Node::Shape::Rectangle);
+    button.Add<Button>();
+    button.SetAnchoredPosition({200, 300});
+    stage.Frame();
+    EXPECT_EQ(stage.ui.pointers.TopAt(stage.ui.ToScreen(button, {0, 0})), &button);
+    EXPECT_EQ(stage.ui.pointers.TopAt(stage.ui.ToScreen(button, {0, 80})), nullptr);
 }
 
 TEST(Layout, SharesARowAndFollowsItsTexts) {
@@ -117,6 +161,43 @@ TEST_F(Touches, MeetWhatIsDrawnOnTop) {
     stage["high"].node.SetPlace(0);
     stage.Tap("low");
     EXPECT_EQ(Log(), "low ") << "later siblings are above";
+}
+
+TEST_F(Touches, StopAtMasksButNotAtThoseOfOtherCanvases) {
+    stage.ShowText(R"(
+        <Screen name='screen'><Node name='view' width='200' height='200' with='ClipMask'>
+          <Button name='wide' width='600' height='100' click='Note(wide)'/>
+          <Button name='free' y='400' width='300' height='100' Canvas.order='3' click='Note(free)'/>
+        </Node></Screen>)");
+    stage.TapAt({540 + 90, 960}).TapAt({540 + 110, 960}).Tap("free");
+    EXPECT_EQ(Log(), "wide free ");
+}
+
+TEST_F(Touches, ArePolledWithWhoTookThem) {
+    using Phase = Pointers::Phase;
+    stage.ShowText("<Screen name='screen'><Button name='button' width='300' height='100'/></Screen>");
+    const auto list = [&] {
+        std::string all;
+        for (const auto& pointer : stage.ui.pointers.All())
+            all += std::to_string(pointer.id) + (pointer.phase == Phase::Began ? "+" : pointer.phase == Phase::Ended ? "-" : "=") + (pointer.taken ? "!" : "") + " ";
+        return all;
+    };
+    Pointers& pointers = stage.ui.pointers;
+    pointers.Down(0, {540, 960});
+    pointers.Up(0, {540, 960});  // a quick tap, both within one frame
+    pointers.Down(1, {10, 10});
+    stage.Frame();
+    EXPECT_EQ(list(), "0+! ");
+    stage.Frame();
+    EXPECT_EQ(list(), "0-! 1+ ");
+    pointers.Move(1, {20, 30});
+    stage.Frame();
+    EXPECT_EQ(list(), "1= ");
+    EXPECT_EQ(pointers.All()[0].delta, glm::vec2(10, 20));
+    pointers.Up(1, {20, 30});
+    stage.Frame();
+    stage.Frame();
+    EXPECT_EQ(list(), "");
 }
 
 TEST_F(Touches, ClickOnlyWhatCanBeClickedAtTheEnd) {

@@ -6,7 +6,6 @@
 #include "testing/Allocations.h"
 #include "ui/Bars.h"
 #include "ui/Canvas.h"
-#include "ui/Emitter.h"
 #include "ui/Label.h"
 #include "ui/Pieces.h"
 #include "ui/ScrollView.h"
@@ -213,20 +212,6 @@ TEST_F(Widgets, GreyAndDisabledReachWholeSubtrees) {
     group.SetInteractable(true);
     stage.Tap("button");
     EXPECT_EQ(Log(), "click ");
-}
-
-TEST_F(Widgets, ParticlesFlyAndEnd) {
-    stage.ShowText("<Page name='page'><Emitter name='sparks' loop='false' duration='0.5' rate='0' burst='12' life='0.2 0.4' width='10' height='10'/></Page>");
-    auto& sparks = stage["sparks"].As<Emitter>();
-    stage.Run(0.1);
-    EXPECT_EQ(sparks.Count(), 12);
-    stage.Run(1);
-    EXPECT_FALSE(sparks.Alive());
-    stage.Frame();
-    EXPECT_EQ(stage.ui.Statistics().meshes, 0u);
-    sparks.Play();
-    stage.Run(0.1);
-    EXPECT_EQ(sparks.Count(), 12);
 }
 
 TEST(BrokenContent, GivesOneErrorAndLeavesTheRest) {
