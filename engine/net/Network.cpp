@@ -8,7 +8,7 @@ Network::Network() {
     Application::Current().phases.input.Add({this, &Network::Pump});
 }
 
-TaskOf<HttpAnswer> Fetch(HttpRequest request) {
+TaskOf<HttpAnswer> Fetch(HttpRequest request, std::function<void(const HttpClient::Progress&)> watch) {
     struct Exchange {
         HttpClient& client;
         HttpClient::Id id = 0;
@@ -21,7 +21,11 @@ TaskOf<HttpAnswer> Fetch(HttpRequest request) {
     std::string url = request.url;
     exchange.id =
         exchange.client.Send(std::move(request), [&](HttpAnswer answer) { exchange.answer = std::move(answer); });
-    bool inTime = co_await Until([&] { return exchange.answer.has_value(); }, limit, Clock::Real);
+    const auto answered = [&] {
+        if (watch && !exchange.answer) watch(exchange.client.ProgressOf(exchange.id));
+        return exchange.answer.has_value();
+    };
+    bool inTime = co_await Until(answered, limit, Clock::Real);
     if (!inTime)
         co_return HttpAnswer{.outcome = HttpOutcome::OutOfTime, .error = "no answer in time", .url = std::move(url)};
     co_return std::move(*exchange.answer);

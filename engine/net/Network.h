@@ -20,9 +20,9 @@ private:
 };
 
 // One request to its end. `totalSeconds` runs on the application's real clock. A task that is stopped meanwhile
-// aborts its request.
+// aborts its request. `watch` hears once a frame how far it is.
 //
 //     HttpAnswer answer = co_await Fetch({.url = address, .redirects = 3});
-TaskOf<HttpAnswer> Fetch(HttpRequest request);
+TaskOf<HttpAnswer> Fetch(HttpRequest request, std::function<void(const HttpClient::Progress&)> watch = {});
 
 }  // namespace engine

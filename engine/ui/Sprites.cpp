@@ -4,6 +4,7 @@
 #include <sstream>
 #include <stdexcept>
 
+#include "core/Application.h"
 #include "core/Log.h"
 #include "graphics/Texture.h"
 
@@ -83,6 +84,11 @@ SpriteRef Sprites::Find(std::string_view name) {
     sprite->uv = {low / page, (low + picture.extent) / page};
     picture.shared = sprite;
     return sprite;
+}
+
+bool TextForm<SpriteRef>::Parse(std::string_view text, SpriteRef& sprite) {
+    sprite = Application::Current().Service<Sprites>().Find(text);
+    return sprite || text.empty();
 }
 
 }  // namespace engine

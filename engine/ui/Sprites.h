@@ -7,6 +7,7 @@
 #include <string>
 #include <string_view>
 
+#include "core/Reflect.h"
 #include "graphics/Sprite.h"
 
 namespace engine {
@@ -43,6 +44,12 @@ private:
     std::map<std::string, Page, std::less<>> pages;
     std::map<std::string, Picture, std::less<>> pictures;
     std::set<std::string, std::less<>> reported;
+};
+
+// In content a picture is named.
+template <> struct TextForm<SpriteRef> {
+    static bool Parse(std::string_view text, SpriteRef& sprite);
+    static std::string Print(const SpriteRef& sprite) { return sprite ? sprite->name : std::string(); }
 };
 
 }  // namespace engine

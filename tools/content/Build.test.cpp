@@ -53,8 +53,7 @@ protected:
         const auto texture = Find("texture", node.attribute("texture").value());
         const std::string file = ReadFile(package / texture.attribute("file").value());
         int width = 0, height = 0;
-        uint8_t* pixels =
-            WebPDecodeRGBA(reinterpret_cast<const uint8_t*>(file.data()), file.size(), &width, &height);
+        uint8_t* pixels = WebPDecodeRGBA(reinterpret_cast<const uint8_t*>(file.data()), file.size(), &width, &height);
         const uint8_t* pixel = pixels + 4 * ((std::stoi(at[1]) + y) * width + std::stoi(at[0]) + x);
         const uint32_t colour = pixel[0] << 24 | pixel[1] << 16 | pixel[2] << 8 | pixel[3];
         WebPFree(pixels);
@@ -120,13 +119,16 @@ TEST_F(BuildTest, EveryMistakeIsToldWithFileAndLine) {
         const char *file, *text, *told;
     } cases[] = {
         {"art/x.svg", "<svg viewBox='0 0 1 1'>\n\n<path fill='#123456'/></svg>", "x.svg:3: fill \"#123456\" is not in"},
-        {"art/x.svg", "<svg viewBox='0 0 1 1'>\n<part name='nobody'/></svg>", "x.svg:2: there is no picture \"nobody\""},
+        {"art/x.svg", "<svg viewBox='0 0 1 1'>\n<part name='nobody'/></svg>",
+         "x.svg:2: there is no picture \"nobody\""},
         {"art/x.svg", "<svg viewBox='0 0 1 1'>\n<part name='x'/></svg>", "x.svg:2: \"x\" contains itself"},
         {"art/x.svg", "<svg>\n</svg>", "x.svg:1: a picture needs a viewBox"},
         {"art/x.svg", "<svg viewBox='0 0 1 1'>\n<g></svg>", "x.svg:2: "},
         {"data/x.xml", "<A>\n<B></A>", "x.xml:2: "},
         {"remote.xml", "<remote url='u'>\n<bundle name='b'>\n<text name='lost'/></bundle></remote>",
          "remote.xml:3: there is no text \"lost\""},
+        {"remote.xml", "<remote url='u'>\n<bundle name='b' needs='c'/>\n<bundle name='c'/></remote>",
+         "remote.xml:2: there is no bundle \"c\" above"},
     };
     for (const auto& [file, text, told] : cases) {
         const std::string before = fs::exists(folder / "content" / file) ? ReadFile(folder / "content" / file) : "";
@@ -169,7 +171,7 @@ TEST_F(BuildTest, RemoteAssetsLeaveThePackageForBundlesNamedByTheirContent) {
     const pugi::xml_node bundle = catalog.document_element().child("bundle");
     const std::string bytes = ReadFile(package / "remote" / bundle.attribute("file").value());
     EXPECT_EQ(Hash(bytes), bundle.attribute("hash").value());
-    const auto at = Words(bundle.find_child_by_attribute("name", "Tables/道具.xml").attribute("at").value());
+    const auto at = Words(bundle.find_child_by_attribute("name", "Tables/道具.xml").attribute("from").value());
     EXPECT_EQ(bytes.substr(std::stoul(at[0]), std::stoul(at[1])), "<Props/>");
 }
 

@@ -18,7 +18,8 @@ int main(int count, char** arguments) {
             content::Studio studio(words[0] + "/art", words[0] + "/tokens.xml");
             const content::Picture picture = studio.Compose(words[2]);
             const double scale = words.size() > 4 ? std::stod(words[4]) / picture.height : 1;
-            content::SavePng(content::Draw(picture.svg, int(picture.width * scale), int(picture.height * scale)), words[3]);
+            content::SavePng(content::Draw(picture.svg, int(picture.width * scale), int(picture.height * scale)),
+                             words[3]);
         } else if (words.size() == 2) {
             content::Build(words[0], words[1]);
         } else {

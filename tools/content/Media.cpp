@@ -38,13 +38,15 @@ std::vector<Job> FilmJobs(const fs::path& content) {
         const auto make = [film, scene, studio, name](const fs::path& workshop, pugi::xml_node index) {
             const pugi::xml_node root = film->Root();
             const double seconds = film->Number(root, "seconds", 6);
-            const MediaFile::Picture picture{int(film->Number(root, "width", 720)), int(film->Number(root, "height", 1280)),
+            const MediaFile::Picture picture{int(film->Number(root, "width", 720)),
+                                             int(film->Number(root, "height", 1280)),
                                              int(film->Number(root, "fps", 24))};
             Sound sound = Synthesize(ReadScore(*film, root.child("score")));
             for (auto* channel : {&sound.left, &sound.right}) {
                 const size_t length = size_t(seconds * SampleRate), fade = SampleRate / 2;
                 channel->resize(length);
-                for (size_t i = 0; i < std::min(fade, length); ++i) (*channel)[length - 1 - i] *= float(i) / float(fade);
+                for (size_t i = 0; i < std::min(fade, length); ++i)
+                    (*channel)[length - 1 - i] *= float(i) / float(fade);
             }
             const std::string target = fmt::format("videos/{}.mp4", name);
             MediaFile out(workshop / target, &picture);

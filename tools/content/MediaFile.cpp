@@ -90,7 +90,8 @@ MediaFile::MediaFile(const std::filesystem::path& file, const Picture* size) : p
     std::filesystem::create_directories(file.parent_path());
     parts->file = file;
     parts->unfinished = file.parent_path() / ("unfinished-" + file.filename().string());
-    Check(avformat_alloc_output_context2(&parts->container, nullptr, nullptr, parts->unfinished.c_str()), "the file's kind");
+    Check(avformat_alloc_output_context2(&parts->container, nullptr, nullptr, parts->unfinished.c_str()),
+          "the file's kind");
     parts->container->flags |= AVFMT_FLAG_BITEXACT;
 
     if (size) {

@@ -100,15 +100,15 @@ public:
         if (!address.empty()) copy.attribute("name") = address.c_str();
         if (const pugi::xml_attribute file = copy.attribute("file")) {
             const std::string content = ReadFile(workshop / file.value());
-            copy.append_attribute("at") = fmt::format("{} {}", bytes.size(), content.size()).c_str();
-            copy.remove_attribute(file);
+            copy.append_attribute("from") = fmt::format("{} {}", bytes.size(), content.size()).c_str();
             bytes += content;
         }
         entry.parent().remove_child(entry);
     }
 
     // The name carries the hash: a changed bundle is another file, and caches on the way never mix the two.
-    void Close(const std::string& name, const std::string& needs, const fs::path& remote, std::set<std::string>& files) {
+    void Close(const std::string& name, const std::string& needs, const fs::path& remote,
+               std::set<std::string>& files) {
         const std::string hash = Hash(bytes), file = fmt::format("{}-{}.bundle", name, hash.substr(0, 16));
         node.prepend_attribute("needs") = needs.c_str();
         node.prepend_attribute("size") = bytes.size();
@@ -196,13 +196,18 @@ void WritePackage(const pugi::xml_document& made, const fs::path& remoteList, co
     pugi::xml_node bundles = catalog.append_child("catalog");
     bundles.append_attribute("url") = list.Text(list.Root(), "url").c_str();
     for (const pugi::xml_node line : list.Root().children("bundle")) {
+        for (const std::string& need : Words(line.attribute("needs").value())) {
+            const bool above = bundles.find_child_by_attribute("bundle", "name", need.c_str());
+            if (!above) list.Fail(line, fmt::format("there is no bundle \"{}\" above", need));
+        }
         Bundle bundle(bundles, workshop);
         for (const pugi::xml_node wish : line.children()) TakeAll(list, wish, entries, bundle);
         bundle.Close(list.Text(line, "name"), line.attribute("needs").value(), remote, downloads);
     }
     CheckNames(bundles);
 
-    const std::string text = AsText(bundles), hash = Hash(text), file = fmt::format("catalog-{}.xml", hash.substr(0, 16));
+    const std::string text = AsText(bundles), hash = Hash(text),
+                      file = fmt::format("catalog-{}.xml", hash.substr(0, 16));
     WriteFile(remote / file, text);
     WriteFile(remote / "catalog.hash", hash + "\n");
     downloads.insert(file);

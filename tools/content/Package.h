@@ -8,9 +8,9 @@
 
 namespace content {
 
-// One thing that the build makes: an atlas, a sound, a copied table. `make` writes its files below the workshop's folder
-// and describes them as elements of the index. It runs only when `source`, the text of everything that the result
-// depends on, differs from the last time. Jobs run side by side.
+// One thing that the build makes: an atlas, a sound, a copied table. `make` writes its files below the workshop's
+// folder and describes them as elements of the index. It runs only when `source`, the text of everything that the
+// result depends on, differs from the last time. Jobs run side by side.
 struct Job {
     std::string name;
     std::string source;

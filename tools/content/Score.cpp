@@ -10,7 +10,9 @@
 namespace content {
 namespace {
 
-double Loudness(double decibels) { return std::pow(10, decibels / 20); }
+double Loudness(double decibels) {
+    return std::pow(10, decibels / 20);
+}
 
 // "F#4", "Bb3"; 0 for anything else. A4 is 440 Hz.
 double Frequency(const std::string& name) {

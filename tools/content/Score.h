@@ -17,9 +17,9 @@ struct Note {
 // One instrument and all that it plays.
 struct Part {
     Instrument instrument = Instrument::Pluck;
-    double gain = 1;        // 1 is full scale
-    double pan = 0;         // -1 left, 1 right
-    double decay = 1;       // seconds until a held note has died away
+    double gain = 1;          // 1 is full scale
+    double pan = 0;           // -1 left, 1 right
+    double decay = 1;         // seconds until a held note has died away
     double brightness = 0.5;  // 0 soft, 1 sharp
     std::vector<Note> notes;
 };
@@ -40,8 +40,8 @@ struct Part {
 struct Score {
     double seconds = 0;  // up to the end of the last beat; a looping score goes on from its start there
     bool loop = false;
-    double room = 0;     // how much of it comes back from the walls, 0 to 1
-    double peak = -1;    // decibels below full scale of the loudest moment
+    double room = 0;   // how much of it comes back from the walls, 0 to 1
+    double peak = -1;  // decibels below full scale of the loudest moment
     std::vector<Part> parts;
 };
 

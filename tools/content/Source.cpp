@@ -30,7 +30,9 @@ void WriteFile(const fs::path& file, std::string_view bytes) {
     fs::rename(part, file);
 }
 
-std::string Hash(std::string_view bytes) { return engine::crypto::Hex(engine::crypto::Sha256(bytes)); }
+std::string Hash(std::string_view bytes) {
+    return engine::crypto::Hex(engine::crypto::Sha256(bytes));
+}
 
 std::vector<fs::path> FilesBelow(const fs::path& folder) {
     std::vector<fs::path> files;
@@ -50,7 +52,8 @@ std::vector<std::string> Words(std::string_view text) {
 Document::Document(fs::path path) : file(std::move(path)), text(ReadFile(file)) {
     const auto result = tree.load_buffer(text.data(), text.size(), pugi::parse_default | pugi::parse_ws_pcdata_single);
     if (result) return;
-    const auto line = 1 + std::count(text.begin(), text.begin() + std::min<ptrdiff_t>(result.offset, text.size()), '\n');
+    const auto line =
+        1 + std::count(text.begin(), text.begin() + std::min<ptrdiff_t>(result.offset, text.size()), '\n');
     throw Mistake(fmt::format("{}:{}: {}", file.string(), line, result.description()));
 }
 

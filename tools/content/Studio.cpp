@@ -30,8 +30,8 @@ std::optional<std::string> PaintBox::Find(std::string_view colour) const {
 // The picture that is being put together.
 struct Studio::Sheet {
     pugi::xml_document svg;
-    int instances = 0;       // makes ids unique, so that the same part can stand in it twice
-    int depth = 0;           // of parts within parts
+    int instances = 0;  // makes ids unique, so that the same part can stand in it twice
+    int depth = 0;      // of parts within parts
     bool usesOwnColour = false, usesOthers = false;
     double seconds = std::numeric_limits<double>::infinity();
 };

@@ -75,7 +75,8 @@ private:
 
     std::shared_ptr<const Document> Open(std::string_view name);
     Choice Choose(std::string_view name);
-    void CopyChildren(Sheet& sheet, const Choice& choice, pugi::xml_node from, pugi::xml_node to, const std::string& ids);
+    void CopyChildren(Sheet& sheet, const Choice& choice, pugi::xml_node from, pugi::xml_node to,
+                      const std::string& ids);
     void Copy(Sheet& sheet, const Choice& choice, pugi::xml_node from, pugi::xml_node to, const std::string& ids);
     void PutPart(Sheet& sheet, const Choice& around, pugi::xml_node from, pugi::xml_node to, const std::string& ids);
     void PutSlice(Sheet& sheet, const Choice& around, pugi::xml_node from, pugi::xml_node to, const std::string& ids);

@@ -1,8 +1,9 @@
 // Five small instruments and a room.
 //
-// Strings are Karplus-Strong: a short burst of noise runs round a delay line as long as the wave and loses its sharpness
-// on the way, as a plucked string does. Bells and pads are sums of partials, wood and brushes are shaped noise. The room is
-// a set of echoes that feed each other. Every note is computed by itself, so nothing here needs to be fast or to run live.
+// Strings are Karplus-Strong: a short burst of noise runs round a delay line as long as the wave and loses its
+// sharpness on the way, as a plucked string does. Bells and pads are sums of partials, wood and brushes are shaped
+// noise. The room is a set of echoes that feed each other. Every note is computed by itself, so nothing here needs to
+// be fast or to run live.
 #include "contentbuild/Synthesizer.h"
 
 #include <algorithm>
@@ -19,7 +20,9 @@ constexpr double Pi = std::numbers::pi;
 using Samples = std::vector<float>;
 
 // The factor that brings a level down by 60 dB within that time.
-double FadePerSample(double seconds) { return std::pow(0.001, 1 / (std::max(seconds, 0.001) * SampleRate)); }
+double FadePerSample(double seconds) {
+    return std::pow(0.001, 1 / (std::max(seconds, 0.001) * SampleRate));
+}
 
 // Removes what is sharper than `frequency`.
 class Softener {
@@ -31,7 +34,9 @@ private:
     double share, state = 0;
 };
 
-double Noise(std::minstd_rand& random) { return 2.0 * random() / std::minstd_rand::max() - 1; }
+double Noise(std::minstd_rand& random) {
+    return 2.0 * random() / std::minstd_rand::max() - 1;
+}
 
 Samples Pluck(const Note& note, const Part& part) {
     const double period = SampleRate / note.frequency;
@@ -79,24 +84,31 @@ Samples Partials(const Note& note, double seconds, const std::vector<std::array<
         if (note.frequency * ratio > SampleRate * 0.4) continue;
         const double fade = FadePerSample(decay), turn = 2 * Pi * note.frequency * ratio / SampleRate;
         double loudness = level;
-        for (size_t i = 0; i < out.size(); ++i, loudness *= fade) out[i] += float(loudness * std::sin(turn * double(i)));
+        for (size_t i = 0; i < out.size(); ++i, loudness *= fade)
+            out[i] += float(loudness * std::sin(turn * double(i)));
     }
     return out;
 }
 
 // A thumb piano: nearly a pure tone, with a short knock of the tine on top.
 Samples Bell(const Note& note, const Part& part) {
-    const double bright = part.brightness, ring = part.decay * std::clamp(std::pow(520 / note.frequency, 0.4), 0.4, 1.6);
+    const double bright = part.brightness,
+                 ring = part.decay * std::clamp(std::pow(520 / note.frequency, 0.4), 0.4, 1.6);
     Samples out = Partials(note, ring * 1.2,
-                           {{1, 0.8, ring}, {2, 0.1 * bright, ring * 0.6}, {3.01, 0.16 * bright, ring * 0.3},
-                            {5.4, 0.3 * bright, ring * 0.1}, {8.9, 0.12 * bright, 0.05}});
+                           {{1, 0.8, ring},
+                            {2, 0.1 * bright, ring * 0.6},
+                            {3.01, 0.16 * bright, ring * 0.3},
+                            {5.4, 0.3 * bright, ring * 0.1},
+                            {8.9, 0.12 * bright, 0.05}});
     for (int i = 0; i < 48; ++i) out[i] *= float(i) / 48;
     return out;
 }
 
 Samples Wood(const Note& note, const Part& part) {
     Samples out = Partials(note, part.decay * 2,
-                           {{1, 0.7, part.decay}, {2.57, 0.4 * part.brightness, part.decay * 0.5}, {4.3, 0.25 * part.brightness, part.decay * 0.25}});
+                           {{1, 0.7, part.decay},
+                            {2.57, 0.4 * part.brightness, part.decay * 0.5},
+                            {4.3, 0.25 * part.brightness, part.decay * 0.25}});
     std::minstd_rand random(7);
     Softener soft(1500 + 6000 * part.brightness);
     const double fade = FadePerSample(0.012);
@@ -114,7 +126,8 @@ Samples Brush(const Note& note, const Part& part) {
     const double swell = part.decay * (1 - part.brightness) * 0.8 + 0.002;
     for (size_t i = 0; i < out.size(); ++i) {
         const double time = double(i) / SampleRate, noise = higher(high(Noise(random)));
-        const double shape = time < swell ? time / swell : std::pow(0.001, (time - swell) / (part.decay + 0.05 - swell));
+        const double shape =
+            time < swell ? time / swell : std::pow(0.001, (time - swell) / (part.decay + 0.05 - swell));
         out[i] = float(2.2 * shape * shape * (noise - low(noise)));
     }
     return out;
@@ -141,11 +154,16 @@ Samples Pad(const Note& note, const Part& part) {
 
 Samples Play(const Note& note, const Part& part) {
     switch (part.instrument) {
-        case Instrument::Pluck: return Pluck(note, part);
-        case Instrument::Bell: return Bell(note, part);
-        case Instrument::Wood: return Wood(note, part);
-        case Instrument::Brush: return Brush(note, part);
-        case Instrument::Pad: return Pad(note, part);
+        case Instrument::Pluck:
+            return Pluck(note, part);
+        case Instrument::Bell:
+            return Bell(note, part);
+        case Instrument::Wood:
+            return Wood(note, part);
+        case Instrument::Brush:
+            return Brush(note, part);
+        case Instrument::Pad:
+            return Pad(note, part);
     }
     return {};
 }

@@ -28,7 +28,8 @@ double Strength(const Sound& sound, double frequency) {
 
 TEST(Synthesizer, StringsAreInTune) {
     for (const auto& [note, frequency] : {std::pair("E2", 82.407), {"A4", 440.0}, {"B5", 987.767}}) {
-        const Sound sound = Synthesize(Read("<score><voice play='pluck' decay='4'>" + std::string(note) + ":2</voice></score>"));
+        const Sound sound =
+            Synthesize(Read("<score><voice play='pluck' decay='4'>" + std::string(note) + ":2</voice></score>"));
         double best = 0, heard = 0;
         for (double cents = -30; cents <= 30; cents += 1) {
             const double strength = Strength(sound, frequency * std::pow(2, cents / 1200));

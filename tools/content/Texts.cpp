@@ -15,7 +15,8 @@ namespace {
 std::pair<std::string, std::string> KindAndName(const fs::path& path) {
     const std::string folder = path.begin()->string(), name = fs::path(path).replace_extension().generic_string();
     for (const std::string kind : {"screens", "scenes", "data"}) {
-        if (folder == kind) return {kind == "data" ? kind : kind.substr(0, kind.size() - 1), name.substr(kind.size() + 1)};
+        if (folder == kind)
+            return {kind == "data" ? kind : kind.substr(0, kind.size() - 1), name.substr(kind.size() + 1)};
     }
     return {"text", name};
 }

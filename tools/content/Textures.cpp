@@ -142,7 +142,9 @@ std::string Encode(const Image& image) {
     return bytes;
 }
 
-std::string Numbers(std::initializer_list<double> values) { return fmt::format("{}", fmt::join(values, " ")); }
+std::string Numbers(std::initializer_list<double> values) {
+    return fmt::format("{}", fmt::join(values, " "));
+}
 
 void Describe(const Sprite& sprite, const std::string& name, const std::string& texture, pugi::xml_node index) {
     const auto [width, height] = std::pair(double(sprite.image.width), double(sprite.image.height));
@@ -155,8 +157,8 @@ void Describe(const Sprite& sprite, const std::string& name, const std::string& 
         Numbers({double(sprite.x), double(sprite.y), double(sprite.Width()), double(sprite.Height())}).c_str();
     node.append_attribute("size") = Numbers({sprite.picture.width, sprite.picture.height}).c_str();
     if (sprite.Width() != width || sprite.Height() != height) {
-        node.append_attribute("trim") = Numbers({sprite.left * across, sprite.top * down, (width - sprite.right) * across,
-                                                 (height - sprite.bottom) * down})
+        node.append_attribute("trim") = Numbers({sprite.left * across, sprite.top * down,
+                                                 (width - sprite.right) * across, (height - sprite.bottom) * down})
                                             .c_str();
     }
     if (!sprite.picture.slice.empty()) {
@@ -209,9 +211,9 @@ std::vector<Job> TextureJobs(Studio& studio, const fs::path& art) {
     const auto add = [&](const std::string& name, std::vector<Sprite> sprites) {
         Job job{"texture " + name, "textures 1\n", {}};
         for (const Sprite& sprite : sprites) {
-            job.source += fmt::format("{} {} {} {} {}\n{}\n", fmt::join(sprite.names, " "), sprite.density, sprite.picture.tintable,
-                                      fmt::join(sprite.picture.slice, " "), fmt::join(sprite.picture.bleed, " "),
-                                      sprite.picture.svg);
+            job.source += fmt::format("{} {} {} {} {}\n{}\n", fmt::join(sprite.names, " "), sprite.density,
+                                      sprite.picture.tintable, fmt::join(sprite.picture.slice, " "),
+                                      fmt::join(sprite.picture.bleed, " "), sprite.picture.svg);
         }
         job.make = [name, sprites = std::move(sprites)](const fs::path& package, pugi::xml_node index) {
             MakeTextures(name, sprites, package, index);
@@ -263,7 +265,8 @@ std::vector<Job> TextureJobs(Studio& studio, const fs::path& art) {
         }
     }
     if (!files.empty()) {
-        throw Mistake(fmt::format("{}:1: no line of art.xml takes this picture", (art / (*files.begin() + ".svg")).string()));
+        throw Mistake(
+            fmt::format("{}:1: no line of art.xml takes this picture", (art / (*files.begin() + ".svg")).string()));
     }
     return jobs;
 }

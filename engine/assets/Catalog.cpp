@@ -1,0 +1,493 @@
+#include "assets/Catalog.h"
+
+#include <algorithm>
+#include <charconv>
+#include <pugixml.hpp>
+#include <sstream>
+#include <stdexcept>
+
+#include "assets/Assets.h"
+#include "core/Application.h"
+#include "core/Log.h"
+#include "core/Node.h"
+#include "core/Template.h"
+#include "core/WorkerPool.h"
+#include "crypto/Crypto.h"
+#include "net/Network.h"
+#include "storage/Files.h"
+
+namespace engine {
+namespace {
+
+constexpr const char* Folder = "assets/";
+constexpr const char* CatalogName = "catalog";
+constexpr int Attempts = 3;
+
+std::string HashOf(std::string_view bytes) {
+    return crypto::Hex(crypto::Sha256(bytes));
+}
+
+const char* NameOf(HttpOutcome outcome) {
+    switch (outcome) {
+        case HttpOutcome::Success:
+            return "Success";
+        case HttpOutcome::StatusError:
+            return "StatusError";
+        case HttpOutcome::NoConnection:
+            return "NoConnection";
+        case HttpOutcome::OutOfTime:
+            return "OutOfTime";
+        case HttpOutcome::BrokenBody:
+            return "BrokenBody";
+    }
+    return "";
+}
+
+// Not the reaching of nobody: whether there is a network, the caller knows better.
+bool MayPass(const HttpAnswer& answer) {
+    return answer.outcome == HttpOutcome::BrokenBody || answer.outcome == HttpOutcome::OutOfTime ||
+           (answer.outcome == HttpOutcome::StatusError && answer.status >= 500);
+}
+
+std::vector<std::string> Words(const char* text) {
+    std::istringstream in(text);
+    return {std::istream_iterator<std::string>(in), {}};
+}
+
+}  // namespace
+
+struct Catalog::Bundle {
+    std::string name, file, hash;
+    uint64_t size = 0;
+    std::vector<const Bundle*> needs;  // those above it in the list, so that they never go round
+    std::string index;
+    std::map<std::string, std::pair<size_t, size_t>> places;  // of its files: offset and length
+};
+
+struct Catalog::List {
+    std::string url, hash;
+    std::vector<std::unique_ptr<Bundle>> bundles;
+    std::map<std::string, const Bundle*, std::less<>> byKey;
+
+    explicit List(const std::string& text) : hash(HashOf(text)) {
+        pugi::xml_document document;
+        if (const auto result = document.load_buffer(text.data(), text.size()); !result)
+            throw std::runtime_error(std::string("the catalog is no XML: ") + result.description());
+        const pugi::xml_node root = document.document_element();
+        url = root.attribute("url").value();
+        for (const pugi::xml_node node : root.children("bundle")) {
+            auto bundle = std::make_unique<Bundle>();
+            bundle->name = node.attribute("name").value();
+            bundle->file = node.attribute("file").value();
+            bundle->hash = node.attribute("hash").value();
+            bundle->size = node.attribute("size").as_ullong();
+            for (const std::string& need : Words(node.attribute("needs").value()))
+                for (const auto& other : bundles)
+                    if (other->name == need) bundle->needs.push_back(other.get());
+            for (const pugi::xml_node entry : node.children()) {
+                byKey.emplace(entry.attribute("name").value(), bundle.get());
+                const auto from = Words(entry.attribute("from").value());
+                if (from.size() == 2)
+                    bundle->places[entry.attribute("file").value()] = {std::stoull(from[0]), std::stoull(from[1])};
+            }
+            std::ostringstream index;
+            node.print(index, "", pugi::format_raw);
+            bundle->index = index.str();
+            bundles.push_back(std::move(bundle));
+        }
+    }
+
+    // The key's own bundle first, then all that it needs, each once.
+    std::vector<const Bundle*> For(std::string_view key) const {
+        const auto found = byKey.find(key);
+        if (found == byKey.end()) return {};
+        std::vector<const Bundle*> all{found->second};
+        for (size_t i = 0; i < all.size(); ++i)
+            for (const Bundle* need : all[i]->needs)
+                if (std::find(all.begin(), all.end(), need) == all.end()) all.push_back(need);
+        return all;
+    }
+};
+
+// A bundle on its way, watched by all who want it.
+struct Catalog::Opening {
+    std::shared_ptr<const List> list;  // keeps the bundle
+    const Bundle* bundle = nullptr;
+    std::shared_ptr<Shelf> shelf;
+    std::string error;
+    uint64_t received = 0, total = 0;
+    bool done = false;
+};
+
+Catalog::Catalog() = default;
+Catalog::~Catalog() = default;
+
+void Catalog::Open(std::string text) {
+    try {
+        packaged = list = std::make_shared<const List>(text.empty() ? "<catalog/>" : text);
+    } catch (const std::exception& error) {
+        Log::Error("[Catalog] The packaged catalog is broken: {}", error.what());
+    }
+}
+
+void Catalog::KeepIn(std::shared_ptr<Files> place) {
+    files = std::move(place);
+}
+
+// ---- Operations
+
+Catalog::StateRef Catalog::Register(const std::string& key) {
+    std::erase_if(states, [](const auto& state) { return state.expired(); });
+    auto state = std::make_shared<Operation::State>();
+    state->key = key;
+    states.push_back(state);
+    return state;
+}
+
+Operation Catalog::Start(const StateRef& state, Task work) {
+    state->task = Application::Current().Start(std::move(work));
+    return Operation(state);
+}
+
+template <class Result>
+void Catalog::Succeed(const StateRef& state, Result result) {
+    state->type = KeyOf<Result>();
+    state->result = std::make_shared<Result>(std::move(result));
+    state->status = OperationStatus::Succeeded;
+    Operation(state).Tell();
+}
+
+void Catalog::Fail(const StateRef& state, std::string error) {
+    state->error = std::move(error);
+    state->status = OperationStatus::Failed;
+    Operation(state).Tell();
+}
+
+Operation Catalog::Initialise() {
+    const auto state = Register(CatalogName);
+    return Start(state, RunInitialise(state));
+}
+
+AssetHandle<std::vector<std::string>> Catalog::CheckForUpdates() {
+    const auto state = Register(CatalogName);
+    return AssetHandle<std::vector<std::string>>(Start(state, RunCheck(state)));
+}
+
+Operation Catalog::UpdateCatalogs(const std::vector<std::string>& names) {
+    const auto state = Register(names.empty() ? "" : names.front());
+    return Start(state, RunUpdate(state));
+}
+
+AssetHandle<uint64_t> Catalog::DownloadSize(const std::string& key) {
+    const auto state = Register(key);
+    return AssetHandle<uint64_t>(Start(state, RunSize(state)));
+}
+
+Operation Catalog::DownloadDependencies(const std::string& key) {
+    const auto state = Register(key);
+    return Start(state, RunDependencies(state));
+}
+
+Operation Catalog::Load(const AssetType& type, const std::string& key) {
+    const auto state = Register(key);
+    return Start(state, RunLoad(state, type));
+}
+
+InstanceHandle Catalog::Instantiate(const std::string& key, Node& parent) {
+    const auto state = Register(key);
+    return InstanceHandle(Start(state, RunInstance(state, &parent)));
+}
+
+// ---- The catalog itself
+
+std::string Catalog::KeptCatalog() const {
+    // Belongs to the packaged one: a new version of the game starts with its own.
+    return fmt::format("{}catalog-{}.xml", Folder, packaged ? packaged->hash.substr(0, 16) : "none");
+}
+
+void Catalog::Use(std::shared_ptr<const List> newList) {
+    list = std::move(newList);
+    if (!files) return;
+    for (const std::string& name : files->List("assets")) {
+        const auto listed = [&](const auto& bundle) { return Folder + bundle->file == name; };
+        if (name != KeptCatalog() && std::none_of(list->bundles.begin(), list->bundles.end(), listed))
+            files->Delete(name);
+    }
+}
+
+Task Catalog::RunInitialise(StateRef state) {
+    co_await NextFrame();
+    if (files && files->Exists(KeptCatalog())) {
+        try {
+            Use(std::make_shared<const List>(files->Read(KeptCatalog()).value_or("")));
+        } catch (const std::exception& error) {
+            Log::Warning("[Catalog] The kept catalog is damaged, the packaged one holds: {}", error.what());
+            files->Delete(KeptCatalog());
+        }
+    }
+    list ? Succeed(state, true) : Fail(state, "there is no catalog");
+}
+
+Task Catalog::RunCheck(StateRef state) {
+    co_await NextFrame();
+    const Answer answer = co_await Download("catalog.hash", "", 0, nullptr);
+    if (!answer.bytes) co_return Fail(state, answer.error);
+    newest = answer.bytes->substr(0, answer.bytes->find_first_of(" \r\n"));
+    if (newest.size() != 64 || newest.find_first_not_of("0123456789abcdef") != newest.npos) {
+        newest.clear();
+        co_return Fail(state, "catalog.hash holds no hash");
+    }
+    std::vector<std::string> names;
+    if (!list || list->hash != newest) names.push_back(CatalogName);
+    Succeed(state, std::move(names));
+}
+
+Task Catalog::RunUpdate(StateRef state) {
+    co_await NextFrame();
+    if (state->key.empty() || (list && list->hash == newest)) co_return Succeed(state, true);
+    if (state->key != CatalogName || newest.empty())
+        co_return Fail(state, "there is no update for \"" + state->key + "\"");
+    const Answer answer = co_await Download("catalog-" + newest.substr(0, 16) + ".xml", newest, 0, nullptr);
+    if (!answer.bytes) co_return Fail(state, answer.error);
+    std::string error;
+    try {
+        auto update = std::make_shared<const List>(*answer.bytes);
+        if (files && !files->Write(KeptCatalog(), *answer.bytes))
+            Log::Warning("[Catalog] The new catalog cannot be kept on the device");
+        Use(std::move(update));
+    } catch (const std::exception& broken) {
+        error = broken.what();
+    }
+    error.empty() ? Succeed(state, true) : Fail(state, error);
+}
+
+// ---- Assets
+
+namespace {
+std::string InvalidKey(const std::string& key) {
+    return "InvalidKey: there is no asset \"" + key + "\"";
+}
+}  // namespace
+
+bool Catalog::OnDevice(const Bundle& bundle) const {
+    const auto shelf = shelves.find(bundle.file);
+    return (shelf != shelves.end() && !shelf->second.expired()) ||
+           (files && files->Exists(Folder + bundle.file) && files->Size(Folder + bundle.file) == bundle.size);
+}
+
+Task Catalog::RunSize(StateRef state) {
+    co_await NextFrame();
+    const auto bundles = list ? list->For(state->key) : std::vector<const Bundle*>();
+    if (bundles.empty() && !Application::Current().Service<Assets>().Has(state->key))
+        co_return Fail(state, InvalidKey(state->key));
+    uint64_t missing = 0;
+    for (const Bundle* bundle : bundles) missing += OnDevice(*bundle) ? 0 : bundle->size;
+    Succeed(state, missing);
+}
+
+TaskOf<Catalog::Shelves> Catalog::Gather(StateRef state) {
+    const auto bundles = list ? list->For(state->key) : std::vector<const Bundle*>();
+    if (bundles.empty() && !Application::Current().Service<Assets>().Has(state->key))
+        throw std::runtime_error(InvalidKey(state->key));
+
+    std::vector<std::shared_ptr<Opening>> all;
+    for (const Bundle* bundle : bundles) all.push_back(OpenBundle(*bundle));
+    co_await Until([&] {
+        state->received = state->total = 0;
+        for (const auto& opening : all) state->received += opening->received, state->total += opening->total;
+        return std::all_of(all.begin(), all.end(), [](const auto& opening) { return opening->done; });
+    });
+    Shelves shelves;
+    for (const auto& opening : all) {
+        if (!opening->shelf) throw std::runtime_error(opening->error);
+        shelves.push_back(opening->shelf);
+    }
+    if (shelves.size() > 1) shelves.front()->Hold({shelves.begin() + 1, shelves.end()});
+    co_return shelves;
+}
+
+Task Catalog::RunDependencies(StateRef state) {
+    co_await NextFrame();
+    std::string error;
+    Shelves held;  // until the release, so that a load that follows finds them open even when the disk is full
+    try {
+        held = co_await Gather(state);
+    } catch (const std::exception& failed) {
+        error = failed.what();
+    }
+    error.empty() ? Succeed(state, std::move(held)) : Fail(state, error);
+}
+
+TaskOf<std::shared_ptr<void>> Catalog::Take(StateRef state, AssetType type) {
+    const Shelves open = co_await Gather(state);
+    const auto package = Application::Current().Service<Assets>().Package();
+    auto asset = (open.empty() ? package : open.front())->Find(type, state->key);
+    if (!asset) throw std::runtime_error(fmt::format("\"{}\" is no {}", state->key, type.name));
+    co_return asset;
+}
+
+Task Catalog::RunLoad(StateRef state, AssetType type) {
+    co_await NextFrame();
+    std::string error;
+    try {
+        state->result = co_await Take(state, type);
+    } catch (const std::exception& failed) {
+        error = failed.what();
+    }
+    if (!error.empty()) co_return Fail(state, error);
+    state->type = type.key;
+    state->status = OperationStatus::Succeeded;
+    Operation(state).Tell();
+}
+
+Task Catalog::RunInstance(StateRef state, Ref<Node> parent) {
+    co_await NextFrame();
+    std::string error;
+    Ref<Node> node;
+    try {
+        const auto part = std::static_pointer_cast<const Template>(co_await Take(state, AssetTypeOf<Template>()));
+        if (parent && !parent->Retired())
+            node = &part->Instantiate(*parent);
+        else
+            error = "its parent has gone";
+    } catch (const std::exception& failed) {
+        error = failed.what();
+    }
+    if (!error.empty()) co_return Fail(state, error);
+    state->undo = [node] {
+        if (node) Destroy(*node);
+    };
+    state->type = KeyOf<Node>();
+    state->result = std::make_shared<Ref<Node>>(node);
+    state->status = OperationStatus::Succeeded;
+    Operation(state).Tell();
+}
+
+std::shared_ptr<void> Catalog::FindOpen(const AssetType& type, std::string_view name) {
+    if (!list) return nullptr;
+    const auto bundle = list->byKey.find(name);
+    if (bundle == list->byKey.end()) return nullptr;
+    const auto shelf = shelves.find(bundle->second->file);
+    const auto open = shelf == shelves.end() ? nullptr : shelf->second.lock();
+    return open ? open->Find(type, name) : nullptr;
+}
+
+// ---- Bundles
+
+std::shared_ptr<Catalog::Opening> Catalog::OpenBundle(const Bundle& bundle) {
+    if (const auto running = openings.find(bundle.file); running != openings.end()) return running->second;
+    auto opening = std::make_shared<Opening>();
+    opening->list = list;
+    opening->bundle = &bundle;
+    if (auto open = shelves[bundle.file].lock()) {
+        opening->shelf = std::move(open);
+        opening->done = true;
+        return opening;
+    }
+    if (!OnDevice(bundle)) opening->total = bundle.size;
+    openings[bundle.file] = opening;
+    Application::Current().Start(RunOpening(opening));  // others may share it, so it outlives the first who asked
+    return opening;
+}
+
+Task Catalog::RunOpening(std::shared_ptr<Opening> opening) {
+    const Bundle& bundle = *opening->bundle;
+    try {
+        const auto bytes = co_await Fetch(opening);
+        const auto read = [bytes, places = bundle.places](const std::string& file) -> std::optional<std::string> {
+            const auto place = places.find(file);
+            if (place == places.end() || place->second.first > bytes->size()) return std::nullopt;
+            return bytes->substr(place->second.first, place->second.second);
+        };
+        opening->shelf = std::make_shared<Shelf>(bundle.index, read);
+        shelves[bundle.file] = opening->shelf;
+    } catch (const std::exception& failed) {
+        opening->error = failed.what();
+    }
+    openings.erase(bundle.file);
+    opening->done = true;
+}
+
+TaskOf<std::shared_ptr<const std::string>> Catalog::Fetch(std::shared_ptr<Opening> opening) {
+    const Bundle& bundle = *opening->bundle;
+    const std::string path = Folder + bundle.file;
+    auto& workers = Application::Current().Service<WorkerPool>();
+    if (files && files->Exists(path)) {
+        const auto read = [files = files, path, hash = bundle.hash]() -> std::shared_ptr<const std::string> {
+            auto kept = files->Read(path);
+            return kept && HashOf(*kept) == hash ? std::make_shared<const std::string>(std::move(*kept)) : nullptr;
+        };
+        const auto kept = co_await workers.Compute(read);
+        if (kept) co_return kept;
+        Log::Warning("[Catalog] {} is damaged on the device and comes anew", bundle.file);
+        files->Delete(path);
+    }
+    opening->total = bundle.size;
+    const Answer answer = co_await Download(bundle.file, bundle.hash, bundle.size, opening);
+    if (!answer.bytes) throw std::runtime_error(answer.error);
+    opening->received = bundle.size;
+    if (files) {
+        const auto write = [files = files, path, bytes = answer.bytes] { return files->Write(path, *bytes); };
+        const bool written = co_await workers.Compute(write);
+        if (!written)
+            Log::Warning("[Catalog] {} cannot be kept on the device and will be downloaded again", bundle.file);
+    }
+    co_return answer.bytes;
+}
+
+TaskOf<Catalog::Answer> Catalog::Download(std::string file, std::string hash, uint64_t size,
+                                          std::shared_ptr<Opening> watched) {
+    std::string error;
+    for (int attempt = 0; attempt < Attempts; ++attempt) {
+        if (attempt > 0) co_await Seconds(attempt, Clock::Real);
+        const auto request = std::make_shared<CatalogRequest>();
+        request->url = (list ? list->url : "") + file;
+        if (transformLocation) request->url = transformLocation(request->url);
+        if (announceRequest) announceRequest(request);
+
+        HttpRequest wanted{.url = request->url, .redirects = 3};
+        if (size > 0) wanted.maxBytes = size;
+        const auto update = [request, watched](const HttpClient::Progress& now) {
+            request->bytes = now.received;
+            if (watched) watched->received = now.received;
+        };
+        HttpAnswer answer = co_await engine::Fetch(std::move(wanted), update);
+        request->status = answer.status;
+        request->result = NameOf(answer.outcome);
+        request->error = answer.error;
+        request->bytes = answer.body.size();
+        request->done = true;
+
+        if (answer.outcome == HttpOutcome::Success) {
+            auto bytes = std::make_shared<const std::string>(std::move(answer.body));
+            const auto check = [bytes, hash] { return hash.empty() || HashOf(*bytes) == hash; };
+            const bool right = co_await Application::Current().Service<WorkerPool>().Compute(check);
+            if (right) co_return Answer{bytes, ""};
+            error = file + " is not what the catalog says";
+        } else {
+            error = fmt::format("{}: {}", file,
+                                answer.error.empty() ? fmt::format("HTTP {}", answer.status) : answer.error);
+            if (!MayPass(answer)) break;
+        }
+        Log::Warning("[Catalog] {}", error);
+    }
+    co_return Answer{nullptr, error};
+}
+
+// ---- For the tour and for tests
+
+std::map<std::string, int> Catalog::Loads() const {
+    std::map<std::string, int> loads;
+    for (const auto& held : states)
+        if (const auto state = held.lock(); state && !state->released) ++loads[state->key];
+    return loads;
+}
+
+std::vector<std::string> Catalog::OpenBundles() const {
+    std::vector<std::string> names;
+    for (const auto& [file, shelf] : shelves)
+        if (!shelf.expired()) names.push_back(file);
+    return names;
+}
+
+}  // namespace engine

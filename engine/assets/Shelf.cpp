@@ -1,0 +1,126 @@
+#include "assets/Shelf.h"
+
+#include <pugixml.hpp>
+#include <stdexcept>
+
+#include "audio/AudioClip.h"
+#include "core/Application.h"
+#include "core/Template.h"
+#include "video/VideoClip.h"
+
+namespace engine {
+namespace {
+
+// "<?xml …?> <!-- … --> <GameConfigs …": the class that a data file is written for.
+std::string_view RootName(std::string_view text) {
+    size_t at = 0;
+    while ((at = text.find('<', at)) != text.npos && at + 1 < text.size()) {
+        if (text.substr(at).starts_with("<!--"))
+            at = text.find("-->", at);
+        else if (text[at + 1] == '?' || text[at + 1] == '!')
+            at = text.find('>', at);
+        else
+            return text.substr(at + 1, text.find_first_of(" \t\r\n/>", at) - at - 1);
+        if (at == text.npos) break;
+    }
+    return {};
+}
+
+MediaSource Source(const std::string& name, const std::string& bytes) {
+    return {name, std::make_shared<const std::vector<unsigned char>>(bytes.begin(), bytes.end())};
+}
+
+// "screens/MainGame/TopBar.xml" belongs to MainGame.
+std::string ModuleOf(const std::string& file) {
+    const size_t from = file.find('/') + 1, to = file.find('/', from);
+    return to == file.npos ? "" : file.substr(from, to - from);
+}
+
+}  // namespace
+
+Shelf::Shelf(const std::string& index, Read reader, Sprites* pictures)
+    : read(std::move(reader)), sprites(pictures ? *pictures : own) {
+    pugi::xml_document document;
+    if (const auto result = document.load_buffer(index.data(), index.size()); !result)
+        throw std::runtime_error(std::string("The index is no XML: ") + result.description());
+    for (const pugi::xml_node entry : document.document_element().children())
+        entries.emplace(entry.attribute("name").value(), Entry{entry.name(), entry.attribute("file").value()});
+    if (!pictures) own.AddPackage(index, read);
+}
+
+bool Shelf::Has(std::string_view name) const {
+    return entries.contains(name);
+}
+
+const Shelf::Entry* Shelf::Look(std::string_view kind, const std::string& name) const {
+    for (auto [entry, end] = entries.equal_range(name); entry != end; ++entry)
+        if (entry->second.kind == kind) return &entry->second;
+    return nullptr;
+}
+
+std::string Shelf::Text(const Entry& entry) const {
+    auto text = read(entry.file);
+    if (!text) throw std::runtime_error("The file \"" + entry.file + "\" is missing");
+    return std::move(*text);
+}
+
+std::shared_ptr<void> Shelf::Find(const AssetType& type, std::string_view name) {
+    std::pair key(type.key, std::string(name));
+    auto& known = shared[key];
+    if (auto asset = known.lock()) return asset;
+    const auto asset = Make(type, key.second);
+    if (!asset) {
+        shared.erase(key);
+        return nullptr;
+    }
+    struct Kept {
+        std::shared_ptr<Shelf> shelf;
+        std::shared_ptr<void> asset;
+    };
+    std::shared_ptr<void> kept(std::make_shared<Kept>(shared_from_this(), asset), asset.get());
+    shared[key] = kept;
+    return kept;
+}
+
+std::shared_ptr<void> Shelf::Make(const AssetType& type, const std::string& name) {
+    if (type.key == KeyOf<AnyAsset>()) return Has(name) ? std::make_shared<AnyAsset>(*this, name) : nullptr;
+    if (type.key == KeyOf<Sprite>()) {
+        return sprites.Has(name) ? std::const_pointer_cast<Sprite>(sprites.Find(name)) : nullptr;
+    }
+    if (type.key == KeyOf<Texture>()) return sprites.Has(name) ? sprites.Find(name)->texture : nullptr;
+    if (type.record) {
+        const Entry* entry = Look("data", name);
+        return entry ? MakeData(type, *entry) : nullptr;
+    }
+    if (type.key == KeyOf<std::string>()) {
+        const Entry* entry = Look("text", name);
+        return entry ? std::make_shared<std::string>(Text(*entry)) : nullptr;
+    }
+    if (type.key == KeyOf<AudioClip>()) {
+        const Entry* entry = Look("sound", name);
+        return entry ? std::const_pointer_cast<AudioClip>(AudioClip::Load(Source(name, Text(*entry)), name)) : nullptr;
+    }
+    if (type.key == KeyOf<VideoClip>()) {
+        const Entry* entry = Look("video", name);
+        return entry ? std::const_pointer_cast<VideoClip>(VideoClip::Load(Source(name, Text(*entry)), name)) : nullptr;
+    }
+    if (type.key == KeyOf<Template>()) {
+        const Entry* entry = Look("screen", name);
+        auto& templates = Application::Current().Service<Templates>();
+        return entry ? std::const_pointer_cast<Template>(
+                           templates.Parse(Text(*entry), entry->file, ModuleOf(entry->file)))
+                     : nullptr;
+    }
+    return nullptr;
+}
+
+std::shared_ptr<void> Shelf::MakeData(const AssetType& type, const Entry& entry) {
+    const std::string text = Text(entry);
+    if (RootName(text) != type.record->name) return nullptr;
+    auto asset = type.make();
+    ReadData(text, entry.file, *type.record, asset.get());
+    if (type.loaded) type.loaded(asset.get());
+    return asset;
+}
+
+}  // namespace engine
