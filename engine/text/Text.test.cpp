@@ -185,6 +185,10 @@ TEST_F(Text, CutsOnlyWhenAsked) {
     // A box lower than a line still shows the first one.
     layout.Place({oneLine.x, 10});
     EXPECT_EQ(layout.Lines().size(), 1u);
+    // Nothing is missing from an empty text, even where its box has no width left.
+    layout.SetText("", style);
+    layout.Place({-20, 10});
+    EXPECT_FALSE(layout.Shortened());
 }
 
 TEST_F(Text, ShrinksOnlyAsFarAsItMust) {

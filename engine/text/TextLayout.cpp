@@ -99,7 +99,7 @@ void TextLayout::Shorten(glm::vec2 room) {
         if (style.overflow == TextOverflow::Ellipsis) ShortenLine(lines.back(), room.x);
     }
     for (TextLine& line : lines) {
-        if (line.width > room.x + Tolerance) ShortenLine(line, room.x);
+        if (line.end > line.begin && line.width > room.x + Tolerance) ShortenLine(line, room.x);
     }
 }
 
