@@ -1,4 +1,5 @@
 #pragma once
+#include <algorithm>
 #include <array>
 #include <atomic>
 
@@ -29,10 +30,9 @@ public:
     }
     bool Ready() override { return next > first + 1; }
 
-    // For a time in which nobody reads: what lies before `frame` is not wanted any more.
+    // In place of a voice, where there is no output: what lies before `frame` is not wanted any more.
     void Pass(int64_t frame) {
-        int64_t number = frame / BlockFrames, now = wanted;
-        while (now < number && !wanted.compare_exchange_weak(now, number)) {}
+        wanted = std::max(wanted.load(), frame / BlockFrames);
     }
 
     // The decoder's side. The block to fill next, of BlockFrames frames from `frame` on; none while the ring is full.

@@ -167,7 +167,7 @@ void VideoPlayer::Hold(double at) {
 
 void VideoPlayer::CheckEnd() {
     double now = Position();
-    if (auto sound = film->Sound()) sound->Pass(std::llround(now * SampleRate));
+    if (auto sound = film->Sound(); sound && !Sounds().HasOutput()) sound->Pass(std::llround(now * SampleRate));
     if (auto end = film->End(); end && now >= *end) {
         Hold(*end - round * film->Round());
         playing = false;
