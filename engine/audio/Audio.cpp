@@ -17,7 +17,7 @@ namespace engine {
 namespace {
 constexpr double Endless = 1e15;
 constexpr float LowestPitch = 0.01f;
-}
+}  // namespace
 
 Audio::Audio() : clocks(Application::Current().clocks), clock(clocks) {
     for (int i = 0; i < Mixer::Voices; ++i) free.push_back(i);
@@ -27,7 +27,9 @@ Audio::Audio() : clocks(Application::Current().clocks), clock(clocks) {
     application.resumed.Add({this, &Audio::Resume});
 }
 
-Audio::~Audio() { output.reset(); }
+Audio::~Audio() {
+    output.reset();
+}
 
 bool Audio::SetOutput(std::unique_ptr<AudioOutput> wanted) {
     output = std::move(wanted);
@@ -51,16 +53,26 @@ bool Audio::StartOutput() {
 
 Voice Audio::Play(std::shared_ptr<const AudioClip> clip, const VoiceOptions& options, Delegate<void()> ended) {
     if (!clip) return {};
-    return Begin({.state = State::Loading, .whole = true, .clip = std::move(clip), .options = options, .ended = std::move(ended)});
+    return Begin({.state = State::Loading,
+                  .whole = true,
+                  .clip = std::move(clip),
+                  .options = options,
+                  .ended = std::move(ended)});
 }
 
-Voice Audio::PlayAt(double seconds, std::shared_ptr<const AudioClip> clip, const VoiceOptions& options, Delegate<void()> ended) {
+Voice Audio::PlayAt(double seconds, std::shared_ptr<const AudioClip> clip, const VoiceOptions& options,
+                    Delegate<void()> ended) {
     if (!clip) return {};
-    return Begin({.state = State::Running, .clip = std::move(clip), .options = options, .ended = std::move(ended), .start = seconds * SampleRate});
+    return Begin({.state = State::Running,
+                  .clip = std::move(clip),
+                  .options = options,
+                  .ended = std::move(ended),
+                  .start = seconds * SampleRate});
 }
 
 Voice Audio::PlayAt(double seconds, std::shared_ptr<SampleSource> source, const VoiceOptions& options) {
-    return Begin({.state = State::Running, .source = std::move(source), .options = options, .start = seconds * SampleRate});
+    return Begin(
+        {.state = State::Running, .source = std::move(source), .options = options, .start = seconds * SampleRate});
 }
 
 Voice Audio::Begin(Slot wanted) {
@@ -117,7 +129,9 @@ double Audio::Place(const Slot& slot) const {
     return slot.from + (now - slot.start) * slot.options.pitch;
 }
 
-double Audio::Heard(const Slot& slot) const { return std::clamp(Place(slot), slot.from, slot.end); }
+double Audio::Heard(const Slot& slot) const {
+    return std::clamp(Place(slot), slot.from, slot.end);
+}
 
 bool TextForm<std::shared_ptr<const AudioClip>>::Parse(std::string_view text, std::shared_ptr<const AudioClip>& clip) {
     const auto& find = Application::Current().Service<Audio>().findClip;
@@ -203,7 +217,11 @@ void Audio::Step() {
         }
     }
     for (const auto& call : ended) {
-        try { call(); } catch (...) { ReportListenerError(); }
+        try {
+            call();
+        } catch (...) {
+            ReportListenerError();
+        }
     }
 
     if (output && !suspended && output->Lost()) ReplaceLostDevice();
@@ -242,9 +260,13 @@ bool Voice::Alive() const {
     return slot && audio->Place(*slot) < slot->end;
 }
 
-bool Voice::Playing() const { return Alive() && Find()->state != Audio::State::Paused; }
+bool Voice::Playing() const {
+    return Alive() && Find()->state != Audio::State::Paused;
+}
 
-void Voice::Stop() { if (auto* slot = Find()) audio->Release(*slot); }
+void Voice::Stop() {
+    if (auto* slot = Find()) audio->Release(*slot);
+}
 
 void Voice::Pause() {
     if (!Playing()) return;
@@ -286,8 +308,10 @@ void Voice::Seek(double seconds) {
     slot->from = std::clamp(std::round(seconds * SampleRate), 0.0, frames - 1);
     slot->end = slot->options.loop ? Endless : frames;
     slot->whole = true;
-    if (slot->state == Audio::State::Paused) slot->start = slot->pausedAt;
-    else slot->state = Audio::State::Loading;
+    if (slot->state == Audio::State::Paused)
+        slot->start = slot->pausedAt;
+    else
+        slot->state = Audio::State::Loading;
     ++slot->take;
     auto replaced = std::move(slot->source);
     audio->OpenSource(*slot);
@@ -326,8 +350,12 @@ void Voice::Set(T VoiceOptions::*option, const T& value) {
     audio->Changed(*slot);
 }
 
-void Voice::SetVolume(float volume) { Set(&VoiceOptions::volume, volume); }
-void Voice::SetMuted(bool muted) { Set(&VoiceOptions::muted, muted); }
+void Voice::SetVolume(float volume) {
+    Set(&VoiceOptions::volume, volume);
+}
+void Voice::SetMuted(bool muted) {
+    Set(&VoiceOptions::muted, muted);
+}
 void Voice::SetPosition(glm::vec3 position, float spatialBlend) {
     Set(&VoiceOptions::position, position);
     Set(&VoiceOptions::spatialBlend, spatialBlend);

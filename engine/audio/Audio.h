@@ -48,10 +48,12 @@ public:
     // One frame sees one time.
     double Now() const { return clock.Frame() / SampleRate; }
 
-    // At once and from its first sample on. `ended` is called at the start of a frame, when the sound came to its end by itself.
+    // At once and from its first sample on. `ended` is called at the start of a frame, when the sound came to its end
+    // by itself.
     Voice Play(std::shared_ptr<const AudioClip> clip, const VoiceOptions& options = {}, Delegate<void()> ended = {});
     // On the very sample that is heard at `seconds` of Now. What lies in the past is left out: it is never late.
-    Voice PlayAt(double seconds, std::shared_ptr<const AudioClip> clip, const VoiceOptions& options = {}, Delegate<void()> ended = {});
+    Voice PlayAt(double seconds, std::shared_ptr<const AudioClip> clip, const VoiceOptions& options = {},
+                 Delegate<void()> ended = {});
     // Something that others fill, such as the sound of a film. It has no end of its own.
     Voice PlayAt(double seconds, std::shared_ptr<SampleSource> source, const VoiceOptions& options = {});
 
@@ -75,7 +77,8 @@ private:
         std::shared_ptr<SampleSource> source = nullptr;   // none when nobody listens
         VoiceOptions options = {};
         Delegate<void()> ended = {};
-        // The sound's frame `from` is heard at the clock's frame `start`. A paused voice stands where it was at `pausedAt`.
+        // The sound's frame `from` is heard at the clock's frame `start`. A paused voice stands where it was at
+        // `pausedAt`.
         double start = 0, from = 0, end = 0, pausedAt = 0;
     };
 
@@ -136,7 +139,8 @@ private:
     friend class Audio;
     Voice(Audio* audio, int slot, uint32_t generation) : audio(audio), slot(slot), generation(generation) {}
     Audio::Slot* Find() const;
-    template <class T> void Set(T VoiceOptions::*option, const T& value);
+    template <class T>
+    void Set(T VoiceOptions::*option, const T& value);
 
     Ref<Audio> audio;
     int slot = 0;

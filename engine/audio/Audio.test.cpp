@@ -38,7 +38,8 @@ struct Listening : ::testing::Test {
     static float Level(int64_t frame) { return static_cast<float>(1000 + frame * 7 % 20000) / 32768; }
     static std::shared_ptr<const AudioClip> Ruler(double seconds) {
         std::vector<int16_t> samples(static_cast<size_t>(seconds * SampleRate));
-        for (size_t i = 0; i < samples.size(); ++i) samples[i] = static_cast<int16_t>(std::lround(Level(static_cast<int64_t>(i)) * 32768));
+        for (size_t i = 0; i < samples.size(); ++i)
+            samples[i] = static_cast<int16_t>(std::lround(Level(static_cast<int64_t>(i)) * 32768));
         return std::make_shared<AudioClip>("ruler", std::move(samples), 1);
     }
     double Frames(double seconds) { return seconds * SampleRate; }
@@ -154,8 +155,13 @@ float Siren(int64_t frame) {
 }
 
 TEST_F(Listening, CompressedMusicIsExactAfterASeekAndAcrossItsLoop) {
-    struct Case { const char* container; const char* codec; double tolerance; };
-    for (auto [container, codec, tolerance] : {Case{"wav", "pcm_s16le", 1e-4}, {"ogg", "libvorbis", 0.03}, {"ogg", "libopus", 0.03}}) {
+    struct Case {
+        const char* container;
+        const char* codec;
+        double tolerance;
+    };
+    for (auto [container, codec, tolerance] :
+         {Case{"wav", "pcm_s16le", 1e-4}, {"ogg", "libvorbis", 0.03}, {"ogg", "libopus", 0.03}}) {
         SCOPED_TRACE(codec);
         constexpr double Length = 6;
         auto bytes = TestMedia{.container = container, .seconds = Length, .soundCodec = codec, .sound = Siren}.Make();
@@ -178,7 +184,8 @@ TEST_F(Listening, CompressedMusicIsExactAfterASeekAndAcrossItsLoop) {
             Listen(0.1);
         }
     }
-    EXPECT_THROW(AudioClip::Load({"noise", std::make_shared<std::vector<unsigned char>>(5000, 'x')}, "noise"), std::runtime_error);
+    EXPECT_THROW(AudioClip::Load({"noise", std::make_shared<std::vector<unsigned char>>(5000, 'x')}, "noise"),
+                 std::runtime_error);
 }
 
 TEST(AudioClock, RunsSmoothlyWhateverTheDeviceDoes) {

@@ -35,7 +35,8 @@ std::shared_ptr<const AudioClip> AudioClip::Load(MediaSource source, std::string
     SoundReader reader(source);
     auto longest = static_cast<int64_t>(longestInMemory * SampleRate);
     if (reader.Frames() > longest)
-        return std::shared_ptr<const AudioClip>(new AudioClip(std::move(name), std::move(source), reader.Frames(), reader.Channels()));
+        return std::shared_ptr<const AudioClip>(
+            new AudioClip(std::move(name), std::move(source), reader.Frames(), reader.Channels()));
 
     // Read to the end, whatever length the file claims.
     std::vector<int16_t> samples;
@@ -44,7 +45,8 @@ std::shared_ptr<const AudioClip> AudioClip::Load(MediaSource source, std::string
         samples.resize(static_cast<size_t>((frames + Step) * reader.Channels()));
         read = reader.Read(samples.data() + frames * reader.Channels(), Step);
         samples.resize(static_cast<size_t>((frames + read) * reader.Channels()));
-        if (frames > 60LL * SampleRate) throw std::runtime_error(source.address + ": the sound does not tell its length");
+        if (frames > 60LL * SampleRate)
+            throw std::runtime_error(source.address + ": the sound does not tell its length");
     }
     samples.shrink_to_fit();
     return std::make_shared<AudioClip>(std::move(name), std::move(samples), reader.Channels());

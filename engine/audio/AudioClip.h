@@ -36,9 +36,12 @@ private:
 };
 
 // In content a clip is named; see Audio::findClip.
-template <> struct TextForm<std::shared_ptr<const AudioClip>> {
+template <>
+struct TextForm<std::shared_ptr<const AudioClip>> {
     static bool Parse(std::string_view text, std::shared_ptr<const AudioClip>& clip);
-    static std::string Print(const std::shared_ptr<const AudioClip>& clip) { return clip ? clip->Name() : std::string(); }
+    static std::string Print(const std::shared_ptr<const AudioClip>& clip) {
+        return clip ? clip->Name() : std::string();
+    }
 };
 
 }  // namespace engine

@@ -8,7 +8,8 @@
 
 namespace engine {
 
-AudioClock::AudioClock(const Clocks& clocks) : clocks(clocks), last(clocks.RealNow()), offset(-last), measured(offset) {}
+AudioClock::AudioClock(const Clocks& clocks)
+    : clocks(clocks), last(clocks.RealNow()), offset(-last), measured(offset) {}
 
 void AudioClock::Update(double seconds) {
     if (frozen || seconds <= last) return;
@@ -19,7 +20,9 @@ void AudioClock::Update(double seconds) {
     now = std::max(now, (seconds + offset) * SampleRate);
 }
 
-int64_t AudioClock::Open() const { return std::max<int64_t>(std::llround(now), aligned ? next.load() : 0); }
+int64_t AudioClock::Open() const {
+    return std::max<int64_t>(std::llround(now), aligned ? next.load() : 0);
+}
 
 void AudioClock::Freeze() {
     Update(clocks.RealNow());
@@ -39,9 +42,12 @@ int64_t AudioClock::Take(int frames, double latency) {
     if (!aligned) queue = 0;
     double heard = clocks.RealNow() + latency + queue;
     double difference = static_cast<double>(next) / SampleRate - heard - measured;
-    if (!aligned || difference < -Gap) next = std::llround((heard + measured) * SampleRate);
-    else if (difference > Gap) queue += difference;
-    else measured = measured + difference * Weight;
+    if (!aligned || difference < -Gap)
+        next = std::llround((heard + measured) * SampleRate);
+    else if (difference > Gap)
+        queue += difference;
+    else
+        measured = measured + difference * Weight;
     aligned = true;
     int64_t first = next;
     next = first + frames;

@@ -28,7 +28,10 @@ std::unique_ptr<AudioOutput> SystemAudioOutput();
 // frames / 48000 seconds after each call.
 class OfflineOutput : public AudioOutput {
 public:
-    bool Start(Mix wanted) override { mix = std::move(wanted); return true; }
+    bool Start(Mix wanted) override {
+        mix = std::move(wanted);
+        return true;
+    }
     void Hold(bool value) override { held = value; }
     bool ByHand() const override { return true; }
 

@@ -20,13 +20,15 @@ std::string MediaError(const std::string& name, int code) {
     return name + ": " + text;
 }
 
-MediaFile::MediaFile(MediaSource from, const std::atomic<bool>* cancelled) : source(std::move(from)), cancelled(cancelled) {
+MediaFile::MediaFile(MediaSource from, const std::atomic<bool>* cancelled)
+    : source(std::move(from)), cancelled(cancelled) {
     av_log_set_level(AV_LOG_QUIET);  // reasons come as errors
     format = avformat_alloc_context();
     format->interrupt_callback = {[](void* self) -> int {
-        auto* cancelled = static_cast<MediaFile*>(self)->cancelled;
-        return cancelled && *cancelled;
-    }, this};
+                                      auto* cancelled = static_cast<MediaFile*>(self)->cancelled;
+                                      return cancelled && *cancelled;
+                                  },
+                                  this};
 
     // What a file refers to may come from where the file came from, never from the device.
     AVDictionary* options = nullptr;
@@ -36,7 +38,8 @@ MediaFile::MediaFile(MediaSource from, const std::atomic<bool>* cancelled) : sou
     std::string url = source.address;
     if (source.bytes) {
         constexpr int BufferSize = 16 * 1024;
-        input = avio_alloc_context(static_cast<unsigned char*>(av_malloc(BufferSize)), BufferSize, 0, this,
+        input = avio_alloc_context(
+            static_cast<unsigned char*>(av_malloc(BufferSize)), BufferSize, 0, this,
             [](void* self, uint8_t* buffer, int size) -> int {
                 auto& file = *static_cast<MediaFile*>(self);
                 size_t count = std::min<size_t>(size, file.source.bytes->size() - file.position);
@@ -44,7 +47,8 @@ MediaFile::MediaFile(MediaSource from, const std::atomic<bool>* cancelled) : sou
                 std::memcpy(buffer, file.source.bytes->data() + file.position, count);
                 file.position += count;
                 return static_cast<int>(count);
-            }, nullptr,
+            },
+            nullptr,
             [](void* self, int64_t offset, int from) -> int64_t {
                 auto& file = *static_cast<MediaFile*>(self);
                 auto size = static_cast<int64_t>(file.source.bytes->size());
@@ -71,7 +75,9 @@ MediaFile::MediaFile(MediaSource from, const std::atomic<bool>* cancelled) : sou
     for (unsigned i = 0; i < format->nb_streams; ++i) format->streams[i]->discard = AVDISCARD_ALL;
 }
 
-MediaFile::~MediaFile() { Close(); }
+MediaFile::~MediaFile() {
+    Close();
+}
 
 void MediaFile::Close() {
     avformat_close_input(&format);
@@ -85,8 +91,12 @@ AVStream* MediaFile::Use(int kind) {
     format->streams[index]->discard = AVDISCARD_DEFAULT;
     return format->streams[index];
 }
-AVStream* MediaFile::Sound() { return Use(AVMEDIA_TYPE_AUDIO); }
-AVStream* MediaFile::Picture() { return Use(AVMEDIA_TYPE_VIDEO); }
+AVStream* MediaFile::Sound() {
+    return Use(AVMEDIA_TYPE_AUDIO);
+}
+AVStream* MediaFile::Picture() {
+    return Use(AVMEDIA_TYPE_VIDEO);
+}
 
 double MediaFile::Seconds() const {
     return format->duration == AV_NOPTS_VALUE ? 0 : static_cast<double>(format->duration) / AV_TIME_BASE;

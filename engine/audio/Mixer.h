@@ -38,7 +38,7 @@ public:
 private:
     struct Voice {
         VoiceState state;
-        int64_t delay = 0;  // by which a whole sound began too late
+        int64_t delay = 0;                  // by which a whole sound began too late
         float left = 0, right = 0;          // the volume that was reached
         float lastLeft = 0, lastRight = 0;  // what it added to the last frame
         bool jumped = false;                // a new take since the last mix

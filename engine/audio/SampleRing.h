@@ -19,7 +19,8 @@ class SampleRing : public SampleSource {
 public:
     static constexpr int64_t BlockFrames = 4096, Blocks = 16;
 
-    SampleRing(int channels, int64_t from) : channels(channels), first(from / BlockFrames), wanted(first), next(first) {}
+    SampleRing(int channels, int64_t from)
+        : channels(channels), first(from / BlockFrames), wanted(first), next(first) {}
 
     Span At(int64_t frame) override {
         int64_t number = frame / BlockFrames, inside = frame % BlockFrames;
@@ -31,9 +32,7 @@ public:
     bool Ready() override { return next > first + 1; }
 
     // In place of a voice, where there is no output: what lies before `frame` is not wanted any more.
-    void Pass(int64_t frame) {
-        wanted = std::max(wanted.load(), frame / BlockFrames);
-    }
+    void Pass(int64_t frame) { wanted = std::max(wanted.load(), frame / BlockFrames); }
 
     // The decoder's side. The block to fill next, of BlockFrames frames from `frame` on; none while the ring is full.
     // It leaves out what the voice has passed already.

@@ -46,8 +46,9 @@ void SoundDecoder::Convert(const AVFrame* in) {
     if (in && !resampler) {
         AVChannelLayout layout;
         av_channel_layout_default(&layout, channels);
-        if (swr_alloc_set_opts2(&resampler, &layout, AV_SAMPLE_FMT_S16, SampleRate, const_cast<AVChannelLayout*>(&in->ch_layout),
-                                static_cast<AVSampleFormat>(in->format), in->sample_rate, 0, nullptr) < 0 ||
+        if (swr_alloc_set_opts2(&resampler, &layout, AV_SAMPLE_FMT_S16, SampleRate,
+                                const_cast<AVChannelLayout*>(&in->ch_layout), static_cast<AVSampleFormat>(in->format),
+                                in->sample_rate, 0, nullptr) < 0 ||
             swr_init(resampler) < 0)
             throw std::runtime_error("sound in a form that cannot be converted");
     }
@@ -56,7 +57,8 @@ void SoundDecoder::Convert(const AVFrame* in) {
         int64_t gap = place - (frame + Waiting());
         if (!placed) frame = place;
         // Time stamps jitter; only what is missing for longer is filled in.
-        else if (gap > SampleRate / 50 && gap < 10 * SampleRate) samples.resize(samples.size() + static_cast<size_t>(gap) * channels);
+        else if (gap > SampleRate / 50 && gap < 10 * SampleRate)
+            samples.resize(samples.size() + static_cast<size_t>(gap) * channels);
         placed = true;
     }
     int room = swr_get_out_samples(resampler, in ? in->nb_samples : 0);
@@ -97,12 +99,16 @@ SoundReader::SoundReader(MediaSource source) : file(source), packet(nullptr) {
     const AVStream* stream = file.Sound();
     if (!stream) throw std::runtime_error(source.address + ": there is no sound in it");
     decoder = std::make_unique<SoundDecoder>(*stream, file.Begin());
-    if (stream->duration == AV_NOPTS_VALUE) frames = std::llround(file.Seconds() * SampleRate);
-    else frames = av_rescale_q(stream->duration, stream->time_base, {1, SampleRate}) - stream->codecpar->initial_padding;
+    if (stream->duration == AV_NOPTS_VALUE)
+        frames = std::llround(file.Seconds() * SampleRate);
+    else
+        frames = av_rescale_q(stream->duration, stream->time_base, {1, SampleRate}) - stream->codecpar->initial_padding;
     packet = av_packet_alloc();
 }
 
-SoundReader::~SoundReader() { av_packet_free(&packet); }
+SoundReader::~SoundReader() {
+    av_packet_free(&packet);
+}
 
 void SoundReader::Seek(int64_t frame) {
     // Compressed sound needs a run-up before it is exact again.

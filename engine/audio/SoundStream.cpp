@@ -81,8 +81,10 @@ void StreamWorker::Run() {
         FillAll();
         lock.lock();
         if (stopping) break;
-        if (streams.empty()) changed.wait(lock, [this] { return stopping || !streams.empty(); });
-        else changed.wait_for(lock, Pause, [&] { return stopping || added != known; });
+        if (streams.empty())
+            changed.wait(lock, [this] { return stopping || !streams.empty(); });
+        else
+            changed.wait_for(lock, Pause, [&] { return stopping || added != known; });
     }
 }
 

@@ -39,7 +39,9 @@ public:
         return true;
     }
 
-    void Hold(bool held) override { if (device) SDL_PauseAudioDevice(device, held); }
+    void Hold(bool held) override {
+        if (device) SDL_PauseAudioDevice(device, held);
+    }
     bool Lost() const override { return !device || SDL_GetAudioDeviceStatus(device) == SDL_AUDIO_STOPPED; }
 
 private:
@@ -55,6 +57,8 @@ private:
 };
 }  // namespace
 
-std::unique_ptr<AudioOutput> SystemAudioOutput() { return std::make_unique<SdlOutput>(); }
+std::unique_ptr<AudioOutput> SystemAudioOutput() {
+    return std::make_unique<SdlOutput>();
+}
 
 }  // namespace engine

@@ -102,7 +102,8 @@ inline std::shared_ptr<const std::vector<unsigned char>> TestMedia::Make() const
     auto soundFrames = static_cast<int64_t>(soundCodec ? seconds * SampleRate : 0);
     auto pictures = static_cast<int64_t>(pictureCodec ? seconds * rate : 0);
     while (voice.next < soundFrames || film.next < pictures) {
-        bool pictureDue = film.next < pictures && (voice.next >= soundFrames || film.next * SampleRate <= voice.next * rate);
+        bool pictureDue =
+            film.next < pictures && (voice.next >= soundFrames || film.next * SampleRate <= voice.next * rate);
         if (pictureDue) {
             film.frame->format = AV_PIX_FMT_YUV420P;
             film.frame->width = width;

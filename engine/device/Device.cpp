@@ -13,19 +13,32 @@ struct Holder {
 };
 }  // namespace
 
-Device::Device() { Application::Current().phases.draw.Add({this, [this] { keys.EndFrame(); }}); }
-Device& Device::Current() { return *Application::Current().Service<Holder>().device; }
-void Device::Use(std::unique_ptr<Device> device) { Application::Current().Service<Holder>().device = std::move(device); }
+Device::Device() {
+    Application::Current().phases.draw.Add({this, [this] { keys.EndFrame(); }});
+}
+Device& Device::Current() {
+    return *Application::Current().Service<Holder>().device;
+}
+void Device::Use(std::unique_ptr<Device> device) {
+    Application::Current().Service<Holder>().device = std::move(device);
+}
 
 const DeviceInfo& Device::Info() const {
-    static const DeviceInfo unknown{.id = "unknown", .platform = "unknown", .system = "unknown", .model = "unknown",
-                                    .processor = "unknown", .language = "zh-CN"};
+    static const DeviceInfo unknown{.id = "unknown",
+                                    .platform = "unknown",
+                                    .system = "unknown",
+                                    .model = "unknown",
+                                    .processor = "unknown",
+                                    .language = "zh-CN"};
     return unknown;
 }
 
 bool Device::OpenLink(const std::string& address) {
-    auto begins = [&](std::string_view scheme) { return address.starts_with(scheme) && address.size() > scheme.size(); };
-    bool plain = std::none_of(address.begin(), address.end(), [](unsigned char letter) { return letter <= ' ' || letter == 127; });
+    auto begins = [&](std::string_view scheme) {
+        return address.starts_with(scheme) && address.size() > scheme.size();
+    };
+    bool plain = std::none_of(address.begin(), address.end(),
+                              [](unsigned char letter) { return letter <= ' ' || letter == 127; });
     if (plain && (begins("https://") || begins("http://") || begins("mailto:"))) return Open(address);
     Log::Warning("[Device] This is no link to open: {}", address.substr(0, 200));
     return false;

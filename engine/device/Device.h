@@ -15,9 +15,9 @@
 namespace engine {
 
 struct DeviceInfo {
-    std::string id;        // of this installation, the same at each start
-    std::string platform;  // "Linux", "Android", …
-    std::string system;    // with its version
+    std::string id;                          // of this installation, the same at each start
+    std::string platform;                    // "Linux", "Android", …
+    std::string system;                      // with its version
     std::string model, processor, language;  // "zh-CN"
     int processors = 1, memoryMegabytes = 0;
 };
@@ -35,7 +35,8 @@ struct Notification {
     std::string title, text;
     int64_t utcMilliseconds;
     bool daily = false;  // from then on, at the same local time
-    std::string channel = {}, channelName = {}, channelDescription = {};  // under which the player finds it in the system's settings
+    std::string channel = {}, channelName = {},
+                channelDescription = {};  // under which the player finds it in the system's settings
 };
 
 // What the thing in the player's hands can do besides drawing and sounding. Each call says whether it did: `false` and

@@ -43,8 +43,10 @@ struct SystemEventsTest : testing::Test {
     }
     static void Mouse(Uint32 type, int x, int y, Uint32 which = 0) {
         SDL_Event event = {};
-        if (type == SDL_MOUSEMOTION) event.motion = {.type = type, .which = which, .x = x, .y = y};
-        else event.button = {.type = type, .which = which, .button = SDL_BUTTON_LEFT, .x = x, .y = y};
+        if (type == SDL_MOUSEMOTION)
+            event.motion = {.type = type, .which = which, .x = x, .y = y};
+        else
+            event.button = {.type = type, .which = which, .button = SDL_BUTTON_LEFT, .x = x, .y = y};
         SDL_PushEvent(&event);
     }
     static void Key(Uint32 type, SDL_Keycode code, Uint16 modifiers = 0) {
@@ -57,7 +59,8 @@ struct SystemEventsTest : testing::Test {
         std::string list;
         for (const auto& pointer : ui.pointers.All()) {
             constexpr const char* Names[] = {"began", "moved", "held", "ended", "cancelled"};
-            list += fmt::format("{} at {:.0f},{:.0f} {}; ", pointer.id, pointer.position.x, pointer.position.y, Names[static_cast<int>(pointer.phase)]);
+            list += fmt::format("{} at {:.0f},{:.0f} {}; ", pointer.id, pointer.position.x, pointer.position.y,
+                                Names[static_cast<int>(pointer.phase)]);
         }
         return list;
     }
@@ -130,10 +133,17 @@ TEST_F(SystemEventsTest, WhatIsTypedGoesToTheFieldAndNotToTheGame) {
 TEST(Device, OpensOnlyLinks) {
     Stage stage;
     TestDevice& device = TestDevice::Install();
-    const std::pair<const char*, bool> cases[] = {
-        {"https://example.com/a?b=c&d='e'", true}, {"http://127.0.0.1:8000/", true}, {"mailto:a@example.com,b@example.com", true},
-        {"file:///etc/passwd", false}, {"javascript:alert(1)", false}, {"--version", false}, {"", false}, {"https://", false},
-        {"https://example.com/ --flag", false}, {"https://example.com/\n", false}, {"intent:#Intent;end", false}};
+    const std::pair<const char*, bool> cases[] = {{"https://example.com/a?b=c&d='e'", true},
+                                                  {"http://127.0.0.1:8000/", true},
+                                                  {"mailto:a@example.com,b@example.com", true},
+                                                  {"file:///etc/passwd", false},
+                                                  {"javascript:alert(1)", false},
+                                                  {"--version", false},
+                                                  {"", false},
+                                                  {"https://", false},
+                                                  {"https://example.com/ --flag", false},
+                                                  {"https://example.com/\n", false},
+                                                  {"intent:#Intent;end", false}};
     for (auto [address, opens] : cases) {
         device.links.clear();
         EXPECT_EQ(Device::Current().OpenLink(address), opens) << address;

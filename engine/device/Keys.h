@@ -24,7 +24,9 @@ public:
     void EndFrame() { pressed.clear(); }
 
 private:
-    static bool Has(const std::vector<std::string>& list, std::string_view key) { return std::find(list.begin(), list.end(), key) != list.end(); }
+    static bool Has(const std::vector<std::string>& list, std::string_view key) {
+        return std::find(list.begin(), list.end(), key) != list.end();
+    }
     std::vector<std::string> held, pressed;
 };
 

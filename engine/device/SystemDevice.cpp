@@ -39,11 +39,18 @@ std::string InstallationId(Files& files) {
 SystemDevice::SystemDevice(Window& window, Files& files) : window(window) {
     utsname name = {};
     uname(&name);
-    info = {.id = InstallationId(files), .platform = SDL_GetPlatform(), .system = std::string(name.sysname) + " " + name.release,
-            .model = FirstLine("/sys/devices/virtual/dmi/id/product_name"), .processor = FirstLine("/proc/cpuinfo", "model name"),
-            .language = "zh-CN", .processors = SDL_GetCPUCount(), .memoryMegabytes = SDL_GetSystemRAM()};
+    info = {.id = InstallationId(files),
+            .platform = SDL_GetPlatform(),
+            .system = std::string(name.sysname) + " " + name.release,
+            .model = FirstLine("/sys/devices/virtual/dmi/id/product_name"),
+            .processor = FirstLine("/proc/cpuinfo", "model name"),
+            .language = "zh-CN",
+            .processors = SDL_GetCPUCount(),
+            .memoryMegabytes = SDL_GetSystemRAM()};
     if (SDL_Locale* locales = SDL_GetPreferredLocales()) {
-        if (locales->language) info.language = locales->country ? std::string(locales->language) + "-" + locales->country : locales->language;
+        if (locales->language)
+            info.language =
+                locales->country ? std::string(locales->language) + "-" + locales->country : locales->language;
         SDL_free(locales);
     }
     auto size = window.Size();
@@ -66,7 +73,9 @@ std::string SystemDevice::DataFolder(const std::string& application) {
 }
 
 // SDL hands the address to the system's opener as one argument.
-bool SystemDevice::Open(const std::string& address) { return SDL_OpenURL(address.c_str()) == 0; }
+bool SystemDevice::Open(const std::string& address) {
+    return SDL_OpenURL(address.c_str()) == 0;
+}
 
 std::string SystemDevice::Clipboard() {
     char* text = SDL_GetClipboardText();
@@ -74,7 +83,9 @@ std::string SystemDevice::Clipboard() {
     SDL_free(text);
     return copied;
 }
-bool SystemDevice::SetClipboard(const std::string& text) { return SDL_SetClipboardText(text.c_str()) == 0; }
+bool SystemDevice::SetClipboard(const std::string& text) {
+    return SDL_SetClipboardText(text.c_str()) == 0;
+}
 
 bool SystemDevice::Vibrate(Vibration kind) {
     // On a computer this would be somebody's gamepad.
@@ -109,7 +120,8 @@ std::optional<glm::quat> SystemDevice::Attitude() {
     auto seconds = static_cast<float>(turnedAt < 0 ? 0 : now - turnedAt);
     turnedAt = now;
     glm::vec3 turn = glm::vec3(-rates->x, -rates->y, rates->z) * seconds;
-    if (float angle = glm::length(turn); angle > 0) attitude = glm::normalize(attitude * glm::angleAxis(angle, turn / angle));
+    if (float angle = glm::length(turn); angle > 0)
+        attitude = glm::normalize(attitude * glm::angleAxis(angle, turn / angle));
     return attitude;
 }
 
@@ -120,7 +132,9 @@ bool SystemDevice::KeepAwake(bool value) {
 
 bool SystemDevice::SetOrientation(ScreenOrientation value) {
     SDL_SetHint(SDL_HINT_ORIENTATIONS, EnumName(value).c_str());
-    auto lies = [](ScreenOrientation which) { return which == ScreenOrientation::LandscapeLeft || which == ScreenOrientation::LandscapeRight; };
+    auto lies = [](ScreenOrientation which) {
+        return which == ScreenOrientation::LandscapeLeft || which == ScreenOrientation::LandscapeRight;
+    };
     if (!IsPhone() && lies(value) != lies(orientation)) {
         int width = 0, height = 0;
         SDL_GetWindowSize(window.Handle(), &width, &height);

@@ -58,27 +58,38 @@ void SystemEvents::Sleep() {
 void SystemEvents::Handle(const SDL_Event& event) {
     auto& application = Application::Current();
     switch (event.type) {
-    case SDL_QUIT:
-    case SDL_APP_TERMINATING: return application.Quit();
-    case SDL_APP_DIDENTERFOREGROUND: return application.Resume();
-    case SDL_WINDOWEVENT:
-        switch (event.window.event) {
-        case SDL_WINDOWEVENT_RESTORED: return application.Resume();
-        case SDL_WINDOWEVENT_FOCUS_GAINED: return application.focusChanged(true);
-        case SDL_WINDOWEVENT_FOCUS_LOST: return application.focusChanged(false);
-        default: return;
-        }
-    case SDL_FINGERDOWN:
-    case SDL_FINGERMOTION:
-    case SDL_FINGERUP: return Finger(event);
-    case SDL_MOUSEBUTTONDOWN:
-    case SDL_MOUSEBUTTONUP:
-    case SDL_MOUSEMOTION:
-    case SDL_MOUSEWHEEL: return HandleMouse(event);
-    case SDL_KEYDOWN:
-    case SDL_KEYUP: return HandleKey(event);
-    case SDL_TEXTINPUT: return ui.keyboard.Type(event.text.text);
-    default: return;
+        case SDL_QUIT:
+        case SDL_APP_TERMINATING:
+            return application.Quit();
+        case SDL_APP_DIDENTERFOREGROUND:
+            return application.Resume();
+        case SDL_WINDOWEVENT:
+            switch (event.window.event) {
+                case SDL_WINDOWEVENT_RESTORED:
+                    return application.Resume();
+                case SDL_WINDOWEVENT_FOCUS_GAINED:
+                    return application.focusChanged(true);
+                case SDL_WINDOWEVENT_FOCUS_LOST:
+                    return application.focusChanged(false);
+                default:
+                    return;
+            }
+        case SDL_FINGERDOWN:
+        case SDL_FINGERMOTION:
+        case SDL_FINGERUP:
+            return Finger(event);
+        case SDL_MOUSEBUTTONDOWN:
+        case SDL_MOUSEBUTTONUP:
+        case SDL_MOUSEMOTION:
+        case SDL_MOUSEWHEEL:
+            return HandleMouse(event);
+        case SDL_KEYDOWN:
+        case SDL_KEYUP:
+            return HandleKey(event);
+        case SDL_TEXTINPUT:
+            return ui.keyboard.Type(event.text.text);
+        default:
+            return;
     }
 }
 
@@ -107,9 +118,14 @@ void SystemEvents::HandleMouse(const SDL_Event& event) {
     if (touched || event.motion.which == SDL_TOUCH_MOUSEID) return;
     int width = 1, height = 1;
     SDL_GetWindowSize(window.Handle(), &width, &height);
-    auto at = [&](int x, int y) { return Point(static_cast<float>(x) / static_cast<float>(width), static_cast<float>(y) / static_cast<float>(height)); };
+    auto at = [&](int x, int y) {
+        return Point(static_cast<float>(x) / static_cast<float>(width),
+                     static_cast<float>(y) / static_cast<float>(height));
+    };
     if (event.type == SDL_MOUSEMOTION) return ui.pointers.Move(Mouse, at(event.motion.x, event.motion.y));
-    if (event.type == SDL_MOUSEWHEEL) return ui.pointers.Wheel(at(event.wheel.mouseX, event.wheel.mouseY), {event.wheel.preciseX, event.wheel.preciseY});
+    if (event.type == SDL_MOUSEWHEEL)
+        return ui.pointers.Wheel(at(event.wheel.mouseX, event.wheel.mouseY),
+                                 {event.wheel.preciseX, event.wheel.preciseY});
     if (event.button.button != SDL_BUTTON_LEFT || mouseDown == (event.type == SDL_MOUSEBUTTONDOWN)) return;
     mouseDown = !mouseDown;
     glm::vec2 point = at(event.button.x, event.button.y);
@@ -128,8 +144,9 @@ void SystemEvents::HandleKey(const SDL_Event& event) {
     if (command && code == SDLK_a) return ui.keyboard.Press(EditKey::SelectAll);
     // What a text field takes is no command to the game.
     static constexpr std::pair<SDL_Keycode, EditKey> Edits[] = {
-        {SDLK_LEFT, EditKey::Left}, {SDLK_RIGHT, EditKey::Right}, {SDLK_HOME, EditKey::Home}, {SDLK_END, EditKey::End},
-        {SDLK_BACKSPACE, EditKey::Backspace}, {SDLK_DELETE, EditKey::Delete}, {SDLK_RETURN, EditKey::Enter}, {SDLK_KP_ENTER, EditKey::Enter}};
+        {SDLK_LEFT, EditKey::Left},    {SDLK_RIGHT, EditKey::Right},         {SDLK_HOME, EditKey::Home},
+        {SDLK_END, EditKey::End},      {SDLK_BACKSPACE, EditKey::Backspace}, {SDLK_DELETE, EditKey::Delete},
+        {SDLK_RETURN, EditKey::Enter}, {SDLK_KP_ENTER, EditKey::Enter}};
     for (auto [key, edit] : Edits)
         if (key == code) return ui.keyboard.Press(edit, event.key.keysym.mod & KMOD_SHIFT);
     if (name == "Back") device.keys.Press(name);
@@ -147,8 +164,12 @@ void SystemEvents::ShowKeyboard(const Keyboard::Wish& wish) {
     SDL_StartTextInput();
 }
 
-void SystemEvents::Measure() { ui.SetScreen(window.Size(), window.SafeArea()); }
+void SystemEvents::Measure() {
+    ui.SetScreen(window.Size(), window.SafeArea());
+}
 
-glm::vec2 SystemEvents::Point(float x, float y) const { return glm::vec2(window.Size()) * glm::vec2(x, 1 - y); }
+glm::vec2 SystemEvents::Point(float x, float y) const {
+    return glm::vec2(window.Size()) * glm::vec2(x, 1 - y);
+}
 
 }  // namespace engine

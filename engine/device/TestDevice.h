@@ -35,8 +35,14 @@ public:
         bool visible = false, zoom = false, readOnly = false;
     };
 
-    DeviceInfo info{.id = "test-device", .platform = "Test", .system = "Test 1", .model = "Test phone", .processor = "Test",
-                    .language = "zh-CN", .processors = 8, .memoryMegabytes = 4096};
+    DeviceInfo info{.id = "test-device",
+                    .platform = "Test",
+                    .system = "Test 1",
+                    .model = "Test phone",
+                    .processor = "Test",
+                    .language = "zh-CN",
+                    .processors = 8,
+                    .memoryMegabytes = 4096};
     std::vector<std::string> links;
     std::vector<Page*> pages;  // those that are open
     bool showsPages = true;
@@ -52,16 +58,33 @@ public:
     const DeviceInfo& Info() const override { return info; }
     std::unique_ptr<WebView> NewWebView() override { return showsPages ? std::make_unique<Page>(pages) : nullptr; }
     std::string Clipboard() override { return clipboard; }
-    bool SetClipboard(const std::string& text) override { clipboard = text; return true; }
-    bool Vibrate(Vibration kind) override { vibrations.push_back(kind); return true; }
+    bool SetClipboard(const std::string& text) override {
+        clipboard = text;
+        return true;
+    }
+    bool Vibrate(Vibration kind) override {
+        vibrations.push_back(kind);
+        return true;
+    }
     std::optional<glm::vec3> Gravity() override { return gravity; }
     std::optional<glm::quat> Attitude() override { return attitude; }
-    bool KeepAwake(bool value) override { awake = value; return true; }
-    bool PreventCapture(bool value) override { captureless = value; return true; }
+    bool KeepAwake(bool value) override {
+        awake = value;
+        return true;
+    }
+    bool PreventCapture(bool value) override {
+        captureless = value;
+        return true;
+    }
     ScreenOrientation Orientation() const override { return orientation; }
-    bool SetOrientation(ScreenOrientation value) override { orientation = value; return true; }
+    bool SetOrientation(ScreenOrientation value) override {
+        orientation = value;
+        return true;
+    }
     Permission NotificationPermission() const override { return permission; }
-    void AskForNotifications() override { if (permission == Permission::Unasked) permission = Permission::Asking; }
+    void AskForNotifications() override {
+        if (permission == Permission::Unasked) permission = Permission::Asking;
+    }
     bool Schedule(const Notification& notification) override {
         if (permission == Permission::Granted) notifications.insert_or_assign(notification.id, notification);
         return permission == Permission::Granted;
@@ -70,7 +93,10 @@ public:
     void CancelNotification(int id) override { notifications.erase(id); }
 
 protected:
-    bool Open(const std::string& address) override { links.push_back(address); return true; }
+    bool Open(const std::string& address) override {
+        links.push_back(address);
+        return true;
+    }
 };
 
 }  // namespace engine

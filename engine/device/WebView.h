@@ -20,9 +20,9 @@ public:
     virtual void SetReadOnly(bool value) = 0;
     virtual void Run(const std::string& script) = 0;
 
-    Event<const std::string&> loaded;                        // the address
-    Event<const std::string&> failed, refused;               // it was not reached; the server answered with an error
-    Event<const std::string&> message;                       // from a script of the page
+    Event<const std::string&> loaded;           // the address
+    Event<const std::string&> failed, refused;  // it was not reached; the server answered with an error
+    Event<const std::string&> message;          // from a script of the page
 };
 
 }  // namespace engine

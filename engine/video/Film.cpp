@@ -72,7 +72,8 @@ void Film::Decoder::Open(const std::atomic<bool>& cancelled) {
     codec->pkt_timebase = pictureStream->time_base;
     codec->thread_count = 2;
     codec->max_pixels = MostPixels;
-    if (int result = avcodec_open2(codec, found, nullptr); result < 0) throw std::runtime_error(MediaError(source.address, result));
+    if (int result = avcodec_open2(codec, found, nullptr); result < 0)
+        throw std::runtime_error(MediaError(source.address, result));
     if (codec->width <= 0 || codec->height <= 0 || int64_t{codec->width} * codec->height > MostPixels)
         throw std::runtime_error(source.address + ": pictures of this size cannot be shown");
     if (soundStream) voice = std::make_unique<SoundDecoder>(*soundStream, file->Begin());
@@ -118,13 +119,15 @@ void Film::Decoder::Convert(std::vector<uint8_t>& pixels, glm::ivec2 size) {
     constexpr size_t Overhang = 64;  // the scaler writes whole vectors
     pixels.resize(static_cast<size_t>(size.x) * size.y * 4 + Overhang);
     auto* before = scaler;
-    scaler = sws_getCachedContext(scaler, frame->width, frame->height, static_cast<AVPixelFormat>(frame->format), size.x, size.y,
-                                  AV_PIX_FMT_RGBA, SWS_BILINEAR, nullptr, nullptr, nullptr);
+    scaler = sws_getCachedContext(scaler, frame->width, frame->height, static_cast<AVPixelFormat>(frame->format),
+                                  size.x, size.y, AV_PIX_FMT_RGBA, SWS_BILINEAR, nullptr, nullptr, nullptr);
     if (!scaler) throw std::runtime_error(source.address + ": pictures in a form that cannot be converted");
     if (scaler != before) {
-        bool high = frame->colorspace == AVCOL_SPC_BT709 || (frame->colorspace == AVCOL_SPC_UNSPECIFIED && frame->height >= 720);
+        bool high = frame->colorspace == AVCOL_SPC_BT709 ||
+                    (frame->colorspace == AVCOL_SPC_UNSPECIFIED && frame->height >= 720);
         const int* colours = sws_getCoefficients(high ? SWS_CS_ITU709 : SWS_CS_ITU601);
-        sws_setColorspaceDetails(scaler, colours, frame->color_range == AVCOL_RANGE_JPEG, colours, 1, 0, 1 << 16, 1 << 16);
+        sws_setColorspaceDetails(scaler, colours, frame->color_range == AVCOL_RANGE_JPEG, colours, 1, 0, 1 << 16,
+                                 1 << 16);
     }
     uint8_t* target = pixels.data();
     int stride = size.x * 4;
@@ -137,7 +140,8 @@ bool Film::Decoder::FillSound(SampleRing& ring, bool padded) {
     int64_t begin = 0;
     while (int16_t* block = ring.Vacant(begin)) {
         if (voice->Frame() < begin) voice->Drop(begin - voice->Frame());
-        int64_t there = voice->Waiting(), gap = there ? std::clamp<int64_t>(voice->Frame() - begin, 0, SampleRing::BlockFrames) : 0;
+        int64_t there = voice->Waiting(),
+                gap = there ? std::clamp<int64_t>(voice->Frame() - begin, 0, SampleRing::BlockFrames) : 0;
         int64_t count = std::min(there, SampleRing::BlockFrames - gap);
         if (gap + count < SampleRing::BlockFrames && !padded) return false;
         std::fill_n(block, SampleRing::BlockFrames * channels, int16_t{0});
@@ -151,8 +155,10 @@ bool Film::Decoder::FillSound(SampleRing& ring, bool padded) {
 // ---- Its thread ----
 
 Film::Film(MediaSource source, bool threaded) : decoder(std::make_unique<Decoder>(std::move(source))) {
-    if (threaded) thread = std::thread([this] { Run(); });
-    else done = true;
+    if (threaded)
+        thread = std::thread([this] { Run(); });
+    else
+        done = true;
 }
 
 Film::~Film() {
@@ -172,7 +178,8 @@ void Film::Run() {
         Work();
         std::unique_lock lock(mutex);
         if (!error.empty()) break;
-        changed.wait_for(lock, Pause, [this] { return cancelled || sought || (pictures.size() < PicturesAhead && !end); });
+        changed.wait_for(lock, Pause,
+                         [this] { return cancelled || sought || (pictures.size() < PicturesAhead && !end); });
     }
     done = true;
 }
@@ -180,7 +187,8 @@ void Film::Run() {
 void Film::Work() {
     if (!Error().empty()) return;
     try {
-        while (!cancelled && Step()) {}
+        while (!cancelled && Step()) {
+        }
     } catch (const std::exception& problem) {
         std::lock_guard lock(mutex);
         error = problem.what();
@@ -213,7 +221,7 @@ bool Film::Step() {
             lock.lock();
             if (d.voice) sound = std::make_shared<SampleRing>(d.voice->Channels(), std::llround(d.from * SampleRate));
             roundLength = 0;
-        if (*sought == d.from) sought.reset();
+            if (*sought == d.from) sought.reset();
             return true;
         }
         full = pictures.size() >= PicturesAhead;
@@ -240,9 +248,12 @@ void Film::Show() {
     Decoder& d = *decoder;
     double unit = av_q2d(d.pictureStream->time_base);
     AVRational rate = d.pictureStream->avg_frame_rate;
-    double length = d.frame->pkt_duration > 0 ? static_cast<double>(d.frame->pkt_duration) * unit : rate.num > 0 ? 1 / av_q2d(rate) : 0.04;
+    double length = d.frame->pkt_duration > 0 ? static_cast<double>(d.frame->pkt_duration) * unit
+                    : rate.num > 0            ? 1 / av_q2d(rate)
+                                              : 0.04;
     double begin = d.frame->best_effort_timestamp == AV_NOPTS_VALUE
-                       ? d.last : static_cast<double>(d.frame->best_effort_timestamp) * unit - d.file->Begin() + d.offset;
+                       ? d.last
+                       : static_cast<double>(d.frame->best_effort_timestamp) * unit - d.file->Begin() + d.offset;
     d.last = std::max(d.last, begin + length);
     // Too late: the player is further on already.
     constexpr double Late = 0.1;
@@ -265,7 +276,8 @@ void Film::FinishRound() {
     Decoder& d = *decoder;
     double played = d.last - d.offset, promised = d.file->Seconds();
     if (played <= 0) throw std::runtime_error(d.source.address + ": no picture can be decoded");
-    if (played < promised - std::max(1.0, promised / 10)) throw std::runtime_error(d.source.address + ": the film breaks off");
+    if (played < promised - std::max(1.0, promised / 10))
+        throw std::runtime_error(d.source.address + ": the film breaks off");
     if (loop) {
         roundLength = played;
         d.offset = d.last;

@@ -52,7 +52,8 @@ public:
     void Seek(double seconds);
     // Whether playing can begin, or go on, at the place that was sought: there is a picture, and the sound is ahead.
     bool Ready() const;
-    // The latest picture that has begun at `seconds`, or the first after a seek whatever its time. Earlier ones are dropped.
+    // The latest picture that has begun at `seconds`, or the first after a seek whatever its time. Earlier ones are
+    // dropped.
     std::optional<Picture> Take(double seconds);
     void Recycle(std::vector<uint8_t> pixels);
     // Where the film ends, once everything before it was taken.

@@ -35,9 +35,12 @@ struct VideoClips {
     std::function<std::shared_ptr<const VideoClip>(std::string_view name)> find;
 };
 
-template <> struct TextForm<std::shared_ptr<const VideoClip>> {
+template <>
+struct TextForm<std::shared_ptr<const VideoClip>> {
     static bool Parse(std::string_view text, std::shared_ptr<const VideoClip>& clip);
-    static std::string Print(const std::shared_ptr<const VideoClip>& clip) { return clip ? clip->Name() : std::string(); }
+    static std::string Print(const std::shared_ptr<const VideoClip>& clip) {
+        return clip ? clip->Name() : std::string();
+    }
 };
 
 }  // namespace engine

@@ -24,7 +24,9 @@ private:
     std::vector<std::unique_ptr<Film>> films;
 };
 
-Audio& Sounds() { return Application::Current().Service<Audio>(); }
+Audio& Sounds() {
+    return Application::Current().Service<Audio>();
+}
 }  // namespace
 
 VideoPlayer::VideoPlayer() : picture(Texture::FromBitmap(Bitmap({1, 1}, Color::Hex(0x000000)), {.opaque = true})) {}
@@ -84,7 +86,9 @@ void VideoPlayer::SetTime(double seconds) {
     round = 0;
 }
 
-void VideoPlayer::SetVolume(float value) { voice.SetVolume(volume = std::clamp(value, 0.0f, 1.0f)); }
+void VideoPlayer::SetVolume(float value) {
+    voice.SetVolume(volume = std::clamp(value, 0.0f, 1.0f));
+}
 
 void VideoPlayer::SetLoop(bool value) {
     loop = value;
@@ -93,7 +97,9 @@ void VideoPlayer::SetLoop(bool value) {
 
 // ---- Readings ----
 
-double VideoPlayer::Position() const { return running ? std::max(position, Sounds().Now() - start) : position; }
+double VideoPlayer::Position() const {
+    return running ? std::max(position, Sounds().Now() - start) : position;
+}
 
 double VideoPlayer::Time() const {
     double length = film ? film->Round() : 0;
@@ -117,7 +123,9 @@ int VideoPlayer::SoundTracks() const {
 
 // ---- Each frame ----
 
-void VideoPlayer::OnFirstFrame() { if (playOnStart) Play(); }
+void VideoPlayer::OnFirstFrame() {
+    if (playOnStart) Play();
+}
 
 void VideoPlayer::OnUpdate() {
     if (!film) return;
@@ -132,8 +140,10 @@ void VideoPlayer::OnUpdate() {
         }
         return;
     }
-    if (running) CheckEnd();
-    else if (playing && film->Ready()) Run();
+    if (running)
+        CheckEnd();
+    else if (playing && film->Ready())
+        Run();
 }
 
 void VideoPlayer::Show() {
@@ -156,7 +166,8 @@ void VideoPlayer::Run() {
     double begin = Sounds().Now() + Lead;
     start = begin - position;
     running = true;
-    if (auto sound = film->Sound()) voice = Sounds().PlayAt(begin, std::move(sound), {.volume = volume, .from = position});
+    if (auto sound = film->Sound())
+        voice = Sounds().PlayAt(begin, std::move(sound), {.volume = volume, .from = position});
 }
 
 void VideoPlayer::Hold(double at) {

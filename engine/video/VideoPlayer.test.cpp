@@ -14,9 +14,12 @@ namespace {
 
 // Two seconds, dark and silent; from the middle on bright and loud.
 TestMedia TurnsBright() {
-    return {.container = "matroska", .seconds = 2,
-            .soundCodec = "pcm_s16le", .sound = [](int64_t frame) { return frame < SampleRate ? 0.0f : 0.4f; },
-            .pictureCodec = "mpeg4", .brightness = [](int picture) { return picture < 25 ? uint8_t{30} : uint8_t{220}; }};
+    return {.container = "matroska",
+            .seconds = 2,
+            .soundCodec = "pcm_s16le",
+            .sound = [](int64_t frame) { return frame < SampleRate ? 0.0f : 0.4f; },
+            .pictureCodec = "mpeg4",
+            .brightness = [](int picture) { return picture < 25 ? uint8_t{30} : uint8_t{220}; }};
 }
 
 // A player whose pictures are really drawn and whose sound is really mixed, in steps of 10 ms.
@@ -72,11 +75,28 @@ TEST_F(Cinema, PictureAndSoundKeepStepWhateverHappensInBetween) {
     EXPECT_EQ(clip->Size(), glm::ivec2(64, 48));
     EXPECT_NEAR(clip->Seconds(), 2, 0.05);
 
-    struct Case { const char* name; std::function<void()> disturb; double delay; };
+    struct Case {
+        const char* name;
+        std::function<void()> disturb;
+        double delay;
+    };
     const Case cases[] = {
         {"nothing", [] {}, 0},
-        {"pause", [&] { player.Pause(); Watch(0.7); EXPECT_TRUE(player.Paused()); player.Play(); }, 0.75},
-        {"suspension", [&] { stage.application.Suspend(); stage.Frame(5); stage.application.Resume(); }, 5},
+        {"pause",
+         [&] {
+             player.Pause();
+             Watch(0.7);
+             EXPECT_TRUE(player.Paused());
+             player.Play();
+         },
+         0.75},
+        {"suspension",
+         [&] {
+             stage.application.Suspend();
+             stage.Frame(5);
+             stage.application.Resume();
+         },
+         5},
         {"seek", [&] { player.SetTime(0.1); }, 0.3},
         {"stopped play", [&] { stage.application.clocks.SetTimeScale(0); }, 0},
     };
@@ -131,10 +151,13 @@ TEST_F(Cinema, BeginsAnewAfterTheEndAndRepeatsWhenAsked) {
 
 TEST_F(Cinema, ADamagedFilmEndsInItsError) {
     auto whole = TurnsBright().Make();
-    auto half = std::make_shared<std::vector<unsigned char>>(whole->begin(), whole->begin() + static_cast<long>(whole->size() / 3));
+    auto half = std::make_shared<std::vector<unsigned char>>(whole->begin(),
+                                                             whole->begin() + static_cast<long>(whole->size() / 3));
     auto noise = std::make_shared<std::vector<unsigned char>>(20000, 'n');
-    auto silent = TestMedia{.container = "wav", .soundCodec = "pcm_s16le", .sound = [](int64_t) { return 0.0f; }}.Make();
-    const MediaSource cases[] = {{"cut off", half}, {"noise", noise}, {"only sound", silent}, {"there is no such file"}};
+    auto silent =
+        TestMedia{.container = "wav", .soundCodec = "pcm_s16le", .sound = [](int64_t) { return 0.0f; }}.Make();
+    const MediaSource cases[] = {
+        {"cut off", half}, {"noise", noise}, {"only sound", silent}, {"there is no such file"}};
     for (const MediaSource& source : cases) {
         SCOPED_TRACE(source.address);
         story.clear();
