@@ -103,7 +103,10 @@ Extent Line::Gather(int axis) {
         all.least += item.extent[axis].least;
         all.preferred += item.extent[axis].preferred;
     }
-    const float gaps = items.empty() ? 0 : spacing * static_cast<float>(items.size() - 1);
+    const auto count = static_cast<float>(items.size());
+    if (equal)
+        for (const Item& item : items) all.preferred = std::max(all.preferred, item.extent[axis].preferred * count);
+    const float gaps = items.empty() ? 0 : spacing * (count - 1);
     return {all.least + gaps, all.preferred + gaps, 0};
 }
 
@@ -131,6 +134,12 @@ void Line::Arrange(int axis, float low, float high) {
     const float rest = spare > 0 && grow > 0 ? 0 : spare + give * (preferred - least);
     // Rows run to the right, columns down.
     const bool upwards = (direction == 0) != reversed;
+    if (equal && !items.empty()) {
+        const auto count = static_cast<float>(items.size());
+        const float length = (room - gaps) / count;
+        for (float at = 0; const Item& item : items) Put(*item.node, axis, upwards ? low + at : high - at - length, length), at += length + spacing;
+        return;
+    }
     float place = upwards ? low + rest * toLow : high - rest * (1 - toLow);
     for (const Item& item : items) {
         const Extent& extent = item.extent[axis];

@@ -73,8 +73,9 @@ public:
     AlignX align = AlignX::Center;
     AlignY alignY = AlignY::Middle;
     bool reversed = false;
+    bool equal = false;  // all get the same length in the line's direction
     void SetSpacing(float value) { spacing = value; WishChanged(); }
-    DESCRIBE(Line, LayoutGroup, spacing, align, alignY, reversed)
+    DESCRIBE(Line, LayoutGroup, spacing, align, alignY, reversed, equal)
 
 protected:
     explicit Line(int direction) : direction(direction) {}
