@@ -38,7 +38,11 @@ struct ValueType;
 struct Record {};  // the base of a description that has none
 
 // An optional member that is left out of JSON when it is empty; a std::optional is written as null.
-template <class T> struct Maybe : std::optional<T> { using std::optional<T>::optional; using std::optional<T>::operator=; };
+template <class T> struct Maybe : std::optional<T> {
+    using std::optional<T>::optional;
+    Maybe() = default;
+    Maybe(std::optional<T> value) : std::optional<T>(std::move(value)) {}
+};
 
 // A map with text keys that keeps the order in which they came.
 template <class T>

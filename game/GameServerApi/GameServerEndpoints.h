@@ -1,6 +1,9 @@
 #pragma once
 #include <string>
 
+#include "ReZazerove/Engine.h"
+#include "core/Reflect.h"
+
 namespace ReZazerove {
 
 // Where on the server each operation lives, below the server's base address. {0} and {1} are filled by the operation.
@@ -135,6 +138,23 @@ struct GameServerEndpoints {
     std::string gmStageUnlock = "/game/gm/stage/unlock";
     std::string gmMailTest = "/game/gm/mail/test";
     std::string gmLifeWeakness = "/game/gm/life/weakness";
+
+    DESCRIBE(GameServerEndpoints, Record, userProfile, userIdentityConfig, userSetIdentity, userSetNickname,
+             userTutorial, userGuide, userLogout, playerLanguage, archiveSave, archiveRestore, vipNotifyLogin,
+             godNotifyLogin, vipLevels, vipCalculate, storyNode, systemNotice, eventBroadcast, storyProgress,
+             storyProgressCheckpoint, storyNodeComplete, taskList, taskClaim, friendDispatchActive, friendDispatch,
+             friendDispatchClaim, friendPromoteStar, itemInventory, itemUseConsumable, energyStatus, energySettle,
+             energyVideoComplete, friendPlacementTree, friendDownlines, friendRelation, friendGiftPreview,
+             friendGiftSend, friendChat, friendChatTopic, friendDailyStatus, friendConvert, friendTrain,
+             friendTrainingActive, friendTrainingMarkVideoWatched, friendUnlockByFragment, friendCatalog, friendSetZone,
+             friendDCollision, trainingCurrent, trainingMarkVideoWatched, trainingProgress, trainingTopics,
+             trainingTopicVideos, trainingSelect, trainingVideos, starQuiz, starQuizSubmit, starPromote,
+             starPromotionProgress, sceneList, sceneFriends, sceneAccess, sceneUnlock, sceneProgress, sceneEnter,
+             sceneSettle, shopItems, shopPurchase, stageProgress, stageAdvance, stageNextPersonPrice, signinStatus,
+             signin, achievementList, achievementClaim, noticeList, noticeDetail, noticePage, mailList, mailRead,
+             mailClaim, mailDelete, rankList, rankDetail, rankWorship, equipmentLevel, equipmentUpgrade, fashionCurrent,
+             fashionChange, fashionUseUnlockItem, gmTaskAdvance, gmStageClear, gmManagementLevel, gmStageUnlock,
+             gmMailTest, gmLifeWeakness)
 };
 
 }  // namespace ReZazerove

@@ -3,14 +3,6 @@
 #include "GameServerApi/GameServerEndpoints.h"
 
 namespace ReZazerove {
-namespace {
-
-struct MailIdsRequest {
-    MailServerApi::Ids mailIds;
-    DESCRIBE(MailIdsRequest, Record, mailIds)
-};
-
-}  // namespace
 
 ServerTask<MailListModel> MailServerApi::GetMailList(int32_t pageNum, int32_t pageSize) const {
     return Get(endpoints->mailList, Query({{"page_num", pageNum}, {"page_size", pageSize}}));

@@ -1,6 +1,7 @@
 #include "ServerConnection/ServerApi.h"
 
 #include "core/Format.h"
+#include "core/Unicode.h"
 #include "net/Url.h"
 
 namespace ReZazerove {
@@ -31,6 +32,15 @@ std::string Path(std::string_view endpoint, std::initializer_list<UrlValue> valu
     return path;
 }
 
+std::string PathBelow(std::string_view endpoint, const UrlValue& segment) {
+    while (endpoint.ends_with('/')) endpoint.remove_suffix(1);
+    return Path(std::string(endpoint) + "/{0}", {segment});
+}
+
+std::optional<std::string> UnlessBlank(const std::string& text) {
+    return IsBlank(text) ? std::nullopt : std::optional(text);
+}
+
 Task ServerCall::Send(ServerRequestContext& result, const ValueType& type, void* data, std::string& msg) {
     if (!refusal.empty()) {
         result.Fail(ServerErrorCode::Failure, refusal);
@@ -39,7 +49,8 @@ Task ServerCall::Send(ServerRequestContext& result, const ValueType& type, void*
     request.read = [&](const Json& answer, std::string& error) {
         ApiEnvelopeCodec::Envelope envelope = ApiEnvelopeCodec::Parse(answer);
         msg = envelope.msg;
-        return !envelope.data.Exists() || ReadJson(envelope.data, type, data, error, JsonNames::Exact);
+        bool isWanted = envelope.data.Exists() && type.key != KeyOf<std::optional<NoData>>();
+        return !isWanted || ReadJson(envelope.data, type, data, error, JsonNames::Exact);
     };
     co_await executor->Execute(result, std::move(request));
 }

@@ -1,5 +1,7 @@
 #pragma once
+#include <functional>
 #include <initializer_list>
+#include <memory>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -28,10 +30,18 @@ namespace ReZazerove {
 template <class T>
 using ServerTask = TaskOf<RequestResult<T>>;
 
-// For operations whose answer holds nothing of interest.
+// For operations whose answer holds nothing of interest; whatever it is, it is not read.
 struct NoData {
     DESCRIBE(NoData, Record)
 };
+
+// The outcome of an operation whose refusal says more than a text: why, how far, how much is missing.
+template <class T, class Refusal>
+struct RefusableResult : RequestResult<T> {
+    std::optional<Refusal> refusal;
+};
+template <class T, class Refusal>
+using RefusableTask = TaskOf<RefusableResult<T, Refusal>>;
 
 // A number or text in a path or query; an optional without a value is left out of a query.
 class UrlValue {
@@ -56,6 +66,11 @@ std::string Query(std::initializer_list<std::pair<std::string_view, UrlValue>> v
 // Fills {0}, {1} … of an endpoint. The values cannot leave their place in the path.
 std::string Path(std::string_view endpoint, std::initializer_list<UrlValue> values);
 
+// `segment` behind an endpoint, however that ends.
+std::string PathBelow(std::string_view endpoint, const UrlValue& segment);
+// Nothing for a blank text, for queries that leave it out.
+std::optional<std::string> UnlessBlank(const std::string& text);
+
 // A request that is written down, but not yet sent.
 class ServerCall {
 public:
@@ -68,6 +83,8 @@ public:
         if (!holds && refusal.empty()) refusal = otherwise;
         return std::move(*this);
     }
+
+    const std::string& Endpoint() const { return request.endpoint; }
 
     // The type of the answer comes from the operation's own declaration.
     template <class T>
@@ -88,6 +105,30 @@ private:
     ServerRequestExecutor::Request request;
     std::string refusal;
 };
+
+// Operations that have something to say about their outcome before the caller sees it.
+template <class T>
+ServerTask<T> Then(ServerTask<T> request, std::function<void(RequestResult<T>&)> look) {
+    RequestResult<T> result = co_await std::move(request);
+    look(result);
+    co_return result;
+}
+// `readRefusal` is asked after a failure only.
+template <class T, class Refusal>
+RefusableTask<T, Refusal> Refusable(ServerTask<T> request,
+                                    std::optional<Refusal> (*readRefusal)(const ServerRequestContext&)) {
+    RefusableResult<T, Refusal> result{co_await std::move(request)};
+    if (!result) result.refusal = readRefusal(result);
+    co_return result;
+}
+// The data of a refusal as a model; nothing when it is none.
+template <class Refusal>
+std::optional<Refusal> RefusalAs(const ServerRequestContext& context) {
+    Refusal refusal;
+    std::string error;
+    if (!context.errorPayload.AsObject() || !ReadJson(context.errorPayload, refusal, error)) return {};
+    return refusal;
+}
 
 struct GameServerEndpoints;
 
