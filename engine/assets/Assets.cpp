@@ -4,6 +4,7 @@
 #include "audio/Audio.h"
 #include "core/Application.h"
 #include "core/Log.h"
+#include "core/Node.h"
 #include "core/Template.h"
 #include "ui/Sprites.h"
 #include "video/VideoClip.h"
@@ -40,6 +41,26 @@ std::shared_ptr<void> Assets::Load(const AssetType& type, std::string_view name)
     }
     if (reported.emplace(name).second) Log::Error("[Assets] No {} \"{}\": {}", type.name, name, reason);
     return nullptr;
+}
+
+std::vector<std::string> Assets::Check() const {
+    Application& application = Application::Current();
+    Templates& templates = application.Service<Templates>();
+    Node& hidden = application.world.Scene().AddChild("check", Node::Shape::Rectangle);
+    hidden.SetActive(false);
+    std::vector<std::string> mistakes;
+    const auto build = [&](const std::string& name, TemplateRef (Templates::*find)(const std::string&)) {
+        try {
+            const TemplateRef found = (templates.*find)(name);
+            found ? void(found->Instantiate(hidden)) : mistakes.push_back(name + ": there is no such file");
+        } catch (const std::exception& error) {
+            mistakes.emplace_back(error.what());
+        }
+    };
+    for (const std::string& name : shelf->Names("screen")) build(name, &Templates::Screen);
+    for (const std::string& name : shelf->Names("scene")) build(name, &Templates::Scene);
+    Destroy(hidden);
+    return mistakes;
 }
 
 }  // namespace engine

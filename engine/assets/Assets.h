@@ -31,6 +31,10 @@ public:
     bool Has(std::string_view name) const { return shelf && shelf->Has(name); }
     const std::shared_ptr<Shelf>& Package() const { return shelf; }
 
+    // Builds every packaged screen and scene once, out of sight, and returns what its classes do not know, each as
+    // "screens/Login.xml:12: …". The game's own classes must have been made known before.
+    std::vector<std::string> Check() const;
+
 private:
     std::shared_ptr<Shelf> shelf;
     std::set<std::string, std::less<>> reported;

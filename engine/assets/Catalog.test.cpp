@@ -17,6 +17,7 @@
 #include "nettesting/TestServer.h"
 #include "storage/Files.h"
 #include "testing/Stage.h"
+#include "ui/Image.h"
 
 namespace engine {
 namespace {
@@ -378,6 +379,16 @@ TEST_F(CatalogTest, AnInstanceGoesWithItsHandle) {
     InstanceHandle homeless = catalog.Instantiate("sign", wall);
     Destroy(wall);
     EXPECT_THAT(Finish(homeless).Error(), HasSubstr("gone"));
+}
+
+TEST_F(CatalogTest, TheCheckBuildsEveryScreenAndTellsWhatItsClassesDoNotKnow) {
+    packaged["index.xml"] = "<package><screen name='Good'/><screen name='Bad'/><scene name='Lost'/></package>";
+    packaged["screens/Good.xml"] = "<Node><Image sprite=''/></Node>";
+    packaged["screens/Bad.xml"] = "<Node>\n<Image colour='ink'/></Node>";
+    Start(Shop(Address()));
+    stage->application.types.Add<Image>("");
+    EXPECT_THAT(stage->application.Service<Assets>().Check(),
+                testing::UnorderedElementsAre(HasSubstr("screens/Bad.xml:2: "), HasSubstr("Lost")));
 }
 
 TEST_F(CatalogTest, PackagedAssetsAreFoundByNameAndEachMistakeIsToldOnce) {

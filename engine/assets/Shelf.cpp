@@ -52,6 +52,13 @@ bool Shelf::Has(std::string_view name) const {
     return entries.contains(name);
 }
 
+std::vector<std::string> Shelf::Names(std::string_view kind) const {
+    std::vector<std::string> names;
+    for (const auto& [name, entry] : entries)
+        if (entry.kind == kind) names.push_back(name);
+    return names;
+}
+
 const Shelf::Entry* Shelf::Look(std::string_view kind, const std::string& name) const {
     for (auto [entry, end] = entries.equal_range(name); entry != end; ++entry)
         if (entry->second.kind == kind) return &entry->second;

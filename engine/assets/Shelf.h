@@ -29,6 +29,7 @@ public:
     }
     std::shared_ptr<void> Find(const AssetType& type, std::string_view name);
     bool Has(std::string_view name) const;
+    std::vector<std::string> Names(std::string_view kind) const;
     // These stay open as long as this one, which names assets of theirs.
     void Hold(std::vector<std::shared_ptr<Shelf>> others) { held = std::move(others); }
 

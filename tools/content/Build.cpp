@@ -17,7 +17,9 @@ void Build(const std::filesystem::path& content, const std::filesystem::path& pa
 
     std::filesystem::path workshop = package;
     workshop += "-workshop";
-    WritePackage(RunJobs(jobs, workshop), content / "remote.xml", workshop, package);
+    const pugi::xml_document index = RunJobs(jobs, workshop);
+    CheckPictures(content, index);
+    WritePackage(index, content / "remote.xml", workshop, package);
 }
 
 }  // namespace content

@@ -103,7 +103,8 @@ TEST_F(BuildTest, PartsBringTheirExpressionAndKeepTheirIdsApart) {
 }
 
 TEST_F(BuildTest, FiguresAreCutIntoTheirGroups) {
-    Put("art/art.xml", R"(<art><parts pictures="people/faces"/><figures pictures="people/*"/><single pictures="people/*"/></art>)");
+    Put("art/art.xml",
+        R"(<art><parts pictures="people/faces"/><figures pictures="people/*"/><single pictures="people/*"/></art>)");
     Svg("people/faces", "<g id='smile'><path d='M0 0H4V4H0Z' fill='ink'/></g>");
     Svg("people/mia", R"svg(<g id="coat"><path d="M0 8H16V16H0Z" fill="sun"/></g>
         <g id="face" transform="translate(8 4)"/>)svg");
@@ -118,17 +119,19 @@ TEST_F(BuildTest, EveryMistakeIsToldWithFileAndLine) {
     const struct {
         const char *file, *text, *told;
     } cases[] = {
-        {"art/x.svg", "<svg viewBox='0 0 1 1'>\n\n<path fill='#123456'/></svg>", "x.svg:3: fill \"#123456\" is not in"},
+        {"art/x.svg", "<svg viewBox='0 0 1 1'>\n\n<path fill='#123456'/></svg>",
+         "x.svg:3: error: fill \"#123456\" is not in"},
         {"art/x.svg", "<svg viewBox='0 0 1 1'>\n<part name='nobody'/></svg>",
-         "x.svg:2: there is no picture \"nobody\""},
-        {"art/x.svg", "<svg viewBox='0 0 1 1'>\n<part name='x'/></svg>", "x.svg:2: \"x\" contains itself"},
-        {"art/x.svg", "<svg>\n</svg>", "x.svg:1: a picture needs a viewBox"},
-        {"art/x.svg", "<svg viewBox='0 0 1 1'>\n<g></svg>", "x.svg:2: "},
-        {"data/x.xml", "<A>\n<B></A>", "x.xml:2: "},
+         "x.svg:2: error: there is no picture \"nobody\""},
+        {"art/x.svg", "<svg viewBox='0 0 1 1'>\n<part name='x'/></svg>", "x.svg:2: error: \"x\" contains itself"},
+        {"art/x.svg", "<svg>\n</svg>", "x.svg:1: error: a picture needs a viewBox"},
+        {"art/x.svg", "<svg viewBox='0 0 1 1'>\n<g></svg>", "x.svg:2: error: "},
+        {"screens/x.xml", "<A>\n<B icon='x/y'/></A>", "x.xml:2: error: there is no picture \"x/y\""},
+        {"data/x.xml", "<A>\n<B></A>", "x.xml:2: error: "},
         {"remote.xml", "<remote url='u'>\n<bundle name='b'>\n<text name='lost'/></bundle></remote>",
-         "remote.xml:3: there is no text \"lost\""},
+         "remote.xml:3: error: there is no text \"lost\""},
         {"remote.xml", "<remote url='u'>\n<bundle name='b' needs='c'/>\n<bundle name='c'/></remote>",
-         "remote.xml:2: there is no bundle \"c\" above"},
+         "remote.xml:2: error: there is no bundle \"c\" above"},
     };
     for (const auto& [file, text, told] : cases) {
         const std::string before = fs::exists(folder / "content" / file) ? ReadFile(folder / "content" / file) : "";

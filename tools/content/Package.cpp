@@ -154,13 +154,13 @@ void TakeAll(const Document& list, pugi::xml_node line, pugi::xml_node index, Bu
     }
 }
 
-void CheckNames(const pugi::xml_node entries) {
+void CheckNames(const Document& list, const pugi::xml_node entries) {
     std::set<std::string> seen;
     for (const pugi::xml_node bundle : entries.children()) {
         for (const pugi::xml_node entry : bundle.children()) {
             const std::string name = entry.attribute("name").value();
             if (std::string_view(entry.name()) != "texture" && !seen.insert(name).second) {
-                throw Mistake(fmt::format("two remote assets are called \"{}\"", name));
+                list.Fail(list.Root(), fmt::format("two remote assets are called \"{}\"", name));
             }
         }
     }
@@ -178,7 +178,9 @@ void Link(const fs::path& from, const fs::path& to) {
 
 void RemoveOthers(const fs::path& folder, const std::set<std::string>& wanted) {
     for (const fs::path& file : FilesBelow(folder)) {
-        if (!wanted.contains(file.lexically_relative(folder).generic_string())) fs::remove(file);
+        if (wanted.contains(file.lexically_relative(folder).generic_string())) continue;
+        fs::remove(file);
+        for (fs::path empty = file.parent_path(); fs::is_empty(empty); empty = empty.parent_path()) fs::remove(empty);
     }
 }
 
@@ -204,7 +206,7 @@ void WritePackage(const pugi::xml_document& made, const fs::path& remoteList, co
         for (const pugi::xml_node wish : line.children()) TakeAll(list, wish, entries, bundle);
         bundle.Close(list.Text(line, "name"), line.attribute("needs").value(), remote, downloads);
     }
-    CheckNames(bundles);
+    CheckNames(list, bundles);
 
     const std::string text = AsText(bundles), hash = Hash(text),
                       file = fmt::format("catalog-{}.xml", hash.substr(0, 16));

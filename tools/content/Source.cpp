@@ -13,7 +13,7 @@ namespace fs = std::filesystem;
 
 std::string ReadFile(const fs::path& file) {
     std::ifstream in(file, std::ios::binary);
-    if (!in) throw Mistake(file.string() + ":1: cannot be read");
+    if (!in) throw Mistake(file.string() + ":1: error: cannot be read");
     return {std::istreambuf_iterator<char>(in), {}};
 }
 
@@ -54,13 +54,13 @@ Document::Document(fs::path path) : file(std::move(path)), text(ReadFile(file)) 
     if (result) return;
     const auto line =
         1 + std::count(text.begin(), text.begin() + std::min<ptrdiff_t>(result.offset, text.size()), '\n');
-    throw Mistake(fmt::format("{}:{}: {}", file.string(), line, result.description()));
+    throw Mistake(fmt::format("{}:{}: error: {}", file.string(), line, result.description()));
 }
 
 void Document::Fail(pugi::xml_node where, std::string_view what) const {
     const auto offset = std::clamp<ptrdiff_t>(where.offset_debug(), 0, text.size());
     const auto line = 1 + std::count(text.begin(), text.begin() + offset, '\n');
-    throw Mistake(fmt::format("{}:{}: {}", file.string(), line, what));
+    throw Mistake(fmt::format("{}:{}: error: {}", file.string(), line, what));
 }
 
 std::vector<double> Document::Numbers(pugi::xml_node node, const char* attribute) const {

@@ -9,7 +9,7 @@
 
 namespace content {
 
-// Something wrong in a source file, told as "file:line: what", so that editors jump to it.
+// Something wrong in a source file, told as "file:line: error: what", so that editors jump to it.
 struct Mistake : std::runtime_error {
     using std::runtime_error::runtime_error;
 };

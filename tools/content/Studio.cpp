@@ -109,7 +109,7 @@ std::vector<std::string> Studio::Pieces(std::string_view name) {
 
 Picture Studio::Compose(std::string_view name, std::string_view colour) {
     Choice choice = Choose(name);
-    if (!choice.file) throw Mistake(fmt::format("{}/{}.svg:1: no such picture", art.string(), name));
+    if (!choice.file) throw Mistake(fmt::format("{}/{}.svg:1: error: no such picture", art.string(), name));
     const Document& file = *choice.file;
     const pugi::xml_node root = file.Root();
 

@@ -42,7 +42,8 @@ private:
 //
 // A picture's name is its path without extension: "icons/close". One word more picks something in it: an expression
 // for its face ("people/xiaoman/smile"), one of its groups ("people/xiaoman/hair"), the bare face
-// ("people/xiaoman/face-smile") or the colour that stands for currentColor ("ui/plate/sun"). Files use two elements of ours beside plain SVG:
+// ("people/xiaoman/face-smile") or the colour that stands for currentColor ("ui/plate/sun"). Files use two elements of
+// ours beside plain SVG:
 //
 //     <part name="places/cafe" x="50" y="826" width="430"/>                 its height follows; flip="yes" mirrors it
 //     <slice name="ui/card" x="32" y="40" width="600" height="148"/>       the rectangle is the body, without shadow

@@ -62,7 +62,7 @@ TEST(Score, TellsWhereItIsWrong) {
             Read(std::string("<score>\n") + voice + "</score>");
             ADD_FAILURE() << voice;
         } catch (const Mistake& mistake) {
-            EXPECT_THAT(mistake.what(), testing::HasSubstr(std::string(".xml:2: ") + told));
+            EXPECT_THAT(mistake.what(), testing::HasSubstr(std::string(".xml:2: error: ") + told));
         }
     }
 }

@@ -4,6 +4,7 @@
 #include <fontconfig/fontconfig.h>
 
 #include <map>
+#include <set>
 
 #include "contentbuild/Source.h"
 
@@ -48,6 +49,7 @@ std::vector<Job> TextJobs(const fs::path& content) {
     std::vector<Job> jobs;
     for (const fs::path& file : files) {
         const fs::path path = file.lexically_relative(content);
+        if (path.generic_string().starts_with("tables/server/")) continue;  // the server's own business
         const auto make = [file, path](const fs::path& workshop, pugi::xml_node index) {
             if (path.extension() == ".xml") Document readable(file);
             WriteFile(workshop / path, ReadFile(file));
@@ -59,6 +61,45 @@ std::vector<Job> TextJobs(const fs::path& content) {
         jobs.push_back({path.generic_string(), "text 1\n" + ReadFile(file), make});
     }
     return jobs;
+}
+
+void CheckPictures(const fs::path& content, const pugi::xml_document& index) {
+    std::set<std::string> pictures{""};
+    for (const pugi::xml_node sprite : index.document_element().children("sprite")) {
+        pictures.insert(sprite.attribute("name").value());
+    }
+    struct Walker : pugi::xml_tree_walker {
+        const std::set<std::string>& pictures;
+        const Document* file = nullptr;
+        std::vector<std::string> mistakes;
+
+        explicit Walker(const std::set<std::string>& pictures) : pictures(pictures) {}
+        bool for_each(pugi::xml_node& node) override {
+            for (const pugi::xml_attribute attribute : node.attributes()) {
+                const std::string_view name = attribute.name();
+                const bool shows = name == "icon" || name.ends_with("sprite") || name.ends_with("Sprite");
+                if (!shows || pictures.contains(attribute.value())) continue;
+                try {
+                    file->Fail(node, fmt::format("there is no picture \"{}\"", attribute.value()));
+                } catch (const Mistake& mistake) {
+                    mistakes.emplace_back(mistake.what());
+                }
+            }
+            return true;
+        }
+    } walker(pictures);
+
+    std::vector<fs::path> files{content / "styles.xml"};
+    for (const char* folder : {"screens", "scenes", "data"}) {
+        for (const fs::path& file : FilesBelow(content / folder)) files.push_back(file);
+    }
+    for (const fs::path& path : files) {
+        if (path.extension() != ".xml" || !fs::exists(path)) continue;
+        const Document file(path);
+        walker.file = &file;
+        file.Root().parent().traverse(walker);
+    }
+    if (!walker.mistakes.empty()) throw Mistake(fmt::format("{}", fmt::join(walker.mistakes, "\n")));
 }
 
 std::vector<Job> FontJobs(const fs::path& content) {

@@ -228,7 +228,9 @@ std::vector<Job> TextureJobs(Studio& studio, const fs::path& art) {
         std::vector<Sprite> sprites;
         if (kind == "figures") {
             for (const std::string& file : files) {
-                if (std::none_of(patterns.begin(), patterns.end(), [&](auto& pattern) { return Matches(pattern, file); })) continue;
+                if (std::none_of(patterns.begin(), patterns.end(),
+                                 [&](auto& pattern) { return Matches(pattern, file); }))
+                    continue;
                 std::vector<Sprite> pieces;
                 for (const std::string& name : studio.Pieces(file)) {
                     pieces.push_back({{name}, studio.Compose(name), list.Number(line, "density", 1), {}});
@@ -265,8 +267,8 @@ std::vector<Job> TextureJobs(Studio& studio, const fs::path& art) {
         }
     }
     if (!files.empty()) {
-        throw Mistake(
-            fmt::format("{}:1: no line of art.xml takes this picture", (art / (*files.begin() + ".svg")).string()));
+        throw Mistake(fmt::format("{}:1: error: no line of art.xml takes this picture",
+                                  (art / (*files.begin() + ".svg")).string()));
     }
     return jobs;
 }
