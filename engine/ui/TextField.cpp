@@ -112,7 +112,7 @@ void TextField::PlaceCaret() {
     // The line moves as little as needed to show the caret.
     float left = words->node.Layout().position.x;
     left = std::clamp(left, std::min(0.0f, room - length), 0.0f);
-    left = std::clamp(left, -at, std::max(-at, room - at));
+    left = Focused() ? std::clamp(left, -at, std::max(-at, room - at)) : 0;
     words->node.SetAnchoredPosition({left, 0});
     const Box box = placed.Caret(place);
     const float tall = std::min(height, box.max.y - box.min.y) * 0.75f;
