@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <atomic>
 #include <chrono>
 #include <cstdio>
 #include <future>
@@ -126,17 +127,18 @@ TEST(WebSocket, EndsOnceWhateverGoesWrong) {
 }
 
 TEST(WebSocket, EndsTheConnectionWithTheObject) {
-    std::promise<void> opened, gone;
+    std::atomic<int> ended = 0;
     TestServer server([&](Connection& client) {
         client.AcceptWebSocket();
         client.WaitForEnd();
-        gone.set_value();
+        ++ended;
     });
     WebSocketClient client;
     auto socket = client.Open({.url = server.Address("ws")});
     EXPECT_EQ(Await(*socket).kind, Kind::Opened);
     socket.reset();
-    EXPECT_EQ(gone.get_future().wait_for(std::chrono::seconds(10)), std::future_status::ready);
+    for (int i = 0; i < 10000 && ended == 0; ++i) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    EXPECT_EQ(ended, 1);
     for (int i = 0; i < 50; ++i) client.Open({.url = server.Address("ws")}).reset();  // in the middle of connecting
 }
 
