@@ -4,7 +4,9 @@
 #include <cmath>
 #include <glm/geometric.hpp>
 
+#include "audio/AudioListener.h"
 #include "audio/AudioOutput.h"
+#include "audio/AudioSource.h"
 #include "audio/SoundStream.h"
 #include "core/Application.h"
 #include "core/Log.h"
@@ -22,6 +24,7 @@ constexpr float LowestPitch = 0.01f;
 Audio::Audio() : clocks(Application::Current().clocks), clock(clocks) {
     for (int i = 0; i < Mixer::Voices; ++i) free.push_back(i);
     auto& application = Application::Current();
+    application.types.Add<AudioSource, AudioListener>("");
     application.phases.input.Add({this, &Audio::Step});
     application.suspended.Add({this, &Audio::Suspend});
     application.resumed.Add({this, &Audio::Resume});

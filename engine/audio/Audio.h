@@ -30,6 +30,7 @@ struct VoiceOptions {
 };
 
 // All sound of the application, and the clock that it is played by: application.Service<Audio>(). Main thread.
+// Screens know AudioSource and AudioListener from its first use on.
 class Audio : public Object {
 public:
     Audio();

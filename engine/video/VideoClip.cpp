@@ -3,6 +3,7 @@
 #include <stdexcept>
 
 #include "core/Application.h"
+#include "video/VideoPlayer.h"
 
 extern "C" {
 #include <libavformat/avformat.h>
@@ -18,6 +19,10 @@ std::shared_ptr<const VideoClip> VideoClip::Load(MediaSource source, std::string
     clip->size = {picture->codecpar->width, picture->codecpar->height};
     clip->seconds = file.Seconds();
     return clip;
+}
+
+VideoClips::VideoClips() {
+    Application::Current().types.Add<VideoPlayer>("");
 }
 
 bool TextForm<std::shared_ptr<const VideoClip>>::Parse(std::string_view text, std::shared_ptr<const VideoClip>& clip) {

@@ -30,8 +30,10 @@ private:
     double seconds = 0;
 };
 
-// How a clip that content names is found: application.Service<VideoClips>().
+// How a clip that content names is found: application.Service<VideoClips>(). Screens know VideoPlayer from its first
+// use on.
 struct VideoClips {
+    VideoClips();
     std::function<std::shared_ptr<const VideoClip>(std::string_view name)> find;
 };
 
