@@ -22,15 +22,6 @@ struct SealedText {
     DESCRIBE(SealedText, Record, version, salt, iv, cipherText, hmac)
 };
 
-struct Keys {
-    std::string encryption, seal;
-};
-
-Keys DeriveKeys(std::string_view keyMaterial, std::string_view salt) {
-    std::string bytes = crypto::Pbkdf2Sha256(keyMaterial, salt, 20000, 64);
-    return {bytes.substr(0, 32), bytes.substr(32)};
-}
-
 }  // namespace
 
 SealedFile::SealedFile(Files& files, std::string name, std::string purpose, DeviceIdentity device)
@@ -40,7 +31,19 @@ SealedFile::SealedFile(Files& files, std::string name, std::string purpose, Devi
         keyMaterial += "|" + part;
 }
 
-std::optional<std::string> SealedFile::Read(bool* isBroken) const {
+SealedFile::Keys SealedFile::Keys::Derive(const std::string& keyMaterial, std::string salt) {
+    std::string bytes = crypto::Pbkdf2Sha256(keyMaterial, salt, 20000, 64);
+    return {std::move(salt), bytes.substr(0, 32), bytes.substr(32)};
+}
+
+void SealedFile::PrepareKeys() {
+    if (nextKeys.valid()) return;
+    nextKeys = std::async(std::launch::async,
+                          [material = keyMaterial] { return Keys::Derive(material, crypto::RandomBytes(16)); });
+}
+
+std::optional<std::string> SealedFile::Read(bool* isBroken) {
+    PrepareKeys();
     if (!files.Exists(name)) return std::nullopt;
     std::optional<std::string> content = files.Read(name);
     std::string_view text = content ? std::string_view(*content) : std::string_view();
@@ -55,15 +58,17 @@ std::optional<std::string> SealedFile::Read(bool* isBroken) const {
     if (isBroken) *isBroken = !isReadable;
     if (!isReadable || file.version != EnvelopeVersion || iv->size() != 16) return std::nullopt;
 
-    Keys keys = DeriveKeys(keyMaterial, *salt);
+    Keys keys = Keys::Derive(keyMaterial, *salt);
     if (!crypto::SameBytes(crypto::HmacSha256(keys.seal, file.Authenticated()), *seal)) return std::nullopt;
     return crypto::DecryptAes256(keys.encryption, *iv, *cipherText);
 }
 
 bool SealedFile::Write(std::string_view text) {
-    std::string salt = crypto::RandomBytes(16), iv = crypto::RandomBytes(16);
-    Keys keys = DeriveKeys(keyMaterial, salt);
-    SealedText file{.salt = crypto::Base64(salt),
+    PrepareKeys();
+    Keys keys = nextKeys.get();
+    PrepareKeys();
+    std::string iv = crypto::RandomBytes(16);
+    SealedText file{.salt = crypto::Base64(keys.salt),
                     .iv = crypto::Base64(iv),
                     .cipherText = crypto::Base64(crypto::EncryptAes256(keys.encryption, iv, text))};
     file.hmac = crypto::Base64(crypto::HmacSha256(keys.seal, file.Authenticated()));
@@ -81,13 +86,14 @@ SecureFileServerSessionPersistence::SecureFileServerSessionPersistence(Files& fi
                                                                        ILocalStorage* older)
     : files(files), device(std::move(device)), older(older) {}
 
-SealedFile SecureFileServerSessionPersistence::FileOf(std::string_view key) const {
+SealedFile& SecureFileServerSessionPersistence::FileOf(std::string_view key) {
     std::string purpose = std::string(Purpose) + "|" + std::string(key);
-    return {files, std::string(Folder) + "/" + crypto::Hex(crypto::Sha256(purpose)) + ".session", purpose, device};
+    std::string name = std::string(Folder) + "/" + crypto::Hex(crypto::Sha256(purpose)) + ".session";
+    return sealed.try_emplace(std::string(key), files, std::move(name), std::move(purpose), device).first->second;
 }
 
 std::optional<ServerSessionState> SecureFileServerSessionPersistence::TryLoad(std::string_view key) {
-    SealedFile file = FileOf(key);
+    SealedFile& file = FileOf(key);
     if (!file.Exists()) return TryLoadFromLegacy(key);
     bool isBroken = false;
     std::optional<std::string> text = file.Read(&isBroken);

@@ -1,5 +1,6 @@
 #pragma once
-#include <memory>
+#include <future>
+#include <map>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -24,6 +25,8 @@ struct DeviceIdentity {
 
 // One encrypted text in one file: AES-256 under keys that are derived from the device, with a seal over all of it.
 // Copied to another phone, or changed, it reads as nothing.
+//
+// Making keys takes as long as a few frames. A worker makes those of the next write ahead, so that only a read waits.
 class SealedFile {
 public:
     // `purpose` names what the file is for; it is part of the keys.
@@ -31,15 +34,22 @@ public:
 
     // Nothing without a file or with one that was not sealed here. `isBroken` tells a file that is no sealed one at
     // all.
-    std::optional<std::string> Read(bool* isBroken = nullptr) const;
+    std::optional<std::string> Read(bool* isBroken = nullptr);
     bool Write(std::string_view text);
     bool Delete();
     bool Exists() const;
 
 private:
+    struct Keys {
+        std::string salt, encryption, seal;
+        static Keys Derive(const std::string& keyMaterial, std::string salt);
+    };
+    void PrepareKeys();
+
     Files& files;
     std::string name;
     std::string keyMaterial;
+    std::future<Keys> nextKeys;
 };
 
 // Keeps what the next start needs to log in by itself: the refresh token, its end, phone number and nickname.
@@ -55,7 +65,7 @@ public:
     void Clear(std::string_view key) override;
 
 private:
-    SealedFile FileOf(std::string_view key) const;
+    SealedFile& FileOf(std::string_view key);
     bool TrySave(std::string_view key, const ServerSessionState& session);
     std::optional<ServerSessionState> TryLoadFromLegacy(std::string_view key);
     void ClearLegacy(std::string_view key);
@@ -63,6 +73,7 @@ private:
     Files& files;
     DeviceIdentity device;
     ILocalStorage* older;
+    std::map<std::string, SealedFile, std::less<>> sealed;
 };
 
 }  // namespace ReZazerove
