@@ -36,6 +36,7 @@ void VideoPlayer::SetClip(std::shared_ptr<const VideoClip> value) {
     Stop();
     clip = std::move(value);
     address.clear();
+    if (!clip) picture->Resize({1, 1});
 }
 
 void VideoPlayer::SetAddress(std::string value) {
@@ -80,7 +81,10 @@ void VideoPlayer::Stop() {
 void VideoPlayer::SetTime(double seconds) {
     if (!film) return;
     if (Seconds() > 0) seconds = std::min(seconds, Seconds());
-    Hold(std::max(seconds, 0.0));
+    seconds = std::max(seconds, 0.0);
+    // Standing there already: not every server can go back.
+    if (!running && !atEnd && seconds == position) return;
+    Hold(seconds);
     film->Seek(position);
     atEnd = false;
     round = 0;

@@ -20,7 +20,7 @@ public:
     VideoPlayer();
     ~VideoPlayer() override;
 
-    // Either one takes the place of what was set before, and stops it.
+    // Either one takes the place of what was set before, and stops it. No clip: the picture is given up as well.
     void SetClip(std::shared_ptr<const VideoClip> value);
     const std::shared_ptr<const VideoClip>& Clip() const { return clip; }
     void SetAddress(std::string value);  // http(s)

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <thread>
 
 #include "audio/AudioOutput.h"
 #include "audio/TestMedia.h"
@@ -67,6 +68,13 @@ struct Cinema : testing::Test, TestSurface {
     void WatchUntil(const std::string& word) {
         for (int i = 0; i < 100000 && story.find(word) == std::string::npos; ++i) Watch(0.01);
     }
+    // However long a thread takes for it: the clock stands meanwhile.
+    void WaitUntilPrepared() {
+        while (story.empty()) {
+            stage.Frame(0);
+            std::this_thread::yield();
+        }
+    }
 };
 
 TEST_F(Cinema, PictureAndSoundKeepStepWhateverHappensInBetween) {
@@ -108,7 +116,7 @@ TEST_F(Cinema, PictureAndSoundKeepStepWhateverHappensInBetween) {
             player.SetClip(clip);
             player.Prepare();
             EXPECT_EQ(story, "");
-            WatchUntil("prepared");
+            WaitUntilPrepared();
             EXPECT_FALSE(Bright());
             EXPECT_EQ(player.Picture()->Size(), glm::ivec2(64, 48));
             Watch(0.3);
@@ -120,7 +128,8 @@ TEST_F(Cinema, PictureAndSoundKeepStepWhateverHappensInBetween) {
             Watch(0.4);
             now.disturb();
             WatchUntil("ended");
-            EXPECT_NEAR(bright, loud, 0.045);
+            // The clock here may outrun a thread, which then has a quarter of a second before the film waits for it.
+            EXPECT_NEAR(bright, loud, threaded ? 0.3 : 0.045);
             if (!threaded) {
                 EXPECT_NEAR(loud - begin, 1.05 + now.delay, 0.03);
             }
