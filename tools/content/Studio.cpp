@@ -80,16 +80,19 @@ Studio::Choice Studio::Choose(std::string_view name) {
     return choice;
 }
 
-std::vector<std::string> Studio::Variants(std::string_view name) {
+std::vector<Studio::Variant> Studio::Variants(std::string_view name) {
     const auto file = Open(name);
-    std::vector<std::string> names{std::string(name)};
+    std::vector<Variant> variants{{std::string(name), std::string(name)}};
     for (const std::string& word : Words(file->Root().attribute("data-variants").value())) {
-        names.push_back(fmt::format("{}/{}", name, word));
-        if (!Choose(names.back()).file) {
+        const size_t colon = word.find(':');
+        const std::string picture = fmt::format("{}/{}", name, word.substr(colon + 1));
+        const bool named = colon != word.npos;
+        variants.push_back(
+            {named ? fmt::format("{}/{}", name.substr(0, name.rfind('/')), word.substr(0, colon)) : picture, picture});
+        if (!Choose(picture).file)
             file->Fail(file->Root(), fmt::format("\"{}\" is no colour, group or expression", word));
-        }
     }
-    return names;
+    return variants;
 }
 
 std::vector<std::string> Studio::Pieces(std::string_view name) {
@@ -132,7 +135,10 @@ Picture Studio::Compose(std::string_view name, std::string_view colour) {
     if (choice.colour.empty()) {
         const auto variants = Words(root.attribute("data-variants").value());
         picture.tintable = sheet.usesOwnColour && !sheet.usesOthers;
-        choice.colour = picture.tintable ? "#FFFFFF" : paints.Find(variants.empty() ? "ink" : variants[0]).value_or("");
+        choice.colour =
+            picture.tintable
+                ? "#FFFFFF"
+                : paints.Find(variants.empty() ? "ink" : variants[0].substr(variants[0].find(':') + 1)).value_or("");
     }
     svg.append_attribute("color") = choice.colour.c_str();
 

@@ -61,9 +61,13 @@ public:
     // One moment of a film: `scene` is an element of the file with a viewBox and pictures in it.
     std::string Compose(std::shared_ptr<const Document> film, pugi::xml_node scene, double seconds);
 
-    // The names that a file asks for: its own, and one for each word in data-variants. Of coloured pictures the first
+    // What a file asks to be drawn: itself, and one picture for each word in its data-variants. "sun" names the colour,
+    // group or expression; "phone_1:sky" gives it a name of its own beside the file. Of coloured pictures the first
     // variant is also what the bare name shows.
-    std::vector<std::string> Variants(std::string_view file);
+    struct Variant {
+        std::string name, picture;
+    };
+    std::vector<Variant> Variants(std::string_view file);
 
     // The names of all groups of a file, and of its face with each expression: the pieces of a figure that moves.
     std::vector<std::string> Pieces(std::string_view file);

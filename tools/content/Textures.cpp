@@ -244,8 +244,8 @@ std::vector<Job> TextureJobs(Studio& studio, const fs::path& art) {
         std::erase_if(files, [&](const std::string& file) {
             const auto fits = [&](const std::string& pattern) { return Matches(pattern, file); };
             if (std::none_of(patterns.begin(), patterns.end(), fits)) return false;
-            for (const std::string& name : kind == "parts" ? std::vector<std::string>() : studio.Variants(file)) {
-                Picture picture = studio.Compose(name);
+            for (const auto& [name, drawn] : kind == "parts" ? std::vector<Studio::Variant>() : studio.Variants(file)) {
+                Picture picture = studio.Compose(drawn);
                 if (!sprites.empty() && sprites.back().picture.svg == picture.svg) {
                     sprites.back().names.push_back(name);
                 } else {
