@@ -84,11 +84,20 @@ std::string MaskUrl(std::string_view url) {
     return masked;
 }
 
-std::optional<HttpError> JudgeAnswer(const HttpAnswer& answer, const HttpCall& call) {
+Verdict JudgeAnswer(const HttpAnswer& answer, const HttpCall& call) {
+    const std::string url = MaskUrl(answer.url);
+    auto failed = [&](HttpError error) -> Verdict {
+        std::string_view result = answer.outcome == HttpOutcome::StatusError    ? "ProtocolError"
+                                  : answer.outcome == HttpOutcome::NoConnection ? "ConnectionError"
+                                                                                : "DataProcessingError";
+        std::string trace =
+            Format("HTTP 失败 result={0} httpCode={1} url={2} error={3}", result, answer.status, url, answer.error);
+        return {std::move(error), std::move(trace)};
+    };
     if (answer.outcome == HttpOutcome::NoConnection || answer.outcome == HttpOutcome::BrokenBody) {
-        return Uncertain(answer, std::string(ConnectionTrouble));
+        return failed(Uncertain(answer, std::string(ConnectionTrouble)));
     }
-    if (call.method == "HEAD" && answer.outcome == HttpOutcome::Success) return std::nullopt;
+    if (call.method == "HEAD" && answer.outcome == HttpOutcome::Success) return {};
 
     std::string problem;
     std::optional<Json> body = ParseJson(answer.body, problem);
@@ -96,14 +105,45 @@ std::optional<HttpError> JudgeAnswer(const HttpAnswer& answer, const HttpCall& c
     if (answer.outcome == HttpOutcome::StatusError) {
         bool isReadable =
             isObject && (ApiEnvelopeCodec::LooksLikeEnvelope(*body) || ApiEnvelopeCodec::HasValidationDetail(*body));
-        return isReadable ? Refusal(answer, *body) : Uncertain(answer, std::string(ConnectionTrouble));
+        return failed(isReadable ? Refusal(answer, *body) : Uncertain(answer, std::string(ConnectionTrouble)));
     }
-    if (answer.body.empty()) return Uncertain(answer, "响应内容为空");
-    if (body && !body->HasValue()) return Uncertain(answer, "响应内容为空对象");
-    if (!isObject) return Uncertain(answer, "响应 JSON 解析失败：" + (body ? "不是对象" : problem));
-    if (!ApiEnvelopeCodec::Parse(*body).IsOk()) return Refusal(answer, *body);
-    if (call.read && !call.read(*body, problem)) return Uncertain(answer, "响应反序列化失败：" + problem);
-    return std::nullopt;
+    if (answer.body.empty()) {
+        return {Uncertain(answer, "响应内容为空"), Format("响应内容为空 httpCode={0} url={1}", answer.status, url)};
+    }
+    if (body && !body->HasValue()) {
+        return {Uncertain(answer, "响应内容为空对象"), Format("响应内容为空对象（JSON 反序列化为 null） url={0}", url)};
+    }
+    if (!isObject) {
+        if (body) problem = "不是对象";
+        return {Uncertain(answer, "响应 JSON 解析失败：" + problem),
+                Format("响应 JSON 解析失败: {0} url={1}", problem, url)};
+    }
+
+    ApiEnvelopeCodec::Envelope envelope = ApiEnvelopeCodec::Parse(*body);
+    std::string success = envelope.success ? (*envelope.success ? "True" : "False") : "";
+    const std::string& code = envelope.serviceMessage.messageCode;
+    if (!envelope.IsOk()) {
+        HttpError error = Refusal(answer, *body);
+        std::string kind = error.isValidationError                     ? "HTTP 422 参数校验失败（{detail}）"
+                           : envelope.code == ApiEnvelopeCodec::OkCode ? "信封 success=false（HTTP/code 均 200）"
+                                                                       : Format("业务码 code={0}", envelope.code);
+        std::string trace =
+            Format("业务失败[{0}] code={1} success={2} msg={3} data={4} httpCode={5} traceId={6} target={7} url={8}",
+                   kind, envelope.code, success, NewPlatformDebugLog::Or(code, "<空 msg（服务端未给原因）>"),
+                   envelope.data.Exists() ? "<有载荷>" : "<null>", answer.status,
+                   NewPlatformDebugLog::Or(error.traceId, "<null>"), call.target, url);
+        return {std::move(error), std::move(trace)};
+    }
+    if (call.read && !call.read(*body, problem)) {
+        return {Uncertain(answer, "响应反序列化失败：" + problem),
+                Format("响应反序列化失败 code={0} success={1} target={2} err={3} url={4}", envelope.code, success,
+                       call.target, problem, url)};
+    }
+    if (envelope.data.Exists()) return {};
+    return {
+        std::nullopt,
+        Format("⚠ code=200 且 data 为 null（服务端契约异常或业务失败未带 data） success={0} msg={1} target={2} url={3}",
+               success, NewPlatformDebugLog::Or(code, "<null>"), call.target, url)};
 }
 
 TaskOf<std::optional<HttpError>> HTTPManager::SendRequest(HttpCall call) const {
@@ -125,22 +165,20 @@ TaskOf<std::optional<HttpError>> HTTPManager::SendRequest(HttpCall call) const {
     for (auto& header : signer.BuildHeaders(call.method, *url, request.body))
         request.headers.push_back(std::move(header));
 
-    int32_t number = NewPlatformDebugLog::Enabled() ? NewPlatformDebugLog::NextRequestId() : 0;
-    std::string masked = MaskUrl(request.url);
+    const int32_t number = NewPlatformDebugLog::Enabled() ? NewPlatformDebugLog::NextRequestId() : 0;
     HttpAnswer answer = co_await Fetch(std::move(request));
-    std::optional<HttpError> error;
+    Verdict verdict;
     if (answer.outcome == HttpOutcome::OutOfTime) {
-        error = HttpError{.code = 408, .message = Format("请求超时（>{0}s）", timeoutSeconds), .isNetworkError = true};
+        verdict = {
+            HttpError{.code = 408, .message = Format("请求超时（>{0}s）", timeoutSeconds), .isNetworkError = true},
+            Format("本地看门狗超时（>{0}s） {1} {2}", timeoutSeconds, call.method, MaskUrl(url->Text()))};
     } else {
-        error = JudgeAnswer(answer, call);
+        verdict = JudgeAnswer(answer, call);
     }
-    if (error && NewPlatformDebugLog::Enabled()) {
-        NewPlatformDebugLog::Warn(NewPlatformDebugLog::CatHttp,
-                                  Format("#{0} ← HTTP 失败 {1} httpCode={2} code={3} url={4} error={5} {6} traceId={7}",
-                                         number, call.method, error->code, error->bizCode, masked, error->message,
-                                         answer.error, NewPlatformDebugLog::Or(error->traceId, "<null>")));
+    if (!verdict.trace.empty()) {
+        NewPlatformDebugLog::Warn(NewPlatformDebugLog::CatHttp, Format("#{0} ← ", number) + verdict.trace);
     }
-    co_return error;
+    co_return verdict.error;
 }
 
 }  // namespace ReZazerove

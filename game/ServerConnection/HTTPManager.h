@@ -34,7 +34,8 @@ struct HttpCall {
     std::string endpoint;  // "/game/mail/list"
     std::string query;     // empty, or "?" and what follows
     HttpHeaders headers;
-    std::string body;  // JSON; empty for none
+    std::string body;                    // JSON; empty for none
+    std::string_view target = "<null>";  // what is asked for, for the trace
     // Takes what is wanted out of an accepted answer. False, with the reason, when it is not there.
     std::function<bool(const Json& answer, std::string& error)> read;
 };
@@ -54,8 +55,12 @@ private:
     const RequestSigner& signer;
 };
 
-// What an answer means; nothing for success. SendRequest's judgement, apart from any network.
-std::optional<HttpError> JudgeAnswer(const HttpAnswer& answer, const HttpCall& call);
+// What an answer means: SendRequest's judgement, apart from any network.
+struct Verdict {
+    std::optional<HttpError> error;  // nothing for success
+    std::string trace = {};          // for those who watch the connection; empty when there is nothing to say
+};
+Verdict JudgeAnswer(const HttpAnswer& answer, const HttpCall& call);
 
 // An address as it may be logged: without tokens, signatures and passwords in its query or long ids in its path.
 std::string MaskUrl(std::string_view url);

@@ -38,36 +38,46 @@ void Warn(const std::string& text) {
     NewPlatformDebugLog::Warn(NewPlatformDebugLog::CatWs, text);
 }
 
-std::string InterpretCloseStatus(std::optional<int> code) {
-    switch (code.value_or(0)) {
-        case 0:
-            return "<无关闭码：对端直接断开/未完成关闭握手>";
-        case 1000:
-            return "1000 正常关闭";
-        case 1001:
-            return "1001 端点离开（服务端重启/关服）";
-        case 1002:
-            return "1002 协议错误（上行帧格式不被接受）";
-        case 1003:
-            return "1003 消息类型不被接受";
-        case 1005:
-            return "1005 未提供状态码";
-        case 1006:
-            return "1006 异常断开（无关闭握手）";
-        case 1007:
-            return "1007 载荷格式非法";
-        case 1008:
-            return "1008 策略违规（鉴权失败/消息违规常落此类）";
-        case 1009:
-            return "1009 消息过大";
-        case 1010:
-            return "1010 需要扩展协商";
-        case 1011:
-            return "1011 服务端内部错误";
-        default:
-            return Format("{0} 未知关闭码", *code);
-    }
+// "1008(PolicyViolation)" and what it usually means.
+std::string DescribeCloseCode(int code) {
+    struct Meaning {
+        int code;
+        const char *name, *interpretation;
+    };
+    static constexpr Meaning Meanings[] = {
+        {1000, "NormalClosure", "1000 正常关闭"},
+        {1001, "EndpointUnavailable", "1001 端点离开（服务端重启/关服）"},
+        {1002, "ProtocolError", "1002 协议错误（上行帧格式不被接受）"},
+        {1003, "InvalidMessageType", "1003 消息类型不被接受"},
+        {1005, "Empty", "1005 未提供状态码"},
+        {1006, "1006", "1006 异常断开（无关闭握手）"},
+        {1007, "InvalidPayloadData", "1007 载荷格式非法"},
+        {1008, "PolicyViolation", "1008 策略违规（鉴权失败/消息违规常落此类）"},
+        {1009, "MessageTooBig", "1009 消息过大"},
+        {1010, "MandatoryExtension", "1010 需要扩展协商"},
+        {1011, "InternalServerError", "1011 服务端内部错误"},
+    };
+    auto known = std::ranges::find(Meanings, code, &Meaning::code);
+    if (known == std::end(Meanings)) return Format("{0}({0}) interpretation={0} 未知关闭码", code);
+    return Format("{0}({1}) interpretation={2}", code, known->name, known->interpretation);
 }
+
+// What the server says about the connection itself. An offence ends what we say: three, and the player is banned.
+struct ControlFrame {
+    std::string_view action;
+    bool isOffence;
+    std::string_view meaning, advice;
+};
+constexpr ControlFrame ControlFrames[] = {
+    {"AUTH_ERROR", false, "鉴权失败",
+     "｜随后会被断链（close 1008）并触发重连；若持续出现请检查握手 Authorization 头（是否缺 Bearer 前缀 / token "
+     "是否过期）"},
+    {"CLIENT_MESSAGE_REJECTED", true, "上行被拒",
+     "（data.code 可能是 WS_UNSUPPORTED_MESSAGE / WS_PAYLOAD_TOO_LARGE / WS_RATE_LIMITED / WS_CLIENT_BANNED）→ "
+     "已暂停心跳直到重连；请对照上一条 WS ↑ 帧内容"},
+    {"MESSAGE_VIOLATION", true, "违规计数 +1，累计 3 次将封禁 60 秒", "→ 已暂停心跳直到重连"},
+    {"CLIENT_MESSAGE_WARNING", false, "上行违规警告", "｜对照上一条 WS ↑ 帧内容，即为服务端认为不合法的那一帧"},
+};
 
 // {"type":"heartbeat"}, or {"action":…} for a type of the server's own.
 std::string BuildHeartbeatPayload(std::string_view configured) {
@@ -260,17 +270,16 @@ void LongConnectionService::OnClosed(const WebSocketEvent& event) {
     Close();
     std::string reason = event.text;
     if (event.httpStatus == 401) refusedToken = ended->token;
+    if (event.closeCode)
+        Warn(Format("WS ↓ 收到服务端 Close 帧 code={0} reason={1}", DescribeCloseCode(*event.closeCode), reason));
     if (ended->openSince) {
-        Warn(Format("WS 已关闭 code={0} reason={1} interpretation={2}",
-                    event.closeCode ? std::to_string(*event.closeCode) : "<null>",
-                    NewPlatformDebugLog::Or(reason, "<null>"), InterpretCloseStatus(event.closeCode)));
         // A server that greets and hangs up must not be called again at once, so only a link that has held counts.
-        if (Now() - *ended->openSince >= session.ServerUrlEndPoint().longConnectionMaxReconnectDelaySeconds)
-            reconnectAttempts = 0;
+        bool hasHeld = Now() - *ended->openSince >= session.ServerUrlEndPoint().longConnectionMaxReconnectDelaySeconds;
+        if (hasHeld) reconnectAttempts = 0;
         if (event.reason == WebSocketEvent::Reason::Failed) reason = "长连接接收失败: " + reason;
     } else {
-        reason = event.reason == WebSocketEvent::Reason::TimedOut ? "WebSocket 连接已取消或超时"
-                                                                  : "WebSocket 连接失败: " + reason;
+        bool isLate = event.reason == WebSocketEvent::Reason::TimedOut;
+        reason = isLate ? "WebSocket 连接已取消或超时" : "WebSocket 连接失败: " + reason;
     }
     uint64_t attempt = lastAttempt;
     if (event.reason != WebSocketEvent::Reason::ServerClosed) ReportError(reason);
@@ -304,14 +313,13 @@ void LongConnectionService::OnText(const std::string& text) {
 }
 
 void LongConnectionService::OnControlFrame(const LongConnectionMessageEnvelope& frame) {
-    bool isOffence = frame.action == "CLIENT_MESSAGE_REJECTED" || frame.action == "MESSAGE_VIOLATION";
-    bool isAuthError = frame.action == "AUTH_ERROR";
-    if (!isOffence && !isAuthError && frame.action != "CLIENT_MESSAGE_WARNING") return;
-    // Three offences and the server bans the player for a minute: say nothing more on this connection.
-    if (isOffence) connection->outboundSuspendedByServer = true;
-    if (isAuthError) refusedToken = connection->token;
-    Warn(Format("WS ↓ {0} message={1} data={2}", frame.action, NewPlatformDebugLog::Or(frame.message, "<null>"),
-                NewPlatformDebugLog::Truncate(frame.data.Print(), 1200)));
+    auto control = std::ranges::find(ControlFrames, frame.action, &ControlFrame::action);
+    if (control == std::end(ControlFrames)) return;
+    if (control->isOffence) connection->outboundSuspendedByServer = true;
+    if (frame.action == "AUTH_ERROR") refusedToken = connection->token;
+    Warn(Format("WS ↓ {0}（{1}）message={2} data={3}{4}", frame.action, control->meaning,
+                NewPlatformDebugLog::Or(frame.message, "<null>"),
+                NewPlatformDebugLog::Truncate(frame.data.Print(), 1200), control->advice));
     SignalBus::Publish(LongConnectionControlFrameSignal{frame.action, frame.serviceMessage, frame.message});
 }
 

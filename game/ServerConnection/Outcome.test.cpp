@@ -13,7 +13,7 @@ ServerRequestContext Judge(const HttpAnswer& answer) {
         int32_t data = 0;
         return !body["data"].HasValue() || ReadJson(body["data"], data, error);
     }};
-    if (auto error = JudgeAnswer(answer, call))
+    if (auto error = JudgeAnswer(answer, call).error)
         context.HandleError(*error);
     else
         context.Succeed();

@@ -96,6 +96,7 @@ private:
     template <class T>
     static ServerTask<T> Run(ServerCall call) {
         RequestResult<T> result;
+        call.request.target = NameOf<T>();
         co_await call.Send(result, TypeOf<std::optional<T>>(), &result.data, result.msg);
         co_return result;
     }

@@ -63,6 +63,14 @@ void ServerRequestContext::HandleError(const HttpError& error) {
     traceId = error.traceId;
     serviceMessage = error.serviceMessage;
 
+    NewPlatformDebugLog::Warn(
+        NewPlatformDebugLog::CatHttp,
+        Format("HandleError httpCode={0} bizCode={1} 信封拒绝={2} 参数校验失败={3} networkError={4} msg={5} "
+               "errorPayload={6} traceId={7}",
+               error.code, bizCode, bizRejected, isValidationError, error.isNetworkError,
+               NewPlatformDebugLog::Or(error.message, "<空 msg（服务端未给原因）>"),
+               errorPayload.Exists() ? "<有>" : "<null>", NewPlatformDebugLog::Or(traceId, "<null>")));
+
     const auto& render = Application::Current().Service<MessageRenderer>().render;
     if (serviceMessage.HasValue() && render) {
         if (std::string text = render(serviceMessage); !text.empty()) errorMessage = std::move(text);

@@ -23,6 +23,7 @@ Task ServerRequestExecutor::Execute(ServerRequestContext& context, Request reque
                       .query = request.query,
                       .headers = session.CreateAuthHeader(),
                       .body = request.body,
+                      .target = request.target,
                       .read = request.read};
         std::optional<HttpError> error = co_await http.SendRequest(std::move(call));
         if (session.SessionNumber() != player) continue;  // to the end above

@@ -20,6 +20,7 @@ public:
         std::string endpoint;
         std::string query;
         std::string body;
+        std::string_view target = "<null>";
         std::function<bool(const Json& answer, std::string& error)> read;  // see HttpCall
     };
     // `context` is filled when the task ends. Nothing of a player reaches the next one: after a logout the call ends as

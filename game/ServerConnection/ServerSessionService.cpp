@@ -103,6 +103,7 @@ void ServerSessionService::ApplySessionState(ServerSessionState next) {
     isExpiryUseless = session.IsExpired(Application::Current().clocks.UtcMilliseconds());
     if (!session.userId.empty()) userChanged(session.userId);
     sessionPersistence->Save(TokenKey, session);
+    Log::Info("保存SessionState到本地成功");
 }
 
 void ServerSessionService::ClearSession() {
