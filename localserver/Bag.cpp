@@ -185,7 +185,7 @@ json::array Reward(Player& player, const std::vector<Amount>& amounts) {
 }
 
 void RecoverEnergy(Energy& energy, Time now) {
-    if (energy.value >= FullEnergy) {
+    if (energy.value >= FullEnergy || now < energy.since) {
         energy.since = now;
         return;
     }

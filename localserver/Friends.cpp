@@ -464,7 +464,8 @@ Count PendingD(const Player& player, int zone) {
     return sum;
 }
 
-void AskQuestions(World& world, Player& player) {
+std::vector<const Relation*> AskQuestions(const World& world, Player& player) {
+    std::vector<const Relation*> asked;
     const std::string today = Day(world.Now());
     for (Relation& relation : player.relations) {
         if (relation.chatDay == today) continue;
@@ -476,15 +477,22 @@ void AskQuestions(World& world, Player& player) {
         relation.chatDay = today;
         relation.topicId = topics[(world.Now() / 86400 + relation.id) % topics.size()];
         relation.position = 0;
-        const Row& row = Character(world, relation);
+        asked.push_back(&relation);
+    }
+    return asked;
+}
+
+void TellQuestions(World& world, Player& player) {
+    for (const Relation* relation : AskQuestions(world, player)) {
+        const Row& row = Character(world, *relation);
         world.Tell(player, "FRIEND_DAILY_CHAT",
-                   {{"relationId", relation.id},
+                   {{"relationId", relation->id},
                     {"friendId", row.Integer("FriendID")},
-                    {"friendCode", relation.friendCode},
+                    {"friendCode", relation->friendCode},
                     {"friendName", row.Text("FriendName")},
                     {"friendRarity", row.Text("Rarity")},
-                    {"status", relation.status},
-                    {"topic", TopicView(world, relation)}});
+                    {"status", relation->status},
+                    {"topic", TopicView(world, *relation)}});
     }
 }
 

@@ -69,7 +69,10 @@ struct House : Sockets::Owner {
             std::ostringstream text;
             text << file.rdbuf();
             saved = text.str();
-            FromJson(json::parse(saved), world.state);
+            boost::system::error_code failure;
+            const json::value state = json::parse(saved, failure);
+            if (failure) throw std::runtime_error(options.state.string() + ": " + failure.message());
+            FromJson(state, world.state);
         }
         OpenAccounts(world);
     }
@@ -267,7 +270,7 @@ struct House : Sockets::Owner {
         for (Player& player : world.state.players) {
             if (sockets->Channels(player.id) == 0) continue;
             PassTime(world, player);
-            AskQuestions(world, player);
+            TellQuestions(world, player);
             EarnIncome(world, player, false);
         }
         SendPushes();

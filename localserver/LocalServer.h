@@ -20,7 +20,9 @@ struct House;
 //     server.Start();
 //     … server.Url() …
 //
-// Its page "/" shows the accounts, who is logged in and what happened last.
+// Its pages: "/" shows the accounts, who is logged in and what happened last; on "/approve" an account's owner lets a
+// login in; "/accounts/new" and "/feedback" are where the game sends its players. Each method below that changes
+// something is also a POST to "/control/…" with a JSON object, as the buttons of "/" use it.
 class LocalServer {
 public:
     struct Options {

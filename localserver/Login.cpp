@@ -43,6 +43,9 @@ json::object Enter(World& world, const Player& player, std::string_view sessionI
     answer["isBinded"] = 1;
     answer["roles"] = json::array{"player"};
     answer["rank"] = player.rank;
+    answer["identityId"] =
+        world.tables.Find("game_identity_config", "Identity_code", player.identityCode).Integer("Identity_id");
+    answer["lifeExpireAt"] = Moment(player.lifeExpiresAt);
     return answer;
 }
 

@@ -48,15 +48,18 @@ void Happened(World& world, Player& player, const Happening& happening);
 // The main line: opens the task of that place in it, if there is one.
 const Task* OpenMainTask(World& world, Player& player, Count sortOrder);
 Count MainTaskOrder(const World& world, const Player& player);  // of the open one; above the last when all are done
+void RenewDailyTasks(World& world, Player& player);
 json::value TaskView(const World& world, const Task& task);
 
 void OpenVenues(World& world, Player& player);  // those that the main line has reached
 
 // People.
 Relation& Befriend(World& world, Player& player, const std::string& friendCode);
-Count Collide(Player& player);                    // pairs of the two areas' D, which turn into wealth
-Count PendingD(const Player& player, int zone);   // of the left (1) or right (2) area
-void AskQuestions(World& world, Player& player);  // everybody's question of the day, once a day
+Count Collide(Player& player);                   // pairs of the two areas' D, which turn into wealth
+Count PendingD(const Player& player, int zone);  // of the left (1) or right (2) area
+// Everybody's question of the day, once a day: who has a new one. Who listens is told.
+std::vector<const Relation*> AskQuestions(const World& world, Player& player);
+void TellQuestions(World& world, Player& player);
 Count DownlineCount(const Player& player);
 void FinishStory(World& world, Player& player, const std::string& story);
 

@@ -31,19 +31,7 @@ const Task& Open(World& world, Player& player, const Row& row) {
     return player.tasks.emplace_back(task);
 }
 
-void RenewDailyTasks(World& world, Player& player) {
-    const std::string today = Day(world.Now());
-    std::erase_if(player.tasks, [&](const Task& task) { return !IsMain(world, task) && Day(task.createdAt) != today; });
-    const bool open =
-        std::any_of(player.tasks.begin(), player.tasks.end(), [&](const Task& task) { return !IsMain(world, task); });
-    if (open || player.dailyTasksOn == today) return;
-    player.dailyTasksOn = today;
-    for (const Row& row : world.tables.Rows("TaskTemplates"))
-        if (row.Text("TaskCategory") == "daily") Open(world, player, row);
-}
-
 json::value Tasks(Call& call) {
-    RenewDailyTasks(call.world, call.player);
     json::array main, daily;
     for (const Task& task : call.player.tasks)
         (IsMain(call.world, task) ? main : daily).push_back(TaskView(call.world, task));
@@ -196,6 +184,17 @@ const Task* OpenMainTask(World& world, Player& player, Count sortOrder) {
         if (row.Text("TaskCategory") == "main" && row.Integer("SortOrder") == sortOrder) Open(world, player, row);
     OpenVenues(world, player);
     return player.tasks.empty() || !IsMain(world, player.tasks.back()) ? nullptr : &player.tasks.back();
+}
+
+void RenewDailyTasks(World& world, Player& player) {
+    const std::string today = Day(world.Now());
+    std::erase_if(player.tasks, [&](const Task& task) { return !IsMain(world, task) && Day(task.createdAt) != today; });
+    const bool open =
+        std::any_of(player.tasks.begin(), player.tasks.end(), [&](const Task& task) { return !IsMain(world, task); });
+    if (open || player.dailyTasksOn == today) return;
+    player.dailyTasksOn = today;
+    for (const Row& row : world.tables.Rows("TaskTemplates"))
+        if (row.Text("TaskCategory") == "daily") Open(world, player, row);
 }
 
 Count MainTaskOrder(const World& world, const Player& player) {

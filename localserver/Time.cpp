@@ -60,6 +60,7 @@ void PassTime(World& world, Player& player) {
         player.month = month;
         for (Relation& relation : player.relations) relation.monthlyD = 0;
     }
+    RenewDailyTasks(world, player);
     RecoverEnergy(player.energy, world.Now());
     PassLife(world, player);
     FinishTrainings(world, player);
