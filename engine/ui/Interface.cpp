@@ -8,6 +8,7 @@
 #include "text/GlyphAtlas.h"
 #include "ui/Canvas.h"
 #include "ui/Graphic.h"
+#include "ui/Label.h"
 #include "ui/Layout.h"
 #include "ui/Theme.h"
 
@@ -15,6 +16,11 @@ namespace engine {
 
 namespace {
 constexpr int MostRounds = 10;  // layouts that change what they depend on are stopped there
+
+// A broken element is reported and stops nobody else.
+template <class Call> void Guarded(const Call& call) {
+    try { call(); } catch (...) { ReportListenerError(); }
+}
 
 // What the nodes above hand down to this one.
 Inherited Above(const Node& node) {
@@ -122,7 +128,7 @@ bool Interface::RunMarked() {
     for (const auto& root : laying) {
         if (!root || !root->ActiveInTree()) continue;
         ++counting.layouts;
-        Layouter::LayOut(*root);
+        Guarded([&] { Layouter::LayOut(*root); });
     }
     laying.clear();
     return true;
@@ -135,17 +141,26 @@ bool Interface::TakeMoved() {
         const glm::vec2 size = node->Size();
         EachElement(*node, [&](Element& element) {
             if (element.walk == 0) return;  // the walk will greet it
-            if (element.knownSize != size) {
-                element.knownSize = size;
-                element.OnResized();
-            }
-            element.OnMoved();
+            const bool resized = std::exchange(element.knownSize, size) != size;
+            Guarded([&] {
+                if (resized) element.OnResized();
+                element.OnMoved();
+            });
         });
     }
     return !moved.empty();
 }
 
+// Another language's font: texts that are hidden now must have it too when they appear.
+void Interface::FollowFont() {
+    const uint32_t version = application.Service<Theme>().FontVersion();
+    if (std::exchange(fontVersion, version) == version) return;
+    for (Node* root : {&application.world.Scene(), &application.world.Persistent()})
+        root->EachInSubtree<Label>([](Label& label) { if (label.font.empty()) label.StyleChanged(); });
+}
+
 void Interface::Settle() {
+    FollowFont();
     for (int round = 0; round < MostRounds; ++round) {
         const bool walked = orderVersion != application.world.TreeVersion();
         if (walked) Walk();
@@ -207,17 +222,21 @@ void Interface::Walk() {
     for (size_t i = 0; i < count; ++i) if (std::exchange(order[i]->walk, walk) + 1 != walk) fresh.push_back(order[i]);
     for (Element* element : fresh) {
         const glm::vec2 size = element->node.Size();
-        if (element->knownSize != size) {
-            element->knownSize = size;
-            element->OnResized();
-        }
-        element->OnMoved();
+        const bool resized = std::exchange(element->knownSize, size) != size;
+        Guarded([&] {
+            if (resized) element->OnResized();
+            element->OnMoved();
+        });
         MarkLayout(element->node);
     }
 }
 
 void Interface::Walk(Node& node, Inherited inherited, Painter& painter, const Canvas& canvas) {
-    if (!node.HasRect()) return;
+    if (!node.HasRect()) {  // somebody's group, made without a rectangle
+        for (size_t i = 0; i < node.Children().size(); ++i)
+            if (node.Children()[i]->Active()) Walk(*node.Children()[i], inherited, painter, canvas);
+        return;
+    }
     Inherited own = inherited, below = inherited;
     EachElement(node, [&](Element& element) { element.Influence(own, below); });
     LayoutGroup* const group = Layouter::GroupOf(node);
@@ -229,12 +248,12 @@ void Interface::Walk(Node& node, Inherited inherited, Painter& painter, const Ca
     if (elsewhere) return;  // has its own turn
     EachElement(node, [&](Element& element) {
         order.push_back(&element);
-        element.OnInherited(own);
+        Guarded([&] { element.OnInherited(own); });
     });
     // A node's own picture first: its masks are for what is below.
     for (const bool graphics : {true, false})
         EachElement(node, [&](Element& element) {
-            if (element.Type().Is(Graphic::StaticType().key) == graphics) element.Record(painter);
+            if (element.Type().Is(Graphic::StaticType().key) == graphics) Guarded([&] { element.Record(painter); });
         });
     uint64_t seen = 1;
     for (size_t i = 0; i < node.Children().size(); ++i) {
@@ -276,11 +295,10 @@ void Interface::Changed(Graphic& graphic) {
 void Interface::Refresh() {
     for (const auto& node : faded) if (node && node->ActiveInTree()) Inherit(*node, Above(*node));
     faded.clear();
-    // A broken element stays as it was and stops nobody else.
     for (size_t i = 0; i < changed.size(); ++i) {
         if (!changed[i]) continue;
         changed[i]->queued = false;
-        if (changed[i]->Running()) try { changed[i]->Refresh(); } catch (...) { ReportListenerError(); }
+        if (changed[i]->Running()) Guarded([&] { changed[i]->Refresh(); });
     }
     changed.clear();
     application.Service<Theme>().DrawGlyphs(drawsAllGlyphs ? INT32_MAX : GlyphAtlas::PerFrame);
@@ -307,7 +325,7 @@ void Interface::Animate() {
         Element* element = animated[i];
         if (!element) continue;
         bool goesOn = false;
-        if (element->Running()) try { goesOn = element->OnAnimate(seconds); } catch (...) { ReportListenerError(); }
+        if (element->Running()) Guarded([&] { goesOn = element->OnAnimate(seconds); });
         if (goesOn || !animated[i]) continue;
         element->animated = false;
         animated[i] = nullptr;

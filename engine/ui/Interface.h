@@ -93,6 +93,7 @@ private:
     void Animate();
     void Settle();
     bool TakeMoved();
+    void FollowFont();
     void Walk();
     void Walk(Node& node, Inherited inherited, Painter& painter, const Canvas& canvas);
     void Inherit(Node& node, Inherited inherited);
@@ -114,6 +115,7 @@ private:
     uint64_t orderVersion = 0;
     uint32_t walk = 0;
     bool walking = false;
+    uint32_t fontVersion = 0;
 
     std::vector<Ref<Node>> marked, laying, faded;
     std::vector<Graphic*> changed;

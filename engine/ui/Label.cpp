@@ -35,12 +35,12 @@ Label::Label() {
     if (const auto ink = Application::Current().Service<Theme>().FindColor("text")) color = *ink;
 }
 
-TextLayout& Label::Shaped() {
+TextLayout* Label::Shaped() {
     Theme& theme = Application::Current().Service<Theme>();
-    if (!shapeStale && fontVersion == theme.FontVersion()) return layout;
+    if (!shapeStale && fontVersion == theme.FontVersion()) return &layout;
     TextStyle style = theme.Text(textStyle);
     if (!font.empty()) style.font = theme.FindFont(font);
-    if (!style.font) throw std::runtime_error("Label " + node.Name() + ": no font is open");
+    if (!style.font) return nullptr;
     const float ratio = size > 0 ? size / style.size : 1;
     style.size *= ratio;
     style.lineHeight = lineHeight > 0 ? lineHeight.value : style.lineHeight * ratio;
@@ -55,7 +55,7 @@ TextLayout& Label::Shaped() {
     if (layout.SetText(text, style)) ++ui.counting.texts;
     shapeStale = false;
     fontVersion = theme.FontVersion();
-    return layout;
+    return &layout;
 }
 
 void Label::StyleChanged() {
@@ -108,10 +108,19 @@ void Label::OnRecolored(Color before) {
     Rebuild();
 }
 
-glm::vec2 Label::Measure(float width) { return Shaped().Measure(width); }
+glm::vec2 Label::Measure(float width) {
+    const TextLayout* shaped = Shaped();
+    return shaped ? shaped->Measure(width) : glm::vec2(0);
+}
+
+int Label::CharacterCount() {
+    const TextLayout* shaped = Shaped();
+    return shaped ? shaped->CharacterCount() : 0;
+}
 
 const TextLayout& Label::Placed() {
-    Shaped().Place(node.Size());
+    if (!Shaped()) throw std::logic_error("Label " + node.Name() + ": no font is open");
+    layout.Place(node.Size());
     return layout;
 }
 
@@ -131,6 +140,7 @@ std::shared_ptr<Material> Label::UsualMaterial() const {
 }
 
 void Label::Build(DrawMesh& mesh) {
+    if (!Shaped()) return ShowNone(0);
     Placed();
     const Box area = node.Area();
     const glm::vec2 corner(area.min.x, area.max.y);

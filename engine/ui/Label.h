@@ -59,8 +59,8 @@ public:
 
     // What the text needs, right at any time. A width makes it wrap.
     glm::vec2 Measure(float width = TextLayout::Unlimited);
-    int CharacterCount() { return Shaped().CharacterCount(); }
-    // Set into the present rectangle; its points count from the upper left corner.
+    int CharacterCount();
+    // Set into the present rectangle; its points count from the upper left corner. A font must be open.
     const TextLayout& Placed();
     Event<const std::string&> linkTapped;
 
@@ -80,7 +80,7 @@ protected:
     std::shared_ptr<Material> UsualMaterial() const override;
 
 private:
-    TextLayout& Shaped();
+    TextLayout* Shaped();  // none before a font is open
     TextEffects Effects() const { return {outline, outlineColor, glow, glowColor, shadow, shadowBlur, shadowColor}; }
     bool HasLinks() const { return markup && text.find("<link=") != std::string::npos; }
 

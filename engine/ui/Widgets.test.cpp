@@ -214,6 +214,20 @@ TEST_F(Widgets, GreyAndDisabledReachWholeSubtrees) {
     EXPECT_EQ(Log(), "click ");
 }
 
+TEST_F(Widgets, TextsFollowTheLanguageAlsoHiddenOnes) {
+    stage.ShowText("<Page name='page'><Label name='a' text='骨直'/><Label name='own' font='Noto Sans CJK SC' text='骨直'/><Label name='hidden' active='false' text='骨直'/></Page>");
+    stage.application.Service<Theme>().UseFont("Noto Sans CJK TC");
+    stage.Frame();
+    stage.Frame();
+    EXPECT_EQ(stage.ui.Statistics().texts, 1u);
+    Node& hidden = *stage.Scene().FindDeep("hidden");
+    hidden.SetActive(true);
+    stage.Frame();
+    stage.Frame();
+    EXPECT_EQ(stage.ui.Statistics().texts, 1u);
+    EXPECT_GT(stage.ui.Statistics().meshes, 0u);
+}
+
 TEST(BrokenContent, GivesOneErrorAndLeavesTheRest) {
     LogCapture log;
     InterfaceStage stage;
