@@ -42,6 +42,7 @@ std::optional<std::string> SealedFile::Read(bool* isBroken) {
     PrepareKeys();
     if (!files.Exists(name)) return std::nullopt;
     std::optional<std::string> content = files.Read(name);
+    if (content && !lastContent.empty() && *content == lastContent) return lastText;
     std::string_view text = content ? std::string_view(*content) : std::string_view();
     if (text.starts_with(ByteOrderMark)) text.remove_prefix(ByteOrderMark.size());
 
@@ -56,7 +57,12 @@ std::optional<std::string> SealedFile::Read(bool* isBroken) {
 
     Keys keys = Keys::Derive(keyMaterial, *salt);
     if (!crypto::SameBytes(crypto::HmacSha256(keys.seal, file.Authenticated()), *seal)) return std::nullopt;
-    return crypto::DecryptAes256(keys.encryption, *iv, *cipherText);
+    std::optional<std::string> plain = crypto::DecryptAes256(keys.encryption, *iv, *cipherText);
+    if (plain) {
+        lastContent = *content;
+        lastText = *plain;
+    }
+    return plain;
 }
 
 bool SealedFile::Write(std::string_view text) {
@@ -68,10 +74,16 @@ bool SealedFile::Write(std::string_view text) {
                     .iv = crypto::Base64(iv),
                     .cipherText = crypto::Base64(crypto::EncryptAes256(keys.encryption, iv, text))};
     file.hmac = crypto::Base64(crypto::HmacSha256(keys.seal, file.Authenticated()));
-    return files.Write(name, std::string(ByteOrderMark) + WriteJson(file).Print());
+    std::string content = std::string(ByteOrderMark) + WriteJson(file).Print();
+    if (!files.Write(name, content)) return false;
+    lastContent = std::move(content);
+    lastText = text;
+    return true;
 }
 
 bool SealedFile::Delete() {
+    lastContent.clear();
+    lastText.clear();
     return files.Delete(name);
 }
 bool SealedFile::Exists() const {

@@ -23,7 +23,8 @@ struct DeviceIdentity {
 // One encrypted text in one file: AES-256 under keys that are derived from the device, with a seal over all of it.
 // Copied to another phone, or changed, it reads as nothing.
 //
-// Making keys takes as long as a few frames. A worker makes those of the next write ahead, so that only a read waits.
+// Making keys takes as long as a few frames. A worker makes those of the next write ahead, and what was read or written
+// last is remembered while the file holds it, so that only the first read waits.
 class SealedFile {
 public:
     // `purpose` names what the file is for; it is part of the keys.
@@ -47,6 +48,7 @@ private:
     std::string name;
     std::string keyMaterial;
     std::future<Keys> nextKeys;
+    std::string lastContent, lastText;  // the file as it was, and what it says
 };
 
 }  // namespace ReZazerove
