@@ -1,5 +1,6 @@
 #include "localserver/Directory.h"
 
+#include <charconv>
 #include <fstream>
 #include <map>
 #include <sstream>
@@ -31,6 +32,29 @@ std::string Escape(std::string_view path) {
         }
     }
     return text;
+}
+
+// The part of a whole answer that "bytes=100-199", "bytes=100-" or "bytes=-100" asks for. Other ranges get the whole.
+Reply Part(Reply whole, std::string_view range) {
+    if (!range.starts_with("bytes=")) return whole;
+    range.remove_prefix(6);
+    const auto dash = range.find('-');
+    if (dash == range.npos || range.find(',') != range.npos) return whole;
+    const std::size_t size = whole.body.size();
+    std::size_t first = 0, last = 0;
+    const bool hasFirst = std::from_chars(range.data(), range.data() + dash, first).ec == std::errc();
+    const bool hasLast = std::from_chars(range.data() + dash + 1, range.data() + range.size(), last).ec == std::errc();
+    if (!hasFirst && !hasLast) return whole;
+    if (!hasFirst) first = size - std::min(size, last);
+    if (!hasFirst || !hasLast) last = size - 1;
+    last = std::min(last, size - 1);
+    if (first >= size || first > last)
+        return {416, whole.type, "", {{"Content-Range", "bytes */" + std::to_string(size)}}};
+    whole.headers["Content-Range"] =
+        "bytes " + std::to_string(first) + "-" + std::to_string(last) + "/" + std::to_string(size);
+    whole.body = whole.body.substr(first, last - first + 1);
+    whole.status = 206;
+    return whole;
 }
 
 }  // namespace
@@ -77,7 +101,7 @@ json::object Directory::List(const Fields& fields, const std::string& host, Time
             {"expiresInSeconds", lifetime}};
 }
 
-Reply Directory::Fetch(std::string_view path, const Fields& query, Time now) const {
+Reply Directory::Fetch(std::string_view path, const Fields& query, std::string_view range, Time now) const {
     if (query.Has("expires") && query.Integer("expires") <= now) return {403, "text/plain", "expired"};
     if (path == ManifestName) return {200, "application/json", Manifest()};
 
@@ -88,7 +112,7 @@ Reply Directory::Fetch(std::string_view path, const Fields& query, Time now) con
         return {404, "text/plain", "not found"};
     std::ostringstream content;
     content << file.rdbuf();
-    return {200, TypeOf(asked), content.str()};
+    return Part({200, TypeOf(asked), content.str(), {{"Accept-Ranges", "bytes"}}}, range);
 }
 
 }  // namespace localserver

@@ -18,8 +18,8 @@ public:
     // The answer of "/game/resource/folder"; `host` is where the asker reached this server.
     json::object List(const Fields& fields, const std::string& host, Time now) const;
 
-    // A file below "/files/", by the path behind it. Only listed files can be had.
-    Reply Fetch(std::string_view path, const Fields& query, Time now) const;
+    // A file below "/files/", by the path behind it; whole, or the part that a Range header asks for.
+    Reply Fetch(std::string_view path, const Fields& query, std::string_view range, Time now) const;
 
     std::string maintenance;  // message, or empty when the game is open
     std::string updateMessage, updateUrl;

@@ -31,7 +31,7 @@ json::object View(const World& world, const Dispatch& dispatch, const Relation& 
             {"dispatchDuration", dispatch.finishesAt - dispatch.startedAt},
             {"expectedFinishTime", Moment(dispatch.finishesAt)},
             {"remainSeconds", std::max<Time>(0, dispatch.finishesAt - world.Now())},
-            {"status", dispatch.finishesAt > world.Now() ? "running" : "finished"}};
+            {"status", dispatch.finishesAt > world.Now() ? "running" : "ready_to_claim"}};
 }
 
 json::value Active(Call& call) {

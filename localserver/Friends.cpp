@@ -111,11 +111,15 @@ struct GiftTerms {
     Count delta, sendable;
 };
 
+// Gifts alone take a friend only to the first cap; whoever is beyond it, and everybody else, can be won completely.
 GiftTerms TermsOf(const Call& call, const Relation& relation) {
+    constexpr int FriendCap = 70;
+    const bool capped = relation.status == 0 && relation.friendCode != "ljh" && relation.metric < FriendCap;
+    const int cap = capped ? FriendCap : FullMetric;
     const Row& gift = call.world.tables.Find("ItemData", "ItemCode", call.Text("itemCode"));
     if (gift.Text("EffectType") != "metric") throw Refusal{"FriendMessages.NOT_A_GIFT"};
     const Count delta = gift.Integer("EffectValue");
-    return {delta, (FullMetric - relation.metric + delta - 1) / delta};
+    return {delta, (cap - relation.metric + delta - 1) / delta};
 }
 
 json::object GiftView(const Relation& relation, const GiftTerms& terms) {

@@ -120,7 +120,8 @@ struct House : Sockets::Owner {
     Reply Route(const Request& request, const std::string& path) {
         Fields fields;
         fields.ReadQuery(std::string_view(request.target).substr(std::min(path.size() + 1, request.target.size())));
-        if (path.starts_with("/files/")) return directory.Fetch(Unescape(path.substr(7)), fields, world.Now());
+        if (path.starts_with("/files/"))
+            return directory.Fetch(Unescape(path.substr(7)), fields, request.Header("range"), world.Now());
         if (!fields.ReadBody(request.body))
             return Send(Refuse(world, {"ValidationMessages.JSON_OBJECT_REQUIRED", {}, nullptr, 422}));
         if (path == "/game/resource/folder")
@@ -223,6 +224,8 @@ struct House : Sockets::Owner {
         } else if (path == "/control/push") {
             server.Push(text("phone"), text("action"),
                         fields.Has("data") ? json::serialize(fields.values.at("data")) : "{}");
+        } else if (path == "/control/lose-pushes") {
+            server.LosePushes(fields.Flag("lose"));
         } else if (path == "/control/disconnect") {
             server.Disconnect(text("phone"));
         } else if (path == "/control/clock") {
@@ -277,6 +280,7 @@ struct House : Sockets::Owner {
     }
 
     void SendPushes() {
+        if (losesPushes) world.pushes.clear();
         for (Push& push : std::exchange(world.pushes, {}))
             sockets->Send(push.playerId, Frame(world, push.action, std::move(push.data)));
     }
@@ -323,6 +327,7 @@ struct House : Sockets::Owner {
     std::map<std::string, Reply> lastReplies;  // by path
     std::deque<Event> events;                  // newest first
     Event event;                               // of the request being answered
+    bool losesPushes = false;
     std::string saved;
     std::uint16_t port = 0;
     std::unique_ptr<Sockets> sockets;
@@ -387,6 +392,9 @@ void LocalServer::Push(const std::string& phone, const std::string& action, cons
         house->world.Tell(house->PlayerOf(phone), action, json::parse(data).as_object());
         house->SendPushes();
     });
+}
+void LocalServer::LosePushes(bool lose) {
+    house->Do([&] { house->losesPushes = lose; });
 }
 void LocalServer::Disconnect(const std::string& phone) {
     house->Do([&] { house->sockets->Disconnect(house->PlayerOf(phone).id); });

@@ -66,6 +66,7 @@ public:
 
     // A fact for an account's open push channels; `data` is a JSON object.
     void Push(const std::string& phone, const std::string& action, const std::string& data);
+    void LosePushes(bool lose);                 // from now on, everybody's
     void Disconnect(const std::string& phone);  // cuts its push channels
     bool Connected(const std::string& phone) const;
 

@@ -206,6 +206,16 @@ TEST(Directory, ListsEveryFileWithAnAddressThatWorks) {
         urls[std::string(file.at("fileName").as_string())] = file.at("url");
     EXPECT_EQ(urls.size(), 3u);
     EXPECT_EQ(fetch(urls["飞马 1.mp4"]), "film");
+    for (const auto& [range, part, status] : {std::tuple{"bytes=1-2", "il", 206u},
+                                              {"bytes=2-", "lm", 206u},
+                                              {"bytes=-1", "m", 206u},
+                                              {"bytes=4-", "", 416u}}) {
+        game.range = range;
+        fetch(urls["飞马 1.mp4"]);
+        EXPECT_EQ(game.text, part) << range;
+        EXPECT_EQ(game.status, status) << range;
+    }
+    game.range.clear();
     EXPECT_FALSE(fetch(urls["update.json"]).at("maintenance").at("status").as_bool());
     for (const char* path :
          {"/files/../secret.txt", "/files/%2e%2e/secret.txt", "/files//etc/hostname", "/files/%2Fetc%2Fhostname"}) {

@@ -186,7 +186,7 @@ json::value CurrentTraining(Call& call) {
         view["progress"] = Progress(call);
         return view;
     }
-    return {{"trainingId", 0}, {"phase", ""}, {"progress", Progress(call)}};
+    return nullptr;
 }
 
 json::value OwnProgress(Call& call) {

@@ -27,6 +27,7 @@ public:
                                                                              target, 11);
         request.set(boost::beast::http::field::host, "127.0.0.1:" + std::to_string(port));
         if (!token.empty()) request.set(boost::beast::http::field::authorization, token);
+        if (!range.empty()) request.set(boost::beast::http::field::range, range);
         request.body() = body;
         request.prepare_payload();
         if (!stream) {
@@ -65,7 +66,7 @@ public:
         return *this;
     }
 
-    std::string token, refreshToken, text;
+    std::string token, refreshToken, range, text;
     unsigned status = 0;
 
 private:
