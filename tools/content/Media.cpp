@@ -23,7 +23,7 @@ std::vector<Job> SoundJobs(const fs::path& content) {
             node.append_attribute("file") = target.c_str();
             node.append_attribute("seconds") = double(sound.left.size()) / SampleRate;
         };
-        jobs.push_back({"sound " + name, "sound 2\n" + ReadFile(file), make});
+        jobs.push_back({"sound " + name, "sound 4\n" + ReadFile(file), make});
     }
     return jobs;
 }
@@ -65,7 +65,7 @@ std::vector<Job> FilmJobs(const fs::path& content) {
             node.append_attribute("seconds") = seconds;
         };
         // The last picture holds every part that is used.
-        jobs.push_back({"film " + name, "film 2\n" + ReadFile(path) + studio->Compose(film, scene, 1e9), make});
+        jobs.push_back({"film " + name, "film 4\n" + ReadFile(path) + studio->Compose(film, scene, 1e9), make});
     }
     return jobs;
 }

@@ -135,19 +135,18 @@ private:
 }  // namespace
 
 Score ReadScore(const Document& file, pugi::xml_node root) {
-    static const std::map<std::string, Instrument> instruments = {{"pluck", Instrument::Pluck},
-                                                                  {"bell", Instrument::Bell},
-                                                                  {"wood", Instrument::Wood},
-                                                                  {"brush", Instrument::Brush},
-                                                                  {"pad", Instrument::Pad}};
+    static const std::map<std::string, Instrument> instruments = {
+        {"pluck", Instrument::Pluck}, {"bell", Instrument::Bell}, {"wood", Instrument::Wood},
+        {"brush", Instrument::Brush}, {"pad", Instrument::Pad},   {"drum", Instrument::Drum}};
     Score score;
     score.loop = root.attribute("loop").as_bool();
     score.room = file.Number(root, "room", 0);
     score.peak = file.Number(root, "peak", -6);
+    if (root.attribute("average")) score.average = file.Number(root, "average");
     Reader reader(file, root);
     for (const pugi::xml_node voice : root.children("voice")) {
         const auto instrument = instruments.find(file.Text(voice, "play"));
-        if (instrument == instruments.end()) file.Fail(voice, "play is none of pluck, bell, wood, brush and pad");
+        if (instrument == instruments.end()) file.Fail(voice, "play is none of pluck, bell, wood, brush, pad and drum");
         Part& part = score.parts.emplace_back();
         part.instrument = instrument->second;
         part.gain = Loudness(file.Number(voice, "gain", -6));
@@ -155,6 +154,9 @@ Score ReadScore(const Document& file, pugi::xml_node root) {
         part.decay = file.Number(voice, "decay", 1);
         part.brightness = file.Number(voice, "bright", 0.5);
         part.notes = reader.Read(voice);
+        if (score.loop && score.parts.size() > 1 && std::abs(reader.End() - score.seconds) > 1e-6) {
+            file.Fail(voice, "in a loop all voices end together, and this one does not");
+        }
         score.seconds = std::max(score.seconds, reader.End());
     }
     if (score.parts.empty()) file.Fail(root, "a score needs a voice");

@@ -1,12 +1,13 @@
 #pragma once
 
+#include <optional>
 #include <vector>
 
 #include "contentbuild/Source.h"
 
 namespace content {
 
-enum class Instrument { Pluck, Bell, Wood, Brush, Pad };
+enum class Instrument { Pluck, Bell, Wood, Brush, Pad, Drum };
 
 struct Note {
     double at = 0, seconds = 0;  // when it begins and how long it is held; it may ring longer
@@ -41,7 +42,10 @@ struct Score {
     double seconds = 0;  // up to the end of the last beat; a looping score goes on from its start there
     bool loop = false;
     double room = 0;   // how much of it comes back from the walls, 0 to 1
-    double peak = -1;  // decibels below full scale of the loudest moment
+    double peak = -6;  // decibels of the loudest moment; full scale is 0
+    // Decibels of the whole on average, so that pieces of music match; what would pass the peak is held down for a
+    // moment.
+    std::optional<double> average;
     std::vector<Part> parts;
 };
 

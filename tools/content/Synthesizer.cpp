@@ -1,4 +1,4 @@
-// Five small instruments and a room.
+// Six small instruments and a room.
 //
 // Strings are Karplus-Strong: a short burst of noise runs round a delay line as long as the wave and loses its
 // sharpness on the way, as a plucked string does. Bells and pads are sums of partials, wood and brushes are shaped
@@ -9,6 +9,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <deque>
 #include <numbers>
 #include <random>
 
@@ -47,7 +48,7 @@ Samples Pluck(const Note& note, const Part& part) {
     // The finger's softness rounds the burst off, twice over so that its end meets its start. Plucked at a fifth of the
     // length, a string lacks every fifth partial.
     std::minstd_rand random(unsigned(note.frequency * 16));
-    const double sharpest = std::min(note.frequency * (4 + 14 * part.brightness), 600 + 9000 * part.brightness);
+    const double sharpest = std::min(note.frequency * (3 + 7 * part.brightness), 500 + 5000 * part.brightness);
     Softener finger(sharpest), skin(sharpest);
     Samples noise(length), string(length);
     for (float& value : noise) value = float(Noise(random));
@@ -152,8 +153,23 @@ Samples Pad(const Note& note, const Part& part) {
     return out;
 }
 
+// A skin that is struck: the tone falls to the note's pitch while it fades.
+Samples Drum(const Note& note, const Part& part) {
+    Samples out(size_t(part.decay * 1.2 * SampleRate));
+    const double fade = FadePerSample(part.decay);
+    double turn = 0, level = 0.9;
+    for (size_t i = 0; i < out.size(); ++i, level *= fade) {
+        const double time = double(i) / SampleRate;
+        turn += 2 * Pi * note.frequency * (1 + (2 + 4 * part.brightness) * std::exp(-time * 45)) / SampleRate;
+        out[i] = float(level * std::min(1.0, time * 1500) * std::sin(turn));
+    }
+    return out;
+}
+
 Samples Play(const Note& note, const Part& part) {
     switch (part.instrument) {
+        case Instrument::Drum:
+            return Drum(note, part);
         case Instrument::Pluck:
             return Pluck(note, part);
         case Instrument::Bell:
@@ -213,6 +229,61 @@ void AddRoom(Samples& channel, double share, int spread, bool loop) {
 
 }  // namespace
 
+namespace {
+
+double Factor(double decibels) {
+    return std::pow(10, decibels / 20);
+}
+
+void Amplify(Sound& sound, double gain) {
+    for (Samples* channel : {&sound.left, &sound.right}) {
+        for (float& value : *channel) value *= float(gain);
+    }
+}
+
+// Turns the sound down around every moment that would pass the ceiling. The gain goes down and up again within a few
+// milliseconds: the lowest that is needed nearby, averaged over the same time, which keeps it low enough.
+void HoldBelow(Sound& sound, double ceiling) {
+    const int size = int(sound.left.size()), reach = std::min(SampleRate / 250, size / 2);
+    const auto around = [&](int i) { return (i % size + size) % size; };  // loops go on at their start
+    std::vector<double> needed(size), lowest(size);
+    for (int i = 0; i < size; ++i) {
+        needed[i] = std::min(1.0, ceiling / std::max({std::abs(sound.left[i]), std::abs(sound.right[i]), 1e-6f}));
+    }
+    std::deque<int> falling;  // places within reach whose gains rise from front to back
+    for (int i = -reach; i < size + reach; ++i) {
+        while (!falling.empty() && needed[around(falling.back())] >= needed[around(i)]) falling.pop_back();
+        falling.push_back(i);
+        if (falling.front() < i - 2 * reach) falling.pop_front();
+        if (i >= reach) lowest[i - reach] = needed[around(falling.front())];
+    }
+    double sum = 0;
+    for (int i = -reach; i < reach; ++i) sum += lowest[around(i)];
+    for (int i = 0; i < size; ++i) {
+        sum += lowest[around(i + reach)];
+        const float gain = float(std::min(1.0, sum / (2 * reach + 1)));
+        sum -= lowest[around(i - reach)];
+        sound.left[i] *= gain;
+        sound.right[i] *= gain;
+    }
+}
+
+void SetLoudness(Sound& sound, const Score& score) {
+    double loudest = 1e-6, power = 1e-12;
+    for (const Samples* channel : {&sound.left, &sound.right}) {
+        for (const float value : *channel) {
+            loudest = std::max(loudest, double(std::abs(value)));
+            power += double(value) * value / double(2 * channel->size());
+        }
+    }
+    const double ceiling = Factor(score.peak);
+    if (!score.average) return Amplify(sound, ceiling / loudest);
+    Amplify(sound, Factor(*score.average) / std::sqrt(power));
+    HoldBelow(sound, ceiling);
+}
+
+}  // namespace
+
 Sound Synthesize(const Score& score) {
     const size_t length = size_t(std::llround(score.seconds * SampleRate));
     Sound sound{Samples(length), Samples(length)};
@@ -241,14 +312,7 @@ Sound Synthesize(const Score& score) {
     AddRoom(sound.left, score.room, 0, score.loop);
     AddRoom(sound.right, score.room, 23, score.loop);
 
-    float loudest = 1e-6f;
-    for (const Samples* channel : {&sound.left, &sound.right}) {
-        for (const float value : *channel) loudest = std::max(loudest, std::abs(value));
-    }
-    const float gain = float(std::pow(10, score.peak / 20)) / loudest;
-    for (Samples* channel : {&sound.left, &sound.right}) {
-        for (float& value : *channel) value *= gain;
-    }
+    SetLoudness(sound, score);
     if (score.loop) return sound;
 
     // Silence at the end is cut, and the last of the sound faded, so that nothing clicks.

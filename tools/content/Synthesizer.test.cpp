@@ -49,17 +49,28 @@ TEST(Synthesizer, ALoopGoesOnWithoutASeam) {
     EXPECT_LT(std::abs(sound.left.front() - sound.left.back()), step * 1.2f);
 }
 
+TEST(Synthesizer, MusicIsAsLoudAsItIsToldAndNeverPassesItsPeak) {
+    const Sound sound = Synthesize(Read(R"(<score loop="yes" average="-16" peak="-9" tempo="120">
+        <voice play="bell" decay="2">A4 C5 E5 A5</voice></score>)"));
+    double loudest = 0, power = 0;
+    for (const float value : sound.left) loudest = std::max(loudest, std::abs(double(value))), power += value * value;
+    EXPECT_NEAR(20 * std::log10(loudest), -9, 0.2);
+    EXPECT_NEAR(10 * std::log10(power / double(sound.left.size())), -16, 1);
+}
+
 TEST(Score, TellsWhereItIsWrong) {
     const struct {
         const char *voice, *told;
-    } cases[] = {{"<voice play='bell'>C4:3 | D4:1 |</voice>", "bar 1 does not end at the bar line"},
-                 {"<voice play='bell'>H4</voice>", "\"H4\" is no note"},
-                 {"<voice play='bell'>{gone}</voice>", "there is no phrase {gone}"},
-                 {"<voice play='drum'>C4</voice>", "play is none of"},
-                 {"<voice play='pluck' pattern='1'>X</voice>", "there is no chord \"X\""}};
+    } cases[] = {
+        {"<voice play='bell'>C4:3 | D4:1 |</voice>", "bar 1 does not end at the bar line"},
+        {"<voice play='bell'>H4</voice>", "\"H4\" is no note"},
+        {"<voice play='bell'>{gone}</voice>", "there is no phrase {gone}"},
+        {"<voice play='flute'>C4</voice>", "play is none of"},
+        {"<voice play='bell'>C4:4</voice><voice play='bell'>C4:3</voice>", "in a loop all voices end together"},
+        {"<voice play='pluck' pattern='1'>X</voice>", "there is no chord \"X\""}};
     for (const auto& [voice, told] : cases) {
         try {
-            Read(std::string("<score>\n") + voice + "</score>");
+            Read(std::string("<score loop='yes'>\n") + voice + "</score>");
             ADD_FAILURE() << voice;
         } catch (const Mistake& mistake) {
             EXPECT_THAT(mistake.what(), testing::HasSubstr(std::string(".xml:2: error: ") + told));
