@@ -21,9 +21,7 @@ void ProgressBar::OnBuilt() {
     back.hit = false;
     back.SetSprite(sprite);
     back.SetColor(track);
-    Node* child = node.Find("part");
-    if (!child) child = &node.AddChild("part", Node::Shape::Rectangle);
-    Image& front = child->GetOrAdd<Image>();
+    Image& front = PartOf<Image>(node, "part");
     front.hit = false;
     front.SetSprite(sprite);
     front.SetColor(color);
@@ -37,7 +35,8 @@ void ProgressBar::Place() {
     // Never narrower than its own round ends, but gone at nothing.
     const float share = ShareOf(shown), height = node.Size().y, width = std::max(height, node.Size().x * share);
     part->node.SetActive(share > 0);
-    part->node.SetLayout({.anchorMin = {0, 0}, .anchorMax = {0, 1}, .pivot = {0, 0.5f}, .position = {0, 0}, .size = {width, 0}});
+    part->node.SetLayout(
+        {.anchorMin = {0, 0}, .anchorMax = {0, 1}, .pivot = {0, 0.5f}, .position = {0, 0}, .size = {width, 0}});
 }
 
 void ProgressBar::SetValue(float newValue, float seconds) {
@@ -70,9 +69,7 @@ bool ProgressBar::OnAnimate(float seconds) {
 // ---- Slider
 
 void Slider::OnBuilt() {
-    Node* child = node.Find("knob");
-    if (!child) child = &node.AddChild("knob", Node::Shape::Rectangle);
-    Image& image = child->GetOrAdd<Image>();
+    Image& image = PartOf<Image>(node, "knob");
     image.hit = false;
     image.SetSprite(knob);
     handle = &image;
@@ -95,7 +92,9 @@ bool Slider::Apply(float newValue) {
     return moved;
 }
 
-void Slider::SetValueSilently(float newValue) { Apply(newValue); }
+void Slider::SetValueSilently(float newValue) {
+    Apply(newValue);
+}
 
 void Slider::SetValue(float newValue) {
     if (!Apply(newValue)) return;
@@ -124,7 +123,9 @@ void Slider::OnPress(PointerEvent& event) {
     Follow(event);
 }
 
-void Slider::OnDrag(PointerEvent& event) { Follow(event); }
+void Slider::OnDrag(PointerEvent& event) {
+    Follow(event);
+}
 
 void Slider::OnRelease(PointerEvent&) {
     if (std::exchange(held, false)) released(value);

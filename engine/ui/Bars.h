@@ -24,7 +24,9 @@ protected:
     void OnResized() override { Place(); }
     bool OnAnimate(float seconds) override;
     virtual void Place();
-    float ShareOf(float amount) const { return most > least ? glm::clamp((amount - least) / (most - least), 0.0f, 1.0f) : 0; }
+    float ShareOf(float amount) const {
+        return most > least ? glm::clamp((amount - least) / (most - least), 0.0f, 1.0f) : 0;
+    }
     float shown = 0;  // follows the value
 
 private:
@@ -35,14 +37,14 @@ private:
 // A bar with a knob that follows the finger.
 class Slider : public ProgressBar {
 public:
-    bool whole = false;     // only whole numbers
+    bool whole = false;  // only whole numbers
     bool interactable = true;
     std::string knob = "ui/knob";
     float knobSize = 80;
-    Call change;            // with the value
+    Call change;  // with the value
 
     float Value() const { return value; }
-    void SetValue(float newValue);          // tells the listeners
+    void SetValue(float newValue);  // tells the listeners
     void SetValueSilently(float newValue);
     Event<float> changed, released;
 

@@ -13,7 +13,9 @@ namespace engine {
 
 // ---- Canvas
 
-bool Canvas::IsRoot() const { return !node.Parent() || !node.Parent()->InAncestors<Canvas>(); }
+bool Canvas::IsRoot() const {
+    return !node.Parent() || !node.Parent()->InAncestors<Canvas>();
+}
 
 Canvas& Canvas::Root() {
     Canvas* root = this;
@@ -39,7 +41,9 @@ void Canvas::OnEnabled() {
     Fit();
 }
 
-void Canvas::OnDisabled() { std::erase(ui.canvases, this); }
+void Canvas::OnDisabled() {
+    std::erase(ui.canvases, this);
+}
 
 void Canvas::Fit() {
     if (space == CanvasSpace::World || !IsRoot() || !node.HasRect()) return;
@@ -61,7 +65,8 @@ void Canvas::Fit() {
         const glm::vec3 front = point(0, 0, -1), away = glm::normalize(point(0, 0, 1) - front);
         const glm::vec4 seen = view * glm::vec4(front + away * planeDistance, 1);
         const float depth = seen.z / seen.w;
-        const glm::vec3 corner = point(-1, -1, depth), right = point(1, -1, depth) - corner, up = point(-1, 1, depth) - corner;
+        const glm::vec3 corner = point(-1, -1, depth), right = point(1, -1, depth) - corner,
+                        up = point(-1, 1, depth) - corner;
         const glm::vec3 x = glm::normalize(right), y = glm::normalize(up);
         node.SetRotation(glm::quat_cast(glm::mat3(x, y, glm::cross(x, y))));
         node.SetScale(glm::length(up) / node.Size().y);
@@ -144,14 +149,18 @@ Rect ClipMask::Area() const {
     return {area.min + glm::vec2(margin.left, margin.bottom), area.max - glm::vec2(margin.right, margin.top)};
 }
 
-void ClipMask::OnMoved() { region.Set(Area(), node.ToWorld()); }
+void ClipMask::OnMoved() {
+    region.Set(Area(), node.ToWorld());
+}
 
 void ClipMask::Record(Painter& painter) {
     region.Set(Area(), node.ToWorld());
     painter.PushClip(region);
 }
 
-void ClipMask::RecordAfter(Painter& painter) { painter.PopClip(); }
+void ClipMask::RecordAfter(Painter& painter) {
+    painter.PopClip();
+}
 
 bool ClipMask::Lets(glm::vec2 point) const {
     glm::vec2 local;
@@ -165,7 +174,9 @@ void SafeArea::OnEnabled() {
     Fit();
 }
 
-void SafeArea::OnDisabled() { ui.screenChanged.Remove({this, &SafeArea::Fit}); }
+void SafeArea::OnDisabled() {
+    ui.screenChanged.Remove({this, &SafeArea::Fit});
+}
 
 void SafeArea::Fit() {
     Canvas* canvas = node.InAncestors<Canvas>();

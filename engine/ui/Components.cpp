@@ -36,8 +36,10 @@ void StartInterface(Application& application, const ReadContent& read, ShaderLib
     // One broken file is one error; the rest goes on.
     const auto take = [&](const std::string& path, auto&& into) {
         try {
-            if (const auto text = read(path)) into(*text);
-            else Log::Error("[Interface] The file \"{}\" is missing", path);
+            if (const auto text = read(path))
+                into(*text);
+            else
+                Log::Error("[Interface] The file \"{}\" is missing", path);
         } catch (const std::exception& error) {
             Log::Error("[Interface] The file \"{}\" is broken: {}", path, error.what());
         }
@@ -46,7 +48,8 @@ void StartInterface(Application& application, const ReadContent& read, ShaderLib
     take("fonts.xml", [&](const std::string& text) { theme.OpenFonts(text); });
     take("tokens.xml", [&](const std::string& text) { theme.AddTokens(text); });
     take("index.xml", [&](const std::string& text) { application.Service<Sprites>().AddPackage(text, read); });
-    take("styles.xml", [&](const std::string& text) { application.Service<Templates>().AddStyles(text, "styles.xml"); });
+    take("styles.xml",
+         [&](const std::string& text) { application.Service<Templates>().AddStyles(text, "styles.xml"); });
 }
 
 }  // namespace engine

@@ -30,19 +30,19 @@ void Control::OnBuilt() {
 void Control::BuildFace() {
     if (text.empty() && icon.empty() && !node.Find("face")) return;
     if (!node.Find("face")) node.AddChild("face", Node::Shape::Rectangle).Stretch();
-    Row& row = Part<Row>(node, "face");
+    Row& row = PartOf<Row>(node, "face");
     face = &row.node;
     row.align = align;
     row.spacing = spacing;
     if (!icon.empty() || row.node.Find("icon")) {
-        sign = &Part<Image>(row.node, "icon");
+        sign = &PartOf<Image>(row.node, "icon");
         sign->hit = false;
         sign->node.SetActive(!icon.empty());
         sign->SetSprite(icon);
         sign->node.SetSize(glm::vec2(iconSize));
     }
     if (!text.empty() || row.node.Find("text")) {
-        label = &Part<Label>(row.node, "text");
+        label = &PartOf<Label>(row.node, "text");
         Label& words = *label;
         words.node.SetActive(!text.empty());
         words.align = align;
@@ -90,7 +90,9 @@ void Control::SetSprites(const std::string& normal, const std::string& nowPresse
     ShowState();
 }
 
-bool Control::Interactable() const { return interactable && InteractableAt(node); }
+bool Control::Interactable() const {
+    return interactable && InteractableAt(node);
+}
 
 void Control::SetInteractable(bool value) {
     if (interactable == value) return;
@@ -109,7 +111,8 @@ void Control::OnInherited(const Inherited& inherited) {
 void Control::ShowState() {
     disabledLook = !Interactable();
     const bool dull = disabledLook && !disabledSprite.empty();
-    if (background) background->SetSprite(dull ? disabledSprite : pressed && !pressedSprite.empty() ? pressedSprite : sprite);
+    if (background)
+        background->SetSprite(dull ? disabledSprite : pressed && !pressedSprite.empty() ? pressedSprite : sprite);
     const Color soft = Application::Current().Service<Theme>().FindColor("text-soft").value_or(textColor);
     if (label) label->SetColor(dull ? soft : textColor);
     if (sign && sign->Shown() && sign->Shown()->tintable) sign->SetColor(dull ? soft : textColor);
@@ -176,7 +179,9 @@ void Control::Used() {
 
 // ---- Layout: the face inside the padding
 
-Extent Control::Gather(int axis) { return items.empty() ? Extent() : items[0].extent[axis]; }
+Extent Control::Gather(int axis) {
+    return items.empty() ? Extent() : items[0].extent[axis];
+}
 
 void Control::Arrange(int axis, float low, float high) {
     for (const Item& item : items) Put(*item.node, axis, low, std::max(0.0f, high - low));

@@ -22,7 +22,7 @@ public:
     AlignX align = AlignX::Center;
     std::string sprite, pressedSprite, disabledSprite;
     Paint spriteColor;
-    float drop = 7;        // how far the face sinks when a pressed sprite is shown; without one everything shrinks a little
+    float drop = 7;  // how far the face sinks when a pressed sprite is shown; without one everything shrinks a little
     std::string pressSound = "clickUI";
     bool interactable = true;
 
@@ -43,8 +43,8 @@ public:
     void OnRelease(PointerEvent&) override;
     void Influence(Inherited& own, Inherited& below) const override;
     void OnInherited(const Inherited& inherited) override;
-    DESCRIBE(Control, LayoutGroup, text, icon, textStyle, textColor, iconSize, spacing, align, sprite, pressedSprite, disabledSprite,
-             spriteColor, drop, pressSound, interactable)
+    DESCRIBE(Control, LayoutGroup, text, icon, textStyle, textColor, iconSize, spacing, align, sprite, pressedSprite,
+             disabledSprite, spriteColor, drop, pressSound, interactable)
 
 protected:
     Control();
@@ -61,12 +61,6 @@ protected:
     bool TakesPart(Node& child) const override { return &child == face.Get(); }
     bool Arranges() const override { return static_cast<bool>(face); }
 
-    // The child of this name with this component; made if there is none.
-    template <class T> T& Part(Node& parent, const char* name) {
-        Node* child = parent.Find(name);
-        if (!child) child = &parent.AddChild(name, Node::Shape::Rectangle);
-        return child->GetOrAdd<T>();
-    }
     // Puts `text` and `icon` somewhere; again when one of them appears later.
     virtual void BuildFace();
     Ref<Label> label;

@@ -5,9 +5,13 @@
 
 namespace engine {
 
-Element::Element() : ui(Application::Current().Service<Interface>()) { node.ReportMoves(); }
+Element::Element() : ui(Application::Current().Service<Interface>()) {
+    node.ReportMoves();
+}
 
-Element::~Element() { ui.Forget(*this); }
+Element::~Element() {
+    ui.Forget(*this);
+}
 
 void Element::Animate() {
     if (animated) return;

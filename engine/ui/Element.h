@@ -16,9 +16,9 @@ class Painter;
 // The length that an element asks for on one axis; below 0 where it has no opinion. Of several elements on a node the
 // highest priority speaks, among equals the one that wants most.
 struct Wish {
-    float least = -1;      // never smaller, if there is room at all
+    float least = -1;  // never smaller, if there is room at all
     float preferred = -1;
-    float grow = -1;       // its share of what is left over
+    float grow = -1;  // its share of what is left over
     int priority = 0;
 };
 
@@ -47,8 +47,8 @@ struct PointerEvent {
     int id = 0;
     glm::vec2 position{0}, pressPosition{0}, delta{0};
     glm::vec2 wheel{0};
-    Node* hit = nullptr;      // the topmost node under it, handler or not
-    bool mayClick = true;     // a handler that clears it prevents this press's click
+    Node* hit = nullptr;         // the topmost node under it, handler or not
+    bool mayClick = true;        // a handler that clears it prevents this press's click
     bool needsThreshold = true;  // OnDragExpected may clear it: then every first move drags
 };
 
@@ -59,7 +59,10 @@ public:
 
     // ---- Layout
     // Asked by layout groups above and for nodes that fit their content; widths first, so heights may depend on them.
-    virtual Wish WishFor(int axis) { (void)axis; return {}; }
+    virtual Wish WishFor(int axis) {
+        (void)axis;
+        return {};
+    }
 
     // ---- Drawing
     virtual void Record(Painter&) {}       // before the children
@@ -74,9 +77,12 @@ public:
     enum Handled : uint8_t { Press = 1, Click = 2, Drag = 4, Hover = 8, Wheel = 16 };
     virtual uint8_t Handles() const { return 0; }
     // Whether a touch at this point of the node's own space meets the element.
-    virtual bool Touched(glm::vec2 point) const { (void)point; return false; }
+    virtual bool Touched(glm::vec2 point) const {
+        (void)point;
+        return false;
+    }
     virtual void OnPress(PointerEvent&) {}
-    virtual void OnRelease(PointerEvent&) {}       // wherever the pointer is by then; before the click
+    virtual void OnRelease(PointerEvent&) {}  // wherever the pointer is by then; before the click
     virtual void OnClick(PointerEvent&) {}
     virtual void OnEnter(PointerEvent&) {}
     virtual void OnExit(PointerEvent&) {}
@@ -96,7 +102,10 @@ protected:
     virtual void OnResized() {}
     virtual void OnMoved() {}
     // Each frame in unscaled time, from Animate() until it returns false.
-    virtual bool OnAnimate(float seconds) { (void)seconds; return false; }
+    virtual bool OnAnimate(float seconds) {
+        (void)seconds;
+        return false;
+    }
     void Animate();
 
     // The wish may be another now: whatever depends on it is laid out again.
@@ -111,12 +120,21 @@ private:
     bool animated = false;
 };
 
+// The child of this name with this component; made if there is none. For elements that put themselves together.
+template <class T>
+T& PartOf(Node& parent, const char* name) {
+    Node* child = parent.Find(name);
+    if (!child) child = &parent.AddChild(name, Node::Shape::Rectangle);
+    return child->GetOrAdd<T>();
+}
+
 // All enabled elements of a node.
 template <class Visit>
 void EachElement(const Node& node, const Visit& visit) {
     for (size_t i = 0; i < node.Components().size(); ++i) {
         Component* component = node.Components()[i];
-        if (component->Enabled() && component->Type().Is(Element::StaticType().key)) visit(static_cast<Element&>(*component));
+        if (component->Enabled() && component->Type().Is(Element::StaticType().key))
+            visit(static_cast<Element&>(*component));
     }
 }
 

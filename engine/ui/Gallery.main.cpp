@@ -26,7 +26,8 @@ int main(int count, char** arguments) {
     Application application(&time);
     const auto read = [](const std::string& path) -> std::optional<std::string> {
         for (const char* folder : {"build/content/", "content/"})
-            if (std::ifstream file(folder + path, std::ios::binary); file) return std::string(std::istreambuf_iterator<char>(file), {});
+            if (std::ifstream file(folder + path, std::ios::binary); file)
+                return std::string(std::istreambuf_iterator<char>(file), {});
         return std::nullopt;
     };
     StartInterface(application, read, &shaders);

@@ -7,7 +7,9 @@
 
 namespace engine {
 
-Graphic::Graphic() { items.emplace_back(ui.Pool()); }
+Graphic::Graphic() {
+    items.emplace_back(ui.Pool());
+}
 
 Graphic::~Graphic() {
     if (queued) std::replace(ui.changed.begin(), ui.changed.end(), this, static_cast<Graphic*>(nullptr));
@@ -47,20 +49,26 @@ void Graphic::ShowMesh(const DrawMesh& mesh) {
     items[0].SetMesh(mesh);
 }
 
-void Graphic::OnRecolored(Color) { ui.Changed(*this); }
+void Graphic::OnRecolored(Color) {
+    ui.Changed(*this);
+}
 
 void Graphic::OnInherited(const Inherited& value) {
     inherited = value;
     ui.Changed(*this);
 }
 
-void Graphic::OnMoved() { ui.Changed(*this); }
+void Graphic::OnMoved() {
+    ui.Changed(*this);
+}
 
 void Graphic::Record(Painter& painter) {
     for (const DrawItem& item : items) painter.Draw(item);
 }
 
-bool Graphic::Touched(glm::vec2 point) const { return hit && node.Area().Contains(point); }
+bool Graphic::Touched(glm::vec2 point) const {
+    return hit && node.Area().Contains(point);
+}
 
 void Graphic::Refresh() {
     if (std::exchange(stale, false)) {

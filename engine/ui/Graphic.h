@@ -15,11 +15,13 @@ namespace engine {
 class Graphic : public Element, public Fading {
 public:
     Paint color;
-    bool hit = false;       // stops touches, for the controls above it
-    std::string material;   // a shader's name, "UI/Additive"; none: the usual one
+    bool hit = false;      // stops touches, for the controls above it
+    std::string material;  // a shader's name, "UI/Additive"; none: the usual one
 
     void SetColor(Color value);
-    void SetAlpha(float value) override { SetColor(color.WithAlpha(static_cast<uint8_t>(glm::clamp(value, 0.0f, 1.0f) * 255 + 0.5f))); }
+    void SetAlpha(float value) override {
+        SetColor(color.WithAlpha(static_cast<uint8_t>(glm::clamp(value, 0.0f, 1.0f) * 255 + 0.5f)));
+    }
     void SetMaterial(std::shared_ptr<Material> value);
     const std::shared_ptr<Material>& OwnMaterial() const { return ownMaterial; }
     // A copy for this graphic alone, to set properties on: the one it has, or the usual one.

@@ -17,10 +17,14 @@ Rect Fitted(const Rect& area, glm::vec2 size, PictureFit fit) {
     if (size.x <= 0 || size.y <= 0) return area;
     const glm::vec2 ratio = area.Size() / size;
     switch (fit) {
-        case PictureFit::Stretch: return area;
-        case PictureFit::Native: return Rect::Around(area.Centre(), size);
-        case PictureFit::Contain: return Rect::Around(area.Centre(), size * std::min(ratio.x, ratio.y));
-        case PictureFit::Cover: return Rect::Around(area.Centre(), size * std::max(ratio.x, ratio.y));
+        case PictureFit::Stretch:
+            return area;
+        case PictureFit::Native:
+            return Rect::Around(area.Centre(), size);
+        case PictureFit::Contain:
+            return Rect::Around(area.Centre(), size * std::min(ratio.x, ratio.y));
+        case PictureFit::Cover:
+            return Rect::Around(area.Centre(), size * std::max(ratio.x, ratio.y));
     }
     return area;
 }
@@ -33,6 +37,16 @@ void Cut(Rect& place, Rect& uv, const Rect& by) {
     const Rect shares{(left.min - place.min) / size, (left.max - place.min) / size};
     uv = {uv.At(shares.min), uv.At(shares.max)};
     place = left;
+}
+
+// The part of `whole` that shows when a share of the area is filled.
+Rect Filled(Rect whole, const Rect& area, FillFrom from, float share) {
+    const glm::vec2 size = area.Size() * share;
+    if (from == FillFrom::Left) whole.max.x = area.min.x + size.x;
+    if (from == FillFrom::Right) whole.min.x = area.max.x - size.x;
+    if (from == FillFrom::Bottom) whole.max.y = area.min.y + size.y;
+    if (from == FillFrom::Top) whole.min.y = area.max.y - size.y;
+    return whole;
 }
 
 // A slice of a pie through all quads: each triangle's corners are moved into the open angle, fan by fan.
@@ -110,7 +124,8 @@ Wish Image::WishFor(int axis) {
     if (!picture) return {};
     if (!picture->sliced) return {-1, picture->size[axis]};
     const Insets &slice = picture->slice, &bleed = picture->bleed;
-    const float corners = axis == 0 ? slice.left + slice.right - bleed.left - bleed.right : slice.top + slice.bottom - bleed.top - bleed.bottom;
+    const float corners = axis == 0 ? slice.left + slice.right - bleed.left - bleed.right
+                                    : slice.top + slice.bottom - bleed.top - bleed.bottom;
     return {std::max(0.0f, corners)};
 }
 
@@ -132,22 +147,20 @@ void Image::Build(DrawMesh& mesh) {
         const Insets &bleed = picture->bleed, &slice = picture->slice;
         const Rect outer{area.min - glm::vec2(bleed.left, bleed.bottom), area.max + glm::vec2(bleed.right, bleed.top)};
         const glm::vec2 texel = picture->uv.Size() / picture->size;
-        mesh.AddNineSlice(outer, slice, picture->uv, {slice.left * texel.x, slice.top * texel.y, slice.right * texel.x, slice.bottom * texel.y});
+        mesh.AddNineSlice(outer, slice, picture->uv,
+                          {slice.left * texel.x, slice.top * texel.y, slice.right * texel.x, slice.bottom * texel.y});
         // A bar that fills up is cut, not squeezed.
         if (fillFrom != FillFrom::None && fill < 1) {
-            Rect open = outer;
-            const glm::vec2 size = area.Size() * fill;
-            if (fillFrom == FillFrom::Left) open.max.x = area.min.x + size.x;
-            if (fillFrom == FillFrom::Right) open.min.x = area.max.x - size.x;
-            if (fillFrom == FillFrom::Bottom) open.max.y = area.min.y + size.y;
-            if (fillFrom == FillFrom::Top) open.min.y = area.max.y - size.y;
+            const Rect open = Filled(outer, area, fillFrom, fill);
             for (size_t i = 0; i + 4 <= mesh.vertices.size(); i += 4) {
                 DrawVertex* quad = &mesh.vertices[i];
                 Rect place{quad[0].position, quad[2].position}, uv{quad[0].uv, quad[2].uv};
                 Cut(place, uv, open);
                 if (place.Empty()) place.max = place.min;
-                const DrawVertex corners[] = {{{place.min, 0}, {}, uv.min}, {{place.min.x, place.max.y, 0}, {}, {uv.min.x, uv.max.y}},
-                                              {{place.max, 0}, {}, uv.max}, {{place.max.x, place.min.y, 0}, {}, {uv.max.x, uv.min.y}}};
+                const DrawVertex corners[] = {{{place.min, 0}, {}, uv.min},
+                                              {{place.min.x, place.max.y, 0}, {}, {uv.min.x, uv.max.y}},
+                                              {{place.max, 0}, {}, uv.max},
+                                              {{place.max.x, place.min.y, 0}, {}, {uv.max.x, uv.min.y}}};
                 std::copy(std::begin(corners), std::end(corners), quad);
             }
         }
@@ -156,19 +169,12 @@ void Image::Build(DrawMesh& mesh) {
         if (fillFrom >= FillFrom::Clockwise) {
             if (fill > 0) AddPie(mesh, piece.place, piece.uv, fill, fillFrom == FillFrom::Clockwise);
         } else {
-            if (fillFrom != FillFrom::None) {
-                Rect open = area;
-                const glm::vec2 size = area.Size() * fill;
-                if (fillFrom == FillFrom::Left) open.max.x = area.min.x + size.x;
-                if (fillFrom == FillFrom::Right) open.min.x = area.max.x - size.x;
-                if (fillFrom == FillFrom::Bottom) open.max.y = area.min.y + size.y;
-                if (fillFrom == FillFrom::Top) open.min.y = area.max.y - size.y;
-                Cut(piece.place, piece.uv, open);
-            }
+            if (fillFrom != FillFrom::None) Cut(piece.place, piece.uv, Filled(area, area, fillFrom, fill));
             if (!piece.place.Empty()) mesh.AddQuad(piece.place, piece.uv);
         }
     }
-    if (flipped) for (DrawVertex& vertex : mesh.vertices) vertex.position.x = area.min.x + area.max.x - vertex.position.x;
+    if (flipped)
+        for (DrawVertex& vertex : mesh.vertices) vertex.position.x = area.min.x + area.max.x - vertex.position.x;
     Show(0, mesh, picture ? picture->texture : nullptr);
 }
 
@@ -187,7 +193,8 @@ void CircleImage::Build(DrawMesh& mesh) {
     constexpr int Corners = 64;
     const auto add = [&](glm::vec2 at) {
         at = glm::clamp(at, piece.place.min, piece.place.max);
-        mesh.vertices.push_back({{at, 0}, {}, piece.uv.At((at - piece.place.min) / glm::max(piece.place.Size(), glm::vec2(1e-6f)))});
+        mesh.vertices.push_back(
+            {{at, 0}, {}, piece.uv.At((at - piece.place.min) / glm::max(piece.place.Size(), glm::vec2(1e-6f)))});
     };
     add(own.Centre());
     for (int corner = 0; corner < Corners; ++corner) {
@@ -214,11 +221,14 @@ void RawImage::SetUv(const Rect& value) {
     Rebuild();
 }
 
-Wish RawImage::WishFor(int axis) { return texture ? Wish{-1, static_cast<float>(texture->Size()[axis])} : Wish(); }
+Wish RawImage::WishFor(int axis) {
+    return texture ? Wish{-1, static_cast<float>(texture->Size()[axis])} : Wish();
+}
 
 void RawImage::Build(DrawMesh& mesh) {
     const Rect area = node.Area();
-    Rect uv{uvLow, uvHigh}, place = texture ? Fitted(area, glm::vec2(texture->Size()) * glm::abs(uv.Size()), fit) : area;
+    Rect uv{uvLow, uvHigh},
+        place = texture ? Fitted(area, glm::vec2(texture->Size()) * glm::abs(uv.Size()), fit) : area;
     if (fit == PictureFit::Cover) Cut(place, uv, area);
     mesh.AddQuad(place, uv);
     Show(0, mesh, texture);

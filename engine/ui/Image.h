@@ -38,7 +38,9 @@ protected:
     void OnBuilt() override;
     void Build(DrawMesh& mesh) override;
 
-    struct Piece { Rect place, uv; };
+    struct Piece {
+        Rect place, uv;
+    };
     // Where the sprite's texels go.
     Piece Placed(const Sprite& picture) const;
 

@@ -1,8 +1,8 @@
+#include "ui/Interface.h"
 #include "core/Template.h"
 #include "testing/Allocations.h"
 #include "testing/Bench.h"
 #include "ui/Canvas.h"
-#include "ui/Interface.h"
 #include "ui/Label.h"
 #include "ui/ScrollView.h"
 #include "uitesting/InterfaceStage.h"
@@ -42,21 +42,31 @@ BENCH(ui) {
     count("still", [](int) {});
     bench::Report("ui.still_frame_us", bench::MicrosecondsPer(200, [&] { stage.Frame(); }), "us");
     count("moving", [&](int i) { grid.SetAnchoredPosition({static_cast<float>(i % 7), 0}); });
-    bench::Report("ui.moving_300_us", bench::MicrosecondsPer(50, [&] {
-        grid.SetAnchoredPosition({grid.Position().x > 0 ? -1.0f : 1.0f, 0});
-        stage.Frame();
-    }), "us");
-    bench::Report("ui.show_and_lay_out_300_us", bench::MicrosecondsPer(5, [&] {
-        grid.SetActive(false);
-        stage.Frame();
-        grid.SetActive(true);
-        stage.Frame();
-    }), "us");
+    bench::Report("ui.moving_300_us",
+                  bench::MicrosecondsPer(50,
+                                         [&] {
+                                             grid.SetAnchoredPosition({grid.Position().x > 0 ? -1.0f : 1.0f, 0});
+                                             stage.Frame();
+                                         }),
+                  "us");
+    bench::Report("ui.show_and_lay_out_300_us",
+                  bench::MicrosecondsPer(5,
+                                         [&] {
+                                             grid.SetActive(false);
+                                             stage.Frame();
+                                             grid.SetActive(true);
+                                             stage.Frame();
+                                         }),
+                  "us");
     Destroy(grid);
 
-    stage.ShowText("<List name='list' anchor='fill' spacing='24'><row><Image style='card' height='152'><Label name='words' anchor='fill'/></Image></row></List>");
+    stage.ShowText(
+        "<List name='list' anchor='fill' spacing='24'><row><Image style='card' height='152'><Label name='words' "
+        "anchor='fill'/></Image></row></List>");
     auto& list = stage["list"].As<List>();
-    list.Fill(1000, [](Node& row, int index) { row.Find("words")->Get<Label>()->SetText("第" + std::to_string(index) + "位朋友"); });
+    list.Fill(1000, [](Node& row, int index) {
+        row.Find("words")->Get<Label>()->SetText("第" + std::to_string(index) + "位朋友");
+    });
     count("scrolling", [&](int i) { list.SetVertical(1 - static_cast<float>(i) * 0.0003f); });
 }
 

@@ -18,8 +18,13 @@ namespace {
 constexpr int MostRounds = 10;  // layouts that change what they depend on are stopped there
 
 // A broken element is reported and stops nobody else.
-template <class Call> void Guarded(const Call& call) {
-    try { call(); } catch (...) { ReportListenerError(); }
+template <class Call>
+void Guarded(const Call& call) {
+    try {
+        call();
+    } catch (...) {
+        ReportListenerError();
+    }
 }
 
 // What the nodes above hand down to this one.
@@ -44,13 +49,18 @@ bool Solve(const glm::mat4& toView, glm::vec2 target, glm::vec2& local) {
 
 const Canvas* RootCanvas(const Node& node) {
     const Canvas* root = nullptr;
-    for (auto* above = &node; above; above = above->Parent()) if (auto* canvas = above->Get<Canvas>()) root = canvas;
+    for (auto* above = &node; above; above = above->Parent())
+        if (auto* canvas = above->Get<Canvas>()) root = canvas;
     return root;
 }
 
 // Whether `one` is drawn before `other` as far as the tree says.
 bool StandsBefore(const Node& one, const Node& other) {
-    const auto depth = [](const Node* node) { int count = 0; for (; node->Parent(); node = node->Parent()) ++count; return count; };
+    const auto depth = [](const Node* node) {
+        int count = 0;
+        for (; node->Parent(); node = node->Parent()) ++count;
+        return count;
+    };
     const Node *first = &one, *second = &other;
     const int firstDepth = depth(first), secondDepth = depth(second);
     for (int i = firstDepth; i > secondDepth; --i) first = first->Parent();
@@ -64,9 +74,9 @@ bool StandsBefore(const Node& one, const Node& other) {
 Interface::Interface() : pointers(*this), application(Application::Current()) {
     application.Service<Theme>();  // is to outlive this
     application.phases.pointers.Add({this, [this] {
-        finished = std::exchange(counting, {});
-        pointers.Step();
-    }});
+                                         finished = std::exchange(counting, {});
+                                         pointers.Step();
+                                     }});
     application.phases.timers.Add({this, [this] { Animate(); }});
     application.phases.layout.Add({this, [this] { Settle(); }});
     application.phases.draw.Add({this, [this] { Refresh(); }});
@@ -123,8 +133,14 @@ bool Interface::RunMarked() {
     if (marked.empty()) return false;
     laying.swap(marked);
     // Parents first: what they do to their children marks those again, if at all.
-    const auto depth = [](const Ref<Node>& node) { int count = 0; for (auto* up = node.Get(); up; up = up->Parent()) ++count; return count; };
-    if (laying.size() > 1) std::stable_sort(laying.begin(), laying.end(), [&](const auto& one, const auto& other) { return depth(one) < depth(other); });
+    const auto depth = [](const Ref<Node>& node) {
+        int count = 0;
+        for (auto* up = node.Get(); up; up = up->Parent()) ++count;
+        return count;
+    };
+    if (laying.size() > 1)
+        std::stable_sort(laying.begin(), laying.end(),
+                         [&](const auto& one, const auto& other) { return depth(one) < depth(other); });
     for (const auto& root : laying) {
         if (!root || !root->ActiveInTree()) continue;
         ++counting.layouts;
@@ -156,7 +172,9 @@ void Interface::FollowFont() {
     const uint32_t version = application.Service<Theme>().FontVersion();
     if (std::exchange(fontVersion, version) == version) return;
     for (Node* root : {&application.world.Scene(), &application.world.Persistent()})
-        root->EachInSubtree<Label>([](Label& label) { if (label.font.empty()) label.StyleChanged(); });
+        root->EachInSubtree<Label>([](Label& label) {
+            if (label.font.empty()) label.StyleChanged();
+        });
 }
 
 void Interface::Settle() {
@@ -186,7 +204,8 @@ void Interface::Walk() {
     order.clear();
 
     std::vector<Canvas*> sorted;
-    for (Canvas* canvas : canvases) if (canvas->order || canvas->IsRoot()) sorted.push_back(canvas);
+    for (Canvas* canvas : canvases)
+        if (canvas->order || canvas->IsRoot()) sorted.push_back(canvas);
     const auto isOverlay = [](Canvas& canvas) { return canvas.Root().space == CanvasSpace::Overlay; };
     std::stable_sort(sorted.begin(), sorted.end(), [&](Canvas* one, Canvas* other) {
         if (isOverlay(*one) != isOverlay(*other)) return !isOverlay(*one);
@@ -219,7 +238,8 @@ void Interface::Walk() {
     // Those that the last walk did not meet. What they do now may already change the tree again.
     const size_t count = order.size();
     std::vector<Element*> fresh;
-    for (size_t i = 0; i < count; ++i) if (std::exchange(order[i]->walk, walk) + 1 != walk) fresh.push_back(order[i]);
+    for (size_t i = 0; i < count; ++i)
+        if (std::exchange(order[i]->walk, walk) + 1 != walk) fresh.push_back(order[i]);
     for (Element* element : fresh) {
         const glm::vec2 size = element->node.Size();
         const bool resized = std::exchange(element->knownSize, size) != size;
@@ -243,7 +263,8 @@ void Interface::Walk(Node& node, Inherited inherited, Painter& painter, const Ca
     bool elsewhere = false;
     EachElement(node, [&](Element& element) {
         const TypeInfo& type = element.Type();
-        if (type.Is(Canvas::StaticType().key) && &element != &canvas && static_cast<Canvas&>(element).order) elsewhere = true;
+        if (type.Is(Canvas::StaticType().key) && &element != &canvas && static_cast<Canvas&>(element).order)
+            elsewhere = true;
     });
     if (elsewhere) return;  // has its own turn
     EachElement(node, [&](Element& element) {
@@ -275,7 +296,8 @@ void Interface::Inherit(Node& node, Inherited inherited) {
     Inherited own = inherited, below = inherited;
     EachElement(node, [&](Element& element) { element.Influence(own, below); });
     EachElement(node, [&](Element& element) { element.OnInherited(own); });
-    for (Node* child : node.Children()) if (child->Active()) Inherit(*child, below);
+    for (Node* child : node.Children())
+        if (child->Active()) Inherit(*child, below);
 }
 
 // ---- Drawing
@@ -293,7 +315,8 @@ void Interface::Changed(Graphic& graphic) {
 }
 
 void Interface::Refresh() {
-    for (const auto& node : faded) if (node && node->ActiveInTree()) Inherit(*node, Above(*node));
+    for (const auto& node : faded)
+        if (node && node->ActiveInTree()) Inherit(*node, Above(*node));
     faded.clear();
     for (size_t i = 0; i < changed.size(); ++i) {
         if (!changed[i]) continue;

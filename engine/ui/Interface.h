@@ -27,7 +27,7 @@ struct InterfaceStatistics {
     uint32_t walks = 0;    // through the tree, for the order of drawing
     uint32_t layouts = 0;  // groups that were laid out
     uint32_t meshes = 0;
-    uint32_t texts = 0;    // that were shaped
+    uint32_t texts = 0;  // that were shaped
 };
 
 // All canvases of the application: their order, their layout and their drawing. A service.

@@ -23,7 +23,8 @@ TEST(Canvas, KeepsTheLookOnEveryPhone) {
                                        {glm::vec2(720, 1280), glm::vec2(1080, 1920)},
                                        {glm::vec2(1080, 2400), glm::vec2(965.98f, 2146.63f)}}) {
         InterfaceStage stage({.screen = screen});
-        Node& node = stage.ShowText("<Canvas name='root'><Image name='corner' anchor='topRight' width='10' height='10'/></Canvas>");
+        Node& node = stage.ShowText(
+            "<Canvas name='root'><Image name='corner' anchor='topRight' width='10' height='10'/></Canvas>");
         (void)node;
         const Node& canvas = *stage.application.world.First<Canvas>()->node.FindDeep("canvas");
         EXPECT_NEAR(canvas.Size().x, units.x, 0.1f);
@@ -41,7 +42,9 @@ TEST(Canvas, KeepsTheLookOnEveryPhone) {
 TEST(Canvas, KeepsFreeOfNotchesAndBars) {
     InterfaceStage stage({.screen = {720, 1280}});
     stage.ui.SetScreen({720, 1280}, {.top = 80, .bottom = 40});
-    stage.ShowText("<Image name='background'><Node name='safe' with='SafeArea'><Image name='bar' anchor='topFill' height='96'/></Node></Image>");
+    stage.ShowText(
+        "<Image name='background'><Node name='safe' with='SafeArea'><Image name='bar' anchor='topFill' "
+        "height='96'/></Node></Image>");
     EXPECT_EQ(stage["background"].Size(), glm::vec2(1080, 1920));
     EXPECT_EQ(Place(stage["safe"].node).max.y, 1800);
     EXPECT_EQ(Place(stage["safe"].node).min.y, 60);
@@ -57,7 +60,8 @@ TEST(Canvas, StandsBeforeACamera) {
     canvas.space = CanvasSpace::Camera;
     canvas.planeDistance = 10;
     const Rect viewport{{0, 960}, {1080, 1920}};  // the upper half of the screen
-    const glm::mat4 view = glm::perspective(1.0f, 1080.0f / 960, 0.1f, 100.0f) * glm::lookAt(glm::vec3(3, 2, 5), glm::vec3(0), glm::vec3(0, 1, 0));
+    const glm::mat4 view = glm::perspective(1.0f, 1080.0f / 960, 0.1f, 100.0f) *
+                           glm::lookAt(glm::vec3(3, 2, 5), glm::vec3(0), glm::vec3(0, 1, 0));
     canvas.SetView(view, viewport);
     for (const glm::vec2 share : {glm::vec2(0, 0), glm::vec2(1, 1), glm::vec2(0.25f, 0.5f)}) {
         const glm::vec2 seen = stage.ui.ToScreen(node, node.Area().At(share)), wanted = viewport.At(share);
@@ -179,7 +183,11 @@ TEST_F(Touches, ArePolledWithWhoTookThem) {
     const auto list = [&] {
         std::string all;
         for (const auto& pointer : stage.ui.pointers.All())
-            all += std::to_string(pointer.id) + (pointer.phase == Phase::Began ? "+" : pointer.phase == Phase::Ended ? "-" : "=") + (pointer.taken ? "!" : "") + " ";
+            all += std::to_string(pointer.id) +
+                   (pointer.phase == Phase::Began   ? "+"
+                    : pointer.phase == Phase::Ended ? "-"
+                                                    : "=") +
+                   (pointer.taken ? "!" : "") + " ";
         return all;
     };
     Pointers& pointers = stage.ui.pointers;

@@ -4,7 +4,9 @@
 
 namespace engine {
 
-TextField* Keyboard::Focus() const { return focus.Live() ? field : nullptr; }
+TextField* Keyboard::Focus() const {
+    return focus.Live() ? field : nullptr;
+}
 
 void Keyboard::Type(std::string_view text) {
     if (TextField* now = Focus()) now->Type(text);

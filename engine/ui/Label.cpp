@@ -17,7 +17,8 @@ struct TextMaterials {
     std::shared_ptr<Material> Find(Interface& ui, const TextEffects& effects) {
         const auto plain = ui.SharedMaterial("UI/Text");
         if (!plain || !effects.Any()) return plain;
-        for (const auto& [other, material] : known) if (other == effects) return material;
+        for (const auto& [other, material] : known)
+            if (other == effects) return material;
         auto material = std::make_shared<Material>(*plain);
         material->Set("_OutlineWidth", effects.outline);
         material->Set("_OutlineColor", effects.outlineColor);
@@ -159,7 +160,8 @@ void Label::Build(DrawMesh& mesh) {
                 mesh.AddQuad({low, high}, uv, quad.color);
                 mesh.vertices[first + 1].position.x += quad.lean;
                 mesh.vertices[first + 2].position.x += quad.lean;
-                for (size_t i = first; i < first + 4; ++i) mesh.vertices[i].uv2 = {quad.unitsPerPixel, static_cast<float>(layer)};
+                for (size_t i = first; i < first + 4; ++i)
+                    mesh.vertices[i].uv2 = {quad.unitsPerPixel, static_cast<float>(layer)};
             }
         }
         Show(item++, mesh, Application::Current().Service<Theme>().GlyphPage(batch.page));

@@ -32,21 +32,21 @@ public:
     Label();
     std::string text;
     std::string textStyle = "body";
-    std::string font;            // none: the language's
-    Length size;                 // 0: the style's, as for the next two
+    std::string font;  // none: the language's
+    Length size;       // 0: the style's, as for the next two
     Length lineHeight;
     int weight = 0;
     AlignX align = AlignX::Left;
     AlignY alignY = AlignY::Middle;
     bool wrap = true;
     TextOverflow overflow = TextOverflow::Show;
-    float shrink = 1;            // how small a text may get that does not fit: 0.8 for four fifths
-    bool markup = true;          // off for what players or servers write
-    int visible = INT_MAX;       // characters that show, for texts that appear letter by letter
+    float shrink = 1;       // how small a text may get that does not fit: 0.8 for four fifths
+    bool markup = true;     // off for what players or servers write
+    int visible = INT_MAX;  // characters that show, for texts that appear letter by letter
     float outline = 0, glow = 0, shadowBlur = 4;
     glm::vec2 shadow{0};
     Paint outlineColor, glowColor, shadowColor{Color::Hex(0x2F2E4D, 77)};
-    Call link;                   // told the target when a <link=…> is tapped
+    Call link;  // told the target when a <link=…> is tapped
 
     void SetText(std::string_view value);
     void SetTextStyle(const std::string& value);
@@ -68,8 +68,8 @@ public:
     uint8_t Handles() const override { return HasLinks() ? Click : 0; }
     void OnClick(PointerEvent& event) override;
     bool Touched(glm::vec2 point) const override;
-    DESCRIBE(Label, Graphic, text, textStyle, font, size, lineHeight, weight, align, alignY, wrap, overflow, shrink, markup,
-             visible, outline, glow, shadow, shadowBlur, outlineColor, glowColor, shadowColor, link)
+    DESCRIBE(Label, Graphic, text, textStyle, font, size, lineHeight, weight, align, alignY, wrap, overflow, shrink,
+             markup, visible, outline, glow, shadow, shadowBlur, outlineColor, glowColor, shadowColor, link)
 
 protected:
     void Build(DrawMesh& mesh) override;

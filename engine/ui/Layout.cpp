@@ -8,13 +8,21 @@
 namespace engine {
 
 namespace {
-bool Fits(const RectLayout& layout, int axis) { return axis == 0 ? layout.fitWidth : layout.fitHeight; }
-bool Spans(const RectLayout& layout, int axis) { return layout.anchorMin[axis] != layout.anchorMax[axis]; }
-bool IsFixed(const Node& node, int axis) { return !Fits(node.Layout(), axis) && !Spans(node.Layout(), axis); }
+bool Fits(const RectLayout& layout, int axis) {
+    return axis == 0 ? layout.fitWidth : layout.fitHeight;
+}
+bool Spans(const RectLayout& layout, int axis) {
+    return layout.anchorMin[axis] != layout.anchorMax[axis];
+}
+bool IsFixed(const Node& node, int axis) {
+    return !Fits(node.Layout(), axis) && !Spans(node.Layout(), axis);
+}
 
 const LayoutSize* SizeOf(const Node& node) {
     const LayoutSize* found = nullptr;
-    EachElement(node, [&](Element& element) { if (element.Type().Is(LayoutSize::StaticType().key)) found = static_cast<LayoutSize*>(&element); });
+    EachElement(node, [&](Element& element) {
+        if (element.Type().Is(LayoutSize::StaticType().key)) found = static_cast<LayoutSize*>(&element);
+    });
     return found;
 }
 
@@ -40,13 +48,15 @@ Extent ExtentOf(Node& node, int axis) {
     });
     Extent extent{least.value, preferred.value, grow.value, preferred.priority < 0};
     // A node that grows is sized by its group, so its present size says nothing.
-    if (IsFixed(node, axis) && preferred.priority <= 0 && extent.grow <= 0) extent = {node.Layout().size[axis], node.Layout().size[axis]};
+    if (IsFixed(node, axis) && preferred.priority <= 0 && extent.grow <= 0)
+        extent = {node.Layout().size[axis], node.Layout().size[axis]};
     extent.preferred = std::max(extent.preferred, extent.least);
     return extent;
 }
 
 Wish LayoutSize::WishFor(int axis) {
-    return axis == 0 ? Wish{minWidth, preferredWidth, growX, priority} : Wish{minHeight, preferredHeight, growY, priority};
+    return axis == 0 ? Wish{minWidth, preferredWidth, growX, priority}
+                     : Wish{minHeight, preferredHeight, growY, priority};
 }
 
 // ---- Groups
@@ -82,7 +92,8 @@ void LayoutGroup::OnResized() {
 void LayoutGroup::Put(Node& child, int axis, float low, float length) {
     RectLayout layout = child.Layout();
     const Box area = child.Parent()->Area();
-    const float parent = area.Size()[axis], from = layout.anchorMin[axis], to = layout.anchorMax[axis], pivot = layout.pivot[axis];
+    const float parent = area.Size()[axis], from = layout.anchorMin[axis], to = layout.anchorMax[axis],
+                pivot = layout.pivot[axis];
     layout.size[axis] = length - parent * (to - from);
     layout.position[axis] = low + pivot * length - area.min[axis] - parent * glm::mix(from, to, pivot);
     child.SetLayout(layout);
@@ -112,11 +123,14 @@ Extent Line::Gather(int axis) {
 
 void Line::Arrange(int axis, float low, float high) {
     const float room = high - low;
-    const float toLow = axis == 0 ? static_cast<float>(align) / 2 : 1 - static_cast<float>(alignY) / 2;  // share of the rest below
+    const float toLow =
+        axis == 0 ? static_cast<float>(align) / 2 : 1 - static_cast<float>(alignY) / 2;  // share of the rest below
     if (axis != direction) {
         for (const Item& item : items) {
             const Extent& extent = item.extent[axis];
-            const float length = item.fills[axis] || extent.open || extent.grow > 0 ? room : IsFixed(*item.node, axis) ? extent.preferred : std::min(extent.preferred, std::max(room, extent.least));
+            const float length = item.fills[axis] || extent.open || extent.grow > 0 ? room
+                                 : IsFixed(*item.node, axis)                        ? extent.preferred
+                                                             : std::min(extent.preferred, std::max(room, extent.least));
             Put(*item.node, axis, low + (room - length) * toLow, length);
         }
         return;
@@ -137,7 +151,8 @@ void Line::Arrange(int axis, float low, float high) {
     if (equal && !items.empty()) {
         const auto count = static_cast<float>(items.size());
         const float length = (room - gaps) / count;
-        for (float at = 0; const Item& item : items) Put(*item.node, axis, upwards ? low + at : high - at - length, length), at += length + spacing;
+        for (float at = 0; const Item& item : items)
+            Put(*item.node, axis, upwards ? low + at : high - at - length, length), at += length + spacing;
         return;
     }
     float place = upwards ? low + rest * toLow : high - rest * (1 - toLow);
@@ -158,9 +173,13 @@ int Grid::Columns(float width) const {
 }
 
 Extent Grid::Gather(int axis) {
-    const auto along = [&](int count) { return count > 0 ? static_cast<float>(count) * (cell[axis] + spacing[axis]) - spacing[axis] : 0; };
+    const auto along = [&](int count) {
+        return count > 0 ? static_cast<float>(count) * (cell[axis] + spacing[axis]) - spacing[axis] : 0;
+    };
     const int count = static_cast<int>(items.size());
-    if (axis == 0) return {along(std::min(count, columns > 0 ? columns : 1)), along(columns > 0 ? std::min(count, columns) : count), 0};
+    if (axis == 0)
+        return {along(std::min(count, columns > 0 ? columns : 1)),
+                along(columns > 0 ? std::min(count, columns) : count), 0};
     const float height = along((count + placedColumns - 1) / placedColumns);
     return {height, height, 0};
 }
@@ -253,13 +272,18 @@ void AspectFitter::Fit() {
     const glm::vec2 parent = node.Parent()->Size();
     glm::vec2 size = node.Size();
     switch (mode) {
-        case AspectMode::HeightFromWidth: size.y = size.x / ratio; break;
-        case AspectMode::WidthFromHeight: size.x = size.y * ratio; break;
+        case AspectMode::HeightFromWidth:
+            size.y = size.x / ratio;
+            break;
+        case AspectMode::WidthFromHeight:
+            size.x = size.y * ratio;
+            break;
         case AspectMode::FitInside:
         case AspectMode::Envelop:
             if (parent.x <= 0 || parent.y <= 0) return;
-            size = (parent.x / parent.y > ratio) == (mode == AspectMode::FitInside) ? glm::vec2(parent.y * ratio, parent.y)
-                                                                                    : glm::vec2(parent.x, parent.x / ratio);
+            size = (parent.x / parent.y > ratio) == (mode == AspectMode::FitInside)
+                       ? glm::vec2(parent.y * ratio, parent.y)
+                       : glm::vec2(parent.x, parent.x / ratio);
     }
     if (glm::any(glm::greaterThan(glm::abs(size - node.Size()), glm::vec2(0.001f)))) node.SetSize(size);
 }

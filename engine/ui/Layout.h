@@ -74,7 +74,10 @@ public:
     AlignY alignY = AlignY::Middle;
     bool reversed = false;
     bool equal = false;  // all get the same length in the line's direction
-    void SetSpacing(float value) { spacing = value; WishChanged(); }
+    void SetSpacing(float value) {
+        spacing = value;
+        WishChanged();
+    }
     DESCRIBE(Line, LayoutGroup, spacing, align, alignY, reversed, equal)
 
 protected:
@@ -103,7 +106,10 @@ public:
     glm::vec2 cell{160, 168}, spacing{24};
     int columns = 0;  // 0: as many as fit
     AlignX align = AlignX::Center;
-    void SetCell(glm::vec2 value) { cell = value; WishChanged(); }
+    void SetCell(glm::vec2 value) {
+        cell = value;
+        WishChanged();
+    }
     DESCRIBE(Grid, LayoutGroup, cell, spacing, columns, align)
 
 protected:
@@ -140,9 +146,9 @@ private:
 // heights in the same way.
 class Layouter {
 public:
-    static void LayOut(Node& root);        // and what its groups drive
-    static void LayOutTree(Node& root);    // and everything else below
-    static Node& RootOf(Node& node);       // whose layout depends on this node's wishes
+    static void LayOut(Node& root);      // and what its groups drive
+    static void LayOutTree(Node& root);  // and everything else below
+    static Node& RootOf(Node& node);     // whose layout depends on this node's wishes
     static LayoutGroup* GroupOf(const Node& node);
     static bool Drives(const Node& parent, Node& child);
 };

@@ -12,16 +12,12 @@
 namespace engine {
 
 namespace {
-template <class T> T& Child(Node& parent, const char* name) {
-    Node* child = parent.Find(name);
-    if (!child) child = &parent.AddChild(name, Node::Shape::Rectangle);
-    return child->GetOrAdd<T>();
+Color Token(const char* name) {
+    return Application::Current().Service<Theme>().FindColor(name).value_or(Color());
 }
 
-Color Token(const char* name) { return Application::Current().Service<Theme>().FindColor(name).value_or(Color()); }
-
 Image& Picture(Node& parent, const char* name, const std::string& sprite, const RectLayout& layout) {
-    Image& image = Child<Image>(parent, name);
+    Image& image = PartOf<Image>(parent, name);
     image.hit = false;
     image.fit = PictureFit::Contain;
     image.node.SetLayout(layout);
@@ -29,8 +25,9 @@ Image& Picture(Node& parent, const char* name, const std::string& sprite, const 
     return image;
 }
 
-Label& Words(Node& parent, const char* name, const std::string& style, const std::string& text, Color color, AlignX align, const RectLayout& layout) {
-    Label& label = Child<Label>(parent, name);
+Label& Words(Node& parent, const char* name, const std::string& style, const std::string& text, Color color,
+             AlignX align, const RectLayout& layout) {
+    Label& label = PartOf<Label>(parent, name);
     label.textStyle = style;
     label.align = align;
     label.wrap = false;
@@ -53,7 +50,8 @@ Badge::Badge() {
 }
 
 void Badge::OnBuilt() {
-    if (node.Layout().size == glm::vec2(0)) node.SetLayout({.anchorMin = {1, 1}, .anchorMax = {1, 1}, .position = {-8, -8}, .size = {46, 46}});
+    if (node.Layout().size == glm::vec2(0))
+        node.SetLayout({.anchorMin = {1, 1}, .anchorMax = {1, 1}, .position = {-8, -8}, .size = {46, 46}});
     Plate::OnBuilt();
     if (text.empty()) SetCount(count);
 }
@@ -71,8 +69,9 @@ void Board::OnBuilt() {
     back.SetSprite("ui/board");
     if (awning.empty()) return;
     // Measures of the sign from its upper left corner; it stands 160 above the board and 20 out on both sides.
-    Image& sign = Picture(node, "awning", "ui/awning/" + awning,
-                          {.anchorMin = {0.5f, 1}, .anchorMax = {0.5f, 1}, .pivot = {0.5f, 1}, .position = {0, 160}, .size = {960, 220}});
+    Image& sign = Picture(
+        node, "awning", "ui/awning/" + awning,
+        {.anchorMin = {0.5f, 1}, .anchorMax = {0.5f, 1}, .pivot = {0.5f, 1}, .position = {0, 160}, .size = {960, 220}});
     sign.hit = true;
     sign.node.SetPlace(0);
     const bool dark = awning != "sun";
@@ -81,7 +80,8 @@ void Board::OnBuilt() {
     if (!closable && !close) return;
     Node* corner = sign.node.Find("close");
     if (!corner) corner = &sign.node.AddChild("close", Node::Shape::Rectangle);
-    corner->SetLayout({.anchorMin = {1, 1}, .anchorMax = {1, 1}, .pivot = {1, 1}, .position = {-52, -26}, .size = {80, 80}});
+    corner->SetLayout(
+        {.anchorMin = {1, 1}, .anchorMax = {1, 1}, .pivot = {1, 1}, .position = {-52, -26}, .size = {80, 80}});
     Button& button = corner->GetOrAdd<Button>();
     closeButton = &button;
     button.SetSprites("ui/plate/white");
@@ -100,10 +100,12 @@ void Board::SetTitle(const std::string& value) {
 
 void Portrait::OnBuilt() {
     // The ring's inner edge lies at 84 % of its size.
-    Image& image = engine::Picture(node, "face", picture, {.anchorMin = glm::vec2(0.07f), .anchorMax = glm::vec2(0.93f), .size = {0, 0}});
+    Image& image = engine::Picture(node, "face", picture,
+                                   {.anchorMin = glm::vec2(0.07f), .anchorMax = glm::vec2(0.93f), .size = {0, 0}});
     image.fit = PictureFit::Cover;
     face = &image;
-    engine::Picture(node, "ring", "ui/ring", {.anchorMin = {0, 0}, .anchorMax = {1, 1}, .size = {0, 0}}).fit = PictureFit::Stretch;
+    engine::Picture(node, "ring", "ui/ring", {.anchorMin = {0, 0}, .anchorMax = {1, 1}, .size = {0, 0}}).fit =
+        PictureFit::Stretch;
 }
 
 void Portrait::SetPicture(const std::string& name) {
@@ -120,13 +122,15 @@ ItemCell::ItemCell() {
 
 void ItemCell::BuildFace() {
     // Shares of the size, so that a cell may have any.
-    sign = &engine::Picture(node, "picture", icon, {.anchorMin = {0.19f, 0.24f}, .anchorMax = {0.81f, 0.84f}, .size = {0, 0}});
+    sign = &engine::Picture(node, "picture", icon,
+                            {.anchorMin = {0.19f, 0.24f}, .anchorMax = {0.81f, 0.84f}, .size = {0, 0}});
     lock = &engine::Picture(node, "lock", "icons/lock", {.position = {0, 6}, .size = {72, 72}});
-    Label& number = Words(node, "amount", textStyle, text, textColor, AlignX::Right,
-                          {.anchorMin = {0, 0}, .anchorMax = {1, 0}, .pivot = {0.5f, 0}, .position = {-10, 16}, .size = {-20, 46}});
+    Label& number =
+        Words(node, "amount", textStyle, text, textColor, AlignX::Right,
+              {.anchorMin = {0, 0}, .anchorMax = {1, 0}, .pivot = {0.5f, 0}, .position = {-10, 16}, .size = {-20, 46}});
     number.SetEffects({.outline = 4, .outlineColor = Token("white")});
     label = &number;
-    Plate& mark = Child<Plate>(node, "rarity");
+    Plate& mark = PartOf<Plate>(node, "rarity");
     mark.node.SetLayout({.anchorMin = {0.5f, 1}, .anchorMax = {0.5f, 1}, .position = {0, 1}, .size = {88, 42}});
     mark.textStyle = "tiny";
     mark.textColor = Token("text-on-shade");
@@ -169,11 +173,19 @@ Pill::Pill() {
 }
 
 void Pill::BuildFace() {
-    sign = &engine::Picture(node, "sign", icon, {.anchorMin = {0, 0.5f}, .anchorMax = {0, 0.5f}, .pivot = {0, 0.5f}, .position = {-14, 2}, .size = {80, 80}});
+    sign = &engine::Picture(
+        node, "sign", icon,
+        {.anchorMin = {0, 0.5f}, .anchorMax = {0, 0.5f}, .pivot = {0, 0.5f}, .position = {-14, 2}, .size = {80, 80}});
     const float right = more ? 58 : 24;
     label = &Words(node, "amount", textStyle, text, textColor, AlignX::Right,
-                   {.anchorMin = {0, 0}, .anchorMax = {1, 1}, .pivot = {1, 0.5f}, .position = {-right, 1}, .size = {-right - 68, 0}});
-    engine::Picture(node, "plus", "ui/plus", {.anchorMin = {1, 0.5f}, .anchorMax = {1, 0.5f}, .position = {-32, 0}, .size = {40, 40}}).node.SetActive(static_cast<bool>(more));
+                   {.anchorMin = {0, 0},
+                    .anchorMax = {1, 1},
+                    .pivot = {1, 0.5f},
+                    .position = {-right, 1},
+                    .size = {-right - 68, 0}});
+    engine::Picture(node, "plus", "ui/plus",
+                    {.anchorMin = {1, 0.5f}, .anchorMax = {1, 0.5f}, .position = {-32, 0}, .size = {40, 40}})
+        .node.SetActive(static_cast<bool>(more));
 }
 
 void Pill::OnClick(PointerEvent& event) {
@@ -215,8 +227,10 @@ void Tab::Place() {
 void Tab::ShowState() {
     Toggle::ShowState();
     if (!disc) return;
-    if (!on || !Running()) risen = on;
-    else if (risen == 0) time = 0, Animate();
+    if (!on || !Running())
+        risen = on;
+    else if (risen == 0)
+        time = 0, Animate();
     Place();
 }
 

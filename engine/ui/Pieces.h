@@ -116,8 +116,8 @@ private:
 // Turns its node about its middle, for ever: rays of light, and the sun disc of a place that waits.
 class Spin : public Element {
 public:
-    float speed = 90;       // degrees a second, clockwise
-    float showsAfter = 0;   // seconds; short waits need no sign
+    float speed = 90;      // degrees a second, clockwise
+    float showsAfter = 0;  // seconds; short waits need no sign
     DESCRIBE(Spin, Element, speed, showsAfter)
 
 protected:

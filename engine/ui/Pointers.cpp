@@ -41,7 +41,9 @@ std::vector<Ref<Node>> Pointers::HitsAt(glm::vec2 point) {
     for (size_t i = order.size(); i-- > 0;) {
         Element& element = *order[i];
         glm::vec2 local;
-        if (!element.Running() || !ui.ToLocal(element.node, point, local) || !element.Touched(local) || !Reaches(element, point)) continue;
+        if (!element.Running() || !ui.ToLocal(element.node, point, local) || !element.Touched(local) ||
+            !Reaches(element, point))
+            continue;
         if (hits.empty() || !(hits.back() == &element.node)) hits.emplace_back(&element.node);
     }
     return hits;
@@ -52,7 +54,8 @@ Node* Pointers::TopAt(glm::vec2 point) {
     for (size_t i = order.size(); i-- > 0;) {
         Element& element = *order[i];
         glm::vec2 local;
-        if (element.Running() && ui.ToLocal(element.node, point, local) && element.Touched(local) && Reaches(element, point))
+        if (element.Running() && ui.ToLocal(element.node, point, local) && element.Touched(local) &&
+            Reaches(element, point))
             return &element.node;
     }
     return nullptr;
@@ -72,14 +75,19 @@ void Pointers::Send(const Ref<Node>& node, uint8_t handled, Hook hook, PointerEv
     if (!node || !node->ActiveInTree()) return;
     EachElement(*node, [&](Element& element) {
         if (!element.Running() || !(element.Handles() & handled)) return;
-        try { (element.*hook)(event); } catch (...) { ReportListenerError(); }
+        try {
+            (element.*hook)(event);
+        } catch (...) {
+            ReportListenerError();
+        }
     });
 }
 
 // ---- What happens
 
 Pointers::Press& Pointers::PressOf(int id) {
-    const auto known = std::find_if(presses.begin(), presses.end(), [&](const Press& press) { return press.event.id == id; });
+    const auto known =
+        std::find_if(presses.begin(), presses.end(), [&](const Press& press) { return press.event.id == id; });
     if (known != presses.end()) return *known;
     presses.emplace_back().event.id = id;
     return presses.back();
@@ -97,7 +105,9 @@ Pointers::Pointer& Pointers::Listed(int id, glm::vec2 position, Phase phase) {
 
 void Pointers::Step() {
     if (list.empty() && queue.empty()) return;
-    std::erase_if(list, [](const Pointer& pointer) { return pointer.phase == Phase::Ended || pointer.phase == Phase::Cancelled; });
+    std::erase_if(list, [](const Pointer& pointer) {
+        return pointer.phase == Phase::Ended || pointer.phase == Phase::Cancelled;
+    });
     for (Pointer& pointer : list) {
         pointer.phase = Phase::Held;
         pointer.delta = {0, 0};
@@ -111,7 +121,8 @@ void Pointers::Step() {
 }
 
 bool Pointers::Handle(const Input& input) {
-    const auto listed = std::find_if(list.begin(), list.end(), [&](const Pointer& pointer) { return pointer.id == input.id; });
+    const auto listed =
+        std::find_if(list.begin(), list.end(), [&](const Pointer& pointer) { return pointer.id == input.id; });
     const bool began = listed != list.end() && listed->phase == Phase::Began;
     const bool ended = listed != list.end() && (listed->phase == Phase::Ended || listed->phase == Phase::Cancelled);
     switch (input.kind) {
@@ -148,7 +159,8 @@ bool Pointers::Handle(const Input& input) {
             break;
         }
         case Input::Kind::Wheel: {
-            PointerEvent event{.id = -1, .position = input.position, .wheel = input.wheel, .hit = TopAt(input.position)};
+            PointerEvent event{
+                .id = -1, .position = input.position, .wheel = input.wheel, .hit = TopAt(input.position)};
             Send(FindHandler(event.hit, Element::Wheel), Element::Wheel, &Element::OnWheel, event);
             break;
         }
@@ -204,7 +216,8 @@ void Pointers::End(Press& press, bool cancelled) {
     event.hit = top;
     Send(press.pressed, Element::Press, &Element::OnRelease, event);
     // Judged now: what was pressed must still be there, in use, and under the finger.
-    if (!cancelled && event.mayClick && press.clicked && press.clicked == FindHandler(TopAt(event.position), Element::Click))
+    if (!cancelled && event.mayClick && press.clicked &&
+        press.clicked == FindHandler(TopAt(event.position), Element::Click))
         Send(press.clicked, Element::Click, &Element::OnClick, event);
     if (press.dragging) Send(press.dragged, Element::Drag, &Element::OnDragEnd, event);
     press.dragging = false;

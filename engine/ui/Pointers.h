@@ -52,8 +52,8 @@ public:
     // Hands a drag that is under way to another element, which hears its beginning now.
     void HandDragTo(Node& node, PointerEvent& event);
 
-    Event<Node&> pressed;  // the topmost node that a touch began on, handler or not
-    Event<Node&> tapped;  // a control was used: for statistics and guidance
+    Event<Node&> pressed;      // the topmost node that a touch began on, handler or not
+    Event<Node&> tapped;       // a control was used: for statistics and guidance
     float dragThreshold = 14;  // canvas units
 
 private:

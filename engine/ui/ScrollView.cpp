@@ -17,7 +17,9 @@ public:
     DESCRIBE(ScrollContent, Element)
 
 protected:
-    void OnResized() override { if (view) view->KeepInside(); }
+    void OnResized() override {
+        if (view) view->KeepInside();
+    }
 };
 
 namespace {
@@ -94,9 +96,11 @@ void ScrollView::ScrollTo(const Node& target, float seconds, float margin) {
     for (int axis = 0; axis < 2; ++axis) {
         // What is larger than the view shows its beginning: left and top.
         const bool beginsHigh = axis == 1;
-        const float atLow = std::max(0.0f, area.min[axis] - low[axis]), atHigh = std::min(0.0f, area.max[axis] - high[axis]);
+        const float atLow = std::max(0.0f, area.min[axis] - low[axis]),
+                    atHigh = std::min(0.0f, area.max[axis] - high[axis]);
         const bool tooLarge = high[axis] - low[axis] > area.Size()[axis];
-        shift[axis] = tooLarge ? (beginsHigh ? area.max[axis] - high[axis] : area.min[axis] - low[axis]) : atLow + atHigh;
+        shift[axis] =
+            tooLarge ? (beginsHigh ? area.max[axis] - high[axis] : area.min[axis] - low[axis]) : atLow + atHigh;
     }
     const Reach reach = GetReach();
     GlideTo(glm::clamp(Corner() + shift, reach.low, reach.high), seconds);
@@ -161,7 +165,9 @@ void ScrollView::OnDrag(PointerEvent& event) {
     MoveTo(corner);
 }
 
-void ScrollView::OnDragEnd(PointerEvent&) { dragging = false; }
+void ScrollView::OnDragEnd(PointerEvent&) {
+    dragging = false;
+}
 
 void ScrollView::OnWheel(PointerEvent& event) {
     if (!canScroll) return;
@@ -200,7 +206,8 @@ bool ScrollView::OnAnimate(float seconds) {
         speed[axis] *= std::pow(friction, seconds);
         if (std::abs(speed[axis]) < SlowestSpeed) speed[axis] = 0;
         next[axis] += speed[axis] * seconds;
-        if (!elastic || std::abs(next[axis] - glm::clamp(next[axis], reach.low[axis], reach.high[axis])) > node.Size()[axis] * 0.1f)
+        if (!elastic ||
+            std::abs(next[axis] - glm::clamp(next[axis], reach.low[axis], reach.high[axis])) > node.Size()[axis] * 0.1f)
             next[axis] = glm::clamp(next[axis], reach.low[axis], reach.high[axis]);
         moves |= speed[axis] != 0;
     }
@@ -222,7 +229,8 @@ void List::Fill(int newCount, Bind newBind) {
     for (Row& each : rows) each.index = -1;
     Measure();
     Show();
-    for (Row& each : rows) if (each.node) each.node->SetActive(each.index >= 0);
+    for (Row& each : rows)
+        if (each.node) each.node->SetActive(each.index >= 0);
 }
 
 void List::Measure() {
@@ -238,8 +246,11 @@ void List::Measure() {
     glm::vec2 size = node.Size();
     size[along] = length;
     // Held at the upper left corner, so what is seen stays when the end moves.
-    if (Content()->Layout().anchorMin == glm::vec2(0, 1)) Content()->SetSize(size);
-    else Content()->SetLayout({.anchorMin = {0, 1}, .anchorMax = {0, 1}, .pivot = {0, 1}, .position = {0, 0}, .size = size});
+    if (Content()->Layout().anchorMin == glm::vec2(0, 1))
+        Content()->SetSize(size);
+    else
+        Content()->SetLayout(
+            {.anchorMin = {0, 1}, .anchorMax = {0, 1}, .pivot = {0, 1}, .position = {0, 0}, .size = size});
     KeepInside();
 }
 
@@ -251,8 +262,11 @@ void List::Put(Node& each, int index) const {
     size[across] = (room[across] - spacing[across] * static_cast<float>(columns - 1)) / static_cast<float>(columns);
     place[along] = static_cast<float>(line) * Pitch();
     place[across] = static_cast<float>(lane) * (size[across] + spacing[across]);
-    each.SetLayout({.anchorMin = {0, 1}, .anchorMax = {0, 1}, .pivot = {0.5f, 0.5f},
-                    .position = glm::vec2(padding.left + place.x + size.x / 2, -padding.top - place.y - size.y / 2), .size = size});
+    each.SetLayout({.anchorMin = {0, 1},
+                    .anchorMax = {0, 1},
+                    .pivot = {0.5f, 0.5f},
+                    .position = glm::vec2(padding.left + place.x + size.x / 2, -padding.top - place.y - size.y / 2),
+                    .size = size});
 }
 
 void List::Show() {
@@ -260,12 +274,14 @@ void List::Show() {
     const int along = Along();
     const glm::vec2 corner = Corner();
     // How far the beginning has moved out of sight.
-    const float gone = along == 0 ? -corner.x - padding.left : corner.y - (node.Size().y - Content()->Size().y) - padding.top;
+    const float gone =
+        along == 0 ? -corner.x - padding.left : corner.y - (node.Size().y - Content()->Size().y) - padding.top;
     const int firstLine = std::max(0, static_cast<int>(std::floor((gone + spacing[along]) / Pitch())));
     const int endLine = static_cast<int>(std::ceil((gone + node.Size()[along]) / Pitch()));
     const int first = std::min(count, firstLine * columns), end = std::clamp(endLine * columns, first, count);
 
-    for (Row& each : rows) if (each.index >= 0 && (each.index < first || each.index >= end)) each.index = -1;
+    for (Row& each : rows)
+        if (each.index >= 0 && (each.index < first || each.index >= end)) each.index = -1;
     size_t spare = 0;
     for (int index = first; index < end; ++index) {
         if (std::any_of(rows.begin(), rows.end(), [&](const Row& each) { return each.index == index; })) continue;
@@ -283,7 +299,8 @@ void List::Show() {
 }
 
 void List::Refresh() {
-    for (const Row& each : std::vector(rows)) if (each.index >= 0 && bind) bind(*each.node, each.index);
+    for (const Row& each : std::vector(rows))
+        if (each.index >= 0 && bind) bind(*each.node, each.index);
 }
 
 void List::Refresh(int index) {
@@ -291,22 +308,26 @@ void List::Refresh(int index) {
 }
 
 Node* List::RowAt(int index) const {
-    for (const Row& each : rows) if (each.index == index && index >= 0) return each.node.Get();
+    for (const Row& each : rows)
+        if (each.index == index && index >= 0) return each.node.Get();
     return nullptr;
 }
 
 void List::ScrollToRow(int index, float seconds) {
     if (count == 0) return;
     const int along = Along();
-    const float place = static_cast<float>(std::clamp(index, 0, count - 1) / columns) * Pitch(), length = node.Size()[along];
+    const float place = static_cast<float>(std::clamp(index, 0, count - 1) / columns) * Pitch(),
+                length = node.Size()[along];
     const Reach reach = GetReach();
     glm::vec2 corner = Corner();
     // Counted from the beginning: the least way that shows the whole row.
     const float gone = along == 0 ? reach.high.x - corner.x : corner.y - reach.low.y;
     const float before = along == 0 ? padding.left : padding.top;
     const float wanted = std::clamp(gone, place + before + rowSize - length, place + before);
-    if (along == 0) corner.x = reach.high.x - wanted;
-    else corner.y = reach.low.y + wanted;
+    if (along == 0)
+        corner.x = reach.high.x - wanted;
+    else
+        corner.y = reach.low.y + wanted;
     GlideTo(glm::clamp(corner, reach.low, reach.high), seconds);
 }
 
@@ -314,7 +335,8 @@ void List::OnResized() {
     ScrollView::OnResized();
     if (count == 0) return;
     Measure();
-    for (const Row& each : rows) if (each.index >= 0) Put(*each.node, each.index);
+    for (const Row& each : rows)
+        if (each.index >= 0) Put(*each.node, each.index);
     Show();
 }
 

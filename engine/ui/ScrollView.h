@@ -18,7 +18,7 @@ public:
     bool elastic = true;      // gives way at the ends; off: stops hard
     float friction = 0.135f;  // the share of its speed that it keeps for a second
     float wheelStep = 160;
-    bool canScroll = true;    // may be taken away in the middle of a drag
+    bool canScroll = true;  // may be taken away in the middle of a drag
 
     Node* Content() const { return content.Get(); }
     // 0 at the left and at the bottom, 1 at the right and at the top. When all fits: left and top.
@@ -50,7 +50,9 @@ protected:
     virtual void OnScrolled() {}
 
     // Where the content's lower left corner may be, and is, counted from the view's.
-    struct Reach { glm::vec2 low, high; };
+    struct Reach {
+        glm::vec2 low, high;
+    };
     Reach GetReach() const;
     glm::vec2 Corner() const;
     void MoveTo(glm::vec2 corner);
@@ -73,15 +75,15 @@ private:
 class List : public ScrollView {
 public:
     TemplateRef row;
-    int columns = 1;          // rows beside one another, or above one another in a horizontal list
-    float rowSize = 0;        // in the list's direction; 0: the template's
+    int columns = 1;    // rows beside one another, or above one another in a horizontal list
+    float rowSize = 0;  // in the list's direction; 0: the template's
     glm::vec2 spacing{0};
     Insets padding;
 
     using Bind = std::function<void(Node& row, int index)>;
     // Stays where it is, as far as there is something to see there.
     void Fill(int newCount, Bind newBind);
-    void Refresh();           // binds again what shows
+    void Refresh();  // binds again what shows
     void Refresh(int index);
     int Count() const { return count; }
     Node* RowAt(int index) const;  // none while it is out of sight
@@ -94,7 +96,10 @@ protected:
     void OnScrolled() override { Show(); }
 
 private:
-    struct Row { Ref<Node> node; int index = -1; };
+    struct Row {
+        Ref<Node> node;
+        int index = -1;
+    };
     int Along() const { return horizontal ? 0 : 1; }
     float Pitch() const { return rowSize + spacing[Along()]; }
     void Measure();

@@ -47,7 +47,8 @@ private:
 };
 
 // In content a picture is named.
-template <> struct TextForm<SpriteRef> {
+template <>
+struct TextForm<SpriteRef> {
     static bool Parse(std::string_view text, SpriteRef& sprite);
     static std::string Print(const SpriteRef& sprite) { return sprite ? sprite->name : std::string(); }
 };

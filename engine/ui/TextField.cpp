@@ -25,19 +25,19 @@ TextField::TextField() {
 
 void TextField::OnBuilt() {
     frame = &node.GetOrAdd<Image>();
-    ClipMask& mask = Part<ClipMask>(node, "view");
+    ClipMask& mask = PartOf<ClipMask>(node, "view");
     view = &mask.node;
     view->Stretch(padding.left, padding.top, padding.right, padding.bottom);
     mask.margin = {-CaretWidth, 0, -CaretWidth, 0};
     const auto line = [&](const char* name, Color color) {
-        Label& label = Part<Label>(*view, name);
+        Label& label = PartOf<Label>(*view, name);
         label.textStyle = textStyle;
         label.color = color;
         label.wrap = false;
         label.markup = false;
         return &label;
     };
-    selection = &Part<Image>(*view, "selection");
+    selection = &PartOf<Image>(*view, "selection");
     selection->hit = false;
     selection->SetColor(caretColor.WithAlpha(60));
     hintWords = line("hint", hintColor);
@@ -45,7 +45,7 @@ void TextField::OnBuilt() {
     hintWords->SetText(hint);
     hintWords->node.Stretch();
     words = line("text", textColor);
-    caret = &Part<Image>(*view, "caret");
+    caret = &PartOf<Image>(*view, "caret");
     caret->hit = false;
     caret->SetColor(caretColor);
     place = anchor = static_cast<int>(CharacterCount(text));
@@ -53,10 +53,16 @@ void TextField::OnBuilt() {
     ShowState();
 }
 
-void TextField::Focus() { ui.keyboard.SetFocus(this); }
-bool TextField::Focused() const { return ui.keyboard.Focus() == this; }
+void TextField::Focus() {
+    ui.keyboard.SetFocus(this);
+}
+bool TextField::Focused() const {
+    return ui.keyboard.Focus() == this;
+}
 
-void TextField::OnResized() { PlaceCaret(); }
+void TextField::OnResized() {
+    PlaceCaret();
+}
 
 void TextField::OnDisabled() {
     if (Focused()) ui.keyboard.SetFocus(nullptr);
@@ -66,7 +72,9 @@ void TextField::OnDisabled() {
 void TextField::ShowState() {
     disabledLook = !Interactable();
     if (!frame) return;
-    frame->SetSprite(disabledLook && !disabledSprite.empty() ? disabledSprite : (Focused() || hasError) && !activeSprite.empty() ? activeSprite : sprite);
+    frame->SetSprite(disabledLook && !disabledSprite.empty()            ? disabledSprite
+                     : (Focused() || hasError) && !activeSprite.empty() ? activeSprite
+                                                                        : sprite);
     frame->SetColor(hasError ? errorColor : spriteColor);
 }
 
@@ -105,7 +113,10 @@ void TextField::ShowText() {
 void TextField::PlaceCaret() {
     if (!words || !caret) return;
     const float length = words->Measure().x, room = view->Size().x, height = view->Size().y;
-    words->node.SetLayout({.anchorMin = {0, 0}, .anchorMax = {0, 1}, .pivot = {0, 0.5f}, .position = words->node.Layout().position,
+    words->node.SetLayout({.anchorMin = {0, 0},
+                           .anchorMax = {0, 1},
+                           .pivot = {0, 0.5f},
+                           .position = words->node.Layout().position,
                            .size = {length + CaretWidth, 0}});
     const TextLayout& placed = words->Placed();
     const float at = placed.Caret(place).min.x;
@@ -117,7 +128,11 @@ void TextField::PlaceCaret() {
     const Box box = placed.Caret(place);
     const float tall = std::min(height, box.max.y - box.min.y) * 0.75f;
     const auto put = [&](Image& image, float from, float width) {
-        image.node.SetLayout({.anchorMin = {0, 0.5f}, .anchorMax = {0, 0.5f}, .pivot = {0, 0.5f}, .position = {left + from, 0}, .size = {width, tall}});
+        image.node.SetLayout({.anchorMin = {0, 0.5f},
+                              .anchorMax = {0, 0.5f},
+                              .pivot = {0, 0.5f},
+                              .position = {left + from, 0},
+                              .size = {width, tall}});
     };
     put(*caret, at, CaretWidth);
     caret->node.SetActive(Focused());
@@ -175,14 +190,17 @@ std::string TextField::Allowed(std::string_view typed) const {
                           (keyboard == KeyboardKind::Phone && character == '+') ||
                           (keyboard == KeyboardKind::Number && (character == '.' || character == '-')) ||
                           (keyboard == KeyboardKind::Integer && character == '-');
-        if (fits) Append(allowed, digit >= 0 && keyboard != KeyboardKind::Text ? static_cast<char32_t>('0' + digit) : character);
+        if (fits)
+            Append(allowed,
+                   digit >= 0 && keyboard != KeyboardKind::Text ? static_cast<char32_t>('0' + digit) : character);
     }
     return allowed;
 }
 
 void TextField::Replace(std::string_view with) {
     const int from = std::min(place, anchor), to = std::max(place, anchor);
-    const size_t begin = FirstCharacters(text, static_cast<size_t>(from)).size(), end = FirstCharacters(text, static_cast<size_t>(to)).size();
+    const size_t begin = FirstCharacters(text, static_cast<size_t>(from)).size(),
+                 end = FirstCharacters(text, static_cast<size_t>(to)).size();
     std::string next = text.substr(0, begin);
     std::string_view fitting = with;
     if (longest > 0) {
@@ -220,10 +238,14 @@ void TextField::Press(EditKey key, bool selecting) {
     };
     const bool selected = place != anchor;
     switch (key) {
-        case EditKey::Left: return move(selected && !selecting ? std::min(place, anchor) : place - 1);
-        case EditKey::Right: return move(selected && !selecting ? std::max(place, anchor) : place + 1);
-        case EditKey::Home: return move(0);
-        case EditKey::End: return move(count);
+        case EditKey::Left:
+            return move(selected && !selecting ? std::min(place, anchor) : place - 1);
+        case EditKey::Right:
+            return move(selected && !selecting ? std::max(place, anchor) : place + 1);
+        case EditKey::Home:
+            return move(0);
+        case EditKey::End:
+            return move(count);
         case EditKey::SelectAll:
             anchor = 0;
             selecting = true;

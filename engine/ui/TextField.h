@@ -12,13 +12,13 @@ public:
     TextField();
     std::string hint;
     KeyboardKind keyboard = KeyboardKind::Text;
-    int longest = 0;              // characters; 0: any number
+    int longest = 0;  // characters; 0: any number
     std::string activeSprite;
     Paint hintColor, caretColor, errorColor;
-    Call submit;                  // with the text
+    Call submit;  // with the text
 
     const std::string& Text() const { return text; }
-    void SetText(std::string_view value);          // tells the listeners
+    void SetText(std::string_view value);  // tells the listeners
     void SetTextSilently(std::string_view value);
     void SetHint(const std::string& value);
     // A red frame until the text changes.

@@ -45,8 +45,10 @@ void Theme::OpenFonts(const std::string& list) {
 std::optional<Color> Theme::FindColor(std::string_view name) const {
     const size_t blank = name.find(' ');
     Color color;
-    if (const auto token = colors.find(name.substr(0, blank)); token != colors.end()) color = token->second;
-    else if (!name.starts_with('#') || !TextForm<Color>::Parse(name.substr(0, blank), color)) return std::nullopt;
+    if (const auto token = colors.find(name.substr(0, blank)); token != colors.end())
+        color = token->second;
+    else if (!name.starts_with('#') || !TextForm<Color>::Parse(name.substr(0, blank), color))
+        return std::nullopt;
     if (blank == std::string_view::npos) return color;
     float alpha = 0;
     if (!TypeOf<float>().parse(&alpha, name.substr(blank + 1))) return std::nullopt;
@@ -126,7 +128,9 @@ bool TextForm<Length>::Parse(std::string_view text, Length& length) {
     return found.has_value();
 }
 
-std::string TextForm<Length>::Print(const Length& length) { return TypeOf<float>().print(&length.value); }
+std::string TextForm<Length>::Print(const Length& length) {
+    return TypeOf<float>().print(&length.value);
+}
 
 namespace {
 // Numbers or names of lengths, one or `count` of them. How many there were, or 0.
@@ -148,10 +152,17 @@ int ReadLengths(std::string_view text, float* into, int count) {
 bool TextForm<Insets>::Parse(std::string_view text, Insets& insets) {
     float sides[4];
     switch (ReadLengths(text, sides, 4)) {
-        case 1: insets = {sides[0], sides[0], sides[0], sides[0]}; return true;
-        case 2: insets = {sides[0], sides[1], sides[0], sides[1]}; return true;
-        case 4: insets = {sides[0], sides[1], sides[2], sides[3]}; return true;
-        default: return false;
+        case 1:
+            insets = {sides[0], sides[0], sides[0], sides[0]};
+            return true;
+        case 2:
+            insets = {sides[0], sides[1], sides[0], sides[1]};
+            return true;
+        case 4:
+            insets = {sides[0], sides[1], sides[2], sides[3]};
+            return true;
+        default:
+            return false;
     }
 }
 std::string TextForm<Insets>::Print(const Insets& insets) {
@@ -164,6 +175,8 @@ bool TextForm<glm::vec2>::Parse(std::string_view text, glm::vec2& pair) {
     if (count > 0) pair = {sides[0], sides[count - 1]};
     return count > 0;
 }
-std::string TextForm<glm::vec2>::Print(const glm::vec2& pair) { return fmt::format("{} {}", pair.x, pair.y); }
+std::string TextForm<glm::vec2>::Print(const glm::vec2& pair) {
+    return fmt::format("{} {}", pair.x, pair.y);
+}
 
 }  // namespace engine

@@ -7,8 +7,8 @@
 #include <string_view>
 #include <vector>
 
-#include "core/Reflect.h"
 #include "core/Color.h"
+#include "core/Reflect.h"
 #include "graphics/Rect.h"
 #include "text/Font.h"
 #include "text/TextStyle.h"
@@ -62,7 +62,8 @@ struct Paint : Color {
     Paint() = default;
     Paint(Color color) : Color(color) {}
 };
-template <> struct TextForm<Paint> {
+template <>
+struct TextForm<Paint> {
     static bool Parse(std::string_view text, Paint& paint);
     static std::string Print(const Paint& paint) { return TextForm<Color>::Print(paint); }
 };
@@ -74,17 +75,20 @@ struct Length {
     Length(float value) : value(value) {}
     operator float() const { return value; }
 };
-template <> struct TextForm<Length> {
+template <>
+struct TextForm<Length> {
     static bool Parse(std::string_view text, Length& length);
     static std::string Print(const Length& length);
 };
 
 // Numbers and lengths mix: "40", "gap 16" (sides, then top and bottom), "48 0 48 10" (left, top, right, bottom).
-template <> struct TextForm<Insets> {
+template <>
+struct TextForm<Insets> {
     static bool Parse(std::string_view text, Insets& insets);
     static std::string Print(const Insets& insets);
 };
-template <> struct TextForm<glm::vec2> {
+template <>
+struct TextForm<glm::vec2> {
     static bool Parse(std::string_view text, glm::vec2& pair);
     static std::string Print(const glm::vec2& pair);
 };

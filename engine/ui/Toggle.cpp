@@ -11,7 +11,7 @@ void Toggle::OnBuilt() {
     onTextColor = textColor;
     Control::OnBuilt();
     if (!knob.empty()) {
-        Image& image = Part<Image>(node, "knob");
+        Image& image = PartOf<Image>(node, "knob");
         image.hit = false;
         image.SetSprite(knob);
         slider = &image;
@@ -54,7 +54,8 @@ void Toggle::ShowState() {
         words->SetColor(on ? onTextColor : static_cast<Color>(offTextColor));
         words->SetTextStyle(on ? textStyle : offTextStyle);
     }
-    if (Image* sign = FaceIcon(); sign && !disabledLook && !offTextStyle.empty() && sign->Shown() && sign->Shown()->tintable)
+    if (Image* sign = FaceIcon();
+        sign && !disabledLook && !offTextStyle.empty() && sign->Shown() && sign->Shown()->tintable)
         sign->SetColor(on ? onTextColor : static_cast<Color>(offTextColor));
     if (mark) mark->SetActive(on);
     if (unmarked) unmarked->SetActive(!on);
@@ -71,8 +72,10 @@ bool Toggle::OnAnimate(float seconds) {
 bool Toggle::Apply(bool value) {
     if (on == value) return false;
     on = value;
-    if (!Running()) slid = on;
-    else if (slider) Animate();
+    if (!Running())
+        slid = on;
+    else if (slider)
+        Animate();
     ShowState();
     PlaceKnob();
     return true;
@@ -80,7 +83,8 @@ bool Toggle::Apply(bool value) {
 
 void Toggle::SetOnSilently(bool value) {
     if (!Apply(value) || !value || !group) return;
-    for (Toggle* other : group->Members()) if (other != this) other->Apply(false);
+    for (Toggle* other : group->Members())
+        if (other != this) other->Apply(false);
 }
 
 void Toggle::SetOn(bool value) {
@@ -108,12 +112,15 @@ void Toggle::OnClick(PointerEvent&) {
 
 std::vector<Toggle*> ToggleGroup::Members() const {
     std::vector<Toggle*> members;
-    node.EachInSubtree<Toggle>([&](Toggle& toggle) { if (toggle.group == this) members.push_back(&toggle); });
+    node.EachInSubtree<Toggle>([&](Toggle& toggle) {
+        if (toggle.group == this) members.push_back(&toggle);
+    });
     return members;
 }
 
 Toggle* ToggleGroup::Chosen() const {
-    for (Toggle* toggle : Members()) if (toggle->on) return toggle;
+    for (Toggle* toggle : Members())
+        if (toggle->on) return toggle;
     return nullptr;
 }
 

@@ -14,11 +14,11 @@ class Toggle : public Control {
 public:
     bool on = false;
     std::string onSprite, knob;
-    Paint onColor, offTextColor;   // of the sprite that is on, of words while off
-    std::string offTextStyle;      // none: the same
+    Paint onColor, offTextColor;  // of the sprite that is on, of words while off
+    std::string offTextStyle;     // none: the same
     Ref<Node> mark, unmarked;
-    Ref<ToggleGroup> group;        // none: the nearest one above, if there is one
-    Call change;                   // with "true" or "false"
+    Ref<ToggleGroup> group;  // none: the nearest one above, if there is one
+    Call change;             // with "true" or "false"
 
     bool On() const { return on; }
     void SetOn(bool value);          // tells the listeners

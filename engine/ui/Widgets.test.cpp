@@ -51,7 +51,8 @@ TEST_F(Widgets, TogglesOfAGroupTakeTurns) {
 }
 
 TEST_F(Widgets, ASliderFollowsTheFinger) {
-    stage.ShowText("<Page name='page'><Slider name='s' width='500' height='20' most='10' whole='true' change='Note'/></Page>");
+    stage.ShowText(
+        "<Page name='page'><Slider name='s' width='500' height='20' most='10' whole='true' change='Note'/></Page>");
     auto& slider = stage["s"].As<Slider>();
     stage.Drag("s", {150, 200});
     EXPECT_EQ(slider.Value(), 8);
@@ -165,7 +166,9 @@ TEST_F(Widgets, ALongListKeepsItsRows) {
 }
 
 TEST_F(Widgets, LinksInATextCanBeTapped) {
-    stage.ShowText("<Page name='page'><Label name='terms' text='我已阅读并同意&lt;link=user>《用户协议》&lt;/link>' link='Note'/></Page>");
+    stage.ShowText(
+        "<Page name='page'><Label name='terms' text='我已阅读并同意&lt;link=user>《用户协议》&lt;/link>' "
+        "link='Note'/></Page>");
     Node& terms = stage["terms"].node;
     const Box area = terms.Area();
     const float middle = area.Centre().y;
@@ -215,7 +218,9 @@ TEST_F(Widgets, GreyAndDisabledReachWholeSubtrees) {
 }
 
 TEST_F(Widgets, TextsFollowTheLanguageAlsoHiddenOnes) {
-    stage.ShowText("<Page name='page'><Label name='a' text='骨直'/><Label name='own' font='Noto Sans CJK SC' text='骨直'/><Label name='hidden' active='false' text='骨直'/></Page>");
+    stage.ShowText(
+        "<Page name='page'><Label name='a' text='骨直'/><Label name='own' font='Noto Sans CJK SC' text='骨直'/><Label "
+        "name='hidden' active='false' text='骨直'/></Page>");
     stage.application.Service<Theme>().UseFont("Noto Sans CJK TC");
     stage.Frame();
     stage.Frame();
@@ -232,7 +237,9 @@ TEST(BrokenContent, GivesOneErrorAndLeavesTheRest) {
     LogCapture log;
     InterfaceStage stage;
     log.Clear();
-    stage.ShowText("<Column><Image name='a' sprite='ui/lost'/><Image name='b' sprite='ui/lost' height='40'/><Label name='c' textStyle='huge' text='字'/></Column>");
+    stage.ShowText(
+        "<Column><Image name='a' sprite='ui/lost'/><Image name='b' sprite='ui/lost' height='40'/><Label name='c' "
+        "textStyle='huge' text='字'/></Column>");
     stage.Frame();
     EXPECT_EQ(log.Count(Severity::Error, "\"ui/lost\""), 1u);
     EXPECT_EQ(log.Count(Severity::Error, "\"huge\""), 1u);

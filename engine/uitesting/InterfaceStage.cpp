@@ -25,7 +25,8 @@ struct InterfaceStage::Display {
 namespace {
 std::optional<std::string> ReadContentFile(const std::string& path) {
     for (const char* folder : {"build/content/", "content/"})
-        if (std::ifstream file(folder + path, std::ios::binary); file) return std::string(std::istreambuf_iterator<char>(file), {});
+        if (std::ifstream file(folder + path, std::ios::binary); file)
+            return std::string(std::istreambuf_iterator<char>(file), {});
     return std::nullopt;
 }
 }  // namespace
@@ -66,14 +67,18 @@ Node* InterfaceStage::Find(std::string_view name) {
         if (node.Name() == name) return &node;
         if (name.find('/') != std::string_view::npos)
             if (Node* found = node.Find(name); found && found->ActiveInTree()) return found;
-        for (Node* child : node.Children()) if (Node* found = self(self, *child)) return found;
+        for (Node* child : node.Children())
+            if (Node* found = self(self, *child)) return found;
         return nullptr;
     };
-    for (Node* root : {&Scene(), &application.world.Persistent()}) if (Node* found = visit(visit, *root)) return found;
+    for (Node* root : {&Scene(), &application.world.Persistent()})
+        if (Node* found = visit(visit, *root)) return found;
     return nullptr;
 }
 
-bool InterfaceStage::Has(std::string_view name) { return Find(name) != nullptr; }
+bool InterfaceStage::Has(std::string_view name) {
+    return Find(name) != nullptr;
+}
 
 Seen InterfaceStage::operator[](std::string_view name) {
     Node* found = Find(name);
@@ -94,7 +99,9 @@ InterfaceStage& InterfaceStage::TapAt(glm::vec2 point) {
     return *this;
 }
 
-InterfaceStage& InterfaceStage::Tap(std::string_view name) { return TapAt(Middle(name)); }
+InterfaceStage& InterfaceStage::Tap(std::string_view name) {
+    return TapAt(Middle(name));
+}
 
 InterfaceStage& InterfaceStage::PressDown(std::string_view name) {
     finger = Middle(name);

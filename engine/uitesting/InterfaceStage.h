@@ -15,11 +15,12 @@ namespace engine {
 class Seen {
 public:
     explicit Seen(Node& node) : node(node) {}
-    bool Visible() const;          // active, not faded out, not empty
+    bool Visible() const;  // active, not faded out, not empty
     bool Interactable() const;
-    std::string Text() const;      // all that is written on it, in reading order
+    std::string Text() const;  // all that is written on it, in reading order
     glm::vec2 Size() const { return node.Size(); }
-    template <class T> T& As() const;
+    template <class T>
+    T& As() const;
     Node& node;
 };
 
@@ -66,7 +67,8 @@ private:
     glm::vec2 finger{0};
 };
 
-template <class T> T& Seen::As() const {
+template <class T>
+T& Seen::As() const {
     T* found = node.Get<T>();
     if (!found) throw std::logic_error(node.Name() + " has no such component");
     return *found;
