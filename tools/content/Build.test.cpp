@@ -115,6 +115,17 @@ TEST_F(BuildTest, FiguresAreCutIntoTheirGroups) {
     EXPECT_TRUE(Find("sprite", "people/mia"));
 }
 
+TEST_F(BuildTest, OneFileIsDrawnForEverybodyOfAFolder) {
+    Svg("people/mia", "<path d='M0 0H16V8H0Z' fill='ink'/>", "viewBox='0 0 16 16' data-colour='sun'");
+    Svg("people/hat", "<path d='M0 0H1V1H0Z' fill='ink'/>");
+    Svg("round/frame", "<path d='M0 0H16V16H0Z' fill='currentColor'/><part name='people/*'/>",
+        "viewBox='0 0 16 16' data-each='people'");
+    Run();
+    EXPECT_EQ(Pixel("round/mia", 8, 4), 0x2F2E4DFFu);
+    EXPECT_EQ(Pixel("round/mia", 8, 12), 0xFFC93FFFu);
+    EXPECT_FALSE(Find("sprite", "round/hat"));
+}
+
 TEST_F(BuildTest, EveryMistakeIsToldWithFileAndLine) {
     const struct {
         const char *file, *text, *told;

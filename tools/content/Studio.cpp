@@ -40,6 +40,7 @@ struct Studio::Sheet {
 struct Studio::Choice {
     std::shared_ptr<const Document> file;
     std::string mood, group, colour;
+    std::string each;  // what "*" stands for in the names of its parts
 };
 
 Studio::Studio(fs::path folder, fs::path tokens) : art(std::move(folder)), paints(tokens) {}
@@ -54,17 +55,22 @@ std::shared_ptr<const Document> Studio::Open(std::string_view name) {
 }
 
 Studio::Choice Studio::Choose(std::string_view name) {
-    if (auto file = Open(name)) return {std::move(file), {}, {}, {}};
+    if (auto file = Open(name)) return {std::move(file), {}, {}, {}, {}};
     const size_t slash = name.rfind('/');
     if (slash == name.npos) return {};
-    Choice choice{Open(name.substr(0, slash)), {}, {}, {}};
+    Choice choice{Open(name.substr(0, slash)), {}, {}, {}, {}};
     if (!choice.file) return {};
 
     const std::string word(name.substr(slash + 1));
     const auto hasGroup = [&](const Document& file, const std::string& id) {
         return !file.Root().find_child_by_attribute("g", "id", id.c_str()).empty();
     };
-    if (hasGroup(*choice.file, word)) {
+    if (const std::string folder = choice.file->Root().attribute("data-each").value(); !folder.empty()) {
+        const auto other = Open(fmt::format("{}/{}", folder, word));
+        if (!other) return {};
+        choice.each = word;
+        choice.colour = paints.Find(other->Root().attribute("data-colour").value()).value_or("");
+    } else if (hasGroup(*choice.file, word)) {
         choice.group = word;
     } else if (word.starts_with("face-") && hasGroup(*choice.file, "face") && Open("people/faces") &&
                hasGroup(*Open("people/faces"), word.substr(5))) {
@@ -82,6 +88,16 @@ Studio::Choice Studio::Choose(std::string_view name) {
 
 std::vector<Studio::Variant> Studio::Variants(std::string_view name) {
     const auto file = Open(name);
+    if (const std::string folder = file->Root().attribute("data-each").value(); !folder.empty()) {
+        std::vector<Variant> variants;
+        for (const fs::path& other : FilesBelow(art / folder)) {
+            const std::string word = other.stem().string();
+            if (!Open(fmt::format("{}/{}", folder, word))->Root().attribute("data-colour")) continue;
+            variants.push_back(
+                {fmt::format("{}/{}", name.substr(0, name.rfind('/')), word), fmt::format("{}/{}", name, word)});
+        }
+        return variants;
+    }
     std::vector<Variant> variants{{std::string(name), std::string(name)}};
     for (const std::string& word : Words(file->Root().attribute("data-variants").value())) {
         const size_t colon = word.find(':');
@@ -154,7 +170,7 @@ std::string Studio::Compose(std::shared_ptr<const Document> film, pugi::xml_node
     pugi::xml_node svg = sheet.svg.append_child("svg");
     svg.append_attribute("xmlns") = "http://www.w3.org/2000/svg";
     svg.append_attribute("viewBox") = film->Text(scene, "viewBox").c_str();
-    CopyChildren(sheet, {std::move(film), {}, {}, {}}, scene, svg, "a-");
+    CopyChildren(sheet, {std::move(film), {}, {}, {}, {}}, scene, svg, "a-");
     std::ostringstream out;
     sheet.svg.save(out, "", pugi::format_raw | pugi::format_no_declaration);
     return out.str();
@@ -231,7 +247,8 @@ std::string Studio::Value(Sheet& sheet, const Document& file, pugi::xml_node nod
 void Studio::PutPart(Sheet& sheet, const Choice& around, pugi::xml_node from, pugi::xml_node to,
                      const std::string& ids) {
     const Document& file = *around.file;
-    const std::string name = file.Text(from, "name");
+    std::string name = file.Text(from, "name");
+    if (const size_t star = name.find('*'); star != name.npos) name.replace(star, 1, around.each);
     Choice part = Choose(name);
     if (!part.file) file.Fail(from, fmt::format("there is no picture \"{}\"", name));
     if (sheet.depth == 8) file.Fail(from, fmt::format("\"{}\" contains itself", name));
@@ -356,7 +373,7 @@ void Studio::Move(Sheet& sheet, const Document& file, pugi::xml_node from, pugi:
 }
 
 void Studio::PutFace(Sheet& sheet, const Choice& choice, pugi::xml_node to) {
-    const Choice face{Open("people/faces"), {}, {}, {}};
+    const Choice face{Open("people/faces"), {}, {}, {}, {}};
     const std::string ids = fmt::format("a{}-", ++sheet.instances);
     const bool lashes = std::string_view(choice.file->Root().attribute("data-lash").value()) != "no";
     for (const pugi::xml_node part : face.file->Root().children()) {

@@ -48,6 +48,10 @@ private:
 //     <part name="places/cafe" x="50" y="826" width="430"/>                 its height follows; flip="yes" mirrors it
 //     <slice name="ui/card" x="32" y="40" width="600" height="148"/>       the rectangle is the body, without shadow
 //
+// A file with data-each="people" is drawn once for every picture of that folder that says its own data-colour: "*" in
+// the names of its parts is that picture's name, currentColor its colour, and the result is called like it:
+// "avatars/yian".
+//
 // In films anything may move. A still picture shows how it ends:
 //
 //     <g><move at="1" for=".4" y="300 0" scale=".8 1" about="540 960" opacity="0 1" ease="out-back"/>…</g>
