@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "core/Log.h"
+#include "core/Random.h"
 #include "core/Template.h"
 #include "testing/Allocations.h"
 #include "ui/Bars.h"
@@ -231,6 +232,50 @@ TEST_F(Widgets, TextsFollowTheLanguageAlsoHiddenOnes) {
     stage.Frame();
     EXPECT_EQ(stage.ui.Statistics().texts, 1u);
     EXPECT_GT(stage.ui.Statistics().meshes, 0u);
+}
+
+// A child with the phone: whatever is tapped, dragged and typed, nothing throws and nothing is lost.
+TEST(Gallery, BearsAnyTouch) {
+    for (const char* page :
+         {"gallery", "gallery-buttons", "gallery-controls", "gallery-states", "gallery-texts", "gallery-figures"}) {
+        LogCapture log;
+        InterfaceStage stage;
+        Node& shown = stage.Show(page);
+        Node& twin = Copy(shown, *shown.Parent());
+        Pointers& pointers = stage.ui.pointers;
+        Random random(7);
+        const auto anywhere = [&] { return glm::vec2(random.Range(1080), random.Range(1920)); };
+        for (int i = 0; i < 400; ++i) {
+            const int finger = random.Range(3);
+            switch (random.Range(8)) {
+                case 0:
+                case 1:
+                    pointers.Down(finger, anywhere());
+                    break;
+                case 2:
+                case 3:
+                    pointers.Move(finger, anywhere());
+                    break;
+                case 4:
+                    pointers.Up(finger, anywhere());
+                    break;
+                case 5:
+                    pointers.Cancel(finger);
+                    break;
+                case 6:
+                    stage.ui.keyboard.Type("好a");
+                    break;
+                case 7:
+                    stage.ui.keyboard.Press(static_cast<EditKey>(random.Range(8)), random.Chance(0.3));
+                    break;
+            }
+            if (i == 200) Destroy(random.Chance(0.5) ? twin : shown);
+            if (i == 300) stage.ui.SetScreen({1920, 1080});
+            if (random.Chance(0.7)) stage.Frame();
+        }
+        EXPECT_EQ(log.Count(Severity::Error, "a call failed"), 0u) << page;
+        EXPECT_EQ(log.Count(Severity::Warning, "come to rest"), 0u) << page;
+    }
 }
 
 TEST(BrokenContent, GivesOneErrorAndLeavesTheRest) {
