@@ -38,7 +38,9 @@ std::vector<fs::path> FilesBelow(const fs::path& folder) {
     std::vector<fs::path> files;
     if (!fs::exists(folder)) return files;
     for (const auto& entry : fs::recursive_directory_iterator(folder)) {
-        if (entry.is_regular_file() && entry.path().filename().string()[0] != '.') files.push_back(entry.path());
+        const fs::path& path = entry.path();
+        const bool content = path.filename().string()[0] != '.' && path.extension() != ".md";
+        if (entry.is_regular_file() && content) files.push_back(path);
     }
     std::sort(files.begin(), files.end());
     return files;

@@ -22,7 +22,7 @@ void WriteFile(const std::filesystem::path& file, std::string_view bytes);
 // SHA-256 in hex.
 std::string Hash(std::string_view bytes);
 
-// All files below a folder, sorted; none if there is no such folder.
+// All files below a folder, sorted, but for hidden ones and notes (.md); none if there is no such folder.
 std::vector<std::filesystem::path> FilesBelow(const std::filesystem::path& folder);
 
 std::vector<std::string> Words(std::string_view text);
