@@ -13,11 +13,6 @@
 namespace {
 using namespace engine;
 
-Box Place(const Node& node) {  // in its parent's space, from the lower left corner
-    const glm::vec2 corner = glm::vec2(node.Position()) + node.Area().min - node.Parent()->Area().min;
-    return {corner, corner + node.Size()};
-}
-
 TEST(Canvas, KeepsTheLookOnEveryPhone) {
     for (const auto [screen, units] : {std::pair{glm::vec2(1080, 1920), glm::vec2(1080, 1920)},
                                        {glm::vec2(720, 1280), glm::vec2(1080, 1920)},
@@ -46,8 +41,8 @@ TEST(Canvas, KeepsFreeOfNotchesAndBars) {
         "<Image name='background'><Node name='safe' with='SafeArea'><Image name='bar' anchor='topFill' "
         "height='96'/></Node></Image>");
     EXPECT_EQ(stage["background"].Size(), glm::vec2(1080, 1920));
-    EXPECT_EQ(Place(stage["safe"].node).max.y, 1800);
-    EXPECT_EQ(Place(stage["safe"].node).min.y, 60);
+    EXPECT_EQ(stage["safe"].Place().max.y, 1800);
+    EXPECT_EQ(stage["safe"].Place().min.y, 60);
     stage.ui.SetScreen({1280, 720}, {.left = 80});
     EXPECT_FLOAT_EQ(stage["safe"].Size().y, stage["background"].Size().y) << "turned: the notch is at the side now";
     EXPECT_LT(stage["safe"].Size().x, stage["background"].Size().x);
@@ -96,17 +91,17 @@ TEST(Layout, SharesARowAndFollowsItsTexts) {
     const float words = stage["words"].Size().x;
     EXPECT_NEAR(words, 68, 2);
     EXPECT_EQ(row.Size().y, 100);
-    EXPECT_EQ(Place(*row.Find("fixed")).min, glm::vec2(20, 10));
+    EXPECT_EQ(Seen(*row.Find("fixed")).Place().min, glm::vec2(20, 10));
     EXPECT_NEAR(stage["rest"].Size().x, 600 - 40 - 60 - 100 - words, 0.01f);
     EXPECT_EQ(stage["rest"].Size().y, 80) << "without a size of its own it fills the row";
-    EXPECT_EQ(Place(*row.Find("apart")).max, glm::vec2(600, 100));
+    EXPECT_EQ(Seen(*row.Find("apart")).Place().max, glm::vec2(600, 100));
 
     stage["words"].As<Label>().SetText("你好，世界");
     stage.ui.LayoutNow(row);
     EXPECT_GT(stage["words"].Size().x, words * 2) << "at once when asked";
     row.Find("fixed")->SetActive(false);
     stage.Frame();
-    EXPECT_EQ(Place(*row.Find("words")).min.x, 20) << "what is gone leaves its place";
+    EXPECT_EQ(Seen(*row.Find("words")).Place().min.x, 20) << "what is gone leaves its place";
 }
 
 TEST(Layout, GrowsAroundWrappedTextAndInnerGroups) {
@@ -122,7 +117,7 @@ TEST(Layout, GrowsAroundWrappedTextAndInnerGroups) {
     EXPECT_EQ(stage["inner"].Size().y, 60);
     EXPECT_EQ(stage["grid"].Size().y, 90);
     EXPECT_EQ(stage["card"].Size().y, 48 + 162 + 60 + 90);
-    EXPECT_EQ(Place(stage["last"].node).min, glm::vec2((352 - 260) / 2, 0)) << "lines are centred as a whole";
+    EXPECT_EQ(stage["last"].Place().min, glm::vec2((352 - 260) / 2, 0)) << "lines are centred as a whole";
     stage["card"].node.SetSize({848, stage["card"].Size().y});
     stage.Frame();
     EXPECT_EQ(stage["card"].Size().y, 48 + 54 + 60 + 90) << "wider, so one line is enough";

@@ -166,6 +166,26 @@ TEST_F(Widgets, ALongListKeepsItsRows) {
     EXPECT_FALSE(list.RowAt(2));
 }
 
+TEST_F(Widgets, AListMayLieOnItsSideInSeveralRows) {
+    stage.ShowText(R"(
+        <Page name='page'><List name='list' width='500' height='210' horizontal='true' columns='2' spacing='10'>
+          <row><Image width='90' height='100'/></row>
+        </List></Page>)");
+    auto& list = stage["list"].As<List>();
+    list.Fill(101, [](Node&, int) {});
+    stage.Frame();
+    EXPECT_EQ(list.Content()->Size(), glm::vec2(51 * 100 - 10, 210));
+    EXPECT_EQ(Seen(*list.RowAt(3)).Place().min, glm::vec2(100, 0)) << "second column, lower row";
+    EXPECT_EQ(Seen(*list.RowAt(3)).Place().Size(), glm::vec2(90, 100));
+    list.ScrollToRow(100, 0.3f);
+    stage.Run(0.1);
+    EXPECT_GT(list.Position().x, 0);
+    EXPECT_LT(list.Position().x, 1);
+    stage.Run(0.3);
+    EXPECT_FLOAT_EQ(list.Position().x, 1);
+    EXPECT_TRUE(list.RowAt(100) && !list.RowAt(80));
+}
+
 TEST_F(Widgets, LinksInATextCanBeTapped) {
     stage.ShowText(
         "<Page name='page'><Label name='terms' text='我已阅读并同意&lt;link=user>《用户协议》&lt;/link>' "

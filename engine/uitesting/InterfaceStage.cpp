@@ -171,6 +171,11 @@ bool Seen::Interactable() const {
     return control ? control->Interactable() : InteractableAt(node);
 }
 
+Box Seen::Place() const {
+    const glm::vec2 corner = glm::vec2(node.Position()) + node.Area().min - node.Parent()->Area().min;
+    return {corner, corner + node.Size()};
+}
+
 std::string Seen::Text() const {
     std::string all;
     node.EachInSubtree<Label>([&](Label& label) {

@@ -19,6 +19,7 @@ public:
     bool Interactable() const;
     std::string Text() const;  // all that is written on it, in reading order
     glm::vec2 Size() const { return node.Size(); }
+    Box Place() const;  // in its parent, from the lower left corner
     template <class T>
     T& As() const;
     Node& node;
