@@ -15,11 +15,13 @@ using Modules = std::vector<std::shared_ptr<IGameModule>>;
 
 template <class Call>
 void ForEach(const Modules& modules, std::string_view step, const Call& call) {
-    for (const auto& module : modules) try {
+    for (const auto& module : modules) {
+        try {
             call(*module);
         } catch (...) {
             Log::Error("模块 {} 异常: {} -> {}", step, module->Metadata().name, CaughtError());
         }
+    }
 }
 
 std::string Join(const std::vector<std::string>& parts, std::string_view separator) {
