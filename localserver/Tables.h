@@ -8,6 +8,9 @@
 
 namespace localserver {
 
+// The date of everything that the tables describe, for answers that tell one.
+constexpr const char* TablesWrittenAt = "2026-01-01T00:00:00Z";
+
 // One row of a design table: its attributes by name. A missing one reads as empty or 0, as in the game.
 class Row {
 public:

@@ -241,13 +241,17 @@ json::value VideoLibrary(Call& call) {
                            {"topicId", video.Integer("TopicID")},
                            {"sortOrder", library.size() + 1},
                            {"isActive", video.Integer("IsActive")},
+                           {"createdAt", TablesWrittenAt},
+                           {"updatedAt", TablesWrittenAt},
                            {"watched", Watched(call.player, video)},
                            {"topic",
                             {{"topicId", topic.Integer("TopicID")},
                              {"titleI18n", {{"zh", topic.Text("TopicName")}}},
                              {"applicableStars", topic.Text("ApplicableStars")},
                              {"sortOrder", topic.Integer("SortOrder")},
-                             {"isActive", topic.Integer("IsActive")}}}});
+                             {"isActive", topic.Integer("IsActive")},
+                             {"createdAt", TablesWrittenAt},
+                             {"updatedAt", TablesWrittenAt}}}});
     }
     return library;
 }

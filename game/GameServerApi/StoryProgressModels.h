@@ -13,7 +13,7 @@ namespace ReZazerove {
 struct StoryRewardGrantModel {
     std::string storyId, nodePath;
     int32_t lineIndex = 0;
-    std::string choiceKey;
+    Maybe<std::string> choiceKey;
     Json rewardPayload;
     DESCRIBE(StoryRewardGrantModel, Record, storyId, nodePath, lineIndex, choiceKey, rewardPayload)
 };
@@ -24,7 +24,8 @@ struct StoryProgressItemModel {
     std::string currentStepId, currentNodePath;
     int32_t currentLineIndex = 0;
     bool canRestart = false;
-    std::string sourceType, packageName;
+    std::string sourceType;
+    Maybe<std::string> packageName;
     int64_t revision = 0;
     DESCRIBE(StoryProgressItemModel, Record, chainId, configId, configVersion, currentStepId, currentNodePath,
              currentLineIndex, canRestart, sourceType, packageName, revision)
