@@ -49,8 +49,9 @@ Task ServerCall::Send(ServerRequestContext& result, const ValueType& type, void*
     request.read = [&](const Json& answer, std::string& error) {
         ApiEnvelopeCodec::Envelope envelope = ApiEnvelopeCodec::Parse(answer);
         msg = envelope.msg;
-        bool isWanted = envelope.data.Exists() && type.key != KeyOf<std::optional<NoData>>();
-        return !isWanted || ReadJson(envelope.data, type, data, error, JsonNames::Exact);
+        const Json& source = isWhole ? answer : envelope.data;
+        bool isWanted = source.Exists() && type.key != KeyOf<std::optional<NoData>>();
+        return !isWanted || ReadJson(source, type, data, error, JsonNames::Exact);
     };
     co_await executor->Execute(result, std::move(request));
 }

@@ -84,6 +84,12 @@ public:
         return std::move(*this);
     }
 
+    // For servers that put their members beside the data: the model is the answer as a whole.
+    ServerCall&& ReadsWholeAnswer() && {
+        isWhole = true;
+        return std::move(*this);
+    }
+
     const std::string& Endpoint() const { return request.endpoint; }
 
     // The type of the answer comes from the operation's own declaration.
@@ -105,6 +111,7 @@ private:
     ServerRequestExecutor* executor;
     ServerRequestExecutor::Request request;
     std::string refusal;
+    bool isWhole = false;
 };
 
 // Operations that have something to say about their outcome before the caller sees it.

@@ -1,0 +1,47 @@
+#include <ctime>
+
+#include "GameServerApi/LocalTown.test.h"
+#include "testing/Bench.h"
+
+namespace ReZazerove {
+namespace {
+
+// What this thread has worked, without its waits for the server.
+double WorkedMicroseconds() {
+    timespec time{};
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    return static_cast<double>(time.tv_sec) * 1e6 + static_cast<double>(time.tv_nsec) / 1e3;
+}
+
+template <class T>
+engine::Task Count(ServerTask<T> call, int* answered) {
+    *answered += (co_await std::move(call)).IsSuccess();
+}
+
+// Fifty calls at once, as when the game wakes up; the frames meanwhile are part of the price.
+template <class T>
+void Measure(LocalTown& town, std::string_view name, ServerTask<T> (*call)(const GameServerApiHub&)) {
+    constexpr int Calls = 50;
+    double best = 1e9;
+    for (int round = 0; round < 5; ++round) {
+        int answered = 0;
+        double begin = WorkedMicroseconds();
+        for (int i = 0; i < Calls; ++i) town.stage.application.Start(Count(call(town.hub), &answered));
+        if (!town.RunUntil([&] { return answered == Calls; })) return;
+        best = std::min(best, (WorkedMicroseconds() - begin) / Calls);
+    }
+    engine::bench::Report(name, best, "us");
+}
+
+}  // namespace
+
+BENCH(serverCall) {
+    LocalTown town;
+    Measure<NoData>(town, "serverCall.smallest", [](const GameServerApiHub& hub) { return hub.user.NotifyVipLogin(); });
+    Measure<PlayerProfileModel>(town, "serverCall.profile",
+                                [](const GameServerApiHub& hub) { return hub.user.GetProfile(); });
+    Measure<FriendCatalogListModel>(town, "serverCall.catalog",
+                                    [](const GameServerApiHub& hub) { return hub.friends.GetFriendCatalog(); });
+}
+
+}  // namespace ReZazerove

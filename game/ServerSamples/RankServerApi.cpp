@@ -1,0 +1,38 @@
+#include "ServerSamples/RankServerApi.h"
+
+#include "ReZazerove/EventCenter.h"
+#include "core/Log.h"
+
+namespace ReZazerove::ServerSamples {
+
+std::string GetRankQuery::ToRequestQuery() const {
+    return Query({{"rank_type", rank_type},
+                  {"page_num", page_num},
+                  {"page_size", page_size},
+                  {"country", UnlessBlank(country)},
+                  {"prov", UnlessBlank(prov)},
+                  {"city", UnlessBlank(city)}});
+}
+
+ServerTask<NoData> RankServerApi::UpdateRankToServer(int32_t score, const std::string& zoneid) const {
+    return Then<NoData>(Post(paths.SetUserRankData, SetRankParameter{.rank_type = zoneid, .rank_num = score}),
+                        [](const auto& result) {
+                            if (result) return Log::Info("提交分数成功");
+                            Log::Error("提交分数失败");
+                        });
+}
+
+ServerTask<RankRequestResult> RankServerApi::GetRankFromServer(const std::string& zoneid) const {
+    return Then<RankRequestResult>(Get(paths.GetAllRankData, GetRankQuery{zoneid}.ToRequestQuery()).ReadsWholeAnswer(),
+                                   [](auto& result) {
+                                       if (!result || !result.data) {
+                                           result.errorMessage = "获取排行榜数据失败";
+                                           return;
+                                       }
+                                       if (result.data->rows.empty()) Log::Info("排行榜数据为空");
+                                       if (result.data->data.rank_num != 0)
+                                           EventCenter::Trigger(MyEventType::GetPlayerInfoSuccess, result.data->data);
+                                   });
+}
+
+}  // namespace ReZazerove::ServerSamples

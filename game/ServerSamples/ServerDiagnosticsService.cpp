@@ -1,0 +1,42 @@
+#include "ServerSamples/ServerDiagnosticsService.h"
+
+#include "core/Application.h"
+#include "core/Log.h"
+
+namespace ReZazerove::ServerSamples {
+namespace {
+
+TaskHandle Send(ServerTask<NoData> request, std::string_view failure) {
+    return Application::Current().Start(Then<NoData>(std::move(request), [failure](const auto& result) {
+        if (!result) Log::Error(failure);
+    }));
+}
+
+int64_t Now() {
+    return Application::Current().clocks.UtcMilliseconds();
+}
+
+}  // namespace
+
+TaskHandle ServerDiagnosticsService::StartSendActiveEvent() const {
+    return SendEvent("active", "发送激活联调事件失败");
+}
+
+TaskHandle ServerDiagnosticsService::StartSendAdStartEvent() const {
+    return SendEvent("game_addiction", "发送开始视频广告联调事件失败");
+}
+
+TaskHandle ServerDiagnosticsService::SendEvent(std::string_view type, std::string_view failure) const {
+    const Host player = host();
+    if (player.clickId.empty()) return {};
+    return Send(Post(paths.UserActive, Post_ActiveEventParameter{std::string(type), player.clickId, player.platform,
+                                                                 player.deviceId, std::to_string(Now())}),
+                failure);
+}
+
+TaskHandle ServerDiagnosticsService::StartSendAdFinishEvent() const {
+    if (host().clickId.empty()) return {};
+    return Send(Post(paths.AdFinish, Query({{"timestamp", Now()}})), "发送视频广告结束联调事件失败");
+}
+
+}  // namespace ReZazerove::ServerSamples

@@ -1,0 +1,43 @@
+#include <gtest/gtest.h>
+
+#include "ReZazerove/EventCenter.h"
+#include "ServerConnection/TestHouse.h"
+#include "ServerSamples/ExampleDomain.h"
+#include "ServerSamples/RankServerApi.h"
+#include "ServerSamples/ServerDiagnosticsService.h"
+
+namespace ReZazerove::ServerSamples {
+
+TEST(ServerSamples, AskAndReadAsTheirServersDo) {
+    std::string answer = R"({"code":200,"data":{"items":[{"itemId":"a"}],"totalCount":1}})";
+    TestHouse house([&](const std::string&) { return TestHouse::Reply{answer}; });
+    house.session.ApplySessionState({.accessToken = "token", .expireAt = "2036-01-01T00:00:00Z"});
+    LogCapture log;
+    auto asked = [&] { return house.Requests().back().substr(0, house.Requests().back().find(" HTTP")); };
+
+    EXPECT_EQ(house.Run(ExampleDomainServerApi(house.executor).GetList(2, 5)).data->items.at(0).itemId, "a");
+    EXPECT_EQ(asked(), "GET /example/domain/list?page=2&pageSize=5");
+
+    struct : Object {
+        void OnSelf(const RankResult_self& self) { score = self.rank_num; }
+        int score = 0;
+    } player;
+    EventCenter::Add<RankResult_self>(MyEventType::GetPlayerInfoSuccess, {&player, &decltype(player)::OnSelf});
+    answer = R"({"code":200,"data":{"rank_num":9},"rows":[{"nickName":"b"}],"total":1})";
+    auto ranks = house.Run(RankServerApi(house.executor).GetRankFromServer());
+    EXPECT_EQ(asked(), "GET /game_app/rank_list?rank_type=default&page_num=1&page_size=10");
+    EXPECT_EQ(ranks.data->rows.at(0).nickName, "b");
+    EXPECT_EQ(player.score, 9);
+
+    size_t before = house.Requests().size();
+    ServerDiagnosticsService::Host host;
+    ServerDiagnosticsService diagnostics(house.executor, [&] { return host; });
+    EXPECT_FALSE(diagnostics.StartSendActiveEvent().Running());
+    host = {.clickId = "c", .platform = "EDITOR", .deviceId = "d"};
+    TaskHandle sending = diagnostics.StartSendAdStartEvent();
+    house.RunUntil([&] { return !sending.Running(); });
+    EXPECT_EQ(house.Requests().size(), before + 1);
+    EXPECT_NE(house.Requests().back().find(R"({"event_type":"game_addiction","click_id":"c")"), std::string::npos);
+}
+
+}  // namespace ReZazerove::ServerSamples
