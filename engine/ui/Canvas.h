@@ -100,7 +100,7 @@ public:
     Insets margin;  // inwards; negative ones let shadows show
     void Record(Painter& painter) override;
     void RecordAfter(Painter& painter) override;
-    bool Lets(glm::vec2 point) const;
+    bool Lets(glm::vec2 point) const override;
     DESCRIBE(ClipMask, Element, margin)
 
 protected:

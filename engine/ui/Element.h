@@ -81,6 +81,11 @@ public:
         (void)point;
         return false;
     }
+    // Whether touches at this place of the screen may reach what is below this node; for masks.
+    virtual bool Lets(glm::vec2 point) const {
+        (void)point;
+        return true;
+    }
     virtual void OnPress(PointerEvent&) {}
     virtual void OnRelease(PointerEvent&) {}  // wherever the pointer is by then; before the click
     virtual void OnClick(PointerEvent&) {}

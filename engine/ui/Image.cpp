@@ -236,6 +236,10 @@ void RawImage::Build(DrawMesh& mesh) {
 
 // ---- Masks
 
+bool ShapeMask::Lets(glm::vec2 point) const {
+    return ui.Contains(node, point);
+}
+
 void ShapeMask::Record(Painter& painter) {
     const Graphic* shape = node.Get<Graphic>();
     open = shape != nullptr;

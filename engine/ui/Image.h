@@ -82,6 +82,7 @@ private:
 // Everything below shows only on the picture of this node.
 class ShapeMask : public Element {
 public:
+    bool Lets(glm::vec2 point) const override;
     void Record(Painter& painter) override;
     void RecordAfter(Painter& painter) override;
     DESCRIBE(ShapeMask, Element)

@@ -15,13 +15,12 @@ bool Pointers::Reaches(const Element& element, glm::vec2 point) const {
     for (const Node* node = &element.node; node; node = node->Parent()) {
         bool passes = true;
         EachElement(*node, [&](Element& above) {
+            if (clipsAsked) passes &= above.Lets(point);
             const TypeInfo& type = above.Type();
             if (groupsAsked && type.Is(CanvasGroup::StaticType().key)) {
                 const auto& group = static_cast<CanvasGroup&>(above);
                 passes &= group.takesHits;
                 if (group.ignoresParents) groupsAsked = false;
-            } else if (clipsAsked && type.Is(ClipMask::StaticType().key)) {
-                passes &= static_cast<ClipMask&>(above).Lets(point);
             } else if (canvasAsked && type.Is(Canvas::StaticType().key)) {
                 const auto& canvas = static_cast<Canvas&>(above);
                 passes &= canvas.takesHits;
