@@ -168,6 +168,33 @@ TEST_F(BuildTest, OnlyWhatChangedIsMadeAgainAndWhatIsGoneLeaves) {
     EXPECT_FALSE(fs::exists(package / "data/B.xml"));
 }
 
+TEST_F(BuildTest, FilmsAlikeComeFromOneScene) {
+    Put("videos/tales.xml", R"(<films><tale name="one" hue="sun"/><tale name="two" hue="ink"/>
+        <film width="32" height="32" seconds="0.2"><score><voice play="bell">C5:.1</voice></score>
+        <svg viewBox="0 0 32 32"><path d="M0 0H32V32H0Z" fill="{hue}"/></svg></film></films>)");
+    Run();
+    EXPECT_STREQ(Find("video", "one").attribute("size").value(), "32 32");
+    EXPECT_NE(ReadFile(package / "videos/one.mp4"), ReadFile(package / "videos/two.mp4"));
+    Put("videos/tales.xml",
+        "<films><tale name='one'/>\n<film><svg viewBox='0 0 1 1'><path fill='{hue}'/></svg></film></films>");
+    EXPECT_THAT(Mistakes(), HasSubstr("tales.xml:2: error: fill \"{hue}\" is not in"));
+}
+
+TEST_F(BuildTest, PicturesTakeTheirTextureAlong) {
+    Put("art/art.xml", "<art><atlas name='far' pictures='far/*'/><atlas name='near' pictures='*'/></art>");
+    Svg("far/moon", "<path d='M0 0H9V9H0Z' fill='sun'/>");
+    Svg("far/star", "<path d='M0 0H9V9H0Z' fill='sun'/>");
+    Put("remote.xml", "<remote url='u'><bundle name='sky'><sprite name='far/*' address='*'/></bundle></remote>");
+    Run();
+    pugi::xml_document catalog;
+    catalog.load_file((package / "catalog.xml").c_str());
+    const pugi::xml_node sky = catalog.document_element().child("bundle");
+    EXPECT_TRUE(sky.find_child_by_attribute("sprite", "name", "moon"));
+    EXPECT_TRUE(sky.find_child_by_attribute("texture", "name", "far").attribute("from"));
+    Put("remote.xml", "<remote url='u'><bundle name='sky'>\n<sprite name='far/moon'/></bundle></remote>");
+    EXPECT_THAT(Mistakes(), HasSubstr("remote.xml:2: error: \"far/star\" shares a texture"));
+}
+
 TEST_F(BuildTest, RemoteAssetsLeaveThePackageForBundlesNamedByTheirContent) {
     Put("tables/Items.xml", "<Items/>");
     Put("tables/道具.xml", "<Props/>");

@@ -2,6 +2,8 @@
 
 #include <fmt/format.h>
 
+#include <sstream>
+
 #include "contentbuild/MediaFile.h"
 
 namespace content {
@@ -28,44 +30,88 @@ std::vector<Job> SoundJobs(const fs::path& content) {
     return jobs;
 }
 
+namespace {
+
+struct Film {
+    std::string name;
+    std::shared_ptr<const Document> file;
+    pugi::xml_node root;
+    std::shared_ptr<Studio> studio;
+};
+
+void MakeFilm(const Film& film, const fs::path& workshop, pugi::xml_node index) {
+    const Document& file = *film.file;
+    const double seconds = file.Number(film.root, "seconds", 6);
+    const MediaFile::Picture picture{int(file.Number(film.root, "width", 720)),
+                                     int(file.Number(film.root, "height", 1280)),
+                                     int(file.Number(film.root, "fps", 24))};
+    Sound sound = Synthesize(ReadScore(file, film.root.child("score")));
+    for (auto* channel : {&sound.left, &sound.right}) {
+        const size_t length = size_t(seconds * SampleRate), fade = SampleRate / 2;
+        channel->resize(length);
+        for (size_t i = 0; i < std::min(fade, length); ++i) (*channel)[length - 1 - i] *= float(i) / float(fade);
+    }
+    const std::string target = fmt::format("videos/{}.mp4", film.name);
+    MediaFile out(workshop / target, &picture);
+    out.AddSound(sound);
+
+    // Drawn at the canvas's own size: there the pieces of nine-slices meet on whole pixels.
+    const pugi::xml_node scene = film.root.child("svg");
+    const auto box = file.Numbers(scene, "viewBox");
+    std::string shown;
+    Image image;
+    for (int frame = 0; frame < seconds * picture.framesPerSecond; ++frame) {
+        std::string svg = film.studio->Compose(film.file, scene, double(frame) / picture.framesPerSecond);
+        if (svg != shown) image = Draw(svg, int(box[2]), int(box[3]));
+        shown = std::move(svg);
+        out.AddFrame(image);
+    }
+    out.Close();
+    pugi::xml_node node = index.append_child("video");
+    node.append_attribute("name") = film.name.c_str();
+    node.append_attribute("file") = target.c_str();
+    node.append_attribute("size") = fmt::format("{} {}", picture.width, picture.height).c_str();
+    node.append_attribute("seconds") = seconds;
+}
+
+// The file with "{title}" and the like filled in from a row.
+std::string Fill(std::string text, const pugi::xml_node row) {
+    for (const pugi::xml_attribute attribute : row.attributes()) {
+        const std::string gap = fmt::format("{{{}}}", attribute.name());
+        for (size_t at = 0; (at = text.find(gap, at)) != text.npos;) text.replace(at, gap.size(), attribute.value());
+    }
+    return text;
+}
+
+}  // namespace
+
 std::vector<Job> FilmJobs(const fs::path& content) {
-    std::vector<Job> jobs;
+    std::vector<Film> films;
+    const auto add = [&](const std::string& name, std::shared_ptr<const Document> file, pugi::xml_node root) {
+        films.push_back(
+            {name, std::move(file), root, std::make_shared<Studio>(content / "art", content / "tokens.xml")});
+    };
     for (const fs::path& path : FilesBelow(content / "videos")) {
-        const std::string name = path.lexically_relative(content / "videos").replace_extension().generic_string();
-        const auto film = std::make_shared<const Document>(path);
-        const pugi::xml_node scene = film->Root().child("svg");
-        const auto studio = std::make_shared<Studio>(content / "art", content / "tokens.xml");
-        const auto make = [film, scene, studio, name](const fs::path& workshop, pugi::xml_node index) {
-            const pugi::xml_node root = film->Root();
-            const double seconds = film->Number(root, "seconds", 6);
-            const MediaFile::Picture picture{int(film->Number(root, "width", 720)),
-                                             int(film->Number(root, "height", 1280)),
-                                             int(film->Number(root, "fps", 24))};
-            Sound sound = Synthesize(ReadScore(*film, root.child("score")));
-            for (auto* channel : {&sound.left, &sound.right}) {
-                const size_t length = size_t(seconds * SampleRate), fade = SampleRate / 2;
-                channel->resize(length);
-                for (size_t i = 0; i < std::min(fade, length); ++i)
-                    (*channel)[length - 1 - i] *= float(i) / float(fade);
-            }
-            const std::string target = fmt::format("videos/{}.mp4", name);
-            MediaFile out(workshop / target, &picture);
-            out.AddSound(sound);
-            // Drawn at the canvas's own size: there the pieces of nine-slices meet on whole pixels.
-            const auto box = film->Numbers(scene, "viewBox");
-            for (int frame = 0; frame < seconds * picture.framesPerSecond; ++frame) {
-                const std::string svg = studio->Compose(film, scene, double(frame) / picture.framesPerSecond);
-                out.AddFrame(Draw(svg, int(box[2]), int(box[3])));
-            }
-            out.Close();
-            pugi::xml_node node = index.append_child("video");
-            node.append_attribute("name") = name.c_str();
-            node.append_attribute("file") = target.c_str();
-            node.append_attribute("size") = fmt::format("{} {}", picture.width, picture.height).c_str();
-            node.append_attribute("seconds") = seconds;
-        };
+        const auto file = std::make_shared<const Document>(path);
+        if (std::string_view(file->Root().name()) == "film") {
+            add(path.lexically_relative(content / "videos").replace_extension().generic_string(), file, file->Root());
+            continue;
+        }
+        for (const pugi::xml_node row : file->Root().children()) {
+            if (row.type() != pugi::node_element || std::string_view(row.name()) == "film") continue;
+            const auto filled = std::make_shared<const Document>(path, Fill(ReadFile(path), row));
+            add(file->Text(row, "name"), filled, filled->Root().child("film"));
+        }
+    }
+
+    std::vector<Job> jobs;
+    for (const Film& film : films) {
         // The last picture holds every part that is used.
-        jobs.push_back({"film " + name, "film 4\n" + ReadFile(path) + studio->Compose(film, scene, 1e9), make});
+        std::ostringstream source;
+        film.root.print(source);
+        source << film.studio->Compose(film.file, film.root.child("svg"), 1e9);
+        jobs.push_back({"film " + film.name, "film 5\n" + source.str(),
+                        [film](const fs::path& workshop, pugi::xml_node index) { MakeFilm(film, workshop, index); }});
     }
     return jobs;
 }

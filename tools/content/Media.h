@@ -10,8 +10,9 @@ namespace content {
 // Sounds and music: every score below content/sounds, synthesised and compressed.
 std::vector<Job> SoundJobs(const std::filesystem::path& content);
 
-// Films: every scene below content/videos, drawn picture by picture. Such a file holds a score and an <svg> with things
-// that move.
+// Films: every scene below content/videos, drawn picture by picture. A <film> holds a score and an <svg> with things
+// that move. <films> makes several alike: one for each row beside its <film>, with the row's attributes in place of
+// {title} and the like.
 std::vector<Job> FilmJobs(const std::filesystem::path& content);
 
 }  // namespace content

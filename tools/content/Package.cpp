@@ -135,22 +135,23 @@ std::string Address(const std::string& pattern, std::string address, const std::
 void TakeAll(const Document& list, pugi::xml_node line, pugi::xml_node index, Bundle& bundle) {
     const std::string pattern = list.Text(line, "name");
     std::vector<pugi::xml_node> taken;
+    std::set<std::string> textures;  // go with the pictures on them
     for (const pugi::xml_node entry : index.children(line.name())) {
-        if (Matches(pattern, entry.attribute("name").value())) taken.push_back(entry);
+        if (!Matches(pattern, entry.attribute("name").value())) continue;
+        taken.push_back(entry);
+        if (entry.attribute("texture")) textures.insert(entry.attribute("texture").value());
     }
     if (taken.empty() && pattern.find('*') == pattern.npos) {
         list.Fail(line, fmt::format("there is no {} \"{}\"", line.name(), pattern));
     }
     for (const pugi::xml_node entry : taken) {
-        const std::string name = entry.attribute("name").value();
-        if (std::string_view(line.name()) == "texture") {  // with all that is on it
-            std::vector<pugi::xml_node> sprites;
-            for (const pugi::xml_node sprite : index.children("sprite")) {
-                if (sprite.attribute("texture").value() == name) sprites.push_back(sprite);
-            }
-            for (const pugi::xml_node sprite : sprites) bundle.Take(sprite, {});
+        bundle.Take(entry, Address(pattern, line.attribute("address").value(), entry.attribute("name").value()));
+    }
+    for (const std::string& texture : textures) {
+        if (const auto left = index.find_child_by_attribute("sprite", "texture", texture.c_str())) {
+            list.Fail(line, fmt::format("\"{}\" shares a texture with these pictures", left.attribute("name").value()));
         }
-        bundle.Take(entry, Address(pattern, line.attribute("address").value(), name));
+        bundle.Take(index.find_child_by_attribute("texture", "name", texture.c_str()), {});
     }
 }
 

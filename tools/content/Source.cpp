@@ -51,7 +51,7 @@ std::vector<std::string> Words(std::string_view text) {
     return {std::istream_iterator<std::string>(in), {}};
 }
 
-Document::Document(fs::path path) : file(std::move(path)), text(ReadFile(file)) {
+Document::Document(fs::path path, std::string content) : file(std::move(path)), text(std::move(content)) {
     const auto result = tree.load_buffer(text.data(), text.size(), pugi::parse_default | pugi::parse_ws_pcdata_single);
     if (result) return;
     const auto line =

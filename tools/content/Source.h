@@ -30,7 +30,8 @@ std::vector<std::string> Words(std::string_view text);
 // An XML file that knows the lines of its elements.
 class Document {
 public:
-    explicit Document(std::filesystem::path file);
+    explicit Document(const std::filesystem::path& file) : Document(file, ReadFile(file)) {}
+    Document(std::filesystem::path file, std::string text);
 
     pugi::xml_node Root() const { return tree.document_element(); }
     [[noreturn]] void Fail(pugi::xml_node where, std::string_view what) const;
