@@ -100,7 +100,8 @@ struct House : Sockets::Owner {
             } else if (const auto refused = troubles.Take(Trouble::Refuse, path)) {
                 reply = RefuseOnPurpose(*refused);
             } else {
-                reply = lastReplies[path] = Route(request, path);
+                reply = Route(request, path);
+                if (!path.starts_with("/files/")) lastReplies[path] = reply;
             }
         } catch (const std::exception& fault) {
             event.good = false;

@@ -80,6 +80,12 @@ TEST(Pushes, ReachWhoeverListens) {
     server.Push(Returning, "SYSTEM_NOTICE", R"({"title":"集市开张"})");
     EXPECT_EQ(channel.Hear("SYSTEM_NOTICE").at("data").at("title"), "集市开张");
 
+    server.LosePushes(true);
+    server.Push(Returning, "SYSTEM_NOTICE", R"({"title":"谁也听不到"})");
+    server.LosePushes(false);
+    server.Push(Returning, "SYSTEM_NOTICE", R"({"title":"又能听到了"})");
+    EXPECT_EQ(channel.Hear("SYSTEM_NOTICE").at("data").at("title"), "又能听到了");
+
     channel.Say("{}");
     EXPECT_EQ(channel.Hear("CLIENT_MESSAGE_REJECTED").at("data").at("code"), "WS_UNSUPPORTED_MESSAGE");
     server.Disconnect(Returning);

@@ -13,13 +13,9 @@ constexpr int HighestVenueLevel = 60;
 namespace item {
 constexpr const char* Wealth = "03301";
 constexpr const char* Coin = "03302";
-constexpr const char* D = "03303";
-constexpr const char* ExchangeTicket = "03304";
-constexpr const char* Capsule = "01101";
 constexpr const char* Shard = "01201";
 constexpr const char* DrawTicket = "02401";
 constexpr const char* Badge = "02301";
-constexpr const char* Plan = "02302";
 constexpr const char* FashionBox = "02501";
 constexpr const char* UnlimitedEnergy = "09001";
 }  // namespace item

@@ -26,7 +26,7 @@ constexpr std::size_t LargestRequest = 1 << 20;
 struct Channel {
     explicit Channel(beast::tcp_stream&& stream) : socket(std::move(stream)) {}
 
-    websocket::stream<beast::tcp_stream> socket;
+    websocket::stream<beast::tcp_stream, false> socket;  // no compression: heartbeats and short facts
     int playerId = 0;
     std::deque<std::string> queue;
     bool writing = false;

@@ -180,10 +180,12 @@ json::value TaskView(const World& world, const Task& task) {
 }
 
 const Task* OpenMainTask(World& world, Player& player, Count sortOrder) {
+    const Task* opened = nullptr;
     for (const Row& row : world.tables.Rows("TaskTemplates"))
-        if (row.Text("TaskCategory") == "main" && row.Integer("SortOrder") == sortOrder) Open(world, player, row);
+        if (row.Text("TaskCategory") == "main" && row.Integer("SortOrder") == sortOrder)
+            opened = &Open(world, player, row);
     OpenVenues(world, player);
-    return player.tasks.empty() || !IsMain(world, player.tasks.back()) ? nullptr : &player.tasks.back();
+    return opened;
 }
 
 void RenewDailyTasks(World& world, Player& player) {
