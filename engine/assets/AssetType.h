@@ -32,7 +32,7 @@ struct AssetType {
 template <class T>
 const AssetType& AssetTypeOf() {
     static const AssetType type = [] {
-        AssetType made{.key = KeyOf<T>(), .name = NameOf<T>()};
+        AssetType made{.key = KeyOf<T>(), .name = std::is_same_v<T, std::string> ? "text" : NameOf<T>()};
         if constexpr (detail::Described<T>) {
             made.record = &T::StaticType();
             made.make = []() -> std::shared_ptr<void> { return std::make_shared<T>(); };

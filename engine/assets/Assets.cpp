@@ -32,7 +32,7 @@ void Assets::Open(Application& application, Read read) {
 }
 
 std::shared_ptr<void> Assets::Load(const AssetType& type, std::string_view name) {
-    std::string reason = "there is none";
+    std::string reason = "it is not in the package";
     try {
         if (auto asset = shelf ? shelf->Find(type, name) : nullptr) return asset;
         if (Has(name)) reason = "it is of another kind";

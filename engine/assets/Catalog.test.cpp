@@ -409,7 +409,7 @@ TEST_F(CatalogTest, PackagedAssetsAreFoundByNameAndEachMistakeIsToldOnce) {
     std::vector<std::string> told;
     for (const auto& line : log.Lines()) told.push_back(line.text);
     EXPECT_THAT(told,
-                ElementsAre(HasSubstr("\"../../etc/passwd\": there is none"),
+                ElementsAre(HasSubstr("No text \"../../etc/passwd\": it is not in the package"),
                             HasSubstr("No Other \"Prices\": it is of another kind"), HasSubstr("data/Broken.xml:1: ")));
 }
 
