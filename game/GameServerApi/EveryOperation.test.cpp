@@ -4,8 +4,9 @@
 #include <mutex>
 #include <set>
 
-#include "GameServerApi/LocalTown.test.h"
-#include "core/Unicode.h"
+#include "GameServerApi/GameServerApiHub.h"
+#include "GameServerApi/GameServerEndpoints.h"
+#include "ServerConnection/TestTown.h"
 #include "localserver/Visitor.test.h"
 
 // Every operation is called once against the local server, over a real connection. Behind each call the server says its
@@ -41,17 +42,17 @@ struct Visit {
     std::mutex mutex;
     std::string lastRequest;  // "GET /game/mail/list"
     std::set<std::string> requested;
-    LocalTown town{LocalTown::Rich, [this](std::string_view line) {
-                       std::lock_guard lock(mutex);
-                       for (std::string_view method : {"GET /", "POST /"}) {
-                           size_t at = line.find(method);
-                           if (at == line.npos) continue;
-                           line = line.substr(at);
-                           lastRequest = line.substr(0, line.find("  "));
-                           requested.insert(lastRequest.substr(lastRequest.find('/')));
-                       }
-                   }};
-    GameServerApiHub& hub = town.hub;
+    TestTown town{TestTown::Rich, [this](std::string_view line) {
+                      std::lock_guard lock(mutex);
+                      for (std::string_view method : {"GET /", "POST /"}) {
+                          size_t at = line.find(method);
+                          if (at == line.npos) continue;
+                          line = line.substr(at);
+                          lastRequest = line.substr(0, line.find("  "));
+                          requested.insert(lastRequest.substr(lastRequest.find('/')));
+                      }
+                  }};
+    GameServerApiHub hub{town.bridge->executor};
 
     int32_t playerId = 0, trainingId = 0, finishedTask = 0;
     std::string matchId, dispatchId;
@@ -127,7 +128,7 @@ struct Visit {
         size_t blank = request.find(' ');
         town.server.Repeat(request.substr(blank + 1));
         localserver::Visitor visitor(town.server);
-        visitor.token = town.root.session.AccessToken();
+        visitor.token = town.bridge->session.AccessToken();
         visitor.Ask(request.substr(0, blank), request.substr(blank + 1));
         std::string error;
         Json answer = ParseJson(visitor.text, error).value_or(Json());
@@ -139,15 +140,9 @@ struct Row {
     std::string_view name;
     std::string (*call)(Visit&);
     int minutesBefore = 0;
+    Row After(int minutes) const { return {name, call, minutes}; }
 };
-#define CALL(operation)                                                            \
-    {                                                                              \
-#operation, [](Visit & visit) { return visit.Check(visit.hub.operation); } \
-    }
-#define CALL_AFTER(minutes, operation)                                                      \
-    {                                                                                       \
-#operation, [](Visit & visit) { return visit.Check(visit.hub.operation); }, minutes \
-    }
+#define CALL(operation) Row(#operation, [](auto& visit) { return visit.Check(visit.hub.operation); })
 
 const Row Rows[] = {
     CALL(user.GetProfile()),
@@ -199,12 +194,12 @@ const Row Rows[] = {
 
     CALL(friends.TrainFriend(visit.relations["zsf"], "02201", 1, 1)),
     CALL(friends.GetTrainingActive()),
-    CALL_AFTER(11, friends.FriendTrainingMarkVideoWatched(visit.trainingId, 0, 9)),
+    CALL(friends.FriendTrainingMarkVideoWatched(visit.trainingId, 0, 9)).After(11),
     CALL(friends.GetTrainingTopics()),
     CALL(friends.GetTrainingTopicVideos(1)),
     CALL(friends.TrainingSelect(1, 2)),
     CALL(friends.GetCurrentTraining()),
-    CALL_AFTER(11, friends.MarkVideoWatched(visit.trainingId)),
+    CALL(friends.MarkVideoWatched(visit.trainingId)).After(11),
     CALL(friends.GetTrainingProgress()),
     CALL(friends.GetTrainingVideos()),
     CALL(friends.GetStarQuiz()),
@@ -216,7 +211,7 @@ const Row Rows[] = {
 
     CALL(dispatch.StartDispatch(visit.Relation("zsf"), 10800, 1)),
     CALL(dispatch.GetActiveDispatches()),
-    CALL_AFTER(181, dispatch.ClaimDispatch(visit.Relation("zsf"), visit.dispatchId)),
+    CALL(dispatch.ClaimDispatch(visit.Relation("zsf"), visit.dispatchId)).After(181),
     CALL(dispatch.PromoteStar(visit.Relation("zsf"))),
 
     CALL(inventory.GetInventory()),

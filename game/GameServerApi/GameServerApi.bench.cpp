@@ -1,6 +1,7 @@
 #include <ctime>
 
-#include "GameServerApi/LocalTown.test.h"
+#include "GameServerApi/GameServerApiHub.h"
+#include "ServerConnection/TestTown.h"
 #include "testing/Bench.h"
 
 namespace ReZazerove {
@@ -20,13 +21,14 @@ engine::Task Count(ServerTask<T> call, int* answered) {
 
 // Fifty calls at once, as when the game wakes up; the frames meanwhile are part of the price.
 template <class T>
-void Measure(LocalTown& town, std::string_view name, ServerTask<T> (*call)(const GameServerApiHub&)) {
+void Measure(TestTown& town, std::string_view name, ServerTask<T> (*call)(const GameServerApiHub&)) {
     constexpr int Calls = 50;
+    GameServerApiHub hub(town.bridge->executor);
     double best = 1e9;
     for (int round = 0; round < 5; ++round) {
         int answered = 0;
         double begin = WorkedMicroseconds();
-        for (int i = 0; i < Calls; ++i) town.stage.application.Start(Count(call(town.hub), &answered));
+        for (int i = 0; i < Calls; ++i) town.stage.application.Start(Count(call(hub), &answered));
         if (!town.RunUntil([&] { return answered == Calls; })) return;
         best = std::min(best, (WorkedMicroseconds() - begin) / Calls);
     }
@@ -36,7 +38,7 @@ void Measure(LocalTown& town, std::string_view name, ServerTask<T> (*call)(const
 }  // namespace
 
 BENCH(serverCall) {
-    LocalTown town;
+    TestTown town(TestTown::Rich);
     Measure<NoData>(town, "serverCall.smallest", [](const GameServerApiHub& hub) { return hub.user.NotifyVipLogin(); });
     Measure<PlayerProfileModel>(town, "serverCall.profile",
                                 [](const GameServerApiHub& hub) { return hub.user.GetProfile(); });

@@ -5,10 +5,11 @@
 #include <set>
 #include <thread>
 
-#include "GameServerApi/LocalTown.test.h"
+#include "GameServerApi/GameServerApiHub.h"
 #include "MainGame.PushCore/GamePushDispatcher.h"
 #include "MainGame.PushCore/PushFrames.h"
 #include "ServerConnection/DomainFacts.h"
+#include "ServerConnection/TestTown.h"
 #include "core/Format.h"
 
 namespace ReZazerove {
@@ -219,7 +220,8 @@ TEST(Storm, LosesAndDoublesNothing) {
     constexpr int Calls = 100, Notices = 2000;
     int sold = 0, answered = 0;
     std::vector<int32_t> heard;
-    LocalTown town;
+    TestTown town(TestTown::Rich);
+    GameServerApiHub hub(town.bridge->executor);
     struct Ear : Object {
         std::vector<int32_t>* heard;
         void OnNotice(const WorldNoticeFact& fact) { heard->push_back(fact.noticeId.value_or(0)); }
@@ -227,21 +229,21 @@ TEST(Storm, LosesAndDoublesNothing) {
     ear.heard = &heard;
     SignalBus::Subscribe(&ear, &Ear::OnNotice);
     GamePushDispatcher dispatcher, second;
-    dispatcher.Attach(town.root.longConnection);
-    second.Attach(town.root.longConnection);
-    EXPECT_TRUE(GamePushDispatcher::IsAttachedTo(&town.root.longConnection));
-    town.root.longConnection.Connect();
-    ASSERT_TRUE(town.RunUntil([&] { return town.server.Connected(LocalTown::Rich); }));
+    dispatcher.Attach(town.bridge->longConnection);
+    second.Attach(town.bridge->longConnection);
+    EXPECT_TRUE(GamePushDispatcher::IsAttachedTo(&town.bridge->longConnection));
+    town.bridge->longConnection.Connect();
+    ASSERT_TRUE(town.RunUntil([&] { return town.server.Connected(TestTown::Rich); }));
 
     auto lattes = [&] {
-        auto bag = town.Run(town.hub.inventory.GetInventory());
+        auto bag = town.Run(hub.inventory.GetInventory());
         auto found = std::ranges::find(*bag.data, "02101", &InventoryItemModel::itemCode);
         return found == bag.data->end() ? 0 : found->quantity;
     };
     const int before = lattes();
     std::thread storm([&] {
         for (int i = 1; i <= Notices; ++i)
-            town.server.Push(LocalTown::Rich, "SYSTEM_NOTICE", R"({"noticeId":)" + std::to_string(i) + "}");
+            town.server.Push(TestTown::Rich, "SYSTEM_NOTICE", R"({"noticeId":)" + std::to_string(i) + "}");
     });
     auto buy = [](GameServerApiHub hub, int* sold, int* answered) -> engine::Task {
         auto purchase = co_await hub.shop.Purchase("02101");
@@ -250,7 +252,7 @@ TEST(Storm, LosesAndDoublesNothing) {
     };
     for (int i = 0; i < Calls; ++i) {
         if (i == Calls / 2) town.server.ExpireTokens();
-        town.stage.application.Start(buy(town.hub, &sold, &answered));
+        town.stage.application.Start(buy(hub, &sold, &answered));
     }
     EXPECT_TRUE(town.RunUntil([&] { return answered >= Calls && heard.size() >= Notices; }));
     storm.join();

@@ -62,8 +62,35 @@ public:
     std::optional<ServerSessionState> stored;
 };
 
+// An application whose frames go on while a real server answers. Game time stands still, so nothing runs out of it.
+struct PatientStage {
+    template <class T>
+    T Run(TaskOf<T> task) {
+        std::optional<T> result;
+        TaskHandle running = stage.application.Start(Keep(std::move(task), &result));
+        if (!RunUntil([&] { return !running.Running(); })) running.Stop();
+        return std::move(result).value_or(T());
+    }
+    bool RunUntil(const std::function<bool()>& isDone) {
+        auto end = std::chrono::steady_clock::now() + std::chrono::seconds(30);
+        while (!isDone()) {
+            if (std::chrono::steady_clock::now() > end) return false;
+            stage.Frame(0);
+            std::this_thread::sleep_for(std::chrono::microseconds(300));
+        }
+        return true;
+    }
+    Stage stage;
+
+private:
+    template <class T>
+    static Task Keep(TaskOf<T> task, std::optional<T>* result) {
+        *result = co_await std::move(task);
+    }
+};
+
 // The way from an operation to a server on this machine, and the server's side of it.
-struct TestHouse {
+struct TestHouse : PatientStage {
     // Answers each request ("POST /game/x …") with a status line's rest and a body; an empty status cuts the line.
     struct Reply {
         std::string body;
@@ -74,30 +101,11 @@ struct TestHouse {
         session.ServerUrlEndPoint().httpUrl = server.Address("http");
     }
 
-    // Frames until the task has ended; game time stands still, so nothing runs out of it.
-    template <class T>
-    T Run(TaskOf<T> task) {
-        std::optional<T> result;
-        stage.application.Start(Keep(std::move(task), &result));
-        RunUntil([&] { return result.has_value(); });
-        return result ? std::move(*result) : T();
-    }
-    bool RunUntil(const std::function<bool()>& isDone) {
-        auto end = std::chrono::steady_clock::now() + std::chrono::seconds(20);
-        while (!isDone()) {
-            if (std::chrono::steady_clock::now() > end) return false;
-            stage.Frame(0);
-            std::this_thread::sleep_for(std::chrono::milliseconds(1));
-        }
-        return true;
-    }
-
     std::vector<std::string> Requests() {
         std::lock_guard lock(mutex);
         return requests;
     }
 
-    Stage stage;
     RequestSigner signer;
     HTTPManager http{signer};
     std::shared_ptr<TestAuthProvider> provider = std::make_shared<TestAuthProvider>();
@@ -106,11 +114,6 @@ struct TestHouse {
     ServerRequestExecutor executor{http, session};
 
 private:
-    template <class T>
-    static Task Keep(TaskOf<T> task, std::optional<T>* result) {
-        *result = co_await std::move(task);
-    }
-
     void Serve(TestServer::Connection& client) {
         for (std::string request; !(request = client.ReadRequest()).empty();) {
             {

@@ -5,43 +5,10 @@
 
 #include "ReZazerove/SignalBus.h"
 #include "ServerConnection/ServerApi.h"
-#include "ServerConnection/ServerBridgeRoot.h"
-#include "ServerConnection/TestHouse.h"
-#include "localserver/LocalServer.h"
-#include "nettesting/TestProxy.h"
+#include "ServerConnection/TestTown.h"
 
 namespace ReZazerove {
 namespace {
-
-class TownAuthProvider : public IServerAuthProvider {
-public:
-    std::string_view Name() const override { return "TownAuthProvider"; }
-    TaskOf<AuthAnswer> Login(const HTTPManager& http, const ServerURLProfileSO& server) override {
-        return Ask(http, server, "/game/dev-login", Json::Of({{"phone", "13800000003"}}));
-    }
-    TaskOf<AuthAnswer> Refresh(const HTTPManager& http, const ServerURLProfileSO& server,
-                               ServerSessionState current) override {
-        return Ask(http, server, "/game/refresh", Json::Of({{"refreshToken", current.refreshToken}}));
-    }
-
-private:
-    static TaskOf<AuthAnswer> Ask(const HTTPManager& http, const ServerURLProfileSO& server, std::string endpoint,
-                                  Json body) {
-        AuthAnswer result;
-        result.error = co_await http.SendRequest(
-            {.method = "POST",
-             .baseUrl = server.httpUrl,
-             .endpoint = endpoint,
-             .body = body.Print(),
-             .read = [&](const Json& answer, std::string&) {
-                 result.session = {.accessToken = answer["accessToken"].To<std::string>().value_or(""),
-                                   .refreshToken = answer["refreshToken"].To<std::string>().value_or(""),
-                                   .expireAt = answer["accessEx"].To<std::string>().value_or("")};
-                 return true;
-             }});
-        co_return result;
-    }
-};
 
 struct EnterModel {
     int32_t energyBefore = 0, energyAfter = 0;
@@ -62,37 +29,8 @@ public:
     }
 };
 
-struct Town : ::testing::Test {
-    Town() {
-        server.Start();
-        proxy = std::make_unique<TestProxy>(server.Port());
-        bridge = std::make_unique<ServerBridgeRoot>(
-            ServerURLProfileSO{.httpUrl = proxy->Address("http"), .longConnectionPath = "/ws/1-1"},
-            std::make_shared<TownAuthProvider>(), std::make_shared<TestPersistence>());
-        EXPECT_TRUE(Run(bridge->session.LoginServer()).IsSuccess());
-    }
-
-    template <class T>
-    T Run(TaskOf<T> task) {
-        std::optional<T> result;
-        TaskHandle run = stage.application.Start([](TaskOf<T> task, std::optional<T>* result) -> Task {
-            *result = co_await std::move(task);
-        }(std::move(task), &result));
-        RunUntil([&] { return !run.Running(); });
-        return std::move(result).value_or(T());
-    }
-    bool RunUntil(const std::function<bool()>& isDone) {
-        for (int i = 0; i < 20000 && !isDone(); ++i) {
-            stage.Frame(0);
-            std::this_thread::sleep_for(std::chrono::milliseconds(1));
-        }
-        return isDone();
-    }
-
-    localserver::LocalServer server{{}};
-    std::unique_ptr<TestProxy> proxy;
-    Stage stage;
-    std::unique_ptr<ServerBridgeRoot> bridge;
+struct Town : ::testing::Test, TestTown {
+    using TestTown::Run;
 };
 
 }  // namespace
@@ -138,8 +76,8 @@ TEST_F(Town, HearsItsPushesWhateverHappensToTheLine) {
     int number = 0;
     auto hears = [&] {
         std::string title = "notice " + std::to_string(++number);
-        bool isThere = RunUntil([&] { return server.Connected("13800000003"); });
-        server.Push("13800000003", "SYSTEM_NOTICE", Json::Of({{"title", title}}).Print());
+        bool isThere = RunUntil([&] { return server.Connected(Returning); });
+        server.Push(Returning, "SYSTEM_NOTICE", Json::Of({{"title", title}}).Print());
         return isThere && RunUntil([&] { return std::ranges::find(ear.heard, title) != ear.heard.end(); });
     };
     auto waits = [&] {
@@ -148,7 +86,7 @@ TEST_F(Town, HearsItsPushesWhateverHappensToTheLine) {
 
     bridge->longConnection.Connect();
     EXPECT_TRUE(hears());
-    server.Disconnect("13800000003");
+    server.Disconnect(Returning);
     EXPECT_TRUE(waits());
     stage.Run(3);
     EXPECT_TRUE(hears()) << "after the server hung up";
@@ -164,7 +102,7 @@ TEST_F(Town, HearsItsPushesWhateverHappensToTheLine) {
     stage.Run(16);
     EXPECT_TRUE(RunUntil([&] {
         stage.Frame(0.1);
-        return bridge->longConnection.IsConnected() && server.Connected("13800000003");
+        return bridge->longConnection.IsConnected() && server.Connected(Returning);
     }));
     EXPECT_TRUE(hears()) << "after cuts and a refused token";
 }
