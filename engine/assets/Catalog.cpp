@@ -440,6 +440,7 @@ TaskOf<Catalog::Answer> Catalog::Download(std::string file, std::string hash, ui
     std::string error;
     for (int attempt = 0; attempt < Attempts; ++attempt) {
         if (attempt > 0) co_await Seconds(attempt, Clock::Real);
+        if (prepareDownload) co_await prepareDownload();
         const auto request = std::make_shared<CatalogRequest>();
         request->url = (list ? list->url : "") + file;
         if (transformLocation) request->url = transformLocation(request->url);

@@ -42,6 +42,8 @@ public:
     void KeepIn(std::shared_ptr<Files> files);
 
     // ---- Hooks, on the main thread
+    // Runs to its end before each download, also before a repeated one: addresses may have to be renewed.
+    std::function<Task()> prepareDownload;
     // The address of a file before it is downloaded, catalog files included → the one to use.
     std::function<std::string(const std::string& location)> transformLocation;
     // A request before it is sent. A repeated download is announced again.

@@ -343,7 +343,16 @@ TEST_F(CatalogTest, HooksChooseTheAddressOfRealDownloadsOnly) {
     LogCapture log;
     EXPECT_FALSE(Finish(catalog.Load<std::string>("menu")).Succeeded());
 
+    bool renewed = false;
+    struct Renewal {
+        static Task Run(bool* done) {
+            co_await NextFrame();
+            *done = true;
+        }
+    };
+    catalog.prepareDownload = [&renewed] { return Renewal::Run(&renewed); };
     catalog.transformLocation = [&](const std::string& location) {
+        EXPECT_TRUE(renewed);
         locations.push_back(location);
         return Address() + "/signed/elsewhere";
     };
