@@ -16,7 +16,8 @@ add_compile_options(-Wall -Wextra -Wnon-virtual-dtor -Woverloaded-virtual -Wno-i
 add_compile_options(-Wno-missing-field-initializers)
 
 if(SANITIZE)
-    add_compile_options(-O1 -g1 -fno-omit-frame-pointer -fsanitize=address,undefined -fno-sanitize-recover=all)
+    # Unoptimised: the checks would double the compiler's work, and tests are quick anyway.
+    add_compile_options(-O0 -g1 -fno-omit-frame-pointer -fsanitize=address,undefined -fno-sanitize-recover=all)
     add_link_options(-fsanitize=address,undefined)
 else()
     add_compile_options(-O2 -g1)

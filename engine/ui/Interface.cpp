@@ -167,18 +167,16 @@ bool Interface::TakeMoved() {
     return !moved.empty();
 }
 
-// Another language's font: texts that are hidden now must have it too when they appear.
-void Interface::FollowFont() {
+// Another language or font: texts that are hidden now must follow, too.
+void Interface::FollowTexts() {
     const uint32_t version = application.Service<Theme>().FontVersion();
     if (std::exchange(fontVersion, version) == version) return;
     for (Node* root : {&application.world.Scene(), &application.world.Persistent()})
-        root->EachInSubtree<Label>([](Label& label) {
-            if (label.font.empty()) label.StyleChanged();
-        });
+        root->EachInSubtree<Label>([](Label& label) { label.StyleChanged(); });
 }
 
 void Interface::Settle() {
-    FollowFont();
+    FollowTexts();
     for (int round = 0; round < MostRounds; ++round) {
         const bool walked = orderVersion != application.world.TreeVersion();
         if (walked) Walk();

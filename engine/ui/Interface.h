@@ -93,7 +93,7 @@ private:
     void Animate();
     void Settle();
     bool TakeMoved();
-    void FollowFont();
+    void FollowTexts();
     void Walk();
     void Walk(Node& node, Inherited inherited, Painter& painter, const Canvas& canvas);
     void Inherit(Node& node, Inherited inherited);

@@ -53,7 +53,7 @@ TextLayout* Label::Shaped() {
     style.overflow = overflow;
     style.smallestSize = shrink < 1 ? style.size * shrink : 0;
     style.markup = markup;
-    if (layout.SetText(text, style)) ++ui.counting.texts;
+    if (layout.SetText(ShownText(), style)) ++ui.counting.texts;
     shapeStale = false;
     fontVersion = theme.FontVersion();
     return &layout;
@@ -67,10 +67,20 @@ void Label::StyleChanged() {
 }
 
 void Label::SetText(std::string_view value) {
-    if (text == value) return;
+    if (text == value && !keyed) return;
     text = value;
+    keyed = false;
     StyleChanged();
 }
+
+void Label::SetKey(std::string_view key) {
+    if (text == key && keyed) return;
+    text = key;
+    keyed = true;
+    StyleChanged();
+}
+
+std::string Label::ShownText() const { return keyed ? Application::Current().Service<Theme>().TextOf(text) : text; }
 
 void Label::SetTextStyle(const std::string& value) {
     if (textStyle == value) return;

@@ -31,6 +31,7 @@ class Label : public Graphic {
 public:
     Label();
     std::string text;
+    bool keyed = true;           // the text is a key, and shows in the player's language; off for texts that code has made
     std::string textStyle = "body";
     std::string font;  // none: the language's
     Length size;       // 0: the style's, as for the next two
@@ -48,7 +49,9 @@ public:
     Paint outlineColor, glowColor, shadowColor{Color::Hex(0x2F2E4D, 77)};
     Call link;  // told the target when a <link=…> is tapped
 
-    void SetText(std::string_view value);
+    void SetText(std::string_view value);  // as it is
+    void SetKey(std::string_view key);     // in the player's language
+    std::string ShownText() const;         // what the player reads
     void SetTextStyle(const std::string& value);
     void SetFont(const std::string& name);
     void SetVisible(int characters);
@@ -68,8 +71,8 @@ public:
     uint8_t Handles() const override { return HasLinks() ? Click : 0; }
     void OnClick(PointerEvent& event) override;
     bool Touched(glm::vec2 point) const override;
-    DESCRIBE(Label, Graphic, text, textStyle, font, size, lineHeight, weight, align, alignY, wrap, overflow, shrink,
-             markup, visible, outline, glow, shadow, shadowBlur, outlineColor, glowColor, shadowColor, link)
+    DESCRIBE(Label, Graphic, text, keyed, textStyle, font, size, lineHeight, weight, align, alignY, wrap, overflow,
+             shrink, markup, visible, outline, glow, shadow, shadowBlur, outlineColor, glowColor, shadowColor, link)
 
 protected:
     void Build(DrawMesh& mesh) override;

@@ -42,7 +42,7 @@ void TextField::OnBuilt() {
     selection->SetColor(caretColor.WithAlpha(60));
     hintWords = line("hint", hintColor);
     hintWords->overflow = TextOverflow::Ellipsis;
-    hintWords->SetText(hint);
+    hintWords->SetKey(hint);
     hintWords->node.Stretch();
     words = line("text", textColor);
     caret = &PartOf<Image>(*view, "caret");

@@ -39,6 +39,10 @@ public:
     // Another language's forms: "Noto Sans CJK TC". All texts without a font of their own follow at once.
     void UseFont(std::string_view name);
     std::shared_ptr<const Font> FindFont(std::string_view name);
+    // Texts in screen files are keys: this says what they show. All labels are set anew before the next drawing, as
+    // they are after another font.
+    void UseTexts(std::function<std::string(std::string_view key)> lookup) { translate = std::move(lookup), ++fontVersion; }
+    std::string TextOf(std::string_view key) const { return translate && !key.empty() ? translate(key) : std::string(key); }
     uint32_t FontVersion() const { return fontVersion; }
 
     // ---- Glyphs as textures
@@ -49,6 +53,7 @@ public:
 private:
     FontLibrary fonts;
     std::shared_ptr<const Font> font;
+    std::function<std::string(std::string_view)> translate;
     uint32_t fontVersion = 1;
     std::map<std::string, Color, std::less<>> colors;
     std::map<std::string, float, std::less<>> lengths, times;

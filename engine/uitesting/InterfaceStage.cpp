@@ -61,27 +61,10 @@ Node& InterfaceStage::ShowText(const std::string& xml) {
     return node;
 }
 
-Node* InterfaceStage::Find(std::string_view name) {
-    const auto visit = [&](auto& self, Node& node) -> Node* {
-        if (!node.ActiveInTree()) return nullptr;
-        if (node.Name() == name) return &node;
-        if (name.find('/') != std::string_view::npos)
-            if (Node* found = node.Find(name); found && found->ActiveInTree()) return found;
-        for (Node* child : node.Children())
-            if (Node* found = self(self, *child)) return found;
-        return nullptr;
-    };
-    for (Node* root : {&Scene(), &application.world.Persistent()})
-        if (Node* found = visit(visit, *root)) return found;
-    return nullptr;
-}
-
-bool InterfaceStage::Has(std::string_view name) {
-    return Find(name) != nullptr;
-}
+bool InterfaceStage::Has(std::string_view name) { return FindActive(name) != nullptr; }
 
 Seen InterfaceStage::operator[](std::string_view name) {
-    Node* found = Find(name);
+    Node* found = FindActive(name);
     if (!found) throw std::logic_error("there is no active node " + std::string(name));
     return Seen(*found);
 }
@@ -155,35 +138,6 @@ Bitmap InterfaceStage::Screenshot(const std::string& file) {
     display->renderer.EndFrame();
     if (!file.empty()) SavePng(picture, file);
     return picture;
-}
-
-// ---- What a player sees
-
-bool Seen::Visible() const {
-    if (!node.ActiveInTree() || node.Size().x <= 0 || node.Size().y <= 0) return false;
-    for (auto* above = &node; above; above = above->Parent())
-        if (auto* group = above->Get<CanvasGroup>(); group && group->Alpha() <= 0) return false;
-    return true;
-}
-
-bool Seen::Interactable() const {
-    const Control* control = node.Get<Control>();
-    return control ? control->Interactable() : InteractableAt(node);
-}
-
-Box Seen::Place() const {
-    const glm::vec2 corner = glm::vec2(node.Position()) + node.Area().min - node.Parent()->Area().min;
-    return {corner, corner + node.Size()};
-}
-
-std::string Seen::Text() const {
-    std::string all;
-    node.EachInSubtree<Label>([&](Label& label) {
-        if (!label.node.ActiveInTree() || label.text.empty()) return;
-        if (!all.empty()) all += ' ';
-        all += label.text;
-    });
-    return all;
 }
 
 }  // namespace engine

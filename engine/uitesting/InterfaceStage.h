@@ -8,22 +8,9 @@
 #include "testing/Stage.h"
 #include "ui/Control.h"
 #include "ui/Interface.h"
+#include "ui/Seen.h"
 
 namespace engine {
-
-// A node that a test found by name, as a player sees it.
-class Seen {
-public:
-    explicit Seen(Node& node) : node(node) {}
-    bool Visible() const;  // active, not faded out, not empty
-    bool Interactable() const;
-    std::string Text() const;  // all that is written on it, in reading order
-    glm::vec2 Size() const { return node.Size(); }
-    Box Place() const;  // in its parent, from the lower left corner
-    template <class T>
-    T& As() const;
-    Node& node;
-};
 
 // An application with the real look and the real interface, driven by touch. Nodes are found by name or by path among
 // what is active; one that is not there fails the test with its name.
@@ -60,19 +47,11 @@ public:
     Bitmap Screenshot(const std::string& file = {});
 
 private:
-    Node* Find(std::string_view name);
     glm::vec2 Middle(std::string_view name);
     Node& Below();
     struct Display;
     std::unique_ptr<Display> display;
     glm::vec2 finger{0};
 };
-
-template <class T>
-T& Seen::As() const {
-    T* found = node.Get<T>();
-    if (!found) throw std::logic_error(node.Name() + " has no such component");
-    return *found;
-}
 
 }  // namespace engine

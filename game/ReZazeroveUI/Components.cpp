@@ -1,13 +1,19 @@
 #include "ReZazeroveUI/Components.h"
 
+#include "ReZazeroveUI/Audio/AudioManager.h"
 #include "ReZazeroveUI/Guide/GuideAnchor.h"
+#include "ReZazeroveUI/Localization/LocalizedText.h"
+#include "ReZazeroveUI/Panels/BasePanel.h"
+#include "ReZazeroveUI/Panels/UIManager.h"
 #include "ReZazeroveUI/RedDots/RedDotComponent.h"
+#include "ReZazeroveUI/Scenes/SceneLoadingPages.h"
 #include "core/Application.h"
 
 namespace ReZazerove {
 
 void AddFrameworkComponents(Application& application) {
-    application.types.Add<GuideAnchor, RedDotComponent>("");
+    application.types.Add<UIManager, BasePanel, DefaultSceneLoadingPage, SceneTransitionManager, AudioManager, LocalizedText,
+                          LocalizedImage, GuideAnchor, RedDotComponent>("");
 }
 
 }  // namespace ReZazerove

@@ -1,5 +1,6 @@
 #include "contentbuild/Build.h"
 
+#include "contentbuild/Dictionary.h"
 #include "contentbuild/Media.h"
 #include "contentbuild/Package.h"
 #include "contentbuild/Texts.h"
@@ -11,7 +12,8 @@ void Build(const std::filesystem::path& content, const std::filesystem::path& pa
     Studio studio(content / "art", content / "tokens.xml");
     std::vector<Job> jobs = FilmJobs(content);  // they take longest, so they start first
     for (auto& more :
-         {TextureJobs(studio, content / "art"), SoundJobs(content), TextJobs(content), FontJobs(content)}) {
+         {TextureJobs(studio, content / "art"), SoundJobs(content), TextJobs(content), DictionaryJobs(content),
+          FontJobs(content)}) {
         jobs.insert(jobs.end(), more.begin(), more.end());
     }
 
@@ -19,6 +21,7 @@ void Build(const std::filesystem::path& content, const std::filesystem::path& pa
     workshop += "-workshop";
     const pugi::xml_document index = RunJobs(jobs, workshop);
     CheckPictures(content, index);
+    CheckDictionary(content);
     WritePackage(index, content / "remote.xml", workshop, package);
 }
 

@@ -1,6 +1,7 @@
 #include "ReZazeroveUI/Panels/PanelAssets.h"
 
 #include "core/Application.h"
+#include "core/Unicode.h"
 
 namespace ReZazerove {
 
@@ -20,7 +21,7 @@ private:
 };
 }  // namespace
 
-bool ResourcesPanelAssetProvider::CanLoad(const std::string& panelKey) const { return panelKey.find_first_not_of(" \t\r\n") != std::string::npos; }
+bool ResourcesPanelAssetProvider::CanLoad(const std::string& panelKey) const { return !IsBlank(panelKey); }
 
 PanelAssetHandle ResourcesPanelAssetProvider::TryLoadSync(const std::string& panelKey) {
     TemplateRef made = Application::Current().Service<Templates>().Panel(panelKey);

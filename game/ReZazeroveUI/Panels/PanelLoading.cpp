@@ -3,11 +3,11 @@
 #include "ReZazerove/DebugLogger.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "core/Application.h"
+#include "core/Unicode.h"
 
 // From a panel's key to a living panel. A key has at most one load under way; whoever asks meanwhile joins it.
 namespace ReZazerove {
 
-static bool IsBlank(const std::string& text) { return text.find_first_not_of(" \t\r\n") == std::string::npos; }
 
 // ---- Providers
 

@@ -9,6 +9,7 @@
 #include "ReZazeroveUI/Localization/LocalizationSignals.h"
 #include "ReZazeroveUI/Panels/WindowHandlers.h"
 #include "core/Application.h"
+#include "core/Unicode.h"
 
 // Hooks of panels, close callbacks and listeners of the visibility event call back into the manager at any point, so
 // every step here first brings the books in order and then calls out, and takes nothing for granted afterwards.
@@ -137,7 +138,7 @@ void UIManager::ApplyRenderPriority(Panel& panel) {
 }
 
 Node& UIManager::EnsurePersistentLayer(const std::string& layerName, int sortingOrder, bool addRaycaster) {
-    if (layerName.find_first_not_of(" \t\n") == std::string::npos) throw std::invalid_argument("EnsurePersistentLayer: layerName 不能为空");
+    if (IsBlank(layerName)) throw std::invalid_argument("EnsurePersistentLayer: layerName 不能为空");
     if (IsReserved(layerName)) throw std::invalid_argument("EnsurePersistentLayer: '" + layerName + "' 是框架四层保留名，禁止用作常驻层名");
     if (Node* known = node.Find(layerName); known && known->HasRect()) return *known;
     Node& root = EnsureLayer(layerName, sortingOrder, addRaycaster);

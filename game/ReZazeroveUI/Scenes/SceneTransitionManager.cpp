@@ -6,11 +6,11 @@
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "ReZazeroveUI/Scenes/SceneLoadingPages.h"
 #include "core/Application.h"
+#include "core/Unicode.h"
 
 namespace ReZazerove {
 
 static const std::string Tag = "SceneTransitionManager: ";
-static bool IsBlank(const std::string& text) { return text.find_first_not_of(" \t\r\n") == std::string::npos; }
 
 void SceneTransitionManager::OnAwake() {
     Scenes& scenes = Application::Current().scenes;

@@ -1,0 +1,44 @@
+#include "ReZazeroveUI/Localization/LocalizationFontProfile.h"
+
+#include <algorithm>
+#include <cctype>
+
+#include "core/Log.h"
+#include "core/Unicode.h"
+
+namespace ReZazerove {
+
+const LocalizationFontMaterialStyle* LocalizationFontProfile::Find(std::string_view styleId) const {
+    const std::string wanted = NormalizeStyleId(styleId);
+    const auto found = std::find_if(materialStyles.begin(), materialStyles.end(), [&](const auto& style) { return !wanted.empty() && NormalizeStyleId(style.styleId) == wanted; });
+    return found == materialStyles.end() ? nullptr : &*found;
+}
+
+// The nearest profile that brings its own styles wins; the last of the line counts in any case.
+std::shared_ptr<LocalizationFontProfile> LocalizationFontProfileSO::Resolve() const {
+    constexpr int DeepestInheritance = 16;
+    const LocalizationFontProfileSO* from = this;
+    for (int depth = 1; !from->overrideFont && from->baseProfile; ++depth) {
+        if (depth == DeepestInheritance) {
+            Log::Error("[LocalizationFontProfileSO] 继承深度超过 16 层上限");
+            break;
+        }
+        from = from->baseProfile.get();
+    }
+    return std::make_shared<LocalizationFontProfile>(from->profile);
+}
+
+// Everything that is no letter or digit in the scripts that styles are named in.
+static bool Separates(char32_t character) {
+    if (character < 0x80) return !std::isalnum(static_cast<int>(character));
+    return IsWhiteSpace(character) || (character >= 0x2000 && character < 0x2070) || (character >= 0x3000 && character < 0x3040) ||
+           (character >= 0xFF00 && character < 0xFF10);
+}
+
+std::string NormalizeStyleId(std::string_view raw) {
+    std::string id;
+    for (char32_t character : Characters(raw)) if (!Separates(character)) Append(id, ToLower(character));
+    return id;
+}
+
+}  // namespace ReZazerove

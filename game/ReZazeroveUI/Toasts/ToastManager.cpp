@@ -1,0 +1,53 @@
+#include "ReZazeroveUI/Toasts/ToastManager.h"
+
+#include "core/Application.h"
+#include "core/Log.h"
+#include "core/Template.h"
+#include "motion/NodeTweens.h"
+#include "ui/Canvas.h"
+#include "ui/Label.h"
+
+namespace ReZazerove {
+
+void ToastManager::ShowToast(const std::string& message, float width, float height, float showTime) {
+    if (UIManager* manager = UIManager::Instance()) manager->ShowToast(message, width, height, showTime);
+    else Log::Warning("ToastManager.ShowToast: UIManager 未初始化，消息被丢弃: {}", message);
+}
+
+void RichTextToastService::ShowToast(const std::string& message, float width, float height, float showTime) {
+    UIManager* manager = UIManager::Instance();
+    if (!manager) return;
+    if (!toast) {
+        const TemplateRef made = Application::Current().Service<Templates>().Screen("UI/Toast");
+        if (!made) return Log::Error("RichTextToastService.ShowToast: 无法加载 UI/Toast 预制体");
+        toast = &made->Instantiate(manager->TipLayer());
+        rest = toast->Layout().position;
+    }
+    toast->SetPlace(-1);
+    toast->SetSize({width, height});
+    running.Stop();
+    Log::Info("ShowToast: {}", message);
+    if (auto* label = toast->InSubtree<Label>()) label->SetText(message);
+    // Interface time: a toast must also leave in a paused game.
+    running = manager->Start(Play(toast, rest, showTime));
+}
+
+Task RichTextToastService::Play(Ref<Node> toast, glm::vec2 rest, float showTime) {
+    constexpr float Way = 150, Seconds = 0.5f;
+    Tweens::Current().Kill(*toast);
+    toast->SetActive(true);
+    toast->SetAnchoredPosition(rest - glm::vec2(0, Way));
+    auto& group = toast->GetOrAdd<CanvasGroup>();
+    const auto fade = [&](float alpha) {
+        return Tween::To(group, [](CanvasGroup& it) { return it.Alpha(); }, [](CanvasGroup& it, float value) { it.SetAlpha(value); }, alpha, Seconds);
+    };
+    group.SetAlpha(0);
+    fade(1);
+    co_await SlideTo(*toast, rest, Seconds);
+    co_await engine::Seconds(showTime);
+    fade(0);
+    co_await SlideTo(*toast, rest + glm::vec2(0, Way), Seconds);
+    toast->SetActive(false);
+}
+
+}  // namespace ReZazerove

@@ -1,0 +1,25 @@
+#pragma once
+#include <string>
+
+#include "ReZazeroveUI/Panels/UIManager.h"
+
+namespace ReZazerove {
+
+// A short message that rises into view, stays a moment and rises away. A new one replaces the old one at once.
+struct ToastManager {
+    static void ShowToast(const std::string& message, float width = 600, float height = 140, float showTime = 2);
+};
+
+// Draws them, with one toast that it keeps.
+class RichTextToastService : public IToastService {
+public:
+    void ShowToast(const std::string& message, float width, float height, float showTime) override;
+
+private:
+    static Task Play(Ref<Node> toast, glm::vec2 rest, float showTime);
+    Ref<Node> toast;
+    glm::vec2 rest{0};  // where the screen file puts it
+    TaskHandle running;
+};
+
+}  // namespace ReZazerove

@@ -1,0 +1,50 @@
+#include "Town/Look.h"
+
+#include <cstdio>
+#include <filesystem>
+
+#include "ReZazeroveUI/Panels/UIManager.h"
+#include "core/Template.h"
+
+namespace Town {
+
+using namespace engine;
+
+// Screens are named as they are below content/screens, or by their last part: LoginPanel, Gallery/Buttons.
+static TemplateRef FindScreen(Templates& templates, const std::string& name) {
+    if (TemplateRef screen = templates.Screen(name)) return screen;
+    return templates.Panel(name);
+}
+
+bool Look(ProgramOptions options, const std::string& name, const std::string& file) {
+    options.offscreen = true;
+    if (options.size == ProgramOptions().size) options.size = {1080, 1920};
+    Program program(options);
+    const TemplateRef screen = FindScreen(program.application.Service<Templates>(), name);
+    if (!screen) return std::fprintf(stderr, "There is no screen %s; ./look --list names them.\n", name.c_str()), false;
+    Node& root = program.application.world.Scene().AddChild("look", Node::Shape::Rectangle);
+    root.Add<Canvas>();
+    auto& panels = root.Add<ReZazerove::UIManager>();
+    try {
+        if (screen->Instantiate(root).Get<ReZazerove::AbstractBasePanel>()) {
+            root.Children().back()->SetActive(false);
+            Destroy(*root.Children().back());
+            panels.InstantiatePanel(*screen, name.substr(name.rfind('/') + 1));
+            panels.Show(name.substr(name.rfind('/') + 1));
+        }
+    } catch (const ContentError& error) {
+        return std::fprintf(stderr, "%s\n", error.what()), false;
+    }
+    for (int frame = 0; frame < 90; ++frame) program.Frame();  // opening movements come to rest
+    if (!SavePng(program.Picture(), file)) return false;
+    std::printf("%s\n", file.c_str());
+    return true;
+}
+
+void ListLooks(const std::string& content) {
+    const std::filesystem::path folder = std::filesystem::path(content) / "screens";
+    for (const auto& entry : std::filesystem::recursive_directory_iterator(folder))
+        if (entry.path().extension() == ".xml") std::printf("%s\n", entry.path().lexically_relative(folder).replace_extension().c_str());
+}
+
+}  // namespace Town

@@ -1,0 +1,12 @@
+#pragma once
+#include <string>
+
+#include "Town/Program.h"
+
+namespace Town {
+
+// Draws one screen with its sample data into a picture. False when there is no such screen, or it is broken.
+bool Look(ProgramOptions options, const std::string& name, const std::string& file);
+void ListLooks(const std::string& content);
+
+}  // namespace Town

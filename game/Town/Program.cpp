@@ -1,0 +1,75 @@
+#include "Town/Program.h"
+
+#include "ReZazeroveUI/Components.h"
+#include "audio/Audio.h"
+#include "audio/AudioOutput.h"
+#include "core/Log.h"
+#include "core/Template.h"
+#include "device/SystemDevice.h"
+#include "device/SystemEvents.h"
+#include "graphics/Scenery.h"
+#include "ui/Components.h"
+
+namespace Town {
+
+using namespace engine;
+
+static const char* Name = "午后小镇";
+
+Program::Program(const ProgramOptions& given)
+    : options(given), window({.title = Name, .size = options.size, .offscreen = options.offscreen, .waitsForDisplay = !options.offscreen}),
+      shaders(options.content + "/shaders"), renderer(window, shaders), content(options.content),
+      data(options.data.empty() ? SystemDevice::DataFolder("afternoon-town") : options.data), ui(application.Service<Interface>()) {
+    const auto read = [this](const std::string& path) { return content.Read(path); };
+    StartInterface(application, read, &shaders);
+    RegisterTypes();
+    Templates& templates = application.Service<Templates>();
+    templates.read = read;
+    templates.modules = {"MainGame", "ReZazerove", "UI"};
+    application.scenes.source = [&templates](const std::string& name) -> Scenes::Builder {
+        const TemplateRef scene = templates.Scene(name);
+        return scene ? [scene](Node& root) { scene->Instantiate(root); } : Scenes::Builder();
+    };
+    Device::Use(std::make_unique<SystemDevice>(window, data));
+    if (!options.offscreen) application.Service<Audio>().SetOutput(SystemAudioOutput());
+    application.phases.draw.Add({&application, [this] { Draw(); }});
+    ui.drawsAllGlyphs = options.offscreen;
+    ui.SetScreen(window.Size());
+}
+
+Program::~Program() = default;
+
+void Program::RegisterTypes() { ReZazerove::AddFrameworkComponents(application); }
+
+void Program::Start() { application.scenes.Load("BootScene"); }
+
+void Program::Frame() { application.Frame(); }
+
+void Program::Run() {
+    SystemEvents events(window, ui);
+    while (!application.Quitting()) Frame();
+}
+
+void Program::Draw() {
+    Scenery& scenery = application.Service<Scenery>();
+    scenery.SetScreen(window.Size());
+    renderer.BeginFrame(application.clocks.Now(Clock::Scaled));
+    renderer.Clear(Color::Hex(0xFFF6E6));
+    scenery.Draw(renderer);
+    ui.Draw(renderer);
+    if (!looks.empty()) {
+        const Bitmap picture = renderer.ReadPixels();
+        for (const auto& look : std::exchange(looks, {})) look(picture);
+    }
+    renderer.EndFrame();
+    window.Present();
+}
+
+Bitmap Program::Picture() {
+    Bitmap picture;
+    AfterDrawing([&](const Bitmap& drawn) { picture = drawn; });
+    Frame();
+    return picture;
+}
+
+}  // namespace Town

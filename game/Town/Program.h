@@ -1,0 +1,56 @@
+#pragma once
+#include <functional>
+#include <glm/vec2.hpp>
+#include <memory>
+#include <string>
+
+#include "core/Application.h"
+#include "graphics/Bitmap.h"
+#include "graphics/Renderer.h"
+#include "graphics/Shader.h"
+#include "graphics/Window.h"
+#include "storage/Files.h"
+#include "ui/Interface.h"
+
+namespace Town {
+
+struct ProgramOptions {
+    glm::ivec2 size{540, 960};
+    bool offscreen = false;  // no window, no sound device: pictures are read back
+    std::string content = "build/content";
+    std::string data;        // where saves go; empty: the system's usual place
+    std::string server;      // address of the game server; empty: the packaged profile's
+    std::string language;    // empty: as chosen before
+};
+
+// The game on this machine: one application with its window, sound, device and content.
+class Program {
+public:
+    explicit Program(const ProgramOptions& options);
+    ~Program();
+
+    void Start();  // loads the first scene
+    void Frame();
+    void Run();    // until the player closes it
+    engine::Bitmap Picture();  // of one more frame
+    // Hands over the next frame's picture.
+    void AfterDrawing(std::function<void(const engine::Bitmap&)> look) { looks.push_back(std::move(look)); }
+
+private:
+    void Draw();
+    void RegisterTypes();
+
+    ProgramOptions options;
+    engine::Window window;
+    engine::ShaderLibrary shaders;
+    engine::Renderer renderer;
+    engine::Files content, data;
+    std::vector<std::function<void(const engine::Bitmap&)>> looks;
+
+public:
+    // Ends before the window that it draws in.
+    engine::Application application;
+    engine::Interface& ui;
+};
+
+}  // namespace Town

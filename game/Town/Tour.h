@@ -1,0 +1,40 @@
+#pragma once
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "Town/Program.h"
+#include "localserver/LocalServer.h"
+#include "ui/Seen.h"
+
+namespace Town {
+
+// A scripted player: looks for things by their name, taps, types, and takes a picture of what he meets. What is not as
+// it should be is noted, and the tour goes on where it can.
+class Player {
+public:
+    Player(Program& program, std::string folder) : program(program), folder(std::move(folder)) {}
+
+    // Waits until it can be seen, and used if it is a control. Throws when the time is up: that road ends there.
+    engine::TaskOf<engine::Node*> See(std::string name, float seconds = 10);
+    engine::Task Gone(std::string name, float seconds = 10);
+    engine::Task Tap(std::string name);
+    engine::Task Type(std::string name, std::string text);
+    engine::Task Wait(float seconds);
+    void Check(bool good, const std::string& what);
+    // Into the tour's folder, numbered in order.
+    void Picture(const std::string& name);
+
+    Program& program;
+    const std::vector<std::string>& Complaints() const { return complaints; }
+
+private:
+    std::string folder;
+    std::vector<std::string> complaints;
+    int pictures = 0;
+};
+
+// Walks all roads of the game against a local server of its own. Returns how many complaints there were.
+int RunTour(const std::string& folder, const ProgramOptions& options);
+
+}  // namespace Town

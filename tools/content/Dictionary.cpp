@@ -1,0 +1,126 @@
+#include "contentbuild/Dictionary.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <cstdio>
+#include <map>
+#include <regex>
+#include <set>
+
+#include "contentbuild/Source.h"
+
+namespace content {
+namespace fs = std::filesystem;
+namespace {
+
+struct Language {
+    const char* code;
+    const char* attribute;
+};
+constexpr Language Languages[] = {{"zh-CN", "zh"}, {"zh-HK", "hk"}, {"en-US", "en"}};
+
+std::vector<fs::path> Files(const fs::path& folder, std::string_view ending) {
+    std::vector<fs::path> files = FilesBelow(folder);
+    std::erase_if(files, [&](const fs::path& file) { return !file.string().ends_with(ending); });
+    return files;
+}
+
+bool IsChinese(std::string_view text) {
+    // U+4E00 to U+9FFF take three bytes that begin with E4 to E9.
+    return std::any_of(text.begin(), text.end(), [](char byte) { return static_cast<unsigned char>(byte) >= 0xE4 && static_cast<unsigned char>(byte) <= 0xE9; });
+}
+
+// Who asks for which key, and where.
+struct Uses {
+    std::map<std::string, std::string> places;  // by key: "file:line"
+    void Add(const std::string& key, const std::string& place) {
+        if (IsChinese(key)) places.emplace(key, place);
+    }
+};
+
+struct Screen : pugi::xml_tree_walker {
+    Uses& uses;
+    const fs::path& file;
+    const std::string source;
+    Screen(Uses& uses, const fs::path& file) : uses(uses), file(file), source(ReadFile(file)) {}
+    bool for_each(pugi::xml_node& node) override {
+        if (std::string_view(node.attribute("keyed").value()) == "false") return true;
+        for (const char* name : {"text", "hint", "LocalizedText.zhKey", "zhKey"})
+            if (const auto attribute = node.attribute(name))
+                uses.Add(attribute.value(), fmt::format("{}:{}", file.string(), 1 + std::count(source.begin(), source.begin() + node.offset_debug(), '\n')));
+        return true;
+    }
+};
+
+void ReadCode(Uses& uses, const fs::path& file) {
+    static const std::regex call(R"re(\b(?:GetText|SetKey|ShowToast|Localized)\(\s*"((?:[^"\\]|\\.)*)")re");
+    const std::string source = ReadFile(file);
+    for (std::sregex_iterator found(source.begin(), source.end(), call), end; found != end; ++found)
+        uses.Add((*found)[1].str(), fmt::format("{}:{}", file.string(), 1 + std::count(source.begin(), source.begin() + found->position(), '\n')));
+}
+
+}  // namespace
+
+std::vector<Job> DictionaryJobs(const fs::path& content) {
+    const std::vector<fs::path> files = Files(content / "words", ".xml");
+    std::string source = "dictionary 1\n";
+    for (const fs::path& file : files) source += ReadFile(file);
+    std::vector<Job> jobs;
+    for (const auto& [code, attribute] : Languages) {
+        const std::string name = fmt::format("Localization/{}", code), path = "data/" + name + ".xml";
+        const auto make = [=](const fs::path& workshop, pugi::xml_node index) {
+            pugi::xml_document table;
+            pugi::xml_node entries = table.append_child("LocalizationKeyValueSO").append_child("entries");
+            std::set<std::string> known;
+            for (const fs::path& file : files) {
+                const Document words(file);
+                for (const pugi::xml_node word : words.Root().children("word")) {
+                    const std::string key = words.Text(word, "zh");
+                    if (!known.insert(key).second) words.Fail(word, fmt::format("\"{}\" has a row already", key));
+                    pugi::xml_node entry = entries.append_child("entry");
+                    entry.append_attribute("key") = key.c_str();
+                    entry.append_attribute("value") = words.Text(word, attribute).c_str();
+                }
+            }
+            struct Writer : pugi::xml_writer {
+                std::string text;
+                void write(const void* data, size_t size) override { text.append(static_cast<const char*>(data), size); }
+            } writer;
+            table.save(writer, " ");
+            WriteFile(workshop / path, writer.text);
+            pugi::xml_node node = index.append_child("data");
+            node.append_attribute("name") = name.c_str();
+            node.append_attribute("file") = path.c_str();
+        };
+        jobs.push_back({path, source, make});
+    }
+    return jobs;
+}
+
+void CheckDictionary(const fs::path& content) {
+    std::set<std::string> rows;
+    for (const fs::path& file : Files(content / "words", ".xml")) {
+        const Document words(file);
+        for (const pugi::xml_node word : words.Root().children("word")) rows.insert(words.Text(word, "zh"));
+    }
+    Uses uses;
+    for (const char* folder : {"screens", "scenes"})
+        for (const fs::path& file : Files(content / folder, ".xml")) {
+            if (file.filename().string().starts_with("gallery") || file.string().find("Gallery") != std::string::npos) continue;  // samples
+            const Document screen(file);
+            Screen walker(uses, file);
+            screen.Root().parent().traverse(walker);
+        }
+    for (const char* ending : {".cpp", ".h"})
+        for (const fs::path& file : Files(content.parent_path() / "game", ending))
+            if (!file.string().ends_with(".test.cpp")) ReadCode(uses, file);
+
+    std::vector<std::string> mistakes;
+    for (const auto& [key, place] : uses.places)
+        if (!rows.contains(key)) mistakes.push_back(fmt::format("{}: error: \"{}\" has no translation in content/words", place, key));
+    if (!mistakes.empty()) throw Mistake(fmt::format("{}", fmt::join(mistakes, "\n")));
+    for (const std::string& key : rows) if (!uses.places.contains(key)) fmt::print(stderr, "note: nobody uses the text \"{}\"\n", key);
+}
+
+}  // namespace content
