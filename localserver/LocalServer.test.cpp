@@ -1,4 +1,4 @@
-#include "localserver/Visitor.test.h"
+#include "localserver/Visitor.h"
 
 #include <gmock/gmock.h>
 

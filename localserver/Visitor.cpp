@@ -1,4 +1,4 @@
-#include "localserver/Visitor.test.h"
+#include "localserver/Visitor.h"
 
 #include <boost/asio.hpp>
 #include <boost/beast.hpp>
@@ -48,7 +48,7 @@ json::value Visitor::Ask(const std::string& method, const std::string& target, c
 json::value Visitor::Data(const std::string& method, const std::string& target, const std::string& body) {
     const json::value answer = Ask(method, target, body);
     const auto* success = answer.is_object() ? answer.get_object().if_contains("success") : nullptr;
-    EXPECT_TRUE(success && *success == true) << target << text;
+    if (!success || *success != true) throw std::runtime_error(method + " " + target + " was answered " + text);
     return answer.as_object().contains("data") ? answer.at("data") : answer;
 }
 

@@ -1,0 +1,62 @@
+#pragma once
+
+#include <boost/json.hpp>
+#include <memory>
+
+#include "localserver/LocalServer.h"
+
+namespace localserver {
+
+namespace json = boost::json;
+
+constexpr const char* Newcomer = "13800000001";
+constexpr const char* Returning = "13800000003";
+constexpr const char* Rich = "13800000004";
+
+// A game at the other end of a real socket, for tests.
+class Visitor {
+public:
+    explicit Visitor(const LocalServer& server);
+    ~Visitor();
+
+    // The answer as JSON, as a text when it is none, or "cut".
+    json::value Ask(const std::string& method, const std::string& target, const std::string& body = "");
+    json::value Get(const std::string& target) { return Ask("GET", target); }
+    json::value Post(const std::string& target, const std::string& body = "") { return Ask("POST", target, body); }
+
+    // The data of an answer that must be a good one; throws what went wrong.
+    json::value Data(const std::string& method, const std::string& target, const std::string& body = "");
+
+    Visitor& Enter(const std::string& phone);
+
+    std::string token, refreshToken, range;  // sent along
+    std::string text;                        // of the last answer
+    unsigned status = 0;
+
+private:
+    struct Line;
+    std::unique_ptr<Line> line;
+};
+
+// The push channel of a game.
+class Listener {
+public:
+    Listener(const LocalServer& server, const std::string& token);
+    ~Listener();
+
+    void Say(const std::string& text);
+
+    // The next frame, or "closed"; with an action, the next one of that.
+    json::value Hear();
+    json::value Hear(std::string_view action);
+
+    int CloseCode() const;
+
+private:
+    struct Line;
+    std::unique_ptr<Line> line;
+};
+
+std::string MessageCode(const json::value& answer);
+
+}  // namespace localserver
