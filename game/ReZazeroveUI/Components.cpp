@@ -7,6 +7,10 @@
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "ReZazeroveUI/RedDots/RedDotComponent.h"
 #include "ReZazeroveUI/Scenes/SceneLoadingPages.h"
+#include "ReZazeroveUI/Widgets/DrawerSwitcher.h"
+#include "ReZazeroveUI/Widgets/RectSizeConstraint.h"
+#include "ReZazeroveUI/Widgets/ScrollCellsView.h"
+#include "ReZazeroveUI/Widgets/SwitchScrollRect.h"
 #include "core/Application.h"
 
 namespace ReZazerove {
@@ -14,6 +18,7 @@ namespace ReZazerove {
 void AddFrameworkComponents(Application& application) {
     application.types.Add<UIManager, BasePanel, DefaultSceneLoadingPage, SceneTransitionManager, AudioManager, LocalizedText,
                           LocalizedImage, GuideAnchor, RedDotComponent>("");
+    application.types.Add<ScrollCellsView, ScrollCellItem, SwitchScrollRect, DrawerSwitcher, UIDrawerSwitcher, RectSizeConstraint>("");
 }
 
 }  // namespace ReZazerove
