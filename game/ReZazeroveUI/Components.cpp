@@ -7,6 +7,7 @@
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "ReZazeroveUI/RedDots/RedDotComponent.h"
 #include "ReZazeroveUI/Scenes/SceneLoadingPages.h"
+#include "ReZazeroveUI/Settings/SettingPanel.h"
 #include "ReZazeroveUI/Widgets/DrawerSwitcher.h"
 #include "ReZazeroveUI/Widgets/RectSizeConstraint.h"
 #include "ReZazeroveUI/Widgets/ScrollCellsView.h"
@@ -17,7 +18,7 @@ namespace ReZazerove {
 
 void AddFrameworkComponents(Application& application) {
     application.types.Add<UIManager, BasePanel, DefaultSceneLoadingPage, SceneTransitionManager, AudioManager, LocalizedText,
-                          LocalizedImage, GuideAnchor, RedDotComponent>("");
+                          LocalizedImage, GuideAnchor, RedDotComponent, SettingPanel>("");
     application.types.Add<ScrollCellsView, ScrollCellItem, SwitchScrollRect, DrawerSwitcher, UIDrawerSwitcher, RectSizeConstraint>("");
 }
 
