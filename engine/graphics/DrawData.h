@@ -34,6 +34,7 @@ struct DrawPoolData {
         std::vector<uint16_t> indices;
         std::shared_ptr<Material> material;
         std::shared_ptr<Texture> texture;
+        bool needsTexture = true;
         uint32_t list = None;
         uint32_t IndexCount() const {
             return indices.empty() ? vertexCount / 4 * 6 : static_cast<uint32_t>(indices.size());
@@ -91,6 +92,7 @@ struct DrawListData {
     struct Batch {
         const Material* material;
         Texture* texture;
+        bool needsTexture;
         DrawState state;
         Mask mask;
         uint8_t level;  // how many masks lie around it

@@ -151,6 +151,13 @@ void DrawItem::SetTexture(std::shared_ptr<Texture> texture) {
     data->ListChanged(item.list);
 }
 
+void DrawItem::SetNeedsTexture(bool value) {
+    auto& item = data->items[slot];
+    if (item.needsTexture == value) return;
+    item.needsTexture = value;
+    data->ListChanged(item.list);
+}
+
 void DrawItem::SetPlacement(const glm::mat4& toList) {
     Placement& placement = data->placements[slot];
     const glm::mat4 rows = glm::transpose(toList);
@@ -365,12 +372,24 @@ void DrawListData::Append(uint32_t slot, const Clip& clip, const DrawState& stat
     else
         for (const uint16_t corner : item.indices) indices.push_back(item.firstVertex + corner);
 
-    Batch batch{item.material.get(), item.texture.get(), state, mask, static_cast<uint8_t>(level), 0, 0};
+    Batch batch{
+        item.material.get(), item.texture.get(), item.needsTexture, state, mask, static_cast<uint8_t>(level), 0, 0};
     if (!batches.empty()) {
-        batch.first = batches.back().first;
-        batch.count = batches.back().count;
-        if (batch == batches.back()) {
-            batches.back().count += item.IndexCount();
+        Batch& last = batches.back();
+        batch.first = last.first;
+        batch.count = last.count;
+        // Who needs no texture goes with everybody; the first that needs one decides for those before it.
+        Batch joined = batch;
+        if (!last.needsTexture || !batch.needsTexture) {
+            joined.texture = last.texture;
+            joined.needsTexture = last.needsTexture;
+        }
+        if (joined == last) {
+            if (!last.needsTexture) {
+                last.texture = batch.texture;
+                last.needsTexture = batch.needsTexture;
+            }
+            last.count += item.IndexCount();
             return;
         }
     }

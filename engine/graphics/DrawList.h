@@ -72,6 +72,9 @@ public:
     void SetMaterial(std::shared_ptr<Material> material);  // none: "UI/Default"
     void SetTexture(std::shared_ptr<Texture> texture);     // `_MainTex`; none: the material's, else white
 
+    // Off: its material reads no `_MainTex` for this mesh, so it goes into one draw call with any neighbour.
+    void SetNeedsTexture(bool value);
+
     // From the item's space into the list's. For an overlay canvas that is pixels from the lower left.
     void SetPlacement(const glm::mat4& toList);
     // Times everything above it. An item with alpha 0 costs no pixels.

@@ -7,7 +7,7 @@
 
 namespace engine {
 
-Graphic::Graphic() {
+Graphic::Graphic() : textured(1) {
     items.emplace_back(ui.Pool());
 }
 
@@ -28,12 +28,12 @@ void Graphic::SetColor(Color value) {
 
 void Graphic::SetMaterial(std::shared_ptr<Material> value) {
     ownMaterial = std::move(value);
-    ui.Changed(*this);
+    Rebuild();
 }
 
 Material& Graphic::MakeMaterial() {
-    std::shared_ptr<Material> from = ownMaterial ? ownMaterial : UsualMaterial();
-    if (!from) from = ui.SharedMaterial("UI/Default");
+    std::shared_ptr<Material> from = ownMaterial ? ownMaterial : UsualMaterial(0);
+    if (!from || from == ui.MixedMaterial()) from = ui.SharedMaterial(ShaderToCopy());
     auto copy = std::make_shared<Material>(from ? *from : Material(nullptr));
     SetMaterial(copy);
     return *copy;
@@ -85,10 +85,12 @@ void Graphic::Show(size_t index, DrawMesh& mesh, std::shared_ptr<Texture> textur
     });
     if (index >= items.size()) {
         items.emplace_back(ui.Pool());
+        textured.push_back(false);
         ui.OrderChanged();
     }
     ++ui.counting.meshes;
     items[index].SetMesh(mesh);
+    textured[index] = texture != nullptr;
     items[index].SetTexture(std::move(texture));
 }
 
@@ -100,8 +102,12 @@ void Graphic::ShowNone(size_t from) {
 void Graphic::Place() {
     const glm::mat4 placement = inherited.Placed(node.ToWorld());
     const bool grey = inherited.grey && Greys() && !ownMaterial;
-    const std::shared_ptr<Material> shown = grey ? inherited.grey->Grey() : ownMaterial ? ownMaterial : UsualMaterial();
-    for (DrawItem& item : items) {
+    for (size_t i = 0; i < items.size(); ++i) {
+        DrawItem& item = items[i];
+        const std::shared_ptr<Material> shown = grey          ? inherited.grey->Grey()
+                                                : ownMaterial ? ownMaterial
+                                                              : UsualMaterial(i);
+        item.SetNeedsTexture(textured[i] || !shown || shown != ui.MixedMaterial());
         item.SetPlacement(placement);
         item.SetAlpha(inherited.alpha * static_cast<float>(color.alpha) / 255);
         item.SetTint(Tint());

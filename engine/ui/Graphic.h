@@ -45,7 +45,12 @@ protected:
     virtual void Build(DrawMesh& mesh) = 0;
     virtual void Refresh();
     virtual void Place();  // placement, alpha, tint and grey
-    virtual std::shared_ptr<Material> UsualMaterial() const { return nullptr; }
+    // Of one piece of the shape; none: "UI/Default".
+    virtual std::shared_ptr<Material> UsualMaterial(size_t piece) const {
+        (void)piece;
+        return nullptr;
+    }
+    virtual const char* ShaderToCopy() const { return "UI/Default"; }  // for a material of its own
     virtual bool Greys() const { return true; }
     virtual void OnRecolored(Color before);
     virtual Color Tint() const { return color; }
@@ -60,6 +65,7 @@ private:
     friend class Interface;
     Inherited inherited;
     std::vector<DrawItem> items;
+    std::vector<bool> textured;  // by item
     std::shared_ptr<Material> ownMaterial;
     bool stale = true, queued = false;
 };

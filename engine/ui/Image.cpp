@@ -139,6 +139,10 @@ Image::Piece Image::Placed(const Sprite& picture) const {
     return piece;
 }
 
+std::shared_ptr<Material> Image::UsualMaterial(size_t) const {
+    return ui.MixedMaterial();
+}
+
 void Image::Build(DrawMesh& mesh) {
     const SpriteRef& picture = Shown();
     const Rect area = node.Area();
@@ -175,6 +179,8 @@ void Image::Build(DrawMesh& mesh) {
     }
     if (flipped)
         for (DrawVertex& vertex : mesh.vertices) vertex.position.x = area.min.x + area.max.x - vertex.position.x;
+    if (!picture)
+        for (DrawVertex& vertex : mesh.vertices) vertex.uv2.x = -1;  // the colour alone: see UI/Mixed
     Show(0, mesh, picture ? picture->texture : nullptr);
 }
 
@@ -202,6 +208,8 @@ void CircleImage::Build(DrawMesh& mesh) {
         add(own.Centre() + glm::vec2(std::sin(angle), std::cos(angle)) * own.Size() * 0.5f);
         mesh.AddTriangle(0, static_cast<uint16_t>(corner + 1), static_cast<uint16_t>((corner + 1) % Corners + 1));
     }
+    if (!picture)
+        for (DrawVertex& vertex : mesh.vertices) vertex.uv2.x = -1;  // the colour alone: see UI/Mixed
     Show(0, mesh, picture ? picture->texture : nullptr);
 }
 

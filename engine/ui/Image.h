@@ -37,6 +37,7 @@ public:
 protected:
     void OnBuilt() override;
     void Build(DrawMesh& mesh) override;
+    std::shared_ptr<Material> UsualMaterial(size_t) const override;
 
     struct Piece {
         Rect place, uv;

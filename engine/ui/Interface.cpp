@@ -300,6 +300,14 @@ void Interface::Inherit(Node& node, Inherited inherited) {
 
 // ---- Drawing
 
+const std::shared_ptr<Material>& Interface::MixedMaterial() {
+    if (!mixed && shaders) {
+        mixed = std::make_shared<Material>(*SharedMaterial("UI/Mixed"));
+        mixed->Set("_Glyphs", application.Service<Theme>().GlyphPage(0));
+    }
+    return mixed;
+}
+
 std::shared_ptr<Material> Interface::SharedMaterial(const std::string& shader) {
     if (!shaders) return nullptr;
     auto& material = materials[shader];

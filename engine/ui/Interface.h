@@ -76,6 +76,8 @@ public:
     // One material for all that use this shader as it is, so that neighbours are drawn together. None before there are
     // shaders, as in tests without a display.
     std::shared_ptr<Material> SharedMaterial(const std::string& shader);
+    // Pictures, plain colours and plain texts in one.
+    const std::shared_ptr<Material>& MixedMaterial();
     void UseShaders(ShaderLibrary& library) { shaders = &library; }
     // Characters are drawn a few a frame; pictures that are only taken once want them all at once.
     bool drawsAllGlyphs = false;
@@ -109,6 +111,7 @@ private:
     DrawMesh scratch;
     ShaderLibrary* shaders = nullptr;
     std::map<std::string, std::shared_ptr<Material>> materials;
+    std::shared_ptr<Material> mixed;
     DrawList overlay{pool};
     std::vector<Canvas*> canvases;
     std::vector<Element*> order;

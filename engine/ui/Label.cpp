@@ -146,8 +146,11 @@ void Label::OnResized() {
     if (node.Size().x != measuredWidth) WishChanged();
 }
 
-std::shared_ptr<Material> Label::UsualMaterial() const {
-    return Application::Current().Service<TextMaterials>().Find(ui, Effects());
+std::shared_ptr<Material> Label::UsualMaterial(size_t piece) const {
+    const TextEffects effects = Effects();
+    if (!effects.Any() && piece < layout.Batches().size() && layout.Batches()[piece].page == 0)
+        return ui.MixedMaterial();
+    return Application::Current().Service<TextMaterials>().Find(ui, effects);
 }
 
 void Label::Build(DrawMesh& mesh) {
@@ -174,7 +177,8 @@ void Label::Build(DrawMesh& mesh) {
                     mesh.vertices[i].uv2 = {quad.unitsPerPixel, static_cast<float>(layer)};
             }
         }
-        Show(item++, mesh, Application::Current().Service<Theme>().GlyphPage(batch.page));
+        const bool mixed = batch.page == 0 && !effects.Any() && ui.MixedMaterial() && !OwnMaterial();
+        Show(item++, mesh, mixed ? nullptr : Application::Current().Service<Theme>().GlyphPage(batch.page));
     }
     ShowNone(item);
 }

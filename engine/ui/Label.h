@@ -80,7 +80,8 @@ protected:
     void OnRecolored(Color before) override;
     Color Tint() const override { return {}; }
     bool Greys() const override { return false; }
-    std::shared_ptr<Material> UsualMaterial() const override;
+    std::shared_ptr<Material> UsualMaterial(size_t piece) const override;
+    const char* ShaderToCopy() const override { return "UI/Text"; }
 
 private:
     TextLayout* Shaped();  // none before a font is open

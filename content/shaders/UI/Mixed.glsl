@@ -1,0 +1,18 @@
+// Pictures, plain colours and plain texts, so that neighbours of all three are one draw call. `uv2.x` tells them apart:
+//
+//     0    a picture: `_MainTex` at `uv`
+//     < 0  the colour alone
+//     > 0  letters: `_Glyphs` at `uv`, as in UI/Text
+#include Interface
+#property texture _MainTex = white
+#property texture _Glyphs = black
+#property vector _AtlasReach = 8 4
+
+#fragment
+vec4 Paint() {
+    if (uv2.x == 0.0) return texture(_MainTex, uv) * Multiplied(color);
+    if (uv2.x < 0.0) return Multiplied(color);
+    float inside = (textureLod(_Glyphs, uv, 0.0).r * (_AtlasReach.x + _AtlasReach.y) - _AtlasReach.x) * uv2.x;
+    float pixel = max(length(vec4(dFdx(ownPosition), dFdy(ownPosition))) * 0.7071, 1e-5);
+    return Multiplied(color) * clamp(inside / pixel + 0.5, 0.0, 1.0);
+}
