@@ -2,6 +2,7 @@
 #include "MainGame.PushCore/PushRoutingBootstrap.h"
 #include "ReZazerove/SignalBus.h"
 #include "ServerConnection/DomainFacts.h"
+#include "core/Application.h"
 #include "testing/Bench.h"
 
 namespace ReZazerove {
