@@ -5,6 +5,7 @@
 #include <cmath>
 #include <cstring>
 #include <limits>
+#include <unordered_map>
 
 #include "core/Format.h"
 #include "core/Maths.h"
@@ -77,9 +78,18 @@ private:
         switch (Next()) {
             case '{': {
                 Json::Object object;
+                std::unordered_map<std::string, size_t> places;  // of the members, once they are many
                 Members([&](std::string key) {
                     Json member = Value();
-                    if (Json* earlier = object.Find(key))
+                    Json* earlier = nullptr;
+                    if (object.size() < 32) {
+                        earlier = object.Find(key);
+                    } else {
+                        for (size_t i = places.size(); i < object.size(); ++i) places.emplace(object.at(i).first, i);
+                        if (auto place = places.find(key); place != places.end())
+                            earlier = &object.at(place->second).second;
+                    }
+                    if (earlier)
                         *earlier = std::move(member);
                     else
                         object.emplace_back(std::move(key), std::move(member));

@@ -33,6 +33,18 @@ TEST(Json, ComesBackAsItWas) {
     EXPECT_EQ(Json("\xFF").Print(), "\"\uFFFD\"");
 }
 
+// An object with very many members must not hold the game up: its time may only grow with its length.
+TEST(Json, ReadsAnObjectOfAHundredThousandMembers) {
+    std::string text = "{";
+    for (int i = 0; i < 100000; ++i) text += "\"" + std::to_string(i) + "\":1,";
+    text += "\"5\":2,\"99999\":3}";
+    std::string error;
+    Json json = ParseJson(text, error).value_or(Json());
+    EXPECT_EQ(json.AsObject()->size(), 100000u);
+    EXPECT_EQ(json["5"], Json(2));
+    EXPECT_EQ(json["99999"], Json(3));
+}
+
 TEST(Json, RefusesDamagedTextsAndSaysWhere) {
     struct {
         std::string text;

@@ -1,5 +1,7 @@
 #include "GameServerApi/MailTextResolver.h"
 
+#include <algorithm>
+
 #include "GameServerApi/ServerApiHooks.h"
 #include "GameServerApi/ServerLanguageMapper.h"
 #include "core/Json.h"
@@ -12,17 +14,20 @@ std::string MailTextResolver::Resolve(const std::string& raw) {
 }
 
 std::string MailTextResolver::Resolve(const std::string& raw, std::string_view clientLanguageCode) {
-    OrderedMap<std::string> texts;
     std::string error;
-    if (!ReadJsonText(raw, texts, error) || texts.empty()) return raw;
+    std::optional<Json> json = ParseJson(raw, error, {.depth = 2});
+    const Json::Object* texts = json ? json->AsObject() : nullptr;
+    auto isText = [](const auto& member) { return member.second.AsText() || !member.second.HasValue(); };
+    if (!texts || texts->empty() || !std::ranges::all_of(*texts, isText)) return raw;
+    auto textOf = [](const Json& member) { return member.To<std::string>().value_or(""); };
     for (std::string_view language :
          {clientLanguageCode, ServerLanguageMapper::MapToServerLanguageCode(clientLanguageCode),
           std::string_view("zh-CN"), std::string_view("zh")}) {
-        const std::string* text = language.empty() ? nullptr : texts.Find(language);
-        if (text && !text->empty()) return *text;
-    }
-    for (const auto& [language, text] : texts)
+        std::string text = language.empty() ? "" : textOf((*json)[language]);
         if (!text.empty()) return text;
+    }
+    for (const auto& [language, member] : *texts)
+        if (std::string text = textOf(member); !text.empty()) return text;
     return "";
 }
 

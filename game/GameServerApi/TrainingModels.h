@@ -1,5 +1,6 @@
 #pragma once
 #include <cstdint>
+#include <map>
 #include <optional>
 #include <string>
 #include <vector>
@@ -76,7 +77,7 @@ struct FriendTrainingMarkVideoWatchedResult {
     int32_t trainingId = 0, trainingType = 0;
     std::string relationId, phase;
     bool videoWatched = false, rewardGranted = false;
-    OrderedMap<float> statGains;
+    std::map<std::string, float, std::less<>> statGains;
     int32_t activityStatus = 0;
     DESCRIBE(FriendTrainingMarkVideoWatchedResult, Record, trainingId, trainingType, relationId, phase, videoWatched,
              rewardGranted, statGains, activityStatus)
@@ -109,7 +110,7 @@ struct MarkVideoWatchedResult {
     int32_t trainingId = 0;
     std::string phase;
     bool videoWatched = false, rewardGranted = false;
-    OrderedMap<float> statGains;
+    std::map<std::string, float, std::less<>> statGains;
     int32_t trainingStageCount = 0;
     DESCRIBE(MarkVideoWatchedResult, Record, trainingId, phase, videoWatched, rewardGranted, statGains,
              trainingStageCount)
@@ -150,7 +151,7 @@ struct TrainingSelectResult {
 
 struct TrainingVideoTopicModel {
     int32_t topicId = 0;
-    OrderedMap<std::string> titleI18n;
+    std::map<std::string, std::string, std::less<>> titleI18n;
     std::string applicableStars;
     int32_t sortOrder = 0, isActive = 0;
     std::string createdAt, updatedAt;
@@ -161,7 +162,7 @@ struct TrainingVideoTopicModel {
 // Titles come by the server's language codes.
 struct TrainingVideoItemModel {
     int32_t videoId = 0;
-    OrderedMap<std::string> titleI18n;
+    std::map<std::string, std::string, std::less<>> titleI18n;
     std::string videoUrl;
     int32_t durationSeconds = 0, topicId = 0, sortOrder = 0;
     std::optional<int32_t> isActive;

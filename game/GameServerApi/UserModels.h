@@ -1,5 +1,6 @@
 #pragma once
 #include <cstdint>
+#include <map>
 #include <optional>
 #include <string>
 #include <vector>
@@ -61,9 +62,9 @@ struct IdentityConfigEntry {
     float iq = 0, eq = 0, aq = 0;
     int32_t isActive = 0;
     std::string createdAt, updatedAt, skillCode, skillName, skillEffect, skillPosition;
-    OrderedMap<int32_t> skillBuffMap;
-    OrderedMap<double> skillBuffs;
-    OrderedMap<IdentityBuffEntry> bonuses;
+    std::map<std::string, int32_t, std::less<>> skillBuffMap;
+    std::map<std::string, double, std::less<>> skillBuffs;
+    std::map<std::string, IdentityBuffEntry, std::less<>> bonuses;
     DESCRIBE(IdentityConfigEntry, Record, identityId, identityCode, identityName, description, gender, iq, eq, aq,
              isActive, createdAt, updatedAt, skillCode, skillName, skillEffect, skillPosition, skillBuffMap, skillBuffs,
              bonuses)
