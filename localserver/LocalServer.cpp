@@ -209,6 +209,8 @@ struct House : Sockets::Owner {
                 throw std::runtime_error("这次登录已经处理过，或者已经过期");
         } else if (path == "/accounts/new") {
             server.AddAccount(text("phone"), text("like"));
+        } else if (path == "/control/answer-login") {
+            server.AnswerLogin(text("phone"), fields.Flag("approved"));
         } else if (path == "/control/approve-logins") {
             server.ApproveLogins(fields.Flag("approve"));
         } else if (path == "/control/refuse") {
@@ -371,6 +373,13 @@ void LocalServer::AddAccount(const std::string& phone, const std::string& like) 
             throw std::runtime_error("手机号只能是数字");
         if (house->world.FindPlayer(phone)) throw std::runtime_error("这个手机号已经有账号了");
         OpenAccount(house->world, phone, house->world.tables.Find("Accounts", "Phone", like));
+    });
+}
+void LocalServer::AnswerLogin(const std::string& phone, bool approved) {
+    house->Do([&] {
+        for (const localserver::Login& login : house->world.state.logins)
+            if (login.phone == phone && Decide(house->world, login.sessionId, approved)) return;
+        throw std::runtime_error("没有等待放行的登录");
     });
 }
 void LocalServer::ApproveLogins(bool approve) {

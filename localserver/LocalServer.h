@@ -46,8 +46,10 @@ public:
     std::uint16_t Port() const;
     std::string Url() const;  // "http://127.0.0.1:" and the port
 
-    // Accounts: a new one that starts like another, by phone number; and the approval that its owner would give.
+    // Accounts: a new one that starts like another, by phone number; what its owner says to the login that waits; and
+    // whether that is needed at all from now on.
     void AddAccount(const std::string& phone, const std::string& like);
+    void AnswerLogin(const std::string& phone, bool approved);  // throws when none waits
     void ApproveLogins(bool approve);
 
     // Trouble on purpose, for the next `times` requests of an endpoint, which is named by its path without the query;

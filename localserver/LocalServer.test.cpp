@@ -40,6 +40,16 @@ TEST(Login, WaitsForItsOwnerAndEndsInTokensThatRenew) {
     EXPECT_EQ(game.status, 401u);
 }
 
+TEST(Login, EndsWhenItsOwnerSaysNo) {
+    LocalServer server({});
+    server.Start();
+    Visitor game(server);
+    const json::value login = game.Post("/game/login", R"({"application":"KESTRO","phone":"13800000003"})");
+    server.AnswerLogin(Returning, false);
+    const json::value answer = game.Get("/game/login/status/" + std::string(login.at("sessionId").as_string()));
+    EXPECT_EQ(MessageCode(answer), "AuthMessages.LOGIN_REFUSED");
+}
+
 TEST(Login, RefusesWhoMayNotComeIn) {
     LocalServer server({.approveLogins = true});
     server.Start();
@@ -52,6 +62,7 @@ TEST(Login, RefusesWhoMayNotComeIn) {
     EXPECT_EQ(game.status, 403u);
     const std::string never(login("13800000005").at("sessionId").as_string());
     EXPECT_EQ(game.Get("/game/login/status/" + never).at("status"), "waiting");
+    EXPECT_ANY_THROW(server.AnswerLogin("13800000005", true));
     server.MoveClock(std::chrono::hours(1));
     EXPECT_EQ(MessageCode(game.Get("/game/login/status/" + never)), "AuthMessages.LOGIN_EXPIRED");
 }
