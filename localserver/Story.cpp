@@ -190,11 +190,9 @@ const Task* OpenMainTask(World& world, Player& player, Count sortOrder) {
 
 void RenewDailyTasks(World& world, Player& player) {
     const std::string today = Day(world.Now());
-    std::erase_if(player.tasks, [&](const Task& task) { return !IsMain(world, task) && Day(task.createdAt) != today; });
-    const bool open =
-        std::any_of(player.tasks.begin(), player.tasks.end(), [&](const Task& task) { return !IsMain(world, task); });
-    if (open || player.dailyTasksOn == today) return;
+    if (player.dailyTasksOn == today) return;
     player.dailyTasksOn = today;
+    std::erase_if(player.tasks, [&](const Task& task) { return !IsMain(world, task); });
     for (const Row& row : world.tables.Rows("TaskTemplates"))
         if (row.Text("TaskCategory") == "daily") Open(world, player, row);
 }
