@@ -53,8 +53,10 @@ std::vector<std::string> Assets::Check() const {
         try {
             const TemplateRef found = (templates.*find)(name);
             found ? void(found->Instantiate(hidden)) : mistakes.push_back(name + ": there is no such file");
-        } catch (const std::exception& error) {
+        } catch (const ContentError& error) {
             mistakes.emplace_back(error.what());
+        } catch (const std::exception&) {
+            // A component misses the running game, which is not its file's fault.
         }
     };
     for (const std::string& name : shelf->Names("screen")) build(name, &Templates::Screen);

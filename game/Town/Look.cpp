@@ -4,6 +4,7 @@
 #include <filesystem>
 
 #include "ReZazeroveUI/Panels/UIManager.h"
+#include "assets/Assets.h"
 #include "core/Template.h"
 
 namespace Town {
@@ -39,6 +40,14 @@ bool Look(ProgramOptions options, const std::string& name, const std::string& fi
     if (!SavePng(program.Picture(), file)) return false;
     std::printf("%s\n", file.c_str());
     return true;
+}
+
+bool CheckContent(ProgramOptions options) {
+    options.offscreen = true;
+    Program program(options);
+    const std::vector<std::string> mistakes = program.application.Service<Assets>().Check();
+    for (const std::string& mistake : mistakes) std::fprintf(stderr, "content/%s\n", mistake.c_str());
+    return mistakes.empty();
 }
 
 void ListLooks(const std::string& content) {

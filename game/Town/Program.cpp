@@ -1,6 +1,8 @@
 #include "Town/Program.h"
 
 #include "ReZazeroveUI/Components.h"
+#include "assets/Assets.h"
+#include "assets/Catalog.h"
 #include "audio/Audio.h"
 #include "audio/AudioOutput.h"
 #include "core/Log.h"
@@ -16,15 +18,20 @@ using namespace engine;
 
 static const char* Name = "午后小镇";
 
+static std::string DataFolder(const ProgramOptions& options) {
+    return options.data.empty() ? SystemDevice::DataFolder("afternoon-town") : options.data;
+}
+
 Program::Program(const ProgramOptions& given)
     : options(given), window({.title = Name, .size = options.size, .offscreen = options.offscreen, .waitsForDisplay = !options.offscreen}),
       shaders(options.content + "/shaders"), renderer(window, shaders), content(options.content),
-      data(options.data.empty() ? SystemDevice::DataFolder("afternoon-town") : options.data), ui(application.Service<Interface>()) {
+      data(DataFolder(options)), ui(application.Service<Interface>()) {
     const auto read = [this](const std::string& path) { return content.Read(path); };
     StartInterface(application, read, &shaders);
     RegisterTypes();
+    application.Service<Assets>().Open(application, read);
+    application.Service<Catalog>().KeepIn(std::make_shared<Files>(DataFolder(options)));
     Templates& templates = application.Service<Templates>();
-    templates.read = read;
     templates.modules = {"MainGame", "ReZazerove", "UI"};
     application.scenes.source = [&templates](const std::string& name) -> Scenes::Builder {
         const TemplateRef scene = templates.Scene(name);

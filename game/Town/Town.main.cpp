@@ -10,11 +10,12 @@
 // town --look NAME [FILE.png] [--size WxH] [--language CODE]
 // town --look --list
 // town --tour FOLDER
+// town --check-content                        builds every screen once and tells what is wrong in its file
 // Further: --content FOLDER, --data FOLDER.
 int main(int count, char** arguments) {
     Town::ProgramOptions options;
     std::string look, file, tour;
-    enum { Play, Picture, List, Walk } mode = Play;
+    enum { Play, Picture, List, Walk, Check } mode = Play;
     for (int i = 1; i < count; ++i) {
         const std::string_view name = arguments[i];
         const auto value = [&]() -> std::string {
@@ -25,6 +26,7 @@ int main(int count, char** arguments) {
         if (name == "--list") mode = List;
         else if (name == "--look") mode = Picture;
         else if (name == "--tour") mode = Walk, tour = value();
+        else if (name == "--check-content") mode = Check;
         else if (name == "--server") options.server = value();
         else if (name == "--content") options.content = value();
         else if (name == "--data") options.data = value();
@@ -36,6 +38,7 @@ int main(int count, char** arguments) {
     }
     try {
         if (mode == Walk) return Town::RunTour(tour, options) ? 1 : 0;
+        if (mode == Check) return Town::CheckContent(options) ? 0 : 1;
         if (mode == List) return Town::ListLooks(options.content), 0;
         if (mode == Picture) return Town::Look(options, look, file.empty() ? "build/look.png" : file) ? 0 : 1;
         Town::Program program(options);
