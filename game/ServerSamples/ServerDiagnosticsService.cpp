@@ -1,7 +1,9 @@
 #include "ServerSamples/ServerDiagnosticsService.h"
 
+#include "ReZazeroveUI/Platform/PlatformBridge.h"
 #include "core/Application.h"
 #include "core/Log.h"
+#include "device/Device.h"
 
 namespace ReZazerove::ServerSamples {
 namespace {
@@ -27,15 +29,16 @@ TaskHandle ServerDiagnosticsService::StartSendAdStartEvent() const {
 }
 
 TaskHandle ServerDiagnosticsService::SendEvent(std::string_view type, std::string_view failure) const {
-    const Host player = host();
-    if (player.clickId.empty()) return {};
-    return Send(Post(paths.UserActive, Post_ActiveEventParameter{std::string(type), player.clickId, player.platform,
-                                                                 player.deviceId, std::to_string(Now())}),
+    IPlatformAdapter& platform = PlatformBridge::Instance().Adapter();
+    const std::string clickId = platform.GetClickID();
+    if (clickId.empty()) return {};
+    return Send(Post(paths.UserActive, Post_ActiveEventParameter{std::string(type), clickId, platform.PlatformName(),
+                                                                 Device::Current().Info().id, std::to_string(Now())}),
                 failure);
 }
 
 TaskHandle ServerDiagnosticsService::StartSendAdFinishEvent() const {
-    if (host().clickId.empty()) return {};
+    if (PlatformBridge::Instance().Adapter().GetClickID().empty()) return {};
     return Send(Post(paths.AdFinish, Query({{"timestamp", Now()}})), "发送视频广告结束联调事件失败");
 }
 

@@ -1,5 +1,4 @@
 #pragma once
-#include <functional>
 #include <string>
 
 #include "ServerConnection/ServerApi.h"
@@ -20,21 +19,16 @@ struct Post_ActiveEventParameter {
 
 class ServerDiagnosticsService : public ServerApi {
 public:
-    struct Host {
-        std::string clickId;  // of the advert; without one nothing is sent
-        std::string platform, deviceId;
-    };
-    ServerDiagnosticsService(ServerRequestExecutor& executor, std::function<Host()> host,
-                             DiagnosticsServerEndpoints paths = {})
-        : ServerApi(executor, nullptr), host(std::move(host)), paths(std::move(paths)) {}
+    explicit ServerDiagnosticsService(ServerRequestExecutor& executor, DiagnosticsServerEndpoints paths = {})
+        : ServerApi(executor, nullptr), paths(std::move(paths)) {}
 
+    // Nothing is sent when no advert has brought the player.
     TaskHandle StartSendActiveEvent() const;
     TaskHandle StartSendAdStartEvent() const;
     TaskHandle StartSendAdFinishEvent() const;
 
 private:
     TaskHandle SendEvent(std::string_view type, std::string_view failure) const;
-    std::function<Host()> host;
     DiagnosticsServerEndpoints paths;
 };
 

@@ -1,12 +1,18 @@
 #include <gtest/gtest.h>
 
 #include "ReZazerove/EventCenter.h"
+#include "ReZazeroveUI/Platform/PlatformBridge.h"
 #include "ServerConnection/TestHouse.h"
 #include "ServerSamples/ExampleDomain.h"
+#include "ServerSamples/ExamplePanel.h"
 #include "ServerSamples/RankServerApi.h"
 #include "ServerSamples/ServerDiagnosticsService.h"
 
 namespace ReZazerove::ServerSamples {
+
+struct AdvertisedPlatform : BasePlatformAdapter {
+    std::string GetClickID() override { return "c"; }
+};
 
 TEST(ServerSamples, AskAndReadAsTheirServersDo) {
     std::string answer = R"({"code":200,"data":{"items":[{"itemId":"a"}],"totalCount":1}})";
@@ -30,10 +36,9 @@ TEST(ServerSamples, AskAndReadAsTheirServersDo) {
     EXPECT_EQ(player.score, 9);
 
     size_t before = house.Requests().size();
-    ServerDiagnosticsService::Host host;
-    ServerDiagnosticsService diagnostics(house.executor, [&] { return host; });
+    ServerDiagnosticsService diagnostics(house.executor);
     EXPECT_FALSE(diagnostics.StartSendActiveEvent().Running());
-    host = {.clickId = "c", .platform = "EDITOR", .deviceId = "d"};
+    PlatformBridge::Instance().SetAdapter(std::make_unique<AdvertisedPlatform>());
     TaskHandle sending = diagnostics.StartSendAdStartEvent();
     house.RunUntil([&] { return !sending.Running(); });
     EXPECT_EQ(house.Requests().size(), before + 1);
