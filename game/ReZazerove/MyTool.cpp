@@ -1,6 +1,8 @@
 #include "ReZazerove/MyTool.h"
 
+#include "core/Application.h"
 #include "core/Node.h"
+#include "core/Random.h"
 #include "core/Unicode.h"
 
 namespace ReZazerove {
@@ -10,6 +12,13 @@ Node* FindFirstDescendantByName(const Node& root, std::string_view targetName) {
     for (Node* child : root.Children())
         if (Node* found = child->FindDeep(targetName)) return found;
     return nullptr;
+}
+
+Random& Luck() {
+    struct Source {
+        Random random{Random::Mix(static_cast<uint64_t>(Application::Current().clocks.UtcMilliseconds()))};
+    };
+    return Application::Current().Service<Source>().random;
 }
 
 // From the highest place down. A place without a digit is silent, but what follows it begins with 零.

@@ -10,7 +10,8 @@
 
 namespace engine {
 class Node;
-}
+class Random;
+}  // namespace engine
 
 namespace ReZazerove {
 
@@ -53,6 +54,9 @@ struct MyTreeNode {
 
 // The first below `root`, not `root` itself, depth first; inactive ones included.
 Node* FindFirstDescendantByName(const Node& root, std::string_view targetName);
+
+// For what no seed decides: another course in each run.
+Random& Luck();
 
 // 12345 in Chinese numerals: 一万二千三百四十五. Negative numbers are 零.
 std::string IntegerToCN(int value);

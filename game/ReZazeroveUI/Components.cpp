@@ -1,5 +1,7 @@
 #include "ReZazeroveUI/Components.h"
 
+#include "ReZazeroveUI/Adverts/MiniGameAdPopupWindow.h"
+#include "ReZazeroveUI/Adverts/RemotePanels.h"
 #include "ReZazeroveUI/Audio/AudioManager.h"
 #include "ReZazeroveUI/Guide/GuideAnchor.h"
 #include "ReZazeroveUI/Localization/LocalizedText.h"
@@ -19,6 +21,7 @@ namespace ReZazerove {
 void AddFrameworkComponents(Application& application) {
     application.types.Add<UIManager, BasePanel, DefaultSceneLoadingPage, SceneTransitionManager, AudioManager, LocalizedText,
                           LocalizedImage, GuideAnchor, RedDotComponent, SettingPanel>("");
+    application.types.Add<RemoteCatalogsPanelBootstrap, MiniGameAdPopupWindow>("");
     application.types.Add<ScrollCellsView, ScrollCellItem, SwitchScrollRect, DrawerSwitcher, UIDrawerSwitcher, RectSizeConstraint>("");
 }
 

@@ -3,7 +3,7 @@
 #include <glm/gtc/quaternion.hpp>
 #include <glm/trigonometric.hpp>
 
-#include "core/Application.h"
+#include "ReZazerove/MyTool.h"
 #include "core/Maths.h"
 #include "core/Random.h"
 #include "motion/NodeTweens.h"
@@ -46,13 +46,6 @@ struct Faded {
     Image* image;
     float opaque = 1;
 };
-
-Random& Chance() {
-    struct Source {
-        Random random{Random::Mix(static_cast<uint64_t>(Application::Current().clocks.UtcMilliseconds()))};
-    };
-    return Application::Current().Service<Source>().random;
-}
 }  // namespace
 
 Sequence UITool::FadeInWithScale(Image& target, float startSize, float aniTime) {
@@ -150,8 +143,8 @@ std::vector<glm::vec3> UITool::CreatBezier(glm::vec3 start, glm::vec3 middle, gl
 }
 
 glm::vec3 UITool::CreateBezierMiddlePoint(glm::vec3 start, glm::vec3 end, float lerp, float angle) {
-    if (lerp == -1) lerp = Chance().Real(0.2f, 0.7f);
-    if (angle == 0) angle = static_cast<float>(Chance().Range(-90, 90));
+    if (lerp == -1) lerp = Luck().Real(0.2f, 0.7f);
+    if (angle == 0) angle = static_cast<float>(Luck().Range(-90, 90));
     const glm::vec3 way = (end - start) * glm::clamp(lerp, 0.0f, 1.0f);
     return start + glm::angleAxis(glm::radians(angle), glm::vec3(0, 0, 1)) * way;
 }
