@@ -39,7 +39,8 @@ struct Adverts : testing::Test {
         {"registry.xml", "<RemoteCatalogPanelRegistry><entries><item panelKey='MiniGameAdPopupWindow' "
                          "templateReference='Adverts/Window'/><item panelKey='MiniGameAdPopupWindow' templateReference='x'/>"
                          "</entries></RemoteCatalogPanelRegistry>"},
-        {"broken", "this is no film"}};
+        {"broken", "this is no film"},
+        {"catalog.xml", ""}};  // nothing is downloaded here
     UIManager* manager;
     VideoAdPlayer player;
     std::string answers;
