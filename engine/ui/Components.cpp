@@ -29,7 +29,7 @@ void StartInterface(Application& application, const ReadContent& read, ShaderLib
     application.types.Add<FigureView, Particles, Timeline>("");
     application.types.Add<Row, Column, Grid, LayoutSize, AspectFitter>("");
     application.types.Add<Button, Toggle, ToggleGroup, ProgressBar, Slider, TextField, ScrollView, List>("");
-    application.types.Add<Plate, Badge, Board, Portrait, ItemCell, Pill, Tab, Spin>("");
+    application.types.Add<Plate, Badge, Board, Portrait, ItemCell, Pill, Tab, Spin, Drift, Backdrop>("");
 
     application.Service<Figures>().read = read;
     if (shaders) application.Service<Interface>().UseShaders(*shaders);

@@ -72,7 +72,8 @@ FigureView::Stand FigureView::Standing() const {
     const Box area = node.Area();
     const glm::vec2 size = glm::max(glm::vec2(player->Data().width, player->Data().height), glm::vec2(1));
     const float scale = std::min(area.Size().x / size.x, area.Size().y / size.y);
-    return {{area.Centre().x - size.x * scale / 2, area.min.y + size.y * scale}, scale};
+    const float across = flipped ? -scale : scale;
+    return {{area.Centre().x - size.x * across / 2, area.min.y + size.y * scale}, {across, -scale}};
 }
 
 void FigureView::AddPart(int part, const Sprite& picture, const Stand& stand, DrawMesh& mesh) const {

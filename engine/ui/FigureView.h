@@ -21,6 +21,7 @@ public:
     std::string next;       // loops after `animation`, which then plays once
     float speed = 1;        // 0 freezes
     bool scaled = false;    // stands still in a paused game
+    bool flipped = false;   // left and right change places
 
     void SetFigure(const std::string& name);
     // Another figure, with everything it plays. None shows nothing.
@@ -39,7 +40,7 @@ public:
     Box Bounds() const;
 
     Wish WishFor(int axis) override;
-    DESCRIBE(FigureView, Graphic, figure, animation, loop, next, speed, scaled, Play, PlayLoop)
+    DESCRIBE(FigureView, Graphic, figure, animation, loop, next, speed, scaled, flipped, Play, PlayLoop)
 
 protected:
     void OnBuilt() override;
@@ -50,8 +51,8 @@ protected:
 private:
     struct Stand {  // how the drawing lies in the rectangle
         glm::vec2 corner;  // its upper left
-        float scale;
-        glm::vec2 operator()(glm::vec2 point) const { return corner + glm::vec2(point.x, -point.y) * scale; }
+        glm::vec2 scale;
+        glm::vec2 operator()(glm::vec2 point) const { return corner + point * scale; }
     };
     Stand Standing() const;
     void AddPart(int part, const Sprite& picture, const Stand& stand, DrawMesh& mesh) const;

@@ -273,4 +273,21 @@ bool Spin::OnAnimate(float seconds) {
     return true;
 }
 
+void Drift::OnBuilt() {
+    if (node.HasRect()) home = node.Layout().position;
+}
+
+bool Drift::OnAnimate(float seconds) {
+    way += speed * seconds;
+    if (std::abs(way) > reach) way = -std::copysign(reach, way);
+    node.SetAnchoredPosition(home + glm::vec2(way, 0));
+    return true;
+}
+
+void Backdrop::Fit() {
+    if (!node.Parent() || !node.Parent()->HasRect()) return;
+    const glm::vec2 share = node.Parent()->Size() / glm::max(node.Size(), glm::vec2(1));
+    if (const float scale = std::max(share.x, share.y); scale > 0 && std::abs(scale - node.Scale().x) > 1e-4f) node.SetScale(scale);
+}
+
 }  // namespace engine

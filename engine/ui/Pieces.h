@@ -129,4 +129,35 @@ private:
     float angle = 0, waited = 0;
 };
 
+// Floats sideways for ever, and comes back on the other side: clouds.
+class Drift : public Element {
+public:
+    float speed = 12;    // units a second, to the right
+    float reach = 700;   // how far from its place it goes, on both sides
+    DESCRIBE(Drift, Element, speed, reach)
+
+protected:
+    void OnBuilt() override;
+    void OnEnabled() override { Animate(); }
+    bool OnAnimate(float seconds) override;
+
+private:
+    glm::vec2 home{0};
+    float way = 0;
+};
+
+// A picture put together from several things, drawn for one size: scaled until it covers the node around it.
+class Backdrop : public Element {
+public:
+    DESCRIBE(Backdrop, Element)
+
+protected:
+    void OnBuilt() override { Fit(); }
+    void OnEnabled() override { Fit(); }
+    void OnMoved() override { Fit(); }
+
+private:
+    void Fit();
+};
+
 }  // namespace engine

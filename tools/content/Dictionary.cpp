@@ -46,18 +46,29 @@ struct Screen : pugi::xml_tree_walker {
     Screen(Uses& uses, const fs::path& file) : uses(uses), file(file), source(ReadFile(file)) {}
     bool for_each(pugi::xml_node& node) override {
         if (std::string_view(node.attribute("keyed").value()) == "false") return true;
-        for (const char* name : {"text", "hint", "LocalizedText.zhKey", "zhKey"})
+        for (const char* name : {"text", "hint", "title", "LocalizedText.zhKey", "zhKey"})
             if (const auto attribute = node.attribute(name))
                 uses.Add(attribute.value(), fmt::format("{}:{}", file.string(), 1 + std::count(source.begin(), source.begin() + node.offset_debug(), '\n')));
         return true;
     }
 };
 
+// What a literal stands for.
+std::string Unescaped(const std::string& literal) {
+    std::string text;
+    for (size_t i = 0; i < literal.size(); ++i) {
+        const bool escaped = literal[i] == '\\' && i + 1 < literal.size();
+        if (escaped) ++i;
+        text += escaped && literal[i] == 'n' ? '\n' : literal[i];
+    }
+    return text;
+}
+
 void ReadCode(Uses& uses, const fs::path& file) {
-    static const std::regex call(R"re(\b(?:GetText|SetKey|ShowToast|Localized)\(\s*"((?:[^"\\]|\\.)*)")re");
+    static const std::regex call(R"re(\b(?:GetText|SetKey|ShowToast|Localized|Toast|UpdateStatus|StepsTo)\(\s*"((?:[^"\\]|\\.)*)")re");
     const std::string source = ReadFile(file);
     for (std::sregex_iterator found(source.begin(), source.end(), call), end; found != end; ++found)
-        uses.Add((*found)[1].str(), fmt::format("{}:{}", file.string(), 1 + std::count(source.begin(), source.begin() + found->position(), '\n')));
+        uses.Add(Unescaped((*found)[1].str()), fmt::format("{}:{}", file.string(), 1 + std::count(source.begin(), source.begin() + found->position(), '\n')));
 }
 
 }  // namespace
@@ -80,7 +91,9 @@ std::vector<Job> DictionaryJobs(const fs::path& content) {
                     if (!known.insert(key).second) words.Fail(word, fmt::format("\"{}\" has a row already", key));
                     pugi::xml_node entry = entries.append_child("entry");
                     entry.append_attribute("key") = key.c_str();
-                    entry.append_attribute("value") = words.Text(word, attribute).c_str();
+                    // Where the game calls a text by other words than the player reads, `cn` has the player's.
+                    const bool hasOwn = std::string_view(attribute) == "zh" && word.attribute("cn");
+                    entry.append_attribute("value") = words.Text(word, hasOwn ? "cn" : attribute).c_str();
                 }
             }
             struct Writer : pugi::xml_writer {

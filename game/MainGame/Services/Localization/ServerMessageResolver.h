@@ -1,0 +1,35 @@
+#pragma once
+#include <map>
+#include <optional>
+#include <string>
+
+#include "MainGame/MainGame.h"
+#include "ServerConnection/ApiEnvelopeCodec.h"
+
+namespace pugi { class xml_node; }
+
+namespace MainGame {
+
+// Turns the server's message codes into what the player reads, by the table "ServerMessages". One for the application;
+// SetMessageRenderer of the connection is given TryResolve.
+class ServerMessageResolver {
+public:
+    // Each element with a "Code" and a "Text" is a template; "Args" says how many {0}, {1} … it fills. A new table
+    // replaces the old one; an empty node means that there is none.
+    static void Initialize(const pugi::xml_node& root);
+
+    // Nothing for a code that the table does not have: the server's own text is shown then.
+    static std::optional<std::string> TryResolve(const ServiceMessage& message);
+    static size_t LoadedCount();
+
+private:
+    struct MessageTemplate {
+        std::string text;  // also the key of its translations
+        int argCount = 0;
+    };
+    static std::string FormatSafely(const std::string& format, int expectedArgs, const ServiceMessage& message);
+    static std::map<std::string, MessageTemplate, std::less<>>& Templates();
+    std::map<std::string, MessageTemplate, std::less<>> templates;
+};
+
+}  // namespace MainGame

@@ -1,0 +1,27 @@
+#include "MainGame/Services/Login/QuarnServerEndpoints.h"
+
+#include <algorithm>
+
+#include "ServerConnection/ServerApi.h"
+#include "ServerConnection/ServerURLProfileSO.h"
+#include "core/Unicode.h"
+
+namespace MainGame {
+
+std::string QuarnServerEndpoints::BuildLoginStatusEndpoint(std::string_view sessionId) const { return PathBelow(loginStatus, sessionId); }
+
+bool QuarnServerEndpoints::IsDevLoginTestPhone(std::string_view phone) const {
+    return !IsBlank(phone) && std::any_of(devLoginTestPhones.begin(), devLoginTestPhones.end(),
+                                          [&](const std::string& known) { return Trim(known) == Trim(phone); });
+}
+
+bool QuarnLoginStatusResponse::HasTokenPair() const { return !IsBlank(accessToken) && !IsBlank(refreshToken); }
+bool QuarnRefreshTokenResponse::HasTokenPair() const { return !IsBlank(accessToken) && !IsBlank(refreshToken); }
+
+void QuarnServices::ConfigureServerUrl(ServerURLProfileSO& serverUrl, const QuarnServerEndpoints& endpoints) {
+    serverUrl.httpUrlEndPoint_Login = endpoints.login;
+    serverUrl.httpUrlEndPoint_Refresh = endpoints.refresh;
+    serverUrl.longConnectionPath = endpoints.longConnectionPath;
+}
+
+}  // namespace MainGame

@@ -1,0 +1,60 @@
+#include "MainGame/View/Login/FeedbackPanel.h"
+
+#include "GameServerApi/GameServerApiHub.h"
+#include "MainGame/Services/Localization/Texts.h"
+#include "MainGame/View/Login/InAppWebView.h"
+#include "ReZazerove/ServiceContainer.h"
+#include "ReZazeroveUI/Localization/LocalizationModule.h"
+#include "ReZazeroveUI/Panels/UIManager.h"
+#include "ServerConnection/ServerBridgeRoot.h"
+#include "core/Log.h"
+#include "core/Unicode.h"
+#include "ui/Control.h"
+
+namespace MainGame {
+
+void FeedbackPanel::OnStart() {
+    webViewArea->failed.Add({this, [this](const std::string&) { ShowPageLoadFailedToast(); }});
+}
+
+void FeedbackPanel::ShowPageLoadFailedToast() { UIManager::Instance()->ShowToast(GetText("反馈页面加载失败，请稍后重试")); }
+
+void FeedbackPanel::OnEnter() {
+    const std::string pageUrl = WebPage::Resolve(GetParameter<std::string>());
+    hintNode->SetActive(IsBlank(pageUrl));
+    if (IsBlank(pageUrl)) return Log::Warning("[FeedbackPanel] 未配置反馈页 URL（提交目标待定），以「暂未开放」占位展示。");
+    if (!WebPage::MayShow(pageUrl) || !webViewArea->Open(pageUrl)) ShowPageLoadFailedToast();
+}
+
+void FeedbackPanel::OnExit() { webViewArea->Close(); }
+
+void FeedbackButtonHandler::OnBuilt() {
+    if (auto* button = node.Get<Button>()) button->clicked.Add({this, &FeedbackButtonHandler::OpenFeedback});
+    else Log::Warning("[FeedbackButtonHandler] {} 上未找到 Button，反馈跳转不可用。", node.Name());
+}
+
+void FeedbackButtonHandler::OpenFeedback() {
+    if (!opening.Running()) opening = Start(Open());
+}
+
+Task FeedbackButtonHandler::Open() {
+    const std::string address = WebPage::Resolve(feedbackUrl);
+    if (IsBlank(address)) {
+        Log::Warning("[FeedbackButtonHandler] 未配置反馈页地址，跳转取消。");
+        co_return;
+    }
+    auto* bridge = ServiceContainer::Find<ServerBridgeRoot>();
+    RequestResult<PlayerProfileModel> player;
+    if (bridge) player = co_await GameServerApiHub(bridge->executor).user.GetProfile();
+    if (!player || !player.data) {
+        Log::Warning("[FeedbackButtonHandler] 用户数据未就绪，反馈页跳转取消。");
+        co_return;
+    }
+    auto* localization = ServiceContainer::Find<ILocalizationModule>();
+    const std::string language = localization && !IsBlank(localization->CurrentLanguageCode()) ? localization->CurrentLanguageCode() : "zh-CN";
+    const std::string query = Query({{"account", player.data->phone}, {"id", player.data->playerId}, {"language", language}});
+    Log::Info("[FeedbackButtonHandler] 打开反馈页: {}", address);
+    if (!InAppWebView::Open(address + query, nullptr, GetText("反馈"))) Log::Error("[FeedbackButtonHandler] 内置浏览器打开失败，反馈页跳转取消。");
+}
+
+}  // namespace MainGame

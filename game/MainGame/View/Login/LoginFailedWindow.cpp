@@ -1,0 +1,32 @@
+#include "MainGame/View/Login/LoginFailedWindow.h"
+
+#include "MainGame/Services/Localization/Texts.h"
+#include "MainGame/View/Login/InAppWebView.h"
+#include "core/Log.h"
+#include "core/Unicode.h"
+#include "device/Device.h"
+
+namespace MainGame {
+
+void LoginFailedWindow::SetContextObject(PanelData data) {
+    const auto* context = data.As<LoginFailedWindowContext>();
+    if (context && !IsBlank(context->createAccountUrl)) createAccountUrl = context->createAccountUrl;
+    BasePanel::SetContextObject(std::move(data));
+}
+
+void LoginFailedWindow::OnClickCreateAccount() {
+    const std::string address = WebPage::Resolve(createAccountUrl);
+    Log::Info("[LoginFailedWindow] 用户选择创建账号，关闭弹窗并打开内置网页: {}", address);
+    ClosePage();
+    if (IsBlank(address)) return Log::Warning("[LoginFailedWindow] 未配置创建账号地址，无法打开网页。");
+    if (InAppWebView::Open(address, nullptr, GetText("创建账号"))) return;
+    Log::Warning("[LoginFailedWindow] 内置浏览器不可用，回退系统浏览器打开创建账号页。");
+    Device::Current().OpenLink(address);
+}
+
+void LoginFailedWindow::OnClickReinput() {
+    Log::Info("[LoginFailedWindow] 用户选择重新输入，关闭弹窗。");
+    ClosePage();
+}
+
+}  // namespace MainGame

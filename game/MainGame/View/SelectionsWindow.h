@@ -1,0 +1,48 @@
+#pragma once
+#include <string>
+#include <vector>
+
+#include "MainGame/MainGame.h"
+#include "ReZazeroveUI/Panels/BasePanel.h"
+#include "core/Event.h"
+#include "core/Template.h"
+#include "ui/Label.h"
+
+namespace MainGame {
+
+struct SelectionsWindowOption {
+    std::string Label;
+    Delegate<void()> OnSelected;
+};
+
+// Texts are shown as they are: translated already.
+struct SelectionsWindowContext {
+    std::string Title, Description;
+    std::vector<SelectionsWindowOption> Options;
+    bool AutoCloseOnSelect = true;
+};
+
+// The game's one dialog with a choice: a title, a description and a button for each option. It closes itself when there
+// is something missing.
+class SelectionsWindow : public BasePanel {
+public:
+    static void Open(SelectionsWindowContext context);
+    DESCRIBE(SelectionsWindow, BasePanel, titleText, descText, selectionsRoot, optionTemplate)
+
+protected:
+    void OnEnter() override;
+    void OnExit() override;
+
+private:
+    void Choose(size_t index);
+    void ClearOptions();
+
+    Ref<Label> titleText, descText;
+    Ref<Node> selectionsRoot;
+    TemplateRef optionTemplate;
+    std::vector<Ref<Node>> spawnedOptions;
+    SelectionsWindowContext context;
+    int showing = 0;  // counts the openings
+};
+
+}  // namespace MainGame
