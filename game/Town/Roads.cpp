@@ -2,17 +2,169 @@
 #include <filesystem>
 
 #include "Town/Tour.h"
+#include "core/Log.h"
+#include "localserver/LocalServer.h"
 
-// The roads that the tour walks.
+// The roads that the tour walks. Each starts the game anew on a phone of its own, unless it says which road's phone it
+// takes over.
 namespace Town {
 
 using namespace engine;
+using localserver::LocalServer;
 
-int RunTour(const std::string& folder, const ProgramOptions&) {
-    std::filesystem::remove_all(folder);
-    std::filesystem::create_directories(folder);
-    std::printf("The pictures are in %s\n", folder.c_str());
-    return 0;
+namespace {
+
+constexpr const char* Newcomer = "13800000001";
+constexpr const char* NeverApproved = "13800000005";
+constexpr const char* Banned = "13800000006";
+
+struct Road {
+    const char* name;
+    const char* phone;  // whose saves it uses
+    Task (*walk)(Player& player, LocalServer& server);
+    void (*prepare)(LocalServer& server) = nullptr;
+    glm::ivec2 screen{1080, 1920};
+    bool withServer = true;
+};
+
+Task LogIn(Player& player, std::string phone) {
+    co_await player.Type("phone", phone);
+    co_await player.Tap("agree");
+    co_await player.Tap("login");
+}
+
+Task FirstLogin(Player& player, LocalServer& server) {
+    server.ApproveLogins(false);
+    co_await player.See("LoginPanel");
+    co_await player.Wait(0.6f);
+    player.Picture("login");
+    co_await player.Type("phone", "12");
+    co_await player.Tap("agree");
+    co_await player.Tap("login");
+    co_await player.Wait(0.8f);
+    player.Picture("wrong-number");
+    player.Check(!FindActive("AuthLoginWindow"), "a number that is none must not go to the server");
+    co_await player.Type("phone", Newcomer);
+    co_await player.Tap("login");
+    co_await player.See("AuthLoginWindow");
+    co_await player.Wait(0.6f);
+    player.Picture("waiting-for-approval");
+    server.ApproveLogins(true);
+    co_await player.Gone("AuthLoginWindow");
+    co_await player.See("greeting");
+    co_await player.Wait(1);
+    player.Picture("greeted");
+}
+
+Task Restart(Player& player, LocalServer&) {
+    co_await player.See("greeting");
+    co_await player.Wait(1);
+    player.Picture("back-again");
+    player.Check(!FindActive("AuthLoginWindow"), "whoever is logged in is not asked again");
+}
+
+Task Languages(Player& player, LocalServer&) {
+    co_await player.See("LoginPanel");
+    for (const char* language : {"english", "traditional", "simplified"}) {
+        co_await player.Tap(language);
+        co_await player.Wait(0.5f);
+        player.Picture(std::string("login-") + language);
+    }
+}
+
+Task Unapproved(Player& player, LocalServer&) {
+    co_await LogIn(player, NeverApproved);
+    co_await player.See("AuthLoginWindow");
+    co_await player.Wait(2.5f);
+    player.Check(FindActive("AuthLoginWindow") != nullptr, "the game goes on waiting for an approval");
+    player.Check(!FindActive("greeting"), "nobody gets in without one");
+}
+
+Task BannedNumber(Player& player, LocalServer&) {
+    co_await LogIn(player, Banned);
+    co_await player.Wait(2);
+    player.Picture("banned");
+    player.Check(!FindActive("greeting"), "a banned player stays outside");
+}
+
+Task Maintenance(Player& player, LocalServer& server) {
+    co_await player.See("retry");
+    player.Picture("maintenance");
+    server.SetMaintenance("");
+    co_await player.Tap("retry");
+    co_await player.See("LoginPanel");
+}
+
+Task ForcedUpdate(Player& player, LocalServer&) {
+    co_await player.See("update-button");
+    player.Picture("forced-update");
+    player.Check(!FindActive("LoginPanel"), "an old version goes no further");
+}
+
+Task NoServer(Player& player, LocalServer& server) {
+    co_await player.See("retry", 40);
+    player.Picture("no-server");
+    server.Start();
+    co_await player.Tap("retry");
+    co_await player.See("LoginPanel", 20);
+}
+
+const Road Roads[] = {
+    {"first-login", "a", FirstLogin},
+    {"restart", "a", Restart},
+    {"languages", "b", Languages},
+    {"tall-phone", "b", Languages, nullptr, {1080, 2400}},
+    {"unapproved", "c", Unapproved},
+    {"banned", "d", BannedNumber},
+    {"maintenance", "e", Maintenance, [](LocalServer& server) { server.SetMaintenance("小镇正在打扫街道，四点半见。"); }},
+    {"forced-update", "e", ForcedUpdate, [](LocalServer& server) { server.SetForcedUpdate("小镇搬进了新版本，请先更新。", "https://example.com/town"); }},
+    {"no-server", "e", NoServer, nullptr, {1080, 1920}, false},
+};
+
+Task Walk(const Road& road, Player& player, LocalServer& server, bool& done) {
+    try {
+        co_await road.walk(player, server);
+    } catch (const std::exception& error) {
+        player.Check(false, error.what());
+    }
+    co_await NextFrame();  // the last picture
+    done = true;
+}
+
+}  // namespace
+
+int RunTour(const std::string& folder, const ProgramOptions& given) {
+    namespace fs = std::filesystem;
+    fs::remove_all(folder);
+    const fs::path phones = fs::path(folder) / "phones";
+    fs::create_directories(phones);
+    int complaints = 0, pictures = 0;
+    for (const Road& road : Roads) {
+        std::printf("%s\n", road.name);
+        LocalServer server({.files = given.content + "/remote", .approveLogins = true});
+        server.Start();
+        if (road.prepare) road.prepare(server);
+        ProgramOptions options = given;
+        options.size = road.screen;
+        options.offscreen = true;
+        options.data = (phones / road.phone).string();
+        options.server = server.Url();
+        if (!road.withServer) server.Stop();
+        bool done = false;
+        std::string errors;
+        const LogSink sink([&](Severity severity, std::string_view line) { if (severity == Severity::Error) errors += "    " + std::string(line) + "\n"; });
+        Program program(options);
+        Player player(program, folder, pictures);
+        program.Start();
+        program.application.Start(Walk(road, player, server, done));
+        while (!done) program.Frame();
+        pictures = player.Pictures();
+        complaints += static_cast<int>(player.Complaints().size());
+        if (!player.Complaints().empty() && !errors.empty()) std::printf("%s", errors.c_str());
+    }
+    fs::remove_all(phones);
+    std::printf("%d pictures are in %s. %s\n", pictures, folder.c_str(), complaints ? "The tour has complaints." : "All roads are open.");
+    return complaints;
 }
 
 }  // namespace Town

@@ -1,8 +1,6 @@
 #include "Town/Tour.h"
 
-#include <chrono>
 #include <cstdio>
-#include <filesystem>
 
 #include "ui/Control.h"
 #include "ui/TextField.h"

@@ -4,7 +4,6 @@
 #include <vector>
 
 #include "Town/Program.h"
-#include "localserver/LocalServer.h"
 #include "ui/Seen.h"
 
 namespace Town {
@@ -13,7 +12,7 @@ namespace Town {
 // it should be is noted, and the tour goes on where it can.
 class Player {
 public:
-    Player(Program& program, std::string folder) : program(program), folder(std::move(folder)) {}
+    Player(Program& program, std::string folder, int pictures) : program(program), folder(std::move(folder)), pictures(pictures) {}
 
     // Waits until it can be seen, and used if it is a control. Throws when the time is up: that road ends there.
     engine::TaskOf<engine::Node*> See(std::string name, float seconds = 10);
@@ -27,11 +26,12 @@ public:
 
     Program& program;
     const std::vector<std::string>& Complaints() const { return complaints; }
+    int Pictures() const { return pictures; }
 
 private:
     std::string folder;
     std::vector<std::string> complaints;
-    int pictures = 0;
+    int pictures;
 };
 
 // Walks all roads of the game against a local server of its own. Returns how many complaints there were.

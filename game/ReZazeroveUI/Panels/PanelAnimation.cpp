@@ -53,17 +53,27 @@ void PanelAnimationRecord::Restore() {
     }
 }
 
-Tween PanelAnimationPlayer::PlayEnter(CanvasGroup& group, const PanelAnimationConfig& config, PanelAnimationRecord& record) {
-    if (!config.HasEnter()) return {};
+// One after another: `add` puts the tweens of an element into the sequence, from `start` on.
+template <class Add>
+static Tween Animate(CanvasGroup& group, const PanelAnimationConfig& config, PanelAnimationRecord& record, const Add& add) {
     Sequence sequence;
     float start = 0;
     const float duration = std::max(config.duration, ShortestDuration);
     for (CanvasGroup* element : CollectElements(group, config.byElement)) {
         record.Add(*element);
-        Node& node = element->node;
+        add(sequence, *element, start, duration);
+        start += config.stagger;
+    }
+    return sequence;
+}
+
+Tween PanelAnimationPlayer::PlayEnter(CanvasGroup& group, const PanelAnimationConfig& config, PanelAnimationRecord& record) {
+    if (!config.HasEnter()) return {};
+    return Animate(group, config, record, [&](Sequence& sequence, CanvasGroup& element, float start, float duration) {
+        Node& node = element.node;
         if (config.enterFade) {
-            element->SetAlpha(0);
-            sequence.Insert(start, Tween::To(*element, AlphaOf, SetAlphaOf, 1.0f, duration).SetEase(Or(config.enterEase, Ease::OutQuad)));
+            element.SetAlpha(0);
+            sequence.Insert(start, Tween::To(element, AlphaOf, SetAlphaOf, 1.0f, duration).SetEase(Or(config.enterEase, Ease::OutQuad)));
         }
         if (config.enter >= EnterAnimationType::SlideFromLeft && config.enter <= EnterAnimationType::SlideFromBottom && node.HasRect()) {
             const glm::vec2 place = node.Layout().position;
@@ -74,27 +84,19 @@ Tween PanelAnimationPlayer::PlayEnter(CanvasGroup& group, const PanelAnimationCo
             node.SetScale(scale * SmallScale);
             sequence.Insert(start, ScaleTo(node, scale, duration).SetEase(Or(config.enterEase, Ease::OutBack)));
         }
-        start += config.stagger;
-    }
-    return sequence;
+    });
 }
 
 Tween PanelAnimationPlayer::PlayExit(CanvasGroup& group, const PanelAnimationConfig& config, PanelAnimationRecord& record) {
     if (!config.HasExit()) return {};
-    Sequence sequence;
-    float start = 0;
-    const float duration = std::max(config.duration, ShortestDuration);
-    for (CanvasGroup* element : CollectElements(group, config.byElement)) {
-        record.Add(*element);
-        Node& node = element->node;
-        if (config.exitFade) sequence.Insert(start, Tween::To(*element, AlphaOf, SetAlphaOf, 0.0f, duration).SetEase(Or(config.exitEase, Ease::InQuad)));
+    return Animate(group, config, record, [&](Sequence& sequence, CanvasGroup& element, float start, float duration) {
+        Node& node = element.node;
+        if (config.exitFade) sequence.Insert(start, Tween::To(element, AlphaOf, SetAlphaOf, 0.0f, duration).SetEase(Or(config.exitEase, Ease::InQuad)));
         if (config.exit >= ExitAnimationType::SlideToLeft && config.exit <= ExitAnimationType::SlideToBottom && node.HasRect())
             sequence.Insert(start, SlideTo(node, node.Layout().position + SlideOffset(static_cast<int>(config.exit), node), duration).SetEase(Or(config.exitEase, Ease::InQuad)));
         else if (config.exit == ExitAnimationType::Shrink)
             sequence.Insert(start, ScaleTo(node, node.Scale() * SmallScale, duration).SetEase(Or(config.exitEase, Ease::InBack)));
-        start += config.stagger;
-    }
-    return sequence;
+    });
 }
 
 }  // namespace ReZazerove
