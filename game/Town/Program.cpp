@@ -1,10 +1,14 @@
 #include "Town/Program.h"
 
+#include "GameBootstrap/Components.h"
 #include "ReZazeroveUI/Components.h"
+#include "ServerConnection/Installation.h"
 #include "assets/Assets.h"
 #include "assets/Catalog.h"
 #include "audio/Audio.h"
 #include "audio/AudioOutput.h"
+#include "boot/Boot.h"
+#include "boot/GameServer.h"
 #include "core/Log.h"
 #include "core/Template.h"
 #include "device/SystemDevice.h"
@@ -30,7 +34,8 @@ Program::Program(const ProgramOptions& given)
     StartInterface(application, read, &shaders);
     RegisterTypes();
     application.Service<Assets>().Open(application, read);
-    application.Service<Catalog>().KeepIn(std::make_shared<Files>(DataFolder(options)));
+    const auto kept = std::make_shared<Files>(DataFolder(options));
+    application.Service<Catalog>().KeepIn(kept);
     Templates& templates = application.Service<Templates>();
     templates.modules = {"MainGame", "ReZazerove", "UI"};
     application.scenes.source = [&templates](const std::string& name) -> Scenes::Builder {
@@ -38,6 +43,8 @@ Program::Program(const ProgramOptions& given)
         return scene ? [scene](Node& root) { scene->Instantiate(root); } : Scenes::Builder();
     };
     Device::Use(std::make_unique<SystemDevice>(window, data));
+    ReZazerove::Installation::Current() = {kept, {"town.afternoon", "Afternoon", Name, Device::Current().Info().id}};
+    Boot::GameServer::Current().address = options.server;
     if (!options.offscreen) application.Service<Audio>().SetOutput(SystemAudioOutput());
     application.phases.draw.Add({&application, [this] { Draw(); }});
     ui.drawsAllGlyphs = options.offscreen;
@@ -46,7 +53,11 @@ Program::Program(const ProgramOptions& given)
 
 Program::~Program() = default;
 
-void Program::RegisterTypes() { ReZazerove::AddFrameworkComponents(application); }
+void Program::RegisterTypes() {
+    ReZazerove::AddFrameworkComponents(application);
+    ReZazerove::AddBootstrapComponents(application);
+    Boot::AddBootComponents(application);
+}
 
 void Program::Start() { application.scenes.Load("BootScene"); }
 

@@ -1,0 +1,167 @@
+#include "GameBootstrap/GameBootstrap.h"
+
+#include "GameBootstrap/StoryAssetProvider.h"
+#include "ReZazerove/ConfigRegistry.h"
+#include "ReZazerove/DataStorage.h"
+#include "ReZazerove/GuideModule.h"
+#include "ReZazerove/PersistentServices.h"
+#include "ReZazerove/RedDotModule.h"
+#include "ReZazeroveUI/Audio/AudioManager.h"
+#include "ReZazeroveUI/Panels/UIManager.h"
+#include "ReZazeroveUI/Platform/PlatformBridge.h"
+#include "ReZazeroveUI/Toasts/ToastManager.h"
+#include "ServerConnection/Installation.h"
+#include "ServerConnection/SecureFileServerSessionPersistence.h"
+#include "ServerConnection/ServerBridgeRoot.h"
+#include "assets/Assets.h"
+#include "boot/GameServer.h"
+#include "core/Log.h"
+#include "device/Device.h"
+#include "storage/Preferences.h"
+#include "ui/Interface.h"
+
+namespace ReZazerove {
+
+namespace {
+struct TheOne { Ref<GameBootstrap> instance; };
+Ref<GameBootstrap>& Registered() { return Application::Current().Service<TheOne>().instance; }
+}  // namespace
+
+GameBootstrap* GameBootstrap::Instance() { return Registered().Get(); }
+
+void GameBootstrap::OnCreated() {
+    if (Instance()) {
+        Log::Warning("[Bootstrap] 场景中存在多个 GameBootstrap 实例，已销毁重复实例。");
+        return Destroy(node);
+    }
+    Registered() = this;
+    PersistentServices::Protect(&node);
+    ApplyConfigs();
+    container = std::make_shared<ServiceContainer>();
+    ServiceContainer::SetDefault(container);
+    try {
+        CreateStorage();
+    } catch (const std::exception& error) {
+        // Without its memory the game would forget who plays.
+        Log::Error("[Bootstrap] 本地存储创建失败: {}", error.what());
+        if (screen) screen->ShowMessage("存档无法打开，游戏不能继续。\n请重新安装最新版本。");
+        return SetEnabled(false);
+    }
+    CreateConnection();
+    CreateModules();
+    StartAudio();
+    StartPlatform();
+    Application::Current().suspended.Add({this, &GameBootstrap::FlushStorage});
+    Application::Current().quit.Add({this, &GameBootstrap::OnQuit});
+}
+
+void GameBootstrap::ApplyConfigs() {
+    const auto configs = ConfigRegistry::Get<GameConfigs>("GameConfigs");
+    NewPlatformDebugLog::SetEnabled(configs && configs->newPlatformTestDebug);
+    if (!configs) return Log::Warning("[Bootstrap] 未加载到 GameConfigs，新平台联调埋点已强制关闭；响应信封严格模式按新后端口径开启");
+    DebugLogger::SetLevel(configs->logLevel);
+    Log::Info("[Bootstrap] 新平台联调埋点(NewPlatformDebugLog)={}", configs->newPlatformTestDebug ? "已开启" : "已关闭");
+}
+
+void GameBootstrap::CreateStorage() {
+    Installation& installation = Installation::Current();
+    if (!installation.files) throw std::runtime_error("there is no folder for data");
+    preferences = std::make_shared<Preferences>(*installation.files);
+    DataStorageRegistry::Register(std::make_shared<PreferenceStorageFactory>(*preferences));
+    localStorage = DataStorageRegistry::Create(storageBackendId);
+    container->Register<ILocalStorage>(localStorage);
+}
+
+void GameBootstrap::CreateConnection() {
+    Installation& installation = Installation::Current();
+    serverBridgeRoot = std::make_shared<ServerBridgeRoot>(
+        Boot::GameServer::Current().Profile(), nullptr,
+        std::make_shared<SecureFileServerSessionPersistence>(*installation.files, installation.identity, localStorage.get()));
+    container->Register<ServerBridgeRoot>(serverBridgeRoot);
+    container->Register<LongConnectionService>(&serverBridgeRoot->longConnection);
+}
+
+void GameBootstrap::CreateModules() {
+    settingModule = std::make_shared<SettingModule>(localStorage);
+    localizationModule = std::make_shared<LocalizationModule>(localStorage);
+    const auto guide = std::make_shared<GuideModule>();
+    const auto redDots = std::make_shared<RedDotModule>();
+    container->Register<ISettingModule>(settingModule);
+    container->Register<ILocalizationModule>(localizationModule);
+    container->Register<IGuideModule>(guide);
+    container->Register<IRedDotModule>(redDots);
+    container->Register<IStoryAssetProvider>(std::make_shared<StoryAssetProvider>());
+    modules.Start({localizationModule, settingModule, guide, redDots}, *container);
+}
+
+void GameBootstrap::StartAudio() {
+    auto& assets = Application::Current().Service<Assets>();
+    const auto load = [&]<class T>(std::shared_ptr<const T>& asset, const std::string& name) {
+        if (!name.empty()) asset = assets.Load<T>(name);
+        return asset != nullptr;
+    };
+    AudioManager& audio = *AudioManager::Instance();
+    if (AudioManager::Catalog catalog; load(catalog, audioCatalog)) audio.Initialize(catalog);
+    else Log::Error("[Bootstrap] 音频配置错误：audioCatalog（AudioGlobalCatalogSO）未配置，全局 SFX/UI 与分类音量不可用。请检查启动场景 GameBootstrap 配置。");
+    if (AudioManager::Bank bank; load(bank, defaultSceneBank)) audio.SetSceneBank(bank);
+    else Log::Error("[Bootstrap] 音频配置错误：defaultSceneBank（SceneAudioBankSO）未配置，场景默认 BGM 与场景 SFX 不可用。请检查启动场景 GameBootstrap 配置。");
+    Application::Current().Service<Interface>().sound.Add({&audio, [&audio](const std::string& name) { audio.PlayUI(name); }});
+    settingModule->Observe({this, &GameBootstrap::ApplySettings});
+}
+
+// The player's volumes are shares of what the catalogue has set.
+void GameBootstrap::ApplySettings(const GameConfig& settings) {
+    AudioManager* audio = AudioManager::Instance();
+    if (!audio) return;
+    const AudioGlobalCatalogSO usual = audio->CurrentCatalog() ? *audio->CurrentCatalog() : AudioGlobalCatalogSO();
+    audio->SetMusicMute(!settings.isMusicOn);
+    audio->SetSFXMute(!settings.isSoundOn);
+    audio->SetUIMute(!settings.isSoundOn);
+    audio->SetMusicVolume(settings.musicVolume * usual.musicVolume);
+    audio->SetSFXVolume(settings.soundVolume * usual.sfxVolume);
+    audio->SetUIVolume(settings.soundVolume * usual.uiVolume);
+    VibrationManager::EnableVibration() = settings.isVibrationOn;
+}
+
+void GameBootstrap::StartPlatform() {
+    PlatformBridge& platform = PlatformBridge::Instance();
+    platform.SetConfig(ConfigRegistry::Get<PlatformBridgeConfig>("PlatformBridgeConfig"));
+    platform.Adapter().SetLocalPlayerInfoStore(std::make_shared<LocalPlayerInfoStore>(localStorage));
+    platform.InitPlatform();
+    ScreenCaptureGuard::Instance().Init();
+    const auto configs = ConfigRegistry::Get<GameConfigs>("GameConfigs");
+    ScreenCaptureGuard::Instance().SetPreventCapture(!configs || !configs->isDebug);
+    AdService::Instance().CurrentPageProvider = [] {
+        const UIManager* panels = UIManager::Instance();
+        return panels ? panels->PeekType() : "";
+    };
+}
+
+// ---- The game begins, sleeps and ends
+
+void GameBootstrap::OnFirstFrame() { Start(EnterGame()); }
+
+Task GameBootstrap::EnterGame() {
+    Log::Info("[Bootstrap] 等待 LocalizationModule 初始化完成...");
+    co_await Until([this] { return localizationModule->IsReady(); });  // it gives up by itself when it takes too long
+    Log::Info("[Bootstrap] LocalizationModule 初始化完成。");
+    modules.EnterGame();
+    if (UIManager* panels = UIManager::Instance()) panels->SetToastService(std::make_shared<RichTextToastService>());
+    Device::Current().KeepAwake(true);
+}
+
+void GameBootstrap::FlushStorage() {
+    if (localStorage && localStorage->IsDirty() && !localStorage->FlushToDisk()) Log::Error("[Bootstrap] 存储落盘异常: {}", "FlushToDisk");
+}
+
+void GameBootstrap::OnQuit() {
+    Device::Current().KeepAwake(false);
+    if (driveModuleLifecycleOnQuit) modules.Exit();
+    FlushStorage();
+}
+
+void GameBootstrap::OnDestroyed() {
+    if (Instance() == this) AdService::Instance().CurrentPageProvider = nullptr;
+}
+
+}  // namespace ReZazerove

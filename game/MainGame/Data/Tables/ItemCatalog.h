@@ -1,0 +1,66 @@
+#pragma once
+#include <functional>
+#include <memory>
+#include <optional>
+#include <set>
+#include <string>
+#include <string_view>
+
+#include "ReZazerove/ItemCatalog.h"
+
+namespace MainGame {
+using namespace ReZazerove;
+
+// What a screen shows of an item.
+struct ItemView {
+    std::string Code, Name, Description;
+    std::string Icon;  // a sprite's name; empty when there is no such picture
+    RarityTier Rarity;
+};
+
+// Everything about an item by its code: the table, its picture and its rarity together. Unknown items give the caller's
+// own words.
+class ItemCatalog {
+public:
+    static bool IsReady();
+    // Loads what is missing. `onReady` is called when that has ended, well or not.
+    static void EnsureReady(std::function<void()> onReady);
+
+    static std::optional<ItemView> TryGet(std::string_view code);
+    static std::string GetIcon(std::string_view code);
+    static RarityTier GetRarity(std::string_view code);
+    static std::string GetName(std::string_view code, std::string_view fallback);
+    static std::string GetDescription(std::string_view code, std::string_view fallback);
+    // Name and description on two lines; at worst the code.
+    static std::string ComposeMessage(std::string_view code, std::string_view fallbackName, std::string_view fallbackDesc);
+    static RarityTier ResolveRarity(std::string_view rarityId);
+
+private:
+    static ItemCatalog& Instance();
+    std::string FindIcon(std::string_view iconName);
+
+    bool warnedNotReady = false;
+    std::set<std::string, std::less<>> missingIcons;  // that have been reported
+};
+
+// The catalogue for the framework's own views.
+class XmlItemCatalogService final : public IItemCatalogService, public IItemCatalogFallbackSource {
+public:
+    std::optional<ItemDef> TryGet(std::string_view itemID) const override;
+    std::optional<LocalizedItemView> TryGetLocalized(std::string_view itemID) const override { return TryGetLocalized(itemID, {}, {}); }
+    std::optional<LocalizedItemView> TryGetLocalized(std::string_view itemID, std::string_view nameFallback, std::string_view descFallback) const override;
+};
+
+// Which way an item is used: the code alone decides.
+class ItemUseRouteCatalog {
+public:
+    enum class UseRoute : int32_t { None, Capsule, TrainingMaterial, Gift, SrFragment, DrawTicket, ExchangeTicket };
+    static std::string ToCode5(int32_t itemCode);
+    // `itemType` is the server's: 1 is used up, 2 is given away, 0 is unknown. One that does not fit is reported once.
+    static UseRoute Resolve(int32_t itemType, std::string_view itemCode5);
+
+private:
+    std::set<std::string, std::less<>> typeMismatchWarned;
+};
+
+}  // namespace MainGame

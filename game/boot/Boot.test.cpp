@@ -1,0 +1,67 @@
+#include <gtest/gtest.h>
+
+#include "boot/CatalogRemoteUrlBridge.h"
+#include "boot/StartHouse.test.h"
+#include "boot/UpdateScene.h"
+
+namespace Boot {
+namespace {
+
+struct Start : testing::Test {
+    StartHouse house;
+    InterfaceStage& stage = house.stage;
+    // The next scene stands in for the whole game.
+    Start() {
+        auto& scenes = stage.application.scenes;
+        scenes.source = [boot = scenes.source](const std::string& name) -> Scenes::Builder {
+            return name == UpdateScene::NextScene ? [](Node&) {} : boot(name);
+        };
+        scenes.Load("BootScene");
+    }
+    bool Arrives() {
+        return house.Wait([&] { return stage.application.scenes.Active() == UpdateScene::NextScene; });
+    }
+};
+
+TEST_F(Start, LeadsToTheGameAndBringsWhatItWants) {
+    ASSERT_TRUE(Arrives());
+    EXPECT_EQ(house.log.Count(Severity::Error), 0u);
+    EXPECT_EQ(house.log.Count(Severity::Info, "依赖下载完成"), 1u);
+    EXPECT_EQ(house.log.Count(Severity::Info, "请求结束 code=200"), 2u);  // the catalog's hash and the film
+}
+
+TEST_F(Start, SaysWhatStopsItAndGoesOnWhenThatIsOver) {
+    house.server.SetMaintenance("小镇正在打扫，六点开门。");
+    ASSERT_TRUE(house.Says("小镇正在打扫，六点开门。"));
+    house.server.SetMaintenance("");
+    house.server.SetForcedUpdate("有新版本了。", "https://example.com/town");
+    stage.Tap("go");
+    ASSERT_TRUE(house.Says("有新版本了。"));
+    stage.Tap("go");
+    EXPECT_EQ(house.device->links, std::vector<std::string>{"https://example.com/town"});
+    EXPECT_TRUE(house.Says("有新版本了。"));
+}
+
+TEST_F(Start, OpensNoStrangeLinks) {
+    house.server.SetForcedUpdate("有新版本了。", "http://example.com/town");
+    ASSERT_TRUE(house.Says("有新版本了。"));
+    stage.Tap("go");
+    EXPECT_TRUE(house.device->links.empty());
+}
+
+TEST_F(Start, WithoutAServerItTriesTenTimesAndThenAsks) {
+    house.server.Cut("/game/resource/folder", 10);
+    EXPECT_TRUE(house.Wait([&] { return stage.Has("waiting") && stage["waiting"].Text() == "网络还没有准备好，正在重试（2/10）…"; }));
+    ASSERT_TRUE(house.Says("网络请求失败"));
+    EXPECT_NEAR(stage.time.seconds, 9 * 1.5, 3);
+    stage.Tap("go");
+    EXPECT_TRUE(Arrives());
+}
+
+TEST_F(Start, WithoutAManifestItStops) {
+    house.server.HideFile("update.json");
+    EXPECT_TRUE(house.Says("网络请求失败"));
+}
+
+}  // namespace
+}  // namespace Boot

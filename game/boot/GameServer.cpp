@@ -1,0 +1,19 @@
+#include "boot/GameServer.h"
+
+#include "ReZazerove/ConfigRegistry.h"
+#include "ReZazeroveUI/Platform/PlatformAdapter.h"
+
+namespace Boot {
+
+ServerURLProfileSO GameServer::Profile() const {
+    ServerURLProfileSO profile;
+    if (const auto platform = ConfigRegistry::Get<PlatformBridgeConfig>("PlatformBridgeConfig"); platform && !platform->serverURL.empty())
+        if (const auto packaged = ConfigRegistry::Get<ServerURLProfileSO>(platform->serverURL)) profile = *packaged;
+    if (!address.empty()) {
+        profile.httpUrl = address;
+        profile.longConnectionUrl.clear();
+    }
+    return profile;
+}
+
+}  // namespace Boot
