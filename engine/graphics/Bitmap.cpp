@@ -11,32 +11,29 @@
 namespace engine {
 namespace {
 
-// Far above any texture that a phone takes; keeps a forged header from asking for the whole memory.
-constexpr int LargestSide = 8192;
-
-bool SizeIsSound(int width, int height, std::string& reason) {
-    if (width > 0 && height > 0 && width <= LargestSide && height <= LargestSide) return true;
+bool SizeIsSound(int width, int height, int largest, std::string& reason) {
+    if (width > 0 && height > 0 && width <= largest && height <= largest) return true;
     reason = "its size of " + std::to_string(width) + " x " + std::to_string(height) + " is out of range";
     return false;
 }
 
-bool DecodeWebP(std::string_view file, Bitmap& bitmap, std::string& reason) {
+bool DecodeWebP(std::string_view file, Bitmap& bitmap, std::string& reason, int largest) {
     const auto* bytes = reinterpret_cast<const uint8_t*>(file.data());
     int width = 0, height = 0;
     if (!WebPGetInfo(bytes, file.size(), &width, &height)) return reason = "the WebP header is broken", false;
-    if (!SizeIsSound(width, height, reason)) return false;
+    if (!SizeIsSound(width, height, largest, reason)) return false;
     bitmap = Bitmap({width, height}, 4);
     if (WebPDecodeRGBAInto(bytes, file.size(), bitmap.pixels.data(), bitmap.pixels.size(), width * 4)) return true;
     return reason = "the WebP data is broken", false;
 }
 
-bool DecodeOther(std::string_view file, Bitmap& bitmap, std::string& reason) {
+bool DecodeOther(std::string_view file, Bitmap& bitmap, std::string& reason, int largest) {
     const auto* bytes = reinterpret_cast<const stbi_uc*>(file.data());
     const int length = static_cast<int>(file.size());
     int width = 0, height = 0, channels = 0;
     if (!stbi_info_from_memory(bytes, length, &width, &height, &channels))
         return reason = "it is no PNG, JPEG or WebP picture", false;
-    if (!SizeIsSound(width, height, reason)) return false;
+    if (!SizeIsSound(width, height, largest, reason)) return false;
     const std::unique_ptr<stbi_uc, decltype(&stbi_image_free)> pixels(
         stbi_load_from_memory(bytes, length, &width, &height, &channels, 4), stbi_image_free);
     if (!pixels) return reason = stbi_failure_reason(), false;
@@ -62,10 +59,10 @@ void Bitmap::Set(int x, int y, Color color) {
     pixel[0] = color.red, pixel[1] = color.green, pixel[2] = color.blue, pixel[3] = color.alpha;
 }
 
-bool TryDecodeBitmap(std::string_view file, Bitmap& bitmap, std::string& reason) {
+bool TryDecodeBitmap(std::string_view file, Bitmap& bitmap, std::string& reason, int largestSide) {
     if (file.size() >= size_t(1) << 30) return reason = "it is too large", false;
     const bool webp = file.size() > 12 && file.starts_with("RIFF") && file.substr(8, 4) == "WEBP";
-    return webp ? DecodeWebP(file, bitmap, reason) : DecodeOther(file, bitmap, reason);
+    return webp ? DecodeWebP(file, bitmap, reason, largestSide) : DecodeOther(file, bitmap, reason, largestSide);
 }
 
 std::string EncodePng(const Bitmap& bitmap) {

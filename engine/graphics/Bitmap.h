@@ -26,8 +26,9 @@ struct Bitmap {
     void Set(int x, int y, Color color);
 };
 
-// PNG, JPEG and WebP, told apart by their first bytes. On failure `reason` says what is wrong.
-bool TryDecodeBitmap(std::string_view file, Bitmap& bitmap, std::string& reason);
+// PNG, JPEG and WebP, told apart by their first bytes. On failure `reason` says what is wrong. The size is looked at
+// before any memory is taken: a forged header must not ask for all of it.
+bool TryDecodeBitmap(std::string_view file, Bitmap& bitmap, std::string& reason, int largestSide = 8192);
 std::string EncodePng(const Bitmap& bitmap);
 // False if the file can't be written.
 bool SavePng(const Bitmap& bitmap, const std::string& path);
