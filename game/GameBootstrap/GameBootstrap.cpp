@@ -44,7 +44,7 @@ void GameBootstrap::OnCreated() {
     } catch (const std::exception& error) {
         // Without its memory the game would forget who plays.
         Log::Error("[Bootstrap] 本地存储创建失败: {}", error.what());
-        if (screen) screen->ShowMessage("存档无法打开，游戏不能继续。\n请重新安装最新版本。");
+        if (screen) screen->ShowMessage("存档无法打开，游戏不能继续。请重新安装最新版本。");
         return SetEnabled(false);
     }
     CreateConnection();

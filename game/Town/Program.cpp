@@ -1,6 +1,7 @@
 #include "Town/Program.h"
 
 #include "GameBootstrap/Components.h"
+#include "LoadingSceneEntry/LoadingSceneEntry.h"
 #include "ReZazeroveUI/Components.h"
 #include "ServerConnection/Installation.h"
 #include "assets/Assets.h"
@@ -57,6 +58,8 @@ void Program::RegisterTypes() {
     ReZazerove::AddFrameworkComponents(application);
     ReZazerove::AddBootstrapComponents(application);
     Boot::AddBootComponents(application);
+    MainGame::AddGameComponents(application);
+    MainGame::AddEntryComponents(application);
 }
 
 void Program::Start() { application.scenes.Load("BootScene"); }

@@ -35,9 +35,9 @@ TEST_F(Start, SaysWhatStopsItAndGoesOnWhenThatIsOver) {
     ASSERT_TRUE(house.Says("小镇正在打扫，六点开门。"));
     house.server.SetMaintenance("");
     house.server.SetForcedUpdate("有新版本了。", "https://example.com/town");
-    stage.Tap("go");
+    stage.Tap("retry");
     ASSERT_TRUE(house.Says("有新版本了。"));
-    stage.Tap("go");
+    stage.Tap("update-button");
     EXPECT_EQ(house.device->links, std::vector<std::string>{"https://example.com/town"});
     EXPECT_TRUE(house.Says("有新版本了。"));
 }
@@ -45,7 +45,7 @@ TEST_F(Start, SaysWhatStopsItAndGoesOnWhenThatIsOver) {
 TEST_F(Start, OpensNoStrangeLinks) {
     house.server.SetForcedUpdate("有新版本了。", "http://example.com/town");
     ASSERT_TRUE(house.Says("有新版本了。"));
-    stage.Tap("go");
+    stage.Tap("update-button");
     EXPECT_TRUE(house.device->links.empty());
 }
 
@@ -54,7 +54,7 @@ TEST_F(Start, WithoutAServerItTriesTenTimesAndThenAsks) {
     EXPECT_TRUE(house.Wait([&] { return stage.Has("waiting") && stage["waiting"].Text() == "网络还没有准备好，正在重试（2/10）…"; }));
     ASSERT_TRUE(house.Says("网络请求失败"));
     EXPECT_NEAR(stage.time.seconds, 9 * 1.5, 3);
-    stage.Tap("go");
+    stage.Tap("retry");
     EXPECT_TRUE(Arrives());
 }
 

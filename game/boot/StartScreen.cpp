@@ -14,18 +14,18 @@ Task StartScreen::Appear() {
     waiting->SetActive(true);
 }
 
-void StartScreen::ShowMessage(const std::string& text, const std::string& button, std::function<void()> newAction) {
+void StartScreen::ShowMessage(const std::string& text, Choice choice, std::function<void()> whenChosen) {
     appearing.Stop();
     waiting->SetActive(false);
     message->SetActive(true);
     txtContent->SetText(text);
-    btnGo->SetText(button);
-    btnGo->node.SetActive(!button.empty());
-    action = std::move(newAction);
+    btnRetry->node.SetActive(choice == Choice::Retry);
+    btnGo->node.SetActive(choice == Choice::Update);
+    chosen = std::move(whenChosen);
 }
 
 void StartScreen::Go() {
-    if (const auto chosen = action) chosen();  // it may show something else
+    if (const auto action = chosen) action();  // it may show something else
 }
 
 }  // namespace Boot

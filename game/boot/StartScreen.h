@@ -16,11 +16,11 @@ public:
     static constexpr bool HasRectangle = true;
 
     void ShowProgress(const std::string& text);
-    // A button without a word is left out.
-    void ShowMessage(const std::string& text, const std::string& button = {}, std::function<void()> action = nullptr);
+    enum class Choice : uint8_t { None, Retry, Update };
+    void ShowMessage(const std::string& text, Choice choice = Choice::None, std::function<void()> chosen = nullptr);
 
     void Go();
-    DESCRIBE(StartScreen, Component, waiting, txtProgress, message, txtContent, btnGo, Go)
+    DESCRIBE(StartScreen, Component, waiting, txtProgress, message, txtContent, btnRetry, btnGo, Go)
 
 private:
     Task Appear();
@@ -28,8 +28,8 @@ private:
     Ref<Node> waiting, message;  // one of them shows
     Ref<Plate> txtProgress;
     Ref<Label> txtContent;
-    Ref<Button> btnGo;
-    std::function<void()> action;
+    Ref<Button> btnRetry, btnGo;
+    std::function<void()> chosen;
     TaskHandle appearing;
 };
 

@@ -92,7 +92,7 @@ TaskOf<VersionUpdateOutcome> UpdateScene::CheckVersionUpdateAsync() {
         case VersionUpdateOutcome::AppUpdate:
             updateUrl = answer.manifest->update->url;
             Log::Info("[UpdateCheck] 发现新版本：{} -> {}", answer.manifest->update->message, WithoutQuery(updateUrl));
-            screen->ShowMessage(answer.manifest->update->message, "去更新", [this] { OnBtnGoClicked(); });
+            screen->ShowMessage(answer.manifest->update->message, StartScreen::Choice::Update, [this] { OnBtnGoClicked(); });
             break;
     }
     co_return outcome;
@@ -155,7 +155,7 @@ Task UpdateScene::ProbeLoadFirstKey() {
 // ---- When it cannot go on
 
 void UpdateScene::StopWithRetry(const std::string& text) {
-    screen->ShowMessage(text, "再试一次", [this] { Start(Run()); });
+    screen->ShowMessage(text, StartScreen::Choice::Retry, [this] { Start(Run()); });
 }
 
 void UpdateScene::OnBtnGoClicked() {

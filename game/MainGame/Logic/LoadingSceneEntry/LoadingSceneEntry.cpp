@@ -1,0 +1,109 @@
+#include "LoadingSceneEntry/LoadingSceneEntry.h"
+
+#include <pugixml.hpp>
+
+#include "GameServerApi/GameServerApiHub.h"
+#include "GameServerApi/ServerApiHooks.h"
+#include "MainGame/Services/Localization/ServerMessageResolver.h"
+#include "MainGameData/DataManager.h"
+#include "MainGameData/ItemCatalog.h"
+#include "MainGameData/ItemDataConfig.h"
+#include "ReZazerove/PanelType.h"
+#include "ReZazerove/ServiceContainer.h"
+#include "ReZazerove/SignalBus.h"
+#include "ReZazeroveUI/Audio/AudioManager.h"
+#include "ReZazeroveUI/Localization/LocalizationModule.h"
+#include "ReZazeroveUI/Panels/UIManager.h"
+#include "ReZazeroveUI/Scenes/SceneTransitionManager.h"
+#include "ServerConnection/ServerBridgeRoot.h"
+#include "core/Application.h"
+#include "core/Log.h"
+
+namespace MainGame {
+
+static constexpr double LongestLoad = 30;  // seconds, of a table; then the game goes on without
+
+// ---- Before the login
+
+Task LoadingSceneEntry::Begin() {
+    const double startedAt = Application::Current().clocks.Now(Clock::Real);
+    Log::Info("[LoadingSceneEntry] 开始于启动后 {:.2f}s", startedAt);
+    screen->ShowProgress("正在打开小镇的大门…");
+    DataManager& data = DataManager::GetInstance();
+    data.Preload(DataConfig::ServerMessages);  // while the language comes
+    data.Preload(DataConfig::ItemData);
+    if (auto* localization = ServiceContainer::Find<ILocalizationModule>()) {
+        Log::Info("[LoadingSceneEntry] 等待 LocalizationModule 初始化...");
+        co_await Until([localization] { return localization->IsReady(); });  // which gives up by itself
+        Log::Info("[LoadingSceneEntry] LocalizationModule 初始化完成。");
+        data.Initialize(localization);
+    }
+    co_await LoadTables();
+    RegisterServices();
+    SignalBus::Subscribe(this, &LoadingSceneEntry::OnLoginCompleted);
+    SignalBus::Subscribe(this, &LoadingSceneEntry::OnLoadingFinished);
+    SignalBus::Subscribe(this, &LoadingSceneEntry::OnPreloadFailed);
+    Log::Info("[LoadingSceneEntry] 已订阅 Login/Preload 信号");
+    if (AudioManager* audio = AudioManager::Instance()) audio->PlaySceneBGM();
+    co_await OpenLoginPanel();
+}
+
+Task LoadingSceneEntry::LoadTables() {
+    ServerMessageResolver::Initialize(co_await DataManager::GetInstance().LoadConfigAsync(DataConfig::ServerMessages));
+    if (!co_await ItemDataConfig::Instance().WaitLoaded(LongestLoad))
+        Log::Error("[LoadingSceneEntry] 道具清单预热失败（ItemData.xml），道具名称/图标/稀有度将不可用。");
+}
+
+void LoadingSceneEntry::RegisterServices() {
+    SetMessageRenderer([](const ServiceMessage& message) { return ServerMessageResolver::TryResolve(message).value_or(""); });
+    auto* container = ServiceContainer::DefaultOrNull();
+    if (!container) return;
+    if (!container->IsRegistered<ILocalizationDataRefresher>()) container->Register<ILocalizationDataRefresher>(&DataManager::GetInstance());
+    container->Register<IItemCatalogService>(std::make_shared<XmlItemCatalogService>());
+    ServerApiHooks::Current().clientLanguageCode = [] {
+        const auto* localization = ServiceContainer::Find<ILocalizationModule>();
+        return localization ? localization->CurrentLanguageCode() : "";
+    };
+}
+
+Task LoadingSceneEntry::OpenLoginPanel() {
+    UIManager* panels = UIManager::Instance();
+    if (!panels) {
+        Log::Error("[LoadingSceneEntry] UIManager 不存在，无法打开登录页");
+        co_return screen->ShowMessage("游戏没有完整启动，请重新打开。");
+    }
+    panels->Show(EnumName(PanelType::LoginPanel));
+    co_await Seconds(1);  // it fades in over the same town
+    Destroy(screen->node);
+}
+
+// ---- After it
+
+void LoadingSceneEntry::OnLoginCompleted(const LoginCompletedSignal& signal) {
+    Log::Info("[LoadingSceneEntry] 收到 LoginCompletedSignal: way={}", EnumName(signal.Way));
+    if (!ServiceContainer::Find<ServerBridgeRoot>()) return Log::Error("[LoadingSceneEntry] ServerBridgeRoot 未注册到 DI 容器，无法继续");
+    Start(PreloadOnboardingProgress());
+}
+
+Task LoadingSceneEntry::PreloadOnboardingProgress() {
+    const GameServerApiHub hub = GameServerApiHub::CreateFromContainer();
+    auto answer = co_await hub.storyProgress.GetProgress("");
+    if (!answer) co_return Log::Warning("[LoadingSceneEntry] 预加载 GetProgress 失败（静默，MainScene 会回退）: {}", answer.errorMessage);
+    OnboardingProgressCache::Current().Progress = answer.data;
+    const StoryProgressResultModel progress = answer.data.value_or(StoryProgressResultModel());
+    Log::Info("[LoadingSceneEntry] 预加载 GetProgress 成功: completedChains={}, inProgress={}", progress.completedChains.size(), progress.inProgress.size());
+}
+
+void LoadingSceneEntry::OnLoadingFinished(const LoadingFinishedSignal&) {
+    Log::Info("[LoadingSceneEntry] 关闭登录页并切换到 MainScene");
+    if (UIManager* panels = UIManager::Instance()) panels->Close(EnumName(PanelType::LoginPanel));
+    SceneTransitionManager::Instance()->LoadSceneAsync(mainSceneName, SceneTransitionAnimations::Fade);
+}
+
+void LoadingSceneEntry::OnPreloadFailed(const PreloadFailedSignal& signal) {
+    Log::Error("[LoadingSceneEntry] 预加载失败: stage={}, error={}", signal.StageLabel, signal.ErrorMessage);
+}
+
+void AddEntryComponents(Application& application) { application.types.Add<LoadingSceneEntry>(""); }
+
+}  // namespace MainGame

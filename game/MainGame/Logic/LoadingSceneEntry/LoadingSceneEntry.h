@@ -1,0 +1,48 @@
+#pragma once
+#include <optional>
+#include <string>
+
+#include "GameServerApi/StoryProgressModels.h"
+#include "MainGame/MainGame.h"
+#include "MainGame/Services/Login/LoginPanelService.h"
+#include "MainGame/Services/Preload/PreloadSignals.h"
+#include "boot/StartScreen.h"
+#include "core/Application.h"
+#include "core/Component.h"
+
+namespace MainGame {
+
+// What the server said about the player's first steps right after the login. Nothing when it has not said it.
+struct OnboardingProgressCache {
+    std::optional<StoryProgressResultModel> Progress;
+    static OnboardingProgressCache& Current() { return Application::Current().Service<OnboardingProgressCache>(); }
+};
+
+// Leads through "LoadingScene": makes tables and services ready, opens the login, and goes on to the main scene once the
+// player is in and everything for him is loaded.
+class LoadingSceneEntry : public Component {
+public:
+    DESCRIBE(LoadingSceneEntry, Component, mainSceneName, screen)
+
+protected:
+    void OnFirstFrame() override { Start(Begin()); }
+
+private:
+    Task Begin();
+    Task LoadTables();
+    void RegisterServices();
+    Task OpenLoginPanel();
+
+    void OnLoginCompleted(const LoginCompletedSignal& signal);
+    Task PreloadOnboardingProgress();
+    void OnLoadingFinished(const LoadingFinishedSignal& signal);
+    void OnPreloadFailed(const PreloadFailedSignal& signal);
+
+    std::string mainSceneName = "MainScene";
+    Ref<Boot::StartScreen> screen;
+};
+
+// Makes the entry known to its scene.
+void AddEntryComponents(Application& application);
+
+}  // namespace MainGame
