@@ -6,6 +6,7 @@
 #include "ReZazerove/GuideModule.h"
 #include "ReZazerove/PersistentServices.h"
 #include "ReZazerove/RedDotModule.h"
+#include "ReZazeroveUI/Adverts/VideoAdPlayer.h"
 #include "ReZazeroveUI/Audio/AudioManager.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "ReZazeroveUI/Platform/PlatformBridge.h"
@@ -127,6 +128,7 @@ void GameBootstrap::StartPlatform() {
     PlatformBridge& platform = PlatformBridge::Instance();
     platform.SetConfig(ConfigRegistry::Get<PlatformBridgeConfig>("PlatformBridgeConfig"));
     platform.Adapter().SetLocalPlayerInfoStore(std::make_shared<LocalPlayerInfoStore>(localStorage));
+    platform.SetVideoAdPlayer(std::make_shared<VideoAdPlayer>());
     platform.InitPlatform();
     ScreenCaptureGuard::Instance().Init();
     const auto configs = ConfigRegistry::Get<GameConfigs>("GameConfigs");

@@ -11,6 +11,7 @@
 #include "ReZazerove/PanelType.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazerove/SignalBus.h"
+#include "ReZazeroveUI/Adverts/RemotePanels.h"
 #include "ReZazeroveUI/Audio/AudioManager.h"
 #include "ReZazeroveUI/Localization/LocalizationModule.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
@@ -32,6 +33,7 @@ Task LoadingSceneEntry::Begin() {
     DataManager& data = DataManager::GetInstance();
     data.Preload(DataConfig::ServerMessages);  // while the language comes
     data.Preload(DataConfig::ItemData);
+    if (auto* remotePanels = RemoteCatalogsPanelBootstrap::Instance()) remotePanels->Register();  // the login's are here already
     if (auto* localization = ServiceContainer::Find<ILocalizationModule>()) {
         Log::Info("[LoadingSceneEntry] 等待 LocalizationModule 初始化...");
         co_await Until([localization] { return localization->IsReady(); });  // which gives up by itself
