@@ -1,7 +1,5 @@
 #include "MainGame/View/Login/LoginPanel.h"
 
-#include <regex>
-
 #include "MainGame/Data/UserAgreementLocalStore.h"
 #include "MainGame/LoginHouse.test.h"
 #include "MainGame/View/Login/InAppWebView.h"
@@ -37,13 +35,12 @@ struct Login : testing::Test, Object {
         Stage().Type("phone", number);
         Stage().Tap("login");
     }
-    // What the account's owner does in a browser.
-    void Decide(bool approved) {
-        localserver::Visitor browser(server);
-        browser.Get("/approve");
-        std::smatch found;
-        ASSERT_TRUE(std::regex_search(browser.text, found, std::regex("/approve/\\w+"))) << browser.text;
-        browser.Post(found.str(), approved ? R"({"approved":true})" : R"({"approved":false})");
+    // Once it stands still; what moves takes no taps.
+    void Press(const std::string& name) {
+        ASSERT_TRUE(house->WaitFor(name));
+        Stage().Run(0.5);
+        Stage().Tap(name);
+        Stage().Run(0.5);
     }
     bool IsIn() { return house->Wait([&] { return !ways.empty(); }, 0.05); }
     std::string Dialog() { return house->WaitFor("Selections") ? Stage()["SelectionsWindow"].Text() : "no dialog"; }
@@ -62,7 +59,7 @@ TEST_F(Login, LeadsANewcomerThroughConsentAndApprovalToTheGame) {
     ASSERT_TRUE(house->WaitFor("GoToAuth")) << "after some seconds it leads to the page";
     Stage().Tap("GoToAuth");
     EXPECT_EQ(house->device->links, std::vector<std::string>{url + "/approve"});
-    Decide(true);
+    server.AnswerLogin(localserver::Returning, true);
     ASSERT_TRUE(IsIn());
     EXPECT_EQ(ways, std::vector{LoginEntryWay::Manual});
     EXPECT_TRUE(house->Wait([&] { return !Stage().Has("AuthLoginWindow"); }, 0.05));
@@ -100,22 +97,21 @@ TEST_F(Login, LetsAReturningPlayerInByItself) {
 TEST_F(Login, SaysWhyANumberIsRefusedAndGivesTheButtonBack) {
     StartGame();
     LogInAs("10086");
-    ASSERT_TRUE(house->WaitFor("btn_create"));
-    Stage().Tap("btn_create");
+    Press("btn_create");
     EXPECT_EQ(house->device->links, std::vector<std::string>{url + "/accounts/new"});
-    EXPECT_TRUE(house->Wait([&] { return !Stage().Has("LoginFailedWindow"); }, 0.05));
+    EXPECT_FALSE(Stage().Has("LoginFailedWindow"));
 
     LogInAs(Banned);
     EXPECT_NE(Dialog().find("封禁"), std::string::npos) << Dialog();
-    Stage().Tap("btn_option_0");
-    EXPECT_TRUE(house->Wait([&] { return !Stage().Has("SelectionsWindow"); }, 0.05));
+    Press("btn_option_0");
+    EXPECT_FALSE(Stage().Has("SelectionsWindow"));
 
     LogInAs(localserver::Returning);
     ASSERT_TRUE(house->WaitFor("bg_auth1"));
-    Decide(false);
+    server.AnswerLogin(localserver::Returning, false);
     EXPECT_NE(Dialog().find("登录被拒绝"), std::string::npos) << Dialog();
     EXPECT_FALSE(Stage().Has("AuthLoginWindow"));
-    Stage().Tap("btn_option_0");
+    Press("btn_option_0");
     EXPECT_TRUE(Stage()["login"].Interactable());
     EXPECT_TRUE(ways.empty());
 }
@@ -139,7 +135,7 @@ TEST_F(Login, StandsStillWhileTheApprovalPageIsOpen) {
     const std::string before = Stage()["countdown"].Text();
     Stage().Run(100);
     EXPECT_EQ(Stage()["countdown"].Text(), before);
-    Decide(true);
+    server.AnswerLogin(localserver::Returning, true);
     Stage().Tap("btn_close_webview");
     EXPECT_TRUE(house->device->pages.empty());
     EXPECT_TRUE(IsIn());
@@ -151,8 +147,8 @@ TEST_F(Login, OffersToGoOnWithALoginThatStillWaits) {
     ASSERT_TRUE(house->WaitFor("bg_auth1"));
     StartGame();
     EXPECT_NE(Dialog().find("138****0003"), std::string::npos) << Dialog();
-    Decide(true);
-    Stage().Tap("btn_option_0");
+    server.AnswerLogin(localserver::Returning, true);
+    Press("btn_option_0");
     ASSERT_TRUE(IsIn());
     EXPECT_EQ(ways, std::vector{LoginEntryWay::ResumePending});
 }
@@ -177,8 +173,7 @@ TEST_F(Login, KeepsPlayersApart) {
     SignalBus::Subscribe<LoginCompletedSignal>({this, [](const LoginCompletedSignal&) { SignalBus::Publish(PreloadFailedSignal{"读取玩家资料", "没有网络"}); }});
     LogInAs(localserver::Returning);
     EXPECT_NE(Dialog().find("读取玩家资料失败：没有网络"), std::string::npos) << Dialog();
-    Stage().Tap("btn_option_0");
-    house->Wait([&] { return !Stage().Has("SelectionsWindow"); }, 0.05);
+    Press("btn_option_0");
     ways.clear();
     LogInAs(Banned);
     EXPECT_NE(Dialog().find("封禁"), std::string::npos) << Dialog();
@@ -190,8 +185,7 @@ TEST_F(Login, SurvivesABadLine) {
     server.Stop();
     LogInAs(localserver::Returning);
     EXPECT_NE(Dialog().find("网络连接不稳定"), std::string::npos) << Dialog();
-    Stage().Tap("btn_option_0");
-    house->Wait([&] { return !Stage().Has("SelectionsWindow"); }, 0.05);
+    Press("btn_option_0");
 
     localserver::LocalServer next({.approveLogins = true});
     next.Start();
