@@ -192,7 +192,7 @@ struct House : Sockets::Owner {
                 world, events, [&](int id) { return sockets->Channels(id); }, directory.maintenance));
         if (path == "/approve") return AsPage(ApprovalPage(world));
         if (path == "/accounts/new") return AsPage(AccountPage(world));
-        if (path == "/feedback")
+        if (path == "/feedback" || path == "/feedback/")
             return AsPage(MessagePage("意见反馈", "谢谢你告诉我们。这里是本地服务器，意见不会寄出去。"));
         Reply lost = AsPage(MessagePage("找不到这个页面", "从首页重新开始吧。"));
         lost.status = 404;

@@ -4,9 +4,11 @@
 #include <chrono>
 #include <cstdlib>
 #include <filesystem>
+#include <pugixml.hpp>
 #include <thread>
 
 #include "MainGame/MainGame.h"
+#include "MainGame/Services/Localization/ServerMessageResolver.h"
 #include "ReZazerove/DataStorage.h"
 #include "ReZazerove/LocalStorage.h"
 #include "ReZazerove/PanelType.h"
@@ -53,6 +55,10 @@ struct LoginHouse {
         auto& templates = stage.application.Service<Templates>();
         templates.modules = {"MainGame", "UI"};
         stage.application.Service<Assets>().Open(stage.application, templates.read);
+
+        pugi::xml_document messages;
+        messages.load_file("content/tables/ServerMessages.xml");
+        ServerMessageResolver::Initialize(messages.document_element());
 
         auto files = std::make_shared<Files>(phone.folder.string());
         Installation::Current() = {files, {"test.town", "Test", "Town", "test-device"}};

@@ -64,6 +64,7 @@ Task ServerSessionService::RunRefresh() {
     if (answer.error) {
         lastRefresh.HandleError(*answer.error);
         Log::Error("刷新服务器登录态失败");
+        if (lastRefresh.IsBadToken()) expired();
         co_return;
     }
     ApplySessionState(std::move(answer.session));

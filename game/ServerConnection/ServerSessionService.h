@@ -48,6 +48,8 @@ public:
 
     // The user id of every session that begins, and an empty one when it ends.
     Event<const std::string&> userChanged;
+    // The server refuses to renew the session: only a new login helps.
+    Event<> expired;
 
 private:
     static constexpr std::string_view TokenKey = "ScaffoldAuthToken";

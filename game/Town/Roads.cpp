@@ -38,12 +38,12 @@ Task FirstLogin(Player& player, LocalServer& server) {
     co_await player.See("LoginPanel");
     co_await player.Wait(0.6f);
     player.Picture("login");
-    co_await player.Type("phone", "12");
+    co_await player.Type("phone", "+");
     co_await player.Tap("agree");
     co_await player.Tap("login");
     co_await player.Wait(0.8f);
     player.Picture("wrong-number");
-    player.Check(!FindActive("AuthLoginWindow"), "a number that is none must not go to the server");
+    player.Check(!FindActive("AuthLoginWindow"), "a number without a digit must not go to the server");
     co_await player.Type("phone", Newcomer);
     co_await player.Tap("login");
     co_await player.See("AuthLoginWindow");

@@ -2,6 +2,7 @@
 
 #include "MainGame/Data/UserAgreementLocalStore.h"
 #include "MainGame/Services/Localization/Texts.h"
+#include "MainGame/Services/Login/SessionExpiryGuard.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazerove/SignalBus.h"
 #include "ReZazeroveUI/Platform/PlatformBridge.h"
@@ -25,6 +26,7 @@ ServerSessionService* LoginPanelService::EnsureBridgeRoot(std::string_view initi
         QuarnServices::ConfigureServerUrl(shared->session.ServerUrlEndPoint(), *endpoints);
         shared->session.ConfigureAuthentication(authProvider);
         serverBridgeRoot = shared;
+        SessionExpiryGuard::Watch(shared->session);
         Log::Info("[LoginPanelService] 复用共享 ServerBridgeRoot，并切换为 QUARN 鉴权");
         return &serverBridgeRoot->session;
     }

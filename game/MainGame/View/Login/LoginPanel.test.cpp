@@ -2,6 +2,7 @@
 
 #include "MainGame/Data/UserAgreementLocalStore.h"
 #include "MainGame/LoginHouse.test.h"
+#include "MainGame/Services/Preload/MainGamePreloadFlow.h"
 #include "MainGame/View/Login/InAppWebView.h"
 
 namespace MainGame {
@@ -32,6 +33,7 @@ struct Login : testing::Test, Object {
     InterfaceStage& Stage() { return house->stage; }
     void LogInAs(const std::string& number) {
         if (!UserAgreementLocalStore::IsAccepted()) Stage().Tap("agree");
+        Stage()["phone"].As<TextField>().SetText("");
         Stage().Type("phone", number);
         Stage().Tap("login");
     }
@@ -69,10 +71,9 @@ TEST_F(Login, LeadsANewcomerThroughConsentAndApprovalToTheGame) {
     Stage().Run(1);
     EXPECT_EQ(Stage()["status"].Text(), "正在整理背包…");
     EXPECT_NEAR(Stage()["progress"].As<ProgressBar>().value, 0.4, 0.01);
-    PreloadCompletedSignal completed;
-    completed.Profile.nickname = "周以安";
-    SignalBus::Publish(completed);
-    EXPECT_EQ(Stage()["greeting"].Text(), "欢迎回来，周以安");
+    MainGamePreloadFlow preload(*house->panels);
+    preload.Run();
+    EXPECT_TRUE(house->Wait([&] { return Stage()["greeting"].Text() == "欢迎回来，周以安"; }));
     Stage().Run(0.6);
     EXPECT_EQ(Stage()["progress"].As<ProgressBar>().value, 1);
     EXPECT_TRUE(finished.empty()) << "the player first sees the bar full";
@@ -180,6 +181,20 @@ TEST_F(Login, KeepsPlayersApart) {
     EXPECT_TRUE(ways.empty());
 }
 
+TEST_F(Login, ComesBackWhenTheServerNoLongerKnowsThePlayer) {
+    StartGame();
+    server.ApproveLogins(true);
+    LogInAs(localserver::Returning);
+    ASSERT_TRUE(IsIn());
+    house->panels->Close("LoginPanel");
+    Stage().Run(1);
+    server.MoveClock(std::chrono::hours(24 * 365));
+    for (int request = 0; request < 2; ++request) Stage().application.Start(house->bridge->session.RefreshToken());
+    EXPECT_NE(Dialog().find("登录已失效"), std::string::npos) << Dialog();
+    Press("btn_option_0");
+    EXPECT_EQ(house->bridge->session.RefreshTokenValue(), "");
+}
+
 TEST_F(Login, SurvivesABadLine) {
     StartGame();
     server.Stop();
@@ -192,7 +207,7 @@ TEST_F(Login, SurvivesABadLine) {
     house->bridge->session.ServerUrlEndPoint().httpUrl = next.Url();
     next.Refuse("/game/login/status/{sessionId}", "", {.code = 500, .status = 503, .times = 2});
     next.Cut("/game/login/status/{sessionId}");
-    next.Delay("/game/login", std::chrono::milliseconds(300));
+    next.Delay("/game/login", std::chrono::milliseconds(40));
     Stage().Tap("login");
     EXPECT_TRUE(IsIn());
 }

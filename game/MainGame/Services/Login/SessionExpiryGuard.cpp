@@ -1,0 +1,36 @@
+#include "MainGame/Services/Login/SessionExpiryGuard.h"
+
+#include "MainGame/Services/Localization/Texts.h"
+#include "MainGame/View/SelectionsWindow.h"
+#include "ReZazerove/PanelType.h"
+#include "ReZazeroveUI/Panels/UIManager.h"
+#include "ReZazeroveUI/Scenes/SceneTransitionManager.h"
+#include "ServerConnection/ServerSessionService.h"
+#include "core/Application.h"
+#include "core/Log.h"
+
+namespace MainGame {
+
+void SessionExpiryGuard::Watch(ServerSessionService& session) {
+    auto& guard = Application::Current().Service<SessionExpiryGuard>();
+    guard.session = &session;
+    session.expired.AddOnce({&guard, &SessionExpiryGuard::Ask});
+}
+
+void SessionExpiryGuard::Ask() {
+    UIManager* panels = UIManager::Instance();
+    if (isAsking || !panels || panels->IsPanelPresent(Key(PanelType::LoginPanel))) return;  // the login speaks for itself
+    isAsking = true;
+    Log::Warning("[SessionExpiryGuard] 登录态已失效，返回登录");
+    SelectionsWindow::Open({.Title = GetText("登录已失效，请重新登录"),
+                            .Description = GetText("你的进度已经保存在小镇里，重新登录就能继续。"),
+                            .Options = {{GetText("返回登录"), {this, &SessionExpiryGuard::ReturnToLogin}}}});
+}
+
+void SessionExpiryGuard::ReturnToLogin() {
+    isAsking = false;
+    if (session) session->ClearSession();
+    if (auto* scenes = SceneTransitionManager::Instance()) scenes->LoadSceneAsync("LoadingScene", SceneTransitionAnimations::Fade);
+}
+
+}  // namespace MainGame
