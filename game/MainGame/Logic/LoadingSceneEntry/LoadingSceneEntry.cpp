@@ -85,6 +85,7 @@ void LoadingSceneEntry::OnLoginCompleted(const LoginCompletedSignal& signal) {
     Log::Info("[LoadingSceneEntry] 收到 LoginCompletedSignal: way={}", EnumName(signal.Way));
     if (!ServiceContainer::Find<ServerBridgeRoot>()) return Log::Error("[LoadingSceneEntry] ServerBridgeRoot 未注册到 DI 容器，无法继续");
     Start(PreloadOnboardingProgress());
+    preloadFlow.Run();
 }
 
 Task LoadingSceneEntry::PreloadOnboardingProgress() {
@@ -97,6 +98,9 @@ Task LoadingSceneEntry::PreloadOnboardingProgress() {
 }
 
 void LoadingSceneEntry::OnLoadingFinished(const LoadingFinishedSignal&) {
+    // Until there is a town, the login's greeting is where the road ends.
+    const auto& source = Application::Current().scenes.source;
+    if (!source || !source(mainSceneName)) return Log::Warning("[LoadingSceneEntry] 场景 {} 还不存在，停在登录页", mainSceneName);
     Log::Info("[LoadingSceneEntry] 关闭登录页并切换到 MainScene");
     if (UIManager* panels = UIManager::Instance()) panels->Close(EnumName(PanelType::LoginPanel));
     SceneTransitionManager::Instance()->LoadSceneAsync(mainSceneName, SceneTransitionAnimations::Fade);

@@ -5,7 +5,7 @@
 #include "GameServerApi/StoryProgressModels.h"
 #include "MainGame/MainGame.h"
 #include "MainGame/Services/Login/LoginPanelService.h"
-#include "MainGame/Services/Preload/PreloadSignals.h"
+#include "MainGame/Services/Preload/MainGamePreloadFlow.h"
 #include "boot/StartScreen.h"
 #include "core/Application.h"
 #include "core/Component.h"
@@ -39,6 +39,7 @@ private:
     void OnPreloadFailed(const PreloadFailedSignal& signal);
 
     std::string mainSceneName = "MainScene";
+    MainGamePreloadFlow preloadFlow{*this};
     Ref<Boot::StartScreen> screen;
 };
 
