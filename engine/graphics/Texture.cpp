@@ -100,6 +100,21 @@ void Texture::Write(glm::ivec2 corner, glm::ivec2 partSize, const uint8_t* sourc
     changed = {clean ? low : glm::min(changed.min, low), clean ? high : glm::max(changed.max, high)};
 }
 
+Bitmap Texture::Read() const {
+    Bitmap bitmap;
+    std::string reason;
+    if (pixels.empty()) return TryDecodeBitmap(file, bitmap, reason), bitmap;
+    bitmap = Bitmap(size, channels);
+    const size_t row = size_t(size.x) * channels;
+    for (int y = 0; y < size.y; ++y) std::copy_n(&pixels[(size_t(size.y) - 1 - y) * row], row, &bitmap.pixels[y * row]);
+    if (channels != 4 || options.opaque) return bitmap;
+    for (size_t pixel = 0; pixel < bitmap.pixels.size(); pixel += 4)
+        for (size_t channel = pixel; channel < pixel + 3; ++channel)
+            if (const unsigned alpha = bitmap.pixels[pixel + 3])
+                bitmap.pixels[channel] = static_cast<uint8_t>(std::min(255u, (bitmap.pixels[channel] * 255u + alpha / 2) / alpha));
+    return bitmap;
+}
+
 void Texture::Resize(glm::ivec2 newSize) {
     newSize = glm::max(newSize, 1);
     if (newSize == size) return;

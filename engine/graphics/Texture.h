@@ -51,6 +51,9 @@ public:
     void Write(glm::ivec2 corner, glm::ivec2 partSize, const uint8_t* pixels, int stride = 0);
     void Write(glm::ivec2 corner, const Bitmap& part);
 
+    // What was written, with straight alpha. Empty for a render texture: only the renderer can read those.
+    Bitmap Read() const;
+
     // Another size, black until it is written or drawn into. What shows the texture goes on showing it.
     virtual void Resize(glm::ivec2 newSize);
 

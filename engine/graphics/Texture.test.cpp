@@ -44,6 +44,11 @@ TEST_F(TextureTest, StandsUprightFromEverySource) {
     EXPECT_EQ(Quarters(Texture::FromFile("png", EncodePng(bitmap), Nearest)), "bwrg");
     EXPECT_EQ(Quarters(Texture::FromFile("webp", WebP(bitmap), Nearest)), "bwrg");
 
+    EXPECT_EQ(Texture::FromBitmap(bitmap, Nearest)->Read().pixels, bitmap.pixels);
+    EXPECT_EQ(Texture::FromFile("webp", WebP(bitmap), Nearest)->Read().pixels, bitmap.pixels);
+    const Bitmap sheer({1, 1}, Color{200, 100, 0, 128});
+    EXPECT_NEAR(Texture::FromBitmap(sheer)->Read().At(0, 0).red, 200, 1);
+
     const auto target = std::make_shared<RenderTexture>(glm::ivec2(64, 64), Nearest);  // takes what was drawn last
     Frame([&] {
         renderer.SetTarget(target.get());

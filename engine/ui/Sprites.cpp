@@ -86,6 +86,13 @@ SpriteRef Sprites::Find(std::string_view name) {
     return sprite;
 }
 
+std::vector<std::string> Sprites::Names(std::string_view beginning) const {
+    std::vector<std::string> names;
+    for (auto picture = pictures.lower_bound(beginning); picture != pictures.end() && picture->first.starts_with(beginning); ++picture)
+        names.push_back(picture->first);
+    return names;
+}
+
 bool TextForm<SpriteRef>::Parse(std::string_view text, SpriteRef& sprite) {
     sprite = Application::Current().Service<Sprites>().Find(text);
     return sprite || text.empty();

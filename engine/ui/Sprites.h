@@ -6,6 +6,7 @@
 #include <set>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "core/Reflect.h"
 #include "graphics/Sprite.h"
@@ -25,6 +26,8 @@ public:
     // None for an unknown name, which is logged once.
     SpriteRef Find(std::string_view name);
     bool Has(std::string_view name) const { return pictures.contains(name); }
+    // All that begin so, by name: the pictures of a flip-book, "fx/flame/".
+    std::vector<std::string> Names(std::string_view beginning) const;
 
 private:
     struct Page {

@@ -179,4 +179,11 @@ std::string TextForm<glm::vec2>::Print(const glm::vec2& pair) {
     return fmt::format("{} {}", pair.x, pair.y);
 }
 
+bool TextForm<glm::vec3>::Parse(std::string_view text, glm::vec3& value) {
+    return ReadLengths(text, &value.x, 3) == 3;
+}
+std::string TextForm<glm::vec3>::Print(const glm::vec3& value) {
+    return fmt::format("{} {} {}", value.x, value.y, value.z);
+}
+
 }  // namespace engine

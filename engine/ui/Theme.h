@@ -1,5 +1,6 @@
 #pragma once
 #include <functional>
+#include <glm/vec3.hpp>
 #include <map>
 #include <memory>
 #include <optional>
@@ -96,6 +97,11 @@ template <>
 struct TextForm<glm::vec2> {
     static bool Parse(std::string_view text, glm::vec2& pair);
     static std::string Print(const glm::vec2& pair);
+};
+template <>
+struct TextForm<glm::vec3> {
+    static bool Parse(std::string_view text, glm::vec3& value);
+    static std::string Print(const glm::vec3& value);
 };
 
 }  // namespace engine

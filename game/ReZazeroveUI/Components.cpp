@@ -10,10 +10,12 @@
 #include "ReZazeroveUI/RedDots/RedDotComponent.h"
 #include "ReZazeroveUI/Scenes/SceneLoadingPages.h"
 #include "ReZazeroveUI/Settings/SettingPanel.h"
+#include "ReZazeroveUI/Widgets/CameraComponents.h"
 #include "ReZazeroveUI/Widgets/DrawerSwitcher.h"
 #include "ReZazeroveUI/Widgets/RectSizeConstraint.h"
 #include "ReZazeroveUI/Widgets/ScrollCellsView.h"
 #include "ReZazeroveUI/Widgets/SwitchScrollRect.h"
+#include "ReZazeroveUI/Widgets/VisualComponents.h"
 #include "core/Application.h"
 
 namespace ReZazerove {
@@ -23,6 +25,8 @@ void AddFrameworkComponents(Application& application) {
                           LocalizedImage, GuideAnchor, RedDotComponent, SettingPanel>("");
     application.types.Add<RemoteCatalogsPanelBootstrap, MiniGameAdPopupWindow>("");
     application.types.Add<ScrollCellsView, ScrollCellItem, SwitchScrollRect, DrawerSwitcher, UIDrawerSwitcher, RectSizeConstraint>("");
+    application.types.Add<CameraRaycastSelector, CameraWidthController, ResetPosAtStart, RotateObj, SpriteAniPlayer, SpriteGroup,
+                          NoiseTextureGenerator, ElementTag>("");
 }
 
 }  // namespace ReZazerove

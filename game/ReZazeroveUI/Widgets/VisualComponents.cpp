@@ -1,0 +1,147 @@
+#include "ReZazeroveUI/Widgets/VisualComponents.h"
+
+#include <algorithm>
+#include <cmath>
+#include <glm/gtc/quaternion.hpp>
+#include <glm/trigonometric.hpp>
+
+#include "core/Application.h"
+#include "core/Log.h"
+#include "core/Maths.h"
+#include "core/Time.h"
+#include "graphics/Texture.h"
+#include "storage/Files.h"
+#include "ui/Sprites.h"
+
+namespace ReZazerove {
+
+static float PlaySeconds() {
+    return static_cast<float>(Application::Current().clocks.Delta(Clock::Scaled));
+}
+
+void RotateObj::OnUpdate() {
+    if (!enableRotate) return;
+    const glm::quat turn(glm::radians(rotateSpeed * PlaySeconds()));
+    node.SetRotation(glm::normalize(worldSpace ? turn * node.Rotation() : node.Rotation() * turn));
+}
+
+// ---- Flip-books
+
+void SpriteAniPlayer::OnCreated() {
+    Initialize();
+    if (playOnStart) Play();
+}
+
+void SpriteAniPlayer::Initialize() {
+    cachedSprites.clear();
+    if (targetAtlas.empty()) return Log::Warning("SpriteAtlasAnimator初始化失败: 未分配图集");
+    Sprites& sprites = Application::Current().Service<Sprites>();
+    for (const std::string& name : sprites.Names(targetAtlas)) cachedSprites.push_back(sprites.Find(name));
+    const auto area = [](const SpriteRef& sprite) { return sprite->size.x * sprite->size.y; };
+    if (sortingMode == SortingMode::NativeSize) std::ranges::stable_sort(cachedSprites, {}, area);
+    if (sortingMode == SortingMode::NameDescending || sortingMode == SortingMode::ReverseOrder)
+        std::ranges::reverse(cachedSprites);
+    ResetAnimation();
+}
+
+void SpriteAniPlayer::Play() {
+    if (!cachedSprites.empty()) isPlaying = true;
+}
+void SpriteAniPlayer::Stop() {
+    isPlaying = false;
+    ResetAnimation();
+}
+void SpriteAniPlayer::ResetAnimation() {
+    frameTimer = 0;
+    SetFrame(0);
+}
+void SpriteAniPlayer::ReloadAtlas(const std::string& newAtlas, SortingMode newSortingMode) {
+    targetAtlas = newAtlas;
+    sortingMode = newSortingMode;
+    Initialize();
+}
+
+void SpriteAniPlayer::SetFrame(int frameIndex) {
+    if (frameIndex < 0 || frameIndex >= TotalFrames()) return;
+    currentFrameIndex = frameIndex;
+    if (Image* image = node.Get<Image>()) image->SetSprite(cachedSprites[static_cast<size_t>(frameIndex)]);
+}
+
+void SpriteAniPlayer::OnUpdate() {
+    if (!isPlaying || cachedSprites.empty()) return;
+    frameTimer += PlaySeconds() * std::max(1.0f, frameRate);
+    const int passed = static_cast<int>(frameTimer);  // a long frame may turn several pages
+    if (passed == 0) return;
+    frameTimer -= static_cast<float>(passed);
+    const int next = currentFrameIndex + passed;
+    isPlaying = loop || next < TotalFrames();
+    SetFrame(loop ? next % TotalFrames() : std::min(next, TotalFrames() - 1));
+}
+
+// ---- Groups
+
+void SpriteGroup::OnCreated() {
+    for (const auto& graphic : spriteRenderers) alphas.push_back(graphic ? graphic->color.ToVector().a : 0);
+    if (alpha != 1) SetAlpha(alpha);
+}
+
+void SpriteGroup::SetAlpha(float value) {
+    alpha = value;
+    for (size_t i = 0; i < alphas.size(); ++i)
+        if (spriteRenderers[i]) spriteRenderers[i]->SetAlpha(value * alphas[i]);
+}
+
+// ---- Noise
+
+void NoiseTextureGenerator::GenerateNoiseTexture() {
+    Bitmap bitmap({std::max(1, width), std::max(1, height)}, 4);
+    const glm::vec2 step = glm::vec2(scale) / glm::vec2(bitmap.size);
+    for (int y = 0; y < bitmap.size.y; ++y)
+        for (int x = 0; x < bitmap.size.x; ++x) {
+            const glm::vec2 place = offset + step * glm::vec2(x, y);
+            const auto grey = static_cast<uint8_t>(std::lround(Maths::Noise(place.x, place.y) * 255));
+            bitmap.Set(x, bitmap.size.y - 1 - y, {grey, grey, grey, 255});
+        }
+    noiseTexture = Texture::FromBitmap(bitmap, {.wrap = Texture::Wrap::Repeat});
+}
+
+void NoiseTextureGenerator::ApplyToImage() {
+    if (targetImage && noiseTexture) targetImage->SetTexture(noiseTexture);
+}
+
+void NoiseTextureGenerator::GenerateNewNoise() {
+    GenerateNoiseTexture();
+    ApplyToImage();
+}
+
+bool NoiseTextureGenerator::SaveTexture(Files& data) const {
+    const int64_t now = Application::Current().clocks.UtcMilliseconds();
+    return SaveTextureToFile(data, "NoiseTexture_" + DateTime::At(now, TimeZone::Local).Format("yyyyMMddHHmmss"));
+}
+
+bool NoiseTextureGenerator::SaveTextureToFile(Files& data, const std::string& fileName) const {
+    const std::string name = fileName + ".png";
+    if (!noiseTexture || !data.Write(name, EncodePng(noiseTexture->Read()))) return false;
+    Log::Info("Texture saved to: {}", data.Path(name).value_or(name));
+    return true;
+}
+
+// ---- Tags
+
+std::vector<Node*> UpdateElement::FindObjectsWithTag(Node& parent, std::string_view tag) {
+    std::vector<Node*> found;
+    parent.EachInSubtree<ElementTag>([&](ElementTag& element) {
+        if (&element.node != &parent && element.tag == tag) found.push_back(&element.node);
+    });
+    return found;
+}
+
+void UpdateElement::HideElementByTag(Node& parent, std::string_view tag) {
+    for (Node* node : FindObjectsWithTag(parent, tag)) node->SetActive(false);
+}
+
+void UpdateElement::ShowElementByTag(Node& parent, std::string_view tag) {
+    for (Node* node : FindObjectsWithTag(parent, tag)) node->SetActive(true);
+}
+
+}  // namespace ReZazerove
