@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <glm/geometric.hpp>
 #include <glm/gtc/constants.hpp>
 
 #include "core/Application.h"
@@ -188,25 +189,29 @@ void Image::Build(DrawMesh& mesh) {
 
 bool CircleImage::Touched(glm::vec2 point) const {
     const Box area = node.Area();
-    const glm::vec2 away = (point - area.Centre()) / glm::max(area.Size() * 0.5f, glm::vec2(1e-6f));
-    return hit && away.x * away.x + away.y * away.y <= 1;
+    const glm::vec2 away = point - area.Centre();
+    const float turn = std::atan2(away.y, away.x) / glm::two_pi<float>();
+    return hit && glm::length(away) <= std::min(area.Size().x, area.Size().y) / 2 && (turn < 0 ? turn + 1 : turn) <= fill;
 }
 
 void CircleImage::Build(DrawMesh& mesh) {
     const SpriteRef& picture = Shown();
     const Box own = node.Area();
     const Piece piece = picture ? Placed(*picture) : Piece{own, {{0, 0}, {1, 1}}};
-    constexpr int Corners = 64;
     const auto add = [&](glm::vec2 at) {
         at = glm::clamp(at, piece.place.min, piece.place.max);
         mesh.vertices.push_back(
             {{at, 0}, {}, piece.uv.At((at - piece.place.min) / glm::max(piece.place.Size(), glm::vec2(1e-6f)))});
     };
+    constexpr int Corners = 64;
+    const float radius = std::min(own.Size().x, own.Size().y) / 2;
+    const int last = static_cast<int>(std::ceil(fill * Corners));
+    if (last == 0) return ShowNone(0);
     add(own.Centre());
-    for (int corner = 0; corner < Corners; ++corner) {
-        const float angle = glm::two_pi<float>() * static_cast<float>(corner) / Corners;
-        add(own.Centre() + glm::vec2(std::sin(angle), std::cos(angle)) * own.Size() * 0.5f);
-        mesh.AddTriangle(0, static_cast<uint16_t>(corner + 1), static_cast<uint16_t>((corner + 1) % Corners + 1));
+    for (int corner = 0; corner <= last; ++corner) {
+        const float angle = glm::two_pi<float>() * std::min(fill, static_cast<float>(corner) / Corners);
+        add(own.Centre() + radius * glm::vec2(std::cos(angle), std::sin(angle)));
+        if (corner > 0) mesh.AddTriangle(0, static_cast<uint16_t>(corner + 1), static_cast<uint16_t>(corner));
     }
     if (!picture)
         for (DrawVertex& vertex : mesh.vertices) vertex.uv2.x = -1;  // the colour alone: see UI/Mixed

@@ -50,7 +50,8 @@ private:
     SpriteRef shown, overriding;
 };
 
-// Cut to an ellipse: portraits. Touches meet the ellipse only.
+// Cut to a circle: portraits. With `fill` below 1 to a slice of it, which grows anticlockwise from the right. Touches
+// meet what is left.
 class CircleImage : public Image {
 public:
     bool Touched(glm::vec2 point) const override;

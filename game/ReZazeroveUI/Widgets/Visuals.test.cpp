@@ -146,6 +146,17 @@ TEST(Pictures, AFlipBookTurnsSeveralPagesInALongFrame) {
     EXPECT_EQ(book.CurrentFrame(), 0);
 }
 
+TEST(Pictures, ASliceOfACircleIsTouchedWhereItShows) {
+    InterfaceStage stage;
+    stage.ShowText("<CircleImage name='pie' width='200' height='100' fill='0.25'/>");
+    const auto& pie = stage["pie"].As<CircleImage>();
+    EXPECT_TRUE(pie.Touched({20, 20}));
+    EXPECT_FALSE(pie.Touched({20, -20}));
+    EXPECT_FALSE(pie.Touched({-20, 20}));
+    EXPECT_FALSE(pie.Touched({45, 45})) << "outside of the circle";
+    EXPECT_FALSE(pie.Touched({80, 1})) << "a circle, not an ellipse";
+}
+
 TEST(Pictures, GroupsFadeAndTagsHide) {
     InterfaceStage stage;
     AddFrameworkComponents(stage.application);
