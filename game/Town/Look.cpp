@@ -5,7 +5,9 @@
 
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "assets/Assets.h"
+#include "assets/Catalog.h"
 #include "core/Template.h"
+#include "localserver/LocalServer.h"
 
 namespace Town {
 
@@ -20,7 +22,13 @@ static TemplateRef FindScreen(Templates& templates, const std::string& name) {
 bool Look(ProgramOptions options, const std::string& name, const std::string& file) {
     options.offscreen = true;
     if (options.size == ProgramOptions().size) options.size = {1080, 1920};
+    // What would be downloaded lies in the built content already.
+    localserver::LocalServer server({.files = options.content + "/remote"});
+    server.Start();
     Program program(options);
+    program.application.Service<Catalog>().transformLocation = [&](const std::string& location) {
+        return server.Url() + "/files/" + location.substr(location.rfind('/') + 1);
+    };
     const TemplateRef screen = FindScreen(program.application.Service<Templates>(), name);
     if (!screen) return std::fprintf(stderr, "There is no screen %s; ./look --list names them.\n", name.c_str()), false;
     Node& root = program.application.world.Scene().AddChild("look", Node::Shape::Rectangle);
@@ -36,7 +44,9 @@ bool Look(ProgramOptions options, const std::string& name, const std::string& fi
     } catch (const ContentError& error) {
         return std::fprintf(stderr, "%s\n", error.what()), false;
     }
-    for (int frame = 0; frame < 90; ++frame) program.Frame();  // opening movements come to rest
+    // Opening movements come to rest, and films begin.
+    const Clocks& clocks = program.application.clocks;
+    for (const double end = clocks.RealNow() + 3; clocks.RealNow() < end;) program.Frame();
     if (!SavePng(program.Picture(), file)) return false;
     std::printf("%s\n", file.c_str());
     return true;
