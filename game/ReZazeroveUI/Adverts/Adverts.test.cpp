@@ -17,12 +17,10 @@ namespace {
 using namespace ReZazerove;
 
 std::string Film(double seconds) {
-    const auto bytes = TestMedia{.container = "matroska",
-                                 .seconds = seconds,
-                                 .pictureCodec = "mpeg4",
-                                 .rate = 5,
-                                 .brightness = [](int) { return uint8_t{200}; }}
-                           .Make();
+    const auto bytes = TestMedia{
+        .container = "matroska", .seconds = seconds, .pictureCodec = "mpeg4", .rate = 5, .brightness = [](int) {
+            return uint8_t{200};
+        }}.Make();
     return {bytes->begin(), bytes->end()};
 }
 
@@ -32,13 +30,16 @@ struct Adverts : testing::Test {
     InterfaceStage stage;
     std::map<std::string, std::string> files{
         {"index.xml",
-         "<package><video name='long' file='long'/><video name='short' file='short'/><video name='broken' file='broken'/>"
-         "<data name='MiniGameAdVideosSO' file='adverts.xml'/><data name='RemoteCatalogPanelRegistry' file='registry.xml'/>"
+         "<package><video name='long' file='long'/><video name='short' file='short'/><video name='broken' "
+         "file='broken'/>"
+         "<data name='MiniGameAdVideosSO' file='adverts.xml'/><data name='RemoteCatalogPanelRegistry' "
+         "file='registry.xml'/>"
          "<screen name='Adverts/Window' file='window.xml'/></package>"},
         {"adverts.xml", "<MiniGameAdVideosSO><videos><item id=' Long ' video='long'/></videos></MiniGameAdVideosSO>"},
-        {"registry.xml", "<RemoteCatalogPanelRegistry><entries><item panelKey='MiniGameAdPopupWindow' "
-                         "templateReference='Adverts/Window'/><item panelKey='MiniGameAdPopupWindow' templateReference='x'/>"
-                         "</entries></RemoteCatalogPanelRegistry>"},
+        {"registry.xml",
+         "<RemoteCatalogPanelRegistry><entries><item panelKey='MiniGameAdPopupWindow' "
+         "templateReference='Adverts/Window'/><item panelKey='MiniGameAdPopupWindow' templateReference='x'/>"
+         "</entries></RemoteCatalogPanelRegistry>"},
         {"broken", "this is no film"},
         {"catalog.xml", ""}};  // nothing is downloaded here
     UIManager* manager;
@@ -119,7 +120,9 @@ TEST_F(Adverts, WhateverGoesWrongIsAnsweredOnce) {
         stage.Run(6);
         return answers == "nothing ";
     };
-    const auto list = [](const std::string& items) { return "<MiniGameAdVideosSO><videos>" + items + "</videos></MiniGameAdVideosSO>"; };
+    const auto list = [](const std::string& items) {
+        return "<MiniGameAdVideosSO><videos>" + items + "</videos></MiniGameAdVideosSO>";
+    };
     EXPECT_TRUE(fails(list("<item id='a' video='broken'/>")));
     EXPECT_TRUE(Has("广告视频 id 不存在: unknown，随机兜底"));
     EXPECT_TRUE(fails(list("<item id='a'/>")));

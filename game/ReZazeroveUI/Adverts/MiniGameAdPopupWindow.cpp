@@ -43,11 +43,15 @@ void MiniGameAdPopupWindow::Show(const MiniGameAdPopupParam& param) {
 
 void MiniGameAdPopupWindow::OnStart() {
     if (!closeButton)
-        Log::Error("[MiniGameAdPopupWindow] closeButton 未接线且按名兜底未命中：关闭按钮将无功能（预制体需重新导入以恢复序列化引用）。");
+        Log::Error(
+            "[MiniGameAdPopupWindow] closeButton "
+            "未接线且按名兜底未命中：关闭按钮将无功能（预制体需重新导入以恢复序列化引用）。");
     else
         closeButton->clicked.AddOnce({this, &MiniGameAdPopupWindow::OnClickClose});
     if (!countdownText)
-        Log::Error("[MiniGameAdPopupWindow] countdownText 未接线且按名兜底未命中：倒计时/领取文案将不显示（预制体需重新导入以恢复序列化引用）。");
+        Log::Error(
+            "[MiniGameAdPopupWindow] countdownText "
+            "未接线且按名兜底未命中：倒计时/领取文案将不显示（预制体需重新导入以恢复序列化引用）。");
     if (!videoPlayer) videoPlayer = &node.GetOrAdd<VideoPlayer>();
     videoPlayer->ended.AddOnce({this, &MiniGameAdPopupWindow::OnClipEnded});
     videoPlayer->failed.AddOnce({this, &MiniGameAdPopupWindow::OnVideoError});
@@ -115,7 +119,8 @@ TaskOf<std::shared_ptr<const VideoClip>> MiniGameAdPopupWindow::LoadClip(std::st
     co_await arrives(list);
     const auto videos = list.Result();
     if (!videos) {
-        Log::Warning("[MiniGameAdPopupWindow] 广告视频配置表加载失败: address={}, status={}", AdVideosAddress, StatusOf(list));
+        Log::Warning("[MiniGameAdPopupWindow] 广告视频配置表加载失败: address={}, status={}", AdVideosAddress,
+                     StatusOf(list));
         co_return nullptr;
     }
     const MiniGameAdVideoEntry* entry = videos->TryGetById(videoId);
@@ -168,7 +173,8 @@ void MiniGameAdPopupWindow::OnVideoError(const std::string& message) {
 
 void MiniGameAdPopupWindow::OnClickClose() {
     if (finishing) return;
-    Log::Info("[MiniGameAdPopupWindow] 点击关闭按钮（倒计时{}）", countdownDone ? "已结束，回调 true" : "未结束，回调 false");
+    Log::Info("[MiniGameAdPopupWindow] 点击关闭按钮（倒计时{}）",
+              countdownDone ? "已结束，回调 true" : "未结束，回调 false");
     Finish(countdownDone);
 }
 

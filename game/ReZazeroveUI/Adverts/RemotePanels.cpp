@@ -67,7 +67,8 @@ PanelAssetHandle RemoteCatalogsPanelAssetProvider::LoadAsync(const std::string& 
         return nullptr;
     }
     Log::Info("RemoteCatalogsPanelAssetProvider: 开始异步加载页面 '{}' 的 RemoteCatalogs 预制体。", panelKey);
-    auto loading = Application::Current().Service<Catalog>().Load(registry.Result()->TryGetEntry(panelKey)->templateReference);
+    auto loading =
+        Application::Current().Service<Catalog>().Load(registry.Result()->TryGetEntry(panelKey)->templateReference);
     return std::make_shared<RemoteCatalogsPanelAssetHandle>(panelKey, std::move(loading));
 }
 
@@ -149,7 +150,8 @@ TaskOf<bool> RemoteCatalogsPanelBootstrap::LoadRegistry(bool updateCatalogs) {
         co_return false;
     }
     provider->SetLoadedRegistry(loading);
-    Log::Info("RemoteCatalogsPanelBootstrap: RemoteCatalogPanelRegistry 加载成功，条目数={}。", loading.Result()->EntryCount());
+    Log::Info("RemoteCatalogsPanelBootstrap: RemoteCatalogPanelRegistry 加载成功，条目数={}。",
+              loading.Result()->EntryCount());
     co_return true;
 }
 

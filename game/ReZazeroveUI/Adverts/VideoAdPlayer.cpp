@@ -25,9 +25,10 @@ void RefuseSecond(const Request& request) {
 }
 
 void RefuseWithoutWindow(const Request& request) {
-    Log::Error("[VideoAdPlayer] 广告窗 {} 无法就绪。请检查：1) 已以该地址登记在远程资源目录的 AdVideo 分组；"
-               "2) 已列入页面 registry；3) 启动时已注册 RemoteCatalogs 页面 provider。",
-               VideoAdPlayer::AdPanelKey);
+    Log::Error(
+        "[VideoAdPlayer] 广告窗 {} 无法就绪。请检查：1) 已以该地址登记在远程资源目录的 AdVideo 分组；"
+        "2) 已列入页面 registry；3) 启动时已注册 RemoteCatalogs 页面 provider。",
+        VideoAdPlayer::AdPanelKey);
     Refuse(request);
 }
 

@@ -65,8 +65,8 @@ void AvatarLoader::UpdateRequestQueue() {
 Task AvatarLoader::LoadImageFromRequest(AvatarLoadRequest request, size_t place) {
     Log::Info("开始加载头像: {}", request.url);
     try {
-        HttpAnswer answer = co_await Fetch(
-            {.url = request.url, .totalSeconds = MostSeconds, .maxBytes = MostBytes, .redirects = 3});
+        HttpAnswer answer =
+            co_await Fetch({.url = request.url, .totalSeconds = MostSeconds, .maxBytes = MostBytes, .redirects = 3});
         Decoded picture{.bitmap = {}, .error = answer.error};
         if (answer.outcome == HttpOutcome::Success) picture = co_await Decode(std::move(answer.body));
         if (picture.error.empty()) {

@@ -59,9 +59,12 @@ struct Avatars : testing::Test {
                 asked.push_back(name);
                 changed.wait(lock, [&] { return ending || open.contains(name) || open.contains("all"); });
             }
-            if (name == "missing") client.Answer("", "404 Not Found");
-            else if (name == "text") client.Answer("no picture");
-            else client.Answer(EncodePng(Bitmap({name == "huge" ? 3000 : 32, 32}, Color::Hex(0xFFC93F))));
+            if (name == "missing")
+                client.Answer("", "404 Not Found");
+            else if (name == "text")
+                client.Answer("no picture");
+            else
+                client.Answer(EncodePng(Bitmap({name == "huge" ? 3000 : 32, 32}, Color::Hex(0xFFC93F))));
         }
     }};
     Stage stage;
@@ -74,9 +77,12 @@ struct Avatars : testing::Test {
         changed.notify_all();
     }
     void Load(const std::string& name, int priority = 0) {
-        loader.Load(server.Address("http", "/" + name), {&loader, [=, this](const SpriteRef& avatar) {
-                        answers += name + (avatar->texture->Size() == glm::ivec2(32) ? " " : "? ");
-                    }}, priority, {&loader, [=, this](const std::string&) { answers += "no-" + name + " "; }});
+        loader.Load(server.Address("http", "/" + name),
+                    {&loader,
+                     [=, this](const SpriteRef& avatar) {
+                         answers += name + (avatar->texture->Size() == glm::ivec2(32) ? " " : "? ");
+                     }},
+                    priority, {&loader, [=, this](const std::string&) { answers += "no-" + name + " "; }});
     }
     void Open(const std::string& name) {
         const std::lock_guard lock(mutex);
@@ -119,8 +125,10 @@ TEST_F(Avatars, ThreeAtATimeAndTheImportantOnesFirst) {
 TEST_F(Avatars, WhatIsNoPictureIsRefusedAndBlocksNobody) {
     Open("all");
     for (const char* name : {"missing", "text", "huge", "good"}) Load(name);
-    Wait([&] { return answers.find(" good ") != answers.npos && std::count(answers.begin(), answers.end(), ' ') == 4; });
-    for (const char* name : {"no-missing ", "no-text ", "no-huge "}) EXPECT_NE(answers.find(name), answers.npos) << name;
+    Wait(
+        [&] { return answers.find(" good ") != answers.npos && std::count(answers.begin(), answers.end(), ' ') == 4; });
+    for (const char* name : {"no-missing ", "no-text ", "no-huge "})
+        EXPECT_NE(answers.find(name), answers.npos) << name;
     answers.clear();
     loader.Load("file:///etc/passwd", {}, 0, {&loader, [this](const std::string&) { answers += "refused "; }});
     loader.Load("", {}, 0, {&loader, [this](const std::string& reason) { answers += reason; }});

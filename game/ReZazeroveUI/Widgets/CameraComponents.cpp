@@ -77,8 +77,9 @@ void CameraWidthController::RefreshMinAspectViewport() {
     if (!camera->orthographic) camera->aspect = TargetAspect;
     if (TargetViewport.Size().x >= screen.x - 0.5f) return;
     const Rect& part = camera->viewport;
-    Log::Info("{}", Format("宽高比大于最小宽高比，调整摄像机 viewport 到: (x:{0:F2}, y:{1:F2}, width:{2:F2}, height:{3:F2})",
-                           part.min.x, part.min.y, part.Size().x, part.Size().y));
+    Log::Info("{}",
+              Format("宽高比大于最小宽高比，调整摄像机 viewport 到: (x:{0:F2}, y:{1:F2}, width:{2:F2}, height:{3:F2})",
+                     part.min.x, part.min.y, part.Size().x, part.Size().y));
 }
 
 void CameraWidthController::SetCameraWidth(float width, float viewDistance) {
@@ -94,9 +95,12 @@ void CameraWidthController::SetCameraWidth(float width, float viewDistance) {
     }
     const float distance = viewDistance > 0 ? viewDistance : std::abs(node.WorldPosition().y);
     if (distance <= 0.0001f)
-        return Log::Warning("CameraWidthController.SetCameraWidth：透视相机需要一个正的距离。当前相机不在 y>0 的俯视位置，请显式传 viewDistance。");
+        return Log::Warning(
+            "CameraWidthController.SetCameraWidth：透视相机需要一个正的距离。当前相机不在 y>0 的俯视位置，请显式传 "
+            "viewDistance。");
     const float angle = glm::degrees(2 * std::atan(width / (2 * distance * aspect)));
-    if (!std::isfinite(angle)) return Log::Warning("CameraWidthController.SetCameraWidth：反解出的 FOV 非法，参数未应用。");
+    if (!std::isfinite(angle))
+        return Log::Warning("CameraWidthController.SetCameraWidth：反解出的 FOV 非法，参数未应用。");
     camera->fieldOfView = std::clamp(angle, 1.0f, 179.0f);
 }
 

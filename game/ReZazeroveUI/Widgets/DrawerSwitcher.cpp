@@ -21,8 +21,9 @@ void DrawerSwitcher::OnSwitch() {
     if (switchDuration < 0.01f)
         drawer->HasRect() ? drawer->SetAnchoredPosition(place) : drawer->SetPosition(point);
     else
-        switchTween = (drawer->HasRect() ? SlideTo(*drawer, place, switchDuration) : MoveTo(*drawer, point, switchDuration))
-                          .SetEase(switchEase);
+        switchTween =
+            (drawer->HasRect() ? SlideTo(*drawer, place, switchDuration) : MoveTo(*drawer, point, switchDuration))
+                .SetEase(switchEase);
 }
 
 void DrawerSwitcher::SetLocked(bool value) {

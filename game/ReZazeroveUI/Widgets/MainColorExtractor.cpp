@@ -61,7 +61,8 @@ Color ToColor(glm::vec3 color) {
 }  // namespace
 
 bool MainColorExtractor::IsColorValid(glm::vec3 color) {
-    const float luma = Luma(color), most = std::max({color.r, color.g, color.b}), least = std::min({color.r, color.g, color.b});
+    const float luma = Luma(color), most = std::max({color.r, color.g, color.b}),
+                least = std::min({color.r, color.g, color.b});
     return luma >= 0.15f && luma <= 0.95f && most > 0 && (most - least) / most >= 0.1f;
 }
 
@@ -93,7 +94,8 @@ glm::vec3 MainColorExtractor::FindDominantColorByQuantization(std::span<const gl
         if (box == boxes.size()) boxes.emplace_back();
         boxes[box].Add(color);
     }
-    const auto fullest = std::max_element(boxes.begin(), boxes.end(), [](const Sum& a, const Sum& b) { return a.count < b.count; });
+    const auto fullest =
+        std::max_element(boxes.begin(), boxes.end(), [](const Sum& a, const Sum& b) { return a.count < b.count; });
     return fullest == boxes.end() ? White : Tuned(fullest->Average(), {0.3f, 0.95f}, {0.4f, 0.9f});
 }
 

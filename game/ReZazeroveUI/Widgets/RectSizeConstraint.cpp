@@ -43,7 +43,8 @@ void RectSizeConstraint::ClampToConstraints() {
     if (!Running()) return;
     glm::vec2 size = node.Size();
     for (int axis = 0; axis < 2; ++axis)
-        if (const float within = Clamped(axis, size[axis]); IsAxisConstrained(axis) && !Maths::Approximately(within, size[axis]))
+        if (const float within = Clamped(axis, size[axis]);
+            IsAxisConstrained(axis) && !Maths::Approximately(within, size[axis]))
             size[axis] = within;
     if (size != node.Size()) node.SetSize(size);
 }

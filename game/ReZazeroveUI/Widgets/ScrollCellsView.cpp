@@ -19,7 +19,9 @@ struct Flag {
     bool& flag;
 };
 
-int Divided(int count, int by) { return (count + by - 1) / by; }
+int Divided(int count, int by) {
+    return (count + by - 1) / by;
+}
 }  // namespace
 
 // ---- Cells
@@ -149,8 +151,10 @@ ScrollCellsView::Range ScrollCellsView::VisibleRange() const {
     const glm::vec2 from = ScrollIndex() * pitch - before, to = from + node.Size();
     for (int axis = 0; axis < 2; ++axis) {
         if (!Moves(axis)) continue;
-        range.first[axis] = std::max(0, static_cast<int>(std::floor((from[axis] - cellSize[axis] + Hair) / pitch[axis])) + 1);
-        range.end[axis] = std::clamp(static_cast<int>(std::ceil((to[axis] - Hair) / pitch[axis])), range.first[axis], cells[axis]);
+        range.first[axis] =
+            std::max(0, static_cast<int>(std::floor((from[axis] - cellSize[axis] + Hair) / pitch[axis])) + 1);
+        range.end[axis] =
+            std::clamp(static_cast<int>(std::ceil((to[axis] - Hair) / pitch[axis])), range.first[axis], cells[axis]);
     }
     return range;
 }
@@ -158,11 +162,15 @@ ScrollCellsView::Range ScrollCellsView::VisibleRange() const {
 void ScrollCellsView::Place(ScrollCellItem& cell) const {
     const glm::vec2 start = reverse ? glm::vec2(1, 0) : glm::vec2(0, 1);
     const glm::vec2 way = glm::vec2(padding.left, padding.top) + Pitch() * glm::vec2(cell.pos) + cellSize * 0.5f;
-    cell.node.SetLayout({.anchorMin = start,
-                         .anchorMax = start,
-                         .pivot = {0.5f, 0.5f},
-                         .position = reverse ? glm::vec2(-way.x, way.y) : glm::vec2(way.x, -way.y),
-                         .size = cellSize});
+    const RectLayout wanted{.anchorMin = start,
+                            .anchorMax = start,
+                            .pivot = {0.5f, 0.5f},
+                            .position = reverse ? glm::vec2(-way.x, way.y) : glm::vec2(way.x, -way.y),
+                            .size = cellSize};
+    RectLayout moved = cell.node.Layout();
+    moved.position = wanted.position;
+    // A cell that only moves is not laid out anew.
+    moved == wanted ? cell.node.SetAnchoredPosition(wanted.position) : cell.node.SetLayout(wanted);
 }
 
 void ScrollCellsView::InitOneCell(ScrollCellItem& cell, int index) {
@@ -174,36 +182,42 @@ void ScrollCellsView::InitOneCell(ScrollCellItem& cell, int index) {
 
 void ScrollCellsView::UpdateCells() {
     if (refreshing || !datas) return;
-    const Range before = std::exchange(shown, VisibleRange());
-    if (shown == before) return;
+    const Range before = shown, now = VisibleRange();
+    if (now == before) return;
     const Flag guard(refreshing);
-    const auto leaves = std::partition(activeCells.begin(), activeCells.end(),
-                                       [&](const auto& cell) { return cell && shown.Has(cell->pos); });
+    shown = Nothing;  // until all of it does: a cell may throw
+    const auto leaves = std::partition(activeCells.begin(), activeCells.end(), [&](const auto& cell) {
+        return cell && before.Has(cell->pos) && now.Has(cell->pos);
+    });
     std::vector<Ref<ScrollCellItem>> free(leaves, activeCells.end());
     activeCells.erase(leaves, activeCells.end());
     std::erase_if(free, [](const auto& cell) { return !cell; });
-    for (glm::ivec2 cell = shown.first; cell.y < shown.end.y; ++cell.y)
-        for (cell.x = shown.first.x; cell.x < shown.end.x; ++cell.x) {
-            const int index = IndexOf(cell);
-            if (before.Has(cell) || index >= cellCount) continue;
-            if (free.empty()) {
-                InitOneCell(cellPool->Get(), index);
-                continue;
-            }
-            // Straight from one entry to the next, so that nothing is switched off and on while the list moves.
-            const Ref<ScrollCellItem> next = free.back();
-            free.pop_back();
-            next->Reset();
-            InitOneCell(*next, index);
-        }
-    for (const auto& cell : free) cellPool->Release(*cell);
+    const auto next = [&]() -> ScrollCellItem& {
+        if (free.empty()) return cellPool->Get();
+        // Straight from one entry to another, so that nothing is switched off and on while the list moves.
+        ScrollCellItem& cell = *free.back();
+        free.pop_back();
+        cell.Reset();
+        return cell;
+    };
+    const auto releaseRest = [&] {
+        for (const auto& cell : free) cellPool->Release(*cell);
+    };
+    try {
+        for (glm::ivec2 cell = now.first; cell.y < now.end.y; ++cell.y)
+            for (cell.x = now.first.x; cell.x < now.end.x; ++cell.x)
+                if (const int index = IndexOf(cell); !before.Has(cell) && index < cellCount) InitOneCell(next(), index);
+    } catch (...) {
+        releaseRest();
+        throw;
+    }
+    releaseRest();
+    shown = now;
     std::sort(activeCells.begin(), activeCells.end(), [](const auto& a, const auto& b) { return a->index < b->index; });
 }
 
 void ScrollCellsView::RebuildCells() {
-    for (auto& cell : activeCells)
-        if (cell) cell->pos = {-1, -1};
-    shown = {{0, 0}, {-1, -1}};
+    shown = Nothing;
     UpdateCells();
 }
 

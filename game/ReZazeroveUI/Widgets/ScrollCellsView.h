@@ -60,8 +60,8 @@ DESCRIBE_ENUM(DragDirection, 水平, 垂直, 两者)
 class ScrollCellsView : public ScrollView {
 public:
     ScrollCellsView();
-    TemplateRef cellTemplate;    // a ScrollCellItem; without a width or height it fills its lane
-    glm::vec2 ViewSize{4, 6};    // most columns and rows at a time
+    TemplateRef cellTemplate;     // a ScrollCellItem; without a width or height it fills its lane
+    glm::vec2 ViewSize{4, 6};     // most columns and rows at a time
     bool autoFitViewport = true;  // fewer columns or rows when no more fit
     int maxPooledCellCount = 256;
     Insets padding;
@@ -76,7 +76,8 @@ public:
     void InitView(std::vector<T> datas, int lastIndex = -1) {
         const int count = static_cast<int>(datas.size());
         const auto kept = std::make_shared<const std::vector<T>>(std::move(datas));
-        Bind(count, [kept](int index) { return CellData((*kept)[static_cast<size_t>(index)]); }, lastIndex);
+        Bind(
+            count, [kept](int index) { return CellData((*kept)[static_cast<size_t>(index)]); }, lastIndex);
     }
 
     // How far it is scrolled, in columns and rows.
@@ -88,7 +89,7 @@ public:
     glm::ivec2 CurrentViewSize() const { return viewSize; }  // as many columns and rows show at a time
     int ShowCellCount() const { return viewSize.x * viewSize.y; }
     glm::vec2 CellSize() const { return cellSize; }
-    glm::ivec2 PositionOf(int index) const;  // column and row
+    glm::ivec2 PositionOf(int index) const;                                              // column and row
     const std::vector<Ref<ScrollCellItem>>& ActiveCells() const { return activeCells; }  // by index
 
     DESCRIBE(ScrollCellsView, ScrollView, cellTemplate, ViewSize, autoFitViewport, maxPooledCellCount, padding, spacing,
@@ -109,8 +110,11 @@ private:
             return cell.x >= first.x && cell.y >= first.y && cell.x < end.x && cell.y < end.y;
         }
     };
+    static constexpr Range Nothing{{0, 0}, {-1, -1}};
     void Bind(int count, std::function<CellData(int)> newDatas, int lastIndex);
-    bool Moves(int axis) const { return dragDirection == DragDirection::两者 || static_cast<int>(dragDirection) == axis; }
+    bool Moves(int axis) const {
+        return dragDirection == DragDirection::两者 || static_cast<int>(dragDirection) == axis;
+    }
     glm::vec2 Pitch() const { return glm::max(cellSize + spacing, glm::vec2(1)); }
     glm::vec2 Corner(glm::vec2 scrolled) const;  // of the content, when it is scrolled so far
     glm::ivec2 Cells() const;                    // columns and rows of all data
@@ -131,7 +135,7 @@ private:
     std::function<CellData(int)> datas;
     glm::ivec2 viewSize{1};
     glm::vec2 ownSize{0}, cellSize{100};  // own: 0 where the template has none
-    Range shown;
+    Range shown = Nothing;
     bool refreshing = false;
 };
 

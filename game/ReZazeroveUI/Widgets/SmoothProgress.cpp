@@ -50,7 +50,8 @@ void SmoothProgressTracker::MarkStep(std::string_view stepName) {
     const auto next = declaredSteps.begin() + static_cast<std::ptrdiff_t>(currentStepIndex);
     const auto found = std::find(next, declaredSteps.end(), stepName);
     if (found == declaredSteps.end())
-        return Log::Warning("{}未找到 step={}（当前指针 index={}, total={}）", LogPrefix, stepName, currentStepIndex, total);
+        return Log::Warning("{}未找到 step={}（当前指针 index={}, total={}）", LogPrefix, stepName, currentStepIndex,
+                            total);
     currentStepIndex = static_cast<size_t>(found - declaredSteps.begin());
     MarkStep();
 }

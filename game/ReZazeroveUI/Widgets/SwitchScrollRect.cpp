@@ -8,7 +8,7 @@
 namespace ReZazerove {
 
 static constexpr float TurnSeconds = 0.2f;  // for a turn
-static constexpr float Flick = 0.2f;    // of a page: so far turns to the next
+static constexpr float Flick = 0.2f;        // of a page: so far turns to the next
 
 void SwitchScrollRect::OnBuilt() {
     ScrollView::OnBuilt();
@@ -26,7 +26,8 @@ glm::vec2 SwitchScrollRect::PlaceOf(int index) const {
 void SwitchScrollRect::OnResized() {
     if (!Content()) return;
     turning.Kill();
-    const RectLayout page{.anchorMin = {0, 0}, .anchorMax = {0, 0}, .pivot = {0, 0}, .position = {0, 0}, .size = node.Size()};
+    const RectLayout page{
+        .anchorMin = {0, 0}, .anchorMax = {0, 0}, .pivot = {0, 0}, .position = {0, 0}, .size = node.Size()};
     RectLayout all = page;
     all.size[Axis()] *= static_cast<float>(std::max(1, PageCount()));
     all.position = PlaceOf(currentIndex);

@@ -101,7 +101,8 @@ Tween UITool::Scale(Node& target, float size, float aniTime, Ease ease) {
     return ScaleTo(target, size, aniTime).SetEase(ease);
 }
 
-Sequence UITool::ShowPageEachScale(const std::vector<std::vector<Node*>>& items, float aniTime, float delta, Ease ease) {
+Sequence UITool::ShowPageEachScale(const std::vector<std::vector<Node*>>& items, float aniTime, float delta,
+                                   Ease ease) {
     Sequence all;
     float start = 0;
     for (const auto& group : items) {

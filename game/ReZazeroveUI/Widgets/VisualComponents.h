@@ -15,7 +15,7 @@ namespace ReZazerove {
 class RotateObj : public Component {
 public:
     bool enableRotate = true;
-    bool worldSpace = false;  // about the world's axes instead of its own
+    bool worldSpace = false;          // about the world's axes instead of its own
     glm::vec3 rotateSpeed{0, 0, 45};  // degrees a second about x, y and z
     DESCRIBE(RotateObj, Component, enableRotate, worldSpace, rotateSpeed)
 

@@ -19,7 +19,9 @@ using namespace ReZazerove;
 
 // ---- Colours
 
-Color MainColor(const Bitmap& picture) { return MainColorExtractor::GetMainColorFromTexture(Texture::FromBitmap(picture).get()); }
+Color MainColor(const Bitmap& picture) {
+    return MainColorExtractor::GetMainColorFromTexture(Texture::FromBitmap(picture).get());
+}
 bool Alike(Color a, Color b) {
     return std::abs(a.red - b.red) < 2 && std::abs(a.green - b.green) < 2 && std::abs(a.blue - b.blue) < 2;
 }
@@ -30,7 +32,8 @@ TEST(MainColors, TheMiddleCountsThenTheWholeThenTheAverage) {
     EXPECT_TRUE(Alike(MainColor(Bitmap({100, 100}, red)), Color::Hex(0xFF1A1A)));
     EXPECT_TRUE(Alike(MainColor(Bitmap({100, 100}, Color::Hex(0x808080))), Color::Hex(0x806666)));
     EXPECT_EQ(MainColor(Bitmap({100, 100}, Color::Hex(0xFF0000, 0))), white);
-    EXPECT_TRUE(Alike(MainColor(Bitmap({3, 2}, red)), Color::Hex(0xFF1A1A))) << "smaller than the middle that is looked at";
+    EXPECT_TRUE(Alike(MainColor(Bitmap({3, 2}, red)), Color::Hex(0xFF1A1A)))
+        << "smaller than the middle that is looked at";
     EXPECT_EQ(MainColorExtractor::GetMainColorFromTexture(nullptr), white);
     EXPECT_EQ(log.Count(Severity::Error, "Texture is null!"), 1u);
 
@@ -95,7 +98,8 @@ TEST(Cameras, ATapPicksWhatIsSeenThere) {
     Stone &far = put(0, 20), &near = put(0, 10);
     std::vector<ISelectableObject*> chosen;
     selector.onSelectObject.Add({&selector, [&](ISelectableObject* object) { chosen.push_back(object); }});
-    EventCenter::Add<ISelectableObject*>(MyEventType::SelectObject, {&selector, [&](ISelectableObject* const& object) { chosen.push_back(object); }});
+    EventCenter::Add<ISelectableObject*>(
+        MyEventType::SelectObject, {&selector, [&](ISelectableObject* const& object) { chosen.push_back(object); }});
     stage.TapAt({540, 960});
     EXPECT_EQ(chosen, (std::vector<ISelectableObject*>{&near, &near}));
     near.SetSelectable(false);
@@ -121,11 +125,14 @@ TEST(Pictures, AFlipBookTurnsSeveralPagesInALongFrame) {
     InterfaceStage stage;
     AddFrameworkComponents(stage.application);
     stage.application.Service<Sprites>().AddPackage(
-        "<index><sprite name='flame/1' size='1 1'/><sprite name='flame/2' size='3 3'/><sprite name='flame/3' size='2 2'/>"
+        "<index><sprite name='flame/1' size='1 1'/><sprite name='flame/2' size='3 3'/><sprite name='flame/3' size='2 "
+        "2'/>"
         "<sprite name='flame/4' size='4 4'/><sprite name='flames' size='1 1'/></index>",
         [](const std::string&) { return std::nullopt; });
     LogCapture log;
-    stage.ShowText("<Image name='fire' width='10' height='10' SpriteAniPlayer.targetAtlas='flame/' SpriteAniPlayer.loop='false'/>");
+    stage.ShowText(
+        "<Image name='fire' width='10' height='10' SpriteAniPlayer.targetAtlas='flame/' "
+        "SpriteAniPlayer.loop='false'/>");
     auto& book = stage["fire"].As<SpriteAniPlayer>();
     const auto page = [&] { return stage["fire"].As<Image>().sprite; };
     EXPECT_EQ(book.TotalFrames(), 4);
@@ -160,7 +167,8 @@ TEST(Pictures, ASliceOfACircleIsTouchedWhereItShows) {
 TEST(Pictures, GroupsFadeAndTagsHide) {
     InterfaceStage stage;
     AddFrameworkComponents(stage.application);
-    Node& root = stage.ShowText(R"(<Node SpriteGroup.spriteRenderers="a, b"><Image name="a" color="#FFFFFF80" ElementTag.tag="new"/>
+    Node& root = stage.ShowText(
+        R"(<Node SpriteGroup.spriteRenderers="a, b"><Image name="a" color="#FFFFFF80" ElementTag.tag="new"/>
         <Image name="b" ElementTag.tag="new"/><Image name="c" ElementTag.tag="old"/></Node>)");
     root.Get<SpriteGroup>()->SetAlpha(0.5f);
     EXPECT_EQ(stage["a"].As<Image>().color.alpha, 64);

@@ -25,6 +25,7 @@ protected:
         if (const int* number = data.As<int>()) shown = *number;
         EXPECT_TRUE(std::exchange(clean, false)) << "reset before each entry";
         ++binds;
+        if (shown < 0) throw std::runtime_error("no such entry");
     }
     void OnReset() override { clean = true; }
 };
@@ -104,7 +105,8 @@ TEST_F(ScrollCells, StartsWhereItIsAsked) {
 }
 
 TEST_F(ScrollCells, CellsWithoutASizeFillTheirLanesAndFollowTheView) {
-    ScrollCellsView& list = Make("dragDirection='垂直' ViewSize='2 3' width='420' height='300' spacing='20 0'", "height='100'");
+    ScrollCellsView& list =
+        Make("dragDirection='垂直' ViewSize='2 3' width='420' height='300' spacing='20 0'", "height='100'");
     list.InitView(Numbers(9));
     const auto& cells = list.ActiveCells();
     EXPECT_EQ(cells[1]->node.Size(), glm::vec2(200, 100));
@@ -117,16 +119,31 @@ TEST_F(ScrollCells, CellsWithoutASizeFillTheirLanesAndFollowTheView) {
 
     ScrollCellsView& empty = Make("name='empty' dragDirection='垂直' width='400' height='600'", "width='0' height='0'");
     empty.InitView(Numbers(1000));
-    EXPECT_LE(empty.ActiveCells().size(), 28u) << "a cell without any size is a designer's mistake, not a million cells";
+    EXPECT_LE(empty.ActiveCells().size(), 28u)
+        << "a cell without any size is a designer's mistake, not a million cells";
 }
 
 TEST_F(ScrollCells, ReversedOnesBeginAtTheLowerRight) {
     ScrollCellsView& list = Make("dragDirection='水平' reverse='true' ViewSize='4 1' width='400' height='100'");
     list.InitView(Numbers(10));
     EXPECT_EQ(Shown(list), "0 1 2 3 ");
-    EXPECT_EQ(glm::vec2(list.ActiveCells()[0]->node.WorldPosition()) - glm::vec2(list.node.WorldPosition()), glm::vec2(150, 0));
+    EXPECT_EQ(glm::vec2(list.ActiveCells()[0]->node.WorldPosition()) - glm::vec2(list.node.WorldPosition()),
+              glm::vec2(150, 0));
     stage.Drag("list", {200, 0}, 0.5f);
     EXPECT_GT(list.ScrollIndex().x, 1.5f);
+}
+
+TEST_F(ScrollCells, ACellThatThrowsLeavesNoHoleBehind) {
+    ScrollCellsView& list = Make("dragDirection='垂直' ViewSize='1 6' width='400' height='600'");
+    std::vector<int> numbers = Numbers(20);
+    numbers[8] = -1;
+    list.InitView(numbers);
+    EXPECT_THROW(list.SetScrollIndex({0, 4}), std::runtime_error);
+    list.SetScrollIndex({0, 2});
+    EXPECT_EQ(Shown(list), "2 3 4 5 6 7 ");
+    int active = 0;
+    for (Node* cell : list.Content()->Children()) active += cell->Active();
+    EXPECT_EQ(active, 6);
 }
 
 TEST_F(ScrollCells, ATapTellsWhichEntry) {
@@ -238,7 +255,8 @@ TEST_F(PagesAndDrawers, ASwipeTurnsThePageAndListsOnItStillScroll) {
 }
 
 TEST_F(PagesAndDrawers, ADrawerGoesRoundItsPlacesAndWaitsWhileItMoves) {
-    stage.ShowText(R"(<UIDrawerSwitcher positions="0 0, 0 300, 0 500" drawer="drawer" switchButton="open" canvasGroup="drawer">
+    stage.ShowText(
+        R"(<UIDrawerSwitcher positions="0 0, 0 300, 0 500" drawer="drawer" switchButton="open" canvasGroup="drawer">
         <CanvasGroup name="drawer" width="400" height="400"/><Button name="open" anchor="bottom" width="200" height="112"/></UIDrawerSwitcher>)");
     const auto height = [&] { return stage["drawer"].node.Layout().position.y; };
     auto& switcher = stage["UIDrawerSwitcher"].As<UIDrawerSwitcher>();
