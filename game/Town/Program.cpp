@@ -2,6 +2,7 @@
 
 #include "GameBootstrap/Components.h"
 #include "LoadingSceneEntry/LoadingSceneEntry.h"
+#include "MainGame/MainGame.h"
 #include "ReZazeroveUI/Components.h"
 #include "ServerConnection/Installation.h"
 #include "assets/Assets.h"
@@ -15,6 +16,7 @@
 #include "device/SystemDevice.h"
 #include "device/SystemEvents.h"
 #include "graphics/Scenery.h"
+#include "motion/Tween.h"
 #include "ui/Components.h"
 
 namespace Town {
@@ -50,6 +52,7 @@ Program::Program(const ProgramOptions& given)
     application.phases.draw.Add({&application, [this] { Draw(); }});
     ui.drawsAllGlyphs = options.offscreen;
     ui.SetScreen(window.Size());
+    Tweens::Current().longestStep = 0.05f;  // what opens while a screen still loads is seen moving
 }
 
 Program::~Program() = default;

@@ -34,6 +34,7 @@ bool IsChinese(std::string_view text) {
 // Who asks for which key, and where.
 struct Uses {
     std::map<std::string, std::string> places;  // by key: "file:line"
+    std::set<std::string> mentioned;            // texts that stand somewhere and may be asked for later
     void Add(const std::string& key, const std::string& place) {
         if (IsChinese(key)) places.emplace(key, place);
     }
@@ -64,12 +65,29 @@ std::string Unescaped(const std::string& literal) {
     return text;
 }
 
+int LineOf(const std::string& source, std::ptrdiff_t place) {
+    return 1 + static_cast<int>(std::count(source.begin(), source.begin() + place, '\n'));
+}
+
 void ReadCode(Uses& uses, const fs::path& file) {
     static const std::regex call(R"re(\b(?:GetText|SetKey|ShowToast|Localized|Toast|UpdateStatus|StepsTo)\(\s*"((?:[^"\\]|\\.)*)")re");
+    static const std::regex literal(R"re("((?:[^"\\\n]|\\.)*)")re");
     const std::string source = ReadFile(file);
-    for (std::sregex_iterator found(source.begin(), source.end(), call), end; found != end; ++found)
-        uses.Add(Unescaped((*found)[1].str()), fmt::format("{}:{}", file.string(), 1 + std::count(source.begin(), source.begin() + found->position(), '\n')));
+    const std::sregex_iterator end;
+    for (std::sregex_iterator found(source.begin(), source.end(), call); found != end; ++found)
+        uses.Add(Unescaped((*found)[1].str()), fmt::format("{}:{}", file.string(), LineOf(source, found->position())));
+    for (std::sregex_iterator found(source.begin(), source.end(), literal); found != end; ++found) uses.mentioned.insert(Unescaped((*found)[1].str()));
 }
+
+// Names and descriptions in tables and data are keys, too.
+struct Table : pugi::xml_tree_walker {
+    Uses& uses;
+    explicit Table(Uses& uses) : uses(uses) {}
+    bool for_each(pugi::xml_node& node) override {
+        for (const pugi::xml_attribute attribute : node.attributes()) uses.mentioned.insert(attribute.value());
+        return true;
+    }
+};
 
 }  // namespace
 
@@ -129,11 +147,18 @@ void CheckDictionary(const fs::path& content) {
         for (const fs::path& file : Files(content.parent_path() / "game", ending))
             if (!file.string().ends_with(".test.cpp")) ReadCode(uses, file);
 
+    for (const char* folder : {"tables", "data"})
+        for (const fs::path& file : Files(content / folder, ".xml")) {
+            const Document table(file);
+            Table walker(uses);
+            table.Root().parent().traverse(walker);
+        }
+
     std::vector<std::string> mistakes;
     for (const auto& [key, place] : uses.places)
         if (!rows.contains(key)) mistakes.push_back(fmt::format("{}: error: \"{}\" has no translation in content/words", place, key));
     if (!mistakes.empty()) throw Mistake(fmt::format("{}", fmt::join(mistakes, "\n")));
-    for (const std::string& key : rows) if (!uses.places.contains(key)) fmt::print(stderr, "note: nobody uses the text \"{}\"\n", key);
+    for (const std::string& key : rows) if (!uses.places.contains(key) && !uses.mentioned.contains(key)) fmt::print(stderr, "note: nobody uses the text \"{}\"\n", key);
 }
 
 }  // namespace content
