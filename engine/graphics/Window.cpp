@@ -17,6 +17,7 @@ namespace {
 
 Window::Window(const Options& wanted) : options(wanted) {
     if (options.offscreen) SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "offscreen", SDL_HINT_OVERRIDE);
+    SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");  // an interrupted program ends
     if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) Fail("There is no video output");
     options.offscreen = std::string_view(SDL_GetCurrentVideoDriver()) == "offscreen";
     if (options.offscreen) options.samples = 1;  // a GPU in software takes its time for more, but shows only one

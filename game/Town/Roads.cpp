@@ -1,5 +1,7 @@
+#include <chrono>
 #include <cstdio>
 #include <filesystem>
+#include <thread>
 
 #include "Town/Tour.h"
 #include "core/Log.h"
@@ -157,7 +159,11 @@ int RunTour(const std::string& folder, const ProgramOptions& given) {
         Player player(program, folder, pictures);
         program.Start();
         program.application.Start(Walk(road, player, server, done));
-        while (!done) program.Frame();
+        while (!done) {
+            const auto next = std::chrono::steady_clock::now() + std::chrono::milliseconds(33);  // leaves the machine to others
+            program.Frame();
+            std::this_thread::sleep_until(next);
+        }
         pictures = player.Pictures();
         complaints += static_cast<int>(player.Complaints().size());
         if (!player.Complaints().empty() && !errors.empty()) std::printf("%s", errors.c_str());
