@@ -54,7 +54,7 @@ DESCRIBE_ENUM(DragDirection, 水平, 垂直, 两者)
 // one that stays is left alone.
 //
 //     <ScrollCellsView name="ranks" dragDirection="垂直" ViewSize="1 6" spacing="0 24">
-//       <cellTemplate><RankItemCell style="card" height="152"> … </RankItemCell></cellTemplate>
+//       <cellTemplate><RankItemCell height="152"><Image style="card"> … </Image></RankItemCell></cellTemplate>
 //     </ScrollCellsView>
 //     ranks->InitView(rows);
 class ScrollCellsView : public ScrollView {
