@@ -41,6 +41,10 @@ struct Phone {
 // The game on a phone, as far as a login needs it, against a server on this machine. Its own clock stands still unless
 // it is moved on; only the network takes real time.
 struct LoginHouse {
+    static constexpr const char* Texts =
+        "<package><text name='texts/UserAgreementPanel_ChineseSimplified' file='texts/UserAgreementPanel_ChineseSimplified.txt'/>"
+        "<text name='texts/PrivacyPolicy_ChineseSimplified' file='texts/PrivacyPolicy_ChineseSimplified.txt'/></package>";
+
     struct Toasts : IToastService {
         std::vector<std::string> shown;
         void ShowToast(const std::string& message, float, float, float) override { shown.push_back(message); }
@@ -54,7 +58,9 @@ struct LoginHouse {
         AddGameComponents(stage.application);
         auto& templates = stage.application.Service<Templates>();
         templates.modules = {"MainGame", "UI"};
-        stage.application.Service<Assets>().Open(stage.application, templates.read);
+        stage.application.Service<Assets>().Open(stage.application, [read = templates.read](const std::string& path) {
+            return path == "index.xml" ? std::optional<std::string>(Texts) : read(path);
+        });
 
         pugi::xml_document messages;
         messages.load_file("content/tables/ServerMessages.xml");

@@ -51,7 +51,7 @@ Task FirstLogin(Player& player, LocalServer& server) {
     co_await player.See("AuthLoginWindow");
     co_await player.Wait(0.6f);
     player.Picture("waiting-for-approval");
-    server.ApproveLogins(true);
+    server.AnswerLogin(Newcomer, true);
     co_await player.Gone("AuthLoginWindow");
     co_await player.See("greeting");
     co_await player.Wait(1);
