@@ -345,7 +345,7 @@ LocalServer::~LocalServer() {
 void LocalServer::Start() {
     if (house->serving.joinable()) return;
     house->sockets = std::make_unique<Sockets>(*house, house->options.port);
-    house->port = house->sockets->Port();
+    house->options.port = house->port = house->sockets->Port();  // where the players look for it after a stop
     house->sockets->Every(std::chrono::milliseconds(300), [this] { house->Save(); });
     house->sockets->Every(std::chrono::seconds(1), [this] { house->Tick(); });
     house->serving = std::thread([this] { house->sockets->Run(); });

@@ -18,7 +18,6 @@ TextField::TextField() {
     const Theme& theme = Application::Current().Service<Theme>();
     hintColor = theme.FindColor("text-soft").value_or(hintColor);
     caretColor = theme.FindColor("secondary").value_or(caretColor);
-    errorColor = theme.FindColor("danger").value_or(errorColor);
     textStyle = "dialogue";
     padding = {36, 0, 36, 0};
 }
@@ -72,10 +71,11 @@ void TextField::OnDisabled() {
 void TextField::ShowState() {
     disabledLook = !Interactable();
     if (!frame) return;
-    frame->SetSprite(disabledLook && !disabledSprite.empty()            ? disabledSprite
-                     : (Focused() || hasError) && !activeSprite.empty() ? activeSprite
-                                                                        : sprite);
-    frame->SetColor(hasError ? errorColor : spriteColor);
+    frame->SetSprite(disabledLook && !disabledSprite.empty() ? disabledSprite
+                     : hasError && !errorSprite.empty()      ? errorSprite
+                     : Focused() && !activeSprite.empty()    ? activeSprite
+                                                             : sprite);
+    frame->SetColor(spriteColor);
 }
 
 void TextField::ShowError(bool value) {

@@ -14,7 +14,8 @@ public:
     KeyboardKind keyboard = KeyboardKind::Text;
     int longest = 0;  // characters; 0: any number
     std::string activeSprite;
-    Paint hintColor, caretColor, errorColor;
+    std::string errorSprite;
+    Paint hintColor, caretColor;
     Call submit;  // with the text
 
     const std::string& Text() const { return text; }
@@ -29,7 +30,7 @@ public:
 
     uint8_t Handles() const override { return Click; }
     void OnClick(PointerEvent& event) override;
-    DESCRIBE(TextField, Control, hint, keyboard, longest, activeSprite, hintColor, caretColor, errorColor, submit)
+    DESCRIBE(TextField, Control, hint, keyboard, longest, activeSprite, errorSprite, hintColor, caretColor, submit)
 
 protected:
     friend class Keyboard;

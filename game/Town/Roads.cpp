@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <chrono>
 #include <cstdio>
 #include <filesystem>
@@ -39,29 +40,29 @@ Task FirstLogin(Player& player, LocalServer& server) {
     server.ApproveLogins(false);
     co_await player.See("LoginPanel");
     co_await player.Wait(0.6f);
-    player.Picture("login");
+    co_await player.Picture("login");
     co_await player.Type("phone", "+");
     co_await player.Tap("agree");
     co_await player.Tap("login");
     co_await player.Wait(0.8f);
-    player.Picture("wrong-number");
+    co_await player.Picture("wrong-number");
     player.Check(!FindActive("AuthLoginWindow"), "a number without a digit must not go to the server");
     co_await player.Type("phone", Newcomer);
     co_await player.Tap("login");
     co_await player.See("AuthLoginWindow");
     co_await player.Wait(0.6f);
-    player.Picture("waiting-for-approval");
+    co_await player.Picture("waiting-for-approval");
     server.AnswerLogin(Newcomer, true);
     co_await player.Gone("AuthLoginWindow");
     co_await player.See("greeting");
     co_await player.Wait(1);
-    player.Picture("greeted");
+    co_await player.Picture("greeted");
 }
 
 Task Restart(Player& player, LocalServer&) {
     co_await player.See("greeting");
     co_await player.Wait(1);
-    player.Picture("back-again");
+    co_await player.Picture("back-again");
     player.Check(!FindActive("AuthLoginWindow"), "whoever is logged in is not asked again");
 }
 
@@ -70,7 +71,7 @@ Task Languages(Player& player, LocalServer&) {
     for (const char* language : {"english", "traditional", "simplified"}) {
         co_await player.Tap(language);
         co_await player.Wait(0.5f);
-        player.Picture(std::string("login-") + language);
+        co_await player.Picture(std::string("login-") + language);
     }
 }
 
@@ -85,13 +86,13 @@ Task Unapproved(Player& player, LocalServer&) {
 Task BannedNumber(Player& player, LocalServer&) {
     co_await LogIn(player, Banned);
     co_await player.Wait(2);
-    player.Picture("banned");
+    co_await player.Picture("banned");
     player.Check(!FindActive("greeting"), "a banned player stays outside");
 }
 
 Task Maintenance(Player& player, LocalServer& server) {
     co_await player.See("retry");
-    player.Picture("maintenance");
+    co_await player.Picture("maintenance");
     server.SetMaintenance("");
     co_await player.Tap("retry");
     co_await player.See("LoginPanel");
@@ -99,13 +100,13 @@ Task Maintenance(Player& player, LocalServer& server) {
 
 Task ForcedUpdate(Player& player, LocalServer&) {
     co_await player.See("update-button");
-    player.Picture("forced-update");
+    co_await player.Picture("forced-update");
     player.Check(!FindActive("LoginPanel"), "an old version goes no further");
 }
 
 Task NoServer(Player& player, LocalServer& server) {
     co_await player.See("retry", 40);
-    player.Picture("no-server");
+    co_await player.Picture("no-server");
     server.Start();
     co_await player.Tap("retry");
     co_await player.See("LoginPanel", 20);
@@ -135,15 +136,16 @@ Task Walk(const Road& road, Player& player, LocalServer& server, bool& done) {
 
 }  // namespace
 
-int RunTour(const std::string& folder, const ProgramOptions& given) {
+int RunTour(const std::string& folder, const ProgramOptions& given, const std::vector<std::string>& roads) {
     namespace fs = std::filesystem;
     fs::remove_all(folder);
     const fs::path phones = fs::path(folder) / "phones";
     fs::create_directories(phones);
     int complaints = 0, pictures = 0;
     for (const Road& road : Roads) {
+        if (!roads.empty() && std::find(roads.begin(), roads.end(), road.name) == roads.end()) continue;
         std::printf("%s\n", road.name);
-        LocalServer server({.files = given.content + "/remote", .approveLogins = true});
+        LocalServer server({.state = phones / (std::string(road.phone) + ".json"), .files = given.content + "/remote", .approveLogins = true});
         server.Start();
         if (road.prepare) road.prepare(server);
         ProgramOptions options = given;

@@ -17,7 +17,7 @@ TaskOf<Node*> Player::See(std::string name, float seconds) {
         return node && Seen(*node).Visible() && (!node->Get<Control>() || Seen(*node).Interactable());
     };
     if (!co_await Until(ready, seconds, Clock::Real)) {
-        Picture("missing-" + name);
+        co_await Picture("missing-" + name);
         throw std::runtime_error("there is no " + name + " to be seen");
     }
     co_return FindActive(name);
@@ -50,10 +50,11 @@ void Player::Check(bool good, const std::string& what) {
     std::fprintf(stderr, "  ✗ %s\n", what.c_str());
 }
 
-void Player::Picture(const std::string& name) {
+Task Player::Picture(std::string name) {
     char number[8];
     std::snprintf(number, sizeof(number), "%02d-", ++pictures);
     program.AfterDrawing([file = folder + "/" + number + name + ".png"](const Bitmap& picture) { SavePng(picture, file); });
+    co_await NextFrame();  // nothing may change before it is drawn
 }
 
 }  // namespace Town

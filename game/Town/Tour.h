@@ -22,7 +22,7 @@ public:
     engine::Task Wait(float seconds);
     void Check(bool good, const std::string& what);
     // Into the tour's folder, numbered in order.
-    void Picture(const std::string& name);
+    engine::Task Picture(std::string name);
 
     Program& program;
     const std::vector<std::string>& Complaints() const { return complaints; }
@@ -34,7 +34,7 @@ private:
     int pictures;
 };
 
-// Walks all roads of the game against a local server of its own. Returns how many complaints there were.
-int RunTour(const std::string& folder, const ProgramOptions& options);
+// Walks these roads of the game, or all, each against a local server of its own. Returns how many complaints there were.
+int RunTour(const std::string& folder, const ProgramOptions& options, const std::vector<std::string>& roads = {});
 
 }  // namespace Town

@@ -2,6 +2,7 @@
 #include <cstdlib>
 #include <exception>
 #include <string_view>
+#include <vector>
 
 #include "Town/Look.h"
 #include "Town/Tour.h"
@@ -9,12 +10,13 @@
 // town [--server URL]                         plays
 // town --look NAME [FILE.png] [--size WxH] [--language CODE]
 // town --look --list
-// town --tour FOLDER
+// town --tour FOLDER [ROAD…]
 // town --check-content                        builds every screen once and tells what is wrong in its file
 // Further: --content FOLDER, --data FOLDER.
 int main(int count, char** arguments) {
     Town::ProgramOptions options;
     std::string look, file, tour;
+    std::vector<std::string> roads;
     enum { Play, Picture, List, Walk, Check } mode = Play;
     for (int i = 1; i < count; ++i) {
         const std::string_view name = arguments[i];
@@ -32,12 +34,13 @@ int main(int count, char** arguments) {
         else if (name == "--data") options.data = value();
         else if (name == "--language") options.language = value();
         else if (name == "--size" && std::sscanf(value().c_str(), "%dx%d", &options.size.x, &options.size.y) == 2) continue;
+        else if (mode == Walk) roads.emplace_back(name);
         else if (mode == Picture && look.empty()) look = name;
         else if (mode == Picture && file.empty()) file = name;
         else return std::fprintf(stderr, "town: unknown option %s\n", arguments[i]), 2;
     }
     try {
-        if (mode == Walk) return Town::RunTour(tour, options) ? 1 : 0;
+        if (mode == Walk) return Town::RunTour(tour, options, roads) ? 1 : 0;
         if (mode == Check) return Town::CheckContent(options) ? 0 : 1;
         if (mode == List) return Town::ListLooks(options.content), 0;
         if (mode == Picture) return Town::Look(options, look, file.empty() ? "build/look.png" : file) ? 0 : 1;

@@ -153,7 +153,8 @@ std::string LocalizationModule::GetText(std::string_view key) {
 }
 
 void LocalizationModule::ReportMissing(std::string_view key) {
-    if (warnedMissingKeys.size() >= MissingKeyWarnLimit) return;
+    // In their own language the keys are the texts.
+    if (currentLanguageCode == DefaultLanguageCode || warnedMissingKeys.size() >= MissingKeyWarnLimit) return;
     const Characters characters(key);
     if (std::none_of(characters.begin(), characters.end(), [](char32_t character) { return character >= 0x4E00 && character <= 0x9FFF; })) return;
     if (!warnedMissingKeys.emplace(key).second) return;
