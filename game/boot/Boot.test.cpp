@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 #include "boot/CatalogRemoteUrlBridge.h"
 #include "boot/StartHouse.test.h"
 #include "boot/UpdateScene.h"
@@ -61,6 +63,28 @@ TEST_F(Start, WithoutAServerItTriesTenTimesAndThenAsks) {
 TEST_F(Start, WithoutAManifestItStops) {
     house.server.HideFile("update.json");
     EXPECT_TRUE(house.Says("网络请求失败"));
+}
+
+TEST(Backgrounds, ThereIsOneForAllScenes) {
+    InterfaceStage stage;
+    LogCapture log;
+    AddBootComponents(stage.application);
+    const auto show = [&](const std::string& path) {
+        stage.application.Service<Templates>().Parse("<GlobalBackgroundBootstrap resourcePath='" + path + "'/>", "test")->Instantiate(stage.Scene());
+    };
+    show("Boot/None");
+    EXPECT_EQ(log.Count(Severity::Error, "背景不会生效。"), 1u);
+    show("Boot/StartScreen");
+    show("Boot/StartScreen");
+    EXPECT_EQ(log.Count(Severity::Info, "已存在常驻背景实例"), 1u);
+    EXPECT_EQ(stage.application.world.Persistent().Children().size(), 1u);
+}
+
+TEST(RandomOne, ShowsOneOfThree) {
+    InterfaceStage stage;
+    AddBootComponents(stage.application);
+    Node& row = stage.ShowText("<RandomOne objects='a,b,c'><Node name='a'/><Node name='b'/><Node name='c'/></RandomOne>");
+    EXPECT_EQ(std::count_if(row.Children().begin(), row.Children().end(), [](const Node* child) { return child->Active(); }), 1);
 }
 
 }  // namespace

@@ -21,12 +21,20 @@
 
 namespace Boot {
 
+// What a phone keeps when the game is closed.
+struct Phone {
+    Phone() {
+        std::string name = (std::filesystem::temp_directory_path() / "start-XXXXXX").string();
+        folder = mkdtemp(name.data());
+    }
+    ~Phone() { std::filesystem::remove_all(folder); }
+    std::filesystem::path folder;
+};
+
 // For tests: a game that has just been started, on a phone of its own and with a server on this machine. Only the
 // network takes real time.
 struct StartHouse {
     StartHouse() {
-        std::string name = (std::filesystem::temp_directory_path() / "start-XXXXXX").string();
-        folder = mkdtemp(name.data());
         server.Start();
         GameServer::Current().address = server.Url();
         device = &TestDevice::Install();
@@ -34,7 +42,7 @@ struct StartHouse {
         AddBootComponents(stage.application);
         auto& templates = stage.application.Service<Templates>();
         stage.application.Service<Assets>().Open(stage.application, templates.read);
-        const auto files = std::make_shared<Files>(folder.string());
+        const auto files = std::make_shared<Files>(phone.folder.string());
         stage.application.Service<Catalog>().KeepIn(files);
         Installation::Current() = {files, {"test.town", "Test", "Town", "test-device"}};
         stage.application.scenes.source = [&templates](const std::string& scene) -> Scenes::Builder {
@@ -43,7 +51,6 @@ struct StartHouse {
         };
     }
     ~StartHouse() {
-        std::filesystem::remove_all(folder);
         if (testing::Test::HasFailure()) for (const auto& line : log.Lines()) std::printf("  | %s\n", line.text.c_str());
     }
 
@@ -61,7 +68,7 @@ struct StartHouse {
         return Wait([&] { return stage.Has("message") && stage["message"].Text().find(text) != std::string::npos; });
     }
 
-    std::filesystem::path folder;
+    Phone phone;
     localserver::LocalServer server{{.files = "build/content/remote", .approveLogins = true}};
     InterfaceStage stage;
     LogCapture log;

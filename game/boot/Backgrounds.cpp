@@ -1,0 +1,31 @@
+#include "boot/Backgrounds.h"
+
+#include "core/Application.h"
+#include "core/Log.h"
+#include "core/Random.h"
+#include "core/Template.h"
+
+namespace Boot {
+
+namespace {
+struct TheBackground { Ref<Node> instance; };
+}  // namespace
+
+void GlobalBackgroundBootstrap::OnCreated() {
+    Application& application = Application::Current();
+    Ref<Node>& instance = application.Service<TheBackground>().instance;
+    if (instance) return Log::Info("[GlobalBackground] 已存在常驻背景实例，跳过重复加载。");
+    const TemplateRef made = application.Service<Templates>().Screen(resourcePath);
+    if (!made) return Log::Error("[GlobalBackground] 未找到 screens/{}.xml，背景不会生效。", resourcePath);
+    instance = &made->Instantiate(dontDestroyOnLoad ? application.world.Persistent() : application.world.Scene());
+    instance->SetName(resourcePath.substr(resourcePath.rfind('/') + 1));
+    Log::Info("[GlobalBackground] 已加载常驻背景：screens/{}.xml", resourcePath);
+}
+
+void RandomOne::OnFirstFrame() {
+    if (objects.empty()) return;
+    const int chosen = Random(static_cast<uint64_t>(Application::Current().clocks.UtcMilliseconds())).Range(static_cast<int>(objects.size()));
+    for (int i = 0; i < static_cast<int>(objects.size()); ++i) if (objects[i]) objects[i]->SetActive(i == chosen);
+}
+
+}  // namespace Boot
