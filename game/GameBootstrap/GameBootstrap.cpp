@@ -4,7 +4,6 @@
 #include "ReZazerove/ConfigRegistry.h"
 #include "ReZazerove/DataStorage.h"
 #include "ReZazerove/GuideModule.h"
-#include "ReZazerove/PersistentServices.h"
 #include "ReZazerove/RedDotModule.h"
 #include "ReZazeroveUI/Adverts/VideoAdPlayer.h"
 #include "ReZazeroveUI/Audio/AudioManager.h"
@@ -36,7 +35,7 @@ void GameBootstrap::OnCreated() {
         return Destroy(node);
     }
     Registered() = this;
-    PersistentServices::Protect(&node);
+    node.SetParent(Application::Current().world.Persistent());
     ApplyConfigs();
     container = std::make_shared<ServiceContainer>();
     ServiceContainer::SetDefault(container);

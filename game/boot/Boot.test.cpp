@@ -20,6 +20,7 @@ struct Start : testing::Test {
         };
         scenes.Load("BootScene");
     }
+    void SetUp() override { NEEDS_CONTENT; }
     bool Arrives() {
         return house.Wait([&] { return stage.application.scenes.Active() == UpdateScene::NextScene; });
     }

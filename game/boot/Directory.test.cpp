@@ -113,6 +113,7 @@ TEST_F(Directory, ReportsAFileThatIsNotListedOnceAndSendsItNowhere) {
 }
 
 TEST(ExpiredAddresses, AreRenewedBeforeADownload) {
+    NEEDS_CONTENT;
     StartHouse house;
     house.server.ExpireFilesAfter(std::chrono::seconds(60));
     house.stage.application.scenes.source = [boot = house.stage.application.scenes.source](const std::string& name) -> Scenes::Builder {

@@ -31,6 +31,11 @@ struct Phone {
     std::filesystem::path folder;
 };
 
+// These tests play with the real content, which ./test builds first.
+inline bool HasContent() { return std::filesystem::exists("build/content/index.xml"); }
+#define NEEDS_CONTENT \
+    if (!Boot::HasContent()) GTEST_SKIP() << "there is no build/content"
+
 // For tests: a game that has just been started, on a phone of its own and with a server on this machine. Only the
 // network takes real time.
 struct StartHouse {

@@ -18,6 +18,7 @@ struct Road : testing::Test {
         AddGameComponents(stage.application);
         AddEntryComponents(stage.application);
     }
+    void SetUp() override { NEEDS_CONTENT; }
     bool ReachesLogin() {
         return house.Wait([&] { return stage.Has("LoginPanel") && stage["phone"].Interactable(); });
     }

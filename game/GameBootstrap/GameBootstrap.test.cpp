@@ -1,0 +1,71 @@
+#include "GameBootstrap/GameBootstrap.h"
+
+#include "GameBootstrap/Components.h"
+#include "GameBootstrap/StoryAssetProvider.h"
+#include "ReZazerove/ServiceContainer.h"
+#include "boot/StartHouse.test.h"
+
+namespace ReZazerove {
+namespace {
+
+struct Bootstrap : testing::Test {
+    Boot::StartHouse house;
+    InterfaceStage& stage = house.stage;
+    Bootstrap() { AddBootstrapComponents(stage.application); }
+    void Add(const std::string& attributes = "") {
+        stage.ShowText("<Node><Use screen='Boot/StartScreen'/><GameBootstrap screen='start' " + attributes + "/></Node>");
+    }
+    ILocalStorage& Storage() { return ServiceContainer::Default().ResolveOrThrow<ILocalStorage>(); }
+    std::string Saved() { return Installation::Current().files->Read("preferences").value_or(""); }
+};
+
+TEST_F(Bootstrap, PutsTheGameTogetherOnce) {
+    Add();
+    GameBootstrap* first = GameBootstrap::Instance();
+    ASSERT_NE(first, nullptr);
+    auto& container = ServiceContainer::Default();
+    EXPECT_TRUE(container.IsRegistered<ILocalizationModule>() && container.IsRegistered<ISettingModule>());
+    Add();
+    EXPECT_EQ(GameBootstrap::Instance(), first);
+    EXPECT_EQ(&ServiceContainer::Default(), &container);
+    EXPECT_EQ(house.log.Count(Severity::Warning, "已销毁重复实例"), 1u);
+    stage.application.scenes.source = [](const std::string&) -> Scenes::Builder { return [](Node&) {}; };
+    stage.application.scenes.Load("next");
+    stage.Frame();
+    EXPECT_EQ(GameBootstrap::Instance(), first);
+}
+
+TEST_F(Bootstrap, SaysSoWhenThereIsNoStorage) {
+    Add("storageBackendId='cloud'");
+    EXPECT_NE(stage["message"].Text().find("存档无法打开"), std::string::npos);
+}
+
+TEST_F(Bootstrap, SavesWhenThePhoneGoesToSleep) {
+    Add();
+    house.Wait([&] { return ServiceContainer::Default().Resolve<ILocalizationModule>()->IsReady(); });
+    stage.Run(0.1);
+    stage.application.Suspend();
+    const std::string before = Saved();
+    stage.application.Resume();
+    Storage().SaveToMemory("note", std::make_shared<std::string>("bread"));
+    EXPECT_EQ(Saved(), before);
+    stage.application.Suspend();
+    EXPECT_NE(Saved().find("bread"), std::string::npos);
+    EXPECT_FALSE(Storage().IsDirty());
+}
+
+TEST_F(Bootstrap, LooksForStoriesInTheirFoldersFirst) {
+    const std::map<std::string, std::string> files = {{"index.xml", R"(<package><text name="stories/胶囊/a" file="1"/><text name="stories/a" file="2"/>
+        <text name="stories/vad/b" file="empty"/><text name="stories/b" file="2"/></package>)"}, {"1", "capsule"}, {"2", "root"}, {"empty", ""}};
+    stage.application.Service<Assets>().Open(stage.application, [&](const std::string& name) -> std::optional<std::string> {
+        const auto file = files.find(name);
+        return file == files.end() ? std::nullopt : std::optional(file->second);
+    });
+    StoryAssetProvider stories;
+    EXPECT_EQ(stories.LoadStoryAsset("a"), "capsule");
+    EXPECT_EQ(stories.LoadStoryAsset("b"), "root");
+    EXPECT_EQ(stories.LoadStoryAsset("c"), std::nullopt);
+}
+
+}  // namespace
+}  // namespace ReZazerove
