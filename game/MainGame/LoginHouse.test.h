@@ -42,8 +42,10 @@ struct Phone {
 // it is moved on; only the network takes real time.
 struct LoginHouse {
     static constexpr const char* Texts =
-        "<package><text name='texts/UserAgreementPanel_ChineseSimplified' file='texts/UserAgreementPanel_ChineseSimplified.txt'/>"
-        "<text name='texts/PrivacyPolicy_ChineseSimplified' file='texts/PrivacyPolicy_ChineseSimplified.txt'/></package>";
+        "<package><text name='texts/UserAgreementPanel_ChineseSimplified' "
+        "file='texts/UserAgreementPanel_ChineseSimplified.txt'/>"
+        "<text name='texts/PrivacyPolicy_ChineseSimplified' "
+        "file='texts/PrivacyPolicy_ChineseSimplified.txt'/></package>";
 
     struct Toasts : IToastService {
         std::vector<std::string> shown;
@@ -51,7 +53,9 @@ struct LoginHouse {
     };
 
     LoginHouse(Phone& phone, const std::string& serverUrl, InterfaceStage::Options options = {}) : stage(options) {
-        stage.time.utcMilliseconds = std::chrono::duration_cast<std::chrono::milliseconds>(std::chrono::system_clock::now().time_since_epoch()).count();
+        stage.time.utcMilliseconds =
+            std::chrono::duration_cast<std::chrono::milliseconds>(std::chrono::system_clock::now().time_since_epoch())
+                .count();
         device = &TestDevice::Install();
         device->showsPages = false;
         AddFrameworkComponents(stage.application);
@@ -75,7 +79,8 @@ struct LoginHouse {
         container->Register<ILocalStorage>(storage);
         ServerURLProfileSO profile;
         profile.httpUrl = serverUrl;
-        auto persistence = std::make_shared<SecureFileServerSessionPersistence>(*files, Installation::Current().identity);
+        auto persistence =
+            std::make_shared<SecureFileServerSessionPersistence>(*files, Installation::Current().identity);
         bridge = std::make_shared<ServerBridgeRoot>(profile, nullptr, persistence);
         container->Register<ServerBridgeRoot>(bridge);
 
@@ -86,7 +91,8 @@ struct LoginHouse {
     }
 
     ~LoginHouse() {
-        if (testing::Test::HasFailure()) for (const auto& line : log.Lines()) std::printf("  | %s\n", line.text.c_str());
+        if (testing::Test::HasFailure())
+            for (const auto& line : log.Lines()) std::printf("  | %s\n", line.text.c_str());
     }
 
     void Open() {
@@ -104,9 +110,12 @@ struct LoginHouse {
         }
         return true;
     }
-    bool WaitFor(const std::string& name) { return Wait([&] { return stage.Has(name); }, 0.05); }
+    bool WaitFor(const std::string& name) {
+        return Wait([&] { return stage.Has(name); }, 0.05);
+    }
     bool Says(const std::string& text) {
-        return Wait([&] { return stage.Has("status") && stage["status"].Text().find(text) != std::string::npos; }, 0.05);
+        return Wait([&] { return stage.Has("status") && stage["status"].Text().find(text) != std::string::npos; },
+                    0.05);
     }
 
     LogCapture log;

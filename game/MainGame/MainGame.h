@@ -2,7 +2,9 @@
 #include "ReZazerove/Engine.h"
 
 // The game itself, on the framework and the engine below it.
-namespace engine { class Application; }
+namespace engine {
+class Application;
+}
 namespace MainGame {
 using namespace ReZazerove;
 

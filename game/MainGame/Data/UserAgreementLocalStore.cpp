@@ -12,8 +12,10 @@ bool UserAgreementLocalStore::IsAccepted() {
 }
 
 void UserAgreementLocalStore::MarkAccepted() {
-    if (auto* storage = ServiceContainer::Find<ILocalStorage>()) storage->SetInt(AcceptedKey, 1);
-    else Log::Warning("[UserAgreement] 本地存储未就绪，本次同意状态未持久化（下次进入仍需勾选）。");
+    if (auto* storage = ServiceContainer::Find<ILocalStorage>())
+        storage->SetInt(AcceptedKey, 1);
+    else
+        Log::Warning("[UserAgreement] 本地存储未就绪，本次同意状态未持久化（下次进入仍需勾选）。");
 }
 
 void UserAgreementLocalStore::ClearAccepted() {

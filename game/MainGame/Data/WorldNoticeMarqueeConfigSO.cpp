@@ -5,14 +5,17 @@
 
 namespace MainGame {
 
-bool WorldNoticeMarqueeConfigSO::Entry::IsValid() const { return !IsBlank(typeKey) && prefabRef.HasValidKey(); }
+bool WorldNoticeMarqueeConfigSO::Entry::IsValid() const {
+    return !IsBlank(typeKey) && prefabRef.HasValidKey();
+}
 
 void WorldNoticeMarqueeConfigSO::OnLoaded() {
     lookup.clear();
     for (size_t i = 0; i < entries.size(); ++i) {
         const std::string& key = entries[i].typeKey;
         if (!entries[i].IsValid()) {
-            if (!IsBlank(key)) Log::Warning("[WorldNoticeMarqueeConfig] 条目 '{}' 无效（缺预制体引用或非法 key），已忽略", key);
+            if (!IsBlank(key))
+                Log::Warning("[WorldNoticeMarqueeConfig] 条目 '{}' 无效（缺预制体引用或非法 key），已忽略", key);
             continue;
         }
         if (lookup.contains(key)) Log::Warning("[WorldNoticeMarqueeConfig] 类型 '{}' 重复配置，后者覆盖前者", key);

@@ -7,7 +7,9 @@
 #include "MainGame/MainGame.h"
 #include "assets/AssetType.h"
 
-namespace engine { class Template; }
+namespace engine {
+class Template;
+}
 
 namespace MainGame {
 
@@ -31,7 +33,8 @@ struct WorldNoticeMarqueeConfigSO {
         std::string bossTemplate = "BOSS {{nickname}}，震撼上线！";
         std::string vipTemplate = "{{rank}} {{nickname}}，闪耀登场！";
         std::string godNicknameFallback = "神秘玩家", rankFallback = "神秘高手";
-        DESCRIBE(TemplateSet, Record, godTemplate, bossTemplateWithRoles, bossTemplate, vipTemplate, godNicknameFallback, rankFallback)
+        DESCRIBE(TemplateSet, Record, godTemplate, bossTemplateWithRoles, bossTemplate, vipTemplate,
+                 godNicknameFallback, rankFallback)
     };
 
     std::vector<Entry> entries;
@@ -49,8 +52,9 @@ struct WorldNoticeMarqueeConfigSO {
     float Lifespan(std::string_view typeKey) const;
     void OnLoaded();
 
-    DESCRIBE(WorldNoticeMarqueeConfigSO, Record, entries, templates, scrollSpeedPxPerSec, shortDwellSeconds, longTextDwellSeconds, enterOffsetPx,
-             crossFadeSeconds, layerFadeSeconds, suppressDelaySeconds, resumeDelaySeconds, topSafeMarginPx, queueLimit)
+    DESCRIBE(WorldNoticeMarqueeConfigSO, Record, entries, templates, scrollSpeedPxPerSec, shortDwellSeconds,
+             longTextDwellSeconds, enterOffsetPx, crossFadeSeconds, layerFadeSeconds, suppressDelaySeconds,
+             resumeDelaySeconds, topSafeMarginPx, queueLimit)
 
 private:
     std::map<std::string, size_t, std::less<>> lookup;

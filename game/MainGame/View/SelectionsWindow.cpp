@@ -21,7 +21,7 @@ static std::string FaultOf(const SelectionsWindowContext& context) {
 }
 
 void SelectionsWindow::Open(SelectionsWindowContext context) {
-    UIManager::Instance()->LoadPanel(Key(PanelType::SelectionsWindow), std::move(context));
+    UIManager::Instance()->LoadPanel(EnumName(PanelType::SelectionsWindow), std::move(context));
 }
 
 void SelectionsWindow::OnEnter() {
@@ -56,7 +56,9 @@ void SelectionsWindow::Choose(size_t index) {
     if (shown == showing && context.AutoCloseOnSelect) ClosePage();
 }
 
-void SelectionsWindow::OnExit() { ClearOptions(); }
+void SelectionsWindow::OnExit() {
+    ClearOptions();
+}
 
 void SelectionsWindow::ClearOptions() {
     for (const auto& option : std::exchange(spawnedOptions, {})) Destroy(option.Get());

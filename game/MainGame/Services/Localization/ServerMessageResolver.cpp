@@ -13,7 +13,9 @@ std::map<std::string, ServerMessageResolver::MessageTemplate, std::less<>>& Serv
     return Application::Current().Service<ServerMessageResolver>().templates;
 }
 
-size_t ServerMessageResolver::LoadedCount() { return Templates().size(); }
+size_t ServerMessageResolver::LoadedCount() {
+    return Templates().size();
+}
 
 void ServerMessageResolver::Initialize(const pugi::xml_node& root) {
     Templates().clear();
@@ -39,14 +41,18 @@ std::optional<std::string> ServerMessageResolver::TryResolve(const ServiceMessag
     return FormatSafely(GetText(text), argCount, message);
 }
 
-std::string ServerMessageResolver::FormatSafely(const std::string& format, int expectedArgs, const ServiceMessage& message) {
+std::string ServerMessageResolver::FormatSafely(const std::string& format, int expectedArgs,
+                                                const ServiceMessage& message) {
     if (expectedArgs <= 0) return format;
     std::vector<std::string> arguments = message.messageArgs;
     arguments.resize(static_cast<size_t>(expectedArgs));
     for (std::string& argument : arguments) argument = EscapeMarkup(argument);  // players' names among them
     std::string error;
-    const std::optional<std::string> text = TryFormat(format, std::vector<FormatValue>(arguments.begin(), arguments.end()), error);
-    if (!text) Log::Warning("[ServerMessageResolver] 模板格式化失败 code={} format={} err={}", message.messageCode, format, error);
+    const std::optional<std::string> text =
+        TryFormat(format, std::vector<FormatValue>(arguments.begin(), arguments.end()), error);
+    if (!text)
+        Log::Warning("[ServerMessageResolver] 模板格式化失败 code={} format={} err={}", message.messageCode, format,
+                     error);
     return text.value_or(format);
 }
 

@@ -6,7 +6,9 @@
 #include "MainGame/MainGame.h"
 #include "ServerConnection/ApiEnvelopeCodec.h"
 
-namespace pugi { class xml_node; }
+namespace pugi {
+class xml_node;
+}
 
 namespace MainGame {
 

@@ -70,10 +70,13 @@ TEST(ServerMessages, AreFilledFromTheTable) {
     LogCapture log;
     Stage stage;
     pugi::xml_document table;
-    table.load_string("<data><any><info Code='A' Text='旧'/><info Code='A' Text='缺少{0}' Args='1'/><info Code='B' Text='原样{0}'/>"
-                      "<info Code='C' Text='错误{1}' Args='1'/><info Code='D'/></any></data>");
+    table.load_string(
+        "<data><any><info Code='A' Text='旧'/><info Code='A' Text='缺少{0}' Args='1'/><info Code='B' Text='原样{0}'/>"
+        "<info Code='C' Text='错误{1}' Args='1'/><info Code='D'/></any></data>");
     ServerMessageResolver::Initialize(table.document_element());
-    const auto resolve = [](const char* code, std::vector<std::string> arguments) { return ServerMessageResolver::TryResolve({code, std::move(arguments)}); };
+    const auto resolve = [](const char* code, std::vector<std::string> arguments) {
+        return ServerMessageResolver::TryResolve({code, std::move(arguments)});
+    };
     EXPECT_EQ(ServerMessageResolver::LoadedCount(), 3u);
     EXPECT_EQ(resolve("A", {"金币"}), "缺少金币");
     EXPECT_EQ(resolve("A", {}), "缺少");

@@ -13,7 +13,8 @@
 
 namespace MainGame {
 
-LoginPanelService::LoginPanelService(std::shared_ptr<QuarnServerEndpoints> endpoints, std::shared_ptr<QuarnSessionStore> sessionStore)
+LoginPanelService::LoginPanelService(std::shared_ptr<QuarnServerEndpoints> endpoints,
+                                     std::shared_ptr<QuarnSessionStore> sessionStore)
     : endpoints(endpoints ? std::move(endpoints) : std::make_shared<QuarnServerEndpoints>()),
       sessionStore(sessionStore ? std::move(sessionStore) : std::make_shared<QuarnSessionStore>()) {}
 
@@ -33,7 +34,8 @@ ServerSessionService* LoginPanelService::EnsureBridgeRoot(std::string_view initi
     std::shared_ptr<ServerURLProfileSO> profile;
     if (const auto* config = PlatformBridge::Instance().Config())
         profile = Application::Current().Service<Assets>().Load<ServerURLProfileSO>(config->serverURL);
-    ownRoot = QuarnServices::CreateServerBridgeRoot(profile ? *profile : ServerURLProfileSO(), authProvider, *endpoints);
+    ownRoot =
+        QuarnServices::CreateServerBridgeRoot(profile ? *profile : ServerURLProfileSO(), authProvider, *endpoints);
     serverBridgeRoot = ownRoot.get();
     Log::Info("[LoginPanelService] 未发现共享 ServerBridgeRoot，已创建独立登录根");
     return serverBridgeRoot ? &serverBridgeRoot->session : nullptr;
@@ -65,8 +67,9 @@ TaskOf<LoginOutcome> LoginPanelService::Run(LoginEntryWay way, Steps steps) {
 
     const ServerRequestContext result = co_await serverBridgeRoot->session.LoginServer();
     if (!result.IsSuccess())
-        co_return LoginOutcome{.error = provider->LastErrorMessage().empty() ? result.errorMessage : provider->LastErrorMessage(),
-                               .errorCode = provider->LastErrorCode()};
+        co_return LoginOutcome{
+            .error = provider->LastErrorMessage().empty() ? result.errorMessage : provider->LastErrorMessage(),
+            .errorCode = provider->LastErrorCode()};
     Complete(way, steps);
     co_return LoginOutcome{.succeeded = true};
 }
@@ -118,7 +121,8 @@ TaskOf<LoginOutcome> LoginPanelService::TryAutoRefreshLogin(Steps steps) {
 
 std::optional<std::string> LoginPanelService::TryBuildLoginPhone(std::string_view rawPhone) {
     std::string digits;
-    for (const char32_t character : Characters(rawPhone)) if (DigitValue(character) >= 0) Append(digits, character);
+    for (const char32_t character : Characters(rawPhone))
+        if (DigitValue(character) >= 0) Append(digits, character);
     return digits.empty() ? std::nullopt : std::optional(digits);
 }
 
@@ -154,7 +158,9 @@ void LoginPanelService::LogLocalLoginState() {
               session && !IsBlank(session->RefreshTokenValue()));
 }
 
-bool LoginPanelService::HasAcceptedUserAgreement() { return UserAgreementLocalStore::IsAccepted(); }
+bool LoginPanelService::HasAcceptedUserAgreement() {
+    return UserAgreementLocalStore::IsAccepted();
+}
 
 void LoginPanelService::MarkUserAgreementAccepted() {
     UserAgreementLocalStore::MarkAccepted();

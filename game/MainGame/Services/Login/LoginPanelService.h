@@ -7,7 +7,9 @@
 
 #include "MainGame/Services/Login/QuarnAuthProvider.h"
 
-namespace ReZazerove { class ServerSessionService; }
+namespace ReZazerove {
+class ServerSessionService;
+}
 
 namespace MainGame {
 
@@ -28,8 +30,8 @@ struct LoginOutcome {
     bool IsAccountNotFound() const { return errorCode == "AuthMessages.THIRD_PARTY_PUSH_LOGIN_USER_NOT_FOUND"; }
 };
 
-// What lies behind the login screen: the four ways in, and what the device remembers of earlier ones. Each way is a task
-// that ends with its outcome; one runs at a time.
+// What lies behind the login screen: the four ways in, and what the device remembers of earlier ones. Each way is a
+// task that ends with its outcome; one runs at a time.
 class LoginPanelService : public Object {
 public:
     struct Steps {
@@ -40,13 +42,18 @@ public:
         std::function<bool()> pollSuspendPredicate;
     };
 
-    explicit LoginPanelService(std::shared_ptr<QuarnServerEndpoints> endpoints = nullptr, std::shared_ptr<QuarnSessionStore> sessionStore = nullptr);
+    explicit LoginPanelService(std::shared_ptr<QuarnServerEndpoints> endpoints = nullptr,
+                               std::shared_ptr<QuarnSessionStore> sessionStore = nullptr);
     ~LoginPanelService() override;
 
     // Asks for a new approval.
-    TaskOf<LoginOutcome> StartLogin(std::string rawPhone, Steps steps) { return StartNew(LoginEntryWay::Manual, std::move(rawPhone), std::move(steps)); }
+    TaskOf<LoginOutcome> StartLogin(std::string rawPhone, Steps steps) {
+        return StartNew(LoginEntryWay::Manual, std::move(rawPhone), std::move(steps));
+    }
     // Needs none.
-    TaskOf<LoginOutcome> StartDebugLogin(std::string rawPhone, Steps steps) { return StartNew(LoginEntryWay::Debug, std::move(rawPhone), std::move(steps)); }
+    TaskOf<LoginOutcome> StartDebugLogin(std::string rawPhone, Steps steps) {
+        return StartNew(LoginEntryWay::Debug, std::move(rawPhone), std::move(steps));
+    }
     TaskOf<LoginOutcome> ResumePendingLoginOnce(std::string phone, Steps steps, bool singlePoll = false);
     TaskOf<LoginOutcome> TryAutoRefreshLogin(Steps steps);
 
@@ -56,7 +63,8 @@ public:
     std::optional<std::string> TryGetLastInputPhone() { return sessionStore->TryLoadLastInputPhone(); }
     void SaveLastInputPhone(const std::string& phone);
 
-    // The phone of a login that still waits for its approval. One that came too late is forgotten, and `message` says so.
+    // The phone of a login that still waits for its approval. One that came too late is forgotten, and `message` says
+    // so.
     std::optional<std::string> TryGetPendingResumePhone(std::string& message);
     void ClearPendingLoginState() { sessionStore->ClearPending(); }
 

@@ -19,20 +19,35 @@ constexpr std::string_view NoServer = "serverUrl.httpUrl 为空，无法执行 Q
 Json WithoutNulls(const Json& answer) {
     Json::Object members;
     if (const Json::Object* all = answer.AsObject())
-        for (const auto& [key, member] : *all) if (member.HasValue()) members[key] = member;
+        for (const auto& [key, member] : *all)
+            if (member.HasValue()) members[key] = member;
     return members;
 }
 
 template <class Answer>
 TaskOf<std::optional<HttpError>> Ask(const HTTPManager& http, HttpCall call, Answer& answer) {
     answer = {};
-    call.read = [&answer](const Json& body, std::string& problem) { return ReadJson(WithoutNulls(body), answer, problem); };
+    call.read = [&answer](const Json& body, std::string& problem) {
+        return ReadJson(WithoutNulls(body), answer, problem);
+    };
     return http.SendRequest(std::move(call));
 }
 
-bool IsServerTrouble(const HttpError& error) { return error.code >= 500 && error.code <= 599; }
+template <class Parameter, class Answer>
+TaskOf<std::optional<HttpError>> Post(const HTTPManager& http, const ServerURLProfileSO& server,
+                                      const std::string& endpoint, const Parameter& body, Answer& answer) {
+    return Ask(http,
+               {.method = "POST", .baseUrl = server.httpUrl, .endpoint = endpoint, .body = WriteJson(body).Print()},
+               answer);
+}
+
+bool IsServerTrouble(const HttpError& error) {
+    return error.code >= 500 && error.code <= 599;
+}
 // The line failed, or what came back made no sense.
-bool IsTransportFailure(const HttpError& error) { return (error.isNetworkError && !IsServerTrouble(error)) || error.code == 408; }
+bool IsTransportFailure(const HttpError& error) {
+    return (error.isNetworkError && !IsServerTrouble(error)) || error.code == 408;
+}
 
 HttpError ForPlayer(HttpError error) {
     if (IsTransportFailure(error) && !error.serviceMessage.HasValue()) {
@@ -43,7 +58,9 @@ HttpError ForPlayer(HttpError error) {
 }
 
 // A log tells sessions apart by it, but cannot open one.
-std::string Masked(const std::string& sessionId) { return sessionId.substr(0, 4) + "***"; }
+std::string Masked(const std::string& sessionId) {
+    return sessionId.substr(0, 4) + "***";
+}
 
 ServerSessionState ToFrameworkSession(const QuarnSessionSnapshot& snapshot) {
     return {.accessToken = snapshot.accessToken,
@@ -58,13 +75,16 @@ ServerSessionState ToFrameworkSession(const QuarnSessionSnapshot& snapshot) {
 
 }  // namespace
 
-QuarnAuthProvider::QuarnAuthProvider(std::string phone, std::shared_ptr<const QuarnServerEndpoints> endpoints, std::shared_ptr<QuarnSessionStore> store)
+QuarnAuthProvider::QuarnAuthProvider(std::string phone, std::shared_ptr<const QuarnServerEndpoints> endpoints,
+                                     std::shared_ptr<QuarnSessionStore> store)
     : endpoints(endpoints ? std::move(endpoints) : std::make_shared<QuarnServerEndpoints>()),
       sessionStore(store ? std::move(store) : std::make_shared<QuarnSessionStore>()),
       defaultPhone(IsBlank(phone) ? this->endpoints->defaultPhone : std::move(phone)),
       currentPhone(defaultPhone) {}
 
-void QuarnAuthProvider::SetPhone(std::string_view phone) { currentPhone = IsBlank(phone) ? defaultPhone : std::string(Trim(phone)); }
+void QuarnAuthProvider::SetPhone(std::string_view phone) {
+    currentPhone = IsBlank(phone) ? defaultPhone : std::string(Trim(phone));
+}
 
 void QuarnAuthProvider::ForgetPending() {
     pendingSessionId.clear();
@@ -76,7 +96,8 @@ void QuarnAuthProvider::ResetPendingSession() {
     ForgetPending();
 }
 
-void QuarnAuthProvider::Report(QuarnLoginStage stage, std::string status, std::string message, int attempt, int attempts) {
+void QuarnAuthProvider::Report(QuarnLoginStage stage, std::string status, std::string message, int attempt,
+                               int attempts) {
     ProgressChanged({stage, std::move(status), std::move(message), attempt, attempts});
 }
 
@@ -88,7 +109,9 @@ AuthAnswer QuarnAuthProvider::Fail(HttpError error) {
     return {.error = std::move(error)};
 }
 
-AuthAnswer QuarnAuthProvider::Fail(std::string message) { return Fail(HttpError{.message = std::move(message)}); }
+AuthAnswer QuarnAuthProvider::Fail(std::string message) {
+    return Fail(HttpError{.message = std::move(message)});
+}
 
 // ---- Login
 
@@ -99,17 +122,14 @@ TaskOf<AuthAnswer> QuarnAuthProvider::Login(const HTTPManager& http, const Serve
         Log::Info("[QuarnAuthProvider] 命中配置的测试手机号，改走测试登录 {}", endpoints->devLogin);
     if (IsDevLogin || endpoints->IsDevLoginTestPhone(Phone())) co_return co_await LoginViaDevAccount(http, server);
     if (IsBlank(server.httpUrl)) co_return Fail(std::string(NoServer));
-    if (auto pending = sessionStore->TryLoadPending()) co_return co_await ResumePending(http, server, std::move(*pending));
+    if (auto pending = sessionStore->TryLoadPending())
+        co_return co_await ResumePending(http, server, std::move(*pending));
 
     Report(QuarnLoginStage::RequestingLogin, "", "正在提交登录申请");
     const std::string phone = Phone();
     QuarnLoginSessionResponse session;
-    const std::optional<HttpError> error = co_await Ask(http,
-                                                        {.method = "POST",
-                                                         .baseUrl = server.httpUrl,
-                                                         .endpoint = endpoints->login,
-                                                         .body = WriteJson(QuarnLoginParameter{endpoints->application, phone}).Print()},
-                                                        session);
+    const QuarnLoginParameter parameter{endpoints->application, phone};
+    const std::optional<HttpError> error = co_await Post(http, server, endpoints->login, parameter, session);
     if (error) co_return Fail(ForPlayer(*error));
     if (IsBlank(session.sessionId)) co_return Fail("Quarn 登录申请失败：响应中缺少 session_id");
 
@@ -127,7 +147,8 @@ TaskOf<AuthAnswer> QuarnAuthProvider::Login(const HTTPManager& http, const Serve
     co_return co_await PollUntilApproved(http, server, std::max(1, endpoints->maxPollAttempts), false);
 }
 
-TaskOf<AuthAnswer> QuarnAuthProvider::ResumePending(const HTTPManager& http, const ServerURLProfileSO& server, QuarnSessionSnapshot pending) {
+TaskOf<AuthAnswer> QuarnAuthProvider::ResumePending(const HTTPManager& http, const ServerURLProfileSO& server,
+                                                    QuarnSessionSnapshot pending) {
     if (pending.IsPendingExpired()) {
         ForgetPending();
         co_return Fail(GetText("上次登录申请已过期，请重新输入手机号登录"));
@@ -135,7 +156,8 @@ TaskOf<AuthAnswer> QuarnAuthProvider::ResumePending(const HTTPManager& http, con
     pendingSessionId = pending.sessionId;
     SetPhone(pending.phone);
     Report(QuarnLoginStage::PendingApproval, pending.status, "检测到待放行登录会话，继续轮询放行结果");
-    const int attempts = std::exchange(singlePollPendingResumeOnNextLogin, false) ? 1 : std::max(1, endpoints->maxPollAttempts);
+    const int attempts =
+        std::exchange(singlePollPendingResumeOnNextLogin, false) ? 1 : std::max(1, endpoints->maxPollAttempts);
     co_return co_await PollUntilApproved(http, server, attempts, attempts == 1);
 }
 
@@ -143,8 +165,8 @@ TaskOf<AuthAnswer> QuarnAuthProvider::LoginViaDevAccount(const HTTPManager& http
     if (IsBlank(server.httpUrl)) co_return Fail(std::string(NoServer));
     Report(QuarnLoginStage::RequestingLogin, "", "正在提交 Debug 登录申请");
     QuarnLoginStatusResponse answer;
-    const std::optional<HttpError> error = co_await Ask(
-        http, {.method = "POST", .baseUrl = server.httpUrl, .endpoint = endpoints->devLogin, .body = WriteJson(QuarnDevLoginParameter{Phone()}).Print()}, answer);
+    const QuarnDevLoginParameter parameter{Phone()};
+    const std::optional<HttpError> error = co_await Post(http, server, endpoints->devLogin, parameter, answer);
     if (error) co_return Fail(*error);
     if (!answer.HasTokenPair()) co_return Fail("Debug 登录失败：响应中缺少 access_token 或 refresh_token");
     co_return Approve(answer, "Debug 登录成功");
@@ -176,14 +198,16 @@ AuthAnswer QuarnAuthProvider::Approve(const QuarnLoginStatusResponse& answer, co
 
 // ---- Polling
 
-TaskOf<AuthAnswer> QuarnAuthProvider::PollUntilApproved(const HTTPManager& http, const ServerURLProfileSO& server, int attempts, bool isLastChance) {
+TaskOf<AuthAnswer> QuarnAuthProvider::PollUntilApproved(const HTTPManager& http, const ServerURLProfileSO& server,
+                                                        int attempts, bool isLastChance) {
     for (int attempt = 1;; ++attempt) {
         if (!co_await WaitWhileSuspended(attempt, attempts)) co_return Fail(GetText("等待网页端授权超时，请重新登录"));
         QuarnLoginStatusResponse answer;
         const std::optional<HttpError> error = co_await AskStatus(http, server, answer);
         if (error) co_return Fail(ForPlayer(*error));
         if (answer.HasTokenPair()) co_return Approve(answer, "登录已通过服务器放行");
-        Log::Info("Quarn 登录会话等待放行: attempt={}/{}, status={}", attempt, attempts, answer.status.empty() ? "<null>" : answer.status);
+        Log::Info("Quarn 登录会话等待放行: attempt={}/{}, status={}", attempt, attempts,
+                  answer.status.empty() ? "<null>" : answer.status);
         Report(QuarnLoginStage::PendingApproval, answer.status, "等待服务器放行", attempt, attempts);
         if (attempt >= attempts) break;
         co_await Seconds(std::max(0.1f, endpoints->pollIntervalSeconds), Clock::Real);
@@ -193,15 +217,19 @@ TaskOf<AuthAnswer> QuarnAuthProvider::PollUntilApproved(const HTTPManager& http,
     co_return Fail(GetText("登录尚未被放行，请重新输入手机号登录"));
 }
 
-TaskOf<std::optional<HttpError>> QuarnAuthProvider::AskStatus(const HTTPManager& http, const ServerURLProfileSO& server, QuarnLoginStatusResponse& status) {
+TaskOf<std::optional<HttpError>> QuarnAuthProvider::AskStatus(const HTTPManager& http, const ServerURLProfileSO& server,
+                                                              QuarnLoginStatusResponse& status) {
     for (int retry = 1;; ++retry) {
-        const std::optional<HttpError> error =
-            co_await Ask(http, {.baseUrl = server.httpUrl, .endpoint = endpoints->BuildLoginStatusEndpoint(pendingSessionId)}, status);
+        const std::optional<HttpError> error = co_await Ask(
+            http, {.baseUrl = server.httpUrl, .endpoint = endpoints->BuildLoginStatusEndpoint(pendingSessionId)},
+            status);
         const bool mayPass = error && (IsTransportFailure(*error) || IsServerTrouble(*error));
         if (!mayPass || retry > endpoints->pollTransientRetryLimit) co_return error;
-        Log::Warning("[QuarnAuthProvider] 状态查询失败，第 {}/{} 次重试：code={}, bizCode={}, {}，session={}", retry, endpoints->pollTransientRetryLimit,
-                     error->code, error->bizCode, error->message, Masked(pendingSessionId));
-        if (endpoints->pollTransientRetryBackoffSeconds > 0) co_await Seconds(endpoints->pollTransientRetryBackoffSeconds, Clock::Real);
+        Log::Warning("[QuarnAuthProvider] 状态查询失败，第 {}/{} 次重试：code={}, bizCode={}, {}，session={}", retry,
+                     endpoints->pollTransientRetryLimit, error->code, error->bizCode, error->message,
+                     Masked(pendingSessionId));
+        if (endpoints->pollTransientRetryBackoffSeconds > 0)
+            co_await Seconds(endpoints->pollTransientRetryBackoffSeconds, Clock::Real);
     }
 }
 
@@ -216,28 +244,29 @@ bool QuarnAuthProvider::IsSuspended() const {
 
 TaskOf<bool> QuarnAuthProvider::WaitWhileSuspended(int attempt, int attempts) {
     if (!IsSuspended()) co_return true;
-    Log::Info("[QuarnAuthProvider] 轮询挂起（网页端授权中）：冻结在 attempt={}/{}，挂起期间不发请求、不消耗次数。", attempt, attempts);
+    Log::Info("[QuarnAuthProvider] 轮询挂起（网页端授权中）：冻结在 attempt={}/{}，挂起期间不发请求、不消耗次数。",
+              attempt, attempts);
     const Clocks& clocks = Application::Current().clocks;
     const double since = clocks.Now(Clock::Real);
-    if (!co_await Until([this] { return !IsSuspended(); }, std::max(0.0f, endpoints->pollSuspendLimitSeconds), Clock::Real)) co_return false;
-    Log::Info("[QuarnAuthProvider] 轮询恢复：已挂起 {:.1f}s，立即补发状态查询，attempt={}/{}。", clocks.Now(Clock::Real) - since, attempt, attempts);
+    if (!co_await Until([this] { return !IsSuspended(); }, std::max(0.0f, endpoints->pollSuspendLimitSeconds),
+                        Clock::Real))
+        co_return false;
+    Log::Info("[QuarnAuthProvider] 轮询恢复：已挂起 {:.1f}s，立即补发状态查询，attempt={}/{}。",
+              clocks.Now(Clock::Real) - since, attempt, attempts);
     co_return true;
 }
 
 // ---- Refresh
 
-TaskOf<AuthAnswer> QuarnAuthProvider::Refresh(const HTTPManager& http, const ServerURLProfileSO& server, ServerSessionState current) {
+TaskOf<AuthAnswer> QuarnAuthProvider::Refresh(const HTTPManager& http, const ServerURLProfileSO& server,
+                                              ServerSessionState current) {
     lastErrorMessage.clear();
     lastErrorCode.clear();
     if (IsBlank(server.httpUrl)) co_return Fail(std::string(NoServer));
     if (IsBlank(current.refreshToken)) co_return Fail("Quarn 刷新 Token 失败：本地缺少 refresh_token");
     QuarnRefreshTokenResponse answer;
-    const std::optional<HttpError> error = co_await Ask(http,
-                                                        {.method = "POST",
-                                                         .baseUrl = server.httpUrl,
-                                                         .endpoint = endpoints->refresh,
-                                                         .body = WriteJson(QuarnRefreshTokenParameter{current.refreshToken}).Print()},
-                                                        answer);
+    const QuarnRefreshTokenParameter parameter{current.refreshToken};
+    const std::optional<HttpError> error = co_await Post(http, server, endpoints->refresh, parameter, answer);
     if (error) co_return Fail(*error);
     if (!answer.HasTokenPair()) co_return Fail("Quarn 刷新 Token 失败：响应中缺少 access_token 或 refresh_token");
     co_return AuthAnswer{.session = ToFrameworkSession({.phone = IsBlank(answer.phone) ? current.phone : answer.phone,
@@ -249,13 +278,15 @@ TaskOf<AuthAnswer> QuarnAuthProvider::Refresh(const HTTPManager& http, const Ser
                                                         .nickname = current.nickname})};
 }
 
-std::unique_ptr<ServerBridgeRoot> QuarnServices::CreateServerBridgeRoot(ServerURLProfileSO serverUrl, std::shared_ptr<QuarnAuthProvider> provider,
+std::unique_ptr<ServerBridgeRoot> QuarnServices::CreateServerBridgeRoot(ServerURLProfileSO serverUrl,
+                                                                        std::shared_ptr<QuarnAuthProvider> provider,
                                                                         const QuarnServerEndpoints& endpoints) {
     const Installation& installation = Installation::Current();
     if (!installation.files) return nullptr;
     ConfigureServerUrl(serverUrl, endpoints);
-    return std::make_unique<ServerBridgeRoot>(std::move(serverUrl), std::move(provider),
-                                              std::make_shared<SecureFileServerSessionPersistence>(*installation.files, installation.identity));
+    return std::make_unique<ServerBridgeRoot>(
+        std::move(serverUrl), std::move(provider),
+        std::make_shared<SecureFileServerSessionPersistence>(*installation.files, installation.identity));
 }
 
 }  // namespace MainGame

@@ -8,7 +8,9 @@
 #include "core/Event.h"
 #include "core/Unicode.h"
 
-namespace ReZazerove { class ServerBridgeRoot; }
+namespace ReZazerove {
+class ServerBridgeRoot;
+}
 
 namespace MainGame {
 
@@ -16,8 +18,8 @@ enum class QuarnLoginStage : int32_t { Idle, RequestingLogin, PendingApproval, A
 
 struct QuarnLoginProgress {
     QuarnLoginStage Stage = QuarnLoginStage::Idle;
-    std::string Status;   // the server's word for the session
-    std::string Message;  // for the player
+    std::string Status;                // the server's word for the session
+    std::string Message;               // for the player
     int Attempt = 0, MaxAttempts = 0;  // of the status polls; 0 outside of polling
 };
 
@@ -34,7 +36,8 @@ public:
 
     std::string_view Name() const override { return "QuarnAuthProvider"; }
     TaskOf<AuthAnswer> Login(const HTTPManager& http, const ServerURLProfileSO& server) override;
-    TaskOf<AuthAnswer> Refresh(const HTTPManager& http, const ServerURLProfileSO& server, ServerSessionState current) override;
+    TaskOf<AuthAnswer> Refresh(const HTTPManager& http, const ServerURLProfileSO& server,
+                               ServerSessionState current) override;
 
     void SetPhone(std::string_view phone);  // of the next login; blank: the default
     void ResetPendingSession();             // the next login asks anew
@@ -45,17 +48,20 @@ public:
     const std::string& LastErrorCode() const { return lastErrorCode; }  // the server's message code
 
     // ---- For one login; set by who starts it
-    bool IsDevLogin = false;               // logs in at once, without an approval
-    std::function<Task()> PrePollGate;     // after the request was accepted, before the first poll
+    bool IsDevLogin = false;                     // logs in at once, without an approval
+    std::function<Task()> PrePollGate;           // after the request was accepted, before the first poll
     std::function<bool()> PollSuspendPredicate;  // no polls while it holds
     Event<const QuarnLoginProgress&> ProgressChanged;
 
 private:
     TaskOf<AuthAnswer> LoginViaDevAccount(const HTTPManager& http, const ServerURLProfileSO& server);
-    TaskOf<AuthAnswer> ResumePending(const HTTPManager& http, const ServerURLProfileSO& server, QuarnSessionSnapshot pending);
-    TaskOf<AuthAnswer> PollUntilApproved(const HTTPManager& http, const ServerURLProfileSO& server, int attempts, bool isLastChance);
+    TaskOf<AuthAnswer> ResumePending(const HTTPManager& http, const ServerURLProfileSO& server,
+                                     QuarnSessionSnapshot pending);
+    TaskOf<AuthAnswer> PollUntilApproved(const HTTPManager& http, const ServerURLProfileSO& server, int attempts,
+                                         bool isLastChance);
     // One answer to a status poll, through short troubles of the line.
-    TaskOf<std::optional<HttpError>> AskStatus(const HTTPManager& http, const ServerURLProfileSO& server, QuarnLoginStatusResponse& status);
+    TaskOf<std::optional<HttpError>> AskStatus(const HTTPManager& http, const ServerURLProfileSO& server,
+                                               QuarnLoginStatusResponse& status);
     TaskOf<bool> WaitWhileSuspended(int attempt, int attempts);  // false when that took too long
     bool IsSuspended() const;
 
@@ -75,8 +81,9 @@ private:
 
 namespace QuarnServices {
 // A connection of its own that logs in this way. None when there is no place for its session.
-std::unique_ptr<ServerBridgeRoot> CreateServerBridgeRoot(ServerURLProfileSO serverUrl, std::shared_ptr<QuarnAuthProvider> provider,
+std::unique_ptr<ServerBridgeRoot> CreateServerBridgeRoot(ServerURLProfileSO serverUrl,
+                                                         std::shared_ptr<QuarnAuthProvider> provider,
                                                          const QuarnServerEndpoints& endpoints);
-}
+}  // namespace QuarnServices
 
 }  // namespace MainGame

@@ -8,15 +8,21 @@
 
 namespace MainGame {
 
-std::string QuarnServerEndpoints::BuildLoginStatusEndpoint(std::string_view sessionId) const { return PathBelow(loginStatus, sessionId); }
+std::string QuarnServerEndpoints::BuildLoginStatusEndpoint(std::string_view sessionId) const {
+    return PathBelow(loginStatus, sessionId);
+}
 
 bool QuarnServerEndpoints::IsDevLoginTestPhone(std::string_view phone) const {
     return !IsBlank(phone) && std::any_of(devLoginTestPhones.begin(), devLoginTestPhones.end(),
                                           [&](const std::string& known) { return Trim(known) == Trim(phone); });
 }
 
-bool QuarnLoginStatusResponse::HasTokenPair() const { return !IsBlank(accessToken) && !IsBlank(refreshToken); }
-bool QuarnRefreshTokenResponse::HasTokenPair() const { return !IsBlank(accessToken) && !IsBlank(refreshToken); }
+bool QuarnLoginStatusResponse::HasTokenPair() const {
+    return !IsBlank(accessToken) && !IsBlank(refreshToken);
+}
+bool QuarnRefreshTokenResponse::HasTokenPair() const {
+    return !IsBlank(accessToken) && !IsBlank(refreshToken);
+}
 
 void QuarnServices::ConfigureServerUrl(ServerURLProfileSO& serverUrl, const QuarnServerEndpoints& endpoints) {
     serverUrl.httpUrlEndPoint_Login = endpoints.login;

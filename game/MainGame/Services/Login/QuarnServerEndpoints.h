@@ -6,7 +6,9 @@
 #include "MainGame/MainGame.h"
 #include "core/Json.h"
 
-namespace ReZazerove { struct ServerURLProfileSO; }
+namespace ReZazerove {
+struct ServerURLProfileSO;
+}
 
 namespace MainGame {
 
@@ -18,7 +20,7 @@ struct QuarnServerEndpoints {
     std::string refresh = "/game/refresh";           // POST
     std::string longConnectionPath = "/ws/1-1";
     std::string application = "KESTRO";
-    std::string defaultPhone;                  // when a login names none
+    std::string defaultPhone;                     // when a login names none
     std::vector<std::string> devLoginTestPhones;  // log in without an approval
     float pollIntervalSeconds = 1;
     int32_t maxPollAttempts = 60;
@@ -66,8 +68,8 @@ struct QuarnLoginStatusResponse {
     int32_t identityId = 0;
     std::string lifeExpireAt, accessEx, refreshEx;
     bool HasTokenPair() const;
-    DESCRIBE(QuarnLoginStatusResponse, Record, status, sessionId, accessToken, refreshToken, playerId, nickname, starLevel, subId, masterId,
-             isBinded, roles, rank, identityId, lifeExpireAt, accessEx, refreshEx)
+    DESCRIBE(QuarnLoginStatusResponse, Record, status, sessionId, accessToken, refreshToken, playerId, nickname,
+             starLevel, subId, masterId, isBinded, roles, rank, identityId, lifeExpireAt, accessEx, refreshEx)
 };
 
 struct QuarnRefreshTokenResponse {
@@ -79,6 +81,6 @@ struct QuarnRefreshTokenResponse {
 namespace QuarnServices {
 // Writes the login's paths into the profile of a connection.
 void ConfigureServerUrl(ServerURLProfileSO& serverUrl, const QuarnServerEndpoints& endpoints);
-}
+}  // namespace QuarnServices
 
 }  // namespace MainGame

@@ -25,9 +25,15 @@ void Open(std::optional<SealedFile>& file, std::string_view purpose, std::string
 
 }  // namespace
 
-bool QuarnSessionSnapshot::HasApprovedTokens() const { return !IsBlank(accessToken) && !IsBlank(refreshToken); }
-bool QuarnSessionSnapshot::HasPendingSession() const { return !HasApprovedTokens() && !IsBlank(sessionId); }
-bool QuarnSessionSnapshot::HasRefreshSession() const { return !IsBlank(refreshToken); }
+bool QuarnSessionSnapshot::HasApprovedTokens() const {
+    return !IsBlank(accessToken) && !IsBlank(refreshToken);
+}
+bool QuarnSessionSnapshot::HasPendingSession() const {
+    return !HasApprovedTokens() && !IsBlank(sessionId);
+}
+bool QuarnSessionSnapshot::HasRefreshSession() const {
+    return !IsBlank(refreshToken);
+}
 
 bool QuarnSessionSnapshot::IsPendingExpired() const {
     if (!HasPendingSession()) return false;
@@ -63,7 +69,10 @@ void QuarnSessionStore::Save(const QuarnSessionSnapshot& snapshot) {
 
 void QuarnSessionStore::SavePending(const QuarnLoginSessionResponse& answer, std::string_view phone) {
     if (IsBlank(answer.sessionId)) return;
-    Save({.phone = std::string(phone), .sessionId = answer.sessionId, .status = answer.status, .pendingExpireAt = answer.expiresAt});
+    Save({.phone = std::string(phone),
+          .sessionId = answer.sessionId,
+          .status = answer.status,
+          .pendingExpireAt = answer.expiresAt});
 }
 
 void QuarnSessionStore::SaveApproved(const QuarnSessionSnapshot& snapshot) {
@@ -106,15 +115,18 @@ int QuarnLoginCacheCleaner::ClearLoginCache() {
     const auto deleteFolder = [&](std::string_view folder, std::string_view what) {
         if (!installation.files) return true;
         const bool deleted = installation.files->Delete(folder);
-        if (deleted) Log::Info("[QuarnLoginCacheCleaner] 已删除{} 目录：{}", what, folder);
-        else Log::Error("[QuarnLoginCacheCleaner] 删除{} 目录失败：{}", what, folder);
+        if (deleted)
+            Log::Info("[QuarnLoginCacheCleaner] 已删除{} 目录：{}", what, folder);
+        else
+            Log::Error("[QuarnLoginCacheCleaner] 删除{} 目录失败：{}", what, folder);
         return deleted;
     };
 
     QuarnSessionStore store;
     store.Clear();
     const bool hadLastInput = store.ClearLastInputPhone();
-    Log::Info("[QuarnLoginCacheCleaner] 已通过 QuarnSessionStore 清理业务侧会话仓库；最近输入账号记录{}。", hadLastInput ? "已删除" : "不存在");
+    Log::Info("[QuarnLoginCacheCleaner] 已通过 QuarnSessionStore 清理业务侧会话仓库；最近输入账号记录{}。",
+              hadLastInput ? "已删除" : "不存在");
     int cleared = deleteFolder(QuarnSessionStore::Folder, "业务侧 Quarn");
 
     if (auto* bridge = ServiceContainer::Find<ServerBridgeRoot>()) {

@@ -19,7 +19,8 @@ void SessionExpiryGuard::Watch(ServerSessionService& session) {
 
 void SessionExpiryGuard::Ask() {
     UIManager* panels = UIManager::Instance();
-    if (isAsking || !panels || panels->IsPanelPresent(Key(PanelType::LoginPanel))) return;  // the login speaks for itself
+    if (isAsking || !panels || panels->IsPanelPresent(EnumName(PanelType::LoginPanel)))
+        return;  // the login speaks for itself
     isAsking = true;
     Log::Warning("[SessionExpiryGuard] 登录态已失效，返回登录");
     SelectionsWindow::Open({.Title = GetText("登录已失效，请重新登录"),
@@ -30,7 +31,8 @@ void SessionExpiryGuard::Ask() {
 void SessionExpiryGuard::ReturnToLogin() {
     isAsking = false;
     if (session) session->ClearSession();
-    if (auto* scenes = SceneTransitionManager::Instance()) scenes->LoadSceneAsync("LoadingScene", SceneTransitionAnimations::Fade);
+    if (auto* scenes = SceneTransitionManager::Instance())
+        scenes->LoadSceneAsync("LoadingScene", SceneTransitionAnimations::Fade);
 }
 
 }  // namespace MainGame

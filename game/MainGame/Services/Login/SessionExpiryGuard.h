@@ -2,7 +2,9 @@
 #include "MainGame/MainGame.h"
 #include "core/Ref.h"
 
-namespace ReZazerove { class ServerSessionService; }
+namespace ReZazerove {
+class ServerSessionService;
+}
 
 namespace MainGame {
 

@@ -53,7 +53,8 @@ MainGamePreloadFlow::Step MainGamePreloadFlow::FetchProfile() {
     if (!answer) co_return answer.errorMessage;
     if (!answer.data) co_return "服务端未返回 profile";
     profile = *answer.data;
-    Log::Info("[MainGamePreloadFlow] profile 拉取成功: playerId={}, identityCode={}", profile.playerId, profile.identityCode.empty() ? "<null>" : profile.identityCode);
+    Log::Info("[MainGamePreloadFlow] profile 拉取成功: playerId={}, identityCode={}", profile.playerId,
+              profile.identityCode.empty() ? "<null>" : profile.identityCode);
     co_return std::string();
 }
 

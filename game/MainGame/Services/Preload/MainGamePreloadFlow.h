@@ -3,12 +3,14 @@
 #include "MainGame/Services/Preload/PreloadSignals.h"
 #include "core/Task.h"
 
-namespace engine { class Component; }
+namespace engine {
+class Component;
+}
 
 namespace MainGame {
 
-// Fetches what the main scene cannot be without, step by step, after a login. It tells of each step and ends with exactly
-// one of PreloadCompletedSignal and PreloadFailedSignal. A step is a line in the table of the source file.
+// Fetches what the main scene cannot be without, step by step, after a login. It tells of each step and ends with
+// exactly one of PreloadCompletedSignal and PreloadFailedSignal. A step is a line in the table of the source file.
 class MainGamePreloadFlow : public Object {
 public:
     // Its task ends with `runner`.

@@ -12,7 +12,10 @@ namespace MainGame {
 
 struct PreloadProgressSignal {
     PreloadProgressSignal(float ratio, std::string stageLabel, int stepIndex, int totalSteps)
-        : Ratio(std::clamp(ratio, 0.0f, 1.0f)), StageLabel(std::move(stageLabel)), StepIndex(stepIndex), TotalSteps(totalSteps) {}
+        : Ratio(std::clamp(ratio, 0.0f, 1.0f)),
+          StageLabel(std::move(stageLabel)),
+          StepIndex(stepIndex),
+          TotalSteps(totalSteps) {}
     float Ratio;             // from 0 to 1
     std::string StageLabel;  // translated
     int StepIndex, TotalSteps;

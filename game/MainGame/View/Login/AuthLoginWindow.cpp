@@ -12,7 +12,9 @@
 
 namespace MainGame {
 
-void AuthLoginWindow::OnStart() { SignalBus::Subscribe(this, &AuthLoginWindow::OnLoginCompleted); }
+void AuthLoginWindow::OnStart() {
+    SignalBus::Subscribe(this, &AuthLoginWindow::OnLoginCompleted);
+}
 
 void AuthLoginWindow::OnEnter() {
     countdownRoutine.Stop();
@@ -20,7 +22,9 @@ void AuthLoginWindow::OnEnter() {
     countdownRoutine = Start(CountDown());
 }
 
-void AuthLoginWindow::OnExit() { countdownRoutine.Stop(); }
+void AuthLoginWindow::OnExit() {
+    countdownRoutine.Stop();
+}
 
 void AuthLoginWindow::ShowPage(bool isSecond) {
     authPage1->SetActive(!isSecond);
@@ -28,7 +32,8 @@ void AuthLoginWindow::ShowPage(bool isSecond) {
 }
 
 void AuthLoginWindow::RefreshCountdown() {
-    const std::string text = Format("{0}<color=#2C78B2><size=90>{1}</size></color>", GetText("请稍后..."), std::max(0, remaining));
+    const std::string text =
+        Format("{0}<color=#2C78B2><size=90>{1}</size></color>", GetText("请稍后..."), std::max(0, remaining));
     page1Countdown->SetText(text);
     page2Countdown->SetText(text);
 }
@@ -42,11 +47,13 @@ Task AuthLoginWindow::CountDown() {
     remaining = std::max(1, countdownSeconds);
     const int switchAt = std::clamp(switchToSecondPageAtRemaining, 1, remaining);
     RefreshCountdown();
-    Log::Info("[AuthLoginWindow] 显示授权登录窗口：倒计时 {}s，剩 {}s 切 auth2；轮询已由 LoginPanel 并行启动。", remaining, switchAt);
+    Log::Info("[AuthLoginWindow] 显示授权登录窗口：倒计时 {}s，剩 {}s 切 auth2；轮询已由 LoginPanel 并行启动。",
+              remaining, switchAt);
     while (remaining > 0) {
         co_await Seconds(1, Clock::Real);
         if (InAppWebView::IsShowing()) {
-            Log::Info("[AuthLoginWindow] 内置浏览器已打开（网页端授权中），倒计时冻结在剩余 {}s，与轮询同步暂停。", remaining);
+            Log::Info("[AuthLoginWindow] 内置浏览器已打开（网页端授权中），倒计时冻结在剩余 {}s，与轮询同步暂停。",
+                      remaining);
             co_await Until([] { return !InAppWebView::IsShowing(); });
             Log::Info("[AuthLoginWindow] 内置浏览器已关闭，倒计时从剩余 {}s 继续。", remaining);
             continue;

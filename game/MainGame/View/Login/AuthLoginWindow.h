@@ -14,8 +14,8 @@ struct AuthLoginWindowContext {};
 class AuthLoginWindow : public BasePanel {
 public:
     void OnClickGoToAuth();
-    DESCRIBE(AuthLoginWindow, BasePanel, authPage1, authPage2, page1Countdown, page2Countdown, countdownSeconds, switchToSecondPageAtRemaining,
-             guideUrl, OnClickGoToAuth)
+    DESCRIBE(AuthLoginWindow, BasePanel, authPage1, authPage2, page1Countdown, page2Countdown, countdownSeconds,
+             switchToSecondPageAtRemaining, guideUrl, OnClickGoToAuth)
 
 protected:
     void OnStart() override;

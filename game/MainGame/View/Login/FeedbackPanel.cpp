@@ -17,20 +17,27 @@ void FeedbackPanel::OnStart() {
     webViewArea->failed.Add({this, [this](const std::string&) { ShowPageLoadFailedToast(); }});
 }
 
-void FeedbackPanel::ShowPageLoadFailedToast() { UIManager::Instance()->ShowToast(GetText("反馈页面加载失败，请稍后重试")); }
+void FeedbackPanel::ShowPageLoadFailedToast() {
+    UIManager::Instance()->ShowToast(GetText("反馈页面加载失败，请稍后重试"));
+}
 
 void FeedbackPanel::OnEnter() {
     const std::string pageUrl = WebPage::Resolve(GetParameter<std::string>());
     hintNode->SetActive(IsBlank(pageUrl));
-    if (IsBlank(pageUrl)) return Log::Warning("[FeedbackPanel] 未配置反馈页 URL（提交目标待定），以「暂未开放」占位展示。");
+    if (IsBlank(pageUrl))
+        return Log::Warning("[FeedbackPanel] 未配置反馈页 URL（提交目标待定），以「暂未开放」占位展示。");
     if (!WebPage::MayShow(pageUrl) || !webViewArea->Open(pageUrl)) ShowPageLoadFailedToast();
 }
 
-void FeedbackPanel::OnExit() { webViewArea->Close(); }
+void FeedbackPanel::OnExit() {
+    webViewArea->Close();
+}
 
 void FeedbackButtonHandler::OnBuilt() {
-    if (auto* button = node.Get<Button>()) button->clicked.Add({this, &FeedbackButtonHandler::OpenFeedback});
-    else Log::Warning("[FeedbackButtonHandler] {} 上未找到 Button，反馈跳转不可用。", node.Name());
+    if (auto* button = node.Get<Button>())
+        button->clicked.Add({this, &FeedbackButtonHandler::OpenFeedback});
+    else
+        Log::Warning("[FeedbackButtonHandler] {} 上未找到 Button，反馈跳转不可用。", node.Name());
 }
 
 void FeedbackButtonHandler::OpenFeedback() {
@@ -51,10 +58,13 @@ Task FeedbackButtonHandler::Open() {
         co_return;
     }
     auto* localization = ServiceContainer::Find<ILocalizationModule>();
-    const std::string language = localization && !IsBlank(localization->CurrentLanguageCode()) ? localization->CurrentLanguageCode() : "zh-CN";
-    const std::string query = Query({{"account", player.data->phone}, {"id", player.data->playerId}, {"language", language}});
+    const std::string language =
+        localization && !IsBlank(localization->CurrentLanguageCode()) ? localization->CurrentLanguageCode() : "zh-CN";
+    const std::string query =
+        Query({{"account", player.data->phone}, {"id", player.data->playerId}, {"language", language}});
     Log::Info("[FeedbackButtonHandler] 打开反馈页: {}", address);
-    if (!InAppWebView::Open(address + query, nullptr, GetText("反馈"))) Log::Error("[FeedbackButtonHandler] 内置浏览器打开失败，反馈页跳转取消。");
+    if (!InAppWebView::Open(address + query, nullptr, GetText("反馈")))
+        Log::Error("[FeedbackButtonHandler] 内置浏览器打开失败，反馈页跳转取消。");
 }
 
 }  // namespace MainGame

@@ -19,7 +19,9 @@ InAppWebView* InAppWebView::Current() {
     return browser.Any().Live() ? browser.Get() : nullptr;
 }
 
-void InAppWebView::OnBuilt() { Application::Current().Service<Shown>().browser = this; }
+void InAppWebView::OnBuilt() {
+    Application::Current().Service<Shown>().browser = this;
+}
 
 bool InAppWebView::Open(const std::string& address, std::function<void()> onClosed, const std::string& title) {
     if (IsBlank(address)) {

@@ -30,8 +30,12 @@ void LanguageSwitchPanel::RebuildToggleList(const std::string& currentLanguageCo
         spawnedToggles.emplace_back(&item);
         auto* toggle = item.Get<Toggle>();
         // Each language is written in its own words, whatever the present one is.
-        toggle->SetText(!IsBlank(language.nativeName) ? language.nativeName : !IsBlank(language.displayName) ? language.displayName : language.languageCode);
-        toggle->changed.Add({this, [this, code = language.languageCode](bool isOn) { if (isOn) pendingLanguageCode = code; }});
+        toggle->SetText(!IsBlank(language.nativeName)    ? language.nativeName
+                        : !IsBlank(language.displayName) ? language.displayName
+                                                         : language.languageCode);
+        toggle->changed.Add({this, [this, code = language.languageCode](bool isOn) {
+                                 if (isOn) pendingLanguageCode = code;
+                             }});
         if (!selected || EqualsIgnoreCase(language.languageCode, currentLanguageCode)) selected = toggle;
     }
     selected->SetOnSilently(true);
@@ -41,12 +45,16 @@ void LanguageSwitchPanel::ClearSpawnedToggles() {
     for (const auto& item : std::exchange(spawnedToggles, {})) Destroy(item.Get());
 }
 
-void LanguageSwitchPanel::OnExit() { ClearSpawnedToggles(); }
+void LanguageSwitchPanel::OnExit() {
+    ClearSpawnedToggles();
+}
 
 void LanguageSwitchPanel::OnClickConfirm() {
     auto* localization = ServiceContainer::Find<ILocalizationModule>();
-    if (!localization) Log::Warning("LanguageSwitchPanel: ILocalizationModule 未注册，无法切换语言。");
-    else if (!pendingLanguageCode.empty() && !EqualsIgnoreCase(pendingLanguageCode, localization->CurrentLanguageCode())) {
+    if (!localization)
+        Log::Warning("LanguageSwitchPanel: ILocalizationModule 未注册，无法切换语言。");
+    else if (!pendingLanguageCode.empty() &&
+             !EqualsIgnoreCase(pendingLanguageCode, localization->CurrentLanguageCode())) {
         localization->SetLanguage(pendingLanguageCode);
         ReportLanguageToServer(pendingLanguageCode);
     }
@@ -55,7 +63,8 @@ void LanguageSwitchPanel::OnClickConfirm() {
 
 void LanguageSwitchPanel::ReportLanguageToServer(const std::string& clientLanguageCode) {
     const std::string serverCode(ServerLanguageMapper::MapToServerLanguageCode(clientLanguageCode));
-    if (serverCode.empty()) return Log::Warning("LanguageSwitchPanel: 前端语言 code '{}' 无后端映射，跳过服务端上报。", clientLanguageCode);
+    if (serverCode.empty())
+        return Log::Warning("LanguageSwitchPanel: 前端语言 code '{}' 无后端映射，跳过服务端上报。", clientLanguageCode);
     auto* bridge = ServiceContainer::Find<ServerBridgeRoot>();
     if (!bridge || IsBlank(bridge->session.AccessToken()))
         return Log::Info("LanguageSwitchPanel: 当前未登录，语言切换仅在本地生效，跳过服务端上报。");
@@ -63,7 +72,8 @@ void LanguageSwitchPanel::ReportLanguageToServer(const std::string& clientLangua
 }
 
 Task LanguageSwitchPanel::Report(std::string serverCode) {
-    const auto reported = co_await GameServerApiHub(ServiceContainer::Find<ServerBridgeRoot>()->executor).user.SetPlayerLanguage(serverCode);
+    const auto reported = co_await GameServerApiHub(ServiceContainer::Find<ServerBridgeRoot>()->executor)
+                              .user.SetPlayerLanguage(serverCode);
     if (!reported) Log::Warning("LanguageSwitchPanel: 语言服务端上报失败: {}", reported.errorMessage);
 }
 

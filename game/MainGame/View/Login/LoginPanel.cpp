@@ -16,6 +16,7 @@
 #include "core/Log.h"
 #include "core/Unicode.h"
 #include "device/Device.h"
+#include "ui/FigureView.h"
 
 namespace MainGame {
 namespace {
@@ -23,7 +24,9 @@ namespace {
 constexpr const char* LoadingFinishedToast = "加载完成，即将进入游戏…";
 constexpr double LoadingFinishedDelaySeconds = 1;
 
-void Toast(std::string_view key) { UIManager::Instance()->ShowToast(GetText(key)); }
+void Toast(std::string_view key) {
+    UIManager::Instance()->ShowToast(GetText(key));
+}
 
 }  // namespace
 
@@ -44,7 +47,9 @@ void LoginPanel::OnStart() {
     progressTracker.OnDisplayedChanged.Add({this, [this](float value) { progress->SetValue(value); }});
     progressTracker.OnCompleted.Add({this, &LoginPanel::OnProgressCompleted});
     phoneInputField->changed.Add({this, [this](const std::string&) { UpdateButtonState(); }});
-    phoneInputField->submitted.Add({this, [this](const std::string&) { if (loginButton->Interactable()) OnClickLogin(); }});
+    phoneInputField->submitted.Add({this, [this](const std::string&) {
+                                        if (loginButton->Interactable()) OnClickLogin();
+                                    }});
     // Before any login: what a login starts may fail at once.
     SignalBus::Subscribe(this, &LoginPanel::OnPreloadProgress);
     SignalBus::Subscribe(this, &LoginPanel::OnPreloadCompleted);
@@ -60,11 +65,15 @@ void LoginPanel::OnEnter() {
     UpdateButtonState();
     userNeedToggle->SetOnSilently(LoginPanelService::HasAcceptedUserAgreement());
     loginService->LogLocalLoginState();
-    if (loginService->HasLocalRefreshToken()) Start(AutoRefreshRoutine());
-    else PromptPendingLoginIfAny();
+    if (loginService->HasLocalRefreshToken())
+        Start(AutoRefreshRoutine());
+    else
+        PromptPendingLoginIfAny();
 }
 
-void LoginPanel::OnExit() { InAppWebView::CloseCurrent(); }
+void LoginPanel::OnExit() {
+    InAppWebView::CloseCurrent();
+}
 
 void LoginPanel::OnDestroyed() {
     BasePanel::OnDestroyed();
@@ -134,10 +143,11 @@ void LoginPanel::MarkUserAgreementAccepted() {
 void LoginPanel::OpenUserAgreementPanel(const std::string& document) {
     if (isSubmitting) return;
     Log::Info("[LoginPanel] 打开用户协议面板: {}", document);
-    UIManager::Instance()->LoadPanel(Key(PanelType::UserAgreementPanel),
-                                     UserAgreementPanelContext{.focusPrivacy = document == "privacy",
-                                                               .onAllAgreed = {this, &LoginPanel::MarkUserAgreementAccepted},
-                                                               .alreadyAccepted = LoginPanelService::HasAcceptedUserAgreement()});
+    UIManager::Instance()->LoadPanel(
+        EnumName(PanelType::UserAgreementPanel),
+        UserAgreementPanelContext{.focusPrivacy = document == "privacy",
+                                  .onAllAgreed = {this, &LoginPanel::MarkUserAgreementAccepted},
+                                  .alreadyAccepted = LoginPanelService::HasAcceptedUserAgreement()});
 }
 
 void LoginPanel::SwitchLanguage(const std::string& languageCode) {
@@ -154,10 +164,11 @@ void LoginPanel::OpenAPP() {
 
 LoginPanelService::Steps LoginPanel::StepsTo(std::string successStatus) {
     return {.onProgress = [this](const QuarnLoginProgress& it) { UpdateProgress(it); },
-            .onSuccess = [this, status = std::move(successStatus)] {
-                UpdateStatus(status);
-                OnLoginSuccess();
-            }};
+            .onSuccess =
+                [this, status = std::move(successStatus)] {
+                    UpdateStatus(status);
+                    OnLoginSuccess();
+                }};
 }
 
 Task LoginPanel::AutoRefreshRoutine() {
@@ -185,18 +196,23 @@ void LoginPanel::PromptPendingLoginIfAny() {
     UpdateStatus("检测到上次未完成的登录申请，请在弹窗中选择如何继续");
     SelectionsWindow::Open(
         {.Title = GetText("检测到未完成的登录申请"),
-         .Description = Fill(GetText("上次为手机号 {{phone}} 提交的登录申请尚未完成。\n选择\"继续上次登录\"将查询服务器是否已放行；选择\"重新输入手机号\"会清除该申请。"),
+         .Description = Fill(GetText("上次为手机号 {{phone}} "
+                                     "提交的登录申请尚未完成。\n选择\"继续上次登录\"将查询服务器是否已放行；选择\"重新"
+                                     "输入手机号\"会清除该申请。"),
                              {{"phone", MaskPhoneForDisplay(*phone)}}),
-         .Options = {{GetText("继续上次登录"), {this, [this, phone = *phone] {
-                          Log::Info("[LoginPanel] 用户选择继续上次登录，启动 ResumePendingRoutine。");
-                          pendingResumeRoutine.Stop();
-                          pendingResumeRoutine = Start(ResumePendingRoutine(phone));
-                      }}},
+         .Options = {{GetText("继续上次登录"),
+                      {this,
+                       [this, phone = *phone] {
+                           Log::Info("[LoginPanel] 用户选择继续上次登录，启动 ResumePendingRoutine。");
+                           pendingResumeRoutine.Stop();
+                           pendingResumeRoutine = Start(ResumePendingRoutine(phone));
+                       }}},
                      {GetText("重新输入手机号"), {this, [this] {
-                          Log::Info("[LoginPanel] 用户选择放弃上次登录，清理本地 pending 数据。");
-                          loginService->ClearPendingLoginState();
-                          UpdateStatus("已清除上次登录申请，请重新输入手机号");
-                      }}}}});
+                                                      Log::Info(
+                                                          "[LoginPanel] 用户选择放弃上次登录，清理本地 pending 数据。");
+                                                      loginService->ClearPendingLoginState();
+                                                      UpdateStatus("已清除上次登录申请，请重新输入手机号");
+                                                  }}}}});
 }
 
 void LoginPanel::OnClickLogin() {
@@ -222,12 +238,14 @@ Task LoginPanel::LoginRoutine() {
     const LoginOutcome outcome = co_await loginService->StartLogin(*phone, std::move(steps));
     if (outcome) co_return;
     SetSubmitting(false);
-    if (outcome.IsAccountNotFound()) OnAccountNotFound();
-    else OnLoginFailed(outcome.error);
+    if (outcome.IsAccountNotFound())
+        OnAccountNotFound();
+    else
+        OnLoginFailed(outcome.error);
 }
 
 Task LoginPanel::ShowAuthWindowAndStartPolling() {
-    UIManager::Instance()->LoadPanel(Key(PanelType::AuthLoginWindow), AuthLoginWindowContext());
+    UIManager::Instance()->LoadPanel(EnumName(PanelType::AuthLoginWindow), AuthLoginWindowContext());
     UpdateStatus("登录申请已提交，正在等待服务器放行...");
     co_return;
 }
@@ -260,7 +278,8 @@ std::optional<float> LoginPanel::MapQuarnStageToReal(const QuarnLoginProgress& i
             return 0.05f;
         case QuarnLoginStage::PendingApproval:
             if (it.MaxAttempts < 1) return 0.1f;
-            return 0.1f + 0.3f * std::clamp(static_cast<float>(it.Attempt) / static_cast<float>(it.MaxAttempts), 0.0f, 1.0f);
+            return 0.1f +
+                   0.3f * std::clamp(static_cast<float>(it.Attempt) / static_cast<float>(it.MaxAttempts), 0.0f, 1.0f);
         case QuarnLoginStage::Approved:
             return 0.5f;
         default:
@@ -277,7 +296,8 @@ void LoginPanel::UpdateProgress(const QuarnLoginProgress& it) {
             return UpdateStatus("正在提交登录申请...");
         case QuarnLoginStage::PendingApproval:
             if (it.Attempt < 1 || it.MaxAttempts < 1) return UpdateStatus("登录申请已提交，正在等待服务器放行...");
-            return UpdateStatusText(Fill(GetText("等待服务器放行...（{{attempt}}/{{max}}）"), {{"attempt", it.Attempt}, {"max", it.MaxAttempts}}));
+            return UpdateStatusText(Fill(GetText("等待服务器放行...（{{attempt}}/{{max}}）"),
+                                         {{"attempt", it.Attempt}, {"max", it.MaxAttempts}}));
         case QuarnLoginStage::Approved:
             return UpdateStatus("服务器已放行，正在完成登录...");
         case QuarnLoginStage::Failed:
@@ -303,20 +323,28 @@ void LoginPanel::OnLoginSuccess() {
     ShowLoading(true);
     greeting->SetText(GetText("欢迎来到午后小镇"));
     Toast("登录成功，即将进入游戏…");
+    node.EachInSubtree<FigureView>([](FigureView& friendly) {
+        Figure* figure = friendly.Player();
+        if (!figure) return;
+        figure->Play("开心");
+        figure->Queue("待机", {.loops = true});
+    });
 }
 
 void LoginPanel::OnPreloadProgress(const PreloadProgressSignal& signal) {
     if (!isLoading) return;
     progressTracker.SetReal(signal.Ratio);
     UpdateStatusText(signal.StageLabel);
-    Log::Info("[LoginPanel] PreloadProgress: {:.0f}% {} (step {}/{})", signal.Ratio * 100, signal.StageLabel, signal.StepIndex, signal.TotalSteps);
+    Log::Info("[LoginPanel] PreloadProgress: {:.0f}% {} (step {}/{})", signal.Ratio * 100, signal.StageLabel,
+              signal.StepIndex, signal.TotalSteps);
 }
 
 void LoginPanel::OnPreloadCompleted(const PreloadCompletedSignal& signal) {
     if (!isLoading) return;
     pendingCompletion = signal;
     Log::Info("[LoginPanel] OnPreloadCompleted: isNewUser={}, 等待进度条爬到 100%...", signal.IsNewUser);
-    if (!IsBlank(signal.Profile.nickname)) greeting->SetText(Fill(GetText("欢迎回来，{{name}}"), {{"name", signal.Profile.nickname}}));
+    if (!IsBlank(signal.Profile.nickname))
+        greeting->SetText(Fill(GetText("欢迎回来，{{name}}"), {{"name", signal.Profile.nickname}}));
     progressTracker.SetReal(1);
     if (progressTracker.IsDisplayCompleted()) OnProgressCompleted();
 }
@@ -324,7 +352,8 @@ void LoginPanel::OnPreloadCompleted(const PreloadCompletedSignal& signal) {
 // The bar must be seen full and the preload be complete, in whichever order.
 void LoginPanel::OnProgressCompleted() {
     if (!isLoading || isFinishingLoading) return;
-    if (!pendingCompletion) return Log::Info("[LoginPanel] tracker OnCompleted 提前触发，但预加载尚未完成，先等待 PreloadCompletedSignal");
+    if (!pendingCompletion)
+        return Log::Info("[LoginPanel] tracker OnCompleted 提前触发，但预加载尚未完成，先等待 PreloadCompletedSignal");
     isFinishingLoading = true;
     Start(FinishLoadingRoutine());
 }
@@ -335,12 +364,14 @@ Task LoginPanel::FinishLoadingRoutine() {
     const PreloadCompletedSignal completion = *pendingCompletion;
     co_await Seconds(LoadingFinishedDelaySeconds, Clock::Real);
     SignalBus::Publish(LoadingFinishedSignal{completion.Profile, completion.IsNewUser});
-    Log::Info("[LoginPanel] 已发布 LoadingFinishedSignal: isNewUser={}, playerId={}", completion.IsNewUser, completion.Profile.playerId);
+    Log::Info("[LoginPanel] 已发布 LoadingFinishedSignal: isNewUser={}, playerId={}", completion.IsNewUser,
+              completion.Profile.playerId);
 }
 
 void LoginPanel::OnPreloadFailed(const PreloadFailedSignal& signal) {
     if (!isLoading) return;
-    const std::string message = Fill(GetText("{{stage}}失败：{{error}}"), {{"stage", signal.StageLabel}, {"error", signal.ErrorMessage}});
+    const std::string message =
+        Fill(GetText("{{stage}}失败：{{error}}"), {{"stage", signal.StageLabel}, {"error", signal.ErrorMessage}});
     Log::Error("[LoginPanel] " + message);
     ShowLoginErrorWindow("加载失败", message);
 }
@@ -348,26 +379,29 @@ void LoginPanel::OnPreloadFailed(const PreloadFailedSignal& signal) {
 // ---- What went wrong, and the way back
 
 void LoginPanel::OnLoginFailed(const std::string& error) {
-    UIManager::Instance()->Close(Key(PanelType::AuthLoginWindow));
+    UIManager::Instance()->Close(EnumName(PanelType::AuthLoginWindow));
     Log::Warning("[LoginPanel] 登录失败，弹出错误窗口：{}", error);
     ShowLoginErrorWindow("登录失败", GetText(error));
 }
 
 void LoginPanel::OnAccountNotFound() {
     UpdateStatus("该账号不存在，请重新输入或通过QUARN Gateway 创建账号", true);
-    UIManager::Instance()->Close(Key(PanelType::AuthLoginWindow));
-    Log::Warning("[LoginPanel] 服务端返回账号不存在（AuthMessages.THIRD_PARTY_PUSH_LOGIN_USER_NOT_FOUND），弹出 LoginFailedWindow。");
-    UIManager::Instance()->LoadPanel(Key(PanelType::LoginFailedWindow), LoginFailedWindowContext());
+    UIManager::Instance()->Close(EnumName(PanelType::AuthLoginWindow));
+    Log::Warning(
+        "[LoginPanel] 服务端返回账号不存在（AuthMessages.THIRD_PARTY_PUSH_LOGIN_USER_NOT_FOUND），弹出 "
+        "LoginFailedWindow。");
+    UIManager::Instance()->LoadPanel(EnumName(PanelType::LoginFailedWindow), LoginFailedWindowContext());
 }
 
 void LoginPanel::ShowLoginErrorWindow(const std::string& title, const std::string& message) {
     UpdateStatusText(IsBlank(message) ? GetText("发生未知错误") : message, true);
     SelectionsWindow::Open({.Title = GetText(title),
                             .Description = IsBlank(message) ? GetText("发生未知错误，请返回登录重试。") : message,
-                            .Options = {{GetText("返回登录"), {this, [this] {
-                                             Log::Info("[LoginPanel] 用户在错误窗口点击\"返回登录\"，重置登录流程。");
-                                             ResetLoginFlow();
-                                         }}}}});
+                            .Options = {{GetText("返回登录"),
+                                         {this, [this] {
+                                              Log::Info("[LoginPanel] 用户在错误窗口点击\"返回登录\"，重置登录流程。");
+                                              ResetLoginFlow();
+                                          }}}}});
 }
 
 void LoginPanel::ResetLoginFlow() {

@@ -40,8 +40,9 @@ public:
     void SwitchLanguage(const std::string& languageCode);
     void OpenAPP();
 
-    DESCRIBE(LoginPanel, BasePanel, phoneInputField, loginButton, debugLoginButton, LoginPart, languagesPart, loadingPart, progress, greeting, statusText, statusColor,
-             statusErrorColor, appUrl, userNeedToggle, OnClickLogin, OnClickDebugLogin, OpenUserAgreementPanel, OnUserNeedToggleChanged, SwitchLanguage, OpenAPP)
+    DESCRIBE(LoginPanel, BasePanel, phoneInputField, loginButton, debugLoginButton, LoginPart, languagesPart,
+             loadingPart, progress, greeting, statusText, statusColor, statusErrorColor, appUrl, userNeedToggle,
+             OnClickLogin, OnClickDebugLogin, OpenUserAgreementPanel, OnUserNeedToggleChanged, SwitchLanguage, OpenAPP)
 
 protected:
     void OnStart() override;

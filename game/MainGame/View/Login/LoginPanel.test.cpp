@@ -15,8 +15,8 @@ struct Login : testing::Test, Object {
     Phone phone;
     localserver::LocalServer server{{}};
     std::string url;
-    std::vector<LoginEntryWay> ways;          // of the logins that were completed
-    std::vector<std::string> finished;        // nicknames with which the game went on
+    std::vector<LoginEntryWay> ways;    // of the logins that were completed
+    std::vector<std::string> finished;  // nicknames with which the game went on
     std::unique_ptr<LoginHouse> house;
 
     Login() {
@@ -26,8 +26,10 @@ struct Login : testing::Test, Object {
     void StartGame() {
         house.reset();
         house = std::make_unique<LoginHouse>(phone, url);
-        SignalBus::Subscribe<LoginCompletedSignal>({this, [this](const LoginCompletedSignal& it) { ways.push_back(it.Way); }});
-        SignalBus::Subscribe<LoadingFinishedSignal>({this, [this](const LoadingFinishedSignal& it) { finished.push_back(it.Profile.nickname); }});
+        SignalBus::Subscribe<LoginCompletedSignal>(
+            {this, [this](const LoginCompletedSignal& it) { ways.push_back(it.Way); }});
+        SignalBus::Subscribe<LoadingFinishedSignal>(
+            {this, [this](const LoadingFinishedSignal& it) { finished.push_back(it.Profile.nickname); }});
         house->Open();
     }
     InterfaceStage& Stage() { return house->stage; }
@@ -44,7 +46,9 @@ struct Login : testing::Test, Object {
         Stage().Tap(name);
         Stage().Run(0.5);
     }
-    bool IsIn() { return house->Wait([&] { return !ways.empty(); }, 0.05); }
+    bool IsIn() {
+        return house->Wait([&] { return !ways.empty(); }, 0.05);
+    }
     std::string Dialog() { return house->WaitFor("Selections") ? Stage()["SelectionsWindow"].Text() : "no dialog"; }
 };
 
@@ -171,7 +175,9 @@ TEST_F(Login, KeepsPlayersApart) {
     StartGame();
     server.ApproveLogins(true);
     // As early as can be: inside of the login's own announcement.
-    SignalBus::Subscribe<LoginCompletedSignal>({this, [](const LoginCompletedSignal&) { SignalBus::Publish(PreloadFailedSignal{"读取玩家资料", "没有网络"}); }});
+    SignalBus::Subscribe<LoginCompletedSignal>({this, [](const LoginCompletedSignal&) {
+                                                    SignalBus::Publish(PreloadFailedSignal{"读取玩家资料", "没有网络"});
+                                                }});
     LogInAs(localserver::Returning);
     EXPECT_NE(Dialog().find("读取玩家资料失败：没有网络"), std::string::npos) << Dialog();
     Press("btn_option_0");
@@ -215,7 +221,10 @@ TEST_F(Login, SurvivesABadLine) {
 TEST_F(Login, ShowsTheAgreementAndRemembersConsent) {
     StartGame();
     house->panels->GetPanel<LoginPanel>("LoginPanel")->OpenUserAgreementPanel("agreement");
-    ASSERT_TRUE(house->Wait([&] { return Stage().Has("agreement") && Stage()["agreement/scroll"].Text().find("午后小镇是一款") != std::string::npos; }));
+    ASSERT_TRUE(house->Wait([&] {
+        return Stage().Has("agreement") &&
+               Stage()["agreement/scroll"].Text().find("午后小镇是一款") != std::string::npos;
+    }));
     Stage().Tap("userAgreementButton");
     EXPECT_TRUE(UserAgreementLocalStore::IsAccepted());
     EXPECT_TRUE(Stage()["agree"].As<Toggle>().On());
@@ -225,8 +234,11 @@ TEST_F(Login, ShowsTheAgreementAndRemembersConsent) {
 }
 
 TEST(LoginPanelTexts, HideTheMiddleOfANumber) {
-    const std::pair<const char*, const char*> cases[] = {
-        {"13800000001", "138****0001"}, {"13800001", "138*0001"}, {"1380001", "***0001"}, {"1380", "1380"}, {"  ", "<unknown>"}};
+    const std::pair<const char*, const char*> cases[] = {{"13800000001", "138****0001"},
+                                                         {"13800001", "138*0001"},
+                                                         {"1380001", "***0001"},
+                                                         {"1380", "1380"},
+                                                         {"  ", "<unknown>"}};
     for (const auto& [phone, shown] : cases) EXPECT_EQ(LoginPanel::MaskPhoneForDisplay(phone), shown);
 }
 

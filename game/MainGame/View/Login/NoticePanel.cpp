@@ -12,10 +12,14 @@ namespace MainGame {
 
 std::string NoticePanel::BuildNoticePageUrl(int32_t noticeId) {
     auto* localization = ServiceContainer::Find<ILocalizationModule>();
-    const std::string_view language = ServerLanguageMapper::MapToServerLanguageCode(localization ? localization->CurrentLanguageCode() : "");
-    const std::string url = WebPage::Resolve(Path(GameServerEndpoints().noticePage, {noticeId, language.empty() ? "zh" : language}));
-    if (url.empty()) Log::Warning("[NoticePanel] 无 HTTP 基础前缀，公告页 URL 置为本地回退");
-    else Log::Info("[NoticePanel] 公告页 URL: {}", url);
+    const std::string_view language =
+        ServerLanguageMapper::MapToServerLanguageCode(localization ? localization->CurrentLanguageCode() : "");
+    const std::string url =
+        WebPage::Resolve(Path(GameServerEndpoints().noticePage, {noticeId, language.empty() ? "zh" : language}));
+    if (url.empty())
+        Log::Warning("[NoticePanel] 无 HTTP 基础前缀，公告页 URL 置为本地回退");
+    else
+        Log::Info("[NoticePanel] 公告页 URL: {}", url);
     return url;
 }
 
@@ -28,6 +32,8 @@ void NoticePanel::OnEnter() {
     ClosePage();
 }
 
-void NoticePanel::OnExit() { contentRect->Close(); }
+void NoticePanel::OnExit() {
+    contentRect->Close();
+}
 
 }  // namespace MainGame

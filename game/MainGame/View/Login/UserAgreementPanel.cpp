@@ -13,12 +13,15 @@ namespace {
 struct LanguageFolder {
     std::string_view code, folder;
 };
-constexpr LanguageFolder LanguageFolders[] = {{"zh-CN", "ChineseSimplified"}, {"zh-HK", "ChineseTranditional"}, {"en-US", "English"}};
+constexpr LanguageFolder LanguageFolders[] = {
+    {"zh-CN", "ChineseSimplified"}, {"zh-HK", "ChineseTranditional"}, {"en-US", "English"}};
 
 std::string FolderOfPresentLanguage() {
     auto* localization = ServiceContainer::Find<ILocalizationModule>();
-    const std::string code(localization && localization->IsReady() ? Trim(localization->CurrentLanguageCode()) : "zh-CN");
-    for (const auto& language : LanguageFolders) if (EqualsIgnoreCase(language.code, code)) return std::string(language.folder);
+    const std::string code(localization && localization->IsReady() ? Trim(localization->CurrentLanguageCode())
+                                                                   : "zh-CN");
+    for (const auto& language : LanguageFolders)
+        if (EqualsIgnoreCase(language.code, code)) return std::string(language.folder);
     Log::Warning("[UserAgreementPanel] 语言 {} 没有登记协议文本，改用 zh-CN。", code);
     return std::string(LanguageFolders[0].folder);
 }
@@ -52,10 +55,12 @@ void UserAgreementPanel::Refresh(Document& document) {
     document.loading.Release();
     document.loading = Application::Current().Service<Catalog>().Load<std::string>(address);
     document.loading.WhenDone({this, [this, &document, address](const Operation& load) {
-        const auto text = document.loading.Result();
-        if (!text) Log::Warning("[UserAgreementPanel] 协议文本加载失败: {} {}", address, load.Error());
-        Apply(document, text ? *text : document.originalText);
-    }});
+                                   const auto text = document.loading.Result();
+                                   if (!text)
+                                       Log::Warning("[UserAgreementPanel] 协议文本加载失败: {} {}", address,
+                                                    load.Error());
+                                   Apply(document, text ? *text : document.originalText);
+                               }});
 }
 
 void UserAgreementPanel::Apply(Document& document, const std::string& text) {
@@ -67,8 +72,10 @@ void UserAgreementPanel::Apply(Document& document, const std::string& text) {
 }
 
 void UserAgreementPanel::OnUserAgreementClicked() {
-    if (userAgreementAgreed) Log::Info("[UserAgreementPanel] 《用户协议》此前已同意，本次仅关闭面板。");
-    else context.onAllAgreed();
+    if (userAgreementAgreed)
+        Log::Info("[UserAgreementPanel] 《用户协议》此前已同意，本次仅关闭面板。");
+    else
+        context.onAllAgreed();
     userAgreementAgreed = true;
     ClosePage();
 }

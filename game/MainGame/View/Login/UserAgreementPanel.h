@@ -12,8 +12,8 @@
 namespace MainGame {
 
 struct UserAgreementPanelContext {
-    bool focusPrivacy = false;       // the privacy policy instead of the user agreement
-    Delegate<void()> onAllAgreed;    // the user agreement, which takes in the policy, is accepted here for the first time
+    bool focusPrivacy = false;     // the privacy policy instead of the user agreement
+    Delegate<void()> onAllAgreed;  // the user agreement, which takes in the policy, is accepted here for the first time
     bool alreadyAccepted = false;
 };
 
@@ -23,8 +23,8 @@ public:
     void OnUserAgreementClicked();
     void OnPrivacyAgreementClicked();
     void OnCloseClicked();
-    DESCRIBE(UserAgreementPanel, BasePanel, userAgreementSection, privacyAgreementSection, agreementContentText, privacyContentText,
-             OnUserAgreementClicked, OnPrivacyAgreementClicked, OnCloseClicked)
+    DESCRIBE(UserAgreementPanel, BasePanel, userAgreementSection, privacyAgreementSection, agreementContentText,
+             privacyContentText, OnUserAgreementClicked, OnPrivacyAgreementClicked, OnCloseClicked)
 
 protected:
     void OnStart() override;

@@ -13,7 +13,8 @@ namespace MainGame {
 namespace {
 
 constexpr const char* MobileUserAgentAndroid =
-    "Mozilla/5.0 (Linux; Android 13; Pixel 7) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/120.0.0.0 Mobile Safari/537.36";
+    "Mozilla/5.0 (Linux; Android 13; Pixel 7) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/120.0.0.0 Mobile "
+    "Safari/537.36";
 
 // Pages that were not made for phones get a phone's width.
 constexpr const char* MobileViewportFixJs =
@@ -27,7 +28,9 @@ std::string GameServer() {
 }
 
 // What a log may say of an address: queries name players.
-std::string WithoutQuery(const std::string& address) { return address.substr(0, address.find('?')); }
+std::string WithoutQuery(const std::string& address) {
+    return address.substr(0, address.find('?'));
+}
 
 }  // namespace
 
@@ -36,7 +39,8 @@ WebPage::~WebPage() = default;
 
 bool WebPage::MayShow(const std::string& address) {
     const auto page = Url::Parse(address), home = Url::Parse(GameServer());
-    return page && home && page->HostAndPort() == home->HostAndPort() && (page->scheme == "https" || page->IsLoopback());
+    return page && home && page->HostAndPort() == home->HostAndPort() &&
+           (page->scheme == "https" || page->IsLoopback());
 }
 
 std::string WebPage::Resolve(const std::string& address) {
@@ -51,9 +55,9 @@ bool WebPage::Open(const std::string& address) {
         view = Device::Current().NewWebView();
         if (!view) return false;
         view->loaded.Add({this, [this](const std::string& loaded) {
-            Log::Info("[WebPage] 页面加载完成: {}", WithoutQuery(loaded));
-            if (view) view->Run(MobileViewportFixJs);
-        }});
+                              Log::Info("[WebPage] 页面加载完成: {}", WithoutQuery(loaded));
+                              if (view) view->Run(MobileViewportFixJs);
+                          }});
         const auto report = [this](const std::string& problem) {
             Log::Warning("[WebPage] 页面加载失败: {}", problem);
             failed(problem);

@@ -7,7 +7,9 @@
 #include "graphics/Rect.h"
 #include "ui/Element.h"
 
-namespace engine { class WebView; }
+namespace engine {
+class WebView;
+}
 
 namespace MainGame {
 
