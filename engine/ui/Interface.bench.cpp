@@ -10,14 +10,38 @@
 namespace {
 using namespace engine;
 
-// Three hundred widgets that stand still cost nothing; a moving page costs placements only; a list of a thousand rows
-// only what comes into sight.
-BENCH(ui) {
-    InterfaceStage stage({.draws = true});
+Node& ShowButtons(InterfaceStage& stage) {
     std::string screen = "<Grid name='grid' cell='100 80' spacing='4' columns='10' anchor='fill'>";
     for (int i = 0; i < 300; ++i) screen += "<Button style='primary' padding='0' text='" + std::to_string(i) + "'/>";
     Node& grid = stage.ShowText(screen + "</Grid>");
     for (int i = 0; i < 5; ++i) stage.Frame(), stage.Draw();
+    return grid;
+}
+
+// A screen on which nothing happens.
+BENCH(idle) {
+    InterfaceStage stage({.draws = true});
+    ShowButtons(stage);
+    const InterfaceStatistics& cost = stage.ui.Statistics();
+    constexpr int Frames = 100;
+    double layouts = 0, meshes = 0;
+    const size_t before = AllocationCount();
+    for (int i = 0; i < Frames; ++i) {
+        stage.Frame();
+        stage.Draw();
+        layouts += cost.layouts, meshes += cost.meshes;
+    }
+    bench::Report("idle.allocations", static_cast<double>(AllocationCount() - before) / Frames, "per_frame");
+    bench::Report("idle.layouts", layouts / Frames, "per_frame");
+    bench::Report("idle.mesh_rebuilds", meshes / Frames, "per_frame");
+    bench::Report("idle.frame_us", bench::MicrosecondsPer(500, [&] { stage.Frame(); }), "us");
+}
+
+// Three hundred widgets that stand still cost nothing; a moving page costs placements only; a list of a thousand rows
+// only what comes into sight.
+BENCH(ui) {
+    InterfaceStage stage({.draws = true});
+    Node& grid = ShowButtons(stage);
     const InterfaceStatistics& cost = stage.ui.Statistics();
     const auto count = [&](const char* name, const auto& change) {
         const size_t before = AllocationCount();

@@ -70,13 +70,20 @@ int LineOf(const std::string& source, std::ptrdiff_t place) {
 }
 
 void ReadCode(Uses& uses, const fs::path& file) {
-    static const std::regex call(R"re(\b(?:GetText|SetKey|ShowToast|Localized|Toast|UpdateStatus|StepsTo)\(\s*"((?:[^"\\]|\\.)*)")re");
-    static const std::regex literal(R"re("((?:[^"\\\n]|\\.)*)")re");
+    // A long text may stand in several literals, one after the other.
+    static const std::regex call(R"re(\b(?:GetText|SetKey|ShowToast|Localized|Toast|UpdateStatus|StepsTo)\(\s*("(?:[^"\\\n]|\\.)*"(?:\s*"(?:[^"\\\n]|\\.)*")*))re");
+    static const std::regex literal(R"re("(?:[^"\\\n]|\\.)*"(?:\s*"(?:[^"\\\n]|\\.)*")*)re");
+    static const std::regex seam(R"re("\s*")re");
+    const auto joined = [](const std::string& literals) {
+        const std::string whole = std::regex_replace(literals, seam, "");
+        return Unescaped(literals == "\"\"" ? "" : whole.substr(1, whole.size() - 2));
+    };
     const std::string source = ReadFile(file);
     const std::sregex_iterator end;
     for (std::sregex_iterator found(source.begin(), source.end(), call); found != end; ++found)
-        uses.Add(Unescaped((*found)[1].str()), fmt::format("{}:{}", file.string(), LineOf(source, found->position())));
-    for (std::sregex_iterator found(source.begin(), source.end(), literal); found != end; ++found) uses.mentioned.insert(Unescaped((*found)[1].str()));
+        uses.Add(joined((*found)[1].str()), fmt::format("{}:{}", file.string(), LineOf(source, found->position())));
+    for (std::sregex_iterator found(source.begin(), source.end(), literal); found != end; ++found)
+        if (IsChinese(found->str())) uses.mentioned.insert(joined(found->str()));
 }
 
 // Names and descriptions in tables and data are keys, too.
