@@ -110,7 +110,7 @@ TaskOf<LoginOutcome> LoginPanelService::TryAutoRefreshLogin(Steps steps) {
     Log::Info("[LoginPanelService] 检测到本地 refreshToken，发起自动 Refresh");
     const ServerRequestContext result = co_await session->RefreshToken();
     if (!result.IsSuccess()) {
-        Log::Warning("[LoginPanelService] 自动 Refresh 失败，AccessToken 仍为空");
+        Log::Warning("[LoginPanelService] 自动 Refresh 失败，AccessToken 仍为空: {}", result.errorMessage);
         co_return LoginOutcome{.error = "自动续登失败，请重新输入手机号", .errorCode = result.MessageCode()};
     }
     Complete(LoginEntryWay::AutoRefresh, steps);
