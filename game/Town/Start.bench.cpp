@@ -1,5 +1,7 @@
 #include <chrono>
 #include <filesystem>
+#include <fstream>
+#include <string_view>
 #include <thread>
 
 #include "Town/Program.h"
@@ -11,6 +13,14 @@ namespace Town {
 
 using namespace engine;
 
+// Of this whole process, as the system counts it.
+static double MemoryMegabytes() {
+    std::ifstream file("/proc/self/statm");
+    long all = 0, resident = 0;
+    file >> all >> resident;
+    return static_cast<double>(resident) * 4096 / 1e6;
+}
+
 // From the icon to a login that takes a number, on a phone that has everything from an earlier start.
 BENCH(start) {
     using Watch = std::chrono::steady_clock;
@@ -18,25 +28,22 @@ BENCH(start) {
     server.Start();
     const std::filesystem::path phone = std::filesystem::temp_directory_path() / "bench-start";
     std::filesystem::remove_all(phone);
-    for (const char* name : {"start.first_seconds", "start.seconds"}) {
+    for (const char* name : {"start.first_login_ms", "start.login_ms"}) {
         const auto begin = Watch::now();
         const auto seconds = [&] { return std::chrono::duration<double>(Watch::now() - begin).count(); };
         Program program({.offscreen = true, .data = phone.string(), .server = server.Url()});
-        const double ready = seconds();
         program.Start();
-        int frames = 0;
         const auto reacts = [] {
             Node* phoneField = FindActive("phone");
             return phoneField && Seen(*phoneField).Interactable();
         };
-        for (; !reacts() && seconds() < 60; ++frames) {
+        while (!reacts() && seconds() < 60) {
             const auto next = Watch::now() + std::chrono::microseconds(16667);  // as a screen would ask for them
             program.Frame();
             std::this_thread::sleep_until(next);
         }
-        bench::Report(name, seconds(), "s");
-        bench::Report(std::string(name) + ".program", ready, "s");
-        bench::Report(std::string(name) + ".frames", frames, "");
+        bench::Report(name, seconds() * 1000, "ms");
+        if (name == std::string_view("start.login_ms")) bench::Report("start.memory_mb", MemoryMegabytes(), "MB");
     }
     std::filesystem::remove_all(phone);
 }
