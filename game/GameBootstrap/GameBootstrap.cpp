@@ -58,9 +58,12 @@ void GameBootstrap::OnCreated() {
 void GameBootstrap::ApplyConfigs() {
     const auto configs = ConfigRegistry::Get<GameConfigs>("GameConfigs");
     NewPlatformDebugLog::SetEnabled(configs && configs->newPlatformTestDebug);
+    ApiEnvelopeCodec::SetStrictSuccess(!configs || configs->apiEnvelopeStrict);
     if (!configs) return Log::Warning("[Bootstrap] 未加载到 GameConfigs，新平台联调埋点已强制关闭；响应信封严格模式按新后端口径开启");
     DebugLogger::SetLevel(configs->logLevel);
     Log::Info("[Bootstrap] 新平台联调埋点(NewPlatformDebugLog)={}", configs->newPlatformTestDebug ? "已开启" : "已关闭");
+    Log::Info("[Bootstrap] 响应信封严格模式(ApiEnvelopeCodec.StrictSuccess)={}",
+              configs->apiEnvelopeStrict ? "已开启（success=false 视为业务失败）" : "已关闭（只认 code，兼容旧行为）");
 }
 
 void GameBootstrap::CreateStorage() {

@@ -5,11 +5,16 @@
 #include <cmath>
 #include <utility>
 
+#include "core/Application.h"
 #include "core/Format.h"
 #include "core/Unicode.h"
 
 namespace ReZazerove::ApiEnvelopeCodec {
 namespace {
+
+struct Strictness {
+    bool success = true;
+};
 
 int32_t ReadCode(const Json& code) {
     if (const int64_t* number = code.AsInteger())
@@ -95,6 +100,14 @@ std::string DescribeValidationDetail(const Json& answer, size_t maxItems) {
         break;
     }
     return text;
+}
+
+bool StrictSuccess() {
+    return !Application::Exists() || Application::Current().Service<Strictness>().success;
+}
+
+void SetStrictSuccess(bool value) {
+    Application::Current().Service<Strictness>().success = value;
 }
 
 std::string BuildFailureMessage(const Envelope& envelope, int32_t httpStatus) {

@@ -22,6 +22,10 @@ namespace ApiEnvelopeCodec {
 
 constexpr int32_t OkCode = 200;
 
+// On unless the configuration says otherwise: "success": false is a refusal, whatever the code is.
+bool StrictSuccess();
+void SetStrictSuccess(bool value);
+
 struct Envelope {
     int32_t code = 0;
     std::optional<bool> success;
@@ -30,7 +34,7 @@ struct Envelope {
     ServiceMessage serviceMessage;
 
     bool ExplicitRejected() const { return success == false; }
-    bool IsOk() const { return code == OkCode && !ExplicitRejected(); }
+    bool IsOk() const { return code == OkCode && !(ExplicitRejected() && StrictSuccess()); }
 };
 
 Envelope Parse(const Json& answer);

@@ -72,6 +72,14 @@ TEST(Outcome, IsDefiniteOnlyWhenTheServerHasSaidSo) {
     }
 }
 
+TEST(Outcome, OfOlderServersHangsOnTheCodeAlone) {
+    Stage stage;
+    const HttpAnswer answer{.outcome = HttpOutcome::Success, .status = 200, .body = R"({"code":200,"success":false})"};
+    EXPECT_FALSE(Judge(answer).IsSuccess());
+    ApiEnvelopeCodec::SetStrictSuccess(false);
+    EXPECT_TRUE(Judge(answer).IsSuccess());
+}
+
 TEST(Outcome, CarriesWhatTheRefusalSays) {
     Stage stage;
     SetMessageRenderer(

@@ -32,5 +32,26 @@ TEST_F(Road, LeadsToALoginThatReacts) {
     EXPECT_EQ(ItemCatalog::GetName("03301", ""), "财富");
 }
 
+TEST_F(Road, LeadsBackToTheLogin) {
+    stage.application.scenes.Load("LoadingScene");
+    ASSERT_TRUE(ReachesLogin());
+    stage.Run(2);
+    EXPECT_FALSE(stage.Has("start"));  // the town of the start has made room
+    stage.application.scenes.Load("LoadingScene");
+    stage.Frame();
+    EXPECT_FALSE(stage.Has("LoginPanel"));
+    ASSERT_TRUE(ReachesLogin());
+    EXPECT_EQ(house.log.Count(Severity::Warning, "已销毁重复实例"), 1u);
+    EXPECT_EQ(house.log.Count(Severity::Error), 0u);
+}
+
+TEST_F(Road, IsOpenWithoutAnyTable) {
+    stage.application.scenes.Load("BootScene");
+    for (const auto& file : std::filesystem::directory_iterator("build/content/remote"))
+        if (file.path().filename().string().starts_with("tables")) house.server.HideFile(file.path().filename().string());
+    ASSERT_TRUE(ReachesLogin());
+    EXPECT_EQ(house.log.Count(Severity::Error, "道具清单预热失败"), 1u);
+}
+
 }  // namespace
 }  // namespace MainGame
