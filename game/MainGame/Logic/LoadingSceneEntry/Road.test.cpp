@@ -33,14 +33,14 @@ TEST_F(Road, LeadsToALoginThatReacts) {
 }
 
 TEST_F(Road, LeadsBackToTheLogin) {
-    stage.application.scenes.Load("LoadingScene");
+    stage.application.scenes.Load("BootScene");
     ASSERT_TRUE(ReachesLogin());
     stage.Run(2);
     EXPECT_FALSE(stage.Has("start"));  // the town of the start has made room
     stage.application.scenes.Load("LoadingScene");
     stage.Frame();
-    EXPECT_FALSE(stage.Has("LoginPanel"));
     ASSERT_TRUE(ReachesLogin());
+    EXPECT_EQ(house.log.Count(Severity::Info, "已订阅 Login/Preload 信号"), 2u);
     EXPECT_EQ(house.log.Count(Severity::Warning, "已销毁重复实例"), 1u);
     EXPECT_EQ(house.log.Count(Severity::Error), 0u);
 }
