@@ -46,6 +46,13 @@ struct Login : testing::Test, Object {
         Stage().Tap(name);
         Stage().Run(0.5);
     }
+    void TapFirstLink(const std::string& name) {
+        auto& label = Stage()[name].As<Label>();
+        const Box area = label.node.Area();
+        glm::vec2 point(area.min.x, area.Centre().y);
+        while (!label.Touched(point) && point.x < area.max.x) point.x += 8;
+        Stage().TapAt(Stage().ui.ToScreen(label.node, point + glm::vec2(8, 0)));
+    }
     bool IsIn() {
         return house->Wait([&] { return !ways.empty(); }, 0.05);
     }
@@ -220,7 +227,7 @@ TEST_F(Login, SurvivesABadLine) {
 
 TEST_F(Login, ShowsTheAgreementAndRemembersConsent) {
     StartGame();
-    house->panels->GetPanel<LoginPanel>("LoginPanel")->OpenUserAgreementPanel("agreement");
+    TapFirstLink("consent");
     ASSERT_TRUE(house->Wait([&] {
         return Stage().Has("agreement") &&
                Stage()["agreement/scroll"].Text().find("午后小镇是一款") != std::string::npos;
