@@ -15,6 +15,7 @@
 #include "ServerConnection/ServerBridgeRoot.h"
 #include "assets/Assets.h"
 #include "boot/GameServer.h"
+#include "boot/StartLanguage.h"
 #include "core/Log.h"
 #include "device/Device.h"
 #include "storage/Preferences.h"
@@ -44,7 +45,7 @@ void GameBootstrap::OnCreated() {
     } catch (const std::exception& error) {
         // Without its memory the game would forget who plays.
         Log::Error("[Bootstrap] 本地存储创建失败: {}", error.what());
-        if (screen) screen->ShowMessage("存档无法打开，游戏不能继续。请重新安装最新版本。");
+        if (screen) screen->ShowMessage(Boot::Translated("存档无法打开，游戏不能继续。请重新安装最新版本。"));
         return SetEnabled(false);
     }
     CreateConnection();

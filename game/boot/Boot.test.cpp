@@ -2,9 +2,11 @@
 
 #include <algorithm>
 
+#include "ReZazeroveUI/Localization/LocalizationModule.h"
 #include "boot/CatalogRemoteUrlBridge.h"
 #include "boot/StartHouse.test.h"
 #include "boot/UpdateScene.h"
+#include "storage/Preferences.h"
 
 namespace Boot {
 namespace {
@@ -59,6 +61,22 @@ TEST_F(Start, WithoutAServerItTriesTenTimesAndThenAsks) {
     EXPECT_NEAR(stage.time.seconds, 9 * 1.5, 3);
     stage.Tap("retry");
     EXPECT_TRUE(Arrives());
+}
+
+TEST_F(Start, GivesUpOnASlowServerAndAsksAgain) {
+    house.server.Delay("/game/resource/folder", std::chrono::seconds(2));
+    ASSERT_TRUE(house.Wait([&] { return house.log.Count(Severity::Warning, "第 1/10 次") > 0; }, 0.2));
+    EXPECT_TRUE(Arrives());
+}
+
+TEST_F(Start, SpeaksTheLanguageOfLastTime) {
+    Preferences preferences(*Installation::Current().files);
+    LocalStorage storage(std::make_unique<PreferenceStorage>(preferences));
+    using Preference = LocalizationModule::LanguagePreference;
+    storage.SaveData(LocalizationModule::PreferenceKey, std::make_shared<Preference>(Preference{"en-US"}), StorageSpace::LocalData);
+    house.server.HideFile("update.json");
+    ASSERT_TRUE(house.Says("The network request failed"));
+    EXPECT_EQ(stage["retry"].Text(), "Try again");
 }
 
 TEST_F(Start, WithoutAManifestItStops) {

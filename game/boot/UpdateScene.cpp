@@ -3,6 +3,7 @@
 #include "assets/Catalog.h"
 #include "boot/CatalogRemoteUrlBridge.h"
 #include "boot/GameServer.h"
+#include "boot/StartLanguage.h"
 #include "boot/Utility.h"
 #include "core/Format.h"
 #include "core/Log.h"
@@ -18,6 +19,7 @@ static Catalog& TheCatalog() { return Application::Current().Service<Catalog>();
 static double Now() { return Application::Current().clocks.Now(Clock::Real); }
 
 void UpdateScene::OnCreated() {
+    UseSavedLanguage();
     if (const std::string name = Utility::GetPlatformName(); !name.empty()) platform = name;
     const GameServer& server = GameServer::Current();
     auto& directory = OssResourceUrlBootstrap::Current().settings;
@@ -33,7 +35,7 @@ void UpdateScene::OnCreated() {
 // ---- The way to the next scene
 
 Task UpdateScene::Run() {
-    screen->ShowProgress("正在前往小镇…");
+    screen->ShowProgress(Translated("正在前往小镇…"));
     std::string error;
     try {
         if (co_await Prepare()) Application::Current().scenes.Load(NextScene);
@@ -42,7 +44,7 @@ Task UpdateScene::Run() {
         error = failed.what();
     }
     Log::Error("[UpdateCheck] 启动流程异常: {}", error);
-    StopWithRetry(NetworkTrouble);
+    StopWithRetry(Translated(NetworkTrouble));
 }
 
 TaskOf<bool> UpdateScene::Prepare() {
@@ -57,7 +59,7 @@ TaskOf<bool> UpdateScene::Prepare() {
 }
 
 Task UpdateScene::WarmUpOssResourceUrls() {
-    const auto failed = [this](int attempt) { screen->ShowProgress(Format("网络还没有准备好，正在重试（{0}/{1}）…", attempt + 1, warmUpRetryCount)); };
+    const auto failed = [this](int attempt) { screen->ShowProgress(Format(Translated("网络还没有准备好，正在重试（{0}/{1}）…"), attempt + 1, warmUpRetryCount)); };
     co_await OssResourceUrlBootstrap::Current().WarmUpWithRetryAsync(warmUpRetryCount, warmUpRetryInterval, failed);
     const auto& directory = CatalogRemoteUrlBridge::Current().Service();
     std::string line = Format("[AddrProbe] OSS 链接映射就绪：{0} 条", directory->EntryCount());
@@ -72,7 +74,7 @@ TaskOf<VersionUpdateOutcome> UpdateScene::CheckVersionUpdateAsync() {
     const auto [result, url] = OssResourceUrlBootstrap::TryResolve(VersionUpdateClient::ManifestFileName);
     if (result != OssUrlResolveResult::Found) {
         Log::Error("[UpdateCheck] 渠道目录未下发 update.json 的链接（未上传 / 目录未启用 / 链接已过期），视为请求失败");
-        StopWithRetry(NetworkTrouble);
+        StopWithRetry(Translated(NetworkTrouble));
         co_return VersionUpdateOutcome::NetworkError;
     }
     const std::string address = url;
@@ -83,7 +85,7 @@ TaskOf<VersionUpdateOutcome> UpdateScene::CheckVersionUpdateAsync() {
         case VersionUpdateOutcome::Continue: break;
         case VersionUpdateOutcome::NetworkError:
             Log::Error("[UpdateCheck] update.json 请求失败：{}\n  {}", WithoutQuery(address), answer.error);
-            StopWithRetry(NetworkTrouble);
+            StopWithRetry(Translated(NetworkTrouble));
             break;
         case VersionUpdateOutcome::Maintenance:
             Log::Info("[UpdateCheck] 维护中：{}", answer.manifest->maintenance->message);
@@ -121,7 +123,7 @@ Task UpdateScene::ProbeRemoteDownloads() {
         double nextLog = 0;
         const auto watched = [&] {
             if (download.Done()) return true;
-            if (download.TotalBytes() > 0) screen->ShowProgress(Format("正在准备资源 {0:F0}%", download.Progress() * 100));
+            if (download.TotalBytes() > 0) screen->ShowProgress(Format(Translated("正在准备资源 {0:F0}%"), download.Progress() * 100));
             if (Now() >= nextLog) {
                 Log::Info("[AddrProbe] {} 下载中 {:.1f}% ({}/{} bytes)", key, download.Progress() * 100, download.ReceivedBytes(), download.TotalBytes());
                 nextLog = Now() + 0.5;

@@ -17,6 +17,7 @@
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "ReZazeroveUI/Scenes/SceneTransitionManager.h"
 #include "ServerConnection/ServerBridgeRoot.h"
+#include "boot/StartLanguage.h"
 #include "core/Application.h"
 #include "core/Log.h"
 
@@ -29,7 +30,7 @@ static constexpr double LongestLoad = 30;  // seconds, of a table; then the game
 Task LoadingSceneEntry::Begin() {
     const double startedAt = Application::Current().clocks.Now(Clock::Real);
     Log::Info("[LoadingSceneEntry] 开始于启动后 {:.2f}s", startedAt);
-    screen->ShowProgress("正在打开小镇的大门…");
+    screen->ShowProgress(Boot::Translated("正在打开小镇的大门…"));
     DataManager& data = DataManager::GetInstance();
     data.Preload(DataConfig::ServerMessages);  // while the language comes
     data.Preload(DataConfig::ItemData);
@@ -72,7 +73,7 @@ Task LoadingSceneEntry::OpenLoginPanel() {
     UIManager* panels = UIManager::Instance();
     if (!panels) {
         Log::Error("[LoadingSceneEntry] UIManager 不存在，无法打开登录页");
-        co_return screen->ShowMessage("游戏没有完整启动，请重新打开。");
+        co_return screen->ShowMessage(Boot::Translated("游戏没有完整启动，请重新打开。"));
     }
     panels->Show(EnumName(PanelType::LoginPanel));
     co_await Seconds(1);  // it fades in over the same town

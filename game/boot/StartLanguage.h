@@ -1,0 +1,17 @@
+#pragma once
+#include <string>
+#include <string_view>
+
+#include "ReZazerove/Engine.h"
+
+namespace Boot {
+using namespace ReZazerove;
+
+// Shows what the first screen says in the language that was chosen in an earlier run. The game's own localisation takes
+// over when it is there.
+void UseSavedLanguage();
+
+// A text of the start in that language; the Chinese one is the key.
+std::string Translated(std::string_view key);
+
+}  // namespace Boot
