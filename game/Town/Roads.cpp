@@ -4,6 +4,8 @@
 #include <filesystem>
 #include <thread>
 
+#include "ReZazeroveUI/Panels/UIManager.h"
+#include "ReZazeroveUI/Scenes/SceneTransitionManager.h"
 #include "Town/Tour.h"
 #include "core/Log.h"
 #include "localserver/LocalServer.h"
@@ -75,6 +77,42 @@ Task Languages(Player& player, LocalServer&) {
     }
 }
 
+// Pages, windows and a tip open and close in every order, some while others still move. Afterwards nothing is left over
+// and the login reacts as before; so it does after a change of scene in the middle of a movement.
+Task PanelsInEveryOrder(Player& player, LocalServer&) {
+    using namespace ReZazerove;
+    co_await player.See("LoginPanel");
+    std::vector<std::string> keys = {"FeedbackPanel", "LoginFailedWindow", "SettingPanel"};
+    const auto settled = [] { return UIManager::Instance()->GetActiveKeys(UILayerType::Panel) == std::vector<std::string>{"LoginPanel"} && !UIManager::Instance()->HasAnyWindowActive(); };
+    do {
+        UIManager& panels = *UIManager::Instance();
+        for (const std::string& key : keys) {
+            panels.LoadPanel(key);
+            panels.ShowToast(key);
+            co_await player.Wait(0.04f);
+        }
+        if (keys.front() == "SettingPanel") co_await player.Picture("many-panels");
+        for (const std::string& key : keys) {
+            // One comes back from its own close callback, and is closed again.
+            const bool returns = key == keys.back();
+            panels.Close(key, returns ? UIManager::Callback([key] { UIManager::Instance()->Show(key); }) : nullptr);
+            co_await player.Wait(0.03f);
+            if (returns) co_await Until([key] { return UIManager::Instance()->IsPanelPresent(key); }, 3, Clock::Real);
+            if (returns) panels.Close(key);
+        }
+        player.Check(co_await Until(settled, 3, Clock::Real), "a panel is left over after " + keys[0] + ", " + keys[1] + ", " + keys[2]);
+    } while (std::next_permutation(keys.begin(), keys.end()));
+
+    UIManager::Instance()->LoadPanel("LoginFailedWindow");
+    SceneTransitionManager::Instance()->LoadSceneAsync("LoadingScene", SceneTransitionAnimations::Fade);
+    co_await player.Wait(1);
+    co_await player.Gone("DefaultSceneLoadingPage", 40);
+    player.Check(!FindActive("LoginFailedWindow"), "a window outlives its scene");
+    co_await player.Type("phone", "13800000003");
+    co_await player.Tap("agree");
+    player.Check(Seen(*co_await player.See("login")).Interactable(), "the login does not react after the change of scene");
+}
+
 Task Unapproved(Player& player, LocalServer&) {
     co_await LogIn(player, NeverApproved);
     co_await player.See("AuthLoginWindow");
@@ -117,6 +155,7 @@ const Road Roads[] = {
     {"restart", "a", Restart},
     {"languages", "b", Languages},
     {"tall-phone", "b", Languages, nullptr, {1080, 2400}},
+    {"panels", "c", PanelsInEveryOrder},
     {"unapproved", "c", Unapproved},
     {"banned", "d", BannedNumber},
     {"maintenance", "e", Maintenance, [](LocalServer& server) { server.SetMaintenance("小镇正在打扫街道，四点半见。"); }},

@@ -1,0 +1,97 @@
+#include <gtest/gtest.h>
+
+#include "ReZazerove/ServiceContainer.h"
+#include "ReZazerove/SignalBus.h"
+#include "ReZazeroveUI/Components.h"
+#include "ReZazeroveUI/Localization/LocalizationModule.h"
+#include "ReZazeroveUI/Localization/LocalizedText.h"
+#include "assets/Assets.h"
+#include "core/Log.h"
+#include "uitesting/InterfaceStage.h"
+
+namespace {
+using namespace ReZazerove;
+
+// Three languages, of which the last one's table is damaged.
+const std::map<std::string, std::string> Package = {
+    {"index.xml", "<package><data name='LanguagesSO' file='l.xml'/><data name='cn' file='cn.xml'/><data name='en' file='en.xml'/>"
+                  "<data name='hk' file='hk.xml'/><data name='styles' file='s.xml'/></package>"},
+    {"l.xml", "<LanguagesSO><entries><entry key='zh-CN' localizationAssetReference='cn' fontMaterialAssetReference='styles'/>"
+              "<entry key='en-US' localizationAssetReference='en' fontMaterialAssetReference='styles'/>"
+              "<entry key='zh-HK' localizationAssetReference='hk'/></entries></LanguagesSO>"},
+    {"cn.xml", "<LocalizationKeyValueSO><entries><entry key='登录' value='登录'/></entries></LocalizationKeyValueSO>"},
+    {"en.xml", "<LocalizationKeyValueSO><entries><entry key='登录' value='Log in'/><entry key='空' value=''/></entries></LocalizationKeyValueSO>"},
+    {"hk.xml", "<LocalizationKeyValueSO><entries>"},
+    {"s.xml", "<LocalizationFontProfileSO><profile><materialStyles><style styleId='Outline White' outline='8'/></materialStyles></profile></LocalizationFontProfileSO>"},
+};
+
+struct Languages : testing::Test {
+    LogCapture log;
+    InterfaceStage stage;
+    std::shared_ptr<LocalizationModule> module = std::make_shared<LocalizationModule>(nullptr);
+    std::string heard;
+
+    Languages() {
+        AddFrameworkComponents(stage.application);
+        auto& templates = stage.application.Service<Templates>();
+        stage.application.Service<Assets>().Open(stage.application, [read = templates.read](const std::string& path) {
+            const auto own = Package.find(path);
+            return own == Package.end() ? read(path) : std::optional(own->second);
+        });
+        auto container = std::make_shared<ServiceContainer>();
+        ServiceContainer::SetDefault(container);
+        container->Register<ILocalizationModule>(module);
+        SignalBus::Subscribe<LocalizationLanguageChangedSignal>({&stage.application, [this](const LocalizationLanguageChangedSignal& signal) {
+            heard += signal.PreviousLanguageCode + ">" + signal.CurrentLanguageCode + (signal.IsUserSelection ? "! " : " ");
+        }});
+        module->OnInit(*container);
+        Settle();
+    }
+    void Settle() { for (int i = 0; i < 10; ++i) stage.Frame(); }
+};
+
+TEST_F(Languages, ASwitchSetsEveryTextAnewAndAFailedOneChangesNothing) {
+    stage.ShowText("<Node anchor='fill'><Button name='login' text='登录' style='primary'/><Label name='hidden' text='登录' active='false'/>"
+                   "<Label name='player' text='登录' keyed='false'/></Node>");
+    EXPECT_TRUE(module->IsReady());
+    EXPECT_EQ(stage["login"].Text(), "登录");
+    EXPECT_TRUE(module->SetLanguage(" en-us "));
+    Settle();
+    EXPECT_EQ(stage["login"].Text(), "Log in");
+    EXPECT_EQ(stage["player"].Text(), "登录") << "a player's name is no key";
+    EXPECT_EQ(heard, "zh-CN>en-US! ");
+
+    EXPECT_TRUE(module->SetLanguage("zh-HK"));
+    Settle();
+    EXPECT_EQ(module->CurrentLanguageCode(), "en-US");
+    EXPECT_EQ(stage["login"].Text(), "Log in");
+    EXPECT_EQ(heard, "zh-CN>en-US! en-US>en-US ") << "whoever shows the choice shows the old one again";
+    EXPECT_FALSE(module->SetLanguage("fr-FR"));
+}
+
+TEST_F(Languages, AMissingTextShowsItsKeyAndIsReportedOnce) {
+    module->SetLanguage("en-US");
+    Settle();
+    const size_t before = log.Lines().size();
+    for (const char* key : {"空", "没有", "没有", "1/2", ""}) EXPECT_EQ(module->GetText(key), key);
+    EXPECT_EQ(log.Lines().size(), before + 2);
+    for (int i = 0; i < 30; ++i) module->GetText("缺" + std::to_string(i));
+    EXPECT_EQ(log.Lines().size(), before + 21) << "twenty of them, and a word that it was enough";
+}
+
+TEST_F(Languages, StylesAreFoundHoweverTheyAreWritten) {
+    for (const char* id : {"OutlineWhite", "outline_white", "OUTLINE WHITE"}) {
+        ASSERT_NE(module->GetMaterial(id), nullptr) << id;
+        EXPECT_FLOAT_EQ(module->GetMaterial(id)->outline, 8);
+    }
+    EXPECT_EQ(module->GetMaterial("--"), nullptr);
+    stage.ShowText("<Label name='sign' LocalizedText.zhKey='登录' LocalizedText.styleId='outlinewhite'/>");
+    EXPECT_FLOAT_EQ(stage["sign"].As<Label>().outline, 8);
+    stage["sign"].As<LocalizedText>().SetKey("");
+    stage["sign"].As<Label>().SetText("阿满");
+    module->SetLanguage("en-US");
+    Settle();
+    EXPECT_EQ(stage["sign"].Text(), "阿满");
+}
+
+}  // namespace
