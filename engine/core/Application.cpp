@@ -14,9 +14,13 @@ std::thread::id mainThread;
 
 class SystemTime final : public TimeSource {
 public:
-    double Seconds() override { return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count(); }
+    double Seconds() override {
+        return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count();
+    }
     int64_t UtcMilliseconds() override {
-        return std::chrono::duration_cast<std::chrono::milliseconds>(std::chrono::system_clock::now().time_since_epoch()).count();
+        return std::chrono::duration_cast<std::chrono::milliseconds>(
+                   std::chrono::system_clock::now().time_since_epoch())
+            .count();
     }
 };
 
@@ -27,8 +31,10 @@ TimeSource& SystemClock() {
 }  // namespace
 
 Application::Application(TimeSource* time)
-    : clocks((current ? throw std::logic_error("one application at a time") : current = this, time ? *time : SystemClock())),
-      tasks(clocks), scenes(*this) {
+    : clocks((current ? throw std::logic_error("one application at a time") : current = this,
+              time ? *time : SystemClock())),
+      tasks(clocks),
+      scenes(*this) {
     mainThread = std::this_thread::get_id();
     Log::SetThreshold(Severity::Verbose);
 }
@@ -46,8 +52,12 @@ Application& Application::Current() {
     if (!current) throw std::logic_error("there is no application");
     return *current;
 }
-bool Application::Exists() { return current != nullptr; }
-bool Application::OnMainThread() { return !current || mainThread == std::this_thread::get_id(); }
+bool Application::Exists() {
+    return current != nullptr;
+}
+bool Application::OnMainThread() {
+    return !current || mainThread == std::this_thread::get_id();
+}
 
 void Application::Post(std::function<void()> call) {
     const std::lock_guard lock(postLock);
@@ -60,7 +70,11 @@ void Application::Frame() {
         const std::lock_guard lock(postLock);
         running.swap(posted);
     }
-    for (auto& call : running) try { call(); } catch (...) { ReportListenerError(); }
+    for (auto& call : running) try {
+            call();
+        } catch (...) {
+            ReportListenerError();
+        }
     running.clear();
     phases.input();
     scenes.Step();

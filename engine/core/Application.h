@@ -34,8 +34,10 @@ public:
     TypeRegistry types;
 
     // The one T of this application, made at its first use and destroyed in reverse order.
-    template <class T> T& Service() {
-        for (auto& [key, service] : services) if (key == KeyOf<T>()) return static_cast<Holder<T>&>(*service).value;
+    template <class T>
+    T& Service() {
+        for (auto& [key, service] : services)
+            if (key == KeyOf<T>()) return static_cast<Holder<T>&>(*service).value;
         auto made = std::make_unique<Holder<T>>();
         T& value = made->value;
         services.emplace_back(KeyOf<T>(), std::move(made));
@@ -43,7 +45,10 @@ public:
     }
 
     // Work that outlives its screen: commands to the server, loads that others share.
-    template <class Result> TaskHandle Start(TaskOf<Result> task) { return tasks.Start(std::move(task)); }
+    template <class Result>
+    TaskHandle Start(TaskOf<Result> task) {
+        return tasks.Start(std::move(task));
+    }
 
     // From any thread: runs on the main thread at the start of the next frame.
     void Post(std::function<void()> call);
@@ -52,7 +57,9 @@ public:
     //   input → scene switch → pointers → first frames → physics steps → updates → tasks → timers →
     //   late updates → layout → draw → destruction
     void Frame();
-    struct Phases { Event<> input, pointers, timers, layout, draw; } phases;
+    struct Phases {
+        Event<> input, pointers, timers, layout, draw;
+    } phases;
 
     // The system's word, passed on by the device module. Suspension comes before the loss of focus; save there,
     // since phones end a game without asking.
@@ -64,8 +71,13 @@ public:
     Event<bool> focusChanged;
 
 private:
-    struct AnyHolder { virtual ~AnyHolder() = default; };
-    template <class T> struct Holder : AnyHolder { T value; };
+    struct AnyHolder {
+        virtual ~AnyHolder() = default;
+    };
+    template <class T>
+    struct Holder : AnyHolder {
+        T value;
+    };
     std::vector<std::pair<const void*, std::unique_ptr<AnyHolder>>> services;
     std::mutex postLock;
     std::vector<std::function<void()>> posted, running;

@@ -17,7 +17,9 @@ double Clocks::Delta(Clock clock) const {
     return clock == Clock::Scaled ? scaledDelta : clock == Clock::Unscaled ? unscaledDelta : realDelta;
 }
 
-void Clocks::Suspend() { suspended = true; }
+void Clocks::Suspend() {
+    suspended = true;
+}
 
 void Clocks::Resume() {
     resumed = suspended;

@@ -13,7 +13,9 @@ const TypeInfo& Component::StaticType() {
 
 Component::Component() : node(*Application::Current().world.constructing) {}
 
-Component::~Component() { StopTasks(); }
+Component::~Component() {
+    StopTasks();
+}
 
 void Component::SetEnabled(bool value) {
     if (enabled == value) return;
@@ -21,7 +23,9 @@ void Component::SetEnabled(bool value) {
     if (node.ActiveInTree()) Application::Current().world.Follow(*this);
 }
 
-Tasks& Component::TaskList() { return Application::Current().tasks; }
+Tasks& Component::TaskList() {
+    return Application::Current().tasks;
+}
 
 TaskHandle Component::Keep(TaskHandle task) {
     if (!task.Running()) return task;

@@ -1,8 +1,8 @@
 #pragma once
 #include <vector>
 
-#include "core/Reflect.h"
 #include "core/Ref.h"
+#include "core/Reflect.h"
 #include "core/Task.h"
 
 namespace engine {
@@ -22,7 +22,10 @@ public:
 
     // Runs the task at once to its first wait. It ends when this component is disabled or destroyed; one that is
     // started on an inactive component runs.
-    template <class Result> TaskHandle Start(TaskOf<Result> task) { return Keep(TaskList().Start(std::move(task))); }
+    template <class Result>
+    TaskHandle Start(TaskOf<Result> task) {
+        return Keep(TaskList().Start(std::move(task)));
+    }
     void StopTasks();
 
     // Every class describes itself with DESCRIBE.

@@ -14,6 +14,8 @@ std::string CaughtError() {
     }
 }
 
-void ReportListenerError() noexcept { Log::Error("[Engine] a call failed: {}", CaughtError()); }
+void ReportListenerError() noexcept {
+    Log::Error("[Engine] a call failed: {}", CaughtError());
+}
 
 }  // namespace engine

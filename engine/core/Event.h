@@ -9,7 +9,8 @@
 
 namespace engine {
 
-template <class Signature> class Delegate;
+template <class Signature>
+class Delegate;
 
 // A call into an owner, silent once the owner is gone. Two delegates of the same owner and method are equal;
 // one made from a lambda equals only its own copies.
@@ -29,16 +30,20 @@ public:
         };
     }
 
-    template <class Function> requires std::is_invocable_v<Function&, Arguments...>
-    Delegate(Object* owner, Function function)
+    template <class Function>
+    requires std::is_invocable_v<Function&, Arguments...> Delegate(Object* owner, Function function)
         : owner(owner), function(std::make_shared<std::function<void(Arguments...)>>(std::move(function))) {
-        call = [](const Delegate& self, Arguments... arguments) { (*self.function)(std::forward<Arguments>(arguments)...); };
+        call = [](const Delegate& self, Arguments... arguments) {
+            (*self.function)(std::forward<Arguments>(arguments)...);
+        };
     }
 
     explicit operator bool() const { return call != nullptr; }
     bool Live() const { return call && owner.Live(); }
     const AnyRef& Owner() const { return owner; }
-    void operator()(Arguments... arguments) const { if (Live()) call(*this, std::forward<Arguments>(arguments)...); }
+    void operator()(Arguments... arguments) const {
+        if (Live()) call(*this, std::forward<Arguments>(arguments)...);
+    }
 
     bool operator==(const Delegate& other) const {
         return call == other.call && target == other.target && function == other.function && owner == other.owner &&
@@ -77,18 +82,24 @@ public:
         if (!Has(listener)) return false;
         auto& own = Own();
         for (size_t i = own.size(); i-- > 0;)
-            if (own[i] == listener) { own.erase(own.begin() + static_cast<std::ptrdiff_t>(i)); break; }
+            if (own[i] == listener) {
+                own.erase(own.begin() + static_cast<std::ptrdiff_t>(i));
+                break;
+            }
         return true;
     }
     void Clear() { listeners.reset(); }
 
     bool Has(const Listener& listener) const {
-        if (listeners) for (const auto& other : *listeners) if (other == listener) return true;
+        if (listeners)
+            for (const auto& other : *listeners)
+                if (other == listener) return true;
         return false;
     }
     size_t Count() const {
         size_t live = 0;
-        if (listeners) for (const auto& listener : *listeners) live += listener.Live();
+        if (listeners)
+            for (const auto& listener : *listeners) live += listener.Live();
         return live;
     }
 
@@ -100,8 +111,15 @@ public:
         auto snapshot = listeners;
         bool dead = false;
         for (const auto& listener : *snapshot) {
-            if (!listener.Live()) { dead = true; continue; }
-            try { listener(arguments...); } catch (...) { failed(); }
+            if (!listener.Live()) {
+                dead = true;
+                continue;
+            }
+            try {
+                listener(arguments...);
+            } catch (...) {
+                failed();
+            }
         }
         snapshot.reset();
         if (dead) std::erase_if(Own(), [](const Listener& listener) { return !listener.Live(); });
@@ -110,8 +128,10 @@ public:
 private:
     // A list that a raise is walking over is left to it; changes go into a copy.
     std::vector<Listener>& Own() {
-        if (!listeners) listeners = std::make_shared<std::vector<Listener>>();
-        else if (listeners.use_count() > 1) listeners = std::make_shared<std::vector<Listener>>(*listeners);
+        if (!listeners)
+            listeners = std::make_shared<std::vector<Listener>>();
+        else if (listeners.use_count() > 1)
+            listeners = std::make_shared<std::vector<Listener>>(*listeners);
         return *listeners;
     }
     std::shared_ptr<std::vector<Listener>> listeners;

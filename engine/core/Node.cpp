@@ -37,7 +37,9 @@ void Node::SetActive(bool value) {
     if (parent && parent->live) Application::Current().world.Follow(*this);
 }
 
-Node& Node::AddChild(std::string childName, Shape shape) { return AddChild(std::make_unique<Node>(std::move(childName), shape)); }
+Node& Node::AddChild(std::string childName, Shape shape) {
+    return AddChild(std::make_unique<Node>(std::move(childName), shape));
+}
 
 Node& Node::AddChild(std::unique_ptr<Node> child) {
     Node& node = *child.release();
@@ -60,11 +62,13 @@ void Node::SetParent(Node& value, bool keepWorldPlacement) {
     MarkResized();
     if (keepWorldPlacement) {
         const glm::mat4 local = glm::inverse(value.ToWorld()) * world;
-        const glm::vec3 lengths(glm::length(glm::vec3(local[0])), glm::length(glm::vec3(local[1])), glm::length(glm::vec3(local[2])));
+        const glm::vec3 lengths(glm::length(glm::vec3(local[0])), glm::length(glm::vec3(local[1])),
+                                glm::length(glm::vec3(local[2])));
         SetPosition(glm::vec3(local[3]));
         SetScale(lengths);
         if (lengths.x > 0 && lengths.y > 0 && lengths.z > 0)
-            SetRotation(glm::quat_cast(glm::mat3(glm::vec3(local[0]) / lengths.x, glm::vec3(local[1]) / lengths.y, glm::vec3(local[2]) / lengths.z)));
+            SetRotation(glm::quat_cast(glm::mat3(glm::vec3(local[0]) / lengths.x, glm::vec3(local[1]) / lengths.y,
+                                                 glm::vec3(local[2]) / lengths.z)));
     }
     ++Application::Current().world.treeVersion;
     Application::Current().world.Follow(*this);
@@ -72,17 +76,22 @@ void Node::SetParent(Node& value, bool keepWorldPlacement) {
 
 int Node::Place() const {
     if (!parent) return 0;
-    return static_cast<int>(std::find(parent->children.begin(), parent->children.end(), this) - parent->children.begin());
+    return static_cast<int>(std::find(parent->children.begin(), parent->children.end(), this) -
+                            parent->children.begin());
 }
 
 void Node::SetPlace(int place) {
     if (!parent) return;
     auto& siblings = parent->children;
-    const int last = static_cast<int>(siblings.size()) - 1, from = Place(), to = place < 0 || place > last ? last : place;
+    const int last = static_cast<int>(siblings.size()) - 1, from = Place(),
+              to = place < 0 || place > last ? last : place;
     const auto at = [&](int index) { return siblings.begin() + index; };
-    if (from < to) std::rotate(at(from), at(from) + 1, at(to) + 1);
-    else if (to < from) std::rotate(at(to), at(from), at(from) + 1);
-    else return;
+    if (from < to)
+        std::rotate(at(from), at(from) + 1, at(to) + 1);
+    else if (to < from)
+        std::rotate(at(to), at(from), at(from) + 1);
+    else
+        return;
     ++Application::Current().world.treeVersion;
 }
 
@@ -99,12 +108,14 @@ Node* Node::Find(std::string_view path) {
 
 Node* Node::FindDeep(std::string_view wanted) {
     if (name == wanted) return this;
-    for (Node* child : children) if (Node* found = child->FindDeep(wanted)) return found;
+    for (Node* child : children)
+        if (Node* found = child->FindDeep(wanted)) return found;
     return nullptr;
 }
 
 bool Node::IsBelow(const Node& other) const {
-    for (auto* node = this; node; node = node->parent) if (node == &other) return true;
+    for (auto* node = this; node; node = node->parent)
+        if (node == &other) return true;
     return false;
 }
 
@@ -113,7 +124,12 @@ Component& Node::Add(const TypeInfo& type) {
     World& world = Application::Current().world;
     Node* const outer = std::exchange(world.constructing, this);
     Component* component = nullptr;
-    try { component = type.create(); } catch (...) { world.constructing = outer; throw; }
+    try {
+        component = type.create();
+    } catch (...) {
+        world.constructing = outer;
+        throw;
+    }
     world.constructing = outer;
     components.push_back(component);
     if (settled) world.Build(*this);
@@ -140,7 +156,8 @@ void Node::MarkResized() {
     MarkMoved();
     if (!rect || !rect->resolved) return;
     rect->resolved = false;
-    for (Node* child : children) if (child->rect) child->MarkResized();
+    for (Node* child : children)
+        if (child->rect) child->MarkResized();
 }
 
 const Node::Rect& Node::Resolved() const {
@@ -178,7 +195,9 @@ void Node::SetRotation(glm::quat value) {
     MarkMoved();
 }
 
-void Node::SetAngle(float degrees) { SetRotation(glm::angleAxis(glm::radians(degrees), glm::vec3(0, 0, 1))); }
+void Node::SetAngle(float degrees) {
+    SetRotation(glm::angleAxis(glm::radians(degrees), glm::vec3(0, 0, 1)));
+}
 
 void Node::SetScale(glm::vec3 value) {
     if (scale == value) return;
@@ -201,7 +220,9 @@ void Node::SetWorldPosition(glm::vec3 value) {
     SetPosition(parent ? glm::vec3(glm::inverse(parent->ToWorld()) * glm::vec4(value, 1)) : value);
 }
 
-const RectLayout& Node::Layout() const { return Resolved().layout; }
+const RectLayout& Node::Layout() const {
+    return Resolved().layout;
+}
 
 void Node::SetLayout(const RectLayout& value) {
     if (!rect) throw std::logic_error("node " + name + " has no rectangle");
@@ -224,11 +245,16 @@ void Node::SetSize(glm::vec2 value) {
 
 void Node::Stretch(float left, float top, float right, float bottom) {
     const glm::vec2 pivot = Layout().pivot, low(left, bottom), high(right, top);
-    SetLayout({.anchorMin = glm::vec2(0), .anchorMax = glm::vec2(1), .pivot = pivot,
-               .position = glm::mix(low, -high, pivot), .size = -(low + high)});
+    SetLayout({.anchorMin = glm::vec2(0),
+               .anchorMax = glm::vec2(1),
+               .pivot = pivot,
+               .position = glm::mix(low, -high, pivot),
+               .size = -(low + high)});
 }
 
-glm::vec2 Node::Size() const { return Resolved().size; }
+glm::vec2 Node::Size() const {
+    return Resolved().size;
+}
 
 Box Node::Area() const {
     const Rect& own = Resolved();

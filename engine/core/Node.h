@@ -50,31 +50,50 @@ public:
     // Takes in a subtree that was put together apart: its components are built, created and enabled in here.
     Node& AddChild(std::unique_ptr<Node> child);
     void SetParent(Node& value, bool keepWorldPlacement = false);
-    int Place() const;          // among its siblings; later ones are drawn above
-    void SetPlace(int place);   // the final place; too large or negative means last
+    int Place() const;                      // among its siblings; later ones are drawn above
+    void SetPlace(int place);               // the final place; too large or negative means last
     Node* Find(std::string_view path);      // "card/phone", inactive ones included
     Node* FindDeep(std::string_view name);  // this node or the first below it, depth first
     bool IsBelow(const Node& other) const;  // or the same
 
     // ---- Components ----
     std::span<Component* const> Components() const { return components; }
-    template <class T> T& Add() {
+    template <class T>
+    T& Add() {
         static_assert(std::is_same_v<typename T::DescribedClass, T>, "a component class needs its own DESCRIBE");
         return static_cast<T&>(Add(T::StaticType()));
     }
     Component& Add(const TypeInfo& type);
     // T may be a base class or an interface.
-    template <class T> T* Get() const { for (auto* component : components) if (auto* found = dynamic_cast<T*>(component)) return found; return nullptr; }
-    template <class T> T& GetOrAdd() { if (T* found = Get<T>()) return *found; return Add<T>(); }
-    template <class T> T* InAncestors() const { for (auto* node = this; node; node = node->parent) if (T* found = node->Get<T>()) return found; return nullptr; }
-    // This node and all below, inactive ones included, depth first in child order.
-    template <class T> T* InSubtree() const {
-        if (T* found = Get<T>()) return found;
-        for (auto* child : children) if (T* found = child->InSubtree<T>()) return found;
+    template <class T>
+    T* Get() const {
+        for (auto* component : components)
+            if (auto* found = dynamic_cast<T*>(component)) return found;
         return nullptr;
     }
-    template <class T, class Visit> void EachInSubtree(const Visit& visit) const {
-        for (size_t i = 0; i < components.size(); ++i) if (auto* found = dynamic_cast<T*>(components[i])) visit(*found);
+    template <class T>
+    T& GetOrAdd() {
+        if (T* found = Get<T>()) return *found;
+        return Add<T>();
+    }
+    template <class T>
+    T* InAncestors() const {
+        for (auto* node = this; node; node = node->parent)
+            if (T* found = node->Get<T>()) return found;
+        return nullptr;
+    }
+    // This node and all below, inactive ones included, depth first in child order.
+    template <class T>
+    T* InSubtree() const {
+        if (T* found = Get<T>()) return found;
+        for (auto* child : children)
+            if (T* found = child->InSubtree<T>()) return found;
+        return nullptr;
+    }
+    template <class T, class Visit>
+    void EachInSubtree(const Visit& visit) const {
+        for (size_t i = 0; i < components.size(); ++i)
+            if (auto* found = dynamic_cast<T*>(components[i])) visit(*found);
         for (size_t i = 0; i < children.size(); ++i) children[i]->EachInSubtree<T>(visit);
     }
 
@@ -97,9 +116,10 @@ public:
     void SetLayout(const RectLayout& value);
     void SetAnchoredPosition(glm::vec2 value);
     void SetSize(glm::vec2 value);  // the resulting size, whatever the anchors are
-    void Stretch(float left = 0, float top = 0, float right = 0, float bottom = 0);  // over the parent, less these margins
+    void Stretch(float left = 0, float top = 0, float right = 0,
+                 float bottom = 0);  // over the parent, less these margins
     glm::vec2 Size() const;
-    Box Area() const;  // around the pivot
+    Box Area() const;                                  // around the pivot
     void WorldCorners(glm::vec3 (&corners)[4]) const;  // bottom left, top left, top right, bottom right
 
     // The interface asks to hear of nodes it draws: World::TakeMoved lists this one now and after every change.

@@ -12,7 +12,9 @@ public:
     Object() = default;
     Object(const Object&) = delete;
     Object& operator=(const Object&) = delete;
-    virtual ~Object() { if (anchor) Release(); }
+    virtual ~Object() {
+        if (anchor) Release();
+    }
 
     // Destroyed, but not yet gone: references still work, listeners are already silent.
     bool Retired() const { return anchor && anchor->retired; }
@@ -39,11 +41,20 @@ private:
 class AnyRef {
 public:
     AnyRef() = default;
-    explicit AnyRef(Object* object) : anchor(object ? object->Hold() : nullptr) { if (anchor) ++anchor->count; }
-    AnyRef(const AnyRef& other) : anchor(other.anchor) { if (anchor) ++anchor->count; }
+    explicit AnyRef(Object* object) : anchor(object ? object->Hold() : nullptr) {
+        if (anchor) ++anchor->count;
+    }
+    AnyRef(const AnyRef& other) : anchor(other.anchor) {
+        if (anchor) ++anchor->count;
+    }
     AnyRef(AnyRef&& other) noexcept : anchor(std::exchange(other.anchor, nullptr)) {}
-    AnyRef& operator=(AnyRef other) noexcept { std::swap(anchor, other.anchor); return *this; }
-    ~AnyRef() { if (anchor && --anchor->count == 0) delete anchor; }
+    AnyRef& operator=(AnyRef other) noexcept {
+        std::swap(anchor, other.anchor);
+        return *this;
+    }
+    ~AnyRef() {
+        if (anchor && --anchor->count == 0) delete anchor;
+    }
 
     Object* Target() const { return anchor ? anchor->object : nullptr; }
     // There, and not on its way out.
@@ -61,8 +72,8 @@ public:
     Ref() = default;
     Ref(std::nullptr_t) {}
     Ref(T* object) : any(object), pointer(object) {}
-    template <class U> requires std::is_convertible_v<U*, T*>
-    Ref(const Ref<U>& other) : any(other.Any()), pointer(other.Get()) {}
+    template <class U>
+    requires std::is_convertible_v<U*, T*> Ref(const Ref<U>& other) : any(other.Any()), pointer(other.Get()) {}
     Ref(AnyRef object, T* as) : any(std::move(object)), pointer(as) {}
 
     T* Get() const { return any.Target() ? pointer : nullptr; }

@@ -9,13 +9,15 @@ namespace engine {
 
 const Field* TypeInfo::FindField(std::string_view name) const {
     for (auto* type = this; type; type = type->base)
-        for (const Field& field : type->fields) if (field.name == name) return &field;
+        for (const Field& field : type->fields)
+            if (field.name == name) return &field;
     return nullptr;
 }
 
 const Method* TypeInfo::FindMethod(std::string_view name) const {
     for (auto* type = this; type; type = type->base)
-        for (const Method& method : type->methods) if (method.name == name) return &method;
+        for (const Method& method : type->methods)
+            if (method.name == name) return &method;
     return nullptr;
 }
 
@@ -36,7 +38,9 @@ static int64_t LoadInteger(const ValueType& type, const void* value) {
     int64_t result = 0;
     std::memcpy(&result, value, type.size);
     const int unused = 64 - 8 * static_cast<int>(type.size);
-    return type.isSigned || type.kind == Kind::Enum ? static_cast<int64_t>(static_cast<uint64_t>(result) << unused) >> unused : result;
+    return type.isSigned || type.kind == Kind::Enum
+               ? static_cast<int64_t>(static_cast<uint64_t>(result) << unused) >> unused
+               : result;
 }
 
 // Authors may write the first letter small, as attributes are: fit="cover".
@@ -46,13 +50,17 @@ bool ParseEnum(const ValueType& type, void* value, std::string_view text) {
                                 name.substr(1) == text.substr(1));
     };
     for (const auto& [name, number] : type.names)
-        if (same(name)) { std::memcpy(value, &number, type.size); return true; }
+        if (same(name)) {
+            std::memcpy(value, &number, type.size);
+            return true;
+        }
     return false;
 }
 
 std::string PrintEnum(const ValueType& type, const void* value) {
     const int64_t number = LoadInteger(type, value);
-    for (const auto& [name, known] : type.names) if (known == number) return std::string(name);
+    for (const auto& [name, known] : type.names)
+        if (known == number) return std::string(name);
     return std::to_string(number);
 }
 
@@ -79,8 +87,10 @@ bool detail::ParseReal(const ValueType& type, void* value, std::string_view text
     const auto end = text.data() + text.size();
     const auto [stop, error] = std::from_chars(text.data(), end, number);
     if (error != std::errc() || stop != end) return false;
-    if (type.size == sizeof(float)) *static_cast<float*>(value) = static_cast<float>(number);
-    else *static_cast<double*>(value) = number;
+    if (type.size == sizeof(float))
+        *static_cast<float*>(value) = static_cast<float>(number);
+    else
+        *static_cast<double*>(value) = number;
     return true;
 }
 
@@ -88,21 +98,26 @@ std::string detail::PrintScalar(const ValueType& type, const void* value) {
     if (type.kind == Kind::Bool) return *static_cast<const bool*>(value) ? "true" : "false";
     char text[64];
     std::to_chars_result result{};
-    if (type.kind == Kind::Integer) result = std::to_chars(text, text + sizeof(text), LoadInteger(type, value));
-    else if (type.size == sizeof(float)) result = std::to_chars(text, text + sizeof(text), *static_cast<const float*>(value));
-    else result = std::to_chars(text, text + sizeof(text), *static_cast<const double*>(value));
+    if (type.kind == Kind::Integer)
+        result = std::to_chars(text, text + sizeof(text), LoadInteger(type, value));
+    else if (type.size == sizeof(float))
+        result = std::to_chars(text, text + sizeof(text), *static_cast<const float*>(value));
+    else
+        result = std::to_chars(text, text + sizeof(text), *static_cast<const double*>(value));
     return {text, result.ptr};
 }
 
 void TypeRegistry::Add(std::string_view module, const TypeInfo& type) {
-    const std::string name = module.empty() ? std::string(type.name) : std::string(module) + "/" + std::string(type.name);
+    const std::string name =
+        module.empty() ? std::string(type.name) : std::string(module) + "/" + std::string(type.name);
     if (const auto [known, added] = types.emplace(name, &type); !added && known->second != &type)
         throw std::logic_error("two component classes are called " + name);
 }
 
 const TypeInfo* TypeRegistry::Find(std::string_view module, std::string_view name) const {
     if (!module.empty())
-        if (const auto own = types.find(std::string(module) + "/" + std::string(name)); own != types.end()) return own->second;
+        if (const auto own = types.find(std::string(module) + "/" + std::string(name)); own != types.end())
+            return own->second;
     const auto shared = types.find(name);
     return shared == types.end() ? nullptr : shared->second;
 }

@@ -38,7 +38,8 @@ struct ValueType;
 struct Record {};  // the base of a description that has none
 
 // An optional member that is left out of JSON when it is empty; a std::optional is written as null.
-template <class T> struct Maybe : std::optional<T> {
+template <class T>
+struct Maybe : std::optional<T> {
     using std::optional<T>::optional;
     Maybe() = default;
     Maybe(std::optional<T> value) : std::optional<T>(std::move(value)) {}
@@ -47,16 +48,28 @@ template <class T> struct Maybe : std::optional<T> {
 // A map with text keys that keeps the order in which they came.
 template <class T>
 struct OrderedMap : std::vector<std::pair<std::string, T>> {
-    T* Find(std::string_view key) { for (auto& [name, value] : *this) if (name == key) return &value; return nullptr; }
+    T* Find(std::string_view key) {
+        for (auto& [name, value] : *this)
+            if (name == key) return &value;
+        return nullptr;
+    }
     const T* Find(std::string_view key) const { return const_cast<OrderedMap*>(this)->Find(key); }
-    T& operator[](std::string_view key) { if (T* found = Find(key)) return *found; return this->emplace_back(std::string(key), T()).second; }
+    T& operator[](std::string_view key) {
+        if (T* found = Find(key)) return *found;
+        return this->emplace_back(std::string(key), T()).second;
+    }
 };
 
 // Types with a text form of their own ("#FFC93F", "10 20") specialise this.
-template <class T> struct TextForm;  // static bool Parse(std::string_view, T&); static std::string Print(const T&);
+template <class T>
+struct TextForm;  // static bool Parse(std::string_view, T&); static std::string Print(const T&);
 
 enum class Kind : uint8_t {
-    Bool, Integer, Real, Text, Enum,
+    Bool,
+    Integer,
+    Real,
+    Text,
+    Enum,
     Record,     // `record` describes it
     List,       // items of `element`
     Map,        // text keys to `element`
@@ -109,38 +122,62 @@ struct Method {
 struct TypeInfo {
     std::string_view name;
     const void* key;
-    const TypeInfo* base;  // none for records without one
-    std::vector<Field> fields;    // own ones, in order of declaration
+    const TypeInfo* base;       // none for records without one
+    std::vector<Field> fields;  // own ones, in order of declaration
     std::vector<Method> methods;
-    uint32_t hooks = 0;         // which per-frame hooks a component has: see Component.h
-    int creationOrder = 0;      // lower ones of a scene are created first
-    bool hasRectangle = false;  // belongs on interface nodes
+    uint32_t hooks = 0;                      // which per-frame hooks a component has: see Component.h
+    int creationOrder = 0;                   // lower ones of a scene are created first
+    bool hasRectangle = false;               // belongs on interface nodes
     Component* (*create)() = nullptr;        // components only; none for abstract ones
     void* (*fromObject)(Object*) = nullptr;  // an Object known to be of this type, as this type's address
 
-    bool Is(const void* other) const { for (auto* type = this; type; type = type->base) if (type->key == other) return true; return false; }
+    bool Is(const void* other) const {
+        for (auto* type = this; type; type = type->base)
+            if (type->key == other) return true;
+        return false;
+    }
     const Field* FindField(std::string_view name) const;
     const Method* FindMethod(std::string_view name) const;
     // Base classes first.
-    void EachField(const std::function<void(const Field&)>& visit) const { if (base) base->EachField(visit); for (auto& field : fields) visit(field); }
+    void EachField(const std::function<void(const Field&)>& visit) const {
+        if (base) base->EachField(visit);
+        for (auto& field : fields) visit(field);
+    }
 };
 
 // The address of a type's own byte: tells types apart, also incomplete ones.
-template <class T> inline constexpr char TypeByte = 0;
-template <class T> constexpr const void* KeyOf() { return &TypeByte<T>; }
+template <class T>
+inline constexpr char TypeByte = 0;
+template <class T>
+constexpr const void* KeyOf() {
+    return &TypeByte<T>;
+}
 
-template <class T> const ValueType& TypeOf();
+template <class T>
+const ValueType& TypeOf();
 
 // A type's name as C++ knows it, with and without its namespaces: "LoginCompletedSignal".
 std::string_view ShortName(std::string_view prettyFunction);
 std::string_view FullName(std::string_view prettyFunction);
-template <class T> std::string_view NameOf() { return ShortName(__PRETTY_FUNCTION__); }
-template <class T> std::string_view FullNameOf() { return FullName(__PRETTY_FUNCTION__); }
+template <class T>
+std::string_view NameOf() {
+    return ShortName(__PRETTY_FUNCTION__);
+}
+template <class T>
+std::string_view FullNameOf() {
+    return FullName(__PRETTY_FUNCTION__);
+}
 
 bool ParseEnum(const ValueType& type, void* value, std::string_view text);
 std::string PrintEnum(const ValueType& type, const void* value);
-template <class T> std::string EnumName(T value) { return PrintEnum(TypeOf<T>(), &value); }
-template <class T> bool EnumFrom(std::string_view text, T& value) { return ParseEnum(TypeOf<T>(), &value, text); }
+template <class T>
+std::string EnumName(T value) {
+    return PrintEnum(TypeOf<T>(), &value);
+}
+template <class T>
+bool EnumFrom(std::string_view text, T& value) {
+    return ParseEnum(TypeOf<T>(), &value, text);
+}
 
 namespace detail {
 bool ParseBool(void*, std::string_view);
@@ -148,37 +185,58 @@ bool ParseInteger(const ValueType&, void*, std::string_view);
 bool ParseReal(const ValueType&, void*, std::string_view);
 std::string PrintScalar(const ValueType&, const void*);
 
-template <class T, template <class...> class Of> constexpr bool Instance = false;
-template <template <class...> class Of, class... A> constexpr bool Instance<Of<A...>, Of> = true;
-template <class T> concept Described = requires { { T::StaticType() } -> std::same_as<const TypeInfo&>; };
-template <class T> concept DescribedEnum = requires(T value) { EnumNames(value); };
+template <class T, template <class...> class Of>
+constexpr bool Instance = false;
+template <template <class...> class Of, class... A>
+constexpr bool Instance<Of<A...>, Of> = true;
+template <class T>
+concept Described = requires {
+    { T::StaticType() } -> std::same_as<const TypeInfo&>;
+};
+template <class T>
+concept DescribedEnum = requires(T value) {
+    EnumNames(value);
+};
 
-template <class T> void FillScalar(ValueType& type) {
+template <class T>
+void FillScalar(ValueType& type) {
     type.isSigned = std::is_signed_v<T>;
     type.parse = [](void* value, std::string_view text) {
-        if constexpr (std::is_same_v<T, bool>) return ParseBool(value, text);
-        else if constexpr (std::is_integral_v<T>) return ParseInteger(TypeOf<T>(), value, text);
-        else return ParseReal(TypeOf<T>(), value, text);
+        if constexpr (std::is_same_v<T, bool>)
+            return ParseBool(value, text);
+        else if constexpr (std::is_integral_v<T>)
+            return ParseInteger(TypeOf<T>(), value, text);
+        else
+            return ParseReal(TypeOf<T>(), value, text);
     };
     type.print = [](const void* value) { return PrintScalar(TypeOf<T>(), value); };
 }
 
-template <class T> ValueType MakeValueType() {
+template <class T>
+ValueType MakeValueType() {
     ValueType type{.kind = Kind::Value, .key = KeyOf<T>(), .size = sizeof(T)};
     if constexpr (std::is_copy_assignable_v<T>)
         type.copy = [](void* to, const void* from) { *static_cast<T*>(to) = *static_cast<const T*>(from); };
     if constexpr (requires { TextForm<T>::Parse(std::string_view(), std::declval<T&>()); }) {
-        type.parse = [](void* value, std::string_view text) { return TextForm<T>::Parse(text, *static_cast<T*>(value)); };
+        type.parse = [](void* value, std::string_view text) {
+            return TextForm<T>::Parse(text, *static_cast<T*>(value));
+        };
         type.print = [](const void* value) { return TextForm<T>::Print(*static_cast<const T*>(value)); };
     } else if constexpr (std::is_same_v<T, bool>) {
-        type.kind = Kind::Bool; FillScalar<T>(type);
+        type.kind = Kind::Bool;
+        FillScalar<T>(type);
     } else if constexpr (std::is_integral_v<T>) {
-        type.kind = Kind::Integer; FillScalar<T>(type);
+        type.kind = Kind::Integer;
+        FillScalar<T>(type);
     } else if constexpr (std::is_floating_point_v<T>) {
-        type.kind = Kind::Real; FillScalar<T>(type);
+        type.kind = Kind::Real;
+        FillScalar<T>(type);
     } else if constexpr (std::is_same_v<T, std::string>) {
         type.kind = Kind::Text;
-        type.parse = [](void* value, std::string_view text) { *static_cast<std::string*>(value) = text; return true; };
+        type.parse = [](void* value, std::string_view text) {
+            *static_cast<std::string*>(value) = text;
+            return true;
+        };
         type.print = [](const void* value) { return *static_cast<const std::string*>(value); };
     } else if constexpr (DescribedEnum<T>) {
         type.kind = Kind::Enum;
@@ -190,20 +248,32 @@ template <class T> ValueType MakeValueType() {
         type.kind = Kind::Reference;
         type.targetKey = KeyOf<Target>();
         type.target = [](const void* value) { return static_cast<const T*>(value)->Any().Target(); };
-        type.assign = [](void* value, Object* object, void* asTarget) { *static_cast<T*>(value) = T(AnyRef(object), static_cast<Target*>(asTarget)); };
-    } else if constexpr (requires(T t) { typename T::mapped_type; t[std::string()]; } || Instance<T, OrderedMap>) {
+        type.assign = [](void* value, Object* object, void* asTarget) {
+            *static_cast<T*>(value) = T(AnyRef(object), static_cast<Target*>(asTarget));
+        };
+    } else if constexpr (requires(T t) {
+                             typename T::mapped_type;
+                             t[std::string()];
+                         } ||
+                         Instance<T, OrderedMap>) {
         using Item = std::remove_reference_t<decltype(std::declval<T&>()[std::string()])>;
         type.kind = Kind::Map;
         type.element = &TypeOf<Item>;
-        type.each = [](void* value, const std::function<void(std::string_view, void*)>& visit) { for (auto& [key, item] : *static_cast<T*>(value)) visit(key, &item); };
-        type.add = [](void* value, std::string_view key) -> void* { return &(*static_cast<T*>(value))[std::string(key)]; };
+        type.each = [](void* value, const std::function<void(std::string_view, void*)>& visit) {
+            for (auto& [key, item] : *static_cast<T*>(value)) visit(key, &item);
+        };
+        type.add = [](void* value, std::string_view key) -> void* {
+            return &(*static_cast<T*>(value))[std::string(key)];
+        };
         type.clear = [](void* value) { static_cast<T*>(value)->clear(); };
     } else if constexpr (Instance<T, std::vector>) {
         using Item = typename T::value_type;
         static_assert(!std::is_same_v<Item, bool>, "a list of bool has no addresses: use uint8_t");
         type.kind = Kind::List;
         type.element = &TypeOf<Item>;
-        type.each = [](void* value, const std::function<void(std::string_view, void*)>& visit) { for (auto& item : *static_cast<T*>(value)) visit({}, &item); };
+        type.each = [](void* value, const std::function<void(std::string_view, void*)>& visit) {
+            for (auto& item : *static_cast<T*>(value)) visit({}, &item);
+        };
         type.add = [](void* value, std::string_view) -> void* { return &static_cast<T*>(value)->emplace_back(); };
         type.clear = [](void* value) { static_cast<T*>(value)->clear(); };
     } else if constexpr (Instance<T, std::optional> || Instance<T, Maybe>) {
@@ -211,16 +281,24 @@ template <class T> ValueType MakeValueType() {
         type.kind = Kind::Optional;
         type.omitted = Instance<T, Maybe>;
         type.element = &TypeOf<Item>;
-        type.each = [](void* value, const std::function<void(std::string_view, void*)>& visit) { if (auto& held = *static_cast<T*>(value)) visit({}, &*held); };
+        type.each = [](void* value, const std::function<void(std::string_view, void*)>& visit) {
+            if (auto& held = *static_cast<T*>(value)) visit({}, &*held);
+        };
         type.add = [](void* value, std::string_view) -> void* { return &static_cast<T*>(value)->emplace(); };
         type.clear = [](void* value) { static_cast<T*>(value)->reset(); };
     } else if constexpr (Instance<T, std::shared_ptr>) {
         using Item = std::remove_const_t<typename T::element_type>;
         type.kind = Kind::Shared;
         type.element = &TypeOf<Item>;
-        type.each = [](void* value, const std::function<void(std::string_view, void*)>& visit) { if (auto& held = *static_cast<T*>(value)) visit({}, const_cast<Item*>(held.get())); };
+        type.each = [](void* value, const std::function<void(std::string_view, void*)>& visit) {
+            if (auto& held = *static_cast<T*>(value)) visit({}, const_cast<Item*>(held.get()));
+        };
         if constexpr (std::is_default_constructible_v<Item>)
-            type.add = [](void* value, std::string_view) -> void* { auto made = std::make_shared<Item>(); *static_cast<T*>(value) = made; return made.get(); };
+            type.add = [](void* value, std::string_view) -> void* {
+                auto made = std::make_shared<Item>();
+                *static_cast<T*>(value) = made;
+                return made.get();
+            };
         type.clear = [](void* value) { static_cast<T*>(value)->reset(); };
     } else if constexpr (Described<T>) {
         type.kind = Kind::Record;
@@ -231,26 +309,38 @@ template <class T> ValueType MakeValueType() {
     return type;
 }
 
-constexpr std::string_view MemberName(std::string_view name) { return name.ends_with('_') ? name.substr(0, name.size() - 1) : name; }
+constexpr std::string_view MemberName(std::string_view name) {
+    return name.ends_with('_') ? name.substr(0, name.size() - 1) : name;
+}
 
-template <auto Member> struct MemberOf;
+template <auto Member>
+struct MemberOf;
 template <class C, class T, T C::*Member>
 struct MemberOf<Member> {
     static void Add(TypeInfo& type, std::string_view name) {
-        if constexpr (std::is_function_v<T>) type.methods.push_back(MethodOf(name, Member));
-        else type.fields.push_back({MemberName(name), &TypeOf<T>, static_cast<uint32_t>(std::bit_cast<std::ptrdiff_t>(Member))});
+        if constexpr (std::is_function_v<T>)
+            type.methods.push_back(MethodOf(name, Member));
+        else
+            type.fields.push_back(
+                {MemberName(name), &TypeOf<T>, static_cast<uint32_t>(std::bit_cast<std::ptrdiff_t>(Member))});
     }
-    static Method MethodOf(std::string_view name, void (C::*)()) { return {name, [](void* object, const std::string&) { (static_cast<C*>(object)->*Member)(); }, false}; }
-    static Method MethodOf(std::string_view name, void (C::*)(const std::string&)) { return {name, [](void* object, const std::string& text) { (static_cast<C*>(object)->*Member)(text); }, true}; }
+    static Method MethodOf(std::string_view name, void (C::*)()) {
+        return {name, [](void* object, const std::string&) { (static_cast<C*>(object)->*Member)(); }, false};
+    }
+    static Method MethodOf(std::string_view name, void (C::*)(const std::string&)) {
+        return {name, [](void* object, const std::string& text) { (static_cast<C*>(object)->*Member)(text); }, true};
+    }
 };
 
-template <class Class, class Base> TypeInfo BeginType(std::string_view name) {
+template <class Class, class Base>
+TypeInfo BeginType(std::string_view name) {
     TypeInfo type{.name = name, .key = KeyOf<Class>(), .base = nullptr, .fields = {}, .methods = {}};
     if constexpr (Described<Base>) type.base = &Base::StaticType();
     if constexpr (std::is_base_of_v<Object, Class>) {
         type.fromObject = [](Object* object) -> void* { return static_cast<Class*>(object); };
         if constexpr (std::is_base_of_v<Component, Class>) {
-            if constexpr (!std::is_abstract_v<Class> && std::is_default_constructible_v<Class>) type.create = []() -> Component* { return new Class; };
+            if constexpr (!std::is_abstract_v<Class> && std::is_default_constructible_v<Class>)
+                type.create = []() -> Component* { return new Class; };
             if constexpr (requires { Class::CreationOrder; }) type.creationOrder = Class::CreationOrder;
             if constexpr (requires { Class::HasRectangle; }) type.hasRectangle = Class::HasRectangle;
         }
@@ -259,7 +349,8 @@ template <class Class, class Base> TypeInfo BeginType(std::string_view name) {
 }
 }  // namespace detail
 
-template <class T> const ValueType& TypeOf() {
+template <class T>
+const ValueType& TypeOf() {
     static const ValueType type = detail::MakeValueType<T>();
     return type;
 }
@@ -268,7 +359,10 @@ template <class T> const ValueType& TypeOf() {
 // first, then in the shared ones (those registered without a module).
 class TypeRegistry {
 public:
-    template <class... Components> void Add(std::string_view module) { (Add(module, Components::StaticType()), ...); }
+    template <class... Components>
+    void Add(std::string_view module) {
+        (Add(module, Components::StaticType()), ...);
+    }
     void Add(std::string_view module, const TypeInfo& type);
     const TypeInfo* Find(std::string_view module, std::string_view name) const;
 
@@ -286,35 +380,41 @@ private:
 #define ENGINE_EXPAND2(...) ENGINE_EXPAND1(ENGINE_EXPAND1(ENGINE_EXPAND1(ENGINE_EXPAND1(__VA_ARGS__))))
 #define ENGINE_EXPAND1(...) __VA_ARGS__
 #define ENGINE_EACH(macro, ...) __VA_OPT__(ENGINE_EXPAND(ENGINE_EACH_NEXT(macro, __VA_ARGS__)))
-#define ENGINE_EACH_NEXT(macro, item, ...) macro(item) __VA_OPT__(ENGINE_EACH_AGAIN ENGINE_PARENTHESES(macro, __VA_ARGS__))
+#define ENGINE_EACH_NEXT(macro, item, ...) \
+    macro(item) __VA_OPT__(ENGINE_EACH_AGAIN ENGINE_PARENTHESES(macro, __VA_ARGS__))
 #define ENGINE_EACH_AGAIN() ENGINE_EACH_NEXT
 
 // Which per-frame hooks a component class has of its own, so that the others cost nothing.
 #define ENGINE_HOOK(C, hook, bit) (std::is_same_v<decltype(&C::hook), void (::engine::Component::*)()> ? 0u : bit)
-#define ENGINE_HOOKS(C) (ENGINE_HOOK(C, OnPhysicsStep, 1u) | ENGINE_HOOK(C, OnUpdate, 2u) | ENGINE_HOOK(C, OnLateUpdate, 4u))
+#define ENGINE_HOOKS(C) \
+    (ENGINE_HOOK(C, OnPhysicsStep, 1u) | ENGINE_HOOK(C, OnUpdate, 2u) | ENGINE_HOOK(C, OnLateUpdate, 4u))
 
 #define ENGINE_MEMBER(member) ::engine::detail::MemberOf<&DescribedClass::member>::Add(made, #member);
-#define DESCRIBE(Class, Base, ...)                                                          \
-public:                                                                                     \
-    using DescribedClass = Class;                                                           \
-    static const ::engine::TypeInfo& StaticType() {                                         \
-        static const ::engine::TypeInfo type = [] {                                         \
-            auto made = ::engine::detail::BeginType<Class, Base>(#Class);                   \
-            made.hooks = []<class C>(std::type_identity<C>) -> uint32_t {                   \
-                if constexpr (std::is_base_of_v<::engine::Component, C>) return ENGINE_HOOKS(C); \
-                else return 0;                                                              \
-            }(std::type_identity<DescribedClass>());                                        \
-            ENGINE_EACH(ENGINE_MEMBER, __VA_ARGS__)                                         \
-            return made;                                                                    \
-        }();                                                                                \
-        return type;                                                                        \
-    }                                                                                       \
-    const ::engine::TypeInfo& Type() const { return StaticType(); }
+#define DESCRIBE(Class, Base, ...)                                        \
+public:                                                                   \
+    using DescribedClass = Class;                                         \
+    static const ::engine::TypeInfo& StaticType() {                       \
+        static const ::engine::TypeInfo type = [] {                       \
+            auto made = ::engine::detail::BeginType<Class, Base>(#Class); \
+            made.hooks = []<class C>(std::type_identity<C>) -> uint32_t { \
+                if constexpr (std::is_base_of_v<::engine::Component, C>)  \
+                    return ENGINE_HOOKS(C);                               \
+                else                                                      \
+                    return 0;                                             \
+            }(std::type_identity<DescribedClass>());                      \
+            ENGINE_EACH(ENGINE_MEMBER, __VA_ARGS__)                       \
+            return made;                                                  \
+        }();                                                              \
+        return type;                                                      \
+    }                                                                     \
+    const ::engine::TypeInfo& Type() const {                              \
+        return StaticType();                                              \
+    }
 
 #define ENGINE_ENUMERATOR(item) std::pair<std::string_view, int64_t>{#item, static_cast<int64_t>(Described::item)},
-#define DESCRIBE_ENUM(Enum, ...)                                                                                    \
-    [[maybe_unused]] inline std::span<const std::pair<std::string_view, int64_t>> EnumNames(Enum) {                 \
-        using Described = Enum;                                                                                     \
+#define DESCRIBE_ENUM(Enum, ...)                                                                                       \
+    [[maybe_unused]] inline std::span<const std::pair<std::string_view, int64_t>> EnumNames(Enum) {                    \
+        using Described = Enum;                                                                                        \
         static constexpr std::pair<std::string_view, int64_t> names[] = {ENGINE_EACH(ENGINE_ENUMERATOR, __VA_ARGS__)}; \
-        return names;                                                                                               \
+        return names;                                                                                                  \
     }

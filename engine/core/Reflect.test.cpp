@@ -52,7 +52,8 @@ TEST(Reflect, ReachesPrivateInheritedFieldsAndMethodsByName) {
 TEST(Reflect, RefusesNumbersThatDoNotFit) {
     uint8_t small = 7;
     int32_t whole = 7;
-    for (const char* text : {"256", "-1", "1.5", "", "12 "}) EXPECT_FALSE(TypeOf<uint8_t>().parse(&small, text)) << text;
+    for (const char* text : {"256", "-1", "1.5", "", "12 "})
+        EXPECT_FALSE(TypeOf<uint8_t>().parse(&small, text)) << text;
     EXPECT_TRUE(TypeOf<int32_t>().parse(&whole, "-2147483648"));
     EXPECT_FALSE(TypeOf<int32_t>().parse(&whole, "2147483648"));
     EXPECT_EQ(small, 7);

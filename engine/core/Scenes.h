@@ -14,9 +14,9 @@ class Node;
 struct SceneLoad {
     std::string name;
     bool mayActivate = true;
-    float progress = 0;     // 0.9: ready and waiting to be shown
-    bool done = false;      // after the first-frame hooks of the new scene, or after a failure
-    std::string error;      // empty when all went well
+    float progress = 0;  // 0.9: ready and waiting to be shown
+    bool done = false;   // after the first-frame hooks of the new scene, or after a failure
+    std::string error;   // empty when all went well
 };
 
 // One scene at a time, replaced whole: the old one ends, with all its hooks, before the new one begins.
@@ -35,7 +35,7 @@ public:
     const std::string& Active() const { return active; }
     Event<const std::string&> unloaded, loaded;
 
-    void Step();          // the scene phase of a frame
+    void Step();  // the scene phase of a frame
     void AfterFirstFrames();
 
 private:

@@ -28,8 +28,10 @@ public:
 
     void Stop() {
         if (ended) return;
-        if (executing) stopAsked = true;
-        else End();
+        if (executing)
+            stopAsked = true;
+        else
+            End();
     }
 
     void End() {
@@ -38,7 +40,11 @@ public:
         ended = true;
         ++wait;
         if (root.done() && rootPromise->error) {
-            try { std::rethrow_exception(rootPromise->error); } catch (...) { ReportListenerError(); }
+            try {
+                std::rethrow_exception(rootPromise->error);
+            } catch (...) {
+                ReportListenerError();
+            }
         }
         if (tasks) {
             tasks->all.back()->place = place;
@@ -52,35 +58,57 @@ public:
     }
 };
 
-TaskRef::TaskRef(TaskRun* run) : run(run) { if (run) ++run->references; }
-TaskRef::~TaskRef() { if (run && --run->references == 0) delete run; }
+TaskRef::TaskRef(TaskRun* run) : run(run) {
+    if (run) ++run->references;
+}
+TaskRef::~TaskRef() {
+    if (run && --run->references == 0) delete run;
+}
 
-bool Wait::Pending() const { return task.Get() && !task.Get()->ended && task.Get()->wait == number; }
+bool Wait::Pending() const {
+    return task.Get() && !task.Get()->ended && task.Get()->wait == number;
+}
 void Wait::Wake() const {
     if (Pending() && task.Get()->tasks) task.Get()->tasks->woken.push_back(*this);
 }
 
-bool TaskHandle::Running() const { return task.Get() && !task.Get()->ended && !task.Get()->stopAsked; }
-void TaskHandle::Stop() { if (task.Get()) TaskRef(task).Get()->Stop(); }
-void TaskHandle::Watch(Wait wait) const { if (task.Get() && !task.Get()->ended) task.Get()->watchers.push_back(std::move(wait)); else wait.Wake(); }
+bool TaskHandle::Running() const {
+    return task.Get() && !task.Get()->ended && !task.Get()->stopAsked;
+}
+void TaskHandle::Stop() {
+    if (task.Get()) TaskRef(task).Get()->Stop();
+}
+void TaskHandle::Watch(Wait wait) const {
+    if (task.Get() && !task.Get()->ended)
+        task.Get()->watchers.push_back(std::move(wait));
+    else
+        wait.Wake();
+}
 
 std::coroutine_handle<> detail::PromiseBase::Ended(PromiseBase& promise) noexcept {
     if (!promise.parent) return std::noop_coroutine();
     promise.run->current = promise.parent;
     return promise.parent;
 }
-void detail::Enter(PromiseBase& child, PromiseBase& parent, std::coroutine_handle<> parentFrame, std::coroutine_handle<> childFrame) {
+void detail::Enter(PromiseBase& child, PromiseBase& parent, std::coroutine_handle<> parentFrame,
+                   std::coroutine_handle<> childFrame) {
     child.run = parent.run;
     child.parent = parentFrame;
     child.run->current = childFrame;
 }
-Wait detail::BeginWait(PromiseBase& promise) { return {TaskRef(promise.run), ++promise.run->wait}; }
-bool detail::StopAsked(PromiseBase& promise) { return promise.run->stopAsked; }
+Wait detail::BeginWait(PromiseBase& promise) {
+    return {TaskRef(promise.run), ++promise.run->wait};
+}
+bool detail::StopAsked(PromiseBase& promise) {
+    return promise.run->stopAsked;
+}
 
 void FrameWait::Begin(Wait wait) {
     Tasks& tasks = *wait.task.Get()->tasks;
-    if (until == Until::EndOfFrame) tasks.endOfFrame.push_back(std::move(wait));
-    else tasks.polled.push_back({std::move(wait), nullptr, 0});
+    if (until == Until::EndOfFrame)
+        tasks.endOfFrame.push_back(std::move(wait));
+    else
+        tasks.polled.push_back({std::move(wait), nullptr, 0});
 }
 
 static bool Later(double due, uint64_t order, double otherDue, uint64_t otherOrder) {
@@ -104,7 +132,10 @@ void Tasks::StopAll() {
     while (!all.empty()) {
         TaskRun* run = all.back();
         run->Stop();
-        if (!run->ended) { run->tasks = nullptr; all.pop_back(); }  // the application ends inside this very task
+        if (!run->ended) {
+            run->tasks = nullptr;
+            all.pop_back();
+        }  // the application ends inside this very task
     }
 }
 
@@ -137,7 +168,12 @@ void Tasks::Step() {
         if (!entry.wait.Pending()) continue;
         if (ConditionWait* condition = entry.condition) {
             bool met = false;
-            try { met = condition->condition(); } catch (...) { condition->error = std::current_exception(); met = true; }
+            try {
+                met = condition->condition();
+            } catch (...) {
+                condition->error = std::current_exception();
+                met = true;
+            }
             if (!entry.wait.Pending()) continue;
             if (!met && (entry.deadline == 0 || clocks.Now(condition->clock) < entry.deadline)) {
                 polled.push_back(entry);
@@ -170,6 +206,8 @@ void Tasks::EndOfFrame() {
     running.clear();
 }
 
-size_t Tasks::Waiting() const { return all.size(); }
+size_t Tasks::Waiting() const {
+    return all.size();
+}
 
 }  // namespace engine

@@ -34,7 +34,10 @@ public:
     explicit TaskRef(TaskRun* run);
     TaskRef(const TaskRef& other) : TaskRef(other.run) {}
     TaskRef(TaskRef&& other) noexcept : run(std::exchange(other.run, nullptr)) {}
-    TaskRef& operator=(TaskRef other) noexcept { std::swap(run, other.run); return *this; }
+    TaskRef& operator=(TaskRef other) noexcept {
+        std::swap(run, other.run);
+        return *this;
+    }
     ~TaskRef();
     TaskRun* Get() const { return run; }
     bool operator==(const TaskRef&) const = default;
@@ -61,33 +64,45 @@ struct PromiseBase {
     struct Final {
         bool await_ready() noexcept { return false; }
         template <class Promise>
-        std::coroutine_handle<> await_suspend(std::coroutine_handle<Promise> self) noexcept { return Ended(self.promise()); }
+        std::coroutine_handle<> await_suspend(std::coroutine_handle<Promise> self) noexcept {
+            return Ended(self.promise());
+        }
         void await_resume() noexcept {}
     };
     Final final_suspend() noexcept { return {}; }
     void unhandled_exception() noexcept { error = std::current_exception(); }
     static std::coroutine_handle<> Ended(PromiseBase& promise) noexcept;
 };
-void Enter(PromiseBase& child, PromiseBase& parent, std::coroutine_handle<> parentFrame, std::coroutine_handle<> childFrame);
+void Enter(PromiseBase& child, PromiseBase& parent, std::coroutine_handle<> parentFrame,
+           std::coroutine_handle<> childFrame);
 Wait BeginWait(PromiseBase& promise);
 bool StopAsked(PromiseBase& promise);
 }  // namespace detail
 
-template <class Result> class TaskOf;
+template <class Result>
+class TaskOf;
 
 namespace detail {
 template <class Result>
 struct Promise : PromiseBase {
     std::optional<Result> result;
     TaskOf<Result> get_return_object();
-    template <class Value> void return_value(Value&& value) { result.emplace(std::forward<Value>(value)); }
-    Result Take() { if (error) std::rethrow_exception(error); return std::move(*result); }
+    template <class Value>
+    void return_value(Value&& value) {
+        result.emplace(std::forward<Value>(value));
+    }
+    Result Take() {
+        if (error) std::rethrow_exception(error);
+        return std::move(*result);
+    }
 };
 template <>
 struct Promise<void> : PromiseBase {
     TaskOf<void> get_return_object();
     void return_void() noexcept {}
-    void Take() { if (error) std::rethrow_exception(error); }
+    void Take() {
+        if (error) std::rethrow_exception(error);
+    }
 };
 }  // namespace detail
 
@@ -99,8 +114,13 @@ public:
     TaskOf() = default;
     explicit TaskOf(std::coroutine_handle<promise_type> frame) : frame(frame) {}
     TaskOf(TaskOf&& other) noexcept : frame(std::exchange(other.frame, nullptr)) {}
-    TaskOf& operator=(TaskOf&& other) noexcept { std::swap(frame, other.frame); return *this; }
-    ~TaskOf() { if (frame) frame.destroy(); }
+    TaskOf& operator=(TaskOf&& other) noexcept {
+        std::swap(frame, other.frame);
+        return *this;
+    }
+    ~TaskOf() {
+        if (frame) frame.destroy();
+    }
 
     explicit operator bool() const { return frame != nullptr; }
     std::coroutine_handle<promise_type> Release() { return std::exchange(frame, nullptr); }
@@ -113,7 +133,12 @@ public:
             detail::Enter(task.frame.promise(), parent.promise(), parent, task.frame);
             return task.frame;
         }
-        Result await_resume() { if (task.frame) return task.frame.promise().Take(); else return Result(); }
+        Result await_resume() {
+            if (task.frame)
+                return task.frame.promise().Take();
+            else
+                return Result();
+        }
     };
     Awaiter operator co_await() && { return {std::move(*this)}; }
 
@@ -123,8 +148,12 @@ private:
 using Task = TaskOf<void>;
 
 template <class Result>
-TaskOf<Result> detail::Promise<Result>::get_return_object() { return TaskOf<Result>(std::coroutine_handle<Promise>::from_promise(*this)); }
-inline TaskOf<void> detail::Promise<void>::get_return_object() { return TaskOf<void>(std::coroutine_handle<Promise>::from_promise(*this)); }
+TaskOf<Result> detail::Promise<Result>::get_return_object() {
+    return TaskOf<Result>(std::coroutine_handle<Promise>::from_promise(*this));
+}
+inline TaskOf<void> detail::Promise<void>::get_return_object() {
+    return TaskOf<void>(std::coroutine_handle<Promise>::from_promise(*this));
+}
 
 // A started task. Copies name the same one; a default handle names one that has ended.
 class TaskHandle {
@@ -156,7 +185,9 @@ struct TaskHandle::Awaiter {
     }
     void await_resume() {}
 };
-inline TaskHandle::Awaiter TaskHandle::operator co_await() const { return {*this}; }
+inline TaskHandle::Awaiter TaskHandle::operator co_await() const {
+    return {*this};
+}
 
 // ---- Waits ----
 
@@ -165,21 +196,31 @@ public:
     enum class Until : uint8_t { NextFrame, EndOfFrame };
     explicit FrameWait(Until until) : until(until) {}
     bool await_ready() { return false; }
-    template <class Promise> void await_suspend(std::coroutine_handle<Promise> frame) { Begin(detail::BeginWait(frame.promise())); }
+    template <class Promise>
+    void await_suspend(std::coroutine_handle<Promise> frame) {
+        Begin(detail::BeginWait(frame.promise()));
+    }
     void await_resume() {}
 
 private:
     void Begin(Wait wait);
     Until until;
 };
-inline FrameWait NextFrame() { return FrameWait(FrameWait::Until::NextFrame); }
-inline FrameWait EndOfFrame() { return FrameWait(FrameWait::Until::EndOfFrame); }
+inline FrameWait NextFrame() {
+    return FrameWait(FrameWait::Until::NextFrame);
+}
+inline FrameWait EndOfFrame() {
+    return FrameWait(FrameWait::Until::EndOfFrame);
+}
 
 class TimeWait {
 public:
     TimeWait(double seconds, Clock clock) : seconds(seconds), clock(clock) {}
     bool await_ready() { return false; }
-    template <class Promise> void await_suspend(std::coroutine_handle<Promise> frame) { Begin(detail::BeginWait(frame.promise())); }
+    template <class Promise>
+    void await_suspend(std::coroutine_handle<Promise> frame) {
+        Begin(detail::BeginWait(frame.promise()));
+    }
     void await_resume() {}
 
 private:
@@ -188,11 +229,14 @@ private:
     Clock clock;
 };
 // At least until the next frame. Screens, connections and logins never wait on scaled time.
-inline TimeWait Seconds(double seconds, Clock clock = Clock::Unscaled) { return {seconds, clock}; }
+inline TimeWait Seconds(double seconds, Clock clock = Clock::Unscaled) {
+    return {seconds, clock};
+}
 
 class ConditionWait {
 public:
-    ConditionWait(std::function<bool()> condition, double limit, Clock clock) : condition(std::move(condition)), limit(limit), clock(clock) {}
+    ConditionWait(std::function<bool()> condition, double limit, Clock clock)
+        : condition(std::move(condition)), limit(limit), clock(clock) {}
     bool await_ready() { return false; }
     template <class Promise>
     bool await_suspend(std::coroutine_handle<Promise> frame) {
@@ -200,7 +244,10 @@ public:
         Begin(detail::BeginWait(frame.promise()));
         return true;
     }
-    bool await_resume() { if (error) std::rethrow_exception(error); return met; }
+    bool await_resume() {
+        if (error) std::rethrow_exception(error);
+        return met;
+    }
 
 private:
     friend class Tasks;
@@ -222,10 +269,14 @@ template <class Begin>
 struct Signalled {
     Begin begin;
     bool await_ready() { return false; }
-    template <class Promise> void await_suspend(std::coroutine_handle<Promise> frame) { begin(detail::BeginWait(frame.promise())); }
+    template <class Promise>
+    void await_suspend(std::coroutine_handle<Promise> frame) {
+        begin(detail::BeginWait(frame.promise()));
+    }
     void await_resume() {}
 };
-template <class Begin> Signalled(Begin) -> Signalled<Begin>;
+template <class Begin>
+Signalled(Begin) -> Signalled<Begin>;
 
 // The tasks of one application.
 class Tasks {
@@ -254,8 +305,16 @@ private:
     friend class ConditionWait;
     friend class TaskRun;
     friend struct Wait;
-    struct Timed { double due; uint64_t order; Wait wait; };
-    struct Polled { Wait wait; ConditionWait* condition; double deadline; };  // no condition: the next frame
+    struct Timed {
+        double due;
+        uint64_t order;
+        Wait wait;
+    };
+    struct Polled {
+        Wait wait;
+        ConditionWait* condition;
+        double deadline;
+    };  // no condition: the next frame
     TaskHandle Start(std::coroutine_handle<> frame, detail::PromiseBase& promise);
     void RunWoken();
 

@@ -17,7 +17,10 @@ struct Note {
 
 Task Wait(std::string& diary, int frames) {
     const Note end{diary, "x"};
-    for (int i = 0; i < frames; ++i) { diary += std::to_string(i); co_await NextFrame(); }
+    for (int i = 0; i < frames; ++i) {
+        diary += std::to_string(i);
+        co_await NextFrame();
+    }
     diary += "!";
 }
 
@@ -42,7 +45,10 @@ TEST(Task, RunsToItsFirstWaitInsideStartAndAnEndedChildCostsNoFrame) {
     EXPECT_FALSE(handle.Running());
 
     int answer = 0;
-    tasks.Start([](int& answer) -> Task { answer = co_await Answer(0) + co_await Answer(0); co_await Task(); }(answer));
+    tasks.Start([](int& answer) -> Task {
+        answer = co_await Answer(0) + co_await Answer(0);
+        co_await Task();
+    }(answer));
     EXPECT_EQ(answer, 84);
     EXPECT_FALSE(tasks.Start(Task()).Running()) << "an empty task is nothing to wait for";
 }
@@ -51,7 +57,10 @@ TEST(Task, StoppingFreesTheInnermostLocalsFirstAndOwnedChildrenWithThem) {
     std::string diary;
     Stage stage;
     Tasks& tasks = stage.application.tasks;
-    const auto parent = [](std::string& diary) -> Task { const Note end{diary, "parent"}; co_await Wait(diary, 9); };
+    const auto parent = [](std::string& diary) -> Task {
+        const Note end{diary, "parent"};
+        co_await Wait(diary, 9);
+    };
     TaskHandle owner = tasks.Start(parent(diary));
     owner.Stop();
     owner.Stop();
@@ -62,7 +71,10 @@ TEST(Task, StoppingFreesTheInnermostLocalsFirstAndOwnedChildrenWithThem) {
     TaskHandle watcher = tasks.Start([](TaskHandle shared) -> Task { co_await shared; }(shared));
     watcher.Stop();
     EXPECT_TRUE(shared.Running()) << "whoever only watches does not take it along";
-    watcher = tasks.Start([](TaskHandle shared, std::string& diary) -> Task { co_await shared; diary += "seen"; }(shared, diary));
+    watcher = tasks.Start([](TaskHandle shared, std::string& diary) -> Task {
+        co_await shared;
+        diary += "seen";
+    }(shared, diary));
     stage.Frame();
     stage.Frame();
     EXPECT_EQ(diary, "01!xseen") << "the watcher goes on in the same frame";
@@ -91,10 +103,16 @@ TEST(Task, WaitsOnTheClockThatItNames) {
     std::string diary;
     Stage stage;
     Tasks& tasks = stage.application.tasks;
-    const auto wait = [](std::string& diary, std::string name, Clock clock) -> Task { co_await Seconds(1, clock); diary += name; };
-    for (auto [name, clock] : {std::pair{"scaled ", Clock::Scaled}, {"unscaled ", Clock::Unscaled}, {"real ", Clock::Real}})
+    const auto wait = [](std::string& diary, std::string name, Clock clock) -> Task {
+        co_await Seconds(1, clock);
+        diary += name;
+    };
+    for (auto [name, clock] :
+         {std::pair{"scaled ", Clock::Scaled}, {"unscaled ", Clock::Unscaled}, {"real ", Clock::Real}})
         tasks.Start(wait(diary, name, clock));
-    const auto limited = [](std::string& diary) -> Task { diary += co_await Until([] { return false; }, 2) ? "met " : "late "; };
+    const auto limited = [](std::string& diary) -> Task {
+        diary += co_await Until([] { return false; }, 2) ? "met " : "late ";
+    };
     tasks.Start(limited(diary));
     stage.application.clocks.SetTimeScale(0);
     stage.application.Suspend();
@@ -114,9 +132,16 @@ TEST(Task, ExceptionReachesTheParentOrEndsThatTaskAlone) {
     std::string diary;
     LogCapture log;
     Stage stage;
-    const auto broken = []() -> Task { co_await NextFrame(); throw std::runtime_error("no milk"); };
+    const auto broken = []() -> Task {
+        co_await NextFrame();
+        throw std::runtime_error("no milk");
+    };
     const auto parent = [](Task child, std::string& diary) -> Task {
-        try { co_await std::move(child); } catch (const std::runtime_error& error) { diary = error.what(); }
+        try {
+            co_await std::move(child);
+        } catch (const std::runtime_error& error) {
+            diary = error.what();
+        }
     };
     stage.application.tasks.Start(parent(broken(), diary));
     stage.application.tasks.Start(broken());
@@ -133,7 +158,10 @@ TEST(Task, WokenByASignalOnceAndNeverAfterItsEnd) {
     int runs = 0;
     Stage stage;
     const auto run = [](engine::Wait& kept, int& runs) -> Task {
-        while (true) { co_await Signalled{[&](engine::Wait wait) { kept = wait; }}; ++runs; }
+        while (true) {
+            co_await Signalled{[&](engine::Wait wait) { kept = wait; }};
+            ++runs;
+        }
     };
     TaskHandle task = stage.application.tasks.Start(run(kept, runs));
     const engine::Wait first = kept;

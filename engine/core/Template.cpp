@@ -15,7 +15,8 @@ namespace {
 using Attributes = std::map<std::string, std::string>;
 
 int LineAt(std::string_view source, std::ptrdiff_t offset) {
-    return 1 + static_cast<int>(std::count(source.begin(), source.begin() + std::clamp<std::ptrdiff_t>(offset, 0, std::ssize(source)), '\n'));
+    return 1 + static_cast<int>(std::count(
+                   source.begin(), source.begin() + std::clamp<std::ptrdiff_t>(offset, 0, std::ssize(source)), '\n'));
 }
 
 std::shared_ptr<pugi::xml_document> ParseXml(const std::string& source, const std::string& file) {
@@ -29,10 +30,12 @@ std::shared_ptr<pugi::xml_document> ParseXml(const std::string& source, const st
 constexpr std::string_view Blanks = " \t\r\n";
 std::string_view Trimmed(std::string_view text) {
     const size_t first = text.find_first_not_of(Blanks);
-    return first == std::string_view::npos ? std::string_view() : text.substr(first, text.find_last_not_of(Blanks) - first + 1);
+    return first == std::string_view::npos ? std::string_view()
+                                           : text.substr(first, text.find_last_not_of(Blanks) - first + 1);
 }
 
-template <class Visit> void EachPart(std::string_view text, char separator, const Visit& visit) {
+template <class Visit>
+void EachPart(std::string_view text, char separator, const Visit& visit) {
     while (!Trimmed(text).empty()) {
         const size_t end = text.find(separator);
         visit(Trimmed(text.substr(0, end)));
@@ -42,12 +45,15 @@ template <class Visit> void EachPart(std::string_view text, char separator, cons
 }
 
 // Which edge an anchor holds on to: -1 left or bottom, 0 the middle, 1 right or top, 2 both edges.
-struct AnchorName { std::string_view name; int x, y; };
+struct AnchorName {
+    std::string_view name;
+    int x, y;
+};
 constexpr AnchorName Anchors[] = {
-    {"center", 0, 0}, {"top", 0, 1}, {"bottom", 0, -1}, {"left", -1, 0}, {"right", 1, 0},
-    {"topLeft", -1, 1}, {"topRight", 1, 1}, {"bottomLeft", -1, -1}, {"bottomRight", 1, -1},
-    {"fill", 2, 2}, {"topFill", 2, 1}, {"bottomFill", 2, -1}, {"middleFill", 2, 0},
-    {"leftFill", -1, 2}, {"rightFill", 1, 2}, {"centerFill", 0, 2},
+    {"center", 0, 0},       {"top", 0, 1},       {"bottom", 0, -1},   {"left", -1, 0},
+    {"right", 1, 0},        {"topLeft", -1, 1},  {"topRight", 1, 1},  {"bottomLeft", -1, -1},
+    {"bottomRight", 1, -1}, {"fill", 2, 2},      {"topFill", 2, 1},   {"bottomFill", 2, -1},
+    {"middleFill", 2, 0},   {"leftFill", -1, 2}, {"rightFill", 1, 2}, {"centerFill", 0, 2},
 };
 }  // namespace
 
@@ -81,11 +87,23 @@ public:
     }
 
 private:
-    struct Reference { const ValueType* type; void* value; std::string text; Node* node; int line; };
-    struct LateCall { Call* call; Node* node; int line; };
+    struct Reference {
+        const ValueType* type;
+        void* value;
+        std::string text;
+        Node* node;
+        int line;
+    };
+    struct LateCall {
+        Call* call;
+        Node* node;
+        int line;
+    };
 
     int Line(const pugi::xml_node& element) const { return LineAt(*from.source, element.offset_debug()); }
-    [[noreturn]] void Fail(const pugi::xml_node& element, const std::string& what) const { throw ContentError(from.file, Line(element), what); }
+    [[noreturn]] void Fail(const pugi::xml_node& element, const std::string& what) const {
+        throw ContentError(from.file, Line(element), what);
+    }
 
     // Those of its styles first, then its own.
     Attributes AttributesOf(const pugi::xml_node& element) const {
@@ -118,8 +136,10 @@ private:
         for (const auto& child : element.children()) {
             if (child.type() != pugi::node_element) continue;
             const Field* field = type ? type->FindField(child.name()) : nullptr;
-            if (field) ReadValue(child, field->type(), field->In(type->fromObject(component)), node.get());
-            else node->AddChild(MakeNode(child, rectangle));
+            if (field)
+                ReadValue(child, field->type(), field->In(type->fromObject(component)), node.get());
+            else
+                node->AddChild(MakeNode(child, rectangle));
         }
         return node;
     }
@@ -136,21 +156,25 @@ private:
         return node;
     }
 
-    void SetAttribute(const pugi::xml_node& element, Node& node, Component* component, const std::string& key, const std::string& value) {
+    void SetAttribute(const pugi::xml_node& element, Node& node, Component* component, const std::string& key,
+                      const std::string& value) {
         std::string_view fieldName = key;
         if (const size_t dot = key.find('.'); dot != std::string::npos) {
             component = &Second(element, node, std::string_view(key).substr(0, dot));
             fieldName = std::string_view(key).substr(dot + 1);
         }
         const Field* field = component ? component->Type().FindField(fieldName) : nullptr;
-        if (!field) Fail(element, std::string(component ? component->Type().name : "Node") + " has no field " + std::string(fieldName));
+        if (!field)
+            Fail(element,
+                 std::string(component ? component->Type().name : "Node") + " has no field " + std::string(fieldName));
         ReadText(element, field->type(), field->In(component->Type().fromObject(component)), value, &node);
     }
 
     Component& Second(const pugi::xml_node& element, Node& node, std::string_view name) {
         const TypeInfo* type = Application::Current().types.Find(from.module, name);
         if (!type || !type->create) Fail(element, "there is no component class " + std::string(name));
-        for (Component* component : node.Components()) if (component->Type().Is(type->key)) return *component;
+        for (Component* component : node.Components())
+            if (component->Type().Is(type->key)) return *component;
         return node.Add(*type);
     }
 
@@ -163,7 +187,8 @@ private:
         const auto number = [&](const char* name) -> std::optional<float> {
             const auto text = take(name);
             float value = 0;
-            if (text && !TypeOf<float>().parse(&value, *text)) Fail(element, std::string(name) + " is no number: " + *text);
+            if (text && !TypeOf<float>().parse(&value, *text))
+                Fail(element, std::string(name) + " is no number: " + *text);
             return text ? std::optional(value) : std::nullopt;
         };
         if (const auto name = take("name")) node.SetName(*name);
@@ -181,10 +206,13 @@ private:
         }
         const auto anchorName = take("anchor"), pivot = take("pivot");
         const std::optional<float> size[2] = {number("width"), number("height")};
-        const std::optional<float> low[2] = {number("left"), number("bottom")}, high[2] = {number("right"), number("top")};
-        const bool placed = anchorName || pivot || x || y || size[0] || size[1] || low[0] || low[1] || high[0] || high[1];
+        const std::optional<float> low[2] = {number("left"), number("bottom")},
+                                   high[2] = {number("right"), number("top")};
+        const bool placed =
+            anchorName || pivot || x || y || size[0] || size[1] || low[0] || low[1] || high[0] || high[1];
         const std::string_view wanted = anchorName ? std::string_view(*anchorName) : placed ? "center" : "fill";
-        const auto anchor = std::find_if(std::begin(Anchors), std::end(Anchors), [&](const AnchorName& known) { return known.name == wanted; });
+        const auto anchor = std::find_if(std::begin(Anchors), std::end(Anchors),
+                                         [&](const AnchorName& known) { return known.name == wanted; });
         if (anchor == std::end(Anchors)) Fail(element, "there is no anchor " + std::string(wanted));
         RectLayout layout{.size = glm::vec2(0)};
         const std::optional<float> offset[2] = {x, y};
@@ -217,11 +245,14 @@ private:
     static bool ParsePair(const std::string& text, glm::vec2& pair) {
         int count = 0;
         bool good = true;
-        EachPart(text, ' ', [&](std::string_view part) { good = good && count < 2 && TypeOf<float>().parse(&pair[count++], part); });
+        EachPart(text, ' ', [&](std::string_view part) {
+            good = good && count < 2 && TypeOf<float>().parse(&pair[count++], part);
+        });
         return good && count == 2;
     }
 
-    void ReadText(const pugi::xml_node& element, const ValueType& type, void* value, const std::string& text, Node* node) {
+    void ReadText(const pugi::xml_node& element, const ValueType& type, void* value, const std::string& text,
+                  Node* node) {
         if (type.kind == Kind::Reference) {
             if (!text.empty()) references.push_back({&type, value, text, node, Line(element)});
         } else if (type.key == KeyOf<Call>()) {
@@ -235,29 +266,38 @@ private:
             type.clear(value);
             for (size_t i = 0; i < parts.size(); ++i) type.add(value, {});
             size_t next = 0;
-            type.each(value, [&](std::string_view, void* item) { ReadText(element, type.element(), item, parts[next++], node); });
+            type.each(value, [&](std::string_view, void* item) {
+                ReadText(element, type.element(), item, parts[next++], node);
+            });
         } else if (type.kind == Kind::Optional) {
             ReadText(element, type.element(), type.add(value, {}), text, node);
-        } else if (!type.parse || !type.parse(value, type.kind == Kind::Text ? std::string_view(text) : Trimmed(text))) {
+        } else if (!type.parse ||
+                   !type.parse(value, type.kind == Kind::Text ? std::string_view(text) : Trimmed(text))) {
             Fail(element, "\"" + text + "\" is no value for this field");
         }
     }
 
     void ReadValue(const pugi::xml_node& element, const ValueType& type, void* value, Node* node) {
         switch (type.kind) {
-            case Kind::Record: ReadRecord(element, type.record(), value, node); break;
+            case Kind::Record:
+                ReadRecord(element, type.record(), value, node);
+                break;
             case Kind::Optional:
             case Kind::Shared:
-                if (type.key == KeyOf<TemplateRef>()) *static_cast<TemplateRef*>(value) = Part(element);
-                else ReadValue(element, type.element(), type.add(value, {}), node);
+                if (type.key == KeyOf<TemplateRef>())
+                    *static_cast<TemplateRef*>(value) = Part(element);
+                else
+                    ReadValue(element, type.element(), type.add(value, {}), node);
                 break;
             case Kind::List: {
                 type.clear(value);
                 std::vector<pugi::xml_node> items;
-                for (const auto& child : element.children()) if (child.type() == pugi::node_element) items.push_back(child);
+                for (const auto& child : element.children())
+                    if (child.type() == pugi::node_element) items.push_back(child);
                 for (size_t i = 0; i < items.size(); ++i) type.add(value, {});
                 size_t next = 0;
-                type.each(value, [&](std::string_view, void* item) { ReadValue(items[next++], type.element(), item, node); });
+                type.each(value,
+                          [&](std::string_view, void* item) { ReadValue(items[next++], type.element(), item, node); });
                 break;
             }
             case Kind::Map:
@@ -266,12 +306,15 @@ private:
                     const std::string key = child.attribute("key").value();
                     if (key.empty()) Fail(child, "an entry needs a key");
                     void* entry = type.add(value, key);
-                    if (type.element().kind == Kind::Record) ReadRecord(child, type.element().record(), entry, node, true);
-                    else ReadValue(child, type.element(), entry, node);
+                    if (type.element().kind == Kind::Record)
+                        ReadRecord(child, type.element().record(), entry, node, true);
+                    else
+                        ReadValue(child, type.element(), entry, node);
                 }
                 break;
             default:
-                ReadText(element, type, value, element.attribute("value") ? element.attribute("value").value() : element.text().get(), node);
+                ReadText(element, type, value,
+                         element.attribute("value") ? element.attribute("value").value() : element.text().get(), node);
         }
     }
 
@@ -305,7 +348,8 @@ private:
         if (late.type->targetKey == KeyOf<Node>()) return late.type->assign(late.value, target, target);
         for (Component* component : target->Components())
             for (auto* type = &component->Type(); type; type = type->base)
-                if (type->key == late.type->targetKey) return late.type->assign(late.value, component, type->fromObject(component));
+                if (type->key == late.type->targetKey)
+                    return late.type->assign(late.value, component, type->fromObject(component));
         throw ContentError(from.file, late.line, "the node " + late.text + " has no component of the right class");
     }
 
@@ -337,9 +381,13 @@ void Call::operator()() const {
 Template::Template() = default;
 Template::~Template() = default;
 
-std::unique_ptr<Node> Template::Build(bool rectangle) const { return TemplateReader(*this, nullptr).Build(*element, rectangle); }
+std::unique_ptr<Node> Template::Build(bool rectangle) const {
+    return TemplateReader(*this, nullptr).Build(*element, rectangle);
+}
 
-Node& Template::Instantiate(Node& parent) const { return parent.AddChild(Build(parent.HasRect())); }
+Node& Template::Instantiate(Node& parent) const {
+    return parent.AddChild(Build(parent.HasRect()));
+}
 
 Templates::Templates() = default;
 Templates::~Templates() = default;
@@ -364,11 +412,16 @@ TemplateRef Templates::Load(const std::string& folder, const std::string& name) 
     return loaded[path] = Parse(std::move(*text), path, slash == std::string::npos ? "" : name.substr(0, slash));
 }
 
-TemplateRef Templates::Screen(const std::string& name) { return Load("screens", name); }
-TemplateRef Templates::Scene(const std::string& name) { return Load("scenes", name); }
+TemplateRef Templates::Screen(const std::string& name) {
+    return Load("screens", name);
+}
+TemplateRef Templates::Scene(const std::string& name) {
+    return Load("scenes", name);
+}
 
 TemplateRef Templates::Panel(const std::string& name) {
-    for (const std::string& module : modules) if (TemplateRef found = Screen(module + "/" + name)) return found;
+    for (const std::string& module : modules)
+        if (TemplateRef found = Screen(module + "/" + name)) return found;
     return nullptr;
 }
 
@@ -377,15 +430,18 @@ void Templates::AddStyles(const std::string& text, const std::string& file) {
     for (const auto& element : document->document_element().children("style")) {
         const int line = LineAt(text, element.offset_debug());
         const std::string name = element.attribute("name").value();
-        if (name.empty() || styles.contains(name)) throw ContentError(file, line, "a style needs a name of its own: " + name);
+        if (name.empty() || styles.contains(name))
+            throw ContentError(file, line, "a style needs a name of its own: " + name);
         auto& style = styles[name];
         EachPart(element.attribute("style").value(), ' ', [&](std::string_view base) {
             const auto found = styles.find(base);
-            if (found == styles.end()) throw ContentError(file, line, "there is no style " + std::string(base) + " above");
+            if (found == styles.end())
+                throw ContentError(file, line, "there is no style " + std::string(base) + " above");
             for (const auto& [key, value] : found->second) style[key] = value;
         });
         for (const auto& attribute : element.attributes())
-            if (const std::string_view key = attribute.name(); key != "name" && key != "style") style[std::string(key)] = attribute.value();
+            if (const std::string_view key = attribute.name(); key != "name" && key != "style")
+                style[std::string(key)] = attribute.value();
     }
 }
 

@@ -11,7 +11,10 @@
 #include "core/Node.h"
 #include "core/Reflect.h"
 
-namespace pugi { class xml_node; class xml_document; }
+namespace pugi {
+class xml_node;
+class xml_document;
+}  // namespace pugi
 
 // Screens, scenes and data in XML, read through the descriptions of the classes themselves.
 //
@@ -92,7 +95,8 @@ private:
 
 // Reads a data file into a described record. Throws ContentError.
 void ReadData(const std::string& text, const std::string& file, const TypeInfo& type, void* record);
-template <class T> T ReadData(const std::string& text, const std::string& file) {
+template <class T>
+T ReadData(const std::string& text, const std::string& file) {
     T record;
     ReadData(text, file, T::StaticType(), &record);
     return record;

@@ -44,7 +44,9 @@ struct TemplateTest : testing::Test {
 };
 
 TEST_F(TemplateTest, BindsFieldsReferencesCallsAndParts) {
-    templates.AddStyles(R"(<styles><style name="big" width="200" turn="0.5"/><style name="huge" style="big" height="80"/></styles>)", "styles.xml");
+    templates.AddStyles(
+        R"(<styles><style name="big" width="200" turn="0.5"/><style name="huge" style="big" height="80"/></styles>)",
+        "styles.xml");
     templates.read = [](const std::string& path) -> std::optional<std::string> {
         if (path == "screens/Office/Lamp.xml") return "<Knob turn='3'/>";
         return std::nullopt;
@@ -58,7 +60,8 @@ TEST_F(TemplateTest, BindsFieldsReferencesCallsAndParts) {
           <prices><entry key="茶" value="5"/></prices>
           <cell><Knob turn="9"/></cell>
           <Use screen="Office/Lamp" name="lamp" anchor="right" width="10" height="10"/>
-        </Desk>)xml", "Desk.xml", "Office");
+        </Desk>)xml",
+                                               "Desk.xml", "Office");
     Node& canvas = stage.Scene().AddChild("canvas", Node::Shape::Rectangle);
     canvas.SetSize({1080, 1920});
     for (int copy = 0; copy < 2; ++copy) {
@@ -97,7 +100,9 @@ TEST_F(TemplateTest, NamesFileAndLineOfEveryMistake) {
         try {
             templates.Parse(text, "a.xml", "Office")->Instantiate(stage.Scene());
             ADD_FAILURE() << text;
-        } catch (const ContentError& error) { EXPECT_STREQ(error.what(), message); }
+        } catch (const ContentError& error) {
+            EXPECT_STREQ(error.what(), message);
+        }
     }
     EXPECT_TRUE(stage.Scene().Children().empty()) << "half a screen is no screen";
 }

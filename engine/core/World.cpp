@@ -11,8 +11,13 @@ namespace engine {
 namespace {
 constexpr uint32_t PhysicsHook = 1, UpdateHook = 2, LateUpdateHook = 4;
 
-template <class Call> void Guarded(const Call& call) {
-    try { call(); } catch (...) { ReportListenerError(); }
+template <class Call>
+void Guarded(const Call& call) {
+    try {
+        call();
+    } catch (...) {
+        ReportListenerError();
+    }
 }
 }  // namespace
 
@@ -25,7 +30,8 @@ World::World() {
 World::~World() = default;
 
 void World::Clear() {
-    for (Node* root : {scene.get(), persistent.get()}) while (!root->children.empty()) Destroy(*root->children.back());
+    for (Node* root : {scene.get(), persistent.get()})
+        while (!root->children.empty()) Destroy(*root->children.back());
     Flush();
 }
 
@@ -56,7 +62,8 @@ void World::Follow(Node& top) {
         for (Node* child : node.children) self(self, *child);
     };
     visit(visit, top);
-    for (Component* component : stopping) if (!component->node.live || !component->enabled) Stop(*component);
+    for (Component* component : stopping)
+        if (!component->node.live || !component->enabled) Stop(*component);
     Run(starting);
 }
 
@@ -73,7 +80,9 @@ void World::Run(std::vector<Component*>& starting) {
     const auto order = [](const Component* component) { return component->Type().creationOrder; };
     if (std::any_of(starting.begin(), starting.end(), order))
         std::stable_sort(starting.begin(), starting.end(), [&](auto* a, auto* b) { return order(a) < order(b); });
-    const auto wanted = [](const Component& component) { return component.node.live && component.enabled && !component.Retired(); };
+    const auto wanted = [](const Component& component) {
+        return component.node.live && component.enabled && !component.Retired();
+    };
     for (Component* component : starting) {
         if (component->created || !wanted(*component)) continue;
         component->created = true;
@@ -122,8 +131,12 @@ void World::RunPhysicsSteps(double seconds) {
     physicsTime += seconds;
     for (; physicsTime >= PhysicsStep; physicsTime -= PhysicsStep) Run(physics, &Component::OnPhysicsStep);
 }
-void World::RunUpdates() { Run(updates, &Component::OnUpdate); }
-void World::RunLateUpdates() { Run(lateUpdates, &Component::OnLateUpdate); }
+void World::RunUpdates() {
+    Run(updates, &Component::OnUpdate);
+}
+void World::RunLateUpdates() {
+    Run(lateUpdates, &Component::OnLateUpdate);
+}
 
 void World::Forget(Component& component) {
     const uint32_t hooks = component.created ? component.Type().hooks : 0;
@@ -154,9 +167,13 @@ void World::Flush() {
     while (!doomedNodes.empty() || !doomedComponents.empty()) {
         const auto nodes = std::exchange(doomedNodes, {});
         const auto components = std::exchange(doomedComponents, {});
-        for (Component* component : components) if (component->created) Guarded([&] { component->OnDestroyed(); });
+        for (Component* component : components)
+            if (component->created) Guarded([&] { component->OnDestroyed(); });
         for (Node* node : nodes) End(*node);
-        for (Component* component : components) { Forget(*component); delete component; }
+        for (Component* component : components) {
+            Forget(*component);
+            delete component;
+        }
         for (Node* node : nodes) delete node;
     }
 }
@@ -204,8 +221,12 @@ void World::Destroy(Component& component) {
     doomedComponents.push_back(&component);
 }
 
-void Destroy(Node& node) { Application::Current().world.Destroy(node); }
-void Destroy(Component& component) { Application::Current().world.Destroy(component); }
+void Destroy(Node& node) {
+    Application::Current().world.Destroy(node);
+}
+void Destroy(Component& component) {
+    Application::Current().world.Destroy(component);
+}
 
 // ---- Copy ----
 
@@ -219,8 +240,10 @@ void Redirect(const ValueType& type, void* value, const Twins& twins) {
         if (twin == twins.end()) return;
         void* typed = twin->second;
         if (auto* component = dynamic_cast<Component*>(twin->second)) {
-            for (auto* known = &component->Type(); known; known = known->base) if (known->key == type.targetKey) typed = known->fromObject(component);
-        } else typed = static_cast<Node*>(twin->second);
+            for (auto* known = &component->Type(); known; known = known->base)
+                if (known->key == type.targetKey) typed = known->fromObject(component);
+        } else
+            typed = static_cast<Node*>(twin->second);
         type.assign(value, twin->second, typed);
     } else if (type.kind == Kind::Record) {
         type.record().EachField([&](const Field& field) { Redirect(field.type(), field.In(value), twins); });
@@ -236,8 +259,10 @@ Node& Copy(const Node& original, Node& parent) {
         auto to = std::make_unique<Node>(from.Name(), from.HasRect() ? Node::Shape::Rectangle : Node::Shape::Point);
         twins[&from] = to.get();
         to->SetActive(from.Active());
-        if (from.HasRect()) to->SetLayout(from.Layout());
-        else to->SetPosition(from.Position());
+        if (from.HasRect())
+            to->SetLayout(from.Layout());
+        else
+            to->SetPosition(from.Position());
         to->SetRotation(from.Rotation());
         to->SetScale(from.Scale());
         for (const Component* component : from.Components()) {
@@ -247,7 +272,9 @@ Node& Copy(const Node& original, Node& parent) {
             const TypeInfo& type = component->Type();
             void* target = type.fromObject(&twin);
             const void* source = type.fromObject(const_cast<Component*>(component));
-            type.EachField([&](const Field& field) { if (field.type().copy) field.type().copy(field.In(target), field.In(source)); });
+            type.EachField([&](const Field& field) {
+                if (field.type().copy) field.type().copy(field.In(target), field.In(source));
+            });
         }
         for (const Node* child : from.Children()) to->AddChild(self(self, *child));
         return to;
@@ -257,7 +284,8 @@ Node& Copy(const Node& original, Node& parent) {
         auto* component = dynamic_cast<Component*>(to);
         if (!component) continue;
         const TypeInfo& type = component->Type();
-        type.EachField([&](const Field& field) { Redirect(field.type(), field.In(type.fromObject(component)), twins); });
+        type.EachField(
+            [&](const Field& field) { Redirect(field.type(), field.In(type.fromObject(component)), twins); });
     }
     return parent.AddChild(std::move(twin));
 }

@@ -17,8 +17,10 @@ public:
     Node& Persistent() { return *persistent; }  // survives scene changes
     Node& Scene() { return *scene; }            // a loaded scene is one node below it, with its name
     // First of a type among what is active; base classes and interfaces count.
-    template <class T> T* First() const {
-        for (Node* root : {scene.get(), persistent.get()}) if (T* found = FirstActive<T>(*root)) return found;
+    template <class T>
+    T* First() const {
+        for (Node* root : {scene.get(), persistent.get()})
+            if (T* found = FirstActive<T>(*root)) return found;
         return nullptr;
     }
 
@@ -36,25 +38,30 @@ public:
     void RunLateUpdates();
     void Destroy(Node& node);
     void Destroy(Component& component);
-    void Flush();  // the end of all that was destroyed
+    void Flush();                                // the end of all that was destroyed
     void ReplaceScene(const std::string& name);  // leaves an empty one; flushes
-    void Clear();        // the end of the application
+    void Clear();                                // the end of the application
 
     static constexpr double PhysicsStep = 1.0 / 50;
 
 private:
     friend class Node;
     friend class Component;
-    struct HookList { std::vector<Component*> components; bool gaps = false; };
+    struct HookList {
+        std::vector<Component*> components;
+        bool gaps = false;
+    };
 
-    template <class T> static T* FirstActive(const Node& node) {
+    template <class T>
+    static T* FirstActive(const Node& node) {
         if (!node.live) return nullptr;
         if (T* found = node.Get<T>()) return found;
-        for (Node* child : node.children) if (T* found = FirstActive<T>(*child)) return found;
+        for (Node* child : node.children)
+            if (T* found = FirstActive<T>(*child)) return found;
         return nullptr;
     }
-    void Build(Node& node);                // OnBuilt of all that have not had it
-    void Follow(Node& node);               // hooks after a change of flags or of the parent
+    void Build(Node& node);   // OnBuilt of all that have not had it
+    void Follow(Node& node);  // hooks after a change of flags or of the parent
     void Follow(Component& component);
     void Run(std::vector<Component*>& starting);
     void Stop(Component& component);
@@ -76,7 +83,9 @@ private:
 // Disables at once, which ends its tasks, and takes it out of its parent. References work until OnDestroyed has run.
 void Destroy(Node& node);
 void Destroy(Component& component);
-inline void Destroy(Node* node) { if (node) Destroy(*node); }
+inline void Destroy(Node* node) {
+    if (node) Destroy(*node);
+}
 
 // A copy of a live node with its described fields as they are now. References inside the subtree turn to the copy;
 // listeners and tasks stay behind.

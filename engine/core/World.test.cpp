@@ -39,7 +39,9 @@ public:
     DESCRIBE(EarlyWitness, Witness)
 };
 
-std::string Diary() { return std::exchange(Witness::diary, ""); }
+std::string Diary() {
+    return std::exchange(Witness::diary, "");
+}
 
 std::unique_ptr<Node> Tree(const std::string& outer, const std::string& inner, bool active = true) {
     auto node = std::make_unique<Node>(outer);
@@ -74,7 +76,9 @@ TEST(World, RunsHooksInOrderAndInsideTheCallThatCausesThem) {
 TEST(World, ReferencesHoldUntilTheEndOfTheFrameAndTasksStopAtOnce) {
     Stage stage;
     Ref<Witness> witness = &stage.Scene().AddChild("a").Add<Witness>();
-    const auto idle = []() -> Task { while (true) co_await NextFrame(); };
+    const auto idle = []() -> Task {
+        while (true) co_await NextFrame();
+    };
     const TaskHandle whileOn = witness->Start(idle());
     witness->SetEnabled(false);
     EXPECT_FALSE(whileOn.Running());
@@ -133,8 +137,10 @@ TEST(Scenes, SwitchKeepsItsOrderWithinOneFrame) {
     EXPECT_THROW(application.scenes.Load("海"), std::invalid_argument);
     application.scenes.Load("镇");
     stage.Frame();
-    application.scenes.unloaded.Add({&application, [&](const std::string& name) { Witness::diary += "unloaded " + name + " "; }});
-    application.scenes.loaded.Add({&application, [&](const std::string& name) { Witness::diary += "loaded " + name + " "; }});
+    application.scenes.unloaded.Add(
+        {&application, [&](const std::string& name) { Witness::diary += "unloaded " + name + " "; }});
+    application.scenes.loaded.Add(
+        {&application, [&](const std::string& name) { Witness::diary += "loaded " + name + " "; }});
     const auto load = application.scenes.Load("店", false);
     const auto wait = [](std::shared_ptr<SceneLoad> load) -> Task {
         co_await Until([load] { return load->done; });
@@ -160,7 +166,8 @@ TEST(Node, RectanglesAreRightWheneverTheyAreRead) {
     Node& bar = screen.AddChild("bar", Node::Shape::Rectangle);
     bar.Stretch(32, 1700, 32, 20);
     Node& button = bar.AddChild("button", Node::Shape::Rectangle);
-    button.SetLayout({.anchorMin = {1, 0.5f}, .anchorMax = {1, 0.5f}, .pivot = {1, 0.5f}, .position = {-10, 0}, .size = {96, 96}});
+    button.SetLayout(
+        {.anchorMin = {1, 0.5f}, .anchorMax = {1, 0.5f}, .pivot = {1, 0.5f}, .position = {-10, 0}, .size = {96, 96}});
     EXPECT_EQ(bar.Size(), glm::vec2(1016, 200));
     EXPECT_EQ(glm::vec2(button.WorldPosition()), glm::vec2(540 - 32 - 10, -960 + 120));
     screen.SetSize({720, 1280});
@@ -200,7 +207,10 @@ TEST(Event, DeliversOverASnapshotAndStaysSilentForTheDead) {
     auto first = std::make_unique<Owner>(), second = std::make_unique<Owner>();
     EXPECT_TRUE(event.AddOnce({first.get(), &Owner::Hear}));
     EXPECT_FALSE(event.AddOnce({first.get(), &Owner::Hear}));
-    event.Add({first.get(), [&](int) { event.Add({second.get(), &Owner::Hear}); throw std::runtime_error("spilt"); }});
+    event.Add({first.get(), [&](int) {
+                   event.Add({second.get(), &Owner::Hear});
+                   throw std::runtime_error("spilt");
+               }});
     event(1);
     EXPECT_EQ(second->heard, "") << "it came while the event ran";
     event(2);

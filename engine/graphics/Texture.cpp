@@ -111,7 +111,8 @@ Bitmap Texture::Read() const {
     for (size_t pixel = 0; pixel < bitmap.pixels.size(); pixel += 4)
         for (size_t channel = pixel; channel < pixel + 3; ++channel)
             if (const unsigned alpha = bitmap.pixels[pixel + 3])
-                bitmap.pixels[channel] = static_cast<uint8_t>(std::min(255u, (bitmap.pixels[channel] * 255u + alpha / 2) / alpha));
+                bitmap.pixels[channel] =
+                    static_cast<uint8_t>(std::min(255u, (bitmap.pixels[channel] * 255u + alpha / 2) / alpha));
     return bitmap;
 }
 

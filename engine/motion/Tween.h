@@ -99,8 +99,8 @@ protected:
 };
 
 // Tweens one after another or at the same time. A tween that is put into a sequence belongs to it: it moves only with
-// it; set it up before. When a member's target dies or its tweens are killed, the others go on; the last one takes the sequence with it.
-// An empty sequence completes with the next frame. Evenly, unless given an ease.
+// it; set it up before. When a member's target dies or its tweens are killed, the others go on; the last one takes the
+// sequence with it. An empty sequence completes with the next frame. Evenly, unless given an ease.
 class Sequence : public Tween {
 public:
     Sequence();

@@ -26,7 +26,7 @@ struct Group {
 
 }  // namespace engine::bench
 
-#define BENCH(group)                                                       \
-    static void Bench_##group();                                           \
+#define BENCH(group)                                                               \
+    static void Bench_##group();                                                   \
     static const ::engine::bench::Group benchGroup_##group{#group, Bench_##group}; \
     static void Bench_##group()

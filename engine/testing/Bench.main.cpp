@@ -14,14 +14,17 @@ namespace engine::bench {
 
 Group::Group(std::string_view name, void (*run)()) : name(name), run(run), next(std::exchange(groups, this)) {}
 
-void Report(std::string_view name, double value, std::string_view unit) { fmt::print("{} {:.6g} {}\n", name, value, unit); }
+void Report(std::string_view name, double value, std::string_view unit) {
+    fmt::print("{} {:.6g} {}\n", name, value, unit);
+}
 
 double MicrosecondsPer(int calls, const std::function<void()>& call) {
     double best = 1e300;
     for (int round = 0; round < 5; ++round) {
         const auto start = std::chrono::steady_clock::now();
         for (int i = 0; i < calls; ++i) call();
-        best = std::min(best, std::chrono::duration<double, std::micro>(std::chrono::steady_clock::now() - start).count() / calls);
+        best = std::min(
+            best, std::chrono::duration<double, std::micro>(std::chrono::steady_clock::now() - start).count() / calls);
     }
     return best;
 }

@@ -14,7 +14,9 @@ public:
         time.seconds += seconds;
         application.Frame();
     }
-    void Run(double seconds) { for (double end = time.seconds + seconds - 1e-9; time.seconds < end;) Frame(); }
+    void Run(double seconds) {
+        for (double end = time.seconds + seconds - 1e-9; time.seconds < end;) Frame();
+    }
     Node& Scene() { return application.world.Scene(); }
 };
 

@@ -18,10 +18,10 @@ public:
     std::string figure;
     std::string animation;  // none: what the figure itself starts with
     bool loop = true;
-    std::string next;       // loops after `animation`, which then plays once
-    float speed = 1;        // 0 freezes
-    bool scaled = false;    // stands still in a paused game
-    bool flipped = false;   // left and right change places
+    std::string next;      // loops after `animation`, which then plays once
+    float speed = 1;       // 0 freezes
+    bool scaled = false;   // stands still in a paused game
+    bool flipped = false;  // left and right change places
 
     void SetFigure(const std::string& name);
     // Another figure, with everything it plays. None shows nothing.
@@ -32,7 +32,10 @@ public:
     void Play(const std::string& name);
     void PlayLoop(const std::string& name);
     // None without a figure. Changes show by themselves.
-    Figure* Player() { Animate(); return player.get(); }
+    Figure* Player() {
+        Animate();
+        return player.get();
+    }
     // An animation came to its end; one that loops, each time round.
     Event<const std::string&> completed;
 
@@ -49,7 +52,7 @@ protected:
     bool OnAnimate(float seconds) override;
 
 private:
-    struct Stand {  // how the drawing lies in the rectangle
+    struct Stand {         // how the drawing lies in the rectangle
         glm::vec2 corner;  // its upper left
         glm::vec2 scale;
         glm::vec2 operator()(glm::vec2 point) const { return corner + point * scale; }

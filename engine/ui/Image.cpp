@@ -191,7 +191,8 @@ bool CircleImage::Touched(glm::vec2 point) const {
     const Box area = node.Area();
     const glm::vec2 away = point - area.Centre();
     const float turn = std::atan2(away.y, away.x) / glm::two_pi<float>();
-    return hit && glm::length(away) <= std::min(area.Size().x, area.Size().y) / 2 && (turn < 0 ? turn + 1 : turn) <= fill;
+    return hit && glm::length(away) <= std::min(area.Size().x, area.Size().y) / 2 &&
+           (turn < 0 ? turn + 1 : turn) <= fill;
 }
 
 void CircleImage::Build(DrawMesh& mesh) {

@@ -80,7 +80,9 @@ void Label::SetKey(std::string_view key) {
     StyleChanged();
 }
 
-std::string Label::ShownText() const { return keyed ? Application::Current().Service<Theme>().TextOf(text) : text; }
+std::string Label::ShownText() const {
+    return keyed ? Application::Current().Service<Theme>().TextOf(text) : text;
+}
 
 void Label::SetTextStyle(const std::string& value) {
     if (textStyle == value) return;

@@ -31,7 +31,7 @@ class Label : public Graphic {
 public:
     Label();
     std::string text;
-    bool keyed = true;           // the text is a key, and shows in the player's language; off for texts that code has made
+    bool keyed = true;  // the text is a key, and shows in the player's language; off for texts that code has made
     std::string textStyle = "body";
     std::string font;  // none: the language's
     Length size;       // 0: the style's, as for the next two

@@ -33,7 +33,9 @@ void Particles::Play() {
     Animate();
 }
 
-void Particles::Stop() { flying.Stop(); }
+void Particles::Stop() {
+    flying.Stop();
+}
 
 void Particles::Clear() {
     flying.Clear();
@@ -67,7 +69,9 @@ void Particles::Build(DrawMesh& mesh) {
         const glm::vec2 right = glm::vec2(cosine, sine) * half.x, up = glm::vec2(-sine, cosine) * half.y;
         const glm::vec2 at = middle + particle.place;
         const Color color = flying.ColorOf(particle);
-        const auto add = [&](glm::vec2 place, glm::vec2 corner) { mesh.vertices.push_back({{place, 0}, color, corner}); };
+        const auto add = [&](glm::vec2 place, glm::vec2 corner) {
+            mesh.vertices.push_back({{place, 0}, color, corner});
+        };
         add(at - right - up, uv.min);
         add(at - right + up, {uv.min.x, uv.max.y});
         add(at + right + up, uv.max);

@@ -287,7 +287,8 @@ bool Drift::OnAnimate(float seconds) {
 void Backdrop::Fit() {
     if (!node.Parent() || !node.Parent()->HasRect()) return;
     const glm::vec2 share = node.Parent()->Size() / glm::max(node.Size(), glm::vec2(1));
-    if (const float scale = std::max(share.x, share.y); scale > 0 && std::abs(scale - node.Scale().x) > 1e-4f) node.SetScale(scale);
+    if (const float scale = std::max(share.x, share.y); scale > 0 && std::abs(scale - node.Scale().x) > 1e-4f)
+        node.SetScale(scale);
 }
 
 }  // namespace engine

@@ -132,8 +132,8 @@ private:
 // Floats sideways for ever, and comes back on the other side: clouds.
 class Drift : public Element {
 public:
-    float speed = 12;    // units a second, to the right
-    float reach = 700;   // how far from its place it goes, on both sides
+    float speed = 12;   // units a second, to the right
+    float reach = 700;  // how far from its place it goes, on both sides
     DESCRIBE(Drift, Element, speed, reach)
 
 protected:

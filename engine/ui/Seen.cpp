@@ -13,11 +13,13 @@ Node* FindActive(std::string_view name) {
         if (node.Name() == name) return &node;
         if (name.find('/') != std::string_view::npos)
             if (Node* found = node.Find(name); found && found->ActiveInTree()) return found;
-        for (Node* child : node.Children()) if (Node* found = self(self, *child)) return found;
+        for (Node* child : node.Children())
+            if (Node* found = self(self, *child)) return found;
         return nullptr;
     };
     World& world = Application::Current().world;
-    for (Node* root : {&world.Scene(), &world.Persistent()}) if (Node* found = visit(visit, *root)) return found;
+    for (Node* root : {&world.Scene(), &world.Persistent()})
+        if (Node* found = visit(visit, *root)) return found;
     return nullptr;
 }
 

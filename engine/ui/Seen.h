@@ -11,19 +11,21 @@ namespace engine {
 class Seen {
 public:
     explicit Seen(Node& node) : node(node) {}
-    bool Visible() const;          // active, not faded out, not empty
+    bool Visible() const;  // active, not faded out, not empty
     bool Interactable() const;
-    std::string Text() const;      // all that is written on it, in reading order
+    std::string Text() const;  // all that is written on it, in reading order
     glm::vec2 Size() const { return node.Size(); }
     Box Place() const;  // in its parent, from the lower left corner
-    template <class T> T& As() const;
+    template <class T>
+    T& As() const;
     Node& node;
 };
 
 // By name or by path, among what is active; none when it is not there.
 Node* FindActive(std::string_view name);
 
-template <class T> T& Seen::As() const {
+template <class T>
+T& Seen::As() const {
     T* found = node.Get<T>();
     if (!found) throw std::logic_error(node.Name() + " has no such component");
     return *found;

@@ -88,7 +88,8 @@ SpriteRef Sprites::Find(std::string_view name) {
 
 std::vector<std::string> Sprites::Names(std::string_view beginning) const {
     std::vector<std::string> names;
-    for (auto picture = pictures.lower_bound(beginning); picture != pictures.end() && picture->first.starts_with(beginning); ++picture)
+    for (auto picture = pictures.lower_bound(beginning);
+         picture != pictures.end() && picture->first.starts_with(beginning); ++picture)
         names.push_back(picture->first);
     return names;
 }

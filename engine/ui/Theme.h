@@ -42,8 +42,12 @@ public:
     std::shared_ptr<const Font> FindFont(std::string_view name);
     // Texts in screen files are keys: this says what they show. All labels are set anew before the next drawing, as
     // they are after another font.
-    void UseTexts(std::function<std::string(std::string_view key)> lookup) { translate = std::move(lookup), ++fontVersion; }
-    std::string TextOf(std::string_view key) const { return translate && !key.empty() ? translate(key) : std::string(key); }
+    void UseTexts(std::function<std::string(std::string_view key)> lookup) {
+        translate = std::move(lookup), ++fontVersion;
+    }
+    std::string TextOf(std::string_view key) const {
+        return translate && !key.empty() ? translate(key) : std::string(key);
+    }
     uint32_t FontVersion() const { return fontVersion; }
 
     // ---- Glyphs as textures

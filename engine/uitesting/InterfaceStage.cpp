@@ -61,7 +61,9 @@ Node& InterfaceStage::ShowText(const std::string& xml) {
     return node;
 }
 
-bool InterfaceStage::Has(std::string_view name) { return FindActive(name) != nullptr; }
+bool InterfaceStage::Has(std::string_view name) {
+    return FindActive(name) != nullptr;
+}
 
 Seen InterfaceStage::operator[](std::string_view name) {
     Node* found = FindActive(name);

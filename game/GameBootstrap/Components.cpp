@@ -6,6 +6,8 @@
 
 namespace ReZazerove {
 
-void AddBootstrapComponents(Application& application) { application.types.Add<GameBootstrap, DefaultPanel>(""); }
+void AddBootstrapComponents(Application& application) {
+    application.types.Add<GameBootstrap, DefaultPanel>("");
+}
 
 }  // namespace ReZazerove

@@ -1,6 +1,8 @@
 #pragma once
 
-namespace engine { class Application; }
+namespace engine {
+class Application;
+}
 
 namespace ReZazerove {
 

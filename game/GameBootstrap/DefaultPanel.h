@@ -9,7 +9,8 @@ namespace ReZazerove {
 // A panel without a class of its own: its screen file says what is called when.
 class DefaultPanel : public BasePanel {
 public:
-    DESCRIBE(DefaultPanel, BasePanel, OnInitEvent, OnEnterEvent, OnExitEvent, OnPauseEvent, OnResumeEvent, OnUpdateEvent, OnDestroyEvent)
+    DESCRIBE(DefaultPanel, BasePanel, OnInitEvent, OnEnterEvent, OnExitEvent, OnPauseEvent, OnResumeEvent,
+             OnUpdateEvent, OnDestroyEvent)
 
 protected:
     using Calls = std::vector<Call>;
@@ -25,7 +26,9 @@ protected:
     }
 
 private:
-    static void Run(const Calls& calls) { for (const Call& call : calls) call(); }
+    static void Run(const Calls& calls) {
+        for (const Call& call : calls) call();
+    }
     Calls OnInitEvent, OnEnterEvent, OnExitEvent, OnPauseEvent, OnResumeEvent, OnUpdateEvent, OnDestroyEvent;
 };
 

@@ -24,11 +24,17 @@
 namespace ReZazerove {
 
 namespace {
-struct TheOne { Ref<GameBootstrap> instance; };
-Ref<GameBootstrap>& Registered() { return Application::Current().Service<TheOne>().instance; }
+struct TheOne {
+    Ref<GameBootstrap> instance;
+};
+Ref<GameBootstrap>& Registered() {
+    return Application::Current().Service<TheOne>().instance;
+}
 }  // namespace
 
-GameBootstrap* GameBootstrap::Instance() { return Registered().Get(); }
+GameBootstrap* GameBootstrap::Instance() {
+    return Registered().Get();
+}
 
 void GameBootstrap::OnCreated() {
     if (Instance()) {
@@ -60,9 +66,12 @@ void GameBootstrap::ApplyConfigs() {
     const auto configs = ConfigRegistry::Get<GameConfigs>("GameConfigs");
     NewPlatformDebugLog::SetEnabled(configs && configs->newPlatformTestDebug);
     ApiEnvelopeCodec::SetStrictSuccess(!configs || configs->apiEnvelopeStrict);
-    if (!configs) return Log::Warning("[Bootstrap] 未加载到 GameConfigs，新平台联调埋点已强制关闭；响应信封严格模式按新后端口径开启");
+    if (!configs)
+        return Log::Warning(
+            "[Bootstrap] 未加载到 GameConfigs，新平台联调埋点已强制关闭；响应信封严格模式按新后端口径开启");
     DebugLogger::SetLevel(configs->logLevel);
-    Log::Info("[Bootstrap] 新平台联调埋点(NewPlatformDebugLog)={}", configs->newPlatformTestDebug ? "已开启" : "已关闭");
+    Log::Info("[Bootstrap] 新平台联调埋点(NewPlatformDebugLog)={}",
+              configs->newPlatformTestDebug ? "已开启" : "已关闭");
     Log::Info("[Bootstrap] 响应信封严格模式(ApiEnvelopeCodec.StrictSuccess)={}",
               configs->apiEnvelopeStrict ? "已开启（success=false 视为业务失败）" : "已关闭（只认 code，兼容旧行为）");
 }
@@ -78,9 +87,10 @@ void GameBootstrap::CreateStorage() {
 
 void GameBootstrap::CreateConnection() {
     Installation& installation = Installation::Current();
-    serverBridgeRoot = std::make_shared<ServerBridgeRoot>(
-        Boot::GameServer::Current().Profile(), nullptr,
-        std::make_shared<SecureFileServerSessionPersistence>(*installation.files, installation.identity, localStorage.get()));
+    serverBridgeRoot =
+        std::make_shared<ServerBridgeRoot>(Boot::GameServer::Current().Profile(), nullptr,
+                                           std::make_shared<SecureFileServerSessionPersistence>(
+                                               *installation.files, installation.identity, localStorage.get()));
     container->Register<ServerBridgeRoot>(serverBridgeRoot);
     container->Register<LongConnectionService>(&serverBridgeRoot->longConnection);
 }
@@ -105,11 +115,20 @@ void GameBootstrap::StartAudio() {
         return asset != nullptr;
     };
     AudioManager& audio = *AudioManager::Instance();
-    if (AudioManager::Catalog catalog; load(catalog, audioCatalog)) audio.Initialize(catalog);
-    else Log::Error("[Bootstrap] 音频配置错误：audioCatalog（AudioGlobalCatalogSO）未配置，全局 SFX/UI 与分类音量不可用。请检查启动场景 GameBootstrap 配置。");
-    if (AudioManager::Bank bank; load(bank, defaultSceneBank)) audio.SetSceneBank(bank);
-    else Log::Error("[Bootstrap] 音频配置错误：defaultSceneBank（SceneAudioBankSO）未配置，场景默认 BGM 与场景 SFX 不可用。请检查启动场景 GameBootstrap 配置。");
-    Application::Current().Service<Interface>().sound.Add({&audio, [&audio](const std::string& name) { audio.PlayUI(name); }});
+    if (AudioManager::Catalog catalog; load(catalog, audioCatalog))
+        audio.Initialize(catalog);
+    else
+        Log::Error(
+            "[Bootstrap] 音频配置错误：audioCatalog（AudioGlobalCatalogSO）未配置，全局 SFX/UI "
+            "与分类音量不可用。请检查启动场景 GameBootstrap 配置。");
+    if (AudioManager::Bank bank; load(bank, defaultSceneBank))
+        audio.SetSceneBank(bank);
+    else
+        Log::Error(
+            "[Bootstrap] 音频配置错误：defaultSceneBank（SceneAudioBankSO）未配置，场景默认 BGM 与场景 SFX "
+            "不可用。请检查启动场景 GameBootstrap 配置。");
+    Application::Current().Service<Interface>().sound.Add(
+        {&audio, [&audio](const std::string& name) { audio.PlayUI(name); }});
     settingModule->Observe({this, &GameBootstrap::ApplySettings});
 }
 
@@ -144,7 +163,9 @@ void GameBootstrap::StartPlatform() {
 
 // ---- The game begins, sleeps and ends
 
-void GameBootstrap::OnFirstFrame() { Start(EnterGame()); }
+void GameBootstrap::OnFirstFrame() {
+    Start(EnterGame());
+}
 
 Task GameBootstrap::EnterGame() {
     Log::Info("[Bootstrap] 等待 LocalizationModule 初始化完成...");
@@ -156,7 +177,8 @@ Task GameBootstrap::EnterGame() {
 }
 
 void GameBootstrap::FlushStorage() {
-    if (localStorage && localStorage->IsDirty() && !localStorage->FlushToDisk()) Log::Error("[Bootstrap] 存储落盘异常: {}", "FlushToDisk");
+    if (localStorage && localStorage->IsDirty() && !localStorage->FlushToDisk())
+        Log::Error("[Bootstrap] 存储落盘异常: {}", "FlushToDisk");
 }
 
 void GameBootstrap::OnQuit() {

@@ -9,7 +9,9 @@
 #include "boot/StartScreen.h"
 #include "core/Component.h"
 
-namespace engine { class Preferences; }
+namespace engine {
+class Preferences;
+}
 
 namespace ReZazerove {
 
@@ -22,7 +24,8 @@ public:
     static constexpr int CreationOrder = -100;
     static GameBootstrap* Instance();
 
-    DESCRIBE(GameBootstrap, Component, driveModuleLifecycleOnQuit, audioCatalog, defaultSceneBank, storageBackendId, screen)
+    DESCRIBE(GameBootstrap, Component, driveModuleLifecycleOnQuit, audioCatalog, defaultSceneBank, storageBackendId,
+             screen)
 
 protected:
     void OnCreated() override;

@@ -13,7 +13,8 @@ struct Bootstrap : testing::Test {
     InterfaceStage& stage = house.stage;
     Bootstrap() { AddBootstrapComponents(stage.application); }
     void Add(const std::string& attributes = "") {
-        stage.ShowText("<Node><Use screen='Boot/StartScreen'/><GameBootstrap screen='start' " + attributes + "/></Node>");
+        stage.ShowText("<Node><Use screen='Boot/StartScreen'/><GameBootstrap screen='start' " + attributes +
+                       "/></Node>");
     }
     ILocalStorage& Storage() { return ServiceContainer::Default().ResolveOrThrow<ILocalStorage>(); }
     std::string Saved() { return Installation::Current().files->Read("preferences").value_or(""); }
@@ -55,12 +56,17 @@ TEST_F(Bootstrap, SavesWhenThePhoneGoesToSleep) {
 }
 
 TEST_F(Bootstrap, LooksForStoriesInTheirFoldersFirst) {
-    const std::map<std::string, std::string> files = {{"index.xml", R"(<package><text name="stories/胶囊/a" file="1"/><text name="stories/a" file="2"/>
-        <text name="stories/vad/b" file="empty"/><text name="stories/b" file="2"/></package>)"}, {"1", "capsule"}, {"2", "root"}, {"empty", ""}};
-    stage.application.Service<Assets>().Open(stage.application, [&](const std::string& name) -> std::optional<std::string> {
-        const auto file = files.find(name);
-        return file == files.end() ? std::nullopt : std::optional(file->second);
-    });
+    const std::map<std::string, std::string> files = {
+        {"index.xml", R"(<package><text name="stories/胶囊/a" file="1"/><text name="stories/a" file="2"/>
+        <text name="stories/vad/b" file="empty"/><text name="stories/b" file="2"/></package>)"},
+        {"1", "capsule"},
+        {"2", "root"},
+        {"empty", ""}};
+    stage.application.Service<Assets>().Open(
+        stage.application, [&](const std::string& name) -> std::optional<std::string> {
+            const auto file = files.find(name);
+            return file == files.end() ? std::nullopt : std::optional(file->second);
+        });
     StoryAssetProvider stories;
     EXPECT_EQ(stories.LoadStoryAsset("a"), "capsule");
     EXPECT_EQ(stories.LoadStoryAsset("b"), "root");

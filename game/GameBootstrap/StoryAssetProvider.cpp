@@ -13,7 +13,8 @@ StoryAssetProvider::StoryAssetProvider(std::vector<std::string> prefixes) : sear
 
 std::vector<std::string> StoryAssetProvider::AllFolders() {
     std::vector<std::string> folders;
-    for (const char* owner : {"rir", "vad", "雷天成", "姜民宇", "林纯伊", "苏可欣", "陆肖", "顾德全", "魏大同", "胶囊", "规则剧情", "游戏初始引导"})
+    for (const char* owner : {"rir", "vad", "雷天成", "姜民宇", "林纯伊", "苏可欣", "陆肖", "顾德全", "魏大同", "胶囊",
+                              "规则剧情", "游戏初始引导"})
         folders.push_back(std::string("stories/") + owner + "/");
     folders.push_back("stories/");
     return folders;
@@ -26,7 +27,8 @@ std::optional<std::string> StoryAssetProvider::LoadStoryAsset(const std::string&
     for (const std::string& prefix : searchPrefixes) {
         const auto text = assets.Has(prefix + storyId) ? assets.Load<std::string>(prefix + storyId) : nullptr;
         if (text && !text->empty()) {
-            Log::Info("[StoryAssetProvider] 加载故事 '{}' 成功（前缀='{}'），文本长度={}", storyId, prefix, CharacterCount(*text));
+            Log::Info("[StoryAssetProvider] 加载故事 '{}' 成功（前缀='{}'），文本长度={}", storyId, prefix,
+                      CharacterCount(*text));
             return *text;
         }
         tried += (tried.empty() ? "'" : ", '") + prefix + storyId + "'";

@@ -21,12 +21,14 @@
 namespace ReZazerove {
 
 void AddFrameworkComponents(Application& application) {
-    application.types.Add<UIManager, BasePanel, DefaultSceneLoadingPage, SceneTransitionManager, AudioManager, LocalizedText,
-                          LocalizedImage, GuideAnchor, RedDotComponent, SettingPanel>("");
+    application.types.Add<UIManager, BasePanel, DefaultSceneLoadingPage, SceneTransitionManager, AudioManager,
+                          LocalizedText, LocalizedImage, GuideAnchor, RedDotComponent, SettingPanel>("");
     application.types.Add<RemoteCatalogsPanelBootstrap, MiniGameAdPopupWindow>("");
-    application.types.Add<ScrollCellsView, ScrollCellItem, SwitchScrollRect, DrawerSwitcher, UIDrawerSwitcher, RectSizeConstraint>("");
-    application.types.Add<CameraRaycastSelector, CameraWidthController, ResetPosAtStart, RotateObj, SpriteAniPlayer, SpriteGroup,
-                          NoiseTextureGenerator, ElementTag>("");
+    application.types
+        .Add<ScrollCellsView, ScrollCellItem, SwitchScrollRect, DrawerSwitcher, UIDrawerSwitcher, RectSizeConstraint>(
+            "");
+    application.types.Add<CameraRaycastSelector, CameraWidthController, ResetPosAtStart, RotateObj, SpriteAniPlayer,
+                          SpriteGroup, NoiseTextureGenerator, ElementTag>("");
 }
 
 }  // namespace ReZazerove

@@ -54,8 +54,9 @@ TEST_F(Widgets, AnchorsAreKnownWhileTheyShowAndCanBeTappedFromCode) {
 }
 
 TEST_F(Widgets, ABadgeFollowsItsPath) {
-    stage.ShowText(R"(<Image name="mail" width="200" height="200" RedDotComponent.nodeKey="Mail" RedDotComponent.redDotRoot="dot" RedDotComponent.countText="dot/count">)"
-                   R"(<Image name="dot"><Label name="count"/></Image></Image>)");
+    stage.ShowText(
+        R"(<Image name="mail" width="200" height="200" RedDotComponent.nodeKey="Mail" RedDotComponent.redDotRoot="dot" RedDotComponent.countText="dot/count">)"
+        R"(<Image name="dot"><Label name="count"/></Image></Image>)");
     EXPECT_FALSE(stage.Has("dot"));
     dots->SetCount("Mail/417", 120);
     EXPECT_EQ(stage["count"].As<Label>().text, "99+");

@@ -63,7 +63,8 @@ bool CheckContent(ProgramOptions options) {
 void ListLooks(const std::string& content) {
     const std::filesystem::path folder = std::filesystem::path(content) / "screens";
     for (const auto& entry : std::filesystem::recursive_directory_iterator(folder))
-        if (entry.path().extension() == ".xml") std::printf("%s\n", entry.path().lexically_relative(folder).replace_extension().c_str());
+        if (entry.path().extension() == ".xml")
+            std::printf("%s\n", entry.path().lexically_relative(folder).replace_extension().c_str());
 }
 
 }  // namespace Town

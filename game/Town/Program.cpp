@@ -30,9 +30,14 @@ static std::string DataFolder(const ProgramOptions& options) {
 }
 
 Program::Program(const ProgramOptions& given)
-    : options(given), window({.title = Name, .size = options.size, .offscreen = options.offscreen, .waitsForDisplay = !options.offscreen}),
-      shaders(options.content + "/shaders"), renderer(window, shaders), content(options.content),
-      data(DataFolder(options)), ui(application.Service<Interface>()) {
+    : options(given),
+      window(
+          {.title = Name, .size = options.size, .offscreen = options.offscreen, .waitsForDisplay = !options.offscreen}),
+      shaders(options.content + "/shaders"),
+      renderer(window, shaders),
+      content(options.content),
+      data(DataFolder(options)),
+      ui(application.Service<Interface>()) {
     const auto read = [this](const std::string& path) { return content.Read(path); };
     StartInterface(application, read, &shaders);
     RegisterTypes();
@@ -65,9 +70,13 @@ void Program::RegisterTypes() {
     MainGame::AddEntryComponents(application);
 }
 
-void Program::Start() { application.scenes.Load("BootScene"); }
+void Program::Start() {
+    application.scenes.Load("BootScene");
+}
 
-void Program::Frame() { application.Frame(); }
+void Program::Frame() {
+    application.Frame();
+}
 
 void Program::Run() {
     SystemEvents events(window, ui);

@@ -18,9 +18,9 @@ struct ProgramOptions {
     glm::ivec2 size{540, 960};
     bool offscreen = false;  // no window, no sound device: pictures are read back
     std::string content = "build/content";
-    std::string data;        // where saves go; empty: the system's usual place
-    std::string server;      // address of the game server; empty: the packaged profile's
-    std::string language;    // empty: as chosen before
+    std::string data;      // where saves go; empty: the system's usual place
+    std::string server;    // address of the game server; empty: the packaged profile's
+    std::string language;  // empty: as chosen before
 };
 
 // The game on this machine: one application with its window, sound, device and content.
@@ -31,7 +31,7 @@ public:
 
     void Start();  // loads the first scene
     void Frame();
-    void Run();    // until the player closes it
+    void Run();                // until the player closes it
     engine::Bitmap Picture();  // of one more frame
     // Hands over the next frame's picture.
     void AfterDrawing(std::function<void(const engine::Bitmap&)> look) { looks.push_back(std::move(look)); }

@@ -2,11 +2,15 @@
 #include <chrono>
 #include <cstdio>
 #include <filesystem>
+#include <map>
+#include <optional>
 #include <thread>
 
+#include "ReZazeroveUI/Adverts/MiniGameAdPopupWindow.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "ReZazeroveUI/Scenes/SceneTransitionManager.h"
 #include "Town/Tour.h"
+#include "assets/Catalog.h"
 #include "core/Log.h"
 #include "localserver/LocalServer.h"
 
@@ -83,7 +87,10 @@ Task PanelsInEveryOrder(Player& player, LocalServer&) {
     using namespace ReZazerove;
     co_await player.See("LoginPanel");
     std::vector<std::string> keys = {"FeedbackPanel", "LoginFailedWindow", "SettingPanel"};
-    const auto settled = [] { return UIManager::Instance()->GetActiveKeys(UILayerType::Panel) == std::vector<std::string>{"LoginPanel"} && !UIManager::Instance()->HasAnyWindowActive(); };
+    const auto settled = [] {
+        return UIManager::Instance()->GetActiveKeys(UILayerType::Panel) == std::vector<std::string>{"LoginPanel"} &&
+               !UIManager::Instance()->HasAnyWindowActive();
+    };
     do {
         UIManager& panels = *UIManager::Instance();
         for (const std::string& key : keys) {
@@ -100,7 +107,8 @@ Task PanelsInEveryOrder(Player& player, LocalServer&) {
             if (returns) co_await Until([key] { return UIManager::Instance()->IsPanelPresent(key); }, 3, Clock::Real);
             if (returns) panels.Close(key);
         }
-        player.Check(co_await Until(settled, 3, Clock::Real), "a panel is left over after " + keys[0] + ", " + keys[1] + ", " + keys[2]);
+        player.Check(co_await Until(settled, 3, Clock::Real),
+                     "a panel is left over after " + keys[0] + ", " + keys[1] + ", " + keys[2]);
     } while (std::next_permutation(keys.begin(), keys.end()));
 
     UIManager::Instance()->LoadPanel("LoginFailedWindow");
@@ -110,7 +118,32 @@ Task PanelsInEveryOrder(Player& player, LocalServer&) {
     player.Check(!FindActive("LoginFailedWindow"), "a window outlives its scene");
     co_await player.Type("phone", "13800000003");
     co_await player.Tap("agree");
-    player.Check(Seen(*co_await player.See("login")).Interactable(), "the login does not react after the change of scene");
+    player.Check(Seen(*co_await player.See("login")).Interactable(),
+                 "the login does not react after the change of scene");
+}
+
+// A film from the remote catalog, seen twice: what it needs is there once, and goes with it.
+Task Adverts(Player& player, LocalServer&) {
+    using namespace ReZazerove;
+    co_await player.See("LoginPanel");
+    const Catalog& catalog = Application::Current().Service<Catalog>();
+    const auto open = catalog.OpenBundles();
+    std::map<std::string, int> heldAfterFirst;
+    for (const char* name : {"advert", "advert-again"}) {
+        const auto earned = std::make_shared<std::optional<bool>>();
+        MiniGameAdPopupWindow::Show({.onFinished = [earned](bool reward) { *earned = reward; }, .videoId = "cafe"});
+        co_await player.See("MiniGameAdPopupWindow");
+        co_await player.Wait(2);
+        co_await player.Picture(name);
+        player.Check(catalog.OpenBundles() != open, "an advert that plays needs its film");
+        player.Check(co_await Until([&] { return earned->has_value(); }, 40, Clock::Real) && **earned,
+                     "whoever sees the whole film earns the reward");
+        co_await player.Gone("MiniGameAdPopupWindow");
+        player.Check(co_await Until([&] { return catalog.OpenBundles() == open; }, 3, Clock::Real),
+                     "an advert's film stays in memory");
+        if (heldAfterFirst.empty()) heldAfterFirst = catalog.Loads();
+    }
+    player.Check(catalog.Loads() == heldAfterFirst, "an advert that comes again holds more than the first time");
 }
 
 Task Unapproved(Player& player, LocalServer&) {
@@ -142,6 +175,17 @@ Task ForcedUpdate(Player& player, LocalServer&) {
     player.Check(!FindActive("LoginPanel"), "an old version goes no further");
 }
 
+// Every answer on the way takes its time: the boot screen and the login say that they wait, and get there.
+Task SlowServer(Player& player, LocalServer&) {
+    co_await player.Wait(1.5f);
+    co_await player.Picture("slow-start");
+    co_await player.See("LoginPanel", 20);
+    co_await LogIn(player, Newcomer);
+    co_await player.Wait(1);
+    co_await player.Picture("slow-login");
+    co_await player.See("greeting", 20);
+}
+
 Task NoServer(Player& player, LocalServer& server) {
     co_await player.See("retry", 40);
     co_await player.Picture("no-server");
@@ -155,11 +199,19 @@ const Road Roads[] = {
     {"restart", "a", Restart},
     {"languages", "b", Languages},
     {"tall-phone", "b", Languages, nullptr, {1080, 2400}},
-    {"panels", "c", PanelsInEveryOrder},
+    {"panels", "f", PanelsInEveryOrder},
+    {"adverts", "f", Adverts},
     {"unapproved", "c", Unapproved},
     {"banned", "d", BannedNumber},
-    {"maintenance", "e", Maintenance, [](LocalServer& server) { server.SetMaintenance("小镇正在打扫街道，四点半见。"); }},
-    {"forced-update", "e", ForcedUpdate, [](LocalServer& server) { server.SetForcedUpdate("小镇搬进了新版本，请先更新。", "https://example.com/town"); }},
+    {"maintenance", "e", Maintenance,
+     [](LocalServer& server) { server.SetMaintenance("小镇正在打扫街道，四点半见。"); }},
+    {"forced-update", "e", ForcedUpdate,
+     [](LocalServer& server) { server.SetForcedUpdate("小镇搬进了新版本，请先更新。", "https://example.com/town"); }},
+    {"slow-server", "g", SlowServer,
+     [](LocalServer& server) {
+         for (const char* path : {"/game/resource/folder", "/game/login", "/game/login/status/{sessionId}"})
+             server.Delay(path, std::chrono::seconds(3));
+     }},
     {"no-server", "e", NoServer, nullptr, {1080, 1920}, false},
 };
 
@@ -184,7 +236,10 @@ int RunTour(const std::string& folder, const ProgramOptions& given, const std::v
     for (const Road& road : Roads) {
         if (!roads.empty() && std::find(roads.begin(), roads.end(), road.name) == roads.end()) continue;
         std::printf("%s\n", road.name);
-        LocalServer server({.state = phones / (std::string(road.phone) + ".json"), .files = given.content + "/remote", .approveLogins = true});
+        std::fflush(stdout);
+        LocalServer server({.state = phones / (std::string(road.phone) + ".json"),
+                            .files = given.content + "/remote",
+                            .approveLogins = true});
         server.Start();
         if (road.prepare) road.prepare(server);
         ProgramOptions options = given;
@@ -195,13 +250,16 @@ int RunTour(const std::string& folder, const ProgramOptions& given, const std::v
         if (!road.withServer) server.Stop();
         bool done = false;
         std::string errors;
-        const LogSink sink([&](Severity severity, std::string_view line) { if (severity == Severity::Error) errors += "    " + std::string(line) + "\n"; });
+        const LogSink sink([&](Severity severity, std::string_view line) {
+            if (severity == Severity::Error) errors += "    " + std::string(line) + "\n";
+        });
         Program program(options);
         Player player(program, folder, pictures);
         program.Start();
         program.application.Start(Walk(road, player, server, done));
         while (!done) {
-            const auto next = std::chrono::steady_clock::now() + std::chrono::milliseconds(33);  // leaves the machine to others
+            const auto next =
+                std::chrono::steady_clock::now() + std::chrono::milliseconds(33);  // leaves the machine to others
             program.Frame();
             std::this_thread::sleep_until(next);
         }
@@ -210,7 +268,8 @@ int RunTour(const std::string& folder, const ProgramOptions& given, const std::v
         if (!player.Complaints().empty() && !errors.empty()) std::printf("%s", errors.c_str());
     }
     fs::remove_all(phones);
-    std::printf("%d pictures are in %s. %s\n", pictures, folder.c_str(), complaints ? "The tour has complaints." : "All roads are open.");
+    std::printf("%d pictures are in %s. %s\n", pictures, folder.c_str(),
+                complaints ? "The tour has complaints." : "All roads are open.");
     return complaints;
 }
 

@@ -24,7 +24,8 @@ TaskOf<Node*> Player::See(std::string name, float seconds) {
 }
 
 Task Player::Gone(std::string name, float seconds) {
-    if (!co_await Until([&] { return !FindActive(name); }, seconds, Clock::Real)) throw std::runtime_error(name + " does not go away");
+    if (!co_await Until([&] { return !FindActive(name); }, seconds, Clock::Real))
+        throw std::runtime_error(name + " does not go away");
 }
 
 Task Player::Tap(std::string name) {
@@ -42,7 +43,9 @@ Task Player::Type(std::string name, std::string text) {
     co_await NextFrame();
 }
 
-Task Player::Wait(float seconds) { co_await Seconds(seconds, Clock::Real); }
+Task Player::Wait(float seconds) {
+    co_await Seconds(seconds, Clock::Real);
+}
 
 void Player::Check(bool good, const std::string& what) {
     if (good) return;
@@ -53,7 +56,8 @@ void Player::Check(bool good, const std::string& what) {
 Task Player::Picture(std::string name) {
     char number[8];
     std::snprintf(number, sizeof(number), "%02d-", ++pictures);
-    program.AfterDrawing([file = folder + "/" + number + name + ".png"](const Bitmap& picture) { SavePng(picture, file); });
+    program.AfterDrawing(
+        [file = folder + "/" + number + name + ".png"](const Bitmap& picture) { SavePng(picture, file); });
     co_await NextFrame();  // nothing may change before it is drawn
 }
 

@@ -12,7 +12,8 @@ namespace Town {
 // it should be is noted, and the tour goes on where it can.
 class Player {
 public:
-    Player(Program& program, std::string folder, int pictures) : program(program), folder(std::move(folder)), pictures(pictures) {}
+    Player(Program& program, std::string folder, int pictures)
+        : program(program), folder(std::move(folder)), pictures(pictures) {}
 
     // Waits until it can be seen, and used if it is a control. Throws when the time is up: that road ends there.
     engine::TaskOf<engine::Node*> See(std::string name, float seconds = 10);
@@ -34,7 +35,8 @@ private:
     int pictures;
 };
 
-// Walks these roads of the game, or all, each against a local server of its own. Returns how many complaints there were.
+// Walks these roads of the game, or all, each against a local server of its own. Returns how many complaints there
+// were.
 int RunTour(const std::string& folder, const ProgramOptions& options, const std::vector<std::string>& roads = {});
 
 }  // namespace Town

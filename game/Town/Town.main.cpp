@@ -25,19 +25,32 @@ int main(int count, char** arguments) {
             std::fprintf(stderr, "town: %s wants a value\n", arguments[i]);
             std::exit(2);
         };
-        if (name == "--list") mode = List;
-        else if (name == "--look") mode = Picture;
-        else if (name == "--tour") mode = Walk, tour = value();
-        else if (name == "--check-content") mode = Check;
-        else if (name == "--server") options.server = value();
-        else if (name == "--content") options.content = value();
-        else if (name == "--data") options.data = value();
-        else if (name == "--language") options.language = value();
-        else if (name == "--size" && std::sscanf(value().c_str(), "%dx%d", &options.size.x, &options.size.y) == 2) continue;
-        else if (mode == Walk) roads.emplace_back(name);
-        else if (mode == Picture && look.empty()) look = name;
-        else if (mode == Picture && file.empty()) file = name;
-        else return std::fprintf(stderr, "town: unknown option %s\n", arguments[i]), 2;
+        if (name == "--list")
+            mode = List;
+        else if (name == "--look")
+            mode = Picture;
+        else if (name == "--tour")
+            mode = Walk, tour = value();
+        else if (name == "--check-content")
+            mode = Check;
+        else if (name == "--server")
+            options.server = value();
+        else if (name == "--content")
+            options.content = value();
+        else if (name == "--data")
+            options.data = value();
+        else if (name == "--language")
+            options.language = value();
+        else if (name == "--size" && std::sscanf(value().c_str(), "%dx%d", &options.size.x, &options.size.y) == 2)
+            continue;
+        else if (mode == Walk)
+            roads.emplace_back(name);
+        else if (mode == Picture && look.empty())
+            look = name;
+        else if (mode == Picture && file.empty())
+            file = name;
+        else
+            return std::fprintf(stderr, "town: unknown option %s\n", arguments[i]), 2;
     }
     try {
         if (mode == Walk) return Town::RunTour(tour, options, roads) ? 1 : 0;

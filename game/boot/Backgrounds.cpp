@@ -8,7 +8,9 @@
 namespace Boot {
 
 namespace {
-struct TheBackground { Ref<Node> instance; };
+struct TheBackground {
+    Ref<Node> instance;
+};
 }  // namespace
 
 void GlobalBackgroundBootstrap::OnCreated() {
@@ -24,8 +26,10 @@ void GlobalBackgroundBootstrap::OnCreated() {
 
 void RandomOne::OnFirstFrame() {
     if (objects.empty()) return;
-    const int chosen = Random(static_cast<uint64_t>(Application::Current().clocks.UtcMilliseconds())).Range(static_cast<int>(objects.size()));
-    for (int i = 0; i < static_cast<int>(objects.size()); ++i) if (objects[i]) objects[i]->SetActive(i == chosen);
+    const int chosen = Random(static_cast<uint64_t>(Application::Current().clocks.UtcMilliseconds()))
+                           .Range(static_cast<int>(objects.size()));
+    for (int i = 0; i < static_cast<int>(objects.size()); ++i)
+        if (objects[i]) objects[i]->SetActive(i == chosen);
 }
 
 }  // namespace Boot

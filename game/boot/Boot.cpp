@@ -6,6 +6,8 @@
 
 namespace Boot {
 
-void AddBootComponents(Application& application) { application.types.Add<UpdateScene, StartScreen, GlobalBackgroundBootstrap, RandomOne>(""); }
+void AddBootComponents(Application& application) {
+    application.types.Add<UpdateScene, StartScreen, GlobalBackgroundBootstrap, RandomOne>("");
+}
 
 }  // namespace Boot

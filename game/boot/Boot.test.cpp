@@ -56,7 +56,8 @@ TEST_F(Start, OpensNoStrangeLinks) {
 
 TEST_F(Start, WithoutAServerItTriesTenTimesAndThenAsks) {
     house.server.Cut("/game/resource/folder", 10);
-    EXPECT_TRUE(house.Wait([&] { return stage.Has("waiting") && stage["waiting"].Text() == "网络还没有准备好，正在重试（2/10）…"; }));
+    EXPECT_TRUE(house.Wait(
+        [&] { return stage.Has("waiting") && stage["waiting"].Text() == "网络还没有准备好，正在重试（2/10）…"; }));
     ASSERT_TRUE(house.Says("网络请求失败"));
     EXPECT_NEAR(stage.time.seconds, 9 * 1.5, 3);
     stage.Tap("retry");
@@ -73,7 +74,8 @@ TEST_F(Start, SpeaksTheLanguageOfLastTime) {
     Preferences preferences(*Installation::Current().files);
     LocalStorage storage(std::make_unique<PreferenceStorage>(preferences));
     using Preference = LocalizationModule::LanguagePreference;
-    storage.SaveData(LocalizationModule::PreferenceKey, std::make_shared<Preference>(Preference{"en-US"}), StorageSpace::LocalData);
+    storage.SaveData(LocalizationModule::PreferenceKey, std::make_shared<Preference>(Preference{"en-US"}),
+                     StorageSpace::LocalData);
     house.server.HideFile("update.json");
     ASSERT_TRUE(house.Says("The network request failed"));
     EXPECT_EQ(stage["retry"].Text(), "Try again");
@@ -89,7 +91,9 @@ TEST(Backgrounds, ThereIsOneForAllScenes) {
     LogCapture log;
     AddBootComponents(stage.application);
     const auto show = [&](const std::string& path) {
-        stage.application.Service<Templates>().Parse("<GlobalBackgroundBootstrap resourcePath='" + path + "'/>", "test")->Instantiate(stage.Scene());
+        stage.application.Service<Templates>()
+            .Parse("<GlobalBackgroundBootstrap resourcePath='" + path + "'/>", "test")
+            ->Instantiate(stage.Scene());
     };
     show("Boot/None");
     EXPECT_EQ(log.Count(Severity::Error, "背景不会生效。"), 1u);
@@ -102,8 +106,11 @@ TEST(Backgrounds, ThereIsOneForAllScenes) {
 TEST(RandomOne, ShowsOneOfThree) {
     InterfaceStage stage;
     AddBootComponents(stage.application);
-    Node& row = stage.ShowText("<RandomOne objects='a,b,c'><Node name='a'/><Node name='b'/><Node name='c'/></RandomOne>");
-    EXPECT_EQ(std::count_if(row.Children().begin(), row.Children().end(), [](const Node* child) { return child->Active(); }), 1);
+    Node& row =
+        stage.ShowText("<RandomOne objects='a,b,c'><Node name='a'/><Node name='b'/><Node name='c'/></RandomOne>");
+    EXPECT_EQ(
+        std::count_if(row.Children().begin(), row.Children().end(), [](const Node* child) { return child->Active(); }),
+        1);
 }
 
 }  // namespace

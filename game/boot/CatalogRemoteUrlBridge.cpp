@@ -7,7 +7,9 @@
 
 namespace Boot {
 
-static bool IsRemote(std::string_view url) { return EqualsIgnoreCase(FirstCharacters(url, 4), "http"); }
+static bool IsRemote(std::string_view url) {
+    return EqualsIgnoreCase(FirstCharacters(url, 4), "http");
+}
 
 void CatalogRemoteUrlBridge::Install(std::shared_ptr<OssResourceUrlService> given) {
     if (!given) return OssLog::Warn("service 为空，忽略安装");
@@ -40,7 +42,9 @@ Task CatalogRemoteUrlBridge::Renew() {
     const double margin = std::min(30.0, service->Folder().expiresInSeconds * 0.1);
     if (!service->HasExpiredEntries(margin)) co_return;
     if (!renewal.Running()) {
-        const auto load = [](std::shared_ptr<OssResourceUrlService> directory) -> Task { co_await directory->LoadAsync(true); };
+        const auto load = [](std::shared_ptr<OssResourceUrlService> directory) -> Task {
+            co_await directory->LoadAsync(true);
+        };
         renewal = Application::Current().Start(load(service));
     }
     co_await renewal;
@@ -78,8 +82,9 @@ void CatalogRemoteUrlBridge::ReportMissingUrl(const std::string& url, OssUrlReso
     const bool isCatalogFile = ToLower(name).starts_with("catalog");
     const auto kind = result == OssUrlResolveResult::Expired ? OssResourceUrlFailureKind::ExpiredUrlMapping
                                                              : OssResourceUrlFailureKind::MissingUrlMapping;
-    OssLog::Error(Format("远端资源链接解析失败（接口是唯一来源，不回退直链）: file={0}, kind={1}, catalog={2}\n  原始链接: {3}", name,
-                         EnumName(kind), isCatalogFile, WithoutQuery(url)));
+    OssLog::Error(
+        Format("远端资源链接解析失败（接口是唯一来源，不回退直链）: file={0}, kind={1}, catalog={2}\n  原始链接: {3}",
+               name, EnumName(kind), isCatalogFile, WithoutQuery(url)));
     pendingFailures.push_back({name, url, kind, isCatalogFile});
     DownloadFailed(OssResourceDownloadFailedSignal(pendingFailures.back()));
 }
@@ -92,7 +97,8 @@ std::shared_ptr<OssResourceUrlService> OssResourceUrlBootstrap::EnsureInstalled(
     return bridge.Service();
 }
 
-Task OssResourceUrlBootstrap::WarmUpWithRetryAsync(int maxAttempts, double retryIntervalSeconds, std::function<void(int)> failed) const {
+Task OssResourceUrlBootstrap::WarmUpWithRetryAsync(int maxAttempts, double retryIntervalSeconds,
+                                                   std::function<void(int)> failed) const {
     const std::shared_ptr<OssResourceUrlService> directory = EnsureInstalled();
     const int attempts = std::max(1, maxAttempts);
     for (int attempt = 1; attempt <= attempts; ++attempt) {
@@ -105,8 +111,8 @@ Task OssResourceUrlBootstrap::WarmUpWithRetryAsync(int maxAttempts, double retry
             OssLog::Error(Format("渠道目录拉取重试 {0} 次仍失败", attempts));
             break;
         }
-        OssLog::Warn(Format("渠道目录拉取失败（第 {0}/{1} 次），{2:F1}s 后重试——iOS 首次联网需先通过系统网络授权弹窗", attempt, attempts,
-                            retryIntervalSeconds));
+        OssLog::Warn(Format("渠道目录拉取失败（第 {0}/{1} 次），{2:F1}s 后重试——iOS 首次联网需先通过系统网络授权弹窗",
+                            attempt, attempts, retryIntervalSeconds));
         if (failed) failed(attempt);
         co_await Seconds(retryIntervalSeconds, Clock::Real);
     }

@@ -9,7 +9,9 @@
 #include "core/Application.h"
 #include "core/Event.h"
 
-namespace engine { struct CatalogRequest; }
+namespace engine {
+struct CatalogRequest;
+}
 
 namespace Boot {
 
@@ -66,7 +68,8 @@ struct OssResourceUrlBootstrap {
     std::shared_ptr<OssResourceUrlService> EnsureInstalled() const;
     // At a first start the player may still be asked whether the game may use the network. `failed` hears the number of
     // each attempt that another one follows.
-    Task WarmUpWithRetryAsync(int maxAttempts, double retryIntervalSeconds, std::function<void(int)> failed = nullptr) const;
+    Task WarmUpWithRetryAsync(int maxAttempts, double retryIntervalSeconds,
+                              std::function<void(int)> failed = nullptr) const;
     static OssResourceUrlService::Resolved TryResolve(std::string_view fileName);
 };
 

@@ -12,13 +12,18 @@ namespace {
 // The directory before a server that says what a test wants.
 struct Directory : testing::Test {
     std::string status = "200 OK", body;
-    TestServer server{[this](TestServer::Connection& client) { while (!client.ReadRequest().empty()) client.Answer(body, status); }};
+    TestServer server{[this](TestServer::Connection& client) {
+        while (!client.ReadRequest().empty()) client.Answer(body, status);
+    }};
     LogCapture log;
     Stage stage;
     CatalogRemoteUrlBridge& bridge = CatalogRemoteUrlBridge::Current();
 
     static OssResourceListClient::Question QuestionFor(const TestServer& server) {
-        return {.baseUrl = server.Address("http", "/prod-api//"), .channel = " dev ", .platform = "Android", .version = "1.0"};
+        return {.baseUrl = server.Address("http", "/prod-api//"),
+                .channel = " dev ",
+                .platform = "Android",
+                .version = "1.0"};
     }
     std::shared_ptr<OssResourceUrlService> directory = std::make_shared<OssResourceUrlService>(QuestionFor(server));
 
@@ -35,7 +40,8 @@ struct Directory : testing::Test {
     std::string Find(const std::string& name) { return directory->Resolve(name).url; }
 };
 
-constexpr const char* TwoFiles = R"({"data":{"folderPath":"dev","expiresInSeconds":{0},"items":[null,{"fileName":" Tea Cup.PNG ","url":"files/a"},
+constexpr const char* TwoFiles =
+    R"({"data":{"folderPath":"dev","expiresInSeconds":{0},"items":[null,{"fileName":" Tea Cup.PNG ","url":"files/a"},
     {"fileName":"tea cup.png","url":"/files/b"},{"fileName":"x","url":"HTTPS://elsewhere/x?Signature=secret"},{"fileName":"","url":"y"}]}})";
 std::string TwoFilesFor(int seconds) {
     std::string text = TwoFiles;
@@ -43,8 +49,10 @@ std::string TwoFilesFor(int seconds) {
 }
 
 TEST_F(Directory, AsksWithOneSlashAndEscapedWords) {
-    EXPECT_EQ(OssResourceListClient::BuildUrl({.baseUrl = "http://a//", .channel = " dev ", .platform = "a b&c", .version = "1", .endpoint = "x/y"}, 7),
-              "http://a/x/y?channel=dev&platform=a+b%26c&version=1&t=7");
+    EXPECT_EQ(
+        OssResourceListClient::BuildUrl(
+            {.baseUrl = "http://a//", .channel = " dev ", .platform = "a b&c", .version = "1", .endpoint = "x/y"}, 7),
+        "http://a/x/y?channel=dev&platform=a+b%26c&version=1&t=7");
 }
 
 TEST_F(Directory, FindsFilesByTheLastPartOfTheirAddress) {
@@ -95,7 +103,8 @@ TEST_F(Directory, ReportsAFileThatIsNotListedOnceAndSendsItNowhere) {
     Load(TwoFilesFor(10));
     bridge.Install(directory);
     std::vector<OssResourceDownloadFailedSignal> failures;
-    bridge.DownloadFailed.Add({&stage.application, [&](const OssResourceDownloadFailedSignal& signal) { failures.push_back(signal); }});
+    bridge.DownloadFailed.Add(
+        {&stage.application, [&](const OssResourceDownloadFailedSignal& signal) { failures.push_back(signal); }});
     const auto& transform = stage.application.Service<Catalog>().transformLocation;
     const std::string missing(CatalogRemoteUrlBridge::MissingUrlPrefix);
     EXPECT_EQ(transform("data/local.png"), "data/local.png");
@@ -116,14 +125,16 @@ TEST(ExpiredAddresses, AreRenewedBeforeADownload) {
     NEEDS_CONTENT;
     StartHouse house;
     house.server.ExpireFilesAfter(std::chrono::seconds(60));
-    house.stage.application.scenes.source = [boot = house.stage.application.scenes.source](const std::string& name) -> Scenes::Builder {
+    house.stage.application.scenes.source =
+        [boot = house.stage.application.scenes.source](const std::string& name) -> Scenes::Builder {
         return name == "LoadingScene" ? [](Node&) {} : boot(name);
     };
     house.stage.application.scenes.Load("BootScene");
     ASSERT_TRUE(house.Wait([&] { return house.stage.application.scenes.Active() == "LoadingScene"; }));
     house.stage.Frame(100);
     house.server.MoveClock(std::chrono::seconds(100));
-    auto table = house.stage.application.Service<Catalog>().Load<std::string>("Assets/DataConfig/output_client/ItemData.xml");
+    auto table =
+        house.stage.application.Service<Catalog>().Load<std::string>("Assets/DataConfig/output_client/ItemData.xml");
     ASSERT_TRUE(house.Wait([&] { return table.Done(); }));
     EXPECT_TRUE(table.Succeeded()) << table.Error();
 }

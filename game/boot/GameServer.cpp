@@ -7,7 +7,8 @@ namespace Boot {
 
 ServerURLProfileSO GameServer::Profile() const {
     ServerURLProfileSO profile;
-    if (const auto platform = ConfigRegistry::Get<PlatformBridgeConfig>("PlatformBridgeConfig"); platform && !platform->serverURL.empty())
+    if (const auto platform = ConfigRegistry::Get<PlatformBridgeConfig>("PlatformBridgeConfig");
+        platform && !platform->serverURL.empty())
         if (const auto packaged = ConfigRegistry::Get<ServerURLProfileSO>(platform->serverURL)) profile = *packaged;
     if (!address.empty()) {
         profile.httpUrl = address;

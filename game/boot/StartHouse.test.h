@@ -32,7 +32,9 @@ struct Phone {
 };
 
 // These tests play with the real content, which ./test builds first.
-inline bool HasContent() { return std::filesystem::exists("build/content/index.xml"); }
+inline bool HasContent() {
+    return std::filesystem::exists("build/content/index.xml");
+}
 #define NEEDS_CONTENT \
     if (!Boot::HasContent()) GTEST_SKIP() << "there is no build/content"
 
@@ -56,7 +58,8 @@ struct StartHouse {
         };
     }
     ~StartHouse() {
-        if (testing::Test::HasFailure()) for (const auto& line : log.Lines()) std::printf("  | %s\n", line.text.c_str());
+        if (testing::Test::HasFailure())
+            for (const auto& line : log.Lines()) std::printf("  | %s\n", line.text.c_str());
     }
 
     // Frames until it holds; each takes so long by the game's clock.

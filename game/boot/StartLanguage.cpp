@@ -39,6 +39,8 @@ void UseSavedLanguage() {
     }
 }
 
-std::string Translated(std::string_view key) { return Application::Current().Service<Theme>().TextOf(key); }
+std::string Translated(std::string_view key) {
+    return Application::Current().Service<Theme>().TextOf(key);
+}
 
 }  // namespace Boot

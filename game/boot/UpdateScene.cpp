@@ -15,8 +15,12 @@ namespace Boot {
 static constexpr const char* NetworkTrouble = "网络请求失败";
 static constexpr double LongestWatch = 60;  // seconds
 
-static Catalog& TheCatalog() { return Application::Current().Service<Catalog>(); }
-static double Now() { return Application::Current().clocks.Now(Clock::Real); }
+static Catalog& TheCatalog() {
+    return Application::Current().Service<Catalog>();
+}
+static double Now() {
+    return Application::Current().clocks.Now(Clock::Real);
+}
 
 void UpdateScene::OnCreated() {
     UseSavedLanguage();
@@ -59,13 +63,18 @@ TaskOf<bool> UpdateScene::Prepare() {
 }
 
 Task UpdateScene::WarmUpOssResourceUrls() {
-    const auto failed = [this](int attempt) { screen->ShowProgress(Format(Translated("网络还没有准备好，正在重试（{0}/{1}）…"), attempt + 1, warmUpRetryCount)); };
+    const auto failed = [this](int attempt) {
+        screen->ShowProgress(
+            Format(Translated("网络还没有准备好，正在重试（{0}/{1}）…"), attempt + 1, warmUpRetryCount));
+    };
     co_await OssResourceUrlBootstrap::Current().WarmUpWithRetryAsync(warmUpRetryCount, warmUpRetryInterval, failed);
     const auto& directory = CatalogRemoteUrlBridge::Current().Service();
     std::string line = Format("[AddrProbe] OSS 链接映射就绪：{0} 条", directory->EntryCount());
     if (directory->IsEmpty())
-        line += Format("（为空：严格模式下远端资源会解析失败并触发 DownloadFailed 事件。请检查channel={0}, platform={1}, version={2} 对应目录是否已上传并启用）",
-                       EnumName(channelType), platform, version);
+        line += Format(
+            "（为空：严格模式下远端资源会解析失败并触发 DownloadFailed 事件。请检查channel={0}, platform={1}, "
+            "version={2} 对应目录是否已上传并启用）",
+            EnumName(channelType), platform, version);
     Log::Info(line);
     directory->LogEntries("探针", 30);
 }
@@ -82,7 +91,8 @@ TaskOf<VersionUpdateOutcome> UpdateScene::CheckVersionUpdateAsync() {
     const VersionUpdateClient::Answer answer = co_await VersionUpdateClient::GetManifest(address);
     const VersionUpdateOutcome outcome = VersionUpdateClient::Resolve(answer.manifest);
     switch (outcome) {
-        case VersionUpdateOutcome::Continue: break;
+        case VersionUpdateOutcome::Continue:
+            break;
         case VersionUpdateOutcome::NetworkError:
             Log::Error("[UpdateCheck] update.json 请求失败：{}\n  {}", WithoutQuery(address), answer.error);
             StopWithRetry(Translated(NetworkTrouble));
@@ -94,7 +104,8 @@ TaskOf<VersionUpdateOutcome> UpdateScene::CheckVersionUpdateAsync() {
         case VersionUpdateOutcome::AppUpdate:
             updateUrl = answer.manifest->update->url;
             Log::Info("[UpdateCheck] 发现新版本：{} -> {}", answer.manifest->update->message, WithoutQuery(updateUrl));
-            screen->ShowMessage(answer.manifest->update->message, StartScreen::Choice::Update, [this] { OnBtnGoClicked(); });
+            screen->ShowMessage(answer.manifest->update->message, StartScreen::Choice::Update,
+                                [this] { OnBtnGoClicked(); });
             break;
     }
     co_return outcome;
@@ -108,8 +119,10 @@ Task UpdateScene::UpdateCatalog() {
     if (names->empty()) co_return;
     const Operation update = TheCatalog().UpdateCatalogs(*names);
     co_await update.Wait();
-    if (update.Succeeded()) Log::Info("Catalog 已更新，资源将在首次加载时自动下载");
-    else Log::Error("Catalog 更新失败: {}", update.Error());
+    if (update.Succeeded())
+        Log::Info("Catalog 已更新，资源将在首次加载时自动下载");
+    else
+        Log::Error("Catalog 更新失败: {}", update.Error());
 }
 
 // ---- What the game wants on the device before it begins
@@ -123,16 +136,20 @@ Task UpdateScene::ProbeRemoteDownloads() {
         double nextLog = 0;
         const auto watched = [&] {
             if (download.Done()) return true;
-            if (download.TotalBytes() > 0) screen->ShowProgress(Format(Translated("正在准备资源 {0:F0}%"), download.Progress() * 100));
+            if (download.TotalBytes() > 0)
+                screen->ShowProgress(Format(Translated("正在准备资源 {0:F0}%"), download.Progress() * 100));
             if (Now() >= nextLog) {
-                Log::Info("[AddrProbe] {} 下载中 {:.1f}% ({}/{} bytes)", key, download.Progress() * 100, download.ReceivedBytes(), download.TotalBytes());
+                Log::Info("[AddrProbe] {} 下载中 {:.1f}% ({}/{} bytes)", key, download.Progress() * 100,
+                          download.ReceivedBytes(), download.TotalBytes());
                 nextLog = Now() + 0.5;
             }
             return false;
         };
         co_await Until(watched);
-        if (download.Succeeded()) Log::Info("[AddrProbe] {} 依赖下载完成", key);
-        else Log::Error("[AddrProbe] {} 依赖下载失败: {}", key, download.Error());
+        if (download.Succeeded())
+            Log::Info("[AddrProbe] {} 依赖下载完成", key);
+        else
+            Log::Error("[AddrProbe] {} 依赖下载失败: {}", key, download.Error());
         download.Release();
         co_await LogDownloadSize(key, "探测后");
     }
@@ -142,15 +159,19 @@ Task UpdateScene::ProbeRemoteDownloads() {
 Task UpdateScene::LogDownloadSize(std::string key, std::string phase) {
     const auto size = TheCatalog().DownloadSize(key);
     co_await size.Wait();
-    if (const auto bytes = size.Result()) Log::Info("[AddrProbe] {} {}待下载 {} bytes（0 表示已缓存/本地）", key, phase, *bytes);
-    else Log::Error("[AddrProbe] {} 查询下载量失败: {}", key, size.Error());
+    if (const auto bytes = size.Result())
+        Log::Info("[AddrProbe] {} {}待下载 {} bytes（0 表示已缓存/本地）", key, phase, *bytes);
+    else
+        Log::Error("[AddrProbe] {} 查询下载量失败: {}", key, size.Error());
 }
 
 Task UpdateScene::ProbeLoadFirstKey() {
     auto asset = TheCatalog().Load<AnyAsset>(probeKeys.front());
     co_await asset.Wait();
-    if (asset.Succeeded()) Log::Info("[AddrProbe] {} 加载成功", probeKeys.front());
-    else Log::Error("[AddrProbe] {} 加载失败: {}", probeKeys.front(), asset.Error());
+    if (asset.Succeeded())
+        Log::Info("[AddrProbe] {} 加载成功", probeKeys.front());
+    else
+        Log::Error("[AddrProbe] {} 加载失败: {}", probeKeys.front(), asset.Error());
     asset.Release();
 }
 
@@ -164,8 +185,10 @@ void UpdateScene::OnBtnGoClicked() {
     if (updateUrl.empty()) return;
     Log::Info("[UpdateCheck] 跳转版本更新地址：{}", WithoutQuery(updateUrl));
     const std::optional<Url> url = Url::Parse(updateUrl);
-    if (url && (url->scheme == "https" || url->IsLoopback())) Device::Current().OpenLink(updateUrl);
-    else Log::Error("[UpdateCheck] 只打开 https 地址");
+    if (url && (url->scheme == "https" || url->IsLoopback()))
+        Device::Current().OpenLink(updateUrl);
+    else
+        Log::Error("[UpdateCheck] 只打开 https 地址");
 }
 
 // ---- The catalog's requests, for the log
@@ -180,8 +203,9 @@ void UpdateScene::WatchRequests() {
         const CatalogRequest& request = *seen.request;
         const std::string url = WithoutQuery(seen.url), present = WithoutQuery(request.url);
         if (request.done) {
-            Log::Info("[AddrProbe] 请求结束 code={} bytes={} cost={:.0f}ms result={} error={}\n  {}{}", request.status, request.bytes,
-                      (now - seen.startTime) * 1000, request.result, request.error, url, seen.url == request.url ? "" : "\n  -> " + present);
+            Log::Info("[AddrProbe] 请求结束 code={} bytes={} cost={:.0f}ms result={} error={}\n  {}{}", request.status,
+                      request.bytes, (now - seen.startTime) * 1000, request.result, request.error, url,
+                      seen.url == request.url ? "" : "\n  -> " + present);
             return true;
         }
         if (now - seen.startTime < LongestWatch) return false;

@@ -10,7 +10,9 @@
 #include "boot/VersionUpdate.h"
 #include "core/Component.h"
 
-namespace engine { struct CatalogRequest; }
+namespace engine {
+struct CatalogRequest;
+}
 
 namespace Boot {
 
@@ -23,8 +25,8 @@ class UpdateScene : public Component {
 public:
     static constexpr const char* NextScene = "LoadingScene";
 
-    DESCRIBE(UpdateScene, Component, channelType, version, platform, probeKeys, probeLoadAsset, serverBaseUrl, strictMode, warmUpRetryCount,
-             warmUpRetryInterval, screen)
+    DESCRIBE(UpdateScene, Component, channelType, version, platform, probeKeys, probeLoadAsset, serverBaseUrl,
+             strictMode, warmUpRetryCount, warmUpRetryInterval, screen)
 
 protected:
     void OnCreated() override;
@@ -54,9 +56,10 @@ private:
     ChannelType channelType = ChannelType::dev;
     std::string version = "1.0";  // by which the server's files are published
     std::string platform;         // for systems that the server has no name for
-    std::vector<std::string> probeKeys{"FashionVideosSO", "飞马引导视频"};  // brought onto the device before the game begins
-    bool probeLoadAsset = true;   // and the first of them is loaded once
-    std::string serverBaseUrl;    // empty: the game server's
+    std::vector<std::string> probeKeys{"FashionVideosSO",
+                                       "飞马引导视频"};  // brought onto the device before the game begins
+    bool probeLoadAsset = true;                          // and the first of them is loaded once
+    std::string serverBaseUrl;                           // empty: the game server's
     bool strictMode = true;
     int32_t warmUpRetryCount = 10;
     float warmUpRetryInterval = 1.5f;

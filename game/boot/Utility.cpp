@@ -10,20 +10,27 @@
 
 namespace Boot::Utility {
 
-std::string GetPlatformName() { return GetPlatformName(Device::Current().Info().platform); }
+std::string GetPlatformName() {
+    return GetPlatformName(Device::Current().Info().platform);
+}
 
 std::string GetPlatformName(std::string_view system) {
     static constexpr std::pair<std::string_view, std::string_view> Names[] = {
-        {"macOS", "OSX"}, {"Mac OS X", "OSX"}, {"Windows", "Windows"}, {"iOS", "iOS"}, {"Android", "Android"}, {"Emscripten", "WebGL"}};
-    for (const auto& [running, name] : Names) if (running == system) return std::string(name);
+        {"macOS", "OSX"}, {"Mac OS X", "OSX"},    {"Windows", "Windows"},
+        {"iOS", "iOS"},   {"Android", "Android"}, {"Emscripten", "WebGL"}};
+    for (const auto& [running, name] : Names)
+        if (running == system) return std::string(name);
     return {};
 }
 
-std::string MD5(std::string_view bytes) { return crypto::Hex(crypto::Md5(bytes)); }
+std::string MD5(std::string_view bytes) {
+    return crypto::Hex(crypto::Md5(bytes));
+}
 
 static std::pair<std::string, std::string> FolderAndName(const std::string& path) {
     const size_t slash = path.rfind('/');
-    return slash == path.npos ? std::pair(std::string("."), path) : std::pair(path.substr(0, slash), path.substr(slash + 1));
+    return slash == path.npos ? std::pair(std::string("."), path)
+                              : std::pair(path.substr(0, slash), path.substr(slash + 1));
 }
 
 std::string MD5OfFile(const std::string& fileFullPath) {
@@ -32,14 +39,15 @@ std::string MD5OfFile(const std::string& fileFullPath) {
     return bytes ? MD5(*bytes) : "";
 }
 
-bool CopyFilesToDirectory(const std::vector<std::string>& filenames, const std::string& fromDirectory, const std::string& toDirectory,
-                          const std::string& editSufffix) {
+bool CopyFilesToDirectory(const std::vector<std::string>& filenames, const std::string& fromDirectory,
+                          const std::string& toDirectory, const std::string& editSufffix) {
     const Files from(fromDirectory);
     Files to(toDirectory);
     bool copiedAll = true;
     for (const std::string& name : filenames) {
         std::string newName = name;
-        if (!editSufffix.empty()) newName.replace(name.size() - std::min(name.size(), editSufffix.size()), name.npos, editSufffix);
+        if (!editSufffix.empty())
+            newName.replace(name.size() - std::min(name.size(), editSufffix.size()), name.npos, editSufffix);
         const auto bytes = from.Read(name);
         copiedAll &= bytes && to.Write(newName, *bytes);
     }

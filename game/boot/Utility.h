@@ -20,10 +20,10 @@ std::string MD5OfFile(const std::string& fileFullPath);
 
 // Both folders end in "/". A suffix takes the place of as many last characters of each new name. Names that would leave
 // the folder are refused. False when something could not be copied.
-bool CopyFilesToDirectory(const std::vector<std::string>& filenames, const std::string& fromDirectory, const std::string& toDirectory,
-                          const std::string& editSufffix = {});
+bool CopyFilesToDirectory(const std::vector<std::string>& filenames, const std::string& fromDirectory,
+                          const std::string& toDirectory, const std::string& editSufffix = {});
 bool WriteToFile(const std::string& path, std::string_view text);  // whole or not at all
-std::string AdjustPath(std::string path);  // with "/" between folders
+std::string AdjustPath(std::string path);                          // with "/" between folders
 
 // One "key=value" a line. Lines of any other shape are skipped; a key that comes twice throws.
 std::string ConvertDictionaryToString(const OrderedMap<std::string>& dict);

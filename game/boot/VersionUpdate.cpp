@@ -12,8 +12,10 @@ TaskOf<Answer> GetManifest(std::string url) {
     const auto failed = [](std::string error) { return Answer{std::nullopt, std::move(error)}; };
     if (IsBlank(url)) co_return failed("update.json 链接为空（渠道目录未下发）");
     Log::Info("[UpdateCheck] 请求版本更新配置: {}", WithoutQuery(url));
-    const HttpAnswer answer = co_await Fetch(
-        {.url = url, .headers = {{"User-Agent", OssResourceListClient::UserAgent}}, .totalSeconds = TimeoutSeconds, .redirects = 3});
+    const HttpAnswer answer = co_await Fetch({.url = url,
+                                              .headers = {{"User-Agent", OssResourceListClient::UserAgent}},
+                                              .totalSeconds = TimeoutSeconds,
+                                              .redirects = 3});
     if (answer.outcome != HttpOutcome::Success) co_return failed(Format("HTTP {0} {1}", answer.status, answer.error));
     if (IsBlank(answer.body)) co_return failed("update.json 内容为空");
     VersionUpdateManifest manifest;

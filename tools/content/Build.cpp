@@ -11,9 +11,8 @@ namespace content {
 void Build(const std::filesystem::path& content, const std::filesystem::path& package) {
     Studio studio(content / "art", content / "tokens.xml");
     std::vector<Job> jobs = FilmJobs(content);  // they take longest, so they start first
-    for (auto& more :
-         {TextureJobs(studio, content / "art"), SoundJobs(content), TextJobs(content), DictionaryJobs(content),
-          FontJobs(content)}) {
+    for (auto& more : {TextureJobs(studio, content / "art"), SoundJobs(content), TextJobs(content),
+                       DictionaryJobs(content), FontJobs(content)}) {
         jobs.insert(jobs.end(), more.begin(), more.end());
     }
 

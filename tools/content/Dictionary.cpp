@@ -28,7 +28,9 @@ std::vector<fs::path> Files(const fs::path& folder, std::string_view ending) {
 
 bool IsChinese(std::string_view text) {
     // U+4E00 to U+9FFF take three bytes that begin with E4 to E9.
-    return std::any_of(text.begin(), text.end(), [](char byte) { return static_cast<unsigned char>(byte) >= 0xE4 && static_cast<unsigned char>(byte) <= 0xE9; });
+    return std::any_of(text.begin(), text.end(), [](char byte) {
+        return static_cast<unsigned char>(byte) >= 0xE4 && static_cast<unsigned char>(byte) <= 0xE9;
+    });
 }
 
 // Who asks for which key, and where.
@@ -49,7 +51,9 @@ struct Screen : pugi::xml_tree_walker {
         if (std::string_view(node.attribute("keyed").value()) == "false") return true;
         for (const char* name : {"text", "hint", "title", "LocalizedText.zhKey", "zhKey"})
             if (const auto attribute = node.attribute(name))
-                uses.Add(attribute.value(), fmt::format("{}:{}", file.string(), 1 + std::count(source.begin(), source.begin() + node.offset_debug(), '\n')));
+                uses.Add(attribute.value(),
+                         fmt::format("{}:{}", file.string(),
+                                     1 + std::count(source.begin(), source.begin() + node.offset_debug(), '\n')));
         return true;
     }
 };
@@ -71,7 +75,8 @@ int LineOf(const std::string& source, std::ptrdiff_t place) {
 
 void ReadCode(Uses& uses, const fs::path& file) {
     // A long text may stand in several literals, one after the other.
-    static const std::regex call(R"re(\b(?:GetText|SetKey|ShowToast|Localized|Toast|UpdateStatus|StepsTo)\(\s*("(?:[^"\\\n]|\\.)*"(?:\s*"(?:[^"\\\n]|\\.)*")*))re");
+    static const std::regex call(
+        R"re(\b(?:GetText|SetKey|ShowToast|Localized|Toast|UpdateStatus|StepsTo)\(\s*("(?:[^"\\\n]|\\.)*"(?:\s*"(?:[^"\\\n]|\\.)*")*))re");
     static const std::regex literal(R"re("(?:[^"\\\n]|\\.)*"(?:\s*"(?:[^"\\\n]|\\.)*")*)re");
     static const std::regex seam(R"re("\s*")re");
     const auto joined = [](const std::string& literals) {
@@ -123,7 +128,9 @@ std::vector<Job> DictionaryJobs(const fs::path& content) {
             }
             struct Writer : pugi::xml_writer {
                 std::string text;
-                void write(const void* data, size_t size) override { text.append(static_cast<const char*>(data), size); }
+                void write(const void* data, size_t size) override {
+                    text.append(static_cast<const char*>(data), size);
+                }
             } writer;
             table.save(writer, " ");
             WriteFile(workshop / path, writer.text);
@@ -145,7 +152,8 @@ void CheckDictionary(const fs::path& content) {
     Uses uses;
     for (const char* folder : {"screens", "scenes"})
         for (const fs::path& file : Files(content / folder, ".xml")) {
-            if (file.filename().string().starts_with("gallery") || file.string().find("Gallery") != std::string::npos) continue;  // samples
+            if (file.filename().string().starts_with("gallery") || file.string().find("Gallery") != std::string::npos)
+                continue;  // samples
             const Document screen(file);
             Screen walker(uses, file);
             screen.Root().parent().traverse(walker);
@@ -163,9 +171,12 @@ void CheckDictionary(const fs::path& content) {
 
     std::vector<std::string> mistakes;
     for (const auto& [key, place] : uses.places)
-        if (!rows.contains(key)) mistakes.push_back(fmt::format("{}: error: \"{}\" has no translation in content/words", place, key));
+        if (!rows.contains(key))
+            mistakes.push_back(fmt::format("{}: error: \"{}\" has no translation in content/words", place, key));
     if (!mistakes.empty()) throw Mistake(fmt::format("{}", fmt::join(mistakes, "\n")));
-    for (const std::string& key : rows) if (!uses.places.contains(key) && !uses.mentioned.contains(key)) fmt::print(stderr, "note: nobody uses the text \"{}\"\n", key);
+    for (const std::string& key : rows)
+        if (!uses.places.contains(key) && !uses.mentioned.contains(key))
+            fmt::print(stderr, "note: nobody uses the text \"{}\"\n", key);
 }
 
 }  // namespace content

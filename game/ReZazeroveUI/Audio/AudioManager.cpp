@@ -10,15 +10,22 @@ namespace ReZazerove {
 
 #define AUDIO "ReZazerove-AudioManager："
 
-static Audio& Sound() { return Application::Current().Service<Audio>(); }
-static std::string Named(const auto& asset) { return asset ? asset->id : "null"; }
+static Audio& Sound() {
+    return Application::Current().Service<Audio>();
+}
+static std::string Named(const auto& asset) {
+    return asset ? asset->id : "null";
+}
 
 const AudioEntryData* FindEntry(const std::vector<AudioEntryData>& list, const std::string& key) {
-    const auto found = std::find_if(list.begin(), list.end(), [&](const AudioEntryData& entry) { return !key.empty() && entry.id == key; });
+    const auto found = std::find_if(list.begin(), list.end(),
+                                    [&](const AudioEntryData& entry) { return !key.empty() && entry.id == key; });
     return found == list.end() ? nullptr : &*found;
 }
 
-void AudioManager::OnAwake() { Log::Info(AUDIO "AudioManager 初始化完成"); }
+void AudioManager::OnAwake() {
+    Log::Info(AUDIO "AudioManager 初始化完成");
+}
 
 void AudioManager::Initialize(const Catalog& wanted) {
     if (!wanted) return Log::Warning(AUDIO "Initialize 收到空 catalog，已忽略");
@@ -29,14 +36,18 @@ void AudioManager::Initialize(const Catalog& wanted) {
     Log::Info(AUDIO "已应用全局音频目录 '{}'", catalog->name);
 }
 
-int AudioManager::NextToken() { return lastToken = lastToken == INT32_MAX ? 1 : lastToken + 1; }
+int AudioManager::NextToken() {
+    return lastToken = lastToken == INT32_MAX ? 1 : lastToken + 1;
+}
 
 // ---- Music
 
 void AudioManager::PlayBGM(const Track& wanted, bool restart) {
     if (!wanted) return Log::Warning(AUDIO "PlayBGM 收到空轨道，已忽略");
     if (!wanted->clip) return Log::Warning(AUDIO "BGM Track '{}' 未配置 clip，已忽略", wanted->id);
-    PlayClip({wanted->clip, glm::clamp(wanted->volume, 0.0f, 1.0f), std::max(wanted->pitch, 0.01f), wanted->loop, 0, true}, restart, "BGM '" + wanted->id + "'");
+    PlayClip(
+        {wanted->clip, glm::clamp(wanted->volume, 0.0f, 1.0f), std::max(wanted->pitch, 0.01f), wanted->loop, 0, true},
+        restart, "BGM '" + wanted->id + "'");
 }
 
 void AudioManager::PlayClip(const BgmSnapshot& wanted, bool restart, const std::string& name) {
@@ -54,7 +65,9 @@ void AudioManager::PlayClip(const BgmSnapshot& wanted, bool restart, const std::
 void AudioManager::Start(const BgmSnapshot& wanted) {
     music.Stop();
     track = wanted;
-    music = Sound().Play(wanted.clip, {.volume = MusicVolume(), .pitch = wanted.pitch, .muted = musicMute, .loop = wanted.loop, .from = wanted.time});
+    music = Sound().Play(
+        wanted.clip,
+        {.volume = MusicVolume(), .pitch = wanted.pitch, .muted = musicMute, .loop = wanted.loop, .from = wanted.time});
     if (!wanted.wasPlaying || (pausedByTokens && !pauseTokens.empty())) music.Pause();
 }
 
@@ -107,9 +120,11 @@ void AudioManager::SetMusicMute(bool mute) {
 
 // ---- What can be undone
 
-template <class T> bool AudioManager::Pop(std::vector<Pushed<T>>& stack, int token, const char* operation, const char* what) {
+template <class T>
+bool AudioManager::Pop(std::vector<Pushed<T>>& stack, int token, const char* operation, const char* what) {
     if (token == 0) return false;
-    const auto found = std::find_if(stack.begin(), stack.end(), [&](const Pushed<T>& entry) { return entry.token == token; });
+    const auto found =
+        std::find_if(stack.begin(), stack.end(), [&](const Pushed<T>& entry) { return entry.token == token; });
     if (found == stack.end()) {
         Log::Warning(AUDIO "{} token={} 不存在或已过期，已忽略", operation, token);
         return false;
@@ -132,7 +147,9 @@ int AudioManager::PushBgmOverride(const Track& wanted, bool restart) {
     return token;
 }
 
-bool AudioManager::PopBgmOverride(int token) { return Pop(overrides, token, "PopBgmOverride", "BGM 覆盖"); }
+bool AudioManager::PopBgmOverride(int token) {
+    return Pop(overrides, token, "PopBgmOverride", "BGM 覆盖");
+}
 
 void AudioManager::SetSceneBank(const Bank& bank) {
     banks.clear();
@@ -145,14 +162,18 @@ int AudioManager::PushSceneBank(const Bank& bank, bool playDefaultBgm) {
     const int token = NextToken();
     banks.push_back({token, bank, Capture(), playDefaultBgm});
     if (playDefaultBgm) {
-        if (bank->defaultBgm) PlayBGM(bank->defaultBgm, true);
-        else Log::Warning(AUDIO "Scene Bank '{}' 未配置默认 BGM，仅压栈未切歌", bank->id);
+        if (bank->defaultBgm)
+            PlayBGM(bank->defaultBgm, true);
+        else
+            Log::Warning(AUDIO "Scene Bank '{}' 未配置默认 BGM，仅压栈未切歌", bank->id);
     }
     Log::Info(AUDIO "压入 Scene Bank '{}'，token={}", bank->id, token);
     return token;
 }
 
-bool AudioManager::PopSceneBank(int token) { return Pop(banks, token, "PopSceneBank", "Scene Bank"); }
+bool AudioManager::PopSceneBank(int token) {
+    return Pop(banks, token, "PopSceneBank", "Scene Bank");
+}
 
 void AudioManager::PlaySceneBGM(bool restart) {
     const Bank bank = CurrentSceneBank();
@@ -171,8 +192,11 @@ const AudioEntryData* AudioManager::FindSFX(const std::string& soundName) const 
 
 Voice AudioManager::Play(const AudioEntryData& entry, float volume, float spatialBlend, glm::vec3 position) {
     std::erase_if(effects, [](const Playing& playing) { return !playing.voice.Alive(); });
-    const Voice voice = Sound().Play(entry.clip, {.volume = glm::clamp(volume, 0.0f, 1.0f), .pitch = std::max(entry.pitch, 0.01f), .loop = entry.loop,
-                                                  .spatialBlend = glm::clamp(spatialBlend, 0.0f, 1.0f), .position = position});
+    const Voice voice = Sound().Play(entry.clip, {.volume = glm::clamp(volume, 0.0f, 1.0f),
+                                                  .pitch = std::max(entry.pitch, 0.01f),
+                                                  .loop = entry.loop,
+                                                  .spatialBlend = glm::clamp(spatialBlend, 0.0f, 1.0f),
+                                                  .position = position});
     effects.push_back({entry.clip, voice});
     return voice;
 }
@@ -180,9 +204,14 @@ Voice AudioManager::Play(const AudioEntryData& entry, float volume, float spatia
 AudioPlaybackHandle AudioManager::PlaySFX(const std::string& soundName, glm::vec3 position, float volumeScale) {
     if (sfxMute) return {};
     const AudioEntryData* entry = FindSFX(soundName);
-    if (!entry) return Log::Warning(AUDIO "音效 '{}' 未找到（Scene Bank / Global Catalog 均未命中）", soundName), AudioPlaybackHandle();
-    if (!entry->clip) return Log::Warning(AUDIO "音效 '{}' 未配置 clip，已跳过（不占用池）", soundName), AudioPlaybackHandle();
-    return AudioPlaybackHandle(Play(*entry, std::max(volumeScale, 0.0f) * glm::clamp(entry->volume * sfxVolume, 0.0f, 1.0f), entry->spatialBlend, position));
+    if (!entry)
+        return Log::Warning(AUDIO "音效 '{}' 未找到（Scene Bank / Global Catalog 均未命中）", soundName),
+               AudioPlaybackHandle();
+    if (!entry->clip)
+        return Log::Warning(AUDIO "音效 '{}' 未配置 clip，已跳过（不占用池）", soundName), AudioPlaybackHandle();
+    return AudioPlaybackHandle(Play(*entry,
+                                    std::max(volumeScale, 0.0f) * glm::clamp(entry->volume * sfxVolume, 0.0f, 1.0f),
+                                    entry->spatialBlend, position));
 }
 
 void AudioManager::PlayUI(const std::string& soundName) {
@@ -196,7 +225,8 @@ void AudioManager::PlayUI(const std::string& soundName) {
 void AudioManager::StopSFX(const std::string& soundName) {
     if (soundName.empty()) return;
     const AudioEntryData* entry = FindSFX(soundName);
-    if (!entry) return Log::Warning(AUDIO "要停止的音效 '{}' 未找到（Scene Bank / Global Catalog 均未命中）", soundName);
+    if (!entry)
+        return Log::Warning(AUDIO "要停止的音效 '{}' 未找到（Scene Bank / Global Catalog 均未命中）", soundName);
     int count = 0;
     for (Playing& playing : effects) {
         if (playing.clip != entry->clip || !playing.voice.Alive()) continue;

@@ -15,7 +15,9 @@ public:
     explicit AudioPlaybackHandle(Voice voice) : voice(voice) {}
     bool IsValid() const { return !stopped && voice.Alive(); }
     bool IsStopped() const { return stopped; }
-    void Stop() { if (!std::exchange(stopped, true)) voice.Stop(); }
+    void Stop() {
+        if (!std::exchange(stopped, true)) voice.Stop();
+    }
 
 private:
     Voice voice;
@@ -76,16 +78,21 @@ private:
         double time = 0;
         bool wasPlaying = false;
     };
-    template <class T> struct Pushed {
+    template <class T>
+    struct Pushed {
         int token;
         std::shared_ptr<const T> what;
         BgmSnapshot previous;
         bool changedBgm;
     };
-    struct Playing { std::shared_ptr<const AudioClip> clip; Voice voice; };
+    struct Playing {
+        std::shared_ptr<const AudioClip> clip;
+        Voice voice;
+    };
 
     int NextToken();
-    template <class T> bool Pop(std::vector<Pushed<T>>& stack, int token, const char* operation, const char* what);
+    template <class T>
+    bool Pop(std::vector<Pushed<T>>& stack, int token, const char* operation, const char* what);
     void PlayClip(const BgmSnapshot& wanted, bool restart, const std::string& name);
     BgmSnapshot Capture() const;
     void Restore(const BgmSnapshot& snapshot);

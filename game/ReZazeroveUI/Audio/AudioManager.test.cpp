@@ -20,11 +20,13 @@ struct Sounds : testing::Test {
         return std::make_shared<BgmTrackSO>(BgmTrackSO{.id = name, .clip = Clip(name, seconds)});
     }
     static AudioManager::Bank Bank(const char* name, AudioManager::Track music) {
-        return std::make_shared<SceneAudioBankSO>(SceneAudioBankSO{.id = name, .defaultBgm = std::move(music), .sfx = {}});
+        return std::make_shared<SceneAudioBankSO>(
+            SceneAudioBankSO{.id = name, .defaultBgm = std::move(music), .sfx = {}});
     }
     bool Said(const std::string& part) {
         const auto lines = log.Lines();
-        return std::any_of(lines.begin(), lines.end(), [&](const auto& line) { return line.text.find(part) != std::string::npos; });
+        return std::any_of(lines.begin(), lines.end(),
+                           [&](const auto& line) { return line.text.find(part) != std::string::npos; });
     }
 };
 

@@ -6,8 +6,9 @@
 
 namespace ReZazerove {
 
-// Lets tutorials and hints point at its node: <Button … GuideAnchor.id="BagPanel.close" GuideAnchor.semanticType="Close"/>.
-// It is known while it is active. Taps on the node are reported; they reach the node as they would without it.
+// Lets tutorials and hints point at its node: <Button … GuideAnchor.id="BagPanel.close"
+// GuideAnchor.semanticType="Close"/>. It is known while it is active. Taps on the node are reported; they reach the
+// node as they would without it.
 class GuideAnchor : public Element, public IGuideAnchor {
 public:
     std::string id;

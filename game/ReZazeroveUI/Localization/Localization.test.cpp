@@ -14,15 +14,21 @@ using namespace ReZazerove;
 
 // Three languages, of which the last one's table is damaged.
 const std::map<std::string, std::string> Package = {
-    {"index.xml", "<package><data name='LanguagesSO' file='l.xml'/><data name='cn' file='cn.xml'/><data name='en' file='en.xml'/>"
-                  "<data name='hk' file='hk.xml'/><data name='styles' file='s.xml'/></package>"},
-    {"l.xml", "<LanguagesSO><entries><entry key='zh-CN' localizationAssetReference='cn' fontMaterialAssetReference='styles'/>"
-              "<entry key='en-US' localizationAssetReference='en' fontMaterialAssetReference='styles'/>"
-              "<entry key='zh-HK' localizationAssetReference='hk'/></entries></LanguagesSO>"},
+    {"index.xml",
+     "<package><data name='LanguagesSO' file='l.xml'/><data name='cn' file='cn.xml'/><data name='en' file='en.xml'/>"
+     "<data name='hk' file='hk.xml'/><data name='styles' file='s.xml'/></package>"},
+    {"l.xml",
+     "<LanguagesSO><entries><entry key='zh-CN' localizationAssetReference='cn' fontMaterialAssetReference='styles'/>"
+     "<entry key='en-US' localizationAssetReference='en' fontMaterialAssetReference='styles'/>"
+     "<entry key='zh-HK' localizationAssetReference='hk'/></entries></LanguagesSO>"},
     {"cn.xml", "<LocalizationKeyValueSO><entries><entry key='登录' value='登录'/></entries></LocalizationKeyValueSO>"},
-    {"en.xml", "<LocalizationKeyValueSO><entries><entry key='登录' value='Log in'/><entry key='空' value=''/></entries></LocalizationKeyValueSO>"},
+    {"en.xml",
+     "<LocalizationKeyValueSO><entries><entry key='登录' value='Log in'/><entry key='空' "
+     "value=''/></entries></LocalizationKeyValueSO>"},
     {"hk.xml", "<LocalizationKeyValueSO><entries>"},
-    {"s.xml", "<LocalizationFontProfileSO><profile><materialStyles><style styleId='Outline White' outline='8'/></materialStyles></profile></LocalizationFontProfileSO>"},
+    {"s.xml",
+     "<LocalizationFontProfileSO><profile><materialStyles><style styleId='Outline White' "
+     "outline='8'/></materialStyles></profile></LocalizationFontProfileSO>"},
 };
 
 struct Languages : testing::Test {
@@ -41,18 +47,24 @@ struct Languages : testing::Test {
         auto container = std::make_shared<ServiceContainer>();
         ServiceContainer::SetDefault(container);
         container->Register<ILocalizationModule>(module);
-        SignalBus::Subscribe<LocalizationLanguageChangedSignal>({&stage.application, [this](const LocalizationLanguageChangedSignal& signal) {
-            heard += signal.PreviousLanguageCode + ">" + signal.CurrentLanguageCode + (signal.IsUserSelection ? "! " : " ");
-        }});
+        SignalBus::Subscribe<LocalizationLanguageChangedSignal>(
+            {&stage.application, [this](const LocalizationLanguageChangedSignal& signal) {
+                 heard += signal.PreviousLanguageCode + ">" + signal.CurrentLanguageCode +
+                          (signal.IsUserSelection ? "! " : " ");
+             }});
         module->OnInit(*container);
         Settle();
     }
-    void Settle() { for (int i = 0; i < 10; ++i) stage.Frame(); }
+    void Settle() {
+        for (int i = 0; i < 10; ++i) stage.Frame();
+    }
 };
 
 TEST_F(Languages, ASwitchSetsEveryTextAnewAndAFailedOneChangesNothing) {
-    stage.ShowText("<Node anchor='fill'><Button name='login' text='登录' style='primary'/><Label name='hidden' text='登录' active='false'/>"
-                   "<Label name='player' text='登录' keyed='false'/></Node>");
+    stage.ShowText(
+        "<Node anchor='fill'><Button name='login' text='登录' style='primary'/><Label name='hidden' text='登录' "
+        "active='false'/>"
+        "<Label name='player' text='登录' keyed='false'/></Node>");
     EXPECT_TRUE(module->IsReady());
     EXPECT_EQ(stage["login"].Text(), "登录");
     EXPECT_TRUE(module->SetLanguage(" en-us "));

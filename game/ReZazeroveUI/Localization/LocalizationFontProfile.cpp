@@ -10,7 +10,9 @@ namespace ReZazerove {
 
 const LocalizationFontMaterialStyle* LocalizationFontProfile::Find(std::string_view styleId) const {
     const std::string wanted = NormalizeStyleId(styleId);
-    const auto found = std::find_if(materialStyles.begin(), materialStyles.end(), [&](const auto& style) { return !wanted.empty() && NormalizeStyleId(style.styleId) == wanted; });
+    const auto found = std::find_if(materialStyles.begin(), materialStyles.end(), [&](const auto& style) {
+        return !wanted.empty() && NormalizeStyleId(style.styleId) == wanted;
+    });
     return found == materialStyles.end() ? nullptr : &*found;
 }
 
@@ -31,13 +33,14 @@ std::shared_ptr<LocalizationFontProfile> LocalizationFontProfileSO::Resolve() co
 // Everything that is no letter or digit in the scripts that styles are named in.
 static bool Separates(char32_t character) {
     if (character < 0x80) return !std::isalnum(static_cast<int>(character));
-    return IsWhiteSpace(character) || (character >= 0x2000 && character < 0x2070) || (character >= 0x3000 && character < 0x3040) ||
-           (character >= 0xFF00 && character < 0xFF10);
+    return IsWhiteSpace(character) || (character >= 0x2000 && character < 0x2070) ||
+           (character >= 0x3000 && character < 0x3040) || (character >= 0xFF00 && character < 0xFF10);
 }
 
 std::string NormalizeStyleId(std::string_view raw) {
     std::string id;
-    for (char32_t character : Characters(raw)) if (!Separates(character)) Append(id, ToLower(character));
+    for (char32_t character : Characters(raw))
+        if (!Separates(character)) Append(id, ToLower(character));
     return id;
 }
 

@@ -15,7 +15,8 @@ struct LocalizationFontMaterialStyle {
     float outline = 0, glow = 0, shadowBlur = 4;
     glm::vec2 shadow{0};
     Paint outlineColor, glowColor, shadowColor;
-    DESCRIBE(LocalizationFontMaterialStyle, Record, styleId, outline, glow, shadowBlur, shadow, outlineColor, glowColor, shadowColor)
+    DESCRIBE(LocalizationFontMaterialStyle, Record, styleId, outline, glow, shadowBlur, shadow, outlineColor, glowColor,
+             shadowColor)
     TextEffects Effects() const { return {outline, outlineColor, glow, glowColor, shadow, shadowBlur, shadowColor}; }
 };
 

@@ -16,9 +16,12 @@ namespace ReZazerove {
 static constexpr size_t MissingKeyWarnLimit = 20;
 static constexpr double LongestLoad = 30;  // seconds; then it counts as failed
 
-struct LanguageName { std::string_view code, displayName, nativeName; };
-static constexpr LanguageName KnownLanguages[] = {
-    {"zh-CN", "Chinese (Simplified)", "简体中文"}, {"zh-HK", "Chinese (Traditional)", "繁體中文"}, {"en-US", "English", "English"}};
+struct LanguageName {
+    std::string_view code, displayName, nativeName;
+};
+static constexpr LanguageName KnownLanguages[] = {{"zh-CN", "Chinese (Simplified)", "简体中文"},
+                                                  {"zh-HK", "Chinese (Traditional)", "繁體中文"},
+                                                  {"en-US", "English", "English"}};
 
 // ---- The first language
 
@@ -33,12 +36,14 @@ void LocalizationModule::OnInit(IServiceContainer&) {
 
 Task LocalizationModule::Initialize() {
     languagesHandle = Application::Current().Service<Catalog>().Load<LanguagesSO>(LanguagesAddress);
-    if (!co_await Until([this] { return languagesHandle.Done(); }, LongestLoad)) co_return Fail("加载 LanguagesSO 失败：超时");
+    if (!co_await Until([this] { return languagesHandle.Done(); }, LongestLoad))
+        co_return Fail("加载 LanguagesSO 失败：超时");
     languages = languagesHandle.Result();
     if (!languages) co_return Fail("LanguagesSO 加载失败或为空。");
     const LanguagesSO::Entry* entry = FindEntry(currentLanguageCode);
     if (!entry) entry = FindEntry(DefaultLanguageCode);
-    for (const auto& other : languages->entries) if (!entry && !IsBlank(other.key)) entry = &other;
+    for (const auto& other : languages->entries)
+        if (!entry && !IsBlank(other.key)) entry = &other;
     if (!entry) co_return Fail("LanguagesSO 中没有可用语言。");
     currentLanguageCode = entry->key;
     co_await Load(*entry, false, "");
@@ -53,7 +58,8 @@ void LocalizationModule::Fail(const std::string& reason) {
 
 const LanguagesSO::Entry* LocalizationModule::FindEntry(std::string_view code) const {
     if (!languages || IsBlank(code)) return nullptr;
-    for (const auto& entry : languages->entries) if (EqualsIgnoreCase(entry.key, Trim(code))) return &entry;
+    for (const auto& entry : languages->entries)
+        if (EqualsIgnoreCase(entry.key, Trim(code))) return &entry;
     return nullptr;
 }
 
@@ -67,8 +73,10 @@ Task LocalizationModule::Load(LanguagesSO::Entry entry, bool notify, std::string
         const auto handle = catalog.Load(entry.localizationAssetReference);
         co_await Until([&] { return handle.Done(); }, LongestLoad);
         table = handle.Result();
-        if (table) tables.push_back(handle);
-        else Log::Warning("[LocalizationModule] 语言表加载失败：{}", entry.key);
+        if (table)
+            tables.push_back(handle);
+        else
+            Log::Warning("[LocalizationModule] 语言表加载失败：{}", entry.key);
     } else {
         Log::Warning("[LocalizationModule] 语言 {} 未配置 Localization 资源。", entry.key);
     }
@@ -94,15 +102,16 @@ Task LocalizationModule::Load(LanguagesSO::Entry entry, bool notify, std::string
     }
 
     currentTexts.clear();
-    for (const auto& [key, value, file] : table->entries) if (!key.empty()) currentTexts[key] = value;
+    for (const auto& [key, value, file] : table->entries)
+        if (!key.empty()) currentTexts[key] = value;
     currentProfile = profile;
     currentFont = entry.font;
     currentLanguageCode = loadedLanguageCode = entry.key;
     initializationCompleted = true;
     warnedMissingKeys.clear();
     Save();
-    Log::Info("[Localization] 语言就绪 lang={} table={}(ok=True) font={} styles={}", entry.key, currentTexts.size(), currentFont,
-              profile ? profile->materialStyles.size() : 0);
+    Log::Info("[Localization] 语言就绪 lang={} table={}(ok=True) font={} styles={}", entry.key, currentTexts.size(),
+              currentFont, profile ? profile->materialStyles.size() : 0);
 
     // All texts on screen are set anew before the next drawing.
     Theme& theme = Application::Current().Service<Theme>();
@@ -124,10 +133,13 @@ bool LocalizationModule::SetLanguage(std::string_view languageCode) {
 }
 
 void LocalizationModule::Publish(const std::string& previousCode, bool isUserSelection) {
-    SignalBus::Publish(LocalizationLanguageChangedSignal{previousCode, currentLanguageCode, CurrentDirection(), isUserSelection});
+    SignalBus::Publish(
+        LocalizationLanguageChangedSignal{previousCode, currentLanguageCode, CurrentDirection(), isUserSelection});
 }
 
-void LocalizationModule::OnEnterGame() { if (initializationCompleted) Publish(currentLanguageCode, false); }
+void LocalizationModule::OnEnterGame() {
+    if (initializationCompleted) Publish(currentLanguageCode, false);
+}
 
 void LocalizationModule::OnDestroyModule() {
     loading.Stop();
@@ -156,19 +168,24 @@ void LocalizationModule::ReportMissing(std::string_view key) {
     // In their own language the keys are the texts.
     if (currentLanguageCode == DefaultLanguageCode || warnedMissingKeys.size() >= MissingKeyWarnLimit) return;
     const Characters characters(key);
-    if (std::none_of(characters.begin(), characters.end(), [](char32_t character) { return character >= 0x4E00 && character <= 0x9FFF; })) return;
+    if (std::none_of(characters.begin(), characters.end(),
+                     [](char32_t character) { return character >= 0x4E00 && character <= 0x9FFF; }))
+        return;
     if (!warnedMissingKeys.emplace(key).second) return;
     Log::Warning("[Localization] 缺词条（当前 {}，回退中文原文）：{}", currentLanguageCode, key);
-    if (warnedMissingKeys.size() == MissingKeyWarnLimit) Log::Warning("[Localization] 缺词条告警已达上限 {} 条，后续不再逐条输出", MissingKeyWarnLimit);
+    if (warnedMissingKeys.size() == MissingKeyWarnLimit)
+        Log::Warning("[Localization] 缺词条告警已达上限 {} 条，后续不再逐条输出", MissingKeyWarnLimit);
 }
 
 std::vector<LocalizationLanguageInfo> LocalizationModule::GetSupportedLanguages() const {
     std::vector<LocalizationLanguageInfo> infos;
     for (const auto& entry : languages ? languages->entries : std::vector<LanguagesSO::Entry>()) {
         if (IsBlank(entry.key)) continue;
-        const auto known = std::find_if(std::begin(KnownLanguages), std::end(KnownLanguages), [&](const LanguageName& name) { return name.code == entry.key; });
+        const auto known = std::find_if(std::begin(KnownLanguages), std::end(KnownLanguages),
+                                        [&](const LanguageName& name) { return name.code == entry.key; });
         const bool listed = known != std::end(KnownLanguages);
-        infos.push_back({entry.key, listed ? std::string(known->displayName) : entry.key, listed ? std::string(known->nativeName) : entry.key});
+        infos.push_back({entry.key, listed ? std::string(known->displayName) : entry.key,
+                         listed ? std::string(known->nativeName) : entry.key});
     }
     return infos;
 }

@@ -59,7 +59,8 @@ public:
     // The text in the language in force, or the key itself.
     virtual std::string GetText(std::string_view key) = 0;
     virtual const std::string& GetFont() const = 0;
-    virtual const LocalizationFontMaterialStyle* GetMaterial(std::string_view styleId) const = 0;  // none: plain letters
+    virtual const LocalizationFontMaterialStyle* GetMaterial(
+        std::string_view styleId) const = 0;  // none: plain letters
 };
 
 class LocalizationModule final : public ILocalizationModule {
@@ -73,7 +74,9 @@ public:
     };
 
     explicit LocalizationModule(std::shared_ptr<ILocalStorage> storage) : storage(std::move(storage)) {}
-    ModuleMetadata Metadata() const override { return ModuleMetadata::Of<LocalizationModule>().Provides<ILocalizationModule>(); }
+    ModuleMetadata Metadata() const override {
+        return ModuleMetadata::Of<LocalizationModule>().Provides<ILocalizationModule>();
+    }
     void OnInit(IServiceContainer& container) override;
     void OnEnterGame() override;
     void OnExitGame() override { Save(); }
@@ -91,7 +94,9 @@ public:
     }
 
 private:
-    struct Hash : std::hash<std::string_view> { using is_transparent = void; };
+    struct Hash : std::hash<std::string_view> {
+        using is_transparent = void;
+    };
     using Texts = std::unordered_map<std::string, std::string, Hash, std::equal_to<>>;
 
     Task Initialize();

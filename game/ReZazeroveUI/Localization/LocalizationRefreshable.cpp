@@ -19,9 +19,12 @@ void LocalizationRefreshRegistry::Unregister(ILocalizationRefreshable& refreshab
 
 void LocalizationRefreshRegistry::RefreshAll() {
     const auto members = All();
-    for (const auto& member : members) if (member) member->RefreshLocalization();
+    for (const auto& member : members)
+        if (member) member->RefreshLocalization();
 }
 
-void LocalizationRefreshRegistry::Clear() { All().clear(); }
+void LocalizationRefreshRegistry::Clear() {
+    All().clear();
+}
 
 }  // namespace ReZazerove

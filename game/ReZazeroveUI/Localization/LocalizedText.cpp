@@ -21,13 +21,17 @@ static void RegisterOutsidePanels(Element& element, ILocalizationRefreshable& re
     if (!element.node.InAncestors<AbstractBasePanel>()) LocalizationRefreshRegistry::Register(element, refreshable);
 }
 
-void LocalizedText::OnBuilt() { label = node.InSubtree<Label>(); }
+void LocalizedText::OnBuilt() {
+    label = node.InSubtree<Label>();
+}
 
 void LocalizedText::OnEnabled() {
     RegisterOutsidePanels(*this, *this);
     RefreshLocalization();
 }
-void LocalizedText::OnDisabled() { LocalizationRefreshRegistry::Unregister(*this); }
+void LocalizedText::OnDisabled() {
+    LocalizationRefreshRegistry::Unregister(*this);
+}
 
 void LocalizedText::SetKey(std::string_view newKey, bool refresh) {
     zhKey = Trim(newKey);
@@ -64,7 +68,9 @@ void LocalizedImage::RefreshLocalization() {
     ILocalizationModule* module = ReadyModule();
     if (!Running() || !target || !module) return;
     const auto find = [&](std::string_view code) {
-        return std::find_if(sprites.begin(), sprites.end(), [&](const SpriteEntry& entry) { return !IsBlank(entry.languageCode) && EqualsIgnoreCase(Trim(entry.languageCode), Trim(code)); });
+        return std::find_if(sprites.begin(), sprites.end(), [&](const SpriteEntry& entry) {
+            return !IsBlank(entry.languageCode) && EqualsIgnoreCase(Trim(entry.languageCode), Trim(code));
+        });
     };
     auto entry = find(module->CurrentLanguageCode());
     if (entry == sprites.end()) entry = find(LocalizationModule::DefaultLanguageCode);
@@ -72,12 +78,12 @@ void LocalizedImage::RefreshLocalization() {
     if (entry == sprites.end() || !entry->sprite.HasValidKey()) return ShowFallback();
     loading = Application::Current().Service<Catalog>().Load(entry->sprite);
     loading.WhenDone({this, [this](const Operation& done) {
-        const auto sprite = AssetHandle<Sprite>(done).Result();
-        if (!sprite) return ShowFallback();
-        Show(sprite);
-        active.Release();
-        active = std::exchange(loading, {});
-    }});
+                          const auto sprite = AssetHandle<Sprite>(done).Result();
+                          if (!sprite) return ShowFallback();
+                          Show(sprite);
+                          active.Release();
+                          active = std::exchange(loading, {});
+                      }});
 }
 
 void LocalizedImage::ShowFallback() {

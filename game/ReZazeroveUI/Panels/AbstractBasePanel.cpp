@@ -98,11 +98,13 @@ void AbstractBasePanel::OnDestroyed() {
 }
 
 void AbstractBasePanel::OnLocalizationChanged() {
-    node.EachInSubtree<ILocalizationRefreshable>([](ILocalizationRefreshable& element) { element.RefreshLocalization(); });
+    node.EachInSubtree<ILocalizationRefreshable>(
+        [](ILocalizationRefreshable& element) { element.RefreshLocalization(); });
 }
 
 void AbstractBasePanel::ReportMismatch(std::string_view wanted) const {
-    DebugLogger::LogWarning("Panel '" + node.Name() + "' 参数类型不匹配：期望 " + std::string(wanted) + "，实际 " + std::string(parameter.TypeName()));
+    DebugLogger::LogWarning("Panel '" + node.Name() + "' 参数类型不匹配：期望 " + std::string(wanted) + "，实际 " +
+                            std::string(parameter.TypeName()));
 }
 
 // ---- Animations. Whatever ends one, its completion runs once: a newer animation or a kill raises the number first.
@@ -134,17 +136,23 @@ void AbstractBasePanel::PlayAnimation(bool enters) {
         if (number != animation) return;
         ++animation;
         showAni = {};
-        if (enters) RestoreShowAniState();
-        else CompleteExit();
+        if (enters)
+            RestoreShowAniState();
+        else
+            CompleteExit();
     };
     const uint32_t number = animation;
-    const bool custom = enters ? animationConfig.enter == EnterAnimationType::Custom : animationConfig.exit == ExitAnimationType::Custom;
+    const bool custom = enters ? animationConfig.enter == EnterAnimationType::Custom
+                               : animationConfig.exit == ExitAnimationType::Custom;
     Tween made = custom ? (enters ? PlayCustomEnterAnimation(complete) : PlayCustomExitAnimation(complete))
-                        : (enters ? PanelAnimationPlayer::PlayEnter(*group, animationConfig, animated) : PanelAnimationPlayer::PlayExit(*group, animationConfig, animated));
+                        : (enters ? PanelAnimationPlayer::PlayEnter(*group, animationConfig, animated)
+                                  : PanelAnimationPlayer::PlayExit(*group, animationConfig, animated));
     if (number != animation) return;  // it is over already
     showAni = made;
-    if (made.Running()) made.OnEnded(this, complete);
-    else complete();
+    if (made.Running())
+        made.OnEnded(this, complete);
+    else
+        complete();
 }
 
 void AbstractBasePanel::KillShowAni() {

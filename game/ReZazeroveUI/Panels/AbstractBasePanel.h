@@ -18,7 +18,7 @@ enum class PanelState : int32_t {
     Inited,   // its one-time start is running
     Started,  // not visible
     Running,
-    Paused,   // shown, but covered
+    Paused,  // shown, but covered
 };
 
 struct WindowConfig {
@@ -43,8 +43,8 @@ public:
     const std::string& PanelKey() const { return panelKey; }
     PanelState State() const { return state; }
     virtual UILayerType Layer() const { return layer; }
-    virtual bool IsTopPanel() const { return isTopPanel; }   // stays above the other pages
-    virtual int RenderSortingOrder() const { return 0; }     // above 0: a drawing order of its own
+    virtual bool IsTopPanel() const { return isTopPanel; }  // stays above the other pages
+    virtual int RenderSortingOrder() const { return 0; }    // above 0: a drawing order of its own
     const WindowConfig& Window() const { return windowConfig; }
     const PanelAnimationConfig& AnimationConfig() const { return animationConfig; }
     void SetAnimationConfig(const PanelAnimationConfig& value) { animationConfig = value; }
@@ -56,7 +56,8 @@ public:
 
     virtual void SetContextObject(PanelData context) { parameter = std::move(context); }
     // What the last show brought; the default when it was nothing, or something else (which is logged).
-    template <class T> T GetParameter() const {
+    template <class T>
+    T GetParameter() const {
         if (const T* value = parameter.As<T>()) return *value;
         if (parameter) ReportMismatch(NameOf<T>());
         return T();

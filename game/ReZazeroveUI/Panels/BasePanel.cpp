@@ -13,9 +13,9 @@ void BasePanel::InitializePanelExtensions() {
     if (!AddClickAudioForBtns && !AddClickEventForBtns) return;
     node.EachInSubtree<Button>([this](Button& button) {
         button.clicked.Add({this, [this] {
-            if (AddClickAudioForBtns) PlayClickSound();
-            if (AddClickEventForBtns) ReportClickEvent();
-        }});
+                                if (AddClickAudioForBtns) PlayClickSound();
+                                if (AddClickEventForBtns) ReportClickEvent();
+                            }});
     });
 }
 
@@ -81,7 +81,8 @@ void BasePanel::JumpToScene(const std::string& sceneName, const SceneParameters&
     if (auto* scenes = SceneTransitionManager::Instance()) scenes->LoadScene(sceneName, sceneParams);
 }
 
-TaskHandle BasePanel::JumpToSceneAsync(const std::string& sceneName, const std::string& transitionAnimation, const SceneParameters& sceneParams) {
+TaskHandle BasePanel::JumpToSceneAsync(const std::string& sceneName, const std::string& transitionAnimation,
+                                       const SceneParameters& sceneParams) {
     if (sceneName.empty()) return Log::Warning("JumpToSceneAsync: sceneName 为空"), TaskHandle();
     Log::Info("BasePanel '{}': 请求异步切换到场景 '{}'，过渡='{}'，参数数量={}。", node.Name(), sceneName,
               transitionAnimation.empty() ? "None" : transitionAnimation, sceneParams.size());

@@ -15,7 +15,9 @@ namespace ReZazerove {
 class BasePanel : public AbstractBasePanel {
 public:
     // Runs when the panel is destroyed, the last one first.
-    void RegisterCleanup(Callback cleanup) { if (cleanup) destroyCleanups.push_back(std::move(cleanup)); }
+    void RegisterCleanup(Callback cleanup) {
+        if (cleanup) destroyCleanups.push_back(std::move(cleanup));
+    }
 
     void ClosePage();
     void ClosePageByName(const std::string& panelName);
@@ -23,7 +25,8 @@ public:
     void LoadPanelByPanelName(const std::string& panelName);
     void ReleaseSelf();
     void JumpToScene(const std::string& sceneName, const SceneParameters& sceneParams = {});
-    TaskHandle JumpToSceneAsync(const std::string& sceneName, const std::string& transitionAnimation = SceneTransitionAnimations::Fade,
+    TaskHandle JumpToSceneAsync(const std::string& sceneName,
+                                const std::string& transitionAnimation = SceneTransitionAnimations::Fade,
                                 const SceneParameters& sceneParams = {});
 
     virtual void PlayClickSound();

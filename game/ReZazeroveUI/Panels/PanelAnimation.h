@@ -9,9 +9,25 @@
 
 namespace ReZazerove {
 
-enum class EnterAnimationType : int32_t { None = 0, Scale = 2, SlideFromLeft, SlideFromRight, SlideFromTop, SlideFromBottom, Custom };
+enum class EnterAnimationType : int32_t {
+    None = 0,
+    Scale = 2,
+    SlideFromLeft,
+    SlideFromRight,
+    SlideFromTop,
+    SlideFromBottom,
+    Custom
+};
 DESCRIBE_ENUM(EnterAnimationType, None, Scale, SlideFromLeft, SlideFromRight, SlideFromTop, SlideFromBottom, Custom)
-enum class ExitAnimationType : int32_t { None = 0, Shrink = 2, SlideToLeft, SlideToRight, SlideToTop, SlideToBottom, Custom };
+enum class ExitAnimationType : int32_t {
+    None = 0,
+    Shrink = 2,
+    SlideToLeft,
+    SlideToRight,
+    SlideToTop,
+    SlideToBottom,
+    Custom
+};
 DESCRIBE_ENUM(ExitAnimationType, None, Shrink, SlideToLeft, SlideToRight, SlideToTop, SlideToBottom, Custom)
 
 // How a panel comes and goes. By default it does not move.
@@ -27,7 +43,8 @@ struct PanelAnimationConfig {
 
     bool HasEnter() const { return enter != EnterAnimationType::None || enterFade; }
     bool HasExit() const { return exit != ExitAnimationType::None || exitFade; }
-    DESCRIBE(PanelAnimationConfig, Record, enter, enterFade, exit, exitFade, duration, stagger, enterEase, exitEase, byElement)
+    DESCRIBE(PanelAnimationConfig, Record, enter, enterFade, exit, exitFade, duration, stagger, enterEase, exitEase,
+             byElement)
 };
 
 // What an animation moves, as it was before: put back when it ends or is cut short.

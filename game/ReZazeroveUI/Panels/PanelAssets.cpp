@@ -21,7 +21,9 @@ private:
 };
 }  // namespace
 
-bool ResourcesPanelAssetProvider::CanLoad(const std::string& panelKey) const { return !IsBlank(panelKey); }
+bool ResourcesPanelAssetProvider::CanLoad(const std::string& panelKey) const {
+    return !IsBlank(panelKey);
+}
 
 PanelAssetHandle ResourcesPanelAssetProvider::TryLoadSync(const std::string& panelKey) {
     TemplateRef made = Application::Current().Service<Templates>().Panel(panelKey);
@@ -29,6 +31,8 @@ PanelAssetHandle ResourcesPanelAssetProvider::TryLoadSync(const std::string& pan
 }
 
 // What is packaged is there at once, or not at all.
-PanelAssetHandle ResourcesPanelAssetProvider::LoadAsync(const std::string& panelKey) { return std::make_shared<Ready>(panelKey, nullptr); }
+PanelAssetHandle ResourcesPanelAssetProvider::LoadAsync(const std::string& panelKey) {
+    return std::make_shared<Ready>(panelKey, nullptr);
+}
 
 }  // namespace ReZazerove

@@ -12,11 +12,16 @@ namespace ReZazerove {
 class PanelData {
 public:
     PanelData() = default;
-    template <class T> requires (!std::is_same_v<std::remove_cvref_t<T>, PanelData>)
-    PanelData(T&& value)
-        : value(std::make_shared<std::decay_t<T>>(std::forward<T>(value))), key(KeyOf<std::decay_t<T>>()), typeName(NameOf<std::decay_t<T>>()) {}
+    template <class T>
+    requires(!std::is_same_v<std::remove_cvref_t<T>, PanelData>) PanelData(T&& value)
+        : value(std::make_shared<std::decay_t<T>>(std::forward<T>(value))),
+          key(KeyOf<std::decay_t<T>>()),
+          typeName(NameOf<std::decay_t<T>>()) {}
 
-    template <class T> const T* As() const { return key == KeyOf<T>() ? static_cast<const T*>(value.get()) : nullptr; }
+    template <class T>
+    const T* As() const {
+        return key == KeyOf<T>() ? static_cast<const T*>(value.get()) : nullptr;
+    }
     explicit operator bool() const { return value != nullptr; }
     std::string_view TypeName() const { return typeName; }
 

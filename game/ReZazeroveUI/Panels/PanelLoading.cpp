@@ -8,14 +8,15 @@
 // From a panel's key to a living panel. A key has at most one load under way; whoever asks meanwhile joins it.
 namespace ReZazerove {
 
-
 // ---- Providers
 
 void UIManager::RegisterPanelAssetProvider(std::shared_ptr<IPanelAssetProvider> provider) {
     if (!provider || std::find(providers.begin(), providers.end(), provider) != providers.end()) return;
-    DebugLogger::Log("UIManager: 注册页面资源提供者 " + std::string(provider->Name()) + "，Priority=" + std::to_string(provider->Priority()) + "。");
+    DebugLogger::Log("UIManager: 注册页面资源提供者 " + std::string(provider->Name()) +
+                     "，Priority=" + std::to_string(provider->Priority()) + "。");
     providers.push_back(std::move(provider));
-    std::stable_sort(providers.begin(), providers.end(), [](const auto& a, const auto& b) { return a->Priority() > b->Priority(); });
+    std::stable_sort(providers.begin(), providers.end(),
+                     [](const auto& a, const auto& b) { return a->Priority() > b->Priority(); });
 }
 
 bool UIManager::UnregisterPanelAssetProvider(const std::shared_ptr<IPanelAssetProvider>& provider) {
@@ -25,16 +26,25 @@ bool UIManager::UnregisterPanelAssetProvider(const std::shared_ptr<IPanelAssetPr
 }
 
 std::shared_ptr<IPanelAssetProvider> UIManager::ResolvePanelAssetProvider(const std::string& panelKey) const {
-    for (const auto& provider : providers) if (provider->CanLoad(panelKey)) return provider;
+    for (const auto& provider : providers)
+        if (provider->CanLoad(panelKey)) return provider;
     return nullptr;
 }
 
 // ---- Requests
 
-void UIManager::LoadPanel(const std::string& panelKey, PanelData parameter) { BeginPanelLoad(panelKey, {true, std::move(parameter), nullptr}, true); }
-TaskHandle UIManager::LoadPanelAsync(const std::string& panelKey, PanelData parameter) { return BeginPanelLoad(panelKey, {true, std::move(parameter), nullptr}, false); }
-void UIManager::PreloadPanel(const std::string& panelKey) { BeginPanelLoad(panelKey, {}, true); }
-TaskHandle UIManager::PreloadPanelAsync(const std::string& panelKey, Loaded onLoaded) { return BeginPanelLoad(panelKey, {false, {}, std::move(onLoaded)}, false); }
+void UIManager::LoadPanel(const std::string& panelKey, PanelData parameter) {
+    BeginPanelLoad(panelKey, {true, std::move(parameter), nullptr}, true);
+}
+TaskHandle UIManager::LoadPanelAsync(const std::string& panelKey, PanelData parameter) {
+    return BeginPanelLoad(panelKey, {true, std::move(parameter), nullptr}, false);
+}
+void UIManager::PreloadPanel(const std::string& panelKey) {
+    BeginPanelLoad(panelKey, {}, true);
+}
+TaskHandle UIManager::PreloadPanelAsync(const std::string& panelKey, Loaded onLoaded) {
+    return BeginPanelLoad(panelKey, {false, {}, std::move(onLoaded)}, false);
+}
 
 UIManager::Panel* UIManager::EnsureGlobal(const std::string& panelKey) {
     if (panelKey.empty()) return nullptr;
@@ -46,27 +56,34 @@ void UIManager::EnsurePanelReady(const std::string& panelKey, const Loaded& onRe
     if (!onReady) return;
     if (panelKey.empty()) return onReady(nullptr);
     if (Panel* panel = GetPanel(panelKey)) return onReady(panel);
-    BeginPanelLoad(panelKey, {false, {}, [panelKey, onReady](Panel*) {
-        UIManager* manager = Instance();
-        onReady(manager ? manager->GetPanel(panelKey) : nullptr);
-    }}, false);
+    BeginPanelLoad(panelKey,
+                   {false,
+                    {},
+                    [panelKey, onReady](Panel*) {
+                        UIManager* manager = Instance();
+                        onReady(manager ? manager->GetPanel(panelKey) : nullptr);
+                    }},
+                   false);
 }
 
 bool UIManager::IsPanelPreloaded(const std::string& panelKey) const {
     const auto record = records.find(panelKey);
-    return record != records.end() && record->second.instance && record->second.wasPreloaded && !record->second.instance->node.Active();
+    return record != records.end() && record->second.instance && record->second.wasPreloaded &&
+           !record->second.instance->node.Active();
 }
 
 TaskHandle UIManager::BeginPanelLoad(const std::string& panelKey, Request request, bool synchronous) {
     if (IsBlank(panelKey)) {
-        DebugLogger::LogWarning(synchronous ? "UIManager.BeginPanelLoad: panelKey 为空" : "UIManager.BeginPanelLoadAsync: panelKey 为空");
+        DebugLogger::LogWarning(synchronous ? "UIManager.BeginPanelLoad: panelKey 为空"
+                                            : "UIManager.BeginPanelLoadAsync: panelKey 为空");
         return {};
     }
     if (Panel* panel = GetPanel(panelKey)) {
         UseLoaded(panelKey, *panel, std::move(request));
         return {};
     }
-    if (const auto running = inFlight.find(panelKey); running != inFlight.end()) return JoinLoad(running->second, panelKey, std::move(request));
+    if (const auto running = inFlight.find(panelKey); running != inFlight.end())
+        return JoinLoad(running->second, panelKey, std::move(request));
 
     const auto provider = ResolvePanelAssetProvider(panelKey);
     if (!provider) {
@@ -75,23 +92,34 @@ TaskHandle UIManager::BeginPanelLoad(const std::string& panelKey, Request reques
         return {};
     }
     if (PanelAssetHandle handle = provider->TryLoadSync(panelKey); handle && handle->IsValid() && handle->Template()) {
-        if (!synchronous) DebugLogger::Log("UIManager: 页面 '" + panelKey + "' 在异步入口命中同步 provider=" + std::string(provider->Name()) + "。");
+        if (!synchronous)
+            DebugLogger::Log("UIManager: 页面 '" + panelKey +
+                             "' 在异步入口命中同步 provider=" + std::string(provider->Name()) + "。");
         CompletePanelLoad(panelKey, provider, std::move(handle), std::move(request));
         return {};
     }
     PanelAssetHandle handle = provider->LoadAsync(panelKey);
     if (!handle || !handle->IsValid()) {
         const std::string reason = handle ? handle->FailureException() : "";
-        DebugLogger::LogError("UIManager: 异步加载页面 '" + panelKey + "' 失败，Provider=" + std::string(provider->Name()) + (reason.empty() ? "" : "，原因：" + reason));
+        DebugLogger::LogError("UIManager: 异步加载页面 '" + panelKey + "' 失败，Provider=" +
+                              std::string(provider->Name()) + (reason.empty() ? "" : "，原因：" + reason));
         FailPanelLoad(panelKey, reason, {request.onLoaded});
         return {};
     }
-    InFlight load{.provider = provider, .handle = handle, .waiting = {}, .show = request.show, .parameter = std::move(request.parameter), .callbacks = {}, .scene = scene, .number = ++loads};
+    InFlight load{.provider = provider,
+                  .handle = handle,
+                  .waiting = {},
+                  .show = request.show,
+                  .parameter = std::move(request.parameter),
+                  .callbacks = {},
+                  .scene = scene,
+                  .number = ++loads};
     if (request.onLoaded) load.callbacks.push_back(std::move(request.onLoaded));
     const uint32_t number = load.number;
     inFlight[panelKey] = std::move(load);
     TaskHandle waiting = Start(WaitForPanelLoad(panelKey, number));
-    if (const auto stored = inFlight.find(panelKey); stored != inFlight.end() && stored->second.number == number) stored->second.waiting = waiting;
+    if (const auto stored = inFlight.find(panelKey); stored != inFlight.end() && stored->second.number == number)
+        stored->second.waiting = waiting;
     return waiting;
 }
 
@@ -114,24 +142,32 @@ Task UIManager::WaitForPanelLoad(std::string panelKey, uint32_t number) {
     InFlight& load = taken.mapped();
     if (!handle->IsValid() || !handle->Template()) {
         const std::string reason = handle->FailureException();
-        DebugLogger::LogError("UIManager: 未能异步加载到名为 '" + panelKey + "' 的面板预制体" + (reason.empty() ? "" : "，原因：" + reason));
+        DebugLogger::LogError("UIManager: 未能异步加载到名为 '" + panelKey + "' 的面板预制体" +
+                              (reason.empty() ? "" : "，原因：" + reason));
         FailPanelLoad(panelKey, reason, load.callbacks);
         co_return;
     }
-    const auto tellAll = [&callbacks = load.callbacks](Panel* panel) { for (const Loaded& callback : callbacks) callback(panel); };
+    const auto tellAll = [&callbacks = load.callbacks](Panel* panel) {
+        for (const Loaded& callback : callbacks) callback(panel);
+    };
     // A page or window that was asked for in a scene that is gone must not pop up in the next one.
     const bool stale = load.scene != scene;
     Request request{load.show && !stale, load.parameter, tellAll};
     CompletePanelLoad(panelKey, load.provider, handle, std::move(request));
-    if (Panel* panel = stale && load.show ? GetPanel(panelKey) : nullptr; panel && panel->Layer() >= UILayerType::Global) Route(*panel, load.parameter);
+    if (Panel* panel = stale && load.show ? GetPanel(panelKey) : nullptr;
+        panel && panel->Layer() >= UILayerType::Global)
+        Route(*panel, load.parameter);
 }
 
-void UIManager::FailPanelLoad(const std::string& panelKey, const std::string& reason, const std::vector<Loaded>& callbacks) {
+void UIManager::FailPanelLoad(const std::string& panelKey, const std::string& reason,
+                              const std::vector<Loaded>& callbacks) {
     OnPanelLoadFailed(panelKey, reason);
-    for (const Loaded& callback : callbacks) if (callback) callback(nullptr);
+    for (const Loaded& callback : callbacks)
+        if (callback) callback(nullptr);
 }
 
-void UIManager::CompletePanelLoad(const std::string& panelKey, std::shared_ptr<IPanelAssetProvider> provider, PanelAssetHandle handle, Request request) {
+void UIManager::CompletePanelLoad(const std::string& panelKey, std::shared_ptr<IPanelAssetProvider> provider,
+                                  PanelAssetHandle handle, Request request) {
     Panel* panel = GetPanel(panelKey);  // a scene may have brought it meanwhile
     if (!panel) {
         panel = Instantiate(*handle->Template(), panelKey);
@@ -206,7 +242,8 @@ void UIManager::ReleasePanelInstance(const std::string& panelKey, Panel* panel) 
     const bool own = record != records.end() && (!record->second.instance || record->second.instance == panel);
     if (panel) Destroy(panel->node);
     if (!own) return;
-    DebugLogger::Log("UIManager: 释放页面 '" + panelKey + "' 的 provider 句柄，provider=" + std::string(record->second.provider->Name()) + "。");
+    DebugLogger::Log("UIManager: 释放页面 '" + panelKey +
+                     "' 的 provider 句柄，provider=" + std::string(record->second.provider->Name()) + "。");
     records.erase(record);
 }
 

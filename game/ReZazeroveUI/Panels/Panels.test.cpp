@@ -16,8 +16,14 @@ public:
     DESCRIBE(DiaryPanel, AbstractBasePanel)
 
 protected:
-    void Write(const char* mark) { if (diary) *diary += PanelKey() + mark + " "; }
-    void OnEnter() override { context = GetParameter<int>(); Write("+"); if (onEnter) onEnter(); }
+    void Write(const char* mark) {
+        if (diary) *diary += PanelKey() + mark + " ";
+    }
+    void OnEnter() override {
+        context = GetParameter<int>();
+        Write("+");
+        if (onEnter) onEnter();
+    }
     void OnExit() override { Write("-"); }
     void OnPause() override { Write("|"); }
     void OnResume() override { Write(">"); }
@@ -63,11 +69,15 @@ struct Panels : testing::Test {
         root.Add<Canvas>();
         manager = &root.Add<UIManager>();
         manager->RegisterPanelAssetProvider(slow);
-        manager->OnPanelVisibilityChanged.Add({&stage.application, [this](const std::string& key, bool visible) { diary += key + (visible ? "! " : "? "); }});
+        manager->OnPanelVisibilityChanged.Add({&stage.application, [this](const std::string& key, bool visible) {
+                                                   diary += key + (visible ? "! " : "? ");
+                                               }});
     }
     TemplateRef Source(const std::string& attributes) {
         return stage.application.Service<Templates>().Parse(
-            "<DiaryPanel with='CanvasGroup' " + attributes + "><Button name='tap' width='400' height='400'/></DiaryPanel>", "panel");
+            "<DiaryPanel with='CanvasGroup' " + attributes +
+                "><Button name='tap' width='400' height='400'/></DiaryPanel>",
+            "panel");
     }
     DiaryPanel& Make(const std::string& key, const std::string& attributes = "") {
         auto& panel = static_cast<DiaryPanel&>(manager->InstantiatePanel(*Source(attributes), key));
@@ -159,7 +169,11 @@ TEST_F(Panels, MovingBlockedAndCoveredPanelsKeepTheirTaps) {
     int taps = 0;
     stage.ui.pointers.tapped.Add({&stage.application, [&](Node&) { ++taps; }});
     manager->Show("page");
-    const auto tap = [&] { taps = 0; stage.TapAt({540, 960}); return taps; };
+    const auto tap = [&] {
+        taps = 0;
+        stage.TapAt({540, 960});
+        return taps;
+    };
     EXPECT_EQ(tap(), 1);
     manager->Show("w");
     EXPECT_EQ(tap(), 0) << "neither the window that moves nor the page beneath it";
@@ -186,7 +200,9 @@ TEST_F(Panels, LoadsAreSharedAndFailuresToldOnce) {
     EXPECT_TRUE(manager->IsPanelInStack("slow1"));
     EXPECT_EQ(manager->GetPanel("slow1")->GetParameter<int>(), 7);
 
-    manager->OnPanelLoadFailed.Add({&stage.application, [&](const std::string& key, const std::string& reason) { answers += " " + key + ":" + reason; }});
+    manager->OnPanelLoadFailed.Add({&stage.application, [&](const std::string& key, const std::string& reason) {
+                                        answers += " " + key + ":" + reason;
+                                    }});
     manager->EnsurePanelReady("slow2", [&](AbstractBasePanel* panel) { answers += panel ? "3" : "-"; });
     slow->handles["slow2"]->done = true;
     stage.Frame();
@@ -196,7 +212,9 @@ TEST_F(Panels, LoadsAreSharedAndFailuresToldOnce) {
 
 TEST_F(Panels, SceneChangeClearsPagesAndWindowsAndKeepsGlobals) {
     stage.application.scenes.source = [&](const std::string& name) -> Scenes::Builder {
-        return [this, name](Node& root) { root.AddChild("placed" + name, Node::Shape::Rectangle).Add<DiaryPanel>().diary = &diary; };
+        return [this, name](Node& root) {
+            root.AddChild("placed" + name, Node::Shape::Rectangle).Add<DiaryPanel>().diary = &diary;
+        };
     };
     stage.application.scenes.Load("R");
     stage.Frame();

@@ -20,25 +20,35 @@ struct Manager {
     Ref<UIManager> active;
     std::vector<UIManager::Callback> waiting;
 };
-Manager& TheManager() { return Application::Current().Service<Manager>(); }
+Manager& TheManager() {
+    return Application::Current().Service<Manager>();
+}
 
-struct LayerInfo { const char* name; int order; };
+struct LayerInfo {
+    const char* name;
+    int order;
+};
 constexpr LayerInfo Layers[] = {{"PanelLayer", UIManager::PanelLayerSortingOrder},
                                 {"WindowLayer", UIManager::WindowLayerSortingOrder},
                                 {"GlobalLayer", UIManager::GlobalLayerSortingOrder},
                                 {"TipLayer", UIManager::TipLayerSortingOrder}};
 
 bool IsReserved(const std::string& name) {
-    return std::any_of(std::begin(Layers), std::end(Layers), [&](const LayerInfo& layer) { return name == layer.name; });
+    return std::any_of(std::begin(Layers), std::end(Layers),
+                       [&](const LayerInfo& layer) { return name == layer.name; });
 }
 }  // namespace
 
-UIManager* UIManager::Instance() { return Application::Exists() ? TheManager().active.Get() : nullptr; }
+UIManager* UIManager::Instance() {
+    return Application::Exists() ? TheManager().active.Get() : nullptr;
+}
 
 void UIManager::WhenReady(Callback callback) {
     if (!callback) return;
-    if (Instance()) callback();
-    else TheManager().waiting.push_back(std::move(callback));
+    if (Instance())
+        callback();
+    else
+        TheManager().waiting.push_back(std::move(callback));
 }
 
 // ---- Waking and layers
@@ -52,7 +62,8 @@ void UIManager::OnCreated() {
     TheManager().active = this;
     Application& application = Application::Current();
     if (node.Parent() != &application.world.Persistent()) node.SetParent(application.world.Persistent());
-    for (int layer = 0; layer < 4; ++layer) layerRoots[layer] = &EnsureLayer(Layers[layer].name, Layers[layer].order, true);
+    for (int layer = 0; layer < 4; ++layer)
+        layerRoots[layer] = &EnsureLayer(Layers[layer].name, Layers[layer].order, true);
     RegisterPanelAssetProvider(std::make_shared<ResourcesPanelAssetProvider>());
     DebugLogger::Log("UIManager: 已注册默认 ResourcesPanelAssetProvider。");
     RegisterPanels(node, true);
@@ -73,7 +84,8 @@ void UIManager::OnDestroyed() {
     if (Instance() != this) return;
     TheManager().active = nullptr;
     auto loading = std::exchange(inFlight, {});
-    DebugLogger::Log("UIManager: 开始清理页面 provider 运行时状态，当前页面记录数=" + std::to_string(records.size()) + "。");
+    DebugLogger::Log("UIManager: 开始清理页面 provider 运行时状态，当前页面记录数=" + std::to_string(records.size()) +
+                     "。");
     records.clear();
     for (auto& [key, load] : loading) {
         load.waiting.Stop();
@@ -81,7 +93,8 @@ void UIManager::OnDestroyed() {
             try {
                 callback(nullptr);
             } catch (const std::exception& error) {
-                DebugLogger::LogError(std::string("UIManager.CleanupPanelAssetProviders: 挂起加载回调抛异常: ") + error.what());
+                DebugLogger::LogError(std::string("UIManager.CleanupPanelAssetProviders: 挂起加载回调抛异常: ") +
+                                      error.what());
             }
         }
     }
@@ -133,13 +146,16 @@ void UIManager::PlaceInLayer(Panel& panel) {
 void UIManager::ApplyRenderPriority(Panel& panel) {
     const int order = panel.RenderSortingOrder();
     Canvas* own = panel.node.Get<Canvas>();
-    if (order > 0) (own ? *own : panel.node.Add<Canvas>()).SetOrder(order);
-    else if (own && own->Order()) Destroy(*own);
+    if (order > 0)
+        (own ? *own : panel.node.Add<Canvas>()).SetOrder(order);
+    else if (own && own->Order())
+        Destroy(*own);
 }
 
 Node& UIManager::EnsurePersistentLayer(const std::string& layerName, int sortingOrder, bool addRaycaster) {
     if (IsBlank(layerName)) throw std::invalid_argument("EnsurePersistentLayer: layerName 不能为空");
-    if (IsReserved(layerName)) throw std::invalid_argument("EnsurePersistentLayer: '" + layerName + "' 是框架四层保留名，禁止用作常驻层名");
+    if (IsReserved(layerName))
+        throw std::invalid_argument("EnsurePersistentLayer: '" + layerName + "' 是框架四层保留名，禁止用作常驻层名");
     if (Node* known = node.Find(layerName); known && known->HasRect()) return *known;
     Node& root = EnsureLayer(layerName, sortingOrder, addRaycaster);
     root.Add<CanvasGroup>();
@@ -166,12 +182,15 @@ void UIManager::EnrollExternalPanel(Panel& panel, UILayerType layer) {
 void UIManager::RefreshLocalization() {
     LocalizationRefreshRegistry::RefreshAll();
     const auto known = panels;
-    for (const auto& [key, panel] : known) if (panel) panel->OnLocalizationChanged();
+    for (const auto& [key, panel] : known)
+        if (panel) panel->OnLocalizationChanged();
 }
 
 void UIManager::ShowToast(const std::string& message, float width, float height, float showTime) {
-    if (toastService) toastService->ShowToast(message, width, height, showTime);
-    else DebugLogger::LogWarning("UIManager.ShowToast: 未注册 IToastService，消息被丢弃: " + message);
+    if (toastService)
+        toastService->ShowToast(message, width, height, showTime);
+    else
+        DebugLogger::LogWarning("UIManager.ShowToast: 未注册 IToastService，消息被丢弃: " + message);
 }
 
 // ---- Scenes
@@ -203,7 +222,8 @@ void UIManager::ClearLayer(UILayerType layer) {
         ReleasePanelInstance(key, panel.Get());
     }
     const std::vector<Node*> children(LayerRoot(layer).Children().begin(), LayerRoot(layer).Children().end());
-    for (Node* child : children) if (!child->InSubtree<Panel>()) Destroy(*child);
+    for (Node* child : children)
+        if (!child->InSubtree<Panel>()) Destroy(*child);
 }
 
 void UIManager::SceneLoaded(const std::string&) {
@@ -214,18 +234,24 @@ void UIManager::SceneLoaded(const std::string&) {
 // ---- Showing
 
 void UIManager::Show(const std::string& panelKey, PanelData data) {
-    if (Panel* panel = GetPanel(panelKey)) Route(*panel, std::move(data));
-    else DebugLogger::LogError("Show: 未找到面板 " + panelKey);
+    if (Panel* panel = GetPanel(panelKey))
+        Route(*panel, std::move(data));
+    else
+        DebugLogger::LogError("Show: 未找到面板 " + panelKey);
 }
 
 void UIManager::ShowAsWindow(const std::string& panelKey, PanelData data) {
-    if (Panel* panel = GetPanel(panelKey)) releasing.erase(panelKey), ShowWindow(*panel, std::move(data));
-    else DebugLogger::LogError("ShowAsWindow: 未找到 " + panelKey);
+    if (Panel* panel = GetPanel(panelKey))
+        releasing.erase(panelKey), ShowWindow(*panel, std::move(data));
+    else
+        DebugLogger::LogError("ShowAsWindow: 未找到 " + panelKey);
 }
 
 void UIManager::ShowGlobal(const std::string& panelKey, PanelData data) {
-    if (Panel* panel = GetPanel(panelKey)) releasing.erase(panelKey), ShowGlobalInternal(*panel, std::move(data));
-    else DebugLogger::LogError("ShowGlobal: 未找到 " + panelKey);
+    if (Panel* panel = GetPanel(panelKey))
+        releasing.erase(panelKey), ShowGlobalInternal(*panel, std::move(data));
+    else
+        DebugLogger::LogError("ShowGlobal: 未找到 " + panelKey);
 }
 
 void UIManager::Route(Panel& panel, PanelData data) {
@@ -239,9 +265,14 @@ void UIManager::Route(Panel& panel, PanelData data) {
             panel.ShowPanel(true);
             OnPanelVisibilityChanged(panel.panelKey, true);
             break;
-        case UILayerType::Global: ShowGlobalInternal(panel, std::move(data)); break;
-        case UILayerType::Window: ShowWindow(panel, std::move(data)); break;
-        default: ShowPanelOnStack(panel, std::move(data));
+        case UILayerType::Global:
+            ShowGlobalInternal(panel, std::move(data));
+            break;
+        case UILayerType::Window:
+            ShowWindow(panel, std::move(data));
+            break;
+        default:
+            ShowPanelOnStack(panel, std::move(data));
     }
 }
 
@@ -272,7 +303,9 @@ void UIManager::ShowWindow(Panel& panel, PanelData data) {
     ApplyRenderPriority(panel);
     if (panel.windowConfig.draggable) panel.node.GetOrAdd<WindowDragHandler>().SetTarget(panel.node);
     const auto focus = [this, window = Ref<Panel>(&panel)] {
-        if (window) BringToFront(*window, window->windowConfig.alwaysOnTop, [](const Panel& other) { return other.windowConfig.alwaysOnTop; });
+        if (window)
+            BringToFront(*window, window->windowConfig.alwaysOnTop,
+                         [](const Panel& other) { return other.windowConfig.alwaysOnTop; });
     };
     panel.node.GetOrAdd<WindowFocusHandler>().OnFocus = focus;
     if (!IsWindowShowing(panel.panelKey)) {
@@ -291,13 +324,16 @@ void UIManager::ShowGlobalInternal(Panel& panel, PanelData data) {
     if (panel.node.Parent() != &GlobalLayer()) panel.node.SetParent(GlobalLayer());
     ApplyRenderPriority(panel);
     const bool isTop = Top(globalStack) == &panel;
-    if (!isTop) if (Panel* top = Top(globalStack)) top->SetPaused();
+    if (!isTop)
+        if (Panel* top = Top(globalStack)) top->SetPaused();
     const bool buried = !isTop && Remove(globalStack, panel);
     if (!isTop) globalStack.emplace_back(&panel);
     panel.node.SetPlace(-1);
     panel.SetContextObject(std::move(data));
-    if (buried) panel.SetResumed();
-    else panel.ShowPanel(true);
+    if (buried)
+        panel.SetResumed();
+    else
+        panel.ShowPanel(true);
     OnPanelVisibilityChanged(panel.panelKey, true);
 }
 
@@ -309,7 +345,8 @@ void UIManager::DetachFromOtherContainers(Panel& panel, UILayerType target) {
     }
     if (target != UILayerType::Global) {
         const bool wasTop = Top(globalStack) == &panel;
-        if (Remove(globalStack, panel) && wasTop) if (Panel* top = Top(globalStack)) top->SetResumed();
+        if (Remove(globalStack, panel) && wasTop)
+            if (Panel* top = Top(globalStack)) top->SetResumed();
     }
 }
 
@@ -327,8 +364,10 @@ void UIManager::SyncVisiblePanelStates(Panel* previousTop) {
 void UIManager::ApplyVisiblePanelPauseState() {
     Panel* top = Top(pageStack);
     if (!top) return;
-    if (pausePanelRefCount > 0) top->SetPaused();
-    else top->SetResumed();
+    if (pausePanelRefCount > 0)
+        top->SetPaused();
+    else
+        top->SetResumed();
 }
 
 // Below the panels that stay on top. The place is one before the first of those, counted before the move.
@@ -338,7 +377,8 @@ void UIManager::BringToFront(Panel& panel, bool staysOnTop, bool (*holdsTheTop)(
     if (!staysOnTop)
         for (size_t place = 0; place < siblings.size(); ++place) {
             const Panel* other = siblings[place]->Get<Panel>();
-            if (other && other != &panel && holdsTheTop(*other)) return panel.node.SetPlace(std::max(0, static_cast<int>(place) - 1));
+            if (other && other != &panel && holdsTheTop(*other))
+                return panel.node.SetPlace(std::max(0, static_cast<int>(place) - 1));
         }
     panel.node.SetPlace(-1);
 }
@@ -385,7 +425,8 @@ std::string UIManager::Pop(UILayerType layer) {
     Panel* top = Peek(layer);
     if (layer == UILayerType::Window)
         for (const std::string& key : GetActiveWindowKeys())
-            if (Panel* window = GetPanel(key); window && (!top || window->node.Place() > top->node.Place())) top = window;
+            if (Panel* window = GetPanel(key); window && (!top || window->node.Place() > top->node.Place()))
+                top = window;
     if (!top) return {};
     const std::string key = top->panelKey;
     ClosePanelInternal(*top, nullptr);
@@ -397,7 +438,9 @@ std::string UIManager::Pop(UILayerType layer) {
 bool UIManager::Remove(Stack& stack, const Panel& panel) {
     return std::erase_if(stack, [&](const Ref<Panel>& entry) { return entry == &panel; }) > 0;
 }
-bool UIManager::Has(const Stack& stack, const Panel& panel) { return std::find(stack.begin(), stack.end(), &panel) != stack.end(); }
+bool UIManager::Has(const Stack& stack, const Panel& panel) {
+    return std::find(stack.begin(), stack.end(), &panel) != stack.end();
+}
 
 UIManager::Panel* UIManager::GetPanel(const std::string& panelKey) const {
     const auto found = panels.find(panelKey);
@@ -410,7 +453,8 @@ bool UIManager::IsPanelInStack(const std::string& panelKey) const {
 }
 
 bool UIManager::IsWindowShowing(const std::string& panelKey) const {
-    return std::any_of(activeWindows.begin(), activeWindows.end(), [&](const auto& entry) { return entry.first == panelKey; });
+    return std::any_of(activeWindows.begin(), activeWindows.end(),
+                       [&](const auto& entry) { return entry.first == panelKey; });
 }
 
 bool UIManager::IsPanelPresent(const std::string& panelKey) const {
@@ -422,7 +466,9 @@ UIManager::Panel* UIManager::Peek(UILayerType layer) const {
     return layer == UILayerType::Panel ? Top(pageStack) : layer == UILayerType::Global ? Top(globalStack) : nullptr;
 }
 
-std::string UIManager::PeekType() const { return Top(pageStack) ? Top(pageStack)->panelKey : ""; }
+std::string UIManager::PeekType() const {
+    return Top(pageStack) ? Top(pageStack)->panelKey : "";
+}
 
 std::string UIManager::PeekTopmostPage() const {
     const Panel* topmost = nullptr;
@@ -433,7 +479,9 @@ std::string UIManager::PeekTopmostPage() const {
     return topmost ? topmost->panelKey : PeekType();
 }
 
-bool UIManager::HasAnyActive(UILayerType layer) const { return layer == UILayerType::Window ? HasAnyWindowActive() : Peek(layer) != nullptr; }
+bool UIManager::HasAnyActive(UILayerType layer) const {
+    return layer == UILayerType::Window ? HasAnyWindowActive() : Peek(layer) != nullptr;
+}
 
 std::vector<std::string> UIManager::GetActiveKeys(UILayerType layer) const {
     if (layer == UILayerType::Window) return GetActiveWindowKeys();
@@ -447,7 +495,8 @@ std::vector<std::string> UIManager::GetActiveKeys(UILayerType layer) const {
 
 std::vector<std::string> UIManager::GetActiveWindowKeys() const {
     std::vector<std::string> keys;
-    for (const auto& [key, window] : activeWindows) if (window && window->Running()) keys.push_back(key);
+    for (const auto& [key, window] : activeWindows)
+        if (window && window->Running()) keys.push_back(key);
     return keys;
 }
 

@@ -61,7 +61,10 @@ public:
 
     // ---- Questions
     Panel* GetPanel(const std::string& panelKey) const;
-    template <class T> T* GetPanel(const std::string& panelKey) const { return dynamic_cast<T*>(GetPanel(panelKey)); }
+    template <class T>
+    T* GetPanel(const std::string& panelKey) const {
+        return dynamic_cast<T*>(GetPanel(panelKey));
+    }
     bool IsPanelLoaded(const std::string& panelKey) const { return GetPanel(panelKey) != nullptr; }
     bool IsPanelPreloaded(const std::string& panelKey) const;
     bool IsPanelLoadInFlight(const std::string& panelKey) const { return inFlight.contains(panelKey); }
@@ -127,7 +130,11 @@ private:
         uint32_t scene = 0;
         uint32_t number = 0;
     };
-    struct Request { bool show = false; PanelData parameter; Loaded onLoaded; };
+    struct Request {
+        bool show = false;
+        PanelData parameter;
+        Loaded onLoaded;
+    };
 
     Node& LayerRoot(UILayerType layer) const { return *layerRoots[static_cast<int>(layer)]; }
     Node& EnsureLayer(const std::string& name, int sortingOrder, bool takesHits);
@@ -160,7 +167,8 @@ private:
     TaskHandle BeginPanelLoad(const std::string& panelKey, Request request, bool synchronous);
     TaskHandle JoinLoad(InFlight& load, const std::string& panelKey, Request request);
     Task WaitForPanelLoad(std::string panelKey, uint32_t number);
-    void CompletePanelLoad(const std::string& panelKey, std::shared_ptr<IPanelAssetProvider> provider, PanelAssetHandle handle, Request request);
+    void CompletePanelLoad(const std::string& panelKey, std::shared_ptr<IPanelAssetProvider> provider,
+                           PanelAssetHandle handle, Request request);
     void UseLoaded(const std::string& panelKey, Panel& panel, Request request);
     void FailPanelLoad(const std::string& panelKey, const std::string& reason, const std::vector<Loaded>& callbacks);
     std::shared_ptr<IPanelAssetProvider> ResolvePanelAssetProvider(const std::string& panelKey) const;

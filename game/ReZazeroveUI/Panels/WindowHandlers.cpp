@@ -13,10 +13,13 @@ void WindowDragHandler::OnDragBegin(PointerEvent& event) {
 
 void WindowDragHandler::OnDrag(PointerEvent& event) {
     glm::vec2 point;
-    if (dragging && target && ui.ToLocal(*target->Parent(), event.position, point)) target->SetAnchoredPosition(targetStart + point - pointerStart);
+    if (dragging && target && ui.ToLocal(*target->Parent(), event.position, point))
+        target->SetAnchoredPosition(targetStart + point - pointerStart);
 }
 
-void WindowFocusHandler::OnEnabled() { ui.pointers.pressed.AddOnce({this, &WindowFocusHandler::Pressed}); }
+void WindowFocusHandler::OnEnabled() {
+    ui.pointers.pressed.AddOnce({this, &WindowFocusHandler::Pressed});
+}
 
 void WindowFocusHandler::Pressed(Node& top) {
     if (Running() && OnFocus && top.IsBelow(node)) OnFocus();

@@ -26,7 +26,10 @@ struct Platform : testing::Test {
     Stage stage;
     PlatformBridge& bridge = PlatformBridge::Instance();
     std::string answers;
-    void Show() { bridge.ShowVideoAd("mini_game_revive", [this] { answers += "+"; }, [this] { answers += "-"; }); }
+    void Show() {
+        bridge.ShowVideoAd(
+            "mini_game_revive", [this] { answers += "+"; }, [this] { answers += "-"; });
+    }
 };
 
 TEST_F(Platform, AFilmAnswersOnceAndKeepsOthersOut) {
@@ -44,8 +47,9 @@ TEST_F(Platform, AFilmAnswersOnceAndKeepsOthersOut) {
     film->finish(true);
     film->finish(false);
     EXPECT_EQ(answers, "-+");
-    EXPECT_EQ(reporter.reports, "video_event page=GamePanel event=mini_game_revive state=start scene=\n"
-                                "video_event page=GamePanel event=mini_game_revive state=complete scene=\n");
+    EXPECT_EQ(reporter.reports,
+              "video_event page=GamePanel event=mini_game_revive state=start scene=\n"
+              "video_event page=GamePanel event=mini_game_revive state=complete scene=\n");
     Show();
     film->finish(false);
     EXPECT_EQ(answers, "-+-");

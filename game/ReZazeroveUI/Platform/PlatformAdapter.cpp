@@ -8,8 +8,12 @@
 
 namespace ReZazerove {
 
-static double PlayTime() { return Application::Current().clocks.Now(Clock::Scaled); }
-static void Call(const IPlatformAdapter::Callback& callback) { if (callback) callback(); }
+static double PlayTime() {
+    return Application::Current().clocks.Now(Clock::Scaled);
+}
+static void Call(const IPlatformAdapter::Callback& callback) {
+    if (callback) callback();
+}
 
 void BasePlatformAdapter::Init(const PlatformBridgeConfig* given, Callback onSuccess, Callback) {
     Log::Info("[{}] 初始化平台SDK", PlatformName());
@@ -27,18 +31,25 @@ Task BasePlatformAdapter::Login(std::function<void(const std::string&)> onSucces
     if (onSuccess) onSuccess(config ? config->simulatedLoginCode : PlatformBridgeConfig().simulatedLoginCode);
 }
 
-std::string BasePlatformAdapter::GetPlatform() { return Device::Current().Info().system; }
+std::string BasePlatformAdapter::GetPlatform() {
+    return Device::Current().Info().system;
+}
 
 const Json& BasePlatformAdapter::GetSystemInfo() {
     const DeviceInfo& device = Device::Current().Info();
-    if (!cachedSysInfo.Exists()) cachedSysInfo = Json::Of({{"system", device.system}, {"platform", device.platform}, {"host_name", PlatformName()}});
+    if (!cachedSysInfo.Exists())
+        cachedSysInfo =
+            Json::Of({{"system", device.system}, {"platform", device.platform}, {"host_name", PlatformName()}});
     return cachedSysInfo;
 }
 
-void BasePlatformAdapter::RequestUserInfo(std::function<void(const PlayerInfo&)>, std::function<void(const PlayerInfo&)>) {
+void BasePlatformAdapter::RequestUserInfo(std::function<void(const PlayerInfo&)>,
+                                          std::function<void(const PlayerInfo&)>) {
     Log::Info("[{}] RequestUserInfo 默认空实现", PlatformName());
 }
-void BasePlatformAdapter::TryGetPlayerInfo() { Log::Info("[{}] TryGetPlayerInfo 默认空实现", PlatformName()); }
+void BasePlatformAdapter::TryGetPlayerInfo() {
+    Log::Info("[{}] TryGetPlayerInfo 默认空实现", PlatformName());
+}
 
 void BasePlatformAdapter::ShowVideoAd(const std::string& desc, Callback onSuccess, Callback onFail) {
     if (noAdMode) return Call(onSuccess);
@@ -65,7 +76,8 @@ void BasePlatformAdapter::ShowInterstitialAd() {
     if (noAdMode) return;
     const double elapsed = PlayTime() - lastAdTime;
     if (elapsed < InterstitialAdInterval)
-        return Log::Info("插页式广告间隔时间未到，跳过播放, 剩余时间: {:.0f}秒", std::nearbyint(InterstitialAdInterval - elapsed));
+        return Log::Info("插页式广告间隔时间未到，跳过播放, 剩余时间: {:.0f}秒",
+                         std::nearbyint(InterstitialAdInterval - elapsed));
     lastAdTime = PlayTime();
     try {
         PlayInterstitialAd();
@@ -88,11 +100,16 @@ void BasePlatformAdapter::PlayVideoAd(const std::string& desc, Callback onSucces
     Log::Info("[{}] 播放激励视频广告: {}", PlatformName(), desc);
     Call(onSuccess);
 }
-void BasePlatformAdapter::PlayInterstitialAd() { Log::Info("[{}] 播放插页式广告", PlatformName()); }
-void BasePlatformAdapter::SetBannerAdVisible(bool visible) { Log::Info("[{}] {}Banner广告", PlatformName(), visible ? "显示" : "隐藏"); }
+void BasePlatformAdapter::PlayInterstitialAd() {
+    Log::Info("[{}] 播放插页式广告", PlatformName());
+}
+void BasePlatformAdapter::SetBannerAdVisible(bool visible) {
+    Log::Info("[{}] {}Banner广告", PlatformName(), visible ? "显示" : "隐藏");
+}
 
 void BasePlatformAdapter::ReportRankData(int value, const std::string& zoneId, int priority, const std::string& extra) {
-    Log::Info("[{}] 上报排行榜数据 value:{}, zoneId:{}, priority:{}, extra:{}", PlatformName(), value, zoneId, priority, extra);
+    Log::Info("[{}] 上报排行榜数据 value:{}, zoneId:{}, priority:{}, extra:{}", PlatformName(), value, zoneId, priority,
+              extra);
 }
 
 void BasePlatformAdapter::ShareAPP(Callback onSuccess, Callback) {
@@ -104,7 +121,11 @@ void BasePlatformAdapter::ShowToast(const MyToastParameter& toast) {
     Log::Info("显示Toast消息: {}, 类型: {}, 持续时间: {}毫秒", toast.message, toast.type, toast.duration);
 }
 
-void BasePlatformAdapter::VibrateShort() { Device::Current().Vibrate(Vibration::Short); }
-void BasePlatformAdapter::VibrateLong() { Device::Current().Vibrate(Vibration::Long); }
+void BasePlatformAdapter::VibrateShort() {
+    Device::Current().Vibrate(Vibration::Short);
+}
+void BasePlatformAdapter::VibrateLong() {
+    Device::Current().Vibrate(Vibration::Long);
+}
 
 }  // namespace ReZazerove

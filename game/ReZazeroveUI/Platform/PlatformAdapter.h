@@ -48,12 +48,14 @@ public:
     virtual ~IPlatformAdapter() = default;
     virtual std::string PlatformName() const = 0;
     virtual void Init(const PlatformBridgeConfig* config, Callback onSuccess, Callback onFail) = 0;
-    virtual Task Login(std::function<void(const std::string& code)> onSuccess, Callback onFail) = 0;  // the caller runs it
+    virtual Task Login(std::function<void(const std::string& code)> onSuccess,
+                       Callback onFail) = 0;  // the caller runs it
     virtual std::string GetPlatform() = 0;
     virtual const Json& GetSystemInfo() = 0;
     virtual PlayerInfo GetPlayerInfo() = 0;
     virtual void SetPlayerUserID(const std::string& userID) = 0;
-    virtual void RequestUserInfo(std::function<void(const PlayerInfo&)> onSuccess, std::function<void(const PlayerInfo&)> onValueChange) = 0;
+    virtual void RequestUserInfo(std::function<void(const PlayerInfo&)> onSuccess,
+                                 std::function<void(const PlayerInfo&)> onValueChange) = 0;
     virtual void TryGetPlayerInfo() = 0;
     virtual void SetLocalPlayerInfoStore(std::shared_ptr<ILocalPlayerInfoStore> store) = 0;
     virtual void ShowVideoAd(const std::string& desc, Callback onSuccess, Callback onFail) = 0;
@@ -82,7 +84,9 @@ public:
     void SetPlayerUserID(const std::string& userID) override { playerInfo.game_user_id = userID; }
     void RequestUserInfo(std::function<void(const PlayerInfo&)>, std::function<void(const PlayerInfo&)>) override;
     void TryGetPlayerInfo() override;
-    void SetLocalPlayerInfoStore(std::shared_ptr<ILocalPlayerInfoStore> store) override { localPlayerInfoStore = std::move(store); }
+    void SetLocalPlayerInfoStore(std::shared_ptr<ILocalPlayerInfoStore> store) override {
+        localPlayerInfoStore = std::move(store);
+    }
     void ShowVideoAd(const std::string& desc, Callback onSuccess, Callback onFail) override;
     void ShowInterstitialAd() override;
     void ShowBannerAd() override;

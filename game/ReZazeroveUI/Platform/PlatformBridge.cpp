@@ -9,7 +9,9 @@
 
 namespace ReZazerove {
 
-static void Call(const PlatformBridge::Callback& callback) { if (callback) callback(); }
+static void Call(const PlatformBridge::Callback& callback) {
+    if (callback) callback();
+}
 
 PlatformBridge::PlatformBridge() : adapter(std::make_unique<BasePlatformAdapter>()) {}
 
@@ -18,13 +20,16 @@ void PlatformBridge::SetAdapter(std::unique_ptr<IPlatformAdapter> customAdapter)
     adapter = std::move(customAdapter);
 }
 
-void PlatformBridge::ShowVideoAd(const std::string& desc, Callback onSuccess, Callback onFail, const std::string& videoId) {
+void PlatformBridge::ShowVideoAd(const std::string& desc, Callback onSuccess, Callback onFail,
+                                 const std::string& videoId) {
     AdService::Instance().ShowVideoAd(desc, std::move(onSuccess), std::move(onFail), videoId);
 }
 
-void PlatformBridge::ShowPlatformVideoAd(const std::string& desc, Callback onSuccess, Callback onFail, const std::string& videoId) {
+void PlatformBridge::ShowPlatformVideoAd(const std::string& desc, Callback onSuccess, Callback onFail,
+                                         const std::string& videoId) {
     if (config && config->NoAdMode) return Call(onSuccess);
-    if (videoAdPlayer) return videoAdPlayer->Play(videoId, [onSuccess, onFail](bool earned) { Call(earned ? onSuccess : onFail); });
+    if (videoAdPlayer)
+        return videoAdPlayer->Play(videoId, [onSuccess, onFail](bool earned) { Call(earned ? onSuccess : onFail); });
     adapter->ShowVideoAd(desc, std::move(onSuccess), std::move(onFail));
 }
 
@@ -39,7 +44,8 @@ std::string AdService::GetCurrentPageName() const {
     }
 }
 
-void AdService::ShowVideoAd(const std::string& desc, PlatformBridge::Callback onSuccess, PlatformBridge::Callback onFail, const std::string& videoId) {
+void AdService::ShowVideoAd(const std::string& desc, PlatformBridge::Callback onSuccess,
+                            PlatformBridge::Callback onFail, const std::string& videoId) {
     if (isShowingVideo) return Call(onFail);
     isShowingVideo = true;
     OrderedMap<std::string> report;
@@ -60,7 +66,8 @@ void AdService::ShowVideoAd(const std::string& desc, PlatformBridge::Callback on
         Call(earned ? onSuccess : onFail);
     };
     try {
-        bridge.ShowPlatformVideoAd(desc, [complete]() mutable { complete(true); }, [complete]() mutable { complete(false); }, videoId);
+        bridge.ShowPlatformVideoAd(
+            desc, [complete]() mutable { complete(true); }, [complete]() mutable { complete(false); }, videoId);
     } catch (const std::exception& error) {
         if (*finished) throw;
         Log::Error("广告播放器异常: {}", error.what());
@@ -77,16 +84,22 @@ PlayerInfo LocalPlayerInfoStore::GetLocal() {
     const auto known = storage->GetData<PlayerInfo>(LocalKey);
     return known ? *known : PlayerInfo();
 }
-void LocalPlayerInfoStore::SaveLocal(const PlayerInfo& info) { storage->SaveData(LocalKey, std::make_shared<PlayerInfo>(info)); }
-void LocalPlayerInfoStore::NotifyFetched() { EventCenter::Trigger(MyEventType::GetPlayerInfoSuccess); }
+void LocalPlayerInfoStore::SaveLocal(const PlayerInfo& info) {
+    storage->SaveData(LocalKey, std::make_shared<PlayerInfo>(info));
+}
+void LocalPlayerInfoStore::NotifyFetched() {
+    EventCenter::Trigger(MyEventType::GetPlayerInfoSuccess);
+}
 
 void ScreenCaptureGuard::Init() {
     if (std::exchange(initialised, true)) return;
-    Log::Info("[ScreenCaptureGuard] 初始化完成：platform={}，当前录屏中={}", Device::Current().Info().platform, IsCapturing ? "True" : "False");
+    Log::Info("[ScreenCaptureGuard] 初始化完成：platform={}，当前录屏中={}", Device::Current().Info().platform,
+              IsCapturing ? "True" : "False");
 }
 
 void ScreenCaptureGuard::SetPreventCapture(bool enable) {
-    if (Device::Current().PreventCapture(enable)) Log::Info("[ScreenCaptureGuard] Android FLAG_SECURE {}", enable ? "已开启（禁止截屏/录屏）" : "已关闭");
+    if (Device::Current().PreventCapture(enable))
+        Log::Info("[ScreenCaptureGuard] Android FLAG_SECURE {}", enable ? "已开启（禁止截屏/录屏）" : "已关闭");
 }
 
 }  // namespace ReZazerove

@@ -27,12 +27,18 @@ public:
     IPlatformAdapter& Adapter() { return *adapter; }
     void SetAdapter(std::unique_ptr<IPlatformAdapter> customAdapter);
     void SetVideoAdPlayer(std::shared_ptr<IVideoAdPlayer> player) { videoAdPlayer = std::move(player); }
-    void InitPlatform(Callback onSuccess = nullptr, Callback onFail = nullptr) { adapter->Init(config.get(), std::move(onSuccess), std::move(onFail)); }
+    void InitPlatform(Callback onSuccess = nullptr, Callback onFail = nullptr) {
+        adapter->Init(config.get(), std::move(onSuccess), std::move(onFail));
+    }
 
     // Exactly one callback, and the first only when the reward is earned; at once the second while a film is running.
     void ShowVideoAd(const std::string& desc, Callback onSuccess, Callback onFail, const std::string& videoId = "");
-    void ReportCustomEvent(const std::string& eventName, const OrderedMap<std::string>& parameters) { adapter->ReportCustomEvent(eventName, parameters); }
-    void ShowToast(const std::string& message, const std::string& type = "message", int duration = 2000) { adapter->ShowToast({type, message, duration}); }
+    void ReportCustomEvent(const std::string& eventName, const OrderedMap<std::string>& parameters) {
+        adapter->ReportCustomEvent(eventName, parameters);
+    }
+    void ShowToast(const std::string& message, const std::string& type = "message", int duration = 2000) {
+        adapter->ShowToast({type, message, duration});
+    }
 
 private:
     friend class AdService;
@@ -59,7 +65,8 @@ private:
 class AdService {
 public:
     static AdService& Instance() { return Application::Current().Service<AdService>(); }
-    void ShowVideoAd(const std::string& desc, PlatformBridge::Callback onSuccess, PlatformBridge::Callback onFail, const std::string& videoId = "");
+    void ShowVideoAd(const std::string& desc, PlatformBridge::Callback onSuccess, PlatformBridge::Callback onFail,
+                     const std::string& videoId = "");
 
     std::function<std::string()> CurrentPageProvider;  // the page on screen, for the reports
     std::string GetCurrentPageName() const;
@@ -73,8 +80,12 @@ private:
 class VibrationManager {
 public:
     static bool& EnableVibration() { return Application::Current().Service<VibrationManager>().enabled; }
-    static void VibrateShort() { if (EnableVibration()) PlatformBridge::Instance().Adapter().VibrateShort(); }
-    static void VibrateLong() { if (EnableVibration()) PlatformBridge::Instance().Adapter().VibrateLong(); }
+    static void VibrateShort() {
+        if (EnableVibration()) PlatformBridge::Instance().Adapter().VibrateShort();
+    }
+    static void VibrateLong() {
+        if (EnableVibration()) PlatformBridge::Instance().Adapter().VibrateLong();
+    }
 
 private:
     bool enabled = true;

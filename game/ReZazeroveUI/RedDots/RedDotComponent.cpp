@@ -7,7 +7,8 @@ namespace ReZazerove {
 void RedDotComponent::OnCreated() {
     auto* module = ServiceContainer::Find<IRedDotModule>();
     if (nodeKey.empty() || !module) {
-        Log::Error("[RedDotComponent] '{}' {}，红点不生效", node.Name(), nodeKey.empty() ? "nodeKey 为空" : "无法获取 IRedDotModule");
+        Log::Error("[RedDotComponent] '{}' {}，红点不生效", node.Name(),
+                   nodeKey.empty() ? "nodeKey 为空" : "无法获取 IRedDotModule");
         return SetEnabled(false);
     }
     bound = true;
@@ -15,7 +16,8 @@ void RedDotComponent::OnCreated() {
 }
 
 void RedDotComponent::OnDestroyed() {
-    if (auto* module = ServiceContainer::Find<IRedDotModule>(); module && bound) module->UnregisterObserver(nodeKey, {this, &RedDotComponent::Show});
+    if (auto* module = ServiceContainer::Find<IRedDotModule>(); module && bound)
+        module->UnregisterObserver(nodeKey, {this, &RedDotComponent::Show});
 }
 
 void RedDotComponent::SetNodeKey(const std::string& key) {

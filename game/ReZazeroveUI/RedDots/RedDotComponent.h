@@ -10,9 +10,9 @@ namespace ReZazerove {
 class RedDotComponent : public Component {
 public:
     std::string nodeKey;
-    Ref<Node> redDotRoot;    // shown while there is something to see
+    Ref<Node> redDotRoot;  // shown while there is something to see
     Ref<Label> countText;
-    int maxDigits = 2;       // then "99+"; 0 for no limit
+    int maxDigits = 2;  // then "99+"; 0 for no limit
     bool showWhenZero = false;
 
     // For cells that show one thing after another. With an empty key the badge keeps its last state.

@@ -5,7 +5,9 @@
 
 namespace ReZazerove {
 
-int SceneLoadingGlobalPanel::RenderSortingOrder() const { return UIManager::LoadingSortingOrder; }
+int SceneLoadingGlobalPanel::RenderSortingOrder() const {
+    return UIManager::LoadingSortingOrder;
+}
 
 void DefaultSceneLoadingPage::OnBuilt() {
     node.SetActive(false);
@@ -14,7 +16,12 @@ void DefaultSceneLoadingPage::OnBuilt() {
     auto& background = node.GetOrAdd<Image>();
     background.SetColor(Color{53, 53, 53});
     background.hit = true;
-    SetAnimationConfig({.enterFade = true, .exitFade = true, .duration = 0.15f, .stagger = 0, .enterEase = Ease::Linear, .exitEase = Ease::Linear});
+    SetAnimationConfig({.enterFade = true,
+                        .exitFade = true,
+                        .duration = 0.15f,
+                        .stagger = 0,
+                        .enterEase = Ease::Linear,
+                        .exitEase = Ease::Linear});
 }
 
 }  // namespace ReZazerove

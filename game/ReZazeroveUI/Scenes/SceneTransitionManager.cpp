@@ -21,10 +21,12 @@ void SceneTransitionManager::OnAwake() {
 
 // ---- Switching
 
-TaskHandle SceneTransitionManager::LoadSceneAsync(const std::string& sceneName, const std::string& transitionAnimation, const SceneParameters& sceneParams) {
+TaskHandle SceneTransitionManager::LoadSceneAsync(const std::string& sceneName, const std::string& transitionAnimation,
+                                                  const SceneParameters& sceneParams) {
     if (isLoading) return DebugLogger::LogWarning(Tag + "当前已有场景切换任务正在执行"), TaskHandle();
     if (IsBlank(sceneName)) return DebugLogger::LogWarning(Tag + "sceneName 为空"), TaskHandle();
-    DebugLogger::Log(Tag + "开始异步切换到场景 '" + sceneName + "'，过渡='" + (transitionAnimation.empty() ? "None" : transitionAnimation) +
+    DebugLogger::Log(Tag + "开始异步切换到场景 '" + sceneName + "'，过渡='" +
+                     (transitionAnimation.empty() ? "None" : transitionAnimation) +
                      "'，参数数量=" + std::to_string(sceneParams.size()) + "。");
     return Start(Switch(sceneName, transitionAnimation, sceneParams));
 }
@@ -43,7 +45,8 @@ void SceneTransitionManager::LoadScene(const std::string& sceneName, const Scene
     }
 }
 
-Task SceneTransitionManager::Switch(std::string sceneName, std::string transitionAnimation, SceneParameters sceneParams) {
+Task SceneTransitionManager::Switch(std::string sceneName, std::string transitionAnimation,
+                                    SceneParameters sceneParams) {
     isLoading = true;
     ShowPage(transitionAnimation);
     PrepareParameters(sceneName, sceneParams);
@@ -106,8 +109,10 @@ void SceneTransitionManager::ShowPage(const std::string& transitionAnimation) {
     if (known == pages.end() || !GetLoadingPage(transitionAnimation))
         return DebugLogger::LogWarning(Tag + "未找到过渡动画 '" + transitionAnimation + "' 对应的加载页");
     activePage = known->second;
-    if (manager && !activePage.panelKey.empty()) manager->ShowGlobal(activePage.panelKey);
-    else dynamic_cast<ISceneLoadingPage&>(*activePage.component).OnPageEnter();
+    if (manager && !activePage.panelKey.empty())
+        manager->ShowGlobal(activePage.panelKey);
+    else
+        dynamic_cast<ISceneLoadingPage&>(*activePage.component).OnPageEnter();
 }
 
 Task SceneTransitionManager::HidePage() {
@@ -120,8 +125,10 @@ Task SceneTransitionManager::HidePage() {
         co_return;
     }
     const auto hidden = std::make_shared<bool>(false);
-    if (manager->Close(page.panelKey, [hidden] { *hidden = true; })) co_await Until([hidden, page] { return *hidden || !page.component; });
-    else shown->Root().SetActive(false);
+    if (manager->Close(page.panelKey, [hidden] { *hidden = true; }))
+        co_await Until([hidden, page] { return *hidden || !page.component; });
+    else
+        shown->Root().SetActive(false);
 }
 
 void SceneTransitionManager::RegisterLoadingPage(const std::string& transitionAnimation, Component& loadingPage) {
@@ -139,7 +146,9 @@ void SceneTransitionManager::RegisterLoadingPage(const std::string& transitionAn
     pages[transitionAnimation] = entry;
 }
 
-bool SceneTransitionManager::UnregisterLoadingPage(const std::string& transitionAnimation) { return pages.erase(transitionAnimation) > 0; }
+bool SceneTransitionManager::UnregisterLoadingPage(const std::string& transitionAnimation) {
+    return pages.erase(transitionAnimation) > 0;
+}
 
 ISceneLoadingPage* SceneTransitionManager::GetLoadingPage(const std::string& transitionAnimation) const {
     const auto page = pages.find(transitionAnimation);
@@ -149,7 +158,10 @@ ISceneLoadingPage* SceneTransitionManager::GetLoadingPage(const std::string& tra
 void SceneTransitionManager::CreateDefaultPage() {
     if (GetLoadingPage(SceneTransitionAnimations::Fade)) return;
     UIManager* manager = UIManager::Instance();
-    if (!manager) return UIManager::WhenReady([self = Ref<SceneTransitionManager>(this)] { if (self) self->CreateDefaultPage(); });
+    if (!manager)
+        return UIManager::WhenReady([self = Ref<SceneTransitionManager>(this)] {
+            if (self) self->CreateDefaultPage();
+        });
     Node& page = manager->GlobalLayer().AddChild("DefaultSceneLoadingPage", Node::Shape::Rectangle);
     RegisterLoadingPage(SceneTransitionAnimations::Fade, page.Add<DefaultSceneLoadingPage>());
 }
@@ -164,7 +176,8 @@ void SceneTransitionManager::RegisterReadinessKey(const std::string& key) {
 
 void SceneTransitionManager::MarkReady(const std::string& key) {
     if (IsBlank(key)) return DebugLogger::LogWarning(Tag + "MarkReady key 为空");
-    if (!openKeys.erase(key)) return DebugLogger::LogWarning(Tag + "尝试标记不存在的 key '" + key + "'（可能重复调用或未注册）");
+    if (!openKeys.erase(key))
+        return DebugLogger::LogWarning(Tag + "尝试标记不存在的 key '" + key + "'（可能重复调用或未注册）");
     DebugLogger::Log(Tag + "就绪标记 '" + key + "' 已移除，剩余等待数=" + std::to_string(openKeys.size()));
 }
 
@@ -175,7 +188,8 @@ void SceneTransitionManager::PrepareParameters(const std::string& sceneName, con
     pendingActivation = sceneName;
     if (!sceneParams.empty()) {
         parameters[sceneName] = sceneParams;
-        DebugLogger::Log(Tag + "已为场景 '" + sceneName + "' 准备 " + std::to_string(sceneParams.size()) + " 个跨场景参数。");
+        DebugLogger::Log(Tag + "已为场景 '" + sceneName + "' 准备 " + std::to_string(sceneParams.size()) +
+                         " 个跨场景参数。");
     } else if (parameters.erase(sceneName)) {
         DebugLogger::Log(Tag + "场景 '" + sceneName + "' 本次未传参数，已主动清理旧参数。");
     } else {
@@ -186,7 +200,8 @@ void SceneTransitionManager::PrepareParameters(const std::string& sceneName, con
 PanelData SceneTransitionManager::GetSceneParam(const std::string& key) const {
     if (IsBlank(key)) return DebugLogger::LogWarning(Tag + "TryGetSceneParam 的 key 为空。"), PanelData();
     const std::string& active = Application::Current().scenes.Active();
-    if (active.empty()) return DebugLogger::LogWarning(Tag + "当前激活场景无效，无法读取参数 key='" + key + "'。"), PanelData();
+    if (active.empty())
+        return DebugLogger::LogWarning(Tag + "当前激活场景无效，无法读取参数 key='" + key + "'。"), PanelData();
     const auto scene = parameters.find(active);
     if (scene == parameters.end()) return {};
     const auto value = scene->second.find(key);
@@ -201,8 +216,10 @@ void SceneTransitionManager::ClearPendingActivation(const std::string& sceneName
 
 void SceneTransitionManager::SceneUnloaded(const std::string& sceneName) {
     if (sceneName.empty()) return;
-    if (pendingActivation == sceneName) DebugLogger::Log(Tag + "场景 '" + sceneName + "' 正在执行同名重载，跳过参数清理。");
-    else if (parameters.erase(sceneName)) DebugLogger::Log(Tag + "场景 '" + sceneName + "' 已卸载，已清理其跨场景参数。");
+    if (pendingActivation == sceneName)
+        DebugLogger::Log(Tag + "场景 '" + sceneName + "' 正在执行同名重载，跳过参数清理。");
+    else if (parameters.erase(sceneName))
+        DebugLogger::Log(Tag + "场景 '" + sceneName + "' 已卸载，已清理其跨场景参数。");
 }
 
 void SceneTransitionManager::SceneLoaded(const std::string& sceneName) {

@@ -31,7 +31,8 @@ struct SceneTransitionAnimations {
 class SceneTransitionManager : public Singleton<SceneTransitionManager> {
 public:
     // Nothing when refused: another switch is running, or the name is empty.
-    TaskHandle LoadSceneAsync(const std::string& sceneName, const std::string& transitionAnimation = "", const SceneParameters& sceneParams = {});
+    TaskHandle LoadSceneAsync(const std::string& sceneName, const std::string& transitionAnimation = "",
+                              const SceneParameters& sceneParams = {});
     // At the next frame, without a page and without waiting for keys. Throws for an unknown scene.
     void LoadScene(const std::string& sceneName, const SceneParameters& sceneParams = {});
 
@@ -51,7 +52,10 @@ protected:
     void OnAwake() override;
 
 private:
-    struct Page { Ref<Component> component; std::string panelKey; };
+    struct Page {
+        Ref<Component> component;
+        std::string panelKey;
+    };
     static constexpr float ReadinessTimeout = 30;
 
     Task Switch(std::string sceneName, std::string transitionAnimation, SceneParameters sceneParams);

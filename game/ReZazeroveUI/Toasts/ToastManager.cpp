@@ -10,8 +10,10 @@
 namespace ReZazerove {
 
 void ToastManager::ShowToast(const std::string& message, float width, float height, float showTime) {
-    if (UIManager* manager = UIManager::Instance()) manager->ShowToast(message, width, height, showTime);
-    else Log::Warning("ToastManager.ShowToast: UIManager 未初始化，消息被丢弃: {}", message);
+    if (UIManager* manager = UIManager::Instance())
+        manager->ShowToast(message, width, height, showTime);
+    else
+        Log::Warning("ToastManager.ShowToast: UIManager 未初始化，消息被丢弃: {}", message);
 }
 
 void RichTextToastService::ShowToast(const std::string& message, float width, float height, float showTime) {
@@ -39,7 +41,9 @@ Task RichTextToastService::Play(Ref<Node> toast, glm::vec2 rest, float showTime)
     toast->SetAnchoredPosition(rest - glm::vec2(0, Way));
     auto& group = toast->GetOrAdd<CanvasGroup>();
     const auto fade = [&](float alpha) {
-        return Tween::To(group, [](CanvasGroup& it) { return it.Alpha(); }, [](CanvasGroup& it, float value) { it.SetAlpha(value); }, alpha, Seconds);
+        return Tween::To(
+            group, [](CanvasGroup& it) { return it.Alpha(); }, [](CanvasGroup& it, float value) { it.SetAlpha(value); },
+            alpha, Seconds);
     };
     group.SetAlpha(0);
     fade(1);

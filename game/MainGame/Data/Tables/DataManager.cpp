@@ -13,7 +13,9 @@ namespace MainGame {
 static constexpr const char* AddressFolder = "Assets/DataConfig/";
 static constexpr double LongestLoad = 30;  // seconds; then it counts as failed
 
-DataManager& DataManager::GetInstance() { return Application::Current().Service<DataManager>(); }
+DataManager& DataManager::GetInstance() {
+    return Application::Current().Service<DataManager>();
+}
 
 TaskOf<pugi::xml_node> DataManager::LoadConfigAsync(std::string_view configName) {
     if (configName.empty()) co_return pugi::xml_node();
@@ -22,7 +24,9 @@ TaskOf<pugi::xml_node> DataManager::LoadConfigAsync(std::string_view configName)
     co_return table.document ? table.document->document_element() : pugi::xml_node();
 }
 
-void DataManager::Preload(std::string_view configName) { Begin(configName); }
+void DataManager::Preload(std::string_view configName) {
+    Begin(configName);
+}
 
 DataManager::Table& DataManager::Begin(std::string_view configName) {
     const std::string name(configName);
@@ -41,8 +45,10 @@ Task DataManager::Fetch(std::string configName) {
     } else {
         auto document = std::make_shared<pugi::xml_document>();
         const auto parsed = document->load_buffer(text->data(), text->size());
-        if (parsed && document->document_element()) tables[configName].document = std::move(document);
-        else Log::Error("解析配置文件失败 = {}\n{}", configName, parsed.description());
+        if (parsed && document->document_element())
+            tables[configName].document = std::move(document);
+        else
+            Log::Error("解析配置文件失败 = {}\n{}", configName, parsed.description());
     }
     handle.Release();
 }
@@ -65,7 +71,8 @@ std::string DataManager::LocalizeDisplay(const std::string& raw) const {
 
 void DataManager::RegisterLocalizationParser(IDataConfigParser& parser) {
     const Ref<IDataConfigParser> entry(&parser);
-    if (std::find(localizationParsers.begin(), localizationParsers.end(), entry) == localizationParsers.end()) localizationParsers.push_back(entry);
+    if (std::find(localizationParsers.begin(), localizationParsers.end(), entry) == localizationParsers.end())
+        localizationParsers.push_back(entry);
 }
 
 void DataManager::RefreshLocalizationData() {
@@ -112,6 +119,8 @@ TaskOf<bool> TableService::WaitLoaded(double timeoutSeconds) {
     co_return co_await Until([this] { return loaded || !loading.Running(); }, timeoutSeconds) && loaded;
 }
 
-void TableService::RefreshLocalization() { if (roots) Apply(*roots); }
+void TableService::RefreshLocalization() {
+    if (roots) Apply(*roots);
+}
 
 }  // namespace MainGame

@@ -11,7 +11,10 @@
 #include "ReZazeroveUI/Localization/LocalizationModule.h"
 #include "core/Task.h"
 
-namespace pugi { class xml_node; class xml_document; }
+namespace pugi {
+class xml_node;
+class xml_document;
+}  // namespace pugi
 
 namespace MainGame {
 using namespace ReZazerove;
@@ -19,13 +22,17 @@ using namespace ReZazerove;
 // The names of the design tables, for DataManager.
 namespace DataConfig {
 constexpr std::string_view Equips = "output_client/Equips.xml", EquipType = "output_client/EquipType.xml",
-                           EquipUpgradeComsume = "output_client/EquipUpgradeComsume.xml", EquipLevels = "output_client/EquipLevels.xml",
-                           Fashions = "output_client/Fashions.xml", RankLevels = "output_client/RankLevels.xml",
-                           StoryTriggerData = "output_client/StoryTriggerData.xml", TrainVideos = "output_client/TrainVideos.xml",
-                           ItemData = "output_client/ItemData.xml", ServerMessages = "output_client/ServerMessages.xml",
+                           EquipUpgradeComsume = "output_client/EquipUpgradeComsume.xml",
+                           EquipLevels = "output_client/EquipLevels.xml", Fashions = "output_client/Fashions.xml",
+                           RankLevels = "output_client/RankLevels.xml",
+                           StoryTriggerData = "output_client/StoryTriggerData.xml",
+                           TrainVideos = "output_client/TrainVideos.xml", ItemData = "output_client/ItemData.xml",
+                           ServerMessages = "output_client/ServerMessages.xml",
                            TaskTemplates = "output_client/TaskTemplates.xml", ChatData = "output_client/ChatData.xml",
-                           Achievements = "output_client/Achievements.xml", IdentityConfigs = "output_client/IdentityConfigs.xml",
-                           DessertShopConfigs = "output_client/DessertShopConfigs.xml", StageConfigs = "output_client/StageConfigs.xml";
+                           Achievements = "output_client/Achievements.xml",
+                           IdentityConfigs = "output_client/IdentityConfigs.xml",
+                           DessertShopConfigs = "output_client/DessertShopConfigs.xml",
+                           StageConfigs = "output_client/StageConfigs.xml";
 }  // namespace DataConfig
 
 // Holds something that was derived from tables in the language of that time.
@@ -70,7 +77,8 @@ private:
 
 // What is made of one or more tables: loaded once, then asked at any time. Before that, queries find nothing.
 //
-//     class Ranks : public TableService { Ranks() : TableService({DataConfig::RankLevels}) {} bool Apply(const Roots& roots) override; … };
+//     class Ranks : public TableService { Ranks() : TableService({DataConfig::RankLevels}) {} bool Apply(const Roots&
+//     roots) override; … };
 class TableService : public IDataConfigParser {
 public:
     bool IsLoaded() const { return loaded; }

@@ -10,9 +10,13 @@
 
 namespace MainGame {
 
-ItemCatalog& ItemCatalog::Instance() { return Application::Current().Service<ItemCatalog>(); }
+ItemCatalog& ItemCatalog::Instance() {
+    return Application::Current().Service<ItemCatalog>();
+}
 
-bool ItemCatalog::IsReady() { return ItemDataConfig::Instance().IsLoaded(); }
+bool ItemCatalog::IsReady() {
+    return ItemDataConfig::Instance().IsLoaded();
+}
 
 void ItemCatalog::EnsureReady(std::function<void()> onReady) {
     if (onReady) ItemDataConfig::Instance().EnsureLoaded([onReady](bool) { onReady(); });
@@ -22,12 +26,15 @@ std::optional<ItemView> ItemCatalog::TryGet(std::string_view code) {
     if (code.empty()) return std::nullopt;
     if (!IsReady()) {
         if (!std::exchange(Instance().warnedNotReady, true))
-            Log::Warning("[ItemCatalog] 道具表尚未就绪就查询（{}），该次返回未命中；请确认 LoadingSceneEntry 的预热未被跳过。", code);
+            Log::Warning(
+                "[ItemCatalog] 道具表尚未就绪就查询（{}），该次返回未命中；请确认 LoadingSceneEntry 的预热未被跳过。",
+                code);
         return std::nullopt;
     }
     const auto* entry = ItemDataConfig::Instance().TryGetByCode(code);
     if (!entry) return std::nullopt;
-    return ItemView{entry->code, entry->name, entry->description, Instance().FindIcon(entry->iconName), ResolveRarity(entry->rarity)};
+    return ItemView{entry->code, entry->name, entry->description, Instance().FindIcon(entry->iconName),
+                    ResolveRarity(entry->rarity)};
 }
 
 // Tables name pictures as their makers do: "Wealth.png".
@@ -36,12 +43,17 @@ std::string ItemCatalog::FindIcon(std::string_view iconName) {
     if (iconName.empty()) return {};
     const std::string sprite = "items/" + ToLower(iconName.substr(0, iconName.rfind('.')));
     if (Application::Current().Service<Sprites>().Has(sprite)) return sprite;
-    if (missingIcons.emplace(iconName).second) Log::Warning("[ItemIconLibrary] 图标未命中：ItemIcon=\"{}\"，请检查是否存在同名图。", iconName);
+    if (missingIcons.emplace(iconName).second)
+        Log::Warning("[ItemIconLibrary] 图标未命中：ItemIcon=\"{}\"，请检查是否存在同名图。", iconName);
     return {};
 }
 
-std::string ItemCatalog::GetIcon(std::string_view code) { return TryGet(code).value_or(ItemView()).Icon; }
-RarityTier ItemCatalog::GetRarity(std::string_view code) { return TryGet(code).value_or(ItemView()).Rarity; }
+std::string ItemCatalog::GetIcon(std::string_view code) {
+    return TryGet(code).value_or(ItemView()).Icon;
+}
+RarityTier ItemCatalog::GetRarity(std::string_view code) {
+    return TryGet(code).value_or(ItemView()).Rarity;
+}
 
 std::string ItemCatalog::GetName(std::string_view code, std::string_view fallback) {
     const auto view = TryGet(code);
@@ -53,7 +65,8 @@ std::string ItemCatalog::GetDescription(std::string_view code, std::string_view 
     return view && !view->Description.empty() ? view->Description : std::string(fallback);
 }
 
-std::string ItemCatalog::ComposeMessage(std::string_view code, std::string_view fallbackName, std::string_view fallbackDesc) {
+std::string ItemCatalog::ComposeMessage(std::string_view code, std::string_view fallbackName,
+                                        std::string_view fallbackDesc) {
     const auto view = TryGet(code);
     std::string name(view && !view->Name.empty() ? view->Name : fallbackName);
     if (name.empty()) name = code;
@@ -75,7 +88,8 @@ std::optional<ItemDef> XmlItemCatalogService::TryGet(std::string_view itemID) co
     return ItemDef{.ItemId = view->Code, .Icon = view->Icon, .Rarity = view->Rarity};
 }
 
-std::optional<LocalizedItemView> XmlItemCatalogService::TryGetLocalized(std::string_view itemID, std::string_view nameFallback,
+std::optional<LocalizedItemView> XmlItemCatalogService::TryGetLocalized(std::string_view itemID,
+                                                                        std::string_view nameFallback,
                                                                         std::string_view descFallback) const {
     const auto view = ItemCatalog::TryGet(itemID);
     if (!view) return std::nullopt;
@@ -88,7 +102,9 @@ std::optional<LocalizedItemView> XmlItemCatalogService::TryGetLocalized(std::str
 
 // ---- Ways to use an item
 
-std::string ItemUseRouteCatalog::ToCode5(int32_t itemCode) { return Format("{0:D5}", itemCode); }
+std::string ItemUseRouteCatalog::ToCode5(int32_t itemCode) {
+    return Format("{0:D5}", itemCode);
+}
 
 ItemUseRouteCatalog::UseRoute ItemUseRouteCatalog::Resolve(int32_t itemType, std::string_view itemCode5) {
     struct Way {
@@ -97,15 +113,18 @@ ItemUseRouteCatalog::UseRoute ItemUseRouteCatalog::Resolve(int32_t itemType, std
         UseRoute route;
         int32_t expectedType;  // 0: any
     };
-    static constexpr Way Ways[] = {{"01101", false, UseRoute::Capsule, 1},       {"01201", false, UseRoute::SrFragment, 1},
-                                   {"02401", false, UseRoute::DrawTicket, 2},    {"03304", false, UseRoute::ExchangeTicket, 0},
-                                   {"022", true, UseRoute::TrainingMaterial, 1}, {"021", true, UseRoute::Gift, 2}};
+    static constexpr Way Ways[] = {
+        {"01101", false, UseRoute::Capsule, 1},       {"01201", false, UseRoute::SrFragment, 1},
+        {"02401", false, UseRoute::DrawTicket, 2},    {"03304", false, UseRoute::ExchangeTicket, 0},
+        {"022", true, UseRoute::TrainingMaterial, 1}, {"021", true, UseRoute::Gift, 2}};
     for (const Way& way : Ways) {
         if (way.isPrefix ? !itemCode5.starts_with(way.code) : itemCode5 != way.code) continue;
         if (itemType > 0 && way.expectedType > 0 && itemType != way.expectedType &&
             Application::Current().Service<ItemUseRouteCatalog>().typeMismatchWarned.emplace(itemCode5).second)
-            Log::Warning("[ItemUseRouteCatalog] itemCode={} 的 itemType={} 与预期 {} 不一致（路由仍按 itemCode 判定，请核对后端口径）", itemCode5,
-                         itemType, way.expectedType);
+            Log::Warning(
+                "[ItemUseRouteCatalog] itemCode={} 的 itemType={} 与预期 {} 不一致（路由仍按 itemCode "
+                "判定，请核对后端口径）",
+                itemCode5, itemType, way.expectedType);
         return way.route;
     }
     return UseRoute::None;

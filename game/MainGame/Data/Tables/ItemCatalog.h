@@ -32,7 +32,8 @@ public:
     static std::string GetName(std::string_view code, std::string_view fallback);
     static std::string GetDescription(std::string_view code, std::string_view fallback);
     // Name and description on two lines; at worst the code.
-    static std::string ComposeMessage(std::string_view code, std::string_view fallbackName, std::string_view fallbackDesc);
+    static std::string ComposeMessage(std::string_view code, std::string_view fallbackName,
+                                      std::string_view fallbackDesc);
     static RarityTier ResolveRarity(std::string_view rarityId);
 
 private:
@@ -47,8 +48,11 @@ private:
 class XmlItemCatalogService final : public IItemCatalogService, public IItemCatalogFallbackSource {
 public:
     std::optional<ItemDef> TryGet(std::string_view itemID) const override;
-    std::optional<LocalizedItemView> TryGetLocalized(std::string_view itemID) const override { return TryGetLocalized(itemID, {}, {}); }
-    std::optional<LocalizedItemView> TryGetLocalized(std::string_view itemID, std::string_view nameFallback, std::string_view descFallback) const override;
+    std::optional<LocalizedItemView> TryGetLocalized(std::string_view itemID) const override {
+        return TryGetLocalized(itemID, {}, {});
+    }
+    std::optional<LocalizedItemView> TryGetLocalized(std::string_view itemID, std::string_view nameFallback,
+                                                     std::string_view descFallback) const override;
 };
 
 // Which way an item is used: the code alone decides.

@@ -20,12 +20,14 @@ struct Tables : testing::Test {
 
     void Open(const std::string& items) {
         files["items"] = items;
-        files["index.xml"] = R"(<package><text name="Assets/DataConfig/output_client/ItemData.xml" file="items"/></package>)";
-        stage.application.Service<Assets>().Open(stage.application, [this](const std::string& name) -> std::optional<std::string> {
-            reads += name == "items";
-            const auto file = files.find(name);
-            return file == files.end() ? std::nullopt : std::optional(file->second);
-        });
+        files["index.xml"] =
+            R"(<package><text name="Assets/DataConfig/output_client/ItemData.xml" file="items"/></package>)";
+        stage.application.Service<Assets>().Open(
+            stage.application, [this](const std::string& name) -> std::optional<std::string> {
+                reads += name == "items";
+                const auto file = files.find(name);
+                return file == files.end() ? std::nullopt : std::optional(file->second);
+            });
     }
     static std::string Items(const std::string& rows) { return "<data><ItemData>" + rows + "</ItemData></data>"; }
 };
@@ -34,7 +36,8 @@ TEST_F(Tables, AreReadOnceForAllWhoWait) {
     Open(Items("<info ItemCode='03301' ItemName='财富'/>"));
     std::string order;
     auto& items = ItemDataConfig::Instance();
-    for (const char* name : {"a", "b"}) items.EnsureLoaded([&order, name](bool good) { order += name + std::string(good ? "+" : "-"); });
+    for (const char* name : {"a", "b"})
+        items.EnsureLoaded([&order, name](bool good) { order += name + std::string(good ? "+" : "-"); });
     EXPECT_EQ(order, "");
     stage.Run(0.2);
     items.EnsureLoaded([&order](bool good) { order += good ? "c+" : "c-"; });
@@ -57,8 +60,9 @@ TEST_F(Tables, AreTriedAgainAfterAFailure) {
 }
 
 TEST_F(Tables, ItemsAreReadWithTheirOddities) {
-    Open(Items("<info ItemCode=' 03301 ' ItemID='x' ItemName='财富' About='很多钱' ShowInShop='1'/><info ItemName='无名'/>"
-               "<info ItemCode='02201' ItemName='旧'/><info ItemCode='02201' ShowInShop=' 1'/>"));
+    Open(Items(
+        "<info ItemCode=' 03301 ' ItemID='x' ItemName='财富' About='很多钱' ShowInShop='1'/><info ItemName='无名'/>"
+        "<info ItemCode='02201' ItemName='旧'/><info ItemCode='02201' ShowInShop=' 1'/>"));
     ItemDataConfig::Instance().EnsureLoaded();
     stage.Run(0.2);
     EXPECT_EQ(log.Count(Severity::Info, "道具数据表就绪: 2 条，跳过无 ItemCode 行 1 条"), 1u);
@@ -73,16 +77,26 @@ TEST_F(Tables, ItemsAreReadWithTheirOddities) {
 }
 
 TEST_F(Tables, TextsWithIdeographsAreTranslated) {
-    for (const auto& [text, expected] : {std::pair{"一", true}, {"\uF900", true}, {"カタカナ", false}, {"ㄅ，！", false}, {"+{0}%", false}})
+    for (const auto& [text, expected] :
+         {std::pair{"一", true}, {"\uF900", true}, {"カタカナ", false}, {"ㄅ，！", false}, {"+{0}%", false}})
         EXPECT_EQ(DataManager::ContainsChinese(text), expected) << text;
 }
 
 TEST_F(Tables, TheCodeSaysHowAnItemIsUsed) {
     using Route = ItemUseRouteCatalog::UseRoute;
-    const struct { int type; const char* code; Route route; int warnings; } cases[] = {
-        {2, "01101", Route::Capsule, 1}, {2, "01101", Route::Capsule, 1}, {0, "02155", Route::Gift, 1},
-        {1, "03302", Route::None, 1},    {1, "02201", Route::TrainingMaterial, 1}, {7, "03304", Route::ExchangeTicket, 1},
-        {1, "02401", Route::DrawTicket, 2}, {1, "", Route::None, 2}};
+    const struct {
+        int type;
+        const char* code;
+        Route route;
+        int warnings;
+    } cases[] = {{2, "01101", Route::Capsule, 1},
+                 {2, "01101", Route::Capsule, 1},
+                 {0, "02155", Route::Gift, 1},
+                 {1, "03302", Route::None, 1},
+                 {1, "02201", Route::TrainingMaterial, 1},
+                 {7, "03304", Route::ExchangeTicket, 1},
+                 {1, "02401", Route::DrawTicket, 2},
+                 {1, "", Route::None, 2}};
     for (const auto& [type, code, route, warnings] : cases) {
         EXPECT_EQ(ItemUseRouteCatalog::Resolve(type, code), route) << code;
         EXPECT_EQ(log.Count(Severity::Warning, "不一致"), static_cast<size_t>(warnings)) << code;

@@ -34,7 +34,8 @@ Task LoadingSceneEntry::Begin() {
     DataManager& data = DataManager::GetInstance();
     data.Preload(DataConfig::ServerMessages);  // while the language comes
     data.Preload(DataConfig::ItemData);
-    if (auto* remotePanels = RemoteCatalogsPanelBootstrap::Instance()) remotePanels->Register();  // the login's are here already
+    if (auto* remotePanels = RemoteCatalogsPanelBootstrap::Instance())
+        remotePanels->Register();  // the login's are here already
     if (auto* localization = ServiceContainer::Find<ILocalizationModule>()) {
         Log::Info("[LoadingSceneEntry] 等待 LocalizationModule 初始化...");
         co_await Until([localization] { return localization->IsReady(); });  // which gives up by itself
@@ -58,10 +59,12 @@ Task LoadingSceneEntry::LoadTables() {
 }
 
 void LoadingSceneEntry::RegisterServices() {
-    SetMessageRenderer([](const ServiceMessage& message) { return ServerMessageResolver::TryResolve(message).value_or(""); });
+    SetMessageRenderer(
+        [](const ServiceMessage& message) { return ServerMessageResolver::TryResolve(message).value_or(""); });
     auto* container = ServiceContainer::DefaultOrNull();
     if (!container) return;
-    if (!container->IsRegistered<ILocalizationDataRefresher>()) container->Register<ILocalizationDataRefresher>(&DataManager::GetInstance());
+    if (!container->IsRegistered<ILocalizationDataRefresher>())
+        container->Register<ILocalizationDataRefresher>(&DataManager::GetInstance());
     container->Register<IItemCatalogService>(std::make_shared<XmlItemCatalogService>());
     ServerApiHooks::Current().clientLanguageCode = [] {
         const auto* localization = ServiceContainer::Find<ILocalizationModule>();
@@ -84,7 +87,8 @@ Task LoadingSceneEntry::OpenLoginPanel() {
 
 void LoadingSceneEntry::OnLoginCompleted(const LoginCompletedSignal& signal) {
     Log::Info("[LoadingSceneEntry] 收到 LoginCompletedSignal: way={}", EnumName(signal.Way));
-    if (!ServiceContainer::Find<ServerBridgeRoot>()) return Log::Error("[LoadingSceneEntry] ServerBridgeRoot 未注册到 DI 容器，无法继续");
+    if (!ServiceContainer::Find<ServerBridgeRoot>())
+        return Log::Error("[LoadingSceneEntry] ServerBridgeRoot 未注册到 DI 容器，无法继续");
     Start(PreloadOnboardingProgress());
     preloadFlow.Run();
 }
@@ -92,16 +96,20 @@ void LoadingSceneEntry::OnLoginCompleted(const LoginCompletedSignal& signal) {
 Task LoadingSceneEntry::PreloadOnboardingProgress() {
     const GameServerApiHub hub = GameServerApiHub::CreateFromContainer();
     auto answer = co_await hub.storyProgress.GetProgress("");
-    if (!answer) co_return Log::Warning("[LoadingSceneEntry] 预加载 GetProgress 失败（静默，MainScene 会回退）: {}", answer.errorMessage);
+    if (!answer)
+        co_return Log::Warning("[LoadingSceneEntry] 预加载 GetProgress 失败（静默，MainScene 会回退）: {}",
+                               answer.errorMessage);
     OnboardingProgressCache::Current().Progress = answer.data;
     const StoryProgressResultModel progress = answer.data.value_or(StoryProgressResultModel());
-    Log::Info("[LoadingSceneEntry] 预加载 GetProgress 成功: completedChains={}, inProgress={}", progress.completedChains.size(), progress.inProgress.size());
+    Log::Info("[LoadingSceneEntry] 预加载 GetProgress 成功: completedChains={}, inProgress={}",
+              progress.completedChains.size(), progress.inProgress.size());
 }
 
 void LoadingSceneEntry::OnLoadingFinished(const LoadingFinishedSignal&) {
     // Until there is a town, the login's greeting is where the road ends.
     const auto& source = Application::Current().scenes.source;
-    if (!source || !source(mainSceneName)) return Log::Warning("[LoadingSceneEntry] 场景 {} 还不存在，停在登录页", mainSceneName);
+    if (!source || !source(mainSceneName))
+        return Log::Warning("[LoadingSceneEntry] 场景 {} 还不存在，停在登录页", mainSceneName);
     Log::Info("[LoadingSceneEntry] 关闭登录页并切换到 MainScene");
     if (UIManager* panels = UIManager::Instance()) panels->Close(EnumName(PanelType::LoginPanel));
     SceneTransitionManager::Instance()->LoadSceneAsync(mainSceneName, SceneTransitionAnimations::Fade);
@@ -111,6 +119,8 @@ void LoadingSceneEntry::OnPreloadFailed(const PreloadFailedSignal& signal) {
     Log::Error("[LoadingSceneEntry] 预加载失败: stage={}, error={}", signal.StageLabel, signal.ErrorMessage);
 }
 
-void AddEntryComponents(Application& application) { application.types.Add<LoadingSceneEntry>(""); }
+void AddEntryComponents(Application& application) {
+    application.types.Add<LoadingSceneEntry>("");
+}
 
 }  // namespace MainGame

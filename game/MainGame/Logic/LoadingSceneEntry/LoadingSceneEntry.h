@@ -18,8 +18,8 @@ struct OnboardingProgressCache {
     static OnboardingProgressCache& Current() { return Application::Current().Service<OnboardingProgressCache>(); }
 };
 
-// Leads through "LoadingScene": makes tables and services ready, opens the login, and goes on to the main scene once the
-// player is in and everything for him is loaded.
+// Leads through "LoadingScene": makes tables and services ready, opens the login, and goes on to the main scene once
+// the player is in and everything for him is loaded.
 class LoadingSceneEntry : public Component {
 public:
     DESCRIBE(LoadingSceneEntry, Component, mainSceneName, screen)

@@ -48,7 +48,8 @@ TEST_F(Road, LeadsBackToTheLogin) {
 TEST_F(Road, IsOpenWithoutAnyTable) {
     stage.application.scenes.Load("BootScene");
     for (const auto& file : std::filesystem::directory_iterator("build/content/remote"))
-        if (file.path().filename().string().starts_with("tables")) house.server.HideFile(file.path().filename().string());
+        if (file.path().filename().string().starts_with("tables"))
+            house.server.HideFile(file.path().filename().string());
     ASSERT_TRUE(ReachesLogin());
     EXPECT_EQ(house.log.Count(Severity::Error, "道具清单预热失败"), 1u);
 }
