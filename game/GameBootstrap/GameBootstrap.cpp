@@ -70,6 +70,7 @@ void GameBootstrap::ApplyConfigs() {
         return Log::Warning(
             "[Bootstrap] 未加载到 GameConfigs，新平台联调埋点已强制关闭；响应信封严格模式按新后端口径开启");
     DebugLogger::SetLevel(configs->logLevel);
+    Application::Current().targetFrameRate = configs->TargetFrameRate;
     Log::Info("[Bootstrap] 新平台联调埋点(NewPlatformDebugLog)={}",
               configs->newPlatformTestDebug ? "已开启" : "已关闭");
     Log::Info("[Bootstrap] 响应信封严格模式(ApiEnvelopeCodec.StrictSuccess)={}",

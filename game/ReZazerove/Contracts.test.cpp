@@ -8,6 +8,7 @@
 #include "ReZazerove/GuideAnchorRegistry.h"
 #include "ReZazerove/GuideModule.h"
 #include "ReZazerove/ItemCatalog.h"
+#include "ReZazerove/MemoryStorage.test.h"
 #include "ReZazerove/PanelType.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazerove/SettingModule.h"
@@ -68,18 +69,6 @@ TEST_F(Framework, ThePackagedConfigurationCanBeRead) {
 }
 
 // ---- Settings ----
-
-struct MemoryStorage : IDataStorage {
-    std::map<std::string, std::string, std::less<>>& disk;
-    explicit MemoryStorage(std::map<std::string, std::string, std::less<>>& disk) : disk(disk) {}
-    std::string Load(std::string_view key) override { return disk.contains(key) ? disk.find(key)->second : ""; }
-    void Save(std::string_view key, std::string_view value) override { disk[std::string(key)] = value; }
-    void Delete(std::string_view key) override { disk.erase(std::string(key)); }
-    bool Flush() override { return true; }
-    int32_t LoadInt(std::string_view, int32_t value) override { return value; }
-    void SaveInt(std::string_view, int32_t) override {}
-    bool DeleteAll() override { return true; }
-};
 
 TEST_F(Framework, SettingsTakeEffectAtOnceAndLastOnceSaved) {
     std::map<std::string, std::string, std::less<>> disk;

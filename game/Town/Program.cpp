@@ -1,5 +1,8 @@
 #include "Town/Program.h"
 
+#include <chrono>
+#include <thread>
+
 #include "GameBootstrap/Components.h"
 #include "LoadingSceneEntry/LoadingSceneEntry.h"
 #include "MainGame/MainGame.h"
@@ -22,6 +25,7 @@
 namespace Town {
 
 using namespace engine;
+using namespace std::chrono;
 
 static const char* Name = "午后小镇";
 
@@ -80,7 +84,15 @@ void Program::Frame() {
 
 void Program::Run() {
     SystemEvents events(window, ui);
-    while (!application.Quitting()) Frame();
+    while (!application.Quitting()) {
+        const auto start = steady_clock::now();
+        Frame();
+        if (application.targetFrameRate <= 0) continue;
+        // The display sets its own pace. Only where that is faster than the game wants, there is time to rest.
+        const duration<double> left =
+            duration<double>(1.0 / application.targetFrameRate) - (steady_clock::now() - start);
+        if (left > 2ms) std::this_thread::sleep_for(left);
+    }
 }
 
 void Program::Draw() {

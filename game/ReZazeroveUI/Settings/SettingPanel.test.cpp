@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "ReZazerove/MemoryStorage.test.h"
 #include "ReZazeroveUI/Components.h"
 #include "ReZazeroveUI/Localization/LocalizationModule.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
@@ -11,18 +12,6 @@
 
 namespace ReZazerove {
 namespace {
-
-struct MemoryStorage : IDataStorage {
-    std::map<std::string, std::string, std::less<>>& disk;
-    explicit MemoryStorage(std::map<std::string, std::string, std::less<>>& disk) : disk(disk) {}
-    std::string Load(std::string_view key) override { return disk.contains(key) ? disk.find(key)->second : ""; }
-    void Save(std::string_view key, std::string_view value) override { disk[std::string(key)] = value; }
-    void Delete(std::string_view key) override { disk.erase(std::string(key)); }
-    bool Flush() override { return true; }
-    int32_t LoadInt(std::string_view, int32_t value) override { return value; }
-    void SaveInt(std::string_view, int32_t) override {}
-    bool DeleteAll() override { return true; }
-};
 
 // Knows two languages, whose texts are there at once.
 struct Languages : ILocalizationModule {
