@@ -66,7 +66,7 @@ public:
     void Suspend();
     void Resume();
     void Quit();
-    int targetFrameRate = 0;  // frames a second that are enough; 0: as many as the display shows
+    int targetFrameRate = 60;  // frames a second that are enough; 0: as many as the display shows
     bool Quitting() const { return quitting; }
     Event<> suspended, resumed, quit;
     Event<bool> focusChanged;
