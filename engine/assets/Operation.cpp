@@ -33,11 +33,7 @@ void Operation::Tell() const {
     const auto listeners = std::exchange(state->listeners, {});
     for (const auto& listener : listeners) {
         if (!Valid()) return;
-        try {
-            listener(*this);
-        } catch (...) {
-            ReportListenerError();
-        }
+        Guarded([&] { listener(*this); });
     }
 }
 

@@ -219,13 +219,7 @@ void Audio::Step() {
             Release(slot);
         }
     }
-    for (const auto& call : ended) {
-        try {
-            call();
-        } catch (...) {
-            ReportListenerError();
-        }
-    }
+    for (const auto& call : ended) Guarded(call);
 
     if (output && !suspended && output->Lost()) ReplaceLostDevice();
 }

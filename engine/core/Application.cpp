@@ -70,11 +70,7 @@ void Application::Frame() {
         const std::lock_guard lock(postLock);
         running.swap(posted);
     }
-    for (auto& call : running) try {
-            call();
-        } catch (...) {
-            ReportListenerError();
-        }
+    for (const auto& call : running) Guarded(call);
     running.clear();
     phases.input();
     scenes.Step();

@@ -60,6 +60,14 @@ private:
 
 // Reports what a listener threw; a broken listener never stops the others.
 void ReportListenerError() noexcept;
+template <class Call>
+void Guarded(const Call& call) {
+    try {
+        call();
+    } catch (...) {
+        ReportListenerError();
+    }
+}
 // What the exception that is being handled says.
 std::string CaughtError();
 

@@ -10,15 +10,6 @@ namespace engine {
 
 namespace {
 constexpr uint32_t PhysicsHook = 1, UpdateHook = 2, LateUpdateHook = 4;
-
-template <class Call>
-void Guarded(const Call& call) {
-    try {
-        call();
-    } catch (...) {
-        ReportListenerError();
-    }
-}
 }  // namespace
 
 World::World() {

@@ -13,11 +13,7 @@ constexpr double Tolerance = 1e-6;  // frames add up to a duration only nearly
 void TweenRun::Report(const Delegate<void()>& call) {
     // A copy, since the call may put another one in its place.
     const Delegate<void()> kept = call;
-    try {
-        kept();
-    } catch (...) {
-        ReportListenerError();
-    }
+    Guarded(kept);
 }
 
 double TweenRun::Duration() const {

@@ -17,16 +17,6 @@ namespace engine {
 namespace {
 constexpr int MostRounds = 10;  // layouts that change what they depend on are stopped there
 
-// A broken element is reported and stops nobody else.
-template <class Call>
-void Guarded(const Call& call) {
-    try {
-        call();
-    } catch (...) {
-        ReportListenerError();
-    }
-}
-
 // What the nodes above hand down to this one.
 Inherited Above(const Node& node) {
     const Node* parent = node.Parent();

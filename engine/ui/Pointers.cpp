@@ -74,11 +74,7 @@ void Pointers::Send(const Ref<Node>& node, uint8_t handled, Hook hook, PointerEv
     if (!node || !node->ActiveInTree()) return;
     EachElement(*node, [&](Element& element) {
         if (!element.Running() || !(element.Handles() & handled)) return;
-        try {
-            (element.*hook)(event);
-        } catch (...) {
-            ReportListenerError();
-        }
+        Guarded([&] { (element.*hook)(event); });
     });
 }
 
