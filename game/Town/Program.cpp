@@ -4,7 +4,7 @@
 #include <thread>
 
 #include "GameBootstrap/Components.h"
-#include "LoadingSceneEntry/LoadingSceneEntry.h"
+#include "MainGame/Logic/LoadingSceneEntry/LoadingSceneEntry.h"
 #include "MainGame/MainGame.h"
 #include "ReZazeroveUI/Components.h"
 #include "ServerConnection/Installation.h"

@@ -1,4 +1,4 @@
-#include "MainGameData/DataManager.h"
+#include "MainGame/Data/Tables/DataManager.h"
 
 #include <algorithm>
 #include <pugixml.hpp>

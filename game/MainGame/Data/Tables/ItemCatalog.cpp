@@ -1,6 +1,6 @@
-#include "MainGameData/ItemCatalog.h"
+#include "MainGame/Data/Tables/ItemCatalog.h"
 
-#include "MainGameData/ItemDataConfig.h"
+#include "MainGame/Data/Tables/ItemDataConfig.h"
 #include "ReZazerove/ConfigRegistry.h"
 #include "core/Application.h"
 #include "core/Format.h"

@@ -1,4 +1,4 @@
-#include "MainGameData/ItemDataConfig.h"
+#include "MainGame/Data/Tables/ItemDataConfig.h"
 
 #include <pugixml.hpp>
 

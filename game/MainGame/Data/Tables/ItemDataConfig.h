@@ -3,7 +3,7 @@
 #include <string>
 #include <unordered_map>
 
-#include "MainGameData/DataManager.h"
+#include "MainGame/Data/Tables/DataManager.h"
 
 namespace MainGame {
 

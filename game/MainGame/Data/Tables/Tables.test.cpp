@@ -2,9 +2,9 @@
 
 #include <pugixml.hpp>
 
-#include "MainGameData/DataManager.h"
-#include "MainGameData/ItemCatalog.h"
-#include "MainGameData/ItemDataConfig.h"
+#include "MainGame/Data/Tables/DataManager.h"
+#include "MainGame/Data/Tables/ItemCatalog.h"
+#include "MainGame/Data/Tables/ItemDataConfig.h"
 #include "assets/Assets.h"
 #include "core/Log.h"
 #include "uitesting/InterfaceStage.h"

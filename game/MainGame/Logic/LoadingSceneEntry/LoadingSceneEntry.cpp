@@ -1,13 +1,13 @@
-#include "LoadingSceneEntry/LoadingSceneEntry.h"
+#include "MainGame/Logic/LoadingSceneEntry/LoadingSceneEntry.h"
 
 #include <pugixml.hpp>
 
 #include "GameServerApi/GameServerApiHub.h"
 #include "GameServerApi/ServerApiHooks.h"
 #include "MainGame/Services/Localization/ServerMessageResolver.h"
-#include "MainGameData/DataManager.h"
-#include "MainGameData/ItemCatalog.h"
-#include "MainGameData/ItemDataConfig.h"
+#include "MainGame/Data/Tables/DataManager.h"
+#include "MainGame/Data/Tables/ItemCatalog.h"
+#include "MainGame/Data/Tables/ItemDataConfig.h"
 #include "ReZazerove/PanelType.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazerove/SignalBus.h"

@@ -1,8 +1,8 @@
 #include <gtest/gtest.h>
 
 #include "GameBootstrap/Components.h"
-#include "LoadingSceneEntry/LoadingSceneEntry.h"
-#include "MainGameData/ItemCatalog.h"
+#include "MainGame/Logic/LoadingSceneEntry/LoadingSceneEntry.h"
+#include "MainGame/Data/Tables/ItemCatalog.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "boot/StartHouse.test.h"
 
