@@ -44,9 +44,8 @@ void Graphic::Rebuild() {
     ui.Changed(*this);
 }
 
-void Graphic::ShowMesh(const DrawMesh& mesh) {
-    stale = false;
-    items[0].SetMesh(mesh);
+void Graphic::ShowMesh(size_t piece, const DrawMesh& mesh) {
+    if (!stale && piece < pieces) items[piece].SetMesh(mesh);
 }
 
 void Graphic::OnRecolored(Color) {
@@ -81,7 +80,7 @@ void Graphic::Refresh() {
 
 void Graphic::Show(size_t index, DrawMesh& mesh, std::shared_ptr<Texture> texture) {
     EachElement(node, [&](Element& element) {
-        if (element.Type().Is(MeshModifier::StaticType().key)) static_cast<MeshModifier&>(element).Modify(mesh, *this);
+        if (element.Type().Is(MeshModifier::StaticType().key)) static_cast<MeshModifier&>(element).Modify(mesh, index);
     });
     if (index >= items.size()) {
         items.emplace_back(ui.Pool());
@@ -89,6 +88,7 @@ void Graphic::Show(size_t index, DrawMesh& mesh, std::shared_ptr<Texture> textur
         ui.OrderChanged();
     }
     ++ui.counting.meshes;
+    pieces = std::max(pieces, index + 1);
     items[index].SetMesh(mesh);
     textured[index] = texture != nullptr;
     items[index].SetTexture(std::move(texture));
@@ -96,6 +96,7 @@ void Graphic::Show(size_t index, DrawMesh& mesh, std::shared_ptr<Texture> textur
 
 void Graphic::ShowNone(size_t from) {
     static const DrawMesh nothing;
+    pieces = std::min(pieces, from);
     for (; from < items.size(); ++from) items[from].SetMesh(nothing);
 }
 

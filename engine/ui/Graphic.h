@@ -29,8 +29,9 @@ public:
 
     // Looks different: a new mesh before the next drawing.
     void Rebuild();
-    // A mesh from outside, until the next Rebuild: for what bends it every frame.
-    void ShowMesh(const DrawMesh& mesh);
+    // For a modifier that bends the graphic every frame: another mesh for a piece that it was given, until the next
+    // build. Ignored when a build is due anyway, or the last one had no such piece.
+    void ShowMesh(size_t piece, const DrawMesh& mesh);
 
     const DrawItem& Item() const { return items[0]; }
 
@@ -66,14 +67,16 @@ private:
     Inherited inherited;
     std::vector<DrawItem> items;
     std::vector<bool> textured;  // by item
+    size_t pieces = 0;           // the items that show something
     std::shared_ptr<Material> ownMaterial;
     bool stale = true, queued = false;
 };
 
-// Stands beside a graphic and bends its mesh each time it is built. Vertices come four to a quad, see DrawMesh.
+// Stands beside a graphic and bends its mesh each time it is built, piece by piece: a label has one for each page of
+// letters, a figure for each texture. Vertices come four to a quad unless there are indices, see DrawMesh.
 class MeshModifier : public Element {
 public:
-    virtual void Modify(DrawMesh& mesh, const Graphic& graphic) = 0;
+    virtual void Modify(DrawMesh& mesh, size_t piece) = 0;
     DESCRIBE(MeshModifier, Element)
 };
 
