@@ -8,26 +8,28 @@ set(CMAKE_EXPORT_COMPILE_COMMANDS ON)
 option(SANITIZE "Check addresses and undefined behaviour at run time" OFF)
 
 # No contraction and no fast-math: the same seed must give the same board on every processor.
-# DESCRIBE cannot know whether it overrides; the library itself uses what it calls deprecated.
-add_compile_options(-Wall -Wextra -Wnon-virtual-dtor -Woverloaded-virtual -Wno-inconsistent-missing-override
-    -Wno-deprecated-declarations -Werror
-    -ffp-contract=off)
+# The standard library itself uses what it calls deprecated.
+add_compile_options(-Wall -Wextra -Wnon-virtual-dtor -Woverloaded-virtual -Wno-deprecated-declarations -Werror
+    -ffp-contract=off -pthread)
 # Options are structs with defaults: a call names only what it changes.
 add_compile_options(-Wno-missing-field-initializers)
 
 if(SANITIZE)
     # Unoptimised: the checks would double the compiler's work, and tests are quick anyway.
     add_compile_options(-O0 -g1 -fno-omit-frame-pointer -fsanitize=address,undefined -fno-sanitize-recover=all)
+    # A third of the compiler's time, for little: a null or stale pointer is found by the address checks as well.
+    add_compile_options(-fno-sanitize=null,alignment,vptr,function -fsanitize-address-outline-instrumentation)
     add_link_options(-fsanitize=address,undefined)
 else()
     add_compile_options(-O2 -g1)
 endif()
 
-# Only the sources' place below this folder counts for the cache, so every checkout shares it.
-find_program(CCACHE ccache)
-if(CCACHE)
-    set(CMAKE_CXX_COMPILER_LAUNCHER ${CMAKE_COMMAND} -E env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1 ${CCACHE})
-endif()
+set(CMAKE_CXX_COMPILER_LAUNCHER ${CMAKE_SOURCE_DIR}/tools/compile)
+add_compile_options("SHELL:-Xclang -fno-pch-timestamp")
+# Thin archives name their objects instead of copying them.
+set(CMAKE_CXX_ARCHIVE_CREATE "<CMAKE_AR> qcsT <TARGET> <OBJECTS>")
+set(CMAKE_CXX_ARCHIVE_APPEND "<CMAKE_AR> qsT <TARGET> <OBJECTS>")
+set(CMAKE_CXX_ARCHIVE_FINISH "")
 find_program(MOLD mold)
 if(MOLD)
     add_link_options(-fuse-ld=mold)

@@ -188,8 +188,8 @@ struct House : Sockets::Owner {
 
     Reply Show(const std::string& path) {
         if (path == "/")
-            return AsPage(OverviewPage(
-                world, events, [&](int id) { return sockets->Channels(id); }, directory.maintenance));
+            return AsPage(
+                OverviewPage(world, events, [&](int id) { return sockets->Channels(id); }, directory.maintenance));
         if (path == "/approve") return AsPage(ApprovalPage(world));
         if (path == "/accounts/new") return AsPage(AccountPage(world));
         if (path == "/feedback" || path == "/feedback/")

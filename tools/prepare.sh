@@ -1,14 +1,13 @@
 # Sourced by the commands: goes to the project's folder, installs what is missing, and builds.
 cd "$(dirname "${BASH_SOURCE[0]}")/.." || exit 1
-export CCACHE_MAXSIZE=${CCACHE_MAXSIZE:-10G}
+export ASAN_SYMBOLIZER_PATH=/usr/bin/llvm-symbolizer-19 UBSAN_OPTIONS=print_stacktrace=1
 
 say() { printf '%s\n' "$*" >&2; }
 
 install_packages() {
-    local missing=() package
-    while read -r package; do
-        [ "$(dpkg-query -W -f '${db:Status-Status}' "$package" 2>/dev/null)" = installed ] || missing+=("$package")
-    done < tools/packages.txt
+    local missing
+    mapfile -t missing < <(dpkg-query -W -f '${db:Status-Status} ${Package}\n' | sed -n 's/^installed //p' |
+        grep -vxFf - tools/packages.txt)
     [ ${#missing[@]} -eq 0 ] && return
     local root=()
     [ "$(id -u)" -eq 0 ] || root=(sudo)
@@ -17,15 +16,36 @@ install_packages() {
         { say "These packages are needed and could not be installed."; exit 1; }
 }
 
+# Tells every quarter of a minute how far the build with this log is, for as long as the process lives.
+show_progress() {
+    local log=$1 process=$2
+    until timeout 15 tail --pid="$process" -s 0.1 -f /dev/null; do
+        [ -t 2 ] && say "  $(grep -o '^\[[0-9]*/[0-9]*\]' "$log" | tail -n 1)"
+    done
+    return 0
+}
+
 # build PRESET [TARGET…]: quiet when all goes well.
 build() {
-    local preset=$1 log="build/$1.log" target=() name
+    local preset=$1 log="build/$1.log"
     shift
-    for name in "$@"; do target+=(--target "$name"); done
     mkdir -p build
     say "Building ($preset)…"
-    { cmake --preset "$preset" && cmake --build --preset "$preset" "${target[@]}"; } > "$log" 2>&1 ||
-        { grep -E -A4 'error|FAILED|undefined' "$log" | head -60 >&2; say "The build failed; $log has it all."; exit 1; }
+    {
+        { [ -f "build/$preset/build.ninja" ] || cmake --preset "$preset"; } && ninja -C "build/$preset" -k 8 "$@"
+    } > "$log" 2>&1 &
+    show_progress "$log" $!
+    wait $! && return
+    grep -E -A4 'error|Error|undefined|duplicate symbol' "$log" | grep -v 'tools/compile \|^: && ' | cut -c1-300 | head -100 >&2 || true
+    say "The build failed; $log has it all."
+    exit 1
+}
+
+# build_game [TARGET…]: the content, and the program in the build that $game names.
+game=play
+build_game() {
+    build play content
+    build "$game" town "$@"
 }
 
 install_packages

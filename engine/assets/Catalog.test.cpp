@@ -395,7 +395,6 @@ TEST_F(CatalogTest, TheCheckBuildsEveryScreenAndTellsWhatItsClassesDoNotKnow) {
     packaged["screens/Good.xml"] = "<Node><Image sprite=''/></Node>";
     packaged["screens/Bad.xml"] = "<Node>\n<Image colour='ink'/></Node>";
     Start(Shop(Address()));
-    stage->application.types.Add<Image>("");
     EXPECT_THAT(stage->application.Service<Assets>().Check(),
                 testing::UnorderedElementsAre(HasSubstr("screens/Bad.xml:2: "), HasSubstr("Lost")));
 }

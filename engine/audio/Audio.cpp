@@ -24,7 +24,6 @@ constexpr float LowestPitch = 0.01f;
 Audio::Audio() : clocks(Application::Current().clocks), clock(clocks) {
     for (int i = 0; i < Mixer::Voices; ++i) free.push_back(i);
     auto& application = Application::Current();
-    application.types.Add<AudioSource, AudioListener>("");
     application.phases.input.Add({this, &Audio::Step});
     application.suspended.Add({this, &Audio::Suspend});
     application.resumed.Add({this, &Audio::Resume});
@@ -340,7 +339,7 @@ void Voice::SetLoop(bool loop) {
 }
 
 template <class T>
-void Voice::Set(T VoiceOptions::*option, const T& value) {
+void Voice::Set(T VoiceOptions::* option, const T& value) {
     auto* slot = Find();
     if (!slot || slot->options.*option == value) return;
     slot->options.*option = value;

@@ -141,7 +141,7 @@ private:
     Voice(Audio* audio, int slot, uint32_t generation) : audio(audio), slot(slot), generation(generation) {}
     Audio::Slot* Find() const;
     template <class T>
-    void Set(T VoiceOptions::*option, const T& value);
+    void Set(T VoiceOptions::* option, const T& value);
 
     Ref<Audio> audio;
     int slot = 0;

@@ -13,4 +13,6 @@ void AudioListener::OnLateUpdate() {
                                                         glm::normalize(glm::vec3(node.ToWorld()[0])));
 }
 
+REGISTER(AudioListener)
+
 }  // namespace engine

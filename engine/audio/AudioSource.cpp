@@ -70,4 +70,6 @@ void AudioSource::OnFirstFrame() {
     if (playOnStart) Play();
 }
 
+REGISTER(AudioSource)
+
 }  // namespace engine

@@ -31,7 +31,7 @@ public:
     // Every class describes itself with DESCRIBE.
     using DescribedClass = Component;
     static const TypeInfo& StaticType();
-    virtual const TypeInfo& Type() const { return StaticType(); }
+    const TypeInfo& Type() const { return *ownType; }
 
 protected:
     Component();
@@ -54,6 +54,7 @@ private:
     static Tasks& TaskList();
     TaskHandle Keep(TaskHandle task);
 
+    const TypeInfo* ownType = &StaticType();  // Node::Add knows better
     std::vector<TaskHandle> tasks;
     bool enabled = true, built = false, created = false, running = false, started = false;
 };

@@ -31,7 +31,8 @@ public:
     }
 
     template <class Function>
-    requires std::is_invocable_v<Function&, Arguments...> Delegate(Object* owner, Function function)
+        requires std::is_invocable_v<Function&, Arguments...>
+    Delegate(Object* owner, Function function)
         : owner(owner), function(std::make_shared<std::function<void(Arguments...)>>(std::move(function))) {
         call = [](const Delegate& self, Arguments... arguments) {
             (*self.function)(std::forward<Arguments>(arguments)...);

@@ -26,7 +26,8 @@ class FormatValue {
 public:
     FormatValue(bool value) : kind(Kind::Text), text(value ? "True" : "False") {}
     template <class T>
-    requires std::is_integral_v<T> FormatValue(T value)
+        requires std::is_integral_v<T>
+    FormatValue(T value)
         : kind(Kind::Integer),
           negative(value < T()),
           integer(negative ? 0 - static_cast<uint64_t>(value) : static_cast<uint64_t>(value)) {}

@@ -38,7 +38,8 @@ public:
     Json(std::nullptr_t) : value(nullptr) {}
     Json(std::same_as<bool> auto truth) : value(truth) {}
     template <std::integral T>
-    requires(!std::same_as<T, bool>) Json(T number) : value(Whole(number)) {}
+        requires(!std::same_as<T, bool>)
+    Json(T number) : value(Whole(number)) {}
     Json(std::floating_point auto number) : value(static_cast<double>(number)) {}
     Json(std::string text) : value(std::move(text)) {}
     Json(std::string_view text) : value(std::string(text)) {}

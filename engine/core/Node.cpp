@@ -131,6 +131,7 @@ Component& Node::Add(const TypeInfo& type) {
         throw;
     }
     world.constructing = outer;
+    component->ownType = &type;
     components.push_back(component);
     if (settled) world.Build(*this);
     if (live) world.Follow(*component);

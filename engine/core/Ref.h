@@ -73,7 +73,8 @@ public:
     Ref(std::nullptr_t) {}
     Ref(T* object) : any(object), pointer(object) {}
     template <class U>
-    requires std::is_convertible_v<U*, T*> Ref(const Ref<U>& other) : any(other.Any()), pointer(other.Get()) {}
+        requires std::is_convertible_v<U*, T*>
+    Ref(const Ref<U>& other) : any(other.Any()), pointer(other.Get()) {}
     Ref(AnyRef object, T* as) : any(std::move(object)), pointer(as) {}
 
     T* Get() const { return any.Target() ? pointer : nullptr; }

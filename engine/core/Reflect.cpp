@@ -107,19 +107,42 @@ std::string detail::PrintScalar(const ValueType& type, const void* value) {
     return {text, result.ptr};
 }
 
+static const Registration*& FirstRegistration() {
+    static const Registration* first = nullptr;
+    return first;
+}
+
+Registration::Registration(std::string_view fullName, const TypeInfo& (*type)())
+    : module(fullName.substr(0, fullName.find("::"))), type(type), next(std::exchange(FirstRegistration(), this)) {}
+
+TypeRegistry::TypeRegistry() {
+    for (auto* known = FirstRegistration(); known; known = known->next) Add(known->module, known->type());
+}
+
 void TypeRegistry::Add(std::string_view module, const TypeInfo& type) {
-    const std::string name =
-        module.empty() ? std::string(type.name) : std::string(module) + "/" + std::string(type.name);
-    if (const auto [known, added] = types.emplace(name, &type); !added && known->second != &type)
-        throw std::logic_error("two component classes are called " + name);
+    std::vector<Entry>& namesakes = types[type.name];
+    for (const Entry& entry : namesakes) {
+        if (entry.type == &type) return;
+        if (entry.module == module)
+            throw std::logic_error("two component classes are called " + entry.module + "::" + std::string(type.name));
+    }
+    namesakes.push_back({std::string(module), &type});
 }
 
 const TypeInfo* TypeRegistry::Find(std::string_view module, std::string_view name) const {
-    if (!module.empty())
-        if (const auto own = types.find(std::string(module) + "/" + std::string(name)); own != types.end())
-            return own->second;
-    const auto shared = types.find(name);
-    return shared == types.end() ? nullptr : shared->second;
+    const size_t scope = name.find("::");
+    const bool qualified = scope != std::string_view::npos;
+    const auto namesakes = types.find(qualified ? name.substr(scope + 2) : name);
+    if (namesakes == types.end()) return nullptr;
+    const auto of = [&](std::string_view wanted) -> const TypeInfo* {
+        for (const Entry& entry : namesakes->second)
+            if (entry.module == wanted) return entry.type;
+        return nullptr;
+    };
+    if (qualified) return of(name.substr(0, scope));
+    for (const std::string_view home : {module, std::string_view(), std::string_view("engine")})
+        if (const TypeInfo* type = of(home)) return type;
+    return namesakes->second.size() == 1 ? namesakes->second[0].type : nullptr;
 }
 
 }  // namespace engine

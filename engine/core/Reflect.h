@@ -25,6 +25,7 @@
 //         void OpenAgreement(const std::string& which);
 //         DESCRIBE(LoginPanel, BasePanel, phone, pollSeconds, OpenAgreement)
 //     };
+//     REGISTER(LoginPanel)  // in its source file
 //
 // Fields may be private. Methods without or with one text argument can be called by name. A trailing underscore
 // is not part of the name (class_ is "class"). Enumerations: DESCRIBE_ENUM(Layer, Panel, Window, Tip) beside them.
@@ -194,9 +195,11 @@ concept Described = requires {
     { T::StaticType() } -> std::same_as<const TypeInfo&>;
 };
 template <class T>
-concept DescribedEnum = requires(T value) {
-    EnumNames(value);
-};
+const TypeInfo& Description() {
+    return T::StaticType();
+}
+template <class T>
+concept DescribedEnum = requires(T value) { EnumNames(value); };
 
 template <class T>
 void FillScalar(ValueType& type) {
@@ -254,8 +257,7 @@ ValueType MakeValueType() {
     } else if constexpr (requires(T t) {
                              typename T::mapped_type;
                              t[std::string()];
-                         } ||
-                         Instance<T, OrderedMap>) {
+                         } || Instance<T, OrderedMap>) {
         using Item = std::remove_reference_t<decltype(std::declval<T&>()[std::string()])>;
         type.kind = Kind::Map;
         type.element = &TypeOf<Item>;
@@ -302,7 +304,7 @@ ValueType MakeValueType() {
         type.clear = [](void* value) { static_cast<T*>(value)->reset(); };
     } else if constexpr (Described<T>) {
         type.kind = Kind::Record;
-        type.record = &T::StaticType;
+        type.record = &Description<T>;
     } else {
         type.kind = Kind::Special;
     }
@@ -315,7 +317,7 @@ constexpr std::string_view MemberName(std::string_view name) {
 
 template <auto Member>
 struct MemberOf;
-template <class C, class T, T C::*Member>
+template <class C, class T, T C::* Member>
 struct MemberOf<Member> {
     static void Add(TypeInfo& type, std::string_view name) {
         if constexpr (std::is_function_v<T>)
@@ -355,10 +357,20 @@ const ValueType& TypeOf() {
     return type;
 }
 
-// The component classes that screens and scenes may name, by module. A name is looked up in the file's own module
-// first, then in the shared ones (those registered without a module).
+// A class that has announced itself with REGISTER. The list is complete before main begins and never changes.
+struct Registration {
+    Registration(std::string_view fullName, const TypeInfo& (*type)());
+    std::string_view module;  // the outermost namespace of the class
+    const TypeInfo& (*type)();
+    const Registration* next;
+};
+
+// The component classes that screens and scenes may name. A name means the class of the file's own module, else the
+// engine's, else the only one that is called so; "MiniGames::WinPanel" says which of several.
 class TypeRegistry {
 public:
+    TypeRegistry();  // knows all that are registered
+    // For classes that one application alone shall know, as those of a test.
     template <class... Components>
     void Add(std::string_view module) {
         (Add(module, Components::StaticType()), ...);
@@ -367,7 +379,11 @@ public:
     const TypeInfo* Find(std::string_view module, std::string_view name) const;
 
 private:
-    std::map<std::string, const TypeInfo*, std::less<>> types;
+    struct Entry {
+        std::string module;
+        const TypeInfo* type;
+    };
+    std::map<std::string_view, std::vector<Entry>> types;
 };
 
 }  // namespace engine
@@ -389,27 +405,27 @@ private:
 #define ENGINE_HOOKS(C) \
     (ENGINE_HOOK(C, OnPhysicsStep, 1u) | ENGINE_HOOK(C, OnUpdate, 2u) | ENGINE_HOOK(C, OnLateUpdate, 4u))
 
-#define ENGINE_MEMBER(member) ::engine::detail::MemberOf<&DescribedClass::member>::Add(made, #member);
-#define DESCRIBE(Class, Base, ...)                                        \
-public:                                                                   \
-    using DescribedClass = Class;                                         \
-    static const ::engine::TypeInfo& StaticType() {                       \
-        static const ::engine::TypeInfo type = [] {                       \
-            auto made = ::engine::detail::BeginType<Class, Base>(#Class); \
-            made.hooks = []<class C>(std::type_identity<C>) -> uint32_t { \
-                if constexpr (std::is_base_of_v<::engine::Component, C>)  \
-                    return ENGINE_HOOKS(C);                               \
-                else                                                      \
-                    return 0;                                             \
-            }(std::type_identity<DescribedClass>());                      \
-            ENGINE_EACH(ENGINE_MEMBER, __VA_ARGS__)                       \
-            return made;                                                  \
-        }();                                                              \
-        return type;                                                      \
-    }                                                                     \
-    const ::engine::TypeInfo& Type() const {                              \
-        return StaticType();                                              \
+// StaticType is a template so that only the files which ask for a description pay for compiling it.
+#define ENGINE_MEMBER(member) ::engine::detail::MemberOf<&Self::member>::Add(made, #member);
+#define DESCRIBE(Class, Base, ...)                                                                       \
+public:                                                                                                  \
+    using DescribedClass = Class;                                                                        \
+    template <class Self = Class>                                                                        \
+    static const ::engine::TypeInfo& StaticType() {                                                      \
+        static const ::engine::TypeInfo type = [] {                                                      \
+            auto made = ::engine::detail::BeginType<Self, Base>(#Class);                                 \
+            if constexpr (std::is_base_of_v<::engine::Component, Self>) made.hooks = ENGINE_HOOKS(Self); \
+            ENGINE_EACH(ENGINE_MEMBER, __VA_ARGS__)                                                      \
+            return made;                                                                                 \
+        }();                                                                                             \
+        return type;                                                                                     \
     }
+
+// In the source file of described classes, inside their namespace: screens and scenes may name them from now on.
+#define ENGINE_REGISTER(Class)                                                               \
+    static const ::engine::Registration registrationOf##Class(::engine::FullNameOf<Class>(), \
+                                                              &::engine::detail::Description<Class>);
+#define REGISTER(...) ENGINE_EACH(ENGINE_REGISTER, __VA_ARGS__)
 
 #define ENGINE_ENUMERATOR(item) std::pair<std::string_view, int64_t>{#item, static_cast<int64_t>(Described::item)},
 #define DESCRIBE_ENUM(Enum, ...)                                                                                       \

@@ -33,7 +33,9 @@ TEST(Task, RunsToItsFirstWaitInsideStartAndAnEndedChildCostsNoFrame) {
     std::string diary;
     Stage stage;
     Tasks& tasks = stage.application.tasks;
-    { const Task cold = Wait(diary, 1); }
+    {
+        const Task cold = Wait(diary, 1);
+    }
     EXPECT_EQ(diary, "") << "a cold task does nothing";
     const TaskHandle handle = tasks.Start(Wait(diary, 2));
     EXPECT_EQ(diary, "0");

@@ -179,4 +179,6 @@ void Scenery::Draw(Renderer& renderer, const Camera& camera) {
     }
 }
 
+REGISTER(Camera, DirectionalLight, MeshRenderer, LineRenderer)
+
 }  // namespace engine

@@ -142,7 +142,9 @@ TEST_F(TextureTest, SurvivesTheLossOfTheContext) {
     EXPECT_EQ(Colors(before, {{8, 40}, {40, 40}, {56, 40}, {32, 60}}), "brgg");
 
     window.RecreateContext();
-    { auto goneMeanwhile = std::move(unseen); }
+    {
+        auto goneMeanwhile = std::move(unseen);
+    }
     renderer.Restore();
     EXPECT_EQ(frame().pixels, before.pixels);
     frame();

@@ -115,8 +115,7 @@ Tween ResizeTo(Node& node, glm::vec2 size, float seconds) {
 }
 
 Tween PunchScale(Node& node, glm::vec3 strength, float seconds, Punch punch) {
-    return Around(
-        node, GetScale, SetScale, [=](float share) { return PlaceAt(punch, strength, share); }, seconds);
+    return Around(node, GetScale, SetScale, [=](float share) { return PlaceAt(punch, strength, share); }, seconds);
 }
 Tween ShakeScale(Node& node, glm::vec3 strength, float seconds, Shake shake) {
     const auto path = [=, seed = NewSeed()](float share) { return PlaceAt(shake, strength, seed, share); };

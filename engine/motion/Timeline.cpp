@@ -123,4 +123,6 @@ void Timeline::RunCues(float from, float to) {
     }
 }
 
+REGISTER(Timeline)
+
 }  // namespace engine

@@ -196,8 +196,7 @@ Tween Tween::To(Target& target, Get get, Set set, Value end, float seconds) {
 template <class Target, class Value, class Set>
 Tween Tween::FromTo(Target& target, Set set, Value begin, Value end, float seconds) {
     set(target, begin);
-    return To(
-        target, [begin](Target&) { return begin; }, std::move(set), std::move(end), seconds);
+    return To(target, [begin](Target&) { return begin; }, std::move(set), std::move(end), seconds);
 }
 
 struct Tween::Awaiter {

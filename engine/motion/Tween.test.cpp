@@ -47,12 +47,7 @@ TEST_F(Motion, MovesFromWhereTheNodeIsWhenItBegins) {
 
 TEST_F(Motion, NothingHappensInsideTheCallThatMakesATween) {
     Listen(Move(10, 0), "at once");
-    Tween::FromTo(
-        node,
-        [](Node& it, float y) {
-            it.SetPosition({it.Position().x, y, 0});
-        },
-        5.f, 6.f, 1);
+    Tween::FromTo(node, [](Node& it, float y) { it.SetPosition({it.Position().x, y, 0}); }, 5.f, 6.f, 1);
     EXPECT_EQ(node.Position(), glm::vec3(0, 5, 0));  // but a given start holds immediately
     EXPECT_THAT(heard, ElementsAre());
     stage.Frame();

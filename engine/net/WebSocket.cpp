@@ -114,8 +114,7 @@ public:
                     self->End(WebSocketEvent::Reason::TimedOut, "no answer in time");
             });
         }
-        asio::co_spawn(
-            stream.get_executor(), [self] { return Run(self); }, asio::detached);
+        asio::co_spawn(stream.get_executor(), [self] { return Run(self); }, asio::detached);
     }
 
     void Send(std::string text) override {

@@ -14,7 +14,7 @@ namespace engine {
 namespace {
 
 using Connection = TestServer::Connection;
-using Kind = WebSocketEvent::Kind;
+using Heard = WebSocketEvent::Kind;
 using Reason = WebSocketEvent::Reason;
 
 // The next event, or one without a reason to exist after ten seconds.
@@ -54,7 +54,7 @@ TEST(WebSocket, CarriesWholeTextsBothWays) {
     auto socket = client.Open({.url = server.Address("ws", "/ws/1-1?a=%2F"),
                                .subProtocol = "town",
                                .headers = {{"Authorization", "secret"}}});
-    EXPECT_EQ(Await(*socket).kind, Kind::Opened);
+    EXPECT_EQ(Await(*socket).kind, Heard::Opened);
     EXPECT_TRUE(socket->IsOpen());
     std::string request = handshake.get_future().get();
     EXPECT_TRUE(request.starts_with("GET /ws/1-1?a=%2F HTTP/1.1\r\n"));
@@ -62,13 +62,13 @@ TEST(WebSocket, CarriesWholeTextsBothWays) {
     EXPECT_NE(request.find("Sec-WebSocket-Protocol: town\r\n"), request.npos);
 
     EXPECT_EQ(Await(*socket).text, large + "小");
-    for (int piece = 0; piece < 3; ++piece) EXPECT_EQ(Await(*socket).kind, Kind::Binary);
+    for (int piece = 0; piece < 3; ++piece) EXPECT_EQ(Await(*socket).kind, Heard::Binary);
     socket->SendText("{\"type\":");
     socket->SendText("\"heartbeat\"}");
     EXPECT_EQ(received.get_future().get(), "{\"type\":\"heartbeat\"}");
 
     WebSocketEvent end = Await(*socket);
-    EXPECT_EQ(end.kind, Kind::Closed);
+    EXPECT_EQ(end.kind, Heard::Closed);
     EXPECT_EQ(end.reason, Reason::ServerClosed);
     EXPECT_EQ(end.closeCode, 1008);
     EXPECT_EQ(end.text, "token");
@@ -113,10 +113,10 @@ TEST(WebSocket, EndsOnceWhateverGoesWrong) {
         auto socket = client.Open(
             {.url = server.Address("ws"), .connectSeconds = 0.3, .silentSeconds = 0.3, .maxMessageBytes = 1000});
         if (each.opens) {
-            EXPECT_EQ(Await(*socket).kind, Kind::Opened) << each.name;
+            EXPECT_EQ(Await(*socket).kind, Heard::Opened) << each.name;
         }
         WebSocketEvent end = Await(*socket);
-        EXPECT_EQ(end.kind, Kind::Closed) << each.name;
+        EXPECT_EQ(end.kind, Heard::Closed) << each.name;
         EXPECT_EQ(end.reason, each.reason) << each.name << ": " << end.text;
         EXPECT_NE(end.text.find(each.text), end.text.npos) << each.name << ": " << end.text;
         EXPECT_EQ(end.closeCode, each.reason == Reason::ServerClosed ? std::optional<int>(1005) : std::nullopt)
@@ -135,7 +135,7 @@ TEST(WebSocket, EndsTheConnectionWithTheObject) {
     });
     WebSocketClient client;
     auto socket = client.Open({.url = server.Address("ws")});
-    EXPECT_EQ(Await(*socket).kind, Kind::Opened);
+    EXPECT_EQ(Await(*socket).kind, Heard::Opened);
     socket.reset();
     for (int i = 0; i < 10000 && ended == 0; ++i) std::this_thread::sleep_for(std::chrono::milliseconds(1));
     EXPECT_EQ(ended, 1);
@@ -147,13 +147,13 @@ TEST(WebSocket, ChecksWhomItSpeaksTo) {
     TestServer server(
         [](Connection& client) { client.AcceptWebSocket(), client.WriteFrame(0x81, "safe"), client.WaitForEnd(); },
         certificate);
-    EXPECT_EQ(Await(*WebSocketClient().Open({.url = server.Address("wss")})).kind, Kind::Closed);
+    EXPECT_EQ(Await(*WebSocketClient().Open({.url = server.Address("wss")})).kind, Heard::Closed);
     WebSocketClient trusting(certificate);
     auto socket = trusting.Open({.url = server.Address("wss")});
-    EXPECT_EQ(Await(*socket).kind, Kind::Opened);
+    EXPECT_EQ(Await(*socket).kind, Heard::Opened);
     EXPECT_EQ(Await(*socket).text, "safe");
     std::string otherHost = "wss://localhost:" + std::to_string(server.Port());
-    EXPECT_EQ(Await(*trusting.Open({.url = otherHost})).kind, Kind::Closed);
+    EXPECT_EQ(Await(*trusting.Open({.url = otherHost})).kind, Heard::Closed);
     for (const char* address : {"ws://example.com", "http://127.0.0.1", "game", ""}) {
         EXPECT_EQ(Await(*trusting.Open({.url = address})).text, "the address is not allowed") << address;
     }

@@ -31,7 +31,7 @@ private:
 class PosixDisk : public Disk {
 public:
     Status Look(const std::string& path) override {
-        struct stat found {};
+        struct stat found{};
         if (::stat(path.c_str(), &found) != 0) return {};
         return {.kind = S_ISDIR(found.st_mode) ? Kind::Folder : Kind::File,
                 .size = static_cast<std::uint64_t>(found.st_size),
@@ -43,7 +43,7 @@ public:
         if (!file) return std::nullopt;
         std::string bytes;
         std::size_t length = 0;
-        struct stat found {};
+        struct stat found{};
         if (::fstat(file, &found) == 0) bytes.resize(static_cast<std::size_t>(found.st_size) + 1);
         while (true) {
             if (length == bytes.size()) bytes.resize(bytes.size() * 2 + 4096);

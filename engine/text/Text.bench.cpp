@@ -36,11 +36,7 @@ BENCH(text) {
     }
 
     float width = 900;
-    bench::Report("text.new_width_us",
-                  bench::MicrosecondsPer(2000,
-                                         [&] {
-                                             layout.Place({width = 1500 - width, 300});
-                                         }),
+    bench::Report("text.new_width_us", bench::MicrosecondsPer(2000, [&] { layout.Place({width = 1500 - width, 300}); }),
                   "us");
 
     char32_t character = 0x4E00;

@@ -131,4 +131,6 @@ void Slider::OnRelease(PointerEvent&) {
     if (std::exchange(held, false)) released(value);
 }
 
+REGISTER(ProgressBar, Slider)
+
 }  // namespace engine

@@ -187,4 +187,6 @@ void SafeArea::Fit() {
                  bottom ? covered.bottom / scale : 0);
 }
 
+REGISTER(Canvas, CanvasGroup, GreyOut, ClipMask, SafeArea)
+
 }  // namespace engine

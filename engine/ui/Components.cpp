@@ -4,33 +4,13 @@
 #include "core/Log.h"
 #include "core/Template.h"
 #include "motion/Figures.h"
-#include "motion/Timeline.h"
-#include "ui/Bars.h"
-#include "ui/Canvas.h"
-#include "ui/Control.h"
-#include "ui/FigureView.h"
-#include "ui/Image.h"
 #include "ui/Interface.h"
-#include "ui/Label.h"
-#include "ui/Layout.h"
-#include "ui/Particles.h"
-#include "ui/Pieces.h"
-#include "ui/ScrollView.h"
 #include "ui/Sprites.h"
-#include "ui/TextField.h"
 #include "ui/Theme.h"
-#include "ui/Toggle.h"
 
 namespace engine {
 
 void StartInterface(Application& application, const ReadContent& read, ShaderLibrary* shaders) {
-    application.types.Add<Canvas, CanvasGroup, GreyOut, ClipMask, SafeArea>("");
-    application.types.Add<Image, CircleImage, RawImage, ShapeMask, Label>("");
-    application.types.Add<FigureView, Particles, Timeline>("");
-    application.types.Add<Row, Column, Grid, LayoutSize, AspectFitter>("");
-    application.types.Add<Button, Toggle, ToggleGroup, ProgressBar, Slider, TextField, ScrollView, List>("");
-    application.types.Add<Plate, Badge, Board, Portrait, ItemCell, Pill, Tab, Spin, Drift, Backdrop>("");
-
     application.Service<Figures>().read = read;
     if (shaders) application.Service<Interface>().UseShaders(*shaders);
     // One broken file is one error; the rest goes on.

@@ -196,4 +196,6 @@ void Button::OnClick(PointerEvent&) {
     click();
 }
 
+REGISTER(Button)
+
 }  // namespace engine

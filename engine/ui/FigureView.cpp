@@ -135,4 +135,6 @@ Box FigureView::Bounds() const {
     return bounds;
 }
 
+REGISTER(FigureView)
+
 }  // namespace engine

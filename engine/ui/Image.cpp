@@ -264,4 +264,6 @@ void ShapeMask::RecordAfter(Painter& painter) {
     if (open) painter.PopMask();
 }
 
+REGISTER(Image, CircleImage, RawImage, ShapeMask)
+
 }  // namespace engine

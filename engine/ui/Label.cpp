@@ -202,4 +202,6 @@ void Label::OnClick(PointerEvent& event) {
     call();
 }
 
+REGISTER(Label)
+
 }  // namespace engine

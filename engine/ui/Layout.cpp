@@ -288,4 +288,6 @@ void AspectFitter::Fit() {
     if (glm::any(glm::greaterThan(glm::abs(size - node.Size()), glm::vec2(0.001f)))) node.SetSize(size);
 }
 
+REGISTER(Row, Column, Grid, LayoutSize, AspectFitter)
+
 }  // namespace engine

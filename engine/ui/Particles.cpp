@@ -88,4 +88,6 @@ void PlayParticles(Node& node) {
     });
 }
 
+REGISTER(Particles)
+
 }  // namespace engine

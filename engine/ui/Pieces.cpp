@@ -291,4 +291,6 @@ void Backdrop::Fit() {
         node.SetScale(scale);
 }
 
+REGISTER(Plate, Badge, Board, Portrait, ItemCell, Pill, Tab, Spin, Drift, Backdrop)
+
 }  // namespace engine

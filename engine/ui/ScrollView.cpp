@@ -340,4 +340,6 @@ void List::OnResized() {
     Show();
 }
 
+REGISTER(ScrollView, List)
+
 }  // namespace engine

@@ -269,4 +269,6 @@ void TextField::Press(EditKey key, bool selecting) {
     }
 }
 
+REGISTER(TextField)
+
 }  // namespace engine

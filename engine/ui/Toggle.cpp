@@ -130,4 +130,6 @@ int ToggleGroup::ChosenPlace() const {
     return chosen == members.end() ? -1 : static_cast<int>(chosen - members.begin());
 }
 
+REGISTER(Toggle, ToggleGroup)
+
 }  // namespace engine

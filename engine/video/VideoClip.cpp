@@ -21,9 +21,7 @@ std::shared_ptr<const VideoClip> VideoClip::Load(MediaSource source, std::string
     return clip;
 }
 
-VideoClips::VideoClips() {
-    Application::Current().types.Add<VideoPlayer>("");
-}
+VideoClips::VideoClips() {}
 
 bool TextForm<std::shared_ptr<const VideoClip>>::Parse(std::string_view text, std::shared_ptr<const VideoClip>& clip) {
     const auto& find = Application::Current().Service<VideoClips>().find;

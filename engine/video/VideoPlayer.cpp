@@ -203,4 +203,6 @@ void VideoPlayer::Fail(const std::string& reason) {
     failed(reason);
 }
 
+REGISTER(VideoPlayer)
+
 }  // namespace engine

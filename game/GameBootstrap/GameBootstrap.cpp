@@ -192,4 +192,6 @@ void GameBootstrap::OnDestroyed() {
     if (Instance() == this) AdService::Instance().CurrentPageProvider = nullptr;
 }
 
+REGISTER(GameBootstrap)
+
 }  // namespace ReZazerove

@@ -1,6 +1,5 @@
 #include "GameBootstrap/GameBootstrap.h"
 
-#include "GameBootstrap/Components.h"
 #include "GameBootstrap/StoryAssetProvider.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "boot/StartHouse.test.h"
@@ -11,7 +10,6 @@ namespace {
 struct Bootstrap : testing::Test {
     Boot::StartHouse house;
     InterfaceStage& stage = house.stage;
-    Bootstrap() { AddBootstrapComponents(stage.application); }
     void Add(const std::string& attributes = "") {
         stage.ShowText("<Node><Use screen='Boot/StartScreen'/><GameBootstrap screen='start' " + attributes +
                        "/></Node>");

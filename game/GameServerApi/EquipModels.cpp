@@ -3,9 +3,9 @@
 namespace ReZazerove {
 namespace {
 
-constexpr int32_t EquipmentLevelModel::*Slots[] = {&EquipmentLevelModel::slot1, &EquipmentLevelModel::slot2,
-                                                   &EquipmentLevelModel::slot3, &EquipmentLevelModel::slot4,
-                                                   &EquipmentLevelModel::slot5, &EquipmentLevelModel::slot6};
+constexpr int32_t EquipmentLevelModel::* Slots[] = {&EquipmentLevelModel::slot1, &EquipmentLevelModel::slot2,
+                                                    &EquipmentLevelModel::slot3, &EquipmentLevelModel::slot4,
+                                                    &EquipmentLevelModel::slot5, &EquipmentLevelModel::slot6};
 bool IsSlot(int32_t slot) {
     return slot >= 1 && slot <= 6;
 }

@@ -51,9 +51,7 @@ TEST_F(Api, SendsWhatTheServerExpects) {
         {[&] { return Ask(hub.user.ReportStoryNode("ch1/intro")); }, "POST /game/story/node?node=ch1%2Fintro", ""},
         {[&] { return Ask(hub.user.SendSystemNotice("a", "b")); }, "POST /game/system/notice",
          R"({"title":"a","content":"b"})"},
-        {[&] {
-             return Ask(hub.user.BroadcastEvent("level/up", Json::List{1, 2}));
-         },
+        {[&] { return Ask(hub.user.BroadcastEvent("level/up", Json::List{1, 2})); },
          "POST /game/event/broadcast/level%2Fup", R"({"payload":[1,2]})"},
         {[&] { return Ask(hub.user.BroadcastEvent("x", Json())); }, "POST /game/event/broadcast/x", "{}"},
         {[&] { return Ask(hub.friends.GetRelation("../login")); }, "GET /game/friend/relation/..%2Flogin", ""},

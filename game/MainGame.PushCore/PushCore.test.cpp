@@ -19,7 +19,8 @@ std::string Show(const std::string& text) {
     return text;
 }
 template <class T>
-requires std::is_arithmetic_v<T> std::string Show(T number) {
+    requires std::is_arithmetic_v<T>
+std::string Show(T number) {
     if constexpr (std::is_same_v<T, bool>) return number ? "yes" : "no";
     return Shortest(static_cast<double>(number));
 }

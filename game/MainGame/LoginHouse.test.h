@@ -14,7 +14,6 @@
 #include "ReZazerove/PanelType.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazerove/SignalBus.h"
-#include "ReZazeroveUI/Components.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "ServerConnection/Installation.h"
 #include "ServerConnection/SecureFileServerSessionPersistence.h"
@@ -58,8 +57,6 @@ struct LoginHouse {
                 .count();
         device = &TestDevice::Install();
         device->showsPages = false;
-        AddFrameworkComponents(stage.application);
-        AddGameComponents(stage.application);
         auto& templates = stage.application.Service<Templates>();
         templates.modules = {"MainGame", "UI"};
         stage.application.Service<Assets>().Open(stage.application, [read = templates.read](const std::string& path) {

@@ -1,4 +1,3 @@
-#include "ReZazeroveUI/Components.h"
 
 #include <gtest/gtest.h>
 
@@ -16,7 +15,6 @@ struct Widgets : testing::Test {
     LogCapture log;
     std::shared_ptr<RedDotModule> dots = std::make_shared<RedDotModule>();
     Widgets() {
-        AddFrameworkComponents(stage.application);
         ServiceContainer::SetDefault(std::make_shared<ServiceContainer>());
         ServiceContainer::Default().Register<IRedDotModule>(dots);
         dots->OnInit(ServiceContainer::Default());

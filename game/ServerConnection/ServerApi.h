@@ -151,7 +151,7 @@ protected:
     ServerCall Get(std::string endpoint, std::string query = "") const;
     ServerCall Post(std::string endpoint, std::string query = "") const;  // without a body
     template <class Body>
-    requires requires { Body::StaticType(); }
+        requires requires { Body::StaticType(); }
     ServerCall Post(std::string endpoint, const Body& body, std::string query = "") const {
         return PostJson(std::move(endpoint), WriteJson(body), std::move(query));
     }

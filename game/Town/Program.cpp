@@ -3,16 +3,13 @@
 #include <chrono>
 #include <thread>
 
-#include "GameBootstrap/Components.h"
 #include "MainGame/Logic/LoadingSceneEntry/LoadingSceneEntry.h"
 #include "MainGame/MainGame.h"
-#include "ReZazeroveUI/Components.h"
 #include "ServerConnection/Installation.h"
 #include "assets/Assets.h"
 #include "assets/Catalog.h"
 #include "audio/Audio.h"
 #include "audio/AudioOutput.h"
-#include "boot/Boot.h"
 #include "boot/GameServer.h"
 #include "core/Log.h"
 #include "core/Template.h"
@@ -44,7 +41,6 @@ Program::Program(const ProgramOptions& given)
       ui(application.Service<Interface>()) {
     const auto read = [this](const std::string& path) { return content.Read(path); };
     StartInterface(application, read, &shaders);
-    RegisterTypes();
     application.Service<Assets>().Open(application, read);
     const auto kept = std::make_shared<Files>(DataFolder(options));
     application.Service<Catalog>().KeepIn(kept);
@@ -65,14 +61,6 @@ Program::Program(const ProgramOptions& given)
 }
 
 Program::~Program() = default;
-
-void Program::RegisterTypes() {
-    ReZazerove::AddFrameworkComponents(application);
-    ReZazerove::AddBootstrapComponents(application);
-    Boot::AddBootComponents(application);
-    MainGame::AddGameComponents(application);
-    MainGame::AddEntryComponents(application);
-}
 
 void Program::Start() {
     application.scenes.Load("BootScene");

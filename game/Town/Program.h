@@ -38,7 +38,6 @@ public:
 
 private:
     void Draw();
-    void RegisterTypes();
 
     ProgramOptions options;
     engine::Window window;

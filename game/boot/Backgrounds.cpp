@@ -32,4 +32,6 @@ void RandomOne::OnFirstFrame() {
         if (objects[i]) objects[i]->SetActive(i == chosen);
 }
 
+REGISTER(GlobalBackgroundBootstrap, RandomOne)
+
 }  // namespace Boot

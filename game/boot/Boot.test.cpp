@@ -89,7 +89,6 @@ TEST_F(Start, WithoutAManifestItStops) {
 TEST(Backgrounds, ThereIsOneForAllScenes) {
     InterfaceStage stage;
     LogCapture log;
-    AddBootComponents(stage.application);
     const auto show = [&](const std::string& path) {
         stage.application.Service<Templates>()
             .Parse("<GlobalBackgroundBootstrap resourcePath='" + path + "'/>", "test")
@@ -105,7 +104,6 @@ TEST(Backgrounds, ThereIsOneForAllScenes) {
 
 TEST(RandomOne, ShowsOneOfThree) {
     InterfaceStage stage;
-    AddBootComponents(stage.application);
     Node& row =
         stage.ShowText("<RandomOne objects='a,b,c'><Node name='a'/><Node name='b'/><Node name='c'/></RandomOne>");
     EXPECT_EQ(

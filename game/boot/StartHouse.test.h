@@ -7,11 +7,9 @@
 #include <functional>
 #include <thread>
 
-#include "ReZazeroveUI/Components.h"
 #include "ServerConnection/Installation.h"
 #include "assets/Assets.h"
 #include "assets/Catalog.h"
-#include "boot/Boot.h"
 #include "boot/GameServer.h"
 #include "core/Log.h"
 #include "core/Template.h"
@@ -45,8 +43,6 @@ struct StartHouse {
         server.Start();
         GameServer::Current().address = server.Url();
         device = &TestDevice::Install();
-        ReZazerove::AddFrameworkComponents(stage.application);
-        AddBootComponents(stage.application);
         auto& templates = stage.application.Service<Templates>();
         stage.application.Service<Assets>().Open(stage.application, templates.read);
         const auto files = std::make_shared<Files>(phone.folder.string());

@@ -28,4 +28,6 @@ void StartScreen::Go() {
     if (const auto action = chosen) action();  // it may show something else
 }
 
+REGISTER(StartScreen)
+
 }  // namespace Boot

@@ -214,4 +214,6 @@ void UpdateScene::WatchRequests() {
     });
 }
 
+REGISTER(UpdateScene)
+
 }  // namespace Boot

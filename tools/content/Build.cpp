@@ -8,7 +8,8 @@
 
 namespace content {
 
-void Build(const std::filesystem::path& content, const std::filesystem::path& package) {
+void Build(const std::filesystem::path& content, const std::filesystem::path& package,
+           const std::filesystem::path& store) {
     Studio studio(content / "art", content / "tokens.xml");
     std::vector<Job> jobs = FilmJobs(content);  // they take longest, so they start first
     for (auto& more : {TextureJobs(studio, content / "art"), SoundJobs(content), TextJobs(content),
@@ -18,7 +19,7 @@ void Build(const std::filesystem::path& content, const std::filesystem::path& pa
 
     std::filesystem::path workshop = package;
     workshop += "-workshop";
-    const pugi::xml_document index = RunJobs(jobs, workshop);
+    const pugi::xml_document index = RunJobs(jobs, workshop, store);
     CheckPictures(content, index);
     CheckDictionary(content);
     WritePackage(index, content / "remote.xml", workshop, package);

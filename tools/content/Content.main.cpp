@@ -1,5 +1,7 @@
 #include <fmt/format.h>
 
+#include <cstdlib>
+
 #include "contentbuild/Build.h"
 #include "contentbuild/Studio.h"
 
@@ -8,6 +10,13 @@ namespace {
 constexpr const char* Usage =
     "content-tool CONTENT PACKAGE          builds the package from the content folder; only what changed\n"
     "content-tool CONTENT --draw NAME FILE [HEIGHT]   draws one picture into a PNG, to look at it\n";
+
+// Where all checkouts of this user keep what took long to make.
+std::filesystem::path Store() {
+    if (const char* cache = std::getenv("XDG_CACHE_HOME")) return std::filesystem::path(cache) / "afternoon-town";
+    if (const char* home = std::getenv("HOME")) return std::filesystem::path(home) / ".cache/afternoon-town";
+    return {};
+}
 
 }  // namespace
 
@@ -21,7 +30,7 @@ int main(int count, char** arguments) {
             content::SavePng(content::Draw(picture.svg, int(picture.width * scale), int(picture.height * scale)),
                              words[3]);
         } else if (words.size() == 2) {
-            content::Build(words[0], words[1]);
+            content::Build(words[0], words[1], Store());
         } else {
             fmt::print(stderr, "{}", Usage);
             return 2;

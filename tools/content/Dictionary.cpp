@@ -1,11 +1,11 @@
 #include "contentbuild/Dictionary.h"
 
 #include <fmt/format.h>
+#include <opencc.h>
 
 #include <algorithm>
 #include <cstdio>
 #include <map>
-#include <regex>
 #include <set>
 
 #include "contentbuild/Source.h"
@@ -58,37 +58,41 @@ struct Screen : pugi::xml_tree_walker {
     }
 };
 
-// What a literal stands for.
-std::string Unescaped(const std::string& literal) {
+int LineOf(const std::string& source, size_t place) {
+    return 1 + static_cast<int>(std::count(source.begin(), source.begin() + std::ptrdiff_t(place), '\n'));
+}
+
+// What the literal at `at` stands for, with those that follow it: a long text may stand in several. Moves on past them.
+std::string ReadLiterals(const std::string& source, size_t& at) {
     std::string text;
-    for (size_t i = 0; i < literal.size(); ++i) {
-        const bool escaped = literal[i] == '\\' && i + 1 < literal.size();
-        if (escaped) ++i;
-        text += escaped && literal[i] == 'n' ? '\n' : literal[i];
+    while (at < source.size() && source[at] == '"') {
+        for (++at; at < source.size() && source[at] != '"' && source[at] != '\n'; ++at) {
+            const bool escaped = source[at] == '\\' && at + 1 < source.size();
+            if (escaped) ++at;
+            text += escaped && source[at] == 'n' ? '\n' : source[at];
+        }
+        at = std::min(source.find_first_not_of(" \n", at + 1), source.size());
     }
     return text;
 }
 
-int LineOf(const std::string& source, std::ptrdiff_t place) {
-    return 1 + static_cast<int>(std::count(source.begin(), source.begin() + place, '\n'));
+// Whether the code ends in a call whose first argument is a text's key.
+bool AsksForText(std::string_view code) {
+    constexpr std::string_view Calls[] = {"GetText(", "SetKey(", "Localized(", "Toast(", "UpdateStatus(", "StepsTo("};
+    code = code.substr(0, code.find_last_not_of(" \n") + 1);
+    return std::any_of(std::begin(Calls), std::end(Calls), [&](std::string_view call) { return code.ends_with(call); });
 }
 
 void ReadCode(Uses& uses, const fs::path& file) {
-    // A long text may stand in several literals, one after the other.
-    static const std::regex call(
-        R"re(\b(?:GetText|SetKey|ShowToast|Localized|Toast|UpdateStatus|StepsTo)\(\s*("(?:[^"\\\n]|\\.)*"(?:\s*"(?:[^"\\\n]|\\.)*")*))re");
-    static const std::regex literal(R"re("(?:[^"\\\n]|\\.)*"(?:\s*"(?:[^"\\\n]|\\.)*")*)re");
-    static const std::regex seam(R"re("\s*")re");
-    const auto joined = [](const std::string& literals) {
-        const std::string whole = std::regex_replace(literals, seam, "");
-        return Unescaped(literals == "\"\"" ? "" : whole.substr(1, whole.size() - 2));
-    };
     const std::string source = ReadFile(file);
-    const std::sregex_iterator end;
-    for (std::sregex_iterator found(source.begin(), source.end(), call); found != end; ++found)
-        uses.Add(joined((*found)[1].str()), fmt::format("{}:{}", file.string(), LineOf(source, found->position())));
-    for (std::sregex_iterator found(source.begin(), source.end(), literal); found != end; ++found)
-        if (IsChinese(found->str())) uses.mentioned.insert(joined(found->str()));
+    for (size_t at = 0; (at = source.find('"', at)) != source.npos;) {
+        const size_t start = at;
+        const std::string text = ReadLiterals(source, at);
+        if (!IsChinese(text)) continue;
+        uses.mentioned.insert(text);
+        if (AsksForText(std::string_view(source).substr(0, start)))
+            uses.Add(text, fmt::format("{}:{}", file.string(), LineOf(source, start)));
+    }
 }
 
 // Names and descriptions in tables and data are keys, too.
@@ -97,15 +101,29 @@ struct Table : pugi::xml_tree_walker {
     explicit Table(Uses& uses) : uses(uses) {}
     bool for_each(pugi::xml_node& node) override {
         for (const pugi::xml_attribute attribute : node.attributes()) uses.mentioned.insert(attribute.value());
+        uses.mentioned.insert(node.value());
         return true;
     }
 };
 
+std::string Wording(const Document& words, pugi::xml_node word, std::string_view language) {
+    // Where the game calls a text by other words than the player reads, `cn` has the player's.
+    const std::string simplified = words.Text(word, word.attribute("cn") ? "cn" : "zh");
+    if (language == "zh") return simplified;
+    if (language == "hk") return word.attribute("hk") ? words.Text(word, "hk") : Traditional(simplified);
+    return words.Text(word, "en");
+}
+
 }  // namespace
+
+std::string Traditional(const std::string& simplified) {
+    static const opencc::SimpleConverter converter("s2hk.json");
+    return converter.Convert(simplified);
+}
 
 std::vector<Job> DictionaryJobs(const fs::path& content) {
     const std::vector<fs::path> files = Files(content / "words", ".xml");
-    std::string source = "dictionary 1\n";
+    std::string source = "dictionary 2\n";
     for (const fs::path& file : files) source += ReadFile(file);
     std::vector<Job> jobs;
     for (const auto& [code, attribute] : Languages) {
@@ -118,12 +136,10 @@ std::vector<Job> DictionaryJobs(const fs::path& content) {
                 const Document words(file);
                 for (const pugi::xml_node word : words.Root().children("word")) {
                     const std::string key = words.Text(word, "zh");
-                    if (!known.insert(key).second) words.Fail(word, fmt::format("\"{}\" has a row already", key));
+                    if (!known.insert(key).second) continue;
                     pugi::xml_node entry = entries.append_child("entry");
                     entry.append_attribute("key") = key.c_str();
-                    // Where the game calls a text by other words than the player reads, `cn` has the player's.
-                    const bool hasOwn = std::string_view(attribute) == "zh" && word.attribute("cn");
-                    entry.append_attribute("value") = words.Text(word, hasOwn ? "cn" : attribute).c_str();
+                    entry.append_attribute("value") = Wording(words, word, attribute).c_str();
                 }
             }
             struct Writer : pugi::xml_writer {
@@ -147,7 +163,14 @@ void CheckDictionary(const fs::path& content) {
     std::set<std::string> rows;
     for (const fs::path& file : Files(content / "words", ".xml")) {
         const Document words(file);
-        for (const pugi::xml_node word : words.Root().children("word")) rows.insert(words.Text(word, "zh"));
+        std::set<std::string> own;
+        for (const pugi::xml_node word : words.Root().children("word")) {
+            const std::string key = words.Text(word, "zh");
+            if (!own.insert(key).second) words.Fail(word, fmt::format("\"{}\" has a row already", key));
+            // Two branches may bring the same word; their merge still builds, with the first file's row.
+            if (!rows.insert(key).second)
+                fmt::print(stderr, "note: {} repeats the text \"{}\"\n", file.filename().string(), key);
+        }
     }
     Uses uses;
     for (const char* folder : {"screens", "scenes"})
@@ -160,7 +183,7 @@ void CheckDictionary(const fs::path& content) {
         }
     for (const char* ending : {".cpp", ".h"})
         for (const fs::path& file : Files(content.parent_path() / "game", ending))
-            if (!file.string().ends_with(".test.cpp")) ReadCode(uses, file);
+            if (!file.stem().has_extension()) ReadCode(uses, file);  // not tests and roads
 
     for (const char* folder : {"tables", "data"})
         for (const fs::path& file : Files(content / folder, ".xml")) {

@@ -7,9 +7,12 @@
 
 namespace content {
 
-// The language tables, from the rows of content/words: <word zh="登录" hk="登入" en="Log in"/>. The Chinese text is the
-// key.
+// The language tables, from the rows of content/words: <word zh="登录" en="Log in"/>. The Chinese text is the
+// key. Traditional Chinese is derived from it, unless the row has `hk`.
 std::vector<Job> DictionaryJobs(const std::filesystem::path& content);
+
+// In the characters of Hong Kong.
+std::string Traditional(const std::string& simplified);
 
 // Fails at a Chinese text that has no row: in screens and scenes, and in the game's code where it asks for a text by
 // its key. Names the rows that nobody uses.

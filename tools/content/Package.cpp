@@ -1,6 +1,9 @@
 #include "contentbuild/Package.h"
 
+#include <fcntl.h>
 #include <fmt/format.h>
+#include <sys/file.h>
+#include <unistd.h>
 
 #include <algorithm>
 #include <atomic>
@@ -29,24 +32,74 @@ bool HasFiles(const pugi::xml_node entries, const fs::path& workshop) {
     return std::none_of(entries.begin(), entries.end(), lost);
 }
 
+// Both folders show the same file; a copy only where the disk cannot do that.
+void Link(const fs::path& from, const fs::path& to) {
+    std::error_code failed;
+    if (fs::equivalent(from, to, failed)) return;
+    fs::create_directories(to.parent_path());
+    fs::remove(to);
+    fs::create_hard_link(from, to, failed);
+    if (failed) fs::copy_file(from, to);
+}
+
+void CopyFiles(const pugi::xml_node entries, const fs::path& from, const fs::path& to) {
+    for (const pugi::xml_node entry : entries.children())
+        if (const pugi::xml_attribute file = entry.attribute("file"))
+            WriteFile(to / file.value(), ReadFile(from / file.value()));
+}
+
+// Held while a job runs, so that another checkout waits for its result instead of making it too.
+class FileLock {
+public:
+    explicit FileLock(const fs::path& file) : descriptor(open(file.c_str(), O_CREAT | O_RDWR | O_CLOEXEC, 0644)) {
+        if (descriptor >= 0) flock(descriptor, LOCK_EX);
+    }
+    FileLock(const FileLock&) = delete;
+    ~FileLock() {
+        if (descriptor >= 0) close(descriptor);
+    }
+
+private:
+    int descriptor;
+};
+
+void Make(const Job& job, const std::string& hash, const fs::path& workshop, pugi::xml_document& answer) {
+    answer.reset();
+    pugi::xml_node entries = answer.append_child("made");
+    entries.append_attribute("hash") = hash.c_str();
+    job.make(workshop, entries);
+    fmt::print("{}\n", job.name);
+}
+
+void TakeOrMake(const Job& job, const std::string& hash, const fs::path& workshop, const fs::path& store,
+                pugi::xml_document& answer) {
+    const fs::path kept = store / Hash(job.name + hash).substr(0, 32), list = kept / "made.xml";
+    fs::create_directories(kept);
+    const FileLock lock(kept / "lock");
+    if (answer.load_file(list.c_str()) && HasFiles(answer.document_element(), kept))
+        return CopyFiles(answer.document_element(), kept, workshop);
+    Make(job, hash, workshop, answer);
+    CopyFiles(answer.document_element(), workshop, kept);
+    WriteFile(list, AsText(answer.document_element()));
+}
+
 // What an earlier run remembers of a job: the hash of its source and its entries in the index.
-void RunJob(const Job& job, const fs::path& workshop, pugi::xml_document& answer) {
+void RunJob(const Job& job, const fs::path& workshop, const fs::path& store, pugi::xml_document& answer) {
     const fs::path file = workshop / "made" / (Hash(job.name).substr(0, 16) + ".xml");
     const std::string hash = Hash(job.source);
     const bool known = answer.load_file(file.c_str()) && answer.document_element().attribute("hash").value() == hash;
     if (known && HasFiles(answer.document_element(), workshop)) return;
 
-    answer.reset();
-    pugi::xml_node entries = answer.append_child("made");
-    entries.append_attribute("hash") = hash.c_str();
-    job.make(workshop, entries);
-    WriteFile(file, AsText(entries));
-    fmt::print("{}\n", job.name);
+    if (job.costly && !store.empty())
+        TakeOrMake(job, hash, workshop, store, answer);
+    else
+        Make(job, hash, workshop, answer);
+    WriteFile(file, AsText(answer.document_element()));
 }
 
 }  // namespace
 
-pugi::xml_document RunJobs(const std::vector<Job>& jobs, const fs::path& workshop) {
+pugi::xml_document RunJobs(const std::vector<Job>& jobs, const fs::path& workshop, const fs::path& store) {
     std::vector<pugi::xml_document> answers(jobs.size());
     std::atomic<size_t> next = 0;
     std::set<std::string> mistakes;
@@ -54,7 +107,7 @@ pugi::xml_document RunJobs(const std::vector<Job>& jobs, const fs::path& worksho
     const auto work = [&] {
         for (size_t i = next++; i < jobs.size(); i = next++) {
             try {
-                RunJob(jobs[i], workshop, answers[i]);
+                RunJob(jobs[i], workshop, store, answers[i]);
             } catch (const Mistake& mistake) {
                 const std::lock_guard hold(lock);
                 mistakes.insert(mistake.what());
@@ -155,6 +208,19 @@ void TakeAll(const Document& list, pugi::xml_node line, pugi::xml_node index, Bu
     }
 }
 
+void AddBundles(const Document& list, pugi::xml_node entries, pugi::xml_node bundles, const fs::path& workshop,
+                const fs::path& remote, std::set<std::string>& downloads) {
+    for (const pugi::xml_node line : list.Root().children("bundle")) {
+        for (const std::string& need : Words(line.attribute("needs").value())) {
+            const bool above = bundles.find_child_by_attribute("bundle", "name", need.c_str());
+            if (!above) list.Fail(line, fmt::format("there is no bundle \"{}\" above", need));
+        }
+        Bundle bundle(bundles, workshop);
+        for (const pugi::xml_node wish : line.children()) TakeAll(list, wish, entries, bundle);
+        bundle.Close(list.Text(line, "name"), line.attribute("needs").value(), remote, downloads);
+    }
+}
+
 void CheckNames(const Document& list, const pugi::xml_node entries) {
     std::set<std::string> seen;
     for (const pugi::xml_node bundle : entries.children()) {
@@ -165,16 +231,6 @@ void CheckNames(const Document& list, const pugi::xml_node entries) {
             }
         }
     }
-}
-
-// Both folders show the same file; a copy only where the disk cannot do that.
-void Link(const fs::path& from, const fs::path& to) {
-    std::error_code failed;
-    if (fs::equivalent(from, to, failed)) return;
-    fs::create_directories(to.parent_path());
-    fs::remove(to);
-    fs::create_hard_link(from, to, failed);
-    if (failed) fs::copy_file(from, to);
 }
 
 void RemoveOthers(const fs::path& folder, const std::set<std::string>& wanted) {
@@ -198,15 +254,9 @@ void WritePackage(const pugi::xml_document& made, const fs::path& remoteList, co
     std::set<std::string> downloads{"catalog.hash"};
     pugi::xml_node bundles = catalog.append_child("catalog");
     bundles.append_attribute("url") = list.Text(list.Root(), "url").c_str();
-    for (const pugi::xml_node line : list.Root().children("bundle")) {
-        for (const std::string& need : Words(line.attribute("needs").value())) {
-            const bool above = bundles.find_child_by_attribute("bundle", "name", need.c_str());
-            if (!above) list.Fail(line, fmt::format("there is no bundle \"{}\" above", need));
-        }
-        Bundle bundle(bundles, workshop);
-        for (const pugi::xml_node wish : line.children()) TakeAll(list, wish, entries, bundle);
-        bundle.Close(list.Text(line, "name"), line.attribute("needs").value(), remote, downloads);
-    }
+    AddBundles(list, entries, bundles, workshop, remote, downloads);
+    for (const fs::path& file : FilesBelow(fs::path(remoteList).replace_extension()))
+        AddBundles(Document(file), entries, bundles, workshop, remote, downloads);
     CheckNames(list, bundles);
 
     const std::string text = AsText(bundles), hash = Hash(text),

@@ -15,15 +15,17 @@ struct Job {
     std::string name;
     std::string source;
     std::function<void(const std::filesystem::path& workshop, pugi::xml_node index)> make;
+    bool costly = false;  // worth keeping in the store
 };
 
 // Runs what is out of date and returns the whole index, in the order of the jobs. The workshop keeps what was made, and
-// what from, between the runs.
-pugi::xml_document RunJobs(const std::vector<Job>& jobs, const std::filesystem::path& workshop);
+// what from, between the runs. The store, if there is one, keeps costly results by their hash for all checkouts.
+pugi::xml_document RunJobs(const std::vector<Job>& jobs, const std::filesystem::path& workshop,
+                           const std::filesystem::path& store);
 
-// Fills the package's folder from the workshop: what remote.xml names goes into bundles below remote/, with a catalog
-// of them; the rest is packaged, with an index. The package keeps a copy of the catalog, so that the game knows it
-// before it is online.
+// Fills the package's folder from the workshop: what remote.xml and the lists in remote/ name goes into bundles below
+// remote/, with a catalog of them; the rest is packaged, with an index. The package keeps a copy of the catalog, so
+// that the game knows it before it is online.
 void WritePackage(const pugi::xml_document& index, const std::filesystem::path& remoteList,
                   const std::filesystem::path& workshop, const std::filesystem::path& package);
 

@@ -21,6 +21,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <set>
 
 namespace content {
@@ -29,6 +30,8 @@ namespace {
 
 constexpr int PageSize = 2048;  // every phone with OpenGL ES 3 takes it
 constexpr int Border = 2;
+constexpr double InterfaceDensity = 1.5;
+constexpr double LargestInAtlas = 700;  // canvas units
 
 struct Sprite {
     std::vector<std::string> names;  // the bare name and the first colour show the same
@@ -198,18 +201,96 @@ void MakeTextures(const std::string& name, std::vector<Sprite> sprites, const fs
     }
 }
 
-}  // namespace
+std::string Flat(std::string name) {
+    std::replace(name.begin(), name.end(), '/', '-');
+    return name;
+}
 
-std::vector<Job> TextureJobs(Studio& studio, const fs::path& art) {
-    const Document list(art / "art.xml");
-    std::set<std::string> files;
-    for (const fs::path& file : FilesBelow(art)) {
-        if (file.extension() == ".svg") files.insert(file.lexically_relative(art).replace_extension().generic_string());
+// Hands out the pictures of the art folder to textures, each picture once.
+class TexturePlan {
+public:
+    TexturePlan(Studio& studio, const fs::path& art) : studio(studio) {
+        for (const fs::path& file : FilesBelow(art))
+            if (file.extension() == ".svg")
+                left.insert(file.lexically_relative(art).replace_extension().generic_string());
+    }
+
+    // The first line that names a picture takes it.
+    void Follow(const Document& list) {
+        for (const pugi::xml_node line : list.Root().children()) {
+            const std::string_view kind = line.name();
+            const std::vector<std::string> files = Named(Words(list.Text(line, "pictures")));
+            const double density = list.Number(line, "density", 1);
+            if (kind == "figures") {
+                for (const std::string& file : files) AddPieces(file, density);
+            } else if (kind == "atlas") {
+                Add(list.Text(line, "name"), Take(files, density));
+            } else if (kind == "single") {
+                for (Sprite& sprite : Take(files, density)) AddAlone(std::move(sprite));
+            } else if (kind == "parts") {
+                for (const std::string& file : files) left.erase(file);
+            } else {
+                list.Fail(line, fmt::format("<{}> is none of atlas, single, parts and figures", kind));
+            }
+        }
+    }
+
+    // What no line has named shares an atlas with the others of its folder; a large picture stays alone.
+    void GroupRestByFolder() {
+        std::map<std::string, std::vector<Sprite>> folders;
+        for (const std::string& file : Named({"*"}))
+            for (Sprite& sprite : Take({file}, InterfaceDensity)) {
+                if (std::max(sprite.picture.width, sprite.picture.height) <= LargestInAtlas) {
+                    folders[fs::path(file).parent_path().generic_string()].push_back(std::move(sprite));
+                    continue;
+                }
+                sprite.density = 1;
+                AddAlone(std::move(sprite));
+            }
+        for (auto& [folder, sprites] : folders) Add("folder-" + Flat(folder), std::move(sprites));
     }
 
     std::vector<Job> jobs;
-    const auto add = [&](const std::string& name, std::vector<Sprite> sprites) {
-        Job job{"texture " + name, "textures 1\n", {}};
+
+private:
+    std::vector<std::string> Named(const std::vector<std::string>& patterns) const {
+        std::vector<std::string> files;
+        for (const std::string& file : left)
+            if (std::any_of(patterns.begin(), patterns.end(), [&](auto& pattern) { return Matches(pattern, file); }))
+                files.push_back(file);
+        return files;
+    }
+
+    std::vector<Sprite> Take(const std::vector<std::string>& files, double density) {
+        std::vector<Sprite> sprites;
+        for (const std::string& file : files) {
+            left.erase(file);
+            for (const auto& [name, drawn] : studio.Variants(file)) {
+                Picture picture = studio.Compose(drawn);
+                if (!sprites.empty() && sprites.back().picture.svg == picture.svg)
+                    sprites.back().names.push_back(name);
+                else
+                    sprites.push_back({{name}, std::move(picture), density, {}});
+            }
+        }
+        return sprites;
+    }
+
+    void AddPieces(const std::string& file, double density) {
+        std::vector<Sprite> pieces;
+        for (const std::string& name : studio.Pieces(file))
+            pieces.push_back({{name}, studio.Compose(name), density, {}});
+        Add(Flat(file) + "-pieces", std::move(pieces));
+    }
+
+    void AddAlone(Sprite sprite) {
+        const std::string name = Flat(sprite.names[0]);
+        Add(name, {std::move(sprite)});
+    }
+
+    void Add(const std::string& name, std::vector<Sprite> sprites) {
+        if (sprites.empty()) return;
+        Job job{"texture " + name, "textures 1\n", {}, true};
         for (const Sprite& sprite : sprites) {
             job.source += fmt::format("{} {} {} {} {}\n{}\n", fmt::join(sprite.names, " "), sprite.density,
                                       sprite.picture.tintable, fmt::join(sprite.picture.slice, " "),
@@ -219,58 +300,22 @@ std::vector<Job> TextureJobs(Studio& studio, const fs::path& art) {
             MakeTextures(name, sprites, package, index);
         };
         jobs.push_back(std::move(job));
-    };
+    }
 
-    // The first line that names a picture takes it.
-    for (const pugi::xml_node line : list.Root().children()) {
-        const std::string_view kind = line.name();
-        const auto patterns = Words(list.Text(line, "pictures"));
-        std::vector<Sprite> sprites;
-        if (kind == "figures") {
-            for (const std::string& file : files) {
-                if (std::none_of(patterns.begin(), patterns.end(),
-                                 [&](auto& pattern) { return Matches(pattern, file); }))
-                    continue;
-                std::vector<Sprite> pieces;
-                for (const std::string& name : studio.Pieces(file)) {
-                    pieces.push_back({{name}, studio.Compose(name), list.Number(line, "density", 1), {}});
-                }
-                std::string name = file + "-pieces";
-                std::replace(name.begin(), name.end(), '/', '-');
-                add(name, std::move(pieces));
-            }
-            continue;
-        }
-        std::erase_if(files, [&](const std::string& file) {
-            const auto fits = [&](const std::string& pattern) { return Matches(pattern, file); };
-            if (std::none_of(patterns.begin(), patterns.end(), fits)) return false;
-            for (const auto& [name, drawn] : kind == "parts" ? std::vector<Studio::Variant>() : studio.Variants(file)) {
-                Picture picture = studio.Compose(drawn);
-                if (!sprites.empty() && sprites.back().picture.svg == picture.svg) {
-                    sprites.back().names.push_back(name);
-                } else {
-                    sprites.push_back({{name}, std::move(picture), list.Number(line, "density", 1), {}});
-                }
-            }
-            return true;
-        });
-        if (kind == "atlas") {
-            if (!sprites.empty()) add(list.Text(line, "name"), std::move(sprites));
-        } else if (kind == "single") {
-            for (Sprite& sprite : sprites) {
-                std::string name = sprite.names[0];
-                std::replace(name.begin(), name.end(), '/', '-');
-                add(name, {std::move(sprite)});
-            }
-        } else if (kind != "parts") {
-            list.Fail(line, fmt::format("<{}> is none of atlas, single, parts and figures", kind));
-        }
-    }
-    if (!files.empty()) {
-        throw Mistake(fmt::format("{}:1: error: no line of art.xml takes this picture",
-                                  (art / (*files.begin() + ".svg")).string()));
-    }
-    return jobs;
+    Studio& studio;
+    std::set<std::string> left;
+};
+
+}  // namespace
+
+std::vector<Job> TextureJobs(Studio& studio, const fs::path& art) {
+    TexturePlan plan(studio, art);
+    // A folder's own list has the first word.
+    for (const fs::path& file : FilesBelow(art))
+        if (file.filename() == "art.xml" && file != art / "art.xml") plan.Follow(Document(file));
+    plan.Follow(Document(art / "art.xml"));
+    plan.GroupRestByFolder();
+    return std::move(plan.jobs);
 }
 
 }  // namespace content

@@ -64,4 +64,6 @@ void SelectionsWindow::ClearOptions() {
     for (const auto& option : std::exchange(spawnedOptions, {})) Destroy(option.Get());
 }
 
+REGISTER(SelectionsWindow)
+
 }  // namespace MainGame

@@ -5,7 +5,6 @@
 #include "ReZazeroveUI/Adverts/RemotePanels.h"
 #include "ReZazeroveUI/Adverts/VideoAdPlayer.h"
 #include "ReZazeroveUI/Audio/AudioManager.h"
-#include "ReZazeroveUI/Components.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "assets/Assets.h"
 #include "audio/AudioOutput.h"
@@ -47,7 +46,6 @@ struct Adverts : testing::Test {
     std::string answers;
 
     Adverts() {
-        AddFrameworkComponents(stage.application);
         stage.application.Service<Audio>().SetOutput(std::make_unique<OfflineOutput>());
         const auto packaged = stage.application.Service<Templates>().read;
         files["window.xml"] = packaged("screens/ReZazerove/MiniGameAdPopupWindow.xml").value();

@@ -213,4 +213,6 @@ void MiniGameAdPopupWindow::ResumeBgm() {
     Log::Info("[MiniGameAdPopupWindow] 背景音乐已恢复");
 }
 
+REGISTER(MiniGameAdPopupWindow)
+
 }  // namespace ReZazerove

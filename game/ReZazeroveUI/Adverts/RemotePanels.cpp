@@ -179,4 +179,6 @@ TaskOf<bool> RemoteCatalogsPanelBootstrap::UpdateCatalogs() {
     co_return true;
 }
 
+REGISTER(RemoteCatalogsPanelBootstrap)
+
 }  // namespace ReZazerove

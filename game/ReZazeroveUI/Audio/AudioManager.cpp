@@ -238,4 +238,6 @@ void AudioManager::StopSFX(const std::string& soundName) {
 
 #undef AUDIO
 
+REGISTER(AudioManager)
+
 }  // namespace ReZazerove

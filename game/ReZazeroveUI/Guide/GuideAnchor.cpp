@@ -49,4 +49,6 @@ bool GuideAnchor::TryInvokeTarget() {
     return taken;
 }
 
+REGISTER(GuideAnchor)
+
 }  // namespace ReZazerove

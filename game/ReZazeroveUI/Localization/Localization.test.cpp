@@ -2,7 +2,6 @@
 
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazerove/SignalBus.h"
-#include "ReZazeroveUI/Components.h"
 #include "ReZazeroveUI/Localization/LocalizationModule.h"
 #include "ReZazeroveUI/Localization/LocalizedText.h"
 #include "assets/Assets.h"
@@ -38,7 +37,6 @@ struct Languages : testing::Test {
     std::string heard;
 
     Languages() {
-        AddFrameworkComponents(stage.application);
         auto& templates = stage.application.Service<Templates>();
         stage.application.Service<Assets>().Open(stage.application, [read = templates.read](const std::string& path) {
             const auto own = Package.find(path);

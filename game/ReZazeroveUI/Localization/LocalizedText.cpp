@@ -97,4 +97,6 @@ void LocalizedImage::Show(const SpriteRef& sprite) {
     if (preserveNativeSize && sprite) target->TakeNativeSize();
 }
 
+REGISTER(LocalizedText, LocalizedImage)
+
 }  // namespace ReZazerove

@@ -90,4 +90,6 @@ TaskHandle BasePanel::JumpToSceneAsync(const std::string& sceneName, const std::
     return scenes ? scenes->LoadSceneAsync(sceneName, transitionAnimation, sceneParams) : TaskHandle();
 }
 
+REGISTER(BasePanel)
+
 }  // namespace ReZazerove

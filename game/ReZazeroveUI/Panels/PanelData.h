@@ -13,7 +13,8 @@ class PanelData {
 public:
     PanelData() = default;
     template <class T>
-    requires(!std::is_same_v<std::remove_cvref_t<T>, PanelData>) PanelData(T&& value)
+        requires(!std::is_same_v<std::remove_cvref_t<T>, PanelData>)
+    PanelData(T&& value)
         : value(std::make_shared<std::decay_t<T>>(std::forward<T>(value))),
           key(KeyOf<std::decay_t<T>>()),
           typeName(NameOf<std::decay_t<T>>()) {}

@@ -500,4 +500,6 @@ std::vector<std::string> UIManager::GetActiveWindowKeys() const {
     return keys;
 }
 
+REGISTER(UIManager)
+
 }  // namespace ReZazerove

@@ -27,8 +27,7 @@ struct Platform : testing::Test {
     PlatformBridge& bridge = PlatformBridge::Instance();
     std::string answers;
     void Show() {
-        bridge.ShowVideoAd(
-            "mini_game_revive", [this] { answers += "+"; }, [this] { answers += "-"; });
+        bridge.ShowVideoAd("mini_game_revive", [this] { answers += "+"; }, [this] { answers += "-"; });
     }
 };
 

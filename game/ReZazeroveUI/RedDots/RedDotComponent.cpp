@@ -34,4 +34,6 @@ void RedDotComponent::Show(int count) {
     if (countText) countText->SetText(badge.Text(count));
 }
 
+REGISTER(RedDotComponent)
+
 }  // namespace ReZazerove

@@ -24,4 +24,6 @@ void DefaultSceneLoadingPage::OnBuilt() {
                         .exitEase = Ease::Linear});
 }
 
+REGISTER(DefaultSceneLoadingPage)
+
 }  // namespace ReZazerove

@@ -228,4 +228,6 @@ void SceneTransitionManager::SceneLoaded(const std::string& sceneName) {
     pendingActivation.clear();
 }
 
+REGISTER(SceneTransitionManager)
+
 }  // namespace ReZazerove

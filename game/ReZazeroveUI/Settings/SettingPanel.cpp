@@ -108,4 +108,6 @@ void SettingPanel::OnLocalizationChanged() {
     ShowLanguage();
 }
 
+REGISTER(SettingPanel)
+
 }  // namespace ReZazerove

@@ -3,7 +3,6 @@
 #include <gtest/gtest.h>
 
 #include "ReZazerove/MemoryStorage.test.h"
-#include "ReZazeroveUI/Components.h"
 #include "ReZazeroveUI/Localization/LocalizationModule.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "ReZazeroveUI/Platform/PlatformBridge.h"
@@ -37,7 +36,6 @@ struct Settings : testing::Test {
     std::shared_ptr<SettingModule> settings;
     std::shared_ptr<Languages> languages = std::make_shared<Languages>();
     Settings() {
-        AddFrameworkComponents(stage.application);
         stage.application.Service<Templates>().modules = {"UI"};
         auto container = std::make_shared<ServiceContainer>();
         ServiceContainer::SetDefault(container);

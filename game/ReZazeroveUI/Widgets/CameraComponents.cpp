@@ -145,4 +145,6 @@ void ResetPosAtStart::ResetPos() {
     if (std::isfinite(way)) node.SetWorldPosition(ray.origin + ray.direction * way + deltaAfterSet);
 }
 
+REGISTER(CameraRaycastSelector, CameraWidthController, ResetPosAtStart)
+
 }  // namespace ReZazerove

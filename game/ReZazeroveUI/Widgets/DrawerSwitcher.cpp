@@ -44,4 +44,6 @@ void UIDrawerSwitcher::OnSwitch() {
     image->TakeNativeSize();
 }
 
+REGISTER(DrawerSwitcher, UIDrawerSwitcher)
+
 }  // namespace ReZazerove

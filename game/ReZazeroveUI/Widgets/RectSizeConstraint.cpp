@@ -59,4 +59,6 @@ void RectSizeConstraint::OnDisabled() {
     ui.MarkLayout(node);
 }
 
+REGISTER(RectSizeConstraint)
+
 }  // namespace ReZazerove

@@ -1,6 +1,5 @@
 #include "ReZazeroveUI/Widgets/ScrollCellsView.h"
 
-#include "ReZazeroveUI/Components.h"
 #include "testing/Allocations.h"
 #include "testing/Bench.h"
 #include "uitesting/InterfaceStage.h"
@@ -10,7 +9,6 @@ using namespace ReZazerove;
 
 BENCH(cells) {
     InterfaceStage stage;
-    AddFrameworkComponents(stage.application);
     stage.ShowText(R"(<ScrollCellsView name="list" dragDirection="垂直" ViewSize="1 8" spacing="0 24"><cellTemplate>
         <ScrollCellItem height="152"><Image style="card"><Label text="沈月华" textStyle="heading"/></Image></ScrollCellItem>
         </cellTemplate></ScrollCellsView>)");

@@ -265,4 +265,6 @@ void ScrollCellsView::OnResized() {
     UpdateCells();
 }
 
+REGISTER(ScrollCellsView, ScrollCellItem)
+
 }  // namespace ReZazerove

@@ -76,8 +76,7 @@ public:
     void InitView(std::vector<T> datas, int lastIndex = -1) {
         const int count = static_cast<int>(datas.size());
         const auto kept = std::make_shared<const std::vector<T>>(std::move(datas));
-        Bind(
-            count, [kept](int index) { return CellData((*kept)[static_cast<size_t>(index)]); }, lastIndex);
+        Bind(count, [kept](int index) { return CellData((*kept)[static_cast<size_t>(index)]); }, lastIndex);
     }
 
     // How far it is scrolled, in columns and rows.

@@ -86,4 +86,6 @@ void SwitchScrollRect::OnDisabled() {
     MoveTo(PlaceOf(currentIndex));
 }
 
+REGISTER(SwitchScrollRect)
+
 }  // namespace ReZazerove

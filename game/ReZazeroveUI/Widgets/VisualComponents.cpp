@@ -144,4 +144,6 @@ void UpdateElement::ShowElementByTag(Node& parent, std::string_view tag) {
     for (Node* node : FindObjectsWithTag(parent, tag)) node->SetActive(true);
 }
 
+REGISTER(RotateObj, SpriteAniPlayer, SpriteGroup, NoiseTextureGenerator, ElementTag)
+
 }  // namespace ReZazerove

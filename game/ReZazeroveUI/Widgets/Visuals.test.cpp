@@ -3,7 +3,6 @@
 #include <filesystem>
 
 #include "ReZazerove/EventCenter.h"
-#include "ReZazeroveUI/Components.h"
 #include "ReZazeroveUI/Widgets/CameraComponents.h"
 #include "ReZazeroveUI/Widgets/MainColorExtractor.h"
 #include "ReZazeroveUI/Widgets/VisualComponents.h"
@@ -123,7 +122,6 @@ TEST(Cameras, ATapPicksWhatIsSeenThere) {
 
 TEST(Pictures, AFlipBookTurnsSeveralPagesInALongFrame) {
     InterfaceStage stage;
-    AddFrameworkComponents(stage.application);
     stage.application.Service<Sprites>().AddPackage(
         "<index><sprite name='flame/1' size='1 1'/><sprite name='flame/2' size='3 3'/><sprite name='flame/3' size='2 "
         "2'/>"
@@ -166,7 +164,6 @@ TEST(Pictures, ASliceOfACircleIsTouchedWhereItShows) {
 
 TEST(Pictures, GroupsFadeAndTagsHide) {
     InterfaceStage stage;
-    AddFrameworkComponents(stage.application);
     Node& root = stage.ShowText(
         R"(<Node SpriteGroup.spriteRenderers="a, b"><Image name="a" color="#FFFFFF80" ElementTag.tag="new"/>
         <Image name="b" ElementTag.tag="new"/><Image name="c" ElementTag.tag="old"/></Node>)");
@@ -183,7 +180,6 @@ TEST(Pictures, GroupsFadeAndTagsHide) {
 TEST(Pictures, NoiseIsShownAndKept) {
     const auto folder = std::filesystem::temp_directory_path() / ("noise-" + std::to_string(::getpid()));
     InterfaceStage stage;
-    AddFrameworkComponents(stage.application);
     stage.ShowText("<RawImage name='clouds' NoiseTextureGenerator.targetImage='.' NoiseTextureGenerator.width='32'/>");
     auto& noise = stage["clouds"].As<NoiseTextureGenerator>();
     Files data(folder.string());

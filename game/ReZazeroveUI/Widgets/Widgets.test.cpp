@@ -209,9 +209,7 @@ TEST_F(Progress, AStepTakesThoseBeforeItAlong) {
 struct PagesAndDrawers : testing::Test {
     LogCapture log;
     InterfaceStage stage;
-    PagesAndDrawers() {
-        stage.application.types.Add<SwitchScrollRect, DrawerSwitcher, UIDrawerSwitcher, RectSizeConstraint>("");
-    }
+    PagesAndDrawers() {}
 };
 
 TEST_F(PagesAndDrawers, AProgressDriverRunsInAPausedGame) {

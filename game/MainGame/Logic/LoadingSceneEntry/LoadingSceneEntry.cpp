@@ -4,10 +4,10 @@
 
 #include "GameServerApi/GameServerApiHub.h"
 #include "GameServerApi/ServerApiHooks.h"
-#include "MainGame/Services/Localization/ServerMessageResolver.h"
 #include "MainGame/Data/Tables/DataManager.h"
 #include "MainGame/Data/Tables/ItemCatalog.h"
 #include "MainGame/Data/Tables/ItemDataConfig.h"
+#include "MainGame/Services/Localization/ServerMessageResolver.h"
 #include "ReZazerove/PanelType.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazerove/SignalBus.h"
@@ -119,8 +119,6 @@ void LoadingSceneEntry::OnPreloadFailed(const PreloadFailedSignal& signal) {
     Log::Error("[LoadingSceneEntry] 预加载失败: stage={}, error={}", signal.StageLabel, signal.ErrorMessage);
 }
 
-void AddEntryComponents(Application& application) {
-    application.types.Add<LoadingSceneEntry>("");
-}
+REGISTER(LoadingSceneEntry)
 
 }  // namespace MainGame

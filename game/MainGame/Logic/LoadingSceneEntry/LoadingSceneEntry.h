@@ -43,7 +43,4 @@ private:
     Ref<Boot::StartScreen> screen;
 };
 
-// Makes the entry known to its scene.
-void AddEntryComponents(Application& application);
-
 }  // namespace MainGame

@@ -1,8 +1,7 @@
 #include <gtest/gtest.h>
 
-#include "GameBootstrap/Components.h"
-#include "MainGame/Logic/LoadingSceneEntry/LoadingSceneEntry.h"
 #include "MainGame/Data/Tables/ItemCatalog.h"
+#include "MainGame/Logic/LoadingSceneEntry/LoadingSceneEntry.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "boot/StartHouse.test.h"
 
@@ -13,11 +12,7 @@ namespace {
 struct Road : testing::Test {
     Boot::StartHouse house;
     InterfaceStage& stage = house.stage;
-    Road() {
-        ReZazerove::AddBootstrapComponents(stage.application);
-        AddGameComponents(stage.application);
-        AddEntryComponents(stage.application);
-    }
+    Road() {}
     void SetUp() override { NEEDS_CONTENT; }
     bool ReachesLogin() {
         return house.Wait([&] { return stage.Has("LoginPanel") && stage["phone"].Interactable(); });

@@ -85,4 +85,6 @@ void AuthLoginWindow::OnClickGoToAuth() {
     Device::Current().OpenLink(address);
 }
 
+REGISTER(AuthLoginWindow)
+
 }  // namespace MainGame

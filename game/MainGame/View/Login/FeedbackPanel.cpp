@@ -67,4 +67,6 @@ Task FeedbackButtonHandler::Open() {
         Log::Error("[FeedbackButtonHandler] 内置浏览器打开失败，反馈页跳转取消。");
 }
 
+REGISTER(FeedbackPanel, FeedbackButtonHandler)
+
 }  // namespace MainGame

@@ -54,4 +54,6 @@ void InAppWebView::Close() {
     if (closed) closed();
 }
 
+REGISTER(InAppWebView)
+
 }  // namespace MainGame

@@ -77,4 +77,6 @@ Task LanguageSwitchPanel::Report(std::string serverCode) {
     if (!reported) Log::Warning("LanguageSwitchPanel: 语言服务端上报失败: {}", reported.errorMessage);
 }
 
+REGISTER(LanguageSwitchPanel)
+
 }  // namespace MainGame

@@ -29,4 +29,6 @@ void LoginFailedWindow::OnClickReinput() {
     ClosePage();
 }
 
+REGISTER(LoginFailedWindow)
+
 }  // namespace MainGame

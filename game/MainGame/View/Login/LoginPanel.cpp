@@ -412,4 +412,6 @@ void LoginPanel::ResetLoginFlow() {
     UpdateStatus("请输入手机号");
 }
 
+REGISTER(LoginPanel)
+
 }  // namespace MainGame

@@ -36,4 +36,6 @@ void NoticePanel::OnExit() {
     contentRect->Close();
 }
 
+REGISTER(NoticePanel)
+
 }  // namespace MainGame

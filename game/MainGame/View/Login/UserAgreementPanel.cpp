@@ -90,4 +90,6 @@ void UserAgreementPanel::OnCloseClicked() {
     ClosePage();
 }
 
+REGISTER(UserAgreementPanel)
+
 }  // namespace MainGame

@@ -92,4 +92,6 @@ void WebPage::Place() {
     view->SetArea(area);
 }
 
+REGISTER(WebPage)
+
 }  // namespace MainGame

@@ -1,4 +1,4 @@
-// Part of every test program: what the sanitizers should know about libraries that are not ours.
+// Part of every checked program: what the sanitizers should know about libraries that are not ours.
 
 // A graphics driver leaves a little memory behind when it is unloaded. Only while it stays loaded does the report know
 // whose memory that is; so nothing is unloaded in tests, and the driver's leaks can be told from ours.

@@ -1,0 +1,7 @@
+#include "GameBootstrap/DefaultPanel.h"
+
+namespace ReZazerove {
+
+REGISTER(DefaultPanel)
+
+}  // namespace ReZazerove
