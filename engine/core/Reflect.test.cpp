@@ -60,4 +60,16 @@ TEST(Reflect, RefusesNumbersThatDoNotFit) {
     EXPECT_EQ(whole, INT32_MIN);
 }
 
+TEST(Reflect, ANameMeansTheClassOfTheOwnModuleOrTheOnlyOne) {
+    const TypeInfo cars{.name = "GamePanel"}, tiles{.name = "GamePanel"};
+    TypeRegistry types;
+    types.Add("Cars", cars);
+    EXPECT_EQ(types.Find("Town", "GamePanel"), &cars);
+    types.Add("Tiles", tiles);
+    EXPECT_EQ(types.Find("Tiles", "GamePanel"), &tiles);
+    EXPECT_EQ(types.Find("Town", "GamePanel"), nullptr);
+    EXPECT_EQ(types.Find("Tiles", "Cars::GamePanel"), &cars);
+    EXPECT_THROW(types.Add("Cars", tiles), std::logic_error);
+}
+
 }  // namespace

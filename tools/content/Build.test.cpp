@@ -180,6 +180,31 @@ TEST_F(BuildTest, FilmsAlikeComeFromOneScene) {
     EXPECT_THAT(Mistakes(), HasSubstr("tales.xml:2: error: fill \"{hue}\" is not in"));
 }
 
+TEST_F(BuildTest, AFeatureBringsItsPicturesWordsAndBundlesInFilesOfItsOwn) {
+    Put("art/art.xml", "<art/>");
+    for (const char* name : {"far/moon", "far/star", "near/lamp"}) Svg(name, "<path d='M0 0H9V9H0Z' fill='sun'/>");
+    Svg("near/sky", "<path d='M0 0H9V9H0Z' fill='sun'/>", "viewBox='0 0 900 16'");
+    Put("remote/night.xml", "<remote><bundle name='night'><sprite name='far/*'/></bundle></remote>");
+    Put("words/night.xml", "<words><word zh='后来' en='Later'/><word zh='登录' hk='登入' en='Log in'/></words>");
+    Run();
+    EXPECT_FALSE(Find("sprite", "far/moon"));
+    EXPECT_STREQ(Find("sprite", "near/lamp").attribute("texture").value(), "folder-near");
+    EXPECT_STREQ(Find("sprite", "near/sky").attribute("texture").value(), "near-sky");
+    EXPECT_THAT(ReadFile(package / "data/Localization/zh-HK.xml"), AllOf(HasSubstr("後來"), HasSubstr("登入")));
+}
+
+TEST_F(BuildTest, ASecondCheckoutTakesCostlyResultsFromTheStore) {
+    Svg("moon", "<path d='M0 0H9V9H0Z' fill='sun'/>");
+    Build(folder / "content", package, folder / "store");
+    for (const fs::path& file : FilesBelow(folder / "store"))
+        if (file.extension() == ".webp") WriteFile(file, "from the store");
+    Build(folder / "content", folder / "second", folder / "store");
+    EXPECT_EQ(ReadFile(folder / "second/textures/all.webp"), "from the store");
+    Svg("moon", "<path d='M0 0H9V9H0Z' fill='ink'/>");
+    Build(folder / "content", folder / "second", folder / "store");
+    EXPECT_THAT(ReadFile(folder / "second/textures/all.webp"), testing::StartsWith("RIFF"));
+}
+
 TEST_F(BuildTest, PicturesTakeTheirTextureAlong) {
     Put("art/art.xml", "<art><atlas name='far' pictures='far/*'/><atlas name='near' pictures='*'/></art>");
     Svg("far/moon", "<path d='M0 0H9V9H0Z' fill='sun'/>");
