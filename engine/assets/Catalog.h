@@ -68,6 +68,7 @@ public:
     AssetHandle<T> Load(const AssetReference<T>& reference) {
         return Load<T>(reference.key);
     }
+    Operation Load(const AssetType& type, const std::string& key);
     // Builds a screen part below `parent`, at its origin. Fails if the parent has gone meanwhile.
     InstanceHandle Instantiate(const std::string& key, Node& parent);
 
@@ -97,7 +98,6 @@ private:
     static void Fail(const StateRef& state, std::string error);
     StateRef Register(const std::string& key);
     Operation Start(const StateRef& state, Task work);
-    Operation Load(const AssetType& type, const std::string& key);
     std::shared_ptr<void> FindOpen(const AssetType& type, std::string_view name);
 
     Task RunInitialise(StateRef state);

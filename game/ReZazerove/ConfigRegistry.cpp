@@ -7,7 +7,7 @@
 namespace ReZazerove {
 
 std::shared_ptr<const void> ConfigRegistry::Load(std::string_view path, const TypeInfo& type,
-                                                 std::shared_ptr<void> (*make)()) {
+                                                 std::shared_ptr<void> (*make)(), void (*loaded)(void* data)) {
     if (path.empty()) {
         Log::Warning("ConfigRegistry.Get: resourcesPath 为空");
         return nullptr;
@@ -22,6 +22,7 @@ std::shared_ptr<const void> ConfigRegistry::Load(std::string_view path, const Ty
         if (auto text = read ? read(file) : std::nullopt) {
             auto data = make();
             ReadData(*text, file, type, data.get());
+            loaded(data.get());
             cache[std::string(path)] = {type.key, data};
             return data;
         }

@@ -86,41 +86,4 @@ void DataManager::RefreshLocalizationData() {
     }
 }
 
-// ---- Services on tables
-
-TableService::TableService(std::initializer_list<std::string_view> names) : configNames(names.begin(), names.end()) {}
-TableService::~TableService() = default;
-
-void TableService::EnsureLoaded(std::function<void(bool)> onDone) {
-    if (!std::exchange(registered, true)) DataManager::GetInstance().RegisterLocalizationParser(*this);
-    if (loaded) {
-        if (onDone) onDone(true);
-        return;
-    }
-    if (onDone) pendingCallbacks.push_back(std::move(onDone));
-    if (!loading.Running()) loading = Application::Current().Start(Load());
-}
-
-Task TableService::Load() {
-    DataManager& data = DataManager::GetInstance();
-    for (const std::string& name : configNames) data.Preload(name);
-    Roots found;
-    for (const std::string& name : configNames) found.push_back(co_await data.LoadConfigAsync(name));
-    if (Apply(found)) {
-        roots = std::make_unique<Roots>(std::move(found));
-        loaded = true;
-    }
-    loading = {};  // whoever asks from inside a callback starts anew
-    for (const auto& done : std::exchange(pendingCallbacks, {})) done(loaded);
-}
-
-TaskOf<bool> TableService::WaitLoaded(double timeoutSeconds) {
-    EnsureLoaded();
-    co_return co_await Until([this] { return loaded || !loading.Running(); }, timeoutSeconds) && loaded;
-}
-
-void TableService::RefreshLocalization() {
-    if (roots) Apply(*roots);
-}
-
 }  // namespace MainGame

@@ -1,6 +1,4 @@
 #pragma once
-#include <functional>
-#include <initializer_list>
 #include <map>
 #include <memory>
 #include <string>
@@ -73,39 +71,6 @@ private:
     std::map<std::string, Table, std::less<>> tables;
     std::vector<Ref<IDataConfigParser>> localizationParsers;
     ILocalizationModule* localizationModule = nullptr;
-};
-
-// What is made of one or more tables: loaded once, then asked at any time. Before that, queries find nothing.
-//
-//     class Ranks : public TableService { Ranks() : TableService({DataConfig::RankLevels}) {} bool Apply(const Roots&
-//     roots) override; … };
-class TableService : public IDataConfigParser {
-public:
-    bool IsLoaded() const { return loaded; }
-    bool IsLoading() const { return loading.Running(); }
-    // `onDone` hears how it went, at once when it is there already. A failed load is tried again with the next call.
-    void EnsureLoaded(std::function<void(bool)> onDone = nullptr);
-    // False when it failed, or took longer; then it goes on by itself.
-    TaskOf<bool> WaitLoaded(double timeoutSeconds);
-
-protected:
-    using Roots = std::vector<pugi::xml_node>;
-    // The tables that it needs, in the order in which `Apply` gets them.
-    explicit TableService(std::initializer_list<std::string_view> configNames);
-    ~TableService() override;
-    // Makes fresh records of the tables and says whether they are good. A missing table is an empty node. Called again
-    // after each change of language.
-    virtual bool Apply(const Roots& roots) = 0;
-
-private:
-    void RefreshLocalization() override;
-    Task Load();
-
-    const std::vector<std::string> configNames;
-    std::unique_ptr<Roots> roots;
-    std::vector<std::function<void(bool)>> pendingCallbacks;
-    TaskHandle loading;
-    bool loaded = false, registered = false;
 };
 
 }  // namespace MainGame

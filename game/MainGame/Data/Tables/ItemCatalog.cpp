@@ -1,12 +1,11 @@
 #include "MainGame/Data/Tables/ItemCatalog.h"
 
+#include "MainGame/Data/Loaders/ItemIconLibrary.h"
 #include "MainGame/Data/Tables/ItemDataConfig.h"
 #include "ReZazerove/ConfigRegistry.h"
 #include "core/Application.h"
 #include "core/Format.h"
 #include "core/Log.h"
-#include "core/Unicode.h"
-#include "ui/Sprites.h"
 
 namespace MainGame {
 
@@ -15,37 +14,28 @@ ItemCatalog& ItemCatalog::Instance() {
 }
 
 bool ItemCatalog::IsReady() {
-    return ItemDataConfig::Instance().IsLoaded();
+    return ItemDataConfig::Current().IsLoaded() && ItemIconLibrary::Current().IsReady();
 }
 
-void ItemCatalog::EnsureReady(std::function<void()> onReady) {
-    if (onReady) ItemDataConfig::Instance().EnsureLoaded([onReady](bool) { onReady(); });
+void ItemCatalog::EnsureReady(Delegate<void()> onReady) {
+    if (!onReady) return;
+    ItemIconLibrary& icons = ItemIconLibrary::Current();
+    ItemDataConfig::Current().EnsureLoaded({&icons, [&icons, onReady](bool) { icons.EnsureLoaded(onReady); }});
 }
 
 std::optional<ItemView> ItemCatalog::TryGet(std::string_view code) {
     if (code.empty()) return std::nullopt;
-    if (!IsReady()) {
+    if (!ItemDataConfig::Current().IsLoaded()) {
         if (!std::exchange(Instance().warnedNotReady, true))
             Log::Warning(
                 "[ItemCatalog] 道具表尚未就绪就查询（{}），该次返回未命中；请确认 LoadingSceneEntry 的预热未被跳过。",
                 code);
         return std::nullopt;
     }
-    const auto* entry = ItemDataConfig::Instance().TryGetByCode(code);
+    const auto* entry = ItemDataConfig::Current().TryGetByCode(code);
     if (!entry) return std::nullopt;
-    return ItemView{entry->code, entry->name, entry->description, Instance().FindIcon(entry->iconName),
+    return ItemView{entry->code, entry->name, entry->description, ItemIconLibrary::Current().GetSprite(entry->iconName),
                     ResolveRarity(entry->rarity)};
-}
-
-// Tables name pictures as their makers do: "Wealth.png".
-std::string ItemCatalog::FindIcon(std::string_view iconName) {
-    iconName = Trim(iconName);
-    if (iconName.empty()) return {};
-    const std::string sprite = "items/" + ToLower(iconName.substr(0, iconName.rfind('.')));
-    if (Application::Current().Service<Sprites>().Has(sprite)) return sprite;
-    if (missingIcons.emplace(iconName).second)
-        Log::Warning("[ItemIconLibrary] 图标未命中：ItemIcon=\"{}\"，请检查是否存在同名图。", iconName);
-    return {};
 }
 
 std::string ItemCatalog::GetIcon(std::string_view code) {

@@ -1,12 +1,11 @@
 #pragma once
-#include <functional>
-#include <memory>
 #include <optional>
 #include <set>
 #include <string>
 #include <string_view>
 
 #include "ReZazerove/ItemCatalog.h"
+#include "core/Event.h"
 
 namespace MainGame {
 using namespace ReZazerove;
@@ -24,7 +23,7 @@ class ItemCatalog {
 public:
     static bool IsReady();
     // Loads what is missing. `onReady` is called when that has ended, well or not.
-    static void EnsureReady(std::function<void()> onReady);
+    static void EnsureReady(Delegate<void()> onReady);
 
     static std::optional<ItemView> TryGet(std::string_view code);
     static std::string GetIcon(std::string_view code);
@@ -38,10 +37,8 @@ public:
 
 private:
     static ItemCatalog& Instance();
-    std::string FindIcon(std::string_view iconName);
 
     bool warnedNotReady = false;
-    std::set<std::string, std::less<>> missingIcons;  // that have been reported
 };
 
 // The catalogue for the framework's own views.

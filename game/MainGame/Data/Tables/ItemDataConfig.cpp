@@ -1,21 +1,17 @@
 #include "MainGame/Data/Tables/ItemDataConfig.h"
 
-#include <pugixml.hpp>
-
-#include "core/Application.h"
-#include "core/Format.h"
-#include "core/Log.h"
+#include "MainGame/Data/Tables/TableRow.h"
 #include "core/Unicode.h"
 
 namespace MainGame {
 
-ItemDataConfig& ItemDataConfig::Instance() {
-    return Application::Current().Service<ItemDataConfig>();
+ItemDataConfig::ItemDataConfig()
+    : Table(
+          {.name = "ItemDataConfig", .configNames = {DataConfig::ItemData}, .required = 0, .keepsTranslations = true}) {
 }
 
 const ItemDataConfig::Entry* ItemDataConfig::TryGetByCode(std::string_view code) const {
-    const auto found = entries.find(std::string(Trim(code)));
-    return found == entries.end() ? nullptr : &found->second;
+    return FindRow(entries, Trim(code));
 }
 
 const ItemDataConfig::Entry* ItemDataConfig::TryGet(int32_t itemCode) const {
@@ -24,39 +20,36 @@ const ItemDataConfig::Entry* ItemDataConfig::TryGet(int32_t itemCode) const {
 
 bool ItemDataConfig::Apply(const Roots& roots) {
     const pugi::xml_node section = roots.front().child("ItemData");
-    if (!section)
-        return Log::Error("[ItemDataConfig] {} 缺少 ItemData 节点，道具数据不可用", DataConfig::ItemData), false;
-    const DataManager& data = DataManager::GetInstance();
-    std::unordered_map<std::string, Entry> made;
-    int skipped = 0;
-    for (const pugi::xml_node row : section.children("info")) {
-        const auto text = [&](const char* name) { return std::string(Trim(row.attribute(name).value())); };
-        Entry entry{.code = text("ItemCode"),
-                    .itemId = ParseInt(text("ItemID")).value_or(0),
-                    .name = data.LocalizeDisplay(text("ItemName")),
-                    .iconName = text("ItemIcon"),
-                    .description = data.LocalizeDisplay(text("About")),
-                    .rarity = text("Rarity"),
-                    .obtainPath = text("HowToObtain"),
-                    .showInShop = std::string_view(row.attribute("ShowInShop").value()) == "1"};
-        if (entry.code.empty()) {
-            ++skipped;
-            continue;
-        }
-        if (made.contains(entry.code))
-            Log::Warning("[ItemDataConfig] 道具代码 ItemCode={} 重复配置，后者覆盖前者", entry.code);
-        const std::string code = entry.code;
-        made[code] = std::move(entry);
+    if (!section) {
+        Error(Format("{0} 缺少 ItemData 节点，道具数据不可用", DataConfig::ItemData));
+        return false;
     }
-    if (made.empty())
-        return Log::Error(
-                   "[ItemDataConfig] {} 未解析到任何道具条目，道具数据不可用（核对 XML 属性名：期望 "
+    RowsBy<std::string, Entry> made;
+    int skipped = 0;
+    for (const TableRow& row : RowsOf(section)) {
+        const Entry entry{.code = row.Trimmed("ItemCode"),
+                          .itemId = row.Int("ItemID"),
+                          .name = LocalizeDisplay(row.Trimmed("ItemName")),
+                          .iconName = row.Trimmed("ItemIcon"),
+                          .description = LocalizeDisplay(row.Trimmed("About")),
+                          .rarity = row.Trimmed("Rarity"),
+                          .obtainPath = row.Trimmed("HowToObtain"),
+                          .showInShop = row.Text("ShowInShop") == "1"};
+        if (entry.code.empty())
+            ++skipped;
+        else if (!made.insert_or_assign(entry.code, entry).second)
+            Warn(Format("道具代码 ItemCode={0} 重复配置，后者覆盖前者", entry.code));
+    }
+    if (made.empty()) {
+        Error(
+            Format("{0} 未解析到任何道具条目，道具数据不可用（核对 XML 属性名：期望 "
                    "ItemCode/ItemID/ItemName/ItemIcon/About/Rarity/HowToObtain/ShowInShop）",
-                   DataConfig::ItemData),
-               false;
+                   DataConfig::ItemData));
+        return false;
+    }
     entries = std::move(made);
-    Log::Info("[ItemDataConfig] 道具数据表就绪: {} 条{}", entries.size(),
-              skipped ? Format("，跳过无 ItemCode 行 {0} 条", skipped) : "");
+    Info(Format("道具数据表就绪: {0} 条{1}", entries.size(),
+                skipped ? Format("，跳过无 ItemCode 行 {0} 条", skipped) : ""));
     return true;
 }
 

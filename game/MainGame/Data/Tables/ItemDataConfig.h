@@ -1,14 +1,10 @@
 #pragma once
-#include <cstdint>
-#include <string>
-#include <unordered_map>
-
-#include "MainGame/Data/Tables/DataManager.h"
+#include "MainGame/Data/Tables/TableService.h"
 
 namespace MainGame {
 
 // The table of all items: what a five-digit code ("03301") stands for, in the language in force.
-class ItemDataConfig final : public TableService {
+class ItemDataConfig final : public Table<ItemDataConfig> {
 public:
     struct Entry {
         std::string code;
@@ -18,18 +14,16 @@ public:
         bool showInShop = false;
     };
 
-    ItemDataConfig() : TableService({DataConfig::ItemData}) {}
-    static ItemDataConfig& Instance();
+    ItemDataConfig();
 
-    // None for an unknown code, and while the table is not there.
+    // None for an unknown code, and while the table is not there. Good until the language changes.
     const Entry* TryGetByCode(std::string_view code) const;
     const Entry* TryGet(int32_t itemCode) const;
 
-protected:
+private:
     bool Apply(const Roots& roots) override;
 
-private:
-    std::unordered_map<std::string, Entry> entries;
+    RowsBy<std::string, Entry> entries;
 };
 
 }  // namespace MainGame

@@ -35,19 +35,19 @@ struct Tables : testing::Test {
 TEST_F(Tables, AreReadOnceForAllWhoWait) {
     Open(Items("<info ItemCode='03301' ItemName='财富'/>"));
     std::string order;
-    auto& items = ItemDataConfig::Instance();
+    auto& items = ItemDataConfig::Current();
     for (const char* name : {"a", "b"})
-        items.EnsureLoaded([&order, name](bool good) { order += name + std::string(good ? "+" : "-"); });
+        items.EnsureLoaded({&items, [&order, name](bool good) { order += name + std::string(good ? "+" : "-"); }});
     EXPECT_EQ(order, "");
     stage.Run(0.2);
-    items.EnsureLoaded([&order](bool good) { order += good ? "c+" : "c-"; });
+    items.EnsureLoaded({&items, [&order](bool good) { order += good ? "c+" : "c-"; }});
     EXPECT_EQ(order, "a+b+c+");
     EXPECT_EQ(reads, 1);
 }
 
 TEST_F(Tables, AreTriedAgainAfterAFailure) {
     Open("<data><ItemData>");
-    auto& items = ItemDataConfig::Instance();
+    auto& items = ItemDataConfig::Current();
     items.EnsureLoaded();
     stage.Run(0.2);
     EXPECT_FALSE(items.IsLoaded());
@@ -63,14 +63,14 @@ TEST_F(Tables, ItemsAreReadWithTheirOddities) {
     Open(Items(
         "<info ItemCode=' 03301 ' ItemID='x' ItemName='财富' About='很多钱' ShowInShop='1'/><info ItemName='无名'/>"
         "<info ItemCode='02201' ItemName='旧'/><info ItemCode='02201' ShowInShop=' 1'/>"));
-    ItemDataConfig::Instance().EnsureLoaded();
+    ItemDataConfig::Current().EnsureLoaded();
     stage.Run(0.2);
     EXPECT_EQ(log.Count(Severity::Info, "道具数据表就绪: 2 条，跳过无 ItemCode 行 1 条"), 1u);
     EXPECT_EQ(log.Count(Severity::Warning, "ItemCode=02201 重复配置"), 1u);
-    const auto* wealth = ItemDataConfig::Instance().TryGet(3301);
+    const auto* wealth = ItemDataConfig::Current().TryGet(3301);
     ASSERT_NE(wealth, nullptr);
     EXPECT_TRUE(wealth->showInShop);
-    EXPECT_FALSE(ItemDataConfig::Instance().TryGetByCode(" 02201 ")->showInShop);
+    EXPECT_FALSE(ItemDataConfig::Current().TryGetByCode(" 02201 ")->showInShop);
     EXPECT_EQ(ItemCatalog::ComposeMessage("03301", "", ""), "财富\n很多钱");
     EXPECT_EQ(ItemCatalog::ComposeMessage("02201", "手账", "一本书"), "手账");
     EXPECT_EQ(ItemCatalog::ComposeMessage("99999", "", ""), "99999");

@@ -4,9 +4,11 @@
 
 #include "GameServerApi/GameServerApiHub.h"
 #include "GameServerApi/ServerApiHooks.h"
-#include "MainGame/Data/Tables/DataManager.h"
+#include "MainGame/Data/Loaders/ItemIconLibrary.h"
+#include "MainGame/Data/Tables/ChatContentConfigService.h"
 #include "MainGame/Data/Tables/ItemCatalog.h"
 #include "MainGame/Data/Tables/ItemDataConfig.h"
+#include "MainGame/Data/Tables/TaskTemplateConfigService.h"
 #include "MainGame/Services/Localization/ServerMessageResolver.h"
 #include "ReZazerove/PanelType.h"
 #include "ReZazerove/ServiceContainer.h"
@@ -54,19 +56,29 @@ Task LoadingSceneEntry::Begin() {
 
 Task LoadingSceneEntry::LoadTables() {
     ServerMessageResolver::Initialize(co_await DataManager::GetInstance().LoadConfigAsync(DataConfig::ServerMessages));
-    if (!co_await ItemDataConfig::Instance().WaitLoaded(LongestLoad))
+    ItemIconLibrary& icons = ItemIconLibrary::Current();
+    icons.EnsureLoaded();
+    if (!co_await ItemDataConfig::Current().WaitLoaded(LongestLoad))
         Log::Error("[LoadingSceneEntry] 道具清单预热失败（ItemData.xml），道具名称/图标/稀有度将不可用。");
+    co_await Until([&icons] { return icons.IsReady() || icons.IsFailed(); }, LongestLoad);
+    if (!icons.IsReady()) Log::Warning("[LoadingSceneEntry] 物品图标表预热失败，物品图标将不显示。");
 }
 
 void LoadingSceneEntry::RegisterServices() {
     SetMessageRenderer(
         [](const ServiceMessage& message) { return ServerMessageResolver::TryResolve(message).value_or(""); });
+    ServerApiHooks& hooks = ServerApiHooks::Current();
+    hooks.applyTaskContent = [](GameTaskItemModel& task) { TaskTemplateConfigService::Current().ApplyContent(task); };
+    hooks.taskName = [](int32_t templateId) {
+        return TaskTemplateConfigService::ResolveName(TaskTemplateConfigService::Current().TryGet(templateId));
+    };
+    hooks.applyChatContent = [](AnsweredChatTopicModel& topic) { ChatContentConfigService::Current().Enrich(topic); };
     auto* container = ServiceContainer::DefaultOrNull();
     if (!container) return;
     if (!container->IsRegistered<ILocalizationDataRefresher>())
         container->Register<ILocalizationDataRefresher>(&DataManager::GetInstance());
     container->Register<IItemCatalogService>(std::make_shared<XmlItemCatalogService>());
-    ServerApiHooks::Current().clientLanguageCode = [] {
+    hooks.clientLanguageCode = [] {
         const auto* localization = ServiceContainer::Find<ILocalizationModule>();
         return localization ? localization->CurrentLanguageCode() : "";
     };

@@ -1,0 +1,19 @@
+#include "MainGame/Data/LocalGuideRecordStore.h"
+
+#include "ReZazerove/LocalStorage.h"
+#include "ReZazerove/ServiceContainer.h"
+
+namespace MainGame::LocalGuideRecordStore {
+using namespace ReZazerove;
+
+static constexpr const char* KeyPrefix = "guideRecord.";
+
+bool HasPlayed(std::string_view recordKey) {
+    return ServiceContainer::Default().ResolveOrThrow<ILocalStorage>().GetInt(KeyPrefix + std::string(recordKey)) == 1;
+}
+
+void MarkPlayed(std::string_view recordKey) {
+    ServiceContainer::Default().ResolveOrThrow<ILocalStorage>().SetInt(KeyPrefix + std::string(recordKey), 1);
+}
+
+}  // namespace MainGame::LocalGuideRecordStore
