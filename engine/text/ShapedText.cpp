@@ -4,9 +4,10 @@
 #include <utility>
 
 #include <hb.h>
-#include <linebreak.h>
+#include <unicode/uchar.h>
 
 #include "core/Unicode.h"
+#include "text/Boundaries.h"
 #include "text/Font.h"
 #include "text/FontFace.h"
 
@@ -15,6 +16,7 @@ namespace engine {
 namespace {
 
 constexpr int BoldWeight = 700;
+constexpr char32_t Invisible = 0x200B;
 // The look's rule for the baseline: this far below the line's middle, per unit of text size.
 constexpr float BaselineBelowMiddle = 0.37f;
 
@@ -28,7 +30,23 @@ bool IsCurlyQuote(char32_t code) {
 // Tabs are spaces, other control characters show nothing.
 char32_t WithoutControl(char32_t code) {
     if (code >= ' ' || code == '\n') return code;
-    return code == '\t' ? ' ' : 0x200B;
+    return code == '\t' ? ' ' : Invisible;
+}
+
+// What no font has shows as one box, however many characters it is made of.
+void ReplaceMissing(std::vector<char32_t>& codes, const Font& font) {
+    const auto isMissing = [&](char32_t code) {
+        return !font.Has(code) && !IsWhiteSpace(code) &&
+               !u_hasBinaryProperty(static_cast<UChar32>(code), UCHAR_DEFAULT_IGNORABLE_CODE_POINT);
+    };
+    if (std::none_of(codes.begin(), codes.end(), isMissing)) return;
+    std::vector<char> signEnds;
+    FindBoundaries(codes, Boundary::Sign, signEnds);
+    bool hasBox = false;
+    for (size_t i = 0; i < codes.size(); i++) {
+        if (isMissing(codes[i])) codes[i] = std::exchange(hasBox, true) ? Invisible : U'□';
+        if (signEnds[i]) hasBox = false;
+    }
 }
 
 // Chinese punctuation stands in one half of its square; the other half is blank.
@@ -74,8 +92,8 @@ void ShapedText::Shape(std::string_view source, const TextStyle& style) {
     codes.clear();
     for (const auto& character : text.characters) codes.push_back(WithoutControl(character.code));
     isChinese = std::any_of(codes.begin(), codes.end(), IsCjk);
-    breaks.resize(codes.size());
-    set_linebreaks_utf32(reinterpret_cast<const utf32_t*>(codes.data()), codes.size(), "zh", breaks.data());
+    FindBoundaries(codes, isChinese ? Boundary::ChineseLine : Boundary::Line, breaks);
+    ReplaceMissing(codes, *style.font);
 
     // A run is what one face can shape in one go.
     hb_buffer_t* buffer = hb_buffer_create();
@@ -168,7 +186,7 @@ bool ShapedText::BreakLines(float width, bool wrap, std::vector<TextLine>& lines
                 break;
             }
             if (isTooWide) wordsHold = false;
-            if (breaks[end] == LINEBREAK_ALLOWBREAK) lastBreak = end + 1;
+            if (breaks[end]) lastBreak = end + 1;
             if (codes[end] == '\n') {
                 end++;
                 break;

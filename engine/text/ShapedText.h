@@ -63,7 +63,7 @@ private:
     void SetHeight(TextLine& line) const;
 
     std::vector<char32_t> codes;
-    std::vector<char> breaks;  // what may happen behind each character
+    std::vector<char> breaks;  // whether a line may end behind each character
     float size = 36, lineHeight = 54, letterSpacing = 0;
 };
 

@@ -69,6 +69,8 @@ TEST_F(Text, BreaksLinesAsReadersExpect) {
         {"共100%完成", 3, {"共", "100%", "完成"}},
         {"Start training now", 5, {"Start ", "training ", "now"}},
         {"It’s a well-known trick", 4, {"It’s a ", "well-", "known ", "trick"}},
+        {"I Don’t", 3, {"I ", "Don’t"}},
+        {"他说“好的”就走", 3, {"他说", "“好", "的”就", "走"}},
         {"点击Start按钮", 4, {"点击", "Start按", "钮"}},
         {"supercalifragilistic", 5, {"supercalifr", "agilistic"}},  // too long for any line
         {"第一行\n\n第三行\n", 9, {"第一行\n", "\n", "第三行\n", ""}},
@@ -76,6 +78,17 @@ TEST_F(Text, BreaksLinesAsReadersExpect) {
         {"", 9, {""}},
     };
     for (const auto& [text, width, lines] : cases) EXPECT_EQ(Lines(text, width), lines) << text;
+}
+
+TEST_F(Text, ShowsOneBoxForEachSignThatNoFontHas) {
+    const auto width = [&](std::string_view text) {
+        Lines(text, 20);
+        return layout.Lines().front().width;
+    };
+    for (const char* sign : {"\U0001F1EB\U0001F1F7", "\U0001F1E6", "\uFFFF", "\U0001F44D\U0001F3FD",
+                             "\U0001F468\u200D\U0001F469\u200D\U0001F467"})
+        EXPECT_EQ(width(std::string("小") + sign + "满"), width("小□满")) << sign;
+    EXPECT_EQ(width("\U0001F1EB\U0001F1F7\U0001F1EB\U0001F1F7"), width("□□"));
 }
 
 TEST_F(Text, MeasuresWhatItLaterNeeds) {
