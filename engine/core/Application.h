@@ -65,6 +65,7 @@ public:
     // since phones end a game without asking.
     void Suspend();
     void Resume();
+    bool Suspended() const { return asleep; }
     void Quit();
     int targetFrameRate = 60;  // frames a second that are enough; 0: as many as the display shows
     bool Quitting() const { return quitting; }

@@ -8,6 +8,7 @@ namespace engine {
 
 struct LogSink::Entry {
     Function function;
+    bool replacesOutput = false;
     std::atomic<bool> ended = false;
     std::atomic<int> calls = 0;
 };
@@ -20,7 +21,7 @@ using Sinks = std::vector<std::shared_ptr<void>>;
 struct Shared {
     std::mutex mutex;
     std::shared_ptr<const Sinks> sinks = std::make_shared<Sinks>();  // replaced, never changed
-    std::atomic<int> captures = 0;
+    std::atomic<int> replacements = 0;
     std::atomic<Severity> threshold = Severity::Verbose;
 };
 
@@ -60,7 +61,7 @@ Severity Log::Threshold() {
 
 void Log::Write(Severity severity, std::string_view text) {
     if (severity < State().threshold) return;
-    if (severity > Severity::Verbose && (State().captures == 0 || InsideSink())) Print(severity, text);
+    if (severity > Severity::Verbose && (State().replacements == 0 || InsideSink())) Print(severity, text);
     if (InsideSink()) return;
     InsideSink() = true;
     auto sinks = Present();
@@ -82,8 +83,10 @@ void Log::WriteFormatted(Severity severity, fmt::string_view format, fmt::format
     if (severity >= State().threshold) Write(severity, fmt::vformat(format, arguments));
 }
 
-LogSink::LogSink(Function function) : entry(std::make_shared<Entry>()) {
+LogSink::LogSink(Function function, Output output) : entry(std::make_shared<Entry>()) {
     entry->function = std::move(function);
+    entry->replacesOutput = output == Output::Replaced;
+    State().replacements += entry->replacesOutput;
     std::lock_guard lock(State().mutex);
     auto sinks = std::make_shared<Sinks>(*State().sinks);
     sinks->push_back(entry);
@@ -98,6 +101,7 @@ LogSink::~LogSink() {
         State().sinks = sinks;
     }
     entry->ended = true;
+    State().replacements -= entry->replacesOutput;
     for (int calls = entry->calls; calls != 0; calls = entry->calls) entry->calls.wait(calls);
 }
 
@@ -105,13 +109,7 @@ LogCapture::LogCapture()
     : sink([this](Severity severity, std::string_view text) {
           std::lock_guard lock(mutex);
           lines.push_back({severity, std::string(text)});
-      }) {
-    ++State().captures;
-}
-
-LogCapture::~LogCapture() {
-    --State().captures;
-}
+      }, LogSink::Output::Replaced) {}
 
 std::vector<LogCapture::Line> LogCapture::Lines() const {
     std::lock_guard lock(mutex);

@@ -48,7 +48,8 @@ ENGINE_LOG_LEVEL(Error)
 class LogSink {
 public:
     using Function = std::function<void(Severity, std::string_view)>;
-    explicit LogSink(Function function);
+    enum class Output : uint8_t { Kept, Replaced };  // whether lines still go to the standard error output
+    explicit LogSink(Function function, Output output = Output::Kept);
     ~LogSink();
     LogSink(const LogSink&) = delete;
     LogSink& operator=(const LogSink&) = delete;
@@ -68,7 +69,6 @@ public:
     };
 
     LogCapture();
-    ~LogCapture();
 
     std::vector<Line> Lines() const;
     // Lines of this severity that contain `part`.

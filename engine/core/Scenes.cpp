@@ -27,6 +27,15 @@ void Scenes::Step() {
     shown = std::exchange(coming, nullptr);
     const Builder build = std::exchange(builder, nullptr);
 
+    // Put together apart, where none of its hooks runs yet: a broken scene leaves the present one standing.
+    auto root = std::make_unique<Node>(shown->name);
+    try {
+        build(*root);
+    } catch (const std::exception& error) {
+        shown->error = error.what();
+        return Log::Error("[Scenes] {} is broken: {}", shown->name, error.what());
+    }
+
     const std::string old = std::exchange(active, "");
     application.world.ReplaceScene("");
     if (!old.empty()) unloaded(old);
@@ -34,13 +43,6 @@ void Scenes::Step() {
 
     active = shown->name;
     application.world.ReplaceScene(active);
-    auto root = std::make_unique<Node>(active);
-    try {
-        build(*root);
-    } catch (const std::exception& error) {
-        shown->error = error.what();
-        Log::Error("[Scenes] {} is broken: {}", active, error.what());
-    }
     application.world.Scene().AddChild(std::move(root));
     loaded(active);
 }

@@ -16,7 +16,7 @@ struct SceneLoad {
     bool mayActivate = true;
     float progress = 0;  // 0.9: ready and waiting to be shown
     bool done = false;   // after the first-frame hooks of the new scene, or after a failure
-    std::string error;   // empty when all went well
+    std::string error;   // empty when all went well; else the scene in play is still the old one
 };
 
 // One scene at a time, replaced whole: the old one ends, with all its hooks, before the new one begins.

@@ -156,9 +156,10 @@ void SystemEvents::ShowKeyboard(const Keyboard::Wish& wish) {
     if (!wish.shown) return SDL_StopTextInput();
     int width = 1, height = 1;
     SDL_GetWindowSize(window.Handle(), &width, &height);
-    float scale = static_cast<float>(height) / static_cast<float>(std::max(window.Size().y, 1));
+    float scale = static_cast<float>(height) / static_cast<float>(std::max(window.WholeSize().y, 1));
     glm::vec2 size = wish.field.Size() * scale;
-    SDL_Rect field{static_cast<int>(wish.field.min.x * scale), height - static_cast<int>(wish.field.max.y * scale),
+    glm::vec2 corner = (glm::vec2(wish.field.min.x, wish.field.max.y) + glm::vec2(window.Origin())) * scale;
+    SDL_Rect field{static_cast<int>(corner.x), height - static_cast<int>(corner.y),
                    static_cast<int>(size.x), static_cast<int>(size.y)};
     SDL_SetTextInputRect(&field);
     SDL_StartTextInput();
@@ -169,7 +170,7 @@ void SystemEvents::Measure() {
 }
 
 glm::vec2 SystemEvents::Point(float x, float y) const {
-    return glm::vec2(window.Size()) * glm::vec2(x, 1 - y);
+    return glm::vec2(window.WholeSize()) * glm::vec2(x, 1 - y) - glm::vec2(window.Origin());
 }
 
 }  // namespace engine

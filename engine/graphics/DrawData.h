@@ -117,6 +117,7 @@ struct DrawListData {
     std::vector<uint32_t> indices;
     std::vector<Batch> batches;
 
+    uint64_t drawnLooks = 0;  // a digest of its materials as they were last drawn
     GpuBuffer indexBuffer;
     GpuName vertexArray;
 

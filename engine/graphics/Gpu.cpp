@@ -116,6 +116,11 @@ unsigned Gpu::NameOf(Texture& texture) {
     return texture.gpuTexture.In(life);
 }
 
+bool Gpu::Rests(const Texture& texture) const {
+    return texture.gpuTexture.In(life) && texture.changed.min == texture.changed.max &&
+           !dynamic_cast<const RenderTexture*>(&texture);
+}
+
 void Gpu::Upload(Texture& texture) {
     const bool single = texture.channels == 1;
     const GLenum format = single ? GL_RED : GL_RGBA;

@@ -73,6 +73,8 @@ public:
     // Also makes it the one that GL's calls on textures mean.
     void BindToChange(int unit, unsigned name);
     void Upload(Texture& texture);
+    // Whether the GPU has the texture as it is, and nothing can draw into it.
+    bool Rests(const Texture& texture) const;
     void CountUpload(size_t bytes);
 
     const std::shared_ptr<ContextLife>& Life() const { return life; }

@@ -2,6 +2,7 @@
 
 #include <epoxy/gl.h>
 
+#include <bit>
 #include <cstddef>
 
 #include "graphics/DrawData.h"
@@ -91,7 +92,7 @@ Renderer::~Renderer() = default;
 
 void Renderer::BeginFrame(double seconds) {
     gpu->DeleteDiscarded();
-    const auto time = static_cast<float>(seconds);
+    time = static_cast<float>(seconds);
     gpu->SetGlobal(Global::Time, {&time, 1});
     SetTarget(nullptr);
 }
@@ -107,7 +108,9 @@ const FrameStatistics& Renderer::EndFrame() {
 
 void Renderer::SetTarget(RenderTexture* target) {
     targetSize = target ? target->Size() : window.Size();
+    targetOrigin = target ? glm::ivec2(0) : window.Origin();
     gpu->BindTarget(target, targetSize);
+    SetPixels({{0, 0}, targetSize});
 }
 
 void Renderer::Clear(Color color) {
@@ -116,7 +119,8 @@ void Renderer::Clear(Color color) {
 }
 
 void Renderer::SetPixels(const Rect& pixels) {
-    const glm::ivec2 corner(glm::round(pixels.min)), size = glm::ivec2(glm::round(pixels.max)) - corner;
+    const glm::ivec2 low(glm::round(pixels.min)), size = glm::ivec2(glm::round(pixels.max)) - low;
+    const glm::ivec2 corner = targetOrigin + low;
     glViewport(corner.x, corner.y, std::max(size.x, 0), std::max(size.y, 0));
     glScissor(corner.x, corner.y, std::max(size.x, 0), std::max(size.y, 0));
 }
@@ -195,6 +199,38 @@ void Renderer::Draw(DrawList& list, const glm::mat4& viewProjection) {
         ++gpu->statistics.drawCalls;
         gpu->statistics.triangles += batch.count / 3;
     }
+    data.drawnLooks = LooksOf(data, time);
+}
+
+// Meshes and placements say themselves when they change. Materials don't, so what their shaders read of them is
+// digested: a few dozen numbers for a whole screen. 0 when a texture is not at rest.
+uint64_t Renderer::LooksOf(const DrawListData& list, float seconds) {
+    uint64_t digest = 0xCBF29CE484222325;
+    const auto add = [&](uint64_t value) { digest = (digest ^ value) * 0x100000001B3; };
+    for (const auto& batch : list.batches) {
+        const Material& material = batch.material ? *batch.material : *plainItem;
+        const Program* program = gpu->Find(*material.GetShader(), StencilFor(batch).byAlpha);
+        add(reinterpret_cast<uintptr_t>(program));
+        if (!program) continue;
+        if (program->globals[static_cast<size_t>(Global::Time)] >= 0) add(std::bit_cast<uint32_t>(seconds));
+        for (const Program::Uniform& uniform : program->uniforms) {
+            const ShaderProperty& property = *uniform.property;
+            for (const float value : material.Values(property.id, property.type)) add(std::bit_cast<uint32_t>(value));
+            const Texture* texture = material.TextureOf(property.id).get();
+            if (batch.texture && property.id == PropertyId("_MainTex")) texture = batch.texture;
+            if (texture && !gpu->Rests(*texture)) return 0;
+            add(reinterpret_cast<uintptr_t>(texture));
+        }
+    }
+    return digest;
+}
+
+bool Renderer::WouldDiffer(DrawList& list, double seconds) {
+    const DrawListData& data = *list.data;
+    if (data.changed || data.clipsMoved) return true;
+    if (data.batches.empty()) return false;
+    if (!data.shared.vertexBuffer.changed.Empty() || !data.shared.placementTexture.changed.Empty()) return true;
+    return data.drawnLooks == 0 || data.drawnLooks != LooksOf(data, static_cast<float>(seconds));
 }
 
 // --- The world
@@ -263,7 +299,7 @@ void Renderer::Draw(Mesh& mesh, const MeshDraw& how) {
 Bitmap Renderer::ReadPixels() {
     Bitmap bitmap(targetSize, 4);
     std::vector<uint8_t> rows(bitmap.pixels.size());
-    glReadPixels(0, 0, targetSize.x, targetSize.y, GL_RGBA, GL_UNSIGNED_BYTE, rows.data());
+    glReadPixels(targetOrigin.x, targetOrigin.y, targetSize.x, targetSize.y, GL_RGBA, GL_UNSIGNED_BYTE, rows.data());
     const size_t length = size_t(targetSize.x) * 4;
     for (int y = 0; y < targetSize.y; ++y)
         std::copy_n(&rows[length * (targetSize.y - 1 - y)], length, &bitmap.pixels[length * y]);

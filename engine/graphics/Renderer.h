@@ -11,6 +11,7 @@
 namespace engine {
 
 class DrawList;
+struct DrawListData;
 class Gpu;
 class Material;
 class Mesh;
@@ -51,6 +52,8 @@ public:
     // ---- The interface
     // List units are the target's pixels, from the lower left.
     void DrawOverlay(DrawList& list);
+    // Whether the list would look otherwise, in a frame begun at `seconds`, than when it was last drawn.
+    bool WouldDiffer(DrawList& list, double seconds);
     // Into a part of the target, from the lower left.
     void Draw(DrawList& list, const glm::mat4& viewProjection, const Rect& pixels);
     void Draw(DrawList& list, const glm::mat4& viewProjection);
@@ -80,12 +83,14 @@ public:
 
 private:
     void SetPixels(const Rect& pixels);
+    uint64_t LooksOf(const DrawListData& list, float seconds);
 
     Window& window;
     ShaderLibrary& shaders;
     std::unique_ptr<Gpu> gpu;
     std::shared_ptr<Material> plainItem, plainMesh;  // for what has no material
-    glm::ivec2 targetSize{0};
+    glm::ivec2 targetOrigin{0}, targetSize{0};
+    float time = 0;
     FrameStatistics finished;
 };
 

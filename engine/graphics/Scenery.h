@@ -71,6 +71,7 @@ public:
     PropertyBlock properties;
     RenderState state;
     int order = 0;  // among those that are blended; otherwise the farthest comes first
+    int layer = 0;  // 0 to 31, for those who pick among visuals
     bool castsShadows = true, receivesShadows = true;  // kept for later: there are no shadows yet
 
     // The mesh as this camera sees it; none if there is nothing to see.
@@ -79,7 +80,7 @@ public:
     // Empty without a mesh.
     Mesh::Bounds WorldBounds() const;
 
-    DESCRIBE(Visual, Component, order, castsShadows, receivesShadows)
+    DESCRIBE(Visual, Component, order, layer, castsShadows, receivesShadows)
 
 protected:
     void OnEnabled() override;
@@ -133,6 +134,8 @@ public:
 
     // The enabled camera that is marked as main, or none.
     Camera* MainCamera() const;
+
+    bool HasCameras() const { return !cameras.empty(); }  // enabled ones
 
     // Light from everywhere: from above, from the sides and from below.
     struct Ambient {

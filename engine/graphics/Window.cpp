@@ -2,6 +2,7 @@
 
 #include <SDL.h>
 
+#include <algorithm>
 #include <stdexcept>
 #include <string_view>
 #include <utility>
@@ -62,6 +63,12 @@ void Window::MakeContext() {
 }
 
 glm::ivec2 Window::Size() const {
+    const glm::ivec2 whole = WholeSize();
+    if (!options.staysUpright) return whole;
+    return {std::min(whole.x, whole.y * 3 / 4), std::min(whole.y, whole.x * 21 / 9)};  // from 3:4 to 9:21
+}
+
+glm::ivec2 Window::WholeSize() const {
     glm::ivec2 size;
     SDL_GL_GetDrawableSize(window, &size.x, &size.y);
     return size;

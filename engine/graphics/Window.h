@@ -19,6 +19,8 @@ public:
         bool offscreen = false;
         int samples = 4;  // per pixel, for the edges of meshes; 1 switches it off
         bool waitsForDisplay = true;
+        // A window that can be pulled into any shape keeps a part of a phone's or a tablet's shape for the game.
+        bool staysUpright = false;
     };
 
     // Throws std::runtime_error with the system's reason.
@@ -27,7 +29,10 @@ public:
     Window(const Window&) = delete;
     Window& operator=(const Window&) = delete;
 
+    // The part that the game has, in the middle of the whole surface. `Origin` counts from the lower left.
     glm::ivec2 Size() const;
+    glm::ivec2 Origin() const { return (WholeSize() - Size()) / 2; }
+    glm::ivec2 WholeSize() const;
     void Resize(glm::ivec2 size);
 
     // What notches, corners and bars cover. The device module knows it.

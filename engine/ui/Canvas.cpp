@@ -50,7 +50,9 @@ void Canvas::Fit() {
     const glm::vec2 pixels = space == CanvasSpace::Overlay ? ui.Screen() : viewport.Size();
     if (pixels.x <= 0 || pixels.y <= 0) return;
     const glm::vec2 ratio = pixels / reference;
-    const float scale = std::exp2(glm::mix(std::log2(ratio.x), std::log2(ratio.y), matchHeight));
+    float scale = std::exp2(glm::mix(std::log2(ratio.x), std::log2(ratio.y), matchHeight));
+    // Screens are drawn for the whole reference: an upright tablet gets more room at the sides, and never less height.
+    if (matchHeight > 0 && pixels.y >= pixels.x) scale = std::min(scale, ratio.y);
     const RectLayout before = node.Layout();
     node.SetLayout({.position = space == CanvasSpace::Overlay ? pixels * 0.5f : glm::vec2(0), .size = pixels / scale});
     if (space == CanvasSpace::Overlay) {

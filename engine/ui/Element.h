@@ -89,6 +89,8 @@ public:
     virtual void OnPress(PointerEvent&) {}
     virtual void OnRelease(PointerEvent&) {}  // wherever the pointer is by then; before the click
     virtual void OnClick(PointerEvent&) {}
+    // Just before a click, for all from the topmost node up to the one that takes it, or to the root if none does.
+    virtual void OnClickSeen(PointerEvent&) {}
     virtual void OnEnter(PointerEvent&) {}
     virtual void OnExit(PointerEvent&) {}
     virtual void OnDragExpected(PointerEvent&) {}  // pressed on something that can be dragged

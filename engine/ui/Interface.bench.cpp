@@ -24,17 +24,18 @@ BENCH(idle) {
     ShowButtons(stage);
     const InterfaceStatistics& cost = stage.ui.Statistics();
     constexpr int Frames = 100;
-    double layouts = 0, meshes = 0;
+    double layouts = 0, meshes = 0, drawn = 0;
     const size_t before = AllocationCount();
     for (int i = 0; i < Frames; ++i) {
         stage.Frame();
-        stage.Draw();
+        drawn += stage.DrawIfChanged();
         layouts += cost.layouts, meshes += cost.meshes;
     }
     bench::Report("idle.allocations", static_cast<double>(AllocationCount() - before) / Frames, "per_frame");
     bench::Report("idle.layouts", layouts / Frames, "per_frame");
     bench::Report("idle.mesh_rebuilds", meshes / Frames, "per_frame");
-    bench::Report("idle.frame_us", bench::MicrosecondsPer(500, [&] { stage.Frame(); }), "us");
+    bench::Report("idle.frames_drawn", drawn / Frames, "per_frame");
+    bench::Report("idle.frame_us", bench::MicrosecondsPer(500, [&] { stage.Frame(), stage.DrawIfChanged(); }), "us");
 }
 
 // Three hundred widgets that stand still cost nothing; a moving page costs placements only; a list of a thousand rows

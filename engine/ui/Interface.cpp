@@ -323,13 +323,23 @@ void Interface::Refresh() {
     application.Service<Theme>().DrawGlyphs(drawsAllGlyphs ? INT32_MAX : GlyphAtlas::PerFrame);
 }
 
-void Interface::Draw(Renderer& renderer) {
+void Interface::GetReady() {
     Settle();
     Refresh();
     if (orderVersion == 0) {  // something needed a further piece
         Settle();
         Refresh();
     }
+}
+
+bool Interface::NeedsDrawing(Renderer& renderer, double seconds) {
+    GetReady();
+    const auto beforeCamera = [](const Canvas* canvas) { return canvas->list != nullptr; };
+    return std::any_of(canvases.begin(), canvases.end(), beforeCamera) || renderer.WouldDiffer(overlay, seconds);
+}
+
+void Interface::Draw(Renderer& renderer) {
+    GetReady();
     for (Canvas* canvas : canvases)
         if (canvas->list && canvas->IsRoot()) renderer.Draw(*canvas->list, canvas->view);
     renderer.DrawOverlay(overlay);

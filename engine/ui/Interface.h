@@ -67,6 +67,8 @@ public:
     // ---- Drawing
     // Into the renderer's present target: canvases that stand before a camera, then those of the screen.
     void Draw(Renderer& renderer);
+    // Whether Draw would give another picture than it did the last time; `seconds` is the time that shaders see.
+    bool NeedsDrawing(Renderer& renderer, double seconds);
     // The order of drawing has to be written down again although the tree is the same.
     void OrderChanged() { orderVersion = 0; }
     // Alphas and the like changed for this node and all below.
@@ -100,6 +102,7 @@ private:
     void Walk(Node& node, Inherited inherited, Painter& painter, const Canvas& canvas);
     void Inherit(Node& node, Inherited inherited);
     void Refresh();
+    void GetReady();
     void Forget(Element& element);
     bool RunMarked();
 

@@ -4,6 +4,7 @@
 #include <glm/gtc/quaternion.hpp>
 
 #include "core/Template.h"
+#include "graphics/Texture.h"
 #include "ui/Canvas.h"
 #include "ui/Control.h"
 #include "ui/Image.h"
@@ -16,7 +17,8 @@ using namespace engine;
 TEST(Canvas, KeepsTheLookOnEveryPhone) {
     for (const auto [screen, units] : {std::pair{glm::vec2(1080, 1920), glm::vec2(1080, 1920)},
                                        {glm::vec2(720, 1280), glm::vec2(1080, 1920)},
-                                       {glm::vec2(1080, 2400), glm::vec2(965.98f, 2146.63f)}}) {
+                                       {glm::vec2(1080, 2400), glm::vec2(965.98f, 2146.63f)},
+ {glm::vec2(768, 1024), glm::vec2(1440, 1920)}}) {
         InterfaceStage stage({.screen = screen});
         Node& node = stage.ShowText(
             "<Canvas name='root'><Image name='corner' anchor='topRight' width='10' height='10'/></Canvas>");
@@ -76,6 +78,38 @@ TEST(Canvas, StandsBeforeACamera) {
     stage.Frame();
     EXPECT_EQ(stage.ui.pointers.TopAt(stage.ui.ToScreen(button, {0, 0})), &button);
     EXPECT_EQ(stage.ui.pointers.TopAt(stage.ui.ToScreen(button, {0, 80})), nullptr);
+}
+
+TEST(Interface, NeedsDrawingOnlyWhenThePictureWouldBeAnother) {
+    InterfaceStage stage({.screen = {108, 192}, .draws = true});
+    stage.ShowText(
+        "<Column name='all' with='CanvasGroup GreyOut'><Label name='words' text='你好'/><Image width='100' height='100'/>"
+        "<RawImage name='film' width='100' height='100'/>"
+        "<Image name='mist' material='MusicSword/UI/NoiseBG' width='100' height='100' active='false'/></Column>");
+    Node& all = stage["all"].node;
+    const auto film = Texture::Solid(Color::Hex(0));
+    stage["film"].As<RawImage>().SetTexture(film);
+    const auto framesDrawn = [&] {
+        int drawn = 0;
+        for (int frame = 0; frame < 5; ++frame) stage.Frame(), drawn += stage.DrawIfChanged();
+        return drawn;
+    };
+    framesDrawn();
+    EXPECT_EQ(framesDrawn(), 0);
+    const std::pair<const char*, std::function<void()>> changes[] = {
+        {"text", [&] { stage["words"].As<Label>().SetText("再见"); }},
+        {"place", [&] { all.SetAnchoredPosition({5, 0}); }},
+        {"alpha", [&] { all.Get<CanvasGroup>()->SetAlpha(0.5f); }},
+        {"material", [&] { all.Get<GreyOut>()->SetAmount(0.5f); }},
+        {"pixels", [&] { film->Write({0, 0}, Bitmap({1, 1}, Color::Hex(0xFFFFFF))); }},
+        {"node", [&] { Destroy(stage["words"].node); }}};
+    for (const auto& [what, change] : changes) {
+        change();
+        EXPECT_EQ(framesDrawn(), 1) << what;
+    }
+    all.Get<GreyOut>()->SetAmount(0);
+    all.Find("mist")->SetActive(true);
+    EXPECT_EQ(framesDrawn(), 5) << "a shader that moves with the time";
 }
 
 TEST(Layout, SharesARowAndFollowsItsTexts) {

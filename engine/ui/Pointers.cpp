@@ -78,6 +78,14 @@ void Pointers::Send(const Ref<Node>& node, uint8_t handled, Hook hook, PointerEv
     });
 }
 
+void Pointers::Click(Node& top, Node* handler, PointerEvent& event) {
+    for (Node* node = &top; node; node = node == handler ? nullptr : node->Parent())
+        EachElement(*node, [&](Element& element) {
+            if (element.Running()) Guarded([&] { element.OnClickSeen(event); });
+        });
+    Send(handler, Element::Click, &Element::OnClick, event);
+}
+
 // ---- What happens
 
 Pointers::Press& Pointers::PressOf(int id) {
@@ -211,9 +219,11 @@ void Pointers::End(Press& press, bool cancelled) {
     event.hit = top;
     Send(press.pressed, Element::Press, &Element::OnRelease, event);
     // Judged now: what was pressed must still be there, in use, and under the finger.
-    if (!cancelled && event.mayClick && press.clicked &&
-        press.clicked == FindHandler(TopAt(event.position), Element::Click))
-        Send(press.clicked, Element::Click, &Element::OnClick, event);
+    if (top && event.mayClick) top = TopAt(event.position);
+    if (top && event.mayClick && !LockedAt(*top)) {
+        Node* handler = FindHandler(top, Element::Click);
+        if (press.clicked == handler && (handler || press.hit == top)) Click(*top, handler, event);
+    }
     if (press.dragging) Send(press.dragged, Element::Drag, &Element::OnDragEnd, event);
     press.dragging = false;
     Hover(press, nullptr);
@@ -247,7 +257,7 @@ bool Pointers::Tap(Node& node) {
     const Ref<Node> target(&node);
     Send(target, Element::Press, &Element::OnPress, event);
     Send(target, Element::Press, &Element::OnRelease, event);
-    Send(target, Element::Click, &Element::OnClick, event);
+    Click(node, &node, event);
     return true;
 }
 

@@ -81,6 +81,8 @@ private:
     Pointer& Listed(int id, glm::vec2 position, Phase phase);
     bool Reaches(const Element& element, glm::vec2 point) const;
 
+    static void Click(Node& top, Node* handler, PointerEvent& event);
+
     using Hook = void (Element::*)(PointerEvent&);
     static Node* FindHandler(Node* from, uint8_t handled);
     static void Send(const Ref<Node>& node, uint8_t handled, Hook hook, PointerEvent& event);

@@ -131,6 +131,12 @@ const FrameStatistics& InterfaceStage::Draw() {
     return display->renderer.EndFrame();
 }
 
+bool InterfaceStage::DrawIfChanged() {
+    if (display && !ui.NeedsDrawing(display->renderer, application.clocks.Now(Clock::Scaled))) return false;
+    Draw();
+    return true;
+}
+
 Bitmap InterfaceStage::Screenshot(const std::string& file) {
     if (!display) throw std::logic_error("this stage does not draw");
     display->renderer.BeginFrame(application.clocks.Now(Clock::Scaled));

@@ -43,7 +43,9 @@ public:
 
     // Draws the present frame, and says what it cost.
     const FrameStatistics& Draw();
-    // The same as a picture; the path may be empty.
+    // As the game does it: only when the picture would be another one.
+    bool DrawIfChanged();
+    // The present frame as a picture; the path may be empty.
     Bitmap Screenshot(const std::string& file = {});
 
 private:

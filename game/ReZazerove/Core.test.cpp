@@ -227,6 +227,28 @@ TEST(DebugLogger, TheLevelHoldsForEverybody) {
     EXPECT_EQ(DebugLogger::Level(), LogLevel::Verbose);
 }
 
+TEST(DebugLogger, ABackendTakesEverybodysLinesUntilItsApplicationEnds) {
+    struct Notebook : ILogger {
+        std::string lines;
+        void Log(std::string_view line) override { lines.append("info ").append(line); }
+        void LogWarning(std::string_view line) override { lines.append("warning ").append(line); }
+        void LogError(std::string_view line) override { lines.append("error ").append(line); }
+    };
+    const auto notebook = std::make_shared<Notebook>();
+    LogCapture log;
+    {
+        Stage stage;
+        DebugLogger::SetBackend(notebook);
+        DebugLogger::SetBackend(nullptr);
+        DebugLogger::SetLevel(LogLevel::Warning);
+        DebugLogger::Log("a ");
+        engine::Log::Warning("b ");
+        DebugLogger::LogError("c ");
+    }
+    DebugLogger::LogError("d ");
+    EXPECT_EQ(notebook->lines, "warning b error c ");
+}
+
 TEST(NewPlatformDebugLog, WritesOnlyWhenSwitchedOn) {
     LogCapture log;
     {

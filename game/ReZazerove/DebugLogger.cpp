@@ -10,11 +10,33 @@ namespace ReZazerove {
 
 static_assert(static_cast<int>(LogLevel::Off) == static_cast<int>(Severity::Off));
 
+void EngineLogger::Log(std::string_view message) {
+    engine::Log::Info(message);
+}
+void EngineLogger::LogWarning(std::string_view message) {
+    engine::Log::Warning(message);
+}
+void EngineLogger::LogError(std::string_view message) {
+    engine::Log::Error(message);
+}
+
 LogLevel DebugLogger::Level() {
     return static_cast<LogLevel>(engine::Log::Threshold());
 }
 void DebugLogger::SetLevel(LogLevel level) {
     engine::Log::SetThreshold(static_cast<Severity>(level));
+}
+void DebugLogger::SetBackend(std::shared_ptr<ILogger> logger) {
+    if (!logger) return;
+    struct Backend {
+        std::unique_ptr<LogSink> sink;
+    };
+    const auto write = [logger](Severity severity, std::string_view line) {
+        if (severity == Severity::Info) logger->Log(line);
+        if (severity == Severity::Warning) logger->LogWarning(line);
+        if (severity == Severity::Error) logger->LogError(line);
+    };
+    Application::Current().Service<Backend>().sink = std::make_unique<LogSink>(write, LogSink::Output::Replaced);
 }
 void DebugLogger::Log(std::string_view message) {
     engine::Log::Info(message);

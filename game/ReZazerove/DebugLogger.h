@@ -12,12 +12,31 @@ namespace ReZazerove {
 enum class LogLevel : int32_t { Verbose, Info, Warning, Error, Off };
 DESCRIBE_ENUM(LogLevel, Verbose, Info, Warning, Error, Off)
 
+// Where the lines that pass the level go. It is called on whatever thread logs.
+class ILogger {
+public:
+    virtual ~ILogger() = default;
+    virtual void Log(std::string_view message) = 0;
+    virtual void LogWarning(std::string_view message) = 0;
+    virtual void LogError(std::string_view message) = 0;
+};
+
+// The usual one: the engine's own output.
+class EngineLogger final : public ILogger {
+public:
+    void Log(std::string_view message) override;
+    void LogWarning(std::string_view message) override;
+    void LogError(std::string_view message) override;
+};
+
 // The game's word on logging. Lines go to the engine's log, whose own functions (core/Log.h) are the shorter way to
 // write one; the level holds for both. Any thread.
 class DebugLogger {
 public:
     static LogLevel Level();
     static void SetLevel(LogLevel level);
+    // Takes all lines of this application from now on, the engine's too. None is ignored. Main thread only.
+    static void SetBackend(std::shared_ptr<ILogger> logger);
 
     static void Log(std::string_view message);
     static void LogWarning(std::string_view message);

@@ -51,13 +51,13 @@ public:
     virtual void StartFlow(const std::string& flowId) = 0;  // refused while another one runs
     virtual void StopFlow() = 0;
     virtual void AdvanceStep() = 0;
+
+    // Passes over a step when it answers true. Whoever sets it takes it away again.
+    std::function<bool(const std::string& flowId, const std::string& stepId)> StepSkipEvaluator;
 };
 
 class GuideModule final : public IGuideModule {
 public:
-    // Passes over a step when it answers true.
-    std::function<bool(const std::string& flowId, const std::string& stepId)> StepSkipEvaluator;
-
     ModuleMetadata Metadata() const override { return ModuleMetadata::Of<GuideModule>().Provides<IGuideModule>(); }
     void OnInit(IServiceContainer&) override {}
     void OnExitGame() override { StopFlow(); }

@@ -8,7 +8,7 @@
 namespace ReZazerove {
 
 // Every screen of the game. A member's name is the screen's key: the name of its file and of its node. The codes are
-// stable, for whoever stores or sends them.
+// stable, for whoever stores or sends them. Panels/Panels.h opens and closes them.
 enum class PanelType : int32_t {
     // no panel
     none = 0,
@@ -138,6 +138,12 @@ DESCRIBE_ENUM(PanelType, none, LoadingPanel, MainPanel, GamePanel, SettingPanel,
               FavorabilityChangeWindow, SceneUnlockTipWindow, CommonBlockTipsPanel, GateOfOpportunity,
               GateOfOpportunityDesc, GateOfOpportunityAction, GateOfOpportunityDraw, GateOfOpportunityRedeemTip,
               FeedbackPanel, CaptureGuardOverlayPanel, MiniGameAdPopupWindow, DebugGmConsolePanel)
+
+// Marks an enumeration as a catalogue of panels.
+template <class Enum>
+inline constexpr bool UIPanelTypeAttribute = false;
+template <>
+inline constexpr bool UIPanelTypeAttribute<PanelType> = true;
 
 // "BagPanel"; the number for a value that is no member.
 inline std::string Key(PanelType panelType) {

@@ -34,10 +34,18 @@ TEST_F(Widgets, AnchorsAreKnownWhileTheyShowAndCanBeTappedFromCode) {
     open.clicked.Add({&listener, &Listener::OnOpen});
     stage.Tap("open");
     EXPECT_TRUE(GuideAnchorRegistry::TryGet("Bag.open")->TryInvokeTarget());
-    EXPECT_EQ(listener.taps, "opened Bag.open opened Bag.open ");
+    EXPECT_EQ(listener.taps, "Bag.open opened Bag.open opened ");
+    listener.taps.clear();
     open.SetInteractable(false);
+    stage.Tap("open").Tap("picture");
+    EXPECT_EQ(listener.taps, "Bag.picture ") << "a plain picture counts, a disabled button does not";
     EXPECT_FALSE(GuideAnchorRegistry::TryGet("Bag.open")->TryInvokeTarget());
     EXPECT_FALSE(GuideAnchorRegistry::TryGet("Bag.picture")->TryInvokeTarget());
+    listener.taps.clear();
+    open.SetInteractable(true);
+    open.clicked.Add({&listener, [&] { Destroy(open.node); }});
+    stage.Tap("open");
+    EXPECT_EQ(listener.taps, "Bag.open opened ") << "a button that takes itself away";
 
     auto& anchor = stage["picture"].As<GuideAnchor>();
     anchor.SetAnchorId("Cell.3");

@@ -48,4 +48,19 @@ private:
     ExampleDomainEndpoints paths;
 };
 
+// What a screen talks to: a request runs to its end whatever becomes of the screen, and answers only one that is there.
+class ExampleDomainService {
+public:
+    using Failed = Delegate<void(const std::string& message)>;
+    explicit ExampleDomainService(ExampleDomainServerApi serverApi) : serverApi(std::move(serverApi)) {}
+
+    TaskHandle RefreshList(int32_t page, int32_t pageSize, Delegate<void(const ExampleDomainListData&)> onSuccess,
+                           Failed onError = {}) const;
+    TaskHandle Submit(const std::string& itemId, int32_t quantity,
+                      Delegate<void(const ExampleDomainSubmitData&)> onSuccess, Failed onError = {}) const;
+
+private:
+    ExampleDomainServerApi serverApi;
+};
+
 }  // namespace ReZazerove::ServerSamples

@@ -21,7 +21,12 @@ TEST(ServerSamples, AskAndReadAsTheirServersDo) {
     LogCapture log;
     auto asked = [&] { return house.Requests().back().substr(0, house.Requests().back().find(" HTTP")); };
 
-    EXPECT_EQ(house.Run(ExampleDomainServerApi(house.executor).GetList(2, 5)).data->items.at(0).itemId, "a");
+    Object screen;
+    std::string first;
+    const TaskHandle listing = ExampleDomainService(ExampleDomainServerApi(house.executor))
+        .RefreshList(2, 5, {&screen, [&](const ExampleDomainListData& list) { first = list.items.at(0).itemId; }});
+    house.RunUntil([&] { return !listing.Running(); });
+    EXPECT_EQ(first, "a");
     EXPECT_EQ(asked(), "GET /example/domain/list?page=2&pageSize=5");
 
     struct : Object {

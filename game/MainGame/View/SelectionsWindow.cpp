@@ -1,7 +1,5 @@
 #include "MainGame/View/SelectionsWindow.h"
 
-#include "ReZazerove/PanelType.h"
-#include "ReZazeroveUI/Panels/UIManager.h"
 #include "core/Log.h"
 #include "core/Unicode.h"
 #include "ui/Control.h"
@@ -21,7 +19,7 @@ static std::string FaultOf(const SelectionsWindowContext& context) {
 }
 
 void SelectionsWindow::Open(SelectionsWindowContext context) {
-    UIManager::Instance()->LoadPanel(EnumName(PanelType::SelectionsWindow), std::move(context));
+    Panels::Load(PanelType::SelectionsWindow, std::move(context));
 }
 
 void SelectionsWindow::OnEnter() {

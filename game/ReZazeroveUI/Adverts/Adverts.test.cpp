@@ -104,6 +104,18 @@ TEST_F(Adverts, ClosingEarnsTheRewardOnlyAfterTheCountdown) {
     EXPECT_EQ(answers, "reward ");
 }
 
+TEST_F(Adverts, TimeAwayFromTheGameEarnsNothing) {
+    files["long"] = Film(40);
+    Play();
+    stage.application.Suspend();
+    stage.Run(31);
+    stage.application.Resume();
+    stage.Run(0.2);
+    EXPECT_EQ(Words(), "倒计时 30s");
+    stage.Tap("btn_close");
+    EXPECT_EQ(answers, "nothing ");
+}
+
 TEST_F(Adverts, WhateverGoesWrongIsAnsweredOnce) {
     struct Toasts : IToastService {
         int count = 0;
@@ -167,7 +179,7 @@ TEST_F(Adverts, AWindowThatNeverComesBlocksNobody) {
 TEST_F(Adverts, TheRegistryIsLoadedOnceForAllWhoAskAndOutlivesItsScene) {
     EXPECT_EQ(log.Count(Severity::Warning, "panelKey='MiniGameAdPopupWindow' 重复，已忽略后续配置。"), 1u);
     auto* bootstrap = RemoteCatalogsPanelBootstrap::Instance();
-    const auto note = [&](bool success) { answers += success ? "yes " : "no "; };
+    const Delegate<void(bool)> note(manager, [&](bool success) { answers += success ? "yes " : "no "; });
     bootstrap->Register(note);
     bootstrap->Register(note);
     bootstrap->ReloadRegistry(false, note);
@@ -178,7 +190,7 @@ TEST_F(Adverts, TheRegistryIsLoadedOnceForAllWhoAskAndOutlivesItsScene) {
     stage.application.scenes.Load("next");
     stage.Run(0.1);
     bool loaded = false;
-    manager->EnsurePanelReady("MiniGameAdPopupWindow", [&](AbstractBasePanel* panel) { loaded = panel != nullptr; });
+    manager->EnsurePanelReady("MiniGameAdPopupWindow", {manager, [&](AbstractBasePanel* panel) { loaded = panel != nullptr; }});
     stage.Run(0.2);
     EXPECT_TRUE(loaded);
     EXPECT_GT(log.Count(Severity::Info, "开始异步加载页面 'MiniGameAdPopupWindow' 的 RemoteCatalogs 预制体。"), 0u);

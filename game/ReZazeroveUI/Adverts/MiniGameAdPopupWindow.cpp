@@ -31,10 +31,8 @@ std::string StatusOf(const Operation& load) {
 }  // namespace
 
 void MiniGameAdPopupWindow::Show(const MiniGameAdPopupParam& param) {
-    const auto answer = [onFinished = param.onFinished](bool earned) {
-        return [onFinished, earned] {
-            if (onFinished) onFinished(earned);
-        };
+    const auto answer = [&](bool earned) -> Delegate<void()> {
+        return {&Application::Current(), [onFinished = param.onFinished, earned] { onFinished(earned); }};
     };
     PlatformBridge::Instance().ShowVideoAd("local_video", answer(true), answer(false), param.videoId);
 }
@@ -90,7 +88,7 @@ Task MiniGameAdPopupWindow::Play(std::string videoId) {
     if (!clip) co_return Fail();
     videoPlayer->SetClip(clip);
     videoPlayer->Prepare();
-    if (!co_await Until([this] { return videoPlayer->Prepared(); }, prepareTimeout, Clock::Real)) {
+    if (!co_await Until([this] { return videoPlayer->Prepared(); }, prepareTimeout, Clock::Unscaled)) {
         Log::Warning("[MiniGameAdPopupWindow] 视频 Prepare 超时（{} 秒）", prepareTimeout);
         co_return Fail();
     }
@@ -109,10 +107,10 @@ Task MiniGameAdPopupWindow::Play(std::string videoId) {
 TaskOf<std::shared_ptr<const VideoClip>> MiniGameAdPopupWindow::LoadClip(std::string videoId) {
     auto& application = Application::Current();
     auto& catalog = application.Service<Catalog>();
-    const double deadline = application.clocks.Now(Clock::Real) + loadTimeout;
+    const double deadline = application.clocks.Now(Clock::Unscaled) + loadTimeout;
     const auto arrives = [&](const Operation& load) {
-        const double left = std::max(1e-3, deadline - application.clocks.Now(Clock::Real));  // 0 would be no limit
-        return Until([&load] { return !load.Valid() || load.Done(); }, left, Clock::Real);
+        const double left = std::max(1e-3, deadline - application.clocks.Now(Clock::Unscaled));  // 0 would be no limit
+        return Until([&load] { return !load.Valid() || load.Done(); }, left, Clock::Unscaled);
     };
 
     const auto list = catalog.Load<MiniGameAdVideosSO>(AdVideosAddress);
@@ -141,10 +139,10 @@ TaskOf<std::shared_ptr<const VideoClip>> MiniGameAdPopupWindow::LoadClip(std::st
 
 Task MiniGameAdPopupWindow::Countdown(double seconds) {
     const Clocks& clocks = Application::Current().clocks;
-    const double end = clocks.Now(Clock::Real) + seconds;
+    const double end = clocks.Now(Clock::Unscaled) + seconds;
     int shown = -1;
     while (shown != 0) {
-        const int left = std::max(0, static_cast<int>(std::ceil(end - clocks.Now(Clock::Real) - 1e-6)));
+        const int left = std::max(0, static_cast<int>(std::ceil(end - clocks.Now(Clock::Unscaled) - 1e-6)));
         if (std::exchange(shown, left) != left) ShowSecondsLeft(left);
         if (shown > 0) co_await NextFrame();
     }
@@ -188,15 +186,11 @@ void MiniGameAdPopupWindow::Finish(bool completed) {
     if (std::exchange(finishing, true)) return;
     earned = completed;
     StopTasks();
-    const auto answer = [window = Ref<MiniGameAdPopupWindow>(this)] {
-        if (window) window->CompleteRequest();
-    };
-    UIManager* manager = UIManager::Instance();
-    if (!manager || !manager->Close(PanelKey(), answer)) answer();
+    if (!Panels::Close(PanelKey(), {this, &MiniGameAdPopupWindow::CompleteRequest})) CompleteRequest();
 }
 
 void MiniGameAdPopupWindow::CompleteRequest() {
-    if (const auto onFinished = std::exchange(param, {}).onFinished) onFinished(earned);
+    std::exchange(param, {}).onFinished(earned);
 }
 
 void MiniGameAdPopupWindow::PauseBgm() {

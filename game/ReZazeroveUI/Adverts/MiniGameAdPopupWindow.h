@@ -1,5 +1,4 @@
 #pragma once
-#include <functional>
 #include <string>
 
 #include "ReZazeroveUI/Panels/BasePanel.h"
@@ -9,12 +8,13 @@
 namespace ReZazerove {
 
 struct MiniGameAdPopupParam {
-    std::function<void(bool earned)> onFinished;
+    Delegate<void(bool earned)> onFinished;
     std::string videoId;  // none: any
 };
 
 // Plays a film for a reward. The reward is earned when the film ends, or when the countdown does and the player closes
-// then. Whatever happens, the request is answered once. All times are real ones: a paused game changes nothing here.
+// then. Whatever happens, the request is answered once. A paused game changes nothing here; while the game is
+// suspended, film and countdown both stand still.
 class MiniGameAdPopupWindow : public BasePanel {
 public:
     // By way of the platform bridge, which counts and reports films.

@@ -90,8 +90,7 @@ void RemoteCatalogsPanelBootstrap::OnDestroyed() {
 void RemoteCatalogsPanelBootstrap::Register(Callback onCompleted) {
     if (reloading.Running()) {
         Log::Warning("RemoteCatalogsPanelBootstrap: 注册流程已在进行中，本次 Register 请求被拒绝。");
-        if (onCompleted) onCompleted(false);
-        return;
+        return onCompleted(false);
     }
     pendingCompletions.push_back(std::move(onCompleted));
     if (!registering.Running()) registering = Start(RunRegister());
@@ -100,8 +99,7 @@ void RemoteCatalogsPanelBootstrap::Register(Callback onCompleted) {
 void RemoteCatalogsPanelBootstrap::ReloadRegistry(bool updateCatalogs, Callback onCompleted) {
     if (registering.Running() || reloading.Running()) {
         Log::Warning("RemoteCatalogsPanelBootstrap: 初始化或重载流程已在进行中，本次 ReloadRegistry 请求被拒绝。");
-        if (onCompleted) onCompleted(false);
-        return;
+        return onCompleted(false);
     }
     pendingCompletions.push_back(std::move(onCompleted));
     reloading = Start(RunReload(updateCatalogs));
@@ -130,8 +128,7 @@ Task RemoteCatalogsPanelBootstrap::RunReload(bool updateCatalogs) {
 void RemoteCatalogsPanelBootstrap::NotifyCompletion(bool success, bool isReload) {
     Log::Info("RemoteCatalogsPanelBootstrap: 完成通知 success={}, isReload={}。", success ? "True" : "False",
               isReload ? "True" : "False");
-    for (const Callback& completed : std::exchange(pendingCompletions, {}))
-        if (completed) completed(success);
+    for (const Callback& completed : std::exchange(pendingCompletions, {})) completed(success);
     RegistryLoadCompleted(success, isReload);
 }
 

@@ -1,5 +1,4 @@
 #pragma once
-#include <functional>
 #include <map>
 #include <string>
 #include <vector>
@@ -52,14 +51,14 @@ private:
 // was first asked for.
 class RemoteCatalogsPanelBootstrap : public Singleton<RemoteCatalogsPanelBootstrap> {
 public:
-    using Callback = std::function<void(bool success)>;
+    using Callback = Delegate<void(bool success)>;
     AssetReference<RemoteCatalogPanelRegistry> registryReference{"RemoteCatalogPanelRegistry"};
     bool registerOnStart = true;
 
     // Joins a registration that is under way.
-    void Register(Callback onCompleted = nullptr);
+    void Register(Callback onCompleted = {});
     // Takes in a new registry, of the newest catalog if wanted. Refused while another one is on its way.
-    void ReloadRegistry(bool updateCatalogs = true, Callback onCompleted = nullptr);
+    void ReloadRegistry(bool updateCatalogs = true, Callback onCompleted = {});
     Event<bool, bool> RegistryLoadCompleted;  // success, and whether it was a reload
 
     DESCRIBE(RemoteCatalogsPanelBootstrap, Component, registryReference, registerOnStart)

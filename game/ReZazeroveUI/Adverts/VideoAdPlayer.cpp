@@ -32,8 +32,17 @@ void RefuseWithoutWindow(const Request& request) {
     Refuse(request);
 }
 
+void ShowWindow(AbstractBasePanel* window, const Request& request, const std::string& videoId) {
+    if (!*request) return;
+    UIManager* manager = UIManager::Instance();
+    if (!manager || !dynamic_cast<MiniGameAdPopupWindow*>(window)) return RefuseWithoutWindow(request);
+    if (IsPlaying(*manager)) return RefuseSecond(request);
+    manager->Show(VideoAdPlayer::AdPanelKey,
+                  MiniGameAdPopupParam{{&Application::Current(), std::exchange(*request, nullptr)}, videoId});
+}
+
 Task LimitWait(Request request) {
-    co_await Seconds(VideoAdPlayer::ReadyTimeout, Clock::Real);
+    co_await Seconds(VideoAdPlayer::ReadyTimeout, Clock::Unscaled);
     if (*request) RefuseWithoutWindow(request);
 }
 }  // namespace
@@ -46,13 +55,9 @@ void VideoAdPlayer::Play(const std::string& videoId, std::function<void(bool)> o
         return Refuse(request);
     }
     if (IsPlaying(*manager)) return RefuseSecond(request);
-    manager->EnsurePanelReady(AdPanelKey, [request, videoId](AbstractBasePanel* panel) {
-        if (!*request) return;
-        UIManager* manager = UIManager::Instance();
-        if (!manager || !dynamic_cast<MiniGameAdPopupWindow*>(panel)) return RefuseWithoutWindow(request);
-        if (IsPlaying(*manager)) return RefuseSecond(request);
-        manager->Show(AdPanelKey, MiniGameAdPopupParam{std::exchange(*request, nullptr), videoId});
-    });
+    manager->EnsurePanelReady(AdPanelKey, {&Application::Current(), [request, videoId](AbstractBasePanel* panel) {
+                                               ShowWindow(panel, request, videoId);
+                                           }});
     if (*request) Application::Current().Start(LimitWait(request));
 }
 

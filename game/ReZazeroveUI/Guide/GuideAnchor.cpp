@@ -6,9 +6,12 @@
 namespace ReZazerove {
 
 void GuideAnchor::OnEnabled() {
-    if (!autoRegister) return;
-    if (id.empty()) Log::Info("GuideAnchor on '{}' has empty anchorId; will not be registered.", node.Name());
-    GuideAnchorRegistry::Register(*this, *this);
+    if (autoRegister) ManualRegister(id);
+}
+
+void GuideAnchor::ManualRegister(const std::string& value) {
+    if (value.empty()) return Log::Info("GuideAnchor on '{}' has empty anchorId; will not be registered.", node.Name());
+    SetAnchorId(value);
 }
 
 void GuideAnchor::OnDisabled() {
@@ -27,26 +30,21 @@ void GuideAnchor::SetAnchorId(const std::string& value) {
     GuideAnchorRegistry::Register(*this, *this);
 }
 
-uint8_t GuideAnchor::Handles() const {
-    uint8_t others = 0;
-    EachElement(node, [&](const Element& element) {
-        if (&element != this) others |= element.Handles();
-    });
-    return others & Click;
+void GuideAnchor::OnClickSeen(PointerEvent&) {
+    if (const auto* control = node.InAncestors<Control>(); !control || control->Interactable()) NotifyClicked();
 }
 
 bool GuideAnchor::TryInvokeTarget() {
-    PointerEvent tap;
-    tap.hit = &node;
-    bool taken = false;
+    std::vector<Element*> takers;
     EachElement(node, [&](Element& element) {
-        if (&element == this || !(element.Handles() & Click)) return;
-        if (auto* control = dynamic_cast<Control*>(&element); control && !control->Interactable()) return;
-        element.OnClick(tap);
-        taken = true;
+        const auto* control = dynamic_cast<Control*>(&element);
+        if ((element.Handles() & Click) && (!control || control->Interactable())) takers.push_back(&element);
     });
-    if (taken) OnClick(tap);
-    return taken;
+    if (takers.empty()) return false;
+    NotifyClicked();
+    PointerEvent tap{.hit = &node};
+    for (Element* taker : takers) taker->OnClick(tap);
+    return true;
 }
 
 REGISTER(GuideAnchor)

@@ -7,8 +7,8 @@
 namespace ReZazerove {
 
 // Lets tutorials and hints point at its node: <Button … GuideAnchor.id="BagPanel.close"
-// GuideAnchor.semanticType="Close"/>. It is known while it is active. Taps on the node are reported; they reach the
-// node as they would without it.
+// GuideAnchor.semanticType="Close"/>. It is known while it is active. A tap on the node is reported before it takes effect,
+// unless it meets a disabled control; it goes its way as it would without the anchor.
 class GuideAnchor : public Element, public IGuideAnchor {
 public:
     std::string id;
@@ -16,8 +16,12 @@ public:
     std::string openerTarget;
     bool autoRegister = true;  // false: only SetAnchorId makes it known
 
+    std::string OwnerPanelKey;  // for those who look for anchors; nothing here reads it
+
     // For cells that show one thing after another; empty for none.
     void SetAnchorId(const std::string& value);
+    void ManualRegister(const std::string& value);  // the same, but an empty id is a mistake
+    void NotifyClicked() { GuideAnchorRegistry::NotifyClicked(std::string(id)); }
 
     const std::string& AnchorId() const override { return id; }
     AnchorSemanticType SemanticType() const override { return semanticType; }
@@ -25,9 +29,7 @@ public:
     Node& Target() override { return node; }
     bool TryInvokeTarget() override;
 
-    // Takes taps only where something on the node does, so that it never keeps one from those above.
-    uint8_t Handles() const override;
-    void OnClick(PointerEvent&) override { GuideAnchorRegistry::NotifyClicked(id); }
+    void OnClickSeen(PointerEvent&) override;
     DESCRIBE(GuideAnchor, Element, id, semanticType, openerTarget, autoRegister)
 
 protected:

@@ -2,57 +2,69 @@
 
 #include "ReZazerove/DebugLogger.h"
 #include "ReZazeroveUI/Localization/LocalizationRefreshable.h"
+#include "ReZazeroveUI/Panels/UIManager.h"
 
 namespace ReZazerove {
+
+void AbstractBasePanel::SetContextObject(PanelData context) {
+    parameter = context;
+    if (auto* typed = dynamic_cast<IPanelContextReceiver*>(this)) typed->ReceiveContext(context);
+}
 
 void AbstractBasePanel::StartOnce() {
     if (std::exchange(isStarted, true)) return;
     state = PanelState::Inited;
-    if (!group) group = node.Get<CanvasGroup>();
+    lock = &node.GetOrAdd<CanvasGroup>();
+    if (!group) group = lock;
     InitializePanelExtensions();
     OnStart();
-    state = PanelState::Started;
+    if (state == PanelState::Inited) state = PanelState::Started;
 }
 
-void AbstractBasePanel::ShowPanel(bool isShow, Callback onHiddenComplete) {
+void AbstractBasePanel::ShowPanel(bool isShow, Delegate<void()> onHiddenComplete) {
+    if (!isShow && onHiddenComplete) pendingExitCallbacks.push_back(std::move(onHiddenComplete));
+    if (!isShow && isExitPending) return;  // the hide that is under way takes it along
+    const uint32_t request = ++requests;
     StartOnce();
-    if (isShow) {
-        state = PanelState::Running;
-        KillShowAni();
-        CompleteExit();
-        node.SetActive(true);
-        OnEnter();
-        // A screen may have closed itself in OnEnter; then it stays closed.
-        if (isExitPending || !node.Active()) return;
-        state = PanelState::Running;
-        OnPanelVisibilityChanged(true);
-        PlayEnterAnimation();
-    } else if (isExitPending) {
-        if (onHiddenComplete) pendingExitCallbacks.push_back(std::move(onHiddenComplete));
-    } else {
-        isExitPending = true;
-        pendingExitCallbacks.clear();
-        if (onHiddenComplete) pendingExitCallbacks.push_back(std::move(onHiddenComplete));
-        KillShowAni();
-        parameter = {};
-        state = PanelState::Started;
-        OnPanelVisibilityChanged(false);
-        PlayExitAnimation();
-    }
+    if (request != requests) return;
+    isShow ? BeginShow(request) : BeginHide(request);
+}
+
+void AbstractBasePanel::BeginShow(uint32_t request) {
+    state = PanelState::Running;
+    KillShowAni();
+    CompleteExit();
+    if (request != requests) return;
+    node.SetActive(true);
+    OnEnter();
+    if (request != requests || !node.Active()) return;
+    OnPanelVisibilityChanged(true);
+    if (request == requests) PlayEnterAnimation();
+}
+
+void AbstractBasePanel::BeginHide(uint32_t request) {
+    isExitPending = true;
+    KillShowAni();
+    parameter = {};
+    state = PanelState::Started;
+    OnPanelVisibilityChanged(false);
+    if (request == requests) PlayExitAnimation();
 }
 
 void AbstractBasePanel::CompleteExit() {
     if (!std::exchange(isExitPending, false)) return;
     const auto callbacks = std::exchange(pendingExitCallbacks, {});
+    const uint32_t request = requests;
     try {
         OnExit();
     } catch (const std::exception& error) {
         DebugLogger::LogError("Panel '" + node.Name() + "' OnExit 异常（不阻断隐藏收尾）: " + error.what());
     }
-    if (callbacks.empty() && state != PanelState::Started) return RestoreShowAniState();  // shown again meanwhile
-    node.SetActive(false);
-    RestoreShowAniState();
-    for (const Callback& callback : callbacks) callback();
+    // Shown again meanwhile: by OnExit itself, or by the show that cut this hide short.
+    const bool stays = IsShown() && (request != requests || callbacks.empty());
+    if (!stays) node.SetActive(false);
+    if (request == requests) RestoreShowAniState();
+    for (const auto& callback : callbacks) Guarded(callback);
 }
 
 void AbstractBasePanel::FlushPendingExit() {
@@ -61,11 +73,12 @@ void AbstractBasePanel::FlushPendingExit() {
     CompleteExit();
 }
 
-void AbstractBasePanel::SetPaused() {
-    if (state != PanelState::Running) return;
-    state = PanelState::Paused;
+void AbstractBasePanel::SetPaused(bool covered) {
+    if (!IsShown()) return;
+    const bool ran = std::exchange(state, PanelState::Paused) == PanelState::Running;
+    isCovered = covered;
     UpdateInput();
-    OnPause();
+    if (ran) OnPause();
 }
 
 void AbstractBasePanel::SetResumed() {
@@ -81,7 +94,7 @@ void AbstractBasePanel::SetInputBlocked(bool blocked) {
 }
 
 void AbstractBasePanel::UpdateInput() {
-    if (group) group->locked = isPlayingAni || inputBlockCount > 0 || state == PanelState::Paused;
+    if (lock) lock->locked = isPlayingAni || inputBlockCount > 0 || (state == PanelState::Paused && isCovered);
 }
 
 void AbstractBasePanel::OnDisabled() {
@@ -89,12 +102,14 @@ void AbstractBasePanel::OnDisabled() {
     CompleteExit();
     inputBlockCount = 0;
     UpdateInput();
+    if (UIManager* manager = UIManager::Instance(); manager && Retired()) manager->Forget(*this);
 }
 
 void AbstractBasePanel::OnDestroyed() {
     KillShowAni();
     CompleteExit();
     CleanupPanelExtensions();
+    if (UIManager* manager = UIManager::Instance()) manager->Forget(*this);
 }
 
 void AbstractBasePanel::OnLocalizationChanged() {

@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "ReZazeroveUI/Panels/PanelAnimation.h"
-#include "ReZazeroveUI/Panels/PanelData.h"
+#include "ReZazeroveUI/Panels/Panels.h"
 #include "ui/Canvas.h"
 
 namespace ReZazerove {
@@ -28,13 +28,21 @@ struct WindowConfig {
     DESCRIBE(WindowConfig, Record, draggable, pauseUnderlyingPanel, alwaysOnTop)
 };
 
+// For a panel that wants to know when it has been loaded ahead and waits out of sight.
+class IPreloadablePanel {
+public:
+    virtual ~IPreloadablePanel() = default;
+    virtual void OnPanelPreloaded() = 0;
+};
+
 // Every screen is one of these. The panel manager shows, covers, hides and destroys it; a screen overrides hooks.
 //
 //   show:  a pending hide ends (OnExit) → active → OnEnter → OnPanelVisibilityChanged(true) → enter animation
 //   hide:  OnPanelVisibilityChanged(false) → exit animation → OnExit → inactive → close callbacks
 //
 // Hooks and callbacks may show, hide and close panels again, this one included. A panel that moves, is covered or is
-// locked keeps the taps that land on it and does nothing with them.
+// locked keeps the taps that land on it and does nothing with them. A top page frames the ordinary ones: they pause
+// one another without covering.
 class AbstractBasePanel : public Component {
 public:
     static constexpr bool HasRectangle = true;
@@ -54,7 +62,8 @@ public:
     void SetInputBlocked(bool blocked);
     bool IsInputBlocked() const { return inputBlockCount > 0; }
 
-    virtual void SetContextObject(PanelData context) { parameter = std::move(context); }
+    // Keeps it for GetParameter and, in a panel that is an IPanelContext, hands it to SetContext.
+    virtual void SetContextObject(PanelData context);
     // What the last show brought; the default when it was nothing, or something else (which is logged).
     template <class T>
     T GetParameter() const {
@@ -88,16 +97,19 @@ protected:
     void OnDisabled() override;
     void OnDestroyed() override;
 
-    Ref<CanvasGroup> group;
+    Ref<CanvasGroup> group;  // what the animations move; the whole panel unless its file names another
 
 private:
     friend class UIManager;
-    void ShowPanel(bool isShow, Callback onHiddenComplete = nullptr);
-    void SetPaused();
+    void ShowPanel(bool isShow, Delegate<void()> onHiddenComplete = {});
+    bool IsShown() const { return state == PanelState::Running || state == PanelState::Paused; }
+    void SetPaused(bool covered);
     void SetResumed();
     void SetRuntimeLayer(UILayerType value) { layer = value; }
 
     void StartOnce();
+    void BeginShow(uint32_t request);
+    void BeginHide(uint32_t request);
     void CompleteExit();
     void PlayEnterAnimation();
     void PlayExitAnimation();
@@ -113,12 +125,14 @@ private:
     PanelAnimationConfig animationConfig;
     PanelState state = PanelState::None;
     PanelData parameter;
+    Ref<CanvasGroup> lock;
     Tween showAni;
     PanelAnimationRecord animated;
-    std::vector<Callback> pendingExitCallbacks;
+    std::vector<Delegate<void()>> pendingExitCallbacks;
     int inputBlockCount = 0;
+    uint32_t requests = 0;   // shows and hides: one that a hook makes ends the one that called the hook
     uint32_t animation = 0;  // the completion of an older one means nothing
-    bool isTopPanel = false, isPlayingAni = false, isExitPending = false, isStarted = false;
+    bool isTopPanel = false, isPlayingAni = false, isExitPending = false, isStarted = false, isCovered = false;
 };
 
 }  // namespace ReZazerove

@@ -21,7 +21,7 @@ std::vector<CanvasGroup*> CollectElements(CanvasGroup& group, bool byElement) {
     return elements;
 }
 
-// One own width or height towards a side; both enumerations number the sides alike.
+// One own width or height towards a side.
 glm::vec2 SlideOffset(int side, const Node& node) {
     const glm::vec2 screen = Application::Current().Service<Interface>().Screen();
     glm::vec2 size = node.Size();
@@ -41,6 +41,12 @@ glm::vec2 SlideOffset(int side, const Node& node) {
     }
 }
 
+// Both enumerations number the sides alike.
+bool Slides(int motion) {
+    return motion >= static_cast<int>(EnterAnimationType::SlideFromLeft) &&
+           motion <= static_cast<int>(EnterAnimationType::SlideFromBottom);
+}
+
 Ease Or(Ease chosen, Ease usual) {
     return chosen == Ease::Unset ? usual : chosen;
 }
@@ -53,17 +59,15 @@ void SetAlphaOf(CanvasGroup& group, float alpha) {
 
 }  // namespace
 
-void PanelAnimationRecord::Add(CanvasGroup& element) {
-    elements.push_back(
-        {&element, element.node.Scale(), element.node.HasRect() ? element.node.Layout().position : glm::vec2(0)});
-}
-
 void PanelAnimationRecord::Restore() {
     for (const Element& element : std::exchange(elements, {})) {
         if (!element.group) continue;
+        Node& node = element.group->node;
         element.group->SetAlpha(1);
-        element.group->node.SetScale(element.scale);
-        if (element.group->node.HasRect()) element.group->node.SetAnchoredPosition(element.position);
+        if (element.scale) node.SetScale(*element.scale);
+        if (!element.position) continue;
+        node.SetAnchoredPosition(*element.position);
+        Application::Current().Service<Interface>().MarkLayout(node);  // its group may have moved on meanwhile
     }
 }
 
@@ -75,8 +79,7 @@ static Tween Animate(CanvasGroup& group, const PanelAnimationConfig& config, Pan
     float start = 0;
     const float duration = std::max(config.duration, ShortestDuration);
     for (CanvasGroup* element : CollectElements(group, config.byElement)) {
-        record.Add(*element);
-        add(sequence, *element, start, duration);
+        add(sequence, record.Add(*element), start, duration);
         start += config.stagger;
     }
     return sequence;
@@ -85,23 +88,25 @@ static Tween Animate(CanvasGroup& group, const PanelAnimationConfig& config, Pan
 Tween PanelAnimationPlayer::PlayEnter(CanvasGroup& group, const PanelAnimationConfig& config,
                                       PanelAnimationRecord& record) {
     if (!config.HasEnter()) return {};
-    return Animate(group, config, record, [&](Sequence& sequence, CanvasGroup& element, float start, float duration) {
+    const bool slides = Slides(static_cast<int>(config.enter));
+    // A panel that is shown for the first time does not know yet where its elements rest.
+    if (slides) Application::Current().Service<Interface>().LayoutNow(group.node);
+    return Animate(group, config, record, [&](Sequence& sequence, auto& before, float start, float duration) {
+        CanvasGroup& element = *before.group;
         Node& node = element.node;
+        const Ease ease = Or(config.enterEase, Ease::OutQuad);
         if (config.enterFade) {
             element.SetAlpha(0);
-            sequence.Insert(
-                start,
-                Tween::To(element, AlphaOf, SetAlphaOf, 1.0f, duration).SetEase(Or(config.enterEase, Ease::OutQuad)));
+            sequence.Insert(start, Tween::To(element, AlphaOf, SetAlphaOf, 1.0f, duration).SetEase(ease));
         }
-        if (config.enter >= EnterAnimationType::SlideFromLeft && config.enter <= EnterAnimationType::SlideFromBottom &&
-            node.HasRect()) {
-            const glm::vec2 place = node.Layout().position;
-            node.SetAnchoredPosition(place + SlideOffset(static_cast<int>(config.enter), node));
-            sequence.Insert(start, SlideTo(node, place, duration).SetEase(Or(config.enterEase, Ease::OutQuad)));
+        if (slides && node.HasRect()) {
+            before.position = node.Layout().position;
+            node.SetAnchoredPosition(*before.position + SlideOffset(static_cast<int>(config.enter), node));
+            sequence.Insert(start, SlideTo(node, *before.position, duration).SetEase(ease));
         } else if (config.enter == EnterAnimationType::Scale) {
-            const glm::vec3 scale = node.Scale();
-            node.SetScale(scale * SmallScale);
-            sequence.Insert(start, ScaleTo(node, scale, duration).SetEase(Or(config.enterEase, Ease::OutBack)));
+            before.scale = node.Scale();
+            node.SetScale(*before.scale * SmallScale);
+            sequence.Insert(start, ScaleTo(node, *before.scale, duration).SetEase(Or(config.enterEase, Ease::OutBack)));
         }
     });
 }
@@ -109,21 +114,21 @@ Tween PanelAnimationPlayer::PlayEnter(CanvasGroup& group, const PanelAnimationCo
 Tween PanelAnimationPlayer::PlayExit(CanvasGroup& group, const PanelAnimationConfig& config,
                                      PanelAnimationRecord& record) {
     if (!config.HasExit()) return {};
-    return Animate(group, config, record, [&](Sequence& sequence, CanvasGroup& element, float start, float duration) {
+    return Animate(group, config, record, [&](Sequence& sequence, auto& before, float start, float duration) {
+        CanvasGroup& element = *before.group;
         Node& node = element.node;
+        const Ease ease = Or(config.exitEase, Ease::InQuad);
         if (config.exitFade)
+            sequence.Insert(start, Tween::To(element, AlphaOf, SetAlphaOf, 0.0f, duration).SetEase(ease));
+        if (Slides(static_cast<int>(config.exit)) && node.HasRect()) {
+            before.position = node.Layout().position;
+            const glm::vec2 away = *before.position + SlideOffset(static_cast<int>(config.exit), node);
+            sequence.Insert(start, SlideTo(node, away, duration).SetEase(ease));
+        } else if (config.exit == ExitAnimationType::Shrink) {
+            before.scale = node.Scale();
             sequence.Insert(
-                start,
-                Tween::To(element, AlphaOf, SetAlphaOf, 0.0f, duration).SetEase(Or(config.exitEase, Ease::InQuad)));
-        if (config.exit >= ExitAnimationType::SlideToLeft && config.exit <= ExitAnimationType::SlideToBottom &&
-            node.HasRect())
-            sequence.Insert(
-                start,
-                SlideTo(node, node.Layout().position + SlideOffset(static_cast<int>(config.exit), node), duration)
-                    .SetEase(Or(config.exitEase, Ease::InQuad)));
-        else if (config.exit == ExitAnimationType::Shrink)
-            sequence.Insert(
-                start, ScaleTo(node, node.Scale() * SmallScale, duration).SetEase(Or(config.exitEase, Ease::InBack)));
+                start, ScaleTo(node, *before.scale * SmallScale, duration).SetEase(Or(config.exitEase, Ease::InBack)));
+        }
     });
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 #include <glm/vec2.hpp>
 #include <glm/vec3.hpp>
+#include <optional>
 #include <vector>
 
 #include "ReZazerove/Engine.h"
@@ -50,15 +51,15 @@ struct PanelAnimationConfig {
 // What an animation moves, as it was before: put back when it ends or is cut short.
 class PanelAnimationRecord {
 public:
-    void Add(CanvasGroup& element);
+    struct Element {
+        Ref<CanvasGroup> group;
+        std::optional<glm::vec3> scale = {};  // none where the animation leaves it alone
+        std::optional<glm::vec2> position = {};
+    };
+    Element& Add(CanvasGroup& group) { return elements.emplace_back(Element{&group}); }
     void Restore();
 
 private:
-    struct Element {
-        Ref<CanvasGroup> group;
-        glm::vec3 scale;
-        glm::vec2 position;
-    };
     std::vector<Element> elements;
 };
 

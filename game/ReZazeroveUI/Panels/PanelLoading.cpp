@@ -34,16 +34,16 @@ std::shared_ptr<IPanelAssetProvider> UIManager::ResolvePanelAssetProvider(const 
 // ---- Requests
 
 void UIManager::LoadPanel(const std::string& panelKey, PanelData parameter) {
-    BeginPanelLoad(panelKey, {true, std::move(parameter), nullptr}, true);
+    BeginPanelLoad(panelKey, {true, std::move(parameter)}, true);
 }
 TaskHandle UIManager::LoadPanelAsync(const std::string& panelKey, PanelData parameter) {
-    return BeginPanelLoad(panelKey, {true, std::move(parameter), nullptr}, false);
+    return BeginPanelLoad(panelKey, {true, std::move(parameter)}, false);
 }
 void UIManager::PreloadPanel(const std::string& panelKey) {
     BeginPanelLoad(panelKey, {}, true);
 }
 TaskHandle UIManager::PreloadPanelAsync(const std::string& panelKey, Loaded onLoaded) {
-    return BeginPanelLoad(panelKey, {false, {}, std::move(onLoaded)}, false);
+    return BeginPanelLoad(panelKey, {.callbacks = {std::move(onLoaded)}}, false);
 }
 
 UIManager::Panel* UIManager::EnsureGlobal(const std::string& panelKey) {
@@ -56,14 +56,7 @@ void UIManager::EnsurePanelReady(const std::string& panelKey, const Loaded& onRe
     if (!onReady) return;
     if (panelKey.empty()) return onReady(nullptr);
     if (Panel* panel = GetPanel(panelKey)) return onReady(panel);
-    BeginPanelLoad(panelKey,
-                   {false,
-                    {},
-                    [panelKey, onReady](Panel*) {
-                        UIManager* manager = Instance();
-                        onReady(manager ? manager->GetPanel(panelKey) : nullptr);
-                    }},
-                   false);
+    BeginPanelLoad(panelKey, {.callbacks = {onReady}}, false);
 }
 
 bool UIManager::IsPanelPreloaded(const std::string& panelKey) const {
@@ -88,7 +81,7 @@ TaskHandle UIManager::BeginPanelLoad(const std::string& panelKey, Request reques
     const auto provider = ResolvePanelAssetProvider(panelKey);
     if (!provider) {
         DebugLogger::LogError("UIManager: 未找到可用于页面 '" + panelKey + "' 的资源提供者");
-        FailPanelLoad(panelKey, "", {request.onLoaded});
+        FailPanelLoad(panelKey, "", request.callbacks);
         return {};
     }
     if (PanelAssetHandle handle = provider->TryLoadSync(panelKey); handle && handle->IsValid() && handle->Template()) {
@@ -103,67 +96,53 @@ TaskHandle UIManager::BeginPanelLoad(const std::string& panelKey, Request reques
         const std::string reason = handle ? handle->FailureException() : "";
         DebugLogger::LogError("UIManager: 异步加载页面 '" + panelKey + "' 失败，Provider=" +
                               std::string(provider->Name()) + (reason.empty() ? "" : "，原因：" + reason));
-        FailPanelLoad(panelKey, reason, {request.onLoaded});
+        FailPanelLoad(panelKey, reason, request.callbacks);
         return {};
     }
-    InFlight load{.provider = provider,
-                  .handle = handle,
-                  .waiting = {},
-                  .show = request.show,
-                  .parameter = std::move(request.parameter),
-                  .callbacks = {},
-                  .scene = scene,
-                  .number = ++loads};
-    if (request.onLoaded) load.callbacks.push_back(std::move(request.onLoaded));
-    const uint32_t number = load.number;
-    inFlight[panelKey] = std::move(load);
-    TaskHandle waiting = Start(WaitForPanelLoad(panelKey, number));
-    if (const auto stored = inFlight.find(panelKey); stored != inFlight.end() && stored->second.number == number)
-        stored->second.waiting = waiting;
+    inFlight[panelKey] = {provider, handle, {}, std::move(request), scene};
+    const TaskHandle waiting = Start(WaitForPanelLoad(panelKey, handle));
+    if (waiting.Running()) inFlight[panelKey].waiting = waiting;
     return waiting;
 }
 
 TaskHandle UIManager::JoinLoad(InFlight& load, const std::string& panelKey, Request request) {
     if (request.show) {
-        load.show = true;
-        load.parameter = std::move(request.parameter);
+        load.request.show = true;
+        load.request.parameter = std::move(request.parameter);
         load.scene = scene;
     }
-    if (request.onLoaded) load.callbacks.push_back(std::move(request.onLoaded));
+    load.request.callbacks.insert(load.request.callbacks.end(), request.callbacks.begin(), request.callbacks.end());
     DebugLogger::Log("UIManager: 复用页面 '" + panelKey + "' 的进行中加载请求。");
     return load.waiting;
 }
 
-Task UIManager::WaitForPanelLoad(std::string panelKey, uint32_t number) {
-    const PanelAssetHandle handle = inFlight[panelKey].handle;
-    co_await Until([&] { return !handle->IsValid() || handle->IsDone(); });
-    auto taken = inFlight.extract(panelKey);
-    if (!taken || taken.mapped().number != number) co_return;
-    InFlight& load = taken.mapped();
-    if (!handle->IsValid() || !handle->Template()) {
-        const std::string reason = handle->FailureException();
+Task UIManager::WaitForPanelLoad(std::string panelKey, PanelAssetHandle handle) {
+    // A slow line may take its time, as long as something arrives.
+    const auto over = [&] { return !handle->IsValid() || handle->IsDone(); };
+    for (bool moves = true; moves && !over();) {
+        const float progress = handle->Progress();
+        moves = co_await Until([&] { return over() || handle->Progress() != progress; }, LongestStall);
+    }
+    InFlight load = std::move(inFlight.extract(panelKey).mapped());
+    if (!over() || !handle->IsValid() || !handle->Template()) {
+        const std::string reason = over() ? handle->FailureException() : "加载超时";
         DebugLogger::LogError("UIManager: 未能异步加载到名为 '" + panelKey + "' 的面板预制体" +
                               (reason.empty() ? "" : "，原因：" + reason));
-        FailPanelLoad(panelKey, reason, load.callbacks);
+        FailPanelLoad(panelKey, reason, load.request.callbacks);
         co_return;
     }
-    const auto tellAll = [&callbacks = load.callbacks](Panel* panel) {
-        for (const Loaded& callback : callbacks) callback(panel);
-    };
     // A page or window that was asked for in a scene that is gone must not pop up in the next one.
-    const bool stale = load.scene != scene;
-    Request request{load.show && !stale, load.parameter, tellAll};
-    CompletePanelLoad(panelKey, load.provider, handle, std::move(request));
-    if (Panel* panel = stale && load.show ? GetPanel(panelKey) : nullptr;
-        panel && panel->Layer() >= UILayerType::Global)
-        Route(*panel, load.parameter);
+    const bool stale = load.request.show && load.scene != scene;
+    if (stale) load.request.show = false;
+    CompletePanelLoad(panelKey, load.provider, handle, load.request);
+    if (Panel* panel = GetPanel(panelKey); stale && panel && panel->Layer() >= UILayerType::Global)
+        Route(*panel, load.request.parameter);
 }
 
 void UIManager::FailPanelLoad(const std::string& panelKey, const std::string& reason,
                               const std::vector<Loaded>& callbacks) {
     OnPanelLoadFailed(panelKey, reason);
-    for (const Loaded& callback : callbacks)
-        if (callback) callback(nullptr);
+    for (const Loaded& callback : callbacks) Guarded([&] { callback(nullptr); });
 }
 
 void UIManager::CompletePanelLoad(const std::string& panelKey, std::shared_ptr<IPanelAssetProvider> provider,
@@ -171,7 +150,7 @@ void UIManager::CompletePanelLoad(const std::string& panelKey, std::shared_ptr<I
     Panel* panel = GetPanel(panelKey);  // a scene may have brought it meanwhile
     if (!panel) {
         panel = Instantiate(*handle->Template(), panelKey);
-        if (!panel) return FailPanelLoad(panelKey, "the screen has no panel", {request.onLoaded});
+        if (!panel) return FailPanelLoad(panelKey, "the screen has no panel", request.callbacks);
         records[panelKey] = {std::move(provider), std::move(handle), panel, !request.show};
         if (!request.show) panel->node.SetActive(false);
     }
@@ -179,13 +158,13 @@ void UIManager::CompletePanelLoad(const std::string& panelKey, std::shared_ptr<I
 }
 
 void UIManager::UseLoaded(const std::string& panelKey, Panel& panel, Request request) {
-    const Ref<Panel> kept = &panel;
     if (request.show) {
         Route(panel, std::move(request.parameter));
     } else if (!panel.node.Active()) {
         if (const auto record = records.find(panelKey); record != records.end()) record->second.wasPreloaded = true;
+        if (auto* preloadable = dynamic_cast<IPreloadablePanel*>(&panel)) preloadable->OnPanelPreloaded();
     }
-    if (request.onLoaded) request.onLoaded(kept.Get());
+    for (const Loaded& callback : request.callbacks) Guarded([&] { callback(GetPanel(panelKey)); });
 }
 
 // ---- Instances
@@ -222,29 +201,27 @@ void UIManager::ReleasePanel(const std::string& panelKey) {
     // A show in the meantime takes the release back, by taking the key out of the set.
     const auto removal = [this, panelKey, kept = Ref<Panel>(panel)] {
         if (!releasing.erase(panelKey) || !kept) return;
-        Remove(pageStack, *kept);
-        Remove(globalStack, *kept);
-        std::erase_if(activeWindows, [&](const auto& entry) { return entry.second == kept; });
-        if (GetPanel(panelKey) == kept.Get()) panels.erase(panelKey);
-        ReleasePanelInstance(panelKey, kept.Get());
+        Forget(*kept);
+        Destroy(kept->node);  // also when a newer panel has taken its key
     };
     if (!panel->node.ActiveInTree()) return removal();
-    if (Close(panelKey, removal)) return;
-    panel->ShowPanel(false, [this, panelKey, removal] {
+    if (Close(panelKey, {this, removal})) return;
+    const auto hidden = [this, panelKey, removal] {
         OnPanelVisibilityChanged(panelKey, false);
         removal();
-    });
+    };
+    panel->ShowPanel(false, {this, hidden});
 }
 
 void UIManager::ReleasePanelInstance(const std::string& panelKey, Panel* panel) {
-    const auto record = records.find(panelKey);
-    // The key may belong to a newer panel already.
-    const bool own = record != records.end() && (!record->second.instance || record->second.instance == panel);
+    // Out of the books first: a panel that is destroyed ends its exit, and whoever waits for that comes back here.
+    const auto found = records.find(panelKey);
+    const bool own = found != records.end() && (!found->second.instance || found->second.instance == panel);
+    const auto record = own ? records.extract(found) : decltype(records)::node_type();
     if (panel) Destroy(panel->node);
     if (!own) return;
     DebugLogger::Log("UIManager: 释放页面 '" + panelKey +
-                     "' 的 provider 句柄，provider=" + std::string(record->second.provider->Name()) + "。");
-    records.erase(record);
+                     "' 的 provider 句柄，provider=" + std::string(record.mapped().provider->Name()) + "。");
 }
 
 }  // namespace ReZazerove

@@ -1,18 +1,25 @@
 #include <gtest/gtest.h>
 
 #include "ReZazeroveUI/Panels/UIManager.h"
+#include "ReZazeroveUI/Scenes/SceneTransitionManager.h"
 #include "core/Log.h"
 #include "uitesting/InterfaceStage.h"
 
 namespace {
 using namespace ReZazerove;
 
+struct Parcel {
+    int weight = 0;
+};
+
 // Writes its hooks into the diary: "a+" entered, "a-" left, "a|" paused, "a>" resumed.
-class DiaryPanel : public AbstractBasePanel {
+class DiaryPanel : public AbstractBasePanel, public IPanelContext<Parcel>, public IPreloadablePanel {
 public:
     std::string* diary = nullptr;
-    std::function<void()> onEnter;
+    std::function<void()> onStart, onEnter, onExit;
     int context = 0;
+    void SetContext(const Parcel& parcel) override { context = parcel.weight; }
+    void OnPanelPreloaded() override { Write("_"); }
     DESCRIBE(DiaryPanel, AbstractBasePanel)
 
 protected:
@@ -20,11 +27,16 @@ protected:
         if (diary) *diary += PanelKey() + mark + " ";
     }
     void OnEnter() override {
-        context = GetParameter<int>();
         Write("+");
         if (onEnter) onEnter();
     }
-    void OnExit() override { Write("-"); }
+    void OnStart() override {
+        if (onStart) onStart();
+    }
+    void OnExit() override {
+        Write("-");
+        if (onExit) onExit();
+    }
     void OnPause() override { Write("|"); }
     void OnResume() override { Write(">"); }
 };
@@ -35,10 +47,11 @@ struct SlowProvider : IPanelAssetProvider {
         std::string key;
         TemplateRef made;
         bool done = false;
+        float progress = 0;
         const std::string& PanelKey() const override { return key; }
         bool IsDone() const override { return done; }
         bool IsValid() const override { return true; }
-        float Progress() const override { return done; }
+        float Progress() const override { return progress; }
         TemplateRef Template() const override { return made; }
         std::string FailureException() const override { return "no network"; }
     };
@@ -56,14 +69,14 @@ struct SlowProvider : IPanelAssetProvider {
     }
 };
 
-struct Panels : testing::Test {
+struct PanelManager : testing::Test {
     std::string diary;
     LogCapture log;
     InterfaceStage stage;
     std::shared_ptr<SlowProvider> slow = std::make_shared<SlowProvider>();
     UIManager* manager;
 
-    Panels() {
+    PanelManager() {
         stage.application.types.Add<DiaryPanel>("");
         Node& root = stage.application.world.Persistent().AddChild("UI", Node::Shape::Rectangle);
         root.Add<Canvas>();
@@ -75,7 +88,7 @@ struct Panels : testing::Test {
     }
     TemplateRef Source(const std::string& attributes) {
         return stage.application.Service<Templates>().Parse(
-            "<DiaryPanel with='CanvasGroup' " + attributes +
+            "<DiaryPanel " + attributes +
                 "><Button name='tap' width='400' height='400'/></DiaryPanel>",
             "panel");
     }
@@ -84,10 +97,16 @@ struct Panels : testing::Test {
         panel.diary = &diary;
         return panel;
     }
+    void SwitchScene(const std::string& name) {
+        stage.application.scenes.source = [](const std::string&) -> Scenes::Builder { return [](Node&) {}; };
+        stage.application.scenes.Load(name);
+        stage.Frame();
+    }
+    bool Locked(const std::string& key) { return LockedAt(manager->GetPanel(key)->node); }
     std::string Diary() { return std::exchange(diary, ""); }
 };
 
-TEST_F(Panels, PagesStackAndPauseWhatTheyCover) {
+TEST_F(PanelManager, PagesStackAndPauseWhatTheyCover) {
     DiaryPanel& a = Make("a");
     Make("b");
     Make("c");
@@ -98,7 +117,6 @@ TEST_F(Panels, PagesStackAndPauseWhatTheyCover) {
     EXPECT_EQ(Diary(), "b+ a| b! c+ b| c! ");
     manager->Show("a", 2);
     EXPECT_EQ(Diary(), "c| a> a! ") << "a buried page is lifted, not entered again";
-    EXPECT_EQ(a.context, 1);
     EXPECT_EQ(a.GetParameter<int>(), 2);
     EXPECT_EQ(a.GetParameter<std::string>(), "") << "another type is a warning and the default";
     EXPECT_EQ(manager->GetActiveKeys(UILayerType::Panel), (std::vector<std::string>{"a", "c", "b"}));
@@ -109,7 +127,7 @@ TEST_F(Panels, PagesStackAndPauseWhatTheyCover) {
     EXPECT_EQ(Diary(), "a- b> a? ");
 }
 
-TEST_F(Panels, WindowsPauseThePageUntilTheLastOneCloses) {
+TEST_F(PanelManager, WindowsPauseThePageUntilTheLastOneCloses) {
     Make("page");
     Make("w", "layer='Window'");
     Make("v", "layer='Window'");
@@ -125,27 +143,27 @@ TEST_F(Panels, WindowsPauseThePageUntilTheLastOneCloses) {
     EXPECT_EQ(Diary(), "v- page> v? ");
 }
 
-TEST_F(Panels, ShowDuringAHideEndsItOnceAndCallbacksMayOpenPanels) {
+TEST_F(PanelManager, ShowDuringAHideEndsItOnceAndCallbacksMayOpenPanels) {
     DiaryPanel& a = Make("a", "layer='Window'");
     a.SetAnimationConfig({.enterFade = true, .exitFade = true, .duration = 0.2f});
     manager->Show("a");
     stage.Run(0.3);
     Diary();
-    manager->Close("a", [&] { diary += "closed "; });
+    manager->Close("a", {manager, [&] { diary += "closed "; }});
     EXPECT_FALSE(manager->Close("a")) << "it is no longer shown";
     EXPECT_TRUE(a.node.Active());
     manager->Show("a");
     EXPECT_EQ(Diary(), "a? a- closed a+ a! ");
     EXPECT_TRUE(a.node.Active());
 
-    manager->Close("a", [&] { manager->Show("a"); });
+    manager->Close("a", {manager, [&] { manager->Show("a"); }});
     stage.Run(0.5);
     EXPECT_EQ(Diary(), "a? a- a+ a! ") << "reopened from its own close callback";
     EXPECT_TRUE(a.node.Active());
     EXPECT_FLOAT_EQ(a.node.Get<CanvasGroup>()->Alpha(), 1);
 }
 
-TEST_F(Panels, ShowTakesAReleaseBackAndTheCountStaysRight) {
+TEST_F(PanelManager, ShowTakesAReleaseBackAndTheCountStaysRight) {
     Make("page");
     DiaryPanel& w = Make("w", "layer='Window'");
     w.SetAnimationConfig({.exitFade = true, .duration = 0.2f});
@@ -162,7 +180,7 @@ TEST_F(Panels, ShowTakesAReleaseBackAndTheCountStaysRight) {
     EXPECT_EQ(manager->GetPanel("page")->State(), PanelState::Running);
 }
 
-TEST_F(Panels, MovingBlockedAndCoveredPanelsKeepTheirTaps) {
+TEST_F(PanelManager, MovingBlockedAndCoveredPanelsKeepTheirTaps) {
     Make("page");
     DiaryPanel& window = Make("w", "layer='Window'");
     window.SetAnimationConfig({.enterFade = true, .duration = 0.4f});
@@ -186,11 +204,11 @@ TEST_F(Panels, MovingBlockedAndCoveredPanelsKeepTheirTaps) {
     EXPECT_EQ(tap(), 0) << "the page is paused";
 }
 
-TEST_F(Panels, LoadsAreSharedAndFailuresToldOnce) {
+TEST_F(PanelManager, LoadsAreSharedAndFailuresToldOnce) {
     std::string answers;
-    manager->PreloadPanelAsync("slow1", [&](AbstractBasePanel* panel) { answers += panel ? "1" : "-"; });
+    manager->PreloadPanelAsync("slow1", {manager, [&](AbstractBasePanel* panel) { answers += panel ? "1" : "-"; }});
     manager->LoadPanel("slow1", 7);
-    manager->EnsurePanelReady("slow1", [&](AbstractBasePanel* panel) { answers += panel ? "2" : "-"; });
+    manager->EnsurePanelReady("slow1", {manager, [&](AbstractBasePanel* panel) { answers += panel ? "2" : "-"; }});
     EXPECT_EQ(slow->loads, 1);
     stage.Frame();
     slow->handles["slow1"]->made = Source("");
@@ -203,14 +221,14 @@ TEST_F(Panels, LoadsAreSharedAndFailuresToldOnce) {
     manager->OnPanelLoadFailed.Add({&stage.application, [&](const std::string& key, const std::string& reason) {
                                         answers += " " + key + ":" + reason;
                                     }});
-    manager->EnsurePanelReady("slow2", [&](AbstractBasePanel* panel) { answers += panel ? "3" : "-"; });
+    manager->EnsurePanelReady("slow2", {manager, [&](AbstractBasePanel* panel) { answers += panel ? "3" : "-"; }});
     slow->handles["slow2"]->done = true;
     stage.Frame();
     EXPECT_EQ(answers, "12 slow2:no network-");
     EXPECT_FALSE(manager->IsPanelLoadInFlight("slow2"));
 }
 
-TEST_F(Panels, SceneChangeClearsPagesAndWindowsAndKeepsGlobals) {
+TEST_F(PanelManager, SceneChangeClearsPagesAndWindowsAndKeepsGlobals) {
     stage.application.scenes.source = [&](const std::string& name) -> Scenes::Builder {
         return [this, name](Node& root) {
             root.AddChild("placed" + name, Node::Shape::Rectangle).Add<DiaryPanel>().diary = &diary;
@@ -238,13 +256,143 @@ TEST_F(Panels, SceneChangeClearsPagesAndWindowsAndKeepsGlobals) {
     EXPECT_TRUE(manager->IsPanelLoaded("slow3"));
 }
 
-TEST_F(Panels, AScreenThatClosesItselfWhileItOpensStaysClosed) {
+TEST_F(PanelManager, AScreenThatClosesItselfWhileItOpensStaysClosed) {
     DiaryPanel& a = Make("a");
     a.onEnter = [&] { manager->Close("a"); };
     manager->Show("a");
     EXPECT_FALSE(a.node.Active());
     EXPECT_EQ(a.State(), PanelState::Started);
     EXPECT_EQ(manager->PeekType(), "");
+    EXPECT_EQ(Diary(), "a+ a- a? ") << "nobody is told afterwards that it shows";
+}
+
+TEST_F(PanelManager, APageThatOpensAnotherOnItsWayInIsPausedByIt) {
+    Make("a").onEnter = [] { Panels::Show("b"); };
+    Make("b").onStart = [] { Panels::Show("c"); };
+    Make("c");
+    Panels::Show("a");
+    for (const char* covered : {"a", "b"}) {
+        EXPECT_EQ(Panels::Get(covered)->State(), PanelState::Paused) << covered;
+        EXPECT_TRUE(Locked(covered));
+    }
+    EXPECT_EQ(Panels::Get("c")->State(), PanelState::Running);
+}
+
+TEST_F(PanelManager, ATopPageFramesTheOthersAndBothTakeTaps) {
+    DiaryPanel& hub = Make("hub", "isTopPanel='true'");
+    DiaryPanel& town = Make("town");
+    Panels::Show("hub");
+    Panels::Show("town");
+    EXPECT_EQ(hub.State(), PanelState::Paused);
+    EXPECT_FALSE(Locked("hub") || Locked("town"));
+    DiaryPanel& shop = Make("shop");
+    Panels::Show("shop");
+    EXPECT_LT(town.node.Place(), shop.node.Place()) << "a new page is not hidden by the one that it pauses";
+    EXPECT_LT(shop.node.Place(), hub.node.Place());
+    Panels::Show("hub");
+    EXPECT_TRUE(Locked("town"));
+    EXPECT_FALSE(Locked("hub") || Locked("shop"));
+    Make("w", "layer='Window'");
+    Panels::Show("w");
+    EXPECT_TRUE(Locked("hub") && Locked("shop"));
+}
+
+TEST_F(PanelManager, ADestroyedPanelLeavesAsIfItWereClosed) {
+    Make("a");
+    for (const char* attributes : {"", "layer='Window'"}) {
+        Panels::Show("a");
+        DiaryPanel& above = Make("b", attributes);
+        Panels::Show("b");
+        Diary();
+        Destroy(above.node);
+        EXPECT_EQ(Diary(), "a> b? ") << attributes;
+        EXPECT_EQ(manager->PeekTopmostPage(), "a");
+        EXPECT_EQ(Panels::Get("b"), nullptr);
+    }
+}
+
+TEST_F(PanelManager, ASceneTakesAlongWhatIsBeingReleasedAndWhatOpensMeanwhile) {
+    SwitchScene("R");
+    Panels::Load("slow");
+    slow->handles["slow"]->made = Source("");
+    slow->handles["slow"]->done = true;
+    stage.Frame();
+    Panels::Get("slow")->SetAnimationConfig({.exitFade = true});
+    Panels::Release("slow");
+    Make("late", "layer='Window'");
+    Make("w", "layer='Window'").onExit = [] { Panels::Show("late"); };
+    Panels::Show("w");
+    SwitchScene("S");
+    EXPECT_EQ(log.Count(Severity::Info, "释放页面 'slow'"), 1u);
+    EXPECT_FALSE(manager->IsWindowShowing("late"));
+    Make("page");
+    Panels::Show("page");
+    EXPECT_EQ(Panels::Get("page")->State(), PanelState::Running);
+}
+
+TEST_F(PanelManager, ABrokenSceneLeavesThePlayerWhereHeWas) {
+    SwitchScene("R");
+    Make("page");
+    Panels::Show("page");
+    stage.application.scenes.source = [](const std::string&) -> Scenes::Builder {
+        return [](Node&) { throw ContentError("scenes/S.xml", 1, "no such element"); };
+    };
+    SceneTransitionManager::Instance()->LoadSceneAsync("S", SceneTransitionAnimations::Fade);
+    stage.Run(1);
+    EXPECT_EQ(log.Count(Severity::Error, "无法异步加载场景 S"), 1u);
+    EXPECT_EQ(stage.application.scenes.Active(), "R");
+    EXPECT_TRUE(Panels::IsInStack("page"));
+    EXPECT_FALSE(stage.Has("DefaultSceneLoadingPage") || SceneTransitionManager::Instance()->IsLoading());
+}
+
+TEST_F(PanelManager, ALoadEndsWhenNothingArrivesAndAnswersOnlyThoseWhoAreStillThere) {
+    std::string answers;
+    DiaryPanel& gone = Make("gone");
+    Panels::PreloadAsync("slow", {&gone, [&](AbstractBasePanel*) { answers += "gone "; }});
+    Panels::PreloadAsync("slow", {manager, [&](AbstractBasePanel* panel) { answers += panel ? "loaded" : "failed"; }});
+    Destroy(gone.node);
+    stage.Run(UIManager::LongestStall - 1);
+    slow->handles["slow"]->progress = 0.5f;
+    stage.Run(UIManager::LongestStall - 1);
+    EXPECT_EQ(answers, "") << "slow is not dead";
+    stage.Run(2);
+    EXPECT_EQ(answers, "failed");
+    EXPECT_FALSE(manager->IsPanelLoadInFlight("slow"));
+}
+
+TEST_F(PanelManager, DataArrivesAsTheTypeThatThePanelAsksFor) {
+    struct Address {
+        std::string street = "河边";
+    };
+    struct Gift : Address, Parcel {};
+    DiaryPanel& bag = Make("BagPanel", "layer='Window'");
+    Panels::Load(PanelType::BagPanel, Gift{{}, {7}});
+    EXPECT_EQ(bag.context, 7);
+    EXPECT_EQ(bag.GetParameter<Address>().street, "河边");
+    Panels::Show(PanelType::BagPanel, "words");
+    EXPECT_EQ(bag.GetParameter<std::string>(), "words");
+    EXPECT_EQ(bag.context, 7);
+    EXPECT_EQ(Panels::Get<DiaryPanel>(PanelType::BagPanel), &bag);
+    Panels::Close(PanelType::BagPanel);
+    Diary();
+    Panels::Preload(PanelType::BagPanel);
+    EXPECT_EQ(Diary(), "BagPanel_ ");
+}
+
+TEST_F(PanelManager, AnAnimationLeavesTheChildrenOfAColumnInTheirPlaces) {
+    for (const std::string motion : {"enterFade='true'", "enter='SlideFromLeft'", "enter='Scale'"}) {
+        const auto screen = stage.application.Service<Templates>().Parse(
+            "<DiaryPanel with='Column' anchor='top' width='400'><animationConfig byElement='true' " + motion +
+                "/><Image name='one' with='CanvasGroup' width='400' height='100'/>"
+                "<Image name='two' with='CanvasGroup' width='400' height='100'/></DiaryPanel>",
+            "panel");
+        manager->InstantiatePanel(*screen, "list");
+        Panels::Show("list");
+        stage.Run(1);
+        EXPECT_EQ(stage["one"].Place().min, glm::vec2(0, 100)) << motion;
+        EXPECT_EQ(stage["two"].Place().min, glm::vec2(0, 0)) << motion;
+        Panels::Release("list");
+    }
 }
 
 }  // namespace

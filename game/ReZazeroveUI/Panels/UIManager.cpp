@@ -89,7 +89,7 @@ void UIManager::OnDestroyed() {
     records.clear();
     for (auto& [key, load] : loading) {
         load.waiting.Stop();
-        for (const Loaded& callback : load.callbacks) {
+        for (const Loaded& callback : load.request.callbacks) {
             try {
                 callback(nullptr);
             } catch (const std::exception& error) {
@@ -196,34 +196,36 @@ void UIManager::ShowToast(const std::string& message, float width, float height,
 // ---- Scenes
 
 void UIManager::SceneUnloaded(const std::string&) {
-    isClearingLayers = true;
-    ++scene;
-    for (Panel* panel; (panel = Top(pageStack)) || !pageStack.empty();) {
-        pageStack.pop_back();
+    isClearingLayers = isUnloading = true;
+    const Stack pages = std::exchange(pageStack, {});
+    const auto windows = std::exchange(activeWindows, {});
+    pausePanelRefCount = 0;
+    for (auto page = pages.rbegin(); page != pages.rend(); ++page) {
+        Panel* panel = page->Get();
         if (!panel) continue;
         panel->ShowPanel(false);
         OnPanelVisibilityChanged(panel->panelKey, false);
     }
-    ClearLayer(UILayerType::Panel);
-    for (const auto& [key, window] : std::exchange(activeWindows, {})) {
+    for (const auto& [key, window] : windows) {
         if (!window) continue;
         window->ShowPanel(false);
         OnPanelVisibilityChanged(key, false);
     }
-    pausePanelRefCount = 0;
-    ClearLayer(UILayerType::Window);
+    ClearLayers();
+    isUnloading = false;
+    ++scene;
 }
 
-void UIManager::ClearLayer(UILayerType layer) {
-    const auto known = panels;
-    for (const auto& [key, panel] : known) {
-        if (panel && panel->Layer() != layer) continue;
-        panels.erase(key);
-        ReleasePanelInstance(key, panel.Get());
+void UIManager::ClearLayers() {
+    const auto goes = [](const auto& entry) { return !entry.second || entry.second->Layer() <= UILayerType::Window; };
+    // One by one: a panel that ends may load another.
+    for (auto next = panels.begin(); (next = std::find_if(panels.begin(), panels.end(), goes)) != panels.end();) {
+        const auto entry = panels.extract(next);
+        ReleasePanelInstance(entry.key(), entry.mapped().Get());
     }
-    const std::vector<Node*> children(LayerRoot(layer).Children().begin(), LayerRoot(layer).Children().end());
-    for (Node* child : children)
-        if (!child->InSubtree<Panel>()) Destroy(*child);
+    for (const Node* root : {&PanelLayer(), &WindowLayer()})
+        for (Node* child : std::vector(root->Children().begin(), root->Children().end()))
+            if (!child->InSubtree<Panel>()) Destroy(*child);
 }
 
 void UIManager::SceneLoaded(const std::string&) {
@@ -263,7 +265,7 @@ void UIManager::Route(Panel& panel, PanelData data) {
             panel.SetContextObject(std::move(data));
             panel.node.SetPlace(-1);
             panel.ShowPanel(true);
-            OnPanelVisibilityChanged(panel.panelKey, true);
+            AnnounceShown(panel);
             break;
         case UILayerType::Global:
             ShowGlobalInternal(panel, std::move(data));
@@ -276,11 +278,22 @@ void UIManager::Route(Panel& panel, PanelData data) {
     }
 }
 
+// What an ending panel opens would end with the scene before anybody saw it.
+bool UIManager::RefusedByUnload(Panel& panel) {
+    if (isUnloading && panel.State() == PanelState::None) panel.node.SetActive(false);
+    return isUnloading;
+}
+
+// Not for a panel that has closed itself on its way in: the last word about it was the right one.
+void UIManager::AnnounceShown(Panel& panel) {
+    if (panel.IsShown() && !panel.Retired()) OnPanelVisibilityChanged(panel.panelKey, true);
+}
+
 void UIManager::ShowPanelOnStack(Panel& panel, PanelData data) {
+    if (RefusedByUnload(panel)) return;
     const auto isTopPage = [](const Panel& other) { return other.Layer() == UILayerType::Panel && other.IsTopPanel(); };
     ApplyRenderPriority(panel);
-    const Ref<Panel> previousTop = Top(pageStack);
-    if (previousTop != &panel) {
+    if (Top(pageStack) != &panel) {
         const bool buried = Remove(pageStack, panel);
         if (!buried) {
             DetachFromOtherContainers(panel, UILayerType::Panel);
@@ -291,12 +304,13 @@ void UIManager::ShowPanelOnStack(Panel& panel, PanelData data) {
         BringToFront(panel, panel.IsTopPanel(), isTopPage);
         panel.SetContextObject(std::move(data));
         if (!buried) panel.ShowPanel(true);
-        SyncVisiblePanelStates(previousTop.Get());
+        SyncVisiblePanelStates();
     }
-    OnPanelVisibilityChanged(panel.panelKey, true);
+    AnnounceShown(panel);
 }
 
 void UIManager::ShowWindow(Panel& panel, PanelData data) {
+    if (RefusedByUnload(panel)) return;
     panel.SetRuntimeLayer(UILayerType::Window);
     DetachFromOtherContainers(panel, UILayerType::Window);
     if (panel.node.Parent() != &WindowLayer()) panel.node.SetParent(WindowLayer());
@@ -315,7 +329,7 @@ void UIManager::ShowWindow(Panel& panel, PanelData data) {
     panel.SetContextObject(std::move(data));
     focus();
     panel.ShowPanel(true);
-    OnPanelVisibilityChanged(panel.panelKey, true);
+    AnnounceShown(panel);
 }
 
 void UIManager::ShowGlobalInternal(Panel& panel, PanelData data) {
@@ -325,62 +339,71 @@ void UIManager::ShowGlobalInternal(Panel& panel, PanelData data) {
     ApplyRenderPriority(panel);
     const bool isTop = Top(globalStack) == &panel;
     if (!isTop)
-        if (Panel* top = Top(globalStack)) top->SetPaused();
+        if (Panel* top = Top(globalStack)) top->SetPaused(true);
     const bool buried = !isTop && Remove(globalStack, panel);
     if (!isTop) globalStack.emplace_back(&panel);
     panel.node.SetPlace(-1);
     panel.SetContextObject(std::move(data));
-    if (buried)
-        panel.SetResumed();
-    else
-        panel.ShowPanel(true);
-    OnPanelVisibilityChanged(panel.panelKey, true);
+    if (!buried) panel.ShowPanel(true);
+    SyncGlobalStates();
+    AnnounceShown(panel);
 }
 
 void UIManager::DetachFromOtherContainers(Panel& panel, UILayerType target) {
-    if (target != UILayerType::Panel && Remove(pageStack, panel)) ApplyVisiblePanelPauseState();
+    if (target != UILayerType::Panel && Remove(pageStack, panel)) SyncVisiblePanelStates();
     if (target != UILayerType::Window) {
         const auto same = [&](const auto& entry) { return entry.second == &panel; };
         if (std::erase_if(activeWindows, same) && panel.windowConfig.pauseUnderlyingPanel) ChangePauseCount(-1);
     }
-    if (target != UILayerType::Global) {
-        const bool wasTop = Top(globalStack) == &panel;
-        if (Remove(globalStack, panel) && wasTop)
-            if (Panel* top = Top(globalStack)) top->SetResumed();
-    }
+    if (target != UILayerType::Global && Remove(globalStack, panel)) SyncGlobalStates();
+}
+
+// However a panel came to its end, the books are as after a close.
+void UIManager::Forget(Panel& panel) {
+    if (Retired() || Application::Current().Quitting()) return;
+    const auto known = panels.find(panel.panelKey);
+    if (known == panels.end() || known->second != &panel) return;
+    const std::string key = panels.extract(known).key();
+    const bool wasShown = Has(pageStack, panel) || IsWindowShowing(key) || Has(globalStack, panel);
+    releasing.erase(key);
+    ReleasePanelInstance(key, &panel);
+    DetachFromOtherContainers(panel, UILayerType::Tip);
+    if (wasShown) OnPanelVisibilityChanged(key, false);
 }
 
 void UIManager::ChangePauseCount(int by) {
-    const int before = pausePanelRefCount;
-    pausePanelRefCount = std::max(0, before + by);
-    if ((before == 0) != (pausePanelRefCount == 0)) ApplyVisiblePanelPauseState();
+    pausePanelRefCount = std::max(0, pausePanelRefCount + by);
+    SyncVisiblePanelStates();
 }
 
-void UIManager::SyncVisiblePanelStates(Panel* previousTop) {
-    if (previousTop && previousTop != Top(pageStack)) previousTop->SetPaused();
-    ApplyVisiblePanelPauseState();
+// Only the top page runs, and that only while no window pauses it.
+void UIManager::SyncVisiblePanelStates() {
+    for (const Ref<Panel>& page : Stack(pageStack)) {
+        const auto place = std::find(pageStack.begin(), pageStack.end(), page);
+        if (!page || place == pageStack.end()) continue;
+        const auto covers = [&](const Ref<Panel>& above) { return above && above->IsTopPanel() == page->IsTopPanel(); };
+        if (page == Top(pageStack) && pausePanelRefCount == 0)
+            page->SetResumed();
+        else
+            page->SetPaused(pausePanelRefCount > 0 || std::any_of(place + 1, pageStack.end(), covers));
+    }
 }
 
-void UIManager::ApplyVisiblePanelPauseState() {
-    Panel* top = Top(pageStack);
-    if (!top) return;
-    if (pausePanelRefCount > 0)
-        top->SetPaused();
-    else
-        top->SetResumed();
+void UIManager::SyncGlobalStates() {
+    for (const Ref<Panel>& panel : Stack(globalStack))
+        if (panel) panel == Top(globalStack) ? panel->SetResumed() : panel->SetPaused(true);
 }
 
-// Below the panels that stay on top. The place is one before the first of those, counted before the move.
+// Right beneath the first of the panels that stay on top.
 void UIManager::BringToFront(Panel& panel, bool staysOnTop, bool (*holdsTheTop)(const Panel&)) {
     if (!panel.node.Parent()) return;
-    const auto siblings = panel.node.Parent()->Children();
-    if (!staysOnTop)
-        for (size_t place = 0; place < siblings.size(); ++place) {
-            const Panel* other = siblings[place]->Get<Panel>();
-            if (other && other != &panel && holdsTheTop(*other))
-                return panel.node.SetPlace(std::max(0, static_cast<int>(place) - 1));
-        }
-    panel.node.SetPlace(-1);
+    int place = 0;
+    for (const Node* sibling : panel.node.Parent()->Children()) {
+        if (sibling == &panel.node) continue;
+        if (const Panel* other = sibling->Get<Panel>(); other && !staysOnTop && holdsTheTop(*other)) break;
+        ++place;
+    }
+    panel.node.SetPlace(place);
 }
 
 // ---- Closing
@@ -392,7 +415,6 @@ bool UIManager::Close(const std::string& panelKey, Callback onClosed) {
 
 bool UIManager::ClosePanelInternal(Panel& panel, Callback onClosed) {
     const std::string key = panel.panelKey;
-    const Ref<Panel> previousTop = Top(pageStack), previousGlobal = Top(globalStack);
     switch (panel.Layer()) {
         case UILayerType::Tip:
             panel.ShowPanel(false, std::move(onClosed));
@@ -409,11 +431,10 @@ bool UIManager::ClosePanelInternal(Panel& panel, Callback onClosed) {
         default:
             if (!Remove(pageStack, panel)) return false;
             panel.ShowPanel(false, std::move(onClosed));
-            SyncVisiblePanelStates(previousTop.Get());
+            SyncVisiblePanelStates();
     }
-    OnPanelVisibilityChanged(key, false);
-    if (panel.Layer() == UILayerType::Global && previousGlobal == &panel)
-        if (Panel* top = Top(globalStack)) top->SetResumed();
+    if (!panel.IsShown()) OnPanelVisibilityChanged(key, false);  // else its close callback has brought it back
+    if (panel.Layer() == UILayerType::Global) SyncGlobalStates();
     return true;
 }
 
@@ -429,12 +450,16 @@ std::string UIManager::Pop(UILayerType layer) {
                 top = window;
     if (!top) return {};
     const std::string key = top->panelKey;
-    ClosePanelInternal(*top, nullptr);
+    ClosePanelInternal(*top, {});
     return key;
 }
 
 // ---- Questions
 
+UIManager::Panel* UIManager::Top(const Stack& stack) {
+    const auto top = std::find_if(stack.rbegin(), stack.rend(), [](const Ref<Panel>& it) { return it.Any().Live(); });
+    return top == stack.rend() ? nullptr : top->Get();
+}
 bool UIManager::Remove(Stack& stack, const Panel& panel) {
     return std::erase_if(stack, [&](const Ref<Panel>& entry) { return entry == &panel; }) > 0;
 }
@@ -444,7 +469,7 @@ bool UIManager::Has(const Stack& stack, const Panel& panel) {
 
 UIManager::Panel* UIManager::GetPanel(const std::string& panelKey) const {
     const auto found = panels.find(panelKey);
-    return found == panels.end() ? nullptr : found->second.Get();
+    return found != panels.end() && found->second.Any().Live() ? found->second.Get() : nullptr;
 }
 
 bool UIManager::IsPanelInStack(const std::string& panelKey) const {

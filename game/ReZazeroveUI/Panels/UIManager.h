@@ -1,5 +1,4 @@
 #pragma once
-#include <functional>
 #include <map>
 #include <memory>
 #include <optional>
@@ -21,7 +20,8 @@ public:
 
 // The one panel manager. Pages form a stack of which the top one runs and the others are paused; windows stand above
 // them in any number and may pause the top page; global panels form a stack of their own that survives scene changes;
-// tips only show. A panel is in one of these places at a time, and only here is it moved between them.
+// tips only show. A panel is in one of these places at a time, and only here is it moved between them. Screens
+// mostly reach it through Panels (Panels.h).
 class UIManager : public Component {
 public:
     static constexpr bool HasRectangle = true;
@@ -30,8 +30,9 @@ public:
                          LoadingSortingOrder = 80, TipLayerSortingOrder = 100;
 
     using Panel = AbstractBasePanel;
-    using Loaded = std::function<void(Panel*)>;  // none when it failed
-    using Callback = std::function<void()>;
+    using Loaded = Delegate<void(Panel*)>;  // none when it failed
+    using Callback = Delegate<void()>;
+    static constexpr double LongestStall = 30;  // seconds that a load may stand still; then it has failed
 
     static UIManager* Instance();
     // At once when there is a manager, else when the first one wakes.
@@ -46,7 +47,7 @@ public:
     void LoadPanel(const std::string& panelKey, PanelData parameter = {});  // and show it
     TaskHandle LoadPanelAsync(const std::string& panelKey, PanelData parameter = {});
     void PreloadPanel(const std::string& panelKey);
-    TaskHandle PreloadPanelAsync(const std::string& panelKey, Loaded onLoaded = nullptr);
+    TaskHandle PreloadPanelAsync(const std::string& panelKey, Loaded onLoaded = {});
     void EnsurePanelReady(const std::string& panelKey, const Loaded& onReady);
     Panel* EnsureGlobal(const std::string& panelKey);
     Panel& InstantiatePanel(const Template& source, const std::string& panelKey);
@@ -56,7 +57,7 @@ public:
     bool UnregisterPanelAssetProvider(const std::shared_ptr<IPanelAssetProvider>& provider);
 
     // ---- Close. False when it is not shown.
-    bool Close(const std::string& panelKey, Callback onClosed = nullptr);
+    bool Close(const std::string& panelKey, Callback onClosed = {});
     std::string Pop(UILayerType layer = UILayerType::Panel);  // the key of what it closed, or nothing
 
     // ---- Questions
@@ -113,6 +114,7 @@ protected:
     void OnDestroyed() override;
 
 private:
+    friend class AbstractBasePanel;
     using Stack = std::vector<Ref<Panel>>;  // the last is the top
     struct Record {
         std::shared_ptr<IPanelAssetProvider> provider;
@@ -120,20 +122,17 @@ private:
         Ref<Panel> instance;
         bool wasPreloaded = false;
     };
+    struct Request {
+        bool show = false;
+        PanelData parameter = {};
+        std::vector<Loaded> callbacks = {};
+    };
     struct InFlight {
         std::shared_ptr<IPanelAssetProvider> provider;
         PanelAssetHandle handle;
         TaskHandle waiting;
-        bool show = false;
-        PanelData parameter;
-        std::vector<Loaded> callbacks;
+        Request request;
         uint32_t scene = 0;
-        uint32_t number = 0;
-    };
-    struct Request {
-        bool show = false;
-        PanelData parameter;
-        Loaded onLoaded;
     };
 
     Node& LayerRoot(UILayerType layer) const { return *layerRoots[static_cast<int>(layer)]; }
@@ -144,29 +143,31 @@ private:
     void ApplyRenderPriority(Panel& panel);
     void SceneUnloaded(const std::string&);
     void SceneLoaded(const std::string&);
-    void ClearLayer(UILayerType layer);
+    void ClearLayers();
     void LanguageChanged(const LocalizationLanguageChangedSignal&) { RefreshLocalization(); }
 
     // Routing: UIManager.cpp
     void Route(Panel& panel, PanelData data);
+    bool RefusedByUnload(Panel& panel);
+    void AnnounceShown(Panel& panel);
     void ShowPanelOnStack(Panel& panel, PanelData data);
     void ShowWindow(Panel& panel, PanelData data);
     void ShowGlobalInternal(Panel& panel, PanelData data);
     void DetachFromOtherContainers(Panel& panel, UILayerType target);
     bool ClosePanelInternal(Panel& panel, Callback onClosed);
-    void Forget(Panel& panel);
+    void Forget(Panel& panel);  // it is being destroyed
     void ChangePauseCount(int by);
-    void SyncVisiblePanelStates(Panel* previousTop);
-    void ApplyVisiblePanelPauseState();
+    void SyncVisiblePanelStates();
+    void SyncGlobalStates();
     void BringToFront(Panel& panel, bool staysOnTop, bool (*holdsTheTop)(const Panel&));
-    static Panel* Top(const Stack& stack) { return stack.empty() ? nullptr : stack.back().Get(); }
+    static Panel* Top(const Stack& stack);
     static bool Remove(Stack& stack, const Panel& panel);
     static bool Has(const Stack& stack, const Panel& panel);
 
     // Loading: PanelLoading.cpp
     TaskHandle BeginPanelLoad(const std::string& panelKey, Request request, bool synchronous);
     TaskHandle JoinLoad(InFlight& load, const std::string& panelKey, Request request);
-    Task WaitForPanelLoad(std::string panelKey, uint32_t number);
+    Task WaitForPanelLoad(std::string panelKey, PanelAssetHandle handle);
     void CompletePanelLoad(const std::string& panelKey, std::shared_ptr<IPanelAssetProvider> provider,
                            PanelAssetHandle handle, Request request);
     void UseLoaded(const std::string& panelKey, Panel& panel, Request request);
@@ -181,13 +182,14 @@ private:
     std::vector<std::pair<std::string, Ref<Panel>>> activeWindows;
     int pausePanelRefCount = 0;  // open windows that pause the top page
     bool isClearingLayers = false;
+    bool isUnloading = false;  // the old scene's pages and windows are just being taken away
     std::shared_ptr<IToastService> toastService;
 
     std::vector<std::shared_ptr<IPanelAssetProvider>> providers;
     std::map<std::string, Record> records;
     std::map<std::string, InFlight> inFlight;
     std::set<std::string> releasing;
-    uint32_t loads = 0, scene = 0;
+    uint32_t scene = 0;
 };
 
 }  // namespace ReZazerove

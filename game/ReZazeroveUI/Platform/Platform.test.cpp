@@ -26,8 +26,10 @@ struct Platform : testing::Test {
     Stage stage;
     PlatformBridge& bridge = PlatformBridge::Instance();
     std::string answers;
+    std::unique_ptr<Object> screen = std::make_unique<Object>();
     void Show() {
-        bridge.ShowVideoAd("mini_game_revive", [this] { answers += "+"; }, [this] { answers += "-"; });
+        bridge.ShowVideoAd(
+            "mini_game_revive", {screen.get(), [this] { answers += "+"; }}, {screen.get(), [this] { answers += "-"; }});
     }
 };
 
@@ -52,6 +54,10 @@ TEST_F(Platform, AFilmAnswersOnceAndKeepsOthersOut) {
     Show();
     film->finish(false);
     EXPECT_EQ(answers, "-+-");
+    Show();
+    screen.reset();
+    film->finish(true);
+    EXPECT_EQ(answers, "-+-") << "the screen that asked is gone";
 }
 
 TEST_F(Platform, WithoutAdvertsTheRewardComesAtOnce) {

@@ -20,7 +20,7 @@ void PlatformBridge::SetAdapter(std::unique_ptr<IPlatformAdapter> customAdapter)
     adapter = std::move(customAdapter);
 }
 
-void PlatformBridge::ShowVideoAd(const std::string& desc, Callback onSuccess, Callback onFail,
+void PlatformBridge::ShowVideoAd(const std::string& desc, Delegate<void()> onSuccess, Delegate<void()> onFail,
                                  const std::string& videoId) {
     AdService::Instance().ShowVideoAd(desc, std::move(onSuccess), std::move(onFail), videoId);
 }
@@ -44,9 +44,8 @@ std::string AdService::GetCurrentPageName() const {
     }
 }
 
-void AdService::ShowVideoAd(const std::string& desc, PlatformBridge::Callback onSuccess,
-                            PlatformBridge::Callback onFail, const std::string& videoId) {
-    if (isShowingVideo) return Call(onFail);
+void AdService::ShowVideoAd(const std::string& desc, Delegate<void()> onSuccess, Delegate<void()> onFail, const std::string& videoId) {
+    if (isShowingVideo) return onFail();
     isShowingVideo = true;
     OrderedMap<std::string> report;
     report["page"] = GetCurrentPageName();
@@ -63,7 +62,7 @@ void AdService::ShowVideoAd(const std::string& desc, PlatformBridge::Callback on
         report["state"] = earned ? "complete" : "stop";
         PlatformBridge::Instance().ReportCustomEvent("video_event", report);
         (earned ? OnVideoAdFinished : OnVideoAdFailed)(desc);
-        Call(earned ? onSuccess : onFail);
+        (earned ? onSuccess : onFail)();
     };
     try {
         bridge.ShowPlatformVideoAd(

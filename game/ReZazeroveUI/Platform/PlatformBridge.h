@@ -32,7 +32,9 @@ public:
     }
 
     // Exactly one callback, and the first only when the reward is earned; at once the second while a film is running.
-    void ShowVideoAd(const std::string& desc, Callback onSuccess, Callback onFail, const std::string& videoId = "");
+    //     bridge.ShowVideoAd("mini_game_revive", {this, &LosePanel::Revive}, {this, &LosePanel::Unlock});
+    void ShowVideoAd(const std::string& desc, Delegate<void()> onSuccess, Delegate<void()> onFail = {},
+                     const std::string& videoId = "");
     void ReportCustomEvent(const std::string& eventName, const OrderedMap<std::string>& parameters) {
         adapter->ReportCustomEvent(eventName, parameters);
     }
@@ -65,7 +67,7 @@ private:
 class AdService {
 public:
     static AdService& Instance() { return Application::Current().Service<AdService>(); }
-    void ShowVideoAd(const std::string& desc, PlatformBridge::Callback onSuccess, PlatformBridge::Callback onFail,
+    void ShowVideoAd(const std::string& desc, Delegate<void()> onSuccess, Delegate<void()> onFail = {},
                      const std::string& videoId = "");
 
     std::function<std::string()> CurrentPageProvider;  // the page on screen, for the reports

@@ -4,6 +4,15 @@
 
 namespace ReZazerove {
 
+// A loading page that is no panel: its node is active while it covers.
+class SceneLoadingPageBase : public Component, public ISceneLoadingPage {
+public:
+    Node& Root() override { return node; }
+    void OnPageEnter() override { node.SetActive(true); }
+    void OnPageExit() override { node.SetActive(false); }
+    DESCRIBE(SceneLoadingPageBase, Component)
+};
+
 // A loading page that the panel manager shows, above the global panels and below tips.
 class SceneLoadingGlobalPanel : public AbstractBasePanel, public ISceneLoadingPage {
 public:

@@ -64,22 +64,23 @@ Task SceneTransitionManager::Switch(std::string sceneName, std::string transitio
         failure = std::current_exception();
     }
     if (!load) {
-        ClearPendingActivation(sceneName);
-        if (UIManager* manager = UIManager::Instance()) manager->ResetLayerClearingFlag();
-        co_await HidePage();
-        isLoading = false;
+        co_await GiveUp(sceneName);
         std::rethrow_exception(failure);
     }
 
     if (auto* panel = dynamic_cast<AbstractBasePanel*>(activePage.component.Get()))
         co_await Until([page = Ref<AbstractBasePanel>(panel)] { return !page || !page->IsPlayingAnimation(); });
-    while (load->progress < 0.9f) {
+    while (load->progress < 0.9f && !load->done) {
         report(std::clamp(load->progress / 0.9f, 0.0f, 1.0f));
         co_await NextFrame();
     }
     report(1);
     load->mayActivate = true;
     co_await Until([load] { return load->done; });
+    if (!load->error.empty()) {
+        DebugLogger::LogError(Tag + "无法异步加载场景 " + sceneName);
+        co_return co_await GiveUp(sceneName);
+    }
 
     if (!openKeys.empty()) {
         DebugLogger::Log(Tag + "场景已激活，等待 " + std::to_string(openKeys.size()) + " 个就绪标记完成");
@@ -95,6 +96,14 @@ Task SceneTransitionManager::Switch(std::string sceneName, std::string transitio
     }
     co_await HidePage();
     co_await NextFrame();
+    isLoading = false;
+}
+
+// The player stays where he was.
+Task SceneTransitionManager::GiveUp(std::string sceneName) {
+    ClearPendingActivation(sceneName);
+    if (UIManager* manager = UIManager::Instance()) manager->ResetLayerClearingFlag();
+    co_await HidePage();
     isLoading = false;
 }
 
@@ -125,7 +134,7 @@ Task SceneTransitionManager::HidePage() {
         co_return;
     }
     const auto hidden = std::make_shared<bool>(false);
-    if (manager->Close(page.panelKey, [hidden] { *hidden = true; }))
+    if (manager->Close(page.panelKey, {this, [hidden] { *hidden = true; }}))
         co_await Until([hidden, page] { return *hidden || !page.component; });
     else
         shown->Root().SetActive(false);
@@ -159,9 +168,7 @@ void SceneTransitionManager::CreateDefaultPage() {
     if (GetLoadingPage(SceneTransitionAnimations::Fade)) return;
     UIManager* manager = UIManager::Instance();
     if (!manager)
-        return UIManager::WhenReady([self = Ref<SceneTransitionManager>(this)] {
-            if (self) self->CreateDefaultPage();
-        });
+        return UIManager::WhenReady({this, &SceneTransitionManager::CreateDefaultPage});
     Node& page = manager->GlobalLayer().AddChild("DefaultSceneLoadingPage", Node::Shape::Rectangle);
     RegisterLoadingPage(SceneTransitionAnimations::Fade, page.Add<DefaultSceneLoadingPage>());
 }

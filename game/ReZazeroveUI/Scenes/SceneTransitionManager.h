@@ -30,11 +30,14 @@ struct SceneTransitionAnimations {
 // readiness key that the scene registered while it started has been marked, or 30 seconds have passed.
 class SceneTransitionManager : public Singleton<SceneTransitionManager> {
 public:
-    // Nothing when refused: another switch is running, or the name is empty.
+    // Nothing when refused: another switch is running, or the name is empty. A scene that cannot be built leaves the
+    // present one in its place.
     TaskHandle LoadSceneAsync(const std::string& sceneName, const std::string& transitionAnimation = "",
                               const SceneParameters& sceneParams = {});
     // At the next frame, without a page and without waiting for keys. Throws for an unknown scene.
     void LoadScene(const std::string& sceneName, const SceneParameters& sceneParams = {});
+
+    bool IsLoading() const { return isLoading; }
 
     // What was handed to the scene that is active now.
     PanelData GetSceneParam(const std::string& key) const;
@@ -59,6 +62,7 @@ private:
     static constexpr float ReadinessTimeout = 30;
 
     Task Switch(std::string sceneName, std::string transitionAnimation, SceneParameters sceneParams);
+    Task GiveUp(std::string sceneName);
     Task HidePage();
     void ShowPage(const std::string& transitionAnimation);
     void CreateDefaultPage();

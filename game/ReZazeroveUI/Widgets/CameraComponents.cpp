@@ -40,7 +40,7 @@ ISelectableObject* CameraRaycastSelector::ObjectAt(glm::vec2 point) const {
     const Visual* nearest = nullptr;
     float distance = INFINITY;
     Application::Current().world.Scene().EachInSubtree<Visual>([&](Visual& visual) {
-        if (!visual.Running()) return;
+        if (!visual.Running() || !(layerMask >> (visual.layer & 31) & 1)) return;
         const float to = DistanceTo(visual.WorldBounds(), ray);
         if (to < distance) distance = to, nearest = &visual;
     });

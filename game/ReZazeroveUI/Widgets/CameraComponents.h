@@ -23,8 +23,9 @@ public:
 // what can be met, up to 100 units away; what lies behind something else, or behind the interface, cannot.
 class CameraRaycastSelector : public Component {
 public:
+    uint32_t layerMask = ~0u;  // a bit for each layer of visuals that counts; taps go through the others
     Event<ISelectableObject*> onSelectObject;
-    DESCRIBE(CameraRaycastSelector, Component)
+    DESCRIBE(CameraRaycastSelector, Component, layerMask)
 
 protected:
     void OnUpdate() override;

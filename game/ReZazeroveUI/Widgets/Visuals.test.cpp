@@ -104,9 +104,10 @@ TEST(Cameras, ATapPicksWhatIsSeenThere) {
     near.SetSelectable(false);
     stage.TapAt({540, 960});
     EXPECT_EQ(chosen.size(), 2u) << "what stands behind is not meant";
-    Destroy(near.node);
+    near.node.Get<Visual>()->layer = 3;
+    selector.layerMask = 1;
     stage.TapAt({540, 960});
-    EXPECT_EQ(chosen.back(), &far);
+    EXPECT_EQ(chosen.back(), &far) << "unless that is on a layer that does not count";
     stage.TapAt({10, 10});
     EXPECT_EQ(chosen.size(), 4u);
 

@@ -63,7 +63,7 @@ Task FeedbackButtonHandler::Open() {
     const std::string query =
         Query({{"account", player.data->phone}, {"id", player.data->playerId}, {"language", language}});
     Log::Info("[FeedbackButtonHandler] 打开反馈页: {}", address);
-    if (!InAppWebView::Open(address + query, nullptr, GetText("反馈")))
+    if (!InAppWebView::Open(address + query, {}, GetText("反馈")))
         Log::Error("[FeedbackButtonHandler] 内置浏览器打开失败，反馈页跳转取消。");
 }
 

@@ -23,7 +23,7 @@ void InAppWebView::OnBuilt() {
     Application::Current().Service<Shown>().browser = this;
 }
 
-bool InAppWebView::Open(const std::string& address, std::function<void()> onClosed, const std::string& title) {
+bool InAppWebView::Open(const std::string& address, Delegate<void()> onClosed, const std::string& title) {
     if (IsBlank(address)) {
         Log::Warning("[InAppWebView] URL 为空，忽略打开请求。");
         return false;
@@ -49,9 +49,9 @@ void InAppWebView::CloseCurrent() {
 
 void InAppWebView::Close() {
     Log::Info("[InAppWebView] 关闭内置浏览器");
-    const auto closed = std::exchange(onClosed, nullptr);
+    const auto closed = std::exchange(onClosed, {});
     Destroy(node);
-    if (closed) closed();
+    closed();
 }
 
 REGISTER(InAppWebView)

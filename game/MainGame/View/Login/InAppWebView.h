@@ -1,5 +1,4 @@
 #pragma once
-#include <functional>
 #include <string>
 
 #include "MainGame/View/Login/WebPage.h"
@@ -13,7 +12,7 @@ class InAppWebView : public Component {
 public:
     // False when this device shows no pages inside the game; open the link in the system's browser then. While a page
     // is open it is replaced, and so is its `onClosed`, which then never runs. Without a title it is "登录放行".
-    static bool Open(const std::string& address, std::function<void()> onClosed = nullptr,
+    static bool Open(const std::string& address, Delegate<void()> onClosed = {},
                      const std::string& title = {});
     static void CloseCurrent();
     static bool IsShowing() { return Current() != nullptr; }
@@ -28,7 +27,7 @@ private:
     static InAppWebView* Current();
     Ref<WebPage> page;
     Ref<Label> titleText;
-    std::function<void()> onClosed;
+    Delegate<void()> onClosed;
 };
 
 }  // namespace MainGame

@@ -8,10 +8,8 @@
 
 namespace MainGame {
 
-void LoginFailedWindow::SetContextObject(PanelData data) {
-    const auto* context = data.As<LoginFailedWindowContext>();
-    if (context && !IsBlank(context->createAccountUrl)) createAccountUrl = context->createAccountUrl;
-    BasePanel::SetContextObject(std::move(data));
+void LoginFailedWindow::SetContext(const LoginFailedWindowContext& context) {
+    if (!IsBlank(context.createAccountUrl)) createAccountUrl = context.createAccountUrl;
 }
 
 void LoginFailedWindow::OnClickCreateAccount() {
@@ -19,7 +17,7 @@ void LoginFailedWindow::OnClickCreateAccount() {
     Log::Info("[LoginFailedWindow] 用户选择创建账号，关闭弹窗并打开内置网页: {}", address);
     ClosePage();
     if (IsBlank(address)) return Log::Warning("[LoginFailedWindow] 未配置创建账号地址，无法打开网页。");
-    if (InAppWebView::Open(address, nullptr, GetText("创建账号"))) return;
+    if (InAppWebView::Open(address, {}, GetText("创建账号"))) return;
     Log::Warning("[LoginFailedWindow] 内置浏览器不可用，回退系统浏览器打开创建账号页。");
     Device::Current().OpenLink(address);
 }

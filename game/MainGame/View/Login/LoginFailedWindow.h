@@ -11,10 +11,10 @@ struct LoginFailedWindowContext {
 };
 
 // There is no account for the number: make one on the account provider's page, or type another number.
-class LoginFailedWindow : public BasePanel {
+class LoginFailedWindow : public BasePanel, public IPanelContext<LoginFailedWindowContext> {
 public:
     UILayerType Layer() const override { return UILayerType::Window; }
-    void SetContextObject(PanelData context) override;
+    void SetContext(const LoginFailedWindowContext& context) override;
     void OnClickCreateAccount();
     void OnClickReinput();
     DESCRIBE(LoginFailedWindow, BasePanel, createAccountUrl, OnClickCreateAccount, OnClickReinput)

@@ -7,7 +7,6 @@
 #include "MainGame/View/Login/UserAgreementPanel.h"
 #include "MainGame/View/SelectionsWindow.h"
 #include "ReZazerove/ConfigRegistry.h"
-#include "ReZazerove/PanelType.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazerove/SignalBus.h"
 #include "ReZazeroveUI/Localization/LocalizationModule.h"
@@ -32,11 +31,8 @@ void Toast(std::string_view key) {
 
 LoginPanel::~LoginPanel() = default;
 
-void LoginPanel::SetContextObject(PanelData data) {
-    BasePanel::SetContextObject(data);
-    const auto* given = data.As<LoginPanelContext>();
-    if (!given) return;
-    context = *given;
+void LoginPanel::SetContext(const LoginPanelContext& given) {
+    context = given;
     if (State() != PanelState::None) ApplySuggestedPhone(true);
 }
 
@@ -143,8 +139,7 @@ void LoginPanel::MarkUserAgreementAccepted() {
 void LoginPanel::OpenUserAgreementPanel(const std::string& document) {
     if (isSubmitting) return;
     Log::Info("[LoginPanel] 打开用户协议面板: {}", document);
-    UIManager::Instance()->LoadPanel(
-        EnumName(PanelType::UserAgreementPanel),
+    Panels::Load(PanelType::UserAgreementPanel,
         UserAgreementPanelContext{.focusPrivacy = document == "privacy",
                                   .onAllAgreed = {this, &LoginPanel::MarkUserAgreementAccepted},
                                   .alreadyAccepted = LoginPanelService::HasAcceptedUserAgreement()});
@@ -245,7 +240,7 @@ Task LoginPanel::LoginRoutine() {
 }
 
 Task LoginPanel::ShowAuthWindowAndStartPolling() {
-    UIManager::Instance()->LoadPanel(EnumName(PanelType::AuthLoginWindow), AuthLoginWindowContext());
+    Panels::Load(PanelType::AuthLoginWindow, AuthLoginWindowContext());
     UpdateStatus("登录申请已提交，正在等待服务器放行...");
     co_return;
 }
@@ -379,18 +374,18 @@ void LoginPanel::OnPreloadFailed(const PreloadFailedSignal& signal) {
 // ---- What went wrong, and the way back
 
 void LoginPanel::OnLoginFailed(const std::string& error) {
-    UIManager::Instance()->Close(EnumName(PanelType::AuthLoginWindow));
+    Panels::Close(PanelType::AuthLoginWindow);
     Log::Warning("[LoginPanel] 登录失败，弹出错误窗口：{}", error);
     ShowLoginErrorWindow("登录失败", GetText(error));
 }
 
 void LoginPanel::OnAccountNotFound() {
     UpdateStatus("该账号不存在，请重新输入或通过QUARN Gateway 创建账号", true);
-    UIManager::Instance()->Close(EnumName(PanelType::AuthLoginWindow));
+    Panels::Close(PanelType::AuthLoginWindow);
     Log::Warning(
         "[LoginPanel] 服务端返回账号不存在（AuthMessages.THIRD_PARTY_PUSH_LOGIN_USER_NOT_FOUND），弹出 "
         "LoginFailedWindow。");
-    UIManager::Instance()->LoadPanel(EnumName(PanelType::LoginFailedWindow), LoginFailedWindowContext());
+    Panels::Load(PanelType::LoginFailedWindow, LoginFailedWindowContext());
 }
 
 void LoginPanel::ShowLoginErrorWindow(const std::string& title, const std::string& message) {

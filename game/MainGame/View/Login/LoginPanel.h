@@ -22,10 +22,10 @@ struct LoginPanelContext {
 //
 //     entry ─→ submitting ─→ loading ─→ finishing ─→ LoadingFinishedSignal
 //       ↑───────────┴───────────┘ whatever failed, after a word about it
-class LoginPanel : public BasePanel {
+class LoginPanel : public BasePanel, public IPanelContext<LoginPanelContext> {
 public:
     ~LoginPanel() override;
-    void SetContextObject(PanelData context) override;
+    void SetContext(const LoginPanelContext& given) override;
 
     // "138****0001"
     static std::string MaskPhoneForDisplay(std::string_view phone);
