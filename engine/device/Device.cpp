@@ -33,13 +33,17 @@ const DeviceInfo& Device::Info() const {
     return unknown;
 }
 
+bool Device::IsStoreLink(std::string_view address) {
+    return address.starts_with("market://") || address.starts_with("itms-apps://");
+}
+
 bool Device::OpenLink(const std::string& address) {
     auto begins = [&](std::string_view scheme) {
         return address.starts_with(scheme) && address.size() > scheme.size();
     };
     bool plain = std::none_of(address.begin(), address.end(),
                               [](unsigned char letter) { return letter <= ' ' || letter == 127; });
-    if (plain && (begins("https://") || begins("http://") || begins("mailto:"))) return Open(address);
+    if (plain && (begins("https://") || begins("http://") || begins("mailto:") || IsStoreLink(address))) return Open(address);
     Log::Warning("[Device] This is no link to open: {}", address.substr(0, 200));
     return false;
 }

@@ -52,8 +52,10 @@ public:
     virtual const DeviceInfo& Info() const;
     Keys keys;
 
-    // A web page (http, https) or a new mail (mailto), in the system's own program. Anything else is refused.
+    // A web page (http, https), a new mail (mailto) or a page of the phone's store, in the system's own program.
+    // Anything else is refused.
     bool OpenLink(const std::string& address);
+    static bool IsStoreLink(std::string_view address);
     // None when pages cannot be shown inside the game; then open the link.
     virtual std::unique_ptr<WebView> NewWebView() { return nullptr; }
 

@@ -47,11 +47,17 @@ TEST_F(Start, SaysWhatStopsItAndGoesOnWhenThatIsOver) {
     EXPECT_TRUE(house.Says("有新版本了。"));
 }
 
-TEST_F(Start, OpensNoStrangeLinks) {
+TEST_F(Start, OpensTheStoreButNoStrangeLinks) {
     house.server.SetForcedUpdate("有新版本了。", "http://example.com/town");
     ASSERT_TRUE(house.Says("有新版本了。"));
     stage.Tap("update-button");
     EXPECT_TRUE(house.device->links.empty());
+    ASSERT_TRUE(house.Says("更新页面没能打开，请到应用商店更新游戏。"));
+    house.server.SetForcedUpdate("有新版本了。", "market://details?id=town");
+    stage.Tap("retry");
+    ASSERT_TRUE(house.Says("有新版本了。"));
+    stage.Tap("update-button");
+    EXPECT_EQ(house.device->links, std::vector<std::string>{"market://details?id=town"});
 }
 
 TEST_F(Start, WithoutAServerItTriesTenTimesAndThenAsks) {

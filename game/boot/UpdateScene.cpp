@@ -185,10 +185,10 @@ void UpdateScene::OnBtnGoClicked() {
     if (updateUrl.empty()) return;
     Log::Info("[UpdateCheck] 跳转版本更新地址：{}", WithoutQuery(updateUrl));
     const std::optional<Url> url = Url::Parse(updateUrl);
-    if (url && (url->scheme == "https" || url->IsLoopback()))
-        Device::Current().OpenLink(updateUrl);
-    else
-        Log::Error("[UpdateCheck] 只打开 https 地址");
+    const bool isSafe = Device::IsStoreLink(updateUrl) || (url && (url->scheme == "https" || url->IsLoopback()));
+    if (isSafe && Device::Current().OpenLink(updateUrl)) return;
+    Log::Error(isSafe ? "[UpdateCheck] 系统没有打开更新地址" : "[UpdateCheck] 只打开 https 地址和应用商店");
+    StopWithRetry(Translated("更新页面没能打开，请到应用商店更新游戏。"));
 }
 
 // ---- The catalog's requests, for the log

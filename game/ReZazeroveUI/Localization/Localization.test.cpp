@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "ReZazerove/MemoryStorage.test.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazerove/SignalBus.h"
 #include "ReZazeroveUI/Localization/LocalizationModule.h"
@@ -12,7 +13,7 @@ namespace {
 using namespace ReZazerove;
 
 // Three languages, of which the last one's table is damaged.
-const std::map<std::string, std::string> Package = {
+const std::map<std::string, std::string> ThreeLanguages = {
     {"index.xml",
      "<package><data name='LanguagesSO' file='l.xml'/><data name='cn' file='cn.xml'/><data name='en' file='en.xml'/>"
      "<data name='hk' file='hk.xml'/><data name='styles' file='s.xml'/></package>"},
@@ -33,23 +34,30 @@ const std::map<std::string, std::string> Package = {
 struct Languages : testing::Test {
     LogCapture log;
     InterfaceStage stage;
-    std::shared_ptr<LocalizationModule> module = std::make_shared<LocalizationModule>(nullptr);
+    std::map<std::string, std::string> package = ThreeLanguages;
+    std::map<std::string, std::string, std::less<>> disk;
+    std::shared_ptr<LocalizationModule> module;
     std::string heard;
 
     Languages() {
         auto& templates = stage.application.Service<Templates>();
-        stage.application.Service<Assets>().Open(stage.application, [read = templates.read](const std::string& path) {
-            const auto own = Package.find(path);
-            return own == Package.end() ? read(path) : std::optional(own->second);
+        stage.application.Service<Assets>().Open(stage.application, [this, read = templates.read](const std::string& path) {
+            const auto own = package.find(path);
+            return own == package.end() ? read(path) : std::optional(own->second);
         });
-        auto container = std::make_shared<ServiceContainer>();
-        ServiceContainer::SetDefault(container);
-        container->Register<ILocalizationModule>(module);
         SignalBus::Subscribe<LocalizationLanguageChangedSignal>(
             {&stage.application, [this](const LocalizationLanguageChangedSignal& signal) {
                  heard += signal.PreviousLanguageCode + ">" + signal.CurrentLanguageCode +
                           (signal.IsUserSelection ? "! " : " ");
              }});
+        StartGame();
+    }
+    // Also in place of a game that was killed.
+    void StartGame() {
+        module = std::make_shared<LocalizationModule>(std::make_shared<LocalStorage>(std::make_unique<MemoryStorage>(disk)));
+        auto container = std::make_shared<ServiceContainer>();
+        ServiceContainer::SetDefault(container);
+        container->Register<ILocalizationModule>(module);
         module->OnInit(*container);
         Settle();
     }
@@ -77,6 +85,22 @@ TEST_F(Languages, ASwitchSetsEveryTextAnewAndAFailedOneChangesNothing) {
     EXPECT_EQ(stage["login"].Text(), "Log in");
     EXPECT_EQ(heard, "zh-CN>en-US! en-US>en-US ") << "whoever shows the choice shows the old one again";
     EXPECT_FALSE(module->SetLanguage("fr-FR"));
+}
+
+TEST_F(Languages, AChoiceSurvivesAKillAndAStartWithoutItsTable) {
+    module->SetLanguage("en-US");
+    Settle();
+    StartGame();
+    EXPECT_EQ(module->GetText("登录"), "Log in");
+
+    const std::string table = std::exchange(package["en.xml"], "<broken");
+    module->OnDestroyModule();
+    StartGame();
+    EXPECT_EQ(module->CurrentLanguageCode(), "zh-CN") << "that is what the player reads";
+    package["en.xml"] = table;
+    EXPECT_TRUE(module->SetLanguage("en-US"));
+    Settle();
+    EXPECT_EQ(module->GetText("登录"), "Log in");
 }
 
 TEST_F(Languages, AMissingTextShowsItsKeyAndIsReportedOnce) {

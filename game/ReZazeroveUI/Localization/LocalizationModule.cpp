@@ -47,7 +47,9 @@ Task LocalizationModule::Initialize() {
     if (!entry) co_return Fail("LanguagesSO 中没有可用语言。");
     currentLanguageCode = entry->key;
     co_await Load(*entry, false, "");
-    if (!initializationCompleted) Fail("语言表加载失败：" + currentLanguageCode);
+    if (initializationCompleted) co_return;
+    // The keys are on screen now, so theirs is the language; the saved one stays saved, and may be chosen again.
+    Fail("语言表加载失败：" + std::exchange(currentLanguageCode, DefaultLanguageCode));
 }
 
 void LocalizationModule::Fail(const std::string& reason) {
@@ -110,6 +112,7 @@ Task LocalizationModule::Load(LanguagesSO::Entry entry, bool notify, std::string
     initializationCompleted = true;
     warnedMissingKeys.clear();
     Save();
+    if (notify && storage) storage->FlushToDisk();  // a player's choice must not wait for an orderly end
     Log::Info("[Localization] 语言就绪 lang={} table={}(ok=True) font={} styles={}", entry.key, currentTexts.size(),
               currentFont, profile ? profile->materialStyles.size() : 0);
 
@@ -125,7 +128,8 @@ Task LocalizationModule::Load(LanguagesSO::Entry entry, bool notify, std::string
 bool LocalizationModule::SetLanguage(std::string_view languageCode) {
     const LanguagesSO::Entry* entry = FindEntry(languageCode);
     if (!entry) return false;
-    if (EqualsIgnoreCase(entry->key, currentLanguageCode)) return true;
+    const bool isThereOrComing = loadedLanguageCode == currentLanguageCode || loading.Running();
+    if (isThereOrComing && EqualsIgnoreCase(entry->key, currentLanguageCode)) return true;
     const std::string previous = std::exchange(currentLanguageCode, entry->key);
     loading.Stop();  // an older switch that is still under way
     loading = Application::Current().Start(Load(*entry, true, previous));
@@ -149,9 +153,9 @@ void LocalizationModule::OnDestroyModule() {
 }
 
 void LocalizationModule::Save() {
-    if (!storage || IsBlank(currentLanguageCode)) return;
+    if (!storage || loadedLanguageCode.empty()) return;
     auto preference = std::make_shared<LanguagePreference>();
-    preference->languageCode = currentLanguageCode;
+    preference->languageCode = loadedLanguageCode;
     storage->SaveToMemory(PreferenceKey, preference, StorageSpace::LocalData);
 }
 

@@ -26,7 +26,7 @@ void FeedbackPanel::OnEnter() {
     hintNode->SetActive(IsBlank(pageUrl));
     if (IsBlank(pageUrl))
         return Log::Warning("[FeedbackPanel] 未配置反馈页 URL（提交目标待定），以「暂未开放」占位展示。");
-    if (!WebPage::MayShow(pageUrl) || !webViewArea->Open(pageUrl)) ShowPageLoadFailedToast();
+    if (!webViewArea->Open(pageUrl)) ShowPageLoadFailedToast();
 }
 
 void FeedbackPanel::OnExit() {

@@ -10,6 +10,35 @@
 #include "ui/Toggle.h"
 
 namespace MainGame {
+namespace {
+
+Task Report(std::string serverCode) {
+    const auto reported = co_await GameServerApiHub(ServiceContainer::Find<ServerBridgeRoot>()->executor)
+                              .user.SetPlayerLanguage(serverCode);
+    if (!reported) Log::Warning("LanguageSwitchPanel: 语言服务端上报失败: {}", reported.errorMessage);
+}
+
+void ReportLanguageToServer(const std::string& clientLanguageCode) {
+    const std::string serverCode(ServerLanguageMapper::MapToServerLanguageCode(clientLanguageCode));
+    if (serverCode.empty())
+        return Log::Warning("LanguageSwitchPanel: 前端语言 code '{}' 无后端映射，跳过服务端上报。", clientLanguageCode);
+    auto* bridge = ServiceContainer::Find<ServerBridgeRoot>();
+    if (!bridge || IsBlank(bridge->session.AccessToken()))
+        return Log::Info("LanguageSwitchPanel: 当前未登录，语言切换仅在本地生效，跳过服务端上报。");
+    Application::Current().Start(Report(serverCode));
+}
+
+// The server hears of a language once it is in force, which may be after the panel has gone, or never.
+struct PendingReport : Object {
+    PendingReport() { SignalBus::Subscribe(this, &PendingReport::OnLanguageChanged); }
+    void OnLanguageChanged(const LocalizationLanguageChangedSignal& signal) {
+        if (EqualsIgnoreCase(std::exchange(languageCode, {}), signal.CurrentLanguageCode))
+            ReportLanguageToServer(signal.CurrentLanguageCode);
+    }
+    std::string languageCode;
+};
+
+}  // namespace
 
 void LanguageSwitchPanel::OnEnter() {
     auto* localization = ServiceContainer::Find<ILocalizationModule>();
@@ -55,26 +84,10 @@ void LanguageSwitchPanel::OnClickConfirm() {
         Log::Warning("LanguageSwitchPanel: ILocalizationModule 未注册，无法切换语言。");
     else if (!pendingLanguageCode.empty() &&
              !EqualsIgnoreCase(pendingLanguageCode, localization->CurrentLanguageCode())) {
+        Application::Current().Service<PendingReport>().languageCode = pendingLanguageCode;
         localization->SetLanguage(pendingLanguageCode);
-        ReportLanguageToServer(pendingLanguageCode);
     }
     ClosePage();
-}
-
-void LanguageSwitchPanel::ReportLanguageToServer(const std::string& clientLanguageCode) {
-    const std::string serverCode(ServerLanguageMapper::MapToServerLanguageCode(clientLanguageCode));
-    if (serverCode.empty())
-        return Log::Warning("LanguageSwitchPanel: 前端语言 code '{}' 无后端映射，跳过服务端上报。", clientLanguageCode);
-    auto* bridge = ServiceContainer::Find<ServerBridgeRoot>();
-    if (!bridge || IsBlank(bridge->session.AccessToken()))
-        return Log::Info("LanguageSwitchPanel: 当前未登录，语言切换仅在本地生效，跳过服务端上报。");
-    Application::Current().Start(Report(serverCode));  // the panel closes now
-}
-
-Task LanguageSwitchPanel::Report(std::string serverCode) {
-    const auto reported = co_await GameServerApiHub(ServiceContainer::Find<ServerBridgeRoot>()->executor)
-                              .user.SetPlayerLanguage(serverCode);
-    if (!reported) Log::Warning("LanguageSwitchPanel: 语言服务端上报失败: {}", reported.errorMessage);
 }
 
 REGISTER(LanguageSwitchPanel)

@@ -22,8 +22,6 @@ protected:
 private:
     void RebuildToggleList(const std::string& currentLanguageCode);
     void ClearSpawnedToggles();
-    static void ReportLanguageToServer(const std::string& clientLanguageCode);
-    static Task Report(std::string serverCode);
 
     Ref<Button> okButton;
     Ref<Node> itemContainer;

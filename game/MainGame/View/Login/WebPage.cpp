@@ -1,10 +1,13 @@
 #include "MainGame/View/Login/WebPage.h"
 
+#include <algorithm>
 #include <cmath>
 
+#include "ReZazerove/ConfigRegistry.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ServerConnection/ServerBridgeRoot.h"
 #include "core/Log.h"
+#include "core/Unicode.h"
 #include "device/Device.h"
 #include "net/Url.h"
 #include "ui/Interface.h"
@@ -39,8 +42,11 @@ WebPage::~WebPage() = default;
 
 bool WebPage::MayShow(const std::string& address) {
     const auto page = Url::Parse(address), home = Url::Parse(GameServer());
-    return page && home && page->HostAndPort() == home->HostAndPort() &&
-           (page->scheme == "https" || page->IsLoopback());
+    if (!page) return false;
+    if (home && page->HostAndPort() == home->HostAndPort()) return page->scheme == "https" || page->IsLoopback();
+    const auto config = ConfigRegistry::Get<WebPagesConfig>(WebPagesConfig::ResourcesPath);
+    const auto isIt = [&](const std::string& host) { return EqualsIgnoreCase(host, page->HostAndPort()); };
+    return config && page->scheme == "https" && std::any_of(config->hosts.begin(), config->hosts.end(), isIt);
 }
 
 std::string WebPage::Resolve(const std::string& address) {
@@ -51,6 +57,10 @@ std::string WebPage::Resolve(const std::string& address) {
 }
 
 bool WebPage::Open(const std::string& address) {
+    if (!MayShow(address)) {
+        Log::Warning("[WebPage] 这个地址不在允许的站点之内: {}", WithoutQuery(address));
+        return false;
+    }
     if (!view) {
         view = Device::Current().NewWebView();
         if (!view) return false;

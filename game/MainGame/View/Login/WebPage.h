@@ -1,6 +1,7 @@
 #pragma once
 #include <memory>
 #include <string>
+#include <vector>
 
 #include "MainGame/MainGame.h"
 #include "core/Event.h"
@@ -13,6 +14,12 @@ class WebView;
 
 namespace MainGame {
 
+struct WebPagesConfig {
+    static constexpr const char* ResourcesPath = "Config/WebPages";
+    std::vector<std::string> hosts;  // each with its port, where that is not the usual one
+    DESCRIBE(WebPagesConfig, Record, hosts)
+};
+
 // Lays a web page of the system exactly over its rectangle and keeps it there.
 class WebPage : public Element {
 public:
@@ -20,14 +27,13 @@ public:
 
     WebPage();
     ~WebPage() override;
-    // False when this device shows no pages inside the game. A page that is open makes room for the new one.
+    // False when this device shows no pages inside the game, or not this one. A page that is open makes room for it.
     bool Open(const std::string& address);
     void Close();
     bool IsOpen() const { return view != nullptr; }
     Event<const std::string&> failed;  // it was not reached, or the server refused it
 
-    // Whether a page whose address came from outside may be shown: only pages of the game's own server, and only over a
-    // safe line.
+    // Only pages of the game's own server and of the configured hosts, and only over a safe line.
     static bool MayShow(const std::string& address);
     // "/approve" lies on the game's server; any other address stays as it is.
     static std::string Resolve(const std::string& address);
