@@ -106,10 +106,12 @@ LogSink::~LogSink() {
 }
 
 LogCapture::LogCapture()
-    : sink([this](Severity severity, std::string_view text) {
-          std::lock_guard lock(mutex);
-          lines.push_back({severity, std::string(text)});
-      }, LogSink::Output::Replaced) {}
+    : sink(
+          [this](Severity severity, std::string_view text) {
+              std::lock_guard lock(mutex);
+              lines.push_back({severity, std::string(text)});
+          },
+          LogSink::Output::Replaced) {}
 
 std::vector<LogCapture::Line> LogCapture::Lines() const {
     std::lock_guard lock(mutex);

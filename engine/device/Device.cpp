@@ -43,7 +43,8 @@ bool Device::OpenLink(const std::string& address) {
     };
     bool plain = std::none_of(address.begin(), address.end(),
                               [](unsigned char letter) { return letter <= ' ' || letter == 127; });
-    if (plain && (begins("https://") || begins("http://") || begins("mailto:") || IsStoreLink(address))) return Open(address);
+    if (plain && (begins("https://") || begins("http://") || begins("mailto:") || IsStoreLink(address)))
+        return Open(address);
     Log::Warning("[Device] This is no link to open: {}", address.substr(0, 200));
     return false;
 }

@@ -159,8 +159,8 @@ void SystemEvents::ShowKeyboard(const Keyboard::Wish& wish) {
     float scale = static_cast<float>(height) / static_cast<float>(std::max(window.WholeSize().y, 1));
     glm::vec2 size = wish.field.Size() * scale;
     glm::vec2 corner = (glm::vec2(wish.field.min.x, wish.field.max.y) + glm::vec2(window.Origin())) * scale;
-    SDL_Rect field{static_cast<int>(corner.x), height - static_cast<int>(corner.y),
-                   static_cast<int>(size.x), static_cast<int>(size.y)};
+    SDL_Rect field{static_cast<int>(corner.x), height - static_cast<int>(corner.y), static_cast<int>(size.x),
+                   static_cast<int>(size.y)};
     SDL_SetTextInputRect(&field);
     SDL_StartTextInput();
 }

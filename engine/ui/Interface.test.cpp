@@ -18,7 +18,7 @@ TEST(Canvas, KeepsTheLookOnEveryPhone) {
     for (const auto [screen, units] : {std::pair{glm::vec2(1080, 1920), glm::vec2(1080, 1920)},
                                        {glm::vec2(720, 1280), glm::vec2(1080, 1920)},
                                        {glm::vec2(1080, 2400), glm::vec2(965.98f, 2146.63f)},
- {glm::vec2(768, 1024), glm::vec2(1440, 1920)}}) {
+                                       {glm::vec2(768, 1024), glm::vec2(1440, 1920)}}) {
         InterfaceStage stage({.screen = screen});
         Node& node = stage.ShowText(
             "<Canvas name='root'><Image name='corner' anchor='topRight' width='10' height='10'/></Canvas>");
@@ -83,7 +83,8 @@ TEST(Canvas, StandsBeforeACamera) {
 TEST(Interface, NeedsDrawingOnlyWhenThePictureWouldBeAnother) {
     InterfaceStage stage({.screen = {108, 192}, .draws = true});
     stage.ShowText(
-        "<Column name='all' with='CanvasGroup GreyOut'><Label name='words' text='你好'/><Image width='100' height='100'/>"
+        "<Column name='all' with='CanvasGroup GreyOut'><Label name='words' text='你好'/><Image width='100' "
+        "height='100'/>"
         "<RawImage name='film' width='100' height='100'/>"
         "<Image name='mist' material='MusicSword/UI/NoiseBG' width='100' height='100' active='false'/></Column>");
     Node& all = stage["all"].node;

@@ -10,8 +10,8 @@
 
 namespace ReZazerove {
 
-// What came with the game, by path: "UI/Toast" is a screen, "Audio/Town" a data file. An asset lives as long as somebody
-// holds it. With `cacheResult` the manager is such a holder, but only for paths below "UI/".
+// What came with the game, by path: "UI/Toast" is a screen, "Audio/Town" a data file. An asset lives as long as
+// somebody holds it. With `cacheResult` the manager is such a holder, but only for paths below "UI/".
 class ResourceManager : public Singleton<ResourceManager> {
 public:
     // None, and a warning, when there is no such thing.

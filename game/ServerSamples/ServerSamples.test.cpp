@@ -23,8 +23,9 @@ TEST(ServerSamples, AskAndReadAsTheirServersDo) {
 
     Object screen;
     std::string first;
-    const TaskHandle listing = ExampleDomainService(ExampleDomainServerApi(house.executor))
-        .RefreshList(2, 5, {&screen, [&](const ExampleDomainListData& list) { first = list.items.at(0).itemId; }});
+    const TaskHandle listing =
+        ExampleDomainService(ExampleDomainServerApi(house.executor))
+            .RefreshList(2, 5, {&screen, [&](const ExampleDomainListData& list) { first = list.items.at(0).itemId; }});
     house.RunUntil([&] { return !listing.Running(); });
     EXPECT_EQ(first, "a");
     EXPECT_EQ(asked(), "GET /example/domain/list?page=2&pageSize=5");

@@ -102,7 +102,8 @@ Task PanelsInEveryOrder(Player& player, LocalServer&) {
         for (const std::string& key : keys) {
             // One comes back from its own close callback, and is closed again.
             const bool returns = key == keys.back();
-            panels.Close(key, returns ? UIManager::Callback(&panels, [key] { Panels::Show(key); }) : UIManager::Callback());
+            panels.Close(key,
+                         returns ? UIManager::Callback(&panels, [key] { Panels::Show(key); }) : UIManager::Callback());
             co_await player.Wait(0.03f);
             if (returns) co_await Until([key] { return UIManager::Instance()->IsPanelPresent(key); }, 3, Clock::Real);
             if (returns) panels.Close(key);
@@ -131,7 +132,8 @@ Task Adverts(Player& player, LocalServer&) {
     std::map<std::string, int> heldAfterFirst;
     for (const char* name : {"advert", "advert-again"}) {
         const auto earned = std::make_shared<std::optional<bool>>();
-        MiniGameAdPopupWindow::Show({.onFinished = {&Application::Current(), [earned](bool reward) { *earned = reward; }}, .videoId = "cafe"});
+        MiniGameAdPopupWindow::Show(
+            {.onFinished = {&Application::Current(), [earned](bool reward) { *earned = reward; }}, .videoId = "cafe"});
         co_await player.See("MiniGameAdPopupWindow");
         co_await player.Wait(2);
         co_await player.Picture(name);

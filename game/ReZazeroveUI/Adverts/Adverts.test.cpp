@@ -190,7 +190,8 @@ TEST_F(Adverts, TheRegistryIsLoadedOnceForAllWhoAskAndOutlivesItsScene) {
     stage.application.scenes.Load("next");
     stage.Run(0.1);
     bool loaded = false;
-    manager->EnsurePanelReady("MiniGameAdPopupWindow", {manager, [&](AbstractBasePanel* panel) { loaded = panel != nullptr; }});
+    manager->EnsurePanelReady("MiniGameAdPopupWindow",
+                              {manager, [&](AbstractBasePanel* panel) { loaded = panel != nullptr; }});
     stage.Run(0.2);
     EXPECT_TRUE(loaded);
     EXPECT_GT(log.Count(Severity::Info, "开始异步加载页面 'MiniGameAdPopupWindow' 的 RemoteCatalogs 预制体。"), 0u);

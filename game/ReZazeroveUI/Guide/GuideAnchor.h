@@ -7,8 +7,8 @@
 namespace ReZazerove {
 
 // Lets tutorials and hints point at its node: <Button … GuideAnchor.id="BagPanel.close"
-// GuideAnchor.semanticType="Close"/>. It is known while it is active. A tap on the node is reported before it takes effect,
-// unless it meets a disabled control; it goes its way as it would without the anchor.
+// GuideAnchor.semanticType="Close"/>. It is known while it is active. A tap on the node is reported before it takes
+// effect, unless it meets a disabled control; it goes its way as it would without the anchor.
 class GuideAnchor : public Element, public IGuideAnchor {
 public:
     std::string id;

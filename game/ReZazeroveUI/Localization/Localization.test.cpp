@@ -41,10 +41,11 @@ struct Languages : testing::Test {
 
     Languages() {
         auto& templates = stage.application.Service<Templates>();
-        stage.application.Service<Assets>().Open(stage.application, [this, read = templates.read](const std::string& path) {
-            const auto own = package.find(path);
-            return own == package.end() ? read(path) : std::optional(own->second);
-        });
+        stage.application.Service<Assets>().Open(
+            stage.application, [this, read = templates.read](const std::string& path) {
+                const auto own = package.find(path);
+                return own == package.end() ? read(path) : std::optional(own->second);
+            });
         SignalBus::Subscribe<LocalizationLanguageChangedSignal>(
             {&stage.application, [this](const LocalizationLanguageChangedSignal& signal) {
                  heard += signal.PreviousLanguageCode + ">" + signal.CurrentLanguageCode +
@@ -54,7 +55,8 @@ struct Languages : testing::Test {
     }
     // Also in place of a game that was killed.
     void StartGame() {
-        module = std::make_shared<LocalizationModule>(std::make_shared<LocalStorage>(std::make_unique<MemoryStorage>(disk)));
+        module =
+            std::make_shared<LocalizationModule>(std::make_shared<LocalStorage>(std::make_unique<MemoryStorage>(disk)));
         auto container = std::make_shared<ServiceContainer>();
         ServiceContainer::SetDefault(container);
         container->Register<ILocalizationModule>(module);

@@ -65,7 +65,8 @@ AbstractBasePanel* Panels::Get(const PanelName& panel) {
 }
 
 void Panels::WarnOfUnmarked(std::string_view enumeration) {
-    Log::Warning("[PanelType] '{}' 未标记 [UIPanelType]，可能为误调用。请为该枚举添加 [UIPanelType] 特性。", enumeration);
+    Log::Warning("[PanelType] '{}' 未标记 [UIPanelType]，可能为误调用。请为该枚举添加 [UIPanelType] 特性。",
+                 enumeration);
 }
 
 }  // namespace ReZazerove

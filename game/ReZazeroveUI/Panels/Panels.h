@@ -14,7 +14,8 @@ class AbstractBasePanel;
 // Names a panel: a member of PanelType or of another described enumeration, or the key of a screen that has none.
 struct PanelName {
     template <class Enum>
-    requires std::is_enum_v<Enum> PanelName(Enum panelType) : key(EnumName(panelType)) {}
+        requires std::is_enum_v<Enum>
+    PanelName(Enum panelType) : key(EnumName(panelType)) {}
     PanelName(std::string key) : key(std::move(key)) {}
     PanelName(const char* key) : key(key) {}
     std::string key;
@@ -44,8 +45,8 @@ struct PanelTypeExtensions {
     static void Release(const PanelName& panel);  // closes and destroys it
 
     // ---- Questions
-    static bool IsPresent(const PanelName& panel);  // shown as a page, a window or a global panel
-    static bool IsInStack(const PanelName& panel);  // shown as a page
+    static bool IsPresent(const PanelName& panel);          // shown as a page, a window or a global panel
+    static bool IsInStack(const PanelName& panel);          // shown as a page
     static AbstractBasePanel* Get(const PanelName& panel);  // shown or not; none until it is loaded
     template <class Panel>
     static Panel* Get(const PanelName& panel) {

@@ -88,9 +88,7 @@ struct PanelManager : testing::Test {
     }
     TemplateRef Source(const std::string& attributes) {
         return stage.application.Service<Templates>().Parse(
-            "<DiaryPanel " + attributes +
-                "><Button name='tap' width='400' height='400'/></DiaryPanel>",
-            "panel");
+            "<DiaryPanel " + attributes + "><Button name='tap' width='400' height='400'/></DiaryPanel>", "panel");
     }
     DiaryPanel& Make(const std::string& key, const std::string& attributes = "") {
         auto& panel = static_cast<DiaryPanel&>(manager->InstantiatePanel(*Source(attributes), key));

@@ -28,8 +28,8 @@ struct Platform : testing::Test {
     std::string answers;
     std::unique_ptr<Object> screen = std::make_unique<Object>();
     void Show() {
-        bridge.ShowVideoAd(
-            "mini_game_revive", {screen.get(), [this] { answers += "+"; }}, {screen.get(), [this] { answers += "-"; }});
+        bridge.ShowVideoAd("mini_game_revive", {screen.get(), [this] { answers += "+"; }},
+                           {screen.get(), [this] { answers += "-"; }});
     }
 };
 

@@ -44,7 +44,8 @@ std::string AdService::GetCurrentPageName() const {
     }
 }
 
-void AdService::ShowVideoAd(const std::string& desc, Delegate<void()> onSuccess, Delegate<void()> onFail, const std::string& videoId) {
+void AdService::ShowVideoAd(const std::string& desc, Delegate<void()> onSuccess, Delegate<void()> onFail,
+                            const std::string& videoId) {
     if (isShowingVideo) return onFail();
     isShowingVideo = true;
     OrderedMap<std::string> report;

@@ -167,8 +167,7 @@ ISceneLoadingPage* SceneTransitionManager::GetLoadingPage(const std::string& tra
 void SceneTransitionManager::CreateDefaultPage() {
     if (GetLoadingPage(SceneTransitionAnimations::Fade)) return;
     UIManager* manager = UIManager::Instance();
-    if (!manager)
-        return UIManager::WhenReady({this, &SceneTransitionManager::CreateDefaultPage});
+    if (!manager) return UIManager::WhenReady({this, &SceneTransitionManager::CreateDefaultPage});
     Node& page = manager->GlobalLayer().AddChild("DefaultSceneLoadingPage", Node::Shape::Rectangle);
     RegisterLoadingPage(SceneTransitionAnimations::Fade, page.Add<DefaultSceneLoadingPage>());
 }

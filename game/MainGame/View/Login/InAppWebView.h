@@ -12,8 +12,7 @@ class InAppWebView : public Component {
 public:
     // False when this device shows no pages inside the game; open the link in the system's browser then. While a page
     // is open it is replaced, and so is its `onClosed`, which then never runs. Without a title it is "登录放行".
-    static bool Open(const std::string& address, Delegate<void()> onClosed = {},
-                     const std::string& title = {});
+    static bool Open(const std::string& address, Delegate<void()> onClosed = {}, const std::string& title = {});
     static void CloseCurrent();
     static bool IsShowing() { return Current() != nullptr; }
 

@@ -42,7 +42,7 @@ void LoginPanel::OnStart() {
     progressTracker.MinSegmentSeconds = 0.5f;
     progressTracker.OnDisplayedChanged.Add({this, [this](float value) { progress->SetValue(value); }});
     progressTracker.OnCompleted.Add({this, &LoginPanel::OnProgressCompleted});
-    phoneInputField->changed.Add({this, [this](const std::string&) { UpdateButtonState(); }});
+    phoneInputField->changed.Add({this, &LoginPanel::OnPhoneChanged});
     phoneInputField->submitted.Add({this, [this](const std::string&) {
                                         if (loginButton->Interactable()) OnClickLogin();
                                     }});
@@ -58,6 +58,7 @@ void LoginPanel::OnEnter() {
     const auto configs = ConfigRegistry::Get<GameConfigs>("GameConfigs");
     debugLoginButton->node.SetActive(configs && configs->isDebug);
     ApplySuggestedPhone(false);
+    MarkLanguage();
     UpdateButtonState();
     userNeedToggle->SetOnSilently(LoginPanelService::HasAcceptedUserAgreement());
     loginService->LogLocalLoginState();
@@ -104,6 +105,11 @@ void LoginPanel::ApplySuggestedPhone(bool force) {
     hasPrefilledPhone = true;
 }
 
+void LoginPanel::OnPhoneChanged(const std::string&) {
+    if (showsError) UpdateStatus("");  // it was about another number
+    UpdateButtonState();
+}
+
 void LoginPanel::UpdateButtonState() {
     const bool usable = !isSubmitting && !IsBlank(phoneInputField->Text());
     loginButton->SetInteractable(usable);
@@ -121,6 +127,7 @@ void LoginPanel::UpdateStatus(std::string_view key, bool isError) {
 }
 
 void LoginPanel::UpdateStatusText(const std::string& message, bool isError) {
+    showsError = isError;
     statusText->SetText(message);
     statusText->SetColor(isError ? statusErrorColor : statusColor);
 }
@@ -140,13 +147,27 @@ void LoginPanel::OpenUserAgreementPanel(const std::string& document) {
     if (isSubmitting) return;
     Log::Info("[LoginPanel] 打开用户协议面板: {}", document);
     Panels::Load(PanelType::UserAgreementPanel,
-        UserAgreementPanelContext{.focusPrivacy = document == "privacy",
-                                  .onAllAgreed = {this, &LoginPanel::MarkUserAgreementAccepted},
-                                  .alreadyAccepted = LoginPanelService::HasAcceptedUserAgreement()});
+                 UserAgreementPanelContext{.focusPrivacy = document == "privacy",
+                                           .onAllAgreed = {this, &LoginPanel::MarkUserAgreementAccepted},
+                                           .alreadyAccepted = LoginPanelService::HasAcceptedUserAgreement()});
 }
 
 void LoginPanel::SwitchLanguage(const std::string& languageCode) {
     if (auto* localization = ServiceContainer::Find<ILocalizationModule>()) localization->SetLanguage(languageCode);
+}
+
+void LoginPanel::OnLocalizationChanged() {
+    BasePanel::OnLocalizationChanged();
+    MarkLanguage();
+}
+
+// Each language's button has a mark that is named by its code.
+void LoginPanel::MarkLanguage() {
+    auto* localization = ServiceContainer::Find<ILocalizationModule>();
+    if (!localization) return;
+    for (const LocalizationLanguageInfo& language : localization->GetSupportedLanguages())
+        if (Node* mark = languagesPart->FindDeep(language.languageCode))
+            mark->SetActive(language.languageCode == localization->CurrentLanguageCode());
 }
 
 void LoginPanel::OpenAPP() {

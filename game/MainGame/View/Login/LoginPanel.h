@@ -49,6 +49,7 @@ protected:
     void OnEnter() override;
     void OnExit() override;
     void OnDestroyed() override;
+    void OnLocalizationChanged() override;
 
 private:
     // ---- The ways in
@@ -76,6 +77,8 @@ private:
     void ApplySuggestedPhone(bool force);
     std::optional<std::string> FindPendingPhone();
     void MarkUserAgreementAccepted();
+    void MarkLanguage();
+    void OnPhoneChanged(const std::string&);
     void UpdateButtonState();
     void SetSubmitting(bool value);
     void ShowLoading(bool isLoading);
@@ -98,6 +101,7 @@ private:
     SmoothProgressTracker progressTracker;
     std::optional<PreloadCompletedSignal> pendingCompletion;  // until the bar has caught up
     bool hasPrefilledPhone = false, isSubmitting = false, isLoading = false, isFinishingLoading = false;
+    bool showsError = false;
 };
 
 }  // namespace MainGame
