@@ -5,7 +5,7 @@
 
 #include "ReZazeroveUI/Adverts/MiniGameAdVideosSO.h"
 #include "ReZazeroveUI/Audio/AudioManager.h"
-#include "ReZazeroveUI/Localization/LocalizationModule.h"
+#include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "ReZazeroveUI/Platform/PlatformBridge.h"
 #include "assets/Catalog.h"
@@ -17,12 +17,6 @@ namespace ReZazerove {
 namespace {
 constexpr const char* AdVideosAddress = "MiniGameAdVideosSO";
 constexpr double CountdownSeconds = 30;  // at most
-
-std::string GetText(const char* key) {
-    auto* localization = ServiceContainer::Find<ILocalizationModule>();
-    const std::string text = localization ? localization->GetText(key) : "";
-    return text.empty() ? key : text;
-}
 
 // What the log says of a load that brought nothing.
 std::string StatusOf(const Operation& load) {
@@ -178,7 +172,7 @@ void MiniGameAdPopupWindow::OnClickClose() {
 
 void MiniGameAdPopupWindow::Fail() {
     if (finishing) return;
-    if (UIManager* manager = UIManager::Instance()) manager->ShowToast(GetText("视频加载失败，请重试"), 600, 140, 2);
+    Toast("视频加载失败，请重试");
     Finish(false);
 }
 

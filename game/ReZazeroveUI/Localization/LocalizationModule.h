@@ -58,6 +58,8 @@ public:
     virtual bool SetLanguage(std::string_view languageCode) = 0;
     // The text in the language in force, or the key itself.
     virtual std::string GetText(std::string_view key) = 0;
+    // For texts that may be no keys at all: GetText warns of one that it lacks.
+    virtual bool HasText(std::string_view) const { return true; }
     virtual const std::string& GetFont() const = 0;
     virtual const LocalizationFontMaterialStyle* GetMaterial(
         std::string_view styleId) const = 0;  // none: plain letters
@@ -88,6 +90,7 @@ public:
     std::vector<LocalizationLanguageInfo> GetSupportedLanguages() const override;
     bool SetLanguage(std::string_view languageCode) override;
     std::string GetText(std::string_view key) override;
+    bool HasText(std::string_view key) const override { return currentTexts.contains(key); }
     const std::string& GetFont() const override { return currentFont; }
     const LocalizationFontMaterialStyle* GetMaterial(std::string_view styleId) const override {
         return currentProfile ? currentProfile->Find(styleId) : nullptr;

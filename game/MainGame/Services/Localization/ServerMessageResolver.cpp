@@ -2,7 +2,7 @@
 
 #include <pugixml.hpp>
 
-#include "MainGame/Services/Localization/Texts.h"
+#include "ReZazeroveUI/Localization/Texts.h"
 #include "core/Application.h"
 #include "core/Format.h"
 #include "core/Log.h"

@@ -1,7 +1,7 @@
 #include "MainGame/Services/Login/LoginPanelService.h"
 
 #include "MainGame/Data/UserAgreementLocalStore.h"
-#include "MainGame/Services/Localization/Texts.h"
+#include "ReZazeroveUI/Localization/Texts.h"
 #include "MainGame/Services/Login/SessionExpiryGuard.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazerove/SignalBus.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "MainGame/Services/Localization/ServerMessageResolver.h"
-#include "MainGame/Services/Localization/Texts.h"
+#include "ReZazeroveUI/Localization/Texts.h"
 #include "ServerConnection/Installation.h"
 #include "ServerConnection/SecureFileServerSessionPersistence.h"
 #include "ServerConnection/ServerBridgeRoot.h"

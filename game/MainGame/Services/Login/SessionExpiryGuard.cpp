@@ -1,6 +1,6 @@
 #include "MainGame/Services/Login/SessionExpiryGuard.h"
 
-#include "MainGame/Services/Localization/Texts.h"
+#include "ReZazeroveUI/Localization/Texts.h"
 #include "MainGame/View/SelectionsWindow.h"
 #include "ReZazerove/PanelType.h"
 #include "ReZazeroveUI/Panels/UIManager.h"

@@ -2,7 +2,7 @@
 
 #include <iterator>
 
-#include "MainGame/Services/Localization/Texts.h"
+#include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazerove/SignalBus.h"
 #include "core/Component.h"
 #include "core/Log.h"

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "MainGame/Services/Localization/Texts.h"
+#include "ReZazeroveUI/Localization/Texts.h"
 #include "MainGame/View/Login/InAppWebView.h"
 #include "ReZazerove/SignalBus.h"
 #include "core/Format.h"

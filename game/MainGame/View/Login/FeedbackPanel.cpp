@@ -1,7 +1,7 @@
 #include "MainGame/View/Login/FeedbackPanel.h"
 
 #include "GameServerApi/GameServerApiHub.h"
-#include "MainGame/Services/Localization/Texts.h"
+#include "ReZazeroveUI/Localization/Texts.h"
 #include "MainGame/View/Login/InAppWebView.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazeroveUI/Localization/LocalizationModule.h"
@@ -18,7 +18,7 @@ void FeedbackPanel::OnStart() {
 }
 
 void FeedbackPanel::ShowPageLoadFailedToast() {
-    UIManager::Instance()->ShowToast(GetText("反馈页面加载失败，请稍后重试"));
+    Toast("反馈页面加载失败，请稍后重试");
 }
 
 void FeedbackPanel::OnEnter() {

@@ -1,6 +1,6 @@
 #include "MainGame/View/Login/InAppWebView.h"
 
-#include "MainGame/Services/Localization/Texts.h"
+#include "ReZazeroveUI/Localization/Texts.h"
 #include "core/Application.h"
 #include "core/Log.h"
 #include "core/Template.h"

@@ -1,6 +1,6 @@
 #include "MainGame/View/Login/LoginFailedWindow.h"
 
-#include "MainGame/Services/Localization/Texts.h"
+#include "ReZazeroveUI/Localization/Texts.h"
 #include "MainGame/View/Login/InAppWebView.h"
 #include "core/Log.h"
 #include "core/Unicode.h"

@@ -1,6 +1,6 @@
 #include "MainGame/View/Login/LoginPanel.h"
 
-#include "MainGame/Services/Localization/Texts.h"
+#include "ReZazeroveUI/Localization/Texts.h"
 #include "MainGame/View/Login/AuthLoginWindow.h"
 #include "MainGame/View/Login/InAppWebView.h"
 #include "MainGame/View/Login/LoginFailedWindow.h"
@@ -22,10 +22,6 @@ namespace {
 
 constexpr const char* LoadingFinishedToast = "加载完成，即将进入游戏…";
 constexpr double LoadingFinishedDelaySeconds = 1;
-
-void Toast(std::string_view key) {
-    UIManager::Instance()->ShowToast(GetText(key));
-}
 
 }  // namespace
 

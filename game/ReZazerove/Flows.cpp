@@ -1,0 +1,83 @@
+#include "ReZazerove/Flows.h"
+
+#include "core/Application.h"
+#include "core/Component.h"
+#include "core/Log.h"
+
+namespace ReZazerove {
+
+Answer<bool> SingleFlight::Join() {
+    if (running) return *running;
+    Answer<bool> answer = std::exchange(followUp, {}).value_or(Answer<bool>());
+    Begin(answer);
+    return answer;
+}
+
+Answer<bool> SingleFlight::Again() {
+    if (!running) return Join();
+    if (!followUp) followUp.emplace();
+    return *followUp;
+}
+
+void SingleFlight::Cancel() {
+    task.Stop();
+    for (const auto& answer : {std::exchange(running, {}), std::exchange(followUp, {})})
+        if (answer) answer->Abandon();
+}
+
+void SingleFlight::Begin(Answer<bool> answer) {
+    running = answer;
+    const TaskHandle started = Application::Current().Start(Run(answer));
+    if (!answer.IsReady()) task = started;  // otherwise a later run may have taken its place
+}
+
+Task SingleFlight::Run(Answer<bool> answer) {
+    const bool succeeded = co_await OrEmpty(work());
+    if (answer.IsReady()) co_return;  // the work has cancelled itself
+    running.reset();
+    answer.Give(succeeded, failureLine);
+    if (followUp) Join();
+}
+
+void VersionedLoad::Start(Component& host, Task load) {
+    Cancel();
+    task = host.Start(std::move(load));
+}
+
+void VersionedLoad::Start(Task load) {
+    Cancel();
+    task = Application::Current().Start(std::move(load));
+}
+
+FlowToken Flow::Begin() {
+    run = std::make_shared<char>();
+    return Token();
+}
+
+FlowToken Flow::Token() const {
+    FlowToken token;
+    token.run = run;
+    return token;
+}
+
+bool SafeRun(std::string_view failureLine, std::string_view label, const std::function<void()>& step) {
+    try {
+        step();
+        return true;
+    } catch (...) {
+        Log::Error("{}{}, {}", failureLine, label, CaughtError());
+        return false;
+    }
+}
+
+StepsOutcome RunGuardedSteps(std::string_view failureLine, const std::vector<GuardedStep>& steps) {
+    StepsOutcome outcome;
+    for (const GuardedStep& step : steps) {
+        if (SafeRun(failureLine, step.label, step.run)) continue;
+        outcome.failed.push_back(step.label);
+        if (step.isCritical) outcome.failedCritical.push_back(step.label);
+    }
+    return outcome;
+}
+
+}  // namespace ReZazerove
