@@ -10,6 +10,8 @@
 #include "MainGame/Data/Tables/ItemDataConfig.h"
 #include "MainGame/Data/Tables/TaskTemplateConfigService.h"
 #include "MainGame/Services/Localization/ServerMessageResolver.h"
+#include "MainGame/Data/Player/OnboardingProgressCache.h"
+#include "MainGame/Services/Core/PlayerServices.h"
 #include "ReZazerove/PanelType.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazerove/SignalBus.h"
@@ -79,6 +81,7 @@ void LoadingSceneEntry::RegisterServices() {
         container->Register<ILocalizationDataRefresher>(&DataManager::GetInstance());
     container->Register<IItemCatalogService>(std::make_shared<XmlItemCatalogService>());
     hooks.clientLanguageCode = [] {
+    RegisterPlayerServices();
         const auto* localization = ServiceContainer::Find<ILocalizationModule>();
         return localization ? localization->CurrentLanguageCode() : "";
     };

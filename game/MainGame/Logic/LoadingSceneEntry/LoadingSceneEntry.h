@@ -12,12 +12,6 @@
 
 namespace MainGame {
 
-// What the server said about the player's first steps right after the login. Nothing when it has not said it.
-struct OnboardingProgressCache {
-    std::optional<StoryProgressResultModel> Progress;
-    static OnboardingProgressCache& Current() { return Application::Current().Service<OnboardingProgressCache>(); }
-};
-
 // Leads through "LoadingScene": makes tables and services ready, opens the login, and goes on to the main scene once
 // the player is in and everything for him is loaded.
 class LoadingSceneEntry : public Component {

@@ -1,0 +1,23 @@
+#pragma once
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "GameServerApi/StoryProgressModels.h"
+#include "MainGame/MainGame.h"
+
+namespace MainGame {
+
+// Which chains and stories the server knows as completed, so that guides and triggers need not ask it.
+struct OnboardingProgressCache {
+    static OnboardingProgressCache& Current();
+
+    // Fetched at login. While there is none, nothing counts as completed and nothing can be marked.
+    std::optional<StoryProgressResultModel> Progress;
+
+    bool IsChainCompleted(std::string_view chainId) const;  // or a story's name
+    void MarkChainCompleted(const std::string& chainId);
+    void ResetForLogout() { Progress.reset(); }
+};
+
+}  // namespace MainGame

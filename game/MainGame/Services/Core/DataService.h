@@ -1,0 +1,204 @@
+#pragma once
+#include <concepts>
+#include <functional>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "MainGame/MainGame.h"
+#include "ReZazerove/Answer.h"
+#include "ReZazerove/SignalBus.h"
+#include "ServerConnection/DomainEvents.h"
+#include "ServerConnection/ServerRequestContext.h"
+
+namespace ReZazerove {
+class GameServerApiHub;
+struct NoData;
+}  // namespace ReZazerove
+
+namespace MainGame {
+
+// A command to the server that is under way in its service. A success has its data; a failure has a text for the
+// player, which is empty when there is nothing to say, as when the account has changed meanwhile.
+//
+//     auto used = co_await BagDataService::Current().UseConsumable(code, 1);
+//     if (!used) co_return Toast(used.errorMessage);
+template <class T>
+using Command = Answer<RequestResult<T>>;
+template <class T>
+using CommandTask = TaskOf<RequestResult<T>>;
+
+// The outcome of a command that is not sent: `co_return Refused("道具编码为空");`. The text is translated.
+class Refused {
+public:
+    explicit Refused(std::string_view key, ServerErrorCode code = ServerErrorCode::Failure);
+    template <std::derived_from<ServerRequestContext> Result>
+    operator Result() const {
+        Result result;
+        result.Fail(code, text);
+        return result;
+    }
+
+private:
+    std::string text;
+    ServerErrorCode code;
+};
+
+// Whether the server accepted and sent its data. Anything else is a failure from here on, and has `fallback`
+// (translated) where it had no text. An acceptance without its data counts as an unknown outcome.
+bool Delivered(ServerRequestContext& result, bool hasData, std::string_view fallback);
+template <class T>
+bool Delivered(RequestResult<T>& result, std::string_view fallback) {
+    return Delivered(result, result.data || std::is_same_v<T, NoData>, fallback);
+}
+
+// Base of every service that holds or changes the player's state. It keeps accounts apart, so that no service has to:
+// all work of a service runs as its tasks, and when the player goes, the tasks are stopped where they wait and their
+// answers are given empty. Until the next session opens, nothing new begins.
+//
+// A service is made at its first use (`Current()`), and subscribes to its facts in its constructor.
+class DataService : public Object {
+public:
+    // A session begins: all services work again. A login does the same by itself.
+    void InitializeForSession();
+    void EnsureFactSubscriptions() { InitializeForSession(); }
+    void ResetForLogout();
+    // Every service that has been made. Happens by itself when the connection changes its user without a logout.
+    static void ResetAllForLogout();
+    static bool IsSessionOpen();
+
+    const std::string LogPrefix;  // "[BagDataService] "
+
+protected:
+    explicit DataService(std::string_view name);
+    // At logout, after the tasks have been stopped: clears the cache and whatever else was the player's.
+    virtual void Forget() = 0;
+    virtual std::string_view ResetLine() const { return "登出重置完成（generation 递增，在途响应将被丢弃）"; }
+
+    // Work of this session; its first step runs inside the call.
+    TaskHandle Start(Task task) { return Start(std::move(task), nullptr); }
+    template <class Result>
+    Answer<Result> Run(TaskOf<Result> task) {
+        Answer<Result> answer;
+        Start(Deliver(std::move(task), answer), [answer] { answer.Give(Result()); });
+        return answer;
+    }
+
+    // One request. Without a connection `noHubLine` is logged with the reason, and it fails with "网络未就绪" and
+    // the code Unknown.
+    //     auto rows = co_await Ask("创建 API Hub 失败: ", [](auto& hub) { return hub.inventory.GetInventory(); });
+    template <class Request>
+    std::invoke_result_t<Request, const GameServerApiHub&> Ask(std::string_view noHubLine, Request request) {
+        const std::shared_ptr<const GameServerApiHub> hub = TryHub(noHubLine);
+        if (!hub) co_return Refused(IsSessionOpen() ? "网络未就绪" : "", ServerErrorCode::Unknown);
+        co_return co_await request(*hub);
+    }
+    std::shared_ptr<const GameServerApiHub> TryHub(std::string_view noHubLine) const;
+    // For fetches: whether the data came. If not, `failureLine` is logged with the error, or "响应为空".
+    template <class T>
+    bool Received(const RequestResult<T>& result, std::string_view failureLine) const {
+        return Received(result, result.data.has_value(), failureLine);
+    }
+
+    // Listens to the facts of the present session.
+    template <class Fact, class Self>
+    void On(void (Self::*listener)(const Fact&)) {
+        On<Fact>([this, listener](const Fact& fact) { (static_cast<Self*>(this)->*listener)(fact); });
+    }
+    template <class Fact>
+    void On(std::type_identity_t<std::function<void(const Fact&)>> listener) {
+        SignalBus::Subscribe<Fact>({this, [listener](const Fact& fact) {
+                                        if (fact.meta.IsCurrentSession() && IsSessionOpen()) listener(fact);
+                                    }});
+    }
+    // Warns "收到<domainName>失效通知（action=…, hint=…），<consequence>", then calls `refetch`.
+    void OnInvalidated(DomainId domain, std::string domainName, std::string consequence, std::function<void()> refetch);
+
+private:
+    friend class AuthorityFetch;
+    friend class CommandSlot;
+    friend class PendingEventId;
+    struct Work {
+        TaskHandle task;
+        std::function<void()> onDropped;
+    };
+    TaskHandle Start(Task task, std::function<void()> onDropped);
+    template <class Result>
+    Task Deliver(TaskOf<Result> task, Answer<Result> answer) {
+        Result result = co_await OrEmpty(std::move(task));
+        answer.Give(std::move(result), LogPrefix + "回调异常: ");
+    }
+    bool Received(const ServerRequestContext& result, bool hasData, std::string_view failureLine) const;
+
+    std::vector<Work> work;
+    int32_t generation = 0;  // counts the logouts
+    Event<> stopped;         // at logout, before Forget
+};
+
+// One command of a kind at a time: a double tap pays once.
+//
+//     CommandSlot signing{*this, {.reconcile = [this] { return Reconcile(); }}};
+//     Command<GameSigninClaimResultModel> Signin() { return signing.Run(SendSignin()); }
+//
+// The slot is free again before the answer is given.
+class CommandSlot {
+public:
+    struct Rules {
+        std::string busyText = "操作进行中";  // empty: the second one fails without a word
+        // Fetches all that the command may have changed, and says whether that worked. It runs after an unknown
+        // outcome, before the answer. Until it has worked, the command is refused, unless it `isRepeatable`:
+        // it has an event id, or the server does it only once.
+        std::function<TaskOf<bool>()> reconcile;
+        bool isRepeatable = false;
+    };
+    explicit CommandSlot(DataService& owner);
+    CommandSlot(DataService& owner, Rules rules) : owner(owner), rules(std::move(rules)) {}
+
+    bool IsBusy() const { return !held.expired(); }
+    // `Result` is a RequestResult, or derived from one.
+    template <class Result>
+    Answer<Result> Run(TaskOf<Result> command) {
+        if (IsBusy()) return Answer<Result>::Ready(Refused(rules.busyText));
+        auto hold = std::make_shared<char>();
+        held = hold;
+        return owner.Run(Hold(std::move(command), std::move(hold)));
+    }
+
+private:
+    template <class Result>
+    TaskOf<Result> Hold(TaskOf<Result> command, std::shared_ptr<void>) {
+        if (unsureIn == owner.generation) co_return co_await CatchUp();
+        Result result = co_await std::move(command);
+        if (result.IsUnknownOutcome()) co_await Reconcile();
+        co_return result;
+    }
+    Task Reconcile();
+    TaskOf<Refused> CatchUp();
+
+    DataService& owner;
+    Rules rules;
+    std::weak_ptr<void> held;
+    std::optional<int32_t> unsureIn;  // the owner's generation in which an outcome has stayed unknown
+};
+
+// The event id of a command. While its outcome is unknown, the same command says the same id again, and the server acts
+// on it once.
+//
+//     const std::string id = eventId.Take("use_" + crypto::NewUuid(), itemCode);
+//     auto used = co_await Ask(…);
+//     eventId.Conclude(used);
+class PendingEventId {
+public:
+    explicit PendingEventId(const DataService& owner) : owner(owner) {}
+    // `signature` tells commands apart: all that goes into the request beside the id.
+    std::string Take(std::string freshId, const std::string& signature);
+    void Conclude(const ServerRequestContext& outcome);
+
+private:
+    const DataService& owner;
+    std::string id, signature;
+    std::optional<int32_t> unconfirmedIn;  // the owner's generation
+};
+
+}  // namespace MainGame

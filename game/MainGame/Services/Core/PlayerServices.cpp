@@ -1,0 +1,28 @@
+#include "MainGame/Services/Core/PlayerServices.h"
+
+#include "MainGame/Services/Energy/EnergyForegroundResync.h"
+#include "MainGame/Services/Energy/EnergyService.h"
+#include "MainGame/Services/Energy/EnergyStateProviderService.h"
+#include "ReZazerove/ServiceContainer.h"
+#include "core/Application.h"
+
+namespace MainGame {
+namespace {
+
+template <class Contract>
+void Offer(Contract& service) {
+    IServiceContainer* container = ServiceContainer::DefaultOrNull();
+    if (container && !container->IsRegistered<Contract>()) container->Register<Contract>(&service);
+}
+
+}  // namespace
+
+void RegisterPlayerServices() {
+    Application& application = Application::Current();
+    Offer<UserDataService>(UserDataService::Current());
+    Offer<IEnergyStateProvider>(application.Service<EnergyStateProviderService>());
+    Offer<IEnergyService>(EnergyService::Current());
+    EnergyForegroundResync::EnsureCreated();
+}
+
+}  // namespace MainGame
