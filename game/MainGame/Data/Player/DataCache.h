@@ -1,6 +1,7 @@
 #pragma once
 #include "MainGame/MainGame.h"
 #include "core/Event.h"
+#include "core/Task.h"
 
 namespace MainGame {
 
@@ -11,6 +12,7 @@ public:
     bool IsLoaded() const { return isLoaded; }  // the server has spoken since the last Clear
     bool IsDirty() const { return isDirty; }    // it may differ from the server
     Event<> CacheUpdated;
+    Task AwaitChange(double limitSeconds);  // until it is raised, for whatever reason
 
     void MarkLoaded() { isLoaded = true, isDirty = false; }
     void MarkDirty() { isDirty = true; }

@@ -60,12 +60,9 @@ TaskOf<bool> AuthorityFetch::AwaitAuthoritative(bool waitPendingReconcile, doubl
     if (!cache.IsLoaded()) co_return false;
     if (!waitPendingReconcile || !(cache.IsDirty() || IsBusy() || dirtyRequested)) co_return true;
 
-    Object listener;
-    bool hasChanged = false;
-    cache.CacheUpdated.Add({&listener, [&] { hasChanged = true; }});
     // A patch whose fetch has failed is waiting for nothing.
     if (policy.isDebounced || !IsBusy()) NotifyMutation();
-    co_await Until([&] { return hasChanged; }, ReconcileWaitTimeoutSeconds);
+    co_await cache.AwaitChange(ReconcileWaitTimeoutSeconds);
     co_return cache.IsLoaded();
 }
 
