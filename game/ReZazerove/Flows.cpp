@@ -6,6 +6,10 @@
 
 namespace ReZazerove {
 
+void WarnOfCaught(std::string_view line) {
+    Log::Warning("{}{}", line, CaughtError());
+}
+
 Answer<bool> SingleFlight::Join() {
     if (running) return *running;
     Answer<bool> answer = std::exchange(followUp, {}).value_or(Answer<bool>());

@@ -32,7 +32,7 @@ using CommandTask = TaskOf<RequestResult<T>>;
 // The outcome of a command that is not sent: `co_return Refused("道具编码为空");`. The text is translated.
 class Refused {
 public:
-    explicit Refused(std::string_view key, ServerErrorCode code = ServerErrorCode::Failure);
+    explicit Refused(std::string_view key = "", ServerErrorCode code = ServerErrorCode::Failure);
     template <std::derived_from<ServerRequestContext> Result>
     operator Result() const {
         Result result;
