@@ -29,7 +29,8 @@ int32_t AchievementDataCache::ClaimableCount() const {
     int32_t count = 0;
     if (!list) return count;
     for (const AchievementSeriesModel& series : list->series)
-        for (const AchievementItemModel& item : series.achievements) count += item.status == AchievementStatus::Claimable;
+        for (const AchievementItemModel& item : series.achievements)
+            count += item.status == AchievementStatus::Claimable;
     return count;
 }
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "MainGame/Data/Tables/TableRow.h"
-#include "MainGame/Services/Localization/Texts.h"
+#include "ReZazeroveUI/Localization/Texts.h"
 
 namespace MainGame {
 

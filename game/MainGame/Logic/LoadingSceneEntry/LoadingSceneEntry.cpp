@@ -5,13 +5,13 @@
 #include "GameServerApi/GameServerApiHub.h"
 #include "GameServerApi/ServerApiHooks.h"
 #include "MainGame/Data/Loaders/ItemIconLibrary.h"
+#include "MainGame/Data/Player/OnboardingProgressCache.h"
 #include "MainGame/Data/Tables/ChatContentConfigService.h"
 #include "MainGame/Data/Tables/ItemCatalog.h"
 #include "MainGame/Data/Tables/ItemDataConfig.h"
 #include "MainGame/Data/Tables/TaskTemplateConfigService.h"
-#include "MainGame/Services/Localization/ServerMessageResolver.h"
-#include "MainGame/Data/Player/OnboardingProgressCache.h"
 #include "MainGame/Services/Core/PlayerServices.h"
+#include "MainGame/Services/Localization/ServerMessageResolver.h"
 #include "ReZazerove/PanelType.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazerove/SignalBus.h"
@@ -80,8 +80,8 @@ void LoadingSceneEntry::RegisterServices() {
     if (!container->IsRegistered<ILocalizationDataRefresher>())
         container->Register<ILocalizationDataRefresher>(&DataManager::GetInstance());
     container->Register<IItemCatalogService>(std::make_shared<XmlItemCatalogService>());
-    hooks.clientLanguageCode = [] {
     RegisterPlayerServices();
+    hooks.clientLanguageCode = [] {
         const auto* localization = ServiceContainer::Find<ILocalizationModule>();
         return localization ? localization->CurrentLanguageCode() : "";
     };

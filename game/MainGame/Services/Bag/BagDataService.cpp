@@ -88,7 +88,8 @@ int32_t BagDataService::GetUnlimitedEnergyTicketCount() const {
 // ---- The server's word
 
 TaskOf<bool> BagDataService::FetchAuthority() {
-    auto rows = co_await Ask("创建 API Hub 失败（保留旧缓存）: ", [](auto& hub) { return hub.inventory.GetInventory(); });
+    auto rows =
+        co_await Ask("创建 API Hub 失败（保留旧缓存）: ", [](auto& hub) { return hub.inventory.GetInventory(); });
     if (!Received(rows, "获取背包失败（保留旧缓存）: ")) co_return false;
     Log::Info("{}权威对账完成: itemCount={}", LogPrefix, rows.data->size());
     cache.ReplaceAll(std::move(*rows.data));
@@ -148,14 +149,14 @@ Task AnnounceRewards(std::vector<GrantedReward> rewards) {
 TaskOf<bool> ReconcileBelongingsAnd(AuthorityFetch& domain) {
     const bool hasDomain = co_await domain.Reconcile();
     const bool hasBelongings = co_await ReconcileBelongings();
-    co_return hasDomain && hasBelongings;
+    co_return hasDomain&& hasBelongings;
 }
 
 TaskOf<bool> ReconcileBelongings() {
     const Answer<bool> profile = UserProfileRefresher::Refresh();
     const bool hasBag = co_await BagDataService::Current().Reconcile();
     const bool hasProfile = co_await profile;
-    co_return hasBag && hasProfile;
+    co_return hasBag&& hasProfile;
 }
 
 }  // namespace MainGame

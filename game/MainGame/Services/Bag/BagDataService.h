@@ -24,7 +24,9 @@ public:
     bool HasItem(std::string_view itemCode, int32_t minimum = 1) const;
     bool HasItemWithPrefix(std::string_view prefix) const;
     std::vector<InventoryItemModel> GetSnapshot() const { return cache.GetAll(); }
-    static bool IsUsableInventoryRow(const InventoryItemModel& row) { return row.quantity > 0 && !row.itemCode.empty(); }
+    static bool IsUsableInventoryRow(const InventoryItemModel& row) {
+        return row.quantity > 0 && !row.itemCode.empty();
+    }
 
     // The one with the lowest code is spent first.
     std::optional<InventoryItemModel> TryGetUnlimitedEnergyTicket(std::string_view effectType = {}) const;
@@ -50,7 +52,8 @@ private:
     PendingEventId useEventId{*this};
 };
 
-// Tells the bag and the profile of rewards that a command has paid, and waits for the profile when they hold a currency.
+// Tells the bag and the profile of rewards that a command has paid, and waits for the profile when they hold a
+// currency.
 Task AnnounceRewards(std::vector<GrantedReward> rewards);
 
 // Fetches the bag and the profile anew: all that a command whose answer was lost may have taken or paid.

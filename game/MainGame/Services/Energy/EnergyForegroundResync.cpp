@@ -22,7 +22,8 @@ void EnergyForegroundResync::OnResumed() {
 void EnergyForegroundResync::Resync(std::string_view reason) {
     const double now = Application::Current().clocks.RealNow();
     if (now - lastResyncAt < MinResyncIntervalSeconds)
-        return Log::Info("[EnergyForegroundResync] {}：距上次重同步不足 {} 秒，跳过。", reason, MinResyncIntervalSeconds);
+        return Log::Info("[EnergyForegroundResync] {}：距上次重同步不足 {} 秒，跳过。", reason,
+                         MinResyncIntervalSeconds);
     lastResyncAt = now;
     Log::Info("[EnergyForegroundResync] {}，重新同步体力（新同步 ID）。", reason);
     EnergyServiceAccessor::Settle();

@@ -1,10 +1,10 @@
 #include "MainGame/Services/Login/LoginPanelService.h"
 
 #include "MainGame/Data/UserAgreementLocalStore.h"
-#include "ReZazeroveUI/Localization/Texts.h"
 #include "MainGame/Services/Login/SessionExpiryGuard.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazerove/SignalBus.h"
+#include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Platform/PlatformBridge.h"
 #include "ServerConnection/ServerBridgeRoot.h"
 #include "assets/Assets.h"

@@ -1,8 +1,8 @@
 #include "MainGame/Services/Login/SessionExpiryGuard.h"
 
-#include "ReZazeroveUI/Localization/Texts.h"
 #include "MainGame/View/SelectionsWindow.h"
 #include "ReZazerove/PanelType.h"
+#include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "ReZazeroveUI/Scenes/SceneTransitionManager.h"
 #include "ServerConnection/ServerSessionService.h"

@@ -2,8 +2,8 @@
 
 #include <iterator>
 
-#include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazerove/SignalBus.h"
+#include "ReZazeroveUI/Localization/Texts.h"
 #include "core/Component.h"
 #include "core/Log.h"
 #include "core/Unicode.h"

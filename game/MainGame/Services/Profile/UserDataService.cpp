@@ -138,7 +138,8 @@ CommandTask<PlayerProfileModel> UserDataService::Pull() {
     constexpr int MostAttempts = 3;
     for (int attempt = 1;; ++attempt) {
         const uint64_t changesBefore = changes;
-        auto profile = co_await Ask("创建 API Hub 失败（profile 重拉跳过）: ", [](auto& hub) { return hub.user.GetProfile(); });
+        auto profile =
+            co_await Ask("创建 API Hub 失败（profile 重拉跳过）: ", [](auto& hub) { return hub.user.GetProfile(); });
         if (!Delivered(profile, "profile 重拉失败")) co_return profile;
         // What was told while the answer was on its way may be newer than the answer.
         if (changes != changesBefore && attempt < MostAttempts) continue;

@@ -96,7 +96,8 @@ bool TaskProgressOverlay::OnTaskProgressPush(const TaskProgressFact& fact) {
     TaskOptimisticProgressLedger& ledger = GetOrCreateLedger(*task);
     const TaskAuthorityApplyResult result = ledger.ApplyAuthority(fact.currentProgress, fact.progressVersion);
     if (result != TaskAuthorityApplyResult::Applied)
-        return skip(fmt::format("progress={} version={} 被守卫丢弃: {}", fact.currentProgress, version, NameOfStale(result)));
+        return skip(
+            fmt::format("progress={} version={} 被守卫丢弃: {}", fact.currentProgress, version, NameOfStale(result)));
 
     task->targetValue = fact.targetValue;
     ledger.SetCap(fact.targetValue);

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "ReZazeroveUI/Localization/Texts.h"
 #include "MainGame/View/Login/InAppWebView.h"
 #include "ReZazerove/SignalBus.h"
+#include "ReZazeroveUI/Localization/Texts.h"
 #include "core/Format.h"
 #include "core/Log.h"
 #include "core/Unicode.h"

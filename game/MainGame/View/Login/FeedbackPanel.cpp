@@ -1,10 +1,10 @@
 #include "MainGame/View/Login/FeedbackPanel.h"
 
 #include "GameServerApi/GameServerApiHub.h"
-#include "ReZazeroveUI/Localization/Texts.h"
 #include "MainGame/View/Login/InAppWebView.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazeroveUI/Localization/LocalizationModule.h"
+#include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "ServerConnection/ServerBridgeRoot.h"
 #include "core/Log.h"

@@ -1,7 +1,7 @@
 #include "MainGame/View/Login/LoginFailedWindow.h"
 
-#include "ReZazeroveUI/Localization/Texts.h"
 #include "MainGame/View/Login/InAppWebView.h"
+#include "ReZazeroveUI/Localization/Texts.h"
 #include "core/Log.h"
 #include "core/Unicode.h"
 #include "device/Device.h"

@@ -1,6 +1,5 @@
 #include "MainGame/View/Login/LoginPanel.h"
 
-#include "ReZazeroveUI/Localization/Texts.h"
 #include "MainGame/View/Login/AuthLoginWindow.h"
 #include "MainGame/View/Login/InAppWebView.h"
 #include "MainGame/View/Login/LoginFailedWindow.h"
@@ -10,6 +9,7 @@
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazerove/SignalBus.h"
 #include "ReZazeroveUI/Localization/LocalizationModule.h"
+#include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "core/Format.h"
 #include "core/Log.h"
