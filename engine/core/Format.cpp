@@ -242,7 +242,7 @@ size_t ReadItem(std::string_view format, size_t at, size_t& index, int& width, s
     if (at < format.size() && format[at] == ',') {
         ++at;
         blanks();
-        if (!number(width) || std::abs(width) > 1000) return 0;
+        if (!number(width) || width < -1000 || width > 1000) return 0;
         blanks();
     }
     if (at < format.size() && format[at] == ':') {
@@ -377,12 +377,13 @@ std::string Fill(std::string_view text, std::initializer_list<NamedValue> values
     return result;
 }
 
-// A word joiner (no width, no ink, no line break) behind "<" keeps readers of markup from seeing a tag.
+// A word joiner (no width, no ink, no line break) behind "<" keeps readers of markup from seeing a tag. One at
+// the very end gets it too: nobody knows what follows.
 std::string EscapeMarkup(std::string_view text) {
     std::string result;
     for (size_t i = 0; i < text.size(); ++i) {
         result += text[i];
-        if (text[i] == '<' && i + 1 < text.size() && text[i + 1] != ' ') Append(result, 0x2060);
+        if (text[i] == '<' && (i + 1 == text.size() || text[i + 1] != ' ')) Append(result, 0x2060);
     }
     return result;
 }

@@ -96,6 +96,8 @@ TEST(Format, WhatIsFilledInCannotActAsMarkup) {
     EXPECT_EQ(Fill("<b>{{name}}</b> {{name}}{{other}}", {{"name", nickname}}),
               "<b>" + harmless + "</b> " + harmless + "{{other}}");
     EXPECT_EQ(Fill("{0} < {1}", FormatValue::Markup("<b>2</b>"), "3 < 4"), "<b>2</b> < 3 < 4");
+    EXPECT_EQ(Fill("{0}{1}", "<", "size=500>x"), "<\u2060size=500>x") << "two harmless halves";
+    EXPECT_EQ(Fill("{0,-2147483648}", 1), "{0,-2147483648}");
     EXPECT_EQ(Fill("{{{seconds}}", {{"seconds", 3}}), "{3");
     EXPECT_EQ(Fill("{{time", {{"time", 3}}), "{{time");
 }

@@ -179,8 +179,7 @@ private:
         double real = 0;
         if (std::from_chars(first, last, real).ec == std::errc()) return real;
         // Out of range: tiny ones are 0, huge ones no number that anybody could use.
-        if (std::strtod(std::string(first, last).c_str(), nullptr) > 1 || *first == '-')
-            Fail("the number is too large");
+        if (std::fabs(std::strtod(std::string(first, last).c_str(), nullptr)) > 1) Fail("the number is too large");
         return 0.0;
     }
 
@@ -297,9 +296,9 @@ void PrintValue(std::string& out, const Json& json, int indent) {
 
 // ---- Conversion with good will ----
 
+// Errors end in logs, and a value may be a token or a phone number: they tell its kind only.
 [[noreturn]] void Refuse(const Json& json, const char* wanted) {
-    std::string shown = json.AsText() ? json.Print() : KindOf(json);
-    throw JsonError(shown + " is not " + wanted);
+    throw JsonError(std::string(KindOf(json)) + " is not " + wanted);
 }
 
 std::optional<int64_t> ToInteger(const Json& json, int64_t least, int64_t most) {
@@ -457,27 +456,20 @@ public:
     bool Read(const Json& json, const ValueType& type, void* value) {
         switch (type.kind) {
             case Kind::Bool:
-                if (!json.AsBool()) return Expected("true or false", json);
-                *static_cast<bool*>(value) = *json.AsBool();
-                return true;
-            case Kind::Integer:
-                return ReadInteger(json, type, value);
+                return ReadScalar<bool>(json, "true or false", *static_cast<bool*>(value));
             case Kind::Enum:
-                if (json.AsInteger()) return ReadInteger(json, type, value);
-                return (json.AsText() && type.parse(value, *json.AsText())) || Expected("one of the known names", json);
-            case Kind::Real: {
-                if (!json.AsInteger() && !json.AsReal()) return Expected("a number", json);
-                double number = *json.To<double>();
-                if (type.size == sizeof(float))
-                    *static_cast<float*>(value) = static_cast<float>(number);
-                else
-                    *static_cast<double*>(value) = number;
-                return true;
-            }
+                if (json.AsText() && type.parse(value, *json.AsText())) return true;
+                return ReadInteger(json, "one of the known names", type, value);
+            case Kind::Integer:
+                return ReadInteger(json, "a whole number", type, value);
+            case Kind::Real:
+                if (type.size == sizeof(float)) return ReadScalar<float>(json, "a number", *static_cast<float*>(value));
+                return ReadScalar<double>(json, "a number", *static_cast<double*>(value));
             case Kind::Text:
+                static_cast<std::string*>(value)->clear();
+                return ReadScalar<std::string>(json, "a text", *static_cast<std::string*>(value));
             case Kind::Value:
-                if (!json.HasValue() && type.kind == Kind::Text) return type.parse(value, {});
-                return (json.AsText() && type.parse(value, *json.AsText())) || Expected("a text", json);
+                return (json.AsText() && type.parse(value, *json.AsText())) || Expected("a text of its form", json);
             case Kind::Record:
                 if (!json.HasValue()) return true;
                 return json.AsObject() ? ReadRecord(json, type.record(), value) : Expected("an object", json);
@@ -510,18 +502,27 @@ public:
     }
 
 private:
-    bool ReadInteger(const Json& json, const ValueType& type, void* value) {
+    template <class T>
+    bool ReadScalar(const Json& json, const char* what, T& value) {
+        try {
+            if (std::optional<T> read = json.To<T>()) value = std::move(*read);
+            return true;
+        } catch (const JsonError&) {
+            return Expected(what, json);
+        }
+    }
+
+    bool ReadInteger(const Json& json, const char* what, const ValueType& type, void* value) {
+        if (!json.HasValue()) return true;
         int64_t number = 0;
-        if (json.AsInteger())
-            number = *json.AsInteger();
-        else if (auto real = json.AsReal(); real && *real == std::floor(*real) && std::fabs(*real) < 0x1p63)
-            number = static_cast<int64_t>(*real);
-        else
-            return Expected("a whole number", json);
+        if (!ReadScalar(json, what, number)) return false;
         bool isSigned = type.isSigned || type.kind == Kind::Enum;
         int bits = static_cast<int>(type.size) * 8 - (isSigned ? 1 : 0);
         int64_t most = bits >= 63 ? INT64_MAX : (int64_t(1) << bits) - 1;
-        if (number > most || number < (isSigned ? -most - 1 : 0)) return Expected("a smaller number", json);
+        if (number > most || number < (isSigned ? -most - 1 : 0)) {
+            reason = "the number is out of range";
+            return false;
+        }
         std::memcpy(value, &number, type.size);  // little-endian, as everywhere that we run
         return true;
     }
@@ -557,9 +558,7 @@ private:
     }
 
     bool Expected(const char* what, const Json& json) {
-        reason = std::string(what) + " is expected, not ";
-        std::string shown = json.AsList() || json.AsObject() ? KindOf(json) : json.Print();
-        reason += CharacterCount(shown) > 40 ? std::string(FirstCharacters(shown, 40)) + "…" : shown;
+        reason = std::string(what) + " is expected, not " + KindOf(json);
         return false;
     }
     bool Inside(std::string_view name) {

@@ -19,7 +19,7 @@
 //
 //     MailRow row;
 //     std::string error;
-//     if (!ReadJsonText(text, row, error)) …          // "status: a number is expected, not "open""
+//     if (!ReadJsonText(text, row, error)) …          // "status: a number is expected, not a text"
 //     body = WriteJson(row).Print();              // {"mailId":7,"title":"…"}
 namespace engine {
 
@@ -116,7 +116,8 @@ bool ReadJson(const Json& json, const ValueType& type, void* value, std::string&
 Json WriteJson(const ValueType& type, const void* value);
 
 // Unknown members are ignored, missing ones leave the field's default. Null empties texts, lists, maps, optional and
-// shared values. Null elsewhere or a value of another kind fails: `error` names the field, `value` stays as it was.
+// shared values; elsewhere it counts as missing. Numbers, truths and texts are read with the good will of `To`. What
+// cannot be converted fails: `error` names the field but never quotes the payload, and `value` stays as it was.
 template <class T>
 bool ReadJson(const Json& json, T& value, std::string& error, JsonNames names = JsonNames::Exact) {
     T fresh{};

@@ -58,6 +58,7 @@ TEST(Json, RefusesDamagedTextsAndSaysWhere) {
         {"1 x", "line 1, column 3: something follows the value"},
         {"007", "line 1, column 2: a number begins with 0"},
         {"1e999", "line 1, column 6: the number is too large"},
+        {"-1e999", "line 1, column 7: the number is too large"},
         {"\"a\nb\"", "line 1, column 3: a line break or control character stands in a text"},
         {"\"\xC0\xAF\"", "line 1, column 4: the text is damaged"},
         {"\"\\u00g0\"", "line 1, column 4: an unknown escape"},
@@ -156,20 +157,32 @@ TEST(Json, FillsRecordsAndWritesThemInOrder) {
     EXPECT_EQ(detail.share, 2);
 }
 
+TEST(Json, ALooselyTypedMemberDoesNotVoidItsRecord) {
+    Detail detail;
+    std::string error;
+    ASSERT_TRUE(ReadJsonText(R"({"relationId":"12","share":"0.5","active":1,"zone":"2","finishAt":"9","eventId":7,)"
+                             R"("rewards":[{"itemCode":1201,"quantity":null}],"prices":{"a":-1e-400}})",
+                             detail, error))
+        << error;
+    EXPECT_EQ(WriteJson(detail).Print(),
+              R"({"relationId":12,"level":0,"share":0.5,"active":true,"zone":2,"rewards":[{"itemCode":"1201",)"
+              R"("quantity":1}],"prices":{"a":0},"finishAt":9,"eventId":"7","next":null})");
+}
+
 TEST(Json, ARecordIsReadWholeOrNotAtAll) {
     struct {
         const char* text;
         const char* error;
     } cases[] = {
-        {R"({"relationId":1,"next":{"rewards":[{},{"quantity":null}]}})",
-         "next.rewards[1].quantity: a whole number is expected, not null"},
-        {R"({"relationId":"5"})", R"(relationId: a whole number is expected, not "5")"},
-        {R"({"level":256})", "level: a smaller number is expected, not 256"},
-        {R"({"level":-1})", "level: a smaller number is expected, not -1"},
-        {R"({"active":1})", "active: true or false is expected, not 1"},
-        {R"({"prices":{"a":"b"}})", R"(prices.a: a number is expected, not "b")"},
+        {R"({"relationId":1,"next":{"rewards":[{},{"quantity":[]}]}})",
+         "next.rewards[1].quantity: a whole number is expected, not a list"},
+        {R"({"relationId":"secret"})", "relationId: a whole number is expected, not a text"},
+        {R"({"level":256})", "level: the number is out of range"},
+        {R"({"level":"-1"})", "level: the number is out of range"},
+        {R"({"active":"yes"})", "active: true or false is expected, not a text"},
+        {R"({"prices":{"a":"b"}})", "prices.a: a number is expected, not a text"},
         {R"({"rewards":{}})", "rewards: a list is expected, not an object"},
-        {R"({"zone":"Up"})", R"(zone: one of the known names is expected, not "Up")"},
+        {R"({"zone":"Up"})", "zone: one of the known names is expected, not a text"},
         {"[]", "an object is expected, not a list"},
     };
     for (const auto& [text, expected] : cases) {

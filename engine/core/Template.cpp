@@ -61,7 +61,7 @@ constexpr AnchorName Anchors[] = {
 // forwards. Hooks only run once the tree is taken in by a living parent.
 class TemplateReader {
 public:
-    TemplateReader(const Template& from, Node* root) : from(from), root(root) {}
+    TemplateReader(const Template& from, Node* root, int depth = 0) : from(from), root(root), depth(depth) {}
 
     std::unique_ptr<Node> Build(const pugi::xml_node& element, bool rectangle) {
         auto node = MakeNode(element, rectangle);
@@ -100,6 +100,15 @@ private:
         int line;
     };
 
+    // One level further down, while it lives. The limit also ends a screen that uses itself.
+    struct Deeper {
+        Deeper(TemplateReader& reader, const pugi::xml_node& element) : depth(++reader.depth) {
+            if (depth > 100) reader.Fail(element, "this is nested too deeply");
+        }
+        ~Deeper() { --depth; }
+        int& depth;
+    };
+
     int Line(const pugi::xml_node& element) const { return LineAt(*from.source, element.offset_debug()); }
     [[noreturn]] void Fail(const pugi::xml_node& element, const std::string& what) const {
         throw ContentError(from.file, Line(element), what);
@@ -120,6 +129,7 @@ private:
     }
 
     std::unique_ptr<Node> MakeNode(const pugi::xml_node& element, bool rectangle) {
+        const Deeper deeper(*this, element);
         const std::string_view name = element.name();
         Attributes attributes = AttributesOf(element);
         if (name == "Use") return UseScreen(element, attributes, rectangle);
@@ -149,7 +159,7 @@ private:
         attributes.erase("screen");
         const TemplateRef other = from.library->Screen(screen);
         if (!other) Fail(element, "there is no screen " + screen);
-        auto node = other->Build(rectangle);
+        auto node = TemplateReader(*other, nullptr, depth).Build(*other->element, rectangle);
         Place(element, *node, attributes);
         Component* component = node->Components().empty() ? nullptr : node->Components().front();
         for (const auto& [key, value] : attributes) SetAttribute(element, *node, component, key, value);
@@ -278,6 +288,7 @@ private:
     }
 
     void ReadValue(const pugi::xml_node& element, const ValueType& type, void* value, Node* node) {
+        const Deeper deeper(*this, element);
         switch (type.kind) {
             case Kind::Record:
                 ReadRecord(element, type.record(), value, node);
@@ -366,6 +377,7 @@ private:
 
     const Template& from;
     Node* root;
+    int depth;
     std::vector<Reference> references;
     std::vector<LateCall> calls;
 };

@@ -86,6 +86,14 @@ TEST_F(TemplateTest, BindsFieldsReferencesCallsAndParts) {
     }
 }
 
+TEST_F(TemplateTest, RefusesWhatNeverEnds) {
+    templates.read = [](const std::string&) { return "<Node><Use screen='Mirror'/></Node>"; };
+    EXPECT_THROW(templates.Screen("Mirror")->Instantiate(stage.Scene()), ContentError);
+    std::string opened, closed;
+    for (int i = 0; i < 50'000; ++i) opened += "<Node>", closed += "</Node>";
+    EXPECT_THROW(templates.Parse(opened + closed, "a.xml")->Instantiate(stage.Scene()), ContentError);
+}
+
 TEST_F(TemplateTest, NamesFileAndLineOfEveryMistake) {
     for (auto [text, message] : {
              std::pair{"<Desk>\n<Knop/></Desk>", "a.xml:2: there is no component class Knop"},

@@ -113,6 +113,9 @@ void AppendNumber(std::string& text, int value, size_t width) {
 }  // namespace
 
 DateTime DateTime::At(int64_t utcMilliseconds, TimeZone zone) {
+    // Some 270,000 years either way: beyond any calendar, and far from where the sums below would overflow.
+    constexpr int64_t Farthest = 100'000'000 * DayMilliseconds;
+    utcMilliseconds = std::clamp(utcMilliseconds, -Farthest, Farthest);
     DateTime date;
     date.offsetMinutes = zone == TimeZone::Local ? LocalOffsetMinutes(utcMilliseconds) : 0;
     int64_t wall = utcMilliseconds + *date.offsetMinutes * int64_t(60'000), days = FloorDivide(wall, DayMilliseconds);

@@ -59,6 +59,8 @@ TEST_F(Time, WritesPatterns) {
     EXPECT_EQ(date.RoundTrip(), "2026-03-01T09:05:07.0123456");
     EXPECT_EQ(date.Weekday(), 0);
     EXPECT_EQ(DateTime::At(-1, TimeZone::Utc).RoundTrip(), "1969-12-31T23:59:59.9990000Z");
+    EXPECT_EQ(DateTime::At(INT64_MAX, TimeZone::Local).year, 275760);
+    EXPECT_EQ(DateTime::At(INT64_MIN, TimeZone::Local).year, -271821);
     for (int64_t day = -800'000; day < 800'000; day += 1234) {
         DateTime there = DateTime::At(day * 86'400'000, TimeZone::Utc);
         ASSERT_EQ(there.UtcMilliseconds(TimeZone::Utc), day * 86'400'000);

@@ -128,7 +128,7 @@ const Push Pushes[] = {
     {"STAGE_LEVEL_COMPLETED", R"({"completedLevel":2.5,"new_level":3})", "stage 2 3"},
     {"TASK_COMPLETED", R"({"task_id":7})", "done 7 7"},
     {"TASK_COMPLETED", "{}", "read Task taskId 缺失"},
-    {"TASK_COMPLETED", R"({"taskId":"soon"})", R"(read Task 解析异常: "soon" is not a whole number)"},
+    {"TASK_COMPLETED", R"({"taskId":"soon"})", R"(read Task 解析异常: a text is not a whole number)"},
     {"TASK_PROGRESS", R"({"taskId":"12","currentProgress":3,"targetValue":5})", "task 12 3 5 - -"},
     {"TASK_PROGRESS", R"({"taskId":12,"currentProgress":3,"target_value":5,"progressVersion":9})", "task 12 3 5 9 9"},
     {"TASK_PROGRESS", R"({"taskId":12,"currentProgress":3})", "read Task currentProgress/targetValue 缺失"},
