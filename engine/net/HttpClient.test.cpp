@@ -214,7 +214,9 @@ TEST(Url, TakesAddressesApart) {
     EXPECT_EQ(url->Text(), "wss://game.example.com:8443/ws/1-1?a=1&b=%2F");
     EXPECT_EQ(Url::Parse("http://[::1]:80?q")->Text(), "http://[::1]:80/?q");
     EXPECT_TRUE(Url::Parse("http://[::1]")->IsLoopback());
-    EXPECT_FALSE(Url::Parse("http://127.0.0.1.example.com")->IsLoopback());
+    EXPECT_TRUE(Url::Parse("http://127.20.0.255")->IsLoopback());
+    for (std::string name : {"127.0.0.1.example.com", "127.", "127.0.0.1.", "127.0.0.256", "127.0.0.09", "127.0.0.1.1"})
+        EXPECT_FALSE(Url::Parse("http://" + name)->IsLoopback()) << name;
     for (const char* broken : {"game.example.com", "://x", "http://", "http://a b/", "http://a:99999/", "http://a:0/",
                                "http://a:/", "http://[::1/", "http://u:p@a/"}) {
         EXPECT_FALSE(Url::Parse(broken)) << broken;

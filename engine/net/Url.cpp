@@ -35,6 +35,18 @@ std::string EscapeForbidden(std::string_view part) {
     return sent;
 }
 
+// "127.0.0.1". What only looks like an address, such as "127." or "127.0.0.256", is looked up as a name.
+bool IsFourBytes(std::string_view host) {
+    const char *at = host.data(), *end = at + host.size();
+    for (int part = 1;; ++part) {
+        unsigned char byte = 0;
+        auto [next, error] = std::from_chars(at, end, byte);
+        if (error != std::errc() || (*at == '0' && next != at + 1)) return false;
+        if (next == end || *next != '.') return next == end && part == 4;
+        at = next + 1;
+    }
+}
+
 bool TakeHost(std::string_view authority, Url& url) {
     std::string_view port;
     if (authority.starts_with('[')) {
@@ -94,8 +106,7 @@ std::string Url::Text() const {
 }
 
 bool Url::IsLoopback() const {
-    bool isAddress = std::ranges::all_of(host, [](char c) { return IsDigit(c) || c == '.'; });
-    return host == "localhost" || host == "::1" || (isAddress && host.starts_with("127."));
+    return host == "localhost" || host == "::1" || (host.starts_with("127.") && IsFourBytes(host));
 }
 
 std::string EscapeUrlData(std::string_view text) {

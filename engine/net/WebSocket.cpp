@@ -35,8 +35,26 @@ using asio::ip::tcp;
 using TlsStream = asio::ssl::stream<tcp::socket>;
 
 struct WebSocket::Mailbox {
+    void Put(WebSocketEvent event) {
+        std::lock_guard lock(mutex);
+        waitingBytes += SizeOf(event);
+        events.push_back(std::move(event));
+    }
+    std::optional<WebSocketEvent> Take() {
+        std::lock_guard lock(mutex);
+        if (events.empty()) return std::nullopt;
+        WebSocketEvent event = std::move(events.front());
+        events.pop_front();
+        waitingBytes -= SizeOf(event);
+        return event;
+    }
+    // Then nothing more is read: the rest waits with the sender, and nothing is lost.
+    bool IsFull() const { return waitingBytes > (2 << 20); }
+    static std::size_t SizeOf(const WebSocketEvent& event) { return sizeof(event) + event.text.size(); }
+
     std::mutex mutex;
     std::deque<WebSocketEvent> events;
+    std::atomic<std::size_t> waitingBytes = 0;
     std::atomic<bool> open = false;
     std::atomic<std::size_t> unsent = 0;
 };
@@ -85,9 +103,7 @@ public:
 
 protected:
     void Report(WebSocketEvent event) {
-        if (ended) return;
-        std::lock_guard lock(mailbox->mutex);
-        mailbox->events.push_back(std::move(event));
+        if (!ended) mailbox->Put(std::move(event));
     }
 
     std::shared_ptr<Mailbox> mailbox;
@@ -186,6 +202,11 @@ private:
     asio::awaitable<void> Read() {
         beast::flat_buffer message;
         while (!ended) {
+            if (mailbox->IsFull()) {
+                deadline.expires_after(std::chrono::milliseconds(10));
+                co_await deadline.async_wait(asio::use_awaitable);
+                continue;
+            }
             co_await stream.async_read_some(message, 8192, asio::use_awaitable);
             if (!stream.got_text()) {
                 message.clear();
@@ -241,11 +262,7 @@ WebSocket::~WebSocket() {
 }
 
 std::optional<WebSocketEvent> WebSocket::Next() {
-    std::lock_guard lock(mailbox->mutex);
-    if (mailbox->events.empty()) return std::nullopt;
-    WebSocketEvent event = std::move(mailbox->events.front());
-    mailbox->events.pop_front();
-    return event;
+    return mailbox->Take();
 }
 
 bool WebSocket::IsOpen() const {
@@ -275,13 +292,13 @@ std::unique_ptr<WebSocket> WebSocketClient::Open(WebSocketRequest request) {
     std::optional<Url> url = Url::Parse(request.url);
     bool isSecure = url && url->scheme == "wss";
     if (!isSecure && !(url && url->scheme == "ws" && url->IsLoopback())) {
-        socket->mailbox->events.push_back({.text = "the address is not allowed"});
+        socket->mailbox->Put({.text = "the address is not allowed"});
         return socket;
     }
     HttpHeaders headers = request.headers;
     if (!request.subProtocol.empty()) headers.emplace_back("Sec-WebSocket-Protocol", request.subProtocol);
     if (!AreHeadersSafe(headers)) {
-        socket->mailbox->events.push_back({.text = "a header holds forbidden characters"});
+        socket->mailbox->Put({.text = "a header holds forbidden characters"});
         return socket;
     }
 

@@ -34,6 +34,23 @@ std::string CloseFrame(int code, const std::string& text) {
 
 }  // namespace
 
+TEST(WebSocket, LetsASenderWaitWhileNobodyTakesItsTexts) {
+    constexpr int Count = 200;  // far more than the system's buffers hold
+    const std::string text(500'000, 'x');
+    std::atomic<int> sent = 0;
+    TestServer server([&](Connection& client) {
+        client.AcceptWebSocket();
+        for (; sent < Count; ++sent) client.WriteFrame(0x81, text);
+        client.WaitForEnd();
+    });
+    WebSocketClient client;
+    auto socket = client.Open({.url = server.Address("ws", "/")});
+    EXPECT_EQ(Await(*socket).kind, Heard::Opened);
+    for (int before = -1; std::exchange(before, sent) != sent;) std::this_thread::sleep_for(std::chrono::milliseconds(200));
+    EXPECT_LT(sent, Count);
+    for (int i = 0; i < Count; ++i) ASSERT_EQ(Await(*socket).text.size(), text.size());
+}
+
 TEST(WebSocket, CarriesWholeTextsBothWays) {
     std::string large(100'000, 'x');
     std::promise<std::string> handshake, received;
