@@ -159,7 +159,8 @@ TEST(Device, TheSystemsOneSaysWhatItHasAndKeepsItsId) {
     Device::Use(std::make_unique<SystemDevice>(window, files));
     Device& device = Device::Current();
     std::string id = device.Info().id;
-    EXPECT_EQ(id.size(), 36u);
+    EXPECT_NE(id, files.Read("device-id"));
+    EXPECT_NE(SystemDevice::MakeId(files, "this machine"), SystemDevice::MakeId(files, "a thief's"));
     EXPECT_FALSE(device.Vibrate(Vibration::Short));
     EXPECT_FALSE(device.Gravity());
     EXPECT_EQ(device.NewWebView(), nullptr);

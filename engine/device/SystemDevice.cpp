@@ -2,6 +2,7 @@
 
 #include <SDL.h>
 #include <sys/utsname.h>
+#include <unistd.h>
 
 #include <fstream>
 #include <glm/gtc/quaternion.hpp>
@@ -34,12 +35,23 @@ std::string InstallationId(Files& files) {
     files.Write(Name, made);
     return made;
 }
+
+// Empty on a phone, where no other application can read the folder.
+std::string MachineAndUser() {
+    for (const char* file : {"/etc/machine-id", "/var/lib/dbus/machine-id"})
+        if (std::string id; std::ifstream(file) >> id) return id + "/" + std::to_string(getuid());
+    return "";
+}
 }  // namespace
+
+std::string SystemDevice::MakeId(Files& files, std::string_view owner) {
+    return crypto::Hex(crypto::HmacSha256(InstallationId(files), owner));
+}
 
 SystemDevice::SystemDevice(Window& window, Files& files) : window(window) {
     utsname name = {};
     uname(&name);
-    info = {.id = InstallationId(files),
+    info = {.id = MakeId(files, MachineAndUser()),
             .platform = SDL_GetPlatform(),
             .system = std::string(name.sysname) + " " + name.release,
             .model = FirstLine("/sys/devices/virtual/dmi/id/product_name"),

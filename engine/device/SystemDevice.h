@@ -15,9 +15,12 @@ class Window;
 // Pages inside the game, notifications and the guard against recordings need a phone's own interfaces: it has none.
 class SystemDevice : public Device {
 public:
-    // The files keep the id.
     SystemDevice(Window& window, Files& files);
     ~SystemDevice() override;
+
+    // Half of the id lies in the files, the other is what the system calls the machine and its user: a copy of the
+    // folder has another id, and the id tells neither half.
+    static std::string MakeId(Files& files, std::string_view owner);
 
     // Where an application keeps its files, by the system's own custom.
     static std::string DataFolder(const std::string& application);
