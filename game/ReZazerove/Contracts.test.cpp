@@ -124,7 +124,8 @@ TEST(Energy, CountsDownFromTheSynchronisation) {
     EnergyView view{.Energy = 12, .NaturalRecoveryLimit = 10, .SyncedAtUnscaledTime = 100};
     EXPECT_EQ(view.Countdown(-1, 200), -1);
     EXPECT_EQ(view.Countdown(10, 100), 10);
-    EXPECT_EQ(view.Countdown(10, 102.5), 7);
+    EXPECT_EQ(view.Countdown(10, 102.5), 8);
+    EXPECT_EQ(view.Countdown(10, 109.99), 1) << "0 only when the time has come";
     EXPECT_EQ(view.Countdown(10, 115), 0);
     EXPECT_TRUE(view.IsFull());
     EXPECT_EQ(view.Normalized(), 1);

@@ -20,7 +20,7 @@ float EnergyStateSnapshot::Normalized() const {
 int32_t EnergyView::Countdown(int32_t syncedSeconds, double nowUnscaled) const {
     if (syncedSeconds < 0) return RemainUnknown;
     double elapsed = std::max(0.0, nowUnscaled - SyncedAtUnscaledTime);
-    return static_cast<int32_t>(std::max(0.0, syncedSeconds - std::ceil(elapsed)));
+    return static_cast<int32_t>(std::max(0.0, std::ceil(syncedSeconds - elapsed)));
 }
 
 std::optional<EnergyView> EnergyServiceAccessor::TryGetView() {

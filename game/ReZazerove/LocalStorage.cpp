@@ -74,10 +74,12 @@ std::shared_ptr<void> LocalStorage::Get(std::string_view key, const DataType& ty
         auto object = type.make();
         if (json && ReadJson(*json, type.value, object.get(), error, JsonNames::Exact)) {
             if (space == StorageSpace::PlayerData) value.object = object, value.type = type.value.key;
+            value.wasRead = true;
             return object;
         }
         Log::Error("反序列化Key: {} 对应的数据失败: {}", key, error);
-        PutAside(values, key);
+        value.wasRefused = true;  // it stays: perhaps the reader is wrong, not the record
+        return defaultValue ? defaultValue : type.make();
     }
     if (!defaultValue) defaultValue = type.make();
     Set(key, type, defaultValue, space);
@@ -87,8 +89,11 @@ std::shared_ptr<void> LocalStorage::Get(std::string_view key, const DataType& ty
 void LocalStorage::Set(std::string_view key, const DataType& type, std::shared_ptr<void> value, StorageSpace space) {
     if (!OnMainThread("SaveToMemory")) return;
     std::string text = value ? WriteJson(type.value, value.get()).Print() : "null";
-    auto& stored = In(space)[std::string(key)];
-    stored = {.text = std::move(text)};
+    Values& values = In(space);
+    if (auto old = values.find(key); old != values.end() && old->second.wasRefused && !old->second.wasRead)
+        PutAside(values, key);
+    auto& stored = values[std::string(key)];
+    stored = {.text = std::move(text), .wasRead = true};
     if (space == StorageSpace::PlayerData) stored.object = std::move(value), stored.type = type.value.key;
     isDirty = true;
 }

@@ -74,8 +74,8 @@ protected:
 };
 
 // Holds every value as JSON text, so that a flush is two writes: the backend's "PlayerData" and "LocalData" are JSON
-// objects whose members are such texts. What cannot be read is reported, kept under its name with ".damaged" behind it,
-// and counts as missing.
+// objects whose members are such texts. What cannot be read is reported and counts as missing; before something takes its
+// place it is kept under its name with ".damaged" behind it.
 class LocalStorage final : public ILocalStorage {
 public:
     explicit LocalStorage(std::unique_ptr<IDataStorage> storage);
@@ -91,6 +91,7 @@ private:
         std::string text;
         std::shared_ptr<void> object;  // player data only: what the last reader or writer holds
         const void* type = nullptr;
+        bool wasRead = false, wasRefused = false;  // as some type, in this run
     };
     using Values = std::map<std::string, Value, std::less<>>;
 

@@ -92,17 +92,27 @@ TEST_F(LocalStorageTest, KeepsRecordsAcrossRestartsAsTheyWereSaved) {
 TEST_F(LocalStorageTest, NeverOverwritesWhatItCannotRead) {
     phone.safe = {{"PlayerData", "{\"Settings\":"},
                   {"PlayerData.damaged", "older"},
-                  {"LocalData", R"({"Settings":"{\"music\":5}","Fine":"{}"})"}};
+                  {"LocalData", R"({"Settings":"{\"music\":[]}","Fine":"{}"})"}};
     storage = Start();
     EXPECT_EQ(log.Count(Severity::Error, "反序列化 PlayerData 失败: line 1, column 13: the text ends too early"), 1u);
     EXPECT_TRUE(storage->GetLocalData<Settings>("Settings")->music);
     EXPECT_EQ(
-        log.Count(Severity::Error, "反序列化Key: Settings 对应的数据失败: music: true or false is expected, not 5"),
+        log.Count(Severity::Error, "反序列化Key: Settings 对应的数据失败: music: true or false is expected, not a list"),
         1u);
-    storage->SaveData("Settings", std::make_shared<Settings>());
+    storage->SaveData("Settings", std::make_shared<Settings>(), StorageSpace::LocalData);
     EXPECT_EQ(phone.safe["PlayerData.damaged"], "older");
     EXPECT_EQ(phone.safe["PlayerData.damaged2"], "{\"Settings\":");
-    EXPECT_NE(phone.safe["LocalData"].find(R"("Settings.damaged":"{\"music\":5}")"), std::string::npos);
+    EXPECT_NE(phone.safe["LocalData"].find(R"("Settings.damaged":"{\"music\":[]}")"), std::string::npos);
+}
+
+TEST_F(LocalStorageTest, AReaderOfTheWrongTypeLeavesTheRecordWhereItIs) {
+    storage->SaveData("Settings", std::make_shared<Settings>(Settings{{}, false}));
+    storage = Start();
+    EXPECT_EQ(*storage->GetData<int32_t>("Settings", std::make_shared<int32_t>(7)), 7);
+    auto settings = storage->GetData<Settings>("Settings");
+    EXPECT_FALSE(settings->music);
+    storage->SaveData("Settings", settings);
+    EXPECT_EQ(phone.safe["PlayerData"].find("damaged"), std::string::npos);
 }
 
 TEST_F(LocalStorageTest, TriesAgainWhenTheDiskWasFull) {
