@@ -23,6 +23,7 @@ ServerTask<AnsweredChatTopicModel> FirstTopic(ServerTask<std::vector<AnsweredCha
 void AcceptReasonedRefusal(RequestResult<FriendConvertUnifiedResult>& result) {
     if (result) return;
     auto refusal = RefusalAs<FriendConvertUnifiedResult>(result);
+    if (result.errorCode != ServerErrorCode::Failure) refusal.reset();  // trouble or a ban is no verdict on the battle
     Log::Warning(
         "[FriendServerApi][FAIL-PATH] Convert 请求未成功：bizCode={}, bizRejected={}, validation={}, "
         "errorPayload={}, msg={}",

@@ -143,8 +143,14 @@ TEST_F(Api, APurchaseIsSoldOrRefusedOrUncertain) {
     EXPECT_EQ(refused.refusal->reason, "insufficient_exchange_item");
     EXPECT_EQ(refused.refusal->required - refused.refusal->hold, 2);
 
-    // A server in trouble has sold nothing, whatever it sends along.
-    answer = R"({"code":500,"data":{"itemCode":"02101","quantity":3}})";
+    ApiEnvelopeCodec::SetStrictSuccess(false);
+    answer = R"({"code":200,"success":false,"msg":"金币不足","data":{"reason":"insufficient_balance"}})";
+    refused = house.Run(hub.shop.Purchase("02101"));
+    ASSERT_TRUE(!refused && refused.refusal && !refused.data);
+    EXPECT_EQ(refused.refusal->msg + refused.refusal->reason, "金币不足insufficient_balance");
+
+    // A server in trouble has neither sold nor refused, whatever it sends along.
+    answer = R"({"code":500,"success":false,"data":{"itemCode":"02101","quantity":3}})";
     status = "500 Internal Server Error";
     auto failed = house.Run(hub.shop.Purchase("02101"));
     EXPECT_TRUE(!failed && !failed.data && !failed.refusal);
@@ -166,6 +172,11 @@ TEST_F(Api, RefusalsOfFriendsTellWhy) {
     ASSERT_TRUE(converted && converted.data);
     EXPECT_FALSE(converted.data->converted);
     EXPECT_EQ(converted.data->reasons, std::vector<std::string>{"challenge_failed"});
+
+    for (const char* code : {"500", "403"}) {
+        answer = std::string(R"({"success":false,"data":{"trace":"x"},"code":)") + code + "}";
+        EXPECT_FALSE(house.Run(hub.friends.Convert("7"))) << code;
+    }
 
     answer = Refused + R"({"field":"total_downline_count","requiredValue":5,"currentValue":2}})";
     auto unlocked = house.Run(hub.friends.UnlockByFragment("01201", 6));

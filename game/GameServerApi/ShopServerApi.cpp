@@ -52,11 +52,21 @@ std::optional<PurchaseBizError> BuildBizError(const ServerRequestContext& contex
     return error;
 }
 
+// `request` gives the whole answer: "success": false is a refusal here, also where other operations go by the code alone.
 ServerTask<PurchaseResultModel> ReadPurchase(ServerTask<Json> request) {
     RequestResult<Json> answer = co_await std::move(request);
     RequestResult<PurchaseResultModel> result{ServerRequestContext(answer)};
+    if (!answer) co_return result;
+    const ApiEnvelopeCodec::Envelope envelope = ApiEnvelopeCodec::Parse(*answer.data);
+    if (envelope.ExplicitRejected()) {
+        result.Fail(ServerErrorCode::Failure, envelope.msg);
+        result.bizRejected = true;
+        result.errorPayload = envelope.data;
+        result.serviceMessage = envelope.serviceMessage;
+        co_return result;
+    }
     try {
-        if (answer.data) result.data = BuildResult(*answer.data);
+        if (envelope.data.Exists()) result.data = BuildResult(envelope.data);
     } catch (const JsonError& error) {
         Log::Warning("[ShopServerApi] 购买失败响应载荷解析异常（将按失败路径上报）: {}", error.what());
         result.Fail(ServerErrorCode::NetworkError, error.what());  // bought, but nobody can say what
@@ -73,7 +83,7 @@ ServerTask<std::vector<ShopItemModel>> ShopServerApi::GetShopItems() const {
 RefusableTask<PurchaseResultModel, PurchaseBizError> ShopServerApi::Purchase(const std::string& itemCode,
                                                                              int32_t quantity) const {
     return Refusable<PurchaseResultModel>(
-        ReadPurchase(Post(endpoints->shopPurchase, PurchaseRequest{itemCode, quantity})), BuildBizError);
+        ReadPurchase(Post(endpoints->shopPurchase, PurchaseRequest{itemCode, quantity}).ReadsWholeAnswer()), BuildBizError);
 }
 
 }  // namespace ReZazerove

@@ -12,7 +12,8 @@
 // The one question that matters when a request fails is whether the server may have acted on it. Whoever spends or
 // claims something repeats an uncertain request under the same event id and a refused one under a new id; mixed up, a
 // player pays twice. So only a whole, readable refusal counts as one. An empty, cut or garbled answer, also to a status
-// of 200, and every status from 500 on, leave the matter open: `isNetworkError`.
+// of 200, one without an envelope, and a 5xx as status or as the envelope's code leave the matter open:
+// `isNetworkError`.
 
 namespace ReZazerove {
 namespace {
@@ -34,13 +35,16 @@ HttpError Uncertain(const HttpAnswer& answer, std::string message) {
 // What a readable body says about a request that was not accepted.
 HttpError Refusal(const HttpAnswer& answer, const Json& body) {
     ApiEnvelopeCodec::Envelope envelope = ApiEnvelopeCodec::Parse(body);
+    const bool isTrouble = IsServerTrouble(answer.status) || IsServerTrouble(envelope.code);
+    const bool isInvalid = !isTrouble && ApiEnvelopeCodec::HasValidationDetail(body) && !body["code"].Exists();
+    const bool saysNo = answer.status >= 400 || envelope.code != 0 || envelope.ExplicitRejected() || isInvalid;
     HttpError error{.code = answer.status,
                     .bizCode = envelope.code,
                     .message = ApiEnvelopeCodec::BuildFailureMessage(envelope, answer.status),
                     .serviceMessage = envelope.serviceMessage,
                     .envelopeRejected = envelope.ExplicitRejected(),
-                    .isValidationError = ApiEnvelopeCodec::HasValidationDetail(body) && !body["code"].Exists(),
-                    .isNetworkError = answer.status >= 500,
+                    .isValidationError = isInvalid,
+                    .isNetworkError = isTrouble || !saysNo,
                     .traceId = TraceIdOf(answer),
                     .errorPayload = envelope.data.AsObject() ? envelope.data : Json()};
     if (error.isValidationError) {

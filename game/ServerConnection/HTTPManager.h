@@ -13,6 +13,11 @@ namespace ReZazerove {
 
 class RequestSigner;
 
+// Of an HTTP status or an envelope's code.
+constexpr bool IsServerTrouble(int32_t code) {
+    return code >= 500 && code <= 599;
+}
+
 // Why one request failed.
 struct HttpError {
     int32_t code = 0;     // the HTTP status; 408 for our own time-out, 0 without an answer

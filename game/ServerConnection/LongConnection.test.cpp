@@ -55,7 +55,7 @@ TEST(LongConnection, HandsOutWhatTheServerPushes) {
     Channel channel([](Connection& client) {
         client.AcceptWebSocket();
         client.WriteFrame(
-            0x81, R"({"Action":"MAIL_NEW","headers":{"eventId":"e1"},"data":{"mailIds":[1]},"timestamp":5,"new":1})");
+            0x81, R"({"Action":"MAIL_NEW","headers":{"eventId":"e1"},"data":{"mailIds":[1]},"timestamp":"5","correlationId":7})");
         client.WriteFrame(0x81,
                           R"({"action":"X","message":{"messageCode":"M","messageArgs":["a",null,7]},"success":null})");
         for (const char* unreadable :
@@ -82,6 +82,38 @@ TEST(LongConnection, HandsOutWhatTheServerPushes) {
     EXPECT_EQ(channel.frames[1].message, "M");
     EXPECT_EQ(channel.frames[1].serviceMessage.messageArgs, (std::vector<std::string>{"a", "", "7"}));
     EXPECT_EQ(heard, 1) << "a handler that fails does not stop the next";
+}
+
+TEST(LongConnection, StaysCurrentWhileThePlayerStays) {
+    Channel channel([](Connection& client) {
+        client.AcceptWebSocket();
+        client.ReadFrame();  // the first heartbeat
+        client.WriteFrame(0x81, R"({"action":"MAIL_NEW"})");
+        client.WaitForEnd();
+    });
+    channel.service.Connect();
+    ASSERT_TRUE(channel.Reaches(Connected));
+    SessionGeneration::Bump();  // as a second try at the preload does
+    channel.house.stage.Run(21);
+    ASSERT_TRUE(channel.house.RunUntil([&] { return !channel.frames.empty(); }));
+    EXPECT_EQ(channel.frames[0].sessionGeneration, SessionGeneration::Current());
+}
+
+TEST(LongConnection, ForgetsOldTroubleWhenItClosesAGoodLinkItself) {
+    std::atomic<int> attempts = 0;
+    Channel channel([&](Connection& client) {
+        if (++attempts == 3) Hold(client);
+    });
+    channel.service.Connect();
+    for (size_t failed = 1; failed <= 2; ++failed) {
+        ASSERT_TRUE(channel.house.RunUntil([&] { return channel.delays.size() == failed; }));
+        channel.WaitOutDelay();
+    }
+    ASSERT_TRUE(channel.Reaches(Connected));
+    channel.house.stage.application.Suspend();
+    channel.house.stage.application.Resume();
+    ASSERT_TRUE(channel.house.RunUntil([&] { return channel.delays.size() == 3; }));
+    EXPECT_EQ(channel.delays, (std::vector<double>{2, 4, 2}));
 }
 
 TEST(LongConnection, ComesBackMoreSlowlyToAServerThatHangsUp) {

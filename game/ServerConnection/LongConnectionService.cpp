@@ -26,6 +26,7 @@
 namespace ReZazerove {
 namespace {
 
+constexpr int MostEventsPerFrame = 100;  // a flood must not hold the game up
 constexpr size_t MaxTextFrameBytes = 1024;
 constexpr double RateLimitWindowSeconds = 10;
 constexpr size_t RateLimitMaxFramesPerWindow = 20;
@@ -106,7 +107,6 @@ struct LongConnectionService::Connection {
     std::unique_ptr<WebSocket> socket;
     std::string token;
     uint64_t sessionNumber = 0;
-    int32_t sessionGeneration = 0;
     std::optional<double> openSince;
     bool outboundSuspendedByServer = false;
 };
@@ -139,7 +139,8 @@ bool LongConnectionService::IsConnected() const {
 // ---- Opening and closing ----
 
 void LongConnectionService::Connect() {
-    if (Application::Current().Quitting() || (connection && connection->openSince)) return;
+    const bool isOpen = connection && connection->openSince && connection->sessionNumber == session.SessionNumber();
+    if (Application::Current().Quitting() || isOpen) return;
     desiredConnected = true;
     pausedByLifecycle = false;
     Close();
@@ -148,6 +149,7 @@ void LongConnectionService::Connect() {
 
 void LongConnectionService::Disconnect(std::string_view reason) {
     desiredConnected = false;
+    reconnectAttempts = 0;
     Close();
     UpdateStatus(pausedByLifecycle ? LongConnectionStatus::Paused : LongConnectionStatus::Closed, std::string(reason));
 }
@@ -155,6 +157,7 @@ void LongConnectionService::Disconnect(std::string_view reason) {
 // Ends the connection, the attempt and the wait, whichever there is.
 void LongConnectionService::Close() {
     ++lastAttempt;
+    if (connection && connection->openSince) reconnectAttempts = 0;  // it worked, and we are the ones who end it
     connection.reset();
     reconnectAt.reset();
     heartbeatAt.reset();
@@ -195,7 +198,6 @@ Task LongConnectionService::Open(uint64_t attempt) {
     connection->socket = Application::Current().Service<Network>().sockets.Open(std::move(request));
     connection->token = token;
     connection->sessionNumber = session.SessionNumber();
-    connection->sessionGeneration = SessionGeneration::Current();
 }
 
 void LongConnectionService::ScheduleReconnect(std::string reason) {
@@ -228,12 +230,13 @@ void LongConnectionService::UpdateStatus(LongConnectionStatus next, std::string 
 // ---- A frame of the game ----
 
 void LongConnectionService::Step() {
-    if (connection && connection->sessionNumber != session.SessionNumber()) {
-        Close();  // another player, or none
-        ScheduleReconnect("SessionChanged");
-    }
-    // Whoever hears an event may close the connection or open another.
-    while (connection) {
+    // Whoever hears an event may close the connection, open another or log out.
+    for (int taken = 0; connection && taken < MostEventsPerFrame; ++taken) {
+        if (connection->sessionNumber != session.SessionNumber()) {
+            Close();  // another player, or none
+            ScheduleReconnect("SessionChanged");
+            break;
+        }
         std::optional<WebSocketEvent> event = connection->socket->Next();
         if (!event) break;
         OnEvent(*event);
@@ -304,7 +307,7 @@ void LongConnectionService::UnregisterHandler(std::string_view action, const Han
 void LongConnectionService::OnText(const std::string& text) {
     std::optional<LongConnectionMessageEnvelope> frame = LongConnectionMessageEnvelope::Parse(text);
     if (!frame) return;
-    frame->sessionGeneration = connection->sessionGeneration;
+    frame->sessionGeneration = SessionGeneration::Current();
     uint64_t attempt = lastAttempt;
     SignalBus::Publish(LongConnectionMessageReceivedSignal{*frame});
     if (attempt == lastAttempt) OnControlFrame(*frame);

@@ -36,7 +36,7 @@ struct LongConnectionMessageEnvelope {
     std::optional<int64_t> timestamp;  // milliseconds since 1970, UTC
 
     ServiceMessage serviceMessage;
-    // The login that the connection was opened for. A frame may be handled after the next one has begun.
+    // When it was handed out. A connection hands out nothing once its player has left.
     int32_t sessionGeneration = 0;
 
     // Nothing for what is no frame, is nested too deeply or has no action.

@@ -1,5 +1,6 @@
 #include "ServerConnection/PlatformCodeServerAuthProvider.h"
 
+#include "ReZazerove/ServiceContainer.h"
 #include "ServerConnection/ServerURLProfileSO.h"
 #include "core/Json.h"
 #include "core/Log.h"
@@ -32,8 +33,9 @@ ServerSessionState MapToSessionState(const PlatformLoginPayload& payload) {
 }  // namespace
 
 TaskOf<AuthAnswer> PlatformCodeServerAuthProvider::Login(const HTTPManager& http, const ServerURLProfileSO& server) {
+    auto* platform = ServiceContainer::Find<IPlatformLogin>();
     std::string code;
-    if (platform) code = co_await platform->LoginCode();
+    if (platform) code = co_await platform->LoginPlatform();
     if (code.empty()) {
         Log::Error("平台登录失败，无法登录游戏服务器");
         co_return AuthAnswer{.error = HttpError{.message = "平台登录失败，未获取到有效 code"}};

@@ -121,12 +121,12 @@ ServerTask<T> Then(ServerTask<T> request, std::function<void(RequestResult<T>&)>
     look(result);
     co_return result;
 }
-// `readRefusal` is asked after a failure only.
+// `readRefusal` is asked only when the server has said no: never while the outcome is unknown.
 template <class T, class Refusal>
 RefusableTask<T, Refusal> Refusable(ServerTask<T> request,
                                     std::optional<Refusal> (*readRefusal)(const ServerRequestContext&)) {
     RefusableResult<T, Refusal> result{co_await std::move(request)};
-    if (!result) result.refusal = readRefusal(result);
+    if (!result && !result.IsUnknownOutcome()) result.refusal = readRefusal(result);
     co_return result;
 }
 // The data of a refusal as a model; nothing when it is none.

@@ -11,8 +11,8 @@ namespace ReZazerove {
 // The whole connection to one server, put together. The composition root makes one and registers it.
 class ServerBridgeRoot {
 public:
-    ServerBridgeRoot(ServerURLProfileSO serverUrl, std::shared_ptr<IServerAuthProvider> authProvider,
-                     std::shared_ptr<IServerSessionPersistence> sessionPersistence);
+    explicit ServerBridgeRoot(ServerURLProfileSO serverUrl, std::shared_ptr<IServerAuthProvider> authProvider = nullptr,
+                     std::shared_ptr<IServerSessionPersistence> sessionPersistence = nullptr);
 
 private:
     RequestSigner signer;

@@ -32,8 +32,8 @@ ServerErrorCode Classify(const HttpError& error) {
     if (error.isValidationError) return ServerErrorCode::ValidationError;
     if (error.message.find("超时") != std::string::npos) return ServerErrorCode::Timeout;
     if (auto meaning = MeaningOf(error.code)) return *meaning;
-    if (auto meaning = MeaningOf(error.bizCode)) return *meaning;
-    return error.isNetworkError ? ServerErrorCode::NetworkError : ServerErrorCode::Failure;
+    if (error.isNetworkError) return ServerErrorCode::NetworkError;
+    return MeaningOf(error.bizCode).value_or(ServerErrorCode::Failure);
 }
 
 }  // namespace

@@ -6,17 +6,21 @@
 
 namespace ReZazerove {
 
+static void FailWithoutLogin(ServerRequestContext& context) {
+    context.Fail(ServerErrorCode::BadToken, "登录态失效，请重新登录");
+    Log::Warning("[ServerRequestExecutor] 当前无有效登录态，请求已中止");
+}
+
 Task ServerRequestExecutor::Execute(ServerRequestContext& context, Request request) {
     const uint64_t player = session.SessionNumber();
-    co_await session.CheckTokenCor();
+    ServerRequestContext renewal = co_await session.CheckTokenCor();
 
     for (int attempt = 1; attempt <= 2; ++attempt) {
         const std::string token = session.AccessToken();
-        if (session.SessionNumber() != player || IsBlank(token)) {
-            context.Fail(ServerErrorCode::BadToken, "登录态失效，请重新登录");
-            Log::Warning("[ServerRequestExecutor] 当前无有效登录态，请求已中止");
-            co_return;
-        }
+        // A server that could not be asked for a token has refused nothing. This may be the repetition of a request
+        // that it has acted on, so the caller has to keep its event id.
+        if (session.SessionNumber() == player && renewal.IsUnknownOutcome()) co_return context.Fail(renewal.errorCode, renewal.errorMessage);
+        if (session.SessionNumber() != player || IsBlank(token)) co_return FailWithoutLogin(context);
         HttpCall call{.method = request.method,
                       .baseUrl = session.BaseUrl(),
                       .endpoint = request.endpoint,
@@ -26,7 +30,7 @@ Task ServerRequestExecutor::Execute(ServerRequestContext& context, Request reque
                       .target = request.target,
                       .read = request.read};
         std::optional<HttpError> error = co_await http.SendRequest(std::move(call));
-        if (session.SessionNumber() != player) continue;  // to the end above
+        if (session.SessionNumber() != player) co_return FailWithoutLogin(context);
         if (!error) {
             context.Succeed();
             co_return;
@@ -34,7 +38,7 @@ Task ServerRequestExecutor::Execute(ServerRequestContext& context, Request reque
         context.HandleError(*error);
         if (!context.IsBadToken() || attempt == 2) co_return;
         // Others may have renewed the token since this request was sent.
-        if (session.AccessToken() == token) co_await session.RefreshToken();
+        if (session.AccessToken() == token) renewal = co_await session.RefreshToken();
     }
 }
 

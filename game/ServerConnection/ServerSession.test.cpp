@@ -53,6 +53,33 @@ TEST(ServerSession, AsksOnceMoreWithAFreshToken) {
     EXPECT_EQ(house.Requests().size(), 4u) << "exactly one repetition";
 }
 
+TEST(ServerSession, EndsOnlyWhenTheServerRefusesToRenewIt) {
+    LogCapture quiet;
+    const struct {
+        HttpError error;
+        bool isOver, isOpen;
+    } cases[] = {{{.code = 401}, true, false},
+                 {{.code = 403}, true, false},
+                 {{.code = 200, .bizCode = 400, .serviceMessage = {"AuthMessages.LOGIN_EXPIRED"}}, true, false},
+                 {{.code = 429}, false, false},
+                 {{.code = 503, .isNetworkError = true}, false, true},
+                 {{.code = 408, .isNetworkError = true}, false, true}};
+    for (const auto& [error, isOver, isOpen] : cases) {
+        for (const char* accessToken : {"", "refused by the server"}) {
+            TestHouse house([](const std::string&) -> TestHouse::Reply { return {BadToken}; });
+            house.session.ApplySessionState({.accessToken = accessToken, .refreshToken = "refresh-0"});
+            house.provider->refreshError = error;
+            bool hasExpired = false;
+            house.session.expired.Add({&house.session, [&] { hasExpired = true; }});
+            ServerRequestContext context;
+            TaskHandle call = house.stage.application.Start(Call(&house.executor, &context));
+            house.RunUntil([&] { return !call.Running(); });
+            EXPECT_EQ(hasExpired, isOver) << error.code;
+            EXPECT_EQ(context.IsUnknownOutcome(), isOpen) << error.code << " " << accessToken;
+        }
+    }
+}
+
 // Two requests went out with the old token. When the second 401 arrives, the first has already renewed it.
 TEST(ServerSession, UsesATokenThatOthersHaveRenewed) {
     std::atomic<int> refused = 0;

@@ -1,10 +1,45 @@
 #include "ServerConnection/ServerSessionService.h"
 
+#include "ReZazerove/LocalStorage.h"
+#include "ReZazerove/ServiceContainer.h"
+#include "ServerConnection/Installation.h"
+#include "ServerConnection/PlatformCodeServerAuthProvider.h"
+#include "ServerConnection/SecureFileServerSessionPersistence.h"
 #include "core/Application.h"
 #include "core/Log.h"
 #include "core/Time.h"
 
 namespace ReZazerove {
+namespace {
+
+// For a game without a folder for data: its session ends with the run.
+struct NoSessionPersistence final : IServerSessionPersistence {
+    std::string_view Name() const override { return "NoSessionPersistence"; }
+    std::optional<ServerSessionState> TryLoad(std::string_view) override { return std::nullopt; }
+    void Save(std::string_view, const ServerSessionState&) override {}
+    void Clear(std::string_view) override {}
+};
+
+std::shared_ptr<IServerAuthProvider> OrDefault(std::shared_ptr<IServerAuthProvider> provider) {
+    return provider ? provider : std::make_shared<PlatformCodeServerAuthProvider>();
+}
+
+std::shared_ptr<IServerSessionPersistence> OrDefault(std::shared_ptr<IServerSessionPersistence> persistence) {
+    if (persistence) return persistence;
+    const Installation& installation = Installation::Current();
+    if (!installation.files) return std::make_shared<NoSessionPersistence>();
+    return std::make_shared<SecureFileServerSessionPersistence>(*installation.files, installation.identity,
+                                                                ServiceContainer::Find<ILocalStorage>());
+}
+
+// The server has answered, and asking again will not change its mind.
+bool IsFinal(const HttpError& error, const ServerRequestContext& outcome) {
+    constexpr int32_t TooManyRequests = 429;
+    return error.code != 0 && !outcome.IsUnknownOutcome() && error.code != TooManyRequests &&
+           error.bizCode != TooManyRequests;
+}
+
+}  // namespace
 
 bool ServerSessionState::IsExpired(int64_t utcMilliseconds) const {
     if (accessToken.empty()) return true;
@@ -17,12 +52,12 @@ ServerSessionService::ServerSessionService(const HTTPManager& http, ServerURLPro
                                            std::shared_ptr<IServerSessionPersistence> persistence)
     : http(http),
       profile(std::move(profile)),
-      authProvider(std::move(provider)),
-      sessionPersistence(std::move(persistence)) {}
+      authProvider(OrDefault(std::move(provider))),
+      sessionPersistence(OrDefault(std::move(persistence))) {}
 
 void ServerSessionService::ConfigureAuthentication(std::shared_ptr<IServerAuthProvider> provider,
                                                    std::shared_ptr<IServerSessionPersistence> persistence) {
-    authProvider = std::move(provider);
+    authProvider = OrDefault(std::move(provider));
     if (persistence) sessionPersistence = std::move(persistence);
     Log::Info("[ServerSessionService] 已切换鉴权策略: provider={}, persistence={}", authProvider->Name(),
               sessionPersistence->Name());
@@ -64,7 +99,7 @@ Task ServerSessionService::RunRefresh() {
     if (answer.error) {
         lastRefresh.HandleError(*answer.error);
         Log::Error("刷新服务器登录态失败");
-        if (lastRefresh.IsBadToken()) expired();
+        if (!session.IsEmpty() && IsFinal(*answer.error, lastRefresh)) expired();
         co_return;
     }
     ApplySessionState(std::move(answer.session));
@@ -84,8 +119,11 @@ bool ServerSessionService::CheckToken() {
     return true;
 }
 
-Task ServerSessionService::CheckTokenCor() {
-    if (!CheckToken()) co_await RefreshToken();
+TaskOf<ServerRequestContext> ServerSessionService::CheckTokenCor() {
+    if (!CheckToken()) co_return co_await RefreshToken();
+    ServerRequestContext usable;
+    usable.Succeed();
+    co_return usable;
 }
 
 bool ServerSessionService::LoadTokenFromLocal() {

@@ -15,6 +15,7 @@ namespace ReZazerove {
 // The login with the game server: gets it, keeps it alive and across restarts, and forgets it.
 class ServerSessionService : public Object {
 public:
+    // Without a provider the host platform logs in; without a store the session lies in a sealed file.
     ServerSessionService(const HTTPManager& http, ServerURLProfileSO profile,
                          std::shared_ptr<IServerAuthProvider> provider,
                          std::shared_ptr<IServerSessionPersistence> persistence);
@@ -24,9 +25,10 @@ public:
     const std::string& AccessToken() const { return session.accessToken; }
     const std::string& RefreshTokenValue() const { return session.refreshToken; }
     const std::string& CurrentUserId() const { return session.userId; }
+    const std::string& CurrentPhone() const { return session.phone; }
     HttpHeaders CreateAuthHeader() const { return authProvider->CreateAuthHeader(session); }
 
-    // The session in memory stays; so does the store when none is given.
+    // The session in memory stays; so does the store when none is given. No provider is the default one.
     void ConfigureAuthentication(std::shared_ptr<IServerAuthProvider> provider,
                                  std::shared_ptr<IServerSessionPersistence> persistence = nullptr);
 
@@ -37,7 +39,7 @@ public:
 
     // A usable access token is held; a stored session is loaded first.
     bool CheckToken();
-    Task CheckTokenCor();  // refreshes when it is not
+    TaskOf<ServerRequestContext> CheckTokenCor();  // refreshes when it is not
 
     void ApplySessionState(ServerSessionState next);  // and stores it
     void ClearSession();

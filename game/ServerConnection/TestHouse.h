@@ -30,10 +30,12 @@ public:
     }
     TaskOf<AuthAnswer> Refresh(const HTTPManager&, const ServerURLProfileSO&, ServerSessionState current) override {
         ++refreshes;
-        return Refresh(current.refreshToken);
+        if (refreshError) co_return AuthAnswer{.error = refreshError};
+        co_return co_await Refresh(current.refreshToken);
     }
 
     int refreshes = 0;
+    std::optional<HttpError> refreshError;
     int framesToWait = 3;
     std::string expireAt = "2036-01-01T00:00:00Z";
     std::string refreshToken;
