@@ -9,9 +9,10 @@
 #include "ReZazeroveUI/Audio/AudioManager.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "ReZazeroveUI/Platform/PlatformBridge.h"
+#include "ReZazeroveUI/Settings/SettingPanel.h"
 #include "ReZazeroveUI/Toasts/ToastManager.h"
 #include "ServerConnection/Installation.h"
-#include "ServerConnection/SecureFileServerSessionPersistence.h"
+#include "ServerConnection/PlatformCodeServerAuthProvider.h"
 #include "ServerConnection/ServerBridgeRoot.h"
 #include "assets/Assets.h"
 #include "boot/GameServer.h"
@@ -30,6 +31,15 @@ struct TheOne {
 Ref<GameBootstrap>& Registered() {
     return Application::Current().Service<TheOne>().instance;
 }
+
+struct PlatformLogin final : IPlatformLogin {
+    std::string Platform() const override { return PlatformBridge::Instance().Adapter().PlatformName(); }
+    TaskOf<std::string> LoginPlatform() override {
+        std::string code;
+        co_await PlatformBridge::Instance().Adapter().Login([&code](const std::string& given) { code = given; }, [] {});
+        co_return code;
+    }
+};
 }  // namespace
 
 GameBootstrap* GameBootstrap::Instance() {
@@ -87,11 +97,10 @@ void GameBootstrap::CreateStorage() {
 }
 
 void GameBootstrap::CreateConnection() {
-    Installation& installation = Installation::Current();
-    serverBridgeRoot =
-        std::make_shared<ServerBridgeRoot>(Boot::GameServer::Current().Profile(), nullptr,
-                                           std::make_shared<SecureFileServerSessionPersistence>(
-                                               *installation.files, installation.identity, localStorage.get()));
+    container->Register<IPlatformLogin>(std::make_shared<PlatformLogin>());
+    serverBridgeRoot = std::make_shared<ServerBridgeRoot>(Boot::GameServer::Current().Profile());
+    serverBridgeRoot->session.userChanged.Add(
+        {this, [](const std::string& userId) { PlatformBridge::Instance().Adapter().SetPlayerUserID(userId); }});
     container->Register<ServerBridgeRoot>(serverBridgeRoot);
     container->Register<LongConnectionService>(&serverBridgeRoot->longConnection);
 }
@@ -130,21 +139,7 @@ void GameBootstrap::StartAudio() {
             "不可用。请检查启动场景 GameBootstrap 配置。");
     Application::Current().Service<Interface>().sound.Add(
         {&audio, [&audio](const std::string& name) { audio.PlayUI(name); }});
-    settingModule->Observe({this, &GameBootstrap::ApplySettings});
-}
-
-// The player's volumes are shares of what the catalogue has set.
-void GameBootstrap::ApplySettings(const GameConfig& settings) {
-    AudioManager* audio = AudioManager::Instance();
-    if (!audio) return;
-    const AudioGlobalCatalogSO usual = audio->CurrentCatalog() ? *audio->CurrentCatalog() : AudioGlobalCatalogSO();
-    audio->SetMusicMute(!settings.isMusicOn);
-    audio->SetSFXMute(!settings.isSoundOn);
-    audio->SetUIMute(!settings.isSoundOn);
-    audio->SetMusicVolume(settings.musicVolume * usual.musicVolume);
-    audio->SetSFXVolume(settings.soundVolume * usual.sfxVolume);
-    audio->SetUIVolume(settings.soundVolume * usual.uiVolume);
-    VibrationManager::EnableVibration() = settings.isVibrationOn;
+    FollowSettings(*settingModule);
 }
 
 void GameBootstrap::StartPlatform() {

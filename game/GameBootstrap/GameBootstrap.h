@@ -40,7 +40,6 @@ private:
     void StartAudio();
     void StartPlatform();
     Task EnterGame();
-    void ApplySettings(const GameConfig& settings);
     void FlushStorage();
     void OnQuit();
 

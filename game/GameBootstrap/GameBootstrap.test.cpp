@@ -2,7 +2,10 @@
 
 #include "GameBootstrap/StoryAssetProvider.h"
 #include "ReZazerove/ServiceContainer.h"
+#include "ReZazeroveUI/Platform/PlatformBridge.h"
+#include "ServerConnection/ServerBridgeRoot.h"
 #include "boot/StartHouse.test.h"
+#include "nettesting/TestServer.h"
 
 namespace ReZazerove {
 namespace {
@@ -32,6 +35,22 @@ TEST_F(Bootstrap, PutsTheGameTogetherOnce) {
     stage.application.scenes.Load("next");
     stage.Frame();
     EXPECT_EQ(GameBootstrap::Instance(), first);
+}
+
+TEST_F(Bootstrap, LogsInThroughThePlatformUntilTheGameBringsItsOwnWay) {
+    TestServer server([](TestServer::Connection& client) {
+        const bool isLogin = client.ReadRequest().find(R"("platform_x":"EDITOR","code":"MOCK_)") != std::string::npos;
+        client.Answer(isLogin ? R"({"code":200,"data":{"game_access_token":"t","game_user_id":7}})" : "{}");
+    });
+    Add();
+    ServerSessionService& session = ServiceContainer::Find<ServerBridgeRoot>()->session;
+    session.ServerUrlEndPoint().httpUrl = server.Address("http");
+    const TaskHandle check = stage.application.Start(session.CheckTokenCor());
+    house.Wait([&] { return !check.Running(); });
+    EXPECT_EQ(session.AccessToken(), "t");
+    EXPECT_EQ(PlatformBridge::Instance().Adapter().GetPlayerInfo().game_user_id, "7");
+    session.ClearSession();
+    EXPECT_EQ(PlatformBridge::Instance().Adapter().GetPlayerInfo().game_user_id, "");
 }
 
 TEST_F(Bootstrap, SaysSoWhenThereIsNoStorage) {

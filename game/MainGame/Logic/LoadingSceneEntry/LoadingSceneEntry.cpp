@@ -109,6 +109,7 @@ void LoadingSceneEntry::OnLoginCompleted(const LoginCompletedSignal& signal) {
 }
 
 Task LoadingSceneEntry::PreloadOnboardingProgress() {
+    OnboardingProgressCache::Current().Progress.reset();  // it may be that of a player who was in before
     const GameServerApiHub hub = GameServerApiHub::CreateFromContainer();
     auto answer = co_await hub.storyProgress.GetProgress("");
     if (!answer)

@@ -84,7 +84,11 @@ TaskOf<LoginOutcome> LoginPanelService::StartNew(LoginEntryWay way, std::string 
     const std::optional<std::string> phone = TryBuildLoginPhone(rawPhone);
     if (!phone) co_return LoginOutcome{.error = "请输入手机号"};
     SaveLastInputPhone(*phone);
-    if (!EnsureBridgeRoot(*phone)) co_return LoginOutcome{.error = "ServerBridgeRoot 未初始化"};
+    ServerSessionService* session = EnsureBridgeRoot(*phone);
+    if (!session) co_return LoginOutcome{.error = "ServerBridgeRoot 未初始化"};
+    // Who names another number has left the old account, whether or not the new one lets him in.
+    session->CheckToken();
+    if (!IsBlank(session->RefreshTokenValue()) && session->CurrentPhone() != *phone) ForgetPlayer(*session);
     authProvider->SetPhone(*phone);
     authProvider->ResetPendingSession();
     co_return co_await Run(way, std::move(steps));

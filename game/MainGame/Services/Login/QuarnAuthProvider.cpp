@@ -5,7 +5,6 @@
 #include "MainGame/Services/Localization/ServerMessageResolver.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ServerConnection/Installation.h"
-#include "ServerConnection/SecureFileServerSessionPersistence.h"
 #include "ServerConnection/ServerBridgeRoot.h"
 #include "core/Log.h"
 #include "core/Unicode.h"
@@ -15,20 +14,11 @@ namespace {
 
 constexpr std::string_view NoServer = "serverUrl.httpUrl 为空，无法执行 Quarn 请求";
 
-// The server writes null for what a player does not have yet.
-Json WithoutNulls(const Json& answer) {
-    Json::Object members;
-    if (const Json::Object* all = answer.AsObject())
-        for (const auto& [key, member] : *all)
-            if (member.HasValue()) members[key] = member;
-    return members;
-}
-
 template <class Answer>
 TaskOf<std::optional<HttpError>> Ask(const HTTPManager& http, HttpCall call, Answer& answer) {
     answer = {};
     call.read = [&answer](const Json& body, std::string& problem) {
-        return ReadJson(WithoutNulls(body), answer, problem);
+        return ReadJson(body, answer, problem);
     };
     return http.SendRequest(std::move(call));
 }
@@ -42,7 +32,7 @@ TaskOf<std::optional<HttpError>> Post(const HTTPManager& http, const ServerURLPr
 }
 
 bool IsServerTrouble(const HttpError& error) {
-    return error.code >= 500 && error.code <= 599;
+    return ReZazerove::IsServerTrouble(error.code) || ReZazerove::IsServerTrouble(error.bizCode);
 }
 // The line failed, or what came back made no sense.
 bool IsTransportFailure(const HttpError& error) {
@@ -281,12 +271,9 @@ TaskOf<AuthAnswer> QuarnAuthProvider::Refresh(const HTTPManager& http, const Ser
 std::unique_ptr<ServerBridgeRoot> QuarnServices::CreateServerBridgeRoot(ServerURLProfileSO serverUrl,
                                                                         std::shared_ptr<QuarnAuthProvider> provider,
                                                                         const QuarnServerEndpoints& endpoints) {
-    const Installation& installation = Installation::Current();
-    if (!installation.files) return nullptr;
+    if (!Installation::Current().files) return nullptr;
     ConfigureServerUrl(serverUrl, endpoints);
-    return std::make_unique<ServerBridgeRoot>(
-        std::move(serverUrl), std::move(provider),
-        std::make_shared<SecureFileServerSessionPersistence>(*installation.files, installation.identity));
+    return std::make_unique<ServerBridgeRoot>(std::move(serverUrl), std::move(provider));
 }
 
 }  // namespace MainGame

@@ -1,5 +1,6 @@
 #include "MainGame/Services/Login/SessionExpiryGuard.h"
 
+#include "GameServerApi/ServerApiHooks.h"
 #include "MainGame/View/SelectionsWindow.h"
 #include "ReZazerove/PanelType.h"
 #include "ReZazeroveUI/Localization/Texts.h"
@@ -10,6 +11,11 @@
 #include "core/Log.h"
 
 namespace MainGame {
+
+void ForgetPlayer(ServerSessionService& session) {
+    if (const auto& reset = ServerApiHooks::Current().resetSession) reset();
+    session.ClearSession();
+}
 
 void SessionExpiryGuard::Watch(ServerSessionService& session) {
     auto& guard = Application::Current().Service<SessionExpiryGuard>();
@@ -30,7 +36,7 @@ void SessionExpiryGuard::Ask() {
 
 void SessionExpiryGuard::ReturnToLogin() {
     isAsking = false;
-    if (session) session->ClearSession();
+    if (session) ForgetPlayer(*session);
     if (auto* scenes = SceneTransitionManager::Instance())
         scenes->LoadSceneAsync("LoadingScene", SceneTransitionAnimations::Fade);
 }

@@ -192,6 +192,8 @@ TEST_F(Login, KeepsPlayersApart) {
     LogInAs(Banned);
     EXPECT_NE(Dialog().find("封禁"), std::string::npos) << Dialog();
     EXPECT_TRUE(ways.empty());
+    StartGame();
+    EXPECT_FALSE(LoginPanelService().HasLocalRefreshToken()) << "the next start would greet the first one";
 }
 
 TEST_F(Login, ComesBackWhenTheServerNoLongerKnowsThePlayer) {
