@@ -21,6 +21,15 @@ int Number(const std::vector<std::string>& parts, std::size_t index) {
     return index < parts.size() ? std::atoi(parts[index].c_str()) : 0;
 }
 
+// What the main line has asked of him so far has happened.
+void CountTasksBefore(const World& world, Player& player, Count sortOrder) {
+    for (const Row& row : world.tables.Rows("TaskTemplates")) {
+        if (row.Text("TaskCategory") != "main" || row.Integer("SortOrder") >= sortOrder) continue;
+        Count& count = player.counts[std::string(json::parse(row.Text("TriggerEventTypes")).at(0).as_string())];
+        count = std::max(count, row.Integer("TargetValue"));
+    }
+}
+
 }  // namespace
 
 void OpenAccounts(World& world) {
@@ -37,10 +46,13 @@ Player& OpenAccount(World& world, const std::string& phone, const Row& start) {
     player.nickname = start.Text("Nickname");
     if (!start.Text("Approval").empty()) player.approval = start.Text("Approval");
     player.energy.since = now;
-    player.lifeExpiresAt = now + LongestLife;
     player.starLevel = std::max(1, static_cast<int>(start.Integer("StarLevel")));
     player.worldLevel = static_cast<int>(start.Integer("WorldLevel"));
-    player.rank = world.tables.Find("RankLevels", "WorldLevel", player.worldLevel).Text("Code");
+    const Row& rank = world.tables.Find("RankLevels", "WorldLevel", player.worldLevel);
+    player.rank = rank.Text("Code");
+    player.counts["d"] = rank.Integer("DTotal");
+    player.tutorialCompleted = static_cast<int>(start.Integer("TutorialCompleted"));
+    player.guideIds = Split(start.Text("Guides"), '|');
 
     player.identityCode = start.Text("Identity");
     const Row& identity = world.tables.Find("game_identity_config", "Identity_code", player.identityCode);
@@ -62,6 +74,7 @@ Player& OpenAccount(World& world, const std::string& phone, const Row& start) {
         relation.status = Number(parts, 1);
         relation.zone = Number(parts, 2);
         relation.metric = Number(parts, 3);
+        relation.trainings = Number(parts, 4);
         // What the main line counts "ever" happened to them as well.
         if (parts[0] == "ljh") continue;
         ++player.counts["evt.friend.made"];
@@ -87,7 +100,13 @@ Player& OpenAccount(World& world, const std::string& phone, const Row& start) {
         player.shop.earnedUntil = now;
         for (int reward = 1; reward <= level; ++reward) player.shop.basicClaimed.push_back(reward);
     }
-    OpenMainTask(world, player, std::max<Count>(1, start.Integer("MainTask")));
+    player.lifeExpiresAt = now + LongestLife(world, player);
+    player.energy.value = FullEnergy(world, player);
+    const Count task = std::max<Count>(1, start.Integer("MainTask"));
+    CountTasksBefore(world, player, task);
+    OpenMainTask(world, player, task);
+    DeliverMails(world, player);
+    player.mails.clear();  // he has had them long ago
     SendMail(world, player,
              {"欢迎来到午后小镇",
               "这是给新邻居的一点心意，祝你每个下午都有好心情。",

@@ -195,12 +195,21 @@ json::value Notice(Call& call) {
 struct Ranked {
     Count id;
     std::string identity, name, rank;
-    Count score, star;
-    int worshipped;
+    Count wealth, star;
+    Count worshipped;
     const Player* player;  // none for a neighbour
 };
 
-std::vector<Ranked> Ranking(const World& world) {
+std::string BoardOf(const Call& call) {
+    return call.Text("rankCode").empty() ? "wealth" : call.Text("rankCode");
+}
+
+std::vector<Ranked> Ranking(const Call& call) {
+    static const std::map<std::string, Count Ranked::*> boards = {
+        {"wealth", &Ranked::wealth}, {"star", &Ranked::star}, {"worship", &Ranked::worshipped}};
+    const auto board = boards.find(BoardOf(call));
+    if (board == boards.end()) throw Refusal{"RankMessages.BOARD_UNKNOWN"};
+    const World& world = call.world;
     std::vector<Ranked> all;
     for (const Row& row : world.tables.Rows("Neighbours")) {
         const auto found = world.state.worships.find(static_cast<int>(row.Integer("PlayerID")));
@@ -214,7 +223,7 @@ std::vector<Ranked> Ranking(const World& world) {
         all.push_back({player.id, player.identityCode, player.nickname, player.rank, Owned(player, item::Wealth),
                        player.starLevel, found == world.state.worships.end() ? 0 : found->second, &player});
     }
-    std::stable_sort(all.begin(), all.end(), [](const Ranked& a, const Ranked& b) { return a.score > b.score; });
+    std::ranges::stable_sort(all, std::greater(), board->second);
     return all;
 }
 
@@ -230,14 +239,14 @@ json::object RankRow(const Ranked& ranked, std::size_t place) {
 
 json::value RankList(Call& call) {
     json::array rows;
-    for (const Ranked& ranked : Ranking(call.world)) rows.push_back(RankRow(ranked, rows.size() + 1));
+    for (const Ranked& ranked : Ranking(call)) rows.push_back(RankRow(ranked, rows.size() + 1));
     const std::size_t total = rows.size();
-    return {{"rankCode", call.Text("rankCode")}, {"total", total}, {"rows", std::move(rows)}};
+    return {{"rankCode", BoardOf(call)}, {"total", total}, {"rows", std::move(rows)}};
 }
 
 json::value RankDetail(Call& call) {
     std::size_t place = 0;
-    for (const Ranked& ranked : Ranking(call.world)) {
+    for (const Ranked& ranked : Ranking(call)) {
         ++place;
         if (ranked.id != call.Integer("playerId")) continue;
         json::object detail = RankRow(ranked, place);
@@ -249,9 +258,10 @@ json::value RankDetail(Call& call) {
         detail["aura"] = "";
         detail["pet"] = "";
         detail["level"] = ranked.star;
-        detail["iq"] = player.iq;
-        detail["eq"] = player.eq;
-        detail["aq"] = player.aq;
+        const Quotients quotients = QuotientsOf(call.world, player);
+        detail["iq"] = quotients.iq;
+        detail["eq"] = quotients.eq;
+        detail["aq"] = quotients.aq;
         detail["influence"] = player.influence;
         return detail;
     }
@@ -262,7 +272,7 @@ json::value Worship(Call& call) {
     constexpr int WorshipsADay = 10;
     constexpr Count Thanks = 10;
     Player& player = call.player;
-    const auto ranking = Ranking(call.world);
+    const auto ranking = Ranking(call);
     const int whom = static_cast<int>(call.Integer("playerId"));
     if (std::none_of(ranking.begin(), ranking.end(), [&](const Ranked& ranked) { return ranked.id == whom; }))
         throw Refusal{"RankMessages.PLAYER_NOT_FOUND"};

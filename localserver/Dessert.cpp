@@ -32,11 +32,13 @@ const Row* ProductOf(const World& world, const DessertShop& shop, const std::str
 
 struct Bonus {
     double basic = 0, expansion = 0;
-    double Total() const { return basic + expansion; }
+    double owner = 0;  // by his skill and equipment
+    double Total() const { return basic + expansion + owner; }
 };
 
-Bonus BonusOf(const World& world, const DessertShop& shop) {
-    Bonus bonus;
+Bonus BonusOf(const World& world, const Player& player) {
+    const DessertShop& shop = player.shop;
+    Bonus bonus{.owner = static_cast<double>(BonusesOf(world, player).shopPercent)};
     for (const Row& row : world.tables.Rows("ShopLevels"))
         if (Has(shop.basicClaimed, row.Integer("Level"))) bonus.basic += row.Number("BonusPercent");
     for (const Row& row : world.tables.Rows("ManagementExpansionLevels"))
@@ -99,7 +101,7 @@ double CoinsPerSecond(const DessertShop& shop) {
 json::value Status(Call& call) {
     const World& world = call.world;
     const DessertShop& shop = call.player.shop;
-    const Bonus bonus = BonusOf(world, shop);
+    const Bonus bonus = BonusOf(world, call.player);
     const Row& next = world.tables.Find("ShopLevels", "Level", shop.level + 1);
     const Row& larger = world.tables.Find("ManagementExpansionLevels", "Level", shop.expansion + 1);
 
@@ -172,7 +174,7 @@ json::value Sell(Call& call) {
     const Row* product = ProductOf(call.world, shop, tool);
     if (!product || quantity < 1 || shop.stock[tool] < quantity) throw Refusal{"ManagementMessages.STOCK_INSUFFICIENT"};
     shop.stock[tool] -= quantity;
-    const Bonus bonus = BonusOf(call.world, shop);
+    const Bonus bonus = BonusOf(call.world, call.player);
     const Count price = Price(*product, bonus, quantity);
     Give(call.player, item::Coin, price);
     Happened(call.world, call.player, {.event = "evt.dessert.sold", .count = quantity});
@@ -212,7 +214,7 @@ json::value RaiseLevel(Call& call) {
                            {"upgradeCost", next.Integer("Cost")},
                            {"balanceAfter", Owned(call.player, item::Coin)},
                            {"pendingRewards", Pending(call.world, shop)}};
-    AddBonus(answer, BonusOf(call.world, shop));
+    AddBonus(answer, BonusOf(call.world, call.player));
     return answer;
 }
 
@@ -235,7 +237,7 @@ json::value Expand(Call& call) {
                            {"currentLevel", shop.expansion},
                            {"consumedItems", std::move(consumed)},
                            {"pendingRewards", Pending(call.world, shop)}};
-    AddBonus(answer, BonusOf(call.world, shop));
+    AddBonus(answer, BonusOf(call.world, call.player));
     return answer;
 }
 
@@ -267,7 +269,7 @@ json::value ClaimReward(Call& call) {
     if (basic) reward["desserts"] = DessertsOfLevel(call.world, level, {});
     won[category].as_array().push_back(std::move(reward));
     json::object answer = {{"category", category}, {"claimed", std::move(won)}};
-    AddBonus(answer, BonusOf(call.world, shop));
+    AddBonus(answer, BonusOf(call.world, call.player));
     return answer;
 }
 
@@ -292,7 +294,7 @@ void EarnIncome(World& world, Player& player, bool returning) {
     const Time now = world.Now(), seconds = std::min(now - shop.earnedUntil, LongestAbsencePaid);
     if (!shop.unlocked || seconds < 60) return;
     shop.earnedUntil = now;
-    const double rate = CoinsPerSecond(shop) * (1 + BonusOf(world, shop).Total() / 100) * (player.dead ? 0.5 : 1);
+    const double rate = CoinsPerSecond(shop) * (1 + BonusOf(world, player).Total() / 100) * (player.dead ? 0.5 : 1);
     const Count coins = std::llround(rate * static_cast<double>(seconds));
     Give(player, item::Coin, coins);
     world.Tell(

@@ -107,9 +107,11 @@ Reply Directory::Fetch(std::string_view path, const Fields& query, std::string_v
 
     const std::filesystem::path asked = std::filesystem::path(path).lexically_normal();
     const bool inside = asked.is_relative() && !asked.empty() && *asked.begin() != "..";
-    std::ifstream file(folder / asked, std::ios::binary);
-    if (folder.empty() || !inside || !std::filesystem::is_regular_file(folder / asked) || !file)
-        return {404, "text/plain", "not found"};
+    std::error_code noName;  // one that is too long, for one
+    std::ifstream file;
+    if (!folder.empty() && inside && std::filesystem::is_regular_file(folder / asked, noName))
+        file.open(folder / asked, std::ios::binary);
+    if (!file.is_open()) return {404, "text/plain", "not found"};
     std::ostringstream content;
     content << file.rdbuf();
     return Part({200, TypeOf(asked), content.str(), {{"Accept-Ranges", "bytes"}}}, range);

@@ -7,6 +7,7 @@ namespace localserver {
 
 namespace {
 
+constexpr Time FullDispatch = 3 * 3600;  // a shorter one brings its share, a longer one no more
 constexpr int DPerStar = 2;
 constexpr int HighestStar = 7;
 
@@ -34,22 +35,47 @@ json::object View(const World& world, const Dispatch& dispatch, const Relation& 
             {"status", dispatch.finishesAt > world.Now() ? "running" : "ready_to_claim"}};
 }
 
+std::string NameOf(const World& world, const std::string& itemCode) {
+    return world.tables.Find("ItemData", "ItemCode", itemCode).Text("ItemName");
+}
+
+// Something that a dispatch may bring. The game is told the very list that decides.
+struct Prospect {
+    std::string itemCode;
+    Count chance, least, most;  // the chance in per cent
+};
+
+std::vector<Prospect> Prospects(const Call& call, const Dispatch& dispatch, const Relation& member) {
+    const Bonuses bonuses = BonusesOf(call.world, call.player);
+    const auto share = [&](Count whole) { return whole * std::min(dispatch.asked, FullDispatch) / FullDispatch; };
+    std::vector<Prospect> prospects;
+    // D takes a member who has been trained.
+    if (const Count d = share(DPerStar * member.starLevel); d > 0 && member.trainings > 0)
+        prospects.push_back({item::D, 100, d, d});
+    for (const Row& row : call.world.tables.Rows("DispatchRewards")) {
+        const Count more = row.Text("ItemCode") == item::Coin ? bonuses.dispatchCoinPercent : 0;
+        const Count chance = share(std::min<Count>(100, Raised(row.Integer("Chance"), bonuses.dispatchChancePercent)));
+        if (chance > 0)
+            prospects.push_back(
+                {row.Text("ItemCode"), chance, Raised(row.Integer("Min"), more), Raised(row.Integer("Max"), more)});
+    }
+    return prospects;
+}
+
 json::value Active(Call& call) {
-    json::array rewards;
-    for (const Row& row : call.world.tables.Rows("DispatchRewards"))
-        rewards.push_back(
-            {{"itemCode", row.Text("ItemCode")},
-             {"itemName", call.world.tables.Find("ItemData", "ItemCode", row.Text("ItemCode")).Text("ItemName")},
-             {"iconUrl", ""},
-             {"chancePercent", row.Integer("Chance")},
-             {"min", row.Integer("Min")},
-             {"max", row.Integer("Max")}});
     json::array active;
     for (const Dispatch& dispatch : call.player.dispatches) {
         for (const Relation& relation : call.player.relations) {
             if (relation.id != dispatch.relationId) continue;
             json::object view = View(call.world, dispatch, relation);
-            view["rewards"] = rewards;
+            json::array& rewards = view["rewards"].emplace_array();
+            for (const Prospect& prospect : Prospects(call, dispatch, relation))
+                rewards.push_back({{"itemCode", prospect.itemCode},
+                                   {"itemName", NameOf(call.world, prospect.itemCode)},
+                                   {"iconUrl", ""},
+                                   {"chancePercent", prospect.chance},
+                                   {"min", prospect.least},
+                                   {"max", prospect.most}});
             active.push_back(std::move(view));
         }
     }
@@ -67,18 +93,9 @@ json::value SendOut(Call& call) {
     dispatch.relationId = relation.id;
     dispatch.sceneId = static_cast<int>(call.Integer("sceneId"));
     dispatch.startedAt = call.world.Now();
-    dispatch.finishesAt = dispatch.startedAt + seconds;
+    dispatch.asked = seconds;
+    dispatch.finishesAt = dispatch.startedAt + Raised(seconds, -BonusesOf(call.world, call.player).dispatchPercent);
     return View(call.world, dispatch, relation);
-}
-
-// The D that a team has ever made decides the player's rank.
-void RaiseRank(const World& world, Player& player, Count d) {
-    const Count total = player.counts["d"] += d;
-    for (const Row& rank : world.tables.Rows("RankLevels")) {
-        if (rank.Integer("DTotal") > total || rank.Integer("WorldLevel") <= player.worldLevel) continue;
-        player.worldLevel = static_cast<int>(rank.Integer("WorldLevel"));
-        player.rank = rank.Text("Code");
-    }
 }
 
 json::value Claim(Call& call) {
@@ -89,34 +106,43 @@ json::value Claim(Call& call) {
     });
     if (dispatch == player.dispatches.end()) throw Refusal{"DispatchMessages.DISPATCH_NOT_FOUND"};
     if (dispatch->finishesAt > call.world.Now()) throw Refusal{"DispatchMessages.NOT_FINISHED"};
+    const std::vector<Prospect> prospects = Prospects(call, *dispatch, relation);
     player.dispatches.erase(dispatch);
 
-    const int d = DPerStar * relation.starLevel;
-    relation.pendingD += d;
-    relation.monthlyD += d;
-    RaiseRank(call.world, player, d);
-    const Count wealthBefore = Owned(player, item::Wealth), pairs = Collide(player);
+    // The game shows the resolved items as all that there is, so D and wealth stand among them.
     json::array items, resolved;
-    for (const Row& row : call.world.tables.Rows("DispatchRewards")) {
-        if (Random(100) >= row.Integer("Chance")) continue;
-        const Count quantity = row.Integer("Min") + Random(row.Integer("Max") - row.Integer("Min") + 1);
-        const std::string code = row.Text("ItemCode"),
-                          name = call.world.tables.Find("ItemData", "ItemCode", code).Text("ItemName");
-        Give(player, code, quantity);
-        items.push_back({{"itemCode", code}, {"itemName", name}, {"quantity", quantity}});
+    const auto show = [&](const std::string& code, Count quantity, bool isCertain) {
         resolved.push_back({{"itemCode", code},
-                            {"itemName", name},
+                            {"itemName", NameOf(call.world, code)},
                             {"iconUrl", ""},
                             {"quantity", quantity},
-                            {"isGuaranteedReward", row.Integer("Chance") >= 100}});
+                            {"isGuaranteedReward", isCertain}});
+    };
+    int d = 0;
+    for (const auto& [code, chance, least, most] : prospects) {
+        if (Random(100) >= chance) continue;
+        const Count quantity = least + Random(most - least + 1);
+        show(code, quantity, chance >= 100);
+        if (code == item::D) {
+            d += static_cast<int>(quantity);
+            continue;
+        }
+        Give(player, code, quantity);
+        items.push_back({{"itemCode", code}, {"itemName", NameOf(call.world, code)}, {"quantity", quantity}});
     }
+    relation.pendingD += d;
+    relation.monthlyD += d;
+    player.counts["d"] += d;
+    const Count wealthBefore = Owned(player, item::Wealth), pairs = Collide(player);
+    const Count wealth = Owned(player, item::Wealth) - wealthBefore;
+    if (wealth > 0) show(item::Wealth, wealth, true);
     Happened(call.world, player, {.event = "evt.dispatch.claimed", .friendCode = relation.friendCode});
     return {{"dispatchId", call.Text("dispatchId")},
             {"relationId", std::to_string(relation.id)},
             {"friendId", call.world.tables.Find("Friends", "FriendCode", relation.friendCode).Text("FriendID")},
             {"dCount", d},
             {"pairEliminatedCount", pairs},
-            {"goldWealthAdded", Owned(player, item::Wealth) - wealthBefore},
+            {"goldWealthAdded", wealth},
             {"friendPendingDCount", relation.pendingD},
             {"friendMonthlyDCount", relation.monthlyD},
             {"friendStarLevel", relation.starLevel},
@@ -144,7 +170,7 @@ json::value PromoteStar(Call& call) {
             {"friendMonthlyDCount", relation.monthlyD},
             {"consumedItems",
              json::array{{{"itemCode", item::Badge},
-                          {"itemName", call.world.tables.Find("ItemData", "ItemCode", item::Badge).Text("ItemName")},
+                          {"itemName", NameOf(call.world, item::Badge)},
                           {"quantity", badges}}}}};
 }
 
@@ -159,6 +185,15 @@ constexpr Endpoint Table[] = {
 
 std::span<const Endpoint> DispatchEndpoints() {
     return Table;
+}
+
+// The D that a team has ever made decides the player's rank.
+void RaiseRank(const World& world, Player& player) {
+    for (const Row& rank : world.tables.Rows("RankLevels")) {
+        if (rank.Integer("DTotal") > player.counts["d"] || rank.Integer("WorldLevel") <= player.worldLevel) continue;
+        player.worldLevel = static_cast<int>(rank.Integer("WorldLevel"));
+        player.rank = rank.Text("Code");
+    }
 }
 
 void FinishDispatches(World& world, Player& player) {

@@ -26,6 +26,11 @@ int Metric(const Relation& relation, int status) {
     return relation.status == status ? relation.metric : relation.status > status ? FullMetric : 0;
 }
 
+// What a gain comes to with this person: members of the team also look at what the player wears.
+Count GainWith(const Call& call, const Relation& relation, Count gain) {
+    return relation.status == 2 && gain > 0 ? Raised(gain, BonusesOf(call.world, call.player).intimacyPercent) : gain;
+}
+
 // Raises what the character feels and returns by how much.
 int Raise(Call& call, Relation& relation, Count by) {
     const int before = relation.metric;
@@ -37,10 +42,10 @@ int Raise(Call& call, Relation& relation, Count by) {
 
 json::value Roster(Call& call) {
     json::array sides[3];
-    Count pending[3] = {}, earnings[3] = {};
+    const Count pending[3] = {0, PendingD(call.player, 1), PendingD(call.player, 2)};
+    Count earnings[3] = {};
     for (const Relation& relation : call.player.relations) {
         const Row& row = Character(call.world, relation);
-        pending[relation.zone] += relation.pendingD;
         earnings[relation.zone] += relation.earnings;
         sides[relation.zone].push_back({{"relationId", relation.id},
                                         {"playerId", call.player.id},
@@ -109,6 +114,7 @@ json::value RelationTo(Call& call) {
 
 struct GiftTerms {
     Count delta, sendable;
+    Count mostAsked;  // by a game that knows only the item's own value
 };
 
 // Gifts alone take a friend only to the first cap; whoever is beyond it, and everybody else, can be won completely.
@@ -117,9 +123,10 @@ GiftTerms TermsOf(const Call& call, const Relation& relation) {
     const bool capped = relation.status == 0 && relation.friendCode != "ljh" && relation.metric < FriendCap;
     const int cap = capped ? FriendCap : FullMetric;
     const Row& gift = call.world.tables.Find("ItemData", "ItemCode", call.Text("itemCode"));
-    if (gift.Text("EffectType") != "metric") throw Refusal{"FriendMessages.NOT_A_GIFT"};
-    const Count delta = gift.Integer("EffectValue");
-    return {delta, (cap - relation.metric + delta - 1) / delta};
+    const Count value = GiftValue(call.world, call.player, gift), delta = GainWith(call, relation, value);
+    if (value <= 0) throw Refusal{"FriendMessages.NOT_A_GIFT"};
+    const auto needed = [&](Count each) { return (cap - relation.metric + each - 1) / each; };
+    return {delta, needed(delta), needed(value)};
 }
 
 json::object GiftView(const Relation& relation, const GiftTerms& terms) {
@@ -146,8 +153,8 @@ json::value SendGift(Call& call) {
     Relation& relation = RelationOf(call);
     const GiftTerms terms = TermsOf(call, relation);
     const std::string code = call.Text("itemCode");
-    const Count quantity = call.Integer("quantity");
-    if (quantity < 1 || quantity > terms.sendable) throw Refusal{"FriendMessages.GIFT_TOO_MANY"};
+    const Count asked = call.Integer("quantity"), quantity = std::min(asked, terms.sendable);
+    if (asked < 1 || asked > terms.mostAsked) throw Refusal{"FriendMessages.GIFT_TOO_MANY"};
     Take(call.player, code, quantity);
     const int applied = Raise(call, relation, terms.delta * quantity);
     Happened(call.world, call.player, {.event = "evt.gift.sent", .count = quantity, .friendCode = relation.friendCode});
@@ -233,7 +240,7 @@ json::value AnswerChat(Call& call) {
     const Row& choice = *choices[position - 1];
     relation.position = static_cast<int>(position);
     ++relation.interactCount;
-    const int applied = Raise(call, relation, choice.Integer("Delta"));
+    const int applied = Raise(call, relation, GainWith(call, relation, choice.Integer("Delta")));
     Happened(call.world, call.player, {.event = "evt.friend.chatted", .friendCode = relation.friendCode});
     return ChatResult(call.world, relation, applied, choice.Text("Reply"));
 }
@@ -257,7 +264,8 @@ json::value Convert(Call& call) {
     Player& player = call.player;
     const Row& row = Character(call.world, relation);
     const std::string category = row.Text("Category");
-    const double mine = category == "iq" ? player.iq : category == "eq" ? player.eq : player.aq;
+    const Quotients own = QuotientsOf(call.world, player);
+    const double mine = category == "iq" ? own.iq : category == "eq" ? own.eq : own.aq;
     const double theirs = row.Number("Power") * (relation.status == 1 ? 1.5 : 1);
 
     json::array reasons;
@@ -440,11 +448,16 @@ Relation& Befriend(World& world, Player& player, const std::string& friendCode) 
     return relation;
 }
 
+void GiveD(Player& player, Count quantity) {
+    const int poorer = PendingD(player, 1) <= PendingD(player, 2) ? 1 : 2;
+    player.areaD[poorer] += quantity - quantity / 2;
+    player.areaD[3 - poorer] += quantity / 2;
+    player.counts["d"] += quantity;
+}
+
 // One D of the left area and one of the right make a pair, and pairs make wealth.
 Count Collide(Player& player) {
-    Count sums[3] = {};
-    for (const Relation& relation : player.relations) sums[relation.zone] += relation.pendingD;
-    const Count pairs = std::min(sums[1], sums[2]);
+    const Count pairs = std::min(PendingD(player, 1), PendingD(player, 2));
     Count left[3] = {0, pairs, pairs};
     for (Relation& relation : player.relations) {
         const Count used = std::min<Count>(left[relation.zone], relation.pendingD);
@@ -452,6 +465,7 @@ Count Collide(Player& player) {
         relation.pendingD -= static_cast<int>(used);
         relation.earnings += used * WealthPerPair / 2;
     }
+    for (auto& [zone, d] : player.areaD) d -= left[zone];
     Give(player, item::Wealth, pairs * WealthPerPair);
     return pairs;
 }
@@ -462,7 +476,7 @@ Count DownlineCount(const Player& player) {
 }
 
 Count PendingD(const Player& player, int zone) {
-    Count sum = 0;
+    Count sum = player.areaD.contains(zone) ? player.areaD.at(zone) : 0;
     for (const Relation& relation : player.relations)
         if (relation.zone == zone) sum += relation.pendingD;
     return sum;

@@ -77,10 +77,11 @@ json::value SendTestMail(Call& call) {
 json::value SetWeakness(Call& call) {
     Player& player = call.player;
     const Time now = call.world.Now();
+    player.tutorialCompleted = 1;  // or life would stand still
     if (call.Has("lifeRemainingSeconds")) player.lifeExpiresAt = now + call.Integer("lifeRemainingSeconds");
     if (call.Has("weaknessElapsedSeconds")) player.lifeExpiresAt = now - call.Integer("weaknessElapsedSeconds");
     if (call.Flag("resetLoseDownlineMark")) player.downlinesLost = 0;
-    if (call.Flag("revive")) player.lifeExpiresAt = now + LongestLife;
+    if (call.Flag("revive")) player.lifeExpiresAt = now + LongestLife(call.world, player);
     player.dead = player.lifeExpiresAt <= now;
     const Time weak = std::max<Time>(0, now - player.lifeExpiresAt);
     return {{"isDead", player.dead},

@@ -24,12 +24,26 @@ namespace localserver {
 namespace {
 
 constexpr std::size_t EventsKept = 60;
+constexpr std::string_view Fine = "好 OK";
+
+// Somebody has asked for what cannot be done. The text is for a person.
+struct Mistake : std::runtime_error {
+    using std::runtime_error::runtime_error;
+};
 
 Reply AsJson(int status, const json::value& body) {
     return {status, "application/json; charset=utf-8", json::serialize(body)};
 }
 Reply AsPage(std::string html) {
-    return {200, "text/html; charset=utf-8", std::move(html)};
+    return {200, "text/html; charset=utf-8", std::move(html), {{"X-Frame-Options", "DENY"}}};
+}
+
+// Any web page can make its reader's browser call this machine: under the page's own Origin, or under a name of its own
+// that it lets point here. The game sends no Origin, and our pages send ours.
+bool ComesFromHere(const Request& request) {
+    const std::string host = request.Header("host"), origin = request.Header("origin");
+    const std::string name = host.substr(0, host.find(':'));
+    return (name == "127.0.0.1" || name == "localhost") && (origin.empty() || origin == "http://" + host);
 }
 
 std::string Signature(const Request& request, const std::string& secret) {
@@ -64,13 +78,16 @@ struct House : Sockets::Owner {
     House(LocalServer& server, LocalServer::Options given)
         : server(server), options(std::move(given)), world(options.tables), directory(options.files) {
         world.approveLogins = options.approveLogins;
+        world.approvalTakes = options.approvalTakes.count();
         if (!options.state.empty() && std::filesystem::exists(options.state)) {
             std::ifstream file(options.state);
             std::ostringstream text;
             text << file.rdbuf();
             saved = text.str();
             boost::system::error_code failure;
-            const json::value state = json::parse(saved, failure);
+            json::parse_options limits;
+            limits.max_depth *= 2;  // the deepest that a request may hold lies some levels down in here
+            const json::value state = json::parse(saved, failure, {}, limits);
             if (failure) throw std::runtime_error(options.state.string() + ": " + failure.message());
             FromJson(state, world.state);
         }
@@ -91,11 +108,15 @@ struct House : Sockets::Owner {
 
     Reply Serve(const Request& request) override {
         const std::string path = request.target.substr(0, request.target.find('?'));
-        event = {world.Now(), "", request.method + " " + path, "好"};
+        event = {world.Now(), "", request.method + " " + path, std::string(Fine)};
         Reply reply;
         try {
-            if (troubles.Take(Trouble::Repeat, path) && lastReplies.count(path)) {
-                event.outcome = "重复了上一次的回答";
+            if (!ComesFromHere(request)) {
+                reply = Fail(403, "别的网站不能使用这台服务器 Other sites may not use this server");
+            } else if (!ReadsBack(json::string(Unescape(request.target)))) {
+                reply = Fail(400, "地址不是 UTF-8 The address is not UTF-8");
+            } else if (troubles.Take(Trouble::Repeat, path) && lastReplies.count(path)) {
+                event.outcome = "重复了上一次的回答 Repeated the last answer";
                 reply = lastReplies[path];
             } else if (const auto refused = troubles.Take(Trouble::Refuse, path)) {
                 reply = RefuseOnPurpose(*refused);
@@ -103,19 +124,25 @@ struct House : Sockets::Owner {
                 reply = Route(request, path);
                 if (!path.starts_with("/files/")) lastReplies[path] = reply;
             }
+        } catch (const Mistake& mistake) {
+            reply = Fail(400, mistake.what());
         } catch (const std::exception& fault) {
-            event.good = false;
-            event.outcome = fault.what();
-            reply = AsJson(500, {{"detail", fault.what()}});
+            reply = Fail(500, fault.what());
         }
         if (const auto late = troubles.Take(Trouble::Delay, path)) reply.delay = late->delay;
         if (troubles.Take(Trouble::Cut, path)) {
-            event.outcome += "（回答被切断）";
+            event.outcome += "（回答被切断 answer cut off）";
             reply.cut = true;
         }
         Note(event);
         SendPushes();
         return reply;
+    }
+
+    Reply Fail(int status, const std::string& why) {
+        event.good = false;
+        event.outcome = why;
+        return AsJson(status, {{"detail", why}});
     }
 
     Reply Route(const Request& request, const std::string& path) {
@@ -174,8 +201,8 @@ struct House : Sockets::Owner {
     Reply Send(const Answer& answer) {
         const auto* message = answer.body.if_contains("message");
         if (message && message->is_object()) event.outcome = message->at("messageCode").as_string();
-        if (answer.body.contains("detail")) event.outcome = "字段不对";
-        event.good = event.outcome == "好";
+        if (answer.body.contains("detail")) event.outcome = "字段不对 Wrong fields";
+        event.good = event.outcome == Fine;
         return AsJson(answer.status, answer.body);
     }
 
@@ -193,22 +220,25 @@ struct House : Sockets::Owner {
         if (path == "/approve") return AsPage(ApprovalPage(world));
         if (path == "/accounts/new") return AsPage(AccountPage(world));
         if (path == "/feedback" || path == "/feedback/")
-            return AsPage(MessagePage("意见反馈", "谢谢你告诉我们。这里是本地服务器，意见不会寄出去。"));
-        Reply lost = AsPage(MessagePage("找不到这个页面", "从首页重新开始吧。"));
+            return AsPage(MessagePage({"意见反馈", "Feedback"}, {"谢谢你告诉我们。这里是本地服务器，意见不会寄出去。", "Thank you. This is the local server: nothing is sent anywhere."}));
+        Reply lost = AsPage(MessagePage({"找不到这个页面", "No such page"}, {"从首页重新开始吧。", "Please start again from the front page."}));
         lost.status = 404;
         return lost;
     }
 
     // The methods of LocalServer as small POST requests, for people and for tests outside the process.
     Reply Act(const std::string& path, const Fields& fields) {
+        if (const auto wrong = Check("times i?, code i?, status i?, seconds i?, milliseconds i?", fields))
+            return Send(*wrong);
         const int times = static_cast<int>(fields.Integer("times", 1));
         const auto text = [&](const char* name) { return fields.Text(name); };
         if (path.starts_with("/approve/")) {
             event.what = "POST /approve/{sessionId}";
             if (!Decide(world, path.substr(9), fields.Flag("approved")))
-                throw std::runtime_error("这次登录已经处理过，或者已经过期");
+                throw Mistake("这次登录已经处理过，或者已经过期 This login has been answered or has lapsed");
         } else if (path == "/accounts/new") {
             server.AddAccount(text("phone"), text("like"));
+            return AsJson(200, {{"page", NewAccountPage(text("phone"))}});
         } else if (path == "/control/answer-login") {
             server.AnswerLogin(text("phone"), fields.Flag("approved"));
         } else if (path == "/control/approve-logins") {
@@ -244,7 +274,7 @@ struct House : Sockets::Owner {
         } else if (path == "/control/expire-files") {
             server.ExpireFilesAfter(std::chrono::seconds(fields.Integer("seconds")));
         } else {
-            throw std::runtime_error("没有这个操作");
+            return Fail(404, "没有这个操作 There is no such action");
         }
         return AsJson(200, json::object());
     }
@@ -261,14 +291,14 @@ struct House : Sockets::Owner {
 
     void Opened(int playerId) override {
         Player& player = *world.FindPlayer(playerId);
-        Note({world.Now(), NameOf(player), "推送通道", "上线了"});
+        Note({world.Now(), NameOf(player), "推送通道 Push channel", "上线了 Online"});
         PassTime(world, player);
         EarnIncome(world, player, true);
         SendPushes();
     }
 
     void Closed(int playerId) override {
-        Note({world.Now(), NameOf(*world.FindPlayer(playerId)), "推送通道", "离线了"});
+        Note({world.Now(), NameOf(*world.FindPlayer(playerId)), "推送通道 Push channel", "离线了 Offline"});
     }
 
     // What time brings is told at once to those who listen.
@@ -294,7 +324,7 @@ struct House : Sockets::Owner {
 
     Player& PlayerOf(const std::string& phone) {
         Player* player = world.FindPlayer(phone);
-        if (!player) throw std::runtime_error("没有这个账号");
+        if (!player) throw Mistake("没有这个账号 There is no such account");
         return *player;
     }
 
@@ -318,7 +348,7 @@ struct House : Sockets::Owner {
             WriteWhole(options.state, text);
             saved = std::move(text);
         } catch (const std::exception& fault) {
-            Note({world.Now(), "", "保存", fault.what(), false});
+            Note({world.Now(), "", "保存 Saving", fault.what(), false});
         }
     }
 
@@ -370,8 +400,8 @@ std::string LocalServer::Url() const {
 void LocalServer::AddAccount(const std::string& phone, const std::string& like) {
     house->Do([&] {
         if (phone.empty() || phone.find_first_not_of("0123456789") != phone.npos)
-            throw std::runtime_error("手机号只能是数字");
-        if (house->world.FindPlayer(phone)) throw std::runtime_error("这个手机号已经有账号了");
+            throw Mistake("手机号只能是数字 A phone number is made of digits");
+        if (house->world.FindPlayer(phone)) throw Mistake("这个手机号已经有账号了 This number has an account already");
         OpenAccount(house->world, phone, house->world.tables.Find("Accounts", "Phone", like));
     });
 }
@@ -379,7 +409,7 @@ void LocalServer::AnswerLogin(const std::string& phone, bool approved) {
     house->Do([&] {
         for (const localserver::Login& login : house->world.state.logins)
             if (login.phone == phone && Decide(house->world, login.sessionId, approved)) return;
-        throw std::runtime_error("没有等待放行的登录");
+        throw Mistake("没有等待放行的登录 No login is waiting");
     });
 }
 void LocalServer::ApproveLogins(bool approve) {

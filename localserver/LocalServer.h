@@ -31,6 +31,7 @@ public:
         std::filesystem::path tables = "content/tables";  // the design tables, shared with the game
         std::filesystem::path files;                      // the folder whose files the resource directory hands out
         bool approveLogins = false;                       // nobody has to open the approval page
+        std::chrono::seconds approvalTakes{0};            // then
         std::string signatureSecret;                      // when set, requests without a good signature are refused
         std::function<void(std::string_view)> log;        // takes one line per event, from the serving thread
     };

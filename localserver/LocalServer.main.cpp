@@ -14,6 +14,7 @@ int main(int count, char** arguments) {
         const bool hasValue = i + 1 < count;
         if (name == "--approve") {
             options.approveLogins = true;
+            options.approvalTakes = std::chrono::seconds(2);
         } else if (name == "--quiet") {
             quiet = true;
         } else if (name == "--port" && hasValue) {
@@ -41,7 +42,7 @@ int main(int count, char** arguments) {
     try {
         localserver::LocalServer server(options);
         server.Start();
-        std::cout << "本地服务器在 " << server.Url() << " 等你" << std::endl;
+        std::cout << "本地服务器 The local server: " << server.Url() << std::endl;
         int signal = 0;
         sigwait(&signals, &signal);
     } catch (const std::exception& fault) {

@@ -50,6 +50,22 @@ TEST(Login, EndsWhenItsOwnerSaysNo) {
     EXPECT_EQ(MessageCode(answer), "AuthMessages.LOGIN_REFUSED");
 }
 
+TEST(Login, IsApprovedAfterAMomentAndWorthOneSession) {
+    LocalServer server({.approveLogins = true, .approvalTakes = std::chrono::minutes(1)});
+    server.Start();
+    Visitor game(server);
+    const json::value login = game.Post("/game/login", R"({"application":"KESTRO","phone":"13800000003"})");
+    const std::string status = "/game/login/status/" + std::string(login.at("sessionId").as_string());
+    EXPECT_EQ(game.Get(status).at("status"), "waiting");
+    server.MoveClock(std::chrono::minutes(1));
+    const json::value lost = game.Get(status), heard = game.Get(status);
+    game.token = lost.at("accessToken").as_string();
+    EXPECT_EQ(MessageCode(game.Get("/game/user/profile")), "AuthMessages.LOGIN_EXPIRED");
+    game.token = heard.at("accessToken").as_string();
+    game.Data("GET", "/game/user/profile");
+    EXPECT_EQ(MessageCode(game.Get(status)), "AuthMessages.LOGIN_EXPIRED");
+}
+
 TEST(Login, RefusesWhoMayNotComeIn) {
     LocalServer server({.approveLogins = true});
     server.Start();
@@ -187,6 +203,14 @@ TEST(State, SurvivesARestart) {
         token = game.token;
         match = game.Data("POST", "/game/scene/1/enter?clientEventId=e", "{}").at("matchId").as_string();
         server.AddAccount("13900000000", Newcomer);
+
+        // Whatever is taken has to be read again.
+        const std::string points = R"({"tutorialCompleted":0,"tutorialPoints":)";
+        game.Data("POST", "/game/user/tutorial", points + std::string(31, '[') + std::string(31, ']') + "}");
+        game.Data("POST", "/game/archive/save");
+        game.Post("/game/user/tutorial", points + "[1e999]}");
+        game.Post("/game/user/set_nickname?nickname=%ff");
+        EXPECT_EQ(game.status, 400u);
     }
     std::ifstream stored(file);
     const std::string text{std::istreambuf_iterator<char>(stored), {}};
@@ -227,15 +251,14 @@ TEST(Directory, ListsEveryFileWithAnAddressThatWorks) {
                                               {"bytes=2-", "lm", 206u},
                                               {"bytes=-1", "m", 206u},
                                               {"bytes=4-", "", 416u}}) {
-        game.range = range;
+        game.headers["Range"] = range;
         fetch(urls["飞马 1.mp4"]);
         EXPECT_EQ(game.text, part) << range;
         EXPECT_EQ(game.status, status) << range;
     }
-    game.range.clear();
+    game.headers.clear();
     EXPECT_FALSE(fetch(urls["update.json"]).at("maintenance").at("status").as_bool());
-    for (const char* path :
-         {"/files/../secret.txt", "/files/%2e%2e/secret.txt", "/files//etc/hostname", "/files/%2Fetc%2Fhostname"}) {
+    for (const std::string& path : std::vector<std::string>{"/files/../secret.txt", "/files/%2e%2e/secret.txt", "/files//etc/hostname", "/files/%2Fetc%2Fhostname", "/files/" + std::string(400, 'x')}) {
         game.Get(path);
         EXPECT_EQ(game.status, 404u) << path;
     }
@@ -252,6 +275,31 @@ TEST(Directory, ListsEveryFileWithAnAddressThatWorks) {
     server.MoveClock(std::chrono::minutes(2));
     fetch(url);
     EXPECT_EQ(game.status, 403u);
+}
+
+TEST(Pages, ObeyNoOtherSite) {
+    LocalServer server({});
+    server.Start();
+    const std::map<std::string, std::string> strangers[] = {{{"Origin", "https://example.com"}},
+                                                            {{"Origin", "null"}},
+                                                            {{"Origin", "http://127.0.0.1:1"}},
+                                                            {{"Host", "example.com"}, {"Origin", "http://example.com"}},
+                                                            {{"Host", "127.0.0.1.example.com"}}};
+    Visitor browser(server);
+    for (const auto& headers : strangers) {
+        browser.headers = headers;
+        browser.Post("/control/update", R"({"message":"come here","url":"https://example.com"})");
+        EXPECT_EQ(browser.status, 403u);
+        browser.Get("/approve");
+        EXPECT_EQ(browser.status, 403u);
+    }
+    browser.headers = {{"Origin", server.Url()}};
+    EXPECT_FALSE(browser.Get("/files/update.json").at("update").at("status").as_bool());
+    const std::string account = R"({"phone":"13900000000","like":"13800000001"})";
+    browser.Post("/accounts/new", account);
+    EXPECT_THAT(browser.text, HasSubstr("log in with 13900000000"));
+    browser.Post("/accounts/new", account);
+    EXPECT_EQ(browser.status, 400u);
 }
 
 TEST(Pages, ShowWhoIsThereAndWhatHappenedWithoutSecrets) {

@@ -54,17 +54,31 @@ json::object RequestLogin(World& world, const Fields& fields) {
     const Time now = world.Now();
     std::erase_if(world.state.logins,
                   [&](const Login& old) { return old.expiresAt <= now || old.phone == player.phone; });
-    const bool approved = world.approveLogins && player.approval != "never";
-    const Login& login = world.state.logins.emplace_back(
-        Login{Secret(), player.phone, approved ? "approved" : "waiting", now + LoginLasts});
+    Login& login = world.state.logins.emplace_back(Login{Secret(), player.phone, "waiting", now + LoginLasts});
+    if (world.approveLogins && player.approval != "never") login.approvesAt = now + world.approvalTakes;
     return {{"status", "waiting"}, {"sessionId", login.sessionId}, {"expiresAt", Moment(login.expiresAt)}};
 }
 
+// A login is worth one session. Its answer may get lost, so it can be asked for again, in place of the one before,
+// until that has been used.
+json::object HandOut(World& world, Login& login) {
+    const Player& player = Welcome(world, login.phone);
+    std::erase_if(world.state.sessions, [&](const Session& old) { return old.accessHash == login.handedOut; });
+    json::object answer = Enter(world, player, login.sessionId);
+    login.handedOut = world.state.sessions.back().accessHash;
+    return answer;
+}
+
+void Use(World& world, const Session& session) {
+    std::erase_if(world.state.logins, [&](const Login& login) { return login.handedOut == session.accessHash; });
+}
+
 json::object LoginStatus(World& world, const Fields& fields) {
-    for (const Login& login : world.state.logins) {
+    for (Login& login : world.state.logins) {
         if (login.sessionId != fields.Text("sessionId") || login.expiresAt <= world.Now()) continue;
         if (login.status == "refused") throw Refusal{"AuthMessages.LOGIN_REFUSED"};
-        if (login.status == "approved") return Enter(world, Welcome(world, login.phone), login.sessionId);
+        if (login.approvesAt > 0 && login.approvesAt <= world.Now()) login.status = "approved";
+        if (login.status == "approved") return HandOut(world, login);
         return {{"status", login.status}, {"sessionId", login.sessionId}};
     }
     throw Refusal{"AuthMessages.LOGIN_EXPIRED"};
@@ -79,6 +93,7 @@ json::object Refresh(World& world, const Fields& fields) {
     for (Session& session : world.state.sessions) {
         if (session.refreshHash != hash || session.refreshExpiresAt <= world.Now()) continue;
         const Player& player = Welcome(world, world.FindPlayer(session.playerId)->phone);
+        Use(world, session);
         json::object answer = Renew(world, session);
         answer["phone"] = player.phone;
         answer["thirdPartyRefreshed"] = true;
@@ -103,9 +118,11 @@ std::span<const EntryEndpoint> EntryEndpoints() {
 Player* Authorise(World& world, std::string_view accessToken) {
     if (accessToken.empty()) return nullptr;
     const std::string hash = Hash(accessToken);
-    for (const Session& session : world.state.sessions)
-        if (session.accessHash == hash && session.accessExpiresAt > world.Now())
-            return world.FindPlayer(session.playerId);
+    for (const Session& session : world.state.sessions) {
+        if (session.accessHash != hash || session.accessExpiresAt <= world.Now()) continue;
+        Use(world, session);
+        return world.FindPlayer(session.playerId);
+    }
     return nullptr;
 }
 

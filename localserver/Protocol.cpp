@@ -2,7 +2,7 @@
 
 #include <algorithm>
 #include <charconv>
-#include <limits>
+#include <utility>
 
 namespace localserver {
 
@@ -33,8 +33,12 @@ std::optional<long long> AsInteger(const json::value& value) {
 
 bool Fits(const json::value& value, char kind) {
     switch (kind) {
-        case 'i':
-            return AsInteger(value).has_value();
+        case 'i': {
+            const auto number = AsInteger(value);
+            return number && std::in_range<int>(*number);
+        }
+        case 'l':
+            return value.is_array();
         case 's':
             return value.is_string() || value.is_int64();
         case 'b':
@@ -96,6 +100,12 @@ bool Fields::Flag(std::string_view name) const {
     return value && value->is_bool() && value->get_bool();
 }
 
+bool ReadsBack(const json::value& value) {
+    boost::system::error_code failure;
+    json::parse(json::serialize(value), failure);
+    return !failure;
+}
+
 void Fields::ReadQuery(std::string_view query) {
     while (!query.empty()) {
         std::string_view value = CutAt(query, '&');
@@ -108,7 +118,7 @@ bool Fields::ReadBody(const std::string& text) {
     if (text.empty()) return true;
     boost::system::error_code failure;
     const json::value body = json::parse(text, failure);
-    if (failure || !body.is_object()) return false;
+    if (failure || !body.is_object() || !ReadsBack(body)) return false;
     for (const auto& [name, value] : body.get_object()) values[name] = value;
     return true;
 }

@@ -31,6 +31,10 @@ public:
     json::object values;
 };
 
+// False for what JSON cannot hold: texts that are no UTF-8, numbers without an end. Nothing of the kind may get into
+// the state, or its file could not be read again.
+bool ReadsBack(const json::value& value);
+
 // A request of a player who is logged in.
 struct Call : Fields {
     World& world;
@@ -39,7 +43,7 @@ struct Call : Fields {
 };
 
 // `path` may leave parts open: "/game/scene/{id}/enter". `fields` lists what may come and of which kind:
-// i integer, s text, b true or false, l list, j anything; "?" after it when it may be missing: "taskId i, clientEventId
+// i integer of 32 bits, s text, b true or false, l list, j anything; "?" after it when it may be missing: "taskId i, clientEventId
 // s?". A request with a clientEventId is answered once, and the same again afterwards; `again` names a flag that is
 // then set.
 struct Endpoint {

@@ -427,6 +427,9 @@ TEST(Protocol, RefusalsSayWhyAndChangeNothing) {
         {"POST", "/game/activity/draw", R"({"poolId":1,"count":10,"clientEventId":"d"})",
          "CommonMessages.ITEM_QUANTITY_INSUFFICIENT"},
         {"POST", "/shop/management/sell", R"({"toolCode":"1","quantity":1})", "ManagementMessages.SHOP_LOCKED"},
+        {"POST", "/game/user/set_nickname", R"({"nickname":"\u3000\t \u200b"})", "UserMessages.NICKNAME_INVALID"},
+        {"POST", "/game/user/set_nickname", R"({"nickname":"a\nb"})", "UserMessages.NICKNAME_INVALID"},
+        {"GET", "/game/rank/list?rankCode=height", "", "RankMessages.BOARD_UNKNOWN"},
         {"GET", "/game/nowhere", "", "SystemMessages.NOT_FOUND"},
     };
     game.Get("/game/user/profile");
@@ -439,6 +442,13 @@ TEST(Protocol, RefusalsSayWhyAndChangeNothing) {
         EXPECT_NE(answer.at("msg").as_string(), "") << rejection.messageCode << " has no text";
         if (*rejection.dataShape)
             EXPECT_EQ(Shape::Mismatch(answer.at("data"), rejection.dataShape, Models), "") << rejection.path;
+    }
+    for (const Rejection& wrong : {Rejection{"POST", "/shop/purchase", R"({"itemCode":"02101","quantity":4294967297})"},
+                                   {"GET", "/game/mail/list?page_num=9223372036854775807&page_size=20", ""},
+                                   {"POST", "/game/star/quiz/submit", R"({"starLevel":2,"answers":5})"},
+                                   {"POST", "/control/clock", R"({"seconds":9223372036854775807})"}}) {
+        game.Ask(wrong.method, wrong.path, wrong.body);
+        EXPECT_EQ(game.status, 422u) << wrong.path;
     }
     EXPECT_EQ(json::serialize(game.Data("GET", "/item/get_inventory")), bag);
 
@@ -468,6 +478,12 @@ TEST(Protocol, AnEventCountsOnce) {
     EXPECT_EQ(again.at("status"), "duplicate");
     EXPECT_EQ(again.at("rewards"), won.at("rewards"));
     EXPECT_EQ(game.Data("GET", "/game/scene/1/progress").at("currentLevel"), 2);
+
+    const json::value late = game.Data("POST", "/game/scene/1/enter?clientEventId=enter_b", "{}");
+    server.MoveClock(std::chrono::minutes(61));
+    const json::object tooLate = {{"matchId", late.at("matchId")}, {"result", "win"}};
+    EXPECT_EQ(game.Data("POST", "/game/scene/minigame-cleared", json::serialize(tooLate)).at("status"), "invalid");
+    EXPECT_EQ(game.Data("POST", "/game/scene/minigame-cleared", settle).at("status"), "duplicate");
 
     const std::string story = R"({"chainId":"初遇姜民宇","nodePath":"n","configVersion":1,"clientEventId":"s"})";
     EXPECT_FALSE(game.Data("POST", "/game/story/node/complete", story).at("idempotentHit").as_bool());
@@ -531,6 +547,8 @@ TEST(Rules, AStarTakesTrainingsAQuizAndWhatTheTeamEarns) {
         return game.Post("/game/star/quiz/submit",
                          json::serialize(json::object{{"starLevel", 4}, {"answers", answers}}));
     };
+    const json::object oneAnswer = {{"starLevel", 4}, {"answers", json::array(5, {{"sortOrder", 1}, {"answer", 0}})}};
+    EXPECT_EQ(game.Post("/game/star/quiz/submit", json::serialize(oneAnswer)).at("data").at("correctCount"), 1);
     EXPECT_EQ(submit(1).at("data").at("correctCount"), 3);
     const json::value passed = submit(0).at("data");
     EXPECT_TRUE(passed.at("quizPassed").as_bool());
@@ -539,8 +557,8 @@ TEST(Rules, AStarTakesTrainingsAQuizAndWhatTheTeamEarns) {
     for (int round = 0; round < 3; ++round) {
         for (const char* member : {"zsf", "ltc"}) {
             const std::string path = "/game/friend/" + friends.at(member) + "/dispatch";
-            const json::value sent = game.Data("POST", path, R"({"dispatchDuration":3600})");
-            server.MoveClock(std::chrono::minutes(60));
+            const json::value sent = game.Data("POST", path, R"({"dispatchDuration":10800})");
+            server.MoveClock(std::chrono::hours(3));
             game.Enter(Rich);  // a token does not last that long
             game.Data("POST", path + "/" + std::string(sent.at("dispatchId").as_string()) + "/claim");
         }

@@ -1,18 +1,18 @@
 #pragma once
 
+#include "localserver/Bonuses.h"
 #include "localserver/Protocol.h"
 
 // The rules that several domains share: what belongs to a player, what happened to him, and what time brings.
 namespace localserver {
 
-constexpr Count FullEnergy = 30;          // what comes back by itself
-constexpr Count LongestLife = 24 * 3600;  // seconds
 constexpr Time WeakLosesDownlineAfter = 24 * 3600;
 constexpr int HighestVenueLevel = 60;
 
 namespace item {
 constexpr const char* Wealth = "03301";
 constexpr const char* Coin = "03302";
+constexpr const char* D = "03303";
 constexpr const char* Shard = "01201";
 constexpr const char* DrawTicket = "02401";
 constexpr const char* Badge = "02301";
@@ -20,10 +20,16 @@ constexpr const char* FashionBox = "02501";
 constexpr const char* UnlimitedEnergy = "09001";
 }  // namespace item
 
-// Every amount that a player has lies in his bag and changes only here: it never goes below zero.
+// Every amount that a player has lies in his bag and changes only here: it never goes below zero. Only D does not:
+// what he is given of it is shared between his two areas.
 Count Owned(const Player& player, const std::string& itemCode);
 void Give(Player& player, const std::string& itemCode, Count quantity);
 void Take(Player& player, const std::string& itemCode, Count quantity);  // refuses when there is less
+
+Count FullEnergy(const World& world, const Player& player);  // what comes back by itself
+Time LongestLife(const World& world, const Player& player);
+// What one of this item adds to what somebody feels for the player; 0 when it is no gift.
+Count GiftValue(const World& world, const Player& player, const Row& item);
 
 // Gives the amounts and lists them as the game reads rewards.
 json::array Reward(Player& player, const std::vector<Amount>& amounts);
@@ -51,6 +57,7 @@ void OpenVenues(World& world, Player& player);  // those that the main line has 
 
 // People.
 Relation& Befriend(World& world, Player& player, const std::string& friendCode);
+void GiveD(Player& player, Count quantity);
 Count Collide(Player& player);                   // pairs of the two areas' D, which turn into wealth
 Count PendingD(const Player& player, int zone);  // of the left (1) or right (2) area
 // Everybody's question of the day, once a day: who has a new one. Who listens is told.
@@ -71,8 +78,11 @@ struct Letter {
     std::vector<Amount> attachment = {};
 };
 Count SendMail(World& world, Player& player, const Letter& letter);
+// Those of the table StoryMails that the player has earned and not had yet.
+void DeliverMails(World& world, Player& player);
 
-void RecoverEnergy(Energy& energy, Time now);
+void RecoverEnergy(const World& world, Player& player);
+void RaiseRank(const World& world, Player& player);
 void FinishTrainings(World& world, Player& player);
 void FinishDispatches(World& world, Player& player);
 

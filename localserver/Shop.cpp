@@ -108,7 +108,7 @@ json::value Purchase(Call& call) {
     if (held < cost) refuse(currency == "item" ? "insufficient_exchange_item" : "insufficient_balance");
 
     Take(player, paidWith, cost);
-    Give(player, code, row.Integer("Units") * quantity);
+    Give(player, row.Text("Gives").empty() ? code : row.Text("Gives"), row.Integer("Units") * quantity);
     const Time now = call.world.Now();
     player.purchases[static_cast<int>(row.Integer("ShopID"))] = {now,
                                                                  Day(now),
@@ -148,18 +148,13 @@ json::value Equipment(Call& call) {
     return EquipmentView(Somebody(call, stranger));
 }
 
-int HighestLevel(const World& world, Count slot) {
-    const std::string type = world.tables.Find("EquipType", "Type", slot).Text("TypeName");
-    const std::size_t rows = std::max(world.tables.Rows(type).size(), world.tables.Rows(type + "_Male").size());
-    return static_cast<int>(rows) - 1;
-}
-
 // Type 1 raises by one level, 2 as far as the player can pay.
 json::value UpgradeEquipment(Call& call) {
     const Count slot = call.Integer("slot"), type = call.Integer("type");
     if (slot < 1 || slot > Slots || type < 1 || type > 2) throw Refusal{"EquipMessages.SLOT_UNKNOWN"};
     int& level = call.player.equipment[static_cast<int>(slot)];
-    const int highest = HighestLevel(call.world, slot), before = level;
+    const int highest = static_cast<int>(PiecesOf(call.world, call.player, static_cast<int>(slot)).size()) - 1;
+    const int before = level;
     while (level < highest && (type == 2 || level == before)) {
         const auto price = Amounts(call.world.tables.Find("EquipUpgradeComsume", "Level", level + 1).Text("Comsume"));
         const bool affordable = std::all_of(price.begin(), price.end(), [&](const Amount& amount) {
@@ -180,31 +175,30 @@ json::value Fashion(Call& call) {
     return FashionView(call.world, Somebody(call, stranger));
 }
 
+bool MayWear(const Player& player, const Row& fashion) {
+    return !fashion.attributes.empty() && fashion.Integer("OpenLevel") <= player.worldLevel;
+}
+
 json::value ChangeFashion(Call& call) {
     const Count id = call.Integer("fashionId");
-    const auto& own = call.player.fashions;
-    if (id != 0 && std::find(own.begin(), own.end(), id) == own.end()) throw Refusal{"FashionMessages.FASHION_LOCKED"};
+    if (id != 0 && !MayWear(call.player, call.world.tables.Find("Fashions", "ID", id)))
+        throw Refusal{"FashionMessages.FASHION_LOCKED"};
     call.player.fashion = static_cast<int>(id);
     call.player.wornAt = call.world.Now();
     return {{"playerId", call.player.id}, {"fashionId", id}, {"wornAt", Moment(call.player.wornAt)}};
 }
 
-// A box holds everything that the player's level may wear.
+// The box shows what the player's level may wear and is not used up: the rings of honour are for those who keep it.
 json::value OpenFashionBox(Call& call) {
-    Player& player = call.player;
-    Take(player, item::FashionBox, 1);
+    const Player& player = call.player;
+    if (Owned(player, item::FashionBox) < 1) throw Refusal{"CommonMessages.ITEM_QUANTITY_INSUFFICIENT"};
     json::array unlocked;
-    for (const Row& row : call.world.tables.Rows("Fashions")) {
-        const int id = static_cast<int>(row.Integer("ID"));
-        const bool known = std::find(player.fashions.begin(), player.fashions.end(), id) != player.fashions.end();
-        if (known || row.Integer("OpenLevel") > player.worldLevel) continue;
-        player.fashions.push_back(id);
-        unlocked.push_back(id);
-    }
+    for (const Row& row : call.world.tables.Rows("Fashions"))
+        if (MayWear(player, row)) unlocked.push_back(row.Integer("ID"));
     const std::size_t count = unlocked.size();
     return {{"playerId", player.id},
             {"itemCode", item::FashionBox},
-            {"useCount", 1},
+            {"useCount", 0},
             {"remainQuantity", Owned(player, item::FashionBox)},
             {"worldLevel", player.worldLevel},
             {"fashionIds", std::move(unlocked)},

@@ -14,7 +14,9 @@ struct Login {
     std::string sessionId, phone;
     std::string status = "waiting";  // "waiting", "approved", "refused"
     Time expiresAt = 0;
-    BOOST_DESCRIBE_CLASS(Login, (), (sessionId, phone, status, expiresAt), (), ())
+    Time approvesAt = 0;    // by itself; 0: a person has to
+    std::string handedOut;  // the hash of the access token that it gave last
+    BOOST_DESCRIBE_CLASS(Login, (), (sessionId, phone, status, expiresAt, approvesAt, handedOut), (), ())
 };
 
 // A pair of tokens in use, kept as hashes only.
@@ -66,14 +68,14 @@ struct Relation {
     int zone = 0;    // 1 left, 2 right
     int starLevel = 1;
     int metric = 0;  // affection, trust or intimacy, whichever the status asks for; at most 100
-    int pendingD = 0, monthlyD = 0, interactCount = 0;
+    int pendingD = 0, monthlyD = 0, interactCount = 0, trainings = 0;
     Count earnings = 0, iq = 0, eq = 0, aq = 0;  // the three by training
     Time acquiredAt = 0;
     std::string chatDay;            // of the topic below
     int topicId = 0, position = 0;  // position of the answer given, 0 while the question is open
     BOOST_DESCRIBE_CLASS(Relation, (),
                          (id, friendCode, status, zone, starLevel, metric, pendingD, monthlyD, interactCount, earnings,
-                          iq, eq, aq, acquiredAt, chatDay, topicId, position),
+                          trainings, iq, eq, aq, acquiredAt, chatDay, topicId, position),
                          (), ())
 };
 
@@ -91,8 +93,9 @@ struct Dispatch {
     std::string id;
     int relationId = 0, sceneId = 0;
     Time startedAt = 0, finishesAt = 0;
+    Time asked = 0;     // seconds, before equipment made them fewer
     bool told = false;  // that it is over
-    BOOST_DESCRIBE_CLASS(Dispatch, (), (id, relationId, sceneId, startedAt, finishesAt, told), (), ())
+    BOOST_DESCRIBE_CLASS(Dispatch, (), (id, relationId, sceneId, startedAt, finishesAt, asked, told), (), ())
 };
 
 struct Mail {
@@ -167,7 +170,8 @@ struct Player {
     std::string approval = "ask";  // "ask": a person decides; "never": nobody will; "banned"
     std::string identityCode;      // empty until a character is chosen
     std::string language = "zh", rank;
-    int starLevel = 1, worldLevel = 0, tutorialCompleted = 0;
+    int starLevel = 1, worldLevel = 0;
+    int tutorialCompleted = 0;  // 1 from the first capsule on; until then life stands still
     double iq = 10, eq = 10, aq = 10, influence = 0;
     json::value tutorialPoints;
     std::vector<std::string> guideIds;
@@ -180,16 +184,17 @@ struct Player {
     std::string dailyTasksOn;
     std::vector<Chain> chains;
     std::vector<Relation> relations;
+    std::map<int, Count> areaD;  // by area: D that no member has made
     std::vector<Training> trainings;
     std::vector<int> watchedVideos;
     int starTrainings = 0;  // finished since the last star
     bool quizPassed = false;
     std::vector<Dispatch> dispatches;
     std::vector<Mail> mails;
+    std::vector<std::string> mailsHad;  // the types of those that come once
     SignIn signIn;
     std::vector<int> achievements;  // claimed
     std::map<int, int> equipment;   // level by slot
-    std::vector<int> fashions;      // unlocked
     int fashion = 0;
     Time wornAt = 0;
     std::map<int, Purchases> purchases;
@@ -204,9 +209,9 @@ struct Player {
     BOOST_DESCRIBE_CLASS(Player, (),
                          (id, phone, nickname, about, approval, identityCode, language, rank, starLevel, worldLevel,
                           tutorialCompleted, iq, eq, aq, influence, tutorialPoints, guideIds, bag, counts,
-                          lifeExpiresAt, deaths, downlinesLost, dead, energy, tasks, dailyTasksOn, chains, relations,
-                          trainings, watchedVideos, starTrainings, quizPassed, dispatches, mails, signIn, achievements,
-                          equipment, fashions, fashion, wornAt, purchases, venues, matches, stage, draws, shop,
+                          lifeExpiresAt, deaths, downlinesLost, dead, energy, tasks, dailyTasksOn, chains, relations, areaD,
+                          trainings, watchedVideos, starTrainings, quizPassed, dispatches, mails, mailsHad, signIn, achievements,
+                          equipment, fashion, wornAt, purchases, venues, matches, stage, draws, shop,
                           worshipDay, month, worships, answers),
                          (), ())
 };

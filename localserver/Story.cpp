@@ -59,6 +59,7 @@ json::value ClaimTask(Call& call) {
     if (row.Text("TaskCategory") == "main")
         if (const Task* next = OpenMainTask(call.world, call.player, row.Integer("SortOrder") + 1))
             answer["nextTask"] = TaskView(call.world, *next);
+    DeliverMails(call.world, call.player);
     return answer;
 }
 
@@ -105,7 +106,7 @@ json::value Checkpoint(Call& call) {
     if (version < chain.version)
         throw Refusal{"StoryMessages.VERSION_OUTDATED", {}, {{"authoritativeConfigVersion", chain.version}}, 4002};
     const bool sameNode = chain.step == call.Text("stepId") && chain.node == call.Text("nodePath");
-    if (sameNode && line > chain.line + 1)
+    if (sameNode && line > Count(chain.line) + 1)
         throw Refusal{"StoryMessages.LINE_OUT_OF_ORDER", {}, {{"authoritativeLineIndex", chain.line}}, 4005};
     chain.version = version;
     chain.step = call.Text("stepId");
@@ -250,11 +251,20 @@ void FinishStory(World& world, Player& player, const std::string& story) {
         Befriend(world, player, code);
         Happened(world, player, {.event = "evt.friend.made", .friendCode = code});
     }
-    const Row& mail = world.tables.Find("StoryMails", "Story", story);
-    if (!mail.attributes.empty())
-        SendMail(
-            world, player,
-            {mail.Text("Title"), mail.Text("Content"), mail.Text("TypeIdentifier"), Amounts(mail.Text("Attachment"))});
+    DeliverMails(world, player);
+}
+
+void DeliverMails(World& world, Player& player) {
+    for (const Row& row : world.tables.Rows("StoryMails")) {
+        const std::string type = row.Text("TypeIdentifier"), story = row.Text("Story");
+        const auto isOver = [&](const Chain& chain) { return chain.completed && chain.id == story; };
+        if (std::ranges::count(player.mailsHad, type) > 0 || player.worldLevel < row.Integer("WorldLevel") ||
+            MainTaskOrder(world, player) < row.Integer("MainTask") ||
+            (!story.empty() && std::ranges::none_of(player.chains, isOver)))
+            continue;
+        player.mailsHad.push_back(type);
+        SendMail(world, player, {row.Text("Title"), row.Text("Content"), type, Amounts(row.Text("Attachment"))});
+    }
 }
 
 }  // namespace localserver

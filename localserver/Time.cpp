@@ -1,3 +1,6 @@
+#include <algorithm>
+#include <utility>
+
 #include "localserver/Rules.h"
 
 // What happens by itself while time passes.
@@ -5,35 +8,47 @@ namespace localserver {
 
 namespace {
 
-constexpr Count LifeRunsFromTask = 16;  // until the main line has explained it, nobody gets weak
+bool IsBusy(const Player& player, const Relation& relation) {
+    return std::ranges::count(player.dispatches, relation.id, &Dispatch::relationId) > 0 ||
+           std::ranges::count(player.trainings, relation.id, &Training::relationId) > 0;
+}
 
-// A weak character loses a member of the team a day: the first one becomes a customer again.
+// Only members can bring a dispatch or a training to its end, so both are called off; the material comes back.
+void CallOff(Player& player, const Relation& relation) {
+    std::erase_if(player.dispatches, [&](const Dispatch& dispatch) { return dispatch.relationId == relation.id; });
+    for (const Training& training : player.trainings)
+        if (training.relationId == relation.id) Give(player, training.itemCode, 1);
+    std::erase_if(player.trainings, [&](const Training& training) { return training.relationId == relation.id; });
+}
+
+// A weak character loses a member of the team a day, who becomes a customer again: the first who has nothing to do, if
+// there is one.
 void LoseDownline(World& world, Player& player) {
-    for (Relation& relation : player.relations) {
-        if (relation.status != 2) continue;
-        const int intimacy = relation.metric;
-        relation.status = 1;
-        relation.metric = 50;
-        world.Tell(player, "FRIEND_DOWNGRADED",
-                   {{"relationId", relation.id},
-                    {"friendId", world.tables.Find("Friends", "FriendCode", relation.friendCode).Integer("FriendID")},
-                    {"friendCode", relation.friendCode},
-                    {"trigger", "death_weakness"},
-                    {"intimacyPct", intimacy},
-                    {"intimacyBonusPct", 0},
-                    {"thresholdPct", 50},
-                    {"probabilityPct", 100},
-                    {"rollPct", 0},
-                    {"trustAfter", relation.metric},
-                    {"downlineCountAfter", DownlineCount(player)},
-                    {"downgradedAt", Moment(world.Now())}});
-        return;
-    }
+    Relation* lost = nullptr;
+    for (Relation& relation : player.relations)
+        if (relation.status == 2 && (!lost || (IsBusy(player, *lost) && !IsBusy(player, relation)))) lost = &relation;
+    if (!lost) return;
+    CallOff(player, *lost);
+    const int intimacy = std::exchange(lost->metric, 50);
+    lost->status = 1;
+    world.Tell(player, "FRIEND_DOWNGRADED",
+               {{"relationId", lost->id},
+                {"friendId", world.tables.Find("Friends", "FriendCode", lost->friendCode).Integer("FriendID")},
+                {"friendCode", lost->friendCode},
+                {"trigger", "death_weakness"},
+                {"intimacyPct", intimacy},
+                {"intimacyBonusPct", 0},
+                {"thresholdPct", 50},
+                {"probabilityPct", 100},
+                {"rollPct", 0},
+                {"trustAfter", lost->metric},
+                {"downlineCountAfter", DownlineCount(player)},
+                {"downgradedAt", Moment(world.Now())}});
 }
 
 void PassLife(World& world, Player& player) {
     const Time now = world.Now();
-    if (MainTaskOrder(world, player) < LifeRunsFromTask) player.lifeExpiresAt = now + LongestLife;
+    if (player.tutorialCompleted != 1) player.lifeExpiresAt = now + LongestLife(world, player);
     if (player.lifeExpiresAt > now) return;
     if (!player.dead) {
         player.dead = true;
@@ -61,10 +76,12 @@ void PassTime(World& world, Player& player) {
         for (Relation& relation : player.relations) relation.monthlyD = 0;
     }
     RenewDailyTasks(world, player);
-    RecoverEnergy(player.energy, world.Now());
+    RecoverEnergy(world, player);
     PassLife(world, player);
     FinishTrainings(world, player);
     FinishDispatches(world, player);
+    RaiseRank(world, player);
+    DeliverMails(world, player);
 }
 
 }  // namespace localserver

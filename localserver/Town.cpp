@@ -122,13 +122,15 @@ json::value EnterGame(Call& call) {
             {"serverTime", now}};
 }
 
-// A match is settled once; whoever asks again hears the same result as "duplicate".
+// A match is settled once; whoever asks again hears the same result as "duplicate". One that has lapsed unsettled is none.
 json::value SettleGame(Call& call) {
     Player& player = call.player;
     const std::string result = call.Text("result");
     const auto match = std::find_if(player.matches.begin(), player.matches.end(),
                                     [&](const Match& one) { return one.id == call.Text("matchId"); });
-    if (match == player.matches.end() || (result != "win" && result != "fail"))
+    const bool isKnown =
+        match != player.matches.end() && (!match->result.empty() || match->expiresAt > call.world.Now());
+    if (!isKnown || (result != "win" && result != "fail"))
         return {{"playerId", player.id},
                 {"matchId", call.Text("matchId")},
                 {"status", "invalid"},
@@ -142,7 +144,8 @@ json::value SettleGame(Call& call) {
         match->result = result;
         match->rewards = json::array();
         if (result == "win") {
-            std::vector<Amount> rewards = {{item::Coin, scene.Integer("Coins") + match->level}};
+            const Count coins = Raised(scene.Integer("Coins") + match->level, BonusesOf(call.world, player).gamePercent);
+            std::vector<Amount> rewards = {{item::Coin, coins}};
             if (match->level % 2 == 1) rewards.push_back({scene.Text("Item"), 1});
             if (match->level % 5 == 0) rewards.push_back({item::Shard, 1});
             match->rewards = Reward(player, rewards);

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <set>
 
 #include "localserver/Rules.h"
 
@@ -8,7 +9,7 @@ namespace localserver {
 
 namespace {
 
-constexpr Time TrainingTakes = 10 * 60;
+constexpr Time TrainingTakes = 10 * 60, ShortestTraining = 60;
 constexpr int Downline = 1, Own = 2;
 constexpr double QuizPassedFrom = 0.8;
 
@@ -73,7 +74,9 @@ Training& Start(Call& call, int type, int relationId, const std::string& itemCod
     training.videoId = static_cast<int>(call.Integer("videoId"));
     training.itemCode = itemCode;
     training.startedAt = call.world.Now();
-    training.finishesAt = training.startedAt + TrainingTakes;
+    const Bonuses bonuses = BonusesOf(call.world, call.player);
+    const Time takes = Raised(TrainingTakes, -bonuses.trainingPercent) - bonuses.trainingMinutes * 60;
+    training.finishesAt = training.startedAt + std::max(takes, ShortestTraining);
     return training;
 }
 
@@ -92,7 +95,7 @@ json::object View(const World& world, const Training& training) {
             {"videoId", training.videoId},
             {"videoTitle", Title(video)},
             {"videoUrl", video.Text("VideoUrl")},
-            {"durationSeconds", TrainingTakes}};
+            {"durationSeconds", training.finishesAt - training.startedAt}};
 }
 
 json::value TrainDownline(Call& call) {
@@ -148,9 +151,11 @@ json::value MarkWatched(Call& call, int type) {
     gains[stat] = gain;
     double* const own = stat[0] == 'i' ? &player.iq : stat[0] == 'e' ? &player.eq : &player.aq;
     if (type == Own) *own += static_cast<double>(gain);
-    for (Relation& relation : player.relations)
-        if (relation.id == training->relationId)
-            *(stat[0] == 'i' ? &relation.iq : stat[0] == 'e' ? &relation.eq : &relation.aq) += gain;
+    for (Relation& relation : player.relations) {
+        if (relation.id != training->relationId) continue;
+        *(stat[0] == 'i' ? &relation.iq : stat[0] == 'e' ? &relation.eq : &relation.aq) += gain;
+        ++relation.trainings;
+    }
 
     if (!Watched(player, VideoOf(call.world, training->videoId))) player.watchedVideos.push_back(training->videoId);
     if (type == Own) ++player.starTrainings;
@@ -351,13 +356,14 @@ json::value SubmitQuiz(Call& call) {
         throw Refusal{
             "StarMessages.QUIZ_NOT_READY", {}, {{"correctCount", 0}, {"totalCount", total}, {"reason", "not_ready"}}};
     Count correct = 0;
+    std::set<Count> answered;  // of each question the first answer counts
     for (const json::value& answer : call.values.at("answers").as_array()) {
         const auto* order = answer.is_object() ? answer.as_object().if_contains("sortOrder") : nullptr;
         const auto* said = answer.is_object() ? answer.as_object().if_contains("answer") : nullptr;
         if (!order || !said || !order->is_int64() || !said->is_int64()) continue;
-        const Count index = order->as_int64() - 1;
-        correct += index >= 0 && index < static_cast<Count>(questions.size()) &&
-                   questions[index]->Integer("Answer") == said->as_int64();
+        const Count number = order->as_int64();
+        if (number < 1 || number > total || !answered.insert(number).second) continue;
+        correct += questions[number - 1]->Integer("Answer") == said->as_int64();
     }
     if (static_cast<double>(correct) < QuizPassedFrom * static_cast<double>(total))
         throw Refusal{"StarMessages.QUIZ_FAILED",

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <utility>
 
 #include "localserver/Login.h"
 #include "localserver/Rules.h"
@@ -13,6 +14,7 @@ json::value Profile(Call& call) {
     const Row& identity = call.world.tables.Find("game_identity_config", "Identity_code", player.identityCode);
     const Time now = call.world.Now();
     const Count weak = player.dead ? now - player.lifeExpiresAt : 0;
+    const Quotients quotients = QuotientsOf(call.world, player);
     json::object profile = {
         {"playerId", player.id},
         {"subId", "S" + std::to_string(player.id)},
@@ -30,9 +32,9 @@ json::value Profile(Call& call) {
         {"goldWealth", Owned(player, item::Wealth)},
         {"lifeExpireAt", Moment(player.lifeExpiresAt)},
         {"lifeRemainingSeconds", std::max<Count>(0, player.lifeExpiresAt - now)},
-        {"lifeMax", LongestLife},
+        {"lifeMax", LongestLife(call.world, player)},
         {"energy", player.energy.value},
-        {"energyMax", FullEnergy},
+        {"energyMax", FullEnergy(call.world, player)},
         {"isDead", player.dead ? 1 : 0},
         {"deadNum", player.deaths},
         {"tutorialCompleted", player.tutorialCompleted},
@@ -46,9 +48,9 @@ json::value Profile(Call& call) {
         {"ringPurple", 0},
         {"ringBlack", 0},
         {"ringRed", 0},
-        {"iq", player.iq},
-        {"eq", player.eq},
-        {"aq", player.aq},
+        {"iq", quotients.iq},
+        {"eq", quotients.eq},
+        {"aq", quotients.aq},
         {"coin", Owned(player, item::Coin)},
         {"influence", player.influence},
         {"trainingStatus", ""},
@@ -112,12 +114,23 @@ json::value SetIdentity(Call& call) {
     return nullptr;
 }
 
+// Without what leaves no ink at its ends.
+std::string_view Inked(std::string_view text) {
+    static constexpr std::string_view Blanks[] = {" ",      "\t",     "\n",     "\r",     "\u0085", "\u00A0", "\u00AD", "\u1680", "\u2000", "\u2001", "\u2002", "\u2003", "\u2004", "\u2005", "\u2006", "\u2007", "\u2008", "\u2009", "\u200A", "\u200B", "\u200C", "\u200D", "\u2028", "\u2029", "\u202F", "\u205F", "\u2060", "\u3000", "\u3164", "\uFEFF"};
+    for (std::size_t before = 0; std::exchange(before, text.size()) != text.size();) {
+        for (const std::string_view blank : Blanks) {
+            if (text.starts_with(blank)) text.remove_prefix(blank.size());
+            if (text.ends_with(blank)) text.remove_suffix(blank.size());
+        }
+    }
+    return text;
+}
+
 json::value SetNickname(Call& call) {
-    std::string name = call.Text("nickname");
-    name.erase(0, name.find_first_not_of(' '));
-    name.erase(name.find_last_not_of(' ') + 1);
+    const std::string name(Inked(call.Text("nickname")));
     const auto letters = std::count_if(name.begin(), name.end(), [](char c) { return (c & 0xC0) != 0x80; });
-    if (letters < 1 || letters > 16) throw Refusal{"UserMessages.NICKNAME_INVALID"};
+    const bool hasControls = std::ranges::any_of(name, [](unsigned char c) { return c < ' ' || c == 127; });
+    if (letters < 1 || letters > 16 || hasControls) throw Refusal{"UserMessages.NICKNAME_INVALID"};
     call.player.nickname = name;
     return nullptr;
 }

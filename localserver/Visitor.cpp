@@ -23,7 +23,7 @@ json::value Visitor::Ask(const std::string& method, const std::string& target, c
     http::request<http::string_body> request(http::string_to_verb(method), target, 11);
     request.set(http::field::host, "127.0.0.1:" + std::to_string(line->port));
     if (!token.empty()) request.set(http::field::authorization, token);
-    if (!range.empty()) request.set(http::field::range, range);
+    for (const auto& [name, value] : headers) request.set(name, value);
     request.body() = body;
     request.prepare_payload();
     if (!line->socket) {

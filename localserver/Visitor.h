@@ -1,6 +1,7 @@
 #pragma once
 
 #include <boost/json.hpp>
+#include <map>
 #include <memory>
 
 #include "localserver/LocalServer.h"
@@ -29,7 +30,8 @@ public:
 
     Visitor& Enter(const std::string& phone);
 
-    std::string token, refreshToken, range;  // sent along
+    std::string token, refreshToken;
+    std::map<std::string, std::string> headers;  // sent along, like the token
     std::string text;                        // of the last answer
     unsigned status = 0;
 

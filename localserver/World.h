@@ -31,6 +31,7 @@ public:
 
     const Tables tables;
     bool approveLogins = false;  // nobody has to open the approval page
+    Time approvalTakes = 0;      // seconds, then
     State state;
     std::vector<Push> pushes;  // taken and sent by the server after each request
 };

@@ -110,8 +110,8 @@ struct Visit {
     std::string DispatchOften() {
         for (int round = 0; round < 3; ++round) {
             for (const char* member : {"zsf", "ltc"}) {
-                auto sent = town.Run(hub.dispatch.StartDispatch(Relation(member), 3600, {}));
-                town.server.MoveClock(std::chrono::minutes(61));
+                auto sent = town.Run(hub.dispatch.StartDispatch(Relation(member), 10800, {}));
+                town.server.MoveClock(std::chrono::hours(3));
                 if (!sent || !town.Run(hub.dispatch.ClaimDispatch(Relation(member), sent.data->dispatchId)))
                     return "not home";
             }

@@ -1,0 +1,189 @@
+#include <gmock/gmock.h>
+
+#include "localserver/Visitor.h"
+
+// What a career meets on its way: every step that a guide or story waits for can be taken, and what is shown counts.
+namespace localserver {
+namespace {
+
+using namespace std::chrono_literals;
+
+struct Career : testing::Test {
+    LocalServer server{{}};
+    std::optional<Visitor> game;
+    std::string phone;
+
+    void Enter(const std::string& number) {
+        server.Start();
+        game.emplace(server).Enter(phone = number);
+    }
+    void Wait(std::chrono::seconds time) {
+        server.MoveClock(time);
+        game->Enter(phone);  // a token does not last for ever
+    }
+    json::value Get(const std::string& path) { return game->Data("GET", path); }
+    json::value Post(const std::string& path, const json::object& body = {}) {
+        return game->Data("POST", path, json::serialize(body));
+    }
+    std::string Refusal(const std::string& path, const json::object& body = {}) {
+        return MessageCode(game->Post(path, json::serialize(body)));
+    }
+    json::value Profile(std::string_view name) { return Get("/game/user/profile").at(name); }
+
+    static json::value Where(const json::value& list, std::string_view name, std::string_view text) {
+        for (const json::value& one : list.as_array())
+            if (one.at(name).as_string() == text) return one;
+        return nullptr;
+    }
+    std::int64_t Owned(std::string_view code) {
+        const json::value found = Where(Get("/item/get_inventory"), "itemCode", code);
+        return found.is_null() ? 0 : found.at("quantity").as_int64();
+    }
+    json::value Person(std::string_view code) {
+        const json::value roster = Get("/game/friend/friend_downlines");
+        for (const char* side : {"leftSide", "rightSide", "noSide"})
+            if (json::value found = Where(roster.at(side), "friendCode", code); !found.is_null()) return found;
+        return nullptr;
+    }
+    std::string PathOf(std::string_view code) {
+        return "/game/friend/" + json::serialize(Person(code).at("relationId"));
+    }
+    void ClaimMail(std::string_view type) {
+        const json::value mails = Get("/game/mail/list?page_num=1&page_size=20").at("rows");
+        Post("/game/mail/claim", {{"mailIds", json::array{Where(mails, "typeIdentifier", type).at("mailId")}}});
+    }
+    json::value Send(std::string_view member, std::chrono::seconds time) {
+        return Post(PathOf(member) + "/dispatch", {{"dispatchDuration", time.count()}});
+    }
+    json::value Dispatch(std::string_view member, std::chrono::seconds time) {
+        const std::string id(Send(member, time).at("dispatchId").as_string());
+        Wait(time);
+        return Post(PathOf(member) + "/dispatch/" + id + "/claim");
+    }
+    json::value Train(std::string_view member) {
+        return Post("/game/friend/train",
+                    {{"relationId", Person(member).at("relationId")}, {"itemCode", "02201"}, {"topicId", 1}, {"videoId", 1}});
+    }
+};
+
+TEST_F(Career, AMemberBringsDOnceHeIsTrainedAndByTheTimeThatHeWasOut) {
+    Enter(Rich);
+    Post(PathOf("jmy") + "/convert");
+    EXPECT_EQ(Dispatch("jmy", 3h).at("dCount"), 0);
+    const json::value training = Train("jmy");
+    Wait(10min);
+    Post("/game/friend/training/mark-video-watched", {{"trainingId", training.at("trainingId")}});
+    const json::value full = Dispatch("jmy", 3h);
+    EXPECT_EQ(full.at("dCount"), 2);
+    EXPECT_EQ(Where(full.at("resolvedItems"), "itemCode", "03303").at("quantity"), 2) << "the game shows this list only";
+    EXPECT_EQ(Dispatch("jmy", 90min).at("dCount"), 1);
+    const json::value errand = Dispatch("jmy", 60s);
+    EXPECT_EQ(errand.at("dCount"), 0);
+    EXPECT_EQ(errand.at("resolvedItems"), json::array());
+}
+
+TEST_F(Career, AWeakPlayerLosesTheIdleFirstAndKeepsNothingThatCannotEnd) {
+    Enter(Rich);
+    Send("zsf", 3h);
+    const auto books = Owned("02201");
+    Train("zsf");
+    Wait(50h);
+    EXPECT_EQ(Person("ltc").at("status"), 1);
+    EXPECT_EQ(Get("/game/friend/dispatch/active").as_array().size(), 1u);
+    Wait(24h);
+    EXPECT_EQ(Person("zsf").at("status"), 1);
+    EXPECT_EQ(Get("/game/friend/dispatch/active"), json::array());
+    EXPECT_EQ(Get("/game/friend/training/active"), json::array());
+    EXPECT_EQ(Owned("02201"), books);
+}
+
+TEST_F(Career, TheTicketBuysTheFirstCapsuleAndThenLifeRuns) {
+    Enter(Returning);
+    Post("/game/gm/task/advance", {{"command", "main_0016"}});
+    Wait(48h);
+    EXPECT_EQ(Profile("isDead"), 0);
+    ClaimMail("capsule_ticket");
+    Post("/shop/purchase", {{"itemCode", "01101"}, {"quantity", 1}});
+    Post("/shop/purchase", {{"itemCode", "capsule_coin"}, {"quantity", 2}});
+    ASSERT_EQ(Owned("01101"), 4);
+    EXPECT_EQ(Owned("03304"), 0);
+
+    const json::object three = {{"itemCode", "01101"}, {"useCount", 3}};
+    EXPECT_EQ(Post("/item/use_consumable_item", three).at("usedCount"), 1) << "one fills it";
+    EXPECT_EQ(Profile("tutorialCompleted"), 1);
+    EXPECT_EQ(Get("/game/task/list").at("mainTasks").at(0).at("status"), 1);
+    EXPECT_EQ(Refusal("/item/use_consumable_item", three), "AssetMessages.LIFE_FULL");
+    Wait(25h);
+    EXPECT_EQ(Profile("isDead"), 1);
+    EXPECT_EQ(Post("/item/use_consumable_item", three).at("remainQuantity"), 2);
+    EXPECT_EQ(Profile("isDead"), 0);
+}
+
+TEST_F(Career, TheDByMailMakesPairsARankAndOutfits) {
+    Enter(Returning);
+    EXPECT_EQ(Refusal("/game/fashion/change", {{"fashionId", 2}}), "FashionMessages.FASHION_LOCKED");
+    Post("/game/story/node/complete",
+         {{"chainId", "雷天成成为客户选择分区后"}, {"nodePath", "n"}, {"configVersion", 1}, {"clientEventId", "a"}});
+    ClaimMail("rank_d_compensate");
+    const json::value roster = Get("/game/friend/friend_downlines");
+    EXPECT_EQ(roster.at("leftDistrictDCount"), 5);
+    EXPECT_EQ(roster.at("rightDistrictDCount"), 5);
+    EXPECT_EQ(Owned("03303"), 0);
+    EXPECT_EQ(Post("/game/friend/d-collision").at("pairs"), 5);
+    EXPECT_EQ(Post("/game/friend/d-collision").at("pairs"), 0);
+
+    EXPECT_EQ(Profile("worldLevel"), 1);
+    Post("/game/fashion/change", {{"fashionId", 2}});
+    ClaimMail("fashion_gift");
+    EXPECT_EQ(Post("/game/fashion/use_unlock_item").at("remainQuantity"), 1);
+}
+
+TEST_F(Career, SkillsDoWhatTheySay) {
+    Enter(Returning);  // listens well
+    const json::value flowers = Where(Get("/item/get_inventory"), "itemCode", "02102");
+    EXPECT_EQ(flowers.at("effectType"), "103");
+    EXPECT_EQ(flowers.at("effectValue").at("affection"), 9);
+    const json::object gift = {{"relationId", Person("ltc").at("relationId")}, {"itemCode", "02102"}, {"quantity", 1}};
+    EXPECT_EQ(Post("/game/friend/gift/send", gift).at("appliedDelta"), 9);
+
+    Enter("13800000002");  // leaves the office on time
+    const json::value match = Post("/game/scene/1/enter?clientEventId=e").at("matchId");
+    const json::value won = Post("/game/scene/minigame-cleared", {{"matchId", match}, {"result", "win"}});
+    EXPECT_EQ(Where(won.at("rewards"), "itemCode", "coin").at("quantity"), 34) << "instead of 31";
+
+    server.AddAccount("13900000000", Newcomer);
+    Enter("13900000000");
+    Post("/game/user/set_identity", {{"identityCode", "1001"}});  // starts afresh
+    Post("/shop/purchase", {{"itemCode", "02201"}, {"quantity", 1}});
+    EXPECT_EQ(Post("/game/training/select", {{"topicId", 1}, {"videoId", 1}}).at("durationSeconds"), 540);
+}
+
+TEST_F(Career, EquipmentDoesWhatItSays) {
+    Enter(Rich);  // a founder, with level 3 in every slot
+    EXPECT_EQ(Profile("guideIds").as_array().back(), "equipAndFashion") << "or the game would hide her level";
+    EXPECT_EQ(Profile("energyMax"), 33);
+    EXPECT_EQ(Profile("lifeMax"), 24 * 3600 + 30 * 60);
+    EXPECT_EQ(Profile("iq").to_number<int>(), 3 * 14 + 3);
+    EXPECT_EQ(Train("zsf").at("durationSeconds"), 7 * 60);
+    EXPECT_EQ(Send("zsf", 3h).at("dispatchDuration"), 10800 * 97 / 100);
+    const json::value prospects = Get("/game/friend/dispatch/active").at(0).at("rewards");
+    EXPECT_EQ(Where(prospects, "itemCode", "03302").at("max"), 124);
+    EXPECT_GT(Where(prospects, "itemCode", "02201").at("chancePercent").as_int64(), 60);
+    const json::value shop = Get("/shop/management/status");
+    EXPECT_EQ(shop.at("totalCoinBonusPercent").as_double() - shop.at("basicBonusPercent").as_double(), 10 + 6);
+
+    Post("/game/equipment/upgrade", {{"slot", 1}, {"type", 2}});
+    const json::object gift = {{"relationId", Person("ltc").at("relationId")}, {"itemCode", "02102"}, {"quantity", 2}};
+    EXPECT_EQ(Post("/game/friend/gift/send", gift).at("appliedDelta"), 18) << "instead of 16";
+}
+
+TEST_F(Career, EachBoardHasItsOwnOrder) {
+    Enter(Returning);
+    const json::value me = Profile("playerId");
+    Post("/game/rank/worship", {{"playerId", me}});
+    EXPECT_EQ(Get("/game/rank/list?rankCode=worship").at("rows").at(0).at("playerId"), me);
+    EXPECT_NE(Get("/game/rank/list").at("rows").at(0).at("playerId"), me);
+}
+
+}  // namespace
+}  // namespace localserver
