@@ -41,7 +41,8 @@ std::string TypeOf(const World& world, int slot) {
 
 const std::vector<Row>& PiecesOf(const World& world, const Player& player, int slot) {
     const std::string type = TypeOf(world, slot);
-    const auto& own = world.tables.Rows(type + (IdentityOf(world, player).Integer("Gender") == 1 ? "_Male" : "_Female"));
+    const auto& own =
+        world.tables.Rows(type + (IdentityOf(world, player).Integer("Gender") == 1 ? "_Male" : "_Female"));
     return own.empty() ? world.tables.Rows(type) : own;
 }
 
@@ -53,7 +54,8 @@ Bonuses BonusesOf(const World& world, const Player& player) {
         if (pieces.empty()) continue;
         const Row& piece = pieces[std::min<std::size_t>(level, pieces.size() - 1)];
         Add(bonuses, piece);
-        (TypeOf(world, slot) == "Tool" ? bonuses.trainingMinutes : bonuses.dispatchPercent) += piece.Integer("ReduceTime");
+        (TypeOf(world, slot) == "Tool" ? bonuses.trainingMinutes : bonuses.dispatchPercent) +=
+            piece.Integer("ReduceTime");
     }
     return bonuses;
 }

@@ -61,8 +61,9 @@ struct Career : testing::Test {
         return Post(PathOf(member) + "/dispatch/" + id + "/claim");
     }
     json::value Train(std::string_view member) {
-        return Post("/game/friend/train",
-                    {{"relationId", Person(member).at("relationId")}, {"itemCode", "02201"}, {"topicId", 1}, {"videoId", 1}});
+        return Post(
+            "/game/friend/train",
+            {{"relationId", Person(member).at("relationId")}, {"itemCode", "02201"}, {"topicId", 1}, {"videoId", 1}});
     }
 };
 
@@ -75,7 +76,8 @@ TEST_F(Career, AMemberBringsDOnceHeIsTrainedAndByTheTimeThatHeWasOut) {
     Post("/game/friend/training/mark-video-watched", {{"trainingId", training.at("trainingId")}});
     const json::value full = Dispatch("jmy", 3h);
     EXPECT_EQ(full.at("dCount"), 2);
-    EXPECT_EQ(Where(full.at("resolvedItems"), "itemCode", "03303").at("quantity"), 2) << "the game shows this list only";
+    EXPECT_EQ(Where(full.at("resolvedItems"), "itemCode", "03303").at("quantity"), 2)
+        << "the game shows this list only";
     EXPECT_EQ(Dispatch("jmy", 90min).at("dCount"), 1);
     const json::value errand = Dispatch("jmy", 60s);
     EXPECT_EQ(errand.at("dCount"), 0);

@@ -169,9 +169,8 @@ json::value PromoteStar(Call& call) {
             {"currentPlayerStarLevel", call.player.starLevel},
             {"friendMonthlyDCount", relation.monthlyD},
             {"consumedItems",
-             json::array{{{"itemCode", item::Badge},
-                          {"itemName", NameOf(call.world, item::Badge)},
-                          {"quantity", badges}}}}};
+             json::array{
+                 {{"itemCode", item::Badge}, {"itemName", NameOf(call.world, item::Badge)}, {"quantity", badges}}}}};
 }
 
 constexpr Endpoint Table[] = {

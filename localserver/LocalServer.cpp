@@ -220,8 +220,11 @@ struct House : Sockets::Owner {
         if (path == "/approve") return AsPage(ApprovalPage(world));
         if (path == "/accounts/new") return AsPage(AccountPage(world));
         if (path == "/feedback" || path == "/feedback/")
-            return AsPage(MessagePage({"意见反馈", "Feedback"}, {"谢谢你告诉我们。这里是本地服务器，意见不会寄出去。", "Thank you. This is the local server: nothing is sent anywhere."}));
-        Reply lost = AsPage(MessagePage({"找不到这个页面", "No such page"}, {"从首页重新开始吧。", "Please start again from the front page."}));
+            return AsPage(MessagePage({"意见反馈", "Feedback"},
+                                      {"谢谢你告诉我们。这里是本地服务器，意见不会寄出去。",
+                                       "Thank you. This is the local server: nothing is sent anywhere."}));
+        Reply lost = AsPage(MessagePage({"找不到这个页面", "No such page"},
+                                        {"从首页重新开始吧。", "Please start again from the front page."}));
         lost.status = 404;
         return lost;
     }

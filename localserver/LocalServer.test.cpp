@@ -258,7 +258,9 @@ TEST(Directory, ListsEveryFileWithAnAddressThatWorks) {
     }
     game.headers.clear();
     EXPECT_FALSE(fetch(urls["update.json"]).at("maintenance").at("status").as_bool());
-    for (const std::string& path : std::vector<std::string>{"/files/../secret.txt", "/files/%2e%2e/secret.txt", "/files//etc/hostname", "/files/%2Fetc%2Fhostname", "/files/" + std::string(400, 'x')}) {
+    for (const std::string& path :
+         std::vector<std::string>{"/files/../secret.txt", "/files/%2e%2e/secret.txt", "/files//etc/hostname",
+                                  "/files/%2Fetc%2Fhostname", "/files/" + std::string(400, 'x')}) {
         game.Get(path);
         EXPECT_EQ(game.status, 404u) << path;
     }

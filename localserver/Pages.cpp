@@ -63,7 +63,8 @@ std::string TownTime(Time time) {
 }
 
 std::string Say(Words words) {
-    return Escape(words.chinese) + (words.english.empty() ? "" : " <span lang='en'>" + Escape(words.english) + "</span>");
+    return Escape(words.chinese) +
+           (words.english.empty() ? "" : " <span lang='en'>" + Escape(words.english) + "</span>");
 }
 
 std::string Page(Words title, const std::string& content) {
@@ -98,24 +99,27 @@ std::string AccountRow(const World& world, const Player& player, bool online) {
 
 std::string AccountsSection(const World& world, const std::function<int(int)>& openChannels) {
     const Words how = world.approveLogins
-                          ? Words{"在游戏里输入其中一个手机号，登录会自动放行。", "Type one of these numbers into the game; the login is approved by itself."}
-                          : Words{"在游戏里输入其中一个手机号，然后到登录放行页点一下“放行”。", "Type one of these numbers into the game, then approve the login."};
+                          ? Words{"在游戏里输入其中一个手机号，登录会自动放行。",
+                                  "Type one of these numbers into the game; the login is approved by itself."}
+                          : Words{"在游戏里输入其中一个手机号，然后到登录放行页点一下“放行”。",
+                                  "Type one of these numbers into the game, then approve the login."};
     std::string content = "<p class='soft'>" + Say(how) + "</p><table><tr><th>" + Say({"手机号", "Number"}) + "<th>" +
                           Say({"玩家", "Player"}) + "<th>" + Say({"状态", "State"});
     for (const Player& player : world.state.players) content += AccountRow(world, player, openChannels(player.id) > 0);
     return Section({"账号", "Accounts"}, content + "</table>" + Link({"登录放行", "Approve a login"}, "/approve") +
-                                           Link({"创建账号", "Create an account"}, "/accounts/new"));
+                                             Link({"创建账号", "Create an account"}, "/accounts/new"));
 }
 
 std::string ClockSection(const World& world, const std::string& maintenance) {
     const bool isOpen = maintenance.empty();
-    return Section({"小镇时间", "Town time"},
-                   "<p>" + TownTime(world.Now()) + "</p>" +
-                       Button({"快进 1 小时", "1 hour on"}, "/control/clock", {{"seconds", 3600}}) +
-                       Button({"快进 1 天", "1 day on"}, "/control/clock", {{"seconds", 86400}}) +
-                       Button({"让登录令牌过期", "Expire tokens"}, "/control/expire-tokens", json::object(), "second") +
-                       Button(isOpen ? Words{"开始维护", "Begin maintenance"} : Words{"结束维护", "End maintenance"},
-                              "/control/maintenance", {{"message", isOpen ? "小镇正在打扫，请稍后再来" : ""}}, "second"));
+    return Section(
+        {"小镇时间", "Town time"},
+        "<p>" + TownTime(world.Now()) + "</p>" +
+            Button({"快进 1 小时", "1 hour on"}, "/control/clock", {{"seconds", 3600}}) +
+            Button({"快进 1 天", "1 day on"}, "/control/clock", {{"seconds", 86400}}) +
+            Button({"让登录令牌过期", "Expire tokens"}, "/control/expire-tokens", json::object(), "second") +
+            Button(isOpen ? Words{"开始维护", "Begin maintenance"} : Words{"结束维护", "End maintenance"},
+                   "/control/maintenance", {{"message", isOpen ? "小镇正在打扫，请稍后再来" : ""}}, "second"));
 }
 
 std::string EventsSection(const std::deque<Event>& events) {
@@ -159,8 +163,9 @@ std::string ApprovalPage(const World& world) {
     }
     if (rows.empty())
         rows = "<tr><td class='soft'>" + Say({"现在没有等待放行的登录。", "No login is waiting just now."});
-    return Page({"登录放行", "Approve a login"},
-                "<section><table>" + rows + "</table></section><script>setTimeout(()=>location.reload(),3000)</script>");
+    return Page(
+        {"登录放行", "Approve a login"},
+        "<section><table>" + rows + "</table></section><script>setTimeout(()=>location.reload(),3000)</script>");
 }
 
 std::string AccountPage(const World& world) {
@@ -168,12 +173,13 @@ std::string AccountPage(const World& world) {
     for (const Row& row : world.tables.Rows("Accounts"))
         starts += "<option value='" + Escape(row.Text("Phone")) + "'>" +
                   Escape(row.Text("About") + " · " + row.Text("AboutEnglish"));
-    return Page({"创建账号", "Create an account"},
-                "<section><p class='soft'>" +
-                    Say({"填写手机号，再选择从哪里开始。", "Make up a phone number and choose where its story begins."}) +
-                    "</p><input id='phone' inputmode='numeric' placeholder='手机号 Phone number'><select id='like'>" +
-                    starts + "</select><button onclick=\"act('/accounts/new',{phone:phone.value,like:like.value})\">" +
-                    Say({"创建", "Create"}) + "</button></section>");
+    return Page(
+        {"创建账号", "Create an account"},
+        "<section><p class='soft'>" +
+            Say({"填写手机号，再选择从哪里开始。", "Make up a phone number and choose where its story begins."}) +
+            "</p><input id='phone' inputmode='numeric' placeholder='手机号 Phone number'><select id='like'>" + starts +
+            "</select><button onclick=\"act('/accounts/new',{phone:phone.value,like:like.value})\">" +
+            Say({"创建", "Create"}) + "</button></section>");
 }
 
 std::string NewAccountPage(std::string_view phone) {

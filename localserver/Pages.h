@@ -26,7 +26,7 @@ std::string OverviewPage(const World& world, const std::deque<Event>& events,
                          const std::function<int(int)>& openChannels, const std::string& maintenance);
 std::string ApprovalPage(const World& world);
 std::string AccountPage(const World& world);
-std::string NewAccountPage(std::string_view phone);  // says that it is there
+std::string NewAccountPage(std::string_view phone);                 // says that it is there
 std::string NoticePage(const World& world, std::string_view path);  // "/game/notice/{id}/page/{language}"
 std::string MessagePage(Words title, Words text);
 

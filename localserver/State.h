@@ -209,10 +209,10 @@ struct Player {
     BOOST_DESCRIBE_CLASS(Player, (),
                          (id, phone, nickname, about, approval, identityCode, language, rank, starLevel, worldLevel,
                           tutorialCompleted, iq, eq, aq, influence, tutorialPoints, guideIds, bag, counts,
-                          lifeExpiresAt, deaths, downlinesLost, dead, energy, tasks, dailyTasksOn, chains, relations, areaD,
-                          trainings, watchedVideos, starTrainings, quizPassed, dispatches, mails, mailsHad, signIn, achievements,
-                          equipment, fashion, wornAt, purchases, venues, matches, stage, draws, shop,
-                          worshipDay, month, worships, answers),
+                          lifeExpiresAt, deaths, downlinesLost, dead, energy, tasks, dailyTasksOn, chains, relations,
+                          areaD, trainings, watchedVideos, starTrainings, quizPassed, dispatches, mails, mailsHad,
+                          signIn, achievements, equipment, fashion, wornAt, purchases, venues, matches, stage, draws,
+                          shop, worshipDay, month, worships, answers),
                          (), ())
 };
 

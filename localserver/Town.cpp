@@ -122,7 +122,8 @@ json::value EnterGame(Call& call) {
             {"serverTime", now}};
 }
 
-// A match is settled once; whoever asks again hears the same result as "duplicate". One that has lapsed unsettled is none.
+// A match is settled once; whoever asks again hears the same result as "duplicate". One that has lapsed unsettled is
+// none.
 json::value SettleGame(Call& call) {
     Player& player = call.player;
     const std::string result = call.Text("result");
@@ -144,7 +145,8 @@ json::value SettleGame(Call& call) {
         match->result = result;
         match->rewards = json::array();
         if (result == "win") {
-            const Count coins = Raised(scene.Integer("Coins") + match->level, BonusesOf(call.world, player).gamePercent);
+            const Count coins =
+                Raised(scene.Integer("Coins") + match->level, BonusesOf(call.world, player).gamePercent);
             std::vector<Amount> rewards = {{item::Coin, coins}};
             if (match->level % 2 == 1) rewards.push_back({scene.Text("Item"), 1});
             if (match->level % 5 == 0) rewards.push_back({item::Shard, 1});

@@ -116,7 +116,10 @@ json::value SetIdentity(Call& call) {
 
 // Without what leaves no ink at its ends.
 std::string_view Inked(std::string_view text) {
-    static constexpr std::string_view Blanks[] = {" ",      "\t",     "\n",     "\r",     "\u0085", "\u00A0", "\u00AD", "\u1680", "\u2000", "\u2001", "\u2002", "\u2003", "\u2004", "\u2005", "\u2006", "\u2007", "\u2008", "\u2009", "\u200A", "\u200B", "\u200C", "\u200D", "\u2028", "\u2029", "\u202F", "\u205F", "\u2060", "\u3000", "\u3164", "\uFEFF"};
+    static constexpr std::string_view Blanks[] = {
+        " ",      "\t",     "\n",     "\r",     "\u0085", "\u00A0", "\u00AD", "\u1680", "\u2000", "\u2001",
+        "\u2002", "\u2003", "\u2004", "\u2005", "\u2006", "\u2007", "\u2008", "\u2009", "\u200A", "\u200B",
+        "\u200C", "\u200D", "\u2028", "\u2029", "\u202F", "\u205F", "\u2060", "\u3000", "\u3164", "\uFEFF"};
     for (std::size_t before = 0; std::exchange(before, text.size()) != text.size();) {
         for (const std::string_view blank : Blanks) {
             if (text.starts_with(blank)) text.remove_prefix(blank.size());

@@ -32,7 +32,7 @@ public:
 
     std::string token, refreshToken;
     std::map<std::string, std::string> headers;  // sent along, like the token
-    std::string text;                        // of the last answer
+    std::string text;                            // of the last answer
     unsigned status = 0;
 
 private:

@@ -46,7 +46,8 @@ TEST(WebSocket, LetsASenderWaitWhileNobodyTakesItsTexts) {
     WebSocketClient client;
     auto socket = client.Open({.url = server.Address("ws", "/")});
     EXPECT_EQ(Await(*socket).kind, Heard::Opened);
-    for (int before = -1; std::exchange(before, sent) != sent;) std::this_thread::sleep_for(std::chrono::milliseconds(200));
+    for (int before = -1; std::exchange(before, sent) != sent;)
+        std::this_thread::sleep_for(std::chrono::milliseconds(200));
     EXPECT_LT(sent, Count);
     for (int i = 0; i < Count; ++i) ASSERT_EQ(Await(*socket).text.size(), text.size());
 }

@@ -52,7 +52,8 @@ std::optional<PurchaseBizError> BuildBizError(const ServerRequestContext& contex
     return error;
 }
 
-// `request` gives the whole answer: "success": false is a refusal here, also where other operations go by the code alone.
+// `request` gives the whole answer: "success": false is a refusal here, also where other operations go by the code
+// alone.
 ServerTask<PurchaseResultModel> ReadPurchase(ServerTask<Json> request) {
     RequestResult<Json> answer = co_await std::move(request);
     RequestResult<PurchaseResultModel> result{ServerRequestContext(answer)};
@@ -83,7 +84,8 @@ ServerTask<std::vector<ShopItemModel>> ShopServerApi::GetShopItems() const {
 RefusableTask<PurchaseResultModel, PurchaseBizError> ShopServerApi::Purchase(const std::string& itemCode,
                                                                              int32_t quantity) const {
     return Refusable<PurchaseResultModel>(
-        ReadPurchase(Post(endpoints->shopPurchase, PurchaseRequest{itemCode, quantity}).ReadsWholeAnswer()), BuildBizError);
+        ReadPurchase(Post(endpoints->shopPurchase, PurchaseRequest{itemCode, quantity}).ReadsWholeAnswer()),
+        BuildBizError);
 }
 
 }  // namespace ReZazerove

@@ -74,8 +74,8 @@ protected:
 };
 
 // Holds every value as JSON text, so that a flush is two writes: the backend's "PlayerData" and "LocalData" are JSON
-// objects whose members are such texts. What cannot be read is reported and counts as missing; before something takes its
-// place it is kept under its name with ".damaged" behind it.
+// objects whose members are such texts. What cannot be read is reported and counts as missing; before something takes
+// its place it is kept under its name with ".damaged" behind it.
 class LocalStorage final : public ILocalStorage {
 public:
     explicit LocalStorage(std::unique_ptr<IDataStorage> storage);

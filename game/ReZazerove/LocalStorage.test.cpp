@@ -96,9 +96,9 @@ TEST_F(LocalStorageTest, NeverOverwritesWhatItCannotRead) {
     storage = Start();
     EXPECT_EQ(log.Count(Severity::Error, "反序列化 PlayerData 失败: line 1, column 13: the text ends too early"), 1u);
     EXPECT_TRUE(storage->GetLocalData<Settings>("Settings")->music);
-    EXPECT_EQ(
-        log.Count(Severity::Error, "反序列化Key: Settings 对应的数据失败: music: true or false is expected, not a list"),
-        1u);
+    EXPECT_EQ(log.Count(Severity::Error,
+                        "反序列化Key: Settings 对应的数据失败: music: true or false is expected, not a list"),
+              1u);
     storage->SaveData("Settings", std::make_shared<Settings>(), StorageSpace::LocalData);
     EXPECT_EQ(phone.safe["PlayerData.damaged"], "older");
     EXPECT_EQ(phone.safe["PlayerData.damaged2"], "{\"Settings\":");

@@ -55,7 +55,8 @@ TEST(LongConnection, HandsOutWhatTheServerPushes) {
     Channel channel([](Connection& client) {
         client.AcceptWebSocket();
         client.WriteFrame(
-            0x81, R"({"Action":"MAIL_NEW","headers":{"eventId":"e1"},"data":{"mailIds":[1]},"timestamp":"5","correlationId":7})");
+            0x81,
+            R"({"Action":"MAIL_NEW","headers":{"eventId":"e1"},"data":{"mailIds":[1]},"timestamp":"5","correlationId":7})");
         client.WriteFrame(0x81,
                           R"({"action":"X","message":{"messageCode":"M","messageArgs":["a",null,7]},"success":null})");
         for (const char* unreadable :

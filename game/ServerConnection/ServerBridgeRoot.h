@@ -12,7 +12,7 @@ namespace ReZazerove {
 class ServerBridgeRoot {
 public:
     explicit ServerBridgeRoot(ServerURLProfileSO serverUrl, std::shared_ptr<IServerAuthProvider> authProvider = nullptr,
-                     std::shared_ptr<IServerSessionPersistence> sessionPersistence = nullptr);
+                              std::shared_ptr<IServerSessionPersistence> sessionPersistence = nullptr);
 
 private:
     RequestSigner signer;

@@ -19,7 +19,8 @@ Task ServerRequestExecutor::Execute(ServerRequestContext& context, Request reque
         const std::string token = session.AccessToken();
         // A server that could not be asked for a token has refused nothing. This may be the repetition of a request
         // that it has acted on, so the caller has to keep its event id.
-        if (session.SessionNumber() == player && renewal.IsUnknownOutcome()) co_return context.Fail(renewal.errorCode, renewal.errorMessage);
+        if (session.SessionNumber() == player && renewal.IsUnknownOutcome())
+            co_return context.Fail(renewal.errorCode, renewal.errorMessage);
         if (session.SessionNumber() != player || IsBlank(token)) co_return FailWithoutLogin(context);
         HttpCall call{.method = request.method,
                       .baseUrl = session.BaseUrl(),

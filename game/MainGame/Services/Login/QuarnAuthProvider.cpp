@@ -17,9 +17,7 @@ constexpr std::string_view NoServer = "serverUrl.httpUrl 为空，无法执行 Q
 template <class Answer>
 TaskOf<std::optional<HttpError>> Ask(const HTTPManager& http, HttpCall call, Answer& answer) {
     answer = {};
-    call.read = [&answer](const Json& body, std::string& problem) {
-        return ReadJson(body, answer, problem);
-    };
+    call.read = [&answer](const Json& body, std::string& problem) { return ReadJson(body, answer, problem); };
     return http.SendRequest(std::move(call));
 }
 
