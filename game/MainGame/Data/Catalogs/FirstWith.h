@@ -1,12 +1,12 @@
 #pragma once
-#include <vector>
 
 namespace MainGame {
 
-// The first entry whose `field` has this value, or none. Catalogs are a few dozen entries long and keep no index.
-template <class Entry, class Field, class Value>
-const Entry* FirstWith(const std::vector<Entry>& entries, Field field, const Value& value) {
-    for (const Entry& entry : entries)
+// The first entry whose `field` has this value, or none. Catalogs and caches are a few dozen entries long and keep no
+// index.
+template <class Entries, class Field, class Value>
+auto FirstWith(Entries& entries, Field field, const Value& value) -> decltype(entries.data()) {
+    for (auto& entry : entries)
         if (entry.*field == value) return &entry;
     return nullptr;
 }

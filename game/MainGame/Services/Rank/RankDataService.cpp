@@ -2,7 +2,7 @@
 
 #include "GameServerApi/GameServerApiHub.h"
 #include "MainGame/Services/Bag/BagDataService.h"
-#include "ReZazeroveUI/Localization/Texts.h"
+#include "MainGame/Services/Core/Failures.h"
 #include "ServerConnection/DomainFacts.h"
 #include "core/Application.h"
 #include "core/Log.h"
@@ -20,7 +20,7 @@ RankDataService::RankDataService()
 TaskOf<bool> RankDataService::FetchAuthority() {
     auto list = co_await Ask("创建 API Hub 失败: ", [](auto& hub) { return hub.rank.GetRankList(""); });
     if (!Received(list, "获取排行榜失败: ")) {
-        Toast(list.errorCode == ServerErrorCode::Unknown ? list.errorMessage : GetText("排行榜获取失败"));
+        ToastFetchFailure(list, "排行榜获取失败");
         co_return false;
     }
     cache.ReplaceAll(std::move(list.data->rows));

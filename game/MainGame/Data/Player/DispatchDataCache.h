@@ -1,0 +1,39 @@
+#pragma once
+#include <string_view>
+#include <vector>
+
+#include "GameServerApi/DispatchModels.h"
+#include "MainGame/Data/Catalogs/FirstWith.h"
+#include "MainGame/Data/Player/Countdown.h"
+#include "MainGame/Data/Player/DataCache.h"
+#include "core/Application.h"
+
+namespace MainGame {
+
+// The downlines who are away, or back and waiting to be asked what they have brought.
+class DispatchDataCache : public DataCache {
+public:
+    static DispatchDataCache& Current() { return Application::Current().Service<DispatchDataCache>(); }
+
+    Event<>& Changed = CacheUpdated;
+    const std::vector<ActiveDispatchModel>& ActiveDispatches() const { return activeDispatches; }
+    const ActiveDispatchModel* TryGetActive(std::string_view relationId) const {
+        return relationId.empty() ? nullptr : FirstWith(activeDispatches, &ActiveDispatchModel::relationId, relationId);
+    }
+    const ActiveDispatchModel* TryGetActive(int32_t relationId) const {
+        return TryGetActive(std::to_string(relationId));
+    }
+
+    // Starts their countdowns, and raises nothing.
+    void ReplaceAll(std::vector<ActiveDispatchModel> dispatches) {
+        activeDispatches = std::move(dispatches);
+        for (ActiveDispatchModel& each : activeDispatches) each.localDeadlineUtc = DeadlineIn(each.remainSeconds);
+    }
+
+private:
+    void DropData() override { activeDispatches.clear(); }
+
+    std::vector<ActiveDispatchModel> activeDispatches;
+};
+
+}  // namespace MainGame

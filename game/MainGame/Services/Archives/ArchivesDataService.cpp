@@ -1,0 +1,53 @@
+#include "MainGame/Services/Archives/ArchivesDataService.h"
+
+#include "GameServerApi/GameServerApiHub.h"
+#include "MainGame/Data/Tables/TrainVideoCatalogService.h"
+#include "MainGame/Services/Core/Failures.h"
+#include "ServerConnection/DomainFacts.h"
+#include "core/Application.h"
+#include "core/Log.h"
+
+namespace MainGame {
+
+ArchivesDataService& ArchivesDataService::Current() {
+    return Application::Current().Service<ArchivesDataService>();
+}
+
+ArchivesDataService::ArchivesDataService()
+    : CachedDataService("ArchivesDataService", ArchivesDataCache::Current(), {.staleSeconds = 120}) {
+    On<TrainingSettledFact>([this](auto&) { NotifyMutation(); });
+}
+
+void ArchivesDataService::Forget() {
+    if (cache.IsLoaded()) cache.Clear();
+}
+
+TaskOf<bool> ArchivesDataService::FetchAuthority() {
+    const auto videos = co_await Ask("创建 API Hub 失败: ", [](auto& hub) { return hub.friends.GetTrainingVideos(); });
+    bool canBuild = Received(videos, "获取培训视频库失败: ");
+    if (canBuild) {
+        canBuild = co_await WaitForVideoCatalog();
+        if (!canBuild)
+            Log::Error(
+                "{}培训主题目录始终未就绪（TrainVideos.xml 的 TrainTopics / StoryTriggerData 节点），"
+                "本次不重建话题缓存，请检查配置表与导出产物",
+                LogPrefix);
+    }
+    if (!canBuild) {
+        if (!cache.IsLoaded()) ToastFetchFailure(videos, "获取培训视频失败");
+        co_return false;
+    }
+    const std::map<int32_t, bool> watched = WatchedByVideoId(*videos.data);
+    cache.ReplaceAll(watched);
+    Log::Info("{}培训视频库对账完成: 服务端状态 {} 条，话题 {} 个（hadCache={}）", LogPrefix, watched.size(),
+              cache.Topics().size(), cache.IsLoaded());
+    co_return true;
+}
+
+TaskOf<bool> WaitForVideoCatalog() {
+    if (co_await TrainVideoCatalogService::Current().WaitLoaded()) co_return true;
+    co_await NextFrame();
+    co_return co_await TrainVideoCatalogService::Current().WaitLoaded();
+}
+
+}  // namespace MainGame

@@ -1,0 +1,167 @@
+#include "MainGame/Services/Friends/FriendDataService.h"
+
+#include "GameServerApi/GameServerApiHub.h"
+#include "MainGame/Data/Catalogs/FirstWith.h"
+#include "MainGame/Data/FriendRules.h"
+#include "MainGame/Data/Friends/FriendViewDataFactory.h"
+#include "MainGame/Data/Player/TrainingDataCache.h"
+#include "MainGame/Services/Bag/BagDataService.h"
+#include "MainGame/Services/Core/Failures.h"
+#include "ReZazerove/ServiceContainer.h"
+#include "ReZazeroveUI/Localization/Texts.h"
+#include "ServerConnection/DomainFacts.h"
+#include "core/Application.h"
+#include "core/Log.h"
+#include "core/Unicode.h"
+
+namespace MainGame {
+
+static constexpr std::string_view NoHub = "创建 API Hub 失败: ";
+
+FriendDataService& FriendDataService::Current() {
+    return Application::Current().Service<FriendDataService>();
+}
+
+FriendDataService::FriendDataService()
+    : CachedDataService("FriendDataService", FriendDataCache::Current(),
+                        {.order = FetchPolicy::Order::CacheQueuedStarter, .isDebounced = true}),
+      unlockSlot(*this, {.reconcile = [this] { return ReconcileBelongingsAnd(*this); }}) {
+    using Self = FriendDataService;
+    On(&Self::OnTrainingCompleted);
+    On<FriendDispatchFinishedFact>([this](auto&) { NotifyMutation(); });
+    On<FriendMetricChangedFact>(
+        [this](auto& fact) { OnChanged(fact.relationId, fact.metricValue, &Self::ReportMetricChanged); });
+    On<FriendZoneChangedFact>(
+        [this](auto& fact) { OnChanged(fact.relationId, fact.zoneId, &Self::ReportZoneChanged); });
+    On<FriendStatusChangedFact>(
+        [this](auto& fact) { OnChanged(fact.relationId, fact.status, &Self::ReportStatusChanged); });
+    On(&Self::OnDowngraded);
+    On<StoryProgressFact>([this](auto&) { NotifyMutation(); });
+    OnInvalidated(DomainId::Friend, "朋友域", "触发权威对账", [this] { NotifyMutation(); });
+}
+
+void FriendDataService::Forget() {
+    placementRequested = fetchIncludesPlacement = false;
+    lossToasts.ResetWeaknessToastState();
+    cache.Clear();
+}
+
+// ---- Who is there
+
+const FriendViewData* FriendDataService::TryGetFriendByCode(std::string_view friendCode) const {
+    if (friendCode.empty()) return nullptr;
+    const FriendViewData* relation = cache.TryGetByFriendCode(friendCode);
+    return relation ? relation : FirstWith(cache.GetLocked(), &FriendViewData::friendId, friendCode);
+}
+
+std::optional<int32_t> FriendDataService::TryGetDownlineCount() const {
+    if (!cache.IsLoaded()) return std::nullopt;
+    return std::ranges::count(cache.GetAll(), RelationStatus::Downline, &FriendViewData::status);
+}
+
+// ---- The server's word
+
+void FriendDataService::EnsurePlacementLoaded() {
+    placementRequested = true;
+    if (cache.IsPlacementLoaded())
+        RefreshIfStale();
+    else if (!IsBusy() || !fetchIncludesPlacement)
+        RefreshFromServer();
+}
+
+// The relations are the roster; without the cards or the tree it is still worth showing.
+TaskOf<bool> FriendDataService::FetchAuthority() {
+    fetchIncludesPlacement = placementRequested;
+    const auto hub = TryHub(NoHub);
+    if (!hub) {
+        Toast("网络未就绪");
+        co_return false;
+    }
+    const auto downlines = co_await hub->friends.GetFriendDownlines();
+    const auto cards = co_await hub->friends.GetFriendCatalog();
+    RequestResult<PlacementTreeModel> tree;
+    if (fetchIncludesPlacement) tree = co_await hub->friends.GetPlacementTree();
+    if (!Received(downlines, "获取朋友下线失败: ")) {
+        Toast("获取朋友列表失败");
+        co_return false;
+    }
+    if (!cards) Log::Warning("{}获取朋友图鉴失败（未解锁项将不显示）: {}", LogPrefix, cards.errorMessage);
+
+    const auto* catalog = ServiceContainer::Find<NpcCatalogConfigSO>();
+    const FriendDownlinesModel& roster = *downlines.data;
+    cache.SetZoneAggregates(roster.leftTotalPendingDCount, roster.rightTotalPendingDCount, roster.leftTotalEarnings,
+                            roster.rightTotalEarnings);
+    cache.ReplaceAll(FriendViewDataFactory::ToUnlocked(roster, catalog));
+    cache.SetLocked(FriendViewDataFactory::ToLocked(cards.data.value_or(FriendCatalogListModel()), catalog));
+    if (fetchIncludesPlacement) ApplyPlacement(tree);
+    Log::Info("{}权威对账完成: unlocked={}, locked={}, catalogErr={}, placement={}, placementErr={}", LogPrefix,
+              cache.GetAll().size(), cache.GetLocked().size(), !cards, fetchIncludesPlacement,
+              fetchIncludesPlacement && !tree);
+    co_return true;
+}
+
+void FriendDataService::ApplyPlacement(const RequestResult<PlacementTreeModel>& tree) {
+    if (!tree) return Log::Warning("{}获取三方安置树失败（保留上次真实下线列表）: {}", LogPrefix, tree.errorMessage);
+    if (!tree.data) return Log::Warning("{}三方安置树响应无 data（保留上次真实下线列表）", LogPrefix);
+    cache.ReplacePlacement(FriendViewDataFactory::ToRealMembers(tree.data->leftSide),
+                           FriendViewDataFactory::ToRealMembers(tree.data->rightSide));
+}
+
+// ---- News
+
+void FriendDataService::ReportMetricChanged(int32_t relationId, int32_t metricValue) {
+    cache.UpdateMetric(relationId, metricValue, FriendConstants::DEFAULT_METRIC_MAX);
+    NotifyMutation();
+}
+
+void FriendDataService::ReportZoneChanged(int32_t relationId, int32_t zone) {
+    cache.UpdateZone(relationId, zone);
+    NotifyMutation();
+}
+
+void FriendDataService::ReportStatusChanged(int32_t relationId, int32_t status) {
+    cache.UpdateStatus(relationId, status);
+    NotifyMutation();
+}
+
+// A fact that does not say whose value has become what is still a reason to fetch.
+void FriendDataService::OnChanged(std::optional<int32_t> relationId, std::optional<int32_t> value,
+                                  void (FriendDataService::*report)(int32_t, int32_t)) {
+    if (!relationId || !value) return NotifyMutation();
+    (this->*report)(*relationId, *value);
+}
+
+void FriendDataService::OnTrainingCompleted(const FriendTrainingCompletedFact& fact) {
+    if (fact.trainingType != TrainingType::Downline) return;
+    if (fact.pendingVideo == true || fact.phase == TrainingPhaseName::Video) return;  // nothing is gained yet
+    if (fact.relationId && fact.gains && !fact.gains->IsZero())
+        cache.AddAttributes(*fact.relationId, static_cast<float>(fact.gains->iq), static_cast<float>(fact.gains->eq),
+                            static_cast<float>(fact.gains->aq));
+    NotifyMutation();
+}
+
+void FriendDataService::OnDowngraded(const FriendDowngradedFact& fact) {
+    if (fact.relationId) cache.UpdateStatus(*fact.relationId, RelationStatus::Customer);
+    if (fact.trigger == DeathWeaknessTrigger) lossToasts.ShowDeathWeaknessToast(fact.relationId);
+    NotifyMutation();
+}
+
+// ---- Unlocking a card
+
+Answer<FriendDataService::UnlockOutcome> FriendDataService::UnlockByFragment(const std::string& itemCode,
+                                                                             std::optional<int32_t> friendId) {
+    return unlockSlot.Run(SendUnlock(itemCode, friendId));
+}
+
+TaskOf<FriendDataService::UnlockOutcome> FriendDataService::SendUnlock(std::string itemCode,
+                                                                       std::optional<int32_t> friendId) {
+    if (IsBlank(itemCode)) co_return Refused("碎片道具代码为空");
+    auto unlocked = co_await Ask(NoHub, [&](auto& hub) { return hub.friends.UnlockByFragment(itemCode, friendId); });
+    if (HadNoConnection(unlocked)) Toast("网络未就绪");
+    if (!Delivered(unlocked, "解锁失败")) co_return unlocked;
+    NotifyMutation();
+    PublishFact(InventoryChangedFact{});
+    co_return unlocked;
+}
+
+}  // namespace MainGame

@@ -1,0 +1,55 @@
+#pragma once
+#include "GameServerApi/FriendModels.h"
+#include "MainGame/Data/Player/FriendDataCache.h"
+#include "MainGame/Services/Core/AuthorityFetch.h"
+#include "MainGame/Services/Friends/DownlineLossToasts.h"
+#include "ServerConnection/ServerApi.h"
+
+namespace ReZazerove {
+struct FriendDowngradedFact;
+struct FriendTrainingCompletedFact;
+}  // namespace ReZazerove
+
+namespace MainGame {
+
+// The roster of friends, customers and downlines. News is patched in at once, and a fetch follows a moment later.
+class FriendDataService : public CachedDataService {
+public:
+    static constexpr std::string_view DeathWeaknessTrigger = "death_weakness";
+
+    static FriendDataService& Current();
+    FriendDataService();
+
+    const FriendViewData* TryGetViewData(int32_t relationId) const { return cache.TryGet(relationId); }
+    const FriendViewData* TryGetFriendByCode(std::string_view friendCode) const;  // a relation, else a locked card
+    std::optional<int32_t> TryGetDownlineCount() const;                           // none while it is not loaded
+    // From now on every fetch of this session also brings the real members below the player.
+    void EnsurePlacementLoaded();
+
+    // ---- What a command of a screen has done ----
+    void ReportMetricChanged(int32_t relationId, int32_t metricValue);
+    void ReportZoneChanged(int32_t relationId, int32_t zone);
+    void ReportStatusChanged(int32_t relationId, int32_t status);
+    void ReportDispatchClaimed() { NotifyMutation(); }
+
+    // A failure has a `refusal` when the server says which condition is not met.
+    using UnlockOutcome = RefusableResult<UnlockByFragmentResult, UnlockByFragmentFailureData>;
+    Answer<UnlockOutcome> UnlockByFragment(const std::string& itemCode, std::optional<int32_t> friendId = {});
+
+private:
+    TaskOf<bool> FetchAuthority() override;
+    void ApplyPlacement(const RequestResult<PlacementTreeModel>& tree);
+    void Forget() override;
+    void OnTrainingCompleted(const FriendTrainingCompletedFact& fact);
+    void OnDowngraded(const FriendDowngradedFact& fact);
+    void OnChanged(std::optional<int32_t> relationId, std::optional<int32_t> value,
+                   void (FriendDataService::*report)(int32_t, int32_t));
+    TaskOf<UnlockOutcome> SendUnlock(std::string itemCode, std::optional<int32_t> friendId);
+
+    FriendDataCache& cache = FriendDataCache::Current();
+    bool placementRequested = false, fetchIncludesPlacement = false;
+    DownlineLossToasts lossToasts;
+    CommandSlot unlockSlot;
+};
+
+}  // namespace MainGame
