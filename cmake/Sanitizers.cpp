@@ -13,3 +13,9 @@ extern "C" const char* __lsan_default_suppressions() {
 extern "C" const char* __lsan_default_options() {
     return "print_suppressions=0";
 }
+
+// Freed memory is kept from reuse up to this size. With the usual 256 MB a test spends its time on touching fresh
+// pages.
+extern "C" const char* __asan_default_options() {
+    return "quarantine_size_mb=24";
+}

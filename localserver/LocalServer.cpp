@@ -4,6 +4,7 @@
 #include <openssl/hmac.h>
 #include <unistd.h>
 
+#include <atomic>
 #include <cstring>
 #include <fstream>
 #include <future>
@@ -70,6 +71,11 @@ void WriteWhole(const std::filesystem::path& path, const std::string& content) {
         throw std::runtime_error("cannot write " + path.string() + ": " + std::strerror(errno));
 }
 
+void Merge(json::value& into, const json::value& changes) {
+    if (!into.is_object() || !changes.is_object()) return void(into = changes);
+    for (const auto& [name, change] : changes.get_object()) Merge(into.get_object()[name], change);
+}
+
 }  // namespace
 
 // Everything happens on the serving thread: requests, texts from push channels, the tick of every second, and what the
@@ -79,6 +85,7 @@ struct House : Sockets::Owner {
         : server(server), options(std::move(given)), world(options.tables), directory(options.files) {
         world.approveLogins = options.approveLogins;
         world.approvalTakes = options.approvalTakes.count();
+        if (options.standsAt != 0) world.byHand = options.standsAt;
         if (!options.state.empty() && std::filesystem::exists(options.state)) {
             std::ifstream file(options.state);
             std::ostringstream text;
@@ -109,6 +116,7 @@ struct House : Sockets::Owner {
     Reply Serve(const Request& request) override {
         const std::string path = request.target.substr(0, request.target.find('?'));
         event = {world.Now(), "", request.method + " " + path, std::string(Fine)};
+        ++requests[path];
         Reply reply;
         try {
             if (!ComesFromHere(request)) {
@@ -304,6 +312,10 @@ struct House : Sockets::Owner {
         Note({world.Now(), NameOf(*world.FindPlayer(playerId)), "推送通道 Push channel", "离线了 Offline"});
     }
 
+    std::optional<std::chrono::microseconds> HandTime() const override {
+        return options.standsAt != 0 ? std::optional(passed.load()) : std::nullopt;
+    }
+
     // What time brings is told at once to those who listen.
     void Tick() {
         for (Player& player : world.state.players) {
@@ -363,6 +375,8 @@ struct House : Sockets::Owner {
     std::map<std::string, Reply> lastReplies;  // by path
     std::deque<Event> events;                  // newest first
     Event event;                               // of the request being answered
+    std::map<std::string, int> requests;       // by path
+    std::atomic<std::chrono::microseconds> passed = std::chrono::microseconds(0);
     bool losesPushes = false;
     std::string saved;
     std::uint16_t port = 0;
@@ -380,7 +394,7 @@ void LocalServer::Start() {
     house->sockets = std::make_unique<Sockets>(*house, house->options.port);
     house->options.port = house->port = house->sockets->Port();  // where the players look for it after a stop
     house->sockets->Every(std::chrono::milliseconds(300), [this] { house->Save(); });
-    house->sockets->Every(std::chrono::seconds(1), [this] { house->Tick(); });
+    if (!house->HandTime()) house->sockets->Every(std::chrono::seconds(1), [this] { house->Tick(); });
     house->serving = std::thread([this] { house->sockets->Run(); });
 }
 
@@ -418,6 +432,34 @@ void LocalServer::AnswerLogin(const std::string& phone, bool approved) {
 void LocalServer::ApproveLogins(bool approve) {
     house->Do([&] { house->world.approveLogins = approve; });
 }
+std::string LocalServer::Account(const std::string& phone) const {
+    return house->Do([&] { return json::serialize(ToJson(house->PlayerOf(phone))); });
+}
+void LocalServer::Change(const std::string& phone, const std::string& changes) {
+    Edit(phone, [&](World&, Player& player) {
+        json::value account = ToJson(player);
+        const json::value wanted = json::parse(changes);
+        for (const auto& member : wanted.as_object())
+            if (!account.get_object().contains(member.key()))
+                throw std::invalid_argument("an account has no " + std::string(member.key()));
+        Merge(account, wanted);
+        FromJson(account, player);
+    });
+}
+void LocalServer::Edit(const std::string& phone, const std::function<void(World&, Player&)>& edit) {
+    house->Do([&] {
+        edit(house->world, house->PlayerOf(phone));
+        if (house->sockets) house->SendPushes();
+    });
+}
+int LocalServer::Requests(const std::string& path) const {
+    return house->Do([&] {
+        int count = 0;
+        for (const auto& [asked, times] : house->requests)
+            if (Fields open; Matches(path, asked, open)) count += times;
+        return count;
+    });
+}
 void LocalServer::Refuse(const std::string& path, const std::string& messageCode, Refusal refusal) {
     house->Do([&] { house->troubles.Order({Trouble::Refuse, path, refusal.times, messageCode, refusal}); });
 }
@@ -450,6 +492,22 @@ void LocalServer::MoveClock(std::chrono::seconds forward) {
 }
 void LocalServer::ExpireTokens() {
     house->Do([&] { localserver::ExpireTokens(house->world); });
+}
+void LocalServer::Pass(std::chrono::microseconds time) {
+    const auto before = house->passed.load(), now = before + time;
+    house->passed = now;
+    const auto second = std::chrono::floor<std::chrono::seconds>(now);
+    if (second <= before) return;
+    house->Do([&] {
+        house->world.byHand = house->options.standsAt + second.count();
+        if (house->sockets) house->Tick();
+    });
+}
+int LocalServer::SendDueAnswers() {
+    return house->sockets && house->sockets->Delaying() ? house->Do([&] { return house->sockets->SendDue(); }) : 0;
+}
+std::size_t LocalServer::Said() const {
+    return house->sockets ? house->sockets->Said() : 0;
 }
 void LocalServer::SetMaintenance(const std::string& message) {
     house->Do([&] { house->directory.maintenance = message; });

@@ -12,6 +12,18 @@
 namespace localserver {
 
 struct House;
+struct Player;
+class World;
+
+// Those that the server starts with; tables/server/Accounts.xml says what they have.
+inline namespace accounts {
+constexpr const char* Newcomer = "13800000001";
+constexpr const char* Beginner = "13800000002";  // in the middle of the first guide
+constexpr const char* Returning = "13800000003";
+constexpr const char* Rich = "13800000004";
+constexpr const char* NeverApproved = "13800000005";
+constexpr const char* Banned = "13800000006";
+}  // namespace accounts
 
 // The game server for your own machine: the whole protocol over HTTP and WebSocket, on loopback only, with simple and
 // honest rules behind it. It serves from a thread of its own; every method may be called from any thread.
@@ -33,6 +45,7 @@ public:
         bool approveLogins = false;                       // nobody has to open the approval page
         std::chrono::seconds approvalTakes{0};            // then
         std::string signatureSecret;                      // when set, requests without a good signature are refused
+        std::int64_t standsAt = 0;                        // Unix seconds; when set, time passes only by Pass
         std::function<void(std::string_view)> log;        // takes one line per event, from the serving thread
     };
 
@@ -52,6 +65,13 @@ public:
     void AddAccount(const std::string& phone, const std::string& like);
     void AnswerLogin(const std::string& phone, bool approved);  // throws when none waits
     void ApproveLogins(bool approve);
+
+    // All that is remembered of an account, as JSON with the names of State.h; and two ways to arrange it, of which the
+    // game is told nothing but what `edit` tells. The objects of `changes` are merged: {"bag":{"03302":0}}.
+    std::string Account(const std::string& phone) const;
+    void Change(const std::string& phone, const std::string& changes);
+    void Edit(const std::string& phone, const std::function<void(World&, Player&)>& edit);
+    int Requests(const std::string& path) const;  // that an endpoint has had; it is named as below
 
     // Trouble on purpose, for the next `times` requests of an endpoint, which is named by its path without the query;
     // open parts of a path may be left open: "/game/scene/{id}/enter".
@@ -76,6 +96,11 @@ public:
     // Time and tokens.
     void MoveClock(std::chrono::seconds forward);
     void ExpireTokens();  // every access token now in use
+
+    // For whoever drives the clock of a server that stands, and waits for all that is on its way before he moves it.
+    void Pass(std::chrono::microseconds time);
+    int SendDueAnswers();      // those whose delay is over; returns how many requests still wait
+    std::size_t Said() const;  // on the push channels that are open now: one for the opening and one for each text
 
     // What the update manifest says; an empty message takes it back.
     void SetMaintenance(const std::string& message);

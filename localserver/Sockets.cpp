@@ -1,6 +1,9 @@
 #include "localserver/Sockets.h"
 
+#include <sys/socket.h>
+
 #include <algorithm>
+#include <atomic>
 #include <boost/asio.hpp>
 #include <boost/beast.hpp>
 #include <deque>
@@ -30,7 +33,20 @@ struct Channel {
     int playerId = 0;
     std::deque<std::string> queue;
     bool writing = false;
+    std::size_t said = 0;
     std::deque<Clock::time_point> heard;
+};
+
+// A reply that waits for a clock that is moved by hand.
+struct Delayed {
+    Clock::time_point due;
+    asio::steady_timer* timer;
+    int socket;
+
+    bool AskerHasLeft() const {
+        char next = 0;
+        return recv(socket, &next, 1, MSG_PEEK | MSG_DONTWAIT) == 0;
+    }
 };
 
 Request Read(const http::request<http::string_body>& from) {
@@ -93,17 +109,30 @@ struct Sockets::Wires {
                 co_return;
             }
             Reply reply = owner.Serve(Read(request));
-            if (reply.delay.count() > 0) {
-                asio::steady_timer timer(context, reply.delay);
-                stream.expires_never();
-                co_await timer.async_wait(use_awaitable);
-            }
+            if (reply.delay.count() > 0) co_await Delay(stream, reply.delay);
             if (reply.cut) co_return;
             http::response<http::string_body> response = Write(std::move(reply), request);
             stream.expires_after(std::chrono::minutes(1));
             co_await http::async_write(stream, response, use_awaitable);
             if (!response.keep_alive()) co_return;
         }
+    }
+
+    Clock::time_point Now() const {
+        const auto byHand = owner.HandTime();
+        return byHand ? Clock::time_point(*byHand) : Clock::now();
+    }
+
+    awaitable<void> Delay(beast::tcp_stream& stream, std::chrono::milliseconds delay) {
+        stream.expires_never();
+        asio::steady_timer timer(context, delay);
+        if (owner.HandTime()) {
+            timer.expires_at(Clock::time_point::max());
+            delayed.push_back({Now() + delay, &timer, stream.socket().native_handle()});
+            delaying = true;
+        }
+        boost::system::error_code woken;
+        co_await timer.async_wait(asio::redirect_error(use_awaitable, woken));
     }
 
     awaitable<void> ServeChannel(beast::tcp_stream stream, http::request<http::string_body> handshake) {
@@ -123,11 +152,12 @@ struct Sockets::Wires {
 
         channels.push_back(channel);
         owner.Opened(channel->playerId);
+        Count(*channel);
         try {
             beast::flat_buffer buffer;
             while (true) {
                 co_await channel->socket.async_read(buffer, use_awaitable);
-                const auto now = Clock::now();
+                const auto now = Now();
                 channel->heard.push_back(now);
                 while (channel->heard.front() < now - std::chrono::seconds(10)) channel->heard.pop_front();
                 const std::string text = beast::buffers_to_string(buffer.data());
@@ -139,10 +169,14 @@ struct Sockets::Wires {
             // Closed by the player, by Disconnect or by the network: all the same from here on.
         }
         std::erase(channels, channel);
+        said -= channel->said;
         owner.Closed(channel->playerId);
     }
 
+    void Count(Channel& channel) { ++channel.said, ++said; }
+
     void Queue(const std::shared_ptr<Channel>& channel, std::string text) {
+        Count(*channel);
         channel->queue.push_back(std::move(text));
         if (!channel->writing) Spawn(WriteQueue(channel));
     }
@@ -168,6 +202,9 @@ struct Sockets::Wires {
 
     Owner& owner;
     std::vector<std::shared_ptr<Channel>> channels;
+    std::vector<Delayed> delayed;
+    std::atomic<bool> delaying = false;
+    std::atomic<std::size_t> said = 0;
     asio::io_context context{1};
     tcp::acceptor listener{context};
 };
@@ -201,13 +238,33 @@ void Sockets::Send(int playerId, const std::string& text) {
 }
 
 void Sockets::Disconnect(int playerId) {
-    for (const auto& channel : wires->channels)
-        if (channel->playerId == playerId) beast::get_lowest_layer(channel->socket).close();
+    for (const auto& channel : wires->channels) {
+        if (channel->playerId != playerId) continue;
+        wires->Count(*channel);  // its end is on the way, too
+        beast::get_lowest_layer(channel->socket).close();
+    }
 }
 
 int Sockets::Channels(int playerId) const {
     return static_cast<int>(std::count_if(wires->channels.begin(), wires->channels.end(),
                                           [&](const auto& channel) { return channel->playerId == playerId; }));
+}
+
+int Sockets::SendDue() {
+    std::erase_if(wires->delayed, [now = wires->Now()](const Delayed& reply) {
+        if (now < reply.due && !reply.AskerHasLeft()) return false;
+        reply.timer->cancel();
+        return true;
+    });
+    wires->delaying = !wires->delayed.empty();
+    return static_cast<int>(wires->delayed.size());
+}
+
+bool Sockets::Delaying() const {
+    return wires->delaying;
+}
+std::size_t Sockets::Said() const {
+    return wires->said;
 }
 
 }  // namespace localserver

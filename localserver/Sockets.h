@@ -5,6 +5,7 @@
 #include <functional>
 #include <map>
 #include <memory>
+#include <optional>
 #include <string>
 
 namespace localserver {
@@ -43,6 +44,9 @@ public:
         virtual std::string Hear(std::string_view text, int recently) = 0;
         virtual void Opened(int playerId) = 0;
         virtual void Closed(int playerId) = 0;
+
+        // How much time has passed, where it is moved by hand.
+        virtual std::optional<std::chrono::microseconds> HandTime() const = 0;
     };
 
     // Throws when the port is taken. 0 takes a free one.
@@ -65,6 +69,12 @@ public:
     void Send(int playerId, const std::string& text);
     void Disconnect(int playerId);
     int Channels(int playerId) const;
+
+    // Where time is moved by hand, a delayed reply waits for this call. Returns how many still do.
+    int SendDue();
+    // From any thread: whether there are such replies, and the openings and texts of the channels that are open.
+    bool Delaying() const;
+    std::size_t Said() const;
 
 private:
     struct Wires;

@@ -10,10 +10,6 @@ namespace localserver {
 
 namespace json = boost::json;
 
-constexpr const char* Newcomer = "13800000001";
-constexpr const char* Returning = "13800000003";
-constexpr const char* Rich = "13800000004";
-
 // A game at the other end of a real socket, for tests.
 class Visitor {
 public:

@@ -24,7 +24,7 @@ std::string Format(const char* format, Time time) {
 
 Time World::Now() const {
     using namespace std::chrono;
-    return duration_cast<seconds>(system_clock::now().time_since_epoch()).count() + state.clockOffset;
+    return byHand.value_or(duration_cast<seconds>(system_clock::now().time_since_epoch()).count()) + state.clockOffset;
 }
 
 Player* World::FindPlayer(std::string_view phone) {

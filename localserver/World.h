@@ -30,6 +30,7 @@ public:
     void Tell(const Player& player, std::string action, json::object data);
 
     const Tables tables;
+    std::optional<Time> byHand;  // in place of the system's clock
     bool approveLogins = false;  // nobody has to open the approval page
     Time approvalTakes = 0;      // seconds, then
     State state;

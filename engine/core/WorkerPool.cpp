@@ -50,6 +50,7 @@ void WorkerPool::Serve() {
         if (ending) return;
         auto job = std::move(jobs.front());
         jobs.pop_front();
+        ++working;
         lock.unlock();
         try {
             job();
@@ -60,7 +61,13 @@ void WorkerPool::Serve() {
         }
         job = nullptr;  // what it holds ends outside the lock
         lock.lock();
+        --working;
     }
+}
+
+bool WorkerPool::Busy() {
+    std::lock_guard lock(mutex);
+    return working > 0 || !jobs.empty();
 }
 
 void WorkerPool::Run(std::function<void()> job) {

@@ -24,6 +24,7 @@ public:
     int Workers() const { return static_cast<int>(threads.size()); }
 
     void Run(std::function<void()> job);
+    bool Busy();  // a job waits or runs
 
     // What `work` returns or throws reaches the waiting task with the next frame. When the task is stopped, the work
     // still runs to its end and its result is dropped.
@@ -65,6 +66,7 @@ private:
     std::mutex mutex;
     std::condition_variable wake;
     std::deque<std::function<void()>> jobs;
+    int working = 0;
     bool ending = false;
     std::vector<std::thread> threads;
 };

@@ -53,6 +53,13 @@ std::shared_ptr<Texture> Texture::FromFile(std::string_view name, std::string fi
     return texture;
 }
 
+std::shared_ptr<Texture> Texture::Undecoded(std::string file, glm::ivec2 size) {
+    const std::shared_ptr<Texture> texture(new Texture);
+    texture->file = std::move(file);
+    texture->size = size;
+    return texture;
+}
+
 void Texture::Decode(std::string_view name) {
     Bitmap bitmap;
     std::string reason;

@@ -38,6 +38,9 @@ public:
         return FromFile(name, std::move(file), Options());
     }
 
+    // The same for a file of this size that is not decoded before its pixels are needed.
+    static std::shared_ptr<Texture> Undecoded(std::string file, glm::ivec2 size);
+
     virtual ~Texture() = default;
     Texture(const Texture&) = delete;
     Texture& operator=(const Texture&) = delete;

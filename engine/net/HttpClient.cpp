@@ -55,7 +55,10 @@ public:
         curl_global_cleanup();
     }
 
+    std::atomic<int> underWay = 0;
+
     void Start(std::shared_ptr<Transfer> transfer) {
+        ++underWay;
         {
             std::lock_guard lock(mutex);
             starting.push_back(std::move(transfer));
@@ -85,8 +88,10 @@ private:
                     End(std::move(transfer));
             }
             std::erase_if(running, [this](const std::shared_ptr<Transfer>& transfer) {
-                if (transfer->aborted) curl_multi_remove_handle(multi, transfer->easy);
-                return transfer->aborted.load();
+                if (!transfer->aborted) return false;
+                curl_multi_remove_handle(multi, transfer->easy);
+                --underWay;
+                return true;
             });
 
             int active = 0;
@@ -104,6 +109,7 @@ private:
     void End(std::shared_ptr<Transfer> transfer) {
         std::lock_guard lock(mutex);
         ended.push_back(std::move(transfer));
+        --underWay;
     }
 
     // False when the request may not be sent at all; its answer then says why.
@@ -292,6 +298,10 @@ HttpClient::Progress HttpClient::ProgressOf(Id id) const {
     if (found == waiting.end()) return {};
     const Transfer& transfer = *found->second.transfer;
     return {.received = transfer.received, .expected = transfer.expected};
+}
+
+int HttpClient::UnderWay() const {
+    return network->underWay;
 }
 
 void HttpClient::Pump() {

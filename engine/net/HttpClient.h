@@ -64,6 +64,8 @@ public:
 
     // Hands out the answers that have arrived; once a frame.
     void Pump();
+    // Requests whose answer has not arrived yet; an aborted one until its connection is closed.
+    int UnderWay() const;
 
 private:
     class Network;

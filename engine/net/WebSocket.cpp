@@ -39,6 +39,7 @@ struct WebSocket::Mailbox {
         std::lock_guard lock(mutex);
         waitingBytes += SizeOf(event);
         events.push_back(std::move(event));
+        ++arrived;
     }
     std::optional<WebSocketEvent> Take() {
         std::lock_guard lock(mutex);
@@ -54,9 +55,8 @@ struct WebSocket::Mailbox {
 
     std::mutex mutex;
     std::deque<WebSocketEvent> events;
-    std::atomic<std::size_t> waitingBytes = 0;
-    std::atomic<bool> open = false;
-    std::atomic<std::size_t> unsent = 0;
+    std::atomic<bool> open = false, over = false;
+    std::atomic<std::size_t> waitingBytes = 0, unsent = 0, arrived = 0;
 };
 
 struct WebSocket::Network {
@@ -74,6 +74,7 @@ struct WebSocket::Network {
         thread.join();
     }
 
+    std::vector<std::weak_ptr<Mailbox>> mailboxes;  // of the main thread
     asio::ssl::context tls{asio::ssl::context::tls_client};
     asio::io_context context{1};
     asio::executor_work_guard<asio::io_context::executor_type> work{context.get_executor()};
@@ -99,6 +100,7 @@ public:
         ended = true;
         mailbox->open = false;
         CloseSocket();
+        mailbox->over = true;
     }
 
 protected:
@@ -233,6 +235,7 @@ private:
                 WebSocketEvent::Reason::ServerClosed, code});
         ended = true;
         mailbox->open = false;
+        mailbox->over = true;
     }
 
     void WriteNext() {
@@ -311,8 +314,21 @@ std::unique_ptr<WebSocket> WebSocketClient::Open(WebSocketRequest request) {
                                                                               std::move(request), *url);
     }
     socket->connection = connection;
+    std::erase_if(network->mailboxes, [](const auto& mailbox) { return mailbox.expired(); });
+    network->mailboxes.push_back(socket->mailbox);
     asio::post(network->context, [connection] { connection->Start(); });
     return socket;
+}
+
+std::optional<std::size_t> WebSocketClient::Arrived() const {
+    std::size_t count = 0;
+    for (const auto& known : network->mailboxes) {
+        const auto mailbox = known.lock();
+        if (!mailbox || mailbox->over) continue;
+        if (!mailbox->open || mailbox->unsent > 0) return std::nullopt;
+        count += mailbox->arrived;
+    }
+    return count;
 }
 
 }  // namespace engine

@@ -6,6 +6,7 @@
 #include "core/Log.h"
 #include "graphics/Renderer.h"
 #include "text/GlyphAtlas.h"
+#include "ui/Audience.h"
 #include "ui/Canvas.h"
 #include "ui/Graphic.h"
 #include "ui/Label.h"
@@ -320,6 +321,7 @@ void Interface::Refresh() {
         if (changed[i]->Running()) Guarded([&] { changed[i]->Refresh(); });
     }
     changed.clear();
+    if (!drawsAllGlyphs && !application.Service<Audience>().watches) return;
     application.Service<Theme>().DrawGlyphs(drawsAllGlyphs ? INT32_MAX : GlyphAtlas::PerFrame);
 }
 

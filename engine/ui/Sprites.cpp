@@ -7,6 +7,7 @@
 #include "core/Application.h"
 #include "core/Log.h"
 #include "graphics/Texture.h"
+#include "ui/Audience.h"
 
 namespace engine {
 
@@ -62,7 +63,9 @@ std::shared_ptr<Texture> Sprites::Open(const std::string& name) {
     if (auto texture = page.texture.lock()) return texture;
     auto bytes = page.read ? (*page.read)(page.file) : std::nullopt;
     // A lost file becomes the same stand-in as a broken one.
-    auto texture = Texture::FromFile(page.file, std::move(bytes).value_or(""));
+    auto texture = bytes && !Application::Current().Service<Audience>().watches
+                       ? Texture::Undecoded(std::move(*bytes), page.size)
+                       : Texture::FromFile(page.file, std::move(bytes).value_or(""));
     page.texture = texture;
     return texture;
 }

@@ -1,21 +1,26 @@
 #include "GameBootstrap/GameBootstrap.h"
 
 #include "GameBootstrap/StoryAssetProvider.h"
+#include "GameStage/GameStage.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazeroveUI/Platform/PlatformBridge.h"
+#include "ServerConnection/Installation.h"
 #include "ServerConnection/ServerBridgeRoot.h"
-#include "boot/StartHouse.test.h"
+#include "assets/Assets.h"
 #include "nettesting/TestServer.h"
 
 namespace ReZazerove {
 namespace {
 
 struct Bootstrap : testing::Test {
-    Boot::StartHouse house;
-    InterfaceStage& stage = house.stage;
+    GameStage stage{{.boots = false}};
     void Add(const std::string& attributes = "") {
-        stage.ShowText("<Node><Use screen='Boot/StartScreen'/><GameBootstrap screen='start' " + attributes +
-                       "/></Node>");
+        stage.App()
+            .Service<Templates>()
+            .Parse("<Node><Use screen='Boot/StartScreen'/><GameBootstrap screen='start' " + attributes + "/></Node>",
+                   "test")
+            ->Instantiate(stage.App().world.Scene());
+        stage.Frame();
     }
     ILocalStorage& Storage() { return ServiceContainer::Default().ResolveOrThrow<ILocalStorage>(); }
     std::string Saved() { return Installation::Current().files->Read("preferences").value_or(""); }
@@ -30,9 +35,9 @@ TEST_F(Bootstrap, PutsTheGameTogetherOnce) {
     Add();
     EXPECT_EQ(GameBootstrap::Instance(), first);
     EXPECT_EQ(&ServiceContainer::Default(), &container);
-    EXPECT_EQ(house.log.Count(Severity::Warning, "已销毁重复实例"), 1u);
-    stage.application.scenes.source = [](const std::string&) -> Scenes::Builder { return [](Node&) {}; };
-    stage.application.scenes.Load("next");
+    EXPECT_EQ(stage.log.Count(Severity::Warning, "已销毁重复实例"), 1u);
+    stage.App().scenes.source = [](const std::string&) -> Scenes::Builder { return [](Node&) {}; };
+    stage.App().scenes.Load("next");
     stage.Frame();
     EXPECT_EQ(GameBootstrap::Instance(), first);
 }
@@ -45,8 +50,8 @@ TEST_F(Bootstrap, LogsInThroughThePlatformUntilTheGameBringsItsOwnWay) {
     Add();
     ServerSessionService& session = ServiceContainer::Find<ServerBridgeRoot>()->session;
     session.ServerUrlEndPoint().httpUrl = server.Address("http");
-    const TaskHandle check = stage.application.Start(session.CheckTokenCor());
-    house.Wait([&] { return !check.Running(); });
+    const TaskHandle check = stage.App().Start(session.CheckTokenCor());
+    stage.RunUntil([&] { return !check.Running(); });
     EXPECT_EQ(session.AccessToken(), "t");
     EXPECT_EQ(PlatformBridge::Instance().Adapter().GetPlayerInfo().game_user_id, "7");
     session.ClearSession();
@@ -60,14 +65,14 @@ TEST_F(Bootstrap, SaysSoWhenThereIsNoStorage) {
 
 TEST_F(Bootstrap, SavesWhenThePhoneGoesToSleep) {
     Add();
-    house.Wait([&] { return ServiceContainer::Default().Resolve<ILocalizationModule>()->IsReady(); });
+    stage.RunUntil([&] { return ServiceContainer::Default().Resolve<ILocalizationModule>()->IsReady(); });
     stage.Run(0.1);
-    stage.application.Suspend();
+    stage.App().Suspend();
     const std::string before = Saved();
-    stage.application.Resume();
+    stage.App().Resume();
     Storage().SaveToMemory("note", std::make_shared<std::string>("bread"));
     EXPECT_EQ(Saved(), before);
-    stage.application.Suspend();
+    stage.App().Suspend();
     EXPECT_NE(Saved().find("bread"), std::string::npos);
     EXPECT_FALSE(Storage().IsDirty());
 }
@@ -79,11 +84,10 @@ TEST_F(Bootstrap, LooksForStoriesInTheirFoldersFirst) {
         {"1", "capsule"},
         {"2", "root"},
         {"empty", ""}};
-    stage.application.Service<Assets>().Open(
-        stage.application, [&](const std::string& name) -> std::optional<std::string> {
-            const auto file = files.find(name);
-            return file == files.end() ? std::nullopt : std::optional(file->second);
-        });
+    stage.App().Service<Assets>().Open(stage.App(), [&](const std::string& name) -> std::optional<std::string> {
+        const auto file = files.find(name);
+        return file == files.end() ? std::nullopt : std::optional(file->second);
+    });
     StoryAssetProvider stories;
     EXPECT_EQ(stories.LoadStoryAsset("a"), "capsule");
     EXPECT_EQ(stories.LoadStoryAsset("b"), "root");

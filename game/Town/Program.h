@@ -1,11 +1,9 @@
 #pragma once
-#include <functional>
 #include <glm/vec2.hpp>
 #include <memory>
 #include <string>
 
 #include "core/Application.h"
-#include "graphics/Bitmap.h"
 #include "graphics/Renderer.h"
 #include "graphics/Shader.h"
 #include "graphics/Window.h"
@@ -31,10 +29,7 @@ public:
 
     void Start();  // loads the first scene
     void Frame();
-    void Run();                // until the player closes it
-    engine::Bitmap Picture();  // of one more frame
-    // Hands over the next frame's picture.
-    void AfterDrawing(std::function<void(const engine::Bitmap&)> look) { looks.push_back(std::move(look)); }
+    void Run();  // until the player closes it
 
 private:
     void Draw();
@@ -43,8 +38,7 @@ private:
     engine::Window window;
     engine::ShaderLibrary shaders;
     engine::Renderer renderer;
-    engine::Files content, data;
-    std::vector<std::function<void(const engine::Bitmap&)>> looks;
+    engine::Files data;
 
 public:
     // Ends before the window that it draws in.

@@ -4,63 +4,95 @@
 #include <string_view>
 #include <vector>
 
-#include "Town/Look.h"
-#include "Town/Tour.h"
+#include "Town/Program.h"
+#include "assets/Assets.h"
+#include "tour/Tour.h"
 
-// town [--server URL]                         plays
-// town --look NAME [FILE.png] [--size WxH] [--language CODE]
-// town --look --list
-// town --tour FOLDER [ROAD…]
-// town --check-content                        builds every screen once and tells what is wrong in its file
-// Further: --content FOLDER, --data FOLDER.
-int main(int count, char** arguments) {
+// town [--server URL] [--content FOLDER] [--data FOLDER]    plays
+// town --look NAME [FILE.png] [--as PHONE]                  draws one screen
+// town --tour [ROAD…] [--jobs N]                            walks the roads
+// town --look --list, town --tour --list
+// town --check-content                                      builds every screen once and tells what is wrong in its
+// file Further: --size WxH, --language CODE.
+namespace {
+
+struct Command {
+    enum { Play, Look, Walk, Check } mode = Play;
+    bool lists = false;
+    std::vector<std::string> names;
     Town::ProgramOptions options;
-    std::string look, file, tour;
-    std::vector<std::string> roads;
-    enum { Play, Picture, List, Walk, Check } mode = Play;
+    Tour::Wishes wishes;
+};
+
+Command Read(int count, char** arguments) {
+    Command command;
     for (int i = 1; i < count; ++i) {
-        const std::string_view name = arguments[i];
+        const std::string name = arguments[i];
         const auto value = [&]() -> std::string {
-            if (i + 1 < count) return arguments[++i];
-            std::fprintf(stderr, "town: %s wants a value\n", arguments[i]);
-            std::exit(2);
+            return i + 1 < count ? arguments[++i] : throw std::invalid_argument(name + " wants a value");
         };
         if (name == "--list")
-            mode = List;
+            command.lists = true;
         else if (name == "--look")
-            mode = Picture;
+            command.mode = Command::Look;
         else if (name == "--tour")
-            mode = Walk, tour = value();
+            command.mode = Command::Walk;
         else if (name == "--check-content")
-            mode = Check;
+            command.mode = Command::Check;
         else if (name == "--server")
-            options.server = value();
+            command.options.server = value();
         else if (name == "--content")
-            options.content = value();
+            command.options.content = value();
         else if (name == "--data")
-            options.data = value();
+            command.options.data = value();
         else if (name == "--language")
-            options.language = value();
-        else if (name == "--size" && std::sscanf(value().c_str(), "%dx%d", &options.size.x, &options.size.y) == 2)
-            continue;
-        else if (mode == Walk)
-            roads.emplace_back(name);
-        else if (mode == Picture && look.empty())
-            look = name;
-        else if (mode == Picture && file.empty())
-            file = name;
+            command.wishes.language = command.options.language = value();
+        else if (name == "--as")
+            command.wishes.phone = value();
+        else if (name == "--jobs")
+            command.wishes.jobs = std::atoi(value().c_str());
+        else if (glm::ivec2 size; name == "--size" && std::sscanf(value().c_str(), "%dx%d", &size.x, &size.y) == 2)
+            command.wishes.screen = command.options.size = size;
+        else if (!name.starts_with("--") && (command.mode == Command::Look || command.mode == Command::Walk))
+            command.names.push_back(name);
         else
-            return std::fprintf(stderr, "town: unknown option %s\n", arguments[i]), 2;
+            throw std::invalid_argument("unknown option " + name);
     }
+    return command;
+}
+
+bool CheckContent(Town::ProgramOptions options) {
+    options.offscreen = true;
+    Town::Program program(options);
+    const std::vector<std::string> mistakes = program.application.Service<engine::Assets>().Check();
+    for (const std::string& mistake : mistakes) std::fprintf(stderr, "content/%s\n", mistake.c_str());
+    return mistakes.empty();
+}
+
+bool Obey(const Command& command) {
+    const std::vector<std::string>& names = command.names;
+    switch (command.mode) {
+        case Command::Walk:
+            return command.lists ? (Tour::ListRoads(), true) : Tour::Walk(names, command.wishes);
+        case Command::Look:
+            if (command.lists || names.empty()) return Tour::ListLooks(), true;
+            return Tour::Look(names[0], names.size() > 1 ? names[1] : "build/look.png", command.wishes);
+        case Command::Check:
+            return CheckContent(command.options);
+        case Command::Play:
+            break;
+    }
+    Town::Program program(command.options);
+    program.Start();
+    program.Run();
+    return true;
+}
+
+}  // namespace
+
+int main(int count, char** arguments) {
     try {
-        if (mode == Walk) return Town::RunTour(tour, options, roads) ? 1 : 0;
-        if (mode == Check) return Town::CheckContent(options) ? 0 : 1;
-        if (mode == List) return Town::ListLooks(options.content), 0;
-        if (mode == Picture) return Town::Look(options, look, file.empty() ? "build/look.png" : file) ? 0 : 1;
-        Town::Program program(options);
-        program.Start();
-        program.Run();
-        return 0;
+        return Obey(Read(count, arguments)) ? 0 : 1;
     } catch (const std::exception& error) {
         std::fprintf(stderr, "town: %s\n", error.what());
         return 1;

@@ -1,10 +1,12 @@
-#include <gtest/gtest.h>
+#include <thread>
 
+#include "GameStage/GameStage.h"
 #include "assets/Catalog.h"
 #include "boot/CatalogRemoteUrlBridge.h"
-#include "boot/StartHouse.test.h"
 #include "boot/Utility.h"
 #include "nettesting/TestServer.h"
+#include "testing/Stage.h"
+#include "tour/ScratchFolder.h"
 
 namespace Boot {
 namespace {
@@ -122,21 +124,13 @@ TEST_F(Directory, ReportsAFileThatIsNotListedOnceAndSendsItNowhere) {
 }
 
 TEST(ExpiredAddresses, AreRenewedBeforeADownload) {
-    NEEDS_CONTENT;
-    StartHouse house;
-    house.server.ExpireFilesAfter(std::chrono::seconds(60));
-    house.stage.application.scenes.source =
-        [boot = house.stage.application.scenes.source](const std::string& name) -> Scenes::Builder {
-        return name == "LoadingScene" ? [](Node&) {} : boot(name);
-    };
-    house.stage.application.scenes.Load("BootScene");
-    ASSERT_TRUE(house.Wait([&] { return house.stage.application.scenes.Active() == "LoadingScene"; }));
-    house.stage.Frame(100);
-    house.server.MoveClock(std::chrono::seconds(100));
-    auto table =
-        house.stage.application.Service<Catalog>().Load<std::string>("Assets/DataConfig/output_client/ItemData.xml");
-    ASSERT_TRUE(house.Wait([&] { return table.Done(); }));
-    EXPECT_TRUE(table.Succeeded()) << table.Error();
+    GameStage stage;
+    stage.server.ExpireFilesAfter(60s);
+    stage.See("LoginPanel");
+    stage.Skip(100s);
+    auto film = stage.App().Service<Catalog>().Load<AnyAsset>("adverts/cafe");
+    ASSERT_TRUE(stage.RunUntil([&] { return film.Done(); }));
+    EXPECT_TRUE(film.Succeeded()) << film.Error();
 }
 
 TEST(Utility, NamesSystemsAsTheServerDoes) {
@@ -146,8 +140,8 @@ TEST(Utility, NamesSystemsAsTheServerDoes) {
 }
 
 TEST(Utility, CopiesAndKeepsTexts) {
-    Phone phone;
-    const std::string folder = phone.folder.string() + "/";
+    const Tour::ScratchFolder scratch;
+    const std::string folder = scratch.path.string() + "/";
     EXPECT_TRUE(Utility::WriteToFile(folder + "from/a/b.txt", "hello"));
     EXPECT_TRUE(Utility::CopyFilesToDirectory({"a/b.txt"}, folder + "from/", folder + "to/", "xml"));
     EXPECT_EQ(Utility::MD5OfFile(folder + "to/a/b.xml"), "5d41402abc4b2a76b9719d911017c592");

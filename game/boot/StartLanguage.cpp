@@ -10,13 +10,20 @@
 
 namespace Boot {
 
-static std::string SavedLanguage() {
+std::string SavedLanguage() {
     const auto& files = Installation::Current().files;
     if (!files) return {};
     Preferences preferences(*files);
     LocalStorage storage(std::make_unique<PreferenceStorage>(preferences));
     const auto saved = storage.GetLocalData<LocalizationModule::LanguagePreference>(LocalizationModule::PreferenceKey);
     return saved ? saved->languageCode : "";
+}
+
+void SaveLanguage(const std::string& code) {
+    Preferences preferences(*Installation::Current().files);
+    LocalStorage storage(std::make_unique<PreferenceStorage>(preferences));
+    storage.SaveData(LocalizationModule::PreferenceKey, std::make_shared<LocalizationModule::LanguagePreference>(code),
+                     StorageSpace::LocalData);
 }
 
 void UseSavedLanguage() {

@@ -7,6 +7,10 @@
 namespace Boot {
 using namespace ReZazerove;
 
+// The code of the language that the player chose last, or nothing; and a choice made for him before the game starts.
+std::string SavedLanguage();
+void SaveLanguage(const std::string& code);
+
 // Shows what the first screen says in the language that was chosen in an earlier run. The game's own localisation takes
 // over when it is there.
 void UseSavedLanguage();

@@ -1,20 +1,25 @@
+#include <gtest/gtest.h>
+
 #include <pugixml.hpp>
 
 #include "MainGame/Data/WorldNoticeMarqueeConfigSO.h"
-#include "MainGame/LoginHouse.test.h"
 #include "MainGame/Services/Localization/ServerMessageResolver.h"
 #include "MainGame/Services/Login/LoginPanelService.h"
+#include "ServerConnection/Installation.h"
+#include "core/Log.h"
 #include "core/Time.h"
+#include "testing/Stage.h"
+#include "tour/ScratchFolder.h"
 
 namespace MainGame {
 namespace {
 
 // The stores of two phones with the same files on them.
 struct SessionStore : testing::Test {
-    Phone phone;
+    Tour::ScratchFolder phone;
     LogCapture log;
     Stage stage;
-    std::shared_ptr<Files> files = std::make_shared<Files>(phone.folder.string());
+    std::shared_ptr<Files> files = std::make_shared<Files>(phone.path.string());
     SessionStore() { Installation::Current() = {files, {"test.town", "Test", "Town", "phone-1"}}; }
     std::string Later() const { return DateTime::At(stage.time.utcMilliseconds + 60'000, TimeZone::Utc).RoundTrip(); }
 };
@@ -57,7 +62,7 @@ TEST_F(SessionStore, ClearsOnlyWhatWaitsAndForgetsEverythingWhenAsked) {
     EXPECT_EQ(store.TryLoad()->accessToken, "") << "it never reaches the disk";
     EXPECT_TRUE(store.TryLoad()->HasRefreshSession());
     EXPECT_EQ(QuarnLoginCacheCleaner::ClearLoginCache(), 2);
-    EXPECT_FALSE(std::filesystem::exists(phone.folder / "MainGame/Quarn"));
+    EXPECT_FALSE(std::filesystem::exists(phone.path / "MainGame/Quarn"));
 }
 
 TEST(LoginPhone, IsTheDigitsOfWhateverWasTyped) {

@@ -1,244 +1,218 @@
 #include "MainGame/View/Login/LoginPanel.h"
 
+#include "GameStage/GameStage.h"
 #include "MainGame/Data/UserAgreementLocalStore.h"
-#include "MainGame/LoginHouse.test.h"
-#include "MainGame/Services/Preload/MainGamePreloadFlow.h"
-#include "MainGame/View/Login/InAppWebView.h"
+#include "MainGame/Services/Preload/PreloadSignals.h"
+#include "ReZazerove/ServiceContainer.h"
+#include "ReZazerove/SignalBus.h"
+#include "ServerConnection/ServerBridgeRoot.h"
+#include "device/TestDevice.h"
+#include "ui/Interface.h"
 
 namespace MainGame {
 namespace {
 
-constexpr const char* NeverApproved = "13800000005";
-constexpr const char* Banned = "13800000006";
-
 struct Login : testing::Test, Object {
-    Phone phone;
-    localserver::LocalServer server{{}};
-    std::string url;
     std::vector<LoginEntryWay> ways;    // of the logins that were completed
     std::vector<std::string> finished;  // nicknames with which the game went on
-    std::unique_ptr<LoginHouse> house;
+    GameStage stage;
 
     Login() {
-        server.Start();
-        url = server.Url();
+        stage.server.ApproveLogins(false);
+        stage.frameSeconds = 0.05;
+        Listen();
     }
-    void StartGame() {
-        house.reset();
-        house = std::make_unique<LoginHouse>(phone, url);
-        SignalBus::Subscribe<LoginCompletedSignal>(
-            {this, [this](const LoginCompletedSignal& it) { ways.push_back(it.Way); }});
+    void Listen() {
+        ways.clear();
+        SignalBus::Subscribe<LoginCompletedSignal>({this, [this](const auto& it) { ways.push_back(it.Way); }});
         SignalBus::Subscribe<LoadingFinishedSignal>(
-            {this, [this](const LoadingFinishedSignal& it) { finished.push_back(it.Profile.nickname); }});
-        house->Open();
+            {this, [this](const auto& it) { finished.push_back(it.Profile.nickname); }});
     }
-    InterfaceStage& Stage() { return house->stage; }
-    void LogInAs(const std::string& number) {
-        if (!UserAgreementLocalStore::IsAccepted()) Stage().Tap("agree");
-        Stage()["phone"].As<TextField>().SetText("");
-        Stage().Type("phone", number);
-        Stage().Tap("login");
+    void Restart() {
+        stage.Restart();
+        Listen();
     }
-    // Once it stands still; what moves takes no taps.
-    void Press(const std::string& name) {
-        ASSERT_TRUE(house->WaitFor(name));
-        Stage().Run(0.5);
-        Stage().Tap(name);
-        Stage().Run(0.5);
+    void Submit(const std::string& number) {
+        stage.Type("phone", number);
+        if (!UserAgreementLocalStore::IsAccepted()) stage.Tap("agree");
+        stage.Tap("login");
     }
+    void Answer() { stage.Tap("btn_option_0").Gone("SelectionsWindow"); }
     void TapFirstLink(const std::string& name) {
-        auto& label = Stage()[name].As<Label>();
+        auto& label = stage.See(name).As<Label>();
+        stage.Settle();
         const Box area = label.node.Area();
         glm::vec2 point(area.min.x, area.Centre().y);
         while (!label.Touched(point) && point.x < area.max.x) point.x += 8;
-        Stage().TapAt(Stage().ui.ToScreen(label.node, point + glm::vec2(8, 0)));
+        stage.Tap(stage.Ui().ToScreen(label.node, point + glm::vec2(8, 0)));
     }
     bool IsIn() {
-        return house->Wait([&] { return !ways.empty(); }, 0.05);
+        return stage.RunUntil([&] { return !ways.empty(); });
     }
-    std::string Dialog() { return house->WaitFor("Selections") ? Stage()["SelectionsWindow"].Text() : "no dialog"; }
+    std::string Dialog() { return stage.See("SelectionsWindow", 90).Text(); }
+    static ServerSessionService& Session() { return ServiceContainer::Find<ServerBridgeRoot>()->session; }
 };
 
 TEST_F(Login, LeadsANewcomerThroughConsentAndApprovalToTheGame) {
-    StartGame();
-    EXPECT_FALSE(Stage()["login"].Interactable()) << "there is no number yet";
-    Stage().Type("phone", "+138 0000-0003");
-    Stage().Tap("login");
-    ASSERT_EQ(house->toasts->shown, std::vector<std::string>{"请先阅读并同意《用户协议》和《隐私政策》"});
+    EXPECT_FALSE(stage.See("login").Interactable()) << "there is no number yet";
+    stage.Type("phone", "+138 0000-0003").Tap("login");
+    ASSERT_EQ(stage.Toasts(), std::vector<std::string>{"请先阅读并同意《用户协议》和《隐私政策》"});
 
-    Stage().Tap("agree").Tap("login");
-    EXPECT_FALSE(Stage()["login"].Interactable());
-    ASSERT_TRUE(house->WaitFor("bg_auth1"));
-    ASSERT_TRUE(house->WaitFor("GoToAuth")) << "after some seconds it leads to the page";
-    Stage().Tap("GoToAuth");
-    EXPECT_EQ(house->device->links, std::vector<std::string>{url + "/approve"});
-    server.AnswerLogin(localserver::Returning, true);
+    stage.Tap("agree").Tap("login");
+    EXPECT_FALSE(stage["login"].Interactable());
+    stage.See("bg_auth1");
+    stage.Tap("GoToAuth");  // after some seconds it leads to the page
+    EXPECT_EQ(stage.Device().links, std::vector<std::string>{stage.server.Url() + "/approve"});
+    stage.server.Delay("/game/user/profile", 4s);
+    stage.server.AnswerLogin(Returning, true);
     ASSERT_TRUE(IsIn());
     EXPECT_EQ(ways, std::vector{LoginEntryWay::Manual});
-    EXPECT_TRUE(house->Wait([&] { return !Stage().Has("AuthLoginWindow"); }, 0.05));
-    EXPECT_FALSE(Stage().Has("phone"));
+    stage.Gone("AuthLoginWindow");
+    EXPECT_FALSE(stage.Has("phone"));
 
     SignalBus::Publish(PreloadProgressSignal(0.4f, "正在整理背包…", 2, 5));
-    Stage().Run(1);
-    EXPECT_EQ(Stage()["status"].Text(), "正在整理背包…");
-    EXPECT_NEAR(Stage()["progress"].As<ProgressBar>().value, 0.4, 0.01);
-    MainGamePreloadFlow preload(*house->panels);
-    preload.Run();
-    EXPECT_TRUE(house->Wait([&] { return Stage()["greeting"].Text() == "欢迎回来，周以安"; }));
-    Stage().Run(0.6);
-    EXPECT_EQ(Stage()["progress"].As<ProgressBar>().value, 1);
+    stage.Run(1);
+    EXPECT_EQ(stage["status"].Text(), "正在整理背包…");
+    const auto& bar = stage["LoginPanel/progress"].As<ProgressBar>();
+    EXPECT_NEAR(bar.value, 0.4, 0.01);
+    stage.See("欢迎回来，周以安");
+    ASSERT_TRUE(stage.RunUntil([&] { return bar.value == 1; }));
+    stage.Run(0.5);
     EXPECT_TRUE(finished.empty()) << "the player first sees the bar full";
-    Stage().Run(1.1);
+    stage.Run(0.7);
     EXPECT_EQ(finished, std::vector<std::string>{"周以安"});
 }
 
 TEST_F(Login, LetsAReturningPlayerInByItself) {
-    StartGame();
-    server.ApproveLogins(true);
-    LogInAs(localserver::Returning);
+    stage.server.ApproveLogins(true);
+    Submit(Returning);
     ASSERT_TRUE(IsIn());
     for (int start = 0; start < 2; ++start) {  // each refresh token is good for one start only
-        ways.clear();
-        StartGame();
+        Restart();
         ASSERT_TRUE(IsIn());
         EXPECT_EQ(ways, std::vector{LoginEntryWay::AutoRefresh});
     }
-    EXPECT_FALSE(house->bridge->session.AccessToken().empty());
+    EXPECT_FALSE(Session().AccessToken().empty());
 }
 
 TEST_F(Login, SaysWhyANumberIsRefusedAndGivesTheButtonBack) {
-    StartGame();
-    LogInAs("10086");
-    Press("btn_create");
-    EXPECT_EQ(house->device->links, std::vector<std::string>{url + "/accounts/new"});
-    EXPECT_FALSE(Stage().Has("LoginFailedWindow"));
+    Submit("10086");
+    stage.Tap("btn_create").Gone("LoginFailedWindow", 1);
+    EXPECT_EQ(stage.Device().links, std::vector<std::string>{stage.server.Url() + "/accounts/new"});
 
-    LogInAs(Banned);
+    Submit(Banned);
     EXPECT_NE(Dialog().find("封禁"), std::string::npos) << Dialog();
-    Press("btn_option_0");
-    EXPECT_FALSE(Stage().Has("SelectionsWindow"));
+    Answer();
 
-    LogInAs(localserver::Returning);
-    ASSERT_TRUE(house->WaitFor("bg_auth1"));
-    server.AnswerLogin(localserver::Returning, false);
+    Submit(Returning);
+    stage.See("bg_auth1");
+    stage.server.AnswerLogin(Returning, false);
     EXPECT_NE(Dialog().find("登录被拒绝"), std::string::npos) << Dialog();
-    EXPECT_FALSE(Stage().Has("AuthLoginWindow"));
-    Press("btn_option_0");
-    EXPECT_TRUE(Stage()["login"].Interactable());
+    stage.Gone("AuthLoginWindow", 1);
+    Answer();
+    EXPECT_TRUE(stage["login"].Interactable());
     EXPECT_TRUE(ways.empty());
 }
 
 TEST_F(Login, GivesUpAfterAMinuteAlsoInAPausedGame) {
-    StartGame();
-    Stage().application.clocks.SetTimeScale(0);  // left behind by a game that was being played
-    LogInAs(NeverApproved);
-    ASSERT_TRUE(house->WaitFor("bg_auth1"));
-    EXPECT_NE(Dialog().find("Quarn 登录仍未放行"), std::string::npos) << Dialog();
-    EXPECT_GT(Stage().time.seconds, 59);
+    stage.App().clocks.SetTimeScale(0);  // left behind by a game that was being played
+    Submit(NeverApproved);
+    stage.See("bg_auth1");
+    EXPECT_NE(Dialog().find("还没有等到放行"), std::string::npos) << Dialog();
+    EXPECT_GT(stage.Now(), 59);
 }
 
 TEST_F(Login, StandsStillWhileTheApprovalPageIsOpen) {
-    StartGame();
-    house->device->showsPages = true;
-    LogInAs(localserver::Returning);
-    ASSERT_TRUE(house->WaitFor("GoToAuth"));
-    Stage().Tap("GoToAuth");
-    ASSERT_EQ(house->device->pages.size(), 1u);
-    const std::string before = Stage()["countdown"].Text();
-    Stage().Run(100);
-    EXPECT_EQ(Stage()["countdown"].Text(), before);
-    server.AnswerLogin(localserver::Returning, true);
-    Stage().Tap("btn_close_webview");
-    EXPECT_TRUE(house->device->pages.empty());
+    stage.Device().showsPages = true;
+    Submit(Returning);
+    stage.Tap("GoToAuth");
+    ASSERT_EQ(stage.Device().pages.size(), 1u);
+    const std::string before = stage["countdown"].Text();
+    stage.Run(100);
+    EXPECT_EQ(stage["countdown"].Text(), before);
+    stage.server.AnswerLogin(Returning, true);
+    stage.Tap("btn_close_webview");
+    EXPECT_TRUE(stage.Device().pages.empty());
     EXPECT_TRUE(IsIn());
 }
 
 TEST_F(Login, OffersToGoOnWithALoginThatStillWaits) {
-    StartGame();
-    LogInAs(localserver::Returning);
-    ASSERT_TRUE(house->WaitFor("bg_auth1"));
-    StartGame();
+    Submit(Returning);
+    stage.See("bg_auth1");
+    Restart();
     EXPECT_NE(Dialog().find("138****0003"), std::string::npos) << Dialog();
-    server.AnswerLogin(localserver::Returning, true);
-    Press("btn_option_0");
+    stage.server.AnswerLogin(Returning, true);
+    Answer();
     ASSERT_TRUE(IsIn());
     EXPECT_EQ(ways, std::vector{LoginEntryWay::ResumePending});
 }
 
 TEST_F(Login, TellsThatALoginHasWaitedTooLong) {
-    StartGame();
-    LogInAs(localserver::Returning);
-    ASSERT_TRUE(house->WaitFor("bg_auth1"));
-    house.reset();
-    house = std::make_unique<LoginHouse>(phone, url);
-    house->stage.time.utcMilliseconds += 24 * 3600 * 1000;
-    house->Open();
-    EXPECT_EQ(Stage()["status"].Text(), "上次登录申请已过期，请重新输入手机号");
-    EXPECT_FALSE(Stage().Has("SelectionsWindow"));
+    Submit(Returning);
+    stage.See("bg_auth1");
+    stage.Close();
+    stage.Skip(24h);
+    Restart();
+    stage.See("上次登录申请已过期，请重新输入手机号");
+    EXPECT_FALSE(stage.Has("SelectionsWindow"));
 }
 
 // A preload that fails leaves its player's tokens in the connection; they must not open the game for the next one.
 TEST_F(Login, KeepsPlayersApart) {
-    StartGame();
-    server.ApproveLogins(true);
+    stage.server.ApproveLogins(true);
     // As early as can be: inside of the login's own announcement.
-    SignalBus::Subscribe<LoginCompletedSignal>({this, [](const LoginCompletedSignal&) {
-                                                    SignalBus::Publish(PreloadFailedSignal{"读取玩家资料", "没有网络"});
-                                                }});
-    LogInAs(localserver::Returning);
+    const auto fail = [](const LoginCompletedSignal&) {
+        SignalBus::Publish(PreloadFailedSignal{"读取玩家资料", "没有网络"});
+    };
+    SignalBus::Subscribe<LoginCompletedSignal>({this, fail});
+    stage.server.Delay("/game/user/profile", 10s);
+    Submit(Returning);
     EXPECT_NE(Dialog().find("读取玩家资料失败：没有网络"), std::string::npos) << Dialog();
-    Press("btn_option_0");
+    Answer();
     ways.clear();
-    LogInAs(Banned);
+    Submit(Banned);
     EXPECT_NE(Dialog().find("封禁"), std::string::npos) << Dialog();
     EXPECT_TRUE(ways.empty());
-    StartGame();
+    Restart();
+    stage.See("LoginPanel");
     EXPECT_FALSE(LoginPanelService().HasLocalRefreshToken()) << "the next start would greet the first one";
 }
 
 TEST_F(Login, ComesBackWhenTheServerNoLongerKnowsThePlayer) {
-    StartGame();
-    server.ApproveLogins(true);
-    LogInAs(localserver::Returning);
-    ASSERT_TRUE(IsIn());
-    house->panels->Close("LoginPanel");
-    Stage().Run(1);
-    server.MoveClock(std::chrono::hours(24 * 365));
-    for (int request = 0; request < 2; ++request) Stage().application.Start(house->bridge->session.RefreshToken());
+    stage.server.ApproveLogins(true);
+    stage.LogInAs(Returning);
+    UIManager::Instance()->Close("LoginPanel");
+    stage.Run(1);
+    stage.server.MoveClock(24h * 365);
+    for (int request = 0; request < 2; ++request) stage.App().Start(Session().RefreshToken());
     EXPECT_NE(Dialog().find("登录已失效"), std::string::npos) << Dialog();
-    Press("btn_option_0");
-    EXPECT_EQ(house->bridge->session.RefreshTokenValue(), "");
+    Answer();
+    EXPECT_EQ(Session().RefreshTokenValue(), "");
 }
 
 TEST_F(Login, SurvivesABadLine) {
-    StartGame();
-    server.Stop();
-    LogInAs(localserver::Returning);
+    stage.See("LoginPanel");
+    stage.server.Stop();
+    Submit(Returning);
     EXPECT_NE(Dialog().find("网络连接不稳定"), std::string::npos) << Dialog();
-    Press("btn_option_0");
+    Answer();
 
-    localserver::LocalServer next({.approveLogins = true});
-    next.Start();
-    house->bridge->session.ServerUrlEndPoint().httpUrl = next.Url();
-    next.Refuse("/game/login/status/{sessionId}", "", {.code = 500, .status = 503, .times = 2});
-    next.Cut("/game/login/status/{sessionId}");
-    next.Delay("/game/login", std::chrono::milliseconds(40));
-    Stage().Tap("login");
+    stage.server.Start();
+    stage.server.ApproveLogins(true);
+    stage.server.Refuse("/game/login/status/{sessionId}", "", {.code = 500, .status = 503, .times = 2});
+    stage.server.Cut("/game/login/status/{sessionId}");
+    stage.server.Delay("/game/login", 1s);
+    stage.Tap("login");
     EXPECT_TRUE(IsIn());
 }
 
 TEST_F(Login, ShowsTheAgreementAndRemembersConsent) {
-    StartGame();
     TapFirstLink("consent");
-    ASSERT_TRUE(house->Wait([&] {
-        return Stage().Has("agreement") &&
-               Stage()["agreement/scroll"].Text().find("午后小镇是一款") != std::string::npos;
-    }));
-    Stage().Tap("userAgreementButton");
+    stage.See("agreement/scroll/午后小镇是一款");
+    stage.Tap("userAgreementButton");
     EXPECT_TRUE(UserAgreementLocalStore::IsAccepted());
-    EXPECT_TRUE(Stage()["agree"].As<Toggle>().On());
-    house->Wait([&] { return !Stage().Has("UserAgreementPanel"); }, 0.05);
-    Stage().Tap("agree");
+    EXPECT_TRUE(stage["agree"].As<Toggle>().On());
+    stage.Gone("UserAgreementPanel").Tap("agree");
     EXPECT_FALSE(UserAgreementLocalStore::IsAccepted());
 }
 

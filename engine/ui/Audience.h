@@ -1,0 +1,11 @@
+#pragma once
+
+namespace engine {
+
+// Where nobody watches, as in tests, only a picture that is taken needs pixels: packaged pictures are decoded when they
+// are drawn instead of when they are loaded, and glyphs wait for Interface::drawsAllGlyphs. A service.
+struct Audience {
+    bool watches = true;
+};
+
+}  // namespace engine

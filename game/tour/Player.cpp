@@ -1,0 +1,378 @@
+#include "tour/Player.h"
+
+#include <algorithm>
+#include <filesystem>
+
+#include "MainGame/Services/Preload/PreloadSignals.h"
+#include "ReZazerove/SignalBus.h"
+#include "ReZazeroveUI/Panels/UIManager.h"
+#include "ReZazeroveUI/Scenes/SceneTransitionManager.h"
+#include "device/TestDevice.h"
+#include "graphics/Bitmap.h"
+#include "tour/Sight.h"
+#include "ui/Interface.h"
+#include "ui/ScrollView.h"
+#include "ui/TextField.h"
+#include "ui/Toggle.h"
+
+namespace Tour {
+
+using namespace ReZazerove;
+
+namespace {
+
+const std::string LoginScene = "LoadingScene", TownScene = "MainScene";
+constexpr double Patience = 30;  // seconds
+
+// Longer frames while nobody looks: the longest that tweens still follow.
+class Hurry {
+public:
+    explicit Hurry(Phone& phone) : phone(phone), usual(std::exchange(phone.frameSeconds, 0.05)) {}
+    ~Hurry() { phone.frameSeconds = usual; }
+
+private:
+    Phone& phone;
+    double usual;
+};
+
+// His steps stand in the log between the game's lines.
+void Note(std::string_view step, std::string_view what) {
+    Log::Info("▶ {} {}", step, what);
+}
+
+Node* NodeOf(const Target& target) {
+    return target.node ? target.node->Get() : Find(target.what);
+}
+
+std::string OpenPanels() {
+    const UIManager* panels = UIManager::Instance();
+    std::string keys;
+    for (const auto layer : {UILayerType::Global, UILayerType::Window, UILayerType::Panel})
+        for (const std::string& key : panels ? panels->GetActiveKeys(layer) : std::vector<std::string>())
+            keys += " " + key;
+    return keys.empty() ? " none" : keys;
+}
+
+[[noreturn]] void GiveUp(const std::string& why) {
+    throw std::runtime_error(
+        fmt::format("{} (in {}; panels:{})", why, Application::Current().scenes.Active(), OpenPanels()));
+}
+
+std::string WhyOutOfReach(Node* node) {
+    if (!node) return "is not there";
+    if (!IsVisible(*node)) return "cannot be seen";
+    if (LockedAt(*node)) return "lies in a panel that is locked or covered";
+    if (const Control* control = node->InAncestors<Control>(); control && !control->Interactable())
+        return "is disabled";
+    const Node* top = Application::Current().Service<Interface>().pointers.TopAt(MiddleOf(*node));
+    return top ? "lies under " + top->Name() : "is out of sight";
+}
+
+void ScrollTo(Node& node) {
+    if (!node.HasRect() || LockedAt(node)) return;
+    for (Node* above = node.Parent(); above; above = above->Parent())
+        if (auto* view = above->Get<ScrollView>(); view && view->canScroll && !view->Lets(MiddleOf(node)))
+            view->ScrollTo(node);
+}
+
+}  // namespace
+
+Player::Player(const Options& options)
+    : Phone(options), ear([this](Severity severity, std::string_view line) { Hear(severity, line); }) {
+    for (const LogCapture::Line& line : log.Lines()) Hear(line.severity, line.text);
+    restarted = [this] { Listen(); };
+    Listen();
+}
+
+// While his ears are still there.
+Player::~Player() {
+    Close();
+}
+
+void Player::Listen() {
+    loaded = false;
+    fingers.clear();
+    SignalBus::Subscribe<MainGame::LoadingFinishedSignal>({&App(), [this](const auto&) { loaded = true; }});
+    App().scenes.loaded.Add({&App(), [this](const std::string& scene) { loaded &= scene != LoginScene; }});
+}
+
+void Player::Hear(Severity severity, std::string_view line) {
+    constexpr std::string_view ToastLine = "ShowToast: ";
+    const std::lock_guard lock(hearing);
+    if (line.starts_with(ToastLine)) unseenToasts.push_back(toasts.emplace_back(line.substr(ToastLine.size())));
+    // Only English tells: in Chinese a text that is translated already looks like a key.
+    const bool untranslated = line.starts_with("[Localization] 缺词条（当前 en-US");
+    if (severity == Severity::Error || untranslated) surprises.emplace_back(line);
+}
+
+// ---- Getting there
+
+Player& Player::LogInAs(const std::string& phone) {
+    const Hurry hurry(*this);
+    See("LoginPanel");
+    Run(0.3);  // who is remembered gets in by himself
+    if (Has("LoginPanel/phone")) {
+        Type("LoginPanel/phone", phone);
+        if (!(*this)["LoginPanel/agree"].As<Toggle>().On()) Tap("LoginPanel/agree");
+        Tap("LoginPanel/login");
+    } else if (!number.empty() && number != phone) {
+        GiveUp(number + " has not logged out");
+    }
+    number = phone;
+    return Arrive();
+}
+
+Player& Player::Arrive() {
+    const Hurry hurry(*this);
+    return Await("the town stands", [this] { return HasArrived(); }, 60).Settle();
+}
+
+bool Player::HasArrived() const {
+    if (!loaded || App().world.First<ISceneLoadingPage>()) return false;
+    return App().scenes.Active() != LoginScene || !App().scenes.source(TownScene);
+}
+
+Player& Player::Open(const PanelName& panel, PanelData data) {
+    Note("open", panel.key);
+    if (!UIManager::Instance()) See("LoginPanel");
+    Panels::Load(panel, std::move(data));
+    return Await(panel.key + " opens", [&] { return Panels::IsPresent(panel); }).Settle();
+}
+
+// ---- Looking
+
+bool Player::Has(std::string_view what) const {
+    return !FindAll(what).empty();
+}
+
+Seen Player::operator[](std::string_view what) const {
+    Node* node = Find(what);
+    if (!node) GiveUp(std::string(what) + " is not there");
+    return Seen(*node);
+}
+
+std::vector<Seen> Player::All(std::string_view what) const {
+    std::vector<Seen> all;
+    for (Node* node : FindAll(what)) all.emplace_back(*node);
+    return all;
+}
+
+glm::vec2 Player::Middle(const Target& target) const {
+    if (target.point) return *target.point;
+    Node* node = NodeOf(target);
+    if (!node) GiveUp(target.what + " is not there");
+    return MiddleOf(*node);
+}
+
+std::vector<std::string> Player::Toasts() const {
+    const std::lock_guard lock(hearing);
+    return toasts;
+}
+
+std::string Player::Toast() const {
+    const std::lock_guard lock(hearing);
+    return toasts.empty() ? "" : toasts.back();
+}
+
+Seen Player::See(const std::string& what, double seconds) {
+    Note("see", what);
+    Node* node = nullptr;
+    if (!RunUntil([&] { return (node = Find(what)) && IsVisible(*node); }, seconds))
+        GiveUp(what + " " + WhyOutOfReach(node));
+    return Seen(*node);
+}
+
+Player& Player::Gone(const std::string& what, double seconds) {
+    return Await(what + " goes away", [&] { return !Has(what); }, seconds);
+}
+
+Player& Player::SeeToast(const std::string& text, double seconds) {
+    Note("see the toast", text);
+    const auto isShown = [&] {
+        std::unique_lock lock(hearing);
+        const std::vector<std::string> unseen = unseenToasts;
+        lock.unlock();  // reading may write to the log
+        const auto it =
+            std::find_if(unseen.begin(), unseen.end(), [&](const auto& toast) { return Says(toast, text); });
+        if (it == unseen.end()) return false;
+        lock.lock();
+        unseenToasts.erase(unseenToasts.begin(), unseenToasts.begin() + (it - unseen.begin()) + 1);
+        return true;
+    };
+    if (!RunUntil(isShown, seconds)) GiveUp(fmt::format("no toast says \"{}\"; the last was \"{}\"", text, Toast()));
+    return *this;
+}
+
+Player& Player::Await(const std::string& what, const std::function<bool()>& holds, double seconds) {
+    Note("wait until", what);
+    if (!RunUntil(holds, seconds)) GiveUp(fmt::format("waited {} s in vain until {}", seconds, what));
+    return *this;
+}
+
+Player& Player::Settle() {
+    const auto still = [this] {
+        bool moves = false;
+        for (Node* root : {&App().world.Scene(), &App().world.Persistent()})
+            root->EachInSubtree<AbstractBasePanel>(
+                [&](const AbstractBasePanel& panel) { moves |= panel.Running() && panel.IsPlayingAnimation(); });
+        return !moves;
+    };
+    Frame();
+    if (!RunUntil(still, Patience)) GiveUp("a panel does not come to rest");
+    return *this;
+}
+
+// ---- Touching
+
+glm::vec2 Player::Reach(const Target& target) {
+    if (target.point) return *target.point;
+    Note("touch", target.what);
+    std::optional<glm::vec2> point;
+    const auto met = [&] {
+        Node* node = NodeOf(target);
+        if (node) ScrollTo(*node);
+        return node && (point = TouchPoint(*node));
+    };
+    if (!RunUntil(met, Patience)) GiveUp(target.what + " " + WhyOutOfReach(NodeOf(target)));
+    return *point;
+}
+
+Player& Player::Tap(const Target& target) {
+    return Press(target).Lift();
+}
+
+Player& Player::TapNow(const Target& target) {
+    return Tap(Middle(target));
+}
+
+Player& Player::Hold(const Target& target, double seconds) {
+    Press(target).Run(seconds);
+    return Lift();
+}
+
+Player& Player::Type(const Target& field, std::string_view text) {
+    Tap(field);
+    Keyboard& keyboard = Ui().keyboard;
+    if (!keyboard.Focus()) GiveUp(field.what + " takes no text");
+    keyboard.Press(EditKey::SelectAll);
+    text.empty() ? keyboard.Press(EditKey::Backspace) : keyboard.Type(text);
+    Frame();
+    return *this;
+}
+
+Player& Player::Drag(const Target& from, const Target& to, double seconds) {
+    return Press(from).Slide(to, seconds).Lift();
+}
+
+Player& Player::DragBy(const Target& from, glm::vec2 way, double seconds) {
+    const glm::vec2 start = Reach(from), shares = Ui().Screen() / glm::vec2(1080, 1920);
+    return Drag(start, start + way * std::sqrt(shares.x * shares.y), seconds);
+}
+
+Player& Player::DragTogether(const std::vector<Stroke>& strokes, double seconds) {
+    std::vector<std::pair<int, glm::vec2>> goals;
+    for (const Stroke& stroke : strokes) {
+        const int finger = static_cast<int>(goals.size());
+        fingers[finger] = Reach(stroke.from);
+        goals.emplace_back(finger, Middle(stroke.to));
+    }
+    for (const auto& [finger, goal] : goals) Ui().pointers.Down(finger, fingers[finger]);
+    Frame();
+    Move(goals, seconds);
+    for (const auto& [finger, goal] : goals) Ui().pointers.Up(finger, fingers.extract(finger).mapped());
+    Frame();
+    return *this;
+}
+
+Player& Player::Press(const Target& target, int finger) {
+    const glm::vec2 point = Reach(target);
+    Ui().pointers.Down(finger, fingers[finger] = point);
+    Frame();
+    return *this;
+}
+
+Player& Player::Slide(const Target& to, double seconds, int finger) {
+    Move({{finger, Middle(to)}}, seconds);
+    return *this;
+}
+
+void Player::Move(const std::vector<std::pair<int, glm::vec2>>& goals, double seconds) {
+    for (long left = std::max(1L, std::lround(seconds / frameSeconds)); left > 0; --left) {
+        for (const auto& [finger, goal] : goals) {
+            glm::vec2& place = fingers.at(finger);
+            place += (goal - place) / static_cast<float>(left);
+            Ui().pointers.Move(finger, place);
+        }
+        Frame();
+    }
+}
+
+Player& Player::Lift(int finger) {
+    Ui().pointers.Up(finger, fingers.at(finger));
+    fingers.erase(finger);
+    Frame();
+    return *this;
+}
+
+Player& Player::Key(std::string_view name) {
+    Note("press", name);
+    Device().keys.Press(name);
+    Frame();
+    Device().keys.Release(name);
+    Frame();
+    return *this;
+}
+
+// ---- The server
+
+Json Player::Account() const {
+    std::string error;
+    return ParseJson(server.Account(number), error).value();
+}
+
+int64_t Player::Owned(std::string_view itemCode) const {
+    return Account()["bag"][itemCode].To<int64_t>().value_or(0);
+}
+
+// ---- Judging
+
+bool Player::Check(bool good, std::string_view what, Place place) {
+    if (good) return true;
+    const std::string file = std::filesystem::path(place.file_name()).filename();
+    Note("complain:", complaints.emplace_back(fmt::format("{}:{}: {}", file, place.line(), what)));
+    return false;
+}
+
+Player& Player::Picture(const std::string& name) {
+    Settle();
+    const std::string file = fmt::format("{:02}-{}.png", ++pictures, name);
+    Note("picture", file);
+    std::filesystem::create_directories(options.pictures);
+    if (!SavePng(Screenshot(), options.pictures + "/" + file)) complaints.push_back(file + " cannot be written");
+    for (const std::string& misfit : TextsThatDoNotFit()) {
+        const auto again = [&](const std::string& complaint) { return complaint.ends_with(misfit); };
+        if (!IsExpected(misfit) && std::none_of(complaints.begin(), complaints.end(), again))
+            complaints.push_back(file + ": " + misfit);
+    }
+    return *this;
+}
+
+Player& Player::Expect(std::string part) {
+    expected.push_back(std::move(part));
+    return *this;
+}
+
+bool Player::IsExpected(std::string_view line) const {
+    return std::any_of(expected.begin(), expected.end(),
+                       [&](const auto& part) { return line.find(part) != line.npos; });
+}
+
+std::vector<std::string> Player::Surprises() const {
+    const std::lock_guard lock(hearing);
+    std::vector<std::string> lines;
+    for (const std::string& line : surprises)
+        if (!IsExpected(line) && std::find(lines.begin(), lines.end(), line) == lines.end()) lines.push_back(line);
+    return lines;
+}
+
+}  // namespace Tour

@@ -1,0 +1,123 @@
+#pragma once
+#include <fmt/format.h>
+
+#include <map>
+#include <mutex>
+#include <optional>
+#include <source_location>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "ReZazeroveUI/Panels/Panels.h"
+#include "core/Json.h"
+#include "tour/Phone.h"
+#include "ui/Seen.h"
+
+using namespace localserver::accounts;
+using namespace std::chrono_literals;
+
+namespace Tour {
+
+// Where a finger goes: a name, a path or a text as Sight.h finds them; a node; or pixels from the screen's lower left.
+struct Target {
+    Target(const char* what) : what(what) {}
+    Target(std::string what) : what(std::move(what)) {}
+    Target(Node& node) : what(node.Name()), node(&node) {}
+    Target(const Seen& seen) : Target(seen.node) {}
+    Target(glm::vec2 point) : point(point) {}
+
+    std::string what;
+    std::optional<Ref<Node>> node;
+    std::optional<glm::vec2> point;
+};
+
+// A scripted player with his phone, for roads and for tests; README.md shows both. He steps the frames himself, so a
+// script reads from top to bottom. Whatever he looks for or touches he waits for, in the game's time; when it does not
+// come he throws, and says why.
+class Player : public Phone {
+public:
+    explicit Player(const Options& options = {});
+    ~Player();
+
+    // ---- Getting there
+    // From the start, through the login by touch, until the town stands.
+    Player& LogInAs(const std::string& phone);
+    // Until the town stands, as after a restart.
+    Player& Arrive();
+    // Not by touch, so for tests and looks. Returns when the panel has come to rest.
+    Player& Open(const ReZazerove::PanelName& panel, ReZazerove::PanelData data = {});
+
+    // ---- Looking: at once
+    bool Has(std::string_view what) const;
+    Seen operator[](std::string_view what) const;
+    std::vector<Seen> All(std::string_view what) const;
+    glm::vec2 Middle(const Target& target) const;
+    std::vector<std::string> Toasts() const;  // all since the phone was made
+    std::string Toast() const;                // the last one
+
+    // ---- Looking: until it is so
+    Seen See(const std::string& what, double seconds = 30);
+    Player& Gone(const std::string& what, double seconds = 30);
+    Player& SeeToast(const std::string& text, double seconds = 30);  // each toast is seen once
+    Player& Await(const std::string& what, const std::function<bool()>& holds, double seconds = 30);
+    Player& Settle();  // no panel moves
+
+    // ---- Touching. He waits until a finger can meet it, and scrolls to it.
+    Player& Tap(const Target& target);
+    Player& TapNow(const Target& target);  // whether it is covered, locked or disabled: the second of a double tap
+    Player& Hold(const Target& target, double seconds);
+    Player& Type(const Target& field, std::string_view text);  // in place of what stands there
+    Player& Drag(const Target& from, const Target& to, double seconds = 0.25);
+    Player& DragBy(const Target& from, glm::vec2 way, double seconds = 0.25);  // in units of a 1080 x 1920 canvas
+    struct Stroke {
+        Target from, to;
+    };
+    Player& DragTogether(const std::vector<Stroke>& fingers, double seconds = 0.25);
+    // Step by step, with any number of fingers.
+    Player& Press(const Target& target, int finger = 0);
+    Player& Slide(const Target& to, double seconds = 0.1, int finger = 0);
+    Player& Lift(int finger = 0);
+    Player& Key(std::string_view name);
+    Player& Back() { return Key("Back"); }
+
+    // ---- What the server knows of who logged in last
+    const std::string& Number() const { return number; }
+    Json Account() const;  // Account()["energy"]["value"]; the names are those of localserver/State.h
+    int64_t Owned(std::string_view itemCode) const;
+
+    // ---- Judging. A complaint fails the road or the test, which goes on.
+    using Place = std::source_location;
+    bool Check(bool good, std::string_view what, Place place = Place::current());
+    template <class Found, class Wanted>
+    bool CheckEqual(const Found& found, const Wanted& wanted, std::string_view what, Place place = Place::current()) {
+        return found == wanted || Check(false, fmt::format("{}: {}, not {}", what, found, wanted), place);
+    }
+    // Once no panel moves, as NN-name.png. A text in it that does not fit is a complaint.
+    Player& Picture(const std::string& name);
+    // Lines of the log, and complaints about texts, that contain this are none.
+    Player& Expect(std::string part);
+    const std::vector<std::string>& Complaints() const { return complaints; }
+    // The errors of the log and the texts without translation that nobody expected.
+    std::vector<std::string> Surprises() const;
+
+private:
+    void Listen();
+    void Hear(Severity severity, std::string_view line);
+    bool IsExpected(std::string_view line) const;
+    bool HasArrived() const;
+    glm::vec2 Reach(const Target& target);
+    void Move(const std::vector<std::pair<int, glm::vec2>>& goals, double seconds);
+
+    std::string number;
+    bool loaded = false;  // since the game started, or showed its login again
+    std::map<int, glm::vec2> fingers;
+    std::vector<std::string> complaints, expected;
+    int pictures = 0;
+
+    mutable std::mutex hearing;
+    std::vector<std::string> toasts, unseenToasts, surprises;
+    LogSink ear;
+};
+
+}  // namespace Tour

@@ -1,0 +1,38 @@
+#pragma once
+#include <glm/vec2.hpp>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "core/Node.h"
+
+// What a player makes of the screen as it is now. Nothing here waits or touches.
+namespace Tour {
+
+using namespace engine;
+
+// All active nodes that `what` means, in the order of the tree:
+//
+//     "login"              by name
+//     "登录"               else the labels that read so, or else contain it; Chinese stands for its translation, too
+//     "MailPanel/close"    each part anywhere below the one before
+//     "周以安/gift"        after a text: the nearest around it, as in the same row of a list
+std::vector<Node*> FindAll(std::string_view what);
+// Of those the one in front: what a finger can reach, else what can be seen, else any. None when there is none.
+Node* Find(std::string_view what);
+
+bool IsVisible(Node& node);
+// Pixels of the screen. A node of the 3D world is where the main camera sees it.
+glm::vec2 MiddleOf(Node& node);
+// Where a finger meets it. Nowhere while it is covered, locked, disabled or out of sight.
+std::optional<glm::vec2> TouchPoint(Node& node);
+
+// Whether `shown` contains the Chinese `text`, or the translation of a sentence that does.
+bool Says(std::string_view shown, std::string_view text);
+
+// The labels in sight whose text is cut or sticks out, a sentence each. What others wrote (labels without markup) may
+// end in "…".
+std::vector<std::string> TextsThatDoNotFit();
+
+}  // namespace Tour
