@@ -23,10 +23,11 @@ struct PlayerSession : Object {
     }
 
     void OnUserChanged(const std::string& next) {
-        const bool isOther = !userId.empty() && next != userId;
-        if (isOpen && isOther) DataService::ResetAllForLogout();
+        const bool isSame = next == userId;
+        if (isOpen && !isSame && !userId.empty()) DataService::ResetAllForLogout();
         userId = next;
-        if (!next.empty() && (isOther || LoginNumber() != closedAtLogin)) isOpen = true;  // not for a renewed token
+        const bool isOnlyRenewed = isSame && LoginNumber() == closedAtLogin;
+        if (!next.empty() && !isOnlyRenewed) isOpen = true;
     }
 
     void Close() {
