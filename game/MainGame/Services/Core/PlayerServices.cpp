@@ -3,6 +3,7 @@
 #include "MainGame/Services/Energy/EnergyForegroundResync.h"
 #include "MainGame/Services/Energy/EnergyService.h"
 #include "MainGame/Services/Energy/EnergyStateProviderService.h"
+#include "MainGame/Services/Energy/MinigameEnergyGateService.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "core/Application.h"
 
@@ -20,6 +21,7 @@ void Offer(Contract& service) {
 void RegisterPlayerServices() {
     Application& application = Application::Current();
     Offer<UserDataService>(UserDataService::Current());
+    Offer<IMinigameEnergyGate>(application.Service<MinigameEnergyGateService>());
     Offer<IEnergyStateProvider>(application.Service<EnergyStateProviderService>());
     Offer<IEnergyService>(EnergyService::Current());
     EnergyForegroundResync::EnsureCreated();

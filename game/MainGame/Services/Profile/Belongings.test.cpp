@@ -6,6 +6,7 @@
 #include "MainGame/Services/Energy/EnergyService.h"
 #include "MainGame/Services/Profile/UserDataService.h"
 #include "MainGame/Services/Rank/RankDataService.h"
+#include "MainGame/Services/Scenes/SceneDataService.h"
 #include "ServerConnection/DomainFacts.h"
 #include "testing/Stage.h"
 
@@ -132,6 +133,31 @@ TEST(Energy, FollowsTheBagAndTheReturnFromTheBackground) {
 
     for (const int32_t inBag : {4, 2}) BagDataCache::Current().SetQty("09001", inBag);
     EXPECT_EQ(EnergyServiceAccessor::TryGetView()->UnlimitedTicketCount, 4);
+}
+
+TEST(Energy, TheGateComparesItWithTheCostOfTheScene) {
+    PlayerStage stage;
+    stage.Enter();
+    EXPECT_FALSE(MinigameEnergyGate::Check().Resolved);
+    UserDataService& user = UserDataService::Current();
+    ASSERT_TRUE(stage.Wait(user.RefreshProfile()));
+    const auto check = [&](int32_t energy, bool isUnlimited) {
+        user.UpdateEnergyView(energy, 30, -1, isUnlimited, 60);
+        const MinigameEnergyCheck result = MinigameEnergyGate::Check();
+        return std::pair(result.Enough, result.Required);
+    };
+    EXPECT_EQ(check(0, false), std::pair(false, 1));  // the login is no venue
+
+    SceneDataService& scenes = SceneDataService::Current();
+    scenes.RefreshFromServer();
+    ASSERT_TRUE(stage.RunUntil([&] { return !scenes.Entries().empty() && scenes.Entries()[0].energyCost > 1; }));
+    const SceneDataEntry venue = scenes.Entries()[0];
+    stage.App().scenes.source = [](const std::string&) { return [](Node&) {}; };
+    stage.App().scenes.Load(venue.sceneName);
+    stage.Run(1);
+    EXPECT_EQ(check(venue.energyCost, false), std::pair(true, venue.energyCost));
+    EXPECT_EQ(check(venue.energyCost - 1, false), std::pair(false, venue.energyCost));
+    EXPECT_EQ(check(0, true), std::pair(true, venue.energyCost));
 }
 
 TEST(Leaderboard, SaysWhenItCannotBeHadAndIsFetchedOnceASession) {

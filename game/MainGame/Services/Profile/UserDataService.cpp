@@ -1,7 +1,5 @@
 #include "MainGame/Services/Profile/UserDataService.h"
 
-#include <algorithm>
-
 #include "GameServerApi/GameServerApiHub.h"
 #include "ServerConnection/DomainFacts.h"
 #include "core/Application.h"
@@ -18,9 +16,7 @@ double UnscaledNow() {
 }
 
 int32_t SecondsLeft(const UserData& record, int32_t syncedSeconds) {
-    if (syncedSeconds < 0) return -1;
-    const double elapsed = std::clamp<double>(UnscaledNow() - record.EnergySyncedAtUnscaled, 0, syncedSeconds);
-    return syncedSeconds - static_cast<int32_t>(elapsed);
+    return EnergyView{.SyncedAtUnscaledTime = record.EnergySyncedAtUnscaled}.Countdown(syncedSeconds, UnscaledNow());
 }
 
 }  // namespace
