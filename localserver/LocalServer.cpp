@@ -472,6 +472,9 @@ void LocalServer::Cut(const std::string& path, int times) {
 void LocalServer::Repeat(const std::string& path, int times) {
     house->Do([&] { house->troubles.Order({Trouble::Repeat, path, times}); });
 }
+void LocalServer::ForgetTroubles() {
+    house->Do([&] { house->troubles = {}; });
+}
 void LocalServer::Push(const std::string& phone, const std::string& action, const std::string& data) {
     house->Do([&] {
         house->world.Tell(house->PlayerOf(phone), action, json::parse(data).as_object());

@@ -86,6 +86,7 @@ public:
     void Delay(const std::string& path, std::chrono::milliseconds delay, int times = 1);
     void Cut(const std::string& path, int times = 1);     // acts, then closes the connection instead of answering
     void Repeat(const std::string& path, int times = 1);  // says the endpoint's last answer again and does nothing
+    void ForgetTroubles();                                // those that are still to come
 
     // A fact for an account's open push channels; `data` is a JSON object.
     void Push(const std::string& phone, const std::string& action, const std::string& data);

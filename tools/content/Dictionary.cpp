@@ -78,7 +78,8 @@ std::string ReadLiterals(const std::string& source, size_t& at) {
 
 // Whether the code ends in a call whose first argument is a text's key.
 bool AsksForText(std::string_view code) {
-    constexpr std::string_view Calls[] = {"GetText(", "SetKey(", "Localized(", "Toast(", "UpdateStatus(", "StepsTo(", "Refused("};
+    constexpr std::string_view Calls[] = {"GetText(",      "SetKey(",  "Localized(", "Toast(",
+                                          "UpdateStatus(", "StepsTo(", "Refused("};
     code = code.substr(0, code.find_last_not_of(" \n") + 1);
     return std::any_of(std::begin(Calls), std::end(Calls), [&](std::string_view call) { return code.ends_with(call); });
 }

@@ -40,7 +40,8 @@ MinigameEnergyCheck MinigameEnergyGateService::CheckCanStartNewGame() const {
     const SceneDataEntry* scene = ActiveScene();
     if (!scene)
         Log::Warning(
-            "[MinigameEnergyGate] 当前场景 '{}' 未命中 SceneCatalog（或 SceneDataService 未就绪），energyCost 兜底按 {} 校验。",
+            "[MinigameEnergyGate] 当前场景 '{}' 未命中 SceneCatalog（或 SceneDataService 未就绪），energyCost 兜底按 "
+            "{} 校验。",
             name, cost);
     else if (scene->energyCost < 1)
         Log::Warning("[MinigameEnergyGate] 场景 '{}'(sceneId={}) energyCost={}（未回填或为 0），兜底按 {} 校验。", name,

@@ -24,12 +24,20 @@ struct Belongings : testing::Test, Object {
 TEST_F(Belongings, TicketsAreKnownByCodeIdOrAnEffectThatGrantsTime) {
     const auto seconds = [](Json value) { return Json::Of({{"seconds", value}}); };
     const std::pair<Json, bool> effects[] = {
-        {Json(), true},        {seconds(3600), true},          {seconds("60"), true},      {"forever", true},
-        {5, true},             {seconds(0), false},            {Json::Of({}), false},      {0, false},
-        {R"({"seconds":9})", true}, {R"({"seconds":1.5})", false},
+        {Json(), true},
+        {seconds(3600), true},
+        {seconds("60"), true},
+        {"forever", true},
+        {5, true},
+        {seconds(0), false},
+        {Json::Of({}), false},
+        {0, false},
+        {R"({"seconds":9})", true},
+        {R"({"seconds":1.5})", false},
     };
     for (const auto& [value, isTicket] : effects) {
-        bag.ApplyPreloaded({{.itemCode = "09002", .effectType = "Unlimited_Energy", .effectValue = value, .quantity = 1}});
+        bag.ApplyPreloaded(
+            {{.itemCode = "09002", .effectType = "Unlimited_Energy", .effectValue = value, .quantity = 1}});
         EXPECT_EQ(bag.GetUnlimitedEnergyTicketCount(), isTicket) << value.Print();
     }
     bag.ApplyPreloaded({{.itemId = 40, .itemCode = "77777", .quantity = 4},

@@ -34,7 +34,8 @@ struct Overlay : testing::Test {
     // True when it asks for another. The claimed daily task must not count as a confirmation of the main one.
     bool List(int32_t progress) {
         cache.ReplaceAll(
-            {.mainTasks = {{.taskId = 7, .currentProgress = progress, .targetValue = 10, .triggerEventTypes = {"sold"}}},
+            {.mainTasks =
+                 {{.taskId = 7, .currentProgress = progress, .targetValue = 10, .triggerEventTypes = {"sold"}}},
              .dailyTasks = {{.taskId = 8, .status = TaskStatus::Claimed}}});
         return overlay.ApplySnapshotToOverlay();
     }
