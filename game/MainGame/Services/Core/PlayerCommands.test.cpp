@@ -30,7 +30,7 @@ std::string DescribeProfile() {
     if (!it) return "none";
     return fmt::format("{} {} {} star={} coin={} gold={} iq={} eq={} aq={} dead={} hours={}", it->PlayerId,
                        it->Nickname, it->IdentityCode, it->StarLevel, it->Coin, it->Gold, it->IQ, it->EQ, it->AQ,
-                       it->IsDead, (it->LifeRemainingSeconds + 1800) / 3600);
+                       it->IsDead, (it->LifeRemainingSeconds + 900) / 3600);
 }
 
 std::string DescribeEnergy() {

@@ -70,7 +70,8 @@ bool TaskDataService::IsMainTaskCompletedBySortOrder(int32_t threshold) const {
 }
 
 TaskOf<bool> TaskDataService::AwaitSnapshot(double timeoutSeconds) {
-    if (!cache.IsLoaded()) co_await cache.AwaitChange(timeoutSeconds);
+    const auto isDecided = [this] { return cache.IsLoaded() || !DataService::IsSessionOpen(); };
+    if (timeoutSeconds > 0) co_await Until(isDecided, timeoutSeconds);
     co_return cache.IsLoaded();
 }
 

@@ -24,7 +24,7 @@ public:
     const GameTaskItemModel* TryGetCurrentMainTask() const { return cache.CurrentMainTask(); }
     bool IsMainTaskPastSortOrder(int32_t maxSortOrder) const;
     bool IsMainTaskCompletedBySortOrder(int32_t threshold) const;  // false before the first session
-    // Whether there is a list by the cache's next change, or by the deadline. It fetches nothing.
+    // Until there is a list; false at the deadline or a logout. It fetches nothing.
     TaskOf<bool> AwaitSnapshot(double timeoutSeconds = SnapshotWaitTimeoutSeconds);
     Event<>& CacheChanged = TaskDataCache::Current().CacheUpdated;
 
