@@ -17,7 +17,8 @@ constexpr int64_t Free = -1;
 
 bool Suspends(const SDL_Event& event) {
     return event.type == SDL_APP_WILLENTERBACKGROUND ||
-           (event.type == SDL_WINDOWEVENT && event.window.event == SDL_WINDOWEVENT_MINIMIZED);
+           (event.type == SDL_WINDOWEVENT &&
+            (event.window.event == SDL_WINDOWEVENT_MINIMIZED || event.window.event == SDL_WINDOWEVENT_HIDDEN));
 }
 }  // namespace
 
@@ -41,8 +42,12 @@ void SystemEvents::Step() {
     }
     // The system tells the loss of focus first, but whoever saves wants to hear of the suspension before that.
     if (std::any_of(events.begin(), events.end(), Suspends)) Sleep();
-    for (const SDL_Event& event : events) Handle(event);
+    for (const SDL_Event& event : events) Suspends(event) ? Sleep() : Handle(event);
     if (glm::vec2(window.Size()) != ui.Screen() || window.SafeArea() != ui.Covered()) Measure();
+}
+
+void SystemEvents::WaitForNews(double seconds) {
+    SDL_WaitEventTimeout(nullptr, static_cast<int>(seconds * 1000));
 }
 
 void SystemEvents::Sleep() {
@@ -62,9 +67,13 @@ void SystemEvents::Handle(const SDL_Event& event) {
         case SDL_APP_TERMINATING:
             return application.Quit();
         case SDL_APP_DIDENTERFOREGROUND:
+            exposed = true;
             return application.Resume();
         case SDL_WINDOWEVENT:
+            exposed = true;
             switch (event.window.event) {
+                case SDL_WINDOWEVENT_SHOWN:
+                case SDL_WINDOWEVENT_MAXIMIZED:
                 case SDL_WINDOWEVENT_RESTORED:
                     return application.Resume();
                 case SDL_WINDOWEVENT_FOCUS_GAINED:

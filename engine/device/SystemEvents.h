@@ -1,5 +1,6 @@
 #pragma once
 #include <glm/vec2.hpp>
+#include <utility>
 #include <vector>
 
 #include "core/Event.h"
@@ -18,6 +19,11 @@ class SystemEvents : public Object {
 public:
     SystemEvents(Window& window, Interface& ui);
 
+    // Whether the window may have lost its picture since the last call: it was uncovered, resized or brought back.
+    bool TakeExposed() { return std::exchange(exposed, false); }
+    // Sleeps until the system has something to tell, at most so long.
+    void WaitForNews(double seconds);
+
 private:
     void Step();
     void Handle(const SDL_Event& event);
@@ -32,7 +38,7 @@ private:
     Window& window;
     Interface& ui;
     std::vector<int64_t> fingers;  // the system's names, at the place of ours; -1: free
-    bool mouseDown = false;
+    bool mouseDown = false, exposed = true;
 };
 
 }  // namespace engine

@@ -18,6 +18,9 @@ namespace {
 
 Window::Window(const Options& wanted) : options(wanted) {
     if (options.offscreen) SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "offscreen", SDL_HINT_OVERRIDE);
+#if defined(__ANDROID__) || defined(__IPHONEOS__)
+    options.staysUpright = false;  // a phone is turned on purpose, for a film
+#endif
     SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");  // an interrupted program ends
     if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) Fail("There is no video output");
     options.offscreen = std::string_view(SDL_GetCurrentVideoDriver()) == "offscreen";

@@ -7,12 +7,14 @@
 #include "audio/AudioOutput.h"
 #include "boot/Assembly.h"
 #include "device/SystemDevice.h"
-#include "device/SystemEvents.h"
+#include "graphics/Scenery.h"
 
 namespace Town {
 
 using namespace engine;
 using namespace std::chrono;
+
+static constexpr double HiddenFrameSeconds = 0.25;  // answers and saves still want to be seen to
 
 static std::string DataFolder(const ProgramOptions& options) {
     return options.data.empty() ? SystemDevice::DataFolder("afternoon-town") : options.data;
@@ -23,17 +25,18 @@ Program::Program(const ProgramOptions& given)
       window({.title = Boot::GameName,
               .size = options.size,
               .offscreen = options.offscreen,
-              .waitsForDisplay = !options.offscreen}),
+              .waitsForDisplay = !options.offscreen,
+              .staysUpright = true}),
       shaders(options.content + "/shaders"),
       renderer(window, shaders),
       data(DataFolder(options)),
-      ui(application.Service<Interface>()) {
+      ui(application.Service<Interface>()),
+      events(window, ui) {
     Device::Use(std::make_unique<SystemDevice>(window, data));
     Boot::Assemble(application, shaders, {options.content, DataFolder(options), options.server, options.language});
     if (!options.offscreen) application.Service<Audio>().SetOutput(SystemAudioOutput());
     application.phases.draw.Add({&application, [this] { Draw(); }});
     ui.drawsAllGlyphs = options.offscreen;
-    ui.SetScreen(window.Size());
 }
 
 Program::~Program() = default;
@@ -47,22 +50,37 @@ void Program::Frame() {
 }
 
 void Program::Run() {
-    SystemEvents events(window, ui);
     while (!application.Quitting()) {
         const auto start = steady_clock::now();
+        const uint64_t drawnBefore = framesDrawn;
         Frame();
-        if (application.targetFrameRate <= 0) continue;
-        // The display sets its own pace. Only where that is faster than the game wants, there is time to rest.
-        const duration<double> left =
-            duration<double>(1.0 / application.targetFrameRate) - (steady_clock::now() - start);
+        if (application.Suspended()) {
+            events.WaitForNews(HiddenFrameSeconds);
+            continue;
+        }
+        // The display sets its own pace for frames that it shows. Only where that is faster than the game wants, or
+        // nothing was shown, there is time to rest.
+        if (application.targetFrameRate <= 0 && framesDrawn != drawnBefore) continue;
+        const int rate = application.targetFrameRate > 0 ? application.targetFrameRate : 60;
+        const duration<double> left = duration<double>(1.0 / rate) - (steady_clock::now() - start);
         if (left > 2ms) std::this_thread::sleep_for(left);
     }
 }
 
+bool Program::NeedsDrawing() {
+    if (application.Suspended()) return false;
+    // What cameras see is drawn in every frame, and once more when the last one has gone.
+    const bool hasCameras = application.Service<Scenery>().HasCameras();
+    const bool showsWorld = std::exchange(hadCameras, hasCameras) || hasCameras;
+    return events.TakeExposed() || showsWorld || ui.NeedsDrawing(renderer, application.clocks.Now(Clock::Scaled));
+}
+
 void Program::Draw() {
+    if (!NeedsDrawing()) return;
     Boot::DrawGame(renderer);
     renderer.EndFrame();
     window.Present();
+    ++framesDrawn;
 }
 
 }  // namespace Town

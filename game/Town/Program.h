@@ -4,6 +4,7 @@
 #include <string>
 
 #include "core/Application.h"
+#include "device/SystemEvents.h"
 #include "graphics/Renderer.h"
 #include "graphics/Shader.h"
 #include "graphics/Window.h"
@@ -30,8 +31,11 @@ public:
     void Start();  // loads the first scene
     void Frame();
     void Run();  // until the player closes it
+    // A frame is not drawn while the game is hidden, nor when it would look like the one before.
+    uint64_t FramesDrawn() const { return framesDrawn; }
 
 private:
+    bool NeedsDrawing();
     void Draw();
 
     ProgramOptions options;
@@ -44,6 +48,11 @@ public:
     // Ends before the window that it draws in.
     engine::Application application;
     engine::Interface& ui;
+
+private:
+    engine::SystemEvents events;
+    uint64_t framesDrawn = 0;
+    bool hadCameras = false;
 };
 
 }  // namespace Town
