@@ -141,7 +141,10 @@ Task UIManager::WaitForPanelLoad(std::string panelKey, PanelAssetHandle handle) 
 
 void UIManager::FailPanelLoad(const std::string& panelKey, const std::string& reason,
                               const std::vector<Loaded>& callbacks) {
-    OnPanelLoadFailed(panelKey, reason);
+    const auto report = [] {
+        DebugLogger::LogError("UIManager.NotifyPanelLoadFailed: 订阅方抛异常: " + CaughtError());
+    };
+    OnPanelLoadFailed.Raise(report, panelKey, reason);
     for (const Loaded& callback : callbacks) Guarded([&] { callback(nullptr); });
 }
 

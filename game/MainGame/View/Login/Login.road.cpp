@@ -44,6 +44,12 @@ ROAD("tall-phone", .screen = {1080, 2400}) {
     SwitchLanguages(player);
 }
 
+ROAD("tablet", .screen = {768, 1024}) {
+    player.Type("phone", Returning).Tap("login").SeeToast("请先阅读并同意").Run(0.6);
+    player.Picture("consent-missing");
+    SwitchLanguages(player);
+}
+
 ROAD("unapproved") {
     Submit(player, NeverApproved);
     player.See("AuthLoginWindow");

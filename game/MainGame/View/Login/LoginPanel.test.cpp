@@ -5,6 +5,7 @@
 #include "MainGame/Services/Preload/PreloadSignals.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazerove/SignalBus.h"
+#include "ReZazeroveUI/Localization/LocalizationModule.h"
 #include "ServerConnection/ServerBridgeRoot.h"
 #include "device/TestDevice.h"
 #include "ui/Interface.h"
@@ -214,6 +215,71 @@ TEST_F(Login, ShowsTheAgreementAndRemembersConsent) {
     EXPECT_TRUE(stage["agree"].As<Toggle>().On());
     stage.Gone("UserAgreementPanel").Tap("agree");
     EXPECT_FALSE(UserAgreementLocalStore::IsAccepted());
+}
+
+TEST_F(Login, KeepsItsCardOnEveryScreenAndItsToastOffTheCard) {
+    stage.Type("phone", Returning).Tap("login").SeeToast("请先阅读并同意").Run(0.6);
+    const auto edge = [&](const char* name, glm::vec2 share) {
+        const Node& node = stage[name].node;
+        return stage.Ui().ToScreen(node, node.Area().At(share));
+    };
+    for (const glm::ivec2 screen : {glm::ivec2(1080, 1920), {1080, 2520}, {768, 1024}}) {
+        stage.Resize(screen);
+        stage.Run(0.1);
+        const glm::vec2 low = edge("card", {0, 0}), high = edge("card", {1, 1});
+        EXPECT_TRUE(low.x > 0 && low.y > 0 && high.x < screen.x) << screen.x << " x " << screen.y;
+        EXPECT_GT(edge("请先阅读并同意《用户协议》和《隐私政策》", {0, 0}).y, high.y);
+    }
+}
+
+TEST_F(Login, MarksItsLanguageAndForgetsAnErrorWithTheNumber) {
+    stage.Type("phone", "+").Tap("login");
+    EXPECT_NE(stage["status"].Text(), "");
+    stage.Type("phone", "13");
+    EXPECT_EQ(stage["status"].Text(), "");
+    EXPECT_TRUE(stage.Has("zh-CN") && !stage.Has("en-US"));
+    stage.Tap("english").See("en-US");
+    EXPECT_FALSE(stage.Has("zh-CN"));
+}
+
+TEST(LanguageSwitch, TellsTheServerOnlyOfALanguageThatCameIntoForce) {
+    GameStage stage;
+    stage.LogInAs(Returning);
+    auto& catalog = stage.App().Service<Catalog>();
+    const auto serverLanguage = [&] { return *stage.Account()["language"].AsText(); };
+    const auto choose = [&] { stage.Open("LanguageSwitchPanel").Tap("LanguageToggle_en-US").Tap("Button OK").Run(2); };
+    const auto languages = catalog.Load<LanguagesSO>(LocalizationModule::LanguagesAddress);
+    stage.Await("the list of languages", [&] { return languages.Done(); });
+    auto& english = *std::ranges::find(languages.Result()->entries, "en-US", &LanguagesSO::Entry::key);
+    const std::string table = std::exchange(english.localizationAssetReference.key, "lost");
+    stage.Expect("lost");
+    choose();
+    EXPECT_EQ(stage.Toast(), "语言切换失败，请稍后再试");
+    EXPECT_EQ(serverLanguage(), "zh");
+    english.localizationAssetReference.key = table;
+    choose();
+    EXPECT_EQ(serverLanguage(), "en");
+}
+
+TEST(Feedback, OpensAboveTheSettingsAndOnlyOnConfiguredHosts) {
+    GameStage stage;
+    stage.Device().showsPages = true;
+    stage.See("LoginPanel");
+    stage.Open("SettingPanel").Tap("feedback").Tap("btn_back").Gone("FeedbackPanel");
+
+    auto& read = stage.App().Service<Templates>().read;
+    read = [packaged = read](const std::string& path) {
+        return path == "data/Config/WebPages.xml" ? "<WebPagesConfig hosts='help.example.com'/>" : packaged(path);
+    };
+    const std::pair<const char*, bool> cases[] = {{"/feedback/", true},
+                                                  {"https://Help.example.com/feedback/", true},
+                                                  {"http://help.example.com/", false},
+                                                  {"https://help.example.com.evil.org/", false}};
+    for (const auto& [address, opens] : cases) {
+        stage.Open("FeedbackPanel", address);
+        EXPECT_EQ(stage.Device().pages.size(), opens) << address;
+        stage.Tap("btn_back").Gone("FeedbackPanel");
+    }
 }
 
 TEST(LoginPanelTexts, HideTheMiddleOfANumber) {
