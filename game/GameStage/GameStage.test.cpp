@@ -87,6 +87,20 @@ TEST(GameStage, LosesWhatIsUnsavedToAKillOnly) {
     EXPECT_EQ(*storage()->GetLocalData<std::string>("killed"), "");
 }
 
+TEST(GameStage, KeepsPhoneAndServerOnOneClock) {
+    GameStage stage({.boots = false});
+    const Clocks& clocks = stage.App().clocks;
+    stage.Press(glm::vec2(500, 500)).Suspend(90s);
+    EXPECT_LT(clocks.Now(Clock::Unscaled), 1) << "a suspended game stands still";
+    EXPECT_TRUE(stage.Ui().pointers.All().empty());
+    stage.Skip(2h);
+    stage.Run(2.5);
+    EXPECT_NEAR(clocks.Now(Clock::Real), 90 + 7200 + 2.5, 0.2);
+    stage.server.AddAccount("13900000000", Newcomer);
+    EXPECT_THAT(stage.server.Account("13900000000"),
+                HasSubstr(fmt::format("\"since\":{}", clocks.UtcMilliseconds() / 1000)));
+}
+
 TEST(GameStage, ReadsAndArrangesTheAccountInAnyLanguage) {
     GameStage stage({.language = "en-US"});
     stage.server.Change(Returning, R"({"nickname":"Ann","bag":{"03302":7}})");

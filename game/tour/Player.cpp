@@ -22,7 +22,7 @@ using namespace ReZazerove;
 namespace {
 
 const std::string LoginScene = "LoadingScene", TownScene = "MainScene";
-constexpr double Patience = 30;  // seconds
+constexpr double Patience = 30, ToastRises = 0.5;  // seconds
 
 // Longer frames while nobody looks: the longest that tweens still follow.
 class Hurry {
@@ -99,7 +99,10 @@ void Player::Listen() {
 void Player::Hear(Severity severity, std::string_view line) {
     constexpr std::string_view ToastLine = "ShowToast: ";
     const std::lock_guard lock(hearing);
-    if (line.starts_with(ToastLine)) unseenToasts.push_back(toasts.emplace_back(line.substr(ToastLine.size())));
+    if (line.starts_with(ToastLine)) {
+        unseenToasts.push_back(toasts.emplace_back(line.substr(ToastLine.size())));
+        toastReadableAt = Now() + ToastRises;
+    }
     // Only English tells: in Chinese a text that is translated already looks like a key.
     const bool untranslated = line.starts_with("[Localization] 缺词条（当前 en-US");
     if (severity == Severity::Error || untranslated) surprises.emplace_back(line);
@@ -345,6 +348,7 @@ bool Player::Check(bool good, std::string_view what, Place place) {
 
 Player& Player::Picture(const std::string& name) {
     Settle();
+    Run(toastReadableAt - Now());
     const std::string file = fmt::format("{:02}-{}.png", ++pictures, name);
     Note("picture", file);
     std::filesystem::create_directories(options.pictures);

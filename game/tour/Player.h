@@ -93,7 +93,7 @@ public:
     bool CheckEqual(const Found& found, const Wanted& wanted, std::string_view what, Place place = Place::current()) {
         return found == wanted || Check(false, fmt::format("{}: {}, not {}", what, found, wanted), place);
     }
-    // Once no panel moves, as NN-name.png. A text in it that does not fit is a complaint.
+    // Once no panel moves and a new toast can be read, as NN-name.png. A text in it that does not fit is a complaint.
     Player& Picture(const std::string& name);
     // Lines of the log, and complaints about texts, that contain this are none.
     Player& Expect(std::string part);
@@ -117,6 +117,7 @@ private:
 
     mutable std::mutex hearing;
     std::vector<std::string> toasts, unseenToasts, surprises;
+    double toastReadableAt = 0;
     LogSink ear;
 };
 
