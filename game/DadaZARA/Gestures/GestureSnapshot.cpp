@@ -1,0 +1,45 @@
+#include "DadaZARA/Gestures/GestureSnapshot.h"
+
+#include "DadaZARA/World/RopeWorld.h"
+#include "core/Node.h"
+
+namespace DadaZARA {
+
+GestureSnapshot::GestureSnapshot(const RopeWorld& world)
+    : board(world.Board()),
+      reels(world.Handles.reels),
+      freeTimers(world.judge.freeTimers),
+      holdings(world.binding.CaptureBoardOccupancy()),
+      activeMove(world.Handles.activeMove) {
+    for (int i = 0; i < std::ssize(world.Ropes); ++i)
+        ropes.push_back({world.Ropes[i].CaptureDeployment(), world.retraction.StateOf(i)});
+    for (const RopeHandle& handle : world.Handles)
+        handles.push_back({handle, handle.Tr ? handle.Tr->Scale() : Vec3(1)});
+}
+
+bool GestureSnapshot::MatchesWorld(const RopeWorld& world) const {
+    return board == world.Board() && ropes.size() == world.Ropes.size() && handles.size() == world.Handles.size();
+}
+
+void GestureSnapshot::Restore(RopeWorld& world) const {
+    for (int i = 0; i < std::ssize(ropes); ++i) {
+        world.Ropes[i].ResetDeployment(ropes[i].deployment);
+        world.retraction.Restore(i, ropes[i].retraction);
+    }
+    for (size_t i = 0; i < handles.size(); ++i) {
+        RopeHandle& handle = world.Handles[i];
+        static_cast<HandleState&>(handle) = handles[i].state;
+        handle.ClearMovePath();
+        world.Handles.SetDrivenHandlePose(handle, handle.Pin);
+        if (!handle.Tr) continue;
+        handle.Tr->SetScale(handles[i].scale);
+        handle.Tr->SetActive(!handle.Hidden);
+    }
+    world.Handles.reels = reels;
+    world.Handles.activeMove = activeMove;
+    world.judge.freeTimers = freeTimers;
+    world.binding.RestoreBoardOccupancy(holdings);
+    world.Sleeping = false;
+}
+
+}  // namespace DadaZARA

@@ -1,0 +1,268 @@
+#include "DadaZARA/Gestures/RopeGestures.h"
+
+#include <algorithm>
+
+#include "DadaZARA/Gestures/RopeInputGate.h"
+#include "DadaZARA/Gestures/RopePicking.h"
+#include "DadaZARA/World/RopeDumps.h"
+#include "DadaZARA/World/RopeWorld.h"
+#include "core/Log.h"
+#include "core/Node.h"
+
+namespace DadaZARA {
+
+namespace Log = engine::Log;
+
+namespace {
+
+constexpr std::string_view Invalid = "invalid:";
+
+Vec3 ScaleOf(const RopeHandle* handle) {
+    return handle && handle->Tr ? handle->Tr->Scale() : Vec3(1);
+}
+
+void SetScale(RopeHandle* handle, Vec3 scale) {
+    if (handle && handle->Tr) handle->Tr->SetScale(scale);
+}
+
+// A ray that grazes the drag plane meets it kilometres away. An end may leave the board by one spacing: enough to go
+// around the outermost handles, and to let go of it where it snaps to none of their sockets.
+Vec3 NearBoard(Vec3 place, const IBoard& board) {
+    const BoardRect extent = board.PlayBounds().Extent();
+    const float margin = board.ReferenceSpacing();
+    return {std::clamp(place.x, extent.XMin - margin, extent.XMax + margin), place.y,
+            std::clamp(place.z, extent.ZMin - margin, extent.ZMax + margin)};
+}
+
+}  // namespace
+
+// ---- Pointers
+
+void RopeGestures::UpdateInput() {
+    pointerEvents.clear();
+    world.View().CollectPointerEvents(pointerEvents);
+    for (const RopePointerEvent& event : pointerEvents) InjectPointerEvent(event);
+    if (drag && drag->pointerId >= 0 && std::ranges::count(pointerEvents, drag->pointerId, &RopePointerEvent::Id) == 0)
+        CancelActiveGesture("touch-lost");
+}
+
+void RopeGestures::InjectPointerEvent(const RopePointerEvent& event) {
+    try {
+        ProcessPointerEvent(event);
+    } catch (const std::exception& failure) {
+        Log::Error("[DadaZARA] 拾取状态机异常，已按拖前快照恢复：{}", failure.what());
+        RecoverImmediately("exception");
+    }
+}
+
+void RopeGestures::ProcessPointerEvent(const RopePointerEvent& event) {
+    lastPointerPosition = event.Position;
+    if (event.Phase == RopePointerPhase::Down) return Press(event);
+    if (!drag || event.Id != drag->pointerId) return;
+    if (event.Phase == RopePointerPhase::Cancel) return CancelActiveGesture("pointer-cancel");
+    if (IsBlocked(event.Position)) return CancelActiveGesture("ui-blocked");
+    if (!drag) return;  // a blocker ended it
+    if (event.Phase == RopePointerPhase::Move) return UpdateDrag(event.Position);
+    FinishDrag(event.Position);
+    PointerFeedback();
+}
+
+void RopeGestures::Press(const RopePointerEvent& event) {
+    if (!CanStartGesture(event.Position)) return;
+    const RopePick pick = PickHandle(world, event.Position);
+    if (pick.reason == DropReason::Locked) ShowGestureResult("固定端不可拖动");
+    if (!pick.handle) return;
+    StartDrag(*pick.handle, event.Id, event.Position);
+    PointerFeedback();
+}
+
+bool RopeGestures::IsBlocked(Vec2 point) const {
+    return !IgnoreExternalInputGate && RopeInputGate::IsBlocked(point);
+}
+
+bool RopeGestures::CanStartGesture(Vec2 point) const {
+    if (!InteractionEnabled || PointerBlocked || world.StressTest || drag) return false;
+    if (const auto& rig = world.screen.CameraRig; rig && (rig->Preview() || !rig->ContainsScreenPoint(point)))
+        return false;
+    if (IsBlocked(point)) return false;
+    const auto camera = world.screen.ActiveCamera();
+    return camera && (camera->Pixels().Empty() || camera->Pixels().Contains(point));
+}
+
+// ---- The drag
+
+void RopeGestures::StartDrag(RopeHandle& handle, int pointerId, Vec2 point) {
+    RopeHandle* partner = world.Handles.FindHandle(handle.RopeIndex, !handle.IsStart);
+    const auto hit = world.screen.TryPointerWorldAt(point, handle.Pin.y);
+    drag = {.handle = &handle,
+            .partner = partner,
+            .pointerId = pointerId,
+            .originSocketId = handle.SocketId,
+            .grabOffset = hit ? handle.Pin - *hit : Vec3(0),
+            .scale = ScaleOf(&handle),
+            .partnerScale = ScaleOf(partner),
+            .snapshot = GestureSnapshot(world)};
+    dragScreenPosition = point;
+    world.Handles.BeginHandleMove(handle);
+    world.Board()->TryOccupy(handle.SocketId, handle.OwnerId);
+
+    handle.LiftTarget = world.Settings().DragLift;
+    handle.PendingMove = false;
+    world.Handles.SetDrivenHandlePose(handle, {handle.Pin.x, world.HandleHeight() + handle.LiftTarget, handle.Pin.z});
+
+    LastCancelReason.clear();
+    if (world.DebugToolsEnabled) world.View().HideResult();
+    ApplySelection();
+    world.drops.RefreshCandidate();
+}
+
+void RopeGestures::UpdateDrag(Vec2 point) {
+    dragScreenPosition = point;
+    RopeHandle& handle = *drag->handle;
+    if (const auto hit = world.screen.TryPointerWorldAt(point, world.HandleHeight() + handle.LiftTarget))
+        handle.Desired = NearBoard(*hit + drag->grabOffset, *world.Board());
+    ApplySelection();
+    world.drops.RefreshCandidate();
+}
+
+void RopeGestures::ApplySelection() {
+    if (!drag) return;
+    const float scale = Max(world.Settings().SelectScale, 1);
+    SetScale(drag->handle, drag->scale * scale);
+    SetScale(drag->partner, drag->partnerScale * ((scale - 1) * 0.45f + 1));
+    world.View().SetHighlight(drag->handle->RopeIndex);
+
+    const float height = world.FloorY() + 0.004f;
+    const auto below = [&](const RopeHandle& handle) { return Vec3(handle.Pin.x, height, handle.Pin.z); };
+    const float radius = world.screen.LogicalToWorld(Max(world.Settings().PickDiameterUi * 0.5f + 8, 30), height);
+    world.View().ShowSelection(below(*drag->handle), below(drag->partner ? *drag->partner : *drag->handle),
+                               {.radius = Max(radius, 1.15f * world.drops.CandidateRadius()),
+                                .width = Max(world.screen.LogicalToWorld(2, height), 0.014f)});
+}
+
+// ---- Its ends
+
+void RopeGestures::FinishDrag(Vec2 point) {
+    dragScreenPosition = point;
+    if (world.DebugToolsEnabled) Log::Info(DragReport(world, *drag->handle));
+    if (world.drops.DropCandidateLegal())
+        CommitDrag();
+    else if (world.drops.HasDropCandidate())
+        ReturnDragToOrigin(fmt::format("{}{}", Invalid, world.drops.DropCandidateReason()));
+    else
+        ReturnDragToOrigin(DropReason::NoCandidate);
+}
+
+void RopeGestures::CommitDrag() {
+    RopeHandle& handle = *drag->handle;
+    const RopeDrops::Candidate candidate = world.drops.Current();
+    if (std::string error; !world.placement.PlaceOnSocket(handle, *candidate.socket, error))
+        return ReturnDragToOrigin(fmt::format("{}{}", Invalid, error));
+
+    if (world.Settings().CheckSnapLength) {
+        if (candidate.near) {
+            world.Handles.reels[handle.RopeIndex].moveStartLength += candidate.assist;
+            handle.SnapAssistActive = true;
+            handle.SnapAssistLength = candidate.assist;
+        }
+        if (XpbdRope& rope = world.Ropes[handle.RopeIndex]; candidate.requiredRest > rope.RestLength)
+            rope.SetResponsiveLength(Min(candidate.requiredRest, world.Handles.GetMoveLengthLimit(handle.RopeIndex)),
+                                     handle.IsStart);
+    }
+    // Above its socket at once; it comes down in the simulation.
+    Vec3 place = handle.Desired;
+    if (world.Settings().MaxDropSpeed > 0) place.y = Max(handle.Pin.y, place.y);
+    world.Handles.SetDrivenHandlePose(handle, place);
+    handle.MoveActive = place.y > handle.Desired.y;
+    if (world.Handles.activeMove == &handle) world.Handles.activeMove = nullptr;
+
+    EndDrag();
+    LastCancelReason.clear();
+    LastReturnFallback.clear();
+    ShowGestureResult("已放置");
+}
+
+void RopeGestures::CancelActiveGesture(std::string_view reason) {
+    if (drag) ReturnDragToOrigin(reason);
+}
+
+void RopeGestures::ReturnDragToOrigin(std::string_view reason) {
+    ShowGestureResult(ReturnReasonText(reason));
+    if (const std::string fault = ReturnFault(); !fault.empty()) {
+        LastCancelReason = LastReturnFallback = fmt::format("{}:{}", reason, fault);
+        return RestoreGestureSnapshot();
+    }
+    RopeHandle& handle = *drag->handle;
+    EndDrag();
+    world.Handles.SetDrivenHandlePose(handle, handle.Desired);
+    handle.MoveActive = false;
+    LastCancelReason = reason;
+}
+
+// Gives the end its origin again, or says why it cannot have it.
+std::string RopeGestures::ReturnFault() {
+    const BoardSocket* origin = world.binding.FindSocket(drag->originSocketId);
+    if (!origin) return "origin-missing";
+    if (origin->Kind == BoardSocketKind::Locked || world.binding.IsHeldByAnother(*origin, *drag->handle))
+        return "origin-occupied";
+    std::string error;
+    world.placement.TryReturnHandleToSocket(*drag->handle, origin->Id, {}, error);
+    return error;
+}
+
+void RopeGestures::RecoverImmediately(std::string_view reason) {
+    if (!drag) {
+        world.Handles.activeMove = nullptr;
+        return;
+    }
+    LastCancelReason = reason;
+    RestoreGestureSnapshot();
+}
+
+void RopeGestures::RestoreGestureSnapshot() {
+    RopeHandle& handle = *drag->handle;
+    const GestureSnapshot snapshot = EndDrag();
+    world.Handles.activeMove = nullptr;
+    if (snapshot.MatchesWorld(world)) return snapshot.Restore(world);
+
+    Log::Error("[DadaZARA] 手势快照与当前世界结构/对象身份不一致，已保留外部新对象并清理事务。");
+    // Nobody holds the end any more, so it must not stay in the air.
+    handle.LiftTarget = 0;
+    handle.Desired = world.binding.TryGetSocketWorld(handle.SocketId).value_or(handle.Desired);
+}
+
+void RopeGestures::DiscardGestureForReset() {
+    if (drag) EndDrag();
+    world.Handles.activeMove = nullptr;
+    LastCancelReason.clear();
+}
+
+GestureSnapshot RopeGestures::EndDrag() {
+    Drag ended = std::move(*drag);
+    drag.reset();
+    SetScale(ended.handle, ended.scale);
+    SetScale(ended.partner, ended.partnerScale);
+    world.drops.Forget();
+    world.View().SetHighlight(-1);
+    world.View().HideDragMarks();
+    return std::move(ended.snapshot);
+}
+
+void RopeGestures::ShowGestureResult(std::string_view text) {
+    if (world.DebugToolsEnabled) world.View().ShowResult(text);
+}
+
+std::string_view RopeGestures::ReturnReasonText(std::string_view reason) {
+    constexpr std::pair<std::string_view, std::string_view> Texts[] = {
+        {"invalid:occupied", "该点已被占用，已回原位"}, {"invalid:length", "绳长不足，已回原位"},
+        {"invalid:path", "绳长/材料不足，已回原位"},    {"no-candidate", "附近没有可放置点，已回原位"},
+        {"ui-blocked", "操作被面板拦截，已回原位"},     {"focus-lost", "失去焦点，已回原位"},
+        {"application-pause", "应用暂停，已回原位"},    {"pointer-cancel", "触摸取消，已回原位"},
+        {"touch-lost", "触摸中断，已回原位"},
+    };
+    for (const auto& [code, text] : Texts)
+        if (code == reason) return text;
+    return reason.starts_with(Invalid) ? "该点不可放置，已回原位" : "已回原位";
+}
+
+}  // namespace DadaZARA
