@@ -1,6 +1,7 @@
 #include "MainGame/View/Login/LoginPanel.h"
 
 #include "GameStage/GameStage.h"
+#include "MainGame/Data/Player/OnboardingProgressCache.h"
 #include "MainGame/Data/UserAgreementLocalStore.h"
 #include "MainGame/Services/Preload/PreloadSignals.h"
 #include "ReZazerove/ServiceContainer.h"
@@ -177,6 +178,19 @@ TEST_F(Login, KeepsPlayersApart) {
     Restart();
     stage.See("LoginPanel");
     EXPECT_FALSE(LoginPanelService().HasLocalRefreshToken()) << "the next start would greet the first one";
+}
+
+TEST_F(Login, LendsNobodyTheStoriesOfThePlayerBefore) {
+    stage.server.ApproveLogins(true);
+    stage.server.Refuse("/game/user/profile", "busy", {.status = 500});
+    Submit(Rich);
+    EXPECT_NE(Dialog().find("失败"), std::string::npos) << Dialog();
+    Answer();
+    ASSERT_TRUE(OnboardingProgressCache::Current().Progress);
+    stage.server.Refuse("/game/story/progress", "busy", {.status = 500, .times = 100});
+    Submit(Newcomer);
+    ASSERT_TRUE(stage.RunUntil([&] { return ways.size() == 2; }));
+    EXPECT_FALSE(OnboardingProgressCache::Current().Progress);
 }
 
 TEST_F(Login, ComesBackWhenTheServerNoLongerKnowsThePlayer) {
