@@ -107,6 +107,8 @@ TEST(GameStage, ReadsAndArrangesTheAccountInAnyLanguage) {
     stage.Type("phone", Returning).Tap("登录").SeeToast("请先阅读并同意");
     EXPECT_THAT(stage.Toast(), testing::Not(HasSubstr("请")));
     stage.LogInAs(Returning);
+    EXPECT_THAT(stage.Toasts(), testing::IsEmpty());
+    EXPECT_FALSE(stage.Has("加载完成，即将进入游戏…")) << "it would be in the first picture of every road";
     EXPECT_EQ(stage.Account()["nickname"], Json("Ann"));
     EXPECT_EQ(stage.Owned("03302"), 7);
     EXPECT_GT(stage.Owned("03301"), 0) << "the rest of the bag stays";

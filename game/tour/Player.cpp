@@ -22,7 +22,7 @@ using namespace ReZazerove;
 namespace {
 
 const std::string LoginScene = "LoadingScene", TownScene = "MainScene";
-constexpr double Patience = 30, ToastRises = 0.5;  // seconds
+constexpr double Patience = 30, ToastRises = 0.5, ToastStays = 2.7;  // seconds
 
 // Longer frames while nobody looks: the longest that tweens still follow.
 class Hurry {
@@ -92,8 +92,17 @@ Player::~Player() {
 void Player::Listen() {
     loaded = false;
     fingers.clear();
-    SignalBus::Subscribe<MainGame::LoadingFinishedSignal>({&App(), [this](const auto&) { loaded = true; }});
+    SignalBus::Subscribe<MainGame::LoadingFinishedSignal>({&App(), [this](const auto&) { LeaveLogin(); }});
     App().scenes.loaded.Add({&App(), [this](const std::string& scene) { loaded &= scene != LoginScene; }});
+}
+
+// Its toasts are nobody's business in the town.
+void Player::LeaveLogin() {
+    loaded = true;
+    const std::lock_guard lock(hearing);
+    toasts.clear();
+    unseenToasts.clear();
+    loginToastGoneAt = toastReadableAt + ToastStays;
 }
 
 void Player::Hear(Severity severity, std::string_view line) {
@@ -131,7 +140,7 @@ Player& Player::Arrive() {
 }
 
 bool Player::HasArrived() const {
-    if (!loaded || App().world.First<ISceneLoadingPage>()) return false;
+    if (!loaded || Now() < loginToastGoneAt || App().world.First<ISceneLoadingPage>()) return false;
     return App().scenes.Active() != LoginScene || !App().scenes.source(TownScene);
 }
 

@@ -53,7 +53,7 @@ public:
     Seen operator[](std::string_view what) const;
     std::vector<Seen> All(std::string_view what) const;
     glm::vec2 Middle(const Target& target) const;
-    std::vector<std::string> Toasts() const;  // all since the phone was made
+    std::vector<std::string> Toasts() const;  // all since the last login
     std::string Toast() const;                // the last one
 
     // ---- Looking: until it is so
@@ -103,6 +103,7 @@ public:
 
 private:
     void Listen();
+    void LeaveLogin();
     void Hear(Severity severity, std::string_view line);
     bool IsExpected(std::string_view line) const;
     bool HasArrived() const;
@@ -117,7 +118,7 @@ private:
 
     mutable std::mutex hearing;
     std::vector<std::string> toasts, unseenToasts, surprises;
-    double toastReadableAt = 0;
+    double toastReadableAt = 0, loginToastGoneAt = 0;
     LogSink ear;
 };
 
