@@ -1,6 +1,7 @@
 #include "contentbuild/Build.h"
 
 #include "contentbuild/Dictionary.h"
+#include "contentbuild/Links.h"
 #include "contentbuild/Media.h"
 #include "contentbuild/Package.h"
 #include "contentbuild/Texts.h"
@@ -22,6 +23,7 @@ void Build(const std::filesystem::path& content, const std::filesystem::path& pa
     const pugi::xml_document index = RunJobs(jobs, workshop, store);
     CheckPictures(content, index);
     CheckDictionary(content);
+    CheckLinks(content, index);
     WritePackage(index, content / "remote.xml", workshop, package);
 }
 

@@ -168,6 +168,39 @@ TEST_F(BuildTest, OnlyWhatChangedIsMadeAgainAndWhatIsGoneLeaves) {
     EXPECT_FALSE(fs::exists(package / "data/B.xml"));
 }
 
+TEST_F(BuildTest, ScreensAlikeComeFromOneFile) {
+    Svg("sun", "<path d='M0 0H1V1H0Z' fill='sun'/>");
+    const std::string pattern = "<screen>\n<Image name='{name}' sprite='{art}'/></screen></screens>";
+    Put("screens/Signs.xml", "<screens><sign name='Signs/a' art='sun'/><sign name='Signs/b' art='moon'/>" + pattern);
+    EXPECT_THAT(Mistakes(), HasSubstr("Signs.xml:2: error: there is no picture \"moon\""));
+    Put("screens/Signs.xml", "<screens><sign name='Signs/a' art='sun'/>" + pattern);
+    Run();
+    EXPECT_FALSE(Find("screen", "Signs"));
+    EXPECT_EQ(ReadFile(package / Find("screen", "Signs/a").attribute("file").value()),
+              "<Image name=\"Signs/a\" sprite=\"sun\" />\n");
+}
+
+TEST_F(BuildTest, AnIdThatLeadsNowhereStopsTheBuild) {
+    Svg("coin", "<path d='M0 0H1V1H0Z' fill='sun'/>");
+    Put("words/a.xml", "<words><word zh='金币' en='Coins'/></words>");
+    Put("links.xml", R"xml(<links><ids name="item" in="tables/Items.xml" at="//@Code"/>
+        <link in="tables/Items.xml" at="//item" key="concat(@Icon, '')" to="sprite"/>
+        <link in="tables/Items.xml" at="//@*" to="word"/>
+        <link in="tables/server/*" at="//@Gives" find="([^|,]+)\|" to="item"/></links>)xml");
+    Put("tables/Items.xml",
+        "<data><item Code='1' Name='金币' Icon='coin'/>\n<item Code='2' Name='宝石' Icon='gem'/></data>");
+    Put("tables/server/Days.xml", "<data><day Gives=''/>\n\n<day Gives='1|30,3|1'/></data>");
+    const std::string mistakes = Mistakes();
+    for (const char* told :
+         {"Items.xml:2: error: there is no sprite \"gem\"", "Items.xml:2: error: there is no word \"宝石\"",
+          "Days.xml:3: error: there is no item \"3\""})
+        EXPECT_THAT(mistakes, HasSubstr(told));
+    EXPECT_EQ(std::ranges::count(mistakes, '\n'), 2);
+
+    Put("links.xml", "<links>\n<link in='tables/Items.xml' at='//@Renamed' to='word'/></links>");
+    EXPECT_THAT(Mistakes(), HasSubstr("links.xml:2: error: this finds nothing"));
+}
+
 TEST_F(BuildTest, FilmsAlikeComeFromOneScene) {
     Put("videos/tales.xml", R"(<films><tale name="one" hue="sun"/><tale name="two" hue="ink"/>
         <film width="32" height="32" seconds="0.2"><score><voice play="bell">C5:.1</voice></score>

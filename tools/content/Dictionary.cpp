@@ -186,7 +186,7 @@ void CheckDictionary(const fs::path& content) {
         for (const fs::path& file : Files(content.parent_path() / "game", ending))
             if (!file.stem().has_extension()) ReadCode(uses, file);  // not tests and roads
 
-    for (const char* folder : {"tables", "data"})
+    for (const char* folder : {"tables", "data", "videos"})
         for (const fs::path& file : Files(content / folder, ".xml")) {
             const Document table(file);
             Table walker(uses);

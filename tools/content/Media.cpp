@@ -74,15 +74,6 @@ void MakeFilm(const Film& film, const fs::path& workshop, pugi::xml_node index) 
     node.append_attribute("seconds") = seconds;
 }
 
-// The file with "{title}" and the like filled in from a row.
-std::string Fill(std::string text, const pugi::xml_node row) {
-    for (const pugi::xml_attribute attribute : row.attributes()) {
-        const std::string gap = fmt::format("{{{}}}", attribute.name());
-        for (size_t at = 0; (at = text.find(gap, at)) != text.npos;) text.replace(at, gap.size(), attribute.value());
-    }
-    return text;
-}
-
 }  // namespace
 
 std::vector<Job> FilmJobs(const fs::path& content) {
@@ -97,11 +88,7 @@ std::vector<Job> FilmJobs(const fs::path& content) {
             add(path.lexically_relative(content / "videos").replace_extension().generic_string(), file, file->Root());
             continue;
         }
-        for (const pugi::xml_node row : file->Root().children()) {
-            if (row.type() != pugi::node_element || std::string_view(row.name()) == "film") continue;
-            const auto filled = std::make_shared<const Document>(path, Fill(ReadFile(path), row));
-            add(file->Text(row, "name"), filled, filled->Root().child("film"));
-        }
+        for (const auto& [name, filled] : file->Family("film")) add(name, filled, filled->Root().child("film"));
     }
 
     std::vector<Job> jobs;

@@ -59,10 +59,14 @@ Document::Document(fs::path path, std::string content) : file(std::move(path)), 
     throw Mistake(fmt::format("{}:{}: error: {}", file.string(), line, result.description()));
 }
 
-void Document::Fail(pugi::xml_node where, std::string_view what) const {
+std::string Document::Complaint(pugi::xml_node where, std::string_view what) const {
     const auto offset = std::clamp<ptrdiff_t>(where.offset_debug(), 0, text.size());
     const auto line = 1 + std::count(text.begin(), text.begin() + offset, '\n');
-    throw Mistake(fmt::format("{}:{}: error: {}", file.string(), line, what));
+    return fmt::format("{}:{}: error: {}", file.string(), line, what);
+}
+
+void Document::Fail(pugi::xml_node where, std::string_view what) const {
+    throw Mistake(Complaint(where, what));
 }
 
 std::vector<double> Document::Numbers(pugi::xml_node node, const char* attribute) const {
@@ -89,6 +93,21 @@ std::string Document::Text(pugi::xml_node node, const char* attribute) const {
     const std::string value = node.attribute(attribute).value();
     if (value.empty()) Fail(node, fmt::format("<{}> needs {}", node.name(), attribute));
     return value;
+}
+
+std::vector<std::pair<std::string, std::shared_ptr<const Document>>> Document::Family(std::string_view pattern) const {
+    std::vector<std::pair<std::string, std::shared_ptr<const Document>>> members;
+    for (const pugi::xml_node row : Root().children()) {
+        if (row.type() != pugi::node_element || row.name() == pattern) continue;
+        std::string filled = text;
+        for (const pugi::xml_attribute attribute : row.attributes()) {
+            const std::string gap = fmt::format("{{{}}}", attribute.name()), value = attribute.value();
+            for (size_t at = 0; (at = filled.find(gap, at)) != filled.npos; at += value.size())
+                filled.replace(at, gap.size(), value);
+        }
+        members.emplace_back(Text(row, "name"), std::make_shared<const Document>(file, std::move(filled)));
+    }
+    return members;
 }
 
 }  // namespace content

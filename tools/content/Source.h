@@ -1,6 +1,7 @@
 #pragma once
 
 #include <filesystem>
+#include <memory>
 #include <pugixml.hpp>
 #include <stdexcept>
 #include <string>
@@ -34,6 +35,7 @@ public:
     Document(std::filesystem::path file, std::string text);
 
     pugi::xml_node Root() const { return tree.document_element(); }
+    std::string Complaint(pugi::xml_node where, std::string_view what) const;  // "file:line: error: what"
     [[noreturn]] void Fail(pugi::xml_node where, std::string_view what) const;
 
     // The attribute's number or numbers; fails on anything else.
@@ -42,6 +44,10 @@ public:
 
     // The attribute's text; fails when it is missing or empty.
     std::string Text(pugi::xml_node node, const char* attribute) const;
+
+    // Things alike come from one file: a `pattern` element, and beside it a row with a name for each of them. Each gets
+    // the file with "{title}" and the like filled in from its row.
+    std::vector<std::pair<std::string, std::shared_ptr<const Document>>> Family(std::string_view pattern) const;
 
 private:
     std::filesystem::path file;

@@ -92,7 +92,8 @@ std::vector<Studio::Variant> Studio::Variants(std::string_view name) {
         std::vector<Variant> variants;
         for (const fs::path& other : FilesBelow(art / folder)) {
             const std::string word = other.stem().string();
-            if (!Open(fmt::format("{}/{}", folder, word))->Root().attribute("data-colour")) continue;
+            const auto picture = Open(fmt::format("{}/{}", folder, word));  // none for the folder's art.xml
+            if (!picture || !picture->Root().attribute("data-colour")) continue;
             variants.push_back(
                 {fmt::format("{}/{}", name.substr(0, name.rfind('/')), word), fmt::format("{}/{}", name, word)});
         }

@@ -5,6 +5,7 @@
 
 #include <map>
 #include <set>
+#include <sstream>
 
 #include "contentbuild/Source.h"
 
@@ -20,6 +21,33 @@ std::pair<std::string, std::string> KindAndName(const fs::path& path) {
             return {kind == "data" ? kind : kind.substr(0, kind.size() - 1), name.substr(kind.size() + 1)};
     }
     return {"text", name};
+}
+
+Job TextJob(const fs::path& path, const std::string& text) {
+    const auto make = [path, text](const fs::path& workshop, pugi::xml_node index) {
+        WriteFile(workshop / path, text);
+        const auto [kind, name] = KindAndName(path);
+        pugi::xml_node node = index.append_child(kind.c_str());
+        node.append_attribute("name") = name.c_str();
+        node.append_attribute("file") = path.generic_string().c_str();
+    };
+    return {path.generic_string(), "text 1\n" + text, make};
+}
+
+// A file <screens> stands for one screen for each of its rows.
+bool IsFamily(const Document& file) {
+    return std::string_view(file.Root().name()) == "screens";
+}
+
+void AddFamily(const Document& file, std::vector<Job>& jobs) {
+    for (const auto& [name, member] : file.Family("screen")) {
+        const pugi::xml_node screen = member->Root().child("screen").first_child();
+        if (screen.type() != pugi::node_element)
+            file.Fail(file.Root(), "<screens> needs a <screen> with an element in it");
+        std::ostringstream text;
+        screen.print(text, "  ");
+        jobs.push_back(TextJob("screens/" + name + ".xml", text.str()));
+    }
 }
 
 // All of the system's fonts, by file name.
@@ -50,15 +78,11 @@ std::vector<Job> TextJobs(const fs::path& content) {
     for (const fs::path& file : files) {
         const fs::path path = file.lexically_relative(content);
         if (path.generic_string().starts_with("tables/server/")) continue;  // the server's own business
-        const auto make = [file, path](const fs::path& workshop, pugi::xml_node index) {
-            if (path.extension() == ".xml") Document readable(file);
-            WriteFile(workshop / path, ReadFile(file));
-            const auto [kind, name] = KindAndName(path);
-            pugi::xml_node node = index.append_child(kind.c_str());
-            node.append_attribute("name") = name.c_str();
-            node.append_attribute("file") = path.generic_string().c_str();
-        };
-        jobs.push_back({path.generic_string(), "text 1\n" + ReadFile(file), make});
+        if (const auto xml = path.extension() == ".xml" ? std::make_unique<Document>(file) : nullptr;
+            xml && IsFamily(*xml))
+            AddFamily(*xml, jobs);
+        else
+            jobs.push_back(TextJob(path, ReadFile(file)));
     }
     return jobs;
 }
@@ -74,16 +98,16 @@ void CheckPictures(const fs::path& content, const pugi::xml_document& index) {
         std::vector<std::string> mistakes;
 
         explicit Walker(const std::set<std::string>& pictures) : pictures(pictures) {}
+        void Check(const Document& document, pugi::xml_node below) {
+            file = &document;
+            below.traverse(*this);
+        }
         bool for_each(pugi::xml_node& node) override {
             for (const pugi::xml_attribute attribute : node.attributes()) {
                 const std::string_view name = attribute.name();
                 const bool shows = name == "icon" || name.ends_with("sprite") || name.ends_with("Sprite");
                 if (!shows || pictures.contains(attribute.value())) continue;
-                try {
-                    file->Fail(node, fmt::format("there is no picture \"{}\"", attribute.value()));
-                } catch (const Mistake& mistake) {
-                    mistakes.emplace_back(mistake.what());
-                }
+                mistakes.push_back(file->Complaint(node, fmt::format("there is no picture \"{}\"", attribute.value())));
             }
             return true;
         }
@@ -96,8 +120,11 @@ void CheckPictures(const fs::path& content, const pugi::xml_document& index) {
     for (const fs::path& path : files) {
         if (path.extension() != ".xml" || !fs::exists(path)) continue;
         const Document file(path);
-        walker.file = &file;
-        file.Root().parent().traverse(walker);
+        if (!IsFamily(file))
+            walker.Check(file, file.Root().parent());
+        else
+            for (const auto& [name, member] : file.Family("screen"))
+                walker.Check(*member, member->Root().child("screen"));
     }
     if (!walker.mistakes.empty()) throw Mistake(fmt::format("{}", fmt::join(walker.mistakes, "\n")));
 }

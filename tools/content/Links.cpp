@@ -1,0 +1,96 @@
+#include "contentbuild/Links.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <map>
+#include <regex>
+#include <set>
+
+#include "contentbuild/Package.h"
+#include "contentbuild/Source.h"
+
+namespace content {
+namespace fs = std::filesystem;
+namespace {
+
+// An id where it stands.
+struct Mention {
+    std::string id;
+    const Document* file;
+    pugi::xml_node element;
+};
+
+bool NeedsNoTranslation(std::string_view text) {
+    return std::ranges::all_of(text, [](char byte) { return static_cast<unsigned char>(byte) < 0x80; });
+}
+
+class Links {
+public:
+    Links(const fs::path& content, const pugi::xml_document& index) : content(content), list(content / "links.xml") {
+        for (const pugi::xml_node asset : index.document_element().children())
+            known[asset.name()].insert(asset.attribute("name").value());
+        for (const fs::path& file : FilesBelow(content / "words"))
+            for (const pugi::xml_node word : Open(file).Root().children("word"))
+                known["word"].insert(word.attribute("zh").value());
+        for (const pugi::xml_node line : list.Root().children("ids"))
+            for (const Mention& mention : Find(line)) known[list.Text(line, "name")].insert(mention.id);
+    }
+
+    std::vector<std::string> Mistakes() {
+        std::vector<std::string> mistakes;
+        for (const pugi::xml_node line : list.Root().children("link")) {
+            const std::string kind = list.Text(line, "to");
+            for (const auto& [id, file, element] : Find(line)) {
+                if (id.empty() || known[kind].contains(id) || (kind == "word" && NeedsNoTranslation(id))) continue;
+                mistakes.push_back(file->Complaint(element, fmt::format("there is no {} \"{}\"", kind, id)));
+            }
+        }
+        return mistakes;
+    }
+
+private:
+    const Document& Open(const fs::path& file) { return files.try_emplace(file, file).first->second; }
+
+    // A line that finds nothing would check nothing: a file or a column has been renamed.
+    std::vector<Mention> Find(pugi::xml_node line) {
+        std::vector<Mention> mentions;
+        try {
+            for (const std::string& pattern : Words(list.Text(line, "in")))
+                for (const fs::path& file : FilesBelow(content / pattern.substr(0, pattern.find('/'))))
+                    if (Matches(pattern, file.lexically_relative(content).generic_string()))
+                        Collect(line, Open(file), mentions);
+        } catch (const pugi::xpath_exception& error) {
+            list.Fail(line, error.what());
+        } catch (const std::regex_error& error) {
+            list.Fail(line, error.what());
+        }
+        if (mentions.empty()) list.Fail(line, "this finds nothing");
+        return mentions;
+    }
+
+    void Collect(pugi::xml_node line, const Document& file, std::vector<Mention>& mentions) const {
+        const pugi::xpath_query key(line.attribute("key").as_string("."));
+        const std::regex find(line.attribute("find").as_string("^([^]*)$"));
+        for (const pugi::xpath_node& place : file.Root().select_nodes(list.Text(line, "at").c_str())) {
+            const std::string text = key.evaluate_string(place);
+            for (std::sregex_iterator match(text.begin(), text.end(), find), end; match != end; ++match)
+                mentions.push_back({match->str(1), &file, place.attribute() ? place.parent() : place.node()});
+        }
+    }
+
+    const fs::path content;
+    const Document list;
+    std::map<fs::path, Document> files;
+    std::map<std::string, std::set<std::string>> known;  // by kind
+};
+
+}  // namespace
+
+void CheckLinks(const fs::path& content, const pugi::xml_document& index) {
+    if (!fs::exists(content / "links.xml")) return;
+    const std::vector<std::string> mistakes = Links(content, index).Mistakes();
+    if (!mistakes.empty()) throw Mistake(fmt::format("{}", fmt::join(mistakes, "\n")));
+}
+
+}  // namespace content

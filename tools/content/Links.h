@@ -1,0 +1,11 @@
+#pragma once
+
+#include <filesystem>
+#include <pugixml.hpp>
+
+namespace content {
+
+// Fails for every id that one file uses and none defines. links.xml says where both stand, and explains how.
+void CheckLinks(const std::filesystem::path& content, const pugi::xml_document& index);
+
+}  // namespace content
