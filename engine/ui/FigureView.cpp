@@ -27,8 +27,10 @@ void FigureView::SetFigure(std::shared_ptr<const FigureData> data) {
     player = data ? std::make_shared<Figure>(std::move(data)) : nullptr;
     pictures.clear();
     if (player) {
-        for (const std::string& name : player->Pictures())
-            pictures.push_back(Application::Current().Service<Sprites>().Find(name));
+        for (const std::string& name : player->Pictures()) {
+            const bool changed = !clothes.empty() && name == player->Data().pictures + "body";
+            pictures.push_back(Application::Current().Service<Sprites>().Find(changed ? clothes : name));
+        }
         player->speed = speed;
         player->completed.Add({this, &FigureView::Tell});
         if (!animation.empty()) player->Play(animation, {.loops = loop && next.empty(), .blend = 0});

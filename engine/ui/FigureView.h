@@ -22,6 +22,7 @@ public:
     float speed = 1;       // 0 freezes
     bool scaled = false;   // stands still in a paused game
     bool flipped = false;  // left and right change places
+    std::string clothes;   // a picture in place of the figure's own "body"; counts from the next SetFigure
 
     void SetFigure(const std::string& name);
     // Another figure, with everything it plays. None shows nothing.
@@ -43,7 +44,7 @@ public:
     Box Bounds() const;
 
     Wish WishFor(int axis) override;
-    DESCRIBE(FigureView, Graphic, figure, animation, loop, next, speed, scaled, flipped, Play, PlayLoop)
+    DESCRIBE(FigureView, Graphic, figure, animation, loop, next, speed, scaled, flipped, clothes, Play, PlayLoop)
 
 protected:
     void OnBuilt() override;

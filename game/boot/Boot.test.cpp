@@ -16,8 +16,9 @@ TEST(Start, LeadsToTheGameAndBringsWhatItWants) {
     GameStage stage;
     ASSERT_TRUE(Arrives(stage));
     EXPECT_EQ(stage.log.Count(Severity::Error), 0u);
-    EXPECT_EQ(stage.log.Count(Severity::Info, "依赖下载完成"), 1u);
-    EXPECT_EQ(stage.log.Count(Severity::Info, "请求结束 code=200"), 2u);  // the catalog's hash and the film
+    EXPECT_EQ(stage.log.Count(Severity::Info, "依赖下载完成"), 2u);
+    EXPECT_EQ(stage.log.Count(Severity::Info, "请求结束 code=200"),
+              3u);  // the catalog's hash, the outfits and the film
 }
 
 TEST(Start, SaysWhatStopsItAndGoesOnWhenThatIsOver) {

@@ -30,8 +30,12 @@ struct PackageStage : testing::Test {
         Open();
     }
     void PutSprite(const std::string& name) {
-        index += Format("<texture name='{0}' file='none' size='4 4'/><sprite name='{0}' texture='{0}' at='0 0 4 4' size='4 4'/>", name);
+        index += Format(
+            "<texture name='{0}' file='none' size='4 4'/><sprite name='{0}' texture='{0}' at='0 0 4 4' size='4 4'/>",
+            name);
         Open();
+        stage.application.Service<Sprites>().AddPackage(files["index.xml"],
+                                                        [](const std::string&) { return std::nullopt; });
     }
     void Settle() { stage.Run(0.2); }
     size_t Warnings(std::string_view part) const { return log.Count(Severity::Warning, part); }

@@ -28,7 +28,8 @@ TEST_F(Catalogs, OfTwoCharactersWithOneIdOrCodeTheFirstCounts) {
         <item id="3" identityCode=" " background="professional"/>
     </characterConfigList>)");
     EXPECT_EQ(Warnings("存在重复角色ID 1") + Warnings("存在重复 identityCode 'a'"), 2u);
-    EXPECT_EQ(cast.TryGetCharacterByIdentityCode("a")->suitVariantConfig->KeyOfAsset(CharacterAssetType::Avatar), "suit");
+    EXPECT_EQ(cast.TryGetCharacterByIdentityCode("a")->suitVariantConfig->KeyOfAsset(CharacterAssetType::Avatar),
+              "suit");
     for (const char* code : {"lost", "A", " "}) EXPECT_FALSE(cast.TryGetCharacterByIdentityCode(code)) << code;
     EXPECT_EQ(cast.TryGetCharacterConfig(1)->DisplayName() + cast.TryGetCharacterConfig(2)->DisplayName(), "a乙");
     const auto groups = cast.CharacterGroups();
@@ -41,23 +42,27 @@ TEST_F(Catalogs, OfTwoCharactersWithOneIdOrCodeTheFirstCounts) {
 TEST_F(Catalogs, RepeatedEntriesAreReportedAndOneOfThemCounts) {
     Put("data", "Guide/first", "<GuidanceTaskSO taskGuidanceId='first'/>");
     const auto& events = Read<EventGuidanceMappingSO>(
-        "<entries><item triggerEventType='evt' guidanceTask='Guide/first'/><item/><item/><item triggerEventType='evt'/></entries>");
+        "<entries><item triggerEventType='evt' guidanceTask='Guide/first'/><item/><item/><item "
+        "triggerEventType='evt'/></entries>");
     EXPECT_EQ(events.FindByEventType("evt")->taskGuidanceId, "first");
     EXPECT_FALSE(events.FindByEventType("EVT") || events.FindByEventType(""));
     EXPECT_EQ(Warnings("重复事件类型 'evt'（index=3）"), 1u);
 
     const auto& tasks = Read<TaskGuidanceConfigSO>(
-        "<entries><item templateId='5'><guidance kind='Page'/></item><item templateId='7'/><item templateId='5'/></entries>");
+        "<entries><item templateId='5'><guidance kind='Page'/></item><item templateId='7'/><item "
+        "templateId='5'/></entries>");
     EXPECT_EQ(tasks.FindByTemplateId(5)->guidance.kind, TaskGuidanceKind::Page);
     EXPECT_EQ(Warnings("重复 templateId=5（index=2）"), 1u);
 
-    const auto& scenes = Read<SceneCatalogSO>("<entries><item sceneId='1'/><item sceneId='1' sceneCode='mall'/></entries>");
+    const auto& scenes =
+        Read<SceneCatalogSO>("<entries><item sceneId='1'/><item sceneId='1' sceneCode='mall'/></entries>");
     EXPECT_EQ(scenes.TryGetBySceneId(1), &scenes.entries[0]);
     EXPECT_EQ(scenes.TryGetBySceneCode("mall"), &scenes.entries[1]);
     EXPECT_FALSE(scenes.TryGetBySceneName(""));
 
     const auto& frames = Read<AvatarFrameConfigSO>(
-        "<entries><item rankCode='R1' framePrefabRef='old'/><item rankCode=' r1' framePrefabRef='new'/><item rankCode='R1'/></entries>");
+        "<entries><item rankCode='R1' framePrefabRef='old'/><item rankCode=' r1' framePrefabRef='new'/><item "
+        "rankCode='R1'/></entries>");
     EXPECT_EQ(frames.TryGetEntry("R1")->framePrefabRef.key, "new");
     EXPECT_FALSE(frames.TryGetEntry("r1"));
 
@@ -69,7 +74,8 @@ TEST_F(Catalogs, RepeatedEntriesAreReportedAndOneOfThemCounts) {
 }
 
 TEST_F(Catalogs, AHiddenItemIsNamedInTheLogOnce) {
-    Read<BagHiddenItemConfigSO>("<entries><item itemCode='03303'/><item itemCode='03304 '/></entries>", BagHiddenItemConfigSO::ResourcesPath);
+    Read<BagHiddenItemConfigSO>("<entries><item itemCode='03303'/><item itemCode='03304 '/></entries>",
+                                BagHiddenItemConfigSO::ResourcesPath);
     EXPECT_TRUE(BagHiddenItems::IsHidden("03303") && BagHiddenItems::IsHidden("03303"));
     EXPECT_FALSE(BagHiddenItems::IsHidden("03304"));
     EXPECT_EQ(log.Count(Severity::Info, "背包隐藏生效：03303"), 1u);
@@ -78,15 +84,20 @@ TEST_F(Catalogs, AHiddenItemIsNamedInTheLogOnce) {
 
 TEST_F(Catalogs, AChainExportsWhatTellsItsVersionsApart) {
     const auto& chain = Read<OnboardingChainSO>(
-        "<chainId>c\"1</chainId><steps><item stepId='s1' stepType='Story' storyId='st1'/><item stepId='p1' stepType='Panel' panelKey='x'/></steps>");
-    EXPECT_EQ(chain.ExportToJson(),
-              R"({"chainId":"c\"1","version":1,"steps":[{"stepId":"s1","type":"Story","storyId":"st1"},{"stepId":"p1","type":"Panel"}]})");
-    EXPECT_EQ(TaskDisplayResolver::Substitute("{{current}}/{{target}} {{current}} {{x}} {0}", 3, 10), "3/10 3 {{x}} {0}");
+        "<chainId>c\"1</chainId><steps><item stepId='s1' stepType='Story' storyId='st1'/><item stepId='p1' "
+        "stepType='Panel' panelKey='x'/></steps>");
+    EXPECT_EQ(
+        chain.ExportToJson(),
+        R"({"chainId":"c\"1","version":1,"steps":[{"stepId":"s1","type":"Story","storyId":"st1"},{"stepId":"p1","type":"Panel"}]})");
+    EXPECT_EQ(TaskDisplayResolver::Substitute("{{current}}/{{target}} {{current}} {{x}} {0}", 3, 10),
+              "3/10 3 {{x}} {0}");
 }
 
 TEST_F(Catalogs, ArtIsFoundByTheNamesThatTablesGiveIt) {
-    const auto& icons = Read<EquipIconsSO>("<sprites><item>a/sword</item><item>b/SWORD</item><item>a/.png</item></sprites>");
-    for (const auto& [asked, found] : {std::pair{" Sword.png ", "a/sword"}, {".png", "a/.png"}, {".jpg", ""}, {"", ""}, {"word", ""}})
+    const auto& icons =
+        Read<EquipIconsSO>("<sprites><item>a/sword</item><item>b/SWORD</item><item>a/.png</item></sprites>");
+    for (const auto& [asked, found] :
+         {std::pair{" Sword.png ", "a/sword"}, {".png", "a/.png"}, {".jpg", ""}, {"", ""}, {"word", ""}})
         EXPECT_EQ(icons.GetSprite(asked), found) << asked;
 
     const auto& boxes = Read<MELevelBoxesSO>("<assetReferences><item/><item>box</item></assetReferences>");
@@ -96,7 +107,8 @@ TEST_F(Catalogs, ArtIsFoundByTheNamesThatTablesGiveIt) {
 
 TEST(Dispatches, FillTheirBarNodeByNodeAndGoSomewhereElseEachTime) {
     using namespace DispatchLocationCatalog;
-    for (const auto& [seconds, fill] : {std::pair{-5.f, 0.f}, {3600.f, 0.3f}, {5400.f, 0.5f}, {9000.f, 0.85f}, {20000.f, 1.f}})
+    for (const auto& [seconds, fill] :
+         {std::pair{-5.f, 0.f}, {3600.f, 0.3f}, {5400.f, 0.5f}, {9000.f, 0.85f}, {20000.f, 1.f}})
         EXPECT_NEAR(CalcProgress(seconds, DispatchDurationSeconds), fill, 1e-5) << seconds;
     EXPECT_EQ(CalcProgress(5, 0), 1);
     EXPECT_TRUE(IsNodeLit(0, 0, 10800) && IsNodeLit(1, 3600, 10800) && IsNodeLit(2, 7200, 10800));
@@ -113,8 +125,9 @@ TEST(Friends, TakeGiftsUntilTheirMetricIsFull) {
         const char* code;
         int32_t value, most;
         bool takes;
-    } cases[] = {{true, "zsf", 99, 100, true}, {true, "zsf", 100, 100, false}, {true, "zsf", -1, 100, false}, {true, "zsf", 0, 0, false},
-                 {true, "ljh", 0, 100, false}, {true, "", 0, 100, false}, {false, "zsf", 0, 100, false}};
+    } cases[] = {{true, "zsf", 99, 100, true}, {true, "zsf", 100, 100, false}, {true, "zsf", -1, 100, false},
+                 {true, "zsf", 0, 0, false},   {true, "ljh", 0, 100, false},   {true, "", 0, 100, false},
+                 {false, "zsf", 0, 100, false}};
     for (const auto& [unlocked, code, value, most, takes] : cases)
         EXPECT_EQ(FriendGiftRules::CanGift(unlocked, code, value, most), takes) << code << " " << value;
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "MainGame/Data/Catalogs/FirstWith.h"
+#include "MainGame/Data/Player/UserData.h"
 #include "core/Log.h"
 #include "core/Unicode.h"
 
@@ -65,6 +66,14 @@ void CharacterManagerSO::OnLoaded() const {
         else if (!IsBlank(config.identityCode) && TryGetCharacterByIdentityCode(config.identityCode) != &config)
             Log::Warning("CharacterManagerSO: 存在重复 identityCode '{}'，已忽略后续配置。", config.identityCode);
     }
+}
+
+bool PlayerSkinResolver::IsSuitActive(const UserData* userData) {
+    return userData && !userData->LifeExpireAt.empty();
+}
+
+const CharacterConfigSO* PlayerSkinResolver::Resolve(const CharacterConfigSO* config, const UserData* userData) {
+    return config && config->suitVariantConfig && IsSuitActive(userData) ? config->suitVariantConfig.get() : config;
 }
 
 // ---- The town's people

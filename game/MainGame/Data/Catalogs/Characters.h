@@ -72,6 +72,13 @@ private:
     bool OwnsItsId(const CharacterConfigSO& config) const { return TryGetCharacterConfig(config.id) == &config; }
 };
 
+// Players wear their suit while their life timer runs.
+class UserData;
+namespace PlayerSkinResolver {
+bool IsSuitActive(const UserData* userData);
+const CharacterConfigSO* Resolve(const CharacterConfigSO* config, const UserData* userData);  // the one to show
+}  // namespace PlayerSkinResolver
+
 // ---- Whom a player can meet
 
 struct NpcConfigSO : CharacterArt {

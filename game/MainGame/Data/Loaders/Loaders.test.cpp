@@ -62,7 +62,8 @@ TEST_F(Loaders, AllWhoWaitHearOfAFailureAndTheNextRequestTriesAgain) {
     const AssetReference<Template> figure{"figure"};
     const auto retry = [&](const Operation&) { loader.LoadAssetAsync(figure); };
     loader.LoadAssetAsync(figure).WhenDone({&owner, [&](const Operation& load) { PutPart("figure"), retry(load); }});
-    loader.LoadAssetAsync(figure).WhenDone({&owner, [&](const Operation& load) { heard.push_back(EnumName(load.Status())); }});
+    loader.LoadAssetAsync(figure).WhenDone(
+        {&owner, [&](const Operation& load) { heard.push_back(EnumName(load.Status())); }});
     EXPECT_THAT(Heard(), ElementsAre("Failed"));
     EXPECT_EQ(Warnings("CharacterAssetLoader: 资源加载失败，类型 Template，Key=figure"), 1u);
     EXPECT_TRUE(loader.GetLoadedAsset(figure));
@@ -91,8 +92,10 @@ TEST_F(Loaders, OnlyTheLatestHallIsAnsweredAndAnUnknownOneLeavesItStanding) {
     EXPECT_THAT(Heard(), ElementsAre("early-"));
     EXPECT_EQ(Warnings("目录 SO 加载失败: bg=Failed, element=Failed"), 1u);
 
-    Put("data", "StageBgSO", "<StageBgSO><bgs><item name='One' sprite='s1'/><item name='two' sprite='s2'/></bgs></StageBgSO>");
-    Put("data", "StageElementPrefabSO", "<StageElementPrefabSO><prefabs><item name='t' prefab='table'/></prefabs></StageElementPrefabSO>");
+    Put("data", "StageBgSO",
+        "<StageBgSO><bgs><item name='One' sprite='s1'/><item name='two' sprite='s2'/></bgs></StageBgSO>");
+    Put("data", "StageElementPrefabSO",
+        "<StageElementPrefabSO><prefabs><item name='t' prefab='table'/></prefabs></StageElementPrefabSO>");
     PutSprite("s1"), PutSprite("s2"), PutPart("table");
     loader.LoadBg("one.png", Hear<Sprite>("one"));
     loader.LoadBg("two", Hear<Sprite>("two"));
@@ -101,7 +104,8 @@ TEST_F(Loaders, OnlyTheLatestHallIsAnsweredAndAnUnknownOneLeavesItStanding) {
     loader.LoadBg("three", Hear<Sprite>("three"));
     loader.LoadBg("two", Hear<Sprite>("again"));
     EXPECT_THAT(heard, ElementsAre("three-", "again"));
-    EXPECT_THAT(Loads(), ElementsAre(Pair("StageBgSO", 1), Pair("StageElementPrefabSO", 1), Pair("s2", 1), Pair("table", 1)));
+    EXPECT_THAT(Loads(),
+                ElementsAre(Pair("StageBgSO", 1), Pair("StageElementPrefabSO", 1), Pair("s2", 1), Pair("table", 1)));
 
     heard.clear();
     loader.ReleaseAll();
@@ -115,8 +119,9 @@ TEST_F(Loaders, ATicketThatIsDisposedOfEarlyBringsNothing) {
     PutPart("frame");
     AvatarFrameAssetLoader loader;
     const auto ask = [&](const char* key) {
-        return loader.InstantiateAsync({key}, stage.Scene(), {&owner, [this](AvatarFrameTicket ticket) { heard.push_back(ticket.Result()->Name()); }},
-                                       Note("failed"));
+        return loader.InstantiateAsync(
+            {key}, stage.Scene(),
+            {&owner, [this](AvatarFrameTicket ticket) { heard.push_back(ticket.Result()->Name()); }}, Note("failed"));
     };
     EXPECT_TRUE(ask("").Released());
     ask("frame").Dispose();
@@ -137,7 +142,8 @@ TEST_F(Loaders, TheMainSceneHasOneBackgroundAtATime) {
     for (const char* who : {"first", "second"}) loader.EnsureBgsConfig(Note(who));
     EXPECT_THAT(Heard(), ElementsAre("first"));
     for (const auto& reference : {loader.BgsConfig()->mainSceneBgs[0], loader.BgsConfig()->mainSceneBgs[1], {}})
-        loader.InstantiateAsync(reference, stage.Scene(), {&owner, [this](Node& shown) { heard.push_back(shown.Name()); }}, Note("failed"));
+        loader.InstantiateAsync(reference, stage.Scene(),
+                                {&owner, [this](Node& shown) { heard.push_back(shown.Name()); }}, Note("failed"));
     EXPECT_THAT(Heard(), ElementsAre("failed", "summer"));
     EXPECT_EQ(stage.Scene().Children().size(), 1u);
 }
@@ -151,16 +157,18 @@ TEST_F(Loaders, OutfitsStayUntilTheProfileLetsThemGo) {
     loader.EnsureFashionVideos({});
     Settle();
     const auto outfits = loader.FashionVideos();
-    for (const char* name : {" ", "coat", " suit", "SUIT", "dress", "lost"}) outfits->LoadSkeletalPrefab(name, Hear<Template>(name), HearWhy());
+    for (const char* name : {" ", "coat", " suit", "SUIT", "dress", "lost"})
+        outfits->LoadSkeletalPrefab(name, Hear<Template>(name), HearWhy());
     outfits->LoadVideoClip("suit", Hear<VideoClip>("film"), HearWhy());
-    EXPECT_THAT(Heard(), ElementsAre("时装 Skeletal 名为空", "FashionVideosSO 未配置 Skeletal 条目: coat", " suit", "SUIT", "dress",
-                                     "时装 Skeletal 加载失败: lost", "未找到时装视频: suit"));
+    EXPECT_THAT(Heard(), ElementsAre("时装 Skeletal 名为空", "FashionVideosSO 未配置 Skeletal 条目: coat", " suit",
+                                     "SUIT", "dress", "时装 Skeletal 加载失败: lost", "未找到时装视频: suit"));
     outfits->ReleaseAllExcept({"suit"});
     EXPECT_TRUE(outfits->GetSkeletalPrefab("suit"));
     EXPECT_FALSE(outfits->GetSkeletalPrefab("dress"));
 
     const AssetReference<Template> box{"suit"}, lostBox{"lost"};
-    const LevelBoxSkeletalTicket first = loader.LoadLevelBoxSkeletal(&box, {}), second = loader.LoadLevelBoxSkeletal(&lostBox, {}, Note("no box"));
+    const LevelBoxSkeletalTicket first = loader.LoadLevelBoxSkeletal(&box, {}),
+                                 second = loader.LoadLevelBoxSkeletal(&lostBox, {}, Note("no box"));
     EXPECT_THAT(Heard(), ElementsAre("no box"));
     EXPECT_TRUE(first.Released() && second.Released());
 
@@ -186,12 +194,14 @@ TEST_F(Loaders, TheRegistryKeepsThePlayersPortraitsAndKnowsTheStandIn) {
     Put("data", "Cast", R"(<CharacterManagerSO><characterConfigList>
         <item identityCode="1001" avatarReference="plain"><suitVariantConfig avatarReference="suit"/></item>
     </characterConfigList></CharacterManagerSO>)");
-    Put("data", "CharacterFallbackAssetsSO", "<CharacterFallbackAssetsSO fallbackAvatar='plain' fallbackSkeletalPrefab='stranger'/>");
+    Put("data", "CharacterFallbackAssetsSO",
+        "<CharacterFallbackAssetsSO fallbackAvatar='plain' fallbackSkeletalPrefab='stranger'/>");
     Put("data", "Config/AvatarFrameConfig", "<AvatarFrameConfigSO defaultFrameRef='frame'/>");
     Put("screen", "registry", "<CharacterResourceRegistry characterManager='Cast'/>");
     PutSprite("plain"), PutSprite("suit"), PutPart("frame"), PutPart("stranger");
     ServiceContainer::SetDefault(std::make_shared<ServiceContainer>());
-    for (int copy = 0; copy < 2; ++copy) stage.application.Service<Assets>().Load<Template>("registry")->Instantiate(stage.Scene());
+    for (int copy = 0; copy < 2; ++copy)
+        stage.application.Service<Assets>().Load<Template>("registry")->Instantiate(stage.Scene());
     Settle();
     EXPECT_EQ(Warnings("检测到重复实例"), 1u);
 

@@ -4,6 +4,8 @@
 
 #include "MainGame/Data/ECGlobal.h"
 #include "MainGame/Data/Tables/TableRow.h"
+#include "MainGame/Services/Bag/BagDataService.h"
+#include "MainGame/Services/Profile/UserDataService.h"
 
 namespace MainGame {
 namespace {
@@ -97,6 +99,13 @@ const EquipUpgradeConsume* EquipConfigService::TryGetUpgradeConsume(int32_t leve
 int32_t EquipConfigService::GetUpgradeCost(int32_t level) const {
     const EquipUpgradeConsume* consume = TryGetUpgradeConsume(level);
     return consume && consume->ItemCode == ECGlobal::GwItemCode ? consume->Quantity : 0;
+}
+
+int64_t EquipConfigService::GetConsumeBalance(std::string_view itemCode) {
+    const UserData* profile = UserDataService::Current().Profile();
+    if (itemCode == ECGlobal::GwItemCode) return profile ? profile->Gold : 0;
+    if (itemCode == ECGlobal::CoinItemCode) return profile ? static_cast<int64_t>(profile->Coin) : 0;
+    return BagDataService::Current().TryGetQty(itemCode).value_or(0);
 }
 
 // ---- The four tables

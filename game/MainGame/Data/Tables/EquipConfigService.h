@@ -45,6 +45,8 @@ public:
     // Of the upgrade that reaches `level`.
     const EquipUpgradeConsume* TryGetUpgradeConsume(int32_t level) const;
     int32_t GetUpgradeCost(int32_t level) const;  // in wealth; 0 when it is paid with something else
+    // How much of it the player has, in the profile or in the bag; 0 while that is not known.
+    static int64_t GetConsumeBalance(std::string_view itemCode);
 
 private:
     struct Piece {

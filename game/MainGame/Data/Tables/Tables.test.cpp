@@ -23,8 +23,12 @@ using testing::ElementsAre;
 
 struct Tables : PackageStage {
     static std::string Address(const std::string& table) { return "Assets/DataConfig/output_client/" + table + ".xml"; }
-    static std::string Section(const std::string& name, const std::string& rows) { return Format("<{0}>{1}</{0}>", name, rows); }
-    void PutTable(const std::string& table, const std::string& sections) { Put("text", Address(table), "<data>" + sections + "</data>"); }
+    static std::string Section(const std::string& name, const std::string& rows) {
+        return Format("<{0}>{1}</{0}>", name, rows);
+    }
+    void PutTable(const std::string& table, const std::string& sections) {
+        Put("text", Address(table), "<data>" + sections + "</data>");
+    }
 
     template <class Service>
     Service& Load(const std::string& table, const std::string& sections) {
@@ -70,7 +74,8 @@ TEST_F(Tables, AreTriedAgainAfterAFailure) {
     EXPECT_EQ(ItemCatalog::GetName("03301", "宝物"), "财富");
 
     EXPECT_FALSE(Load<EquipConfigService>("EquipType", "").IsLoaded());
-    EXPECT_EQ(Warnings("[EquipConfigService] 配置加载失败（EquipType.xml 或 Equips.xml 为空），下次 EnsureLoaded 重试"), 1u);
+    EXPECT_EQ(Warnings("[EquipConfigService] 配置加载失败（EquipType.xml 或 Equips.xml 为空），下次 EnsureLoaded 重试"),
+              1u);
     EXPECT_TRUE(Load<EquipConfigService>("Equips", "").IsLoaded());  // the other two may be missing
 }
 
@@ -96,9 +101,12 @@ TEST_F(Tables, AWaitEndsWithItsTimeOrWithTheLoad) {
 // ---- Items
 
 TEST_F(Tables, ItemsAreReadWithTheirOddities) {
-    Load<ItemDataConfig>("ItemData", Section("ItemData",
-        "<info ItemCode=' 03301 ' ItemID='x' ItemName='财富' About='很多钱' ShowInShop='1'/><info ItemName='无名'/>"
-        "<info ItemCode='02201' ItemName='旧'/><info ItemCode='02201' ShowInShop=' 1'/>"));
+    Load<ItemDataConfig>(
+        "ItemData",
+        Section(
+            "ItemData",
+            "<info ItemCode=' 03301 ' ItemID='x' ItemName='财富' About='很多钱' ShowInShop='1'/><info ItemName='无名'/>"
+            "<info ItemCode='02201' ItemName='旧'/><info ItemCode='02201' ShowInShop=' 1'/>"));
     EXPECT_EQ(log.Count(Severity::Info, "道具数据表就绪: 2 条，跳过无 ItemCode 行 1 条"), 1u);
     EXPECT_EQ(log.Count(Severity::Warning, "ItemCode=02201 重复配置"), 1u);
     const auto* wealth = ItemDataConfig::Current().TryGet(3301);
@@ -140,29 +148,41 @@ TEST_F(Tables, TheCodeSaysHowAnItemIsUsed) {
 // ---- The player
 
 TEST_F(Tables, InactiveIdentitiesAreKnownButNotOffered) {
-    const auto& identities = Load<IdentityConfigService>("IdentityConfigs", Section("game_identity_config",
-        "<info Identity_code='b' Identity_id='2' Is_active='1' Sort_order='1'/><info Identity_code=' old ' Skill_name='旧'/>"
-        "<info Identity_code='a' Identity_id='1' Is_active='2' Sort_order='1'/><info Is_active='1'/>"));
+    const auto& identities = Load<IdentityConfigService>(
+        "IdentityConfigs",
+        Section("game_identity_config",
+                "<info Identity_code='b' Identity_id='2' Is_active='1' Sort_order='1'/><info Identity_code=' old ' "
+                "Skill_name='旧'/>"
+                "<info Identity_code='a' Identity_id='1' Is_active='2' Sort_order='1'/><info Is_active='1'/>"));
     EXPECT_THAT(Each(identities.All(), &IdentitySkillConfig::code), ElementsAre("a", "b"));
     EXPECT_EQ(identities.ResolveSkillName(identities.TryGet("old  ")), "旧");
     EXPECT_EQ(identities.TryGet(" "), nullptr);
 }
 
 TEST_F(Tables, EquipmentShowsItsLevelAndItsBonuses) {
-    PutTable("EquipType", Section("EquipType", "<info Type='1' TypeName='Coat' Name=' 外套'/><info Type='2' TypeName='Tool'/>"
-                                               "<info Type='7' TypeName='Tool'/>"));
-    PutTable("EquipUpgradeComsume", Section("EquipUpgradeComsume",
-        "<info Level='1' Comsume='03301|20|x'/><info Level='2' Comsume='02301|3'/><info Level='3' Comsume='03301|0'/><info Level='4' Comsume='03301'/>"));
-    PutTable("EquipLevels", Section("EquipLevels", "<info Level='0' Name_Female='朴素'/><info Level='1' Name_Male='帅' Name_Female='美'/>"));
-    const auto& equipment = Load<EquipConfigService>("Equips",
-        Section("Coat", "<info ID='1' Name='不用'/>") +
-        Section("Coat_Female", "<info ID='1' Name='旧'/><info ID='2' Name='新' Intimacy='x' ReduceTime='5' Power='0'/><info ID='4' Name='好'/>") +
-        Section("Tool", "<info ID='1' ReduceTime='5'/>"));
+    PutTable("EquipType", Section("EquipType",
+                                  "<info Type='1' TypeName='Coat' Name=' 外套'/><info Type='2' TypeName='Tool'/>"
+                                  "<info Type='7' TypeName='Tool'/>"));
+    PutTable("EquipUpgradeComsume",
+             Section("EquipUpgradeComsume",
+                     "<info Level='1' Comsume='03301|20|x'/><info Level='2' Comsume='02301|3'/><info Level='3' "
+                     "Comsume='03301|0'/><info Level='4' Comsume='03301'/>"));
+    PutTable("EquipLevels",
+             Section("EquipLevels",
+                     "<info Level='0' Name_Female='朴素'/><info Level='1' Name_Male='帅' Name_Female='美'/>"));
+    const auto& equipment =
+        Load<EquipConfigService>("Equips", Section("Coat", "<info ID='1' Name='不用'/>") +
+                                               Section("Coat_Female",
+                                                       "<info ID='1' Name='旧'/><info ID='2' Name='新' Intimacy='x' "
+                                                       "ReduceTime='5' Power='0'/><info ID='4' Name='好'/>") +
+                                               Section("Tool", "<info ID='1' ReduceTime='5'/>"));
 
     EXPECT_EQ(equipment.GetTypeName(1), "外套");
     EXPECT_EQ(equipment.GetMaxLevel(1, 1), 3);
     EXPECT_EQ(equipment.GetMaxLevel(7, 1), -1);
-    const auto nameAt = [&](int32_t level) { return equipment.TryGetEquipInfo(1, level, 1).value_or(EquipConfigInfo{.Name = "-"}).Name; };
+    const auto nameAt = [&](int32_t level) {
+        return equipment.TryGetEquipInfo(1, level, 1).value_or(EquipConfigInfo{.Name = "-"}).Name;
+    };
     EXPECT_EQ(nameAt(-1) + nameAt(0) + nameAt(1) + nameAt(2) + nameAt(3) + nameAt(INT_MAX), "-旧新-好好");
     EXPECT_THAT(equipment.TryGetEquipInfo(1, 1, 2)->BonusLines, ElementsAre("体力上限 +0分钟", "派遣时间 -5%"));
     EXPECT_THAT(equipment.TryGetEquipInfo(2, 0, 2)->BonusLines, ElementsAre("培训时长 -5分钟"));
@@ -175,14 +195,18 @@ TEST_F(Tables, EquipmentShowsItsLevelAndItsBonuses) {
 }
 
 TEST_F(Tables, AnOutfitHasAssetsForEachKindOfWearer) {
-    const auto& outfits = Load<FashionConfigService>("Fashions", Section("Fashions",
-        "<info ID='5' NameColor='f008' Skeletal_Male='1001|a&amp; 1234567 | b &amp;1001|c&amp;|d&amp;e' Video_Female_2='film'/>"
-        "<info ID='2' NameColor='blue' Icon_Male='00000000001|own'/><info ID='-1'/><info ID='x'/>"));
+    const auto& outfits = Load<FashionConfigService>(
+        "Fashions",
+        Section("Fashions",
+                "<info ID='5' NameColor='f008' Skeletal_Male='1001|a&amp; 1234567 | b &amp;1001|c&amp;|d&amp;e' "
+                "Video_Female_2='film'/>"
+                "<info ID='2' NameColor='blue' Icon_Male='00000000001|own'/><info ID='-1'/><info ID='x'/>"));
     EXPECT_THAT(outfits.GetAllFashionIds(), ElementsAre(2, 5));
 
     const FashionConfigInfo suit = *outfits.TryGetFashionInfo(5, 1);
     EXPECT_EQ(suit.NameColor, Color::Hex(0xFF0000, 0x88));
-    EXPECT_EQ(suit.GetSkeletalName("1001") + suit.GetSkeletalName("1234567") + suit.GetSkeletalName("2001", "", true), "ab");
+    EXPECT_EQ(suit.GetSkeletalName("1001") + suit.GetSkeletalName("1234567") + suit.GetSkeletalName("2001", "", true),
+              "ab");
     EXPECT_TRUE(suit.IsWearableBy(""));
     EXPECT_FALSE(suit.HasVideo());
     EXPECT_EQ(outfits.TryGetFashionInfo(5, 2)->GetVideoName("any"), "film");
@@ -199,9 +223,11 @@ TEST_F(Tables, AnOutfitHasAssetsForEachKindOfWearer) {
 TEST_F(Tables, RanksGoBetweenCodesLevelsAndTitles) {
     EXPECT_EQ(RankLevelConfig::Current().MaxLevel(), 18);
     EXPECT_EQ(RankMockData::TryGetDetail(RankMockData::GetTop3()[0].playerId)->equipment->equippedSlots, 0);
-    const auto& ranks = Load<RankLevelConfig>("RankLevels", Section("RankLevels",
-        "<info Code='dc' WorldLevel='7' Name_Female='女爵'/><info Code='A5' WorldLevel='5'/><info Code='B5' WorldLevel='5' Name_Male='乙'/>"
-        "<info Code='X' WorldLevel='x'/><info WorldLevel='9'/>"));
+    const auto& ranks = Load<RankLevelConfig>(
+        "RankLevels", Section("RankLevels",
+                              "<info Code='dc' WorldLevel='7' Name_Female='女爵'/><info Code='A5' "
+                              "WorldLevel='5'/><info Code='B5' WorldLevel='5' Name_Male='乙'/>"
+                              "<info Code='X' WorldLevel='x'/><info WorldLevel='9'/>"));
     EXPECT_THAT(ranks.AllRankCodes(), ElementsAre("A5", "B5", "DC"));
     EXPECT_EQ(ranks.MaxLevel(), 7);
     EXPECT_EQ(ranks.GetRankCode(5), "B5");
@@ -213,22 +239,28 @@ TEST_F(Tables, RanksGoBetweenCodesLevelsAndTitles) {
     EXPECT_FALSE(RankLevelConfig::ContainsLevel("-2147483648", RankLevelConfig::UnknownLevel));
 
     const RankDetailModel best = *RankMockData::TryGetDetail(RankMockData::GetTop3()[0].playerId);
-    EXPECT_EQ(std::tuple(best.rankNo, best.fashion->fashionId, best.equipment->slot6, best.equipment->totalLevel), std::tuple(1, 8, 7, 42));
+    EXPECT_EQ(std::tuple(best.rankNo, best.fashion->fashionId, best.equipment->slot6, best.equipment->totalLevel),
+              std::tuple(1, 8, 7, 42));
     EXPECT_EQ(RankMockData::GetListRows().back().rankNo, 40);
 }
 
 // ---- What is laid over the server's answers
 
 TEST_F(Tables, AchievementsAreLaidOutByTheTableWithTheServersProgress) {
-    const auto& table = Load<AchievementConfigService>("Achievements", Section("game_achievement_templates",
-        "<info Achievement_id='1' Achievement_code='late' Series='s' Sort_order='2' Active='1' Reward_config='{'/>"
-        "<info Achievement_id='2' Achievement_code='second' Series='t' Sort_order='1' Tier='3' Active='1'/>"
-        R"(<info Achievement_id='3' Achievement_code='first' Achievement_name='头' Series='s' Sort_order='1' Tier='2' Active='1' Reward_config='{"rewards":[{"quantity":7}]}'/>)"
-        "<info Achievement_id='4' Achievement_code='hidden' Series='s'/><info Series='s' Active='1'/>"));
-    const AchievementListModel sent{{{"x", "", {{.achievementId = 3, .code = "renamed", .status = 1, .currentProgress = 9},
-                                                {.achievementId = 4},
-                                                {.achievementId = 50, .code = "new", .series = "s"},
-                                                {.achievementId = 77, .code = "late"}}}}};
+    const auto& table = Load<AchievementConfigService>(
+        "Achievements",
+        Section(
+            "game_achievement_templates",
+            "<info Achievement_id='1' Achievement_code='late' Series='s' Sort_order='2' Active='1' Reward_config='{'/>"
+            "<info Achievement_id='2' Achievement_code='second' Series='t' Sort_order='1' Tier='3' Active='1'/>"
+            R"(<info Achievement_id='3' Achievement_code='first' Achievement_name='头' Series='s' Sort_order='1' Tier='2' Active='1' Reward_config='{"rewards":[{"quantity":7}]}'/>)"
+            "<info Achievement_id='4' Achievement_code='hidden' Series='s'/><info Series='s' Active='1'/>"));
+    const AchievementListModel sent{{{"x",
+                                      "",
+                                      {{.achievementId = 3, .code = "renamed", .status = 1, .currentProgress = 9},
+                                       {.achievementId = 4},
+                                       {.achievementId = 50, .code = "new", .series = "s"},
+                                       {.achievementId = 77, .code = "late"}}}}};
     AchievementListModel list;
     for (int round = 0; round < 2; ++round) EXPECT_TRUE(table.ApplyList(list = sent));
     ASSERT_THAT(Each(list.series, &AchievementSeriesModel::series), ElementsAre("s", "t"));
@@ -249,13 +281,17 @@ TEST_F(Tables, AchievementsAreLaidOutByTheTableWithTheServersProgress) {
 TEST_F(Tables, ATaskTakesItsTextsAndRewardsButKeepsTheServersNumbers) {
     GameTaskItemModel task{.templateId = 1, .taskName = "server", .description = "kept", .sortOrder = 2};
     EXPECT_FALSE(TaskTemplateConfigService::Current().ApplyContent(task));
-    const auto& tasks = Load<TaskTemplateConfigService>("TaskTemplates", Section("TaskTemplates",
-        "<info TemplateID='1' TaskName='被覆盖'/><info TemplateID='0' TaskName='零'/><info TaskName='无'/>"
-        R"(<info TemplateID='1' TaskName='赢 {{target}} 局' SortOrder='5' TargetValue='3' TriggerEventTypes='["won"]' RewardConfig='{"rewards":[{"quantity":8}]}'/>)"
-        "<info TemplateID='2' RewardConfig='null' TriggerEventTypes='won' TaskCategory='main'/>"));
+    const auto& tasks = Load<TaskTemplateConfigService>(
+        "TaskTemplates",
+        Section(
+            "TaskTemplates",
+            "<info TemplateID='1' TaskName='被覆盖'/><info TemplateID='0' TaskName='零'/><info TaskName='无'/>"
+            R"(<info TemplateID='1' TaskName='赢 {{target}} 局' SortOrder='5' TargetValue='3' TriggerEventTypes='["won"]' RewardConfig='{"rewards":[{"quantity":8}]}'/>)"
+            "<info TemplateID='2' RewardConfig='null' TriggerEventTypes='won' TaskCategory='main'/>"));
     EXPECT_EQ(Warnings("TemplateID=1 重复（后者覆盖前者），请核对表"), 1u);
     EXPECT_TRUE(tasks.ApplyContent(task));
-    EXPECT_EQ(std::tuple(task.taskName, task.description, task.sortOrder, task.targetValue), std::tuple("赢 {{target}} 局", "kept", 2, 3));
+    EXPECT_EQ(std::tuple(task.taskName, task.description, task.sortOrder, task.targetValue),
+              std::tuple("赢 {{target}} 局", "kept", 2, 3));
     EXPECT_THAT(task.triggerEventTypes, ElementsAre("won"));
 
     task.templateId = 2;
@@ -271,10 +307,12 @@ TEST_F(Tables, ATaskTakesItsTextsAndRewardsButKeepsTheServersNumbers) {
 }
 
 TEST_F(Tables, AChatsAnswersAreMatchedByIdNotByPosition) {
-    const auto& chat = Load<ChatContentConfigService>("ChatData",
-        Section("ChatTopics", "<info TopicID='1' Dialogue='问'/>") +
-        Section("ChatChoices", "<info ChoiceID='11' TopicID='1' SortOrder='2' ChoiceText='甲' Reply='好'/><info ChoiceID='12' TopicID='1' SortOrder='1' ChoiceText='乙'/>"
-                               "<info ChoiceID='13' TopicID='9'/><info ChoiceID='14' TopicID='0'/>"));
+    const auto& chat = Load<ChatContentConfigService>(
+        "ChatData", Section("ChatTopics", "<info TopicID='1' Dialogue='问'/>") +
+                        Section("ChatChoices",
+                                "<info ChoiceID='11' TopicID='1' SortOrder='2' ChoiceText='甲' Reply='好'/><info "
+                                "ChoiceID='12' TopicID='1' SortOrder='1' ChoiceText='乙'/>"
+                                "<info ChoiceID='13' TopicID='9'/><info ChoiceID='14' TopicID='0'/>"));
     EXPECT_THAT(Each(chat.TryGetChoices(1), &ChatChoiceConfig::choiceId), ElementsAre(12, 11));
     EXPECT_EQ(Warnings("孤儿 TopicID=9（题干表无该题，1 条"), 1u);
 
@@ -295,10 +333,15 @@ TEST_F(Tables, TheDessertShopReadsItsFiguresWithGoodWill) {
     auto& shop = DessertShopConfigService::Current();
     EXPECT_EQ(shop.GetProductName("01") + shop.GetProductName("01"), "");
     EXPECT_EQ(Warnings("配置尚未加载完成就取值"), 1u);
-    Load<DessertShopConfigService>("DessertShopConfigs",
-        Section("ManagementTools", "<info ToolCode='1' BatchQuantity='6'/><info ToolCode='2' BatchQuantity='6' MaxStock='20'/>") +
-        Section("ManagementProducts", "<info ProductCode='01' BonusPercent='1,5'/><info ProductCode='01' BonusPercent='1.25e1'/><info/>") +
-        Section("ManagementExpansionLevels", "<info Level='3'/><info Level='1' BonusPercent='5'/><info Level='0'/>"));
+    Load<DessertShopConfigService>(
+        "DessertShopConfigs",
+        Section("ManagementTools",
+                "<info ToolCode='1' BatchQuantity='6'/><info ToolCode='2' BatchQuantity='6' MaxStock='20'/>") +
+            Section(
+                "ManagementProducts",
+                "<info ProductCode='01' BonusPercent='1,5'/><info ProductCode='01' BonusPercent='1.25e1'/><info/>") +
+            Section("ManagementExpansionLevels",
+                    "<info Level='3'/><info Level='1' BonusPercent='5'/><info Level='0'/>"));
     EXPECT_EQ(Errors("未找到 ManagementScenes 节（检查 XML 结构）"), 1u);
     EXPECT_EQ(std::pair(shop.GetMaxStock("1"), shop.GetMaxStock("2")), std::pair(6, 20));
     EXPECT_THAT(Each(shop.Products(), &DessertShopProductConfig::bonusPercent), ElementsAre(0, 12.5));
@@ -310,9 +353,11 @@ TEST_F(Tables, TheDessertShopReadsItsFiguresWithGoodWill) {
 }
 
 TEST_F(Tables, FaultyLevelsOfTheStageAreReportedAndKept) {
-    const auto& levels = Load<StageConfigService>("StageConfigs",
-        Section("StageScenes", "<info SceneCode='cafe' EnergyCost='5'/>") +
-        Section("StageLevels", "<info Level='3' Tables='1'/><info Level='3' Tables='2'/><info Level='1' Tables='x'/><info Tables='1'/>"));
+    const auto& levels = Load<StageConfigService>(
+        "StageConfigs", Section("StageScenes", "<info SceneCode='cafe' EnergyCost='5'/>") +
+                            Section("StageLevels",
+                                    "<info Level='3' Tables='1'/><info Level='3' Tables='2'/><info Level='1' "
+                                    "Tables='x'/><info Tables='1'/>"));
     EXPECT_THAT(Each(levels.Levels(), &StageLevelConfig::level), ElementsAre(1, 3, 3));
     EXPECT_EQ(levels.TryGetLevel(levels.MaxLevel())->tables, 2);
     EXPECT_EQ(Errors("Level=1 的 Tables=0 非法"), 1u);
@@ -322,10 +367,15 @@ TEST_F(Tables, FaultyLevelsOfTheStageAreReportedAndKept) {
 }
 
 TEST_F(Tables, LessonsThatAreOffTheListStillHaveTheirFilms) {
-    const auto& catalog = Load<TrainVideoCatalogService>("TrainVideos",
-        Section("TrainTopics", "<info TopicID='7' SortOrder='1' IsActive='-2'/><info TopicID='3' SortOrder='1' IsActive='yes'/><info TopicID='4' IsActive='0'/>") +
-        Section("StoryTriggerData", "<info VideoID='1' TopicID='3' IsActive='0' VideoName='旧_课_一'/><info VideoID='2' TopicID='3' IsActive='1' VideoName='甲_乙_丙'/>"
-                                    "<info VideoID='39' TopicID='3' IsActive='1' VideoName='丁_'/><info VideoID='5' TopicID='4' IsActive='1'/>"));
+    const auto& catalog = Load<TrainVideoCatalogService>(
+        "TrainVideos", Section("TrainTopics",
+                               "<info TopicID='7' SortOrder='1' IsActive='-2'/><info TopicID='3' SortOrder='1' "
+                               "IsActive='yes'/><info TopicID='4' IsActive='0'/>") +
+                           Section("StoryTriggerData",
+                                   "<info VideoID='1' TopicID='3' IsActive='0' VideoName='旧_课_一'/><info VideoID='2' "
+                                   "TopicID='3' IsActive='1' VideoName='甲_乙_丙'/>"
+                                   "<info VideoID='39' TopicID='3' IsActive='1' VideoName='丁_'/><info VideoID='5' "
+                                   "TopicID='4' IsActive='1'/>"));
     EXPECT_THAT(Each(catalog.Topics(), &TrainCatalogTopic::topicId), ElementsAre(3, 7));
     EXPECT_THAT(Each(catalog.GetVideos(3), &TrainCatalogVideo::titleKey), ElementsAre("乙_丙", "丁_"));
     EXPECT_EQ(catalog.TryGetVideo(39)->sortOrder, 2);
@@ -340,12 +390,16 @@ TEST_F(Tables, LessonsThatAreOffTheListStillHaveTheirFilms) {
 }
 
 TEST_F(Tables, WithoutATopicThereAreNoLessons) {
-    EXPECT_FALSE(Load<TrainVideoCatalogService>("TrainVideos", Section("TrainTopics", "<info TopicID='1' IsActive='0'/>")).IsLoaded());
+    EXPECT_FALSE(
+        Load<TrainVideoCatalogService>("TrainVideos", Section("TrainTopics", "<info TopicID='1' IsActive='0'/>"))
+            .IsLoaded());
 }
 
 TEST_F(Tables, AStorysStagesAndThresholdsStayInStep) {
-    const auto& stories = Load<StoryTriggerConfigService>("StoryTriggerData", Section("StoryTriggerData",
-        "<info StoryID='9' StoryName='旧'/><info StoryID='x'/><info StoryID='2'/><info StoryID='9' State='朋友||下线 |路人' Affection='x||30'/>"));
+    const auto& stories = Load<StoryTriggerConfigService>(
+        "StoryTriggerData", Section("StoryTriggerData",
+                                    "<info StoryID='9' StoryName='旧'/><info StoryID='x'/><info StoryID='2'/><info "
+                                    "StoryID='9' State='朋友||下线 |路人' Affection='x||30'/>"));
     EXPECT_THAT(stories.GetAllStoryTriggerIds(), ElementsAre(2, 9));
     EXPECT_THAT(stories.TryGetStoryTriggerInfo(9)->stages, ElementsAre(0, 2));
     EXPECT_THAT(stories.TryGetStoryTriggerInfo(9)->stageAffection, ElementsAre(0, 30));
