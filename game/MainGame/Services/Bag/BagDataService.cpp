@@ -33,6 +33,13 @@ bool IsTicket(const InventoryItemModel& row, std::string_view effectType) {
            (EqualsIgnoreCase(row.effectType, effectType) && IsValidUnlimitedEffect(row.effectValue));
 }
 
+// The item may have been a ticket. The energy comes last: its view counts the tickets in the bag.
+TaskOf<bool> ReconcileUse() {
+    const bool isSure = co_await ReconcileBelongings();
+    EnergyServiceAccessor::Settle();
+    co_return isSure;
+}
+
 }  // namespace
 
 BagDataService& BagDataService::Current() {
@@ -42,7 +49,7 @@ BagDataService& BagDataService::Current() {
 BagDataService::BagDataService()
     : CachedDataService("BagDataService", BagDataCache::Current(),
                         {.order = FetchPolicy::Order::CacheQueuedStarter, .isDebounced = true}),
-      useSlot(*this, {.reconcile = ReconcileBelongings, .isRepeatable = true}) {
+      useSlot(*this, {.reconcile = ReconcileUse, .isRepeatable = true}) {
     On(&BagDataService::OnInventoryChanged);
     On(&BagDataService::OnTrainingSelected);
     OnInvalidated(DomainId::Bag, "背包域", "触发权威对账", [this] { NotifyMutation(); });
@@ -131,6 +138,7 @@ CommandTask<UseConsumableResultModel> BagDataService::SendUse(std::string itemCo
     const UseConsumableResultModel& result = *used.data;
     ReportConsumableUsed(result.itemCode.empty() ? itemCode : result.itemCode, result.remainQuantity,
                          result.lifeRemainingSeconds > 0 ? result.lifeRemainingSeconds : std::nullopt);
+    if (!result.effects.unlimitedUntil.empty()) EnergyServiceAccessor::Settle();
     co_return used;
 }
 

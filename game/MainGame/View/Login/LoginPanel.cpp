@@ -197,7 +197,7 @@ Task LoginPanel::AutoRefreshRoutine() {
 
 void LoginPanel::PromptPendingLoginIfAny() {
     if (isSubmitting) return;
-    pendingResumeRoutine.Stop();
+    pendingResumeRoutine.Cancel();
     const auto phone = FindPendingPhone();
     if (!phone) {
         if (!expiredNotice.empty()) UpdateStatus(std::exchange(expiredNotice, {}), true);
@@ -216,8 +216,7 @@ void LoginPanel::PromptPendingLoginIfAny() {
                       {this,
                        [this, phone = *phone] {
                            Log::Info("[LoginPanel] 用户选择继续上次登录，启动 ResumePendingRoutine。");
-                           pendingResumeRoutine.Stop();
-                           pendingResumeRoutine = Start(ResumePendingRoutine(phone));
+                           pendingResumeRoutine.Start(*this, ResumePendingRoutine(phone));
                        }}},
                      {GetText("重新输入手机号"), {this, [this] {
                                                       Log::Info(

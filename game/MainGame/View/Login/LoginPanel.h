@@ -5,6 +5,7 @@
 
 #include "MainGame/Services/Login/LoginPanelService.h"
 #include "MainGame/Services/Preload/PreloadSignals.h"
+#include "ReZazerove/Flows.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
 #include "ReZazeroveUI/Widgets/SmoothProgress.h"
 #include "ui/Bars.h"
@@ -97,7 +98,7 @@ private:
     std::unique_ptr<LoginPanelService> loginService;
     LoginPanelContext context;
     std::string expiredNotice;  // a login waited too long for its approval; not yet told
-    TaskHandle pendingResumeRoutine;
+    VersionedLoad pendingResumeRoutine;
     SmoothProgressTracker progressTracker;
     std::optional<PreloadCompletedSignal> pendingCompletion;  // until the bar has caught up
     bool hasPrefilledPhone = false, isSubmitting = false, isLoading = false, isFinishingLoading = false;
