@@ -155,6 +155,17 @@ TEST(Energy, TheGateComparesItWithTheCostOfTheScene) {
         return std::pair(result.Enough, result.Required);
     };
     EXPECT_EQ(check(0, false), std::pair(false, 1));  // the login is no venue
+
+    SceneDataService& scenes = SceneDataService::Current();
+    scenes.RefreshFromServer();
+    ASSERT_TRUE(stage.RunUntil([&] { return !scenes.Entries().empty() && scenes.Entries()[0].energyCost > 1; }));
+    const SceneDataEntry venue = scenes.Entries()[0];
+    stage.App().scenes.source = [](const std::string&) { return [](Node&) {}; };
+    stage.App().scenes.Load(venue.sceneName);
+    stage.Run(1);
+    EXPECT_EQ(check(venue.energyCost, false), std::pair(true, venue.energyCost));
+    EXPECT_EQ(check(venue.energyCost - 1, false), std::pair(false, venue.energyCost));
+    EXPECT_EQ(check(0, true), std::pair(true, venue.energyCost));
 }
 
 TEST(Leaderboard, SaysWhenItCannotBeHadAndIsFetchedOnceASession) {
