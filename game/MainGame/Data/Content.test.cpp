@@ -127,5 +127,15 @@ TEST(ShippedContent, AnUpgradeIsPaidFromTheProfileOrFromTheBag) {
         });
 }
 
+TEST(ShippedContent, TheSettingsGoRoundTheMusic) {
+    GameStage stage;
+    stage.LogInAs(Rich).Open("SettingPanel");
+    for (const std::string track : {"cafe", "evening", "puzzle", "town", "cafe"}) {
+        const LogCapture log;
+        stage.Tap("换一首");
+        stage.Await(track, [&] { return log.Count(Severity::Info, "开始播放 BGM '" + track + "'") == 1; });
+    }
+}
+
 }  // namespace
 }  // namespace MainGame
