@@ -22,6 +22,9 @@ public:
     const std::vector<TrainingVideoItemModel>* TryGetVideos(int32_t topicId) const;
 
     void ReplaceAll(const std::map<int32_t, bool>& watchedByVideoId);  // raises nothing
+    void Clear() {
+        if (IsLoaded()) DataCache::Clear();
+    }
 
 private:
     void DropData() override { topics.clear(); }

@@ -29,6 +29,7 @@ public:
         activeDispatches = std::move(dispatches);
         for (ActiveDispatchModel& each : activeDispatches) each.localDeadlineUtc = DeadlineIn(each.remainSeconds);
     }
+    void Clear() { ClearSilently(); }
 
 private:
     void DropData() override { activeDispatches.clear(); }

@@ -22,6 +22,9 @@ public:
 
     void ReplaceAll(std::vector<ShopItemModel> entries) { items = std::move(entries); }  // raises nothing
     void NotifyPurchaseContextChanged() { PurchaseContextChanged(); }
+    void Clear() {
+        if (IsLoaded() || IsDirty()) DataCache::Clear();
+    }
 
 private:
     void DropData() override { items.clear(); }

@@ -12,6 +12,7 @@
 #include "MainGame/Data/Tables/TaskTemplateConfigService.h"
 #include "MainGame/Services/Core/PlayerServices.h"
 #include "MainGame/Services/Localization/ServerMessageResolver.h"
+#include "MainGame/Services/Scenes/SceneDataService.h"
 #include "ReZazerove/PanelType.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazerove/SignalBus.h"
@@ -104,6 +105,7 @@ void LoadingSceneEntry::OnLoginCompleted(const LoginCompletedSignal& signal) {
     Log::Info("[LoadingSceneEntry] 收到 LoginCompletedSignal: way={}", EnumName(signal.Way));
     if (!ServiceContainer::Find<ServerBridgeRoot>())
         return Log::Error("[LoadingSceneEntry] ServerBridgeRoot 未注册到 DI 容器，无法继续");
+    SceneDataService::Current().LoadFromServer();
     Start(PreloadOnboardingProgress());
     preloadFlow.Run();
 }

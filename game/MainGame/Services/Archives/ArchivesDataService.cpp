@@ -5,6 +5,7 @@
 #include "MainGame/Services/Core/Failures.h"
 #include "ServerConnection/DomainFacts.h"
 #include "core/Application.h"
+#include "core/Format.h"
 #include "core/Log.h"
 
 namespace MainGame {
@@ -16,10 +17,6 @@ ArchivesDataService& ArchivesDataService::Current() {
 ArchivesDataService::ArchivesDataService()
     : CachedDataService("ArchivesDataService", ArchivesDataCache::Current(), {.staleSeconds = 120}) {
     On<TrainingSettledFact>([this](auto&) { NotifyMutation(); });
-}
-
-void ArchivesDataService::Forget() {
-    if (cache.IsLoaded()) cache.Clear();
 }
 
 TaskOf<bool> ArchivesDataService::FetchAuthority() {
@@ -39,8 +36,8 @@ TaskOf<bool> ArchivesDataService::FetchAuthority() {
     }
     const std::map<int32_t, bool> watched = WatchedByVideoId(*videos.data);
     cache.ReplaceAll(watched);
-    Log::Info("{}培训视频库对账完成: 服务端状态 {} 条，话题 {} 个（hadCache={}）", LogPrefix, watched.size(),
-              cache.Topics().size(), cache.IsLoaded());
+    Log::Info(Format("{0}培训视频库对账完成: 服务端状态 {1} 条，话题 {2} 个（hadCache={3}）", LogPrefix, watched.size(),
+                     cache.Topics().size(), cache.IsLoaded()));
     co_return true;
 }
 

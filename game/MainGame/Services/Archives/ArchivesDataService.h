@@ -12,7 +12,7 @@ public:
 
 private:
     TaskOf<bool> FetchAuthority() override;
-    void Forget() override;
+    void Forget() override { cache.Clear(); }
 
     ArchivesDataCache& cache = ArchivesDataCache::Current();
 };

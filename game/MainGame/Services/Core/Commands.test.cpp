@@ -7,7 +7,7 @@
 namespace MainGame {
 namespace {
 
-constexpr double RestSeconds = 2;  // longer than the debounce
+constexpr double RestSeconds = 3;  // longer than the debounce and the fetch that follows it
 
 std::vector<Mirror>& Mirrors() {
     static std::vector<Mirror> all;
@@ -111,7 +111,7 @@ public:
 
     void Refused() {
         Begin();
-        stage.server.Refuse(command.path, "CommonMessages.ITEM_QUANTITY_INSUFFICIENT");
+        stage.server.Refuse(command.path, "CommonMessages.ITEM_QUANTITY_INSUFFICIENT", {.times = command.tries});
         EXPECT_FALSE(Send());
         End(0);
         EXPECT_TRUE(Send()) << "the player has no way on";
@@ -132,7 +132,7 @@ public:
         Begin();
         loseTheAnswer(stage.server);
         if (command.statePath.empty()) {
-            EXPECT_FALSE(Send());
+            EXPECT_EQ(Send(), command.mendsLostAnswers);
             End(once);
         } else {
             stage.server.Refuse(command.statePath, "", {.status = 503, .times = 100});

@@ -85,6 +85,8 @@ struct CommandCase {
     std::function<int64_t(const PlayerStage&)> effect;
     // Only for a command that the server would carry out twice: one of the fetches that tell whether it did.
     std::string statePath;
+    int tries = 1;                  // that its service makes before a refusal is a failure
+    bool mendsLostAnswers = false;  // its service finds out by itself that it was carried out, and succeeds
 };
 inline void PrintTo(const CommandCase& command, std::ostream* out) {
     *out << command.name;

@@ -1,10 +1,8 @@
 #pragma once
 #include <string_view>
-#include <utility>
 
-#include "MainGame/MainGame.h"
+#include "MainGame/Services/Core/DataService.h"
 #include "ReZazeroveUI/Localization/Texts.h"
-#include "ServerConnection/ServerRequestContext.h"
 
 // How services tell the player of a request that has failed.
 namespace MainGame {
@@ -19,9 +17,13 @@ inline void ToastFetchFailure(const ServerRequestContext& result, std::string_vi
     Toast(HadNoConnection(result) ? result.errorMessage : key);
 }
 
-// Says its text, which is then not the caller's to say again.
-inline void ToastCommandFailure(ServerRequestContext& result) {
-    Toast(std::exchange(result.errorMessage, {}));
+// A command whose failure is said, whether or not its screen is still there.
+template <class Result>
+Answer<Result> ToastingFailure(DataService& service, Answer<Result> command) {
+    command.Then(&service, [](const Result& result) {
+        if (!result) Toast(result.errorMessage);
+    });
+    return command;
 }
 
 }  // namespace MainGame

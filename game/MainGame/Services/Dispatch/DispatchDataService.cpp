@@ -5,6 +5,7 @@
 #include "MainGame/Services/Bag/BagDataService.h"
 #include "MainGame/Services/Friends/FriendDataService.h"
 #include "MainGame/Services/Profile/UserDataService.h"
+#include "MainGame/Services/Training/TrainingDataService.h"
 #include "ServerConnection/DomainFacts.h"
 #include "core/Application.h"
 #include "core/Format.h"
@@ -93,11 +94,13 @@ CommandTask<ClaimDispatchResult> DispatchDataService::SendClaim(std::string rela
         PublishFact(FriendDCollisionFact{.pairs = result.pairEliminatedCount, .source = "dispatch_claim"});
     PublishStateChanged(id);
     UserProfileRefresher::Refresh();  // coins may be among the goods, and the D may have raised the player's rank
+    TrainingDataService::Current().NotifyPromotionChanged();
     co_return claimed;
 }
 
 TaskOf<bool> DispatchDataService::ReconcileClaim() {
     FriendDataService::Current().ReportDispatchClaimed();
+    TrainingDataService::Current().NotifyPromotionChanged();
     return ReconcileBelongingsAnd(*this);
 }
 

@@ -30,7 +30,7 @@ public:
 private:
     TaskOf<bool> FetchAuthority() override;
     void OnApplied() override;
-    void Forget() override { cache.ClearSilently(); }
+    void Forget() override { cache.Clear(); }
     CommandTask<StartDispatchResult> SendStart(std::string relationId, int32_t dispatchDuration,
                                                std::optional<int32_t> sceneId);
     CommandTask<ClaimDispatchResult> SendClaim(std::string relationId, std::string dispatchId);

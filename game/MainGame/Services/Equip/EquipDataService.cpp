@@ -30,7 +30,7 @@ TaskOf<bool> EquipDataService::FetchAuthority() {
 }
 
 Command<EquipmentUpgradeResultModel> EquipDataService::Upgrade(int32_t slot, int32_t type) {
-    return upgradeSlot.Run(SendUpgrade(slot, type));
+    return ToastingFailure(*this, upgradeSlot.Run(SendUpgrade(slot, type)));
 }
 
 CommandTask<EquipmentUpgradeResultModel> EquipDataService::SendUpgrade(int32_t slot, int32_t type) {
@@ -38,7 +38,6 @@ CommandTask<EquipmentUpgradeResultModel> EquipDataService::SendUpgrade(int32_t s
         co_await Ask("升级创建 API Hub 失败: ", [=](auto& hub) { return hub.equip.UpgradeEquipment(slot, type); });
     if (!Delivered(upgraded, "装备升级失败")) {
         Log::Warning("{}装备升级失败: {}", LogPrefix, upgraded.errorMessage);
-        ToastCommandFailure(upgraded);
         co_return upgraded;
     }
     const EquipmentUpgradeResultModel& result = *upgraded.data;

@@ -35,7 +35,7 @@ TaskOf<bool> FashionDataService::FetchAuthority() {
 }
 
 Command<FashionChangeResultModel> FashionDataService::ChangeFashion(int32_t fashionId) {
-    return changeSlot.Run(SendChange(fashionId));
+    return ToastingFailure(*this, changeSlot.Run(SendChange(fashionId)));
 }
 
 CommandTask<FashionChangeResultModel> FashionDataService::SendChange(int32_t fashionId) {
@@ -43,7 +43,6 @@ CommandTask<FashionChangeResultModel> FashionDataService::SendChange(int32_t fas
         co_await Ask("更换时装创建 API Hub 失败: ", [=](auto& hub) { return hub.fashion.ChangeFashion(fashionId); });
     if (!Delivered(changed, "更换时装失败")) {
         Log::Warning("{}更换时装失败: {}", LogPrefix, changed.errorMessage);
-        ToastCommandFailure(changed);
         co_return changed;
     }
     const FashionChangeResultModel& result = *changed.data;

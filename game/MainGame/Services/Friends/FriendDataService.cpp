@@ -7,10 +7,12 @@
 #include "MainGame/Data/Player/TrainingDataCache.h"
 #include "MainGame/Services/Bag/BagDataService.h"
 #include "MainGame/Services/Core/Failures.h"
+#include "MainGame/Services/Profile/UserDataService.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ServerConnection/DomainFacts.h"
 #include "core/Application.h"
+#include "core/Format.h"
 #include "core/Log.h"
 #include "core/Unicode.h"
 
@@ -37,11 +39,12 @@ FriendDataService::FriendDataService()
         [this](auto& fact) { OnChanged(fact.relationId, fact.status, &Self::ReportStatusChanged); });
     On(&Self::OnDowngraded);
     On<StoryProgressFact>([this](auto&) { NotifyMutation(); });
+    SignalBus::Subscribe(this, &Self::OnUserDataChanged);
     OnInvalidated(DomainId::Friend, "朋友域", "触发权威对账", [this] { NotifyMutation(); });
 }
 
 void FriendDataService::Forget() {
-    placementRequested = fetchIncludesPlacement = false;
+    placementRequested = fetchIncludesPlacement = isBeforeCharacter = false;
     lossToasts.ResetWeaknessToastState();
     cache.Clear();
 }
@@ -94,9 +97,11 @@ TaskOf<bool> FriendDataService::FetchAuthority() {
     cache.ReplaceAll(FriendViewDataFactory::ToUnlocked(roster, catalog));
     cache.SetLocked(FriendViewDataFactory::ToLocked(cards.data.value_or(FriendCatalogListModel()), catalog));
     if (fetchIncludesPlacement) ApplyPlacement(tree);
-    Log::Info("{}权威对账完成: unlocked={}, locked={}, catalogErr={}, placement={}, placementErr={}", LogPrefix,
-              cache.GetAll().size(), cache.GetLocked().size(), !cards, fetchIncludesPlacement,
-              fetchIncludesPlacement && !tree);
+    const UserData* profile = UserDataService::Current().Profile();
+    isBeforeCharacter = profile && profile->IdentityCode.empty();
+    Log::Info(Format("{0}权威对账完成: unlocked={1}, locked={2}, catalogErr={3}, placement={4}, placementErr={5}",
+                     LogPrefix, cache.GetAll().size(), cache.GetLocked().size(), !cards, fetchIncludesPlacement,
+                     fetchIncludesPlacement && !tree));
     co_return true;
 }
 
@@ -144,6 +149,12 @@ void FriendDataService::OnDowngraded(const FriendDowngradedFact& fact) {
     if (fact.relationId) cache.UpdateStatus(*fact.relationId, RelationStatus::Customer);
     if (fact.trigger == DeathWeaknessTrigger) lossToasts.ShowDeathWeaknessToast(fact.relationId);
     NotifyMutation();
+}
+
+// The first friend comes with the character.
+void FriendDataService::OnUserDataChanged(const UserDataChangedSignal& signal) {
+    if (!signal.Snapshot || signal.Snapshot->IdentityCode.empty()) return;
+    if (std::exchange(isBeforeCharacter, false)) NotifyMutation();
 }
 
 // ---- Unlocking a card

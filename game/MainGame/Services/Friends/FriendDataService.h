@@ -12,6 +12,8 @@ struct FriendTrainingCompletedFact;
 
 namespace MainGame {
 
+struct UserDataChangedSignal;
+
 // The roster of friends, customers and downlines. News is patched in at once, and a fetch follows a moment later.
 class FriendDataService : public CachedDataService {
 public:
@@ -42,12 +44,14 @@ private:
     void Forget() override;
     void OnTrainingCompleted(const FriendTrainingCompletedFact& fact);
     void OnDowngraded(const FriendDowngradedFact& fact);
+    void OnUserDataChanged(const UserDataChangedSignal& signal);
     void OnChanged(std::optional<int32_t> relationId, std::optional<int32_t> value,
                    void (FriendDataService::*report)(int32_t, int32_t));
     TaskOf<UnlockOutcome> SendUnlock(std::string itemCode, std::optional<int32_t> friendId);
 
     FriendDataCache& cache = FriendDataCache::Current();
     bool placementRequested = false, fetchIncludesPlacement = false;
+    bool isBeforeCharacter = false;  // the roster is that of a player who had not chosen one yet
     DownlineLossToasts lossToasts;
     CommandSlot unlockSlot;
 };

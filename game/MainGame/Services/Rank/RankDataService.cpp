@@ -41,11 +41,7 @@ CommandTask<RankDetailModel> RankDataService::FetchDetail(int32_t playerId, std:
 }
 
 Command<RankWorshipResultModel> RankDataService::Worship(int32_t playerId) {
-    const auto command = worshipSlot.Run(SendWorship(playerId));
-    command.Then(this, [](const auto& worship) {
-        if (!worship) Toast(worship.errorMessage);
-    });
-    return command;
+    return ToastingFailure(*this, worshipSlot.Run(SendWorship(playerId)));
 }
 
 CommandTask<RankWorshipResultModel> RankDataService::SendWorship(int32_t playerId) {

@@ -8,6 +8,7 @@
 #include "ReZazerove/ConfigRegistry.h"
 #include "ServerConnection/DomainFacts.h"
 #include "core/Application.h"
+#include "core/Format.h"
 #include "core/Log.h"
 
 namespace MainGame {
@@ -151,7 +152,8 @@ CommandTask<GameSceneUnlockResultModel> SceneDataService::SendUnlock(int32_t sce
         co_return unlocked;
     }
     if (!unlocked.data) unlocked.data = GameSceneUnlockResultModel{.sceneId = sceneId};
-    Log::Info("{}场景 sceneId={} 解锁成功 alreadyUnlocked={}", LogPrefix, sceneId, unlocked.data->alreadyUnlocked);
+    Log::Info(
+        Format("{0}场景 sceneId={1} 解锁成功 alreadyUnlocked={2}", LogPrefix, sceneId, unlocked.data->alreadyUnlocked));
     PublishFact(SceneUnlockFact{.sceneId = sceneId});
     refresh.StartFetch();
     co_return unlocked;

@@ -7,6 +7,7 @@
 #include "MainGame/Services/Profile/UserDataService.h"
 #include "ServerConnection/DomainFacts.h"
 #include "core/Application.h"
+#include "core/Format.h"
 #include "core/Log.h"
 
 namespace MainGame {
@@ -50,7 +51,7 @@ TaskOf<bool> ShopDataService::FetchAuthority() {
         if (!cache.IsLoaded()) ToastFetchFailure(offers, "获取商品列表失败");
         co_return false;
     }
-    Log::Info("{}商品列表对账完成: {} 项（hadCache={}）", LogPrefix, offers.data->size(), cache.IsLoaded());
+    Log::Info(Format("{0}商品列表对账完成: {1} 项（hadCache={2}）", LogPrefix, offers.data->size(), cache.IsLoaded()));
     cache.ReplaceAll(std::move(*offers.data));
     co_return true;
 }

@@ -43,13 +43,13 @@ void StageDataService::OnStageLevelCompleted(const StageLevelCompletedFact& fact
 
 Command<AdvanceStageResultModel> StageDataService::Advance() {
     if (advanceSlot.IsBusy()) Log::Info("{}推进请求在途，忽略重复点击。", LogPrefix);
-    return advanceSlot.Run(SendAdvance());
+    return ToastingFailure(*this, advanceSlot.Run(SendAdvance()));
 }
 
 CommandTask<AdvanceStageResultModel> StageDataService::SendAdvance() {
     auto advanced = co_await Ask("推进创建 API Hub 失败: ", [](auto& hub) { return hub.stage.AdvanceStage(); });
     if (!Delivered(advanced, "")) {
-        TellAdvanceFailed(advanced);
+        WordFailure(advanced);
         co_return advanced;
     }
     // The result does not tell how many tables a level has.
@@ -61,7 +61,7 @@ CommandTask<AdvanceStageResultModel> StageDataService::SendAdvance() {
     co_return advanced;
 }
 
-void StageDataService::TellAdvanceFailed(ServerRequestContext& failure) const {
+void StageDataService::WordFailure(ServerRequestContext& failure) const {
     std::string& text = failure.errorMessage;
     if (failure.errorCode == ServerErrorCode::Timeout) {
         Log::Warning("{}推进请求无响应。", LogPrefix);
@@ -70,7 +70,6 @@ void StageDataService::TellAdvanceFailed(ServerRequestContext& failure) const {
         Log::Warning("{}推进失败: {}", LogPrefix, text);
         text = text.empty() ? GetText("推进失败") : Fill(GetText("推进失败: {{err}}"), {{"err", text}});
     }
-    ToastCommandFailure(failure);
 }
 
 void StageDataService::AdvanceCompleted(std::optional<double> balanceAfter) {

@@ -24,7 +24,7 @@ private:
     void Forget() override { cache.Clear(); }
     void OnStageLevelCompleted(const StageLevelCompletedFact& fact);
     CommandTask<AdvanceStageResultModel> SendAdvance();
-    void TellAdvanceFailed(ServerRequestContext& failure) const;
+    void WordFailure(ServerRequestContext& failure) const;
 
     StageDataCache& cache = StageDataCache::Current();
     CommandSlot advanceSlot;

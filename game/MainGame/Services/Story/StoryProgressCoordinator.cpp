@@ -41,7 +41,7 @@ Answer<bool> StoryProgressCoordinator::ReportChainCompleted(const OnboardingChai
     if (!storyId.empty()) request.storyId = storyId;
     Log::Info("{}整链结束上报 node/complete chainId={} nodePath={} storyId={}", LogPrefix, chain.chainId,
               request.nodePath, storyId);
-    return Run(Report(Kind::Chain, std::move(request)));
+    return Post(Kind::Chain, std::move(request));
 }
 
 Answer<bool> StoryProgressCoordinator::ReportStoryCompleted(const std::string& storyId) {
@@ -53,7 +53,15 @@ Answer<bool> StoryProgressCoordinator::ReportStoryCompleted(const std::string& s
                                      .configVersion = versions ? versions->GetStoryVersion(storyId) : 1};
     Log::Info("{}独立剧情上报 node/complete storyId={} nodePath={} configVersion={}", LogPrefix, storyId,
               request.nodePath, request.configVersion);
-    return Run(Report(Kind::Story, std::move(request)));
+    return Post(Kind::Story, std::move(request));
+}
+
+Answer<bool> StoryProgressCoordinator::Post(Kind kind, StoryNodeCompleteRequest request) {
+    std::erase_if(outbox, [](const auto& report) { return report.second.IsReady(); });
+    if (outbox.contains(request.chainId)) return Answer<bool>::Ready(false);
+    const Answer<bool> answer = Run(Report(kind, request));
+    outbox.emplace(request.chainId, answer);
+    return answer;
 }
 
 TaskOf<bool> StoryProgressCoordinator::Report(Kind kind, StoryNodeCompleteRequest request) {

@@ -1,4 +1,5 @@
 #pragma once
+#include <map>
 #include <set>
 
 #include "GameServerApi/StoryProgressModels.h"
@@ -11,7 +12,8 @@ struct OnboardingChainSO;
 
 // Tells the server that a chain or a story has been played to its end, so that it records that and grants what belongs
 // to it. A report that gets no answer is sent again, with the same event id, for as long as the session lasts; the
-// answer is true once the server has it, and by then OnboardingProgressCache and a StoryProgressFact say so.
+// answer is true once the server has it, and by then OnboardingProgressCache and a StoryProgressFact say so. A second
+// report of one that is still under way is false at once.
 //
 //     StoryProgressCoordinator::Current().ReportStoryCompleted(storyId).Then(this, &Me::OnReported);
 class StoryProgressCoordinator : public DataService {
@@ -33,10 +35,12 @@ public:
 
 private:
     enum class Kind { Chain, Story };
-    void Forget() override { playedStoryIds.clear(); }
+    void Forget() override { playedStoryIds.clear(), outbox.clear(); }
+    Answer<bool> Post(Kind kind, StoryNodeCompleteRequest request);
     TaskOf<bool> Report(Kind kind, StoryNodeCompleteRequest request);
 
     std::set<std::string, std::less<>> playedStoryIds;
+    std::map<std::string, Answer<bool>> outbox;  // by chain
 };
 
 }  // namespace MainGame

@@ -69,6 +69,7 @@ TrainingDataService::TrainingDataService()
     On(&TrainingDataService::OnFriendTrainingCompleted);
     OnInvalidated(DomainId::Training, "培训域", "触发权威对账", [this] { RefreshSelf(), RefreshFriendSlots(); });
     On<FriendDCollisionFact>([this](auto&) { RefreshPromotionProgress(); });
+    On<FriendDowngradedFact>([this](auto&) { NotifyPromotionChanged(); });
     Log::Info("{}已订阅培训完成事实（WS 归一化入口）+ D 对碰事实（升星进度对账）", LogPrefix);
 }
 
@@ -256,7 +257,8 @@ CommandTask<MarkVideoWatchedResult> TrainingDataService::SettleOwn(int32_t train
     const bool wasTold = marked.data.has_value();
     if (!wasTold) marked.data = {.trainingId = trainingId, .videoWatched = true, .rewardGranted = true};
     const MarkVideoWatchedResult& result = *marked.data;
-    Log::Info("{}培训结算完成 trainingId={}, rewardGranted={}", LogPrefix, result.trainingId, result.rewardGranted);
+    Log::Info(Format("{0}培训结算完成 trainingId={1}, rewardGranted={2}", LogPrefix, result.trainingId,
+                     result.rewardGranted));
     self.Supersede();
     cache.ApplySettled(result);
     PublishFact(
@@ -265,10 +267,10 @@ CommandTask<MarkVideoWatchedResult> TrainingDataService::SettleOwn(int32_t train
                             .trainingStatus = TrainingPhaseName::Completed,
                             .gains = MapSettledGains(result.statGains),
                             .trainingStageCount = wasTold ? std::optional(result.trainingStageCount) : std::nullopt});
-    if (!wasTold) UserProfileRefresher::Refresh();
+    UserProfileRefresher::Refresh();  // gains are added up: a lost or a repeated answer leaves the sum wrong
     RefreshVideoLibrary();
     RefreshTrainingProgress();
-    cache.promotion.MarkDirty();
+    NotifyPromotionChanged();
     co_return marked;
 }
 
@@ -299,15 +301,19 @@ CommandTask<FriendTrainingMarkVideoWatchedResult> TrainingDataService::SettleFri
 
     if (!marked.data) marked.data = {.trainingId = trainingId, .videoWatched = true, .rewardGranted = true};
     const FriendTrainingMarkVideoWatchedResult& result = *marked.data;
-    Log::Info("{}好友培训结算完成 trainingId={}, relationId={}, rewardGranted={}", LogPrefix, result.trainingId,
-              result.relationId, result.rewardGranted);
+    Log::Info(Format("{0}好友培训结算完成 trainingId={1}, relationId={2}, rewardGranted={3}", LogPrefix,
+                     result.trainingId, result.relationId, result.rewardGranted));
     if (const int32_t relation = ParseRelationId(result.relationId, relationId); relation >= 1)
         cache.RemoveFriendSlot(relation);
     else
         cache.RemoveFriendSlotByTrainingId(trainingId);
     FetchAnew(friends);
     FriendDataService::Current().NotifyMutation();  // the push that tells the gains may be lost
-    cache.library.MarkDirty();
+    // The video now counts as watched.
+    if (cache.VideoLibraryLoaded()) RefreshVideoLibrary();
+    if (cache.SelfProgressLoaded()) RefreshTrainingProgress();
+    if (ArchivesDataCache::Current().IsLoaded()) ArchivesDataService::Current().NotifyMutation();
+    NotifyPromotionChanged();
     co_return marked;
 }
 
@@ -386,6 +392,10 @@ TaskOf<bool> TrainingDataService::FetchPromotion() {
     }
     cache.ReplacePromotionProgress(std::move(*conditions.data));
     co_return true;
+}
+
+void TrainingDataService::NotifyPromotionChanged() {
+    if (cache.PromotionLoaded() || promotion.IsBusy()) RefreshPromotionProgress();
 }
 
 Command<StarQuizModel> TrainingDataService::GetStarQuiz() {

@@ -58,6 +58,7 @@ public:
     Answer<bool> EnsurePromotionProgressLoaded() { return promotion.EnsureLoaded(); }
     Answer<bool> RefreshPromotionProgress() { return promotion.RefreshFromServer(); }
     void RefreshPromotionProgressIfStale() { promotion.RefreshIfStale(); }
+    void NotifyPromotionChanged();  // something that counts for it has happened: fetched again if anybody holds it
     Command<StarQuizModel> GetStarQuiz();
     // A success has passed. One that was graded and did not pass has a `refusal`, whose counts are -1 where the server
     // kept them to itself; any other failure has only its text.
