@@ -10,6 +10,7 @@
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "ReZazeroveUI/Platform/PlatformBridge.h"
 #include "ReZazeroveUI/Settings/SettingPanel.h"
+#include "ReZazeroveUI/Story/StoryModule.h"
 #include "ReZazeroveUI/Toasts/ToastManager.h"
 #include "ServerConnection/Installation.h"
 #include "ServerConnection/PlatformCodeServerAuthProvider.h"
@@ -110,12 +111,13 @@ void GameBootstrap::CreateModules() {
     localizationModule = std::make_shared<LocalizationModule>(localStorage);
     const auto guide = std::make_shared<GuideModule>();
     const auto redDots = std::make_shared<RedDotModule>();
+    const auto story = std::make_shared<StoryModule>(std::make_shared<StoryAssetProvider>(), localizationModule.get());
     container->Register<ISettingModule>(settingModule);
     container->Register<ILocalizationModule>(localizationModule);
     container->Register<IGuideModule>(guide);
     container->Register<IRedDotModule>(redDots);
-    container->Register<IStoryAssetProvider>(std::make_shared<StoryAssetProvider>());
-    modules.Start({localizationModule, settingModule, guide, redDots}, *container);
+    container->Register<IStoryModule>(story);
+    modules.Start({localizationModule, settingModule, guide, redDots, story}, *container);
 }
 
 void GameBootstrap::StartAudio() {

@@ -14,6 +14,7 @@ struct StoryLineResult {
     std::string Text;
     std::vector<std::string> Tags;
     bool IsLocalizationKey = false;
+    bool IsEmpty() const { return Text.empty() && Tags.empty(); }
 };
 struct StoryChoice {
     int32_t Index = 0;  // for ChooseChoiceIndex
@@ -57,19 +58,25 @@ public:
     virtual bool IsReady() const = 0;
     virtual bool IsStoryRunning() const = 0;  // from its load until it is stopped or replaced, also after its end
     virtual std::string CurrentStoryId() const = 0;
-    virtual bool LoadStory(const std::string& storyId) = 0;
+    virtual bool LoadStory(const std::string& storyId) = 0;  // from its beginning; false when it is missing or damaged
     // Also publishes the first line.
     virtual bool StartStory(const std::string& storyId, const std::string& savedStateJson = {}) = 0;
+
+    // Who drives the loaded story. Every load and stop, and the owner's own end, leave it without one: so a driver can
+    // tell that its story was taken away, and a clean-up that nobody will miss it.
+    virtual void SetOwner(Object* owner) = 0;
+    virtual Object* Owner() const = 0;
 
     // The next line, for the caller alone. Before it returns, choices or the end that follow are published.
     virtual StoryLineResult Continue() = 0;
     virtual bool CanContinue() const = 0;
     virtual bool IsEndPending() const = 0;  // over, but for one more Continue
     virtual std::vector<StoryChoice> GetCurrentChoices() = 0;
+    // An index that is not among the choices last read is refused, and the open choices are published again.
     virtual void ChooseChoiceIndex(int32_t index) = 0;
 
-    virtual std::string SaveState() const = 0;  // empty when no story is loaded
-    virtual bool LoadState(const std::string& stateJson) = 0;
+    virtual std::string SaveState() const = 0;                 // empty when no story is loaded
+    virtual bool LoadState(const std::string& stateJson) = 0;  // all or nothing
     virtual std::string GetCurrentNodePath() const = 0;
     virtual std::string GetPreviousNodePath() const = 0;
     virtual std::string GetLocalizationPackKey(const std::string& storyId) const = 0;

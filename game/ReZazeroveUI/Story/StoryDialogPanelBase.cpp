@@ -1,5 +1,7 @@
 #include "ReZazeroveUI/Story/StoryDialogPanelBase.h"
 
+#include <algorithm>
+
 namespace ReZazerove {
 
 void StoryDialogPanelBase::Configure(IStoryModule* storyModule, ILocalizationModule* localizationModule,
@@ -24,12 +26,14 @@ void StoryDialogPanelBase::AdvanceStory() {
         story->Continue();  // publishes the end
     } else if (story->CanContinue()) {
         auto line = story->Continue();
-        OnLinePresented({story->CurrentStoryId(), std::move(line)});
+        if (!line.IsEmpty()) OnLinePresented({story->CurrentStoryId(), std::move(line)});
     }
 }
 
 void StoryDialogPanelBase::ChooseChoice(int index) {
-    if (story) story->ChooseChoiceIndex(index);
+    if (!story || std::ranges::count(CurrentChoices, index, &StoryChoice::Index) == 0) return;
+    CurrentChoices.clear();
+    story->ChooseChoiceIndex(index);
 }
 
 }  // namespace ReZazerove
