@@ -4,6 +4,7 @@
 #include "contentbuild/Links.h"
 #include "contentbuild/Media.h"
 #include "contentbuild/Package.h"
+#include "contentbuild/Stories.h"
 #include "contentbuild/Texts.h"
 #include "contentbuild/Textures.h"
 
@@ -12,9 +13,10 @@ namespace content {
 void Build(const std::filesystem::path& content, const std::filesystem::path& package,
            const std::filesystem::path& store) {
     Studio studio(content / "art", content / "tokens.xml");
+    const Stories stories = CompileStories(content);
     std::vector<Job> jobs = FilmJobs(content);  // they take longest, so they start first
-    for (auto& more : {TextureJobs(studio, content / "art"), SoundJobs(content), TextJobs(content),
-                       DictionaryJobs(content), FontJobs(content)}) {
+    for (auto& more : {TextureJobs(studio, content / "art"), SoundJobs(content), TextJobs(content), stories.jobs,
+                       DictionaryJobs(content, stories.english), FontJobs(content)}) {
         jobs.insert(jobs.end(), more.begin(), more.end());
     }
 

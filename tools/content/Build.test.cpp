@@ -274,5 +274,36 @@ TEST_F(BuildTest, RemoteAssetsLeaveThePackageForBundlesNamedByTheirContent) {
     EXPECT_EQ(bytes.substr(std::stoul(at[0]), std::stoul(at[1])), "<Props/>");
 }
 
+TEST_F(BuildTest, StoriesAreCompiledWithTheirCastAndTheirEnglish) {
+    Put("data/Stories/StorySystemSettings.xml",
+        "<s><speakers><speaker id='ann'/></speakers><backgrounds><background id='店'/></backgrounds></s>");
+    Put("tables/ItemData.xml", "<data><info ItemCode='01101'/></data>");
+    Put("stories/镇/门.story", "# version:3\n=== a ===\n@ann 开门 # bg:店 # showItem:01101\n| Open up\n-> DONE");
+    Run();
+    EXPECT_THAT(ReadFile(package / Find("text", "stories/镇/门").attribute("file").value()),
+                HasSubstr(R"("cast:ann","bg:店"])"));
+    EXPECT_THAT(ReadFile(package / "data/Localization/en-US.xml"), HasSubstr(R"(key="开门" value="Open up")"));
+    EXPECT_THAT(ReadFile(package / "data/Localization/zh-HK.xml"), HasSubstr(R"(key="开门" value="開門")"));
+    EXPECT_THAT(ReadFile(package / "data/StoryVersionMap.xml"), HasSubstr(R"(version="3")"));
+
+    const std::pair<std::string, const char*> wrong[] = {
+        {"-> cellar", "there is no section \"cellar\""},
+        {"@bo …", "there is no speaker \"bo\""},
+        {"@ann/wink …", "there is no face \"wink\""},
+        {"… # bg:海", "there is no background \"海\""},
+        {"… # showItem:99999", "there is no item \"99999\""},
+        {"… # speeker:ann", "there is no tag \"speeker:ann\""},
+        {"… # hideConversation:0", "hideConversation wants seconds"},
+        {"* [你好]", "the English is missing"},
+        {"开门\n| Open!", "elsewhere this text is \"Open up\""},
+        {"{{name}}", "only {{nickname}} is filled in"},
+        {"* [" + std::string(18, 'o') + "]", "\"oooooooooooooooooo\" is longer"},
+    };
+    for (const auto& [line, what] : wrong) {
+        Put("stories/镇/雨.story", "=== a ===\n\n" + line + "\n-> DONE");
+        EXPECT_THAT(Mistakes(), HasSubstr("雨.story:3: error: " + std::string(what)));
+    }
+}
+
 }  // namespace
 }  // namespace content

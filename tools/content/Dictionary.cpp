@@ -122,10 +122,11 @@ std::string Traditional(const std::string& simplified) {
     return converter.Convert(simplified);
 }
 
-std::vector<Job> DictionaryJobs(const fs::path& content) {
+std::vector<Job> DictionaryJobs(const fs::path& content, const std::map<std::string, std::string>& further) {
     const std::vector<fs::path> files = Files(content / "words", ".xml");
     std::string source = "dictionary 2\n";
     for (const fs::path& file : files) source += ReadFile(file);
+    for (const auto& [chinese, english] : further) source += chinese + "\n" + english + "\n";
     std::vector<Job> jobs;
     for (const auto& [code, attribute] : Languages) {
         const std::string name = fmt::format("Localization/{}", code), path = "data/" + name + ".xml";
@@ -133,16 +134,20 @@ std::vector<Job> DictionaryJobs(const fs::path& content) {
             pugi::xml_document table;
             pugi::xml_node entries = table.append_child("LocalizationKeyValueSO").append_child("entries");
             std::set<std::string> known;
+            const auto add = [&](const std::string& key, const std::string& value) {
+                if (!known.insert(key).second) return;
+                pugi::xml_node entry = entries.append_child("entry");
+                entry.append_attribute("key") = key.c_str();
+                entry.append_attribute("value") = value.c_str();
+            };
             for (const fs::path& file : files) {
                 const Document words(file);
-                for (const pugi::xml_node word : words.Root().children("word")) {
-                    const std::string key = words.Text(word, "zh");
-                    if (!known.insert(key).second) continue;
-                    pugi::xml_node entry = entries.append_child("entry");
-                    entry.append_attribute("key") = key.c_str();
-                    entry.append_attribute("value") = Wording(words, word, attribute).c_str();
-                }
+                for (const pugi::xml_node word : words.Root().children("word"))
+                    add(words.Text(word, "zh"), Wording(words, word, attribute));
             }
+            const std::string_view language = attribute;
+            for (const auto& [chinese, english] : further)
+                add(chinese, language == "en" ? english : language == "hk" ? Traditional(chinese) : chinese);
             struct Writer : pugi::xml_writer {
                 std::string text;
                 void write(const void* data, size_t size) override {

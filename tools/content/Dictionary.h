@@ -1,6 +1,8 @@
 #pragma once
 
 #include <filesystem>
+#include <map>
+#include <string>
 #include <vector>
 
 #include "contentbuild/Package.h"
@@ -8,8 +10,10 @@
 namespace content {
 
 // The language tables, from the rows of content/words: <word zh="登录" en="Log in"/>. The Chinese text is the
-// key. Traditional Chinese is derived from it, unless the row has `hk`.
-std::vector<Job> DictionaryJobs(const std::filesystem::path& content);
+// key. Traditional Chinese is derived from it, unless the row has `hk`. `further` has the English of texts that bring
+// their own, as stories do; a row comes first.
+std::vector<Job> DictionaryJobs(const std::filesystem::path& content,
+                                const std::map<std::string, std::string>& further);
 
 // In the characters of Hong Kong.
 std::string Traditional(const std::string& simplified);

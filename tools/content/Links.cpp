@@ -30,6 +30,7 @@ public:
     Links(const fs::path& content, const pugi::xml_document& index) : content(content), list(content / "links.xml") {
         for (const pugi::xml_node asset : index.document_element().children())
             known[asset.name()].insert(asset.attribute("name").value());
+        for (const fs::path& file : FilesBelow(content / "stories")) known["story"].insert(file.stem().string());
         for (const fs::path& file : FilesBelow(content / "words"))
             for (const pugi::xml_node word : Open(file).Root().children("word"))
                 known["word"].insert(word.attribute("zh").value());

@@ -7,7 +7,7 @@
 
 namespace content {
 
-// Screens, scenes, data, tables, texts, stories and shaders: copied as they are, once they are readable.
+// Screens, scenes, data, tables, texts and shaders: copied as they are, once they are readable.
 std::vector<Job> TextJobs(const std::filesystem::path& content);
 
 // Fails when a screen, a style or a data asset shows a picture that the index does not have.
