@@ -1,0 +1,52 @@
+#pragma once
+#include "MainGame/MainGame.h"
+#include "assets/Operation.h"
+#include "core/Component.h"
+
+namespace engine {
+class Image;
+}
+
+namespace MainGame {
+
+// Plays the cut-scene that opens the game for a new player, and hands over to the next view without a visible cut: a
+// comic fades out over it, anything else goes through black.
+class RebirthTimelinePlayer : public Component {
+public:
+    using Cutscene = AssetReference<Template>;
+    float fadeToBlackDuration = 0.25f, fadeFromBlackDuration = 0.25f;
+
+    void Preload(const Cutscene& asset);
+    void Play(const Cutscene& asset);
+    bool IsPlaying() const { return isPlaying; }
+
+    // Each forgets its listeners when it is raised. What cannot be played raises OnComplete alone.
+    Event<> OnReady;                                               // the cut-scene is on screen
+    Event<const Delegate<void()>& /* ready */> OnPrepareNextView;  // build it now, and say when it stands
+    Event<> OnComplete;
+
+    DESCRIBE(RebirthTimelinePlayer, Component, fadeToBlackDuration, fadeFromBlackDuration)
+
+protected:
+    void OnDestroyed() override { ReleaseAll(); }
+
+private:
+    void Load(const Cutscene& asset);
+    Task Present();
+    bool Instantiate();
+    bool Bind(Node& content);
+    void PrepareNextView(const Delegate<void()>& ready);
+    void OnTimelineStopped() { HandlePlaybackFinished("Timeline 播放结束"); }
+    void OnPresenterFinished();
+    void HandlePlaybackFinished(std::string_view reason);
+    Task FadeOutAndFinish();
+    Image& MakeFadeOverlay();
+    void FinishPlayback();
+    void ReleaseAll();
+
+    AssetHandle<Template> timelineLoadHandle;
+    Ref<Node> timelineInstance, fadeOverlay;
+    bool isPlaying = false, stoppedHandled = false, nextViewRequested = false, nextViewReady = false;
+};
+
+}  // namespace MainGame

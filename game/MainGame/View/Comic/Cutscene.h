@@ -1,0 +1,47 @@
+#pragma once
+#include <memory>
+
+#include "MainGame/MainGame.h"
+#include "core/Event.h"
+
+namespace engine {
+class Node;
+class Timeline;
+}  // namespace engine
+namespace ReZazerove {
+struct BgmTrackSO;
+}
+
+// A cut-scene is a screen of content/screens/Cutscenes that brings its own canvas. Either a timeline plays it, or it is
+// a comic that the player reads at his own pace.
+namespace MainGame {
+
+// What the host of a comic knows of it. Each event is raised once at most.
+class IMangaSequencePresenter {
+public:
+    virtual ~IMangaSequencePresenter() = default;
+    virtual bool IsFinished() const = 0;
+    Event<> Finished;  // before the comic's nodes go
+};
+class IMangaCloseTransition {
+public:
+    virtual ~IMangaCloseTransition() = default;
+    // The comic is about to fade out, and waits for `ready`: until the view behind it stands.
+    Event<const Delegate<void()>& /* ready */> Closing;
+};
+
+// The timeline that plays this cut-scene; none in a comic. Those of an animator are small movements, and don't count.
+Timeline* FindDirector(const Node& cutscene);
+
+// The music that a cut-scene has taken over, until it gives it back.
+class CutsceneMusic {
+public:
+    // Plays the track from its start; without one, the present music pauses. False when there is no audio manager.
+    bool TakeOver(const std::shared_ptr<const BgmTrackSO>& track);
+    bool Restore();  // false when nothing was taken
+
+private:
+    int bgmOverrideToken = 0, bgmPauseToken = 0;
+};
+
+}  // namespace MainGame
