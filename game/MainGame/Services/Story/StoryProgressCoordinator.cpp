@@ -4,6 +4,7 @@
 #include "MainGame/Data/Catalogs/OnboardingChainSO.h"
 #include "MainGame/Data/Catalogs/StoryVersionMapSO.h"
 #include "MainGame/Data/Player/OnboardingProgressCache.h"
+#include "MainGame/Logic/Story/StoryPreviewSession.h"
 #include "MainGame/Services/Story/StoryNodePath.h"
 #include "ReZazerove/IStoryModule.h"
 #include "ReZazerove/ServiceContainer.h"
@@ -46,6 +47,10 @@ Answer<bool> StoryProgressCoordinator::ReportChainCompleted(const OnboardingChai
 
 Answer<bool> StoryProgressCoordinator::ReportStoryCompleted(const std::string& storyId) {
     if (storyId.empty()) return Answer<bool>::Ready(false);
+    if (StoryPreviewSession::Current().IsPreviewStoryId(storyId)) {
+        Log::Warning("[StoryProgressCoordinator][preview] 预览会话中，跳过独立剧情上报 storyId={}", storyId);
+        return Answer<bool>::Ready(false);
+    }
     const auto versions = ConfigRegistry::Get<StoryVersionMapSO>(StoryVersionMapSO::ResourcesPath);
     StoryNodeCompleteRequest request{.chainId = storyId,
                                      .storyId = storyId,
