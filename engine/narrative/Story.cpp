@@ -56,11 +56,11 @@ Story::Story(std::shared_ptr<const Document> compiled, Report reportTo)
 // ---- Lines and choices
 
 bool Story::CanContinue() const {
-    return !Waits(Next()) && !calling;
+    return !Waits(Next());
 }
 
 Story::Line Story::Continue() {
-    if (!CanContinue()) return {};
+    if (!CanContinue() || calling) return {};
     RunOn(Reach::ThroughCalls);
     const Step& step = Next();
     if (step.kind != StepKind::Say) return {};

@@ -3,7 +3,7 @@ VAR 保密 = false
 
 === 角落 ===
 咖啡厅最里面的角落，有人把菜单竖在桌上，像一面盾牌。 # bg:咖啡厅
-| In the farthest corner of the café, somebody has stood a menu up on the table like a shield.
+| In the far corner of the café, somebody has propped up a menu like a shield.
 菜单后面，露出半块草莓蛋糕。 # continue
 | Half a strawberry cake shows behind it.
 @zsf/surprise 哇！你、你什么时候站在那儿的？

@@ -103,10 +103,11 @@ void StoryModule::Pump(int mostLines) {
     const uint32_t session = service.Session();
     for (int left = mostLines == 0 ? INT_MAX : mostLines; left > 0 && service.CanContinue(); --left) {
         StoryLineResult line = service.Continue();
-        if (!line.IsEmpty()) SignalBus::Publish(StoryLinePresentedSignal{service.CurrentStoryId(), std::move(line)});
-        if (session != service.Session()) return;
+        if (line.IsEmpty()) break;
+        SignalBus::Publish(StoryLinePresentedSignal{service.CurrentStoryId(), std::move(line)});
+        if (session != service.Session()) break;
     }
-    PresentChoicesOrEnd();
+    if (session == service.Session()) PresentChoicesOrEnd();
 }
 
 void StoryModule::PresentChoicesOrEnd() {

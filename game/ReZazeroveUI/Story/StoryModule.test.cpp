@@ -123,6 +123,15 @@ TEST_F(StoryModuleTest, AFunctionMayStopOrReplaceTheStoryThatCallsIt) {
     EXPECT_EQ(rewards, "doorkeydoorkey");
 }
 
+TEST_F(StoryModuleTest, GoingOnFromInsideACallNeitherSkipsNorEnds) {
+    scripts->Write("door", "~ ui_load(\"x\")\none\ntwo\nthree");
+    module.LoadStory("door");
+    module.UnbindExternalFunction("ui_load");
+    module.BindExternalFunction("ui_load", [&](const auto&) { return module.Continue().Text; });
+    module.StartStory("door");
+    EXPECT_EQ(Tap(1), "one two ");
+}
+
 TEST_F(StoryModuleTest, OwnerAndPendingEndGoWithTheirStory) {
     scripts->Write("short", "only");
     module.StartStory("short");
