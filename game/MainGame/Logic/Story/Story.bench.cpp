@@ -23,7 +23,7 @@ void MeasureLines() {
     Report("story.line_us", microseconds / lines, "us");
 }
 
-// Whole frames of the game while a finger holds the fullest page of the rebirth comic in the air.
+// Whole frames of the game, but for the GPU's work, while a finger moves the fullest page of the rebirth comic.
 void MeasureCurl(Tour::Player& player) {
     const InstanceHandle shown =
         player.App().Service<Catalog>().Instantiate("Cutscenes/RebirthComic", player.App().world.Scene());
@@ -31,7 +31,7 @@ void MeasureCurl(Tour::Player& player) {
     player.Tap("turn").See("左右滑动翻页");
     player.Run(1);
     auto& comic = *shown.Node()->Get<MangaSequencePlayer>();
-    comic.BeginPageDrag({1070, 900});
+    if (!comic.BeginPageDrag({1070, 900})) throw std::logic_error("the page cannot be turned");
     int frames = 0;
     const auto frame = [&] {
         comic.DragPage({1060 - ++frames % 100 * 10, 900});
