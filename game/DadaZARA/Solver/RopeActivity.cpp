@@ -29,6 +29,11 @@ void Remember(std::vector<Vec3>& pose, const XpbdRope& rope) {
     pose = rope.P;
 }
 
+// Within a millimetre.
+bool HasStayedAt(const std::vector<Vec3>& pose, const XpbdRope& rope) {
+    return std::ranges::equal(pose, rope.P, [](Vec3 then, Vec3 now) { return Squared(now - then) < 1.0000001e-6f; });
+}
+
 }  // namespace
 
 bool RopeActivity::BeginResponsiveActivity(float h) {
@@ -134,17 +139,18 @@ void RopeActivity::EndResponsiveActivity(float h, float residual) {
     if (!MaySleep()) return;
     const bool resolved = world.judge.FramePenetration < ResponsiveIterationContactTolerance &&
                           residual < ResponsiveIterationContactTolerance;
-    for (Record& record : ropes) record.islandQuiet = LargestFloat;
+    for (Record& record : ropes) record.islandRests = true;
     for (int i = 0; i < std::ssize(ropes); ++i) {
-        if (world.Ropes[i].Retracted) continue;
-        float& seconds = ropes[i].quietSeconds;
-        if (world.Ropes[i].Awake()) seconds = resolved && IsQuietIslandRope(i, h) ? seconds + h : 0;
-        float& island = ropes[IslandRoot(i)].islandQuiet;
-        island = Min(island, seconds);
+        if (!world.Ropes[i].Awake()) continue;
+        Record& record = ropes[i];
+        record.quietSeconds = resolved && IsQuietIslandRope(i, h) ? record.quietSeconds + h : 0;
+        record.stillSeconds = LiesStill(i) ? record.stillSeconds + h : 0;
+        if (record.quietSeconds < SleepSeconds && record.stillSeconds < StillSeconds)
+            ropes[IslandRoot(i)].islandRests = false;
     }
     for (int i = 0; i < std::ssize(ropes); ++i) {
         XpbdRope& rope = world.Ropes[i];
-        if (!rope.Awake() || ropes[IslandRoot(i)].islandQuiet < SleepSeconds) continue;
+        if (!rope.Awake() || !ropes[IslandRoot(i)].islandRests) continue;
         rope.ResponsiveSleeping = true;
         rope.SetShape(rope.P);
         Remember(ropes[i].quietPose, rope);
@@ -161,13 +167,12 @@ bool RopeActivity::IsQuietIslandRope(int index, float h) {
     float path = 0;
     for (size_t i = 0; i < rope.P.size(); ++i) {
         if (!(Squared(rope.P[i] - rope.PPrev[i]) < way * way)) return false;
-        if (wasQuiet && Squared(rope.P[i] - record.quietPose[i]) >= 1.0000001e-6f) return false;
         if (i == 0) continue;
         const float length = Length(rope.P[i] - rope.P[i - 1]);
         if (length > XpbdRope::MaxSegmentStretch * rope.rest[i - 1] + 0.001f) return false;
         path += length;
     }
-    if (path > rope.MaterialPathLimit()) return false;
+    if (path > rope.MaterialPathLimit() || (wasQuiet && !HasStayedAt(record.quietPose, rope))) return false;
 
     if (const RopeSettings& settings = world.Settings(); settings.KeepTaut && settings.ReelTightenSpeed > 0) {
         const float slack = path - Length(rope.P.back() - rope.P.front());
@@ -178,6 +183,12 @@ bool RopeActivity::IsQuietIslandRope(int index, float h) {
     return true;
 }
 
+bool RopeActivity::LiesStill(int index) {
+    Record& record = ropes[index];
+    if (record.stillSeconds == 0) Remember(record.stillPose, world.Ropes[index]);
+    return !record.driven && HasStayedAt(record.stillPose, world.Ropes[index]);
+}
+
 void RopeActivity::WakeResponsiveContact(int rope, float h) {
     if (!world.Ropes[rope].ResponsiveSleeping) return;
     Wake(rope);
@@ -186,7 +197,7 @@ void RopeActivity::WakeResponsiveContact(int rope, float h) {
 
 void RopeActivity::Wake(int rope) {
     world.Ropes[rope].ResponsiveSleeping = false;
-    ropes[rope].quietSeconds = 0;
+    ropes[rope].quietSeconds = ropes[rope].stillSeconds = 0;
 }
 
 void RopeActivity::JoinResponsiveIsland(int a, int b) {

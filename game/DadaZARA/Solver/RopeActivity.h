@@ -14,6 +14,9 @@ class XpbdRope;
 class RopeActivity {
 public:
     static constexpr float SleepSeconds = 0.6f, QuietSpeed = 0.02f;
+    // A tight knot may never get as slack or as shallow as quiet ropes must be. Once it has lain still for this long,
+    // more substeps would change nothing but the battery's charge.
+    static constexpr float StillSeconds = 2 * SleepSeconds;
 
     explicit RopeActivity(RopeWorld& world) : world(world) {}
 
@@ -48,8 +51,9 @@ private:
         bool driven = false;
         float quietSeconds = 0;
         std::vector<Vec3> quietPose;
-        bool islandAwake = false;  // these two of an island's root
-        float islandQuiet = 0;
+        float stillSeconds = 0;
+        std::vector<Vec3> stillPose;
+        bool islandAwake = false, islandRests = false;  // of an island's root
     };
 
     bool MaySleep() const;
@@ -59,6 +63,7 @@ private:
     void WakeDrivenRopes();
     bool WakeIslands();
     bool IsQuietIslandRope(int index, float h);
+    bool LiesStill(int index);
     void Wake(int rope);
     int IslandRoot(int rope);
 

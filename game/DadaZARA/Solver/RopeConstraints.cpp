@@ -1,6 +1,7 @@
 #include "DadaZARA/Solver/RopeConstraints.h"
 
 #include <algorithm>
+#include <utility>
 
 // Extended position-based dynamics: a distance constraint keeps a multiplier λ through the substep, so that its
 // stiffness depends on the compliance α and not on the number of passes.
@@ -31,11 +32,23 @@ struct Link {
     b += push * wb;
 }
 
+// Shortening a path moves each particle into its kink. Beyond half a segment for each radian it overshoots, and the
+// kinks grow instead. A taut rope that lies against another always has a little length to lose and hardly a kink to
+// lose it in, so without this bound the reel would shake it for ever.
+float SteadyScale(XpbdRope& rope) {
+    if (std::exchange(rope.work.steadyFor, rope.RestVersion) == rope.RestVersion) return rope.work.steadyScale;
+    float stiffest = 0;
+    for (size_t i = 1; i < rope.rest.size(); ++i)
+        stiffest = Max(rope.W[i] * (rope.rest[i - 1] + rope.rest[i]) / (rope.rest[i - 1] * rope.rest[i]), stiffest);
+    return rope.work.steadyScale = 0.9f / stiffest;
+}
+
 // The reel's pull first, then the hard limit.
 bool SolveResponsiveLength(XpbdRope& rope, const Pass& pass) {
     const float chord = Length(rope.P.back() - rope.P.front());
     float length = MeasureProjectionSpans(rope);
-    if (pass.Tighten && ProjectLength(rope, length, {Max(chord, rope.RestLength), -1, pass.Floor, pass.ReelStep}))
+    if (pass.Tighten &&
+        ProjectLength(rope, length, {Max(chord, rope.RestLength), -1, pass.Floor, pass.ReelStep, SteadyScale(rope)}))
         length = MeasureProjectionSpans(rope);
 
     if (&rope != pass.Driven) {
@@ -65,13 +78,24 @@ void SolveStretch(XpbdRope& rope, float h, bool reverse) {
     Vec3* points = rope.P.data();
     const float *weights = rope.W.data(), *rest = rope.rest.data();
     float* lambda = rope.work.stretchLambda.data();
-    const auto solve = [&](int i) {
-        SolveDistance(points[i], points[i + 1], weights[i], weights[i + 1], lambda[i], {rest[i], alpha, tensionOnly});
-    };
-    if (reverse)
-        for (int i = segments - 1; i >= 0; --i) solve(i);
-    else
-        for (int i = 0; i < segments; ++i) solve(i);
+    // Each segment waits for the one before it, so their shared particle is handed on without a way through memory.
+    if (reverse) {
+        Vec3 b = points[segments];
+        for (int i = segments - 1; i >= 0; --i) {
+            Vec3 a = points[i];
+            SolveDistance(a, b, weights[i], weights[i + 1], lambda[i], {rest[i], alpha, tensionOnly});
+            points[i + 1] = std::exchange(b, a);
+        }
+        points[0] = b;
+    } else {
+        Vec3 a = points[0];
+        for (int i = 0; i < segments; ++i) {
+            Vec3 b = points[i + 1];
+            SolveDistance(a, b, weights[i], weights[i + 1], lambda[i], {rest[i], alpha, tensionOnly});
+            points[i] = std::exchange(a, b);
+        }
+        points[segments] = a;
+    }
 }
 
 void SolveLongRange(XpbdRope& rope, float h, bool allStrides) {
@@ -156,7 +180,8 @@ bool ProjectLength(XpbdRope& rope, float length, const LengthLimit& limit) {
     }
     if (!(response > 1e-10f)) return false;
 
-    const float scale = Min((length - limit.limit) / response, limit.maxCorrection / Sqrt(farthest));
+    const float scale =
+        std::min({(length - limit.limit) / response, limit.maxCorrection / Sqrt(farthest), limit.maxScale});
     for (int i = 0; i < count; ++i) points[i] -= mobilities[i] * scale;
     return true;
 }

@@ -37,7 +37,8 @@ struct LengthLimit {
     float limit;
     int movingEnd = -1;  // a pinned particle that gives way all the same, horizontally
     float floorY = -LargestFloat;
-    float maxCorrection;  // for any one particle
+    float maxCorrection;            // for any one particle
+    float maxScale = LargestFloat;  // metres for each radian of a kink
 };
 // One linearised step that shortens a path of `length` towards the limit. False when nothing moved.
 bool ProjectLength(XpbdRope& rope, float length, const LengthLimit& limit);

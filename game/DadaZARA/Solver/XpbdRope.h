@@ -115,6 +115,8 @@ public:
         std::vector<float> stretchLambda, longLambda;  // one for each segment; one for each stride and particle
         std::vector<float> spans;
         std::vector<Vec3> mobility;
+        float steadyScale = 0;
+        int steadyFor = -1;  // a RestVersion
     } work;
 
     // ---- Kept by its world

@@ -36,14 +36,14 @@ public:
 
     // ---- Laying out
 
-    // 41 particles in an arch this high.
+    // 41 particles in an arch this high, with a little slack.
     void Lay(GridCell from, GridCell to, float arch = 0) {
-        XpbdRope rope(40, Length(Place(to) - Place(from)) / 40, Radius);
+        XpbdRope rope(40, 1.06f * Length(Place(to) - Place(from)) / 40, Radius);
         rope.SetStraight(Place(from), Place(to));
         for (int i = 1; i < 40; ++i)
             rope.P[i].y += arch * static_cast<float>(engine::Maths::Sin(engine::Maths::Pi * i / 40));
         rope.SetShape(rope.P);
-        rope.SetResponsiveLength(RopeGeo::PolylineLength(rope.P), true);
+        rope.SetResponsiveLength(Max(RopeGeo::PolylineLength(rope.P), rope.RestLength), true);
         if (std::string error; !world.TryAddStrand(std::move(rope), Socket(from), Socket(to), {}, error))
             throw std::invalid_argument(error);
     }
@@ -86,6 +86,7 @@ public:
             RunUntil([&] { return !world.IsGestureActive(); }, 2);
         }
         RunUntilAsleep(3);
+        for (RopeHandle& handle : world.Handles) handle.HomeSocketId = handle.SocketId;
         world.CaptureInitialShape();
     }
 
