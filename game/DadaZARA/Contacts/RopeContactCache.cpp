@@ -1,8 +1,19 @@
 #include "DadaZARA/Contacts/RopeContactCache.h"
 
+#include "DadaZARA/Contacts/PoseLanes.h"
+
 namespace DadaZARA {
 
 using namespace ContactFlags;
+
+namespace {
+
+bool SkipPair(std::span<const XpbdRope> ropes, const SegmentPair& pair) {
+    const XpbdRope &a = ropes[pair.RopeA], &b = ropes[pair.RopeB];
+    return (&a == &b && a.NearbySegments(pair.I, pair.J)) || (a.ResponsiveSleeping && b.ResponsiveSleeping);
+}
+
+}  // namespace
 
 const RopeContacts& RopeContactCache::Get(std::span<const XpbdRope> ropes, bool cache) {
     if (cache && EnvelopeContains(ropes)) {
@@ -48,42 +59,74 @@ bool RopeContactCache::EnvelopeContains(std::span<const XpbdRope> ropes) const {
     return true;
 }
 
-ContactResult RopeContactCache::FindContact(std::span<const XpbdRope> ropes, size_t index, Question question) {
-    const SegmentPair& pair = contacts.Pairs()[index];
-    const XpbdRope &a = ropes[pair.RopeA], &b = ropes[pair.RopeB];
-    if ((&a == &b && a.NearbySegments(pair.I, pair.J)) || (a.ResponsiveSleeping && b.ResponsiveSleeping)) return {};
-
-    const float radius = a.Radius + b.Radius, parted = radius + SweptSlack + 0.00001f;
-    InitialGeometry& start = initial[index];
-    const bool reused = start.Step == question.step;
-    if (!reused) {
-        const Pose before = Pose::Before(ropes, pair);
-        start.Step = question.step;
-        start.gap = before.Measure();
-        start.Separated = before.SeparatedOnPlane(start.gap.Normal, parted);
-    }
-
-    SegmentGap gap = start.gap;
-    const auto result = [&](int flags) {
-        return ContactResult{gap.S, gap.T, gap.Normal, static_cast<uint8_t>(flags | Tested | reused * ReusedInitial)};
+void RopeContactCache::FindContacts(std::span<const XpbdRope> ropes, size_t first, std::span<ContactResult> results,
+                                    Question question) {
+    Four waiting;
+    size_t count = 0;
+    const auto evaluate = [&] {
+        std::fill(waiting.begin() + count, waiting.end(), waiting[0]);
+        const auto found = Evaluate(ropes, waiting, question);
+        for (size_t lane = 0; lane < count; ++lane) results[waiting[lane] - first] = found[lane];
+        count = 0;
     };
-    if (gap.Distance <= radius + SweptSlack) return result(Keep | Swept | reused * CachedSweep);
-
-    const Pose now = Pose::Now(ropes, pair);
-    const int noContact = question.retainBroadphase ? ClosingNeighbor : 0;
-    const auto byDistance = [&] { return now.Distance() <= radius + KeepDistance ? Keep : noContact; };
-    if (const float beyond = now.PlaneGap(gap.Normal); start.Separated && beyond > parted)
-        return result(SeparatingPlane | (beyond > radius + KeepDistance + 0.00001f ? noContact : byDistance()));
-    if (FindSweptContact(Pose::Before(ropes, pair), now, radius, gap)) return result(Keep | Swept);
-    return result(byDistance());
+    for (size_t i = 0; i < results.size(); ++i) {
+        results[i].Flags = 0;
+        waiting[count] = first + i;
+        count += !SkipPair(ropes, contacts.Pairs()[first + i]);
+        if (count == waiting.size()) evaluate();
+    }
+    if (count > 0) evaluate();
 }
 
-void RopeContactCache::CountResult(uint8_t flags) {
-    SweptQueries += (flags & Tested) != 0;
-    InitialGeometryBuilds += (flags & (Tested | ReusedInitial)) == Tested;
-    InitialGeometryReuses += (flags & ReusedInitial) != 0;
-    CachedSweptResults += (flags & CachedSweep) != 0;
-    SeparatedSweptResults += (flags & SeparatingPlane) != 0;
+void RopeContactCache::MeasureStarts(std::span<const XpbdRope> ropes, const Four& places, uint32_t step) {
+    const auto pairAt = [&](size_t place) -> const SegmentPair& { return contacts.Pairs()[place]; };
+    const PoseLanes before(ropes, FourPairs(places, 0, pairAt), &XpbdRope::PPrev);
+    const auto [s, t, distance, gap] = before.Closest();
+    const Vec3Lanes normal = gap * (1 / distance);
+    const Lanes planeGap = before.PlaneGap(normal);
+#pragma unroll
+    for (int lane = 0; lane < LaneCount; ++lane) {
+        InitialGeometry& start = initial[places[lane]];
+        start = {step, {s[lane], t[lane], distance[lane], normal.At(lane)}, planeGap[lane]};
+        if (distance[lane] <= 1e-6f) [[unlikely]]
+            start.gap = Pose::Before(ropes, pairAt(places[lane])).Measure();
+    }
+}
+
+std::array<ContactResult, 4> RopeContactCache::Evaluate(std::span<const XpbdRope> ropes, const Four& places,
+                                                        Question question) {
+    const auto each = [&](const auto& valueAt) {
+        return Lanes{valueAt(places[0]), valueAt(places[1]), valueAt(places[2]), valueAt(places[3])};
+    };
+    const auto pairAt = [&](size_t place) -> const SegmentPair& { return contacts.Pairs()[place]; };
+    const bool reused = std::ranges::all_of(places, [&](size_t place) { return initial[place].Step == question.step; });
+    if (!reused) MeasureStarts(ropes, places, question.step);
+
+    const Lanes radius =
+        each([&](size_t place) { return ropes[pairAt(place).RopeA].Radius + ropes[pairAt(place).RopeB].Radius; });
+    const auto normal = [&](int axis) { return each([&](size_t place) { return initial[place].gap.Normal[axis]; }); };
+    const PoseLanes now(ropes, FourPairs(places, 0, pairAt));
+    const Lanes planeGap = Min(now.PlaneGap({normal(0), normal(1), normal(2)}),
+                               each([&](size_t place) { return initial[place].planeGap; }));
+    const Mask touched = each([&](size_t place) { return initial[place].gap.Distance; }) <= radius + SweptSlack;
+    const Mask parted = ~touched & (planeGap > radius + (SweptSlack + 0.00001f));
+    const Mask near = now.Closest().distance <= radius + KeepDistance;
+
+    const Mask flags = (touched ? Mask(Keep | Swept | (reused ? CachedSweep : 0))
+                                : (near ? Mask(Keep) : Mask(question.retainBroadphase ? ClosingNeighbor : 0))) |
+                       (parted & SeparatingPlane) | (Tested | (reused ? ReusedInitial : 0));
+    std::array<ContactResult, 4> results;
+#pragma unroll
+    for (int lane = 0; lane < LaneCount; ++lane) {
+        const SegmentPair& pair = pairAt(places[lane]);
+        SegmentGap gap = initial[places[lane]].gap;
+        int found = flags[lane];
+        if (!(touched | parted)[lane] &&
+            FindSweptContact(Pose::Before(ropes, pair), Pose::Now(ropes, pair), radius[lane], gap))
+            found = (found & ~ClosingNeighbor) | Keep | Swept;
+        results[lane] = {gap.S, gap.T, gap.Normal, static_cast<uint8_t>(found)};
+    }
+    return results;
 }
 
 }  // namespace DadaZARA

@@ -1,4 +1,5 @@
 #pragma once
+#include <array>
 #include <cstdint>
 #include <span>
 #include <vector>
@@ -40,9 +41,17 @@ public:
         uint32_t step;          // tells substeps apart; never 0
         bool retainBroadphase;  // pairs that are no contact become closing neighbours
     };
-    // For pair `index` of the last Get. Different pairs may be asked for on different threads.
-    ContactResult FindContact(std::span<const XpbdRope> ropes, size_t index, Question question);
-    void CountResult(uint8_t flags);
+    // For the pairs of the last Get from `first` on, as many as there are results. Other threads may do other pairs.
+    void FindContacts(std::span<const XpbdRope> ropes, size_t first, std::span<ContactResult> results,
+                      Question question);
+    void CountResult(uint8_t flags) {
+        using namespace ContactFlags;
+        SweptQueries += (flags & Tested) != 0;
+        InitialGeometryBuilds += (flags & (Tested | ReusedInitial)) == Tested;
+        InitialGeometryReuses += (flags & ReusedInitial) != 0;
+        CachedSweptResults += (flags & CachedSweep) != 0;
+        SeparatedSweptResults += (flags & SeparatingPlane) != 0;
+    }
 
     // These only grow.
     int64_t Builds = 0, Reuses = 0;
@@ -54,7 +63,7 @@ private:
     struct InitialGeometry {
         uint32_t Step = 0;
         SegmentGap gap;
-        bool Separated = false;
+        float planeGap = 0;  // along that normal
     };
     struct Recorded {
         int topology;
@@ -64,6 +73,9 @@ private:
     };
     static Recorded RecordOf(const XpbdRope& rope) { return {rope.TopologyVersion, rope.Radius, rope.Retracted}; }
     void RecordEnvelope(std::span<const XpbdRope> ropes);
+    using Four = std::array<size_t, 4>;  // places among the pairs
+    void MeasureStarts(std::span<const XpbdRope> ropes, const Four& places, uint32_t step);
+    std::array<ContactResult, 4> Evaluate(std::span<const XpbdRope> ropes, const Four& places, Question question);
 
     RopeContacts contacts;
     std::vector<InitialGeometry> initial;  // for each pair

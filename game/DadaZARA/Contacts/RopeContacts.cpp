@@ -93,11 +93,16 @@ void RopeContacts::SortSegments(const Bounds3& extent) {
 // Calls `found` with the place of every box from `first` on that overlaps `box`, in order.
 template <class Found>
 void RopeContacts::Sweep(size_t first, const Bounds3& box, const Found& found) const {
-    for (size_t i = first; i < segments.size() && !(minX[i] > box.Max.x); i += LaneCount) {
-        const Mask overlap = (Load(&minX[i]) <= box.Max.x) & (Load(&maxX[i]) >= box.Min.x) &
-                             (Load(&minY[i]) <= box.Max.y) & (Load(&maxY[i]) >= box.Min.y) &
-                             (Load(&minZ[i]) <= box.Max.z) & (Load(&maxZ[i]) >= box.Min.z);
-        for (unsigned lanes = Bits(overlap); lanes; lanes &= lanes - 1) found(i + std::countr_zero(lanes));
+    const auto reaches = [&](size_t i) { return i < segments.size() && !(minX[i] > box.Max.x); };
+    for (size_t block = first; reaches(block); block += 64) {
+        // Collected first: which boxes overlap is too irregular to branch on.
+        uint64_t overlapping = 0;
+        for (size_t i = block; i < block + 64 && reaches(i); i += LaneCount)
+            overlapping |= uint64_t{Bits((Load(&minX[i]) <= box.Max.x) & (Load(&maxX[i]) >= box.Min.x) &
+                                         (Load(&minY[i]) <= box.Max.y) & (Load(&maxY[i]) >= box.Min.y) &
+                                         (Load(&minZ[i]) <= box.Max.z) & (Load(&maxZ[i]) >= box.Min.z))}
+                           << (i - block);
+        for (; overlapping; overlapping &= overlapping - 1) found(block + std::countr_zero(overlapping));
     }
 }
 

@@ -1,5 +1,8 @@
 #include "DadaZARA/Contacts/RopePairContacts.h"
 
+#include <bit>
+
+#include "DadaZARA/Contacts/PoseLanes.h"
 #include "DadaZARA/Solver/RopeActivity.h"
 #include "DadaZARA/Solver/RopeJobs.h"
 #include "DadaZARA/Solver/RopeSubstep.h"
@@ -21,57 +24,78 @@ RopePairContacts::RopePairContacts(RopeSubstep& step, RopeActivity& activity) : 
 void RopePairContacts::BuildResponsiveContacts(std::span<const SegmentPair> candidates, Keep keep,
                                                const RopeJobs* jobs) {
     const RopeContactCache::Question question{step.serial, keep == Keep::Neighbors};
-    contacts.clear();
-    if (!jobs) {
-        for (size_t i = 0; i < candidates.size(); ++i)
-            Gather(candidates[i], cache.FindContact(step.ropes, i, question));
-        return;
-    }
+    const auto find = [&](int begin, int end) {
+        cache.FindContacts(step.ropes, begin, std::span(hits).subspan(begin, end - begin), question);
+    };
+    const int count = static_cast<int>(candidates.size());
     hits.resize(candidates.size());
-    jobs->Share(static_cast<int>(hits.size()), 64, [&](int begin, int end) {
-        for (int i = begin; i < end; ++i) hits[i] = cache.FindContact(step.ropes, i, question);
-    });
-    for (size_t i = 0; i < candidates.size(); ++i) Gather(candidates[i], hits[i]);
-}
+    if (jobs)
+        jobs->Share(count, 64, find);
+    else
+        find(0, count);
 
-void RopePairContacts::Gather(const SegmentPair& pair, const ContactResult& hit) {
-    cache.CountResult(hit.Flags);
-    if (hit.Flags & ContactFlags::Keep) {
-        activity.JoinResponsiveIsland(pair.RopeA, pair.RopeB);
-        activity.WakeResponsiveContact(pair.RopeA, step.h);
-        activity.WakeResponsiveContact(pair.RopeB, step.h);
+    contacts.clear();
+    for (int i = 0; i < count; ++i) {
+        const uint8_t flags = hits[i].Flags;
+        cache.CountResult(flags);
+        if (flags & (ContactFlags::Keep | ContactFlags::ClosingNeighbor)) contacts.push_back({candidates[i], hits[i]});
+        // A rope that is woken has moved: the remaining pairs are looked at again.
+        if (flags & ContactFlags::Keep && JoinAndWake(candidates[i])) find(i + 1, count);
     }
-    if (hit.Flags & (ContactFlags::Keep | ContactFlags::ClosingNeighbor)) contacts.push_back({pair, hit});
 }
 
+// True when one of the two slept.
+bool RopePairContacts::JoinAndWake(const SegmentPair& pair) {
+    activity.JoinResponsiveIsland(pair.RopeA, pair.RopeB);
+    if (!step.ropes[pair.RopeA].ResponsiveSleeping && !step.ropes[pair.RopeB].ResponsiveSleeping) return false;
+    activity.WakeResponsiveContact(pair.RopeA, step.h);
+    activity.WakeResponsiveContact(pair.RopeB, step.h);
+    return true;
+}
+
+// One after the other, each seeing what those before it did. Most need nothing done, so four are measured at once, and
+// the measuring starts again behind the first that has moved a particle.
 void RopePairContacts::SolveResponsivePairs() {
-    for (const Contact& contact : contacts) ResolveResponsivePair(contact);
+    for (size_t next = 0; next < contacts.size();) next += ResolveUpToFour(next);
 }
 
-void RopePairContacts::ResolveResponsivePair(const Contact& contact) {
-    const auto& [pair, hit] = contact;
-    const float radiusA = step.ropes[pair.RopeA].Radius, radiusB = step.ropes[pair.RopeB].Radius;
-    const float radius = radiusA + radiusB;
-    const Pose pose = Pose::Now(step.ropes, pair);
+size_t RopePairContacts::ResolveUpToFour(size_t first) {
+    const auto pairs = FourPairs(contacts, first, [](const Contact& one) -> auto& { return one.Pair; });
+    const auto each = [&](const auto& valueOf) {
+        const auto at = [&](size_t lane) { return valueOf(contacts[std::min(first + lane, contacts.size() - 1)]); };
+        return Lanes{at(0), at(1), at(2), at(3)};
+    };
+    const Lanes radius =
+        each([&](const Contact& one) { return step.ropes[one.Pair.RopeA].Radius + step.ropes[one.Pair.RopeB].Radius; });
+    const PoseLanes pose(step.ropes, pairs);
+    const auto [s, t, distance, gap] = pose.Closest();
+    const Lanes depth = radius - distance;
+    // Where the two met on their way, B should still be ahead of A.
+    const auto normal = [&](int axis) { return each([&](const Contact& one) { return one.Hit.Normal[axis]; }); };
+    const Vec3Lanes met = pose.Gap(each([](const Contact& one) { return one.Hit.S; }),
+                                   each([](const Contact& one) { return one.Hit.T; }));
+    const Lanes ahead = Dot(met, {normal(0), normal(1), normal(2)});
+
+    const unsigned doubtful = Bits((depth > Allowance) | (ahead < 0));
+    const int lane = std::countr_zero(doubtful | 1u << LaneCount);
+    const Lanes passed = Mask{0, 1, 2, 3} < lane ? depth : Lanes(0);
+    for (int i = 0; i < LaneCount; ++i) step.residual = Max(passed[i], step.residual);
+    if (lane == LaneCount) return LaneCount;
 
     // Segments that went through each other go back the way they came; the nearest way out would be onwards.
-    if (hit.Flags & ContactFlags::Swept)
-        if (const Vec3 gap = pose.Gap(hit.S, hit.T); PassedThrough(gap, hit.Normal, radius))
-            return PushApart(pair, {hit.S, hit.T, 0, hit.Normal}, radius - Dot(gap, hit.Normal),
-                             CrossedStep * Min(radiusA, radiusB));
-    if (hit.Flags & ContactFlags::SeparatingPlane && pose.SeparatedOnPlane(hit.Normal, radius + 0.00001f)) return;
-
-    const auto [s, t] = pose.Closest();
-    const Vec3 gap = pose.Gap(s, t);
-    if (!(Squared(gap) < radius * radius)) return;
-    const float distance = Length(gap);
-    PushApart(pair, {s, t, distance, distance > 1e-6f ? gap * (1 / distance) : Up}, radius - distance,
-              OrdinaryStep * Min(radiusA, radiusB));
+    const auto& [pair, hit] = contacts[first + lane];
+    if (hit.Flags & ContactFlags::Swept && PassedThrough(met.At(lane), hit.Normal, radius[lane])) {
+        PushApart(pair, {hit.S, hit.T, 0, hit.Normal}, radius[lane] - ahead[lane], CrossedStep);
+    } else {
+        const Vec3 away = distance[lane] > 1e-6f ? gap.At(lane) * (1 / distance[lane]) : Up;
+        PushApart(pair, {s[lane], t[lane], distance[lane], away}, depth[lane], OrdinaryStep);
+    }
+    return lane + 1;
 }
 
-void RopePairContacts::PushApart(const SegmentPair& pair, const SegmentGap& gap, float depth, float longestStep) {
+void RopePairContacts::PushApart(const SegmentPair& pair, const SegmentGap& gap, float depth, float stepRadii) {
     step.residual = Max(depth, step.residual);
-    if (depth <= Allowance) return;
+    if (!(depth > Allowance)) return;
     step.ropes[pair.RopeA].PreventContactFold = step.ropes[pair.RopeB].PreventContactFold = true;
 
     const int ropes[] = {pair.RopeA, pair.RopeA, pair.RopeB, pair.RopeB};
@@ -87,6 +111,7 @@ void RopePairContacts::PushApart(const SegmentPair& pair, const SegmentGap& gap,
     }
     if (response < 1e-7f) return;
 
+    const float longestStep = stepRadii * Min(step.ropes[pair.RopeA].Radius, step.ropes[pair.RopeB].Radius);
     const float lambda = (depth - Allowance) * CorrectedShare / response;
 #pragma unroll
     for (int i = 0; i < 4; ++i) {

@@ -36,14 +36,14 @@ private:
         SegmentPair Pair;
         ContactResult Hit;
     };
-    void Gather(const SegmentPair& pair, const ContactResult& hit);
-    void ResolveResponsivePair(const Contact& contact);
-    void PushApart(const SegmentPair& pair, const SegmentGap& gap, float depth, float longestStep);
+    bool JoinAndWake(const SegmentPair& pair);
+    size_t ResolveUpToFour(size_t first);  // returns how many are done
+    void PushApart(const SegmentPair& pair, const SegmentGap& gap, float depth, float stepRadii);
 
     RopeSubstep& step;
     RopeActivity& activity;
     std::vector<Contact> contacts;    // in the candidates' order
-    std::vector<ContactResult> hits;  // what workers found, for each candidate
+    std::vector<ContactResult> hits;  // for each candidate
 };
 
 }  // namespace DadaZARA

@@ -1,4 +1,5 @@
 #pragma once
+#include <array>
 #include <cstdint>
 #include <cstring>
 
@@ -14,6 +15,25 @@ inline Lanes Load(const float* values) {
     Lanes lanes;
     std::memcpy(&lanes, values, sizeof(lanes));
     return lanes;
+}
+
+inline Lanes Min(Lanes a, Lanes b) {
+    return a < b ? a : b;
+}
+inline Lanes Max(Lanes a, Lanes b) {
+    return a > b ? a : b;
+}
+inline Lanes Clamp01(Lanes value) {
+    return Min(Max(value, Lanes(0)), Lanes(1));
+}
+
+inline std::array<Lanes, 4> Transposed(const std::array<Lanes, 4>& rows) {
+    const Lanes low01 = __builtin_shufflevector(rows[0], rows[1], 0, 4, 1, 5);
+    const Lanes low23 = __builtin_shufflevector(rows[2], rows[3], 0, 4, 1, 5);
+    const Lanes high01 = __builtin_shufflevector(rows[0], rows[1], 2, 6, 3, 7);
+    const Lanes high23 = __builtin_shufflevector(rows[2], rows[3], 2, 6, 3, 7);
+    return {__builtin_shufflevector(low01, low23, 0, 1, 4, 5), __builtin_shufflevector(low01, low23, 2, 3, 6, 7),
+            __builtin_shufflevector(high01, high23, 0, 1, 4, 5), __builtin_shufflevector(high01, high23, 2, 3, 6, 7)};
 }
 
 // Bit i is set where lane i holds.

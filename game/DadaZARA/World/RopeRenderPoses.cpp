@@ -1,5 +1,6 @@
 #include "DadaZARA/World/RopeRenderPoses.h"
 
+#include "DadaZARA/Contacts/PoseLanes.h"
 #include "DadaZARA/World/RopeWorld.h"
 
 namespace DadaZARA {
@@ -53,15 +54,15 @@ void RopeRenderPoses::MeasureRenderDistances() {
     distances.resize(Pairs().size());
     const auto measure = [this](int begin, int end) {
         const std::span<const XpbdRope> ropes = world.Ropes;
-        const auto padded = [&](Vec3 from, Vec3 to, int rope) {
-            return Bounds3::Of(from, to).Grown(Max(preparedJudgePadding, 1.15f * ropes[rope].Radius));
-        };
-        for (int i = begin; i < end; ++i) {
-            const SegmentPair& pair = Pairs()[i];
-            const Pose pose = Pose::Now(ropes, pair);
-            const auto [s, t] = pose.Closest();
-            distances[i] = {s, t, Length(pose.Gap(s, t)),
-                            padded(pose.A0, pose.A1, pair.RopeA).Overlaps(padded(pose.B0, pose.B1, pair.RopeB))};
+        const auto padding = [&](int rope) { return Max(preparedJudgePadding, 1.15f * ropes[rope].Radius); };
+        for (int first = begin; first < end; first += LaneCount) {
+            const auto pairs = FourPairs(Pairs(), first, std::identity());
+            const auto reach = [&](int lane) { return padding(pairs[lane]->RopeA) + padding(pairs[lane]->RopeB); };
+            const PoseLanes pose(ropes, pairs);
+            const auto [s, t, distance, gap] = pose.Closest();
+            const Mask inRange = pose.BoxGap() <= Lanes{reach(0), reach(1), reach(2), reach(3)};
+            for (int lane = 0; lane < LaneCount && first + lane < end; ++lane)
+                distances[first + lane] = {s[lane], t[lane], distance[lane], inRange[lane] != 0};
         }
     };
     if (world.jobs.UseContactJobs && count >= world.jobs.renderPairs)
