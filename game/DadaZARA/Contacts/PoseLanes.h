@@ -29,7 +29,6 @@ public:
     [[gnu::always_inline]] PoseLanes(std::span<const XpbdRope> ropes, const Pairs& pairs,
                                      std::vector<Vec3> XpbdRope::* points = &XpbdRope::P) {
         std::array<const Vec3*, LaneCount> a, b;
-#pragma unroll
         for (int lane = 0; lane < LaneCount; ++lane) {
             const SegmentPair& pair = *pairs[lane];
             a[lane] = &(ropes[pair.RopeA].*points)[pair.I];

@@ -84,7 +84,6 @@ void RopeContactCache::MeasureStarts(std::span<const XpbdRope> ropes, const Four
     const auto [s, t, distance, gap] = before.Closest();
     const Vec3Lanes normal = gap * (1 / distance);
     const Lanes planeGap = before.PlaneGap(normal);
-#pragma unroll
     for (int lane = 0; lane < LaneCount; ++lane) {
         InitialGeometry& start = initial[places[lane]];
         start = {step, {s[lane], t[lane], distance[lane], normal.At(lane)}, planeGap[lane]};
@@ -116,7 +115,6 @@ std::array<ContactResult, 4> RopeContactCache::Evaluate(std::span<const XpbdRope
                                 : (near ? Mask(Keep) : Mask(question.retainBroadphase ? ClosingNeighbor : 0))) |
                        (parted & SeparatingPlane) | (Tested | (reused ? ReusedInitial : 0));
     std::array<ContactResult, 4> results;
-#pragma unroll
     for (int lane = 0; lane < LaneCount; ++lane) {
         const SegmentPair& pair = pairAt(places[lane]);
         SegmentGap gap = initial[places[lane]].gap;

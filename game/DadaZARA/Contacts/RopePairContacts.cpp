@@ -103,7 +103,6 @@ void RopePairContacts::PushApart(const SegmentPair& pair, const SegmentGap& gap,
     const float shares[] = {gap.S - 1, -gap.S, 1 - gap.T, gap.T};
     Vec3 mobilities[4];
     float response = 0;
-#pragma unroll
     for (int i = 0; i < 4; ++i) {
         const Vec3 gradient = gap.Normal * shares[i];
         mobilities[i] = step.ContactMobility(ropes[i], particles[i], gradient);
@@ -113,7 +112,6 @@ void RopePairContacts::PushApart(const SegmentPair& pair, const SegmentGap& gap,
 
     const float longestStep = stepRadii * Min(step.ropes[pair.RopeA].Radius, step.ropes[pair.RopeB].Radius);
     const float lambda = (depth - Allowance) * CorrectedShare / response;
-#pragma unroll
     for (int i = 0; i < 4; ++i) {
         const Vec3 correction = Shortened(mobilities[i] * lambda, longestStep);
         step.ApplyContactCorrection(ropes[i], particles[i], correction);
