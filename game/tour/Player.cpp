@@ -21,7 +21,7 @@ using namespace ReZazerove;
 
 namespace {
 
-const std::string LoginScene = "LoadingScene", TownScene = "MainScene";
+const std::string LoginScene = "LoadingScene";
 constexpr double Patience = 30, ToastRises = 0.5, ToastStays = 2.7;  // seconds
 
 // Longer frames while nobody looks: the longest that tweens still follow.
@@ -141,7 +141,7 @@ Player& Player::Arrive() {
 
 bool Player::HasArrived() const {
     if (!loaded || Now() < loginToastGoneAt || App().world.First<ISceneLoadingPage>()) return false;
-    return App().scenes.Active() != LoginScene || !App().scenes.source(TownScene);
+    return App().scenes.Active() != LoginScene;
 }
 
 Player& Player::Open(const PanelName& panel, PanelData data) {

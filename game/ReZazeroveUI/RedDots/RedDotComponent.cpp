@@ -1,6 +1,7 @@
 #include "ReZazeroveUI/RedDots/RedDotComponent.h"
 
 #include "core/Log.h"
+#include "ui/Pieces.h"
 
 namespace ReZazerove {
 
@@ -28,8 +29,10 @@ void RedDotComponent::SetNodeKey(const std::string& key) {
     if (module && !nodeKey.empty()) module->RegisterObserver(nodeKey, {this, &RedDotComponent::Show});
 }
 
+// A Badge as the root counts by itself, unless it only says "!".
 void RedDotComponent::Show(int count) {
     RedDotBadge badge{.maxDigits = maxDigits, .showWhenZero = showWhenZero};
+    if (Badge* dot = redDotRoot ? redDotRoot->Get<Badge>() : nullptr; dot && dot->text != "!") dot->SetCount(count);
     if (redDotRoot) redDotRoot->SetActive(badge.Visible(count));
     if (countText) countText->SetText(badge.Text(count));
 }

@@ -10,9 +10,13 @@
 #include "MainGame/Data/Tables/ItemCatalog.h"
 #include "MainGame/Data/Tables/ItemDataConfig.h"
 #include "MainGame/Data/Tables/TaskTemplateConfigService.h"
+#include "MainGame/Logic/Session/SessionResetRegistry.h"
 #include "MainGame/Services/Core/PlayerServices.h"
+#include "MainGame/Services/Equip/EquipDataService.h"
 #include "MainGame/Services/Localization/ServerMessageResolver.h"
+#include "MainGame/Services/Profile/UserDataService.h"
 #include "MainGame/Services/Scenes/SceneDataService.h"
+#include "MainGame/Services/Shop/ShopDataService.h"
 #include "ReZazerove/PanelType.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazerove/SignalBus.h"
@@ -71,6 +75,7 @@ void LoadingSceneEntry::RegisterServices() {
     SetMessageRenderer(
         [](const ServiceMessage& message) { return ServerMessageResolver::TryResolve(message).value_or(""); });
     ServerApiHooks& hooks = ServerApiHooks::Current();
+    hooks.resetSession = SessionResetRegistry::ResetAll;
     hooks.applyTaskContent = [](GameTaskItemModel& task) { TaskTemplateConfigService::Current().ApplyContent(task); };
     hooks.taskName = [](int32_t templateId) {
         return TaskTemplateConfigService::ResolveName(TaskTemplateConfigService::Current().TryGet(templateId));
@@ -105,8 +110,12 @@ void LoadingSceneEntry::OnLoginCompleted(const LoginCompletedSignal& signal) {
     Log::Info("[LoadingSceneEntry] 收到 LoginCompletedSignal: way={}", EnumName(signal.Way));
     if (!ServiceContainer::Find<ServerBridgeRoot>())
         return Log::Error("[LoadingSceneEntry] ServerBridgeRoot 未注册到 DI 容器，无法继续");
+    // Beside the preload; nobody waits for these.
+    SceneDataService::Current().InitializeForSession();
     SceneDataService::Current().LoadFromServer();
     Start(PreloadOnboardingProgress());
+    ShopDataService::Current().EnsureLoaded();
+    EquipDataService::Current().EnsureLoaded();
     preloadFlow.Run();
 }
 
@@ -123,11 +132,10 @@ Task LoadingSceneEntry::PreloadOnboardingProgress() {
               progress.completedChains.size(), progress.inProgress.size());
 }
 
-void LoadingSceneEntry::OnLoadingFinished(const LoadingFinishedSignal&) {
-    // Until there is a town, the login's greeting is where the road ends.
-    const auto& source = Application::Current().scenes.source;
-    if (!source || !source(mainSceneName))
-        return Log::Warning("[LoadingSceneEntry] 场景 {} 还不存在，停在登录页", mainSceneName);
+void LoadingSceneEntry::OnLoadingFinished(const LoadingFinishedSignal& signal) {
+    Log::Info("[LoadingSceneEntry] 收到 LoadingFinishedSignal: isNewUser={}, playerId={}, identityCode={}, hasData={}",
+              signal.IsNewUser, signal.Profile.playerId, signal.IsNewUser ? "<null>" : signal.Profile.identityCode,
+              UserDataService::Current().HasData());
     Log::Info("[LoadingSceneEntry] 关闭登录页并切换到 MainScene");
     if (UIManager* panels = UIManager::Instance()) panels->Close(EnumName(PanelType::LoginPanel));
     SceneTransitionManager::Instance()->LoadSceneAsync(mainSceneName, SceneTransitionAnimations::Fade);

@@ -2,13 +2,23 @@
 
 #include <iterator>
 
+#include "MainGame/Logic/Session/SessionBootstrap.h"
+#include "MainGame/Services/Bag/BagDataService.h"
+#include "MainGame/Services/Profile/UserDataService.h"
+#include "ReZazerove/ServiceContainer.h"
 #include "ReZazerove/SignalBus.h"
 #include "ReZazeroveUI/Localization/Texts.h"
+#include "ServerConnection/LongConnectionService.h"
 #include "core/Component.h"
 #include "core/Log.h"
 #include "core/Unicode.h"
 
 namespace MainGame {
+
+// Never empty, which would read as a success.
+static std::string ReasonOf(const ServerRequestContext& failure) {
+    return failure.errorMessage.empty() ? GetText("未知错误") : failure.errorMessage;
+}
 
 struct MainGamePreloadFlow::StepInfo {
     const char* label;  // while it runs
@@ -17,6 +27,10 @@ struct MainGamePreloadFlow::StepInfo {
 };
 const MainGamePreloadFlow::StepInfo MainGamePreloadFlow::Steps[] = {
     {"正在拉取玩家资料...", "拉取玩家资料", &MainGamePreloadFlow::FetchProfile},
+    {"正在拉取身份配置...", "拉取身份配置", &MainGamePreloadFlow::FetchIdentityConfig},
+    {"正在拉取背包...", "拉取背包", &MainGamePreloadFlow::FetchInventory},
+    {"初始化数据域订阅...", "初始化数据域订阅", &MainGamePreloadFlow::InitializeDomains},
+    {"正在建立实时连接...", "建立实时连接", &MainGamePreloadFlow::AttachLongConnection},
 };
 
 void MainGamePreloadFlow::Run() {
@@ -27,6 +41,7 @@ void MainGamePreloadFlow::Run() {
 Task MainGamePreloadFlow::RunSteps() {
     constexpr int total = std::size(Steps);
     profile = {};
+    SessionGeneration::Bump();
     for (int done = 0; done < total;) {
         const StepInfo& step = Steps[done];
         const std::string label = GetText(step.label);
@@ -50,11 +65,50 @@ Task MainGamePreloadFlow::RunSteps() {
 
 MainGamePreloadFlow::Step MainGamePreloadFlow::FetchProfile() {
     const auto answer = co_await GameServerApiHub::CreateFromContainer().user.GetProfile();
-    if (!answer) co_return answer.errorMessage;
+    if (!answer) co_return ReasonOf(answer);
     if (!answer.data) co_return "服务端未返回 profile";
     profile = *answer.data;
     Log::Info("[MainGamePreloadFlow] profile 拉取成功: playerId={}, identityCode={}", profile.playerId,
               profile.identityCode.empty() ? "<null>" : profile.identityCode);
+    UserDataService::Current().SetFromProfile(profile);
+    co_return std::string();
+}
+
+MainGamePreloadFlow::Step MainGamePreloadFlow::FetchIdentityConfig() {
+    const auto answer = co_await GameServerApiHub::CreateFromContainer().user.GetIdentityConfig();
+    if (!answer) co_return ReasonOf(answer);
+    const auto entries = answer.data.value_or(std::vector<IdentityConfigEntry>());
+    Log::Info("[MainGamePreloadFlow] identity_config 拉取成功: groups={}", entries.size());
+    UserDataService::Current().SetIdentityConfig(entries);
+    co_return std::string();
+}
+
+// Without it the game goes on: the next step asks again.
+MainGamePreloadFlow::Step MainGamePreloadFlow::FetchInventory() {
+    auto answer = co_await GameServerApiHub::CreateFromContainer().inventory.GetInventory();
+    if (!answer) Log::Warning("[MainGamePreloadFlow] 背包拉取失败（不致命）: {}", answer.errorMessage);
+    Log::Info("[MainGamePreloadFlow] inventory 拉取完成: itemCount={}", answer.data ? answer.data->size() : 0);
+    if (answer && answer.data) BagDataService::Current().ApplyPreloaded(std::move(*answer.data));
+    co_return std::string();
+}
+
+MainGamePreloadFlow::Step MainGamePreloadFlow::InitializeDomains() {
+    if (SessionBootstrap::Current().InitializeDomains()) co_return std::string();
+    co_return GetText("数据域关键步骤失败（详见日志），预加载中止");
+}
+
+// Only begins to connect.
+MainGamePreloadFlow::Step MainGamePreloadFlow::AttachLongConnection() {
+    try {
+        if (auto* connection = ServiceContainer::Find<LongConnectionService>()) {
+            connection->Connect();
+            Log::Info("[MainGamePreloadFlow] 长连接 Connect 已触发（推送分发器由 MainGameLongConnectionHost 持有）");
+        } else {
+            Log::Warning("[MainGamePreloadFlow] longConnection 为空，跳过长连接启动");
+        }
+    } catch (const std::exception& error) {
+        Log::Warning("[MainGamePreloadFlow] 长连接启动失败（不致命）: {}", error.what());
+    }
     co_return std::string();
 }
 

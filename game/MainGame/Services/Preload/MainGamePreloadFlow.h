@@ -25,6 +25,10 @@ private:
     static const StepInfo Steps[];
     Task RunSteps();
     Step FetchProfile();
+    Step FetchIdentityConfig();
+    Step FetchInventory();
+    Step InitializeDomains();
+    Step AttachLongConnection();
 
     Ref<Component> runner;
     TaskHandle running;

@@ -25,6 +25,10 @@ UserDataService& UserDataService::Current() {
     return Application::Current().Service<UserDataService>();
 }
 
+bool UserDataService::HasCharacter() const {
+    return record && !IsBlank(record->IdentityCode);
+}
+
 UserDataService::UserDataService()
     : DataService("UserDataService"),
       nicknameSlot(*this, {.busyText = "昵称设置在途", .reconcile = Reconcile, .isRepeatable = true}),

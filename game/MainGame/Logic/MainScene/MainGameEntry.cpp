@@ -1,0 +1,83 @@
+#include "MainGame/Logic/MainScene/MainGameEntry.h"
+
+#include "MainGame/Logic/Story/StoryPlaybackController.h"
+#include "MainGame/Services/Core/PlayerServices.h"
+#include "MainGame/Services/Tasks/TaskDataService.h"
+#include "MainGame/View/Hub/MainSceneGuidePanel.h"
+#include "ReZazerove/Flows.h"
+#include "ReZazeroveUI/Audio/AudioManager.h"
+#include "core/Log.h"
+
+namespace MainGame {
+namespace {
+
+std::string SceneParameter(const std::string& key) {
+    const PanelData value = SceneTransitionManager::Instance()->GetSceneParam(key);
+    const auto* text = value.As<std::string>();
+    return text ? *text : "";
+}
+
+void PlayMusic() {
+    if (AudioManager* audio = AudioManager::Instance()) audio->PlaySceneBGM();
+}
+
+void EnsureTaskManager() {
+    TaskDataService::Current().EnsureGuidanceConfigRegistered();
+    TaskDataService::Current().ResolveOrCreate();
+}
+
+}  // namespace
+
+void MainGameEntry::OnFirstFrame() {
+    SceneTransitionManager::Instance()->RegisterReadinessKey(ReadinessKey);
+    BuildScene();
+    Start(StartOnboardingRoutine());
+}
+
+// Services find that they exist already; what is added to this node lives as long as the scene.
+void MainGameEntry::BuildScene() {
+    const std::vector<GuardedStep> steps = {
+        {"music", PlayMusic},
+        {"stories", StoryPlaybackController::EnsureRegistered},
+        {"tasks", EnsureTaskManager},
+        {"energy", RegisterPlayerServices},
+    };
+    RunGuardedSteps("[MainGameEntry] 场景构建步骤失败: ", steps);
+}
+
+Task MainGameEntry::StartOnboardingRoutine() {
+    co_await NextFrame();  // what the build has added gets its first frame
+    ShowMainSceneOnly();
+}
+
+void MainGameEntry::ShowMainSceneOnly() {
+    Panels::Show(PanelType::MainSceneGuidePanel);
+    FollowSceneParameters();
+    ReleasePopups();
+    MarkSceneReady();
+}
+
+// Who comes home from a venue finds himself where he left.
+void MainGameEntry::FollowSceneParameters() {
+    const std::string subPanel = SceneParameter("targetSubPanel");
+    MainSceneGuidePanel* hub = MainSceneGuidePanel::Instance();
+    if (subPanel.empty() || !hub) return;
+    Log::Info("[MainGameEntry] 跨场景参数指定切换到子面板 '{}'", subPanel);
+    hub->SwitchPanel(subPanel);
+}
+
+void MainGameEntry::ReleasePopups() {}
+
+void MainGameEntry::MarkSceneReady() {
+    if (std::exchange(readinessMarked, true)) return;
+    SceneTransitionManager::Instance()->MarkReady(ReadinessKey);
+    Log::Info("[MainGameEntry] 场景就绪标记已上报，撤加载遮罩");
+}
+
+void MainGameEntry::OnDestroyed() {
+    if (auto* scenes = SceneTransitionManager::Instance(); scenes && !readinessMarked) scenes->MarkReady(ReadinessKey);
+}
+
+REGISTER(MainGameEntry)
+
+}  // namespace MainGame

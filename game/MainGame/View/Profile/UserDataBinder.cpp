@@ -1,0 +1,43 @@
+#include "MainGame/View/Profile/UserDataBinder.h"
+
+#include "MainGame/Services/Profile/UserDataService.h"
+#include "ReZazerove/NumberFormat.h"
+#include "ReZazerove/ServiceContainer.h"
+#include "ui/Label.h"
+
+namespace MainGame {
+
+void UserDataBinder::OnEnabled() {
+    if (nicknameText) nicknameText->SetMarkup(false);
+    SignalBus::Subscribe(this, &UserDataBinder::OnUserDataChanged);
+    if (const UserData* profile = UserDataService::Current().Profile()) Refresh(*profile, UserDataChangeKind::Full);
+}
+
+void UserDataBinder::OnDisabled() {
+    SignalBus::Unsubscribe(this, &UserDataBinder::OnUserDataChanged);
+}
+
+void UserDataBinder::OnUserDataChanged(const UserDataChangedSignal& signal) {
+    if (signal.Snapshot) Refresh(*signal.Snapshot, signal.Kind);
+}
+
+void UserDataBinder::Refresh(const UserData& profile, UserDataChangeKind kind) {
+    using enum UserDataChangeKind;
+    const bool isAll = kind == Full || kind == Identity;
+    const auto write = [&](const Ref<Label>& label, UserDataChangeKind changesWith, std::string_view value) {
+        if (label && (isAll || kind == changesWith)) label->SetText(value);
+    };
+    write(nicknameText, Identity, profile.Nickname);
+    write(IDText, Identity, fmt::format("{:07}", profile.PlayerId));
+    write(goldText, Gold, ToDisplayString(profile.Gold));
+    write(coinText, Coin, ToDisplayString(profile.Coin, NumberAbbreviation::Short));
+    write(energyText, Energy, fmt::format("{}/{}", profile.Energy, profile.EnergyMax));
+    write(iqText, Attributes, std::to_string(profile.IQ));
+    write(eqText, Attributes, std::to_string(profile.EQ));
+    write(aqText, Attributes, std::to_string(profile.AQ));
+    write(influenceText, Influence, ToDisplayString(static_cast<double>(profile.Influence)));
+}
+
+REGISTER(UserDataBinder)
+
+}  // namespace MainGame
