@@ -142,7 +142,7 @@ void ScrollView::OnDragExpected(PointerEvent& event) {
 
 void ScrollView::OnDragBegin(PointerEvent& event) {
     const glm::vec2 way = glm::abs(event.position - event.pressPosition);
-    const int axis = way.x > way.y ? 0 : 1;
+    const int axis = way.x > way.y || (way.x == way.y && horizontal) ? 0 : 1;
     if (!Scrolls(axis))
         for (Node* above = node.Parent(); above; above = above->Parent())
             if (ScrollView* next = above->Get<ScrollView>(); next && next->Running() && next->Scrolls(axis))

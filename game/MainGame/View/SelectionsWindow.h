@@ -22,11 +22,16 @@ struct SelectionsWindowContext {
     bool AutoCloseOnSelect = true;
 };
 
-// The game's one dialog with a choice: a title, a description and a button for each option. It closes itself when there
-// is something missing.
+// The game's one dialog with a choice: a title, a description and a button for each option. It closes itself when
+// title or options are missing; an empty description, as from a server that gave no reason, gets general words.
 class SelectionsWindow : public BasePanel {
 public:
-    static void Open(SelectionsWindowContext context);
+    static void Open(SelectionsWindowContext context);  // in its turn among the pop-ups
+    // For questions without whose answer the game can't go on, and so can't reach a moment for pop-ups.
+    static void OpenAtOnce(SelectionsWindowContext context);
+
+    void SetContextObject(PanelData data) override;
+
     DESCRIBE(SelectionsWindow, BasePanel, titleText, descText, selectionsRoot, optionTemplate)
 
 protected:
@@ -42,6 +47,7 @@ private:
     TemplateRef optionTemplate;
     std::vector<Ref<Node>> spawnedOptions;
     SelectionsWindowContext context;
+    bool hasContext = false;
     int showing = 0;  // counts the openings
 };
 

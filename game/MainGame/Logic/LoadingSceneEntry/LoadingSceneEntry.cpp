@@ -17,6 +17,8 @@
 #include "MainGame/Services/Profile/UserDataService.h"
 #include "MainGame/Services/Scenes/SceneDataService.h"
 #include "MainGame/Services/Shop/ShopDataService.h"
+#include "MainGame/View/Common/ViewUtilities.h"
+#include "MainGame/View/Tips/ScreenWatchers.h"
 #include "ReZazerove/PanelType.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazerove/SignalBus.h"
@@ -40,6 +42,7 @@ Task LoadingSceneEntry::Begin() {
     const double startedAt = Application::Current().clocks.Now(Clock::Real);
     Log::Info("[LoadingSceneEntry] 开始于启动后 {:.2f}s", startedAt);
     screen->ShowProgress(Boot::Translated("正在打开小镇的大门…"));
+    PanelLoadFailureTipService::EnsureCreated();
     DataManager& data = DataManager::GetInstance();
     data.Preload(DataConfig::ServerMessages);  // while the language comes
     data.Preload(DataConfig::ItemData);
@@ -99,6 +102,8 @@ Task LoadingSceneEntry::OpenLoginPanel() {
         Log::Error("[LoadingSceneEntry] UIManager 不存在，无法打开登录页");
         co_return screen->ShowMessage(Boot::Translated("游戏没有完整启动，请重新打开。"));
     }
+    CaptureGuardOverlayService::EnsureCreated();
+    ClickFeedbackController::EnsureCreated();
     panels->Show(EnumName(PanelType::LoginPanel));
     co_await Seconds(1);  // it fades in over the same town
     Destroy(screen->node);

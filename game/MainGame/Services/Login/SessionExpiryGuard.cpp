@@ -29,9 +29,9 @@ void SessionExpiryGuard::Ask() {
         return;  // the login speaks for itself
     isAsking = true;
     Log::Warning("[SessionExpiryGuard] 登录态已失效，返回登录");
-    SelectionsWindow::Open({.Title = GetText("登录已失效，请重新登录"),
-                            .Description = GetText("你的进度已经保存在小镇里，重新登录就能继续。"),
-                            .Options = {{GetText("返回登录"), {this, &SessionExpiryGuard::ReturnToLogin}}}});
+    SelectionsWindow::OpenAtOnce({.Title = GetText("登录已失效，请重新登录"),
+                                  .Description = GetText("你的进度已经保存在小镇里，重新登录就能继续。"),
+                                  .Options = {{GetText("返回登录"), {this, &SessionExpiryGuard::ReturnToLogin}}}});
 }
 
 void SessionExpiryGuard::ReturnToLogin() {

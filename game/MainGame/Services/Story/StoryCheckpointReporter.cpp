@@ -128,17 +128,17 @@ void StoryCheckpointReporter::Correct(const CheckpointResult& verdict) {
 
 void StoryCheckpointReporter::OfferRetry(const CheckpointResult& verdict) {
     Log::Info("{}上报失败(重试) biz={} msg={}", LogPrefix, verdict.bizCode, verdict.message);
-    SelectionsWindow::Open({.Title = GetText("网络异常"),
-                            .Description = GetText("剧情进度上报失败，请重试。"),
-                            .Options = {{GetText("重试"), {this, &StoryCheckpointReporter::Drain}}}});
+    SelectionsWindow::OpenAtOnce({.Title = GetText("网络异常"),
+                                  .Description = GetText("剧情进度上报失败，请重试。"),
+                                  .Options = {{GetText("重试"), {this, &StoryCheckpointReporter::Drain}}}});
 }
 
 void StoryCheckpointReporter::OfferRestart(const CheckpointResult& verdict) {
     Log::Error("{}上报失配(需重启) biz={} msg={}", LogPrefix, verdict.bizCode, verdict.message);
-    SelectionsWindow::Open({.Title = GetText("进度异常"),
-                            .Description = GetText("剧情进度与服务端不一致，请重新开始或退出剧情流。"),
-                            .Options = {{GetText("重新开始"), {this, &StoryCheckpointReporter::RestartScene}},
-                                        {GetText("退出剧情流"), {this, &StoryCheckpointReporter::LeaveStory}}}});
+    SelectionsWindow::OpenAtOnce({.Title = GetText("进度异常"),
+                                  .Description = GetText("剧情进度与服务端不一致，请重新开始或退出剧情流。"),
+                                  .Options = {{GetText("重新开始"), {this, &StoryCheckpointReporter::RestartScene}},
+                                              {GetText("退出剧情流"), {this, &StoryCheckpointReporter::LeaveStory}}}});
 }
 
 void StoryCheckpointReporter::RestartScene() {

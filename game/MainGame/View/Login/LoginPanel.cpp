@@ -206,7 +206,7 @@ void LoginPanel::PromptPendingLoginIfAny() {
     if (IsBlank(phoneInputField->Text())) phoneInputField->SetTextSilently(*phone);
     UpdateButtonState();
     UpdateStatus("检测到上次未完成的登录申请，请在弹窗中选择如何继续");
-    SelectionsWindow::Open(
+    SelectionsWindow::OpenAtOnce(
         {.Title = GetText("检测到未完成的登录申请"),
          .Description = Fill(GetText("上次为手机号 {{phone}} "
                                      "提交的登录申请尚未完成。\n选择\"继续上次登录\"将查询服务器是否已放行；选择\"重新"
@@ -406,13 +406,14 @@ void LoginPanel::OnAccountNotFound() {
 
 void LoginPanel::ShowLoginErrorWindow(const std::string& title, const std::string& message) {
     UpdateStatusText(IsBlank(message) ? GetText("发生未知错误") : message, true);
-    SelectionsWindow::Open({.Title = GetText(title),
-                            .Description = IsBlank(message) ? GetText("发生未知错误，请返回登录重试。") : message,
-                            .Options = {{GetText("返回登录"),
-                                         {this, [this] {
-                                              Log::Info("[LoginPanel] 用户在错误窗口点击\"返回登录\"，重置登录流程。");
-                                              ResetLoginFlow();
-                                          }}}}});
+    SelectionsWindow::OpenAtOnce(
+        {.Title = GetText(title),
+         .Description = IsBlank(message) ? GetText("发生未知错误，请返回登录重试。") : message,
+         .Options = {{GetText("返回登录"), {this, [this] {
+                                                Log::Info(
+                                                    "[LoginPanel] 用户在错误窗口点击\"返回登录\"，重置登录流程。");
+                                                ResetLoginFlow();
+                                            }}}}});
 }
 
 void LoginPanel::ResetLoginFlow() {

@@ -1,0 +1,64 @@
+#pragma once
+#include <string>
+
+#include "MainGame/MainGame.h"
+#include "ReZazeroveUI/Panels/BasePanel.h"
+#include "assets/Catalog.h"
+
+namespace engine {
+class Label;
+}
+
+namespace MainGame {
+
+// What a guide has found to be the player's next step.
+enum class SolveResultType : int32_t { AtTarget, Waiting, SceneOpener, PageOpener, ClosePage, TargetNode };
+DESCRIBE_ENUM(SolveResultType, AtTarget, Waiting, SceneOpener, PageOpener, ClosePage, TargetNode)
+
+// Puts a hand's fingertip on a point of its parent, turned so that it stays on the screen.
+void PointAt(Node& hand, glm::vec2 point);
+// Moves a hint up or down until it stands clear of what it speaks of, and of the hand on that.
+void PlaceHintBeside(Node& hint, const Node& target);
+
+// The hand that points at an anchor and follows it, with a line of advice. It takes no taps and decides nothing.
+// Guides load it ahead, by Panels::PreloadAsync(GuidanceTipPanel::RegistryKey, …), and never open it as a panel.
+class GuidanceTipPanel : public BasePanel {
+public:
+    static constexpr const char* RegistryKey = "GuidanceTipPanel";
+    static GuidanceTipPanel* Instance();  // none until it is loaded
+
+    void ShowTip(const std::string& anchorId, const std::string& hintKey,
+                 SolveResultType type = SolveResultType::TargetNode);
+    void HideTip();
+    bool IsShowing() const { return isShowing; }
+    const std::string& CurrentAnchorId() const { return currentAnchorId; }
+
+    // In every frame in which the tip shows and its anchor is not there. A listener may hide it.
+    static Event<>& OnTargetLost();
+
+    UILayerType Layer() const override { return UILayerType::Tip; }
+    int RenderSortingOrder() const override { return 65; }
+
+    DESCRIBE(GuidanceTipPanel, BasePanel, gestureRoot, hintRoot, hintText, gesturePrefabRef)
+
+protected:
+    void OnEnter() override;
+    void OnExit() override;
+    void OnLateUpdate() override;
+    void OnDestroyed() override;
+
+private:
+    bool Follow();  // false when the anchor is not there
+    void EnsureGesture();
+    void OnGestureLoaded(const Operation&);
+
+    Ref<Node> gestureRoot, hintRoot;
+    Ref<Label> hintText;
+    AssetReference<Template> gesturePrefabRef;
+
+    AssetHandle<Template> gestureHandle;
+    std::string currentAnchorId;
+    bool isShowing = false;
+};
+
+}  // namespace MainGame
