@@ -27,6 +27,8 @@ FriendDataService& FriendDataService::Current() {
 FriendDataService::FriendDataService()
     : CachedDataService("FriendDataService", FriendDataCache::Current(),
                         {.order = FetchPolicy::Order::CacheQueuedStarter, .isDebounced = true}),
+      giftSlot(*this, {.reconcile = [this] { return ReconcileBelongingsAnd(*this); }}),
+      zoneSlot(*this, {.reconcile = [this] { return ReconcileBelongingsAnd(*this); }, .isRepeatable = true}),
       unlockSlot(*this, {.reconcile = [this] { return ReconcileBelongingsAnd(*this); }}) {
     using Self = FriendDataService;
     On(&Self::OnTrainingCompleted);
@@ -155,6 +157,38 @@ void FriendDataService::OnDowngraded(const FriendDowngradedFact& fact) {
 void FriendDataService::OnUserDataChanged(const UserDataChangedSignal& signal) {
     if (!signal.Snapshot || signal.Snapshot->IdentityCode.empty()) return;
     if (std::exchange(isBeforeCharacter, false)) NotifyMutation();
+}
+
+// ---- Gifts and areas
+
+Command<FriendGiftPreviewModel> FriendDataService::GetGiftPreview(int32_t relationId, const std::string& itemCode) {
+    return Run(Ask(NoHub, [=](auto& hub) { return hub.friends.GetGiftPreview(relationId, itemCode); }));
+}
+
+Command<SendGiftResult> FriendDataService::SendGift(int32_t relationId, const std::string& itemCode, int32_t quantity) {
+    return giftSlot.Run(DeliverGift(relationId, itemCode, quantity));
+}
+
+CommandTask<SendGiftResult> FriendDataService::DeliverGift(int32_t relationId, std::string itemCode, int32_t quantity) {
+    auto sent = co_await Ask(NoHub, [&](auto& hub) { return hub.friends.SendGift(relationId, itemCode, quantity); });
+    if (!Delivered(sent, "送礼失败")) co_return sent;
+    ReportMetricChanged(ParseInt(sent.data->relationId).value_or(relationId), sent.data->metricValue);
+    PublishFact(InventoryChangedFact{});
+    co_return sent;
+}
+
+Command<SetFriendZoneResult> FriendDataService::SetZone(int32_t relationId, int32_t zone) {
+    return zoneSlot.Run(SendZone(relationId, zone));
+}
+
+CommandTask<SetFriendZoneResult> FriendDataService::SendZone(int32_t relationId, int32_t zone) {
+    auto placed = co_await Ask(NoHub, [&](auto& hub) { return hub.friends.SetFriendZone(relationId, zone); });
+    if (!placed) co_return placed;
+    ReportZoneChanged(relationId, zone);
+    if (!placed.data || placed.data->goldWealthAdded <= 0) co_return placed;
+    PublishFact(InventoryChangedFact{});  // wealth lies in the bag too
+    co_await UserProfileRefresher::Refresh();
+    co_return placed;
 }
 
 // ---- Unlocking a card

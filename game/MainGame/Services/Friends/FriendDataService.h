@@ -34,6 +34,11 @@ public:
     void ReportStatusChanged(int32_t relationId, int32_t status);
     void ReportDispatchClaimed() { NotifyMutation(); }
 
+    // ---- Gifts and areas. After a lost answer, the roster and the bag are the server's before the caller hears.
+    Command<FriendGiftPreviewModel> GetGiftPreview(int32_t relationId, const std::string& itemCode);
+    Command<SendGiftResult> SendGift(int32_t relationId, const std::string& itemCode, int32_t quantity);
+    Command<SetFriendZoneResult> SetZone(int32_t relationId, int32_t zone);  // answers with the wealth up to date
+
     // A failure has a `refusal` when the server says which condition is not met.
     using UnlockOutcome = RefusableResult<UnlockByFragmentResult, UnlockByFragmentFailureData>;
     Answer<UnlockOutcome> UnlockByFragment(const std::string& itemCode, std::optional<int32_t> friendId = {});
@@ -47,13 +52,15 @@ private:
     void OnUserDataChanged(const UserDataChangedSignal& signal);
     void OnChanged(std::optional<int32_t> relationId, std::optional<int32_t> value,
                    void (FriendDataService::*report)(int32_t, int32_t));
+    CommandTask<SendGiftResult> DeliverGift(int32_t relationId, std::string itemCode, int32_t quantity);
+    CommandTask<SetFriendZoneResult> SendZone(int32_t relationId, int32_t zone);
     TaskOf<UnlockOutcome> SendUnlock(std::string itemCode, std::optional<int32_t> friendId);
 
     FriendDataCache& cache = FriendDataCache::Current();
     bool placementRequested = false, fetchIncludesPlacement = false;
     bool isBeforeCharacter = false;  // the roster is that of a player who had not chosen one yet
     DownlineLossToasts lossToasts;
-    CommandSlot unlockSlot;
+    CommandSlot giftSlot, zoneSlot, unlockSlot;
 };
 
 }  // namespace MainGame

@@ -1,0 +1,62 @@
+#pragma once
+#include <string_view>
+
+#include "MainGame/MainGame.h"
+#include "ReZazeroveUI/Panels/BasePanel.h"
+
+namespace engine {
+class Button;
+class Label;
+class Toggle;
+}  // namespace engine
+
+namespace MainGame {
+
+class CharacterDisplay;
+
+struct ChoiceDownlineAreaWindowContext {
+    int32_t RelationId = 0;
+};
+
+// Places a new customer in the left or the right area. The story has already placed two characters; for them a forced
+// guide leads through the window.
+class ChoiceDownlineAreaWindow : public BasePanel, public IPanelContext<ChoiceDownlineAreaWindowContext> {
+public:
+    static constexpr const char *AnchorToggleLeft = "choicedownline.toggle_left",
+                                *AnchorToggleRight = "choicedownline.toggle_right",
+                                *AnchorConfirm = "choicedownline.confirm";
+    static constexpr const char *FlowZsfForcedZone = "vad分区强制", *FlowLtcForcedZone = "雷天成分区强制";
+    static constexpr double ForcedGuideStartDelay = 0.6;
+
+    static void Open(int32_t relationId);
+    // Calls when the story that comes before this relation's choice is over; at once if there is none.
+    static void AfterItsStory(int32_t relationId, Delegate<void()> onZoneOpen);
+
+    void SetContext(const ChoiceDownlineAreaWindowContext& value) override { context = value; }
+
+    DESCRIBE(ChoiceDownlineAreaWindow, BasePanel, toggleLeft, toggleRight, confirmButton, txt_leftDNum, txt_rightDNum,
+             txt_leftFriendNum, txt_rightFriendNum, customer, OnConfirmClicked)
+
+protected:
+    void OnStart() override;
+    void OnEnter() override;
+    void OnExit() override;
+
+private:
+    void RefreshFigures();
+    void DecideForcedZone();
+    Task RunForcedGuide();
+    void OnConfirmClicked();
+    Task RequestZone(int32_t relationId, int32_t zone);
+
+    Ref<Toggle> toggleLeft, toggleRight;
+    Ref<Button> confirmButton;
+    Ref<Label> txt_leftDNum, txt_rightDNum, txt_leftFriendNum, txt_rightFriendNum;
+    Ref<CharacterDisplay> customer;
+
+    std::optional<ChoiceDownlineAreaWindowContext> context;
+    int32_t forcedZone = 0;  // none: the player chooses
+    std::string forcedFlowId;
+};
+
+}  // namespace MainGame
