@@ -88,6 +88,14 @@ void Window::Resize(glm::ivec2 size) {
     SDL_DestroyWindow(std::exchange(window, other));
 }
 
+int Window::SwapInterval() {
+    return SDL_GL_GetSwapInterval();
+}
+
+void Window::SetSwapInterval(int frames) {
+    SDL_GL_SetSwapInterval(frames);
+}
+
 void Window::Present() {
     SDL_GL_SwapWindow(window);
 }

@@ -40,6 +40,9 @@ public:
     void SetSafeArea(const Insets& insets) { safeArea = insets; }
 
     void Present();
+    // How many of the display's frames each of ours waits for; 0: none. Of the context that is current.
+    static int SwapInterval();
+    static void SetSwapInterval(int frames);
 
     // Throws the context away and makes another, as a phone does to a sleeping game. Renderer::Restore must follow.
     void RecreateContext();

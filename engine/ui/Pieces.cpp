@@ -74,6 +74,7 @@ void Board::OnBuilt() {
         {.anchorMin = {0.5f, 1}, .anchorMax = {0.5f, 1}, .pivot = {0.5f, 1}, .position = {0, 160}, .size = {960, 220}});
     sign.hit = true;
     sign.node.SetPlace(0);
+    sign.node.GetOrAdd<LayoutSize>().ignore = true;  // the board may be a column
     const bool dark = awning != "sun";
     words = &Words(sign.node, "title", "title", title, Token(dark ? "text-on-shade" : "text"), AlignX::Center,
                    {.anchorMin = {0.5f, 1}, .anchorMax = {0.5f, 1}, .position = {0, -66}, .size = {640, 72}});

@@ -15,6 +15,43 @@
 
 namespace Boot {
 
+namespace {
+std::string ModuleOf(const std::string& path) {
+    const size_t slash = path.find('/');
+    return slash == std::string::npos ? "" : path.substr(0, slash);
+}
+
+// A scene is asked for by its name alone, also where it lies in a module's folder: scenes/MoveCars/中央车站.xml. A
+// panel is looked for in the module of the scene in play, then in those that all share, last in those of other scenes.
+void FindScreensByFolder(Application& application) {
+    const Shelf& package = *application.Service<Assets>().Package();
+    std::map<std::string, std::string> scenes;
+    std::set<std::string> withScenes, withScreens;
+    for (const std::string& path : package.Names("scene")) {
+        scenes[path.substr(path.rfind('/') + 1)] = path;
+        withScenes.insert(ModuleOf(path));
+    }
+    for (const std::string& path : package.Names("screen")) withScreens.insert(ModuleOf(path));
+    withScreens.erase("");
+    std::vector<std::string> modules(withScreens.begin(), withScreens.end());
+    std::ranges::stable_partition(modules, [&](const std::string& module) { return !withScenes.contains(module); });
+
+    Templates& templates = application.Service<Templates>();
+    templates.modules = modules;
+    application.scenes.source = [&templates, scenes, modules](const std::string& name) -> Scenes::Builder {
+        const auto found = scenes.find(name);
+        const std::string path = found == scenes.end() ? name : found->second;
+        const TemplateRef scene = templates.Scene(path);
+        if (!scene) return {};
+        return [&templates, modules, scene, own = ModuleOf(path)](Node& root) {
+            scene->Instantiate(root);
+            templates.modules = modules;
+            std::ranges::stable_partition(templates.modules, [&](const std::string& module) { return module == own; });
+        };
+    };
+}
+}  // namespace
+
 void Assemble(Application& application, ShaderLibrary& shaders, const Surroundings& surroundings) {
     const auto content = std::make_shared<Files>(surroundings.content);
     if (!content->Exists("index.xml")) throw std::runtime_error("there is no built content in " + surroundings.content);
@@ -22,12 +59,7 @@ void Assemble(Application& application, ShaderLibrary& shaders, const Surroundin
     StartInterface(application, read, &shaders);
     application.Service<Assets>().Open(application, read);
 
-    Templates& templates = application.Service<Templates>();
-    templates.modules = {"MainGame", "ReZazerove", "UI"};
-    application.scenes.source = [&templates](const std::string& name) -> Scenes::Builder {
-        const TemplateRef scene = templates.Scene(name);
-        return scene ? [scene](Node& root) { scene->Instantiate(root); } : Scenes::Builder();
-    };
+    FindScreensByFolder(application);
 
     const auto kept = std::make_shared<Files>(surroundings.data);
     application.Service<Catalog>().KeepIn(kept);

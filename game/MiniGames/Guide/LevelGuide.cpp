@@ -1,0 +1,149 @@
+#include "MiniGames/Guide/LevelGuide.h"
+
+#include "MainGame/View/Guide/GuidanceTipPanel.h"
+#include "ReZazeroveUI/Guide/GuideAnchor.h"
+#include "ReZazeroveUI/Panels/UIManager.h"
+#include "core/Log.h"
+
+namespace MiniGames {
+
+// ---- The hand
+
+MiniGameGuide& MiniGameGuide::Own() {
+    return Application::Current().Service<MiniGameGuide>();
+}
+
+MiniGameGuide::MiniGameGuide() {
+    GuideAnchorRegistry::OnAnchorUnregistered().Add({this, &MiniGameGuide::OnAnchorUnregistered});
+}
+
+bool MiniGameGuide::Show(const std::string& anchorId, const std::string& hintKey) {
+    if (anchorId.empty()) return Log::Warning("[MiniGameGuide] Show 被调用但 anchorId 为空"), false;
+    if (!GuideAnchorRegistry::TryGet(anchorId))
+        return Log::Warning("[MiniGameGuide] anchor '{}' 未注册，Show 返回 false", anchorId), false;
+    if (anchorId == CurrentAnchorId()) return true;
+    Own().anchorId = anchorId;
+    Own().hintKey = hintKey;
+    Own().TryShow();
+    return true;
+}
+
+bool MiniGameGuide::ShowAt(Node& target, const std::string& anchorId, const std::string& hintKey) {
+    auto& anchor = target.GetOrAdd<GuideAnchor>();
+    if (anchor.id != anchorId || GuideAnchorRegistry::TryGet(anchorId) != &anchor) anchor.SetAnchorId(anchorId);
+    return Show(anchorId, hintKey);
+}
+
+void MiniGameGuide::Hide() {
+    const std::string shown = std::exchange(Own().anchorId, {});
+    GuidanceTipPanel* tip = GuidanceTipPanel::Instance();
+    if (tip && !shown.empty() && tip->CurrentAnchorId() == shown) tip->HideTip();
+}
+
+void MiniGameGuide::TryShow() {
+    if (GuidanceTipPanel* tip = GuidanceTipPanel::Instance()) return tip->ShowTip(anchorId, hintKey);
+    if (!UIManager::Instance() || std::exchange(isLoading, true)) return;
+    Log::Info("[MiniGameGuide] TipPanel 未加载，触发 PreloadPanelAsync");
+    Panels::PreloadAsync(GuidanceTipPanel::RegistryKey, {this, &MiniGameGuide::OnTipLoaded});
+}
+
+void MiniGameGuide::OnTipLoaded(AbstractBasePanel* panel) {
+    isLoading = false;
+    if (auto* tip = dynamic_cast<GuidanceTipPanel*>(panel); tip && IsShowing()) tip->ShowTip(anchorId, hintKey);
+}
+
+void MiniGameGuide::OnAnchorUnregistered(const std::string& id) {
+    if (id == anchorId) targetLost(id);
+}
+
+// ---- The level guide
+
+namespace {
+bool IsGameCovered() {
+    const UIManager* panels = UIManager::Instance();
+    return panels && (panels->HasAnyWindowActive() || panels->PeekType() == Key(PanelType::StartPanel));
+}
+}  // namespace
+
+void LevelGuide::OnEnabled() {
+    MiniGameGuide::OnTargetLost().AddOnce({this, &LevelGuide::OnTargetLost});
+    if (UIManager* panels = UIManager::Instance())
+        panels->OnPanelVisibilityChanged.AddOnce({this, &LevelGuide::OnPanelChanged});
+}
+
+void LevelGuide::OnDisabled() {
+    if (Application::Current().Quitting()) return;
+    EndRound();
+    if (proxy) Destroy(*proxy);
+}
+
+void LevelGuide::ReportMissing(std::string_view manager) const {
+    Log::Error("[{}] 未找到 {}，引导禁用。", Type().name, manager);
+}
+
+void LevelGuide::BeginRound(int32_t level, double firstHintDelay) {
+    EndRound();
+    active = level == 1 && Running();
+    completedSteps = 0;
+    if (active) pending = Start(EvaluateAfter(firstHintDelay));
+}
+
+void LevelGuide::EndRound() {
+    active = false;
+    pending.Stop();
+    Hide();
+}
+
+void LevelGuide::CountStep() {
+    if (!WantsHints()) return;
+    ++completedSteps;
+    WantsHints() ? Reevaluate() : Hide();
+}
+
+void LevelGuide::Reevaluate() {
+    if (WantsHints() && !pending.Running()) pending = Start(EvaluateAfter(0));
+}
+
+Task LevelGuide::EvaluateAfter(double seconds) {
+    co_await NextFrame();
+    if (seconds > 0) co_await Seconds(seconds, Clock::Scaled);
+    pending = {};
+    WantsHints() && !IsGameCovered() ? Evaluate() : Hide();
+}
+
+void LevelGuide::OnPanelChanged(const std::string& key, bool) {
+    if (key == GuidanceTipPanel::RegistryKey) return;
+    IsGameCovered() ? Hide() : Reevaluate();
+}
+
+void LevelGuide::PointAt(Node& target, const std::string& anchorId, const std::string& text) {
+    if (MiniGameGuide::ShowAt(target, anchorId, text.empty() ? hintKey : text)) shownAnchorId = anchorId;
+}
+
+void LevelGuide::PointAt(Node& space, glm::vec2 point, const std::string& anchorId, const std::string& text) {
+    if (proxy && proxy->Parent() != &space) Destroy(*std::exchange(proxy, nullptr));
+    if (!proxy.Any().Live()) proxy = &space.AddChild("GuideProxy", Node::Shape::Rectangle);
+    const glm::vec2 pivot = space.Layout().pivot;
+    proxy->SetLayout({.anchorMin = pivot, .anchorMax = pivot, .position = point, .size = {0, 0}});
+    PointAt(*proxy, anchorId, text);
+}
+
+void LevelGuide::Hide() {
+    if (std::exchange(shownAnchorId, {}) == MiniGameGuide::CurrentAnchorId()) MiniGameGuide::Hide();
+}
+
+// ---- The item bar
+
+bool ItemIdleHintGesturePresenter::RequestShow(Node& itemButtonsRoot, const std::string& hintKey) {
+    if (MiniGameGuide::IsShowing() && MiniGameGuide::CurrentAnchorId() != ANCHOR_ID) return false;
+    // A game may have the hand point at one of the buttons instead of the whole bar.
+    if (auto* other = GuideAnchorRegistry::TryGet(ANCHOR_ID); other && &other->Target() != &itemButtonsRoot)
+        other->Target().Get<GuideAnchor>()->SetAnchorId({});
+    return MiniGameGuide::ShowAt(itemButtonsRoot, ANCHOR_ID, hintKey);
+}
+
+void ItemIdleHintGesturePresenter::RequestHide() {
+    if (MiniGameGuide::CurrentAnchorId() == ANCHOR_ID) MiniGameGuide::Hide();
+}
+
+}  // namespace MiniGames

@@ -1,0 +1,265 @@
+#include "MiniGames/Items/Items.h"
+
+#include "MiniGames/Guide/LevelGuide.h"
+#include "MiniGames/Scene/SceneParts.h"
+#include "ReZazeroveUI/Localization/Texts.h"
+#include "ReZazeroveUI/Platform/PlatformBridge.h"
+#include "core/Log.h"
+#include "motion/NodeTweens.h"
+#include "ui/Interface.h"
+#include "ui/Pieces.h"
+
+namespace MiniGames {
+
+// ---- The round's books
+
+namespace {
+struct RoundItems : Object {
+    enum class State { None, Held, Used };
+
+    static RoundItems& Current() { return Application::Current().Service<RoundItems>(); }
+    RoundItems() {
+        Application::Current().scenes.unloaded.Add({this, [](const std::string&) { UseItemPanel::ResetRoundState(); }});
+    }
+    State Of(const std::string& key) const {
+        const auto found = states.find(key);
+        return found == states.end() ? State::None : found->second;
+    }
+    void Set(const std::string& key, State state) {
+        states[key] = state;
+        countChanged(key);
+    }
+
+    std::map<std::string, State> states;
+    uint32_t round = 0;
+    Event<const std::string&> used, countChanged;
+    Event<> reset;
+};
+using ItemState = RoundItems::State;
+}  // namespace
+
+Event<const std::string&>& UseItemPanel::OnItemUsed() {
+    return RoundItems::Current().used;
+}
+Event<const std::string&>& UseItemPanel::ItemCountChanged() {
+    return RoundItems::Current().countChanged;
+}
+Event<>& UseItemPanel::RoundStateReset() {
+    return RoundItems::Current().reset;
+}
+
+void UseItemPanel::ResetRoundState() {
+    RoundItems& items = RoundItems::Current();
+    ++items.round;
+    if (!std::exchange(items.states, {}).empty()) items.reset();
+}
+
+int UseItemPanel::GetUseCount(const std::string& key) {
+    return RoundItems::Current().Of(key) == ItemState::Held ? PerRoundLimit : 0;
+}
+bool UseItemPanel::IsClaimed(const std::string& key) {
+    return RoundItems::Current().Of(key) != ItemState::None;
+}
+bool UseItemPanel::IsUsed(const std::string& key) {
+    return RoundItems::Current().Of(key) == ItemState::Used;
+}
+
+bool UseItemPanel::TryClaim(const std::string& key) {
+    if (!CanGet(key)) return false;
+    RoundItems::Current().Set(key, ItemState::Held);
+    return true;
+}
+
+bool UseItemPanel::ConsumeItem(const std::string& key) {
+    if (key.empty()) return false;
+    if (IsUsed(key)) return Log::Warning("[UseItemPanel] 道具 '{}' 本局已使用过，忽略重复使用。", key), false;
+    if (!IsClaimed(key)) return Log::Warning("[UseItemPanel] 道具 '{}' 无剩余使用次数，忽略本次使用。", key), false;
+    RoundItems::Current().Set(key, ItemState::Used);
+    OnItemUsed()(key);
+    return true;
+}
+
+void UseItemPanel::Refuse(const std::string& key) {
+    Toast("当前无法使用该道具");
+    if (IsUsed(key)) RoundItems::Current().Set(key, ItemState::Held);
+}
+
+// ---- The panel
+
+void UseItemPanel::Show(const std::string& key) {
+    Panels::Load("UseItemPanel", key);
+}
+
+void UseItemPanel::OnStart() {
+    RoundStateReset().Add({this, &UseItemPanel::RefreshCount});
+    ItemCountChanged().Add({this, &UseItemPanel::OnCountChanged});
+}
+
+void UseItemPanel::OnEnter() {
+    currentKey = GetParameter<std::string>();
+    RefreshCount();
+    const auto* bar = Application::Current().world.First<ItemButtons>();
+    const Entry* entry = bar ? bar->FindEntry(currentKey) : nullptr;
+    if (!entry) return Log::Error("[UseItemPanel] 未找到 descriptionKey='{}' 的道具配置，面板内容不更新。", currentKey);
+    titleText->SetKey(entry->titleKey);
+    descriptionText->SetKey(entry->descriptionKey);
+    iconImage->SetSprite(entry->icon);
+    iconImage->node.SetActive(!entry->icon.empty());
+}
+
+void UseItemPanel::RefreshCount() {
+    haveObject->SetActive(GetUseCount(currentKey) > 0);
+    noneObject->SetActive(GetUseCount(currentKey) == 0);
+    getButton->SetText(GetText(GetRoundProgress(currentKey) ? getProgressKeyFull : getProgressKeyEmpty));
+}
+
+// Got or used: either way the bar and the board have more to show now.
+void UseItemPanel::OnCountChanged(const std::string& key) {
+    if (key != currentKey) return;
+    RefreshCount();
+    ClosePage();
+}
+
+void UseItemPanel::OnClickUse() {
+    ConsumeItem(currentKey);
+}
+
+void UseItemPanel::OnClickGet() {
+    if (!CanGet(currentKey)) {
+        Log::Warning("[UseItemPanel] 道具 '{}' 本局已获得/使用过，忽略本次 Get 点击。", currentKey);
+        return Toast("该道具本局获取已达上限");
+    }
+    // A film that was watched to its end counts for its round, whatever has become of the panel.
+    const auto grant = [key = currentKey, round = RoundItems::Current().round] {
+        if (round != RoundItems::Current().round)
+            Log::Info("[UseItemPanel] 广告看完但本局已结束(key='{}')，不增加次数。", key);
+        else if (!TryClaim(key))
+            Log::Warning("[UseItemPanel] 道具 '{}' 本局已领取，忽略重复广告回调。", key);
+    };
+    PlatformBridge::Instance().ShowVideoAd("mini_game_item", {&RoundItems::Current(), grant});
+}
+
+// ---- The bar
+
+std::shared_ptr<IItemIdleHintPresenter>& ItemIdleHintPresenterSlot::Current() {
+    struct Slot {
+        std::shared_ptr<IItemIdleHintPresenter> presenter = std::make_shared<ItemIdleHintGesturePresenter>();
+    };
+    return Application::Current().Service<Slot>().presenter;
+}
+
+void ItemButtons::OnCreated() {
+    if (!itemButtonPrefab)
+        itemButtonPrefab = Application::Current().Service<Templates>().Screen("MiniGames/ItemButton");
+    if (!itemButtonPrefab) return Log::Error("[ItemButtons] itemButtonPrefab 未拖入，无法生成道具按钮。");
+    for (const UseItemPanel::Entry& entry : entries) AddButton(entry);
+}
+
+void ItemButtons::AddButton(const UseItemPanel::Entry& entry) {
+    const std::string key = entry.Key();
+    if (key.empty()) return Log::Error("[ItemButtons] 存在 descriptionKey 与 titleKey 均为空的道具条目，已跳过。");
+    if (views.contains(key)) return Log::Error("[ItemButtons] 道具条目分发 key='{}' 重复，后一条已跳过。", key);
+    Node& made = itemButtonPrefab->Instantiate(node);
+    made.SetName(key);
+    Button* button = made.Get<Button>();
+    if (!button) return Log::Error("[ItemButtons] ItemButton '{}' 缺少 Button 组件，该道具无法点击。", key);
+    views[key] = button;
+    button->clicked.Add({this, [this, key] { OnButtonClicked(key); }});
+    if (entry.icon.empty()) Log::Error("[ItemButtons] 存在 icon 为空的道具条目，对应按钮图标不显示，请补全配置。");
+    if (Node* icon = made.Find("Icon")) {
+        icon->GetOrAdd<Image>().SetSprite(entry.icon);
+        icon->SetActive(!entry.icon.empty());
+    }
+    if (Node* title = made.Find("Title")) title->GetOrAdd<Label>().SetKey(entry.titleKey);
+}
+
+void ItemButtons::OnEnabled() {
+    UseItemPanel::OnItemUsed().AddOnce({this, &ItemButtons::Forward});
+    UseItemPanel::ItemCountChanged().AddOnce({this, &ItemButtons::Refresh});
+    UseItemPanel::RoundStateReset().AddOnce({this, &ItemButtons::RefreshAll});
+    RefreshAll();
+}
+
+void ItemButtons::OnDisabled() {
+    if (Application::Current().Quitting()) return;
+    UseItemPanel::OnItemUsed().Remove({this, &ItemButtons::Forward});
+    UseItemPanel::ItemCountChanged().Remove({this, &ItemButtons::Refresh});
+    UseItemPanel::RoundStateReset().Remove({this, &ItemButtons::RefreshAll});
+    RestartIdleTimer();
+}
+
+const UseItemPanel::Entry* ItemButtons::FindEntry(const std::string& key) const {
+    auto found = std::ranges::find(entries, key, &UseItemPanel::Entry::descriptionKey);
+    if (found == entries.end()) found = std::ranges::find(entries, key, &UseItemPanel::Entry::titleKey);
+    return found == entries.end() ? nullptr : &*found;
+}
+
+Node* ItemButtons::TryGetItemButtonTransform(const std::string& key) const {
+    const auto found = views.find(key);
+    return found != views.end() && found->second ? &found->second->node : nullptr;
+}
+
+bool ItemButtons::IsAvailable(const std::string& key) const {
+    const auto found = itemAvailable.find(key);
+    return found == itemAvailable.end() || found->second;
+}
+
+void ItemButtons::SetItemAvailable(const std::string& key, bool available) {
+    if (key.empty() || available == IsAvailable(key)) return;
+    itemAvailable[key] = available;
+    Refresh(key);
+}
+
+void ItemButtons::SetInteractable(bool interactable) {
+    if (std::exchange(buttonsInteractable, interactable) == interactable) return;
+    RefreshAll();
+    RestartIdleTimer();
+}
+
+void ItemButtons::RefreshAll() {
+    for (const auto& [key, view] : views) Refresh(key);
+}
+
+void ItemButtons::Refresh(const std::string& key) {
+    Node* button = TryGetItemButtonTransform(key);
+    if (!button) return;
+    if (Node* plus = button->Find("+")) plus->SetActive(UseItemPanel::CanGet(key));
+    if (Node* count = button->Find("Num")) count->GetOrAdd<Badge>().SetCount(GetCount(key));
+    button->Get<Button>()->SetInteractable(IsAvailable(key) && buttonsInteractable);
+    if (!IsAvailable(key) || button->Get<UIGrayscale>()) button->GetOrAdd<UIGrayscale>().SetEnabled(!IsAvailable(key));
+    if (Node* icon = button->Find("Icon")) icon->GetOrAdd<Image>().SetAlpha(UseItemPanel::IsUsed(key) ? 0.4f : 1);
+}
+
+void ItemButtons::OnButtonClicked(const std::string& key) {
+    if (!IsAvailable(key)) return Log::Info("[ItemButtons] 道具 '{}' 当前不可用，忽略点击。", key);
+    if (GetCount(key) == 0 || !UseItemPanel::ConsumeItem(key)) UseItemPanel::Show(key);
+}
+
+// ---- The hint for one who does nothing
+
+void ItemButtons::OnUpdate() {
+    if (!enableIdleHint || !buttonsInteractable || views.empty()) return;
+    Application& application = Application::Current();
+    for (const Pointers::Pointer& pointer : application.Service<Interface>().pointers.All())
+        if (pointer.phase == Pointers::Phase::Began) return RestartIdleTimer();
+    idleSeconds += application.clocks.Delta(Clock::Unscaled);
+    if (hintRequested || idleSeconds < idleHintSeconds) return;
+
+    const auto& presenter = ItemIdleHintPresenterSlot::Current();
+    if (!presenter && !std::exchange(presenterMissingLogged, true))
+        Log::Warning("[ItemButtons] 空闲计时已到阈值，但未注册 IItemIdleHintPresenter（手势表现未接入），本次不显示。");
+    hintRequested = presenter && presenter->RequestShow(node, idleHintKey);
+    if (hintRequested)
+        Log::Info(Format("[ItemButtons] 空闲 {0:0.#} 秒无点击 → 已请求引导手势指向道具按钮组（hintKey='{1}'）。",
+                         idleSeconds, idleHintKey));
+}
+
+void ItemButtons::RestartIdleTimer() {
+    idleSeconds = 0;
+    if (!std::exchange(hintRequested, false)) return;
+    if (const auto& presenter = ItemIdleHintPresenterSlot::Current()) presenter->RequestHide();
+}
+
+REGISTER(UseItemPanel, ItemButtons)
+
+}  // namespace MiniGames

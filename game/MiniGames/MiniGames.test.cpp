@@ -1,0 +1,262 @@
+#include "GameStage/GameStage.h"
+#include "MainGame/Services/Profile/UserDataService.h"
+#include "MiniGames/MiniGames.road.h"
+#include "MiniGames/Panels/Countdown.h"
+#include "MiniGames/Panels/MiniGamePanelBase.h"
+#include "MiniGames/Scene/SceneParts.h"
+#include "MiniGames/Session/SessionController.h"
+#include "ReZazerove/Energy.h"
+#include "uitesting/InterfaceStage.h"
+
+namespace MiniGames {
+namespace {
+using namespace Road;
+
+constexpr const char *Cafe = "咖啡厅", *Enter = "/game/scene/{id}/enter", *Settle = "/game/scene/minigame-cleared";
+constexpr const char* Coin = "03302";
+
+// The least that is a game: it is won and lost when the test says so.
+class Game : public Component {
+public:
+    void SetCurrentLevel(int32_t value) { level = value; }
+    void Win() { won(), Panels::Show("WinPanel"); }
+
+    Event<> won;
+    int32_t level = 1;
+    std::vector<int32_t> played;
+    std::vector<std::string> items;
+    DESCRIBE(Game, Component)
+
+protected:
+    void OnFirstFrame() override {
+        Panels::Show("StartPanel");
+        EventCenter::Add(MyEventType::GameStart,
+                         {this, [this] { played.push_back(level), UseItemPanel::ResetRoundState(); }});
+        EventCenter::Add(RoundEvents::ReturnStart, {this, [] { Panels::Show("StartPanel"); }});
+        EventCenter::Add(RoundEvents::Revive, {this, [] { Panels::Close("FailPanel"); }});
+        EventCenter::Add(RoundEvents::ReviveLife, {this, [] { Panels::Close("FailPanel2"); }});
+        SignalBus::Subscribe<MiniGameItemUsedSignal>({this, [this](auto& used) { items.push_back(used.ItemKey); }});
+    }
+};
+
+class GameSessionController : public SessionController<Game> {
+public:
+    GameSessionController() : SessionController({.venue = Cafe, .playsFirstMeets = false}, &Game::won) {}
+    DESCRIBE(GameSessionController, MiniGameSessionController)
+};
+
+constexpr const char* Scene = R"(<Node>
+  <Use screen="MiniGames/Venue" hue="sun" backdropSprite="places/diner-inside" title="小游戏"/>
+  <MiniGamePanelBase name="GamePanel" active="false" anchor="fill" pauseButton="pause" backToStartButton="back" homeButton="leave" itemButtons="items">
+    <Use screen="MiniGames/Backdrop"/>
+    <Use screen="MiniGames/TopBar"/>
+    <Use screen="MiniGames/Countdown" screenWarningTip="warning"/>
+    <Button name="leave" style="primary" text="回到地图"/>
+    <ItemButtons name="items" style="item-bar" enableIdleHint="true" idleHintKey="道具">
+      <entries><item titleKey="金币" descriptionKey="小镇上通用的货币。" icon="icons/coin"/></entries>
+    </ItemButtons>
+    <Use screen="MiniGames/ScreenWarning"/>
+  </MiniGamePanelBase>
+  <Game with="GameSessionController"/>
+</Node>)";
+
+struct Venue : testing::Test {
+    void SetUp() override {
+        stage.frameSeconds = 0.05;
+        stage.LogInAs(Rich);
+        Application& app = stage.App();
+        app.types.Add<Game, GameSessionController>("Test");
+        const TemplateRef scene = app.Service<Templates>().Parse(Scene, "test", "Test");
+        app.scenes.source = [scene, others = app.scenes.source](const std::string& name) -> Scenes::Builder {
+            return name == Cafe ? [scene](Node& root) { scene->Instantiate(root); } : others(name);
+        };
+        Arrange(stage, Cafe, 5, 28);
+    }
+    void Start() { GoToVenue(stage, Cafe), StartRound(stage); }
+    Game& TheGame() { return *stage.App().world.First<Game>(); }
+    int64_t Energy() { return *stage.Account()["energy"]["value"].To<int64_t>(); }
+    std::string Results() {
+        std::string all;
+        for (const Json& match : Matches(stage)) all += match["level"].Print() + *match["result"].AsText() + " ";
+        return all;
+    }
+    GameStage stage;
+};
+
+TEST_F(Venue, ARoundStartsOnlyWhenItIsPaidForAndAtTheServersLevel) {
+    stage.server.Delay("/game/scene/{id}/progress", 8s);
+    stage.server.Delay(Enter, 2s);
+    GoToVenue(stage, Cafe);
+    stage.Tap("start").TapNow("start").TapNow("StartPanel/home").Run(1);
+    EXPECT_TRUE(TheGame().played.empty());
+    EXPECT_TRUE(stage["waiting"].Visible());
+    stage.Gone("StartPanel");
+    Win(stage, [&] { TheGame().Win(); });
+    stage.Picture("win").Run(8);  // the level that was asked for first comes last
+    EXPECT_EQ(stage["WinPanel/preview"].As<RewardItemElement>().ItemCode(), "01201");
+    EXPECT_EQ(stage.Tap("WinPanel/close").See("StartPanel/level").Text(), "第6关");
+    EXPECT_EQ(TheGame().played, std::vector{5});
+    EXPECT_EQ(Energy(), 23);
+    EXPECT_EQ(EnergyState::TryGet()->Energy, 23);
+}
+
+TEST_F(Venue, AStartWhoseAnswersAreLostIsChargedOnceAlsoAfterATripHome) {
+    GoToVenue(stage, Cafe);
+    stage.server.Cut(Enter, 2);
+    stage.Tap("start").SeeToast("网络异常，开局失败，请重试");
+    EXPECT_TRUE(TheGame().played.empty());
+    GoHome(stage, "StartPanel");
+    Start();
+    EXPECT_EQ(Results(), "5 ");
+    EXPECT_EQ(Energy(), 23);
+}
+
+TEST_F(Venue, TheNextLevelWaitsForASlowCutOrRepeatedSettlement) {
+    Start();
+    const std::function<void()> troubles[] = {
+        [&] { stage.server.Delay(Settle, 4s); },
+        [&] { stage.server.Cut(Settle, 2), stage.server.Cut(Enter); },
+        [&] { stage.server.Repeat(Settle), stage.server.Repeat(Enter); },
+    };
+    for (const auto& trouble : troubles) {
+        trouble();
+        TheGame().Win();
+        EXPECT_FALSE(stage.Has("WinPanel/preview")) << "the reward of the round before";
+        stage.Tap("WinPanel/next").Gone("WinPanel");
+    }
+    EXPECT_EQ(TheGame().played, (std::vector{5, 6, 7, 8}));
+    EXPECT_EQ(Results(), "5win 6win 7win 8 ");
+    EXPECT_EQ(Energy(), 8);
+}
+
+TEST_F(Venue, AWinIsDeliveredAfterHeHasLeftAndTheServerWasAway) {
+    Start();
+    const int64_t coins = stage.Owned(Coin);
+    stage.server.Refuse(Settle, "down", {.status = 503, .times = 5});
+    TheGame().won();
+    stage.Tap("leave");
+    AwaitScene(stage, "MainScene");
+    stage.SeeToast("本局奖励稍后补发").SeeToast("上一局的奖励已到账", 60).Run(1);
+    EXPECT_EQ(Results(), "5win ");
+    EXPECT_GT(stage.Owned(Coin), coins);
+    EXPECT_EQ(UserDataService::Current().TryGetCoin(), stage.Owned(Coin));
+}
+
+TEST_F(Venue, NoRoundIsChargedWhileAWinCannotBeSettled) {
+    Start();
+    stage.server.Refuse(Settle, "down", {.status = 503, .times = 99});
+    TheGame().Win();
+    stage.Tap("WinPanel/next").SeeToast("网络异常，开局失败，请重试").Gone("WinPanel").See("StartPanel");
+    EXPECT_EQ(Results(), "5 ");
+    stage.server.ForgetTroubles();
+    stage.Tap("start").Gone("StartPanel", 3);
+    EXPECT_EQ(Results(), "5win 6 ");
+    TheGame().Win();
+    EXPECT_FALSE(stage.Has("WinPanel/preview")) << "the reward of the round before";
+}
+
+TEST_F(Venue, ARevivalAndAPauseKeepTheMatchAndGivingUpEndsIt) {
+    Start();
+    for (const std::string panel : {"FailPanel", "FailPanel2"}) {
+        Panels::Show(panel);
+        stage.Picture(panel);
+        Revive(stage, panel);
+    }
+    Pause(stage);
+    stage.Tap("PausePanel/restart").Gone("PausePanel");
+    EXPECT_EQ(Results(), "5 ");
+    Panels::Show("FailPanel");
+    stage.server.Delay(Settle, 3s);  // it ends after the next match has begun
+    stage.Tap("FailPanel/restart").Gone("FailPanel").Run(4);
+    Win(stage, [&] { TheGame().Win(); });
+    NextLevel(stage);
+    stage.Tap("GamePanel/back").See("StartPanel");
+    stage.Run(0.5);
+    EXPECT_EQ(Results(), "5fail 5win 6fail ");
+    EXPECT_EQ(TheGame().played, (std::vector{5, 5, 5, 6}));
+}
+
+TEST_F(Venue, WithoutEnergyHeTopsUpAndGoesOn) {
+    Arrange(stage, Cafe, 5, 5);
+    Start();
+    Win(stage, [&] { TheGame().Win(); });
+    stage.Tap("WinPanel/next").See("StaminaWindow");
+    stage.Picture("stamina").Tap("watch");
+    WatchFilm(stage);
+    stage.SeeToast("领取成功").Gone("StaminaWindow").Gone("WinPanel");
+    EXPECT_EQ(Results(), "5win 6 ");
+}
+
+TEST_F(Venue, AFilmCountsAlthoughItsPanelHasClosed) {
+    Arrange(stage, Cafe, 5, 5);
+    Start();
+    for (const std::string panel : {"UseItemPanel", "StaminaWindow"}) {
+        panel == "UseItemPanel" ? stage.Tap("金币").Tap("get") : stage.Open(panel).Tap("watch");
+        stage.See("MiniGameAdPopupWindow");
+        Panels::Close(panel);
+        WatchFilm(stage);
+    }
+    stage.Run(0.5);
+    EXPECT_EQ(UseItemPanel::GetUseCount("金币"), 1);
+    EXPECT_GT(Energy(), 0);
+}
+
+TEST_F(Venue, AnItemComesOnceARoundAndIsPointedAtWhenHeIdles) {
+    Start();
+    stage.Run(29);
+    EXPECT_FALSE(stage.Has("GuidanceTipPanel"));
+    stage.See("GuidanceTipPanel", 2);
+    UseItem(stage, "金币");
+    stage.Gone("GuidanceTipPanel", 1);
+    stage.Tap("金币").Picture("item").Tap("获得(1/1)").SeeToast("该道具本局获取已达上限").Tap("noThanks");
+    EXPECT_EQ(TheGame().items, std::vector<std::string>{"金币"});
+    Pause(stage);
+    stage.Tap("PausePanel/restart").Gone("PausePanel");
+    EXPECT_TRUE(stage["items/+"].Visible());
+}
+
+TEST_F(Venue, TheCountdownWarnsUntilTimeIsAdded) {
+    Start();
+    auto& countdown = stage["countdown"].As<MiniGameCountdownView>();
+    const auto& warning = stage["warning"].As<ScreenWarningTipView>();
+    const Color normal = countdown.TimeText()->color;
+    const struct {
+        float seconds;
+        const char* text;
+        bool warns;
+    } steps[] = {{75.2f, "01:16", false}, {30, "00:30", true}, {-3, "00:00", true}, {6000, "100:00", false}};
+    for (const auto& [seconds, text, warns] : steps) {
+        countdown.SetRemainingSeconds(seconds);
+        stage.Run(0.15);
+        if (seconds < 0) stage.Picture("warning");
+        EXPECT_EQ(stage["countdown"].Text(), text);
+        EXPECT_EQ(countdown.TimeText()->color != normal, warns) << text;
+        EXPECT_EQ(warning.IsPlaying(), warns) << text;
+    }
+}
+
+TEST(SceneParts, AFilterBlendsAndTheGuardPutsBackWhatItChanged) {
+    InterfaceStage stage;
+    Node& node = stage.application.world.Scene().AddChild("picture", Node::Shape::Rectangle);
+    Image& image = node.Add<Image>();
+    auto& filter = node.Add<UIFilterController>();
+    filter.ApplyPreset(UIFilterPreset::Blur);
+    stage.Frame();
+    const float first = image.OwnMaterial()->GetFloat(PropertyId("_BlurRadius"));
+    EXPECT_TRUE(first > 0 && first < 1);
+    stage.Run(4);
+    EXPECT_EQ(image.OwnMaterial()->GetFloat(PropertyId("_BlurRadius")), 3);
+
+    const char* guard =
+        R"(<SystemSettingsGuard targetGravity="0 -2 0" overrideFrameRate="true" targetFrameRate="30"/>)";
+    Node& guarded = stage.application.Service<Templates>().Parse(guard, "test")->Instantiate(node);
+    EXPECT_EQ(stage.application.targetFrameRate, 30);
+    EXPECT_EQ(SystemSettingsGuard::Gravity().y, -2);
+    Destroy(guarded);
+    stage.Frame();
+    EXPECT_EQ(stage.application.targetFrameRate, 60);
+    EXPECT_EQ(SystemSettingsGuard::Gravity().y, -9.81f);
+}
+
+}  // namespace
+}  // namespace MiniGames

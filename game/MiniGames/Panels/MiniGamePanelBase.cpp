@@ -1,0 +1,104 @@
+#include "MiniGames/Panels/MiniGamePanelBase.h"
+
+#include "ReZazeroveUI/Localization/Texts.h"
+#include "core/Format.h"
+#include "ui/Pieces.h"
+
+namespace MiniGames {
+
+// ---- The game's screen
+
+void MiniGamePanelBase::InitializePanelExtensions() {
+    BasePanel::InitializePanelExtensions();
+    BindCommonControls();
+    if (itemButtons) itemButtons->OnItemUsed.Add({this, &MiniGamePanelBase::OnItemUsedByKey});
+}
+
+void MiniGamePanelBase::BindCommonControls() {
+    if (Button* button = PauseButton()) button->clicked.AddOnce({this, &MiniGamePanelBase::ShowPausePanel});
+    if (Button* button = HomeButton()) button->clicked.AddOnce({this, &MiniGamePanelBase::GoHome});
+    if (Button* button = BackToStartButton()) button->clicked.AddOnce({this, &MiniGamePanelBase::ReturnToStart});
+}
+
+void MiniGamePanelBase::UnbindCommonControls() {
+    if (Button* button = PauseButton()) button->clicked.Remove({this, &MiniGamePanelBase::ShowPausePanel});
+    if (Button* button = HomeButton()) button->clicked.Remove({this, &MiniGamePanelBase::GoHome});
+    if (Button* button = BackToStartButton()) button->clicked.Remove({this, &MiniGamePanelBase::ReturnToStart});
+}
+
+void MiniGamePanelBase::ShowPausePanel() {
+    OpenPanelByPanelName("PausePanel");
+    OnPauseRequested();
+}
+
+void MiniGamePanelBase::GoHome() {
+    if (ReportFailOnLeave()) EventCenter::Trigger(RoundEvents::FailConfirm);
+    ReturnHome();
+}
+
+void MiniGamePanelBase::ReturnToStart() {
+    if (ReportFailOnLeave()) EventCenter::Trigger(RoundEvents::FailConfirm);
+    OnBeforeReturnToStart();
+    if (ReturnStartByEvent()) return EventCenter::Trigger(RoundEvents::ReturnStart);
+    Panels::Show(PanelType::StartPanel);
+    ClosePage();
+}
+
+void MiniGamePanelBase::OnItemUsedByKey(const std::string& key) {
+    SignalBus::Publish(MiniGameItemUsedSignal{key});
+}
+
+void MiniGamePanelBase::OnPause() {
+    if (itemButtons) itemButtons->SetInteractable(false);
+}
+
+void MiniGamePanelBase::OnResume() {
+    if (itemButtons) itemButtons->SetInteractable(true);
+}
+
+// One that is closed while it is covered is never resumed.
+void MiniGamePanelBase::OnPanelVisibilityChanged(bool isShow) {
+    BasePanel::OnPanelVisibilityChanged(isShow);
+    if (!isShow && itemButtons) itemButtons->SetInteractable(true);
+}
+
+// ---- The collection
+
+CollectionPanelBase::CollectionPanelBase() {
+    SetAnimationConfig({.enter = EnterAnimationType::Scale,
+                        .enterFade = true,
+                        .exit = ExitAnimationType::Shrink,
+                        .exitFade = true,
+                        .duration = 0.25f,
+                        .byElement = true});
+}
+
+void CollectionPanelBase::OnStart() {
+    if (auto* board = node.InSubtree<Board>(); board && board->CloseButton())
+        board->CloseButton()->clicked.Add({this, &BasePanel::ClosePage});
+}
+
+void CollectionPanelBase::OnEnter() {
+    Node *grid = node.FindDeep("content"), *count = node.FindDeep("collected");
+    if (!grid || !count) return;
+    while (!grid->Children().empty()) Destroy(grid->Children().back());
+    const TemplateRef card = Application::Current().Service<Templates>().Screen("MiniGames/CollectionCard");
+    const std::vector<Entry> all = Entries();
+    int found = 0;
+    for (const Entry& entry : all) {
+        const bool isFound = entry.level <= MiniGameLevelState::CurrentLevel();
+        found += isFound;
+        Node& made = card->Instantiate(*grid);
+        Image& picture = *made.Find("picture")->Get<Image>();
+        picture.SetSprite(entry.icon);
+        if (!isFound) picture.SetColor(Color::Hex(0x2F2E4D, 40));
+        made.Find("lock")->SetActive(!isFound);
+        made.Find("title")->Get<Label>()->SetText(isFound ? GetText(entry.title)
+                                                          : Fill(GetText("第{0}关解锁"), entry.level));
+    }
+    count->Get<Label>()->SetText(Fill(GetText("已收集 {0}/{1}"), found, all.size()));
+}
+
+REGISTER(MiniGamePanelBase, CollectionPanelBase)
+
+}  // namespace MiniGames

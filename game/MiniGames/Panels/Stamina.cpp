@@ -1,0 +1,257 @@
+#include "MiniGames/Panels/Stamina.h"
+
+#include <cmath>
+
+#include "ReZazerove/Answer.h"
+#include "ReZazeroveUI/Localization/Texts.h"
+#include "ReZazeroveUI/Panels/UIManager.h"
+#include "ReZazeroveUI/Platform/PlatformBridge.h"
+#include "core/Format.h"
+#include "core/Log.h"
+#include "ui/Motion.h"
+
+namespace MiniGames {
+
+namespace {
+double Now() {
+    return Application::Current().clocks.Now(Clock::Unscaled);
+}
+std::string Describe(const std::string& source, const Delegate<void()>& continuation) {
+    return fmt::format("source={}, 自动续行={}", source.empty() ? "<空>" : source, continuation ? "是" : "否");
+}
+void SetActive(const Ref<Node>& node, bool active) {
+    if (node) node->SetActive(active);
+}
+}  // namespace
+
+// ---- The gate
+
+bool MiniGameEnergyGuard::TryPass(const std::string& context, Delegate<void()> onResolvedAfterTopUp) {
+    const MinigameEnergyCheck check = MinigameEnergyGate::Check();
+    if (!check.Resolved) {
+        Log::Warning("[{}] 体力门未就绪（IMinigameEnergyGate 未注册或用户数据未加载），放行开局，交由服务端裁决。",
+                     context);
+        return true;
+    }
+    Log::Info(Format(check.Enough ? "[{0}] 体力校验通过，允许开局（energy={1}, required={2}, unlimited={3}）。"
+                                  : "[{0}] 体力不足，打开体力弹窗（energy={1} < required={2}, unlimited={3}）。",
+                     context, check.Energy, check.Required, check.UnlimitedActive));
+    if (!check.Enough) EnergyPanelOpener::Open(std::move(onResolvedAfterTopUp), context);
+    return check.Enough;
+}
+
+void EnergyPanelOpener::Open(Delegate<void()> onResolvedAfterTopUp, const std::string& source) {
+    if (!UIManager::Instance())
+        return Log::Warning("[EnergyPanelOpener] UIManager 不存在，无法打开体力弹窗（source={}）。", source);
+    Log::Info("[EnergyPanelOpener] 打开体力弹窗（{}）", Describe(source, onResolvedAfterTopUp));
+    Panels::Load(PanelType::StaminaWindow, StaminaWindow::StaminaWindowParam{source, std::move(onResolvedAfterTopUp)});
+}
+
+// ---- Countdowns
+
+void LabelCountdown::Start(Label* on, int32_t seconds) {
+    if (on) on->node.SetActive(seconds >= 0);
+    label = seconds >= 0 ? on : nullptr;
+    endsAt = Now() + seconds;
+    shown = -1;
+    Tick();
+}
+
+bool LabelCountdown::Tick() {
+    if (!label) return false;
+    const auto left = static_cast<int32_t>(std::ceil(std::max(0.0, endsAt - Now() - 1e-6)));
+    if (std::exchange(shown, left) != left)
+        label->SetText(Format("{0:00}:{1:00}:{2:00}", left / 3600, left / 60 % 60, left % 60));
+    return left == 0;
+}
+
+// ---- The window
+
+void StaminaWindow::OnStart() {
+    SignalBus::Subscribe(this, &StaminaWindow::OnViewChanged);
+}
+
+void StaminaWindow::OnEnter() {
+    param = GetParameter<StaminaWindowParam>();
+    claimInProgress = ticketInProgress = settleRequestedOnZero = false;
+    ResetMaxTip();
+    Log::Info("[StaminaWindow] 打开（{}）", Describe(param.source, param.onResolvedAfterTopUp));
+    Apply(EnergyServiceAccessor::TryGetView());
+    Start(Settle());
+}
+
+void StaminaWindow::OnExit() {
+    param = {};
+    ResetMaxTip();
+}
+
+void StaminaWindow::OnUpdate() {
+    if (!recover.Tick() || std::exchange(settleRequestedOnZero, true)) return;
+    Log::Info("[StaminaWindow] 自然恢复倒计时归零，触发一次新同步。");
+    Start(Settle());
+}
+
+void StaminaWindow::OnViewChanged(const EnergyViewChangedSignal& signal) {
+    if (IsShowing()) Apply(signal.View);
+}
+
+void StaminaWindow::Apply(const std::optional<EnergyView>& next) {
+    view = next;
+    RefreshButtons();
+    if (!view) return;
+    energyFill->SetValue(view->UnlimitedActive ? 1 : view->Normalized(), 0.3f);
+    energyLimitObject->SetActive(!view->UnlimitedActive);
+    energyUnlimitObject->SetActive(view->UnlimitedActive);
+    energyValueText->SetText(std::to_string(view->Energy));
+    energyMaxText->SetText("/" + (view->NaturalRecoveryLimit < 1 ? "-" : std::to_string(view->NaturalRecoveryLimit)));
+    const int32_t seconds = view->IsFull() ? EnergyView::RemainUnknown : view->GetNextRecoverSeconds(Now());
+    recoverRowObject->SetActive(seconds >= 0);
+    recover.Start(recoverCountdownText.Get(), seconds);
+    if (view->NextRecoverSeconds > 0) settleRequestedOnZero = false;
+    if (view->VideoRewardRemaining > 0) ResetMaxTip();
+    videosLeftText->SetText(Fill(GetText("今日还可领取 {0} 次"), view->VideoRewardRemaining));
+    ticketCountText->SetText(Format(ticketCountFormat, view->UnlimitedTicketCount));
+}
+
+void StaminaWindow::RefreshButtons() {
+    watchAdButton->SetInteractable(view && !claimInProgress);
+    useTicketButton->SetInteractable(view && view->UnlimitedTicketCount > 0 && !ticketInProgress);
+}
+
+TaskOf<bool> StaminaWindow::Settle() {
+    const Answer<bool> settled;
+    EnergyServiceAccessor::Settle({this, [settled](bool worked) { settled.Give(worked); }});
+    const bool worked = co_await settled;
+    Apply(EnergyServiceAccessor::TryGetView());
+    co_return worked;
+}
+
+Task StaminaWindow::SettleAndContinue() {
+    if (co_await Settle() && IsShowing()) TryContinue();
+}
+
+void StaminaWindow::TryContinue() {
+    if (!param.onResolvedAfterTopUp) return;
+    const MinigameEnergyCheck check = MinigameEnergyGate::Check();
+    const std::string state =
+        Format("energy={0}, required={1}, unlimited={2}", check.Energy, check.Required, check.UnlimitedActive);
+    if (!check.Resolved || !check.Enough)
+        return Log::Info("[StaminaWindow] 补足后仍不足（{}），保留弹窗，不自动进局。", state);
+    Log::Info("[StaminaWindow] 补足且条件满足（{}），关闭弹窗并续行（source={}）。", state, param.source);
+    Panels::Close(PanelKey(), std::exchange(param.onResolvedAfterTopUp, {}));
+}
+
+void StaminaWindow::OnClickWatchAd() {
+    if (claimInProgress) return;
+    if (!view) {
+        Log::Warning("[StaminaWindow] 体力 View 尚未就绪，先同步一次再领取。");
+        Start(Settle());
+        return;
+    }
+    if (view->VideoRewardRemaining < 1) {
+        Log::Info("[StaminaWindow] 今日观看次数已用尽，弹出 MaxTip。");
+        return PlayMaxTip();
+    }
+    if (!view->CanClaimVideoReward) {
+        Log::Info("[StaminaWindow] 当前不可领取（canClaimVideoReward=false, remaining={}），忽略点击。",
+                  view->VideoRewardRemaining);
+        return Toast(view->IsFull() ? "体力已满，无法领取" : "暂时无法领取体力，请稍后再试");
+    }
+    claimInProgress = true;
+    RefreshButtons();
+    Log::Info("[StaminaWindow] 打开广告视频窗（体力领奖）。");
+    // A film that was watched to its end counts, whatever has become of the window.
+    const auto claim = [video = watchAdVideoId,
+                        claimed = Delegate<void(const EnergyVideoClaimResult&)>(this, &StaminaWindow::OnClaimed)] {
+        EnergyServiceAccessor::ClaimVideoReward(video, claimed);
+    };
+    PlatformBridge::Instance().ShowVideoAd("stamina_video", {&Application::Current(), claim},
+                                           {this, &StaminaWindow::OnVideoLeft});
+}
+
+void StaminaWindow::OnVideoLeft() {
+    Log::Info("[StaminaWindow] 广告未完整播放（中途关闭/加载失败），不上报、不扣次数。");
+    claimInProgress = false;
+    RefreshButtons();
+}
+
+void StaminaWindow::OnClaimed(const EnergyVideoClaimResult& result) {
+    claimInProgress = false;
+    if (!IsShowing()) return;
+    RefreshButtons();
+    if (result.Outcome == EnergyVideoOutcome::Granted) Toast("领取成功");
+    if (result.Outcome == EnergyVideoOutcome::RejectedFull) Toast("体力已满，无法领取");
+    if (result.Outcome == EnergyVideoOutcome::RejectedDailyLimit) Toast("今日领取次数已用完");
+    if (result.Success && result.Outcome == EnergyVideoOutcome::Unknown)
+        Log::Info("[StaminaWindow] 视频领奖结果未识别（outcome 缺失），仅刷新状态。");
+    result.Success ? Start(SettleAndContinue()) : Start(Settle());
+}
+
+void StaminaWindow::OnClickUseTicket() {
+    if (ticketInProgress) return;
+    if (view && view->UnlimitedTicketCount < 1) return Log::Info("[StaminaWindow] 无可用无限券，忽略点击。");
+    ticketInProgress = true;
+    RefreshButtons();
+    Log::Info("[StaminaWindow] 使用无限体力券（effectType={}）。", unlimitedTicketEffectType);
+    EnergyServiceAccessor::UseUnlimitedTicket(unlimitedTicketEffectType, {this, &StaminaWindow::OnTicketUsed});
+}
+
+void StaminaWindow::OnTicketUsed(const EnergyTicketUseResult& result) {
+    ticketInProgress = false;
+    if (!IsShowing()) return;
+    RefreshButtons();
+    if (!result.Success) return;
+    Toast("使用成功");
+    Start(SettleAndContinue());
+}
+
+void StaminaWindow::PlayMaxTip() {
+    const float fade = std::max(maxTipFadeSeconds, 0.01f), hold = std::max(maxTipShowSeconds - 2 * fade, 0.0f);
+    maxTip.Kill();
+    watchAdMaxTipGroup->node.SetActive(true);
+    maxTip = Sequence()
+                 .Append(FadeTo(*watchAdMaxTipGroup, 1, fade).SetEase(Ease::Linear))
+                 .Interval(hold)
+                 .Append(FadeTo(*watchAdMaxTipGroup, 0, fade).SetEase(Ease::Linear))
+                 .OnCompleted(this, &StaminaWindow::ResetMaxTip);
+}
+
+void StaminaWindow::ResetMaxTip() {
+    maxTip.Kill();
+    if (!watchAdMaxTipGroup) return;
+    watchAdMaxTipGroup->SetAlpha(0);
+    watchAdMaxTipGroup->node.SetActive(false);
+}
+
+// ---- The entry
+
+void StaminaEntryView::OnEnabled() {
+    SignalBus::Subscribe(this, &StaminaEntryView::OnChanged);
+    if (const auto state = EnergyState::TryGet()) return Apply(*state);
+    recoverCountdown.Start(timeText.Get(), -1);
+    unlimitedCountdown.Start(unlimitTimeText.Get(), -1);
+    if (!std::exchange(warnedUnresolved, true)) Log::Warning("[Stamina] 体力状态未就绪，保持默认显示。");
+}
+
+void StaminaEntryView::OnDisabled() {
+    SignalBus::Unsubscribe(this, &StaminaEntryView::OnChanged);
+}
+
+void StaminaEntryView::OnUpdate() {
+    recoverCountdown.Tick();
+    unlimitedCountdown.Tick();
+}
+
+void StaminaEntryView::Apply(const EnergyStateSnapshot& state) {
+    warnedUnresolved = false;
+    if (fillImage) fillImage->SetFill(state.Normalized());
+    SetActive(limitObject, !state.UnlimitedActive);
+    SetActive(unlimitObject, state.UnlimitedActive);
+    if (valueText) valueText->SetText(std::to_string(state.Energy));
+    recoverCountdown.Start(timeText.Get(), state.UnlimitedActive || state.IsFull() ? -1 : state.NextRecoverSeconds);
+    unlimitedCountdown.Start(unlimitTimeText.Get(), state.UnlimitedActive ? state.UnlimitedRemainSeconds : -1);
+}
+
+REGISTER(StaminaWindow, StaminaEntryView)
+
+}  // namespace MiniGames

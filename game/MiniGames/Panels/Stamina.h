@@ -1,0 +1,104 @@
+#pragma once
+#include <optional>
+#include <string>
+
+#include "MiniGames/MiniGames.h"
+#include "ReZazerove/Energy.h"
+#include "ReZazeroveUI/Panels/BasePanel.h"
+#include "ui/Bars.h"
+
+// Energy, as the player meets it before a round. The server takes it; here it is only shown, checked and topped up.
+namespace MiniGames {
+
+namespace MiniGameEnergyGuard {
+// True: go on. False: the stamina window has opened, and `onResolvedAfterTopUp` runs if he gets enough there.
+bool TryPass(const std::string& context, Delegate<void()> onResolvedAfterTopUp = {});
+}  // namespace MiniGameEnergyGuard
+
+namespace EnergyPanelOpener {
+void Open(Delegate<void()> onResolvedAfterTopUp, const std::string& source);
+}
+
+// Seconds that run down on a label, which is written only when another one shows.
+class LabelCountdown {
+public:
+    void Start(Label* on, int32_t seconds);  // hidden for less than 0
+    bool Tick();                             // true when it stands at 0
+
+private:
+    Ref<Label> label;
+    double endsAt = 0;
+    int32_t shown = -1;
+};
+
+class StaminaWindow : public BasePanel {
+public:
+    struct StaminaWindowParam {
+        std::string source;
+        Delegate<void()> onResolvedAfterTopUp;
+    };
+
+    DESCRIBE(StaminaWindow, BasePanel, energyFill, energyLimitObject, energyUnlimitObject, energyValueText,
+             energyMaxText, recoverRowObject, recoverCountdownText, watchAdButton, videosLeftText, watchAdMaxTipGroup,
+             maxTipShowSeconds, maxTipFadeSeconds, useTicketButton, ticketCountText, unlimitedTicketEffectType,
+             ticketCountFormat, watchAdVideoId, OnClickWatchAd, OnClickUseTicket)
+
+protected:
+    void OnStart() override;
+    void OnEnter() override;
+    void OnExit() override;
+    void OnUpdate() override;
+
+private:
+    bool IsShowing() const { return Panels::IsPresent(PanelKey()); }
+    void OnViewChanged(const EnergyViewChangedSignal& signal);
+    void Apply(const std::optional<EnergyView>& next);
+    void RefreshButtons();
+    TaskOf<bool> Settle();
+    Task SettleAndContinue();
+    void TryContinue();
+    void OnClickWatchAd();
+    void OnVideoLeft();
+    void OnClaimed(const EnergyVideoClaimResult& result);
+    void OnClickUseTicket();
+    void OnTicketUsed(const EnergyTicketUseResult& result);
+    void PlayMaxTip();
+    void ResetMaxTip();
+
+    Ref<ProgressBar> energyFill;
+    Ref<Node> energyLimitObject, energyUnlimitObject, recoverRowObject;
+    Ref<Label> energyValueText, energyMaxText, recoverCountdownText, videosLeftText, ticketCountText;
+    Ref<Button> watchAdButton, useTicketButton;
+    Ref<CanvasGroup> watchAdMaxTipGroup;
+    float maxTipShowSeconds = 1, maxTipFadeSeconds = 0.15f;
+    std::string unlimitedTicketEffectType = "unlimited_energy", ticketCountFormat = "({0})", watchAdVideoId;
+
+    StaminaWindowParam param;
+    std::optional<EnergyView> view;
+    LabelCountdown recover;
+    Tween maxTip;
+    bool claimInProgress = false, ticketInProgress = false, settleRequestedOnZero = false;
+};
+
+// The energy in a corner of a screen, with the time to the next point or the end of unlimited play.
+class StaminaEntryView : public Component {
+public:
+    DESCRIBE(StaminaEntryView, Component, fillImage, limitObject, unlimitObject, valueText, timeText, unlimitTimeText)
+
+protected:
+    void OnEnabled() override;
+    void OnDisabled() override;
+    void OnUpdate() override;
+
+private:
+    void OnChanged(const EnergyStateChangedSignal& signal) { Apply(signal.Snapshot); }
+    void Apply(const EnergyStateSnapshot& state);
+
+    Ref<Image> fillImage;
+    Ref<Node> limitObject, unlimitObject;
+    Ref<Label> valueText, timeText, unlimitTimeText;
+    LabelCountdown recoverCountdown, unlimitedCountdown;
+    bool warnedUnresolved = false;
+};
+
+}  // namespace MiniGames

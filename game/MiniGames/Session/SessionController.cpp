@@ -1,0 +1,144 @@
+#include "MiniGames/Session/SessionController.h"
+
+#include "MainGame/Services/Scenes/SceneDataService.h"
+#include "MiniGames/Panels/RoundPanels.h"
+#include "MiniGames/Session/MatchService.h"
+#include "ReZazeroveUI/Localization/Texts.h"
+#include "core/Log.h"
+
+namespace MiniGames {
+using Self = MiniGameSessionController;
+
+MiniGameSessionController* MiniGameSessionController::Instance() {
+    auto* controller = Application::Current().world.First<Self>();
+    return controller && controller->Running() ? controller : nullptr;
+}
+
+void MiniGameSessionController::OnEnabled() {
+    WinPanel::ClearPendingRewards();
+    if (!FindManager()) return Log::Error("[{}] 未找到 {}，会话控制器禁用。", Tag(), ManagerName());
+    const std::string trouble = MatchService::ConnectionTrouble();
+    isOnline = trouble.empty();
+    if (!isOnline) Log::Error("[{}] 创建 API Hub 失败: {}（本地仍可游玩，后端对接跳过）", Tag(), trouble);
+
+    if (Event<>* won = WinSignal())
+        won->Add({this, &Self::OnMatchCompleted});
+    else
+        EventCenter::Add(MyEventType::GameWin, {this, &Self::OnMatchCompleted});
+    EventCenter::Add(MyEventType::GameStart, {this, &Self::OnGameStartEnter});
+    if (traits.settlesFailures) EventCenter::Add(RoundEvents::FailConfirm, {this, &Self::OnFailConfirm});
+    MatchService::Current().entered.Add({this, &Self::OnEntered});
+    MatchService::Current().settled.Add({this, &Self::OnSettled});
+
+    if (isOnline) ResolveSceneIdAndFetchLevel();
+}
+
+void MiniGameSessionController::OnDisabled() {
+    if (Application::Current().Quitting()) return;
+    if (Event<>* won = WinSignal()) won->Remove({this, &Self::OnMatchCompleted});
+    EventCenter::Remove(MyEventType::GameWin, {this, &Self::OnMatchCompleted});
+    EventCenter::Remove(MyEventType::GameStart, {this, &Self::OnGameStartEnter});
+    EventCenter::Remove(RoundEvents::FailConfirm, {this, &Self::OnFailConfirm});
+    MatchService::Current().entered.Remove({this, &Self::OnEntered});
+    MatchService::Current().settled.Remove({this, &Self::OnSettled});
+    MiniGameLevelState::SetCurrentLevel(1);
+}
+
+// ---- The level
+
+void MiniGameSessionController::ResolveSceneIdAndFetchLevel() {
+    sceneId = SceneDataService::Current().GetSceneIdByName(traits.venue);
+    if (sceneId < 1) return Log::Warning("[{}] SceneDataService 未匹配 sceneName='{}'，无法开局", Tag(), traits.venue);
+    Log::Info("[{}] 按 sceneName='{}' 解析到 sceneId={}", Tag(), traits.venue, sceneId);
+    MatchService::Current().FetchCurrentLevel(sceneId, Tag()).Then(this, [this](int32_t level) {
+        if (level > 0 && Running()) WriteLevel(level);
+    });
+}
+
+void MiniGameSessionController::WriteLevel(int32_t level) {
+    level = std::clamp(level, 1, traits.highestLevel);
+    GiveLevel(level);
+    MiniGameLevelState::SetCurrentLevel(level);
+}
+
+int32_t MiniGameSessionController::EnergyCost() const {
+    const SceneDataEntry* venue = SceneDataService::Current().TryGetBySceneId(sceneId);
+    return venue ? venue->energyCost : 0;
+}
+
+// ---- The match
+
+void MiniGameSessionController::OpenMatch(Delegate<void(bool)> then) {
+    if (!isOnline) {
+        Log::Warning("[{}] hub 未就绪，跳过 EnterScene", Tag());
+        return then(true);
+    }
+    if (!match || !match->IsLive()) {
+        Log::Info("[{}] GameStart -> EnterScene 开新对局", Tag());
+        match = MatchService::Current().Open(sceneId, Tag());
+    }
+    if (match->Now() == Match::State::Open) return then(true);
+    if (then) waiting = std::move(then);
+    if (match->Now() == Match::State::Refused) OnEntered(*match);
+}
+
+// A round that a game has started by itself is paid for alongside.
+void MiniGameSessionController::OnGameStartEnter() {
+    WinPanel::ClearPendingRewards();
+    if (isOnline) OpenMatch({});
+}
+
+void MiniGameSessionController::OnEntered(const Match& which) {
+    if (&which != match.get()) return;
+    const bool isRefused = which.Now() == Match::State::Refused;
+    if (isRefused)
+        Toast(which.Refusal());
+    else
+        WriteLevel(which.Level());
+    std::exchange(waiting, {})(!isRefused);
+    if (!isRefused) return;
+    WinPanel::ClearPendingRewards();
+    EventCenter::Trigger(RoundEvents::ReturnStart);
+}
+
+void MiniGameSessionController::OnMatchCompleted() {
+    if (!isOnline) return Log::Warning("[{}] 胜利结算时 hub 未就绪，跳过上报。", Tag());
+    if (!match || !match->IsLive()) return Log::Warning("[{}] 胜利结算时 matchId 为空，跳过上报。", Tag());
+    WinPanel::Announce(WinPanel::Settlement::UnderWay);
+    MatchService::Current().End(match, MatchResult::Win);
+}
+
+void MiniGameSessionController::OnFailConfirm() {
+    if (!isOnline) return Log::Warning("[{}] fail 确认时 hub 未就绪，跳过结算上报。", Tag());
+    if (!match || !MatchService::Current().End(match, MatchResult::Fail))
+        Log::Warning("[{}] fail 确认时 matchId 为空，跳过结算上报。", Tag());
+}
+
+// Also for a win of the last visit. While the next match waits for it, the win panel still speaks of this one.
+void MiniGameSessionController::OnSettled(const Match& which) {
+    if (which.sceneId != sceneId || which.Result() != MatchResult::Win) return;
+    if (which.NextLevel() > 0) WriteLevel(which.NextLevel());
+    if (which.Now() == Match::State::Settled)
+        WinPanel::DeliverRewards(which.rewards);
+    else
+        WinPanel::Announce(which.IsOwed() ? WinPanel::Settlement::Overdue : WinPanel::Settlement::Failed);
+}
+
+void RequestRound(AbstractBasePanel& asker, Delegate<void()> begin) {
+    auto* session = MiniGameSessionController::Instance();
+    if (!session) return begin();
+    if (asker.IsInputBlocked()) return;
+    const auto wait = [&asker](bool waits) {
+        asker.SetInputBlocked(waits);
+        if (Node* sign = asker.node.FindDeep("waiting")) sign->SetActive(waits);
+    };
+    const auto decided = [&asker, wait, begin](bool isOpen) {
+        wait(false);
+        if (isOpen) return begin();
+        if (!dynamic_cast<StartPanel*>(&asker)) Panels::Close(asker.PanelKey());
+    };
+    wait(true);
+    session->OpenMatch({&asker, decided});
+}
+
+}  // namespace MiniGames
