@@ -505,7 +505,8 @@ std::string UIManager::PeekTopmostPage() const {
 }
 
 bool UIManager::HasAnyActive(UILayerType layer) const {
-    return layer == UILayerType::Window ? HasAnyWindowActive() : Peek(layer) != nullptr;
+    if (layer != UILayerType::Window) return Peek(layer) != nullptr;
+    return std::ranges::any_of(activeWindows, [](const auto& each) { return each.second && each.second->Running(); });
 }
 
 std::vector<std::string> UIManager::GetActiveKeys(UILayerType layer) const {

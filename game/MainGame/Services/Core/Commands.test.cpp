@@ -1,6 +1,5 @@
 #include "MainGame/Services/Core/Commands.test.h"
 
-#include "MainGame.PushCore/PushRoutingBootstrap.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ServerConnection/ServerBridgeRoot.h"
 
@@ -35,8 +34,6 @@ TaskOf<ServerSessionState> LogInWithoutApproval(ServerBridgeRoot* bridge, std::s
 PlayerStage::PlayerStage() {
     frameSeconds = 0.25;
     See("LoginPanel");
-    PushRoutingBootstrap::EnsureRegistered();
-    pushes.Attach(ServiceContainer::Find<ServerBridgeRoot>()->longConnection);
 }
 
 void PlayerStage::Enter(const std::string& like, const std::string& changes) {

@@ -4,7 +4,6 @@
 #include <vector>
 
 #include "GameStage/GameStage.h"
-#include "MainGame.PushCore/GamePushDispatcher.h"
 #include "MainGame/Services/Core/AuthorityFetch.h"
 
 // Every command to the server goes through the same troubles: refused, tapped twice, cut or timed out after the server
@@ -54,7 +53,6 @@ private:
         answer.Give(co_await std::move(task));
     }
 
-    GamePushDispatcher pushes;
     std::string number;
     int accounts = 0;
 };

@@ -4,19 +4,10 @@
 #include <optional>
 #include <string>
 
-#include "MainGame/MainGame.h"
-#include "core/Event.h"
+#include "MainGame/Services/Push/PushDeliveryGate.h"
 #include "core/Task.h"
 
 namespace MainGame {
-
-// Says when something that a push has brought may interrupt the player. Found in the service container; without one
-// it always may.
-class IModalGate : public Object {
-public:
-    virtual bool CanShowModal() const = 0;
-    Event<> ModalBecameAllowed;
-};
 
 // Tells the player that weakness has cost a downline. The news can come at any time, so it waits for the main scene
 // and an open gate, and is then told one at a time, each relation once.

@@ -63,4 +63,7 @@ private:
     CommandSlot giftSlot, zoneSlot, unlockSlot;
 };
 
+// Those of the left area, of the right one, and of none.
+std::vector<FriendDownlineModel> AllDownlines(const FriendDownlinesModel& tree);
+
 }  // namespace MainGame
