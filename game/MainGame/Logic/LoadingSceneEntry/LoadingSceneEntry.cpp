@@ -14,6 +14,9 @@
 #include "MainGame/Services/Core/PlayerServices.h"
 #include "MainGame/Services/Equip/EquipDataService.h"
 #include "MainGame/Services/Localization/ServerMessageResolver.h"
+#include "MainGame/Services/Mail/MailService.h"
+#include "MainGame/Services/Notices/LoginNoticeService.h"
+#include "MainGame/Services/Notices/WorldNoticeMarqueeService.h"
 #include "MainGame/Services/Profile/UserDataService.h"
 #include "MainGame/Services/Scenes/SceneDataService.h"
 #include "MainGame/Services/Shop/ShopDataService.h"
@@ -119,6 +122,9 @@ void LoadingSceneEntry::OnLoginCompleted(const LoginCompletedSignal& signal) {
     SceneDataService::Current().InitializeForSession();
     SceneDataService::Current().LoadFromServer();
     Start(PreloadOnboardingProgress());
+    MailService::Current().Initialize();
+    LoginNoticeService::Current().Initialize();
+    WorldNoticeMarqueeService::Current().Initialize();
     ShopDataService::Current().EnsureLoaded();
     EquipDataService::Current().EnsureLoaded();
     preloadFlow.Run();

@@ -1,7 +1,13 @@
 #include "MainGame/Logic/MainScene/MainGameEntry.h"
 
 #include "MainGame/Logic/Story/StoryPlaybackController.h"
+#include "MainGame/Services/Chat/DailyChatService.h"
 #include "MainGame/Services/Core/PlayerServices.h"
+#include "MainGame/Services/Mail/MailService.h"
+#include "MainGame/Services/Notices/LoginNoticeService.h"
+#include "MainGame/Services/Notices/WorldNoticeMarqueeService.h"
+#include "MainGame/Services/Reminders/LocalNotificationManager.h"
+#include "MainGame/Services/Reminders/RedDotServices.h"
 #include "MainGame/Services/Tasks/TaskDataService.h"
 #include "MainGame/View/Hub/MainSceneGuidePanel.h"
 #include "ReZazerove/Flows.h"
@@ -26,6 +32,17 @@ void EnsureTaskManager() {
     TaskDataService::Current().ResolveOrCreate();
 }
 
+void StartPushFedServices() {
+    DailyChatService::Current().Initialize();
+    DailyChatService::Current().NotifyMainSceneActive(true);
+    MailService::Current().Initialize();
+    TrainRedDotService::Current().Initialize();
+    SigninRedDotService::Current().Initialize();
+    AchievementRedDotService::Current().Initialize();
+    LoginNoticeService::Current().Initialize();
+    WorldNoticeMarqueeService::Current().Initialize();
+}
+
 }  // namespace
 
 void MainGameEntry::OnFirstFrame() {
@@ -40,7 +57,10 @@ void MainGameEntry::BuildScene() {
         {"music", PlayMusic},
         {"stories", StoryPlaybackController::EnsureRegistered},
         {"tasks", EnsureTaskManager},
+        {"pushes", StartPushFedServices},
         {"energy", RegisterPlayerServices},
+        {"reminders", [] { LocalNotificationManager::Current().InitializeForSession(); }},
+        {"pop-ups", [this] { modal.Register(); }},
     };
     RunGuardedSteps("[MainGameEntry] 场景构建步骤失败: ", steps);
 }
@@ -66,15 +86,20 @@ void MainGameEntry::FollowSceneParameters() {
     hub->SwitchPanel(subPanel);
 }
 
-void MainGameEntry::ReleasePopups() {}
+void MainGameEntry::ReleasePopups() {
+    modal.MarkReady();
+}
 
 void MainGameEntry::MarkSceneReady() {
     if (std::exchange(readinessMarked, true)) return;
     SceneTransitionManager::Instance()->MarkReady(ReadinessKey);
     Log::Info("[MainGameEntry] 场景就绪标记已上报，撤加载遮罩");
+    WorldNoticeMarqueeService::Current().NotifyMainSceneReady();
 }
 
 void MainGameEntry::OnDestroyed() {
+    DailyChatService::Current().NotifyMainSceneActive(false);
+    modal.Unregister();
     if (auto* scenes = SceneTransitionManager::Instance(); scenes && !readinessMarked) scenes->MarkReady(ReadinessKey);
 }
 

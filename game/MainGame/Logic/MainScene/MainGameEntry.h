@@ -1,5 +1,5 @@
 #pragma once
-#include "MainGame/MainGame.h"
+#include "MainGame/Services/Push/PushDeliveryGate.h"
 #include "core/Component.h"
 
 namespace MainGame {
@@ -23,6 +23,7 @@ private:
     void ReleasePopups();
     void MarkSceneReady();
 
+    ModalReadiness modal{"MainScene"};
     bool readinessMarked = false;
 };
 

@@ -8,11 +8,13 @@
 #include "MainGame/Services/Achievements/AchievementDataService.h"
 #include "MainGame/Services/Archives/ArchivesDataService.h"
 #include "MainGame/Services/Bag/BagDataService.h"
+#include "MainGame/Services/Chat/DailyChatService.h"
 #include "MainGame/Services/Dispatch/DispatchDataService.h"
 #include "MainGame/Services/Equip/EquipDataService.h"
 #include "MainGame/Services/Fashion/FashionDataService.h"
 #include "MainGame/Services/Friends/FriendDataService.h"
 #include "MainGame/Services/Profile/UserDataService.h"
+#include "MainGame/Services/Reminders/LocalNotificationManager.h"
 #include "MainGame/Services/Scenes/SceneDataService.h"
 #include "MainGame/Services/Shop/ShopDataService.h"
 #include "MainGame/Services/Signin/SigninDataService.h"
@@ -42,6 +44,10 @@ bool IsReturningUser() {
     return UserDataService::Current().HasCharacter();
 }
 
+void EnsureDailyChatServiceEarly() {
+    if (IsReturningUser()) DailyChatService::Current().Initialize();
+}
+
 void ValidateRoutes() {
     const auto problems = PushRoutingBootstrap::Routes().Validate();
     for (const std::string& problem : problems) Log::Error("[SessionBootstrap] 路由表校验问题: {}", problem);
@@ -69,6 +75,8 @@ std::vector<GuardedStep> Steps() {
         {"商店域会话初始化", Listen<ShopDataService>, Critical},
         {"成就域会话初始化", Listen<AchievementDataService>, Critical},
         {"任务域会话初始化", [] { TaskDataService::Current().InitializeForSession(!IsReturningUser()); }, Critical},
+        {"每日聊天提前创建", EnsureDailyChatServiceEarly, Critical},
+        {"本地推送模块初始化", [] { LocalNotificationManager::Current().InitializeForSession(); }, Critical},
 
         {"订阅矩阵校验", WarnOfRoutesWithoutListener},
         {"背包域预热", Warm<BagDataService>},

@@ -19,17 +19,22 @@
 #include "MainGame/Data/Player/TrainingDataCache.h"
 #include "MainGame/Logic/Session/SessionBootstrap.h"
 #include "MainGame/Services/Core/DataService.h"
+#include "MainGame/Services/Notices/LoginNoticeService.h"
+#include "MainGame/Services/Notices/WorldNoticeMarqueeService.h"
+#include "MainGame/Services/Push/MainGameLongConnectionHost.h"
+#include "MainGame/Services/Reminders/LocalNotificationManager.h"
+#include "MainGame/Services/Reminders/RedDotServices.h"
 #include "ReZazerove/Flows.h"
 #include "ReZazerove/GuideModule.h"
 #include "ReZazerove/ServiceContainer.h"
-#include "ServerConnection/LongConnectionService.h"
 #include "core/Log.h"
 
 namespace MainGame::SessionResetRegistry {
 namespace {
 
-void Disconnect() {
-    if (auto* connection = ServiceContainer::Find<LongConnectionService>()) connection->Disconnect("SessionReset");
+template <class Service>
+void Dispose() {
+    Service::Current().Dispose();
 }
 
 void StopGuide() {
@@ -39,12 +44,22 @@ void StopGuide() {
 // Nothing new comes in before the first cache is emptied, and the next session may start only when all is done.
 std::vector<GuardedStep> Steps() {
     return {
-        {"长连接断开（MainGameLongConnectionHost.Disconnect）", Disconnect},
+        {"长连接断开（MainGameLongConnectionHost.Disconnect）",
+         [] { MainGameLongConnectionHost::Disconnect("SessionReset"); }},
+        {"场景解锁待消费队列清空", MainGameLongConnectionHost::ClearPendingSceneUnlocks},
+        {"待显示弹窗清空", MainGameLongConnectionHost::ClearPendingPopups},
         {"会话代际换代（SessionGeneration.Bump）", SessionGeneration::Bump},
         {"推送路由清空（PushRouteRegistry.Reset）", [] { PushRoutingBootstrap::Routes().Reset(); }},
         {"数据域重置（DataService.ResetAllForLogout）", DataService::ResetAllForLogout},
         {"预加载进度缓存清空（OnboardingProgressCache）", [] { OnboardingProgressCache::Current().ResetForLogout(); }},
         {"引导流程停止", StopGuide},
+        {"推送服务 Dispose（TrainRedDot）", Dispose<TrainRedDotService>},
+        {"推送服务 Dispose（SigninRedDot）", Dispose<SigninRedDotService>},
+        {"推送服务 Dispose（AchievementRedDot）", Dispose<AchievementRedDotService>},
+        {"推送服务 Dispose（LoginNotice）", Dispose<LoginNoticeService>},
+        {"推送服务 Dispose（WorldNoticeMarquee）", Dispose<WorldNoticeMarqueeService>},
+        {"本地推送模块重置（LocalNotificationManager.ResetForLogout）",
+         [] { LocalNotificationManager::Current().ResetForLogout(); }},
 
         {"SessionBootstrap 守卫复位", [] { SessionBootstrap::Current().ResetBootstrapState(); }},
     };

@@ -41,7 +41,8 @@ DailyChatArrivedFact WithLocalContent(DailyChatArrivedFact fact) {
 bool HasInProgressMainTaskDrivenBy(std::string_view eventType) {
     const GameTaskListResultModel* tasks = TaskDataService::Current().TryGetSnapshot();
     return tasks && std::ranges::any_of(tasks->mainTasks, [&](const GameTaskItemModel& task) {
-               return task.status == TaskStatus::InProgress && std::ranges::count(task.triggerEventTypes, eventType) > 0;
+               return task.status == TaskStatus::InProgress &&
+                      std::ranges::count(task.triggerEventTypes, eventType) > 0;
            });
 }
 
@@ -72,7 +73,8 @@ void DailyChatService::Initialize() {
 void DailyChatService::RefreshPlayerConfig() {
     const auto* characters = ServiceContainer::Find<CharacterManagerSO>();
     const UserData* profile = UserDataService::Current().Profile();
-    const auto* own = characters && profile ? characters->TryGetCharacterByIdentityCode(profile->IdentityCode) : nullptr;
+    const auto* own =
+        characters && profile ? characters->TryGetCharacterByIdentityCode(profile->IdentityCode) : nullptr;
     inbox.SetPlayerConfig(PlayerSkinResolver::Resolve(own, profile));
 }
 
@@ -96,7 +98,8 @@ void DailyChatService::OnDailyChatArrived(const DailyChatArrivedFact& fact) {
 
 TaskOf<bool> DailyChatService::RefreshAllCore() {
     co_await ChatContentConfigService::Current().WaitLoaded(LocalConfigWaitSeconds);
-    auto topics = co_await Ask("API Hub 不可用，初始化拉取跳过: ", [](auto& hub) { return hub.friends.GetChatTopics(); });
+    auto topics =
+        co_await Ask("API Hub 不可用，初始化拉取跳过: ", [](auto& hub) { return hub.friends.GetChatTopics(); });
     if (topics && topics.data) ApplyTopics(*topics.data);
     co_await FetchIdentities();
     RebuildRedDots();

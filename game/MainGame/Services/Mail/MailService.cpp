@@ -147,6 +147,7 @@ CommandTask<MailDeletedModel> MailService::SendDelete(Ids mailIds) {
     if (!Delivered(deleted, "操作失败，请稍后重试")) co_return deleted;
     std::erase_if(mails, [&](const MailModel& mail) { return IsAmong(mail, mailIds); });
     AnnouncePatch();
+    if (deleted.data->deleted < std::ssize(mailIds)) fetch.StartFetch();  // it has kept some, or had lost them
     co_return deleted;
 }
 

@@ -116,9 +116,9 @@ TaskOf<bool> WorldNoticeMarqueeService::Load() {
         co_return false;
     }
     const Answer<bool> loaded;
-    pending->ticket = loader.InstantiateAsync(entry->prefabRef, layer->node,
-                                              {this, [this, loaded](MarqueeTicket ticket) { loaded.Give(Prepare(ticket)); }},
-                                              {this, [loaded] { loaded.Give(false); }});
+    pending->ticket = loader.InstantiateAsync(
+        entry->prefabRef, layer->node, {this, [this, loaded](MarqueeTicket ticket) { loaded.Give(Prepare(ticket)); }},
+        {this, [loaded] { loaded.Give(false); }});
     co_return co_await loaded;
 }
 

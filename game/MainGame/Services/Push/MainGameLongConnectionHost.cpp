@@ -5,7 +5,6 @@
 #include "MainGame/Services/Push/ModalPushPresenter.h"
 #include "MainGame/Services/Push/PushDeliveryGate.h"
 #include "MainGame/Services/Push/SceneUnlockPushHandler.h"
-#include "MainGame/Services/Training/TrainingVideoFlow.h"
 #include "MainGame/View/Common/PanelShowQueue.h"
 #include "ReZazerove/PersistentServices.h"
 #include "ReZazerove/ServiceContainer.h"
@@ -41,7 +40,8 @@ struct MainGameLongConnectionHost::Pipeline : Object {
     }
     void OnControlFrame(const LongConnectionControlFrameSignal& signal) {
         const std::string& code = signal.serviceMessage.messageCode;
-        Toast(code.empty() ? signal.rawMessage : ServerMessageResolver::TryResolve(signal.serviceMessage).value_or(code));
+        Toast(code.empty() ? signal.rawMessage
+                           : ServerMessageResolver::TryResolve(signal.serviceMessage).value_or(code));
     }
 
     Ref<LongConnectionService> longConnection;
@@ -116,8 +116,6 @@ void MainGameLongConnectionHost::ClearPendingSceneUnlocks() {
 void MainGameLongConnectionHost::ClearPendingPopups() {
     Pipeline* live = LivePipeline();
     if (!live) return;
-    live->modalPresenter.ResetForLogout();
-    TrainingVideoFlow::Current().ResetForLogout();
     live->pushDeliveryGate.ResetForLogout();
     live->panelShowQueue.Clear();
 }

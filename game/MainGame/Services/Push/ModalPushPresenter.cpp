@@ -49,10 +49,11 @@ void ModalPushPresenter::OnCoinBalanceChanged(const CoinBalanceChangedFact& fact
 
 void ModalPushPresenter::ShowOfflineIncomeWindow(double income) {
     const std::string coins = ToDisplayString(income);
-    LoadQueued(PanelType::SelectionsWindow,
-               SelectionsWindowContext{.Title = GetText("离线收益"),
-                                       .Description = Fill(GetText("离线期间共产生 {{coin}} 金币收益"), {{"coin", coins}}),
-                                       .Options = {{GetText("关闭"), {}}}});
+    LoadQueued(
+        PanelType::SelectionsWindow,
+        SelectionsWindowContext{.Title = GetText("离线收益"),
+                                .Description = Fill(GetText("离线期间共产生 {{coin}} 金币收益"), {{"coin", coins}}),
+                                .Options = {{GetText("关闭"), {this, [] {}}}}});
     Log::Info("{}已弹出离线收益窗口: +{} 商券", LogPrefix, coins);
 }
 
@@ -94,7 +95,8 @@ Task ModalPushPresenter::ResolveAndShow(FriendTrainingCompletedFact fact) {
 }
 
 Task ModalPushPresenter::FetchIdentityFromDownlines(int32_t relationId, TrainFinishTipParam& tip) {
-    const std::string noHubLine = fmt::format("按需拉取 friend_downlines 失败（Hub 不可用）relationId={}: ", relationId);
+    const std::string noHubLine =
+        fmt::format("按需拉取 friend_downlines 失败（Hub 不可用）relationId={}: ", relationId);
     auto tree = co_await Ask(noHubLine, [](auto& hub) { return hub.friends.GetFriendDownlines(); });
     if (!Received(tree, fmt::format("按需拉取 friend_downlines 失败 relationId={}: ", relationId))) co_return;
     const std::vector<FriendDownlineModel> all = AllDownlines(*tree.data);

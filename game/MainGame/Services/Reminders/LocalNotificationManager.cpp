@@ -237,7 +237,8 @@ void LocalNotificationManager::DebugSchedulePush(double seconds, std::string mes
     session.debugPush = {at, message};
     Schedule({.id = DebugNotificationId, .text = message, .utcMilliseconds = at});
     EnsurePermission();
-    Log::Info("[LocalNotificationManager] 调试推送已注册：{}s 后（{}）'{}'", seconds, OnTheWall(at, "HH:mm:ss"), message);
+    Log::Info("[LocalNotificationManager] 调试推送已注册：{}s 后（{}）'{}'", seconds, OnTheWall(at, "HH:mm:ss"),
+              message);
     if (!watchingDebugPush.Running()) watchingDebugPush = Application::Current().Start(WatchDebugPush());
 }
 

@@ -18,7 +18,8 @@ void CloseVideoWindow() {
 std::optional<TrainingCurrentModel> VideoOf(const std::optional<TrainingCurrentModel>& training) {
     if (!training || training->videoId <= 0) {
         Log::Error(
-            "[TrainingVideoFlow] current video 阶段未携带有效 videoId（videoId={}，服务端异常，请后端排查），弹空壳提示窗",
+            "[TrainingVideoFlow] current video 阶段未携带有效 "
+            "videoId（videoId={}，服务端异常，请后端排查），弹空壳提示窗",
             training ? training->videoId : 0);
         return std::nullopt;
     }
@@ -97,8 +98,8 @@ void TrainingVideoFlow::OnVideoWatched(const TrainingVideoWatchedSignal& signal)
 void TrainingVideoFlow::OnFriendVideoWatched(const FriendTrainingVideoWatchedSignal& signal) {
     if (settling.Running()) return;
     const auto [trainingId, relationId, topicId, videoId] = signal;
-    Log::Info("{}好友培训视频已看完 trainingId={}, relationId={}, 补绑topic={}, 补绑video={}，标记已看并结算", LogPrefix,
-              trainingId, relationId, topicId, videoId);
+    Log::Info("{}好友培训视频已看完 trainingId={}, relationId={}, 补绑topic={}, 补绑video={}，标记已看并结算",
+              LogPrefix, trainingId, relationId, topicId, videoId);
     settling =
         Start(Conclude(TrainingDataService::Current().MarkFriendVideoWatched(trainingId, relationId, topicId, videoId),
                        {this, [=, this] { OnFriendVideoWatched(signal); }}));
@@ -109,9 +110,10 @@ template <class Result>
 Task TrainingVideoFlow::Conclude(Command<Result> marking, Delegate<void()> retry) {
     if (co_await marking) co_return CloseVideoWindow();
     if (!IsSessionOpen()) co_return;
-    SelectionsWindow::Open({.Title = GetText("培训还没有结算"),
-                            .Description = GetText("视频已经看完，但结果没有送达。请检查网络后重试。"),
-                            .Options = {{GetText("重试"), retry}, {GetText("下次再看"), {this, CloseVideoWindow}}}});
+    SelectionsWindow::OpenAtOnce(
+        {.Title = GetText("培训还没有结算"),
+         .Description = GetText("视频已经看完，但结果没有送达。请检查网络后重试。"),
+         .Options = {{GetText("重试"), retry}, {GetText("下次再看"), {this, CloseVideoWindow}}}});
 }
 
 void TrainingVideoFlow::RouteSelfTrainingFinished(Delegate<void()> onSettled) {

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "MainGame/Services/Friends/DownlineLossToasts.h"
+#include "MainGame/Services/Push/PushDeliveryGate.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "core/Application.h"
 #include "core/Log.h"
@@ -96,6 +96,10 @@ void PanelShowQueue::TryShowNext() {
     const UIManager* panels = UIManager::Instance();
     if (!currentHeadKey.empty() || !panels || panels->IsClearingLayers()) return;
     if (!gate || !gate->CanShowModal() || queue.empty()) return;
+    if (Panels::IsPresent(queue.front().PanelKey)) {  // opened out of turn, and its words are not to be replaced
+        currentHeadKey = queue.front().PanelKey;
+        return;
+    }
     const Request next = std::move(queue.front());
     queue.erase(queue.begin());
     ShowRequest(next);
