@@ -46,13 +46,15 @@ float SteadyScale(XpbdRope& rope) {
 // The reel's pull first, then the hard limit.
 bool SolveResponsiveLength(XpbdRope& rope, const Pass& pass) {
     const float chord = Length(rope.P.back() - rope.P.front());
+    const auto pull = [&](float limit, float maxCorrection) {
+        return LengthLimit{Max(chord, limit), -1, pass.Floor, maxCorrection, SteadyScale(rope)};
+    };
     float length = MeasureProjectionSpans(rope);
-    if (pass.Tighten &&
-        ProjectLength(rope, length, {Max(chord, rope.RestLength), -1, pass.Floor, pass.ReelStep, SteadyScale(rope)}))
+    if (pass.Tighten && ProjectLength(rope, length, pull(rope.RestLength, pass.ReelStep)))
         length = MeasureProjectionSpans(rope);
 
     if (&rope != pass.Driven) {
-        ProjectLength(rope, length, {Max(chord, 1.01f * rope.RestLength), -1, pass.Floor, rope.Radius});
+        ProjectLength(rope, length, pull(1.01f * rope.RestLength, rope.Radius));
         return false;
     }
     const Vec3 end = rope.P[pass.DrivenEnd];
