@@ -8,8 +8,8 @@
 #include "core/Ref.h"
 
 namespace engine {
+class MeshRenderer;
 class Node;
-class Visual;
 }  // namespace engine
 
 namespace DadaZARA {
@@ -34,9 +34,9 @@ struct RopeHandle : HandleState {
     int RopeIndex = 0;
     bool IsStart = false;
     engine::Ref<engine::Node> Tr;
-    engine::Ref<engine::Visual> PickRenderer;  // what a press must hit, if not the node's own picture
-    float AttachmentDepth = 0;                 // see RopeHandles::SetHandleAttachmentDepth
-    std::vector<BoardPoint> MovePath;          // of a scripted move, the target last
+    engine::Ref<engine::MeshRenderer> PickRenderer;  // what a press must hit, if not the node's own picture
+    float AttachmentDepth = 0;                       // see RopeHandles::SetHandleAttachmentDepth
+    std::vector<BoardPoint> MovePath;                // of a scripted move, the target last
     size_t MovePathIndex = 0;
 
     bool IsNear(Vec3 place) const { return Squared(place - Pin) <= 4e-4f; }
