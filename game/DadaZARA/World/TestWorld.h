@@ -34,6 +34,18 @@ public:
     static std::string Socket(GridCell cell) { return RopeMatrixBoard::BuildSocketId(cell.x + 4, cell.y + 4, 9, 9); }
     static Vec3 Place(Vec2 cell) { return {cell.x * Spacing, RestHeight, cell.y * Spacing}; }
 
+    Vec2 CellOf(int rope, bool isStart = true) {
+        return glm::round(Vec2(Handle(rope, isStart).Pin.x, Handle(rope, isStart).Pin.z) / Spacing);
+    }
+    // A 1 for each pair of ropes whose shadows cross.
+    std::string CrossingPairs() const {
+        std::string pairs;
+        for (size_t i = 0; i < world.Ropes.size(); ++i)
+            for (size_t j = 0; j < i; ++j)
+                pairs += RopeIntersection::IntersectsXZ(world.Ropes[i].P, world.Ropes[j].P) ? '1' : '0';
+        return pairs;
+    }
+
     // ---- Laying out
 
     // 41 particles in an arch this high, with a little slack.
@@ -124,6 +136,12 @@ public:
         const RopeHandle& handle = *world.gestures.DraggingHandle();
         PointAt(cell);
         RunUntil([&] { return Length(Horizontal(handle.Pin - Place(cell))) < 0.01f; }, 1);
+    }
+    // One tick of a finger that circles between `home` and the middle of the board, once in two seconds.
+    void Stir(Vec2 home, int tick) {
+        const auto along = static_cast<float>(0.6 + 0.4 * engine::Maths::Cos(tick * 0.05));
+        PointAt(home * along + Vec2(-home.y, home.x) * static_cast<float>(0.5 * engine::Maths::Sin(tick * 0.05)));
+        Tick();
     }
     void Release() { Send(RopePointerPhase::Up, world.gestures.DragScreenPosition()); }
     void Move(int rope, bool isStart, std::initializer_list<Vec2> cells) {

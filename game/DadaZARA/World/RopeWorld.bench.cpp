@@ -1,0 +1,98 @@
+#include <fmt/core.h>
+
+#include "DadaZARA/World/TestWorld.h"
+#include "testing/Allocations.h"
+#include "testing/Bench.h"
+
+namespace DadaZARA {
+namespace {
+
+using engine::bench::Report;
+
+// As in the game, where every end sits in a cup.
+void LayOut(TestWorld& table, int ropes) {
+    ropes == 4 ? table.LayTangle() : table.LayKnot(ropes);
+    for (RopeHandle& handle : table->Handles) table->Handles.SetHandleAttachmentDepth(handle, 0.075f);
+    table.RunUntilAsleep();
+    table->CaptureInitialShape();
+}
+
+struct Drag {
+    double milliseconds, allocations;  // of a tick: the 95th percentile, and the mean
+};
+
+// Five seconds of a finger that stirs the first end through the heap: the best of three, which all move alike. The
+// first has grown the buffers.
+Drag MeasureDrag(TestWorld& table) {
+    constexpr int Ticks = 300;
+    Drag best{.milliseconds = LargestFloat};
+    std::vector<float> ticks(Ticks);
+    for (int round = 0; round < 3; ++round) {
+        table->ResetAll();
+        const Vec2 home = table.CellOf(0);
+        table.Press(0);
+        const size_t before = engine::AllocationCount();
+        for (int tick = 0; tick < Ticks; ++tick) {
+            const Stopwatch watch;
+            table.Stir(home, tick);
+            ticks[tick] = watch.Milliseconds();
+        }
+        best.allocations = static_cast<double>(engine::AllocationCount() - before) / Ticks;
+        std::ranges::sort(ticks);
+        best.milliseconds = std::min<double>(best.milliseconds, ticks[Ticks * 95 / 100]);
+    }
+    return best;
+}
+
+// Each end of the tangle is carried a socket aside; then each is let go of between two, and snaps back.
+void ReportRest(TestWorld& table) {
+    table->solver.MeasureResponsiveCrossings = true;
+    const std::string pairs = table.CrossingPairs();
+    float seconds = 0, slowest = 0, stretch = 0;
+    int changed = 0;
+    for (RopeHandle& handle : table->Handles) {
+        table->ResetAll();
+        const Vec2 home = table.CellOf(handle.RopeIndex, handle.IsStart), outwards = glm::sign(home);
+        table.Move(handle.RopeIndex, handle.IsStart, {home + outwards});
+        const float waited = table.RunUntilAsleep();
+        seconds += waited / static_cast<float>(table->Handles.size());
+        slowest = Max(slowest, waited);
+        stretch = Max(stretch, table->judge.FrameMaxSegmentStretch);
+
+        table->ResetAll();
+        table.Press(handle.RopeIndex, handle.IsStart);
+        table.Carry(home - outwards * 1.5f);
+        table->gestures.CancelActiveGesture();
+        table.RunUntilAsleep();
+        changed += table.CrossingPairs() != pairs;
+    }
+    Report("rope.stretch", stretch, "ratio");
+    Report("rope.sleep_s", seconds, "s");
+    Report("rope.sleep_slowest_s", slowest, "s");
+    Report("rope.drag_crossings", table.crossings, "segments");
+    Report("rope.changed_by_cancel", changed, "of_8");
+}
+
+BENCH(rope) {
+    engine::Stage stage;
+    double allocations = 0;
+    for (const int ropes : {4, 10, 20}) {
+        TestWorld table(stage);
+        LayOut(table, ropes);
+        if (ropes == 4) {
+            Report("rope.asleep_ms", engine::bench::MicrosecondsPer(1000, [&] { table.Tick(); }) / 1000, "ms");
+            ReportRest(table);
+            table->solver.MeasureResponsiveCrossings = false;
+        }
+        const Drag drag = MeasureDrag(table);
+        allocations = std::max(allocations, drag.allocations);
+        Report(fmt::format("rope.ropes{}_ms", ropes), drag.milliseconds, "ms");
+
+        table->jobs = {.strandParticles = 256, .contactPairs = 192, .renderPairs = 192};
+        Report(fmt::format("rope.ropes{}_on_workers_ms", ropes), MeasureDrag(table).milliseconds, "ms");
+    }
+    Report("rope.allocations", allocations, "per_tick");
+}
+
+}  // namespace
+}  // namespace DadaZARA
