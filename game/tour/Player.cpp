@@ -151,6 +151,18 @@ Player& Player::Open(const PanelName& panel, PanelData data) {
     return Await(panel.key + " opens", [&] { return Panels::IsPresent(panel); }).Settle();
 }
 
+Player& Player::ReadStory() {
+    const Hurry hurry(*this);
+    const auto isOver = [] { return !Panels::IsPresent(PanelType::StoryDialogPanel); };
+    See("StoryDialogPanel");
+    for (const double deadline = Now() + 10 * Patience; !isOver();) {
+        if (Now() > deadline) GiveUp("the story does not end");
+        Has("StoryDialogPanel/choice") ? Tap(All("StoryDialogPanel/choice")[0]) : TapNow("StoryDialogPanel/continue");
+        RunUntil(isOver, 0.1);
+    }
+    return *this;
+}
+
 // ---- Looking
 
 bool Player::Has(std::string_view what) const {

@@ -81,6 +81,9 @@ public:
     Player& Key(std::string_view name);
     Player& Back() { return Key("Back"); }
 
+    // Waits for a dialogue and taps through it, taking the first answer wherever he is asked.
+    Player& ReadStory();
+
     // ---- What the server knows of who logged in last
     const std::string& Number() const { return number; }
     Json Account() const;  // Account()["energy"]["value"]; the names are those of localserver/State.h
