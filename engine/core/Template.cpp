@@ -160,7 +160,13 @@ private:
         const TemplateRef other = from.library->Screen(screen);
         if (!other) Fail(element, "there is no screen " + screen);
         auto node = TemplateReader(*other, nullptr, depth).Build(*other->element, rectangle);
+        // Unless it is given a place, it keeps the one that its own file says.
+        constexpr const char* Placing[] = {"anchor", "pivot", "x",     "y",   "width",
+                                           "height", "left",  "right", "top", "bottom"};
+        const bool moves = std::ranges::any_of(Placing, [&](const char* name) { return attributes.contains(name); });
+        const auto own = node->HasRect() && !moves ? std::optional(node->Layout()) : std::nullopt;
         Place(element, *node, attributes);
+        if (own) node->SetLayout(*own);
         Component* component = node->Components().empty() ? nullptr : node->Components().front();
         for (const auto& [key, value] : attributes) SetAttribute(element, *node, component, key, value);
         return node;

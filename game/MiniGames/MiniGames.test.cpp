@@ -219,6 +219,7 @@ TEST_F(Venue, TheCountdownWarnsUntilTimeIsAdded) {
     Start();
     auto& countdown = stage["countdown"].As<MiniGameCountdownView>();
     const auto& warning = stage["warning"].As<ScreenWarningTipView>();
+    EXPECT_EQ(countdown.node.Size(), glm::vec2(230, 64)) << "a screen that is used keeps its place";
     const Color normal = countdown.TimeText()->color;
     const struct {
         float seconds;

@@ -41,7 +41,11 @@ void MiniGameGuide::Hide() {
 }
 
 void MiniGameGuide::TryShow() {
-    if (GuidanceTipPanel* tip = GuidanceTipPanel::Instance()) return tip->ShowTip(anchorId, hintKey);
+    constexpr float BelowTheCountdown = 224;
+    if (GuidanceTipPanel* tip = GuidanceTipPanel::Instance()) {
+        tip->ShowTip(anchorId, hintKey);
+        return tip->MoveHintToTop(BelowTheCountdown);
+    }
     if (!UIManager::Instance() || std::exchange(isLoading, true)) return;
     Log::Info("[MiniGameGuide] TipPanel 未加载，触发 PreloadPanelAsync");
     Panels::PreloadAsync(GuidanceTipPanel::RegistryKey, {this, &MiniGameGuide::OnTipLoaded});
@@ -49,7 +53,7 @@ void MiniGameGuide::TryShow() {
 
 void MiniGameGuide::OnTipLoaded(AbstractBasePanel* panel) {
     isLoading = false;
-    if (auto* tip = dynamic_cast<GuidanceTipPanel*>(panel); tip && IsShowing()) tip->ShowTip(anchorId, hintKey);
+    if (dynamic_cast<GuidanceTipPanel*>(panel) && IsShowing()) TryShow();
 }
 
 void MiniGameGuide::OnAnchorUnregistered(const std::string& id) {

@@ -66,6 +66,12 @@ void GuidanceTipPanel::ShowTip(const std::string& anchorId, const std::string& h
     Log::Info("[GuidanceTipPanel] ShowTip anchorId='{}' type={}", anchorId, EnumName(type));
 }
 
+void GuidanceTipPanel::MoveHintToTop(float distance) {
+    const Interface& ui = Application::Current().Service<Interface>();
+    const float top = node.Area().max.y - ui.Covered().top * node.Size().y / ui.Screen().y;
+    hintRoot->SetPosition({hintRoot->Position().x, top - distance - hintRoot->Size().y / 2, 0});
+}
+
 void GuidanceTipPanel::HideTip() {
     if (!isShowing) return;
     Log::Info("[GuideTrace] Tip 隐藏 anchor='{}'", currentAnchorId);

@@ -29,6 +29,8 @@ public:
 
     void ShowTip(const std::string& anchorId, const std::string& hintKey,
                  SolveResultType type = SolveResultType::TargetNode);
+    // After ShowTip, where advice beside the anchor would hide a board: so far below the safe area's upper edge.
+    void MoveHintToTop(float distance);
     void HideTip();
     bool IsShowing() const { return isShowing; }
     const std::string& CurrentAnchorId() const { return currentAnchorId; }
