@@ -31,8 +31,8 @@ float Beat(float at) {
 }
 
 float Trace(float across) {
-    float seconds = across / max(_ScrollSpeed, 1e-3) + _WaveTime * step(0.5, _Mode);
-    return 0.5 + _Amplitude * 0.5 * Beat(fract(seconds / max(_BeatInterval, 1e-3)));
+    float seconds = across / max(_ScrollSpeed, 1e-3) + _WaveTime;
+    return 0.5 + _Amplitude * Beat(fract(seconds / max(_BeatInterval, 1e-3)));
 }
 
 vec4 Paint() {

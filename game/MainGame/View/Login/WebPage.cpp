@@ -63,7 +63,12 @@ bool WebPage::Open(const std::string& address) {
     }
     if (!view) {
         view = Device::Current().NewWebView();
-        if (!view) return false;
+        if (!view) {
+            Log::Info("[WebPage] 此设备（{}）不能在游戏内显示网页: {}", Device::Current().Info().platform,
+                      WithoutQuery(address));
+            return false;
+        }
+        view->mayGoTo = MayShow;
         view->loaded.Add({this, [this](const std::string& loaded) {
                               Log::Info("[WebPage] 页面加载完成: {}", WithoutQuery(loaded));
                               if (view) view->Run(MobileViewportFixJs);
@@ -83,6 +88,10 @@ bool WebPage::Open(const std::string& address) {
     view->SetVisible(true);
     Log::Info("[WebPage] 已打开页面: {}", WithoutQuery(address));
     return true;
+}
+
+void WebPage::SetVisible(bool visible) {
+    if (view) view->SetVisible(visible);
 }
 
 void WebPage::Close() {

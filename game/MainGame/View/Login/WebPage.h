@@ -29,6 +29,7 @@ public:
     ~WebPage() override;
     // False when this device shows no pages inside the game, or not this one. A page that is open makes room for it.
     bool Open(const std::string& address);
+    void SetVisible(bool visible);  // it lies above all that the game draws, windows too
     void Close();
     bool IsOpen() const { return view != nullptr; }
     Event<const std::string&> failed;  // it was not reached, or the server refused it

@@ -48,7 +48,8 @@ Task GetRareItemWindow::PlaySequence() {
     constexpr float ShortestFade = 0.01f;
     Tweens::Current().Kill(*transitionMask);
     transitionMask->SetAlpha(0);
-    for (const auto& part : {backdrop, itemRoot, closeButtonRoot}) part->SetActive(false);
+    night->SetActive(true);
+    for (const auto& part : {sunshine, itemRoot, closeButtonRoot}) part->SetActive(false);
     PlaySound("unwrap");
     co_await Seconds(std::max(0.f, PlayAppear() - std::max(0.f, maskFadeInLeadSeconds)));
     co_await FadeTo(*transitionMask, 1, std::max(ShortestFade, maskFadeInDuration));
@@ -69,7 +70,8 @@ float GetRareItemWindow::PlayAppear() {
 
 void GetRareItemWindow::Reveal() {
     if (Figure* figure = skeletalGraphic->Player()) figure->Play(idleAnimation, {.loops = true, .blend = 0});
-    backdrop->SetActive(true);
+    night->SetActive(false);
+    sunshine->SetActive(true);
     itemRoot->SetActive(true);
     PopIn(itemElement->node, "reveal");
     PlaySound("fanfare");
@@ -97,8 +99,9 @@ void ItemObtainedWindow::BuildList(const ItemObtainedContext& context) {
 
 // The awning has one width, so the window grows downwards.
 void ItemObtainedWindow::FitToItems(int count) {
-    itemGrid->columns = std::clamp(count, 1, mostColumns);
-    const float rows = std::min(mostRows, std::ceil(static_cast<float>(count) / static_cast<float>(itemGrid->columns)));
+    const int allRows = std::max(1, (count + mostColumns - 1) / mostColumns);
+    itemGrid->columns = std::max(1, (count + allRows - 1) / allRows);  // six stand three and three
+    const float rows = std::min(mostRows, static_cast<float>(allRows));
     const float pitch = itemGrid->cell.y + itemGrid->spacing.y;
     const float height = rows * pitch - itemGrid->spacing.y + itemGrid->padding.top + itemGrid->padding.bottom;
     scrollView->node.GetOrAdd<LayoutSize>().preferredHeight = height;

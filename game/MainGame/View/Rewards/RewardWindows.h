@@ -20,7 +20,7 @@ class RarityItemElement;
 // One rare item: a present drops and bursts open, and out of its flash comes the item.
 class GetRareItemWindow : public BasePanel {
 public:
-    DESCRIBE(GetRareItemWindow, BasePanel, skeletalGraphic, backdrop, itemRoot, itemElement, description,
+    DESCRIBE(GetRareItemWindow, BasePanel, skeletalGraphic, night, sunshine, itemRoot, itemElement, description,
              transitionMask, closeButtonRoot, appearAnimation, idleAnimation, maskFadeInLeadSeconds, maskFadeInDuration,
              maskFadeOutDuration, closeButtonDelaySeconds)
 
@@ -35,7 +35,8 @@ private:
     void Reveal();
 
     Ref<FigureView> skeletalGraphic;
-    Ref<Node> backdrop, itemRoot, closeButtonRoot;
+    Ref<Node> night, sunshine;  // behind it, before and after the flash
+    Ref<Node> itemRoot, closeButtonRoot;
     Ref<RarityItemElement> itemElement;
     Ref<Label> description;
     Ref<Image> transitionMask;
