@@ -6,6 +6,7 @@
 #include "core/Format.h"
 #include "ui/Bars.h"
 #include "ui/Canvas.h"
+#include "ui/FigureView.h"
 
 namespace MainGame {
 
@@ -111,6 +112,14 @@ void FriendDetailItem::ShowProgress(float share) {
 void FriendSimpleItem::Setup(const FriendViewData& data) {
     FriendBaseItem::Setup(data);
     SetNpc(data.friendId, CharacterAssetType::Avatar, data.status);
+}
+
+void PlayGesture(Node* shown, std::string_view animation) {
+    FigureView* view = shown ? shown->InSubtree<FigureView>() : nullptr;
+    if (Figure* figure = view ? view->Player() : nullptr) {
+        figure->Play(animation);
+        figure->Queue("待机", {.loops = true});
+    }
 }
 
 // ---- Away
