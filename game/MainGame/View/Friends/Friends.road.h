@@ -66,7 +66,7 @@ inline void GiveGifts(Player& player, const std::string& code, const std::string
     for (int chosen = 1; chosen < most; ++chosen) player.Tap("Button +");
     player.Picture("gifts").Tap("send").See("FavorabilityChangeWindow");
     player.Run(0.5);
-    player.Picture("thanks");
+    player.Picture("thanks").Gone("FavorabilityChangeWindow");
     player.CheckEqual(player.Owned(itemCode), owned - most, "gifts in the bag");
     CheckMetric(player, code);
 }

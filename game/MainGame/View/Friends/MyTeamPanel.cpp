@@ -33,7 +33,7 @@ bool IsReadyForBattle(const FriendViewData& relation) {
 
 std::string StarTeamTitle(int32_t starLevel) {
     const RankLevelConfig& ranks = RankLevelConfig::Current();
-    return GetText(ranks.GetTitleKey(std::clamp(starLevel, 0, ranks.MaxLevel())));
+    return ranks.IsLoaded() ? GetText(ranks.GetTitleKey(std::clamp(starLevel, 0, ranks.MaxLevel()))) : "";
 }
 
 template <class... Arguments>
@@ -66,6 +66,7 @@ void MyTeamPanel::OnStart() {
 void MyTeamPanel::OnEnter() {
     Listen(true);
     BuildView();
+    RankLevelConfig::Current().EnsureLoaded({this, [this](bool) { ApplyInfoStats(Relation()); }});
     PlayStoryHooks();
 }
 
