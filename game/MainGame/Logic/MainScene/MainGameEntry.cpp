@@ -1,5 +1,12 @@
 #include "MainGame/Logic/MainScene/MainGameEntry.h"
 
+#include "GameServerApi/GameServerApiHub.h"
+#include "MainGame/Data/Player/OnboardingProgressCache.h"
+#include "MainGame/Logic/Onboarding/NewPlayerFlow.h"
+#include "MainGame/Logic/Onboarding/OnboardingOrchestrator.h"
+#include "MainGame/Services/Profile/UserDataService.h"
+#include "ReZazerove/ServiceContainer.h"
+#include "ServerConnection/ServerBridgeRoot.h"
 #include "MainGame/Logic/Story/StoryPlaybackController.h"
 #include "MainGame/Services/Chat/DailyChatService.h"
 #include "MainGame/Services/Core/PlayerServices.h"
@@ -43,6 +50,33 @@ void StartPushFedServices() {
     WorldNoticeMarqueeService::Current().Initialize();
 }
 
+TaskOf<std::optional<StoryProgressResultModel>> FindProgress(std::string chainId) {
+    if (const auto& cached = OnboardingProgressCache::Current().Progress) {
+        Log::Info("[MainGameEntry] 命中预加载缓存，跳过 GetProgress 网络请求");
+        co_return cached;
+    }
+    Log::Info("[MainGameEntry] 缓存未命中，回退 GetProgress 网络请求");
+    if (!ServiceContainer::Find<ServerBridgeRoot>()) {
+        Log::Warning("[MainGameEntry] Hub 构造失败，降级本地判断: ServerBridgeRoot 未注册");
+        co_return std::nullopt;
+    }
+    if (chainId.empty()) co_return std::nullopt;
+    const GameServerApiHub hub = GameServerApiHub::CreateFromContainer();
+    const auto answer = co_await hub.storyProgress.GetProgress(chainId);
+    if (answer) co_return answer.data.value_or(StoryProgressResultModel());
+    Log::Warning("[MainGameEntry] GetProgress 失败，降级本地判断: {}", answer.errorMessage);
+    co_return std::nullopt;
+}
+
+// The server's answer to the report may still be on its way when the player next comes home.
+void UpdateOnboardingCache(const std::string& chainId) {
+    OnboardingProgressCache& cache = OnboardingProgressCache::Current();
+    if (chainId.empty() || cache.IsChainCompleted(chainId)) return;
+    if (!cache.Progress) cache.Progress.emplace();
+    cache.MarkChainCompleted(chainId);
+    Log::Info("[MainGameEntry] 缓存已更新: chainId={} 加入 completedChains", chainId);
+}
+
 }  // namespace
 
 void MainGameEntry::OnFirstFrame() {
@@ -55,6 +89,7 @@ void MainGameEntry::OnFirstFrame() {
 void MainGameEntry::BuildScene() {
     const std::vector<GuardedStep> steps = {
         {"music", PlayMusic},
+        {"tutorials", [this] { AddOrchestrator(); }},
         {"stories", StoryPlaybackController::EnsureRegistered},
         {"tasks", EnsureTaskManager},
         {"pushes", StartPushFedServices},
@@ -65,10 +100,87 @@ void MainGameEntry::BuildScene() {
     RunGuardedSteps("[MainGameEntry] 场景构建步骤失败: ", steps);
 }
 
+void MainGameEntry::AddOrchestrator() {
+    orchestrator = &node.Add<OnboardingOrchestrator>();
+    orchestrator->ChainCompleted.Add({this, &MainGameEntry::OnChainCompleted});
+    orchestrator->ChainAborted.Add({this, &MainGameEntry::OnChainAborted});
+    SignalBus::Subscribe(this, &MainGameEntry::OnCharacterSelectionConfirmed);
+}
+
+// ---- The introduction
+
 Task MainGameEntry::StartOnboardingRoutine() {
     co_await NextFrame();  // what the build has added gets its first frame
-    ShowMainSceneOnly();
+    const auto chain = newUserChain.Get();
+    Log::Info("[MainGameEntry] 进入主场景: chain={}, hasRunOnboarding={}", chain ? newUserChain.path : "<null>",
+              HasRunOnboarding());
+    const UserDataService& user = UserDataService::Current();
+    TaskDataService& tasks = TaskDataService::Current();
+    OnboardingSituation player{.chainId = chain && !chain->steps.empty() ? chain->chainId : ""};
+    player.progress = co_await FindProgress(player.chainId);
+    // Nobody has asked for the tasks of a player without a character.
+    if (user.HasCharacter() && co_await tasks.AwaitSnapshot())
+        player.isPastFirstTasks = tasks.IsMainTaskPastSortOrder(OnboardingTaskGateMaxSortOrder);
+    player.hasProfile = user.HasData();
+    player.hasCharacter = user.HasCharacter();
+    player.hasRunOnboarding = HasRunOnboarding();
+    Follow(DecideOnboarding(player));
 }
+
+void MainGameEntry::Follow(const OnboardingDecision& decision) {
+    const auto chain = newUserChain.Get();
+    if (decision.path != OnboardingPath::HubOnly) HasRunOnboarding() = true;
+    switch (decision.path) {
+        case OnboardingPath::NoProfile:
+            Log::Error("[MainGameEntry] 玩家资料缺失，无法进入小镇");
+            OfferToEnterAgain();
+            return MarkSceneReady();
+        case OnboardingPath::PastFirstTasks:
+            Log::Info("[MainGameEntry] 任务门拦截：主线任务 sortOrder>{}，跳过新手引导链", OnboardingTaskGateMaxSortOrder);
+            return ShowMainSceneOnly();
+        case OnboardingPath::ChainCompleted:
+            Log::Info("[MainGameEntry] 服务端显示链路 '{}' 已完成，跳过 onboarding", chain->chainId);
+            return ShowMainSceneOnly();
+        case OnboardingPath::ResumeChain:
+            Log::Info("[MainGameEntry] 恢复链路 '{}' step={}", chain->chainId, decision.resumeStepId);
+            orchestrator->ResumeChain(chain, decision.resumeStepId);
+            return MarkSceneReady();
+        case OnboardingPath::StartChain:
+            Log::Info("[MainGameEntry] 已选角(identityCode={})但引导链未完成，跳过重生剧情+选角，直接启动引导链",
+                      UserDataService::Current().Profile()->IdentityCode);
+            orchestrator->StartChain(chain);
+            return MarkSceneReady();
+        case OnboardingPath::NewPlayer:
+            if (chain) orchestrator->PreloadChain(*chain);
+            return node.Add<NewPlayerFlow>().Begin(rebirthTimelineAsset, {this, &MainGameEntry::MarkSceneReady});
+        case OnboardingPath::HubOnly:
+            Log::Info("[MainGameEntry] {}", HasRunOnboarding() ? "引导链已执行过，跳过，仅显示主场景"
+                                                               : "completedChains 非空（老用户）或链路为空，仅显示主场景");
+            return ShowMainSceneOnly();
+    }
+}
+
+void MainGameEntry::OnCharacterSelectionConfirmed(const CharacterSelectionConfirmedSignal& signal) {
+    Log::Info("[MainGameEntry] 收到选角完成信号: identityCode={}, character={}", signal.IdentityCode,
+              signal.Character ? signal.Character->characterName : "<null>");
+    Panels::Close(PanelType::SelectCharacterPanel);
+    orchestrator->StartChain(newUserChain.Get());
+}
+
+// Of any chain, also a later tutorial's.
+void MainGameEntry::OnChainCompleted() {
+    const auto last = orchestrator->LastCompletedChain();
+    Log::Info("[MainGameEntry] 链完成（{}），放行弹窗门控", last ? last->chainId : "<null>");
+    if (last && last == newUserChain.Get()) UpdateOnboardingCache(last->chainId);
+    ReleasePopups();
+}
+
+void MainGameEntry::OnChainAborted(const std::string& chainId) {
+    Log::Info("[MainGameEntry] 链中止（{}），放行弹窗门控（不写缓存、不触发后续链）", chainId);
+    ReleasePopups();
+}
+
+// ---- The hub
 
 void MainGameEntry::ShowMainSceneOnly() {
     Panels::Show(PanelType::MainSceneGuidePanel);

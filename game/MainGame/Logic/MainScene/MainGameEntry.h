@@ -1,15 +1,22 @@
 #pragma once
+#include "MainGame/Data/Catalogs/OnboardingChainSO.h"
+#include "MainGame/Logic/Onboarding/OnboardingDecision.h"
 #include "MainGame/Services/Push/PushDeliveryGate.h"
 #include "core/Component.h"
 
 namespace MainGame {
 
-// Builds "MainScene" each time that it is entered, and lifts the loading mask when there is something to see.
+class OnboardingOrchestrator;
+struct CharacterSelectionConfirmedSignal;
+
+// Builds "MainScene" each time that it is entered, decides whether the player needs an introduction, and lifts the
+// loading mask when there is something to see. Pop-ups wait until the introduction is over.
 class MainGameEntry : public Component {
 public:
     static constexpr const char* ReadinessKey = "MainSceneReady";
+    static constexpr int32_t OnboardingTaskGateMaxSortOrder = 3;  // who is past this main task needs no introduction
 
-    DESCRIBE(MainGameEntry, Component)
+    DESCRIBE(MainGameEntry, Component, newUserChain, rebirthTimelineAsset)
 
 protected:
     void OnFirstFrame() override;
@@ -17,12 +24,23 @@ protected:
 
 private:
     void BuildScene();
+    void AddOrchestrator();
+
     Task StartOnboardingRoutine();
+    void Follow(const OnboardingDecision& decision);
+    void OnCharacterSelectionConfirmed(const CharacterSelectionConfirmedSignal& signal);
+    void OnChainCompleted();
+    void OnChainAborted(const std::string& chainId);
+
     void ShowMainSceneOnly();
     void FollowSceneParameters();
     void ReleasePopups();
     void MarkSceneReady();
 
+    ConfigLink<OnboardingChainSO> newUserChain;
+    AssetReference<Template> rebirthTimelineAsset;
+
+    Ref<OnboardingOrchestrator> orchestrator;
     ModalReadiness modal{"MainScene"};
     bool readinessMarked = false;
 };

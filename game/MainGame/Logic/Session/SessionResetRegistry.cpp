@@ -17,6 +17,7 @@
 #include "MainGame/Data/Player/StageDataCache.h"
 #include "MainGame/Data/Player/TaskDataCache.h"
 #include "MainGame/Data/Player/TrainingDataCache.h"
+#include "MainGame/Logic/Onboarding/OnboardingDecision.h"
 #include "MainGame/Logic/Session/SessionBootstrap.h"
 #include "MainGame/Services/Core/DataService.h"
 #include "MainGame/Services/Notices/LoginNoticeService.h"
@@ -60,6 +61,7 @@ std::vector<GuardedStep> Steps() {
         {"推送服务 Dispose（WorldNoticeMarquee）", Dispose<WorldNoticeMarqueeService>},
         {"本地推送模块重置（LocalNotificationManager.ResetForLogout）",
          [] { LocalNotificationManager::Current().ResetForLogout(); }},
+        {"新手引导标记复位", [] { HasRunOnboarding() = false; }},
 
         {"SessionBootstrap 守卫复位", [] { SessionBootstrap::Current().ResetBootstrapState(); }},
     };

@@ -1,3 +1,4 @@
+#include "MainGame/Logic/Session/SessionResetRegistry.h"
 #include "MainGame/View/Login/LoginPanel.h"
 
 #include "MainGame/View/Login/AuthLoginWindow.h"
@@ -417,6 +418,7 @@ void LoginPanel::ShowLoginErrorWindow(const std::string& title, const std::strin
 }
 
 void LoginPanel::ResetLoginFlow() {
+    if (isLoading) SessionResetRegistry::ResetAll();  // the preload may have got some way
     InAppWebView::CloseCurrent();
     ShowLoading(false);
     userNeedToggle->SetOnSilently(LoginPanelService::HasAcceptedUserAgreement());
