@@ -30,7 +30,8 @@ json::value Profile(Call& call) {
         {"skillPosition", identity.Text("Skill_position")},
         {"worldLevel", player.worldLevel},
         {"goldWealth", Owned(player, item::Wealth)},
-        {"lifeExpireAt", player.tutorialCompleted == 1 ? Moment(player.lifeExpiresAt) : ""},  // it stands still till then
+        {"lifeExpireAt",
+         player.tutorialCompleted == 1 ? Moment(player.lifeExpiresAt) : ""},  // it stands still till then
         {"lifeRemainingSeconds", std::max<Count>(0, player.lifeExpiresAt - now)},
         {"lifeMax", LongestLife(call.world, player)},
         {"energy", player.energy.value},

@@ -4,21 +4,21 @@
 #include "MainGame/Data/Player/OnboardingProgressCache.h"
 #include "MainGame/Logic/Onboarding/NewPlayerFlow.h"
 #include "MainGame/Logic/Onboarding/OnboardingOrchestrator.h"
-#include "MainGame/Services/Profile/UserDataService.h"
-#include "ReZazerove/ServiceContainer.h"
-#include "ServerConnection/ServerBridgeRoot.h"
 #include "MainGame/Logic/Story/StoryPlaybackController.h"
 #include "MainGame/Services/Chat/DailyChatService.h"
 #include "MainGame/Services/Core/PlayerServices.h"
 #include "MainGame/Services/Mail/MailService.h"
 #include "MainGame/Services/Notices/LoginNoticeService.h"
 #include "MainGame/Services/Notices/WorldNoticeMarqueeService.h"
+#include "MainGame/Services/Profile/UserDataService.h"
 #include "MainGame/Services/Reminders/LocalNotificationManager.h"
 #include "MainGame/Services/Reminders/RedDotServices.h"
 #include "MainGame/Services/Tasks/TaskDataService.h"
 #include "MainGame/View/Hub/MainSceneGuidePanel.h"
 #include "ReZazerove/Flows.h"
+#include "ReZazerove/ServiceContainer.h"
 #include "ReZazeroveUI/Audio/AudioManager.h"
+#include "ServerConnection/ServerBridgeRoot.h"
 #include "core/Log.h"
 
 namespace MainGame {
@@ -136,7 +136,8 @@ void MainGameEntry::Follow(const OnboardingDecision& decision) {
             OfferToEnterAgain();
             return MarkSceneReady();
         case OnboardingPath::PastFirstTasks:
-            Log::Info("[MainGameEntry] 任务门拦截：主线任务 sortOrder>{}，跳过新手引导链", OnboardingTaskGateMaxSortOrder);
+            Log::Info("[MainGameEntry] 任务门拦截：主线任务 sortOrder>{}，跳过新手引导链",
+                      OnboardingTaskGateMaxSortOrder);
             return ShowMainSceneOnly();
         case OnboardingPath::ChainCompleted:
             Log::Info("[MainGameEntry] 服务端显示链路 '{}' 已完成，跳过 onboarding", chain->chainId);
@@ -154,8 +155,9 @@ void MainGameEntry::Follow(const OnboardingDecision& decision) {
             if (chain) orchestrator->PreloadChain(*chain);
             return node.Add<NewPlayerFlow>().Begin(rebirthTimelineAsset, {this, &MainGameEntry::MarkSceneReady});
         case OnboardingPath::HubOnly:
-            Log::Info("[MainGameEntry] {}", HasRunOnboarding() ? "引导链已执行过，跳过，仅显示主场景"
-                                                               : "completedChains 非空（老用户）或链路为空，仅显示主场景");
+            Log::Info("[MainGameEntry] {}", HasRunOnboarding()
+                                                ? "引导链已执行过，跳过，仅显示主场景"
+                                                : "completedChains 非空（老用户）或链路为空，仅显示主场景");
             return ShowMainSceneOnly();
     }
 }

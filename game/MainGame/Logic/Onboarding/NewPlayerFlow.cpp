@@ -68,7 +68,8 @@ Task NewPlayerFlow::OpenSelectCharacterPanel(Entrance entrance, Delegate<void()>
     if (panel && catalog) {
         const PanelAnimationConfig usual = panel->AnimationConfig();
         if (isDeferred) panel->SetAnimationConfig({}), rebirthSelectionPanel = panel;
-        Panels::Show(PanelType::SelectCharacterPanel, SelectCharacterPanelContext{catalog->CharacterGroups(), isDeferred});
+        Panels::Show(PanelType::SelectCharacterPanel,
+                     SelectCharacterPanelContext{catalog->CharacterGroups(), isDeferred});
         panel->SetAnimationConfig(usual);
     } else if (!isDeferred) {
         OfferToEnterAgain();

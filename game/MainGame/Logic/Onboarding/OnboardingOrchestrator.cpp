@@ -73,8 +73,9 @@ std::string_view WhatIsMissing(const OnboardingStep& step) {
         case OnboardingStepType::Story:
             if (step.storyId.empty()) return "Story 步骤未配置 StoryId，跳过";
             if (!ServiceContainer::Find<IStoryModule>()) return "IStoryModule 未注册，跳过 Story 步骤";
-            return ServiceContainer::Find<IStoryPlaybackController>() ? ""
-                                                                      : "IStoryPlaybackController 未注册，跳过 Story 步骤";
+            return ServiceContainer::Find<IStoryPlaybackController>()
+                       ? ""
+                       : "IStoryPlaybackController 未注册，跳过 Story 步骤";
         case OnboardingStepType::Guide:
             if (step.guideFlowId.empty()) return "Guide 步骤未配置 GuideFlowId，跳过";
             return ServiceContainer::Find<IGuideModule>() ? "" : "IGuideModule 未注册，跳过 Guide 步骤";
@@ -108,8 +109,8 @@ bool OnboardingOrchestrator::IsPanelShown(const std::string& panelKey) {
 
 bool OnboardingOrchestrator::StartChain(Chain chain, Report report) {
     if (isRunning) {
-        Log::Warning("[OnboardingOrchestrator] StartChain('{}') 被拒：链 '{}' 运行中", chain ? chain->chainId : "<null>",
-                     currentChainId);
+        Log::Warning("[OnboardingOrchestrator] StartChain('{}') 被拒：链 '{}' 运行中",
+                     chain ? chain->chainId : "<null>", currentChainId);
         return false;
     }
     if (IsEmpty(chain)) {
@@ -191,8 +192,8 @@ void OnboardingOrchestrator::CompleteChain(const Chain& chain, Report report) {
 void OnboardingOrchestrator::AbortChain(const OnboardingChainSO& chain, const std::string& reason) {
     isRunning = false;
     StoryProgressCoordinator::Current().ResetContext();
-    Log::Warning("[OnboardingOrchestrator] 链 '{}' 中止：{}（不上报、不发完成事件，等待下次评估/重登重播）", chain.chainId,
-                 reason);
+    Log::Warning("[OnboardingOrchestrator] 链 '{}' 中止：{}（不上报、不发完成事件，等待下次评估/重登重播）",
+                 chain.chainId, reason);
     ChainAborted(chain.chainId);
 }
 

@@ -47,13 +47,13 @@ std::vector<GuardedStep> Steps() {
     return {
         {"长连接断开（MainGameLongConnectionHost.Disconnect）",
          [] { MainGameLongConnectionHost::Disconnect("SessionReset"); }},
+        {"引导流程停止", StopGuide},  // which ends its chain, and that lets pop-ups through
         {"场景解锁待消费队列清空", MainGameLongConnectionHost::ClearPendingSceneUnlocks},
         {"待显示弹窗清空", MainGameLongConnectionHost::ClearPendingPopups},
         {"会话代际换代（SessionGeneration.Bump）", SessionGeneration::Bump},
         {"推送路由清空（PushRouteRegistry.Reset）", [] { PushRoutingBootstrap::Routes().Reset(); }},
         {"数据域重置（DataService.ResetAllForLogout）", DataService::ResetAllForLogout},
         {"预加载进度缓存清空（OnboardingProgressCache）", [] { OnboardingProgressCache::Current().ResetForLogout(); }},
-        {"引导流程停止", StopGuide},
         {"推送服务 Dispose（TrainRedDot）", Dispose<TrainRedDotService>},
         {"推送服务 Dispose（SigninRedDot）", Dispose<SigninRedDotService>},
         {"推送服务 Dispose（AchievementRedDot）", Dispose<AchievementRedDotService>},

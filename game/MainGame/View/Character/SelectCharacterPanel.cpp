@@ -5,9 +5,9 @@
 #include "MainGame/Data/Tables/IdentityConfigService.h"
 #include "MainGame/Services/Profile/UserDataService.h"
 #include "MainGame/View/Common/CharacterDisplay.h"
-#include "MainGame/View/Common/ViewUtilities.h"
 #include "MainGame/View/Guide/GuideOverlayPanel.h"
 #include "ReZazerove/GuideModule.h"
+#include "ReZazerove/MyTool.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazeroveUI/Guide/GuideAnchor.h"
 #include "ReZazeroveUI/Localization/Texts.h"
@@ -40,8 +40,9 @@ CharacterDetails DetailsOf(const CharacterConfigSO& character) {
         details.iq = std::to_string(local->iq), details.eq = std::to_string(local->eq);
         details.aq = std::to_string(local->aq);
     } else if (!table.IsLoaded()) {
-        Log::Warning("[SelectCharacterPanel] identity_config 未命中且本地身份表未加载，identityCode={}，三商/技能降级显示 --",
-                     character.identityCode);
+        Log::Warning(
+            "[SelectCharacterPanel] identity_config 未命中且本地身份表未加载，identityCode={}，三商/技能降级显示 --",
+            character.identityCode);
     }
     if (local) {
         prefer(details.description, IdentityConfigService::ResolveDescription(local));
@@ -63,8 +64,9 @@ const CharacterConfigSO* GetCharacter(const CharacterGroup& group, Sex sex) {
 }
 
 std::string RandomNickname(Random& random) {
-    constexpr std::string_view Words[] = {"奋斗", "追梦", "拼搏", "坚持", "勇敢", "超越", "逆袭", "破晓", "逐光", "闪耀",
-                                          "无畏", "热血", "破浪", "登峰", "领跑", "精进", "昂扬", "启航", "绽放", "向阳"};
+    constexpr std::string_view Words[] = {"奋斗", "追梦", "拼搏", "坚持", "勇敢", "超越", "逆袭",
+                                          "破晓", "逐光", "闪耀", "无畏", "热血", "破浪", "登峰",
+                                          "领跑", "精进", "昂扬", "启航", "绽放", "向阳"};
     constexpr std::string_view Animals[] = {"小熊",   "小兔",   "小猫", "小狗", "小鹿",   "小羊",   "小狐",   "小鲸",
                                             "小恐龙", "小企鹅", "小鸭", "小狮", "小熊猫", "小考拉", "小松鼠", "小刺猬"};
     constexpr std::string_view Signs = "23456789ABCDEFGHJKLMNPQRSTUVWXYZ";
@@ -200,8 +202,8 @@ void SelectCharacterPanel::OnClickEnterGame() {
         return Toast("请先选择一个角色");
     }
     if (IsBlank(character->identityCode)) {
-        Log::Error("[SelectCharacterPanel] 角色 {} (id={}) 未配置 identityCode，无法提交服务端", character->characterName,
-                   character->id);
+        Log::Error("[SelectCharacterPanel] 角色 {} (id={}) 未配置 identityCode，无法提交服务端",
+                   character->characterName, character->id);
         return Toast("角色配置缺失 identityCode，请联系开发");
     }
     if (IsBlank(nicknameInput->Text())) return Toast("昵称不能为空");
@@ -217,7 +219,8 @@ Task SelectCharacterPanel::Submit(std::string nickname, const CharacterConfigSO*
     if (const auto named = co_await user.SetNickname(nickname); !named)
         co_return OnRefused("SetNickname", GetText("昵称设置失败：{{error}}"), named.errorMessage);
 
-    Log::Info("[SelectCharacterPanel] 提交 SetIdentity: identityCode={}, characterName={}", code, character->characterName);
+    Log::Info("[SelectCharacterPanel] 提交 SetIdentity: identityCode={}, characterName={}", code,
+              character->characterName);
     // Where only the answer was lost, the service has found the character in the profile since.
     if (const auto made = co_await user.SetIdentity(code); !made && !user.HasCharacter())
         co_return OnRefused("SetIdentity", GetText("角色设定失败：{{error}}"), made.errorMessage);

@@ -1,5 +1,5 @@
-#include "MainGame/Logic/Session/SessionResetRegistry.h"
 #include "MainGame/View/Login/LoginPanel.h"
+#include "MainGame/Logic/Session/SessionResetRegistry.h"
 
 #include "MainGame/View/Login/AuthLoginWindow.h"
 #include "MainGame/View/Login/InAppWebView.h"

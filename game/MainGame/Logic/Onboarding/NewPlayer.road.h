@@ -1,0 +1,23 @@
+#pragma once
+#include "tour/Road.h"
+
+// A new player's first minutes, for roads and tests.
+namespace MainGame {
+
+inline void ReadRebirthComic(Tour::Player& player) {
+    player.See("RebirthComic");
+    while (player.Has("RebirthComic")) {
+        if (player.Has("RebirthComic/turn")) player.TapNow("RebirthComic/turn");
+        player.Run(0.5);
+    }
+}
+
+// From the end of the login until he may choose freely.
+inline void ReachCharacterChoice(Tour::Player& player) {
+    ReadRebirthComic(player);
+    player.See("每种出身都有自己的本事，点头像看看");
+    player.Tap("hole").See("在这里选性别，进入小镇之前随时能换");
+    player.Tap("hole").Gone("GuideOverlayPanel");
+}
+
+}  // namespace MainGame

@@ -1,0 +1,82 @@
+#include "MainGame/Logic/Onboarding/NewPlayer.road.h"
+#include "MainGame/Logic/Session/SessionResetRegistry.h"
+#include "MainGame/Services/Profile/UserDataService.h"
+#include "MainGame/Services/Rank/RankDataService.h"
+#include "MainGame/Services/Stage/StageDataService.h"
+#include "MainGame/Services/Tasks/TaskDataService.h"
+#include "MainGame/View/Hub/MainSceneGuidePanel.h"
+#include "localserver/State.h"
+
+namespace MainGame {
+namespace {
+
+ROAD("town") {
+    player.server.Edit(Returning, [](localserver::World&, localserver::Player& account) {
+        for (localserver::Task& task : account.tasks)
+            if (task.templateId == 5) task.progress = 1, task.status = TaskStatus::Completed;
+    });
+    player.LogInAs(Returning).See("mainTask/领取");
+    player.Picture("hub");
+
+    const std::pair<const char*, PanelType> tabs[] = {{"mapTab", PanelType::ZonePanel},
+                                                      {"friendsTab", PanelType::FriendsClientsWindow},
+                                                      {"teamTab", PanelType::TeamPanel},
+                                                      {"trainTab", PanelType::TrainPanel},
+                                                      {"townTab", PanelType::TownPanel}};
+    for (const auto& [tab, page] : tabs) {
+        player.Tap(tab).See(Key(page));
+        player.Run(0.6);
+        player.Picture(tab).Check(player[tab].As<Toggle>().On(), "the tab shows that it is chosen");
+    }
+
+    const auto coins = player.Owned("03302");
+    player.Tap("mainTask/action").See("ItemObtainedWindow");
+    player.Picture("reward").Tap("收下").Gone("ItemObtainedWindow");
+    player.CheckEqual(player.Owned("03302"), coins + 500, "coins after the claim");
+    player.Check(player["txt_title"].Text().starts_with("6."), "the next task shows");
+    player.See("reminder");
+    player.Picture("reminded");
+}
+
+ROAD("town-views") {
+    player.LogInAs(Rich);
+    for (const int level : {0, 3, 6, 9, 12, 15, 18}) {
+        UserDataService::Current().ForceWorldLevel(level);
+        player.Run(0.3);
+        player.Picture(fmt::format("level-{}", level));
+    }
+}
+
+ROAD("switch-account") {
+    player.LogInAs(Rich).Tap("friendsTab").See("FriendsClientsWindow");
+    player.Tap("townTab").Tap("settings").See("SettingPanel");
+    RankDataService::Current().EnsureLoaded();
+    StageDataService::Current().EnsureLoaded();
+    player.Run(0.5);
+    player.Picture("settings");
+
+    // These answers come when the next player is in.
+    for (const char* path : {"/game/user/profile", "/game/task/list"}) player.server.Delay(path, 8s);
+    UserDataService::Current().RefreshProfile();
+    TaskDataService::Current().InitializeForSession(false);
+    player.Run(0.2);
+    player.server.ForgetTroubles();
+    player.Tap("logout").See("LoginPanel/phone");
+    player.CheckEqual(SessionResetRegistry::FindResidues().size(), 0u, "what is left of the first player");
+    player.CheckEqual(player["LoginPanel/phone"].Text(), "", "the number at the login");
+
+    player.LogInAs(Returning).Run(8);
+    player.Picture("second-player");
+    player.CheckEqual(UserDataService::Current().Profile()->Nickname, "周以安", "who is in");
+    player.CheckEqual(player["wealth/amount"].Text(), std::to_string(player.Owned("03301")), "his wealth");
+    player.CheckEqual(player["me/level"].Text(), "Lv.0", "his level");
+    player.Check(player["txt_title"].Text().starts_with("5."), "his own task shows");
+
+    // A new account after an old one still makes its character.
+    player.Tap("settings").Tap("logout").See("LoginPanel/phone");
+    player.LogInAs(Newcomer);
+    ReachCharacterChoice(player);
+}
+
+}  // namespace
+}  // namespace MainGame

@@ -1,0 +1,42 @@
+#include <chrono>
+
+#include "MainGame/Services/Login/LoginPanelService.h"
+#include "MainGame/Services/Preload/PreloadSignals.h"
+#include "ReZazerove/SignalBus.h"
+#include "core/Application.h"
+#include "testing/Allocations.h"
+#include "testing/Bench.h"
+#include "tour/Player.h"
+
+namespace Town {
+
+using namespace MainGame;
+
+// The way in is timed in two pieces, without the greeting between them: the preload, and from the login's end to a hub
+// that takes taps. Fades pass as fast as their frames can be drawn.
+BENCH(town) {
+    using Watch = std::chrono::steady_clock;
+    Tour::Player player({.screen = {270, 480}, .drawsEveryFrame = true});
+    player.See("LoginPanel");
+    Watch::time_point begin;
+    Watch::duration spent{};
+    Object* listener = &player.App();
+    SignalBus::Subscribe<PreloadProgressSignal>({listener, [&](const PreloadProgressSignal& signal) {
+                                                     if (signal.StepIndex == 0) begin = Watch::now();
+                                                 }});
+    SignalBus::Subscribe<PreloadCompletedSignal>({listener, [&](const auto&) { spent += Watch::now() - begin; }});
+    SignalBus::Subscribe<LoadingFinishedSignal>({listener, [&](const auto&) { begin = Watch::now(); }});
+    player.Type("phone", Rich).Tap("agree").Tap("login");
+    player.frameSeconds = 0.05;
+    player.Await("the hub reacts", [&] { return player.Has("meadow") && player["mainTask/action"].Interactable(); });
+    spent += Watch::now() - begin;
+    bench::Report("town.enter_ms", std::chrono::duration<double, std::milli>(spent).count(), "ms");
+
+    player.Arrive().Tap("townTab").Run(3);
+    constexpr int Frames = 120;
+    const auto before = AllocationCount();
+    for (int frame = 0; frame < Frames; ++frame) player.App().Frame();
+    bench::Report("town.idle_allocations", static_cast<double>(AllocationCount() - before) / Frames, "per frame");
+}
+
+}  // namespace Town
