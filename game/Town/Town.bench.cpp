@@ -35,7 +35,7 @@ BENCH(town) {
     player.Arrive().Tap("townTab").Run(3);
     constexpr int Frames = 120;
     const auto before = AllocationCount();
-    for (int frame = 0; frame < Frames; ++frame) player.App().Frame();
+    for (int frame = 0; frame < Frames; ++frame) player.Frame();
     bench::Report("town.idle_allocations", static_cast<double>(AllocationCount() - before) / Frames, "per frame");
 }
 

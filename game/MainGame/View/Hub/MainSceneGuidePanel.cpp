@@ -169,6 +169,24 @@ void MainSceneGuidePanel::ShowBackground(const AssetReference<Template>& referen
     bgAssetLoader.InstantiateAsync(reference, *background, {}, {this, [this] { bgDesiredLevel = NoBgLevel; }});
 }
 
+// A part of such a view that is there from some world level on.
+class WorldLevelThing : public Component {
+public:
+    int from = 0;
+    DESCRIBE(WorldLevelThing, Component, from)
+};
+
+class WorldLevelView : public Component {
+public:
+    int level = 0;
+    DESCRIBE(WorldLevelView, Component, level)
+
+protected:
+    void OnBuilt() override {
+        node.EachInSubtree<WorldLevelThing>([&](WorldLevelThing& thing) { thing.node.SetActive(thing.from <= level); });
+    }
+};
+
 // ---- The first tab
 
 // The square with its houses. Each of them opens a panel by its key, or leads into a scene.
@@ -178,6 +196,6 @@ public:
     DESCRIBE(TownPanel, BasePanel, Visit)
 };
 
-REGISTER(MainSceneGuidePanel, TownPanel)
+REGISTER(MainSceneGuidePanel, WorldLevelThing, WorldLevelView, TownPanel)
 
 }  // namespace MainGame
