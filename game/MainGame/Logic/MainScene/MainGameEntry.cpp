@@ -1,6 +1,7 @@
 #include "MainGame/Logic/MainScene/MainGameEntry.h"
 
 #include "GameServerApi/GameServerApiHub.h"
+#include "MainGame/Data/Catalogs/Characters.h"
 #include "MainGame/Data/Player/OnboardingProgressCache.h"
 #include "MainGame/Logic/Onboarding/NewPlayerFlow.h"
 #include "MainGame/Logic/Onboarding/OnboardingOrchestrator.h"
@@ -15,6 +16,7 @@
 #include "MainGame/Services/Reminders/RedDotServices.h"
 #include "MainGame/Services/Tasks/TaskDataService.h"
 #include "MainGame/View/Hub/MainSceneGuidePanel.h"
+#include "MainGame/View/Tips/ScreenWatchers.h"
 #include "ReZazerove/Flows.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazeroveUI/Audio/AudioManager.h"
@@ -32,6 +34,11 @@ std::string SceneParameter(const std::string& key) {
 
 void PlayMusic() {
     if (AudioManager* audio = AudioManager::Instance()) audio->PlaySceneBGM();
+}
+
+void ShowDebugConsole() {
+    if (const auto configs = ConfigRegistry::Get<GameConfigs>("GameConfigs"); configs && configs->isDebug)
+        Panels::Load(PanelType::DebugGmConsolePanel);
 }
 
 void EnsureTaskManager() {
@@ -91,8 +98,12 @@ void MainGameEntry::BuildScene() {
         {"music", PlayMusic},
         {"tutorials", [this] { AddOrchestrator(); }},
         {"stories", StoryPlaybackController::EnsureRegistered},
+        {"dialogue", [] { Panels::PreloadAsync(PanelType::StoryDialogPanel); }},
+        {"console", ShowDebugConsole},
         {"tasks", EnsureTaskManager},
         {"pushes", StartPushFedServices},
+        {"capture guard", CaptureGuardOverlayService::EnsureCreated},
+        {"load failures", PanelLoadFailureTipService::EnsureCreated},
         {"energy", RegisterPlayerServices},
         {"reminders", [] { LocalNotificationManager::Current().InitializeForSession(); }},
         {"pop-ups", [this] { modal.Register(); }},

@@ -61,7 +61,7 @@ size_t LocateEntryStepIndex(const OnboardingChainSO& chain, const std::string& s
 
 void PreloadPanel(PanelType panel) {
     if (Panels::Get(panel)) return;
-    Log::Info("[OnboardingOrchestrator] 预载面板 '{}'", Key(panel));
+    Log::Info("[OnboardingOrchestrator] 预载面板 '{}'", EnumName(panel));
     Panels::PreloadAsync(panel);
 }
 

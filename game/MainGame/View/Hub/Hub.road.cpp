@@ -6,6 +6,7 @@
 #include "MainGame/Services/Tasks/TaskDataService.h"
 #include "MainGame/View/Hub/MainSceneGuidePanel.h"
 #include "localserver/State.h"
+#include "ui/TextField.h"
 
 namespace MainGame {
 namespace {
@@ -63,7 +64,7 @@ ROAD("switch-account") {
     player.server.ForgetTroubles();
     player.Tap("logout").See("LoginPanel/phone");
     player.CheckEqual(SessionResetRegistry::FindResidues().size(), 0u, "what is left of the first player");
-    player.CheckEqual(player["LoginPanel/phone"].Text(), "", "the number at the login");
+    player.CheckEqual(player["LoginPanel/phone"].As<TextField>().Text(), "", "the number at the login");
 
     player.LogInAs(Returning).Run(8);
     player.Picture("second-player");

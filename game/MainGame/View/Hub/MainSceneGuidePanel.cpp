@@ -2,6 +2,7 @@
 
 #include "MainGame/Services/Profile/UserDataService.h"
 #include "MainGame/Services/Tasks/TaskDataService.h"
+#include "MainGame/View/Common/PanelShowQueue.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "core/Format.h"
 #include "core/Log.h"
@@ -32,7 +33,7 @@ void MainSceneGuidePanel::OnExit() {
 
 void MainSceneGuidePanel::LoadQueued(const std::string& panelKey) {
     if (IsBlank(panelKey)) return Log::Warning("MainSceneGuidePanel.LoadQueued: panelKey 为空。");
-    Panels::Load(panelKey);
+    MainGame::LoadQueued(panelKey);
 }
 
 // ---- Tabs

@@ -4,6 +4,7 @@
 
 #include "MainGame/Data/Tables/ItemCatalog.h"
 #include "MainGame/Services/Tasks/TaskManager.h"
+#include "MainGame/View/Rewards/RareItemObtainPresenter.h"
 #include "ReZazerove/DebugLogger.h"
 #include "ReZazerove/NumberFormat.h"
 #include "ReZazeroveUI/Localization/Texts.h"
@@ -38,10 +39,14 @@ std::string Listed(const std::vector<std::string>& words, std::string_view separ
 // What comes by mail is shown when the mail is opened.
 void PresentRewards(const std::vector<RewardItem>& rewards) {
     std::vector<std::string> names;
+    RareItemObtainPresenter::Entries entries;
     for (const RewardItem& item : rewards) {
         names.push_back(fmt::format("{}x{}", item.itemCode, item.quantity));
+        if (RewardDelivery::IsDirect(item.delivery))
+            entries.push_back({.ItemCode = item.itemCode, .Quantity = item.quantity});
     }
-    Toast("奖励已领取");
+    if (rewards.empty()) Toast("奖励已领取");
+    if (!entries.empty()) RareItemObtainPresenter::Present(entries);
     Log::Info("[MainTaskWidget] 领奖成功 rewards={}", Listed(names, ", "));
 }
 
@@ -163,6 +168,10 @@ void MainTaskWidget::DoJump(const GameTaskItemModel& task) {
 
 Task MainTaskWidget::DoClaim(GameTaskItemModel task) {
     Trace("DoClaim 发起 taskId={} taskCode={} → isBusy=true（等待 TaskManager 回调复位）", task.taskId, task.taskCode);
+    std::vector<std::string> promised;
+    for (const RewardItem& item : task.rewardConfig.rewards)
+        if (!item.itemCode.empty() && RewardDelivery::IsDirect(item.delivery)) promised.push_back(item.itemCode);
+    RareItemObtainPresenter::PreloadIfAnyNeedsShow(promised);
 
     const auto claim = co_await TaskManager::Current().Claim(task.taskId);
     if (!DataService::IsSessionOpen()) co_return;

@@ -185,8 +185,8 @@ TEST_F(Login, LendsNobodyTheStoriesOfThePlayerBefore) {
     stage.server.Refuse("/game/user/profile", "busy", {.status = 500});
     Submit(Rich);
     EXPECT_NE(Dialog().find("失败"), std::string::npos) << Dialog();
-    Answer();
     ASSERT_TRUE(OnboardingProgressCache::Current().Progress);
+    Answer();
     stage.server.Refuse("/game/story/progress", "busy", {.status = 500, .times = 100});
     Submit(Newcomer);
     ASSERT_TRUE(stage.RunUntil([&] { return ways.size() == 2; }));

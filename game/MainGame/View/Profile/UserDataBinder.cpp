@@ -1,6 +1,7 @@
 #include "MainGame/View/Profile/UserDataBinder.h"
 
 #include "MainGame/Services/Profile/UserDataService.h"
+#include "MainGame/View/Common/CharacterDisplay.h"
 #include "ReZazerove/NumberFormat.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ui/Label.h"
@@ -15,6 +16,7 @@ void UserDataBinder::OnEnabled() {
 
 void UserDataBinder::OnDisabled() {
     SignalBus::Unsubscribe(this, &UserDataBinder::OnUserDataChanged);
+    Show(nullptr);
 }
 
 void UserDataBinder::OnUserDataChanged(const UserDataChangedSignal& signal) {
@@ -36,6 +38,26 @@ void UserDataBinder::Refresh(const UserData& profile, UserDataChangeKind kind) {
     write(eqText, Attributes, std::to_string(profile.EQ));
     write(aqText, Attributes, std::to_string(profile.AQ));
     write(influenceText, Influence, ToDisplayString(static_cast<double>(profile.Influence)));
+    if (isAll && enableCharacterVisuals) RefreshCharacterVisuals(profile);
+}
+
+void UserDataBinder::RefreshCharacterVisuals(const UserData& profile) {
+    const auto* catalog = ServiceContainer::Find<CharacterManagerSO>();
+    const CharacterConfigSO* character =
+        catalog ? catalog->TryGetCharacterByIdentityCode(profile.IdentityCode) : nullptr;
+    Show(PlayerSkinResolver::Resolve(character, &profile));
+}
+
+void UserDataBinder::Show(const CharacterConfigSO* look) {
+    if (std::exchange(shownLook, look) == look) return;
+    using enum CharacterAssetType;
+    for (const auto& [display, type] :
+         {std::pair(avatarImage, Avatar), std::pair(halfBodyImage, HalfLengthPhoto),
+          std::pair(fullBodyImage, FullBodyPhoto), std::pair(figureSlot, SkeletalPrefab)}) {
+        if (!display) continue;
+        display->ReleaseAll();
+        if (look) display->SetCharacter(look->identityCode, type);
+    }
 }
 
 REGISTER(UserDataBinder)

@@ -19,7 +19,7 @@ struct CharacterConfigSO;
 class UserDataBinder : public Component {
 public:
     DESCRIBE(UserDataBinder, Component, nicknameText, goldText, coinText, energyText, IDText, iqText, eqText, aqText,
-             influenceText)
+             influenceText, avatarImage, halfBodyImage, fullBodyImage, figureSlot, enableCharacterVisuals)
 
 protected:
     void OnEnabled() override;
@@ -32,6 +32,10 @@ private:
     void Show(const CharacterConfigSO* look);
 
     Ref<Label> nicknameText, goldText, coinText, energyText, IDText, iqText, eqText, aqText, influenceText;
+    Ref<CharacterDisplay> avatarImage, halfBodyImage, fullBodyImage, figureSlot;
+    bool enableCharacterVisuals = true;
+
+    const CharacterConfigSO* shownLook = nullptr;  // the character, or the same in the suit
 };
 
 }  // namespace MainGame
