@@ -153,6 +153,7 @@ TEST(SelectCharacter, TroubleAtEachRequestLeavesAWayOn) {
     stage.Type("nickname", "  ").Tap("enter").SeeToast("昵称不能为空").Type("nickname", "阿午");
 
     stage.server.Refuse("/game/user/set_nickname", "UserMessages.NICKNAME_INVALID");
+    stage.server.Delay("/game/user/set_nickname", 1s);
     stage.Tap("enter").TapNow("enter").SeeToast("昵称设置失败");
     EXPECT_EQ(stage.server.Requests("/game/user/set_nickname"), 1);
     stage.server.ForgetTroubles();

@@ -84,8 +84,8 @@ bool MainSceneGuidePanel::IsUnlocked(PanelType panel) const {
 
 void MainSceneGuidePanel::SwitchPanel(const std::string& panelName) {
     PanelType target = PanelType::none;
-    if (!EnumFrom(panelName, target) || target == PanelType::none)
-        return Log::Warning("MainSceneGuidePanel: 无法识别的面板名称 '{}'。", panelName);
+    if (!EnumFrom(panelName, target)) target = PanelType{ParseInt(panelName).value_or(0)};
+    if (target == PanelType::none) return Log::Warning("MainSceneGuidePanel: 无法识别的面板名称 '{}'。", panelName);
     Switch(target, Motion::Animated);
 }
 

@@ -80,11 +80,11 @@ private:
         const std::string addresses = JoinRecipients("、");
         if (addresses.empty())
             return Log::Warning("[SettingPanelCustomerService] 收件人未配置（recipients 为空），客服弹窗不弹出。");
-        SelectionsWindow::Open(
-            {.Title = GetText("联系我们"),
-             .Description =
-                 Fill(GetText("点击确定将跳转到系统邮箱，我们的邮箱地址是 {{addresses}}"), {{"addresses", addresses}}),
-             .Options = {{GetText("确定"), {this, &SettingPanelCustomerService::OpenMailApp}}, {GetText("取消"), {}}}});
+        SelectionsWindow::Open({.Title = GetText("联系我们"),
+                                .Description = Fill(GetText("点击确定将跳转到系统邮箱，我们的邮箱地址是 {{addresses}}"),
+                                                    {{"addresses", addresses}}),
+                                .Options = {{GetText("确定"), {this, &SettingPanelCustomerService::OpenMailApp}},
+                                            {GetText("取消"), {this, [] {}}}}});
     }
 
     void OpenMailApp() {
