@@ -26,7 +26,7 @@ InstanceTicket InstanceLoader::InstantiateAsync(const AssetReference<Template>& 
 void InstanceLoader::Finish(InstanceTicket ticket, const Delegate<void(InstanceTicket)>& onReady,
                             const Delegate<void()>& onFailed) const {
     if (ticket.IsReady()) return onReady(ticket);
-    Log::Warning(Format(warnings.failed, EnumName(ticket.Status()), ticket.Key()));
+    Log::Warning("{}: {}", Format(warnings.failed, EnumName(ticket.Status()), ticket.Key()), ticket.Error());
     onFailed();
 }
 

@@ -125,16 +125,12 @@ CommandTask<std::vector<MailClaimResultModel>> MailService::SendClaim(Ids mailId
     Ids paid;
     for (const MailClaimResultModel& result : *claim.data)
         if (result.success) paid.push_back(result.mailId);
-    bool paysCurrency = false;
-    for (MailModel& mail : mails) {
-        if (!IsAmong(mail, paid)) continue;
-        mail.status = Claimed;
-        paysCurrency |=
-            std::ranges::any_of(mail.attachment, UserProfileRefresher::IsCurrencyCode, &MailAttachmentModel::itemCode);
-    }
-    if (!paid.empty()) PublishFact(InventoryChangedFact());
+    for (MailModel& mail : mails)
+        if (IsAmong(mail, paid)) mail.status = Claimed;
     AnnouncePatch();
-    if (paysCurrency) co_await UserProfileRefresher::Refresh();
+    if (paid.empty()) co_return claim;
+    PublishFact(InventoryChangedFact());
+    co_await UserProfileRefresher::Refresh();  // attachments may be money, or D that raises the rank
     co_return claim;
 }
 
