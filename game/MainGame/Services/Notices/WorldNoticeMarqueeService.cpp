@@ -1,5 +1,6 @@
 #include "MainGame/Services/Notices/WorldNoticeMarqueeService.h"
 
+#include "MainGame/Data/Tables/RankLevelConfig.h"
 #include "MainGame/Services/Notices/LoginNoticeService.h"
 #include "MainGame/View/Marquee/MarqueeViews.h"
 #include "ReZazerove/Answer.h"
@@ -24,6 +25,7 @@ void WorldNoticeMarqueeService::Initialize() {
     cfg = ConfigRegistry::Get<WorldNoticeMarqueeConfigSO>(WorldNoticeMarqueeConfigSO::ResourcesPath);
     if (!cfg)
         return Log::Warning("[WorldNoticeMarquee] 配置缺失（Resources/Config/WorldNoticeMarqueeConfig），跑马灯不工作");
+    RankLevelConfig::Current().EnsureLoaded();  // for the titles of ranks
     LoginNoticeService::Current().OnNotice.AddOnce({this, &WorldNoticeMarqueeService::OnLoginNotice});
     SignalBus::Subscribe(this, &WorldNoticeMarqueeService::OnSystemNotice);
     Application::Current().phases.timers.AddOnce({this, &WorldNoticeMarqueeService::Update});

@@ -157,7 +157,8 @@ ROAD("marquee") {
     for (const char* kind : {"vip_login", "boss_login", "god_login"})
         player.server.Push(
             Rich, "LOGIN_ANNOUNCEMENT",
-            Json::Of({{"noticeType", kind}, {"playerId", ++playerId}, {"nickname", "高远"}, {"rank", "TS8"}}).Print());
+            Json::Of({{"noticeType", kind}, {"playerId", ++playerId}, {"nickname", "高远"}, {"rankName", "小镇顾问"}})
+                .Print());
     for (const std::string banner : {"System", "God", "Boss", "Vip"}) {
         player.See("MarqueeLayer/" + banner);
         player.Run(0.9);
