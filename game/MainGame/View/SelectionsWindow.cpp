@@ -2,9 +2,11 @@
 
 #include "MainGame/View/Common/PanelShowQueue.h"
 #include "ReZazeroveUI/Localization/Texts.h"
+#include "core/Application.h"
 #include "core/Log.h"
 #include "core/Unicode.h"
 #include "ui/Control.h"
+#include "ui/Interface.h"
 
 namespace MainGame {
 
@@ -53,6 +55,20 @@ void SelectionsWindow::OnEnter() {
         option.Get<Button>()->clicked.Add({this, [this, i] { Choose(i); }});
         spawnedOptions.emplace_back(&option);
     }
+    FitOptionHeight();
+}
+
+// All are as high as the one with the most lines.
+void SelectionsWindow::FitOptionHeight() {
+    Application::Current().Service<Interface>().LayoutNow(node);
+    float height = 0;
+    for (const auto& option : spawnedOptions) {
+        const Button& button = *option->Get<Button>();
+        Label& label = *button.FaceLabel();
+        const float width = option->Size().x - button.padding.left - button.padding.right;
+        height = std::max(height, option->Size().y + label.Measure(width).y - label.Measure().y);
+    }
+    for (const auto& option : spawnedOptions) option->SetSize({option->Size().x, height});
 }
 
 void SelectionsWindow::Choose(size_t index) {

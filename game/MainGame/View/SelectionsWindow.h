@@ -39,6 +39,7 @@ protected:
     void OnExit() override;
 
 private:
+    void FitOptionHeight();
     void Choose(size_t index);
     void ClearOptions();
 

@@ -142,3 +142,18 @@ TEST(SelectionsWindow, ABadQuestionLetsTheNextOneInAndAMissingReasonLosesNoRetry
     SelectionsWindow::Open({"alone", "no queue", {option("ok")}});
     stage.See("no queue");
 }
+
+TEST(SelectionsWindow, ALongAnswerMakesAllButtonsHigher) {
+    ToolkitStage stage;
+    const Delegate<void()> nothing{&stage.gate, [] {}};
+    const std::string speech = "Sign in with the number that I used last time, and keep all that I have made so far";
+    SelectionsWindow::Open({"title", "words", {{"No", nothing}, {speech, nothing}}});
+    stage.Settle();
+    EXPECT_GE(stage["btn_option_1"].Size().y, 112 + 2 * 52);
+    EXPECT_EQ(stage["btn_option_0"].Size(), stage["btn_option_1"].Size());
+    stage.Picture("long-answer");  // complains of what is cut
+
+    stage.Tap("No").Gone("SelectionsWindow");
+    SelectionsWindow::Open({"title", "words", {{"Yes", nothing}}});
+    EXPECT_EQ(stage.See("btn_option_0").Size().y, 112);
+}
