@@ -105,3 +105,9 @@ TEST(CaptureGuard, TheCoverStaysAsLongAsEitherReasonDoes) {
     EXPECT_TRUE(coveredAfter(1.5));
     EXPECT_FALSE(coveredAfter(0.6));
 }
+
+TEST(Tips, ThePlusBesideTheLifeSaysHowToGetMore) {
+    ToolkitStage stage;
+    stage.Tap("life").See("延长生命");
+    stage.Tap("知道了").Gone("GetHealthWindow");
+}
