@@ -9,7 +9,7 @@ namespace MainGame {
 
 using namespace engine::bench;
 
-// The roster of somebody who knows everybody fifty times over. Whole frames of the game, but for the GPU's work.
+// The roster of somebody who knows everybody fifty times over. Whole frames of the game, without drawing.
 BENCH(friends) {
     Tour::Player player;
     player.LogInAs(Rich).Run(3);

@@ -226,7 +226,10 @@ void GiftPanel::OnSent(const FriendViewData& before, const RequestResult<SendGif
     const bool isOpen = Panels::IsPresent(PanelKey());
     if (!result) {
         Log::Warning("[GiftPanel] 送礼失败: {}", sent.errorMessage);
-        if (DataService::IsSessionOpen()) ToastFetchFailure(sent, "送礼失败");
+        // The one before it had no answer, and what it did has only now become known.
+        const bool hasCaughtUp = sent.errorMessage == GetText("数据已刷新，请确认后重试");
+        if (hasCaughtUp && isOpen) OnEnter();
+        if (DataService::IsSessionOpen()) ToastFetchFailure(sent, hasCaughtUp ? sent.errorMessage : "送礼失败");
         return;
     }
     FriendScreenEvents::Current().OnGiftSent(before.relationId);

@@ -141,7 +141,7 @@ void MyTeamPanel::HideScene() {
 
 void MyTeamPanel::HandleGiftSent(int32_t relationId) {
     if (relationId != context.RelationId) return;
-    hearts->Play();
+    PlayParticles(*hearts);
     PlayGesture(currentSceneInstance ? currentSceneInstance.Get() : characterDisplay->SkeletalInstance(), "开心");
 }
 

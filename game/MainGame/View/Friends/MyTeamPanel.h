@@ -5,7 +5,6 @@
 
 namespace engine {
 class Button;
-class Particles;
 }  // namespace engine
 namespace ReZazerove {
 class RedDotComponent;
@@ -88,7 +87,7 @@ private:
     Ref<FriendBaseItem> characterDisplay;
     Ref<Node> sceneSlot;  // a friend at home
     Ref<Node> stage;      // anybody else, before the town
-    Ref<Particles> hearts;
+    Ref<Node> hearts;     // fly after a gift
     Ref<Label> text_description, text_affection, text_affectionLabel;
     Ref<ProgressBar> img_affectionProgress;
     std::vector<Ref<Node>> roadSteps;  // one for each status; each shows once it has been reached
