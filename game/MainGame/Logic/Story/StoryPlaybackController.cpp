@@ -1,6 +1,8 @@
 #include "MainGame/Logic/Story/StoryPlaybackController.h"
 
 #include "MainGame/Data/Loaders/CharacterAssetLoader.h"
+#include "MainGame/Data/Player/FriendDataCache.h"
+#include "MainGame/Logic/Story/FriendStoryPlayer.h"
 #include "MainGame/Logic/Story/StoryAssets.h"
 #include "MainGame/Logic/Story/StoryPreviewSession.h"
 #include "ReZazerove/PersistentServices.h"
@@ -142,7 +144,13 @@ bool StoryPlaybackController::LoadStory() {
 void StoryPlaybackController::OnUiLoad(const std::string& panelKey) {
     if (playback && playback->isPreview)
         return Log::Info("[StoryPlaybackController][preview] 忽略 ui_load('{}')，预览不打开任何面板", panelKey);
-    Panels::Load(panelKey);
+    const FriendViewData* tipFriend =
+        FriendDataCache::Current().TryGetByFriendCode(FriendStoryPlayer::Current().PendingTipFriendCode());
+    if (panelKey != Key(PanelType::MyTeamPanel) || !tipFriend) return Panels::Load(panelKey);
+    const MyTeamPanelContext context{tipFriend->relationId, tipFriend->friendId, tipFriend->npcConfig};
+    Panels::Load(panelKey, context);
+    Log::Info("[StoryPlaybackController] ui_load 打开 MyTeamPanel 并注入引导朋友: code={} relationId={}",
+              context.CharacterCode, context.RelationId);
 }
 
 // ---- The panel, the backgrounds, the first line

@@ -1,4 +1,5 @@
 #include "MainGame/Logic/Story/StoryPlaybackController.h"
+#include "MainGame/View/Friends/FriendScreens.h"
 #include "tour/Road.h"
 
 namespace MainGame {
@@ -11,7 +12,6 @@ void ReadToChoice(Tour::Player& player) {
 }
 
 LOOK("dialogue") {
-    player.LogInAs(Returning);
     StoryPlaybackController::EnsureRegistered();
     StoryPlaybackController::Instance()->Play("初遇vad");
     player.See("StoryDialogPanel");
@@ -19,6 +19,14 @@ LOOK("dialogue") {
     player.Tap("choice");
     for (int line = 0; line < 3; ++line) player.Run(2), player.TapNow("continue");
     player.Run(2);
+}
+
+LOOK("story-list") {
+    player.Open(PanelType::StoryListWindow, MyTeamPanelContext{.CharacterCode = "zsf"});
+}
+
+LOOK("story-review") {
+    player.Open(PanelType::StoryReviewPanel, "初遇vad").Tap("choice").Gone("choice").See("choice");
 }
 
 }  // namespace
