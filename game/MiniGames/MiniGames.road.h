@@ -48,6 +48,7 @@ inline void GoToVenue(Player& player, const std::string& venue) {
 // From "StartPanel", "PausePanel", "WinPanel" or a fail panel.
 inline void GoHome(Player& player, const std::string& panel) {
     const std::string venue = player.App().scenes.Active();
+    if (!player.App().Service<Templates>().Panel("ZonePanel")) player.Expect("'ZonePanel'");
     player.Tap(panel + "/home");
     AwaitScene(player, "MainScene");
     const PanelData from = SceneTransitionManager::Instance()->GetSceneParam("targetZoneScene");

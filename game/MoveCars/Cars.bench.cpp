@@ -1,0 +1,32 @@
+#include "MoveCars/Cars.road.h"
+#include "testing/Allocations.h"
+#include "testing/Bench.h"
+
+using namespace MoveCars;
+using engine::bench::MicrosecondsPer;
+using engine::bench::Report;
+
+BENCH(cars) {
+    Tour::Player player;
+    player.LogInAs(Rich);
+    const auto levels = ConfigRegistry::Get<LevelConfig_SO>("MoveCars/Levels");
+    double worst = 0;
+    for (int level = 1; level <= 101; ++level)
+        for (uint64_t seed = 1; seed <= 40; ++seed)
+            worst = std::max(worst, MicrosecondsPer(1, [&] {
+                                 Random random(seed * 1000 + static_cast<uint64_t>(level));
+                                 Lot lot =
+                                     PackCars(levels->SelectBoardPreset(level, random), {.carLength = {2, 3}}, random);
+                                 ClearDeadLock(lot);
+                             }));
+    Report("cars.generate_worst_ms", worst / 1000, "ms");
+
+    Road::Arrange(player, Road::Station, 100);
+    Road::GoToVenue(player, Road::Station);
+    Road::StartRound(player);
+    Report("cars.restart_ms", MicrosecondsPer(3, [] { EventCenter::Trigger(MyEventType::GameResume); }) / 1000, "ms");
+    player.Run(3);
+    const auto before = engine::AllocationCount();
+    player.App().Frame();
+    Report("cars.idle_allocations", static_cast<double>(engine::AllocationCount() - before), "a frame");
+}

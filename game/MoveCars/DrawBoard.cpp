@@ -1,0 +1,343 @@
+#include "MoveCars/DrawBoard.h"
+
+#include <fmt/ranges.h>
+
+#include "MiniGames/Items/Items.h"
+#include "MoveCars/Rules/Solver.h"
+#include "ReZazeroveUI/Platform/PlatformBridge.h"
+#include "core/Log.h"
+#include "core/Maths.h"
+#include "ui/Interface.h"
+
+namespace MoveCars {
+
+namespace {
+// Takes one at random out of the list.
+int Draw(std::vector<int>& list, Random& random) {
+    const auto drawn = list.begin() + random.Range(static_cast<int>(list.size()));
+    const int value = *drawn;
+    list.erase(drawn);
+    return value;
+}
+
+Task NextPress() {
+    const Pointers& pointers = Application::Current().Service<Interface>().pointers;
+    co_await NextFrame();
+    co_await Until(
+        [&] { return std::ranges::count(pointers.All(), Pointers::Phase::Began, &Pointers::Pointer::phase); });
+}
+
+// The game's screen takes no taps while this lives.
+struct ScreenLock {
+    ScreenLock() { Set(true); }
+    ~ScreenLock() { Set(false); }
+    void Set(bool blocked) const {
+        if (panel) panel->SetInputBlocked(blocked);
+    }
+    Ref<AbstractBasePanel> panel = Panels::Get(PanelType::GamePanel);
+};
+}  // namespace
+
+void DrawBoard::OnFirstFrame() {
+    if (!gameArea || !carsParent || !levelConfig.Get() || !carTemplate || !skinSystem.Get()) {
+        Log::Error("[DrawBoard] {} 缺少引用：gameArea、carsParent、levelConfig、carTemplate、skinSystem", node.Name());
+        return SetEnabled(false);
+    }
+    carPool.emplace([this]() -> CarObj& { return *carTemplate->Instantiate(*carsParent).Get<CarObj>(); });
+    EventCenter::Add(MyEventType::GameStart, {this, &DrawBoard::StartGame});
+    EventCenter::Add(MyEventType::GameResume, {this, &DrawBoard::RestartGame});
+    EventCenter::Add(MyEventType::GameWin, {this, &DrawBoard::GameWin});
+    EventCenter::Add(RoundEvents::ReturnStart, {this, &DrawBoard::OnReturnToStart});
+    EventCenter::Add<int32_t>(SelectGrid, {this, &DrawBoard::OnSelectCar});
+    Application::Current().Service<Interface>().screenChanged.Add({this, &DrawBoard::ScaleGameScene});
+    Panels::Show(PanelType::StartPanel);
+}
+
+CarObj* DrawBoard::GetCar(int index) const {
+    return index >= 0 && index < lot.Total() && lot[index].isActive ? cars[static_cast<size_t>(index)].Get() : nullptr;
+}
+
+glm::vec2 DrawBoard::GetGridPos(glm::ivec2 cell) const {
+    return (glm::vec2(cell) - glm::vec2(lot.Size() - 1) / 2.0f) * cellSize * glm::vec2(1, -1);
+}
+
+void DrawBoard::Sound(const std::string& id) const {
+    if (playSound) PlaySound(id);
+}
+
+// ---- A round
+
+void DrawBoard::StartGame() {
+    UseItemPanel::ResetRoundState();
+    RestartGame();
+    Initialized();
+}
+
+void DrawBoard::RestartGame() {
+    presenting.Stop();
+    InitScene();
+    SetCarSkin(ShowSkinMode::multiple);
+    CarCountChanged(lot.Left(), lot.Total());
+    RefreshExitableCache();
+    presenting = Start(Appear());
+}
+
+void DrawBoard::InitScene() {
+    hasResolvedRound = takesTaps = false;
+    SetReverseRemaining(0);
+    for (const Ref<CarObj>& car : std::exchange(cars, {}))
+        if (car) car->Reset(), carPool->Release(*car);
+
+    realSeed = seed >= 1 ? seed : std::abs(MiniGameSeed::Next());
+    if (txt_seed) txt_seed->SetText(std::to_string(realSeed));
+    rand = Random(static_cast<uint64_t>(realSeed));
+    const BoardPreset& preset = levelConfig.Get()->SelectBoardPreset(currentLevel, rand);
+    lot = PackCars(preset, {glm::ivec2(carLength), perturbation}, rand);
+    Log::Info("开始校验棋盘可解性，共有{}辆车", lot.Total());
+    if (!ClearDeadLock(lot)) Log::Warning("未能为当前布局找到可行解，seed:{}，改为逐辆掉头", realSeed);
+
+    for (int index = 0; index < lot.Total(); ++index)
+        cars.emplace_back(&carPool->Get())->CarMark = CAR_MARK_START + index;
+    PlaceCars(lot);
+    LayGround(preset);
+    ScaleGameScene();
+}
+
+void DrawBoard::PlaceCars(const Lot& shown) {
+    for (const int index : lot.Present()) GetCar(index)->SetCar(shown[index], GetGridPos(shown[index].gridPos));
+}
+
+// Layer by layer, so that the pieces of neighbouring bays run together into one surface.
+void DrawBoard::LayGround(const BoardPreset& preset) {
+    for (size_t i = 0; ground && i < groundLayers.size(); ++i) {
+        Node& layer =
+            i < ground->Children().size() ? *ground->Children()[i] : ground->AddChild("layer", Node::Shape::Rectangle);
+        size_t used = 0;
+        for (int cell = 0; cell < preset.rows * preset.cols; ++cell) {
+            const glm::ivec2 place{cell % preset.cols, cell / preset.cols};
+            if (preset.GetCell(place.y, place.x) != 1) continue;
+            Node& tile = used < layer.Children().size() ? *layer.Children()[used] : groundLayers[i]->Instantiate(layer);
+            tile.SetAnchoredPosition(GetGridPos(place));
+            ++used;
+        }
+        while (layer.Children().size() > used) Destroy(layer.Children().back());
+    }
+}
+
+// By the whole lot with its kerb.
+void DrawBoard::ScaleGameScene() {
+    if (lot.Total() == 0) return;
+    const glm::vec2 share = gameArea->Size() / ((glm::vec2(lot.Size()) + 0.5f) * cellSize);
+    const float scale = std::min(share.x, share.y);
+    carsParent->SetScale({glm::vec2(0.999f * (scale > 0 ? scale : 1)), 1});
+}
+
+void DrawBoard::SetCarSkin(ShowSkinMode mode) {
+    const auto skins = skinSystem.Get()->AvailableAt(currentLevel);
+    if (skins.empty()) return;
+    Random random(static_cast<uint64_t>(MiniGameSeed::Next()));
+    const auto any = [&] { return skins[static_cast<size_t>(random.Range(static_cast<int>(skins.size())))]; };
+    const SkinInfo* common = any();
+    for (const int index : lot.Present()) GetCar(index)->SetSkin(*(mode == ShowSkinMode::single ? common : any()));
+}
+
+Task DrawBoard::Appear() {
+    for (const int index : lot.Present()) {
+        const glm::ivec2 tail = lot[index].gridPos;
+        GetCar(index)->Appear(0.8f * std::clamp(Maths::Noise(tail.x / 2.0, tail.y / 2.0), 0.0f, 1.0f));
+    }
+    co_await Seconds(1.5, Clock::Scaled);
+    takesTaps = true;
+}
+
+Task DrawBoard::PresentWin() {
+    if (winPanelDelay > 0) {
+        const ScreenLock lock;
+        co_await Seconds(winPanelDelay);
+    }
+    Panels::Show(PanelType::WinPanel);
+}
+
+// ---- Taps
+
+void DrawBoard::OnSelectCar(const int32_t& carMark) {
+    if (!takesTaps) return;
+    const int index = carMark - CAR_MARK_START;
+    if (!GetCar(index)) return Log::Error("选择的车不存在{}", carMark);
+    if (!IsSelectingReverseCars()) {
+        const bool canSkipFullSolve = IsCarInCachedExitableAxes(index);
+        if (MoveCar(index)) CheckIsDeadLock(canSkipFullSolve);
+        return;
+    }
+    const Lot before = lot;
+    lot.TurnRound(index);
+    ShowTurnedCars(before);
+    SetReverseRemaining(reverseRemaining - 1);
+    IsSelectingReverseCars() ? RefreshExitableCache() : CheckIsDeadLock(false);
+}
+
+// False when it cannot move at all.
+bool DrawBoard::MoveCar(int index) {
+    constexpr int ExitCells = 16;
+    CarObj& car = *GetCar(index);
+    const SolveCarState from = lot[index];
+    const int way = lot.MoveLength(index);
+    if (way == Lot::WayOut) {
+        Sound("carLeave");
+        RemoveCar(index, car.Leave(GetGridPos(from.Cell(ExitCells)), carMoveTimePerGrid * ExitCells, carMoveEase));
+        return true;
+    }
+    const auto bump = [this, ahead = lot.FindFirstBlockerInFront(index), push = from.direction] {
+        Sound("carMove");
+        VibrationManager::VibrateShort();
+        if (CarObj* met = GetCar(ahead)) met->Jolt(push);
+    };
+    if (way == 0) {
+        car.Jolt(from.direction);
+        bump();
+        return false;
+    }
+    lot.Drive(index);
+    car.Drive(GetGridPos(lot[index].gridPos), carMoveTimePerGrid * static_cast<float>(way), carMoveEase)
+        .OnCompleted(this, bump);
+    return true;
+}
+
+// A new board takes back the cars that are still on their way, and their farewells never complete.
+void DrawBoard::RemoveCar(int index, Tween farewell) {
+    farewell.OnCompleted(
+        this, [this, index] { carPool->Release(*std::exchange(cars[static_cast<size_t>(index)], nullptr)); });
+    lot.Remove(index);
+    CarCountChanged(lot.Left(), lot.Total());
+}
+
+void DrawBoard::ShowTurnedCars(const Lot& before) {
+    Sound("carTurn");
+    for (const int index : lot.Present()) {
+        if (lot[index] == before[index]) continue;
+        GetCar(index)->SetCar(lot[index], GetGridPos(lot[index].gridPos));
+        GetCar(index)->SwingRound();
+    }
+}
+
+void DrawBoard::CheckIsDeadLock(bool canSkipFullSolve) {
+    RefreshExitableCache();
+    if (lot.Left() == 0) return Resolve();
+    if (!canSkipFullSolve && IsBoardDeadLocked(lot)) DeadLockTriggered();
+}
+
+void DrawBoard::Resolve() {
+    if (std::exchange(hasResolvedRound, true)) return;
+    presenting.Stop();
+    Log::Info("游戏胜利");
+    BoardCleared();
+    EventCenter::Trigger(MyEventType::GameWin);
+}
+
+void DrawBoard::RefreshExitableCache() {
+    cachedExitableCarIndices = lot.FindDirectlyExitableCars();
+    cachedExitableCols.clear();
+    cachedExitableRows.clear();
+    for (const int index : cachedExitableCarIndices)
+        for (int k = 0; k < lot[index].length; ++k) {
+            cachedExitableCols.insert(lot[index].Cell(k).x);
+            cachedExitableRows.insert(lot[index].Cell(k).y);
+        }
+}
+
+bool DrawBoard::IsCarInCachedExitableAxes(int index) const {
+    for (int k = 0; k < lot[index].length; ++k)
+        if (const glm::ivec2 cell = lot[index].Cell(k);
+            cachedExitableCols.contains(cell.x) || cachedExitableRows.contains(cell.y))
+            return true;
+    return false;
+}
+
+// ---- Items
+
+bool DrawBoard::ReleaseCar(int matchNum) {
+    std::vector<int> present = lot.Present();
+    if (present.empty()) return false;
+    const int count = std::min(matchNum, lot.Left());
+    Log::Info("释放车数量{}，当前车数量{}", count, lot.Left());
+    Sound("carTow");
+    for (int i = 0; i < count; ++i) {
+        const int index = Draw(present, rand);
+        Log::Info("释放车{}", index);
+        CarObj& car = *GetCar(index);
+        car.SetCar(lot[index], GetGridPos(lot[index].gridPos));
+        RemoveCar(index, car.Vanish(0.2f * static_cast<float>(i)));
+    }
+    if (reverseRemaining > lot.Left()) SetReverseRemaining(lot.Left());
+    CheckIsDeadLock(false);
+    return true;
+}
+
+bool DrawBoard::ShuffleCars() {
+    if (lot.Left() < 4) return false;
+    const Lot before = lot;
+    std::vector<int> present = lot.Present();
+    for (int count = std::min(rand.Range(4, 7), lot.Left()); count > 0; --count) lot.TurnRound(Draw(present, rand));
+    ClearDeadLock(lot);
+    ShowTurnedCars(before);
+    RefreshExitableCache();
+    return true;
+}
+
+bool DrawBoard::BeginReverseSelection(int count) {
+    if (lot.Left() == 0) return false;
+    SetReverseRemaining(std::min(count, lot.Left()));
+    return true;
+}
+
+void DrawBoard::SetReverseRemaining(int count) {
+    reverseRemaining = std::max(count, 0);
+    ReverseSelectionChanged(reverseRemaining);
+}
+
+// ---- Watching the search
+
+void DrawBoard::StartObserveSolveProcess() {
+    if (Running() && takesTaps && lot.Left() > 0) presenting = Start(Observe());
+}
+
+Task DrawBoard::Observe() {
+    takesTaps = false;
+    std::vector<SolveStep> steps;
+    const auto keep = [&steps](SolveStep step) { steps.push_back(std::move(step)); };
+    const bool isSolvable =
+        static_cast<bool>(TrySolveBoard(lot, {.allowReverse = true, .maxDepth = 24, .observer = keep}));
+    for (const SolveStep& step : steps) {
+        ShowStep(step);
+        co_await NextPress();
+    }
+    if (isSolvable)
+        Log::Info("新版求解观察结束：当前布局可解，再次点击恢复棋盘显示。");
+    else
+        Log::Info("新版求解观察结束：当前布局无解，seed:{}。再次点击恢复棋盘显示。", realSeed);
+    co_await NextPress();
+    co_await Until([] { return Application::Current().Service<Interface>().pointers.All().empty(); });
+    PlaceCars(lot);
+    takesTaps = true;
+}
+
+void DrawBoard::ShowStep(const SolveStep& step) {
+    using Kind = SolveStep::Kind;
+    if (step.kind == Kind::FoundCycle) Log::Info("观察：发现死结环，成员索引 {}", fmt::join(step.cycle, ","));
+    if (step.kind == Kind::Reverses) Log::Info("观察：尝试反向车 {}", step.car);
+    PlaceCars(step.lot);
+    for (const int index : lot.Present()) {
+        CarObj& car = *GetCar(index);
+        if (!step.lot[index].isActive)
+            car.SetCheckState(DeadLockMark::FindAnswer, 0.25f);
+        else if (index == step.car)
+            car.SetCheckState(step.kind == Kind::Failed ? DeadLockMark::FindAnswer : DeadLockMark::IsChecking);
+        else
+            car.SetCheckState(std::ranges::count(step.cycle, index) ? DeadLockMark::Reversed
+                                                                    : DeadLockMark::NotChecked);
+    }
+}
+
+REGISTER(DrawBoard)
+
+}  // namespace MoveCars

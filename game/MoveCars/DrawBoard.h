@@ -1,0 +1,109 @@
+#pragma once
+#include <optional>
+#include <set>
+
+#include "MoveCars/CarObj.h"
+#include "MoveCars/Rules/Levels.h"
+#include "ReZazerove/ConfigRegistry.h"
+#include "ReZazeroveUI/Panels/Panels.h"
+
+namespace MoveCars {
+
+struct SolveStep;
+
+enum class ShowSkinMode : int32_t { single, multiple };
+
+// Runs the rounds of the car park: builds a lot, takes the taps and the items, and has the cars follow. There is no
+// clock and no way to lose.
+class DrawBoard : public Component {
+public:
+    static constexpr int32_t CAR_MARK_START = 10001;  // the mark of the car at index 0
+
+    Event<> Initialized;                      // a round has started; not after a pause
+    Event<int32_t, int32_t> CarCountChanged;  // left, of all
+    Event<> DeadLockTriggered;
+    Event<> BoardCleared;                    // within the last tap
+    Event<int32_t> ReverseSelectionChanged;  // taps that will still turn a car round
+
+    void SetCurrentLevel(int32_t level) { currentLevel = std::max(level, 1); }  // for the next board
+    int32_t CurrentLevel() const { return currentLevel; }
+    int32_t RealSeed() const { return realSeed; }
+    const Lot& Cars() const { return lot; }
+    CarObj* GetCar(int index) const;  // none for one that has left
+    int32_t TotalCarCount() const { return lot.Total(); }
+    int32_t CurrentCarCount() const { return lot.Left(); }
+    bool TakesTaps() const { return takesTaps; }
+    const std::vector<int>& CachedExitableCarIndices() const { return cachedExitableCarIndices; }
+    void RefreshExitableCache();
+    void SetCarSkin(ShowSkinMode mode);
+
+    // ---- Items. False, and nothing has changed, when one can do nothing.
+    bool ReleaseCar(int matchNum);
+    bool ShuffleCars();
+    bool ReverseCar() { return BeginReverseSelection(3); }
+    bool BeginReverseSelection(int count);
+    void SetReverseRemaining(int count);
+    int32_t ReverseRemaining() const { return reverseRemaining; }
+    bool IsSelectingReverseCars() const { return reverseRemaining > 0; }
+
+    // For developers: the search for a way out, a step at each press, on the real cars.
+    void StartObserveSolveProcess();
+
+    int32_t seed = -1;  // below 1: another one for each board
+
+    DESCRIBE(DrawBoard, Component, levelConfig, skinSystem, carTemplate, groundLayers, gameArea, carsParent, ground,
+             txt_seed, cellSize, carLength, perturbation, seed, carMoveTimePerGrid, carMoveEase, winPanelDelay,
+             playSound, StartObserveSolveProcess)
+
+protected:
+    void OnFirstFrame() override;
+
+private:
+    void StartGame();
+    void RestartGame();
+    void InitScene();
+    void LayGround(const BoardPreset& preset);
+    void ScaleGameScene();
+    Task Appear();
+    void OnReturnToStart() { Panels::Show(PanelType::StartPanel); }
+    void GameWin() { presenting = Start(PresentWin()); }
+    Task PresentWin();
+
+    void OnSelectCar(const int32_t& carMark);
+    bool MoveCar(int index);
+    void RemoveCar(int index, Tween farewell);
+    void ShowTurnedCars(const Lot& before);
+    void CheckIsDeadLock(bool canSkipFullSolve);
+    bool IsCarInCachedExitableAxes(int index) const;
+    void Resolve();
+
+    Task Observe();
+    void ShowStep(const SolveStep& step);
+    void PlaceCars(const Lot& shown);
+    glm::vec2 GetGridPos(glm::ivec2 cell) const;
+    void Sound(const std::string& id) const;
+
+    ConfigLink<LevelConfig_SO> levelConfig;
+    ConfigLink<SkinSystem_SO> skinSystem;
+    TemplateRef carTemplate;
+    std::vector<TemplateRef> groundLayers;  // a piece of each lies under every bay, the first lowest
+    Ref<Node> gameArea, carsParent, ground;
+    Ref<Label> txt_seed;
+    glm::vec2 cellSize{100}, carLength{2};
+    float perturbation = 0.8f, carMoveTimePerGrid = 0.1f;
+    Ease carMoveEase = Ease::Linear;
+    float winPanelDelay = 0;  // for the last car to be seen leaving
+    bool playSound = false;
+
+    int32_t currentLevel = 1, realSeed = 0, reverseRemaining = 0;
+    Random rand{1};
+    Lot lot;
+    std::optional<MyObjectPool<CarObj>> carPool;
+    std::vector<Ref<CarObj>> cars;  // by index; none once it is back in the pool
+    std::vector<int> cachedExitableCarIndices;
+    std::set<int> cachedExitableCols, cachedExitableRows;
+    bool takesTaps = false, hasResolvedRound = false;
+    TaskHandle presenting;  // the cars' appearance, the win, or an observation
+};
+
+}  // namespace MoveCars

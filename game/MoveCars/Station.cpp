@@ -1,0 +1,128 @@
+#include "MiniGames/Guide/LevelGuide.h"
+#include "MiniGames/Panels/MiniGamePanelBase.h"
+#include "MiniGames/Session/SessionController.h"
+#include "MoveCars/DrawBoard.h"
+#include "ReZazeroveUI/Localization/Texts.h"
+#include "core/Format.h"
+#include "core/Log.h"
+#include "motion/NodeTweens.h"
+#include "ui/Motion.h"
+
+// What stands around the board in the central station. Only its scene and screens name these classes.
+namespace MoveCars {
+
+class MoveCarsSessionController : public SessionController<DrawBoard> {
+public:
+    MoveCarsSessionController()
+        : SessionController({.venue = "中央车站", .settlesFailures = false}, &DrawBoard::BoardCleared) {}
+    DESCRIBE(MoveCarsSessionController, MiniGameSessionController)
+};
+
+// Points at a car that can leave, and stays with it for as long as it can.
+class MoveCarsLevelGuide : public LevelGuide {
+public:
+    static constexpr double FIRST_HINT_DELAY = 1.5;
+    DESCRIBE(MoveCarsLevelGuide, LevelGuide)
+
+protected:
+    void OnCreated() override {
+        board = FindManager<DrawBoard>();
+        if (!board) return;
+        board->Initialized.Add({this, [this] { BeginRound(board->CurrentLevel(), FIRST_HINT_DELAY); }});
+        board->CarCountChanged.Add({this, &MoveCarsLevelGuide::OnCarCountChanged});
+        board->BoardCleared.Add({this, [this] { EndRound(); }});
+        EventCenter::Add<int32_t>(SelectGrid, {this, [this](int32_t) { Reevaluate(); }});
+    }
+
+    void Evaluate() override {
+        const std::vector<int>& free = board->CachedExitableCarIndices();
+        if (free.empty()) return Hide();
+        const auto shown = std::ranges::find(free, MiniGameGuide::CurrentAnchorId(), AnchorOf);
+        const int car = shown != free.end() ? *shown : free.front();
+        PointAt(board->GetCar(car)->node, AnchorOf(car));
+    }
+
+private:
+    static std::string AnchorOf(int car) { return "movcar_" + std::to_string(DrawBoard::CAR_MARK_START + car); }
+    void OnCarCountChanged(int32_t left, int32_t total) { left < total ? CountStep() : Reevaluate(); }
+
+    Ref<DrawBoard> board;
+};
+
+class GamePanel : public MiniGamePanelBase {
+public:
+    static constexpr std::string_view ItemKeyDeleteCar = "删除赛车", ItemKeyFlipCar = "翻转赛车",
+                                      ItemKeyShuffleCar = "刷新赛车";
+    DESCRIBE(GamePanel, MiniGamePanelBase, drawBoard, reverseMask, maskFadeDuration, maskTargetAlpha, status)
+
+protected:
+    bool ReportFailOnLeave() const override { return false; }
+    bool ReturnStartByEvent() const override { return false; }
+
+    void OnStart() override {
+        if (!itemButtons) Log::Warning("[中央车站GamePanel] itemButtons 未拖入，道具点击不会生效。");
+        if (!drawBoard) return;
+        drawBoard->Initialized.Add({this, [this] { MiniGameLevelState::SetCurrentLevel(drawBoard->CurrentLevel()); }});
+        drawBoard->CarCountChanged.Add({this, [this](int32_t, int32_t) { ShowStatus(); }});
+        drawBoard->ReverseSelectionChanged.Add({this, &GamePanel::OnReverseSelectionChanged});
+    }
+
+    void OnItemUsedByKey(const std::string& key) override {
+        if (!drawBoard) return Log::Warning("[中央车站GamePanel] drawBoard 未配置，忽略道具使用 key='{}'。", key);
+        if (key != ItemKeyDeleteCar && key != ItemKeyFlipCar && key != ItemKeyShuffleCar)
+            return Log::Warning("[中央车站GamePanel] 未知道具 key='{}'，忽略。", key);
+        const bool hasActed = key == ItemKeyDeleteCar ? drawBoard->ReleaseCar(3)
+                              : key == ItemKeyFlipCar ? drawBoard->ReverseCar()
+                                                      : drawBoard->ShuffleCars();
+        if (!hasActed) UseItemPanel::Refuse(key);
+    }
+
+private:
+    void OnReverseSelectionChanged(int32_t remaining) {
+        ShowStatus();
+        const bool shows = remaining > 0;
+        if (!reverseMask || std::exchange(maskVisible, shows) == shows) return;
+        maskFade.Kill();
+        reverseMask->node.SetActive(true);
+        maskFade = FadeTo(*reverseMask, shows ? maskTargetAlpha : 0, maskFadeDuration)
+                       .SetEase(Ease::Linear)
+                       .OnCompleted(this, [this] { reverseMask->node.SetActive(maskVisible); });
+    }
+
+    void ShowStatus() {
+        if (!status) return;
+        const int32_t reversals = drawBoard->ReverseRemaining();
+        status->SetText(reversals > 0 ? Fill(GetText("再点 {0} 辆车，让它掉头"), reversals)
+                                      : Fill(GetText("还剩 {0} 辆"), drawBoard->CurrentCarCount()));
+        Tweens::Current().Kill(status->node);
+        status->node.SetScale(1.12f);
+        ScaleTo(status->node, 1, 0.2f);
+    }
+
+    Ref<DrawBoard> drawBoard;
+    Ref<Image> reverseMask;
+    float maskFadeDuration = 0.3f, maskTargetAlpha = 0.6f;
+    Ref<Control> status;
+    Tween maskFade;
+    bool maskVisible = false;
+};
+
+class CollectionPanel : public CollectionPanelBase {
+public:
+    DESCRIBE(CollectionPanel, CollectionPanelBase, skinSystem)
+
+protected:
+    std::vector<Entry> Entries() const override {
+        std::vector<Entry> all;
+        if (const auto skins = skinSystem.Get())
+            for (const SkinInfo& skin : skins->skinInfos) all.push_back({skin.icon, skin.title, skin.UnlockAtLevel});
+        return all;
+    }
+
+private:
+    ConfigLink<SkinSystem_SO> skinSystem;
+};
+
+REGISTER(MoveCarsSessionController, MoveCarsLevelGuide, GamePanel, CollectionPanel)
+
+}  // namespace MoveCars
