@@ -19,7 +19,7 @@ using Tour::Player;
 class Volley : public Object {
 public:
     explicit Volley(Player& player) : player(player) {
-        player.Expect("TrainFinishTipWindow");
+        player.Expect("TrainFinishTipWindow").Expect("小镇广播").Expect("今天的夕阳");
         player.App().phases.layout.Add({this, &Volley::WatchBanners});
         TaskDataCache::Current().CacheUpdated.Add({this, &Volley::WatchTasks});
         SignalBus::Subscribe<GuidanceEventFact>({this, [this](const auto&) { ++guidanceEvents; }});
@@ -150,7 +150,7 @@ ROAD("pushes") {
 }
 
 ROAD("marquee") {
-    player.LogInAs(Rich);
+    player.LogInAs(Rich).Expect("小镇广播").Expect("夏日集市");  // the server's own words have no translation
     player.server.Push(Rich, "SYSTEM_NOTICE",
                        R"({"title":"小镇广播","content":"周六下午四点，中央车站前有夏日集市，欢迎带上朋友一起来。"})");
     int playerId = 0;
