@@ -51,8 +51,8 @@ ROAD("new-player-resumes") {
     FollowTheFirstGuide(player);
 }
 
+// With --as 13800000001.
 LOOK("SelectCharacterPanel") {
-    player.LogInAs(Newcomer);
     ReachCharacterChoice(player);
 }
 

@@ -15,7 +15,7 @@ struct CharacterConfigSO;
 // writes nothing, and the pictures are empty.
 //
 //     <Node UserDataBinder.coinText="coins" UserDataBinder.avatarImage="face">
-//       <Label name="coins"/> <Portrait name="face" with="CharacterDisplay"/>
+//       <Label name="coins"/> <Portrait name="face" CharacterDisplay.displayType="Avatar"/>
 class UserDataBinder : public Component {
 public:
     DESCRIBE(UserDataBinder, Component, nicknameText, goldText, coinText, energyText, IDText, iqText, eqText, aqText,
