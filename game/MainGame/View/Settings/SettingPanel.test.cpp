@@ -29,6 +29,20 @@ struct Languages : ILocalizationModule {
     const LocalizationFontMaterialStyle* GetMaterial(std::string_view) const override { return nullptr; }
 };
 
+constexpr const char* Screen = R"(
+<SettingPanel anchor="fill" layer="Window" vibrationOption="rows/vibration/switch" enableLanguageSetting="true"
+    languageLabel="rows/language/name">
+  <Column name="rows" anchor="center" spacing="40">
+    <Row name="vibration"><Toggle name="switch" style="switch"/></Row>
+    <Row name="language">
+      <Button name="previous" style="icon-button" click="Click_PreviousLanguage"/>
+      <Label name="name" width="260"/>
+      <Button name="next" style="icon-button" click="Click_NextLanguage"/>
+    </Row>
+    <Button name="reset" style="icon-button" click="Click_ResetSettings"/>
+  </Column>
+</SettingPanel>)";
+
 struct Settings : testing::Test {
     std::map<std::string, std::string, std::less<>> disk;
     LogCapture log;
@@ -36,7 +50,6 @@ struct Settings : testing::Test {
     std::shared_ptr<SettingModule> settings;
     std::shared_ptr<Languages> languages = std::make_shared<Languages>();
     Settings() {
-        stage.application.Service<Templates>().modules = {"UI"};
         auto container = std::make_shared<ServiceContainer>();
         ServiceContainer::SetDefault(container);
         settings =
@@ -47,7 +60,8 @@ struct Settings : testing::Test {
         FollowSettings(*settings);
         Node& root = stage.application.world.Persistent().AddChild("UI", Node::Shape::Rectangle);
         root.Add<Canvas>();
-        root.Add<UIManager>();
+        const TemplateRef screen = stage.application.Service<Templates>().Parse(Screen, "SettingPanel.xml");
+        root.Add<UIManager>().InstantiatePanel(*screen, "SettingPanel");
         stage.Frame();
     }
 };
