@@ -21,9 +21,9 @@ BENCH(cars) {
                              }));
     Report("cars.generate_worst_ms", worst / 1000, "ms");
 
-    Road::Arrange(player, Road::Station, 100);
-    Road::GoToVenue(player, Road::Station);
-    Road::StartRound(player);
+    MoveCars::Road::Arrange(player, MoveCars::Road::Station, 100);
+    MoveCars::Road::GoToVenue(player, MoveCars::Road::Station);
+    MoveCars::Road::StartRound(player);
     Report("cars.restart_ms", MicrosecondsPer(3, [] { EventCenter::Trigger(MyEventType::GameResume); }) / 1000, "ms");
     player.Run(3);
     const auto before = engine::AllocationCount();
