@@ -8,6 +8,7 @@
 #include "MainGame/Services/Bag/BagDataService.h"
 #include "MainGame/Services/Core/Failures.h"
 #include "MainGame/Services/Profile/UserDataService.h"
+#include "MainGame/Services/Training/TrainingDataService.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ServerConnection/DomainFacts.h"
@@ -29,6 +30,8 @@ FriendDataService::FriendDataService()
                         {.order = FetchPolicy::Order::CacheQueuedStarter, .isDebounced = true}),
       giftSlot(*this, {.reconcile = [this] { return ReconcileBelongingsAnd(*this); }}),
       zoneSlot(*this, {.reconcile = [this] { return ReconcileBelongingsAnd(*this); }, .isRepeatable = true}),
+      convertSlot(*this, {.reconcile = [this] { return Reconcile(); }}),
+      collisionSlot(*this, {.reconcile = [this] { return ReconcileBelongingsAnd(*this); }, .isRepeatable = true}),
       unlockSlot(*this, {.reconcile = [this] { return ReconcileBelongingsAnd(*this); }}) {
     using Self = FriendDataService;
     On(&Self::OnTrainingCompleted);
@@ -189,6 +192,50 @@ CommandTask<SetFriendZoneResult> FriendDataService::SendZone(int32_t relationId,
     PublishFact(InventoryChangedFact{});  // wealth lies in the bag too
     co_await UserProfileRefresher::Refresh();
     co_return placed;
+}
+
+// ---- Promotions and D
+
+Command<FriendConvertUnifiedResult> FriendDataService::Convert(int32_t relationId) {
+    return Run(ConvertOrFindOut(relationId));
+}
+
+CommandTask<FriendConvertUnifiedResult> FriendDataService::ConvertOrFindOut(int32_t relationId) {
+    const FriendViewData* relation = cache.TryGet(relationId);
+    const int32_t before = relation ? relation->status : RelationStatus::Downline;
+    auto answer = co_await convertSlot.Run(SendConvert(relationId));
+    relation = cache.TryGet(relationId);
+    if (!answer.IsUnknownOutcome() || !relation || relation->status <= before) co_return answer;
+    answer.Succeed();
+    answer.data = {.relationId = relationId, .fromStatus = before, .toStatus = relation->status, .converted = true};
+    TrainingDataService::Current().NotifyPromotionChanged();
+    co_return answer;
+}
+
+CommandTask<FriendConvertUnifiedResult> FriendDataService::SendConvert(int32_t relationId) {
+    auto answer = co_await Ask(NoHub, [&](auto& hub) { return hub.friends.Convert(std::to_string(relationId)); });
+    if (!Delivered(answer, "请求失败，请稍后重试") || !answer.data->converted) co_return answer;
+    ReportStatusChanged(relationId, answer.data->toStatus);
+    TrainingDataService::Current().NotifyPromotionChanged();
+    co_return answer;
+}
+
+Command<DCollisionResult> FriendDataService::CollideD() {
+    return collisionSlot.Run(SendCollision());
+}
+
+CommandTask<DCollisionResult> FriendDataService::SendCollision() {
+    auto collided = co_await Ask(NoHub, [](auto& hub) { return hub.friends.ManualDCollision(); });
+    if (!Delivered(collided, true, "D 对碰失败")) co_return collided;
+    RefreshFromServer();
+    if (!collided.data) co_return collided;
+    const DCollisionResult& result = *collided.data;
+    cache.SetZoneAggregates(result.zone1Remaining, result.zone2Remaining, {}, {});
+    if (result.pairs >= 1) PublishFact(FriendDCollisionFact{.pairs = result.pairs, .source = "manual_d_collision"});
+    if (result.goldWealthAdded < 1) co_return collided;
+    PublishFact(InventoryChangedFact{});  // wealth lies in the bag too
+    UserProfileRefresher::Refresh();
+    co_return collided;
 }
 
 // ---- Unlocking a card
