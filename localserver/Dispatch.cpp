@@ -132,6 +132,7 @@ json::value Claim(Call& call) {
     }
     relation.pendingD += d;
     relation.monthlyD += d;
+    relation.earnings += d;
     player.counts["d"] += d;
     const Count wealthBefore = Owned(player, item::Wealth), pairs = Collide(player);
     const Count wealth = Owned(player, item::Wealth) - wealthBefore;

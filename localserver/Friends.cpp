@@ -43,10 +43,10 @@ int Raise(Call& call, Relation& relation, Count by) {
 json::value Roster(Call& call) {
     json::array sides[3];
     const Count pending[3] = {0, PendingD(call.player, 1), PendingD(call.player, 2)};
-    Count earnings[3] = {};
+    const auto pairs = call.player.counts.find("pairs");
+    const Count paired = pairs == call.player.counts.end() ? 0 : pairs->second;  // each has taken a D from both areas
     for (const Relation& relation : call.player.relations) {
         const Row& row = Character(call.world, relation);
-        earnings[relation.zone] += relation.earnings;
         sides[relation.zone].push_back({{"relationId", relation.id},
                                         {"playerId", call.player.id},
                                         {"friendId", row.Text("FriendID")},
@@ -76,11 +76,15 @@ json::value Roster(Call& call) {
                                         {"downgradeProbabilityPct", relation.status == 2 ? 100 - relation.metric : 0},
                                         {"downgradeThresholdPct", 50}});
     }
-    return {{"leftSide", std::move(sides[1])},       {"rightSide", std::move(sides[2])},
-            {"noSide", std::move(sides[0])},         {"leftDistrictDCount", pending[1]},
-            {"rightDistrictDCount", pending[2]},     {"leftTotalPendingDCount", pending[1]},
-            {"rightTotalPendingDCount", pending[2]}, {"leftTotalEarnings", earnings[1]},
-            {"rightTotalEarnings", earnings[2]}};
+    return {{"leftSide", std::move(sides[1])},
+            {"rightSide", std::move(sides[2])},
+            {"noSide", std::move(sides[0])},
+            {"leftDistrictDCount", pending[1]},
+            {"rightDistrictDCount", pending[2]},
+            {"leftTotalPendingDCount", pending[1]},
+            {"rightTotalPendingDCount", pending[2]},
+            {"leftTotalEarnings", pending[1] + paired},
+            {"rightTotalEarnings", pending[2] + paired}};
 }
 
 json::value PlacementTree(Call& call) {
@@ -463,9 +467,9 @@ Count Collide(Player& player) {
         const Count used = std::min<Count>(left[relation.zone], relation.pendingD);
         left[relation.zone] -= used;
         relation.pendingD -= static_cast<int>(used);
-        relation.earnings += used * WealthPerPair / 2;
     }
     for (auto& [zone, d] : player.areaD) d -= left[zone];
+    player.counts["pairs"] += pairs;
     Give(player, item::Wealth, pairs * WealthPerPair);
     return pairs;
 }

@@ -69,7 +69,8 @@ struct Relation {
     int starLevel = 1;
     int metric = 0;  // affection, trust or intimacy, whichever the status asks for; at most 100
     int pendingD = 0, monthlyD = 0, interactCount = 0, trainings = 0;
-    Count earnings = 0, iq = 0, eq = 0, aq = 0;  // the three by training
+    Count earnings = 0;            // all D that the member has ever brought
+    Count iq = 0, eq = 0, aq = 0;  // by training
     Time acquiredAt = 0;
     std::string chatDay;            // of the topic below
     int topicId = 0, position = 0;  // position of the answer given, 0 while the question is open
