@@ -1,0 +1,17 @@
+#pragma once
+#include <string>
+#include <string_view>
+
+#include "GameServerApi/FriendModels.h"
+#include "MainGame/MainGame.h"
+
+// Why a battle was lost, in the player's language. No code of the server's reaches the screen.
+namespace MainGame::ConvertFailure {
+
+std::string BuildFailReasonText(const FriendConvertUnifiedResult& result);  // a line for each reason; never empty
+std::string BuildFailGapsText(const FriendConvertUnifiedResult& result);    // a line for each amount that is missing
+
+// Where to get stronger: once as a story, then as a toast.
+void TryPlayFirstFailTutorial(std::string_view category);
+
+}  // namespace MainGame::ConvertFailure

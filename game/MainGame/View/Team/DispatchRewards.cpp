@@ -1,0 +1,72 @@
+#include "MainGame/View/Team/DispatchRewards.h"
+
+#include <algorithm>
+
+#include "MainGame/Data/Catalogs/DispatchLocationCatalog.h"
+#include "MainGame/Logic/Story/FriendStoryPlayer.h"
+#include "MainGame/Services/Dispatch/DispatchDataService.h"
+#include "MainGame/Services/Profile/UserDataService.h"
+
+namespace MainGame {
+
+namespace DispatchRewardEntries {
+
+template <class Item>
+static std::vector<Entry> RowsOf(const std::vector<Item>& items) {
+    std::vector<Entry> rows;
+    for (const Item& item : items)
+        if (!item.itemCode.empty()) rows.push_back({item.itemCode, item.itemName, item.quantity});
+    return rows;
+}
+
+// Resolved items are all that there is; claimed ones may leave out wealth and D.
+std::vector<Entry> Collect(const ClaimDispatchResult& result) {
+    if (!result.ActualResolvedItems().empty()) return RowsOf(result.ActualResolvedItems());
+    std::vector<Entry> rows = RowsOf(result.claimedItems);
+    const auto add = [&](std::string_view code, int64_t quantity) {
+        if (quantity > 0 && !ContainsCode(rows, code)) rows.push_back({std::string(code), "", quantity});
+    };
+    add(GoldWealthItemCode, result.goldWealthAdded);
+    add(DItemCode, result.dCount);
+    return rows;
+}
+
+std::vector<ItemObtainedEntry> ToObtainedEntries(const std::vector<Entry>& rows) {
+    std::vector<ItemObtainedEntry> entries;
+    for (const auto& [code, name, quantity] : rows)
+        if (!code.empty()) entries.push_back({code, name.empty() ? code : name, quantity});
+    return entries;
+}
+
+bool ContainsCode(const std::vector<Entry>& rows, std::string_view itemCode) {
+    return std::ranges::find(rows, itemCode, &Entry::ItemCode) != rows.end();
+}
+
+}  // namespace DispatchRewardEntries
+
+void MarkFirstDispatchStory(int32_t relationId, const ClaimDispatchResult& result) {
+    if (result.dCount < 1)
+        FriendStoryPlayer::Current().MarkZsfNoDFirst(relationId);
+    else
+        FriendStoryPlayer::Current().MarkZsfDFirst(relationId);
+}
+
+static void PresentClaim(const DispatchFinishContext& claim) {
+    using namespace DispatchRewardEntries;
+    MarkFirstDispatchStory(claim.RelationId, *claim.PreClaimedResult);
+    RareItemObtainPresenter::PresentThenShow(ToObtainedEntries(Collect(*claim.PreClaimedResult)),
+                                             PanelType::DispatchFinishWindow, claim);
+    if (const UserData* profile = UserDataService::Current().Profile())
+        DispatchLocationCatalog::IncrementDispatchCount(profile->PlayerId, claim.RelationId);
+}
+
+Command<ClaimDispatchResult> ClaimDispatchAndPresent(int32_t relationId, const std::string& dispatchId) {
+    DispatchDataService& dispatches = DispatchDataService::Current();
+    const auto claim = dispatches.ClaimDispatch(std::to_string(relationId), dispatchId);
+    claim.Then(&dispatches, [=](const RequestResult<ClaimDispatchResult>& claimed) {
+        if (claimed) PresentClaim({relationId, dispatchId, claimed.data});
+    });
+    return claim;
+}
+
+}  // namespace MainGame
