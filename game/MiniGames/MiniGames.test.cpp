@@ -101,6 +101,7 @@ TEST_F(Venue, ARoundStartsOnlyWhenItIsPaidForAndAtTheServersLevel) {
 }
 
 TEST_F(Venue, AStartWhoseAnswersAreLostIsChargedOnceAlsoAfterATripHome) {
+    Arrange(stage, Cafe, 5, 5);
     GoToVenue(stage, Cafe);
     stage.server.Cut(Enter, 2);
     stage.Tap("start").SeeToast("网络异常，开局失败，请重试");
@@ -108,7 +109,7 @@ TEST_F(Venue, AStartWhoseAnswersAreLostIsChargedOnceAlsoAfterATripHome) {
     GoHome(stage, "StartPanel");
     Start();
     EXPECT_EQ(Results(), "5 ");
-    EXPECT_EQ(Energy(), 23);
+    EXPECT_EQ(Energy(), 0);
 }
 
 TEST_F(Venue, TheNextLevelWaitsForASlowCutOrRepeatedSettlement) {

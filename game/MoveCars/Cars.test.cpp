@@ -161,7 +161,9 @@ TEST_F(CarPark, ARoundThatIsLeftOrPausedIsPlayedAnewOnTheSameMatch) {
     Resume(stage);
     EXPECT_EQ(TheBoard(stage).CurrentCarCount(), TheBoard(stage).TotalCarCount());
     EXPECT_TRUE(UseItemPanel::IsUsed("删除赛车"));
-    stage.Tap("back").Tap("start").Gone("StartPanel");
+    Arrange(stage, Station, 6, 0);
+    stage.Tap("back").Run(1);
+    stage.Tap("start").Gone("StartPanel");
     Win(stage, [&] { DriveOut(stage); });
     EXPECT_EQ(Matches(stage).size(), 1u);
 }

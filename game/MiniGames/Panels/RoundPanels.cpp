@@ -59,14 +59,15 @@ void StartPanel::OnEnter() {
     if (collectionButton) collectionButton->node.SetActive(Panels::Get("CollectionPanel") != nullptr);
     if (!price) return;
     const auto* session = MiniGameSessionController::Instance();
-    const int32_t cost = session ? session->EnergyCost() : 0;
+    const int32_t cost = session && !session->IsPaid() ? session->EnergyCost() : 0;
     price->node.SetActive(cost > 0);
     price->SetText(std::to_string(cost));
 }
 
 void StartPanel::OnClickStart() {
     if (!openPanel && !sentEvent) return Begin();
-    if (MiniGameEnergyGuard::TryPass("StartPanel/开始游戏")) RequestRound(*this, {this, &StartPanel::Begin});
+    const auto* session = MiniGameSessionController::Instance();
+    if ((session && session->IsPaid()) || MiniGameEnergyGuard::TryPass("StartPanel/开始游戏")) RequestRound(*this, {this, &StartPanel::Begin});
 }
 
 void StartPanel::Begin() {

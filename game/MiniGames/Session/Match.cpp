@@ -104,7 +104,7 @@ void Match::Hear(const SettleAnswer& answer) {
     const auto data = answer.data.value_or(GameMatchSettleResultModel());
     Log::Info("[{}] settle 成功: status={}, result={}, currentLevel={}", tag, data.status, data.result,
               data.currentLevel);
-    state = data.status == "invalid" ? State::Void : State::Settled;
+    state = data.status == StatusInvalid ? State::Void : State::Settled;
     nextLevel = data.currentLevel;
 }
 

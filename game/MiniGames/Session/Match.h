@@ -31,6 +31,9 @@ private:
     std::set<std::string> matchIds;
 };
 
+// What the server says of a settlement.
+inline constexpr std::string_view StatusSuccess = "success", StatusDuplicate = "duplicate", StatusInvalid = "invalid";
+
 enum class MatchResult { None, Win, Fail };
 
 // One paid round, from its price to its reward. It sends nothing and knows no clock: its state says what to ask the

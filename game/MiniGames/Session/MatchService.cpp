@@ -144,7 +144,7 @@ std::vector<RewardItem> MinigameSettleRewardReporter::ParseRewards(const Json& r
 }
 
 bool MinigameSettleRewardReporter::ShouldPublishFact(std::string_view status, size_t rewardCount) {
-    return status == "success" || status == "duplicate" || (status.empty() && rewardCount > 0);
+    return status == StatusSuccess || status == StatusDuplicate || (status.empty() && rewardCount > 0);
 }
 
 std::vector<RewardItem> MinigameSettleRewardReporter::ReportSettled(const Json& rewards, std::string_view status) {

@@ -15,6 +15,7 @@ public:
 
     // Charges a round. It waits for the venue's last win to be settled, which decides its level.
     std::shared_ptr<Match> Open(int32_t sceneId, const std::string& tag);
+    bool HasUndecidedStart(int32_t sceneId) { return !venues[sceneId].tracker->EventId().empty(); }
     // False when the match has had its result.
     bool End(const std::shared_ptr<Match>& match, MatchResult result);
     // The level that comes next at this venue; 0 when the server does not say.

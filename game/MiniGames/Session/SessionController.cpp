@@ -71,6 +71,10 @@ int32_t MiniGameSessionController::EnergyCost() const {
 
 // ---- The match
 
+bool MiniGameSessionController::IsPaid() const {
+    return (match && match->IsLive()) || MatchService::Current().HasUndecidedStart(sceneId);
+}
+
 void MiniGameSessionController::OpenMatch(Delegate<void(bool)> then) {
     if (!isOnline) {
         Log::Warning("[{}] hub 未就绪，跳过 EnterScene", Tag());

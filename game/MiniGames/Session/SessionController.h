@@ -33,6 +33,8 @@ public:
     // Makes sure that a match is open, and says whether one is: at once for the one that is being played.
     void OpenMatch(Delegate<void(bool)> then);
     int32_t EnergyCost() const;
+    // The next start needs no energy: a match is open, or one may have been charged without an answer.
+    bool IsPaid() const;
 
     DESCRIBE(MiniGameSessionController, Component)
 
