@@ -38,10 +38,17 @@ inline void AwaitScene(Player& player, const std::string& scene) {
     player.Settle();
 }
 
+// Those that a venue or a reward brings the first time.
+inline void ReadStories(Player& player) {
+    while (player.RunUntil([] { return Panels::IsPresent(PanelType::StoryDialogPanel); }, 0.6))
+        player.ReadStory().Gone("StoryDialogPanel");
+}
+
 // From the town to the venue's start panel.
 inline void GoToVenue(Player& player, const std::string& venue) {
     SceneTransitionManager::Instance()->LoadSceneAsync(venue, SceneTransitionAnimations::Fade);
     AwaitScene(player, venue);
+    ReadStories(player);
     player.See("StartPanel");
 }
 
@@ -78,7 +85,8 @@ inline void Win(Player& player, const std::function<void()>& play) {
     const Json bagBefore = player.Account()["bag"];
     play();
     player.See("WinPanel/preview");
-    player.Run(0.9);
+    player.Run(0.3);
+    ReadStories(player);
     const Json match = Matches(player).back();
     player.CheckEqual(match["result"].To<std::string>().value_or(""), "win", "the match on the server");
     std::map<std::string, std::string> paid, shown;

@@ -164,7 +164,8 @@ void ItemButtons::AddButton(const UseItemPanel::Entry& entry) {
     Button* button = made.Get<Button>();
     if (!button) return Log::Error("[ItemButtons] ItemButton '{}' 缺少 Button 组件，该道具无法点击。", key);
     for (const auto& [part, loss] : {std::pair("Icon", "图标"), {"+", "无道具角标"}, {"Num", "数量角标"}})
-        if (!made.Find(part)) Log::Error("[ItemButtons] ItemButton '{}' 未找到名为 {} 的子节点，{}不显示。", key, part, loss);
+        if (!made.Find(part))
+            Log::Error("[ItemButtons] ItemButton '{}' 未找到名为 {} 的子节点，{}不显示。", key, part, loss);
     views[key] = button;
     button->clicked.Add({this, [this, key] { OnButtonClicked(key); }});
     if (entry.icon.empty()) Log::Error("[ItemButtons] 存在 icon 为空的道具条目，对应按钮图标不显示，请补全配置。");

@@ -67,7 +67,8 @@ void StartPanel::OnEnter() {
 void StartPanel::OnClickStart() {
     if (!openPanel && !sentEvent) return Begin();
     const auto* session = MiniGameSessionController::Instance();
-    if ((session && session->IsPaid()) || MiniGameEnergyGuard::TryPass("StartPanel/开始游戏")) RequestRound(*this, {this, &StartPanel::Begin});
+    if ((session && session->IsPaid()) || MiniGameEnergyGuard::TryPass("StartPanel/开始游戏"))
+        RequestRound(*this, {this, &StartPanel::Begin});
 }
 
 void StartPanel::Begin() {

@@ -1,5 +1,6 @@
 #include "MiniGames/Session/SessionController.h"
 
+#include "MainGame/Logic/Story/FriendStoryPlayer.h"
 #include "MainGame/Services/Scenes/SceneDataService.h"
 #include "MiniGames/Panels/RoundPanels.h"
 #include "MiniGames/Session/MatchService.h"
@@ -33,6 +34,7 @@ void MiniGameSessionController::OnEnabled() {
     MatchService::Current().settled.Add({this, &Self::OnSettled});
 
     if (isOnline) ResolveSceneIdAndFetchLevel();
+    if (traits.playsFirstMeets) FriendStoryPlayer::Current().TryPlaySceneFirstMeets(traits.venue);
 }
 
 void MiniGameSessionController::OnDisabled() {
@@ -109,6 +111,7 @@ void MiniGameSessionController::OnEntered(const Match& which) {
 }
 
 void MiniGameSessionController::OnMatchCompleted() {
+    if (traits.marksFirstClear) FriendStoryPlayer::Current().FirstMiniGameClearedThisSession = true;
     if (!isOnline) return Log::Warning("[{}] 胜利结算时 hub 未就绪，跳过上报。", Tag());
     if (!match || !match->IsLive()) return Log::Warning("[{}] 胜利结算时 matchId 为空，跳过上报。", Tag());
     WinPanel::Announce(WinPanel::Settlement::UnderWay);
@@ -125,10 +128,13 @@ void MiniGameSessionController::OnFailConfirm() {
 void MiniGameSessionController::OnSettled(const Match& which) {
     if (which.sceneId != sceneId || which.Result() != MatchResult::Win) return;
     if (which.NextLevel() > 0) WriteLevel(which.NextLevel());
-    if (which.Now() == Match::State::Settled)
-        WinPanel::DeliverRewards(which.rewards);
-    else
-        WinPanel::Announce(which.IsOwed() ? WinPanel::Settlement::Overdue : WinPanel::Settlement::Failed);
+    if (which.Now() != Match::State::Settled)
+        return WinPanel::Announce(which.IsOwed() ? WinPanel::Settlement::Overdue : WinPanel::Settlement::Failed);
+    WinPanel::DeliverRewards(which.rewards);
+    if (&which != match.get()) return;  // no story breaks into the next round
+    FriendStoryPlayer& stories = FriendStoryPlayer::Current();
+    if (stories.ContainsTrainingMaterial(which.rewards)) stories.TryPlayTrainingMaterialIntro();
+    if (stories.ContainsSrFragment(which.rewards)) stories.TryPlayFirstSrFragmentStory();
 }
 
 void RequestRound(AbstractBasePanel& asker, Delegate<void()> begin) {
