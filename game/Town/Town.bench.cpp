@@ -12,11 +12,21 @@ namespace Town {
 
 using namespace MainGame;
 
+constexpr glm::ivec2 SmallScreen{270, 480};  // the processor draws it
+constexpr double FrameSeconds = 0.05;
+
+static double AllocationsPerFrame(Tour::Player& player) {
+    constexpr int Frames = 120;
+    const size_t before = AllocationCount();
+    for (int frame = 0; frame < Frames; ++frame) player.Frame();
+    return static_cast<double>(AllocationCount() - before) / Frames;
+}
+
 // The way in is timed in two pieces, without the greeting between them: the preload, and from the login's end to a hub
-// that takes taps. Fades pass as fast as their frames can be drawn.
-BENCH(town) {
+// that takes taps. Fades pass as fast as their frames can be drawn. Gives the allocations of a frame at rest there.
+static double EnterTheTown() {
     using Watch = std::chrono::steady_clock;
-    Tour::Player player({.screen = {270, 480}, .drawsEveryFrame = true});
+    Tour::Player player({.screen = SmallScreen, .drawsEveryFrame = true});
     player.See("LoginPanel");
     Watch::time_point begin;
     Watch::duration spent{};
@@ -27,16 +37,22 @@ BENCH(town) {
     SignalBus::Subscribe<PreloadCompletedSignal>({listener, [&](const auto&) { spent += Watch::now() - begin; }});
     SignalBus::Subscribe<LoadingFinishedSignal>({listener, [&](const auto&) { begin = Watch::now(); }});
     player.Type("phone", Rich).Tap("agree").Tap("login");
-    player.frameSeconds = 0.05;
+    player.frameSeconds = FrameSeconds;
     player.Await("the hub reacts", [&] { return player.Has("meadow") && player["mainTask/action"].Interactable(); });
     spent += Watch::now() - begin;
     bench::Report("town.enter_ms", std::chrono::duration<double, std::milli>(spent).count(), "ms");
 
     player.Arrive().Tap("townTab").Run(3);
-    constexpr int Frames = 120;
-    const auto before = AllocationCount();
-    for (int frame = 0; frame < Frames; ++frame) player.Frame();
-    bench::Report("town.idle_allocations", static_cast<double>(AllocationCount() - before) / Frames, "per frame");
+    return AllocationsPerFrame(player);
+}
+
+BENCH(town) {
+    const double inTheHub = EnterTheTown();
+    // The scripted phone and its server allocate too, also around a game that shows nothing.
+    Tour::Player empty({.screen = SmallScreen, .boots = false, .drawsEveryFrame = true});
+    empty.frameSeconds = FrameSeconds;
+    empty.Run(1);
+    bench::Report("town.idle_allocations", inTheHub - AllocationsPerFrame(empty), "per frame");
 }
 
 }  // namespace Town
