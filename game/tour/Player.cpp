@@ -154,7 +154,7 @@ Player& Player::Open(const PanelName& panel, PanelData data) {
 Player& Player::ReadStory() {
     const Hurry hurry(*this);
     const auto isOver = [] { return !Panels::IsPresent(PanelType::StoryDialogPanel); };
-    See("StoryDialogPanel");
+    Await("a story begins", [&] { return !isOver(); });  // not the last one, on its way out
     for (const double deadline = Now() + 10 * Patience; !isOver();) {
         if (Now() > deadline) GiveUp("the story does not end");
         Has("StoryDialogPanel/choice") ? Tap(All("StoryDialogPanel/choice")[0]) : TapNow("StoryDialogPanel/continue");
