@@ -92,7 +92,7 @@ void DispatchWindow::SetState(DispatchState next) {
     using enum DispatchState;
     state = next;
     txt_title->SetKey(state == Dispatching ? "派遣任务进行中" : state == Unknown ? "派遣状态未知" : "派遣");
-    btn_go->SetText(state == ReadyToClaim ? "召回" : state == Unknown ? "重试" : "派遣");
+    btn_go->FaceLabel()->SetKey(state == ReadyToClaim ? "召回" : state == Unknown ? "重试" : "派遣");
     btn_go->node.SetActive(state != Dispatching);
     lastTime->SetActive(state == Dispatching);
     idleHint->SetActive(state == Idle);

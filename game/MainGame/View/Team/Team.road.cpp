@@ -47,3 +47,11 @@ ROAD("team-empty") {
     player.Tap("toFriends").See("FriendsClientsWindow");
     player.Tap("townTab").Tap("promote").Picture("first-star").Tap("PromoteWindow/close");
 }
+
+LOOK("PromoteBattlePanel") {
+    player.Open("PromoteBattlePanel", IdOf("zsf")).Run(0.5);
+}
+
+LOOK("DispatchWindow") {
+    player.Open("DispatchWindow", MainGame::PanelRelationParam{IdOf("zsf")}).Run(0.5);
+}

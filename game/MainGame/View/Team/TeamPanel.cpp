@@ -135,7 +135,7 @@ void TeamPanel::ApplyState() {
     const bool isGame = dataSource == DataSource::Game, isDetail = viewMode == ViewMode::Detail;
     sortDropdown->node.SetActive(isGame);
     switchDetail->node.SetActive(isGame);
-    switchDetail->SetText(isDetail ? "缩略" : "详细");
+    switchDetail->FaceLabel()->SetKey(isDetail ? "缩略" : "详细");
     gameDetailScrollRoot->SetActive(isGame && isDetail);
     gameSimpleScrollRoot->SetActive(isGame && !isDetail);
     realScrollRoot->SetActive(!isGame);
