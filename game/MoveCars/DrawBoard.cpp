@@ -126,9 +126,10 @@ void DrawBoard::LayGround(const BoardPreset& preset) {
 
 // By the whole lot with its kerb.
 void DrawBoard::ScaleGameScene() {
+    constexpr float Largest = 2.2f;  // a small lot on a tablet
     if (lot.Total() == 0) return;
     const glm::vec2 share = gameArea->Size() / ((glm::vec2(lot.Size()) + 0.5f) * cellSize);
-    const float scale = std::min(share.x, share.y);
+    const float scale = std::min({share.x, share.y, Largest});
     carsParent->SetScale({glm::vec2(0.999f * (scale > 0 ? scale : 1)), 1});
 }
 
