@@ -38,10 +38,15 @@ inline void AwaitScene(Player& player, const std::string& scene) {
     player.Settle();
 }
 
-// Those that a venue or a reward brings the first time.
+// Those that a venue or a reward brings the first time, and the new friend whom one may end with.
 inline void ReadStories(Player& player) {
-    while (player.RunUntil([] { return Panels::IsPresent(PanelType::StoryDialogPanel); }, 0.6))
-        player.ReadStory().Gone("StoryDialogPanel");
+    const auto isTelling = [] { return Panels::IsPresent(PanelType::StoryDialogPanel); };
+    while (player.RunUntil([&] { return isTelling() || Panels::IsPresent(PanelType::GetClientWindow); }, 1)) {
+        if (isTelling())
+            player.ReadStory();
+        else
+            player.Tap("GetClientWindow/btn_close").Gone("GetClientWindow");
+    }
 }
 
 // From the town to the venue's start panel.
