@@ -1,9 +1,9 @@
 #include "MainGame/View/Friends/ChoiceDownlineAreaWindow.h"
 
+#include "MainGame/Logic/Story/FriendStoryPlayer.h"
 #include "MainGame/Services/Core/Failures.h"
 #include "MainGame/Services/Friends/FriendDataService.h"
 #include "MainGame/View/Common/CharacterDisplay.h"
-#include "MainGame/View/Friends/FriendScreens.h"
 #include "MainGame/View/Guide/GuideItemAnchorUtility.h"
 #include "MainGame/View/Guide/GuideOverlayPanel.h"
 #include "ReZazerove/ServiceContainer.h"
@@ -38,8 +38,8 @@ void ChoiceDownlineAreaWindow::Open(int32_t relationId) {
     Panels::Load(PanelType::ChoiceDownlineAreaWindow, ChoiceDownlineAreaWindowContext{relationId});
 }
 
-void ChoiceDownlineAreaWindow::AfterItsStory(int32_t, Delegate<void()> onZoneOpen) {
-    onZoneOpen();
+void ChoiceDownlineAreaWindow::AfterItsStory(int32_t relationId, Delegate<void()> onZoneOpen) {
+    if (!FriendStoryPlayer::Current().TryPlayLtcNoZoneGuide(relationId, onZoneOpen)) onZoneOpen();
 }
 
 void ChoiceDownlineAreaWindow::OnStart() {

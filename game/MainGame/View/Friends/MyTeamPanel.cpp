@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "MainGame/Data/Tables/RankLevelConfig.h"
+#include "MainGame/Logic/Story/FriendStoryPlayer.h"
 #include "MainGame/Services/Chat/DailyChatService.h"
 #include "MainGame/Services/Dispatch/DispatchDataService.h"
 #include "MainGame/Services/Friends/FriendDataService.h"
@@ -14,6 +15,7 @@
 #include "MainGame/View/Friends/ChoiceDownlineAreaWindow.h"
 #include "MainGame/View/Guide/GuideItemAnchorUtility.h"
 #include "MainGame/View/Params/PanelRelationParam.h"
+#include "MainGame/View/Team/DispatchRewards.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/RedDots/RedDotComponent.h"
 #include "core/Format.h"
@@ -88,7 +90,15 @@ void MyTeamPanel::Listen(bool listens) {
     Bind(listens, TrainingDataCache::Current().FriendSlotsChanged, {this, &MyTeamPanel::ShowWhereabouts});
 }
 
-void MyTeamPanel::PlayStoryHooks() const {}
+void MyTeamPanel::PlayStoryHooks() const {
+    if (!Relation()) return;
+    const FriendViewData relation = *Relation();
+    FriendStoryPlayer& stories = FriendStoryPlayer::Current();
+    stories.TryPlayZsfDispatchIntro(relation.friendId, relation.status);
+    if (relation.friendId != "zsf") return;
+    stories.TryPlayZsfAffection70Hint();
+    stories.TryPlayZsfAffection100Story();
+}
 
 // ---- The character
 
@@ -233,8 +243,7 @@ void MyTeamPanel::ShowWhereabouts() {
 Task MyTeamPanel::DoClaim() {
     btn_claim->SetInteractable(false);
     const std::string dispatchId = activeDispatchId;
-    const auto claimed =
-        co_await DispatchDataService::Current().ClaimDispatch(std::to_string(context.RelationId), dispatchId);
+    const auto claimed = co_await ClaimDispatchAndPresent(context.RelationId, dispatchId);
     btn_claim->SetInteractable(true);
     if (!claimed) {
         Log::Warning("[MyTeamPanel] 领取派遣奖励失败: {}", claimed.errorMessage);
@@ -262,8 +271,15 @@ void MyTeamPanel::OnAttackClicked() {
     if (!HasRelation("关系信息缺失")) return;
     const FriendViewData* relation = Relation();
     if (!relation) return Toast("朋友数据未就绪");
-    if (IsReadyForBattle(*relation)) return Panels::Load(PanelType::PromoteBattlePanel, context.RelationId);
-    Toast(Fill(GetText("当前{{metricLabel}}不足"), {{"metricLabel", GetText(relation->CurrentMetricLabel())}}));
+    if (!IsReadyForBattle(*relation))
+        return Toast(
+            Fill(GetText("当前{{metricLabel}}不足"), {{"metricLabel", GetText(relation->CurrentMetricLabel())}}));
+    // The very first battle is explained beforehand.
+    const auto openBattle = [relationId = context.RelationId] {
+        Panels::Load(PanelType::PromoteBattlePanel, relationId);
+    };
+    if (!FriendStoryPlayer::Current().TryPlayZsfFirstPromotionGuide(context.CharacterCode, {this, openBattle}))
+        openBattle();
 }
 
 void MyTeamPanel::OnUpgradeClicked() {
