@@ -1,0 +1,18 @@
+=== 请战 ===
+@zsf/laugh 队长！鞋带系好了，篮子也装满了。派我出去吧！
+| Captain! Laces tied, basket packed. Send me out!
+@zsf/smile 镇子外面还有好多人，四点钟连口水都顾不上喝。我把茶点给他们送去。
+| There are people out there who don't even stop for water at four. I'll take the tea to them.
+
+* [要去多久？]
+  | How long will you be?
+    @zsf/calm 你来定。短的算冲刺，长的算拉练，跑得越久，带回来的越多。
+    | Your call. Short is a sprint, long is a road run. The longer I'm out, the more I bring home.
+* [路上不许偷吃。]
+  | No eating the stock.
+    @zsf/worry ……那万一有一块碎了呢？碎的总不能给客人吧。
+    | …What if one gets broken? We can't give a customer a broken one.
+
+@zsf/smile 挑个地方派遣就行。等我回来，记得来终点接我。
+| Pick a place and dispatch me. And meet me at the finish when I'm back.
+-> DONE

@@ -1,0 +1,20 @@
+=== 下课 ===
+@zsf/laugh 下课了！我记了十一页笔记，手比练完引体向上还酸。
+| Class is out! Eleven pages of notes. My hand hurts worse than after pull-ups.
+@zsf/calm 原来诀窍是先问一句“你今天过得怎么样”，然后闭嘴。
+| Turns out the trick is to ask "How's your day been?" and then shut up.
+
+* [那你问问我。]
+  | Try it on me.
+    @zsf/smile 队长，你今天过得怎么样？
+    | Captain, how's your day been?
+    他紧紧抿着嘴，脸都憋红了，一直听你说完。
+    | He clamps his mouth shut, turns slowly red, and hears you out to the end.
+* [闭嘴那部分，你行吗？]
+  | Can you manage the second part?
+    @zsf/worry 目前的纪录是九秒。每天都在进步。
+    | My record is nine seconds. Improving daily.
+
+@zsf/laugh 再派遣我一次吧，时间给足。这回我不会空着手回来！
+| Dispatch me again, and give me plenty of time. I'm not coming back empty-handed!
+-> DONE

@@ -1,0 +1,20 @@
+// For the first visit of the dessert shop.
+=== 开门 ===
+…… # bg:甜品店 # hideConversation:1
+钥匙转了两圈。阳光先你一步进了门，落在擦得干干净净的柜台上。
+| The key turns twice. The sunlight gets in ahead of you and settles on a spotless counter.
+@ljh/smile 我每周都来擦一遍。总觉得哪天会有人来开门。
+| I've dusted it every week. I always felt that somebody would open up one day.
+
+* [可我不会做甜品。]
+  | But I can't bake.
+    @ljh/laugh 外婆的烤箱会。你只要别让客人等太久。
+    | Grandma's oven can. All you have to do is not keep people waiting.
+* [第一位客人会是谁？]
+  | Who'll be the first customer?
+    @ljh/laugh 你看窗外，那个假装在压腿的。
+    | Look outside. The one pretending to stretch.
+
+@ljh/smile 赚了金币就添点新东西，店会一天比一天热闹。来，把牌子翻过来吧。
+| Put your coins back into the place and it'll get livelier every day. Go on, turn the sign round.
+-> DONE

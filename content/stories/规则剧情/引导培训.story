@@ -1,0 +1,21 @@
+// The bag holds training material for the first time.
+=== 长椅 ===
+长椅上坐着一位银发的女士，正不慌不忙地往两只杯子里倒茶。 # bg:小镇
+| A silver-haired lady sits on the bench, unhurriedly pouring tea into two cups.
+@syh/smile 坐。我是沈月华，从前带过几个人。你包里那本讲义，角都露出来了。
+| Sit. I am Shen Yuehua. I used to lead a few people. That booklet is poking out of your bag.
+
+* [几个人是多少？]
+  | How many is a few?
+    @syh/laugh 三千来个吧。起初也只有一个，还是我表妹。
+    | Three thousand or so. It began with one, and she was my cousin.
+* [我还没来得及看。]
+  | I haven't had time to read it.
+    @syh/calm 在一个永远是四点的地方，这个借口可不太好用。
+    | In a town where it is always four o'clock, that excuse doesn't go far.
+
+@syh/calm 想给别人倒茶，自己的壶里先得有水。
+| Before you can pour for others, there has to be something in your own pot.
+@syh/smile 到“学习”那儿挑一堂培训课吧。不长，一杯茶的工夫。
+| Go and pick yourself a training class. They aren't long. About one cup's worth.
+-> DONE
