@@ -169,6 +169,12 @@ private:
         if (own) node->SetLayout(*own);
         Component* component = node->Components().empty() ? nullptr : node->Components().front();
         for (const auto& [key, value] : attributes) SetAttribute(element, *node, component, key, value);
+        for (const auto& child : element.children()) {
+            if (child.type() != pugi::node_element) continue;
+            const Field* field = component ? component->Type().FindField(child.name()) : nullptr;
+            if (!field) Fail(child, screen + " has no field " + child.name());
+            ReadValue(child, field->type(), field->In(component->Type().fromObject(component)), node.get());
+        }
         return node;
     }
 
