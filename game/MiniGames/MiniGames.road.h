@@ -4,6 +4,7 @@
 #include <string>
 
 #include "MainGame/Services/Scenes/SceneDataService.h"
+#include "MainGame/View/Map/Map.road.h"
 #include "MiniGames/Items/Items.h"
 #include "MiniGames/Panels/RoundPanels.h"
 #include "ReZazeroveUI/Scenes/SceneTransitionManager.h"
@@ -49,9 +50,9 @@ inline void ReadStories(Player& player) {
     }
 }
 
-// From the town to the venue's start panel.
+// From the town, over the map, to the venue's start panel.
 inline void GoToVenue(Player& player, const std::string& venue) {
-    SceneTransitionManager::Instance()->LoadSceneAsync(venue, SceneTransitionAnimations::Fade);
+    MapRoad::TapHouse(player, venue);
     AwaitScene(player, venue);
     ReadStories(player);
     player.See("StartPanel");
@@ -60,11 +61,10 @@ inline void GoToVenue(Player& player, const std::string& venue) {
 // From "StartPanel", "PausePanel", "WinPanel" or a fail panel.
 inline void GoHome(Player& player, const std::string& panel) {
     const std::string venue = player.App().scenes.Active();
-    if (!player.App().Service<Templates>().Panel("ZonePanel")) player.Expect("'ZonePanel'");
     player.Tap(panel + "/home");
     AwaitScene(player, "MainScene");
-    const PanelData from = SceneTransitionManager::Instance()->GetSceneParam("targetZoneScene");
-    player.Check(from.As<std::string>() && *from.As<std::string>() == venue, "the map is told where he comes from");
+    player.See("ZonePanel");
+    player.Check(std::abs(MapRoad::HeightOf(player, venue)) < 0.3f, "the map shows where he comes from");
 }
 
 // ---- Rounds

@@ -16,6 +16,7 @@
 #include "MainGame/Services/Reminders/RedDotServices.h"
 #include "MainGame/Services/Tasks/TaskDataService.h"
 #include "MainGame/View/Hub/MainSceneGuidePanel.h"
+#include "MainGame/View/Map/ZonePanel.h"
 #include "MainGame/View/Tips/ScreenWatchers.h"
 #include "ReZazerove/Flows.h"
 #include "ReZazerove/ServiceContainer.h"
@@ -30,6 +31,12 @@ std::string SceneParameter(const std::string& key) {
     const PanelData value = SceneTransitionManager::Instance()->GetSceneParam(key);
     const auto* text = value.As<std::string>();
     return text ? *text : "";
+}
+
+Task FocusOnMap(std::string sceneName) {
+    co_await Until([] { return Panels::IsPresent(PanelType::ZonePanel); }, 10);
+    co_await NextFrame();  // it has been laid out
+    if (auto* map = Panels::Get<ZonePanel>(PanelType::ZonePanel)) map->ScrollToTargetImmediate(sceneName);
 }
 
 void PlayMusic() {
@@ -209,6 +216,7 @@ void MainGameEntry::FollowSceneParameters() {
     if (subPanel.empty() || !hub) return;
     Log::Info("[MainGameEntry] 跨场景参数指定切换到子面板 '{}'", subPanel);
     hub->SwitchPanel(subPanel);
+    if (subPanel == Key(PanelType::ZonePanel)) Start(FocusOnMap(SceneParameter("targetZoneScene")));
 }
 
 void MainGameEntry::ReleasePopups() {

@@ -1,0 +1,65 @@
+#include "MiniGames/MiniGames.road.h"
+
+using namespace MiniGames;
+using namespace MiniGames::Road;
+
+namespace {
+void UnlockTheMall(Player& player) {
+    MapRoad::OpenMap(player);
+    player.Picture("map");
+    MapRoad::TapHouse(player, "快餐店");
+    player.SeeToast("场景未解锁");
+    MapRoad::TapHouse(player, "购物中心");
+    player.See("SceneUnlockTipWindow");
+    player.Run(3);
+    player.Picture("opening").Tap("解锁").SeeToast("场景已解锁").Gone("SceneUnlockTipWindow");
+    player.Check(player.Account()["venues"]["2"]["unlocked"].To<bool>() == true, "the server has opened the mall");
+    player.Check(!player.Has("可解锁"), "nothing more can be unlocked");
+    player.Picture("unlocked");
+}
+
+void FillTheStage(Player& player) {
+    const int64_t coins = player.Owned("03302");
+    player.Tap("townTab").Tap("stage").See("你在这里");
+    player.Picture("halls").Tap("Btn_1").See("StagePanel");
+    player.Tap("tog_auto").SeeToast("该功能暂未开放");
+    for (int guest = 1; guest <= 5; ++guest) {
+        player.Tap("宣传").Await("a guest has come",
+                                 [&] { return player["txt_level"].Text() == std::to_string(guest + 1); });
+        player.Run(0.4);
+        if (guest == 3) player.Picture("stage");
+    }
+    player.See("LevelNextPanel");
+    player.Picture("full").Tap("nextLevelButton").Gone("LevelNextPanel").Run(0.5);
+    player.CheckEqual(*player.Account()["stage"]["level"].To<int>(), 2, "the stage's level");
+    player.CheckEqual(player.Owned("03302"), coins - 5 * 50, "coins after five guests");
+    player.Picture("next-level").Tap("StagePanel/back").Tap("StageMapPanel/close").Gone("StageMapPanel");
+}
+
+void RunOutOfEnergy(Player& player, const std::string& venue) {
+    Arrange(player, venue, 2, 7);
+    GoToVenue(player, venue);
+    StartRound(player);
+    Pause(player);
+    GoHome(player, "PausePanel");
+    player.Picture("home");
+    GoToVenue(player, venue);
+    player.Tap("StartPanel/start").See("StaminaWindow");
+    player.Picture("no-energy").Tap("StaminaWindow/close").Gone("StaminaWindow");
+    player.CheckEqual(*player.Account()["energy"]["value"].To<int>(), 2, "energy after one round");
+    GoHome(player, "StartPanel");
+}
+}  // namespace
+
+ROAD("map") {
+    player.server.Change(Returning, R"({"venues":{"2":{"unlocked":false}}})");
+    player.LogInAs(Returning);
+    UnlockTheMall(player);
+    FillTheStage(player);
+    RunOutOfEnergy(player, "中央车站");
+}
+
+LOOK("StagePanel-large") {
+    player.server.Change(player.Number(), R"({"stage":{"level":5,"tables":4,"people":20}})");
+    player.Open("StagePanel").Run(0.6);
+}
