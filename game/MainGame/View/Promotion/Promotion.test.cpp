@@ -175,6 +175,22 @@ TEST_F(Battle, AWinCountsAlthoughTheScreenHasGoneAndTheNextBattleStartsAfresh) {
     EXPECT_TRUE(successes.empty());
 }
 
+TEST_F(Battle, TheFirstDefeatLeadsToTheLessonsByAStoryAndTheNextByAToast) {
+    EditAccount(stage, [](localserver::Player& rich) { rich.eq = 1; });
+    Begin("lcy");
+    FightBattle(stage);
+    stage.ReadStory().See("txt_failGap");
+    EXPECT_TRUE(Says(stage, "txt_failGap", "/20"));
+    EXPECT_EQ(stage.Toast().find("培训中心"), std::string::npos);
+    stage.Tap("btn_fail").Gone("PromoteBattlePanel");
+
+    Begin("lcy");
+    FightBattle(stage);
+    stage.SeeToast("前往培训中心提升三商").Run(1);
+    EXPECT_FALSE(stage.Has("StoryDialogPanel"));
+    EXPECT_EQ(Relation("lcy").status, RelationStatus::Friend);
+}
+
 TEST_F(Battle, TheDevelopersSwitchAsksNobody) {
     Begin("jmy");
     Panel().debugSkipConvertRequest = true;
