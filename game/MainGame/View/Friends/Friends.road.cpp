@@ -1,20 +1,78 @@
 #include "MainGame/View/Friends/Friends.road.h"
 
 #include "MainGame/View/Friends/FriendScreens.h"
-#include "localserver/Rules.h"
+#include "MainGame/View/Team/Team.road.h"
 
 using namespace FriendSteps;
+using namespace TeamSteps;
 
+// The one that waits in the character's list.
+static void ReadNewStory(Player& player) {
+    player.Tap("btn_story");
+    player.Tap(*player.See("StoryListWindow/redDot").node.Parent()).Tap("阅读");
+    while (!player.Has("StoryReviewPanel/end")) {
+        player.Await("a choice or the end", [&] { return player.Has("choice") || player.Has("StoryReviewPanel/end"); });
+        if (player.Has("choice")) player.Tap("choice");
+    }
+    player.Tap("StoryReviewPanel/close").Gone("StoryReviewPanel");
+    player.Tap("StoryListWindow/close").Gone("StoryListWindow");
+}
+
+// 雷天成, from a friend to a member of the team who earns the player a star. Lessons are other roads' business, and
+// are written into the account.
 ROAD("friends") {
+    player.server.Change(Returning, R"({"bag":{"02105":4}})");
     player.LogInAs(Returning).Tap("friendsTab").Picture("roster");
     OpenFriend(player, "雷天成");
     player.Run(1);
     player.Picture("friend");
     CheckMetric(player, "ltc");
     ChatOnce(player, "ltc");
-    GiveGifts(player, "ltc", "02101");
     player.Tap("btn_back");
     AnswerQuiz(player);
+
+    // Gifts alone do not make a friend.
+    OpenFriend(player, "雷天成");
+    GiveGifts(player, "ltc", "02101");
+    player.Tap("btn_attack").SeeToast("不足").Tap("btn_gift").SeeToast("该角色有未体验的剧情，请先前往剧情列表观看");
+    ReadNewStory(player);
+    GiveGifts(player, "ltc", "02102");
+
+    player.Tap("btn_attack");
+    WinBattle(player);
+    player.ReadStory();
+    ChooseArea(player, "ltc", 2);
+    player.ReadStory();
+
+    player.Tap("toggle_client").Picture("customer").Tap("FriendsClientsWindow/雷天成");
+    GiveGifts(player, "ltc", "02105");
+    player.Tap("btn_upgrade");
+    LoseBattle(player, "14/18");
+    EditAccount(player, [](localserver::Player& account) {
+        account.iq += 4;
+        for (localserver::Relation& relation : account.relations) relation.trainings = 1;
+    });
+    player.Tap("btn_upgrade");
+    WinBattle(player);
+    player.CheckEqual(OnServer(player, "ltc", "status"), 2, "the status");
+    player.Gone("MyTeamPanel").ReadStory();
+
+    player.Tap("teamTab").Tap("TeamPanel/雷天成").Tap("btn_dispatch");
+    SendAway(player);
+    player.Tap("DispatchWindow/close").Gone("DispatchWindow").See("MyTeamPanel/tmp_time");
+    player.Picture("member").Skip(3h);
+    player.See("MyTeamPanel/btn_claim");
+    player.Picture("back");
+    TakeRewards(player, [&] { player.Tap("MyTeamPanel/btn_claim"); });
+    player.See("btn_dispatch");
+
+    // Somebody else has worked in the left area meanwhile.
+    EditAccount(player, [](localserver::Player& account) { account.areaD[1] = 5; });
+    EditAccount(player, EarnNextStar);
+    player.Skip(1min);
+    player.Tap("btn_back");
+    CollideD(player, 5, static_cast<int>(OnServer(player, "ltc", "pendingD")));
+    TakeNextStar(player);
 }
 
 // Both tabs in both views, the chats, and a customer who is free to choose.

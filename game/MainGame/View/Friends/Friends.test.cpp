@@ -6,13 +6,12 @@
 #include "MainGame/View/Friends/FriendsClientsWindow.h"
 #include "MainGame/View/Friends/GiftPanel.h"
 #include "MainGame/View/Friends/MyTeamPanel.h"
+#include "MainGame/View/Team/Team.road.h"
 #include "ReZazerove/GuideAnchorRegistry.h"
 #include "localserver/Rules.h"
 
 namespace MainGame {
 namespace {
-
-using FriendSteps::OnServer;
 
 const FriendViewData& Known(std::string_view code) {
     return *FriendDataCache::Current().TryGetByFriendCode(code);
@@ -166,7 +165,7 @@ TEST(FriendsDetail, AMemberComesHomeWithoutAPushAndIsClaimedBehindAClosedScreen)
     stage.server.Refuse(path, "");
     stage.Tap("btn_claim").SeeToast("领取失败");
     stage.server.Delay(path, 2s);
-    stage.Tap("btn_claim").Tap("btn_back").Gone("MyTeamPanel").Run(3);
+    TeamSteps::TakeRewards(stage, [&] { stage.Tap("btn_claim").Tap("btn_back").Gone("MyTeamPanel"); });
     OpenDetail(stage, "ltc");
     stage.See("btn_dispatch");
     EXPECT_FALSE(stage.Has("btn_claim"));
