@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <filesystem>
 
+#include "MainGame/Logic/Story/FriendStoryPlayer.h"
+#include "MainGame/Logic/Story/IStoryPlaybackController.h"
 #include "MainGame/Services/Preload/PreloadSignals.h"
 #include "ReZazerove/SignalBus.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
@@ -34,6 +36,11 @@ private:
     Phone& phone;
     double usual;
 };
+
+bool IsBeingGreeted() {
+    const auto* stories = ServiceContainer::Find<MainGame::IStoryPlaybackController>();
+    return stories && stories->CurrentStoryId() == MainGame::FriendStoryPlayer::DailyReminder;
+}
 
 // His steps stand in the log between the game's lines.
 void Note(std::string_view step, std::string_view what) {
@@ -136,7 +143,10 @@ Player& Player::LogInAs(const std::string& phone) {
 
 Player& Player::Arrive() {
     const Hurry hurry(*this);
-    return Await("the town stands", [this] { return HasArrived(); }, 60).Settle();
+    Await("the town stands", [this] { return HasArrived(); }, 60);
+    RunUntil([] { return MainGame::StoryTriggerQueue::Current().IsIdle() || IsBeingGreeted(); }, 0.5);
+    if (IsBeingGreeted()) ReadStory();
+    return Settle();
 }
 
 bool Player::HasArrived() const {

@@ -43,7 +43,7 @@ public:
     // ---- Getting there
     // From the start, through the login by touch, until the town stands.
     Player& LogInAs(const std::string& phone);
-    // Until the town stands, as after a restart.
+    // Until the town stands, as after a restart. He reads the greeting of the day; any other story he leaves open.
     Player& Arrive();
     // Not by touch, so for tests and looks. Returns when the panel has come to rest.
     Player& Open(const ReZazerove::PanelName& panel, ReZazerove::PanelData data = {});

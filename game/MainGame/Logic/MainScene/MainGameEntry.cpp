@@ -5,7 +5,9 @@
 #include "MainGame/Data/Player/OnboardingProgressCache.h"
 #include "MainGame/Logic/Onboarding/NewPlayerFlow.h"
 #include "MainGame/Logic/Onboarding/OnboardingOrchestrator.h"
+#include "MainGame/Logic/Story/FriendStoryPlayer.h"
 #include "MainGame/Logic/Story/StoryPlaybackController.h"
+#include "MainGame/Logic/Story/StoryTriggers.h"
 #include "MainGame/Services/Chat/DailyChatService.h"
 #include "MainGame/Services/Core/PlayerServices.h"
 #include "MainGame/Services/Mail/MailService.h"
@@ -108,6 +110,7 @@ void MainGameEntry::BuildScene() {
         {"dialogue", [] { Panels::PreloadAsync(PanelType::StoryDialogPanel); }},
         {"console", ShowDebugConsole},
         {"tasks", EnsureTaskManager},
+        {"story triggers", [this] { AddStoryTriggers(); }},
         {"pushes", StartPushFedServices},
         {"capture guard", CaptureGuardOverlayService::EnsureCreated},
         {"load failures", PanelLoadFailureTipService::EnsureCreated},
@@ -123,6 +126,17 @@ void MainGameEntry::AddOrchestrator() {
     orchestrator->ChainCompleted.Add({this, &MainGameEntry::OnChainCompleted});
     orchestrator->ChainAborted.Add({this, &MainGameEntry::OnChainAborted});
     SignalBus::Subscribe(this, &MainGameEntry::OnCharacterSelectionConfirmed);
+}
+
+void MainGameEntry::AddStoryTriggers() {
+    linJiaHuiStoryTrigger = &node.Add<LinJiaHuiFriendStoryTrigger>();
+    TaskDataCache::Current().CacheUpdated.Add({this, &MainGameEntry::OnTaskCacheUpdated});
+    FriendStoryPlayer::Current().Bootstrap();
+}
+
+void MainGameEntry::OnTaskCacheUpdated() {
+    Log::Info("[MainGameEntry] TaskDataCache.CacheUpdated，重评估任务门控剧情");
+    linJiaHuiStoryTrigger->TryTrigger();
 }
 
 // ---- The introduction
@@ -192,6 +206,7 @@ void MainGameEntry::OnChainCompleted() {
     const auto last = orchestrator->LastCompletedChain();
     Log::Info("[MainGameEntry] 链完成（{}），放行弹窗门控", last ? last->chainId : "<null>");
     if (last && last == newUserChain.Get()) UpdateOnboardingCache(last->chainId);
+    linJiaHuiStoryTrigger->TryTrigger();
     ReleasePopups();
 }
 
@@ -205,6 +220,8 @@ void MainGameEntry::OnChainAborted(const std::string& chainId) {
 void MainGameEntry::ShowMainSceneOnly() {
     Panels::Show(PanelType::MainSceneGuidePanel);
     FollowSceneParameters();
+    linJiaHuiStoryTrigger->TryTrigger();
+    FriendStoryPlayer::Current().TryPlayMainSceneStories();
     ReleasePopups();
     MarkSceneReady();
 }

@@ -6,6 +6,7 @@
 
 namespace MainGame {
 
+class LinJiaHuiFriendStoryTrigger;
 class OnboardingOrchestrator;
 struct CharacterSelectionConfirmedSignal;
 
@@ -25,6 +26,8 @@ protected:
 private:
     void BuildScene();
     void AddOrchestrator();
+    void AddStoryTriggers();
+    void OnTaskCacheUpdated();
 
     Task StartOnboardingRoutine();
     void Follow(const OnboardingDecision& decision);
@@ -41,6 +44,7 @@ private:
     AssetReference<Template> rebirthTimelineAsset;
 
     Ref<OnboardingOrchestrator> orchestrator;
+    Ref<LinJiaHuiFriendStoryTrigger> linJiaHuiStoryTrigger;
     ModalReadiness modal{"MainScene"};
     bool readinessMarked = false;
 };

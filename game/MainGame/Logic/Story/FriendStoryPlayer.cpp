@@ -38,7 +38,7 @@ struct FriendStoryPlayer::DirectStory {
 namespace {
 
 const std::string Zsf = "zsf", Ltc = "ltc";
-const std::string TipStory = "告诉玩家需要提升好感度", DailyReminder = "提醒每日聊天";
+const std::string TipStory = "告诉玩家需要提升好感度";
 const std::string FirstTrainingStory = "vad首次培训完成";
 constexpr std::string_view DownlineAfterPending = "ZsfDownlineAfterPending",
                            FirstTrainingPending = "ZsfFirstTrainingPending",

@@ -26,6 +26,7 @@ struct TrainFinishTipClosedSignal {};
 class FriendStoryPlayer : public DataService {
 public:
     static constexpr std::string_view TrainingItemPrefix = "022", SrFragmentItemCode = "01201";
+    static constexpr const char* DailyReminder = "提醒每日聊天";
 
     static FriendStoryPlayer& Current();
     FriendStoryPlayer();
