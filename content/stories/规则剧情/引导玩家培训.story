@@ -14,8 +14,8 @@
     @syh/calm 同一壶温水，泡两遍也还是温的。先去添把火。
     | Lukewarm water is no warmer the second time. Stoke the fire first.
 
-@syh/smile 有人要听道理，有人要被理解，有人要看你能不能坚持。智商、情商、逆商，都能练。
-| Some want reasons, some want understanding, some want to see you last. IQ, EQ and AQ can all be learnt.
+@syh/smile 有人要听道理，有人要被理解，有人要看你能不能坚持。认知、思维、意志，都能练。
+| Some want reasons, some want understanding, some want to see you last. Insight, thinking, will: all can be learnt.
 @syh/smile 去上一堂培训课再来。朋友还是朋友，跑不掉的。
 | Take a training class, then come back. Your friend is still your friend, and isn't going anywhere.
 -> DONE

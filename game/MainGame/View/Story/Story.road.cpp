@@ -1,8 +1,8 @@
 #include "MainGame/Logic/Story/IStoryPlaybackController.h"
 #include "MainGame/View/Friends/FriendScreens.h"
 #include "MainGame/View/Friends/Friends.road.h"
+#include "MainGame/View/Map/Map.road.h"
 #include "ReZazerove/ServiceContainer.h"
-#include "ReZazeroveUI/Scenes/SceneTransitionManager.h"
 #include "localserver/State.h"
 
 namespace MainGame {
@@ -36,7 +36,7 @@ void ReadTranscript(Player& player, const std::string& picture) {
 ROAD("story") {
     player.LogInAs(Rich);
     player.CheckEqual(OnServer(player, "lx", "status"), -1, "a stranger's status");
-    SceneTransitionManager::Instance()->LoadSceneAsync("中央车站", SceneTransitionAnimations::Fade);
+    MapRoad::TapHouse(player, "中央车站");
     player.See("StoryDialogPanel");
     player.Run(3);
     ReadTo(player.Picture("narration"), "choice").Picture("choices").Tap("我走错了吗？");

@@ -3,6 +3,7 @@
 #include "MainGame/Logic/Story/IStoryPlaybackController.h"
 #include "MainGame/Services/Profile/UserDataService.h"
 #include "MainGame/Services/Signals/Signals.h"
+#include "MainGame/View/Guide/SingleClickGuide.h"
 #include "ReZazerove/LocalStorage.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "core/Log.h"
@@ -80,6 +81,7 @@ void StoryDialogPanel::OnEnter() {
 }
 
 void StoryDialogPanel::OnExit() {
+    SingleClickGuide::Current().Cancel("剧情面板退出");
     ClearVisualState();
     if (std::exchange(isSelectionGuideEligible, false)) Storage().SetInt(PREF_KEY_SELECTION_GUIDE, 1);
     portraits->ReleaseAll();
@@ -87,6 +89,7 @@ void StoryDialogPanel::OnExit() {
 }
 
 void StoryDialogPanel::OnDisabled() {
+    SingleClickGuide::Current().Cancel("剧情面板禁用");
     ClearVisualState();
     StoryDialogPanelBase::OnDisabled();
 }
@@ -276,6 +279,7 @@ Task StoryDialogPanel::DeferChoicesRoutine(std::vector<StoryChoice> choices) {
     lastClickTime = Now();
     co_await Until([this] { return Now() - lastClickTime >= ChoiceCalmSeconds; });
     choiceArea->takesHits = true;
+    if (isSelectionGuideEligible) SingleClickGuide::Current().Show(SELECTION_ANCHOR_ID);
 }
 
 // Buttons are kept for the next choices.

@@ -166,6 +166,15 @@ TEST_F(StoryScreens, TappingAsFastAsOneCanNeitherSkipsAChoiceNorLocksThePanel) {
     EXPECT_FALSE(stage.Has("StoryDialogPanel"));
 }
 
+TEST_F(StoryScreens, AHandPointsAtTheChoicesOfTheFirstStoryOnly) {
+    for (const bool isFirst : {true, false}) {
+        Play("one\n* [a]\n    two");
+        stage.Run(2);
+        EXPECT_EQ(stage.Has("GuidanceTipPanel"), isFirst);
+        stage.Tap("choice").Gone("GuidanceTipPanel", 1).ReadStory().Gone("StoryDialogPanel");
+    }
+}
+
 // ---- The transcript
 
 TEST_F(StoryScreens, ATranscriptJoinsLinesSkipsStageLinesAndSaysTheChoice) {
