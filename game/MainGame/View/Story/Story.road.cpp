@@ -81,7 +81,7 @@ LOOK("dialogue") {
 }
 
 LOOK("dialogue-item") {
-    ReadTo(Play(player, "蜡烛来信"), "Glow");
+    ReadTo(Play(player, "介绍礼物"), "speaker").TapNow("continue").See("Glow");
 }
 
 LOOK("story-list") {
