@@ -208,7 +208,7 @@ json::value OpenFashionBox(Call& call) {
 // --- Achievements
 
 Count Reached(const Player& player, const Row& row) {
-    const auto found = player.counts.find(row.Text("Condition_type"));
+    const auto found = player.counts.find(row.Text("Event"));
     return found == player.counts.end() ? 0 : found->second;
 }
 

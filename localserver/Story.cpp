@@ -229,7 +229,7 @@ void Happened(World& world, Player& player, const Happening& happening) {
     }
 
     for (const Row& row : world.tables.Rows("game_achievement_templates")) {
-        const std::string condition = row.Text("Condition_type");
+        const std::string condition = row.Text("Event");
         if (condition != happening.event && condition != happening.event + "/" + happening.scene &&
             condition != happening.event + "/" + happening.friendCode)
             continue;

@@ -1,0 +1,107 @@
+#include "MainGame/View/Bag/BagPanel.h"
+
+#include <algorithm>
+
+#include "MainGame/Data/Catalogs/ItemLists.h"
+#include "MainGame/Data/Tables/ItemCatalog.h"
+#include "MainGame/Services/Bag/BagDataService.h"
+#include "MainGame/View/Bag/ItemUseWindow.h"
+#include "MainGame/View/Common/Cells.h"
+#include "MainGame/View/Guide/GuideItemAnchorUtility.h"
+#include "ReZazeroveUI/Localization/Texts.h"
+#include "core/Format.h"
+#include "core/Log.h"
+#include "ui/ScrollView.h"
+#include "ui/Toggle.h"
+
+namespace MainGame {
+
+void PackageElement::Setup(const BagItemViewData& data) {
+    currentData = data;
+    node.SetName("item_" + data.itemId);
+    ApplyRarity(BindItem(data.itemId, data.displayName).Rarity);
+    SetNum(std::to_string(data.count));
+    GuideItemAnchorUtility::EnsureAnchor(&node, data.itemId.empty() ? "" : "BagPanel." + data.itemId);
+}
+
+void PackageElement::OnButtonClick() {
+    RarityItemElement::OnButtonClick();
+    OnClicked(BagItemViewData(currentData));
+}
+
+// ---- What shows where
+
+BagPanel::Category BagPanel::CategoryOf(std::string_view itemCode) {
+    constexpr std::string_view GiftPrefix = "021", TrainingPrefix = "022";
+    if (itemCode.starts_with(GiftPrefix)) return Category::Gift;
+    return itemCode.starts_with(TrainingPrefix) ? Category::Training : Category::Product;
+}
+
+std::vector<BagItemViewData> BagPanel::Arrange(const std::vector<InventoryItemModel>& rows, Category category) {
+    std::vector<BagItemViewData> items;
+    for (const InventoryItemModel& row : rows) {
+        const bool belongs = category == Category::All || CategoryOf(row.itemCode) == category;
+        if (belongs && !BagHiddenItems::IsHidden(row.itemCode))
+            items.push_back({row.itemCode, row.itemName, row.quantity, row.itemType});
+    }
+    std::ranges::sort(items, {}, [](const BagItemViewData& item) {
+        const RarityTier rarity = ItemCatalog::GetRarity(item.itemId);
+        return std::tuple(rarity.IsNone(), -int64_t{rarity.Order}, std::string_view(item.itemId));
+    });
+    return items;
+}
+
+// ---- The screen
+
+void BagPanel::OnStart() {
+    using enum Category;
+    const std::pair<Ref<Toggle>, Category> tabs[] = {
+        {toggleAll, All}, {toggleProduct, Product}, {toggleTraining, Training}, {toggleGift, Gift}};
+    for (const auto& tab : tabs)
+        tab.first->changed.Add({this, [this, category = tab.second](bool isOn) {
+                                    if (isOn) SwitchCategory(category);
+                                }});
+    BagDataService::Current().CacheChanged.Add({this, &BagPanel::Render});
+}
+
+void BagPanel::OnEnter() {
+    shown.reset();
+    Render();
+    BagDataService::Current().RefreshIfStale();
+}
+
+void BagPanel::SwitchCategory(Category category) {
+    if (std::exchange(currentCategory, category) == category) return;
+    Render();
+    scroll->SetVertical(1);
+}
+
+void BagPanel::Render() {
+    if (!node.ActiveInTree()) return;
+    const BagDataCache& bag = BagDataCache::Current();
+    std::vector<BagItemViewData> items = Arrange(bag.GetAll(), currentCategory);
+    emptyNote->SetActive(bag.IsLoaded() && items.empty());
+    if (shown == items) return;
+    shown = std::move(items);
+    ShowCells<PackageElement>(*scroll->Content(), cellTemplate, *shown, [this](PackageElement& cell, const auto& item) {
+        cell.Setup(item);
+        cell.OnClicked.AddOnce({this, &BagPanel::OnCellClicked});
+    });
+}
+
+void BagPanel::OnCellClicked(const BagItemViewData& item) {
+    const std::optional<int32_t> code = ParseInt(item.itemId);
+    if (!code) {
+        Log::Warning("[BagPanel] 无法解析 itemCode: {}", item.itemId);
+        return Toast("物品数据异常");
+    }
+    const auto view = ItemDisplay::TryResolve(item.itemId, item.displayName).value_or(LocalizedItemView());
+    Log::Info("[BagPanel] 打开 ItemUseWindow: itemCode={0} ({0:05}), itemType={1}, name={2}, quantity={3}", *code,
+              item.itemType, item.displayName, item.count);
+    Panels::Load(PanelType::ItemUseWindow,
+                 ItemUseWindowContext{*code, item.itemType, item.displayName, view.Icon, item.count, view.Description});
+}
+
+REGISTER(PackageElement, BagPanel)
+
+}  // namespace MainGame

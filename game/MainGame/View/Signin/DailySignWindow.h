@@ -1,0 +1,46 @@
+#pragma once
+#include <vector>
+
+#include "GameServerApi/SigninModels.h"
+#include "MainGame/MainGame.h"
+#include "ReZazeroveUI/Panels/BasePanel.h"
+#include "ServerConnection/ServerRequestContext.h"
+
+namespace engine {
+class Button;
+class Label;
+class ProgressBar;
+}  // namespace engine
+
+namespace MainGame {
+
+// The daily sign-in: the month so far, what today brings, and one button.
+class DailySignWindow : public BasePanel {
+public:
+    static constexpr float ProgressAnchors[] = {0.17f, 0.5f, 0.86f};  // where the milestones stand on the bar
+    // How full the bar is after so many days of the month.
+    static float ComputeProgress(int32_t count, const std::vector<SigninMilestone>& milestones);
+
+    DESCRIBE(DailySignWindow, BasePanel, dateText, monthlySignText, progressBar, dayCells, rewardLayout, rewardTemplate,
+             btnOk, OnSignClicked)
+
+protected:
+    void OnStart() override;
+    void OnEnter() override;
+    void OnExit() override { StopTasks(); }
+
+private:
+    Task Refresh();
+    void Render();
+    void OnSignClicked();
+    void OnSigned(const std::vector<RewardItem>& promised, const RequestResult<GameSigninClaimResultModel>& claim);
+
+    Ref<Label> dateText, monthlySignText;
+    Ref<ProgressBar> progressBar;
+    Ref<Node> dayCells, rewardLayout;
+    TemplateRef rewardTemplate;
+    Ref<Button> btnOk;
+    bool isSigning = false;  // also across a close
+};
+
+}  // namespace MainGame
