@@ -1,3 +1,4 @@
+#include "MainGame/Services/Profile/UserDataService.h"
 #include "localserver/Rules.h"
 #include "tour/Road.h"
 
@@ -16,12 +17,12 @@ void TakeReward(Player& player, const std::string& picture) {
 }
 
 void CheckPurse(Player& player) {
-    std::string coins = player["purse/coins/amount"].Text();
-    std::erase(coins, ',');
-    player.CheckEqual(coins, std::to_string(player.Owned("03302")), "the coins in the top bar");
+    const double coins = MainGame::UserDataService::Current().TryGetCoin().value_or(-1);
+    player.CheckEqual(static_cast<int64_t>(coins), player.Owned("03302"), "the coins of the top bar");
 }
 
 void EmptyTheBox(Player& player) {
+    player.server.Change(player.Number(), R"({"mails":[]})");
     const int64_t coins = player.Owned("03302"), lattes = player.Owned("02101");
     Post(player, {R"({"zh-CN":"周末市集","en-US":"Weekend market"})", "钟楼下，下午四点。<b>别迟到</b>！"});
     Post(player, {"Market stall", "Your share of the takings.", "", {{"03302", 100}}});
