@@ -17,6 +17,7 @@
 #include "MainGame/Data/Player/StageDataCache.h"
 #include "MainGame/Data/Player/TaskDataCache.h"
 #include "MainGame/Data/Player/TrainingDataCache.h"
+#include "MainGame/Logic/Guidance/GuidanceRunner.h"
 #include "MainGame/Logic/Onboarding/OnboardingDecision.h"
 #include "MainGame/Logic/Session/SessionBootstrap.h"
 #include "MainGame/Services/Core/DataService.h"
@@ -39,6 +40,7 @@ void Dispose() {
 }
 
 void StopGuide() {
+    GuidanceRunner::Current().Stop();
     if (auto* guide = ServiceContainer::Find<IGuideModule>(); guide && guide->IsRunning()) guide->StopFlow();
 }
 

@@ -60,10 +60,15 @@ void GuidanceTipPanel::ShowTip(const std::string& anchorId, const std::string& h
     node.Get<CanvasGroup>()->SetAlpha(1);
     hintText->SetKey(hintKey);
     hintRoot->SetActive(!hintKey.empty());
-    if (anchor) PlaceHintBeside(*hintRoot, anchor->Target());
+    if (anchor) PlaceHint(anchor->Target());
     EnsureGesture();
     Follow();
     Log::Info("[GuidanceTipPanel] ShowTip anchorId='{}' type={}", anchorId, EnumName(type));
+}
+
+void GuidanceTipPanel::PlaceHint(const Node& target) {
+    PlaceHintBeside(*hintRoot, target);
+    hintBeside = hintRoot->Position();
 }
 
 void GuidanceTipPanel::MoveHintToTop(float distance) {
@@ -98,7 +103,10 @@ bool GuidanceTipPanel::Follow() {
     IGuideAnchor* anchor = GuideAnchorRegistry::TryGet(currentAnchorId);
     if (!anchor) return false;
     const glm::vec2 point = BoxIn(node, anchor->Target()).Centre();
-    if (glm::distance(point, glm::vec2(gestureRoot->Position())) > 0.01f) PointAt(*gestureRoot, point);
+    if (glm::distance(point, glm::vec2(gestureRoot->Position())) <= 0.01f) return true;
+    PointAt(*gestureRoot, point);
+    // An anchor that is being scrolled into view takes its advice along.
+    if (glm::vec2(hintRoot->Position()) == hintBeside) PlaceHint(anchor->Target());
     return true;
 }
 

@@ -51,6 +51,7 @@ protected:
 
 private:
     bool Follow();  // false when the anchor is not there
+    void PlaceHint(const Node& target);
     void EnsureGesture();
     void OnGestureLoaded(const Operation&);
 
@@ -60,6 +61,7 @@ private:
 
     AssetHandle<Template> gestureHandle;
     std::string currentAnchorId;
+    glm::vec2 hintBeside{0};  // where the hint stands unless it was moved to the top
     bool isShowing = false;
 };
 

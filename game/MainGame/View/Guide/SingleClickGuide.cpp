@@ -1,6 +1,6 @@
 #include "MainGame/View/Guide/SingleClickGuide.h"
 
-#include "MainGame/View/Guide/GuidanceTipPanel.h"
+#include "MainGame/Logic/Guidance/GuidanceRunner.h"
 #include "ReZazerove/GuideAnchorRegistry.h"
 #include "core/Format.h"
 #include "core/Log.h"
@@ -20,6 +20,8 @@ SingleClickGuide::SingleClickGuide() {
 bool SingleClickGuide::Show(const std::string& anchorId, const std::string& hintKey, Delegate<void()> arrived,
                             Delegate<void()> cancelled) {
     if (anchorId.empty()) return Log::Warning("[SingleClickGuide] Show 被调用但 anchorId 为空"), cancelled(), false;
+    if (GuidanceRunner::Current().IsRunning())
+        return Log::Info("[SingleClickGuide] 拒绝显示：任务引导运行中，anchorId='{}'", anchorId), cancelled(), false;
     if (!GuideAnchorRegistry::TryGet(anchorId))
         return Log::Warning("[SingleClickGuide] 拒绝显示：anchor '{}' 未注册", anchorId), cancelled(), false;
     while (IsRunning()) Cancel("被新单次引导覆盖");

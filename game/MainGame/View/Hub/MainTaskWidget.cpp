@@ -2,7 +2,12 @@
 
 #include <fmt/ranges.h>
 
+#include "MainGame/Data/Catalogs/Guidance.h"
 #include "MainGame/Data/Tables/ItemCatalog.h"
+#include "MainGame/Data/Tables/StoryTriggerConfigService.h"
+#include "MainGame/Logic/Guidance/GuidanceRunner.h"
+#include "MainGame/Logic/Guidance/GuideSteps.h"
+#include "MainGame/Logic/Story/FriendStoryPlayer.h"
 #include "MainGame/Services/Tasks/TaskManager.h"
 #include "MainGame/View/Rewards/RareItemObtainPresenter.h"
 #include "ReZazerove/DebugLogger.h"
@@ -48,6 +53,33 @@ void PresentRewards(const std::vector<RewardItem>& rewards) {
     if (rewards.empty()) Toast("奖励已领取");
     if (!entries.empty()) RareItemObtainPresenter::Present(entries);
     Log::Info("[MainTaskWidget] 领奖成功 rewards={}", Listed(names, ", "));
+}
+
+std::shared_ptr<const GuidanceTaskSO> GuidanceByEvent(const GameTaskItemModel& task) {
+    if (task.triggerEventTypes.empty()) return nullptr;
+    const std::string& event = task.triggerEventTypes.front();
+    const auto* mapping = ServiceContainer::Find<EventGuidanceMappingSO>();
+    auto target = mapping ? mapping->FindByEventType(event) : nullptr;
+    Log::Info("[MainTaskWidget] DoJump event={} → guidanceTask={}", event,
+              target ? target->taskGuidanceId : "<未配置/映射为空>");
+    return target;
+}
+
+// A new friend is met where the next first meeting waits.
+Task LeadTo(std::shared_ptr<const GuidanceTaskSO> target, GameTaskItemModel task) {
+    constexpr std::string_view FriendMadeEventType = "evt.friend.made";
+    const std::string& event = task.triggerEventTypes.front();
+    GuidanceRunner::Request request{.task = target, .taskItem = &task};
+    request.eventData = Json::Of({{"eventType", event}, {"taskId", task.taskId}});
+    for (const auto& [name, value] : {std::pair{"taskCode", task.taskCode},
+                                      {"triggerFriendCode", task.triggerFriendCode},
+                                      {"triggerSceneCode", task.triggerSceneCode}})
+        if (!value.empty()) request.eventData.Set(name, value);
+    if (event == FriendMadeEventType && co_await StoryTriggerConfigService::Current().WaitLoaded())
+        if (const auto meeting = FriendStoryPlayer::Current().TryGetNextFirstMeetScene())
+            request.runtimeTargetScene = meeting->info->triggerScene;
+    Log::Info("[GuideTrace] DoJump -> GuidanceRunner.Start guidanceTask='{}' event={}", target->taskGuidanceId, event);
+    GuidanceRunner::Current().Start(request);
 }
 
 }  // namespace
@@ -160,6 +192,10 @@ void MainTaskWidget::OnClickAction() {
 void MainTaskWidget::DoJump(const GameTaskItemModel& task) {
     Log::Info("[MainTaskWidget] DoJump taskCode={} templateId={} triggerEventTypes={}", task.taskCode, task.templateId,
               Listed(task.triggerEventTypes));
+    const TaskGuidance* own = TaskManager::Current().GetGuidance(task);
+    Log::Info("[GuideTrace] DoJump 普通引导 kind={}", own ? EnumName(own->kind) : "<null>");
+    if (own && own->kind != TaskGuidanceKind::None) return void(TaskGuidanceExecutor::Execute(*own));
+    if (auto target = GuidanceByEvent(task)) return void(Start(LeadTo(std::move(target), task)));
     // Where nothing leads the way, the task's own words say it.
     Log::Warning("[GuideTrace] DoJump 无可用引导，静默结束 task={} triggerEvents={}", task.taskCode,
                  Listed(task.triggerEventTypes));
