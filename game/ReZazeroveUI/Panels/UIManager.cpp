@@ -498,7 +498,7 @@ std::string UIManager::PeekType() const {
 std::string UIManager::PeekTopmostPage() const {
     const Panel* topmost = nullptr;
     for (const auto& [key, panel] : panels)
-        if (panel && panel->Layer() == UILayerType::Window && panel->node.ActiveInTree() &&
+        if (panel && panel->Layer() == UILayerType::Window && panel->node.ActiveInTree() && !panel->isExitPending &&
             (!topmost || panel->node.Place() > topmost->node.Place()))
             topmost = panel.Get();
     return topmost ? topmost->panelKey : PeekType();
