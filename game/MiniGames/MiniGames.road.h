@@ -137,6 +137,14 @@ inline void Resume(Player& player) {
     player.Tap("PausePanel/resume").Gone("PausePanel");
 }
 
+// Does nothing until the round is lost.
+inline void LetTimeRunOut(Player& player) {
+    const double frame = std::exchange(player.frameSeconds, 0.25);
+    player.See("FailPanel", 600);
+    player.frameSeconds = frame;
+    player.Settle();
+}
+
 // After the game has been lost: the same match goes on.
 inline void Revive(Player& player, const std::string& panel = "FailPanel") {
     const Json::List before = Matches(player);

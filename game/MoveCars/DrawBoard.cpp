@@ -2,7 +2,7 @@
 
 #include <fmt/ranges.h>
 
-#include "MiniGames/Items/Items.h"
+#include "MiniGames/Panels/MiniGamePanelBase.h"
 #include "MoveCars/Rules/Solver.h"
 #include "ReZazeroveUI/Platform/PlatformBridge.h"
 #include "core/Log.h"
@@ -26,16 +26,6 @@ Task NextPress() {
     co_await Until(
         [&] { return std::ranges::count(pointers.All(), Pointers::Phase::Began, &Pointers::Pointer::phase); });
 }
-
-// The game's screen takes no taps while this lives.
-struct ScreenLock {
-    ScreenLock() { Set(true); }
-    ~ScreenLock() { Set(false); }
-    void Set(bool blocked) const {
-        if (panel) panel->SetInputBlocked(blocked);
-    }
-    Ref<AbstractBasePanel> panel = Panels::Get(PanelType::GamePanel);
-};
 }  // namespace
 
 void DrawBoard::OnFirstFrame() {

@@ -45,6 +45,16 @@ protected:
     Ref<ItemButtons> itemButtons;
 };
 
+// The game's screen takes no taps while this lives: a round that is as good as won cannot be left.
+struct ScreenLock {
+    ScreenLock() { Set(true); }
+    ~ScreenLock() { Set(false); }
+    void Set(bool blocked) const {
+        if (panel) panel->SetInputBlocked(blocked);
+    }
+    Ref<AbstractBasePanel> panel = Panels::Get(PanelType::GamePanel);
+};
+
 // A window with all that a game has to show, and from which level on. Its screen is a <Use> of MiniGames/Collection.
 class CollectionPanelBase : public BasePanel {
 public:
