@@ -1,0 +1,225 @@
+#include "LianLianKan/LianLianKanManager.h"
+
+#include "MiniGames/Panels/MiniGamePanelBase.h"
+#include "ReZazeroveUI/Platform/PlatformBridge.h"
+#include "core/Application.h"
+#include "core/Format.h"
+#include "core/Log.h"
+
+namespace LianLianKan {
+
+LianLianKanManager* LianLianKanManager::Instance() {
+    return Application::Current().world.Scene().InSubtree<LianLianKanManager>();
+}
+
+void LianLianKanManager::OnFirstFrame() {
+    clock.onTimeUp = {this, &LianLianKanManager::OnTimeUp};
+    if (gameArea) gameArea->tapped.Add({this, &LianLianKanManager::ClickCell});
+    EventCenter::Add(MyEventType::GameStart, {this, &LianLianKanManager::RestartCurrentLevel});
+    EventCenter::Add(MyEventType::GamePause, {this, &LianLianKanManager::PauseLevelTimer});
+    EventCenter::Add(MyEventType::GameResume, {this, &LianLianKanManager::ResumeLevelTimer});
+    EventCenter::Add(RoundEvents::Revive, {this, &LianLianKanManager::Revive});
+    EventCenter::Add(RoundEvents::ReturnStart, {this, &LianLianKanManager::OnReturnToStart});
+    SignalBus::Subscribe<MiniGameItemUsedSignal>({this, [this](const auto& used) { OnItemUsedByKey(used.ItemKey); }});
+    Panels::Show(PanelType::StartPanel);
+}
+
+// ---- A round
+
+void LianLianKanManager::StartGame(int32_t level) {
+    UseItemPanel::ResetRoundState();
+    SetCurrentLevel(level);
+    if (!gameArea) return Log::Error("初始化失败：未配置 GameArea。");
+    EndRound();
+    const LianLianKanSkinSO* skin = ResolveSkin();
+    if (!skin) return Log::Error("初始化失败：未找到可用皮肤。");
+    const Boarder* board = levelConfig.Get() ? levelConfig.Get()->GetBoard(currentLevelNumber) : nullptr;
+    if (!board) return Log::Error("初始化失败：未找到关卡配置，level={0}", currentLevelNumber);
+
+    random = Random(static_cast<uint64_t>(MiniGameSeed::Next()));
+    tiles = GenerateBoard(*board, *skin);
+    if (tiles.IsCleared()) return;  // no countdown, whose end would be a win
+    gameArea->Show(tiles, *skin);
+    PlaySound("tileShuffle");
+    timeLimit = board->timeLimit;
+    clock.Start(timeLimit);
+    phase = Phase::Playing;
+    OnGameStarted();
+}
+
+const LianLianKanSkinSO* LianLianKanManager::ResolveSkin(std::string_view skinId) const {
+    const LianLianKanSkinSO* usual = defaultSkin.Get().get();
+    for (const auto& link : skins) {
+        const LianLianKanSkinSO* skin = link.Get().get();
+        if (skin && !skinId.empty() && skin->skinId == skinId) return skin;
+        if (!usual) usual = skin;
+    }
+    return usual;
+}
+
+Tiles LianLianKanManager::GenerateBoard(const Boarder& board, const LianLianKanSkinSO& skin) {
+    const std::vector<const GridInfo*> faces = skin.GetGrids(board.pieceTypeCount, random);
+    if (skin.gridBg.empty())
+        Log::Error("生成棋盘失败：当前皮肤未配置gridBg。");
+    else if (board.OpenCount() % 2 != 0)
+        Log::Error("棋盘开启格子数为单数，无法生成可配对棋子。");
+    else if (faces.empty())
+        Log::Error("生成棋盘失败：当前皮肤可用grids为空。");
+    else
+        return Tiles::Deal(board, faces, random);
+    return {};
+}
+
+// Nothing of it is still to come after this.
+void LianLianKanManager::EndRound() {
+    phase = Phase::Waiting;
+    clock.Cancel();
+    linking.Stop();
+    ClearTipEffects();
+    Select({});
+    gameArea->Clear();
+}
+
+void LianLianKanManager::OnReturnToStart() {
+    if (gameArea) EndRound();
+    Panels::Show(PanelType::StartPanel);
+    Panels::Close(PanelType::GamePanel);
+}
+
+void LianLianKanManager::OnTimeUp() {
+    tiles.IsCleared() ? GameWin() : GameFail();
+}
+
+void LianLianKanManager::GameWin() {
+    EndRound();
+    Log::Info("GameWin, next level={}", ++currentLevelNumber);
+    EventCenter::Trigger(MyEventType::GameWin);
+    Panels::Show(PanelType::WinPanel);
+}
+
+void LianLianKanManager::GameFail() {
+    phase = Phase::Failed;
+    OnGameFailed();
+    Log::Info("GameFail");
+    Panels::Show("FailPanel");
+}
+
+void LianLianKanManager::Revive() {
+    if (phase != Phase::Failed) return;
+    phase = Phase::Playing;
+    clock.Add(reviveBonusSeconds);
+    Panels::Close("FailPanel");
+    Log::Info("Revive +{}s", reviveBonusSeconds);
+}
+
+std::string LianLianKanManager::GetCountdownTimeString() const {
+    const int seconds = static_cast<int>(clock.Left());
+    return Format("{0:D2}:{1:D2}", seconds / 60, seconds % 60);
+}
+
+// ---- Taps
+
+void LianLianKanManager::ClickCell(Coordinate at) {
+    if (IsBusy() || !tiles.At(at)) return;
+    if (std::ranges::count(tip, at)) ClearTipEffects();
+    if (!selected || !tiles.AreAlike(*selected, at)) {
+        if (selected) gameArea->Bounce(at);
+        PlaySound("tilePick");
+        return Select(at);
+    }
+    if (const auto path = tiles.TryFindPath(*selected, at)) return MatchSuccess(*path);
+    PlaySound(selected == at ? "tilePick" : "miss");
+    if (selected != at) gameArea->Refuse(*selected), gameArea->Refuse(at);
+    Select({});
+}
+
+void LianLianKanManager::Select(std::optional<Coordinate> at) {
+    if (std::exchange(selected, at) == at) return;
+    gameArea->MarkSelected(at);
+    SelectionChanged(at);
+}
+
+void LianLianKanManager::MatchSuccess(const Path& path) {
+    for (const Coordinate end : {path.front(), path.back()}) {
+        if (std::ranges::count(tip, end)) ClearTipEffects();
+        if (selected == end) Select({});
+        tiles.Put(end, nullptr);
+    }
+    streak = streakLasts.Running() ? std::min(streak + 1, StreakSounds) : 1;
+    streakLasts.Kill();
+    streakLasts = Tween::Wait(*this, StreakSeconds);
+    PlaySound(Format("tileLink{0}", streak));
+    VibrationManager::VibrateShort();
+    linking = Start(ShowMatch(path));
+    OnScored();
+}
+
+Task LianLianKanManager::ShowMatch(Path path) {
+    std::optional<ScreenLock> lock;
+    if (tiles.IsCleared()) lock.emplace();
+    co_await gameArea->Link(std::move(path));
+    if (tiles.IsCleared()) co_return GameWin();
+    if (!tiles.FindAnyMatch()) ShuffleBoard();
+}
+
+// A hint would mark two tiles that are no pair any more.
+void LianLianKanManager::ShuffleBoard() {
+    if (!tiles.Shuffle(random)) return;
+    ClearTipEffects();
+    gameArea->ShowShuffled(tiles);
+    PlaySound("tileShuffle");
+}
+
+std::optional<std::pair<Coordinate, Coordinate>> LianLianKanManager::TryGetHintPair() const {
+    const auto path = tiles.FindAnyMatch();
+    return path ? std::optional(std::pair(path->front(), path->back())) : std::nullopt;
+}
+
+// ---- Items
+
+void LianLianKanManager::OnItemUsedByKey(const std::string& key) {
+    if (key != ItemKeyBomb && key != ItemKeyTip && key != ItemKeyShuffle)
+        return Log::Warning("[LianLianKanManager] 未知道具 key='{}'", key);
+    const bool hasActed = key == ItemKeyBomb ? UseBomb() : key == ItemKeyTip ? UseTip() : UseShuffle();
+    if (!hasActed) UseItemPanel::Refuse(key);
+}
+
+bool LianLianKanManager::UseBomb() {
+    const auto path = IsBusy() ? std::nullopt : tiles.FindAnyMatch();
+    if (!path) return false;
+    PlaySound("hit");
+    MatchSuccess(*path);
+    return true;
+}
+
+bool LianLianKanManager::UseTip() {
+    const auto pair = IsBusy() ? std::nullopt : TryGetHintPair();
+    if (!pair) return false;
+    ClearTipEffects();
+    tip = {pair->first, pair->second};
+    tipping = Start(ShowTip());
+    return true;
+}
+
+bool LianLianKanManager::UseShuffle() {
+    if (IsBusy()) return false;
+    ShuffleBoard();
+    return true;
+}
+
+Task LianLianKanManager::ShowTip() {
+    PlaySound("shimmer");
+    gameArea->MarkHint(tip);
+    co_await Seconds(TipSeconds, Clock::Scaled);
+    ClearTipEffects();
+}
+
+void LianLianKanManager::ClearTipEffects() {
+    tipping.Stop();
+    tip.clear();
+    gameArea->MarkHint({});
+}
+
+REGISTER(LianLianKanManager)
+
+}  // namespace LianLianKan
