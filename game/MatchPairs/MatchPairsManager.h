@@ -1,0 +1,122 @@
+#pragma once
+#include <optional>
+
+#include "MatchPairs/MatchCard.h"
+#include "MiniGames/Scene/RoundClock.h"
+#include "ReZazerove/ConfigRegistry.h"
+
+namespace MatchPairs {
+
+// Runs the rounds of the library: deals, checks every two cards that are turned, and keeps score and time. Several
+// checks may be under way at once; each takes its cards out of the slot in the frame of the tap.
+class MatchPairsManager : public Component {
+public:
+    static constexpr std::string_view ItemKeyAlarm = "闹钟", ItemKeyMagnifier = "放大镜";
+
+    Event<> OnGameStart;
+    Event<> OnPairMatched;  // as its second card is chosen
+    Event<int32_t> OnScoreChanged;
+    Event<float> OnTimeChanged, OnExtraCardPenalty;  // seconds left; seconds taken
+
+    int32_t seed = -1;  // below 0: another one for each round
+
+    void SetCurrentLevel(int32_t value) { level = std::max(value, 1); }  // for the next round
+    int32_t CurrentLevel() const { return level; }
+    void RestartGame();
+    void ResetGame();
+    void Revive();
+    void ForceWin();
+
+    bool IsGameOver() const { return phase == Phase::Idle || phase == Phase::Failed; }
+    bool TakesTaps() const { return gamePlace->takesHits; }
+    const BoardConfigSO* ActiveBoard() const { return entry ? entry : board.Get().get(); }
+    int32_t TotalPairCount() const { return ActiveBoard() ? ActiveBoard()->CardCount() / 2 : 0; }
+    int32_t UnmatchedCardCount() const { return unmatchedCardCount; }
+    int32_t CurrentRoundedScore() const { return static_cast<int32_t>(std::nearbyint(currentScore)); }
+    Node& CardParent() const { return *cardParent; }
+    MatchCard* GetCardByIndex(int32_t index) const;
+    MatchCard* FirstSelectedCard() const { return firstSelectedCard.Get(); }
+    std::vector<MatchCard*> GetSelectableCards() const;  // in the order in which they lie
+
+    float TimeLimit() const { return timeLimit; }
+    float TimeLeft() const { return clock.Left(); }
+    bool IsFreezeActive() const { return clock.IsHeldBy(RoundClock::Freeze); }
+    // The end of a pause leaves the intro and a freeze as they were.
+    void PauseCountdown();
+    void ResumeCountdown();
+
+    // ---- Items. False, and nothing has changed, while no round runs.
+    void OnItemUsedByKey(const std::string& key);
+    bool AddCountdownTime(float addTime);
+    bool FreezeCountdown(float seconds);
+    bool SeeEveryCardItem(float duration);
+
+    DESCRIBE(MatchPairsManager, Component, gamePlace, cardParent, boardBg, boardFramePadding, cardPrefab, cardPackage,
+             cardBackPackage, cardBackInfo, board, levelConfig, level, timeLimit, fallbackReviveAddTime, seed,
+             cardFadeInDuration, cardFlipDuration, allowContinuousFlip, switchInterval, visibleCardLimit,
+             extraCardPenaltySeconds, cardMoveDuration, csDuration, csStrength, csVibrato, csRandomness)
+
+protected:
+    void OnFirstFrame() override;
+    void OnUpdate() override;
+
+    virtual void OnMatchSuccess(MatchCard&, MatchCard&) { OnPairMatched(); }
+    virtual void OnMatchFail(MatchCard&, MatchCard&) {}
+    virtual Tween InitBoardAnimation();
+
+private:
+    enum class Phase { Idle, Intro, Playing, Failed };
+    using Card = Ref<MatchCard>;
+
+    void StartGame();
+    bool TakeLevel();
+    void FitBoard();
+    Task Intro();
+    void Run(Task routine);  // for as long as the round is played
+    void StopPlay(Phase next);
+    void UpdateTaps();
+    void AddScore(float points);
+    void OnReturnToStart();
+    void GameOver();
+    void Win(std::string_view line);
+
+    void OnSelectObject(const Card& card);
+    Task Check(Card first, Card second);
+    void OnCardRevealed(const Card& card);
+    Task Swap();
+    Task Thaw(float seconds);
+
+    Ref<CanvasGroup> gamePlace;
+    Ref<Node> cardParent, boardBg;
+    float boardFramePadding = 80;
+    TemplateRef cardPrefab;
+    ConfigLink<CardSkinPackageSO> cardPackage;
+    ConfigLink<CardBackInfoSO> cardBackPackage;
+    CardBackInfo cardBackInfo;
+    ConfigLink<BoardConfigSO> board;  // for a level that the table lacks
+    ConfigLink<LibraryLevelConfigSO> levelConfig;
+    int32_t level = 1;
+    float timeLimit = 120, fallbackReviveAddTime = 30, cardFadeInDuration = 0.5f, cardFlipDuration = 0.5f;
+    bool allowContinuousFlip = true;  // off: no taps while two cards are checked
+    float switchInterval = 0;         // cards change places only when it is above 1
+    int32_t visibleCardLimit = 2;
+    float extraCardPenaltySeconds = 1, cardMoveDuration = 0.5f;
+    float csDuration = 0.2f, csStrength = 0.1f, csRandomness = 90;  // how two cards shake that are no pair
+    int32_t csVibrato = 3;
+
+    Phase phase = Phase::Idle;
+    const LibraryLevelRange* entry = nullptr;
+    Random rand{1};
+    std::optional<MyObjectPool<MatchCard>> cardPool;
+    std::vector<Card> activeCards;  // in the order in which they lie, also those that are gone
+    Card firstSelectedCard;
+    int32_t unmatchedCardCount = 0;
+    float currentScore = 0, switchTimer = 0;
+    bool isChecking = false;
+    RoundClock clock;
+    std::vector<TaskHandle> routines;
+    TaskHandle freeze;
+    Tween intro;
+};
+
+}  // namespace MatchPairs
