@@ -8,6 +8,7 @@
 #include "text/GlyphAtlas.h"
 #include "ui/Audience.h"
 #include "ui/Canvas.h"
+#include "ui/CanvasCamera.h"
 #include "ui/Graphic.h"
 #include "ui/Label.h"
 #include "ui/Layout.h"
@@ -342,8 +343,18 @@ bool Interface::NeedsDrawing(Renderer& renderer, double seconds) {
 
 void Interface::Draw(Renderer& renderer) {
     GetReady();
+    // Textures first: the others may show them.
+    for (Canvas* canvas : canvases) {
+        const auto* camera = canvas->list && canvas->IsRoot() ? canvas->node.Get<CanvasCamera>() : nullptr;
+        if (!camera) continue;
+        renderer.SetTarget(camera->Picture().get());
+        renderer.Clear(Color::Hex(0x000000, 0));
+        renderer.Draw(*canvas->list, canvas->view);
+        renderer.SetTarget(nullptr);
+    }
     for (Canvas* canvas : canvases)
-        if (canvas->list && canvas->IsRoot()) renderer.Draw(*canvas->list, canvas->view);
+        if (canvas->list && canvas->IsRoot() && !canvas->node.Get<CanvasCamera>())
+            renderer.Draw(*canvas->list, canvas->view);
     renderer.DrawOverlay(overlay);
 }
 

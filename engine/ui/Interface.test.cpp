@@ -6,6 +6,7 @@
 #include "core/Template.h"
 #include "graphics/Texture.h"
 #include "ui/Canvas.h"
+#include "ui/CanvasCamera.h"
 #include "ui/Control.h"
 #include "ui/Image.h"
 #include "ui/Layout.h"
@@ -48,6 +49,24 @@ TEST(Canvas, KeepsFreeOfNotchesAndBars) {
     stage.ui.SetScreen({1280, 720}, {.left = 80});
     EXPECT_FLOAT_EQ(stage["safe"].Size().y, stage["background"].Size().y) << "turned: the notch is at the side now";
     EXPECT_LT(stage["safe"].Size().x, stage["background"].Size().x);
+}
+
+TEST(Canvas, IsDrawnIntoATextureByACameraOfItsOwn) {
+    InterfaceStage stage({.draws = true});
+    stage.ShowText(
+        "<Image color='#0000FF'><RawImage name='shown' anchor='bottomRight' width='400' height='400'/></Image>");
+    Node& apart = stage.Scene().AddChild("apart", Node::Shape::Rectangle);
+    const auto& camera = apart.Add<CanvasCamera>();
+    Node& red = apart.AddChild("red", Node::Shape::Rectangle);
+    red.Stretch(0, 0, 540, 960);  // the upper left quarter
+    red.Add<Image>().SetColor(Color::Hex(0xFF0000));
+    stage["shown"].As<RawImage>().SetTexture(camera.Picture());
+
+    const Bitmap picture = stage.Screenshot();
+    EXPECT_EQ(picture.At(780, 1620), Color::Hex(0xFF0000));
+    EXPECT_EQ(picture.At(980, 1820), Color::Hex(0x0000FF)) << "where nothing is drawn the texture is clear";
+    EXPECT_EQ(picture.At(100, 100), Color::Hex(0x0000FF)) << "and nothing of it is on the screen itself";
+    EXPECT_NE(stage.ui.pointers.TopAt({100, 1800}), &red);
 }
 
 TEST(Canvas, StandsBeforeACamera) {
