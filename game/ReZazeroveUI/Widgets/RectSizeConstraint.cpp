@@ -41,12 +41,19 @@ Wish RectSizeConstraint::WishFor(int axis) {
 
 void RectSizeConstraint::ClampToConstraints() {
     if (!Running()) return;
+    // A node that spans its parent starts from its own margins again: the parent may have been wider before.
+    RectLayout own = node.Layout();
+    for (int axis = 0; axis < 2; ++axis)
+        if (own.anchorMin[axis] != own.anchorMax[axis]) own.size[axis] -= correction[axis];
+    node.SetLayout(own);
+
     glm::vec2 size = node.Size();
     for (int axis = 0; axis < 2; ++axis)
         if (const float within = Clamped(axis, size[axis]);
             IsAxisConstrained(axis) && !Maths::Approximately(within, size[axis]))
             size[axis] = within;
     if (size != node.Size()) node.SetSize(size);
+    correction = node.Layout().size - own.size;
 }
 
 void RectSizeConstraint::RefreshConstraint() {

@@ -33,6 +33,8 @@ private:
     void ClampToConstraints();
     bool IsAxisConstrained(int axis) const { return axis == 0 ? constrainWidth : constrainHeight; }
     float Clamped(int axis, float length) const;
+
+    glm::vec2 correction{0};  // what the limits have added to the node's own size
 };
 
 }  // namespace ReZazerove

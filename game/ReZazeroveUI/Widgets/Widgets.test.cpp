@@ -299,6 +299,16 @@ TEST_F(PagesAndDrawers, ABubbleGrowsWithItsWordsUpToItsLimit) {
     EXPECT_EQ(limits.maxWidth, 100);
 }
 
+TEST_F(PagesAndDrawers, ALimitedPageIsAsWideAsBeforeOnceThePhoneStandsAgain) {
+    stage.ShowText(R"(<Node anchor="fill"><Image name="page" anchor="fill" left="32" right="32"
+        RectSizeConstraint.constrainWidth="true" RectSizeConstraint.maxWidth="1100"/></Node>)");
+    for (const auto& [screen, width] : {std::pair(glm::vec2(1920, 1080), 1100.0f), {{1080, 1920}, 1016}}) {
+        stage.ui.SetScreen(screen);
+        stage.Frame();
+        EXPECT_NEAR(stage["page"].Size().x, width, 0.01f);
+    }
+}
+
 // ---- Movements
 
 struct Movements : testing::Test {
