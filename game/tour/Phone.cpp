@@ -50,6 +50,7 @@ struct Phone::Inside {
     std::optional<Renderer> renderer;
     std::optional<Application> application;
     std::size_t strangePushes = 0;  // what the server has said to others than this phone
+    bool lies = false;              // on its side, because the game has asked for it
 };
 
 Phone::Phone(const Options& given)
@@ -83,7 +84,15 @@ void Phone::Frame() {
     if (paced) std::this_thread::sleep_for(duration<double>(frameSeconds));
     Pass(frameSeconds);
     App().Frame();
+    TurnWithDevice();
     if (options.drawsEveryFrame) Draw(nullptr);
+}
+
+void Phone::TurnWithDevice() {
+    const ScreenOrientation asked = Device().Orientation();
+    const bool lies = asked == ScreenOrientation::LandscapeLeft || asked == ScreenOrientation::LandscapeRight;
+    if (std::exchange(inside->lies, lies) != lies && (options.screen.x > options.screen.y) != lies)
+        Resize({options.screen.y, options.screen.x});
 }
 
 void Phone::Run(double seconds) {

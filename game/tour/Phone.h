@@ -72,6 +72,7 @@ protected:
 
 private:
     void Pass(double seconds);
+    void TurnWithDevice();
     void WaitForWhatIsOnItsWay();
     bool PushesAreThere();
     void Draw(Bitmap* into);
