@@ -3,6 +3,8 @@
 #include <charconv>
 #include <fstream>
 #include <map>
+#include <optional>
+#include <pugixml.hpp>
 #include <sstream>
 
 namespace localserver {
@@ -57,7 +59,29 @@ Reply Part(Reply whole, std::string_view range) {
     return whole;
 }
 
+// A film of the catalog in `folder`, cut out of its bundle: "videos/NAME.mp4".
+std::optional<std::string> BundledFilm(const std::filesystem::path& folder, const std::string& path) {
+    std::error_code noFolder;
+    for (const auto& entry : std::filesystem::directory_iterator(folder, noFolder)) {
+        pugi::xml_document catalog;
+        if (entry.path().extension() != ".xml" || !catalog.load_file(entry.path().c_str())) continue;
+        for (const pugi::xml_node bundle : catalog.document_element().children("bundle")) {
+            const pugi::xml_node film = bundle.find_child_by_attribute("video", "file", path.c_str());
+            std::streamsize begin = 0, length = 0;
+            if (!(std::istringstream(film.attribute("from").value()) >> begin >> length) || length < 0) continue;
+            std::string bytes(static_cast<std::size_t>(length), '\0');
+            std::ifstream file(folder / bundle.attribute("file").value(), std::ios::binary);
+            if (file.seekg(begin).read(bytes.data(), length)) return bytes;
+        }
+    }
+    return std::nullopt;
+}
+
 }  // namespace
+
+std::string Directory::FilmAddress(const std::string& name) {
+    return "/files/videos/" + Escape(name) + ".mp4";
+}
 
 std::string Directory::Manifest() const {
     return json::serialize(
@@ -111,7 +135,11 @@ Reply Directory::Fetch(std::string_view path, const Fields& query, std::string_v
     std::ifstream file;
     if (!folder.empty() && inside && std::filesystem::is_regular_file(folder / asked, noName))
         file.open(folder / asked, std::ios::binary);
-    if (!file.is_open()) return {404, "text/plain", "not found"};
+    if (!file.is_open()) {
+        const auto film = asked.extension() == ".mp4" ? BundledFilm(folder, std::string(path)) : std::nullopt;
+        if (!film) return {404, "text/plain", "not found"};
+        return Part({200, TypeOf(asked), *film, {{"Accept-Ranges", "bytes"}}}, range);
+    }
     std::ostringstream content;
     content << file.rdbuf();
     return Part({200, TypeOf(asked), content.str(), {{"Accept-Ranges", "bytes"}}}, range);

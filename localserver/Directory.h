@@ -20,6 +20,8 @@ public:
 
     // A file below "/files/", by the path behind it; whole, or the part that a Range header asks for.
     Reply Fetch(std::string_view path, const Fields& query, std::string_view range, Time now) const;
+    // Where a film of the remote catalog can be streamed from, without the host.
+    static std::string FilmAddress(const std::string& name);
 
     std::string maintenance;  // message, or empty when the game is open
     std::string updateMessage, updateUrl;

@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <set>
 
+#include "localserver/Directory.h"
 #include "localserver/Rules.h"
 
 // Training takes an item and time, then waits for its video; who has watched it is better by it. Enough trainings open
@@ -25,6 +26,14 @@ const Row& VideoOf(const World& world, Count videoId) {
 std::string Title(const Row& video) {
     const std::string name = video.Text("VideoName");
     return name.substr(name.find('_') + 1);
+}
+
+// Unless the table knows better, the film of the same name.
+std::string Url(const Row& video) {
+    if (std::string url = video.Text("VideoUrl"); !url.empty()) return url;
+    std::string name = video.Text("VideoName");
+    std::ranges::replace(name, '_', ' ');
+    return Directory::FilmAddress(name);
 }
 
 bool Watched(const Player& player, const Row& video) {
@@ -94,7 +103,7 @@ json::object View(const World& world, const Training& training) {
             {"topicTitle", video.Text("TopicName")},
             {"videoId", training.videoId},
             {"videoTitle", Title(video)},
-            {"videoUrl", video.Text("VideoUrl")},
+            {"videoUrl", Url(video)},
             {"durationSeconds", training.finishesAt - training.startedAt}};
 }
 
@@ -219,7 +228,7 @@ json::value VideosOfTopic(Call& call) {
         if (video.Integer("TopicID") != call.Integer("topicId")) continue;
         videos.push_back({{"videoId", video.Integer("VideoID")},
                           {"videoTitle", Title(video)},
-                          {"videoUrl", video.Text("VideoUrl")},
+                          {"videoUrl", Url(video)},
                           {"durationSeconds", video.Integer("DurationSeconds")},
                           {"sortOrder", videos.size() + 1},
                           {"trainItemCode", video.Text("item")},
@@ -241,7 +250,7 @@ json::value VideoLibrary(Call& call) {
         const Row& topic = call.world.tables.Find("TrainTopics", "TopicID", video.Integer("TopicID"));
         library.push_back({{"videoId", video.Integer("VideoID")},
                            {"titleI18n", {{"zh", Title(video)}}},
-                           {"videoUrl", video.Text("VideoUrl")},
+                           {"videoUrl", Url(video)},
                            {"durationSeconds", video.Integer("DurationSeconds")},
                            {"topicId", video.Integer("TopicID")},
                            {"sortOrder", library.size() + 1},
