@@ -169,7 +169,7 @@ int32_t TrainToTheVideo(GameStage& stage) {
 
 TEST(TrainingVideo, ASettlementThatFailedIsOfferedAgainAndEndsInOneTip) {
     GameStage stage;
-    stage.LogInAs(Returning).Expect("TrainFinishTipWindow");
+    stage.LogInAs(Returning);
     const auto tips = [&] {
         return stage.log.Count(Severity::Info, "已入队培训完成提示窗（PanelShowQueue）: isSelf=True");
     };

@@ -19,7 +19,7 @@ using Tour::Player;
 class Volley : public Object {
 public:
     explicit Volley(Player& player) : player(player) {
-        player.Expect("TrainFinishTipWindow").Expect("小镇广播").Expect("今天的夕阳");
+        player.Expect("小镇广播").Expect("今天的夕阳");
         player.App().phases.layout.Add({this, &Volley::WatchBanners});
         TaskDataCache::Current().CacheUpdated.Add({this, &Volley::WatchTasks});
         SignalBus::Subscribe<GuidanceEventFact>({this, [this](const auto&) { ++guidanceEvents; }});

@@ -4,6 +4,7 @@
 
 #include "MainGame/Data/Player/FriendDataCache.h"
 #include "MainGame/Services/Chat/DailyChatService.h"
+#include "MainGame/View/Common/ViewUtilities.h"
 #include "MainGame/View/Friends/FriendCards.h"
 #include "MainGame/View/Friends/GiftPanel.h"
 #include "ReZazeroveUI/Localization/Texts.h"
@@ -17,10 +18,6 @@ namespace MainGame {
 namespace {
 
 constexpr std::string_view Tag = "[MainMessageWindow]", ChoiceIndexKey = "选项{0}";
-
-void DestroyChildren(Node& parent) {
-    while (!parent.Children().empty()) Destroy(*parent.Children().back());
-}
 
 }  // namespace
 

@@ -26,6 +26,8 @@ T* FindComponent(Node& root, std::string_view path) {
 }
 }  // namespace TransformExtensions
 
+void DestroyChildren(Node& parent);
+
 // What a node covers: in pixels of the screen, and in the own space of another, whatever canvases the two are on.
 Box ScreenBox(const Node& node);
 Box BoxIn(const Node& space, const Node& node);

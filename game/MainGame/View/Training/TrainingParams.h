@@ -1,4 +1,5 @@
 #pragma once
+#include <algorithm>
 #include <cstdint>
 #include <optional>
 #include <string>
@@ -17,6 +18,12 @@ struct TrainingVideoParam {
     int32_t FriendTrainingId = 0, RelationId = 0;
     int32_t BindTopicId = 0;  // chosen late, for a downline's training that had none
     double StartSeconds = 0;
+
+    int32_t VideoId() const { return Video ? Video->videoId : std::max(0, BrowseVideoId); }
+    int32_t TrainingId() const { return Video ? Video->trainingId : 0; }
+    bool IsFriendTraining() const { return FriendTrainingId > 0; }
+    std::string ResolvedUrl() const { return Url.empty() && Video ? Video->videoUrl : Url; }
+    std::string ResolvedTitle() const;  // in the player's language, where the catalog knows the lesson
 };
 
 // For TrainFinishTipWindow.
@@ -34,5 +41,7 @@ struct TrainingVideoWatchedSignal {
 struct FriendTrainingVideoWatchedSignal {
     int32_t TrainingId = 0, RelationId = 0, TopicId = 0, VideoId = 0;
 };
+// A video has been watched to its end outside of any training. The prize draw counts these.
+struct ActivityVideoWatchedSignal {};
 
 }  // namespace MainGame

@@ -1,0 +1,130 @@
+#include "MainGame/View/Archive/ArchiveViews.h"
+
+#include "MainGame/Data/Tables/RankLevelConfig.h"
+#include "MainGame/Data/Tables/TrainVideoConfigService.h"
+#include "MainGame/Services/Profile/UserDataService.h"
+#include "MainGame/View/Archive/ArchiveTitleResolver.h"
+#include "MainGame/View/Common/ViewUtilities.h"
+#include "core/Format.h"
+#include "core/Log.h"
+#include "ui/Control.h"
+#include "ui/ScrollView.h"
+
+namespace MainGame {
+
+// ---- Topics
+
+void ArchivesClassListView::Refresh() {
+    const std::vector<ArchivesTopicEntry>& topics = ArchivesDataCache::Current().Topics();
+    const UserData* profile = UserDataService::Current().Profile();
+    for (size_t place = 0; place < topics.size(); ++place) {
+        const auto& [topic, videos] = topics[place];
+        const TopicVideoStats stats{
+            .total = static_cast<int32_t>(videos.size()),
+            .watched = static_cast<int32_t>(std::ranges::count(videos, true, &TrainingVideoItemModel::watched))};
+        TopicCard& card = CardAt(place);
+        card.node.SetName(Format("ArchivesClassItem_{0}", topic.topicId));
+        card.topicId = topic.topicId;
+        card.Show(ArchiveTitleResolver::Current().ResolveTopicTitle(topic.topicId, topic.titleI18n), place);
+        card.ShowProgress(stats);
+        card.SetRecommended(profile && stats.watched < stats.total &&
+                            RankLevelConfig::ContainsLevel(topic.applicableStars, profile->StarLevel));
+    }
+    while (itemParent->Children().size() > topics.size()) Destroy(*itemParent->Children().back());
+    scrollView->SetVertical(1);
+    StopTasks();
+    Start(ShowCovers());
+}
+
+void ArchivesClassListView::ResetItems() {
+    DestroyChildren(*itemParent);
+}
+
+TopicCard& ArchivesClassListView::CardAt(size_t place) {
+    if (place < itemParent->Children().size()) return *itemParent->Children()[place]->Get<TopicCard>();
+    TopicCard& card = *itemTemplate->Instantiate(*itemParent).Get<TopicCard>();
+    card.button->clicked.Add({this, [this, &card] { topicClicked(card.topicId); }});
+    return card;
+}
+
+Task ArchivesClassListView::ShowCovers() {
+    co_await TrainVideoConfigService::Current().WaitLoaded(ConfigWaitSeconds);
+    itemParent->EachInSubtree<TopicCard>([this](TopicCard& card) {
+        const auto* videos = ArchivesDataCache::Current().TryGetVideos(card.topicId);
+        if (videos && !videos->empty()) covers.Show(*card.cover, videos->front().videoId);
+    });
+}
+
+// ---- The lessons of one
+
+void ArchivesVideoListView::Refresh(int32_t topicId) {
+    Clear();
+    const TrainingVideoTopicModel* topic = ArchivesDataCache::Current().TryGetTopic(topicId);
+    if (!topic) return Log::Warning("[ArchivesVideoListView] 缓存中无话题 topicId={}", topicId);
+    topicTitle->SetText(ArchiveTitleResolver::Current().ResolveTopicTitle(topicId, topic->titleI18n));
+    Start(RefreshWhenConfigReady(topicId));
+}
+
+void ArchivesVideoListView::Clear() {
+    StopTasks();
+    DestroyChildren(*content);
+}
+
+Task ArchivesVideoListView::RefreshWhenConfigReady(int32_t topicId) {
+    if (!co_await TrainVideoConfigService::Current().WaitLoaded(ConfigWaitSeconds))
+        Log::Warning(
+            "[ArchivesVideoListView] 培训视频配置表未就绪（等待超时），本次不过滤表外 videoId "
+            "且不填封面，仅按缓存列表展示");
+    if (const auto* videos = ArchivesDataCache::Current().TryGetVideos(topicId))
+        for (const TrainingVideoItemModel& video : *videos) AddRow(video);
+}
+
+void ArchivesVideoListView::AddRow(const TrainingVideoItemModel& video) {
+    if (!IsListable(video.videoId))
+        return Log::Error(
+            "[ArchivesVideoListView] 视频 videoId={}（topicId={}）不在 TrainVideos.xml 内，本地无片源，该行不显示",
+            video.videoId, video.topicId);
+    LessonRow& row = *itemTemplate->Instantiate(*content).Get<LessonRow>();
+    row.node.SetName(Format("ArchivesVideoItem_{0}", video.videoId));
+    row.Show(ArchiveTitleResolver::Current().ResolveVideoTitle(video.videoId, video.titleI18n), video.watched);
+    row.ShowLength(video.durationSeconds);
+    row.chosen.Add({this, [this, video] { videoClicked(video); }});
+    covers.Show(*row.cover, video.videoId);
+}
+
+// ---- The player
+
+void ArchivesVideoPlayView::OnCreated() {
+    playback->changed.Add({this, [this] { centerPlay->SetActive(playback->State() != FilmState::Playing); }});
+}
+
+void ArchivesVideoPlayView::Play(const TrainingVideoItemModel& video) {
+    if (video.videoId < 1) return Log::Warning("[ArchivesVideoPlayView] 视频 videoId={} 无效，忽略播放", video.videoId);
+    Log::Info("[ArchivesVideoPlayView] 进入播放页 videoId={} topicId={}", video.videoId, video.topicId);
+    titleText->SetText(ArchiveTitleResolver::Current().ResolveVideoTitle(video.videoId, video.titleI18n));
+    ExitFullscreen();
+    playback->Open({.videoId = video.videoId});
+    playback->Prepare();
+}
+
+void ArchivesVideoPlayView::Stop() {
+    playback->Close();
+    ExitFullscreen();
+}
+
+void ArchivesVideoPlayView::PlayFullscreen() {
+    if (playback->State() == FilmState::Closed) return;
+    SetFullscreen(true);
+    playback->Play();
+}
+
+void ArchivesVideoPlayView::SetFullscreen(bool isOn) {
+    if (isOn == Fullscreen()) return;
+    smallWindow->SetActive(!isOn);
+    fullWindow->SetActive(isOn);
+    Log::Info("[ArchivesVideoPlayView] {}", isOn ? "进入全屏显示位" : "退出全屏显示位");
+}
+
+REGISTER(ArchivesClassListView, ArchivesVideoListView, ArchivesVideoPlayView)
+
+}  // namespace MainGame

@@ -1,0 +1,153 @@
+#include "MainGame/View/Training/LessonCards.h"
+
+#include "MainGame/Data/Tables/ItemCatalog.h"
+#include "MainGame/Data/Tables/TrainVideoConfigService.h"
+#include "MainGame/View/Training/FilmPlayback.h"
+#include "core/Format.h"
+#include "core/Log.h"
+#include "core/Unicode.h"
+#include "ui/Bars.h"
+
+namespace MainGame {
+
+// ---- Titles
+
+namespace TopicTitleFormatter {
+namespace {
+
+constexpr size_t NoSplitMaxUnits = 2, ShortTopMaxUnits = 2, SmallLineMaxUnits = 4;
+constexpr int SmallFontSize = 42;
+
+// With the punctuation, kana, Hangul and full-width forms that stand among the ideographs.
+bool IsWide(char32_t character) {
+    constexpr std::pair<char32_t, char32_t> Ranges[] = {
+        {0x2E80, 0x9FFF}, {0xAC00, 0xD7AF}, {0xF900, 0xFAFF}, {0xFF00, 0xFFEF}};
+    return std::ranges::any_of(Ranges,
+                               [&](auto range) { return character >= range.first && character <= range.second; });
+}
+
+struct Units {
+    std::vector<size_t> ends;  // in bytes
+    bool hasWide = false;
+};
+
+Units UnitsOf(std::string_view text) {
+    Units units;
+    bool isInWord = false;
+    const Characters characters(text);
+    for (auto it = characters.begin(); it != characters.end(); ++it) {
+        const bool isBlank = IsWhiteSpace(*it), isWide = IsWide(*it);
+        const bool goesOn = std::exchange(isInWord, !isBlank && !isWide) && !isWide;
+        units.hasWide |= isWide;
+        if (isBlank) continue;
+        if (!goesOn) units.ends.emplace_back();
+        units.ends.back() = static_cast<size_t>(it.Bytes().data() - text.data()) + it.Bytes().size();
+    }
+    return units;
+}
+
+size_t SizeTagLength(std::string_view text) {
+    const size_t end = text.find('>');
+    if (!text.starts_with('<') || end == text.npos) return 0;
+    return EqualsIgnoreCase(text.substr(text.starts_with("</") ? 2 : 1, 4), "size") ? end + 1 : 0;
+}
+
+}  // namespace
+
+std::string Normalize(std::string_view title) {
+    std::string plain;
+    while (!title.empty()) {
+        const size_t tag = SizeTagLength(title);
+        if (tag == 0 && !title.starts_with("\r\n")) plain += title[0] == '\r' || title[0] == '\n' ? ' ' : title[0];
+        title.remove_prefix(std::max<size_t>(tag, 1));
+    }
+    return std::string(Trim(plain));
+}
+
+std::string Format(std::string_view title) {
+    const std::string plain = Normalize(title);
+    const Units units = UnitsOf(plain);
+    if (units.ends.size() <= NoSplitMaxUnits || !units.hasWide) return plain;
+    const bool isLong = units.ends.size() > SmallLineMaxUnits;
+    const size_t split = units.ends[(isLong ? SmallLineMaxUnits : ShortTopMaxUnits) - 1];
+    const std::string_view top = std::string_view(plain).substr(0, split),
+                           bottom = TrimStart(std::string_view(plain).substr(split));
+    return isLong ? fmt::format("<size={}>{}</size>\n{}", SmallFontSize, top, bottom)
+                  : fmt::format("{}\n{}", top, bottom);
+}
+
+}  // namespace TopicTitleFormatter
+
+// ---- Covers
+
+void LessonCovers::Show(Image& image, int32_t videoId) {
+    Hide(image);
+    const TrainVideoConfigService& table = TrainVideoConfigService::Current();
+    const auto address = table.IsLoaded() ? table.TryResolveCoverAddress(videoId) : std::nullopt;
+    if (!address) return;
+    const auto show = [&image](AssetPtr<Sprite> cover) {
+        image.SetSprite(std::move(cover));
+        image.SetEnabled(true);
+    };
+    const auto warn = [name = logName, videoId, address](const std::string& reason) {
+        Log::Warning("[{}] 视频 {} 封面加载失败（address={}, {}）", name, videoId, *address, reason);
+    };
+    if (!loader) loader.emplace();
+    loader->LoadCover(*address, {&image, show}, {&image, warn});
+}
+
+void LessonCovers::Hide(Image& image) {
+    image.SetEnabled(false);
+    image.SetSprite(SpriteRef());
+}
+
+bool IsListable(int32_t videoId) {
+    const TrainVideoConfigService& table = TrainVideoConfigService::Current();
+    return !table.IsLoaded() || table.IsKnownVideo(videoId);
+}
+
+// ---- Cards and rows
+
+void TopicCard::Show(const std::string& title, size_t place) {
+    titleText->SetText(TopicTitleFormatter::Format(title));
+    if (classSkins.empty()) return;
+    const TrainClassSkin& skin = classSkins[place % classSkins.size()];
+    button->SetSprites(skin.cardSprite);
+}
+
+void TopicCard::ShowProgress(std::optional<TopicVideoStats> stats) {
+    const bool isShown = stats && stats->total > 0;
+    progressBar->node.SetActive(isShown);
+    countText->SetText(isShown ? Format("{0}/{1}", stats->watched, stats->total) : "");
+    if (isShown) progressBar->SetValue(static_cast<float>(stats->watched) / static_cast<float>(stats->total));
+}
+
+void LessonRow::OnBuilt() {
+    for (Button* button : {rowButton.Get(), playButton.Get()}) button->clicked.Add({this, [this] { chosen(); }});
+}
+
+void LessonRow::Show(const std::string& title, bool isWatched) {
+    titleText->SetText(title);
+    finishMark->SetActive(isWatched);
+}
+
+void LessonRow::ShowCost(const std::string& itemCode, int32_t owned, int32_t needed) {
+    trainItemCode = itemCode;
+    const bool hasItem = !itemCode.empty();
+    const std::string picture = hasItem ? ItemCatalog::GetIcon(itemCode) : "";
+    itemIcon->node.SetActive(!picture.empty());
+    itemIcon->SetSprite(picture);
+    noteText->SetText(hasItem ? ItemCatalog::GetName(itemCode, "") : "");
+    numText->node.SetActive(hasItem);
+    numText->SetText(Fill(owned < needed ? "<color=danger>{0}</color>/{1}" : "{0}/{1}", owned, needed));
+    rowButton->SetInteractable(hasItem);
+    playButton->SetInteractable(hasItem);
+}
+
+void LessonRow::ShowLength(int32_t seconds) {
+    noteText->SetText(seconds > 0 ? FilmPlayback::FormatTime(seconds) : "");
+}
+
+REGISTER(TopicCard, LessonRow)
+
+}  // namespace MainGame
