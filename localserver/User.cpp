@@ -15,6 +15,9 @@ json::value Profile(Call& call) {
     const Time now = call.world.Now();
     const Count weak = player.dead ? now - player.lifeExpiresAt : 0;
     const Quotients quotients = QuotientsOf(call.world, player);
+    int rings[5] = {};  // one for each trained member, in a higher colour with each training
+    for (const Relation& member : player.relations)
+        if (member.status == 2 && member.trainings > 0) ++rings[std::min(member.trainings, 5) - 1];
     json::object profile = {
         {"playerId", player.id},
         {"subId", "S" + std::to_string(player.id)},
@@ -44,11 +47,11 @@ json::value Profile(Call& call) {
         {"isBinded", 1},
         {"rank", player.rank},
         {"leaderboard", 0},
-        {"ringWhite", 0},
-        {"ringYellow", 0},
-        {"ringPurple", 0},
-        {"ringBlack", 0},
-        {"ringRed", 0},
+        {"ringWhite", rings[0]},
+        {"ringYellow", rings[1]},
+        {"ringPurple", rings[2]},
+        {"ringBlack", rings[3]},
+        {"ringRed", rings[4]},
         {"iq", quotients.iq},
         {"eq", quotients.eq},
         {"aq", quotients.aq},
