@@ -24,6 +24,14 @@ protected:
     HeldAssets catalogs;
 };
 
+// For a screen that wants nothing but a few catalogs.
+class ScreenCatalogs : public CatalogLoader {
+public:
+    explicit ScreenCatalogs(std::string_view nameForLog) : CatalogLoader(nameForLog) {}
+    using CatalogLoader::Ensure;
+    using CatalogLoader::Loaded;
+};
+
 // The background of the main scene, one at a time.
 class MainSceneBgAssetLoader : public CatalogLoader {
 public:

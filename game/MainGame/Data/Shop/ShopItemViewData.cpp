@@ -7,6 +7,21 @@
 
 namespace MainGame {
 
+bool ShopItemViewData::IsSoldOut() const {
+    for (const auto& remaining : {dailyRemainingCount, monthlyRemainingCount, totalRemainingCount})
+        if (remaining && *remaining < 1) return true;
+    return (dailyLimit >= 1 && dailyPurchasedCount >= dailyLimit) ||
+           (monthlyLimit >= 1 && monthlyPurchasedCount >= monthlyLimit);
+}
+
+int32_t ShopItemViewData::MaxPurchasable(int64_t held) const {
+    int64_t most = MaxQuantityPerOrder;
+    for (const auto& remaining : {dailyRemainingCount, monthlyRemainingCount, totalRemainingCount})
+        if (remaining) most = std::min<int64_t>(most, *remaining);
+    if (price > 0) most = std::min(most, held / price);
+    return static_cast<int32_t>(std::max<int64_t>(most, 0));
+}
+
 ShopLimitPeriod ShopItemViewData::LimitPeriod() const {
     if (dailyLimit >= 1) return ShopLimitPeriod::Daily;
     return monthlyLimit >= 1 ? ShopLimitPeriod::Monthly : ShopLimitPeriod::None;

@@ -20,6 +20,8 @@ enum class ShopLimitPeriod : int32_t { None, Daily, Monthly };
 struct ShopItemViewData {
     static constexpr std::string_view PayTypeCurrency = "currency", PayTypeItem = "item";
 
+    static constexpr int32_t MaxQuantityPerOrder = 100;
+
     int32_t shopId = 0;
     std::string itemCode, shopName;
     int64_t price = 0;
@@ -36,7 +38,12 @@ struct ShopItemViewData {
     std::string payType{PayTypeCurrency};
     std::string exchangeItemCode;
 
+    bool operator==(const ShopItemViewData&) const = default;
+    bool IsSoldOut() const;
+    // How many one order can be for when `held` is there to pay with.
+    int32_t MaxPurchasable(int64_t held) const;
     bool IsItemExchange() const { return payType == PayTypeItem; }
+    const std::string& PaidWithCode() const { return IsItemExchange() ? exchangeItemCode : currencyCode; }
     // The limit that is shown: the day's where there is one, else the month's.
     ShopLimitPeriod LimitPeriod() const;
     int32_t DisplayLimit() const;
