@@ -1,4 +1,5 @@
 #include "MiniGames/MiniGames.road.h"
+#include "ReZazeroveUI/Localization/Texts.h"
 
 using namespace MiniGames;
 using namespace MiniGames::Road;
@@ -6,7 +7,7 @@ using namespace MiniGames::Road;
 namespace {
 void UnlockTheMall(Player& player) {
     MapRoad::OpenMap(player);
-    player.Picture("map");
+    player.Picture("map").CheckEqual(player["mall/btn Into"].Text(), GetText("购物中心"), "the mall's sign");
     MapRoad::TapHouse(player, "快餐店");
     player.SeeToast("场景未解锁");
     MapRoad::TapHouse(player, "购物中心");

@@ -40,7 +40,7 @@ protected:
 private:
     void BuildView() {
         if (!context) return;
-        sceneNameText->SetText(context->NameKey.empty() ? context->SceneName : context->NameKey);
+        sceneNameText->SetText(context->NameKey.empty() ? context->SceneName : GetText(context->NameKey));
         const auto icon = std::ranges::find(sceneIcons, context->SceneName, &SceneIconEntry::sceneName);
         sceneGraphic->node.SetActive(icon != sceneIcons.end());
         if (icon != sceneIcons.end())

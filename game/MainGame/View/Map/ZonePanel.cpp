@@ -86,9 +86,10 @@ void ZoneSceneButton::ApplyLook() {
     if (unlockButton) unlockButton->SetActive(CanUnlock());
     if (lock) lock->SetActive(isLocked);
     if (house) house->node.GetOrAdd<GreyOut>().SetAmount(isLocked ? 0.8f : 0);
-    if (!sign) return;
-    if (autoWire) sign->SetText(nameKey.empty() ? sceneName : nameKey);
-    if (Label* label = sign->FaceLabel()) label->SetColor(isOpen ? unlockedColor : lockedColor);
+    Label* label = sign ? sign->FaceLabel() : nullptr;
+    if (!label) return;
+    if (autoWire) label->SetKey(nameKey.empty() ? sceneName : nameKey);
+    label->SetColor(isOpen ? unlockedColor : lockedColor);
 }
 
 void ZoneSceneButton::OnUnlocked(const SceneUnlockStateChangedSignal& signal) {
