@@ -1,9 +1,7 @@
 #pragma once
 #include <string>
 
-#include "MainGame/Services/Signals/Signals.h"
-#include "core/Component.h"
-#include "ui/Label.h"
+#include "MainGame/View/Common/LifeCountdown.h"
 
 namespace MainGame {
 
@@ -17,34 +15,26 @@ struct MePanelCountdown {
     static Parts Format(int64_t seconds);
 };
 
-// The player's heart on the profile, locked, beating or weak, and the time that is left. It follows the profile while
-// it is shown. The story that explains it is given five seconds of a life to watch.
-class LifeHearts : public Component {
+// The heart on the profile, with a label each for hours, minutes and seconds. The story that explains it is given five
+// seconds of a life to watch.
+class LifeHearts : public LifeCountdown {
 public:
-    static constexpr bool HasRectangle = true;
     static constexpr std::string_view HealthIntroStoryId = "玩家进入个人页面";
     static constexpr int32_t HealthIntroSeconds = 5;
 
-    DESCRIBE(LifeHearts, Component, lifeHourText, lifeMinuteText, lifeSecondText, healthLockRoot, healthUnlockRoot,
-             healthWeakenedRoot)
+    DESCRIBE(LifeHearts, LifeCountdown, lifeHourText, lifeMinuteText, lifeSecondText)
 
 protected:
     void OnEnabled() override;
     void OnDisabled() override;
+    void ApplyHealthState() override;
+    void ShowTime(std::optional<int64_t> secondsLeft) override;
 
 private:
-    void OnUserDataChanged(const UserDataChangedSignal& signal);
-    void OnStoryLinePresented(const ReZazerove::StoryLinePresentedSignal& signal);
-    void ApplyHealthState();
-    void ShowHeart(const Node& heart);
-    void ShowTime(const MePanelCountdown::Parts& time);
-    Task CountDownTo(int64_t utcMilliseconds);
+    void OnStoryLinePresented(const StoryLinePresentedSignal& signal);
     Task PlayHealthIntro();
 
     Ref<Label> lifeHourText, lifeMinuteText, lifeSecondText;
-    Ref<Node> healthLockRoot, healthUnlockRoot, healthWeakenedRoot;
-
-    TaskHandle countdown;
     bool healthIntroActive = false, healthIntroDone = false;
 };
 

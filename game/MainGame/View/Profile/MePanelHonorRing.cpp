@@ -2,6 +2,7 @@
 
 #include "MainGame/Services/Bag/BagDataService.h"
 #include "MainGame/Services/Profile/UserDataService.h"
+#include "MainGame/View/Common/ViewUtilities.h"
 #include "core/Format.h"
 #include "core/World.h"
 #include "ui/Image.h"
@@ -71,7 +72,7 @@ void HonorRingView::ApplyHonorState() {
 void HonorRingView::Show(const MePanelHonorRing::Counts& counts) {
     const std::vector<int32_t> colors = MePanelHonorRing::BuildColorSegments(counts, groupCount);
     node.SetActive(!colors.empty());
-    while (!honorCirclesRoot->Children().empty()) Destroy(honorCirclesRoot->Children().back());
+    DestroyChildren(*honorCirclesRoot);
     for (const int32_t color : colors)
         circlePrefab->Instantiate(*honorCirclesRoot)
             .Get<Image>()

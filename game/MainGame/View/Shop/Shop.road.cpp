@@ -35,5 +35,16 @@ ROAD("shop") {
     player.Tap("ShopPanel/btn_back").Gone("ShopPanel").Tap("bag").See("item_01101");
     player.Picture("bag").Tap("item_01101").Tap("Capsule/btn_use");
     player.Await("the capsule is taken", [&] { return player.Owned("01101") == 0; }).Run(1);
-    player.Picture("used").CheckEqual(player.Owned("03302"), 600, "coins at the end");
+    player.Picture("used").CheckEqual(player.Owned("03302"), 600, "coins after the capsule");
+
+    // The capsule's own window leads back to its offer.
+    player.Tap("BagPanel/close").Gone("BagPanel").Tap("TownPanel/shop").Tap("Content/capsule_coin").Tap("btn_buy");
+    player.Gone("ShopBuyWindow")
+        .Tap("ShopPanel/btn_back")
+        .Gone("ShopPanel")
+        .Tap("bag")
+        .Tap("item_01101")
+        .Tap("btn_Buy");
+    player.Tap("ShopBuyWindow/btn_buy").Gone("ShopBuyWindow").CheckEqual(player.Owned("01101"), 2, "capsules in store");
+    CheckThePurse(player);
 }
