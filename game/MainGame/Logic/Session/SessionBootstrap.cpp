@@ -10,6 +10,7 @@
 #include "MainGame/Services/Bag/BagDataService.h"
 #include "MainGame/Services/Chat/DailyChatService.h"
 #include "MainGame/Services/Dispatch/DispatchDataService.h"
+#include "MainGame/Services/Draw/GateOfOpportunityDataService.h"
 #include "MainGame/Services/Equip/EquipDataService.h"
 #include "MainGame/Services/Fashion/FashionDataService.h"
 #include "MainGame/Services/Friends/FriendDataService.h"
@@ -71,6 +72,7 @@ std::vector<GuardedStep> Steps() {
         {"关卡域事实订阅", Listen<StageDataService>, Critical},
         {"场景域事实订阅", Listen<SceneDataService>, Critical},
         {"签到域会话初始化", Listen<SigninDataService>, Critical},
+        {"活动域会话初始化", Listen<GateOfOpportunityDataService>, Critical},
         {"派遣域事实订阅", Listen<DispatchDataService>, Critical},
         {"商店域会话初始化", Listen<ShopDataService>, Critical},
         {"成就域会话初始化", Listen<AchievementDataService>, Critical},

@@ -21,6 +21,7 @@
 #include "MainGame/Logic/Onboarding/OnboardingDecision.h"
 #include "MainGame/Logic/Session/SessionBootstrap.h"
 #include "MainGame/Services/Core/DataService.h"
+#include "MainGame/Services/Draw/GateOfOpportunityDataCache.h"
 #include "MainGame/Services/Notices/LoginNoticeService.h"
 #include "MainGame/Services/Notices/WorldNoticeMarqueeService.h"
 #include "MainGame/Services/Push/MainGameLongConnectionHost.h"
@@ -106,6 +107,8 @@ std::vector<std::string> FindResidues() {
         {DispatchDataCache::Current().IsLoaded(), "派遣域 IsLoaded 仍为 true"},
         {EquipDataCache::Current().IsLoaded(), "装备域 IsLoaded 仍为 true"},
         {FashionDataCache::Current().IsLoaded(), "时装域 IsLoaded 仍为 true"},
+        {GateOfOpportunityDataCache::Current().IsLoaded(), "活动域 IsLoaded 仍为 true"},
+        {GateOfOpportunityDataCache::Current().HasSrConditions(), "活动域 SR 获得条件快照未清空"},
         {TaskDataCache::Current().IsLoaded(), "任务域 IsLoaded 仍为 true"},
         {OnboardingProgressCache::Current().Progress.has_value(),
          "预加载进度缓存未清空（OnboardingProgressCache.Progress）"},
