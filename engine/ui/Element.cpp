@@ -20,7 +20,7 @@ void Element::Animate() {
 }
 
 void Element::WishChanged() {
-    if (Running()) ui.MarkLayout(node);
+    if (Running() || !node.ActiveInTree()) ui.MarkLayout(node);
 }
 
 }  // namespace engine

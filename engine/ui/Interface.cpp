@@ -110,6 +110,10 @@ bool Interface::Contains(const Node& node, glm::vec2 point) const {
 
 void Interface::MarkLayout(Node& node) {
     Node& root = Layouter::RootOf(node);
+    if (!root.ActiveInTree()) {
+        if (LayoutGroup* group = Layouter::GroupOf(root)) group->childrenSeen = 0;  // its turn comes when it shows
+        return;
+    }
     const auto same = [&](const Ref<Node>& other) { return other.Get() == &root; };
     if (std::none_of(marked.begin(), marked.end(), same)) marked.emplace_back(&root);
 }

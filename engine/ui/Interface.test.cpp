@@ -132,6 +132,19 @@ TEST(Interface, NeedsDrawingOnlyWhenThePictureWouldBeAnother) {
     EXPECT_EQ(framesDrawn(), 5) << "a shader that moves with the time";
 }
 
+TEST(Layout, CatchesUpWithATextThatChangedWhileItWasHidden) {
+    InterfaceStage stage;
+    stage.ShowText("<Row name='row' anchor='topLeft' width='600'><Label name='words' text='你好'/></Row>");
+    const Seen row = stage["row"], words = stage["words"];
+    const float before = words.Size().x;
+    row.node.SetActive(false);
+    words.As<Label>().SetText("你好你好");
+    stage.Frame();
+    row.node.SetActive(true);
+    stage.Frame();
+    EXPECT_NEAR(words.Size().x, 2 * before, 2);
+}
+
 TEST(Layout, SharesARowAndFollowsItsTexts) {
     InterfaceStage stage;
     stage.ShowText(R"(
