@@ -10,7 +10,9 @@ namespace MainGame {
 // The server's last word on the Gate of Opportunity. No change here raises anything: the service announces.
 class GateOfOpportunityDataCache : public DataCache {
 public:
-    static GateOfOpportunityDataCache& Current() { return Application::Current().Service<GateOfOpportunityDataCache>(); }
+    static GateOfOpportunityDataCache& Current() {
+        return Application::Current().Service<GateOfOpportunityDataCache>();
+    }
 
     const ActivityStatusModel* Status() const { return status ? &*status : nullptr; }
     const std::string& CurrentActivityCode() const { return activityCode; }  // whose status it is

@@ -41,7 +41,8 @@ void Service::Forget() {
 
 template <class Request>
 Service::TaskFor<Request> Service::AskApi(Request request) {
-    return Ask("创建活动 API 失败: ", [request](const GameServerApiHub&) { return request(Api::CreateFromContainer()); });
+    return Ask("创建活动 API 失败: ",
+               [request](const GameServerApiHub&) { return request(Api::CreateFromContainer()); });
 }
 
 template <class Request>
@@ -126,7 +127,8 @@ TaskOf<bool> Service::FetchAuthority() {
         auto status = co_await AskApi([&](const Api& api) { return api.GetActivityStatus(code); });
         if (!Received(status, "获取活动状态失败（保留旧缓存）: ")) break;
         if (code != currentActivityCode) {
-            Log::Warning("{}活动已切换（{} → {}），丢弃旧活动状态响应并改拉新活动。", LogPrefix, code, currentActivityCode);
+            Log::Warning("{}活动已切换（{} → {}），丢弃旧活动状态响应并改拉新活动。", LogPrefix, code,
+                         currentActivityCode);
             continue;
         }
         Log::Info("{}权威对账完成: activity={}, ticketQuantity={}, pools={}", LogPrefix, code,
@@ -192,7 +194,8 @@ Command<ActivityClaimFreeTicketResultModel> Service::ClaimFreeTicket() {
 CommandTask<ActivityClaimFreeTicketResultModel> Service::SendFreeClaim() {
     const std::string code = currentActivityCode;
     if (IsBlank(code)) co_return Refused("未设置当前活动");
-    const std::string id = ActivityClientEventIds::FreeClaimEventId(code, Application::Current().clocks.UtcMilliseconds());
+    const std::string id =
+        ActivityClientEventIds::FreeClaimEventId(code, Application::Current().clocks.UtcMilliseconds());
     auto claim = co_await AskApi([&](const Api& api) { return api.ClaimFreeTicket(code, id); });
     if (Delivered(claim, "领取失败")) Patch(code, [&] { cache.MarkFreeTicketClaimed(); });
     RefetchAll();

@@ -120,7 +120,8 @@ ServerTask<Api::Conditions> Api::GetSrConditions(const std::string& activityCode
                             tidy);
 }
 
-ServerTask<ActivityDrawRecordsModel> Api::GetDrawRecords(std::optional<int32_t> pageNum, std::optional<int32_t> pageSize,
+ServerTask<ActivityDrawRecordsModel> Api::GetDrawRecords(std::optional<int32_t> pageNum,
+                                                         std::optional<int32_t> pageSize,
                                                          const std::string& activityCode) const {
     return Get(EndpointDrawRecords,
                Query({{"pageNum", pageNum}, {"pageSize", pageSize}, {"activityCode", UnlessBlank(activityCode)}}));

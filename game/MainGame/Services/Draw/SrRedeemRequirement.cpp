@@ -10,7 +10,8 @@ SrRedeemRequirement SrRedeemRequirement::Resolve(const ActivitySrConditionModel*
                                                  const SrLocalSnapshot& local, bool busy,
                                                  const SrConditionOverride& refusal) {
     const ActivitySrConditionModel none, &record = server ? *server : none;
-    std::optional<int32_t> required = record.baseRequiredValue ? record.baseRequiredValue : record.conditionDownlineThreshold;
+    std::optional<int32_t> required =
+        record.baseRequiredValue ? record.baseRequiredValue : record.conditionDownlineThreshold;
     std::optional<int32_t> current = record.FreeDownlines();
     if (EqualsIgnoreCase(refusal.field, DownlineField)) {
         required = refusal.requiredValue - refusal.consumedValue;

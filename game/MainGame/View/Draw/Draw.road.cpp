@@ -18,8 +18,9 @@ void TakeReward(Player& player, const std::string& picture) {
 }
 
 void CheckHeld(Player& player, const std::string& itemCode) {
-    player.CheckEqual(MainGame::BagDataService::Current().TryGetQty(itemCode).value_or(-1), player.Owned(itemCode), itemCode);
-    player.CheckEqual(player["tickets/txt_num"].Text(), std::to_string(player.Owned(Ticket)), "the tickets shown");
+    player.CheckEqual(MainGame::BagDataService::Current().TryGetQty(itemCode).value_or(-1), player.Owned(itemCode),
+                      itemCode);
+    player.CheckEqual(player["tickets/amount"].Text(), std::to_string(player.Owned(Ticket)), "the tickets shown");
 }
 
 void EarnTickets(Player& player) {
@@ -38,7 +39,9 @@ void DrawOnce(Player& player) {
     const int64_t tickets = player.Owned(Ticket);
     player.Tap("machine/btn_draw").TapNow("machine/btn_draw");
     player.Run(1);
-    player.Picture("spinning").Await("the confetti", [&] { return player["confetti"].As<engine::Particles>().Playing(); });
+    player.Picture("spinning").Await("the confetti", [&] {
+        return player["confetti"].As<engine::Particles>().Playing();
+    });
     const std::string chosen = player.Account()["draws"]["records"][0]["itemCode"].To<std::string>().value_or("");
     player.CheckEqual(ring.LitItemCode(), chosen, "the prize on which the light stands");
     player.Run(0.5);

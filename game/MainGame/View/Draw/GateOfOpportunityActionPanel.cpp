@@ -32,9 +32,9 @@ public:
         redeemButton->SetText(requirement.owned ? redeemedLocKey : normalLocKey);
         needText->node.SetActive(!requirement.owned);
         needText->SetText(Fill(GetText("下线（{{1}}/{{2}}）碎片（{{3}}/{{4}}）"), {{"1", requirement.ownDownline},
-                                                                               {"2", requirement.needDownline},
-                                                                               {"3", requirement.ownItem},
-                                                                               {"4", requirement.needItem}}));
+                                                                                   {"2", requirement.needDownline},
+                                                                                   {"3", requirement.ownItem},
+                                                                                   {"4", requirement.needItem}}));
         ownedMark->SetActive(requirement.owned);
     }
 
@@ -159,7 +159,9 @@ void GateOfOpportunityActionPanel::Render() {
         card->Render(requirement);
         if (requirement.conditionFieldMismatch && mismatchWarned.insert(card->friendCode).second)
             Log::Warning(
-                "[GateOfOpportunityActionPanel] {} 服务端解锁条件字段非 total_downline_count，卡片仍按下线文案展示且服务端未给合并结论时保守置灰，请核对运营配置与多语言文案。",
+                "[GateOfOpportunityActionPanel] {} 服务端解锁条件字段非 "
+                "total_downline_"
+                "count，卡片仍按下线文案展示且服务端未给合并结论时保守置灰，请核对运营配置与多语言文案。",
                 card->friendCode);
     }
 }
@@ -241,12 +243,13 @@ void GateOfOpportunityActionPanel::ApplyUnlockFailure(const std::string& friendC
                                                       const UnlockByFragmentFailureData& failure,
                                                       std::optional<int32_t> sentId) {
     Log::Warning(
-        "[GateOfOpportunityActionPanel] 碎片解锁被拒: friendCode={}, field={}, required={}, current={}, consumed={}, stackedUnlockedCount={}",
+        "[GateOfOpportunityActionPanel] 碎片解锁被拒: friendCode={}, field={}, required={}, current={}, consumed={}, "
+        "stackedUnlockedCount={}",
         friendCode, failure.field, failure.requiredValue, failure.currentValue, failure.consumedValue,
         failure.stackedUnlockedCount);
     if (sentId && failure.friendId > 0 && failure.friendId != *sentId)
-        return Log::Warning("[GateOfOpportunityActionPanel] 忽略不匹配的解锁回执: 请求 friendId={}, 回执 friendId={}", *sentId,
-                            failure.friendId);
+        return Log::Warning("[GateOfOpportunityActionPanel] 忽略不匹配的解锁回执: 请求 friendId={}, 回执 friendId={}",
+                            *sentId, failure.friendId);
     serverOverrides[friendCode] = {failure.field,         failure.requiredValue,        failure.currentValue,
                                    failure.consumedValue, failure.stackedUnlockedCount, gate.SrConditionsVersion()};
 }

@@ -94,7 +94,8 @@ private:
 void GateOfOpportunityDrawPanel::OnEnter() {
     if (const auto bank = activityBank.Get(); !bank)
         Log::Error(
-            "[GateOfOpportunity] 抽奖面板未配置 activityBank（SceneAudioBankSO），spin 音效会落回 Global Catalog 并按未命中告警。");
+            "[GateOfOpportunity] 抽奖面板未配置 activityBank（SceneAudioBankSO），spin 音效会落回 Global Catalog "
+            "并按未命中告警。");
     else if (AudioManager* audio = AudioManager::Instance(); audio && activityBankToken == 0)
         activityBankToken = audio->PushSceneBank(bank, false);
 
@@ -144,7 +145,8 @@ void GateOfOpportunityDrawPanel::Refresh() {
 
 void GateOfOpportunityDrawPanel::RefreshAdvertTask(const ActivityStatusModel* status) {
     const bool isOn = status && status->adRewardEnabled && status->adsPerTicket >= 1;
-    const int32_t needed = isOn ? status->adsPerTicket : 1, seen = isOn ? std::clamp(status->todayAdCount, 0, needed) : 0;
+    const int32_t needed = isOn ? status->adsPerTicket : 1,
+                  seen = isOn ? std::clamp(status->todayAdCount, 0, needed) : 0;
     task3Progress->SetValue(static_cast<float>(seen) / static_cast<float>(needed));
     task3ProgressText->SetText(isOn ? Format("{0}/{1}", seen, needed) : "--");
     task3Button->SetInteractable(isOn && !busy && status->todayRemainingAds > 0);
@@ -194,7 +196,8 @@ void GateOfOpportunityDrawPanel::OnTask1Clicked() {
 }
 
 Task GateOfOpportunityDrawPanel::ClaimFreeTicket() {
-    if (const auto* status = Gate().TryGetStatus()) RareItemObtainPresenter::PreloadIfAnyNeedsShow({status->ticketItemCode});
+    if (const auto* status = Gate().TryGetStatus())
+        RareItemObtainPresenter::PreloadIfAnyNeedsShow({status->ticketItemCode});
     SetDrawBusy(true);
     const auto claim = co_await Gate().ClaimFreeTicket();
     SetDrawBusy(false);
@@ -212,7 +215,8 @@ void GateOfOpportunityDrawPanel::OnTask2Clicked() {
 
 void GateOfOpportunityDrawPanel::OnTask3Clicked() {
     if (busy) return;
-    if (Gate().HasPendingAdReport()) return Gate().ReportPendingAdIfAny({this, &GateOfOpportunityDrawPanel::OnAdReported});
+    if (Gate().HasPendingAdReport())
+        return Gate().ReportPendingAdIfAny({this, &GateOfOpportunityDrawPanel::OnAdReported});
     const ActivityStatusModel* status = Gate().TryGetStatus();
     if (!status || !status->adRewardEnabled || status->todayRemainingAds <= 0) return Refresh();
     if (status->adsToNextTicket <= 1) RareItemObtainPresenter::PreloadIfAnyNeedsShow({status->ticketItemCode});

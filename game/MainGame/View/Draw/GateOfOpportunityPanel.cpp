@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "MainGame/Logic/Guidance/GuidanceRunner.h"
 #include "MainGame/Services/Draw/GateOfOpportunityDataService.h"
 #include "MainGame/Services/Profile/UserDataService.h"
 #include "ReZazerove/LocalStorage.h"
@@ -30,6 +31,9 @@ protected:
 
 private:
     static void LoadDescriptionOnceForPlayer(int32_t playerId) {
+        if (GuidanceRunner::Current().CurrentTaskGuidanceId() == "gate.entry")
+            return Log::Info(
+                "GateOfOpportunityPanel: 引导链进行中，本次跳过一次性活动说明（不消费标记，下次普通进入照常展示）。");
         if (playerId < 1) return Log::Warning("GateOfOpportunityPanel: 当前玩家未就绪，跳过一次性说明弹窗。");
         auto* storage = ServiceContainer::Find<ILocalStorage>();
         if (!storage) return Log::Warning("GateOfOpportunityPanel: 本地存储未就绪，跳过一次性说明弹窗。");

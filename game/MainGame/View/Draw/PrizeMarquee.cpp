@@ -10,12 +10,10 @@ std::string_view PrizeMarquee::PickSpinTickSfx(float interval) {
         std::string_view sound;
         float seconds;
     };
-    static constexpr Tier SpinTickTiers[] = {{"activity.gate_of_opportunity.spin_tick_016", 0.016f},
-                                             {"activity.gate_of_opportunity.spin_tick_035", 0.035f},
-                                             {"activity.gate_of_opportunity.spin_tick_055", 0.055f},
-                                             {"activity.gate_of_opportunity.spin_tick_105", 0.105f},
-                                             {"activity.gate_of_opportunity.spin_tick_165", 0.165f},
-                                             {"activity.gate_of_opportunity.spin_tick_245", 0.245f}};
+    static constexpr Tier SpinTickTiers[] = {
+        {"activity.gate_of_opportunity.spin_tick_016", 0.016f}, {"activity.gate_of_opportunity.spin_tick_035", 0.035f},
+        {"activity.gate_of_opportunity.spin_tick_055", 0.055f}, {"activity.gate_of_opportunity.spin_tick_105", 0.105f},
+        {"activity.gate_of_opportunity.spin_tick_165", 0.165f}, {"activity.gate_of_opportunity.spin_tick_245", 0.245f}};
     constexpr float SpinTickDuty = 0.48f;
     const auto distance = [interval](const Tier& tier) {
         return tier.seconds > interval ? INFINITY : std::abs(tier.seconds - interval * SpinTickDuty);

@@ -20,7 +20,8 @@ static AudioPlaybackHandle PlaySound(std::string_view id, float volume) {
 
 void PrizeRing::OnBuilt() {
     for (Node* cell : node.Children())
-        slots.push_back({cell->Get<ItemElementBase>(), FindComponent<Image>(*cell, "frame"), FindComponent<Image>(*cell, "icon")});
+        slots.push_back(
+            {cell->Get<ItemElementBase>(), FindComponent<Image>(*cell, "frame"), FindComponent<Image>(*cell, "icon")});
     marquee = PrizeMarquee(static_cast<int32_t>(slots.size()), pace);
 }
 
@@ -32,7 +33,8 @@ void PrizeRing::ShowPrizes(const std::vector<ActivityPrizeModel>& prizes) {
         slots[i].item->SetName("");
         if (warnedMissingNameCodes.insert(prize.itemCode).second)
             Log::Warning(
-                "[GateOfOpportunityDrawPanel] 道具 {} 取不到名称（本地词条 / 目录原文 / 服务端 itemName 均为空），格子名称留空。",
+                "[GateOfOpportunityDrawPanel] 道具 {} 取不到名称（本地词条 / 目录原文 / 服务端 itemName "
+                "均为空），格子名称留空。",
                 prize.itemCode);
     }
 }
