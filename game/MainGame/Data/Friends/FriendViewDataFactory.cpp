@@ -15,6 +15,11 @@ CharacterClass RarityOf(std::string_view name, const NpcConfigSO* npc) {
     return npc ? npc->characterClass : None;
 }
 
+void TranslateName(FriendViewData& record) {
+    const NpcConfigSO* npc = record.npcConfig;
+    if (npc && !npc->npcName.empty()) record.displayName = DataManager::GetInstance().LocalizeDisplay(npc->npcName);
+}
+
 // Who somebody is, whether met or not. `nameless` is shown for one without even a code.
 FriendViewData Identify(const std::string& code, std::string_view rarity, const std::string& nameless,
                         const NpcCatalogConfigSO* catalog) {
@@ -23,7 +28,7 @@ FriendViewData Identify(const std::string& code, std::string_view rarity, const 
                           .displayName = code.empty() ? nameless : code,
                           .rarity = RarityOf(rarity, npc),
                           .npcConfig = npc};
-    if (npc && !npc->npcName.empty()) record.displayName = DataManager::GetInstance().LocalizeDisplay(npc->npcName);
+    TranslateName(record);
     return record;
 }
 
@@ -85,6 +90,11 @@ std::vector<FriendViewData> ToLocked(const FriendCatalogListModel& cards, const 
 std::vector<RealMemberViewData> ToRealMembers(const std::vector<PlacementMember>& members) {
     std::vector<RealMemberViewData> records;
     for (const PlacementMember& member : members) records.push_back(ToRealMemberViewData(member));
+    return records;
+}
+
+std::vector<FriendViewData> Retranslated(std::vector<FriendViewData> records) {
+    for (FriendViewData& record : records) TranslateName(record);
     return records;
 }
 

@@ -17,4 +17,7 @@ std::vector<FriendViewData> ToUnlocked(const FriendDownlinesModel& downlines, co
 std::vector<FriendViewData> ToLocked(const FriendCatalogListModel& cards, const NpcCatalogConfigSO* catalog);
 std::vector<RealMemberViewData> ToRealMembers(const std::vector<PlacementMember>& members);
 
+// With their names in the present language.
+std::vector<FriendViewData> Retranslated(std::vector<FriendViewData> records);
+
 }  // namespace MainGame::FriendViewDataFactory

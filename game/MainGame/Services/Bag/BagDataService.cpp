@@ -14,6 +14,8 @@
 namespace MainGame {
 namespace {
 
+constexpr double SecondTrySeconds = 60;
+
 // Only a value that clearly grants no time disqualifies a ticket.
 bool IsValidUnlimitedEffect(const Json& value) {
     if (const int64_t* seconds = value.AsInteger()) return *seconds > 0;
@@ -33,13 +35,6 @@ bool IsTicket(const InventoryItemModel& row, std::string_view effectType) {
            (EqualsIgnoreCase(row.effectType, effectType) && IsValidUnlimitedEffect(row.effectValue));
 }
 
-// The item may have been a ticket. The energy comes last: its view counts the tickets in the bag.
-TaskOf<bool> ReconcileUse() {
-    const bool isSure = co_await ReconcileBelongings();
-    EnergyServiceAccessor::Settle();
-    co_return isSure;
-}
-
 }  // namespace
 
 BagDataService& BagDataService::Current() {
@@ -49,7 +44,7 @@ BagDataService& BagDataService::Current() {
 BagDataService::BagDataService()
     : CachedDataService("BagDataService", BagDataCache::Current(),
                         {.order = FetchPolicy::Order::CacheQueuedStarter, .isDebounced = true}),
-      useSlot(*this, {.reconcile = ReconcileUse, .isRepeatable = true}) {
+      useSlot(*this, {.reconcile = [this] { return ReconcileUse(); }, .isRepeatable = true}) {
     On(&BagDataService::OnInventoryChanged);
     On(&BagDataService::OnTrainingSelected);
     OnInvalidated(DomainId::Bag, "背包域", "触发权威对账", [this] { NotifyMutation(); });
@@ -110,14 +105,19 @@ void BagDataService::ApplyPreloaded(std::vector<InventoryItemModel> rows) {
     MarkApplied();
 }
 
+void BagDataService::PatchQuantity(const std::string& itemCode, int32_t quantity) {
+    Supersede();
+    cache.SetQty(itemCode, quantity);
+}
+
 void BagDataService::OnInventoryChanged(const InventoryChangedFact& fact) {
     if (fact.itemCode.empty() || !fact.quantity) return NotifyMutationImmediate();
-    cache.SetQty(fact.itemCode, *fact.quantity);
+    PatchQuantity(fact.itemCode, *fact.quantity);
     NotifyMutation();
 }
 
 void BagDataService::OnTrainingSelected(const TrainingSelectedFact& fact) {
-    if (fact.remainQuantity) cache.SetQty(fact.itemCode, *fact.remainQuantity);
+    if (fact.remainQuantity) PatchQuantity(fact.itemCode, *fact.remainQuantity);
     NotifyMutation();
 }
 
@@ -129,6 +129,7 @@ Command<UseConsumableResultModel> BagDataService::UseConsumable(const std::strin
 
 CommandTask<UseConsumableResultModel> BagDataService::SendUse(std::string itemCode, int32_t useCount) {
     if (itemCode.empty()) co_return Refused("道具编码为空");
+    useLapsing.Stop();
     const std::string id = useEventId.Take("use_" + crypto::NewUuid(), fmt::format("{}|{}", itemCode, useCount));
     auto used = co_await Ask("创建 API Hub 失败（道具使用·字符串编码）: ",
                              [&](auto& hub) { return hub.inventory.UseConsumable(itemCode, useCount, id); });
@@ -140,6 +141,20 @@ CommandTask<UseConsumableResultModel> BagDataService::SendUse(std::string itemCo
                          result.lifeRemainingSeconds > 0 ? result.lifeRemainingSeconds : std::nullopt);
     if (!result.effects.unlimitedUntil.empty()) EnergyServiceAccessor::Settle();
     co_return used;
+}
+
+// The item may have been a ticket. The energy comes last: its view counts the tickets in the bag.
+TaskOf<bool> BagDataService::ReconcileUse() {
+    const bool isSure = co_await ReconcileBelongings();
+    EnergyServiceAccessor::Settle();
+    if (isSure) useLapsing = Start(LetUseLapse());
+    co_return isSure;
+}
+
+// The player has been shown what came of it. A later use is another one, which the old id would leave undone.
+Task BagDataService::LetUseLapse() {
+    co_await Seconds(SecondTrySeconds, Clock::Real);
+    useEventId.Conclude({});
 }
 
 void BagDataService::ReportConsumableUsed(const std::string& itemCode, int32_t remainQuantity,

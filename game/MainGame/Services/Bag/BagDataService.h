@@ -32,7 +32,7 @@ public:
     std::optional<InventoryItemModel> TryGetUnlimitedEnergyTicket(std::string_view effectType = {}) const;
     int32_t GetUnlimitedEnergyTicketCount() const;
 
-    // The service makes the event id, and keeps it while the outcome is unknown.
+    // The service makes the event id, and keeps it while the outcome is unknown and for a prompt second try.
     Command<UseConsumableResultModel> UseConsumable(const std::string& itemCode, int32_t useCount = 1);
     // Tells everybody what a use has left.
     static void ReportConsumableUsed(const std::string& itemCode, int32_t remainQuantity,
@@ -43,6 +43,9 @@ private:
     TaskOf<bool> FetchAuthority() override;
     void Forget() override { cache.Clear(); }
     CommandTask<UseConsumableResultModel> SendUse(std::string itemCode, int32_t useCount);
+    TaskOf<bool> ReconcileUse();
+    Task LetUseLapse();
+    void PatchQuantity(const std::string& itemCode, int32_t quantity);
     void OnInventoryChanged(const InventoryChangedFact& fact);
     void OnTrainingSelected(const TrainingSelectedFact& fact);
     std::vector<InventoryItemModel> ScanUnlimitedEnergyTickets(std::string_view effectType) const;
@@ -50,6 +53,7 @@ private:
     BagDataCache& cache = BagDataCache::Current();
     CommandSlot useSlot;
     PendingEventId useEventId{*this};
+    TaskHandle useLapsing;
 };
 
 // Tells the bag and the profile of rewards that a command has paid, and waits for the profile when they hold a

@@ -77,7 +77,7 @@ Answer<bool> AuthorityFetch::StartFetch() {
 }
 
 void AuthorityFetch::Supersede() {
-    if (!IsBusy()) return;
+    if (!fetching.Running()) return;
     fetching.Stop();
     Launch();
 }
@@ -94,6 +94,7 @@ Task AuthorityFetch::Fetch(Answer<bool> answer) {
     const bool succeeded = co_await OrEmpty(fetch());
     if (owner.generation != generation) co_return answer.Give(false);
 
+    fetching = {};  // the answer is in: a listener's patch has nothing to supersede
     (succeeded ? lastFetchAt : lastFailedAt) = Now();
     if (succeeded) cache.MarkLoaded();
     const bool isCacheLast = policy.order == FetchPolicy::Order::QueuedStarterCache;

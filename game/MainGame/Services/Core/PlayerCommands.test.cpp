@@ -28,9 +28,9 @@ Answer<bool> Settle() {
 std::string DescribeProfile() {
     const UserData* it = UserDataService::Current().Profile();
     if (!it) return "none";
-    return fmt::format("{} {} {} star={} coin={} gold={} iq={} eq={} aq={} dead={} hours={}", it->PlayerId,
-                       it->Nickname, it->IdentityCode, it->StarLevel, it->Coin, it->Gold, it->IQ, it->EQ, it->AQ,
-                       it->IsDead, (it->LifeRemainingSeconds + 900) / 3600);
+    return fmt::format("{} {} {} rank={} level={} star={} coin={} gold={} iq={} eq={} aq={} dead={} hours={}",
+                       it->PlayerId, it->Nickname, it->IdentityCode, it->Rank, it->WorldLevel(), it->StarLevel,
+                       it->Coin, it->Gold, it->IQ, it->EQ, it->AQ, it->IsDead, (it->LifeRemainingSeconds + 900) / 3600);
 }
 
 std::string DescribeEnergy() {

@@ -124,6 +124,12 @@ void DispatchIsOver(ServerWorld& world, ServerPlayer& player) {
     player.dispatches.push_back({.id = "d1", .relationId = member.id, .asked = 10800, .told = true});
 }
 
+void MemberWaitsForAZone(ServerWorld& world, ServerPlayer& player) {
+    localserver::Relation& member = localserver::Befriend(world, player, "zsf");
+    member.zone = RelationZone::None, member.pendingD = 1;
+    localserver::Befriend(world, player, "ltc").pendingD = 1;
+}
+
 auto VideoWaits(int32_t type) {
     return Arranged([type](ServerWorld& world, ServerPlayer& player) {
         const int relationId = type == TrainingType::Own ? 0 : localserver::Befriend(world, player, "zsf").id;
@@ -176,6 +182,19 @@ const CommandCase ProgressCommands[] = {
      .send = [] { return Succeeded(FriendDataService::Current().UnlockByFragment("01201", 7)); },
      .effect = InAccount({"bag", "01201"}),
      .statePath = "/game/friend/friend_downlines"},
+    {.name = "SendGift",
+     .path = "/game/friend/gift/send",
+     .prepare = Arranged(
+         [](ServerWorld& world, ServerPlayer& player) { localserver::Befriend(world, player, "zsf").metric = 0; }),
+     .send = [] { return Succeeded(FriendDataService::Current().SendGift(Member(), "02101", 1)); },
+     .effect = InAccount({"bag", "02101"}),
+     .statePath = "/game/friend/friend_downlines"},
+    {.name = "SetZone",
+     .path = "/game/friend/{relation}/zone",
+     .like = Rich,
+     .prepare = Arranged(MemberWaitsForAZone),
+     .send = [] { return Succeeded(FriendDataService::Current().SetZone(Member(), RelationZone::Left)); },
+     .effect = InAccount({"bag", "03301"})},
     {.name = "Convert",
      .path = "/game/friend/{relation}/convert",
      .send = [] { return Succeeded(FriendDataService::Current().Convert(Member())); },

@@ -10,6 +10,7 @@
 #include "MainGame/Services/Profile/UserDataService.h"
 #include "MainGame/Services/Training/TrainingDataService.h"
 #include "ReZazerove/ServiceContainer.h"
+#include "ReZazeroveUI/Localization/LocalizationSignals.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ServerConnection/DomainFacts.h"
 #include "core/Application.h"
@@ -21,6 +22,19 @@ namespace MainGame {
 
 static constexpr std::string_view NoHub = "创建 API Hub 失败: ";
 
+// The next star asks for downlines and D in both zones.
+static TaskOf<bool> ReconcileZones(FriendDataService& friends) {
+    TrainingDataService::Current().NotifyPromotionChanged();
+    return ReconcileBelongingsAnd(friends);
+}
+
+static void TranslateNames(FriendDataCache& cache) {
+    if (!cache.IsLoaded()) return;
+    cache.ReplaceAll(FriendViewDataFactory::Retranslated(cache.GetAll()));
+    cache.SetLocked(FriendViewDataFactory::Retranslated(cache.GetLocked()));
+    cache.NotifyChanged();
+}
+
 FriendDataService& FriendDataService::Current() {
     return Application::Current().Service<FriendDataService>();
 }
@@ -29,9 +43,9 @@ FriendDataService::FriendDataService()
     : CachedDataService("FriendDataService", FriendDataCache::Current(),
                         {.order = FetchPolicy::Order::CacheQueuedStarter, .isDebounced = true}),
       giftSlot(*this, {.reconcile = [this] { return ReconcileBelongingsAnd(*this); }}),
-      zoneSlot(*this, {.reconcile = [this] { return ReconcileBelongingsAnd(*this); }, .isRepeatable = true}),
+      zoneSlot(*this, {.reconcile = [this] { return ReconcileZones(*this); }, .isRepeatable = true}),
       convertSlot(*this, {.reconcile = [this] { return Reconcile(); }}),
-      collisionSlot(*this, {.reconcile = [this] { return ReconcileBelongingsAnd(*this); }, .isRepeatable = true}),
+      collisionSlot(*this, {.reconcile = [this] { return ReconcileZones(*this); }, .isRepeatable = true}),
       unlockSlot(*this, {.reconcile = [this] { return ReconcileBelongingsAnd(*this); }}) {
     using Self = FriendDataService;
     On(&Self::OnTrainingCompleted);
@@ -45,6 +59,7 @@ FriendDataService::FriendDataService()
     On(&Self::OnDowngraded);
     On<StoryProgressFact>([this](auto&) { NotifyMutation(); });
     SignalBus::Subscribe(this, &Self::OnUserDataChanged);
+    SignalBus::Subscribe<LocalizationLanguageChangedSignal>({this, [this](auto&) { TranslateNames(cache); }});
     OnInvalidated(DomainId::Friend, "朋友域", "触发权威对账", [this] { NotifyMutation(); });
 }
 
@@ -120,16 +135,19 @@ void FriendDataService::ApplyPlacement(const RequestResult<PlacementTreeModel>& 
 // ---- News
 
 void FriendDataService::ReportMetricChanged(int32_t relationId, int32_t metricValue) {
+    Supersede();
     cache.UpdateMetric(relationId, metricValue, FriendConstants::DEFAULT_METRIC_MAX);
     NotifyMutation();
 }
 
 void FriendDataService::ReportZoneChanged(int32_t relationId, int32_t zone) {
+    Supersede();
     cache.UpdateZone(relationId, zone);
     NotifyMutation();
 }
 
 void FriendDataService::ReportStatusChanged(int32_t relationId, int32_t status) {
+    Supersede();
     cache.UpdateStatus(relationId, status);
     NotifyMutation();
 }
@@ -188,6 +206,7 @@ CommandTask<SetFriendZoneResult> FriendDataService::SendZone(int32_t relationId,
     auto placed = co_await Ask(NoHub, [&](auto& hub) { return hub.friends.SetFriendZone(relationId, zone); });
     if (!placed) co_return placed;
     ReportZoneChanged(relationId, zone);
+    TrainingDataService::Current().NotifyPromotionChanged();
     if (!placed.data || placed.data->goldWealthAdded <= 0) co_return placed;
     PublishFact(InventoryChangedFact{});  // wealth lies in the bag too
     co_await UserProfileRefresher::Refresh();

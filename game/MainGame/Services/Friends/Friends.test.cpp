@@ -1,6 +1,7 @@
 #include "MainGame/Services/Core/Commands.test.h"
 #include "MainGame/Services/Friends/FriendDataService.h"
 #include "ReZazerove/ServiceContainer.h"
+#include "ReZazeroveUI/Localization/Texts.h"
 #include "ServerConnection/DomainFacts.h"
 
 namespace MainGame {
@@ -54,6 +55,28 @@ TEST_F(Roster, GainsShowAtOnceButOnlyAfterTheVideo) {
     PublishFact(fact);
     EXPECT_EQ(cache.TryGet(member.relationId)->iq, member.iq + 3);
     EXPECT_TRUE(cache.IsDirty());
+}
+
+TEST_F(Roster, APromotionIsNotUndoneByARosterThatWasOnItsWay) {
+    stage.Enter(Returning);
+    ASSERT_TRUE(stage.Wait(service.EnsureLoaded()));
+    const int32_t id = cache.TryGetByFriendCode("zsf")->relationId;
+    stage.server.Delay(RosterPath, 2s);
+    const Answer<bool> older = service.RefreshFromServer();
+    stage.Frame();
+    ASSERT_TRUE(stage.Wait(service.Convert(id)));
+    ASSERT_TRUE(stage.Wait(older));
+    EXPECT_EQ(cache.TryGet(id)->status, RelationStatus::Customer);
+}
+
+TEST_F(Roster, NamesFollowTheLanguageWithoutAFetch) {
+    ASSERT_TRUE(stage.Wait(service.EnsureLoaded()));
+    const std::string met = cache.GetAll().front().displayName, locked = cache.GetLocked().front().displayName;
+    ServiceContainer::Find<ILocalizationModule>()->SetLanguage("en-US");
+    EXPECT_TRUE(stage.RunUntil([&] { return cache.GetAll().front().displayName != met; }));
+    EXPECT_EQ(cache.GetAll().front().displayName, GetText(met));
+    EXPECT_EQ(cache.GetLocked().front().displayName, GetText(locked));
+    EXPECT_EQ(stage.server.Requests(RosterPath), 1);
 }
 
 TEST_F(Roster, ACardThatStaysLockedSaysWhatIsMissing) {

@@ -112,6 +112,29 @@ TEST_F(Belongings, CommandsThatCannotBeSentSayWhy) {
     EXPECT_EQ(AchievementDataService::Current().ClaimAchievement(1).Value().errorMessage, "该成就当前不可领取");
 }
 
+TEST(ItemUse, LongAfterALostAnswerIsANewUse) {
+    PlayerStage stage;
+    stage.Enter(Returning, R"({"bag":{"09001":3}})");
+    stage.server.Cut("/item/use_consumable_item");
+    EXPECT_FALSE(stage.Wait(BagDataService::Current().UseConsumable("09001")));
+    stage.Skip(5min);
+    stage.Run(1);
+    EXPECT_TRUE(stage.Wait(BagDataService::Current().UseConsumable("09001")));
+    EXPECT_EQ(stage.Owned("09001"), 1);
+}
+
+TEST(ItemUse, IsNotUndoneByABagThatWasOnItsWay) {
+    PlayerStage stage;
+    BagDataService& bag = BagDataService::Current();
+    stage.Enter(Returning, R"({"bag":{"09001":3}})");
+    stage.server.Delay("/item/get_inventory", 2s);
+    const Answer<bool> older = bag.EnsureLoaded();
+    stage.Frame();
+    ASSERT_TRUE(stage.Wait(bag.UseConsumable("09001")));
+    ASSERT_TRUE(stage.Wait(older));
+    EXPECT_EQ(bag.TryGetQty("09001"), 2);
+}
+
 TEST(Energy, CountsDownFromTheServersOwnClock) {
     const std::tuple<const char*, const char*, int32_t> cases[] = {
         {"2026-06-10T08:00:00Z", "2026-06-10T08:00:02.300", 3},

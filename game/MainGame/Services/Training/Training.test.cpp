@@ -102,6 +102,24 @@ TEST_F(TrainingService, ASettlementThatFailsThreeTimesKeepsTheVideoWaiting) {
     EXPECT_GT(cache.LastSettledResult()->statGains.at("iq"), 0);
 }
 
+TEST_F(TrainingService, AfterAnOutageTheFirstRetrySettlesWhetherOrNotTheServerHadPaid) {
+    stage.server.Change(stage.Number(), R"({"trainings":[{"id":7,"type":2,"topicId":1,"videoId":1,"told":true}]})");
+    ASSERT_TRUE(stage.Wait(service.EnsureSelfLoaded()));
+    stage.server.Cut("/game/training/mark-video-watched");
+    stage.server.Refuse(CurrentPath, "", {.status = 503, .times = 100});
+    EXPECT_FALSE(stage.Wait(service.MarkVideoWatched(7)));
+    stage.server.ForgetTroubles();
+    EXPECT_TRUE(stage.Wait(service.MarkVideoWatched(7)));
+
+    stage.server.Change(stage.Number(), R"({"trainings":[{"id":8,"type":2,"topicId":1,"videoId":2,"told":true}]})");
+    ASSERT_TRUE(stage.Wait(service.RefreshSelf()));
+    stage.server.Refuse("/game/training/mark-video-watched", "", {.status = 503, .times = 100});
+    stage.server.Refuse(CurrentPath, "", {.status = 503, .times = 100});
+    EXPECT_FALSE(stage.Wait(service.MarkVideoWatched(8)));
+    stage.server.ForgetTroubles();
+    EXPECT_TRUE(stage.Wait(service.MarkVideoWatched(8)));
+}
+
 TEST_F(TrainingService, EachTopicsCallersHearOfTheirOwnList) {
     stage.server.Delay("/game/training/topics/1/videos", 2s);
     const Answer<bool> first = service.RefreshTopicVideos(1), second = service.RefreshTopicVideos(1);

@@ -26,6 +26,13 @@ CommandSlot::Rules ReconciledBy(AuthorityFetch& fetch) {
     return {.busyText = "", .reconcile = [&fetch] { return ReconcileBelongingsAnd(fetch); }};
 }
 
+// The server settles a training only once, so a settlement may be tried again while nothing else is known.
+CommandSlot::Rules SettledBy(AuthorityFetch& fetch) {
+    CommandSlot::Rules rules = ReconciledBy(fetch);
+    rules.isRepeatable = true;
+    return rules;
+}
+
 // The cache has just been patched: what was on its way is older than that, and the rest of the record is wanted.
 void FetchAnew(AuthorityFetch& fetch) {
     fetch.Supersede();
@@ -61,9 +68,9 @@ TrainingDataService::TrainingDataService()
       progress(*this, cache.progress, {}, [this] { return FetchTrainingProgress(); }),
       library(*this, cache.library, {}, [this] { return FetchVideoLibrary(); }),
       selectSlot(*this, ReconciledBy(self)),
-      markSlot(*this, ReconciledBy(self)),
+      markSlot(*this, SettledBy(self)),
       trainSlot(*this, ReconciledBy(friends)),
-      friendMarkSlot(*this, ReconciledBy(friends)),
+      friendMarkSlot(*this, SettledBy(friends)),
       quizSlot(*this, ReconciledBy(promotion)),
       promoteSlot(*this, ReconciledBy(promotion)) {
     On(&TrainingDataService::OnFriendTrainingCompleted);
