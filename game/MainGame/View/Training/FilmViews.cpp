@@ -96,6 +96,10 @@ void FullscreenFilm::ApplyFullscreenFit() {
     if (size.x <= 0) return;
     frame->SetSize(size + 2.0f * border);
     mask->SetSize(size);
+    if (Running() && playback->State() == FilmState::Playing)
+        Log::Info("[{}] 全屏画面适配: 逻辑屏={:.0f}x{:.0f}, 画面={:.0f}x{:.0f}, 边框={:.0f}x{:.0f}, 视频比例={:.3f}",
+                  playback->logName, node.Size().x, node.Size().y, size.x, size.y, frame->Size().x, frame->Size().y,
+                  aspect);
 }
 
 REGISTER(FilmView, FullscreenFilm)

@@ -1,3 +1,4 @@
+#include "MainGame/Data/Tables/ItemCatalog.h"
 #include "MainGame/Data/Tables/RankLevelConfig.h"
 #include "MainGame/Data/Tables/TrainVideoCatalogService.h"
 #include "MainGame/Data/Tables/TrainVideoConfigService.h"
@@ -190,6 +191,9 @@ void TrainSelectWindow::AddVideoRow(const TrainCatalogVideo& video) {
     row.Show(
         video.durationSeconds > 0 ? Format("{0} ({1})", title, FilmPlayback::FormatTime(video.durationSeconds)) : title,
         cache.TryGetVideoWatched(video.videoId).value_or(false));
+    if (!video.trainItemCode.empty() && ItemCatalog::GetIcon(video.trainItemCode).empty())
+        Log::Warning("[TrainSelectWindow] 视频 {} 的 trainItemCode '{}' 在道具目录无定义/图标，图标保持隐藏",
+                     video.videoId, video.trainItemCode);
     row.trainItemCode = video.trainItemCode;
     row.chosen.Add({this, [this, video] { OnVideoPicked(video); }});
     covers.Show(*row.cover, video.videoId);

@@ -74,11 +74,8 @@ void TakeQuiz(Player& player) {
     AnswerStarQuiz(player, "ttttt");
     player.Picture("answered").Tap("TrainChoicePopupWindow/btn_submit").SeeToast("答对").Picture("failed");
     player.Check(player.Account()["starLevel"] == engine::Json(3), "no star for that");
-    AnswerStarQuiz(player, RightAnswers);
-    player.Tap("TrainChoicePopupWindow/btn_submit")
-        .SeeToast("答题通过")
-        .Picture("passed")
-        .Gone("TrainChoicePopupWindow");
+    player.Tap("TrainChoicePopupWindow/close").Gone("TrainChoicePopupWindow");
+    PassStarQuiz(player);
     player.Check(player.Account()["starLevel"] == engine::Json(4), "the next star");
 }
 
@@ -110,10 +107,11 @@ void BrowseArchive(Player& player) {
 }
 
 ROAD("training") {
-    player.server.Change(Rich, R"({"starTrainings":5})");
+    player.server.Change(Rich, R"({"starTrainings":4})");
     player.frameSeconds = 1.0 / 30;
     player.LogInAs(Rich);
     TrainOneself(player);
+    TrainOnce(player, 4, 10);
     TrainDownlines(player);
     TakeQuiz(player);
     BrowseArchive(player);

@@ -58,7 +58,10 @@ constexpr std::string_view RightAnswers = "ftftf";
 inline void PassStarQuiz(Player& player) {
     player.Tap("townTab").Tap("promote").Tap("goExam");
     AnswerStarQuiz(player, RightAnswers);
-    player.Tap("TrainChoicePopupWindow/btn_submit").SeeToast("答题通过").Gone("TrainChoicePopupWindow");
+    player.Tap("TrainChoicePopupWindow/btn_submit")
+        .SeeToast("答题通过")
+        .Picture("passed")
+        .Gone("TrainChoicePopupWindow");
 }
 
 }  // namespace TrainingSteps

@@ -33,11 +33,11 @@ struct School : GameStage {
     }
 
     // Of which the game is not told. Returns the relation.
-    int Enrol(int type, int videoId, int secondsLeft) {
+    int Enrol(int type, int videoId, int secondsLeft, const char* who = "ltc") {
         int relationId = 0;
         server.Edit(Rich, [&](localserver::World& world, localserver::Player& account) {
             if (type == Downline)
-                relationId = std::ranges::find(account.relations, "ltc", &localserver::Relation::friendCode)->id;
+                relationId = std::ranges::find(account.relations, who, &localserver::Relation::friendCode)->id;
             account.trainings.push_back({++world.state.lastId, type, relationId, 2, videoId, "02202", world.Now(),
                                          world.Now() + secondsLeft, true});
         });
@@ -261,6 +261,21 @@ TEST(DownlineTraining, ADeskAsksAgainWhileTheServerIsBehindAndAnOldTrainingChoos
     stage.server.LosePushes(false);
     WatchLesson(stage);
     EXPECT_EQ(stage.Account()["watchedVideos"].AsList()->back(), Json(6));
+}
+
+TEST(DownlineTraining, TheCoachTellsOfHisFirstOneOnlyOnceTheGainsAreClosed) {
+    School stage;
+    stage.server.Edit(Rich, [](auto&, localserver::Player& account) {
+        std::erase_if(account.chains, [](const auto& chain) { return chain.id == "vad首次培训完成"; });
+    });
+    stage.Enrol(Downline, 5, 0, "zsf");
+    stage.Restart();
+    stage.Arrive().Open(PanelType::TrainDownlineScenePanel).Tap("desks/看视频");
+    WatchLesson(stage);
+    stage.Run(3);
+    EXPECT_FALSE(stage.Has("StoryDialogPanel"));
+    stage.Tap("TrainFinishTipWindow/btn_close").ReadStory();
+    EXPECT_EQ(stage.Said("Play storyId=vad首次培训完成"), 1u);
 }
 
 TEST(StarQuiz, KeepsItsAnswersAfterAnErrorAndALateGradeLeavesTheNextQuizAlone) {
