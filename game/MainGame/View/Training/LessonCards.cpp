@@ -139,7 +139,8 @@ void LessonRow::ShowCost(const std::string& itemCode, int32_t owned, int32_t nee
     itemIcon->SetSprite(picture);
     noteText->SetText(hasItem ? ItemCatalog::GetName(itemCode, "") : "");
     numText->node.SetActive(hasItem);
-    numText->SetText(Fill(owned < needed ? "<color=danger>{0}</color>/{1}" : "{0}/{1}", owned, needed));
+    numText->SetText(Format("{0}/{1}", owned, needed));
+    numText->SetColor(owned < needed ? lackingColor : enoughColor);
     rowButton->SetInteractable(hasItem);
     playButton->SetInteractable(hasItem);
 }

@@ -6,6 +6,7 @@
 #include "MainGame/Data/Loaders/TrainVideoAssetLoader.h"
 #include "MainGame/Data/Player/TrainingDataCache.h"
 #include "core/Component.h"
+#include "ui/Theme.h"
 
 namespace engine {
 class Button;
@@ -80,7 +81,8 @@ public:
     Event<> chosen;
     std::string trainItemCode;
     Ref<Image> cover;
-    DESCRIBE(LessonRow, Component, cover, rowButton, playButton, titleText, finishMark, itemIcon, numText, noteText)
+    DESCRIBE(LessonRow, Component, cover, rowButton, playButton, titleText, finishMark, itemIcon, numText, noteText,
+             enoughColor, lackingColor)
 
 protected:
     void OnBuilt() override;
@@ -91,6 +93,7 @@ private:
     Ref<Node> finishMark;
     Ref<Image> itemIcon;
     Ref<Label> numText, noteText;
+    Paint enoughColor, lackingColor;
 };
 
 }  // namespace MainGame

@@ -121,6 +121,10 @@ LOOK("TrainFinishTipWindow") {
     player.Open(PanelType::TrainFinishTipWindow, TrainFinishTipParam{"zsf", false, 2, 30, 0, 12}).Run(1.2);
 }
 
+LOOK("TrainLessons") {
+    player.Open(PanelType::TrainScenePanel).Tap("开始培训").Tap("ClassItem_Topic1").Run(0.5);
+}
+
 LOOK("VideoPopupWindow") {
     player.Open(PanelType::VideoPopupWindow, TrainingVideoParam{.BrowseVideoId = 5}).Run(0.5);
 }
