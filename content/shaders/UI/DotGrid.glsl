@@ -6,6 +6,7 @@
 #property float _DotRadius = 0.12
 #property float _DotEdgeSoftness = 0.03
 #property color _DotColor = 1 1 1 1
+#property color _PulseColor = 1 1 1 1
 #property float _GlowIntensity = 0.15
 
 #property float _GlobalTime = -1
@@ -83,7 +84,7 @@ vec4 Paint() {
     float disc = scale > 0.01 ? 1.0 - smoothstep(radius - soft * 0.5, radius + soft * 0.5, away) : 0.0;
     float halo = scale > 0.01 ? _GlowIntensity * (1.0 + 2.0 * light) * exp(-3.0 * away / max(radius * 2.0, 0.01)) : 0.0;
     halo *= 1.0 - smoothstep(0.35, 0.5, away);  // stays in its cell
-    vec3 shade = mix(_DotColor.rgb, vec3(1.0), min(light * 0.4, 0.8));
+    vec3 shade = mix(_DotColor.rgb, _PulseColor.rgb, min(light * 0.4, 0.8));
     float cover = max(disc, halo) * opacity * _DotColor.a;
     return Multiplied(vec4(shade * color.rgb, color.a)) * cover;
 }

@@ -1,0 +1,199 @@
+#include "MatchArrow/Arrows.road.h"
+
+#include "GameStage/GameStage.h"
+#include "MatchArrow/ClickSounds.h"
+#include "core/Random.h"
+#include "core/Template.h"
+
+namespace MatchArrow {
+namespace {
+using namespace Road;
+
+ArrowMatchDifficultySO& DifficultyOf(int level) {
+    const auto levels = ConfigRegistry::Get<ArrowMatchLevelConfigSO>("MatchArrow/Levels");
+    return const_cast<ArrowMatchDifficultySO&>(*levels->GetDifficultyByLevel(level));
+}
+
+TEST(ArrowShape, RoundsABendByTheDistancesOfTheSharpPathAndIsHitAlongWhatShows) {
+    ArrowShape shape;
+    const glm::vec2 path[] = {{0, 0}, {100, 0}, {100, 0}, {100, 100}};
+    shape.SetPath(path);
+    ASSERT_EQ(shape.RenderPath().size(), 8u);
+    EXPECT_LT(glm::distance(shape.RenderPath()[3].position, {79.39f, 9.55f}), 0.01f);
+    EXPECT_NEAR(shape.RenderPath()[3].distance, 90, 0.01);
+    EXPECT_TRUE(shape.Contains({20, 13}, 8));
+    EXPECT_FALSE(shape.Contains({20, 14}, 8));
+    EXPECT_TRUE(shape.Contains({100, 118}, 0));  // the tip
+    EXPECT_FALSE(shape.Contains({100, 119}, 0));
+    shape.SetTrim(30, 20);
+    DrawMesh mesh;
+    shape.AddLayer(mesh, {});
+    EXPECT_TRUE(mesh.vertices.empty());
+}
+
+TEST(ArrowShape, ASkinNeverRunsBackwards) {
+    ArrowShape shape;
+    shape.SetAppearance({.skinUvRect = {{0, 0}, {1, 1}}, .skinTileLength = 100});
+    const glm::vec2 path[] = {{0, 0}, {50, 0}, {100, 0}, {150, 0}, {330, 0}};
+    shape.SetPath(path);
+    shape.SetTrim(20, 330);
+    DrawMesh mesh;
+    shape.AddLayer(mesh, {});
+    float covered = 0;
+    for (size_t index = 0; mesh.vertices[mesh.indices[index]].uv2.x == -1; index += 6) {  // the stroke comes first
+        const DrawVertex &from = mesh.vertices[mesh.indices[index]], &to = mesh.vertices[mesh.indices[index + 2]];
+        EXPECT_NEAR((to.uv.x - from.uv.x) * 100, to.position.x - from.position.x, 0.01);
+        covered += to.position.x - from.position.x;
+    }
+    EXPECT_NEAR(covered, 310, 0.01);
+}
+
+TEST(Feedback, TouchesTheBlockerHalfWayThenFlashesTwice) {
+    const BlockedLineFeedbackSettings bump;
+    const Color own = Color::Hex(0x0000FF);
+    EXPECT_FLOAT_EQ(bump.TravelAt(0.15f), 1);
+    EXPECT_EQ(bump.TravelAt(0.3f), 0);
+    for (const auto& [seconds, color] : {std::pair<float, Color>(0.1f, own),
+                                         {0.15f, bump.PrimaryColor},
+                                         {0.275f, Color()},
+                                         {0.4f, bump.PrimaryColor},
+                                         {0.65f, own}})
+        EXPECT_EQ(bump.ColorAt(seconds, own), color) << seconds;
+}
+
+TEST(ClickSounds, ClimbWhileTapsAreQuickAndFree) {
+    ArrowMatchClickSfxPresenter sounds;
+    std::string heard;
+    for (const double now : {0.0, 0.4, 0.8, 2.3, 2.4, 2.5, 2.6, 2.7, 2.8})
+        heard += sounds.HandleMoveResolved({ArrowMoveState::Removed}, now).back();
+    EXPECT_EQ(heard, "123123451");
+    EXPECT_EQ(sounds.HandleMoveResolved({ArrowMoveState::Blocked}, 2.9), "match_arrow.blocked");
+    EXPECT_EQ(sounds.HandleMoveResolved({ArrowMoveState::Removed}, 3), "match_arrow.click_1");
+}
+
+TEST(Arrows, NoTimeRunsAndNoItemIsSpentWhileTheBoardGrowsOrTheGameSleeps) {
+    GameStage stage;
+    Arrange(stage.LogInAs(Rich), Mall, 20);
+    GoToVenue(stage, Mall);
+    EXPECT_FALSE(TheMatch(stage).CurrentBoard());
+    StartRound(stage);
+    stage.Await("it grows", [&] { return TheView(stage).HasActiveEntranceAnimation(); });
+    stage.Tap(FreeHead(stage));
+    UseItemPanel::TryClaim("冻结");
+    UseItemPanel::ConsumeItem("冻结");
+    EXPECT_EQ(UseItemPanel::GetUseCount("冻结"), 1);
+    EXPECT_EQ(TheMatch(stage).CurrentGameProgress().Progress01(), 1);
+    EXPECT_TRUE(TheMatch(stage).CurrentBoard()->IsFull());
+
+    AwaitArrows(stage);
+    const float before = SecondsLeft(stage);
+    stage.Suspend(5min);
+    stage.Run(1);
+    EXPECT_NEAR(SecondsLeft(stage), before - 1, 0.2);
+}
+
+TEST(Arrows, ABoardThatCannotBeMadeLeadsBackToTheStart) {
+    GameStage stage;
+    stage.Expect("StartMatch 失败").LogInAs(Rich);
+    DifficultyOf(2).boardConfig = {.width = 2, .height = 5, .minLineLength = 7};
+    Arrange(stage, Mall, 2);
+    GoToVenue(stage, Mall);
+    stage.Tap("StartPanel/start").SeeToast("没能摆好").Gone("GamePanel").See("StartPanel");
+    stage.Await("the match is settled", [&] { return Matches(stage).back()["result"].To<std::string>() == "fail"; });
+    DifficultyOf(2).boardConfig = {};
+    StartRound(stage);
+    AwaitArrows(stage);
+}
+
+TEST(Arrows, LeavingRightAfterTheLastTapIsAWinAndFewerLivesAreNoDamage) {
+    GameStage stage;
+    stage.LogInAs(Rich);
+    DifficultyOf(2).initialLife = 5;
+    BeginAt(stage, 2);
+    EXPECT_EQ(stage.All("hearts/heart").size(), 5u);
+    int losses = 0;
+    TheMatch(stage).HealthLost.Add({&TheMatch(stage), [&](int32_t) { ++losses; }});
+    SendOff(stage);
+    stage.TapNow("GamePanel/pause").Tap("GamePanel/back").See("StartPanel");
+    stage.Run(6);
+    EXPECT_FALSE(stage.Has("WinPanel") || stage.Has("PausePanel"));
+    EXPECT_EQ(Matches(stage).back()["result"].To<std::string>(), "win");
+
+    StartRound(stage);
+    AwaitArrows(stage);
+    EXPECT_EQ(TheMatch(stage).CurrentLevel(), 3);
+    EXPECT_EQ(stage.All("hearts/heart").size(), 3u);
+    EXPECT_EQ(losses, 0);
+}
+
+TEST(Arrows, OnlyARealTapIsAMoveAndItMeansTheLineUnderThePress) {
+    GameStage stage;
+    BeginAt(stage.LogInAs(Rich), 30);
+    const int all = LinesLeft(stage);
+    stage.Ui().pointers.Down(0, FreeHead(stage));
+    stage.Frame();
+    stage.Ui().pointers.Cancel(0);
+    stage.Run(0.1);
+    stage.Hold(FreeHead(stage), 0.5);
+    Pinch(stage, 200, 900);
+    EXPECT_EQ(TheView(stage).GetCurrentViewScale(), 2);
+    Pinch(stage, 600, 100);
+    EXPECT_EQ(LinesLeft(stage), all);
+
+    const int32_t free = *TheMatch(stage).TryGetHintLine();
+    const glm::vec2 nearTheEdge = HeadOf(stage, free) + glm::vec2(25, 0);
+    stage.Drag(nearTheEdge, nearTheEdge + glm::vec2(20, 0), 0.1);
+    EXPECT_FALSE(TheMatch(stage).CurrentBoard()->TryGetLine(free));
+    EXPECT_EQ(Lives(stage), 3);
+}
+
+TEST(Arrows, RandomTapsItemsAndRestartsInMidMotionLeaveABoardThatCanBeWon) {
+    GameStage stage;
+    stage.LogInAs(Rich);
+    DifficultyOf(12).initialLife = 4;
+    BeginAt(stage, 12);
+    ArrowMatchManager& match = TheMatch(stage);
+    Random random(5);
+    for (int step = 0; step < 900; ++step) {
+        const glm::vec2 anywhere =
+            stage.Middle("GamePanel/window") + glm::vec2(random.Real(-450, 450), random.Real(-550, 550));
+        const int choice = random.Range(100);
+        if (match.CurrentGameProgress().IsFailed)
+            EventCenter::Trigger(RoundEvents::ReviveLife);
+        else if (choice < 1 || (match.CurrentBoard() && LinesLeft(stage) < 4))
+            EventCenter::Trigger(MyEventType::GameStart);
+        else if (choice < 8)
+            match.OnItemUsedByKey(std::array{"橡皮擦", "指南针", "冻结"}[choice % 3]);
+        else if (choice < 10)
+            stage.Resize(choice == 8 ? glm::ivec2(1080, 2400) : glm::ivec2(1080, 1920));
+        else if (choice < 70 && match.TakesInput())
+            stage.Tap(choice < 35 ? FreeHead(stage) : anywhere);
+        stage.Frame();
+    }
+    EventCenter::Trigger(RoundEvents::ReviveLife);
+    stage.Run(3);
+    EXPECT_EQ(TheView(stage).ExitingCount(), 0u);
+    EXPECT_EQ(std::ssize(TheView(stage).ActiveLineViews()), LinesLeft(stage));
+    for (const auto& [id, line] : TheView(stage).ActiveLineViews())
+        EXPECT_EQ(line.Now(), RuntimeLineView::State::Static);
+    Win(stage, [&] { SendOff(stage); });
+    EXPECT_EQ(stage.log.Count(Severity::Warning, "MatchArrow."), 0u);
+}
+
+TEST(Workbench, PlaysABoardByItsButtons) {
+    GameStage stage;
+    stage.LogInAs(Rich);
+    Node& canvas = stage.App().world.Scene().AddChild("canvas", Node::Shape::Rectangle);
+    canvas.Add<Canvas>().SetOrder(9000);
+    stage.App().Service<Templates>().Screen("MatchArrow/ArrowWorkbench")->Instantiate(canvas);
+    stage.Tap("StartButton");
+    const GeneratedBoard same = ArrowBoardGenerator::Generate({});
+    for (const int32_t lineId : same.report.SolveOrder) {
+        const Cell tail = same.board.TryGetLine(lineId)->Tail();
+        stage.Tap(fmt::format("Cell_{}_{}", tail.x, tail.y));
+    }
+    EXPECT_TRUE(stage["Status"].Text().ends_with("恭喜过关"));
+}
+
+}  // namespace
+}  // namespace MatchArrow

@@ -1,0 +1,240 @@
+#include "MatchArrow/ArrowMatchManager.h"
+#include "MatchArrow/ClickSounds.h"
+#include "MatchArrow/View/MatchArrowBoardView.h"
+#include "MiniGames/Panels/Countdown.h"
+#include "MiniGames/Panels/MiniGamePanelBase.h"
+#include "ReZazeroveUI/Localization/Texts.h"
+#include "core/Format.h"
+#include "core/Log.h"
+#include "motion/NodeTweens.h"
+#include "ui/Bars.h"
+
+namespace MatchArrow {
+
+namespace {
+void Pop(Node& node, float from) {
+    Tweens::Current().Kill(node);
+    node.SetScale(from);
+    ScaleTo(node, 1, 0.3f).SetEase(Ease::OutBack);
+}
+}  // namespace
+
+// Joins the manager and the board's view: taps go one way, boards, moves and items the other.
+class GamePanel : public MiniGamePanelBase {
+public:
+    void PauseGame() {
+        if (manager) manager->PauseMatch();
+    }
+    void ResumeGame() {
+        if (manager) manager->ResumeMatch();
+    }
+    void ShowHint() {
+        if (manager) manager->RequestHint();
+    }
+
+    DESCRIBE(GamePanel, MiniGamePanelBase, manager, boardView, scaleSlider, hintButton, countdownView,
+             healthIconContainer, fullHeartSprite, lostHeartSprite, linesLeft, itemNote, firstLevelHint,
+             damageWarningTip, damageWarningDurationSeconds, damageWarningAlpha, showDebugInfo, PauseGame, ResumeGame,
+             ShowHint)
+
+protected:
+    // A round that is won is no failure, however early he leaves.
+    bool ReportFailOnLeave() const override { return !manager || !manager->CurrentGameProgress().IsCompleted; }
+    void OnBeforeReturnToStart() override { PauseGame(); }
+
+    void OnStart() override {
+        if (!manager) manager = Application::Current().world.Scene().InSubtree<ArrowMatchManager>();
+        if (!manager)
+            return Log::Error(
+                "MatchArrow.GamePanel: 场景中未找到 ArrowMatchManager，当前页面只能展示空状态；请在场景中显式挂载 "
+                "manager。 ");
+        if (!itemButtons) Log::Warning("MatchArrow.GamePanel: itemButtons 未拖入，道具点击不会生效。");
+        FollowManager();
+        FollowBoardView();
+        if (hintButton) hintButton->clicked.Add({this, &GamePanel::ShowHint});
+        EventCenter::Add(MyEventType::GameStart, {this, &GamePanel::OnGameStart});
+    }
+
+    void OnEnter() override {
+        if (!manager) return;
+        if (!boardView->HasBoard()) OnBoardChanged(manager->CurrentBoard(), true);
+        RefreshHealthIcons(manager->CurrentGameProgress().CurrentLife);
+        ShowProgress(manager->CurrentGameProgress());
+        ShowItems();
+    }
+
+    void OnPause() override {
+        MiniGamePanelBase::OnPause();
+        PauseGame();
+    }
+
+    void OnResume() override {
+        MiniGamePanelBase::OnResume();
+        ResumeGame();
+    }
+
+    // The bump that cost the last life plays out behind the fail panel.
+    void OnUpdate() override {
+        if (manager && (!manager->IsPaused() || manager->CurrentGameProgress().IsFailed))
+            boardView->Tick(static_cast<float>(Application::Current().clocks.Delta(Clock::Scaled)));
+    }
+
+    void OnDisabled() override {
+        if (manager && !Application::Current().Quitting()) manager->CancelPendingWinPresentation();
+        MiniGamePanelBase::OnDisabled();
+    }
+
+private:
+    void FollowManager() {
+        manager->BoardChanged.Add({this, &GamePanel::OnBoardChanged});
+        manager->MoveResolved.Add({this, &GamePanel::OnMoveResolved});
+        manager->GameCompleted.Add({boardView.Get(), &MatchArrowBoardView::PlayGameClearDotGridOutro});
+        manager->GameProgressChanged.Add({this, &GamePanel::ShowProgress});
+        manager->OnHealthChanged.Add({this, &GamePanel::RefreshHealthIcons});
+        manager->HealthLost.Add({this, &GamePanel::OnHealthLost});
+        manager->ItemStarted.Add({this, &GamePanel::OnItemStarted});
+        manager->ItemEnded.Add({this, [this](const ArrowMatchItemProgress&) { ShowItems(); }});
+        manager->StatusMessageChanged.Add({this, &GamePanel::LogStatus});
+    }
+
+    void FollowBoardView() {
+        ArrowMatchManager* const to = manager.Get();
+        boardView->CellClicked.Add({to, &ArrowMatchManager::RequestCellClick});
+        boardView->LineClicked.Add({to, &ArrowMatchManager::RequestLineClick});
+        boardView->LineEntranceCompleted.Add({to, &ArrowMatchManager::NotifyOpeningPresentationCompleted});
+        boardView->GameClearAnimationCompleted.Add({to, &ArrowMatchManager::NotifyGameClearPresentationCompleted});
+        boardView->UserZoomed.Add({this, &GamePanel::OnUserZoomed});
+        boardView->ScaleChanged.Add({scaleSlider.Get(), &Slider::SetValueSilently});
+        scaleSlider->changed.Add({this, &GamePanel::OnSliderMoved});
+    }
+
+    // ---- The board
+
+    void OnGameStart() {
+        MiniGameLevelState::SetCurrentLevel(manager->CurrentLevel());
+        firstLevelHint->SetActive(manager->CurrentLevel() == 1);
+    }
+
+    void OnBoardChanged(const BoardRef& board, bool isNewMatchBoard) {
+        if (isNewMatchBoard) {
+            clickSfx.Reset();
+            boardView->OpenBoard(board);
+            if (State() == PanelState::Paused) PauseGame();  // a window has come while it was made
+        } else {
+            boardView->SyncBoard(board);
+        }
+        if (const auto bump = std::exchange(pendingBlockedFeedbackResult, {}))
+            boardView->PlayBlockedLineFeedback(bump->LineId, bump->BlockerLineId);
+        linesLeft->node.SetActive(board != nullptr);
+        if (board) linesLeft->SetText(std::to_string(board->ActiveLineCount()));
+    }
+
+    void OnMoveResolved(const ArrowMoveResult& result) {
+        const double now = Application::Current().clocks.Now(Clock::Unscaled);
+        const std::string sound = suppressClickSfx ? "" : clickSfx.HandleMoveResolved(result, now);
+        if (!sound.empty()) PlaySound(sound);
+        if (result.State == ArrowMoveState::Blocked) pendingBlockedFeedbackResult = result;
+        if (!result.Removed()) return;
+        boardView->BeginExitAnimation(result.LineId);
+        Pop(linesLeft->node, 1.12f);
+    }
+
+    void OnSliderMoved(float value) {
+        if (manager->IsPaused()) return;
+        boardView->SetViewScaleNormalized(value);
+        OnUserZoomed();
+    }
+
+    void OnUserZoomed() {
+        if (firstLevelHint->Active()) Log::Info("MatchArrow.GamePanel: 玩家已主动缩放，隐藏第一关操作提示");
+        firstLevelHint->SetActive(false);
+    }
+
+    // ---- Around it
+
+    void ShowProgress(const ArrowMatchGameProgress& progress) {
+        countdownView->SetRemainingSeconds(progress.RemainingTimeSeconds);
+        const bool enabled = manager->TakesInput();
+        boardView->SetInteractionEnabled(enabled);
+        scaleSlider->interactable = enabled;
+        if (itemButtons) itemButtons->SetInteractable(enabled);
+        if (hintButton) hintButton->SetInteractable(enabled && !boardView->IsDeleteLineToolActive());
+        // The win panel is on its way, and would come up over the pause.
+        pauseButton->node.GetOrAdd<CanvasGroup>().locked = progress.IsCompleted;
+    }
+
+    void RefreshHealthIcons(int32_t life) {
+        const int32_t most = manager->CurrentGameProgress().MaxLife;
+        while (std::ssize(healthIconContainer->Children()) < most)
+            healthIconContainer->AddChild("heart", Node::Shape::Rectangle)
+                .Add<Image>()
+                .node.SetLayout(healthIconContainer->Children()[0]->Layout());
+        for (int index = 0; Node * icon : healthIconContainer->Children()) {
+            icon->SetActive(index < most);
+            icon->Get<Image>()->SetSprite(index++ < life ? fullHeartSprite : lostHeartSprite);
+        }
+    }
+
+    void OnHealthLost(int32_t life) {
+        Pop(*healthIconContainer->Children()[static_cast<size_t>(life)], 1.7f);
+        if (damageWarningTip) damageWarningTip->PlayOnce(damageWarningDurationSeconds, damageWarningAlpha);
+    }
+
+    void OnItemStarted(const ArrowMatchItemProgress& item) {
+        PlaySound("match_arrow.item");
+        if (item.ItemType == ArrowMatchItemType::FreezeCountdown) Pop(countdownView->node, 1.5f);
+        ShowItems();
+    }
+
+    void ShowItems() {
+        const bool erases = manager->IsDeleteLineToolPending(), hints = manager->IsHighlightDirectExitActive();
+        boardView->SetHighlightDirectExitLines(hints);
+        itemNote->node.SetActive(erases || hints);
+        itemNote->SetText(erases ? GetText("删除道具已激活，请点击任意线条") : GetText("发光的箭头现在就能走"));
+        if (!erases) return boardView->CancelDeleteLineTool();
+        if (!boardView->IsDeleteLineToolActive() && !boardView->TryActivateDeleteLineTool({this, &GamePanel::Erase}))
+            Log::Warning("MatchArrow.GamePanel: 删除道具已进入 manager 待选状态，但 BoardView 未能切到删线模式。");
+    }
+
+    void Erase(int32_t lineId) {
+        suppressClickSfx = true;
+        manager->RequestLineClick(lineId);
+        suppressClickSfx = false;
+        ShowItems();  // a tap that came too late leaves the eraser in hand
+    }
+
+    void LogStatus(const std::string& status) {
+        const BoardRef board = manager->CurrentBoard();
+        const auto& report = manager->Game().LastGenerationReport();
+        const ArrowMatchGameProgress progress = manager->CurrentGameProgress();
+        const int seconds = static_cast<int>(std::ceil(progress.RemainingTimeSeconds));
+        Log::Verbose(
+            "MatchArrow.GamePanel: UpdateStatus，Seed {} | 剩余线条 {} | 剩余格子 {}\n"
+            "HP {}/{} | Time {:02}:{:02} | paused {} | failed {} | freeze {}\n{}\n{}{}",
+            report ? report->Seed : manager->EffectiveStartOptions().BoardConfig.seed,
+            board ? board->ActiveLineCount() : 0, board ? board->OccupiedCellCount() : 0, progress.CurrentLife,
+            progress.MaxLife, seconds / 60, seconds % 60, progress.IsPaused, progress.IsFailed,
+            progress.IsCountdownFrozen, manager->Game().DescribeGeneration(), status,
+            showDebugInfo ? "\nDebug | " + boardView->GetDebugSummary() : "");
+    }
+
+    Ref<ArrowMatchManager> manager;
+    Ref<MatchArrowBoardView> boardView;
+    Ref<Slider> scaleSlider;
+    Ref<Button> hintButton;
+    Ref<MiniGameCountdownView> countdownView;
+    Ref<Node> healthIconContainer, firstLevelHint;
+    std::string fullHeartSprite, lostHeartSprite;
+    Ref<Control> linesLeft, itemNote;
+    Ref<ScreenWarningTipView> damageWarningTip;
+    float damageWarningDurationSeconds = 0.5f, damageWarningAlpha = 0.75f;
+    bool showDebugInfo = true;
+
+    ArrowMatchClickSfxPresenter clickSfx;
+    bool suppressClickSfx = false;
+    std::optional<ArrowMoveResult> pendingBlockedFeedbackResult;  // waits for the board that follows its move
+};
+
+REGISTER(GamePanel)
+
+}  // namespace MatchArrow

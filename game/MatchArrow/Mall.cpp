@@ -1,0 +1,81 @@
+#include "MatchArrow/ArrowMatchManager.h"
+#include "MatchArrow/View/MatchArrowBoardView.h"
+#include "MiniGames/Guide/LevelGuide.h"
+#include "MiniGames/Session/SessionController.h"
+#include "core/Log.h"
+
+// What stands around the board in the shopping centre. Only scenes and screens name these classes.
+namespace MatchArrow {
+
+class ArrowMatchSessionController : public SessionController<ArrowMatchManager> {
+public:
+    ArrowMatchSessionController() : SessionController({.venue = "购物中心"}, &ArrowMatchManager::GameCompleted) {}
+    DESCRIBE(ArrowMatchSessionController, MiniGameSessionController)
+};
+
+// Points at the head of a line that can leave, for as long as the match takes taps.
+class ArrowMatchLevelGuide : public LevelGuide {
+public:
+    static constexpr const char* ANCHOR_ID = "arrowmatch_hint_line";
+    DESCRIBE(ArrowMatchLevelGuide, LevelGuide)
+
+protected:
+    void OnCreated() override {
+        manager = FindManager<ArrowMatchManager>();
+        if (!manager) return;
+        manager->BoardChanged.Add({this, &ArrowMatchLevelGuide::OnBoardChanged});
+        manager->MoveResolved.Add({this, &ArrowMatchLevelGuide::OnMoveResolved});
+        manager->GameProgressChanged.Add({this, &ArrowMatchLevelGuide::OnProgress});
+        manager->GameCompleted.Add({this, [this] { EndRound(); }});
+    }
+
+    void Evaluate() override {
+        auto* view = Application::Current().world.First<MatchArrowBoardView>();
+        const auto lineId = manager->TryGetHintLine();
+        if (!manager->TakesInput() || !lineId || !view || !view->Running()) return Hide();
+        PointAt(view->node, view->Layout().CellToLocal(manager->CurrentBoard()->TryGetLine(*lineId)->Head()),
+                ANCHOR_ID);
+    }
+
+private:
+    void OnBoardChanged(const BoardRef&, bool isNewMatchBoard) {
+        isNewMatchBoard ? BeginRound(manager->CurrentLevel()) : Reevaluate();
+    }
+    void OnMoveResolved(const ArrowMoveResult& result) {
+        if (result.State == ArrowMoveState::Removed) CountStep();
+    }
+    void OnProgress(const ArrowMatchGameProgress&) {
+        if (std::exchange(tookInput, manager->TakesInput()) != manager->TakesInput()) Reevaluate();
+    }
+
+    Ref<ArrowMatchManager> manager;
+    bool tookInput = false;
+};
+
+// A win or lose panel with nothing but a restart, for a scene that does without the shared ones.
+class ArrowMatchResultPanel : public BasePanel {
+public:
+    DESCRIBE(ArrowMatchResultPanel, BasePanel, btn_restart)
+
+protected:
+    void OnStart() override {
+        if (btn_restart) btn_restart->clicked.Add({this, &ArrowMatchResultPanel::OnClickRestart});
+    }
+
+private:
+    void OnClickRestart() {
+        if (!Application::Current().world.First<ArrowMatchManager>())
+            return Log::Error("MatchArrow.{}: 无法重启关卡，未找到 ArrowMatchManager 实例。", PanelKey());
+        RequestRound(*this, {this, &ArrowMatchResultPanel::Restart});
+    }
+    void Restart() {
+        ClosePage();
+        EventCenter::Trigger(MyEventType::GameStart);
+    }
+
+    Ref<Button> btn_restart;
+};
+
+REGISTER(ArrowMatchSessionController, ArrowMatchLevelGuide, ArrowMatchResultPanel)
+
+}  // namespace MatchArrow

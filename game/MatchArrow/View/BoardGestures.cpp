@@ -1,0 +1,148 @@
+#include "MatchArrow/View/BoardGestures.h"
+
+#include <algorithm>
+
+#include "core/Application.h"
+#include "core/Log.h"
+#include "ui/Interface.h"
+
+namespace MatchArrow {
+using enum InteractionGestureMode;
+
+namespace {
+bool IsDown(const Pointers::Pointer& pointer) {
+    return pointer.phase != Pointers::Phase::Ended && pointer.phase != Pointers::Phase::Cancelled;
+}
+double Now() {
+    return Application::Current().clocks.Now(Clock::Unscaled);
+}
+}  // namespace
+
+void BoardGestures::UpdateGestures() {
+    UpdatePinchGesture();
+    UpdatePointerGesture();
+}
+
+// ---- One finger
+
+void BoardGestures::OnPress(PointerEvent& event) {
+    glm::vec2 point;
+    if (pinch || std::ranges::count_if(ui.pointers.All(), IsDown) > 1 || !ui.ToLocal(node, event.position, point))
+        return;
+    gestureMode = Pending;
+    activePointerId = event.id;
+    pointerDownTime = Now();
+    pointerDownScreenPosition = event.position;
+    pressedLineId = TryGetLineAtLocalPoint(point);
+}
+
+void BoardGestures::OnRelease(PointerEvent& event) {
+    if (gestureMode == None || event.id != activePointerId) return;
+    // A wrong tap costs a life: neither a finger that the system took away is one, nor a flick within one frame.
+    const bool isCancelled = std::ranges::any_of(ui.pointers.All(), [&](const Pointers::Pointer& pointer) {
+        return pointer.id == event.id && pointer.phase == Pointers::Phase::Cancelled;
+    });
+    const bool isFlick = glm::distance(event.position, pointerDownScreenPosition) >= DragStartThresholdPixels;
+    const bool isTap = gestureMode == Pending && !isCancelled && !isFlick;
+    if (gestureMode == PreviewingDirection)
+        Log::Verbose("MatchArrow.BoardView: 结束方向预览，lineId={}", *pressedLineId);
+    const auto lineId = pressedLineId;
+    ResetPointerGestureState();
+    if (glm::vec2 point; isTap && ui.ToLocal(node, event.position, point)) HandleTap(lineId, point);
+}
+
+void BoardGestures::ResetPointerGestureState() {
+    gestureMode = None;
+    pressedLineId.reset();
+}
+
+std::optional<int32_t> BoardGestures::PreviewLineId() const {
+    return gestureMode == PreviewingDirection ? pressedLineId : std::nullopt;
+}
+
+std::optional<glm::vec2> BoardGestures::TryGetPointerScreenPosition(int id) const {
+    for (const Pointers::Pointer& pointer : ui.pointers.All())
+        if (pointer.id == id && IsDown(pointer)) return pointer.position;
+    return {};
+}
+
+void BoardGestures::UpdatePointerGesture() {
+    const auto position = gestureMode == None ? std::nullopt : TryGetPointerScreenPosition(activePointerId);
+    if (!position || TakesOnlyTaps()) return;
+    const float moved = glm::distance(*position, pointerDownScreenPosition);
+    if (gestureMode == DraggingView) {
+        glm::vec2 from, to;
+        if (ui.ToLocal(*node.Parent(), pointerLastScreenPosition, from) && ui.ToLocal(*node.Parent(), *position, to))
+            Pan(to - from);
+    } else if (gestureMode == Pending && moved >= DragStartThresholdPixels) {
+        gestureMode = DraggingView;
+    } else if (gestureMode == Pending && moved <= LongPressMovementThresholdPixels && pressedLineId &&
+               Now() - pointerDownTime >= LongPressDurationSeconds) {
+        gestureMode = PreviewingDirection;
+        Log::Verbose("MatchArrow.BoardView: 开始方向预览，lineId={}", *pressedLineId);
+    }
+    pointerLastScreenPosition = *position;
+}
+
+// The board's middle stays in the window.
+void BoardGestures::Pan(glm::vec2 by) {
+    const Box window = node.Parent()->Area();
+    node.SetAnchoredPosition(glm::clamp(node.Layout().position + by, window.min, window.max));
+}
+
+Box BoardGestures::Window() const {
+    const Box window = node.Parent()->Area();
+    const glm::vec2 origin(node.Position());
+    return {(window.min - origin) / GetCurrentViewScale(), (window.max - origin) / GetCurrentViewScale()};
+}
+
+// ---- Zoom
+
+void BoardGestures::UpdatePinchGesture() {
+    glm::vec2 fingers[2];
+    size_t count = 0;
+    for (const Pointers::Pointer& pointer : ui.pointers.All())
+        if (count < 2 && IsDown(pointer) && (pinch || ui.Contains(*node.Parent(), pointer.position)))
+            fingers[count++] = pointer.position;
+    if (count < 2 || !interactionEnabled || TakesOnlyTaps()) return EndPinchGesture();
+
+    const float distance = std::max(1.0f, glm::distance(fingers[0], fingers[1]));
+    if (!pinch) {
+        pinch = {distance, GetCurrentViewScale()};
+        ResetPointerGestureState();
+        return Log::Verbose("MatchArrow.BoardView: 开始双指缩放，scale={:.2f}", pinch->startScale);
+    }
+    Zoom(pinch->startScale * distance / pinch->startDistance);
+    pinch->peakScaleDelta = std::max(pinch->peakScaleDelta, std::abs(GetCurrentViewScale() - pinch->startScale));
+}
+
+void BoardGestures::EndPinchGesture() {
+    if (!pinch) return;
+    const float peak = std::exchange(pinch, {})->peakScaleDelta;
+    Log::Verbose("MatchArrow.BoardView: 结束双指缩放，scale={:.2f}, peakDelta={:.2f}", GetCurrentViewScale(), peak);
+    if (peak >= significantZoomScaleDelta) UserZoomed();
+}
+
+void BoardGestures::OnWheel(PointerEvent& event) {
+    if (pinch || TakesOnlyTaps() || std::abs(event.wheel.y) < 0.001f) return;
+    Zoom(GetCurrentViewScale() + event.wheel.y * wheelZoomSpeed);
+    UserZoomed();
+}
+
+void BoardGestures::SetViewScale(float scale) {
+    node.SetScale({glm::vec2(std::clamp(scale, MinViewScale, MaxViewScale)), 1});
+}
+
+void BoardGestures::Zoom(float scale) {
+    SetViewScale(scale);
+    ScaleChanged(GetViewScaleNormalized());
+}
+
+void BoardGestures::ResetViewTransform() {
+    EndPinchGesture();
+    ResetPointerGestureState();
+    node.SetAnchoredPosition(initialAnchoredPosition);
+    Zoom(MinViewScale);
+}
+
+}  // namespace MatchArrow

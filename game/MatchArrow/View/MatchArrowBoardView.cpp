@@ -1,0 +1,266 @@
+#include "MatchArrow/View/MatchArrowBoardView.h"
+
+#include <algorithm>
+
+#include "core/Format.h"
+#include "core/Log.h"
+#include "ui/Motion.h"
+
+namespace MatchArrow {
+
+// ---- The board
+
+void MatchArrowBoardView::OpenBoard(BoardRef board) {
+    ClearBoard();
+    ResetViewTransform();
+    SyncBoard(std::move(board));
+    if (!currentBoard) return;
+    if (playDotEntranceOnNewGame) dotGridEffect->PlayEntrance();
+    isGrowing = playLineEntranceOnNewGame && lineEntranceGrowSpeedInCellsPerSecond > 0 && !activeLineViews.empty();
+    if (!isGrowing) {
+        Log::Verbose("MatchArrow.BoardView: 开局线条无需等待生长，立即通知展示完成");
+        return LineEntranceCompleted();
+    }
+    float length = 0;
+    for (auto& [id, view] : activeLineViews) {
+        view.BeginEntrance();
+        length += view.OriginalLength();
+    }
+    growSpeed = std::max(lineEntranceGrowSpeedInCellsPerSecond, length / lineEntranceLongestSeconds);
+}
+
+void MatchArrowBoardView::SyncBoard(BoardRef board) {
+    if (board != currentBoard) {
+        ClearBoard();
+        currentBoard = std::move(board);
+        RefreshLayout();
+    }
+    if (!currentBoard) return;
+    for (const ArrowLineData& line : currentBoard->Lines()) {
+        const auto shown = activeLineViews.find(line.Id);
+        if (shown == activeLineViews.end()) {
+            if (!line.Removed)
+                activeLineViews.try_emplace(line.Id, line, GetOrCreateLineGraphic(), appearanceConfig, layout);
+        } else if (line.Removed) {
+            Recycle(activeLineViews.extract(shown).mapped());
+        } else {
+            shown->second.ShowStatic();
+        }
+    }
+    RefreshDirectExitHighlights();
+}
+
+void MatchArrowBoardView::ClearBoard() {
+    if (!std::exchange(currentBoard, nullptr)) return;
+    Log::Verbose("MatchArrow.BoardView: ClearBoard");
+    CancelDeleteLineTool();
+    deleteLineOverlayTween.Kill();
+    deleteLineOverlayCanvasGroup->SetAlpha(0);
+    ResetPointerGestureState();
+    RefreshDirectionPreview();
+    for (const auto& [id, view] : std::exchange(activeLineViews, {})) Recycle(view);
+    for (const RuntimeLineView& view : std::exchange(exitingLineViews, {})) Recycle(view);
+    isGrowing = false;
+    closing = Closing::None;
+    dotGridEffect->ResetToHidden();
+    RefreshLayout();
+}
+
+void MatchArrowBoardView::RefreshLayout() {
+    layout =
+        BoardLayout::Create(node.Area(), currentBoard ? Cell(currentBoard->Width(), currentBoard->Height()) : Cell(0));
+    dotGridEffect->BindBoardLayout(layout.Size, layout.Area);
+    for (auto& [id, view] : activeLineViews) view.Relayout();
+    for (RuntimeLineView& view : exitingLineViews) view.Relayout();
+}
+
+MatchArrowGraphic& MatchArrowBoardView::GetOrCreateLineGraphic() {
+    if (pooledLineViews.empty()) return lineRoot->AddChild("LineView", Node::Shape::Rectangle).Add<MatchArrowGraphic>();
+    MatchArrowGraphic& graphic = *pooledLineViews.back();
+    pooledLineViews.pop_back();
+    return graphic;
+}
+
+// It stays where it is with nothing to draw, which spares the screen a new order of drawing.
+void MatchArrowBoardView::Recycle(const RuntimeLineView& view) {
+    view.Picture().SetPath({});
+    pooledLineViews.emplace_back(&view.Picture());
+}
+
+void MatchArrowBoardView::SetHighlightDirectExitLines(bool value) {
+    if (std::exchange(highlightDirectExitLines, value) != value) RefreshDirectExitHighlights();
+}
+
+void MatchArrowBoardView::RefreshDirectExitHighlights() {
+    for (auto& [id, view] : activeLineViews)
+        view.SetHighlighted(highlightDirectExitLines && ArrowBoardRules::CanLineExit(*currentBoard, view.Snapshot()));
+}
+
+std::string MatchArrowBoardView::GetDebugSummary() const {
+    return Format(
+        "interaction {0} | active {1} | exiting {2} | pooled {3} | entering {4} | highlight {5} | scale {6:F2}",
+        interactionEnabled, activeLineViews.size(), exitingLineViews.size(), pooledLineViews.size(), isGrowing,
+        highlightDirectExitLines, GetViewScaleNormalized());
+}
+
+// ---- Motion
+
+void MatchArrowBoardView::Tick(float deltaTime) {
+    if (!currentBoard) return;
+    UpdateGestures();
+    if (isGrowing) TickLineEntrance(deltaTime);
+    for (auto& [id, view] : activeLineViews) view.TickBlockedFeedback(deltaTime, blockedLineFeedback);
+    TickExits(deltaTime);
+    RefreshDirectionPreview();
+    TickClosing();
+}
+
+// The growing lines share one speed: when the shortest is whole, the others go faster within the same frame.
+void MatchArrowBoardView::TickLineEntrance(float deltaTime) {
+    float toShare = deltaTime * growSpeed, each = 0;
+    for (;;) {
+        float growing = 0, shortest = std::numeric_limits<float>::max();
+        for (const auto& [id, view] : activeLineViews)
+            if (const float rest = view.RemainingEntranceLength(); rest > each)
+                ++growing, shortest = std::min(shortest, rest);
+        isGrowing = growing > 0;
+        if (!isGrowing) break;
+        if (toShare < (shortest - each) * growing) {
+            each += toShare / growing;
+            break;
+        }
+        toShare -= (shortest - each) * growing;
+        each = shortest;
+    }
+    for (auto& [id, view] : activeLineViews) view.AdvanceEntranceByDistance(each);
+    if (isGrowing) return;
+    Log::Verbose("MatchArrow.BoardView: 开局线条生长已全部结束");
+    LineEntranceCompleted();
+}
+
+void MatchArrowBoardView::BeginExitAnimation(int32_t lineId) {
+    auto taken = activeLineViews.extract(lineId);
+    if (!taken)
+        return Log::Warning(
+            "MatchArrow.BoardView: BeginExitAnimation 未找到活动线条视图，lineId={}, active={}, exiting={}", lineId,
+            activeLineViews.size(), exitingLineViews.size());
+    RuntimeLineView& view = exitingLineViews.emplace_back(std::move(taken.mapped()));
+    const ArrowLineData& line = view.Snapshot();
+    // Off the board and out of the window, which a small board does not fill.
+    const glm::vec2 head = layout.CellToLocal(line.Head());
+    const float way =
+        std::max(DistanceToEdge(layout.Area, head, line.Step()), DistanceToEdge(Window(), head, line.Step()));
+    const float completionTravel = (layout.IsValid() ? way / layout.CellSize : 0) + view.OriginalLength() +
+                                   outsidePaddingInCells + appearanceConfig.arrowHeadLengthInCells;
+    view.BeginExit(completionTravel);
+    ScheduleExitTrailPulses(line);
+    Log::Verbose("MatchArrow.BoardView: 线条进入离场动画，lineId={}, completionTravel={:.2f}, originalLength={:.2f}",
+                 lineId, completionTravel, view.OriginalLength());
+}
+
+// Each dot as the tail uncovers it.
+void MatchArrowBoardView::ScheduleExitTrailPulses(const ArrowLineData& line) {
+    float behind = tailPulseCellOffset;
+    const auto pulse = [&](Cell cell) {
+        dotGridEffect->ScheduleTrailPulse(cell, tailPulseDelaySeconds + behind++ / ExitSpeed());
+    };
+    std::for_each(line.cells.rbegin(), line.cells.rend(), pulse);
+    currentBoard->VisitExitRayCells(line, pulse);
+}
+
+void MatchArrowBoardView::TickExits(float deltaTime) {
+    for (RuntimeLineView& view : exitingLineViews) {
+        view.AdvanceExit(deltaTime * ExitSpeed());
+        if (view.HasArrived()) Recycle(view);
+    }
+    std::erase_if(exitingLineViews, [](const RuntimeLineView& view) { return view.HasArrived(); });
+}
+
+void MatchArrowBoardView::PlayBlockedLineFeedback(int32_t lineId, int32_t blockerLineId) {
+    const auto shown = activeLineViews.find(lineId);
+    if (shown == activeLineViews.end())
+        return Log::Warning("MatchArrow.BoardView: PlayBlockedLineFeedback 未找到活动线条，lineId={}, active={}",
+                            lineId, activeLineViews.size());
+    const ArrowLineData& line = shown->second.Snapshot();
+    float travel = 1;
+    for (Cell cell = line.Head() + line.Step(); currentBoard->IsInside(cell); cell += line.Step(), ++travel)
+        if (currentBoard->GetLineId(cell) == blockerLineId) return shown->second.BeginBlockedFeedback(travel);
+    Log::Warning("MatchArrow.BoardView: PlayBlockedLineFeedback 未找到阻挡格，lineId={}, blockerLineId={}", lineId,
+                 blockerLineId);
+}
+
+void MatchArrowBoardView::PlayGameClearDotGridOutro() {
+    closing = Closing::WaitingForExits;
+}
+
+void MatchArrowBoardView::TickClosing() {
+    if (closing == Closing::WaitingForExits && exitingLineViews.empty()) {
+        closing = Closing::Outro;
+        dotGridEffect->PlayGameClearOutro();
+    } else if (closing == Closing::Outro && dotGridEffect->HasCollapsed()) {
+        closing = Closing::None;
+        Log::Verbose("MatchArrow.BoardView: 通关收场动画播放完毕，发出通关表现信号");
+        GameClearAnimationCompleted();
+    }
+}
+
+// ---- Touches
+
+std::optional<int32_t> MatchArrowBoardView::TryGetLineAtLocalPoint(glm::vec2 point) const {
+    // The whole of a cell counts for its line, also for a long press and the eraser, and before a neighbour's head.
+    if (const auto cell = layout.TryLocalToCell(point))
+        if (const ArrowLineData* line = currentBoard->TryGetLineAt(*cell)) return line->Id;
+    for (const auto& [id, view] : activeLineViews)
+        if (view.HitTest(point)) return id;
+    return {};
+}
+
+void MatchArrowBoardView::HandleTap(std::optional<int32_t> lineId, glm::vec2 releasePoint) {
+    if (isGrowing) return Log::Verbose("MatchArrow.BoardView: 忽略点击，线条仍在执行开局生长动画");
+    if (IsDeleteLineToolActive()) {
+        if (!lineId) return;
+        Log::Info("MatchArrow.BoardView: 删除道具命中线条，lineId={}", *lineId);
+        const auto handler = deleteLineToolHandler;
+        CancelDeleteLineTool();
+        return handler(*lineId);
+    }
+    if (lineId) return LineClicked(*lineId);
+    if (const auto cell = layout.TryLocalToCell(releasePoint)) CellClicked(*cell);
+}
+
+// From the head of the line that is held to the board's edge, whatever lies between.
+void MatchArrowBoardView::RefreshDirectionPreview() {
+    const auto held = PreviewLineId();
+    if (std::exchange(previewLineId, held) == held) return;
+    const auto shown = held ? activeLineViews.find(*held) : activeLineViews.end();
+    if (shown == activeLineViews.end()) return directionPreviewGraphic->SetPath({});
+
+    const ArrowLineData& line = shown->second.Snapshot();
+    const glm::vec2 head = layout.CellToLocal(line.Head());
+    const glm::vec2 path[] = {head, head + glm::vec2(line.Step()) * DistanceToEdge(layout.Area, head, line.Step())};
+    ArrowShape::Appearance shape = appearanceConfig.ShapeFor(layout.CellSize);
+    shape.lineWidth = std::max(4.0f, shape.lineWidth * 0.8f);
+    directionPreviewGraphic->SetAppearance(shape, 0);
+    directionPreviewGraphic->SetColor(Color::From({1.0f - glm::vec3(shown->second.OwnColor().ToVector()), 1}));
+    directionPreviewGraphic->SetPath(path);
+}
+
+bool MatchArrowBoardView::TryActivateDeleteLineTool(Delegate<void(int32_t)> onLineDeleted) {
+    if (!onLineDeleted || !currentBoard || IsDeleteLineToolActive()) return false;
+    deleteLineToolHandler = std::move(onLineDeleted);
+    deleteLineOverlayTween.Kill();
+    deleteLineOverlayTween = FadeTo(*deleteLineOverlayCanvasGroup, 1, DeleteToolOverlayFadeDurationSeconds);
+    Log::Info("MatchArrow.BoardView: 已进入删除道具模式，等待点击目标线条");
+    return true;
+}
+
+void MatchArrowBoardView::CancelDeleteLineTool() {
+    if (!std::exchange(deleteLineToolHandler, {})) return;
+    deleteLineOverlayTween.Kill();
+    deleteLineOverlayTween =
+        FadeTo(*deleteLineOverlayCanvasGroup, 0, DeleteToolOverlayFadeDurationSeconds).SetEase(Ease::InQuad);
+}
+
+REGISTER(MatchArrowBoardView)
+
+}  // namespace MatchArrow
