@@ -108,8 +108,9 @@ Player& OpenAccount(World& world, const std::string& phone, const Row& start) {
     DeliverMails(world, player);
     player.mails.clear();  // he has had them long ago
     SendMail(world, player,
-             {"欢迎来到午后小镇",
-              "这是给新邻居的一点心意，祝你每个下午都有好心情。",
+             {InBothLanguages("欢迎来到午后小镇", "Welcome to Afternoon Town"),
+              InBothLanguages("这是给新邻居的一点心意，祝你每个下午都有好心情。",
+                              "A little something for our new neighbour. May all your afternoons be good ones."),
               "",
               {{"02101", 2}, {item::DrawTicket, 1}}});
     world.pushes.clear();  // nobody is there to hear of it

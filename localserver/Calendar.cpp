@@ -308,6 +308,10 @@ std::span<const Endpoint> CalendarEndpoints() {
     return Table;
 }
 
+std::string InBothLanguages(const std::string& chinese, const std::string& english) {
+    return json::serialize(json::object{{"zh-CN", chinese}, {"en-US", english}});
+}
+
 Count SendMail(World& world, Player& player, const Letter& letter) {
     Mail& mail = player.mails.emplace_back();
     mail.id = ++world.state.lastId;

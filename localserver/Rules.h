@@ -77,6 +77,8 @@ struct Letter {
     std::string title, content, typeIdentifier = "";
     std::vector<Amount> attachment = {};
 };
+// A title or a text of a letter, from which the game takes the player's language.
+std::string InBothLanguages(const std::string& chinese, const std::string& english);
 Count SendMail(World& world, Player& player, const Letter& letter);
 // Those of the table StoryMails that the player has earned and not had yet.
 void DeliverMails(World& world, Player& player);

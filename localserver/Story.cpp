@@ -263,7 +263,10 @@ void DeliverMails(World& world, Player& player) {
             (!story.empty() && std::ranges::none_of(player.chains, isOver)))
             continue;
         player.mailsHad.push_back(type);
-        SendMail(world, player, {row.Text("Title"), row.Text("Content"), type, Amounts(row.Text("Attachment"))});
+        SendMail(
+            world, player,
+            {InBothLanguages(row.Text("Title"), row.Text("TitleEnglish")),
+             InBothLanguages(row.Text("Content"), row.Text("ContentEnglish")), type, Amounts(row.Text("Attachment"))});
     }
 }
 

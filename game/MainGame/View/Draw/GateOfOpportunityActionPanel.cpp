@@ -29,7 +29,7 @@ public:
 
     void Render(const SrRedeemRequirement& requirement) {
         redeemButton->SetInteractable(requirement.CanRedeem());
-        redeemButton->SetText(requirement.owned ? redeemedLocKey : normalLocKey);
+        redeemButton->SetText(GetText(requirement.owned ? redeemedLocKey : normalLocKey));
         needText->node.SetActive(!requirement.owned);
         needText->SetText(Fill(GetText("下线（{{1}}/{{2}}）碎片（{{3}}/{{4}}）"), {{"1", requirement.ownDownline},
                                                                                    {"2", requirement.needDownline},

@@ -133,7 +133,7 @@ void GateOfOpportunityDrawPanel::Refresh() {
     if (const ActivityPoolModel* pool = Gate().TryGetFirstPool()) ring->ShowPrizes(pool->prizes);
 
     task1Button->SetInteractable(!busy && !status->freeClaimedToday);
-    task1Button->SetText(status->freeClaimedToday ? "已领取" : "领取");
+    task1Button->SetText(GetText(status->freeClaimedToday ? "已领取" : "领取"));
 
     task2Root->SetActive(status->maxDailyViews > 0);
     if (status->maxDailyViews <= 0) return;

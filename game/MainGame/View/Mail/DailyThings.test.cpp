@@ -84,6 +84,22 @@ TEST(BagPanel, ShowsTheRarestFirstAndFollowsTheBagOnEveryTab) {
     EXPECT_FALSE(stage.Has("item_02401"));
 }
 
+TEST(ItemUseWindow, LeadsToWhereAnItemIsSpent) {
+    GameStage stage;
+    stage.LogInAs(Rich).Tap("bag").Tap("item_02301").See("Usually");
+    EXPECT_FALSE(stage["Usually/btn_use"].Interactable());
+    stage.Tap("Usually/btn_close").Tap("item_02201").Tap("去使用").Gone("BagPanel").See("TrainPanel");
+    stage.Tap("townTab").Tap("bag").Tap("item_01201").Tap("去使用").Gone("BagPanel").See("btn_enter");
+    stage.Tap("townTab")
+        .Tap("知道了")
+        .Tap("bag")
+        .Tap("item_02401")
+        .Tap("去使用")
+        .Tap("task2/btn_go")
+        .See("ArchivesPanel");
+    stage.Gone("GateOfOpportunityDraw");
+}
+
 TEST(ItemUseWindow, ChecksTheCountAndSpendsOnceWhenTheAnswerIsLost) {
     GameStage stage;
     stage.server.Change(Returning, R"({"bag":{"01101":3}})");

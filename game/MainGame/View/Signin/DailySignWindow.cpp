@@ -92,7 +92,7 @@ void DailySignWindow::Render() {
     const GameSigninStatusModel* status = SigninDataService::Current().TryGetStatus();
     const bool canSign = !status || (status->canSigninToday && !status->todaySigned);  // the server will know
     btnOk->SetInteractable(canSign && !isSigning);
-    btnOk->SetText(canSign ? "签到" : "已签到");
+    btnOk->SetText(GetText(canSign ? "签到" : "已签到"));
     dayCells->SetActive(status != nullptr);
     if (!status) return;
 
