@@ -6,8 +6,9 @@ extern "C" int dlclose(void*) {
     return 0;
 }
 
+// On a desktop SDL also asks for the session's message bus, whose library keeps a buffer to the end.
 extern "C" const char* __lsan_default_suppressions() {
-    return "leak:_dri.so\n";
+    return "leak:_dri.so\nleak:libdbus-1.so\n";
 }
 
 extern "C" const char* __lsan_default_options() {
