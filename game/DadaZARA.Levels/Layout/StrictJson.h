@@ -1,0 +1,72 @@
+#pragma once
+#include <optional>
+#include <span>
+#include <stdexcept>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "core/Format.h"
+
+// The reader of level files: well-formed JSON, no key twice, exact sets of keys and exact types. The engine's reader
+// has good will where this one must have none.
+namespace DadaZARA {
+
+// Content that is wrong, with the reason in words. It never leaves a Try… function.
+struct Refusal : std::runtime_error {
+    using std::runtime_error::runtime_error;
+};
+
+template <class... Values>
+void Demand(bool holds, std::string_view otherwise, const Values&... values) {
+    if (!holds) throw Refusal(engine::Format(otherwise, values...));
+}
+
+// What `make` returns; or none, and why it has refused.
+template <class Make>
+auto TryMake(std::string& error, const Make& make) -> std::optional<decltype(make())> {
+    error.clear();
+    try {
+        return make();
+    } catch (const Refusal& refusal) {
+        error = refusal.what();
+        return std::nullopt;
+    }
+}
+
+template <class Check>
+bool Passes(std::string& error, const Check& check) {
+    return TryMake(error, [&] { return check(), true; }).has_value();
+}
+
+// Layouts and the files that publish them word their refusals differently, and only the latter may write 007.
+enum class JsonDialect { Layout, Published };
+enum class JsonKind { Object, Array, String, Number, Bool, Null };
+
+struct JsonValue {
+    static constexpr int MaxDepth = 64;
+
+    JsonKind Kind = JsonKind::Null;
+    bool Bool = false;
+    double Number = 0;
+    std::string String;
+    std::vector<JsonValue> Items;  // of an array, or the members of an object
+    std::string Key;               // of a member
+    std::string_view Source;       // as it stands in the parsed text
+
+    // Refuses with `failure`, in which {0} is what is wrong.
+    static JsonValue Parse(std::string_view text, JsonDialect dialect, std::string_view failure);
+
+    // All of these refuse what is not as they say. `label` names the object.
+    void RequireExactKeys(std::string_view label, std::span<const std::string_view> keys, JsonDialect dialect) const;
+    const JsonValue& operator[](std::string_view key) const;
+    const std::string& ReadString(std::string_view key) const;
+    bool ReadBool(std::string_view key) const;
+    double ReadNumber(std::string_view key) const;
+    int ReadInt(std::string_view key, JsonDialect dialect) const;
+};
+
+// In quotes. Control characters without a short escape become \u00XX, or blanks in the published dialect.
+void AppendQuoted(std::string& text, std::string_view value, JsonDialect dialect = JsonDialect::Layout);
+
+}  // namespace DadaZARA
