@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "DadaZARA.View/RopeBoardAuthoring.h"
 #include "DadaZARA/World/RopeWorld.h"
 #include "core/Application.h"
 #include "core/Template.h"
@@ -88,6 +89,7 @@ Node& RopeWorldView::AddTemplateVisual(const Template& board) {
     Node& copy = board.Instantiate(workshop);
     while (auto* view = copy.InSubtree<RopeWorldView>()) Destroy(*view);
     while (auto* world = copy.InSubtree<RopeWorld>()) Destroy(*world);
+    while (auto* authoring = copy.InSubtree<RopeBoardAuthoring>()) Destroy(*authoring);
     copy.SetName(copy.Name() + "_Visual");
     copy.SetPosition(Vec3(0));
     copy.SetRotation({1, 0, 0, 0});

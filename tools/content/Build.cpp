@@ -4,6 +4,7 @@
 #include "contentbuild/Links.h"
 #include "contentbuild/Media.h"
 #include "contentbuild/Package.h"
+#include "contentbuild/Ropes.h"
 #include "contentbuild/Stories.h"
 #include "contentbuild/Texts.h"
 #include "contentbuild/Textures.h"
@@ -16,7 +17,7 @@ void Build(const std::filesystem::path& content, const std::filesystem::path& pa
     const Stories stories = CompileStories(content);
     std::vector<Job> jobs = FilmJobs(content);  // they take longest, so they start first
     for (auto& more : {TextureJobs(studio, content / "art"), SoundJobs(content), TextJobs(content), stories.jobs,
-                       DictionaryJobs(content, stories.english), FontJobs(content)}) {
+                       DictionaryJobs(content, stories.english), FontJobs(content), RopeJobs(content)}) {
         jobs.insert(jobs.end(), more.begin(), more.end());
     }
 

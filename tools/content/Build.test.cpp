@@ -305,5 +305,15 @@ TEST_F(BuildTest, StoriesAreCompiledWithTheirCastAndTheirEnglish) {
     }
 }
 
+TEST_F(BuildTest, StopsAtARopeLevelThatIsNotAsPinnedOrMissing) {
+    std::string level = ReadFile("content/ropes/001.xml");
+    Put("ropes/001.xml", level);
+    EXPECT_THAT(Mistakes(), HasSubstr("002.xml:1: error: this level is missing"));
+    Put("ropes/002.xml", level);
+    EXPECT_THAT(Mistakes(), HasSubstr("002.xml:1: error: this is level 1"));
+    Put("ropes/001.xml", level.insert(level.find("</rope>"), "0"));
+    EXPECT_THAT(Mistakes(), HasSubstr("001.xml:1: error: the ropes are not the pinned ones"));
+}
+
 }  // namespace
 }  // namespace content

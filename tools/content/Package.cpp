@@ -258,6 +258,12 @@ void WritePackage(const pugi::xml_document& made, const fs::path& remoteList, co
     for (const fs::path& file : FilesBelow(fs::path(remoteList).replace_extension()))
         AddBundles(Document(file), entries, bundles, workshop, remote, downloads);
     CheckNames(list, bundles);
+    while (const pugi::xml_node download = entries.child("download")) {
+        const std::string name = download.attribute("file").value();
+        Link(workshop / name, remote / name);
+        downloads.insert(name);
+        download.parent().remove_child(download);
+    }
 
     const std::string text = AsText(bundles), hash = Hash(text),
                       file = fmt::format("catalog-{}.xml", hash.substr(0, 16));

@@ -25,7 +25,7 @@ pugi::xml_document RunJobs(const std::vector<Job>& jobs, const std::filesystem::
 
 // Fills the package's folder from the workshop: what remote.xml and the lists in remote/ name goes into bundles below
 // remote/, with a catalog of them; the rest is packaged, with an index. The package keeps a copy of the catalog, so
-// that the game knows it before it is online.
+// that the game knows it before it is online. A <download> of the index goes below remote/ as the file that it is.
 void WritePackage(const pugi::xml_document& index, const std::filesystem::path& remoteList,
                   const std::filesystem::path& workshop, const std::filesystem::path& package);
 

@@ -4,8 +4,8 @@
 #include <pugixml.hpp>
 #include <sstream>
 
+#include "DadaZARA.Levels/Layout/Refusals.h"
 #include "DadaZARA.Levels/Layout/RopeLayoutV2Json.h"
-#include "DadaZARA.Levels/Layout/StrictJson.h"
 #include "DadaZARA.Levels/Making/RopeLayoutGenerator.h"
 #include "core/Color.h"
 

@@ -2,13 +2,13 @@
 // others by the finger that replays solutions. An end that comes from under a rope and goes back over it hooks it, so
 // later levels are real tangles and not just heaps. A move is kept if it adds crossings and carrying the end back
 // undoes it; the kept moves, last first, are the solution. Since ropes don't quite repeat themselves, the finished
-// level is read back from its file and must then be won at every pace.
+// level is read back from its file and must then be won at every pace. A large one takes a minute or two.
 #include "DadaZARA.Levels/Book/RopeKnots.h"
 
 #include <algorithm>
 #include <numeric>
 
-#include "DadaZARA.Levels/Layout/StrictJson.h"
+#include "DadaZARA.Levels/Layout/Refusals.h"
 #include "DadaZARA.Levels/Making/RopeGenerationSandbox.h"
 #include "DadaZARA.Levels/Making/RopeLayoutGenerator.h"
 #include "DadaZARA/Solver/RopeGeo.h"
@@ -25,7 +25,7 @@ constexpr float Dt = 1.0f / 60, SegmentLength = 0.08f;
 constexpr float MostLengthening = 1;  // by one move; the rules allow 1.25
 constexpr float ClearOfCups = 0.18f;  // between a straight rope and another's handle
 constexpr float OnTopOfCup = 0.155f;
-constexpr int TriesForEachMove = 14;
+constexpr int TriesForEachMove = 14, MostDeadEnds = 4;
 
 // The look's hues, those that are easiest to tell apart first.
 constexpr uint32_t Tints[] = {0xF0694A, 0x74C8EA, 0xFFC93F, 0x86C765, 0xA78BE0,
@@ -93,7 +93,7 @@ bool FillsBoard(const RopeBookLevel& level) {
     const Vec3 middle = std::accumulate(joints.begin(), joints.end(), Vec3(0)) / static_cast<float>(joints.size());
     const Bounds3 bounds = Bounds3::Of(joints);
     const BoardRect sockets = RopeMatrixBoard::ComputeAxisRange(level.Columns, level.Rows);
-    return joined.size() == table.size() && Length(Horizontal(middle)) < 0.12f * sockets.Width() &&
+    return joined.size() == table.size() && Length(Horizontal(middle)) < 0.06f * static_cast<float>(table.size()) &&
            bounds.Max.x - bounds.Min.x > 0.9f * sockets.Width() &&
            bounds.Max.z - bounds.Min.z > 0.7f * sockets.Height();
 }
@@ -159,10 +159,39 @@ Task RunUntilAsleep(RopeWorld& world, float mostSeconds) {
     }
 }
 
-bool Meets(const RopeLayoutV2& layout, Recipe recipe) {
-    const CrossingTable table = TableOf(layout);
-    return CountCrossings(layout) >= recipe.crossings && CountHooks(table) >= recipe.hooks &&
-           std::ranges::none_of(table, IsFree);
+bool Meets(const RopeBookLevel& level, Recipe recipe) {
+    const CrossingTable table = TableOf(level.Layout);
+    return CountCrossings(level.Layout) >= recipe.crossings && CountHooks(table) >= recipe.hooks &&
+           std::ssize(level.Solution.Steps) >= recipe.Moves() && std::ranges::none_of(table, IsFree);
+}
+
+// The game shows a level without warming it up: it must lie still from its first frame, and nothing may be free.
+Task DemandSettled(const RopeBookLevel& level) {
+    const Sandbox sandbox = Stage(level, level.Layout);
+    RopeWorld& world = *sandbox->World;
+    co_await RunUntilAsleep(world, 2.5f);
+    Demand(world.Sleeping, "restless");
+    for (int i = 0; i < std::ssize(world.Ropes); ++i) {
+        Demand(world.judge.HasProjectedIntersection(i), "free-rope");
+        for (const Vec3 joint : level.Layout.Ropes[i].Points)
+            Demand(DistanceOnBoard(world.Ropes[i].P, joint) < 0.02f, "drifts");
+    }
+    Demand(ShowsAllHandles(level.Layout), "hidden-handle");
+    Demand(Meets(level, RecipeOf(level.Number)), "came-loose");
+}
+
+// The level as it is read back from its file.
+TaskOf<RopeBookLevel> Prove(RopeBookLevel tied) {
+    std::string error;
+    const auto level = RopeBookLevel::TryRead(tied.ToXml(), error);
+    Demand(level.has_value(), "reparse:{0}", error);
+    co_await DemandSettled(*level);
+    for (const Pace& pace : Paces) {
+        const RopeSolutionReplayStats stats = co_await Solve(*level, pace.options);
+        Demand(stats.Success, "replay-{0}:{1}", pace.name, stats.Failure);
+        Demand(stats.Crossings == 0, "replay-{0}:passed-through", pace.name);
+    }
+    co_return *level;
 }
 
 class KnotMaker {
@@ -175,11 +204,23 @@ public:
     }
 
     TaskOf<RopeBookLevel> Tie() {
+        std::string lastFault;
         for (int tries = 1; !TryLayApart(); ++tries) Demand(tries < 100, "no-room");
-        while (!Meets(level.Layout, recipe)) co_await AddMove();
-        Demand(FillsBoard(level), "lopsided");
-        co_await Settle();
-        co_return level;
+        while (true) {
+            try {
+                while (!Meets(level, recipe)) co_await AddMove();
+                Demand(FillsBoard(level), "lopsided");
+                co_await Settle();
+                co_return co_await Prove(level);
+            } catch (const Refusal& refusal) {
+                // What is wrong with the finished knot twice alike lies deeper than its last move.
+                const bool again = Meets(level, recipe) && std::exchange(lastFault, refusal.what()) == refusal.what();
+                if (again || history.empty() || ++deadEnds > MostDeadEnds) throw;
+            }
+            // The last move is taken back, and the knot may have a crossing more from now on.
+            level = std::move(history.back());
+            history.pop_back();
+        }
     }
 
 private:
@@ -258,7 +299,7 @@ private:
             return Max(std::abs(place.x) / sockets.XMax, std::abs(place.z) / sockets.ZMax);
         };
         const float offCentre = DistanceOnBoard(after, Vec3(0)) / sockets.XMax;
-        return 10 + std::clamp(gain, 0, 2) * 0.5f + (pivot ? hookWorth : 0) + 2.0f * tiesInFreeRope + 3 * rim(target) -
+        return 10 + std::clamp(gain, 0, 2) * 0.5f + (pivot ? hookWorth : 0) + 3.5f * tiesInFreeRope + 3 * rim(target) -
                2 * rim(end.path.back()) - 2 * offCentre;
     }
 
@@ -275,9 +316,13 @@ private:
             if (isStart) std::ranges::reverse(end.path);
             for (const auto& other : ropes)
                 end.under.push_back(&other == &ropes[end.rope] ? 0 : LastUnder(end.path, other.Points));
-            for (const BoardSocket& target : level.Board->Sockets())
-                if (const float promise = Promise(table, end, PlaceOf(target), wantsHook ? 3 : -1); promise > 0)
+            for (const BoardSocket& target : level.Board->Sockets()) {
+                if (PlaceOf(target) == end.path.back() ||
+                    tried.contains({history.size(), end.rope, isStart, target.Id}))
+                    continue;
+                if (const float promise = Promise(table, end, PlaceOf(target), wantsHook ? 3 : -2); promise > 0)
                     moves.push_back({end.rope, isStart, &target, promise + random.Range(0, 1.5f)});
+            }
         }
         std::ranges::stable_sort(moves, std::greater(), &Move::promise);
         moves.resize(std::min<size_t>(moves.size(), TriesForEachMove));
@@ -285,8 +330,13 @@ private:
     }
 
     Task AddMove() {
-        for (const Move& move : Moves())
-            if (co_await TryMove(move)) co_return;
+        RopeBookLevel before = level;
+        for (const Move& move : Moves()) {
+            tried.emplace(history.size(), move.rope, move.isStart, move.target->Id);
+            if (!co_await TryMove(move)) continue;
+            history.push_back(std::move(before));
+            co_return;
+        }
         throw Refusal("no-move");
     }
 
@@ -299,7 +349,10 @@ private:
         const auto tied = co_await PlayAndLook(*sandbox, there);
         if (!tied || !ShowsAllHandles(*tied)) co_return false;
         const int crossings = CountCrossings(*tied);
-        if (crossings <= CountCrossings(level.Layout) || crossings > recipe.crossings * 9 / 8 + 1) co_return false;
+        const int movesToCome = std::max(recipe.Moves() - static_cast<int>(level.Solution.Steps.size()) - 1, 0);
+        if (crossings <= CountCrossings(level.Layout) ||
+            crossings + 2 * movesToCome > recipe.crossings * 9 / 8 + 1 + deadEnds)
+            co_return false;
         const auto untied = co_await PlayAndLook(*sandbox, back);
         if (!untied || TableOf(*untied) != TableOf(level.Layout)) co_return false;
 
@@ -325,7 +378,7 @@ private:
         RopeSettings settings = CreateRulesSettings(false);
         settings.AdaptiveSampling = false;
         const Sandbox sandbox = Stage(level, level.Layout, settings);
-        const RopeLayoutGeneratorConfig config{.SettleMaxTicks = 420};
+        const RopeLayoutGeneratorConfig config{.SettleMaxTicks = 300};
         const RopeSettleResult settled = co_await RopeLayoutGenerator::Settle(*sandbox->World, config);
         Demand(settled.Ok, "{0}", settled.Failure);
         Demand(settled.Penetration <= RopeLayoutGenerator::PenetrationLimit(config.Radius), "initial-penetration");
@@ -339,22 +392,10 @@ private:
     RopeBookLevel level;
     RopeDeterministicRandom random;
     size_t lastMoved = SIZE_MAX;
+    std::vector<RopeBookLevel> history;                             // before each move
+    std::set<std::tuple<size_t, size_t, bool, std::string>> tried;  // as which move, and the move
+    int deadEnds = 0;
 };
-
-// The game shows a level without warming it up: it must lie still from its first frame, and nothing may be free.
-Task DemandSettled(const RopeBookLevel& level) {
-    const Sandbox sandbox = Stage(level, level.Layout);
-    RopeWorld& world = *sandbox->World;
-    co_await RunUntilAsleep(world, 2.5f);
-    Demand(world.Sleeping, "restless");
-    for (int i = 0; i < std::ssize(world.Ropes); ++i) {
-        Demand(world.judge.HasProjectedIntersection(i), "free-rope");
-        for (const Vec3 joint : level.Layout.Ropes[i].Points)
-            Demand(DistanceOnBoard(world.Ropes[i].P, joint) < 0.02f, "drifts");
-    }
-    Demand(ShowsAllHandles(level.Layout), "hidden-handle");
-    Demand(Meets(level.Layout, RecipeOf(level.Number)), "came-loose");
-}
 
 }  // namespace
 
@@ -372,9 +413,9 @@ Recipe RecipeOf(int number) {
                                      {29, {5, 7, 6, 10, 2}},
                                      {43, {6, 7, 7, 14, 3}},
                                      {58, {6, 7, 8, 18, 4}},
-                                     {73, {6, 8, 9, 22, 5}},
-                                     {88, {6, 8, 10, 26, 6}},
-                                     {RopeBookLevel::Count + 1, {6, 8, 10, 31, 8}}};
+                                     {73, {6, 8, 9, 21, 4}},
+                                     {88, {6, 8, 10, 25, 5}},
+                                     {RopeBookLevel::Count + 1, {6, 8, 10, 30, 7}}};
     number = std::clamp(number, 1, RopeBookLevel::Count);
     const auto next = std::ranges::upper_bound(Stretches, number, {}, &Stretch::firstLevel), own = next - 1;
     const auto grown = [&](int Recipe::* figure) {
@@ -386,17 +427,7 @@ Recipe RecipeOf(int number) {
 
 TaskOf<RopeBookLevel> Make(int number, int attempt) {
     KnotMaker maker(number, attempt);
-    const RopeBookLevel tied = co_await maker.Tie();
-    std::string error;
-    const auto level = RopeBookLevel::TryRead(tied.ToXml(), error);
-    Demand(level.has_value(), "reparse:{0}", error);
-    co_await DemandSettled(*level);
-    for (const Pace& pace : Paces) {
-        const RopeSolutionReplayStats stats = co_await Solve(*level, pace.options);
-        Demand(stats.Success, "replay-{0}:{1}", pace.name, stats.Failure);
-        Demand(stats.Crossings == 0, "replay-{0}:passed-through", pace.name);
-    }
-    co_return *level;
+    co_return co_await maker.Tie();
 }
 
 TaskOf<RopeSolutionReplayStats> Solve(const RopeBookLevel& level, RopeSolutionReplayOptions options) {

@@ -9,7 +9,8 @@ namespace DadaZARA::RopeKnots {
 // What a level is made of; all of it grows with its number.
 struct Recipe {
     int columns, rows, ropes;
-    int crossings, hooks;  // at least
+    int crossings, hooks;                                  // at least
+    int Moves() const { return (crossings + 3) * 3 / 8; }  // at least
 };
 Recipe RecipeOf(int number);
 

@@ -5,7 +5,7 @@
 #include <fstream>
 
 #include "DadaZARA.Levels/Book/RopeKnots.h"
-#include "DadaZARA.Levels/Layout/StrictJson.h"
+#include "DadaZARA.Levels/Layout/Refusals.h"
 
 using namespace DadaZARA;
 

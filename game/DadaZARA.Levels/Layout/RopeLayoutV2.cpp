@@ -4,8 +4,8 @@
 #include <numeric>
 #include <set>
 
+#include "DadaZARA.Levels/Layout/Refusals.h"
 #include "DadaZARA/Board/RopeBoardHash.h"
-#include "core/Format.h"
 #include "crypto/Crypto.h"
 
 namespace DadaZARA {
@@ -30,7 +30,7 @@ double PathLength(const std::vector<Vec3>& points) {
 }
 
 // One validation: what it has found, and the ids and sockets that its ropes have taken so far.
-class Validation {
+class Validation : Findings {
 public:
     Validation(const RopeLayoutV2& layout, const RopeLayoutValidationContext& context)
         : layout(layout), context(context), board(context.Board) {}
@@ -48,12 +48,6 @@ public:
     }
 
 private:
-    template <class... Values>
-    bool Require(bool holds, std::string_view otherwise, const Values&... values) {
-        if (!holds) report.Errors.push_back(prefix + Format(otherwise, values...));
-        return holds;
-    }
-
     void CheckContext() {
         Require(board, "校验上下文没有 Board");
         Require(context.MinSchema >= 1 && context.MaxSchema >= context.MinSchema, "校验上下文的 schema 支持范围非法");
@@ -174,8 +168,6 @@ private:
     const RopeLayoutV2& layout;
     const RopeLayoutValidationContext& context;
     const IBoard* board;
-    RopeLayoutReport report;
-    std::string prefix;
     std::set<std::string_view> ropeIds, occupied;
 };
 

@@ -1,43 +1,14 @@
 #pragma once
-#include <optional>
 #include <span>
-#include <stdexcept>
 #include <string>
 #include <string_view>
 #include <vector>
 
-#include "core/Format.h"
+#include "DadaZARA.Levels/Layout/Refusals.h"
 
 // The reader of level files: well-formed JSON, no key twice, exact sets of keys and exact types. The engine's reader
 // has good will where this one must have none.
 namespace DadaZARA {
-
-// Content that is wrong, with the reason in words. It never leaves a Try… function.
-struct Refusal : std::runtime_error {
-    using std::runtime_error::runtime_error;
-};
-
-template <class... Values>
-void Demand(bool holds, std::string_view otherwise, const Values&... values) {
-    if (!holds) throw Refusal(engine::Format(otherwise, values...));
-}
-
-// What `make` returns; or none, and why it has refused.
-template <class Make>
-auto TryMake(std::string& error, const Make& make) -> std::optional<decltype(make())> {
-    error.clear();
-    try {
-        return make();
-    } catch (const Refusal& refusal) {
-        error = refusal.what();
-        return std::nullopt;
-    }
-}
-
-template <class Check>
-bool Passes(std::string& error, const Check& check) {
-    return TryMake(error, [&] { return check(), true; }).has_value();
-}
 
 // Layouts and the files that publish them word their refusals differently, and only the latter may write 007.
 enum class JsonDialect { Layout, Published };

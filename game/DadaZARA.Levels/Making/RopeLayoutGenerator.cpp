@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <deque>
 
+#include "DadaZARA.Levels/Layout/Refusals.h"
 #include "DadaZARA.Levels/Layout/RopeLayoutV2Json.h"
-#include "DadaZARA.Levels/Layout/StrictJson.h"
 #include "DadaZARA.Levels/Making/RopeGenerationSandbox.h"
 
 namespace DadaZARA {
@@ -85,7 +85,7 @@ TaskOf<RopeSolutionReplayStats> Prove(const Config& config, std::shared_ptr<cons
         co_await Replay(board, candidate.Layout, candidate.Solution, {.Dt = 1 / static_cast<float>(rate)}, config);
     std::string error;
     Demand(stats.Success, "replay{0}:{1}", rate, stats.Failure);
-    Demand(QualityPass(stats, config, error), "quality{0}:{1}", rate, error);
+    Demand(QualityPass(stats, candidate.Layout, config, error), "quality{0}:{1}", rate, error);
     Demand(BandMatches(stats.CompletedSteps, candidate.ExpectedBand, error), rate == 30 ? "band30:{0}" : "band:{0}",
            error);
     co_return stats;
@@ -232,8 +232,14 @@ TaskOf<RopeSolutionReplayStats> Replay(std::shared_ptr<const IBoard> board, cons
     co_return replay.Stats;
 }
 
-bool QualityPass(const RopeSolutionReplayStats& stats, const Config& config, std::string& error) {
-    const float radius = config.Radius, depth = PenetrationLimit(radius), length = Min(0.2f * radius, 0.01f);
+bool QualityPass(const RopeSolutionReplayStats& stats, const RopeLayoutV2& layout, const Config& config,
+                 std::string& error) {
+    // The reel keeps every rope stretched by this share, which is no error.
+    constexpr float ReelStrain = 0.005f;
+    float longest = 0;
+    for (const RopeLayoutStrandV2& rope : layout.Ropes) longest = Max(longest, static_cast<float>(rope.RestLength()));
+    const float radius = config.Radius, depth = PenetrationLimit(radius);
+    const float length = Min(0.2f * radius, 0.01f) + ReelStrain * longest;
     const float crowding = Max(0.5f * radius, 0.02f);
     const float finger = RopePointerMath::ToPixels(RopePointerMath::PickDiameterUi.Default, {1080, 2160});
     return Passes(error, [&] {

@@ -124,7 +124,8 @@ bool FramingOk(const RopeGenerationSandbox& sandbox, std::string& error);
 engine::TaskOf<RopeSolutionReplayStats> Replay(std::shared_ptr<const IBoard> board, const RopeLayoutV2& layout,
                                                const RopeSolution& solution, RopeSolutionReplayOptions options,
                                                const Config& config, float attachmentDepth = 0);
-bool QualityPass(const RopeSolutionReplayStats& stats, const Config& config, std::string& error);
+bool QualityPass(const RopeSolutionReplayStats& stats, const RopeLayoutV2& layout, const Config& config,
+                 std::string& error);
 bool BandMatches(int completedSteps, std::string_view expectedBand, std::string& error);
 
 // ---- Ropes

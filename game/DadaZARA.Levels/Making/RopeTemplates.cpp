@@ -7,7 +7,7 @@
 //                 B₀      T3
 #include <algorithm>
 
-#include "DadaZARA.Levels/Layout/StrictJson.h"
+#include "DadaZARA.Levels/Layout/Refusals.h"
 #include "DadaZARA.Levels/Making/RopeLayoutGenerator.h"
 #include "DadaZARA/Board/RopeBoardHash.h"
 #include "core/Maths.h"
