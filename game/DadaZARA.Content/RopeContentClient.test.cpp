@@ -50,9 +50,10 @@ protected:
         options.BaseUrl = online ? server.Url() + "/files/" : "";
         client = std::make_unique<RopeContentClient>(catalog, options, packaged, folder / "device");
     }
-    // The clock waits for the network.
+    // The clock waits for the network. Other threads get as many frames as they need.
     void RunUntil(const std::function<bool()>& done) {
-        for (int frame = 0; frame < 1000 && !done(); ++frame) {
+        const auto deadline = std::chrono::steady_clock::now() + std::chrono::seconds(20);
+        while (!done() && std::chrono::steady_clock::now() < deadline) {
             while (stage.application.Service<engine::Network>().http.UnderWay() > 0) std::this_thread::yield();
             stage.Frame(0.1);
         }

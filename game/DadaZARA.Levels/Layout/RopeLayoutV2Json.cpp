@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "DadaZARA.Levels/Layout/StrictJson.h"
+#include "DadaZARA/Board/RopeBoardHash.h"
 
 namespace DadaZARA::RopeLayoutV2Json {
 namespace {
@@ -56,7 +57,7 @@ struct Writer {
 
     void Append(int value) { text += std::to_string(value); }
     void Append(float value) { text += value == 0 ? "0" : engine::General(value, 9); }
-    void Append(std::string& value) { AppendQuoted(text, value); }
+    void Append(std::string& value) { RopeBoardHash::AppendQuoted(text, value); }
     void Append(std::optional<std::vector<float>>& rest) { rest ? Append(*rest) : void(text += "null"); }
     template <class Item>
     void Append(std::vector<Item>& items) {

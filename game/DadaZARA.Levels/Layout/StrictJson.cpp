@@ -270,20 +270,4 @@ int JsonValue::ReadInt(std::string_view key, JsonDialect dialect) const {
     return static_cast<int>(number);
 }
 
-void AppendQuoted(std::string& text, std::string_view value, JsonDialect dialect) {
-    constexpr std::string_view Escaped = "\t\n\r\"\\", Letters = "tnr\"\\", Digits = "0123456789abcdef";
-    text += '"';
-    for (const char byte : value) {
-        if (const size_t which = Escaped.find(byte); which != Escaped.npos)
-            text += {'\\', Letters[which]};
-        else if (static_cast<unsigned char>(byte) >= 0x20)
-            text += byte;
-        else if (dialect == JsonDialect::Layout)
-            text += {'\\', 'u', '0', '0', Digits[byte >> 4], Digits[byte & 15]};
-        else
-            text += ' ';
-    }
-    text += '"';
-}
-
 }  // namespace DadaZARA

@@ -37,7 +37,4 @@ struct JsonValue {
     int ReadInt(std::string_view key, JsonDialect dialect) const;
 };
 
-// In quotes. Control characters without a short escape become \u00XX, or blanks in the published dialect.
-void AppendQuoted(std::string& text, std::string_view value, JsonDialect dialect = JsonDialect::Layout);
-
 }  // namespace DadaZARA

@@ -1,6 +1,6 @@
 #include <fmt/format.h>
 
-#include "DadaZARA.Levels/Layout/StrictJson.h"
+#include "DadaZARA.Levels/Layout/Refusals.h"
 #include "DadaZARA.Levels/Legacy/RopeLevel.h"
 #include "core/Json.h"
 
@@ -105,7 +105,7 @@ struct Writer {
     }
     std::string Text(const std::string& value) const {
         std::string text;
-        AppendQuoted(text, value);
+        RopeBoardHash::AppendQuoted(text, value);
         return text;
     }
     template <int Size, class Scalar>

@@ -45,7 +45,7 @@ std::unique_ptr<RopeGenerationSandbox> RopeGenerationSandbox::TryCreate(std::sha
 void RopeGenerationSandbox::Build(std::shared_ptr<const IBoard> board, const RopeLayoutV2& layout,
                                   const Options& options) {
     Demand(board != nullptr, "board-null");
-    engine::Node& root = engine::Application::Current().world.Scene().AddChild("RopeGenSandbox");
+    engine::Node& root = engine::Application::Current().world.Persistent().AddChild("RopeGenSandbox");
     root.SetActive(false);
     RopeWorld& world = root.Add<RopeWorld>();
     World = &world;

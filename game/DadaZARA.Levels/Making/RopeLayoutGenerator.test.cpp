@@ -33,7 +33,7 @@ TEST(RopeLayoutGenerator, ProvesEachTemplateAndRefusesTheSameRopesTwice) {
         EXPECT_TRUE(RunToEnd(RopeLayoutGenerator::TryAttempt(config, Matrix(5, 7), 1)).Ok);
     }
     stage.Frame();
-    EXPECT_TRUE(stage.Scene().Children().empty());
+    EXPECT_TRUE(stage.application.world.Persistent().Children().empty());
 }
 
 TEST(RopeLayoutGenerator, NamesTheStageThatFailed) {

@@ -6,6 +6,7 @@
 #include "DadaZARA.Levels/Layout/RopeContentCatalog.h"
 #include "DadaZARA.Levels/Layout/RopeLayoutV2Json.h"
 #include "DadaZARA.Levels/Layout/StrictJson.h"
+#include "DadaZARA/Board/RopeBoardHash.h"
 #include "core/Json.h"
 #include "core/Unicode.h"
 
@@ -57,9 +58,12 @@ std::string Text(int value) {
     return std::to_string(value);
 }
 
+// Control characters without a short escape become blanks.
 std::string Text(std::string_view value) {
-    std::string text;
-    AppendQuoted(text, value, Dialect);
+    std::string plain(value), text;
+    std::ranges::replace_if(
+        plain, [](unsigned char byte) { return byte < 0x20 && byte != '\t' && byte != '\n' && byte != '\r'; }, ' ');
+    RopeBoardHash::AppendQuoted(text, plain);
     return text;
 }
 
