@@ -83,6 +83,13 @@ int CountHooks(const CrossingTable& table) {
 // One knot in the middle, with ends all over the board.
 bool FillsBoard(const RopeBookLevel& level) {
     const CrossingTable table = TableOf(level.Layout);
+    // A mere pair makes a plain X.
+    const auto halfway = [&](size_t rope) {
+        const Path path = level.Layout.Ropes[rope].Points;
+        return Horizontal(path[path.size() / 2]);
+    };
+    if (table.size() == 2 && Length(halfway(0) - halfway(1)) > 0.35f) return false;
+
     std::vector<size_t> joined{0};
     for (size_t i = 0; i < joined.size(); ++i)
         for (size_t other = 0; other < table.size(); ++other)
