@@ -58,12 +58,6 @@ void LoseAllLives(Tour::Player& player) {
     }
     player.See("FailPanel2");
 }
-
-void LetTheTimeRunOut(Tour::Player& player) {
-    const double frame = std::exchange(player.frameSeconds, 0.25);
-    player.See("FailPanel", 600);
-    player.frameSeconds = frame;
-}
 }  // namespace
 
 ROAD("arrows") {
@@ -85,7 +79,7 @@ ROAD("arrows") {
     player.Run(3);
     player.CheckEqual(SecondsLeft(player), paused, "the clock in a pause");
     Resume(player);
-    LetTheTimeRunOut(player);
+    LetTimeRunOut(player);
     GiveUpAndRestart(player);
     Win(player, [&] { SendOff(player); });
     GoHome(player, "WinPanel");
@@ -106,7 +100,7 @@ ROAD("arrows") {
     player.CheckEqual(Lives(player), 3, "lives after the revival");
     SendOff(player, 40);
     player.Picture("clearing");
-    LetTheTimeRunOut(player);
+    LetTimeRunOut(player);
     Revive(player);
     player.Check(SecondsLeft(player) > 28 && LinesLeft(player) == 40, "the same board with half a minute");
     Win(player, [&] {

@@ -28,6 +28,9 @@ public:
     void ResumeGame() {
         if (manager) manager->ResumeMatch();
     }
+    void RequestRestartMatch() {
+        if (manager) manager->RestartMatch();
+    }
     void ShowHint() {
         if (manager) manager->RequestHint();
     }
@@ -35,7 +38,7 @@ public:
     DESCRIBE(GamePanel, MiniGamePanelBase, manager, boardView, scaleSlider, hintButton, countdownView,
              healthIconContainer, fullHeartSprite, lostHeartSprite, linesLeft, itemNote, firstLevelHint,
              damageWarningTip, damageWarningDurationSeconds, damageWarningAlpha, showDebugInfo, PauseGame, ResumeGame,
-             ShowHint)
+             RequestRestartMatch, ShowHint)
 
 protected:
     // A round that is won is no failure, however early he leaves.
@@ -117,6 +120,7 @@ private:
 
     void OnBoardChanged(const BoardRef& board, bool isNewMatchBoard) {
         if (isNewMatchBoard) {
+            if (board) Log::Verbose("MatchArrow.GamePanel: 应用新开局棋盘快照，将在本次同步播放线条生长入场");
             clickSfx.Reset();
             boardView->OpenBoard(board);
             if (State() == PanelState::Paused) PauseGame();  // a window has come while it was made

@@ -46,6 +46,7 @@ void BoardGestures::OnRelease(PointerEvent& event) {
     const bool isTap = gestureMode == Pending && !isCancelled && !isFlick;
     if (gestureMode == PreviewingDirection)
         Log::Verbose("MatchArrow.BoardView: 结束方向预览，lineId={}", *pressedLineId);
+    if (gestureMode == DraggingView) LogPlacement("结束拖拽 view");
     const auto lineId = pressedLineId;
     ResetPointerGestureState();
     if (glm::vec2 point; isTap && ui.ToLocal(node, event.position, point)) HandleTap(lineId, point);
@@ -76,6 +77,7 @@ void BoardGestures::UpdatePointerGesture() {
             Pan(to - from);
     } else if (gestureMode == Pending && moved >= DragStartThresholdPixels) {
         gestureMode = DraggingView;
+        LogPlacement("开始拖拽 view");
     } else if (gestureMode == Pending && moved <= LongPressMovementThresholdPixels && pressedLineId &&
                Now() - pointerDownTime >= LongPressDurationSeconds) {
         gestureMode = PreviewingDirection;
@@ -143,6 +145,13 @@ void BoardGestures::ResetViewTransform() {
     ResetPointerGestureState();
     node.SetAnchoredPosition(initialAnchoredPosition);
     Zoom(MinViewScale);
+    LogPlacement("ResetViewTransform 还原视图");
+}
+
+void BoardGestures::LogPlacement(std::string_view event) const {
+    const glm::vec2 at = node.Layout().position;
+    Log::Verbose("MatchArrow.BoardView: {}，anchored=({:.2f}, {:.2f}), scale={:.2f}", event, at.x, at.y,
+                 GetCurrentViewScale());
 }
 
 }  // namespace MatchArrow

@@ -57,6 +57,7 @@ private:
     void Pan(glm::vec2 by);
     void SetViewScale(float scale);
     void Zoom(float scale);
+    void LogPlacement(std::string_view event) const;
 
     float wheelZoomSpeed = 0.15f, significantZoomScaleDelta = 0.1f;
 

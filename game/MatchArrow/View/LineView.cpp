@@ -1,7 +1,8 @@
 #include "MatchArrow/View/LineView.h"
 
 #include <algorithm>
-#include <ranges>
+
+#include "core/Log.h"
 
 namespace MatchArrow {
 
@@ -139,7 +140,10 @@ void RuntimeLineView::BeginBlockedFeedback(float cellsToBlocker) {
 void RuntimeLineView::TickBlockedFeedback(float seconds, const BlockedLineFeedbackSettings& settings) {
     if (state != State::Blocked) return;
     elapsed += seconds;
-    if (elapsed >= settings.Duration()) return ShowStatic();
+    if (elapsed >= settings.Duration()) {
+        Log::Verbose("MatchArrow.BoardView: 阻挡反馈结束，lineId={}", snapshot.Id);
+        return ShowStatic();
+    }
     travel = reach * settings.TravelAt(elapsed);
     displayColor = settings.ColorAt(elapsed, OwnColor());
     ShowStretch();

@@ -25,12 +25,15 @@ void MatchArrowBoardView::OpenBoard(BoardRef board) {
     for (auto& [id, view] : activeLineViews) {
         view.BeginEntrance();
         length += view.OriginalLength();
+        Log::Verbose("MatchArrow.BoardView: 线条进入开局生长，lineId={}, entranceLength={:.2f}", id,
+                     view.OriginalLength());
     }
     growSpeed = std::max(lineEntranceGrowSpeedInCellsPerSecond, length / lineEntranceLongestSeconds);
 }
 
 void MatchArrowBoardView::SyncBoard(BoardRef board) {
     if (board != currentBoard) {
+        if (!board) Log::Verbose("MatchArrow.BoardView: SyncBoard 收到空棋盘，回收全部线条视图");
         ClearBoard();
         currentBoard = std::move(board);
         RefreshLayout();
@@ -92,8 +95,13 @@ void MatchArrowBoardView::SetHighlightDirectExitLines(bool value) {
 }
 
 void MatchArrowBoardView::RefreshDirectExitHighlights() {
-    for (auto& [id, view] : activeLineViews)
-        view.SetHighlighted(highlightDirectExitLines && ArrowBoardRules::CanLineExit(*currentBoard, view.Snapshot()));
+    int count = 0;
+    for (auto& [id, view] : activeLineViews) {
+        const bool isHinted = highlightDirectExitLines && ArrowBoardRules::CanLineExit(*currentBoard, view.Snapshot());
+        view.SetHighlighted(isHinted);
+        count += isHinted;
+    }
+    Log::Verbose("MatchArrow.BoardView: 已刷新直出高亮，enabled={}, count={}", highlightDirectExitLines, count);
 }
 
 std::string MatchArrowBoardView::GetDebugSummary() const {
@@ -171,7 +179,9 @@ void MatchArrowBoardView::ScheduleExitTrailPulses(const ArrowLineData& line) {
 void MatchArrowBoardView::TickExits(float deltaTime) {
     for (RuntimeLineView& view : exitingLineViews) {
         view.AdvanceExit(deltaTime * ExitSpeed());
-        if (view.HasArrived()) Recycle(view);
+        if (!view.HasArrived()) continue;
+        Log::Verbose("MatchArrow.BoardView: 离场动画结束，lineId={}", view.Snapshot().Id);
+        Recycle(view);
     }
     std::erase_if(exitingLineViews, [](const RuntimeLineView& view) { return view.HasArrived(); });
 }
@@ -183,20 +193,28 @@ void MatchArrowBoardView::PlayBlockedLineFeedback(int32_t lineId, int32_t blocke
                             lineId, activeLineViews.size());
     const ArrowLineData& line = shown->second.Snapshot();
     float travel = 1;
-    for (Cell cell = line.Head() + line.Step(); currentBoard->IsInside(cell); cell += line.Step(), ++travel)
-        if (currentBoard->GetLineId(cell) == blockerLineId) return shown->second.BeginBlockedFeedback(travel);
+    for (Cell cell = line.Head() + line.Step(); currentBoard->IsInside(cell); cell += line.Step(), ++travel) {
+        if (currentBoard->GetLineId(cell) != blockerLineId) continue;
+        Log::Verbose(
+            "MatchArrow.BoardView: 已启动阻挡反馈，lineId={}, blockerLineId={}, blockerCell=({}, {}), travel={:.2f}",
+            lineId, blockerLineId, cell.x, cell.y, travel);
+        return shown->second.BeginBlockedFeedback(travel);
+    }
     Log::Warning("MatchArrow.BoardView: PlayBlockedLineFeedback 未找到阻挡格，lineId={}, blockerLineId={}", lineId,
                  blockerLineId);
 }
 
 void MatchArrowBoardView::PlayGameClearDotGridOutro() {
     closing = Closing::WaitingForExits;
+    if (ExitingCount() > 0) Log::Verbose("MatchArrow.BoardView: 通关收场动画等待最后 {} 条离场线结束", ExitingCount());
 }
 
 void MatchArrowBoardView::TickClosing() {
     if (closing == Closing::WaitingForExits && exitingLineViews.empty()) {
         closing = Closing::Outro;
         dotGridEffect->PlayGameClearOutro();
+        Log::Verbose("MatchArrow.BoardView: 最后一条线离场完成，开始播放 DotGrid 通关全局消失，duration={:.2f}s",
+                     dotGridEffect->GameClearOutroTotalDuration());
     } else if (closing == Closing::Outro && dotGridEffect->HasCollapsed()) {
         closing = Closing::None;
         Log::Verbose("MatchArrow.BoardView: 通关收场动画播放完毕，发出通关表现信号");
@@ -246,7 +264,8 @@ void MatchArrowBoardView::RefreshDirectionPreview() {
 }
 
 bool MatchArrowBoardView::TryActivateDeleteLineTool(Delegate<void(int32_t)> onLineDeleted) {
-    if (!onLineDeleted || !currentBoard || IsDeleteLineToolActive()) return false;
+    if (!onLineDeleted || !currentBoard) return false;
+    if (IsDeleteLineToolActive()) return Log::Info("MatchArrow.BoardView: 删除道具已处于激活状态，本次请求忽略"), false;
     deleteLineToolHandler = std::move(onLineDeleted);
     deleteLineOverlayTween.Kill();
     deleteLineOverlayTween = FadeTo(*deleteLineOverlayCanvasGroup, 1, DeleteToolOverlayFadeDurationSeconds);
