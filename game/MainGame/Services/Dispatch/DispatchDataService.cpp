@@ -64,7 +64,10 @@ CommandTask<StartDispatchResult> DispatchDataService::SendStart(std::string rela
                                                                 std::optional<int32_t> sceneId) {
     const auto request = [&](auto& hub) { return hub.dispatch.StartDispatch(relationId, dispatchDuration, sceneId); };
     auto started = co_await Ask("创建 API Hub 失败（开始派遣）: ", request);
-    if (!Delivered(started, "开始派遣失败")) co_return started;
+    if (!Delivered(started, "开始派遣失败")) {
+        if (!started.IsUnknownOutcome()) RefreshFromServer();  // the member may be away already
+        co_return started;
+    }
 
     const int32_t id = ParseInt(started.data->relationId).value_or(0);
     RefreshFromServer();
@@ -81,7 +84,10 @@ Command<ClaimDispatchResult> DispatchDataService::ClaimDispatch(const std::strin
 CommandTask<ClaimDispatchResult> DispatchDataService::SendClaim(std::string relationId, std::string dispatchId) {
     auto claimed = co_await Ask("创建 API Hub 失败（领取派遣）: ",
                                 [&](auto& hub) { return hub.dispatch.ClaimDispatch(relationId, dispatchId); });
-    if (!Delivered(claimed, "领取派遣失败")) co_return claimed;
+    if (!Delivered(claimed, "领取派遣失败")) {
+        if (!claimed.IsUnknownOutcome()) RefreshFromServer();  // it may have been claimed or called off already
+        co_return claimed;
+    }
 
     const ClaimDispatchResult& result = *claimed.data;
     const int32_t id = ParseInt(relationId).value_or(0);

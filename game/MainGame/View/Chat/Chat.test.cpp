@@ -63,5 +63,13 @@ TEST(FriendsQuiz, BeginsAnewAfterACloseAndSharesItsAnswersWithTheChat) {
     stage.Tap("btn_back").Tap("高远").See("Selection_1");
 }
 
+TEST(FriendsQuiz, AnAnswerThatArrivedIsNoFailure) {
+    GameStage stage;
+    stage.LogInAs(Returning).Open("DailyProblemWindow");
+    stage.server.Cut(ChatPath);
+    stage.Tap("btn_start").Tap("Selection_1").See("btn_next");
+    EXPECT_EQ(stage["txt_resultMetric"].Text(), "今天已经和 林小满 聊过了");
+}
+
 }  // namespace
 }  // namespace MainGame

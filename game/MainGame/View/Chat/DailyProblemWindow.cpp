@@ -173,6 +173,12 @@ Task DailyProblemWindow::SubmitAnswer(DailyFriendEntry entry, ChatChoiceModel ch
     ChatChoiceItem::Withdraw(*choicesContainer);
     const auto answer = co_await DailyChatService::Current().Chat(entry.relationId, currentTopicId, choice);
     SetState(ProbleState::Result);
+    const ConversationViewData* conversation = DailyChatService::Current().GetConversation(entry.relationId);
+    if (answer.IsUnknownOutcome() && conversation && !conversation->HasOpenQuestion()) {  // it did arrive
+        dialogueText->SetText(conversation->lastMessage);
+        co_return resultMetricText->SetText(
+            Fill(GetText("今天已经和 {{friendName}} 聊过了"), {{"friendName", entry.friendName}}));
+    }
     if (!answer) {
         Log::Warning("[DailyProblemWindow] 答题失败: {}", answer.errorMessage);
         resultMetricText->SetText(GetText("答题失败"));

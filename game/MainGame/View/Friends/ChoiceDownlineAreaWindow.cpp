@@ -46,6 +46,13 @@ void ChoiceDownlineAreaWindow::OnStart() {
     GuideItemAnchorUtility::EnsureAnchor(&toggleLeft->node, AnchorToggleLeft);
     GuideItemAnchorUtility::EnsureAnchor(&toggleRight->node, AnchorToggleRight);
     GuideItemAnchorUtility::EnsureAnchor(&confirmButton->node, AnchorConfirm);
+    // Opened again while the choice of the last time was still on its way: nothing is left to choose.
+    const auto closeIfDecided = [this](int32_t relationId) {
+        if (Panels::IsPresent(PanelKey()) && confirmButton->interactable && context &&
+            context->RelationId == relationId)
+            ClosePage();
+    };
+    FriendScreenEvents::Current().OnZoneSet.Add({this, closeIfDecided});
 }
 
 void ChoiceDownlineAreaWindow::OnEnter() {

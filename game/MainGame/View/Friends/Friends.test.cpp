@@ -171,6 +171,18 @@ TEST(FriendsDetail, AMemberComesHomeWithoutAPushAndIsClaimedBehindAClosedScreen)
     EXPECT_FALSE(stage.Has("btn_claim"));
 }
 
+TEST(FriendsDetail, TheVeryFirstBattleIsExplainedBeforehand) {
+    GameStage stage;
+    Arrange(stage, Rich, "zsf", 0, 0, 100);
+    stage.LogInAs(Rich);
+    OpenDetail(stage, "zsf");
+    stage.Run(1);
+    if (stage.Has("StoryDialogPanel")) stage.ReadStory();  // that of his full heart
+    stage.Tap("btn_attack").See("StoryDialogPanel");
+    EXPECT_FALSE(stage.Has("PromoteBattlePanel"));
+    stage.ReadStory().See("btn_battle");
+}
+
 TEST(FriendsDetail, NobodyIsSentAwayWhileTheListOfDispatchesIsMissing) {
     GameStage stage;
     stage.server.Refuse("/game/friend/dispatch/active", "", {.times = 100});
@@ -206,7 +218,10 @@ TEST(FriendsArea, IsSetOnlyWhenTheServerHasIt) {
     ChoiceDownlineAreaWindow::Open(Known("wdt").relationId);
     EXPECT_EQ(stage.See("rightCount").Text(), "2位");
     stage.server.Delay(path, 2s);
-    stage.Tap("toggle_left").Tap("confirm").Tap("ChoiceDownlineAreaWindow/close").Run(3);
+    stage.Tap("toggle_left").Tap("confirm").Tap("ChoiceDownlineAreaWindow/close").Gone("ChoiceDownlineAreaWindow");
+    ChoiceDownlineAreaWindow::Open(Known("wdt").relationId);
+    stage.See("confirm");
+    stage.Gone("ChoiceDownlineAreaWindow");  // by itself, when the answer comes
     EXPECT_EQ(Known("wdt").zone, RelationZone::Left);
 
     ChoiceDownlineAreaWindow::Open(Known("zsf").relationId);

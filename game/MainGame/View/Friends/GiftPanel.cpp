@@ -6,6 +6,7 @@
 #include "MainGame/Services/Core/Failures.h"
 #include "MainGame/Services/Friends/FriendDataService.h"
 #include "MainGame/View/Common/ItemElements.h"
+#include "MainGame/View/Common/ViewUtilities.h"
 #include "MainGame/View/Friends/FriendScreens.h"
 #include "MainGame/View/Guide/GuideItemAnchorUtility.h"
 #include "MainGame/View/Params/PanelRelationParam.h"
@@ -102,7 +103,7 @@ Task GiftPanel::LoadGifts() {
 }
 
 void GiftPanel::ReleaseActiveItems() {
-    while (!itemContent->Children().empty()) Destroy(*itemContent->Children().back());
+    DestroyChildren(*itemContent);
 }
 
 void GiftPanel::OnListItemClicked(const InventoryItemModel& gift) {

@@ -245,10 +245,7 @@ Task MyTeamPanel::DoClaim() {
     const std::string dispatchId = activeDispatchId;
     const auto claimed = co_await ClaimDispatchAndPresent(context.RelationId, dispatchId);
     btn_claim->SetInteractable(true);
-    if (!claimed) {
-        Log::Warning("[MyTeamPanel] 领取派遣奖励失败: {}", claimed.errorMessage);
-        co_return Toast("领取失败");
-    }
+    if (!claimed) co_return Log::Warning("[MyTeamPanel] 领取派遣奖励失败: {}", claimed.errorMessage);
     claimedDispatchId = dispatchId;
     ApplyAffection(CountSeconds);
 }

@@ -1,6 +1,7 @@
 #include "MainGame/Logic/Story/FriendStoryPlayer.h"
 #include "MainGame/Services/Dispatch/DispatchDataService.h"
 #include "MainGame/View/Common/ItemElements.h"
+#include "MainGame/View/Common/ViewUtilities.h"
 #include "MainGame/View/Team/DispatchRewards.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
@@ -44,7 +45,7 @@ void DispatchFinishWindow::OnExit() {
 }
 
 void DispatchFinishWindow::ShowRewards() {
-    while (!rewardGrid->Children().empty()) Destroy(rewardGrid->Children().back());
+    DestroyChildren(*rewardGrid);
     if (!context.PreClaimedResult) return;
     for (const auto& [code, name, quantity] : DispatchRewardEntries::Collect(*context.PreClaimedResult))
         rewardCell->Instantiate(*rewardGrid).Get<RarityItemElement>()->Show(code, quantity, name.empty() ? code : name);

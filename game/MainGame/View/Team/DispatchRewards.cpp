@@ -6,6 +6,7 @@
 #include "MainGame/Logic/Story/FriendStoryPlayer.h"
 #include "MainGame/Services/Dispatch/DispatchDataService.h"
 #include "MainGame/Services/Profile/UserDataService.h"
+#include "ReZazeroveUI/Localization/Texts.h"
 
 namespace MainGame {
 
@@ -56,16 +57,29 @@ static void PresentClaim(const DispatchFinishContext& claim) {
     MarkFirstDispatchStory(claim.RelationId, *claim.PreClaimedResult);
     RareItemObtainPresenter::PresentThenShow(ToObtainedEntries(Collect(*claim.PreClaimedResult)),
                                              PanelType::DispatchFinishWindow, claim);
+}
+
+// When the answer was lost, the list that was fetched afterwards says whether the member is home, but not with what.
+static void TellOfClaim(int32_t relationId, const std::string& dispatchId,
+                        const RequestResult<ClaimDispatchResult>& claimed) {
+    const DispatchDataService& dispatches = DispatchDataService::Current();
+    if (claimed) {
+        PresentClaim({relationId, dispatchId, claimed.data});
+    } else if (claimed.IsUnknownOutcome() && dispatches.TryGetActiveDispatches() &&
+               !dispatches.IsDispatching(relationId)) {
+        Toast("奖励已经收好，去背包里看看吧");
+    } else {
+        if (!claimed.errorMessage.empty()) Toast("领取失败");
+        return;
+    }
     if (const UserData* profile = UserDataService::Current().Profile())
-        DispatchLocationCatalog::IncrementDispatchCount(profile->PlayerId, claim.RelationId);
+        DispatchLocationCatalog::IncrementDispatchCount(profile->PlayerId, relationId);
 }
 
 Command<ClaimDispatchResult> ClaimDispatchAndPresent(int32_t relationId, const std::string& dispatchId) {
     DispatchDataService& dispatches = DispatchDataService::Current();
     const auto claim = dispatches.ClaimDispatch(std::to_string(relationId), dispatchId);
-    claim.Then(&dispatches, [=](const RequestResult<ClaimDispatchResult>& claimed) {
-        if (claimed) PresentClaim({relationId, dispatchId, claimed.data});
-    });
+    claim.Then(&dispatches, [=](const auto& claimed) { TellOfClaim(relationId, dispatchId, claimed); });
     return claim;
 }
 

@@ -38,7 +38,7 @@ bool ContainsCode(const std::vector<Entry>& rows, std::string_view itemCode);
 void MarkFirstDispatchStory(int32_t relationId, const ClaimDispatchResult& result);
 
 // Calls a member home. Whatever has become of the caller's screen by then, a success is shown (rare items first, then
-// the finish window), arms the story and moves the member on to the next city. A failure is the caller's to tell.
+// the finish window), arms the story and moves the member on to the next city. A failure is told as well.
 Command<ClaimDispatchResult> ClaimDispatchAndPresent(int32_t relationId, const std::string& dispatchId);
 
 }  // namespace MainGame

@@ -6,6 +6,7 @@
 #include "MainGame/Services/Profile/UserDataService.h"
 #include "MainGame/Services/Signals/Signals.h"
 #include "MainGame/View/Common/ItemElements.h"
+#include "MainGame/View/Common/ViewUtilities.h"
 #include "MainGame/View/Friends/FriendCards.h"
 #include "MainGame/View/Params/PanelRelationParam.h"
 #include "MainGame/View/Team/DispatchRewards.h"
@@ -146,7 +147,7 @@ void DispatchWindow::LoadCityMap(const CityMapEntry& city) {
 }
 
 void DispatchWindow::RenderRewards(const std::vector<GameFriendDispatchRewardModel>& rewards) {
-    while (!rewardContent->Children().empty()) Destroy(rewardContent->Children().back());
+    DestroyChildren(*rewardContent);
     for (const GameFriendDispatchRewardModel& reward : rewards) {
         if (reward.itemCode.empty()) continue;
         auto& cell = *rewardCell->Instantiate(*rewardContent).InSubtree<RarityItemElement>();
@@ -169,7 +170,7 @@ void DispatchWindow::LockUntil(const Command<Result>& command) {
     UpdateButton();
     command.Then(this, [this](const RequestResult<Result>&) {
         commandInFlight = false;
-        if (Running()) RequestRefresh();
+        if (Panels::IsPresent(PanelKey())) RequestRefresh();
     });
 }
 
@@ -190,9 +191,7 @@ void DispatchWindow::DoClaim() {
     if (relationId < 1 || active->dispatchId.empty()) return Toast("派遣信息缺失");
     const auto claim = ClaimDispatchAndPresent(relationId, active->dispatchId);
     claim.Then(&DispatchDataService::Current(), [](const RequestResult<ClaimDispatchResult>& claimed) {
-        if (claimed || claimed.errorMessage.empty()) return;
-        Log::Warning("[NewDispatch] 召回失败: {}", claimed.errorMessage);
-        Toast("领取失败");
+        if (!claimed && !claimed.errorMessage.empty()) Log::Warning("[NewDispatch] 召回失败: {}", claimed.errorMessage);
     });
     LockUntil(claim);
 }

@@ -121,6 +121,35 @@ TEST_F(Team, ADispatchGoesOnWhenItsWindowIsClosedAndThePhoneSleeps) {
     EXPECT_TRUE(stage["btn_go"].Interactable());
 }
 
+TEST_F(Team, WhatTheServerDidIsNoFailureBecauseItsAnswerWasLost) {
+    stage.server.Cut("/game/friend/d-collision");
+    stage.Tap("btn_claim").SeeToast("D 对碰完成");
+    EXPECT_EQ(stage["txt_leftDNum"].Text(), "1\nD");
+
+    OpenDispatch();
+    stage.Tap("btn_go").See("txt_time");
+    stage.Skip(3h);
+    stage.server.Cut("/game/friend/{relation}/dispatch/{id}/claim");
+    stage.Tap("btn_go").SeeToast("奖励已经收好").See("idle");
+    stage.Tap("DispatchWindow/close").Gone("DispatchWindow");
+
+    EditAccount(stage, EarnNextStar);
+    stage.Skip(31s);
+    stage.server.Cut("/game/star/promote");
+    stage.Tap("townTab").Tap("promote").Run(1);
+    stage.Tap("btn_submit").SeeToast("晋升成功");
+    for (const std::string& toast : stage.Toasts()) EXPECT_EQ(toast.find("失败"), std::string::npos) << toast;
+}
+
+TEST_F(Team, ADispatchThatTheServerNoLongerHasCannotBeRecalledForEver) {
+    OpenDispatch();
+    stage.Tap("btn_go").See("txt_time");
+    stage.Skip(3h);
+    stage.Run(2);
+    EditAccount(stage, [](localserver::Player& rich) { rich.dispatches.clear(); });
+    stage.Tap("btn_go").SeeToast("领取失败").See("idle");
+}
+
 TEST_F(Team, NobodyIsSentWhileTheDispatchesAreUnknown) {
     DispatchDataCache::Current().Clear();
     stage.server.Refuse("/game/friend/dispatch/active", "", {.times = 100});

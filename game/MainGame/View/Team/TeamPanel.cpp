@@ -68,11 +68,13 @@ int64_t GetTotalDCount(size_t side) {
 }
 
 // Wherever the player is by now. A failure without a text is that of an account which has left.
-void TellOfCollision(const RequestResult<DCollisionResult>& collision) {
+void TellOfCollision(int64_t leftBefore, const RequestResult<DCollisionResult>& collision) {
     if (collision && collision.data)
         return LoadQueued(PanelType::TeamGetGWTipPanel,
                           TeamGetGWContext{collision.data->pairs, collision.data->goldWealthAdded});
-    if (collision) return Toast("D 对碰完成");
+    const bool wasPairedOff =
+        collision.IsUnknownOutcome() && FriendDataCache::Current().IsLoaded() && GetPendingDCount(Left) < leftBefore;
+    if (collision || wasPairedOff) return Toast("D 对碰完成");
     if (collision.errorMessage.empty()) return;
     Log::Warning("[TeamPanel] D 对碰失败: {}", collision.errorMessage);
     ToastFetchFailure(collision, "D 对碰失败");
@@ -214,8 +216,9 @@ void TeamPanel::OnClaimClicked() {
     if (GetPendingDCount(Left) < 1 || GetPendingDCount(Right) < 1) return Toast("没有足够的D进行对碰");
     btn_claim->SetInteractable(false);
     FriendDataService& friends = FriendDataService::Current();
+    const int64_t leftBefore = GetPendingDCount(Left);
     const auto collision = friends.CollideD();
-    collision.Then(&friends, TellOfCollision);
+    collision.Then(&friends, [leftBefore](const auto& collided) { TellOfCollision(leftBefore, collided); });
     collision.Then(this, [this](const RequestResult<DCollisionResult>&) {
         btn_claim->SetInteractable(true);
         UpdateDNumberUI();
