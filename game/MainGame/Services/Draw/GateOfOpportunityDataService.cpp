@@ -196,7 +196,7 @@ CommandTask<ActivityClaimFreeTicketResultModel> Service::SendFreeClaim() {
     if (IsBlank(code)) co_return Refused("未设置当前活动");
     const std::string id =
         ActivityClientEventIds::FreeClaimEventId(code, Application::Current().clocks.UtcMilliseconds());
-    auto claim = co_await AskApi([&](const Api& api) { return api.ClaimFreeTicket(code, id); });
+    auto claim = co_await AskTwice(code, [&](const Api& api) { return api.ClaimFreeTicket(code, id); });
     if (Delivered(claim, "领取失败")) Patch(code, [&] { cache.MarkFreeTicketClaimed(); });
     RefetchAll();
     co_return claim;

@@ -42,7 +42,7 @@ public:
     Answer<bool> EnsureSrConditions();  // does not ask again after a failure
     Answer<bool> RefreshSrConditions();
 
-    // ---- Commands. A video and a draw are sent once more at once when their answer is lost.
+    // ---- Commands. The free ticket, a video and a draw are sent once more at once when their answer is lost.
     Command<ActivityClaimFreeTicketResultModel> ClaimFreeTicket();
     Command<ActivityWatchResultModel> WatchVideo();  // counts one; so does each ActivityVideoWatchedSignal
     void ReportUnconfirmedVideos();
