@@ -81,6 +81,10 @@ bool UseItemPanel::ConsumeItem(const std::string& key) {
 
 void UseItemPanel::Refuse(const std::string& key) {
     Toast("当前无法使用该道具");
+    GiveBack(key);
+}
+
+void UseItemPanel::GiveBack(const std::string& key) {
     if (IsUsed(key)) RoundItems::Current().Set(key, ItemState::Held);
 }
 

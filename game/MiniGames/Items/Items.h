@@ -30,7 +30,8 @@ public:
     static bool ConsumeItem(const std::string& key);
     // For a game that can do nothing with the item just now: the player is told so, and has it again.
     static void Refuse(const std::string& key);
-    static void Show(const std::string& key);  // one of an item bar that is on the screen
+    static void GiveBack(const std::string& key);  // the same without a word
+    static void Show(const std::string& key);      // one of an item bar that is on the screen
 
     static Event<const std::string&>& OnItemUsed();
     static Event<const std::string&>& ItemCountChanged();

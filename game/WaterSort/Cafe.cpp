@@ -1,0 +1,63 @@
+#include "MiniGames/Guide/LevelGuide.h"
+#include "MiniGames/Session/SessionController.h"
+#include "WaterSort/Rules/Solver.h"
+#include "WaterSort/View/GamePanel.h"
+
+// What stands around the board in the café. Only its scene names these classes.
+namespace WaterSort {
+
+class WaterSortSessionController : public SessionController<WaterSortManager> {
+public:
+    WaterSortSessionController()
+        : SessionController({.venue = "咖啡厅", .marksFirstClear = true}, &WaterSortManager::GameCompleted) {}
+    DESCRIBE(WaterSortSessionController, MiniGameSessionController)
+};
+
+// Points at the source of the solver's first pour, then at its target, and rests while either is still pouring. The
+// first level has a few dozen positions, so the search needs no worker.
+class WaterSortLevelGuide : public LevelGuide {
+public:
+    static constexpr const char* ANCHOR_PREFIX = "ws_bottle_";
+    static constexpr double FIRST_HINT_DELAY = 0.5;
+    DESCRIBE(WaterSortLevelGuide, LevelGuide, targetHintKey)
+
+protected:
+    void OnCreated() override {
+        manager = FindManager<WaterSortManager>();
+        if (!manager) return;
+        manager->Dealing.Add({this, [this] { EndRound(); }});
+        manager->MatchStarted.Add({this, [this] { BeginRound(manager->CurrentLevel(), FIRST_HINT_DELAY); }});
+        manager->GameCompleted.Add({this, [this] { EndRound(); }});
+        manager->BoardChanged.Add({this, [this](const SharedBoard&) { Reevaluate(); }});
+        manager->SelectionChanged.Add({this, [this](int32_t) { Reevaluate(); }});
+        manager->BringSegmentToTopModeChanged.Add({this, [this](bool) { Reevaluate(); }});
+        manager->MoveResolved.Add({this, &WaterSortLevelGuide::OnMoveResolved});
+    }
+
+    void Evaluate() override {
+        auto* panel = Panels::Get<GamePanel>(PanelType::GamePanel);
+        if (!panel || !manager->IsInPlay() || manager->IsBringSegmentToTopMode()) return Hide();
+        panel->PourEnded.AddOnce({this, &WaterSortLevelGuide::OnPourEnded});
+        const WaterSortSolveResult solution = WaterSortSolver().Solve(*manager->CurrentBoard());
+        if (solution.Actions.empty()) return Hide();
+        const WaterSortPourAction& pour = solution.Actions.front();
+        const bool holdsSource = manager->SelectedBottleIndex() == pour.SourceBottleIndex;
+        const int32_t index = holdsSource ? pour.TargetBottleIndex : pour.SourceBottleIndex;
+        BottoleView* view = panel->GetBottleView(index);
+        if (!view || view->IsBusy()) return Hide();
+        PointAt(view->node, ANCHOR_PREFIX + std::to_string(index), holdsSource ? targetHintKey : hintKey);
+    }
+
+private:
+    void OnMoveResolved(const WaterSortMoveResult& result) {
+        if (result.State == WaterSortMoveState::PourApplied) CountStep();
+    }
+    void OnPourEnded() { Reevaluate(); }
+
+    std::string targetHintKey;
+    Ref<WaterSortManager> manager;
+};
+
+REGISTER(WaterSortSessionController, WaterSortLevelGuide)
+
+}  // namespace WaterSort

@@ -1,0 +1,168 @@
+#include "WaterSort/Liquid.road.h"
+
+#include "GameStage/GameStage.h"
+#include "WaterSort/View/TempView.h"
+
+namespace WaterSort {
+namespace {
+using namespace Road;
+
+TEST(BottleRows, TheLastRowTakesTheRestAndANewBottleJoinsTheMiddle) {
+    using enum BottleRows::Newcomer;
+    const std::tuple<int, BottleRows::Newcomer, std::vector<size_t>> cases[] = {
+        {3, None, {3}},        {7, None, {3, 4}},           {9, None, {2, 2, 5}},
+        {11, None, {3, 3, 5}}, {6, ToTheMiddleRow, {3, 3}}, {9, ToTheMiddleRow, {2, 3, 4}}};
+    for (const auto& [count, newcomer, wanted] : cases) {
+        std::vector<size_t> lengths;
+        for (const auto& row : BottleRows::AssignRows(count, newcomer)) lengths.push_back(row.size());
+        EXPECT_EQ(lengths, wanted) << count;
+    }
+}
+
+struct Counter : testing::Test {
+    void SetUp() override {
+        stage.frameSeconds = 0.04;
+        Arrange(stage.LogInAs(Rich), Cafe, 14);
+        GoToVenue(stage, Cafe);
+        MiniGameSeed::DebugFixedSeed() = 5;
+    }
+    WaterSortManager& Manager() { return TheManager(stage); }
+    void Start() {
+        StartRound(stage);
+        AwaitBottles(stage);
+    }
+    void InsteadOfTheLevels(const WaterSortLevelConfig& config) {
+        Manager().levelConfig = {};
+        Manager().fallbackStartConfig.levelConfig = config;
+    }
+
+    // Every bottle stands upright in its place, shows what the board holds, and takes taps unless it is finished.
+    void ExpectBottlesAtRest() {
+        Manager().ClearSelection();
+        stage.Run(3);
+        const WaterSortBoardState& board = *Manager().CurrentBoard();
+        EXPECT_EQ(ThePanel().GetBottleView(board.BottleCount()), nullptr);
+        for (int32_t index = 0; index < board.BottleCount(); ++index) {
+            SCOPED_TRACE(index);
+            const BottoleView& view = Bottle(index);
+            const WaterBottleState& bottle = board.GetBottle(index);
+            EXPECT_LT(glm::distance(view.node.Layout().position, view.BasePosition()), 0.01f);
+            EXPECT_NEAR(view.node.Find("root")->Rotation().z, 0, 1e-5);
+            EXPECT_EQ(view.Liquid().FillAmount(), BottoleView::CalculateFill(bottle));
+            EXPECT_EQ(view.IsInteractable(), Manager().IsInPlay() && !bottle.IsSolved());
+            EXPECT_EQ(view.node.Find("root/lid")->Active(), bottle.IsSolved());
+            EXPECT_FALSE(view.node.Find("root/stream")->Active());
+            for (int32_t layer = 0; layer < bottle.Count(); ++layer) {
+                EXPECT_EQ(view.Liquid().SegmentColors().at(static_cast<size_t>(layer)),
+                          Manager().GetDrinkColor(bottle.GetUnitAt(layer)));
+                if (view.Liquid().HideLiquid() && layer >= bottle.Count() - bottle.GetTopSegmentLength()) {
+                    EXPECT_TRUE(view.Liquid().RevealedMask() >> layer & 1);
+                }
+            }
+        }
+    }
+    GameStage stage;
+};
+
+TEST_F(Counter, RandomTapsAndItemsInMidAirLeaveNothingTiltedOrLocked) {
+    Start();
+    Random random(1);
+    int interrupted = 0;
+    for (int round = 0; round < 8; ++round) {
+        for (int step = 0; step < 60 && Manager().IsInPlay(); ++step) {
+            const int32_t count = Manager().CurrentBoard()->BottleCount();
+            if (random.Range(7) > 0) {
+                const int32_t index = random.Range(count);
+                stage.TapNow(Layer(index, random.Range(4)));
+                continue;
+            }
+            const char* key = GamePanel::ItemKeys[random.Range(count < 10 ? 3 : 2)];
+            interrupted += ThePanel().IsPouring();
+            UseItemPanel::ResetRoundState();
+            UseItemPanel::TryClaim(key);
+            UseItemPanel::ConsumeItem(key);
+        }
+        if (round == 3) stage.Resize({768, 1024});
+        if (round % 3 == 1 || Manager().IsWon()) EventCenter::Trigger(MyEventType::GameStart);
+        ExpectBottlesAtRest();
+    }
+    EXPECT_GT(interrupted, 5);
+    EXPECT_EQ(stage.log.Count(Severity::Error), 0u);
+}
+
+TEST_F(Counter, ALayerShowsOnlyOnceItHasBeenOnTop) {
+    Start();
+    const WaterSortPourAction pour = Solution(stage).front();
+    const WaterBottleLiquidController& liquid = Bottle(pour.SourceBottleIndex).Liquid();
+    const int32_t top = 0b1111 & ~(0b1111 >> pour.MovedUnitCount);
+    EXPECT_EQ(liquid.RevealedMask(), top);
+    Pour(stage, pour);
+    ASSERT_TRUE(stage.RunUntil([&] { return liquid.IsRevealing(); }));
+    EXPECT_FALSE(ThePanel().IsPouring());
+    EXPECT_EQ(liquid.RevealedMask(), top);
+    ExpectBottlesAtRest();
+    EXPECT_NE(liquid.RevealedMask(), 0b1111);
+
+    EventCenter::Trigger(MyEventType::GameStart);
+    AwaitBottles(stage);
+    EXPECT_EQ(liquid.RevealedMask(), top) << "the same board is veiled again in a new round";
+}
+
+TEST_F(Counter, TallBottlesAreSortedAndTheWinCannotBeLeftOrLost) {
+    InsteadOfTheLevels({.totalBottleCount = 2, .filledBottleCount = 2, .bottleCapacity = 7});
+    Start();
+    Win(stage, [&] {
+        SortAll(stage);
+        stage.TapNow("back").TapNow("pause").Run(0.5);
+        EXPECT_FALSE(stage.Has("WinPanel") || stage.Has("PausePanel") || stage.Has("StartPanel"));
+    });
+    ExpectBottlesAtRest();
+    stage.Tap("WinPanel/close").See("StartPanel");
+    Start();
+    ExpectBottlesAtRest();
+}
+
+TEST_F(Counter, ABoardThatCannotBeMadeLeadsBackAndCostsNoSecondMatch) {
+    InsteadOfTheLevels({.totalBottleCount = 9, .filledBottleCount = 2});
+    stage.Expect("StartGame 失败").Tap("start").SeeToast("开局失败，请重试").Run(1);
+    InsteadOfTheLevels({});
+    stage.Tap("StartPanel/start");
+    AwaitBottles(stage);
+    EXPECT_EQ(Matches(stage).size(), 1u);
+    ExpectBottlesAtRest();
+}
+
+TEST_F(Counter, TheClockStandsWhileSuspendedOrLeftOrWon) {
+    Start();
+    stage.Suspend(10min);
+    stage.Run(0.2);
+    EXPECT_GT(Manager().RemainingGameDurationSeconds(), 290);
+
+    Pour(stage, Solution(stage).front());
+    stage.Tap("back").See("StartPanel");
+    const float left = Manager().RemainingGameDurationSeconds();
+    stage.Run(1);
+    EXPECT_EQ(Manager().RemainingGameDurationSeconds(), left);
+    EXPECT_EQ(Matches(stage).back()["result"].To<std::string>(), "fail");
+
+    Start();
+    ExpectBottlesAtRest();
+    Manager().ForceWin();
+    const float won = Manager().RemainingGameDurationSeconds();
+    EXPECT_LT(won, 298);
+    stage.Run(0.5);
+    EXPECT_EQ(Manager().RemainingGameDurationSeconds(), won);
+}
+
+TEST_F(Counter, ThePlainViewPlaysTheSameGame) {
+    InsteadOfTheLevels({});
+    Manager().node.Add<WaterSortTempView>();
+    stage.Tap("WaterSortTempCanvas/Start").See("BottleList");
+    stage.Picture("plain-view");
+    for (const auto& [source, target, moved] : Solution(stage))
+        stage.Tap(fmt::format("BottleList/Bottle_{}", source)).Tap(fmt::format("BottleList/Bottle_{}", target));
+    stage.See("倒水 - 已完成");
+}
+
+}  // namespace
+}  // namespace WaterSort

@@ -1,0 +1,54 @@
+#include "WaterSort/View/BottleRows.h"
+
+namespace WaterSort {
+
+std::vector<std::vector<int32_t>> BottleRows::AssignRows(int32_t count, Newcomer newcomer) {
+    const int32_t rowCount = count <= 3 ? 1 : count <= 8 ? 2 : 3;
+    const int32_t perRow = std::max(rowCount == 3 ? (count - 1) / 3 : count / rowCount, 1);  // the last takes the rest
+    std::vector<std::vector<int32_t>> rows(static_cast<size_t>(rowCount));
+    for (int32_t index = 0; index < count; ++index) {
+        const bool isInserted = newcomer == Newcomer::ToTheMiddleRow && index == count - 1;
+        rows[static_cast<size_t>(isInserted ? rowCount / 2 : std::min(index / perRow, rowCount - 1))].push_back(index);
+    }
+    return rows;
+}
+
+void BottleRows::InitBottles(WaterSortManager& manager, int32_t count, Newcomer newcomer) {
+    for (; std::ssize(bottleViews) > count; bottleViews.pop_back()) Destroy(&bottleViews.back()->node);
+    while (std::ssize(bottleViews) < count)
+        created(*bottleViews.emplace_back(bottleTemplate->Instantiate(*bottles).Get<BottoleView>()));
+    for (int32_t index = 0; const Ref<BottoleView>& view : bottleViews) view->Bind(manager, index++);
+    layerBottleMembers = AssignRows(count, newcomer);
+    SetBoarder();
+}
+
+Box BottleRows::Room() const {
+    return Box::Around({0, 0}, node.Size() / stage->Scale().x);
+}
+
+void BottleRows::SetBoarder() {
+    if (bottleViews.empty() || node.Area().Empty()) return;
+    size_t longest = 0;
+    for (const auto& row : layerBottleMembers) longest = std::max(longest, row.size());
+    const glm::vec2 cells(longest, layerBottleMembers.size()), fit = node.Size() / (cells * narrowestCell);
+    stage->SetScale(std::min({fit.x, fit.y, largestScale}));
+    const glm::vec2 cell = glm::min(Room().Size() / cells, widestCell);
+
+    while (!shelves->Children().empty()) Destroy(shelves->Children().back());
+    for (float y = (cells.y - 1) / 2 * cell.y; const auto& row : layerBottleMembers) {
+        const auto length = static_cast<float>(row.size());
+        Node& shelf = shelfTemplate->Instantiate(*shelves);
+        shelf.SetSize({std::min((length + 0.3f) * cell.x, Room().Size().x), shelf.Size().y});
+        shelf.SetAnchoredPosition({0, y + footY});
+        for (float x = (1 - length) / 2 * cell.x; const int32_t index : row) {
+            shadowTemplate->Instantiate(*shelves).SetAnchoredPosition({x, y + footY});
+            bottleViews[static_cast<size_t>(index)]->SetBasePosition({x, y});
+            x += cell.x;
+        }
+        y -= cell.y;
+    }
+}
+
+REGISTER(BottleRows)
+
+}  // namespace WaterSort

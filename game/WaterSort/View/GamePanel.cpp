@@ -1,0 +1,288 @@
+#include "WaterSort/View/GamePanel.h"
+
+#include "ReZazeroveUI/Localization/Texts.h"
+#include "ReZazeroveUI/Platform/PlatformBridge.h"
+#include "core/Log.h"
+#include "ui/Motion.h"
+
+namespace WaterSort {
+
+void GamePanel::OnStart() {
+    if (!manager) manager = Application::Current().world.First<WaterSortManager>();
+    if (!manager) return Log::Error("[GamePanel] 场景中未找到 WaterSortManager，瓶子视图无法初始化。");
+    if (!itemButtons) Log::Warning("[GamePanel] itemButtons 未拖入，道具点击不会生效。");
+    gameAreaRoot->created.Add({this, [this](BottoleView& view) {
+                                   view.clicked.Add({manager.Get(), &WaterSortManager::ClickBottle});
+                                   view.layerClicked.Add({manager.Get(), &WaterSortManager::TryBringSegmentToTop});
+                               }});
+    manager->Dealing.Add({this, &GamePanel::HandleDealing});
+    manager->BoardChanged.Add({this, &GamePanel::HandleBoardChanged});
+    manager->SelectionChanged.Add({this, &GamePanel::HandleSelectionChanged});
+    manager->MoveResolved.Add({this, &GamePanel::HandleMoveResolved});
+    manager->GameCompleted.Add({this, &GamePanel::HandleGameCompleted});
+    manager->GameFailedChanged.Add({this, [this](bool) { HandlePhaseChanged(); }});
+    manager->BringSegmentToTopModeChanged.Add({this, &GamePanel::HandleBringSegmentToTopModeChanged});
+    manager->DeadlockDetected.Add({this, &GamePanel::HandleDeadlockDetected});
+    manager->RemainingTimeChanged.Add({countdownView.Get(), &MiniGameCountdownView::SetRemainingSeconds});
+
+    if (!manager->IsInPlay()) return HandleDealing();
+    HandleBoardChanged(manager->CurrentBoard());
+    countdownView->SetRemainingSeconds(manager->RemainingGameDurationSeconds());
+}
+
+void GamePanel::OnPause() {
+    if (manager) manager->PauseMatch();
+    MiniGamePanelBase::OnPause();
+}
+
+void GamePanel::OnResume() {
+    MiniGamePanelBase::OnResume();
+    if (!manager) return;
+    manager->ResumeMatch();
+    RefreshItemAvailability();
+}
+
+void GamePanel::OnPanelVisibilityChanged(bool isShow) {
+    MiniGamePanelBase::OnPanelVisibilityChanged(isShow);
+    if (!isShow) EndPresentation();
+}
+
+void GamePanel::OnDisabled() {
+    if (!Application::Current().Quitting()) EndPresentation();
+    MiniGamePanelBase::OnDisabled();
+}
+
+// Nothing that the round still had coming will come.
+void GamePanel::EndPresentation() {
+    SetWinPending(false);
+    HideDeadlockHint();
+    bottleFullSfxTween.Kill();
+    pourSfxHandle.Stop();
+}
+
+// ---- The board
+
+BottoleView* GamePanel::GetBottleView(int32_t index) const {
+    return index >= 0 && index < std::ssize(Views()) ? Views()[static_cast<size_t>(index)].Get() : nullptr;
+}
+
+void GamePanel::HandleDealing() {
+    EndPresentation();
+    lastSyncedBoard = nullptr;
+    gameAreaRoot->node.SetActive(false);
+    MiniGameLevelState::SetCurrentLevel(manager->CurrentLevel());
+    countdownView->SetRemainingSeconds(WaterSortManager::InitialGameDurationSeconds);
+    HandlePhaseChanged();
+}
+
+// The same object has had a pour, which its animation will show.
+void GamePanel::HandleBoardChanged(const SharedBoard& board) {
+    if (board != lastSyncedBoard) ShowWholeBoard(*board);
+    lastSyncedBoard = board;
+    if (!board->IsCompleted()) SetWinPending(false);
+    HandlePhaseChanged();
+}
+
+void GamePanel::ShowWholeBoard(const WaterSortBoardState& board) {
+    constexpr float Stagger = 0.035f;
+    using enum BottleRows::Newcomer;
+    for (const Ref<BottoleView>& view : Views()) view->FinishPour();
+    bottleFullSfxTween.Kill();
+    gameAreaRoot->node.SetActive(true);
+    const bool isNewRound = !lastSyncedBoard;
+    if (isNewRound || board.BottleCount() != std::ssize(Views()))
+        gameAreaRoot->InitBottles(*manager, board.BottleCount(),
+                                  pendingInsertSingleEmptyBottle ? ToTheMiddleRow : None);
+    for (int32_t index = 0; index < board.BottleCount(); ++index) {
+        BottoleView& view = *GetBottleView(index);
+        view.SetHideLiquid(board.IsBottleHidden(index));
+        view.Refresh(board.GetBottle(index));
+        if (isNewRound) view.Appear(Stagger * static_cast<float>(index));
+    }
+    if (pendingInsertSingleEmptyBottle) Views().back()->Appear(0);
+    ShowSelection();
+}
+
+void GamePanel::HandleSelectionChanged(int32_t index) {
+    if (index >= 0 && index != lastSelectedBottleIndex) PlaySound(SfxBottlePick);
+    ShowSelection();
+}
+
+void GamePanel::ShowSelection() {
+    lastSelectedBottleIndex = manager->SelectedBottleIndex();
+    for (int32_t index = 0; const Ref<BottoleView>& view : Views())
+        view->SetSelected(index++ == lastSelectedBottleIndex);
+}
+
+void GamePanel::HandlePhaseChanged() {
+    for (const Ref<BottoleView>& view : Views()) view->SetInputEnabled(manager->IsInPlay());
+    HideDeadlockHint();
+    RefreshItemAvailability();
+}
+
+void GamePanel::RevealAllLiquids() {
+    for (const Ref<BottoleView>& view : Views()) view->RevealAllLayers();
+    Log::Info("[GamePanel] 已触发全盘显色。");
+}
+
+void GamePanel::SetAllBottlesHideLiquid(bool value) {
+    for (const Ref<BottoleView>& view : Views()) view->SetHideLiquid(value);
+    Log::Info("[GamePanel] 隐匿液面开关设为 {}。", value);
+}
+
+// ---- Pours
+
+bool GamePanel::IsPouring() const {
+    return std::ranges::any_of(Views(), [](const Ref<BottoleView>& view) { return view && view->IsBusy(); });
+}
+
+void GamePanel::HandleMoveResolved(const WaterSortMoveResult& result) {
+    using enum WaterSortMoveState;
+    if (result.State == InvalidOperation && manager->IsBringSegmentToTopMode()) Toast(result.Message);
+    if (result.State == UndoApplied || result.State == BringSegmentToTopApplied) PlaySound(SfxBottlePick);
+    if (!lastSyncedBoard || (result.State != PourApplied && result.State != Completed)) return;
+    const int32_t source = result.SourceBottleIndex, target = result.TargetBottleIndex;
+    GetBottleView(source)->PourTo(*GetBottleView(target), lastSyncedBoard->GetBottle(source),
+                                  lastSyncedBoard->GetBottle(target), gameAreaRoot->Room(),
+                                  {.onStreamStarted = {this, &GamePanel::StartPourSound},
+                                   .onFilled = {this, [this, target] { OnPourFilled(target); }},
+                                   .onCompleted = {this, [this, source, target] { OnPourCompleted(source, target); }}});
+}
+
+void GamePanel::StartPourSound() {
+    pourSfxHandle.Stop();
+    if (AudioManager* audio = AudioManager::Instance()) pourSfxHandle = audio->PlaySFX(SfxPourStart);
+}
+
+void GamePanel::OnPourFilled(int32_t target) {
+    pourSfxHandle.Stop();
+    if (!lastSyncedBoard->GetBottle(target).IsSolved()) return;
+    bottleFullSfxTween.Kill();
+    bottleFullSfxTween = Tween::Wait(*this, bottleFullSfxDelaySeconds).OnCompleted(this, [] {
+        PlaySound(SfxBottleFull);
+        VibrationManager::VibrateShort();
+    });
+}
+
+// It is the refresh that drops a cap and unveils a layer. A pour that another board cuts short shows nothing more.
+void GamePanel::OnPourCompleted(int32_t source, int32_t target) {
+    if (!IsPouring()) pourSfxHandle.Stop();
+    if (!manager || lastSyncedBoard != manager->CurrentBoard()) return;
+    for (const int32_t index : {source, target})
+        if (BottoleView* view = GetBottleView(index); view && !view->IsBusy())
+            view->Refresh(lastSyncedBoard->GetBottle(index));
+    PourEnded();
+    TryScheduleWinPanel();
+}
+
+// ---- The win
+
+void GamePanel::HandleGameCompleted() {
+    HandlePhaseChanged();
+    SetWinPending(true);
+    Log::Info("[GamePanel] 收到完成事件，等待瓶子动画结束后弹出胜利页。");
+    TryScheduleWinPanel();
+}
+
+// Meanwhile the screen is locked: nobody pauses, restarts or leaves a round whose reward he has not seen.
+void GamePanel::SetWinPending(bool isPending) {
+    if (std::exchange(pendingShowWinPanel, isPending) == isPending) return;
+    winPanelDelayTween.Kill();
+    SetInputBlocked(isPending);
+}
+
+void GamePanel::TryScheduleWinPanel() {
+    if (!pendingShowWinPanel || IsPouring() || winPanelDelayTween.Running()) return;
+    float delay = WinPanelShowDelaySeconds;
+    for (const Ref<BottoleView>& view : Views()) delay = std::max(delay, view->CompletionPresentationRemaining());
+    winPanelDelayTween = Tween::Wait(*this, delay).SetClock(Clock::Scaled).OnCompleted(this, &GamePanel::ShowWinPanel);
+}
+
+void GamePanel::ShowWinPanel() {
+    SetWinPending(false);
+    Log::Info("[GamePanel] 瓶子封口演出结束，打开胜利页。");
+    Panels::Show(PanelType::WinPanel);
+    EventCenter::Trigger(MyEventType::GameWin);
+}
+
+// ---- Items
+
+bool GamePanel::IsItemAllowed(const std::string& key) const {
+    if (!manager || !manager->IsInPlay()) return false;
+    return key == ItemKeyUndo ? manager->CanUndo() : key == ItemKeyAddBottle || !manager->IsBringSegmentToTopMode();
+}
+
+bool GamePanel::IsItemOffered(const std::string& key) const {
+    return itemButtons && IsItemAllowed(key) && (itemButtons->GetCount(key) > 0 || !UseItemPanel::IsClaimed(key));
+}
+
+void GamePanel::RefreshItemAvailability() {
+    if (!itemButtons) return;
+    for (const char* key : ItemKeys) itemButtons->SetItemAvailable(key, IsItemOffered(key));
+}
+
+void GamePanel::OnItemUsedByKey(const std::string& key) {
+    HideDeadlockHint();
+    if (!std::ranges::count(ItemKeys, key)) return Log::Warning("[GamePanel] 未知道具 key='{}'", key);
+    if (!IsItemAllowed(key)) {
+        Toast(key == ItemKeyUndo ? "当前没有可撤回的操作" : "当前无法使用该道具");
+        UseItemPanel::GiveBack(key);
+    } else if (key == ItemKeyUndo) {
+        CancelBringSegmentToTopMode();
+        manager->UndoLastMove();
+    } else if (!(key == ItemKeyAddBottle ? AddSingleEmptyBottle() : manager->EnterBringSegmentToTopMode())) {
+        UseItemPanel::Refuse(key);
+    }
+    RefreshItemAvailability();
+}
+
+bool GamePanel::AddSingleEmptyBottle() {
+    pendingInsertSingleEmptyBottle = true;
+    const bool isAdded = manager->AddSingleEmptyBottle();
+    pendingInsertSingleEmptyBottle = false;
+    if (isAdded) PlaySound(SfxBottlePick);
+    return isAdded;
+}
+
+void GamePanel::CancelBringSegmentToTopMode() {
+    if (!manager || !manager->IsBringSegmentToTopMode()) return;
+    UseItemPanel::GiveBack(ItemKeyBringSegmentToTop);
+    manager->CancelBringSegmentToTopMode();
+}
+
+void GamePanel::HandleBringSegmentToTopModeChanged(bool isInMode) {
+    constexpr float Dimmed = 0.9f;
+    Image& overlay = *bringSegmentToTopModeOverlay;
+    bringSegmentModeOverlayTween.Kill();
+    overlay.node.SetActive(true);
+    bringSegmentModeOverlayTween =
+        FadeTo(overlay, isInMode ? Dimmed : 0, BringSegmentOverlayTweenDuration)
+            .OnCompleted(&overlay, [&overlay, isInMode] { overlay.node.SetActive(isInMode); });
+    bringSegmentToTopModeHint->SetActive(isInMode);
+    RefreshItemAvailability();
+    Log::Verbose("[GamePanel] 置顶模式状态变更: {}", isInMode);
+}
+
+void GamePanel::HandleDeadlockDetected() {
+    HideDeadlockHint();
+    Toast("没有可以倒的组合了，试试使用道具吧");
+    std::vector<const char*> offered;
+    std::ranges::copy_if(ItemKeys, std::back_inserter(offered), [this](const char* key) { return IsItemOffered(key); });
+    const auto& presenter = ItemIdleHintPresenterSlot::Current();
+    if (offered.empty() || !presenter) return;
+    const char* key = offered[Random::Mix(Tweens::Current().NextSeed()) % offered.size()];
+    Node* button = itemButtons->TryGetItemButtonTransform(key);
+    if (!button || !presenter->RequestShow(*button, "")) return;
+    deadlockItemHintTween = Tween::Wait(*this, DeadlockItemHintSeconds).OnEnded(this, [] {
+        if (const auto& shown = ItemIdleHintPresenterSlot::Current()) shown->RequestHide();
+    });
+    Log::Info("[GamePanel] 死局弱引导：指向道具 '{}'，{} 秒后收起", key, DeadlockItemHintSeconds);
+}
+
+void GamePanel::HideDeadlockHint() {
+    deadlockItemHintTween.Kill();
+}
+
+REGISTER(GamePanel)
+
+}  // namespace WaterSort

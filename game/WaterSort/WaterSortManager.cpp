@@ -1,0 +1,238 @@
+#include "WaterSort/WaterSortManager.h"
+
+#include <fmt/ranges.h>
+
+#include "MiniGames/Items/Items.h"
+#include "ReZazeroveUI/Localization/Texts.h"
+#include "ReZazeroveUI/Scenes/SceneTransitionManager.h"
+#include "core/Format.h"
+#include "core/Log.h"
+#include "core/WorkerPool.h"
+
+namespace WaterSort {
+using Self = WaterSortManager;
+
+void WaterSortManager::OnCreated() {
+    MiniGameSeed::DebugFixedSeed() = useDebugFixedSeed ? std::optional(debugFixedSeed) : std::nullopt;
+    if (useDebugFixedSeed) Log::Info("WaterSort.Manager: 调试固定 seed 已启用，seed={}", debugFixedSeed);
+    RelayServiceEvents();
+    ReadSceneParam();
+    ResolveStartOptions();
+    SetStatus(GetText("倒水模块已初始化"));
+}
+
+void WaterSortManager::OnFirstFrame() {
+    Panels::Show(PanelType::StartPanel);
+    EventCenter::Add(MyEventType::GameStart, {this, &Self::StartGame});
+    EventCenter::Add(RoundEvents::Revive, {this, &Self::ReviveByTime});
+    EventCenter::Add(RoundEvents::ReturnStart, {this, &Self::OnReturnToStart});
+    if (effectiveStartOptions.AutoStart) StartGame();
+}
+
+void WaterSortManager::OnDestroyed() {
+    if (!Application::Current().Quitting()) MiniGameSeed::DebugFixedSeed().reset();
+}
+
+void WaterSortManager::RelayServiceEvents() {
+    gameService.BoardChanged.Add({this, [this](const SharedBoard& board) { BoardChanged(board); }});
+    gameService.SelectionChanged.Add({this, [this](int32_t index) { SelectionChanged(index); }});
+    gameService.BringSegmentToTopModeChanged.Add({this, [this](bool isOn) { BringSegmentToTopModeChanged(isOn); }});
+    gameService.DeadlockDetected.Add({this, [this] { DeadlockDetected(); }});
+    gameService.MoveResolved.Add({this, &Self::HandleMoveResolved});
+    gameService.GameCompleted.Add({this, &Self::HandleGameCompleted});
+}
+
+void WaterSortManager::HandleMoveResolved(const WaterSortMoveResult& result) {
+    SetStatus(result.Message);
+    MoveResolved(result);
+}
+
+void WaterSortManager::SetStatus(const std::string& message) {
+    statusMessage = message.empty() ? GetText("等待开始") : message;
+    Log::Verbose("WaterSort.Manager: 状态更新 -> {}", statusMessage);
+    StatusMessageChanged(statusMessage);
+}
+
+// ---- Which board
+
+void WaterSortManager::ReadSceneParam() {
+    const auto* scenes = SceneTransitionManager::Instance();
+    const PanelData given = scenes ? scenes->GetSceneParam(WaterSortSceneParamKeys::WaterSortParam) : PanelData();
+    if (const auto* param = given.As<WaterSortParam>())
+        cachedSceneParam = *param;
+    else if (given)
+        Log::Warning("WaterSort.Manager: 场景参数 'WaterSortParam' 类型无效，实际={}，将使用 fallback 配置",
+                     given.TypeName());
+}
+
+void WaterSortManager::ResolveStartOptions() {
+    const WaterSortParam param = cachedSceneParam.value_or(WaterSortParam());
+    UseConfig(param.levelConfig.value_or(fallbackStartConfig.levelConfig));
+    effectiveStartOptions.AutoStart = param.autoStart.value_or(fallbackStartConfig.autoStart);
+
+    std::vector<std::string_view> fallbackNotes;
+    if (!param.levelConfig) fallbackNotes.push_back("levelConfig");
+    if (!param.autoStart) fallbackNotes.push_back("autoStart");
+    if (!fallbackNotes.empty())
+        Log::Verbose("WaterSort.Manager: 启动参数缺失/非法，字段使用 fallback: {}", fmt::join(fallbackNotes, ", "));
+    Log::Verbose(
+        cachedSceneParam
+            ? "WaterSort.Manager: 本次开局继续使用进入场景时携带的启动参数快照。"
+            : "WaterSort.Manager: 当前场景未携带启动参数，本次开局重新读取 WaterSortManager 上的 fallback 配置。");
+}
+
+void WaterSortManager::ApplyLevelConfig() {
+    const auto table = levelConfig.Get();
+    const WaterSortLevelEntry* entry = table ? table->GetLevelConfigByLevel(currentLevel) : nullptr;
+    if (!entry) return;
+    UseConfig(entry->levelConfig);
+    const WaterSortLevelConfig& config = effectiveStartOptions.LevelConfig;
+    Log::Info("WaterSort.Manager: ApplyLevelConfig level={}, bottles={}, drinkTypes={}, empty={}", currentLevel,
+              config.totalBottleCount, config.drinkTypeCount, config.emptyBottleCount);
+}
+
+// In the scene's own colours, as far as they go.
+void WaterSortManager::UseConfig(const WaterSortLevelConfig& config) {
+    effectiveStartOptions.LevelConfig = config.CloneNormalized();
+    if (colorPresets.empty()) return;
+    std::vector<DrinkDefinition>& drinks = effectiveStartOptions.LevelConfig.drinkDefinitions;
+    size_t opened = 0;
+    for (auto preset = colorPresets.begin(); preset != colorPresets.end() && opened < drinks.size(); ++preset)
+        if (std::find(colorPresets.begin(), preset, *preset) == preset) drinks[opened++].displayColor = *preset;
+    if (opened < drinks.size())
+        Log::Warning("WaterSort.Manager: 颜色预设不足，仅开放 {}/{} 个不重复颜色。", opened, drinks.size());
+    else
+        Log::Verbose("WaterSort.Manager: 已按调色板顺序开放前 {} 个颜色作为本局配色。", opened);
+}
+
+Color WaterSortManager::GetDrinkColor(int32_t drinkId) const {
+    const auto& drinks = effectiveStartOptions.LevelConfig.drinkDefinitions;
+    const auto drink = std::ranges::find(drinks, drinkId, &DrinkDefinition::id);
+    return drink == drinks.end() ? Color() : drink->displayColor;
+}
+
+// ---- Beginning and end
+
+void WaterSortManager::StartGame() {
+    dealing.Stop();
+    CancelGameCountdown();
+    phase = Phase::Dealing;
+    gamePaused = false;
+    UseItemPanel::ResetRoundState();
+    ResolveStartOptions();
+    ApplyLevelConfig();
+    Dealing();
+    dealing = Start(Deal());
+}
+
+Task WaterSortManager::Deal() {
+    const auto generate = [config = effectiveStartOptions.LevelConfig, seed = MiniGameSeed::Next()] {
+        return std::optional(WaterSortBoardGenerator::Generate(config, seed));
+    };
+    try {
+        BeginMatch(*co_await Application::Current().Service<WorkerPool>().Compute(generate));
+    } catch (const WaterSortGenerationError& error) {
+        AbandonMatch(error.what());
+    }
+}
+
+void WaterSortManager::BeginMatch(GeneratedBoard generated) {
+    const WaterSortLevelConfig& config = effectiveStartOptions.LevelConfig;
+    phase = Phase::Playing;
+    gameService.StartNewGame(config, std::move(generated));
+    SetStatus(Fill(GetText("新局已生成，t={{t}}，m={{m}}，额外空瓶={{empty}}，seed={{seed}}，死局校验={{check}}"),
+                   {{"t", config.totalBottleCount},
+                    {"m", config.filledBottleCount},
+                    {"empty", config.emptyBottleCount},
+                    {"seed", LastGenerationReport().Seed},
+                    {"check", config.enableDeadlockCheck ? GetText("开启") : GetText("关闭")}}));
+    Log::Info("WaterSort.Manager: StartGame 成功，bottles={}，capacity={}，shuffleAttempt={}",
+              config.BoardBottleCount(), config.bottleCapacity, LastGenerationReport().ShuffleAttemptCount);
+    StartGameCountdown(InitialGameDurationSeconds);
+    if (!Panels::IsPresent(PanelType::GamePanel)) Panels::Show(PanelType::GamePanel);
+    MatchStarted();
+}
+
+// The match stays open, so that the next try costs no energy.
+void WaterSortManager::AbandonMatch(const std::string& error) {
+    SetStatus(error);
+    Log::Error("WaterSort.Manager: StartGame 失败: {}", error);
+    Toast("开局失败，请重试");
+    OnReturnToStart();
+}
+
+void WaterSortManager::OnReturnToStart() {
+    dealing.Stop();
+    CancelGameCountdown();
+    phase = Phase::Idle;
+    Panels::Close(PanelType::GamePanel);
+    Panels::Show(PanelType::StartPanel);
+    gamePaused = false;
+}
+
+void WaterSortManager::HandleGameCompleted() {
+    SetStatus(GetText("所有瓶子都已整理为单色状态，挑战完成"));
+    ForceWin();
+}
+
+void WaterSortManager::ForceWin() {
+    dealing.Stop();
+    CancelGameCountdown();
+    phase = Phase::Won;
+    GameCompleted();
+}
+
+// ---- The clock
+
+void WaterSortManager::StartGameCountdown(float seconds) {
+    CancelGameCountdown();
+    gameCountdownHandle = TimerTaskManager::Schedule({.duration = seconds,
+                                                      .onCompleted = {this, &Self::HandleGameCountdownCompleted},
+                                                      .onProgress = {this, &Self::HandleGameCountdownProgress},
+                                                      .paused = gamePaused,
+                                                      .timeMode = TimerTaskTimeMode::Unscaled});
+    HandleGameCountdownProgress(seconds);
+}
+
+void WaterSortManager::HandleGameCountdownProgress(float seconds) {
+    remainingGameDurationSeconds = seconds;
+    RemainingTimeChanged(seconds);
+}
+
+void WaterSortManager::HandleGameCountdownCompleted() {
+    if (gameService.IsCompleted())
+        return Log::Info("WaterSort.Manager: 倒计时走完但棋盘已完成，让位胜利结算，不弹失败面板。");
+    phase = Phase::Failed;
+    GameFailedChanged(true);
+    Log::Info("WaterSort.Manager: 时间不够，挑战失败，弹 FailPanel");
+    SetStatus(GetText("时间不够，挑战失败"));
+    Panels::Show("FailPanel");
+}
+
+void WaterSortManager::ReviveByTime() {
+    if (!IsGameFailed()) return;
+    phase = Phase::Playing;
+    GameFailedChanged(false);
+    StartGameCountdown(remainingGameDurationSeconds + ReviveBonusSeconds);
+    Panels::Close("FailPanel");
+    SetStatus(
+        Fill(GetText("复活 +{{minutes}} 分钟，继续挑战"), {{"minutes", static_cast<int>(ReviveBonusSeconds / 60)}}));
+    Log::Info("WaterSort.Manager: 复活(加时 +{}秒)，续玩本局，剩余 {}秒", ReviveBonusSeconds,
+              remainingGameDurationSeconds);
+}
+
+void WaterSortManager::PauseMatch() {
+    if (std::exchange(gamePaused, true)) return;
+    TimerTaskManager::Pause(gameCountdownHandle);
+    Log::Info("WaterSort.Manager: 对局暂停，倒计时冻结");
+}
+
+void WaterSortManager::ResumeMatch() {
+    if (!std::exchange(gamePaused, false)) return;
+    TimerTaskManager::Resume(gameCountdownHandle);
+    Log::Info("WaterSort.Manager: 对局恢复，倒计时续走");
+}
+
+REGISTER(WaterSortManager)
+
+}  // namespace WaterSort
