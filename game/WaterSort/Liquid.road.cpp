@@ -7,6 +7,15 @@ using namespace WaterSort;
 using namespace WaterSort::Road;
 
 namespace {
+// Some first boards are sorted by the three pours that the hand shows.
+int32_t SeedThatOutlastsTheGuide() {
+    const auto levels = ConfigRegistry::Get<WaterSortLevelConfigSO>("WaterSort/Levels");
+    for (int32_t seed = 1;; ++seed) {
+        const auto generated = WaterSortBoardGenerator::Generate(levels->GetLevelConfigByLevel(1)->levelConfig, seed);
+        if (WaterSortSolver().Solve(generated.board).Actions.size() >= 2 * LevelGuide::MAX_HINT_STEPS) return seed;
+    }
+}
+
 void FollowTheHand(Player& player) {
     for (int tap = 0; tap < 2 * LevelGuide::MAX_HINT_STEPS; ++tap) {
         player.Await("the hand points at a bottle", [] { return MiniGameGuide::IsShowing(); }).Run(0.5);
@@ -95,7 +104,7 @@ ROAD("liquid") {
     player.LogInAs(Rich);
     Arrange(player, Cafe, 1);
     GoToVenue(player, Cafe);
-    MiniGameSeed::DebugFixedSeed() = 12;
+    MiniGameSeed::DebugFixedSeed() = SeedThatOutlastsTheGuide();
     player.Picture("start");
     StartRound(player);
     FollowTheHand(player);

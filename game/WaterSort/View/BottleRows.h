@@ -28,7 +28,7 @@ private:
     TemplateRef bottleTemplate, shelfTemplate, shadowTemplate;
     glm::vec2 narrowestCell{200, 590}, widestCell{252, 660};  // that a bottle has to itself
     float footY = -240;                                       // where a bottle touches its shelf, from its middle
-    float largestScale = 1.1f;
+    float largestScale = 0.97f;
 
     std::vector<Ref<BottoleView>> bottleViews;
     std::vector<std::vector<int32_t>> layerBottleMembers;

@@ -20,7 +20,7 @@ void GamePanel::OnStart() {
     manager->SelectionChanged.Add({this, &GamePanel::HandleSelectionChanged});
     manager->MoveResolved.Add({this, &GamePanel::HandleMoveResolved});
     manager->GameCompleted.Add({this, &GamePanel::HandleGameCompleted});
-    manager->GameFailedChanged.Add({this, [this](bool) { HandlePhaseChanged(); }});
+    manager->GameFailedChanged.Add({this, &GamePanel::HandleGameFailedChanged});
     manager->BringSegmentToTopModeChanged.Add({this, &GamePanel::HandleBringSegmentToTopModeChanged});
     manager->DeadlockDetected.Add({this, &GamePanel::HandleDeadlockDetected});
     manager->RemainingTimeChanged.Add({countdownView.Get(), &MiniGameCountdownView::SetRemainingSeconds});
@@ -54,7 +54,7 @@ void GamePanel::OnDisabled() {
 
 // Nothing that the round still had coming will come.
 void GamePanel::EndPresentation() {
-    SetWinPending(false);
+    CancelWinPanel("RoundEnded");
     HideDeadlockHint();
     bottleFullSfxTween.Kill();
     pourSfxHandle.Stop();
@@ -79,7 +79,7 @@ void GamePanel::HandleDealing() {
 void GamePanel::HandleBoardChanged(const SharedBoard& board) {
     if (board != lastSyncedBoard) ShowWholeBoard(*board);
     lastSyncedBoard = board;
-    if (!board->IsCompleted()) SetWinPending(false);
+    if (!board->IsCompleted()) CancelWinPanel("BoardChanged-NotCompleted");
     HandlePhaseChanged();
 }
 
@@ -112,6 +112,11 @@ void GamePanel::ShowSelection() {
     lastSelectedBottleIndex = manager->SelectedBottleIndex();
     for (int32_t index = 0; const Ref<BottoleView>& view : Views())
         view->SetSelected(index++ == lastSelectedBottleIndex);
+}
+
+void GamePanel::HandleGameFailedChanged(bool hasFailed) {
+    HandlePhaseChanged();
+    Log::Info("[GamePanel] 对局失败态变更: {}，瓶子输入 {}", hasFailed, hasFailed ? "锁定" : "解锁");
 }
 
 void GamePanel::HandlePhaseChanged() {
@@ -189,6 +194,11 @@ void GamePanel::SetWinPending(bool isPending) {
     if (std::exchange(pendingShowWinPanel, isPending) == isPending) return;
     winPanelDelayTween.Kill();
     SetInputBlocked(isPending);
+}
+
+void GamePanel::CancelWinPanel(std::string_view reason) {
+    if (pendingShowWinPanel) Log::Info("[GamePanel] 取消胜利页延迟弹出，reason={}", reason);
+    SetWinPending(false);
 }
 
 void GamePanel::TryScheduleWinPanel() {

@@ -46,6 +46,7 @@ private:
     void ShowWholeBoard(const WaterSortBoardState& board);
     void HandleSelectionChanged(int32_t index);
     void ShowSelection();
+    void HandleGameFailedChanged(bool hasFailed);
     void HandlePhaseChanged();
 
     void HandleMoveResolved(const WaterSortMoveResult& result);
@@ -56,6 +57,7 @@ private:
     void HandleGameCompleted();
     void TryScheduleWinPanel();
     void ShowWinPanel();
+    void CancelWinPanel(std::string_view reason);
     void SetWinPending(bool isPending);
 
     bool IsItemAllowed(const std::string& key) const;
