@@ -4,8 +4,8 @@
 #include "MainGame/Services/Preload/PreloadSignals.h"
 #include "ReZazerove/SignalBus.h"
 #include "core/Application.h"
-#include "testing/Allocations.h"
 #include "testing/Bench.h"
+#include "tour/FrameAllocations.h"
 #include "tour/Player.h"
 
 namespace Town {
@@ -15,16 +15,9 @@ using namespace MainGame;
 constexpr glm::ivec2 SmallScreen{270, 480};  // the processor draws it
 constexpr double FrameSeconds = 0.05;
 
-static double AllocationsPerFrame(Tour::Player& player) {
-    constexpr int Frames = 120;
-    const size_t before = AllocationCount();
-    for (int frame = 0; frame < Frames; ++frame) player.Frame();
-    return static_cast<double>(AllocationCount() - before) / Frames;
-}
-
 // The way in is timed in two pieces, without the greeting between them: the preload, and from the login's end to a hub
-// that takes taps. Fades pass as fast as their frames can be drawn. Gives the allocations of a frame at rest there.
-static double EnterTheTown() {
+// that takes taps. Fades pass as fast as their frames can be drawn.
+BENCH(town) {
     using Watch = std::chrono::steady_clock;
     Tour::Player player({.screen = SmallScreen, .drawsEveryFrame = true});
     player.See("LoginPanel");
@@ -43,16 +36,9 @@ static double EnterTheTown() {
     bench::Report("town.enter_ms", std::chrono::duration<double, std::milli>(spent).count(), "ms");
 
     player.Arrive().Tap("townTab").Run(3);
-    return AllocationsPerFrame(player);
-}
-
-BENCH(town) {
-    const double inTheHub = EnterTheTown();
-    // The scripted phone and its server allocate too, also around a game that shows nothing.
-    Tour::Player empty({.screen = SmallScreen, .boots = false, .drawsEveryFrame = true});
-    empty.frameSeconds = FrameSeconds;
-    empty.Run(1);
-    bench::Report("town.idle_allocations", inTheHub - AllocationsPerFrame(empty), "per frame");
+    constexpr int Frames = 120;
+    bench::Report("town.idle_allocations", static_cast<double>(Tour::AllocationsOfFrames(player, Frames)) / Frames,
+                  "per frame");
 }
 
 }  // namespace Town

@@ -38,7 +38,10 @@ std::string SceneParameter(const std::string& key) {
 Task FocusOnMap(std::string sceneName) {
     co_await Until([] { return Panels::IsPresent(PanelType::ZonePanel); }, 10);
     co_await NextFrame();  // it has been laid out
-    if (auto* map = Panels::Get<ZonePanel>(PanelType::ZonePanel)) map->ScrollToTargetImmediate(sceneName);
+    auto* map = Panels::Get<ZonePanel>(PanelType::ZonePanel);
+    if (!map || sceneName.empty()) co_return;
+    Log::Info("[MainGameEntry] 定位 ZonePanel 到目标场景按钮 '{}'", sceneName);
+    map->ScrollToTargetImmediate(sceneName);
 }
 
 void PlayMusic() {

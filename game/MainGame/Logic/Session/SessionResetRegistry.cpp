@@ -27,6 +27,7 @@
 #include "MainGame/Services/Push/MainGameLongConnectionHost.h"
 #include "MainGame/Services/Reminders/LocalNotificationManager.h"
 #include "MainGame/Services/Reminders/RedDotServices.h"
+#include "MainGame/View/Guide/SingleClickGuide.h"
 #include "ReZazerove/Flows.h"
 #include "ReZazerove/GuideModule.h"
 #include "ReZazerove/ServiceContainer.h"
@@ -42,6 +43,7 @@ void Dispose() {
 
 void StopGuide() {
     GuidanceRunner::Current().Stop();
+    SingleClickGuide::Current().Cancel("登出");
     if (auto* guide = ServiceContainer::Find<IGuideModule>(); guide && guide->IsRunning()) guide->StopFlow();
 }
 

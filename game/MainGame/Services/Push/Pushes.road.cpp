@@ -1,11 +1,17 @@
 #include <set>
 
 #include "MainGame/Data/Player/TaskDataCache.h"
+#include "MainGame/Services/Chat/DailyChatService.h"
 #include "MainGame/Services/Notices/WorldNoticeMarqueeService.h"
 #include "MainGame/Services/Preload/PreloadSignals.h"
+#include "MainGame/Services/Push/MainGameLongConnectionHost.h"
+#include "MainGame/Services/Push/SceneUnlockPushHandler.h"
+#include "MainGame/Services/Signals/Signals.h"
+#include "MainGame/View/Training/TrainingParams.h"
 #include "ReZazerove/NumberFormat.h"
 #include "ReZazerove/RedDotModule.h"
 #include "ReZazerove/ServiceContainer.h"
+#include "ReZazeroveUI/Localization/Texts.h"
 #include "ServerConnection/DomainFacts.h"
 #include "localserver/Rules.h"
 #include "tour/Road.h"
@@ -24,6 +30,8 @@ public:
         TaskDataCache::Current().CacheUpdated.Add({this, &Volley::WatchTasks});
         SignalBus::Subscribe<GuidanceEventFact>({this, [this](const auto&) { ++guidanceEvents; }});
         SignalBus::Subscribe<InventoryChangedFact>({this, [this](const auto&) { ++bagChanges; }});
+        SignalBus::Subscribe<TaskCompletedUiSignal>({this, [this](const auto&) { ++tasksAnnounced; }});
+        MainGameLongConnectionHost::SceneUnlockHandler()->PendingSceneEnqueued.Add({this, [this] { ++venuesToShow; }});
     }
 
     void Fire() {
@@ -42,7 +50,7 @@ public:
     void ClosePopups() {
         while (player.RunUntil([this] { return player.Has("离线收益") || player.Has("TrainFinishTipWindow"); }, 2)) {
             const bool isIncome = player.Has("离线收益");
-            incomes += isIncome;
+            ++windows[isIncome ? "income" : WhoHasLearnt()];
             player.Tap(isIncome ? "SelectionsWindow/关闭" : "TrainFinishTipWindow/btn_close").Settle();
         }
     }
@@ -54,10 +62,23 @@ public:
             player.CheckEqual(push.work() - push.before, push.times, fmt::format("{}, {}", push.action, situation));
     }
 
+    // Several actions make the game ask the server the same thing, so those questions are counted one push at a time.
+    void FireSinglyAndCountQuestions() {
+        ++round;
+        for (const Push& push : Pushes()) {
+            if (push.asks.empty()) continue;
+            const auto before = player.server.Requests(push.asks);
+            player.server.Push(Rich, push.action, push.data);
+            ClosePopups();
+            player.CheckEqual(player.server.Requests(push.asks) - before, 1, push.action + " asks " + push.asks);
+        }
+    }
+
 private:
     struct Push {
         std::string action, data;
         std::function<size_t()> work;  // how often it has been done
+        std::string asks = {};         // what it has fetched again
         size_t times = 1, before = 0;
     };
 
@@ -68,6 +89,7 @@ private:
         const auto logged = [this](std::string part) {
             return [=, this] { return player.log.Count(Severity::Info, part); };
         };
+        const auto asked = [this](std::string path) { return [=, this] { return player.server.Requests(path); }; };
         const auto training = [&](int type, int number, std::string_view rest) {
             return fmt::format(R"({{"trainingType":{},"trainingId":{},"relationId":"{}",{}}})", type, id + number,
                                relation, rest);
@@ -75,20 +97,22 @@ private:
         const auto with = [](std::string_view key, int64_t value) {
             return Json::Of({{std::string(key), value}}).Print();
         };
+        const std::string question = fmt::format("在吗？{}", round);
         watchedTaskId = TaskDataCache::Current().Snapshot()->dailyTasks.at(0).taskId;
         return {
-            {"FRIEND_TRAINING_FINISHED", training(1, 1, R"("statGains":{"eq":2})"), logged("isSelf=False")},
-            {"TRAINING_FINISHED", training(2, 2, R"("statGains":{"iq":3})"), logged("isSelf=True")},
-            {"TRAINING_VIDEO_READY", training(1, 3, R"("pendingVideo":true)"), logged("收到待看视频推送")},
-            {"PLAYER_DEAD", "{}", logged("触发 profile 权威重拉")},
-            {"FRIEND_DISPATCH_FINISHED", R"({"relationId":)" + relation + "}",
-             [this] { return player.server.Requests("/game/friend/dispatch/active"); }},
-            {"PLAYER_SCENE_UNLOCKED", with("sceneId", id), logged("暂存场景解锁")},
+            {"FRIEND_TRAINING_FINISHED", training(1, 1, R"("statGains":{"eq":2})"),
+             [this] { return windows["friend 0 2 0"]; }},
+            {"TRAINING_FINISHED", training(2, 2, R"("statGains":{"iq":3})"), [this] { return windows["self 3 0 0"]; }},
+            {"TRAINING_VIDEO_READY", training(1, 3, R"("pendingVideo":true)"), logged("收到待看视频推送"),
+             "/game/friend/training/active"},
+            {"PLAYER_DEAD", "{}", logged("触发 profile 权威重拉"), "/game/user/profile"},
+            {"FRIEND_DISPATCH_FINISHED", R"({"relationId":)" + relation + "}", asked("/game/friend/dispatch/active")},
+            {"PLAYER_SCENE_UNLOCKED", with("sceneId", id), [this] { return venuesToShow; }},
             {"TASK_PROGRESS",
              fmt::format(R"({{"taskId":{},"currentProgress":{},"targetValue":99999}})", watchedTaskId, id),
              [this] { return progressSeen.size(); }},
-            {"TASK_COMPLETED", with("taskId", id), logged("TASK_COMPLETED taskId=")},
-            {"PLAYER_ITEM_CHANGE_RESULT", with("player_id", 1), [this] { return bagChanges; }, 0},
+            {"TASK_COMPLETED", with("taskId", id), [this] { return tasksAnnounced; }, "/game/task/list"},
+            {"PLAYER_ITEM_CHANGE_RESULT", with("player_id", 1), [this] { return bagChanges; }, "", 0},
             {"SYSTEM_NOTICE", R"({"title":"小镇广播","content":"今天的夕阳很好看"})",
              [this] { return banners["System"]; }},
             {"LOGIN_ANNOUNCEMENT", R"({"noticeType":"vip_login","playerId":7,"nickname":"Mia"})",
@@ -96,16 +120,26 @@ private:
             {"GAME_EVENT", R"({"eventType":"evt.fair.opened"})", [this] { return guidanceEvents; }},
             {"MANAGEMENT_INCOME",
              fmt::format(R"({{"balanceAfter":{},"coin":1280,"isOffline":true}})", account["bag"]["03302"].Print()),
-             [this] { return incomes; }},
+             [this] { return windows["income"]; }},
             {"FRIEND_DAILY_CHAT",
-             fmt::format(R"({{"relationId":{},"topic":{{"topicId":{},"dialogue":"在吗？"}}}})", relation, id),
-             logged("收到每日聊天: ")},
-            {"STAGE_LEVEL_COMPLETED", with("completedLevel", 1), logged("收到关卡完成事实")},
-            {"ACHIEVEMENT_UNLOCKED", with("achievementId", 1), logged("收到成就解锁推送")},
+             fmt::format(R"({{"relationId":{},"topic":{{"topicId":{},"dialogue":"{}"}}}})", relation, id, question),
+             [=] { return BubblesSaying(std::stoi(relation), question); }},
+            {"STAGE_LEVEL_COMPLETED", with("completedLevel", 1), asked("/game/stage/progress")},
+            {"ACHIEVEMENT_UNLOCKED", with("achievementId", 1), asked("/game/achievement/list")},
             {"FRIEND_DOWNGRADED", fmt::format(R"({{"relationId":{},"trigger":"death_weakness"}})", id),
-             logged("弹出虚弱失去下线 Toast")},
+             [this] { return std::ranges::count(player.Toasts(), GetText("虚弱超时，失去了一名下线")); }},
             {"MAIL_NEW", "", [] { return ServiceContainer::Find<IRedDotModule>()->GetCount("Mail"); }},
         };
+    }
+
+    static std::string WhoHasLearnt() {
+        const auto tip = Panels::Get(PanelType::TrainFinishTipWindow)->GetParameter<TrainFinishTipParam>();
+        return fmt::format("{} {} {} {}", tip.IsPlayer ? "self" : "friend", tip.IqGain, tip.EqGain, tip.AqGain);
+    }
+
+    static size_t BubblesSaying(int32_t relationId, const std::string& text) {
+        const ConversationViewData* chat = DailyChatService::Current().GetConversation(relationId);
+        return chat ? std::ranges::count(chat->messages, text, &MessageViewData::text) : 0;
     }
 
     void WatchBanners() {
@@ -124,8 +158,8 @@ private:
     Player& player;
     int round = 0;
     std::vector<Push> pushes;
-    size_t guidanceEvents = 0, bagChanges = 0, incomes = 0;
-    std::map<std::string, size_t> banners;
+    size_t guidanceEvents = 0, bagChanges = 0, venuesToShow = 0, tasksAnnounced = 0;
+    std::map<std::string, size_t> banners, windows;
     Ref<Node> lastBanner;
     int32_t watchedTaskId = 0;
     std::set<int32_t> progressSeen;
@@ -147,6 +181,8 @@ ROAD("pushes") {
     volley.ClosePopups();
     player.Picture("under-a-window").Tap("SettingPanel/close");
     volley.Judge("under a window");
+
+    volley.FireSinglyAndCountQuestions();
 }
 
 ROAD("marquee") {

@@ -1,11 +1,19 @@
 #include "MainGame/Logic/Onboarding/NewPlayer.road.h"
 #include "MainGame/Logic/Session/SessionResetRegistry.h"
+#include "MainGame/Services/Bag/BagDataService.h"
+#include "MainGame/Services/Chat/DailyChatService.h"
+#include "MainGame/Services/Friends/FriendDataService.h"
+#include "MainGame/Services/Mail/MailService.h"
 #include "MainGame/Services/Profile/UserDataService.h"
+#include "MainGame/Services/Push/MainGameLongConnectionHost.h"
+#include "MainGame/Services/Push/SceneUnlockPushHandler.h"
 #include "MainGame/Services/Rank/RankDataService.h"
 #include "MainGame/Services/Stage/StageDataService.h"
 #include "MainGame/Services/Tasks/TaskDataService.h"
 #include "MainGame/View/Hub/MainSceneGuidePanel.h"
-#include "localserver/State.h"
+#include "ReZazerove/RedDotModule.h"
+#include "ReZazerove/ServiceContainer.h"
+#include "localserver/Rules.h"
 #include "ui/TextField.h"
 
 namespace MainGame {
@@ -39,6 +47,31 @@ ROAD("town") {
     player.Picture("reminded");
 }
 
+// Nothing that can be tapped in the hub does nothing, and from everywhere there is a way back.
+ROAD("town-doors") {
+    const std::pair<const char*, std::string> doors[] = {{"me", "MePanel"},
+                                                         {"bag", "BagPanel"},
+                                                         {"achievement", "AchievementPanel"},
+                                                         {"quiz", "DailyProblemWindow"},
+                                                         {"promote", "PromoteWindow"},
+                                                         {"signin", "SignInPanel"},
+                                                         {"mail", "MailWindow"},
+                                                         {"message", "MainMessageWindow"},
+                                                         {"settings", "SettingPanel"},
+                                                         {"shop", "ShopPanel"},
+                                                         {"stage", "StageMapPanel"},
+                                                         {"archives", "ArchivesPanel"},
+                                                         {"rank", "RankPanel"}};
+    player.frameSeconds = 0.05;
+    player.LogInAs(Rich);
+    for (const auto& [door, key] : doors) {
+        player.Tap(door).See(key);
+        player.Settle().Tap(key + (player.Has(key + "/close") ? "/close" : "/back")).Gone(key);
+    }
+    player.Tap("gate").See(Key(PanelType::GateOfOpportunity));
+    player.Tap("townTab").See("mainTask");
+}
+
 ROAD("town-views") {
     player.LogInAs(Rich);
     for (const int level : {0, 3, 6, 9, 12, 15, 18}) {
@@ -55,15 +88,31 @@ ROAD("switch-account") {
     StageDataService::Current().EnsureLoaded();
     player.Run(0.5);
     player.Picture("settings");
+    player.server.Push(Rich, "PLAYER_SCENE_UNLOCKED", R"({"sceneId":9001})");
+    player.server.Edit(Rich, [](auto& world, auto& account) {
+        localserver::SendMail(world, account, {.title = "只给第一位", .content = "别人不该看到。"});
+    });
+    const auto hasHisMail = [] {
+        return std::ranges::count(MailService::Current().Mails(), "只给第一位", &MailModel::title) > 0;
+    };
+    player.Await("his mail is there", hasHisMail);
 
     // These answers come when the next player is in.
-    for (const char* path : {"/game/user/profile", "/game/task/list"}) player.server.Delay(path, 8s);
+    for (const char* path :
+         {"/game/user/profile", "/game/task/list", "/game/mail/list", "/item/get_inventory", "/game/friend/chat/topic"})
+        player.server.Delay(path, 8s);
+    MailService::Current().RefreshList();
+    BagDataService::Current().RefreshFromServer();
+    DailyChatService::Current().Initialize();
     UserDataService::Current().RefreshProfile();
     TaskDataService::Current().InitializeForSession(false);
     player.Run(0.2);
     player.server.ForgetTroubles();
     player.Tap("logout").See("LoginPanel/phone");
     player.CheckEqual(SessionResetRegistry::FindResidues().size(), 0u, "what is left of the first player");
+    player.Check(DailyChatService::Current().GetConversations().empty(), "his chats are gone");
+    for (const char* badge : {"Mail", "Message", "Signin", "Achievement", "Train", "Story"})
+        player.CheckEqual(ServiceContainer::Find<IRedDotModule>()->GetCount(badge), 0, badge);
     player.CheckEqual(player["LoginPanel/phone"].As<TextField>().Text(), "", "the number at the login");
 
     player.LogInAs(Returning).Run(8);
@@ -72,6 +121,11 @@ ROAD("switch-account") {
     player.CheckEqual(player["wealth/amount"].Text(), std::to_string(player.Owned("03301")), "his wealth");
     player.CheckEqual(player["me/level"].Text(), "Lv.0", "his level");
     player.Check(player["txt_title"].Text().starts_with("5."), "his own task shows");
+    player.Check(!hasHisMail(), "the mail box is his own");
+    player.Check(!MainGameLongConnectionHost::SceneUnlockHandler()->HasPending(), "no venue of the first one waits");
+    for (const ConversationViewData* chat : DailyChatService::Current().GetConversations())
+        player.Check(FriendDataService::Current().TryGetViewData(chat->relationId), "he chats with his own friends");
+    player.CheckEqual(BagDataCache::Current().GetQty("01101"), player.Owned("01101"), "his capsules");
 
     // A new account after an old one still makes its character.
     player.Tap("settings").Tap("logout").See("LoginPanel/phone");

@@ -3,6 +3,7 @@
 #include "MainGame/Services/Profile/UserDataService.h"
 #include "MainGame/View/Hub/MainSceneGuidePanel.h"
 #include "localserver/State.h"
+#include "tour/FrameAllocations.h"
 
 namespace MainGame {
 namespace {
@@ -44,6 +45,21 @@ TEST(Hub, OpensTheTabThatTheLastSceneAsksFor) {
     stage.See("FriendsClientsWindow");
     stage.Arrive().Tap("townTab").See("mainTask");
     EXPECT_EQ(stage.log.Count(Severity::Error), 0u);
+}
+
+TEST(Hub, AHouseWithoutItsSceneSaysSo) {
+    GameStage stage;
+    stage.LogInAs(Returning);
+    stage.App().scenes.source = [](const std::string&) { return Scenes::Builder(); };
+    stage.Tap("TownPanel/dessert").SeeToast("这里还在装修").Tap("bag").See("BagPanel");
+    EXPECT_EQ(stage.log.Count(Severity::Error), 0u);
+}
+
+TEST(Hub, AllocatesNothingAtRest) {
+    GameStage stage({.screen = {270, 480}, .drawsEveryFrame = true});
+    stage.frameSeconds = 0.1;
+    stage.LogInAs(Rich).Tap("townTab").Run(3);
+    EXPECT_EQ(Tour::AllocationsOfFrames(stage, 40), 0u);
 }
 
 TEST(Hub, FollowsTheProfile) {

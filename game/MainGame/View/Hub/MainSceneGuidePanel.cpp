@@ -3,6 +3,7 @@
 #include "MainGame/Services/Profile/UserDataService.h"
 #include "MainGame/Services/Tasks/TaskDataService.h"
 #include "MainGame/View/Common/PanelShowQueue.h"
+#include "MainGame/View/Map/ZonePanel.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "core/Format.h"
 #include "core/Log.h"
@@ -193,7 +194,7 @@ protected:
 // The square with its houses. Each of them opens a panel by its key, or leads into a scene.
 class TownPanel : public BasePanel {
 public:
-    void Visit(const std::string& sceneName) { JumpToSceneAsync(sceneName); }
+    void Visit(const std::string& sceneName) { EnterPlace(sceneName); }
     DESCRIBE(TownPanel, BasePanel, Visit)
 };
 

@@ -16,6 +16,11 @@
 
 namespace MainGame {
 
+void EnterPlace(const std::string& sceneName) {
+    if (!Application::Current().scenes.source(sceneName)) return Toast("这里还在装修，过些天再来吧");
+    SceneTransitionManager::Instance()->LoadSceneAsync(sceneName, SceneTransitionAnimations::Fade);
+}
+
 // ---- A house
 
 std::string ZoneSceneButton::BuildCanonicalAnchorId(int32_t sceneId) {
@@ -101,11 +106,8 @@ void ZoneSceneButton::OnUnlocked(const SceneUnlockStateChangedSignal& signal) {
 
 void ZoneSceneButton::OnClick() {
     if (sceneName.empty()) return Log::Warning("[ZoneSceneButton] sceneName 为空，无法加载场景");
-    SceneTransitionManager* scenes = SceneTransitionManager::Instance();
-    if (scenes->IsLoading()) return;
-    if (const SceneDataEntry* entry = Entry(); entry && !Admits(*entry)) return;
-    if (!Application::Current().scenes.source(sceneName)) return Toast("这里还在装修，过些天再来吧");
-    scenes->LoadSceneAsync(sceneName, SceneTransitionAnimations::Fade);
+    if (SceneTransitionManager::Instance()->IsLoading()) return;
+    if (const SceneDataEntry* entry = Entry(); !entry || Admits(*entry)) EnterPlace(sceneName);
 }
 
 // Says why not, or offers to unlock it.

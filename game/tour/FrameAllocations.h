@@ -1,0 +1,20 @@
+#pragma once
+#include "core/Application.h"
+#include "testing/Allocations.h"
+#include "tour/Phone.h"
+
+namespace Tour {
+
+// What the game allocates in so many frames, drawing included. The phone and its server do their own work before a
+// frame begins, which is not counted.
+inline size_t AllocationsOfFrames(Phone& phone, int frames) {
+    size_t total = 0, atBeginning = 0;
+    for (int frame = 0; frame < frames; ++frame) {
+        phone.App().Post([&atBeginning] { atBeginning = AllocationCount(); });
+        phone.Frame();
+        total += AllocationCount() - atBeginning;
+    }
+    return total;
+}
+
+}  // namespace Tour
