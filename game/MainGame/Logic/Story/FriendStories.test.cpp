@@ -189,6 +189,7 @@ TEST_F(FriendStories, WhoWaitsForAStoryGoesOnOnceAndTheNextPlayerStartsAfresh) {
     const Delegate<void()> goOn{this, [&] { ++wentOn; }};
     EXPECT_FALSE(Rules().TryPlayLtcNoZoneGuide(Relation("zsf"), goOn));
     ASSERT_TRUE(Rules().TryPlayLtcNoZoneGuide(Relation("ltc"), goOn));
+    EXPECT_TRUE(Rules().TryPlayLtcNoZoneGuide(Relation("ltc"), goOn)) << "a double tap waits for the story too";
     EXPECT_FALSE(Rules().TryPlayZsfFirstPromotionGuide("zsf", goOn)) << "another plays";
     EXPECT_EQ(Played(), Titles{"雷天成成为客户未选择分区"});
     EXPECT_FALSE(Rules().TryPlayLtcNoZoneGuide(Relation("ltc"), goOn));

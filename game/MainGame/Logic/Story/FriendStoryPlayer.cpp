@@ -183,6 +183,8 @@ void FriendStoryPlayer::Forget() {
     pendingTipFriendCode.clear();
     FirstMiniGameClearedThisSession = PendingZsfNoDFirst = PendingZsfDFirst = false;
     Panels::Close(PanelType::StoryDialogPanel);  // it would stay through the change of scenes
+    // One that is still loading has no panel to say so, and would come up over the login.
+    if (auto* controller = ServiceContainer::Find<IStoryPlaybackController>()) controller->OnPanelClosed();
 }
 
 bool FriendStoryPlayer::HasPlayedOrCompleted(std::string_view storyId) {
@@ -230,13 +232,15 @@ void FriendStoryPlayer::Queue(const Rule& rule) {
 }
 
 bool FriendStoryPlayer::PlayDirectly(const DirectStory& story, Delegate<void()> onDone) {
+    auto* controller = ServiceContainer::Find<IStoryPlaybackController>();
+    // A second tap while the dialogue still loads: only the first goes on, or the player would pay twice.
+    if (controller && controller->CurrentStoryId() == story.storyId) return true;
     if (IsMarked(story.oneShotKey)) return false;
     const auto goOn = [this, endLine = story.endLine, onDone](StoryOutcome outcome) {
         if (outcome == StoryOutcome::Aborted) return;
         Log::Info("{}{}", LogPrefix, endLine);
         onDone();
     };
-    auto* controller = ServiceContainer::Find<IStoryPlaybackController>();
     if (!controller || !controller->Play(story.storyId, {}, {this, goOn}))
         return Log::Warning("{}{}", LogPrefix, story.refusedLine), false;
     Mark(story.oneShotKey);
