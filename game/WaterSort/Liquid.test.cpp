@@ -134,7 +134,7 @@ TEST_F(Counter, ABoardThatCannotBeMadeLeadsBackAndCostsNoSecondMatch) {
 
 TEST_F(Counter, TheClockStandsWhileSuspendedOrLeftOrWon) {
     Start();
-    stage.Suspend(10min);
+    stage.Suspend(20s);  // too short for the dessert shop to report its takings over the board
     stage.Run(0.2);
     EXPECT_GT(Manager().RemainingGameDurationSeconds(), 290);
 
