@@ -49,24 +49,26 @@ ROAD("town") {
 
 // Nothing that can be tapped in the hub does nothing, and from everywhere there is a way back.
 ROAD("town-doors") {
-    const std::pair<const char*, std::string> doors[] = {{"me", "MePanel"},
-                                                         {"bag", "BagPanel"},
-                                                         {"achievement", "AchievementPanel"},
-                                                         {"quiz", "DailyProblemWindow"},
-                                                         {"promote", "PromoteWindow"},
-                                                         {"signin", "SignInPanel"},
-                                                         {"mail", "MailWindow"},
-                                                         {"message", "MainMessageWindow"},
-                                                         {"settings", "SettingPanel"},
-                                                         {"shop", "ShopPanel"},
-                                                         {"stage", "StageMapPanel"},
-                                                         {"archives", "ArchivesPanel"},
-                                                         {"rank", "RankPanel"}};
+    const struct {
+        std::string door, key, wayOut = "close";
+    } doors[] = {{"me", "MePanel", "btn_back"},
+                 {"bag", "BagPanel"},
+                 {"achievement", "AchievementPanel"},
+                 {"quiz", "DailyProblemWindow"},
+                 {"promote", "PromoteWindow"},
+                 {"signin", "SignInPanel"},
+                 {"mail", "MailWindow"},
+                 {"message", "MainMessageWindow", "btn_close"},
+                 {"settings", "SettingPanel"},
+                 {"shop", "ShopPanel", "btn_back"},
+                 {"stage", "StageMapPanel"},
+                 {"archives", "ArchivesPanel", "Button Back"},
+                 {"rank", "RankPanel", "btn_back"}};
     player.frameSeconds = 0.05;
     player.LogInAs(Rich);
-    for (const auto& [door, key] : doors) {
+    for (const auto& [door, key, wayOut] : doors) {
         player.Tap(door).See(key);
-        player.Settle().Tap(key + (player.Has(key + "/close") ? "/close" : "/back")).Gone(key);
+        player.Settle().Tap(key + "/" + wayOut).Gone(key);
     }
     player.Tap("gate").See(Key(PanelType::GateOfOpportunity));
     player.Tap("townTab").See("mainTask");
