@@ -109,8 +109,16 @@ void Gpu::BindToChange(int unit, unsigned name) {
     boundTextures[unit] = name;
 }
 
+void Gpu::ApplySampling(unsigned texture) {
+    BindToChange(ScratchUnit, texture);
+    glTexParameterf(GL_TEXTURE_2D, GL_TEXTURE_MIN_LOD, static_cast<float>(sampling->mipmapLimit));
+    static const bool known = epoxy_has_gl_extension("GL_EXT_texture_filter_anisotropic");
+    if (known) glTexParameterf(GL_TEXTURE_2D, GL_TEXTURE_MAX_ANISOTROPY_EXT, sampling->anisotropic ? 8 : 1);
+}
+
 unsigned Gpu::NameOf(Texture& texture) {
     const unsigned name = texture.gpuTexture.In(life);
+    if (name && sampling && texture.options.mipmaps) ApplySampling(name);
     if (name && texture.changed.min == texture.changed.max) return name;
     Upload(texture);
     return texture.gpuTexture.In(life);
@@ -163,6 +171,45 @@ void Gpu::Upload(Texture& texture) {
 
 Texture& Gpu::BuiltIn(const std::string& name) {
     return name == "clear" ? *clear : name == "black" ? *black : *white;
+}
+
+void Gpu::BindMultisampled(RenderTexture& target, int samples) {
+    BindTarget(&target, target.size);
+    int most = 0;
+    glGetIntegerv(GL_MAX_SAMPLES, &most);
+    samples = std::min(samples, most);
+    if (multisampled.size != target.size || multisampled.samples != samples) multisampled = {target.size, samples};
+    if (samples <= 1) return;
+
+    unsigned framebuffer = multisampled.framebuffer.In(life);
+    const bool isNew = !framebuffer;
+    if (isNew) glGenFramebuffers(1, &framebuffer);
+    glBindFramebuffer(GL_FRAMEBUFFER, framebuffer);
+    const auto attach = [&](GLenum format, GLenum place) {
+        unsigned name = 0;
+        glGenRenderbuffers(1, &name);
+        glBindRenderbuffer(GL_RENDERBUFFER, name);
+        glRenderbufferStorageMultisample(GL_RENDERBUFFER, samples, format, target.size.x, target.size.y);
+        glFramebufferRenderbuffer(GL_FRAMEBUFFER, place, GL_RENDERBUFFER, name);
+        ++statistics.allocations;
+        return GpuName(life, ContextLife::Kind::Renderbuffer, name);
+    };
+    if (isNew) {
+        multisampled.framebuffer = GpuName(life, ContextLife::Kind::Framebuffer, framebuffer);
+        multisampled.color = attach(GL_RGBA8, GL_COLOR_ATTACHMENT0);
+        multisampled.depthStencil = attach(GL_DEPTH24_STENCIL8, GL_DEPTH_STENCIL_ATTACHMENT);
+    }
+    const float leastCover = 0.5f / static_cast<float>(samples);
+    SetGlobal(Global::LeastCover, {&leastCover, 1});
+}
+
+void Gpu::Resolve(RenderTexture& target) {
+    const unsigned from = multisampled.framebuffer.In(life);
+    if (!from) return;
+    glBindFramebuffer(GL_READ_FRAMEBUFFER, from);
+    glBindFramebuffer(GL_DRAW_FRAMEBUFFER, target.framebuffer.In(life));
+    const glm::ivec2 size = target.size;
+    glBlitFramebuffer(0, 0, size.x, size.y, 0, 0, size.x, size.y, GL_COLOR_BUFFER_BIT, GL_NEAREST);
 }
 
 void Gpu::BindTarget(RenderTexture* target, glm::ivec2 windowSize) {

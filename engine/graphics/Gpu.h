@@ -2,6 +2,7 @@
 #include <array>
 #include <glm/mat4x4.hpp>
 #include <memory>
+#include <optional>
 #include <span>
 
 #include "graphics/ContextLife.h"
@@ -33,6 +34,16 @@ public:
 
     // All following draws go there; 0 is the window.
     void BindTarget(RenderTexture* target, glm::ivec2 windowSize);
+
+    // Draws go to a buffer of the texture's size with so many samples a pixel, and reach the texture with Resolve.
+    void BindMultisampled(RenderTexture& target, int samples);
+    void Resolve(RenderTexture& target);
+
+    struct Sampling {
+        bool anisotropic = false;
+        int mipmapLimit = 0;
+    };
+    void SetSampling(const Sampling& value) { sampling = value; }
 
     void SetGlobal(Global global, std::span<const float> value);
 
@@ -86,6 +97,7 @@ public:
 
 private:
     unsigned NameOf(Texture& texture);
+    void ApplySampling(unsigned texture);
     bool Compile(Shader& shader, Program& program, bool masking);
     void SendGlobals(Program& program);
     void SendTexture(const Program::Uniform& uniform, const Look& look);
@@ -95,6 +107,13 @@ private:
     std::shared_ptr<ContextLife> life = std::make_shared<ContextLife>();
     ContextLife::Names discarded;
     std::shared_ptr<Texture> white, black, clear;
+
+    struct Multisampled {
+        glm::ivec2 size{0};
+        int samples = 0;
+        GpuName framebuffer, color, depthStencil;
+    } multisampled;
+    std::optional<Sampling> sampling;  // none until somebody has a wish: textures stay as they were made
 
     struct GlobalValue {
         std::array<float, 16> floats{};

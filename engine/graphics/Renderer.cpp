@@ -80,6 +80,24 @@ Gpu::Stencil StencilFor(const DrawListData::Batch& batch) {
 
 }  // namespace
 
+// The frame in a texture of its own, and the rectangle that puts it on the screen.
+struct Renderer::FrameApart {
+    std::shared_ptr<RenderTexture> picture = std::make_shared<RenderTexture>(glm::ivec2(1));
+    DrawPool pool;
+    DrawItem item{pool};
+    DrawList list{pool};
+
+    FrameApart() {
+        DrawMesh mesh;
+        mesh.AddQuad({{-1, -1}, {1, 1}}, {{0, 0}, {1, 1}});
+        item.SetMesh(mesh);
+        item.SetTexture(picture);
+        list.Begin();
+        list.Draw(item);
+        list.End();
+    }
+};
+
 Renderer::Renderer(Window& window, ShaderLibrary& shaders)
     : window(window),
       shaders(shaders),
@@ -90,7 +108,24 @@ Renderer::Renderer(Window& window, ShaderLibrary& shaders)
 
 Renderer::~Renderer() = default;
 
+void Renderer::SetQuality(const Quality& value) {
+    if (std::exchange(quality, value) == value) return;
+    gpu->SetSampling({value.anisotropic, value.mipmapLimit});
+    apart = value.samples || value.renderScale != 1 ? std::make_unique<FrameApart>() : nullptr;
+}
+
+void Renderer::ShowFrameApart() {
+    if (!std::exchange(drawsApart, false)) return;
+    gpu->Resolve(*apart->picture);
+    SetTarget(nullptr);
+    Draw(apart->list, glm::mat4(1));
+}
+
 void Renderer::BeginFrame(double seconds) {
+    drawsApart = apart != nullptr;
+    if (const glm::ivec2 size = glm::max(glm::round(glm::vec2(window.Size()) * quality.renderScale), 1.0f);
+        apart && apart->picture->Size() != size)
+        apart->picture->Resize(size);
     gpu->DeleteDiscarded();
     time = static_cast<float>(seconds);
     gpu->SetGlobal(Global::Time, {&time, 1});
@@ -98,6 +133,7 @@ void Renderer::BeginFrame(double seconds) {
 }
 
 const FrameStatistics& Renderer::EndFrame() {
+    ShowFrameApart();
     // Spares phones from writing both to memory.
     SetTarget(nullptr);
     constexpr GLenum Unneeded[] = {GL_DEPTH, GL_STENCIL};
@@ -108,8 +144,13 @@ const FrameStatistics& Renderer::EndFrame() {
 
 void Renderer::SetTarget(RenderTexture* target) {
     targetSize = target ? target->Size() : window.Size();
-    targetOrigin = target ? glm::ivec2(0) : window.Origin();
-    gpu->BindTarget(target, targetSize);
+    const bool toFrameApart = drawsApart && !target;
+    targetOrigin = target || toFrameApart ? glm::ivec2(0) : window.Origin();
+    targetScale = toFrameApart ? quality.renderScale : 1;
+    if (toFrameApart)
+        gpu->BindMultisampled(*apart->picture, quality.samples.value_or(window.Samples()));
+    else
+        gpu->BindTarget(target, targetSize);
     SetPixels({{0, 0}, targetSize});
 }
 
@@ -119,7 +160,8 @@ void Renderer::Clear(Color color) {
 }
 
 void Renderer::SetPixels(const Rect& pixels) {
-    const glm::ivec2 low(glm::round(pixels.min)), size = glm::ivec2(glm::round(pixels.max)) - low;
+    const glm::ivec2 low(glm::round(pixels.min * targetScale)),
+        size = glm::ivec2(glm::round(pixels.max * targetScale)) - low;
     const glm::ivec2 corner = targetOrigin + low;
     glViewport(corner.x, corner.y, std::max(size.x, 0), std::max(size.y, 0));
     glScissor(corner.x, corner.y, std::max(size.x, 0), std::max(size.y, 0));
@@ -297,6 +339,7 @@ void Renderer::Draw(Mesh& mesh, const MeshDraw& how) {
 }
 
 Bitmap Renderer::ReadPixels() {
+    ShowFrameApart();
     Bitmap bitmap(targetSize, 4);
     std::vector<uint8_t> rows(bitmap.pixels.size());
     glReadPixels(targetOrigin.x, targetOrigin.y, targetSize.x, targetSize.y, GL_RGBA, GL_UNSIGNED_BYTE, rows.data());

@@ -5,6 +5,7 @@
 #include "core/Color.h"
 #include "graphics/Bitmap.h"
 #include "graphics/CameraView.h"
+#include "graphics/Display.h"
 #include "graphics/FrameStatistics.h"
 #include "graphics/RenderState.h"
 
@@ -39,6 +40,7 @@ public:
     Renderer(Window& window, ShaderLibrary& shaders);
     ~Renderer();
 
+    void SetQuality(const Quality& value);  // before a frame
     // The time is what shaders see; it should stand still with the game.
     void BeginFrame(double seconds);
     // What this frame cost. Frames that nobody begins count towards the next one.
@@ -82,6 +84,8 @@ public:
     void Restore();
 
 private:
+    struct FrameApart;
+    void ShowFrameApart();
     void SetPixels(const Rect& pixels);
     uint64_t LooksOf(const DrawListData& list, float seconds);
 
@@ -90,6 +94,10 @@ private:
     std::unique_ptr<Gpu> gpu;
     std::shared_ptr<Material> plainItem, plainMesh;  // for what has no material
     glm::ivec2 targetOrigin{0}, targetSize{0};
+    Quality quality;
+    std::unique_ptr<FrameApart> apart;  // while the quality is not the window's
+    bool drawsApart = false;            // from a frame's beginning until it is put on the screen
+    float targetScale = 1;
     float time = 0;
     FrameStatistics finished;
 };

@@ -34,6 +34,7 @@ public:
     glm::ivec2 Origin() const { return (WholeSize() - Size()) / 2; }
     glm::ivec2 WholeSize() const;
     void Resize(glm::ivec2 size);
+    int Samples() const { return options.samples; }
 
     // What notches, corners and bars cover. The device module knows it.
     const Insets& SafeArea() const { return safeArea; }

@@ -50,6 +50,9 @@ private:
 
     bool Apply(std::string_view name, std::string_view value, bool hasValue, TextSpan& span) {
         if (name == "color") {
+            for (const auto& [word, hex] :
+                 {std::pair("white", "#FFF"), {"red", "#F00"}, {"green", "#0F0"}, {"yellow", "#FF0"}})
+                if (value == word) value = hex;
             return value.starts_with('#') && TextForm<Color>::Parse(value, span.color.emplace());
         }
         if (name == "size") return (span.size = ParseSize(value)).has_value();

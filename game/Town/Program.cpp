@@ -33,7 +33,8 @@ Program::Program(const ProgramOptions& given)
       ui(application.Service<Interface>()),
       events(window, ui) {
     Device::Use(std::make_unique<SystemDevice>(window, data));
-    Boot::Assemble(application, shaders, {options.content, DataFolder(options), options.server, options.language});
+    Boot::Assemble(application, shaders,
+                   {options.content, DataFolder(options), options.server, options.language, options.debug});
     if (!options.offscreen) application.Service<Audio>().SetOutput(SystemAudioOutput());
     application.phases.draw.Add({&application, [this] { Draw(); }});
     ui.drawsAllGlyphs = options.offscreen;

@@ -20,6 +20,7 @@ struct ProgramOptions {
     std::string data;      // where saves go; empty: the system's usual place
     std::string server;    // address of the game server; empty: the packaged profile's
     std::string language;  // empty: as chosen before
+    bool debug = false;    // with the consoles and the developers' tools
 };
 
 // The game on this machine: one application with its window, sound, device and content.

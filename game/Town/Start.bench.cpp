@@ -1,10 +1,10 @@
 #include <chrono>
 #include <filesystem>
-#include <fstream>
 #include <string_view>
 #include <thread>
 
 #include "Town/Program.h"
+#include "device/Memory.h"
 #include "localserver/LocalServer.h"
 #include "testing/Bench.h"
 #include "ui/Seen.h"
@@ -12,14 +12,6 @@
 namespace Town {
 
 using namespace engine;
-
-// Of this whole process, as the system counts it.
-static double MemoryMegabytes() {
-    std::ifstream file("/proc/self/statm");
-    long all = 0, resident = 0;
-    file >> all >> resident;
-    return static_cast<double>(resident) * 4096 / 1e6;
-}
 
 // From the icon to a login that takes a number, on a phone that has everything from an earlier start.
 BENCH(start) {
@@ -43,7 +35,8 @@ BENCH(start) {
             std::this_thread::sleep_until(next);
         }
         bench::Report(name, seconds() * 1000, "ms");
-        if (name == std::string_view("start.login_ms")) bench::Report("start.memory_mb", MemoryMegabytes(), "MB");
+        if (name == std::string_view("start.login_ms"))
+            bench::Report("start.memory_mb", static_cast<double>(MemoryUse::Now().resident) / 1e6, "MB");
     }
     std::filesystem::remove_all(phone);
 }

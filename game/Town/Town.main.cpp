@@ -8,7 +8,7 @@
 #include "assets/Assets.h"
 #include "tour/Tour.h"
 
-// town [--server URL] [--content FOLDER] [--data FOLDER]    plays
+// town [--server URL] [--content FOLDER] [--data FOLDER]    plays; with --debug as a developer
 // town --look NAME [FILE.png] [--as PHONE]                  draws one screen
 // town --tour [ROAD…] [--jobs N]                            walks the roads
 // town --look --list, town --tour --list
@@ -39,6 +39,8 @@ Command Read(int count, char** arguments) {
             command.mode = Command::Walk;
         else if (name == "--check-content")
             command.mode = Command::Check;
+        else if (name == "--debug")
+            command.options.debug = true;
         else if (name == "--server")
             command.options.server = value();
         else if (name == "--content")

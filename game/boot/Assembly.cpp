@@ -1,5 +1,6 @@
 #include "boot/Assembly.h"
 
+#include "ReZazerove/Development.h"
 #include "ServerConnection/Installation.h"
 #include "assets/Assets.h"
 #include "assets/Catalog.h"
@@ -55,7 +56,10 @@ void FindScreensByFolder(Application& application) {
 void Assemble(Application& application, ShaderLibrary& shaders, const Surroundings& surroundings) {
     const auto content = std::make_shared<Files>(surroundings.content);
     if (!content->Exists("index.xml")) throw std::runtime_error("there is no built content in " + surroundings.content);
-    const auto read = [content](const std::string& path) { return content->Read(path); };
+    ReZazerove::Development::Current().on = surroundings.debug;
+    const auto read = [content, debug = surroundings.debug](const std::string& path) {
+        return content->Read(debug && path == "data/GameConfigs.xml" ? "data/GameConfigsDebug.xml" : path);
+    };
     StartInterface(application, read, &shaders);
     application.Service<Assets>().Open(application, read);
 
@@ -76,6 +80,7 @@ void Assemble(Application& application, ShaderLibrary& shaders, const Surroundin
 
 void DrawGame(Renderer& renderer) {
     Application& application = Application::Current();
+    renderer.SetQuality(application.Service<Quality>());
     renderer.BeginFrame(application.clocks.Now(Clock::Scaled));
     renderer.Clear(Color::Hex(0xFFF6E6));
     application.Service<Scenery>().Draw(renderer);

@@ -17,6 +17,7 @@ struct Surroundings {
     std::string data;      // where saves and downloads go
     std::string server;    // address of the game server; empty: the packaged profile's
     std::string language;  // as if the player had chosen it; empty: as he did before
+    bool debug = false;    // a developer's run: the debug flag is on, and the gate to the tools is open
 };
 
 // Makes the game of a fresh application that has its device: content, screens, scenes, saves and the server's address.

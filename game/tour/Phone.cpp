@@ -162,7 +162,8 @@ void Phone::Restart() {
     Application& application = inside->application.emplace(&inside->time);
     application.Service<Audience>().watches = options.drawsEveryFrame;
     TestDevice::Install().showsPages = false;
-    Boot::Assemble(application, inside->shaders, {Content, inside->data, server.Url(), options.language});
+    Boot::Assemble(application, inside->shaders,
+                   {Content, inside->data, server.Url(), options.language, options.debug});
     Ui().SetScreen(options.screen);
     if (options.boots) application.scenes.Load(Boot::FirstScene);
     if (restarted) restarted();

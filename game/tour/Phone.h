@@ -25,6 +25,7 @@ struct Options {
     bool boots = true;     // off: the game is put together, but no scene is loaded
     bool drawsEveryFrame = false;
     std::string pictures = "build/pictures";  // the folder for them
+    bool debug = false;                       // as with ./play --debug
 };
 
 // The whole game on a phone of its own, with a local server of its own. It begins on a Wednesday at four in the

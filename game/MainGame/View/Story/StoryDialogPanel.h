@@ -42,6 +42,7 @@ public:
     void HandleContinueClicked();  // shows the rest of the line, or the next one
     using StoryDialogPanelBase::AdvanceStory;
     bool IsTyping() const { return typewriter.IsTyping(); }
+    Label& DialogueText() const { return *dialogueText; }
     bool IsInputGated() const { return gate.IsResourceGated() || isHideConversationActive; }
 
     void ShowLoadingProgress() override;
