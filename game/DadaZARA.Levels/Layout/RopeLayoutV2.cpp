@@ -22,13 +22,6 @@ bool IsNotNegative(float value) {
     return std::isfinite(value) && value >= 0;
 }
 
-double PathLength(const std::vector<Vec3>& points) {
-    double length = 0;
-    for (size_t i = 1; i < points.size(); ++i)
-        length += glm::distance(glm::dvec3(points[i]), glm::dvec3(points[i - 1]));
-    return length;
-}
-
 // One validation: what it has found, and the ids and sockets that its ropes have taken so far.
 class Validation : Findings {
 public:
@@ -144,7 +137,7 @@ private:
     }
 
     void CheckLength(const RopeLayoutStrandV2& rope) {
-        const double path = PathLength(rope.Points), rest = rope.RestLength();
+        const double path = PolylineLength(rope.Points), rest = rope.RestLength();
         const double limit = RopeLayoutV2::MaterialLimit(rest);
         if (Require(path <= LargestFloat, "点间距离非有限或超出 float 范围") &&
             Require(std::isfinite(rest) && rest <= LargestFloat, "派生的静止总长超出 float 范围") &&
@@ -267,6 +260,13 @@ std::vector<float> RopeLayoutV2::ResolveRest(const RopeLayoutStrandV2& strand) {
 
 double RopeLayoutV2::MaterialLimit(double restLength) {
     return restLength * 1.01f + 0.01 + LengthTolerance;
+}
+
+double PolylineLength(std::span<const Vec3> points) {
+    double length = 0;
+    for (size_t i = 1; i < points.size(); ++i)
+        length += glm::distance(glm::dvec3(points[i]), glm::dvec3(points[i - 1]));
+    return length;
 }
 
 bool IsHex64(std::string_view text) {

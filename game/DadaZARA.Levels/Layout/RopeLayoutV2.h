@@ -97,6 +97,7 @@ struct RopeLayoutV2 {
     bool operator==(const RopeLayoutV2&) const = default;
 };
 
+double PolylineLength(std::span<const Vec3> points);  // summed in double precision
 // 64 lower-case hexadecimal digits.
 bool IsHex64(std::string_view text);
 std::string Sha256Hex(std::string_view bytes);
