@@ -22,12 +22,18 @@ bool GestureSnapshot::MatchesWorld(const RopeWorld& world) const {
 }
 
 void GestureSnapshot::Restore(RopeWorld& world) const {
-    for (int i = 0; i < std::ssize(ropes); ++i) {
-        world.Ropes[i].ResetDeployment(ropes[i].deployment);
-        world.retraction.Restore(i, ropes[i].retraction);
-    }
+    for (int i = 0; i < std::ssize(ropes); ++i) world.retraction.Restore(i, ropes[i].retraction);
+    RestoreRopes(world);
+    world.judge.freeTimers = freeTimers;
+    world.binding.RestoreBoardOccupancy(holdings);
+}
+
+void GestureSnapshot::RestoreRopes(RopeWorld& world) const {
+    for (size_t i = 0; i < ropes.size(); ++i)
+        if (!world.Ropes[i].Retracted) world.Ropes[i].ResetDeployment(ropes[i].deployment);
     for (size_t i = 0; i < handles.size(); ++i) {
         RopeHandle& handle = world.Handles[i];
+        if (world.Ropes[handle.RopeIndex].Retracted) continue;
         static_cast<HandleState&>(handle) = handles[i].state;
         handle.ClearMovePath();
         world.Handles.SetDrivenHandlePose(handle, handle.Pin);
@@ -37,8 +43,6 @@ void GestureSnapshot::Restore(RopeWorld& world) const {
     }
     world.Handles.reels = reels;
     world.Handles.activeMove = activeMove;
-    world.judge.freeTimers = freeTimers;
-    world.binding.RestoreBoardOccupancy(holdings);
     world.Sleeping = false;
 }
 

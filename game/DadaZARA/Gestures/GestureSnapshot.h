@@ -18,6 +18,8 @@ public:
     // False when the world has been given another board, or more ropes or handles, since.
     bool MatchesWorld(const RopeWorld& world) const;
     void Restore(RopeWorld& world) const;
+    // Only the ropes in play, with their handles: those that are leaving go on leaving.
+    void RestoreRopes(RopeWorld& world) const;
 
 private:
     struct Rope {

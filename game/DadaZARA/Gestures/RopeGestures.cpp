@@ -193,7 +193,8 @@ void RopeGestures::ReturnDragToOrigin(std::string_view reason) {
         return RestoreGestureSnapshot();
     }
     RopeHandle& handle = *drag->handle;
-    EndDrag();
+    // The end is home within one substep. Alone, it would tear its rope through whatever lies in between.
+    if (const GestureSnapshot snapshot = EndDrag(); snapshot.MatchesWorld(world)) snapshot.RestoreRopes(world);
     world.Handles.SetDrivenHandlePose(handle, handle.Desired);
     handle.MoveActive = false;
     LastCancelReason = reason;

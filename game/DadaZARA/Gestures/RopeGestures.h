@@ -14,7 +14,7 @@ namespace DadaZARA {
 class RopeWorld;
 
 // The player takes one end, carries it over the board and lets go. A drag ends in one of four ways: the end is placed
-// on its drop candidate; it goes back to where it was taken from, with the ropes as they lie now; the whole world is
+// on its drop candidate; it goes back to where it was taken from, and the ropes lie as they did; the whole world is
 // restored to the moment of the press; or a reset discards it.
 class RopeGestures {
 public:

@@ -88,6 +88,25 @@ TEST_F(RopeGesture, AnEndThatCannotBePlacedGoesBackAndTheTangleIsAsItWas) {
     EXPECT_EQ(table->gestures.LastCancelReason, "no-candidate");
 }
 
+TEST_F(RopeGesture, ACancelledDragTakesBackItsHookButNotARopeThatWasLeaving) {
+    table.Lay({-4, 4}, {4, 4});
+    table->retraction.ConfigureRetractionPresentation(0.2f, 0.1f);
+    table->retraction.BeginRetract(2);
+    const uint64_t positions = HashPositions(table.world);
+    const float length = table->Ropes[0].RestLength;
+    table.Press(0);
+    table.Carry({2, -1});
+    table.Carry({1, 1});
+    ASSERT_GT(RopeGeo::PolylineLength(table->Ropes[0].P), 2);
+
+    table->gestures.CancelActiveGesture();
+    EXPECT_EQ(HashPositions(table.world), positions);
+    EXPECT_EQ(table->Ropes[0].RestLength, length);
+    EXPECT_FALSE(table->IsGestureActive());
+    EXPECT_FALSE(table->retraction.ParticipatesInProjection(2));
+    EXPECT_EQ(table->binding.OccupiedCellCount(), 4);
+}
+
 TEST_F(RopeGesture, AnInterruptedDragRestoresTheBoardToTheLastBit) {
     const std::pair<std::function<void()>, std::string> cases[] = {
         {[&] { stage.application.Suspend(); }, "application-pause"},
