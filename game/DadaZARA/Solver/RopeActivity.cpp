@@ -29,9 +29,10 @@ void Remember(std::vector<Vec3>& pose, const XpbdRope& rope) {
     pose = rope.P;
 }
 
-// Within a millimetre.
-bool HasStayedAt(const std::vector<Vec3>& pose, const XpbdRope& rope) {
-    return std::ranges::equal(pose, rope.P, [](Vec3 then, Vec3 now) { return Squared(now - then) < 1.0000001e-6f; });
+constexpr float SamePlace = 1.0000001e-6f;  // a millimetre, squared
+
+bool AreWithin(const std::vector<Vec3>& a, const std::vector<Vec3>& b, float squaredDistance) {
+    return std::ranges::equal(a, b, [=](Vec3 one, Vec3 other) { return Squared(other - one) < squaredDistance; });
 }
 
 }  // namespace
@@ -143,10 +144,12 @@ void RopeActivity::EndResponsiveActivity(float h, float residual) {
     for (int i = 0; i < std::ssize(ropes); ++i) {
         if (!world.Ropes[i].Awake()) continue;
         Record& record = ropes[i];
-        record.quietSeconds = resolved && IsQuietIslandRope(i, h) ? record.quietSeconds + h : 0;
-        record.stillSeconds = LiesStill(i) ? record.stillSeconds + h : 0;
-        if (record.quietSeconds < SleepSeconds && record.stillSeconds < StillSeconds)
-            ropes[IslandRoot(i)].islandRests = false;
+        // A rope's own reel is no disturbance from outside: under a trembling rope it turns by a hair for ever.
+        const int version = world.Ropes[i].RestVersion;
+        const bool reeled = std::exchange(record.material.restVersion, version) != version;
+        record.quietSeconds = resolved && !reeled && IsQuietIslandRope(i, h) ? record.quietSeconds + h : 0;
+        record.drift.Follow(world.Ropes[i], h);
+        if (record.quietSeconds < SleepSeconds && !record.drift.HasEnded()) ropes[IslandRoot(i)].islandRests = false;
     }
     for (int i = 0; i < std::ssize(ropes); ++i) {
         XpbdRope& rope = world.Ropes[i];
@@ -172,7 +175,7 @@ bool RopeActivity::IsQuietIslandRope(int index, float h) {
         if (length > XpbdRope::MaxSegmentStretch * rope.rest[i - 1] + 0.001f) return false;
         path += length;
     }
-    if (path > rope.MaterialPathLimit() || (wasQuiet && !HasStayedAt(record.quietPose, rope))) return false;
+    if (path > rope.MaterialPathLimit() || (wasQuiet && !AreWithin(record.quietPose, rope.P, SamePlace))) return false;
 
     if (const RopeSettings& settings = world.Settings(); settings.KeepTaut && settings.ReelTightenSpeed > 0) {
         const float slack = path - Length(rope.P.back() - rope.P.front());
@@ -183,10 +186,29 @@ bool RopeActivity::IsQuietIslandRope(int index, float h) {
     return true;
 }
 
-bool RopeActivity::LiesStill(int index) {
-    Record& record = ropes[index];
-    if (record.stillSeconds == 0) Remember(record.stillPose, world.Ropes[index]);
-    return !record.driven && HasStayedAt(record.stillPose, world.Ropes[index]);
+void RopeActivity::Drift::Follow(const XpbdRope& rope, float h) {
+    if (seconds == 0) {
+        for (auto* pose : {&sum, &lastMean}) pose->reserve(rope.P.capacity());
+        sum.assign(rope.P.size(), Vec3(0));
+    }
+    for (size_t i = 0; i < sum.size(); ++i) sum[i] += rope.P[i] * h;
+    // A wide swing has a steady mean too, but would be seen to freeze.
+    if (const float tremble = 0.25f * rope.Radius; !AreWithin(lastMean, rope.P, tremble * tremble)) {
+        lastMean.clear();
+        ended = false;
+    }
+    if ((seconds += h) < SleepSeconds) return;
+
+    for (Vec3& point : sum) point /= seconds;
+    ended = AreWithin(lastMean, sum, SamePlace);
+    lastMean.swap(sum);
+    seconds = 0;
+}
+
+void RopeActivity::Drift::Forget() {
+    lastMean.clear();
+    seconds = 0;
+    ended = false;
 }
 
 void RopeActivity::WakeResponsiveContact(int rope, float h) {
@@ -197,7 +219,8 @@ void RopeActivity::WakeResponsiveContact(int rope, float h) {
 
 void RopeActivity::Wake(int rope) {
     world.Ropes[rope].ResponsiveSleeping = false;
-    ropes[rope].quietSeconds = ropes[rope].stillSeconds = 0;
+    ropes[rope].quietSeconds = 0;
+    ropes[rope].drift.Forget();
 }
 
 void RopeActivity::JoinResponsiveIsland(int a, int b) {

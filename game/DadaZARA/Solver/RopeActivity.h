@@ -14,9 +14,6 @@ class XpbdRope;
 class RopeActivity {
 public:
     static constexpr float SleepSeconds = 0.6f, QuietSpeed = 0.02f;
-    // A tight knot may never get as slack or as shallow as quiet ropes must be. Once it has lain still for this long,
-    // more substeps would change nothing but the battery's charge.
-    static constexpr float StillSeconds = 2 * SleepSeconds;
 
     explicit RopeActivity(RopeWorld& world) : world(world) {}
 
@@ -43,6 +40,20 @@ private:
         bool pinStart, pinEnd;
         bool operator==(const Material&) const = default;
     };
+    // A tight knot may never get as slack, as shallow or as slow as quiet ropes must be: its contacts and lengths
+    // correct one another for ever, by a millimetre or a few. When a rope's mean pose over SleepSeconds is that of the
+    // stretch before, it is going nowhere, and more substeps would change nothing but the battery's charge.
+    class Drift {
+    public:
+        void Follow(const XpbdRope& rope, float h);
+        void Forget();
+        bool HasEnded() const { return ended; }
+
+    private:
+        std::vector<Vec3> sum, lastMean;  // the second is empty while the rope is not near it
+        float seconds = 0;
+        bool ended = false;
+    };
     struct Record {
         Structure structure;  // both as at the last substep
         Material material{};
@@ -51,8 +62,7 @@ private:
         bool driven = false;
         float quietSeconds = 0;
         std::vector<Vec3> quietPose;
-        float stillSeconds = 0;
-        std::vector<Vec3> stillPose;
+        Drift drift;
         bool islandAwake = false, islandRests = false;  // of an island's root
     };
 
@@ -63,7 +73,6 @@ private:
     void WakeDrivenRopes();
     bool WakeIslands();
     bool IsQuietIslandRope(int index, float h);
-    bool LiesStill(int index);
     void Wake(int rope);
     int IslandRoot(int rope);
 
