@@ -44,33 +44,36 @@ Drag MeasureDrag(TestWorld& table) {
     return best;
 }
 
-// Each end of the tangle is carried a socket aside; then each is let go of between two, and snaps back.
+// Each end of the tangle is carried a socket aside. The figures are those of the worst move.
 void ReportRest(TestWorld& table) {
-    table->solver.MeasureResponsiveCrossings = true;
+    float slowest = 0, stretch = 0;
+    for (RopeHandle& handle : table->Handles) {
+        table->ResetAll();
+        const Vec2 home = table.CellOf(handle.RopeIndex, handle.IsStart);
+        table.Move(handle.RopeIndex, handle.IsStart, {home + glm::sign(home)});
+        slowest = Max(slowest, table.RunUntilAsleep());
+        stretch = Max(stretch, table->judge.FrameMaxSegmentStretch);
+    }
+    Report("rope.stretch", stretch, "ratio");
+    Report("rope.sleep_s", slowest, "s");
+}
+
+// Each end of a knot is carried to its far side and let go of there.
+void ReportCancels(TestWorld& table) {
     const std::string pairs = table.CrossingPairs();
-    float seconds = 0, slowest = 0, stretch = 0;
+    table->solver.MeasureResponsiveCrossings = true;
     int changed = 0;
     for (RopeHandle& handle : table->Handles) {
         table->ResetAll();
-        const Vec2 home = table.CellOf(handle.RopeIndex, handle.IsStart), outwards = glm::sign(home);
-        table.Move(handle.RopeIndex, handle.IsStart, {home + outwards});
-        const float waited = table.RunUntilAsleep();
-        seconds += waited / static_cast<float>(table->Handles.size());
-        slowest = Max(slowest, waited);
-        stretch = Max(stretch, table->judge.FrameMaxSegmentStretch);
-
-        table->ResetAll();
         table.Press(handle.RopeIndex, handle.IsStart);
-        table.Carry(home - outwards * 1.5f);
+        table.Carry(table.CellOf(handle.RopeIndex, handle.IsStart) * -0.5f);
         table->gestures.CancelActiveGesture();
         table.RunUntilAsleep();
         changed += table.CrossingPairs() != pairs;
     }
-    Report("rope.stretch", stretch, "ratio");
-    Report("rope.sleep_s", seconds, "s");
-    Report("rope.sleep_slowest_s", slowest, "s");
+    table->solver.MeasureResponsiveCrossings = false;
     Report("rope.drag_crossings", table.crossings, "segments");
-    Report("rope.changed_by_cancel", changed, "of_8");
+    Report("rope.changed_by_cancel", changed, fmt::format("of_{}", table->Handles.size()));
 }
 
 BENCH(rope) {
@@ -82,8 +85,8 @@ BENCH(rope) {
         if (ropes == 4) {
             Report("rope.asleep_ms", engine::bench::MicrosecondsPer(1000, [&] { table.Tick(); }) / 1000, "ms");
             ReportRest(table);
-            table->solver.MeasureResponsiveCrossings = false;
         }
+        if (ropes == 10) ReportCancels(table);
         const Drag drag = MeasureDrag(table);
         allocations = std::max(allocations, drag.allocations);
         Report(fmt::format("rope.ropes{}_ms", ropes), drag.milliseconds, "ms");
