@@ -259,7 +259,7 @@ std::vector<float> RopeLayoutV2::ResolveRest(const RopeLayoutStrandV2& strand) {
 }
 
 double RopeLayoutV2::MaterialLimit(double restLength) {
-    return restLength * 1.01f + 0.01 + LengthTolerance;
+    return restLength * (1.0 + XpbdRope::MaxPathStretch) + 0.01 + LengthTolerance;
 }
 
 double PolylineLength(std::span<const Vec3> points) {
