@@ -329,8 +329,11 @@ struct House : Sockets::Owner {
 
     void SendPushes() {
         if (losesPushes) world.pushes.clear();
-        for (Push& push : std::exchange(world.pushes, {}))
-            sockets->Send(push.playerId, Frame(world, push.action, std::move(push.data)));
+        for (Push& push : std::exchange(world.pushes, {})) {
+            const std::string frame = Frame(world, push.action, std::move(push.data));
+            sockets->Send(push.playerId, frame);
+            if (repeatsPushes) sockets->Send(push.playerId, frame);
+        }
     }
 
     // --- What is remembered
@@ -377,7 +380,7 @@ struct House : Sockets::Owner {
     Event event;                               // of the request being answered
     std::map<std::string, int> requests;       // by path
     std::atomic<std::chrono::microseconds> passed = std::chrono::microseconds(0);
-    bool losesPushes = false;
+    bool losesPushes = false, repeatsPushes = false;
     std::string saved;
     std::uint16_t port = 0;
     std::unique_ptr<Sockets> sockets;
@@ -481,6 +484,10 @@ void LocalServer::Push(const std::string& phone, const std::string& action, cons
         house->SendPushes();
     });
 }
+void LocalServer::RepeatPushes(bool repeat) {
+    house->Do([&] { house->repeatsPushes = repeat; });
+}
+
 void LocalServer::LosePushes(bool lose) {
     house->Do([&] { house->losesPushes = lose; });
 }

@@ -74,7 +74,7 @@ public:
     int Requests(const std::string& path) const;  // that an endpoint has had; it is named as below
 
     // Trouble on purpose, for the next `times` requests of an endpoint, which is named by its path without the query;
-    // open parts of a path may be left open: "/game/scene/{id}/enter".
+    // open parts of a path may be left open: "/game/scene/{id}/enter", and "*" is whichever comes next.
     struct Refusal {
         std::vector<std::string> arguments;
         int code = 400;    // the envelope's
@@ -91,6 +91,7 @@ public:
     // A fact for an account's open push channels; `data` is a JSON object.
     void Push(const std::string& phone, const std::string& action, const std::string& data);
     void LosePushes(bool lose);                 // from now on, everybody's
+    void RepeatPushes(bool repeat);             // each is sent twice
     void Disconnect(const std::string& phone);  // cuts its push channels
     bool Connected(const std::string& phone) const;
 
