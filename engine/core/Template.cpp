@@ -4,6 +4,7 @@
 #include <pugixml.hpp>
 
 #include "core/Application.h"
+#include "core/Euler.h"
 #include "core/Log.h"
 
 namespace engine {
@@ -213,6 +214,13 @@ private:
                 Fail(element, std::string(name) + " is no number: " + *text);
             return text ? std::optional(value) : std::nullopt;
         };
+        const auto triple = [&](const char* name) -> std::optional<glm::vec3> {
+            const auto text = take(name);
+            glm::vec3 value(0);
+            if (text && !ParseNumbers(*text, value))
+                Fail(element, std::string(name) + " wants three numbers: " + *text);
+            return text ? std::optional(value) : std::nullopt;
+        };
         if (const auto name = take("name")) node.SetName(*name);
         if (const auto active = take("active")) {
             if (*active != "true" && *active != "false") Fail(element, "active is true or false");
@@ -221,6 +229,8 @@ private:
         EachPart(take("with").value_or(""), ' ', [&](std::string_view name) { Second(element, node, name); });
         if (const auto angle = number("angle")) node.SetAngle(*angle);
         if (const auto scale = number("scale")) node.SetScale(*scale);
+        if (const auto degrees = triple("rotation")) node.SetRotation(Euler(*degrees));
+        if (const auto stretch = triple("stretch")) node.SetScale(node.Scale() * *stretch);
         const auto x = number("x"), y = number("y"), z = number("z");
         if (!node.HasRect()) {
             if (x || y || z) node.SetPosition({x.value_or(0), y.value_or(0), z.value_or(0)});
@@ -246,7 +256,7 @@ private:
             layout.anchorMax[axis] = fills ? 1 : layout.anchorMin[axis];
             layout.pivot[axis] = fills ? 0.5f : layout.anchorMin[axis];
         }
-        if (pivot && !ParsePair(*pivot, layout.pivot)) Fail(element, "pivot wants two numbers: " + *pivot);
+        if (pivot && !ParseNumbers(*pivot, layout.pivot)) Fail(element, "pivot wants two numbers: " + *pivot);
         for (int axis = 0; axis < 2; ++axis) {
             const float inLow = low[axis].value_or(0), inHigh = high[axis].value_or(0);
             layout.position[axis] = offset[axis].value_or(0);
@@ -264,13 +274,14 @@ private:
         if (z) node.SetPosition({glm::vec2(node.Position()), *z});
     }
 
-    static bool ParsePair(const std::string& text, glm::vec2& pair) {
+    template <int Count>
+    static bool ParseNumbers(const std::string& text, glm::vec<Count, float>& numbers) {
         int count = 0;
         bool good = true;
         EachPart(text, ' ', [&](std::string_view part) {
-            good = good && count < 2 && TypeOf<float>().parse(&pair[count++], part);
+            good = good && count < Count && TypeOf<float>().parse(&numbers[count++], part);
         });
-        return good && count == 2;
+        return good && count == Count;
     }
 
     void ReadText(const pugi::xml_node& element, const ValueType& type, void* value, const std::string& text,

@@ -67,7 +67,7 @@ std::map<std::string, fs::path> InstalledFonts() {
 
 std::vector<Job> TextJobs(const fs::path& content) {
     std::vector<fs::path> files;
-    for (const char* folder : {"screens", "scenes", "data", "tables", "texts", "shaders"}) {
+    for (const char* folder : {"screens", "scenes", "data", "tables", "texts", "shaders", "shapes", "materials"}) {
         for (fs::path& file : FilesBelow(content / folder)) files.push_back(std::move(file));
     }
     for (const char* file : {"tokens.xml", "styles.xml", "fonts.xml"}) {
