@@ -5,6 +5,7 @@
 
 #include "core/Template.h"
 #include "graphics/Texture.h"
+#include "ui/BeforeCamera.h"
 #include "ui/Canvas.h"
 #include "ui/CanvasCamera.h"
 #include "ui/Control.h"
@@ -67,6 +68,26 @@ TEST(Canvas, IsDrawnIntoATextureByACameraOfItsOwn) {
     EXPECT_EQ(picture.At(980, 1820), Color::Hex(0x0000FF)) << "where nothing is drawn the texture is clear";
     EXPECT_EQ(picture.At(100, 100), Color::Hex(0x0000FF)) << "and nothing of it is on the screen itself";
     EXPECT_NE(stage.ui.pointers.TopAt({100, 1800}), &red);
+}
+
+TEST(Canvas, FollowsItsCameraAndIsDrawnInItsPartOfTheScreen) {
+    InterfaceStage stage({.draws = true});
+    auto& camera = stage.Scene().AddChild("camera").Add<Camera>();
+    camera.isMain = camera.orthographic = true;
+    Node& node = stage.Scene().AddChild("world", Node::Shape::Rectangle);
+    node.Add<BeforeCamera>();
+    Node& red = node.AddChild("red", Node::Shape::Rectangle);
+    red.Stretch();
+    red.Add<Image>().SetColor(Color::Hex(0xFF0000));
+    EXPECT_NEAR(node.Size().y * node.Scale().y, 10, 1e-3) << "as high as the camera's view, at once";
+
+    camera.node.SetPosition({7, 0, 0});
+    camera.viewport = {{0, 0}, {0.5f, 1}};
+    stage.Frame();
+    EXPECT_NEAR(node.WorldPosition().x, 7, 1e-3);
+    const Bitmap picture = stage.Screenshot();
+    EXPECT_EQ(picture.At(500, 900), Color::Hex(0xFF0000));
+    EXPECT_NE(picture.At(580, 900), Color::Hex(0xFF0000));
 }
 
 TEST(Canvas, StandsBeforeACamera) {
