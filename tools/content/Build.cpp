@@ -1,5 +1,6 @@
 #include "contentbuild/Build.h"
 
+#include "contentbuild/Charts.h"
 #include "contentbuild/Dictionary.h"
 #include "contentbuild/Links.h"
 #include "contentbuild/Media.h"
@@ -16,8 +17,8 @@ void Build(const std::filesystem::path& content, const std::filesystem::path& pa
     Studio studio(content / "art", content / "tokens.xml");
     const Stories stories = CompileStories(content);
     std::vector<Job> jobs = FilmJobs(content);  // they take longest, so they start first
-    for (auto& more : {TextureJobs(studio, content / "art"), SoundJobs(content), TextJobs(content), stories.jobs,
-                       DictionaryJobs(content, stories.english), FontJobs(content), RopeJobs(content)}) {
+    for (auto& more : {TextureJobs(studio, content / "art"), SoundJobs(content), ChartJobs(content), TextJobs(content),
+                       stories.jobs, DictionaryJobs(content, stories.english), FontJobs(content), RopeJobs(content)}) {
         jobs.insert(jobs.end(), more.begin(), more.end());
     }
 

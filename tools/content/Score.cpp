@@ -137,7 +137,8 @@ private:
 Score ReadScore(const Document& file, pugi::xml_node root) {
     static const std::map<std::string, Instrument> instruments = {
         {"pluck", Instrument::Pluck}, {"bell", Instrument::Bell}, {"wood", Instrument::Wood},
-        {"brush", Instrument::Brush}, {"pad", Instrument::Pad},   {"drum", Instrument::Drum}};
+        {"brush", Instrument::Brush}, {"pad", Instrument::Pad},   {"drum", Instrument::Drum},
+        {"reed", Instrument::Reed}};
     Score score;
     score.loop = root.attribute("loop").as_bool();
     score.room = file.Number(root, "room", 0);
@@ -146,7 +147,8 @@ Score ReadScore(const Document& file, pugi::xml_node root) {
     Reader reader(file, root);
     for (const pugi::xml_node voice : root.children("voice")) {
         const auto instrument = instruments.find(file.Text(voice, "play"));
-        if (instrument == instruments.end()) file.Fail(voice, "play is none of pluck, bell, wood, brush, pad and drum");
+        if (instrument == instruments.end())
+            file.Fail(voice, "play is none of pluck, bell, wood, brush, pad, drum and reed");
         Part& part = score.parts.emplace_back();
         part.instrument = instrument->second;
         part.gain = Loudness(file.Number(voice, "gain", -6));

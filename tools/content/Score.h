@@ -7,7 +7,7 @@
 
 namespace content {
 
-enum class Instrument { Pluck, Bell, Wood, Brush, Pad, Drum };
+enum class Instrument { Pluck, Bell, Wood, Brush, Pad, Drum, Reed };
 
 struct Note {
     double at = 0, seconds = 0;  // when it begins and how long it is held; it may ring longer

@@ -1,4 +1,4 @@
-// Six small instruments and a room.
+// Seven small instruments and a room.
 //
 // Strings are Karplus-Strong: a short burst of noise runs round a delay line as long as the wave and loses its
 // sharpness on the way, as a plucked string does. Bells and pads are sums of partials, wood and brushes are shaped
@@ -166,6 +166,18 @@ Samples Drum(const Note& note, const Part& part) {
     return out;
 }
 
+// An electric voice for dance music, low as a bass and high as a lead: it bites, mellows, and stops with its note.
+Samples Reed(const Note& note, const Part& part) {
+    std::vector<std::array<double, 3>> partials;
+    for (double number = 1; number <= 4 + 12 * part.brightness; ++number)
+        partials.push_back({number, (std::fmod(number, 2) == 1 ? 0.5 : 0.3) / number, part.decay / std::sqrt(number)});
+    Samples out = Partials(note, std::min(note.seconds, part.decay), partials);
+    const double rise = SampleRate / 300, fall = SampleRate / 25;
+    for (size_t i = 0; i < out.size(); ++i)
+        out[i] *= float(std::min({1.0, double(i) / rise, double(out.size() - i) / fall}));
+    return out;
+}
+
 Samples Play(const Note& note, const Part& part) {
     switch (part.instrument) {
         case Instrument::Drum:
@@ -180,6 +192,8 @@ Samples Play(const Note& note, const Part& part) {
             return Brush(note, part);
         case Instrument::Pad:
             return Pad(note, part);
+        case Instrument::Reed:
+            return Reed(note, part);
     }
     return {};
 }

@@ -23,17 +23,6 @@ std::pair<std::string, std::string> KindAndName(const fs::path& path) {
     return {"text", name};
 }
 
-Job TextJob(const fs::path& path, const std::string& text) {
-    const auto make = [path, text](const fs::path& workshop, pugi::xml_node index) {
-        WriteFile(workshop / path, text);
-        const auto [kind, name] = KindAndName(path);
-        pugi::xml_node node = index.append_child(kind.c_str());
-        node.append_attribute("name") = name.c_str();
-        node.append_attribute("file") = path.generic_string().c_str();
-    };
-    return {path.generic_string(), "text 1\n" + text, make};
-}
-
 // A file <screens> stands for one screen for each of its rows.
 bool IsFamily(const Document& file) {
     return std::string_view(file.Root().name()) == "screens";
@@ -64,6 +53,17 @@ std::map<std::string, fs::path> InstalledFonts() {
 }
 
 }  // namespace
+
+Job TextJob(const fs::path& path, const std::string& text) {
+    const auto make = [path, text](const fs::path& workshop, pugi::xml_node index) {
+        WriteFile(workshop / path, text);
+        const auto [kind, name] = KindAndName(path);
+        pugi::xml_node node = index.append_child(kind.c_str());
+        node.append_attribute("name") = name.c_str();
+        node.append_attribute("file") = path.generic_string().c_str();
+    };
+    return {path.generic_string(), "text 1\n" + text, make};
+}
 
 std::vector<Job> TextJobs(const fs::path& content) {
     std::vector<fs::path> files;

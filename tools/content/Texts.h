@@ -7,6 +7,9 @@
 
 namespace content {
 
+// Puts a text into the package as if it lay at `path` below the content's folder.
+Job TextJob(const std::filesystem::path& path, const std::string& text);
+
 // Screens, scenes, data, tables, texts and shaders: copied as they are, once they are readable.
 std::vector<Job> TextJobs(const std::filesystem::path& content);
 
