@@ -62,7 +62,8 @@ public:
     void SetSFXVolume(float volume) { sfxVolume = glm::clamp(volume, 0.0f, 1.0f); }
     void SetUIVolume(float volume) { uiVolume = glm::clamp(volume, 0.0f, 1.0f); }
     void SetMusicMute(bool mute);
-    void SetSFXMute(bool mute) { sfxMute = mute; }  // sounds under way go on
+    float MusicLevel() const { return musicMute ? 0 : musicVolume; }  // for music that has a voice of its own
+    void SetSFXMute(bool mute) { sfxMute = mute; }                    // sounds under way go on
     void SetUIMute(bool mute) { uiMute = mute; }
 
     DESCRIBE(AudioManager, Component)

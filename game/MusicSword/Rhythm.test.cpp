@@ -1,0 +1,352 @@
+#include "MusicSword/Rhythm.road.h"
+
+#include <gmock/gmock.h>
+
+#include "GameStage/GameStage.h"
+#include "MusicSword/Backgrounds.h"
+#include "ReZazeroveUI/Audio/AudioManager.h"
+#include "assets/Catalog.h"
+#include "audio/SoundStream.h"
+#include "device/TestDevice.h"
+
+namespace MusicSword {
+namespace {
+using namespace Road;
+
+// ---- Rules
+
+Corners Upright(glm::vec2 low, glm::vec2 high) {
+    return {low, {low.x, high.y}, high, {high.x, low.y}};
+}
+
+TEST(Boxes, MeetWhenTheyTouchAlsoBetweenTwoFrames) {
+    const Corners left = Upright({-3, 0}, {-2.5f, 2}), right = Upright({2.5f, 0}, {3, 2});
+    const Obb2D sword = Obb2D::FromCorners(right), between = Obb2D::FromCorners(Upright({0, 1}, {1, 2}));
+    EXPECT_TRUE(SweepHit(left, right, between, between.Center));
+    EXPECT_FALSE(SweepHit(right, right, between, between.Center));
+    const Obb2D below = Obb2D::FromCorners(Upright({2, -3}, {3, -2}));
+    EXPECT_TRUE(SweepHit(right, right, below, {2.5f, 4})) << "it fell through the sword in one frame";
+
+    EXPECT_TRUE(OverlapObbObb(sword, Obb2D::FromCorners(Upright({3, 2}, {4, 3}))));
+    EXPECT_EQ(TryGetVerticalContactDistance(sword, Obb2D::FromCorners(Upright({2, 7}, {3, 8}))), 5);
+    EXPECT_FALSE(TryGetVerticalContactDistance(sword, between));
+    EXPECT_FALSE(TryGetVerticalContactDistance(sword, below));
+    const Obb2D diamond = Obb2D::FromCorners({{{0, -1}, {-1, 0}, {0, 1}, {1, 0}}});
+    EXPECT_NEAR(*TryGetVerticalContactDistance(diamond, Obb2D::FromCorners(Upright({0.5f, 3}, {2, 4}))), 2.5f, 1e-5);
+}
+
+TEST(SwordArc, LiesFlatAtItsEndsAndStandsAtRestInTheMiddle) {
+    for (const auto& [x, tip] : {std::pair(0.0f, glm::vec2(250, -100)), {0.5f, {0, 50}}, {1.0f, {-250, -100}}})
+        EXPECT_NEAR(glm::distance(SwordArc().EvaluatePose(x).Place({0, 50}), tip), 0, 1e-3) << x;
+    EXPECT_NEAR(SwordArc{.trajectoryM = 1}.EvaluatePose(0).degrees, 0, 1e-3);
+    EXPECT_NEAR(EllipticArcLength(2, 2, 1, 0), 6.2832, 1e-3);
+    const MusicSwordConfigSO round{.swordEllipseA = 1, .swordEllipseB = 1};
+    EXPECT_NEAR(round.GetXPositionTimeOffset(0), 0.5708, 1e-3);
+    EXPECT_EQ(round.GetXPositionTimeOffset(0, 1, 1, 1), 0);
+}
+
+TEST(Tuning, FiltersBeatsRepeatsLevelsAndFillsInDefaults) {
+    MusicTrackSO track;
+    track.beats = {{.score = 0}, {.score = 0.5f}, {.score = 1}};
+    for (const auto& [threshold, kept] : {std::pair(-0.5f, 3u), {0.0f, 3u}, {0.0001f, 2u}, {1.5f, 1u}}) {
+        track.beatScoreThreshold = threshold;
+        EXPECT_EQ(track.EffectiveBeats().size(), kept) << threshold;
+    }
+    track.manualOverride = true;
+    EXPECT_TRUE(track.EffectiveBeats().empty());
+
+    MusicSwordLevelConfigSO table;
+    EXPECT_FALSE(table.GetLevelConfigByLevel(1));
+    table.levelConfigs.resize(3);
+    for (const auto& [level, index] : {std::pair(0, 0), {3, 2}, {4, 0}, {8, 1}})
+        EXPECT_EQ(table.GetLevelConfigByLevel(level) - table.levelConfigs.data(), index) << level;
+    const MusicSwordLevelEntry& fresh = table.levelConfigs[0];
+    EXPECT_LE(fresh.scoreTarget, fresh.totalBlockCount * MusicSwordConfigSO().scorePerHit) << "a new level can be won";
+
+    MusicBlockTypeSO type;
+    type.shatterParams = {.splitHorizontalSpeed = 7, .explodeForce = -1};
+    const ShatterParams params = type.EffectiveShatterParams({});
+    EXPECT_EQ(std::tuple(params.splitHorizontalSpeed, params.splitVerticalSpeed, params.explodeForce),
+              std::tuple(7, 80, 300));
+}
+
+// ---- Rounds
+
+struct GymRound : testing::Test {
+    void Enter(int level) {
+        stage.frameSeconds = 0.05;
+        Arrange(stage.LogInAs(Rich), Gym, level);
+        GoToVenue(stage, Gym);
+    }
+    void Begin(int level) {
+        Enter(level);
+        StartRound(stage);
+        AwaitMusic(stage);
+    }
+    // The very asset that the game will load, to read or to spoil.
+    template <class T>
+    AssetPtr<T> Hold(const std::string& key) {
+        const auto handle = stage.App().Service<Catalog>().Load<T>(key);
+        held.push_back(handle);
+        stage.Await(key, [&] { return handle.Done(); });
+        return handle.Result();
+    }
+    static std::vector<MusicBlockView*> ShownBlocks() {
+        std::vector<MusicBlockView*> shown;
+        Application::Current().world.Scene().EachInSubtree<MusicBlockView>([&](MusicBlockView& view) {
+            if (view.Running()) shown.push_back(&view);
+        });
+        return shown;
+    }
+    static std::vector<float> Heights() {
+        std::vector<float> heights;
+        for (const auto& block : TheGame().BlockSpawner().ActiveBlocks())
+            heights.push_back(block.view->node.WorldPosition().y);
+        return heights;
+    }
+
+    GameStage stage;
+    std::vector<Operation> held;
+};
+
+struct GymTiming : GymRound, testing::WithParamInterface<int> {};
+
+// Judged by the place of the voice in its clip, and by the beat map: neither is what the blocks are moved by.
+TEST_P(GymTiming, EachBlockReachesTheSwordWithinAFrameOfItsBeat) {
+    Enter(15);
+    const auto track = Hold<MusicTrackSO>("MusicSword/Tracks/last-lap-wild");
+    Hold<MusicSwordLevelConfigSO>("MusicSword/Levels")->levelConfigs[14].scoreTarget = 99999;
+    const double frame = stage.frameSeconds = 1.0 / GetParam();
+    std::vector<double> heard;
+    const AudioSource& voice = *TheGame().node.Get<AudioSource>();
+    TheGame().BlockHit.Add({&TheGame(), [&](const CollisionResult&) { heard.push_back(voice.Time()); }});
+    const auto expectAllOnTheirBeats = [&](size_t least) {
+        ASSERT_GE(heard.size(), least);
+        for (size_t i = 0; i < heard.size(); ++i) {
+            const double late = heard[i] - track->GetBeatTime(track->beats[i].beatIndex);
+            ASSERT_TRUE(late > -0.001 && late < frame + 0.001) << "block " << i << " is late by " << late;
+        }
+        heard.clear();
+    };
+
+    StartRound(stage);
+    AwaitMusic(stage);
+    ASSERT_EQ(TheGame().State(), GameState::Preparing);
+    Pause(stage);
+    stage.Run(1.37);
+    Resume(stage);
+    ASSERT_EQ(TheGame().State(), GameState::Preparing);
+
+    Cut(stage, 12);  // he pauses in a rest of the tune, where his hand is free
+    CutUntil(stage, [] { return NextBlock()->due.hitTime - TheGame().BeatPlayer().MusicTime() > 0.75; });
+    Pause(stage);
+    const auto heights = Heights();
+    stage.Run(2.11);
+    EXPECT_EQ(Heights(), heights);
+    stage.Tap("PausePanel/resume");
+
+    Cut(stage, 30);
+    CutUntil(stage, [] { return NextBlock()->due.hitTime - TheGame().BeatPlayer().MusicTime() > 0.75; });
+    stage.Suspend(90s);
+    stage.See("PausePanel");
+    stage.Tap("PausePanel/resume");
+    CutToTheEnd(stage);
+    EXPECT_EQ(TheGame().MissCount(), 0);
+    expectAllOnTheirBeats(track->beats.size());
+
+    Revive(stage);
+    CutToTheEnd(stage);
+    expectAllOnTheirBeats(50);
+    EXPECT_NEAR(TheGame().CurrentGameState().elapsedTime, TheGame().Config().EffectiveGameDuration + 30, 2 * frame);
+}
+INSTANTIATE_TEST_SUITE_P(FramesASecond, GymTiming, testing::Values(30, 60));
+
+// How much sharper the sound is just after a moment than just before it.
+double Attack(const AudioClip& clip, double seconds) {
+    constexpr int64_t Window = SampleRate / 50;
+    const int64_t from = std::llround(seconds * SampleRate) - Window;
+    const auto stream = std::static_pointer_cast<SoundStream>(clip.Open(from));
+    for (int block = 0; block < 2; ++block) stream->FillOne();
+    double energy[2] = {1, 1}, last = stream->At(from).samples[0];
+    for (int64_t i = 0; i < 2 * Window; ++i) {
+        const double sample = stream->At(from + i).samples[0];
+        energy[i / Window] += std::pow(sample - std::exchange(last, sample), 2);
+    }
+    return energy[1] / energy[0];
+}
+
+// Of the blocks that fall onto a sword which stands still there; without a place, of all.
+int32_t PointsFor(std::optional<float> swordX) {
+    constexpr int32_t Points[] = {10, 30, 20, 10};
+    constexpr float HalfABlock = 60.0f / 192;
+    const Obb2D sword = Obb2D::FromCorners(TheGame().Sword().GetPoseCorners(swordX.value_or(0)));
+    int32_t sum = 0;
+    for (const auto& due : TheGame().BlockSpawner().Schedule()) {
+        const Obb2D block{.Center = {due.positionX, 5}, .HalfX = HalfABlock, .HalfY = HalfABlock};
+        if (!swordX || TryGetVerticalContactDistance(sword, block)) sum += Points[due.beat.beatType];
+    }
+    return sum;
+}
+
+TEST_F(GymRound, EveryLevelStartsHasItsBlocksOnNotesAndNeedsAHandToBeWon) {
+    Begin(1);
+    const auto levels = Hold<MusicSwordLevelConfigSO>("MusicSword/Levels");
+    ASSERT_EQ(levels->levelConfigs.size(), 30u);
+    std::set<std::string> songs;
+    for (int level = 1; level <= 30; ++level) {
+        SCOPED_TRACE(level);
+        TheGame().SetCurrentLevel(level);  // in the lead-in, so the round begins again
+        AwaitMusic(stage);
+        const auto track = TheGame().Track();
+        const auto& schedule = TheGame().BlockSpawner().Schedule();
+        ASSERT_EQ(schedule.size(), track->beats.size());
+        EXPECT_GT(schedule.front().spawnTime, -MusicSwordManager::MusicLeadInSeconds) << "the first comes from the top";
+
+        EXPECT_LE(TheGame().ScoreTarget, PointsFor({}) * 0.93);
+        for (float x = 0; x < 1.01f; x += 0.05f)
+            EXPECT_GT(TheGame().ScoreTarget, PointsFor(x)) << "a sword left at " << x;
+
+        if (level < 11 || !songs.insert(track->clipReference.key).second) continue;  // the wild maps have every note
+        const auto clip = Hold<AudioClip>(track->clipReference.key);
+        for (size_t i = 0; i < schedule.size(); i += 5)
+            EXPECT_GT(Attack(*clip, schedule[i].hitTime), 1.2) << "block " << i;
+    }
+    EXPECT_EQ(songs.size(), 5u);
+}
+
+TEST_F(GymRound, ABlockIsCutOrMissedExactlyOnceAtAnyFrameRate) {
+    Begin(11);
+    const Color usual = stage["misses"].As<Label>().color;
+    std::set<int32_t> misses;
+    for (const double frame : {0.3, 0.05}) {
+        stage.frameSeconds = frame;
+        stage.See("FailPanel", 100);
+        const GameStateData& state = TheGame().CurrentGameState();
+        EXPECT_EQ(state.missCount + state.totalBlocksHit, std::ssize(TheGame().Track()->beats));
+        misses.insert(state.missCount);
+        stage.Run(0.5);
+        EXPECT_EQ(stage["misses"].As<Label>().color, usual) << "also after two misses in a row";
+        GiveUpAndRestart(stage);
+    }
+    EXPECT_EQ(misses.size(), 1u);
+}
+
+TEST_F(GymRound, ALevelWithACountEndsWithItsLastBlockAndARevivalHoldsWhatIsLeft) {
+    Enter(1);
+    auto& entry = Hold<MusicSwordLevelConfigSO>("MusicSword/Levels")->levelConfigs[0];
+    entry.totalBlockCount = 3;
+    entry.scoreTarget = 30;
+    StartRound(stage);
+    Win(stage, [&] { CutToTheEnd(stage); });
+    MusicSwordGameService service(&TheGame());
+    const GameResultData result = *service.GetCurrentResult();
+    EXPECT_EQ(std::tuple(result.finalScore, result.hitBlocks, result.isVictory), std::tuple(30, 3, true));
+    EXPECT_LT(result.totalTime, 8) << "long before the song's end";
+
+    NextLevel(stage);
+    LetTimeRunOut(stage);
+    Revive(stage);
+    LetTimeRunOut(stage);  // in the middle of the song
+    const auto heights = Heights();
+    const int32_t score = TheGame().Score();
+    ASSERT_FALSE(heights.empty());
+    EventCenter::Trigger(RoundEvents::Revive);
+    stage.Run(0.9);
+    EXPECT_THAT(Heights(), testing::Pointwise(testing::FloatNear(1e-4f), heights));
+    EXPECT_EQ(TheGame().Score(), score);
+    stage.Run(0.3);
+    EXPECT_LT(Heights().back(), heights.back());
+}
+
+TEST_F(GymRound, ARestartInMidShatterLeavesNothingBehindAndLeavingGivesTheSongBack) {
+    Begin(2);
+    Cut(stage, 1);
+    EventCenter::Trigger(MyEventType::GameStart);
+    EventCenter::Trigger(MyEventType::GameStart);
+    EventCenter::Trigger(MyEventType::GamePause);
+    stage.Await("the round is ready", [] { return !TheGame().IsLoading(); });
+    EXPECT_EQ(TheGame().State(), GameState::Paused);
+    EXPECT_TRUE(ShownBlocks().empty());
+    EXPECT_EQ(stage["score"].Text(), fmt::format("Score: 0/{}", TheGame().ScoreTarget));
+    EventCenter::Trigger(MyEventType::GameResume);
+    Cut(stage, 2);
+
+    stage.Tap("back").See("StartPanel");
+    stage.Await("the match has failed", [&] { return Matches(stage).back()["result"].To<std::string>() == "fail"; });
+    for (const auto& [key, count] : stage.App().Service<Catalog>().Loads())
+        EXPECT_FALSE(key.starts_with("music/") || key.starts_with("MusicSword/")) << key;
+}
+
+TEST_F(GymRound, ASongThatCannotBePlayedLeadsBackToTheStartAndCostsNothingMore) {
+    Enter(1);
+    const auto track = Hold<MusicTrackSO>("MusicSword/Tracks/warm-up-easy");
+    const MusicTrackSO sound = *track;
+    const std::pair<void (*)(MusicTrackSO&), const char*> spoils[] = {
+        {[](MusicTrackSO& it) { it.clipReference.key = "music/none"; }, "关卡音乐加载失败"},
+        {[](MusicTrackSO& it) { it.beats[3].xPosition = 1.2f; }, "拍点[3] 时间或 X 无效"},
+        {[](MusicTrackSO& it) { it.beats[2].beatType = 9; }, "拍点[2] 未配置方块类型 9"},
+        {[](MusicTrackSO& it) { it.beats.clear(); }, "没有有效拍点"},
+    };
+    stage.Expect("[MusicSwordManager]").Expect("music/none");
+    for (const auto& [spoil, complaint] : spoils) {
+        spoil(*track);
+        stage.Expect(complaint).Tap("StartPanel/start").SeeToast("歌曲没能准备好").See("StartPanel");
+        EXPECT_EQ(stage.log.Count(Severity::Error, complaint), 1u);
+        *track = sound;
+    }
+
+    // Neither a wider stage than the sword can cover nor the player's silence refuses the song.
+    Node& area = *stage.App().world.Scene().FindDeep("area");
+    area.SetSize({1400, area.Size().y});
+    AudioManager::Instance()->SetMusicMute(true);
+    stage.Tap("StartPanel/start");
+    EXPECT_EQ(Matches(stage).size(), 1u);
+    AwaitMusic(stage);
+    EXPECT_EQ(TheGame().node.Get<AudioSource>()->Volume(), 0);
+    Win(stage, [&] { CutToTheEnd(stage); });
+    EXPECT_EQ(TheGame().MissCount(), 0);
+}
+
+TEST_F(GymRound, TheSwordGoesOnFromWhereItIsWhoeverMovesIt) {
+    Begin(1);
+    const auto x = [] { return TheGame().Sword().CurrentX(); };
+    stage.Press(glm::vec2(540, 300)).Slide(glm::vec2(432, 300));
+    EXPECT_NEAR(x(), 0.66, 1e-4);
+    stage.Press(glm::vec2(900, 300), 1).Slide(glm::vec2(1000, 300), 0.1, 1);
+    EXPECT_NEAR(x(), 0.66, 1e-4) << "the first finger has it";
+    stage.Lift(0).Slide(glm::vec2(892, 300), 0.1, 1);
+    EXPECT_NEAR(x(), 0.82, 1e-4);
+    stage.Slide(glm::vec2(0, 300), 0.1, 1).Lift(1);
+    EXPECT_EQ(x(), 1);
+    stage.Device().keys.Press("Right");
+    stage.Run(1);
+    EXPECT_NEAR(x(), 0.5, 0.03);
+}
+
+TEST_F(GymRound, TheBackdropsAnswerCutsAndResultsAndComeToRest) {
+    Begin(1);
+    Node& scene = stage.App().world.Scene();
+    const Material &sky = *scene.InSubtree<PaletteBackgroundController>()->OwnMaterial(),
+                   &sun = *scene.InSubtree<NoiseBackgroundController>()->OwnMaterial();
+    const auto now = [&] { return glm::vec2(sky.GetFloat("_GradOpacity"), sun.GetFloat("_ColorBias")); };
+    const glm::vec2 atRest = now();
+    Cut(stage, 2);
+    stage.Run(0.1);
+    EXPECT_TRUE(glm::all(glm::greaterThan(now(), atRest)));
+    LetTimeRunOut(stage);
+    stage.Run(3);
+    EXPECT_NEAR(glm::distance(now(), atRest), 0, 1e-5);
+    EXPECT_EQ(Color::From(sky.GetVector("_GradColor1")), Color::Hex(0x7F1D1D));
+}
+
+TEST_F(GymRound, ThePlainScorePanelsAskForTheirNextRoundLikeAnyOther) {
+    Enter(1);
+    stage.Open("GameOverPanel", int32_t{70}).See("Final Score: 70");
+    PayForRound(stage, "GameOverPanel", "restart");
+    AwaitMusic(stage);
+    stage.Open("ScoreWinPanel", int32_t{90}).See("Perfect! You're a Music Master!");
+    stage.Tap("ScoreWinPanel/close").See("StartPanel");
+}
+
+}  // namespace
+}  // namespace MusicSword
