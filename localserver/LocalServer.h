@@ -23,6 +23,7 @@ constexpr const char* Returning = "13800000003";
 constexpr const char* Rich = "13800000004";
 constexpr const char* NeverApproved = "13800000005";
 constexpr const char* Banned = "13800000006";
+constexpr const char* Apprentice = "13800000007";  // on the way to her first visit of the dessert shop
 }  // namespace accounts
 
 // The game server for your own machine: the whole protocol over HTTP and WebSocket, on loopback only, with simple and

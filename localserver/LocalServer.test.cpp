@@ -95,7 +95,7 @@ TEST(Pushes, ReachWhoeverListens) {
     EXPECT_TRUE(server.Connected(Returning));
 
     // What a request brings about, what time brings about and what somebody sends by hand.
-    game.Data("POST", "/game/gm/task/advance", R"({"command":"main_0002"})");
+    game.Data("POST", "/game/gm/task/advance", R"({"command":"main_0003"})");
     const std::string match(game.Data("POST", "/game/scene/1/enter?clientEventId=e", "{}").at("matchId").as_string());
     game.Data("POST", "/game/scene/minigame-cleared", R"({"matchId":")" + match + R"(","result":"win"})");
     EXPECT_EQ(channel.Hear("TASK_PROGRESS").at("data").at("currentProgress"), 1);
