@@ -190,10 +190,11 @@ const AudioEntryData* AudioManager::FindSFX(const std::string& soundName) const 
     return entry || !catalog ? entry : FindEntry(catalog->sfx, soundName);
 }
 
-Voice AudioManager::Play(const AudioEntryData& entry, float volume, float spatialBlend, glm::vec3 position) {
+Voice AudioManager::Play(const AudioEntryData& entry, float volume, float spatialBlend, glm::vec3 position,
+                         float pitchScale) {
     std::erase_if(effects, [](const Playing& playing) { return !playing.voice.Alive(); });
     const Voice voice = Sound().Play(entry.clip, {.volume = glm::clamp(volume, 0.0f, 1.0f),
-                                                  .pitch = std::max(entry.pitch, 0.01f),
+                                                  .pitch = std::max(entry.pitch * pitchScale, 0.01f),
                                                   .loop = entry.loop,
                                                   .spatialBlend = glm::clamp(spatialBlend, 0.0f, 1.0f),
                                                   .position = position});
@@ -201,7 +202,8 @@ Voice AudioManager::Play(const AudioEntryData& entry, float volume, float spatia
     return voice;
 }
 
-AudioPlaybackHandle AudioManager::PlaySFX(const std::string& soundName, glm::vec3 position, float volumeScale) {
+AudioPlaybackHandle AudioManager::PlaySFX(const std::string& soundName, glm::vec3 position, float volumeScale,
+                                          float pitchScale) {
     if (sfxMute) return {};
     const AudioEntryData* entry = FindSFX(soundName);
     if (!entry)
@@ -211,7 +213,7 @@ AudioPlaybackHandle AudioManager::PlaySFX(const std::string& soundName, glm::vec
         return Log::Warning(AUDIO "音效 '{}' 未配置 clip，已跳过（不占用池）", soundName), AudioPlaybackHandle();
     return AudioPlaybackHandle(Play(*entry,
                                     std::max(volumeScale, 0.0f) * glm::clamp(entry->volume * sfxVolume, 0.0f, 1.0f),
-                                    entry->spatialBlend, position));
+                                    entry->spatialBlend, position, pitchScale));
 }
 
 void AudioManager::PlayUI(const std::string& soundName) {
