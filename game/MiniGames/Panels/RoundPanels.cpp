@@ -59,6 +59,7 @@ void StartPanel::OnEnter() {
     if (collectionButton) collectionButton->node.SetActive(Panels::Get("CollectionPanel") != nullptr);
     if (!price) return;
     const auto* session = MiniGameSessionController::Instance();
+    if (Node* stamina = node.FindDeep("stamina")) stamina->SetActive(session != nullptr);
     const int32_t cost = session && !session->IsPaid() ? session->EnergyCost() : 0;
     price->node.SetActive(cost > 0);
     price->SetText(std::to_string(cost));

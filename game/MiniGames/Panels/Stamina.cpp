@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "MiniGames/Session/SessionController.h"
 #include "ReZazerove/Answer.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
@@ -27,6 +28,7 @@ void SetActive(const Ref<Node>& node, bool active) {
 // ---- The gate
 
 bool MiniGameEnergyGuard::TryPass(const std::string& context, Delegate<void()> onResolvedAfterTopUp) {
+    if (!MiniGameSessionController::Instance()) return true;  // a game without a session is free
     const MinigameEnergyCheck check = MinigameEnergyGate::Check();
     if (!check.Resolved) {
         Log::Warning("[{}] 体力门未就绪（IMinigameEnergyGate 未注册或用户数据未加载），放行开局，交由服务端裁决。",
