@@ -1,0 +1,190 @@
+#include "FindNiuniu/CowBoardView.h"
+
+#include "FindNiuniu/FindNiuniuConfig.h"
+#include "motion/NodeTweens.h"
+
+namespace FindNiuniu {
+
+namespace {
+void PopUp(Node& node, float from, float delay = 0) {
+    Tweens::Current().Kill(node);
+    node.SetScale(from);
+    ScaleTo(node, 1, 0.22f).SetEase(Ease::OutBack).SetDelay(delay);
+}
+
+void Clear(Node& parent) {
+    while (!parent.Children().empty()) Destroy(parent.Children().back());
+}
+}  // namespace
+
+// ---- A cell
+
+bool CowCell::Touched(glm::vec2 point) const {
+    constexpr float HalfGap = 2;
+    return node.Area().Grown(HalfGap).Contains(point);
+}
+
+void CowCell::HideMarks() {
+    hidingError.Stop();
+    for (const Ref<Node>& marker : {markRoot, niuRoot, errorRoot}) marker->SetActive(false);
+}
+
+void CowCell::Refresh(CellMark mark, float delay) {
+    HideMarks();
+    if (mark == CellMark::None) return;
+    Node& marker = *(mark == CellMark::Cross ? markRoot : mark == CellMark::Cow ? niuRoot : errorRoot);
+    marker.SetActive(true);
+    PopUp(marker, mark == CellMark::Wrong ? 1.8f : 0, delay);
+    if (mark == CellMark::Wrong) hidingError = Start(HideErrorLater());
+}
+
+Task CowCell::HideErrorLater() {
+    co_await Seconds(errorSeconds, Clock::Real);
+    errorRoot->SetActive(false);
+}
+
+void CowCell::SetTip(bool on) {
+    tipRoot->SetActive(on);
+    if (on) PopUp(*tipRoot, 0.6f);
+}
+
+void CowCell::Hop(float delay) {
+    const float height = node.Size().y * 0.3f;
+    Sequence()
+        .Interval(delay)
+        .Append(SlideToY(*niuRoot, height, 0.14f).SetEase(Ease::OutQuad))
+        .Append(SlideToY(*niuRoot, 0, 0.14f).SetEase(Ease::InQuad));
+}
+
+// ---- The board
+
+void CowBoardView::Build(std::shared_ptr<const CowBoard> shown) {
+    currentBoard = std::move(shown);
+    const CowBoard& board = *currentBoard;
+    drag.reset();
+    lastClickIndex = -1;
+    if (std::ssize(cells) != board.CellCount()) MakeCells(board.CellCount());
+    ConfigureGrid();
+    ClearTips();
+    for (const Ref<CowCell>& cell : cells) {
+        const float wave = 0.3f * static_cast<float>(board.RowOf(cell->Index) + board.ColOf(cell->Index)) /
+                           static_cast<float>(board.Rows + board.Cols);
+        cell->SetRegionColor(ColorOf(board.RegionOf[cell->Index]));
+        cell->Refresh(board.GetMark(cell->Index), wave + 0.2f);
+        PopUp(cell->node, 0.5f, wave);
+    }
+}
+
+void CowBoardView::MakeCells(int count) {
+    Clear(*gridRoot);
+    cells.clear();
+    for (int index = 0; index < count; ++index) {
+        CowCell& cell = *cellTemplate->Instantiate(*gridRoot).Get<CowCell>();
+        cell.node.SetName("Cell_" + std::to_string(index));
+        cell.Index = index;
+        cell.Pressed.Add({this, &CowBoardView::OnCellPressed});
+        cell.Entered.Add({this, &CowBoardView::OnCellEntered});
+        cell.Released.Add({this, &CowBoardView::OnCellReleased});
+        cell.Clicked.Add({this, &CowBoardView::OnCellClicked});
+        cells.emplace_back(&cell);
+    }
+}
+
+void CowBoardView::OnResized() {
+    if (currentBoard) ConfigureGrid();
+}
+
+void CowBoardView::ConfigureGrid() {
+    constexpr float Rail = 8;
+    const CowBoard& board = *currentBoard;
+    const float spacing = std::max(board.Rows, board.Cols) < 8 ? 4 : 3;
+    const glm::vec2 count(board.Cols, board.Rows), room = (gridRoot->Size() - spacing * (count - 1.0f)) / count;
+    const float side = std::max(std::min(room.x, room.y), 8.0f), pitch = side + spacing;
+    Clear(*fenceRoot);
+    for (int index = 0; index < board.CellCount(); ++index) {
+        const glm::vec2 place(board.ColOf(index), board.RowOf(index));
+        const glm::vec2 middle = (place - (count - 1.0f) / 2.0f) * glm::vec2(pitch, -pitch);
+        cells[index]->node.SetSize(glm::vec2(side));
+        cells[index]->node.SetAnchoredPosition(middle);
+        const auto isBorder = [&](int other) { return board.RegionOf[other] != board.RegionOf[index]; };
+        if (place.x > 0 && isBorder(index - 1)) AddFence(middle - glm::vec2(pitch / 2, 0), {Rail, pitch + Rail});
+        if (place.y > 0 && isBorder(index - board.Cols))
+            AddFence(middle + glm::vec2(0, pitch / 2), {pitch + Rail, Rail});
+    }
+}
+
+void CowBoardView::AddFence(glm::vec2 middle, glm::vec2 size) {
+    Node& fence = fenceTemplate->Instantiate(*fenceRoot);
+    fence.SetSize(size);
+    fence.SetAnchoredPosition(middle);
+}
+
+Color CowBoardView::ColorOf(int colorId) const {
+    const FindNiuniuGameConfig* config = FindNiuniuConfigService::Current().Config();
+    const std::vector<Color>& colors = config && !config->cellColors.empty() ? config->cellColors : palette;
+    const int count = static_cast<int>(colors.size());
+    return count > 0 ? colors[(colorId % count + count) % count] : Color();
+}
+
+// Many that change at once come one after another.
+void CowBoardView::RefreshCell(int index) {
+    if (!currentBoard || !currentBoard->Contains(index)) return;
+    const uint64_t frame = Application::Current().clocks.Frame();
+    changesInFrame = std::exchange(changeFrame, frame) == frame ? changesInFrame + 1 : 0;
+    cells[index]->Refresh(currentBoard->GetMark(index), 0.012f * static_cast<float>(changesInFrame));
+}
+
+void CowBoardView::ShowTips(const Cells& tipCells) {
+    for (const Ref<CowCell>& cell : cells) cell->SetTip(std::ranges::count(tipCells, cell->Index) > 0);
+}
+
+void CowBoardView::ClearTips() {
+    ShowTips({});
+}
+
+void CowBoardView::Celebrate() {
+    for (const int cow : currentBoard->CellsMarked(CellMark::Cow))
+        cells[cow]->Hop(0.25f * static_cast<float>(cow) / static_cast<float>(cells.size()));
+}
+
+// ---- Gestures
+
+void CowBoardView::OnCellPressed(int index, int finger) {
+    if (drag && drag->finger != finger) return;
+    drag = Stroke{finger, index, index, currentBoard->GetMark(index) != CellMark::Cross};
+    suppressClick = false;
+}
+
+void CowBoardView::OnCellEntered(int index, int finger) {
+    if (!drag || drag->finger != finger || index == drag->last) return;
+    if (!std::exchange(suppressClick, true)) PaintCell(drag->start);
+    lastClickIndex = -1;
+    // Along a line, a quick finger leaps over cells between two frames.
+    const CowBoard& board = *currentBoard;
+    const int from = std::exchange(drag->last, index);
+    const int stride = board.RowOf(from) == board.RowOf(index)   ? 1
+                       : board.ColOf(from) == board.ColOf(index) ? board.Cols
+                                                                 : std::abs(index - from);
+    for (int cell = from; cell != index;) PaintCell(cell += index > from ? stride : -stride);
+}
+
+void CowBoardView::PaintCell(int index) {
+    if (!currentBoard->IsRevealed(index)) CrossSetRequested(index, drag->addsCrosses);
+}
+
+void CowBoardView::OnCellReleased(int, int finger) {
+    if (drag && drag->finger == finger) drag.reset();
+}
+
+void CowBoardView::OnCellClicked(int index) {
+    if (suppressClick) return;
+    const double now = Application::Current().clocks.Now(Clock::Unscaled);
+    const bool isSecond = index == lastClickIndex && now - lastClickTime <= doubleClickWindow;
+    lastClickIndex = isSecond ? -1 : index;
+    lastClickTime = now;
+    isSecond ? RevealRequested(index) : CrossRequested(index);
+}
+
+REGISTER(CowCell, CowBoardView)
+
+}  // namespace FindNiuniu

@@ -1,0 +1,155 @@
+#include "FindNiuniu/CowBoardView.h"
+#include "FindNiuniu/FindNiuniuManager.h"
+#include "MiniGames/Panels/Countdown.h"
+#include "ReZazeroveUI/Audio/AudioManager.h"
+#include "ReZazeroveUI/Localization/Texts.h"
+#include "ReZazeroveUI/Panels/BasePanel.h"
+#include "ReZazeroveUI/Platform/PlatformBridge.h"
+#include "motion/NodeTweens.h"
+#include "ui/Control.h"
+#include "ui/Particles.h"
+
+namespace FindNiuniu {
+
+// The screen of a round. It hands the player's wishes to the manager, and shows and sounds what comes of them.
+class GamePanel : public BasePanel {
+public:
+    DESCRIBE(GamePanel, BasePanel, manager, boardView, txtTime, txtLife, txtHints, txtFound, txtNotice, txtReason,
+             howTo, btnHint, sparks, OnClickPause, OnClickBack, OnClickHint, OnClickShow, OnClickClear, OnClickMark)
+
+protected:
+    void OnStart() override {
+        manager->BoardRebuilt.Add({this, &GamePanel::RefreshAll});
+        manager->CellChanged.Add({this, &GamePanel::OnCellChanged});
+        manager->StatsChanged.Add({this, &GamePanel::RefreshHud});
+        manager->Finished.Add({this, &GamePanel::OnFinished});
+        manager->HintShown.Add({boardView.Get(), &CowBoardView::ShowTips});
+        manager->HintTipsCleared.Add({boardView.Get(), &CowBoardView::ClearTips});
+        manager->NoticeShown.Add({this, &GamePanel::ShowNotice});
+        boardView->CrossRequested.Add({this, [this](int index) { Ask().RequestToggleCross(index); }});
+        boardView->CrossSetRequested.Add(
+            {this, [this](int index, bool cross) { Ask().RequestSetCross(index, cross); }});
+        boardView->RevealRequested.Add({this, [this](int index) { Ask().RequestReveal(index); }});
+    }
+    void OnEnter() override {
+        Log::Info("[找牛牛] GamePanel.OnEnter manager=True board=True");
+        RefreshAll();
+    }
+    // When the scene is left, the manager goes first.
+    void OnExit() override {
+        if (manager) ClearTipsAndNotice();
+    }
+    void OnPause() override {
+        if (manager) manager->PauseCountdown();
+    }
+    void OnResume() override {
+        if (manager) manager->ResumeCountdown();
+    }
+
+private:
+    void OnClickPause() {
+        EventCenter::Trigger(MyEventType::GamePause);
+        Panels::Show("PausePanel");
+    }
+    void OnClickBack() { EventCenter::Trigger(RoundEvents::ReturnStart); }
+    void OnClickHint() { Ask().RequestHint(); }
+    void OnClickShow() { Ask().RequestShowCow(); }
+    void OnClickClear() { Ask().RequestClearMarks(); }
+    void OnClickMark() { Ask().RequestMarkAll(); }
+
+    // Every wish ends what the last one had to say.
+    FindNiuniuManager& Ask() {
+        ClearTipsAndNotice();
+        return *manager;
+    }
+    void ClearTipsAndNotice() {
+        manager->ClearHintTips();
+        ShowNotice("", "");
+    }
+    void ShowNotice(const std::string& message, const std::string& reason) {
+        txtNotice->SetText(message);
+        txtReason->SetText(reason);
+        txtNotice->node.SetActive(!message.empty());
+        txtReason->node.SetActive(!reason.empty());
+        howTo->SetActive(message.empty());
+    }
+
+    void RefreshAll() {
+        ShowNotice("", "");
+        if (manager->Board()) boardView->Build(manager->Board());
+        RefreshHud();
+    }
+
+    void RefreshHud() {
+        txtTime->SetRemainingSeconds(manager->TimeLeft());
+        if (!manager->IsPlaying()) txtTime->ResetStyle();  // this zero is no alarm
+        txtLife->SetText(Fill(GetText("生命 {0}"), manager->LifeLeft()));
+        txtHints->SetText(Fill(GetText("显示 {0}"), manager->HintLeft()));
+        const auto board = manager->Board();
+        txtFound->SetText(board ? Format("{0}/{1}", board->FoundCowCount(), board->CowCount()) : "");
+        btnHint->SetInteractable(manager->IsPlaying());
+    }
+
+    void OnFinished(GameResult result) {
+        RefreshHud();
+        if (result == GameResult::Win) boardView->Celebrate();
+    }
+
+    void OnCellChanged(int index) {
+        boardView->RefreshCell(index);
+        switch (manager->Board()->GetMark(index)) {
+            case CellMark::None:
+                return Tick("cowErase");
+            case CellMark::Cross:
+                return Tick("cowCross");
+            case CellMark::Cow:
+                return Greet(boardView->Cell(index));
+            case CellMark::Wrong:
+                return Regret();
+        }
+    }
+
+    // Once for all that a button changes.
+    void Tick(const char* sound) {
+        const uint64_t frame = Application::Current().clocks.Frame();
+        if (std::exchange(tickFrame, frame) != frame) PlaySound(sound);
+    }
+
+    // Each cow's bell is a note higher than the last one's.
+    void Greet(CowCell& cell) {
+        static constexpr std::array Scale{1.0f,     9 / 8.0f,  5 / 4.0f, 4 / 3.0f, 3 / 2.0f,
+                                          5 / 3.0f, 15 / 8.0f, 2.0f,     9 / 4.0f};
+        const float pitch = Scale[(manager->Board()->FoundCowCount() - 1) % Scale.size()];
+        if (AudioManager* audio = AudioManager::Instance()) audio->PlaySFX("cowBell", {}, 1, pitch);
+        sparks->node.SetWorldPosition(cell.node.WorldPosition());
+        sparks->Play();
+        Throb(*txtFound->node.Parent());
+    }
+
+    void Regret() {
+        PlaySound("cowWrong");
+        VibrationManager::VibrateShort();
+        if (!shake.Running()) shake = ShakePlace(boardView->node, {14, 0}, 0.3f, {.randomness = 0});
+        Throb(*txtLife->node.Parent());
+    }
+
+    static void Throb(Node& pill) {
+        Tweens::Current().Kill(pill);
+        pill.SetScale(1.2f);
+        ScaleTo(pill, 1, 0.3f);
+    }
+
+    Ref<FindNiuniuManager> manager;
+    Ref<CowBoardView> boardView;
+    Ref<MiniGameCountdownView> txtTime;
+    Ref<Label> txtLife, txtHints, txtFound, txtNotice, txtReason;
+    Ref<Node> howTo;  // stands where no notice does
+    Ref<Button> btnHint;
+    Ref<Particles> sparks;
+    Tween shake;
+    uint64_t tickFrame = 0;
+};
+
+REGISTER(GamePanel)
+
+}  // namespace FindNiuniu

@@ -1,0 +1,77 @@
+#include "FindNiuniu/Regions.road.h"
+
+#include "GameStage/GameStage.h"
+
+namespace FindNiuniu {
+namespace {
+using namespace Road;
+
+struct CowRounds : testing::Test {
+    void Begin(int level) {
+        GoToVenue(stage.LogInAs(Rich), Pasture);
+        TheGame().level = level;
+        StartRound(stage);
+        stage.Run(0.6);
+    }
+    Cells Crosses() const { return TheGame().Board()->CellsMarked(CellMark::Cross); }
+    GameStage stage;
+};
+
+TEST_F(CowRounds, TapsDragsAndDoubleTapsAreToldApart) {
+    Begin(2);
+    stage.Tap(Cell(stage, 0)).Run(0.4);
+    stage.Tap(Cell(stage, 0)).Tap(Cell(stage, 1));
+    EXPECT_EQ(Crosses(), Cells({1}));
+
+    stage.Drag(Cell(stage, 5), Cell(stage, 9), 0.01).Tap(Cell(stage, 24));  // in one leap; the next tap counts
+    EXPECT_EQ(Crosses(), Cells({1, 5, 6, 7, 8, 9, 24}));
+    stage.Press(Cell(stage, 6)).Slide(Cell(stage, 8)).Slide(Cell(stage, 6)).Lift();  // erases, and is no tap
+    EXPECT_EQ(Crosses(), Cells({1, 5, 9, 24}));
+    stage.Press(Cell(stage, 10)).Press(Cell(stage, 13), 1).Lift(1).Lift();  // two fingers are no drag
+    EXPECT_EQ(Crosses(), Cells({1, 5, 9, 10, 13, 24}));
+    EXPECT_EQ(TheGame().LifeLeft(), 5);
+
+    const int wrong = Hidden(false).front();
+    Reveal(stage, wrong);
+    Reveal(stage, wrong);
+    EXPECT_EQ(TheGame().LifeLeft(), 4);
+}
+
+TEST_F(CowRounds, OnlyTheRevivalThatFitsTheLossGoesOn) {
+    Begin(2);
+    LoseAllLives(stage);
+    const float time = TheGame().TimeLeft();
+    EventCenter::Trigger(RoundEvents::Revive);
+    EXPECT_FALSE(TheGame().IsPlaying());
+    Revive(stage, "FailPanel2");
+    EXPECT_NEAR(TheGame().TimeLeft(), time, 1);
+    LetTimeRunOut(stage);
+    EventCenter::Trigger(RoundEvents::ReviveLife);
+    EXPECT_FALSE(TheGame().IsPlaying());
+}
+
+TEST_F(CowRounds, ShownCowsAreCountedAndTheLastLevelStays) {
+    Begin(999);
+    for (int taps = 0; taps < 4; ++taps) stage.Tap("show");
+    stage.See("提示次数已用完");
+    EXPECT_EQ(TheGame().Board()->FoundCowCount(), 3);
+    FindCows(stage);
+    NextLevel(stage);
+    EXPECT_EQ(TheGame().level, FindNiuniuConfigService::Current().MaxLevel());
+    EXPECT_EQ(TheGame().Board()->FoundCowCount(), 0);
+}
+
+TEST_F(CowRounds, NoWinPanelFollowsHimToTheStartAndNoEnergyIsAskedFor) {
+    stage.server.Change(Rich, R"({"energy":{"value":0}})");
+    Begin(1);
+    FindCows(stage);
+    EventCenter::Trigger(RoundEvents::ReturnStart);
+    stage.Run(1);
+    EXPECT_FALSE(stage.Has("WinPanel"));
+    StartRound(stage);
+    stage.Tap("hint");
+    EXPECT_EQ(TheGame().CurrentConfig().level, 2);
+}
+
+}  // namespace
+}  // namespace FindNiuniu
