@@ -49,7 +49,7 @@ void CowCell::SetTip(bool on) {
 }
 
 void CowCell::Hop(float delay) {
-    const float height = node.Size().y * 0.3f;
+    const float height = node.Size().y * 0.12f;
     Sequence()
         .Interval(delay)
         .Append(SlideToY(*niuRoot, height, 0.14f).SetEase(Ease::OutQuad))

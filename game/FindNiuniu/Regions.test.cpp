@@ -73,5 +73,15 @@ TEST_F(CowRounds, NoWinPanelFollowsHimToTheStartAndNoEnergyIsAskedFor) {
     EXPECT_EQ(TheGame().CurrentConfig().level, 2);
 }
 
+TEST_F(CowRounds, AStartThatWaitsForItsTablesEndsWhenHeGoesBack) {
+    MapRoad::TapHouse(stage.LogInAs(Rich), Pasture);
+    stage.Await("the tables are on their way", [] { return FindNiuniuConfigService::Current().IsLoading(); });
+    EventCenter::Trigger(MyEventType::GameStart);
+    EventCenter::Trigger(RoundEvents::ReturnStart);
+    stage.Run(2);
+    EXPECT_TRUE(FindNiuniuConfigService::Current().IsLoaded());
+    EXPECT_FALSE(TheGame().Board());
+}
+
 }  // namespace
 }  // namespace FindNiuniu
