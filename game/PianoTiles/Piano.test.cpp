@@ -1,0 +1,127 @@
+#include "PianoTiles/Piano.road.h"
+
+#include "GameStage/GameStage.h"
+#include "storage/Files.h"
+
+namespace PianoTiles {
+namespace {
+using namespace Road;
+
+TEST(PianoRows, AlwaysHaveSomethingToPlayAndOneLongTileAtATime) {
+    for (const GameMode mode : {GameMode::Classic, GameMode::Endless}) {
+        RowGenerator generator({}, mode, 5);
+        std::set<int> lengths;
+        size_t most = 0;
+        PianoTileData under;  // the long tile of the row below
+        for (int line = 0; line < 5000; ++line) {
+            std::vector<PianoTileData> dark, longs;
+            for (const PianoTileData& tile : generator.GenerateRowData()) {
+                if (tile.kind != TileKind::White) dark.push_back(tile);
+                if (tile.kind == TileKind::LongBlack) longs.push_back(tile);
+            }
+            ASSERT_TRUE(!dark.empty() && longs.size() <= 1 && dark[0].line == line);
+            const PianoTileData now = longs.empty() ? PianoTileData() : longs[0];
+            if (under.index + 1 < under.totalLength)
+                ASSERT_EQ(std::tuple(now.indexInLine, now.index, now.totalLength),
+                          std::tuple(under.indexInLine, under.index + 1, under.totalLength));
+            else
+                ASSERT_EQ(now.index, 0);
+            lengths.insert((under = now).totalLength);
+            most = std::max(most, dark.size());
+        }
+        EXPECT_EQ(lengths, mode == GameMode::Classic ? std::set({1}) : std::set({1, 2, 3, 4}));
+        EXPECT_EQ(most, mode == GameMode::Classic ? 1u : 2u);
+    }
+}
+
+TEST(PianoTunes, AreWholeBarsWithinReachOfTheirSounds) {
+    Application application;
+    const auto steps = Tune{.notes = "Bb2+F#5 | A4"}.Steps();
+    ASSERT_EQ(steps.size(), 2u);
+    EXPECT_EQ(std::tuple(steps[0].bass, steps[0].note, steps[1].bass, steps[1].note),
+              std::tuple(-2, 6, std::nullopt, -3));
+    EXPECT_THROW(Tune{.notes = "H4"}.Steps(), std::invalid_argument);
+    for (const Tune& tune : ReadData<TuneBook>(*Files("content").Read("data/PianoTiles/Tunes.xml"), "Tunes").tunes) {
+        EXPECT_EQ(tune.Steps().size() % 24, 0u) << tune.name;
+        for (const Tune::Step& step : tune.Steps())
+            EXPECT_LE(std::max(std::abs(step.note), std::abs(step.bass.value_or(0))), 16) << tune.name;
+    }
+}
+
+struct PianoGame : testing::Test {
+    void Begin(const char* mode) {
+        GoToBandstand(stage.LogInAs(Rich));
+        stage.Tap(mode).Settle();
+    }
+    // Plays up to a long tile that has its rows to itself.
+    Tile& ReachLongTile(int length) {
+        const auto isWanted = [&] {
+            const std::vector<Tile*> tiles = Waiting();
+            return tiles.size() > 1 && tiles[0]->Data().totalLength == length &&
+                   tiles[1]->Data().line >= tiles[0]->Data().line + length;
+        };
+        while (!isWanted()) pianist.PlayNext();
+        pianist.LiftAll();
+        AwaitInReach(stage, *Waiting().front());
+        return *Waiting().front();
+    }
+    GameStage stage;
+    Pianist pianist{stage};
+};
+
+TEST_F(PianoGame, QuickTapsQueueUpAndATileOutOfTurnEndsTheGame) {
+    Begin("classic");
+    const float start = RowOf(*Waiting().front()).Y();
+    for (int taps = 0; taps < 4; ++taps) stage.Tap(Head(*Waiting().front()));
+    EXPECT_GT(RowOf(*Waiting().front()).Y(), start + 100);
+    stage.Run(1);
+    EXPECT_NEAR(RowOf(*Waiting().front()).Y(), start, 0.1);
+    const glm::vec2 first = Head(*Waiting()[0]);
+    stage.Tap(Head(*Waiting()[1])).Tap(first).See("PianoTilesGameOverPanel");
+    EXPECT_EQ(TheGame().Score(), 4);
+    EXPECT_FALSE(stage.Has("PianoTilesHUDPanel"));
+}
+
+TEST_F(PianoGame, ALongTileCountsTheRowsForWhichItsOwnFingerHoldsIt) {
+    Begin("endless");
+    Tile& held = ReachLongTile(3);
+    int before = TheGame().Score();
+    stage.Press(Head(held), 5).Tap(Head(held));
+    stage.Await("the line takes it", [&] { return !held.IsHolding(); }).Lift(5);
+    EXPECT_EQ(TheGame().Score(), before + 3);
+
+    Tile& brief = ReachLongTile(2);
+    before = TheGame().Score();
+    stage.Tap(Head(brief)).Await("it has passed", [&] { return RowOf(brief).HasPassed(); });
+    EXPECT_EQ(TheGame().Score(), before + 1);
+    EXPECT_TRUE(TheGame().IsPlaying());
+}
+
+TEST_F(PianoGame, AMissedRowComesBackToTheLineAlsoAfterALongFrame) {
+    Begin("endless");
+    while (TheGame().Score() < 500) pianist.PlayNext();
+    EXPECT_EQ(stage["countDown"].Text(), "6.500");
+    pianist.LiftAll();
+    const TileRow& missed = RowOf(*Waiting().front());
+    stage.frameSeconds = 0.33;
+    stage.See("PianoTilesGameOverPanel");
+    EXPECT_NEAR(missed.Y(), TheGame().GetDisappearLineLocalY(), 0.1);
+    EXPECT_LE(missed.node.Parent()->Children().size(), 16u);
+}
+
+TEST_F(PianoGame, APauseTakesNoTapsAndLeavingThePhoneIsOne) {
+    Begin("endless");
+    stage.Suspend(5s);
+    const Tile& next = *Waiting().front();
+    const glm::vec2 place = Head(next);
+    stage.Run(3);
+    stage.Tap(place);
+    EXPECT_EQ(Head(next), place);
+    EXPECT_FALSE(next.IsHit());
+    stage.Tap("resume");
+    pianist.PlayNext();
+    EXPECT_EQ(TheGame().Score(), 1);
+}
+
+}  // namespace
+}  // namespace PianoTiles

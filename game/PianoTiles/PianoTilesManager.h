@@ -1,0 +1,104 @@
+#pragma once
+#include "PianoTiles/TileRow.h"
+#include "ReZazerove/ConfigRegistry.h"
+#include "core/Template.h"
+#include "ui/Canvas.h"
+
+namespace PianoTiles {
+
+// On the EventCenter.
+namespace PianoEvents {
+inline constexpr const char* ScoreChanged = "PianoTilesScoreChanged";  // int
+inline constexpr const char* CountDownChanged = "CountDownChanged";    // float: seconds left, or rows a second
+inline constexpr const char* GameOver = "PianoTilesGameOver";
+}  // namespace PianoEvents
+
+// Plays the next step of a tune for each tile, and the next tune for each game. The scene's music rests meanwhile.
+class TunePlayer : public Component {
+public:
+    Event<const std::string&> TuneChanged;  // its name
+
+    void Begin();
+    void End();
+    void PlayStep(const std::string& sound);
+    void HoldStep() { heldNote = lastNote; }
+    void PlayHeld(const std::string& sound);
+
+    DESCRIBE(TunePlayer, Component, book)
+
+protected:
+    void OnDisabled() override { End(); }
+
+private:
+    void TurnPage();
+
+    ConfigLink<TuneBook> book;
+    std::vector<Tune::Step> steps;
+    size_t tunesBegun = 0, nextStep = 0;
+    int lastNote = 0, heldNote = 0, musicPause = 0;
+};
+
+// Runs any number of games, one after another: judges the taps, moves the rows, keeps score and time.
+class PianoTilesManager : public Component {
+public:
+    Event<> OnGameStart;
+    Event<const GameResult&> OnGameOver;
+    Event<Tile&, int32_t> OnTileScored;  // and what it has brought so far
+
+    void StartGame(GameMode mode);
+    GameMode Mode() const { return mode; }
+    int32_t Score() const { return score; }
+    bool IsPlaying() const { return isPlaying; }
+    const std::vector<Ref<TileRow>>& ActiveRows() const { return activeRows; }  // from the bottom up
+    const PianoTilesConfigSO& Config() const { return settings; }
+    float GetDisappearLineLocalY() const;
+
+    DESCRIBE(PianoTilesManager, Component, config, tileContainer, rowTemplate, disappearLine, tunes,
+             classicAdvanceDuration)
+
+protected:
+    void OnFirstFrame() override;
+    void OnUpdate() override;
+
+private:
+    void HandleTileDown(TileRow& row, Tile& tile);
+    void HandleLongSegmentScore(TileRow& row, Tile& tile);
+    void HandleLongReleased(TileRow&, Tile& tile);
+    void HandleMissed(TileRow& row);
+    TileRow* GetBottomMostUnhitRow() const;
+    void AddScore(const TileRow& row, Tile& tile);
+
+    Task Advance();
+    void Scroll(float deltaY);
+    Tween Glide(float deltaY, float seconds);
+    void ShowNextTiles();
+
+    void Fail(Task show);
+    Task ShowFault(Tween flash);
+    Task ShowMiss(Ref<TileRow> row);
+    void SetPlaying(bool value);
+    void TriggerGameOver();
+
+    TileRow& CreateRow();
+    void EnsureRowBuffer();
+    void ReturnRow(Ref<TileRow> row);
+
+    ConfigLink<PianoTilesConfigSO> config;
+    Ref<CanvasGroup> tileContainer;  // heights count from its lower edge
+    TemplateRef rowTemplate;
+    Ref<Node> disappearLine;
+    Ref<TunePlayer> tunes;
+    float classicAdvanceDuration = 0.15f;
+
+    PianoTilesConfigSO settings;
+    GameMode mode = GameMode::Classic;
+    std::optional<RowGenerator> generator;
+    std::vector<Ref<TileRow>> rowPool, activeRows;
+    bool isPlaying = false;
+    int32_t score = 0, pendingAdvances = 0;
+    float elapsedTime = 0, disappearLineY = 0;
+    Tween glide;  // of all rows together
+    float glided = 0;
+};
+
+}  // namespace PianoTiles

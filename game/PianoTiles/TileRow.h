@@ -1,0 +1,89 @@
+#pragma once
+#include "PianoTiles/Rules.h"
+#include "motion/Tween.h"
+#include "ui/Image.h"
+
+// The pieces of the board. All that moves here goes by scaled time, and so stands still in a pause.
+namespace PianoTiles {
+
+// A tile takes one press in each row that it serves in; a long one also tells when it is let go.
+class Tile : public Element {
+public:
+    Event<Tile&> OnTilePointerDown, OnTilePointerUp;
+
+    void Setup(const PianoTileData& data);
+    const PianoTileData& Data() const { return data; }
+    bool IsHit() const { return isHit; }
+    bool IsHolding() const { return holder.has_value(); }
+    bool IsUnhitBlack() const { return data.WantsTap() && !isHit; }
+    void ForceReleaseHold();
+
+    void ShowAsNext();
+    void ShowHeld(float share);  // of its length
+    Tween PlayFadeOut(float duration);
+    Tween PlayFlashRed(int times, float interval);
+    Tween PlayFlashBlink(int times, float interval);
+
+    uint8_t Handles() const override { return Press; }
+    void OnPress(PointerEvent& event) override;
+    void OnRelease(PointerEvent& event) override;
+
+    DESCRIBE(Tile, Element, image, fill, spriteWhite, spriteBlackShort, spriteBlackLong, spriteBlackLongPressed,
+             spriteNext, spriteNextLong, flashColor)
+
+private:
+    void RefreshSprite();
+    Tween Play(Tween animation);
+    Tween Flash(Color color, int times, float interval);
+
+    Ref<Image> image, fill;
+    std::string spriteWhite, spriteBlackShort, spriteBlackLong, spriteBlackLongPressed, spriteNext, spriteNextLong;
+    Paint flashColor = Color::Hex(0xFF0000);
+
+    PianoTileData data;
+    bool isHit = false, isNext = false;
+    std::optional<int> holder;  // the finger
+    Tween animTween;
+};
+
+// Four tiles on their way down. At the height y it covers y to y + rowHeight, and its long tile more.
+class TileRow : public Component {
+public:
+    static constexpr bool HasRectangle = true;
+    Event<TileRow&, Tile&> OnTileDown, OnLongSegmentScore, OnLongReleased;
+    Event<TileRow&> OnMissed;
+
+    void Setup(const RowData& data, float y, float rowHeight, float disappearLineY);
+    void Tick(float deltaY, bool checkMiss);
+    float Y() const { return node.Layout().position.y; }
+    void SetY(float y) { node.SetAnchoredPosition({0, y}); }
+
+    bool HasPassed() const { return passed; }
+    bool IsReturned() const;  // so far below the line that it may serve again
+    bool HasActiveLongHold() const { return hold.has_value(); }
+    int32_t LongScored() const { return hold ? hold->scored : 0; }
+    Tile& GetTile(int column) const { return *tiles[column]; }
+    Tile* GetFirstUnhitBlackTile() const;
+
+    DESCRIBE(TileRow, Component)
+
+protected:
+    void OnBuilt() override;
+
+private:
+    struct Hold {
+        int column;
+        float clickY;
+        int32_t scored = 1;  // the press counts
+    };
+    void HandleTileDown(Tile& tile);
+    void HandleTileUp(Tile& tile);
+    void CheckLongSegmentScore();
+
+    std::vector<Ref<Tile>> tiles;
+    float rowHeight = 0, lineY = 0, longKeyExtraHeight = 0;
+    bool passed = false;
+    std::optional<Hold> hold;
+};
+
+}  // namespace PianoTiles
