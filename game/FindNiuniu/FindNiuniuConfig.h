@@ -32,6 +32,14 @@ struct FindNiuniuRoundConfig {
     bool autoCross = true;
 };
 
+// For whoever would open the scene at a level of his choice.
+struct FindNiuniuStartConfig {
+    int32_t level = 1, seed = 0;
+};
+namespace FindNiuniuSceneParamKeys {
+inline constexpr const char* FindNiuniuParam = "FindNiuniuParam";
+}
+
 // What is not understood is left out or keeps its default.
 namespace FindNiuniuXmlParser {
 inline constexpr int LongestSide = 32;

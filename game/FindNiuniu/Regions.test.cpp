@@ -50,6 +50,19 @@ TEST_F(CowRounds, OnlyTheRevivalThatFitsTheLossGoesOn) {
     EXPECT_FALSE(TheGame().IsPlaying());
 }
 
+TEST_F(CowRounds, TheClockRunsAfterARestartFromAnyWindow) {
+    const auto expectRunning = [&](const char* panel) {
+        GiveUpAndRestart(stage, panel);
+        stage.Run(2);
+        EXPECT_NEAR(TheGame().TimeLeft(), TheGame().TimeLimit() - 2, 0.5) << panel;
+    };
+    Begin(2);
+    Pause(stage);
+    expectRunning("PausePanel");
+    LoseAllLives(stage);
+    expectRunning("FailPanel2");
+}
+
 TEST_F(CowRounds, ShownCowsAreCountedAndTheLastLevelStays) {
     Begin(999);
     for (int taps = 0; taps < 4; ++taps) stage.Tap("show");
