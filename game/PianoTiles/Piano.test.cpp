@@ -51,7 +51,10 @@ TEST(PianoTunes, AreWholeBarsWithinReachOfTheirSounds) {
 struct PianoGame : testing::Test {
     void Begin(const char* mode) {
         GoToBandstand(stage.LogInAs(Rich));
-        stage.Tap(mode).Settle();
+        const glm::vec2 button = stage.Middle(mode);
+        stage.Tap(button).Run(0.1);
+        stage.Tap(button).Settle();  // in his eagerness
+        ASSERT_TRUE(TheGame().IsPlaying());
     }
     // Plays up to a long tile that has its rows to itself.
     Tile& ReachLongTile(int length) {
