@@ -2,7 +2,8 @@
 //
 //     vec4 Paint()
 //
-// which gives the pixel's colour multiplied by its alpha. `Lit` helps with it.
+// which gives the pixel's colour multiplied by its alpha. `Lit` helps with it. One that defines MOVES_VERTICES first
+// also says where in the world a vertex goes: `vec3 Moved()`.
 precision highp float;
 precision highp int;
 
@@ -24,16 +25,22 @@ out vec3 worldPosition;
 out vec3 worldNormal;
 out vec4 worldTangent;  // w is 0 for meshes that have none
 
+#ifdef MOVES_VERTICES
+vec3 Moved();
+#endif
+
 void main() {
     color = vertexColor;
     uv = vertexUv;
-    vec4 position = _ObjectToWorld * vec4(vertexPosition, 1.0);
-    worldPosition = position.xyz;
+    worldPosition = (_ObjectToWorld * vec4(vertexPosition, 1.0)).xyz;
     // Normals stay upright on surfaces that are stretched.
     mat3 axes = mat3(_ObjectToWorld);
     worldNormal = mat3(cross(axes[1], axes[2]), cross(axes[2], axes[0]), cross(axes[0], axes[1])) * vertexNormal;
     worldTangent = vec4(axes * vertexTangent.xyz, vertexTangent.w);
-    gl_Position = _ViewProjection * position;
+#ifdef MOVES_VERTICES
+    worldPosition = Moved();
+#endif
+    gl_Position = _ViewProjection * vec4(worldPosition, 1.0);
 }
 
 #fragment

@@ -160,7 +160,7 @@ void Scenery::Draw(Renderer& renderer, const Camera& camera) {
     seen.clear();
     const glm::mat4 toView = view.View();
     for (Visual* visual : visuals)
-        if (Mesh* mesh = visual->MeshFor(view)) {
+        if (Mesh* mesh = camera.layers >> visual->layer & 1 ? visual->MeshFor(view) : nullptr) {
             const auto [low, high] = visual->WorldBounds();
             seen.push_back({visual, mesh, (toView * glm::vec4((low + high) * 0.5f, 1)).z});
         }

@@ -20,6 +20,8 @@ class RenderTexture;
 enum class CameraClear : uint8_t { Color, Depth, Nothing };
 DESCRIBE_ENUM(CameraClear, Color, Depth, Nothing)
 
+inline constexpr int BackdropLayer = 31;  // cameras don't see it unless they ask to
+
 // Looks along its node's z. Draws while it is enabled; its view can be asked for at any time.
 class Camera : public Component {
 public:
@@ -29,7 +31,8 @@ public:
     float fieldOfView = 60;  // degrees, vertical
     float halfHeight = 5;    // of an orthographic one, in world units
     float nearPlane = 0.3f, farPlane = 1000;
-    float aspect = 0;  // 0: that of its pixels
+    float aspect = 0;                          // 0: that of its pixels
+    uint32_t layers = ~(1u << BackdropLayer);  // a bit for each layer of visuals that it sees
     CameraClear clear = CameraClear::Color;
     Color background = Color::Hex(0x000000);
     Rect viewport{{0, 0}, {1, 1}};  // in parts of the screen or target
@@ -71,7 +74,7 @@ public:
     PropertyBlock properties;
     RenderState state;
     int order = 0;  // among those that are blended; otherwise the farthest comes first
-    int layer = 0;  // 0 to 31, for those who pick among visuals
+    int layer = 0;  // 0 to 31, for cameras and for those who pick among visuals
     bool castsShadows = true, receivesShadows = true;  // kept for later: there are no shadows yet
 
     // The mesh as this camera sees it; none if there is nothing to see.

@@ -97,7 +97,7 @@ std::shared_ptr<T> Shared(std::map<std::string, std::weak_ptr<T>>& known, const 
 
 }  // namespace
 
-REGISTER(Model, Ambience)
+REGISTER(Model, Backdrop, Ambience)
 
 Models& Models::Current() {
     return Application::Current().Service<Models>();
@@ -135,6 +135,32 @@ void Model::OnBuilt() {
 void Model::SetTint(Color color) {
     tint = color;
     properties.Set("_BaseColor", color);
+}
+
+void Backdrop::OnBuilt() {
+    order = -100;
+    layers = 1u << BackdropLayer;
+    orthographic = true;
+    picture = &node.AddChild("picture").Add<MeshRenderer>();
+    picture->layer = BackdropLayer;
+    picture->mesh = Models::Current().FindShape("Quad");
+    picture->material = Models::Current().FindMaterial("Unlit");
+    picture->state.blend = Blend::Over;
+    picture->node.SetPosition({0, 0, 1});
+    OnLateUpdate();
+}
+
+// The veil is the ground, and shows through the picture.
+void Backdrop::OnLateUpdate() {
+    background = veil.WithAlpha(255);
+    picture->SetEnabled(sprite != nullptr);
+    if (!sprite) return;
+    const glm::vec2 screen = glm::max(Pixels().Size(), 1.0f), enlarged = screen / sprite->size;
+    halfHeight = screen.y / 2;
+    picture->node.SetScale({sprite->size * std::max(enlarged.x, enlarged.y), 1});
+    picture->properties.Set("_BaseMap", sprite->texture);
+    picture->properties.Set("_BaseMapArea", glm::vec4(sprite->uv.min, sprite->uv.max));
+    picture->properties.Set("_BaseColor", Color().WithAlpha(255 - veil.alpha));
 }
 
 void Ambience::OnBuilt() {

@@ -5,6 +5,7 @@
 #include <string>
 
 #include "graphics/Scenery.h"
+#include "ui/Sprites.h"
 #include "ui/Theme.h"
 
 // Things in space as content names them; content/README.md says how they are written.
@@ -53,6 +54,21 @@ private:
 
 protected:
     void OnBuilt() override;
+};
+
+// A picture that covers the whole screen behind what other cameras see, if these clear only their depth.
+class Backdrop : public Camera {
+public:
+    SpriteRef sprite;
+    Paint veil{Color{0, 0, 0, 0}};  // lies over it
+    DESCRIBE(Backdrop, Camera, sprite, veil)
+
+protected:
+    void OnBuilt() override;
+    void OnLateUpdate() override;
+
+private:
+    Ref<MeshRenderer> picture;
 };
 
 // The light from everywhere, for as long as it is enabled, and the colour behind what its node's camera sees.

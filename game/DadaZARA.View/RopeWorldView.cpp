@@ -3,6 +3,9 @@
 #include <algorithm>
 
 #include "DadaZARA.View/RopeBoardAuthoring.h"
+#include "DadaZARA.View/RopeContactShadow.h"
+#include "DadaZARA.View/RopeDragVisuals.h"
+#include "DadaZARA.View/RopeTubeRenderer.h"
 #include "DadaZARA/World/RopeWorld.h"
 #include "core/Application.h"
 #include "core/Template.h"
@@ -21,8 +24,7 @@ MeshRenderer& AddTinted(Node& node, std::shared_ptr<Mesh> mesh, const RopeLook& 
     auto& renderer = node.Add<MeshRenderer>();
     renderer.mesh = std::move(mesh);
     renderer.material = look.material;
-    renderer.properties.Set("_BaseColor", look.tint);
-    renderer.properties.Set("_Smoothness", smoothness);
+    RopeRenderAssets::ApplyTint(renderer, look.tint, smoothness);
     return renderer;
 }
 
@@ -71,15 +73,30 @@ RopePointerPhase PhaseOf(Pointers::Phase phase) {
 }  // namespace
 
 void RopeWorldView::OnBuilt() {
-    node.GetOrAdd<RopeWorld>().SetView(Ref(this));
+    world = &node.GetOrAdd<RopeWorld>();
+    world->SetView(Ref(this));
 }
+
+// A world that was built out of sight is drawn before its first update.
+void RopeWorldView::OnEnabled() {
+    if (!world || world->IsContentSandbox || Tubes.empty()) return;
+    world->poses.EnsureRenderSmoothing();
+    RebuildTubes();
+}
+
+void RopeWorldView::OnLateUpdate() {
+    if (gauge) gauge->SetEnabled(std::exchange(gaugeWanted, false));
+}
+
+// ---- The board
 
 Node* RopeWorldView::AddMatrixGridVisual(const IBoard& board, float lineWidth, std::shared_ptr<Material> material) {
     if (board.Sockets().empty()) return nullptr;
     Node& grid = node.AddChild("ContentGrid");
     grid.SetWorldPosition({0, 0.002f, 0});
     const RopeLook look{.material = std::move(material), .tint = {0.31f, 0.33f, 0.38f, 1}};
-    AddTinted(grid, GridMesh(board, Max(lineWidth, 0.0005f)), look, 0.05f).castsShadows = false;
+    AddTinted(grid, GridMesh(board, Max(lineWidth, 0.0005f)), look, RopeRenderAssets::GridSmoothness).castsShadows =
+        false;
     return &grid;
 }
 
@@ -88,7 +105,7 @@ Node& RopeWorldView::AddTemplateVisual(const Template& board) {
     workshop.SetActive(false);
     Node& copy = board.Instantiate(workshop);
     while (auto* view = copy.InSubtree<RopeWorldView>()) Destroy(*view);
-    while (auto* world = copy.InSubtree<RopeWorld>()) Destroy(*world);
+    while (auto* inner = copy.InSubtree<RopeWorld>()) Destroy(*inner);
     while (auto* authoring = copy.InSubtree<RopeBoardAuthoring>()) Destroy(*authoring);
     copy.SetName(copy.Name() + "_Visual");
     copy.SetPosition(Vec3(0));
@@ -98,6 +115,12 @@ Node& RopeWorldView::AddTemplateVisual(const Template& board) {
     Destroy(workshop);
     return copy;
 }
+
+RopeContactShadow& RopeWorldView::EnsureContactShadow() {
+    return RopeContactShadow::Ensure(*world);
+}
+
+// ---- The player's side
 
 std::optional<RopeCamera> RopeWorldView::SceneCamera() const {
     const Camera* camera = Cam ? Cam.Get() : Application::Current().Service<Scenery>().MainCamera();
@@ -122,13 +145,132 @@ std::optional<RopeView::PickBody> RopeWorldView::PickBodyOf(const RopeHandle& ha
     return PickBody{body->node.ToWorld(), {body->mesh->GetBounds().min, body->mesh->GetBounds().max}};
 }
 
+// ---- Ropes and handles
+
+RopeTubeRenderer* RopeWorldView::Tube(int rope) const {
+    return rope >= 0 && rope < std::ssize(Tubes) ? Tubes[rope].Get() : nullptr;
+}
+
+void RopeWorldView::AddTube(int rope, const RopeLook& look) {
+    auto& tube = RopeTubeRenderer::Create(*world, rope, look.radial, look.material, "Rope_" + std::to_string(rope + 1));
+    tube.SetTint(look.tint, RopeRenderAssets::RopeSmoothness);
+    Tubes.resize(rope + 1);
+    Tubes[rope] = &tube;
+}
+
+void RopeWorldView::RebuildTubes() {
+    for (int rope = 0; rope < std::ssize(Tubes); ++rope)
+        if (Tubes[rope] && !world->Ropes[rope].Retracted) Tubes[rope]->RebuildPrepared();
+}
+
+void RopeWorldView::SetVisualRadius(float radius) {
+    for (const auto& tube : Tubes)
+        if (tube) tube->SetVisualRadius(radius);
+}
+
+void RopeWorldView::SetAttachmentDepth(int rope, bool start, float depth) {
+    if (RopeTubeRenderer* tube = Tube(rope)) tube->SetAttachmentDepth(start, depth);
+}
+
+void RopeWorldView::SetHighlight(int rope) {
+    for (int other = 0; other < std::ssize(Tubes); ++other)
+        if (Tubes[other]) Tubes[other]->SetHighlight(other == rope);
+}
+
 void RopeWorldView::AddHandle(RopeHandle& handle, const RopeLook& look) {
     if (!cube) cube = Mesh::Cube();
-    AddTinted(*handle.Tr, cube, look, 0.55f);
+    AddTinted(*handle.Tr, cube, look, RopeRenderAssets::HandleSmoothness);
 }
 
 void RopeWorldView::HideRenderers() {
     node.EachInSubtree<Visual>([](Visual& visual) { visual.SetEnabled(false); });
+}
+
+// ---- A rope leaves
+
+void RopeWorldView::ShrinkTube(int rope, float radiusScale) {
+    if (RopeTubeRenderer* tube = Tube(rope)) {
+        tube->RadiusScale = radiusScale;
+        tube->Rebuild();
+    }
+}
+
+void RopeWorldView::GatherTube(int rope, Vec3 anchor, float remaining) {
+    if (RopeTubeRenderer* tube = Tube(rope)) {
+        tube->SetHighlight(true);
+        tube->RebuildGathering(anchor, remaining);
+    }
+}
+
+void RopeWorldView::HideTube(int rope) {
+    if (RopeTubeRenderer* tube = Tube(rope)) tube->node.SetActive(false);
+}
+
+void RopeWorldView::RestoreTube(int rope) {
+    if (RopeTubeRenderer* tube = Tube(rope)) {
+        tube->node.SetActive(true);
+        tube->SetHighlight(false);
+        tube->RadiusScale = 1;
+        tube->RebuildPrepared();
+    }
+}
+
+// ---- The marks of a drag
+
+RopeDragVisuals& RopeWorldView::DragVisuals() {
+    if (!dragVisuals) dragVisuals = &node.AddChild("DragVisuals").Add<RopeDragVisuals>();
+    return *dragVisuals;
+}
+
+void RopeWorldView::ShowSelection(Vec3 center, Vec3 partnerCenter, Ring ring) {
+    DragVisuals().ShowSelection(center, partnerCenter, ring.radius, ring.width);
+}
+
+void RopeWorldView::ShowAvailable(std::span<const Vec3> centers, Ring ring) {
+    DragVisuals().ShowAvailable(centers, ring.radius);
+}
+
+void RopeWorldView::ShowCandidate(Vec3 center, Ring ring, std::string_view reason) {
+    DragVisuals().ShowCandidate(center, ring.radius, ring.width, reason.empty(), reason);
+}
+
+void RopeWorldView::HideCandidate() {
+    if (dragVisuals) dragVisuals->HideCandidate();
+}
+
+void RopeWorldView::HideDragMarks() {
+    if (dragVisuals) dragVisuals->Hide();
+}
+
+// ---- For developers
+
+RopeDropFeedback& RopeWorldView::DropFeedback() {
+    if (!dropFeedback) {
+        dropFeedback = &node.AddChild("DropFeedback").Add<RopeDropFeedback>();
+        dropFeedback->Bind(*world);
+    }
+    return *dropFeedback;
+}
+
+void RopeWorldView::ShowResult(std::string_view text) {
+    DropFeedback().ShowResult(text);
+}
+
+void RopeWorldView::HideResult() {
+    DropFeedback().HideResult();
+}
+
+void RopeWorldView::ShowGauge(Vec3 from, Vec3 to, glm::vec4 color) {
+    if (!gauge) {
+        gauge = &node.AddChild("Gauge").Add<LineRenderer>();
+        gauge->material = RopeRenderAssets::Shared();
+        gauge->SetStyle({.startWidth = 0.012f, .endWidth = 0.012f});
+        BlendOverBoard(*gauge, RopeLayer::Marks);
+        gauge->state.testsDepth = false;
+    }
+    gauge->SetPoints(std::array{from, to});
+    RopeRenderAssets::ApplyTint(*gauge, color, 0);
+    gaugeWanted = true;
 }
 
 }  // namespace DadaZARA

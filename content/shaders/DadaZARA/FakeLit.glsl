@@ -1,31 +1,51 @@
-// A braided cord, lit from the upper left of the screen whatever lights the scene has: plain on top, a dark band along
-// the lower right, a light line along the upper left, and the bands of the braid. Handles and boards, which have no
-// tangents, get the light alone.
+// A braided cord seen from above, lit from the upper left whatever lights the scene has: plain on top, shade along the
+// lower right, a light line along the upper left. All of it is laid out by how far a pixel lies to the side of the
+// cord's middle, not by the tube's own rings, so nothing turns when a rope does. Handles, marks and floors, which have
+// no tangents, get the three tones alone; where their own colour is clear, they keep it and take no tint.
 #include Mesh
+#include Tones
 #property texture _BaseMap = white
+#property vector _BaseMapArea = 0 0 1 1
 #property color _BaseColor = 1 1 1 1
 #property float _Smoothness = 0.45
 #property float _LengthTiling = 0.5
 #property color _EmissionColor = 0 0 0 1
-#property float _BraidLength = 0.052
+// Metres from one strand to the next; 1 for strands that meet in the middle, 0 for those that wind around.
+#property float _StrandLength = 0.062
+#property float _Plaited = 1
 
 #fragment
-const vec3 Ink = vec3(0.184, 0.180, 0.302);
+const vec2 Sun = vec2(-0.6, 0.8);  // x and z
+
+// 1 within `reach` of 0, with edges a pixel wide.
+float Within(float reach, float value, float pixel) { return clamp((reach - abs(value)) / pixel + 0.5, 0.0, 1.0); }
+
+vec3 Cord(vec3 plain, vec3 normal) {
+    vec3 along = cross(normal, worldTangent.xyz);
+    vec2 sideways = normalize(vec2(-along.z, along.x) + 1e-5);
+    float across = clamp(dot(normal.xz, sideways), -1.0, 1.0);
+    float sunSide = clamp(3.0 * dot(sideways, Sun), -1.0, 1.0);
+    float lit = across * sunSide;
+
+    float around = asin(across);
+    float strand = uv.y / _StrandLength + 0.62 * mix(around, abs(around), _Plaited);
+    float pixel = max(fwidth(strand), 1e-4);
+    float place = fract(strand) - 0.5;
+    float groove = Within(0.11, place, pixel) * (1.0 - smoothstep(0.3, 0.7, pixel));
+
+    vec3 shade = ShadeOf(plain);
+    float shaded = max(Beyond(0.52, -lit), Beyond(0.9, abs(across)) * 0.7);
+    vec3 toned = mix(plain, shade, shaded);
+    float line = Within(0.14 * abs(sunSide), across - 0.42 * sunSide, max(fwidth(across), 1e-4));
+    line *= 1.0 - Within(0.17, place, pixel);
+    toned = mix(toned, LightOf(plain), line * min(2.0 * _Smoothness, 1.0));
+    return mix(toned, mix(shade, ShadeOf(shade), shaded), 0.55 * groove);
+}
 
 vec4 Paint() {
-    vec4 surface = texture(_BaseMap, vec2(uv.x, uv.y * _LengthTiling)) * Multiplied(_BaseColor * color);
+    vec2 onMap = mix(_BaseMapArea.xy, _BaseMapArea.zw, vec2(0.5, fract(uv.y * _LengthTiling)));
+    vec3 plain = color.rgb * mix(vec3(1.0), _BaseColor.rgb, color.a) * textureLod(_BaseMap, onMap, 0.0).rgb;
     vec3 normal = normalize(gl_FrontFacing ? worldNormal : -worldNormal);
-    float sun = dot(normal, normalize(vec3(-0.55, 0.62, 0.55)));
-    float edge = max(fwidth(sun), 0.02);
-
-    vec3 shade = mix(surface.rgb, Ink * surface.a, 0.34);
-    vec3 light = mix(surface.rgb, vec3(surface.a), 0.45 + 0.3 * _Smoothness);
-    vec3 toned = mix(shade, surface.rgb, smoothstep(0.12 - edge, 0.12 + edge, sun));
-    toned = mix(toned, light, smoothstep(0.93 - edge, 0.93 + edge, sun) * step(0.2, _Smoothness));
-
-    float turn = uv.y / _BraidLength;  // `uv.y` is the length of the cord so far
-    float blur = max(fwidth(turn), 0.02);
-    float band = (1.0 - smoothstep(0.11 - blur, 0.11 + blur, abs(fract(turn) - 0.5))) * worldTangent.w;
-    toned = mix(toned, shade, 0.5 * band * (1.0 - smoothstep(0.4, 1.0, blur)));
-    return vec4(toned + _EmissionColor.rgb * surface.a, surface.a);
+    vec3 toned = worldTangent.w > 0.5 ? Cord(plain, normal) : Toned(plain, dot(normal.xz, Sun), -0.36, 0.62);
+    return Multiplied(vec4(toned + _EmissionColor.rgb, _BaseColor.a));
 }

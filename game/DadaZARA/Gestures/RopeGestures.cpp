@@ -82,7 +82,8 @@ bool RopeGestures::IsBlocked(Vec2 point) const {
 
 bool RopeGestures::CanStartGesture(Vec2 point) const {
     if (!InteractionEnabled || PointerBlocked || world.StressTest || drag) return false;
-    if (const auto& rig = world.screen.CameraRig; rig && (rig->Preview() || !rig->ContainsScreenPoint(point)))
+    if (const auto& rig = world.screen.CameraRig;
+        rig && (rig->Preview() || rig->InteractionSuppressed() || !rig->ContainsScreenPoint(point)))
         return false;
     if (IsBlocked(point)) return false;
     const auto camera = world.screen.ActiveCamera();

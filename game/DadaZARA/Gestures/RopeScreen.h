@@ -15,6 +15,7 @@ public:
     virtual ~IRopeCameraRig() = default;
     virtual engine::Box Viewport() const = 0;  // in pixels
     virtual bool Preview() const = 0;          // a framing in which nothing is to be touched
+    virtual bool InteractionSuppressed() const { return false; }
     virtual bool ContainsScreenPoint(Vec2 point) const { return Viewport().Contains(point); }
 };
 
