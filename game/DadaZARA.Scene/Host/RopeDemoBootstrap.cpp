@@ -1,0 +1,215 @@
+#include "DadaZARA.Scene/Host/RopeDemoBootstrap.h"
+
+#include "DadaZARA.Content/RopeRemoteAssets.h"
+#include "DadaZARA.Scene/Hud/RopePublishedPlayerHud.h"
+#include "DadaZARA.Scene/RopeDemoDebugGate.h"
+#include "DadaZARA.View/RopeCameraRig.h"
+#include "DadaZARA.View/RopeRenderAssets.h"
+#include "ReZazeroveUI/Scenes/SceneTransitionManager.h"
+#include "core/Euler.h"
+#include "core/Log.h"
+#include "graphics/Scenery.h"
+
+namespace DadaZARA {
+
+using namespace engine;
+using ReZazerove::SceneTransitionManager;
+
+REGISTER(RopeDemoBootstrap)
+
+constexpr const char* ReadinessKey = "RopeScene";
+
+// ---- Its life
+
+void RopeDemoBootstrap::OnCreated() {
+    if (!Enabled()) return StartContentWorkflow();
+    if (auto* scenes = SceneTransitionManager::Instance()) scenes->RegisterReadinessKey(ReadinessKey);
+}
+
+void RopeDemoBootstrap::OnEnabled() {
+    if (session)
+        session->Pump();
+    else
+        Start(StartUp());
+}
+
+void RopeDemoBootstrap::OnDisabled() {
+    if (session) published.ShutdownPublishedContent();
+}
+
+void RopeDemoBootstrap::OnDestroyed() {
+    ready = false;
+    session.reset();
+    RopeRemoteAssets::Current().ReleaseAll();
+}
+
+Task RopeDemoBootstrap::StartUp() {
+    co_await NextFrame();  // the rest of the scene stands by then
+    co_await EnsureAssets();
+    StartContentWorkflow();
+    if (auto* scenes = SceneTransitionManager::Instance()) scenes->MarkReady(ReadinessKey);
+}
+
+Task RopeDemoBootstrap::EnsureAssets() {
+    co_await RopeRemoteAssets::Current().EnsureLoaded();
+    if (!AssetsLoadError().empty()) Log::Error("[DadaZARA] {}", AssetsLoadError());
+    const auto catalog = ResolveCatalog();
+    // It reads every layout once and remembers its verdict: better now than in the frame of the first level.
+    if (std::string verdict; catalog) catalog->Validate(verdict);
+    if (session) session->Catalog = catalog;
+    co_await PrepareAdditionalAssets();
+}
+
+const std::string& RopeDemoBootstrap::AssetsLoadError() const {
+    return RopeRemoteAssets::Current().LastError();
+}
+
+std::shared_ptr<RopeContentCatalog> RopeDemoBootstrap::ResolveCatalog() const {
+    return ContentCatalog ? ContentCatalog : RopeAssetRegistry::Current().ContentCatalog;
+}
+
+std::shared_ptr<Material> RopeDemoBootstrap::ActiveMaterial() const {
+    return RopeRenderAssets::Shared();
+}
+
+// ---- Setting the stage
+
+void RopeDemoBootstrap::StartContentWorkflow() {
+    SetupCamera();
+    keyLight = SetupLighting();
+    settings.FloorY = 0;
+    SetupFloor();
+
+    session = std::make_unique<RopeRuntimeSession>(*this, camera, rig, settings, ResolveCatalog());
+    session->SkinCatalog = SkinCatalog;
+    session->WorldPromoted.Add({this, &RopeDemoBootstrap::OnContentWorldPromoted});
+    session->ErrorReported.Add({this, &RopeDemoBootstrap::OnContentError});
+    debugToolsEnabled = AllowDebugTools();
+    if (debugToolsEnabled)
+        AttachDeveloperTools();
+    else
+        session->HistoryCapacity = 0;
+
+    published.InitializePublishedContent();
+    if (!published.IsPublishedLoading()) EnsureInitialContent();
+    if (UsePublishedContent) node.AddChild("PublishedPlayerHud").Add<RopePublishedPlayerHud>().Bind(this);
+    ready = true;
+    OnContentWorkflowReady();
+}
+
+void RopeDemoBootstrap::EnsureInitialContent() {
+    if (!ApplyInitialContentOnStart() || initialDefaultApplied || World() || session->IsBusy()) return;
+    initialDefaultApplied = true;
+    sources.ApplyInitialContent(ResolveCatalog().get());
+}
+
+void RopeDemoBootstrap::SetupCamera() {
+    camera = CreateCameraObject();
+    if (!camera) return;
+    camera->isMain = true;
+    camera->node.SetRotation(Euler({90, 0, 0}));
+    camera->node.SetWorldPosition({0, RopeFramingMath::MinCameraY, 0});
+    camera->orthographic = false;
+    camera->fieldOfView = RopeFramingMath::FixedVerticalFov;
+    camera->nearPlane = 0.05f;
+    camera->farPlane = 100;
+    camera->clear = CameraClear::Color;
+    camera->background = Color::From({0.055f, 0.065f, 0.085f, 1});
+    rig = &camera->node.GetOrAdd<RopeCameraRig>();
+}
+
+Camera* RopeDemoBootstrap::CreateCameraObject() {
+    return &node.AddChild("DemoCamera").Add<Camera>();
+}
+
+DirectionalLight* RopeDemoBootstrap::SetupLighting() {
+    DirectionalLight* light = CreateKeyLight();
+    Application::Current().Service<Scenery>().SetAmbient({0.3f, 0.33f, 0.42f});
+    return light;
+}
+
+DirectionalLight* RopeDemoBootstrap::CreateKeyLight() {
+    auto& light = node.AddChild("KeyLight").Add<DirectionalLight>();
+    light.color = Color::From({1, 0.96f, 0.9f, 1});
+    light.intensity = 1.15f;
+    light.castsShadows = true;
+    light.node.SetRotation(Euler({52, -34, 0}));
+    return &light;
+}
+
+void RopeDemoBootstrap::SetupFloor() {
+    auto& floor = node.AddChild("Floor").Add<MeshRenderer>();
+    floor.node.SetPosition({0, -0.06f, 0});
+    floor.node.SetScale({7.4f, 0.1f, 7.4f});
+    floor.mesh = Mesh::Cube();
+    floor.material = ActiveMaterial();
+    RopeRenderAssets::ApplyTint(floor, {0.17f, 0.18f, 0.21f, 1}, RopeRenderAssets::FloorSmoothness);
+}
+
+bool RopeDemoBootstrap::AllowDebugTools() const {
+    return RopeDemoDebugGate::Current().Enabled();
+}
+
+void RopeDemoBootstrap::AttachDeveloperTools() {
+    const TypeInfo* type = Application::Current().types.Find("DadaZARA", IRopeDeveloperTools::ClassName);
+    if (!type) return;
+    Component& added = node.Add(*type);
+    tools = {AnyRef(&added), &dynamic_cast<IRopeDeveloperTools&>(added)};
+    tools->Attach(*this);
+}
+
+// ---- What the session tells
+
+void RopeDemoBootstrap::OnContentWorldPromoted(RopeWorld& world) {
+    world.DebugToolsEnabled = debugToolsEnabled;
+    if (rig) rig->Bind(camera.Get(), &world, world.Settings(), Framing);
+    published.NotifyPublishedWorldPromoted(world);
+    if (tools) tools->OnWorldPromoted(world);
+}
+
+void RopeDemoBootstrap::OnContentError(const std::string& message) {
+    if (!message.empty()) Log::Warning("[DadaZARA] Content: {}", message);
+    published.NotifyContentError(message);
+}
+
+void RopeDemoBootstrap::FailContent(std::string message) {
+    LastLevelError = message;
+    if (session)
+        session->ReportExternalError(std::move(message));
+    else
+        Log::Error("[DadaZARA] {}", message);
+}
+
+// ---- The view
+
+bool RopeDemoBootstrap::SetFraming(float value) {
+    const auto framing = RopeFramingMath::TryNormalizeFraming(value);
+    if (!framing) {
+        Log::Warning("[DadaZARA] 取景参数拒绝 NaN/Infinity，保持当前值 {:.2f}", Framing);
+        return false;
+    }
+    Framing = *framing;
+    return !rig || rig->SetFraming(Framing);
+}
+
+float RopeDemoBootstrap::CurrentCameraY() const {
+    return rig ? rig->CameraY() : 0;
+}
+
+float RopeDemoBootstrap::EffectiveFraming() const {
+    return rig ? rig->EffectiveFraming() : RopeFramingMath::EffectiveFraming(Framing);
+}
+
+bool RopeDemoBootstrap::FramingPreview() const {
+    return rig && rig->Preview();
+}
+
+bool RopeDemoBootstrap::FramingPending() const {
+    return rig && rig->FramingPending();
+}
+
+std::string RopeDemoBootstrap::ViewportText() const {
+    return rig ? rig->ViewportText() : "-";
+}
+
+}  // namespace DadaZARA

@@ -1,0 +1,148 @@
+#include "DadaZARA.Scene/Hud/RopePublishedPlayerHud.h"
+
+#include "DadaZARA.Scene/Host/RopeDemoBootstrap.h"
+#include "DadaZARA.View/RopeHudLayout.h"
+#include "DadaZARA/Gestures/RopeInputGate.h"
+#include "ReZazeroveUI/Localization/Texts.h"
+#include "core/Application.h"
+#include "core/Format.h"
+#include "ui/Interface.h"
+#include "ui/Theme.h"
+
+namespace DadaZARA {
+
+using namespace engine;
+using namespace RopeHudLayout;
+using ReZazerove::GetText;
+
+REGISTER(RopePublishedPlayerHud)
+
+namespace {
+
+constexpr float TextsLogical = 150, WarningLogical = 34, ButtonGapLogical = 12;
+constexpr float LongestLineLogical = 62;  // a text that wraps takes room from the footer
+
+Color Token(std::string_view name) {
+    return Application::Current().Service<Theme>().FindColor(name).value_or(Color());
+}
+
+GuiStyle Painted(GuiStyle style, std::string_view text, std::string_view fill, std::string_view heldFill) {
+    style.normal.text = style.held.text = Token(text);
+    style.normal.fill = Token(fill);
+    style.held.fill = Token(heldFill);
+    return style;
+}
+
+}  // namespace
+
+void RopePublishedPlayerHud::Bind(RopeDemoBootstrap* host) {
+    bootstrap = host;
+}
+
+void RopePublishedPlayerHud::OnBuilt() {
+    node.GetOrAdd<GuiView>().passes.Add({this, &RopePublishedPlayerHud::Draw});
+}
+
+void RopePublishedPlayerHud::OnEnabled() {
+    RopeInputGate::Register(RopeInputGate::Blocker::Of<&RopePublishedPlayerHud::BlocksPointer>(this));
+}
+
+void RopePublishedPlayerHud::OnDisabled() {
+    RopeInputGate::Unregister(RopeInputGate::Blocker::Of<&RopePublishedPlayerHud::BlocksPointer>(this));
+}
+
+// ---- Where it lies
+
+float RopePublishedPlayerHud::Ppu() {
+    return PixelsPerLogicalUnit(SafeGui());
+}
+
+float RopePublishedPlayerHud::ButtonHeight() {
+    return Px(ButtonHeightLogical);
+}
+
+GuiRect RopePublishedPlayerHud::PanelRect() const {
+    if (!Running() || !bootstrap || !bootstrap->UsePublishedContent || bootstrap->DebugPanelOpenOrEditing()) return {};
+    const RopePublishedLevels& levels = bootstrap->published;
+    const float warnings =
+        static_cast<float>(!levels.PublishedError().empty() + !levels.PublishedTuningNotice().empty());
+    const GuiRect safe = SafeGui();
+    const float margin = Px(MarginLogical), height = Px(TextsLogical + warnings * WarningLogical) + ButtonHeight();
+    return {safe.x + margin, safe.Bottom() - margin - height, Min(Px(MaxWidthLogical), safe.width - 2 * margin),
+            height};
+}
+
+bool RopePublishedPlayerHud::BlocksPointer(glm::vec2 screenPoint) const {
+    const float screenHeight = Application::Current().Service<Interface>().Screen().y;
+    return PanelRect().Contains({screenPoint.x, screenHeight - screenPoint.y});
+}
+
+// ---- What it shows
+
+std::string RopePublishedPlayerHud::NumberText() const {
+    const int number = bootstrap ? bootstrap->published.CurrentPublishedNumber() : 0;
+    const int highest = bootstrap ? bootstrap->published.PublishedMaxNumber() : 0;
+    return (number < 1 ? "—" : std::to_string(number)) + (highest < 1 ? "" : "/" + std::to_string(highest));
+}
+
+void RopePublishedPlayerHud::EnsureStyles() {
+    if (std::exchange(stylePpu, Ppu()) == Ppu()) return;
+    const GuiSkin& skin = GuiSkin::Current();
+    box = Painted(skin.box, "white", "ink", "ink");
+    body = skin.label;
+    body.fontSize = std::nearbyint(Px(FontBodyLogical));
+    body.normal.text = Color::From({0.86f, 0.89f, 0.95f, 1});
+    title = ok = warn = body;
+    title.bold = true;
+    ok.normal.text = Color::From({0.45f, 0.88f, 0.56f, 1});
+    warn.normal.text = Color::From({0.96f, 0.45f, 0.42f, 1});
+    warn.fontSize = std::nearbyint(Px(FontSmallLogical));
+    button = Painted(skin.button, "white", "lagoon-shade", "lagoon-deep");
+    button.fontSize = body.fontSize;
+    button.bold = true;
+    primary = Painted(button, "ink", "sun", "sun-shade");
+}
+
+void RopePublishedPlayerHud::Draw(Gui& gui) {
+    const GuiRect panel = PanelRect();
+    if (panel.width <= 0) return;
+    EnsureStyles();
+    gui.Box(panel, {}, box);
+    GuiRect row{panel.x + Px(10), panel.y + Px(8), panel.width - Px(20)};
+    const auto line = [&](float logicalHeight, std::string_view text, const GuiStyle& style) {
+        row.height = Max(Px(logicalHeight), Min(style.Height(text, row.width), Px(LongestLineLogical)));
+        if (!text.empty()) gui.Label(row, text, style);
+        row.y += row.height + Px(2);
+    };
+
+    const RopePublishedLevels& levels = bootstrap->published;
+    line(22, Format(GetText("关卡 {0}"), NumberText()), title);
+    line(20, levels.PublishedStatus(), levels.IsPublishedLoading() ? ok : body);
+    if (!levels.PublishedError().empty()) line(32, Format(GetText("错误：{0}"), levels.PublishedError()), warn);
+    if (const std::string notice = levels.PublishedTuningNotice(); !notice.empty()) line(32, notice, warn);
+    row.height = ButtonHeight();
+    DrawButtons(gui, row);
+    const float top = row.Bottom() + Px(MarginLogical);
+    footer(gui, {row.x, top, row.width, panel.Bottom() - Px(MarginLogical) - top}, body);
+}
+
+void RopePublishedPlayerHud::DrawButtons(Gui& gui, const GuiRect& row) {
+    RopePublishedLevels& levels = bootstrap->published;
+    GuiRect place{row.x, row.y, Min(Px(ButtonWidthLogical), (row.width - Px(ButtonGapLogical)) / 2), row.height};
+    if (levels.IsPublishedLoading()) {
+        if (gui.Button(place, GetText("取消"), button)) levels.CancelPublished();
+        return;
+    }
+    const bool playing = levels.CurrentPublishedNumber() > 0, hasNext = levels.PublishedHasNext();
+    if (hasNext) {
+        if (gui.Button(place, GetText("下一关"), primary)) levels.LoadNextPublished();
+        place.x += place.width + Px(ButtonGapLogical);
+    }
+    if (!gui.Button(place, playing ? GetText("重试") : GetText("开始"), hasNext ? button : primary)) return;
+    if (playing)
+        levels.RetryPublished();
+    else
+        levels.LoadPublished(std::max(1, bootstrap->PublishedStartNumber));
+}
+
+}  // namespace DadaZARA
