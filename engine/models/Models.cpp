@@ -97,7 +97,7 @@ std::shared_ptr<T> Shared(std::map<std::string, std::weak_ptr<T>>& known, const 
 
 }  // namespace
 
-REGISTER(Model, Backdrop, Ambience)
+REGISTER(Model, SceneBackdrop, Ambience)
 
 Models& Models::Current() {
     return Application::Current().Service<Models>();
@@ -137,7 +137,7 @@ void Model::SetTint(Color color) {
     properties.Set("_BaseColor", color);
 }
 
-void Backdrop::OnBuilt() {
+void SceneBackdrop::OnBuilt() {
     order = -100;
     layers = 1u << BackdropLayer;
     orthographic = true;
@@ -151,7 +151,7 @@ void Backdrop::OnBuilt() {
 }
 
 // The veil is the ground, and shows through the picture.
-void Backdrop::OnLateUpdate() {
+void SceneBackdrop::OnLateUpdate() {
     background = veil.WithAlpha(255);
     picture->SetEnabled(sprite != nullptr);
     if (!sprite) return;

@@ -57,11 +57,11 @@ protected:
 };
 
 // A picture that covers the whole screen behind what other cameras see, if these clear only their depth.
-class Backdrop : public Camera {
+class SceneBackdrop : public Camera {
 public:
     SpriteRef sprite;
     Paint veil{Color{0, 0, 0, 0}};  // lies over it
-    DESCRIBE(Backdrop, Camera, sprite, veil)
+    DESCRIBE(SceneBackdrop, Camera, sprite, veil)
 
 protected:
     void OnBuilt() override;
