@@ -65,26 +65,6 @@ void PreloadPanel(PanelType panel) {
     Panels::PreloadAsync(panel);
 }
 
-// Why a step is passed over; empty when it has what it needs.
-std::string_view WhatIsMissing(const OnboardingStep& step) {
-    switch (step.stepType) {
-        case OnboardingStepType::Timeline:
-            return step.timelinePrefab.HasValidKey() ? "" : "Timeline 步骤未配置内容，跳过";
-        case OnboardingStepType::Story:
-            if (step.storyId.empty()) return "Story 步骤未配置 StoryId，跳过";
-            if (!ServiceContainer::Find<IStoryModule>()) return "IStoryModule 未注册，跳过 Story 步骤";
-            return ServiceContainer::Find<IStoryPlaybackController>()
-                       ? ""
-                       : "IStoryPlaybackController 未注册，跳过 Story 步骤";
-        case OnboardingStepType::Guide:
-            if (step.guideFlowId.empty()) return "Guide 步骤未配置 GuideFlowId，跳过";
-            return ServiceContainer::Find<IGuideModule>() ? "" : "IGuideModule 未注册，跳过 Guide 步骤";
-        case OnboardingStepType::Panel:
-            return step.panelKey.empty() ? "Panel 步骤未配置 PanelKey，跳过" : "";
-    }
-    return "未知步骤类型，跳过";
-}
-
 }  // namespace
 
 OnboardingOrchestrator* OnboardingOrchestrator::Instance() {
@@ -199,14 +179,33 @@ void OnboardingOrchestrator::AbortChain(const OnboardingChainSO& chain, const st
 
 // ---- The four kinds of step
 
+std::string_view OnboardingOrchestrator::WhatIsMissing(const OnboardingStep& step) {
+    switch (step.stepType) {
+        case OnboardingStepType::Timeline:
+            return step.timelinePrefab.HasValidKey() ? "" : "Timeline 步骤未配置内容，跳过";
+        case OnboardingStepType::Story:
+            if (step.storyId.empty()) return "Story 步骤未配置 StoryId，跳过";
+            if (!ServiceContainer::Find<IStoryModule>()) return "IStoryModule 未注册，跳过 Story 步骤";
+            return ServiceContainer::Find<IStoryPlaybackController>()
+                       ? ""
+                       : "IStoryPlaybackController 未注册，跳过 Story 步骤";
+        case OnboardingStepType::Guide:
+            if (step.guideFlowId.empty()) return "Guide 步骤未配置 GuideFlowId，跳过";
+            return ServiceContainer::Find<IGuideModule>() ? "" : "IGuideModule 未注册，跳过 Guide 步骤";
+        case OnboardingStepType::Panel:
+            return step.panelKey.empty() ? "Panel 步骤未配置 PanelKey，跳过" : "";
+    }
+    return "未知步骤类型，跳过";
+}
+
 OnboardingOrchestrator::Step OnboardingOrchestrator::Execute(const OnboardingStep& step, std::string storyState) {
     switch (step.stepType) {
         case OnboardingStepType::Timeline:
             return PlayCutscene(step.timelinePrefab);
         case OnboardingStepType::Story:
-            return PlayStory(step.storyId, std::move(storyState));
+            return PlayStory(step.storyId, std::move(storyState), Type().name);
         case OnboardingStepType::Guide:
-            return RunGuide(step.guideFlowId);
+            return RunGuide(step.guideFlowId, Type().name);
         default:
             return ShowPanel(step.panelKey);
     }
@@ -259,19 +258,20 @@ void OnboardingOrchestrator::ReleaseCutscene() {
     cutsceneLoad.Release();
 }
 
-OnboardingOrchestrator::Step OnboardingOrchestrator::PlayStory(std::string storyId, std::string storyState) {
+OnboardingOrchestrator::Step OnboardingOrchestrator::PlayStory(std::string storyId, std::string storyState,
+                                                               std::string_view host) {
     Awaited<StoryOutcome> end;
     if (!ServiceContainer::Find<IStoryPlaybackController>()->Play(storyId, storyState,
                                                                   {&end, &Awaited<StoryOutcome>::Give}))
         co_return fmt::format("Story '{}' 启动失败（Controller.Play 被拒，已有剧情在播）", storyId);
-    Log::Info("[OnboardingOrchestrator] Story '{}' 已启动（resumeState={}），等待结束", storyId, !storyState.empty());
+    Log::Info("[{}] Story '{}' 已启动（resumeState={}），等待结束", host, storyId, !storyState.empty());
     co_await end.Arrival();
     if (end.value != StoryOutcome::Ended) co_return fmt::format("Story '{}' 未播完", storyId);
-    Log::Info("[OnboardingOrchestrator] Story '{}' 结束，推进到下一步", storyId);
+    Log::Info("[{}] Story '{}' 结束，推进到下一步", host, storyId);
     co_return "";
 }
 
-OnboardingOrchestrator::Step OnboardingOrchestrator::RunGuide(std::string flowId) {
+OnboardingOrchestrator::Step OnboardingOrchestrator::RunGuide(std::string flowId, std::string_view host) {
     co_await Panels::PreloadAsync(PanelType::GuideOverlayPanel);
     if (!Panels::Get(PanelType::GuideOverlayPanel)) co_return "面板 'GuideOverlayPanel' 预载失败";
 
@@ -279,13 +279,13 @@ OnboardingOrchestrator::Step OnboardingOrchestrator::RunGuide(std::string flowId
     SignalBus::Subscribe<GuideFlowEndedSignal>({&completed, [&](const GuideFlowEndedSignal& signal) {
                                                     if (signal.FlowId == flowId) completed.Give(signal.Completed);
                                                 }});
-    Log::Info("[OnboardingOrchestrator] 启动引导流程 '{}'", flowId);
+    Log::Info("[{}] 启动引导流程 '{}'", host, flowId);
     GuideOverlayPanel::StartFlow(flowId);
     if (!completed.value && ServiceContainer::Find<IGuideModule>()->CurrentFlowId() != flowId)
         co_return fmt::format("引导流 '{}' 未能启动", flowId);
     co_await completed.Arrival();
     if (!*completed.value) co_return fmt::format("引导流 '{}' 被强制停止（Completed=false）", flowId);
-    Log::Info("[OnboardingOrchestrator] 引导 '{}' 结束，推进到下一步", flowId);
+    Log::Info("[{}] 引导 '{}' 结束，推进到下一步", host, flowId);
     co_return "";
 }
 

@@ -29,6 +29,12 @@ public:
     const Chain& LastCompletedChain() const { return lastCompletedChain; }  // none after an empty one
     static bool IsPanelShown(const std::string& panelKey);
 
+    // ---- Steps that the chains of other scenes have too. `host` is for the log, and must outlive the step.
+    using Step = TaskOf<std::string>;                                   // why it has failed; empty when all is well
+    static std::string_view WhatIsMissing(const OnboardingStep& step);  // why it is passed over; empty when it is not
+    static Step PlayStory(std::string storyId, std::string storyState, std::string_view host);
+    static Step RunGuide(std::string flowId, std::string_view host);
+
     // The next chain may be started from these two.
     Event<> ChainCompleted;
     Event<const std::string& /* chainId */> ChainAborted;
@@ -41,15 +47,10 @@ protected:
     void OnDestroyed() override;
 
 private:
-    // Why it has failed; empty when all is well.
-    using Step = TaskOf<std::string>;
-
     void Begin(Chain chain, size_t firstStep, std::string storyState, Report report);
     Task Run(Chain chain, size_t firstStep, std::string storyState, Report report);
     Step Execute(const OnboardingStep& step, std::string storyState);
     Step PlayCutscene(AssetReference<Template> cutscene);
-    static Step PlayStory(std::string storyId, std::string storyState);
-    static Step RunGuide(std::string flowId);
     static Step ShowPanel(std::string panelKey);
     static Task PauseAfter(OnboardingStep step);
     void CompleteChain(const Chain& chain, Report report);

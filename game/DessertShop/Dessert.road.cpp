@@ -1,0 +1,110 @@
+#include "DessertShop/Dessert.road.h"
+
+#include "tour/Road.h"
+
+using namespace DessertRoad;
+
+namespace {
+
+constexpr const char* Hint = "guidance_hint_target";
+
+constexpr const char* Flourishing =
+    R"({"shop":{"unlocked":true,"level":14,"expansion":8,"basicClaimed":[1,2,4,6,8,10,12],
+    "expansionClaimed":[1,2,3,4,5,6,7],"stock":{"1":10,"2":7,"3":4,"4":10,"5":0,"6":9}}})";
+
+void EnterFlourishingShop(Player& player) {
+    player.server.Change(Rich, Flourishing);
+    Enter(player.LogInAs(Rich));
+}
+
+}  // namespace
+
+ROAD("dessert") {
+    // The first visit: the main task leads in, and the shop's own guide to the first sale.
+    player.LogInAs(Apprentice).Tap("mainTask/action").See("guidance_hint_enter_scene");
+    Enter(player);
+    player.Picture("shutter").See("StoryDialogPanel");
+    player.Run(1.5);
+    player.Picture("story").ReadStory().See("GuideOverlayPanel/hole");
+    player.Picture("guide").Tap("hole").See("客人会站在这里，想要什么都写在头顶上");
+    player.Tap("hole").See("把牌子翻过来，开张！");
+    player.Check(!*player.Account()["shop"]["unlocked"].To<bool>(), "the shop is locked until the sign is turned");
+    player.Picture("sign").Tap("hole").See("营业中");
+    player.See(Hint);
+    player.Run(0.5);
+    player.Picture("open").Tap(CookerName(0)).Gone(Hint).Run(1.8);
+    player.Picture("cooking").Tap("customer2/serve").SeeToast("正在加紧制作").See(Hint);
+    CheckBooks(player);
+    player.Run(2.5);
+    player.Picture("first-customer").Tap("customer1/serve").Run(0.25);
+    player.Picture("serving").Gone(Hint);
+    Sell(player, 2);
+    player.Run(5.5);
+    Serve(player, AwaitCustomer(player));
+    player.Run(0.8);
+    player.Picture("delighted");
+
+    // The task is done, and the next one lies outside.
+    player.Tap("mainTask/action").Tap("收下").Gone("ItemObtainedWindow").See("guidance_hint_back_to_main");
+    player.Picture("way-back");
+
+    // A second dessert.
+    Upgrade(player);
+    player.Run(0.3);
+    player.Picture("level-up").Tap("vacancy2").Picture("menu").Tap("Grid_02/claim").See("BaseUnlockTipPanel");
+    player.CheckEqual(player["BaseUnlockTipPanel/price"].Text(), "+6" + GetText("/份"), "the price of a latte");
+    player.Picture("new-dessert").Tap("go").Gone("BaseUnlockTipPanel");
+    Cook(player, 1);
+    Sell(player, 6);
+
+    // An expansion: first without the means.
+    player.Tap("btn_expand").SeeToast(GetText("拓展失败"));
+    player.server.Change(Apprentice, R"({"bag":{"03302":1400,"02302":3}})");
+    Expand(player);
+    player.CheckEqual(player.Owned(Plan), 0, "plans that are left");
+    player.Run(2.5);
+    player.Picture("expanded").Tap("btn_openUpgradePanel").Picture("expansions");
+    player.Tap("ExtensionGrid_1/claim")
+        .SeeToast("领取成功")
+        .Tap("UpgradeDessertshopPanel/close")
+        .Gone("UpgradeDessertshopPanel");
+    player.CheckEqual(player["txt_bonus"].Text(), "9%", "the bonus of two desserts and an expansion");
+
+    // Answers that are lost on their way.
+    const int waiting = AwaitCustomer(player);
+    player.server.Cut("/shop/management/sell");
+    Serve(player, waiting);
+    Serve(player, AwaitCustomer(player));
+    player.server.Cut("/shop/management/upgrade-level");
+    Upgrade(player);
+    player.Check(!player.Has("SelectionsWindow"), "what the server has done is no failure");
+    player.Tap("btn_notes").Picture("notes").Tap("closeButton").Gone("DessertNotesPanel");
+
+    // The shop earns while he is away.
+    Leave(player);
+    const int64_t before = player.Owned(Coin);
+    player.Close();
+    player.Skip(2h);
+    player.Restart();
+    player.Arrive().See("离线收益");
+    player.Picture("offline-income").Tap("关闭").Gone("SelectionsWindow");
+    player.Check(player.Owned(Coin) >= before + 7200 * 6 / 100, "two hours of a shop of level 3 are paid");
+    Enter(player);
+    CheckBooks(player);
+    player.Check(!player.Has("StoryDialogPanel"), "the story is told once");
+    Sell(player, 1);
+}
+
+ROAD("dessert-flourishing", .screen = {1080, 2400}) {
+    EnterFlourishingShop(player);
+    player.Tap(CookerName(4)).Run(2);
+    player.Picture("shop").Run(18.5);
+    player.Picture("impatient");
+    ClaimDessert(player, "08");
+    Sell(player, 8);
+    player.Tap("btn_openUpgradePanel").Picture("expansions").Tap("toggle_base").Picture("menu");
+}
+
+LOOK("DessertShop") {
+    Enter(player);
+}

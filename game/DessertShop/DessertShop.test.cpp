@@ -1,0 +1,240 @@
+#include "DessertShop/Dessert.road.h"
+#include "DessertShop/Guides.h"
+#include "GameStage/GameStage.h"
+#include "MainGame/Logic/Guidance/GuidanceRunner.h"
+#include "MainGame/Services/Profile/UserDataService.h"
+#include "MainGame/View/Common/CharacterDisplay.h"
+
+using namespace DessertRoad;
+using Api = DessertShopServerApi;
+
+namespace {
+
+constexpr const char* NoStock = "ManagementMessages.STOCK_INSUFFICIENT";
+
+// Four cookers with five desserts each, a fifth to be claimed, and the means for more.
+struct OpenShop : GameStage {
+    explicit OpenShop(const char* changes = "{}") {
+        frameSeconds = 0.05;
+        server.Change(Rich, R"({"bag":{"03302":50000,"02302":30},"shop":{"unlocked":true,"level":8,"expansion":0,
+            "basicClaimed":[1,2,4,6],"expansionClaimed":[],"stock":{"1":5,"2":5,"3":5,"4":5}}})");
+        server.Change(Rich, changes);
+        Enter(LogInAs(Rich));
+    }
+    int64_t Shop(const char* what) const { return *Account()["shop"][what].To<int64_t>(); }
+};
+
+void LeaveByErrorWindow(GameStage& stage, const std::string& text) {
+    stage.See(text);
+    stage.Tap("确认").See("ZonePanel");
+}
+
+}  // namespace
+
+TEST(DessertShop, WhatTheServerDidWithoutAnsweringCountsOnce) {
+    OpenShop stage;
+    for (const char* path : {Api::EndpointSell, Api::EndpointToolGenerate, Api::EndpointUpgradeLevel,
+                             Api::EndpointExpand, Api::EndpointClaimReward})
+        stage.server.Cut(path);
+    Serve(stage, 0);
+    Cook(stage, 3);
+    Upgrade(stage);
+    Expand(stage);
+    ClaimDessert(stage, "05");
+    EXPECT_EQ(Shop().floor.GetStock(3), 10);
+    EXPECT_TRUE(stage.Has("cooker5"));
+    EXPECT_EQ(stage.server.Requests(Api::EndpointSell), 1);
+    EXPECT_EQ(std::pair(stage.Shop("level"), stage.Shop("expansion")), std::pair(9l, 1l));
+    EXPECT_FALSE(stage.Has("SelectionsWindow"));
+}
+
+TEST(DessertShop, RefusalsChangeNothingAndSaySo) {
+    OpenShop stage;
+    for (const char* path :
+         {Api::EndpointSell, Api::EndpointToolGenerate, Api::EndpointUpgradeLevel, Api::EndpointClaimReward})
+        stage.server.Refuse(path, NoStock);
+    stage.Tap("btn_upgradeLevel").SeeToast("升级失败: ");
+    stage.Tap("btn_openUpgradePanel").Tap("Grid_05/claim").See("奖励领取上报失败，请稍后重试。");
+    stage.Tap("关闭").Tap("UpgradeDessertshopPanel/close").Tap("customer1/serve").See("请求失败");
+    EXPECT_EQ(Shop().floor.GetCustomer(0)->satisfiedQuantity, 0);
+    CheckBooks(stage);
+    LeaveByErrorWindow(stage, "出售请求失败，请返回登录页重试。");
+
+    Enter(stage);
+    Cook(stage, 0);
+    EXPECT_EQ(Shop().floor.GetStock(0), 5);
+    LeaveByErrorWindow(stage, "厨具补货请求失败，请返回登录页重试。");
+}
+
+TEST(DessertShop, DoubleTapsPayOnceAndThePurseFollowsAPlayerWhoLeaves) {
+    OpenShop stage(R"({"bag":{"03302":3240}})");
+    stage.server.Delay(Api::EndpointUpgradeLevel, 1s);
+    stage.Tap("btn_upgradeLevel").TapNow("btn_upgradeLevel");
+    EXPECT_FALSE(Shop().ClaimReward("basic", 8).Value());
+    stage.SeeToast("操作进行中").See("Lv.9");
+    EXPECT_EQ(stage.server.Requests(Api::EndpointUpgradeLevel), 1);
+    EXPECT_EQ(stage["txt_coins"].Text(), "0");  // to the last coin
+
+    stage.server.Delay(Api::EndpointSell, 3s);
+    stage.Tap("customer1/serve").TapNow("customer1/serve");
+    MiniGames::ReturnHome();
+    stage.Run(5);
+    EXPECT_EQ(stage.server.Requests(Api::EndpointSell), 1);
+    EXPECT_GT(stage.Owned(Coin), 0);
+    EXPECT_EQ(UserDataService::Current().TryGetCoin(), stage.Owned(Coin));
+}
+
+TEST(DessertShop, AFirstStatusThatFailsLeadsOutAtOnce) {
+    GameStage stage;
+    stage.server.Refuse(Api::EndpointStatus, NoStock);
+    stage.LogInAs(Rich);
+    const double before = stage.Now();
+    Enter(stage);
+    EXPECT_LT(stage.Now() - before, 5);
+    LeaveByErrorWindow(stage, "甜品店数据请求失败，请返回主场景重试。");
+}
+
+TEST(DessertShop, WithoutAConnectionItSaysSoAndPlaysByItself) {
+    GameStage stage;
+    stage.LogInAs(Rich);
+    ServiceContainer::SetDefault(std::make_shared<ServiceContainer>());
+    const double before = stage.Now();
+    Enter(stage);
+    EXPECT_LT(stage.Now() - before, 5);
+    stage.See("甜品店数据请求失败，请返回主场景重试。");
+
+    DessertShopManager& shop = Shop();
+    const int64_t coins = shop.TotalCoins();
+    shop.LevelUp(), shop.LevelUp(), shop.StartProduce(0);
+    stage.Run(3.1);
+    shop.floor.SpawnTestCustomer(0, FoodType::Juice, 2);
+    EXPECT_TRUE(shop.TryServeCustomer(0).Value());
+    EXPECT_EQ(shop.TotalCoins() - coins, 6);
+    EXPECT_EQ(shop.floor.GetStock(0), 8);
+    EXPECT_EQ(stage.server.Requests(Api::EndpointSell), 0);
+}
+
+TEST(DessertShop, ALateOwnerGetsHisShopWithoutTheStoryButNeverOneThatIsStillLocked) {
+    GameStage stage;
+    stage.server.Change(Rich, R"({"shop":{"unlocked":false,"level":1,"basicClaimed":[]}})");
+    stage.server.Refuse(Api::EndpointUnlock, NoStock);
+    Enter(stage.LogInAs(Rich));
+    stage.SeeToast("解锁失败: ").See("休息中");
+    EXPECT_EQ(Shop().floor.CountActiveCustomers(), 0);
+    LeaveByErrorWindow(stage, "甜品店数据请求失败，请返回主场景重试。");
+
+    stage.server.Cut(Api::EndpointUnlock);
+    Enter(stage);
+    stage.See("营业中");
+    Sell(stage, 1);
+    EXPECT_EQ(stage.log.Count(Severity::Info, "开始引导链路"), 0u);
+}
+
+TEST(DessertShop, TheFirstVisitCanBeCutShortAndComesAgain) {
+    GameStage stage;
+    stage.frameSeconds = 0.05;
+    Enter(stage.LogInAs(Apprentice));
+    stage.See("StoryDialogPanel");
+    stage.Kill();
+    stage.Restart();
+    Enter(stage.Arrive());
+    FirstVisit(stage);
+    Sell(stage, 1);
+    EXPECT_EQ(stage.server.Requests(Api::EndpointUnlock), 1);
+}
+
+TEST(DessertShop, AChainPassesOverWhatCannotBePlayed) {
+    OpenShop stage;
+    stage.Expect("no such").Expect("未知步骤类型");
+    auto chain = std::make_shared<OnboardingChainSO>();
+    chain->chainId = "broken";
+    chain->steps = {{.stepType = OnboardingStepType::Timeline, .timelinePrefab = {"no such cut-scene"}},
+                    {.stepType = OnboardingStepType::Story, .storyId = "no such story"},
+                    {.stepType = OnboardingStepType::Guide, .guideFlowId = "no such flow"},
+                    {.stepType = OnboardingStepType::Guide},
+                    {.stepType = OnboardingStepType::Panel, .panelKey = "BagPanel"}};
+    const TaskHandle run = Shop().Start(DessertShopOnboardingRunner::RunChain(chain));
+    EXPECT_TRUE(stage.RunUntil([&] { return !run.Running(); }, 5));
+    Sell(stage, 1);
+}
+
+TEST(DessertShop, TheGuidePointsAtTheCookerThatReallyMakesTheDessert) {
+    OpenShop stage(R"({"shop":{"level":14,"basicClaimed":[1,2,4,6,14],"stock":{"2":0}}})");
+    using Phase = DessertSoldGuidanceController::Phase;
+    const auto& guide = *Shop().node.Get<DessertSoldGuidanceController>();
+    const auto pointsAt = [&](const std::string& anchor) {
+        return stage.log.Count(Severity::Info, "targetNode='" + anchor + "'");
+    };
+    Shop().floor.SpawnTestCustomer(0, FoodType::CrispyIcedWaffle, 2);
+    GuidanceRunner::Current().Start({.task = ConfigRegistry::Get<GuidanceTaskSO>("TaskGuide/dessert")});
+    stage.See("guidance_hint_target");
+    stage.Tap("cooker2").Gone("guidance_hint_target", 1).See("guidance_hint_target");
+    EXPECT_EQ(guide.CurrentPhase(), Phase::GuidingCustomer);
+    Serve(stage, 0);
+    EXPECT_EQ(guide.CurrentPhase(), Phase::Idle);
+    EXPECT_EQ(std::pair(pointsAt("dessert_class2"), pointsAt("dessert_pos1")), std::pair(1ul, 1ul));
+}
+
+TEST(DessertShop, ACustomerFrownsNowAndThenAndSmilesOnlyAtQuickService) {
+    OpenShop stage;
+    Serve(stage, 0);
+    stage.See("customer1/mood", 1);
+    stage.Run(5);
+    Serve(stage, 1);
+    EXPECT_FALSE(stage.RunUntil([&] { return stage.Has("customer2/mood"); }, 2));
+    const double since = stage.Now();
+    stage.See("customer3/mood");
+    stage.Gone("customer3/mood", 1.1).See("customer3/mood");
+    EXPECT_NEAR(stage.Now() - since, 33, 2);
+}
+
+// He taps whatever there is, while answers are late or lost, walks are cut off and the screen is hidden.
+TEST(DessertShop, TenMinutesOfRandomPlayLeaveNoCustomerStuck) {
+    OpenShop stage(R"({"bag":{"03302":400000}})");
+    const ShopFloor& floor = Shop().floor;
+    Random random(22);
+    std::array<double, CustomerSlotCount> fineAt;
+    fineAt.fill(stage.Now());
+    const double end = stage.Now() + 600;
+    while (stage.Now() < end) {
+        const int slot = random.Range(CustomerSlotCount), cooker = random.Range(CookerCount), move = random.Range(100);
+        auto& character = *stage[CustomerName(slot)].node.Find("character");
+        if (move < 50) {
+            stage.TapNow(stage.Middle(CustomerName(slot)));
+        } else if (move < 72) {
+            if (floor.IsCookerAvailable(cooker)) stage.TapNow(CookerName(cooker));
+        } else if (move < 82) {
+            Tweens::Current().Kill(character);
+        } else if (move < 86) {
+            Panels::Close(DessertShopPanels::GamePanel);
+            stage.Run(random.Real(0, 1));
+            Panels::Show(DessertShopPanels::GamePanel);
+        } else if (move < 94) {
+            const char* path = move % 2 ? Api::EndpointSell : Api::EndpointToolGenerate;
+            stage.server.ForgetTroubles();
+            move < 90 ? stage.server.Cut(path) : stage.server.Delay(path, 700ms);
+        } else if (move < 97) {
+            stage.TapNow(move == 96 ? "btn_expand" : "btn_upgradeLevel");
+        } else if (const auto& status = Shop().CachedStatus(); status.ClaimableDesserts() > 0) {
+            for (const ManagementBasicReward& row : *status.basicRewards)
+                if (row.IsClaimable() && !row.desserts.empty() && !Shop().IsBusy())
+                    Shop().ClaimReward("basic", row.level);
+        }
+        stage.Run(random.Real(0, 0.6f));
+
+        ASSERT_FALSE(stage.Has("SelectionsWindow")) << stage["SelectionsWindow"].Text();
+        for (int place = 0; place < CustomerSlotCount; ++place) {
+            const auto& seen = stage[CustomerName(place)].As<CustomerSlot>();
+            double& since = fineAt[static_cast<size_t>(place)];
+            if (floor.GetCustomer(place) && !floor.ShouldLeave(place) && seen.IsShowing() &&
+                seen.clickButton->Interactable())
+                since = stage.Now();
+            ASSERT_LT(stage.Now() - since, 12) << "nobody can be served at place " << place;
+        }
+    }
+    stage.server.ForgetTroubles();
+    stage.Run(10);
+    for (int slot = 0; slot < CustomerSlotCount; ++slot) Serve(stage, slot);
+    EXPECT_GT(stage.server.Requests(Api::EndpointSell), 100);
+    EXPECT_GT(floor.GetCookerFoodType(0), FoodType::Pudding);  // the menu has changed under its customers
+}

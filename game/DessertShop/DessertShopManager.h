@@ -1,0 +1,130 @@
+#pragma once
+#include "DessertShop/DessertShopServerApi.h"
+#include "DessertShop/Rules/ShopFloor.h"
+#include "MainGame/Data/Catalogs/Guidance.h"
+#include "MainGame/Services/Push/PushDeliveryGate.h"
+#include "ReZazerove/Flows.h"
+#include "ReZazerove/TaskProgress.h"
+#include "assets/Operation.h"
+#include "core/Component.h"
+
+namespace MainGame {
+struct UserDataChangedSignal;
+}
+
+namespace DessertShop {
+
+// Runs the scene: it keeps the floor, the level and the coins in step with the server, and is the only one to talk to
+// it. Screens read it, listen to it and give it their taps.
+//
+// After a command that has failed the status is read again, and decides: what the server did without saying so counts
+// as done. Without a connection to begin with, the shop plays by itself and nothing is kept.
+class DessertShopManager : public Component {
+public:
+    static constexpr int CreationOrder = -100;
+    static constexpr int32_t OnboardingTaskGateMaxSortOrder = 3;
+    static constexpr const char *SceneName = "DessertShop", *ReadinessKey = "DessertShopReady";
+
+    DessertShopManager();
+    static DessertShopManager* Instance();  // none outside of its scene
+
+    ShopFloor floor;
+
+    Event<const CoinChangedEvent&> OnCoinChanged;
+    Event<const LevelChangedEvent&> OnLevelChanged;
+    Event<> OnStatusRefreshed, OnVisualDataReady;
+    Event<bool> OnBusyChanged;
+
+    // ---- What it knows
+    bool BackendReady() const { return api.has_value(); }
+    const ManagementStatusModel& CachedStatus() const { return cachedStatus; }  // empty before the first answer
+    int32_t CurrentLevel() const { return currentLevel; }
+    int64_t TotalCoins() const { return totalCoins; }
+    std::optional<double> NextUpgradeCost() const;
+    bool IsBusy() const { return opInFlight; }
+
+    // Names of pictures; empty until the catalog is there.
+    bool IsVisualDataReady() const { return iconConfigLoaded && catalogLoaded; }
+    std::string GetProductIcon(std::string_view productCode) const;
+    std::string GetToolIcon(std::string_view toolCode) const;
+    std::string GetFoodIcon(FoodType food) const;
+
+    // ---- What the player does. Answers say whether it has happened; he has been told why not, except of a claim.
+    void StartProduce(int cookerIndex);
+    Answer<bool> TryServeCustomer(int slotIndex);
+    // One of these three at a time.
+    Answer<bool> LevelUp();
+    Answer<bool> Expand();
+    Answer<bool> ClaimReward(const std::string& category, int32_t level);
+
+    Answer<bool> RefreshStatus();  // by a request that begins no earlier than now
+
+    // ---- For developers
+    void Debug_AddCoin100() { SetCoins(totalCoins + 100, 100); }
+    void Debug_LevelUp() { LevelUp(); }
+    void Debug_FillAllStock();
+    void Debug_ClearAllCustomers() { floor.ClearCustomers(); }
+    void Debug_ToggleGameAvailable() { floor.SetGameAvailable(!floor.GameAvailable()); }
+
+    DESCRIBE(DessertShopManager, Component, config, autoSpawnCustomer, onboardingChain, firstSaleTask, returnToMainTask,
+             returnToMainSortOrder, Debug_AddCoin100, Debug_LevelUp, Debug_FillAllStock, Debug_ClearAllCustomers,
+             Debug_ToggleGameAvailable)
+
+protected:
+    void OnCreated() override;
+    void OnFirstFrame() override;
+    void OnUpdate() override;
+    void OnDestroyed() override;
+
+    virtual int64_t CalcReward(int32_t foodCount) const;  // without a server
+
+private:
+    void OnIconsLoaded(const Operation&);
+    void OnProductTableLoaded(bool succeeded);
+    void StartBackend();
+    TaskOf<bool> LoadStatus();
+    void ApplyStatus(ManagementStatusModel status);
+    void MarkDessertShopReady();
+    void ShowErrorAndExitPopup(std::string_view description);
+    void ShowRetryPopup() { ShowErrorAndExitPopup("甜品店数据请求失败，请返回主场景重试。"); }
+
+    void OnUserDataChanged(const UserDataChangedSignal& signal);
+    int64_t ReadGlobalCoin() const;
+    void SetCoins(int64_t total, int64_t delta);
+    void SetLevel(int32_t level);
+
+    Task Produce(int cookerIndex);
+    TaskOf<bool> Sell(ShopFloor::Portion portion);
+    TaskOf<bool> Upgrade();
+    TaskOf<bool> Enlarge();
+    TaskOf<bool> Claim(std::string category, int32_t level);
+    Answer<bool> Write(TaskOf<bool> command);
+    TaskOf<bool> HoldWriteSlot(TaskOf<bool> command);
+    Answer<bool> Run(TaskOf<bool> command);
+
+    void TryStartOnboarding();
+    Task TaskGateThenRunOnboarding();
+    TaskOf<bool> UnlockSceneBackend();
+    void OnTaskCacheUpdated();
+    Task TryGuideReturnToMain();
+
+    DessertShopConfig config;
+    bool autoSpawnCustomer = true;
+    ConfigLink<OnboardingChainSO> onboardingChain;
+    ConfigLink<GuidanceTaskSO> firstSaleTask;     // follows the first visit's chain
+    ConfigLink<GuidanceTaskSO> returnToMainTask;  // while the main line stands at…
+    int32_t returnToMainSortOrder = 13;
+
+    std::optional<DessertShopServerApi> api;
+    SingleFlight statusLoad{[this] { return LoadStatus(); }};
+    ManagementStatusModel cachedStatus;
+    AssetHandle<DessertShopProductSO> iconConfigHandle;
+    ModalReadiness modal{SceneName};
+    std::array<bool, CustomerSlotCount> slotBusy{};
+    int32_t currentLevel = 1;
+    int64_t totalCoins = 0;
+    bool iconConfigLoaded = false, catalogLoaded = false, opInFlight = false, readinessMarked = false;
+    bool onboardingBegun = false, errorShown = false;
+};
+
+}  // namespace DessertShop

@@ -1,0 +1,193 @@
+#include "DessertShop/Guides.h"
+
+#include "DessertShop/DessertShopManager.h"
+#include "MainGame/Logic/Guidance/GuidanceRunner.h"
+#include "MainGame/Logic/Onboarding/OnboardingOrchestrator.h"
+#include "MainGame/Services/Story/StoryProgressCoordinator.h"
+#include "MainGame/View/Comic/Cutscene.h"
+#include "assets/Catalog.h"
+#include "motion/Timeline.h"
+
+namespace DessertShop {
+
+// ---- The first visit
+
+namespace {
+
+constexpr std::string_view Runner = "DessertShopOnboardingRunner";
+
+// Takes back what a step or a chain has set up, however it ends.
+template <class Undo>
+struct AtEnd {
+    Undo undo;
+    ~AtEnd() {
+        if (!Application::Current().Quitting()) undo();
+    }
+};
+template <class Undo>
+AtEnd(Undo) -> AtEnd<Undo>;
+
+OnboardingOrchestrator::Step PlayTimeline(AssetReference<Template> timeline) {
+    constexpr double GraceSeconds = 5;
+    Application& application = Application::Current();
+    InstanceHandle instance = application.Service<Catalog>().Instantiate(timeline.key, application.world.Scene());
+    const AtEnd release{[&] { instance.Release(); }};
+    co_await instance.Wait();
+    if (!instance.Node()) co_return "Timeline 资源加载失败";
+    const Ref<Timeline> director = FindDirector(*instance.Node());
+    if (!director) co_return "内容里没有 Timeline";
+    director->Play();
+    co_await Until([&] { return !director || !director->Playing(); }, director->Duration() + GraceSeconds);
+    co_return "";
+}
+
+OnboardingOrchestrator::Step Execute(const OnboardingStep& step) {
+    if (step.stepType == OnboardingStepType::Timeline) return PlayTimeline(step.timelinePrefab);
+    if (step.stepType == OnboardingStepType::Story) return OnboardingOrchestrator::PlayStory(step.storyId, "", Runner);
+    return OnboardingOrchestrator::RunGuide(step.guideFlowId, Runner);
+}
+
+}  // namespace
+
+Task DessertShopOnboardingRunner::RunChain(std::shared_ptr<const OnboardingChainSO> chain) {
+    if (!chain || chain->steps.empty()) co_return Log::Info("[{}] 链路为空，跳过", Runner);
+    Log::Info("[{}] 开始引导链路: {}, 共 {} 步", Runner, chain->chainId, chain->steps.size());
+    const AtEnd reset{[] { StoryProgressCoordinator::Current().ResetContext(); }};
+    int number = 0;
+    for (const OnboardingStep& step : chain->steps) {
+        Log::Info("[{}] 步骤 [{}/{}] {} (type={})", Runner, ++number, chain->steps.size(), step.DisplayName(),
+                  EnumName(step.stepType));
+        SignalBus::Publish(OnboardingStepStartedSignal{chain->chainId, step.stepId, step.storyId, chain->chainVersion});
+        if (step.stepType == OnboardingStepType::Panel) {
+            Log::Error("[{}] 未知步骤类型 {}，跳过", Runner, EnumName(step.stepType));
+        } else if (const std::string_view missing = OnboardingOrchestrator::WhatIsMissing(step); !missing.empty()) {
+            Log::Warning("[{}] {}", Runner, missing);
+        } else {
+            const std::string failure = co_await Execute(step);
+            if (!failure.empty()) Log::Warning("[{}] {}，跳过", Runner, failure);
+            co_await NextFrame();
+        }
+    }
+    StoryProgressCoordinator::Current().ReportChainCompleted(*chain);
+    Log::Info("[{}] 引导链路执行完成", Runner);
+}
+
+// ---- The first sale
+
+namespace {
+
+constexpr std::string_view LOG_PREFIX = "[DessertSoldGuidance] ";
+
+}  // namespace
+
+void DessertSoldGuidanceController::OnEnabled() {
+    using Self = DessertSoldGuidanceController;
+    manager = DessertShopManager::Instance();
+    if (!manager) return Log::Warning("{}DessertShopManager 未找到", LOG_PREFIX);
+    SignalBus::Subscribe(this, &Self::OnArrived);
+    manager->floor.OnCustomerChanged.AddOnce({this, &Self::OnCustomerChanged});
+    manager->floor.OnProduceStateChanged.AddOnce({this, &Self::OnProduceStateChanged});
+    manager->floor.OnCustomerServeCompleted.AddOnce({this, &Self::OnCustomerServeCompleted});
+}
+
+void DessertSoldGuidanceController::OnArrived(const GuidanceArrivedSignal& signal) {
+    const auto task = openDessertShopTask.Get();
+    if (!Running() || !manager || !task || signal.TaskGuidanceId != task->taskGuidanceId) return;
+    // A tap where it points is an arrival too; the hand is gone by then.
+    if (signal.Handle == leg)
+        return Log::Info("{}玩家点击引导锚点 '{}'，收起 tip 等待事件推进", LOG_PREFIX, signal.ResolvedTargetNode);
+    if (phase != Phase::Idle) Log::Info("{}流程进行中收到新信号，重置并重新开始", LOG_PREFIX), Finish();
+    Log::Info("{}收到 Arrived 信号，开始多阶段引导", LOG_PREFIX);
+    currentEventData = signal.EventData;
+    CheckCustomer();
+}
+
+void DessertSoldGuidanceController::CheckCustomer() {
+    phase = Phase::CheckingCustomer;
+    for (int slot = 0; slot < CustomerSlotCount; ++slot) {
+        const auto customer = manager->floor.GetCustomer(slot);
+        if (!customer || manager->floor.ShouldLeave(slot)) continue;
+        targetSlotIndex = slot;
+        Log::Info("{}找到顾客 slot={} food={}", LOG_PREFIX, slot, EnumName(customer->foodType));
+        return CheckStock(customer->foodType);
+    }
+    Log::Info("{}无顾客，等待生成...", LOG_PREFIX);
+}
+
+void DessertSoldGuidanceController::OnCustomerChanged(const CustomerChangedEvent& change) {
+    if (phase == Phase::GuidingCustomer && change.slotIndex == targetSlotIndex && !change.demand)
+        return GuideToCustomer();
+    if (phase != Phase::CheckingCustomer || !change.demand) return;
+    targetSlotIndex = change.slotIndex;
+    Log::Info("{}顾客到达 slot={} food={}", LOG_PREFIX, change.slotIndex, EnumName(change.demand->foodType));
+    CheckStock(change.demand->foodType);
+}
+
+void DessertSoldGuidanceController::CheckStock(FoodType food) {
+    const ShopFloor& floor = manager->floor;
+    const int cooker = targetCookerIndex = floor.CookerOf(food);
+    if (cooker < 0) {
+        Log::Warning("{}foodType={} 无法映射到 cookerIndex，终止", LOG_PREFIX, EnumName(food));
+        Finish();
+    } else if (floor.IsProducing(cooker)) {
+        phase = Phase::WaitingProduction;
+    } else if (floor.GetStock(cooker) < 1) {
+        Log::Info("{}cooker{} 库存=0，引导点工具", LOG_PREFIX, cooker);
+        phase = Phase::GuidingTool;
+        Redirect(toolAnchorTemplate, cooker);
+    } else {
+        Log::Info("{}cooker{} 库存={}，引导点顾客", LOG_PREFIX, cooker, floor.GetStock(cooker));
+        GuideToCustomer();
+    }
+}
+
+void DessertSoldGuidanceController::OnProduceStateChanged(const ProduceStateEvent& run) {
+    if (run.cookerIndex != targetCookerIndex) return;
+    if (run.isProducing && phase == Phase::GuidingTool) {
+        Log::Info("{}cooker{} 开始生产，等完成", LOG_PREFIX, run.cookerIndex);
+        phase = Phase::WaitingProduction;
+    } else if (!run.isProducing && phase == Phase::WaitingProduction) {
+        if (manager->floor.GetStock(run.cookerIndex) < 1) return Finish();  // the run has failed
+        Log::Info("{}cooker{} 生产完成，引导点顾客", LOG_PREFIX, run.cookerIndex);
+        GuideToCustomer();
+    }
+}
+
+void DessertSoldGuidanceController::GuideToCustomer() {
+    if (!manager->floor.GetCustomer(targetSlotIndex)) {
+        Log::Info("{}目标顾客已离开，重新检查顾客", LOG_PREFIX);
+        return CheckCustomer();
+    }
+    phase = Phase::GuidingCustomer;
+    Redirect(customerAnchorTemplate, targetSlotIndex);
+}
+
+void DessertSoldGuidanceController::OnCustomerServeCompleted(const CustomerServedEvent& served) {
+    if (phase != Phase::GuidingCustomer || served.slotIndex != targetSlotIndex) return;
+    Log::Info("{}顾客 slot={} 已服务完成，引导结束", LOG_PREFIX, served.slotIndex);
+    phase = Phase::Done;
+    Log::Info("{}引导流程完成", LOG_PREFIX);
+    Finish();
+}
+
+void DessertSoldGuidanceController::Redirect(const std::string& anchorTemplate, int index) {
+    leg = GuidanceRunner::Current().Start({.task = openDessertShopTask.Get(),
+                                           .overrideTargetNode = Format(anchorTemplate, index + 1),
+                                           .eventData = currentEventData});
+}
+
+// Another guidance, as the one that leads out of the shop, goes on.
+void DessertSoldGuidanceController::Finish() {
+    const bool wasGuiding = std::exchange(phase, Phase::Idle) != Phase::Idle;
+    currentEventData = {};
+    targetSlotIndex = targetCookerIndex = -1;
+    if (!wasGuiding || Application::Current().Quitting()) return;
+    if (GuidanceRunner& runner = GuidanceRunner::Current(); runner.IsCurrent(leg))
+        runner.Stop();
+    else if (!runner.IsRunning())
+        GuidanceRunner::HideTipPanel();
+}
+
+REGISTER(DessertSoldGuidanceController)
+
+}  // namespace DessertShop

@@ -1,0 +1,156 @@
+#pragma once
+#include "DessertShop/Rules/Desserts.h"
+#include "ReZazerove/MyObjectPool.h"
+#include "core/Component.h"
+#include "core/Template.h"
+#include "motion/Tween.h"
+
+namespace engine {
+class Button;
+class Image;
+class Label;
+class Particles;
+}  // namespace engine
+
+namespace MainGame {
+class RandomCharacterDisplay;
+struct NpcConfigSO;
+}  // namespace MainGame
+
+// What stands and flies on the game screen. None of it knows the shop: each shows what it is told.
+namespace DessertShop {
+
+// A cooker with its tray. The children of `layout` are the desserts on it.
+class CookerNode : public Component {
+public:
+    static constexpr bool HasRectangle = true;
+
+    int Capacity() const;
+    void SetIcons(const std::string& tool, const std::string& food);  // an empty one changes nothing
+    // Gives the places of the desserts that it has taken off the tray.
+    std::vector<glm::vec3> ShowStock(int32_t stock);
+    glm::vec3 TrayPosition() const;  // of the last dessert
+
+    void Press();
+    void BeginRun(float progress, float secondsLeft);
+    void EndRun();
+    void Rest();  // ends a run without a sign of success
+
+    Ref<Button> button;
+
+    DESCRIBE(CookerNode, Component, button, cookerRoot, cookerIcon, overlay, layout, emptyHint, emptyIcon, steam,
+             sparks)
+
+private:
+    Ref<Node> cookerRoot, layout, emptyHint;
+    Ref<Image> cookerIcon, overlay, emptyIcon;
+    Ref<Particles> steam, sparks;
+    int32_t shownStock = 0;
+};
+
+// A customer's place at the counter: he rises behind it, wishes, breathes, now and then loses his patience, and goes.
+// His walks are tasks, which come to their end whatever happens to their tweens.
+class CustomerSlot : public Component {
+public:
+    static constexpr bool HasRectangle = true;
+
+    void SetKaomojiPool(std::vector<std::string> angry, std::vector<std::string> happy);
+    bool CanDisplayCharacter(const NpcConfigSO& npc) const;
+    void SetAssignedCharacter(const std::string& identityCode);
+    const std::string& AssignedCharacterCode() const;
+
+    void SetWish(const CustomerDemand& demand);  // a customer who is there begins to wait anew
+    void SetWishIcon(const std::string& icon);
+    void ShowImmediate();
+    Task PlayEntranceAnimation();
+    void Receive();  // a dessert has landed
+    void Refuse();   // there is none for him
+    Task PlayExitAnimation();
+    Task PlayHappyExitAnimation();
+    void Clear();
+
+    bool IsShowing() const { return isShowing; }
+    bool IsQuickServe() const;
+    glm::vec3 GetTargetIconWorldPosition() const;
+
+    Ref<Button> clickButton;
+
+    DESCRIBE(CustomerSlot, Component, characterRoot, bubbleRoot, targetIcon, quantityText, clickButton, kaomojiImage,
+             hearts, quickServeThreshold, patienceThreshold, kaomojiDuration)
+
+protected:
+    void OnDisabled() override { KillAllTweens(); }
+
+private:
+    void BeginWaiting();
+    Task LosePatience();
+    bool ShowKaomoji(const std::vector<std::string>& pool, std::string_view label);
+    void ShowWish();
+    void Act(const std::string& animation);
+    void KillAllTweens();
+
+    Ref<RandomCharacterDisplay> characterRoot;
+    Ref<Node> bubbleRoot;
+    Ref<Image> targetIcon, kaomojiImage;
+    Ref<Label> quantityText;
+    Ref<Particles> hearts;
+    float quickServeThreshold = 5, patienceThreshold = 20, kaomojiDuration = 1;
+
+    std::vector<std::string> angryKaomoji, happyKaomoji;
+    TaskHandle patienceTask;
+    double readyTime = 0;
+    bool isShowing = false, isExiting = false;
+};
+
+// A dessert on its way from the tray to a customer.
+class FlyingFood : public Component, public IMyPoolObject {
+public:
+    static constexpr bool HasRectangle = true;
+
+    Tween Fly(const std::string& sprite, glm::vec3 start, glm::vec3 end, float seconds);
+    void Reset() override;
+
+    DESCRIBE(FlyingFood, Component, foodImage)
+
+private:
+    Ref<Image> foodImage;
+};
+
+// A handful of coins, its children, that scatter, hang for a moment, fly to the purse and shrink away.
+class FlyingCoinItem : public Component, public IMyPoolObject {
+public:
+    static constexpr bool HasRectangle = true;
+
+    Tween Play(glm::vec3 from, glm::vec3 to);
+    void Reset() override;
+
+    DESCRIBE(FlyingCoinItem, Component, spreadRadius, lingerDuration, flyDuration, shrinkDuration)
+
+private:
+    float spreadRadius = 50, lingerDuration = 0.3f, flyDuration = 0.5f, shrinkDuration = 0.15f;
+    Tween currentTween;
+};
+
+// Throws any number of such handfuls, and keeps them for the next time.
+class DessertShopFlyingCoin : public Component {
+public:
+    static constexpr bool HasRectangle = true;
+
+    void Play(glm::vec3 from, glm::vec3 to);
+    Event<> landed;
+
+    DESCRIBE(DessertShopFlyingCoin, Component, coinTemplate, poolMaxSize)
+
+protected:
+    void OnBuilt() override;
+
+private:
+    TemplateRef coinTemplate;
+    int poolMaxSize = 32;
+    std::optional<MyObjectPool<FlyingCoinItem>> coinPool;
+};
+
+// Swells and settles, from its usual size.
+void Bounce(Node& node, float strength, float seconds, int swings);
+
+}  // namespace DessertShop

@@ -1,0 +1,324 @@
+#include "DessertShop/View/DessertShopGamePanel.h"
+
+#include "GameServerApi/GameServerApiHub.h"
+#include "MainGame/Data/Catalogs/Characters.h"
+#include "MainGame/Data/Tables/ItemCatalog.h"
+#include "MiniGames/MiniGames.h"
+#include "ReZazerove/MyTool.h"
+#include "ReZazeroveUI/Localization/Texts.h"
+#include "ReZazeroveUI/Panels/Panels.h"
+#include "ServerConnection/ServerBridgeRoot.h"
+#include "motion/NodeTweens.h"
+#include "ui/Label.h"
+#include "ui/Particles.h"
+#include "ui/Pieces.h"
+
+namespace DessertShop {
+
+using MiniGames::PlaySound;
+
+namespace {
+
+constexpr std::string_view OnboardingCustomer = "ljh";  // she hands over the key, and is no guest
+constexpr size_t MostFlyingFoodKept = 20;
+constexpr float FlightSeconds = 0.4f, FlightGap = 0.07f;
+constexpr int SignificantDigits = 15;
+
+}  // namespace
+
+void DessertShopGamePanel::OnStart() {
+    for (int index = 0; index < CookerCount; ++index)
+        Cooker(index).button->clicked.Add({this, [this, index] { OnClickKitchen(index); }});
+    for (int slot = 0; slot < CustomerSlotCount; ++slot) {
+        Slot(slot).clickButton->clicked.Add({this, [this, slot] { ServeCustomerAt(slot); }});
+        Slot(slot).SetKaomojiPool(angryKaomoji, happyKaomoji);
+    }
+    flyingFoodPool.emplace(
+        [this]() -> FlyingFood& { return *flyingFoodTemplate->Instantiate(*flyingFoodContainer).Get<FlyingFood>(); },
+        MostFlyingFoodKept);
+    flyingCoin->landed.Add({this, [this] { Bounce(*image_coin, 0.3f, 0.3f, 3); }});
+    expandCostOriginalColor = expandCostText->color;
+}
+
+void DessertShopGamePanel::OnEnterShop() {
+    using Self = DessertShopGamePanel;
+    Log::Info("[GuideTrace] GamePanel OnEnter topPage={}", UIManager::Instance()->PeekTopmostPage());
+    ShopFloor& floor = manager->floor;
+    Hear(floor.OnFoodStockChanged, &Self::ShowStock);
+    Hear(floor.OnProduceStateChanged, &Self::ShowRun);
+    Hear(floor.OnCustomerChanged, &Self::OnCustomerChanged);
+    Hear(floor.OnCustomerServed, &Self::HandleCustomerServed);
+    Hear(floor.OnCustomerShouldLeave, &Self::Attend);
+    Hear(manager->OnCoinChanged, &Self::ShowCoins);
+    Hear(manager->OnLevelChanged, &Self::ShowLevel);
+    Hear(manager->OnStatusRefreshed, &Self::ShowStatus);
+    Hear(manager->OnVisualDataReady, &Self::ShowIcons);
+    Start(LoadFriendUnlocks());
+
+    for (int index = 0; index < CookerCount; ++index) {
+        floor.SetMaxStockFromUI(index, Cooker(index).Capacity());
+        Cooker(index).ShowStock(floor.GetStock(index));
+        if (floor.IsProducing(index)) ShowRun({index, floor.GetCookerFoodType(index), true});
+    }
+    ShowCoins({manager->TotalCoins(), 0});
+    ShowLevel({manager->CurrentLevel()});
+    ShowStatus();
+
+    skipAnimationRemaining = CustomerSlotCount;
+    for (int slot = 0; slot < CustomerSlotCount; ++slot) Slot(slot).Clear();
+    for (int slot = 0; slot < CustomerSlotCount; ++slot) Attend(slot);
+    floor.SpawnInitialCustomers();
+}
+
+void DessertShopGamePanel::OnExit() {
+    ShopScreen::OnExit();
+    for (Place& place : places) place.attending.Stop(), place.delivery.reset();
+    for (const auto& cooker : classRoots) cooker->Rest();
+}
+
+// ---- Taps
+
+void DessertShopGamePanel::OnClickKitchen(int cooker) {
+    if (!manager) return;
+    Cooker(cooker).Press();
+    manager->StartProduce(cooker);
+}
+
+void DessertShopGamePanel::ServeCustomerAt(int slot) {
+    if (!manager || PlaceOf(slot).attending.Running() || std::exchange(PlaceOf(slot).isServing, true)) return;
+    SetInputBlocked(true);
+    manager->TryServeCustomer(slot).Then(this, [this, slot](bool isServed) {
+        PlaceOf(slot).isServing = false;
+        SetInputBlocked(false);
+        if (!isServed) Slot(slot).Refuse();
+    });
+}
+
+void DessertShopGamePanel::LevelUp() {
+    if (!manager) return;
+    manager->LevelUp().Then(this, [this](bool isDone) {
+        if (isDone) Celebrate(*levelText->node.Parent());
+    });
+}
+
+void DessertShopGamePanel::Expand() {
+    if (!manager) return;
+    manager->Expand().Then(this, [this](bool isDone) {
+        const auto level = static_cast<size_t>(manager->CachedStatus().ExpansionLevel());
+        if (isDone)
+            Celebrate(level >= 1 && level <= furnishings.size() ? *furnishings[level - 1] : expandAfterText->node);
+    });
+}
+
+void DessertShopGamePanel::Celebrate(Node& what) {
+    Bounce(what, 0.3f, 0.7f, 4);
+    confetti->Play();
+    PlaySound("grown");
+}
+
+void DessertShopGamePanel::OpenUpgradePanel() {
+    Panels::Load(DessertShopPanels::UpgradeDessertshopPanel);
+}
+
+void DessertShopGamePanel::OpenNotes() {
+    Panels::Load(DessertNotesPanelName);
+}
+
+void DessertShopGamePanel::BackToMain() {
+    MiniGames::ReturnHome();
+}
+
+void DessertShopGamePanel::SwingSign() {
+    Tweens::Current().Kill(doorSign->node);
+    doorSign->node.SetAngle(18);
+    TurnTo(doorSign->node, 0, 1.4f).SetEase(Ease::OutElastic);
+    PlaySound("doorbell");
+}
+
+// ---- Figures and cookers
+
+void DessertShopGamePanel::ShowCoins(const CoinChangedEvent& change) {
+    coinText->SetText(std::to_string(change.total));
+    ShowExpansion();
+}
+
+void DessertShopGamePanel::ShowLevel(const LevelChangedEvent& change) {
+    levelText->SetText(LevelText(change.level));
+}
+
+void DessertShopGamePanel::ShowStatus() {
+    const ManagementStatusModel& status = manager->CachedStatus();
+    const std::optional<double> cost = manager->NextUpgradeCost();
+    baseCoinPerSecText->SetText(General(status.baseCoinPerSec, SignificantDigits));
+    effectiveCoinPerSecText->SetText(General(status.effectiveCoinPerSec, SignificantDigits));
+    totalBonusPercentText->SetText(General(status.totalCoinBonusPercent, SignificantDigits) + "%");
+    upgradeCostText->SetText(cost ? General(*cost, SignificantDigits) : status.basic ? GetText("已满级") : "-");
+    rewardBadge->SetCount(status.unlocked ? status.ClaimableDesserts() + status.ClaimableExpansions() : 0);
+    doorSign->SetText(GetText(status.unlocked ? "营业中" : "休息中"));
+    doorSign->SetSprites(status.unlocked ? "ui/plate/leaf-shade" : "ui/plate/grape-shade");
+    for (int32_t level = 0; const auto& furnishing : furnishings)
+        furnishing->SetActive(level++ < status.ExpansionLevel());
+    ShowCookers();
+    ShowIcons();
+    ShowExpansion();
+}
+
+void DessertShopGamePanel::ShowExpansion() {
+    const auto& known = manager->CachedStatus().expansion;
+    const ManagementStatusExpansion next = known.value_or(ManagementStatusExpansion());
+    const double coins = static_cast<double>(manager->TotalCoins()), cost = next.nextLevelCoinCost.value_or(0);
+    expandBeforeText->SetText(std::to_string(next.expansionLevel));
+    expandBeforeText->node.Parent()->SetActive(next.canExpand);
+    expandAfterText->SetText(std::to_string(next.expansionLevel + next.canExpand));
+    expandCostText->SetText(next.canExpand ? Format("{0}/{1}", manager->TotalCoins(), FormatCost(cost))
+                            : known        ? GetText("已满级")
+                                           : "-");
+    expandCostText->SetColor(next.canExpand && cost > coins ? ExpandCostInsufficientColor : expandCostOriginalColor);
+
+    expandItems->node.SetActive(next.canExpand && !next.nextLevelCostItems.empty());
+    if (!expandItems->node.Active()) return;
+    expandItems->SetIcon(ItemCatalog::GetIcon(next.nextLevelCostItems.front().itemCode));
+    expandItems->SetText(Format("x{0}", next.nextLevelCostItems.front().quantity));
+}
+
+void DessertShopGamePanel::ShowCookers() {
+    const ManagementStatusModel& status = manager->CachedStatus();
+    for (int index = 0; index < CookerCount; ++index) {
+        const bool isThere = manager->floor.IsCookerAvailable(index);
+        Cooker(index).node.SetActive(isThere);
+        Cooker(index).button->SetInteractable(isThere && !manager->floor.IsProducing(index));
+
+        Control& vacancy = *vacancies.at(static_cast<size_t>(index));
+        const ManagementBasicReward* reward = status.RewardOfCooker(index);
+        const bool waits = status.unlocked && reward && reward->IsClaimable();
+        vacancy.node.SetActive(!isThere);
+        vacancy.SetIcon(waits ? "icons/gift" : "bakery/cloche");
+        vacancy.SetText(waits ? GetText("领取") : reward ? LevelText(reward->level) : "");
+    }
+}
+
+void DessertShopGamePanel::ShowIcons() {
+    const ShopFloor& floor = manager->floor;
+    for (int index = 0; index < CookerCount; ++index)
+        Cooker(index).SetIcons(manager->GetToolIcon(floor.GetCookerToolCode(index)),
+                               manager->GetFoodIcon(floor.GetCookerFoodType(index)));
+    for (int slot = 0; slot < CustomerSlotCount; ++slot)
+        if (const auto customer = floor.GetCustomer(slot))
+            Slot(slot).SetWishIcon(manager->GetFoodIcon(customer->foodType));
+}
+
+void DessertShopGamePanel::ShowStock(const FoodStockChangedEvent& change) {
+    CookerNode& cooker = Cooker(change.cookerIndex);
+    cooker.SetIcons("", manager->GetFoodIcon(change.foodType));
+    pendingConsumedFoodPositions.at(static_cast<size_t>(change.cookerIndex)) = cooker.ShowStock(change.stock);
+}
+
+void DessertShopGamePanel::ShowRun(const ProduceStateEvent& run) {
+    const ShopFloor& floor = manager->floor;
+    CookerNode& cooker = Cooker(run.cookerIndex);
+    const float progress = floor.GetProduceProgress(run.cookerIndex);
+    cooker.button->SetInteractable(!run.isProducing && floor.IsCookerAvailable(run.cookerIndex));
+    run.isProducing ? cooker.BeginRun(progress, floor.config.produceTime * (1 - progress)) : cooker.EndRun();
+}
+
+// ---- Customers
+
+void DessertShopGamePanel::OnCustomerChanged(const CustomerChangedEvent& change) {
+    Attend(change.slotIndex);
+}
+
+void DessertShopGamePanel::HandleCustomerServed(const CustomerServedEvent& served) {
+    PlaceOf(served.slotIndex).delivery = served;
+    Attend(served.slotIndex);
+}
+
+// A task that is at work looks at the floor again by itself.
+void DessertShopGamePanel::Attend(int slot) {
+    Place& place = PlaceOf(slot);
+    if (place.attending.Running()) return;
+    if (const TaskHandle task = Start(Follow(slot)); task.Running()) place.attending = task;
+}
+
+Task DessertShopGamePanel::Follow(int index) {
+    ShopFloor& floor = manager->floor;
+    CustomerSlot& slot = Slot(index);
+    Place& place = PlaceOf(index);
+    bool isDelighted = false;
+    for (;;) {
+        const std::optional<CustomerDemand> customer = floor.GetCustomer(index);
+        const std::optional<CustomerServedEvent> delivery = std::exchange(place.delivery, {});
+        if (!customer) co_return slot.Clear();
+        if (delivery) {
+            isDelighted = delivery->isFullySatisfied && slot.IsQuickServe();
+            co_await Deliver(*delivery);
+            continue;
+        }
+        slot.SetWishIcon(manager->GetFoodIcon(customer->foodType));
+        slot.SetWish(*customer);
+        if (!floor.ShouldLeave(index)) {
+            if (slot.IsShowing()) co_return;
+            AssignCharacterToSlot(slot);
+            if (skipAnimationRemaining > 0) co_return --skipAnimationRemaining, slot.ShowImmediate();
+            co_await slot.PlayEntranceAnimation();
+        } else if (!slot.IsShowing()) {
+            floor.HandleCustomerLeft(index);
+        } else if (place.isServing) {
+            co_await NextFrame();
+        } else {
+            Task exit = std::exchange(isDelighted, false) ? slot.PlayHappyExitAnimation() : slot.PlayExitAnimation();
+            co_await std::move(exit);
+        }
+    }
+}
+
+Task DessertShopGamePanel::Deliver(CustomerServedEvent served) {
+    CustomerSlot& slot = Slot(served.slotIndex);
+    const glm::vec3 target = slot.GetTargetIconWorldPosition();
+    flyingCoin->Play(target, image_coin->WorldPosition());
+    PlaySound("gold");
+
+    const std::string icon = manager->GetFoodIcon(manager->floor.GetCookerFoodType(served.cookerIndex));
+    if (icon.empty()) co_return;
+    auto starts = std::exchange(pendingConsumedFoodPositions.at(static_cast<size_t>(served.cookerIndex)), {});
+    if (starts.empty()) starts.push_back(Cooker(served.cookerIndex).TrayPosition());
+    Tween flight;
+    for (float delay = 0; const glm::vec3& start : starts) {
+        const Ref<FlyingFood> food = &flyingFoodPool->Get();
+        flight = food->Fly(icon, start, target, FlightSeconds).SetDelay(delay);
+        flight.OnEnded(this, [this, food] {
+            if (food) flyingFoodPool->Release(*food);
+        });
+        delay += FlightGap;
+    }
+    co_await flight;
+    slot.Receive();
+}
+
+// Nobody stands at the counter twice, and the rarer people come only once they are friends.
+void DessertShopGamePanel::AssignCharacterToSlot(CustomerSlot& slot) {
+    const auto* cast = ServiceContainer::Find<NpcCatalogConfigSO>();
+    if (!cast) return;
+    std::vector<std::string> candidates;
+    for (const NpcConfigSO& npc : cast->npcList) {
+        const std::string& code = npc.identityCode;
+        const auto plays = [&](const Ref<CustomerSlot>& other) { return other->AssignedCharacterCode() == code; };
+        if (npc.characterClass == CharacterClass::None || code.empty() || code == OnboardingCustomer) continue;
+        if (npc.characterClass == CharacterClass::SR && !unlockedSrCharacters.contains(code)) continue;
+        if (slot.CanDisplayCharacter(npc) && std::ranges::none_of(customerSlots, plays)) candidates.push_back(code);
+    }
+    Luck().Shuffle(candidates);
+    slot.SetAssignedCharacter(candidates.empty() ? "" : candidates.front());
+}
+
+Task DessertShopGamePanel::LoadFriendUnlocks() {
+    if (!ServiceContainer::Find<ServerBridgeRoot>()) co_return;
+    const auto catalog = co_await GameServerApiHub::CreateFromContainer().friends.GetFriendCatalog();
+    if (!catalog.data) co_return;
+    unlockedSrCharacters.clear();
+    for (const FriendCatalogItemModel& item : catalog.data->items)
+        if (item.isUnlocked) unlockedSrCharacters.insert(item.friendCode);
+}
+
+REGISTER(DessertShopGamePanel)
+
+}  // namespace DessertShop

@@ -1,0 +1,96 @@
+#pragma once
+#include <set>
+
+#include "DessertShop/View/Counter.h"
+#include "DessertShop/View/ShopScreen.h"
+#include "ui/Theme.h"
+
+namespace engine {
+class Badge;
+class Control;
+}  // namespace engine
+
+namespace DessertShop {
+
+// Where the shop is played. It keeps nothing of the shop: each place at the counter has one task, which walks its
+// customer in and out until the picture agrees with the floor again, so that nobody can be left standing.
+class DessertShopGamePanel : public ShopScreen {
+public:
+    static constexpr const char* DessertNotesPanelName = "DessertNotesPanel";
+
+    DESCRIBE(DessertShopGamePanel, ShopScreen, classRoots, vacancies, customerSlots, angryKaomoji, happyKaomoji,
+             flyingFoodTemplate, flyingFoodContainer, flyingCoin, image_coin, coinText, levelText, baseCoinPerSecText,
+             effectiveCoinPerSecText, totalBonusPercentText, upgradeCostText, expandCostText, expandBeforeText,
+             expandAfterText, expandItems, ExpandCostInsufficientColor, rewardBadge, furnishings, doorSign, confetti,
+             LevelUp, Expand, OpenUpgradePanel, OpenNotes, BackToMain, SwingSign)
+
+protected:
+    void OnStart() override;
+    void OnEnterShop() override;
+    void OnExit() override;
+
+private:
+    struct Place {
+        TaskHandle attending;
+        std::optional<CustomerServedEvent> delivery;  // whose desserts have yet to fly
+        bool isServing = false;
+    };
+
+    // ---- Taps
+    void OnClickKitchen(int cooker);
+    void ServeCustomerAt(int slot);
+    void LevelUp();
+    void Expand();
+    void OpenUpgradePanel();
+    void OpenNotes();
+    void BackToMain();
+    void SwingSign();
+    void Celebrate(Node& what);
+
+    // ---- Figures and cookers
+    void ShowCoins(const CoinChangedEvent& change);
+    void ShowLevel(const LevelChangedEvent& change);
+    void ShowStatus();
+    void ShowExpansion();
+    void ShowCookers();
+    void ShowIcons();
+    void ShowStock(const FoodStockChangedEvent& change);
+    void ShowRun(const ProduceStateEvent& run);
+
+    // ---- Customers
+    void OnCustomerChanged(const CustomerChangedEvent& change);
+    void HandleCustomerServed(const CustomerServedEvent& served);
+    void Attend(int slot);
+    Task Follow(int slot);
+    Task Deliver(CustomerServedEvent served);
+    void AssignCharacterToSlot(CustomerSlot& slot);
+    Task LoadFriendUnlocks();
+
+    CookerNode& Cooker(int index) const { return *classRoots.at(static_cast<size_t>(index)); }
+    CustomerSlot& Slot(int index) const { return *customerSlots.at(static_cast<size_t>(index)); }
+    Place& PlaceOf(int index) { return places.at(static_cast<size_t>(index)); }
+
+    std::vector<Ref<CookerNode>> classRoots;
+    std::vector<Ref<Control>> vacancies;  // stand in for the cookers that are still to come
+    std::vector<Ref<CustomerSlot>> customerSlots;
+    std::vector<std::string> angryKaomoji, happyKaomoji;
+    TemplateRef flyingFoodTemplate;
+    Ref<Node> flyingFoodContainer, image_coin;
+    Ref<DessertShopFlyingCoin> flyingCoin;
+    Ref<Label> coinText, levelText, baseCoinPerSecText, effectiveCoinPerSecText, totalBonusPercentText, upgradeCostText;
+    Ref<Label> expandCostText, expandBeforeText, expandAfterText;
+    Ref<Control> expandItems, doorSign;
+    Paint ExpandCostInsufficientColor = Color::Hex(0xE70606);
+    Ref<Badge> rewardBadge;
+    std::vector<Ref<Node>> furnishings;  // one more with each expansion
+    Ref<Particles> confetti;
+
+    std::array<Place, CustomerSlotCount> places;
+    std::array<std::vector<glm::vec3>, CookerCount> pendingConsumedFoodPositions;
+    std::optional<MyObjectPool<FlyingFood>> flyingFoodPool;
+    std::set<std::string> unlockedSrCharacters;
+    Color expandCostOriginalColor;
+    int skipAnimationRemaining = 0;  // customers who are simply there
+};
+
+}  // namespace DessertShop
