@@ -21,7 +21,7 @@ void EnterFlourishingShop(Player& player) {
 
 ROAD("dessert") {
     // The first visit: the main task leads in, and the shop's own guide to the first sale.
-    player.LogInAs(Apprentice).Tap("mainTask/action").See("guidance_hint_enter_scene");
+    player.LogInAs(Apprentice).Tap("mainTask/action").See(GetText("guidance_hint_enter_scene"));
     Enter(player);
     player.Picture("shutter").See("StoryDialogPanel");
     player.Run(1.5);
@@ -30,14 +30,14 @@ ROAD("dessert") {
     player.Tap("hole").See("把牌子翻过来，开张！");
     player.Check(!*player.Account()["shop"]["unlocked"].To<bool>(), "the shop is locked until the sign is turned");
     player.Picture("sign").Tap("hole").See("营业中");
-    player.See(Hint);
+    player.See(GetText(Hint));
     player.Run(0.5);
-    player.Picture("open").Tap(CookerName(0)).Gone(Hint).Run(1.8);
-    player.Picture("cooking").Tap("customer2/serve").SeeToast("正在加紧制作").See(Hint);
+    player.Picture("open").Tap(CookerName(0)).Gone(GetText(Hint)).Run(1.8);
+    player.Picture("cooking").Tap("customer2/serve").SeeToast("正在加紧制作").See(GetText(Hint));
     CheckBooks(player);
     player.Run(2.5);
     player.Picture("first-customer").Tap("customer1/serve").Run(0.25);
-    player.Picture("serving").Gone(Hint);
+    player.Picture("serving").Gone(GetText(Hint));
     Sell(player, 2);
     player.Run(5.5);
     Serve(player, AwaitCustomer(player));
@@ -45,7 +45,7 @@ ROAD("dessert") {
     player.Picture("delighted");
 
     // The task is done, and the next one lies outside.
-    player.Tap("mainTask/action").Tap("收下").Gone("ItemObtainedWindow").See("guidance_hint_back_to_main");
+    player.Tap("mainTask/action").Tap("收下").Gone("ItemObtainedWindow").See(GetText("guidance_hint_back_to_main"));
     player.Picture("way-back");
 
     // A second dessert.
@@ -68,7 +68,7 @@ ROAD("dessert") {
         .SeeToast("领取成功")
         .Tap("UpgradeDessertshopPanel/close")
         .Gone("UpgradeDessertshopPanel");
-    player.CheckEqual(player["txt_bonus"].Text(), "9%", "the bonus of two desserts and an expansion");
+    player.CheckEqual(player["txt_bonus"].Text(), "19%", "the bonus of two desserts, an expansion and his own skill");
 
     // Answers that are lost on their way.
     const int waiting = AwaitCustomer(player);

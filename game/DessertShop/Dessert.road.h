@@ -1,6 +1,7 @@
 #pragma once
 #include "DessertShop/View/DessertShopGamePanel.h"
 #include "MiniGames/MiniGames.road.h"
+#include "ReZazeroveUI/Localization/Texts.h"
 
 // A player's moves in the dessert shop. After each one he compares stock and coins with the server's.
 namespace DessertRoad {

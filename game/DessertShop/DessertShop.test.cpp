@@ -3,7 +3,7 @@
 #include "GameStage/GameStage.h"
 #include "MainGame/Logic/Guidance/GuidanceRunner.h"
 #include "MainGame/Services/Profile/UserDataService.h"
-#include "MainGame/View/Common/CharacterDisplay.h"
+#include "tour/FrameAllocations.h"
 
 using namespace DessertRoad;
 using Api = DessertShopServerApi;
@@ -46,6 +46,10 @@ TEST(DessertShop, WhatTheServerDidWithoutAnsweringCountsOnce) {
     EXPECT_EQ(stage.server.Requests(Api::EndpointSell), 1);
     EXPECT_EQ(std::pair(stage.Shop("level"), stage.Shop("expansion")), std::pair(9l, 1l));
     EXPECT_FALSE(stage.Has("SelectionsWindow"));
+
+    Leave(stage);
+    stage.Tap("townTab").Tap("bag").See("BagPanel");
+    EXPECT_TRUE(stage.RunUntil([&] { return stage["BagPanel/烘焙图纸"].node.Parent()->Get<ItemCell>()->text.ends_with("27"); }, 2));
 }
 
 TEST(DessertShop, RefusalsChangeNothingAndSaySo) {
@@ -167,8 +171,8 @@ TEST(DessertShop, TheGuidePointsAtTheCookerThatReallyMakesTheDessert) {
     };
     Shop().floor.SpawnTestCustomer(0, FoodType::CrispyIcedWaffle, 2);
     GuidanceRunner::Current().Start({.task = ConfigRegistry::Get<GuidanceTaskSO>("TaskGuide/dessert")});
-    stage.See("guidance_hint_target");
-    stage.Tap("cooker2").Gone("guidance_hint_target", 1).See("guidance_hint_target");
+    stage.See(GetText("guidance_hint_target"));
+    stage.Tap("cooker2").Gone(GetText("guidance_hint_target"), 1).See(GetText("guidance_hint_target"));
     EXPECT_EQ(guide.CurrentPhase(), Phase::GuidingCustomer);
     Serve(stage, 0);
     EXPECT_EQ(guide.CurrentPhase(), Phase::Idle);
@@ -186,6 +190,14 @@ TEST(DessertShop, ACustomerFrownsNowAndThenAndSmilesOnlyAtQuickService) {
     stage.See("customer3/mood");
     stage.Gone("customer3/mood", 1.1).See("customer3/mood");
     EXPECT_NEAR(stage.Now() - since, 33, 2);
+}
+
+TEST(DessertShop, AllocatesNothingWhileCustomersWait) {
+    GameStage stage({.screen = {270, 480}, .drawsEveryFrame = true});
+    stage.frameSeconds = 0.1;
+    Enter(stage.LogInAs(Rich));
+    stage.Run(7);
+    EXPECT_EQ(Tour::AllocationsOfFrames(stage, 40), 0u);
 }
 
 // He taps whatever there is, while answers are late or lost, walks are cut off and the screen is hidden.

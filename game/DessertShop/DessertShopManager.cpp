@@ -307,14 +307,21 @@ Answer<bool> DessertShopManager::TryServeCustomer(int slot) {
     const Portion portion = floor.PortionFor(slot);
     if (portion.obstacle == Portion::NoCustomer || slotBusy[static_cast<size_t>(slot)])
         return Answer<bool>::Ready(false);
-    if (portion.obstacle != Portion::None) {
-        Toast(portion.obstacle == Portion::NoStock ? "暂时没有可卖的甜品，先去制作吧" : "正在加紧制作，再等等吧");
-        return Answer<bool>::Ready(false);
-    }
+    if (portion.obstacle != Portion::None) return SayWhyNot(slot, portion), Answer<bool>::Ready(false);
     if (api) return Run(Sell(portion));
     const int64_t reward = CalcReward(portion.quantity);
     SetCoins(totalCoins + reward, reward);
     return Answer<bool>::Ready(floor.Serve(portion, floor.GetStock(portion.cooker) - portion.quantity));
+}
+
+void DessertShopManager::SayWhyNot(int slot, const ShopFloor::Portion& portion) const {
+    const FoodType food = floor.GetCustomer(slot)->foodType;
+    if (portion.obstacle == ShopFloor::Portion::NoStock) {
+        Log::Verbose("[DessertShop] slot {} 需要 {} 但无厨具生产/库存为 0", slot, EnumName(food));
+        return Toast("暂时没有可卖的甜品，先去制作吧");
+    }
+    Log::Verbose("[DessertShop] slot {} 需要 {}，但厨具 {} 正在生产动画中，拒绝出售", slot, EnumName(food), floor.CookerOf(food));
+    Toast("正在加紧制作，再等等吧");
 }
 
 TaskOf<bool> DessertShopManager::Sell(ShopFloor::Portion portion) {
@@ -387,6 +394,7 @@ TaskOf<bool> DessertShopManager::Enlarge() {
     const int32_t before = cachedStatus.ExpansionLevel();
     BagDataCache::Current().MarkDirty();
     const auto expansion = co_await Pay(api->Expand());
+    if (expansion.data) Log::Verbose("[DessertShop] 拓展成功 -> expansionLevel={}, totalBonus={}", expansion.data->currentLevel, expansion.data->totalCoinBonusPercent);
     if (!expansion) Log::Warning("[DessertShop] 拓展失败: {}", expansion.errorMessage);
     co_await RefreshStatus();
     if (expansion.data || cachedStatus.ExpansionLevel() > before) co_return true;
@@ -402,6 +410,7 @@ Answer<bool> DessertShopManager::ClaimReward(const std::string& category, int32_
 
 TaskOf<bool> DessertShopManager::Claim(std::string category, int32_t level) {
     const auto claim = co_await api->ClaimReward(category, level);
+    if (claim.data) Log::Verbose("[DessertShop] 领取奖励成功 category={} level={} totalBonus={}", category, level, claim.data->totalCoinBonusPercent);
     if (!claim)
         Log::Warning("[DessertShop] 领取奖励失败 category={} level={}: {}", category, level, claim.errorMessage);
     co_await RefreshStatus();

@@ -94,6 +94,7 @@ private:
     void SetLevel(int32_t level);
 
     Task Produce(int cookerIndex);
+    void SayWhyNot(int slot, const ShopFloor::Portion& portion) const;
     TaskOf<bool> Sell(ShopFloor::Portion portion);
     TaskOf<bool> Upgrade();
     TaskOf<bool> Enlarge();

@@ -40,6 +40,10 @@ void Bounce(Node& node, float strength, float seconds, int swings) {
 
 // ---- A cooker
 
+Button& CookerNode::GetButton() const {
+    return *node.Get<Button>();
+}
+
 int CookerNode::Capacity() const {
     return static_cast<int>(layout->Children().size());
 }

@@ -36,10 +36,9 @@ public:
     void EndRun();
     void Rest();  // ends a run without a sign of success
 
-    Ref<Button> button;
+    Button& GetButton() const;  // on the same node
 
-    DESCRIBE(CookerNode, Component, button, cookerRoot, cookerIcon, overlay, layout, emptyHint, emptyIcon, steam,
-             sparks)
+    DESCRIBE(CookerNode, Component, cookerRoot, cookerIcon, overlay, layout, emptyHint, emptyIcon, steam, sparks)
 
 private:
     Ref<Node> cookerRoot, layout, emptyHint;

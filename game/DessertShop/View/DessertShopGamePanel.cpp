@@ -28,7 +28,7 @@ constexpr int SignificantDigits = 15;
 
 void DessertShopGamePanel::OnStart() {
     for (int index = 0; index < CookerCount; ++index)
-        Cooker(index).button->clicked.Add({this, [this, index] { OnClickKitchen(index); }});
+        Cooker(index).GetButton().clicked.Add({this, [this, index] { OnClickKitchen(index); }});
     for (int slot = 0; slot < CustomerSlotCount; ++slot) {
         Slot(slot).clickButton->clicked.Add({this, [this, slot] { ServeCustomerAt(slot); }});
         Slot(slot).SetKaomojiPool(angryKaomoji, happyKaomoji);
@@ -186,7 +186,7 @@ void DessertShopGamePanel::ShowCookers() {
     for (int index = 0; index < CookerCount; ++index) {
         const bool isThere = manager->floor.IsCookerAvailable(index);
         Cooker(index).node.SetActive(isThere);
-        Cooker(index).button->SetInteractable(isThere && !manager->floor.IsProducing(index));
+        Cooker(index).GetButton().SetInteractable(isThere && !manager->floor.IsProducing(index));
 
         Control& vacancy = *vacancies.at(static_cast<size_t>(index));
         const ManagementBasicReward* reward = status.RewardOfCooker(index);
@@ -217,7 +217,7 @@ void DessertShopGamePanel::ShowRun(const ProduceStateEvent& run) {
     const ShopFloor& floor = manager->floor;
     CookerNode& cooker = Cooker(run.cookerIndex);
     const float progress = floor.GetProduceProgress(run.cookerIndex);
-    cooker.button->SetInteractable(!run.isProducing && floor.IsCookerAvailable(run.cookerIndex));
+    cooker.GetButton().SetInteractable(!run.isProducing && floor.IsCookerAvailable(run.cookerIndex));
     run.isProducing ? cooker.BeginRun(progress, floor.config.produceTime * (1 - progress)) : cooker.EndRun();
 }
 

@@ -54,7 +54,8 @@ public:
     }
 
 protected:
-    void SetState(const TrackReward& reward) {
+    void SetState(const TrackReward* row) {  // none is locked
+        const TrackReward reward = row ? *row : TrackReward();
         lockedNode->SetActive(!reward.unlocked);
         unlockedNode->SetActive(reward.unlocked);
         txtUnlockNode->SetActive(reward.IsClaimable());
@@ -86,7 +87,7 @@ public:
 
     void Show(const ManagementStatusModel& status, int32_t shopLevel) {
         const ManagementBasicReward* reward = status.RewardOfProduct(productCode);
-        SetState(reward ? *reward : TrackReward());
+        SetState(reward);
         conditionText->SetText(
             productLevel < 1 ? "" : Fill(GetText("甜品店店铺等级到达{{level}}级"), {{"level", productLevel}}));
         progressText->SetText(productLevel < 1 ? "" : Format("{0}/{1}", shopLevel, productLevel));
@@ -106,7 +107,7 @@ public:
     int32_t level = 0;
 
     void SetData(const ManagementExpansionReward* reward) {
-        SetState(reward ? *reward : TrackReward());
+        SetState(reward);
         const std::string step = Fill(GetText("{{level}}级"), {{"level", level}});
         conditionText->SetText(Fill(GetText("拓展到达{{level}}级"), {{"level", level}}));
         additionText->SetText(
@@ -166,6 +167,7 @@ private:
     void OnStart() override;
     void OnEnterShop() override;
     void OnVisualDataReady() { BuildGrids(), RefreshView(); }
+    bool IsReady() const { return manager && manager->BackendReady(); }
     void BuildGrids();
     void BuildExtensionGrids();
     void RefreshView();
@@ -254,6 +256,7 @@ void UpgradeDessertshopPanel::RefreshView() {
 
 void UpgradeDessertshopPanel::OnGridClaimClicked(const std::string& code) {
     Log::Info("点击了可领取格子 productCode={}", code);
+    if (!IsReady()) return Log::Warning("[UpgradeDessertshopPanel] 忽略点击，manager 就绪态=False");
     const ManagementBasicReward* reward = manager->CachedStatus().RewardOfProduct(code);
     if (!reward) return Log::Warning("[UpgradeDessertshopPanel] 未找到 productCode={} 的奖励，忽略点击", code);
     const UnlockTipData tip{NameOfProduct(code), manager->GetProductIcon(code), Table().GetProductBaseValue(code),
@@ -263,6 +266,7 @@ void UpgradeDessertshopPanel::OnGridClaimClicked(const std::string& code) {
 
 void UpgradeDessertshopPanel::OnExtensionGridClaimClicked(int32_t level) {
     Log::Info("点击了拓展可领取格子 level={}", level);
+    if (!IsReady()) return Log::Warning("[UpgradeDessertshopPanel] 忽略拓展点击，manager 就绪态=False");
     Start(Claim(ClaimRewardRequest::Expansion, level, std::nullopt));
 }
 
@@ -271,7 +275,7 @@ Task UpgradeDessertshopPanel::Claim(std::string category, int32_t level, std::op
     if (!isClaimed)
         co_return SelectionsWindow::Open({.Title = GetText("上报失败"),
                                           .Description = GetText("奖励领取上报失败，请稍后重试。"),
-                                          .Options = {{GetText("关闭"), {}}}});
+                                          .Options = {{GetText("关闭"), {this, [] {}}}}});
     Log::Info("[UpgradeDessertshopPanel] 领取 {} level={} 成功，totalBonus={}", category, level,
               manager->CachedStatus().totalCoinBonusPercent);
     Toast("领取成功");

@@ -49,6 +49,11 @@ class DessertNotesPanel : public BasePanel {
     DESCRIBE(DessertNotesPanel, BasePanel)
 };
 
-REGISTER(DessertShopMainPanel, DessertNotesPanel)
+// A pop-up that is all content, for a screen about expansions.
+class ExtensionPopupPanel : public BasePanel {
+    DESCRIBE(ExtensionPopupPanel, BasePanel)
+};
+
+REGISTER(DessertShopMainPanel, DessertNotesPanel, ExtensionPopupPanel)
 
 }  // namespace DessertShop
