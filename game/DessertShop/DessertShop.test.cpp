@@ -49,7 +49,8 @@ TEST(DessertShop, WhatTheServerDidWithoutAnsweringCountsOnce) {
 
     Leave(stage);
     stage.Tap("townTab").Tap("bag").See("BagPanel");
-    EXPECT_TRUE(stage.RunUntil([&] { return stage["BagPanel/烘焙图纸"].node.Parent()->Get<ItemCell>()->text.ends_with("27"); }, 2));
+    EXPECT_TRUE(stage.RunUntil(
+        [&] { return stage["BagPanel/烘焙图纸"].node.Parent()->Get<ItemCell>()->text.ends_with("27"); }, 2));
 }
 
 TEST(DessertShop, RefusalsChangeNothingAndSaySo) {

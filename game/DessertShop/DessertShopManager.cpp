@@ -320,7 +320,8 @@ void DessertShopManager::SayWhyNot(int slot, const ShopFloor::Portion& portion) 
         Log::Verbose("[DessertShop] slot {} 需要 {} 但无厨具生产/库存为 0", slot, EnumName(food));
         return Toast("暂时没有可卖的甜品，先去制作吧");
     }
-    Log::Verbose("[DessertShop] slot {} 需要 {}，但厨具 {} 正在生产动画中，拒绝出售", slot, EnumName(food), floor.CookerOf(food));
+    Log::Verbose("[DessertShop] slot {} 需要 {}，但厨具 {} 正在生产动画中，拒绝出售", slot, EnumName(food),
+                 floor.CookerOf(food));
     Toast("正在加紧制作，再等等吧");
 }
 
@@ -394,7 +395,9 @@ TaskOf<bool> DessertShopManager::Enlarge() {
     const int32_t before = cachedStatus.ExpansionLevel();
     BagDataCache::Current().MarkDirty();
     const auto expansion = co_await Pay(api->Expand());
-    if (expansion.data) Log::Verbose("[DessertShop] 拓展成功 -> expansionLevel={}, totalBonus={}", expansion.data->currentLevel, expansion.data->totalCoinBonusPercent);
+    if (expansion.data)
+        Log::Verbose("[DessertShop] 拓展成功 -> expansionLevel={}, totalBonus={}", expansion.data->currentLevel,
+                     expansion.data->totalCoinBonusPercent);
     if (!expansion) Log::Warning("[DessertShop] 拓展失败: {}", expansion.errorMessage);
     co_await RefreshStatus();
     if (expansion.data || cachedStatus.ExpansionLevel() > before) co_return true;
@@ -410,7 +413,9 @@ Answer<bool> DessertShopManager::ClaimReward(const std::string& category, int32_
 
 TaskOf<bool> DessertShopManager::Claim(std::string category, int32_t level) {
     const auto claim = co_await api->ClaimReward(category, level);
-    if (claim.data) Log::Verbose("[DessertShop] 领取奖励成功 category={} level={} totalBonus={}", category, level, claim.data->totalCoinBonusPercent);
+    if (claim.data)
+        Log::Verbose("[DessertShop] 领取奖励成功 category={} level={} totalBonus={}", category, level,
+                     claim.data->totalCoinBonusPercent);
     if (!claim)
         Log::Warning("[DessertShop] 领取奖励失败 category={} level={}: {}", category, level, claim.errorMessage);
     co_await RefreshStatus();
