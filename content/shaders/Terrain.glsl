@@ -13,9 +13,9 @@ vec2 InMap(sampler2D map) {
 
 // Of the four layers, blended over some samples so that a painted edge shows no stairs.
 vec4 LayerWeights() {
-    vec2 middle = InMap(_Weights), reach = vec2(1.1, 0.45) / vec2(textureSize(_Weights, 0));
-    vec2 across = vec2(-reach.y, reach.x);
-    vec3 three = 0.25 * (texture(_Weights, middle + reach) + texture(_Weights, middle - reach) +
-                         texture(_Weights, middle + across) + texture(_Weights, middle - across)).rgb;
+    vec2 middle = InMap(_Weights), sampleSize = 1.0 / vec2(textureSize(_Weights, 0));
+    vec3 three = 0.16 * texture(_Weights, middle).rgb;
+    for (float angle = 0.3; angle < 6.5; angle += 0.8976)
+        three += 0.12 * texture(_Weights, middle + 1.6 * sampleSize * vec2(cos(angle), sin(angle))).rgb;
     return vec4(three, max(1.0 - three.r - three.g - three.b, 0.0));
 }

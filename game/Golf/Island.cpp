@@ -1,0 +1,126 @@
+#include "Golf/Island.h"
+
+#include "Golf/Directions.h"
+#include "Golf/GolfManager.h"
+#include "graphics/Texture.h"
+#include "models/Models.h"
+
+namespace Golf {
+namespace {
+
+float Seconds() {
+    return static_cast<float>(Application::Current().clocks.Now(Clock::Scaled));
+}
+
+constexpr int RingCorners = 32;  // a multiple of eight, so that the square's corners are among them
+using Ring = std::array<glm::vec3, RingCorners>;
+
+// Bands from each ring to the next, clockwise for who looks into the cup. Their triangles are added to `solid`.
+std::shared_ptr<Mesh> Bands(std::initializer_list<Ring> rings, glm::vec3 normal, std::vector<glm::vec3>& solid) {
+    std::vector<MeshVertex> vertices;
+    std::vector<uint16_t> indices;
+    for (const Ring* outer = rings.begin(); outer + 1 != rings.end(); ++outer)
+        for (size_t at = 0; at < RingCorners; ++at) {
+            const Ring& inner = outer[1];
+            const size_t next = (at + 1) % RingCorners;
+            for (const glm::vec3 corner :
+                 {(*outer)[at], (*outer)[next], inner[next], (*outer)[at], inner[next], inner[at]}) {
+                indices.push_back(static_cast<uint16_t>(vertices.size()));
+                vertices.push_back({.position = corner, .normal = normal, .uv = {0, outer - rings.begin()}});
+                solid.push_back(corner);
+            }
+        }
+    auto mesh = std::make_shared<Mesh>("Cup");
+    mesh->Set(vertices, indices);
+    return mesh;
+}
+
+}  // namespace
+
+// ---- The island
+
+void Island::OnCreated() {
+    const auto drawn = plan.Get();
+    if (!drawn) return;
+    const glm::vec3 light = ForwardOf(*sun), corner = node.WorldPosition();
+    Landscape landscape(*drawn, glm::vec2(light.x, light.z) / -light.y);
+
+    ground = Models::Current().FindMaterial(groundMaterial);
+    node.GetOrAdd<Terrain>().Show(landscape.land, ground);
+    sand->SetTriangles(std::move(landscape.sand));
+    for (const auto& [foot, scale, kind] : landscape.trees) {
+        Node& place = node.AddChild("tree");
+        place.SetPosition(foot);
+        place.SetScale(scale);
+        trees.at(kind % trees.size())->Instantiate(place);
+    }
+
+    const auto marks = Texture::FromBitmap(landscape.marks, {.opaque = true});
+    ground->Set("_Marks", marks);
+    sea->properties.Set("_Marks", marks);
+    sea->properties.Set("_Land", glm::vec4(corner.x, corner.z, drawn->width, drawn->width));
+    sea->node.SetWorldPosition(corner + glm::vec3(drawn->width / 2, drawn->seaLevel, drawn->width / 2));
+    ball->OnBallLost.Add({this, &Island::Splash});
+}
+
+void Island::OnLateUpdate() {
+    if (!ground) return;
+    const glm::vec3 place = ball->node.WorldPosition();
+    const auto landing = ball->Landing();
+    ground->Set("_Ball", glm::vec4(place, ball->Body().radius));
+    ground->Set("_Landing",
+                landing ? glm::vec4(*landing, 0.2f + 0.05f * glm::distance(place, *landing)) : glm::vec4(0));
+}
+
+void Island::Splash(glm::vec3 where) {
+    sea->properties.Set("_Splash", glm::vec4(where, Seconds()));
+}
+
+// ---- The hole
+
+void Hole::OnCreated() {
+    golfManager = GolfManager::Instance();
+    bottom->triggerEntered.Add({this, &Hole::Enter});
+}
+
+void Hole::Fit(const Terrain& terrain, glm::vec2 cutSize) {
+    const glm::vec3 centre = node.WorldPosition();
+    const auto onGround = [&](glm::vec3 offset) { return terrain.GroundAt(centre + offset) - centre; };
+    const glm::vec3 half = glm::vec3(cutSize.x, 0, cutSize.y) * 0.505f;  // a little more, against cracks
+    Ring square, rim, band, floor, middle;
+    for (size_t at = 0; at < RingCorners; ++at) {
+        const glm::vec3 out = FromYaw(360.0f * static_cast<float>(at) / RingCorners);
+        square[at] = onGround(out / std::max(std::abs(out.x), std::abs(out.z)) * half);
+        rim[at] = onGround(out * radius);
+        band[at] = rim[at] - Up * 0.1f;
+        floor[at] = out * radius - Up * depth;
+        middle[at] = -Up * (depth + 0.05f);
+    }
+    const glm::vec3 normal = glm::normalize(
+        glm::cross(square[0] - square[RingCorners / 2], square[RingCorners / 4] - square[3 * RingCorners / 4]));
+    std::vector<glm::vec3> solid;
+    collar->mesh = Bands({square, rim}, normal, solid);
+    collar->material = terrain.GetMaterial();
+    collar->material->Set("_Flag", glm::vec4(centre, radius));
+    liner->mesh = Bands({rim, band, floor, middle}, Up, solid);
+    node.GetOrAdd<MeshCollider>().SetTriangles(std::move(solid));
+}
+
+// The flag flies across whoever looks at it.
+void Hole::OnLateUpdate() {
+    const Camera* camera = Application::Current().Service<Scenery>().MainCamera();
+    if (!camera) return;
+    const float flutter = 14 * std::sin(2.6f * Seconds()) + 6 * std::sin(6.1f * Seconds());
+    cloth->SetRotation(glm::angleAxis(glm::radians(YawOf(ForwardOf(camera->node)) + flutter), Up));
+}
+
+void Hole::Enter(Collider& other) {
+    if (other.tag != "Player" || !golfManager || golfManager->GameOver()) return;
+    PlaySound("golfCup");
+    golfManager->OnBallInHole();
+    Log::Info("高尔夫球入洞！");
+}
+
+REGISTER(Island, Hole)
+
+}  // namespace Golf

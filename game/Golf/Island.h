@@ -1,0 +1,52 @@
+#pragma once
+#include "Golf/Ball.h"
+#include "Golf/Rules/Landscape.h"
+#include "ReZazerove/ConfigRegistry.h"
+#include "core/Template.h"
+#include "terrain/Terrain.h"
+
+namespace Golf {
+
+// Raises a plan on the Terrain of its node, with sand, trees and the sea's height, and tells their shaders of the ball.
+class Island : public Component {
+public:
+    ConfigLink<IslandPlan> plan;
+    DESCRIBE(Island, Component, plan, groundMaterial, trees, sand, sea, sun, ball)
+
+protected:
+    void OnCreated() override;
+    void OnLateUpdate() override;
+
+private:
+    void Splash(glm::vec3 where);
+
+    std::string groundMaterial;
+    std::vector<TemplateRef> trees;
+    Ref<MeshCollider> sand;
+    Ref<MeshRenderer> sea;
+    Ref<Node> sun;
+    Ref<Ball> ball;
+    std::shared_ptr<Material> ground;
+};
+
+// The cup with its flag. The land is cut open in a square; a collar of turf closes that down to a round hole.
+class Hole : public Component {
+public:
+    void Fit(const Terrain& terrain, glm::vec2 cutSize);
+    DESCRIBE(Hole, Component, radius, depth, bottom, collar, liner, cloth)
+
+protected:
+    void OnCreated() override;
+    void OnLateUpdate() override;
+
+private:
+    void Enter(Collider& other);
+
+    float radius = 0.7f, depth = 0.9f;
+    Ref<Collider> bottom;  // the trigger
+    Ref<MeshRenderer> collar, liner;
+    Ref<Node> cloth;
+    Ref<GolfManager> golfManager;
+};
+
+}  // namespace Golf
