@@ -91,6 +91,14 @@ bool Match::End(MatchResult how) {
     return true;
 }
 
+void Match::ResumeWin(std::string matchId) {
+    id = std::move(matchId);
+    tracker->TakeMatch(id);
+    state = State::Settling;
+    result = MatchResult::Win;
+    settleAttempts = QuickAttempts;
+}
+
 void Match::Hear(const SettleAnswer& answer) {
     if (state != State::Settling) return;
     ++settleAttempts;
@@ -98,7 +106,9 @@ void Match::Hear(const SettleAnswer& answer) {
     if (isEcho || !answer) {
         Log::Warning("[{}] settle 失败: {}", tag, isEcho ? "响应属于另一局" : answer.errorMessage);
         const bool mayRepeat = settleAttempts < (result == MatchResult::Win ? MostAttempts : QuickAttempts);
-        if (!mayRepeat || !(isEcho || answer.IsUnknownOutcome())) state = State::Void;
+        // A login that has lapsed says nothing about the match.
+        const bool isUndecided = isEcho || answer.IsUnknownOutcome() || answer.errorCode == ServerErrorCode::BadToken;
+        if (!mayRepeat || !isUndecided) state = State::Void;
         return;
     }
     const auto data = answer.data.value_or(GameMatchSettleResultModel());

@@ -77,6 +77,7 @@ public:
     const char* ResultText() const { return result == MatchResult::Win ? "win" : "fail"; }
 
     // ---- Settling
+    void ResumeWin(std::string matchId);  // in place of entering: a win of an earlier login, overdue already
     void Hear(const SettleAnswer& answer);
     int SettleAttempts() const { return settleAttempts; }
     double SecondsToNextAttempt() const;

@@ -124,6 +124,14 @@ TEST_F(Matches, AWinThatTheServerWillNotTakeIsNotRepeated) {
     }
 }
 
+TEST_F(Matches, AWinStaysOwedWhenTheLoginHasLapsed) {
+    Match match = New();
+    match.Hear(Entered("1"));
+    match.End(MatchResult::Win);
+    match.Hear(Failure<Match::SettleAnswer>(ServerErrorCode::BadToken));
+    EXPECT_TRUE(match.IsOwed());
+}
+
 TEST(Rewards, OfAnotherShapeAreLeftOut) {
     Application application;
     LogCapture log;

@@ -3,6 +3,8 @@
 #include "GameServerApi/GameServerApiHub.h"
 #include "MainGame/Data/Tables/ItemCatalog.h"
 #include "MainGame/Services/Profile/UserDataService.h"
+#include "ReZazerove/LocalStorage.h"
+#include "ReZazerove/ServiceContainer.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ServerConnection/DomainFacts.h"
 #include "core/Application.h"
@@ -12,7 +14,41 @@ namespace MiniGames {
 
 namespace {
 constexpr std::string_view NoHub = "创建 API Hub 失败: ";
-}
+
+struct OwedWin {
+    int32_t sceneId = 0;
+    std::string matchId;
+    DESCRIBE(OwedWin, Record, sceneId, matchId)
+};
+
+// What the phone keeps for the player who is in: at most one win for each venue, as the next start there waits for it.
+struct OwedWins {
+    std::vector<OwedWin> wins;
+    DESCRIBE(OwedWins, Record, wins)
+
+    static std::vector<OwedWin> Load() {
+        const auto kept = Storage().GetLocalData<OwedWins>(Key());
+        return kept ? kept->wins : std::vector<OwedWin>();
+    }
+    // Enters or strikes a won match, whichever its state asks for.
+    static void Note(const Match& match) {
+        if (match.Result() != MatchResult::Win) return;
+        const auto kept = std::make_shared<OwedWins>();
+        kept->wins = Load();
+        std::erase_if(kept->wins, [&](const OwedWin& win) { return win.matchId == match.Id(); });
+        if (match.IsOwed()) kept->wins.push_back({match.sceneId, match.Id()});
+        if (!Storage().SaveData(Key(), kept, StorageSpace::LocalData))
+            Log::Warning("[{}] 未结算胜局的记录未能写入本机: matchId={}", match.tag, match.Id());
+    }
+
+private:
+    static ILocalStorage& Storage() { return ServiceContainer::Default().ResolveOrThrow<ILocalStorage>(); }
+    static std::string Key() {
+        const UserData* user = UserDataService::Current().Profile();
+        return fmt::format("MiniGames.OwedWins.{}", user ? user->PlayerId : 0);
+    }
+};
+}  // namespace
 
 MatchService& MatchService::Current() {
     return Application::Current().Service<MatchService>();
@@ -80,9 +116,30 @@ bool MatchService::End(const std::shared_ptr<Match>& match, MatchResult result) 
     return true;
 }
 
+void MatchService::ResumeOwedWins() {
+    for (const auto& [sceneId, matchId] : OwedWins::Load()) {
+        Venue& venue = venues[sceneId];
+        if (venue.last) continue;  // this login has it in hand
+        venue.last = std::make_shared<Match>(sceneId, venue.tracker, "MatchService");
+        venue.last->ResumeWin(matchId);
+        Start(Settle(venue.last));
+    }
+}
+
+// The town adds it to itself, by this name.
+class OwedWinsSender : public Component {
+public:
+    DESCRIBE(OwedWinsSender, Component)
+
+protected:
+    void OnFirstFrame() override { MatchService::Current().ResumeOwedWins(); }
+};
+REGISTER(OwedWinsSender)
+
 Task MatchService::Settle(std::shared_ptr<Match> match) {
     const Venue& venue = venues[match->sceneId];
-    bool wasOverdue = false;
+    bool wasOverdue = match->IsOverdue();
+    OwedWins::Note(*match);
     while (true) {
         const auto answer =
             co_await Ask(NoHub, [&](auto& hub) { return hub.scene.SettleMinigame(match->Id(), match->ResultText()); });
@@ -97,6 +154,7 @@ Task MatchService::Settle(std::shared_ptr<Match> match) {
         co_await NextFrame();
         co_await Until([&] { return venue.hurry && match->IsOverdue(); }, match->SecondsToNextAttempt(), Clock::Real);
     }
+    OwedWins::Note(*match);
     if (match->Result() == MatchResult::Win && match->Now() == Match::State::Void)
         Toast("本局成绩未能记录");
     else if (wasOverdue)

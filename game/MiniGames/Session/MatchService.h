@@ -7,7 +7,8 @@
 namespace MiniGames {
 
 // Takes matches to the server and brings them its answers. It outlives the venue's scene, so a result is reported and
-// its reward booked wherever the player has gone meanwhile.
+// its reward booked wherever the player has gone meanwhile. A win is also kept on the phone, under its account, until
+// the server has decided on it: so it outlives a logout and the game itself.
 class MatchService : public DataService {
 public:
     static MatchService& Current();
@@ -18,6 +19,8 @@ public:
     bool HasUndecidedStart(int32_t sceneId) { return !venues[sceneId].tracker->EventId().empty(); }
     // False when the match has had its result.
     bool End(const std::shared_ptr<Match>& match, MatchResult result);
+    // Sends the wins again that this account's earlier logins have left unsettled.
+    void ResumeOwedWins();
     // The level that comes next at this venue; 0 when the server does not say.
     Answer<int32_t> FetchCurrentLevel(int32_t sceneId, const std::string& tag);
     // Why there is no way to the server; empty when there is one.

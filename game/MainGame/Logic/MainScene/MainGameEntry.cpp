@@ -58,6 +58,11 @@ void EnsureTaskManager() {
     TaskDataService::Current().ResolveOrCreate();
 }
 
+// The mini-games stand on this module, so their part of an arrival is known here only by its name.
+void SendOwedWins(Node& town) {
+    if (const TypeInfo* sender = Application::Current().types.Find("MiniGames", "OwedWinsSender")) town.Add(*sender);
+}
+
 void StartPushFedServices() {
     DailyChatService::Current().Initialize();
     DailyChatService::Current().NotifyMainSceneActive(true);
@@ -119,6 +124,7 @@ void MainGameEntry::BuildScene() {
         {"load failures", PanelLoadFailureTipService::EnsureCreated},
         {"energy", RegisterPlayerServices},
         {"reminders", [] { LocalNotificationManager::Current().InitializeForSession(); }},
+        {"owed wins", [this] { SendOwedWins(node); }},
         {"pop-ups", [this] { modal.Register(); }},
     };
     RunGuardedSteps("[MainGameEntry] 场景构建步骤失败: ", steps);
