@@ -3,6 +3,7 @@
 #include "MiniGames/Panels/RoundPanels.h"
 #include "ReZazeroveUI/Audio/AudioManager.h"
 #include "ReZazeroveUI/Localization/Texts.h"
+#include "ReZazeroveUI/Panels/UIManager.h"
 #include "core/Log.h"
 #include "graphics/Window.h"
 #include "ui/Interface.h"
@@ -30,6 +31,30 @@ void MiniGameVenue::OnBuilt() {
     part("pauseHint")->SetActive(!pauseHint.empty());
     part("cover")->Get<Image>()->SetSprite(coverSprite);
     part("cover")->SetActive(!coverSprite.empty());
+}
+
+void MiniGameVenue::OnEnabled() {
+    if (auto* gate = PushDeliveryGate::Instance()) gate->Register(popUps);
+    popUps.BecameModalReady();  // the scene stands; from here on the gate asks in every frame
+}
+
+void MiniGameVenue::OnDisabled() {
+    if (Application::Current().Quitting()) return;
+    if (auto* gate = PushDeliveryGate::Instance()) gate->Unregister(popUps);
+}
+
+const std::string& MiniGameVenue::PopUpGate::SceneName() const {
+    return Application::Current().scenes.Active();
+}
+
+// A panel that is locked is waiting for its round to be paid for.
+bool MiniGameVenue::PopUpGate::CanShowModal() const {
+    const UIManager* panels = UIManager::Instance();
+    if (!panels) return false;
+    const AbstractBasePanel* betweenRounds = Panels::IsPresent(PanelType::WinPanel)
+                                                 ? Panels::Get(PanelType::WinPanel)
+                                                 : dynamic_cast<const StartPanel*>(panels->Peek());
+    return betweenRounds && !betweenRounds->IsInputBlocked();
 }
 
 void VenueLook::OnEnabled() {

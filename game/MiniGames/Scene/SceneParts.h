@@ -1,6 +1,7 @@
 #pragma once
 #include <string>
 
+#include "MainGame/Services/Push/PushDeliveryGate.h"
 #include "MiniGames/MiniGames.h"
 #include "ReZazerove/ConfigRegistry.h"
 #include "ReZazeroveUI/Audio/AudioCatalogs.h"
@@ -12,6 +13,7 @@
 namespace MiniGames {
 
 // The root of MiniGames/Venue, which brings the shared panels into a scene: what they say and show of this game.
+// It also keeps pop-ups out of the rounds: they wait for the start panel, the win panel or the town.
 class MiniGameVenue : public Component {
 public:
     static const MiniGameVenue* Instance();
@@ -27,6 +29,15 @@ public:
 
 protected:
     void OnBuilt() override;
+    void OnEnabled() override;
+    void OnDisabled() override;
+
+private:
+    struct PopUpGate final : IScenePushGate {
+        const std::string& SceneName() const override;
+        bool CanShowModal() const override;
+    };
+    PopUpGate popUps;
 };
 
 // Gives its node the look of the scene's venue: a Board its awning, a Plate its colour, an Image the backdrop.

@@ -17,8 +17,6 @@ MiniGameSessionController* MiniGameSessionController::Instance() {
 
 void MiniGameSessionController::OnEnabled() {
     WinPanel::ClearPendingRewards();
-    modal.Register();
-    modal.MarkReady();
     if (!FindManager()) return Log::Error("[{}] 未找到 {}，会话控制器禁用。", Tag(), ManagerName());
     const std::string trouble = MatchService::ConnectionTrouble();
     isOnline = trouble.empty();
@@ -39,7 +37,6 @@ void MiniGameSessionController::OnEnabled() {
 
 void MiniGameSessionController::OnDisabled() {
     if (Application::Current().Quitting()) return;
-    modal.Unregister();
     if (Event<>* won = WinSignal()) won->Remove({this, &Self::OnMatchCompleted});
     EventCenter::Remove(MyEventType::GameWin, {this, &Self::OnMatchCompleted});
     EventCenter::Remove(MyEventType::GameStart, {this, &Self::OnGameStartEnter});

@@ -3,7 +3,6 @@
 #include <memory>
 #include <string>
 
-#include "MainGame/Services/Push/PushDeliveryGate.h"
 #include "MiniGames/MiniGames.h"
 #include "core/Application.h"
 
@@ -59,7 +58,6 @@ private:
     void OnSettled(const Match& which);
 
     const SessionTraits traits;
-    ModalReadiness modal{traits.venue};  // what a push brings may pop up here
     int32_t sceneId = 0;
     bool isOnline = false;
     std::shared_ptr<Match> match;  // the last one of this visit
