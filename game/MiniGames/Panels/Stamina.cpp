@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "MiniGames/Scene/SceneParts.h"
 #include "MiniGames/Session/SessionController.h"
 #include "ReZazerove/Answer.h"
 #include "ReZazeroveUI/Localization/Texts.h"
@@ -10,6 +11,7 @@
 #include "core/Format.h"
 #include "core/Log.h"
 #include "ui/Motion.h"
+#include "ui/Pieces.h"
 
 namespace MiniGames {
 
@@ -22,6 +24,15 @@ std::string Describe(const std::string& source, const Delegate<void()>& continua
 }
 void SetActive(const Ref<Node>& node, bool active) {
     if (node) node->SetActive(active);
+}
+
+// The board of a round's window that is open beside `window`.
+CanvasGroup* FindOtherBoard(const AbstractBasePanel& window) {
+    for (const std::string& key : UIManager::Instance()->GetActiveWindowKeys())
+        if (const AbstractBasePanel* other = Panels::Get(key); other && other != &window)
+            if (const auto* board = other->node.InSubtree<Board>(); board && board->node.Get<VenueLook>())
+                return board->node.Get<CanvasGroup>();
+    return nullptr;
 }
 }  // namespace
 
@@ -85,6 +96,14 @@ void StaminaWindow::OnEnter() {
 void StaminaWindow::OnExit() {
     param = {};
     ResetMaxTip();
+}
+
+// It takes the place of the win or fail panel for a while, so that there is one awning and one close button.
+void StaminaWindow::OnPanelVisibilityChanged(bool isShow) {
+    constexpr float FadeSeconds = 0.15f;
+    BasePanel::OnPanelVisibilityChanged(isShow);
+    if (isShow) coveredBoard = FindOtherBoard(*this);
+    if (coveredBoard) FadeTo(*coveredBoard, isShow ? 0 : 1, FadeSeconds);
 }
 
 void StaminaWindow::OnUpdate() {

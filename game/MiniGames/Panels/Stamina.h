@@ -48,6 +48,7 @@ protected:
     void OnEnter() override;
     void OnExit() override;
     void OnUpdate() override;
+    void OnPanelVisibilityChanged(bool isShow) override;
 
 private:
     bool IsShowing() const { return Panels::IsPresent(PanelKey()); }
@@ -77,6 +78,7 @@ private:
     std::optional<EnergyView> view;
     LabelCountdown recover;
     Tween maxTip;
+    Ref<CanvasGroup> coveredBoard;  // of the window from which it was opened
     bool claimInProgress = false, ticketInProgress = false, settleRequestedOnZero = false;
 };
 
