@@ -6,6 +6,7 @@
 #include "MiniGames/Scene/SceneParts.h"
 #include "MiniGames/Session/SessionController.h"
 #include "ReZazerove/Energy.h"
+#include "localserver/World.h"
 #include "uitesting/InterfaceStage.h"
 
 namespace MiniGames {
@@ -64,13 +65,16 @@ struct Venue : testing::Test {
     void SetUp() override {
         stage.frameSeconds = 0.05;
         stage.LogInAs(Rich);
+        InstallGame();
+        Arrange(stage, Cafe, 5, 28);
+    }
+    void InstallGame() {
         Application& app = stage.App();
         app.types.Add<Game, GameSessionController>("Test");
         const TemplateRef scene = app.Service<Templates>().Parse(Scene, "test", "Test");
         app.scenes.source = [scene, others = app.scenes.source](const std::string& name) -> Scenes::Builder {
             return name == Cafe ? [scene](Node& root) { scene->Instantiate(root); } : others(name);
         };
-        Arrange(stage, Cafe, 5, 28);
     }
     void Start() { GoToVenue(stage, Cafe), StartRound(stage); }
     Game& TheGame() { return *stage.App().world.First<Game>(); }
@@ -143,6 +147,75 @@ TEST_F(Venue, AWinIsDeliveredAfterHeHasLeftAndTheServerWasAway) {
     EXPECT_EQ(UserDataService::Current().TryGetCoin(), stage.Owned(Coin));
 }
 
+TEST_F(Venue, AWinOutlivesTheGameAndIsPaidOnce) {
+    // The server has not heard of the first win. It has paid for the second, but its answer was lost.
+    const std::function<void()> troubles[] = {
+        [&] { stage.server.Refuse(Settle, "down", {.status = 503, .times = 99}); },
+        [&] { stage.server.Cut(Settle, 99); },
+    };
+    for (const auto& trouble : troubles) {
+        Start();
+        trouble();
+        TheGame().Win();
+        stage.Run(0.1);
+        stage.Kill();
+        stage.server.ForgetTroubles();
+        stage.Restart();
+        stage.SeeToast("上一局的奖励已到账").Arrive().Run(1);
+        EXPECT_EQ(UserDataService::Current().TryGetCoin(), stage.Owned(Coin));
+        InstallGame();
+    }
+    EXPECT_EQ(Results(), "5win 6win ");
+    const int sent = stage.server.Requests(Settle);
+    stage.Restart();
+    stage.Arrive().Run(1);
+    EXPECT_EQ(stage.server.Requests(Settle), sent) << "nothing is owed any more";
+}
+
+TEST_F(Venue, AWinWaitsThroughALogoutForItsOwnPlayer) {
+    Start();
+    stage.server.Refuse(Settle, "down", {.status = 503, .times = 99});
+    TheGame().Win();
+    GoHome(stage, "WinPanel");
+    stage.Tap("settings").Tap("logout").See("LoginPanel/phone");
+    stage.server.ForgetTroubles();
+    const int sent = stage.server.Requests(Settle);
+    stage.LogInAs(Returning).Run(1);
+    EXPECT_EQ(stage.server.Requests(Settle), sent) << "it is not the next player's";
+    stage.Tap("settings").Tap("logout").See("LoginPanel/phone");
+    stage.LogInAs(Rich).Run(1);
+    EXPECT_EQ(Results(), "5win ");
+}
+
+TEST_F(Venue, APopUpWaitsUntilTheRoundIsOver) {
+    const auto earnIncome = [&] {
+        stage.server.Push(Rich, "MANAGEMENT_INCOME",
+                          fmt::format(R"({{"balanceAfter":{},"coin":11,"isOffline":true}})", stage.Owned(Coin)));
+        stage.Run(3);
+        EXPECT_FALSE(stage.Has("离线收益"));
+    };
+    const auto readIncome = [&] { stage.See("离线收益"), stage.Tap("SelectionsWindow/关闭").Gone("SelectionsWindow"); };
+    Start();
+    earnIncome();
+    stage.Tap("GamePanel/back");
+    readIncome();
+
+    StartRound(stage);
+    Pause(stage);
+    earnIncome();
+    stage.Tap("PausePanel/home");
+    AwaitScene(stage, "MainScene");
+    readIncome();
+}
+
+TEST_F(Venue, HomeAndNextLevelTappedTogetherChargeNothing) {
+    Start();
+    Win(stage, [&] { TheGame().Win(); });
+    stage.TapNow("WinPanel/home").TapNow("WinPanel/next");
+    AwaitScene(stage, "MainScene");
+    EXPECT_EQ(Results(), "5win ");
+}
+
 TEST_F(Venue, NoRoundIsChargedWhileAWinCannotBeSettled) {
     Start();
     stage.server.Refuse(Settle, "down", {.status = 503, .times = 99});
@@ -182,10 +255,32 @@ TEST_F(Venue, WithoutEnergyHeTopsUpAndGoesOn) {
     Start();
     Win(stage, [&] { TheGame().Win(); });
     stage.Tap("WinPanel/next").See("StaminaWindow");
-    stage.Picture("stamina").Tap("watch");
+    const auto winBoardAlpha = [&] { return stage["WinPanel/board"].As<CanvasGroup>().Alpha(); };
+    stage.Picture("stamina");
+    EXPECT_EQ(winBoardAlpha(), 0) << "one awning at a time";
+    stage.Tap("StaminaWindow/close").Gone("StaminaWindow");
+    EXPECT_EQ(winBoardAlpha(), 1);
+    stage.Tap("WinPanel/next").Tap("watch");
     WatchFilm(stage);
     stage.SeeToast("领取成功").Gone("StaminaWindow").Gone("WinPanel");
     EXPECT_EQ(Results(), "5win 6 ");
+}
+
+TEST_F(Venue, WithoutEnergyOrVideosATicketRestartsTheLostRound) {
+    Arrange(stage, Cafe, 5, 5);
+    Start();
+    Panels::Show("FailPanel");
+    stage.server.Edit(Rich, [](localserver::World& world, localserver::Player& account) {
+        account.energy.videoDay = localserver::Day(world.Now());
+        account.energy.videos = 5;
+    });
+    stage.Tap("FailPanel/restart").See("今日还可领取 0 次");
+    stage.Tap("watch").See("maxTip");
+    stage.Gone("maxTip", 1.5).Tap("useTicket").SeeToast("使用成功").Gone("StaminaWindow").Gone("FailPanel");
+    EXPECT_EQ(Results(), "5fail 5 ");
+    Panels::Show("FailPanel");
+    stage.Settle();
+    EXPECT_EQ(stage["FailPanel/board"].As<CanvasGroup>().Alpha(), 1);
 }
 
 TEST_F(Venue, AFilmCountsAlthoughItsPanelHasClosed) {
