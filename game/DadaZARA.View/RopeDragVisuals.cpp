@@ -40,6 +40,7 @@ void RopeDragVisuals::EnsureBuilt() {
     for (int line = 0; line < LineCount; ++line) lines[line] = AddMark<LineRenderer>(node, Names[line]);
     dots = AddMark<MeshRenderer>(node, "AvailableMarkers");
     dots->mesh = std::make_shared<Mesh>("RopeAvailableMarkers");
+    dots->state.blend = Blend::Add;  // lights in the dark holes; laid over them, they would be grey
     RopeRenderAssets::ApplyTint(*dots, Free, 0.3f);
     vertices.reserve(4096);
     triangles.reserve(8192);

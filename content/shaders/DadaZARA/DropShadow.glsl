@@ -8,11 +8,15 @@
 #property float _Radius = 0
 
 #vertex
+const vec2 Away = vec2(0.6, -0.8);  // from the sun: x and z
+
 vec3 Moved() {
     vec3 outwards = normalize(worldNormal + 1e-9) * _Radius;
     vec3 middle = worldPosition - outwards;
     float lifted = max(middle.y - 0.15, 0.0);
-    vec2 ground = middle.xz + outwards.xz * 1.45 + vec2(0.026, -0.036) * (1.0 + 3.0 * lifted);
+    // The side towards the sun stays behind, so that a rope darkens what passes under it on both of its sides.
+    float thrown = 1.0 - 0.8 * max(dot(outwards.xz, -Away) / max(_Radius, 1e-5), 0.0);
+    vec2 ground = middle.xz + outwards.xz * 1.6 + Away * (0.042 * thrown + 0.13 * lifted);
     return vec3(ground.x, middle.y - 0.55 * _Radius, ground.y);
 }
 

@@ -34,7 +34,7 @@ vec3 Cord(vec3 plain, vec3 normal) {
     float groove = Within(0.11, place, pixel) * (1.0 - smoothstep(0.3, 0.7, pixel));
 
     vec3 shade = ShadeOf(plain);
-    float shaded = max(Beyond(0.52, -lit), Beyond(0.9, abs(across)) * 0.7);
+    float shaded = max(Beyond(0.52, -lit), Beyond(0.86, abs(across)) * 0.85);
     vec3 toned = mix(plain, shade, shaded);
     float line = Within(0.14 * abs(sunSide), across - 0.42 * sunSide, max(fwidth(across), 1e-4));
     line *= 1.0 - Within(0.17, place, pixel);
@@ -42,10 +42,18 @@ vec3 Cord(vec3 plain, vec3 normal) {
     return mix(toned, mix(shade, ShadeOf(shade), shaded), 0.55 * groove);
 }
 
+// The light stroke stays off the rim, where it would be lost against the wood.
+vec3 Thing(vec3 plain, vec3 normal) {
+    float slope = length(normal.xz), sun = dot(normal.xz, Sun);
+    float shaded = max(Beyond(0.3, -sun), 0.6 * Beyond(0.86, slope));
+    float stroke = Beyond(0.22, sun) * Beyond(0.8 * slope, sun) * (1.0 - Beyond(0.68, slope));
+    return mix(mix(plain, ShadeOf(plain), shaded), LightOf(plain), stroke);
+}
+
 vec4 Paint() {
     vec2 onMap = mix(_BaseMapArea.xy, _BaseMapArea.zw, vec2(0.5, fract(uv.y * _LengthTiling)));
     vec3 plain = color.rgb * mix(vec3(1.0), _BaseColor.rgb, color.a) * textureLod(_BaseMap, onMap, 0.0).rgb;
     vec3 normal = normalize(gl_FrontFacing ? worldNormal : -worldNormal);
-    vec3 toned = worldTangent.w > 0.5 ? Cord(plain, normal) : Toned(plain, dot(normal.xz, Sun), -0.36, 0.62);
+    vec3 toned = worldTangent.w > 0.5 ? Cord(plain, normal) : Thing(plain, normal);
     return Multiplied(vec4(toned + _EmissionColor.rgb, _BaseColor.a));
 }
