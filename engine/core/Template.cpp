@@ -233,6 +233,7 @@ private:
         if (const auto stretch = triple("stretch")) node.SetScale(node.Scale() * *stretch);
         const auto x = number("x"), y = number("y"), z = number("z");
         if (!node.HasRect()) {
+            if (const auto position = triple("position")) node.SetPosition(*position);
             if (x || y || z) node.SetPosition({x.value_or(0), y.value_or(0), z.value_or(0)});
             return;
         }

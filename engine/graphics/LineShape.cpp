@@ -5,6 +5,7 @@
 #include <glm/common.hpp>
 #include <glm/geometric.hpp>
 #include <glm/gtc/constants.hpp>
+#include <memory_resource>
 
 // The line is a row of cuts, each a point on its left and one on its right side; neighbouring cuts span a quad. At a
 // bend the cuts share their inner point and walk around the outer side:
@@ -56,9 +57,10 @@ struct Point {
     float distance;  // from the start
 };
 
-std::vector<Point> Distinct(std::span<const glm::vec3> points, bool closed) {
+std::pmr::vector<Point> Distinct(std::span<const glm::vec3> points, bool closed, std::pmr::memory_resource& memory) {
     constexpr float Least = 1e-5f;
-    std::vector<Point> kept;
+    std::pmr::vector<Point> kept(&memory);
+    kept.reserve(points.size());
     for (const glm::vec3 point : points) {
         const float step = kept.empty() ? 0 : glm::distance(kept.back().place, point);
         if (kept.empty() || step > Least) kept.push_back({point, kept.empty() ? 0 : kept.back().distance + step});
@@ -73,7 +75,9 @@ void ShapeLine(std::span<const glm::vec3> points, const LineStyle& style, glm::v
                std::vector<MeshVertex>& vertices, std::vector<uint16_t>& indices) {
     vertices.clear();
     indices.clear();
-    const std::vector<Point> line = Distinct(points, style.closed);
+    Point usual[256];  // longer lines take memory from the heap
+    std::pmr::monotonic_buffer_resource memory(usual, sizeof usual);
+    const std::pmr::vector<Point> line = Distinct(points, style.closed, memory);
     const size_t count = line.size();
     if (count < 2) return;
     const bool closed = style.closed && count > 2;

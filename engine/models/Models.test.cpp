@@ -43,7 +43,7 @@ TEST_F(ModelsTest, EveryFormShowsItsOutsideFromAboveAndFromTheFront) {
                            R"(form="Box" round="0.1")",
                            R"(form="Slab" outline="-1 1, 1 1, 1 -1, -1 -1" position="0 -0.5 0")"};
     for (const char* part : parts)
-        for (const char* view : {R"(y="5" rotation="90 0 0")", R"(z="-5")"}) {
+        for (const char* view : {R"(y="5" rotation="90 0 0")", R"(position="0 0 -5")"}) {
             files["shapes/thing.xml"] = fmt::format("<Shape><parts><part {}/></parts></Shape>", part);
             Node& scene = Build(fmt::format(R"(<Node>
                 <Camera {} Ambience.strength="0" Ambience.background="sky"><DirectionalLight/></Camera>

@@ -37,6 +37,7 @@ void ReportFrames(Stage& stage, TestPegboard& pegboard) {
             table->poses.EnsureRenderSmoothing();
             view.RebuildTubes();
             ticks[tick] = watch.Milliseconds();
+            table->node.EachInSubtree<Visual>([&](Visual& seen) { seen.MeshFor(pegboard.camera->View()); });
         }
         allocations = AllocationCount() - before;
         std::ranges::sort(ticks);

@@ -24,7 +24,6 @@ Renderer* AddMark(Node& parent, const char* name) {
     auto& mark = parent.AddChild(name).Add<Renderer>();
     mark.material = RopeRenderAssets::Shared();
     BlendOverBoard(mark, RopeLayer::Marks);
-    mark.SetEnabled(false);
     return &mark;
 }
 
@@ -51,7 +50,6 @@ void RopeDragVisuals::Show(Line line, std::span<const Vec3> points, float width,
     style.startWidth = style.endWidth = Max(width, ThinnestLine);
     lines[line]->SetStyle(style);
     lines[line]->SetPoints(points);
-    lines[line]->SetEnabled(true);
     RopeRenderAssets::ApplyTint(*lines[line], color, 0.35f);
 }
 
@@ -72,7 +70,6 @@ void RopeDragVisuals::ShowAvailable(std::span<const Vec3> centers, float radius,
     AddDots(secondary, secondaryRadius);
     dots->mesh->Set(vertices, triangles);
     AvailableMarkerCount = static_cast<int>(centers.size() + secondary.size());
-    dots->SetEnabled(AvailableMarkerCount > 0);
 }
 
 void RopeDragVisuals::AddDots(std::span<const Vec3> centers, float radius) {
@@ -113,7 +110,7 @@ void RopeDragVisuals::ShowCandidate(Vec3 center, float radius, float width, bool
 
 void RopeDragVisuals::HideLines(Line first, Line last) {
     for (int line = first; line <= last; ++line)
-        if (lines[line]) lines[line]->SetEnabled(false);
+        if (lines[line]) lines[line]->SetPoints({});
 }
 
 void RopeDragVisuals::HideAvailable() {

@@ -53,11 +53,12 @@ private:
         LineCount
     };
     void EnsureBuilt();
-    bool Shown(Line line) const { return lines[line] && lines[line]->Enabled(); }
+    bool Shown(Line line) const { return lines[line] && !lines[line]->Points().empty(); }
     void HideLines(Line first, Line last);
     void Show(Line line, std::span<const Vec3> points, float width, glm::vec4 color);
     void AddDots(std::span<const Vec3> centers, float radius);
 
+    // Hidden ones are empty, not disabled: they change in every frame of a drag, and that must cost the scene nothing.
     std::array<engine::Ref<engine::LineRenderer>, LineCount> lines;
     engine::LineStyle style{.capCorners = 2, .joinCorners = 2};
     engine::Ref<engine::MeshRenderer> dots;

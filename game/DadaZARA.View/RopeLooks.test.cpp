@@ -38,7 +38,8 @@ struct RopeLooks : testing::Test {
     static std::vector<std::string> Drawn(Node& node) {
         std::vector<std::string> names;
         node.EachInSubtree<Visual>([&](Visual& visual) {
-            if (visual.Running()) names.push_back(visual.node.Name());
+            const Mesh* mesh = visual.Running() ? visual.MeshFor({}) : nullptr;
+            if (mesh && mesh->IndexCount() > 0) names.push_back(visual.node.Name());
         });
         return names;
     }
