@@ -1,6 +1,7 @@
 #include "DadaZARA.Scene/Hud/RopePublishedPlayerHud.h"
 
 #include "DadaZARA.Scene/Host/RopeDemoBootstrap.h"
+#include "DadaZARA.Scene/Hud/RopeHudSkin.h"
 #include "DadaZARA.View/RopeHudLayout.h"
 #include "DadaZARA/Gestures/RopeInputGate.h"
 #include "ReZazeroveUI/Localization/Texts.h"
@@ -24,6 +25,18 @@ constexpr float LongestLineLogical = 62;  // a text that wraps takes room from t
 
 Color Token(std::string_view name) {
     return Application::Current().Service<Theme>().FindColor(name).value_or(Color());
+}
+
+GuiStyle Rounded(GuiStyle style, float corner) {
+    corner = std::ceil(corner);
+    const float side = 2 * corner + 4, border = corner + 1;
+    style.normal.texture = style.held.texture = RopeHudSkin::Shape({.size = static_cast<int>(side),
+                                                                    .shape = Vec2(side),
+                                                                    .corner = corner,
+                                                                    .fill = glm::vec4(1),
+                                                                    .edge = glm::vec4(1)});
+    style.border = {border, border, border, border};
+    return style;
 }
 
 GuiStyle Painted(GuiStyle style, std::string_view text, std::string_view fill, std::string_view heldFill) {
@@ -88,7 +101,7 @@ std::string RopePublishedPlayerHud::NumberText() const {
 void RopePublishedPlayerHud::EnsureStyles() {
     if (std::exchange(stylePpu, Ppu()) == Ppu()) return;
     const GuiSkin& skin = GuiSkin::Current();
-    box = Painted(skin.box, "white", "ink", "ink");
+    box = Painted(Rounded(skin.box, Px(14)), "white", "ink", "ink");
     body = skin.label;
     body.fontSize = std::nearbyint(Px(FontBodyLogical));
     body.normal.text = Color::From({0.86f, 0.89f, 0.95f, 1});
@@ -97,7 +110,7 @@ void RopePublishedPlayerHud::EnsureStyles() {
     ok.normal.text = Color::From({0.45f, 0.88f, 0.56f, 1});
     warn.normal.text = Color::From({0.96f, 0.45f, 0.42f, 1});
     warn.fontSize = std::nearbyint(Px(FontSmallLogical));
-    button = Painted(skin.button, "white", "lagoon-shade", "lagoon-deep");
+    button = Painted(Rounded(skin.button, Px(12)), "white", "lagoon-shade", "lagoon-deep");
     button.fontSize = body.fontSize;
     button.bold = true;
     primary = Painted(button, "ink", "sun", "sun-shade");

@@ -1,0 +1,152 @@
+#include <gmock/gmock.h>
+
+#include "DadaZARA.Content/RopeRemoteAssets.h"
+#include "DadaZARA.View/RopeRenderAssets.h"
+#include "GameStage/GameStage.h"
+#include "RopeSeries/RopeSeries.road.h"
+
+namespace RopeSeries::Road {
+namespace {
+
+using namespace DadaZARA;
+using testing::ElementsAre;
+using testing::StartsWith;
+
+void Enter(GameStage& stage) {
+    MainGame::EnterPlace(Pier);
+    MiniGames::Road::AwaitScene(stage, Pier);
+}
+
+TEST(RopeSeries, OnlyTheLastLoadCountsAndACancelledOneNeverAppears) {
+    GameStage stage;
+    stage.LogInAs(Returning);
+    Enter(stage);
+    AwaitLevel(stage, 1);
+    RopePublishedLevels& levels = Levels(stage);
+    const RopeRuntimeSession& session = *Host(stage).Session();
+    const auto beginToBuild = [&](int number) {
+        levels.LoadPublished(number);
+        stage.Await("it is being built", [&] { return session.IsBusy(); });
+    };
+    beginToBuild(50);
+    levels.CancelPublished();
+    stage.Run(1);
+    EXPECT_EQ(levels.PublishedStatus(), "已取消加载");
+    EXPECT_EQ(*session.CurrentLayout(), BookLevel(1).Layout);
+
+    beginToBuild(60);
+    levels.LoadPublished(70);
+    levels.LoadPublished(100);
+    EXPECT_FALSE(levels.LoadPublished(0));
+    const int generation = session.Generation();
+    AwaitLevel(stage, 100);
+    EXPECT_EQ(session.Generation(), generation + 1);
+    EXPECT_EQ(levels.PublishedStatus(), "编号 100 已接管 · 网络");
+    EXPECT_EQ(levels.PublishedPreviousNumber(), 99);
+    EXPECT_FALSE(stage.Has("下一关"));
+
+    levels.LoadAheadPublished();
+    stage.See("该关卡尚未下载");
+    EXPECT_EQ(levels.CurrentPublishedNumber(), 100);
+    levels.RetryPublished();
+    EXPECT_THAT(levels.PublishedStatus(), StartsWith("正在加载编号 101"));
+}
+
+TEST(RopeSeries, AnEditedOrRetunedLevelDoesNotCountAndUndoBringsItsNumberBack) {
+    GameStage stage({.debug = true});
+    stage.LogInAs(Returning);
+    Enter(stage);
+    AwaitLevel(stage, 1);
+    RopePublishedLevels& levels = Levels(stage);
+    RopeRuntimeSession& session = *Host(stage).Session();
+    EXPECT_FALSE(levels.MarkPublishedCompleted());
+    EXPECT_EQ(levels.PublishedError(), "尚未全部收绳完成，不能标记完成");
+
+    std::string error;
+    ASSERT_TRUE(session.editing.RequestDeleteRope("r0", error)) << error;
+    AwaitLevel(stage, 0);
+    EXPECT_THAT(levels.PublishedStatus(), StartsWith("私有测试状态"));
+    ASSERT_TRUE(session.RequestUndo(error)) << error;
+    EXPECT_EQ(levels.PublishedStatus(), "编号 1 已恢复（正式 baseline）");
+
+    Host(stage).Settings().MoveExtensionCells = 5;
+    stage.See("私有测试状态：当前参数已偏离正式 profile，不计入正式完成进度");
+    Untangle(stage, 1);
+    stage.Run(0.1);
+    EXPECT_THAT(levels.PublishedError(), StartsWith("当前是私有调参状态"));
+    EXPECT_THAT(levels.PublishedCompletedNumbers(), ElementsAre());
+}
+
+TEST(RopeSeries, WithoutItsDownloadsThereIsAPracticeBoardAndStartTriesAgain) {
+    GameStage stage;
+    stage.LogInAs(Returning);
+    stage.server.Stop();
+    Enter(stage);
+    stage.Await("the default tangle stands", [&] { return Host(stage).World(); }, 120);
+    EXPECT_FALSE(RopeRemoteAssets::Current().HasLevelContent());
+    EXPECT_NE(Levels(stage).PublishedError(), "");
+
+    stage.server.Start();
+    stage.Tap("开始");
+    AwaitLevel(stage, 1);
+    EXPECT_EQ(Levels(stage).PublishedError(), "");
+}
+
+TEST(RopeSeries, AResizeARetryOrTheWayHomeAtAnyMomentLeavesOneWorldThatCanBePlayed) {
+    GameStage stage;
+    stage.LogInAs(Returning);
+    Enter(stage);
+    AwaitLevel(stage, 1);
+    const RopeSolutionStep move = BookLevel(1).Solution.Steps.front();
+    const auto worlds = [&] {
+        int count = 0;
+        stage.App().world.Scene().EachInSubtree<RopeWorld>([&](RopeWorld&) { ++count; });
+        return count;
+    };
+    const std::function<void()> moments[] = {
+        [&] { Carry(stage, move); },
+        [&] {
+            Levels(stage).RetryPublished();
+            stage.Await("a build", [&] { return worlds() == 2; });
+        },
+        [&] {
+            Carry(stage, move);
+            stage.Lift().Await("a retraction", [&] { return Host(stage).World()->retraction.RetractedCount() > 0; });
+        }};
+    for (bool wide = true; const auto& moment : moments) {
+        moment();
+        stage.Resize(std::exchange(wide, !wide) ? glm::ivec2(768, 1024) : glm::ivec2(1080, 2400));
+        Levels(stage).RetryPublished();
+        if (Host(stage).World()->gestures.IsPointerDragging()) stage.Lift();
+        AwaitLevel(stage, 1);
+        EXPECT_EQ(Levels(stage).PublishedError(), "");
+        EXPECT_EQ(worlds(), 1);
+    }
+    for (const auto& moment : moments) {
+        moment();
+        const engine::Ref<RopeWorld> world = Host(stage).World();
+        const bool held = world->gestures.IsPointerDragging();
+        MiniGames::ReturnHome();
+        MiniGames::Road::AwaitScene(stage, "MainScene");
+        if (held) stage.Lift();
+        EXPECT_FALSE(world);
+        Enter(stage);
+        Levels(stage).LoadPublished(1);
+        AwaitLevel(stage, 1);
+    }
+    Untangle(stage, 1);
+}
+
+TEST(RopeSeries, WhoHasSolvedAllLevelsBeginsWithTheFirstAgain) {
+    GameStage stage;
+    stage.LogInAs(Returning);
+    Enter(stage);
+    for (int number = 1; number <= 100; ++number) Levels(stage).PublishedClient()->MarkCompleted(number);
+    MiniGames::Road::GoHome(stage, "GamePanel");
+    Enter(stage);
+    AwaitLevel(stage, 1);
+    EXPECT_EQ(Levels(stage).PublishedError(), "");
+}
+
+}  // namespace
+}  // namespace RopeSeries::Road

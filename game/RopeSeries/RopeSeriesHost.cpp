@@ -1,0 +1,91 @@
+#include "RopeSeries/RopeSeriesHost.h"
+
+#include "DadaZARA.Scene/Hud/RopePublishedPlayerHud.h"
+#include "DadaZARA.View/Pegboard/RopePegboard.h"
+#include "DadaZARA.View/RopeCameraRig.h"
+#include "MiniGames/MiniGames.h"
+#include "ReZazeroveUI/Localization/Texts.h"
+#include "ReZazeroveUI/Panels/Panels.h"
+#include "boot/GameServer.h"
+#include "graphics/Scenery.h"
+#include "ui/Interface.h"
+
+namespace RopeSeries {
+
+using namespace DadaZARA;
+using namespace ReZazerove;
+
+REGISTER(RopeSeriesHost)
+
+void RopeSeriesHost::OnCreated() {
+    RopeDemoBootstrap::OnCreated();
+    UsePublishedContent = true;
+    PublishedAutoLoadOnStart = false;
+    if (PublishedBaseUrl.empty())
+        PublishedBaseUrl = Boot::GameServer::Current().Profile().httpUrl + "/files/series/" + ContentSeries;
+}
+
+void RopeSeriesHost::SetupFloor() {
+    DemoCamera()->clear = CameraClear::Depth;  // the scene has its own backdrop and board
+}
+
+void RopeSeriesHost::OnContentWorkflowReady() {
+    Panels::Show(PanelType::GamePanel);
+    hud = node.InSubtree<RopePublishedPlayerHud>();
+    hud->footer.Add({this, &RopeSeriesHost::DrawFooter});
+    Session()->WorldPromoted.Add({this, &RopeSeriesHost::Present});
+    Start(Resume());
+}
+
+Task RopeSeriesHost::Resume() {
+    while (published.IsPublishedCompleted(PublishedStartNumber)) ++PublishedStartNumber;
+    published.LoadPublished(PublishedStartNumber);
+    co_await Until([this] { return published.PublishedMaxNumber() > 0; });
+    if (PublishedStartNumber > published.PublishedMaxNumber()) published.LoadPublished(PublishedStartNumber = 1);
+}
+
+void RopeSeriesHost::Present(RopeWorld& world) {
+    pegboard->Dress(world);
+    world.gestures.PointerFeedback.AddOnce({this, &RopeSeriesHost::Pluck});
+    WriteFooter();
+}
+
+void RopeSeriesHost::Pluck() {
+    MiniGames::PlaySound("untie_rope.pop");
+}
+
+void RopeSeriesHost::OnUpdate() {
+    if (!IsContentWorkflowReady()) return;
+    KeepBoardClear();
+    if (World() && solved != World() && World()->AllRopesRetracted()) NoteSolved();
+}
+
+void RopeSeriesHost::KeepBoardClear() {
+    const GuiRect panel = hud->PanelRect();
+    if (panel.width <= 0 || !topBar) return;
+    const Interface& ui = Application::Current().Service<Interface>();
+    const float barBottom = ui.ToScreen(*topBar, topBar->Area().min).y;
+    CameraRig()->SetViewportReservation(this, 0, ui.Screen().y - panel.y, 0, ui.Screen().y - barBottom);
+}
+
+void RopeSeriesHost::NoteSolved() {
+    solved = World();
+    if (published.CurrentPublishedNumber() > 0) published.MarkPublishedCompleted();
+    MiniGames::PlaySound("solved");
+    WriteFooter();
+}
+
+void RopeSeriesHost::WriteFooter() {
+    advice = solved == World() ? GetText("全部解开啦！涨潮前再来一关吧。")
+                               : GetText("把绳头挪到空位上。不再和别的绳子交叉，它就会自己收起来。");
+    tally = Format(GetText("已解开 {0} 关"), published.PublishedCompletedNumbers().size());
+}
+
+void RopeSeriesHost::DrawFooter(Gui& gui, const GuiRect& room, const GuiStyle& style) {
+    const float line = style.LineHeight(), gap = RopePublishedPlayerHud::Px(6);
+    const GuiRect upper{room.x, room.y + gap, room.width, room.height - line - gap};
+    if (upper.height >= style.Height(advice, upper.width)) gui.Label(upper, advice, style);
+    if (room.height >= line) gui.Label({room.x, room.Bottom() - line, room.width, line}, tally, style);
+}
+
+}  // namespace RopeSeries

@@ -1,0 +1,42 @@
+#pragma once
+#include "DadaZARA.Scene/Host/RopeDemoBootstrap.h"
+#include "immediate/Gui.h"
+
+namespace DadaZARA {
+class RopePegboard;
+class RopePublishedPlayerHud;
+}  // namespace DadaZARA
+
+namespace RopeSeries {
+
+// The pier, where the numbered rope levels are played for their own sake: no clock, no energy, no reward. It fetches
+// them from the game's own server, begins with the first that is unsolved on this phone, and notes each that is solved.
+class RopeSeriesHost : public DadaZARA::RopeDemoBootstrap {
+public:
+    DESCRIBE(RopeSeriesHost, DadaZARA::RopeDemoBootstrap, pegboard, topBar)
+
+protected:
+    // The default tangle is only for those who can get no level.
+    bool ApplyInitialContentOnStart() const override { return IsContentWorkflowReady(); }
+    void SetupFloor() override;
+    void OnContentWorkflowReady() override;
+    void OnCreated() override;
+    void OnUpdate() override;
+
+private:
+    engine::Task Resume();
+    void Present(DadaZARA::RopeWorld& world);
+    void Pluck();
+    void KeepBoardClear();
+    void NoteSolved();
+    void WriteFooter();
+    void DrawFooter(engine::Gui& gui, const engine::GuiRect& room, const engine::GuiStyle& style);
+
+    engine::Ref<DadaZARA::RopePegboard> pegboard;
+    engine::Ref<engine::Node> topBar;  // the board stays below it
+    engine::Ref<DadaZARA::RopePublishedPlayerHud> hud;
+    engine::Ref<DadaZARA::RopeWorld> solved;
+    std::string advice, tally;
+};
+
+}  // namespace RopeSeries
