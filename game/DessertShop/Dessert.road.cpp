@@ -108,3 +108,8 @@ ROAD("dessert-flourishing", .screen = {1080, 2400}) {
 LOOK("DessertShop") {
     Enter(player);
 }
+
+LOOK("DessertMainPanel") {
+    Enter(player);
+    player.Open(DessertShopPanels::MainPanel);
+}

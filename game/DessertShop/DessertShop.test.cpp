@@ -180,6 +180,18 @@ TEST(DessertShop, TheGuidePointsAtTheCookerThatReallyMakesTheDessert) {
     EXPECT_EQ(std::pair(pointsAt("dessert_class2"), pointsAt("dessert_pos1")), std::pair(1ul, 1ul));
 }
 
+TEST(DessertShop, TasksLeadToTheirButtons) {
+    OpenShop stage;
+    const auto mapping = ConfigRegistry::Get<EventGuidanceMappingSO>(EventGuidanceMappingSO::ResourcesPath);
+    for (const auto& [event, button] : {std::pair{DessertShopEvents::ShopUpgraded, "btn_upgradeLevel"},
+                                        {DessertShopEvents::ShopExpanded, "btn_expand"}}) {
+        GuidanceRunner::Current().Start({.task = mapping->FindByEventType(event)});
+        stage.See(GetText("guidance_hint_target"));
+        TapAndWait(stage, button);
+    }
+    EXPECT_EQ(stage.log.Count(Severity::Info, "玩家点击目标 anchor 'dessert_"), 2u);
+}
+
 TEST(DessertShop, ACustomerFrownsNowAndThenAndSmilesOnlyAtQuickService) {
     OpenShop stage;
     Serve(stage, 0);
