@@ -11,9 +11,24 @@ static SDL_Window* Shown() {
     return SDL_WasInit(SDL_INIT_VIDEO) ? SDL_GL_GetCurrentWindow() : nullptr;
 }
 
+static std::string Ask(GLenum what) {
+    const auto* answer = Shown() ? glGetString(what) : nullptr;
+    return answer ? reinterpret_cast<const char*>(answer) : "";
+}
+
 std::string GpuName() {
-    const auto* name = Shown() ? glGetString(GL_RENDERER) : nullptr;
-    return name ? reinterpret_cast<const char*>(name) : "";
+    return Ask(GL_RENDERER);
+}
+
+std::string GpuVersion() {
+    return Ask(GL_VERSION);
+}
+
+int GpuMegabytes() {
+    int kilobytes = 0;
+    if (Shown() && epoxy_has_gl_extension("GL_NVX_gpu_memory_info"))
+        glGetIntegerv(GL_GPU_MEMORY_INFO_DEDICATED_VIDMEM_NVX, &kilobytes);
+    return kilobytes / 1024;
 }
 
 int Samples() {

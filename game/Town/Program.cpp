@@ -8,6 +8,7 @@
 #include "boot/Assembly.h"
 #include "device/SystemDevice.h"
 #include "graphics/Scenery.h"
+#include "graphics/Screenshots.h"
 
 namespace Town {
 
@@ -73,7 +74,8 @@ bool Program::NeedsDrawing() {
     // What cameras see is drawn in every frame, and once more when the last one has gone.
     const bool hasCameras = application.Service<Scenery>().HasCameras();
     const bool showsWorld = std::exchange(hadCameras, hasCameras) || hasCameras;
-    return events.TakeExposed() || showsWorld || ui.NeedsDrawing(renderer, application.clocks.Now(Clock::Scaled));
+    return events.TakeExposed() || showsWorld || Screenshots::Current().Wanted() ||
+           ui.NeedsDrawing(renderer, application.clocks.Now(Clock::Scaled));
 }
 
 void Program::Draw() {

@@ -10,6 +10,7 @@
 #include "device/Device.h"
 #include "graphics/Renderer.h"
 #include "graphics/Scenery.h"
+#include "graphics/Screenshots.h"
 #include "motion/Tween.h"
 #include "ui/Components.h"
 #include "ui/Interface.h"
@@ -85,6 +86,7 @@ void DrawGame(Renderer& renderer) {
     renderer.Clear(Color::Hex(0xFFF6E6));
     application.Service<Scenery>().Draw(renderer);
     application.Service<Interface>().Draw(renderer);
+    if (Screenshots::Current().Wanted()) Screenshots::Current().Deliver(renderer.ReadPixels());
 }
 
 }  // namespace Boot

@@ -7,6 +7,7 @@
 #include "core/WorkerPool.h"
 #include "device/TestDevice.h"
 #include "graphics/Renderer.h"
+#include "graphics/Screenshots.h"
 #include "graphics/Shader.h"
 #include "graphics/Window.h"
 #include "net/Network.h"
@@ -85,7 +86,7 @@ void Phone::Frame() {
     Pass(frameSeconds);
     App().Frame();
     TurnWithDevice();
-    if (options.drawsEveryFrame) Draw(nullptr);
+    if (options.drawsEveryFrame || Screenshots::Current().Wanted()) Draw(nullptr);
 }
 
 void Phone::TurnWithDevice() {
