@@ -1,6 +1,7 @@
 #include "immediate/Gui.h"
 
 #include "core/Application.h"
+#include "graphics/Sprite.h"
 #include "graphics/Texture.h"
 #include "immediate/GuiSheet.h"
 #include "ui/Canvas.h"
@@ -18,6 +19,10 @@ Color Times(Color one, Color other) {
 
 GuiRect Around(glm::vec2 centre, glm::vec2 size) {
     return {centre.x - size.x / 2, centre.y - size.y / 2, size.x, size.y};
+}
+
+GuiRect Contained(glm::vec2 size, const GuiRect& rect) {
+    return Around(rect.Centre(), size * std::min(rect.width / size.x, rect.height / size.y));
 }
 
 glm::vec2 SizeIn(const GuiRect& rect, const GuiStyle& style) {
@@ -84,10 +89,14 @@ void Gui::Fill(const GuiRect& rect, Color fill) {
 
 void Gui::DrawTexture(const GuiRect& rect, const std::shared_ptr<Texture>& texture, Fit fit) {
     if (!texture) return;
-    const glm::vec2 size = texture->Size();
-    const float scale = std::min(rect.width / size.x, rect.height / size.y);
-    Paint(fit == Fit::Contain ? Around(rect.Centre(), size * scale) : rect, {}, Empty,
+    Paint(fit == Fit::Contain ? Contained(texture->Size(), rect) : rect, {}, Empty,
           {.fill = Color(), .texture = texture});
+}
+
+void Gui::DrawSprite(const GuiRect& rect, const Sprite& sprite) {
+    const glm::vec2 size =
+        sprite.size - glm::vec2(sprite.trim.left + sprite.trim.right, sprite.trim.top + sprite.trim.bottom);
+    Paint(Contained(size, rect), {}, Empty, {.fill = Color(), .texture = sprite.texture, .uv = sprite.uv});
 }
 
 // ---- Controls

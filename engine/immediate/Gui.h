@@ -9,6 +9,7 @@
 namespace engine {
 
 class GuiSheet;
+struct Sprite;
 
 struct GuiEvent {
     enum class Kind : uint8_t { Repaint, Down, Drag, Up, Cancel, Wheel, Used };
@@ -43,6 +44,7 @@ public:
     void Fill(const GuiRect& rect, Color fill);
     enum class Fit : uint8_t { Stretch, Contain };
     void DrawTexture(const GuiRect& rect, const std::shared_ptr<Texture>& texture, Fit fit = Fit::Stretch);
+    void DrawSprite(const GuiRect& rect, const Sprite& sprite);  // as large as it fits
 
     // True when pressed and let go inside. With the empty style it is an area that cannot be seen.
     bool Button(const GuiRect& rect, std::string_view text, const GuiStyle& style);

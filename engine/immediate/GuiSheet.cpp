@@ -11,8 +11,9 @@ class GuiPlate : public Graphic {
 public:
     void Set(const GuiLook& look, const Insets& edges) {
         SetColor(look.fill);
-        if (texture == look.texture && border == edges) return;
+        if (texture == look.texture && uv == look.uv && border == edges) return;
         texture = look.texture;
+        uv = look.uv;
         border = edges;
         Rebuild();
     }
@@ -20,20 +21,20 @@ public:
 
 protected:
     void Build(DrawMesh& mesh) override {
-        const Rect whole{{0, 0}, {1, 1}};
         if (texture && border != Insets()) {
             const glm::vec2 size = texture->Size();
             const Insets shares{border.left / size.x, border.top / size.y, border.right / size.x,
                                 border.bottom / size.y};
-            mesh.AddNineSlice(node.Area(), border, whole, shares);
+            mesh.AddNineSlice(node.Area(), border, uv, shares);
         } else {
-            mesh.AddQuad(node.Area(), whole);
+            mesh.AddQuad(node.Area(), uv);
         }
         Show(0, mesh, texture);
     }
 
 private:
     std::shared_ptr<Texture> texture;
+    Rect uv{{0, 0}, {1, 1}};
     Insets border;
 };
 

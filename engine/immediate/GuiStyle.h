@@ -30,6 +30,7 @@ struct GuiLook {
     Color text{};
     Color fill{0, 0, 0, 0};
     std::shared_ptr<Texture> texture{};
+    Rect uv{{0, 0}, {1, 1}};  // the part of it that is shown
 };
 
 // How a control looks: copy one and change it. The empty style shows only its text. Lengths are pixels; the font is
