@@ -108,14 +108,14 @@ void RopeAddPlacementJob::Stage(std::vector<Vec3> seed) {
     strand.Points = std::move(seed);
     strand.StartPayout = strand.EndPayout = 0;
 
-    std::string reason;
-    box = RopeGenerationSandbox::TryCreate(order.board, staged,
-                                           {.width = 128, .height = 128, .settings = order.stagingSettings}, reason);
-    Demand(box != nullptr, "无法建立隔离 staging：{0}", reason);
-    RopeWorld& world = *box->World;
-    RopeSettings& settings = world.Settings();
+    RopeSettings settings = order.stagingSettings.value_or(CreateRulesSettings(false));
     settings.KeepTaut = settings.AutoRetract = settings.AdaptiveSampling = settings.EnableSleeping = false;
     settings.ReelTightenSpeed = settings.DragLift = 0;
+    std::string reason;
+    box = RopeGenerationSandbox::TryCreate(order.board, staged, {.width = 128, .height = 128, .settings = settings},
+                                           reason);
+    Demand(box != nullptr, "无法建立隔离 staging：{0}", reason);
+    RopeWorld& world = *box->World;
     // The old ropes go into the result unchanged, so they must not give way here.
     for (XpbdRope& old : std::span(world.Ropes).first(index)) std::ranges::fill(old.W, 0.0f);
     for (RopeHandle& handle : world.Handles) {
