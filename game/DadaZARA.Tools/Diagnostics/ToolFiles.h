@@ -1,0 +1,19 @@
+#pragma once
+#include "ServerConnection/Installation.h"
+#include "core/Time.h"
+#include "storage/Files.h"
+
+namespace DadaZARA {
+
+// Writes among the game's own files, the one place that a phone allows, and tells where that is; none when it failed.
+inline std::optional<std::string> WriteToolFile(std::string_view name, std::string_view bytes) {
+    const auto& files = ReZazerove::Installation::Current().files;
+    return files && files->Write(name, bytes) ? files->Path(name) : std::nullopt;
+}
+
+inline std::string UtcNowAs(std::string_view pattern) {
+    using namespace engine;
+    return DateTime::At(Application::Current().clocks.UtcMilliseconds(), TimeZone::Utc).Format(pattern);
+}
+
+}  // namespace DadaZARA
