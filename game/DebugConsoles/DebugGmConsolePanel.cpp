@@ -63,6 +63,11 @@ public:
         statusText->SetText("");
     }
 
+    void OpenScene(const std::string& sceneName) {
+        handle->SetOn(false);
+        JumpToSceneAsync(sceneName);
+    }
+
     void FocusOnDesktop() {
         if (inputField->node.ActiveInTree() && Device::Current().Info().platform != "Android") inputField->Focus();
     }
@@ -70,8 +75,8 @@ public:
     DESCRIBE(DebugGmConsolePanel, BasePanel, inputField, statusText, taskCodeInput, clearStageSceneIdInput,
              clearStageLevelInput, mgmtLevelInput, unlockLevelInput, mailTypeDropdown, mailTypeInput, mailCountInput,
              lifeSecondsInput, weakHoursInput, weakMinutesInput, weakSecondsInput, lifeResetMarkToggle,
-             lifeReviveToggle, storyIdInput, SendCommand, OnClickTaskExec, OnClickClearStageExec, OnClickMgmtExec,
-             OnClickUnlockExec, OnClickStoryExec, OnClickMailExec, OnClickLifeExec, OnClickWeakExec,
+             lifeReviveToggle, storyIdInput, handle, OpenScene, SendCommand, OnClickTaskExec, OnClickClearStageExec,
+             OnClickMgmtExec, OnClickUnlockExec, OnClickStoryExec, OnClickMailExec, OnClickLifeExec, OnClickWeakExec,
              OnClickClearLoginCache, OnClickClear, FocusOnDesktop)
 
 protected:
@@ -129,7 +134,7 @@ private:
         unlockLevelInput, mailTypeInput, mailCountInput, lifeSecondsInput, weakHoursInput, weakMinutesInput,
         weakSecondsInput, storyIdInput;
     Ref<Dropdown> mailTypeDropdown;
-    Ref<Toggle> lifeResetMarkToggle, lifeReviveToggle;
+    Ref<Toggle> handle, lifeResetMarkToggle, lifeReviveToggle;
     std::deque<std::string> logLines;
 };
 

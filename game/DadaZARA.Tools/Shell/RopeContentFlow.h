@@ -3,6 +3,7 @@
 #include <optional>
 #include <span>
 
+#include "graphics/Sprite.h"
 #include "immediate/Gui.h"
 
 namespace DadaZARA {
@@ -62,7 +63,7 @@ public:
 
     struct SkinCard {
         std::string id, name;
-        std::shared_ptr<engine::Texture> preview;
+        engine::SpriteRef preview;
     };
     int SkinCards(const GuiStyle& nameStyle, std::span<const SkinCard> cards, std::string_view selectedId,
                   float cardHeight);

@@ -8,6 +8,8 @@ namespace DadaZARA {
 
 // How the developers' panels look at one scale. Another scale wants a new sheet.
 struct ShellStyles {
+    static constexpr float ScrollThumbMinLogical = 64;
+
     explicit ShellStyles(float ppu);
     static float UiScale();  // pixels for a logical unit, on the screen as it is now
 
@@ -18,6 +20,7 @@ struct ShellStyles {
     std::string_view T(std::string_view chinese, std::string_view english) const {
         return asciiOnly ? english : chinese;
     }
+    std::string_view foldOpen, foldClosed;  // marks that the font has
 
     engine::GuiStyle title, context, body, small, tech, warn;
     engine::GuiStyle bodyMono;  // a slider's value
