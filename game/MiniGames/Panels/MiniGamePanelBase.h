@@ -47,12 +47,12 @@ protected:
 
 // The game's screen takes no taps while this lives: a round that is as good as won cannot be left.
 struct ScreenLock {
-    ScreenLock() { Set(true); }
+    explicit ScreenLock(AbstractBasePanel* screen = Panels::Get(PanelType::GamePanel)) : panel(screen) { Set(true); }
     ~ScreenLock() { Set(false); }
     void Set(bool blocked) const {
         if (panel) panel->SetInputBlocked(blocked);
     }
-    Ref<AbstractBasePanel> panel = Panels::Get(PanelType::GamePanel);
+    Ref<AbstractBasePanel> panel;
 };
 
 // A window with all that a game has to show, and from which level on. Its screen is a <Use> of MiniGames/Collection.

@@ -1,0 +1,182 @@
+#include "DadaZARA.View/RopeCameraRig.h"
+#include "DadaZARA/Solver/RopeGeo.h"
+#include "MiniGames/Guide/LevelGuide.h"
+#include "MiniGames/Panels/Countdown.h"
+#include "MiniGames/Panels/MiniGamePanelBase.h"
+#include "MiniGames/Session/SessionController.h"
+#include "UntieTheRope/RopeGameFlow.h"
+#include "ui/Interface.h"
+
+// What stands around the ropes in the corner store. Only its scene and screens name these classes.
+namespace UntieTheRope {
+
+using namespace MiniGames;
+using namespace DadaZARA;
+
+class JieShengZiSessionController : public SessionController<RopeGameFlow> {
+public:
+    JieShengZiSessionController() : SessionController({.venue = "便利店", .highestLevel = RopeGameFlow::MaxLevel}) {}
+    DESCRIBE(JieShengZiSessionController, MiniGameSessionController)
+};
+
+class RopeGamePanel : public MiniGamePanelBase {
+public:
+    Node& BoardRoom() const { return *boardRoom; }
+    DESCRIBE(RopeGamePanel, MiniGamePanelBase, countdownView, boardRoom, winPanelDelay)
+
+protected:
+    void OnStart() override {
+        flow = RopeGameFlow::Instance();
+        flow->StateChanged.Add({this, &RopeGamePanel::OnStateChanged});
+        RefreshLevel();
+    }
+    void OnUpdate() override {
+        if (!flow) return;
+        countdownView->SetRemainingSeconds(flow->RemainingSeconds());
+        if (flow->CurrentState() == RopeGameState::Win) countdownView->ResetStyle();
+        KeepBoardInItsRoom();
+    }
+
+    // Whatever window covers it holds the round.
+    void OnPause() override {
+        MiniGamePanelBase::OnPause();
+        flow->PauseGame();
+    }
+    void OnResume() override {
+        MiniGamePanelBase::OnResume();
+        flow->ResumeGame();
+    }
+    void OnPauseRequested() override { flow->PauseGame(); }
+    bool ReturnStartByEvent() const override { return false; }
+    void OnBeforeReturnToStart() override { flow->EndRound(); }
+
+private:
+    void RefreshLevel() const { MiniGameLevelState::SetCurrentLevel(flow->CurrentLevel()); }
+
+    void OnStateChanged(RopeGameState state, RopeGameState before) {
+        winning.Stop();
+        if (state == RopeGameState::Win) winning = Start(ShowWin());
+        if (before == RopeGameState::Loading) RefreshLevel();
+    }
+
+    Task ShowWin() {
+        {
+            const ScreenLock lock(this);
+            co_await Seconds(winPanelDelay, Clock::Unscaled);
+        }
+        Panels::Show(PanelType::WinPanel);
+    }
+
+    // The developers' editor brings margins of its own.
+    void KeepBoardInItsRoom() {
+        RopeCameraRig* rig = flow->Host() ? flow->Host()->CameraRig() : nullptr;
+        if (!rig || flow->Host()->BoardEditActive()) return;
+        const Interface& ui = Application::Current().Service<Interface>();
+        const Box area = boardRoom->Area();
+        const glm::vec4 wanted(ui.ToScreen(*boardRoom, area.min), ui.Screen() - ui.ToScreen(*boardRoom, area.max));
+        if (std::exchange(margins, wanted) == wanted && rig->HasViewportReservation()) return;
+        const glm::vec4 pixels = glm::max(glm::round(wanted), 0.0f);
+        rig->SetViewportReservation(this, pixels.x, pixels.y, pixels.z, pixels.w);
+    }
+
+    Ref<MiniGameCountdownView> countdownView;
+    Ref<Node> boardRoom;
+    float winPanelDelay = 2;
+
+    Ref<RopeGameFlow> flow;
+    TaskHandle winning;
+    glm::vec4 margins{0};
+};
+
+// Points at an end that can be moved clear of all other ropes, and once it is held, at the socket to put it on.
+class RopeLevelGuide : public LevelGuide {
+public:
+    DESCRIBE(RopeLevelGuide, LevelGuide, targetHintKey)
+
+protected:
+    void OnCreated() override {
+        flow = FindManager<RopeGameFlow>();
+        if (flow) flow->StateChanged.Add({this, &RopeLevelGuide::OnStateChanged});
+    }
+
+    void OnUpdate() override {
+        const RopeWorld* world = WantsHints() ? flow->World() : nullptr;
+        if (!world) return;
+        const auto now = std::tuple(world->gestures.DraggingHandle(), world->IsGestureActive(),
+                                    world->retraction.RetractedCount(), world->screen.ActiveViewport());
+        const auto before = std::exchange(seen, now);
+        const bool wasLetGo = std::get<0>(before) && !std::get<0>(now);
+        if (wasLetGo && world->gestures.LastCancelReason.empty()) CountStep();
+        if (before != now) Reevaluate();
+    }
+
+    void Evaluate() override {
+        RopeWorld* world = flow->World();
+        if (!world || flow->CurrentState() != RopeGameState::Playing) return Hide();
+        if (const RopeHandle* held = world->gestures.DraggingHandle()) {
+            const BoardSocket* target = ClearSocketFor(*world, *held);
+            return target ? Point(*world, world->binding.PlaceOf(*target), "rope_socket", targetHintKey) : Hide();
+        }
+        if (!world->IsGestureActive())
+            for (const RopeHandle& end : world->Handles)
+                if (world->judge.HasProjectedIntersection(end.RopeIndex) && ClearSocketFor(*world, end))
+                    return Point(*world, end.Pin, "rope_end", hintKey);
+        Hide();
+    }
+
+private:
+    void OnStateChanged(RopeGameState state, RopeGameState before) {
+        if (before == RopeGameState::Loading) BeginRound(flow->CurrentLevel(), 0.3);
+        if (state == RopeGameState::Win || state == RopeGameState::Loading) EndRound();
+    }
+
+    // One that lies under another would only be wound round it.
+    static bool LiesOnTop(const RopeWorld& world, const XpbdRope& own) {
+        const auto isAbove = [&](const XpbdRope& other) {
+            for (int i = 0; i < own.SegCount(); ++i)
+                for (int k = 0; k < other.SegCount(); ++k)
+                    if (other.P[k].y + other.P[k + 1].y > own.P[i].y + own.P[i + 1].y &&
+                        RopeIntersection::IntersectsXZ({&own.P[i], 2}, {&other.P[k], 2}))
+                        return true;
+            return false;
+        };
+        return std::ranges::none_of(
+            world.Ropes, [&](const XpbdRope& other) { return &other != &own && !other.Retracted && isAbove(other); });
+    }
+
+    // The nearest to where it stands from which its rope, pulled straight, would cross no other.
+    static const BoardSocket* ClearSocketFor(RopeWorld& world, const RopeHandle& end) {
+        const Vec3 from = *world.binding.TryGetSocketWorld(end.SocketId);
+        const Vec3 otherEnd = world.Handles.FindHandle(end.RopeIndex, !end.IsStart)->Pin;
+        const XpbdRope& own = world.Ropes[end.RopeIndex];
+        if (!LiesOnTop(world, own)) return nullptr;
+        BoardSocketList sockets;
+        world.Board()->QueryCandidates(from.x, from.z, 100, sockets);
+        for (const BoardSocket* socket : sockets) {
+            const Vec3 straight[] = {otherEnd, world.binding.PlaceOf(*socket)};
+            const auto isInTheWay = [&](const XpbdRope& rope) {
+                return &rope != &own && !rope.Retracted &&
+                       RopeGeo::PolylineDistance(straight, rope.P).distance < 4 * own.Radius;
+            };
+            if (world.placement.HeadReachAllows(end, straight[1], {}) && std::ranges::none_of(world.Ropes, isInTheWay))
+                return socket;
+        }
+        return nullptr;
+    }
+
+    void Point(const RopeWorld& world, Vec3 place, const std::string& anchorId, const std::string& text) {
+        Node& room = Panels::Get<RopeGamePanel>(RopeGameFlow::GamePanelKey)->BoardRoom();
+        const auto pixel = world.screen.ActiveCamera()->ToScreen(place);
+        glm::vec2 point;
+        if (pixel && Application::Current().Service<Interface>().ToLocal(room, *pixel, point))
+            PointAt(room, point, anchorId, text);
+    }
+
+    std::string targetHintKey;
+    Ref<RopeGameFlow> flow;
+    std::tuple<const RopeHandle*, bool, int, Box> seen{};
+};
+
+REGISTER(JieShengZiSessionController, RopeGamePanel, RopeLevelGuide)
+
+}  // namespace UntieTheRope

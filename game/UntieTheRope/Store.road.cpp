@@ -1,0 +1,71 @@
+#include "UntieTheRope/Store.road.h"
+#include "ui/Interface.h"
+
+#include "MiniGames/Guide/LevelGuide.h"
+
+namespace UntieTheRope::Road {
+
+using namespace DadaZARA;
+using namespace ReZazerove;
+
+namespace {
+void FollowTheHand(Player& player) {
+    const auto hand = [&](const char* anchor) {
+        player.Await("the hand points", [&] { return MiniGames::MiniGameGuide::CurrentAnchorId() == anchor; }).Run(0.3);
+        return player.Middle(*player["UntieTheRopeGamePanel/board"].node.Children()[0]);  // the mark that it points at
+    };
+    const glm::vec2 end = hand("rope_end");
+    player.Picture("guide").Press(end);
+    player.Slide(hand("rope_socket"), 0.4).Run(0.3);
+    player.Picture("carried").Lift().Run(1.1);
+    player.Picture("leaving");
+}
+
+// Beside the board, where no socket is near.
+void HaveADropRefused(Player& player) {
+    RopeWorld& world = *Flow().World();
+    const RopeHandle& end = world.Handles[0];
+    const std::string from = end.SocketId;
+    player.Press(RopeRoad::Pixel(world, end.Pin));
+    player
+        .Slide(
+            RopeRoad::Pixel(world, {end.Pin.x > 0 ? edge.XMin : edge.XMax, 0, end.Pin.z > 0 ? edge.ZMin : edge.ZMax}),
+            0.3)
+        .Run(0.5);
+    player.Picture("too-far").Lift().Await("the end is back", [&] { return !world.IsGestureActive(); });
+    player.CheckEqual(end.SocketId, from, "the socket after a refused drop");
+    player.Check(!world.gestures.LastCancelReason.empty(), "the drop was refused");
+}
+}  // namespace
+
+ROAD("ropes") {
+    player.LogInAs(Rich);
+    Arrange(player, Venue, 1);
+    GoToVenue(player, Venue);
+    player.Picture("start");
+    StartRound(player);
+    AwaitLevel(player);
+    Win(player, [&] { FollowTheHand(player); });
+    player.Picture("won");
+    GoHome(player, "WinPanel");
+
+    Arrange(player, Venue, 80);
+    GoToVenue(player, Venue);
+    player.Tap("collectionButton").See("CollectionPanel");
+    player.Picture("collection").Tap("CollectionPanel/close").Gone("CollectionPanel");
+    StartRound(player);
+    AwaitLevel(player);
+    player.Picture("late-level");
+    HaveADropRefused(player);
+    LetTimeRunOut(player);
+    player.Picture("time-up");
+    Revive(player);
+    player.Check(std::abs(Flow().RemainingSeconds() - 30) < 1, "a revival gives thirty seconds");
+    Win(player, [&] { UntangleAll(player); });
+    NextLevel(player);
+    AwaitLevel(player);
+    Pause(player);
+    GoHome(player, "PausePanel");
+}
+
+}  // namespace UntieTheRope::Road
