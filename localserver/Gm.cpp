@@ -33,11 +33,11 @@ json::value ClearStage(Call& call) {
     if (scene.attributes.empty()) throw Refusal{"SceneMessages.SCENE_NOT_FOUND"};
     Venue& venue = call.player.venues[static_cast<int>(call.Integer("sceneId"))];
     venue.unlocked = true;
-    venue.level = static_cast<int>(std::clamp<Count>(call.Integer("level") + 1, 1, HighestVenueLevel));
+    venue.level = static_cast<int>(std::clamp<Count>(call.Integer("level") + 1, 1, scene.Integer("Levels")));
     return {{"sceneId", call.Integer("sceneId")},
             {"sceneCode", scene.Text("SceneCode")},
             {"currentLevel", venue.level},
-            {"maxLevel", HighestVenueLevel}};
+            {"maxLevel", scene.Integer("Levels")}};
 }
 
 json::value SetShopLevel(Call& call) {

@@ -7,7 +7,6 @@
 namespace localserver {
 
 constexpr Time WeakLosesDownlineAfter = 24 * 3600;
-constexpr int HighestVenueLevel = 60;
 
 namespace item {
 constexpr const char* Wealth = "03301";

@@ -80,7 +80,7 @@ json::value SceneProgress(Call& call) {
             {"sceneId", call.Integer("id")},
             {"sceneCode", SceneOf(call).Text("SceneCode")},
             {"currentLevel", call.player.venues[static_cast<int>(call.Integer("id"))].level},
-            {"maxLevel", HighestVenueLevel},
+            {"maxLevel", SceneOf(call).Integer("Levels")},
             {"energy", call.player.energy.value}};
 }
 
@@ -151,7 +151,7 @@ json::value SettleGame(Call& call) {
             if (match->level % 2 == 1) rewards.push_back({scene.Text("Item"), 1});
             if (match->level % 5 == 0) rewards.push_back({item::Shard, 1});
             match->rewards = Reward(player, rewards);
-            venue.level = std::min(std::max(venue.level, match->level + 1), HighestVenueLevel);
+            venue.level = std::min(std::max(venue.level, match->level + 1), static_cast<int>(scene.Integer("Levels")));
             Happened(call.world, player, {.event = "evt.minigame.won", .scene = scene.Text("SceneCode")});
         }
     }

@@ -27,11 +27,7 @@ void HaveADropRefused(Player& player) {
     const RopeHandle& end = world.Handles[0];
     const std::string from = end.SocketId;
     player.Press(RopeRoad::Pixel(world, end.Pin));
-    player
-        .Slide(
-            RopeRoad::Pixel(world, {end.Pin.x > 0 ? edge.XMin : edge.XMax, 0, end.Pin.z > 0 ? edge.ZMin : edge.ZMax}),
-            0.3)
-        .Run(0.5);
+    player.Slide(player.Ui().Screen() * glm::vec2(0.5f, 0.05f), 0.3).Run(0.5);
     player.Picture("too-far").Lift().Await("the end is back", [&] { return !world.IsGestureActive(); });
     player.CheckEqual(end.SocketId, from, "the socket after a refused drop");
     player.Check(!world.gestures.LastCancelReason.empty(), "the drop was refused");
