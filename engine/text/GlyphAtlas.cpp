@@ -8,7 +8,7 @@
 
 // Pictures are 48 pixels per em: sharp up to texts of 64, and about a thousand Chinese characters fit on a page.
 // What is set larger (the word mark, big numbers) is rare and gets 96 pixels per em, or its corners would go round.
-// Glyphs stand side by side on shelves of about their own height, and stay there for good.
+// Glyphs stand side by side on shelves of about their own height, and stay there until all are forgotten together.
 namespace engine {
 
 namespace {
@@ -86,7 +86,21 @@ GlyphAtlas::Area GlyphAtlas::Place(int width, int height, int& page) {
     return {shelf->used - width, shelf->y, width, height};
 }
 
+bool GlyphAtlas::ForgetIfFull() {
+    if (PageCount() <= mostPages) return false;
+    glyphs.clear();
+    pages.clear();
+    shelves.clear();
+    waiting.clear();
+    nextWaiting = 0;
+    return beginsAnew = true;
+}
+
 int GlyphAtlas::Draw(int most) {
+    if (std::exchange(beginsAnew, false)) {
+        most = INT32_MAX;
+        mostPages = std::max(UsualPages, 2 * PageCount());  // what is in sight must fit, or it would never rest
+    }
     while (most > 0 && nextWaiting < waiting.size()) {
         const Waiting& next = waiting[nextWaiting++];
         Draw(next);

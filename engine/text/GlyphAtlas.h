@@ -14,7 +14,7 @@ namespace engine {
 
 class FontFace;
 
-// Every glyph that was ever shown, as a picture of distances, on square pages of one byte per pixel.
+// The glyphs that were shown, as a picture of distances, on square pages of one byte per pixel.
 //
 // Asking for a glyph only reserves its place; `Draw` fills places in later, a few each frame, so that a long new
 // text never holds up a frame: it is laid out at once and its characters appear within the next frames.
@@ -48,6 +48,10 @@ public:
         while (Draw() > 0) {
         }
     }
+
+    // Once it has outgrown a few pages it forgets all glyphs, and says so. Every text must then be placed anew; the
+    // next Draw fills in all that they ask for.
+    bool ForgetIfFull();
 
     int GlyphCount() const { return static_cast<int>(glyphs.size()); }
     int PageCount() const { return static_cast<int>(pages.size()); }
@@ -89,6 +93,9 @@ private:
     std::vector<Waiting> waiting;
     std::size_t nextWaiting = 0;
     DistanceField field;
+    static constexpr int UsualPages = 4;
+    int mostPages = UsualPages;
+    bool beginsAnew = false;
 };
 
 }  // namespace engine

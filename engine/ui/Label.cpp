@@ -53,6 +53,7 @@ TextLayout* Label::Shaped() {
     style.overflow = overflow;
     style.smallestSize = shrink < 1 ? style.size * shrink : 0;
     style.markup = markup;
+    if (fontVersion != theme.FontVersion()) layout = {};  // its glyphs may have left the atlas
     if (layout.SetText(ShownText(), style)) ++ui.counting.texts;
     shapeStale = false;
     fontVersion = theme.FontVersion();

@@ -113,6 +113,7 @@ bool Theme::DrawGlyphs(int most) {
         const uint8_t* first = atlas.Pixels(page).data() + static_cast<size_t>(area.y) * GlyphAtlas::PageSize + area.x;
         GlyphPage(page)->Write({area.x, area.y}, {area.width, area.height}, first, GlyphAtlas::PageSize);
     }
+    if (atlas.ForgetIfFull()) ++fontVersion;  // the textures serve this frame as they are
     return any;
 }
 
