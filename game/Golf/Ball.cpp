@@ -89,10 +89,9 @@ void Ball::Enter(Collider& trigger) {
 
 void Ball::Lose() {
     if (golfManager->GameOver()) return;
-    const glm::vec3 where = rb->Position();
     ResetBall(lastPosition);
     PlaySound("golfSplash");
-    OnBallLost(where);
+    OnBallLost();
 }
 
 void Ball::Bump(Collider& other, float speed) {

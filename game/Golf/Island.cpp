@@ -60,7 +60,6 @@ void Island::OnCreated() {
     sea->properties.Set("_Marks", marks);
     sea->properties.Set("_Land", glm::vec4(corner.x, corner.z, drawn->width, drawn->width));
     sea->node.SetWorldPosition(corner + glm::vec3(drawn->width / 2, drawn->seaLevel, drawn->width / 2));
-    ball->OnBallLost.Add({this, &Island::Splash});
 }
 
 void Island::OnLateUpdate() {
@@ -70,10 +69,6 @@ void Island::OnLateUpdate() {
     ground->Set("_Ball", glm::vec4(place, ball->Body().radius));
     ground->Set("_Landing",
                 landing ? glm::vec4(*landing, 0.2f + 0.05f * glm::distance(place, *landing)) : glm::vec4(0));
-}
-
-void Island::Splash(glm::vec3 where) {
-    sea->properties.Set("_Splash", glm::vec4(where, Seconds()));
 }
 
 // ---- The hole

@@ -18,8 +18,6 @@ protected:
     void OnLateUpdate() override;
 
 private:
-    void Splash(glm::vec3 where);
-
     std::string groundMaterial;
     std::vector<TemplateRef> trees;
     Ref<MeshCollider> sand;

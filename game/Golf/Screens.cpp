@@ -50,7 +50,7 @@ protected:
         if (!manager) return;
         manager->OnGameStart.Add({this, &GamePanel::BeginRound});
         if (Ball* ball = manager->GetBall()) {
-            ball->OnBallLost.Add({this, [this](glm::vec3) { wasLost = true; }});
+            ball->OnBallLost.Add({this, [this] { wasLost = true; }});
             ball->OnBallLaunched.Add({this, [this] { wasLost = false; }});
         }
     }

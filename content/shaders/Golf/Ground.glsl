@@ -69,7 +69,7 @@ float Shadows(vec2 place, float trees) {
 vec4 Paint() {
     vec2 place = worldPosition.xz;
     float pixel = max(length(fwidth(place)) * 0.5, 1e-4);
-    vec3 marks = texture(_Marks, InMap(_Marks)).rgb;
+    vec3 marks = Exactly(_Marks).rgb;
 
     vec3 sand = mix(_Sand.rgb, _SandEdge.rgb, 0.5 * Stripes(place.x * 0.9 + sin(place.y * 0.5)) * Beyond(0.64, marks.r));
     vec3 surface = mix(Grass(place, pixel), mix(_Fairway.rgb, _Rough.rgb, 0.55), Beyond(0.46, marks.r));

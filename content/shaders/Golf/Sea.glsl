@@ -1,9 +1,8 @@
-// Sea and lake: lighter over the shallows, foam along the shore, and rings where a ball went in (_Splash: where, when).
+// Sea and lake: lighter over the shallows, with foam along the shore.
 #include Terrain
 #include Tones
 #include Noise
 #property texture _Marks = black
-#property vector _Splash = 0 0 0 -100
 #property color _Deep = 1 1 1 1
 #property color _Shallow = 1 1 1 1
 #property color _Foam = 1 1 1 1
@@ -13,7 +12,7 @@
 vec4 Paint() {
     vec2 place = worldPosition.xz, inMap = InMap(_Marks);
     float beyondLand = length(max(abs(inMap - 0.5) - 0.5, 0.0)) * 60.0;
-    float depth = (texture(_Marks, inMap).b - 0.5) * 8.0 + beyondLand;
+    float depth = (Exactly(_Marks).b - 0.5) * 8.0 + beyondLand;
     float far = distance(worldPosition, _CameraPosition.xyz);
 
     vec3 water = mix(mix(_Shallow.rgb, _Foam.rgb, 0.35), _Shallow.rgb, Beyond(0.7, depth));
@@ -22,8 +21,5 @@ vec4 Paint() {
                               Noise(place * 0.3 - _Time * 0.15) * 0.4);
     water = mix(water, _Foam.rgb, 0.45 * glint * (1.0 - smoothstep(80.0, 300.0, far)));
     water = mix(_Foam.rgb, water, Beyond(0.14 + 0.06 * sin(_Time * 1.3 + place.x * 0.2), depth));
-
-    float age = _Time - _Splash.w, ring = distance(place, _Splash.xz) - 3.5 * sqrt(max(age, 0.0));
-    water = mix(water, _Foam.rgb, Beyond(-0.25, -abs(abs(ring + 0.7) - 0.7)) * clamp(1.5 - age, 0.0, 1.0));
     return vec4(mix(water, _Haze.rgb, 0.6 * smoothstep(120.0, 1200.0, far)), 1.0);
 }
