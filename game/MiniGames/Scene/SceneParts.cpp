@@ -34,6 +34,7 @@ void MiniGameVenue::OnBuilt() {
 }
 
 void MiniGameVenue::OnEnabled() {
+    popUps.sceneName = Application::Current().scenes.Active();
     if (auto* gate = PushDeliveryGate::Instance()) gate->Register(popUps);
     popUps.BecameModalReady();  // the scene stands; from here on the gate asks in every frame
 }
@@ -41,10 +42,6 @@ void MiniGameVenue::OnEnabled() {
 void MiniGameVenue::OnDisabled() {
     if (Application::Current().Quitting()) return;
     if (auto* gate = PushDeliveryGate::Instance()) gate->Unregister(popUps);
-}
-
-const std::string& MiniGameVenue::PopUpGate::SceneName() const {
-    return Application::Current().scenes.Active();
 }
 
 // A panel that is locked is waiting for its round to be paid for.

@@ -34,8 +34,9 @@ protected:
 
 private:
     struct PopUpGate final : IScenePushGate {
-        const std::string& SceneName() const override;
+        const std::string& SceneName() const override { return sceneName; }
         bool CanShowModal() const override;
+        std::string sceneName;
     };
     PopUpGate popUps;
 };
