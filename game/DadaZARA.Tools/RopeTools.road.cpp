@@ -162,6 +162,19 @@ void TryTheBoardWithoutAGrid(Player& player) {
     player.Picture("free-board");
 }
 
+void LeafThroughPublishedLevels(Player& player) {
+    AwaitScene(player.Tap("gmHandle").Tap("ropeSeries"), "绳结码头");
+    AwaitWorld(player);
+    player.Picture("pier").Tap("调试面板").See("第 1 关 / 共 100 关 · 未完成");
+    Use(player, "下一关").See("第 2 关 / 共 100 关");
+    player.Picture("published").Key("F9");
+    Says(player, "正式编号内容请在“关卡”页前后切换");
+    Use(Use(player.Tap("诊断"), "技术详情  "), "标记当前关完成");
+    Says(player, "无法标记完成：尚未全部收绳完成");
+    Use(player.Picture("published-details"), "请求下一关（远端）").See("当前 #3");
+    player.Tap("×");
+}
+
 }  // namespace
 
 ROAD("rope-tools", .debug = true) {
@@ -180,6 +193,7 @@ ROAD("rope-tools", .debug = true) {
     PlayIt(player);
 
     TryTheBoardWithoutAGrid(player);
+    LeafThroughPublishedLevels(player);
     AwaitScene(player.Tap("gmHandle").Tap("backToTown"), "MainScene");
     player.Check(!RopeWorld::Instance() && !player.Has("调试面板"), "nothing of the tools is left in the town");
 }

@@ -265,7 +265,7 @@ void RopeDemoHud::DrawContentShell(Gui& gui) {
 
     gui.Fill({layout.Footer.x, layout.Footer.y - look.Px(5), layout.Footer.width, 1}, Rgb(1, 1, 1, 0.08f));
     gui.Label(layout.Footer, layout.FooterText, look.small);
-    ExecuteShellAction(*this, std::exchange(view.action, ShellAction::None));
+    ExecuteShellActions(*this);
     confirmation.DrawContentOverlay(gui);
 }
 

@@ -28,7 +28,8 @@ struct Workshop : testing::Test {
     RopeDemoHud& Shell() { return Hud(stage); }
     std::string Do(ShellAction action) {
         Shell().SetContentStatus("");
-        ExecuteShellAction(Shell(), action);
+        Shell().view.action = action;
+        ExecuteShellActions(Shell());
         AwaitWorld(stage);
         return Shell().LastFullStatus();
     }

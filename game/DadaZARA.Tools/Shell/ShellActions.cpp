@@ -220,7 +220,8 @@ std::string Operations::MarkCompleted() {
 
 }  // namespace
 
-void ExecuteShellAction(RopeDemoHud& hud, ShellAction action) {
+void ExecuteShellActions(RopeDemoHud& hud) {
+    const ShellAction action = std::exchange(hud.view.action, ShellAction::None);
     if (hud.Session()) hud.ShowBoardEditStatus(Operations(hud).Run(action));
 }
 

@@ -38,7 +38,7 @@ enum class ShellAction : uint8_t {
 };
 
 // Each of these tells how it went in the shell's status line, and does nothing without a session.
-void ExecuteShellAction(RopeDemoHud& hud, ShellAction action);
+void ExecuteShellActions(RopeDemoHud& hud);     // the pending one, once
 void ContentHandleShortcuts(RopeDemoHud& hud);  // R and F9
 void ContentRouteRebuild(RopeDemoHud& hud);
 void ApplyDraftRetainCurrent(RopeDemoHud& hud);  // also a dirty draft
