@@ -73,6 +73,8 @@ void RopeBoardEditPanels::Draw(Gui& gui) {
     const float width = std::max(80 * unit, Top().width - 2 * Pad * unit);
     if (editor.Mode() == Place && advanced) advancedDetailPx = StyleTextHeight(small, AdvancedDetail(), width);
     FillAroundBoard(gui);
+    DrawEndpoint(gui, editor.draft.Rope().StartSocketId, "A 起点");
+    DrawEndpoint(gui, editor.draft.Rope().EndSocketId, "B 终点");
     DrawTop(gui);
 
     const GuiRect dock = Dock(), room{dock.x + Pad * unit, dock.y + 10 * unit, width, dock.height - 20 * unit};
@@ -92,8 +94,6 @@ void RopeBoardEditPanels::Draw(Gui& gui) {
             {Cancel(),
              {"上一步", [this] { editor.draft.StepBack(); }},
              {"放置绳", [this] { editor.ConfirmPlace(); }, editor.draft.HasPreview() && idle}});
-        DrawEndpoint(gui, editor.draft.Rope().StartSocketId, "A 起点");
-        DrawEndpoint(gui, editor.draft.Rope().EndSocketId, "B 终点");
     }
     if (const auto run = std::exchange(pressed, nullptr)) run();
 }
