@@ -23,6 +23,9 @@ void ArrowMatchManager::OnCreated() {
                                       BoardChanged(board, std::exchange(nextBoardChangeStartsMatch, false));
                                   }});
     gameService.GameCompleted.Add({this, &ArrowMatchManager::ForceWin});
+    clock.onTick = {this, &ArrowMatchManager::SetRemainingTime};
+    clock.onTimeUp = {this, &ArrowMatchManager::OnTimeUp};
+    clock.timeMode = TimerTaskTimeMode::Unscaled;
     ResolveStartOptions();
     ResetRuntimeState();
 }
@@ -43,7 +46,7 @@ ArrowMatchGameProgress ArrowMatchManager::CurrentGameProgress() const {
             .MaxLife = effectiveStartOptions.InitialLife,
             .RemainingTimeSeconds = remainingGameDurationSeconds,
             .TotalTimeSeconds = std::max(1.0f, effectiveStartOptions.InitialGameDurationSeconds),
-            .IsPaused = gamePaused,
+            .IsPaused = IsPaused(),
             .IsFailed = phase == Phase::Failed,
             .IsCompleted = phase == Phase::Completed};
 }
@@ -83,7 +86,7 @@ void ArrowMatchManager::ApplyLevelConfig() {
 
 void ArrowMatchManager::ResetRuntimeState() {
     Cancel(winPresentationFallbackHandle);
-    gamePaused = false;
+    clock.Release(RoundClock::Pause);
     OnHealthChanged(currentLife = effectiveStartOptions.InitialLife);  // fewer than before are no loss
     SetRemainingTime(CurrentGameProgress().TotalTimeSeconds);
 }
@@ -143,13 +146,13 @@ void ArrowMatchManager::NotifyOpeningPresentationCompleted() {
 void ArrowMatchManager::RequestCellClick(Cell cell) {
     if (!TakesInput())
         return Log::Info("MatchArrow.Manager: 忽略格子点击 ({}, {})，paused={}, failed={}, completed={}", cell.x,
-                         cell.y, gamePaused, phase == Phase::Failed, phase == Phase::Completed);
+                         cell.y, IsPaused(), phase == Phase::Failed, phase == Phase::Completed);
     gameService.ClickCell(cell);
 }
 
 void ArrowMatchManager::RequestLineClick(int32_t lineId) {
     if (!TakesInput())
-        return Log::Info("MatchArrow.Manager: 忽略线条点击 {}，paused={}, failed={}, completed={}", lineId, gamePaused,
+        return Log::Info("MatchArrow.Manager: 忽略线条点击 {}，paused={}, failed={}, completed={}", lineId, IsPaused(),
                          phase == Phase::Failed, phase == Phase::Completed);
     if (!std::exchange(deleteLineToolPending, false)) {
         gameService.ClickLine(lineId);
@@ -157,7 +160,7 @@ void ArrowMatchManager::RequestLineClick(int32_t lineId) {
     }
     Log::Info("MatchArrow.Manager: 删除道具移除线条 {}", lineId);
     gameService.RemoveLineByItem(lineId);
-    ItemEnded({.ItemType = ArrowMatchItemType::DeleteLine, .IsPaused = gamePaused});
+    ItemEnded({.ItemType = ArrowMatchItemType::DeleteLine, .IsPaused = IsPaused()});
 }
 
 bool ArrowMatchManager::RequestHint() {
@@ -188,12 +191,7 @@ void ArrowMatchManager::SetLife(int32_t life) {
 // ---- The clock
 
 void ArrowMatchManager::StartCountdown() {
-    Cancel(gameCountdownHandle);
-    gameCountdownHandle = TimerTaskManager::Schedule({.duration = remainingGameDurationSeconds,
-                                                      .onCompleted = {this, &ArrowMatchManager::OnTimeUp},
-                                                      .onProgress = {this, &ArrowMatchManager::SetRemainingTime},
-                                                      .paused = gamePaused,
-                                                      .timeMode = TimerTaskTimeMode::Unscaled});
+    clock.Start(remainingGameDurationSeconds);
     NotifyProgress();
 }
 
@@ -207,20 +205,20 @@ void ArrowMatchManager::OnTimeUp() {
 }
 
 void ArrowMatchManager::PauseMatch() {
-    if (gamePaused) return;
+    if (IsPaused()) return;
     SetPaused(true);
     Log::Info("MatchArrow.Manager: 游戏已暂停");
 }
 
 void ArrowMatchManager::ResumeMatch() {
-    if (!gamePaused) return;
+    if (!IsPaused()) return;
     SetPaused(false);
     Log::Info("MatchArrow.Manager: 游戏已恢复");
 }
 
 void ArrowMatchManager::SetPaused(bool paused) {
-    gamePaused = paused;
-    for (const TimerTaskHandle timer : {gameCountdownHandle, highlight.timer, addedTime.timer})
+    paused ? clock.Hold(RoundClock::Pause) : clock.Release(RoundClock::Pause);
+    for (const TimerTaskHandle timer : {highlight.timer, addedTime.timer})
         paused ? TimerTaskManager::Pause(timer) : TimerTaskManager::Resume(timer);
     for (const TimedItem* item : {&highlight, &addedTime})
         if (item->timer.IsValid()) ItemProgressChanged(ProgressOf(*item));
@@ -238,7 +236,7 @@ void ArrowMatchManager::OnItemUsedByKey(const std::string& key) {
 
 bool ArrowMatchManager::TryUseItem(const std::string& key) {
     if (!TakesInput()) {
-        Log::Info("MatchArrow.Manager: 当前不可使用道具，paused={}, failed={}, completed={}, hasBoard={}", gamePaused,
+        Log::Info("MatchArrow.Manager: 当前不可使用道具，paused={}, failed={}, completed={}, hasBoard={}", IsPaused(),
                   phase == Phase::Failed, phase == Phase::Completed, CurrentBoard() != nullptr);
         return false;
     }
@@ -260,7 +258,7 @@ bool ArrowMatchManager::TryUseItem(const std::string& key) {
 }
 
 ArrowMatchItemProgress ArrowMatchManager::ProgressOf(const TimedItem& item) const {
-    return {item.type, item.duration, TimerTaskManager::GetRemainingTime(item.timer), gamePaused};
+    return {item.type, item.duration, TimerTaskManager::GetRemainingTime(item.timer), IsPaused()};
 }
 
 void ArrowMatchManager::StartItem(TimedItem& item, float seconds) {
@@ -287,7 +285,7 @@ void ArrowMatchManager::OnItemRanOut(TimedItem& item) {
 
 void ArrowMatchManager::CancelDeleteLineItem() {
     if (std::exchange(deleteLineToolPending, false))
-        ItemEnded({.ItemType = ArrowMatchItemType::DeleteLine, .IsPaused = gamePaused});
+        ItemEnded({.ItemType = ArrowMatchItemType::DeleteLine, .IsPaused = IsPaused()});
 }
 
 // ---- The end
@@ -295,7 +293,7 @@ void ArrowMatchManager::CancelDeleteLineItem() {
 void ArrowMatchManager::EndPlay(Phase end) {
     phase = end;
     building.Stop();
-    Cancel(gameCountdownHandle);
+    clock.Cancel();
     EndItem(highlight);
     EndItem(addedTime);
     CancelDeleteLineItem();

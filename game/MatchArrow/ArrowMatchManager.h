@@ -1,8 +1,7 @@
 #pragma once
 #include "MatchArrow/ArrowGameService.h"
-#include "MiniGames/MiniGames.h"
+#include "MiniGames/Scene/RoundClock.h"
 #include "ReZazerove/ConfigRegistry.h"
-#include "ReZazerove/TimerTaskManager.h"
 #include "core/Component.h"
 
 namespace MatchArrow {
@@ -73,8 +72,8 @@ public:
     const ArrowMatchStartOptions& EffectiveStartOptions() const { return effectiveStartOptions; }
     ArrowMatchGameProgress CurrentGameProgress() const;
     std::string CurrentStatusMessage() const;
-    bool TakesInput() const { return phase == Phase::Playing && !gamePaused; }
-    bool IsPaused() const { return gamePaused; }
+    bool TakesInput() const { return phase == Phase::Playing && !IsPaused(); }
+    bool IsPaused() const { return clock.IsHeldBy(RoundClock::Pause); }
     bool IsAwaitingOpeningPresentation() const { return phase == Phase::Opening; }
     bool IsDeleteLineToolPending() const { return deleteLineToolPending; }
     bool IsHighlightDirectExitActive() const { return highlight.timer.IsValid(); }
@@ -127,12 +126,13 @@ private:
     ArrowMatchStartOptions effectiveStartOptions;
     Phase phase = Phase::Idle;
     FailType lastFailType = FailType::Timeout;
-    bool gamePaused = false, deleteLineToolPending = false, nextBoardChangeStartsMatch = false;
+    bool deleteLineToolPending = false, nextBoardChangeStartsMatch = false;
     int32_t currentLife = 1;
     float remainingGameDurationSeconds = 0;
     std::string statusMessage;
     TaskHandle building;
-    TimerTaskHandle gameCountdownHandle, winPresentationFallbackHandle;
+    RoundClock clock;
+    TimerTaskHandle winPresentationFallbackHandle;
     TimedItem highlight{ArrowMatchItemType::HighlightDirectExit}, addedTime{ArrowMatchItemType::FreezeCountdown};
 };
 

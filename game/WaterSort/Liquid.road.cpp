@@ -92,12 +92,6 @@ void GetStuck(Player& player) {
     player.Picture("stuck-board").Run(2);
     player.Check(!MiniGameGuide::IsShowing(), "the hand goes by itself");
 }
-
-void RunOutOfTime(Player& player) {
-    const double frame = std::exchange(player.frameSeconds, 0.25);
-    player.See("FailPanel", WaterSortManager::InitialGameDurationSeconds + 1);
-    player.frameSeconds = frame;
-}
 }  // namespace
 
 ROAD("liquid") {
@@ -133,7 +127,7 @@ ROAD("liquid") {
     AwaitBottles(player);
     player.Picture("level-42");
     UseEveryItem(player);
-    RunOutOfTime(player);
+    LetTimeRunOut(player);
     player.Picture("time-is-up");
     GiveUpAndRestart(player);
 
@@ -143,7 +137,7 @@ ROAD("liquid") {
     player.Check(TheManager(player).CurrentBoard()->HasAnyLegalPour(), "the new bottle helps");
     AwaitBottles(player);
     player.Picture("one-more-bottle");
-    RunOutOfTime(player);
+    LetTimeRunOut(player);
     Revive(player);
     player.Check(TheManager(player).RemainingGameDurationSeconds() > 118, "two more minutes");
     Win(player, [&] { SortAll(player); });

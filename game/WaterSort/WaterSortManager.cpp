@@ -15,6 +15,9 @@ using Self = WaterSortManager;
 void WaterSortManager::OnCreated() {
     MiniGameSeed::DebugFixedSeed() = useDebugFixedSeed ? std::optional(debugFixedSeed) : std::nullopt;
     if (useDebugFixedSeed) Log::Info("WaterSort.Manager: 调试固定 seed 已启用，seed={}", debugFixedSeed);
+    clock.onTick = {this, &Self::HandleGameCountdownProgress};
+    clock.onTimeUp = {this, &Self::HandleGameCountdownCompleted};
+    clock.timeMode = TimerTaskTimeMode::Unscaled;
     RelayServiceEvents();
     ReadSceneParam();
     ResolveStartOptions();
@@ -115,9 +118,9 @@ Color WaterSortManager::GetDrinkColor(int32_t drinkId) const {
 
 void WaterSortManager::StartGame() {
     dealing.Stop();
-    CancelGameCountdown();
+    clock.Cancel();
     phase = Phase::Dealing;
-    gamePaused = false;
+    clock.Release(RoundClock::Pause);
     UseItemPanel::ResetRoundState();
     ResolveStartOptions();
     ApplyLevelConfig();
@@ -163,11 +166,11 @@ void WaterSortManager::AbandonMatch(const std::string& error) {
 
 void WaterSortManager::OnReturnToStart() {
     dealing.Stop();
-    CancelGameCountdown();
+    clock.Cancel();
     phase = Phase::Idle;
     Panels::Close(PanelType::GamePanel);
     Panels::Show(PanelType::StartPanel);
-    gamePaused = false;
+    clock.Release(RoundClock::Pause);
 }
 
 void WaterSortManager::HandleGameCompleted() {
@@ -177,7 +180,7 @@ void WaterSortManager::HandleGameCompleted() {
 
 void WaterSortManager::ForceWin() {
     dealing.Stop();
-    CancelGameCountdown();
+    clock.Cancel();
     phase = Phase::Won;
     GameCompleted();
 }
@@ -185,12 +188,7 @@ void WaterSortManager::ForceWin() {
 // ---- The clock
 
 void WaterSortManager::StartGameCountdown(float seconds) {
-    CancelGameCountdown();
-    gameCountdownHandle = TimerTaskManager::Schedule({.duration = seconds,
-                                                      .onCompleted = {this, &Self::HandleGameCountdownCompleted},
-                                                      .onProgress = {this, &Self::HandleGameCountdownProgress},
-                                                      .paused = gamePaused,
-                                                      .timeMode = TimerTaskTimeMode::Unscaled});
+    clock.Start(seconds);
     HandleGameCountdownProgress(seconds);
 }
 
@@ -222,14 +220,14 @@ void WaterSortManager::ReviveByTime() {
 }
 
 void WaterSortManager::PauseMatch() {
-    if (std::exchange(gamePaused, true)) return;
-    TimerTaskManager::Pause(gameCountdownHandle);
+    if (IsPaused()) return;
+    clock.Hold(RoundClock::Pause);
     Log::Info("WaterSort.Manager: 对局暂停，倒计时冻结");
 }
 
 void WaterSortManager::ResumeMatch() {
-    if (!std::exchange(gamePaused, false)) return;
-    TimerTaskManager::Resume(gameCountdownHandle);
+    if (!IsPaused()) return;
+    clock.Release(RoundClock::Pause);
     Log::Info("WaterSort.Manager: 对局恢复，倒计时续走");
 }
 

@@ -1,7 +1,6 @@
 #pragma once
-#include "MiniGames/MiniGames.h"
+#include "MiniGames/Scene/RoundClock.h"
 #include "ReZazerove/ConfigRegistry.h"
-#include "ReZazerove/TimerTaskManager.h"
 #include "WaterSort/Rules/GameService.h"
 #include "ui/Theme.h"
 
@@ -55,7 +54,7 @@ public:
     bool IsInPlay() const { return phase == Phase::Playing; }
     bool IsWon() const { return phase == Phase::Won; }
     bool IsGameFailed() const { return phase == Phase::Failed; }
-    bool IsPaused() const { return gamePaused; }
+    bool IsPaused() const { return clock.IsHeldBy(RoundClock::Pause); }
     float RemainingGameDurationSeconds() const { return remainingGameDurationSeconds; }
     Color GetDrinkColor(int32_t drinkId) const;  // white for one that this round does not have
 
@@ -82,7 +81,6 @@ private:
     void BeginMatch(GeneratedBoard generated);
     void AbandonMatch(const std::string& error);
     void StartGameCountdown(float seconds);
-    void CancelGameCountdown() { TimerTaskManager::Cancel(std::exchange(gameCountdownHandle, {})); }
     void HandleGameCountdownProgress(float seconds);
     void HandleGameCountdownCompleted();
     void HandleMoveResolved(const WaterSortMoveResult& result);
@@ -99,9 +97,8 @@ private:
     std::string statusMessage;
     int32_t currentLevel = 1;
     Phase phase = Phase::Idle;
-    bool gamePaused = false;
     float remainingGameDurationSeconds = 0;
-    TimerTaskHandle gameCountdownHandle;
+    RoundClock clock;
     TaskHandle dealing;
 };
 

@@ -15,13 +15,15 @@ public:
 
     Delegate<void()> onTimeUp;
     Delegate<void(float)> onTick;  // seconds left
+    TimerTaskTimeMode timeMode = TimerTaskTimeMode::Scaled;
 
     void Start(float seconds) {
         Cancel();
         timer = TimerTaskManager::Schedule({.duration = std::max(seconds, 0.0f),
                                             .onCompleted = onTimeUp,
                                             .onProgress = onTick,
-                                            .paused = reasons != 0});
+                                            .paused = reasons != 0,
+                                            .timeMode = timeMode});
     }
     void Add(float seconds) { Start(Left() + seconds); }  // also after it has run out
     void Cancel() { TimerTaskManager::Cancel(std::exchange(timer, {})); }

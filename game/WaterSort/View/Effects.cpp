@@ -86,7 +86,8 @@ void WaterPourStreamView::Build(DrawMesh& mesh) {
     const auto addEdge = [&](int32_t index, float side) {
         const float t = std::lerp(range.x, range.y, static_cast<float>(index) / static_cast<float>(count));
         const auto [point, normal] = EvaluateStream(t);
-        const glm::vec2 half = normal * side * width * std::lerp(0.88f, 0.68f, t) / 2.0f;
+        const float rounding = index == 0 ? 0.55f : 1;
+        const glm::vec2 half = normal * side * rounding * width * std::lerp(0.88f, 0.68f, t) / 2.0f;
         for (const glm::vec2 corner : {point - half, point + half}) mesh.vertices.push_back({{corner, 0}});
     };
     for (int32_t quad = 0; quad < count; ++quad) {

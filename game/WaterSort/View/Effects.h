@@ -65,7 +65,7 @@ protected:
 private:
     SpriteRef sprite;
     bool isRear = false;
-    float turns = 1.5f, sparkSize = 52;
+    float turns = 1.5f, sparkSize = 68;
     float head = 0;
 };
 
