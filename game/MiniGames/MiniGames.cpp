@@ -15,6 +15,13 @@ MiniGameLevelState& MiniGameLevelState::Own() {
 
 void MiniGameLevelState::SetCurrentLevel(int32_t level) {
     level = std::max(level, 1);
+    if (Own().level == level && Own().played == level) return;
+    Own().level = Own().played = level;
+    Own().changed();
+}
+
+void MiniGameLevelState::SetNextLevel(int32_t level) {
+    level = std::max(level, 1);
     if (std::exchange(Own().level, level) != level) Own().changed();
 }
 

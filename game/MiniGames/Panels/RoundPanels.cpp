@@ -45,7 +45,8 @@ void MiniGameLevelView::OnDisabled() {
 }
 
 void MiniGameLevelView::Refresh() {
-    const std::string text = Fill(GetText("第{0}关"), MiniGameLevelState::CurrentLevel());
+    const int32_t level = isAboveBoard ? MiniGameLevelState::PlayedLevel() : MiniGameLevelState::CurrentLevel();
+    const std::string text = Fill(GetText("第{0}关"), level);
     if (Label* label = levelText ? levelText.Get() : node.Get<Label>())
         label->SetText(text);
     else if (auto* plate = node.Get<Control>())

@@ -18,7 +18,7 @@ public:
     void Refresh();
     void SetLevel(int32_t level) { MiniGameLevelState::SetCurrentLevel(level); }
     void RefreshLocalization() override { Refresh(); }
-    DESCRIBE(MiniGameLevelView, Component, levelText)
+    DESCRIBE(MiniGameLevelView, Component, levelText, isAboveBoard)
 
 protected:
     void OnEnabled() override;
@@ -26,6 +26,7 @@ protected:
 
 private:
     Ref<Label> levelText;
+    bool isAboveBoard = false;  // it keeps the level of a board that is won
 };
 
 class StartPanel : public BasePanel {

@@ -58,9 +58,14 @@ void MiniGameSessionController::ResolveSceneIdAndFetchLevel() {
 }
 
 void MiniGameSessionController::WriteLevel(int32_t level) {
+    WriteNextLevel(level);
+    MiniGameLevelState::SetCurrentLevel(MiniGameLevelState::CurrentLevel());
+}
+
+void MiniGameSessionController::WriteNextLevel(int32_t level) {
     level = std::clamp(level, 1, traits.highestLevel);
     GiveLevel(level);
-    MiniGameLevelState::SetCurrentLevel(level);
+    MiniGameLevelState::SetNextLevel(level);
 }
 
 int32_t MiniGameSessionController::EnergyCost() const {
@@ -124,7 +129,7 @@ void MiniGameSessionController::OnFailConfirm() {
 // Also for a win of the last visit. While the next match waits for it, the win panel still speaks of this one.
 void MiniGameSessionController::OnSettled(const Match& which) {
     if (which.sceneId != sceneId || which.Result() != MatchResult::Win) return;
-    if (which.NextLevel() > 0) WriteLevel(which.NextLevel());
+    if (which.NextLevel() > 0) WriteNextLevel(which.NextLevel());
     if (which.Now() != Match::State::Settled)
         return WinPanel::Announce(which.IsOwed() ? WinPanel::Settlement::Overdue : WinPanel::Settlement::Failed);
     WinPanel::DeliverRewards(which.rewards);

@@ -51,6 +51,7 @@ private:
     std::string Tag() const { return std::string(Type().name); }
     void ResolveSceneIdAndFetchLevel();
     void WriteLevel(int32_t level);
+    void WriteNextLevel(int32_t level);
     void OnGameStartEnter();
     void OnMatchCompleted();
     void OnFailConfirm();
