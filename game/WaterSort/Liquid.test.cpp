@@ -115,10 +115,13 @@ TEST_F(Counter, TallBottlesAreSortedAndTheWinCannotBeLeftOrLost) {
         SortAll(stage);
         stage.TapNow("back").TapNow("pause").Run(0.5);
         EXPECT_FALSE(stage.Has("WinPanel") || stage.Has("PausePanel") || stage.Has("StartPanel"));
+        EXPECT_EQ(Manager().CurrentLevel(), 15);
+        EXPECT_EQ(stage["GamePanel/level"].Text(), "第14关");
     });
     ExpectBottlesAtRest();
-    stage.Tap("WinPanel/close").See("StartPanel");
+    EXPECT_EQ(stage.Tap("WinPanel/close").See("StartPanel/level").Text(), "第15关");
     Start();
+    EXPECT_EQ(stage["GamePanel/level"].Text(), "第15关");
     ExpectBottlesAtRest();
 }
 
@@ -152,6 +155,39 @@ TEST_F(Counter, TheClockStandsWhileSuspendedOrLeftOrWon) {
     EXPECT_LT(won, 298);
     stage.Run(0.5);
     EXPECT_EQ(Manager().RemainingGameDurationSeconds(), won);
+}
+
+TEST_F(Counter, AnItemInHandOutlastsATimeOutButNotItsRound) {
+    Start();
+    UseItem(stage, "置顶");
+    LetTimeRunOut(stage);
+    Revive(stage);
+    const WaterSortBoardState dealt = *Manager().CurrentBoard();
+    stage.Tap(Layer(0, 0)).Gone("overlay");
+    EXPECT_NE(*Manager().CurrentBoard(), dealt);
+
+    EventCenter::Trigger(MyEventType::GameStart);
+    AwaitBottles(stage);
+    UseItem(stage, "置顶");
+    stage.Tap("back").See("StartPanel");
+    Start();
+    EXPECT_FALSE(stage.Has("overlay") || stage.Has("topHint") || UseItemPanel::IsClaimed("置顶"));
+    ThePanel().RevealAllLiquids();
+    ExpectBottlesAtRest();
+    EXPECT_EQ(Bottle(0).Liquid().RevealedMask(), 0b1111);
+}
+
+TEST_F(Counter, ASceneParameterStartsARoundAtOnceWhichCanBeLeftInMidPour) {
+    GoHome(stage, "StartPanel");
+    SceneTransitionManager::Instance()->LoadScene(
+        Cafe, {{WaterSortSceneParamKeys::WaterSortParam, WaterSortParam{.autoStart = true}}});
+    AwaitScene(stage, Cafe);
+    AwaitBottles(stage);
+    Pour(stage, Solution(stage).front());
+    Pause(stage);
+    GoHome(stage, "PausePanel");
+    stage.Run(2);
+    EXPECT_EQ(stage.log.Count(Severity::Error), 0u);
 }
 
 TEST_F(Counter, ThePlainViewPlaysTheSameGame) {

@@ -39,7 +39,7 @@ void WaterSortManager::OnDestroyed() {
 void WaterSortManager::RelayServiceEvents() {
     gameService.BoardChanged.Add({this, [this](const SharedBoard& board) { BoardChanged(board); }});
     gameService.SelectionChanged.Add({this, [this](int32_t index) { SelectionChanged(index); }});
-    gameService.BringSegmentToTopModeChanged.Add({this, [this](bool isOn) { BringSegmentToTopModeChanged(isOn); }});
+    gameService.BringSegmentToTopModeChanged.Add({this, &Self::HandleBringSegmentToTopModeChanged});
     gameService.DeadlockDetected.Add({this, [this] { DeadlockDetected(); }});
     gameService.MoveResolved.Add({this, &Self::HandleMoveResolved});
     gameService.GameCompleted.Add({this, &Self::HandleGameCompleted});
@@ -48,6 +48,11 @@ void WaterSortManager::RelayServiceEvents() {
 void WaterSortManager::HandleMoveResolved(const WaterSortMoveResult& result) {
     SetStatus(result.Message);
     MoveResolved(result);
+}
+
+void WaterSortManager::HandleBringSegmentToTopModeChanged(bool isOn) {
+    BringSegmentToTopModeChanged(isOn);
+    Log::Verbose("WaterSort.Manager: 置顶模式状态同步 -> {}", isOn ? "开启" : "关闭");
 }
 
 void WaterSortManager::SetStatus(const std::string& message) {

@@ -84,6 +84,7 @@ private:
     void HandleGameCountdownProgress(float seconds);
     void HandleGameCountdownCompleted();
     void HandleMoveResolved(const WaterSortMoveResult& result);
+    void HandleBringSegmentToTopModeChanged(bool isOn);
     void HandleGameCompleted();
     void SetStatus(const std::string& message);
 

@@ -1,5 +1,7 @@
 #include "WaterSort/View/BottleRows.h"
 
+#include "core/Log.h"
+
 namespace WaterSort {
 
 std::vector<std::vector<int32_t>> BottleRows::AssignRows(int32_t count, Newcomer newcomer) {
@@ -14,11 +16,18 @@ std::vector<std::vector<int32_t>> BottleRows::AssignRows(int32_t count, Newcomer
 }
 
 void BottleRows::InitBottles(WaterSortManager& manager, int32_t count, Newcomer newcomer) {
+    if (std::ssize(bottleViews) > count)
+        Log::Info("[GamePanel] InitBottles: 发现多余的瓶子视图，已清理到 {} 个。", count);
+    Log::Verbose("[GamePanel] InitBottles: 复用={}，目标总数={}", std::min<int64_t>(std::ssize(bottleViews), count),
+                 count);
     for (; std::ssize(bottleViews) > count; bottleViews.pop_back()) Destroy(&bottleViews.back()->node);
     while (std::ssize(bottleViews) < count)
         created(*bottleViews.emplace_back(bottleTemplate->Instantiate(*bottles).Get<BottoleView>()));
     for (int32_t index = 0; const Ref<BottoleView>& view : bottleViews) view->Bind(manager, index++);
     layerBottleMembers = AssignRows(count, newcomer);
+    if (const size_t middle = layerBottleMembers.size() / 2; newcomer == Newcomer::ToTheMiddleRow)
+        Log::Verbose("[GamePanel] RebuildInsertedBottleRowLayout: activeRows={}, targetRow={}, rowBottleCount={}",
+                     layerBottleMembers.size(), middle + 1, layerBottleMembers[middle].size());
     SetBoarder();
 }
 
@@ -47,6 +56,7 @@ void BottleRows::SetBoarder() {
         }
         y -= cell.y;
     }
+    Log::Verbose("[GamePanel] CaptureBottleLayoutBases: count={}", bottleViews.size());
 }
 
 REGISTER(BottleRows)

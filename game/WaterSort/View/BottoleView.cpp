@@ -23,6 +23,7 @@ float BottoleView::CalculateFill(const WaterBottleState& state) {
 void BottoleView::OnBuilt() {
     lidSeat = lid->node.Layout().position;
     lid->node.SetActive(false);
+    liquid->SetWaveParameters(selectedWaveAmplitudePixels, selectedWaveSecondaryAmplitudePixels, selectedWaveSpeed);
 }
 
 void BottoleView::OnDisabled() {
@@ -45,11 +46,14 @@ void BottoleView::Bind(WaterSortManager& owner, int32_t index) {
     lastDrinkSequence.reset();
     hasRefreshedBottleState = false;
     node.SetName(fmt::format("Bottle_{}", index));
+    Log::Verbose("[BottoleView] Bind: index={}, waiting for layout base capture", index);
 }
 
 void BottoleView::SetBasePosition(glm::vec2 position) {
     FinishPour();
     basePosition = position;
+    Log::Verbose("[BottoleView] CaptureLayoutBasePosition: index={}, base=({:.2f}, {:.2f})", bottleIndex, position.x,
+                 position.y);
     const bool wasSelected = isSelected;
     StandStill();
     SetSelected(wasSelected);
@@ -108,21 +112,22 @@ void BottoleView::ApplySelectionLook() {
     sway = turnTo(selectedSwayAngleZ, swing).OnCompleted(this, [this, turnTo, swing] {
         sway = turnTo(-selectedSwayAngleZ, swing).SetLoops(-1, Tween::Loop::BackAndForth);
     });
+    Log::Verbose("[BottoleView] 选中摇晃开启: index={}, from=0, angleZ=+/-{:.2f}, halfCycle={:.2f}", bottleIndex,
+                 selectedSwayAngleZ, swing);
     calming.Kill();
     SetWaves(1);
 }
 
 void BottoleView::SetWaves(float strength) {
-    waveStrength = strength;
-    liquid->SetWaveParameters(selectedWaveAmplitudePixels * strength, selectedWaveSecondaryAmplitudePixels * strength,
-                              selectedWaveSpeed);
+    liquid->SetWaveStrength(strength);
     strength > 0 ? liquid->PlayWave() : liquid->PauseWave();
 }
 
 void BottoleView::CalmDown() {
     constexpr float Seconds = 0.8f;
     calming.Kill();
-    calming = Tween::To(*this, [](Self& it) { return it.waveStrength; }, std::mem_fn(&Self::SetWaves), 0.0f, Seconds);
+    calming = Tween::To(
+        *this, [](Self& it) { return it.liquid->WaveStrength(); }, std::mem_fn(&Self::SetWaves), 0.0f, Seconds);
 }
 
 // ---- Pouring
@@ -194,6 +199,8 @@ void BottoleView::Approach(float share) {
 
 void BottoleView::StartPourStream() {
     pour->target->stream->Initialize(*this, *pour->target, pour->color, pourStreamWidth);
+    Log::Verbose("[BottoleView] StartPourStream: index={}->{}, color={}", bottleIndex, pour->target->bottleIndex,
+                 TextForm<Color>::Print(pour->color));
     pour->callbacks.onStreamStarted();
 }
 

@@ -120,7 +120,7 @@ private:
     std::optional<std::vector<int32_t>> lastDrinkSequence;  // none until something has been unveiled
     std::optional<Pour> pour;
     glm::vec2 basePosition{0}, lidSeat{0};
-    float angle = 0, waveStrength = 0;
+    float angle = 0;
     bool isSelected = false, inputEnabled = true, hasRefreshedBottleState = false;
     Tween motion, sway, calming, lidTween, revealDelay;
 };

@@ -33,7 +33,10 @@ void WaterPourStreamView::Initialize(BottoleView& source, BottoleView& target, C
 }
 
 void WaterPourStreamView::BeginDryUpAndRelease() {
-    if (phase != StreamPhase::DryingUp) Enter(StreamPhase::DryingUp);
+    if (phase == StreamPhase::DryingUp) return;
+    Enter(StreamPhase::DryingUp);
+    Log::Verbose("[WaterPourStreamView] BeginDryUp: source={}, target={}", sourceView ? sourceView->node.Name() : "",
+                 targetView ? targetView->node.Name() : "");
 }
 
 void WaterPourStreamView::Enter(StreamPhase next) {

@@ -13,7 +13,7 @@ void GamePanel::OnStart() {
     if (!itemButtons) Log::Warning("[GamePanel] itemButtons 未拖入，道具点击不会生效。");
     gameAreaRoot->created.Add({this, [this](BottoleView& view) {
                                    view.clicked.Add({manager.Get(), &WaterSortManager::ClickBottle});
-                                   view.layerClicked.Add({manager.Get(), &WaterSortManager::TryBringSegmentToTop});
+                                   view.layerClicked.Add({this, &GamePanel::HandleBottleLayerClicked});
                                }});
     manager->Dealing.Add({this, &GamePanel::HandleDealing});
     manager->BoardChanged.Add({this, &GamePanel::HandleBoardChanged});
@@ -25,8 +25,12 @@ void GamePanel::OnStart() {
     manager->DeadlockDetected.Add({this, &GamePanel::HandleDeadlockDetected});
     manager->RemainingTimeChanged.Add({countdownView.Get(), &MiniGameCountdownView::SetRemainingSeconds});
 
-    if (!manager->IsInPlay()) return HandleDealing();
+    if (!manager->IsInPlay()) {
+        Log::Verbose("[GamePanel] OnStart: 当前没有可用棋盘，等待 manager 生成新局。");
+        return HandleDealing();
+    }
     HandleBoardChanged(manager->CurrentBoard());
+    Log::Verbose("[GamePanel] OnStart: 已同步当前棋盘到瓶子视图，bottles={}", Views().size());
     countdownView->SetRemainingSeconds(manager->RemainingGameDurationSeconds());
 }
 
@@ -90,7 +94,9 @@ void GamePanel::ShowWholeBoard(const WaterSortBoardState& board) {
     bottleFullSfxTween.Kill();
     gameAreaRoot->node.SetActive(true);
     const bool isNewRound = !lastSyncedBoard;
-    if (isNewRound || board.BottleCount() != std::ssize(Views()))
+    const bool rebuilds = isNewRound || board.BottleCount() != std::ssize(Views());
+    Log::Verbose("[GamePanel] BoardChanged 触发全量刷新，rebuilt={}，boardReferenceChanged=true", rebuilds);
+    if (rebuilds)
         gameAreaRoot->InitBottles(*manager, board.BottleCount(),
                                   pendingInsertSingleEmptyBottle ? ToTheMiddleRow : None);
     for (int32_t index = 0; index < board.BottleCount(); ++index) {
@@ -105,6 +111,7 @@ void GamePanel::ShowWholeBoard(const WaterSortBoardState& board) {
 
 void GamePanel::HandleSelectionChanged(int32_t index) {
     if (index >= 0 && index != lastSelectedBottleIndex) PlaySound(SfxBottlePick);
+    Log::Verbose("[GamePanel] SelectionChanged 局部刷新，old={}，new={}", lastSelectedBottleIndex, index);
     ShowSelection();
 }
 
@@ -112,6 +119,11 @@ void GamePanel::ShowSelection() {
     lastSelectedBottleIndex = manager->SelectedBottleIndex();
     for (int32_t index = 0; const Ref<BottoleView>& view : Views())
         view->SetSelected(index++ == lastSelectedBottleIndex);
+}
+
+void GamePanel::HandleBottleLayerClicked(int32_t index, int32_t layer) {
+    if (manager->IsBringSegmentToTopMode()) return manager->TryBringSegmentToTop(index, layer);
+    Log::Warning("[GamePanel] HandleBottleLayerClicked ignored: 当前不在置顶模式。index={}, layer={}", index, layer);
 }
 
 void GamePanel::HandleGameFailedChanged(bool hasFailed) {
@@ -173,11 +185,16 @@ void GamePanel::OnPourFilled(int32_t target) {
 void GamePanel::OnPourCompleted(int32_t source, int32_t target) {
     if (!IsPouring()) pourSfxHandle.Stop();
     if (!manager || lastSyncedBoard != manager->CurrentBoard()) return;
-    for (const int32_t index : {source, target})
-        if (BottoleView* view = GetBottleView(index); view && !view->IsBusy())
-            view->Refresh(lastSyncedBoard->GetBottle(index));
+    RefreshBottle(source);
+    RefreshBottle(target);
     PourEnded();
     TryScheduleWinPanel();
+}
+
+// One that is still in another pour is refreshed at the end of that.
+void GamePanel::RefreshBottle(int32_t index) {
+    BottoleView* view = GetBottleView(index);
+    if (view && !view->IsBusy()) view->Refresh(lastSyncedBoard->GetBottle(index));
 }
 
 // ---- The win
@@ -235,6 +252,8 @@ void GamePanel::OnItemUsedByKey(const std::string& key) {
     HideDeadlockHint();
     if (!std::ranges::count(ItemKeys, key)) return Log::Warning("[GamePanel] 未知道具 key='{}'", key);
     if (!IsItemAllowed(key)) {
+        if (key == ItemKeyUndo && !(manager && manager->IsInPlay()))
+            Log::Info("[GamePanel] UndoLastMove skipped: 当前非对局进行中，禁止撤回。");
         Toast(key == ItemKeyUndo ? "当前没有可撤回的操作" : "当前无法使用该道具");
         UseItemPanel::GiveBack(key);
     } else if (key == ItemKeyUndo) {
@@ -250,8 +269,9 @@ bool GamePanel::AddSingleEmptyBottle() {
     pendingInsertSingleEmptyBottle = true;
     const bool isAdded = manager->AddSingleEmptyBottle();
     pendingInsertSingleEmptyBottle = false;
-    if (isAdded) PlaySound(SfxBottlePick);
-    return isAdded;
+    if (!isAdded) return Log::Warning("[GamePanel] AddSingleEmptyBottle failed"), false;
+    PlaySound(SfxBottlePick);
+    return true;
 }
 
 void GamePanel::CancelBringSegmentToTopMode() {

@@ -46,6 +46,7 @@ private:
     void ShowWholeBoard(const WaterSortBoardState& board);
     void HandleSelectionChanged(int32_t index);
     void ShowSelection();
+    void HandleBottleLayerClicked(int32_t index, int32_t layer);
     void HandleGameFailedChanged(bool hasFailed);
     void HandlePhaseChanged();
 
@@ -53,6 +54,7 @@ private:
     void StartPourSound();
     void OnPourFilled(int32_t target);
     void OnPourCompleted(int32_t source, int32_t target);
+    void RefreshBottle(int32_t index);
 
     void HandleGameCompleted();
     void TryScheduleWinPanel();

@@ -86,6 +86,7 @@ void WaterBottleLiquidController::OnEnabled() {
     if (!image->Shown()) Log::Warning("WaterSort.BottleLiquid: 未设置液体剪影 Sprite，将退化为矩形液体区域。");
     runtimeMaterial = std::make_shared<Material>(*shared);
     image->SetMaterial(runtimeMaterial);
+    Log::Verbose("WaterSort.BottleLiquid: 已为 {} 创建液面运行时材质实例。", node.Name());
 }
 
 // ---- What is in it
@@ -94,6 +95,7 @@ void WaterBottleLiquidController::SetSegmentCount(int32_t count) {
     count = std::max(count, 1);
     if (std::exchange(segmentCount, count) == count) return;
     isStale = true;
+    Log::Verbose("WaterSort.BottleLiquid: 分段数更新为 {}。", count);
     if (count > MaxShaderSegmentCount)
         Log::Warning("WaterSort.BottleLiquid: 当前 shader 最多直接支持 {} 段颜色，已将 {} 段钳制显示。",
                      MaxShaderSegmentCount, count);
@@ -111,6 +113,7 @@ void WaterBottleLiquidController::SetSegmentColor(int32_t index, Color color) {
     segmentColors[static_cast<size_t>(index)] = color;
     SetSegmentCount(std::max(segmentCount, index + 1));
     isStale = true;
+    Log::Verbose("WaterSort.BottleLiquid: 已更新颜色段 {}，当前分段数={}。", index, segmentCount);
 }
 
 void WaterBottleLiquidController::SetMarks(std::vector<std::string> sprites) {
@@ -124,12 +127,73 @@ void WaterBottleLiquidController::SetFillAmount(float value) {
     isStale |= std::exchange(fillAmount, value) != value;
 }
 
+// ---- Its surface
+
+float WaterBottleLiquidController::Tune(float SurfaceLook::* knob, float value) {
+    const auto& range = *std::ranges::find(SurfaceKnobs, knob, &Knob<SurfaceLook>::value);
+    isStale = true;
+    return look.*knob = std::clamp(value, range.least, range.most);
+}
+
 void WaterBottleLiquidController::SetWaveParameters(float amplitudePixels, float secondaryAmplitudePixels,
                                                     float speed) {
-    look.waveAmplitudePixels = amplitudePixels;
-    look.waveSecondaryAmplitudePixels = secondaryAmplitudePixels;
-    look.waveSpeed = speed;
-    isStale = true;
+    Log::Verbose("WaterSort.BottleLiquid: 波动参数更新，amp={:.2f}, amp2={:.2f}, speed={:.2f}。",
+                 Tune(&SurfaceLook::waveAmplitudePixels, amplitudePixels),
+                 Tune(&SurfaceLook::waveSecondaryAmplitudePixels, secondaryAmplitudePixels),
+                 Tune(&SurfaceLook::waveSpeed, speed));
+}
+
+void WaterBottleLiquidController::SetWaveStrength(float share) {
+    isStale |= std::exchange(waveStrength, share) != share;
+}
+
+void WaterBottleLiquidController::PlayWave() {
+    if (!std::exchange(isPlaying, true)) Log::Verbose("WaterSort.BottleLiquid: 已开启液面波动。");
+}
+
+void WaterBottleLiquidController::PauseWave() {
+    if (std::exchange(isPlaying, false)) Log::Verbose("WaterSort.BottleLiquid: 已暂停液面波动。");
+}
+
+void WaterBottleLiquidController::SetLayerEllipseDepth(float value) {
+    Log::Verbose("WaterSort.BottleLiquid: 分层椭圆弧深更新为 {:.3f}。", Tune(&SurfaceLook::layerEllipseDepth, value));
+}
+
+void WaterBottleLiquidController::SetTopEllipseHeight(float value) {
+    Log::Verbose("WaterSort.BottleLiquid: 顶部椭圆高度更新为 {:.3f}。", Tune(&SurfaceLook::topEllipseHeight, value));
+}
+
+void WaterBottleLiquidController::SetTopCapLighten(float value) {
+    Log::Verbose("WaterSort.BottleLiquid: 顶部盖面淡化更新为 {:.3f}。", Tune(&SurfaceLook::topCapLighten, value));
+}
+
+void WaterBottleLiquidController::SetSurfaceProtrude(float width, float strength) {
+    Log::Verbose("WaterSort.BottleLiquid: 液面突出高光更新为 宽={:.3f} 强={:.3f}。",
+                 Tune(&SurfaceLook::surfaceProtrudeWidth, width),
+                 Tune(&SurfaceLook::surfaceProtrudeStrength, strength));
+}
+
+void WaterBottleLiquidController::SetTopRimHighlightArc(float center, float range, float feather) {
+    Log::Verbose("WaterSort.BottleLiquid: 顶部弧向高光更新为 center={:.3f}, range={:.3f}, feather={:.3f}。",
+                 Tune(&SurfaceLook::topRimHighlightCenter, center), Tune(&SurfaceLook::topRimHighlightRange, range),
+                 Tune(&SurfaceLook::topRimHighlightFeather, feather));
+}
+
+void WaterBottleLiquidController::SetTopRimHighlightDynamics(float edgeFalloffPower, float waveLinkStrength) {
+    Log::Verbose("WaterSort.BottleLiquid: 顶部弧向高光动态更新为 edgePow={:.3f}, waveLink={:.3f}。",
+                 Tune(&SurfaceLook::topRimEdgeFalloffPower, edgeFalloffPower),
+                 Tune(&SurfaceLook::topRimWaveLinkStrength, waveLinkStrength));
+}
+
+void WaterBottleLiquidController::SetLayerBlendPixels(float value) {
+    Log::Verbose("WaterSort.BottleLiquid: 分层柔和过渡像素更新为 {:.2f}。",
+                 Tune(&SurfaceLook::layerBlendPixels, value));
+}
+
+void WaterBottleLiquidController::SetBodyLateralShading(float sideDarken, float centerBrighten) {
+    Log::Verbose("WaterSort.BottleLiquid: 主体横向明暗更新为 侧边暗化={:.3f} 中央提亮={:.3f}。",
+                 Tune(&SurfaceLook::bodySideDarken, sideDarken),
+                 Tune(&SurfaceLook::bodyCenterBrighten, centerBrighten));
 }
 
 // ---- Hidden bands
@@ -223,6 +287,8 @@ void WaterBottleLiquidController::ApplyMaterialProperties() {
     const float height = std::max(node.Size().y, 1.0f);
     ClampAndWrite(material, look, SurfaceKnobs, height);
     ClampAndWrite(material, veil, VeilKnobs, height);
+    material.Set("_WaveAmplitude", look.waveAmplitudePixels * waveStrength / height);
+    material.Set("_WaveSecondaryAmplitude", look.waveSecondaryAmplitudePixels * waveStrength / height);
     material.Set("_WaveTime", waveTime);
     material.Set("_HighlightColor", look.highlightColor);
     material.Set("_HiddenTintColor", veil.hiddenTintColor);

@@ -58,12 +58,21 @@ public:
     float FillAmount() const { return fillAmount; }
     const std::vector<Color>& SegmentColors() const { return segmentColors; }
 
-    // ---- Its surface
-    SurfaceLook& EditLook() { return isStale = true, look; }
+    // ---- Its surface. Every value is brought into its range.
     const SurfaceLook& Look() const { return look; }
     void SetWaveParameters(float amplitudePixels, float secondaryAmplitudePixels, float speed);
-    void PlayWave() { isPlaying = true; }
-    void PauseWave() { isPlaying = false; }
+    void SetWaveStrength(float share);  // of both amplitudes, for waves that die down
+    float WaveStrength() const { return waveStrength; }
+    void PlayWave();
+    void PauseWave();
+    void SetLayerEllipseDepth(float value);
+    void SetTopEllipseHeight(float value);
+    void SetTopCapLighten(float value);
+    void SetSurfaceProtrude(float width, float strength);
+    void SetTopRimHighlightArc(float center, float range, float feather);
+    void SetTopRimHighlightDynamics(float edgeFalloffPower, float waveLinkStrength);
+    void SetLayerBlendPixels(float value);
+    void SetBodyLateralShading(float sideDarken, float centerBrighten);
 
     // ---- Hidden bands
     void SetHideLiquid(bool value);
@@ -100,6 +109,7 @@ private:
         float angle, bottom, room;  // `room`: the height that a fill of 1 stands for
         float LevelAt(float fill) const { return bottom + room * fill; }
     };
+    float Tune(float SurfaceLook::* knob, float value);  // what it has become
     Pool Settle() const;
     float AreaOf(float fill) const;
     float WorldScale() const { return glm::length(glm::vec2(node.ToWorld()[0])); }
@@ -125,7 +135,7 @@ private:
     std::vector<std::string> marks;
     bool hideLiquid = false, isPlaying = false, isStale = true;
     int32_t revealedMask = 0, glowMask = 0;
-    float waveTime = 0, revealProgress = 0, glowAmount = 0;
+    float waveStrength = 1, waveTime = 0, revealProgress = 0, glowAmount = 0;
     Tween revealSequence;
     glm::mat4 appliedPlacement{0};
 };
