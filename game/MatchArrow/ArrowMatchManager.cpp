@@ -304,6 +304,7 @@ void ArrowMatchManager::FailGame(FailType type, const std::string& reason) {
     if (phase != Phase::Playing) return;
     lastFailType = type;
     SetStatus(reason);
+    if (deleteLineToolPending) UseItemPanel::GiveBack(std::string(ItemKeyEraser));  // for after a revival
     EndPlay(Phase::Failed);
     Panels::Show(type == FailType::OutOfHealth ? "FailPanel2" : "FailPanel");
     Log::Info("MatchArrow.Manager: 游戏失败，type={}, reason={}", type == FailType::Timeout ? "Timeout" : "OutOfHealth",

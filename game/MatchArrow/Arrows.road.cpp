@@ -36,6 +36,13 @@ void LookCloser(Tour::Player& player) {
     player.Check(LinesLeft(player) == before && Lives(player) == 3, "looking is no move");
 }
 
+void AskForAHint(Tour::Player& player) {
+    const int32_t free = *TheMatch(player).TryGetHintLine();
+    player.Tap("GamePanel/hint").Picture("hint");
+    player.Check(TheView(player).ActiveLineViews().at(free).IsHighlighted(), "an arrow that can leave glows");
+    player.Tap(HeadOf(player, free));
+}
+
 void UseEveryItem(Tour::Player& player) {
     UseItem(player, "指南针");
     player.Picture("compass");
@@ -93,6 +100,7 @@ ROAD("arrows") {
     AwaitArrows(player);
     player.Picture("level-45");
     LookCloser(player);
+    AskForAHint(player);
     UseEveryItem(player);
     LoseAllLives(player);
     player.Picture("no-lives");

@@ -114,6 +114,8 @@ TEST(Arrows, LeavingRightAfterTheLastTapIsAWinAndFewerLivesAreNoDamage) {
     int losses = 0;
     TheMatch(stage).HealthLost.Add({&TheMatch(stage), [&](int32_t) { ++losses; }});
     SendOff(stage);
+    stage.Await("it is settled", [&] { return TheMatch(stage).CurrentLevel() == 3; });
+    EXPECT_EQ(stage["GamePanel/level"].Text(), "第2关");
     stage.TapNow("GamePanel/pause").Tap("GamePanel/back").See("StartPanel");
     stage.Run(6);
     EXPECT_FALSE(stage.Has("WinPanel") || stage.Has("PausePanel"));
@@ -145,6 +147,42 @@ TEST(Arrows, OnlyARealTapIsAMoveAndItMeansTheLineUnderThePress) {
     stage.Drag(nearTheEdge, nearTheEdge + glm::vec2(20, 0), 0.1);
     EXPECT_FALSE(TheMatch(stage).CurrentBoard()->TryGetLine(free));
     EXPECT_EQ(Lives(stage), 3);
+}
+
+TEST(Arrows, AHintFetchesOneFreeArrowIntoViewAndThenRests) {
+    GameStage stage;
+    BeginAt(stage.LogInAs(Rich), 45);
+    const auto glowing = [&] {
+        return std::ranges::count_if(TheView(stage).ActiveLineViews(),
+                                     [](const auto& line) { return line.second.IsHighlighted(); });
+    };
+    const glm::vec2 middle = stage.Middle("GamePanel/window");
+    stage.Ui().pointers.Wheel(middle, {0, 9});
+    stage.Frame();
+    EXPECT_EQ(TheView(stage).GetCurrentViewScale(), 2);
+    stage.Drag(middle, middle + glm::sign(FreeHead(stage) - middle) * glm::vec2(480, 600));
+    ASSERT_FALSE(stage.Ui().Contains(stage["GamePanel/window"].node, FreeHead(stage)));
+
+    const int all = LinesLeft(stage);
+    stage.Tap("GamePanel/hint");
+    EXPECT_EQ(glowing(), 1);
+    stage.Tap(FreeHead(stage)).TapNow("GamePanel/hint");
+    EXPECT_EQ(LinesLeft(stage), all - 1);
+    EXPECT_EQ(glowing(), 0);
+    stage.frameSeconds = 0.05;
+    stage.Run(21);
+    EXPECT_TRUE(stage["GamePanel/hint"].Interactable());
+}
+
+TEST(Arrows, AnEraserThatTimeOvertakesIsThereAfterTheRevival) {
+    GameStage stage;
+    BeginAt(stage.LogInAs(Rich), 5);
+    UseItem(stage, "橡皮擦");
+    LetTimeRunOut(stage);
+    Revive(stage);
+    const int32_t blocked = BlockedLine(stage);
+    stage.Tap("橡皮擦").Tap(HeadOf(stage, blocked));
+    EXPECT_FALSE(TheMatch(stage).CurrentBoard()->TryGetLine(blocked));
 }
 
 TEST(Arrows, RandomTapsItemsAndRestartsInMidMotionLeaveABoardThatCanBeWon) {

@@ -3,8 +3,7 @@
 #include "MatchArrow/View/MatchArrowBoardView.h"
 #include "MiniGames/Panels/Countdown.h"
 #include "MiniGames/Panels/MiniGamePanelBase.h"
-#include "ReZazeroveUI/Localization/Texts.h"
-#include "core/Format.h"
+#include "MiniGames/Scene/SceneParts.h"
 #include "core/Log.h"
 #include "motion/NodeTweens.h"
 #include "ui/Bars.h"
@@ -32,11 +31,15 @@ public:
         if (manager) manager->RestartMatch();
     }
     void ShowHint() {
-        if (manager) manager->RequestHint();
+        if (!manager || !manager->RequestHint()) return;
+        if (const auto lineId = manager->TryGetHintLine()) boardView->PointOut(*lineId);
+        PlaySound("match_arrow.item");
+        hintRest = Tween::Wait(*this, hintRestSeconds);
+        ShowProgress(manager->CurrentGameProgress());
     }
 
-    DESCRIBE(GamePanel, MiniGamePanelBase, manager, boardView, scaleSlider, hintButton, countdownView,
-             healthIconContainer, fullHeartSprite, lostHeartSprite, linesLeft, itemNote, firstLevelHint,
+    DESCRIBE(GamePanel, MiniGamePanelBase, manager, boardView, scaleSlider, hintButton, hintRestSeconds, countdownView,
+             healthIconContainer, fullHeartSprite, lostHeartSprite, linesLeft, eraserNote, firstLevelHint,
              damageWarningTip, damageWarningDurationSeconds, damageWarningAlpha, showDebugInfo, PauseGame, ResumeGame,
              RequestRestartMatch, ShowHint)
 
@@ -52,18 +55,30 @@ protected:
                 "MatchArrow.GamePanel: 场景中未找到 ArrowMatchManager，当前页面只能展示空状态；请在场景中显式挂载 "
                 "manager。 ");
         if (!itemButtons) Log::Warning("MatchArrow.GamePanel: itemButtons 未拖入，道具点击不会生效。");
+        if (!HasHeartSprites())
+            Log::Warning(
+                "MatchArrow.GamePanel: fullHeartSprite/lostHeartSprite 未配置，生命值回退为隐藏扣掉格子的旧显示。");
         FollowManager();
         FollowBoardView();
         if (hintButton) hintButton->clicked.Add({this, &GamePanel::ShowHint});
         EventCenter::Add(MyEventType::GameStart, {this, &GamePanel::OnGameStart});
+        Log::Verbose("MatchArrow.GamePanel: OnStart 完成，managerReady=true, panel={}", node.Name());
     }
 
     void OnEnter() override {
         if (!manager) return;
-        if (!boardView->HasBoard()) OnBoardChanged(manager->CurrentBoard(), true);
+        if (boardView->HasBoard())
+            Log::Verbose("MatchArrow.GamePanel: OnEnter 跳过重复棋盘同步，避免打断开局线条生长动画");
+        else
+            OnBoardChanged(manager->CurrentBoard(), true);
         RefreshHealthIcons(manager->CurrentGameProgress().CurrentLife);
         ShowProgress(manager->CurrentGameProgress());
         ShowItems();
+    }
+
+    void OnExit() override {
+        boardView->SetInteractionEnabled(false);
+        Log::Verbose("MatchArrow.GamePanel: OnExit，已关闭交互，panel={}", node.Name());
     }
 
     void OnPause() override {
@@ -122,6 +137,7 @@ private:
         if (isNewMatchBoard) {
             if (board) Log::Verbose("MatchArrow.GamePanel: 应用新开局棋盘快照，将在本次同步播放线条生长入场");
             clickSfx.Reset();
+            hintRest.Kill();
             boardView->OpenBoard(board);
             if (State() == PanelState::Paused) PauseGame();  // a window has come while it was made
         } else {
@@ -137,7 +153,11 @@ private:
         const double now = Application::Current().clocks.Now(Clock::Unscaled);
         const std::string sound = suppressClickSfx ? "" : clickSfx.HandleMoveResolved(result, now);
         if (!sound.empty()) PlaySound(sound);
-        if (result.State == ArrowMoveState::Blocked) pendingBlockedFeedbackResult = result;
+        if (result.State == ArrowMoveState::Blocked) {
+            pendingBlockedFeedbackResult = result;
+            Log::Verbose("MatchArrow.GamePanel: 已暂存阻挡反馈，等待 SyncBoard 后播放，lineId={}, blockerLineId={}",
+                         result.LineId, result.BlockerLineId);
+        }
         if (!result.Removed()) return;
         boardView->BeginExitAnimation(result.LineId);
         Pop(linesLeft->node, 1.12f);
@@ -162,10 +182,15 @@ private:
         boardView->SetInteractionEnabled(enabled);
         scaleSlider->interactable = enabled;
         if (itemButtons) itemButtons->SetInteractable(enabled);
-        if (hintButton) hintButton->SetInteractable(enabled && !boardView->IsDeleteLineToolActive());
+        if (hintButton) {
+            hintButton->SetInteractable(enabled && !boardView->IsDeleteLineToolActive() && !hintRest.Running());
+            hintButton->node.GetOrAdd<UIGrayscale>().SetEnabled(hintRest.Running());
+        }
         // The win panel is on its way, and would come up over the pause.
         pauseButton->node.GetOrAdd<CanvasGroup>().locked = progress.IsCompleted;
     }
+
+    bool HasHeartSprites() const { return !fullHeartSprite.empty() && !lostHeartSprite.empty(); }
 
     void RefreshHealthIcons(int32_t life) {
         const int32_t most = manager->CurrentGameProgress().MaxLife;
@@ -174,8 +199,9 @@ private:
                 .Add<Image>()
                 .node.SetLayout(healthIconContainer->Children()[0]->Layout());
         for (int index = 0; Node * icon : healthIconContainer->Children()) {
-            icon->SetActive(index < most);
-            icon->Get<Image>()->SetSprite(index++ < life ? fullHeartSprite : lostHeartSprite);
+            icon->SetActive(index < (HasHeartSprites() ? most : life));
+            if (HasHeartSprites()) icon->Get<Image>()->SetSprite(index < life ? fullHeartSprite : lostHeartSprite);
+            ++index;
         }
     }
 
@@ -191,10 +217,9 @@ private:
     }
 
     void ShowItems() {
-        const bool erases = manager->IsDeleteLineToolPending(), hints = manager->IsHighlightDirectExitActive();
-        boardView->SetHighlightDirectExitLines(hints);
-        itemNote->node.SetActive(erases || hints);
-        itemNote->SetText(erases ? GetText("删除道具已激活，请点击任意线条") : GetText("发光的箭头现在就能走"));
+        const bool erases = manager->IsDeleteLineToolPending();
+        boardView->SetHighlightDirectExitLines(manager->IsHighlightDirectExitActive());
+        eraserNote->SetActive(erases);
         if (!erases) return boardView->CancelDeleteLineTool();
         if (!boardView->IsDeleteLineToolActive() && !boardView->TryActivateDeleteLineTool({this, &GamePanel::Erase}))
             Log::Warning("MatchArrow.GamePanel: 删除道具已进入 manager 待选状态，但 BoardView 未能切到删线模式。");
@@ -226,16 +251,18 @@ private:
     Ref<MatchArrowBoardView> boardView;
     Ref<Slider> scaleSlider;
     Ref<Button> hintButton;
+    float hintRestSeconds = 20;  // or the button would play the whole board
     Ref<MiniGameCountdownView> countdownView;
-    Ref<Node> healthIconContainer, firstLevelHint;
+    Ref<Node> healthIconContainer, eraserNote, firstLevelHint;
     std::string fullHeartSprite, lostHeartSprite;
-    Ref<Control> linesLeft, itemNote;
+    Ref<Control> linesLeft;
     Ref<ScreenWarningTipView> damageWarningTip;
     float damageWarningDurationSeconds = 0.5f, damageWarningAlpha = 0.75f;
     bool showDebugInfo = true;
 
     ArrowMatchClickSfxPresenter clickSfx;
     bool suppressClickSfx = false;
+    Tween hintRest;
     std::optional<ArrowMoveResult> pendingBlockedFeedbackResult;  // waits for the board that follows its move
 };
 

@@ -92,6 +92,10 @@ void BoardGestures::Pan(glm::vec2 by) {
     node.SetAnchoredPosition(glm::clamp(node.Layout().position + by, window.min, window.max));
 }
 
+void BoardGestures::BringIntoView(glm::vec2 point) {
+    if (!Window().Contains(point)) Pan((Window().Centre() - point) * GetCurrentViewScale());
+}
+
 Box BoardGestures::Window() const {
     const Box window = node.Parent()->Area();
     const glm::vec2 origin(node.Position());

@@ -44,6 +44,7 @@ protected:
     void ResetPointerGestureState();
     std::optional<int32_t> PreviewLineId() const;  // the line that is being held
     Box Window() const;                            // in the node's own space
+    void BringIntoView(glm::vec2 point);
     bool interactionEnabled = true;
 
 private:

@@ -55,7 +55,8 @@ double Now() {
 
 void DotGridEffect::OnBuilt() {
     Graphic::OnBuilt();
-    MakeMaterial();
+    if (!MakeMaterial().GetShader())
+        Log::Error("[DotGridEffect] 找不到 Shader 'UI/DotGrid'，请确认 Shader 文件在工程中且编译通过。");
     maxTrailPulseCount = std::clamp(maxTrailPulseCount, 1, ShaderMaxTrailPulseCount);
     for (float* seconds : {&entranceConfig.duration, &trailPulseConfig.duration, &gameClearOutroConfig.duration})
         *seconds = std::max(*seconds, 0.01f);
@@ -110,6 +111,14 @@ float DotGridEffect::GameClearOutroTotalDuration() const {
 
 bool DotGridEffect::HasCollapsed() const {
     return outroStart && Now() - *outroStart >= GameClearOutroTotalDuration();
+}
+
+std::string DotGridEffect::GetDebugSummary() const {
+    const glm::vec2 size = node.Size(), centre = node.Layout().position;
+    return fmt::format(
+        "Grid={}x{}, Rect={:.1f}x{:.1f}@({:.1f}, {:.1f}), Global={}, Outro={}/{}, Local={}, TrailScheduled={}",
+        gridConfig.columns, gridConfig.rows, size.x, size.y, centre.x, centre.y, entranceStart.has_value(),
+        outroStart && !HasCollapsed(), HasCollapsed(), rippleStart.has_value(), scheduledTrailPulses.size());
 }
 
 void DotGridEffect::PlayEntrance() {

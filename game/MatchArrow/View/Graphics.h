@@ -71,6 +71,7 @@ public:
     }
     float GameClearOutroTotalDuration() const;
     bool HasCollapsed() const;  // the outro is over
+    std::string GetDebugSummary() const;
 
     DESCRIBE(DotGridEffect, Graphic, gridConfig, entranceConfig, rippleConfig, maxTrailPulseCount, trailPulseConfig,
              gameClearOutroConfig)

@@ -128,7 +128,11 @@ void RuntimeLineView::BeginEntrance() {
 void RuntimeLineView::AdvanceEntranceByDistance(float cells) {
     if (state != State::Entering) return;
     travel += cells;
-    if (travel >= OriginalLength() - 0.001f) state = State::Static, travel = 0;
+    if (travel >= OriginalLength() - 0.001f) {
+        state = State::Static;
+        travel = 0;
+        Log::Verbose("MatchArrow.BoardView: 线条完成开局生长，lineId={}", snapshot.Id);
+    }
     ShowStretch();
 }
 

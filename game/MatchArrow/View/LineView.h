@@ -79,6 +79,7 @@ public:
     const ArrowLineData& Snapshot() const { return snapshot; }
     MatchArrowGraphic& Picture() const { return *graphic; }
     State Now() const { return state; }
+    bool IsHighlighted() const { return highlighted; }
     Color OwnColor() const { return look->ResolveLineColor(snapshot.Id); }
     float OriginalLength() const { return static_cast<float>(snapshot.Length() - 1); }
     bool HitTest(glm::vec2 point) const;

@@ -15,6 +15,10 @@ void MatchArrowBoardView::OpenBoard(BoardRef board) {
     ResetViewTransform();
     SyncBoard(std::move(board));
     if (!currentBoard) return;
+    Log::Verbose("MatchArrow.BoardView: 已请求下次开局播放 DotGrid 全局入场，enabled={}", playDotEntranceOnNewGame);
+    Log::Verbose("MatchArrow.BoardView: 已请求下次开局播放线条生长入场，enabled={}", playLineEntranceOnNewGame);
+    if (playLineEntranceOnNewGame && lineEntranceGrowSpeedInCellsPerSecond <= 0)
+        Log::Verbose("MatchArrow.BoardView: 开局生长速度为 0，已直接切到静态显示");
     if (playDotEntranceOnNewGame) dotGridEffect->PlayEntrance();
     isGrowing = playLineEntranceOnNewGame && lineEntranceGrowSpeedInCellsPerSecond > 0 && !activeLineViews.empty();
     if (!isGrowing) {
@@ -63,6 +67,7 @@ void MatchArrowBoardView::ClearBoard() {
     RefreshDirectionPreview();
     for (const auto& [id, view] : std::exchange(activeLineViews, {})) Recycle(view);
     for (const RuntimeLineView& view : std::exchange(exitingLineViews, {})) Recycle(view);
+    pointedOutLineId.reset();
     isGrowing = false;
     closing = Closing::None;
     dotGridEffect->ResetToHidden();
@@ -94,10 +99,21 @@ void MatchArrowBoardView::SetHighlightDirectExitLines(bool value) {
     if (std::exchange(highlightDirectExitLines, value) != value) RefreshDirectExitHighlights();
 }
 
+void MatchArrowBoardView::PointOut(int32_t lineId) {
+    const auto shown = activeLineViews.find(lineId);
+    if (shown == activeLineViews.end()) return;
+    const Cell head = shown->second.Snapshot().Head();
+    pointedOutLineId = lineId;
+    BringIntoView(layout.CellToLocal(head));
+    dotGridEffect->PlayRipple(glm::vec2(head) + 0.5f);
+    RefreshDirectExitHighlights();
+}
+
 void MatchArrowBoardView::RefreshDirectExitHighlights() {
     int count = 0;
     for (auto& [id, view] : activeLineViews) {
-        const bool isHinted = highlightDirectExitLines && ArrowBoardRules::CanLineExit(*currentBoard, view.Snapshot());
+        const bool isHinted = id == pointedOutLineId || (highlightDirectExitLines &&
+                                                         ArrowBoardRules::CanLineExit(*currentBoard, view.Snapshot()));
         view.SetHighlighted(isHinted);
         count += isHinted;
     }
@@ -105,10 +121,13 @@ void MatchArrowBoardView::RefreshDirectExitHighlights() {
 }
 
 std::string MatchArrowBoardView::GetDebugSummary() const {
+    const ArrowMatchAppearanceConfigSO& look = appearanceConfig;
     return Format(
-        "interaction {0} | active {1} | exiting {2} | pooled {3} | entering {4} | highlight {5} | scale {6:F2}",
+        "interaction {0} | active {1} | exiting {2} | pooled {3} | entering {4} | highlight {5} | scale {6:F2} | "
+        "colors {7} | hint {8} | skin {9} | corner {10}/{11:F2} | dot {12}",
         interactionEnabled, activeLineViews.size(), exitingLineViews.size(), pooledLineViews.size(), isGrowing,
-        highlightDirectExitLines, GetViewScaleNormalized());
+        highlightDirectExitLines, GetViewScaleNormalized(), look.lineColors.size(), EnumName(look.hintMode),
+        look.arrowSkin ? "on" : "off", look.cornerPointCount, look.cornerRadius, dotGridEffect->GetDebugSummary());
 }
 
 // ---- Motion
@@ -187,10 +206,17 @@ void MatchArrowBoardView::TickExits(float deltaTime) {
 }
 
 void MatchArrowBoardView::PlayBlockedLineFeedback(int32_t lineId, int32_t blockerLineId) {
+    if (!layout.IsValid())
+        return Log::Warning(
+            "MatchArrow.BoardView: PlayBlockedLineFeedback 失败，boardReady={}, layoutValid=false, lineId={}",
+            HasBoard(), lineId);
     const auto shown = activeLineViews.find(lineId);
     if (shown == activeLineViews.end())
         return Log::Warning("MatchArrow.BoardView: PlayBlockedLineFeedback 未找到活动线条，lineId={}, active={}",
                             lineId, activeLineViews.size());
+    if (blockedLineFeedback.Duration() <= 0 || shown->second.Now() == RuntimeLineView::State::Entering)
+        return Log::Warning("MatchArrow.BoardView: PlayBlockedLineFeedback 未能启动反馈，lineId={}, blockerLineId={}",
+                            lineId, blockerLineId);
     const ArrowLineData& line = shown->second.Snapshot();
     float travel = 1;
     for (Cell cell = line.Head() + line.Step(); currentBoard->IsInside(cell); cell += line.Step(), ++travel) {

@@ -31,6 +31,7 @@ public:
     void PlayBlockedLineFeedback(int32_t lineId, int32_t blockerLineId);
     void PlayGameClearDotGridOutro();  // once the last line is out
     void SetHighlightDirectExitLines(bool value);
+    void PointOut(int32_t lineId);  // it comes into view, and glows until it has left
 
     // The next line that is tapped goes to `onLineDeleted`. False without a board, or when the tool is on already.
     bool TryActivateDeleteLineTool(Delegate<void(int32_t)> onLineDeleted);
@@ -89,7 +90,7 @@ private:
     bool isGrowing = false, highlightDirectExitLines = false;
     float growSpeed = 0;
     Closing closing = Closing::None;
-    std::optional<int32_t> previewLineId;
+    std::optional<int32_t> previewLineId, pointedOutLineId;
     Delegate<void(int32_t)> deleteLineToolHandler;
     Tween deleteLineOverlayTween;
 };
