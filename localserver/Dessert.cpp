@@ -201,12 +201,16 @@ json::value Bake(Call& call) {
     return {{"toolCode", tool.Text("ToolCode")}, {"batchQuantity", stock - before}, {"currentQuantity", stock}};
 }
 
+void Charge(Player& player, Count coins) {
+    if (Owned(player, item::Coin) < coins) throw Refusal{"StageMessages.COIN_INSUFFICIENT"};
+    Take(player, item::Coin, coins);
+}
+
 json::value RaiseLevel(Call& call) {
     DessertShop& shop = OpenShop(call);
     const Row& next = call.world.tables.Find("ShopLevels", "Level", shop.level + 1);
     if (next.attributes.empty()) throw Refusal{"ManagementMessages.HIGHEST_LEVEL"};
-    if (Owned(call.player, item::Coin) < next.Integer("Cost")) throw Refusal{"StageMessages.COIN_INSUFFICIENT"};
-    Take(call.player, item::Coin, next.Integer("Cost"));
+    Charge(call.player, next.Integer("Cost"));
     ++shop.level;
     Happened(call.world, call.player, {.event = "evt.shop.upgraded"});
     json::object answer = {{"previousLevel", shop.level - 1},
@@ -222,7 +226,7 @@ json::value Expand(Call& call) {
     DessertShop& shop = OpenShop(call);
     const Row& next = call.world.tables.Find("ManagementExpansionLevels", "Level", shop.expansion + 1);
     if (next.attributes.empty()) throw Refusal{"ManagementMessages.HIGHEST_LEVEL"};
-    Take(call.player, item::Coin, next.Integer("Coins"));
+    Charge(call.player, next.Integer("Coins"));
     json::array consumed;
     for (const Amount& amount : Amounts(next.Text("Cost"))) {
         Take(call.player, amount.itemCode, amount.quantity);
