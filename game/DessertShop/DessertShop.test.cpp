@@ -3,7 +3,9 @@
 #include "GameStage/GameStage.h"
 #include "MainGame/Logic/Guidance/GuidanceRunner.h"
 #include "MainGame/Services/Profile/UserDataService.h"
+#include "localserver/Rules.h"
 #include "tour/FrameAllocations.h"
+#include "tour/Sight.h"
 
 using namespace DessertRoad;
 using Api = DessertShopServerApi;
@@ -148,6 +150,21 @@ TEST(DessertShop, TheFirstVisitCanBeCutShortAndComesAgain) {
     EXPECT_EQ(stage.server.Requests(Api::EndpointUnlock), 1);
 }
 
+TEST(DessertShop, NoTapSlipsBetweenTheStepsOfTheFirstVisit) {
+    GameStage stage;
+    stage.frameSeconds = 0.05;
+    Enter(stage.LogInAs(Apprentice));
+    const auto isOpenOr = [&](const char* next) {
+        EXPECT_FALSE(Tour::TouchPoint(stage["btn_backToMain"].node)) << "before " << next << " at " << stage.Now();
+        return stage.Has(next);
+    };
+    ASSERT_TRUE(stage.RunUntil([&] { return isOpenOr("StoryDialogPanel"); }));
+    for (int taps = 0; taps < 100 && !stage.RunUntil([&] { return isOpenOr("GuideOverlayPanel/hole"); }, 0.5); ++taps)
+        stage.TapNow(stage.Middle(stage.Has("可我不会做甜品。") ? "可我不会做甜品。" : "btn_notes"));
+    EXPECT_TRUE(stage.Has("GuideOverlayPanel/hole"));
+    EXPECT_FALSE(stage.Has("DessertNotesPanel"));
+}
+
 TEST(DessertShop, AChainPassesOverWhatCannotBePlayed) {
     OpenShop stage;
     stage.Expect("no such").Expect("未知步骤类型");
@@ -203,6 +220,36 @@ TEST(DessertShop, ACustomerFrownsNowAndThenAndSmilesOnlyAtQuickService) {
     stage.See("customer3/mood");
     stage.Gone("customer3/mood", 1.1).See("customer3/mood");
     EXPECT_NEAR(stage.Now() - since, 33, 2);
+}
+
+TEST(DessertShop, NobodyStandsThereTwiceAndRarePeopleComeOnlyAsFriends) {
+    GameStage stage;
+    stage.frameSeconds = 0.1;
+    stage.server.Edit(Returning, [](auto& world, auto& player) { localserver::Befriend(world, player, "lx"); });
+    Enter(stage.LogInAs(Returning));
+    std::set<std::string> guests;
+    for (int round = 0; round < 40; ++round) {
+        Shop().floor.ClearCustomers();
+        Shop().floor.SpawnInitialCustomers();
+        stage.Run(0.6);
+        std::set<std::string> present;
+        for (int slot = 0; slot < CustomerSlotCount; ++slot)
+            present.insert(stage[CustomerName(slot)].As<CustomerSlot>().AssignedCharacterCode());
+        ASSERT_EQ(present.size(), 3u);
+        guests.merge(present);
+    }
+    EXPECT_EQ(guests, (std::set<std::string>{"zsf", "ltc", "jmy", "wdt", "gdq", "syh", "lx"}));
+}
+
+TEST(DessertShop, AServerThatGoesAwayLeavesHimAWayOut) {
+    OpenShop stage;
+    stage.server.Stop();
+    stage.Tap("customer1/serve").See("请求失败", 90);
+    EXPECT_EQ(Shop().floor.GetStock(Shop().floor.CookerOf(Shop().floor.GetCustomer(0)->foodType)), 5);
+    stage.server.Start();
+    stage.Tap("确认").See("ZonePanel");
+    Enter(stage);
+    Sell(stage, 1);
 }
 
 TEST(DessertShop, AllocatesNothingWhileCustomersWait) {

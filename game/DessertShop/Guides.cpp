@@ -5,6 +5,8 @@
 #include "MainGame/Logic/Onboarding/OnboardingOrchestrator.h"
 #include "MainGame/Services/Story/StoryProgressCoordinator.h"
 #include "MainGame/View/Comic/Cutscene.h"
+#include "ReZazeroveUI/Panels/AbstractBasePanel.h"
+#include "ReZazeroveUI/Panels/Panels.h"
 #include "assets/Catalog.h"
 #include "motion/Timeline.h"
 
@@ -47,6 +49,19 @@ OnboardingOrchestrator::Step Execute(const OnboardingStep& step) {
     return OnboardingOrchestrator::RunGuide(step.guideFlowId, Runner);
 }
 
+// The counter lies bare while a cut-scene or a story loads, and a window opened then would hide the guide's targets.
+Task Play(OnboardingStep step) {
+    const Ref<AbstractBasePanel> counter =
+        step.stepType == OnboardingStepType::Guide ? nullptr : Panels::Get(DessertShopPanels::GamePanel);
+    if (counter) counter->SetInputBlocked(true);
+    const AtEnd unblock{[counter] {
+        if (counter) counter->SetInputBlocked(false);
+    }};
+    const std::string failure = co_await Execute(step);
+    if (!failure.empty()) Log::Warning("[{}] {}，跳过", Runner, failure);
+    co_await NextFrame();
+}
+
 }  // namespace
 
 Task DessertShopOnboardingRunner::RunChain(std::shared_ptr<const OnboardingChainSO> chain) {
@@ -63,9 +78,7 @@ Task DessertShopOnboardingRunner::RunChain(std::shared_ptr<const OnboardingChain
         } else if (const std::string_view missing = OnboardingOrchestrator::WhatIsMissing(step); !missing.empty()) {
             Log::Warning("[{}] {}", Runner, missing);
         } else {
-            const std::string failure = co_await Execute(step);
-            if (!failure.empty()) Log::Warning("[{}] {}，跳过", Runner, failure);
-            co_await NextFrame();
+            co_await Play(step);
         }
     }
     StoryProgressCoordinator::Current().ReportChainCompleted(*chain);
