@@ -58,7 +58,7 @@ ROAD("dessert") {
     Sell(player, 6);
 
     // An expansion: first without the means.
-    player.Tap("btn_expand").SeeToast(GetText("拓展失败"));
+    player.Tap("btn_expand").SeeToast(GetText("金币不足"));
     player.server.Change(Apprentice, R"({"bag":{"03302":1400,"02302":3}})");
     Expand(player);
     player.CheckEqual(player.Owned(Plan), 0, "plans that are left");
@@ -103,6 +103,7 @@ ROAD("dessert-flourishing", .screen = {1080, 2400}) {
     ClaimDessert(player, "08");
     Sell(player, 8);
     player.Tap("btn_openUpgradePanel").Picture("expansions").Tap("toggle_base").Picture("menu");
+    player.Check(player.Has("Grid_08/onSale") && player.Has("Grid_02/retired"), "the macchiato has replaced the latte");
 }
 
 LOOK("DessertShop") {

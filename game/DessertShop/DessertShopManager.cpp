@@ -334,6 +334,7 @@ TaskOf<bool> DessertShopManager::Sell(ShopFloor::Portion portion) {
     const RequestResult<SellResult> sale = co_await Pay(api->SellProduct(toolCode, portion.quantity));
     bool isSold = sale.IsSuccess();
     if (sale.data && sale.data->remainingQuantity >= 0) remaining = sale.data->remainingQuantity;
+    if (sale && !sale.data) Log::Verbose("[DessertShop] sell 响应无 balanceAfter，等待 income tick 兜底");
     if (!sale) {
         Log::Warning("[DessertShop] sell 失败: {}", sale.errorMessage);
         const bool isKnown = co_await RefreshStatus();
@@ -378,7 +379,11 @@ TaskOf<bool> DessertShopManager::Upgrade() {
     const int32_t before = currentLevel;
     OptimisticStep step(DessertShopEvents::ShopUpgraded, 1);
     const auto upgrade = co_await Pay(api->UpgradeLevel());
-    if (upgrade.data) SetLevel(upgrade.data->currentLevel);
+    if (upgrade.data) {
+        SetLevel(upgrade.data->currentLevel);
+        Log::Verbose("[DessertShop] 升级成功 → level={}, balance={}, pending={}", currentLevel,
+                     upgrade.data->balanceAfter, upgrade.data->pendingRewards ? "non-empty" : "null");
+    }
     if (!upgrade) Log::Warning("[DessertShop] 升级失败: {}", upgrade.errorMessage);
     if (!upgrade.IsUnknownOutcome()) step.Complete(upgrade.data.has_value());
     co_await RefreshStatus();

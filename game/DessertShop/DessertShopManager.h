@@ -85,7 +85,7 @@ private:
     TaskOf<bool> LoadStatus();
     void ApplyStatus(ManagementStatusModel status);
     void MarkDessertShopReady();
-    void ShowErrorAndExitPopup(std::string_view description);
+    void ShowErrorAndExitPopup(std::string_view description = "重新获取数据失败，请返回主场景重试。");
     void ShowRetryPopup() { ShowErrorAndExitPopup("甜品店数据请求失败，请返回主场景重试。"); }
 
     void OnUserDataChanged(const UserDataChangedSignal& signal);

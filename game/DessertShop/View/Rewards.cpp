@@ -88,15 +88,21 @@ public:
     void Show(const ManagementStatusModel& status, int32_t shopLevel) {
         const ManagementBasicReward* reward = status.RewardOfProduct(productCode);
         SetState(reward);
+        // Each cooker makes one dessert: its second takes the place of its first.
+        const bool isOnSale =
+            std::ranges::count(status.activeDesserts, productCode, &ManagementDessertModel::productCode);
+        onSaleNode->SetActive(isOnSale);
+        retiredNode->SetActive(!isOnSale);
         conditionText->SetText(
             productLevel < 1 ? "" : Fill(GetText("甜品店店铺等级到达{{level}}级"), {{"level", productLevel}}));
         progressText->SetText(productLevel < 1 ? "" : Format("{0}/{1}", shopLevel, productLevel));
     }
 
-    DESCRIBE(DessertBaseViewGrid, RewardCell, productNameText, progressText)
+    DESCRIBE(DessertBaseViewGrid, RewardCell, productNameText, progressText, onSaleNode, retiredNode)
 
 private:
     Ref<Label> productNameText, progressText;
+    Ref<Node> onSaleNode, retiredNode;  // of a dessert that is claimed
     std::string productCode;
     int32_t productLevel = 1;
 };
