@@ -1,6 +1,7 @@
 #include "core/Application.h"
 
 #include <chrono>
+#include <ctime>
 #include <stdexcept>
 #include <thread>
 
@@ -15,7 +16,14 @@ std::thread::id mainThread;
 class SystemTime final : public TimeSource {
 public:
     double Seconds() override {
+#ifdef CLOCK_BOOTTIME
+        // Where there is this clock, the steady one stands still while the device sleeps.
+        timespec now{};
+        clock_gettime(CLOCK_BOOTTIME, &now);
+        return static_cast<double>(now.tv_sec) + static_cast<double>(now.tv_nsec) / 1e9;
+#else
         return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count();
+#endif
     }
     int64_t UtcMilliseconds() override {
         return std::chrono::duration_cast<std::chrono::milliseconds>(

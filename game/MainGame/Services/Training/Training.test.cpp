@@ -3,6 +3,7 @@
 #include "MainGame/Services/Training/TrainingDataService.h"
 #include "ServerConnection/DomainFacts.h"
 #include "core/Time.h"
+#include "testing/ManualTime.h"
 
 namespace MainGame {
 namespace {
@@ -28,6 +29,20 @@ TEST(TrainingDataCache, FollowsThePhasesAndAnnouncesEachSettlementOnce) {
     EXPECT_NEAR(cache.GetSelfRemainingSeconds(), 90, 5);
     cache.ApplySettled({.trainingId = 4});
     EXPECT_EQ(settled, 2);
+}
+
+TEST(TrainingDataCache, CountsDownThroughASleepWhateverThePhonesClockIsSetTo) {
+    ManualTime time;
+    Application application(&time);
+    TrainingDataCache cache;
+    cache.ApplySelectResult({.trainingId = 4, .durationSeconds = 600});
+    cache.UpsertFriendSlot(7, {.trainingId = 9, .durationSeconds = 600});
+    for (const auto& [hoursSet, left] : {std::pair(2, 500), {-5, 400}}) {
+        time.utcMilliseconds += hoursSet * 3'600'000;
+        time.seconds += 100;
+        EXPECT_EQ(cache.GetSelfRemainingSeconds(), left);
+        EXPECT_EQ(cache.GetFriendSlotRemainingSeconds(cache.TryGetFriendSlot("7")), left);
+    }
 }
 
 TEST(TrainingDataCache, HoldsOneSlotForEachDownline) {

@@ -188,7 +188,7 @@ void TrainDownlineScenePanel::OnRefreshRequested() {
     TrainingDataService::Current().RefreshFriendSlots();
 }
 
-// The phone's clock may have been set meanwhile; the server's counts.
+// A push may have been missed meanwhile.
 void TrainDownlineScenePanel::OnFocusChanged(bool hasFocus) {
     if (hasFocus) TrainingDataService::Current().RefreshFriendSlots();
 }

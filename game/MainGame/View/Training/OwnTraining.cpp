@@ -159,7 +159,7 @@ void TrainScenePanel::ShowCountdown() {
     if (seconds < 1) TrainingDataService::Current().NotifySelfExpired();
 }
 
-// The phone's clock may have been set meanwhile; the server's counts.
+// A push may have been missed meanwhile.
 void TrainScenePanel::OnFocusChanged(bool hasFocus) {
     if (hasFocus) TrainingDataService::Current().RefreshSelf();
 }
