@@ -3,6 +3,7 @@
 #include "ReZazeroveUI/Scenes/SceneTransitionManager.h"
 #include "core/Application.h"
 #include "core/Log.h"
+#include "device/Device.h"
 
 namespace MainGame {
 namespace {
@@ -38,6 +39,8 @@ PushDeliveryGate* PushDeliveryGate::Instance() {
 
 bool PushDeliveryGate::CanShowModal() const {
     if (!globalModalReady || (activeGate && !activeGate->CanShowModal())) return false;
+    // A film has the whole screen, and would run on unseen.
+    if (Device::Current().Orientation() == ScreenOrientation::LandscapeLeft) return false;
     // What opened now would go with the old scene, unseen.
     const SceneTransitionManager* scenes = SceneTransitionManager::Instance();
     return scenes && !scenes->IsLoading();

@@ -45,7 +45,7 @@ private:
 };
 
 // Pushes come at any moment; their pop-ups wait for a good one. It is open once a scene of this login has been ready,
-// except while the scene in play is not, and while scenes change.
+// except while the scene in play is not, while scenes change, and while the phone lies on its side.
 class PushDeliveryGate final : public IModalGate {
 public:
     static constexpr size_t MaxPending = 50;
