@@ -40,6 +40,14 @@ void ArchiveTitleResolver::EnsureMap(const std::string& name, const std::string*
               videoTitles.size());
 }
 
+void ArchiveTitleResolver::ResetStatics() {
+    topicTitles.clear();
+    videoTitles.clear();
+    loadedMapAsset.reset();
+    mapMissingReported = false;
+    missingTitleReported.clear();
+}
+
 // Of two entries with one id the later counts.
 ArchiveTitleResolver::TitlesById ArchiveTitleResolver::Read(const Json& entries, std::string_view idKey) {
     TitlesById map;
@@ -65,6 +73,12 @@ std::string ArchiveTitleResolver::Resolve(const Titles& i18n) {
     return "";
 }
 
+std::optional<std::string> ArchiveTitleResolver::TryGetTitle(const TitlesById& map, int32_t id) {
+    const auto found = map.find(id);
+    const std::string title = found == map.end() ? "" : Resolve(found->second);
+    return title.empty() ? std::nullopt : std::optional(title);
+}
+
 std::string ArchiveTitleResolver::ResolveTopicTitle(int32_t topicId, const ServerTitles& serverI18n) {
     return ResolveTitle(topicTitles, "topicId", topicId, serverI18n);
 }
@@ -75,8 +89,7 @@ std::string ArchiveTitleResolver::ResolveVideoTitle(int32_t videoId, const Serve
 
 std::string ArchiveTitleResolver::ResolveTitle(const TitlesById& map, std::string_view idKey, int32_t id,
                                                const ServerTitles& serverI18n) {
-    if (const auto found = map.find(id); found != map.end())
-        if (std::string title = Resolve(found->second); !title.empty()) return title;
+    if (const auto title = TryGetTitle(map, id)) return *title;
     const auto [label, isNew] = missingTitleReported.insert(fmt::format("{}={}", idKey, id));
     if (isNew && IsMapReady())
         Log::Error(

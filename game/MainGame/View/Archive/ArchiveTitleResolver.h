@@ -22,6 +22,11 @@ public:
 
     std::string ResolveTopicTitle(int32_t topicId, const ServerTitles& serverI18n);
     std::string ResolveVideoTitle(int32_t videoId, const ServerTitles& serverI18n);
+    // From the map alone; a miss is not logged.
+    std::optional<std::string> TryGetTopicTitle(int32_t topicId) const { return TryGetTitle(topicTitles, topicId); }
+    std::optional<std::string> TryGetVideoTitle(int32_t videoId) const { return TryGetTitle(videoTitles, videoId); }
+
+    void ResetStatics();  // as before the first map
 
 private:
     using Titles = std::vector<std::pair<std::string, std::string>>;  // in the order of the document
@@ -29,6 +34,7 @@ private:
 
     static TitlesById Read(const Json& entries, std::string_view idKey);
     static std::string Resolve(const Titles& i18n);
+    static std::optional<std::string> TryGetTitle(const TitlesById& map, int32_t id);
     std::string ResolveTitle(const TitlesById& map, std::string_view idKey, int32_t id, const ServerTitles& serverI18n);
 
     TitlesById topicTitles, videoTitles;

@@ -18,34 +18,6 @@ namespace {
 constexpr size_t NoSplitMaxUnits = 2, ShortTopMaxUnits = 2, SmallLineMaxUnits = 4;
 constexpr int SmallFontSize = 42;
 
-// With the punctuation, kana, Hangul and full-width forms that stand among the ideographs.
-bool IsWide(char32_t character) {
-    constexpr std::pair<char32_t, char32_t> Ranges[] = {
-        {0x2E80, 0x9FFF}, {0xAC00, 0xD7AF}, {0xF900, 0xFAFF}, {0xFF00, 0xFFEF}};
-    return std::ranges::any_of(Ranges,
-                               [&](auto range) { return character >= range.first && character <= range.second; });
-}
-
-struct Units {
-    std::vector<size_t> ends;  // in bytes
-    bool hasWide = false;
-};
-
-Units UnitsOf(std::string_view text) {
-    Units units;
-    bool isInWord = false;
-    const Characters characters(text);
-    for (auto it = characters.begin(); it != characters.end(); ++it) {
-        const bool isBlank = IsWhiteSpace(*it), isWide = IsWide(*it);
-        const bool goesOn = std::exchange(isInWord, !isBlank && !isWide) && !isWide;
-        units.hasWide |= isWide;
-        if (isBlank) continue;
-        if (!goesOn) units.ends.emplace_back();
-        units.ends.back() = static_cast<size_t>(it.Bytes().data() - text.data()) + it.Bytes().size();
-    }
-    return units;
-}
-
 size_t SizeTagLength(std::string_view text) {
     const size_t end = text.find('>');
     if (!text.starts_with('<') || end == text.npos) return 0;
@@ -53,6 +25,39 @@ size_t SizeTagLength(std::string_view text) {
 }
 
 }  // namespace
+
+bool IsCjk(char32_t character) {
+    constexpr std::pair<char32_t, char32_t> Ranges[] = {
+        {0x2E80, 0x9FFF}, {0xAC00, 0xD7AF}, {0xF900, 0xFAFF}, {0xFF00, 0xFFEF}};
+    return std::ranges::any_of(Ranges,
+                               [&](auto range) { return character >= range.first && character <= range.second; });
+}
+
+bool ContainsCjk(std::string_view text) {
+    const Characters characters(text);
+    return std::any_of(characters.begin(), characters.end(), IsCjk);
+}
+
+size_t UnitEnd(std::string_view text, size_t start) {
+    const Characters rest(TrimStart(text.substr(start)));
+    auto next = rest.begin();
+    if (next == rest.end()) return text.npos;
+    const bool isWord = !IsCjk(*next);
+    for (++next; isWord && next != rest.end() && !IsCjk(*next) && !IsWhiteSpace(*next);) ++next;
+    return next == rest.end() ? text.size() : static_cast<size_t>(next.Bytes().data() - text.data());
+}
+
+size_t CountUnits(std::string_view text) {
+    size_t count = 0;
+    for (size_t end = UnitEnd(text, 0); end != text.npos; end = UnitEnd(text, end)) ++count;
+    return count;
+}
+
+size_t FindSplitIndex(std::string_view text, size_t unitCount) {
+    size_t end = UnitEnd(text, 0);
+    for (size_t unit = 1; unit < unitCount && end != text.npos; ++unit) end = UnitEnd(text, end);
+    return end;
+}
 
 std::string Normalize(std::string_view title) {
     std::string plain;
@@ -66,10 +71,10 @@ std::string Normalize(std::string_view title) {
 
 std::string Format(std::string_view title) {
     const std::string plain = Normalize(title);
-    const Units units = UnitsOf(plain);
-    if (units.ends.size() <= NoSplitMaxUnits || !units.hasWide) return plain;
-    const bool isLong = units.ends.size() > SmallLineMaxUnits;
-    const size_t split = units.ends[(isLong ? SmallLineMaxUnits : ShortTopMaxUnits) - 1];
+    const size_t units = CountUnits(plain);
+    if (units <= NoSplitMaxUnits || !ContainsCjk(plain)) return plain;
+    const bool isLong = units > SmallLineMaxUnits;
+    const size_t split = FindSplitIndex(plain, isLong ? SmallLineMaxUnits : ShortTopMaxUnits);
     const std::string_view top = std::string_view(plain).substr(0, split),
                            bottom = TrimStart(std::string_view(plain).substr(split));
     return isLong ? fmt::format("<size={}>{}</size>\n{}", SmallFontSize, top, bottom)
