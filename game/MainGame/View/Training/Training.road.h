@@ -2,6 +2,7 @@
 #include <string>
 
 #include "device/TestDevice.h"
+#include "localserver/Rules.h"
 #include "tour/Road.h"
 
 // Steps in the school. Each holds what happens against the server.
@@ -52,12 +53,20 @@ inline void AnswerStarQuiz(Player& player, std::string_view answers) {
     }
 }
 
-constexpr std::string_view RightAnswers = "ftftf";
+// For the next star, as the server knows them.
+inline std::string RightAnswers(Player& player) {
+    std::string answers;
+    player.server.Edit(player.Number(), [&](localserver::World& world, localserver::Player& account) {
+        for (const localserver::Row& row : world.tables.Rows("StarQuestions"))
+            if (row.Integer("Star") == account.starLevel + 1) answers += row.Integer("Answer") ? 't' : 'f';
+    });
+    return answers;
+}
 
 // From the hub, once there have been enough trainings and sales.
 inline void PassStarQuiz(Player& player) {
     player.Tap("townTab").Tap("promote").Tap("goExam");
-    AnswerStarQuiz(player, RightAnswers);
+    AnswerStarQuiz(player, RightAnswers(player));
     player.Tap("TrainChoicePopupWindow/btn_submit")
         .SeeToast("答题通过")
         .Picture("passed")
