@@ -14,22 +14,25 @@ namespace MainGame {
 
 // ---- Topics
 
+void ArchivesClassItem::SetData(const ArchivesTopicEntry& entry, std::optional<int32_t> playerStar, size_t place) {
+    const auto& [topic, videos] = entry;
+    const TopicVideoStats stats{
+        .total = static_cast<int32_t>(videos.size()),
+        .watched = static_cast<int32_t>(std::ranges::count(videos, true, &TrainingVideoItemModel::watched))};
+    node.SetName(Format("ArchivesClassItem_{0}", topic.topicId));
+    TopicCard& card = *node.Get<TopicCard>();
+    card.topicId = topic.topicId;
+    card.Show(ArchiveTitleResolver::Current().ResolveTopicTitle(topic.topicId, topic.titleI18n), place);
+    card.ShowProgress(stats);
+    card.SetRecommended(playerStar && stats.watched < stats.total &&
+                        RankLevelConfig::ContainsLevel(topic.applicableStars, *playerStar));
+}
+
 void ArchivesClassListView::Refresh() {
     const std::vector<ArchivesTopicEntry>& topics = ArchivesDataCache::Current().Topics();
     const UserData* profile = UserDataService::Current().Profile();
-    for (size_t place = 0; place < topics.size(); ++place) {
-        const auto& [topic, videos] = topics[place];
-        const TopicVideoStats stats{
-            .total = static_cast<int32_t>(videos.size()),
-            .watched = static_cast<int32_t>(std::ranges::count(videos, true, &TrainingVideoItemModel::watched))};
-        TopicCard& card = CardAt(place);
-        card.node.SetName(Format("ArchivesClassItem_{0}", topic.topicId));
-        card.topicId = topic.topicId;
-        card.Show(ArchiveTitleResolver::Current().ResolveTopicTitle(topic.topicId, topic.titleI18n), place);
-        card.ShowProgress(stats);
-        card.SetRecommended(profile && stats.watched < stats.total &&
-                            RankLevelConfig::ContainsLevel(topic.applicableStars, profile->StarLevel));
-    }
+    const auto playerStar = profile ? std::optional(profile->StarLevel) : std::nullopt;
+    for (size_t place = 0; place < topics.size(); ++place) ItemAt(place).SetData(topics[place], playerStar, place);
     while (itemParent->Children().size() > topics.size()) Destroy(*itemParent->Children().back());
     scrollView->SetVertical(1);
     StopTasks();
@@ -40,11 +43,11 @@ void ArchivesClassListView::ResetItems() {
     DestroyChildren(*itemParent);
 }
 
-TopicCard& ArchivesClassListView::CardAt(size_t place) {
-    if (place < itemParent->Children().size()) return *itemParent->Children()[place]->Get<TopicCard>();
+ArchivesClassItem& ArchivesClassListView::ItemAt(size_t place) {
+    if (place < itemParent->Children().size()) return *itemParent->Children()[place]->Get<ArchivesClassItem>();
     TopicCard& card = *itemTemplate->Instantiate(*itemParent).Get<TopicCard>();
     card.button->clicked.Add({this, [this, &card] { topicClicked(card.topicId); }});
-    return card;
+    return card.node.Add<ArchivesClassItem>();
 }
 
 Task ArchivesClassListView::ShowCovers() {
@@ -115,6 +118,8 @@ void ArchivesVideoPlayView::Stop() {
 void ArchivesVideoPlayView::PlayFullscreen() {
     if (playback->State() == FilmState::Closed) return;
     SetFullscreen(true);
+    if (playback->State() == FilmState::Ready || playback->State() == FilmState::Paused)
+        Log::Info("[ArchivesVideoPlayView] 全屏续播");
     playback->Play();
 }
 
@@ -125,6 +130,6 @@ void ArchivesVideoPlayView::SetFullscreen(bool isOn) {
     Log::Info("[ArchivesVideoPlayView] {}", isOn ? "进入全屏显示位" : "退出全屏显示位");
 }
 
-REGISTER(ArchivesClassListView, ArchivesVideoListView, ArchivesVideoPlayView)
+REGISTER(ArchivesClassItem, ArchivesClassListView, ArchivesVideoListView, ArchivesVideoPlayView)
 
 }  // namespace MainGame

@@ -11,6 +11,13 @@ class ScrollView;
 // The three pages of the archive. They read the cache and tell ArchivesPanel what was tapped.
 namespace MainGame {
 
+// Beside a TopicCard. A topic is recommended while it suits the player's star and has a lesson that he has not seen.
+class ArchivesClassItem : public Component {
+public:
+    void SetData(const ArchivesTopicEntry& entry, std::optional<int32_t> playerStar, size_t place);
+    DESCRIBE(ArchivesClassItem, Component)
+};
+
 class ArchivesClassListView : public Component {
 public:
     static constexpr bool HasRectangle = true;
@@ -22,7 +29,7 @@ public:
     DESCRIBE(ArchivesClassListView, Component, itemParent, scrollView, itemTemplate)
 
 private:
-    TopicCard& CardAt(size_t place);
+    ArchivesClassItem& ItemAt(size_t place);
     Task ShowCovers();
 
     Ref<Node> itemParent;
@@ -61,6 +68,7 @@ public:
     bool Fullscreen() const { return fullWindow->Active(); }
     void ExitFullscreen() { SetFullscreen(false); }  // the film goes on
     Event<>& Finished() { return playback->finished; }
+    bool HasSkipped() const { return playback->HasSkipped(); }
 
     DESCRIBE(ArchivesVideoPlayView, Component, playback, smallWindow, fullWindow, centerPlay, titleText, PlayFullscreen,
              ExitFullscreen)

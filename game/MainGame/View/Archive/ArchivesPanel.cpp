@@ -2,6 +2,7 @@
 #include "MainGame/View/Archive/ArchiveTitleResolver.h"
 #include "MainGame/View/Archive/ArchiveViews.h"
 #include "MainGame/View/Training/TrainingParams.h"
+#include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
 #include "assets/Assets.h"
 #include "core/Log.h"
@@ -11,7 +12,7 @@
 namespace MainGame {
 
 // All lessons, to be watched for their own sake: topics, the lessons of one, and the player, as pages that slide
-// sideways. Nothing of it is told to the server but by the prize draw, which counts each lesson that has run out.
+// sideways. Nothing of it is told to the server but by the prize draw, which counts each lesson seen whole.
 class ArchivesPanel : public BasePanel {
 public:
     DESCRIBE(ArchivesPanel, BasePanel, classListView, videoListView, playView, waiting, emptyNote, videoTitleMap,
@@ -108,8 +109,12 @@ void ArchivesPanel::OnVideoClicked(const TrainingVideoItemModel& video) {
 }
 
 void ArchivesPanel::OnPlaybackFinished() {
-    Log::Info("[ArchivesPanel] 视频播放完成，发布活动观看信号并回视频列表");
-    SignalBus::Publish(ActivityVideoWatchedSignal{});
+    if (playView->HasSkipped()) {
+        Toast("跳着看的视频不算看完");
+    } else {
+        Log::Info("[ArchivesPanel] 视频播放完成，发布活动观看信号并回视频列表");
+        SignalBus::Publish(ActivityVideoWatchedSignal{});
+    }
     ShowVideoWindow();
 }
 

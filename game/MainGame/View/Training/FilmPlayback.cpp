@@ -47,6 +47,8 @@ void FilmPlayback::Close() {
 
 void FilmPlayback::Prepare() {
     if (state == FilmState::Closed || IsUnderWay()) return;
+    seenUntil = 0;
+    hasSkipped = false;
     Enter(FilmState::Loading);
     loading = Start(Load());
 }
@@ -61,11 +63,19 @@ void FilmPlayback::Play() {
 void FilmPlayback::TogglePause() {
     if (state != FilmState::Playing) return Play();
     player->Pause();
+    Log::Info("[{}] 视频处于暂停态（非自动播放失败）", logName);
     Enter(FilmState::Paused);
 }
 
 void FilmPlayback::Seek(double seconds) {
-    if (!player->Prepared() || state == FilmState::Ended || player->Seconds() <= 0) return;
+    if (state == FilmState::Ended) return;
+    if (!hasSkipped) seenUntil = std::max(seenUntil, player->Time());
+    JumpTo(seconds);
+    hasSkipped = player->Time() > seenUntil;
+}
+
+void FilmPlayback::JumpTo(double seconds) {
+    if (!player->Prepared() || player->Seconds() <= 0) return;
     player->SetTime(std::max(0.0, std::min(seconds, player->Seconds() - LeastSecondsLeft)));
 }
 
@@ -75,7 +85,7 @@ void FilmPlayback::SkipToTail() {
     debugSeekPending = !HasPicture();
     Play();
     if (!HasPicture()) return;
-    Seek(player->Seconds() - debugSkipTailSeconds);
+    JumpTo(player->Seconds() - debugSkipTailSeconds);
     Log::Info("[{}] 调试跳转：跳到末 {} 秒（{:.2f}/{:.2f}）", logName, debugSkipTailSeconds, player->Time(),
               player->Seconds());
 }
@@ -98,8 +108,11 @@ Task FilmPlayback::Load() {
     }
     player->Prepare();
     co_await Until([this] { return player->Prepared() || Now() >= deadline; });
-    if (!player->Prepared()) co_return Fail(Format("视频 Prepare 超时（{0} 秒）", prepareTimeout));
-    OnPrepared();
+    if (player->Prepared()) co_return OnPrepared();
+    if (!source.url.empty())
+        Log::Warning("[{}] 拉流诊断: Prepare 超时（{} 秒），isPrepared=False, url长度={}", logName, prepareTimeout,
+                     source.url.size());
+    Fail(Format("视频 Prepare 超时（{0} 秒）", prepareTimeout));
 }
 
 TaskOf<std::string> FilmPlayback::FetchClip() {
@@ -128,7 +141,7 @@ TaskOf<std::string> FilmPlayback::FetchClip() {
 void FilmPlayback::OnPrepared() {
     const double startSeconds = std::exchange(source.startSeconds, 0);
     if (startSeconds > 0 && !debugSeekPending) {
-        Seek(startSeconds);
+        JumpTo(startSeconds);
         Log::Info("[{}] 续播：跳到 {:.2f}/{:.2f} 秒", logName, player->Time(), player->Seconds());
     }
     Log::Info("[{}] Prepare 完成（{}x{}），{}", logName, player->Size().x, player->Size().y,

@@ -32,8 +32,8 @@ public:
     void Prepare();  // and stand on the first picture
     void Play();     // as soon as it can; after the end or a failure, from the beginning
     void TogglePause();
-    void Seek(double seconds);
-    void SkipToTail();  // for developers
+    void Seek(double seconds);  // by the player's hand
+    void SkipToTail();          // for developers
     void SetVolume(float value);
 
     Event<> changed;   // the state
@@ -42,8 +42,9 @@ public:
     FilmState State() const { return state; }
     bool HasPicture() const { return state >= FilmState::Ready && state <= FilmState::Ended; }
     bool IsUnderWay() const { return state >= FilmState::Loading && state <= FilmState::Paused; }
-    bool IsWaiting() const;  // for the film or the network
-    float Aspect() const;    // width by height; 0 without a picture
+    bool IsWaiting() const;                         // for the film or the network
+    bool HasSkipped() const { return hasSkipped; }  // over something that he has not gone back to
+    float Aspect() const;                           // width by height; 0 without a picture
     float Volume() const { return volume; }
     const VideoPlayer& Player() const { return *player; }
 
@@ -68,6 +69,7 @@ private:
     TaskOf<std::string> FetchClip();  // why not, or nothing
     void OnPrepared();
     void Run();
+    void JumpTo(double seconds);
     void OnEnded();
     void OnError(const std::string& message);
     void Fail(const std::string& reason);
@@ -83,6 +85,8 @@ private:
     bool playOnPrepared = false, debugSeekPending = false;
     float volume = 1;
     int bgmPauseToken = 0;
+    double seenUntil = 0;  // without a gap, as of the last seek
+    bool hasSkipped = false;
 
     double deadline = 0;                         // of fetching and preparing, in unscaled time
     double lastTime = 0, standingSeconds = 0;    // while it is meant to play

@@ -98,9 +98,12 @@ void BrowseArchive(Player& player) {
     player.Picture("archive-paused").Tap("Button Pause").Back().Run(2);
     player.Check(!Lies(player) && player["clock"].Text() > "00:08", "it goes on in the small window");
     player.Tap("Button 全屏").Check(Lies(player), "the whole screen again");
-    player.See("ArchivesVideoItem_4");
-    player.Run(0.5);
+    player.SeeToast("跳着看的视频不算看完").Run(0.5);
     player.Check(!Lies(player), "the phone stands again");
+    player.CheckEqual(watched, 0, "videos that count after a jump");
+    player.Tap("ArchivesVideoItem_6").Run(0.5);
+    player.Tap("Button Play（Center）").See("ArchivesVideoItem_6");
+    player.Run(0.5);
     player.CheckEqual(watched, 1, "videos that count for the prize draw");
     player.Tap("VideoSelect/Button Back").Run(0.4);
     player.Tap("ClassSelect/Button Back").Gone("ArchivesPanel");

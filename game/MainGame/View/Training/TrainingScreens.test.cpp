@@ -1,8 +1,11 @@
 #include "GameStage/GameStage.h"
+#include "MainGame/Data/Player/ArchivesDataCache.h"
 #include "MainGame/Data/Tables/TrainVideoCatalogService.h"
 #include "MainGame/Services/Training/TrainingDataService.h"
 #include "MainGame/View/Archive/ArchiveTitleResolver.h"
+#include "MainGame/View/Common/PanelShowQueue.h"
 #include "MainGame/View/Params/PanelRelationParam.h"
+#include "MainGame/View/SelectionsWindow.h"
 #include "MainGame/View/Training/FilmViews.h"
 #include "MainGame/View/Training/Training.road.h"
 #include "MainGame/View/Training/VideoWindows.h"
@@ -114,6 +117,9 @@ TEST(ArchiveTitles, AgreeWithTheCatalogInEveryLanguageAndFallBackInOrder) {
     EXPECT_EQ(titles.ResolveTopicTitle(2, {}), "に");
     for (int i = 0; i < 2; ++i) EXPECT_EQ(titles.ResolveTopicTitle(3, {{"en", "three"}}), "three");
     EXPECT_EQ(stage.log.Count(Severity::Error, "没有 topicId=3"), 1u);
+    EXPECT_EQ(titles.TryGetTopicTitle(3), std::nullopt);
+    titles.ResetStatics();
+    EXPECT_EQ(titles.TryGetTopicTitle(1), std::nullopt);
 }
 
 // ---- Films in trouble
@@ -216,7 +222,68 @@ TEST(Archive, IsSilentAboutAFilmThatWasLeftAndHoldsNothingAfterTen) {
     EXPECT_EQ(loaded(), before);
 }
 
+TEST(Archive, CountsAFilmOnlyWhenNothingOfItWasLeftOut) {
+    School stage;
+    stage.Tap("archives").Tap("ArchivesClassItem_1").Run(0.5);
+    const auto counts = [&](std::initializer_list<double> places) {
+        const size_t before = stage.Said("发布活动观看信号");
+        stage.Tap("ArchivesVideoItem_1").Run(0.5);
+        stage.Tap("Button PauseOrPlay").Await("3 s of it", [&] {
+            return stage["VideoPlay"].As<VideoPlayer>().Time() > 3;
+        });
+        for (const double place : places) stage["VideoPlay"].As<FilmPlayback>().Seek(place), stage.Run(0.5);
+        stage.See("ArchivesVideoItem_1");
+        stage.Run(0.5);
+        return stage.Said("发布活动观看信号") > before;
+    };
+    EXPECT_FALSE(counts({14}));
+    EXPECT_FALSE(counts({12, 8})) << "not far enough back";
+    EXPECT_TRUE(counts({12, 1, 2.5})) << "back before the gap, and on over what he has seen";
+}
+
+TEST(Archive, SaysWhenItsListDoesNotComeAndTriesAgain) {
+    School stage;
+    ArchivesDataCache::Current().Clear();
+    stage.server.Refuse("/game/training/videos", "", {.status = 503, .times = 9});
+    stage.Tap("archives").See("ArchivesPanel/retry");
+    stage.server.ForgetTroubles();
+    stage.Tap("ArchivesPanel/retry").See("ArchivesClassItem_4");
+    EXPECT_FALSE(stage.Has("ArchivesPanel/retry"));
+}
+
+TEST(LessonWindow, KeepsPopUpsWaitingUntilThePhoneStandsAndLetsADeveloperSkip) {
+    School stage({.debug = true});
+    stage.OpenDueLesson();
+    stage.Tap("VideoPopupWindow/Button Play").Run(1);
+    LoadQueued(PanelType::SelectionsWindow, SelectionsWindowContext{.Title = "离线收益"});
+    stage.Run(1);
+    EXPECT_FALSE(stage.Has("SelectionsWindow"));
+    stage.Tap("Button Editor").See("SelectionsWindow", 5);
+    stage.ExpectAllGivenBack(1, 1);
+    EXPECT_EQ(TrainingsDone(stage), 7);
+}
+
 // ---- Trainings
+
+TEST(Trainings, AreAskedForAgainOnComingBack) {
+    School stage;
+    stage.server.LosePushes(true);
+    stage.Enrol(Own, 5, 3000);
+    stage.Enrol(Downline, 5, 3000);
+    const auto endUnnoticed = [&](int type) {
+        stage.Run(1);
+        stage.server.Edit(Rich, [&](auto& world, auto& account) {
+            std::ranges::find(account.trainings, type, &localserver::Training::type)->finishesAt = world.Now();
+        });
+        stage.Suspend(2s);
+    };
+    stage.Open(PanelType::TrainScenePanel);
+    endUnnoticed(Own);
+    stage.See("State/培训视频", 2);
+    stage.Tap("TrainScenePanel/btn_back").Open(PanelType::TrainDownlineScenePanel);
+    endUnnoticed(Downline);
+    stage.See("desks/看视频", 2);
+}
 
 TEST(OwnTraining, CountsOnThroughTheBackgroundAndOffersOnlyTheTopicsOfItsStar) {
     School stage;
