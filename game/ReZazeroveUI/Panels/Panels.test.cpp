@@ -161,6 +161,22 @@ TEST_F(PanelManager, ShowDuringAHideEndsItOnceAndCallbacksMayOpenPanels) {
     EXPECT_FLOAT_EQ(a.node.Get<CanvasGroup>()->Alpha(), 1);
 }
 
+TEST_F(PanelManager, APanelThatIsShownAgainWhileItLeavesEndsWithItsOldData) {
+    for (const std::string layer : {"Panel", "Window", "Global", "Tip"}) {
+        DiaryPanel& panel = Make(layer, "layer='" + layer + "'");
+        panel.SetAnimationConfig({.exitFade = true, .duration = 0.2f});
+        int leftWith = 0;
+        panel.onExit = [&] { leftWith = panel.context; };
+        manager->Show(layer, Parcel{1});
+        manager->Close(layer);
+        manager->Show(layer, Parcel{2});
+        stage.Run(0.5);
+        EXPECT_EQ(leftWith, 1) << layer;
+        EXPECT_TRUE(panel.State() == PanelState::Running && panel.node.Active() && panel.context == 2) << layer;
+        panel.onExit = {};
+    }
+}
+
 TEST_F(PanelManager, ShowTakesAReleaseBackAndTheCountStaysRight) {
     Make("page");
     DiaryPanel& w = Make("w", "layer='Window'");

@@ -235,6 +235,13 @@ void UIManager::SceneLoaded(const std::string&) {
 
 // ---- Showing
 
+// A panel that is still on its way out leaves first, so that its OnExit sees the data with which it was shown.
+// False when that was the end of it.
+static bool FinishLeaving(AbstractBasePanel& panel) {
+    panel.FlushPendingExit();
+    return !panel.Retired();
+}
+
 void UIManager::Show(const std::string& panelKey, PanelData data) {
     if (Panel* panel = GetPanel(panelKey))
         Route(*panel, std::move(data));
@@ -261,6 +268,7 @@ void UIManager::Route(Panel& panel, PanelData data) {
     if (const auto record = records.find(panel.panelKey); record != records.end()) record->second.wasPreloaded = false;
     switch (panel.Layer()) {
         case UILayerType::Tip:
+            if (!FinishLeaving(panel)) return;
             ApplyRenderPriority(panel);
             panel.SetContextObject(std::move(data));
             panel.node.SetPlace(-1);
@@ -290,7 +298,7 @@ void UIManager::AnnounceShown(Panel& panel) {
 }
 
 void UIManager::ShowPanelOnStack(Panel& panel, PanelData data) {
-    if (RefusedByUnload(panel)) return;
+    if (RefusedByUnload(panel) || !FinishLeaving(panel)) return;
     const auto isTopPage = [](const Panel& other) { return other.Layer() == UILayerType::Panel && other.IsTopPanel(); };
     ApplyRenderPriority(panel);
     if (Top(pageStack) != &panel) {
@@ -310,7 +318,7 @@ void UIManager::ShowPanelOnStack(Panel& panel, PanelData data) {
 }
 
 void UIManager::ShowWindow(Panel& panel, PanelData data) {
-    if (RefusedByUnload(panel)) return;
+    if (RefusedByUnload(panel) || !FinishLeaving(panel)) return;
     panel.SetRuntimeLayer(UILayerType::Window);
     DetachFromOtherContainers(panel, UILayerType::Window);
     if (panel.node.Parent() != &WindowLayer()) panel.node.SetParent(WindowLayer());
@@ -333,6 +341,7 @@ void UIManager::ShowWindow(Panel& panel, PanelData data) {
 }
 
 void UIManager::ShowGlobalInternal(Panel& panel, PanelData data) {
+    if (!FinishLeaving(panel)) return;
     panel.SetRuntimeLayer(UILayerType::Global);
     DetachFromOtherContainers(panel, UILayerType::Global);
     if (panel.node.Parent() != &GlobalLayer()) panel.node.SetParent(GlobalLayer());
