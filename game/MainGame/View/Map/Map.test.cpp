@@ -21,6 +21,7 @@ TEST(Map, BringsAHouseToTheMiddleByAnyOfItsNamesAndTheLastWishCounts) {
         EXPECT_NEAR(HeightOf(stage, "图书馆"), 0, 0.002) << name;
     }
     EXPECT_EQ(map.TryGetFirstUnlockableScene()->anchorId, "zone.scene_2");
+    EXPECT_EQ(stage.log.Count(Severity::Info, "has empty anchorId"), 0u) << "the park's houses have no id";
 
     map.HighlightSceneButton(4);
     stage.Run(2);

@@ -50,8 +50,10 @@ bool ZoneSceneButton::CanUnlock() const {
 
 void ZoneSceneButton::OnBuilt() {
     if (house && !picture.empty()) house->SetSprite(picture);
-    if (const auto* anchor = node.Get<GuideAnchor>(); anchor && !IsCanonicalAnchorId(anchor->id))
-        legacyAnchorId = anchor->id;
+    auto* anchor = node.Get<GuideAnchor>();
+    if (!anchor) return;
+    if (!IsCanonicalAnchorId(anchor->id)) legacyAnchorId = anchor->id;
+    if (anchor->id.empty()) anchor->autoRegister = false;  // until it has the server's id, which some never get
 }
 
 void ZoneSceneButton::OnEnabled() {
