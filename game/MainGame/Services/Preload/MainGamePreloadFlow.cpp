@@ -45,7 +45,7 @@ Task MainGamePreloadFlow::RunSteps() {
     for (int done = 0; done < total;) {
         const StepInfo& step = Steps[done];
         const std::string label = GetText(step.label);
-        Log::Info("[MainGamePreloadFlow] step {}/{}: {}", done + 1, total, step.name);
+        Log::Info("[MainGamePreloadFlow] step {}/{}: {}", done + 1, total, label);
         SignalBus::Publish(PreloadProgressSignal(static_cast<float>(done) / total, label, done, total));
         const std::string error = co_await (this->*step.run)();
         ++done;
@@ -57,7 +57,7 @@ Task MainGamePreloadFlow::RunSteps() {
         co_return;
     }
     const bool isNewUser = IsBlank(profile.identityCode);
-    Log::Info("[MainGamePreloadFlow] 全部 step 完成，isNewUser={}", isNewUser);
+    Log::Info("[MainGamePreloadFlow] 全部 step 完成，isNewUser={}", isNewUser ? "True" : "False");
     running = {};
     SignalBus::Publish(PreloadProgressSignal(1, GetText("加载完成"), total, total));
     SignalBus::Publish(PreloadCompletedSignal{profile, isNewUser});
@@ -68,8 +68,8 @@ MainGamePreloadFlow::Step MainGamePreloadFlow::FetchProfile() {
     if (!answer) co_return ReasonOf(answer);
     if (!answer.data) co_return "服务端未返回 profile";
     profile = *answer.data;
-    Log::Info("[MainGamePreloadFlow] profile 拉取成功: playerId={}, identityCode={}", profile.playerId,
-              profile.identityCode.empty() ? "<null>" : profile.identityCode);
+    Log::Info("[MainGamePreloadFlow] profile 拉取成功: playerId={}, identityCode={}, nickname={}", profile.playerId,
+              profile.identityCode.empty() ? "<null>" : profile.identityCode, profile.nickname);
     UserDataService::Current().SetFromProfile(profile);
     co_return std::string();
 }
