@@ -83,6 +83,7 @@ TEST(Hub, FollowsTheProfile) {
     stage.Run(0.5);
     EXPECT_EQ(stage.All("meadow").size(), 1u);
     EXPECT_TRUE(stage.Has("rainbow"));
+    EXPECT_EQ(stage["me/ring"].As<Image>().sprite, "ranks/frame-legend");
 }
 
 // ---- The main task
