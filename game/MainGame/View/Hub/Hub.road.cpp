@@ -76,7 +76,7 @@ ROAD("town-doors") {
 
 ROAD("town-views") {
     player.LogInAs(Rich);
-    for (const int level : {0, 3, 6, 9, 12, 15, 18}) {
+    for (const int level : {0, 3, 5, 9, 12, 15, 17, 18}) {  // every frame, and the longest titles
         UserDataService::Current().ForceWorldLevel(level);
         player.Run(0.3);
         player.Picture(fmt::format("level-{}", level));
