@@ -285,6 +285,8 @@ private:
 
     // Late answers and second tries get their time.
     void CompareWithTheServer() {
+        // A bag that knows itself to be out of date is fetched by whoever shows it next.
+        if (BagDataCache::Current().IsDirty()) BagDataService::Current().RefreshFromServer();
         player.frameSeconds = 0.25;
         player.RunUntil([this] { return Phone().empty() || Differences().empty(); }, 120);
         player.frameSeconds = 0.05;
