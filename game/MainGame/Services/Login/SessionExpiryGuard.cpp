@@ -25,8 +25,9 @@ void SessionExpiryGuard::Watch(ServerSessionService& session) {
 
 void SessionExpiryGuard::Ask() {
     UIManager* panels = UIManager::Instance();
-    if (isAsking || !panels || panels->IsPanelPresent(EnumName(PanelType::LoginPanel)))
-        return;  // the login speaks for itself
+    if (!panels || panels->IsPanelPresent(EnumName(PanelType::LoginPanel))) return;  // the login speaks for itself
+    // A question that went with its scene, or made way for another, is asked again.
+    if (isAsking && panels->IsPanelPresent(EnumName(PanelType::SelectionsWindow))) return;
     isAsking = true;
     Log::Warning("[SessionExpiryGuard] 登录态已失效，返回登录");
     SelectionsWindow::OpenAtOnce({.Title = GetText("登录已失效，请重新登录"),

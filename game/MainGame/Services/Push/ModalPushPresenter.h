@@ -20,7 +20,7 @@ public:
     ~ModalPushPresenter() override;
 
 private:
-    void Forget() override { trainingTipLedger.Clear(); }
+    void Forget() override { trainingTipLedger.Clear(), incomeLedger.Clear(); }
     void OnCoinBalanceChanged(const CoinBalanceChangedFact& fact);
     void ShowOfflineIncomeWindow(double income);
 
@@ -31,7 +31,7 @@ private:
     void ShowTipWindow(const TrainFinishTipParam& tip, std::optional<int32_t> relationId) const;
 
     PushDeliveryGate& gate;
-    DedupLedger<std::string> trainingTipLedger{128};
+    DedupLedger<std::string> trainingTipLedger{128}, incomeLedger{16};
     std::vector<TaskHandle> resolving;
 };
 

@@ -200,6 +200,9 @@ TEST_F(Login, ComesBackWhenTheServerNoLongerKnowsThePlayer) {
     stage.Run(1);
     stage.server.MoveClock(24h * 365);
     for (int request = 0; request < 2; ++request) stage.App().Start(Session().RefreshToken());
+    stage.See("SelectionsWindow");
+    UIManager::Instance()->Close("SelectionsWindow");  // as a change of scene does
+    stage.Gone("SelectionsWindow").App().Start(Session().RefreshToken());
     EXPECT_NE(Dialog().find("登录已失效"), std::string::npos) << Dialog();
     Answer();
     EXPECT_EQ(Session().RefreshTokenValue(), "");
