@@ -9,6 +9,7 @@
 #include "motion/NodeTweens.h"
 #include "ui/Interface.h"
 #include "ui/Motion.h"
+#include "ui/ScrollView.h"
 
 namespace MainGame {
 
@@ -159,9 +160,7 @@ void GuideOverlayPanel::OnStepEntered(const GuideStepEnteredSignal& signal) {
     step = signal;
     waitingForStepSince.reset();
     IGuideAnchor* anchor = GuideAnchorRegistry::TryGet(signal.AnchorId);
-    if (!anchor || !IsOnScreen(anchor->Target()))
-        return Abort(fmt::format("step '{}' anchor '{}' {}", signal.StepId, signal.AnchorId,
-                                 anchor ? "位于屏幕可视区域之外" : "缺失"));
+    if (!anchor) return Abort(fmt::format("step '{}' anchor '{}' 缺失", signal.StepId, signal.AnchorId));
     if (!TakesTaps(anchor->Target()))
         Log::Warning("[GuideOverlayPanel] anchor '{}' 的目标不接受点击，点击镂空只会步进", signal.AnchorId);
     node.SetActive(true);
@@ -174,6 +173,7 @@ void GuideOverlayPanel::OnStepEntered(const GuideStepEnteredSignal& signal) {
 
 void GuideOverlayPanel::Hold(IGuideAnchor& anchor) {
     target = &anchor.Target();
+    arrivingSince = Now();
     maskBorders->SetHoleFromAnchor(*target, static_cast<float>(step->HolePadding));
     PlaceHintBeside(*hintRoot, *target);
 }
@@ -188,9 +188,20 @@ void GuideOverlayPanel::OnLateUpdate() {
     if (!WatchWait() || !target) return;
     if (const auto* anchor = target->Get<GuideAnchor>(); anchor && anchor->id != step->AnchorId && HoldsCurrentStep())
         ResolveTargetAgain("实例换绑守卫");
+    if (target && arrivingSince && HoldsCurrentStep()) WatchArrival();
     if (target && target->ActiveInTree() &&
         maskBorders->RefreshHolePosition(*target, static_cast<float>(step->HolePadding)))
         PlaceHintBeside(*hintRoot, *target);
+}
+
+// An anchor is known before its cell is laid out, and before its window has slid in.
+void GuideOverlayPanel::WatchArrival() {
+    if (Now() - *arrivingSince < ArrivalSeconds) return;
+    arrivingSince.reset();
+    if (auto* list = target->InAncestors<ScrollView>(); list && !list->Lets(ScreenBox(*target).Centre()))
+        list->ScrollTo(*target);
+    if (!IsOnScreen(*target))
+        Abort(fmt::format("step '{}' anchor '{}' 位于屏幕可视区域之外", step->StepId, step->AnchorId));
 }
 
 bool GuideOverlayPanel::WatchWait() {

@@ -53,6 +53,7 @@ class GuideOverlayPanel : public BasePanel {
 public:
     static constexpr double WaitAnchorTimeout = 2;       // seconds that the first step's target may take to appear
     static constexpr double WaitLaterAnchorTimeout = 8;  // and a later one, which may wait for the server
+    static constexpr double ArrivalSeconds = 0.5;        // then a target is scrolled to, and must be on the screen
 
     // Loads and shows the overlay, then starts the flow. If the flow does not start, nothing stays in the way.
     static void StartFlow(const std::string& flowId);
@@ -78,6 +79,7 @@ private:
     bool HoldsCurrentStep() const;
     void Hold(IGuideAnchor& anchor);
     void ResolveTargetAgain(std::string_view reason);
+    void WatchArrival();
     bool WatchWait();  // false when it has given up
     void Dismiss();
     void Abort(const std::string& reason);
@@ -90,7 +92,7 @@ private:
 
     std::optional<GuideStepEnteredSignal> step;  // the one that is shown
     Ref<Node> target;
-    std::optional<double> waitingForStepSince;  // unscaled
+    std::optional<double> waitingForStepSince, arrivingSince;  // unscaled
 };
 
 }  // namespace MainGame

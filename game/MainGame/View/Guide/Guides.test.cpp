@@ -97,7 +97,7 @@ TEST(GuideOverlay, NeverLeavesThePlayerUnderTheMask) {
     EnsureAnchor(stage.one, "a");
     stage.one->SetAnchoredPosition({0, 2000});
     GuideOverlayPanel::StartFlow("both");
-    givesUp("位于屏幕可视区域之外", 0.1);
+    givesUp("位于屏幕可视区域之外", 0.6);
 
     GuideOverlayPanel::StartFlow("missing");
     EXPECT_FALSE(stage.Blocked());
