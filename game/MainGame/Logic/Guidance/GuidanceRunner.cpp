@@ -8,6 +8,7 @@
 #include "MainGame/View/Guide/SingleClickGuide.h"
 #include "ReZazerove/GuideAnchorRegistry.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
+#include "ReZazeroveUI/Scenes/SceneTransitionManager.h"
 #include "ReZazeroveUI/Widgets/IScrollablePanel.h"
 #include "core/Application.h"
 #include "core/Log.h"
@@ -153,6 +154,7 @@ void GuidanceRunner::Stop(GuidanceStopReason reason) {
 void GuidanceRunner::Arrive(std::string_view detail) {
     const std::optional<Run> ended = std::exchange(run, {});
     const GuidanceRunHandle& handle = ended->handle;
+    HideTipPanel();  // there may be nobody who leads on from here
     Log::Info("[GuidanceRunner] 已到达最终目标（{}）handle={}，发布 GuidanceArrivedSignal", detail, Printed(handle));
     Log::Info("[GuidanceRunner] 引导结束（Arrived）handle={}", Printed(handle));
     arrivalContinuationGeneration = handle.Generation;
@@ -166,7 +168,8 @@ void GuidanceRunner::HideTipPanel() {
 void GuidanceRunner::Tick() {
     if (!run) return;
     const double now = Now();
-    if (run->isBlocked) {
+    const SceneTransitionManager* scenes = SceneTransitionManager::Instance();
+    if (run->isBlocked || (scenes && scenes->IsLoading())) {  // a slow load is no dead end
         run->lastActivityTime = now;
         if (run->waitingSince) run->waitingSince = now;
     } else if (now - run->lastActivityTime > TIMEOUT_SECONDS) {
@@ -271,10 +274,7 @@ void GuidanceRunner::OnAnchorClicked(const std::string& anchorId) {
     const std::optional<GuidanceInstruction> last = run->lastInstruction;
     Log::Info("[GuideTrace] OnAnchorClicked anchor='{}' resolvedTarget='{}' last='{}'", anchorId, run->targetNode,
               Printed(last));
-    if (anchorId == run->targetNode) {
-        HideTipPanel();
-        return Arrive(fmt::format("玩家点击目标 anchor '{}'", anchorId));
-    }
+    if (anchorId == run->targetNode) return Arrive(fmt::format("玩家点击目标 anchor '{}'", anchorId));
     if (!last || last->type == Waiting || last->targetAnchorId == anchorId) return Reevaluate();
     Log::Info("[GuidanceRunner] 玩家点击了非引导链 anchor '{}'（当前指引: '{}'），停止引导", anchorId,
               last->targetAnchorId);
