@@ -77,9 +77,9 @@ Player& OpenAccount(World& world, const std::string& phone, const Row& start) {
         relation.trainings = Number(parts, 4);
         // What the main line counts "ever" happened to them as well.
         if (parts[0] == "ljh") continue;
-        ++player.counts["evt.friend.made"];
-        if (relation.status >= 1) ++player.counts["evt.customer.made"];
-        if (relation.status == 2) ++player.counts["evt.downline.made"];
+        const std::string events[] = {"evt.friend.made", "evt.customer.made", "evt.downline.made"};
+        for (const std::string& event : std::span(events).first(relation.status + 1))
+            ++player.counts[event], ++player.counts[event + "/" + parts[0]];
     }
     for (const std::string& story : Split(start.Text("Chains"), '|')) {
         Chain& chain = player.chains.emplace_back();

@@ -24,8 +24,9 @@ const Task& Open(World& world, Player& player, const Row& row) {
     Task task{++world.state.lastId, static_cast<int>(row.Integer("TemplateID")), 0, 0, world.Now()};
     if (row.Integer("CountsAll") != 0) {
         const std::string event(ParsedText(row, "TriggerEventTypes").at(0).as_string());
+        const std::string with = row.Text("TriggerFriendCode");
         const Count target = row.Integer("TargetValue");
-        task.progress = static_cast<int>(std::min(player.counts[event], target));
+        task.progress = static_cast<int>(std::min(player.counts[with.empty() ? event : event + "/" + with], target));
         if (task.progress >= target) task.status = 1;
     }
     return player.tasks.emplace_back(task);

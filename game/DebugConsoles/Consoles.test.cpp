@@ -36,6 +36,9 @@ TEST(GmCommands, ReadTheirArgumentsAndSayWhatCameOfThem) {
         {"push 10 ‘ hi ’", "本地推送：'hi'"},
         {"story 没有这个", "剧情预览被拒"},
         {"rank", " PV "},
+        {"guide X", "未知引导 'X'"},
+        {"guide EquipAndFashion", "装备时装引导已触发"},
+        {"guide euqipandfashion", "装备时装引导触发失败"},
         {"help", "可用命令"}};
     for (const auto& [line, answer] : cases) EXPECT_THAT(Said(stage, line), HasSubstr(answer)) << line;
     EXPECT_EQ(std::ranges::count(Said(stage, "mail 25"), ','), 1 + 19 + 3 + 19) << "twenty ids, in both lines";

@@ -4,6 +4,7 @@
 
 #include "MainGame/Data/Catalogs/StoryVersionMapSO.h"
 #include "MainGame/Data/Tables/RankLevelConfig.h"
+#include "MainGame/Logic/Guides/ReportedGuideControllers.h"
 #include "MainGame/Logic/Story/StoryPlaybackController.h"
 #include "MainGame/Services/Profile/UserDataService.h"
 #include "MainGame/Services/Reminders/LocalNotificationManager.h"
@@ -195,8 +196,25 @@ Task Weak(const Line& line, const GmServerApi& gm) {
                         gm.SetLifeWeakness(0, seconds, line.Argument(3) != "0", line.Argument(4) == "1"), summary);
 }
 
+std::string Guide(const Line& line) {
+    const auto play = [](ReportedGuideController* controller, const std::string& title, const char* next) {
+        return title + (controller && controller->ForcePlayForDebug()
+                            ? fmt::format("已触发（{}）", next)
+                            : "触发失败：控制器未就绪（需在 MainScene）或已有引导链运行中");
+    };
+    const std::string name = ToLower(line.Argument(0));
+    if (name.empty()) return "用法：guide <name>，如 guide euqipandfashion（装备时装引导）/ guide d（D 引导）";
+    if (name == "euqipandfashion" || name == "equipandfashion")
+        return play(EquipAndFashionGuideController::Instance(), "装备时装引导",
+                    "说明面板弹出中，点空白处关闭后进入引导");
+    if (name == "d" || name == "dguide" || name == "dcompensate")
+        return play(DCompensateGuideController::Instance(), "D 引导",
+                    "准备中：补发测试邮件 → 等邮件列表 → 进入邮箱引导");
+    return fmt::format("未知引导 '{}'（当前可用：euqipandfashion / d）", line.Argument(0));
+}
+
 constexpr std::pair<std::string_view, std::string (*)(const Line&)> OnThePhone[] = {
-    {"rank", Rank}, {"push", Push}, {"story", Story}};
+    {"rank", Rank}, {"guide", Guide}, {"push", Push}, {"story", Story}};
 
 constexpr std::pair<std::string_view, Task (*)(const Line&, const GmServerApi&)> OnTheServer[] = {
     {"task_advance", AdvanceTask},

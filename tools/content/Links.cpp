@@ -34,8 +34,7 @@ public:
         for (const fs::path& file : FilesBelow(content / "words"))
             for (const pugi::xml_node word : Open(file).Root().children("word"))
                 known["word"].insert(word.attribute("zh").value());
-        for (const pugi::xml_node line : list.Root().children("ids"))
-            for (const Mention& mention : Find(line)) known[list.Text(line, "name")].insert(mention.id);
+        for (const pugi::xml_node line : list.Root().children("ids")) Define(line);
     }
 
     std::vector<std::string> Mistakes() {
@@ -51,6 +50,13 @@ public:
     }
 
 private:
+    void Define(pugi::xml_node line) {
+        std::set<std::string>& ids = known[list.Text(line, "name")];
+        if (!line.attribute("of"))
+            for (const Mention& mention : Find(line)) ids.insert(mention.id);
+        for (const std::string& id : known[line.attribute("of").value()]) ids.insert(id.substr(id.rfind('/') + 1));
+    }
+
     const Document& Open(const fs::path& file) { return files.try_emplace(file, file).first->second; }
 
     // A line that finds nothing would check nothing: a file or a column has been renamed.

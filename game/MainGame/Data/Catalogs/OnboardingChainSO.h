@@ -19,7 +19,8 @@ struct OnboardingStep {
     std::string displayName;  // for the log
     std::string storyId, guideFlowId;
     AssetReference<Template> timelinePrefab;
-    std::string panelKey;  // the step ends when this panel closes
+    std::string panelKey;   // the step ends when this panel closes
+    bool fromTown = false;  // beforehand, the hub goes back to the town
     // Afterwards, in unscaled time: a pause, then a wait for a panel to close if it is showing.
     float postDelaySeconds = 0;
     std::string waitPanelClosedKey;
@@ -27,7 +28,7 @@ struct OnboardingStep {
 
     const std::string& DisplayName() const { return displayName.empty() ? stepId : displayName; }
     DESCRIBE(OnboardingStep, Record, stepId, stepType, displayName, storyId, guideFlowId, timelinePrefab, panelKey,
-             postDelaySeconds, waitPanelClosedKey, waitPanelClosedTimeoutSeconds)
+             fromTown, postDelaySeconds, waitPanelClosedKey, waitPanelClosedTimeoutSeconds)
 };
 
 // A tutorial: steps that run one after another. Files of content/data/Onboarding.

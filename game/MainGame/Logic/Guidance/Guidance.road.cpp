@@ -1,17 +1,13 @@
-#include "MainGame/Logic/Guidance/GuidanceRunner.h"
-#include "ReZazerove/GuideAnchorRegistry.h"
+#include "MainGame/Logic/Guides/Guides.road.h"
 #include "localserver/Rules.h"
-#include "tour/Road.h"
 
 namespace MainGame {
 namespace {
 
 void FollowHand(Tour::Player& player, const std::string& picture) {
     player.Run(0.8);
-    player.Await("the hand", [] { return GuidanceTipPanel::Instance() && GuidanceTipPanel::Instance()->IsShowing(); });
-    Node& target = GuideAnchorRegistry::TryGet(GuidanceTipPanel::Instance()->CurrentAnchorId())->Target();
-    player.Picture(picture).Tap(target);
-    player.Run(0.5);
+    player.Await("the hand", [] { return !GuideRoad::PointedAt().empty(); });
+    GuideRoad::TapWhereTheHandPoints(player.Picture(picture));
 }
 
 ROAD("guidance") {

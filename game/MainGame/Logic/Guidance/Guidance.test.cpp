@@ -77,6 +77,7 @@ TEST_F(Guidance, OnlyItsOwnerLeadsOnAndTheOneTapGuideGivesWay) {
 }
 
 TEST_F(Guidance, EveryMainTaskLeadsSomewhere) {
+    stage.server.LosePushes(true);  // of venues that open, which would turn the hub to the map
     for (int order = 1; order <= 24; ++order) {
         stage.server.Edit(Returning, [&](localserver::World& world, localserver::Player& account) {
             account.tasks.clear();
@@ -89,6 +90,7 @@ TEST_F(Guidance, EveryMainTaskLeadsSomewhere) {
         stage["mainTask/action"].As<Button>().clicked();  // a story that the task brings may lie above it
         stage.Run(0.2);
         EXPECT_TRUE(Runner().IsRunning()) << "task " << order;
+        EXPECT_EQ(Runner().CurrentTaskGuidanceId() == "gift_operate", order == 4);
     }
 }
 

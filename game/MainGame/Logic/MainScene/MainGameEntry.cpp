@@ -3,6 +3,10 @@
 #include "GameServerApi/GameServerApiHub.h"
 #include "MainGame/Data/Catalogs/Characters.h"
 #include "MainGame/Data/Player/OnboardingProgressCache.h"
+#include "MainGame/Logic/Guides/ItemGuideControllers.h"
+#include "MainGame/Logic/Guides/RelationGuideControllers.h"
+#include "MainGame/Logic/Guides/ReportedGuideControllers.h"
+#include "MainGame/Logic/Guides/SceneUnlockGuideController.h"
 #include "MainGame/Logic/Onboarding/NewPlayerFlow.h"
 #include "MainGame/Logic/Onboarding/OnboardingOrchestrator.h"
 #include "MainGame/Logic/Story/FriendStoryPlayer.h"
@@ -14,6 +18,7 @@
 #include "MainGame/Services/Notices/LoginNoticeService.h"
 #include "MainGame/Services/Notices/WorldNoticeMarqueeService.h"
 #include "MainGame/Services/Profile/UserDataService.h"
+#include "MainGame/Services/Push/MainGameLongConnectionHost.h"
 #include "MainGame/Services/Reminders/LocalNotificationManager.h"
 #include "MainGame/Services/Reminders/RedDotServices.h"
 #include "MainGame/Services/Tasks/TaskDataService.h"
@@ -125,6 +130,7 @@ void MainGameEntry::BuildScene() {
         {"energy", RegisterPlayerServices},
         {"reminders", [] { LocalNotificationManager::Current().InitializeForSession(); }},
         {"owed wins", [this] { SendOwedWins(node); }},
+        {"guides", [this] { AddGuideControllers(); }},
         {"pop-ups", [this] { modal.Register(); }},
     };
     RunGuardedSteps("[MainGameEntry] 场景构建步骤失败: ", steps);
@@ -141,6 +147,22 @@ void MainGameEntry::AddStoryTriggers() {
     linJiaHuiStoryTrigger = &node.Add<LinJiaHuiFriendStoryTrigger>();
     TaskDataCache::Current().CacheUpdated.Add({this, &MainGameEntry::OnTaskCacheUpdated});
     FriendStoryPlayer::Current().Bootstrap();
+}
+
+// Of those that are due at once, the first has its turn first.
+void MainGameEntry::AddGuideControllers() {
+    auto& capsule = node.Add<CapsuleGuideChainController>();
+    auto& candle = node.Add<CandleGuideChainController>();
+    auto& equipAndFashion = node.Add<EquipAndFashionGuideController>();
+    chainControllers = {&capsule, &equipAndFashion, &candle, &node.Add<DCompensateGuideController>()};
+    node.Add<GiftGuideController>();
+}
+
+void MainGameEntry::InitSceneUnlockGuide() {
+    if (node.Get<SceneUnlockGuideController>()) return;
+    if (SceneUnlockPushHandler* handler = MainGameLongConnectionHost::SceneUnlockHandler())
+        return void(SceneUnlockGuideController::Register(this, handler));
+    Log::Info("[MainGameEntry] MainGameLongConnectionHost 或 SceneUnlockPushHandler 未就绪，跳过场景解锁引导");
 }
 
 void MainGameEntry::OnTaskCacheUpdated() {
@@ -216,6 +238,7 @@ void MainGameEntry::OnChainCompleted() {
     Log::Info("[MainGameEntry] 链完成（{}），放行弹窗门控", last ? last->chainId : "<null>");
     if (last && last == newUserChain.Get()) UpdateOnboardingCache(last->chainId);
     linJiaHuiStoryTrigger->TryTrigger();
+    InitSceneUnlockGuide();
     ReleasePopups();
 }
 
@@ -230,7 +253,9 @@ void MainGameEntry::ShowMainSceneOnly() {
     Panels::Show(PanelType::MainSceneGuidePanel);
     FollowSceneParameters();
     linJiaHuiStoryTrigger->TryTrigger();
+    for (const Ref<GuideChainController>& controller : chainControllers) controller->EvaluateFromMainScene();
     FriendStoryPlayer::Current().TryPlayMainSceneStories();
+    InitSceneUnlockGuide();
     ReleasePopups();
     MarkSceneReady();
 }

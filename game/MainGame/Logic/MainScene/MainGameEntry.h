@@ -6,6 +6,7 @@
 
 namespace MainGame {
 
+class GuideChainController;
 class LinJiaHuiFriendStoryTrigger;
 class OnboardingOrchestrator;
 struct CharacterSelectionConfirmedSignal;
@@ -27,6 +28,8 @@ private:
     void BuildScene();
     void AddOrchestrator();
     void AddStoryTriggers();
+    void AddGuideControllers();
+    void InitSceneUnlockGuide();
     void OnTaskCacheUpdated();
 
     Task StartOnboardingRoutine();
@@ -45,6 +48,7 @@ private:
 
     Ref<OnboardingOrchestrator> orchestrator;
     Ref<LinJiaHuiFriendStoryTrigger> linJiaHuiStoryTrigger;
+    std::vector<Ref<GuideChainController>> chainControllers;
     ModalReadiness modal{"MainScene"};
     bool readinessMarked = false;
 };

@@ -1,16 +1,16 @@
 #include "MainGame/Logic/Onboarding/NewPlayer.road.h"
 
 #include "MainGame/Data/Player/OnboardingProgressCache.h"
+#include "MainGame/Logic/Guides/Guides.road.h"
 
 namespace MainGame {
 namespace {
 
-void FollowTheFirstGuide(Tour::Player& player) {
-    player.See("财富、金币和体力都在这里。玩一局小游戏要花一点体力");
-    player.Picture("purse").Tap("hole").See("不知道做什么的时候，就跟着主线任务走");
-    player.Picture("first-task").Tap("hole").Gone("GuideOverlayPanel");
-    player.Await("the server has heard of the chain's end",
-                 [&] { return player.server.Requests("/game/story/node/complete") > 0; });
+// The candle comes between the first chain and the first task.
+void FollowTheFirstGuides(Tour::Player& player) {
+    GuideRoad::Attend(player);
+    player.Check(OnboardingProgressCache::Current().IsChainCompleted("引导赠送蜡烛给rir"), "the candle has been given");
+    player.CheckEqual(GuideRoad::PointedAt(), "main.message_button", "where the hand leads for the first task");
 }
 
 ROAD("new-player") {
@@ -31,7 +31,7 @@ ROAD("new-player") {
     player.Arrive().See("RebirthAwakening");
     player.Check(!player.Has("SelectCharacterPanel"), "nobody makes a second character");
     player.Tap("skip").ReadStory().ReadStory();
-    FollowTheFirstGuide(player);
+    FollowTheFirstGuides(player);
     player.Run(3);
     player.Picture("in-town").Kill();
 
@@ -48,7 +48,7 @@ ROAD("new-player-resumes") {
     player.LogInAs(Beginner).See("StoryDialogPanel");
     player.Check(!player.Has("RebirthAwakening"), "what he has seen does not come again");
     player.ReadStory().ReadStory();
-    FollowTheFirstGuide(player);
+    FollowTheFirstGuides(player);
 }
 
 // With --as 13800000001.

@@ -1,5 +1,6 @@
 #include "MainGame/Logic/Onboarding/OnboardingOrchestrator.h"
 
+#include "MainGame/Logic/Onboarding/HubMoment.h"
 #include "MainGame/Logic/Story/IStoryPlaybackController.h"
 #include "MainGame/Services/Signals/Signals.h"
 #include "MainGame/Services/Story/StoryProgressCoordinator.h"
@@ -137,6 +138,8 @@ Task OnboardingOrchestrator::Run(Chain chain, size_t firstStep, std::string stor
             Log::Warning("[OnboardingOrchestrator] {}", missing);
             continue;
         }
+        co_await Until([] { return !HubMoment::IsPopupShowing(); });  // such as the reward of the step before
+        if (step.fromTown) HubMoment::ShowTown();
         const std::string failure = co_await Execute(step, index == firstStep ? storyState : "");
         if (!failure.empty()) co_return AbortChain(*chain, failure);
         co_await PauseAfter(step);

@@ -39,6 +39,7 @@ namespace {
 
 const std::string Zsf = "zsf", Ltc = "ltc";
 const std::string TipStory = "告诉玩家需要提升好感度";
+const std::string LtcZoneStory = "雷天成成为客户选择分区后";
 const std::string FirstTrainingStory = "vad首次培训完成";
 constexpr std::string_view DownlineAfterPending = "ZsfDownlineAfterPending",
                            FirstTrainingPending = "ZsfFirstTrainingPending",
@@ -202,6 +203,7 @@ void FriendStoryPlayer::TryPlayMainSceneStories() {
     TryPlayZsfDownlineAfterStory();
     TryPlayZsfFirstTrainingStory();
     TryPlayTrainingGuide();
+    CatchUpOnLtcZoneStory();
 }
 
 // Its gate, or the caller, commits to it with an entry in `pendingPopups`.
@@ -446,7 +448,7 @@ void FriendStoryPlayer::OnZsfZoneSet(int32_t relationId) {
 }
 
 void FriendStoryPlayer::OnLtcZoneSet(int32_t relationId) {
-    const std::string story = "雷天成成为客户选择分区后";
+    const std::string& story = LtcZoneStory;
     if (CodeOf(relationId, "雷天成选择分区后") != Ltc) return;
     if (HasPlayedOrCompleted(story)) return Log::Info("[FriendStoryPlayer] 雷天成选择分区后已播过/已完成，跳过");
     Queue({.storyId = story,
@@ -454,6 +456,12 @@ void FriendStoryPlayer::OnLtcZoneSet(int32_t relationId) {
            .code = Ltc,
            .oneShotKey = "LtcZoneSetStoryPlayed",
            .logLine = "雷天成已设分区成为客户，排队播放选择分区后剧情"});
+}
+
+// The first D waits for its end, so it comes again when the game was left in its middle.
+void FriendStoryPlayer::CatchUpOnLtcZoneStory() {
+    if (Friend(Ltc) && Friend(Ltc)->zone != RelationZone::None)
+        Queue({.storyId = LtcZoneStory, .tier = 2, .code = Ltc});
 }
 
 void FriendStoryPlayer::TryPlayZsfDispatchIntro(std::string_view friendCode, int32_t status) {

@@ -124,6 +124,7 @@ private:
     void MarkZsfDownlineAfterPending();
     void OnZsfZoneSet(int32_t relationId);
     void OnLtcZoneSet(int32_t relationId);
+    void CatchUpOnLtcZoneStory();
     void OnFriendTrainingCompleted(const FriendTrainingCompletedFact& fact);
 
     std::map<std::string, PendingPopup, std::less<>> pendingPopups;  // committed to, and not over yet

@@ -85,7 +85,7 @@ std::string DescribeSignin(SigninDataService& signin) {
 
 void Happen(PlayerStage& stage, const std::string& event, int count = 1) {
     stage.server.Edit(stage.Number(), [&](auto& world, auto& player) {
-        localserver::Happened(world, player, {.event = event, .count = count});
+        localserver::Happened(world, player, {.event = event, .count = count, .friendCode = "zsf"});
     });
 }
 

@@ -5,6 +5,7 @@
 #include "GameServerApi/GameServerApiHub.h"
 #include "GameServerApi/MailTextResolver.h"
 #include "MainGame/Services/Bag/BagDataService.h"
+#include "MainGame/Services/Friends/FriendDataService.h"
 #include "MainGame/Services/Profile/UserDataService.h"
 #include "MainGame/Services/RedDotNodeKeys.h"
 #include "ReZazerove/RedDotModule.h"
@@ -17,6 +18,10 @@ namespace {
 
 constexpr int32_t Unread = 0, Read = 1, Claimed = 2;
 constexpr std::string_view NoHub = "API Hub 不可用: ";
+
+bool BringsD(const MailModel& mail) {
+    return std::ranges::any_of(mail.attachment, [](const auto& item) { return item.itemCode == "03303"; });
+}
 
 bool IsAmong(const MailModel& mail, const MailService::Ids& ids) {
     return std::ranges::count(ids, mail.mailId) > 0;
@@ -125,8 +130,11 @@ CommandTask<std::vector<MailClaimResultModel>> MailService::SendClaim(Ids mailId
     Ids paid;
     for (const MailClaimResultModel& result : *claim.data)
         if (result.success) paid.push_back(result.mailId);
-    for (MailModel& mail : mails)
-        if (IsAmong(mail, paid)) mail.status = Claimed;
+    for (MailModel& mail : mails) {
+        if (!IsAmong(mail, paid)) continue;
+        mail.status = Claimed;
+        if (BringsD(mail)) FriendDataService::Current().RefreshFromServer();  // it goes to the two areas
+    }
     AnnouncePatch();
     if (paid.empty()) co_return claim;
     PublishFact(InventoryChangedFact());

@@ -105,7 +105,7 @@ TEST(TaskManager, MovesOnWhicheverOfAClaimAndARefreshOvertakesTheOther) {
     for (const bool isRefreshFirst : {true, false}) {
         stage.Enter();
         stage.server.Edit(stage.Number(), [](auto& world, auto& player) {
-            localserver::Happened(world, player, {.event = "evt.customer.made"});
+            localserver::Happened(world, player, {.event = "evt.customer.made", .friendCode = "zsf"});
         });
         TaskDataService::Current().InitializeForSession(false);
         ASSERT_TRUE(stage.Wait(TaskDataService::Current().AwaitSnapshot()));

@@ -41,6 +41,7 @@ public:
     void Clear();
 
     int Count() const { return static_cast<int>(queue.size()); }  // that wait
+    bool IsShowing() const { return !currentHeadKey.empty(); }    // or loading one for the screen
     bool IsQueued(const PanelName& panel) const;                  // waits, or is on the screen
 
 private:

@@ -6,22 +6,10 @@
 using namespace FriendSteps;
 using namespace TeamSteps;
 
-// The one that waits in the character's list.
-static void ReadNewStory(Player& player) {
-    player.Tap("btn_story");
-    player.Tap(*player.See("StoryListWindow/redDot").node.Parent()).Tap("阅读");
-    while (!player.Has("StoryReviewPanel/end")) {
-        player.Await("a choice or the end", [&] { return player.Has("choice") || player.Has("StoryReviewPanel/end"); });
-        if (player.Has("choice")) player.Tap("choice");
-    }
-    player.Tap("StoryReviewPanel/close").Gone("StoryReviewPanel");
-    player.Tap("StoryListWindow/close").Gone("StoryListWindow");
-}
-
-// 雷天成, from a friend to a member of the team who earns the player a star. Lessons are other roads' business, and
-// are written into the account.
+// 雷天成, from a friend to a member of the team who earns the player a star. Lessons and guides are other roads'
+// business, and are written into the account.
 ROAD("friends") {
-    player.server.Change(Returning, R"({"bag":{"02105":4}})");
+    player.server.Change(Returning, R"({"bag":{"02105":4},"guideIds":["dCompensate","equipAndFashion"]})");
     player.LogInAs(Returning).Tap("friendsTab").Picture("roster");
     OpenFriend(player, "雷天成");
     player.Run(1);

@@ -55,16 +55,32 @@ inline void ChatOnce(Player& player, const std::string& code) {
     CheckMetric(player, code);
 }
 
-// As many of them as are taken.
-inline void GiveGifts(Player& player, const std::string& code, const std::string& itemCode) {
-    const int64_t owned = player.Owned(itemCode);
-    player.Tap("btn_gift").Tap("gift_" + itemCode).Await("the preview", [&] {
-        return player["Button +"].Interactable();
-    });
+// The one that waits in the character's list.
+inline void ReadNewStory(Player& player) {
+    player.Tap("btn_story");
+    player.Tap(*player.See("StoryListWindow/redDot").node.Parent()).Tap("阅读");
+    while (!player.Has("StoryReviewPanel/end")) {
+        player.Await("a choice or the end", [&] { return player.Has("choice") || player.Has("StoryReviewPanel/end"); });
+        if (player.Has("choice")) player.Tap("choice");
+    }
+    player.Tap("StoryReviewPanel/close").Gone("StoryReviewPanel");
+    player.Tap("StoryListWindow/close").Gone("StoryListWindow");
+}
+
+// Among the gifts. Returns how many, when the thanks show.
+inline int SendAllThatAreTaken(Player& player, const std::string& itemCode, const std::string& picture = "") {
+    player.Tap("gift_" + itemCode).Await("the preview", [&] { return player["Button +"].Interactable(); });
     const std::string range = player["txt_quantity"].Text();
     const int most = std::stoi(range.substr(range.find('/') + 1));
     for (int chosen = 1; chosen < most; ++chosen) player.Tap("Button +");
-    player.Picture("gifts").Tap("send").See("FavorabilityChangeWindow");
+    if (!picture.empty()) player.Picture(picture);
+    player.Tap("send").See("FavorabilityChangeWindow");
+    return most;
+}
+
+inline void GiveGifts(Player& player, const std::string& code, const std::string& itemCode) {
+    const int64_t owned = player.Owned(itemCode);
+    const int most = SendAllThatAreTaken(player.Tap("btn_gift"), itemCode, "gifts");
     player.Run(0.5);
     player.Picture("thanks").Gone("FavorabilityChangeWindow");
     player.CheckEqual(player.Owned(itemCode), owned - most, "gifts in the bag");

@@ -343,6 +343,11 @@ std::optional<std::string> MyTeamPanel::TryGetAcquisitionActionAnchorId(int64_t 
     return GuideItemAnchorUtility::TryGetRegisteredAnchorId(GetGiftButtonTransform());
 }
 
+std::optional<std::string> MyTeamPanel::TryGetDispatchActionAnchorId() const {
+    return GuideItemAnchorUtility::TryGetRegisteredAnchorId(
+        &(btn_claim->node.Active() ? btn_claim : btnDispatch)->node);
+}
+
 REGISTER(MyTeamPanelCharacterDisplay, MyTeamPanel)
 
 }  // namespace MainGame

@@ -35,6 +35,7 @@ public:
     Node* GetGiftButtonTransform() const;
     // What to press next for this relation, or for the one that is shown when it is 0.
     std::optional<std::string> TryGetAcquisitionActionAnchorId(int64_t relationId) const;
+    std::optional<std::string> TryGetDispatchActionAnchorId() const;  // calling him home, or else sending him out
 
     DESCRIBE(MyTeamPanel, BasePanel, characterDisplay, sceneSlot, stage, hearts, text_description, text_affection,
              text_affectionLabel, img_affectionProgress, roadSteps, text_team, text_influenceNum, text_iqNum,

@@ -6,6 +6,7 @@
 #include "MainGame/View/Mail/MailPanel.h"
 #include "MainGame/View/Signin/DailySignWindow.h"
 #include "ReZazerove/GuideAnchorRegistry.h"
+#include "localserver/Rules.h"
 
 namespace MainGame {
 namespace {
@@ -65,8 +66,16 @@ TEST(MailPanel, GuidesFindTheMailOfAKindThatStillHasSomethingToClaim) {
 
 // ---- The bag
 
+// Or his first capsule would lead him out of the bag.
+void SpareTheGuideToLife(GameStage& stage) {
+    stage.server.Edit(Returning, [](localserver::World& world, localserver::Player& account) {
+        localserver::FinishStory(world, account, "引导点击生命值");
+    });
+}
+
 TEST(BagPanel, ShowsTheRarestFirstAndFollowsTheBagOnEveryTab) {
     GameStage stage;
+    SpareTheGuideToLife(stage);
     stage.LogInAs(Returning);
     std::string order;
     const std::vector<InventoryItemModel> rows{{.itemCode = "00007"},
@@ -102,6 +111,7 @@ TEST(ItemUseWindow, LeadsToWhereAnItemIsSpent) {
 
 TEST(ItemUseWindow, ChecksTheCountAndSpendsOnceWhenTheAnswerIsLost) {
     GameStage stage;
+    SpareTheGuideToLife(stage);
     stage.server.Change(Returning, R"({"bag":{"01101":3}})");
     stage.LogInAs(Returning).Tap("bag").Tap("item_01101").See("--:--:--");
     stage.Type("useNum", "0").Tap("Capsule/btn_use").SeeToast("请输入有效的使用数量");

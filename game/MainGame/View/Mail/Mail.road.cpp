@@ -1,3 +1,4 @@
+#include "MainGame/Logic/Guides/Guides.road.h"
 #include "MainGame/Services/Profile/UserDataService.h"
 #include "localserver/Rules.h"
 #include "tour/Road.h"
@@ -77,8 +78,9 @@ void FindItInTheBag(Player& player) {
     for (const std::string code : {"02101", "02102", "02401"})
         player.CheckEqual(player["item_" + code + "/amount"].Text(), std::to_string(player.Owned(code)), code);
     player.Picture("bag").Tap("item_01101").See("Capsule");
-    player.Picture("capsule").Tap("Capsule/btn_use").SeeToast("使用成功").Gone("ItemUseWindow").Gone("item_01101");
-    player.Tap("gifts").Gone("item_02401").Tap("item_02101").See("Usually");
+    player.Picture("capsule").Tap("Capsule/btn_use").SeeToast("使用成功").Gone("ItemUseWindow");
+    MainGame::GuideRoad::Attend(player);  // the first one starts the clock of life
+    player.Tap("bag").Tap("gifts").Gone("item_02401").Tap("item_02101").See("Usually");
     player.Picture("gift").Tap("Usually/btn_use").Gone("BagPanel").See("FriendsClientsWindow");
 }
 

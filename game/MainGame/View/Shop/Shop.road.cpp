@@ -1,3 +1,4 @@
+#include "MainGame/Logic/Guides/Guides.road.h"
 #include "ReZazerove/NumberFormat.h"
 #include "tour/Road.h"
 
@@ -36,9 +37,10 @@ ROAD("shop") {
     player.Picture("bag").Tap("item_01101").Tap("Capsule/btn_use");
     player.Await("the capsule is taken", [&] { return player.Owned("01101") == 0; }).Run(1);
     player.Picture("used").CheckEqual(player.Owned("03302"), 600, "coins after the capsule");
+    MainGame::GuideRoad::Attend(player);  // the first one starts the clock of life
 
     // The capsule's own window leads back to its offer.
-    player.Tap("BagPanel/close").Gone("BagPanel").Tap("TownPanel/shop").Tap("Content/capsule_coin").Tap("btn_buy");
+    player.Tap("TownPanel/shop").Tap("Content/capsule_coin").Tap("btn_buy");
     player.Gone("ShopBuyWindow")
         .Tap("ShopPanel/btn_back")
         .Gone("ShopPanel")
