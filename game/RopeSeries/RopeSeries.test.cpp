@@ -92,6 +92,27 @@ TEST(RopeSeries, WithoutItsDownloadsThereIsAPracticeBoardAndStartTriesAgain) {
     EXPECT_EQ(Levels(stage).PublishedError(), "");
 }
 
+TEST(RopeSeries, ADownloadThatOutlastsTheLoadingPageLeavesTheWayHome) {
+    GameStage stage;
+    stage.frameSeconds = 0.1;
+    stage.LogInAs(Returning);
+    stage.server.Delay("/files/{bundle}", 120s, 10);
+    MainGame::EnterPlace(Pier);
+    stage.Run(33);
+    ASSERT_FALSE(Host(stage).IsContentWorkflowReady());
+    MiniGames::Road::GoHome(stage, "GamePanel");
+}
+
+TEST(RopeSeries, AWindowAboveAnEndTakesNoRope) {
+    GameStage stage;
+    stage.LogInAs(Returning);
+    Enter(stage);
+    AwaitLevel(stage, 1);
+    RopeWorld& world = *Host(stage).World();
+    stage.Open("SettingPanel").Press(Pixel(world, world.Handles[0].Pin));
+    EXPECT_FALSE(world.gestures.IsPointerDragging());
+}
+
 TEST(RopeSeries, AResizeARetryOrTheWayHomeAtAnyMomentLeavesOneWorldThatCanBePlayed) {
     GameStage stage;
     stage.LogInAs(Returning);

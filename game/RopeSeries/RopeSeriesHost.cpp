@@ -25,12 +25,16 @@ void RopeSeriesHost::OnCreated() {
         PublishedBaseUrl = Boot::GameServer::Current().Profile().httpUrl + "/files/series/" + ContentSeries;
 }
 
+// The way home is there also when a download outlasts the loading page.
+void RopeSeriesHost::OnFirstFrame() {
+    Panels::Show(PanelType::GamePanel);
+}
+
 void RopeSeriesHost::SetupFloor() {
     DemoCamera()->clear = CameraClear::Depth;  // the scene has its own backdrop and board
 }
 
 void RopeSeriesHost::OnContentWorkflowReady() {
-    Panels::Show(PanelType::GamePanel);
     hud = node.InSubtree<RopePublishedPlayerHud>();
     hud->footer.Add({this, &RopeSeriesHost::DrawFooter});
     Session()->WorldPromoted.Add({this, &RopeSeriesHost::Present});

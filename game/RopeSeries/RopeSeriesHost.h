@@ -21,6 +21,7 @@ protected:
     void SetupFloor() override;
     void OnContentWorkflowReady() override;
     void OnCreated() override;
+    void OnFirstFrame() override;
     void OnUpdate() override;
 
 private:

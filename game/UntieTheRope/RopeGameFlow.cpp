@@ -1,12 +1,10 @@
 #include "UntieTheRope/RopeGameFlow.h"
 
 #include "DadaZARA.Scene/RopeDemoDebugGate.h"
-#include "DadaZARA/Gestures/RopeInputGate.h"
 #include "MiniGames/MiniGames.h"
 #include "ReZazerove/ConfigRegistry.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Platform/PlatformBridge.h"
-#include "ui/Interface.h"
 
 namespace UntieTheRope {
 
@@ -42,7 +40,6 @@ void RopeGameFlow::OnCreated() {
     remainingSeconds = static_cast<float>(countdownSeconds);
     if (!bootstrap) bootstrap = Application::Current().world.Scene().InSubtree<RopeGameBootstrap>();
     if (bootstrap) bootstrap->LevelReady.Add({this, &RopeGameFlow::OnLevelReady});
-    DadaZARA::RopeInputGate::Register(DadaZARA::RopeInputGate::Blocker::Of<&RopeGameFlow::Covered>(this));
 
     EventCenter::Add(MyEventType::GameStart, {this, &RopeGameFlow::StartGame});
     EventCenter::Add(MyEventType::GameResume, {this, &RopeGameFlow::ResumeGame});
@@ -50,18 +47,13 @@ void RopeGameFlow::OnCreated() {
     EventCenter::Add(RoundEvents::ReturnStart, {this, &RopeGameFlow::OnReturnStart});
 }
 
+// The loading page covers it until the host is ready; a download that outlasts the page must not leave an empty screen.
 void RopeGameFlow::OnFirstFrame() {
-    if (!bootstrap || bootstrap->IsContentWorkflowReady()) return ShowStartPanel();
-    bootstrap->ContentWorkflowReady.Add({this, [] { ShowStartPanel(); }});
+    ShowStartPanel();
 }
 
 void RopeGameFlow::OnDestroyed() {
     if (!Instance()) RopeDemoDebugGate::Current().ResetInjection();
-}
-
-// A finger on a button takes no rope.
-bool RopeGameFlow::Covered(glm::vec2 point) {
-    return Application::Current().Service<Interface>().pointers.TopAt(point) != nullptr;
 }
 
 // ---- Loading
@@ -80,9 +72,10 @@ Task RopeGameFlow::Load() {
         Log::Error("[解绳] 场景里没有 RopeGameBootstrap");
         co_return GiveUp("场景里没有 RopeGameBootstrap");
     }
+    co_await Until([this] { return bootstrap->IsContentWorkflowReady(); });
     if (!bootstrap->HasAllAssets()) co_await bootstrap->EnsureAssets();
     const DadaZARA::RopeRuntimeSession* session = bootstrap->Session();
-    if (session) co_await Until([session] { return session->StructureBlocked().empty(); }, LongestUnrest);
+    co_await Until([session] { return session->StructureBlocked().empty(); }, LongestUnrest);
     if (std::string error; !bootstrap->TryLoadLevel(level, error)) {
         Log::Error("[解绳] 第 {} 关加载失败：{}", level, error);
         co_return GiveUp(error);
@@ -97,6 +90,7 @@ Task RopeGameFlow::Load() {
 void RopeGameFlow::GiveUp(std::string error) {
     lastLevelError = std::move(error);
     Toast("关卡没能载入，请再试一次");
+    if (Panels::IsPresent("PausePanel")) Panels::Close("PausePanel");
     Panels::Close(GamePanelKey);
     ShowStartPanel();
 }
@@ -104,7 +98,7 @@ void RopeGameFlow::GiveUp(std::string error) {
 void RopeGameFlow::OnLevelReady(RopeWorld& world) {
     world.gestures.PointerFeedback.AddOnce({this, &RopeGameFlow::OnPointerFeedback});
     winTimer = 0;
-    if (state == Loading) SetState(Playing);
+    if (loading.Running()) SetState(Playing);  // else the developers' tools have made it
     if (pauseWanted) PauseGame();
     SetWorldInteraction(state == Playing);
 }

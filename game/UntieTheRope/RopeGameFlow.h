@@ -54,7 +54,6 @@ private:
     void OnReturnStart();
     void SetState(RopeGameState next);
     void SetWorldInteraction(bool enabled);
-    bool Covered(glm::vec2 point);
 
     Ref<RopeGameBootstrap> bootstrap;
     int countdownSeconds = 180, reviveBonusSeconds = 30;

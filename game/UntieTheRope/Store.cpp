@@ -22,7 +22,7 @@ public:
 class RopeGamePanel : public MiniGamePanelBase {
 public:
     Node& BoardRoom() const { return *boardRoom; }
-    DESCRIBE(RopeGamePanel, MiniGamePanelBase, countdownView, boardRoom, winPanelDelay)
+    DESCRIBE(RopeGamePanel, MiniGamePanelBase, countdownView, boardRoom, waiting, winPanelDelay)
 
 protected:
     void OnStart() override {
@@ -34,6 +34,7 @@ protected:
         if (!flow) return;
         countdownView->SetRemainingSeconds(flow->RemainingSeconds());
         if (flow->CurrentState() == RopeGameState::Win) countdownView->ResetStyle();
+        waiting->SetActive(flow->CurrentState() == RopeGameState::Loading);
         KeepBoardInItsRoom();
     }
 
@@ -80,7 +81,7 @@ private:
     }
 
     Ref<MiniGameCountdownView> countdownView;
-    Ref<Node> boardRoom;
+    Ref<Node> boardRoom, waiting;
     float winPanelDelay = 2;
 
     Ref<RopeGameFlow> flow;

@@ -1,3 +1,4 @@
+#include "DadaZARA.View/RopeCameraRig.h"
 #include "GameStage/GameStage.h"
 #include "UntieTheRope/Store.road.h"
 #include "ui/Interface.h"
@@ -6,6 +7,8 @@ namespace UntieTheRope::Road {
 namespace {
 using namespace DadaZARA;
 using namespace ReZazerove;
+
+constexpr const char* AnyBundle = "/files/{bundle}";
 
 struct Store : testing::Test {
     GameStage stage;
@@ -78,6 +81,12 @@ TEST_F(Store, ALevelThatCannotBeLoadedLeadsBackToAStartThatCostsNothing) {
     stage.Expect("关卡表没有第 7 关").Tap("StartPanel/start").SeeToast("关卡没能载入").Run(200);
     EXPECT_FALSE(stage.Has("FailPanel"));
     level.Enabled = true;
+
+    // Accepted, and then not built: the layout is another board's.
+    const std::string ownLayout = std::exchange(level.LayoutId, Flow().Host()->LevelTable->Levels[99].LayoutId);
+    stage.Tap("StartPanel/start").SeeToast("关卡没能载入");
+    EXPECT_EQ(Flow().LastLevelError(), "layout.boardId 与目标 Board 不一致");
+    level.LayoutId = ownLayout;
     stage.Tap("StartPanel/start");
     AwaitLevel(stage);
     EXPECT_EQ(stage.server.Requests("/game/scene/{id}/enter"), 1);
@@ -88,6 +97,72 @@ TEST_F(Store, ALevelThatCannotBeLoadedLeadsBackToAStartThatCostsNothing) {
     table.Levels[2].LevelNumber = 4;
     EXPECT_FALSE(table.Validate(error));
     EXPECT_THAT(error, testing::HasSubstr("Levels[2] 的 LevelNumber = 4，应为 3"));
+}
+
+TEST_F(Store, AFailedDownloadIsTriedAgainAtEachStart) {
+    stage.Expect("加载失败").Expect("关卡内容尚未下载完成").LogInAs(Rich);
+    Arrange(stage, Venue, 1);
+    stage.server.Refuse(AnyBundle, "", {.status = 503, .times = 100});
+    GoToVenue(stage, Venue);
+
+    // It fails behind the pause panel, whose restart would begin a round under the start panel.
+    StartRound(stage);
+    stage.Tap("pause").SeeToast("关卡没能载入").Settle();
+    EXPECT_FALSE(stage.Has("PausePanel"));
+
+    stage.server.ForgetTroubles();
+    stage.Tap("StartPanel/start");
+    Win(stage, [&] { UntangleAll(stage); });
+    EXPECT_EQ(stage.server.Requests("/game/scene/{id}/enter"), 1);
+}
+
+TEST_F(Store, ADownloadThatOutlastsTheLoadingPageLeavesAWayOn) {
+    stage.frameSeconds = 0.1;
+    stage.LogInAs(Rich);
+    Arrange(stage, Venue, 1);
+    stage.server.Delay(AnyBundle, 25s, 2);
+    stage.server.Cut(AnyBundle);
+    MainGame::MapRoad::TapHouse(stage, Venue);
+    stage.Run(33);
+    ReadStories(stage);
+    ASSERT_FALSE(Flow().Host()->IsContentWorkflowReady());
+    ASSERT_TRUE(stage.Has("StartPanel/home"));
+
+    StartRound(stage);
+    stage.See("UntieTheRopeGamePanel/waiting");
+    AwaitLevel(stage);
+    EXPECT_FALSE(stage.Has("UntieTheRopeGamePanel/waiting"));
+    EXPECT_GT(Flow().RemainingSeconds(), 179);
+}
+
+TEST_F(Store, AnEndThatIsHeldWhenTheTimeIsUpGoesBackAndTheRevivedRoundCanBeWon) {
+    Enter(1);
+    StartRound(stage);
+    AwaitLevel(stage);
+    stage.frameSeconds = 0.25;
+    stage.Await("the last seconds", [] { return Flow().RemainingSeconds() < 4; }, 200);
+    stage.frameSeconds = 1.0 / 30;
+    RopeRoad::Carry(stage, BookLevel(1).Solution.Steps[0]);
+    stage.See("FailPanel");
+    stage.Lift().Run(2);
+    EXPECT_EQ(Flow().World()->retraction.RetractedCount(), 0);
+    Revive(stage);
+    Win(stage, [&] { UntangleAll(stage); });
+}
+
+TEST(RopeGameBootstrap, BringsACameraAndALightWhereTheSceneHasNone) {
+    GameStage stage;
+    stage.LogInAs(Rich);
+    auto& host = stage.App().world.Scene().AddChild("host").Add<RopeGameBootstrap>();
+    std::string error;
+    EXPECT_FALSE(host.TryLoadLevel(1, error));
+    EXPECT_EQ(error, "资源加载中，请稍候");
+    stage.Await("the host is ready", [&] { return host.IsContentWorkflowReady(); });
+    ASSERT_TRUE(host.TryLoadLevel(1, error)) << error;
+    stage.Await("the level stands", [&] { return host.World(); });
+    EXPECT_EQ(host.DemoCamera()->node.Name(), "DemoCamera");
+    EXPECT_EQ(host.KeyLight()->node.Name(), "KeyLight");
+    EXPECT_EQ(host.CameraRig()->LastLayoutError(), "");
 }
 
 }  // namespace

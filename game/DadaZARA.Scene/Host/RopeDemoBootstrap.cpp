@@ -5,10 +5,12 @@
 #include "DadaZARA.Scene/RopeDemoDebugGate.h"
 #include "DadaZARA.View/RopeCameraRig.h"
 #include "DadaZARA.View/RopeRenderAssets.h"
+#include "DadaZARA/Gestures/RopeInputGate.h"
 #include "ReZazeroveUI/Scenes/SceneTransitionManager.h"
 #include "core/Euler.h"
 #include "core/Log.h"
 #include "graphics/Scenery.h"
+#include "ui/Interface.h"
 
 namespace DadaZARA {
 
@@ -22,6 +24,7 @@ constexpr const char* ReadinessKey = "RopeScene";
 // ---- Its life
 
 void RopeDemoBootstrap::OnCreated() {
+    RopeInputGate::Register(RopeInputGate::Blocker::Of<&RopeDemoBootstrap::IsCovered>(this));
     if (!Enabled()) return StartContentWorkflow();
     if (auto* scenes = SceneTransitionManager::Instance()) scenes->RegisterReadinessKey(ReadinessKey);
 }
@@ -181,6 +184,11 @@ void RopeDemoBootstrap::FailContent(std::string message) {
 }
 
 // ---- The view
+
+// A finger on a button or a window takes no rope.
+bool RopeDemoBootstrap::IsCovered(glm::vec2 screenPoint) const {
+    return Application::Current().Service<Interface>().pointers.TopAt(screenPoint) != nullptr;
+}
 
 bool RopeDemoBootstrap::SetFraming(float value) {
     const auto framing = RopeFramingMath::TryNormalizeFraming(value);

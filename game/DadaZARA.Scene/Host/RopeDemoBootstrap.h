@@ -124,6 +124,7 @@ private:
     engine::Task StartUp();
     void StartContentWorkflow();
     void SetupCamera();
+    bool IsCovered(glm::vec2 screenPoint) const;
     void AttachDeveloperTools();
     void EnsureInitialContent();
     void OnContentWorldPromoted(RopeWorld& world);
