@@ -139,6 +139,7 @@ TEST(RopePublishedPlayerHud, GrowsWithItsWarningsAndKeepsFingersFromTheRopes) {
     EXPECT_FALSE(scene.host.published.LoadPublished(0));
     EXPECT_EQ(hud.PanelRect().height, 774);
     scene.host.DebugPanelOpen = true;
+    scene.Frame();
     EXPECT_FALSE(RopeInputGate::IsBlocked({983, 500}));
 }
 
