@@ -1,7 +1,10 @@
 #include "graphics/Scenery.h"
 
 #include <algorithm>
+#include <array>
+#include <glm/common.hpp>
 #include <glm/geometric.hpp>
+#include <glm/matrix.hpp>
 #include <tuple>
 
 #include "core/Application.h"
@@ -22,6 +25,27 @@ void Arrange(List& list, const Rank& rank) {
     for (auto next = list.begin(); next != list.end(); ++next)
         std::rotate(std::upper_bound(list.begin(), next, *next, before), next, next + 1);
 }
+
+// The sides of what a camera sees, as planes that face inwards. Near and far are left to the GPU.
+class Frustum {
+public:
+    explicit Frustum(const CameraView& view) {
+        const glm::mat4 rows = glm::transpose(view.ViewProjection());
+        sides = {rows[3] + rows[0], rows[3] - rows[0], rows[3] + rows[1], rows[3] - rows[1]};
+    }
+
+    // Bounds without any extent are those of a mesh that nobody has measured.
+    bool MayShow(const Mesh::Bounds& bounds) const {
+        const glm::vec3 middle = (bounds.min + bounds.max) * 0.5f, half = bounds.max - middle;
+        const auto reachesInside = [&](glm::vec4 side) {
+            return glm::dot(side, glm::vec4(middle, 1)) + glm::dot(glm::abs(glm::vec3(side)), half) >= 0;
+        };
+        return bounds.min == bounds.max || std::ranges::all_of(sides, reachesInside);
+    }
+
+private:
+    std::array<glm::vec4, 4> sides;
+};
 
 }  // namespace
 
@@ -159,10 +183,12 @@ void Scenery::Draw(Renderer& renderer, const Camera& camera) {
 
     seen.clear();
     const glm::mat4 toView = view.View();
+    const Frustum frustum(view);
     for (Visual* visual : visuals)
         if (Mesh* mesh = camera.layers >> visual->layer & 1 ? visual->MeshFor(view) : nullptr) {
             const auto [low, high] = visual->WorldBounds();
-            seen.push_back({visual, mesh, (toView * glm::vec4((low + high) * 0.5f, 1)).z});
+            if (frustum.MayShow({low, high}))
+                seen.push_back({visual, mesh, (toView * glm::vec4((low + high) * 0.5f, 1)).z});
         }
     // What is solid hides what lies behind it; what is blended needs that to be there already.
     Arrange(seen, [](const Seen& one) {

@@ -139,6 +139,20 @@ TEST_F(SceneryTest, KeepsCamerasToTheirPixelsAndOrder) {
     EXPECT_EQ(small.View().ToScreen({0, 0, 0}).z, -10) << "its view can be asked for all the same";
 }
 
+TEST_F(SceneryTest, LeavesOutWhatLiesBesideOrBehindTheView) {
+    Camera& camera = AddCamera();
+    camera.orthographic = false;
+    camera.fieldOfView = 90;        // ten units to each side at z = 0
+    AddQuad({10.5f, 0, 0}, Green);  // only its edge is seen
+    for (const glm::vec3 place : {glm::vec3(12, 0, 0), {-12, 0, 0}, {0, 12, 0}, {0, -12, 0}, {0, 0, -20}})
+        AddQuad(place, Red);
+    EXPECT_EQ(Colors(Draw(), {{63, 32}}), "g");
+    EXPECT_EQ(cost.triangles, 2u);
+
+    AddQuad({-10.5f, 0, 0}, Blue).mesh->SetBounds({});
+    EXPECT_EQ(Colors(Draw(), {{0, 32}}), "b") << "a mesh that was never measured is drawn";
+}
+
 TEST_F(SceneryTest, LightsSurfacesByTheirDirection) {
     AddCamera();
     auto& quad = AddQuad({0, 0, 0}, White, 6);
