@@ -17,7 +17,7 @@ void PlayClassic(Player& player) {
     player.Run(0.5);
     pianist.PlayNext();
     player.Run(0.1);
-    player.Picture("classic").Tap("pause").Picture("pause").Tap("resume");
+    player.Picture("classic").Tap("pause").Picture("pause").Tap("resume").Gone("resume");
     const double frame = std::exchange(player.frameSeconds, 0.1);
     CheckResult(player, 41);
     player.frameSeconds = frame;

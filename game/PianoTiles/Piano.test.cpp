@@ -121,9 +121,35 @@ TEST_F(PianoGame, APauseTakesNoTapsAndLeavingThePhoneIsOne) {
     stage.Tap(place);
     EXPECT_EQ(Head(next), place);
     EXPECT_FALSE(next.IsHit());
-    stage.Tap("resume");
+    stage.Tap("resume").Suspend(5s);  // while the veil lifts
+    stage.Run(1);
+    EXPECT_EQ(Head(next), place);
+
+    const glm::vec2 button = stage.Middle("resume");
+    stage.Tap(button).Run(0.15);
+    stage.Tap(button).Gone("resume");
+    ASSERT_TRUE(TheGame().IsPlaying()) << "the second of a double tap meets no tile";
     pianist.PlayNext();
     EXPECT_EQ(TheGame().Score(), 1);
+}
+
+TEST_F(PianoGame, TheResultOutlastsFingersThatGoOnWhenTheTimeIsUp) {
+    Begin("classic");
+    stage.frameSeconds = 0.1;
+    stage.See("PianoTilesGameOverPanel", 70);
+    stage.frameSeconds = 1 / 60.0;
+    for (int taps = 0; taps < 4; ++taps) stage.TapNow("replay").Run(0.15);
+    EXPECT_FALSE(TheGame().IsPlaying());
+    stage.Tap("replay");
+    EXPECT_TRUE(TheGame().IsPlaying());
+}
+
+TEST_F(PianoGame, APopUpWaitsForTheTown) {
+    Begin("classic");
+    stage.server.Push(Rich, "MANAGEMENT_INCOME", R"({"balanceAfter":500,"coin":11,"isOffline":true})");
+    stage.Run(2);
+    EXPECT_FALSE(stage.Has("离线收益"));
+    stage.Tap("pause").Tap("PianoTilesHUDPanel/home").See("离线收益");
 }
 
 }  // namespace

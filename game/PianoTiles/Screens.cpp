@@ -1,3 +1,4 @@
+#include "MiniGames/Panels/MiniGamePanelBase.h"
 #include "PianoTiles/PianoTilesManager.h"
 #include "ReZazeroveUI/Audio/AudioManager.h"
 #include "ReZazeroveUI/Localization/Texts.h"
@@ -5,6 +6,7 @@
 #include "core/Format.h"
 #include "motion/NodeTweens.h"
 #include "ui/Label.h"
+#include "ui/Motion.h"
 #include "ui/Particles.h"
 
 // The three screens of the bandstand. Only its scene names these classes.
@@ -83,17 +85,29 @@ private:
     }
 
     // The veil keeps every finger off the board.
-    bool IsPaused() const { return pauseVeil->Active(); }
-    void OnClickPause() { SetPaused(!IsPaused()); }
+    bool IsPaused() const { return pauseVeil->node.Active(); }
+    void OnClickPause() { IsPaused() ? LiftVeil() : SetPaused(true); }
     void SetPaused(bool value) {
-        if (!pauseVeil || value == IsPaused()) return;
-        pauseVeil->SetActive(value);
+        if (!pauseVeil) return;
+        lifting.Kill();
+        pauseVeil->SetAlpha(1);
+        pauseVeil->locked = false;
+        if (value == IsPaused()) return;
+        pauseVeil->node.SetActive(value);
         Application::Current().clocks.SetTimeScale(value ? 0 : 1);
+    }
+
+    // Time goes on once he sees the board again, so the second of a double tap meets no tile.
+    void LiftVeil() {
+        pauseVeil->locked = true;
+        lifting = FadeTo(*pauseVeil, 0, 0.4f).OnCompleted(this, [this] { SetPaused(false); });
     }
 
     Ref<TunePlayer> tunes;
     Ref<Label> txtScore, txtCountDown, txtUnit, txtTune;
-    Ref<Node> pauseVeil, notes;
+    Ref<CanvasGroup> pauseVeil;
+    Ref<Node> notes;
+    Tween lifting;
     float shownValue = -1;
     size_t bursts = 0;
 };
@@ -110,6 +124,7 @@ protected:
     }
     void OnEnter() override {
         if (!result) return;
+        Start(AwaitStillHands());
         const auto seconds = static_cast<int>(result->timeUsed);
         txtMode->SetKey(result->mode == GameMode::Endless ? "无尽模式" : "经典模式");
         txtScore->SetText(std::to_string(result->score));
@@ -120,6 +135,12 @@ protected:
     }
 
 private:
+    // When the time is up he is still tapping, just where the buttons appear.
+    Task AwaitStillHands() {
+        const ScreenLock lock(this);
+        co_await Seconds(1, Clock::Real);
+    }
+
     void OnClickReplay() {
         if (result) StartGame(result->mode);
     }
