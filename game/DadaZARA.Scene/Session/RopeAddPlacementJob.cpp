@@ -140,21 +140,21 @@ bool RopeAddPlacementJob::Step(float dt) {
                "无法在真实碰撞与 {0:F2}m 材料下稳定落到目标点（已达 {1:F2}s，端点误差 {2:F3}m）",
                order.strand.RestLength(), elapsed, Max(EndpointError(true), EndpointError(false)));
     };
-    const bool failed = !Passes(Error, advance);
+    try {
+        Passes(Error, advance);
+    } catch (const std::exception& failure) {
+        Error = Format("staging 模拟异常：{0}", failure.what());
+    }
+    const bool failed = !Error.empty();
     Status = failed ? "失败" : Succeeded() ? "已稳定落位" : "带碰撞下降 / 稳定";
     if (failed || Succeeded()) Dispose();
     return Running();
 }
 
 bool RopeAddPlacementJob::RunToEnd(std::string& error) {
-    try {
-        while (Step(StepSeconds)) {
-        }
-        error = Error;
-    } catch (const std::exception& failure) {
-        Cancel(Format("staging-exception:{0}", failure.what()));
-        error = Format("staging 模拟异常：{0}", failure.what());
+    while (Step(StepSeconds)) {
     }
+    error = Error;
     return Succeeded();
 }
 

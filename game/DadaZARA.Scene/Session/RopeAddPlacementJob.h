@@ -29,7 +29,7 @@ public:
     static std::unique_ptr<RopeAddPlacementJob> TryRun(Order order, std::string& error);
     ~RopeAddPlacementJob();
 
-    bool Step(float dt);  // true while it runs
+    bool Step(float dt);  // true while it runs; what the simulation throws becomes its Error
     bool RunToEnd(std::string& error);
     void Cancel(std::string_view reason);
     void Dispose();  // lets go of the hidden world; the results stay

@@ -59,6 +59,20 @@ TEST_F(Editor, PlacesARopeOnlyAsItWasPreviewed) {
     EXPECT_FALSE(scene.World().screen.CameraRig->InteractionSuppressed());
 }
 
+TEST_F(Editor, APreviewThatThrowsIsReportedAndItsHiddenWorldGoes) {
+    struct Broken : engine::Object, RopeView {
+        void HideRenderers() override { throw std::runtime_error("坏了"); }
+    } broken;
+    Begin(Place);
+    const BoardSocketList free = scene.World().Board()->GetCandidateSockets();
+    editor.draft.Choose(free.front()->Id), editor.draft.Choose(free.back()->Id);
+    const engine::Ref<RopeWorld> hidden = engine::Application::Current().world.Persistent().InSubtree<RopeWorld>();
+    hidden->SetView(engine::Ref(&broken));
+    AwaitPreview();
+    EXPECT_EQ(editor.draft.PreviewError(), "staging 模拟异常：坏了");
+    EXPECT_FALSE(hidden);
+}
+
 TEST_F(Editor, WalksThroughTheRopesOfACrossingAndEndsWithItsWorld) {
     Begin(Delete);
     const Vec3 crossing = RopeGeo::PolylineDistance(scene.World().Ropes[0].P, scene.World().Ropes[1].P).pointA;
