@@ -28,8 +28,11 @@ GuiRect Line(const GuiRect& room, float y, float height) {
 
 // ---- Where they lie
 
+// On a squat screen the panels shrink, or they would leave no room for the board between them.
 float RopeBoardEditPanels::Unit() {
-    return RopeHudLayout::PixelsPerLogicalUnit(RopeHudLayout::SafeGui());
+    constexpr float LeastHeight = 640;
+    const GuiRect safe = RopeHudLayout::SafeGui();
+    return std::min(RopeHudLayout::PixelsPerLogicalUnit(safe), std::max(safe.height / LeastHeight, 0.5f));
 }
 
 GuiRect RopeBoardEditPanels::Top() const {
