@@ -2,6 +2,7 @@
 #include "DadaZARA.Tools/Diagnostics/RopeDemoAutoCapture.h"
 #include "DadaZARA.Tools/Diagnostics/RopeRenderDiagnostics.h"
 #include "DadaZARA.Tools/Editor/RopeBoardEditController.h"
+#include "DadaZARA.Tools/PanelsShieldRopes.h"
 #include "DadaZARA.Tools/Shell/RopeDemoHud.h"
 #include "DadaZARA.View/RopeTubeRenderer.h"
 
@@ -14,6 +15,7 @@ class RopeDeveloperTools : public Component, public IRopeDeveloperTools {
 public:
     void Attach(RopeDemoBootstrap& to) override {
         host = &to;
+        shield.emplace();
         hud = &node.AddChild("DemoHud").Add<RopeDemoHud>();
         hud->Bind(nullptr, &to);
         hud->BindSession(to.Session());
@@ -24,10 +26,9 @@ public:
 
     void OnWorldPromoted(RopeWorld& world) override {
         hud->RebindWorld(&world);
-        if (host->RunAutoCapture) {
-            if (!autoCapture) autoCapture = &node.AddChild("AutoCapture").Add<RopeDemoAutoCapture>();
-            autoCapture->Bind(&world);
-        }
+        if (host->RunAutoCapture && !autoCapture)
+            autoCapture = &node.AddChild("AutoCapture").Add<RopeDemoAutoCapture>();
+        if (autoCapture) autoCapture->Bind(&world);
         const RopeTubeRenderer* tube = host->Session()->looks.Tube(0);
         const RopeMaterial material = tube ? tube->Material() : host->ActiveMaterial();
         RopeRenderDiagnostics::ReportOnce("ContentPromote",
@@ -43,6 +44,7 @@ private:
     Ref<RopeDemoHud> hud;
     Ref<RopeBoardEditController> boardEdit;
     Ref<RopeDemoAutoCapture> autoCapture;
+    std::optional<PanelsShieldRopes> shield;
 };
 
 REGISTER(RopeDeveloperTools)

@@ -54,6 +54,13 @@ void ReadTheRenderReport(Player& player) {
     player.CheckEqual(report["shaderSupported"].Print(), "true", "the shader runs");
 }
 
+void TouchTheConsoleAboveARope(Player& player) {
+    RopeWorld& world = *RopeWorld::Instance();
+    player.Tap("logHandle").Press(Pixel(world, world.Handles.FindHandle(0, false)->Pin)).Run(0.2);
+    player.Check(!world.IsGestureActive(), "no rope is taken through the console");
+    player.Lift().Tap("logHandle");
+}
+
 void TuneAParameter(Player& player) {
     player.Tap("诊断").Tap("开始采样").Picture("diagnostics");
     SlideToMost(Use(player, "模拟  "), "内部阻尼");
@@ -110,6 +117,8 @@ void AddARope(Player& player, const std::string& from, const std::string& to) {
     TapSocket(player, to);
     player.See("可放置 · 长度与碰撞检查通过");
     if (before == 1) player.Picture("placing").Tap("高级设置…").Picture("advanced");
+    const float room = Host(player).World()->screen.ActiveViewport().Size().y;
+    player.Check(room > player.Ui().Screen().y / 5, "the board is seen between the panels");
     player.Tap(player.All("放置绳").back());
     Says(player, "已请求放置一根新绳");
     AwaitWorld(player);
@@ -154,6 +163,7 @@ void TryTheBoardWithoutAGrid(Player& player) {
     AwaitScene(player.Tap("gmHandle").Tap("ropeBoardDemo"), "RopeBoardDemo");
     player.See("B2 非网格手测");
     player.Run(1);
+    TouchTheConsoleAboveARope(player);
     RopeWorld& world = *RopeWorld::Instance();
     const Vec3 target = *world.binding.TryGetSocketWorld("C2") + Up * world.Settings().DragLift;
     player.Press(Pixel(world, world.Handles.FindHandle(0, false)->Pin)).Slide(Pixel(world, target), 0.5).Run(0.5);
@@ -182,6 +192,7 @@ ROAD("rope-tools", .debug = true) {
     AwaitScene(player.LogInAs(Rich).Tap("gmHandle").Picture("entrance").Tap("ropeWorkshop"), "RopeWorkshop");
     AwaitWorld(player);
     ReadTheRenderReport(player);
+    TouchTheConsoleAboveARope(player);
     player.Picture("workshop").Tap("调试面板").Picture("level-page");
     TuneAParameter(player);
     ExportThePerformance(player);

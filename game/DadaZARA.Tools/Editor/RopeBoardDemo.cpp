@@ -1,6 +1,7 @@
 #include <numbers>
 
 #include "DadaZARA.Levels/Layout/RopeLayoutV2.h"
+#include "DadaZARA.Tools/PanelsShieldRopes.h"
 #include "DadaZARA.View/RopeCameraRig.h"
 #include "DadaZARA.View/RopeHudLayout.h"
 #include "DadaZARA.View/RopeRenderAssets.h"
@@ -79,6 +80,7 @@ private:
         BuildRope(world, LeftA, RightA, 70, {0.92f, 0.30f, 0.32f, 1});
         BuildRope(world, LockedLeft, RightB, 46, {0.30f, 0.56f, 0.92f, 1});
         camera.node.Add<RopeCameraRig>().Bind(&camera, &world, world.Settings(), 1);
+        shield.emplace();
         GuiView& help = node.Add<GuiView>();
         help.takesTouches = false;
         help.passes.Add({this, [](Gui& gui) { DrawHelp(gui); }});
@@ -166,6 +168,8 @@ private:
         const float margin = std::nearbyint(screen.x * 0.035f), width = std::max(safe.width - 2 * margin, 1.0f);
         gui.Label({safe.x + margin, safe.y + margin, width, style.Height(Help, width) + 2 * margin}, Help, style);
     }
+
+    std::optional<PanelsShieldRopes> shield;
 };
 
 REGISTER(RopeBoardDemo)

@@ -3,6 +3,7 @@
 #include "DadaZARA.Tools/Diagnostics/RopePerformanceMonitor.h"
 #include "DadaZARA.Tools/RopeTools.road.h"
 #include "DadaZARA.Tools/Shell/ShellPage.h"
+#include "DadaZARA.View/RopeContactShadow.h"
 #include "DadaZARA.View/RopeTubeRenderer.h"
 #include "DadaZARA/Gestures/RopeInputGate.h"
 #include "GameStage/GameStage.h"
@@ -110,6 +111,37 @@ TEST_F(Workshop, AColourCanBeTypedDigitByDigit) {
     EXPECT_EQ(tint(), Color::Hex(0x11AA22));
     stage.Type(stage.All("field")[0], "#1A2B3").Tap("应用颜色");
     Says(stage, "颜色格式无效");
+}
+
+TEST_F(Workshop, GlowAndShadowAreSetOnTheLookPageWhichTheWheelScrolls) {
+    Use(stage.Tap("调试面板").Tap("外观"), "自定义颜色 / 发光");
+    ScrollTo(stage, "发光 HEX").Type(stage.All("field")[1], "#402000").Run(0.1);
+    SlideToMost(stage, "纹理密度");
+    const RopeTubeRenderer& tube = *Session(stage).looks.Tube(0);
+    EXPECT_EQ(Color::From(tube.Emission()).WithAlpha(255), Color::Hex(0x402000));
+    EXPECT_EQ(tube.LengthTiling(), 8);
+
+    const auto turnWheel = [&](float notches) {
+        stage.Ui().pointers.Wheel(OnScreen(stage, PageRect(stage).Centre()), {0, notches});
+        stage.Run(0.1);
+    };
+    turnWheel(-100);
+    SlideToMost(stage.Tap("接触阴影  "), "不透明度");
+    EXPECT_EQ(Session(stage).looks.CurrentContactShadow()->Opacity, 1);
+    turnWheel(100);
+    EXPECT_EQ(Shell().view.scroll, 0);
+}
+
+TEST_F(Workshop, AnAutoCaptureEndsWithItsWorldEvenWhenItsSwitchIsOffByThen) {
+    Host(stage).RunAutoCapture = true;
+    Do(ShellAction::Replay);
+    stage.Await("it shakes a rope", [&] { return Host(stage).World()->StressTest; });
+    stage.Await("it pauses",
+                [&] { return !Host(stage).World()->StressTest && !Host(stage).World()->IsGestureActive(); });
+    Host(stage).RunAutoCapture = false;
+    ASSERT_EQ(Do(ShellAction::ResetBoard), "已请求重置当前棋盘");
+    stage.Run(2);
+    EXPECT_EQ(stage.log.Count(Severity::Info, "[DadaZARA] sweep"), 1u) << "a world that stands still is not measured";
 }
 
 TEST_F(Workshop, BoardsAndLayoutsOfTheCatalogGoRoundButNotPastADirtyDraft) {
