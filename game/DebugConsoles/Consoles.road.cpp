@@ -88,12 +88,14 @@ void SmokeTest(Player& player) {
 }
 
 void ReadTheLog(Player& player) {
-    player.Tap("logHandle").Picture("log").Tap("Btn_Clear").Tap("Toggle_Collapse");
+    // The game has said all that it has to say, so that the writer's lines make one run.
+    player.Tap("logHandle").Run(5);
+    player.Picture("log").Tap("Btn_Clear").Tap("Toggle_Collapse");
     std::jthread writer([] {
         for (int line = 0; line < 300; ++line) Log::Warning("from another thread");
     });
-    // Nothing else is logged meanwhile, so that the lines make one run.
-    while (player.log.Count(Severity::Warning, "another thread") < 300) player.Frame();
+    player.Run(0.1);
+    writer.join();
     player.Run(0.1);
     player.CheckEqual(player["Text_Warning"].Text(), "警告: 300", "the counter");
     player.Check(player["LogsContent"].Text().find("(重复 299 次)") != std::string::npos, "one row stands for all");

@@ -44,6 +44,30 @@ TEST(GmCommands, ReadTheirArgumentsAndSayWhatCameOfThem) {
     EXPECT_EQ(std::ranges::count(Said(stage, "mail 25"), ','), 1 + 19 + 3 + 19) << "twenty ids, in both lines";
 }
 
+TEST(GmConsole, OutlivesALogoutButLeadsNobodyPastTheLogin) {
+    GameStage stage({.debug = true});
+    stage.LogInAs(Rich).Tap("settings").Tap("logout").See("LoginPanel/phone");
+    stage.Tap("gmHandle").Tap("backToTown").Run(1);
+    EXPECT_THAT(stage["statusText"].Text(), HasSubstr("请先登录"));
+    EXPECT_THAT(Said(stage, "rank pv"), HasSubstr("未登录"));
+    stage.Tap("gmHandle").LogInAs(Returning);
+    EXPECT_EQ(stage.All("gmHandle").size(), 1u);
+}
+
+TEST(MainGameApiSmokeTester, HearsNothingOnceItIsGone) {
+    GameStage stage({.debug = true});
+    stage.LogInAs(Rich).Tap("gmHandle").Tap("smokeTest");
+    ASSERT_TRUE(stage.RunUntil([&] { return stage.log.Count(Severity::Info, "WS 推送监听已启动") > 0; }));
+    const auto heardAfterAPush = [&] {
+        stage.server.Push(stage.Number(), "NO_SUCH_THING", "{}");
+        stage.Run(0.2);
+        return stage.log.Count(Severity::Warning, "[ApiSmoke WS] ← UNKNOWN");
+    };
+    EXPECT_EQ(heardAfterAPush(), 1u);
+    Destroy(stage["DebugGmConsolePanel"].node);
+    EXPECT_EQ(heardAfterAPush(), 1u);
+}
+
 TEST(ConsoleLog, KeepsTheNewestAndMergesRuns) {
     Application application;
     const LogCapture quiet;

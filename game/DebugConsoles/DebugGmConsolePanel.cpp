@@ -1,5 +1,6 @@
 #include "DebugConsoles/GmCommands.h"
 #include "MainGame/Services/Login/QuarnSessionStore.h"
+#include "MainGame/Services/Profile/UserDataService.h"
 #include "core/Time.h"
 #include "core/Unicode.h"
 #include "device/Device.h"
@@ -64,6 +65,7 @@ public:
     }
 
     void OpenScene(const std::string& sceneName) {
+        if (!MainGame::UserDataService::Current().Profile()) return AppendStatus("请先登录，再切换场景");
         handle->SetOn(false);
         JumpToSceneAsync(sceneName);
     }

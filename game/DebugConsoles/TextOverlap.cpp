@@ -29,8 +29,8 @@ StoryDialogPanel* FindDialogue() {
 Task ClickLoop() {
     constexpr int MostSteps = 500;
     const Ref<StoryDialogPanel> panel = FindDialogue();
-    IStoryModule* story = ServiceContainer::Find<IStoryModule>();
     for (int step = 1; step <= MostSteps; ++step) {
+        IStoryModule* story = ServiceContainer::Find<IStoryModule>();  // it may go with its scene
         if (!panel || !story) co_return Log::Warning("[帧点击器] 依赖未就绪，退出");
         if (!story->IsStoryRunning()) co_return Log::Info("[帧点击器] 故事结束 共{}帧", step);
         if (panel->IsTyping()) {
