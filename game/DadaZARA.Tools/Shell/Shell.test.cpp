@@ -135,13 +135,12 @@ TEST_F(Workshop, GlowAndShadowAreSetOnTheLookPageWhichTheWheelScrolls) {
 TEST_F(Workshop, AnAutoCaptureEndsWithItsWorldEvenWhenItsSwitchIsOffByThen) {
     Host(stage).RunAutoCapture = true;
     Do(ShellAction::Replay);
-    stage.Await("it shakes a rope", [&] { return Host(stage).World()->StressTest; });
-    stage.Await("it pauses",
-                [&] { return !Host(stage).World()->StressTest && !Host(stage).World()->IsGestureActive(); });
+    stage.Run(0.3);
     Host(stage).RunAutoCapture = false;
-    ASSERT_EQ(Do(ShellAction::ResetBoard), "已请求重置当前棋盘");
-    stage.Run(2);
-    EXPECT_EQ(stage.log.Count(Severity::Info, "[DadaZARA] sweep"), 1u) << "a world that stands still is not measured";
+    std::string error;  // after an edit the old world is kept, for undo
+    ASSERT_TRUE(Session(stage).editing.RequestDeleteRope(Session(stage).looks.GetRopeId(3), error)) << error;
+    stage.Run(3);
+    EXPECT_EQ(stage.log.Count(Severity::Info, "[DadaZARA] sweep"), 0u) << "a world that stands still is not measured";
 }
 
 TEST_F(Workshop, BoardsAndLayoutsOfTheCatalogGoRoundButNotPastADirtyDraft) {
