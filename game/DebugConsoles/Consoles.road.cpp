@@ -1,6 +1,7 @@
 #include <thread>
 
 #include "DebugConsoles/TextOverlap.h"
+#include "MainGame/Logic/Guides/Guides.road.h"
 #include "MainGame/Services/Profile/UserDataService.h"
 #include "device/TestDevice.h"
 #include "graphics/Display.h"
@@ -33,6 +34,7 @@ void ChangeTheAccount(Player& player) {
     Hears(player, R"("targetTaskCode":"main_0016")");
     player.Type("clearStageSceneIdInput", "1").Type("clearStageLevelInput", "7").Tap("clearStageExecButton");
     Hears(player, "（8/");
+    player.CheckEqual(player.Account()["venues"]["1"]["level"].Print(), "8", "the café's next level");
     player.Type("mgmtLevelInput", "9").Tap("mgmtExecButton");
     Hears(player, "→9）");
     player.CheckEqual(player.Account()["shop"]["level"].Print(), "9", "the shop's level");
@@ -48,18 +50,40 @@ void ChangeTheAccount(Player& player) {
 
     player.Type("weakMinutesInput", "30").Tap("weakExecButton");
     Hears(player, "isDead=True, weaknessElapsedSeconds=1800");
+    player.CheckEqual(player.Account()["dead"].Print(), "true", "dead");
     player.Type("lifeSecondsInput", "600").Tap("lifeReviveToggle").Tap("lifeExecButton");
     Hears(player, "isDead=False");
+    player.CheckEqual(player.Account()["dead"].Print(), "false", "dead after the revival");
     player.Picture("commands");
 }
 
 void ChangeThePhone(Player& player) {
     Command(player, "rank pv", "本地 rank 覆写：PV");
     player.CheckEqual(MainGame::UserDataService::Current().Profile()->Rank, "PV", "the rank");
+    player.Expect("回退中文原文）：推送测试");
     Command(player, "push 1 “推送测试”", "已注册 1 秒后的本地推送：'推送测试'");
     player.Tap("gmHandle").See("推送测试");
     player.Picture("push").Tap("知道了").Gone("推送测试").Tap("gmHandle");
     Command(player, "Story LIST", "（仅包内剧情");
+}
+
+void ForceTheGuides(Player& player) {
+    std::string asked;
+    const auto follow = [&] {
+        MainGame::GuideRoad::Attend(player.Tap("gmHandle"),
+                                    [&](const auto& prompt) { return asked += prompt.name, false; });
+        player.Tap("gmHandle");
+    };
+    const size_t mails = player.Account()["mails"].AsList()->size();
+    Command(player, "guide d", "D 引导已触发");
+    follow();
+    player.Check(asked.find("点击补偿邮件") != std::string::npos, "he was led to the mail: " + asked);
+    player.CheckEqual(player.Account()["mails"].AsList()->size(), mails + 1, "mails with the guide's own");
+
+    Command(player, "guide EquipAndFashion", "装备时装引导已触发");
+    Command(player, "guide equipandfashion", "装备时装引导触发失败");
+    follow();
+    player.Check(asked.find("玩家进入个人页面") != std::string::npos, "he was led to his page: " + asked);
 }
 
 void HuntOverlaps(Player& player) {
@@ -116,6 +140,7 @@ ROAD("consoles", .debug = true) {
     player.frameSeconds = 1.0 / 30;
     player.LogInAs(Rich).Picture("handles").Tap("gmHandle");
     ChangeThePhone(player);
+    ForceTheGuides(player);
     HuntOverlaps(player);
     SmokeTest(player);
     ChangeTheAccount(player);

@@ -39,6 +39,7 @@ TEST(GmCommands, ReadTheirArgumentsAndSayWhatCameOfThem) {
         {"guide X", "未知引导 'X'"},
         {"guide EquipAndFashion", "装备时装引导已触发"},
         {"guide euqipandfashion", "装备时装引导触发失败"},
+        {"guide", "用法：guide"},
         {"help", "可用命令"}};
     for (const auto& [line, answer] : cases) EXPECT_THAT(Said(stage, line), HasSubstr(answer)) << line;
     EXPECT_EQ(std::ranges::count(Said(stage, "mail 25"), ','), 1 + 19 + 3 + 19) << "twenty ids, in both lines";
@@ -50,6 +51,7 @@ TEST(GmConsole, OutlivesALogoutButLeadsNobodyPastTheLogin) {
     stage.Tap("gmHandle").Tap("backToTown").Run(1);
     EXPECT_THAT(stage["statusText"].Text(), HasSubstr("请先登录"));
     EXPECT_THAT(Said(stage, "rank pv"), HasSubstr("未登录"));
+    EXPECT_THAT(Said(stage, "guide euqipandfashion"), HasSubstr("装备时装引导触发失败"));
     stage.Tap("gmHandle").LogInAs(Returning);
     EXPECT_EQ(stage.All("gmHandle").size(), 1u);
 }

@@ -57,6 +57,23 @@ std::string Rank(const Line& line) {
     return "本地 rank 覆写：" + code + "（仅内存、不发请求；重拉 profile 即恢复服务端值）";
 }
 
+std::string Guide(const Line& line) {
+    const auto play = [](ReportedGuideController* controller, const std::string& title, const char* next) {
+        return title + (controller && controller->ForcePlayForDebug()
+                            ? fmt::format("已触发（{}）", next)
+                            : "触发失败：控制器未就绪（需在 MainScene）或已有引导链运行中");
+    };
+    const std::string name = ToLower(line.Argument(0));
+    if (name.empty()) return "用法：guide <name>，如 guide euqipandfashion（装备时装引导）/ guide d（D 引导）";
+    if (name == "euqipandfashion" || name == "equipandfashion")
+        return play(EquipAndFashionGuideController::Instance(), "装备时装引导",
+                    "说明面板弹出中，点空白处关闭后进入引导");
+    if (name == "d" || name == "dguide" || name == "dcompensate")
+        return play(DCompensateGuideController::Instance(), "D 引导",
+                    "准备中：补发测试邮件 → 等邮件列表 → 进入邮箱引导");
+    return fmt::format("未知引导 '{}'（当前可用：euqipandfashion / d）", line.Argument(0));
+}
+
 std::string_view Unquoted(std::string_view text) {
     for (const auto& [open, close] :
          {std::pair<std::string_view, std::string_view>{"\"", "\""}, {"'", "'"}, {"“", "”"}, {"‘", "’"}})
@@ -194,23 +211,6 @@ Task Weak(const Line& line, const GmServerApi& gm) {
     };
     return AppendResult(line, "虚弱期",
                         gm.SetLifeWeakness(0, seconds, line.Argument(3) != "0", line.Argument(4) == "1"), summary);
-}
-
-std::string Guide(const Line& line) {
-    const auto play = [](ReportedGuideController* controller, const std::string& title, const char* next) {
-        return title + (controller && controller->ForcePlayForDebug()
-                            ? fmt::format("已触发（{}）", next)
-                            : "触发失败：控制器未就绪（需在 MainScene）或已有引导链运行中");
-    };
-    const std::string name = ToLower(line.Argument(0));
-    if (name.empty()) return "用法：guide <name>，如 guide euqipandfashion（装备时装引导）/ guide d（D 引导）";
-    if (name == "euqipandfashion" || name == "equipandfashion")
-        return play(EquipAndFashionGuideController::Instance(), "装备时装引导",
-                    "说明面板弹出中，点空白处关闭后进入引导");
-    if (name == "d" || name == "dguide" || name == "dcompensate")
-        return play(DCompensateGuideController::Instance(), "D 引导",
-                    "准备中：补发测试邮件 → 等邮件列表 → 进入邮箱引导");
-    return fmt::format("未知引导 '{}'（当前可用：euqipandfashion / d）", line.Argument(0));
 }
 
 constexpr std::pair<std::string_view, std::string (*)(const Line&)> OnThePhone[] = {
