@@ -2,7 +2,6 @@
 #include "DadaZARA.Tools/Diagnostics/RopeDemoAutoCapture.h"
 #include "DadaZARA.Tools/Diagnostics/RopeRenderDiagnostics.h"
 #include "DadaZARA.Tools/Editor/RopeBoardEditController.h"
-#include "DadaZARA.Tools/PanelsShieldRopes.h"
 #include "DadaZARA.Tools/Shell/RopeDemoHud.h"
 #include "DadaZARA.View/RopeTubeRenderer.h"
 
@@ -15,7 +14,6 @@ class RopeDeveloperTools : public Component, public IRopeDeveloperTools {
 public:
     void Attach(RopeDemoBootstrap& to) override {
         host = &to;
-        shield.emplace();
         hud = &node.AddChild("DemoHud").Add<RopeDemoHud>();
         hud->Bind(nullptr, &to);
         hud->BindSession(to.Session());
@@ -44,7 +42,6 @@ private:
     Ref<RopeDemoHud> hud;
     Ref<RopeBoardEditController> boardEdit;
     Ref<RopeDemoAutoCapture> autoCapture;
-    std::optional<PanelsShieldRopes> shield;
 };
 
 REGISTER(RopeDeveloperTools)

@@ -1,12 +1,12 @@
 #include <numbers>
 
 #include "DadaZARA.Levels/Layout/RopeLayoutV2.h"
-#include "DadaZARA.Tools/PanelsShieldRopes.h"
 #include "DadaZARA.View/RopeCameraRig.h"
 #include "DadaZARA.View/RopeHudLayout.h"
 #include "DadaZARA.View/RopeRenderAssets.h"
 #include "DadaZARA.View/RopeWorldView.h"
 #include "DadaZARA/Board/BoardSnapshot.h"
+#include "DadaZARA/Gestures/RopeInputGate.h"
 #include "DadaZARA/World/RopeWorld.h"
 #include "core/Euler.h"
 #include "graphics/Scenery.h"
@@ -80,7 +80,7 @@ private:
         BuildRope(world, LeftA, RightA, 70, {0.92f, 0.30f, 0.32f, 1});
         BuildRope(world, LockedLeft, RightB, 46, {0.30f, 0.56f, 0.92f, 1});
         camera.node.Add<RopeCameraRig>().Bind(&camera, &world, world.Settings(), 1);
-        shield.emplace();
+        RopeInputGate::Register(RopeInputGate::Blocker::Of<&RopeBoardDemo::Covered>(this));
         GuiView& help = node.Add<GuiView>();
         help.takesTouches = false;
         help.passes.Add({this, [](Gui& gui) { DrawHelp(gui); }});
@@ -169,7 +169,7 @@ private:
         gui.Label({safe.x + margin, safe.y + margin, width, style.Height(Help, width) + 2 * margin}, Help, style);
     }
 
-    std::optional<PanelsShieldRopes> shield;
+    bool Covered(Vec2 point) { return Application::Current().Service<Interface>().pointers.TopAt(point) != nullptr; }
 };
 
 REGISTER(RopeBoardDemo)
