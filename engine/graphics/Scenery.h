@@ -54,13 +54,12 @@ private:
     glm::vec2 TargetSize() const;
 };
 
-// Shines along its node's z, from infinitely far away. The first enabled one counts.
+// Shines along its node's z, from infinitely far away. The first enabled one counts. It casts no shadows.
 class DirectionalLight : public Component {
 public:
     Color color;
     float intensity = 1;
-    bool castsShadows = false;  // kept for later: there are no shadows yet
-    DESCRIBE(DirectionalLight, Component, color, intensity, castsShadows)
+    DESCRIBE(DirectionalLight, Component, color, intensity)
 
 protected:
     void OnEnabled() override;
@@ -75,7 +74,6 @@ public:
     RenderState state;
     int order = 0;  // among those that are blended; otherwise the farthest comes first
     int layer = 0;  // 0 to 31, for cameras and for those who pick among visuals
-    bool castsShadows = true, receivesShadows = true;  // kept for later: there are no shadows yet
 
     // The mesh as this camera sees it; none if there is nothing to see.
     virtual Mesh* MeshFor(const CameraView& view) = 0;
@@ -83,7 +81,7 @@ public:
     // Empty without a mesh.
     Mesh::Bounds WorldBounds() const;
 
-    DESCRIBE(Visual, Component, order, layer, castsShadows, receivesShadows)
+    DESCRIBE(Visual, Component, order, layer)
 
 protected:
     void OnEnabled() override;

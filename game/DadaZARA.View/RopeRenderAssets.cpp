@@ -197,7 +197,6 @@ void BlendOverBoard(Visual& visual, RopeLayer layer) {
     visual.state.blend = Blend::Over;
     visual.state.writesDepth = false;
     visual.order = static_cast<int>(layer);
-    visual.castsShadows = visual.receivesShadows = false;
 }
 
 }  // namespace DadaZARA

@@ -95,8 +95,7 @@ Node* RopeWorldView::AddMatrixGridVisual(const IBoard& board, float lineWidth, s
     Node& grid = node.AddChild("ContentGrid");
     grid.SetWorldPosition({0, 0.002f, 0});
     const RopeLook look{.material = std::move(material), .tint = {0.31f, 0.33f, 0.38f, 1}};
-    AddTinted(grid, GridMesh(board, Max(lineWidth, 0.0005f)), look, RopeRenderAssets::GridSmoothness).castsShadows =
-        false;
+    AddTinted(grid, GridMesh(board, Max(lineWidth, 0.0005f)), look, RopeRenderAssets::GridSmoothness);
     return &grid;
 }
 

@@ -135,7 +135,6 @@ DirectionalLight* RopeDemoBootstrap::CreateKeyLight() {
     auto& light = node.AddChild("KeyLight").Add<DirectionalLight>();
     light.color = Color::From({1, 0.96f, 0.9f, 1});
     light.intensity = 1.15f;
-    light.castsShadows = true;
     light.node.SetRotation(Euler({52, -34, 0}));
     return &light;
 }

@@ -36,7 +36,6 @@ RopeRetractionBubbles::RopeRetractionBubbles(Node& parent, glm::vec4 tint)
         line.SetPoints(LevelCircle<RingSegments>(Vec3(0), 1));
         line.SetStyle({.closed = true, .startWidth = 0.027f, .endWidth = 0.027f});
         line.material = RopeRenderAssets::Shared();
-        line.castsShadows = line.receivesShadows = false;
         RopeRenderAssets::ApplyTint(line, glm::mix(tint, glm::vec4(1), 0.45f), 0.35f);
     }
 }

@@ -63,7 +63,6 @@ void RopeSocketHints::OnLateUpdate() {
 void RopePegboard::Dress(RopeWorld& world) {
     RopeContactShadow::Ensure(world).EnabledShadows = false;
     world.node.EachInSubtree<MeshRenderer>([](MeshRenderer& renderer) {
-        renderer.castsShadows = renderer.receivesShadows = false;
         if (renderer.mesh && renderer.mesh->Name() == "ContentGridMesh") renderer.node.SetActive(false);
     });
     if (HandleVisuals->cupTemplate)
