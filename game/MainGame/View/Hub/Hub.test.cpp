@@ -77,9 +77,12 @@ TEST(Hub, FollowsTheProfile) {
     stage.Frame();
     EXPECT_LT(stage["life/amount"].Text(), life);
 
-    // Of two views that are asked for at once the later one stays, and beyond the list the last one.
+    // Beyond the list of views the last one shows, and of two that are asked for at once the later one stays: the
+    // outfit guide, which is over, takes a forced level back at once.
+    stage.server.Edit(Rich, [](localserver::World&, localserver::Player& account) { account.worldLevel = 99; });
+    user.RefreshProfile();
+    stage.Await("the new level", [&] { return user.Profile()->WorldLevel() == 99; });
     user.ForceWorldLevel(0);
-    user.ForceWorldLevel(99);
     stage.Run(0.5);
     EXPECT_EQ(stage.All("meadow").size(), 1u);
     EXPECT_TRUE(stage.Has("rainbow"));
