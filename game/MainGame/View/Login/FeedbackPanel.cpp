@@ -1,14 +1,15 @@
 #include "MainGame/View/Login/FeedbackPanel.h"
 
-#include "GameServerApi/GameServerApiHub.h"
+#include "MainGame/Services/Profile/UserDataService.h"
 #include "MainGame/View/Login/InAppWebView.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazeroveUI/Localization/LocalizationModule.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
-#include "ServerConnection/ServerBridgeRoot.h"
+#include "ServerConnection/ServerApi.h"
 #include "core/Log.h"
 #include "core/Unicode.h"
+#include "device/Device.h"
 #include "ui/Control.h"
 
 namespace MainGame {
@@ -41,29 +42,18 @@ void FeedbackButtonHandler::OnBuilt() {
 }
 
 void FeedbackButtonHandler::OpenFeedback() {
-    if (!opening.Running()) opening = Start(Open());
-}
-
-Task FeedbackButtonHandler::Open() {
     const std::string address = WebPage::Resolve(feedbackUrl);
-    if (IsBlank(address)) {
-        Log::Warning("[FeedbackButtonHandler] 未配置反馈页地址，跳转取消。");
-        co_return;
-    }
-    auto* bridge = ServiceContainer::Find<ServerBridgeRoot>();
-    RequestResult<PlayerProfileModel> player;
-    if (bridge) player = co_await GameServerApiHub(bridge->executor).user.GetProfile();
-    if (!player || !player.data) {
-        Log::Warning("[FeedbackButtonHandler] 用户数据未就绪，反馈页跳转取消。");
-        co_return;
-    }
+    if (IsBlank(address)) return Log::Warning("[FeedbackButtonHandler] 未配置反馈页地址，跳转取消。");
+    const UserData* player = UserDataService::Current().Profile();
+    if (!player) return Log::Warning("[FeedbackButtonHandler] 用户数据未就绪，反馈页跳转取消。");
     auto* localization = ServiceContainer::Find<ILocalizationModule>();
     const std::string language =
         localization && !IsBlank(localization->CurrentLanguageCode()) ? localization->CurrentLanguageCode() : "zh-CN";
-    const std::string query =
-        Query({{"account", player.data->phone}, {"id", player.data->playerId}, {"language", language}});
+    const std::string query = Query({{"account", player->Phone}, {"id", player->PlayerId}, {"language", language}});
     Log::Info("[FeedbackButtonHandler] 打开反馈页: {}", address);
-    if (!InAppWebView::Open(address + query, {}, GetText("反馈")))
+    if (InAppWebView::Open(address + query, {}, GetText("反馈"))) return;
+    // A device that shows no pages inside the game has a browser of its own.
+    if (!WebPage::MayShow(address) || !Device::Current().OpenLink(address + query))
         Log::Error("[FeedbackButtonHandler] 内置浏览器打开失败，反馈页跳转取消。");
 }
 

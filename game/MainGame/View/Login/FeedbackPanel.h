@@ -6,8 +6,8 @@
 
 namespace MainGame {
 
-// The feedback page inside the screen, at the address that it is shown with. Without one it says that feedback is not
-// open yet.
+// The feedback page inside the screen, at the address that it is shown with. Without one it shows its hint, where a
+// FeedbackButtonHandler leads to the page.
 class FeedbackPanel : public BasePanel {
 public:
     DESCRIBE(FeedbackPanel, BasePanel, webViewArea, hintNode)
@@ -33,9 +33,7 @@ protected:
     void OnBuilt() override;
 
 private:
-    Task Open();
     std::string feedbackUrl = "/feedback/";
-    TaskHandle opening;
 };
 
 }  // namespace MainGame

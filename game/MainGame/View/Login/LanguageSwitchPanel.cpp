@@ -1,7 +1,7 @@
 #include "MainGame/View/Login/LanguageSwitchPanel.h"
 
-#include "GameServerApi/GameServerApiHub.h"
 #include "GameServerApi/ServerLanguageMapper.h"
+#include "MainGame/Services/Profile/UserDataService.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazeroveUI/Localization/LocalizationModule.h"
 #include "ServerConnection/ServerBridgeRoot.h"
@@ -13,8 +13,7 @@ namespace MainGame {
 namespace {
 
 Task Report(std::string serverCode) {
-    const auto reported = co_await GameServerApiHub(ServiceContainer::Find<ServerBridgeRoot>()->executor)
-                              .user.SetPlayerLanguage(serverCode);
+    const auto reported = co_await UserDataService::Current().SetPlayerLanguage(serverCode);
     if (!reported) Log::Warning("LanguageSwitchPanel: 语言服务端上报失败: {}", reported.errorMessage);
 }
 

@@ -4,6 +4,7 @@
 #include "MainGame/Data/Player/OnboardingProgressCache.h"
 #include "MainGame/Data/UserAgreementLocalStore.h"
 #include "MainGame/Services/Preload/PreloadSignals.h"
+#include "MainGame/Services/Profile/UserDataService.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazerove/SignalBus.h"
 #include "ReZazeroveUI/Localization/LocalizationModule.h"
@@ -297,6 +298,23 @@ TEST(Feedback, OpensAboveTheSettingsAndOnlyOnConfiguredHosts) {
         EXPECT_EQ(stage.Device().pages.size(), opens) << address;
         stage.Tap("btn_back").Gone("FeedbackPanel");
     }
+}
+
+TEST(Feedback, LeadsFromTheSettingsToAPageThatKnowsThePlayer) {
+    GameStage stage;
+    stage.LogInAs(Returning).Tap("settings").Tap("feedback");
+    const std::string page = fmt::format("/feedback/?account={}&id={}&language=zh-CN", Returning,
+                                         UserDataService::Current().Profile()->PlayerId);
+
+    stage.Device().showsPages = false;
+    stage.Tap("write");
+    ASSERT_FALSE(stage.Device().links.empty());
+    EXPECT_THAT(stage.Device().links.back(), testing::EndsWith(page));
+
+    stage.Device().showsPages = true;
+    stage.Tap("write");
+    ASSERT_EQ(stage.Device().pages.size(), 1);
+    EXPECT_THAT(stage.Device().pages[0]->address, testing::EndsWith(page));
 }
 
 TEST(LoginPanelTexts, HideTheMiddleOfANumber) {
