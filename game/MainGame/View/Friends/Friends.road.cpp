@@ -13,7 +13,8 @@ ROAD("friends") {
     player.LogInAs(Returning).Tap("friendsTab").Picture("roster");
     OpenFriend(player, "雷天成");
     player.Run(1);
-    player.Picture("friend");
+    player.Picture("friend").Tap("btn_tip").See("PromoteTipWindow");
+    player.Picture("tip").Tap("PromoteTipWindow/btn_close").Gone("PromoteTipWindow");
     CheckMetric(player, "ltc");
     ChatOnce(player, "ltc");
     player.Tap("btn_back");

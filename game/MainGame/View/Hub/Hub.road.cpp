@@ -13,6 +13,7 @@
 #include "MainGame/View/Hub/MainSceneGuidePanel.h"
 #include "ReZazerove/RedDotModule.h"
 #include "ReZazerove/ServiceContainer.h"
+#include "device/TestDevice.h"
 #include "localserver/Rules.h"
 #include "ui/TextField.h"
 
@@ -60,6 +61,9 @@ ROAD("town-doors") {
                  {"mail", "MailWindow"},
                  {"message", "MainMessageWindow", "btn_close"},
                  {"settings", "SettingPanel"},
+                 {"daily", "DailyTaskWindow", "btn_back"},
+                 {"levelTip", "EnterNewWorldTipWindow", "btn_back"},
+                 {"purse/coins", "ItemGetWaysWindow", "btn_back"},
                  {"shop", "ShopPanel", "btn_back"},
                  {"stage", "StageMapPanel"},
                  {"archives", "ArchivesPanel", "Button Back"},
@@ -70,6 +74,10 @@ ROAD("town-doors") {
         player.Tap(door).See(key);
         player.Settle().Tap(key + "/" + wayOut).Gone(key);
     }
+    player.Tap("notice").Run(0.5);
+    const auto& links = player.Device().links;
+    player.Check(!links.empty() && links.back().find("/game/notice/1/page/") != std::string::npos,
+                 "the browser shows the notice");
     player.Tap("gate").See(Key(PanelType::GateOfOpportunity));
     player.Tap("townTab").See("mainTask");
 }
@@ -121,7 +129,7 @@ ROAD("switch-account") {
     player.Picture("second-player");
     player.CheckEqual(UserDataService::Current().Profile()->Nickname, "周以安", "who is in");
     player.CheckEqual(player["wealth/amount"].Text(), std::to_string(player.Owned("03301")), "his wealth");
-    player.CheckEqual(player["me/level"].Text(), "Lv.0", "his level");
+    player.CheckEqual(player["levelTip/level"].Text(), "Lv.0", "his level");
     player.Check(player["txt_title"].Text().starts_with("5."), "his own task shows");
     player.Check(!hasHisMail(), "the mail box is his own");
     player.Check(!MainGameLongConnectionHost::SceneUnlockHandler()->HasPending(), "no venue of the first one waits");
