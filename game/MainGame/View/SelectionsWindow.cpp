@@ -46,6 +46,8 @@ void SelectionsWindow::OnEnter() {
         Log::Warning("SelectionsWindow: Description 为空，已改用通用文案");
         context.Description = GetText("发生未知错误");
     }
+    picture->node.SetActive(!context.Picture.empty());
+    picture->SetSprite(context.Picture);
     titleText->SetText(context.Title);
     descText->SetText(context.Description);
     for (size_t i = 0; i < context.Options.size(); ++i) {

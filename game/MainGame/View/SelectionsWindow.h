@@ -6,6 +6,7 @@
 #include "ReZazeroveUI/Panels/BasePanel.h"
 #include "core/Event.h"
 #include "core/Template.h"
+#include "ui/Image.h"
 #include "ui/Label.h"
 
 namespace MainGame {
@@ -20,6 +21,7 @@ struct SelectionsWindowContext {
     std::string Title, Description;
     std::vector<SelectionsWindowOption> Options;
     bool AutoCloseOnSelect = true;
+    std::string Picture{};  // a sprite above the title; most questions have none
 };
 
 // The game's one dialog with a choice: a title, a description and a button for each option. It closes itself when
@@ -32,7 +34,7 @@ public:
 
     void SetContextObject(PanelData data) override;
 
-    DESCRIBE(SelectionsWindow, BasePanel, titleText, descText, selectionsRoot, optionTemplate)
+    DESCRIBE(SelectionsWindow, BasePanel, picture, titleText, descText, selectionsRoot, optionTemplate)
 
 protected:
     void OnEnter() override;
@@ -43,6 +45,7 @@ private:
     void Choose(size_t index);
     void ClearOptions();
 
+    Ref<Image> picture;
     Ref<Label> titleText, descText;
     Ref<Node> selectionsRoot;
     TemplateRef optionTemplate;
