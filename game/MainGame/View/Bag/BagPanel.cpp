@@ -83,7 +83,7 @@ void BagPanel::Render() {
     emptyNote->SetActive(bag.IsLoaded() && items.empty());
     if (shown == items) return;
     shown = std::move(items);
-    ShowCells<PackageElement>(*scroll->Content(), cellTemplate, *shown, [this](PackageElement& cell, const auto& item) {
+    ShowCells<PackageElement>(*cells, cellTemplate, *shown, [this](PackageElement& cell, const auto& item) {
         cell.Setup(item);
         cell.OnClicked.AddOnce({this, &BagPanel::OnCellClicked});
     });

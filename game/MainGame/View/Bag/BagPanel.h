@@ -44,7 +44,8 @@ public:
 
     void SwitchCategory(Category category);
 
-    DESCRIBE(BagPanel, BasePanel, scroll, cellTemplate, emptyNote, toggleAll, toggleProduct, toggleTraining, toggleGift)
+    DESCRIBE(BagPanel, BasePanel, scroll, cells, cellTemplate, emptyNote, toggleAll, toggleProduct, toggleTraining,
+             toggleGift)
 
 protected:
     void OnStart() override;
@@ -56,7 +57,7 @@ private:
 
     Ref<ScrollView> scroll;
     TemplateRef cellTemplate;
-    Ref<Node> emptyNote;
+    Ref<Node> cells, emptyNote;
     Ref<Toggle> toggleAll, toggleProduct, toggleTraining, toggleGift;
 
     Category currentCategory = Category::All;
