@@ -1,6 +1,8 @@
 #include "text/ShapedText.h"
 
 #include <algorithm>
+#include <optional>
+#include <span>
 #include <utility>
 
 #include <hb.h>
@@ -171,8 +173,19 @@ float ShapedText::WidthOf(int begin, int end) const {
     return end > begin ? positions[end] - positions[begin] - letterSpacing : 0;
 }
 
+// The end of the paragraph, if all that is left of it from `begin` on is one Chinese character with its marks.
+static std::optional<int> EndOfOrphan(std::span<const char32_t> codes, std::span<const char> breaks, int begin) {
+    constexpr char32_t FirstHan = 0x4E00, LastHan = 0x9FFF;
+    if (codes[begin] < FirstHan || codes[begin] > LastHan) return std::nullopt;
+    for (size_t i = begin;; i++) {
+        if (i + 1 == codes.size() || codes[i] == '\n') return static_cast<int>(i + 1);
+        if (breaks[i]) return std::nullopt;
+    }
+}
+
 bool ShapedText::BreakLines(float width, bool wrap, std::vector<TextLine>& lines) const {
     constexpr float Tolerance = 0.01f;  // so that a box of the measured width holds the text
+    constexpr int ShortestLine = 4;
     const int count = Count();
     bool wordsHold = true;
     lines.clear();
@@ -183,6 +196,10 @@ bool ShapedText::BreakLines(float width, bool wrap, std::vector<TextLine>& lines
             if (isTooWide && end > begin) {
                 wordsHold &= lastBreak > begin;
                 end = lastBreak > begin ? lastBreak : end;
+                // No character stands alone in a last line: it takes the one before it along, where a line can spare
+                // it.
+                const std::optional<int> rest = EndOfOrphan(codes, breaks, end);
+                if (rest && end - begin > ShortestLine && breaks[end - 2] && WidthOf(end - 1, *rest) <= width) end--;
                 break;
             }
             if (isTooWide) wordsHold = false;

@@ -67,11 +67,13 @@ TEST_F(Text, BreaksLinesAsReadersExpect) {
         {"這是「臺灣」嗎", 3, {"這是", "「臺", "灣」嗎"}},
         {"等等……好吧", 3, {"等", "等……", "好吧"}},  // the two halves of a pause stay together
         {"共100%完成", 3, {"共", "100%", "完成"}},
+        {"一起把团队做起来吧。", 8, {"一起把团队做起", "来吧。"}},  // no character alone in the last line
+        {"请一位伙伴来\n上课", 5, {"请一位伙", "伴来\n", "上课"}},
         {"Start training now", 5, {"Start ", "training ", "now"}},
         {"It’s a well-known trick", 4, {"It’s a ", "well-", "known ", "trick"}},
         {"I Don’t", 3, {"I ", "Don’t"}},
         {"他说“好的”就走", 3, {"他说", "“好", "的”就", "走"}},
-        {"点击Start按钮", 4, {"点击", "Start按", "钮"}},
+        {"点击Start按钮", 4, {"点击", "Start", "按钮"}},
         {"supercalifragilistic", 5, {"supercalifr", "agilistic"}},  // too long for any line
         {"第一行\n\n第三行\n", 9, {"第一行\n", "\n", "第三行\n", ""}},
         {"a\r\nb", 9, {"a\r\n", "b"}},
