@@ -5,8 +5,10 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <cstring>
 #include <map>
 #include <set>
+#include <sstream>
 
 #include "contentbuild/Source.h"
 
@@ -40,6 +42,16 @@ struct Uses {
     void Add(const std::string& key, const std::string& place) {
         if (IsChinese(key)) places.emplace(key, place);
     }
+    // The whole of each attribute, and its members if it is a list.
+    void MentionAttributes(pugi::xml_node node) {
+        for (const pugi::xml_attribute attribute : node.attributes()) {
+            std::string list = attribute.value();
+            mentioned.insert(list);
+            for (size_t at; (at = list.find("、")) != list.npos;) list.replace(at, std::strlen("、"), "|");
+            std::istringstream members(list);
+            for (std::string member; std::getline(members, member, '|');) mentioned.insert(member);
+        }
+    }
 };
 
 struct Screen : pugi::xml_tree_walker {
@@ -49,6 +61,7 @@ struct Screen : pugi::xml_tree_walker {
     Screen(Uses& uses, const fs::path& file) : uses(uses), file(file), source(ReadFile(file)) {}
     bool for_each(pugi::xml_node& node) override {
         if (std::string_view(node.attribute("keyed").value()) == "false") return true;
+        uses.MentionAttributes(node);
         for (const char* name : {"text", "hint", "title", "LocalizedText.zhKey", "zhKey"})
             if (const auto attribute = node.attribute(name))
                 uses.Add(attribute.value(),
@@ -89,9 +102,8 @@ void ReadCode(Uses& uses, const fs::path& file) {
     for (size_t at = 0; (at = source.find('"', at)) != source.npos;) {
         const size_t start = at;
         const std::string text = ReadLiterals(source, at);
-        if (!IsChinese(text)) continue;
         uses.mentioned.insert(text);
-        if (AsksForText(std::string_view(source).substr(0, start)))
+        if (IsChinese(text) && AsksForText(std::string_view(source).substr(0, start)))
             uses.Add(text, fmt::format("{}:{}", file.string(), LineOf(source, start)));
     }
 }
@@ -101,7 +113,7 @@ struct Table : pugi::xml_tree_walker {
     Uses& uses;
     explicit Table(Uses& uses) : uses(uses) {}
     bool for_each(pugi::xml_node& node) override {
-        for (const pugi::xml_attribute attribute : node.attributes()) uses.mentioned.insert(attribute.value());
+        uses.MentionAttributes(node);
         uses.mentioned.insert(node.value());
         return true;
     }
