@@ -265,7 +265,8 @@ TEST(LanguageSwitch, TellsTheServerOnlyOfALanguageThatCameIntoForce) {
     stage.LogInAs(Returning);
     auto& catalog = stage.App().Service<Catalog>();
     const auto serverLanguage = [&] { return *stage.Account()["language"].AsText(); };
-    const auto choose = [&] { stage.Open("LanguageSwitchPanel").Tap("LanguageToggle_en-US").Tap("Button OK").Run(2); };
+    stage.Tap("settings");
+    const auto choose = [&] { stage.Tap("language/choose").Tap("LanguageToggle_en-US").Tap("Button OK").Run(2); };
     const auto languages = catalog.Load<LanguagesSO>(LocalizationModule::LanguagesAddress);
     stage.Await("the list of languages", [&] { return languages.Done(); });
     auto& english = *std::ranges::find(languages.Result()->entries, "en-US", &LanguagesSO::Entry::key);
