@@ -1,3 +1,4 @@
+#include "MainGame/Logic/Guides/ReportedGuideControllers.h"
 #include "MainGame/Services/Profile/UserDataService.h"
 #include "MainGame/View/Common/AvatarFrames.h"
 #include "MainGame/View/Common/CharacterDisplay.h"
@@ -132,6 +133,8 @@ TEST(ItemElements, ACellFollowsItemAndLanguageAndSurvivesAnUnknownItem) {
 
 TEST(AvatarFrames, OneFrameStandsForTheLastRank) {
     ToolkitStage stage;
+    Destroy(*EquipAndFashionGuideController::Instance());  // which would take a forced level back
+    stage.Frame();
     UserDataService& user = UserDataService::Current();
     user.ForceWorldLevel(0);
     Node& host = stage.Place(R"(<AvatarFrameBinder width="100" height="100"/>)");

@@ -1,3 +1,4 @@
+#include "MainGame/Logic/Guides/ReportedGuideControllers.h"
 #include "MainGame/Logic/Onboarding/NewPlayer.road.h"
 #include "MainGame/Logic/Session/SessionResetRegistry.h"
 #include "MainGame/Services/Bag/BagDataService.h"
@@ -84,6 +85,8 @@ ROAD("town-doors") {
 
 ROAD("town-views") {
     player.LogInAs(Rich);
+    Destroy(*EquipAndFashionGuideController::Instance());  // which would take a forced level back
+    player.Frame();
     for (const int level : {0, 3, 5, 9, 12, 15, 17, 18}) {  // every frame, and the longest titles
         UserDataService::Current().ForceWorldLevel(level);
         player.Run(0.3);
