@@ -16,8 +16,8 @@ TEST(Shader, EveryFileCompiles) {
     int tried = 0;
     for (const auto& entry : std::filesystem::recursive_directory_iterator(folder)) {
         const std::string name = entry.path().lexically_relative(folder).replace_extension().string();
-        // These are only parts of others.
-        if (!entry.is_regular_file() || name == "Interface" || name == "Mesh" || name == "Noise") continue;
+        const std::set<std::string> partsOfOthers = {"Interface", "Mesh", "Noise", "Terrain", "Tones"};
+        if (!entry.is_regular_file() || partsOfOthers.contains(name)) continue;
         EXPECT_TRUE(surface.renderer.Prepare(*surface.shaders.Find(name))) << name;
         ++tried;
     }

@@ -245,7 +245,9 @@ TEST_F(Widgets, TextsFollowTheLanguageAlsoHiddenOnes) {
     stage.application.Service<Theme>().UseFont("Noto Sans CJK TC");
     stage.Frame();
     stage.Frame();
-    EXPECT_EQ(stage.ui.Statistics().texts, 1u);
+    EXPECT_EQ(stage.ui.Statistics().texts, 2u) << "not the hidden one";
+    EXPECT_EQ(stage["a"].As<Label>().Placed().LookAt(0).font, "Noto Sans CJK TC");
+    EXPECT_EQ(stage["own"].As<Label>().Placed().LookAt(0).font, "Noto Sans CJK SC");
     Node& hidden = *stage.Scene().FindDeep("hidden");
     hidden.SetActive(true);
     stage.Frame();

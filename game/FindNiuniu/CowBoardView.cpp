@@ -1,6 +1,7 @@
 #include "FindNiuniu/CowBoardView.h"
 
 #include "FindNiuniu/FindNiuniuConfig.h"
+#include "core/Children.h"
 #include "motion/NodeTweens.h"
 
 namespace FindNiuniu {
@@ -12,9 +13,6 @@ void PopUp(Node& node, float from, float delay = 0) {
     ScaleTo(node, 1, 0.22f).SetEase(Ease::OutBack).SetDelay(delay);
 }
 
-void Clear(Node& parent) {
-    while (!parent.Children().empty()) Destroy(parent.Children().back());
-}
 }  // namespace
 
 // ---- A cell
@@ -76,7 +74,7 @@ void CowBoardView::Build(std::shared_ptr<const CowBoard> shown) {
 }
 
 void CowBoardView::MakeCells(int count) {
-    Clear(*gridRoot);
+    DestroyChildren(*gridRoot);
     cells.clear();
     for (int index = 0; index < count; ++index) {
         CowCell& cell = *cellTemplate->Instantiate(*gridRoot).Get<CowCell>();
@@ -100,7 +98,7 @@ void CowBoardView::ConfigureGrid() {
     const float spacing = std::max(board.Rows, board.Cols) < 8 ? 4 : 3;
     const glm::vec2 count(board.Cols, board.Rows), room = (gridRoot->Size() - spacing * (count - 1.0f)) / count;
     const float side = std::max(std::min(room.x, room.y), 8.0f), pitch = side + spacing;
-    Clear(*fenceRoot);
+    DestroyChildren(*fenceRoot);
     for (int index = 0; index < board.CellCount(); ++index) {
         const glm::vec2 place(board.ColOf(index), board.RowOf(index));
         const glm::vec2 middle = (place - (count - 1.0f) / 2.0f) * glm::vec2(pitch, -pitch);

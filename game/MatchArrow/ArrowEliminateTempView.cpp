@@ -1,5 +1,6 @@
 #include "MatchArrow/ArrowGameService.h"
 #include "ReZazeroveUI/Localization/Texts.h"
+#include "core/Children.h"
 #include "core/Format.h"
 #include "core/Template.h"
 #include "ui/Control.h"
@@ -49,7 +50,7 @@ private:
     }
 
     void FillBoard(const BoardRef& board) {
-        while (!gridRoot->node.Children().empty()) Destroy(gridRoot->node.Children().back());
+        DestroyChildren(gridRoot->node);
         gridRoot->columns = board->Width();
         gridRoot->SetCell(cellSize);
         for (int y = board->Height() - 1; y >= 0; --y)

@@ -5,6 +5,7 @@
 #include "MiniGames/Panels/MiniGamePanelBase.h"
 #include "MoveCars/Rules/Solver.h"
 #include "ReZazeroveUI/Platform/PlatformBridge.h"
+#include "core/Children.h"
 #include "core/Log.h"
 #include "core/Maths.h"
 #include "ui/Interface.h"
@@ -110,7 +111,7 @@ void DrawBoard::LayGround(const BoardPreset& preset) {
             tile.SetAnchoredPosition(GetGridPos(place));
             ++used;
         }
-        while (layer.Children().size() > used) Destroy(layer.Children().back());
+        DestroyChildren(layer, used);
     }
 }
 

@@ -1,6 +1,7 @@
 #include "MiniGames/Panels/MiniGamePanelBase.h"
 
 #include "ReZazeroveUI/Localization/Texts.h"
+#include "core/Children.h"
 #include "core/Format.h"
 #include "ui/Pieces.h"
 
@@ -81,7 +82,7 @@ void CollectionPanelBase::OnStart() {
 void CollectionPanelBase::OnEnter() {
     Node *grid = node.FindDeep("content"), *count = node.FindDeep("collected");
     if (!grid || !count) return;
-    while (!grid->Children().empty()) Destroy(grid->Children().back());
+    DestroyChildren(*grid);
     const TemplateRef card = Application::Current().Service<Templates>().Screen("MiniGames/CollectionCard");
     const std::vector<Entry> all = Entries();
     int found = 0;

@@ -6,6 +6,7 @@
 #include "ReZazeroveUI/Audio/AudioManager.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Platform/PlatformBridge.h"
+#include "core/Children.h"
 #include "core/Format.h"
 #include "core/Log.h"
 #include "core/Unicode.h"
@@ -122,7 +123,7 @@ void WinPanel::OnEnter() {
 void WinPanel::Show(const News& news) {
     constexpr const char* Notices[] = {"干得漂亮！", "正在清点奖励…", "网络不稳，本局奖励稍后补发", "本局成绩未能记录"};
     const auto& rewards = news.rewards;
-    while (!rewardContent->Children().empty()) Destroy(rewardContent->Children().back());
+    DestroyChildren(*rewardContent);
     notice->SetKey(Notices[static_cast<int>(news.settlement)]);
     for (Node* part : {&notice->node, emblem.Get()}) part->SetActive(rewards.empty());
     for (Node* part : {&previewItem->node, &previewName->node}) part->SetActive(!rewards.empty());

@@ -1,5 +1,6 @@
 #include "WaterSort/View/BottleRows.h"
 
+#include "core/Children.h"
 #include "core/Log.h"
 
 namespace WaterSort {
@@ -43,7 +44,7 @@ void BottleRows::SetBoarder() {
     stage->SetScale(std::min({fit.x, fit.y, largestScale}));
     const glm::vec2 cell = glm::min(Room().Size() / cells, widestCell);
 
-    while (!shelves->Children().empty()) Destroy(shelves->Children().back());
+    DestroyChildren(*shelves);
     for (float y = (cells.y - 1) / 2 * cell.y; const auto& row : layerBottleMembers) {
         const auto length = static_cast<float>(row.size());
         Node& shelf = shelfTemplate->Instantiate(*shelves);

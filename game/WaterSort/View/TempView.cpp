@@ -1,6 +1,7 @@
 #include "WaterSort/View/TempView.h"
 
 #include "ReZazeroveUI/Localization/Texts.h"
+#include "core/Children.h"
 #include "core/Format.h"
 #include "core/Log.h"
 #include "ui/Canvas.h"
@@ -15,9 +16,6 @@ Node& AddBox(Node& parent, const std::string& name) {
     return parent.AddChild(name, Node::Shape::Rectangle);
 }
 
-void ClearChildren(Node& parent) {
-    while (!parent.Children().empty()) Destroy(parent.Children().back());
-}
 }  // namespace
 
 void WaterSortTempView::OnCreated() {
@@ -75,7 +73,7 @@ Node& WaterSortTempView::BuildScreen(const char* name, Color color, float titleS
         uiRoot = &AddBox(node, "WaterSortTempCanvas");
         uiRoot->Add<Canvas>().SetOrder(AboveThePanels);
     }
-    ClearChildren(*uiRoot);
+    DestroyChildren(*uiRoot);
     bottleListRoot = nullptr;
     Node& screen = CreatePanel(name, *uiRoot, color, {});
     screen.Stretch();
@@ -110,7 +108,7 @@ std::string WaterSortTempView::BuildConfigSummary() const {
 
 void WaterSortTempView::RefreshBoard() {
     if (!bottleListRoot || !manager || !manager->CurrentBoard()) return;
-    ClearChildren(*bottleListRoot);
+    DestroyChildren(*bottleListRoot);
     const SharedBoard board = manager->CurrentBoard();
     for (int32_t index = 0; index < board->BottleCount(); ++index) CreateBottleButton(board->GetBottle(index), index);
     RefreshTexts();

@@ -5,6 +5,7 @@
 #include "MainGame/Services/Profile/UserDataService.h"
 #include "MainGame/View/Archive/ArchiveTitleResolver.h"
 #include "MainGame/View/Common/ViewUtilities.h"
+#include "core/Children.h"
 #include "core/Format.h"
 #include "core/Log.h"
 #include "ui/Control.h"
@@ -33,7 +34,7 @@ void ArchivesClassListView::Refresh() {
     const UserData* profile = UserDataService::Current().Profile();
     const auto playerStar = profile ? std::optional(profile->StarLevel) : std::nullopt;
     for (size_t place = 0; place < topics.size(); ++place) ItemAt(place).SetData(topics[place], playerStar, place);
-    while (itemParent->Children().size() > topics.size()) Destroy(*itemParent->Children().back());
+    DestroyChildren(*itemParent, topics.size());
     scrollView->SetVertical(1);
     StopTasks();
     Start(ShowCovers());

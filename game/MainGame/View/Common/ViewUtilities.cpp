@@ -21,10 +21,6 @@ Node* TransformExtensions::FindGameObject(Node& root, std::string_view path) {
     return found ? found : root.FindDeep(path);
 }
 
-void DestroyChildren(Node& parent) {
-    while (!parent.Children().empty()) Destroy(*parent.Children().back());
-}
-
 Box ScreenBox(const Node& node) {
     const Box area = node.Area();
     Box covered = Box::Around(Ui().ToScreen(node, area.min), {0, 0});

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "MainGame/MainGame.h"
+#include "core/Children.h"
 #include "core/Node.h"
 #include "core/Template.h"
 #include "motion/Tween.h"
@@ -25,8 +26,6 @@ T* FindComponent(Node& root, std::string_view path) {
     return found ? found->Get<T>() : nullptr;
 }
 }  // namespace TransformExtensions
-
-void DestroyChildren(Node& parent);
 
 // What a node covers: in pixels of the screen, and in the own space of another, whatever canvases the two are on.
 Box ScreenBox(const Node& node);

@@ -5,6 +5,7 @@
 #include "MainGame/View/Common/ItemElements.h"
 #include "ReZazeroveUI/Audio/AudioManager.h"
 #include "core/Application.h"
+#include "core/Children.h"
 #include "core/Log.h"
 #include "motion/NodeTweens.h"
 #include "ui/FigureView.h"
@@ -86,7 +87,7 @@ void ItemObtainedWindow::OnEnter() {
 
 void ItemObtainedWindow::BuildList(const ItemObtainedContext& context) {
     constexpr int LatestPlace = 16;  // the rest is out of sight
-    while (!itemGrid->node.Children().empty()) Destroy(*itemGrid->node.Children().back());
+    DestroyChildren(itemGrid->node);
     int count = 0;
     for (const ItemObtainedEntry& entry : context.Items) {
         auto& row = *itemTemplate->Instantiate(itemGrid->node).Get<RarityItemElement>();

@@ -5,6 +5,7 @@
 #include "MainGame/Logic/Story/StorySessionCleanup.h"
 #include "MainGame/Services/Story/StoryProgressCoordinator.h"
 #include "ReZazeroveUI/Localization/Texts.h"
+#include "core/Children.h"
 #include "core/Log.h"
 #include "core/Unicode.h"
 #include "ui/Interface.h"
@@ -16,10 +17,6 @@ namespace MainGame {
 REGISTER(StoryReviewPanel)
 
 namespace {
-
-void DestroyChildren(Node& parent) {
-    while (!parent.Children().empty()) Destroy(parent.Children().back());
-}
 
 std::string NameOf(const StorySpeaker& speaker) {
     return speaker.IsSelf() && speaker.Nickname().empty() ? GetText("我") : speaker.Name();
