@@ -23,14 +23,27 @@ void PointAt(Node& hand, glm::vec2 point) {
     hand.SetAngle(side.y < 0 ? (side.x > 0 ? 0.f : -70.f) : (side.x > 0 ? 110.f : 180.f));
 }
 
+void SetHint(Node& hint, Label& words, const std::string& key) {
+    constexpr float Widest = 840, Play = 4;
+    words.SetKey(key);
+    hint.SetActive(!key.empty());
+    if (key.empty()) return;
+    Interface& ui = Application::Current().Service<Interface>();
+    hint.SetSize({Widest, hint.Size().y});
+    ui.LayoutNow(hint);
+    const float unused = words.node.Size().x - words.Measure().x - Play;
+    if (unused > 0) hint.SetSize({Widest - unused, hint.Size().y});
+}
+
 void PlaceHintBeside(Node& hint, const Node& target) {
-    constexpr float Gap = 48, Edge = 180;
+    constexpr float Gap = 48, Edge = 180, Side = 40;
     Application::Current().Service<Interface>().LayoutNow(hint);
     const Box screen = hint.Parent()->Area(), box = BoxIn(*hint.Parent(), target);
     const float wrist = box.Centre().y + SideOfHand(box.Centre(), screen).y * HandReach, half = hint.Size().y / 2;
     const float above = std::max(box.max.y, wrist) + Gap + half, below = std::min(box.min.y, wrist) - Gap - half;
     const float y = above + half <= screen.max.y - Edge ? above : std::max(below, screen.min.y + Edge + half);
-    hint.SetPosition({hint.Position().x, y, 0});
+    const float leeway = std::max((screen.Size().x - hint.Size().x) / 2 - Side, 0.f), middle = screen.Centre().x;
+    hint.SetPosition({std::clamp(box.Centre().x, middle - leeway, middle + leeway), y, 0});
 }
 
 GuidanceTipPanel* GuidanceTipPanel::Instance() {
@@ -58,8 +71,7 @@ void GuidanceTipPanel::ShowTip(const std::string& anchorId, const std::string& h
     isShowing = true;
     node.SetActive(true);
     node.Get<CanvasGroup>()->SetAlpha(1);
-    hintText->SetKey(hintKey);
-    hintRoot->SetActive(!hintKey.empty());
+    SetHint(*hintRoot, *hintText, hintKey);
     if (anchor) PlaceHint(anchor->Target());
     EnsureGesture();
     Follow();
@@ -74,7 +86,7 @@ void GuidanceTipPanel::PlaceHint(const Node& target) {
 void GuidanceTipPanel::MoveHintToTop(float distance) {
     const Interface& ui = Application::Current().Service<Interface>();
     const float top = node.Area().max.y - ui.Covered().top * node.Size().y / ui.Screen().y;
-    hintRoot->SetPosition({hintRoot->Position().x, top - distance - hintRoot->Size().y / 2, 0});
+    hintRoot->SetPosition({node.Area().Centre().x, top - distance - hintRoot->Size().y / 2, 0});
 }
 
 void GuidanceTipPanel::HideTip() {

@@ -17,7 +17,9 @@ DESCRIBE_ENUM(SolveResultType, AtTarget, Waiting, SceneOpener, PageOpener, Close
 
 // Puts a hand's fingertip on a point of its parent, turned so that it stays on the screen.
 void PointAt(Node& hand, glm::vec2 point);
-// Moves a hint up or down until it stands clear of what it speaks of, and of the hand on that.
+// Makes a hint say this, and no wider than that needs. Without a key it is hidden.
+void SetHint(Node& hint, Label& words, const std::string& key);
+// Moves a hint over or under what it speaks of, clear of that and of the hand on it.
 void PlaceHintBeside(Node& hint, const Node& target);
 
 // The hand that points at an anchor and follows it, with a line of advice. It takes no taps and decides nothing.

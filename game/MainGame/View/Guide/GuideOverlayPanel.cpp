@@ -166,8 +166,7 @@ void GuideOverlayPanel::OnStepEntered(const GuideStepEnteredSignal& signal) {
     node.SetActive(true);
     maskBorders->node.SetActive(true);
     maskBorders->SetGuideImageVisible(!signal.HideGuideImage);
-    hintText->SetKey(signal.HintLocKey);
-    hintRoot->SetActive(!signal.HintLocKey.empty());
+    SetHint(*hintRoot, *hintText, signal.HintLocKey);
     Hold(*anchor);
 }
 
