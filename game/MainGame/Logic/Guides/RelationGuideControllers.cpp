@@ -45,9 +45,10 @@ TeamPanel* Team() {
 }
 
 // A card has its anchor only while it is in sight, and the roster may have been left on the customers.
-void RevealCard(int32_t relationId) {
-    if (TeamPanel* team = Team()) team->TryGetMemberAnchorId(relationId);
-    if (FriendsClientsWindow* roster = Roster()) {
+void RevealCard(PanelType page, int32_t relationId) {
+    if (page == PanelType::TeamPanel) {
+        if (TeamPanel* team = Team()) team->TryGetMemberAnchorId(relationId);
+    } else if (FriendsClientsWindow* roster = Roster()) {
         roster->SwitchDataSource(FriendsClientsWindow::DataSource::Friend);
         roster->TryGetRelationAnchorId(relationId);
     }
@@ -149,13 +150,15 @@ std::optional<GiftGuideController::Plan> GiftGuideController::BuildPlan() {
     if (const auto pick = FriendsClientsWindow::TryPickFirstGiftableFriendAnchor()) {
         Log::Info("[GiftGuide] 预判：朋友页有可送礼好友（relationId={}）→ 朋友路径", pick->relationId);
         const PlanStep card{fmt::format("点击可送礼好友（relationId={}）", pick->relationId), pick->anchorId};
-        return Plan{{{"打开朋友界面", FriendsEntryAnchor}, card, give}, pick->relationId};
+        return Plan{
+            {{"打开朋友界面", FriendsEntryAnchor}, card, give}, PanelType::FriendsClientsWindow, pick->relationId};
     }
     if (const auto pick = TeamPanel::TryPickFirstGiftableMemberAnchor()) {
         Log::Info("[GiftGuide] 预判：朋友页无可送礼好友，团队页有可送礼成员（relationId={}）→ 团队路径",
                   pick->relationId);
         const PlanStep card{fmt::format("点击可送礼成员（relationId={}）", pick->relationId), pick->anchorId};
         return Plan{{{"打开团队界面", TeamEntryAnchor}, {"切到模拟器下线页签", GameTabAnchor}, card, give},
+                    PanelType::TeamPanel,
                     pick->relationId};
     }
     Log::Warning("[GiftGuide] 预判：朋友页与团队页均无可送礼目标（已排除rir / 度量已满 / 未解锁）");
@@ -171,7 +174,7 @@ Task GiftGuideController::Walk(Plan plan, size_t index) {
     const double begun = Now();
     double lastAttempt = begun - REPOINT_INTERVAL, nextLog = begun;
     for (bool isPointed = false;; co_await NextFrame()) {
-        if (leadsToCard) RevealCard(plan.relationId);
+        if (leadsToCard) RevealCard(plan.pageOfCard, plan.relationId);
         if (Panels::IsPresent(PanelType::GiftPanel) || (!isLast && IsRegistered(steps[index + 1].AnchorId))) break;
         if (!IsRegistered(step.AnchorId)) {
             if (!std::exchange(isPointed, false) && Now() < nextLog) continue;

@@ -5,6 +5,7 @@
 
 #include "MainGame/Data/Catalogs/Guidance.h"
 #include "MainGame/Services/Signals/Signals.h"
+#include "ReZazerove/PanelType.h"
 #include "core/Component.h"
 
 // The two controllers that take a task's hand on from the hub to a person's card, and to the button on his screen.
@@ -43,6 +44,7 @@ private:
     };
     struct Plan {
         std::vector<PlanStep> steps;
+        PanelType pageOfCard;
         int32_t relationId;
     };
 
