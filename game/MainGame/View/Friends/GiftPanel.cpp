@@ -187,7 +187,7 @@ void GiftPanel::ShowState() {
     minusButton->SetInteractable(adjustable);
     quantitySlider->interactable = adjustable;
     quantityText->SetText(Format("{0}/{1}", selectedQuantity, finalMax));
-    sendButton->SetInteractable(selectedQuantity > 0 && !sending);
+    sendButton->SetInteractable(selectedQuantity > 0 && !previewPending && !sending);
     ShowForecast();
 }
 

@@ -158,6 +158,7 @@ static bool TakesTaps(const Node& target) {
 
 void GuideOverlayPanel::OnStepEntered(const GuideStepEnteredSignal& signal) {
     step = signal;
+    stepEnteredAt = Now();
     waitingForStepSince.reset();
     IGuideAnchor* anchor = GuideAnchorRegistry::TryGet(signal.AnchorId);
     if (!anchor) return Abort(fmt::format("step '{}' anchor '{}' 缺失", signal.StepId, signal.AnchorId));
@@ -230,6 +231,11 @@ void GuideOverlayPanel::ResolveTargetAgain(std::string_view reason) {
 
 // ---- Taps
 
+// A button that waits for the server is not passed over, or the guide would go on as if it had done its work.
+bool GuideOverlayPanel::MayStillWakeUp(const Node& button) const {
+    return TakesTaps(button) && !step->AdvanceOnBackgroundClick && Now() - stepEnteredAt < WaitLaterAnchorTimeout;
+}
+
 void GuideOverlayPanel::OnHoleClicked() {
     IGuideModule* guide = RunningGuide();
     if (!guide || !step) return Dismiss();
@@ -239,8 +245,10 @@ void GuideOverlayPanel::OnHoleClicked() {
             guide->CurrentStepId(), step->StepId);
     const GuideStepEnteredSignal tapped = *step;
     IGuideAnchor* anchor = GuideAnchorRegistry::TryGet(tapped.AnchorId);
-    if (!anchor || !anchor->TryInvokeTarget())
+    if (!anchor || !anchor->TryInvokeTarget()) {
         Log::Warning("[GuideOverlayPanel] step '{}' 的镂空被点击，但目标不接受点击或不可交互", tapped.StepId);
+        if (anchor && MayStillWakeUp(anchor->Target())) return;
+    }
     // What the target did may have ended this flow and begun another, whose first step is still to be taken.
     if (guide->CurrentFlowId() == tapped.FlowId && guide->CurrentStepId() == tapped.StepId) guide->AdvanceStep();
 }

@@ -73,6 +73,7 @@ private:
     void OnStepEntered(const GuideStepEnteredSignal& signal);
     void OnFlowEnded(const GuideFlowEndedSignal& signal);
     void OnAnchorRegistered(const std::string& anchorId);
+    bool MayStillWakeUp(const Node& button) const;
     void OnHoleClicked();
     void OnBackgroundClicked();
 
@@ -91,6 +92,7 @@ private:
     Ref<Label> hintText;
 
     std::optional<GuideStepEnteredSignal> step;  // the one that is shown
+    double stepEnteredAt = 0;
     Ref<Node> target;
     std::optional<double> waitingForStepSince, arrivingSince;  // unscaled
 };
