@@ -42,6 +42,15 @@ struct Career : GameStage {
         });
     }
 
+    // The returning player, with its voucher in the mail box.
+    void ReachTheCapsule() {
+        SetMainTask(Returning, CapsuleGuideChainController::TaskGateSortOrder);
+        Arrange(Returning, [](auto& world, auto& account) {
+            localserver::FinishStory(world, account, "rir成为朋友");
+            account.bag.erase("01101");
+        });
+    }
+
     // What he has been asked.
     Names Attend() {
         Names names;
@@ -180,6 +189,84 @@ TEST(SceneUnlockGuide, WaitsForAChainAndEndsOnTheLastVenue) {
     stage.Tap("hole").Tap("GetHealthWindow/btn_back").See("ZonePanel");
     stage.Run(1);
     EXPECT_TRUE(Tour::TouchPoint(GuideAnchorRegistry::TryGet("zone.scene_6")->Target()));
+}
+
+// He taps each hole in the frame in which it opens, and the server takes its time.
+TEST(GuideChains, AHastyPlayerOnASlowLineMissesNothing) {
+    for (const bool isCandle : {true, false}) {
+        Career stage;
+        const std::string phone = isCandle ? Apprentice : Returning;
+        if (isCandle) {
+            stage.Forget(phone, "引导赠送蜡烛给rir");
+            stage.SetMetrics(phone, {{"ljh", 0}});
+            stage.server.Change(phone, R"({"bag":{"02122":1}})");
+        } else {
+            stage.ReachTheCapsule();
+        }
+        stage.LogInAs(phone).server.Delay("*", 1500ms, 1000);
+        const auto isDone = [&] {
+            return GuideChainController::IsChainCompleted(isCandle ? "引导赠送蜡烛给rir" : "引导点击生命值");
+        };
+        for (const double end = stage.Now() + 120; !isDone() && stage.Now() < end; stage.Run(0.05)) {
+            if (CanTouch("hole"))
+                stage.TapNow("hole");
+            else if (const auto prompt = NextPrompt(stage))
+                prompt->answer();
+        }
+        EXPECT_TRUE(isDone()) << phone;
+        EXPECT_EQ(stage.Owned(isCandle ? "02122" : "03304"), 0) << phone;
+    }
+}
+
+TEST(GuideChains, NoneHoldsThePlayerWhenTheServerHasGone) {
+    for (const std::string chain : {"D引导", "装备时装引导", "引导打开邮箱领取胶囊"}) {
+        Career stage;
+        const bool isCapsule = chain == "引导打开邮箱领取胶囊";
+        if (isCapsule) stage.ReachTheCapsule();
+        stage.Forget(Rich, chain);
+        stage.server.Change(
+            Rich, chain == "D引导" ? R"({"guideIds":["equipAndFashion"]})" : R"({"guideIds":["dCompensate"]})");
+        stage.LogInAs(isCapsule ? Returning : Rich).Await("the guide", [&] { return NextPrompt(stage).has_value(); });
+        stage.server.Stop();
+        stage.Expect("");
+        EXPECT_NO_THROW(stage.Attend()) << chain;
+        EXPECT_FALSE(Panels::IsPresent(PanelType::GuideOverlayPanel)) << chain;
+    }
+}
+
+// ---- What a guide has left undone
+
+TEST(Detours, TheTaskLeadsToTheCapsuleWhereverItHasGotStuck) {
+    Career stage;
+    stage.ReachTheCapsule();
+    for (const char* command : {"/game/mail/claim", "/shop/purchase"})
+        stage.server.Refuse(command, "SystemMessages.NOT_FOUND");
+    stage.LogInAs(Returning);
+    stage.Attend();
+    stage.Kill(), stage.Restart(), stage.Arrive();
+    stage.Tap("mainTask/前往");
+    EXPECT_THAT(stage.FollowHand(), ElementsAre("main.mail_button", "MailWindow.capsule_ticket"));
+    stage.Tap("领取");
+    EXPECT_THAT(stage.Attend(), testing::Contains("胶囊/商店兑换/兑换"));
+    stage.Kill(), stage.Restart(), stage.Arrive();
+    stage.Tap("mainTask/前往");
+    EXPECT_THAT(stage.FollowHand(), ElementsAre("main.shop_button", "ShopPanel.红色胶囊"));
+}
+
+TEST(Detours, TheTaskLeadsFirstToACustomerWhoHasNoArea) {
+    Career stage;
+    stage.SetMainTask(Returning, 9);
+    stage.Arrange(Returning, [](auto&, Account& account) {
+        for (auto& one : account.relations)
+            if (one.friendCode == "zsf") one.status = RelationStatus::Customer, one.metric = 0;
+    });
+    stage.LogInAs(Returning);
+    stage.Attend();
+    stage.Tap("townTab").Tap("mainTask/前往");
+    EXPECT_THAT(stage.FollowHand(), ElementsAre("main.friends_button", stage.Card("friends.customer_", "zsf")));
+    EXPECT_THAT(stage.Attend(), testing::Contains("vad分区强制/confirm"));
+    stage.Tap("townTab").Tap("mainTask/前往");
+    EXPECT_THAT(stage.FollowHand(), ElementsAre("main.team_button", stage.Card("team.member_", "zsf"), "myTeam.gift"));
 }
 
 // ---- To a person

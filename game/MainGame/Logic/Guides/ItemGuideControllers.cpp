@@ -227,7 +227,7 @@ std::string Candle::DescribeGateState() const {
 // ---- The capsule
 
 Capsule::CapsuleGuideChainController()
-    : GuideChainController("CapsuleGuideChainController", "胶囊链控制器", {"胶囊/邮箱领取", "capsule_ticket"}) {}
+    : GuideChainController("CapsuleGuideChainController", "胶囊链控制器", {"胶囊/邮箱领取", TicketMailType}) {}
 
 void Capsule::Subscribe() {
     BagDataService::Current().CacheChanged.Add({this, [this] { bagReady = true, Evaluate("BagCacheChanged"); }});

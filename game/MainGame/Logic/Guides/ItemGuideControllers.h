@@ -48,7 +48,8 @@ private:
 // At its main task: the way of the first capsule by mail, shop and bag. Once one has been taken: the clock of life.
 class CapsuleGuideChainController : public GuideChainController, public OnePerScene<CapsuleGuideChainController> {
 public:
-    static constexpr const char *CapsuleItemCode = "01101", *TicketItemCode = "03304";
+    static constexpr const char *CapsuleItemCode = "01101", *TicketItemCode = "03304",
+                                *TicketMailType = "capsule_ticket";
     static constexpr int32_t TaskGateSortOrder = 16;
     enum : int32_t { DebugIndexMail, DebugIndexShop, DebugIndexBag, DebugIndexLife };
     static constexpr ChainSlot chainSlots[] = {{"Onboarding/胶囊/引导打开邮箱领取胶囊"},

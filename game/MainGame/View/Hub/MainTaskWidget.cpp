@@ -5,7 +5,7 @@
 #include "MainGame/Data/Catalogs/Guidance.h"
 #include "MainGame/Data/Tables/ItemCatalog.h"
 #include "MainGame/Data/Tables/StoryTriggerConfigService.h"
-#include "MainGame/Logic/Guidance/GuidanceRunner.h"
+#include "MainGame/Logic/Guidance/Detours.h"
 #include "MainGame/Logic/Guidance/GuideSteps.h"
 #include "MainGame/Logic/Story/FriendStoryPlayer.h"
 #include "MainGame/Services/Tasks/TaskManager.h"
@@ -68,6 +68,7 @@ std::shared_ptr<const GuidanceTaskSO> GuidanceByEvent(const GameTaskItemModel& t
 // A new friend is met where the next first meeting waits.
 Task LeadTo(std::shared_ptr<const GuidanceTaskSO> target, GameTaskItemModel task) {
     constexpr std::string_view FriendMadeEventType = "evt.friend.made";
+    if (const auto detour = FindDetour(task)) co_return void(GuidanceRunner::Current().Start(*detour));
     const std::string& event = task.triggerEventTypes.front();
     GuidanceRunner::Request request{.task = target, .taskItem = &task};
     request.eventData = Json::Of({{"eventType", event}, {"taskId", task.taskId}});
