@@ -72,23 +72,30 @@ ROAD("story-unread") {
 
 // Whose face shows over a house on the map tells it in person there, once.
 ROAD("story-visit") {
-    player.server.Edit(Rich, [](auto&, auto& account) {
-        std::erase_if(account.chains, [](const auto& chain) { return chain.id == "魏大同好感度70"; });
-        for (auto& relation : account.relations)
-            if (relation.friendCode == "wdt") relation.status = relation.zone = 0, relation.metric = 70;
-    });
+    const struct {
+        std::string friendCode, story, venue;
+    } visits[] = {
+        {"wdt", "魏大同好感度70", "快餐店"}, {"zsf", "vad好感度70", "咖啡厅"}, {"jmy", "姜民宇好感度70", "便利店"}};
+    for (const auto& visit : visits)
+        player.server.Edit(Rich, [&](auto&, auto& account) {
+            std::erase_if(account.chains, [&](const auto& chain) { return chain.id == visit.story; });
+            for (auto& relation : account.relations)
+                if (relation.friendCode == visit.friendCode) relation.status = relation.zone = 0, relation.metric = 70;
+        });
     player.LogInAs(Rich);
-    const auto waits = [&] {
-        Node& diner = MapRoad::OpenMap(player).GetButtonBySceneName("快餐店")->node;
-        return diner.FindDeep("FriendAvatar")->Parent()->Active();
-    };
-    player.Check(waits(), "somebody waits at the diner");
-    MapRoad::TapHouse(player, "快餐店");
-    player.See("StoryDialogPanel");
-    ReadTo(player, "choice").Picture("confiding").ReadStory().Tap("StartPanel/home");
-    player.Await("the town", [&] { return player.App().scenes.Active() == "MainScene"; }).Arrive();
-    player.Check(IsCompleted(player, "魏大同好感度70"), "the server knows that it was told");
-    player.Check(!waits(), "nobody waits there afterwards");
+    for (const auto& visit : visits) {
+        const auto waits = [&] {
+            Node& house = MapRoad::OpenMap(player).GetButtonBySceneName(visit.venue)->node;
+            return house.FindDeep("FriendAvatar")->Parent()->Active();
+        };
+        player.Check(waits(), "somebody waits at " + visit.venue);
+        MapRoad::TapHouse(player, visit.venue);
+        player.See("StoryDialogPanel");
+        ReadTo(player, "choice").Picture("confiding").ReadStory().Tap("StartPanel/home");
+        player.Await("the town", [&] { return player.App().scenes.Active() == "MainScene"; }).Arrive();
+        player.Check(IsCompleted(player, visit.story), "the server knows that it was told");
+        player.Check(!waits(), "nobody waits at " + visit.venue + " afterwards");
+    }
 }
 
 Player& Play(Player& player, const std::string& story) {
