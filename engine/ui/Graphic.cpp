@@ -97,7 +97,10 @@ void Graphic::Show(size_t index, DrawMesh& mesh, std::shared_ptr<Texture> textur
 void Graphic::ShowNone(size_t from) {
     static const DrawMesh nothing;
     pieces = std::min(pieces, from);
-    for (; from < items.size(); ++from) items[from].SetMesh(nothing);
+    for (; from < items.size(); ++from) {
+        items[from].SetMesh(nothing);
+        items[from].SetTexture(nullptr);
+    }
 }
 
 void Graphic::Place() {

@@ -323,7 +323,10 @@ void Interface::Refresh() {
     for (size_t i = 0; i < changed.size(); ++i) {
         if (!changed[i]) continue;
         changed[i]->queued = false;
-        if (changed[i]->Running()) Guarded([&] { changed[i]->Refresh(); });
+        if (changed[i]->Running())
+            Guarded([&] { changed[i]->Refresh(); });
+        else if (changed[i]->stale)  // built anew when it is shown again; until then it must not hold its old picture
+            for (DrawItem& item : changed[i]->items) item.SetTexture(nullptr);
     }
     changed.clear();
     if (!drawsAllGlyphs && !application.Service<Audience>().watches) return;
