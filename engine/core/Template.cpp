@@ -72,6 +72,8 @@ public:
         return node;
     }
 
+    void ReadRoot(const TypeInfo& type, void* record) { ReadRecord(*from.element, type, record, nullptr); }
+
     void ReadRecord(const pugi::xml_node& element, const TypeInfo& type, void* record, Node* node, bool keyed = false) {
         for (const auto& attribute : element.attributes()) {
             if (keyed && std::string_view(attribute.name()) == "key") continue;
@@ -93,12 +95,12 @@ private:
         void* value;
         std::string text;
         Node* node;
-        int line;
+        pugi::xml_node element;
     };
     struct LateCall {
         Call* call;
         Node* node;
-        int line;
+        pugi::xml_node element;
     };
 
     // One level further down, while it lives. The limit also ends a screen that uses itself.
@@ -110,9 +112,8 @@ private:
         int& depth;
     };
 
-    int Line(const pugi::xml_node& element) const { return LineAt(*from.source, element.offset_debug()); }
     [[noreturn]] void Fail(const pugi::xml_node& element, const std::string& what) const {
-        throw ContentError(from.file, Line(element), what);
+        throw ContentError(from.file, LineAt(*from.source, element.offset_debug()), what);
     }
 
     // Those of its styles first, then its own.
@@ -288,11 +289,11 @@ private:
     void ReadText(const pugi::xml_node& element, const ValueType& type, void* value, const std::string& text,
                   Node* node) {
         if (type.kind == Kind::Reference) {
-            if (!text.empty()) references.push_back({&type, value, text, node, Line(element)});
+            if (!text.empty()) references.push_back({&type, value, text, node, element});
         } else if (type.key == KeyOf<Call>()) {
             auto& call = *static_cast<Call*>(value);
             call.text = text;
-            if (!text.empty()) calls.push_back({&call, node, Line(element)});
+            if (!text.empty()) calls.push_back({&call, node, element});
         } else if (type.kind == Kind::List) {
             // References keep the address of their item, so all items are made before the first is read.
             std::vector<std::string> parts;
@@ -379,13 +380,13 @@ private:
             target = late.text == "." ? start : start->Find(late.text);
             if (!target && late.text.find('/') == std::string::npos) target = start->FindDeep(late.text);
         }
-        if (!target) throw ContentError(from.file, late.line, "there is no node " + late.text);
+        if (!target) Fail(late.element, "there is no node " + late.text);
         if (late.type->targetKey == KeyOf<Node>()) return late.type->assign(late.value, target, target);
         for (Component* component : target->Components())
             for (auto* type = &component->Type(); type; type = type->base)
                 if (type->key == late.type->targetKey)
                     return late.type->assign(late.value, component, type->fromObject(component));
-        throw ContentError(from.file, late.line, "the node " + late.text + " has no component of the right class");
+        Fail(late.element, "the node " + late.text + " has no component of the right class");
     }
 
     void Resolve(const LateCall& late) {
@@ -396,7 +397,7 @@ private:
                     late.call->target = component;
                     return;
                 }
-        throw ContentError(from.file, late.line, "nothing above has a method " + name);
+        Fail(late.element, "nothing above has a method " + name);
     }
 
     const Template& from;
@@ -482,8 +483,7 @@ void Templates::AddStyles(const std::string& text, const std::string& file) {
 }
 
 void ReadData(const std::string& text, const std::string& file, const TypeInfo& type, void* record) {
-    const TemplateRef parsed = Templates().Parse(text, file);
-    TemplateReader(*parsed, nullptr).ReadRecord(ParseXml(text, file)->document_element(), type, record, nullptr);
+    TemplateReader(*Templates().Parse(text, file), nullptr).ReadRoot(type, record);
 }
 
 }  // namespace engine
