@@ -1,11 +1,15 @@
 #include "assets/Shelf.h"
 
 #include <pugixml.hpp>
+#include <sstream>
 #include <stdexcept>
 
 #include "audio/AudioClip.h"
 #include "core/Application.h"
+#include "core/Inventory.h"
 #include "core/Template.h"
+#include "core/WorkerPool.h"
+#include "ui/Audience.h"
 #include "video/VideoClip.h"
 
 namespace engine {
@@ -26,8 +30,26 @@ std::string_view RootName(std::string_view text) {
     return {};
 }
 
-MediaSource Source(const std::string& name, const std::string& bytes) {
-    return {name, std::make_shared<const std::vector<unsigned char>>(bytes.begin(), bytes.end())};
+constexpr int BuiltChannels = 2;
+
+struct Measures {
+    double seconds = 0;
+    glm::ivec2 size{0};
+
+    static Measures Parse(const std::string& text) {
+        Measures measures;
+        std::istringstream(text) >> measures.seconds >> measures.size.x >> measures.size.y;
+        return measures;
+    }
+};
+
+// Read by whoever opens it, which need not be the main thread.
+MediaSource Source(const std::string& name, const Shelf::Read& read, const std::string& file) {
+    return {.address = name, .read = [read, file]() -> MediaSource::Bytes {
+                const auto bytes = read(file);
+                if (!bytes) throw std::runtime_error("The file \"" + file + "\" is missing");
+                return std::make_shared<const std::vector<unsigned char>>(bytes->begin(), bytes->end());
+            }};
 }
 
 // "screens/MainGame/TopBar.xml" belongs to MainGame.
@@ -43,8 +65,14 @@ Shelf::Shelf(const std::string& index, Read reader, Sprites* pictures)
     pugi::xml_document document;
     if (const auto result = document.load_buffer(index.data(), index.size()); !result)
         throw std::runtime_error(std::string("The index is no XML: ") + result.description());
-    for (const pugi::xml_node entry : document.document_element().children())
-        entries.emplace(entry.attribute("name").value(), Entry{entry.name(), entry.attribute("file").value()});
+    for (const pugi::xml_node entry : document.document_element().children()) {
+        const char* name = entry.attribute("name").value();
+        entries.emplace(name, Entry{entry.name(), entry.attribute("file").value()});
+        // What is told of a sound or a film stands beside it, as "seconds width height" in the place of a file.
+        if (const pugi::xml_attribute seconds = entry.attribute("seconds"))
+            entries.emplace(name, Entry{std::string(entry.name()) + " measures",
+                                        std::string(seconds.value()) + " " + entry.attribute("size").value()});
+    }
     if (!pictures) own.AddPackage(index, read);
 }
 
@@ -86,6 +114,7 @@ std::shared_ptr<void> Shelf::Find(const AssetType& type, std::string_view name) 
     };
     std::shared_ptr<void> kept(std::make_shared<Kept>(shared_from_this(), asset), asset.get());
     shared[key] = kept;
+    Application::Current().Service<Inventory>().Note(key.second, kept);
     return kept;
 }
 
@@ -103,17 +132,32 @@ std::shared_ptr<void> Shelf::Make(const AssetType& type, const std::string& name
         const Entry* entry = Look("text", name);
         return entry ? std::make_shared<std::string>(Text(*entry)) : nullptr;
     }
+    Application& application = Application::Current();
+    // With these, no frame has to wait for the file.
+    const auto measures = [&](std::string_view kind) {
+        const Entry* entry = application.Service<Audience>().isLive ? Look(kind, name) : nullptr;
+        return Measures::Parse(entry ? entry->file : "");
+    };
     if (type.key == KeyOf<AudioClip>()) {
         const Entry* entry = Look("sound", name);
-        return entry ? std::const_pointer_cast<AudioClip>(AudioClip::Load(Source(name, Text(*entry)), name)) : nullptr;
+        if (!entry) return nullptr;
+        const MediaSource source = Source(name, read, entry->file);
+        const double seconds = measures("sound measures").seconds;
+        return std::const_pointer_cast<AudioClip>(
+            seconds > 0 ? AudioClip::DecodedBy(application.Service<WorkerPool>(), source, name, seconds, BuiltChannels)
+                        : AudioClip::Load(source, name));
     }
     if (type.key == KeyOf<VideoClip>()) {
         const Entry* entry = Look("video", name);
-        return entry ? std::const_pointer_cast<VideoClip>(VideoClip::Load(Source(name, Text(*entry)), name)) : nullptr;
+        if (!entry) return nullptr;
+        const MediaSource source = Source(name, read, entry->file);
+        const auto [seconds, size] = measures("video measures");
+        return seconds > 0 ? std::make_shared<VideoClip>(name, source, size, seconds)
+                           : std::const_pointer_cast<VideoClip>(VideoClip::Load(source, name));
     }
     if (type.key == KeyOf<Template>()) {
         const Entry* entry = Look("screen", name);
-        auto& templates = Application::Current().Service<Templates>();
+        auto& templates = application.Service<Templates>();
         return entry ? std::const_pointer_cast<Template>(
                            templates.Parse(Text(*entry), entry->file, ModuleOf(entry->file)))
                      : nullptr;

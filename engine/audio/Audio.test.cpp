@@ -7,6 +7,7 @@
 #include "audio/AudioOutput.h"
 #include "audio/AudioSource.h"
 #include "audio/TestMedia.h"
+#include "core/WorkerPool.h"
 #include "testing/Stage.h"
 
 namespace engine {
@@ -165,8 +166,14 @@ TEST_F(Listening, CompressedMusicIsExactAfterASeekAndAcrossItsLoop) {
         SCOPED_TRACE(codec);
         constexpr double Length = 6;
         auto bytes = TestMedia{.container = container, .seconds = Length, .soundCodec = codec, .sound = Siren}.Make();
-        for (double longestInMemory : {10.0, 1.0}) {
-            auto clip = AudioClip::Load({codec, bytes}, "siren", longestInMemory);
+        WorkerPool workers(1);
+        const std::pair<const char*, std::shared_ptr<const AudioClip>> clips[] = {
+            {"in memory", AudioClip::Load({codec, bytes}, "siren")},
+            {"streamed", AudioClip::Load({codec, bytes}, "siren", 1)},
+            {"by a worker",
+             AudioClip::DecodedBy(workers, {.address = codec, .read = [&] { return bytes; }}, "siren", Length, 1)}};
+        while (workers.Busy()) std::this_thread::yield();
+        for (const auto& [way, clip] : clips) {
             ASSERT_NEAR(clip->Seconds(), Length, 1e-3);
             Voice voice = audio.Play(clip, {.loop = true});
             Listen(0.3);
@@ -179,7 +186,7 @@ TEST_F(Listening, CompressedMusicIsExactAfterASeekAndAcrossItsLoop) {
                 if (place < 500 || place > clip->Frames() - 500) continue;  // where the tone itself jumps
                 worst = std::max<double>(worst, std::abs(heard[i] - Siren(place)));
             }
-            EXPECT_LT(worst, tolerance) << longestInMemory;
+            EXPECT_LT(worst, tolerance) << way;
             voice.Stop();
             Listen(0.1);
         }

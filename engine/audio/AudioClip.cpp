@@ -1,8 +1,14 @@
 #include "audio/AudioClip.h"
 
+#include <algorithm>
+#include <atomic>
+#include <cmath>
+#include <optional>
 #include <stdexcept>
 
 #include "audio/SoundStream.h"
+#include "core/Log.h"
+#include "core/WorkerPool.h"
 
 namespace engine {
 
@@ -19,6 +25,33 @@ public:
 private:
     const std::vector<int16_t> samples;
     const int channels;
+};
+
+// Its length is known before its samples are.
+class ComingSound : public SampleSource {
+public:
+    ComingSound(int64_t frames, int channels) : frames(frames), channels(channels) {}
+    bool Ready() override { return ready; }
+    Span At(int64_t frame) override { return ready ? sound->At(frame) : Span{nullptr, frames, channels}; }
+
+    void Decode(const MediaSource& source) {
+        std::vector<int16_t> samples(static_cast<size_t>(frames * channels));
+        try {
+            SoundReader reader(source);
+            if (reader.Channels() != channels) throw std::runtime_error("it has other channels than was said");
+            reader.Read(samples.data(), frames);
+        } catch (const std::exception& error) {
+            Log::Error("[Audio] {} stays silent: {}", source.address, error.what());
+        }
+        sound.emplace(std::move(samples), channels);
+        ready = true;
+    }
+
+private:
+    const int64_t frames;
+    const int channels;
+    std::optional<MemorySound> sound;
+    std::atomic<bool> ready = false;
 };
 }  // namespace
 
@@ -50,6 +83,19 @@ std::shared_ptr<const AudioClip> AudioClip::Load(MediaSource source, std::string
     }
     samples.shrink_to_fit();
     return std::make_shared<AudioClip>(std::move(name), std::move(samples), reader.Channels());
+}
+
+std::shared_ptr<const AudioClip> AudioClip::DecodedBy(WorkerPool& workers, MediaSource source, std::string name,
+                                                      double seconds, int channels) {
+    const int64_t frames = std::max<int64_t>(1, std::llround(seconds * SampleRate));
+    const std::shared_ptr<AudioClip> clip(new AudioClip(std::move(name), source, frames, channels));
+    if (clip->Seconds() > UsualLongestInMemory) return clip;
+    const auto sound = std::make_shared<ComingSound>(frames, channels);
+    clip->memory = sound;
+    workers.Run([source, wanted = std::weak_ptr(sound)] {
+        if (const auto sound = wanted.lock()) sound->Decode(source);
+    });
+    return clip;
 }
 
 std::shared_ptr<SampleSource> AudioClip::Open(int64_t from) const {

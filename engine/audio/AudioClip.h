@@ -9,12 +9,21 @@
 
 namespace engine {
 
+class WorkerPool;
+
 // A sound as content, shared by whatever plays it. Short ones are kept decoded, longer ones are decoded while
 // they play. The length is known from the start.
 class AudioClip {
 public:
+    static constexpr double UsualLongestInMemory = 10;  // seconds
+
     // Any thread. A file that cannot be played is thrown as a std::runtime_error with a readable reason.
-    static std::shared_ptr<const AudioClip> Load(MediaSource source, std::string name, double longestInMemory = 10);
+    static std::shared_ptr<const AudioClip> Load(MediaSource source, std::string name,
+                                                 double longestInMemory = UsualLongestInMemory);
+    // One whose length and channels are known, so that it need not be opened here. A worker decodes it, and a voice
+    // that starts before he is done waits for him. If it cannot be played, it is silent and the log says why.
+    static std::shared_ptr<const AudioClip> DecodedBy(WorkerPool& workers, MediaSource source, std::string name,
+                                                      double seconds, int channels);
     // Ready samples, for sounds that code makes: `channels` of them a frame.
     AudioClip(std::string name, std::vector<int16_t> samples, int channels);
 

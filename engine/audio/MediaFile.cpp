@@ -11,7 +11,7 @@ extern "C" {
 namespace engine {
 
 bool MediaSource::Remote() const {
-    return !bytes && (address.starts_with("http://") || address.starts_with("https://"));
+    return !bytes && !read && (address.starts_with("http://") || address.starts_with("https://"));
 }
 
 std::string MediaError(const std::string& name, int code) {
@@ -22,6 +22,7 @@ std::string MediaError(const std::string& name, int code) {
 
 MediaFile::MediaFile(MediaSource from, const std::atomic<bool>* cancelled)
     : source(std::move(from)), cancelled(cancelled) {
+    if (source.read) source.bytes = source.read();
     av_log_set_level(AV_LOG_QUIET);  // reasons come as errors
     format = avformat_alloc_context();
     format->interrupt_callback = {[](void* self) -> int {

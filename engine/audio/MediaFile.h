@@ -1,5 +1,6 @@
 #pragma once
 #include <atomic>
+#include <functional>
 #include <memory>
 #include <string>
 #include <vector>
@@ -14,7 +15,9 @@ namespace engine {
 // Where a sound or a film lies: a file, an http(s) address, or bytes that are already here.
 struct MediaSource {
     std::string address;  // beside bytes only a name for messages
-    std::shared_ptr<const std::vector<unsigned char>> bytes = {};
+    using Bytes = std::shared_ptr<const std::vector<unsigned char>>;
+    Bytes bytes = {};
+    std::function<Bytes()> read = {};  // gets the bytes when it is opened, on whichever thread does that
 
     bool Remote() const;
 };

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 #include <chrono>
-#include <exception>
+#include <stdexcept>
 
 #include "core/Log.h"
 
@@ -25,6 +25,7 @@ bool SoundStream::FillOne() {
 
 void SoundStream::Decode(int16_t* out, int64_t frame) {
     if (!reader) reader = std::make_unique<SoundReader>(source);
+    if (reader->Channels() != channels) throw std::runtime_error("it has other channels than was said");
     for (int64_t done = 0; done < BlockFrames;) {
         int64_t inside = (frame + done) % frames;
         if (place != inside) reader->Seek(inside);

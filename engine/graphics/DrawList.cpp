@@ -51,6 +51,12 @@ void DrawMesh::AddNineSlice(const Rect& place, const Insets& border, const Rect&
 DrawPool::DrawPool() : data(std::make_shared<DrawPoolData>()) {}
 
 DrawPoolData::DrawPoolData() {
+    // More than any screen needs: room that is not used costs nothing, and a move to a larger one costs a frame.
+    constexpr size_t ManyItems = 1 << 14, ManyVertices = 1 << 18;
+    items.reserve(ManyItems);
+    placements.reserve(ManyItems);
+    vertices.reserve(ManyVertices);
+    vertexSlots.reserve(ManyVertices);
     const uint32_t everything = TakeSlot();
     for (glm::vec4& row : placements[everything].rows) row = glm::vec4(0);
 }

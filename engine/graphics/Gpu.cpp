@@ -117,6 +117,7 @@ void Gpu::ApplySampling(unsigned texture) {
 }
 
 unsigned Gpu::NameOf(Texture& texture) {
+    if (texture.IsOnItsWay()) return NameOf(*clear);
     const unsigned name = texture.gpuTexture.In(life);
     if (name && sampling && texture.options.mipmaps) ApplySampling(name);
     if (name && texture.changed.min == texture.changed.max) return name;
@@ -156,7 +157,7 @@ void Gpu::Upload(Texture& texture) {
         glTexImage2D(GL_TEXTURE_2D, 0, single ? GL_R8 : GL_RGBA8, texture.size.x, texture.size.y, 0, format,
                      GL_UNSIGNED_BYTE, nullptr);
     }
-    if (!texture.pixels.empty()) {
+    if (!texture.pixels.Empty()) {
         const glm::ivec2 size = part.max - part.min;
         glPixelStorei(GL_UNPACK_ROW_LENGTH, texture.size.x);
         glTexSubImage2D(GL_TEXTURE_2D, 0, part.min.x, part.min.y, size.x, size.y, format, GL_UNSIGNED_BYTE,

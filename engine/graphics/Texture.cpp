@@ -1,10 +1,13 @@
 #include "graphics/Texture.h"
 
 #include <algorithm>
+#include <atomic>
 #include <cstring>
 #include <stdexcept>
+#include <utility>
 
 #include "core/Log.h"
+#include "core/WorkerPool.h"
 
 namespace engine {
 namespace {
@@ -31,12 +34,17 @@ void CopyMultiplied(const uint8_t* from, uint8_t* to, int count) {
 
 }  // namespace
 
-std::shared_ptr<Texture> Texture::FromBitmap(const Bitmap& bitmap, const Options& options) {
+std::shared_ptr<Texture> Texture::Blank(glm::ivec2 size, int channels) {
     const std::shared_ptr<Texture> texture(new Texture);
-    texture->size = bitmap.size;
-    texture->channels = bitmap.channels;
+    texture->size = size;
+    texture->channels = channels;
+    texture->pixels = PixelBuffer(size_t(size.x) * size.y * channels);
+    return texture;
+}
+
+std::shared_ptr<Texture> Texture::FromBitmap(const Bitmap& bitmap, const Options& options) {
+    const auto texture = Blank(bitmap.size, bitmap.channels);
     texture->options = options;
-    texture->pixels.resize(bitmap.pixels.size());
     texture->Write({0, 0}, bitmap);
     return texture;
 }
@@ -60,6 +68,32 @@ std::shared_ptr<Texture> Texture::Undecoded(std::string file, glm::ivec2 size) {
     return texture;
 }
 
+// The worker fills a texture of his own, and nobody else touches that before he is done.
+struct Texture::Decoding {
+    std::function<std::string()> read;
+    Texture result;
+    std::atomic<bool> done = false;
+};
+
+std::shared_ptr<Texture> Texture::DecodedBy(WorkerPool& workers, std::string name, std::function<std::string()> read,
+                                            glm::ivec2 size) {
+    const auto texture = Undecoded({}, size);
+    texture->decoding.reset(new Decoding);
+    texture->decoding->read = std::move(read);
+    workers.Run([name = std::move(name), wanted = std::weak_ptr(texture->decoding)] {
+        const auto decoding = wanted.lock();
+        if (!decoding) return;
+        decoding->result.file = decoding->read();
+        decoding->result.Decode(name);
+        decoding->done = true;
+    });
+    return texture;
+}
+
+bool Texture::IsOnItsWay() const {
+    return decoding && !decoding->done;
+}
+
 void Texture::Decode(std::string_view name) {
     Bitmap bitmap;
     std::string reason;
@@ -70,7 +104,7 @@ void Texture::Decode(std::string_view name) {
     }
     size = bitmap.size;
     channels = bitmap.channels;
-    pixels.resize(bitmap.pixels.size());
+    pixels = PixelBuffer(bitmap.pixels.size());
     std::string kept = std::move(file);
     file.clear();
     Write({0, 0}, bitmap);
@@ -78,7 +112,18 @@ void Texture::Decode(std::string_view name) {
 }
 
 void Texture::HoldPixels() {
-    if (pixels.empty() && !file.empty()) Decode({});
+    if (const auto last = std::exchange(decoding, nullptr); last && !last->done) {
+        file = last->read();
+        Decode({});
+    } else if (last) {
+        Texture& result = last->result;
+        size = result.size;
+        channels = result.channels;
+        standIn = result.standIn;
+        file = std::move(result.file);
+        pixels = std::move(result.pixels);
+    }
+    if (pixels.Empty() && !file.empty()) Decode({});
 }
 
 void Texture::Write(glm::ivec2 corner, const Bitmap& part) {
@@ -92,7 +137,7 @@ void Texture::Write(glm::ivec2 corner, glm::ivec2 partSize, const uint8_t* sourc
         throw std::out_of_range("Texture::Write: the part sticks out of the texture");
     if (partSize.x == 0 || partSize.y == 0) return;
     HoldPixels();
-    if (pixels.empty()) throw std::logic_error("Texture::Write: a render texture is drawn into, not written to");
+    if (pixels.Empty()) throw std::logic_error("Texture::Write: a render texture is drawn into, not written to");
     file.clear();
     if (stride == 0) stride = partSize.x * channels;
     for (int row = 0; row < partSize.y; ++row, source += stride) {
@@ -107,10 +152,21 @@ void Texture::Write(glm::ivec2 corner, glm::ivec2 partSize, const uint8_t* sourc
     changed = {clean ? low : glm::min(changed.min, low), clean ? high : glm::max(changed.max, high)};
 }
 
+PixelBuffer Texture::Exchange(glm::ivec2 newSize, PixelBuffer newPixels) {
+    if (newSize.x < 1 || newSize.y < 1 || newPixels.Size() < size_t(newSize.x) * newSize.y * channels)
+        throw std::out_of_range("Texture::Exchange: the pixels are too few for this size");
+    if (std::exchange(size, newSize) != newSize) gpuTexture = GpuName();
+    file.clear();
+    decoding = nullptr;
+    standIn = false;
+    changed = {{0, 0}, size};
+    return std::exchange(pixels, std::move(newPixels));
+}
+
 Bitmap Texture::Read() const {
     Bitmap bitmap;
     std::string reason;
-    if (pixels.empty()) return TryDecodeBitmap(file, bitmap, reason), bitmap;
+    if (pixels.Empty()) return TryDecodeBitmap(decoding ? decoding->read() : file, bitmap, reason), bitmap;
     bitmap = Bitmap(size, channels);
     const size_t row = size_t(size.x) * channels;
     for (int y = 0; y < size.y; ++y) std::copy_n(&pixels[(size_t(size.y) - 1 - y) * row], row, &bitmap.pixels[y * row]);
@@ -128,8 +184,9 @@ void Texture::Resize(glm::ivec2 newSize) {
     if (newSize == size) return;
     size = newSize;
     file.clear();
+    decoding = nullptr;
     standIn = false;
-    pixels.assign(size_t(size.x) * size.y * channels, 0);
+    pixels = PixelBuffer(size_t(size.x) * size.y * channels);
     changed = {};
     gpuTexture = GpuName();
 }

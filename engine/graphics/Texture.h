@@ -1,13 +1,16 @@
 #pragma once
+#include <functional>
 #include <memory>
 #include <string>
-#include <vector>
 
 #include "graphics/Bitmap.h"
 #include "graphics/ContextLife.h"
+#include "graphics/PixelBuffer.h"
 #include "graphics/Rect.h"
 
 namespace engine {
+
+class WorkerPool;
 
 // A picture that can be drawn. It is counted: whoever shows it holds a shared_ptr. Making and writing one needs no
 // GL context and no particular thread; it reaches the GPU when it is first drawn.
@@ -30,6 +33,7 @@ public:
     static std::shared_ptr<Texture> FromBitmap(const Bitmap& bitmap, const Options& options);
     static std::shared_ptr<Texture> FromBitmap(const Bitmap& bitmap) { return FromBitmap(bitmap, Options()); }
     static std::shared_ptr<Texture> Solid(Color color);
+    static std::shared_ptr<Texture> Blank(glm::ivec2 size, int channels);  // all zero
 
     // From the bytes of a PNG, JPEG or WebP file, which are kept in place of the pixels. A broken file gives one error
     // with `name` in the log and a chequered stand-in.
@@ -40,6 +44,9 @@ public:
 
     // The same for a file of this size that is not decoded before its pixels are needed.
     static std::shared_ptr<Texture> Undecoded(std::string file, glm::ivec2 size);
+    // The same for one that a worker reads and decodes. It is drawn as nothing until he is done.
+    static std::shared_ptr<Texture> DecodedBy(WorkerPool& workers, std::string name, std::function<std::string()> read,
+                                              glm::ivec2 size);
 
     virtual ~Texture() = default;
     Texture(const Texture&) = delete;
@@ -53,6 +60,9 @@ public:
     // follow one another). Throws std::out_of_range for a part that sticks out.
     void Write(glm::ivec2 corner, glm::ivec2 partSize, const uint8_t* pixels, int stride = 0);
     void Write(glm::ivec2 corner, const Bitmap& part);
+    // Replaces all of it without a copy, and gives back the memory of what was there. These are as the texture keeps
+    // them: bottom row first, multiplied by alpha.
+    PixelBuffer Exchange(glm::ivec2 newSize, PixelBuffer newPixels);
 
     // What was written, with straight alpha. Empty for a render texture: only the renderer can read those.
     Bitmap Read() const;
@@ -76,11 +86,14 @@ private:
     struct Part {
         glm::ivec2 min{0}, max{0};  // in rows from the bottom
     };
+    struct Decoding;
     void Decode(std::string_view name);
+    bool IsOnItsWay() const;
     void HoldPixels();
 
-    std::string file;             // where the pixels come from, unless they were written to
-    std::vector<uint8_t> pixels;  // bottom row first, as the GPU wants them
+    std::string file;    // where the pixels come from, unless they were written to
+    PixelBuffer pixels;  // bottom row first, as the GPU wants them
+    std::shared_ptr<Decoding> decoding;
     Part changed;
     GpuName gpuTexture;
 };

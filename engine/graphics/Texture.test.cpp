@@ -4,6 +4,7 @@
 #include <webp/encode.h>
 
 #include "core/Log.h"
+#include "core/WorkerPool.h"
 #include "graphics/TestSurface.h"
 
 namespace engine {
@@ -70,6 +71,25 @@ TEST_F(TextureTest, TakesWritesToPartsBeforeAndAfterItIsShown) {
     EXPECT_THROW(texture->Write({3, 0}, Bitmap({2, 2}, Red)), std::out_of_range);
     EXPECT_THROW(texture->Write({0, -1}, Bitmap({2, 2}, Red)), std::out_of_range);
     EXPECT_EQ(texture->Coordinates({2, 0}, {2, 1}), (Rect{{0.5f, 0.75f}, {1, 1}}));
+}
+
+TEST_F(TextureTest, AppearsWhenAWorkerHasDecodedIt) {
+    WorkerPool workers(1);
+    std::atomic<bool> mayBegin = false;
+    workers.Run([&] { mayBegin.wait(false); });
+    const auto file = [] { return WebP(Bitmap({4, 4}, Green)); };
+    const auto shown = Texture::DecodedBy(workers, "shown", file, {4, 4});
+    const auto written = Texture::DecodedBy(workers, "written", file, {4, 4});
+    written->Write({0, 0}, Bitmap({4, 4}, Blue));
+    EXPECT_EQ(Quarters(written), "bbbb");
+    EXPECT_EQ(Quarters(shown), "....");
+    EXPECT_TRUE(renderer.WouldDiffer(list, 0)) << "a screen at rest must be drawn again for it";
+
+    mayBegin = true;
+    mayBegin.notify_one();
+    while (workers.Busy()) std::this_thread::yield();
+    EXPECT_EQ(Quarters(shown), "gggg");
+    EXPECT_EQ(Quarters(written), "bbbb") << "the worker's result comes too late for it";
 }
 
 TEST_F(TextureTest, ShowsAStandInForABrokenPicture) {

@@ -77,9 +77,11 @@ GlyphAtlas::Area GlyphAtlas::Place(int width, int height, int& page) {
     if (shelf == shelves.end()) {
         const int y = pages.empty() ? PageSize : shelves.back().y + shelves.back().height;
         const bool needsPage = y + height > PageSize;
-        if (needsPage) pages.push_back({std::vector<std::uint8_t>(PageSize * PageSize), {}});
+        if (needsPage) pages.emplace_back().pixels.reserve(PageSize * PageSize);
         shelves.push_back({PageCount() - 1, needsPage ? 0 : y, height, 0});
         shelf = std::prev(shelves.end());
+        // Cleared shelf by shelf: a whole page at once would hold up the frame.
+        pages.back().pixels.resize(static_cast<std::size_t>(shelf->y + height) * PageSize);
     }
     page = shelf->page;
     shelf->used += width;
@@ -150,7 +152,7 @@ GlyphAtlas::Area GlyphAtlas::TakeChanges(int page) {
 }
 
 void GlyphAtlas::ChangeAll() {
-    for (Page& page : pages) page.changed = {0, 0, PageSize, PageSize};
+    for (Page& page : pages) page.changed = {0, 0, PageSize, static_cast<int>(page.pixels.size()) / PageSize};
 }
 
 }  // namespace engine

@@ -6,6 +6,8 @@ namespace engine {
 // are drawn instead of when they are loaded, and glyphs wait for Interface::drawsAllGlyphs. A service.
 struct Audience {
     bool watches = true;
+    // He would see a frame that is late. So workers decode pictures and sounds, and each comes when it is ready.
+    bool isLive = false;
 };
 
 }  // namespace engine

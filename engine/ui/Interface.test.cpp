@@ -153,6 +153,20 @@ TEST(Interface, NeedsDrawingOnlyWhenThePictureWouldBeAnother) {
     EXPECT_EQ(framesDrawn(), 5) << "a shader that moves with the time";
 }
 
+TEST(Interface, LetsGoOfAPictureThatWasTakenFromAHiddenImage) {
+    InterfaceStage stage;
+    stage.ShowText("<Image name='portrait' width='100' height='100'/>");
+    Image& image = stage["portrait"].As<Image>();
+    auto texture = Texture::Blank({4, 4}, 4);
+    const std::weak_ptr watched = texture;
+    image.SetSprite(std::make_shared<Sprite>(Sprite{.texture = std::move(texture), .size = {4, 4}}));
+    stage.Frame();
+    image.node.SetActive(false);
+    image.SetSprite(SpriteRef());
+    stage.Frame();
+    EXPECT_TRUE(watched.expired());
+}
+
 TEST(Layout, CatchesUpWithATextThatChangedWhileItWasHidden) {
     InterfaceStage stage;
     stage.ShowText("<Row name='row' anchor='topLeft' width='600'><Label name='words' text='你好'/></Row>");

@@ -5,7 +5,9 @@
 #include <stdexcept>
 
 #include "core/Application.h"
+#include "core/Inventory.h"
 #include "core/Log.h"
+#include "core/WorkerPool.h"
 #include "graphics/Texture.h"
 #include "ui/Audience.h"
 
@@ -61,12 +63,19 @@ void Sprites::AddPackage(const std::string& index, Read read) {
 std::shared_ptr<Texture> Sprites::Open(const std::string& name) {
     Page& page = pages[name];
     if (auto texture = page.texture.lock()) return texture;
-    auto bytes = page.read ? (*page.read)(page.file) : std::nullopt;
+    Application& application = Application::Current();
+    const Audience audience = application.Service<Audience>();
     // A lost file becomes the same stand-in as a broken one.
-    auto texture = bytes && !Application::Current().Service<Audience>().watches
-                       ? Texture::Undecoded(std::move(*bytes), page.size)
-                       : Texture::FromFile(page.file, std::move(bytes).value_or(""));
+    const auto read = [read = page.read, file = page.file] { return read ? (*read)(file).value_or("") : ""; };
+    std::shared_ptr<Texture> texture;
+    if (audience.watches && audience.isLive)
+        texture = Texture::DecodedBy(application.Service<WorkerPool>(), page.file, read, page.size);
+    else if (std::string bytes = read(); audience.watches || bytes.empty())
+        texture = Texture::FromFile(page.file, std::move(bytes));
+    else
+        texture = Texture::Undecoded(std::move(bytes), page.size);
     page.texture = texture;
+    application.Service<Inventory>().Note(page.file, texture);
     return texture;
 }
 

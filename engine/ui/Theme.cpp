@@ -97,8 +97,7 @@ std::shared_ptr<const Font> Theme::FindFont(std::string_view name) {
 }
 
 const std::shared_ptr<Texture>& Theme::GlyphPage(int page) {
-    while (static_cast<int>(pages.size()) <= page)
-        pages.push_back(Texture::FromBitmap(Bitmap(glm::ivec2(GlyphAtlas::PageSize), 1)));
+    while (static_cast<int>(pages.size()) <= page) pages.push_back(Texture::Blank(glm::ivec2(GlyphAtlas::PageSize), 1));
     return pages[page];
 }
 

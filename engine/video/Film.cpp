@@ -38,7 +38,7 @@ struct Film::Decoder {
     void Open(const std::atomic<bool>& cancelled);
     void Read();
     bool Receive();  // the next picture into `frame`
-    void Convert(std::vector<uint8_t>& pixels, glm::ivec2 size);
+    void Convert(PixelBuffer& pixels, glm::ivec2 size);
     bool FillSound(SampleRing& ring, bool padded);
 
     const MediaSource source;
@@ -115,9 +115,10 @@ bool Film::Decoder::Receive() {
     }
 }
 
-void Film::Decoder::Convert(std::vector<uint8_t>& pixels, glm::ivec2 size) {
+void Film::Decoder::Convert(PixelBuffer& pixels, glm::ivec2 size) {
     constexpr size_t Overhang = 64;  // the scaler writes whole vectors
-    pixels.resize(static_cast<size_t>(size.x) * size.y * 4 + Overhang);
+    const size_t needed = static_cast<size_t>(size.x) * size.y * 4 + Overhang;
+    if (pixels.Size() < needed) pixels = PixelBuffer(needed);
     auto* before = scaler;
     scaler = sws_getCachedContext(scaler, frame->width, frame->height, static_cast<AVPixelFormat>(frame->format),
                                   size.x, size.y, AV_PIX_FMT_RGBA, SWS_BILINEAR, nullptr, nullptr, nullptr);
@@ -129,9 +130,11 @@ void Film::Decoder::Convert(std::vector<uint8_t>& pixels, glm::ivec2 size) {
         sws_setColorspaceDetails(scaler, colours, frame->color_range == AVCOL_RANGE_JPEG, colours, 1, 0, 1 << 16,
                                  1 << 16);
     }
-    uint8_t* target = pixels.data();
+    uint8_t* target = &pixels[0];
     int stride = size.x * 4;
     sws_scale(scaler, frame->data, frame->linesize, 0, frame->height, &target, &stride);
+    for (uint8_t* mirror = target + (size.y - 1) * stride; target < mirror; target += stride, mirror -= stride)
+        std::swap_ranges(target, target + stride, mirror);
 }
 
 // Hands on what is decoded, in whole blocks. False when the ring has room and there is nothing to put in.
@@ -154,19 +157,16 @@ bool Film::Decoder::FillSound(SampleRing& ring, bool padded) {
 
 // ---- Its thread ----
 
-Film::Film(MediaSource source, bool threaded) : decoder(std::make_unique<Decoder>(std::move(source))) {
-    if (threaded)
-        thread = std::thread([this] { Run(); });
-    else
-        done = true;
-}
+Film::Film(MediaSource source, bool runsFreely)
+    : runsFreely(runsFreely), decoder(std::make_unique<Decoder>(std::move(source))), thread([this] { Run(); }) {}
 
 Film::~Film() {
     Cancel();
-    if (thread.joinable()) thread.join();
+    thread.join();
 }
 
 void Film::Cancel() {
+    std::lock_guard lock(mutex);
     cancelled = true;
     changed.notify_all();
 }
@@ -174,18 +174,31 @@ void Film::Cancel() {
 void Film::Run() {
     // Sound is read without a word; its ring lasts for more than a second.
     constexpr std::chrono::milliseconds Pause(100);
-    while (!cancelled) {
+    std::unique_lock lock(mutex);
+    while (!cancelled && error.empty()) {
+        if (!runsFreely) changed.wait(lock, [this] { return cancelled || awaited; });
+        lock.unlock();
         Work();
-        std::unique_lock lock(mutex);
-        if (!error.empty()) break;
-        changed.wait_for(lock, Pause,
-                         [this] { return cancelled || sought || (pictures.size() < PicturesAhead && !end); });
+        lock.lock();
+        awaited = false;
+        changed.notify_all();
+        if (runsFreely && error.empty())
+            changed.wait_for(lock, Pause,
+                             [this] { return cancelled || sought || (pictures.size() < PicturesAhead && !end); });
     }
+    lock.unlock();
+    decoder.reset();  // here, since it takes its time
     done = true;
 }
 
+void Film::CatchUp() {
+    std::unique_lock lock(mutex);
+    awaited = true;
+    changed.notify_all();
+    changed.wait(lock, [this] { return !awaited || cancelled || !error.empty(); });
+}
+
 void Film::Work() {
-    if (!Error().empty()) return;
     try {
         while (!cancelled && Step()) {
         }
@@ -259,7 +272,7 @@ void Film::Show() {
     constexpr double Late = 0.1;
     if (begin + length <= d.from || begin + length + Late < reached) return;
 
-    std::vector<uint8_t> pixels;
+    PixelBuffer pixels;
     {
         std::lock_guard lock(mutex);
         if (!spare.empty()) {
@@ -333,7 +346,7 @@ std::optional<Film::Picture> Film::Take(double seconds) {
     return latest;
 }
 
-void Film::Recycle(std::vector<uint8_t> pixels) {
+void Film::Recycle(PixelBuffer pixels) {
     std::lock_guard lock(mutex);
     spare.push_back(std::move(pixels));
 }

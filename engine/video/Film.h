@@ -12,6 +12,7 @@
 #include <vector>
 
 #include "audio/MediaFile.h"
+#include "graphics/PixelBuffer.h"
 
 struct AVCodecContext;
 struct AVFrame;
@@ -22,7 +23,7 @@ namespace engine {
 class SampleRing;
 class SoundDecoder;
 
-// Decodes one film ahead of its player, on a thread of its own or by hand.
+// Decodes one film ahead of its player, on a thread of its own.
 //
 // Packets wait undecoded until one of the few places for finished pictures is free, so sound and picture may lie
 // apart in the file without one of them running dry. Times are seconds from the film's beginning; one that repeats
@@ -31,7 +32,7 @@ class Film {
 public:
     struct Picture {
         double begin = 0, end = 0;
-        std::vector<uint8_t> pixels;  // RGBA, top row first
+        PixelBuffer pixels;  // RGBA, bottom row first
     };
     struct About {
         glm::ivec2 size{0};  // of the pictures
@@ -39,7 +40,8 @@ public:
         int soundTracks = 0;
     };
 
-    Film(MediaSource source, bool threaded);
+    // Unless it runs freely, it decodes only within CatchUp: for time that passes by hand.
+    Film(MediaSource source, bool runsFreely);
     ~Film();
     void Cancel();
     // The thread has ended: destroying the film will not wait.
@@ -55,24 +57,26 @@ public:
     // The latest picture that has begun at `seconds`, or the first after a seek whatever its time. Earlier ones are
     // dropped.
     std::optional<Picture> Take(double seconds);
-    void Recycle(std::vector<uint8_t> pixels);
+    void Recycle(PixelBuffer pixels);
     // Where the film ends, once everything before it was taken.
     std::optional<double> End() const;
     // The length of one round, when it repeats and this is known; else 0.
     double Round() const { return roundLength; }
     std::shared_ptr<SampleRing> Sound() const;  // none when it is silent; another one after each seek
 
-    bool Threaded() const { return thread.joinable(); }
-    // Without a thread: decodes whatever there is room for.
-    void Work();
+    bool RunsFreely() const { return runsFreely; }
+    // Waits until whatever there is room for is decoded.
+    void CatchUp();
 
 private:
     struct Decoder;  // everything that only the decoding thread touches
     void Run();
+    void Work();
     bool Step();
     void Show();
     void FinishRound();
 
+    const bool runsFreely;
     std::unique_ptr<Decoder> decoder;
     std::atomic<bool> cancelled = false, done = false, loop = false;
     std::atomic<double> roundLength = 0;
@@ -83,8 +87,9 @@ private:
     std::string error;
     std::optional<About> about;
     std::deque<Picture> pictures;
-    std::vector<std::vector<uint8_t>> spare;
+    std::vector<PixelBuffer> spare;
     std::optional<double> sought, end;
+    bool awaited = false;
     bool first = true;  // no picture was taken since the last seek
     std::shared_ptr<SampleRing> sound;
     std::thread thread;

@@ -15,10 +15,8 @@ std::shared_ptr<const VideoClip> VideoClip::Load(MediaSource source, std::string
     MediaFile file(source);
     const AVStream* picture = file.Picture();
     if (!picture) throw std::runtime_error(source.address + ": there is no picture in it");
-    auto clip = std::make_shared<VideoClip>(std::move(name), source);
-    clip->size = {picture->codecpar->width, picture->codecpar->height};
-    clip->seconds = file.Seconds();
-    return clip;
+    const glm::ivec2 size(picture->codecpar->width, picture->codecpar->height);
+    return std::make_shared<VideoClip>(std::move(name), source, size, file.Seconds());
 }
 
 VideoClips::VideoClips() {}

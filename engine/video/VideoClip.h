@@ -15,8 +15,9 @@ class VideoClip {
 public:
     // Any thread. A file that cannot be played is thrown as a std::runtime_error with a readable reason.
     static std::shared_ptr<const VideoClip> Load(MediaSource source, std::string name);
-    // Known before it was looked at: size and length are 0.
-    VideoClip(std::string name, MediaSource source) : name(std::move(name)), source(std::move(source)) {}
+    // Without a look at it: size and length are what is known from elsewhere, or 0.
+    VideoClip(std::string name, MediaSource source, glm::ivec2 size = glm::ivec2(0), double seconds = 0)
+        : name(std::move(name)), source(std::move(source)), size(size), seconds(seconds) {}
 
     const std::string& Name() const { return name; }
     glm::ivec2 Size() const { return size; }
@@ -26,8 +27,8 @@ public:
 private:
     std::string name;
     MediaSource source;
-    glm::ivec2 size{0};
-    double seconds = 0;
+    glm::ivec2 size;
+    double seconds;
 };
 
 // How a clip that content names is found: application.Service<VideoClips>(). Screens know VideoPlayer from its first

@@ -50,8 +50,8 @@ void VideoPlayer::SetAddress(std::string value) {
 void VideoPlayer::Prepare() {
     if (film) return;
     MediaSource source = clip ? clip->Source() : MediaSource{address};
-    bool threaded = Sounds().InRealTime() || source.Remote();
-    film = std::make_unique<Film>(std::move(source), threaded);
+    const bool runsFreely = Sounds().InRealTime() || source.Remote();
+    film = std::make_unique<Film>(std::move(source), runsFreely);
     film->SetLoop(loop);
     preparing = true;
     preparedBy = Application::Current().clocks.Now(Clock::Real) + prepareLimit;
@@ -153,14 +153,12 @@ void VideoPlayer::OnUpdate() {
 void VideoPlayer::Show() {
     double now = Position();
     while (true) {
-        if (!film->Threaded()) film->Work();
+        if (!film->RunsFreely()) film->CatchUp();
         auto next = film->Take(now);
         if (!next) return;
-        picture->Resize(Size());
-        picture->Write({0, 0}, Size(), next->pixels.data());
         shownUntil = next->end;
-        film->Recycle(std::move(next->pixels));
-        if (film->Threaded()) return;
+        film->Recycle(picture->Exchange(Size(), std::move(next->pixels)));
+        if (film->RunsFreely()) return;
     }
 }
 

@@ -9,6 +9,7 @@
 #include "device/SystemDevice.h"
 #include "graphics/Scenery.h"
 #include "graphics/Screenshots.h"
+#include "ui/Audience.h"
 
 namespace Town {
 
@@ -34,6 +35,7 @@ Program::Program(const ProgramOptions& given)
       ui(application.Service<Interface>()),
       events(window, ui) {
     Device::Use(std::make_unique<SystemDevice>(window, data));
+    application.Service<Audience>().isLive = !options.offscreen;
     Boot::Assemble(application, shaders,
                    {options.content, DataFolder(options), options.server, options.language, options.debug});
     if (!options.offscreen) application.Service<Audio>().SetOutput(SystemAudioOutput());

@@ -7,6 +7,7 @@
 #include "device/Memory.h"
 #include "localserver/LocalServer.h"
 #include "testing/Bench.h"
+#include "ui/Audience.h"
 #include "ui/Seen.h"
 
 namespace Town {
@@ -24,6 +25,7 @@ BENCH(start) {
         const auto begin = Watch::now();
         const auto seconds = [&] { return std::chrono::duration<double>(Watch::now() - begin).count(); };
         Program program({.offscreen = true, .data = phone.string(), .server = server.Url()});
+        Application::Current().Service<Audience>().isLive = true;  // as with a window
         program.Start();
         const auto reacts = [] {
             Node* phoneField = FindActive("phone");

@@ -1,5 +1,6 @@
 #include "tour/Phone.h"
 
+#include <ctime>
 #include <optional>
 #include <thread>
 
@@ -11,6 +12,7 @@
 #include "graphics/Shader.h"
 #include "graphics/Window.h"
 #include "net/Network.h"
+#include "tour/FrameTimes.h"
 #include "tour/ScratchFolder.h"
 #include "ui/Audience.h"
 #include "ui/Interface.h"
@@ -33,6 +35,12 @@ struct HandTime final : TimeSource {
     double Seconds() override { return duration<double>(passed).count(); }
     int64_t UtcMilliseconds() override { return Beginning * 1000 + duration_cast<milliseconds>(passed).count(); }
 };
+
+double MillisecondsOfThisThread() {
+    timespec time{};
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    return duration<double, std::milli>(seconds(time.tv_sec) + nanoseconds(time.tv_nsec)).count();
+}
 
 bool WaitOnTheWall(seconds longest, const std::function<bool()>& holds) {
     for (const auto end = steady_clock::now() + longest; !holds(); std::this_thread::sleep_for(200us))
@@ -84,7 +92,9 @@ void Phone::Frame() {
     WaitForWhatIsOnItsWay();
     if (paced) std::this_thread::sleep_for(duration<double>(frameSeconds));
     Pass(frameSeconds);
+    const double before = MillisecondsOfThisThread();
     App().Frame();
+    App().Service<FrameTimes>().measured(MillisecondsOfThisThread() - before);
     TurnWithDevice();
     if (options.drawsEveryFrame || Screenshots::Current().Wanted()) Draw(nullptr);
 }
@@ -161,7 +171,7 @@ void Phone::Restart() {
     Close();
     fs::create_directories(inside->data);
     Application& application = inside->application.emplace(&inside->time);
-    application.Service<Audience>().watches = options.drawsEveryFrame;
+    application.Service<Audience>() = {.watches = options.drawsEveryFrame, .isLive = true};
     TestDevice::Install().showsPages = false;
     Boot::Assemble(application, inside->shaders,
                    {Content, inside->data, server.Url(), options.language, options.debug});
@@ -194,6 +204,8 @@ void Phone::Resize(glm::ivec2 screen) {
 // ---- Pictures
 
 Bitmap Phone::Screenshot() {
+    WorkerPool& workers = App().Service<WorkerPool>();
+    if (options.drawsEveryFrame) WaitOnTheWall(LongestWait, [&] { return !workers.Busy(); });  // they decode pictures
     Bitmap picture;
     Draw(&picture);
     return picture;
