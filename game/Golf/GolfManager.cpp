@@ -4,12 +4,19 @@
 #include "Golf/Directions.h"
 #include "Golf/Island.h"
 #include "MiniGames/Scene/SceneParts.h"
+#include "ReZazeroveUI/Scenes/SceneTransitionManager.h"
 #include "ui/Interface.h"
 
 namespace Golf {
 
+static constexpr const char* ReadinessKey = "Golf";
+
 GolfManager* GolfManager::Instance() {
     return Application::Current().world.First<GolfManager>();
+}
+
+void GolfManager::OnCreated() {
+    if (auto* scenes = SceneTransitionManager::Instance()) scenes->RegisterReadinessKey(ReadinessKey);
 }
 
 void GolfManager::OnFirstFrame() {
@@ -21,7 +28,13 @@ void GolfManager::OnFirstFrame() {
     if (ball) ball->OnBallLaunched.AddOnce({this, &GolfManager::HandleBallLaunched});
     Physics::Current().gravity = SystemSettingsGuard::Gravity();
     random = Random(static_cast<uint64_t>(MiniGameSeed::Next()));
+    Start(Begin());
+}
+
+Task GolfManager::Begin() {
+    if (Island* island = Application::Current().world.First<Island>()) co_await island->Raise();
     InitializeRound();
+    if (auto* scenes = SceneTransitionManager::Instance()) scenes->MarkReady(ReadinessKey);
 }
 
 void GolfManager::OnUpdate() {

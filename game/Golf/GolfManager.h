@@ -36,11 +36,13 @@ public:
              currentDifficulty, course)
 
 protected:
+    void OnCreated() override;
     void OnFirstFrame() override;
     void OnUpdate() override;
     void OnDestroyed() override;
 
 private:
+    Task Begin();
     void InitializeRound();
     bool LayOutCourse();
     void SpawnHolePrefab(glm::vec3 position);

@@ -2,6 +2,7 @@
 
 #include "Golf/Directions.h"
 #include "Golf/GolfManager.h"
+#include "core/WorkerPool.h"
 #include "graphics/Texture.h"
 #include "models/Models.h"
 
@@ -39,27 +40,34 @@ std::shared_ptr<Mesh> Bands(std::initializer_list<Ring> rings, glm::vec3 normal,
 
 // ---- The island
 
-void Island::OnCreated() {
+Task Island::Raise() {
     const auto drawn = plan.Get();
-    if (!drawn) return;
+    if (!drawn) co_return;
     const glm::vec3 light = ForwardOf(*sun), corner = node.WorldPosition();
-    Landscape landscape(*drawn, glm::vec2(light.x, light.z) / -light.y);
+    const auto shape = [plan = *drawn, slant = glm::vec2(light.x, light.z) / -light.y] {
+        return std::make_unique<Landscape>(plan, slant);
+    };
+    const auto landscape = co_await Application::Current().Service<WorkerPool>().Compute(shape);
 
     ground = Models::Current().FindMaterial(groundMaterial);
-    node.GetOrAdd<Terrain>().Show(landscape.land, ground);
-    sand->SetTriangles(std::move(landscape.sand));
-    for (const auto& [foot, scale, kind] : landscape.trees) {
+    node.GetOrAdd<Terrain>().Show(landscape->land, ground);
+    if (auto* solid = node.Get<TerrainCollider>()) solid->SetEnabled(false), solid->SetEnabled(true);  // with the land
+    co_await NextFrame();
+
+    sand->SetTriangles(std::move(landscape->sand));
+    for (const auto& [foot, scale, kind] : landscape->trees) {
         Node& place = node.AddChild("tree");
         place.SetPosition(foot);
         place.SetScale(scale);
         trees.at(kind % trees.size())->Instantiate(place);
     }
 
-    const auto marks = Texture::FromBitmap(landscape.marks, {.opaque = true});
+    const auto marks = Texture::FromBitmap(landscape->marks, {.opaque = true});
     ground->Set("_Marks", marks);
     sea->properties.Set("_Marks", marks);
     sea->properties.Set("_Land", glm::vec4(corner.x, corner.z, drawn->width, drawn->width));
     sea->node.SetWorldPosition(corner + glm::vec3(drawn->width / 2, drawn->seaLevel, drawn->width / 2));
+    co_await NextFrame();
 }
 
 void Island::OnLateUpdate() {

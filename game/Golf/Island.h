@@ -11,10 +11,11 @@ namespace Golf {
 class Island : public Component {
 public:
     ConfigLink<IslandPlan> plan;
+    // A worker shapes the land, and the rest is spread over some frames.
+    Task Raise();
     DESCRIBE(Island, Component, plan, groundMaterial, trees, sand, sea, sun, ball)
 
 protected:
-    void OnCreated() override;
     void OnLateUpdate() override;
 
 private:

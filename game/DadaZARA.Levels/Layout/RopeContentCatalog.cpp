@@ -63,11 +63,18 @@ std::shared_ptr<BoardSnapshot> BuildBoard(const RopeBoardCatalogEntry& entry, st
 
 class CatalogCheck : Findings {
 public:
-    explicit CatalogCheck(const RopeContentCatalog& catalog) {
+    explicit CatalogCheck(const RopeContentCatalog& catalog) : layouts(catalog.Layouts) {
         for (size_t i = 0; i < catalog.Boards.size(); ++i) CheckBoard(catalog.Boards[i], i);
-        for (size_t i = 0; i < catalog.Layouts.size(); ++i) CheckLayout(catalog.Layouts[i], i);
     }
-    std::string Text() const { return report.JoinedErrors("\n"); }
+    // False when none is left.
+    bool CheckLayouts(size_t most) {
+        for (; most > 0 && next < layouts.size(); --most, ++next) CheckLayout(layouts[next], next);
+        return next < layouts.size();
+    }
+    std::string Text() {
+        CheckLayouts(layouts.size());
+        return report.JoinedErrors("\n");
+    }
 
 private:
     void CheckHash(std::string_view field, std::string_view hash) {
@@ -150,6 +157,8 @@ private:
         Require(entry.SolutionRef == layout.SolutionRef, "SolutionRef 与 JSON 不一致");
     }
 
+    const std::vector<RopeLayoutCatalogEntry>& layouts;
+    size_t next = 0;
     std::map<Identity, size_t> seenBoards, seenLayouts;
     std::map<Identity, std::shared_ptr<BoardSnapshot>> boards;
 };
@@ -178,6 +187,16 @@ bool RopeContentCatalog::Validate(std::string& error) const {
     }
     error = validationError;
     return error.empty();
+}
+
+engine::Task RopeContentCatalog::ValidateAhead() const {
+    constexpr size_t LayoutsPerFrame = 12;
+    const size_t signature = Signature();
+    if (signature == validationSignature) co_return;
+    CatalogCheck check(*this);
+    while (check.CheckLayouts(LayoutsPerFrame)) co_await engine::NextFrame();
+    validationError = check.Text();
+    validationSignature = signature;
 }
 
 // What has passed validation is as pinned, so the lookups need not compare again.

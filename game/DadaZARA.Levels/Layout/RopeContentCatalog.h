@@ -3,6 +3,7 @@
 
 #include "DadaZARA.Levels/Layout/RopeLayoutV2.h"
 #include "DadaZARA/Board/BoardSnapshot.h"
+#include "core/Task.h"
 #include "core/Template.h"
 
 namespace DadaZARA {
@@ -54,6 +55,8 @@ public:
 
     // Every problem, one a line. It reads all documents, but only once for as long as nothing changes.
     bool Validate(std::string& error) const;
+    // Has that reading done, a few documents a frame. Whoever awaits it holds the catalog meanwhile.
+    engine::Task ValidateAhead() const;
 
     // A new board or layout for each call. A board's template is in its entry.
     std::shared_ptr<BoardSnapshot> TryGetBoard(std::string_view boardId, int revision, std::string& error) const;

@@ -58,7 +58,7 @@ Task RopeDemoBootstrap::EnsureAssets() {
     if (!AssetsLoadError().empty()) Log::Error("[DadaZARA] {}", AssetsLoadError());
     const auto catalog = ResolveCatalog();
     // It reads every layout once and remembers its verdict: better now than in the frame of the first level.
-    if (std::string verdict; catalog) catalog->Validate(verdict);
+    if (catalog) co_await catalog->ValidateAhead();
     if (session) session->Catalog = catalog;
     co_await PrepareAdditionalAssets();
 }

@@ -121,19 +121,29 @@ protected:
     }
 
 private:
-    // The last section shows the top level once more, as the other gender wears it.
     void ApplyBook() {
+        filling.Stop();
+        if (Running() && EquipConfigService::Current().IsLoaded()) filling = Start(Fill());
+    }
+
+    // From the top, and what is out of sight in later frames. The last section shows the top level once more, as the
+    // other gender wears it.
+    Task Fill() {
+        constexpr int32_t SectionsPerFrame = 3;
         const EquipConfigService& tables = EquipConfigService::Current();
-        if (!tables.IsLoaded()) return;
         const int32_t gender = UserDataService::Current().ResolveCurrentGender();
         int32_t top = 0;
         for (int32_t slot = 1; slot <= EquipConfigService::SlotCount; ++slot)
             top = std::max(top, tables.GetMaxLevel(slot, gender));
 
-        while (std::ssize(spawnedSections) < top + 2) SpawnSection();
-        for (int32_t level = 0; level <= top; ++level)
-            spawnedSections[static_cast<size_t>(level)]->Setup(level, gender, catalogs);
-        spawnedSections.back()->Setup(top, gender == 1 ? 0 : 1, catalogs);
+        for (int32_t place = 0; place <= top + 1; ++place) {
+            if (place == std::ssize(spawnedSections)) {
+                if (place > 0 && place % SectionsPerFrame == 0) co_await NextFrame();
+                SpawnSection();
+            }
+            const int32_t wornBy = place <= top ? gender : gender == 1 ? 0 : 1;
+            spawnedSections[static_cast<size_t>(place)]->Setup(std::min(place, top), wornBy, catalogs);
+        }
     }
 
     void SpawnSection() {
@@ -177,6 +187,7 @@ private:
 
     ScreenCatalogs catalogs{"EquipBookPanel"};
     std::vector<Ref<EquipBookSection>> spawnedSections;
+    TaskHandle filling;
 };
 
 REGISTER(EquipBookCell, EquipBookSection, EquipBookPanel)
