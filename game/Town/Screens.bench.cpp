@@ -1,0 +1,293 @@
+#include <map>
+#include <set>
+
+#include "DessertShop/Dessert.road.h"
+#include "FindNiuniu/Regions.road.h"
+#include "Golf/Golf.road.h"
+#include "LianLianKan/Tiles.road.h"
+#include "MainGame/Data/Player/FriendDataCache.h"
+#include "MainGame/Logic/Story/IStoryPlaybackController.h"
+#include "MainGame/Services/Push/ModalPushPresenter.h"
+#include "MainGame/View/Friends/ChoiceDownlineAreaWindow.h"
+#include "MainGame/View/Friends/FriendScreens.h"
+#include "MainGame/View/Friends/GiftPanel.h"
+#include "MainGame/View/Params/PanelRelationParam.h"
+#include "MainGame/View/Rewards/RareItemObtainPresenter.h"
+#include "MainGame/View/SelectionsWindow.h"
+#include "MainGame/View/Team/TeamWindows.h"
+#include "MainGame/View/Training/TrainingParams.h"
+#include "MatchArrow/Arrows.road.h"
+#include "MatchPairs/Pairs.road.h"
+#include "MoveCars/Cars.road.h"
+#include "MusicSword/Rhythm.road.h"
+#include "PianoTiles/Piano.road.h"
+#include "RopeSeries/RopeSeries.road.h"
+#include "UntieTheRope/Store.road.h"
+#include "WaterSort/Liquid.road.h"
+#include "assets/Assets.h"
+#include "core/Inventory.h"
+#include "testing/Bench.h"
+#include "tour/FrameTimes.h"
+#include "ui/Audience.h"
+
+namespace Town {
+namespace {
+
+using namespace MainGame;
+using namespace MiniGames::Road;
+
+constexpr int Rounds = 3;
+constexpr double FrameBudget = 16;  // milliseconds
+
+// ---- Measuring
+
+// Puts every frame down to the panel that was shown last, and knows which screens have been seen.
+class Watch : public Object {
+public:
+    explicit Watch(Player& player) : application(player.App()) {
+        application.Service<Tour::FrameTimes>().measured.Add({this, [this](double time) { Note(time); }});
+        application.scenes.loaded.Add({this, [this](const std::string&) { panel.clear(); }});
+        UIManager::WhenReady(
+            {this, [this] { UIManager::Instance()->OnPanelVisibilityChanged.Add({this, &Watch::Shown}); }});
+    }
+
+    // The packaged panels of the modules that begin so which have not been shown yet, as "Golf/GamePanel".
+    std::vector<std::string> Unseen(std::string_view beginning = "") const {
+        std::vector<std::string> names = application.Service<Assets>().Package()->Names("screen");
+        std::erase_if(names, [&](const std::string& name) {
+            const bool isPanel = (name.ends_with("Panel") || name.ends_with("Window")) && !name.starts_with("Debug/");
+            return !isPanel || !name.starts_with(beginning) || seen.contains("screens/" + name + ".xml");
+        });
+        return names;
+    }
+    void BeginRound() { seen = {"screens/MainGame/LoginPanel.xml"}; }  // he logs in only once
+
+    void ReportFrames() const {
+        std::multimap<double, std::string, std::greater<>> byTime;
+        for (const auto& [place, time] : worst) byTime.emplace(time, place);
+        bench::Report("screens.open_worst_ms", byTime.begin()->first, "ms (" + byTime.begin()->second + ")");
+        for (const auto& [time, place] : byTime)
+            if (time >= FrameBudget) fmt::print(stderr, "  {:.1f} ms in {}\n", time, place);
+    }
+
+private:
+    void Shown(const std::string& key, bool visible) {
+        if (!visible) return;
+        panel = key;
+        if (const TemplateRef screen = application.Service<Templates>().Panel(key)) seen.insert(screen->File());
+    }
+    void Note(double time) {
+        const std::string place = application.scenes.Active() + (panel.empty() ? "" : "/" + panel);
+        worst[place] = std::max(worst[place], time);
+    }
+
+    Application& application;
+    std::string panel;
+    std::set<std::string> seen;
+    std::map<std::string, double> worst;
+};
+
+using Census = std::map<std::string, int>;
+
+void CountNodes(const Node& node, const std::string& above, Census& census) {
+    const std::string path = above + "/" + node.Name();
+    ++census[path];
+    for (const Node* child : node.Children()) CountNodes(*child, path, census);
+}
+
+// Assets by name and nodes by path.
+Census WhatIsLoaded(Application& application) {
+    Census census;
+    for (const std::string& name : application.Service<Inventory>().Names()) ++census[name];
+    for (const Node* root : {&application.world.Scene(), &application.world.Persistent()})
+        CountNodes(*root, "", census);
+    return census;
+}
+
+int Growth(Census before, const Census& after) {
+    int total = 0;
+    for (const auto& [name, count] : after) {
+        if (count <= before[name]) continue;
+        total += count - before[name];
+        fmt::print(stderr, "  {} more of {}\n", count - before[name], name);
+    }
+    return total;
+}
+
+// ---- The way through all screens and games
+
+class Visitor {
+public:
+    Visitor(Player& player, Watch& watch) : player(player), watch(watch) {}
+
+    void Round() {
+        watch.BeginRound();
+        TownByTouch();
+        TownByName();
+        BoardGames();
+        OtherGames();
+        player.Tap("townTab").Run(10);  // sounds and toasts end
+    }
+
+private:
+    static int32_t IdOf(const char* code) { return FriendDataCache::Current().TryGetByFriendCode(code)->relationId; }
+
+    // Within a frame, as a tap would do it: between frames its cost would go unmeasured.
+    void Do(std::function<void()> action, double seconds) {
+        player.App().Post(std::move(action));
+        player.Run(seconds);
+    }
+
+    // Opens it, taps these one after the other, and closes whatever is open then.
+    void Visit(const std::string& key, PanelData data = {}, std::initializer_list<const char*> taps = {}) {
+        const std::vector<std::string> before = OpenPanels();
+        Do([=] { Panels::Load(key, data); }, 1);
+        for (const char* target : taps) player.Tap(target).Run(1);
+        for (const std::string& open : OpenPanels())
+            if (open != key && std::ranges::count(before, open) == 0) Do([=] { Panels::Close(open); }, 0.6);
+        Do([=] { Panels::Close(key); }, 0.6);
+    }
+
+    static std::vector<std::string> OpenPanels() {
+        std::vector<std::string> keys;
+        for (const auto layer : {UILayerType::Global, UILayerType::Window, UILayerType::Panel})
+            std::ranges::copy(UIManager::Instance()->GetActiveKeys(layer), std::back_inserter(keys));
+        return keys;
+    }
+
+    // So no screen is left out, also none that is added later.
+    void VisitTheRest(const std::string& module) {
+        for (const std::string& name : watch.Unseen(module + "/")) {
+            const std::string key = name.substr(module.size() + 1);
+            if (!Panels::IsPresent(key)) Visit(key);
+        }
+    }
+
+    void TownByTouch() {
+        for (const char* target : {"mapTab", "friendsTab", "总览切换", "toggle_client", "总览切换", "teamTab",
+                                   "switch_detail", "switch_detail", "trainTab", "townTab", "gate", "townTab"})
+            player.Tap(target).Run(1);
+        Visit("GateOfOpportunityDesc");
+        Visit("MePanel", {}, {"slot1"});
+        Visit("EquipUpgradePanel", 1);
+        Visit("MePanel", {}, {"btn_euqip_book"});
+        Visit("MePanel", {}, {"btn_fashion_list", "向日葵工装", "btn_play"});
+        Visit("RankPanel", {}, {"list/card"});
+        Visit("ShopPanel", {}, {"toggleGift", "Content/02104"});
+        Visit("BagPanel", {}, {"item_02101"});
+        Visit("AchievementPanel", {}, {"闯关"});
+        Visit("StageMapPanel", {}, {"Btn_1"});
+        Visit("ArchivesPanel", {}, {"ArchivesClassItem_2", "ArchivesVideoItem_4"});
+        Visit("TrainScenePanel", {}, {"开始培训", "ClassItem_Topic1"});
+        Visit("TrainDownlineScenePanel", {}, {"btn_add"});
+        Visit("GateOfOpportunityAction", std::string(), {"去抽奖"});
+        Visit("MyTeamPanel", MyTeamPanelContext{IdOf("zsf"), "zsf"}, {"btn_story"});
+    }
+
+    void TownByName() {
+        const int32_t member = IdOf("zsf");
+        Visit("MainMessageWindow");
+        Visit("MainMessageWindow", member);
+        Visit("GiftPanel", PanelRelationParam{member});
+        Visit("DispatchWindow", PanelRelationParam{member});
+        Visit("PromoteBattlePanel", IdOf("jmy"), {"btn_battle", "btn_battle"});
+        Visit("ChoiceDownlineAreaWindow", ChoiceDownlineAreaWindowContext{IdOf("wdt")});
+        Visit("GetClientWindow", GetClientWindowContext{"gdq", CharacterIdentity::Customer});
+        Visit("FavorabilityChangeWindow", FavorabilityChangeParam{"高远", "affection", 3});
+        Visit("TeamGetGWTipPanel", TeamGetGWContext{3, 900});
+        Visit("TrainFinishTipWindow", TrainFinishTipParam{"zsf", false, 2, 30, 0, 12});
+        Visit("VideoPopupWindow", TrainingVideoParam{.BrowseVideoId = 5});
+        Visit("GetRareItemWindow", GetRareItemContext{"02105", 1});
+        Visit("ItemObtainedWindow",
+              ItemObtainedContext{{{.ItemCode = "03302", .Quantity = 28000}, {.ItemCode = "02101", .Quantity = 3}}});
+        Visit("SceneUnlockTipWindow", SceneUnlockTipContext{2, "购物中心", "购物中心"});
+        Visit("SelectionsWindow", SelectionsWindowContext{"提示", "确定", {{"确定", {&watch, [] {}}}}});
+        Visit("StoryReviewPanel", "初遇vad", {"choice"});
+        Do([] { ServiceContainer::Find<IStoryPlaybackController>()->Play("介绍礼物"); }, 1);
+        player.ReadStory();
+        ReadStories(player);
+        VisitTheRest("MainGame");
+    }
+
+    void VisitTheRestOfTheScene() { VisitTheRest(player.App().Service<Templates>().modules.front()); }
+
+    // A late level, with its large board, from the start to the win.
+    void Play(const std::string& venue, int level, const std::function<void()>& moves) {
+        Arrange(player, venue, level);
+        GoToVenue(player, venue);
+        if (player.Has("collectionButton")) player.Tap("collectionButton").Tap("CollectionPanel/close");
+        player.Tap("StartPanel/start").Gone("StartPanel").Run(0.5);
+        Pause(player);
+        Resume(player);
+        moves();
+        player.See("WinPanel");
+        ReadStories(player);
+        VisitTheRestOfTheScene();
+        GoHome(player, "WinPanel");
+    }
+
+    void BoardGames() {
+        Play(WaterSort::Road::Cafe, 40, [&] { WaterSort::Road::SortAll(player); });
+        Play(MatchArrow::Road::Mall, 45, [&] { MatchArrow::Road::SendOff(player); });
+        Play(UntieTheRope::Road::Venue, 80, [&] { UntieTheRope::Road::UntangleAll(player); });
+        Play(LianLianKan::Road::Diner, 40, [&] { LianLianKan::Road::LinkPairs(player); });
+        Play(MatchPairs::Road::Library, 27, [&] { MatchPairs::Road::FindPairs(player); });
+        Play(MoveCars::Road::Station, 40, [&] { MoveCars::Road::DriveOut(player); });
+        Play(MusicSword::Road::Gym, 15, [&] { MusicSword::Road::CutToTheEnd(player); });
+        Play(FindNiuniu::Road::Pasture, 20, [&] { FindNiuniu::Road::FindCows(player); });
+
+        GoToVenue(player, MatchPairs::Road::Library);
+        Visit("StaminaWindow");
+        player.Tap("StartPanel/start").Gone("StartPanel").Run(3);
+        Visit("UseItemPanel", "hint");
+        Visit("MiniGameAdPopupWindow");
+        Do([] { Panels::Show("FailPanel"); }, 1);
+        GoHome(player, "FailPanel");
+    }
+
+    void OtherGames() {
+        PianoTiles::Road::GoToBandstand(player);
+        player.Tap("endless").Settle();
+        PianoTiles::Road::Pianist pianist(player);
+        for (int tile = 0; tile < 20; ++tile) pianist.PlayNext();
+        pianist.LiftAll();
+        GoHome(player, "PianoTilesGameOverPanel");
+
+        Golf::Road::GoToLinks(player, 7);
+        Golf::Road::HoleOut(player);
+        GoHome(player, "GameOverPanel");
+
+        RopeSeries::Road::GoToPier(player);
+        player.Run(3);
+        GoHome(player, "GamePanel");
+
+        DessertRoad::Enter(player);
+        player.Run(5);
+        VisitTheRestOfTheScene();
+        DessertRoad::Leave(player);
+    }
+
+    Player& player;
+    Watch& watch;
+};
+
+}  // namespace
+
+// Every screen and every game with the richest account, three times. Nothing is drawn, but pictures and glyphs are
+// made ready as for somebody who watches.
+BENCH(screens) {
+    Player player;
+    player.App().Service<Audience>().watches = true;
+    Watch watch(player);
+    player.LogInAs(Rich);
+    Visitor visitor(player, watch);
+    visitor.Round();
+    const Census afterFirst = WhatIsLoaded(player.App());
+    for (int round = 1; round < Rounds; ++round) visitor.Round();
+
+    watch.ReportFrames();
+    bench::Report("screens.left_loaded", Growth(afterFirst, WhatIsLoaded(player.App())), "assets and nodes");
+    for (const std::string& name : watch.Unseen()) fmt::print(stderr, "  {} was not shown\n", name);
+}
+
+}  // namespace Town
