@@ -52,12 +52,13 @@ target_link_libraries(bench PRIVATE testing ${bench_modules} ${whole_game})
 
 # Precompiled headers: for code on the engine's core, and for the game's screens and services; each also for tests.
 set(core_headers algorithm array chrono cmath coroutine deque filesystem functional map memory mutex optional set span
-    string string_view unordered_map unordered_set variant vector fmt/format.h glm/glm.hpp
-    core/Application.h core/Format.h core/Json.h core/Log.h core/Node.h core/Template.h)
-set(screen_headers ${core_headers} motion/NodeTweens.h ui/Bars.h ui/Canvas.h ui/Control.h ui/Image.h ui/Label.h ui/Layout.h
-    ui/Pieces.h ui/ScrollView.h ui/Toggle.h ReZazerove/ServiceContainer.h ReZazerove/SignalBus.h
-    ReZazeroveUI/Panels/BasePanel.h ReZazeroveUI/Panels/UIManager.h ReZazeroveUI/Localization/LocalizationModule.h
-    assets/Assets.h assets/Catalog.h GameServerApi/GameServerApiHub.h ServerConnection/DomainFacts.h)
+    string string_view unordered_map unordered_set variant vector fmt/format.h glm/glm.hpp core/Application.h
+    core/formats/Format.h core/formats/Json.h core/Log.h core/Node.h core/reflection/Template.h)
+set(screen_headers ${core_headers} motion/NodeTweens.h ui/widgets/Bars.h ui/Canvas.h ui/widgets/Control.h
+    ui/widgets/Image.h ui/widgets/Label.h ui/Layout.h ui/widgets/Pieces.h ui/widgets/ScrollView.h ui/widgets/Toggle.h
+    ReZazerove/ServiceContainer.h ReZazerove/SignalBus.h ReZazeroveUI/Panels/BasePanel.h ReZazeroveUI/Panels/UIManager.h
+    ReZazeroveUI/Localization/LocalizationModule.h assets/Assets.h assets/Catalog.h GameServerApi/GameServerApiHub.h
+    ServerConnection/Pushes/DomainFacts.h)
 function(precompile name)
     cmake_parse_arguments(PCH "" "" "HEADERS;USES" ${ARGN})
     file(CONFIGURE OUTPUT ${name}.cpp CONTENT "")

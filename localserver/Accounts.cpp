@@ -1,6 +1,6 @@
 #include "localserver/Accounts.h"
 
-#include "localserver/Rules.h"
+#include "localserver/rules/Rules.h"
 
 namespace localserver {
 

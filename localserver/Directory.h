@@ -4,8 +4,8 @@
 #include <optional>
 #include <set>
 
-#include "localserver/Protocol.h"
-#include "localserver/Sockets.h"
+#include "localserver/wire/Protocol.h"
+#include "localserver/wire/Sockets.h"
 
 namespace localserver {
 

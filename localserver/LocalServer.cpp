@@ -15,10 +15,10 @@
 #include "localserver/Directory.h"
 #include "localserver/Login.h"
 #include "localserver/Pages.h"
-#include "localserver/Pushes.h"
-#include "localserver/Rules.h"
-#include "localserver/Sockets.h"
 #include "localserver/Troubles.h"
+#include "localserver/rules/Rules.h"
+#include "localserver/wire/Pushes.h"
+#include "localserver/wire/Sockets.h"
 
 namespace localserver {
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "localserver/Protocol.h"
+#include "localserver/wire/Protocol.h"
 
 // The way in: a login waits until the account's owner approves it on a page of his own, then the game gets a pair of
 // tokens. A refresh token works once and is replaced together with the access token.

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "localserver/Record.h"
+#include "localserver/wire/Record.h"
 
 // Everything that the server remembers. Times are Unix seconds, days texts such as "2026-12-26" in the town's time; a
 // bag holds the balances too (coins, wealth, tickets), so that every price is paid from one place.

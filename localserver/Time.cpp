@@ -1,7 +1,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "localserver/Rules.h"
+#include "localserver/rules/Rules.h"
 
 // What happens by itself while time passes.
 namespace localserver {

@@ -1,6 +1,6 @@
 #include "localserver/Troubles.h"
 
-#include "localserver/Protocol.h"
+#include "localserver/wire/Protocol.h"
 
 namespace localserver {
 

@@ -3,7 +3,7 @@
 #include <optional>
 
 #include "localserver/State.h"
-#include "localserver/Tables.h"
+#include "localserver/rules/Tables.h"
 
 namespace localserver {
 

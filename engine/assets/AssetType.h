@@ -4,7 +4,7 @@
 #include <string_view>
 #include <type_traits>
 
-#include "core/Reflect.h"
+#include "core/reflection/Reflect.h"
 
 namespace engine {
 

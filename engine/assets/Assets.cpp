@@ -5,7 +5,7 @@
 #include "core/Application.h"
 #include "core/Log.h"
 #include "core/Node.h"
-#include "core/Template.h"
+#include "core/reflection/Template.h"
 #include "ui/Sprites.h"
 #include "video/VideoClip.h"
 

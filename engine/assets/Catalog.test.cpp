@@ -10,14 +10,14 @@
 
 #include "assets/Assets.h"
 #include "core/Log.h"
-#include "core/Template.h"
+#include "core/reflection/Template.h"
 #include "crypto/Crypto.h"
 #include "graphics/Bitmap.h"
 #include "graphics/Texture.h"
 #include "nettesting/TestServer.h"
 #include "storage/Files.h"
 #include "testing/Stage.h"
-#include "ui/Image.h"
+#include "ui/widgets/Image.h"
 
 namespace engine {
 namespace {

@@ -7,8 +7,8 @@
 #include "audio/AudioClip.h"
 #include "core/Application.h"
 #include "core/Inventory.h"
-#include "core/Template.h"
 #include "core/WorkerPool.h"
+#include "core/reflection/Template.h"
 #include "ui/Audience.h"
 #include "video/VideoClip.h"
 

@@ -5,7 +5,7 @@
 
 #include "audio/MediaFile.h"
 #include "audio/Samples.h"
-#include "core/Reflect.h"
+#include "core/reflection/Reflect.h"
 
 namespace engine {
 

@@ -8,10 +8,10 @@
 
 #include "core/Clocks.h"
 #include "core/Event.h"
-#include "core/Reflect.h"
 #include "core/Scenes.h"
 #include "core/Task.h"
 #include "core/World.h"
+#include "core/reflection/Reflect.h"
 
 namespace engine {
 

@@ -2,8 +2,8 @@
 #include <vector>
 
 #include "core/Ref.h"
-#include "core/Reflect.h"
 #include "core/Task.h"
+#include "core/reflection/Reflect.h"
 
 namespace engine {
 

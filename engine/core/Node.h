@@ -9,9 +9,9 @@
 #include <string_view>
 #include <vector>
 
-#include "core/Box.h"
 #include "core/Component.h"
 #include "core/Ref.h"
+#include "core/maths/Box.h"
 
 namespace engine {
 

@@ -8,7 +8,7 @@
 #include <string_view>
 
 #include "core/Event.h"
-#include "core/Reflect.h"
+#include "core/reflection/Reflect.h"
 #include "device/Keys.h"
 #include "device/WebView.h"
 

@@ -11,7 +11,7 @@
 #include "device/TestDevice.h"
 #include "graphics/Window.h"
 #include "storage/Files.h"
-#include "ui/TextField.h"
+#include "ui/widgets/TextField.h"
 #include "uitesting/InterfaceStage.h"
 
 namespace engine {

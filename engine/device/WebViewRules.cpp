@@ -1,6 +1,6 @@
 #include "device/WebViewRules.h"
 
-#include "core/Maths.h"
+#include "core/maths/Maths.h"
 
 namespace engine {
 

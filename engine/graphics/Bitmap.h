@@ -6,7 +6,7 @@
 #include <string_view>
 #include <vector>
 
-#include "core/Color.h"
+#include "core/maths/Color.h"
 
 namespace engine {
 

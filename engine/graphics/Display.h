@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "core/Reflect.h"
+#include "core/reflection/Reflect.h"
 
 namespace engine {
 

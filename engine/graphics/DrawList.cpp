@@ -7,7 +7,7 @@
 #include <glm/matrix.hpp>
 #include <stdexcept>
 
-#include "graphics/DrawData.h"
+#include "graphics/gpu/DrawData.h"
 
 namespace engine {
 

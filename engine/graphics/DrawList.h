@@ -6,9 +6,9 @@
 #include <span>
 #include <vector>
 
-#include "core/Color.h"
+#include "core/maths/Color.h"
 #include "graphics/Rect.h"
-#include "graphics/RenderState.h"
+#include "graphics/gpu/RenderState.h"
 
 // What the interface is drawn with. Three things change at different times, so they are kept apart:
 //

@@ -4,8 +4,8 @@
 #include <span>
 #include <vector>
 
-#include "core/Color.h"
-#include "graphics/Shader.h"
+#include "core/maths/Color.h"
+#include "graphics/gpu/Shader.h"
 
 namespace engine {
 

@@ -1,5 +1,5 @@
 #pragma once
-#include "core/Box.h"
+#include "core/maths/Box.h"
 
 namespace engine {
 

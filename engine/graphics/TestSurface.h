@@ -5,10 +5,10 @@
 
 #include "graphics/DrawList.h"
 #include "graphics/Material.h"
-#include "graphics/Renderer.h"
-#include "graphics/Shader.h"
 #include "graphics/Texture.h"
 #include "graphics/Window.h"
+#include "graphics/gpu/Renderer.h"
+#include "graphics/gpu/Shader.h"
 
 namespace engine {
 

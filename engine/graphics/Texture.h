@@ -4,9 +4,9 @@
 #include <string>
 
 #include "graphics/Bitmap.h"
-#include "graphics/ContextLife.h"
 #include "graphics/PixelBuffer.h"
 #include "graphics/Rect.h"
+#include "graphics/gpu/ContextLife.h"
 
 namespace engine {
 

@@ -2,7 +2,7 @@
 
 #include "graphics/Texture.h"
 #include "ui/Canvas.h"
-#include "ui/TextField.h"
+#include "ui/widgets/TextField.h"
 
 namespace engine {
 

@@ -2,7 +2,7 @@
 #include <memory>
 #include <string_view>
 
-#include "core/Color.h"
+#include "core/maths/Color.h"
 #include "graphics/Rect.h"
 
 namespace engine {

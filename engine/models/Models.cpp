@@ -5,7 +5,7 @@
 #include <pugixml.hpp>
 
 #include "core/Application.h"
-#include "core/Template.h"
+#include "core/reflection/Template.h"
 #include "graphics/Texture.h"
 #include "models/Shape.h"
 #include "ui/Interface.h"

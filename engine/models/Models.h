@@ -4,7 +4,7 @@
 #include <optional>
 #include <string>
 
-#include "graphics/Scenery.h"
+#include "graphics/scenery/Scenery.h"
 #include "ui/Sprites.h"
 #include "ui/Theme.h"
 

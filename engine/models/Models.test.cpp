@@ -3,7 +3,7 @@
 #include <fmt/format.h>
 #include <gmock/gmock.h>
 
-#include "core/Template.h"
+#include "core/reflection/Template.h"
 #include "graphics/TestSurface.h"
 #include "uitesting/InterfaceStage.h"
 

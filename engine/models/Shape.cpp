@@ -3,8 +3,8 @@
 #include <glm/gtc/constants.hpp>
 #include <stdexcept>
 
-#include "core/Euler.h"
-#include "graphics/Mesh.h"
+#include "core/maths/Euler.h"
+#include "graphics/scenery/Mesh.h"
 
 namespace engine {
 namespace {

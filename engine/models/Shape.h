@@ -3,7 +3,7 @@
 #include <string>
 #include <vector>
 
-#include "core/Reflect.h"
+#include "core/reflection/Reflect.h"
 #include "ui/Theme.h"
 
 namespace engine {

@@ -4,7 +4,7 @@
 #include <memory>
 #include <vector>
 
-#include "core/Reflect.h"
+#include "core/reflection/Reflect.h"
 
 namespace engine {
 

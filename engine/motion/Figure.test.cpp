@@ -4,7 +4,7 @@
 #include <gtest/gtest.h>
 
 #include "core/Log.h"
-#include "core/Template.h"
+#include "core/reflection/Template.h"
 #include "testing/Stage.h"
 
 using namespace engine;

@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-#include "core/Template.h"
+#include "core/reflection/Template.h"
 
 namespace engine {
 

@@ -5,8 +5,8 @@
 #include <string_view>
 #include <vector>
 
-#include "core/Color.h"
-#include "core/Reflect.h"
+#include "core/maths/Color.h"
+#include "core/reflection/Reflect.h"
 #include "motion/Keys.h"
 
 // Drawn figures that move: pictures on bones, and animations that bend the bones and change the pictures. One file

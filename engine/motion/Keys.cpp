@@ -4,7 +4,7 @@
 
 #include <charconv>
 
-#include "core/Unicode.h"
+#include "core/formats/Unicode.h"
 
 namespace engine {
 

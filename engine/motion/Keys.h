@@ -3,7 +3,7 @@
 #include <string_view>
 #include <vector>
 
-#include "core/Reflect.h"
+#include "core/reflection/Reflect.h"
 #include "motion/Easing.h"
 
 namespace engine {

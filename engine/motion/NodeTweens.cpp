@@ -4,7 +4,7 @@
 #include <glm/gtc/quaternion.hpp>
 #include <numbers>
 
-#include "core/Random.h"
+#include "core/maths/Random.h"
 
 namespace engine {
 

@@ -5,9 +5,9 @@
 #include <string_view>
 #include <vector>
 
-#include "core/Color.h"
-#include "core/Random.h"
-#include "core/Reflect.h"
+#include "core/maths/Color.h"
+#include "core/maths/Random.h"
+#include "core/reflection/Reflect.h"
 #include "motion/Keys.h"
 
 namespace engine {

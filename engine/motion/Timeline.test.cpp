@@ -3,7 +3,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include "core/Template.h"
+#include "core/reflection/Template.h"
 #include "testing/Stage.h"
 
 using namespace engine;

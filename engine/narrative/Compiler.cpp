@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <utility>
 
-#include "core/Format.h"
-#include "core/Unicode.h"
+#include "core/formats/Format.h"
+#include "core/formats/Unicode.h"
 
 // One pass over the script's lines, after a look at the names of its sections. Blocks (answers, branches) are read by
 // recursion, and a jump forwards is filled in when its block has ended; jumps to sections when all have begun. A

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "core/Format.h"
+#include "core/formats/Format.h"
 #include "narrative/Sealed.h"
 
 namespace engine::narrative {

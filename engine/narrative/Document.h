@@ -5,7 +5,7 @@
 #include <string_view>
 #include <vector>
 
-#include "core/Reflect.h"
+#include "core/reflection/Reflect.h"
 #include "narrative/Expression.h"
 
 namespace engine::narrative {

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "core/Format.h"
-#include "core/Unicode.h"
+#include "core/formats/Format.h"
+#include "core/formats/Unicode.h"
 #include "narrative/Document.h"
 
 namespace engine::narrative {

@@ -1,6 +1,6 @@
 #include "narrative/Sealed.h"
 
-#include "core/Format.h"
+#include "core/formats/Format.h"
 #include "narrative/Value.h"
 
 namespace engine::narrative {

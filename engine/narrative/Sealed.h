@@ -2,7 +2,7 @@
 #include <string>
 #include <string_view>
 
-#include "core/Json.h"
+#include "core/formats/Json.h"
 
 // Documents and saved states travel with the version of their format and a hash of their content, so that a changed
 // letter is noticed as surely as a missing end:  {"v":1,"hash":"9A3F02C1","story":{…}}

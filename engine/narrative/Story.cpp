@@ -1,7 +1,7 @@
 #include "narrative/Story.h"
 
 #include "core/Event.h"
-#include "core/Format.h"
+#include "core/formats/Format.h"
 #include "narrative/Sealed.h"
 
 // After each line the caller must know whether another follows. So the story runs on at once, through assignments,

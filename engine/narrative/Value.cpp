@@ -4,7 +4,7 @@
 #include <compare>
 #include <utility>
 
-#include "core/Format.h"
+#include "core/formats/Format.h"
 
 namespace engine::narrative {
 namespace {

@@ -4,7 +4,7 @@
 
 #include <glm/glm.hpp>
 
-#include "graphics/Scenery.h"
+#include "graphics/scenery/Scenery.h"
 #include "terrain/Terrain.h"
 #include "testing/Stage.h"
 

@@ -3,8 +3,8 @@
 #include <glm/glm.hpp>
 
 #include "core/World.h"
-#include "graphics/Scenery.h"
 #include "graphics/Texture.h"
+#include "graphics/scenery/Scenery.h"
 
 namespace engine {
 namespace {

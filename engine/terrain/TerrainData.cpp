@@ -4,7 +4,7 @@
 #include <glm/glm.hpp>
 #include <stdexcept>
 
-#include "core/Maths.h"
+#include "core/maths/Maths.h"
 
 namespace engine {
 namespace {

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <charconv>
 
-#include "core/Unicode.h"
+#include "core/formats/Unicode.h"
 
 namespace engine {
 

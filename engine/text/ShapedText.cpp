@@ -8,7 +8,7 @@
 #include <hb.h>
 #include <unicode/uchar.h>
 
-#include "core/Unicode.h"
+#include "core/formats/Unicode.h"
 #include "text/Boundaries.h"
 #include "text/Font.h"
 #include "text/FontFace.h"

@@ -5,7 +5,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include "core/Format.h"
+#include "core/formats/Format.h"
 #include "text/Font.h"
 #include "text/GlyphAtlas.h"
 #include "text/TextLayout.h"

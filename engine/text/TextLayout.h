@@ -7,9 +7,9 @@
 #include <vector>
 
 #include <glm/vec2.hpp>
-#include "core/Color.h"
+#include "core/maths/Color.h"
 
-#include "core/Box.h"
+#include "core/maths/Box.h"
 #include "text/ShapedText.h"
 #include "text/TextStyle.h"
 

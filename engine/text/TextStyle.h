@@ -5,7 +5,7 @@
 #include <string>
 #include <string_view>
 
-#include "core/Color.h"
+#include "core/maths/Color.h"
 
 namespace engine {
 

@@ -1,5 +1,5 @@
 #pragma once
-#include "graphics/Scenery.h"
+#include "graphics/scenery/Scenery.h"
 #include "ui/Element.h"
 
 namespace engine {

@@ -1,6 +1,6 @@
 #include "ui/CanvasCamera.h"
 
-#include "graphics/CameraView.h"
+#include "graphics/scenery/CameraView.h"
 #include "ui/Canvas.h"
 
 namespace engine {

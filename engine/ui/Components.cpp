@@ -2,7 +2,7 @@
 
 #include "core/Application.h"
 #include "core/Log.h"
-#include "core/Template.h"
+#include "core/reflection/Template.h"
 #include "motion/Figures.h"
 #include "ui/Interface.h"
 #include "ui/Sprites.h"

@@ -1,10 +1,10 @@
 #include "ui/Interface.h"
-#include "core/Template.h"
+#include "core/reflection/Template.h"
 #include "testing/Allocations.h"
 #include "testing/Bench.h"
 #include "ui/Canvas.h"
-#include "ui/Label.h"
-#include "ui/ScrollView.h"
+#include "ui/widgets/Label.h"
+#include "ui/widgets/ScrollView.h"
 #include "uitesting/InterfaceStage.h"
 
 namespace {

@@ -4,15 +4,15 @@
 
 #include "core/Application.h"
 #include "core/Log.h"
-#include "graphics/Renderer.h"
+#include "graphics/gpu/Renderer.h"
 #include "text/GlyphAtlas.h"
 #include "ui/Audience.h"
 #include "ui/Canvas.h"
 #include "ui/CanvasCamera.h"
 #include "ui/Graphic.h"
-#include "ui/Label.h"
 #include "ui/Layout.h"
 #include "ui/Theme.h"
+#include "ui/widgets/Label.h"
 
 namespace engine {
 

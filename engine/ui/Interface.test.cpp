@@ -3,14 +3,14 @@
 #include <glm/gtc/matrix_transform.hpp>
 #include <glm/gtc/quaternion.hpp>
 
-#include "core/Template.h"
+#include "core/reflection/Template.h"
 #include "graphics/Texture.h"
 #include "ui/BeforeCamera.h"
 #include "ui/Canvas.h"
 #include "ui/CanvasCamera.h"
-#include "ui/Control.h"
-#include "ui/Image.h"
 #include "ui/Layout.h"
+#include "ui/widgets/Control.h"
+#include "ui/widgets/Image.h"
 #include "uitesting/InterfaceStage.h"
 
 namespace {

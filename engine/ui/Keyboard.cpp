@@ -1,6 +1,6 @@
 #include "ui/Keyboard.h"
 
-#include "ui/TextField.h"
+#include "ui/widgets/TextField.h"
 
 namespace engine {
 

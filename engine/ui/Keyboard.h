@@ -3,7 +3,7 @@
 #include <string_view>
 
 #include "core/Event.h"
-#include "core/Reflect.h"
+#include "core/reflection/Reflect.h"
 #include "graphics/Rect.h"
 
 namespace engine {

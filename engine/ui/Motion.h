@@ -1,9 +1,9 @@
 #pragma once
 #include "motion/Tween.h"
-#include "ui/Bars.h"
 #include "ui/Canvas.h"
 #include "ui/Graphic.h"
-#include "ui/ScrollView.h"
+#include "ui/widgets/Bars.h"
+#include "ui/widgets/ScrollView.h"
 
 // The usual movements of interface elements, beside those of nodes in motion/NodeTweens.h.
 namespace engine {

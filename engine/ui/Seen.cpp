@@ -2,8 +2,8 @@
 
 #include "core/Application.h"
 #include "ui/Canvas.h"
-#include "ui/Control.h"
-#include "ui/Label.h"
+#include "ui/widgets/Control.h"
+#include "ui/widgets/Label.h"
 
 namespace engine {
 

@@ -8,7 +8,7 @@
 #include <string_view>
 #include <vector>
 
-#include "core/Reflect.h"
+#include "core/reflection/Reflect.h"
 #include "graphics/Sprite.h"
 
 namespace engine {

@@ -8,8 +8,8 @@
 #include <string_view>
 #include <vector>
 
-#include "core/Color.h"
-#include "core/Reflect.h"
+#include "core/maths/Color.h"
+#include "core/reflection/Reflect.h"
 #include "graphics/Rect.h"
 #include "text/Font.h"
 #include "text/TextStyle.h"

@@ -4,14 +4,14 @@
 #include <iterator>
 #include <stdexcept>
 
-#include "core/Template.h"
-#include "graphics/Renderer.h"
-#include "graphics/Shader.h"
+#include "core/reflection/Template.h"
 #include "graphics/Window.h"
+#include "graphics/gpu/Renderer.h"
+#include "graphics/gpu/Shader.h"
 #include "ui/Canvas.h"
 #include "ui/Components.h"
-#include "ui/Label.h"
-#include "ui/TextField.h"
+#include "ui/widgets/Label.h"
+#include "ui/widgets/TextField.h"
 
 namespace engine {
 

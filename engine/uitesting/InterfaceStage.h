@@ -6,9 +6,9 @@
 #include "graphics/Bitmap.h"
 #include "graphics/FrameStatistics.h"
 #include "testing/Stage.h"
-#include "ui/Control.h"
 #include "ui/Interface.h"
 #include "ui/Seen.h"
+#include "ui/widgets/Control.h"
 
 namespace engine {
 

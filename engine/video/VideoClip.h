@@ -6,7 +6,7 @@
 #include <string_view>
 
 #include "audio/MediaFile.h"
-#include "core/Reflect.h"
+#include "core/reflection/Reflect.h"
 
 namespace engine {
 

@@ -3,10 +3,10 @@
 #include <filesystem>
 
 #include "core/Application.h"
-#include "core/Format.h"
-#include "core/Json.h"
 #include "core/Log.h"
-#include "core/Unicode.h"
+#include "core/formats/Format.h"
+#include "core/formats/Json.h"
+#include "core/formats/Unicode.h"
 
 namespace DadaZARA {
 

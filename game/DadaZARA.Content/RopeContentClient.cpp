@@ -4,7 +4,7 @@
 #include "DadaZARA.Levels/Layout/Refusals.h"
 #include "core/Application.h"
 #include "core/Log.h"
-#include "core/Unicode.h"
+#include "core/formats/Unicode.h"
 #include "net/Network.h"
 
 namespace DadaZARA {

@@ -3,7 +3,7 @@
 #include <filesystem>
 
 #include "DadaZARA.Levels/Layout/Refusals.h"
-#include "core/Unicode.h"
+#include "core/formats/Unicode.h"
 
 namespace DadaZARA {
 

@@ -4,9 +4,9 @@
 
 #include "DadaZARA.Levels/Layout/Refusals.h"
 #include "DadaZARA/Board/RopeBoardHash.h"
-#include "core/Unicode.h"
+#include "core/formats/Unicode.h"
 #include "crypto/Crypto.h"
-#include "graphics/Scenery.h"
+#include "graphics/scenery/Scenery.h"
 
 namespace DadaZARA {
 

@@ -4,7 +4,7 @@
 
 #include <glm/ext/quaternion_trigonometric.hpp>
 
-#include "graphics/Scenery.h"
+#include "graphics/scenery/Scenery.h"
 #include "testing/Stage.h"
 
 namespace DadaZARA {

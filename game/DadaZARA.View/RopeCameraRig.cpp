@@ -8,8 +8,8 @@
 #include "DadaZARA/World/RopeWorld.h"
 #include "ReZazeroveUI/Widgets/CameraComponents.h"
 #include "core/Application.h"
-#include "core/Euler.h"
-#include "core/Maths.h"
+#include "core/maths/Euler.h"
+#include "core/maths/Maths.h"
 
 namespace DadaZARA {
 

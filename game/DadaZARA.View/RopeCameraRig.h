@@ -6,7 +6,7 @@
 
 #include "DadaZARA/Gestures/RopeScreen.h"
 #include "DadaZARA/Solver/RopeSettings.h"
-#include "graphics/Scenery.h"
+#include "graphics/scenery/Scenery.h"
 
 namespace DadaZARA {
 

@@ -4,8 +4,8 @@
 
 #include "DadaZARA.View/RopeRenderAssets.h"
 #include "DadaZARA/World/RopeWorld.h"
-#include "core/Maths.h"
 #include "core/Node.h"
+#include "core/maths/Maths.h"
 
 namespace DadaZARA {
 

@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "DadaZARA/Solver/RopeMath.h"
-#include "graphics/Scenery.h"
+#include "graphics/scenery/Scenery.h"
 
 namespace DadaZARA {
 

@@ -6,7 +6,7 @@
 #include "DadaZARA.View/RopeHudLayout.h"
 #include "DadaZARA.View/RopeRenderAssets.h"
 #include "DadaZARA/World/RopeWorld.h"
-#include "core/Maths.h"
+#include "core/maths/Maths.h"
 #include "immediate/Gui.h"
 
 namespace DadaZARA {

@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "DadaZARA/Solver/RopeMath.h"
-#include "graphics/Scenery.h"
+#include "graphics/scenery/Scenery.h"
 #include "immediate/GuiStyle.h"
 
 namespace engine {

@@ -4,8 +4,8 @@
 
 #include "DadaZARA/Gestures/RopePointerMath.h"
 #include "core/Application.h"
-#include "core/Format.h"
-#include "core/Unicode.h"
+#include "core/formats/Format.h"
+#include "core/formats/Unicode.h"
 #include "ui/Interface.h"
 
 namespace DadaZARA::RopeHudLayout {

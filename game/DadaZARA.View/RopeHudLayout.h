@@ -2,7 +2,7 @@
 #include <string>
 #include <string_view>
 
-#include "core/Box.h"
+#include "core/maths/Box.h"
 #include "immediate/GuiStyle.h"
 
 // What all panels over a rope board agree on. Lengths called logical are units of which the safe area's short side has

@@ -8,8 +8,8 @@
 #include "DadaZARA.View/RopeTubeRenderer.h"
 #include "DadaZARA/World/RopeWorld.h"
 #include "core/Application.h"
-#include "core/Template.h"
-#include "graphics/Scenery.h"
+#include "core/reflection/Template.h"
+#include "graphics/scenery/Scenery.h"
 #include "ui/Interface.h"
 
 namespace DadaZARA {

@@ -5,8 +5,8 @@
 #include <glm/ext/quaternion_trigonometric.hpp>
 
 #include "DadaZARA/World/TestWorld.h"
-#include "core/Template.h"
-#include "graphics/Scenery.h"
+#include "core/reflection/Template.h"
+#include "graphics/scenery/Scenery.h"
 #include "ui/Interface.h"
 
 namespace DadaZARA {

@@ -5,7 +5,7 @@
 #include "DadaZARA.View/RopeTubeRenderer.h"
 #include "DadaZARA.View/RopeWorldView.h"
 #include "DadaZARA/World/RopeWorld.h"
-#include "graphics/Shader.h"
+#include "graphics/gpu/Shader.h"
 #include "testing/Stage.h"
 #include "ui/Components.h"
 #include "ui/Interface.h"

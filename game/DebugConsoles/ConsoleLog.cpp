@@ -1,6 +1,6 @@
 #include "DebugConsoles/ConsoleLog.h"
 
-#include "core/Unicode.h"
+#include "core/formats/Unicode.h"
 
 namespace DebugConsoles {
 

@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "core/Log.h"
-#include "core/Reflect.h"
+#include "core/reflection/Reflect.h"
 
 namespace DebugConsoles {
 

@@ -1,12 +1,12 @@
 #include "DebugConsoles/GmCommands.h"
 #include "MainGame/Services/Login/QuarnSessionStore.h"
 #include "MainGame/Services/Profile/UserDataService.h"
-#include "core/Time.h"
-#include "core/Unicode.h"
+#include "core/formats/Time.h"
+#include "core/formats/Unicode.h"
 #include "device/Device.h"
-#include "ui/Dropdown.h"
 #include "ui/Interface.h"
-#include "ui/TextField.h"
+#include "ui/widgets/Dropdown.h"
+#include "ui/widgets/TextField.h"
 
 namespace DebugConsoles {
 

@@ -1,8 +1,8 @@
 #include "DebugConsoles/DebugGraphicsTweaker.h"
 
 #include "graphics/Display.h"
-#include "graphics/Scenery.h"
 #include "graphics/Window.h"
+#include "graphics/scenery/Scenery.h"
 
 namespace DebugConsoles {
 

@@ -9,7 +9,7 @@
 #include "MainGame/Services/Profile/UserDataService.h"
 #include "MainGame/Services/Reminders/LocalNotificationManager.h"
 #include "ReZazerove/ConfigRegistry.h"
-#include "core/Unicode.h"
+#include "core/formats/Unicode.h"
 
 namespace DebugConsoles {
 

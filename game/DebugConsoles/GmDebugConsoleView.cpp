@@ -5,8 +5,8 @@
 #include "device/Device.h"
 #include "graphics/Display.h"
 #include "graphics/Window.h"
-#include "ui/Dropdown.h"
 #include "ui/Interface.h"
+#include "ui/widgets/Dropdown.h"
 
 namespace DebugConsoles {
 

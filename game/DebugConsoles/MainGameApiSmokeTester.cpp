@@ -1,6 +1,6 @@
 #include "MainGame.PushCore/GamePushDispatcher.h"
 #include "ServerConnection/ServerBridgeRoot.h"
-#include "core/Unicode.h"
+#include "core/formats/Unicode.h"
 
 namespace DebugConsoles {
 

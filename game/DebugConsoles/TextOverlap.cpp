@@ -1,8 +1,8 @@
 #include "DebugConsoles/TextOverlap.h"
 
 #include "MainGame/View/Story/StoryDialogPanel.h"
-#include "ReZazerove/IStoryModule.h"
-#include "core/Unicode.h"
+#include "ReZazerove/Contracts/IStoryModule.h"
+#include "core/formats/Unicode.h"
 #include "text/GlyphAtlas.h"
 
 namespace DebugConsoles {

@@ -3,7 +3,7 @@
 #include "GameStage/GameStage.h"
 #include "MainGame/Logic/Guidance/GuidanceRunner.h"
 #include "MainGame/Services/Profile/UserDataService.h"
-#include "localserver/Rules.h"
+#include "localserver/rules/Rules.h"
 #include "tour/FrameAllocations.h"
 #include "tour/Sight.h"
 

@@ -8,12 +8,12 @@
 #include "MainGame/Services/Signals/Signals.h"
 #include "MainGame/Services/Tasks/TaskDataService.h"
 #include "MainGame/View/SelectionsWindow.h"
-#include "ReZazerove/GuideAnchorRegistry.h"
-#include "ReZazerove/MyTool.h"
+#include "ReZazerove/Guidance/GuideAnchorRegistry.h"
+#include "ReZazerove/Tools/MyTool.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/Panels.h"
 #include "ReZazeroveUI/Scenes/SceneTransitionManager.h"
-#include "ServerConnection/DomainFacts.h"
+#include "ServerConnection/Pushes/DomainFacts.h"
 #include "assets/Catalog.h"
 
 namespace DessertShop {

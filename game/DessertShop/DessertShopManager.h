@@ -3,8 +3,8 @@
 #include "DessertShop/Rules/ShopFloor.h"
 #include "MainGame/Data/Catalogs/Guidance.h"
 #include "MainGame/Services/Push/PushDeliveryGate.h"
+#include "ReZazerove/Contracts/TaskProgress.h"
 #include "ReZazerove/Flows.h"
-#include "ReZazerove/TaskProgress.h"
 #include "assets/Operation.h"
 #include "core/Component.h"
 

@@ -2,7 +2,7 @@
 
 #include "ReZazerove/ServiceContainer.h"
 #include "ServerConnection/ServerBridgeRoot.h"
-#include "core/Unicode.h"
+#include "core/formats/Unicode.h"
 
 namespace DessertShop {
 

@@ -1,6 +1,6 @@
 #pragma once
 #include "DessertShop/Rules/ManagementModels.h"
-#include "ServerConnection/ServerApi.h"
+#include "ServerConnection/Requests/ServerApi.h"
 
 namespace DessertShop {
 

@@ -1,8 +1,8 @@
 #pragma once
 #include "FindNiuniu/Rules/CowBoard.h"
 #include "MiniGames/MiniGames.h"
-#include "core/Template.h"
-#include "ui/Image.h"
+#include "core/reflection/Template.h"
+#include "ui/widgets/Image.h"
 
 namespace FindNiuniu {
 using namespace MiniGames;

@@ -2,7 +2,7 @@
 #include "FindNiuniu/Rules/CowBoard.h"
 #include "MainGame/Data/Tables/TableService.h"
 #include "MiniGames/MiniGames.h"
-#include "core/Color.h"
+#include "core/maths/Color.h"
 
 namespace FindNiuniu {
 using namespace MiniGames;

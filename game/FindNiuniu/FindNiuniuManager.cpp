@@ -4,8 +4,8 @@
 
 #include "MiniGames/Panels/MiniGamePanelBase.h"
 #include "ReZazeroveUI/Localization/Texts.h"
-#include "core/Format.h"
 #include "core/Log.h"
+#include "core/formats/Format.h"
 
 namespace FindNiuniu {
 

@@ -6,8 +6,8 @@
 #include "ReZazeroveUI/Panels/BasePanel.h"
 #include "ReZazeroveUI/Platform/PlatformBridge.h"
 #include "motion/NodeTweens.h"
-#include "ui/Control.h"
-#include "ui/Particles.h"
+#include "ui/widgets/Control.h"
+#include "ui/widgets/Particles.h"
 
 namespace FindNiuniu {
 

@@ -2,7 +2,7 @@
 #include <vector>
 
 #include "ReZazeroveUI/Panels/BasePanel.h"
-#include "core/Template.h"
+#include "core/reflection/Template.h"
 
 namespace ReZazerove {
 

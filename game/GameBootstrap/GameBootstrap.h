@@ -3,8 +3,8 @@
 #include <string>
 
 #include "ReZazerove/GameModule.h"
-#include "ReZazerove/LocalStorage.h"
 #include "ReZazerove/SettingModule.h"
+#include "ReZazerove/Storage/LocalStorage.h"
 #include "ReZazeroveUI/Localization/LocalizationModule.h"
 #include "boot/StartScreen.h"
 #include "core/Component.h"

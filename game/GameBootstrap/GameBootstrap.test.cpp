@@ -4,8 +4,8 @@
 #include "GameStage/GameStage.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazeroveUI/Platform/PlatformBridge.h"
-#include "ServerConnection/Installation.h"
 #include "ServerConnection/ServerBridgeRoot.h"
+#include "ServerConnection/Session/Installation.h"
 #include "assets/Assets.h"
 #include "nettesting/TestServer.h"
 

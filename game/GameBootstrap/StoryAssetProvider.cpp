@@ -3,7 +3,7 @@
 #include "assets/Assets.h"
 #include "core/Application.h"
 #include "core/Log.h"
-#include "core/Unicode.h"
+#include "core/formats/Unicode.h"
 
 namespace ReZazerove {
 

@@ -2,7 +2,7 @@
 
 #include "GameServerApi/GameServerApiHub.h"
 #include "GameServerApi/GameServerEndpoints.h"
-#include "GameServerApi/MailTextResolver.h"
+#include "GameServerApi/People/MailTextResolver.h"
 #include "GameServerApi/ServerApiHooks.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ServerConnection/TestHouse.h"

@@ -2,7 +2,7 @@
 #include <string>
 
 #include "ReZazerove/Engine.h"
-#include "core/Reflect.h"
+#include "core/reflection/Reflect.h"
 
 namespace ReZazerove {
 

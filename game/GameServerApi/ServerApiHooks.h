@@ -2,8 +2,8 @@
 #include <functional>
 #include <string>
 
-#include "GameServerApi/ChatModels.h"
-#include "GameServerApi/TaskModels.h"
+#include "GameServerApi/Career/TaskModels.h"
+#include "GameServerApi/People/ChatModels.h"
 
 namespace ReZazerove {
 

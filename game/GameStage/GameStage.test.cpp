@@ -4,15 +4,15 @@
 
 #include <thread>
 
-#include "ReZazerove/LocalStorage.h"
 #include "ReZazerove/ServiceContainer.h"
+#include "ReZazerove/Storage/LocalStorage.h"
 #include "ServerConnection/ServerBridgeRoot.h"
-#include "core/Template.h"
 #include "core/WorkerPool.h"
+#include "core/reflection/Template.h"
 #include "net/Network.h"
 #include "tour/Sight.h"
-#include "ui/Control.h"
 #include "ui/Interface.h"
+#include "ui/widgets/Control.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 #include <vector>
 
 #include "MiniGames/MiniGames.h"
-#include "graphics/Scenery.h"
+#include "graphics/scenery/Scenery.h"
 #include "physics/Physics.h"
 
 namespace Golf {

@@ -1,9 +1,9 @@
 #pragma once
 #include "Golf/Ball.h"
 #include "Golf/Rules/Round.h"
-#include "core/Template.h"
+#include "core/reflection/Template.h"
 #include "terrain/Terrain.h"
-#include "ui/Control.h"
+#include "ui/widgets/Control.h"
 
 namespace Golf {
 

@@ -2,7 +2,7 @@
 #include "Golf/Ball.h"
 #include "Golf/Rules/Landscape.h"
 #include "ReZazerove/ConfigRegistry.h"
-#include "core/Template.h"
+#include "core/reflection/Template.h"
 #include "terrain/Terrain.h"
 
 namespace Golf {

@@ -1,7 +1,7 @@
 #include "Golf/CamCtrl.h"
 #include "Golf/GolfManager.h"
 #include "ReZazeroveUI/Localization/Texts.h"
-#include "ui/Particles.h"
+#include "ui/widgets/Particles.h"
 
 namespace Golf {
 namespace {

@@ -5,8 +5,8 @@
 #include "LianLianKan/Rules/Tiles.h"
 #include "MiniGames/MiniGames.h"
 #include "motion/Tween.h"
-#include "ui/Control.h"
-#include "ui/Particles.h"
+#include "ui/widgets/Control.h"
+#include "ui/widgets/Particles.h"
 
 namespace LianLianKan {
 using namespace MiniGames;

@@ -4,7 +4,7 @@
 #include "MiniGames/Panels/MiniGamePanelBase.h"
 #include "MiniGames/Session/SessionController.h"
 #include "core/Log.h"
-#include "ui/Bars.h"
+#include "ui/widgets/Bars.h"
 
 // What stands around the board in the diner. Only its scene and screens name these classes.
 namespace LianLianKan {

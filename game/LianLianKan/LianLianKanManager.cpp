@@ -3,8 +3,8 @@
 #include "MiniGames/Panels/MiniGamePanelBase.h"
 #include "ReZazeroveUI/Platform/PlatformBridge.h"
 #include "core/Application.h"
-#include "core/Format.h"
 #include "core/Log.h"
+#include "core/formats/Format.h"
 
 namespace LianLianKan {
 

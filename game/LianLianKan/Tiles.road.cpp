@@ -1,7 +1,7 @@
 #include "LianLianKan/Tiles.road.h"
 
 #include "MiniGames/Guide/LevelGuide.h"
-#include "ReZazerove/GuideAnchorRegistry.h"
+#include "ReZazerove/Guidance/GuideAnchorRegistry.h"
 
 using namespace LianLianKan;
 using namespace LianLianKan::Road;

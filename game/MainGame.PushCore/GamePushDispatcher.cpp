@@ -3,10 +3,10 @@
 #include <algorithm>
 
 #include "MainGame.PushCore/PushRoutingBootstrap.h"
-#include "ReZazerove/DebugLogger.h"
 #include "ReZazerove/SignalBus.h"
+#include "ReZazerove/Tools/DebugLogger.h"
 #include "core/Application.h"
-#include "core/Format.h"
+#include "core/formats/Format.h"
 
 namespace ReZazerove {
 namespace {

@@ -2,7 +2,7 @@
 #include <set>
 #include <string>
 
-#include "ServerConnection/LongConnectionService.h"
+#include "ServerConnection/Pushes/LongConnectionService.h"
 
 namespace ReZazerove {
 

@@ -1,7 +1,7 @@
 #include "MainGame.PushCore/GamePushDispatcher.h"
 #include "MainGame.PushCore/PushRoutingBootstrap.h"
 #include "ReZazerove/SignalBus.h"
-#include "ServerConnection/DomainFacts.h"
+#include "ServerConnection/Pushes/DomainFacts.h"
 #include "core/Application.h"
 #include "testing/Bench.h"
 

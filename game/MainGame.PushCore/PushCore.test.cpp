@@ -8,9 +8,9 @@
 #include "GameServerApi/GameServerApiHub.h"
 #include "MainGame.PushCore/GamePushDispatcher.h"
 #include "MainGame.PushCore/PushFrames.h"
-#include "ServerConnection/DomainFacts.h"
+#include "ServerConnection/Pushes/DomainFacts.h"
 #include "ServerConnection/TestTown.h"
-#include "core/Format.h"
+#include "core/formats/Format.h"
 
 namespace ReZazerove {
 namespace {

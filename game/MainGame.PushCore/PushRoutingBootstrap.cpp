@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
-#include "ServerConnection/DomainFacts.h"
+#include "ServerConnection/Pushes/DomainFacts.h"
 #include "core/Application.h"
-#include "core/Format.h"
+#include "core/formats/Format.h"
 
 // One parser a fact, and the table that binds actions to them. The server writes its keys in camelCase or snake_case
 // and numbers as numbers or texts; a value that cannot be converted throws, and the dispatcher has the domains read

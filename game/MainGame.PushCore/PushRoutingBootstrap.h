@@ -1,7 +1,7 @@
 #pragma once
 #include <string_view>
 
-#include "ServerConnection/PushRouteRegistry.h"
+#include "ServerConnection/Pushes/PushRouteRegistry.h"
 
 namespace ReZazerove {
 

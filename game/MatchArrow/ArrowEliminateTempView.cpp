@@ -1,9 +1,9 @@
 #include "MatchArrow/ArrowGameService.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "core/Children.h"
-#include "core/Format.h"
-#include "core/Template.h"
-#include "ui/Control.h"
+#include "core/formats/Format.h"
+#include "core/reflection/Template.h"
+#include "ui/widgets/Control.h"
 
 namespace MatchArrow {
 using ReZazerove::GetText;

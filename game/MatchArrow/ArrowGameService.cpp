@@ -1,8 +1,8 @@
 #include "MatchArrow/ArrowGameService.h"
 
 #include "ReZazeroveUI/Localization/Texts.h"
-#include "core/Format.h"
 #include "core/Log.h"
+#include "core/formats/Format.h"
 
 namespace MatchArrow {
 using ReZazerove::GetText;

@@ -1,7 +1,7 @@
 #include "MatchArrow/Arrows.road.h"
 
 #include "MiniGames/Guide/LevelGuide.h"
-#include "ReZazerove/GuideAnchorRegistry.h"
+#include "ReZazerove/Guidance/GuideAnchorRegistry.h"
 
 using namespace MatchArrow;
 using namespace MatchArrow::Road;

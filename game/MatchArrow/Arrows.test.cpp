@@ -2,8 +2,8 @@
 
 #include "GameStage/GameStage.h"
 #include "MatchArrow/ClickSounds.h"
-#include "core/Random.h"
-#include "core/Template.h"
+#include "core/maths/Random.h"
+#include "core/reflection/Template.h"
 
 namespace MatchArrow {
 namespace {

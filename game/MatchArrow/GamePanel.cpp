@@ -6,7 +6,7 @@
 #include "MiniGames/Scene/SceneParts.h"
 #include "core/Log.h"
 #include "motion/NodeTweens.h"
-#include "ui/Bars.h"
+#include "ui/widgets/Bars.h"
 
 namespace MatchArrow {
 

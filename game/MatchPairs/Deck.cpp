@@ -1,7 +1,7 @@
 #include "MatchPairs/Deck.h"
 
-#include "core/Format.h"
 #include "core/Log.h"
+#include "core/formats/Format.h"
 
 namespace MatchPairs {
 

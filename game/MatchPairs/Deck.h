@@ -3,7 +3,7 @@
 #include <vector>
 
 #include "MiniGames/MiniGames.h"
-#include "core/Random.h"
+#include "core/maths/Random.h"
 #include "ui/Layout.h"
 
 // The levels, faces and backs of the library's memory game, and how they are dealt.

@@ -4,9 +4,9 @@
 #include "MiniGames/Panels/Countdown.h"
 #include "MiniGames/Panels/MiniGamePanelBase.h"
 #include "MiniGames/Session/SessionController.h"
-#include "core/Format.h"
+#include "core/formats/Format.h"
 #include "motion/NodeTweens.h"
-#include "ui/Bars.h"
+#include "ui/widgets/Bars.h"
 
 // What stands around the cards in the library. Only its scene and screens name these classes.
 namespace MatchPairs {

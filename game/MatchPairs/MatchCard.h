@@ -1,10 +1,10 @@
 #pragma once
 #include "MatchPairs/Deck.h"
-#include "ReZazerove/MyObjectPool.h"
+#include "ReZazerove/Tools/MyObjectPool.h"
 #include "motion/Tween.h"
 #include "ui/Canvas.h"
-#include "ui/Image.h"
-#include "ui/Particles.h"
+#include "ui/widgets/Image.h"
+#include "ui/widgets/Particles.h"
 
 namespace MatchPairs {
 

@@ -3,8 +3,8 @@
 #include "MiniGames/Panels/MiniGamePanelBase.h"
 #include "ReZazeroveUI/Platform/PlatformBridge.h"
 #include "core/Application.h"
-#include "core/Format.h"
-#include "core/Maths.h"
+#include "core/formats/Format.h"
+#include "core/maths/Maths.h"
 #include "motion/NodeTweens.h"
 #include "ui/Interface.h"
 

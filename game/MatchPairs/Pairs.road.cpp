@@ -1,7 +1,7 @@
 #include "MatchPairs/Pairs.road.h"
 
 #include "MiniGames/Guide/LevelGuide.h"
-#include "ReZazerove/GuideAnchorRegistry.h"
+#include "ReZazerove/Guidance/GuideAnchorRegistry.h"
 
 using namespace MatchPairs;
 using namespace MatchPairs::Road;

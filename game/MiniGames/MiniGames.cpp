@@ -5,7 +5,7 @@
 #include "ReZazeroveUI/Audio/AudioManager.h"
 #include "ReZazeroveUI/Scenes/SceneTransitionManager.h"
 #include "core/Application.h"
-#include "core/Random.h"
+#include "core/maths/Random.h"
 
 namespace MiniGames {
 

@@ -5,7 +5,7 @@
 #include "MiniGames/Panels/MiniGamePanelBase.h"
 #include "MiniGames/Scene/SceneParts.h"
 #include "MiniGames/Session/SessionController.h"
-#include "ReZazerove/Energy.h"
+#include "ReZazerove/Contracts/Energy.h"
 #include "localserver/World.h"
 #include "uitesting/InterfaceStage.h"
 

@@ -4,11 +4,11 @@
 
 #include "MiniGames/MiniGames.h"
 #include "MoveCars/Rules/Lot.h"
-#include "ReZazerove/MyObjectPool.h"
+#include "ReZazerove/Tools/MyObjectPool.h"
 #include "motion/Tween.h"
 #include "ui/Canvas.h"
-#include "ui/Control.h"
-#include "ui/Particles.h"
+#include "ui/widgets/Control.h"
+#include "ui/widgets/Particles.h"
 
 namespace MoveCars {
 using namespace MiniGames;

@@ -1,7 +1,7 @@
 #include "MoveCars/Cars.road.h"
 
 #include "MiniGames/Guide/LevelGuide.h"
-#include "ReZazerove/GuideAnchorRegistry.h"
+#include "ReZazerove/Guidance/GuideAnchorRegistry.h"
 
 using namespace MoveCars;
 using namespace MoveCars::Road;

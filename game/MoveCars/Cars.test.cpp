@@ -1,7 +1,7 @@
 #include "MoveCars/Cars.road.h"
 
 #include "GameStage/GameStage.h"
-#include "core/Template.h"
+#include "core/reflection/Template.h"
 #include "storage/Files.h"
 #include "ui/Interface.h"
 

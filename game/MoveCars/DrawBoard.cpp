@@ -7,7 +7,7 @@
 #include "ReZazeroveUI/Platform/PlatformBridge.h"
 #include "core/Children.h"
 #include "core/Log.h"
-#include "core/Maths.h"
+#include "core/maths/Maths.h"
 #include "ui/Interface.h"
 
 namespace MoveCars {

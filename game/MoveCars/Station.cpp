@@ -3,8 +3,8 @@
 #include "MiniGames/Session/SessionController.h"
 #include "MoveCars/DrawBoard.h"
 #include "ReZazeroveUI/Localization/Texts.h"
-#include "core/Format.h"
 #include "core/Log.h"
+#include "core/formats/Format.h"
 #include "motion/NodeTweens.h"
 #include "ui/Motion.h"
 

@@ -3,7 +3,7 @@
 #include <glm/geometric.hpp>
 
 #include "core/Application.h"
-#include "graphics/Scenery.h"
+#include "graphics/scenery/Scenery.h"
 #include "motion/NodeTweens.h"
 #include "ui/Interface.h"
 

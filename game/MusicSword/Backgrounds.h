@@ -1,6 +1,6 @@
 #pragma once
 #include "MusicSword/MusicSwordManager.h"
-#include "core/Random.h"
+#include "core/maths/Random.h"
 
 // The moving backdrops of the stage. Each feeds a shader, through a material of its own, on the picture or mesh of its
 // node.

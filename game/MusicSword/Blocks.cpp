@@ -7,8 +7,8 @@
 #include <glm/trigonometric.hpp>
 #include <set>
 
-#include "core/Random.h"
-#include "ui/Particles.h"
+#include "core/maths/Random.h"
+#include "ui/widgets/Particles.h"
 
 namespace MusicSword {
 

@@ -2,7 +2,7 @@
 #include <map>
 
 #include "MusicSword/Sword.h"
-#include "ReZazerove/MyObjectPool.h"
+#include "ReZazerove/Tools/MyObjectPool.h"
 #include "ui/Canvas.h"
 
 namespace MusicSword {

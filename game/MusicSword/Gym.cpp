@@ -3,12 +3,12 @@
 #include "MusicSword/MusicSwordManager.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Platform/PlatformBridge.h"
-#include "core/Format.h"
+#include "core/formats/Format.h"
 #include "motion/NodeTweens.h"
-#include "ui/Bars.h"
-#include "ui/Label.h"
 #include "ui/Motion.h"
-#include "ui/Particles.h"
+#include "ui/widgets/Bars.h"
+#include "ui/widgets/Label.h"
+#include "ui/widgets/Particles.h"
 
 // What stands around the stage of the gym. Only its scene and screens name these classes.
 namespace MusicSword {

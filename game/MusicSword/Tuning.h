@@ -4,7 +4,7 @@
 
 #include "MiniGames/MiniGames.h"
 #include "assets/AssetType.h"
-#include "core/Template.h"
+#include "core/reflection/Template.h"
 
 // What designers set for the gym's rhythm game: songs, levels, blocks.
 namespace MusicSword {

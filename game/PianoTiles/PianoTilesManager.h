@@ -1,7 +1,7 @@
 #pragma once
 #include "PianoTiles/TileRow.h"
 #include "ReZazerove/ConfigRegistry.h"
-#include "core/Template.h"
+#include "core/reflection/Template.h"
 #include "ui/Canvas.h"
 
 namespace PianoTiles {

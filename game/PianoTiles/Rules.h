@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "MiniGames/MiniGames.h"
-#include "core/Random.h"
+#include "core/maths/Random.h"
 
 // Tile tapping: rows of four come down, and their dark tiles are tapped from the bottom up.
 namespace PianoTiles {

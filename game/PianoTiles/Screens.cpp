@@ -3,11 +3,11 @@
 #include "ReZazeroveUI/Audio/AudioManager.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
-#include "core/Format.h"
+#include "core/formats/Format.h"
 #include "motion/NodeTweens.h"
-#include "ui/Label.h"
 #include "ui/Motion.h"
-#include "ui/Particles.h"
+#include "ui/widgets/Label.h"
+#include "ui/widgets/Particles.h"
 
 // The three screens of the bandstand. Only its scene names these classes.
 namespace PianoTiles {

@@ -1,7 +1,7 @@
 #pragma once
 #include "PianoTiles/Rules.h"
 #include "motion/Tween.h"
-#include "ui/Image.h"
+#include "ui/widgets/Image.h"
 
 // The pieces of the board. All that moves here goes by scaled time, and so stands still in a pause.
 namespace PianoTiles {

@@ -2,7 +2,7 @@
 
 #include "core/Application.h"
 #include "core/Log.h"
-#include "core/Template.h"
+#include "core/reflection/Template.h"
 
 namespace ReZazerove {
 

@@ -5,8 +5,8 @@
 #include <string>
 #include <string_view>
 
-#include "ReZazerove/DebugLogger.h"
-#include "core/Reflect.h"
+#include "ReZazerove/Tools/DebugLogger.h"
+#include "core/reflection/Reflect.h"
 
 namespace ReZazerove {
 

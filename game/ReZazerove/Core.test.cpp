@@ -1,11 +1,11 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include "ReZazerove/DebugLogger.h"
 #include "ReZazerove/EventCenter.h"
 #include "ReZazerove/GameModule.h"
 #include "ReZazerove/PersistentServices.h"
 #include "ReZazerove/SignalBus.h"
+#include "ReZazerove/Tools/DebugLogger.h"
 #include "core/Log.h"
 #include "testing/Stage.h"
 

@@ -8,7 +8,7 @@
 
 #include "ReZazerove/Engine.h"
 #include "core/Event.h"
-#include "core/Reflect.h"
+#include "core/reflection/Reflect.h"
 
 namespace ReZazerove {
 

@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "ReZazerove/Engine.h"
-#include "core/Reflect.h"
+#include "core/reflection/Reflect.h"
 
 namespace ReZazerove {
 

@@ -5,7 +5,7 @@
 #include <string_view>
 
 #include "ReZazerove/GameModule.h"
-#include "ReZazerove/LocalStorage.h"
+#include "ReZazerove/Storage/LocalStorage.h"
 #include "core/Event.h"
 
 namespace ReZazerove {

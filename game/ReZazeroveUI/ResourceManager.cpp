@@ -2,8 +2,8 @@
 
 #include "assets/Assets.h"
 #include "core/Log.h"
-#include "core/Template.h"
-#include "core/Unicode.h"
+#include "core/formats/Unicode.h"
+#include "core/reflection/Template.h"
 
 namespace ReZazerove {
 

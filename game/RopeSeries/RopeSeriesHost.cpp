@@ -7,7 +7,7 @@
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/Panels.h"
 #include "boot/GameServer.h"
-#include "graphics/Scenery.h"
+#include "graphics/scenery/Scenery.h"
 #include "ui/Interface.h"
 
 namespace RopeSeries {

@@ -1,10 +1,10 @@
 #pragma once
 #include <memory>
 
-#include "ServerConnection/LongConnectionService.h"
-#include "ServerConnection/RequestSigner.h"
-#include "ServerConnection/ServerRequestExecutor.h"
-#include "ServerConnection/ServerSessionService.h"
+#include "ServerConnection/Pushes/LongConnectionService.h"
+#include "ServerConnection/Requests/RequestSigner.h"
+#include "ServerConnection/Requests/ServerRequestExecutor.h"
+#include "ServerConnection/Session/ServerSessionService.h"
 
 namespace ReZazerove {
 

@@ -2,8 +2,8 @@
 #include <cstdlib>
 #include <string_view>
 
-#include "ServerConnection/HTTPManager.h"
-#include "ServerConnection/LongConnectionService.h"
+#include "ServerConnection/Pushes/LongConnectionService.h"
+#include "ServerConnection/Requests/HTTPManager.h"
 #include "ServerConnection/ServerURLProfileSO.h"
 
 namespace ReZazerove {

@@ -9,9 +9,9 @@
 #include <thread>
 #include <vector>
 
-#include "ServerConnection/RequestSigner.h"
-#include "ServerConnection/ServerRequestExecutor.h"
-#include "ServerConnection/ServerSessionService.h"
+#include "ServerConnection/Requests/RequestSigner.h"
+#include "ServerConnection/Requests/ServerRequestExecutor.h"
+#include "ServerConnection/Session/ServerSessionService.h"
 #include "core/Application.h"
 #include "core/Log.h"
 #include "net/Network.h"

@@ -4,7 +4,7 @@
 #include <algorithm>
 
 #include "ReZazerove/SignalBus.h"
-#include "ServerConnection/ServerApi.h"
+#include "ServerConnection/Requests/ServerApi.h"
 #include "ServerConnection/TestTown.h"
 
 namespace ReZazerove {

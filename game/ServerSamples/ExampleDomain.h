@@ -3,7 +3,7 @@
 #include <string>
 #include <vector>
 
-#include "ServerConnection/ServerApi.h"
+#include "ServerConnection/Requests/ServerApi.h"
 
 // A pattern for new domains of a server: the paths, the models and the operations. Nothing of the game uses it.
 namespace ReZazerove::ServerSamples {

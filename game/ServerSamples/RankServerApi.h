@@ -3,7 +3,7 @@
 #include <string>
 #include <vector>
 
-#include "ServerConnection/ServerApi.h"
+#include "ServerConnection/Requests/ServerApi.h"
 
 // The leaderboard of an older server, whose answers keep their rows beside the data. Nothing of the game uses it.
 namespace ReZazerove::ServerSamples {

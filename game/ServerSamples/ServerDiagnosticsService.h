@@ -1,7 +1,7 @@
 #pragma once
 #include <string>
 
-#include "ServerConnection/ServerApi.h"
+#include "ServerConnection/Requests/ServerApi.h"
 
 // Tells an older server that an advert has brought a player, and what the player saw. Nothing of the game uses it.
 namespace ReZazerove::ServerSamples {

@@ -5,12 +5,12 @@
 #include "MainGame/Services/Tasks/TaskManager.h"
 #include "MainGame/View/Map/Map.road.h"
 #include "ReZazeroveUI/Scenes/SceneTransitionManager.h"
-#include "core/Random.h"
-#include "core/Unicode.h"
+#include "core/formats/Unicode.h"
+#include "core/maths/Random.h"
 #include "tour/Road.h"
 #include "tour/Sight.h"
 #include "ui/Interface.h"
-#include "ui/TextField.h"
+#include "ui/widgets/TextField.h"
 
 // A player who does whatever comes to mind, on a line that is as bad as lines get. His outings begin in the hub, each
 // towards another place; after each he must find home by taps, and the game must then know what the server knows.

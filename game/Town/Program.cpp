@@ -7,8 +7,8 @@
 #include "audio/AudioOutput.h"
 #include "boot/Assembly.h"
 #include "device/SystemDevice.h"
-#include "graphics/Scenery.h"
 #include "graphics/Screenshots.h"
+#include "graphics/scenery/Scenery.h"
 #include "ui/Audience.h"
 
 namespace Town {

@@ -5,9 +5,9 @@
 
 #include "core/Application.h"
 #include "device/SystemEvents.h"
-#include "graphics/Renderer.h"
-#include "graphics/Shader.h"
 #include "graphics/Window.h"
+#include "graphics/gpu/Renderer.h"
+#include "graphics/gpu/Shader.h"
 #include "storage/Files.h"
 #include "ui/Interface.h"
 

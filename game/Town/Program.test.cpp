@@ -7,9 +7,9 @@
 #include <filesystem>
 
 #include "core/Log.h"
-#include "core/Template.h"
-#include "graphics/Scenery.h"
-#include "ui/Label.h"
+#include "core/reflection/Template.h"
+#include "graphics/scenery/Scenery.h"
+#include "ui/widgets/Label.h"
 
 namespace Town {
 namespace {

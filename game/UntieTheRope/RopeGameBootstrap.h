@@ -2,7 +2,7 @@
 #include "DadaZARA.Scene/Host/RopeDemoBootstrap.h"
 #include "UntieTheRope/RopeGameLevelTable.h"
 #include "assets/Catalog.h"
-#include "graphics/Scenery.h"
+#include "graphics/scenery/Scenery.h"
 
 namespace DadaZARA {
 class RopePegboard;

@@ -2,7 +2,7 @@
 #include <string>
 #include <vector>
 
-#include "core/Reflect.h"
+#include "core/reflection/Reflect.h"
 
 namespace UntieTheRope {
 

@@ -1,7 +1,7 @@
 #include "WaterSort/Liquid.road.h"
 
 #include "MiniGames/Guide/LevelGuide.h"
-#include "ReZazerove/GuideAnchorRegistry.h"
+#include "ReZazerove/Guidance/GuideAnchorRegistry.h"
 
 using namespace WaterSort;
 using namespace WaterSort::Road;

@@ -5,9 +5,9 @@
 #include "MiniGames/Items/Items.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Scenes/SceneTransitionManager.h"
-#include "core/Format.h"
 #include "core/Log.h"
 #include "core/WorkerPool.h"
+#include "core/formats/Format.h"
 
 namespace WaterSort {
 using Self = WaterSortManager;

@@ -2,8 +2,8 @@
 
 #include "core/Application.h"
 #include "core/Log.h"
-#include "core/Random.h"
-#include "core/Template.h"
+#include "core/maths/Random.h"
+#include "core/reflection/Template.h"
 
 namespace Boot {
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "assets/Catalog.h"
-#include "core/Format.h"
+#include "core/formats/Format.h"
 
 namespace Boot {
 

@@ -7,9 +7,9 @@
 #include <vector>
 
 #include "ReZazerove/Engine.h"
-#include "core/Reflect.h"
 #include "core/Task.h"
-#include "core/Unicode.h"
+#include "core/formats/Unicode.h"
+#include "core/reflection/Reflect.h"
 
 namespace Boot {
 using namespace ReZazerove;

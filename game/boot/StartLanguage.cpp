@@ -3,7 +3,7 @@
 #include <map>
 
 #include "ReZazeroveUI/Localization/LocalizationModule.h"
-#include "ServerConnection/Installation.h"
+#include "ServerConnection/Session/Installation.h"
 #include "assets/Assets.h"
 #include "storage/Preferences.h"
 #include "ui/Theme.h"

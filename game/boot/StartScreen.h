@@ -4,7 +4,7 @@
 
 #include "ReZazerove/Engine.h"
 #include "core/Component.h"
-#include "ui/Pieces.h"
+#include "ui/widgets/Pieces.h"
 
 namespace Boot {
 using namespace ReZazerove;

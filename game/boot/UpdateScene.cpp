@@ -5,8 +5,8 @@
 #include "boot/GameServer.h"
 #include "boot/StartLanguage.h"
 #include "boot/Utility.h"
-#include "core/Format.h"
 #include "core/Log.h"
+#include "core/formats/Format.h"
 #include "device/Device.h"
 #include "net/Url.h"
 

@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "ReZazerove/Engine.h"
-#include "core/Reflect.h"
+#include "core/reflection/Reflect.h"
 
 namespace Boot {
 using namespace ReZazerove;

@@ -1,9 +1,9 @@
 #include "boot/VersionUpdate.h"
 
 #include "boot/OssResourceUrlService.h"
-#include "core/Format.h"
-#include "core/Json.h"
 #include "core/Log.h"
+#include "core/formats/Format.h"
+#include "core/formats/Json.h"
 #include "net/Network.h"
 
 namespace Boot::VersionUpdateClient {

@@ -3,8 +3,8 @@
 #include <string>
 
 #include "ReZazerove/Engine.h"
-#include "core/Reflect.h"
 #include "core/Task.h"
+#include "core/reflection/Reflect.h"
 
 namespace Boot {
 using namespace ReZazerove;

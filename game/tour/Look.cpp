@@ -5,7 +5,7 @@
 #include "assets/Catalog.h"
 #include "boot/Assembly.h"
 #include "boot/StartLanguage.h"
-#include "core/Template.h"
+#include "core/reflection/Template.h"
 #include "graphics/Bitmap.h"
 #include "tour/Road.h"
 #include "tour/Sight.h"

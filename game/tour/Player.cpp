@@ -13,9 +13,9 @@
 #include "graphics/Bitmap.h"
 #include "tour/Sight.h"
 #include "ui/Interface.h"
-#include "ui/ScrollView.h"
-#include "ui/TextField.h"
-#include "ui/Toggle.h"
+#include "ui/widgets/ScrollView.h"
+#include "ui/widgets/TextField.h"
+#include "ui/widgets/Toggle.h"
 
 namespace Tour {
 

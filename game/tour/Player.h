@@ -10,7 +10,7 @@
 #include <vector>
 
 #include "ReZazeroveUI/Panels/Panels.h"
-#include "core/Json.h"
+#include "core/formats/Json.h"
 #include "tour/Phone.h"
 #include "ui/Seen.h"
 

@@ -10,11 +10,11 @@
 #include "boot/StartLanguage.h"
 #include "core/Application.h"
 #include "core/Log.h"
-#include "graphics/Scenery.h"
+#include "graphics/scenery/Scenery.h"
 #include "ui/Interface.h"
-#include "ui/ScrollView.h"
 #include "ui/Seen.h"
-#include "ui/TextField.h"
+#include "ui/widgets/ScrollView.h"
+#include "ui/widgets/TextField.h"
 
 namespace Tour {
 

@@ -1,6 +1,5 @@
 #include "contentbuild/Build.h"
 
-#include "contentbuild/Charts.h"
 #include "contentbuild/Dictionary.h"
 #include "contentbuild/Links.h"
 #include "contentbuild/Media.h"
@@ -9,6 +8,7 @@
 #include "contentbuild/Stories.h"
 #include "contentbuild/Texts.h"
 #include "contentbuild/Textures.h"
+#include "contentbuild/sound/Charts.h"
 
 namespace content {
 

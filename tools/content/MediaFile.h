@@ -4,7 +4,7 @@
 #include <memory>
 
 #include "contentbuild/Studio.h"
-#include "contentbuild/Synthesizer.h"
+#include "contentbuild/sound/Synthesizer.h"
 
 namespace content {
 

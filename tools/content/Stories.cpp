@@ -7,8 +7,8 @@
 #include <sstream>
 
 #include "contentbuild/Source.h"
-#include "core/Format.h"
-#include "core/Unicode.h"
+#include "core/formats/Format.h"
+#include "core/formats/Unicode.h"
 #include "narrative/Compiler.h"
 
 namespace content {

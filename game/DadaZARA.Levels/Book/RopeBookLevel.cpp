@@ -7,7 +7,7 @@
 #include "DadaZARA.Levels/Layout/Refusals.h"
 #include "DadaZARA.Levels/Layout/RopeLayoutV2Json.h"
 #include "DadaZARA.Levels/Making/RopeLayoutGenerator.h"
-#include "core/Color.h"
+#include "core/maths/Color.h"
 
 namespace DadaZARA {
 

@@ -12,7 +12,7 @@
 #include "DadaZARA.Levels/Making/RopeGenerationSandbox.h"
 #include "DadaZARA.Levels/Making/RopeLayoutGenerator.h"
 #include "DadaZARA/Solver/RopeGeo.h"
-#include "core/Color.h"
+#include "core/maths/Color.h"
 
 namespace DadaZARA::RopeKnots {
 

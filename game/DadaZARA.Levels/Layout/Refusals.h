@@ -5,7 +5,7 @@
 #include <string_view>
 
 #include "DadaZARA.Levels/Layout/RopeLayoutV2.h"
-#include "core/Format.h"
+#include "core/formats/Format.h"
 
 // Level content is checked in two ways: up to its first fault, or for all of them. Texts are filled in by Format.
 namespace DadaZARA {

@@ -6,7 +6,7 @@
 #include "DadaZARA.Levels/Layout/Refusals.h"
 #include "DadaZARA.Levels/Layout/RopeLayoutV2Json.h"
 #include "core/Application.h"
-#include "core/Unicode.h"
+#include "core/formats/Unicode.h"
 
 namespace DadaZARA {
 

@@ -4,7 +4,7 @@
 #include "DadaZARA.Levels/Layout/RopeLayoutV2.h"
 #include "DadaZARA/Board/BoardSnapshot.h"
 #include "core/Task.h"
-#include "core/Template.h"
+#include "core/reflection/Template.h"
 
 namespace DadaZARA {
 

@@ -6,7 +6,7 @@
 #include <cmath>
 #include <set>
 
-#include "core/Unicode.h"
+#include "core/formats/Unicode.h"
 
 namespace DadaZARA {
 namespace {

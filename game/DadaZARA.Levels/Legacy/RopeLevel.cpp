@@ -8,8 +8,8 @@
 #include "DadaZARA/Solver/RopeGeo.h"
 #include "DadaZARA/World/RopeWorld.h"
 #include "core/Application.h"
-#include "core/Maths.h"
-#include "core/Time.h"
+#include "core/formats/Time.h"
+#include "core/maths/Maths.h"
 
 namespace DadaZARA {
 

@@ -2,7 +2,7 @@
 
 #include "DadaZARA.Levels/Layout/Refusals.h"
 #include "DadaZARA.Levels/Legacy/RopeLevel.h"
-#include "core/Json.h"
+#include "core/formats/Json.h"
 
 namespace DadaZARA {
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "DadaZARA/World/RopeWorld.h"
-#include "core/Format.h"
+#include "core/formats/Format.h"
 
 namespace DadaZARA {
 

@@ -4,8 +4,8 @@
 #include "DadaZARA.Levels/Layout/RopeLayoutV2.h"
 #include "DadaZARA.Levels/Layout/RopeSolution.h"
 #include "DadaZARA/Gestures/RopePointerMath.h"
-#include "core/Random.h"
 #include "core/Task.h"
+#include "core/maths/Random.h"
 
 namespace DadaZARA {
 

@@ -10,7 +10,7 @@
 #include "DadaZARA.Levels/Layout/Refusals.h"
 #include "DadaZARA.Levels/Making/RopeLayoutGenerator.h"
 #include "DadaZARA/Board/RopeBoardHash.h"
-#include "core/Maths.h"
+#include "core/maths/Maths.h"
 
 namespace DadaZARA::RopeLayoutGenerator {
 

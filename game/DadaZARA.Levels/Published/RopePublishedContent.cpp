@@ -7,8 +7,8 @@
 #include "DadaZARA.Levels/Layout/RopeLayoutV2Json.h"
 #include "DadaZARA.Levels/Layout/StrictJson.h"
 #include "DadaZARA/Board/RopeBoardHash.h"
-#include "core/Json.h"
-#include "core/Unicode.h"
+#include "core/formats/Json.h"
+#include "core/formats/Unicode.h"
 
 namespace DadaZARA {
 

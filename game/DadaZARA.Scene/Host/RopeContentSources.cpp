@@ -7,11 +7,11 @@
 #include "DadaZARA.Levels/Layout/RopeLayoutV2Json.h"
 #include "DadaZARA.Scene/Host/RopeDemoBootstrap.h"
 #include "DadaZARA.Scene/Session/RopeWorldLayouts.h"
-#include "ServerConnection/Installation.h"
+#include "ServerConnection/Session/Installation.h"
 #include "assets/Assets.h"
 #include "core/Log.h"
-#include "core/Maths.h"
-#include "core/Time.h"
+#include "core/formats/Time.h"
+#include "core/maths/Maths.h"
 
 namespace DadaZARA {
 

@@ -7,9 +7,9 @@
 #include "DadaZARA.View/RopeRenderAssets.h"
 #include "DadaZARA/Gestures/RopeInputGate.h"
 #include "ReZazeroveUI/Scenes/SceneTransitionManager.h"
-#include "core/Euler.h"
 #include "core/Log.h"
-#include "graphics/Scenery.h"
+#include "core/maths/Euler.h"
+#include "graphics/scenery/Scenery.h"
 #include "ui/Interface.h"
 
 namespace DadaZARA {

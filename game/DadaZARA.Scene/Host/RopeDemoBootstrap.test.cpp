@@ -5,7 +5,7 @@
 #include "DadaZARA.Scene/Hud/RopePublishedPlayerHud.h"
 #include "DadaZARA.Scene/TestScene.h"
 #include "DadaZARA/Gestures/RopeInputGate.h"
-#include "ServerConnection/Installation.h"
+#include "ServerConnection/Session/Installation.h"
 #include "crypto/Crypto.h"
 
 namespace DadaZARA {

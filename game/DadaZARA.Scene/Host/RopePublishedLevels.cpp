@@ -3,7 +3,7 @@
 #include "DadaZARA.Levels/Layout/Refusals.h"
 #include "DadaZARA.Scene/Host/RopeDemoBootstrap.h"
 #include "ReZazeroveUI/Localization/Texts.h"
-#include "ServerConnection/Installation.h"
+#include "ServerConnection/Session/Installation.h"
 #include "assets/Assets.h"
 #include "core/Log.h"
 

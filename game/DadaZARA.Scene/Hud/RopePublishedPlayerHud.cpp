@@ -6,7 +6,7 @@
 #include "DadaZARA/Gestures/RopeInputGate.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "core/Application.h"
-#include "core/Format.h"
+#include "core/formats/Format.h"
 #include "ui/Interface.h"
 #include "ui/Theme.h"
 

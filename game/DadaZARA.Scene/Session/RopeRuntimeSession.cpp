@@ -8,7 +8,7 @@
 #include "DadaZARA.Scene/Session/RopeWorldLayouts.h"
 #include "DadaZARA.View/RopeRenderAssets.h"
 #include "DadaZARA.View/RopeWorldView.h"
-#include "graphics/Scenery.h"
+#include "graphics/scenery/Scenery.h"
 
 namespace DadaZARA {
 

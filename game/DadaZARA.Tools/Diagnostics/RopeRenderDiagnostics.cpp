@@ -5,7 +5,7 @@
 #include "DadaZARA.View/RopeRenderAssets.h"
 #include "device/Device.h"
 #include "graphics/Display.h"
-#include "graphics/Scenery.h"
+#include "graphics/scenery/Scenery.h"
 
 namespace DadaZARA::RopeRenderDiagnostics {
 

@@ -1,7 +1,7 @@
 #pragma once
 #include <string>
 
-#include "core/Reflect.h"
+#include "core/reflection/Reflect.h"
 
 namespace engine {
 class Camera;

@@ -1,6 +1,6 @@
 #pragma once
-#include "ServerConnection/Installation.h"
-#include "core/Time.h"
+#include "ServerConnection/Session/Installation.h"
+#include "core/formats/Time.h"
 #include "storage/Files.h"
 
 namespace DadaZARA {

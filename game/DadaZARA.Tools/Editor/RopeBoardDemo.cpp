@@ -8,8 +8,8 @@
 #include "DadaZARA/Board/BoardSnapshot.h"
 #include "DadaZARA/Gestures/RopeInputGate.h"
 #include "DadaZARA/World/RopeWorld.h"
-#include "core/Euler.h"
-#include "graphics/Scenery.h"
+#include "core/maths/Euler.h"
+#include "graphics/scenery/Scenery.h"
 #include "immediate/Gui.h"
 #include "ui/Interface.h"
 

@@ -8,7 +8,7 @@
 #include "DadaZARA.View/RopeRenderAssets.h"
 #include "DadaZARA.View/RopeTubeRenderer.h"
 #include "DadaZARA/Gestures/RopeInputGate.h"
-#include "graphics/Scenery.h"
+#include "graphics/scenery/Scenery.h"
 #include "immediate/Gui.h"
 #include "ui/Interface.h"
 

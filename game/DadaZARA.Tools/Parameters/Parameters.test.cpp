@@ -1,7 +1,7 @@
 #include "DadaZARA.Scene/TestScene.h"
 #include "DadaZARA.Tools/Parameters/RopeContentParameterCatalog.h"
 #include "DadaZARA.Tools/Parameters/RopeParamCatalog.h"
-#include "core/Format.h"
+#include "core/formats/Format.h"
 
 namespace DadaZARA {
 namespace {

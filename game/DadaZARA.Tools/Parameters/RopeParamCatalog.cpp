@@ -3,7 +3,7 @@
 #include "DadaZARA.Scene/Host/RopeDemoBootstrap.h"
 #include "DadaZARA.Tools/Parameters/RopeParamTips.h"
 #include "DadaZARA.View/RopeCameraRig.h"
-#include "core/Format.h"
+#include "core/formats/Format.h"
 
 namespace DadaZARA {
 

@@ -3,7 +3,7 @@
 #include "DadaZARA.Tools/Shell/ShellPage.h"
 #include "DadaZARA.View/RopeContactShadow.h"
 #include "DadaZARA.View/RopeTubeRenderer.h"
-#include "core/Unicode.h"
+#include "core/formats/Unicode.h"
 #include "ui/Interface.h"
 
 // The two pages that work on single ropes: adding and removing them, and how they look.

@@ -5,7 +5,7 @@
 #include "DadaZARA.Tools/Shell/RopeDemoHud.h"
 #include "DadaZARA.Tools/Shell/ShellNames.h"
 #include "DadaZARA.View/RopeHudLayout.h"
-#include "core/Format.h"
+#include "core/formats/Format.h"
 #include "device/Device.h"
 #include "ui/Interface.h"
 

@@ -5,7 +5,7 @@
 #include "DadaZARA.Tools/Shell/RopeDemoHud.h"
 #include "DadaZARA.View/RopeHudLayout.h"
 #include "DadaZARA.View/RopeTubeRenderer.h"
-#include "core/Format.h"
+#include "core/formats/Format.h"
 
 namespace DadaZARA {
 

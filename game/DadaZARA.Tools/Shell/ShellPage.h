@@ -3,7 +3,7 @@
 #include "DadaZARA.Tools/Parameters/RopeParamCatalog.h"
 #include "DadaZARA.Tools/Shell/RopeDemoHud.h"
 #include "DadaZARA.Tools/Shell/ShellNames.h"
-#include "core/Format.h"
+#include "core/formats/Format.h"
 
 namespace DadaZARA {
 

@@ -4,7 +4,7 @@
 #include "DadaZARA.Tools/Shell/RopeContentFlow.h"
 #include "DadaZARA.View/RopeHudLayout.h"
 #include "core/Application.h"
-#include "core/Unicode.h"
+#include "core/formats/Unicode.h"
 #include "ui/Theme.h"
 
 namespace DadaZARA {

@@ -9,7 +9,7 @@
 #include "DadaZARA/World/RopeWorld.h"
 #include "ReZazeroveUI/Audio/AudioManager.h"
 #include "ReZazeroveUI/Platform/PlatformBridge.h"
-#include "core/Euler.h"
+#include "core/maths/Euler.h"
 
 namespace DadaZARA {
 

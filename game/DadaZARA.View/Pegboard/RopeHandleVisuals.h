@@ -3,7 +3,7 @@
 #include <vector>
 
 #include "DadaZARA/Solver/RopeMath.h"
-#include "core/Template.h"
+#include "core/reflection/Template.h"
 
 namespace DadaZARA {
 

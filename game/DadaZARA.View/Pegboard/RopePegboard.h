@@ -3,7 +3,7 @@
 #include <vector>
 
 #include "DadaZARA.View/Pegboard/RopeHandleVisuals.h"
-#include "graphics/Scenery.h"
+#include "graphics/scenery/Scenery.h"
 
 namespace DadaZARA {
 

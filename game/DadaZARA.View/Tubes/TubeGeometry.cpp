@@ -6,7 +6,7 @@
 #include <utility>
 
 #include "DadaZARA.View/Tubes/RopePathSmoother.h"
-#include "graphics/Mesh.h"
+#include "graphics/scenery/Mesh.h"
 
 // Each ring takes its bearings from the one before, turned no more than the path turns (parallel transport). Bearings
 // from a fixed "up" would flip wherever a rope stands upright, and wring the tube there.

@@ -3,7 +3,7 @@
 #include "DadaZARA.View/Tubes/RopePathSmoother.h"
 #include "DadaZARA.View/Tubes/TubeGeometry.h"
 #include "DadaZARA/Solver/XpbdRope.h"
-#include "graphics/Mesh.h"
+#include "graphics/scenery/Mesh.h"
 
 namespace DadaZARA {
 namespace {

@@ -5,7 +5,7 @@
 #include <utility>
 
 #include "DadaZARA/Board/RopeBoardHash.h"
-#include "core/Unicode.h"
+#include "core/formats/Unicode.h"
 
 namespace DadaZARA {
 namespace {

@@ -6,8 +6,8 @@
 #include <charconv>
 
 #include "DadaZARA/Board/BoardSnapshot.h"
-#include "core/Format.h"
-#include "core/Maths.h"
+#include "core/formats/Format.h"
+#include "core/maths/Maths.h"
 
 namespace DadaZARA {
 namespace {

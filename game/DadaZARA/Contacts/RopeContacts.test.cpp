@@ -6,7 +6,7 @@
 
 #include "DadaZARA/Contacts/PoseLanes.h"
 #include "DadaZARA/Contacts/RopeContactCache.h"
-#include "core/Random.h"
+#include "core/maths/Random.h"
 
 namespace DadaZARA {
 namespace {

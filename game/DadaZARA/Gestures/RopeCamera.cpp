@@ -1,6 +1,6 @@
 #include "DadaZARA/Gestures/RopeCamera.h"
 
-#include "core/Maths.h"
+#include "core/maths/Maths.h"
 
 namespace DadaZARA {
 namespace {

@@ -3,7 +3,7 @@
 #include <optional>
 
 #include "DadaZARA/Solver/RopeMath.h"
-#include "core/Box.h"
+#include "core/maths/Box.h"
 
 namespace DadaZARA {
 

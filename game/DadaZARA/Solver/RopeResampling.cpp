@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "DadaZARA/Solver/RopeGeo.h"
-#include "core/Maths.h"
+#include "core/maths/Maths.h"
 
 // Merging and splitting happen in the middle of play, so they work in place: a merge from the front, since particles
 // only move forward in the arrays, a split from the back.

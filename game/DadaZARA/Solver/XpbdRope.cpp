@@ -4,7 +4,7 @@
 #include <bit>
 #include <stdexcept>
 
-#include "core/Maths.h"
+#include "core/maths/Maths.h"
 
 namespace DadaZARA {
 namespace {

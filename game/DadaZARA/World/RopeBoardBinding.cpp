@@ -4,7 +4,7 @@
 #include "DadaZARA/World/RopeWorld.h"
 #include "core/Application.h"
 #include "core/Log.h"
-#include "core/Maths.h"
+#include "core/maths/Maths.h"
 
 namespace DadaZARA {
 

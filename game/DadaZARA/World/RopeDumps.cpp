@@ -6,7 +6,7 @@
 #include <iterator>
 
 #include "DadaZARA/World/RopeWorld.h"
-#include "core/Random.h"
+#include "core/maths/Random.h"
 
 namespace DadaZARA {
 namespace {

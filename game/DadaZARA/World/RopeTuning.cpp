@@ -2,7 +2,7 @@
 
 #include "DadaZARA/World/RopeWorld.h"
 #include "core/Log.h"
-#include "core/Maths.h"
+#include "core/maths/Maths.h"
 
 namespace DadaZARA {
 

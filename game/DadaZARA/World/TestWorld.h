@@ -4,8 +4,8 @@
 
 #include "DadaZARA/Board/BoardSnapshot.h"
 #include "DadaZARA/World/RopeWorld.h"
-#include "core/Maths.h"
-#include "core/Random.h"
+#include "core/maths/Maths.h"
+#include "core/maths/Random.h"
 #include "testing/Stage.h"
 
 namespace DadaZARA {

@@ -2,8 +2,8 @@
 
 #include <cmath>
 
-#include "core/Format.h"
-#include "core/Unicode.h"
+#include "core/formats/Format.h"
+#include "core/formats/Unicode.h"
 
 namespace DessertShop {
 

@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "MainGame/MainGame.h"
-#include "core/Reflect.h"
+#include "core/reflection/Reflect.h"
 
 // The words of the dessert shop: what is sold, who wants it, and how the server spells both.
 namespace DessertShop {

@@ -1,6 +1,6 @@
 #pragma once
 #include "DessertShop/Rules/Desserts.h"
-#include "core/Json.h"
+#include "core/formats/Json.h"
 
 // The dessert shop on the wire. Bonuses are percent.
 namespace DessertShop {

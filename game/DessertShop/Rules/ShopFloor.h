@@ -3,7 +3,7 @@
 
 #include "DessertShop/Rules/ManagementModels.h"
 #include "core/Event.h"
-#include "core/Random.h"
+#include "core/maths/Random.h"
 
 namespace DessertShop {
 

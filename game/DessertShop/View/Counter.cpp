@@ -4,14 +4,14 @@
 
 #include "MainGame/View/Common/CharacterDisplay.h"
 #include "MiniGames/MiniGames.h"
-#include "ReZazerove/MyTool.h"
+#include "ReZazerove/Tools/MyTool.h"
 #include "motion/Figure.h"
 #include "motion/NodeTweens.h"
-#include "ui/Control.h"
-#include "ui/FigureView.h"
-#include "ui/Label.h"
 #include "ui/Motion.h"
-#include "ui/Particles.h"
+#include "ui/widgets/Control.h"
+#include "ui/widgets/FigureView.h"
+#include "ui/widgets/Label.h"
+#include "ui/widgets/Particles.h"
 
 namespace DessertShop {
 

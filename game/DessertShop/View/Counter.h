@@ -1,8 +1,8 @@
 #pragma once
 #include "DessertShop/Rules/Desserts.h"
-#include "ReZazerove/MyObjectPool.h"
+#include "ReZazerove/Tools/MyObjectPool.h"
 #include "core/Component.h"
-#include "core/Template.h"
+#include "core/reflection/Template.h"
 #include "motion/Tween.h"
 
 namespace engine {

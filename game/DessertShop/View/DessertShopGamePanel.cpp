@@ -4,14 +4,14 @@
 #include "MainGame/Data/Catalogs/Characters.h"
 #include "MainGame/Data/Tables/ItemCatalog.h"
 #include "MiniGames/MiniGames.h"
-#include "ReZazerove/MyTool.h"
+#include "ReZazerove/Tools/MyTool.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/Panels.h"
 #include "ServerConnection/ServerBridgeRoot.h"
 #include "motion/NodeTweens.h"
-#include "ui/Label.h"
-#include "ui/Particles.h"
-#include "ui/Pieces.h"
+#include "ui/widgets/Label.h"
+#include "ui/widgets/Particles.h"
+#include "ui/widgets/Pieces.h"
 
 namespace DessertShop {
 

@@ -5,11 +5,11 @@
 #include "MiniGames/MiniGames.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/Panels.h"
-#include "core/Unicode.h"
-#include "ui/Label.h"
+#include "core/formats/Unicode.h"
 #include "ui/Motion.h"
-#include "ui/Pieces.h"
-#include "ui/Toggle.h"
+#include "ui/widgets/Label.h"
+#include "ui/widgets/Pieces.h"
+#include "ui/widgets/Toggle.h"
 
 // The two reward tracks, and the window that presents a new dessert.
 namespace DessertShop {

@@ -1,6 +1,6 @@
 #include "DessertShop/View/ShopScreen.h"
 #include "ReZazeroveUI/Panels/Panels.h"
-#include "ui/Label.h"
+#include "ui/widgets/Label.h"
 
 namespace DessertShop {
 

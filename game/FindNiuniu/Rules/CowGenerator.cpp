@@ -6,7 +6,7 @@
 #include <numeric>
 #include <utility>
 
-#include "core/Maths.h"
+#include "core/maths/Maths.h"
 
 namespace FindNiuniu {
 using engine::Random;

@@ -2,7 +2,7 @@
 #include <optional>
 
 #include "FindNiuniu/Rules/CowBoard.h"
-#include "core/Random.h"
+#include "core/maths/Random.h"
 
 // For whoever makes levels (Levels.main.cpp): square fields, and checks that owe nothing to the rules behind the hints.
 namespace FindNiuniu {

@@ -4,7 +4,7 @@
 #include <glm/glm.hpp>
 
 #include "core/Log.h"
-#include "core/Maths.h"
+#include "core/maths/Maths.h"
 
 namespace Golf {
 namespace {

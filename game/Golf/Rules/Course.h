@@ -6,8 +6,8 @@
 #include <string>
 #include <vector>
 
-#include "core/Random.h"
-#include "core/Reflect.h"
+#include "core/maths/Random.h"
+#include "core/reflection/Reflect.h"
 #include "terrain/TerrainData.h"
 
 namespace Golf {

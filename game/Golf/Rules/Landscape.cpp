@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <glm/glm.hpp>
 
-#include "core/Maths.h"
-#include "core/Random.h"
+#include "core/maths/Maths.h"
+#include "core/maths/Random.h"
 
 // Everything follows from distances: to the edge of the nearest fairway, water and bunker, below 0 inside. They are
 // measured once for each height; between heights they are nearly straight, so edges stay smooth at any size.

@@ -2,7 +2,7 @@
 #include <span>
 
 #include "Golf/Rules/Course.h"
-#include "core/Box.h"
+#include "core/maths/Box.h"
 #include "ui/Pointers.h"
 
 namespace Golf {

@@ -3,8 +3,8 @@
 #include <string>
 #include <vector>
 
-#include "core/Random.h"
-#include "core/Reflect.h"
+#include "core/maths/Random.h"
+#include "core/reflection/Reflect.h"
 
 namespace LianLianKan {
 using namespace engine;

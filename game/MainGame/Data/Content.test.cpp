@@ -22,7 +22,7 @@
 #include "MainGame/Services/Profile/UserDataService.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "core/Log.h"
-#include "core/Template.h"
+#include "core/reflection/Template.h"
 
 // The game's own tables and catalogs, as the running game reads them. That their ids fit is checked by the content
 // build.

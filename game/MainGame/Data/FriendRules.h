@@ -4,7 +4,7 @@
 #include <string_view>
 
 #include "ReZazerove/Engine.h"
-#include "core/Reflect.h"
+#include "core/reflection/Reflect.h"
 
 // What holds for every relation, whatever the server says.
 namespace MainGame {

@@ -1,7 +1,7 @@
 #include "MainGame/Data/LocalGuideRecordStore.h"
 
-#include "ReZazerove/LocalStorage.h"
 #include "ReZazerove/ServiceContainer.h"
+#include "ReZazerove/Storage/LocalStorage.h"
 
 namespace MainGame::LocalGuideRecordStore {
 using namespace ReZazerove;

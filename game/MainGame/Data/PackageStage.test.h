@@ -6,8 +6,8 @@
 #include "ReZazerove/Engine.h"
 #include "assets/Assets.h"
 #include "assets/Catalog.h"
-#include "core/Format.h"
 #include "core/Log.h"
+#include "core/formats/Format.h"
 #include "testing/Stage.h"
 
 namespace MainGame {

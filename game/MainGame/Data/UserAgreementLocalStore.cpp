@@ -1,7 +1,7 @@
 #include "MainGame/Data/UserAgreementLocalStore.h"
 
-#include "ReZazerove/LocalStorage.h"
 #include "ReZazerove/ServiceContainer.h"
+#include "ReZazerove/Storage/LocalStorage.h"
 #include "core/Log.h"
 
 namespace MainGame {

@@ -5,9 +5,9 @@
 #include "MainGame/MainGame.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
 #include "core/Event.h"
-#include "core/Template.h"
-#include "ui/Image.h"
-#include "ui/Label.h"
+#include "core/reflection/Template.h"
+#include "ui/widgets/Image.h"
+#include "ui/widgets/Label.h"
 
 namespace MainGame {
 

@@ -3,7 +3,7 @@
 #include <optional>
 #include <vector>
 
-#include "core/Reflect.h"
+#include "core/reflection/Reflect.h"
 
 // What designers say about boards and levels.
 namespace MatchArrow {

@@ -16,7 +16,7 @@
 #include <tuple>
 
 #include "MatchArrow/Rules/Regions.h"
-#include "core/Maths.h"
+#include "core/maths/Maths.h"
 
 namespace MatchArrow {
 using namespace ArrowBoardRules;

@@ -3,7 +3,7 @@
 #include "MatchArrow/Rules/Generator.h"
 #include "MatchArrow/Rules/Regions.h"
 #include "core/Application.h"
-#include "core/Template.h"
+#include "core/reflection/Template.h"
 #include "storage/Files.h"
 
 namespace MatchArrow {

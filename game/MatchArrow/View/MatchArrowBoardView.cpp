@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "core/Format.h"
 #include "core/Log.h"
+#include "core/formats/Format.h"
 #include "ui/Motion.h"
 
 namespace MatchArrow {

@@ -5,7 +5,7 @@
 
 #include "MiniGames/MiniGames.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
-#include "ui/Control.h"
+#include "ui/widgets/Control.h"
 
 // A round's helpers. They cost nothing but a film and never reach the server: each can be got once and used once.
 namespace MiniGames {

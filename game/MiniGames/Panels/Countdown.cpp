@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "core/Format.h"
+#include "core/formats/Format.h"
 #include "motion/NodeTweens.h"
 #include "ui/Motion.h"
 

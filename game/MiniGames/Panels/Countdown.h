@@ -2,7 +2,7 @@
 #include "MiniGames/MiniGames.h"
 #include "motion/Tween.h"
 #include "ui/Canvas.h"
-#include "ui/Label.h"
+#include "ui/widgets/Label.h"
 
 namespace MiniGames {
 

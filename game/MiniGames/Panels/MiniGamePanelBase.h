@@ -5,7 +5,7 @@
 #include "MiniGames/Items/Items.h"
 #include "MiniGames/MiniGames.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
-#include "ui/Control.h"
+#include "ui/widgets/Control.h"
 
 // The two screens that every game makes its own.
 namespace MiniGames {

@@ -7,7 +7,7 @@
 #include "MiniGames/Session/Match.h"
 #include "ReZazeroveUI/Localization/LocalizationRefreshable.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
-#include "ui/Pieces.h"
+#include "ui/widgets/Pieces.h"
 
 // The panels around a round. They never touch a game: every decision leaves them as an event.
 namespace MiniGames {

@@ -8,10 +8,10 @@
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "ReZazeroveUI/Platform/PlatformBridge.h"
-#include "core/Format.h"
 #include "core/Log.h"
+#include "core/formats/Format.h"
 #include "ui/Motion.h"
-#include "ui/Pieces.h"
+#include "ui/widgets/Pieces.h"
 
 namespace MiniGames {
 

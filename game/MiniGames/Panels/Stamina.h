@@ -3,9 +3,9 @@
 #include <string>
 
 #include "MiniGames/MiniGames.h"
-#include "ReZazerove/Energy.h"
+#include "ReZazerove/Contracts/Energy.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
-#include "ui/Bars.h"
+#include "ui/widgets/Bars.h"
 
 // Energy, as the player meets it before a round. The server takes it; here it is only shown, checked and topped up.
 namespace MiniGames {

@@ -3,7 +3,7 @@
 #include <cstdint>
 
 #include "MiniGames/MiniGames.h"
-#include "ReZazerove/TimerTaskManager.h"
+#include "ReZazerove/Tools/TimerTaskManager.h"
 
 namespace MiniGames {
 

@@ -7,7 +7,7 @@
 #include "core/Log.h"
 #include "graphics/Window.h"
 #include "ui/Interface.h"
-#include "ui/Pieces.h"
+#include "ui/widgets/Pieces.h"
 
 namespace MiniGames {
 

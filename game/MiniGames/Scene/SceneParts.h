@@ -7,7 +7,7 @@
 #include "ReZazeroveUI/Audio/AudioCatalogs.h"
 #include "device/Device.h"
 #include "ui/Canvas.h"
-#include "ui/Image.h"
+#include "ui/widgets/Image.h"
 
 // Small things that a game's scene and screens place where they need them.
 namespace MiniGames {

@@ -4,9 +4,9 @@
 #include <string>
 #include <vector>
 
-#include "GameServerApi/SceneModels.h"
+#include "GameServerApi/Career/SceneModels.h"
 #include "MiniGames/MiniGames.h"
-#include "ServerConnection/ServerRequestContext.h"
+#include "ServerConnection/Requests/ServerRequestContext.h"
 
 namespace MiniGames {
 

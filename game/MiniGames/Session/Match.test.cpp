@@ -7,7 +7,7 @@
 #include "MiniGames/Session/MatchService.h"
 #include "core/Application.h"
 #include "core/Log.h"
-#include "core/Random.h"
+#include "core/maths/Random.h"
 
 namespace MiniGames {
 namespace {

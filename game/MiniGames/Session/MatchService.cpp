@@ -3,10 +3,10 @@
 #include "GameServerApi/GameServerApiHub.h"
 #include "MainGame/Data/Tables/ItemCatalog.h"
 #include "MainGame/Services/Profile/UserDataService.h"
-#include "ReZazerove/LocalStorage.h"
 #include "ReZazerove/ServiceContainer.h"
+#include "ReZazerove/Storage/LocalStorage.h"
 #include "ReZazeroveUI/Localization/Texts.h"
-#include "ServerConnection/DomainFacts.h"
+#include "ServerConnection/Pushes/DomainFacts.h"
 #include "core/Application.h"
 #include "core/Log.h"
 

@@ -3,8 +3,8 @@
 #include <vector>
 
 #include "MoveCars/Rules/Lot.h"
-#include "core/Random.h"
-#include "core/Reflect.h"
+#include "core/maths/Random.h"
+#include "core/reflection/Reflect.h"
 
 namespace MoveCars {
 using namespace engine;

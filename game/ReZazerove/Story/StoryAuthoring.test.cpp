@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "ReZazerove/ICharacterCatalog.h"
+#include "ReZazerove/Contracts/ICharacterCatalog.h"
 #include "ReZazerove/Story/StoryScriptGenerator.h"
 #include "ReZazerove/Story/StorySystemSettingsSO.h"
 #include "core/Log.h"

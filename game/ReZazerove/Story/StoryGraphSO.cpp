@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <set>
 
-#include "core/Unicode.h"
+#include "core/formats/Unicode.h"
 
 namespace ReZazerove {
 namespace {

@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "ReZazerove/Engine.h"
-#include "core/Reflect.h"
+#include "core/reflection/Reflect.h"
 
 // A story drawn as a graph instead of written as a script, for authoring tools: StoryScriptGenerator writes the script.
 // The game never reads these. Records name one another by node id; of two nodes with one id the first counts.

@@ -7,7 +7,7 @@
 #include "ReZazerove/ConfigRegistry.h"
 #include "ReZazerove/Story/StorySystemSettingsSO.h"
 #include "core/Log.h"
-#include "core/Unicode.h"
+#include "core/formats/Unicode.h"
 #include "narrative/Compiler.h"
 
 namespace ReZazerove {

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "ReZazerove/ConfigRegistry.h"
-#include "ReZazerove/ICharacterCatalog.h"
+#include "ReZazerove/Contracts/ICharacterCatalog.h"
 
 namespace ReZazerove {
 namespace {

@@ -9,8 +9,8 @@
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "ReZazeroveUI/Platform/PlatformBridge.h"
 #include "assets/Catalog.h"
-#include "core/Format.h"
 #include "core/Log.h"
+#include "core/formats/Format.h"
 
 namespace ReZazerove {
 

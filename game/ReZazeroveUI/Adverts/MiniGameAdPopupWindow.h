@@ -2,7 +2,7 @@
 #include <string>
 
 #include "ReZazeroveUI/Panels/BasePanel.h"
-#include "ui/Control.h"
+#include "ui/widgets/Control.h"
 #include "video/VideoPlayer.h"
 
 namespace ReZazerove {

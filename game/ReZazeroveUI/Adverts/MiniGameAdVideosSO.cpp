@@ -1,8 +1,8 @@
 #include "ReZazeroveUI/Adverts/MiniGameAdVideosSO.h"
 
-#include "ReZazerove/MyTool.h"
-#include "core/Random.h"
-#include "core/Unicode.h"
+#include "ReZazerove/Tools/MyTool.h"
+#include "core/formats/Unicode.h"
+#include "core/maths/Random.h"
 
 namespace ReZazerove {
 

@@ -2,7 +2,7 @@
 
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "core/Log.h"
-#include "core/Unicode.h"
+#include "core/formats/Unicode.h"
 
 namespace ReZazerove {
 

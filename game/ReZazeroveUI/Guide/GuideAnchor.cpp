@@ -1,7 +1,7 @@
 #include "ReZazeroveUI/Guide/GuideAnchor.h"
 
 #include "core/Log.h"
-#include "ui/Control.h"
+#include "ui/widgets/Control.h"
 
 namespace ReZazerove {
 

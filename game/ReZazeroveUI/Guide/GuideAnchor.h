@@ -1,7 +1,7 @@
 #pragma once
 #include <string>
 
-#include "ReZazerove/GuideAnchorRegistry.h"
+#include "ReZazerove/Guidance/GuideAnchorRegistry.h"
 #include "ui/Element.h"
 
 namespace ReZazerove {

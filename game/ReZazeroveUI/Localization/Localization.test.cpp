@@ -1,8 +1,8 @@
 #include <gtest/gtest.h>
 
-#include "ReZazerove/MemoryStorage.test.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazerove/SignalBus.h"
+#include "ReZazerove/Storage/MemoryStorage.test.h"
 #include "ReZazeroveUI/Localization/LocalizationModule.h"
 #include "ReZazeroveUI/Localization/LocalizedText.h"
 #include "assets/Assets.h"

@@ -4,7 +4,7 @@
 #include <cctype>
 
 #include "core/Log.h"
-#include "core/Unicode.h"
+#include "core/formats/Unicode.h"
 
 namespace ReZazerove {
 

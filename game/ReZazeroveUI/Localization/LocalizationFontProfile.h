@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "ReZazerove/Engine.h"
-#include "ui/Label.h"
+#include "ui/widgets/Label.h"
 
 namespace ReZazerove {
 

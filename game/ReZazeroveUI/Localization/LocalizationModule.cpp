@@ -7,7 +7,7 @@
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "core/Application.h"
 #include "core/Log.h"
-#include "core/Unicode.h"
+#include "core/formats/Unicode.h"
 #include "ui/Interface.h"
 #include "ui/Theme.h"
 

@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "ReZazerove/GameModule.h"
-#include "ReZazerove/LocalStorage.h"
+#include "ReZazerove/Storage/LocalStorage.h"
 #include "ReZazeroveUI/Localization/LocalizationFontProfile.h"
 #include "ReZazeroveUI/Localization/LocalizationSignals.h"
 #include "assets/Catalog.h"

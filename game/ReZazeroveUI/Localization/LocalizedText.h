@@ -4,8 +4,8 @@
 
 #include "ReZazeroveUI/Localization/LocalizationRefreshable.h"
 #include "assets/Catalog.h"
-#include "ui/Image.h"
-#include "ui/Label.h"
+#include "ui/widgets/Image.h"
+#include "ui/widgets/Label.h"
 
 namespace ReZazerove {
 

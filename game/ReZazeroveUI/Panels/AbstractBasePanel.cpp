@@ -1,6 +1,6 @@
 #include "ReZazeroveUI/Panels/AbstractBasePanel.h"
 
-#include "ReZazerove/DebugLogger.h"
+#include "ReZazerove/Tools/DebugLogger.h"
 #include "ReZazeroveUI/Localization/LocalizationRefreshable.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
 

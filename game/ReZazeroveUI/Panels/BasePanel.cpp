@@ -4,8 +4,8 @@
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "ReZazeroveUI/Platform/PlatformBridge.h"
 #include "core/Log.h"
-#include "ui/Control.h"
 #include "ui/Interface.h"
+#include "ui/widgets/Control.h"
 
 namespace ReZazerove {
 

@@ -1,7 +1,7 @@
 #include "ReZazeroveUI/Panels/PanelAssets.h"
 
 #include "core/Application.h"
-#include "core/Unicode.h"
+#include "core/formats/Unicode.h"
 
 namespace ReZazerove {
 

@@ -4,7 +4,7 @@
 
 #include "ReZazerove/Engine.h"
 #include "core/Event.h"
-#include "core/Template.h"
+#include "core/reflection/Template.h"
 
 namespace ReZazerove {
 

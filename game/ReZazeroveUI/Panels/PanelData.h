@@ -6,7 +6,7 @@
 #include <type_traits>
 
 #include "ReZazerove/Engine.h"
-#include "core/Reflect.h"
+#include "core/reflection/Reflect.h"
 
 namespace ReZazerove {
 

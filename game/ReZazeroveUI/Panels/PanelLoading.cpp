@@ -1,9 +1,9 @@
 #include <algorithm>
 
-#include "ReZazerove/DebugLogger.h"
+#include "ReZazerove/Tools/DebugLogger.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "core/Application.h"
-#include "core/Unicode.h"
+#include "core/formats/Unicode.h"
 
 // From a panel's key to a living panel. A key has at most one load under way; whoever asks meanwhile joins it.
 namespace ReZazerove {

@@ -2,7 +2,7 @@
 #include <string>
 #include <type_traits>
 
-#include "ReZazerove/PanelType.h"
+#include "ReZazerove/Contracts/PanelType.h"
 #include "ReZazeroveUI/Panels/PanelData.h"
 #include "core/Event.h"
 #include "core/Task.h"

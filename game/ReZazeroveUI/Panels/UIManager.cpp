@@ -3,13 +3,13 @@
 #include <algorithm>
 #include <stdexcept>
 
-#include "ReZazerove/DebugLogger.h"
 #include "ReZazerove/SignalBus.h"
+#include "ReZazerove/Tools/DebugLogger.h"
 #include "ReZazeroveUI/Localization/LocalizationRefreshable.h"
 #include "ReZazeroveUI/Localization/LocalizationSignals.h"
 #include "ReZazeroveUI/Panels/WindowHandlers.h"
 #include "core/Application.h"
-#include "core/Unicode.h"
+#include "core/formats/Unicode.h"
 
 // Hooks of panels, close callbacks and listeners of the visibility event call back into the manager at any point, so
 // every step here first brings the books in order and then calls out, and takes nothing for granted afterwards.

@@ -5,8 +5,8 @@
 #include <string>
 
 #include "ReZazerove/Engine.h"
-#include "core/Json.h"
 #include "core/Task.h"
+#include "core/formats/Json.h"
 
 namespace ReZazerove {
 

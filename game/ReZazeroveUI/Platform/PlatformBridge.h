@@ -1,5 +1,5 @@
 #pragma once
-#include "ReZazerove/LocalStorage.h"
+#include "ReZazerove/Storage/LocalStorage.h"
 #include "ReZazeroveUI/Platform/PlatformAdapter.h"
 #include "core/Application.h"
 #include "core/Event.h"

@@ -1,7 +1,7 @@
 #include "ReZazeroveUI/RedDots/RedDotComponent.h"
 
 #include "core/Log.h"
-#include "ui/Pieces.h"
+#include "ui/widgets/Pieces.h"
 
 namespace ReZazerove {
 

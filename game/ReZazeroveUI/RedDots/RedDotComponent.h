@@ -1,8 +1,8 @@
 #pragma once
 #include <string>
 
-#include "ReZazerove/RedDotModule.h"
-#include "ui/Label.h"
+#include "ReZazerove/Guidance/RedDotModule.h"
+#include "ui/widgets/Label.h"
 
 namespace ReZazerove {
 

@@ -1,7 +1,7 @@
 #include "ReZazeroveUI/Scenes/SceneLoadingPages.h"
 
 #include "ReZazeroveUI/Panels/UIManager.h"
-#include "ui/Image.h"
+#include "ui/widgets/Image.h"
 
 namespace ReZazerove {
 

@@ -2,11 +2,11 @@
 
 #include <algorithm>
 
-#include "ReZazerove/DebugLogger.h"
+#include "ReZazerove/Tools/DebugLogger.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "ReZazeroveUI/Scenes/SceneLoadingPages.h"
 #include "core/Application.h"
-#include "core/Unicode.h"
+#include "core/formats/Unicode.h"
 
 namespace ReZazerove {
 

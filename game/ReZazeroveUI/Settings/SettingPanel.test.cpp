@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "ReZazerove/MemoryStorage.test.h"
+#include "ReZazerove/Storage/MemoryStorage.test.h"
 #include "ReZazeroveUI/Localization/LocalizationModule.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "ReZazeroveUI/Platform/PlatformBridge.h"

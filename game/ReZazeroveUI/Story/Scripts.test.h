@@ -2,7 +2,7 @@
 #include <map>
 #include <stdexcept>
 
-#include "ReZazerove/IStoryModule.h"
+#include "ReZazerove/Contracts/IStoryModule.h"
 #include "narrative/Compiler.h"
 
 namespace ReZazerove {

@@ -2,7 +2,7 @@
 #include <string>
 #include <vector>
 
-#include "ReZazerove/IStoryModule.h"
+#include "ReZazerove/Contracts/IStoryModule.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
 
 namespace ReZazerove {

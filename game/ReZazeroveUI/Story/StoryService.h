@@ -3,7 +3,7 @@
 #include <string>
 #include <vector>
 
-#include "ReZazerove/IStoryModule.h"
+#include "ReZazerove/Contracts/IStoryModule.h"
 
 namespace engine::narrative {
 struct Document;

@@ -2,7 +2,7 @@
 #include "ReZazerove/Engine.h"
 #include "core/Event.h"
 #include "core/Task.h"
-#include "ui/Label.h"
+#include "ui/widgets/Label.h"
 
 namespace ReZazerove {
 

@@ -2,10 +2,10 @@
 
 #include "core/Application.h"
 #include "core/Log.h"
-#include "core/Template.h"
+#include "core/reflection/Template.h"
 #include "motion/NodeTweens.h"
 #include "ui/Canvas.h"
-#include "ui/Label.h"
+#include "ui/widgets/Label.h"
 
 namespace ReZazerove {
 

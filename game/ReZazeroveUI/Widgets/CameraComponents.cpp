@@ -6,12 +6,12 @@
 
 #include "ReZazerove/EventCenter.h"
 #include "core/Application.h"
-#include "core/Format.h"
 #include "core/Log.h"
-#include "graphics/Scenery.h"
+#include "core/formats/Format.h"
+#include "graphics/scenery/Scenery.h"
 #include "ui/Canvas.h"
-#include "ui/Image.h"
 #include "ui/Interface.h"
+#include "ui/widgets/Image.h"
 
 namespace ReZazerove {
 

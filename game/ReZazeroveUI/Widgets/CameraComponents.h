@@ -1,8 +1,8 @@
 #pragma once
 #include "ReZazerove/Engine.h"
-#include "core/Box.h"
 #include "core/Component.h"
 #include "core/Event.h"
+#include "core/maths/Box.h"
 #include "ui/Theme.h"
 
 namespace engine {

@@ -4,7 +4,7 @@
 #include "ReZazerove/Engine.h"
 #include "motion/Tween.h"
 #include "ui/Canvas.h"
-#include "ui/Control.h"
+#include "ui/widgets/Control.h"
 
 namespace ReZazerove {
 

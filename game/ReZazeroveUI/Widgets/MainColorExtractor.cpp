@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "core/Log.h"
-#include "core/Maths.h"
+#include "core/maths/Maths.h"
 #include "graphics/Texture.h"
 
 // Pictures are sampled on a coarse grid, so that a large one costs no more than a small one.

@@ -3,7 +3,7 @@
 #include <span>
 
 #include "ReZazerove/Engine.h"
-#include "core/Color.h"
+#include "core/maths/Color.h"
 
 namespace engine {
 struct Bitmap;

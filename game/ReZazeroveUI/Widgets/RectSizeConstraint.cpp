@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "core/Maths.h"
+#include "core/maths/Maths.h"
 #include "ui/Interface.h"
 
 namespace ReZazerove {

@@ -4,10 +4,10 @@
 #include <optional>
 #include <vector>
 
-#include "ReZazerove/MyObjectPool.h"
-#include "core/Template.h"
-#include "ui/Control.h"
-#include "ui/ScrollView.h"
+#include "ReZazerove/Tools/MyObjectPool.h"
+#include "core/reflection/Template.h"
+#include "ui/widgets/Control.h"
+#include "ui/widgets/ScrollView.h"
 
 namespace ReZazerove {
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "ReZazerove/DebugLogger.h"
+#include "ReZazerove/Tools/DebugLogger.h"
 
 namespace ReZazerove {
 

@@ -1,7 +1,7 @@
 #pragma once
 #include "ReZazerove/Engine.h"
 #include "motion/Tween.h"
-#include "ui/ScrollView.h"
+#include "ui/widgets/ScrollView.h"
 
 namespace ReZazerove {
 

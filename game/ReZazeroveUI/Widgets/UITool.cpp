@@ -3,9 +3,9 @@
 #include <glm/gtc/quaternion.hpp>
 #include <glm/trigonometric.hpp>
 
-#include "ReZazerove/MyTool.h"
-#include "core/Maths.h"
-#include "core/Random.h"
+#include "ReZazerove/Tools/MyTool.h"
+#include "core/maths/Maths.h"
+#include "core/maths/Random.h"
 #include "motion/NodeTweens.h"
 #include "ui/Motion.h"
 

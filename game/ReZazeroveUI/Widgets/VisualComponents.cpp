@@ -7,8 +7,8 @@
 
 #include "core/Application.h"
 #include "core/Log.h"
-#include "core/Maths.h"
-#include "core/Time.h"
+#include "core/formats/Time.h"
+#include "core/maths/Maths.h"
 #include "graphics/Texture.h"
 #include "storage/Files.h"
 #include "ui/Sprites.h"

@@ -3,7 +3,7 @@
 #include <vector>
 
 #include "ReZazerove/Engine.h"
-#include "ui/Image.h"
+#include "ui/widgets/Image.h"
 
 namespace engine {
 class Files;

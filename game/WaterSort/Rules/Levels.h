@@ -3,8 +3,8 @@
 #include <optional>
 #include <vector>
 
-#include "core/Color.h"
-#include "core/Reflect.h"
+#include "core/maths/Color.h"
+#include "core/reflection/Reflect.h"
 
 // The few numbers that a board is made of, and where a round gets them from.
 namespace WaterSort {

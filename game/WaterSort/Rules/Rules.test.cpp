@@ -7,7 +7,7 @@
 #include "WaterSort/Rules/Vessel.h"
 #include "core/Application.h"
 #include "core/Log.h"
-#include "core/Template.h"
+#include "core/reflection/Template.h"
 #include "storage/Files.h"
 
 namespace WaterSort {

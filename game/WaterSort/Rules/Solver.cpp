@@ -8,7 +8,7 @@
 #include "WaterSort/Rules/Solver.h"
 
 #include "core/Log.h"
-#include "core/Random.h"
+#include "core/maths/Random.h"
 
 namespace WaterSort {
 using namespace engine;

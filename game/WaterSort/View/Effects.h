@@ -1,7 +1,7 @@
 #pragma once
-#include "ui/Image.h"
-#include "ui/Particles.h"
 #include "ui/Sprites.h"
+#include "ui/widgets/Image.h"
+#include "ui/widgets/Particles.h"
 
 namespace WaterSort {
 using namespace engine;

@@ -3,8 +3,8 @@
 
 #include "WaterSort/Rules/Vessel.h"
 #include "motion/Tween.h"
-#include "ui/Image.h"
 #include "ui/Sprites.h"
+#include "ui/widgets/Image.h"
 
 namespace WaterSort {
 using namespace engine;

@@ -2,8 +2,8 @@
 
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "core/Children.h"
-#include "core/Format.h"
 #include "core/Log.h"
+#include "core/formats/Format.h"
 #include "ui/Canvas.h"
 
 namespace WaterSort {

@@ -1,6 +1,6 @@
 #pragma once
 #include "WaterSort/WaterSortManager.h"
-#include "ui/Control.h"
+#include "ui/widgets/Control.h"
 
 namespace WaterSort {
 

@@ -1,6 +1,6 @@
 #include "MainGame/Data/Catalogs/ArtCatalogs.h"
 
-#include "core/Unicode.h"
+#include "core/formats/Unicode.h"
 
 namespace MainGame {
 

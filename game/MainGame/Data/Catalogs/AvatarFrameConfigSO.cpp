@@ -1,7 +1,7 @@
 #include "MainGame/Data/Catalogs/AvatarFrameConfigSO.h"
 
 #include "core/Log.h"
-#include "core/Unicode.h"
+#include "core/formats/Unicode.h"
 
 namespace MainGame {
 

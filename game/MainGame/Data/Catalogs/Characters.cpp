@@ -5,7 +5,7 @@
 #include "MainGame/Data/Catalogs/FirstWith.h"
 #include "MainGame/Data/Player/UserData.h"
 #include "core/Log.h"
-#include "core/Unicode.h"
+#include "core/formats/Unicode.h"
 
 namespace MainGame {
 

@@ -5,8 +5,8 @@
 #include <string_view>
 #include <vector>
 
+#include "ReZazerove/Contracts/ICharacterCatalog.h"
 #include "ReZazerove/Engine.h"
-#include "ReZazerove/ICharacterCatalog.h"
 #include "assets/AssetType.h"
 
 // Everybody whom the game can show. CharacterResourceRegistry puts the catalogs into the service container, where they

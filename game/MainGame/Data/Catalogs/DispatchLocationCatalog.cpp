@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "ReZazerove/LocalStorage.h"
 #include "ReZazerove/ServiceContainer.h"
-#include "core/Format.h"
+#include "ReZazerove/Storage/LocalStorage.h"
+#include "core/formats/Format.h"
 
 namespace MainGame::DispatchLocationCatalog {
 using namespace ReZazerove;

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "core/Unicode.h"
+#include "core/formats/Unicode.h"
 
 namespace MainGame {
 

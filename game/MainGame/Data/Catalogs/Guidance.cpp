@@ -1,8 +1,8 @@
 #include "MainGame/Data/Catalogs/Guidance.h"
 
 #include "MainGame/Data/Catalogs/FirstWith.h"
-#include "core/Format.h"
 #include "core/Log.h"
+#include "core/formats/Format.h"
 
 namespace MainGame {
 

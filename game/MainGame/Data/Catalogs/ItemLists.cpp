@@ -6,7 +6,7 @@
 #include "ReZazerove/ConfigRegistry.h"
 #include "core/Application.h"
 #include "core/Log.h"
-#include "core/Unicode.h"
+#include "core/formats/Unicode.h"
 
 namespace MainGame {
 

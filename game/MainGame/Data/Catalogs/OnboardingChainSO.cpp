@@ -1,6 +1,6 @@
 #include "MainGame/Data/Catalogs/OnboardingChainSO.h"
 
-#include "core/Json.h"
+#include "core/formats/Json.h"
 
 namespace MainGame {
 

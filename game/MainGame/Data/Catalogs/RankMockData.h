@@ -1,7 +1,7 @@
 #pragma once
 #include <optional>
 
-#include "GameServerApi/RankModels.h"
+#include "GameServerApi/Career/RankModels.h"
 
 // A leaderboard of invented people, for a screen that is set to show a sample.
 namespace MainGame::RankMockData {

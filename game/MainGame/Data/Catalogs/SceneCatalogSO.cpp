@@ -2,7 +2,7 @@
 
 #include "MainGame/Data/Catalogs/FirstWith.h"
 #include "core/Log.h"
-#include "core/Unicode.h"
+#include "core/formats/Unicode.h"
 
 namespace MainGame {
 

@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "ReZazerove/Engine.h"
-#include "core/Reflect.h"
+#include "core/reflection/Reflect.h"
 
 namespace MainGame {
 using namespace ReZazerove;

@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "GameServerApi/ChatModels.h"
+#include "GameServerApi/People/ChatModels.h"
 #include "MainGame/MainGame.h"
 
 namespace MainGame {

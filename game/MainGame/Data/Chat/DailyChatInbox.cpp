@@ -2,11 +2,11 @@
 
 #include <algorithm>
 
-#include "GameServerApi/FriendModels.h"
+#include "GameServerApi/People/FriendModels.h"
 #include "MainGame/Data/Catalogs/Characters.h"
 #include "MainGame/Data/Tables/TableService.h"
 #include "ReZazeroveUI/Localization/Texts.h"
-#include "ServerConnection/DomainFacts.h"
+#include "ServerConnection/Pushes/DomainFacts.h"
 #include "core/Log.h"
 
 namespace MainGame {

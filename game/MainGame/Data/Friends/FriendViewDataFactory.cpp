@@ -3,7 +3,7 @@
 #include "MainGame/Data/FriendRules.h"
 #include "MainGame/Data/Tables/DataManager.h"
 #include "ReZazeroveUI/Localization/Texts.h"
-#include "core/Unicode.h"
+#include "core/formats/Unicode.h"
 
 namespace MainGame::FriendViewDataFactory {
 namespace {

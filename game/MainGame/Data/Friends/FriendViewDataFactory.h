@@ -1,7 +1,7 @@
 #pragma once
 #include <vector>
 
-#include "GameServerApi/FriendModels.h"
+#include "GameServerApi/People/FriendModels.h"
 #include "MainGame/Data/Friends/FriendViewData.h"
 
 // Makes the roster's records of what the server sends. The catalog of characters gives names and pictures; without it,

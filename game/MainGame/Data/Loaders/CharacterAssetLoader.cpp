@@ -3,8 +3,8 @@
 #include <fmt/format.h>
 
 #include "core/Application.h"
-#include "core/Format.h"
 #include "core/Log.h"
+#include "core/formats/Format.h"
 
 namespace MainGame {
 namespace {

@@ -4,8 +4,8 @@
 #include "assets/Assets.h"
 #include "core/Application.h"
 #include "core/Log.h"
-#include "core/Template.h"
-#include "ui/Image.h"
+#include "core/reflection/Template.h"
+#include "ui/widgets/Image.h"
 
 namespace MainGame::FallbackAssetProvider {
 

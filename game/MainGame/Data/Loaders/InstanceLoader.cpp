@@ -2,8 +2,8 @@
 
 #include "assets/Catalog.h"
 #include "core/Application.h"
-#include "core/Format.h"
 #include "core/Log.h"
+#include "core/formats/Format.h"
 
 namespace MainGame {
 

@@ -8,7 +8,7 @@
 #include "MainGame/Data/Loaders/TrainVideoAssetLoader.h"
 #include "MainGame/Data/PackageStage.test.h"
 #include "ReZazerove/ServiceContainer.h"
-#include "core/Template.h"
+#include "core/reflection/Template.h"
 
 namespace MainGame {
 namespace {

@@ -1,7 +1,7 @@
 #include "MainGame/Data/Loaders/TrainVideoAssetLoader.h"
 
-#include "core/Format.h"
 #include "core/Log.h"
+#include "core/formats/Format.h"
 
 namespace MainGame {
 

@@ -2,7 +2,7 @@
 #include <optional>
 #include <vector>
 
-#include "GameServerApi/AchievementModels.h"
+#include "GameServerApi/Career/AchievementModels.h"
 #include "MainGame/Data/Player/DataCache.h"
 
 namespace MainGame {

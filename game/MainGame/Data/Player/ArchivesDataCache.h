@@ -2,7 +2,7 @@
 #include <map>
 #include <vector>
 
-#include "GameServerApi/TrainingModels.h"
+#include "GameServerApi/Career/TrainingModels.h"
 #include "MainGame/Data/Player/DataCache.h"
 
 namespace MainGame {

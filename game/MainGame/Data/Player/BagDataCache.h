@@ -2,7 +2,7 @@
 #include <string_view>
 #include <vector>
 
-#include "GameServerApi/InventoryModels.h"
+#include "GameServerApi/Belongings/InventoryModels.h"
 #include "MainGame/Data/Player/DataCache.h"
 
 namespace MainGame {

@@ -2,7 +2,7 @@
 #include <string_view>
 #include <vector>
 
-#include "GameServerApi/DispatchModels.h"
+#include "GameServerApi/Career/DispatchModels.h"
 #include "MainGame/Data/Catalogs/FirstWith.h"
 #include "MainGame/Data/Player/Countdown.h"
 #include "MainGame/Data/Player/DataCache.h"

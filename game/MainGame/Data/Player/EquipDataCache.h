@@ -1,7 +1,7 @@
 #pragma once
 #include <optional>
 
-#include "GameServerApi/EquipModels.h"
+#include "GameServerApi/Belongings/EquipModels.h"
 #include "MainGame/Data/Player/DataCache.h"
 #include "core/Application.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 #include <optional>
 
-#include "GameServerApi/FashionModels.h"
+#include "GameServerApi/Belongings/FashionModels.h"
 #include "MainGame/Data/Player/DataCache.h"
 #include "core/Application.h"
 

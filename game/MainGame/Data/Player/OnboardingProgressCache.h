@@ -3,7 +3,7 @@
 #include <string>
 #include <string_view>
 
-#include "GameServerApi/StoryProgressModels.h"
+#include "GameServerApi/Career/StoryProgressModels.h"
 #include "MainGame/MainGame.h"
 
 namespace MainGame {

@@ -1,7 +1,7 @@
 #pragma once
 #include <vector>
 
-#include "GameServerApi/RankModels.h"
+#include "GameServerApi/Career/RankModels.h"
 #include "MainGame/Data/Player/DataCache.h"
 
 namespace MainGame {

@@ -2,7 +2,7 @@
 #include <string_view>
 #include <vector>
 
-#include "GameServerApi/ShopModels.h"
+#include "GameServerApi/Belongings/ShopModels.h"
 #include "MainGame/Data/Catalogs/FirstWith.h"
 #include "MainGame/Data/Player/DataCache.h"
 #include "core/Application.h"

@@ -1,7 +1,7 @@
 #pragma once
 #include <optional>
 
-#include "GameServerApi/SigninModels.h"
+#include "GameServerApi/Account/SigninModels.h"
 #include "MainGame/Data/Player/DataCache.h"
 #include "core/Application.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 #include <optional>
 
-#include "GameServerApi/StageModels.h"
+#include "GameServerApi/Career/StageModels.h"
 #include "MainGame/Data/Player/DataCache.h"
 #include "core/Application.h"
 

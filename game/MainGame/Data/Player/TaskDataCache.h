@@ -2,7 +2,7 @@
 #include <optional>
 #include <vector>
 
-#include "GameServerApi/TaskModels.h"
+#include "GameServerApi/Career/TaskModels.h"
 #include "MainGame/Data/Player/DataCache.h"
 
 namespace MainGame {

@@ -7,7 +7,7 @@
 #include "MainGame/Data/Player/Countdown.h"
 #include "core/Application.h"
 #include "core/Log.h"
-#include "core/Time.h"
+#include "core/formats/Time.h"
 
 namespace MainGame {
 

@@ -5,7 +5,7 @@
 #include <string_view>
 #include <vector>
 
-#include "GameServerApi/TrainingModels.h"
+#include "GameServerApi/Career/TrainingModels.h"
 #include "MainGame/Data/Player/DataCache.h"
 
 namespace MainGame {

@@ -4,7 +4,7 @@
 #include <cmath>
 #include <utility>
 
-#include "GameServerApi/UserModels.h"
+#include "GameServerApi/Account/UserModels.h"
 
 namespace MainGame {
 namespace {

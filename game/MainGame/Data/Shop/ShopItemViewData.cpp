@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "GameServerApi/ShopModels.h"
+#include "GameServerApi/Belongings/ShopModels.h"
 #include "MainGame/Data/Shop/ShopQuantityOverrideSO.h"
 
 namespace MainGame {

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "GameServerApi/ShopModels.h"
+#include "GameServerApi/Belongings/ShopModels.h"
 #include "MainGame/Data/Shop/ShopQuantityOverrideSO.h"
 #include "core/Application.h"
 #include "core/Log.h"

@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "MainGame/MainGame.h"
-#include "core/Reflect.h"
+#include "core/reflection/Reflect.h"
 
 namespace MainGame {
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "MainGame/Data/Tables/TableRow.h"
-#include "core/Json.h"
+#include "core/formats/Json.h"
 
 namespace MainGame {
 namespace {

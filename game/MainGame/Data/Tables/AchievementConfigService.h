@@ -1,7 +1,7 @@
 #pragma once
 #include <optional>
 
-#include "GameServerApi/AchievementModels.h"
+#include "GameServerApi/Career/AchievementModels.h"
 #include "MainGame/Data/Tables/TableService.h"
 
 namespace MainGame {

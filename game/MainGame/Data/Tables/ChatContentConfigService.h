@@ -1,7 +1,7 @@
 #pragma once
 #include <span>
 
-#include "GameServerApi/ChatModels.h"
+#include "GameServerApi/People/ChatModels.h"
 #include "MainGame/Data/Tables/TableService.h"
 
 namespace MainGame {

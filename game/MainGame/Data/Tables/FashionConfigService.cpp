@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "MainGame/Data/Tables/TableRow.h"
-#include "ReZazerove/MyTool.h"
-#include "core/Random.h"
-#include "core/Unicode.h"
+#include "ReZazerove/Tools/MyTool.h"
+#include "core/formats/Unicode.h"
+#include "core/maths/Random.h"
 
 namespace MainGame {
 

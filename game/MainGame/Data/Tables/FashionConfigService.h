@@ -2,7 +2,7 @@
 #include <optional>
 
 #include "MainGame/Data/Tables/TableService.h"
-#include "core/Color.h"
+#include "core/maths/Color.h"
 
 namespace MainGame {
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "MainGame/Data/Tables/TableRow.h"
-#include "core/Unicode.h"
+#include "core/formats/Unicode.h"
 
 namespace MainGame {
 

@@ -4,8 +4,8 @@
 #include "MainGame/Data/Tables/ItemDataConfig.h"
 #include "ReZazerove/ConfigRegistry.h"
 #include "core/Application.h"
-#include "core/Format.h"
 #include "core/Log.h"
+#include "core/formats/Format.h"
 
 namespace MainGame {
 

@@ -4,7 +4,7 @@
 #include <string>
 #include <string_view>
 
-#include "ReZazerove/ItemCatalog.h"
+#include "ReZazerove/Contracts/ItemCatalog.h"
 #include "core/Event.h"
 
 namespace MainGame {

@@ -1,7 +1,7 @@
 #include "MainGame/Data/Tables/ItemDataConfig.h"
 
 #include "MainGame/Data/Tables/TableRow.h"
-#include "core/Unicode.h"
+#include "core/formats/Unicode.h"
 
 namespace MainGame {
 

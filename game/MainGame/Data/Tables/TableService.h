@@ -9,7 +9,7 @@
 #include "MainGame/Data/Tables/DataManager.h"
 #include "core/Application.h"
 #include "core/Event.h"
-#include "core/Format.h"
+#include "core/formats/Format.h"
 
 namespace MainGame {
 

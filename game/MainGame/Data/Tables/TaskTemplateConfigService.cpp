@@ -1,7 +1,7 @@
 #include "MainGame/Data/Tables/TaskTemplateConfigService.h"
 
 #include "MainGame/Data/Tables/TableRow.h"
-#include "core/Json.h"
+#include "core/formats/Json.h"
 
 namespace MainGame {
 

@@ -1,5 +1,5 @@
 #pragma once
-#include "GameServerApi/TaskModels.h"
+#include "GameServerApi/Career/TaskModels.h"
 #include "MainGame/Data/Tables/TableService.h"
 
 namespace MainGame {

@@ -1,6 +1,6 @@
 #include "MainGame/Logic/Guidance/Detours.h"
 
-#include "GameServerApi/TaskModels.h"
+#include "GameServerApi/Career/TaskModels.h"
 #include "MainGame/Data/Catalogs/Guidance.h"
 #include "MainGame/Data/Player/FriendDataCache.h"
 #include "MainGame/Logic/Guides/ItemGuideControllers.h"

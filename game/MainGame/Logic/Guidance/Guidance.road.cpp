@@ -1,5 +1,5 @@
 #include "MainGame/Logic/Guides/Guides.road.h"
-#include "localserver/Rules.h"
+#include "localserver/rules/Rules.h"
 
 namespace MainGame {
 namespace {

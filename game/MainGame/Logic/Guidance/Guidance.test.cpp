@@ -5,8 +5,8 @@
 #include "MainGame/Logic/Guidance/GuideSteps.h"
 #include "MainGame/Services/Tasks/TaskManager.h"
 #include "MainGame/View/Guide/SingleClickGuide.h"
-#include "ReZazerove/GuideModule.h"
-#include "localserver/Rules.h"
+#include "ReZazerove/Guidance/GuideModule.h"
+#include "localserver/rules/Rules.h"
 
 namespace MainGame {
 namespace {

@@ -2,11 +2,11 @@
 
 #include <fmt/ranges.h>
 
-#include "GameServerApi/TaskModels.h"
+#include "GameServerApi/Career/TaskModels.h"
 #include "MainGame/Data/Catalogs/Guidance.h"
 #include "MainGame/Services/Scenes/SceneDataService.h"
 #include "MainGame/View/Guide/SingleClickGuide.h"
-#include "ReZazerove/GuideAnchorRegistry.h"
+#include "ReZazerove/Guidance/GuideAnchorRegistry.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "ReZazeroveUI/Scenes/SceneTransitionManager.h"
 #include "ReZazeroveUI/Widgets/IScrollablePanel.h"

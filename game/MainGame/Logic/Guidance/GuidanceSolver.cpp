@@ -1,8 +1,8 @@
 #include "MainGame/Logic/Guidance/GuidanceSolver.h"
 
 #include "MainGame/Data/Catalogs/Guidance.h"
-#include "ReZazerove/DebugLogger.h"
-#include "ReZazerove/GuideAnchorRegistry.h"
+#include "ReZazerove/Guidance/GuideAnchorRegistry.h"
+#include "ReZazerove/Tools/DebugLogger.h"
 #include "core/Log.h"
 
 namespace MainGame::GuidanceSolver {

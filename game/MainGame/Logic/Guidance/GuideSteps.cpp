@@ -2,13 +2,13 @@
 
 #include "MainGame/Data/Catalogs/Guidance.h"
 #include "MainGame/Logic/Onboarding/OnboardingOrchestrator.h"
-#include "ReZazerove/GuideModule.h"
+#include "ReZazerove/Guidance/GuideModule.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazeroveUI/Panels/Panels.h"
 #include "ReZazeroveUI/Scenes/SceneTransitionManager.h"
 #include "core/Application.h"
 #include "core/Log.h"
-#include "core/Unicode.h"
+#include "core/formats/Unicode.h"
 
 namespace MainGame {
 

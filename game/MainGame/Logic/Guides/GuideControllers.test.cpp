@@ -6,7 +6,7 @@
 #include "MainGame/Services/Bag/BagDataService.h"
 #include "MainGame/Services/Profile/UserDataService.h"
 #include "MainGame/View/Guide/GuideItemAnchorUtility.h"
-#include "localserver/Rules.h"
+#include "localserver/rules/Rules.h"
 
 namespace MainGame {
 namespace {

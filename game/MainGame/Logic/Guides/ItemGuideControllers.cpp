@@ -9,10 +9,10 @@
 #include "MainGame/Services/Mail/MailService.h"
 #include "MainGame/Services/Profile/UserDataService.h"
 #include "MainGame/Services/Tasks/TaskDataService.h"
-#include "ReZazerove/IStoryModule.h"
-#include "ServerConnection/DomainFacts.h"
-#include "core/Format.h"
+#include "ReZazerove/Contracts/IStoryModule.h"
+#include "ServerConnection/Pushes/DomainFacts.h"
 #include "core/Log.h"
+#include "core/formats/Format.h"
 
 namespace MainGame {
 

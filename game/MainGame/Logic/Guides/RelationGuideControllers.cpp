@@ -6,7 +6,7 @@
 #include "MainGame/View/Friends/MyTeamPanel.h"
 #include "MainGame/View/Guide/GuideItemAnchorUtility.h"
 #include "MainGame/View/Team/TeamPanel.h"
-#include "ReZazerove/GuideAnchorRegistry.h"
+#include "ReZazerove/Guidance/GuideAnchorRegistry.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "core/Application.h"

@@ -5,7 +5,7 @@
 
 #include "MainGame/Data/Catalogs/Guidance.h"
 #include "MainGame/Services/Signals/Signals.h"
-#include "ReZazerove/PanelType.h"
+#include "ReZazerove/Contracts/PanelType.h"
 #include "core/Component.h"
 
 // The two controllers that take a task's hand on from the hub to a person's card, and to the button on his screen.

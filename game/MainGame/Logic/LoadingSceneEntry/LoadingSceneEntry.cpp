@@ -22,7 +22,7 @@
 #include "MainGame/Services/Shop/ShopDataService.h"
 #include "MainGame/View/Common/ViewUtilities.h"
 #include "MainGame/View/Tips/ScreenWatchers.h"
-#include "ReZazerove/PanelType.h"
+#include "ReZazerove/Contracts/PanelType.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazerove/SignalBus.h"
 #include "ReZazeroveUI/Adverts/RemotePanels.h"

@@ -6,7 +6,7 @@
 #include "MainGame/Logic/Onboarding/OnboardingOrchestrator.h"
 #include "MainGame/Services/Profile/UserDataService.h"
 #include "MainGame/View/Character/SelectCharacterPanel.h"
-#include "ReZazerove/GuideModule.h"
+#include "ReZazerove/Guidance/GuideModule.h"
 #include "ReZazerove/ServiceContainer.h"
 
 namespace MainGame {

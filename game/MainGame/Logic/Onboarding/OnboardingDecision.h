@@ -2,7 +2,7 @@
 #include <optional>
 #include <string>
 
-#include "GameServerApi/StoryProgressModels.h"
+#include "GameServerApi/Career/StoryProgressModels.h"
 #include "MainGame/MainGame.h"
 
 namespace MainGame {

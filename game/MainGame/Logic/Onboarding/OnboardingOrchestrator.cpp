@@ -6,14 +6,14 @@
 #include "MainGame/Services/Story/StoryProgressCoordinator.h"
 #include "MainGame/View/Comic/Cutscene.h"
 #include "MainGame/View/Guide/GuideOverlayPanel.h"
-#include "ReZazerove/GuideModule.h"
+#include "ReZazerove/Guidance/GuideModule.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "assets/Catalog.h"
 #include "core/Application.h"
 #include "core/Log.h"
 #include "motion/Timeline.h"
-#include "ui/Image.h"
+#include "ui/widgets/Image.h"
 
 // A chain is one task. What a step waits for is a local of that step and goes with it, so the late end of an earlier
 // step, or of an earlier chain, finds nobody who listens.

@@ -5,7 +5,7 @@
 #include "assets/Catalog.h"
 #include "core/Application.h"
 #include "core/Log.h"
-#include "core/Template.h"
+#include "core/reflection/Template.h"
 #include "motion/Timeline.h"
 #include "ui/Motion.h"
 

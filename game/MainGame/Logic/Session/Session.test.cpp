@@ -6,8 +6,8 @@
 #include "MainGame/Services/Preload/PreloadSignals.h"
 #include "MainGame/Services/Profile/UserDataService.h"
 #include "ReZazerove/ServiceContainer.h"
-#include "ServerConnection/DomainFacts.h"
-#include "ServerConnection/LongConnectionService.h"
+#include "ServerConnection/Pushes/DomainFacts.h"
+#include "ServerConnection/Pushes/LongConnectionService.h"
 
 namespace MainGame {
 namespace {

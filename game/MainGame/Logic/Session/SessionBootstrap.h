@@ -2,7 +2,7 @@
 #include <vector>
 
 #include "MainGame/MainGame.h"
-#include "ServerConnection/DomainEvents.h"
+#include "ServerConnection/Pushes/DomainEvents.h"
 
 namespace MainGame {
 

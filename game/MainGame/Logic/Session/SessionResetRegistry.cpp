@@ -29,7 +29,7 @@
 #include "MainGame/Services/Reminders/RedDotServices.h"
 #include "MainGame/View/Guide/SingleClickGuide.h"
 #include "ReZazerove/Flows.h"
-#include "ReZazerove/GuideModule.h"
+#include "ReZazerove/Guidance/GuideModule.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "core/Log.h"
 

@@ -5,9 +5,9 @@
 #include "MainGame/Services/Friends/FriendDataService.h"
 #include "MainGame/Services/Tasks/TaskDataService.h"
 #include "MainGame/Services/Tasks/TaskManager.h"
-#include "ReZazerove/IStoryModule.h"
-#include "ServerConnection/DomainFacts.h"
-#include "localserver/Rules.h"
+#include "ReZazerove/Contracts/IStoryModule.h"
+#include "ServerConnection/Pushes/DomainFacts.h"
+#include "localserver/rules/Rules.h"
 
 namespace MainGame {
 namespace {

@@ -8,12 +8,12 @@
 #include "MainGame/Services/Friends/FriendDataService.h"
 #include "MainGame/Services/Profile/UserDataService.h"
 #include "MainGame/Services/Story/StoryProgressCoordinator.h"
-#include "ReZazerove/LocalStorage.h"
 #include "ReZazerove/ServiceContainer.h"
+#include "ReZazerove/Storage/LocalStorage.h"
 #include "ReZazeroveUI/Panels/AbstractBasePanel.h"
-#include "ServerConnection/DomainFacts.h"
+#include "ServerConnection/Pushes/DomainFacts.h"
 #include "core/Log.h"
-#include "core/Time.h"
+#include "core/formats/Time.h"
 
 namespace MainGame {
 

@@ -1,5 +1,5 @@
 #include "MainGame/View/Comic/MangaSequencePlayer.h"
-#include "ReZazerove/IStoryModule.h"
+#include "ReZazerove/Contracts/IStoryModule.h"
 #include "assets/Catalog.h"
 #include "testing/Allocations.h"
 #include "testing/Bench.h"

@@ -10,7 +10,7 @@
 #include "assets/Catalog.h"
 #include "core/Application.h"
 #include "core/Log.h"
-#include "core/Unicode.h"
+#include "core/formats/Unicode.h"
 
 namespace MainGame {
 namespace {

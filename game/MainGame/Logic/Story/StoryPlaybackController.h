@@ -2,7 +2,7 @@
 #include <memory>
 
 #include "MainGame/Logic/Story/IStoryPlaybackController.h"
-#include "ReZazerove/IStoryModule.h"
+#include "ReZazerove/Contracts/IStoryModule.h"
 #include "core/Component.h"
 
 namespace ReZazerove {

@@ -1,11 +1,11 @@
 #include "MainGame/Logic/Story/StorySessionCleanup.h"
 
 #include "MainGame/Logic/Story/IStoryPlaybackController.h"
-#include "ReZazerove/IStoryModule.h"
+#include "ReZazerove/Contracts/IStoryModule.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazeroveUI/Panels/Panels.h"
-#include "core/Format.h"
 #include "core/Log.h"
+#include "core/formats/Format.h"
 
 namespace MainGame::StorySessionCleanup {
 

@@ -5,7 +5,7 @@
 #include "MainGame/Logic/Story/IStoryPlaybackController.h"
 #include "MainGame/Logic/Story/StorySessionCleanup.h"
 #include "MainGame/Services/Story/StoryProgressCoordinator.h"
-#include "ReZazerove/IStoryModule.h"
+#include "ReZazerove/Contracts/IStoryModule.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "core/Application.h"
 #include "core/Log.h"

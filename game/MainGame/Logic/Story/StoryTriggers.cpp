@@ -7,7 +7,7 @@
 #include "MainGame/Logic/Story/IStoryPlaybackController.h"
 #include "MainGame/Services/Story/StoryProgressCoordinator.h"
 #include "MainGame/Services/Tasks/TaskDataService.h"
-#include "ReZazerove/IStoryModule.h"
+#include "ReZazerove/Contracts/IStoryModule.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazeroveUI/Panels/Panels.h"
 #include "core/Log.h"

@@ -4,8 +4,8 @@
 #include "MainGame/Data/Tables/AchievementConfigService.h"
 #include "MainGame/Services/Bag/BagDataService.h"
 #include "MainGame/Services/Signals/Signals.h"
-#include "ReZazerove/DebugLogger.h"
-#include "ServerConnection/DomainFacts.h"
+#include "ReZazerove/Tools/DebugLogger.h"
+#include "ServerConnection/Pushes/DomainFacts.h"
 #include "core/Application.h"
 #include "core/Log.h"
 

@@ -3,10 +3,10 @@
 #include "GameServerApi/GameServerApiHub.h"
 #include "MainGame/Data/Tables/TrainVideoCatalogService.h"
 #include "MainGame/Services/Core/Failures.h"
-#include "ServerConnection/DomainFacts.h"
+#include "ServerConnection/Pushes/DomainFacts.h"
 #include "core/Application.h"
-#include "core/Format.h"
 #include "core/Log.h"
+#include "core/formats/Format.h"
 
 namespace MainGame {
 

@@ -4,11 +4,11 @@
 
 #include "GameServerApi/GameServerApiHub.h"
 #include "MainGame/Services/Profile/UserDataService.h"
-#include "ServerConnection/DomainFacts.h"
+#include "ServerConnection/Pushes/DomainFacts.h"
 #include "core/Application.h"
-#include "core/Format.h"
 #include "core/Log.h"
-#include "core/Unicode.h"
+#include "core/formats/Format.h"
+#include "core/formats/Unicode.h"
 #include "crypto/Crypto.h"
 
 namespace MainGame {

@@ -1,5 +1,5 @@
 #pragma once
-#include "GameServerApi/RewardModels.h"
+#include "GameServerApi/Belongings/RewardModels.h"
 #include "MainGame/Data/Player/BagDataCache.h"
 #include "MainGame/Services/Core/AuthorityFetch.h"
 

@@ -2,10 +2,10 @@
 #include "MainGame/Services/Chat/DailyChatService.h"
 #include "MainGame/Services/Core/Commands.test.h"
 #include "MainGame/Services/Tasks/TaskManager.h"
-#include "ReZazerove/RedDotModule.h"
+#include "ReZazerove/Guidance/RedDotModule.h"
 #include "ReZazerove/ServiceContainer.h"
-#include "ServerConnection/DomainFacts.h"
-#include "localserver/Rules.h"
+#include "ServerConnection/Pushes/DomainFacts.h"
+#include "localserver/rules/Rules.h"
 
 namespace MainGame {
 namespace {

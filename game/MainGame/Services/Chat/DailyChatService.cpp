@@ -9,9 +9,9 @@
 #include "MainGame/Services/Profile/UserDataService.h"
 #include "MainGame/Services/RedDotNodeKeys.h"
 #include "MainGame/Services/Tasks/TaskDataService.h"
-#include "ReZazerove/RedDotModule.h"
+#include "ReZazerove/Guidance/RedDotModule.h"
 #include "ReZazerove/ServiceContainer.h"
-#include "ServerConnection/DomainFacts.h"
+#include "ServerConnection/Pushes/DomainFacts.h"
 #include "core/Log.h"
 
 namespace MainGame {

@@ -9,8 +9,8 @@
 #include "MainGame/MainGame.h"
 #include "ReZazerove/Answer.h"
 #include "ReZazerove/SignalBus.h"
-#include "ServerConnection/DomainEvents.h"
-#include "ServerConnection/ServerRequestContext.h"
+#include "ServerConnection/Pushes/DomainEvents.h"
+#include "ServerConnection/Requests/ServerRequestContext.h"
 
 namespace ReZazerove {
 class GameServerApiHub;

@@ -8,7 +8,7 @@
 #include "MainGame/Services/Rank/RankDataService.h"
 #include "MainGame/Services/Signin/SigninDataService.h"
 #include "MainGame/Services/Tasks/TaskManager.h"
-#include "localserver/Rules.h"
+#include "localserver/rules/Rules.h"
 
 namespace MainGame {
 namespace {

@@ -12,7 +12,7 @@
 #include "MainGame/Services/Stage/StageDataService.h"
 #include "MainGame/Services/Story/StoryProgressCoordinator.h"
 #include "MainGame/Services/Training/TrainingDataService.h"
-#include "localserver/Rules.h"
+#include "localserver/rules/Rules.h"
 
 // The team, training, the town, the shop, gear and stories under the troubles of Commands.test.h.
 namespace MainGame {

@@ -7,7 +7,7 @@
 #include "MainGame/Services/Scenes/SceneDataService.h"
 #include "MainGame/Services/Shop/ShopDataService.h"
 #include "MainGame/Services/Stage/StageDataService.h"
-#include "ServerConnection/DomainFacts.h"
+#include "ServerConnection/Pushes/DomainFacts.h"
 #include "assets/Catalog.h"
 
 // What the small services do beyond the troubles that all commands go through.

@@ -6,9 +6,9 @@
 #include "MainGame/Services/Friends/FriendDataService.h"
 #include "MainGame/Services/Profile/UserDataService.h"
 #include "MainGame/Services/Training/TrainingDataService.h"
-#include "ServerConnection/DomainFacts.h"
+#include "ServerConnection/Pushes/DomainFacts.h"
 #include "core/Application.h"
-#include "core/Format.h"
+#include "core/formats/Format.h"
 
 namespace MainGame {
 

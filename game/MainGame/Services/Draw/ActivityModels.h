@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "MainGame/MainGame.h"
-#include "core/Json.h"
+#include "core/formats/Json.h"
 
 // What the game and its server say to one another about the Gate of Opportunity.
 namespace MainGame {

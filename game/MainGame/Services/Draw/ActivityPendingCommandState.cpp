@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cctype>
 
-#include "core/Time.h"
+#include "core/formats/Time.h"
 #include "crypto/Crypto.h"
 
 namespace MainGame {

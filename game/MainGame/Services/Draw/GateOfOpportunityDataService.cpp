@@ -2,9 +2,9 @@
 
 #include "MainGame/Services/Draw/GateOfOpportunityServerApi.h"
 #include "MainGame/View/Training/TrainingParams.h"
-#include "ServerConnection/DomainFacts.h"
+#include "ServerConnection/Pushes/DomainFacts.h"
 #include "core/Log.h"
-#include "core/Unicode.h"
+#include "core/formats/Unicode.h"
 
 namespace MainGame {
 namespace {

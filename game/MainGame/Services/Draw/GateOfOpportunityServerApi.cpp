@@ -5,8 +5,8 @@
 
 #include "ReZazerove/ServiceContainer.h"
 #include "ServerConnection/ServerBridgeRoot.h"
-#include "core/Format.h"
-#include "core/Unicode.h"
+#include "core/formats/Format.h"
+#include "core/formats/Unicode.h"
 
 namespace MainGame {
 namespace {

@@ -1,6 +1,6 @@
 #pragma once
 #include "MainGame/Services/Draw/ActivityModels.h"
-#include "ServerConnection/ServerApi.h"
+#include "ServerConnection/Requests/ServerApi.h"
 
 namespace MainGame {
 

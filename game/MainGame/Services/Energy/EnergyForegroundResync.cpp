@@ -1,6 +1,6 @@
 #include "MainGame/Services/Energy/EnergyForegroundResync.h"
 
-#include "ReZazerove/Energy.h"
+#include "ReZazerove/Contracts/Energy.h"
 #include "core/Application.h"
 #include "core/Log.h"
 

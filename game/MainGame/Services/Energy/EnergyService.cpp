@@ -7,10 +7,10 @@
 #include "MainGame/Services/Profile/UserDataService.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "core/Application.h"
-#include "core/Format.h"
 #include "core/Log.h"
-#include "core/Time.h"
-#include "core/Unicode.h"
+#include "core/formats/Format.h"
+#include "core/formats/Time.h"
+#include "core/formats/Unicode.h"
 #include "crypto/Crypto.h"
 
 namespace MainGame {

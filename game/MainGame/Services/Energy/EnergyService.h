@@ -1,8 +1,8 @@
 #pragma once
-#include "GameServerApi/EnergyModels.h"
-#include "GameServerApi/InventoryModels.h"
+#include "GameServerApi/Belongings/EnergyModels.h"
+#include "GameServerApi/Belongings/InventoryModels.h"
 #include "MainGame/Services/Core/DataService.h"
-#include "ReZazerove/Energy.h"
+#include "ReZazerove/Contracts/Energy.h"
 #include "ReZazerove/Flows.h"
 
 namespace MainGame {

@@ -1,6 +1,6 @@
 #pragma once
 #include "MainGame/MainGame.h"
-#include "ReZazerove/Energy.h"
+#include "ReZazerove/Contracts/Energy.h"
 
 namespace MainGame {
 

@@ -1,9 +1,9 @@
 #pragma once
-#include "GameServerApi/FriendModels.h"
+#include "GameServerApi/People/FriendModels.h"
 #include "MainGame/Data/Player/FriendDataCache.h"
 #include "MainGame/Services/Core/AuthorityFetch.h"
 #include "MainGame/Services/Friends/DownlineLossToasts.h"
-#include "ServerConnection/ServerApi.h"
+#include "ServerConnection/Requests/ServerApi.h"
 
 namespace ReZazerove {
 struct FriendDowngradedFact;

@@ -2,7 +2,7 @@
 #include "MainGame/Services/Friends/FriendDataService.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazeroveUI/Localization/Texts.h"
-#include "ServerConnection/DomainFacts.h"
+#include "ServerConnection/Pushes/DomainFacts.h"
 
 namespace MainGame {
 namespace {

@@ -4,8 +4,8 @@
 
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "core/Application.h"
-#include "core/Format.h"
 #include "core/Log.h"
+#include "core/formats/Format.h"
 
 namespace MainGame {
 

@@ -4,7 +4,7 @@
 #include <string>
 
 #include "MainGame/MainGame.h"
-#include "ServerConnection/ApiEnvelopeCodec.h"
+#include "ServerConnection/Requests/ApiEnvelopeCodec.h"
 
 namespace pugi {
 class xml_node;

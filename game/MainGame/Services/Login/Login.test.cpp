@@ -5,9 +5,9 @@
 #include "MainGame/Data/WorldNoticeMarqueeConfigSO.h"
 #include "MainGame/Services/Localization/ServerMessageResolver.h"
 #include "MainGame/Services/Login/LoginPanelService.h"
-#include "ServerConnection/Installation.h"
+#include "ServerConnection/Session/Installation.h"
 #include "core/Log.h"
-#include "core/Time.h"
+#include "core/formats/Time.h"
 #include "testing/Stage.h"
 #include "tour/ScratchFolder.h"
 

@@ -9,7 +9,7 @@
 #include "ServerConnection/ServerBridgeRoot.h"
 #include "assets/Assets.h"
 #include "core/Log.h"
-#include "core/Unicode.h"
+#include "core/formats/Unicode.h"
 
 namespace MainGame {
 

@@ -4,10 +4,10 @@
 
 #include "MainGame/Services/Localization/ServerMessageResolver.h"
 #include "ReZazeroveUI/Localization/Texts.h"
-#include "ServerConnection/Installation.h"
 #include "ServerConnection/ServerBridgeRoot.h"
+#include "ServerConnection/Session/Installation.h"
 #include "core/Log.h"
-#include "core/Unicode.h"
+#include "core/formats/Unicode.h"
 
 namespace MainGame {
 namespace {

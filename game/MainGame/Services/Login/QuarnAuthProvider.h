@@ -4,9 +4,9 @@
 #include <string>
 
 #include "MainGame/Services/Login/QuarnSessionStore.h"
-#include "ServerConnection/ServerSessionState.h"
+#include "ServerConnection/Session/ServerSessionState.h"
 #include "core/Event.h"
-#include "core/Unicode.h"
+#include "core/formats/Unicode.h"
 
 namespace ReZazerove {
 class ServerBridgeRoot;

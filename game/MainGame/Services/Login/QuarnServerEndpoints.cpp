@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "ServerConnection/ServerApi.h"
+#include "ServerConnection/Requests/ServerApi.h"
 #include "ServerConnection/ServerURLProfileSO.h"
-#include "core/Unicode.h"
+#include "core/formats/Unicode.h"
 
 namespace MainGame {
 

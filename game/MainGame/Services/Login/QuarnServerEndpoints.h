@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "MainGame/MainGame.h"
-#include "core/Json.h"
+#include "core/formats/Json.h"
 
 namespace ReZazerove {
 struct ServerURLProfileSO;

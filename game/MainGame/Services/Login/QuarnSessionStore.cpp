@@ -1,12 +1,12 @@
 #include "MainGame/Services/Login/QuarnSessionStore.h"
 
 #include "ReZazerove/ServiceContainer.h"
-#include "ServerConnection/Installation.h"
-#include "ServerConnection/SecureFileServerSessionPersistence.h"
 #include "ServerConnection/ServerBridgeRoot.h"
+#include "ServerConnection/Session/Installation.h"
+#include "ServerConnection/Session/SecureFileServerSessionPersistence.h"
 #include "core/Log.h"
-#include "core/Time.h"
-#include "core/Unicode.h"
+#include "core/formats/Time.h"
+#include "core/formats/Unicode.h"
 #include "crypto/Crypto.h"
 
 namespace MainGame {

@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "MainGame/Services/Login/QuarnServerEndpoints.h"
-#include "ServerConnection/SealedFile.h"
+#include "ServerConnection/Session/SealedFile.h"
 
 namespace MainGame {
 

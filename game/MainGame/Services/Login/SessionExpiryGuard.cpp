@@ -2,11 +2,11 @@
 
 #include "GameServerApi/ServerApiHooks.h"
 #include "MainGame/View/SelectionsWindow.h"
-#include "ReZazerove/PanelType.h"
+#include "ReZazerove/Contracts/PanelType.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "ReZazeroveUI/Scenes/SceneTransitionManager.h"
-#include "ServerConnection/ServerSessionService.h"
+#include "ServerConnection/Session/ServerSessionService.h"
 #include "core/Application.h"
 #include "core/Log.h"
 

@@ -1,8 +1,8 @@
 #include "MainGame/Services/Core/Commands.test.h"
 #include "MainGame/Services/Mail/MailService.h"
-#include "ReZazerove/RedDotModule.h"
+#include "ReZazerove/Guidance/RedDotModule.h"
 #include "ReZazerove/ServiceContainer.h"
-#include "localserver/Rules.h"
+#include "localserver/rules/Rules.h"
 
 namespace MainGame {
 namespace {

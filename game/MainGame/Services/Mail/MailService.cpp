@@ -3,14 +3,14 @@
 #include <algorithm>
 
 #include "GameServerApi/GameServerApiHub.h"
-#include "GameServerApi/MailTextResolver.h"
+#include "GameServerApi/People/MailTextResolver.h"
 #include "MainGame/Services/Bag/BagDataService.h"
 #include "MainGame/Services/Friends/FriendDataService.h"
 #include "MainGame/Services/Profile/UserDataService.h"
 #include "MainGame/Services/RedDotNodeKeys.h"
-#include "ReZazerove/RedDotModule.h"
+#include "ReZazerove/Guidance/RedDotModule.h"
 #include "ReZazerove/ServiceContainer.h"
-#include "ServerConnection/DomainFacts.h"
+#include "ServerConnection/Pushes/DomainFacts.h"
 #include "core/Log.h"
 
 namespace MainGame {

@@ -1,7 +1,7 @@
 #pragma once
 #include <map>
 
-#include "GameServerApi/MailModels.h"
+#include "GameServerApi/People/MailModels.h"
 #include "MainGame/Services/Core/AuthorityFetch.h"
 
 namespace ReZazerove {

@@ -1,6 +1,6 @@
 #include "MainGame/Services/Notices/LoginNoticeService.h"
 
-#include "ServerConnection/DomainFacts.h"
+#include "ServerConnection/Pushes/DomainFacts.h"
 #include "core/Application.h"
 #include "core/Log.h"
 

@@ -1,9 +1,9 @@
 #include "GameStage/GameStage.h"
 #include "MainGame/Logic/Session/SessionResetRegistry.h"
 #include "MainGame/Services/Notices/WorldNoticeMarqueeService.h"
-#include "ServerConnection/DomainFacts.h"
+#include "ServerConnection/Pushes/DomainFacts.h"
 #include "ui/Canvas.h"
-#include "ui/Label.h"
+#include "ui/widgets/Label.h"
 
 namespace MainGame {
 namespace {

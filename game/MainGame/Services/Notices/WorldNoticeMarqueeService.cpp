@@ -6,10 +6,10 @@
 #include "ReZazerove/Answer.h"
 #include "ReZazerove/ConfigRegistry.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
-#include "ServerConnection/DomainFacts.h"
+#include "ServerConnection/Pushes/DomainFacts.h"
 #include "core/Application.h"
 #include "core/Log.h"
-#include "core/Unicode.h"
+#include "core/formats/Unicode.h"
 #include "ui/Interface.h"
 #include "ui/Motion.h"
 

@@ -8,10 +8,10 @@
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazerove/SignalBus.h"
 #include "ReZazeroveUI/Localization/Texts.h"
-#include "ServerConnection/LongConnectionService.h"
+#include "ServerConnection/Pushes/LongConnectionService.h"
 #include "core/Component.h"
 #include "core/Log.h"
-#include "core/Unicode.h"
+#include "core/formats/Unicode.h"
 
 namespace MainGame {
 

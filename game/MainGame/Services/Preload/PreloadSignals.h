@@ -2,7 +2,7 @@
 #include <algorithm>
 #include <string>
 
-#include "GameServerApi/UserModels.h"
+#include "GameServerApi/Account/UserModels.h"
 #include "MainGame/MainGame.h"
 
 namespace MainGame {

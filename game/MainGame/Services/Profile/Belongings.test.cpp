@@ -7,7 +7,7 @@
 #include "MainGame/Services/Profile/UserDataService.h"
 #include "MainGame/Services/Rank/RankDataService.h"
 #include "MainGame/Services/Scenes/SceneDataService.h"
-#include "ServerConnection/DomainFacts.h"
+#include "ServerConnection/Pushes/DomainFacts.h"
 #include "testing/Stage.h"
 
 namespace MainGame {

@@ -1,10 +1,10 @@
 #include "MainGame/Services/Profile/UserDataService.h"
 
 #include "GameServerApi/GameServerApiHub.h"
-#include "ServerConnection/DomainFacts.h"
+#include "ServerConnection/Pushes/DomainFacts.h"
 #include "core/Application.h"
 #include "core/Log.h"
-#include "core/Unicode.h"
+#include "core/formats/Unicode.h"
 
 namespace MainGame {
 namespace {

@@ -1,13 +1,13 @@
 #pragma once
 #include <map>
 
-#include "GameServerApi/UserModels.h"
+#include "GameServerApi/Account/UserModels.h"
 #include "MainGame/Data/Player/UserData.h"
 #include "MainGame/Services/Core/DataService.h"
 #include "MainGame/Services/Signals/Signals.h"
-#include "ReZazerove/Energy.h"
+#include "ReZazerove/Contracts/Energy.h"
 #include "ReZazerove/Flows.h"
-#include "ServerConnection/ServerApi.h"
+#include "ServerConnection/Requests/ServerApi.h"
 
 namespace ReZazerove {
 struct TrainingSettledFact;

@@ -10,11 +10,11 @@
 #include "MainGame/Services/Training/TrainingVideoFlow.h"
 #include "MainGame/View/Common/PanelShowQueue.h"
 #include "MainGame/View/SelectionsWindow.h"
-#include "ReZazerove/NumberFormat.h"
+#include "ReZazerove/Tools/NumberFormat.h"
 #include "ReZazeroveUI/Localization/Texts.h"
-#include "ServerConnection/DomainFacts.h"
-#include "core/Format.h"
+#include "ServerConnection/Pushes/DomainFacts.h"
 #include "core/Log.h"
+#include "core/formats/Format.h"
 
 namespace MainGame {
 namespace {

@@ -1,6 +1,6 @@
 #pragma once
 #include "MainGame/Services/Core/DataService.h"
-#include "ServerConnection/DedupLedger.h"
+#include "ServerConnection/Pushes/DedupLedger.h"
 
 namespace ReZazerove {
 struct CoinBalanceChangedFact;

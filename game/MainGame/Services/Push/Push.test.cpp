@@ -5,9 +5,9 @@
 #include "MainGame/Services/Training/TrainingVideoFlow.h"
 #include "MainGame/View/SelectionsWindow.h"
 #include "ReZazeroveUI/Scenes/SceneTransitionManager.h"
-#include "ServerConnection/DomainFacts.h"
-#include "ServerConnection/LongConnectionService.h"
-#include "localserver/Rules.h"
+#include "ServerConnection/Pushes/DomainFacts.h"
+#include "ServerConnection/Pushes/LongConnectionService.h"
+#include "localserver/rules/Rules.h"
 
 namespace MainGame {
 namespace {

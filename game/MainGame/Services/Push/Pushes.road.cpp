@@ -8,12 +8,12 @@
 #include "MainGame/Services/Push/SceneUnlockPushHandler.h"
 #include "MainGame/Services/Signals/Signals.h"
 #include "MainGame/View/Training/TrainingParams.h"
-#include "ReZazerove/NumberFormat.h"
-#include "ReZazerove/RedDotModule.h"
+#include "ReZazerove/Guidance/RedDotModule.h"
 #include "ReZazerove/ServiceContainer.h"
+#include "ReZazerove/Tools/NumberFormat.h"
 #include "ReZazeroveUI/Localization/Texts.h"
-#include "ServerConnection/DomainFacts.h"
-#include "localserver/Rules.h"
+#include "ServerConnection/Pushes/DomainFacts.h"
+#include "localserver/rules/Rules.h"
 #include "tour/Road.h"
 
 namespace MainGame {

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "ServerConnection/DomainFacts.h"
+#include "ServerConnection/Pushes/DomainFacts.h"
 #include "core/Log.h"
 
 namespace MainGame {

@@ -3,7 +3,7 @@
 #include "GameServerApi/GameServerApiHub.h"
 #include "MainGame/Services/Bag/BagDataService.h"
 #include "MainGame/Services/Core/Failures.h"
-#include "ServerConnection/DomainFacts.h"
+#include "ServerConnection/Pushes/DomainFacts.h"
 #include "core/Application.h"
 #include "core/Log.h"
 

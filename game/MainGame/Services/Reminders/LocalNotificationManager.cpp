@@ -10,9 +10,9 @@
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "core/Application.h"
-#include "core/Format.h"
 #include "core/Log.h"
-#include "core/Time.h"
+#include "core/formats/Format.h"
+#include "core/formats/Time.h"
 #include "device/Device.h"
 
 namespace MainGame {

@@ -4,7 +4,7 @@
 #include "MainGame/Services/RedDotNodeKeys.h"
 #include "MainGame/Services/Signin/SigninDataService.h"
 #include "MainGame/Services/Training/TrainingDataService.h"
-#include "ReZazerove/RedDotModule.h"
+#include "ReZazerove/Guidance/RedDotModule.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "core/Application.h"
 #include "core/Log.h"

@@ -4,11 +4,11 @@
 #include "MainGame/Services/Push/PushDeliveryGate.h"
 #include "MainGame/Services/Reminders/LocalNotificationManager.h"
 #include "MainGame/Services/Signin/SigninDataService.h"
-#include "ReZazerove/RedDotModule.h"
+#include "ReZazerove/Guidance/RedDotModule.h"
 #include "ReZazerove/ServiceContainer.h"
-#include "core/Time.h"
+#include "core/formats/Time.h"
 #include "device/TestDevice.h"
-#include "localserver/Rules.h"
+#include "localserver/rules/Rules.h"
 
 namespace MainGame {
 namespace {

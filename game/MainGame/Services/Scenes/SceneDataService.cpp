@@ -6,10 +6,10 @@
 #include "MainGame/Data/Player/TaskDataCache.h"
 #include "MainGame/Services/Signals/Signals.h"
 #include "ReZazerove/ConfigRegistry.h"
-#include "ServerConnection/DomainFacts.h"
+#include "ServerConnection/Pushes/DomainFacts.h"
 #include "core/Application.h"
-#include "core/Format.h"
 #include "core/Log.h"
+#include "core/formats/Format.h"
 
 namespace MainGame {
 namespace {

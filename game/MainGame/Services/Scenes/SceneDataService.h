@@ -1,5 +1,5 @@
 #pragma once
-#include "GameServerApi/SceneModels.h"
+#include "GameServerApi/Career/SceneModels.h"
 #include "MainGame/Services/Core/AuthorityFetch.h"
 #include "assets/AssetType.h"
 

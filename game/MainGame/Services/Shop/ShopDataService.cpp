@@ -5,10 +5,10 @@
 #include "MainGame/Services/Bag/BagDataService.h"
 #include "MainGame/Services/Core/Failures.h"
 #include "MainGame/Services/Profile/UserDataService.h"
-#include "ServerConnection/DomainFacts.h"
+#include "ServerConnection/Pushes/DomainFacts.h"
 #include "core/Application.h"
-#include "core/Format.h"
 #include "core/Log.h"
+#include "core/formats/Format.h"
 
 namespace MainGame {
 namespace {

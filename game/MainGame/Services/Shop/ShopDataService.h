@@ -1,7 +1,7 @@
 #pragma once
 #include "MainGame/Data/Player/ShopDataCache.h"
 #include "MainGame/Services/Core/AuthorityFetch.h"
-#include "ServerConnection/ServerApi.h"
+#include "ServerConnection/Requests/ServerApi.h"
 
 namespace MainGame {
 

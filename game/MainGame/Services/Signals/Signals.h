@@ -4,10 +4,10 @@
 #include <string>
 #include <vector>
 
-#include "GameServerApi/RewardModels.h"
+#include "GameServerApi/Belongings/RewardModels.h"
 #include "MainGame/MainGame.h"
-#include "ReZazerove/IStoryModule.h"
-#include "core/Json.h"
+#include "ReZazerove/Contracts/IStoryModule.h"
+#include "core/formats/Json.h"
 
 // What the player's services, the guides and a few screens tell one another on the signal bus.
 namespace MainGame {

@@ -8,7 +8,7 @@
 #include "MainGame/Services/Story/StoryPendingService.h"
 #include "MainGame/Services/Story/StoryPlayabilityService.h"
 #include "MainGame/Services/Story/StoryProgressCoordinator.h"
-#include "ReZazerove/RedDotModule.h"
+#include "ReZazerove/Guidance/RedDotModule.h"
 #include "ReZazerove/ServiceContainer.h"
 
 namespace MainGame {

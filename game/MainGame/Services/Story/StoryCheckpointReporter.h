@@ -1,7 +1,7 @@
 #pragma once
 #include <deque>
 
-#include "GameServerApi/StoryProgressModels.h"
+#include "GameServerApi/Career/StoryProgressModels.h"
 #include "MainGame/Services/Core/DataService.h"
 
 namespace ReZazerove {

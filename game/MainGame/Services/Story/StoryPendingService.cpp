@@ -4,7 +4,7 @@
 #include "MainGame/Data/Tables/StoryTriggerConfigService.h"
 #include "MainGame/Services/RedDotNodeKeys.h"
 #include "MainGame/Services/Story/StoryPlayabilityService.h"
-#include "ReZazerove/RedDotModule.h"
+#include "ReZazerove/Guidance/RedDotModule.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "core/Application.h"
 #include "core/Log.h"

@@ -9,9 +9,9 @@
 #include "MainGame/Services/Friends/FriendDataService.h"
 #include "MainGame/Services/Story/StoryProgressCoordinator.h"
 #include "MainGame/Services/Tasks/TaskDataService.h"
-#include "core/Format.h"
 #include "core/Log.h"
-#include "core/Unicode.h"
+#include "core/formats/Format.h"
+#include "core/formats/Unicode.h"
 
 namespace MainGame::StoryPlayabilityService {
 namespace {

@@ -2,7 +2,7 @@
 #include <map>
 #include <set>
 
-#include "GameServerApi/StoryProgressModels.h"
+#include "GameServerApi/Career/StoryProgressModels.h"
 #include "MainGame/Services/Core/DataService.h"
 #include "MainGame/Services/Story/StoryCheckpointReporter.h"
 

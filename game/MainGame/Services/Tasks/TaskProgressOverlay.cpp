@@ -4,10 +4,10 @@
 
 #include <algorithm>
 
-#include "ReZazerove/DebugLogger.h"
-#include "ServerConnection/DomainFacts.h"
-#include "core/Format.h"
+#include "ReZazerove/Tools/DebugLogger.h"
+#include "ServerConnection/Pushes/DomainFacts.h"
 #include "core/Log.h"
+#include "core/formats/Format.h"
 
 namespace MainGame {
 namespace {

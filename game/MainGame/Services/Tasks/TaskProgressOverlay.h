@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "MainGame/Data/Player/TaskDataCache.h"
-#include "ReZazerove/TaskProgress.h"
+#include "ReZazerove/Contracts/TaskProgress.h"
 
 namespace ReZazerove {
 struct TaskProgressFact;

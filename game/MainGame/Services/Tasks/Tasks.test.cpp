@@ -2,8 +2,8 @@
 #include "MainGame/Services/Signals/Signals.h"
 #include "MainGame/Services/Tasks/TaskDataService.h"
 #include "MainGame/Services/Tasks/TaskManager.h"
-#include "ServerConnection/DomainFacts.h"
-#include "localserver/Rules.h"
+#include "ServerConnection/Pushes/DomainFacts.h"
+#include "localserver/rules/Rules.h"
 
 namespace MainGame {
 namespace {

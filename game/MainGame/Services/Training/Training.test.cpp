@@ -1,8 +1,8 @@
 #include "MainGame/Services/Core/Commands.test.h"
 #include "MainGame/Services/Profile/UserDataService.h"
 #include "MainGame/Services/Training/TrainingDataService.h"
-#include "ServerConnection/DomainFacts.h"
-#include "core/Time.h"
+#include "ServerConnection/Pushes/DomainFacts.h"
+#include "core/formats/Time.h"
 #include "testing/ManualTime.h"
 
 namespace MainGame {

@@ -10,11 +10,11 @@
 #include "MainGame/Services/Friends/FriendDataService.h"
 #include "MainGame/Services/Profile/UserDataService.h"
 #include "ReZazeroveUI/Localization/Texts.h"
-#include "ServerConnection/DomainFacts.h"
+#include "ServerConnection/Pushes/DomainFacts.h"
 #include "core/Application.h"
-#include "core/Format.h"
 #include "core/Log.h"
-#include "core/Time.h"
+#include "core/formats/Format.h"
+#include "core/formats/Time.h"
 
 namespace MainGame {
 namespace {

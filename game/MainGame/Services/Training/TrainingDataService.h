@@ -3,7 +3,7 @@
 
 #include "MainGame/Data/Player/TrainingDataCache.h"
 #include "MainGame/Services/Core/AuthorityFetch.h"
-#include "ServerConnection/ServerApi.h"
+#include "ServerConnection/Requests/ServerApi.h"
 
 namespace ReZazerove {
 struct FriendTrainingCompletedFact;

@@ -10,9 +10,9 @@
 #include "MainGame/View/Common/ItemElements.h"
 #include "MainGame/View/Rewards/RewardRows.h"
 #include "core/Log.h"
-#include "ui/Bars.h"
-#include "ui/ScrollView.h"
-#include "ui/Toggle.h"
+#include "ui/widgets/Bars.h"
+#include "ui/widgets/ScrollView.h"
+#include "ui/widgets/Toggle.h"
 
 namespace MainGame {
 namespace {

@@ -2,10 +2,10 @@
 #include <string>
 #include <vector>
 
-#include "GameServerApi/AchievementModels.h"
+#include "GameServerApi/Career/AchievementModels.h"
 #include "MainGame/MainGame.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
-#include "ServerConnection/ServerRequestContext.h"
+#include "ServerConnection/Requests/ServerRequestContext.h"
 
 namespace engine {
 class Button;

@@ -1,11 +1,11 @@
 #include "MainGame/View/Archive/ArchiveTitleResolver.h"
 
-#include "GameServerApi/ServerLanguageMapper.h"
+#include "GameServerApi/Account/ServerLanguageMapper.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazeroveUI/Localization/LocalizationModule.h"
 #include "core/Application.h"
 #include "core/Log.h"
-#include "core/Unicode.h"
+#include "core/formats/Unicode.h"
 
 namespace MainGame {
 

@@ -5,7 +5,7 @@
 #include <string>
 
 #include "MainGame/MainGame.h"
-#include "core/Json.h"
+#include "core/formats/Json.h"
 
 namespace MainGame {
 

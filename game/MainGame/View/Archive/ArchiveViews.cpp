@@ -6,10 +6,10 @@
 #include "MainGame/View/Archive/ArchiveTitleResolver.h"
 #include "MainGame/View/Common/ViewUtilities.h"
 #include "core/Children.h"
-#include "core/Format.h"
 #include "core/Log.h"
-#include "ui/Control.h"
-#include "ui/ScrollView.h"
+#include "core/formats/Format.h"
+#include "ui/widgets/Control.h"
+#include "ui/widgets/ScrollView.h"
 
 namespace MainGame {
 

@@ -2,7 +2,7 @@
 #include "MainGame/Data/Player/ArchivesDataCache.h"
 #include "MainGame/View/Training/FilmPlayback.h"
 #include "MainGame/View/Training/LessonCards.h"
-#include "core/Template.h"
+#include "core/reflection/Template.h"
 
 namespace engine {
 class ScrollView;

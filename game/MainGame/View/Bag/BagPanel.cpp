@@ -9,10 +9,10 @@
 #include "MainGame/View/Common/Cells.h"
 #include "MainGame/View/Guide/GuideItemAnchorUtility.h"
 #include "ReZazeroveUI/Localization/Texts.h"
-#include "core/Format.h"
 #include "core/Log.h"
-#include "ui/ScrollView.h"
-#include "ui/Toggle.h"
+#include "core/formats/Format.h"
+#include "ui/widgets/ScrollView.h"
+#include "ui/widgets/Toggle.h"
 
 namespace MainGame {
 

@@ -2,7 +2,7 @@
 #include <optional>
 #include <vector>
 
-#include "GameServerApi/InventoryModels.h"
+#include "GameServerApi/Belongings/InventoryModels.h"
 #include "MainGame/View/Common/ItemElements.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
 

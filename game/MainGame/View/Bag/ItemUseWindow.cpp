@@ -10,8 +10,8 @@
 #include "MainGame/View/SelectionsWindow.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "core/Log.h"
-#include "core/Unicode.h"
-#include "ui/TextField.h"
+#include "core/formats/Unicode.h"
+#include "ui/widgets/TextField.h"
 
 namespace MainGame {
 namespace {

@@ -6,14 +6,14 @@
 #include "MainGame/Services/Profile/UserDataService.h"
 #include "MainGame/View/Common/CharacterDisplay.h"
 #include "MainGame/View/Guide/GuideOverlayPanel.h"
-#include "ReZazerove/GuideModule.h"
-#include "ReZazerove/MyTool.h"
+#include "ReZazerove/Guidance/GuideModule.h"
 #include "ReZazerove/ServiceContainer.h"
+#include "ReZazerove/Tools/MyTool.h"
 #include "ReZazeroveUI/Guide/GuideAnchor.h"
 #include "ReZazeroveUI/Localization/Texts.h"
-#include "core/Format.h"
 #include "core/Log.h"
-#include "core/Unicode.h"
+#include "core/formats/Format.h"
+#include "core/formats/Unicode.h"
 #include "motion/NodeTweens.h"
 
 namespace MainGame {

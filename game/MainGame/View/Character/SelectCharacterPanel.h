@@ -3,10 +3,10 @@
 
 #include "MainGame/Data/Catalogs/Characters.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
-#include "core/Random.h"
-#include "core/Template.h"
-#include "ui/TextField.h"
-#include "ui/Toggle.h"
+#include "core/maths/Random.h"
+#include "core/reflection/Template.h"
+#include "ui/widgets/TextField.h"
+#include "ui/widgets/Toggle.h"
 
 namespace MainGame {
 

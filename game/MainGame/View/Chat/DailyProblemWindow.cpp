@@ -7,7 +7,7 @@
 #include "MainGame/View/Friends/FriendCards.h"
 #include "MainGame/View/Friends/GiftPanel.h"
 #include "ReZazeroveUI/Audio/AudioManager.h"
-#include "core/Format.h"
+#include "core/formats/Format.h"
 
 namespace MainGame {
 

@@ -9,10 +9,10 @@
 #include "MainGame/View/Friends/GiftPanel.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/RedDots/RedDotComponent.h"
-#include "core/Format.h"
+#include "core/formats/Format.h"
 #include "motion/NodeTweens.h"
 #include "ui/Interface.h"
-#include "ui/ScrollView.h"
+#include "ui/widgets/ScrollView.h"
 
 namespace MainGame {
 namespace {

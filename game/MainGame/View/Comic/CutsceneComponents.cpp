@@ -4,7 +4,7 @@
 #include "core/Log.h"
 #include "motion/Animator.h"
 #include "motion/Timeline.h"
-#include "ui/Control.h"
+#include "ui/widgets/Control.h"
 
 namespace MainGame {
 

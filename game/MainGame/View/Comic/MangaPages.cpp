@@ -4,8 +4,8 @@
 
 #include "MainGame/View/Comic/MangaPageCurl.h"
 #include "MainGame/View/Comic/UIFadeInOut.h"
-#include "core/Unicode.h"
 #include "core/World.h"
+#include "core/formats/Unicode.h"
 #include "ui/Canvas.h"
 
 namespace MainGame {

@@ -8,10 +8,10 @@
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "core/Application.h"
 #include "core/Log.h"
-#include "core/Unicode.h"
+#include "core/formats/Unicode.h"
 #include "ui/Canvas.h"
-#include "ui/Control.h"
 #include "ui/Interface.h"
+#include "ui/widgets/Control.h"
 
 namespace MainGame {
 

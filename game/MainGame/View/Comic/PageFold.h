@@ -3,7 +3,7 @@
 #include <span>
 
 #include "MainGame/MainGame.h"
-#include "core/Box.h"
+#include "core/maths/Box.h"
 #include "graphics/DrawList.h"
 
 namespace MainGame {

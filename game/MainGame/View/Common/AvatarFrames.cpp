@@ -10,8 +10,8 @@
 #include "ReZazerove/SignalBus.h"
 #include "ReZazeroveUI/Localization/LocalizationSignals.h"
 #include "core/Log.h"
-#include "ui/Image.h"
-#include "ui/Label.h"
+#include "ui/widgets/Image.h"
+#include "ui/widgets/Label.h"
 
 namespace MainGame {
 

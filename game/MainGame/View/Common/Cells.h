@@ -1,7 +1,7 @@
 #pragma once
 #include "MainGame/MainGame.h"
 #include "core/Node.h"
-#include "core/Template.h"
+#include "core/reflection/Template.h"
 
 namespace MainGame {
 

@@ -2,14 +2,14 @@
 
 #include "MainGame/Data/Loaders/FallbackAssetProvider.h"
 #include "MainGame/Services/Profile/UserDataService.h"
-#include "ReZazerove/MyTool.h"
 #include "ReZazerove/ServiceContainer.h"
+#include "ReZazerove/Tools/MyTool.h"
 #include "core/Application.h"
 #include "core/Log.h"
-#include "core/Random.h"
-#include "ui/Image.h"
-#include "ui/Label.h"
-#include "ui/Pieces.h"
+#include "core/maths/Random.h"
+#include "ui/widgets/Image.h"
+#include "ui/widgets/Label.h"
+#include "ui/widgets/Pieces.h"
 
 namespace MainGame {
 

@@ -3,10 +3,10 @@
 #include <algorithm>
 
 #include "MainGame/View/Tips/Tooltips.h"
-#include "core/Unicode.h"
-#include "ui/Image.h"
-#include "ui/Label.h"
-#include "ui/Pieces.h"
+#include "core/formats/Unicode.h"
+#include "ui/widgets/Image.h"
+#include "ui/widgets/Label.h"
+#include "ui/widgets/Pieces.h"
 
 namespace MainGame {
 

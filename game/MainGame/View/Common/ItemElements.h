@@ -4,8 +4,8 @@
 #include <vector>
 
 #include "MainGame/MainGame.h"
-#include "ReZazerove/ItemCatalog.h"
-#include "ReZazerove/MyObjectPool.h"
+#include "ReZazerove/Contracts/ItemCatalog.h"
+#include "ReZazerove/Tools/MyObjectPool.h"
 #include "ReZazeroveUI/Localization/LocalizationRefreshable.h"
 #include "core/Component.h"
 #include "core/Event.h"

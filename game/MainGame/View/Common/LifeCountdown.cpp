@@ -2,7 +2,7 @@
 
 #include "MainGame/Services/Profile/UserDataService.h"
 #include "core/Application.h"
-#include "core/Time.h"
+#include "core/formats/Time.h"
 
 namespace MainGame {
 

@@ -3,7 +3,7 @@
 
 #include "MainGame/Services/Signals/Signals.h"
 #include "core/Component.h"
-#include "ui/Label.h"
+#include "ui/widgets/Label.h"
 
 namespace MainGame {
 

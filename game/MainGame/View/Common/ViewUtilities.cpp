@@ -7,7 +7,7 @@
 #include "ReZazeroveUI/ResourceManager.h"
 #include "core/Application.h"
 #include "ui/Interface.h"
-#include "ui/Particles.h"
+#include "ui/widgets/Particles.h"
 
 namespace MainGame {
 

@@ -6,7 +6,7 @@
 #include "MainGame/MainGame.h"
 #include "core/Children.h"
 #include "core/Node.h"
-#include "core/Template.h"
+#include "core/reflection/Template.h"
 #include "motion/Tween.h"
 #include "ui/Element.h"
 

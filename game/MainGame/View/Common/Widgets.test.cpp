@@ -8,9 +8,9 @@
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazeroveUI/Localization/LocalizationModule.h"
 #include "ui/Interface.h"
-#include "ui/Particles.h"
-#include "ui/Pieces.h"
-#include "ui/ScrollView.h"
+#include "ui/widgets/Particles.h"
+#include "ui/widgets/Pieces.h"
+#include "ui/widgets/ScrollView.h"
 
 using namespace MainGame;
 using enum CharacterAssetType;

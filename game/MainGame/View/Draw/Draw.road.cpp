@@ -1,7 +1,7 @@
 #include "MainGame/Services/Bag/BagDataService.h"
 #include "MainGame/View/Draw/PrizeRing.h"
 #include "tour/Road.h"
-#include "ui/Particles.h"
+#include "ui/widgets/Particles.h"
 
 namespace {
 

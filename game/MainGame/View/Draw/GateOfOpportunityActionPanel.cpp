@@ -12,9 +12,9 @@
 #include "MainGame/View/Hub/MainSceneGuidePanel.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
-#include "core/Format.h"
 #include "core/Log.h"
-#include "core/Unicode.h"
+#include "core/formats/Format.h"
+#include "core/formats/Unicode.h"
 
 namespace MainGame {
 

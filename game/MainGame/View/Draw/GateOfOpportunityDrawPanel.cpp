@@ -7,9 +7,9 @@
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
 #include "ReZazeroveUI/Platform/PlatformBridge.h"
-#include "core/Format.h"
 #include "core/Log.h"
-#include "ui/Bars.h"
+#include "core/formats/Format.h"
+#include "ui/widgets/Bars.h"
 
 namespace MainGame {
 namespace {

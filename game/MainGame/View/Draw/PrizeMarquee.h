@@ -4,7 +4,7 @@
 #include <string_view>
 
 #include "MainGame/MainGame.h"
-#include "core/Reflect.h"
+#include "core/reflection/Reflect.h"
 
 namespace MainGame {
 

@@ -9,7 +9,7 @@
 #include "core/Log.h"
 #include "motion/NodeTweens.h"
 #include "ui/Motion.h"
-#include "ui/Particles.h"
+#include "ui/widgets/Particles.h"
 
 namespace MainGame {
 

@@ -5,8 +5,8 @@
 #include "core/Application.h"
 #include "core/Log.h"
 #include "graphics/Material.h"
-#include "ui/Image.h"
 #include "ui/Interface.h"
+#include "ui/widgets/Image.h"
 
 namespace MainGame {
 

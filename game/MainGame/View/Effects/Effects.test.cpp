@@ -7,7 +7,7 @@
 #include "MainGame/View/Effects/LightpointGridGraphic.h"
 #include "device/TestDevice.h"
 #include "graphics/Material.h"
-#include "ui/Image.h"
+#include "ui/widgets/Image.h"
 #include "uitesting/InterfaceStage.h"
 
 using namespace MainGame;

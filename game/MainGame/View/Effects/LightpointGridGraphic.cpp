@@ -5,11 +5,11 @@
 #include <cmath>
 #include <numbers>
 
-#include "ReZazerove/MyTool.h"
+#include "ReZazerove/Tools/MyTool.h"
 #include "core/Application.h"
 #include "core/Log.h"
-#include "core/Maths.h"
-#include "core/Random.h"
+#include "core/maths/Maths.h"
+#include "core/maths/Random.h"
 #include "device/Device.h"
 #include "graphics/Material.h"
 #include "ui/Interface.h"

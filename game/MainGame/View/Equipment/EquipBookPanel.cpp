@@ -8,8 +8,8 @@
 #include "MainGame/View/Equipment/EquipPieceView.h"
 #include "ReZazeroveUI/Localization/LocalizationRefreshable.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
-#include "core/Format.h"
 #include "core/World.h"
+#include "core/formats/Format.h"
 #include "ui/Layout.h"
 
 namespace MainGame {

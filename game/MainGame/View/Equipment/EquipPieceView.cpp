@@ -2,7 +2,7 @@
 
 #include "MainGame/Data/Tables/EquipConfigService.h"
 #include "MainGame/Services/Profile/UserDataService.h"
-#include "core/Format.h"
+#include "core/formats/Format.h"
 
 namespace MainGame {
 

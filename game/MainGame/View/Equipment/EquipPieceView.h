@@ -3,8 +3,8 @@
 
 #include "MainGame/Data/Catalogs/ArtCatalogs.h"
 #include "core/Component.h"
-#include "ui/Image.h"
-#include "ui/Label.h"
+#include "ui/widgets/Image.h"
+#include "ui/widgets/Label.h"
 
 namespace MainGame {
 

@@ -6,13 +6,13 @@
 #include "MainGame/Services/Signals/Signals.h"
 #include "MainGame/View/Equipment/EquipPieceView.h"
 #include "MainGame/View/Equipment/EquipUpgradeOffer.h"
-#include "ReZazerove/NumberFormat.h"
-#include "ReZazerove/PanelType.h"
+#include "ReZazerove/Contracts/PanelType.h"
+#include "ReZazerove/Tools/NumberFormat.h"
 #include "ReZazeroveUI/Audio/AudioManager.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
 #include "ReZazeroveUI/Panels/Panels.h"
-#include "core/Format.h"
+#include "core/formats/Format.h"
 #include "motion/NodeTweens.h"
 
 namespace MainGame {

@@ -13,8 +13,8 @@
 #include "core/World.h"
 #include "motion/Figure.h"
 #include "motion/NodeTweens.h"
-#include "ui/FigureView.h"
 #include "ui/Layout.h"
+#include "ui/widgets/FigureView.h"
 
 namespace MainGame {
 

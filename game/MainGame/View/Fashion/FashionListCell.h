@@ -5,8 +5,8 @@
 #include "MainGame/Data/Catalogs/ArtCatalogs.h"
 #include "MainGame/Data/Tables/FashionConfigService.h"
 #include "core/Component.h"
-#include "ui/Image.h"
-#include "ui/Label.h"
+#include "ui/widgets/Image.h"
+#include "ui/widgets/Label.h"
 
 namespace MainGame {
 

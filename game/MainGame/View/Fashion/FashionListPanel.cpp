@@ -4,12 +4,12 @@
 #include "MainGame/Services/Profile/UserDataService.h"
 #include "MainGame/View/Fashion/FashionListCell.h"
 #include "MainGame/View/Profile/MePanel.h"
-#include "ReZazerove/PanelType.h"
+#include "ReZazerove/Contracts/PanelType.h"
 #include "ReZazeroveUI/Audio/AudioManager.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/Panels.h"
-#include "core/Format.h"
 #include "core/World.h"
+#include "core/formats/Format.h"
 
 namespace MainGame {
 

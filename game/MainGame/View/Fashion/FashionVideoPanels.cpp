@@ -5,7 +5,7 @@
 #include "MainGame/Services/Signals/Signals.h"
 #include "MainGame/View/Equipment/EquipPieceView.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
-#include "core/Format.h"
+#include "core/formats/Format.h"
 #include "video/VideoClip.h"
 #include "video/VideoPlayer.h"
 

@@ -7,8 +7,8 @@
 #include "MainGame/View/Guide/GuideItemAnchorUtility.h"
 #include "MainGame/View/Guide/GuideOverlayPanel.h"
 #include "ReZazerove/ServiceContainer.h"
-#include "core/Format.h"
-#include "ui/Toggle.h"
+#include "core/formats/Format.h"
+#include "ui/widgets/Toggle.h"
 
 namespace MainGame {
 namespace {

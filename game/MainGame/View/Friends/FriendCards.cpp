@@ -3,10 +3,10 @@
 #include "MainGame/Data/FriendRules.h"
 #include "MainGame/Data/Player/Countdown.h"
 #include "MainGame/View/Guide/GuideItemAnchorUtility.h"
-#include "core/Format.h"
-#include "ui/Bars.h"
+#include "core/formats/Format.h"
 #include "ui/Canvas.h"
-#include "ui/FigureView.h"
+#include "ui/widgets/Bars.h"
+#include "ui/widgets/FigureView.h"
 
 namespace MainGame {
 

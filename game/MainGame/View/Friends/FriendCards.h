@@ -5,7 +5,7 @@
 #include "MainGame/Data/Friends/FriendViewData.h"
 #include "MainGame/View/Common/CharacterDisplay.h"
 #include "ReZazerove/ConfigRegistry.h"
-#include "ReZazerove/MyObjectPool.h"
+#include "ReZazerove/Tools/MyObjectPool.h"
 #include "ui/Theme.h"
 
 namespace engine {

@@ -7,7 +7,7 @@
 #include "MainGame/View/Friends/FriendCards.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
 #include "ReZazeroveUI/Widgets/IScrollablePanel.h"
-#include "ui/ScrollView.h"
+#include "ui/widgets/ScrollView.h"
 
 // What the roster and the team panel share.
 namespace MainGame {

@@ -7,8 +7,8 @@
 #include "MainGame/View/Friends/GiftPanel.h"
 #include "MainGame/View/Friends/MyTeamPanel.h"
 #include "MainGame/View/Team/Team.road.h"
-#include "ReZazerove/GuideAnchorRegistry.h"
-#include "localserver/Rules.h"
+#include "ReZazerove/Guidance/GuideAnchorRegistry.h"
+#include "localserver/rules/Rules.h"
 
 namespace MainGame {
 namespace {

@@ -6,8 +6,8 @@
 #include "MainGame/Data/Player/FriendDataCache.h"
 #include "MainGame/View/Friends/ChoiceDownlineAreaWindow.h"
 #include "MainGame/View/Guide/GuideItemAnchorUtility.h"
-#include "core/Format.h"
-#include "ui/Toggle.h"
+#include "core/formats/Format.h"
+#include "ui/widgets/Toggle.h"
 
 namespace MainGame {
 namespace {

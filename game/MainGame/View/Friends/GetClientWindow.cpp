@@ -4,7 +4,7 @@
 #include "ReZazeroveUI/Audio/AudioManager.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
-#include "ui/Pieces.h"
+#include "ui/widgets/Pieces.h"
 
 namespace MainGame {
 

@@ -11,9 +11,9 @@
 #include "MainGame/View/Guide/GuideItemAnchorUtility.h"
 #include "MainGame/View/Params/PanelRelationParam.h"
 #include "ReZazeroveUI/Audio/AudioManager.h"
-#include "core/Format.h"
+#include "core/formats/Format.h"
 #include "motion/NodeTweens.h"
-#include "ui/Bars.h"
+#include "ui/widgets/Bars.h"
 
 namespace MainGame {
 namespace {

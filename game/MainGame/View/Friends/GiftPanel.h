@@ -1,8 +1,8 @@
 #pragma once
 #include <vector>
 
-#include "GameServerApi/FriendModels.h"
-#include "GameServerApi/InventoryModels.h"
+#include "GameServerApi/Belongings/InventoryModels.h"
+#include "GameServerApi/People/FriendModels.h"
 #include "MainGame/Data/Friends/FriendViewData.h"
 #include "MainGame/Services/Core/DataService.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"

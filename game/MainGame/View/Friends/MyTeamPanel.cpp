@@ -18,9 +18,9 @@
 #include "MainGame/View/Team/DispatchRewards.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/RedDots/RedDotComponent.h"
-#include "core/Format.h"
-#include "ui/Bars.h"
-#include "ui/Particles.h"
+#include "core/formats/Format.h"
+#include "ui/widgets/Bars.h"
+#include "ui/widgets/Particles.h"
 
 namespace MainGame {
 namespace {

@@ -1,12 +1,12 @@
 #include "MainGame/View/Guide/GuidanceTipPanel.h"
 
 #include "MainGame/View/Common/ViewUtilities.h"
-#include "ReZazerove/GuideAnchorRegistry.h"
+#include "ReZazerove/Guidance/GuideAnchorRegistry.h"
 #include "core/Application.h"
 #include "core/Log.h"
 #include "ui/Canvas.h"
 #include "ui/Interface.h"
-#include "ui/Label.h"
+#include "ui/widgets/Label.h"
 
 namespace MainGame {
 

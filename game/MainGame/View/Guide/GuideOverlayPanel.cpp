@@ -9,7 +9,7 @@
 #include "motion/NodeTweens.h"
 #include "ui/Interface.h"
 #include "ui/Motion.h"
-#include "ui/ScrollView.h"
+#include "ui/widgets/ScrollView.h"
 
 namespace MainGame {
 

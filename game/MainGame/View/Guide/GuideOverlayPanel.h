@@ -3,8 +3,8 @@
 #include <string>
 
 #include "MainGame/View/Common/ViewUtilities.h"
-#include "ReZazerove/GuideAnchorRegistry.h"
-#include "ReZazerove/GuideModule.h"
+#include "ReZazerove/Guidance/GuideAnchorRegistry.h"
+#include "ReZazerove/Guidance/GuideModule.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
 
 namespace engine {

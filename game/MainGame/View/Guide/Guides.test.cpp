@@ -4,8 +4,8 @@
 #include "MainGame/View/Guide/GuideOverlayPanel.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazerove/SignalBus.h"
-#include "ui/Control.h"
-#include "ui/ScrollView.h"
+#include "ui/widgets/Control.h"
+#include "ui/widgets/ScrollView.h"
 
 using namespace MainGame;
 using namespace GuideItemAnchorUtility;

@@ -1,9 +1,9 @@
 #include "MainGame/View/Guide/SingleClickGuide.h"
 
 #include "MainGame/Logic/Guidance/GuidanceRunner.h"
-#include "ReZazerove/GuideAnchorRegistry.h"
-#include "core/Format.h"
+#include "ReZazerove/Guidance/GuideAnchorRegistry.h"
 #include "core/Log.h"
+#include "core/formats/Format.h"
 
 namespace MainGame {
 

@@ -12,11 +12,11 @@
 #include "MainGame/Services/Stage/StageDataService.h"
 #include "MainGame/Services/Tasks/TaskDataService.h"
 #include "MainGame/View/Hub/MainSceneGuidePanel.h"
-#include "ReZazerove/RedDotModule.h"
+#include "ReZazerove/Guidance/RedDotModule.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "device/TestDevice.h"
-#include "localserver/Rules.h"
-#include "ui/TextField.h"
+#include "localserver/rules/Rules.h"
+#include "ui/widgets/TextField.h"
 
 namespace MainGame {
 namespace {

@@ -5,9 +5,9 @@
 #include "MainGame/View/Common/PanelShowQueue.h"
 #include "MainGame/View/Map/ZonePanel.h"
 #include "ReZazeroveUI/Localization/Texts.h"
-#include "core/Format.h"
 #include "core/Log.h"
-#include "core/Unicode.h"
+#include "core/formats/Format.h"
+#include "core/formats/Unicode.h"
 #include "motion/NodeTweens.h"
 
 namespace MainGame {

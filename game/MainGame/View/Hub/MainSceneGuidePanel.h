@@ -6,7 +6,7 @@
 #include "MainGame/Data/Loaders/ScreenAssetLoaders.h"
 #include "MainGame/Services/Signals/Signals.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
-#include "ui/Toggle.h"
+#include "ui/widgets/Toggle.h"
 
 namespace MainGame {
 

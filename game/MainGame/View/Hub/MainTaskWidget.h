@@ -1,13 +1,13 @@
 #pragma once
 #include <optional>
 
-#include "GameServerApi/TaskModels.h"
+#include "GameServerApi/Career/TaskModels.h"
 #include "MainGame/Services/Signals/Signals.h"
 #include "ReZazeroveUI/Localization/LocalizationSignals.h"
 #include "assets/Operation.h"
 #include "motion/Tween.h"
-#include "ui/Bars.h"
-#include "ui/Control.h"
+#include "ui/widgets/Bars.h"
+#include "ui/widgets/Control.h"
 
 namespace MainGame {
 

@@ -1,7 +1,7 @@
 #include "MainGame/Services/Profile/UserDataService.h"
 #include "core/Application.h"
-#include "core/Time.h"
-#include "ui/Control.h"
+#include "core/formats/Time.h"
+#include "ui/widgets/Control.h"
 
 namespace MainGame {
 

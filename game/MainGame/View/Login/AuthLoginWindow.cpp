@@ -5,9 +5,9 @@
 #include "MainGame/View/Login/InAppWebView.h"
 #include "ReZazerove/SignalBus.h"
 #include "ReZazeroveUI/Localization/Texts.h"
-#include "core/Format.h"
 #include "core/Log.h"
-#include "core/Unicode.h"
+#include "core/formats/Format.h"
+#include "core/formats/Unicode.h"
 #include "device/Device.h"
 
 namespace MainGame {

@@ -3,7 +3,7 @@
 
 #include "MainGame/Services/Login/LoginPanelService.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
-#include "ui/Label.h"
+#include "ui/widgets/Label.h"
 
 namespace MainGame {
 

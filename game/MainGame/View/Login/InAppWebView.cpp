@@ -3,8 +3,8 @@
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "core/Application.h"
 #include "core/Log.h"
-#include "core/Template.h"
-#include "core/Unicode.h"
+#include "core/formats/Unicode.h"
+#include "core/reflection/Template.h"
 
 namespace MainGame {
 

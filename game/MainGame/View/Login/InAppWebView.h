@@ -2,7 +2,7 @@
 #include <string>
 
 #include "MainGame/View/Login/WebPage.h"
-#include "ui/Label.h"
+#include "ui/widgets/Label.h"
 
 namespace MainGame {
 

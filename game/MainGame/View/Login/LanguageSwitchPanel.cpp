@@ -1,13 +1,13 @@
 #include "MainGame/View/Login/LanguageSwitchPanel.h"
 
-#include "GameServerApi/ServerLanguageMapper.h"
+#include "GameServerApi/Account/ServerLanguageMapper.h"
 #include "MainGame/Services/Profile/UserDataService.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazeroveUI/Localization/LocalizationModule.h"
 #include "ServerConnection/ServerBridgeRoot.h"
 #include "core/Log.h"
-#include "core/Unicode.h"
-#include "ui/Toggle.h"
+#include "core/formats/Unicode.h"
+#include "ui/widgets/Toggle.h"
 
 namespace MainGame {
 namespace {

@@ -4,8 +4,8 @@
 
 #include "MainGame/MainGame.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
-#include "core/Template.h"
-#include "ui/Control.h"
+#include "core/reflection/Template.h"
+#include "ui/widgets/Control.h"
 
 namespace MainGame {
 

@@ -3,7 +3,7 @@
 #include "MainGame/View/Login/InAppWebView.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "core/Log.h"
-#include "core/Unicode.h"
+#include "core/formats/Unicode.h"
 #include "device/Device.h"
 
 namespace MainGame {

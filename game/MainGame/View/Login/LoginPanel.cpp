@@ -12,11 +12,11 @@
 #include "ReZazeroveUI/Localization/LocalizationModule.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
-#include "core/Format.h"
 #include "core/Log.h"
-#include "core/Unicode.h"
+#include "core/formats/Format.h"
+#include "core/formats/Unicode.h"
 #include "device/Device.h"
-#include "ui/FigureView.h"
+#include "ui/widgets/FigureView.h"
 
 namespace MainGame {
 namespace {

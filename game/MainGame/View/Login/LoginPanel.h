@@ -8,9 +8,9 @@
 #include "ReZazerove/Flows.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
 #include "ReZazeroveUI/Widgets/SmoothProgress.h"
-#include "ui/Bars.h"
-#include "ui/TextField.h"
-#include "ui/Toggle.h"
+#include "ui/widgets/Bars.h"
+#include "ui/widgets/TextField.h"
+#include "ui/widgets/Toggle.h"
 
 namespace MainGame {
 

@@ -1,10 +1,10 @@
 #include "MainGame/View/Login/NoticePanel.h"
 
+#include "GameServerApi/Account/ServerLanguageMapper.h"
 #include "GameServerApi/GameServerEndpoints.h"
-#include "GameServerApi/ServerLanguageMapper.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazeroveUI/Localization/LocalizationModule.h"
-#include "ServerConnection/ServerApi.h"
+#include "ServerConnection/Requests/ServerApi.h"
 #include "core/Log.h"
 #include "device/Device.h"
 

@@ -4,7 +4,7 @@
 #include "ReZazeroveUI/Localization/LocalizationModule.h"
 #include "assets/Catalog.h"
 #include "core/Log.h"
-#include "core/Unicode.h"
+#include "core/formats/Unicode.h"
 #include "ui/Interface.h"
 
 namespace MainGame {

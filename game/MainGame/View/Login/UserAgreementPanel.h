@@ -6,8 +6,8 @@
 #include "ReZazeroveUI/Panels/BasePanel.h"
 #include "assets/Operation.h"
 #include "core/Event.h"
-#include "ui/Label.h"
-#include "ui/ScrollView.h"
+#include "ui/widgets/Label.h"
+#include "ui/widgets/ScrollView.h"
 
 namespace MainGame {
 

@@ -7,7 +7,7 @@
 #include "ReZazerove/ServiceContainer.h"
 #include "ServerConnection/ServerBridgeRoot.h"
 #include "core/Log.h"
-#include "core/Unicode.h"
+#include "core/formats/Unicode.h"
 #include "device/Device.h"
 #include "net/Url.h"
 #include "ui/Interface.h"

@@ -5,8 +5,8 @@
 #include "MainGame/View/Bag/ItemUseWindow.h"
 #include "MainGame/View/Mail/MailPanel.h"
 #include "MainGame/View/Signin/DailySignWindow.h"
-#include "ReZazerove/GuideAnchorRegistry.h"
-#include "localserver/Rules.h"
+#include "ReZazerove/Guidance/GuideAnchorRegistry.h"
+#include "localserver/rules/Rules.h"
 
 namespace MainGame {
 namespace {

@@ -1,6 +1,6 @@
 #include "MainGame/Logic/Guides/Guides.road.h"
 #include "MainGame/Services/Profile/UserDataService.h"
-#include "localserver/Rules.h"
+#include "localserver/rules/Rules.h"
 #include "tour/Road.h"
 
 namespace {

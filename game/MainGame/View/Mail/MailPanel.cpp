@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "GameServerApi/MailTextResolver.h"
+#include "GameServerApi/People/MailTextResolver.h"
 #include "MainGame/Services/Mail/MailService.h"
 #include "MainGame/Services/Signals/Signals.h"
 #include "MainGame/View/Bag/BagPanel.h"
@@ -11,8 +11,8 @@
 #include "MainGame/View/Guide/GuideItemAnchorUtility.h"
 #include "MainGame/View/Rewards/RewardRows.h"
 #include "core/Log.h"
-#include "core/Time.h"
-#include "ui/ScrollView.h"
+#include "core/formats/Time.h"
+#include "ui/widgets/ScrollView.h"
 
 namespace MainGame {
 namespace {

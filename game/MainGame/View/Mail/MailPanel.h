@@ -3,11 +3,11 @@
 #include <string>
 #include <vector>
 
-#include "GameServerApi/MailModels.h"
+#include "GameServerApi/People/MailModels.h"
 #include "MainGame/View/Rewards/RareItemObtainPresenter.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
-#include "ServerConnection/ServerRequestContext.h"
-#include "ui/Control.h"
+#include "ServerConnection/Requests/ServerRequestContext.h"
+#include "ui/widgets/Control.h"
 
 namespace engine {
 class ScrollView;

@@ -7,11 +7,11 @@
 #include "MainGame/Services/Profile/UserDataService.h"
 #include "MainGame/Services/Stage/StageDataService.h"
 #include "MainGame/View/Common/ViewUtilities.h"
-#include "ReZazerove/NumberFormat.h"
+#include "ReZazerove/Tools/NumberFormat.h"
 #include "ReZazeroveUI/Audio/AudioManager.h"
 #include "ReZazeroveUI/Localization/Texts.h"
-#include "core/Format.h"
 #include "core/Log.h"
+#include "core/formats/Format.h"
 #include "motion/NodeTweens.h"
 #include "ui/Motion.h"
 

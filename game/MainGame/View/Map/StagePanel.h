@@ -2,12 +2,12 @@
 #include <optional>
 #include <vector>
 
-#include "GameServerApi/StageModels.h"
+#include "GameServerApi/Career/StageModels.h"
 #include "MainGame/Data/Loaders/StageVisualAssetLoader.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
-#include "ui/Control.h"
-#include "ui/ScrollView.h"
-#include "ui/Toggle.h"
+#include "ui/widgets/Control.h"
+#include "ui/widgets/ScrollView.h"
+#include "ui/widgets/Toggle.h"
 
 namespace MainGame {
 

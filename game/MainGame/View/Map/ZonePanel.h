@@ -7,8 +7,8 @@
 #include "MainGame/Services/Signals/Signals.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
 #include "ReZazeroveUI/Widgets/IScrollablePanel.h"
-#include "ui/Control.h"
-#include "ui/ScrollView.h"
+#include "ui/widgets/Control.h"
+#include "ui/widgets/ScrollView.h"
 
 namespace MainGame {
 

@@ -2,10 +2,10 @@
 
 #include "MainGame/Services/Notices/WorldNoticeMarqueeService.h"
 #include "motion/NodeTweens.h"
-#include "ui/FigureView.h"
-#include "ui/Label.h"
 #include "ui/Motion.h"
-#include "ui/Particles.h"
+#include "ui/widgets/FigureView.h"
+#include "ui/widgets/Label.h"
+#include "ui/widgets/Particles.h"
 
 namespace MainGame {
 namespace {

@@ -9,9 +9,9 @@
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazeroveUI/Localization/LocalizationModule.h"
 #include "ReZazeroveUI/Localization/Texts.h"
-#include "ServerConnection/DomainFacts.h"
+#include "ServerConnection/Pushes/DomainFacts.h"
 #include "core/Application.h"
-#include "core/Unicode.h"
+#include "core/formats/Unicode.h"
 
 namespace MainGame {
 namespace {

@@ -4,7 +4,7 @@
 #include "core/Log.h"
 #include "core/World.h"
 #include "motion/Figure.h"
-#include "ui/FigureView.h"
+#include "ui/widgets/FigureView.h"
 #include "video/VideoClip.h"
 #include "video/VideoPlayer.h"
 

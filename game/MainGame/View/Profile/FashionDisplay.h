@@ -4,7 +4,7 @@
 #include "MainGame/Data/Catalogs/FashionVideosSO.h"
 #include "ReZazerove/Flows.h"
 #include "core/Component.h"
-#include "ui/Image.h"
+#include "ui/widgets/Image.h"
 
 namespace engine {
 class VideoPlayer;

@@ -10,13 +10,13 @@
 #include "MainGame/Services/Profile/UserDataService.h"
 #include "MainGame/Services/Rank/RankDataService.h"
 #include "MainGame/View/Profile/UserDataBinder.h"
-#include "ReZazerove/NumberFormat.h"
-#include "ReZazerove/PanelType.h"
+#include "ReZazerove/Contracts/PanelType.h"
+#include "ReZazerove/Tools/NumberFormat.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/Panels.h"
-#include "core/Format.h"
-#include "core/Maths.h"
 #include "core/World.h"
+#include "core/formats/Format.h"
+#include "core/maths/Maths.h"
 
 namespace MainGame {
 

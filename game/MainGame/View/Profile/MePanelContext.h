@@ -3,7 +3,7 @@
 #include <optional>
 #include <string>
 
-#include "GameServerApi/RankModels.h"
+#include "GameServerApi/Career/RankModels.h"
 
 namespace MainGame {
 

@@ -3,9 +3,9 @@
 #include "MainGame/Services/Bag/BagDataService.h"
 #include "MainGame/Services/Profile/UserDataService.h"
 #include "MainGame/View/Common/ViewUtilities.h"
-#include "core/Format.h"
 #include "core/World.h"
-#include "ui/Image.h"
+#include "core/formats/Format.h"
+#include "ui/widgets/Image.h"
 
 namespace MainGame {
 

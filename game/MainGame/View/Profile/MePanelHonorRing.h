@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "core/Component.h"
-#include "core/Template.h"
+#include "core/reflection/Template.h"
 
 namespace MainGame {
 

@@ -1,4 +1,4 @@
-#include "ReZazerove/NumberFormat.h"
+#include "ReZazerove/Tools/NumberFormat.h"
 #include "tour/Road.h"
 
 static void UpgradeTheCoat(Tour::Player& player) {

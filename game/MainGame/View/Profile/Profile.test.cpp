@@ -4,7 +4,7 @@
 #include "MainGame/View/Profile/LifeHearts.h"
 #include "MainGame/View/Profile/MePanel.h"
 #include "ReZazeroveUI/Panels/Panels.h"
-#include "ui/FigureView.h"
+#include "ui/widgets/FigureView.h"
 
 using namespace MainGame;
 

@@ -2,9 +2,9 @@
 
 #include "MainGame/Services/Profile/UserDataService.h"
 #include "MainGame/View/Common/CharacterDisplay.h"
-#include "ReZazerove/NumberFormat.h"
 #include "ReZazerove/ServiceContainer.h"
-#include "ui/Label.h"
+#include "ReZazerove/Tools/NumberFormat.h"
+#include "ui/widgets/Label.h"
 
 namespace MainGame {
 

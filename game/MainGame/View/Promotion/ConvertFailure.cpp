@@ -5,13 +5,13 @@
 #include <algorithm>
 
 #include "MainGame/Logic/Onboarding/OnboardingOrchestrator.h"
-#include "ReZazerove/LocalStorage.h"
-#include "ReZazerove/NumberFormat.h"
 #include "ReZazerove/ServiceContainer.h"
+#include "ReZazerove/Storage/LocalStorage.h"
+#include "ReZazerove/Tools/NumberFormat.h"
 #include "ReZazeroveUI/Localization/Texts.h"
-#include "core/Format.h"
 #include "core/Log.h"
-#include "core/Unicode.h"
+#include "core/formats/Format.h"
+#include "core/formats/Unicode.h"
 
 namespace MainGame::ConvertFailure {
 namespace {

@@ -2,7 +2,7 @@
 #include <string>
 #include <string_view>
 
-#include "GameServerApi/FriendModels.h"
+#include "GameServerApi/People/FriendModels.h"
 #include "MainGame/MainGame.h"
 
 // Why a battle was lost, in the player's language. No code of the server's reaches the screen.

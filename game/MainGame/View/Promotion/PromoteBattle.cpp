@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "core/Random.h"
+#include "core/maths/Random.h"
 
 namespace MainGame {
 

@@ -3,7 +3,7 @@
 #include <limits>
 
 #include "MainGame/MainGame.h"
-#include "core/Reflect.h"
+#include "core/reflection/Reflect.h"
 
 namespace engine {
 class Random;

@@ -10,9 +10,9 @@
 #include "MainGame/View/Promotion/PromoteBattleScene.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Platform/PlatformBridge.h"
-#include "core/Format.h"
-#include "core/Unicode.h"
-#include "ui/FigureView.h"
+#include "core/formats/Format.h"
+#include "core/formats/Unicode.h"
+#include "ui/widgets/FigureView.h"
 
 namespace MainGame {
 

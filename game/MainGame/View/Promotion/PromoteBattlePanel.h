@@ -2,12 +2,12 @@
 #include <optional>
 #include <string>
 
-#include "GameServerApi/FriendModels.h"
+#include "GameServerApi/People/FriendModels.h"
 #include "MainGame/View/Comic/Cutscene.h"
 #include "MainGame/View/Promotion/PromoteBattle.h"
 #include "ReZazerove/ConfigRegistry.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
-#include "ui/Control.h"
+#include "ui/widgets/Control.h"
 
 namespace engine {
 class FigureView;

@@ -3,15 +3,15 @@
 #include <cmath>
 #include <numbers>
 
-#include "ReZazerove/MyTool.h"
+#include "ReZazerove/Tools/MyTool.h"
 #include "audio/AudioSource.h"
 #include "core/Application.h"
-#include "core/Random.h"
 #include "core/World.h"
+#include "core/maths/Random.h"
 #include "motion/Animator.h"
-#include "ui/FigureView.h"
 #include "ui/Interface.h"
-#include "ui/Particles.h"
+#include "ui/widgets/FigureView.h"
+#include "ui/widgets/Particles.h"
 #include "video/VideoPlayer.h"
 
 namespace MainGame {

@@ -6,7 +6,7 @@
 #include "MainGame/View/Promotion/PromoteBattle.h"
 #include "ReZazeroveUI/Audio/AudioManager.h"
 #include "core/Log.h"
-#include "ui/Control.h"
+#include "ui/widgets/Control.h"
 #include "video/VideoClip.h"
 
 namespace engine {

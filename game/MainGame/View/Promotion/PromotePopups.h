@@ -3,7 +3,7 @@
 
 #include "MainGame/MainGame.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
-#include "ui/Image.h"
+#include "ui/widgets/Image.h"
 
 // Small notices around a promotion. Their words and buttons are all in their screens.
 namespace MainGame {

@@ -5,8 +5,8 @@
 #include "MainGame/View/Hub/MainSceneGuidePanel.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
-#include "core/Format.h"
-#include "ui/Control.h"
+#include "core/formats/Format.h"
+#include "ui/widgets/Control.h"
 
 namespace MainGame {
 

@@ -7,7 +7,7 @@
 #include "MainGame/View/Promotion/PromotePopups.h"
 #include "MainGame/View/Team/Team.road.h"
 #include "ReZazeroveUI/Audio/AudioManager.h"
-#include "core/Random.h"
+#include "core/maths/Random.h"
 
 namespace MainGame {
 namespace {

@@ -8,9 +8,9 @@
 #include "core/Children.h"
 #include "core/Log.h"
 #include "motion/NodeTweens.h"
-#include "ui/FigureView.h"
 #include "ui/Interface.h"
 #include "ui/Motion.h"
+#include "ui/widgets/FigureView.h"
 
 namespace MainGame {
 

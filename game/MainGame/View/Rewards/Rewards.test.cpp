@@ -1,6 +1,6 @@
 #include "MainGame/View/Common/Toolkit.test.h"
 #include "MainGame/View/Rewards/RareItemObtainPresenter.h"
-#include "ui/ScrollView.h"
+#include "ui/widgets/ScrollView.h"
 
 using namespace MainGame;
 

@@ -10,11 +10,11 @@
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ServerConnection/ServerBridgeRoot.h"
-#include "core/Format.h"
 #include "core/Log.h"
-#include "core/Unicode.h"
+#include "core/formats/Format.h"
+#include "core/formats/Unicode.h"
 #include "device/Device.h"
-#include "ui/Control.h"
+#include "ui/widgets/Control.h"
 
 namespace MainGame {
 

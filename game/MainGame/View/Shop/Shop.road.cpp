@@ -1,5 +1,5 @@
 #include "MainGame/Logic/Guides/Guides.road.h"
-#include "ReZazerove/NumberFormat.h"
+#include "ReZazerove/Tools/NumberFormat.h"
 #include "tour/Road.h"
 
 static void CheckThePurse(Tour::Player& player) {

@@ -1,6 +1,6 @@
 #include "GameStage/GameStage.h"
 #include "MainGame/Data/Shop/ShopItemViewData.h"
-#include "ReZazerove/GuideAnchorRegistry.h"
+#include "ReZazerove/Guidance/GuideAnchorRegistry.h"
 
 using namespace MainGame;
 

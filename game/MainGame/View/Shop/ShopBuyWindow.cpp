@@ -7,13 +7,13 @@
 #include "MainGame/Services/Shop/ShopDataService.h"
 #include "MainGame/View/Common/ItemElements.h"
 #include "MainGame/View/Rewards/RareItemObtainPresenter.h"
-#include "ReZazerove/NumberFormat.h"
+#include "ReZazerove/Tools/NumberFormat.h"
 #include "ReZazeroveUI/Audio/AudioManager.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
-#include "core/Format.h"
-#include "core/Maths.h"
-#include "ui/Bars.h"
+#include "core/formats/Format.h"
+#include "core/maths/Maths.h"
+#include "ui/widgets/Bars.h"
 
 namespace MainGame {
 namespace {

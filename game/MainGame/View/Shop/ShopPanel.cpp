@@ -6,15 +6,15 @@
 #include "MainGame/View/Common/ItemElements.h"
 #include "MainGame/View/Guide/GuideItemAnchorUtility.h"
 #include "ReZazerove/ConfigRegistry.h"
-#include "ReZazerove/GuideAnchorRegistry.h"
-#include "ReZazerove/NumberFormat.h"
-#include "ReZazerove/PanelType.h"
+#include "ReZazerove/Contracts/PanelType.h"
+#include "ReZazerove/Guidance/GuideAnchorRegistry.h"
+#include "ReZazerove/Tools/NumberFormat.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
 #include "ReZazeroveUI/Panels/Panels.h"
-#include "core/Format.h"
+#include "core/formats/Format.h"
 #include "ui/Canvas.h"
-#include "ui/ScrollView.h"
-#include "ui/Toggle.h"
+#include "ui/widgets/ScrollView.h"
+#include "ui/widgets/Toggle.h"
 
 namespace MainGame {
 

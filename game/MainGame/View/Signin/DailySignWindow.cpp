@@ -8,10 +8,10 @@
 #include "MainGame/View/Common/ItemElements.h"
 #include "MainGame/View/Common/ViewUtilities.h"
 #include "MainGame/View/Rewards/RewardRows.h"
-#include "core/Format.h"
 #include "core/Log.h"
-#include "core/Time.h"
-#include "ui/Bars.h"
+#include "core/formats/Format.h"
+#include "core/formats/Time.h"
+#include "ui/widgets/Bars.h"
 
 namespace MainGame {
 namespace {

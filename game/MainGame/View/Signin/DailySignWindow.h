@@ -1,10 +1,10 @@
 #pragma once
 #include <vector>
 
-#include "GameServerApi/SigninModels.h"
+#include "GameServerApi/Account/SigninModels.h"
 #include "MainGame/MainGame.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
-#include "ServerConnection/ServerRequestContext.h"
+#include "ServerConnection/Requests/ServerRequestContext.h"
 
 namespace engine {
 class Button;

@@ -4,13 +4,13 @@
 #include "MainGame/Services/Profile/UserDataService.h"
 #include "MainGame/Services/Signals/Signals.h"
 #include "MainGame/View/Guide/SingleClickGuide.h"
-#include "ReZazerove/LocalStorage.h"
+#include "ReZazerove/Storage/LocalStorage.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "core/Log.h"
-#include "core/Unicode.h"
+#include "core/formats/Unicode.h"
 #include "motion/NodeTweens.h"
 #include "ui/Motion.h"
-#include "ui/Pieces.h"
+#include "ui/widgets/Pieces.h"
 
 namespace MainGame {
 

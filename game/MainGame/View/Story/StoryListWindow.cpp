@@ -7,11 +7,11 @@
 #include "MainGame/Services/Story/StoryPendingService.h"
 #include "MainGame/Services/Story/StoryPlayabilityService.h"
 #include "MainGame/Services/Tasks/TaskDataService.h"
-#include "ReZazerove/RedDotModule.h"
+#include "ReZazerove/Guidance/RedDotModule.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
-#include "core/Format.h"
 #include "core/Log.h"
+#include "core/formats/Format.h"
 
 namespace MainGame {
 

@@ -1,7 +1,7 @@
 #pragma once
 #include "MainGame/View/Friends/FriendScreens.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
-#include "ui/Toggle.h"
+#include "ui/widgets/Toggle.h"
 
 namespace MainGame {
 

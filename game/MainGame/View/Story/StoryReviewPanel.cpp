@@ -7,10 +7,10 @@
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "core/Children.h"
 #include "core/Log.h"
-#include "core/Unicode.h"
+#include "core/formats/Unicode.h"
 #include "ui/Interface.h"
-#include "ui/Pieces.h"
-#include "ui/ScrollView.h"
+#include "ui/widgets/Pieces.h"
+#include "ui/widgets/ScrollView.h"
 
 namespace MainGame {
 

@@ -1,4 +1,4 @@
-#include "GameServerApi/UserModels.h"
+#include "GameServerApi/Account/UserModels.h"
 #include "GameStage/GameStage.h"
 #include "MainGame/Logic/Story/FriendStoryPlayer.h"
 #include "MainGame/Logic/Story/StoryPlaybackController.h"
@@ -9,7 +9,7 @@
 #include "ReZazeroveUI/Story/StoryModule.h"
 #include "localserver/State.h"
 #include "ui/Interface.h"
-#include "ui/ScrollView.h"
+#include "ui/widgets/ScrollView.h"
 
 namespace MainGame {
 namespace {

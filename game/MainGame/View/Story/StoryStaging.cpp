@@ -5,13 +5,13 @@
 #include "MainGame/Services/Profile/UserDataService.h"
 #include "ReZazerove/Story/StorySystemSettingsSO.h"
 #include "ReZazeroveUI/Localization/Texts.h"
-#include "core/Format.h"
 #include "core/Log.h"
-#include "core/Unicode.h"
+#include "core/formats/Format.h"
+#include "core/formats/Unicode.h"
 #include "motion/NodeTweens.h"
 #include "ui/Motion.h"
-#include "ui/Pieces.h"
 #include "ui/Sprites.h"
+#include "ui/widgets/Pieces.h"
 
 namespace MainGame {
 

@@ -6,7 +6,7 @@
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
 #include "core/World.h"
-#include "ui/Control.h"
+#include "ui/widgets/Control.h"
 
 namespace MainGame {
 

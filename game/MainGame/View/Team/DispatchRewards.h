@@ -3,7 +3,7 @@
 #include <string>
 #include <vector>
 
-#include "GameServerApi/DispatchModels.h"
+#include "GameServerApi/Career/DispatchModels.h"
 #include "MainGame/Services/Core/DataService.h"
 #include "MainGame/View/Rewards/RareItemObtainPresenter.h"
 

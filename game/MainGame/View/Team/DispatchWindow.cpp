@@ -11,8 +11,8 @@
 #include "MainGame/View/Params/PanelRelationParam.h"
 #include "MainGame/View/Team/DispatchRewards.h"
 #include "ReZazeroveUI/Localization/Texts.h"
-#include "core/Format.h"
 #include "core/World.h"
+#include "core/formats/Format.h"
 
 namespace MainGame {
 

@@ -3,12 +3,12 @@
 #include <string>
 #include <vector>
 
-#include "GameServerApi/DispatchModels.h"
+#include "GameServerApi/Career/DispatchModels.h"
 #include "MainGame/Data/Loaders/HeldAssets.h"
 #include "MainGame/Services/Core/DataService.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
 #include "assets/Catalog.h"
-#include "ui/Bars.h"
+#include "ui/widgets/Bars.h"
 
 namespace MainGame {
 

@@ -1,7 +1,7 @@
 #pragma once
 #include <string>
 
-#include "localserver/Rules.h"
+#include "localserver/rules/Rules.h"
 #include "tour/Road.h"
 
 // From a full heart to the player's next star. Each step holds what the screen says against the server.

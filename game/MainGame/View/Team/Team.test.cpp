@@ -5,7 +5,7 @@
 #include "MainGame/View/Team/DispatchRewards.h"
 #include "MainGame/View/Team/Team.road.h"
 #include "MainGame/View/Team/TeamPanel.h"
-#include "ReZazerove/GuideAnchorRegistry.h"
+#include "ReZazerove/Guidance/GuideAnchorRegistry.h"
 
 namespace MainGame {
 namespace {

@@ -6,8 +6,8 @@
 #include "MainGame/View/Guide/GuideItemAnchorUtility.h"
 #include "MainGame/View/Team/TeamPanel.h"
 #include "ReZazerove/ServiceContainer.h"
-#include "ui/Image.h"
-#include "ui/Label.h"
+#include "ui/widgets/Image.h"
+#include "ui/widgets/Label.h"
 
 namespace MainGame {
 

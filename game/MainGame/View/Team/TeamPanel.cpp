@@ -13,7 +13,7 @@
 #include "MainGame/View/Hub/MainSceneGuidePanel.h"
 #include "MainGame/View/Team/TeamCards.h"
 #include "MainGame/View/Team/TeamWindows.h"
-#include "core/Format.h"
+#include "core/formats/Format.h"
 
 namespace MainGame {
 

@@ -4,7 +4,7 @@
 #include <string>
 
 #include "MainGame/View/Friends/FriendLists.h"
-#include "ui/Toggle.h"
+#include "ui/widgets/Toggle.h"
 
 namespace MainGame {
 

@@ -2,8 +2,8 @@
 
 #include "ReZazeroveUI/Audio/AudioManager.h"
 #include "ReZazeroveUI/Localization/Texts.h"
-#include "core/Format.h"
-#include "ui/FigureView.h"
+#include "core/formats/Format.h"
+#include "ui/widgets/FigureView.h"
 
 namespace MainGame {
 

@@ -1,7 +1,7 @@
 #pragma once
 #include "MainGame/MainGame.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
-#include "ui/Control.h"
+#include "ui/widgets/Control.h"
 
 namespace engine {
 class FigureView;

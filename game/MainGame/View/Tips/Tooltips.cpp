@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "MainGame/View/Common/ViewUtilities.h"
-#include "ReZazerove/ItemCatalog.h"
+#include "ReZazerove/Contracts/ItemCatalog.h"
 #include "ReZazerove/SignalBus.h"
 #include "ReZazeroveUI/Localization/LocalizationSignals.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
@@ -11,7 +11,7 @@
 #include "ReZazeroveUI/Widgets/UITool.h"
 #include "core/Log.h"
 #include "ui/Interface.h"
-#include "ui/Label.h"
+#include "ui/widgets/Label.h"
 
 namespace MainGame {
 

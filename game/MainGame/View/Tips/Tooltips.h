@@ -5,7 +5,7 @@
 
 #include "MainGame/MainGame.h"
 #include "ReZazerove/PersistentServices.h"
-#include "core/Box.h"
+#include "core/maths/Box.h"
 #include "ui/Element.h"
 
 namespace ReZazerove {

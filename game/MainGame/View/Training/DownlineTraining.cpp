@@ -7,10 +7,10 @@
 #include "MainGame/View/Training/TrainingParams.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
-#include "core/Format.h"
 #include "core/Log.h"
-#include "ui/ScrollView.h"
-#include "ui/Toggle.h"
+#include "core/formats/Format.h"
+#include "ui/widgets/ScrollView.h"
+#include "ui/widgets/Toggle.h"
 
 namespace MainGame {
 

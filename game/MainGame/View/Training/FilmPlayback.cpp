@@ -7,8 +7,8 @@
 #include "MainGame/Data/Tables/TrainVideoConfigService.h"
 #include "ReZazeroveUI/Audio/AudioManager.h"
 #include "ReZazeroveUI/Localization/Texts.h"
-#include "core/Format.h"
 #include "core/Log.h"
+#include "core/formats/Format.h"
 #include "video/VideoPlayer.h"
 
 // One task fetches and prepares, and its loader is a local of it. So stopping the task is all that it takes to be deaf

@@ -2,7 +2,7 @@
 
 #include "ReZazerove/ConfigRegistry.h"
 #include "core/Log.h"
-#include "ui/Bars.h"
+#include "ui/widgets/Bars.h"
 #include "video/VideoPlayer.h"
 
 namespace MainGame {

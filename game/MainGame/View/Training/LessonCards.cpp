@@ -3,10 +3,10 @@
 #include "MainGame/Data/Tables/ItemCatalog.h"
 #include "MainGame/Data/Tables/TrainVideoConfigService.h"
 #include "MainGame/View/Training/FilmPlayback.h"
-#include "core/Format.h"
 #include "core/Log.h"
-#include "core/Unicode.h"
-#include "ui/Bars.h"
+#include "core/formats/Format.h"
+#include "core/formats/Unicode.h"
+#include "ui/widgets/Bars.h"
 
 namespace MainGame {
 

@@ -11,9 +11,9 @@
 #include "ReZazeroveUI/Panels/BasePanel.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "core/Log.h"
-#include "core/Unicode.h"
-#include "ui/Bars.h"
-#include "ui/Pieces.h"
+#include "core/formats/Unicode.h"
+#include "ui/widgets/Bars.h"
+#include "ui/widgets/Pieces.h"
 
 namespace MainGame {
 

@@ -2,11 +2,11 @@
 #include "ReZazeroveUI/Audio/AudioManager.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
-#include "core/Format.h"
 #include "core/Log.h"
+#include "core/formats/Format.h"
 #include "motion/NodeTweens.h"
-#include "ui/Bars.h"
-#include "ui/Toggle.h"
+#include "ui/widgets/Bars.h"
+#include "ui/widgets/Toggle.h"
 
 namespace MainGame {
 

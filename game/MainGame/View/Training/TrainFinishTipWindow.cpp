@@ -5,12 +5,12 @@
 #include "MainGame/View/Training/TrainingParams.h"
 #include "ReZazeroveUI/Audio/AudioManager.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
-#include "core/Format.h"
 #include "core/Log.h"
+#include "core/formats/Format.h"
 #include "ui/CanvasCamera.h"
-#include "ui/FigureView.h"
-#include "ui/Image.h"
-#include "ui/Label.h"
+#include "ui/widgets/FigureView.h"
+#include "ui/widgets/Image.h"
+#include "ui/widgets/Label.h"
 
 namespace MainGame {
 

@@ -14,9 +14,9 @@
 #include "MainGame/View/Training/TrainingParams.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
-#include "core/Format.h"
 #include "core/Log.h"
-#include "ui/Control.h"
+#include "core/formats/Format.h"
+#include "ui/widgets/Control.h"
 
 namespace MainGame {
 

@@ -2,7 +2,7 @@
 #include <string>
 
 #include "device/TestDevice.h"
-#include "localserver/Rules.h"
+#include "localserver/rules/Rules.h"
 #include "tour/Road.h"
 
 // Steps in the school. Each holds what happens against the server.

@@ -4,7 +4,7 @@
 #include <optional>
 #include <string>
 
-#include "GameServerApi/TrainingModels.h"
+#include "GameServerApi/Career/TrainingModels.h"
 #include "MainGame/MainGame.h"
 
 // What the training's windows are opened with, and what they tell.

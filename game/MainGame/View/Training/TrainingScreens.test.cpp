@@ -13,7 +13,7 @@
 #include "assets/Catalog.h"
 #include "localserver/Directory.h"
 #include "localserver/State.h"
-#include "ui/Toggle.h"
+#include "ui/widgets/Toggle.h"
 #include "video/VideoPlayer.h"
 
 namespace MainGame {

@@ -6,10 +6,10 @@
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ServerConnection/ServerBridgeRoot.h"
 #include "core/Log.h"
-#include "core/Unicode.h"
+#include "core/formats/Unicode.h"
 #include "device/Device.h"
 #include "net/Network.h"
-#include "ui/Control.h"
+#include "ui/widgets/Control.h"
 
 namespace MainGame {
 

@@ -1,0 +1,130 @@
+#pragma once
+#include <array>
+#include <memory>
+#include <vector>
+
+#include "graphics/DrawList.h"
+#include "graphics/gpu/GpuBuffer.h"
+
+// What DrawList.cpp arranges and Renderer.cpp draws.
+//
+// All items' vertices lie in one buffer, each mesh in a place of its own where it can be written again. A vertex knows
+// its item's slot, and the vertex stage fetches the slot's placement from a small texture: so one draw call holds many
+// items that move on their own, and moving one sends 64 bytes. A list's index buffer brings the meshes into painter's
+// order; it is written again only when the order, a triangle count or a material changes.
+namespace engine {
+
+// One slot of the placement texture, four texels. Clips take slots too: their rows turn a point of the list into
+// coordinates that run from -1 to 1 inside.
+struct Placement {
+    glm::vec4 rows[3] = {{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}};
+    float alpha = 1;
+    float clip = 0;         // slot of the clip; slot 0 lets everything through
+    float tint = 0xFFFFFF;  // a float holds 24 bits exactly
+    float unused = 0;
+};
+
+struct DrawPoolData {
+    static constexpr uint32_t None = ~0u;
+    static constexpr uint32_t PlacementsPerRow = 256;  // of the texture
+
+    struct Item {
+        uint32_t generation = 0;
+        uint32_t firstVertex = 0, vertexCount = 0, vertexRoom = 0;
+        std::vector<uint16_t> indices;
+        std::shared_ptr<Material> material;
+        std::shared_ptr<Texture> texture;
+        bool needsTexture = true;
+        uint32_t list = None;
+        uint32_t IndexCount() const {
+            return indices.empty() ? vertexCount / 4 * 6 : static_cast<uint32_t>(indices.size());
+        }
+    };
+    struct Region {
+        uint32_t generation = 0;
+        Rect rect;
+        glm::mat4 toList{1};
+        uint32_t list = None;
+    };
+
+    DrawPoolData();
+    uint32_t TakeSlot();
+    void FreeSlot(uint32_t slot);
+    uint32_t TakeVertices(uint32_t room);
+    void SetMesh(uint32_t slot, const DrawMesh& mesh);
+    void ListChanged(uint32_t list);
+    void PlacementChanged(uint32_t slot) { placementTexture.changed.Add(slot, slot + 1); }
+
+    std::vector<Item> items;  // by slot
+    std::vector<Placement> placements;
+    std::vector<uint32_t> freeSlots;
+    std::vector<Region> regions;
+    std::vector<uint32_t> freeRegions;
+    std::vector<DrawListData*> lists;
+
+    std::vector<DrawVertex> vertices;
+    std::vector<uint32_t> vertexSlots;
+    std::array<std::vector<uint32_t>, 32> freeVertices;  // by the power of two of their room
+
+    GpuBuffer vertexBuffer, vertexSlotBuffer;
+    GpuBuffer placementTexture;  // its name is a texture's
+    uint32_t meshesRebuilt = 0;
+};
+
+struct DrawListData {
+    enum class Step : uint8_t { Draw, PushClip, PopClip, PushMask, PopMask };
+    struct Command {
+        Step step;
+        uint32_t slot = 0, generation = 0;
+        DrawState state = {};
+    };
+    // A region as it stands in the order, cut by those around it.
+    struct Clip {
+        uint32_t region = 0;
+        uint32_t parent = 0;  // place in `clips`
+        uint32_t slot = 0;    // of its placement
+        bool byStencil = false;
+        Rect rect;           // in `frame`
+        glm::mat4 frame{1};  // to the list
+        DrawItem mask;       // its shape, if byStencil
+    };
+    enum class Mask : uint8_t { None, Open, Close };
+    struct Batch {
+        const Material* material;
+        Texture* texture;
+        bool needsTexture;
+        DrawState state;
+        Mask mask;
+        uint8_t level;  // how many masks lie around it
+        uint32_t first, count;
+        bool operator==(const Batch&) const = default;
+    };
+
+    explicit DrawListData(const DrawPool& pool);
+    ~DrawListData();
+    void Record(Step step, uint32_t slot, const DrawState& state);
+    // Brings `indices` and `batches` up to date; true if they are new.
+    bool Update();
+
+    DrawPool pool;
+    DrawPoolData& shared;
+    uint32_t index;
+    std::vector<Command> commands;
+    bool changed = true, clipsMoved = false;
+
+    std::vector<Clip> clips;  // the first lets everything through
+    size_t clipCount = 1;
+    std::vector<uint32_t> indices;
+    std::vector<Batch> batches;
+
+    uint64_t drawnLooks = 0;  // a digest of its materials as they were last drawn
+    GpuBuffer indexBuffer;
+    GpuName vertexArray;
+
+private:
+    void Build();
+    void Place(Clip& clip);
+    void Append(uint32_t slot, const Clip& clip, const DrawState& state, Mask mask, size_t level);
+};
+
+}  // namespace engine

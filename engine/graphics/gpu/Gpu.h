@@ -1,0 +1,133 @@
+#pragma once
+#include <array>
+#include <glm/mat4x4.hpp>
+#include <memory>
+#include <optional>
+#include <span>
+
+#include "graphics/FrameStatistics.h"
+#include "graphics/gpu/ContextLife.h"
+#include "graphics/gpu/GpuBuffer.h"
+#include "graphics/gpu/Program.h"
+#include "graphics/gpu/RenderState.h"
+
+namespace engine {
+
+class Material;
+class PropertyBlock;
+class RenderTexture;
+class Texture;
+
+// The one place that makes GL objects and remembers GL's state, so that nothing is sent twice. It makes an object
+// from its description when it is first used in this life of the context.
+class Gpu {
+public:
+    explicit Gpu(ShaderLibrary& shaders);
+
+    // The context is a new one: forgets all that was made in the last.
+    void Restart();
+    // Deletes what lost its owner.
+    void DeleteDiscarded();
+
+    // Attributes keep these places in every shader.
+    enum Attribute : unsigned { Position, Color, Uv, Uv2, Slot, Normal, Tangent };
+
+    // All following draws go there; 0 is the window.
+    void BindTarget(RenderTexture* target, glm::ivec2 windowSize);
+
+    // Draws go to a buffer of the texture's size with so many samples a pixel, and reach the texture with Resolve.
+    void BindMultisampled(RenderTexture& target, int samples);
+    void Resolve(RenderTexture& target);
+
+    struct Sampling {
+        bool anisotropic = false;
+        int mipmapLimit = 0;
+    };
+    void SetSampling(const Sampling& value) { sampling = value; }
+
+    void SetGlobal(Global global, std::span<const float> value);
+
+    // Makes the shader's program current with all its values: those of `block` before those of `material`, and
+    // `mainTexture` before both. `fallback` names the shader to use when this one is refused. False if nothing can be
+    // drawn.
+    struct Look {
+        const Material& material;
+        const PropertyBlock* block = nullptr;
+        Texture* mainTexture = nullptr;
+        const char* fallback;
+        bool masking = false;  // leaves out the pixels that are less than half opaque
+    };
+    bool Use(const Look& look);
+    // Compiled now if it isn't yet; none if the shader can't be used.
+    Program* Find(Shader& shader, bool masking);
+
+    void Apply(const RenderState& state);
+    // Draws where (stencil & readMask) == (reference & readMask), then does `operation` to the bits of writeMask.
+    struct Stencil {
+        enum class Operation : uint8_t { Keep, Replace, Increase, Decrease };
+        uint8_t reference = 0, readMask = 0, writeMask = 0;
+        Operation operation = Operation::Keep;
+        bool byAlpha = false;  // takes only as many of a pixel's samples as the colour's alpha says
+        bool operator==(const Stencil&) const = default;
+    };
+    void Apply(const Stencil& stencil);
+    // Depth and stencil, and the colour if there is one.
+    void Clear(const glm::vec4* color);
+
+    // Sends the changed part of `data`, or everything if the buffer is new or too small.
+    enum class BufferUse : uint8_t { Vertices, Indices };
+    void Update(GpuBuffer& buffer, BufferUse use, std::span<const std::byte> data, size_t elementSize);
+    void BindVertexArray(unsigned name);
+    unsigned MakeVertexArray(GpuName& name);
+
+    void BindTexture(int unit, unsigned name);
+    // Also makes it the one that GL's calls on textures mean.
+    void BindToChange(int unit, unsigned name);
+    void Upload(Texture& texture);
+    // Whether the GPU has the texture as it is, and nothing can draw into it.
+    bool Rests(const Texture& texture) const;
+    void CountUpload(size_t bytes);
+
+    const std::shared_ptr<ContextLife>& Life() const { return life; }
+    FrameStatistics statistics;
+
+    static constexpr int TextureUnits = 8;
+    static constexpr int PlacementUnit = TextureUnits - 1;
+    static constexpr int ScratchUnit = TextureUnits;  // for uploads, so that they change no shader's textures
+
+private:
+    unsigned NameOf(Texture& texture);
+    void ApplySampling(unsigned texture);
+    bool Compile(Shader& shader, Program& program, bool masking);
+    void SendGlobals(Program& program);
+    void SendTexture(const Program::Uniform& uniform, const Look& look);
+    Texture& BuiltIn(const std::string& name);
+
+    ShaderLibrary& shaders;
+    std::shared_ptr<ContextLife> life = std::make_shared<ContextLife>();
+    ContextLife::Names discarded;
+    std::shared_ptr<Texture> white, black, clear;
+
+    struct Multisampled {
+        glm::ivec2 size{0};
+        int samples = 0;
+        GpuName framebuffer, color, depthStencil;
+    } multisampled;
+    std::optional<Sampling> sampling;  // none until somebody has a wish: textures stay as they were made
+
+    struct GlobalValue {
+        std::array<float, 16> floats{};
+        uint32_t version = 1;
+    };
+    std::array<GlobalValue, GlobalCount> globals;
+
+    // GL's state as we left it.
+    unsigned program = 0, vertexArray = 0;
+    std::array<unsigned, TextureUnits + 1> boundTextures{};
+    int activeUnit = -1;
+    bool stateKnown = false;
+    RenderState renderState;
+    Stencil stencilState;
+};
+
+}  // namespace engine

@@ -1,0 +1,45 @@
+#pragma once
+#include <array>
+#include <cstdint>
+#include <vector>
+
+#include "graphics/gpu/ContextLife.h"
+#include "graphics/gpu/Shader.h"
+
+namespace engine {
+
+// Uniforms that the renderer sets for all shaders.
+enum class Global : uint8_t {
+    Time,
+    LeastCover,
+    ViewProjection,
+    ObjectToWorld,
+    CameraPosition,
+    TowardsLight,
+    Light,
+    Sky,
+    Equator,
+    Ground,
+    Count
+};
+constexpr size_t GlobalCount = static_cast<size_t>(Global::Count);
+
+// A shader as the GPU has it.
+struct Program {
+    struct Uniform {
+        const ShaderProperty* property;
+        int location;
+        int unit;                 // of a texture
+        std::vector<float> sent;  // what the GPU knows; only differences are sent
+    };
+    GpuName name;
+    std::vector<Uniform> uniforms;
+    std::array<int, GlobalCount> globals{};           // locations
+    std::array<uint32_t, GlobalCount> sentGlobals{};  // versions
+};
+
+struct Shader::Programs {
+    Program drawing, masking;
+};
+
+}  // namespace engine

@@ -1,0 +1,364 @@
+#include "graphics/gpu/Renderer.h"
+
+#include <epoxy/gl.h>
+
+#include <bit>
+#include <cstddef>
+
+#include "graphics/Material.h"
+#include "graphics/Texture.h"
+#include "graphics/Window.h"
+#include "graphics/gpu/DrawData.h"
+#include "graphics/gpu/Gpu.h"
+#include "graphics/scenery/Mesh.h"
+
+namespace engine {
+namespace {
+
+using Pool = DrawPoolData;
+
+void SendPlacements(Gpu& gpu, Pool& pool) {
+    GpuBuffer& texture = pool.placementTexture;
+    constexpr int Texels = 4;
+    const int rows = static_cast<int>(pool.placements.size() / Pool::PlacementsPerRow) + 1;
+    unsigned name = texture.name.In(gpu.Life());
+    if (name && texture.changed.Empty()) return gpu.BindTexture(Gpu::PlacementUnit, name);
+    if (!name) {
+        glGenTextures(1, &name);
+        texture.name = GpuName(gpu.Life(), ContextLife::Kind::Texture, name);
+        texture.capacity = 0;
+    }
+    gpu.BindToChange(Gpu::PlacementUnit, name);
+    if (texture.capacity < static_cast<size_t>(rows)) {
+        texture.capacity = std::max<size_t>(rows, texture.capacity * 2);
+        glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_NEAREST);
+        glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_NEAREST);
+        glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA32F, Pool::PlacementsPerRow * Texels, static_cast<int>(texture.capacity),
+                     0, GL_RGBA, GL_FLOAT, nullptr);
+        ++gpu.statistics.allocations;
+        texture.changed.Clear();
+        texture.changed.Add(0, static_cast<uint32_t>(pool.placements.size()));
+    }
+    for (auto [begin, end] : texture.changed.All())
+        while (begin < end) {
+            const uint32_t row = begin / Pool::PlacementsPerRow, column = begin % Pool::PlacementsPerRow;
+            const uint32_t count = std::min(end - begin, Pool::PlacementsPerRow - column);
+            glTexSubImage2D(GL_TEXTURE_2D, 0, column * Texels, row, count * Texels, 1, GL_RGBA, GL_FLOAT,
+                            &pool.placements[begin]);
+            gpu.CountUpload(count * sizeof(Placement));
+            begin += count;
+        }
+    texture.changed.Clear();
+}
+
+void Attribute(unsigned place, int size, GLenum type, bool normalized, size_t stride, size_t offset) {
+    glEnableVertexAttribArray(place);
+    glVertexAttribPointer(place, size, type, normalized, static_cast<int>(stride),
+                          reinterpret_cast<const void*>(offset));
+}
+
+Gpu::Stencil StencilFor(const DrawListData::Batch& batch) {
+    using Mask = DrawListData::Mask;
+    using OwnBit = DrawState::OwnBit;
+    using Operation = Gpu::Stencil::Operation;
+    constexpr uint8_t Own = 128, Levels = 127;
+    if (batch.mask == Mask::Open) return {batch.level, Levels, Levels, Operation::Increase, true};
+    // Whatever this mask has raised lies within its mesh, so taking it away needs no look at the alpha.
+    if (batch.mask == Mask::Close) return {batch.level, Levels, Levels, Operation::Decrease};
+
+    Gpu::Stencil stencil{.reference = batch.level, .readMask = batch.level ? Levels : uint8_t(0)};
+    const OwnBit bit = batch.state.ownBit;
+    if (bit == OwnBit::Set || bit == OwnBit::WhereSet) stencil.reference |= Own;
+    if (bit == OwnBit::WhereSet || bit == OwnBit::WhereClear) stencil.readMask |= Own;
+    if (bit == OwnBit::Set || bit == OwnBit::Clear) {
+        stencil.writeMask = Own;
+        stencil.operation = Operation::Replace;
+        stencil.byAlpha = bit == OwnBit::Set;
+    }
+    return stencil;
+}
+
+}  // namespace
+
+// The frame in a texture of its own, and the rectangle that puts it on the screen.
+struct Renderer::FrameApart {
+    std::shared_ptr<RenderTexture> picture = std::make_shared<RenderTexture>(glm::ivec2(1));
+    DrawPool pool;
+    DrawItem item{pool};
+    DrawList list{pool};
+
+    FrameApart() {
+        DrawMesh mesh;
+        mesh.AddQuad({{-1, -1}, {1, 1}}, {{0, 0}, {1, 1}});
+        item.SetMesh(mesh);
+        item.SetTexture(picture);
+        list.Begin();
+        list.Draw(item);
+        list.End();
+    }
+};
+
+Renderer::Renderer(Window& window, ShaderLibrary& shaders)
+    : window(window),
+      shaders(shaders),
+      gpu(std::make_unique<Gpu>(shaders)),
+      plainItem(std::make_shared<Material>(shaders.Find("UI/Default"))),
+      plainMesh(std::make_shared<Material>(shaders.Find("Lit"))),
+      targetSize(window.Size()) {}
+
+Renderer::~Renderer() = default;
+
+void Renderer::SetQuality(const Quality& value) {
+    if (std::exchange(quality, value) == value) return;
+    gpu->SetSampling({value.anisotropic, value.mipmapLimit});
+    apart = value.samples || value.renderScale != 1 ? std::make_unique<FrameApart>() : nullptr;
+}
+
+void Renderer::ShowFrameApart() {
+    if (!std::exchange(drawsApart, false)) return;
+    gpu->Resolve(*apart->picture);
+    SetTarget(nullptr);
+    Draw(apart->list, glm::mat4(1));
+}
+
+void Renderer::BeginFrame(double seconds) {
+    drawsApart = apart != nullptr;
+    if (const glm::ivec2 size = glm::max(glm::round(glm::vec2(window.Size()) * quality.renderScale), 1.0f);
+        apart && apart->picture->Size() != size)
+        apart->picture->Resize(size);
+    gpu->DeleteDiscarded();
+    time = static_cast<float>(seconds);
+    gpu->SetGlobal(Global::Time, {&time, 1});
+    SetTarget(nullptr);
+}
+
+const FrameStatistics& Renderer::EndFrame() {
+    ShowFrameApart();
+    // Spares phones from writing both to memory.
+    SetTarget(nullptr);
+    constexpr GLenum Unneeded[] = {GL_DEPTH, GL_STENCIL};
+    glInvalidateFramebuffer(GL_FRAMEBUFFER, 2, Unneeded);
+    finished = std::exchange(gpu->statistics, {});
+    return finished;
+}
+
+void Renderer::SetTarget(RenderTexture* target) {
+    targetSize = target ? target->Size() : window.Size();
+    const bool toFrameApart = drawsApart && !target;
+    targetOrigin = target || toFrameApart ? glm::ivec2(0) : window.Origin();
+    targetScale = toFrameApart ? quality.renderScale : 1;
+    if (toFrameApart)
+        gpu->BindMultisampled(*apart->picture, quality.samples.value_or(window.Samples()));
+    else
+        gpu->BindTarget(target, targetSize);
+    SetPixels({{0, 0}, targetSize});
+}
+
+void Renderer::Clear(Color color) {
+    const glm::vec4 channels = color.ToVector();
+    gpu->Clear(&channels);
+}
+
+void Renderer::SetPixels(const Rect& pixels) {
+    const glm::ivec2 low(glm::round(pixels.min * targetScale)),
+        size = glm::ivec2(glm::round(pixels.max * targetScale)) - low;
+    const glm::ivec2 corner = targetOrigin + low;
+    glViewport(corner.x, corner.y, std::max(size.x, 0), std::max(size.y, 0));
+    glScissor(corner.x, corner.y, std::max(size.x, 0), std::max(size.y, 0));
+}
+
+bool Renderer::Prepare(Shader& shader) {
+    return gpu->Find(shader, false);
+}
+
+// --- The interface
+
+void Renderer::Draw(DrawList& list, const glm::mat4& viewProjection, const Rect& pixels) {
+    SetPixels(pixels);
+    Draw(list, viewProjection);
+    SetPixels({{0, 0}, targetSize});
+}
+
+void Renderer::DrawOverlay(DrawList& list) {
+    glm::mat4 pixels(1);
+    pixels[0][0] = 2.0f / targetSize.x;
+    pixels[1][1] = 2.0f / targetSize.y;
+    pixels[2][2] = 0;  // whatever is tilted stays in view
+    pixels[3] = {-1, -1, 0, 1};
+    Draw(list, pixels);
+}
+
+void Renderer::Draw(DrawList& list, const glm::mat4& viewProjection) {
+    DrawListData& data = *list.data;
+    Pool& pool = data.shared;
+    const bool rebuilt = data.Update();
+    if (rebuilt) {
+        ++gpu->statistics.listsRebuilt;
+        data.indexBuffer.changed.Add(0, static_cast<uint32_t>(data.indices.size()));
+    }
+    gpu->statistics.meshesRebuilt += std::exchange(pool.meshesRebuilt, 0);
+    if (data.batches.empty()) return;
+
+    gpu->BindVertexArray(0);
+    gpu->Update(pool.vertexBuffer, Gpu::BufferUse::Vertices, std::as_bytes(std::span(pool.vertices)),
+                sizeof(DrawVertex));
+    gpu->Update(pool.vertexSlotBuffer, Gpu::BufferUse::Vertices, std::as_bytes(std::span(pool.vertexSlots)),
+                sizeof(uint32_t));
+    SendPlacements(*gpu, pool);
+
+    if (const unsigned vertexArray = data.vertexArray.In(gpu->Life())) {
+        gpu->BindVertexArray(vertexArray);
+    } else {
+        constexpr size_t Stride = sizeof(DrawVertex);
+        gpu->MakeVertexArray(data.vertexArray);
+        glBindBuffer(GL_ARRAY_BUFFER, pool.vertexBuffer.name.In(gpu->Life()));
+        Attribute(Gpu::Position, 3, GL_FLOAT, false, Stride, offsetof(DrawVertex, position));
+        Attribute(Gpu::Color, 4, GL_UNSIGNED_BYTE, true, Stride, offsetof(DrawVertex, color));
+        Attribute(Gpu::Uv, 2, GL_FLOAT, false, Stride, offsetof(DrawVertex, uv));
+        Attribute(Gpu::Uv2, 2, GL_FLOAT, false, Stride, offsetof(DrawVertex, uv2));
+        glBindBuffer(GL_ARRAY_BUFFER, pool.vertexSlotBuffer.name.In(gpu->Life()));
+        glEnableVertexAttribArray(Gpu::Slot);
+        glVertexAttribIPointer(Gpu::Slot, 1, GL_UNSIGNED_INT, 0, nullptr);
+    }
+    gpu->Update(data.indexBuffer, Gpu::BufferUse::Indices, std::as_bytes(std::span(data.indices)), sizeof(uint32_t));
+
+    gpu->SetGlobal(Global::ViewProjection, {&viewProjection[0][0], 16});
+    for (const auto& batch : data.batches) {
+        const Gpu::Stencil stencil = StencilFor(batch);
+        if (!gpu->Use({.material = batch.material ? *batch.material : *plainItem,
+                       .mainTexture = batch.texture,
+                       .fallback = "UI/Error",
+                       .masking = stencil.byAlpha}))
+            continue;
+        gpu->Apply(RenderState{.blend = batch.state.blend,
+                               .twoSided = true,
+                               .testsDepth = false,
+                               .writesDepth = false,
+                               .writesColor = batch.state.writesColor && batch.mask == DrawListData::Mask::None});
+        gpu->Apply(stencil);
+        glDrawElements(GL_TRIANGLES, static_cast<int>(batch.count), GL_UNSIGNED_INT,
+                       reinterpret_cast<const void*>(batch.first * sizeof(uint32_t)));
+        ++gpu->statistics.drawCalls;
+        gpu->statistics.triangles += batch.count / 3;
+    }
+    data.drawnLooks = LooksOf(data, time);
+}
+
+// Meshes and placements say themselves when they change. Materials don't, so what their shaders read of them is
+// digested: a few dozen numbers for a whole screen. 0 when a texture is not at rest.
+uint64_t Renderer::LooksOf(const DrawListData& list, float seconds) {
+    uint64_t digest = 0xCBF29CE484222325;
+    const auto add = [&](uint64_t value) { digest = (digest ^ value) * 0x100000001B3; };
+    for (const auto& batch : list.batches) {
+        const Material& material = batch.material ? *batch.material : *plainItem;
+        const Program* program = gpu->Find(*material.GetShader(), StencilFor(batch).byAlpha);
+        add(reinterpret_cast<uintptr_t>(program));
+        if (!program) continue;
+        if (program->globals[static_cast<size_t>(Global::Time)] >= 0) add(std::bit_cast<uint32_t>(seconds));
+        for (const Program::Uniform& uniform : program->uniforms) {
+            const ShaderProperty& property = *uniform.property;
+            for (const float value : material.Values(property.id, property.type)) add(std::bit_cast<uint32_t>(value));
+            const Texture* texture = material.TextureOf(property.id).get();
+            if (batch.texture && property.id == PropertyId("_MainTex")) texture = batch.texture;
+            if (texture && !gpu->Rests(*texture)) return 0;
+            add(reinterpret_cast<uintptr_t>(texture));
+        }
+    }
+    return digest;
+}
+
+bool Renderer::WouldDiffer(DrawList& list, double seconds) {
+    const DrawListData& data = *list.data;
+    if (data.changed || data.clipsMoved) return true;
+    if (data.batches.empty()) return false;
+    if (!data.shared.vertexBuffer.changed.Empty() || !data.shared.placementTexture.changed.Empty()) return true;
+    return data.drawnLooks == 0 || data.drawnLooks != LooksOf(data, static_cast<float>(seconds));
+}
+
+// --- The world
+
+void Renderer::SetView(const CameraView& view) {
+    SetPixels(view.pixels);
+    const glm::mat4 viewProjection = view.ViewProjection();
+    gpu->SetGlobal(Global::ViewProjection, {&viewProjection[0][0], 16});
+    gpu->SetGlobal(Global::CameraPosition, {&view.placement[3][0], 4});
+}
+
+void Renderer::ClearView(const Color* color) {
+    const glm::vec4 channels = color ? color->ToVector() : glm::vec4(0);
+    glEnable(GL_SCISSOR_TEST);
+    gpu->Clear(color ? &channels : nullptr);
+    glDisable(GL_SCISSOR_TEST);
+}
+
+void Renderer::SetLighting(const Lighting& lighting) {
+    const auto set = [this](Global global, glm::vec3 value) {
+        const glm::vec4 padded(value, 0);
+        gpu->SetGlobal(global, {&padded[0], 4});
+    };
+    set(Global::TowardsLight, lighting.towardsLight);
+    set(Global::Light, lighting.light);
+    set(Global::Sky, lighting.sky);
+    set(Global::Equator, lighting.equator);
+    set(Global::Ground, lighting.ground);
+}
+
+void Renderer::Draw(Mesh& mesh, const MeshDraw& how) {
+    gpu->statistics.meshesRebuilt += std::exchange(mesh.writes, 0) > 0;
+    if (mesh.rangeCount == 0 || mesh.vertices.empty()) return;
+
+    gpu->BindVertexArray(0);
+    gpu->Update(mesh.vertexBuffer, Gpu::BufferUse::Vertices, mesh.vertices, mesh.stride);
+    if (const unsigned vertexArray = mesh.vertexArray.In(gpu->Life())) {
+        gpu->BindVertexArray(vertexArray);
+    } else {
+        gpu->MakeVertexArray(mesh.vertexArray);
+        glBindBuffer(GL_ARRAY_BUFFER, mesh.vertexBuffer.name.In(gpu->Life()));
+        constexpr Gpu::Attribute Places[] = {Gpu::Position, Gpu::Normal, Gpu::Tangent, Gpu::Color, Gpu::Uv};
+        size_t offset = 0;
+        for (const auto [kind, form] : mesh.layout) {
+            const bool bytes = form == VertexValue::Form::Bytes4;
+            const int size = bytes ? 4 : static_cast<int>(form) + 2;
+            Attribute(Places[static_cast<int>(kind)], size, bytes ? GL_UNSIGNED_BYTE : GL_FLOAT, bytes, mesh.stride,
+                      offset);
+            offset += bytes ? 4 : size * sizeof(float);
+        }
+    }
+    gpu->Update(mesh.indexBuffer, Gpu::BufferUse::Indices, std::as_bytes(std::span(mesh.indices)), sizeof(uint16_t));
+
+    gpu->SetGlobal(Global::ObjectToWorld, {&how.toWorld[0][0], 16});
+    if (!gpu->Use(
+            {.material = how.material ? *how.material : *plainMesh, .block = how.properties, .fallback = "Error"}))
+        return;
+    gpu->Apply(how.state);
+    gpu->Apply(Gpu::Stencil());
+    glDrawElements(GL_TRIANGLES, static_cast<int>(mesh.rangeCount), GL_UNSIGNED_SHORT,
+                   reinterpret_cast<const void*>(mesh.rangeFirst * sizeof(uint16_t)));
+    ++gpu->statistics.drawCalls;
+    gpu->statistics.triangles += mesh.rangeCount / 3;
+}
+
+Bitmap Renderer::ReadPixels() {
+    ShowFrameApart();
+    Bitmap bitmap(targetSize, 4);
+    std::vector<uint8_t> rows(bitmap.pixels.size());
+    glReadPixels(targetOrigin.x, targetOrigin.y, targetSize.x, targetSize.y, GL_RGBA, GL_UNSIGNED_BYTE, rows.data());
+    const size_t length = size_t(targetSize.x) * 4;
+    for (int y = 0; y < targetSize.y; ++y)
+        std::copy_n(&rows[length * (targetSize.y - 1 - y)], length, &bitmap.pixels[length * y]);
+    for (size_t at = 0; at < bitmap.pixels.size(); at += 4) {
+        const unsigned alpha = bitmap.pixels[at + 3];
+        if (alpha == 255 || alpha == 0) continue;
+        for (size_t channel = at; channel < at + 3; ++channel)
+            bitmap.pixels[channel] =
+                static_cast<uint8_t>(std::min(255u, (bitmap.pixels[channel] * 255u + alpha / 2) / alpha));
+    }
+    return bitmap;
+}
+
+void Renderer::Restore() {
+    gpu->Restart();
+    SetTarget(nullptr);
+}
+
+}  // namespace engine

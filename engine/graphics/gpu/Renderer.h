@@ -1,0 +1,105 @@
+#pragma once
+#include <glm/mat4x4.hpp>
+#include <memory>
+
+#include "core/maths/Color.h"
+#include "graphics/Bitmap.h"
+#include "graphics/Display.h"
+#include "graphics/FrameStatistics.h"
+#include "graphics/gpu/RenderState.h"
+#include "graphics/scenery/CameraView.h"
+
+namespace engine {
+
+class DrawList;
+struct DrawListData;
+class Gpu;
+class Material;
+class Mesh;
+class PropertyBlock;
+class Shader;
+class RenderTexture;
+class ShaderLibrary;
+class Window;
+
+// The light that shaders with `Lit` work with. Colours may be brighter than 1.
+struct Lighting {
+    glm::vec3 towardsLight{0, 1, 0}, light{0};
+    glm::vec3 sky{0}, equator{0}, ground{0};  // from above, from the sides and from below
+};
+
+// Draws into the window and into render textures. A frame:
+//
+//     renderer.BeginFrame(clocks.scaled);
+//     renderer.Clear(cream);
+//     renderer.DrawOverlay(canvas);
+//     renderer.EndFrame();
+//     window.Present();
+class Renderer {
+public:
+    Renderer(Window& window, ShaderLibrary& shaders);
+    ~Renderer();
+
+    void SetQuality(const Quality& value);  // before a frame
+    // The time is what shaders see; it should stand still with the game.
+    void BeginFrame(double seconds);
+    // What this frame cost. Frames that nobody begins count towards the next one.
+    const FrameStatistics& EndFrame();
+
+    // Where the following calls draw; none for the window, as at the start of each frame.
+    void SetTarget(RenderTexture* target);
+    glm::ivec2 TargetSize() const { return targetSize; }
+    void Clear(Color color);
+
+    // ---- The interface
+    // List units are the target's pixels, from the lower left.
+    void DrawOverlay(DrawList& list);
+    // Whether the list would look otherwise, in a frame begun at `seconds`, than when it was last drawn.
+    bool WouldDiffer(DrawList& list, double seconds);
+    // Into a part of the target, from the lower left.
+    void Draw(DrawList& list, const glm::mat4& viewProjection, const Rect& pixels);
+    void Draw(DrawList& list, const glm::mat4& viewProjection);
+
+    // ---- The world
+    // What the following meshes are seen by, until the next target or list.
+    void SetView(const CameraView& view);
+    // Only the view's part of the target: depth, and the colour if there is one.
+    void ClearView(const Color* color);
+    void SetLighting(const Lighting& lighting);
+    struct MeshDraw {
+        const Material* material = nullptr;  // none: "Lit"
+        const PropertyBlock* properties = nullptr;
+        glm::mat4 toWorld{1};
+        RenderState state;
+    };
+    void Draw(Mesh& mesh, const MeshDraw& how);
+
+    // Compiles now and not when it is first drawn. False if this device refuses it.
+    bool Prepare(Shader& shader);
+
+    // The target's pixels, with whatever has been drawn so far.
+    Bitmap ReadPixels();
+
+    // After Window::RecreateContext: everything is made again as it is drawn.
+    void Restore();
+
+private:
+    struct FrameApart;
+    void ShowFrameApart();
+    void SetPixels(const Rect& pixels);
+    uint64_t LooksOf(const DrawListData& list, float seconds);
+
+    Window& window;
+    ShaderLibrary& shaders;
+    std::unique_ptr<Gpu> gpu;
+    std::shared_ptr<Material> plainItem, plainMesh;  // for what has no material
+    glm::ivec2 targetOrigin{0}, targetSize{0};
+    Quality quality;
+    std::unique_ptr<FrameApart> apart;  // while the quality is not the window's
+    bool drawsApart = false;            // from a frame's beginning until it is put on the screen
+    float targetScale = 1;
+    float time = 0;
+    FrameStatistics finished;
+};
+
+}  // namespace engine

@@ -1,0 +1,210 @@
+#include "graphics/scenery/Scenery.h"
+
+#include <algorithm>
+#include <array>
+#include <glm/common.hpp>
+#include <glm/geometric.hpp>
+#include <glm/matrix.hpp>
+#include <tuple>
+
+#include "core/Application.h"
+#include "graphics/Texture.h"
+#include "graphics/gpu/Renderer.h"
+
+namespace engine {
+namespace {
+
+Scenery& TheScenery() {
+    return Application::Current().Service<Scenery>();
+}
+
+// Keeps equals in order and takes no memory; quick for what is nearly sorted.
+template <class List, class Rank>
+void Arrange(List& list, const Rank& rank) {
+    const auto before = [&](const auto& one, const auto& other) { return rank(one) < rank(other); };
+    for (auto next = list.begin(); next != list.end(); ++next)
+        std::rotate(std::upper_bound(list.begin(), next, *next, before), next, next + 1);
+}
+
+// The sides of what a camera sees, as planes that face inwards. Near and far are left to the GPU.
+class Frustum {
+public:
+    explicit Frustum(const CameraView& view) {
+        const glm::mat4 rows = glm::transpose(view.ViewProjection());
+        sides = {rows[3] + rows[0], rows[3] - rows[0], rows[3] + rows[1], rows[3] - rows[1]};
+    }
+
+    // Bounds without any extent are those of a mesh that nobody has measured.
+    bool MayShow(const Mesh::Bounds& bounds) const {
+        const glm::vec3 middle = (bounds.min + bounds.max) * 0.5f, half = bounds.max - middle;
+        const auto reachesInside = [&](glm::vec4 side) {
+            return glm::dot(side, glm::vec4(middle, 1)) + glm::dot(glm::abs(glm::vec3(side)), half) >= 0;
+        };
+        return bounds.min == bounds.max || std::ranges::all_of(sides, reachesInside);
+    }
+
+private:
+    std::array<glm::vec4, 4> sides;
+};
+
+}  // namespace
+
+// --- Cameras and light
+
+void Camera::OnEnabled() {
+    TheScenery().cameras.push_back(this);
+}
+
+void Camera::OnDisabled() {
+    std::erase(TheScenery().cameras, this);
+}
+
+glm::vec2 Camera::TargetSize() const {
+    return target ? glm::vec2(target->Size()) : TheScenery().Screen();
+}
+
+Rect Camera::Pixels() const {
+    const glm::vec2 size = TargetSize();
+    return {viewport.min * size, viewport.max * size};
+}
+
+void Camera::SetPixels(const Rect& pixels) {
+    const glm::vec2 size = glm::max(TargetSize(), 1.0f);
+    viewport = {pixels.min / size, pixels.max / size};
+}
+
+CameraView Camera::View() const {
+    return {.placement = node.ToWorld(),
+            .orthographic = orthographic,
+            .fieldOfView = fieldOfView,
+            .halfHeight = halfHeight,
+            .nearPlane = nearPlane,
+            .farPlane = farPlane,
+            .pixels = Pixels(),
+            .aspect = aspect};
+}
+
+void DirectionalLight::OnEnabled() {
+    TheScenery().lights.push_back(this);
+}
+void DirectionalLight::OnDisabled() {
+    std::erase(TheScenery().lights, this);
+}
+
+// --- Meshes and lines
+
+void Visual::OnEnabled() {
+    TheScenery().visuals.push_back(this);
+}
+void Visual::OnDisabled() {
+    std::erase(TheScenery().visuals, this);
+}
+
+Mesh::Bounds Visual::WorldBounds() const {
+    const Mesh* shape = Shape();
+    if (!shape) return {};
+    const glm::mat4 toWorld = InWorldSpace() ? glm::mat4(1) : node.ToWorld();
+    const auto& [low, high] = shape->GetBounds();
+    const glm::vec3 middle(toWorld * glm::vec4((low + high) * 0.5f, 1));
+    glm::vec3 half(0);
+    for (int axis = 0; axis < 3; ++axis) half += glm::abs(glm::vec3(toWorld[axis])) * (high[axis] - low[axis]) * 0.5f;
+    return {middle - half, middle + half};
+}
+
+LineRenderer::LineRenderer() : mesh("Line") {
+    state.twoSided = true;
+}
+
+void LineRenderer::SetPoints(std::span<const glm::vec3> value) {
+    if (std::ranges::equal(points, value)) return;
+    points.assign(value.begin(), value.end());
+    changed = true;
+}
+
+void LineRenderer::SetStyle(const LineStyle& value) {
+    if (style == value) return;
+    style = value;
+    changed = true;
+}
+
+void LineRenderer::SetWorldSpace(bool value) {
+    changed |= worldSpace != value;
+    worldSpace = value;
+}
+
+Mesh* LineRenderer::MeshFor(const CameraView& view) {
+    const glm::vec3 from(view.orthographic ? view.placement[2] : view.placement[3]);
+    if (!worldSpace) {
+        const glm::mat4& toWorld = node.ToWorld();
+        bool moved = placed.size() != points.size();
+        placed.resize(points.size());
+        for (size_t at = 0; at < points.size(); ++at) {
+            const glm::vec3 place(toWorld * glm::vec4(points[at], 1));
+            moved |= placed[at] != place;
+            placed[at] = place;
+        }
+        changed |= moved;
+    }
+    if (changed || from != viewpoint) {
+        ShapeLine(worldSpace ? points : placed, style, from, view.orthographic, vertices, indices);
+        mesh.Set(vertices, indices);
+        viewpoint = from;
+        changed = false;
+    }
+    return indices.empty() ? nullptr : &mesh;
+}
+
+// --- Drawing
+
+Camera* Scenery::MainCamera() const {
+    const auto found = std::ranges::find(cameras, true, &Camera::isMain);
+    return found == cameras.end() ? nullptr : *found;
+}
+
+void Scenery::Draw(Renderer& renderer) {
+    if (cameras.empty()) return;
+    Arrange(cameras, [](const Camera* camera) { return camera->order; });
+    Lighting lighting{.sky = ambient.sky, .equator = ambient.equator, .ground = ambient.ground};
+    if (!lights.empty()) {
+        lighting.towardsLight = -glm::normalize(glm::vec3(lights[0]->node.ToWorld()[2]));
+        lighting.light = glm::vec3(lights[0]->color.ToVector()) * lights[0]->intensity;
+    }
+    renderer.SetLighting(lighting);
+    for (const Camera* camera : cameras) Draw(renderer, *camera);
+    renderer.SetTarget(nullptr);
+}
+
+void Scenery::Draw(Renderer& renderer, const Camera& camera) {
+    const CameraView view = camera.View();
+    renderer.SetTarget(camera.target.get());
+    renderer.SetView(view);
+    if (camera.clear != CameraClear::Nothing)
+        renderer.ClearView(camera.clear == CameraClear::Color ? &camera.background : nullptr);
+
+    seen.clear();
+    const glm::mat4 toView = view.View();
+    const Frustum frustum(view);
+    for (Visual* visual : visuals)
+        if (Mesh* mesh = camera.layers >> visual->layer & 1 ? visual->MeshFor(view) : nullptr) {
+            const auto [low, high] = visual->WorldBounds();
+            if (frustum.MayShow({low, high}))
+                seen.push_back({visual, mesh, (toView * glm::vec4((low + high) * 0.5f, 1)).z});
+        }
+    // What is solid hides what lies behind it; what is blended needs that to be there already.
+    Arrange(seen, [](const Seen& one) {
+        const bool blended = one.visual->state.blend != Blend::Opaque;
+        return std::tuple(blended, blended ? one.visual->order : 0, blended ? -one.distance : 0.0f);
+    });
+
+    for (const Seen& one : seen) {
+        const Visual& visual = *one.visual;
+        renderer.Draw(*one.mesh, {.material = visual.material.get(),
+                                  .properties = &visual.properties,
+                                  .toWorld = visual.InWorldSpace() ? glm::mat4(1) : visual.node.ToWorld(),
+                                  .state = visual.state});
+    }
+}
+
+REGISTER(Camera, DirectionalLight, MeshRenderer, LineRenderer)
+
+}  // namespace engine

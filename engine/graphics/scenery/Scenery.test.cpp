@@ -1,0 +1,196 @@
+#include "graphics/scenery/Scenery.h"
+
+#include <gtest/gtest.h>
+
+#include <glm/gtc/quaternion.hpp>
+
+#include "graphics/TestSurface.h"
+#include "testing/Stage.h"
+
+namespace engine {
+namespace {
+
+TEST(CameraView, LeadsFromTheWorldToPixelsAndBack) {
+    CameraView above{.placement = glm::translate(glm::mat4(1), {0, 10, 0}) *
+                                  glm::rotate(glm::mat4(1), glm::radians(90.0f), {1, 0, 0}),
+                     .fieldOfView = 40,
+                     .pixels = {{100, 0}, {300, 400}}};
+    // Looking down, x points to the right and z to the top of the screen.
+    const glm::vec3 middle = above.ToScreen({0, 2, 0});
+    EXPECT_NEAR(middle.x, 200, 0.01f);
+    EXPECT_NEAR(middle.y, 200, 0.01f);
+    EXPECT_NEAR(middle.z, 8, 0.001f);
+    EXPECT_GT(above.ToScreen({1, 0, 0}).x, 200);
+    EXPECT_GT(above.ToScreen({0, 0, 1}).y, 200);
+    EXPECT_LE(above.ToScreen({0, 11, 0}).z, 0) << "behind it";
+    // Half the field of view up from the middle is the upper edge.
+    EXPECT_NEAR(above.ToScreen({0, 0, 10 * std::tan(glm::radians(20.0f))}).y, 400, 0.01f);
+
+    for (const bool orthographic : {false, true}) {
+        above.orthographic = orthographic;
+        const glm::vec3 point(1.5f, 3, -0.7f);
+        const glm::vec3 seen = above.ToScreen(point);
+        EXPECT_LT(glm::distance(above.ToWorld(seen), point), 1e-4f);
+        const Ray ray = above.RayThrough(glm::vec2(seen));
+        EXPECT_LT(glm::length(glm::cross(point - ray.origin, ray.direction)), 1e-4f) << "the ray meets the point";
+        EXPECT_LT(ray.direction.y, 0);
+    }
+}
+
+TEST(LineShape, DrawsNoPlaceTwice) {
+    // Seen from in front, the area that a bend covers is the sum of its triangles only if none lies on another.
+    const std::vector<glm::vec3> bend = {{0, 0, 0}, {4, 0, 0}, {4, 0, 0}, {4, 4, 0}};
+    struct Case {
+        LineStyle style;
+        double area;
+    };
+    const double quarter = 3.14159 / 4, cap = 3.14159 / 2;
+    for (const auto& [style, area] : {
+             Case{{.startWidth = 2, .endWidth = 2}, 16},
+             Case{{.startWidth = 2, .endWidth = 2, .joinCorners = 20}, 15 + quarter},
+             Case{{.startWidth = 2, .endWidth = 2, .capCorners = 20}, 16 + 2 * cap},
+             Case{{.startWidth = 2, .endWidth = 0}, 8},
+         }) {
+        std::vector<MeshVertex> vertices;
+        std::vector<uint16_t> indices;
+        ShapeLine(bend, style, {0, 0, 1}, true, vertices, indices);
+        double sum = 0;
+        for (size_t at = 0; at < indices.size(); at += 3) {
+            const glm::vec3 a = vertices[indices[at]].position, b = vertices[indices[at + 1]].position;
+            const glm::vec3 turn = glm::cross(b - a, vertices[indices[at + 2]].position - a);
+            EXPECT_LE(turn.z, 1e-5f) << "clockwise";
+            sum -= turn.z / 2;
+        }
+        EXPECT_NEAR(sum, area, 0.1);
+    }
+
+    std::vector<MeshVertex> vertices;
+    std::vector<uint16_t> indices;
+    ShapeLine(std::vector<glm::vec3>(40, {1, 1, 1}), {.closed = true}, {0, 0, 1}, true, vertices, indices);
+    EXPECT_TRUE(vertices.empty()) << "a ring of radius 0 leaves no dot";
+}
+
+class SceneryTest : public testing::Test, protected TestSurface {
+protected:
+    SceneryTest() { scenery.SetScreen({64, 64}); }
+
+    Camera& AddCamera() {
+        Node& node = stage.Scene().AddChild("camera");
+        node.SetPosition({0, 0, -10});
+        auto& camera = node.Add<Camera>();
+        camera.orthographic = true;
+        camera.halfHeight = 4;  // 8 pixels a unit
+        return camera;
+    }
+    MeshRenderer& AddQuad(glm::vec3 position, Color color, float size = 2) {
+        Node& node = stage.Scene().AddChild("quad");
+        node.SetPosition(position);
+        node.SetScale(size);
+        auto& quad = node.Add<MeshRenderer>();
+        quad.mesh = Mesh::Quad();
+        quad.material = unlit;
+        quad.properties.Set("_BaseColor", color);
+        return quad;
+    }
+    Bitmap Draw() {
+        return Frame([this] {
+            scenery.Draw(renderer);
+            renderer.DrawOverlay(list);
+        });
+    }
+
+    Stage stage;
+    Scenery& scenery = stage.application.Service<Scenery>();
+    std::shared_ptr<Material> unlit = std::make_shared<Material>(shaders.Find("Unlit"));
+};
+
+TEST_F(SceneryTest, HidesByDepthAndBlendsFromFarToNear) {
+    AddCamera();
+    AddQuad({0, 0, 0}, Green);
+    AddQuad({1, 0, 5}, Red);  // made later, but behind
+    auto& glass = AddQuad({-1, 1, -1}, Color{0, 0, 255, 255});
+    glass.state.blend = Blend::Add;
+    EXPECT_EQ(Colors(Draw(), {{34, 30}, {46, 30}, {20, 45}, {2, 2}}), "grb.");
+    EXPECT_EQ(Draw().At(28, 28), (Color{0, 255, 255}));
+
+    // Seen from behind a quad is not there, unless it is two-sided.
+    glass.node.SetActive(false);
+    auto& turned = AddQuad({0, 0, -2}, Blue);
+    turned.node.SetRotation(glm::angleAxis(glm::radians(180.0f), glm::vec3(0, 1, 0)));
+    EXPECT_EQ(Colors(Draw(), {{32, 32}}), "g");
+    turned.state.twoSided = true;
+    EXPECT_EQ(Colors(Draw(), {{32, 32}}), "b");
+}
+
+TEST_F(SceneryTest, KeepsCamerasToTheirPixelsAndOrder) {
+    AddQuad({0, 0, 0}, Green, 20);
+    Camera& left = AddCamera();
+    left.SetPixels({{8, 8}, {24, 56}});
+    EXPECT_EQ(Colors(Draw(), {{10, 10}, {23, 55}, {4, 32}, {32, 32}}), "gg..");
+
+    Camera& small = AddCamera();
+    small.SetPixels({{16, 8}, {24, 16}});
+    small.background = Red;
+    small.node.SetPosition({0, 0, 10});  // sees nothing
+    EXPECT_EQ(Colors(Draw(), {{10, 10}, {20, 10}}), "gr");
+    small.order = -1;
+    EXPECT_EQ(Colors(Draw(), {{10, 10}, {20, 10}}), "gg");
+    small.SetEnabled(false);
+    EXPECT_EQ(small.View().ToScreen({0, 0, 0}).z, -10) << "its view can be asked for all the same";
+}
+
+TEST_F(SceneryTest, LeavesOutWhatLiesBesideOrBehindTheView) {
+    Camera& camera = AddCamera();
+    camera.orthographic = false;
+    camera.fieldOfView = 90;        // ten units to each side at z = 0
+    AddQuad({10.5f, 0, 0}, Green);  // only its edge is seen
+    for (const glm::vec3 place : {glm::vec3(12, 0, 0), {-12, 0, 0}, {0, 12, 0}, {0, -12, 0}, {0, 0, -20}})
+        AddQuad(place, Red);
+    EXPECT_EQ(Colors(Draw(), {{63, 32}}), "g");
+    EXPECT_EQ(cost.triangles, 2u);
+
+    AddQuad({-10.5f, 0, 0}, Blue).mesh->SetBounds({});
+    EXPECT_EQ(Colors(Draw(), {{0, 32}}), "b") << "a mesh that was never measured is drawn";
+}
+
+TEST_F(SceneryTest, LightsSurfacesByTheirDirection) {
+    AddCamera();
+    auto& quad = AddQuad({0, 0, 0}, White, 6);
+    quad.material = std::make_shared<Material>(shaders.Find("Lit"));
+    quad.properties.Set("_Smoothness", 0.0f);
+    scenery.SetAmbient(glm::vec3(0.2f));
+    EXPECT_EQ(Draw().At(32, 32).red, 51);
+
+    auto& light = stage.Scene().AddChild("light").Add<DirectionalLight>();
+    light.intensity = 0.4f;
+    EXPECT_EQ(Draw().At(32, 32).red, 153);
+    light.node.SetRotation(glm::angleAxis(glm::radians(60.0f), glm::vec3(0, 1, 0)));
+    EXPECT_NEAR(Draw().At(32, 32).red, 102, 1);
+}
+
+TEST_F(SceneryTest, RestCostsNothingAndChangesSendOnlyTheirPart) {
+    AddCamera();
+    auto& quad = AddQuad({0, 0, 0}, Green);
+    auto& line = stage.Scene().AddChild("line").Add<LineRenderer>();
+    line.material = unlit;
+    line.SetPoints(std::vector<glm::vec3>{{-3, 3, 0}, {3, 3, 0}, {3, -3, 0}});
+    line.SetStyle({.startWidth = 0.5f, .endWidth = 0.5f});
+    EXPECT_EQ(Colors(Draw(), {{32, 32}, {32, 56}, {56, 20}, {8, 20}}), "gww.");
+    Draw();
+    EXPECT_EQ(cost.uploads + cost.meshesRebuilt + cost.allocations, 0u);
+
+    const MeshVertex moved[] = {{.position = {-0.5f, -0.5f, 0}, .color = Red}};
+    quad.mesh->WriteVertices(0, std::span<const MeshVertex>(moved));
+    Draw();
+    EXPECT_EQ(cost.uploadedBytes, sizeof(MeshVertex));
+    quad.mesh->SetRange(3, 3);
+    EXPECT_EQ(Colors(Draw(), {{26, 37}}), ".") << "the upper left triangle is left out";
+
+    window.RecreateContext();
+    renderer.Restore();
+    EXPECT_EQ(Colors(Draw(), {{26, 37}, {32, 56}}), ".w");
+    EXPECT_THROW(quad.mesh->WriteVertices(4, std::span<const MeshVertex>(moved)), std::out_of_range);
+}
+
+}  // namespace
+}  // namespace engine

@@ -1,0 +1,70 @@
+#pragma once
+#include <string>
+
+#include "ui/widgets/Control.h"
+
+namespace engine {
+
+// A track with a coloured part that says how much.
+class ProgressBar : public Element {
+public:
+    float value = 0, least = 0, most = 1;
+    std::string sprite = "ui/bar";
+    Paint color, track;
+
+    float Share() const { return ShareOf(value); }
+    // At once, or counted up within some seconds.
+    void SetValue(float newValue, float seconds = 0);
+    void SetRange(float low, float high);
+    ProgressBar();
+    DESCRIBE(ProgressBar, Element, value, least, most, sprite, color, track)
+
+protected:
+    void OnBuilt() override;
+    void OnResized() override { Place(); }
+    bool OnAnimate(float seconds) override;
+    virtual void Place();
+    float ShareOf(float amount) const {
+        return most > least ? glm::clamp((amount - least) / (most - least), 0.0f, 1.0f) : 0;
+    }
+    float shown = 0;  // follows the value
+
+private:
+    Ref<Image> part;
+    float from = 0, length = 0, time = 0;
+};
+
+// A bar with a knob that follows the finger.
+class Slider : public ProgressBar {
+public:
+    bool whole = false;  // only whole numbers
+    bool interactable = true;
+    std::string knob = "ui/knob";
+    float knobSize = 80;
+    Call change;  // with the value
+
+    float Value() const { return value; }
+    void SetValue(float newValue);  // tells the listeners
+    void SetValueSilently(float newValue);
+    Event<float> changed, released;
+
+    uint8_t Handles() const override { return Press | Drag; }
+    bool Touched(glm::vec2 point) const override;
+    void OnPress(PointerEvent& event) override;
+    void OnRelease(PointerEvent& event) override;
+    void OnDragExpected(PointerEvent& event) override { event.needsThreshold = false; }
+    void OnDrag(PointerEvent& event) override;
+    DESCRIBE(Slider, ProgressBar, whole, interactable, knob, knobSize, change)
+
+protected:
+    void OnBuilt() override;
+    void Place() override;
+
+private:
+    bool Apply(float newValue);
+    void Follow(const PointerEvent& event);
+    Ref<Image> handle;
+    bool held = false;
+};
+
+}  // namespace engine

@@ -1,0 +1,163 @@
+#pragma once
+#include <string>
+
+#include "ui/widgets/Control.h"
+#include "ui/widgets/Toggle.h"
+
+// The look's own things, put together once: what a screen file would otherwise repeat node by node.
+namespace engine {
+
+// Words, a sign or both on a shape that fits around them: name plates, tags, toasts. Nothing to press.
+class Plate : public Control {
+public:
+    uint8_t Handles() const override { return 0; }
+    bool Touched(glm::vec2) const override { return false; }
+    DESCRIBE(Plate, Control)
+};
+
+// The red dot of a node's upper right corner, with a number, "9+" above nine, or a word. Hidden when there is none.
+class Badge : public Plate {
+public:
+    Badge();
+    int count = 0;
+    void SetCount(int value);
+    DESCRIBE(Badge, Plate, count)
+
+protected:
+    void OnBuilt() override;
+};
+
+// A window's board. With an `awning`, a hue such as "lagoon-shade", it has a sign above with the title and, if it can
+// be closed, the close button. What stands on it begins 82 below its upper edge.
+class Board : public Element {
+public:
+    std::string title, awning = "lagoon-shade";
+    bool closable = false;  // has a close button, even if `close` is not said
+    Call close;
+    void SetTitle(const std::string& value);
+    Button* CloseButton() const { return closeButton.Get(); }
+    DESCRIBE(Board, Element, title, awning, closable, close)
+
+protected:
+    void OnBuilt() override;
+
+private:
+    Ref<Label> words;
+    Ref<Button> closeButton;
+};
+
+// A face in a ring.
+class Portrait : public Element {
+public:
+    std::string picture;
+    void SetPicture(const std::string& name);
+    Image* Face() const { return face.Get(); }
+    DESCRIBE(Portrait, Element, picture)
+
+protected:
+    void OnBuilt() override;
+
+private:
+    Ref<Image> face;
+};
+
+// Something that is owned, won or lost: its picture (`icon`) in the colours of its rarity, how many (`text`), and a tag
+// that says the rarity in letters.
+class ItemCell : public Button {
+public:
+    ItemCell();
+    std::string rarity = "none";  // r, sr, ssr, ur
+    bool locked = false;
+    void SetItem(const std::string& picture, const std::string& newRarity, const std::string& amount);
+    void SetLocked(bool value);
+    Image* Picture() const { return sign.Get(); }
+    DESCRIBE(ItemCell, Button, rarity, locked)
+
+protected:
+    void BuildFace() override;
+    void ShowState() override;
+
+private:
+    Ref<Image> lock;
+    Ref<Plate> tag;
+};
+
+// An amount (`text`) of money or the like. With `more` it has a plus, and a tap asks for more.
+class Pill : public Button {
+public:
+    Pill();
+    Call more;
+    void OnClick(PointerEvent&) override;
+    uint8_t Handles() const override { return more ? Control::Handles() : 0; }
+    DESCRIBE(Pill, Button, more)
+
+protected:
+    void BuildFace() override;
+};
+
+// One of the tab bar's signs. The chosen one stands on a disc of sun that rises above the bar.
+class Tab : public Toggle {
+public:
+    Tab();
+    DESCRIBE(Tab, Toggle)
+
+protected:
+    void BuildFace() override;
+    void ShowState() override;
+    void OnDisabled() override;
+    bool OnAnimate(float seconds) override;
+
+private:
+    void Place();
+    Ref<Image> disc;
+    float risen = 0, time = 1;
+};
+
+// Turns its node about its middle, for ever: rays of light, and the sun disc of a place that waits.
+class Spin : public Element {
+public:
+    float speed = 90;      // degrees a second, clockwise
+    float showsAfter = 0;  // seconds; short waits need no sign
+    DESCRIBE(Spin, Element, speed, showsAfter)
+
+protected:
+    void OnBuilt() override;
+    void OnEnabled() override;
+    bool OnAnimate(float seconds) override;
+
+private:
+    float angle = 0, waited = 0;
+};
+
+// Floats sideways for ever, and comes back on the other side: clouds.
+class Drift : public Element {
+public:
+    float speed = 12;   // units a second, to the right
+    float reach = 700;  // how far from its place it goes, on both sides
+    DESCRIBE(Drift, Element, speed, reach)
+
+protected:
+    void OnBuilt() override;
+    void OnEnabled() override { Animate(); }
+    bool OnAnimate(float seconds) override;
+
+private:
+    glm::vec2 home{0};
+    float way = 0;
+};
+
+// A picture put together from several things, drawn for one size: scaled until it covers the node around it.
+class Backdrop : public Element {
+public:
+    DESCRIBE(Backdrop, Element)
+
+protected:
+    void OnBuilt() override { Fit(); }
+    void OnEnabled() override { Fit(); }
+    void OnMoved() override { Fit(); }
+
+private:
+    void Fit();
+};
+
+}  // namespace engine

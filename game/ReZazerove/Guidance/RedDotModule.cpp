@@ -1,0 +1,46 @@
+#include "ReZazerove/Guidance/RedDotModule.h"
+
+#include "ReZazerove/SignalBus.h"
+#include "core/Log.h"
+
+namespace ReZazerove {
+
+void RedDotModule::OnInit(IServiceContainer&) {
+    tree = std::make_unique<RedDotTree>();
+}
+void RedDotModule::OnExitGame() {
+    if (tree) tree->Clear();
+}
+void RedDotModule::OnDestroyModule() {
+    tree = nullptr;
+}
+
+int RedDotModule::GetCount(std::string_view nodeKey) const {
+    return tree ? tree->GetCount(nodeKey) : 0;
+}
+
+void RedDotModule::SetCount(std::string_view nodeKey, int count) {
+    if (!tree) return Log::Error("[RedDotModule] SetCount called before OnInit");
+    tree->SetCount(nodeKey, count);
+    SignalBus::Publish(RedDotChangedSignal{std::string(nodeKey), count});
+}
+
+void RedDotModule::RegisterObserver(std::string_view nodeKey, Delegate<void(int)> callback) {
+    if (!tree) return Log::Error("[RedDotModule] RegisterObserver called before OnInit");
+    tree->AddListener(nodeKey, callback);
+    callback(tree->GetCount(nodeKey));
+}
+
+void RedDotModule::UnregisterObserver(std::string_view nodeKey, const Delegate<void(int)>& callback) {
+    if (tree) tree->RemoveListener(nodeKey, callback);
+}
+
+std::string RedDotBadge::Text(int count) const {
+    if (count <= 0) return showWhenZero ? "0" : "";
+    if (count == 1) return "";
+    int64_t limit = 1;
+    for (int digit = 0; digit < maxDigits && limit <= count; ++digit) limit *= 10;
+    return maxDigits <= 0 || count < limit ? std::to_string(count) : std::to_string(limit - 1) + "+";
+}
+
+}  // namespace ReZazerove

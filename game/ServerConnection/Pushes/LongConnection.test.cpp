@@ -1,0 +1,287 @@
+#include <gtest/gtest.h>
+
+#include "ReZazerove/SignalBus.h"
+#include "ServerConnection/Pushes/DomainEvents.h"
+#include "ServerConnection/Pushes/LongConnectionService.h"
+#include "ServerConnection/TestHouse.h"
+#include "core/formats/Json.h"
+
+namespace ReZazerove {
+namespace {
+
+using Connection = TestServer::Connection;
+using enum LongConnectionStatus;
+
+std::string CloseFrame(int code, const std::string& text) {
+    return std::string{static_cast<char>(code >> 8), static_cast<char>(code & 255)} + text;
+}
+
+// A player who is logged in, a push server that a test plays, and all that the game hears of it.
+struct Channel : Object {
+    explicit Channel(std::function<void(Connection&)> play)
+        : house([](const std::string&) -> TestHouse::Reply { return {R"({"code":200})"}; }), push(std::move(play)) {
+        house.session.ServerUrlEndPoint().longConnectionUrl = push.Address("ws", "/ws/1-1");
+        house.Run(house.session.LoginServer());
+        SignalBus::Subscribe(this, &Channel::OnStatus);
+        SignalBus::Subscribe(this, &Channel::OnFrame);
+        SignalBus::Subscribe(this, &Channel::OnReconnect);
+    }
+    void OnStatus(const LongConnectionStatusChangedSignal& signal) { lastReason = signal.reason; }
+    void OnFrame(const LongConnectionMessageReceivedSignal& signal) { frames.push_back(signal.envelope); }
+    void OnReconnect(const LongConnectionReconnectScheduledSignal& signal) { delays.push_back(signal.delaySeconds); }
+
+    bool Reaches(LongConnectionStatus status) {
+        return house.RunUntil([&] { return service.Status() == status; });
+    }
+    // Time passes until the next attempt is under way.
+    void WaitOutDelay() { house.stage.Run(delays.back() + 0.1); }
+
+    TestHouse house;
+    TestServer push;
+    LongConnectionService service{house.session, house.signer};
+    std::string lastReason;
+    std::vector<LongConnectionMessageEnvelope> frames;
+    std::vector<double> delays;
+};
+
+// Keeps the connection open until the client goes.
+void Hold(Connection& client) {
+    client.AcceptWebSocket(), client.WaitForEnd();
+}
+
+}  // namespace
+
+TEST(LongConnection, HandsOutWhatTheServerPushes) {
+    Channel channel([](Connection& client) {
+        client.AcceptWebSocket();
+        client.WriteFrame(
+            0x81,
+            R"({"Action":"MAIL_NEW","headers":{"eventId":"e1"},"data":{"mailIds":[1]},"timestamp":"5","correlationId":7})");
+        client.WriteFrame(0x81,
+                          R"({"action":"X","message":{"messageCode":"M","messageArgs":["a",null,7]},"success":null})");
+        for (const char* unreadable :
+             {"", "[]", "{}", R"({"action":" "})", R"({"action":"X","headers":[]})", R"({"action":"X","message":{}})",
+              R"({"action":"X","timestamp":"soon"})", "{\"action\":\"X\",\"data\":"}) {
+            client.WriteFrame(0x81, unreadable);
+        }
+        client.WriteFrame(0x81, R"({"action":"X","data":)" + std::string(100, '[') + std::string(100, ']') + "}");
+        client.WriteFrame(0x81, R"({"action":"last"})");
+        client.WaitForEnd();
+    });
+    SessionGeneration::Bump();
+    int heard = 0;
+    channel.service.RegisterHandler(
+        "mail_new", {&channel, [&](const LongConnectionMessageEnvelope&) { throw std::runtime_error("broken"); }});
+    channel.service.RegisterHandler("mail_new", {&channel, [&](const LongConnectionMessageEnvelope&) { ++heard; }});
+    LogCapture log;
+    channel.service.Connect();
+    channel.house.RunUntil([&] { return !channel.frames.empty() && channel.frames.back().action == "last"; });
+    EXPECT_TRUE(channel.service.IsConnected());
+    ASSERT_EQ(channel.frames.size(), 3u);
+    EXPECT_EQ(channel.frames[0].data["mailIds"][0], Json(1));
+    EXPECT_EQ(channel.frames[0].sessionGeneration, 1);
+    EXPECT_EQ(channel.frames[1].message, "M");
+    EXPECT_EQ(channel.frames[1].serviceMessage.messageArgs, (std::vector<std::string>{"a", "", "7"}));
+    EXPECT_EQ(heard, 1) << "a handler that fails does not stop the next";
+}
+
+TEST(LongConnection, StaysCurrentWhileThePlayerStays) {
+    Channel channel([](Connection& client) {
+        client.AcceptWebSocket();
+        client.ReadFrame();  // the first heartbeat
+        client.WriteFrame(0x81, R"({"action":"MAIL_NEW"})");
+        client.WaitForEnd();
+    });
+    channel.service.Connect();
+    ASSERT_TRUE(channel.Reaches(Connected));
+    SessionGeneration::Bump();  // as a second try at the preload does
+    channel.house.stage.Run(21);
+    ASSERT_TRUE(channel.house.RunUntil([&] { return !channel.frames.empty(); }));
+    EXPECT_EQ(channel.frames[0].sessionGeneration, SessionGeneration::Current());
+}
+
+TEST(LongConnection, ForgetsOldTroubleWhenItClosesAGoodLinkItself) {
+    std::atomic<int> attempts = 0;
+    Channel channel([&](Connection& client) {
+        if (++attempts == 3) Hold(client);
+    });
+    channel.service.Connect();
+    for (size_t failed = 1; failed <= 2; ++failed) {
+        ASSERT_TRUE(channel.house.RunUntil([&] { return channel.delays.size() == failed; }));
+        channel.WaitOutDelay();
+    }
+    ASSERT_TRUE(channel.Reaches(Connected));
+    channel.house.stage.application.Suspend();
+    channel.house.stage.application.Resume();
+    ASSERT_TRUE(channel.house.RunUntil([&] { return channel.delays.size() == 3; }));
+    EXPECT_EQ(channel.delays, (std::vector<double>{2, 4, 2}));
+}
+
+TEST(LongConnection, ComesBackMoreSlowlyToAServerThatHangsUp) {
+    Channel channel([](Connection& client) {
+        client.AcceptWebSocket();
+        client.WriteFrame(0x88, CloseFrame(1001, "restart"));
+        client.WaitForEnd();
+    });
+    channel.service.Connect();
+    for (size_t attempt = 1; attempt <= 6; ++attempt) {
+        ASSERT_TRUE(channel.house.RunUntil([&] { return channel.delays.size() == attempt; }));
+        EXPECT_EQ(channel.lastReason, "restart");
+        channel.WaitOutDelay();
+    }
+    EXPECT_EQ(channel.delays, (std::vector<double>{2, 4, 8, 15, 15, 15}));
+    channel.house.session.ServerUrlEndPoint().longConnectionMaxReconnectAttempts = 3;
+    EXPECT_TRUE(channel.Reaches(Failed));
+}
+
+TEST(LongConnection, StartsAfreshAfterALinkThatHeld) {
+    std::atomic<bool> cut = false;
+    Channel channel([&](Connection& client) {
+        client.AcceptWebSocket();
+        while (!cut) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    });
+    channel.service.Connect();
+    ASSERT_TRUE(channel.Reaches(Connected));
+    channel.house.stage.Run(16);
+    cut = true;
+    ASSERT_TRUE(channel.Reaches(Reconnecting));
+    channel.WaitOutDelay();
+    channel.house.RunUntil([&] { return channel.delays.size() == 2; });
+    EXPECT_EQ(channel.delays, (std::vector<double>{2, 4}));
+}
+
+TEST(LongConnection, RenewsATokenThatTheServerRefuses) {
+    for (bool inTheHandshake : {true, false}) {
+        std::atomic<int> refused = 0;
+        Channel channel([&](Connection& client) {
+            std::string request = inTheHandshake ? client.ReadRequest() : client.AcceptWebSocket();
+            if (inTheHandshake) {
+                ++refused;
+                return client.Answer("", "401 Unauthorized");
+            }
+            if (request.find("Authorization: token-1\r\n") == request.npos) return client.WaitForEnd();
+            ++refused;
+            client.WriteFrame(0x81, R"({"action":"AUTH_ERROR","message":"over"})");
+            client.WriteFrame(0x88, CloseFrame(1008, "auth"));
+            client.WaitForEnd();
+        });
+        channel.service.Connect();
+        ASSERT_TRUE(channel.house.RunUntil([&] { return channel.delays.size() == 1; }));
+        channel.WaitOutDelay();
+        channel.house.RunUntil([&] { return channel.house.provider->refreshes == 1; });
+        if (!inTheHandshake) {
+            EXPECT_TRUE(channel.Reaches(Connected));
+        }
+        EXPECT_EQ(channel.house.session.AccessToken(), "token-2");
+    }
+}
+
+TEST(LongConnection, StaysClosedOnceThePlayerHasLeft) {
+    struct Moment {
+        const char* name;
+        std::function<void(Channel&)> reach;
+    };
+    const std::vector<Moment> moments = {
+        {"during the token check", [](Channel& channel) { channel.house.stage.Frame(0); }},
+        {"during the handshake",
+         [](Channel& channel) { channel.house.RunUntil([&] { return channel.push.Connections() == 1; }); }},
+        {"when connected", [](Channel& channel) { channel.Reaches(Connected); }},
+        {"during the wait", [](Channel& channel) { channel.house.RunUntil([&] { return !channel.delays.empty(); }); }},
+    };
+    for (const Moment& moment : moments) {
+        bool isCheck = &moment == &moments[0], isWait = &moment == &moments[3];
+        std::atomic<bool> greet = isCheck || isWait || &moment == &moments[2];
+        Channel channel([&](Connection& client) {
+            while (!greet) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+            if (isWait) return;
+            client.AcceptWebSocket();
+            client.WriteFrame(0x81, R"({"action":"MAIL_NEW"})");
+            client.WaitForEnd();
+        });
+        if (isCheck) channel.house.session.ApplySessionState({.refreshToken = "refresh-1"});
+        channel.service.Connect();
+        moment.reach(channel);
+        channel.service.Disconnect("SessionReset");
+        EXPECT_EQ(channel.service.Status(), Closed) << moment.name;
+        EXPECT_EQ(channel.lastReason, "SessionReset") << moment.name;
+        size_t heard = channel.frames.size();
+        greet = true;
+        int connections = channel.push.Connections();
+        for (int i = 0; i < 100; ++i) channel.house.RunUntil([n = 2]() mutable { return --n == 0; });
+        channel.house.stage.Run(20);
+        EXPECT_EQ(channel.service.Status(), Closed) << moment.name;
+        EXPECT_EQ(channel.push.Connections(), connections) << moment.name;
+        EXPECT_EQ(channel.frames.size(), heard) << moment.name;
+        if (isCheck) EXPECT_EQ(channel.house.session.RefreshTokenValue(), "refresh-2") << "the refresh was not lost";
+    }
+}
+
+TEST(LongConnection, SleepsWithThePhone) {
+    Channel channel(Hold);
+    Application& phone = channel.house.stage.application;
+    phone.Suspend();
+    phone.Resume();
+    EXPECT_EQ(channel.service.Status(), Idle) << "nobody wanted it";
+    channel.service.Connect();
+    ASSERT_TRUE(channel.Reaches(Connected));
+    phone.Suspend();
+    EXPECT_EQ(channel.service.Status(), Paused);
+    channel.house.stage.Run(100);
+    EXPECT_EQ(channel.push.Connections(), 1);
+    phone.Resume();
+    EXPECT_TRUE(channel.Reaches(Connected));
+    phone.Suspend();
+    channel.service.Disconnect();
+    phone.Resume();
+    EXPECT_EQ(channel.service.Status(), Closed);
+
+    channel.house.session.ServerUrlEndPoint().longConnectionDisconnectOnPause = false;
+    channel.service.Connect();
+    ASSERT_TRUE(channel.Reaches(Connected));
+    int connections = channel.push.Connections();
+    phone.Suspend();
+    EXPECT_EQ(channel.service.Status(), Paused);
+    phone.Resume();
+    EXPECT_EQ(channel.service.Status(), Connected);
+    EXPECT_EQ(channel.push.Connections(), connections);
+}
+
+TEST(LongConnection, SendsHeartbeatsAndNothingTheServerPunishes) {
+    std::atomic<int> beats = 0;
+    std::atomic<bool> complain = false;
+    Channel channel([&](Connection& client) {
+        client.AcceptWebSocket();
+        while (client.ReadFrame() == R"({"type":"heartbeat"})") {
+            if (++beats == 2) complain = true;
+            if (complain) client.WriteFrame(0x81, R"({"action":"MESSAGE_VIOLATION"})");
+        }
+    });
+    channel.service.Connect();
+    ASSERT_TRUE(channel.Reaches(Connected));
+    channel.house.stage.application.clocks.SetTimeScale(0);
+    channel.house.stage.Run(19.9);
+    EXPECT_EQ(beats, 0);
+    channel.house.stage.Run(20.2);
+    ASSERT_TRUE(channel.house.RunUntil([&] { return !channel.frames.empty(); }));
+    channel.house.stage.Run(100);
+    EXPECT_EQ(beats, 2);
+}
+
+TEST(LongConnection, FindsItsAddress) {
+    Channel channel(Hold);
+    ServerURLProfileSO& profile = channel.house.session.ServerUrlEndPoint();
+    profile.longConnectionUrl = "";
+    for (auto [http, path, expected] : std::vector<std::array<const char*, 3>>{
+             {"https://game.example.com:8443/x?a=1", "/ws/1-1", "wss://game.example.com:8443/ws/1-1?a=1"},
+             {"http://127.0.0.1:80", "", "ws://127.0.0.1:80/"},
+             {"/relative", "/ws", ""}}) {
+        profile.httpUrl = http;
+        profile.longConnectionPath = path;
+        EXPECT_EQ(channel.service.EffectiveConnectUrl(), expected);
+    }
+    channel.service.Connect();
+    EXPECT_EQ(channel.service.Status(), Failed);
+    EXPECT_EQ(channel.lastReason, "未配置长连接地址");
+}
+
+}  // namespace ReZazerove

@@ -1,0 +1,402 @@
+#include "ServerConnection/Pushes/LongConnectionService.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "ReZazerove/SignalBus.h"
+#include "ReZazerove/Tools/DebugLogger.h"
+#include "ServerConnection/Pushes/DomainEvents.h"
+#include "ServerConnection/Requests/RequestSigner.h"
+#include "ServerConnection/Session/ServerSessionService.h"
+#include "core/Application.h"
+#include "core/formats/Format.h"
+#include "core/formats/Unicode.h"
+#include "net/Network.h"
+
+// One step a frame moves everything on: it takes what the socket has to say, sends the heartbeat when it is due and
+// opens the next connection when its time has come.
+//
+//     Connect ──► Open: token check ──► socket ──► Connected ──► lost ──► wait ──► Open …
+//                   │                     │            │                   │
+//                   └─────────────────────┴── Disconnect, suspension: ─────┘   nothing of it goes on
+//
+// What belongs to one connection lives in its Connection and goes with it. Waits run on the real clock: a paused game
+// must not lose its server.
+
+namespace ReZazerove {
+namespace {
+
+constexpr int MostEventsPerFrame = 100;  // a flood must not hold the game up
+constexpr size_t MaxTextFrameBytes = 1024;
+constexpr double RateLimitWindowSeconds = 10;
+constexpr size_t RateLimitMaxFramesPerWindow = 20;
+
+double Now() {
+    return Application::Current().clocks.RealNow();
+}
+
+void Warn(const std::string& text) {
+    NewPlatformDebugLog::Warn(NewPlatformDebugLog::CatWs, text);
+}
+
+// "1008(PolicyViolation)" and what it usually means.
+std::string DescribeCloseCode(int code) {
+    struct Meaning {
+        int code;
+        const char *name, *interpretation;
+    };
+    static constexpr Meaning Meanings[] = {
+        {1000, "NormalClosure", "1000 正常关闭"},
+        {1001, "EndpointUnavailable", "1001 端点离开（服务端重启/关服）"},
+        {1002, "ProtocolError", "1002 协议错误（上行帧格式不被接受）"},
+        {1003, "InvalidMessageType", "1003 消息类型不被接受"},
+        {1005, "Empty", "1005 未提供状态码"},
+        {1006, "1006", "1006 异常断开（无关闭握手）"},
+        {1007, "InvalidPayloadData", "1007 载荷格式非法"},
+        {1008, "PolicyViolation", "1008 策略违规（鉴权失败/消息违规常落此类）"},
+        {1009, "MessageTooBig", "1009 消息过大"},
+        {1010, "MandatoryExtension", "1010 需要扩展协商"},
+        {1011, "InternalServerError", "1011 服务端内部错误"},
+    };
+    auto known = std::ranges::find(Meanings, code, &Meaning::code);
+    if (known == std::end(Meanings)) return Format("{0}({0}) interpretation={0} 未知关闭码", code);
+    return Format("{0}({1}) interpretation={2}", code, known->name, known->interpretation);
+}
+
+// What the server says about the connection itself. An offence ends what we say: three, and the player is banned.
+struct ControlFrame {
+    std::string_view action;
+    bool isOffence;
+    std::string_view meaning, advice;
+};
+constexpr ControlFrame ControlFrames[] = {
+    {"AUTH_ERROR", false, "鉴权失败",
+     "｜随后会被断链（close 1008）并触发重连；若持续出现请检查握手 Authorization 头（是否缺 Bearer 前缀 / token "
+     "是否过期）"},
+    {"CLIENT_MESSAGE_REJECTED", true, "上行被拒",
+     "（data.code 可能是 WS_UNSUPPORTED_MESSAGE / WS_PAYLOAD_TOO_LARGE / WS_RATE_LIMITED / WS_CLIENT_BANNED）→ "
+     "已暂停心跳直到重连；请对照上一条 WS ↑ 帧内容"},
+    {"MESSAGE_VIOLATION", true, "违规计数 +1，累计 3 次将封禁 60 秒", "→ 已暂停心跳直到重连"},
+    {"CLIENT_MESSAGE_WARNING", false, "上行违规警告", "｜对照上一条 WS ↑ 帧内容，即为服务端认为不合法的那一帧"},
+};
+
+// {"type":"heartbeat"}, or {"action":…} for a type of the server's own.
+std::string BuildHeartbeatPayload(std::string_view configured) {
+    std::string type(IsBlank(configured) ? "heartbeat" : Trim(configured));
+    bool isCommon = EqualsIgnoreCase(type, "heartbeat") || EqualsIgnoreCase(type, "ping");
+    return isCommon ? Json::Of({{"type", ToLower(type)}}).Print() : Json::Of({{"action", type}}).Print();
+}
+
+}  // namespace
+
+std::optional<LongConnectionMessageEnvelope> LongConnectionMessageEnvelope::Parse(std::string_view text) {
+    std::string problem;
+    std::optional<Json> frame = ParseJson(text, problem, {.depth = 64, .bytes = 1 << 20});
+    if (!frame || !frame->AsObject()) return std::nullopt;
+    ServiceMessage message = ApiEnvelopeCodec::ReadServiceMessage(*frame);
+    if (message.HasValue()) frame->Set("message", message.messageCode);
+
+    LongConnectionMessageEnvelope envelope;
+    if (!ReadJson(*frame, envelope, problem, JsonNames::IgnoreCase) || IsBlank(envelope.action)) return std::nullopt;
+    if (envelope.headers.HasValue() && !envelope.headers.AsObject()) return std::nullopt;
+    envelope.serviceMessage = std::move(message);
+    return envelope;
+}
+
+struct LongConnectionService::Connection {
+    std::unique_ptr<WebSocket> socket;
+    std::string token;
+    uint64_t sessionNumber = 0;
+    std::optional<double> openSince;
+    bool outboundSuspendedByServer = false;
+};
+
+LongConnectionService::LongConnectionService(ServerSessionService& session, const RequestSigner& signer)
+    : session(session), signer(signer) {
+    Application& application = Application::Current();
+    application.phases.input.Add({this, &LongConnectionService::Step});
+    application.suspended.Add({this, &LongConnectionService::OnSuspended});
+    application.resumed.Add({this, &LongConnectionService::OnResumed});
+    application.quit.Add({this, &LongConnectionService::OnQuit});
+}
+
+LongConnectionService::~LongConnectionService() = default;
+
+std::string LongConnectionService::EffectiveConnectUrl() const {
+    const ServerURLProfileSO& profile = session.ServerUrlEndPoint();
+    if (!IsBlank(profile.longConnectionUrl)) return profile.longConnectionUrl;
+    std::optional<Url> url = Url::Parse(profile.httpUrl);
+    if (!url) return "";
+    url->scheme = url->scheme == "https" ? "wss" : "ws";
+    if (!IsBlank(profile.longConnectionPath)) url->path = profile.longConnectionPath;
+    return url->Text();
+}
+
+bool LongConnectionService::IsConnected() const {
+    return status == LongConnectionStatus::Connected && connection && connection->socket->IsOpen();
+}
+
+// ---- Opening and closing ----
+
+void LongConnectionService::Connect() {
+    const bool isOpen = connection && connection->openSince && connection->sessionNumber == session.SessionNumber();
+    if (Application::Current().Quitting() || isOpen) return;
+    desiredConnected = true;
+    pausedByLifecycle = false;
+    Close();
+    Application::Current().Start(Open(lastAttempt));
+}
+
+void LongConnectionService::Disconnect(std::string_view reason) {
+    desiredConnected = false;
+    reconnectAttempts = 0;
+    Close();
+    UpdateStatus(pausedByLifecycle ? LongConnectionStatus::Paused : LongConnectionStatus::Closed, std::string(reason));
+}
+
+// Ends the connection, the attempt and the wait, whichever there is.
+void LongConnectionService::Close() {
+    ++lastAttempt;
+    if (connection && connection->openSince) reconnectAttempts = 0;  // it worked, and we are the ones who end it
+    connection.reset();
+    reconnectAt.reset();
+    heartbeatAt.reset();
+}
+
+Task LongConnectionService::Open(uint64_t attempt) {
+    if (EffectiveConnectUrl().empty()) {
+        Warn("WS 连接中止：未配置可用的长连接地址（ServerURLProfile.longConnectionUrl / httpUrl 均为空）");
+        UpdateStatus(LongConnectionStatus::Failed, "未配置长连接地址");
+        co_return;
+    }
+    UpdateStatus(reconnectAttempts == 0 ? LongConnectionStatus::Connecting : LongConnectionStatus::Reconnecting);
+
+    // A refused token is not tried again, however long it would last.
+    if (!refusedToken.empty() && session.AccessToken() == refusedToken)
+        co_await session.RefreshToken();
+    else
+        co_await session.CheckTokenCor();
+    if (attempt != lastAttempt) co_return;
+
+    const std::string token = session.AccessToken();
+    if (IsBlank(token) || token == refusedToken) {
+        Warn("WS 连接中止：登录态校验后仍无有效 token（新后台要求握手时携带 Authorization，无 token 必然 AUTH_ERROR）");
+        UpdateStatus(LongConnectionStatus::Failed, "长连接鉴权失败：无有效 token");
+        if (attempt == lastAttempt) ScheduleReconnect("NoAccessToken");
+        co_return;
+    }
+
+    const ServerURLProfileSO& profile = session.ServerUrlEndPoint();
+    WebSocketRequest request{.url = EffectiveConnectUrl(),
+                             .subProtocol = profile.longConnectionSubProtocol,
+                             .headers = session.CreateAuthHeader(),
+                             .connectSeconds = static_cast<double>(profile.longConnectionConnectTimeoutSeconds)};
+    if (std::optional<Url> url = Url::Parse(request.url)) {
+        for (auto& header : signer.BuildHeaders("GET", *url, "")) request.headers.push_back(std::move(header));
+    }
+    connection = std::make_unique<Connection>();
+    connection->socket = Application::Current().Service<Network>().sockets.Open(std::move(request));
+    connection->token = token;
+    connection->sessionNumber = session.SessionNumber();
+}
+
+void LongConnectionService::ScheduleReconnect(std::string reason) {
+    if (!desiredConnected || pausedByLifecycle) return;
+    const ServerURLProfileSO& profile = session.ServerUrlEndPoint();
+    if (profile.longConnectionMaxReconnectAttempts >= 0 &&
+        reconnectAttempts >= profile.longConnectionMaxReconnectAttempts) {
+        return UpdateStatus(LongConnectionStatus::Failed,
+                            IsBlank(reason) ? "ReconnectLimitReached" : std::move(reason));
+    }
+    if (IsBlank(reason)) reason = "ConnectionClosed";
+    double base = std::max(profile.longConnectionReconnectDelaySeconds, 0.1f);
+    double cap = std::max<double>(profile.longConnectionMaxReconnectDelaySeconds, base);
+    double delay = std::min(cap, base * std::pow(2, std::min(reconnectAttempts++, 30)));
+    reconnectAt = Now() + delay;
+    Warn(Format("WS 调度重连 attempt={0} delay={1:F1}s reason={2}", reconnectAttempts, delay, reason));
+    // Listeners may disconnect; the last word is theirs.
+    uint64_t attempt = lastAttempt;
+    UpdateStatus(LongConnectionStatus::Reconnecting, reason);
+    if (attempt == lastAttempt)
+        SignalBus::Publish(LongConnectionReconnectScheduledSignal{reconnectAttempts, delay, reason});
+}
+
+void LongConnectionService::UpdateStatus(LongConnectionStatus next, std::string reason) {
+    if (next == status && IsBlank(reason)) return;
+    LongConnectionStatus previous = std::exchange(status, next);
+    SignalBus::Publish(LongConnectionStatusChangedSignal{previous, next, std::move(reason)});
+}
+
+// ---- A frame of the game ----
+
+void LongConnectionService::Step() {
+    // Whoever hears an event may close the connection, open another or log out.
+    for (int taken = 0; connection && taken < MostEventsPerFrame; ++taken) {
+        if (connection->sessionNumber != session.SessionNumber()) {
+            Close();  // another player, or none
+            ScheduleReconnect("SessionChanged");
+            break;
+        }
+        std::optional<WebSocketEvent> event = connection->socket->Next();
+        if (!event) break;
+        OnEvent(*event);
+    }
+    if (heartbeatAt && Now() >= *heartbeatAt) SendHeartbeat();
+    if (reconnectAt && Now() >= *reconnectAt) {
+        reconnectAt.reset();
+        Application::Current().Start(Open(++lastAttempt));
+    }
+}
+
+void LongConnectionService::OnEvent(const WebSocketEvent& event) {
+    switch (event.kind) {
+        case WebSocketEvent::Kind::Opened:
+            return OnOpened();
+        case WebSocketEvent::Kind::Text:
+            return OnText(event.text);
+        case WebSocketEvent::Kind::Binary:
+            return ReportError("收到非文本长连接消息，当前默认 transport 不处理该类型");
+        case WebSocketEvent::Kind::Closed:
+            return OnClosed(event);
+    }
+}
+
+void LongConnectionService::OnOpened() {
+    connection->openSince = Now();
+    recentSendTimes.clear();
+    ScheduleHeartbeat();
+    UpdateStatus(LongConnectionStatus::Connected);
+}
+
+void LongConnectionService::OnClosed(const WebSocketEvent& event) {
+    std::unique_ptr<Connection> ended = std::move(connection);
+    Close();
+    std::string reason = event.text;
+    if (event.httpStatus == 401) refusedToken = ended->token;
+    if (event.closeCode)
+        Warn(Format("WS ↓ 收到服务端 Close 帧 code={0} reason={1}", DescribeCloseCode(*event.closeCode), reason));
+    if (ended->openSince) {
+        // A server that greets and hangs up must not be called again at once, so only a link that has held counts.
+        bool hasHeld = Now() - *ended->openSince >= session.ServerUrlEndPoint().longConnectionMaxReconnectDelaySeconds;
+        if (hasHeld) reconnectAttempts = 0;
+        if (event.reason == WebSocketEvent::Reason::Failed) reason = "长连接接收失败: " + reason;
+    } else {
+        bool isLate = event.reason == WebSocketEvent::Reason::TimedOut;
+        reason = isLate ? "WebSocket 连接已取消或超时" : "WebSocket 连接失败: " + reason;
+    }
+    uint64_t attempt = lastAttempt;
+    if (event.reason != WebSocketEvent::Reason::ServerClosed) ReportError(reason);
+    if (attempt == lastAttempt) ScheduleReconnect(reason);
+}
+
+void LongConnectionService::ReportError(std::string message) {
+    Warn("WS transport 错误: " + message);
+    SignalBus::Publish(LongConnectionErrorSignal{std::move(message)});
+}
+
+// ---- What the server says ----
+
+void LongConnectionService::RegisterHandler(std::string_view action, Handler handler) {
+    if (!IsBlank(action) && handler) handlers[ToLower(action)].Add(std::move(handler));
+}
+
+void LongConnectionService::UnregisterHandler(std::string_view action, const Handler& handler) {
+    if (auto found = handlers.find(ToLower(action)); found != handlers.end()) found->second.Remove(handler);
+}
+
+void LongConnectionService::OnText(const std::string& text) {
+    std::optional<LongConnectionMessageEnvelope> frame = LongConnectionMessageEnvelope::Parse(text);
+    if (!frame) return;
+    frame->sessionGeneration = SessionGeneration::Current();
+    uint64_t attempt = lastAttempt;
+    SignalBus::Publish(LongConnectionMessageReceivedSignal{*frame});
+    if (attempt == lastAttempt) OnControlFrame(*frame);
+    if (attempt != lastAttempt) return;  // a listener has logged out
+    if (auto found = handlers.find(ToLower(frame->action)); found != handlers.end()) found->second(*frame);
+}
+
+void LongConnectionService::OnControlFrame(const LongConnectionMessageEnvelope& frame) {
+    auto control = std::ranges::find(ControlFrames, frame.action, &ControlFrame::action);
+    if (control == std::end(ControlFrames)) return;
+    if (control->isOffence) connection->outboundSuspendedByServer = true;
+    if (frame.action == "AUTH_ERROR") refusedToken = connection->token;
+    Warn(Format("WS ↓ {0}（{1}）message={2} data={3}{4}", frame.action, control->meaning,
+                NewPlatformDebugLog::Or(frame.message, "<null>"),
+                NewPlatformDebugLog::Truncate(frame.data.Print(), 1200), control->advice));
+    SignalBus::Publish(LongConnectionControlFrameSignal{frame.action, frame.serviceMessage, frame.message});
+}
+
+// ---- What we say ----
+
+void LongConnectionService::Send(const LongConnectionMessageEnvelope& envelope) {
+    if (!connection || !connection->openSince) return ReportError("长连接尚未建立，发送被忽略");
+    Warn(Format("WS 业务上行 action={0}：新后端入站协议只支持心跳，业务帧会被判违规（应改走 HTTP）", envelope.action));
+    SendText(WriteJson(envelope).Print(), "业务帧(" + envelope.action + ")");
+}
+
+void LongConnectionService::SendText(std::string payload, std::string_view kind) {
+    if (MaySend(payload, kind)) connection->socket->SendText(std::move(payload));
+}
+
+void LongConnectionService::ScheduleHeartbeat() {
+    float interval = session.ServerUrlEndPoint().longConnectionHeartbeatIntervalSeconds;
+    heartbeatAt.reset();
+    if (interval > 0) heartbeatAt = Now() + std::max(interval, 1.0f);
+}
+
+void LongConnectionService::SendHeartbeat() {
+    ScheduleHeartbeat();
+    if (!connection || pausedByLifecycle) return;
+    std::string payload = BuildHeartbeatPayload(session.ServerUrlEndPoint().longConnectionHeartbeatMessageType);
+    SendText(std::move(payload), "心跳");
+}
+
+bool LongConnectionService::MaySend(std::string_view payload, std::string_view kind) {
+    if (connection->outboundSuspendedByServer) {
+        Warn(Format("WS ↑ {0}已跳过：服务端判定上行违规，暂停发送直到重连（避免继续累计违规导致封禁 60 秒）", kind));
+        return false;
+    }
+    if (payload.size() > MaxTextFrameBytes) {
+        Warn(Format("WS ↑ {0}已丢弃：帧 {1} 字节 > 服务端上限 {2} 字节（会被判 WS_PAYLOAD_TOO_LARGE 并计违规）", kind,
+                    payload.size(), MaxTextFrameBytes));
+        return false;
+    }
+    double now = Now();
+    while (!recentSendTimes.empty() && now - recentSendTimes.front() > RateLimitWindowSeconds)
+        recentSendTimes.pop_front();
+    if (recentSendTimes.size() >= RateLimitMaxFramesPerWindow) {
+        Warn(Format(
+            "WS ↑ {0}已丢弃：{1:F0} 秒内已发送 {2} 条，达到服务端限流上限 {3} 条（继续发送会被判 WS_RATE_LIMITED）",
+            kind, RateLimitWindowSeconds, recentSendTimes.size(), RateLimitMaxFramesPerWindow));
+        return false;
+    }
+    recentSendTimes.push_back(now);
+    return true;
+}
+
+// ---- The phone ----
+
+void LongConnectionService::OnSuspended() {
+    if (pausedByLifecycle || !desiredConnected) return;
+    pausedByLifecycle = true;
+    if (session.ServerUrlEndPoint().longConnectionDisconnectOnPause || !IsConnected()) Close();
+    heartbeatAt.reset();
+    UpdateStatus(LongConnectionStatus::Paused, "ApplicationPaused");
+}
+
+void LongConnectionService::OnResumed() {
+    if (!std::exchange(pausedByLifecycle, false)) return;
+    if (!desiredConnected)
+        return UpdateStatus(LongConnectionStatus::Closed, "ApplicationResumedWithoutDesiredConnection");
+    if (connection) {
+        ScheduleHeartbeat();
+        return UpdateStatus(LongConnectionStatus::Connected, "ApplicationResumed");
+    }
+    Application::Current().Start(Open(++lastAttempt));
+}
+
+void LongConnectionService::OnQuit() {
+    Disconnect("Disposed");
+}
+
+}  // namespace ReZazerove

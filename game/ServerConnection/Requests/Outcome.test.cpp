@@ -1,0 +1,145 @@
+#include <gtest/gtest.h>
+
+#include "ReZazerove/EventCenter.h"
+#include "ServerConnection/TestHouse.h"
+#include "core/formats/Format.h"
+
+namespace ReZazerove {
+namespace {
+
+ServerRequestContext Judge(const HttpAnswer& answer) {
+    ServerRequestContext context;
+    HttpCall call{.read = [](const Json& body, std::string& error) {
+        int32_t data = 0;
+        return !body["data"].HasValue() || ReadJson(body["data"], data, error);
+    }};
+    if (auto error = JudgeAnswer(answer, call).error)
+        context.HandleError(*error);
+    else
+        context.Succeed();
+    return context;
+}
+
+}  // namespace
+
+// Whether an event id is used again hangs on this table, and so whether a player pays twice.
+TEST(Outcome, IsDefiniteOnlyWhenTheServerHasSaidSo) {
+    using enum HttpOutcome;
+    using Code = ServerErrorCode;
+    struct Case {
+        HttpOutcome outcome;
+        int status;
+        std::string body;
+        ServerErrorCode code;
+        std::string message;  // part of it
+    };
+    const std::vector<Case> cases = {
+        {Success, 200, R"({"code":200})", Code::Success, "Success"},
+        {Success, 200, R"({"code":"200","success":"TRUE","data":5})", Code::Success, "Success"},
+        {Success, 200, R"({"code":200.9,"success":0})", Code::Success, "Success"},
+        // Refused.
+        {Success, 200, R"({"code":200,"success":"FALSE"})", Code::Failure, "success=false，HTTP 200"},
+        {Success, 200, R"({"success":false})", Code::Failure, "success=false"},
+        {Success, 200, R"({"code":5001})", Code::Failure, "code=5001"},
+        {Success, 200, R"({"code":4003,"message":{"messageCode":"X.Y"}})", Code::Failure, "X.Y"},
+        {Success, 200, R"({"code":403})", Code::Banned, "code=403"},
+        {Success, 200, R"({"code":401})", Code::BadToken, "code=401"},
+        {StatusError, 404, R"({"code":404})", Code::Failure, "code=404"},
+        {StatusError, 401, "<html>", Code::BadToken, "网络"},
+        {StatusError, 422, R"({"detail":[{"loc":["body","phone"],"message":{"messageCode":"X"}}]})",
+         Code::ValidationError, "参数校验失败：body.phone（X）"},
+        {StatusError, 400, R"({"detail":[]})", Code::ValidationError, "HTTP 400"},
+        // It may have acted.
+        {Success, 200, R"({"code":500,"success":false})", Code::NetworkError, "code=500"},
+        {Success, 200, R"({"data":{}})", Code::NetworkError, "无 code/message"},
+        {Success, 200, "{}", Code::NetworkError, "无 code/message"},
+        {StatusError, 503, R"({"detail":[]})", Code::NetworkError, "HTTP 503"},
+        {StatusError, 502, R"({"code":403})", Code::NetworkError, "code=403"},
+        {Success, 200, "", Code::NetworkError, "响应内容为空"},
+        {Success, 200, "null", Code::NetworkError, "空对象"},
+        {Success, 200, R"({"code":200,"data":)", Code::NetworkError, "JSON"},
+        {Success, 200, R"({"code":200,"data":"no number"})", Code::NetworkError, "响应反序列化失败"},
+        {Success, 302, "<html>", Code::NetworkError, "JSON"},
+        {StatusError, 500, R"({"code":500,"success":false})", Code::NetworkError, "code=500"},
+        {StatusError, 502, "<html>", Code::NetworkError, "网络"},
+        {StatusError, 404, "<html>", Code::NetworkError, "网络"},
+        {StatusError, 408, "", Code::Timeout, "网络"},
+        {BrokenBody, 200, R"({"code":200})", Code::NetworkError, "网络"},
+        {NoConnection, 0, "", Code::NetworkError, "网络"},
+    };
+    Stage stage;
+    for (const Case& each : cases) {
+        ServerRequestContext context = Judge({.outcome = each.outcome, .status = each.status, .body = each.body});
+        EXPECT_EQ(EnumName(context.errorCode), EnumName(each.code)) << each.status << " " << each.body;
+        EXPECT_NE(context.errorMessage.find(each.message), std::string::npos) << context.errorMessage;
+        bool isOpen = each.code == Code::NetworkError || each.code == Code::Timeout;
+        EXPECT_EQ(context.IsUnknownOutcome(), isOpen) << each.body;
+    }
+}
+
+TEST(Outcome, OfOlderServersHangsOnTheCodeAlone) {
+    Stage stage;
+    const HttpAnswer answer{.outcome = HttpOutcome::Success, .status = 200, .body = R"({"code":200,"success":false})"};
+    EXPECT_FALSE(Judge(answer).IsSuccess());
+    ApiEnvelopeCodec::SetStrictSuccess(false);
+    EXPECT_TRUE(Judge(answer).IsSuccess());
+}
+
+TEST(Outcome, CarriesWhatTheRefusalSays) {
+    Stage stage;
+    SetMessageRenderer(
+        [](const ServiceMessage& message) { return message.messageCode + " " + message.messageArgs.at(2); });
+    ServerRequestContext context = Judge({.outcome = HttpOutcome::StatusError,
+                                          .status = 400,
+                                          .headers = {{"x-trace-id", "t7"}},
+                                          .body = R"({"code":4001,"success":false,"data":{"required":3},)"
+                                                  R"("message":{"messageCode":"Need","messageArgs":[null,5,"x"]}})"});
+    EXPECT_EQ(context.errorMessage, "Need x");
+    EXPECT_EQ(context.serviceMessage.messageArgs, (std::vector<std::string>{"", "5", "x"}));
+    EXPECT_EQ(context.errorPayload["required"], Json(3));
+    EXPECT_EQ(context.bizCode, 4001);
+    EXPECT_TRUE(context.bizRejected);
+    EXPECT_EQ(context.traceId, "t7");
+}
+
+TEST(Outcome, DescribesSixRefusedParametersAndCountsTheRest) {
+    auto describe = [](int count) {
+        Json::List items;
+        for (int i = 0; i < count; ++i) items.push_back(Json::Of({{"message", Json::Of({{"messageCode", "C"}})}}));
+        return ApiEnvelopeCodec::DescribeValidationDetail(Json::Of({{"detail", std::move(items)}}), 6);
+    };
+    EXPECT_EQ(describe(1), "参数校验失败：<未知字段>（C）");
+    EXPECT_TRUE(describe(8).ends_with("；…共 8 项"));
+    EXPECT_EQ(describe(6).find("共"), std::string::npos);
+}
+
+TEST(RequestSigner, SignsWhatIsSent) {
+    Stage stage;
+    RequestSigner signer;
+    Url url = *Url::Parse("https://game.example.com/game/mail/list?page_num=1&page_size=20");
+    std::string signature = RequestSigner::ComputeSignature(
+        "post", url, "1767225600", "0123456789abcdef0123456789abcdef", "{\"a\":\"小\"}", "钥匙");
+    EXPECT_EQ(signature, "ffb3d5fec9e6c9615e0da98aaf982872a5dd8038966f18cf0ce4d561f8aab6cc");
+    {
+        LogCapture log;
+        signer.Configure(true, "　 ");
+        EXPECT_EQ(log.Count(Severity::Warning, "未配置密钥"), 1u);
+        EXPECT_TRUE(signer.BuildHeaders("GET", url, "").empty());
+    }
+    signer.Configure(true, "key");
+    HttpHeaders headers = signer.BuildHeaders("GET", url, "");
+    ASSERT_EQ(headers.size(), 3u);
+    EXPECT_EQ(headers[0], (std::pair<std::string, std::string>{"X-Timestamp", "1767225600"}));
+    EXPECT_EQ(headers[2].second,
+              RequestSigner::ComputeSignature("GET", url, headers[0].second, headers[1].second, "", "key"));
+    EXPECT_NE(headers[2].second, signer.BuildHeaders("GET", url, "")[2].second) << "a new nonce each time";
+}
+
+TEST(MaskUrl, HidesWhatOpensASession) {
+    EXPECT_EQ(MaskUrl("https://a/game/x?access_token=abc&page=1&Sign=2&design=3"),
+              "https://a/game/x?access_token=***&page=1&Sign=***&design=3");
+    EXPECT_EQ(MaskUrl("https://a/game/login/status/0123456789abcdef0123456789abcdef"),
+              "https://a/game/login/status/0123***");
+}
+
+}  // namespace ReZazerove

@@ -1,0 +1,425 @@
+#include <algorithm>
+#include <set>
+
+#include "localserver/Directory.h"
+#include "localserver/rules/Rules.h"
+
+// Training takes an item and time, then waits for its video; who has watched it is better by it. Enough trainings open
+// the quiz of the next star.
+namespace localserver {
+
+namespace {
+
+constexpr Time TrainingTakes = 10 * 60, ShortestTraining = 60;
+constexpr int Downline = 1, Own = 2;
+constexpr double QuizPassedFrom = 0.8;
+
+const std::vector<Row>& Videos(const World& world) {
+    return world.tables.Rows("TrainVideos/StoryTriggerData");
+}
+
+const Row& VideoOf(const World& world, Count videoId) {
+    return world.tables.Find("TrainVideos/StoryTriggerData", "VideoID", videoId);
+}
+
+// "Topic_Title" without the topic.
+std::string Title(const Row& video) {
+    const std::string name = video.Text("VideoName");
+    return name.substr(name.find('_') + 1);
+}
+
+// Unless the table knows better, the film of the same name.
+std::string Url(const Row& video) {
+    if (std::string url = video.Text("VideoUrl"); !url.empty()) return url;
+    std::string name = video.Text("VideoName");
+    std::ranges::replace(name, '_', ' ');
+    return Directory::FilmAddress(name);
+}
+
+bool Watched(const Player& player, const Row& video) {
+    const auto& watched = player.watchedVideos;
+    return std::find(watched.begin(), watched.end(), video.Integer("VideoID")) != watched.end();
+}
+
+const Row& NextStar(const Call& call) {
+    return call.world.tables.Find("Stars", "Star", call.player.starLevel + 1);
+}
+
+const char* Phase(const World& world, const Training& training) {
+    return training.finishesAt > world.Now() ? "training" : "video";
+}
+
+json::object Progress(Call& call) {
+    const Player& player = call.player;
+    const Row& star = NextStar(call);
+    const Row* next = nullptr;
+    for (const Row& video : Videos(call.world))
+        if (!next && !Watched(player, video)) next = &video;
+    if (!next && !Videos(call.world).empty()) next = &Videos(call.world).front();
+    return {{"currentStar", player.starLevel},
+            {"starTargetTrainingCount", star.Integer("Trainings")},
+            {"starCompletedTrainingCount", player.starTrainings},
+            {"starQuizReady", !star.attributes.empty() && player.starTrainings >= star.Integer("Trainings")},
+            {"nextTopicId", next ? next->Integer("TopicID") : 0},
+            {"nextVideoId", next ? next->Integer("VideoID") : 0},
+            {"starCumulativeTrainingCount", player.watchedVideos.size()},
+            {"starCumulativeTrainingRequired", star.Integer("Trainings")},
+            {"starTrainingBonus", player.starLevel - 1}};
+}
+
+Training& Start(Call& call, int type, int relationId, const std::string& itemCode) {
+    const Row& video = VideoOf(call.world, call.Integer("videoId"));
+    if (video.Integer("TopicID") != call.Integer("topicId") || video.Integer("IsActive") == 0)
+        throw Refusal{"TrainingMessages.VIDEO_UNKNOWN"};
+    for (const Training& training : call.player.trainings)
+        if (training.type == type && training.relationId == relationId)
+            throw Refusal{"TrainingMessages.ALREADY_TRAINING"};
+    Take(call.player, itemCode, 1);
+    Training& training = call.player.trainings.emplace_back();
+    training.id = ++call.world.state.lastId;
+    training.type = type;
+    training.relationId = relationId;
+    training.topicId = static_cast<int>(call.Integer("topicId"));
+    training.videoId = static_cast<int>(call.Integer("videoId"));
+    training.itemCode = itemCode;
+    training.startedAt = call.world.Now();
+    const Bonuses bonuses = BonusesOf(call.world, call.player);
+    const Time takes = Raised(TrainingTakes, -bonuses.trainingPercent) - bonuses.trainingMinutes * 60;
+    training.finishesAt = training.startedAt + std::max(takes, ShortestTraining);
+    return training;
+}
+
+json::object View(const World& world, const Training& training) {
+    const Row& video = VideoOf(world, training.videoId);
+    return {{"trainingId", training.id},
+            {"trainingType", training.type},
+            {"relationId", std::to_string(training.relationId)},
+            {"phase", Phase(world, training)},
+            {"videoWatched", false},
+            {"rewardGranted", false},
+            {"finishAt", Moment(training.finishesAt)},
+            {"remainingSeconds", std::max<Time>(0, training.finishesAt - world.Now())},
+            {"topicId", training.topicId},
+            {"topicTitle", video.Text("TopicName")},
+            {"videoId", training.videoId},
+            {"videoTitle", Title(video)},
+            {"videoUrl", Url(video)},
+            {"durationSeconds", training.finishesAt - training.startedAt}};
+}
+
+json::value TrainDownline(Call& call) {
+    const auto& relations = call.player.relations;
+    const auto relation = std::find_if(relations.begin(), relations.end(),
+                                       [&](const Relation& one) { return one.id == call.Integer("relationId"); });
+    if (relation == relations.end() || relation->status != 2) throw Refusal{"TrainingMessages.NOT_A_DOWNLINE"};
+    const std::string code = call.Text("itemCode");
+    if (!code.starts_with("022")) throw Refusal{"AssetMessages.ITEM_NOT_USABLE"};
+    json::object answer = View(call.world, Start(call, Downline, relation->id, code));
+    answer["progress"] = Progress(call);
+    answer["remainQuantity"] = Owned(call.player, code);
+    return answer;
+}
+
+json::value ActiveTrainings(Call& call) {
+    json::array active;
+    for (const Training& training : call.player.trainings) {
+        if (training.type != Downline) continue;
+        for (const Relation& relation : call.player.relations) {
+            if (relation.id != training.relationId) continue;
+            const Row& row = call.world.tables.Find("Friends", "FriendCode", relation.friendCode);
+            json::object view = View(call.world, training);
+            view["friendId"] = row.Text("FriendID");
+            view["friendCode"] = relation.friendCode;
+            view["friendName"] = row.Text("FriendName");
+            view["startTime"] = Moment(training.startedAt);
+            view["finishTime"] = view["expectedFinishTime"] = view["finishAt"];
+            view["remainSeconds"] = view["remainingSeconds"];
+            view["status"] = 0;
+            view["zone"] = relation.zone;
+            view["itemCode"] = training.itemCode;
+            view["videoDurationSeconds"] = VideoOf(call.world, training.videoId).Integer("DurationSeconds");
+            active.push_back(std::move(view));
+        }
+    }
+    return active;
+}
+
+// The video is over: the training pays out and is gone.
+json::value MarkWatched(Call& call, int type) {
+    Player& player = call.player;
+    const auto training = std::find_if(player.trainings.begin(), player.trainings.end(), [&](const Training& one) {
+        return one.id == call.Integer("trainingId") && one.type == type;
+    });
+    if (training == player.trainings.end()) throw Refusal{"TrainingMessages.TRAINING_NOT_FOUND"};
+    if (training->finishesAt > call.world.Now()) throw Refusal{"TrainingMessages.NOT_FINISHED"};
+    if (call.Has("videoId")) training->videoId = static_cast<int>(call.Integer("videoId"));
+
+    const Count gain = 1 + player.starLevel;
+    json::object gains = {{"iq", 0}, {"eq", 0}, {"aq", 0}};
+    const char* const stat = training->topicId % 3 == 1 ? "iq" : training->topicId % 3 == 2 ? "eq" : "aq";
+    gains[stat] = gain;
+    double* const own = stat[0] == 'i' ? &player.iq : stat[0] == 'e' ? &player.eq : &player.aq;
+    if (type == Own) *own += static_cast<double>(gain);
+    for (Relation& relation : player.relations) {
+        if (relation.id != training->relationId) continue;
+        *(stat[0] == 'i' ? &relation.iq : stat[0] == 'e' ? &relation.eq : &relation.aq) += gain;
+        ++relation.trainings;
+    }
+
+    if (!Watched(player, VideoOf(call.world, training->videoId))) player.watchedVideos.push_back(training->videoId);
+    if (type == Own) ++player.starTrainings;
+    json::object answer = View(call.world, *training);
+    answer["phase"] = "completed";
+    answer["videoWatched"] = answer["rewardGranted"] = true;
+    answer["statGains"] = gains;
+    answer["activityStatus"] = 0;
+    answer["trainingStageCount"] = player.starTrainings;
+    call.world.Tell(player, type == Own ? "TRAINING_FINISHED" : "FRIEND_TRAINING_FINISHED",
+                    {{"trainingType", type},
+                     {"trainingId", training->id},
+                     {"relationId", std::to_string(training->relationId)},
+                     {"statGains", gains},
+                     {"pendingVideo", false},
+                     {"phase", "completed"}});
+    player.trainings.erase(training);
+    Happened(call.world, player, {.event = "evt.training.finished"});
+    return answer;
+}
+
+json::value MarkDownlineWatched(Call& call) {
+    return MarkWatched(call, Downline);
+}
+json::value MarkOwnWatched(Call& call) {
+    return MarkWatched(call, Own);
+}
+
+json::value CurrentTraining(Call& call) {
+    for (const Training& training : call.player.trainings) {
+        if (training.type != Own) continue;
+        json::object view = View(call.world, training);
+        view["progress"] = Progress(call);
+        return view;
+    }
+    return nullptr;
+}
+
+json::value OwnProgress(Call& call) {
+    return Progress(call);
+}
+
+json::value Topics(Call& call) {
+    json::array topics;
+    for (const Row& topic : call.world.tables.Rows("TrainTopics")) {
+        if (topic.Integer("IsActive") == 0) continue;
+        const auto videos = std::count_if(Videos(call.world).begin(), Videos(call.world).end(), [&](const Row& video) {
+            return video.Integer("TopicID") == topic.Integer("TopicID");
+        });
+        topics.push_back({{"topicId", topic.Integer("TopicID")},
+                          {"topicTitle", topic.Text("TopicName")},
+                          {"applicableStars", topic.Text("ApplicableStars")},
+                          {"videoCount", videos}});
+    }
+    return topics;
+}
+
+json::value VideosOfTopic(Call& call) {
+    json::array videos;
+    for (const Row& video : Videos(call.world)) {
+        if (video.Integer("TopicID") != call.Integer("topicId")) continue;
+        videos.push_back({{"videoId", video.Integer("VideoID")},
+                          {"videoTitle", Title(video)},
+                          {"videoUrl", Url(video)},
+                          {"durationSeconds", video.Integer("DurationSeconds")},
+                          {"sortOrder", videos.size() + 1},
+                          {"trainItemCode", video.Text("item")},
+                          {"watched", Watched(call.player, video)}});
+    }
+    return videos;
+}
+
+json::value SelectTraining(Call& call) {
+    const std::string code = VideoOf(call.world, call.Integer("videoId")).Text("item");
+    json::object answer = View(call.world, Start(call, Own, 0, code));
+    answer["remainQuantity"] = Owned(call.player, code);
+    return answer;
+}
+
+json::value VideoLibrary(Call& call) {
+    json::array library;
+    for (const Row& video : Videos(call.world)) {
+        const Row& topic = call.world.tables.Find("TrainTopics", "TopicID", video.Integer("TopicID"));
+        library.push_back({{"videoId", video.Integer("VideoID")},
+                           {"titleI18n", {{"zh", Title(video)}}},
+                           {"videoUrl", Url(video)},
+                           {"durationSeconds", video.Integer("DurationSeconds")},
+                           {"topicId", video.Integer("TopicID")},
+                           {"sortOrder", library.size() + 1},
+                           {"isActive", video.Integer("IsActive")},
+                           {"createdAt", TablesWrittenAt},
+                           {"updatedAt", TablesWrittenAt},
+                           {"watched", Watched(call.player, video)},
+                           {"topic",
+                            {{"topicId", topic.Integer("TopicID")},
+                             {"titleI18n", {{"zh", topic.Text("TopicName")}}},
+                             {"applicableStars", topic.Text("ApplicableStars")},
+                             {"sortOrder", topic.Integer("SortOrder")},
+                             {"isActive", topic.Integer("IsActive")},
+                             {"createdAt", TablesWrittenAt},
+                             {"updatedAt", TablesWrittenAt}}}});
+    }
+    return library;
+}
+
+// --- Stars
+
+std::vector<const Row*> Questions(const World& world, Count star) {
+    std::vector<const Row*> questions;
+    for (const Row& row : world.tables.Rows("StarQuestions"))
+        if (row.Integer("Star") == star) questions.push_back(&row);
+    return questions;
+}
+
+json::value Quiz(Call& call) {
+    json::array questions;
+    for (const Row* row : Questions(call.world, call.player.starLevel + 1))
+        questions.push_back({{"sortOrder", questions.size() + 1},
+                             {"statement", row->Text("Statement")},
+                             {"source", row->Text("Source")},
+                             {"explanation", row->Text("Explanation")}});
+    return {{"starLevel", call.player.starLevel + 1},
+            {"quizReady", Progress(call)["starQuizReady"].as_bool()},
+            {"questions", std::move(questions)}};
+}
+
+json::value StarProgress(Call& call) {
+    const Player& player = call.player;
+    const Row& star = NextStar(call);
+    const auto& stars = call.world.tables.Rows("Stars");
+    const Count maxStar = stars.empty() ? 1 : stars.back().Integer("Star");
+    const Count needed = star.Integer("DownlineCount"), level = star.Integer("DownlineStar");
+    Count members[3] = {}, produced[3] = {};
+    for (const Relation& relation : player.relations) {
+        if (relation.status != 2) continue;
+        members[relation.zone] += relation.starLevel >= level;
+        produced[relation.zone] += relation.monthlyD;
+    }
+    const Count d = star.Integer("D"), trainings = star.Integer("Trainings");
+    const bool last = star.attributes.empty();
+    const bool dReady = produced[1] >= d && produced[2] >= d, teamReady = members[1] >= needed && members[2] >= needed;
+    const bool trained = player.starTrainings >= trainings;
+    json::array missing;
+    if (!dReady) missing.push_back("district_d");
+    if (!teamReady) missing.push_back("downline");
+    if (!trained) missing.push_back("training");
+    if (!player.quizPassed) missing.push_back("quiz");
+    const bool ready = dReady && teamReady && trained;
+    return {{"currentStar", player.starLevel},
+            {"targetStar", last ? player.starLevel : player.starLevel + 1},
+            {"maxStar", maxStar},
+            {"isMaxStar", last},
+            {"promotionReady", ready},
+            {"missing", std::move(missing)},
+            {"treeStarLevel", player.starLevel},
+            {"treeReady", true},
+            {"districtDRequired", d},
+            {"districtDLeft", produced[1]},
+            {"districtDRight", produced[2]},
+            {"districtDReady", dReady},
+            {"downlineStarLevel", level},
+            {"downlineRequiredCount", needed},
+            {"downlineLeftCount", members[1]},
+            {"downlineRightCount", members[2]},
+            {"downlineGapLeft", std::max<Count>(0, needed - members[1])},
+            {"downlineGapRight", std::max<Count>(0, needed - members[2])},
+            {"downlineReady", teamReady},
+            {"trainingRequired", trainings},
+            {"trainingCompleted", player.starTrainings},
+            {"trainingGap", std::max<Count>(0, trainings - player.starTrainings)},
+            {"trainingReady", trained},
+            {"trainingCumulativeRequired", trainings},
+            {"trainingCumulativeCompleted", player.watchedVideos.size()},
+            {"questionCount", Questions(call.world, player.starLevel + 1).size()},
+            {"quizConfigured", !Questions(call.world, player.starLevel + 1).empty()},
+            {"quizPassed", player.quizPassed},
+            {"canPromote", !last && ready && player.quizPassed}};
+}
+
+json::value Promote(Call& call) {
+    const json::value progress = StarProgress(call);
+    if (!progress.at("canPromote").as_bool())
+        throw Refusal{"StarMessages.NOT_READY", {}, {{"promoted", false}, {"reason", "requirements_not_met"}}};
+    const int from = call.player.starLevel++;
+    call.player.quizPassed = false;
+    call.player.starTrainings = 0;
+    Happened(call.world, call.player, {.event = "evt.star.promoted"});
+    return {{"fromStar", from}, {"toStar", from + 1}, {"promoted", true}, {"reason", ""}};
+}
+
+// A passed quiz promotes at once when nothing else is missing.
+json::value SubmitQuiz(Call& call) {
+    const auto questions = Questions(call.world, call.player.starLevel + 1);
+    if (questions.empty() || call.Integer("starLevel") != call.player.starLevel + 1)
+        throw Refusal{"StarMessages.QUIZ_OUTDATED"};
+    const Count total = static_cast<Count>(questions.size());
+    if (!Progress(call)["starQuizReady"].as_bool())
+        throw Refusal{
+            "StarMessages.QUIZ_NOT_READY", {}, {{"correctCount", 0}, {"totalCount", total}, {"reason", "not_ready"}}};
+    Count correct = 0;
+    std::set<Count> answered;  // of each question the first answer counts
+    for (const json::value& answer : call.values.at("answers").as_array()) {
+        const auto* order = answer.is_object() ? answer.as_object().if_contains("sortOrder") : nullptr;
+        const auto* said = answer.is_object() ? answer.as_object().if_contains("answer") : nullptr;
+        if (!order || !said || !order->is_int64() || !said->is_int64()) continue;
+        const Count number = order->as_int64();
+        if (number < 1 || number > total || !answered.insert(number).second) continue;
+        correct += questions[number - 1]->Integer("Answer") == said->as_int64();
+    }
+    if (static_cast<double>(correct) < QuizPassedFrom * static_cast<double>(total))
+        throw Refusal{"StarMessages.QUIZ_FAILED",
+                      {},
+                      {{"correctCount", correct}, {"totalCount", total}, {"reason", "quiz_failed"}}};
+    call.player.quizPassed = true;
+    const int from = call.player.starLevel;
+    const bool canPromote = StarProgress(call).at("canPromote").as_bool();
+    if (canPromote) Promote(call);
+    return {{"fromStar", from},   {"toStar", call.player.starLevel}, {"correctCount", correct}, {"totalCount", total},
+            {"quizPassed", true}, {"canPromote", canPromote},        {"promoted", canPromote},  {"reason", ""}};
+}
+
+constexpr Endpoint Table[] = {
+    {"POST", "/game/friend/train", "relationId i, itemCode s, topicId i, videoId i", TrainDownline},
+    {"GET", "/game/friend/training/active", "", ActiveTrainings},
+    {"POST", "/game/friend/training/mark-video-watched", "trainingId i, topicId i?, videoId i?", MarkDownlineWatched},
+    {"GET", "/game/training/current", "", CurrentTraining},
+    {"POST", "/game/training/mark-video-watched", "trainingId i", MarkOwnWatched},
+    {"GET", "/game/training/progress", "", OwnProgress},
+    {"GET", "/game/training/topics", "", Topics},
+    {"GET", "/game/training/topics/{topicId}/videos", "topicId i", VideosOfTopic},
+    {"POST", "/game/training/select", "topicId i, videoId i", SelectTraining},
+    {"GET", "/game/training/videos", "", VideoLibrary},
+    {"GET", "/game/star/quiz", "", Quiz},
+    {"POST", "/game/star/quiz/submit", "starLevel i, answers l", SubmitQuiz},
+    {"POST", "/game/star/promote", "", Promote},
+    {"GET", "/game/star/promotion/progress", "", StarProgress},
+};
+
+}  // namespace
+
+std::span<const Endpoint> TrainingEndpoints() {
+    return Table;
+}
+
+void FinishTrainings(World& world, Player& player) {
+    for (Training& training : player.trainings) {
+        if (training.told || training.finishesAt > world.Now()) continue;
+        training.told = true;
+        world.Tell(player, "TRAINING_VIDEO_READY",
+                   {{"trainingType", training.type},
+                    {"trainingId", training.id},
+                    {"relationId", std::to_string(training.relationId)},
+                    {"pendingVideo", true},
+                    {"phase", "video"}});
+    }
+}
+
+}  // namespace localserver
