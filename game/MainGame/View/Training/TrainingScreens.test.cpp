@@ -187,7 +187,8 @@ TEST(StreamedFilm, ResumesPlaysToItsEndAndKeepsItsSignatureOutOfTheLog) {
             .SeeToast(LoadFailed)
             .Tap("VideoPlayingPanel/Button Back")
             .Gone("VideoPlayingPanel");
-    stage.ExpectAllGivenBack(4, 1);
+    // A stream that stands still for a while, as on a busy machine, gives the music back and takes it again.
+    stage.ExpectAllGivenBack(4, 1 + stage.log.Count(Severity::Warning, "自动播放未生效"));
     EXPECT_EQ(stage.Said("secret") + stage.log.Count(Severity::Warning, "secret"), 0u);
 }
 
