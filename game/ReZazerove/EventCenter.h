@@ -76,6 +76,21 @@ public:
 
     static void Clear();
 
+    // The same under the older names, which take texts only.
+    static void AddListener(std::string_view key, Delegate<void()> listener) { Add(key, std::move(listener)); }
+    template <class T>
+    static void AddListener(std::string_view key, std::type_identity_t<Delegate<void(const T&)>> listener) {
+        Add<T>(key, std::move(listener));
+    }
+    static void RemoveListener(std::string_view key, const Delegate<void()>& listener) { Remove(key, listener); }
+    template <class T>
+    static void RemoveListener(std::string_view key, const std::type_identity_t<Delegate<void(const T&)>>& listener) {
+        Remove<T>(key, listener);
+    }
+    static void RemoveListener(std::string_view key) { Remove(key); }
+    static void TriggerEvent(std::string_view key, const auto&... argument) { Trigger(key, argument...); }
+    static void RemoveAllEvents() { Clear(); }
+
 private:
     struct AnyList {
         AnyList(const void* type, std::string_view argument) : type(type), argument(argument) {}

@@ -18,16 +18,21 @@ const LocalizationFontMaterialStyle* LocalizationFontProfile::Find(std::string_v
 
 // The nearest profile that brings its own styles wins; the last of the line counts in any case.
 std::shared_ptr<LocalizationFontProfile> LocalizationFontProfileSO::Resolve() const {
-    constexpr int DeepestInheritance = 16;
-    const LocalizationFontProfileSO* from = this;
-    for (int depth = 1; !from->overrideFont && from->baseProfile; ++depth) {
-        if (depth == DeepestInheritance) {
+    constexpr size_t DeepestInheritance = 16;
+    std::vector line{this};
+    while (!line.back()->overrideFont && line.back()->baseProfile) {
+        const LocalizationFontProfileSO* base = line.back()->baseProfile.get();
+        if (std::ranges::count(line, base) > 0) {
+            Log::Error("[LocalizationFontProfileSO] 继承环检测: {}", base->name);
+            break;
+        }
+        if (line.size() == DeepestInheritance) {
             Log::Error("[LocalizationFontProfileSO] 继承深度超过 16 层上限");
             break;
         }
-        from = from->baseProfile.get();
+        line.push_back(base);
     }
-    return std::make_shared<LocalizationFontProfile>(from->profile);
+    return std::make_shared<LocalizationFontProfile>(line.back()->profile);
 }
 
 // Everything that is no letter or digit in the scripts that styles are named in.
@@ -42,6 +47,18 @@ std::string NormalizeStyleId(std::string_view raw) {
     for (char32_t character : Characters(raw))
         if (!Separates(character)) Append(id, ToLower(character));
     return id;
+}
+
+std::string DeriveStyleId(std::string_view materialName, std::string_view fontAssetName) {
+    constexpr std::string_view Suffix = " SDF";
+    std::string_view style = Trim(materialName);
+    const auto drop = [&style](std::string_view font) {
+        if (!font.empty() && style.starts_with(std::string(font) + ' ')) style.remove_prefix(font.size() + 1);
+    };
+    const std::string_view font = Trim(fontAssetName);
+    drop(font);
+    if (font.ends_with(Suffix)) drop(font.substr(0, font.size() - Suffix.size()));
+    return NormalizeStyleId(style);
 }
 
 }  // namespace ReZazerove

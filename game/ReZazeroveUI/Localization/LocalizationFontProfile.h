@@ -38,5 +38,7 @@ struct LocalizationFontProfileSO {
 
 // Letters and digits of any script, in lower case: "Outline_White" and "outline white" are the same style.
 std::string NormalizeStyleId(std::string_view raw);
+// The style that a material named after its font stands for: "Title SDF Outline" of "Title SDF" is "outline".
+std::string DeriveStyleId(std::string_view materialName, std::string_view fontAssetName);
 
 }  // namespace ReZazerove

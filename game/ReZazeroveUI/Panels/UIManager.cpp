@@ -8,6 +8,7 @@
 #include "ReZazeroveUI/Localization/LocalizationRefreshable.h"
 #include "ReZazeroveUI/Localization/LocalizationSignals.h"
 #include "ReZazeroveUI/Panels/WindowHandlers.h"
+#include "ReZazeroveUI/Platform/PlatformBridge.h"
 #include "core/Application.h"
 #include "core/formats/Unicode.h"
 
@@ -111,6 +112,14 @@ Node& UIManager::EnsureLayer(const std::string& name, int sortingOrder, bool tak
     return *root;
 }
 
+void UIManager::SyncCanvasScalerTo(Canvas* other) const {
+    if (!other) return;
+    const Canvas& shared = PanelLayer().Get<Canvas>()->Root();
+    other->reference = shared.reference;
+    other->matchHeight = shared.matchHeight;
+    other->Fit();
+}
+
 // A scene may carry a manager of its own, for its panels: the first one takes them over.
 void UIManager::Absorb(UIManager& newcomer) {
     for (UILayerType layer : {UILayerType::Panel, UILayerType::Window}) {
@@ -191,6 +200,10 @@ void UIManager::ShowToast(const std::string& message, float width, float height,
         toastService->ShowToast(message, width, height, showTime);
     else
         DebugLogger::LogWarning("UIManager.ShowToast: 未注册 IToastService，消息被丢弃: " + message);
+}
+
+void UIManager::ShowPlatformToast(const std::string& message, const std::string& type, int duration) {
+    PlatformBridge::Instance().ShowToast(message, type, duration);
 }
 
 // ---- Scenes

@@ -98,6 +98,7 @@ public:
     Node& EnsurePersistentLayer(const std::string& layerName, int sortingOrder, bool addRaycaster = false);
     void ReleasePersistentLayer(const std::string& layerName);
     void AttachTip(Node& tip);
+    void SyncCanvasScalerTo(Canvas* other) const;  // a canvas of its own then has the units of the panels
     // Makes a panel known that was made elsewhere.
     void EnrollExternalPanel(Panel& panel, UILayerType layer);
     void AdoptChildrenPanelsFrom(Node& source) { RegisterPanels(source, true); }
@@ -106,6 +107,7 @@ public:
     // ---- Toasts
     void SetToastService(std::shared_ptr<IToastService> service) { toastService = std::move(service); }
     void ShowToast(const std::string& message, float width = 600, float height = 140, float showTime = 2);
+    static void ShowPlatformToast(const std::string& message, const std::string& type = "message", int duration = 2000);
 
     DESCRIBE(UIManager, Component)
 
