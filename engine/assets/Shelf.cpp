@@ -32,17 +32,6 @@ std::string_view RootName(std::string_view text) {
 
 constexpr int BuiltChannels = 2;
 
-struct Measures {
-    double seconds = 0;
-    glm::ivec2 size{0};
-
-    static Measures Parse(const std::string& text) {
-        Measures measures;
-        std::istringstream(text) >> measures.seconds >> measures.size.x >> measures.size.y;
-        return measures;
-    }
-};
-
 // Read by whoever opens it, which need not be the main thread.
 MediaSource Source(const std::string& name, const Shelf::Read& read, const std::string& file) {
     return {.address = name, .read = [read, file]() -> MediaSource::Bytes {
@@ -66,12 +55,9 @@ Shelf::Shelf(const std::string& index, Read reader, Sprites* pictures)
     if (const auto result = document.load_buffer(index.data(), index.size()); !result)
         throw std::runtime_error(std::string("The index is no XML: ") + result.description());
     for (const pugi::xml_node entry : document.document_element().children()) {
-        const char* name = entry.attribute("name").value();
-        entries.emplace(name, Entry{entry.name(), entry.attribute("file").value()});
-        // What is told of a sound or a film stands beside it, as "seconds width height" in the place of a file.
-        if (const pugi::xml_attribute seconds = entry.attribute("seconds"))
-            entries.emplace(name, Entry{std::string(entry.name()) + " measures",
-                                        std::string(seconds.value()) + " " + entry.attribute("size").value()});
+        Entry made{entry.name(), entry.attribute("file").value(), entry.attribute("seconds").as_double()};
+        if (made.seconds > 0) std::istringstream(entry.attribute("size").value()) >> made.size.x >> made.size.y;
+        entries.emplace(entry.attribute("name").value(), std::move(made));
     }
     if (!pictures) own.AddPackage(index, read);
 }
@@ -133,27 +119,24 @@ std::shared_ptr<void> Shelf::Make(const AssetType& type, const std::string& name
         return entry ? std::make_shared<std::string>(Text(*entry)) : nullptr;
     }
     Application& application = Application::Current();
-    // With these, no frame has to wait for the file.
-    const auto measures = [&](std::string_view kind) {
-        const Entry* entry = application.Service<Audience>().isLive ? Look(kind, name) : nullptr;
-        return Measures::Parse(entry ? entry->file : "");
+    const auto comesLater = [&](const Entry& entry) {
+        return entry.seconds > 0 && application.Service<Audience>().isLive;
     };
     if (type.key == KeyOf<AudioClip>()) {
         const Entry* entry = Look("sound", name);
         if (!entry) return nullptr;
         const MediaSource source = Source(name, read, entry->file);
-        const double seconds = measures("sound measures").seconds;
         return std::const_pointer_cast<AudioClip>(
-            seconds > 0 ? AudioClip::DecodedBy(application.Service<WorkerPool>(), source, name, seconds, BuiltChannels)
-                        : AudioClip::Load(source, name));
+            comesLater(*entry)
+                ? AudioClip::DecodedBy(application.Service<WorkerPool>(), source, name, entry->seconds, BuiltChannels)
+                : AudioClip::Load(source, name));
     }
     if (type.key == KeyOf<VideoClip>()) {
         const Entry* entry = Look("video", name);
         if (!entry) return nullptr;
         const MediaSource source = Source(name, read, entry->file);
-        const auto [seconds, size] = measures("video measures");
-        return seconds > 0 ? std::make_shared<VideoClip>(name, source, size, seconds)
-                           : std::const_pointer_cast<VideoClip>(VideoClip::Load(source, name));
+        return comesLater(*entry) ? std::make_shared<VideoClip>(name, source, entry->size, entry->seconds)
+                                  : std::const_pointer_cast<VideoClip>(VideoClip::Load(source, name));
     }
     if (type.key == KeyOf<Template>()) {
         const Entry* entry = Look("screen", name);

@@ -36,6 +36,8 @@ public:
 private:
     struct Entry {
         std::string kind, file;
+        double seconds = 0;  // of a sound or a film, so that no frame has to wait for the file; 0: unknown
+        glm::ivec2 size{0};  // of a film
     };
     std::shared_ptr<void> Make(const AssetType& type, const std::string& name);
     std::shared_ptr<void> MakeData(const AssetType& type, const Entry& entry);
