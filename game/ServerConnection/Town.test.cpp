@@ -63,16 +63,21 @@ TEST_F(Town, TakesAPaymentOnceOverABadLine) {
     EXPECT_GT(uncertain, 10);
 }
 
-// The push channel, with all that happens to it in a day.
+// The push channel, with all that happens to it in a day. Time passes only while it waits for its next attempt: a clock
+// that ran on would give up answers that are on their way, and with them the only copy of the next refresh token.
 TEST_F(Town, HearsItsPushesWhateverHappensToTheLine) {
     LogCapture quiet;
     struct Ear : Object {
         void OnFrame(const LongConnectionMessageReceivedSignal& signal) {
             heard.push_back(signal.envelope.data["title"].To<std::string>().value_or(""));
         }
+        void OnWait(const LongConnectionReconnectScheduledSignal& signal) { wait = signal.delaySeconds; }
         std::vector<std::string> heard;
+        std::optional<double> wait;
     } ear;
     SignalBus::Subscribe(&ear, &Ear::OnFrame);
+    SignalBus::Subscribe(&ear, &Ear::OnWait);
+    LongConnectionService& channel = bridge->longConnection;
     int number = 0;
     auto hears = [&] {
         std::string title = "notice " + std::to_string(++number);
@@ -80,31 +85,26 @@ TEST_F(Town, HearsItsPushesWhateverHappensToTheLine) {
         server.Push(Returning, "SYSTEM_NOTICE", Json::Of({{"title", title}}).Print());
         return isThere && RunUntil([&] { return std::ranges::find(ear.heard, title) != ear.heard.end(); });
     };
-    auto waits = [&] {
-        return RunUntil([&] { return bridge->longConnection.Status() == LongConnectionStatus::Reconnecting; });
+    auto triesAgain = [&] {
+        if (!RunUntil([&] { return ear.wait && !server.Connected(Returning); })) return false;
+        stage.Frame(*std::exchange(ear.wait, std::nullopt) + 0.01);
+        return true;
     };
 
-    bridge->longConnection.Connect();
-    EXPECT_TRUE(hears());
+    channel.Connect();
+    ASSERT_TRUE(hears());
     server.Disconnect(Returning);
-    EXPECT_TRUE(waits());
-    stage.Run(3);
-    EXPECT_TRUE(hears()) << "after the server hung up";
+    ASSERT_TRUE(triesAgain() && hears()) << "after the server hung up";
 
     for (size_t bytes : {0, 50, 200, 260, 300}) {
         proxy->Make({.answerBytes = bytes});
-        EXPECT_TRUE(waits()) << bytes;
-        stage.Run(16);
-        for (int i = 0; i < 100; ++i) RunUntil([n = 2]() mutable { return --n == 0; });
+        ASSERT_TRUE(triesAgain() && RunUntil([&] { return ear.wait || channel.IsConnected(); })) << bytes;
     }
-    proxy->Make({.delayMilliseconds = 20});
     server.ExpireTokens();
-    stage.Run(16);
-    EXPECT_TRUE(RunUntil([&] {
-        stage.Frame(0.1);
-        return bridge->longConnection.IsConnected() && server.Connected(Returning);
-    }));
-    EXPECT_TRUE(hears()) << "after cuts and a refused token";
+    proxy->Make({.delayMilliseconds = 20});
+    ASSERT_TRUE(triesAgain()) << "with the token that is refused";
+    ASSERT_TRUE(triesAgain() && hears()) << "after cuts and a refused token";
+    EXPECT_EQ(login->refreshes, 1);
 }
 
 }  // namespace ReZazerove

@@ -33,8 +33,8 @@ struct Channel : Object {
     bool Reaches(LongConnectionStatus status) {
         return house.RunUntil([&] { return service.Status() == status; });
     }
-    // Time passes until the next attempt is under way.
-    void WaitOutDelay() { house.stage.Run(delays.back() + 0.1); }
+    // Time passes until the next attempt is under way; in one frame, so that nothing has come of it yet.
+    void WaitOutDelay() { house.stage.Frame(delays.back() + 0.1); }
 
     TestHouse house;
     TestServer push;
@@ -168,7 +168,7 @@ TEST(LongConnection, RenewsATokenThatTheServerRefuses) {
         channel.service.Connect();
         ASSERT_TRUE(channel.house.RunUntil([&] { return channel.delays.size() == 1; }));
         channel.WaitOutDelay();
-        channel.house.RunUntil([&] { return channel.house.provider->refreshes == 1; });
+        channel.house.RunUntil([&] { return channel.house.session.AccessToken() != "token-1"; });
         if (!inTheHandshake) {
             EXPECT_TRUE(channel.Reaches(Connected));
         }
