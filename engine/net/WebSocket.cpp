@@ -35,8 +35,11 @@ using asio::ip::tcp;
 using TlsStream = asio::ssl::stream<tcp::socket>;
 
 struct WebSocket::Mailbox {
+    // The state changes with its event: who has taken the one finds the other.
     void Put(WebSocketEvent event) {
         std::lock_guard lock(mutex);
+        if (event.kind == WebSocketEvent::Kind::Opened) open = true;
+        if (event.kind == WebSocketEvent::Kind::Closed) open = false, over = true;
         waitingBytes += SizeOf(event);
         events.push_back(std::move(event));
         ++arrived;
@@ -98,9 +101,7 @@ public:
 
     void Abandon() {
         ended = true;
-        mailbox->open = false;
         CloseSocket();
-        mailbox->over = true;
     }
 
 protected:
@@ -198,7 +199,6 @@ private:
 
         deadline.cancel();
         Report({WebSocketEvent::Kind::Opened});
-        mailbox->open = !ended;
     }
 
     asio::awaitable<void> Read() {
@@ -234,8 +234,6 @@ private:
         Report({WebSocketEvent::Kind::Closed, std::string(reason.reason.data(), reason.reason.size()),
                 WebSocketEvent::Reason::ServerClosed, code});
         ended = true;
-        mailbox->open = false;
-        mailbox->over = true;
     }
 
     void WriteNext() {
@@ -259,6 +257,7 @@ private:
 
 WebSocket::~WebSocket() {
     if (!network) return;
+    mailbox->over = true;
     asio::post(network->context, [connection = connection] {
         if (auto live = connection.lock()) live->Abandon();
     });
@@ -324,7 +323,9 @@ std::optional<std::size_t> WebSocketClient::Arrived() const {
     std::size_t count = 0;
     for (const auto& known : network->mailboxes) {
         const auto mailbox = known.lock();
-        if (!mailbox || mailbox->over) continue;
+        if (!mailbox) continue;
+        std::lock_guard lock(mailbox->mutex);
+        if (mailbox->over) continue;
         if (!mailbox->open || mailbox->unsent > 0) return std::nullopt;
         count += mailbox->arrived;
     }

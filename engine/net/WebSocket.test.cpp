@@ -101,9 +101,11 @@ TEST(WebSocket, EndsOnceWhateverGoesWrong) {
         bool opens;
         Reason reason;
         std::string text;  // part of it
+        // Short only where they are meant to run out: a busy machine may take long over anything.
+        double connectSeconds = 60, silentSeconds = 60;
     };
     const std::vector<Case> cases = {
-        {"never answers", [](Connection& client) { client.WaitForEnd(); }, false, Reason::TimedOut, ""},
+        {"never answers", [](Connection& client) { client.WaitForEnd(); }, false, Reason::TimedOut, "", 0.3},
         {"refuses the token", [](Connection& client) { client.ReadRequest(), client.Answer("", "401 No"); }, false,
          Reason::Failed, "401"},
         {"is no web socket", [](Connection& client) { client.Write("hello\r\n\r\n"); }, false, Reason::Failed, ""},
@@ -120,7 +122,7 @@ TEST(WebSocket, EndsOnceWhateverGoesWrong) {
          [](Connection& client) { client.AcceptWebSocket(), client.WriteFrame(0x81, "\xFF"), client.WaitForEnd(); },
          true, Reason::Failed, ""},
         {"goes silent", [](Connection& client) { client.AcceptWebSocket(), client.WaitForEnd(); }, true, Reason::Failed,
-         ""},
+         "", 60, 0.3},
         {"closes at once, without a code",
          [](Connection& client) { client.AcceptWebSocket(), client.WriteFrame(0x88, ""), client.WaitForEnd(); }, true,
          Reason::ServerClosed, ""},
@@ -128,8 +130,10 @@ TEST(WebSocket, EndsOnceWhateverGoesWrong) {
     WebSocketClient client;
     for (const Case& each : cases) {
         TestServer server(each.play);
-        auto socket = client.Open(
-            {.url = server.Address("ws"), .connectSeconds = 0.3, .silentSeconds = 0.3, .maxMessageBytes = 1000});
+        auto socket = client.Open({.url = server.Address("ws"),
+                                   .connectSeconds = each.connectSeconds,
+                                   .silentSeconds = each.silentSeconds,
+                                   .maxMessageBytes = 1000});
         if (each.opens) {
             EXPECT_EQ(Await(*socket).kind, Heard::Opened) << each.name;
         }
