@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <chrono>
 #include <cmath>
+#include <cstring>
 #include <exception>
 #include <stdexcept>
 
@@ -48,6 +49,7 @@ struct Film::Decoder {
     AVFrame* frame = av_frame_alloc();
     AVPacket* packet = av_packet_alloc();
     SwsContext* scaler = nullptr;
+    std::vector<uint8_t> row;  // on its way to the other end of the picture
     std::unique_ptr<SoundDecoder> voice;
 
     std::deque<AVPacket*> waiting;  // pictures that are not decoded yet
@@ -133,8 +135,12 @@ void Film::Decoder::Convert(PixelBuffer& pixels, glm::ivec2 size) {
     uint8_t* target = &pixels[0];
     int stride = size.x * 4;
     sws_scale(scaler, frame->data, frame->linesize, 0, frame->height, &target, &stride);
-    for (uint8_t* mirror = target + (size.y - 1) * stride; target < mirror; target += stride, mirror -= stride)
-        std::swap_ranges(target, target + stride, mirror);
+    row.resize(stride);
+    for (uint8_t* mirror = target + (size.y - 1) * stride; target < mirror; target += stride, mirror -= stride) {
+        std::memcpy(row.data(), target, stride);
+        std::memcpy(target, mirror, stride);
+        std::memcpy(mirror, row.data(), stride);
+    }
 }
 
 // Hands on what is decoded, in whole blocks. False when the ring has room and there is nothing to put in.
@@ -177,18 +183,26 @@ void Film::Run() {
     std::unique_lock lock(mutex);
     while (!cancelled && error.empty()) {
         if (!runsFreely) changed.wait(lock, [this] { return cancelled || awaited; });
+        working = true;
         lock.unlock();
         Work();
         lock.lock();
-        awaited = false;
+        awaited = working = false;
         changed.notify_all();
-        if (runsFreely && error.empty())
-            changed.wait_for(lock, Pause,
-                             [this] { return cancelled || sought || (pictures.size() < PicturesAhead && !end); });
+        if (runsFreely && error.empty()) changed.wait_for(lock, Pause, [this] { return cancelled || HasRoom(); });
     }
     lock.unlock();
     decoder.reset();  // here, since it takes its time
     done = true;
+}
+
+bool Film::HasRoom() const {
+    return sought || (pictures.size() < PicturesAhead && !end);
+}
+
+bool Film::Busy() const {
+    std::lock_guard lock(mutex);
+    return error.empty() && (working || HasRoom());
 }
 
 void Film::CatchUp() {

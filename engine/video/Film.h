@@ -65,12 +65,14 @@ public:
     std::shared_ptr<SampleRing> Sound() const;  // none when it is silent; another one after each seek
 
     bool RunsFreely() const { return runsFreely; }
+    bool Busy() const;  // there is room for more, or it is at work
     // Waits until whatever there is room for is decoded.
     void CatchUp();
 
 private:
     struct Decoder;  // everything that only the decoding thread touches
     void Run();
+    bool HasRoom() const;
     void Work();
     bool Step();
     void Show();
@@ -89,7 +91,7 @@ private:
     std::deque<Picture> pictures;
     std::vector<PixelBuffer> spare;
     std::optional<double> sought, end;
-    bool awaited = false;
+    bool awaited = false, working = false;
     bool first = true;  // no picture was taken since the last seek
     std::shared_ptr<SampleRing> sound;
     std::thread thread;

@@ -24,6 +24,10 @@ private:
     std::vector<std::unique_ptr<Film>> films;
 };
 
+struct Streams {
+    std::vector<Ref<VideoPlayer>> players;
+};
+
 Audio& Sounds() {
     return Application::Current().Service<Audio>();
 }
@@ -53,6 +57,9 @@ void VideoPlayer::Prepare() {
     const bool runsFreely = Sounds().InRealTime() || source.Remote();
     film = std::make_unique<Film>(std::move(source), runsFreely);
     film->SetLoop(loop);
+    auto& streaming = Application::Current().Service<Streams>().players;
+    std::erase_if(streaming, [this](const auto& player) { return !player || player.Get() == this; });
+    if (!clip) streaming.emplace_back(this);
     preparing = true;
     preparedBy = Application::Current().clocks.Now(Clock::Real) + prepareLimit;
 }
@@ -123,6 +130,13 @@ glm::ivec2 VideoPlayer::Size() const {
 int VideoPlayer::SoundTracks() const {
     auto about = film ? film->Opened() : std::nullopt;
     return about ? about->soundTracks : 0;
+}
+
+int VideoPlayer::StreamsUnderWay() {
+    int count = 0;
+    for (const auto& player : Application::Current().Service<Streams>().players)
+        count += player && player->film && player->film->RunsFreely() && player->film->Busy();
+    return count;
 }
 
 // ---- Each frame ----

@@ -55,6 +55,9 @@ public:
     // The same texture for the player's whole life: it takes on the size of each film.
     const std::shared_ptr<Texture>& Picture() const { return picture; }
 
+    // The films from an address that are fetching their next pictures: who moves time by hand waits for them.
+    static int StreamsUnderWay();
+
 protected:
     void OnFirstFrame() override;
     void OnUpdate() override;

@@ -16,6 +16,7 @@
 #include "tour/ScratchFolder.h"
 #include "ui/Audience.h"
 #include "ui/Interface.h"
+#include "video/VideoPlayer.h"
 
 namespace Tour {
 
@@ -90,7 +91,6 @@ TestDevice& Phone::Device() const {
 
 void Phone::Frame() {
     WaitForWhatIsOnItsWay();
-    if (paced) std::this_thread::sleep_for(duration<double>(frameSeconds));
     Pass(frameSeconds);
     const double before = MillisecondsOfThisThread();
     App().Frame();
@@ -136,7 +136,8 @@ void Phone::WaitForWhatIsOnItsWay() {
     const HttpClient& http = App().Service<Network>().http;
     WorkerPool& workers = App().Service<WorkerPool>();
     const auto answered = [&] {
-        const int asked = http.UnderWay();  // first: who gives up meanwhile must not be missing here and waiting there
+        // First: who gives up meanwhile must not be missing here and waiting there.
+        const int asked = http.UnderWay() + VideoPlayer::StreamsUnderWay();
         return asked <= server.SendDueAnswers() && !workers.Busy();
     };
     if (!WaitOnTheWall(LongestWait, answered)) throw std::runtime_error("a request or a worker's job does not end");

@@ -49,7 +49,6 @@ public:
 
     // ---- Time, in seconds of the game
     double frameSeconds = 1.0 / 60;
-    bool paced = false;  // no frame passes faster than on a real phone: for films that stream from an address
     void Frame();
     void Run(double seconds);
     // False when the time is up first.

@@ -97,7 +97,7 @@ struct Avatars : testing::Test {
     void Wait(const Condition& condition) {
         const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(20);
         while (!condition() && std::chrono::steady_clock::now() < end) {
-            stage.Frame(0.001);
+            stage.Frame(0);
             std::this_thread::sleep_for(std::chrono::microseconds(200));
         }
         EXPECT_TRUE(condition()) << answers;

@@ -175,7 +175,6 @@ TEST(StreamedFilm, ResumesPlaysToItsEndAndKeepsItsSignatureOutOfTheLog) {
     School stage;
     const TrainingVideoParam film{.Url = localserver::Directory::FilmAddress("沟通技巧 学会倾听") + "?key=secret",
                                   .StartSeconds = 12};
-    stage.paced = true;
     stage.Open(VideoPlayingPanel::RegistryKey, film).Await("the film", [&] { return stage.Said("续播：跳到 12.00"); });
     stage.Back().SeeToast("请看完视频").Tap("VideoPlayingPanel/Button Back").Gone("VideoPlayingPanel");
     EXPECT_EQ(stage.Said("发布活动观看信号"), 1u);
@@ -187,8 +186,7 @@ TEST(StreamedFilm, ResumesPlaysToItsEndAndKeepsItsSignatureOutOfTheLog) {
             .SeeToast(LoadFailed)
             .Tap("VideoPlayingPanel/Button Back")
             .Gone("VideoPlayingPanel");
-    // A stream that stands still for a while, as on a busy machine, gives the music back and takes it again.
-    stage.ExpectAllGivenBack(4, 1 + stage.log.Count(Severity::Warning, "自动播放未生效"));
+    stage.ExpectAllGivenBack(4, 1);
     EXPECT_EQ(stage.Said("secret") + stage.log.Count(Severity::Warning, "secret"), 0u);
 }
 
