@@ -126,6 +126,8 @@ std::shared_ptr<void> Shelf::Make(const AssetType& type, const std::string& name
         const Entry* entry = Look("sound", name);
         if (!entry) return nullptr;
         const MediaSource source = Source(name, read, entry->file);
+        if (comesLater(*entry) && !application.Service<Audience>().watches)
+            return std::const_pointer_cast<AudioClip>(AudioClip::Streamed(source, name, entry->seconds, BuiltChannels));
         return std::const_pointer_cast<AudioClip>(
             comesLater(*entry)
                 ? AudioClip::DecodedBy(application.Service<WorkerPool>(), source, name, entry->seconds, BuiltChannels)

@@ -53,6 +53,10 @@ private:
     std::optional<MemorySound> sound;
     std::atomic<bool> ready = false;
 };
+
+int64_t FramesOf(double seconds) {
+    return std::max<int64_t>(1, std::llround(seconds * SampleRate));
+}
 }  // namespace
 
 AudioClip::AudioClip(std::string name, std::vector<int16_t> samples, int channels)
@@ -85,9 +89,15 @@ std::shared_ptr<const AudioClip> AudioClip::Load(MediaSource source, std::string
     return std::make_shared<AudioClip>(std::move(name), std::move(samples), reader.Channels());
 }
 
+std::shared_ptr<const AudioClip> AudioClip::Streamed(MediaSource source, std::string name, double seconds,
+                                                     int channels) {
+    return std::shared_ptr<const AudioClip>(
+        new AudioClip(std::move(name), std::move(source), FramesOf(seconds), channels));
+}
+
 std::shared_ptr<const AudioClip> AudioClip::DecodedBy(WorkerPool& workers, MediaSource source, std::string name,
                                                       double seconds, int channels) {
-    const int64_t frames = std::max<int64_t>(1, std::llround(seconds * SampleRate));
+    const int64_t frames = FramesOf(seconds);
     const std::shared_ptr<AudioClip> clip(new AudioClip(std::move(name), source, frames, channels));
     if (clip->Seconds() > UsualLongestInMemory) return clip;
     const auto sound = std::make_shared<ComingSound>(frames, channels);

@@ -24,6 +24,9 @@ public:
     // that starts before he is done waits for him. If it cannot be played, it is silent and the log says why.
     static std::shared_ptr<const AudioClip> DecodedBy(WorkerPool& workers, MediaSource source, std::string name,
                                                       double seconds, int channels);
+    // The same, but decoded only while it plays, however short it is.
+    static std::shared_ptr<const AudioClip> Streamed(MediaSource source, std::string name, double seconds,
+                                                     int channels);
     // Ready samples, for sounds that code makes: `channels` of them a frame.
     AudioClip(std::string name, std::vector<int16_t> samples, int channels);
 
