@@ -16,11 +16,13 @@ install_packages() {
         { say "These packages are needed and could not be installed."; exit 1; }
 }
 
-# Tells every quarter of a minute how far the build with this log is, for as long as the process lives.
+# Tells every quarter of a minute how far the build with this log is, for as long as the process lives:
+#   2:15  [412/1030] Building ShopPanel.cpp
 show_progress() {
-    local log=$1 process=$2
+    local log=$1 process=$2 began=$SECONDS step
     until timeout 15 tail --pid="$process" -s 0.1 -f /dev/null; do
-        [ -t 2 ] && say "  $(grep -o '^\[[0-9]*/[0-9]*\]' "$log" | tail -n 1)"
+        step=$(sed -n '/^\[[0-9]*\/[0-9]*\]/ { s,CXX .*[ /],,; s,\.o$,,; h }; $ { x; p }' "$log")
+        printf '%3d:%02d  %s\n' $(((SECONDS - began) / 60)) $(((SECONDS - began) % 60)) "${step:-Configuring}" >&2
     done
     return 0
 }

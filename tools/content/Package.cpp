@@ -68,7 +68,6 @@ void Make(const Job& job, const std::string& hash, const fs::path& workshop, pug
     pugi::xml_node entries = answer.append_child("made");
     entries.append_attribute("hash") = hash.c_str();
     job.make(workshop, entries);
-    fmt::print("{}\n", job.name);
 }
 
 void TakeOrMake(const Job& job, const std::string& hash, const fs::path& workshop, const fs::path& store,
@@ -83,31 +82,37 @@ void TakeOrMake(const Job& job, const std::string& hash, const fs::path& worksho
     WriteFile(list, AsText(answer.document_element()));
 }
 
-// What an earlier run remembers of a job: the hash of its source and its entries in the index.
-void RunJob(const Job& job, const fs::path& workshop, const fs::path& store, pugi::xml_document& answer) {
+// What an earlier run remembers of a job: the hash of its source and its entries in the index. False when
+// that is still good.
+bool RunJob(const Job& job, const fs::path& workshop, const fs::path& store, pugi::xml_document& answer) {
     const fs::path file = workshop / "made" / (Hash(job.name).substr(0, 16) + ".xml");
     const std::string hash = Hash(job.source);
     const bool known = answer.load_file(file.c_str()) && answer.document_element().attribute("hash").value() == hash;
-    if (known && HasFiles(answer.document_element(), workshop)) return;
+    if (known && HasFiles(answer.document_element(), workshop)) return false;
 
     if (job.costly && !store.empty())
         TakeOrMake(job, hash, workshop, store, answer);
     else
         Make(job, hash, workshop, answer);
     WriteFile(file, AsText(answer.document_element()));
+    return true;
 }
 
 }  // namespace
 
 pugi::xml_document RunJobs(const std::vector<Job>& jobs, const fs::path& workshop, const fs::path& store) {
     std::vector<pugi::xml_document> answers(jobs.size());
-    std::atomic<size_t> next = 0;
+    std::atomic<size_t> next = 0, done = 0;
     std::set<std::string> mistakes;
     std::mutex lock;
     const auto work = [&] {
         for (size_t i = next++; i < jobs.size(); i = next++) {
             try {
-                RunJob(jobs[i], workshop, store, answers[i]);
+                const bool made = RunJob(jobs[i], workshop, store, answers[i]);
+                const size_t count = ++done;
+                if (!made) continue;
+                fmt::print("[{}/{}] Content {}\n", count, jobs.size(), jobs[i].name);
+                std::fflush(stdout);
             } catch (const Mistake& mistake) {
                 const std::lock_guard hold(lock);
                 mistakes.insert(mistake.what());
