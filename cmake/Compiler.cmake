@@ -19,7 +19,8 @@ if(SANITIZE)
     add_compile_options(-O0 -g1 -fno-omit-frame-pointer -fsanitize=address,undefined -fno-sanitize-recover=all)
     # A third of the compiler's time, for little: a null or stale pointer is found by the address checks as well.
     add_compile_options(-fno-sanitize=null,alignment,vptr,function -fsanitize-address-outline-instrumentation)
-    add_link_options(-fsanitize=address,undefined)
+    # At a fixed address, a program need not mend its many pointers each time it starts.
+    add_link_options(-fsanitize=address,undefined -no-pie)
 else()
     add_compile_options(-O2 -g1)
 endif()

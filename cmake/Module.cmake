@@ -45,8 +45,7 @@ function(module name)
         add_executable(${name}.test ${tests})
         set_target_properties(${name}.test PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/tests)
         target_link_libraries(${name}.test PRIVATE ${name} testing ${MODULE_TESTS_USE})
-        gtest_discover_tests(${name}.test DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60
-            WORKING_DIRECTORY ${CMAKE_SOURCE_DIR} PROPERTIES TIMEOUT 600)
+        add_suites(${name})
     endif()
     if(benches)
         set_property(GLOBAL APPEND PROPERTY BENCH_SOURCES ${benches})
@@ -59,6 +58,23 @@ function(module name)
     if(CMAKE_CURRENT_SOURCE_DIR MATCHES "^${CMAKE_SOURCE_DIR}/game/")
         set_property(GLOBAL APPEND PROPERTY GAME_MODULES ${name})
     endif()
+endfunction()
+
+# Tells ctest the suites of a module's test program, which the whole build asks for their names.
+function(add_suites name)
+    set(list ${CMAKE_BINARY_DIR}/tests/${name}.list)
+    add_custom_command(OUTPUT ${list} DEPENDS ${name}.test COMMENT "Listing ${name}.test"
+        COMMAND ${name}.test --gtest_list_tests > ${list}.new COMMAND ${CMAKE_COMMAND} -E rename ${list}.new ${list}
+        WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
+    add_custom_target(${name}.suites ALL DEPENDS ${list})
+    set(source ${CMAKE_SOURCE_DIR})
+    set(program ${CMAKE_BINARY_DIR}/tests/${name}.test)
+    set(weight 1)
+    if("GameStage" IN_LIST MODULE_TESTS_USE)
+        set(weight 10)
+    endif()
+    configure_file(${source}/cmake/Suites.cmake.in Suites.cmake @ONLY)
+    set_property(DIRECTORY APPEND PROPERTY TEST_INCLUDE_FILES ${CMAKE_CURRENT_BINARY_DIR}/Suites.cmake)
 endfunction()
 
 # Moves the files *.KIND.cpp from one list into another.

@@ -16,7 +16,7 @@ extern "C" const char* __lsan_default_options() {
 }
 
 // Freed memory is kept from reuse up to this size. With the usual 256 MB a test spends its time on touching fresh
-// pages.
+// pages; and so it does when memory goes back to the system between two tests.
 extern "C" const char* __asan_default_options() {
-    return "quarantine_size_mb=24";
+    return "quarantine_size_mb=24:allocator_release_to_os_interval_ms=-1";
 }
