@@ -115,11 +115,11 @@ TEST(WebSocket, EndsOnceWhateverGoesWrong) {
          Reason::Failed, ""},
         {"sends too much",
          [](Connection& client) {
-             client.AcceptWebSocket(), client.WriteFrame(0x81, std::string(2000, 'x')), client.WaitForEnd();
+             client.AcceptWebSocket(), client.WriteFrame(0x81, std::string(2000, 'x')), client.ReadFrame();
          },
          true, Reason::Failed, ""},
         {"sends no text",
-         [](Connection& client) { client.AcceptWebSocket(), client.WriteFrame(0x81, "\xFF"), client.WaitForEnd(); },
+         [](Connection& client) { client.AcceptWebSocket(), client.WriteFrame(0x81, "\xFF"), client.ReadFrame(); },
          true, Reason::Failed, ""},
         {"goes silent", [](Connection& client) { client.AcceptWebSocket(), client.WaitForEnd(); }, true, Reason::Failed,
          "", 60, 0.3},
