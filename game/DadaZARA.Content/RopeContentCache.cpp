@@ -2,8 +2,8 @@
 
 #include <filesystem>
 
-#include "core/Application.h"
 #include "core/Log.h"
+#include "core/Now.h"
 #include "core/formats/Format.h"
 #include "core/formats/Json.h"
 #include "core/formats/Unicode.h"
@@ -55,8 +55,7 @@ bool RopeContentCache::Write(const RopePublishedEntry& entry, const LevelFiles& 
 }
 
 void RopeContentCache::Touch(const RopePublishedEntry& entry) {
-    for (const std::string& name : NamesOf(entry))
-        files.SetWrittenAt(name, engine::Application::Current().clocks.UtcMilliseconds());
+    for (const std::string& name : NamesOf(entry)) files.SetWrittenAt(name, engine::UtcNow());
 }
 
 void RopeContentCache::Delete(const RopePublishedEntry& entry) {

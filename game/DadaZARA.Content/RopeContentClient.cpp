@@ -4,6 +4,7 @@
 #include "DadaZARA.Levels/Layout/Refusals.h"
 #include "core/Application.h"
 #include "core/Log.h"
+#include "core/Now.h"
 #include "core/formats/Unicode.h"
 #include "net/Network.h"
 
@@ -156,7 +157,7 @@ void RopeContentClient::RequestManifestFetch(bool force) {
     if (disposed) return;
     // A run that is under way has either not decided yet whether to ask the server, or is asking it.
     forceRefreshPending |= force;
-    const double now = Application::Current().clocks.Now(engine::Clock::Real), rest = options.ManifestTtlSeconds;
+    const double now = engine::Now(engine::Clock::Real), rest = options.ManifestTtlSeconds;
     const bool due = !lastManifestAttempt || (rest > 0 && now - *lastManifestAttempt >= rest);
     if (manifestRoutine.Running() || !(force || due)) return;
     lastManifestAttempt = now;

@@ -1,6 +1,7 @@
 #include "DebugConsoles/GmCommands.h"
 #include "MainGame/Services/Login/QuarnSessionStore.h"
 #include "MainGame/Services/Profile/UserDataService.h"
+#include "core/Now.h"
 #include "core/formats/Time.h"
 #include "core/formats/Unicode.h"
 #include "device/Device.h"
@@ -120,7 +121,7 @@ private:
     }
 
     void AppendStatus(const std::string& line) {
-        const DateTime now = DateTime::At(Application::Current().clocks.UtcMilliseconds(), TimeZone::Local);
+        const DateTime now = DateTime::At(UtcNow(), TimeZone::Local);
         logLines.push_back(Format("{0:HH:mm:ss} {1}", now, line));
         if (logLines.size() > MaxLogLines) logLines.pop_front();
         std::string all;

@@ -2,6 +2,7 @@
 #include "DebugConsoles/DebugGraphicsTweaker.h"
 #include "DebugConsoles/DebugPerformanceTracker.h"
 #include "ReZazeroveUI/Panels/WindowHandlers.h"
+#include "core/Now.h"
 #include "device/Device.h"
 #include "graphics/Display.h"
 #include "graphics/Window.h"
@@ -149,7 +150,7 @@ protected:
     }
 
     void OnUpdate() override {
-        const auto seconds = static_cast<float>(Application::Current().clocks.Delta(Clock::Unscaled));
+        const float seconds = FrameSeconds(Clock::Unscaled);
         DebugPerformanceTracker::Current().Update(seconds);
         ProcessPendingLogs();
         if (rowsChanged && logsContent->Running()) ShowRows();

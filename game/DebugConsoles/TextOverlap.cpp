@@ -2,6 +2,7 @@
 
 #include "MainGame/View/Story/StoryDialogPanel.h"
 #include "ReZazerove/Contracts/IStoryModule.h"
+#include "core/Now.h"
 #include "core/formats/Unicode.h"
 #include "text/GlyphAtlas.h"
 
@@ -10,9 +11,6 @@ namespace DebugConsoles {
 using namespace MainGame;
 
 namespace {
-uint64_t FrameNumber() {
-    return Application::Current().clocks.Frame();
-}
 
 std::string_view CharacterAt(const TextLayout& layout, std::string_view text, int index) {
     return FirstCharacters(text.substr(std::min(layout.ByteOffset(index), text.size())), 1);
@@ -102,7 +100,7 @@ void TextOverlapDetector::CheckFallbacks(const TextLayout& layout, const std::st
 
 void TextOverlapDetector::Report(const std::string& kind, const std::string& detail) {
     Finding& finding = findings[kind];
-    const double now = Application::Current().clocks.Now(Clock::Unscaled);
+    const double now = Now(Clock::Unscaled);
     if (++finding.hits > 1 && now - finding.lastReportTime < reportIntervalSeconds) return;
     finding.lastReportTime = now;
     Log::Warning("[文本重叠检测] 命中[{}] frame={} 累计={} textLen={} maxVisible={} | {}", kind, FrameNumber(),

@@ -2,6 +2,7 @@
 
 #include "FindNiuniu/FindNiuniuConfig.h"
 #include "core/Children.h"
+#include "core/Now.h"
 #include "motion/NodeTweens.h"
 
 namespace FindNiuniu {
@@ -127,7 +128,7 @@ Color CowBoardView::ColorOf(int colorId) const {
 // Many that change at once come one after another.
 void CowBoardView::RefreshCell(int index) {
     if (!currentBoard || !currentBoard->Contains(index)) return;
-    const uint64_t frame = Application::Current().clocks.Frame();
+    const uint64_t frame = FrameNumber();
     changesInFrame = std::exchange(changeFrame, frame) == frame ? changesInFrame + 1 : 0;
     cells[index]->Refresh(currentBoard->GetMark(index), 0.012f * static_cast<float>(changesInFrame));
 }
@@ -176,7 +177,7 @@ void CowBoardView::OnCellReleased(int, int finger) {
 
 void CowBoardView::OnCellClicked(int index) {
     if (suppressClick) return;
-    const double now = Application::Current().clocks.Now(Clock::Unscaled);
+    const double now = Now(Clock::Unscaled);
     const bool isSecond = index == lastClickIndex && now - lastClickTime <= doubleClickWindow;
     lastClickIndex = isSecond ? -1 : index;
     lastClickTime = now;

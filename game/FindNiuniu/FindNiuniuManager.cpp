@@ -5,6 +5,7 @@
 #include "MiniGames/Panels/MiniGamePanelBase.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "core/Log.h"
+#include "core/Now.h"
 #include "core/formats/Format.h"
 
 namespace FindNiuniu {
@@ -122,7 +123,7 @@ void FindNiuniuManager::ReturnToStart() {
 
 void FindNiuniuManager::OnUpdate() {
     if (!isPlaying || countdownPaused) return;
-    timeLeft = std::max(timeLeft - static_cast<float>(Application::Current().clocks.Delta(Clock::Scaled)), 0.0f);
+    timeLeft = std::max(timeLeft - FrameSeconds(Clock::Scaled), 0.0f);
     if (const int second = static_cast<int>(std::ceil(timeLeft)); std::exchange(lastShownSecond, second) != second)
         StatsChanged();
     if (timeLeft == 0) Lose(LoseReason::Timeout);

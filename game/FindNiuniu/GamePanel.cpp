@@ -5,6 +5,7 @@
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
 #include "ReZazeroveUI/Platform/PlatformBridge.h"
+#include "core/Now.h"
 #include "motion/NodeTweens.h"
 #include "ui/widgets/Control.h"
 #include "ui/widgets/Particles.h"
@@ -111,7 +112,7 @@ private:
 
     // Once for all that a button changes.
     void Tick(const char* sound) {
-        const uint64_t frame = Application::Current().clocks.Frame();
+        const uint64_t frame = FrameNumber();
         if (std::exchange(tickFrame, frame) != frame) PlaySound(sound);
     }
 

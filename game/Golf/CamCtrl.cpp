@@ -2,16 +2,13 @@
 
 #include "Golf/Directions.h"
 #include "Golf/GolfManager.h"
+#include "core/Now.h"
 
 namespace Golf {
 namespace {
 
 // The view turns with a ball only when that has run this far off its line for this long.
 constexpr float OffLineDegrees = 45, OffLineSeconds = 2, LeastTurningSpeed = 0.3f;
-
-float FrameSeconds() {
-    return static_cast<float>(Application::Current().clocks.Delta(Clock::Scaled));
-}
 
 float DegreesFrom(glm::vec3 from, glm::vec3 to) {
     return std::remainder(YawOf(to) - YawOf(from), 360.0f);
@@ -97,7 +94,7 @@ void CamCtrl::UpdateTransitionCamera() {
         Approach(GetFollowCameraTarget(), followSmooth);
     else
         Approach(GetOrbitCameraTarget(), orbitSmooth);
-    modeTransitionTimer = std::max(modeTransitionTimer - FrameSeconds(), 0.0f);
+    modeTransitionTimer = std::max(modeTransitionTimer - FrameSeconds(Clock::Scaled), 0.0f);
     if (modeTransitionTimer == 0) currentMode = transitionTargetMode;
 }
 
@@ -152,9 +149,9 @@ void CamCtrl::TurnWithBall() {
     const glm::vec3 velocity = Level(ball->Body().Velocity());
     if (glm::length(velocity) <= LeastTurningSpeed) return;
     const bool isOffLine = std::abs(DegreesFrom(launchDir, velocity)) >= OffLineDegrees;
-    dirDeviationTimer = isOffLine ? dirDeviationTimer + FrameSeconds() : 0;
+    dirDeviationTimer = isOffLine ? dirDeviationTimer + FrameSeconds(Clock::Scaled) : 0;
     if (dirDeviationTimer < OffLineSeconds) return;
-    const float most = maxDirectionChangeSpeed * FrameSeconds();
+    const float most = maxDirectionChangeSpeed * FrameSeconds(Clock::Scaled);
     smoothedVelocityDir =
         FromYaw(YawOf(smoothedVelocityDir) + std::clamp(DegreesFrom(smoothedVelocityDir, velocity), -most, most));
 }
@@ -162,7 +159,7 @@ void CamCtrl::TurnWithBall() {
 // ---- Places
 
 void CamCtrl::Approach(const Pose& target, float rate) {
-    const float share = 1 - std::exp(-std::max(rate, 0.01f) * FrameSeconds());
+    const float share = 1 - std::exp(-std::max(rate, 0.01f) * FrameSeconds(Clock::Scaled));
     node.SetPosition(glm::mix(node.Position(), target.position, share));
     node.SetRotation(glm::normalize(glm::slerp(node.Rotation(), target.rotation, share)));
 }

@@ -2,6 +2,7 @@
 
 #include "Golf/Directions.h"
 #include "Golf/GolfManager.h"
+#include "core/Now.h"
 #include "core/WorkerPool.h"
 #include "graphics/Texture.h"
 #include "models/Models.h"
@@ -10,7 +11,7 @@ namespace Golf {
 namespace {
 
 float Seconds() {
-    return static_cast<float>(Application::Current().clocks.Now(Clock::Scaled));
+    return static_cast<float>(Now(Clock::Scaled));
 }
 
 constexpr int RingCorners = 32;  // a multiple of eight, so that the square's corners are among them

@@ -1,6 +1,7 @@
 #include "Golf/CamCtrl.h"
 #include "Golf/GolfManager.h"
 #include "ReZazeroveUI/Localization/Texts.h"
+#include "core/Now.h"
 #include "ui/widgets/Particles.h"
 
 namespace Golf {
@@ -123,7 +124,7 @@ private:
         const Box area{glm::vec2(0, bottomExtraPadding) - room, room - glm::vec2(0, topExtraPadding)};
         const HoleTip target = HoleTip::For(sight, area, holeTipOffset);
 
-        const auto seconds = static_cast<float>(Application::Current().clocks.Delta(Clock::Scaled));
+        const float seconds = FrameSeconds(Clock::Scaled);
         if (!tip) tip = target;
         tip->Approach(target, std::min(seconds * positionSmoothSpeed, 1.0f));
         holeTip->SetAnchoredPosition(tip->position);

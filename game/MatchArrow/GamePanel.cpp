@@ -5,6 +5,7 @@
 #include "MiniGames/Panels/MiniGamePanelBase.h"
 #include "MiniGames/Scene/SceneParts.h"
 #include "core/Log.h"
+#include "core/Now.h"
 #include "motion/NodeTweens.h"
 #include "ui/widgets/Bars.h"
 
@@ -94,7 +95,7 @@ protected:
     // The bump that cost the last life plays out behind the fail panel.
     void OnUpdate() override {
         if (manager && (!manager->IsPaused() || manager->CurrentGameProgress().IsFailed))
-            boardView->Tick(static_cast<float>(Application::Current().clocks.Delta(Clock::Scaled)));
+            boardView->Tick(FrameSeconds(Clock::Scaled));
     }
 
     void OnDisabled() override {
@@ -150,7 +151,7 @@ private:
     }
 
     void OnMoveResolved(const ArrowMoveResult& result) {
-        const double now = Application::Current().clocks.Now(Clock::Unscaled);
+        const double now = Now(Clock::Unscaled);
         const std::string sound = suppressClickSfx ? "" : clickSfx.HandleMoveResolved(result, now);
         if (!sound.empty()) PlaySound(sound);
         if (result.State == ArrowMoveState::Blocked) {

@@ -3,6 +3,7 @@
 #include "MiniGames/Panels/MiniGamePanelBase.h"
 #include "ReZazeroveUI/Platform/PlatformBridge.h"
 #include "core/Application.h"
+#include "core/Now.h"
 #include "core/formats/Format.h"
 #include "core/maths/Maths.h"
 #include "motion/NodeTweens.h"
@@ -217,7 +218,7 @@ void MatchPairsManager::OnUpdate() {
     const float interval = entry && entry->switchInterval > 0 ? entry->switchInterval : switchInterval;
     if (phase != Phase::Playing || clock.IsHeldBy(RoundClock::Pause) || unmatchedCardCount <= 2 || interval <= 1)
         return;
-    switchTimer += static_cast<float>(Application::Current().clocks.Delta(Clock::Scaled));
+    switchTimer += FrameSeconds(Clock::Scaled);
     if (switchTimer < interval) return;
     switchTimer = 0;
     Run(Swap());

@@ -5,6 +5,7 @@
 #include "ReZazeroveUI/Audio/AudioManager.h"
 #include "ReZazeroveUI/Scenes/SceneTransitionManager.h"
 #include "core/Application.h"
+#include "core/Now.h"
 #include "core/maths/Random.h"
 
 namespace MiniGames {
@@ -32,7 +33,7 @@ MiniGameSeed& MiniGameSeed::Own() {
 int32_t MiniGameSeed::Next() {
     const auto fresh = [] {
         constexpr uint64_t TicksBefore1970 = 621'355'968'000'000'000, Golden = 0x9E3779B97F4A7C15;
-        const auto now = static_cast<uint64_t>(Application::Current().clocks.UtcMilliseconds());
+        const auto now = static_cast<uint64_t>(UtcNow());
         const uint64_t mixed = Random::Mix(TicksBefore1970 + now * 10'000 + Own().sequence++ * Golden);
         return static_cast<int32_t>(mixed ^ mixed >> 32);
     };

@@ -3,7 +3,7 @@
 #include "ReZazeroveUI/Audio/AudioManager.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/Panels.h"
-#include "core/Application.h"
+#include "core/Now.h"
 
 namespace MusicSword {
 
@@ -189,7 +189,7 @@ void MusicSwordManager::EndGame(GameState result, MyEventType news, Event<>& sig
 
 void MusicSwordManager::OnUpdate() {
     if (State() == GameState::Paused || (State() == GameState::Idle && !isLoading)) return;
-    const auto seconds = static_cast<float>(Application::Current().clocks.Delta(Clock::Scaled));
+    const float seconds = FrameSeconds(Clock::Scaled);
     blockSpawner.AdvanceShatters(seconds);
     if (IsUnderWay()) {
         beatPlayer.Tick();

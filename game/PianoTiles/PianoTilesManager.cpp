@@ -5,6 +5,7 @@
 #include "ReZazeroveUI/Audio/AudioManager.h"
 #include "ReZazeroveUI/Panels/Panels.h"
 #include "ReZazeroveUI/Platform/PlatformBridge.h"
+#include "core/Now.h"
 
 namespace PianoTiles {
 
@@ -81,7 +82,7 @@ void PianoTilesManager::SetPlaying(bool value) {
 }
 
 void PianoTilesManager::OnUpdate() {
-    const auto seconds = static_cast<float>(Application::Current().clocks.Delta(Clock::Scaled));
+    const float seconds = FrameSeconds(Clock::Scaled);
     if (!isPlaying || seconds == 0) return;
     elapsedTime += seconds;
     if (mode == GameMode::Classic) {

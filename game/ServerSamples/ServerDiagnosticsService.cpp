@@ -3,6 +3,7 @@
 #include "ReZazeroveUI/Platform/PlatformBridge.h"
 #include "core/Application.h"
 #include "core/Log.h"
+#include "core/Now.h"
 #include "device/Device.h"
 
 namespace ReZazerove::ServerSamples {
@@ -12,10 +13,6 @@ TaskHandle Send(ServerTask<NoData> request, std::string_view failure) {
     return Application::Current().Start(Then<NoData>(std::move(request), [failure](const auto& result) {
         if (!result) Log::Error(failure);
     }));
-}
-
-int64_t Now() {
-    return Application::Current().clocks.UtcMilliseconds();
 }
 
 }  // namespace
@@ -32,14 +29,15 @@ TaskHandle ServerDiagnosticsService::SendEvent(std::string_view type, std::strin
     IPlatformAdapter& platform = PlatformBridge::Instance().Adapter();
     const std::string clickId = platform.GetClickID();
     if (clickId.empty()) return {};
-    return Send(Post(paths.UserActive, Post_ActiveEventParameter{std::string(type), clickId, platform.PlatformName(),
-                                                                 Device::Current().Info().id, std::to_string(Now())}),
-                failure);
+    return Send(
+        Post(paths.UserActive, Post_ActiveEventParameter{std::string(type), clickId, platform.PlatformName(),
+                                                         Device::Current().Info().id, std::to_string(UtcNow())}),
+        failure);
 }
 
 TaskHandle ServerDiagnosticsService::StartSendAdFinishEvent() const {
     if (PlatformBridge::Instance().Adapter().GetClickID().empty()) return {};
-    return Send(Post(paths.AdFinish, Query({{"timestamp", Now()}})), "发送视频广告结束联调事件失败");
+    return Send(Post(paths.AdFinish, Query({{"timestamp", UtcNow()}})), "发送视频广告结束联调事件失败");
 }
 
 }  // namespace ReZazerove::ServerSamples

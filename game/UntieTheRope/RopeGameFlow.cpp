@@ -5,6 +5,7 @@
 #include "ReZazerove/ConfigRegistry.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Platform/PlatformBridge.h"
+#include "core/Now.h"
 
 namespace UntieTheRope {
 
@@ -107,7 +108,7 @@ void RopeGameFlow::OnLevelReady(RopeWorld& world) {
 
 void RopeGameFlow::OnUpdate() {
     if (state != Playing) return;
-    const auto seconds = static_cast<float>(Application::Current().clocks.Delta(Clock::Scaled));
+    const float seconds = FrameSeconds(Clock::Scaled);
     remainingSeconds = std::max(remainingSeconds - seconds, 0.0f);
     if (remainingSeconds == 0) {
         SetState(Fail);

@@ -2,6 +2,7 @@
 
 #include "core/Application.h"
 #include "core/Log.h"
+#include "core/Now.h"
 #include "core/maths/Random.h"
 #include "core/reflection/Template.h"
 
@@ -26,8 +27,7 @@ void GlobalBackgroundBootstrap::OnCreated() {
 
 void RandomOne::OnFirstFrame() {
     if (objects.empty()) return;
-    const int chosen = Random(static_cast<uint64_t>(Application::Current().clocks.UtcMilliseconds()))
-                           .Range(static_cast<int>(objects.size()));
+    const int chosen = Random(static_cast<uint64_t>(UtcNow())).Range(static_cast<int>(objects.size()));
     for (int i = 0; i < static_cast<int>(objects.size()); ++i)
         if (objects[i]) objects[i]->SetActive(i == chosen);
 }

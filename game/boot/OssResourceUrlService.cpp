@@ -1,7 +1,7 @@
 #include "boot/OssResourceUrlService.h"
 
-#include "core/Application.h"
 #include "core/Log.h"
+#include "core/Now.h"
 #include "core/formats/Format.h"
 #include "core/formats/Json.h"
 #include "net/Network.h"
@@ -19,10 +19,6 @@ void Error(std::string_view message) {
     Log::Error("{} {}", Tag, message);
 }
 }  // namespace OssLog
-
-static double Now() {
-    return Application::Current().clocks.Now(Clock::Real);
-}
 
 static std::string WithoutEndingSlashes(std::string url) {
     while (url.ends_with('/')) url.pop_back();
@@ -94,7 +90,7 @@ TaskOf<Answer> GetFolderResources(Question question) {
         co_return failed(Format("channel/platform/version 均必填（当前 channel={0}, platform={1}, version={2}）",
                                 question.channel, question.platform, question.version));
     // The time keeps caches on the way from answering.
-    const std::string url = BuildUrl(question, Application::Current().clocks.UtcMilliseconds() / 1000);
+    const std::string url = BuildUrl(question, UtcNow() / 1000);
     OssLog::Log("请求渠道目录: " + url);
     const HttpAnswer answer = co_await Fetch({.url = url,
                                               .headers = {{"User-Agent", UserAgent}, {"Cache-Control", "no-cache"}},
@@ -129,7 +125,7 @@ Task OssResourceUrlService::LoadAsync(bool force) {
 void OssResourceUrlService::Take(ResourceFolderData data) {
     const auto items = std::exchange(data.items, {});
     folder = std::move(data);
-    expiresAtRealtime = folder.expiresInSeconds >= 1 ? Now() + folder.expiresInSeconds : 0;
+    expiresAtRealtime = folder.expiresInSeconds >= 1 ? Now(Clock::Real) + folder.expiresInSeconds : 0;
     loaded = true;
     entryByFileName.clear();
     int taken = 0;
@@ -165,7 +161,7 @@ void OssResourceUrlService::Clear() {
 }
 
 bool OssResourceUrlService::HasExpiredEntries(double seconds) const {
-    return expiresAtRealtime > 0 && Now() + seconds >= expiresAtRealtime;
+    return expiresAtRealtime > 0 && Now(Clock::Real) + seconds >= expiresAtRealtime;
 }
 
 OssResourceUrlService::Resolved OssResourceUrlService::Resolve(std::string_view fileName) const {

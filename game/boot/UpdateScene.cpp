@@ -6,6 +6,7 @@
 #include "boot/StartLanguage.h"
 #include "boot/Utility.h"
 #include "core/Log.h"
+#include "core/Now.h"
 #include "core/formats/Format.h"
 #include "device/Device.h"
 #include "net/Url.h"
@@ -17,9 +18,6 @@ static constexpr double LongestWatch = 60;  // seconds
 
 static Catalog& TheCatalog() {
     return Application::Current().Service<Catalog>();
-}
-static double Now() {
-    return Application::Current().clocks.Now(Clock::Real);
 }
 
 void UpdateScene::OnCreated() {
@@ -138,10 +136,10 @@ Task UpdateScene::ProbeRemoteDownloads() {
             if (download.Done()) return true;
             if (download.TotalBytes() > 0)
                 screen->ShowProgress(Format(Translated("正在准备资源 {0:F0}%"), download.Progress() * 100));
-            if (Now() >= nextLog) {
+            if (Now(Clock::Real) >= nextLog) {
                 Log::Info("[AddrProbe] {} 下载中 {:.1f}% ({}/{} bytes)", key, download.Progress() * 100,
                           download.ReceivedBytes(), download.TotalBytes());
-                nextLog = Now() + 0.5;
+                nextLog = Now(Clock::Real) + 0.5;
             }
             return false;
         };
@@ -195,11 +193,11 @@ void UpdateScene::OnBtnGoClicked() {
 
 void UpdateScene::OnWebRequestObserved(const std::shared_ptr<CatalogRequest>& request) {
     Log::Info("[AddrProbe] 请求开始 {}", WithoutQuery(request->url));
-    inFlightRequests.push_back({request, request->url, Now()});
+    inFlightRequests.push_back({request, request->url, Now(Clock::Real)});
 }
 
 void UpdateScene::WatchRequests() {
-    std::erase_if(inFlightRequests, [now = Now()](const InFlightRequest& seen) {
+    std::erase_if(inFlightRequests, [now = Now(Clock::Real)](const InFlightRequest& seen) {
         const CatalogRequest& request = *seen.request;
         const std::string url = WithoutQuery(seen.url), present = WithoutQuery(request.url);
         if (request.done) {

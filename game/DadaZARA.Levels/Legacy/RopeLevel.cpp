@@ -7,7 +7,7 @@
 #include "DadaZARA.Levels/Layout/Refusals.h"
 #include "DadaZARA/Solver/RopeGeo.h"
 #include "DadaZARA/World/RopeWorld.h"
-#include "core/Application.h"
+#include "core/Now.h"
 #include "core/formats/Time.h"
 #include "core/maths/Maths.h"
 
@@ -167,8 +167,7 @@ std::optional<RopeLevel> RopeLevel::TryCapture(RopeWorld& world, std::string_vie
             Demand(!world.Ropes[i].Retracted, "绳{0} 已收绳，先按 R 还原再保存", i);
 
         const RopeSettings& settings = world.Settings();
-        const auto now =
-            engine::DateTime::At(engine::Application::Current().clocks.UtcMilliseconds(), engine::TimeZone::Utc);
+        const auto now = engine::DateTime::At(engine::UtcNow(), engine::TimeZone::Utc);
         RopeLevel level{.name = name.empty() ? "level" : std::string(name),
                         .createdUtc = now.Format("yyyy-MM-dd HH:mm:ss"),
                         .bakedWith = Format("subSteps={0} rate={1}", settings.SubSteps, settings.SimulationRate),

@@ -10,6 +10,7 @@
 #include "ServerConnection/Session/Installation.h"
 #include "assets/Assets.h"
 #include "core/Log.h"
+#include "core/Now.h"
 #include "core/formats/Time.h"
 #include "core/maths/Maths.h"
 
@@ -256,7 +257,7 @@ std::optional<std::string> RopeContentSources::SaveCurrentLevel(std::string_view
 std::string RopeContentSources::SuggestedSaveName() const {
     const RopeLayoutV2* layout = host.World() ? host.Session()->CurrentLayout() : nullptr;
     if (layout && !layout->LayoutId.empty()) return layout->LayoutId;
-    const DateTime now = DateTime::At(Application::Current().clocks.UtcMilliseconds(), TimeZone::Local);
+    const DateTime now = DateTime::At(UtcNow(), TimeZone::Local);
     return "layout_" + now.Format("yyyyMMdd_HHmmss");
 }
 

@@ -3,6 +3,7 @@
 #include "DadaZARA.Tools/Diagnostics/ToolFiles.h"
 #include "DadaZARA/Solver/RopeGeo.h"
 #include "DadaZARA/World/RopeDumps.h"
+#include "core/Now.h"
 #include "graphics/Screenshots.h"
 
 namespace DadaZARA {
@@ -13,10 +14,6 @@ REGISTER(RopeDemoAutoCapture)
 
 namespace {
 constexpr int Freed = 3;  // the rope
-
-float FrameSeconds() {
-    return static_cast<float>(Application::Current().clocks.Delta(Clock::Scaled));
-}
 
 TimeWait Pause(double seconds) {
     return Seconds(seconds, Clock::Scaled);
@@ -72,7 +69,7 @@ Task RopeDemoAutoCapture::Sweep(float speed) {
     world->StressTest = true;
     world->StressSpeed = speed;
     float maxStretch = 0;
-    for (float time = 0; time < PerSpeedSeconds; time += FrameSeconds()) {
+    for (float time = 0; time < PerSpeedSeconds; time += FrameSeconds(Clock::Scaled)) {
         for (const XpbdRope& rope : world->Ropes)
             maxStretch = std::max(maxStretch, (RopeGeo::PolylineLength(rope.P) / rope.RestLength - 1) * 100);
         if (speed >= 6 && time > 0.5f && !std::exchange(hasShotSweep, true)) Shoot(Format("02_sweep_{0:F0}", speed));
@@ -119,7 +116,7 @@ Task RopeDemoAutoCapture::DragTo(int ropeIndex, bool isStart, GridCell cell, flo
     handle->LiftTarget = world->Settings().DragLift;
     handle->PendingMove = false;
     for (float time = 0; time < seconds;) {
-        time += FrameSeconds();
+        time += FrameSeconds(Clock::Scaled);
         handle->Desired = Lerp(from, to, Clamp01(time / seconds));
         co_await NextFrame();
     }

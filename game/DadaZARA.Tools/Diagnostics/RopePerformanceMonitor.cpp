@@ -1,6 +1,7 @@
 #include "DadaZARA.Tools/Diagnostics/RopePerformanceMonitor.h"
 
 #include "DadaZARA.Tools/Diagnostics/ToolFiles.h"
+#include "core/Now.h"
 #include "device/Device.h"
 #include "device/Memory.h"
 #include "graphics/Display.h"
@@ -13,9 +14,6 @@ using namespace engine;
 REGISTER(RopePerformanceMonitor)
 
 namespace {
-double Now() {
-    return Application::Current().clocks.Now(Clock::Real);
-}
 
 // One line of JSON whose numbers have three decimals.
 struct Fields {
@@ -39,19 +37,19 @@ struct Fields {
 void RopePerformanceMonitor::StartSampling() {
     if (std::exchange(sampling, true)) return;
     samples.reserve(DefaultCapacity);
-    startedAt = Now();
+    startedAt = Now(Clock::Real);
     elapsed = 0;
 }
 
 void RopePerformanceMonitor::StopSampling() {
-    if (std::exchange(sampling, false)) elapsed = Now() - startedAt;
+    if (std::exchange(sampling, false)) elapsed = Now(Clock::Real) - startedAt;
 }
 
 void RopePerformanceMonitor::ClearSamples() {
     samples.clear();
     head = 0;
     peakHeap = 0;
-    startedAt = Now();
+    startedAt = Now(Clock::Real);
     elapsed = 0;
     LastExportPath = LastExportError = "";
 }
@@ -59,7 +57,7 @@ void RopePerformanceMonitor::ClearSamples() {
 void RopePerformanceMonitor::OnUpdate() {
     if (!sampling || (world && !world->Running())) return;
     if (samples.size() < DefaultCapacity) samples.emplace_back();
-    const auto seconds = static_cast<float>(Application::Current().clocks.Delta(Clock::Unscaled));
+    const float seconds = FrameSeconds(Clock::Unscaled);
     samples[head] = {seconds * 1000, world ? world->stats.FrameMs : 0, world ? world->stats.SolveMs : 0};
     head = (head + 1) % DefaultCapacity;
     peakHeap = std::max(peakHeap, MemoryUse::Now().heapUsed);
@@ -90,7 +88,7 @@ std::string RopePerformanceMonitor::Report() const {
         .Text("screen", Format("{0}x{1}", screen.x, screen.y))
         .Whole("sampleCount", SampleCount())
         .Whole("capacity", DefaultCapacity)
-        .Number("durationSeconds", sampling ? Now() - startedAt : elapsed)
+        .Number("durationSeconds", sampling ? Now(Clock::Real) - startedAt : elapsed)
         .Number("wholeFrameMsP50", PercentileWholeFrameMs(0.5f))
         .Number("wholeFrameMsP95", PercentileWholeFrameMs(0.95f))
         .Number("wholeFrameMsMax", MaxWholeFrameMs())

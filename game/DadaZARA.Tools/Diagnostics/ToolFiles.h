@@ -1,5 +1,6 @@
 #pragma once
 #include "ServerConnection/Session/Installation.h"
+#include "core/Now.h"
 #include "core/formats/Time.h"
 #include "storage/Files.h"
 
@@ -13,7 +14,7 @@ inline std::optional<std::string> WriteToolFile(std::string_view name, std::stri
 
 inline std::string UtcNowAs(std::string_view pattern) {
     using namespace engine;
-    return DateTime::At(Application::Current().clocks.UtcMilliseconds(), TimeZone::Utc).Format(pattern);
+    return DateTime::At(UtcNow(), TimeZone::Utc).Format(pattern);
 }
 
 }  // namespace DadaZARA

@@ -8,6 +8,7 @@
 #include "DadaZARA.View/RopeRenderAssets.h"
 #include "DadaZARA.View/RopeTubeRenderer.h"
 #include "DadaZARA/Gestures/RopeInputGate.h"
+#include "core/Now.h"
 #include "graphics/scenery/Scenery.h"
 #include "immediate/Gui.h"
 #include "ui/Interface.h"
@@ -20,9 +21,6 @@ using enum RopeBoardEditMode;
 REGISTER(RopeBoardEditController)
 
 namespace {
-double Now() {
-    return Application::Current().clocks.Now(Clock::Real);
-}
 
 float ScreenHeight() {
     return Application::Current().Service<Interface>().Screen().y;
@@ -73,7 +71,7 @@ void RopeBoardEditController::OnUpdate() {
     if (!session || !session->IsWorldCurrent(world.Get())) return EndMode("world-changed");
     ReserveViewport();
     CollectInput();
-    draft.Pump(static_cast<float>(Application::Current().clocks.Delta(Clock::Unscaled)));
+    draft.Pump(FrameSeconds(Clock::Unscaled));
 }
 
 // ---- Modes
@@ -128,12 +126,12 @@ void RopeBoardEditController::Finish(std::string_view reason, const std::string&
 
 bool RopeBoardEditController::Say(std::string_view text, double seconds) {
     status = text;
-    statusUntil = Now() + seconds;
+    statusUntil = Now(Clock::Real) + seconds;
     return false;
 }
 
 std::string_view RopeBoardEditController::StatusText() const {
-    return Now() < statusUntil ? std::string_view(status) : "";
+    return Now(Clock::Real) < statusUntil ? std::string_view(status) : "";
 }
 
 void RopeBoardEditController::ReserveViewport() {
@@ -164,14 +162,14 @@ void RopeBoardEditController::CollectInput() {
 void RopeBoardEditController::InjectPointerEvent(const RopePointerEvent& event) {
     if (!Active() || !world) return;
     if (event.Phase == RopePointerPhase::Down) {
-        if (!press && OnBoard(event.Position)) press = {event.Id, event.Position, Now()};
+        if (!press && OnBoard(event.Position)) press = {event.Id, event.Position, Now(Clock::Real)};
         return;
     }
     if (!press || press->id != event.Id) return;
     press->moved |= glm::distance(press->from, event.Position) > TapToleranceLogical * panels.Unit();
     if (event.Phase == RopePointerPhase::Move) return;
     const Press ended = *std::exchange(press, std::nullopt);
-    if (event.Phase != RopePointerPhase::Up || ended.moved || Now() - ended.time > MaxStepSeconds) return;
+    if (event.Phase != RopePointerPhase::Up || ended.moved || Now(Clock::Real) - ended.time > MaxStepSeconds) return;
     if (OnBoard(event.Position)) mode == Place ? TapSocket(event.Position) : TapRope(event.Position);
 }
 

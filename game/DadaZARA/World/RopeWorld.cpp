@@ -4,6 +4,7 @@
 #include <stdexcept>
 
 #include "core/Application.h"
+#include "core/Now.h"
 
 namespace DadaZARA {
 
@@ -76,7 +77,7 @@ void RopeWorld::OnUpdate() {
     Stopwatch watch;
     binding.SyncInternalBoardFromSettings();
     gestures.UpdateInput();
-    const float dt = Min(static_cast<float>(Application::Current().clocks.Delta(engine::Clock::Scaled)), 0.1f);
+    const float dt = Min(engine::FrameSeconds(engine::Clock::Scaled), 0.1f);
     if (StressTest) DriveStressTest(dt);
     stats.PrepareMs = watch.Lap();
 

@@ -5,6 +5,7 @@
 #include "MainGame/View/Common/CharacterDisplay.h"
 #include "MiniGames/MiniGames.h"
 #include "ReZazerove/Tools/MyTool.h"
+#include "core/Now.h"
 #include "motion/Figure.h"
 #include "motion/NodeTweens.h"
 #include "ui/Motion.h"
@@ -25,10 +26,6 @@ void StandStill(Node& node) {
     Tweens::Current().Kill(node);
     node.SetScale(1);
     node.SetAngle(0);
-}
-
-double Now() {
-    return Application::Current().clocks.Now(Clock::Scaled);
 }
 
 }  // namespace
@@ -163,7 +160,7 @@ Task CustomerSlot::PlayEntranceAnimation() {
 
 void CustomerSlot::BeginWaiting() {
     ShowWish();
-    readyTime = Now();
+    readyTime = Now(Clock::Scaled);
     patienceTask.Stop();
     patienceTask = Start(LosePatience());
 }
@@ -178,7 +175,7 @@ Task CustomerSlot::LosePatience() {
 }
 
 bool CustomerSlot::IsQuickServe() const {
-    return isShowing && !isExiting && Now() - readyTime <= quickServeThreshold;
+    return isShowing && !isExiting && Now(Clock::Scaled) - readyTime <= quickServeThreshold;
 }
 
 void CustomerSlot::Receive() {

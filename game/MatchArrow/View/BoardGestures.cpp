@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "core/Application.h"
 #include "core/Log.h"
+#include "core/Now.h"
 #include "ui/Interface.h"
 
 namespace MatchArrow {
@@ -12,9 +12,6 @@ using enum InteractionGestureMode;
 namespace {
 bool IsDown(const Pointers::Pointer& pointer) {
     return pointer.phase != Pointers::Phase::Ended && pointer.phase != Pointers::Phase::Cancelled;
-}
-double Now() {
-    return Application::Current().clocks.Now(Clock::Unscaled);
 }
 }  // namespace
 
@@ -31,7 +28,7 @@ void BoardGestures::OnPress(PointerEvent& event) {
         return;
     gestureMode = Pending;
     activePointerId = event.id;
-    pointerDownTime = Now();
+    pointerDownTime = Now(Clock::Unscaled);
     pointerDownScreenPosition = event.position;
     pressedLineId = TryGetLineAtLocalPoint(point);
 }
@@ -79,7 +76,7 @@ void BoardGestures::UpdatePointerGesture() {
         gestureMode = DraggingView;
         LogPlacement("开始拖拽 view");
     } else if (gestureMode == Pending && moved <= LongPressMovementThresholdPixels && pressedLineId &&
-               Now() - pointerDownTime >= LongPressDurationSeconds) {
+               Now(Clock::Unscaled) - pointerDownTime >= LongPressDurationSeconds) {
         gestureMode = PreviewingDirection;
         Log::Verbose("MatchArrow.BoardView: 开始方向预览，lineId={}", *pressedLineId);
     }

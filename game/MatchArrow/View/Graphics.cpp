@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "core/Application.h"
 #include "core/Log.h"
+#include "core/Now.h"
 #include "ui/Interface.h"
 
 namespace MatchArrow {
@@ -46,12 +46,6 @@ void MatchArrowGraphic::Build(DrawMesh& mesh) {
 }
 
 // ---- The dots
-
-namespace {
-double Now() {
-    return Application::Current().clocks.Now(Clock::Scaled);
-}
-}  // namespace
 
 void DotGridEffect::OnBuilt() {
     Graphic::OnBuilt();
@@ -110,7 +104,7 @@ float DotGridEffect::GameClearOutroTotalDuration() const {
 }
 
 bool DotGridEffect::HasCollapsed() const {
-    return outroStart && Now() - *outroStart >= GameClearOutroTotalDuration();
+    return outroStart && Now(Clock::Scaled) - *outroStart >= GameClearOutroTotalDuration();
 }
 
 std::string DotGridEffect::GetDebugSummary() const {
@@ -123,12 +117,12 @@ std::string DotGridEffect::GetDebugSummary() const {
 
 void DotGridEffect::PlayEntrance() {
     outroStart.reset();
-    entranceStart = Now();
+    entranceStart = Now(Clock::Scaled);
     playing = true;
 }
 
 void DotGridEffect::PlayGameClearOutro() {
-    outroStart = Now();
+    outroStart = Now(Clock::Scaled);
     playing = true;
     const WaveConfig& wave = gameClearOutroConfig;
     Log::Verbose("[DotGridEffect] 播放通关全局消失动画，duration={:.2f}, waveSpeed={:.3f}, bounce={:.2f}, pulse={:.2f}",
@@ -137,7 +131,7 @@ void DotGridEffect::PlayGameClearOutro() {
 
 void DotGridEffect::PlayRipple(glm::vec2 cellPosition) {
     OwnMaterial()->Set("_LocalCenter", glm::vec4(cellPosition, 0, 0));
-    rippleStart = Now();
+    rippleStart = Now(Clock::Scaled);
     playing = true;
 }
 
@@ -150,7 +144,7 @@ void DotGridEffect::PlayRippleAtScreenPos(glm::vec2 screenPosition) {
 
 // In order of time, so that the shader's few places go to the pulses that are due, whichever line they follow.
 void DotGridEffect::ScheduleTrailPulse(Cell cell, float startDelaySeconds) {
-    const double start = Now() + std::max(startDelaySeconds, 0.0f);
+    const double start = Now(Clock::Scaled) + std::max(startDelaySeconds, 0.0f);
     scheduledTrailPulses.insert(
         std::ranges::upper_bound(scheduledTrailPulses, start, {}, &ScheduledTrailPulse::StartTime), {cell, start});
     playing = true;
@@ -165,7 +159,7 @@ void DotGridEffect::ResetToHidden() {
 void DotGridEffect::OnLateUpdate() {
     if (!playing) return;
     Material& effect = *OwnMaterial();
-    const double now = Now();
+    const double now = Now(Clock::Scaled);
     if (entranceStart && now - *entranceStart >= GlobalTotalDuration()) entranceStart.reset();
     if (rippleStart && now - *rippleStart >= LocalTotalDuration()) rippleStart.reset();
     const auto since = [now](std::optional<double> start) { return start ? static_cast<float>(now - *start) : -1; };

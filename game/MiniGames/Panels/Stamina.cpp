@@ -9,6 +9,7 @@
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "ReZazeroveUI/Platform/PlatformBridge.h"
 #include "core/Log.h"
+#include "core/Now.h"
 #include "core/formats/Format.h"
 #include "ui/Motion.h"
 #include "ui/widgets/Pieces.h"
@@ -16,9 +17,6 @@
 namespace MiniGames {
 
 namespace {
-double Now() {
-    return Application::Current().clocks.Now(Clock::Unscaled);
-}
 std::string Describe(const std::string& source, const Delegate<void()>& continuation) {
     return fmt::format("source={}, 自动续行={}", source.empty() ? "<空>" : source, continuation ? "是" : "否");
 }
@@ -65,14 +63,14 @@ void EnergyPanelOpener::Open(Delegate<void()> onResolvedAfterTopUp, const std::s
 void LabelCountdown::Start(Label* on, int32_t seconds) {
     if (on) on->node.SetActive(seconds >= 0);
     label = seconds >= 0 ? on : nullptr;
-    endsAt = Now() + seconds;
+    endsAt = Now(Clock::Unscaled) + seconds;
     shown = -1;
     Tick();
 }
 
 bool LabelCountdown::Tick() {
     if (!label) return false;
-    const auto left = static_cast<int32_t>(std::ceil(std::max(0.0, endsAt - Now() - 1e-6)));
+    const auto left = static_cast<int32_t>(std::ceil(std::max(0.0, endsAt - Now(Clock::Unscaled) - 1e-6)));
     if (std::exchange(shown, left) != left)
         label->SetText(Format("{0:00}:{1:00}:{2:00}", left / 3600, left / 60 % 60, left % 60));
     return left == 0;
@@ -125,7 +123,8 @@ void StaminaWindow::Apply(const std::optional<EnergyView>& next) {
     energyUnlimitObject->SetActive(view->UnlimitedActive);
     energyValueText->SetText(std::to_string(view->Energy));
     energyMaxText->SetText("/" + (view->NaturalRecoveryLimit < 1 ? "-" : std::to_string(view->NaturalRecoveryLimit)));
-    const int32_t seconds = view->IsFull() ? EnergyView::RemainUnknown : view->GetNextRecoverSeconds(Now());
+    const int32_t seconds =
+        view->IsFull() ? EnergyView::RemainUnknown : view->GetNextRecoverSeconds(Now(Clock::Unscaled));
     recoverRowObject->SetActive(seconds >= 0);
     recover.Start(recoverCountdownText.Get(), seconds);
     if (view->NextRecoverSeconds > 0) settleRequestedOnZero = false;

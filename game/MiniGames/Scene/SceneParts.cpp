@@ -5,6 +5,7 @@
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "core/Log.h"
+#include "core/Now.h"
 #include "graphics/Window.h"
 #include "ui/Interface.h"
 #include "ui/widgets/Pieces.h"
@@ -144,7 +145,7 @@ void UIFilterController::ApplyPreset(UIFilterPreset newPreset, bool immediate) {
 
 void UIFilterController::OnUpdate() {
     if (current == targets) return;
-    const auto seconds = static_cast<float>(Application::Current().clocks.Delta(Clock::Scaled));
+    const float seconds = FrameSeconds(Clock::Scaled);
     const float share = std::min(seconds / std::max(transitionDuration, 0.001f), 1.0f);
     for (size_t i = 0; i < current.size(); ++i)
         current[i] = std::abs(targets[i] - current[i]) < 0.001f ? targets[i] : std::lerp(current[i], targets[i], share);

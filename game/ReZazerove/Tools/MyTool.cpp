@@ -2,6 +2,7 @@
 
 #include "core/Application.h"
 #include "core/Node.h"
+#include "core/Now.h"
 #include "core/formats/Unicode.h"
 #include "core/maths/Random.h"
 
@@ -16,7 +17,7 @@ Node* FindFirstDescendantByName(const Node& root, std::string_view targetName) {
 
 Random& Luck() {
     struct Source {
-        Random random{Random::Mix(static_cast<uint64_t>(Application::Current().clocks.UtcMilliseconds()))};
+        Random random{Random::Mix(static_cast<uint64_t>(UtcNow()))};
     };
     return Application::Current().Service<Source>().random;
 }

@@ -2,15 +2,12 @@
 
 #include <cmath>
 
-#include "core/Application.h"
 #include "core/Log.h"
+#include "core/Now.h"
 #include "device/Device.h"
 
 namespace ReZazerove {
 
-static double PlayTime() {
-    return Application::Current().clocks.Now(Clock::Scaled);
-}
 static void Call(const IPlatformAdapter::Callback& callback) {
     if (callback) callback();
 }
@@ -55,7 +52,7 @@ void BasePlatformAdapter::ShowVideoAd(const std::string& desc, Callback onSucces
     if (noAdMode) return Call(onSuccess);
     if (isShowingVideo) return Log::Warning("已有视频广告正在播放，忽略本次请求");
     isShowingVideo = true;
-    lastAdTime = PlayTime();
+    lastAdTime = Now(Clock::Scaled);
     const auto finished = std::make_shared<bool>(false);
     const auto ending = [this, finished](Callback answer) -> Callback {
         return [this, finished, answer] {
@@ -74,11 +71,11 @@ void BasePlatformAdapter::ShowVideoAd(const std::string& desc, Callback onSucces
 
 void BasePlatformAdapter::ShowInterstitialAd() {
     if (noAdMode) return;
-    const double elapsed = PlayTime() - lastAdTime;
+    const double elapsed = Now(Clock::Scaled) - lastAdTime;
     if (elapsed < InterstitialAdInterval)
         return Log::Info("插页式广告间隔时间未到，跳过播放, 剩余时间: {:.0f}秒",
                          std::nearbyint(InterstitialAdInterval - elapsed));
-    lastAdTime = PlayTime();
+    lastAdTime = Now(Clock::Scaled);
     try {
         PlayInterstitialAd();
     } catch (const std::exception& error) {

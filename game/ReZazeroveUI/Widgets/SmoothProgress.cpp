@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "core/Application.h"
 #include "core/Log.h"
+#include "core/Now.h"
 #include "core/maths/Maths.h"
 
 namespace ReZazerove {
@@ -84,7 +84,7 @@ void SmoothProgressDriver::DetachAndDestroy() {
 }
 
 void SmoothProgressDriver::OnUpdate() {
-    if (tracker) tracker->Tick(static_cast<float>(Application::Current().clocks.Delta(Clock::Unscaled)));
+    if (tracker) tracker->Tick(FrameSeconds(Clock::Unscaled));
 }
 
 }  // namespace ReZazerove

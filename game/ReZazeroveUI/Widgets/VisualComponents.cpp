@@ -7,6 +7,7 @@
 
 #include "core/Application.h"
 #include "core/Log.h"
+#include "core/Now.h"
 #include "core/formats/Time.h"
 #include "core/maths/Maths.h"
 #include "graphics/Texture.h"
@@ -15,13 +16,9 @@
 
 namespace ReZazerove {
 
-static float PlaySeconds() {
-    return static_cast<float>(Application::Current().clocks.Delta(Clock::Scaled));
-}
-
 void RotateObj::OnUpdate() {
     if (!enableRotate) return;
-    const glm::quat turn(glm::radians(rotateSpeed * PlaySeconds()));
+    const glm::quat turn(glm::radians(rotateSpeed * FrameSeconds(Clock::Scaled)));
     node.SetRotation(glm::normalize(worldSpace ? turn * node.Rotation() : node.Rotation() * turn));
 }
 
@@ -69,7 +66,7 @@ void SpriteAniPlayer::SetFrame(int frameIndex) {
 
 void SpriteAniPlayer::OnUpdate() {
     if (!isPlaying || cachedSprites.empty()) return;
-    frameTimer += PlaySeconds() * std::max(1.0f, frameRate);
+    frameTimer += FrameSeconds(Clock::Scaled) * std::max(1.0f, frameRate);
     const int passed = static_cast<int>(frameTimer);  // a long frame may turn several pages
     if (passed == 0) return;
     frameTimer -= static_cast<float>(passed);
@@ -115,7 +112,7 @@ void NoiseTextureGenerator::GenerateNewNoise() {
 }
 
 bool NoiseTextureGenerator::SaveTexture(Files& data) const {
-    const int64_t now = Application::Current().clocks.UtcMilliseconds();
+    const int64_t now = UtcNow();
     return SaveTextureToFile(data, "NoiseTexture_" + DateTime::At(now, TimeZone::Local).Format("yyyyMMddHHmmss"));
 }
 

@@ -1,6 +1,7 @@
 #include "ServerConnection/Pushes/DomainEvents.h"
 
 #include "core/Application.h"
+#include "core/Now.h"
 #include "crypto/Crypto.h"
 
 namespace ReZazerove {
@@ -30,7 +31,7 @@ DomainEventMeta DomainEventMeta::CreateCommand(std::optional<int64_t> entityVers
     return {.eventId = eventId ? *eventId : "cmd-" + crypto::NewId(),
             .sessionGeneration = SessionGeneration::Current(),
             .entityVersion = entityVersion,
-            .serverAt = Application::Current().clocks.UtcMilliseconds(),
+            .serverAt = UtcNow(),
             .source = EventSource::Command};
 }
 

@@ -7,6 +7,7 @@
 #include "ServerConnection/Session/SecureFileServerSessionPersistence.h"
 #include "core/Application.h"
 #include "core/Log.h"
+#include "core/Now.h"
 #include "core/formats/Time.h"
 
 namespace ReZazerove {
@@ -111,8 +112,7 @@ bool ServerSessionService::CheckToken() {
         Log::Info("本地无token数据, 请执行登录或刷新流程！");
         return false;
     }
-    if (session.accessToken.empty() ||
-        (!isExpiryUseless && session.IsExpired(Application::Current().clocks.UtcMilliseconds()))) {
+    if (session.accessToken.empty() || (!isExpiryUseless && session.IsExpired(UtcNow()))) {
         Log::Info("本地token已过期, 请执行登录或刷新流程！");
         return false;
     }
@@ -139,7 +139,7 @@ void ServerSessionService::ApplySessionState(ServerSessionState next) {
     session = std::move(next);
     // A fresh token that is over when it arrives means that the phone's clock is wrong. Then the server decides: it
     // refuses the token when its time has come.
-    isExpiryUseless = session.IsExpired(Application::Current().clocks.UtcMilliseconds());
+    isExpiryUseless = session.IsExpired(UtcNow());
     if (!session.userId.empty()) userChanged(session.userId);
     sessionPersistence->Save(TokenKey, session);
     Log::Info("保存SessionState到本地成功");

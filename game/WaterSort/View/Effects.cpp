@@ -4,6 +4,7 @@
 
 #include "WaterSort/View/BottoleView.h"
 #include "core/Log.h"
+#include "core/Now.h"
 #include "ui/Interface.h"
 
 namespace WaterSort {
@@ -13,9 +14,6 @@ Color Lightened(Color color, float share) {
     return Color::From(glm::mix(color.ToVector(), glm::vec4(1), std::clamp(share, 0.0f, 1.0f))).WithAlpha(255);
 }
 
-float FrameSeconds() {
-    return static_cast<float>(Application::Current().clocks.Delta(Clock::Scaled));
-}
 }  // namespace
 
 // ---- The stream
@@ -49,8 +47,8 @@ void WaterPourStreamView::Enter(StreamPhase next) {
 void WaterPourStreamView::OnLateUpdate() {
     if (!sourceView || !targetView || GetVisibleRange().x >= 1) return StopAndRelease();
     if (phase == StreamPhase::Growing && GetVisibleRange().y >= 1) Enter(StreamPhase::Sustaining);
-    pulseTime += FrameSeconds();
-    phaseElapsed += FrameSeconds();
+    pulseTime += FrameSeconds(Clock::Scaled);
+    phaseElapsed += FrameSeconds(Clock::Scaled);
 
     const auto local = [toLocal = glm::inverse(node.ToWorld())](glm::vec3 world) {
         return glm::vec2(toLocal * glm::vec4(world, 1));
@@ -154,7 +152,7 @@ float WaterBottleCompletionEffect::PresentationRemaining() const {
 }
 
 void WaterBottleCompletionEffect::OnUpdate() {
-    elapsed += FrameSeconds();
+    elapsed += FrameSeconds(Clock::Scaled);
     const float share = elapsed / std::max(riseDuration, 0.01f);
     frontParticles->ShowAt(share);
     rearParticles->ShowAt(share);

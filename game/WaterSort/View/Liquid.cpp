@@ -5,6 +5,7 @@
 
 #include "core/Application.h"
 #include "core/Log.h"
+#include "core/Now.h"
 #include "ui/Interface.h"
 
 namespace WaterSort {
@@ -268,7 +269,7 @@ std::optional<glm::vec2> WaterBottleLiquidController::TryGetWorldUvAtScreenPoint
 // ---- Drawing
 
 void WaterBottleLiquidController::OnLateUpdate() {
-    if (isPlaying) waveTime += static_cast<float>(Application::Current().clocks.Delta(Clock::Scaled));
+    if (isPlaying) waveTime += FrameSeconds(Clock::Scaled);
     if (!runtimeMaterial || !(isStale || isPlaying || glowMask != 0 || appliedPlacement != node.ToWorld())) return;
     isStale = false;
     appliedPlacement = node.ToWorld();

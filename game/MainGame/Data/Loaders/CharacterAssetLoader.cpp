@@ -4,6 +4,7 @@
 
 #include "core/Application.h"
 #include "core/Log.h"
+#include "core/Now.h"
 #include "core/formats/Format.h"
 
 namespace MainGame {
@@ -16,8 +17,7 @@ struct Tracing {
 // The line's last value is the frame.
 template <class... Values>
 void Trace(std::string_view line, const Values&... values) {
-    if (CharacterAssetLoader::AvatarBlackDebug())
-        Log::Info(Format(line, values..., Application::Current().clocks.Frame()));
+    if (CharacterAssetLoader::AvatarBlackDebug()) Log::Info(Format(line, values..., FrameNumber()));
 }
 
 void ReportFailure(const Operation& load, std::string_view typeName) {

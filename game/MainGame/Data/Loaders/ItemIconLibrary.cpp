@@ -2,6 +2,7 @@
 
 #include "core/Application.h"
 #include "core/Log.h"
+#include "core/Now.h"
 
 namespace MainGame {
 
@@ -21,7 +22,7 @@ void ItemIconLibrary::EnsureLoaded(Delegate<void()> onDone) {
 
 void ItemIconLibrary::OnFailed(const Operation& load) {
     failed = true;
-    retryAt = Application::Current().clocks.Now(Clock::Real) + SecondsBetweenRetries;
+    retryAt = Now(Clock::Real) + SecondsBetweenRetries;
     Log::Error("[ItemIconLibrary] 物品图标表加载失败：address={}, status={}。物品图标将不显示。", load.Key(),
                EnumName(load.Status()));
 }
@@ -40,7 +41,7 @@ std::string ItemIconLibrary::GetSprite(std::string_view iconName) {
         Log::Warning(
             "[ItemIconLibrary] 图标表尚未就绪就取图（{}），该图标本次不显示；请确认 LoadingSceneEntry 的预热未跳过。",
             iconName);
-    if (failed && Application::Current().clocks.Now(Clock::Real) >= retryAt) EnsureLoaded();
+    if (failed && Now(Clock::Real) >= retryAt) EnsureLoaded();
     return {};
 }
 

@@ -12,14 +12,11 @@
 #include "ReZazeroveUI/Widgets/IScrollablePanel.h"
 #include "core/Application.h"
 #include "core/Log.h"
+#include "core/Now.h"
 
 namespace MainGame {
 namespace {
 using enum SolveResultType;
-
-double Now() {
-    return Application::Current().clocks.Now(Clock::Real);
-}
 
 std::string Printed(const GuidanceRunHandle& handle) {
     return handle.Generation > 0 ? fmt::format("run#{}('{}')", handle.Generation, handle.TaskGuidanceId)
@@ -131,7 +128,7 @@ GuidanceRunHandle GuidanceRunner::Start(const Request& request) {
                     .targetNode = ResolveNode(request),
                     .overrideTargetScene = ResolveScene(request),
                     .eventData = request.eventData,
-                    .lastActivityTime = Now()});
+                    .lastActivityTime = Now(Clock::Real)});
     Log::Info("[GuidanceRunner] 引导开始 task='{0}' id='{0}' targetNode='{1}' override={2} handle={3}",
               handle.TaskGuidanceId, run->targetNode, request.overrideTargetNode.has_value(), Printed(handle));
     TraceStart(request, run->targetNode, run->overrideTargetScene);
@@ -167,7 +164,7 @@ void GuidanceRunner::HideTipPanel() {
 
 void GuidanceRunner::Tick() {
     if (!run) return;
-    const double now = Now();
+    const double now = Now(Clock::Real);
     const SceneTransitionManager* scenes = SceneTransitionManager::Instance();
     if (run->isBlocked || (scenes && scenes->IsLoading())) {  // a slow load is no dead end
         run->lastActivityTime = now;
@@ -237,7 +234,7 @@ void GuidanceRunner::Reevaluate() {
 void GuidanceRunner::TrackWaiting(const GuidanceInstruction& instruction, const GuidanceSolver::Place& place) {
     if (instruction.type != Waiting) return run->waitingSince.reset();
     if (run->waitingSince) return;
-    run->waitingSince = Now();
+    run->waitingSince = Now(Clock::Real);
     Log::Info(
         "[GuidanceRunner] 进入 Waiting 状态，等待 Anchor 注册或 UI 变化。 scene={}/{} page={}/{} anchor='{}' "
         "registered={}",
@@ -247,7 +244,7 @@ void GuidanceRunner::TrackWaiting(const GuidanceInstruction& instruction, const 
 
 // Scrolling and loading bring anchors, and so evaluate anew before they return: they come last.
 void GuidanceRunner::Point(const GuidanceInstruction& instruction) {
-    run->lastActivityTime = Now();
+    run->lastActivityTime = Now(Clock::Real);
     GuidanceTipPanel* tip = GuidanceTipPanel::Instance();
     if (!tip) {
         if (!UIManager::Instance() || std::exchange(run->tipPanelLoading, true)) return;

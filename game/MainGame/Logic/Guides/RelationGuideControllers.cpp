@@ -11,6 +11,7 @@
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "core/Application.h"
 #include "core/Log.h"
+#include "core/Now.h"
 
 namespace MainGame {
 
@@ -21,10 +22,6 @@ namespace {
 constexpr const char *FriendsEntryAnchor = "main.friends_button", *TeamEntryAnchor = "main.team_button",
                      *GiftButtonAnchor = MyTeamPanel::GIFT_BUTTON_ANCHOR, *GiftNoTargetKey = "暂无可送礼的对象";
 const std::string GameTabAnchor(TeamPanel::GameTabAnchor);
-
-double Now() {
-    return Application::Current().clocks.Now(Clock::Unscaled);
-}
 
 bool IsRegistered(const std::string& anchorId) {
     return GuideAnchorRegistry::TryGet(anchorId) != nullptr;
@@ -171,18 +168,18 @@ Task GiftGuideController::Walk(Plan plan, size_t index) {
     const PlanStep& step = steps[index];
     const std::string place = fmt::format("步骤[{}/{}] {}", index + 1, steps.size(), step.Name);
     const bool isLast = index + 1 == steps.size(), leadsToCard = index + 3 == steps.size();
-    const double begun = Now();
+    const double begun = Now(Clock::Unscaled);
     double lastAttempt = begun - REPOINT_INTERVAL, nextLog = begun;
     for (bool isPointed = false;; co_await NextFrame()) {
         if (leadsToCard) RevealCard(plan.pageOfCard, plan.relationId);
         if (Panels::IsPresent(PanelType::GiftPanel) || (!isLast && IsRegistered(steps[index + 1].AnchorId))) break;
         if (!IsRegistered(step.AnchorId)) {
-            if (!std::exchange(isPointed, false) && Now() < nextLog) continue;
+            if (!std::exchange(isPointed, false) && Now(Clock::Unscaled) < nextLog) continue;
             Log::Warning("[GiftGuide] {} 的锚点 '{}' 未注册，报错等待（已等 {:.1f}s）", place, step.AnchorId,
-                         Now() - begun);
-            nextLog = Now() + WAIT_LOG_INTERVAL;
-        } else if (!own.IsRunning() ? Now() - lastAttempt >= REPOINT_INTERVAL : !isPointed) {
-            lastAttempt = Now();
+                         Now(Clock::Unscaled) - begun);
+            nextLog = Now(Clock::Unscaled) + WAIT_LOG_INTERVAL;
+        } else if (!own.IsRunning() ? Now(Clock::Unscaled) - lastAttempt >= REPOINT_INTERVAL : !isPointed) {
+            lastAttempt = Now(Clock::Unscaled);
             if ((isPointed = PointAt(step.AnchorId)))
                 Log::Info("[GiftGuide] 找到锚点 '{}'（{}），已给出指引", step.AnchorId, place);
             else

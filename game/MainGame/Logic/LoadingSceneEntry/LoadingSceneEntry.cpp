@@ -32,8 +32,8 @@
 #include "ReZazeroveUI/Scenes/SceneTransitionManager.h"
 #include "ServerConnection/ServerBridgeRoot.h"
 #include "boot/StartLanguage.h"
-#include "core/Application.h"
 #include "core/Log.h"
+#include "core/Now.h"
 
 namespace MainGame {
 
@@ -42,7 +42,7 @@ static constexpr double LongestLoad = 30;  // seconds, of a table; then the game
 // ---- Before the login
 
 Task LoadingSceneEntry::Begin() {
-    const double startedAt = Application::Current().clocks.Now(Clock::Real);
+    const double startedAt = Now(Clock::Real);
     Log::Info("[LoadingSceneEntry] 开始于启动后 {:.2f}s", startedAt);
     screen->ShowProgress(Boot::Translated("正在打开小镇的大门…"));
     PanelLoadFailureTipService::EnsureCreated();

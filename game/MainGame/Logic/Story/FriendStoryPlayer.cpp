@@ -13,6 +13,7 @@
 #include "ReZazeroveUI/Panels/AbstractBasePanel.h"
 #include "ServerConnection/Pushes/DomainFacts.h"
 #include "core/Log.h"
+#include "core/Now.h"
 #include "core/formats/Time.h"
 
 namespace MainGame {
@@ -83,7 +84,7 @@ void Mark(std::string_view key) {
 }
 
 std::string DailyKey(std::string_view storyId) {
-    const DateTime today = DateTime::At(Application::Current().clocks.UtcMilliseconds(), TimeZone::Local);
+    const DateTime today = DateTime::At(UtcNow(), TimeZone::Local);
     return fmt::format("DailyStory_{}_{}", storyId, today.Format("yyyyMMdd"));
 }
 

@@ -1,15 +1,8 @@
 #include "MainGame/Services/Core/AuthorityFetch.h"
 
-#include "core/Application.h"
+#include "core/Now.h"
 
 namespace MainGame {
-namespace {
-
-double Now() {
-    return Application::Current().clocks.Now(Clock::Real);
-}
-
-}  // namespace
 
 AuthorityFetch::AuthorityFetch(DataService& owner, DataCache& cache, FetchPolicy policy,
                                std::function<TaskOf<bool>()> fetch, std::function<void()> onApplied)
@@ -24,9 +17,9 @@ Answer<bool> AuthorityFetch::EnsureLoaded() {
 }
 
 void AuthorityFetch::RefreshIfStale() {
-    if (Now() - lastFailedAt < policy.failureBackoffSeconds) return;
+    if (Now(Clock::Real) - lastFailedAt < policy.failureBackoffSeconds) return;
     const bool isClean = cache.IsLoaded() && !cache.IsDirty() && !dirtyRequested;
-    if (!isClean || Now() - lastFetchAt >= policy.staleSeconds) StartFetch();
+    if (!isClean || Now(Clock::Real) - lastFetchAt >= policy.staleSeconds) StartFetch();
 }
 
 Answer<bool> AuthorityFetch::RefreshFromServer() {
@@ -95,7 +88,7 @@ Task AuthorityFetch::Fetch(Answer<bool> answer) {
     if (owner.generation != generation) co_return answer.Give(false);
 
     fetching = {};  // the answer is in: a listener's patch has nothing to supersede
-    (succeeded ? lastFetchAt : lastFailedAt) = Now();
+    (succeeded ? lastFetchAt : lastFailedAt) = Now(Clock::Real);
     if (succeeded) cache.MarkLoaded();
     const bool isCacheLast = policy.order == FetchPolicy::Order::QueuedStarterCache;
     if (succeeded && !isCacheLast) Announce();
@@ -112,7 +105,7 @@ void AuthorityFetch::CompleteFetch(bool succeeded) {
 }
 
 void AuthorityFetch::MarkApplied() {
-    lastFetchAt = Now();
+    lastFetchAt = Now(Clock::Real);
     cache.MarkLoaded();
     cache.NotifyChanged();
 }

@@ -4,6 +4,7 @@
 #include "MainGame/View/Training/TrainingParams.h"
 #include "ServerConnection/Pushes/DomainFacts.h"
 #include "core/Log.h"
+#include "core/Now.h"
 #include "core/formats/Unicode.h"
 
 namespace MainGame {
@@ -194,8 +195,7 @@ Command<ActivityClaimFreeTicketResultModel> Service::ClaimFreeTicket() {
 CommandTask<ActivityClaimFreeTicketResultModel> Service::SendFreeClaim() {
     const std::string code = currentActivityCode;
     if (IsBlank(code)) co_return Refused("未设置当前活动");
-    const std::string id =
-        ActivityClientEventIds::FreeClaimEventId(code, Application::Current().clocks.UtcMilliseconds());
+    const std::string id = ActivityClientEventIds::FreeClaimEventId(code, UtcNow());
     auto claim = co_await AskTwice(code, [&](const Api& api) { return api.ClaimFreeTicket(code, id); });
     if (Delivered(claim, "领取失败")) Patch(code, [&] { cache.MarkFreeTicketClaimed(); });
     RefetchAll();

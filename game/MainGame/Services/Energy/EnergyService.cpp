@@ -8,6 +8,7 @@
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "core/Application.h"
 #include "core/Log.h"
+#include "core/Now.h"
 #include "core/formats/Format.h"
 #include "core/formats/Time.h"
 #include "core/formats/Unicode.h"
@@ -113,7 +114,7 @@ EnergyView EnergyService::BuildView(const EnergyViewModel& model, double nowUnsc
 }
 
 void EnergyService::Apply(const EnergyViewModel& model, const std::string& eventId) {
-    EnergyView next = BuildView(model, Application::Current().clocks.Now(Clock::Unscaled));
+    EnergyView next = BuildView(model, Now(Clock::Unscaled));
     const int32_t inBag = BagDataService::Current().GetUnlimitedEnergyTicketCount();
     if (inBag > next.UnlimitedTicketCount) {
         Log::Info("{}券数以背包为准补齐: server={} → bag={}", LogPrefix, next.UnlimitedTicketCount, inBag);

@@ -7,16 +7,13 @@
 #include "ReZazeroveUI/Toasts/ToastManager.h"
 #include "core/Application.h"
 #include "core/Log.h"
+#include "core/Now.h"
 
 namespace MainGame {
 namespace {
 
 constexpr double NotReadyRetrySeconds = 0.5;
 constexpr int MaxNotReadyRetries = 6;
-
-double Now() {
-    return Application::Current().clocks.Now(Clock::Unscaled);
-}
 
 }  // namespace
 
@@ -28,7 +25,8 @@ void DownlineLossToasts::ShowDeathWeaknessToast(std::optional<int32_t> relationI
     const int32_t id = relationId.value_or(0);
     if (std::ranges::count(pendingWeaknessToasts, id) > 0)
         return Log::Info("[FriendDataService] 虚弱失去下线 Toast 已在暂存队列，忽略重复（relationId={}）", id);
-    if (id == lastWeaknessToastRelationId && Now() - lastWeaknessToastAt < WeaknessToastDedupSeconds) return;
+    if (id == lastWeaknessToastRelationId && Now(Clock::Unscaled) - lastWeaknessToastAt < WeaknessToastDedupSeconds)
+        return;
 
     EnqueueWeaknessToast(id);
     if (MayShow()) return TryDrainWeaknessToasts();
@@ -84,7 +82,7 @@ bool DownlineLossToasts::ShowWeaknessToastNow(int32_t relationId) {
         return true;
     }
     lastWeaknessToastRelationId = relationId;
-    lastWeaknessToastAt = Now();
+    lastWeaknessToastAt = Now(Clock::Unscaled);
     Log::Info("[FriendDataService] 弹出虚弱失去下线 Toast（relationId={}）", relationId);
     ToastManager::ShowToast(text);
     return true;

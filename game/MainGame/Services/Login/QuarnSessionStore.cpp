@@ -5,6 +5,7 @@
 #include "ServerConnection/Session/Installation.h"
 #include "ServerConnection/Session/SecureFileServerSessionPersistence.h"
 #include "core/Log.h"
+#include "core/Now.h"
 #include "core/formats/Time.h"
 #include "core/formats/Unicode.h"
 #include "crypto/Crypto.h"
@@ -38,7 +39,7 @@ bool QuarnSessionSnapshot::HasRefreshSession() const {
 bool QuarnSessionSnapshot::IsPendingExpired() const {
     if (!HasPendingSession()) return false;
     const std::optional<int64_t> end = ParseInstant(pendingExpireAt, TimeZone::Local);
-    return !end || *end < Application::Current().clocks.UtcMilliseconds();
+    return !end || *end < UtcNow();
 }
 
 QuarnSessionStore::QuarnSessionStore(std::string_view storagePathOverride) {

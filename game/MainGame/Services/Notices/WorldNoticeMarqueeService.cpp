@@ -9,6 +9,7 @@
 #include "ServerConnection/Pushes/DomainFacts.h"
 #include "core/Application.h"
 #include "core/Log.h"
+#include "core/Now.h"
 #include "core/formats/Unicode.h"
 #include "ui/Interface.h"
 #include "ui/Motion.h"
@@ -169,7 +170,7 @@ void WorldNoticeMarqueeService::UpdateSuppression() {
     const UIManager* panels = UIManager::Instance();
     const bool blocked =
         panels && (panels->HasAnyActive(UILayerType::Global) || panels->HasAnyActive(UILayerType::Window));
-    const double now = Application::Current().clocks.Now(Clock::Unscaled);
+    const double now = Now(Clock::Unscaled);
     if (std::exchange(isBlocked, blocked) != blocked) blockedSince = now;
     if (suppressed == blocked || now - blockedSince < (blocked ? cfg->suppressDelaySeconds : cfg->resumeDelaySeconds))
         return;

@@ -4,6 +4,7 @@
 #include "ServerConnection/Pushes/DomainFacts.h"
 #include "core/Application.h"
 #include "core/Log.h"
+#include "core/Now.h"
 #include "core/formats/Unicode.h"
 
 namespace MainGame {
@@ -11,12 +12,9 @@ namespace {
 
 using Kind = UserDataChangeKind;
 
-double UnscaledNow() {
-    return Application::Current().clocks.Now(Clock::Unscaled);
-}
-
 int32_t SecondsLeft(const UserData& record, int32_t syncedSeconds) {
-    return EnergyView{.SyncedAtUnscaledTime = record.EnergySyncedAtUnscaled}.Countdown(syncedSeconds, UnscaledNow());
+    return EnergyView{.SyncedAtUnscaledTime = record.EnergySyncedAtUnscaled}.Countdown(syncedSeconds,
+                                                                                       Now(Clock::Unscaled));
 }
 
 }  // namespace
@@ -212,7 +210,7 @@ void UserDataService::UpdateEnergyView(int32_t energy, int32_t naturalMax, int32
                                        bool unlimitedActive, int32_t unlimitedRemainSeconds) {
     Update(Kind::Energy, [&](UserData& it) {
         it.ApplyEnergyView(energy, naturalMax, nextRecoverSeconds, unlimitedActive, unlimitedRemainSeconds,
-                           UnscaledNow());
+                           Now(Clock::Unscaled));
     });
 }
 

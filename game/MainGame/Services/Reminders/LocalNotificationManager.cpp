@@ -11,6 +11,7 @@
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "core/Application.h"
 #include "core/Log.h"
+#include "core/Now.h"
 #include "core/formats/Format.h"
 #include "core/formats/Time.h"
 #include "device/Device.h"
@@ -29,10 +30,6 @@ std::string Life2hWarning() {
 }
 std::string Life1hWarning() {
     return GetText("【生命系统警告】生命值剩余 1 小时。生命维度即将进入危险状态，请立即补充红色胶囊。");
-}
-
-int64_t Now() {
-    return Application::Current().clocks.UtcMilliseconds();
 }
 
 std::string OnTheWall(int64_t instant, std::string_view pattern) {
@@ -55,7 +52,7 @@ void Schedule(Notification notification) {
 
 void ScheduleWarning(int id, std::string text, int threshold, int64_t remaining) {
     if (threshold >= remaining) return Device::Current().CancelNotification(id);
-    const int64_t at = Now() + (remaining - threshold) * Second;
+    const int64_t at = UtcNow() + (remaining - threshold) * Second;
     Schedule({.id = id, .text = std::move(text), .utcMilliseconds = at});
     Log::Info("[LocalNotificationManager] 已重置生命告警预约（阈值 {}s）：剩余 {}s → {}", threshold, remaining,
               OnTheWall(at, "yyyy-MM-dd HH:mm:ss"));
@@ -89,7 +86,7 @@ LocalNotificationManager::LocalNotificationManager() {
     Application& application = Application::Current();
     SignalBus::Subscribe(this, &LocalNotificationManager::OnUserDataChanged);
     application.focusChanged.Add({this, [this](bool value) { hasFocus = value; }});
-    application.suspended.Add({this, [this] { lastEvaluatedAt = Now(); }});
+    application.suspended.Add({this, [this] { lastEvaluatedAt = UtcNow(); }});
     application.resumed.Add({this, &LocalNotificationManager::OnResumed});
 }
 
@@ -102,9 +99,9 @@ LocalNotificationManager::~LocalNotificationManager() {
 void LocalNotificationManager::InitializeForSession() {
     if (std::exchange(session.initialized, true))
         return Log::Info("[LocalNotificationManager] 会话已初始化，本次调用跳过（幂等）");
-    lastEvaluatedAt = Now();
+    lastEvaluatedAt = UtcNow();
     if (const UserData* profile = UserDataService::Current().Profile())
-        RefreshLifeSnapshot({profile->LifeRemainingSeconds, Now()});
+        RefreshLifeSnapshot({profile->LifeRemainingSeconds, UtcNow()});
     TryEvaluateUnlock();
     evaluating = Application::Current().Start(EvaluateRegularly());
     Log::Info(Format("[LocalNotificationManager] 会话初始化完成：unlocked={0}, hasLife={1}, 设备通知可用={2}",
@@ -154,8 +151,8 @@ void LocalNotificationManager::SyncSchedules() const {
 
 void LocalNotificationManager::EnsureDailyNotification() const {
     if (!MaySchedule() || Device::Current().Scheduled(DailyNotificationId)) return;
-    int64_t next = ReminderTimeOf(Now());
-    if (next <= Now()) next = ReminderTimeOf(next + 12 * Hour);  // not every day has 24 of them
+    int64_t next = ReminderTimeOf(UtcNow());
+    if (next <= UtcNow()) next = ReminderTimeOf(next + 12 * Hour);  // not every day has 24 of them
     Schedule({.id = DailyNotificationId, .text = DailyMessage(), .utcMilliseconds = next, .daily = true});
     Log::Info("[LocalNotificationManager] 已设置每日 21:00 设备通知（下次 {}）", OnTheWall(next, "yyyy-MM-dd HH:mm"));
 }
@@ -171,7 +168,7 @@ void LocalNotificationManager::RefreshLifeNotifications() const {
 
 void LocalNotificationManager::OnUserDataChanged(const UserDataChangedSignal& signal) {
     if (signal.Snapshot && (signal.Kind == UserDataChangeKind::Full || signal.Kind == UserDataChangeKind::Life))
-        RefreshLifeSnapshot({signal.Snapshot->LifeRemainingSeconds, Now(), signal.Kind == UserDataChangeKind::Life});
+        RefreshLifeSnapshot({signal.Snapshot->LifeRemainingSeconds, UtcNow(), signal.Kind == UserDataChangeKind::Life});
 }
 
 void LocalNotificationManager::RefreshLifeSnapshot(LifeSnapshot life) {
@@ -184,9 +181,9 @@ std::optional<int64_t> LocalNotificationManager::TryGetCurrentRemainingSeconds()
     const UserData* profile = UserDataService::Current().Profile();
     const bool hasDate = profile && !(session.life && session.life->outdatesProfile);
     if (const auto end = hasDate ? ParseInstant(profile->LifeExpireAt, TimeZone::Utc) : std::nullopt)
-        return std::max<int64_t>((*end - Now() + Second - 1) / Second, 0);
+        return std::max<int64_t>((*end - UtcNow() + Second - 1) / Second, 0);
     if (!session.life) return std::nullopt;
-    return std::max<int64_t>(session.life->remainingSeconds - (Now() - session.life->takenAt) / Second, 0);
+    return std::max<int64_t>(session.life->remainingSeconds - (UtcNow() - session.life->takenAt) / Second, 0);
 }
 
 // ---- In the game
@@ -199,7 +196,7 @@ Task LocalNotificationManager::EvaluateRegularly() {
 }
 
 void LocalNotificationManager::Evaluate() {
-    const int64_t now = Now(), before = std::exchange(lastEvaluatedAt, now);
+    const int64_t now = UtcNow(), before = std::exchange(lastEvaluatedAt, now);
     if (!TryEvaluateUnlock()) return;
     const int64_t reminderTime = ReminderTimeOf(now);
     std::optional<int64_t>& due = session.dailyTipDueAt;
@@ -223,9 +220,9 @@ void LocalNotificationManager::EvaluateLifeWarnings() {
 
 // What fell due while the game was away has been the device's business.
 void LocalNotificationManager::OnResumed() {
-    lastEvaluatedAt = Now();
+    lastEvaluatedAt = UtcNow();
     EnsureDailyNotification();
-    if (!session.debugPush || Now() < session.debugPush->fireTime || permissionGranted != true) return;
+    if (!session.debugPush || UtcNow() < session.debugPush->fireTime || permissionGranted != true) return;
     session.debugPush.reset();
     Log::Info("[LocalNotificationManager] 调试推送已到点且不在前台，交由设备本地通知送达（回前台不补弹）");
 }
@@ -233,7 +230,7 @@ void LocalNotificationManager::OnResumed() {
 // ---- For developers
 
 void LocalNotificationManager::DebugSchedulePush(double seconds, std::string message) {
-    const int64_t at = Now() + std::llround(seconds * Second);
+    const int64_t at = UtcNow() + std::llround(seconds * Second);
     session.debugPush = {at, message};
     Schedule({.id = DebugNotificationId, .text = message, .utcMilliseconds = at});
     EnsurePermission();
@@ -246,7 +243,7 @@ Task LocalNotificationManager::WatchDebugPush() {
     std::optional<DebugPush>& push = session.debugPush;
     while (push) {
         co_await NextFrame();
-        if (!push || Now() < push->fireTime) continue;
+        if (!push || UtcNow() < push->fireTime) continue;
         if (hasFocus && ShowOnlineTip(push->message)) {
             push.reset();
             Device::Current().CancelNotification(DebugNotificationId);

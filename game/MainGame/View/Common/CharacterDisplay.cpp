@@ -6,6 +6,7 @@
 #include "ReZazerove/Tools/MyTool.h"
 #include "core/Application.h"
 #include "core/Log.h"
+#include "core/Now.h"
 #include "core/maths/Random.h"
 #include "ui/widgets/Image.h"
 #include "ui/widgets/Label.h"
@@ -180,7 +181,7 @@ void CharacterDisplay::ShowStandIn(CharacterAssetType type) {
 void CharacterDisplay::Trace(std::string_view step) const {
     if (CharacterAssetLoader::AvatarBlackDebug())
         Log::Info("[头像Debug] {} node={} id={} code={} version={} frame={}", step, node.Name(), fmt::ptr(this),
-                  lastCode, requestVersion, Application::Current().clocks.Frame());
+                  lastCode, requestVersion, FrameNumber());
 }
 
 // ---- RandomCharacterDisplay

@@ -1,7 +1,7 @@
 #include "MainGame/View/Common/LifeCountdown.h"
 
 #include "MainGame/Services/Profile/UserDataService.h"
-#include "core/Application.h"
+#include "core/Now.h"
 #include "core/formats/Time.h"
 
 namespace MainGame {
@@ -42,7 +42,7 @@ void LifeCountdown::ShowTime(std::optional<int64_t> secondsLeft) {
 // Each tick asks the wall clock, so it is right after the phone has slept.
 Task LifeCountdown::CountDownTo(int64_t utcMilliseconds) {
     for (;;) {
-        const int64_t left = utcMilliseconds - Application::Current().clocks.UtcMilliseconds();
+        const int64_t left = utcMilliseconds - UtcNow();
         const int64_t seconds = std::max<int64_t>(0, (left + 999) / 1000);
         ShowTime(seconds);
         if (seconds == 0) co_return;

@@ -6,6 +6,7 @@
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "ReZazeroveUI/ResourceManager.h"
 #include "core/Application.h"
+#include "core/Now.h"
 #include "ui/Interface.h"
 #include "ui/widgets/Particles.h"
 
@@ -61,7 +62,7 @@ void ClickFeedbackController::OnControlUsed(Node&) {
 }
 
 void ClickFeedbackController::OnUpdate() {
-    const double now = Application::Current().clocks.Now(Clock::Scaled);
+    const double now = Now(Clock::Scaled);
     for (const Pointers::Pointer& pointer : Ui().pointers.All()) {
         if (pointer.phase == Pointers::Phase::Began) press = {pointer.id, now, pointer.position};
         if (!press || press->pointer != pointer.id) continue;

@@ -5,8 +5,8 @@
 #include "MainGame/Data/Tables/ItemCatalog.h"
 #include "MainGame/View/Common/ItemElements.h"
 #include "MainGame/View/Common/ViewUtilities.h"
-#include "core/Application.h"
 #include "core/Log.h"
+#include "core/Now.h"
 #include "motion/NodeTweens.h"
 #include "ui/Motion.h"
 #include "ui/widgets/Particles.h"
@@ -54,7 +54,7 @@ void PrizeRing::ApplyHighlight() {
 }
 
 void PrizeRing::OnUpdate() {
-    const auto sound = marquee.Advance(static_cast<float>(Application::Current().clocks.Delta(Clock::Scaled)));
+    const auto sound = marquee.Advance(FrameSeconds(Clock::Scaled));
     if (!sound) return;
     ApplyHighlight();
     if (sound->empty()) return;

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "core/Application.h"
 #include "core/Log.h"
+#include "core/Now.h"
 #include "graphics/Material.h"
 #include "ui/Interface.h"
 #include "ui/widgets/Image.h"
@@ -34,7 +34,7 @@ void ECGLineController::Rewind(bool shouldPlay) {
 
 void ECGLineController::OnUpdate() {
     ApplyBounds();
-    if (isPlaying) Advance(static_cast<float>(Application::Current().clocks.Delta(Clock::Scaled)));
+    if (isPlaying) Advance(FrameSeconds(Clock::Scaled));
     WriteProperties();
 }
 

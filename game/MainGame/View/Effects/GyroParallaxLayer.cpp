@@ -4,8 +4,8 @@
 #include <cmath>
 #include <glm/gtc/quaternion.hpp>
 
-#include "core/Application.h"
 #include "core/Log.h"
+#include "core/Now.h"
 #include "device/Device.h"
 
 namespace MainGame {
@@ -49,7 +49,7 @@ void GyroParallaxLayer::Recenter() {
 }
 
 void GyroParallaxLayer::OnUpdate() {
-    const auto seconds = static_cast<float>(Application::Current().clocks.Delta(Clock::Unscaled));
+    const float seconds = FrameSeconds(Clock::Unscaled);
     if (seconds <= 0) return;
     const std::optional<Pose> reading = ReadSensor();
     if (reading) tracking.current = *reading;

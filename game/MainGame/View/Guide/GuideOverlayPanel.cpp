@@ -6,6 +6,7 @@
 #include "ReZazeroveUI/Guide/GuideAnchor.h"
 #include "core/Application.h"
 #include "core/Log.h"
+#include "core/Now.h"
 #include "motion/NodeTweens.h"
 #include "ui/Interface.h"
 #include "ui/Motion.h"
@@ -76,10 +77,6 @@ static IGuideModule* RunningGuide() {
     return guide && guide->IsRunning() ? guide : nullptr;
 }
 
-static double Now() {
-    return Application::Current().clocks.Now(Clock::Unscaled);
-}
-
 void GuideOverlayPanel::StartFlow(const std::string& flowId) {
     const auto start = [flowId](AbstractBasePanel* overlay) {
         auto* guide = ServiceContainer::Find<IGuideModule>();
@@ -119,7 +116,7 @@ void GuideOverlayPanel::HideHoleAndHints() {
 void GuideOverlayPanel::OnFlowStarted(const GuideFlowStartedSignal&) {
     OnExit();
     node.SetActive(true);
-    waitingForStepSince = Now();
+    waitingForStepSince = Now(Clock::Unscaled);
 }
 
 void GuideOverlayPanel::OnFlowEnded(const GuideFlowEndedSignal& signal) {
@@ -158,7 +155,7 @@ static bool TakesTaps(const Node& target) {
 
 void GuideOverlayPanel::OnStepEntered(const GuideStepEnteredSignal& signal) {
     step = signal;
-    stepEnteredAt = Now();
+    stepEnteredAt = Now(Clock::Unscaled);
     waitingForStepSince.reset();
     IGuideAnchor* anchor = GuideAnchorRegistry::TryGet(signal.AnchorId);
     if (!anchor) return Abort(fmt::format("step '{}' anchor '{}' 缺失", signal.StepId, signal.AnchorId));
@@ -173,7 +170,7 @@ void GuideOverlayPanel::OnStepEntered(const GuideStepEnteredSignal& signal) {
 
 void GuideOverlayPanel::Hold(IGuideAnchor& anchor) {
     target = &anchor.Target();
-    arrivingSince = Now();
+    arrivingSince = Now(Clock::Unscaled);
     maskBorders->SetHoleFromAnchor(*target, static_cast<float>(step->HolePadding));
     PlaceHintBeside(*hintRoot, *target);
 }
@@ -196,7 +193,7 @@ void GuideOverlayPanel::OnLateUpdate() {
 
 // An anchor is known before its cell is laid out, and before its window has slid in.
 void GuideOverlayPanel::WatchArrival() {
-    if (Now() - *arrivingSince < ArrivalSeconds) return;
+    if (Now(Clock::Unscaled) - *arrivingSince < ArrivalSeconds) return;
     arrivingSince.reset();
     if (auto* list = target->InAncestors<ScrollView>(); list && !list->Lets(ScreenBox(*target).Centre()))
         list->ScrollTo(*target);
@@ -207,9 +204,9 @@ void GuideOverlayPanel::WatchArrival() {
 bool GuideOverlayPanel::WatchWait() {
     const IGuideModule* guide = RunningGuide();
     if (!guide || HoldsCurrentStep()) return true;
-    if (!waitingForStepSince) waitingForStepSince = Now();
+    if (!waitingForStepSince) waitingForStepSince = Now(Clock::Unscaled);
     const double limit = step ? WaitLaterAnchorTimeout : WaitAnchorTimeout;
-    if (Now() - *waitingForStepSince <= limit) return true;
+    if (Now(Clock::Unscaled) - *waitingForStepSince <= limit) return true;
     Abort(step ? fmt::format("等待步骤 '{}' anchor 注册超时（{:.0f}s）", guide->CurrentStepId(), limit)
                : fmt::format("等待首个步骤 anchor 注册超时（{:.0f}s）", limit));
     return false;
@@ -233,7 +230,8 @@ void GuideOverlayPanel::ResolveTargetAgain(std::string_view reason) {
 
 // A button that waits for the server is not passed over, or the guide would go on as if it had done its work.
 bool GuideOverlayPanel::MayStillWakeUp(const Node& button) const {
-    return TakesTaps(button) && !step->AdvanceOnBackgroundClick && Now() - stepEnteredAt < WaitLaterAnchorTimeout;
+    return TakesTaps(button) && !step->AdvanceOnBackgroundClick &&
+           Now(Clock::Unscaled) - stepEnteredAt < WaitLaterAnchorTimeout;
 }
 
 void GuideOverlayPanel::OnHoleClicked() {

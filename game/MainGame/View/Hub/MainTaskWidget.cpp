@@ -16,15 +16,12 @@
 #include "assets/Catalog.h"
 #include "core/Application.h"
 #include "core/Log.h"
+#include "core/Now.h"
 #include "motion/NodeTweens.h"
 #include "ui/Interface.h"
 
 namespace MainGame {
 namespace {
-
-double Now() {
-    return Application::Current().clocks.Now(Clock::Scaled);
-}
 
 template <class... Values>
 void Trace(fmt::format_string<Values...> line, Values&&... values) {
@@ -95,7 +92,7 @@ void MainTaskWidget::OnEnabled() {
     SignalBus::Subscribe(this, &MainTaskWidget::OnLanguageChanged);
     Render();
     TaskManager::Current().RefreshFromServer();
-    lastInteractionTime = Now();
+    lastInteractionTime = Now(Clock::Scaled);
     if (idleReminderReference.HasValidKey() && !reminderLoad.Succeeded()) Start(LoadReminder());
     breathing =
         ScaleTo(node, breatheScale, breatheDuration).SetEase(Ease::InOutSine).SetLoops(-1, Tween::Loop::BackAndForth);
@@ -232,7 +229,7 @@ Task MainTaskWidget::LoadReminder() {
 
 void MainTaskWidget::OnUpdate() {
     const auto begins = [](const Pointers::Pointer& pointer) { return pointer.phase == Pointers::Phase::Began; };
-    const double now = Now();
+    const double now = Now(Clock::Scaled);
     const bool isShown = reminder && reminder->Active();
     const bool hasStayed =
         isShown && idleDisplayDurationSeconds > 0 && now - idleShowTime >= idleDisplayDurationSeconds;
@@ -251,7 +248,7 @@ void MainTaskWidget::ShowReminder() {
         Log::Info("[MainTaskWidget] 闲置提示实例化");
     }
     reminder->SetActive(true);
-    idleShowTime = Now();
+    idleShowTime = Now(Clock::Scaled);
     pushShowPending = false;
 }
 

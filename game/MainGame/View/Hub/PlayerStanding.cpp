@@ -1,5 +1,5 @@
 #include "MainGame/Services/Profile/UserDataService.h"
-#include "core/Application.h"
+#include "core/Now.h"
 #include "core/formats/Time.h"
 #include "ui/widgets/Control.h"
 
@@ -34,8 +34,7 @@ private:
     Task CountDownTo(int64_t utcMilliseconds) {
         constexpr int64_t Minute = 60'000;
         for (;;) {
-            const int64_t left =
-                std::max<int64_t>(0, utcMilliseconds - Application::Current().clocks.UtcMilliseconds());
+            const int64_t left = std::max<int64_t>(0, utcMilliseconds - UtcNow());
             const int64_t minutes = (left + Minute - 1) / Minute;
             life->SetText(fmt::format("{:02}:{:02}", minutes / 60, minutes % 60));
             if (left == 0) co_return;

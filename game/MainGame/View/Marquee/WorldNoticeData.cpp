@@ -10,17 +10,13 @@
 #include "ReZazeroveUI/Localization/LocalizationModule.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ServerConnection/Pushes/DomainFacts.h"
-#include "core/Application.h"
+#include "core/Now.h"
 #include "core/formats/Unicode.h"
 
 namespace MainGame {
 namespace {
 
 using TemplateSet = WorldNoticeMarqueeConfigSO::TemplateSet;
-
-double Now() {
-    return Application::Current().clocks.Now(Clock::Real);
-}
 
 // A text that the configuration leaves empty is the built-in one.
 std::string Configured(const TemplateSet& templates, std::string TemplateSet::* key) {
@@ -73,7 +69,7 @@ WorldNoticeData WorldNoticeData::FromLoginNotice(const LoginNoticeModel& notice,
     return {.TypeKey = std::string(notice.IsGodLogin()    ? WorldNoticeTypes::GodLogin
                                    : notice.IsBossLogin() ? WorldNoticeTypes::BossLogin
                                                           : WorldNoticeTypes::VipLogin),
-            .EnqueueRealtime = Now(),
+            .EnqueueRealtime = Now(Clock::Real),
             .LifespanSeconds = lifespan,
             .Nickname = notice.Nickname,
             .RankName = notice.RankName,
@@ -84,7 +80,7 @@ WorldNoticeData WorldNoticeData::FromLoginNotice(const LoginNoticeModel& notice,
 
 WorldNoticeData WorldNoticeData::FromWorldNotice(const WorldNoticeFact& fact, double lifespan) {
     return {.TypeKey = std::string(WorldNoticeTypes::System),
-            .EnqueueRealtime = Now(),
+            .EnqueueRealtime = Now(Clock::Real),
             .LifespanSeconds = lifespan,
             .Title = fact.title,
             .Content = fact.content,
@@ -93,7 +89,7 @@ WorldNoticeData WorldNoticeData::FromWorldNotice(const WorldNoticeFact& fact, do
 }
 
 double WorldNoticeData::Age() const {
-    return Now() - EnqueueRealtime;
+    return Now(Clock::Real) - EnqueueRealtime;
 }
 
 std::string WorldNoticeData::FormatText(const TemplateSet& templates) const {

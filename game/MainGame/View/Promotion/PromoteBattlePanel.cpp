@@ -10,6 +10,7 @@
 #include "MainGame/View/Promotion/PromoteBattleScene.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Platform/PlatformBridge.h"
+#include "core/Now.h"
 #include "core/formats/Format.h"
 #include "core/formats/Unicode.h"
 #include "ui/widgets/FigureView.h"
@@ -131,7 +132,7 @@ void PromoteBattlePanel::OnUpdate() {
 }
 
 void PromoteBattlePanel::OnBattleClicked() {
-    const auto result = battle.Click(Application::Current().clocks.Now(Clock::Scaled));
+    const auto result = battle.Click(Now(Clock::Scaled));
     scene->Show(battle);
     if (result == PromoteBattle::ClickResult::Counted) scene->ShowTap();
     if (result == PromoteBattle::ClickResult::Released) Start(PlayReleaseRoutine());

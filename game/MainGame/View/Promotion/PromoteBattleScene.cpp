@@ -6,6 +6,7 @@
 #include "ReZazerove/Tools/MyTool.h"
 #include "audio/AudioSource.h"
 #include "core/Application.h"
+#include "core/Now.h"
 #include "core/World.h"
 #include "core/maths/Random.h"
 #include "motion/Animator.h"
@@ -19,10 +20,6 @@ namespace MainGame {
 REGISTER(PromoteBattleScene)
 
 namespace {
-
-double Now() {
-    return Application::Current().clocks.Now(Clock::Scaled);
-}
 
 // Starts at the colour's own alpha, and swings down to the least one and back once in a period.
 Color Pulsed(Color base, float leastAlpha, float seconds, float period) {
@@ -153,9 +150,9 @@ void PromoteBattleScene::CreateDefaultHandleParticle() {
 
 void PromoteBattleScene::UpdateRedFlash(bool flashes) {
     if (!redImage) return;
-    if (!redImage->node.Active()) redFlashStart = Now();
+    if (!redImage->node.Active()) redFlashStart = Now(Clock::Scaled);
     redImage->node.SetActive(flashes);
-    const auto seconds = static_cast<float>(Now() - redFlashStart);
+    const auto seconds = static_cast<float>(Now(Clock::Scaled) - redFlashStart);
     if (flashes) redImage->SetColor(Pulsed(redBaseColor, redFlashMinAlpha, seconds, std::max(redFlashPeriod, 0.05f)));
 }
 
@@ -201,9 +198,9 @@ void PromoteBattleScene::SpawnStar(glm::vec3 fromWorld) {
 }
 
 Task PromoteBattleScene::FlyStarRoutine(Ref<Node> star, glm::vec3 fromWorld, glm::vec3 toWorld) {
-    const double start = Now(), duration = std::max(starFlyDuration, 0.01f);
-    while (star && Now() - start < duration) {
-        const float way = Evaluate(Ease::OutCubic, static_cast<float>((Now() - start) / duration));
+    const double start = Now(Clock::Scaled), duration = std::max(starFlyDuration, 0.01f);
+    while (star && Now(Clock::Scaled) - start < duration) {
+        const float way = Evaluate(Ease::OutCubic, static_cast<float>((Now(Clock::Scaled) - start) / duration));
         star->SetWorldPosition(glm::mix(fromWorld, toWorld, way));
         co_await NextFrame();
     }

@@ -9,6 +9,7 @@
 #include "MainGame/View/Common/ViewUtilities.h"
 #include "MainGame/View/Rewards/RewardRows.h"
 #include "core/Log.h"
+#include "core/Now.h"
 #include "core/formats/Format.h"
 #include "core/formats/Time.h"
 #include "ui/widgets/Bars.h"
@@ -87,8 +88,7 @@ Task DailySignWindow::Refresh() {
 
 void DailySignWindow::Render() {
     if (!node.ActiveInTree()) return;
-    dateText->SetText(
-        std::to_string(DateTime::At(Application::Current().clocks.UtcMilliseconds(), TimeZone::Local).day));
+    dateText->SetText(std::to_string(DateTime::At(UtcNow(), TimeZone::Local).day));
     const GameSigninStatusModel* status = SigninDataService::Current().TryGetStatus();
     const bool canSign = !status || (status->canSigninToday && !status->todaySigned);  // the server will know
     btnOk->SetInteractable(canSign && !isSigning);

@@ -7,6 +7,7 @@
 #include "ReZazerove/Storage/LocalStorage.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "core/Log.h"
+#include "core/Now.h"
 #include "core/formats/Unicode.h"
 #include "motion/NodeTweens.h"
 #include "ui/Motion.h"
@@ -20,14 +21,6 @@ namespace {
 
 constexpr float ChoiceRiseSeconds = 0.3f, ChoiceStagger = 0.05f, ChoiceFirstScale = 0.85f;
 
-double Now() {
-    return Application::Current().clocks.Now(Clock::Unscaled);
-}
-
-uint64_t Frame() {
-    return Application::Current().clocks.Frame();
-}
-
 ILocalStorage& Storage() {
     return ServiceContainer::Default().ResolveOrThrow<ILocalStorage>();
 }
@@ -40,24 +33,27 @@ void StoryClickGate::Hear(Picture picture, StoryLoad change) {
     loading[picture] = change == StoryLoad::Begun;
     assetLoadApplied |= change == StoryLoad::Applied;
     if (IsAssetLoading()) {
-        assetLoadStartTime = assetLoadStartTime.value_or(Now());
+        assetLoadStartTime = assetLoadStartTime.value_or(Now(Clock::Unscaled));
         return clickHoldUntil.reset();
     }
     assetLoadStartTime.reset();
     if (!std::exchange(assetLoadApplied, false) || assetReadyClickDelay <= 0) return;
-    clickHoldUntil = Now() + assetReadyClickDelay;
-    Log::Info("[StoryDialogPanel] 背景/立绘全部就绪，点击延迟 {:.2f}s 后解锁: frame={}", assetReadyClickDelay, Frame());
+    clickHoldUntil = Now(Clock::Unscaled) + assetReadyClickDelay;
+    Log::Info("[StoryDialogPanel] 背景/立绘全部就绪，点击延迟 {:.2f}s 后解锁: frame={}", assetReadyClickDelay,
+              FrameNumber());
 }
 
 void StoryClickGate::Update() {
-    if (clickHoldUntil && Now() >= *clickHoldUntil) {
+    if (clickHoldUntil && Now(Clock::Unscaled) >= *clickHoldUntil) {
         clickHoldUntil.reset();
-        Log::Info("[StoryDialogPanel] 资源就绪点击延迟到期，点击解锁: frame={}", Frame());
+        Log::Info("[StoryDialogPanel] 资源就绪点击延迟到期，点击解锁: frame={}", FrameNumber());
     }
-    if (!assetLoadStartTime || assetLoadGateTimeout <= 0 || Now() - *assetLoadStartTime <= assetLoadGateTimeout) return;
+    if (!assetLoadStartTime || assetLoadGateTimeout <= 0 ||
+        Now(Clock::Unscaled) - *assetLoadStartTime <= assetLoadGateTimeout)
+        return;
     Log::Warning(
         "[StoryDialogPanel] 背景/立绘加载闸门超时（{:.1f}s）强制解锁点击: bgLoading={} portraitLoading={} frame={}",
-        assetLoadGateTimeout, loading[Background], loading[Portrait], Frame());
+        assetLoadGateTimeout, loading[Background], loading[Portrait], FrameNumber());
     Open();
 }
 
@@ -199,15 +195,15 @@ void StoryDialogPanel::UpdateBackground(StoryLineRules::Tags tags) {
 }
 
 void StoryDialogPanel::HandleContinueClicked() {
-    lastClickTime = Now();
-    if (Now() < nextClickAllowedTime) return;
+    lastClickTime = Now(Clock::Unscaled);
+    if (Now(Clock::Unscaled) < nextClickAllowedTime) return;
     if (IsInputGated())
         return Log::Info(
             "[StoryDialogPanel] 点击被资源闸门拦下: bgLoading={} portraitLoading={} holdActive={} hideConvActive={} "
             "isTyping={} frame={}",
             gate.IsLoading(StoryClickGate::Background), gate.IsLoading(StoryClickGate::Portrait),
-            gate.IsClickHoldActive(), isHideConversationActive, IsTyping(), Frame());
-    nextClickAllowedTime = Now() + clickCooldownSeconds;
+            gate.IsClickHoldActive(), isHideConversationActive, IsTyping(), FrameNumber());
+    nextClickAllowedTime = Now(Clock::Unscaled) + clickCooldownSeconds;
     if (!IsTyping()) return AdvanceStory();
     typewriter.Skip();
     LogTextState("逐字跳过");
@@ -276,8 +272,8 @@ Task StoryDialogPanel::DeferChoicesRoutine(std::vector<StoryChoice> choices) {
     choiceArea->SetAlpha(0);
     choiceArea->node.SetActive(true);
     FadeTo(*choiceArea, 1, ChoiceRiseSeconds);
-    lastClickTime = Now();
-    co_await Until([this] { return Now() - lastClickTime >= ChoiceCalmSeconds; });
+    lastClickTime = Now(Clock::Unscaled);
+    co_await Until([this] { return Now(Clock::Unscaled) - lastClickTime >= ChoiceCalmSeconds; });
     choiceArea->takesHits = true;
     if (isSelectionGuideEligible) SingleClickGuide::Current().Show(SELECTION_ANCHOR_ID);
 }
@@ -303,7 +299,7 @@ void StoryDialogPanel::RefreshChoiceButtons() {
 void StoryDialogPanel::OnChoiceClicked(size_t place) {
     if (place >= CurrentChoices.size()) return;
     choiceArea->node.SetActive(false);
-    nextClickAllowedTime = Now() + clickCooldownSeconds;
+    nextClickAllowedTime = Now(Clock::Unscaled) + clickCooldownSeconds;
     ChooseChoice(CurrentChoices[place].Index);
 }
 

@@ -6,6 +6,7 @@
 #include "ReZazerove/Story/StorySystemSettingsSO.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "core/Log.h"
+#include "core/Now.h"
 #include "core/formats/Format.h"
 #include "core/formats/Unicode.h"
 #include "motion/NodeTweens.h"
@@ -25,10 +26,6 @@ constexpr float ItemShowGlowMinAlpha = 0.45f;
 
 const UserData* Profile() {
     return UserDataService::Current().Profile();
-}
-
-uint64_t Frame() {
-    return Application::Current().clocks.Frame();
 }
 
 // "people/gaoyuan/smile" with another face, if that one has been drawn.
@@ -114,7 +111,7 @@ void StoryBackdrop::Show(const std::string& bgId, const std::string& packKey) {
     instance = bgLoader.InstantiateAsync(address, node);
     if (!instance.Valid()) return;
     currentBgId = bgId;
-    Log::Info("{}背景加载中: bgId={} address={} frame={}", logPrefix, bgId, address, Frame());
+    Log::Info("{}背景加载中: bgId={} address={} frame={}", logPrefix, bgId, address, FrameNumber());
     loadChanged(StoryLoad::Begun);
     loading = Start(AwaitInstance(address));
 }
@@ -219,7 +216,7 @@ Task StoryPortraits::LoadPortrait(Side* side, Wish wish) {
         image.node.SetActive(false);
     }
     if (!isKnown && load.Valid() && !load.Done()) {
-        Log::Info("[StoryDialogPanel] 立绘加载中({}): {} frame={}", wish.kind, wish.subject, Frame());
+        Log::Info("[StoryDialogPanel] 立绘加载中({}): {} frame={}", wish.kind, wish.subject, FrameNumber());
         loadChanged(StoryLoad::Begun);
     }
     co_await load.Wait();

@@ -8,6 +8,7 @@
 #include "ReZazeroveUI/Audio/AudioManager.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "core/Log.h"
+#include "core/Now.h"
 #include "core/formats/Format.h"
 #include "video/VideoPlayer.h"
 
@@ -19,10 +20,6 @@ namespace {
 constexpr const char* ToastKeyLoadFailedRetry = "视频加载失败，请重试";
 constexpr double AutoplayProbeSeconds = 0.5;  // a film that stands for longer is waiting for something
 constexpr double LeastSecondsLeft = 0.5;      // after a jump
-
-double Now() {
-    return Application::Current().clocks.Now(Clock::Unscaled);
-}
 
 }  // namespace
 
@@ -101,13 +98,13 @@ Task FilmPlayback::Load() {
         const std::string failure = co_await FetchClip();
         if (!failure.empty()) co_return Fail(failure);
     } else if (!source.url.empty()) {
-        deadline = Now() + prepareTimeout;
+        deadline = Now(Clock::Unscaled) + prepareTimeout;
         player->SetAddress(source.url);
     } else {
         co_return Fail("无可用视频源");
     }
     player->Prepare();
-    co_await Until([this] { return player->Prepared() || Now() >= deadline; });
+    co_await Until([this] { return player->Prepared() || Now(Clock::Unscaled) >= deadline; });
     if (player->Prepared()) co_return OnPrepared();
     if (!source.url.empty())
         Log::Warning("[{}] 拉流诊断: Prepare 超时（{} 秒），isPrepared=False, url长度={}", logName, prepareTimeout,
@@ -123,13 +120,13 @@ TaskOf<std::string> FilmPlayback::FetchClip() {
     if (!address) co_return Format("本地视频映射失败（videoId={0}，见 TrainVideoConfigService 日志）", source.videoId);
 
     Log::Info("[{}] 本地片源加载: videoId={}, address={}", logName, source.videoId, *address);
-    deadline = Now() + prepareTimeout;
+    deadline = Now(Clock::Unscaled) + prepareTimeout;
     std::optional<AssetPtr<VideoClip>> clip;
     std::optional<std::string> refusal;
     TrainVideoAssetLoader loader;
     loader.LoadClip(*address, {this, [&](AssetPtr<VideoClip> loaded) { clip = std::move(loaded); }},
                     {this, [&](const std::string& reason) { refusal = reason; }});
-    co_await Until([&] { return clip || refusal || Now() >= deadline; });
+    co_await Until([&] { return clip || refusal || Now(Clock::Unscaled) >= deadline; });
     if (refusal)
         co_return Format("本地视频加载失败（videoId={0}, address={1}, {2}）", source.videoId, *address, *refusal);
     if (!clip) co_return Format("视频 Prepare 超时（{0} 秒）", prepareTimeout);
