@@ -1,7 +1,7 @@
 #include "FindNiuniu/CowBoardView.h"
 #include "FindNiuniu/FindNiuniuManager.h"
 #include "MiniGames/Panels/Countdown.h"
-#include "ReZazeroveUI/Audio/AudioManager.h"
+#include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
 #include "ReZazeroveUI/Platform/PlatformBridge.h"
@@ -121,7 +121,7 @@ private:
         static constexpr std::array Scale{1.0f,     9 / 8.0f,  5 / 4.0f, 4 / 3.0f, 3 / 2.0f,
                                           5 / 3.0f, 15 / 8.0f, 2.0f,     9 / 4.0f};
         const float pitch = Scale[(manager->Board()->FoundCowCount() - 1) % Scale.size()];
-        if (AudioManager* audio = AudioManager::Instance()) audio->PlaySFX("cowBell", {}, 1, pitch);
+        PlaySound("cowBell", 1, pitch);
         sparks->node.SetWorldPosition(cell.node.WorldPosition());
         sparks->Play();
         Throb(*txtFound->node.Parent());

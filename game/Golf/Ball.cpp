@@ -3,6 +3,7 @@
 #include "Golf/CamCtrl.h"
 #include "Golf/Directions.h"
 #include "Golf/GolfManager.h"
+#include "ReZazeroveUI/Audio/Sounds.h"
 #include "models/Models.h"
 #include "terrain/Terrain.h"
 

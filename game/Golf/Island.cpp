@@ -2,6 +2,7 @@
 
 #include "Golf/Directions.h"
 #include "Golf/GolfManager.h"
+#include "ReZazeroveUI/Audio/Sounds.h"
 #include "core/Now.h"
 #include "core/WorkerPool.h"
 #include "graphics/Texture.h"

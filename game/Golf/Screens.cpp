@@ -1,5 +1,6 @@
 #include "Golf/CamCtrl.h"
 #include "Golf/GolfManager.h"
+#include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "core/Now.h"
 #include "ui/widgets/Particles.h"

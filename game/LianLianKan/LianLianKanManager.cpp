@@ -1,6 +1,7 @@
 #include "LianLianKan/LianLianKanManager.h"
 
 #include "MiniGames/Panels/MiniGamePanelBase.h"
+#include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Platform/PlatformBridge.h"
 #include "core/Application.h"
 #include "core/Log.h"

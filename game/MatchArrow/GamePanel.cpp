@@ -4,6 +4,7 @@
 #include "MiniGames/Panels/Countdown.h"
 #include "MiniGames/Panels/MiniGamePanelBase.h"
 #include "MiniGames/Scene/SceneParts.h"
+#include "ReZazeroveUI/Audio/Sounds.h"
 #include "core/Log.h"
 #include "core/Now.h"
 #include "motion/NodeTweens.h"

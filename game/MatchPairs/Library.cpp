@@ -4,6 +4,7 @@
 #include "MiniGames/Panels/Countdown.h"
 #include "MiniGames/Panels/MiniGamePanelBase.h"
 #include "MiniGames/Session/SessionController.h"
+#include "ReZazeroveUI/Audio/Sounds.h"
 #include "core/formats/Format.h"
 #include "motion/NodeTweens.h"
 #include "ui/widgets/Bars.h"

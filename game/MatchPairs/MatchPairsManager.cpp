@@ -1,6 +1,7 @@
 #include "MatchPairs/MatchPairsManager.h"
 
 #include "MiniGames/Panels/MiniGamePanelBase.h"
+#include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Platform/PlatformBridge.h"
 #include "core/Application.h"
 #include "core/Now.h"
@@ -253,7 +254,8 @@ void MatchPairsManager::OnItemUsedByKey(const std::string& key) {
     if (key != ItemKeyAlarm && key != ItemKeyMagnifier)
         return Log::Warning("[MatchPairsManager] 未知道具 key='{}'", key);
     const bool hasActed = key == ItemKeyAlarm ? AddCountdownTime(30) : SeeEveryCardItem(15);
-    hasActed ? PlaySound("shimmer") : UseItemPanel::Refuse(key);
+    if (!hasActed) return UseItemPanel::Refuse(key);
+    PlaySound("shimmer");
 }
 
 bool MatchPairsManager::AddCountdownTime(float addTime) {

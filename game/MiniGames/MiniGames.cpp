@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "ReZazeroveUI/Audio/AudioManager.h"
 #include "ReZazeroveUI/Scenes/SceneTransitionManager.h"
 #include "core/Application.h"
 #include "core/Now.h"
@@ -46,10 +45,6 @@ void ReturnHome() {
         scenes->LoadSceneAsync(
             "MainScene", SceneTransitionAnimations::Fade,
             {{"targetSubPanel", "ZonePanel"}, {"targetZoneScene", Application::Current().scenes.Active()}});
-}
-
-void PlaySound(const std::string& id) {
-    if (AudioManager* audio = AudioManager::Instance()) audio->PlaySFX(id);
 }
 
 }  // namespace MiniGames

@@ -53,7 +53,4 @@ struct MiniGameItemUsedSignal {
 // To the town's map, at the venue that is left. It reports nothing about the round.
 void ReturnHome();
 
-// An effect of the scene's bank, or of the whole game.
-void PlaySound(const std::string& id);
-
 }  // namespace MiniGames

@@ -4,6 +4,7 @@
 
 #include "MiniGames/Panels/MiniGamePanelBase.h"
 #include "MoveCars/Rules/Solver.h"
+#include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Platform/PlatformBridge.h"
 #include "core/Children.h"
 #include "core/Log.h"

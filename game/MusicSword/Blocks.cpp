@@ -7,6 +7,7 @@
 #include <glm/trigonometric.hpp>
 #include <set>
 
+#include "ReZazeroveUI/Audio/Sounds.h"
 #include "core/maths/Random.h"
 #include "ui/widgets/Particles.h"
 

@@ -1,6 +1,7 @@
 #include "MusicSword/MusicSwordManager.h"
 
 #include "ReZazeroveUI/Audio/AudioManager.h"
+#include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/Panels.h"
 #include "core/Now.h"
@@ -30,7 +31,7 @@ void MusicSwordManager::OnReturnToStart() {
     if (stage) stage->SetActive(false);
     Panels::Close(PanelType::GamePanel);
     Panels::Show(PanelType::StartPanel);
-    if (AudioManager* audio = AudioManager::Instance()) audio->PlaySceneBGM();
+    PlaySceneMusic();
 }
 
 void MusicSwordManager::SetCurrentLevel(int32_t level) {

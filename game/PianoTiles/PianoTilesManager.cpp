@@ -2,7 +2,6 @@
 
 #include <cmath>
 
-#include "ReZazeroveUI/Audio/AudioManager.h"
 #include "ReZazeroveUI/Panels/Panels.h"
 #include "ReZazeroveUI/Platform/PlatformBridge.h"
 #include "core/Now.h"
@@ -12,18 +11,16 @@ namespace PianoTiles {
 // ---- Tunes
 
 static void PlayNote(const std::string& sound, int semitones) {
-    if (AudioManager* audio = AudioManager::Instance())
-        audio->PlaySFX(sound, {}, 1, std::exp2(static_cast<float>(semitones) / 12));
+    PlaySound(sound, 1, std::exp2(static_cast<float>(semitones) / 12));
 }
 
 void TunePlayer::Begin() {
-    if (AudioManager* audio = AudioManager::Instance(); audio && !musicPause) musicPause = audio->AcquireBGMPause();
+    musicPause.Begin();
     TurnPage();
 }
 
 void TunePlayer::End() {
-    if (AudioManager* audio = musicPause ? AudioManager::Instance() : nullptr)
-        audio->ReleaseBGMPause(std::exchange(musicPause, 0));
+    musicPause.End();
 }
 
 void TunePlayer::TurnPage() {

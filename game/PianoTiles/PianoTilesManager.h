@@ -1,6 +1,7 @@
 #pragma once
 #include "PianoTiles/TileRow.h"
 #include "ReZazerove/ConfigRegistry.h"
+#include "ReZazeroveUI/Audio/Sounds.h"
 #include "core/reflection/Template.h"
 #include "ui/Canvas.h"
 
@@ -35,7 +36,8 @@ private:
     ConfigLink<TuneBook> book;
     std::vector<Tune::Step> steps;
     size_t tunesBegun = 0, nextStep = 0;
-    int lastNote = 0, heldNote = 0, musicPause = 0;
+    int lastNote = 0, heldNote = 0;
+    MusicPause musicPause;
 };
 
 // Runs any number of games, one after another: judges the taps, moves the rows, keeps score and time.

@@ -1,6 +1,6 @@
 #include "MiniGames/Panels/MiniGamePanelBase.h"
 #include "PianoTiles/PianoTilesManager.h"
-#include "ReZazeroveUI/Audio/AudioManager.h"
+#include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
 #include "core/formats/Format.h"
@@ -131,7 +131,7 @@ protected:
         txtTime->SetText(Format("{0:D2}:{1:D2}", seconds / 60, seconds % 60));
         txtScore->node.SetScale(0);
         ScaleTo(txtScore->node, 1, 0.5f).SetEase(Ease::OutBack).SetDelay(0.15f);
-        if (AudioManager* audio = AudioManager::Instance(); audio && result->score > 0) audio->PlayUI("success");
+        if (result->score > 0) PlayUISound("success");
     }
 
 private:

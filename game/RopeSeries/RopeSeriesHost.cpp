@@ -4,6 +4,7 @@
 #include "DadaZARA.View/Pegboard/RopePegboard.h"
 #include "DadaZARA.View/RopeCameraRig.h"
 #include "MiniGames/MiniGames.h"
+#include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/Panels.h"
 #include "boot/GameServer.h"
@@ -55,7 +56,7 @@ void RopeSeriesHost::Present(RopeWorld& world) {
 }
 
 void RopeSeriesHost::Pluck() {
-    MiniGames::PlaySound("untie_rope.pop");
+    PlaySound("untie_rope.pop");
 }
 
 void RopeSeriesHost::OnUpdate() {
@@ -75,7 +76,7 @@ void RopeSeriesHost::KeepBoardClear() {
 void RopeSeriesHost::NoteSolved() {
     solved = World();
     if (published.CurrentPublishedNumber() > 0) published.MarkPublishedCompleted();
-    MiniGames::PlaySound("solved");
+    PlaySound("solved");
     WriteFooter();
 }
 

@@ -3,6 +3,7 @@
 #include "DadaZARA.Scene/RopeDemoDebugGate.h"
 #include "MiniGames/MiniGames.h"
 #include "ReZazerove/ConfigRegistry.h"
+#include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Platform/PlatformBridge.h"
 #include "core/Now.h"

@@ -7,7 +7,7 @@
 #include "DadaZARA.View/RopeTubeRenderer.h"
 #include "DadaZARA.View/RopeWorldView.h"
 #include "DadaZARA/World/RopeWorld.h"
-#include "ReZazeroveUI/Audio/AudioManager.h"
+#include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Platform/PlatformBridge.h"
 #include "core/maths/Euler.h"
 
@@ -160,7 +160,7 @@ void RopeHandleVisuals::Play(Retraction& cups, float elapsed) {
         end.Detach(world->node);
     }
     if (!std::exchange(cups.PlayedSound, true)) {
-        if (auto* audio = ReZazerove::AudioManager::Instance()) audio->PlaySFX("untie_rope.cup_up");
+        ReZazerove::PlaySound("untie_rope.cup_up");
         ReZazerove::VibrationManager::VibrateShort();
     }
 

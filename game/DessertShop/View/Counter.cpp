@@ -5,6 +5,7 @@
 #include "MainGame/View/Common/CharacterDisplay.h"
 #include "MiniGames/MiniGames.h"
 #include "ReZazerove/Tools/MyTool.h"
+#include "ReZazeroveUI/Audio/Sounds.h"
 #include "core/Now.h"
 #include "motion/Figure.h"
 #include "motion/NodeTweens.h"
@@ -15,8 +16,6 @@
 #include "ui/widgets/Particles.h"
 
 namespace DessertShop {
-
-using MiniGames::PlaySound;
 
 namespace {
 

@@ -5,6 +5,7 @@
 #include "MainGame/Data/Tables/ItemCatalog.h"
 #include "MiniGames/MiniGames.h"
 #include "ReZazerove/Tools/MyTool.h"
+#include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/Panels.h"
 #include "ServerConnection/ServerBridgeRoot.h"
@@ -14,8 +15,6 @@
 #include "ui/widgets/Pieces.h"
 
 namespace DessertShop {
-
-using MiniGames::PlaySound;
 
 namespace {
 

@@ -3,6 +3,7 @@
 #include "MainGame/View/Common/ViewUtilities.h"
 #include "MainGame/View/SelectionsWindow.h"
 #include "MiniGames/MiniGames.h"
+#include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/Panels.h"
 #include "core/formats/Unicode.h"
@@ -155,7 +156,7 @@ private:
         text_Name->SetText(tip.name);
         text_Price->SetText("+" + FormatCost(tip.price) + GetText("/份"));
         text_Revenue->SetText("+" + FormatCost(tip.revenue) + "%");
-        MiniGames::PlaySound("grown");
+        PlaySound("grown");
     }
 
     Ref<Image> image_Icon;
@@ -285,8 +286,10 @@ Task UpgradeDessertshopPanel::Claim(std::string category, int32_t level, std::op
     Log::Info("[UpgradeDessertshopPanel] 领取 {} level={} 成功，totalBonus={}", category, level,
               manager->CachedStatus().totalCoinBonusPercent);
     Toast("领取成功");
-    if (!tip) co_return MiniGames::PlaySound("gold");
-    Panels::Close(PanelKey(), {this, [tip] { Panels::Load(DessertShopPanels::BaseUnlockTipPanel, *tip); }});
+    if (!tip)
+        PlaySound("gold");
+    else
+        Panels::Close(PanelKey(), {this, [tip] { Panels::Load(DessertShopPanels::BaseUnlockTipPanel, *tip); }});
 }
 
 REGISTER(DessertBaseViewGrid, DessertExtensionViewGrid, BaseUnlockTipPanel, UpgradeDessertshopPanel)

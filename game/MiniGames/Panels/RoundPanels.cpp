@@ -3,7 +3,7 @@
 #include "MainGame/Data/Tables/ItemCatalog.h"
 #include "MiniGames/Panels/Stamina.h"
 #include "MiniGames/Session/SessionController.h"
-#include "ReZazeroveUI/Audio/AudioManager.h"
+#include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Platform/PlatformBridge.h"
 #include "core/Children.h"
@@ -15,9 +15,6 @@
 namespace MiniGames {
 
 namespace {
-void PlayJingle(const std::string& id) {
-    if (AudioManager* audio = AudioManager::Instance()) audio->PlayUI(id);
-}
 
 void PopUp(Node& node, float delay) {
     Tweens::Current().Kill(node);
@@ -116,7 +113,7 @@ void WinPanel::Tell(News news) {
 }
 
 void WinPanel::OnEnter() {
-    PlayJingle("success");
+    PlayUISound("success");
     Show(std::exchange(Application::Current().Service<News>(), {}));
 }
 
@@ -161,7 +158,7 @@ void WinPanel::OnClickBack() {
 
 void FailPanel::OnEnter() {
     ++showing;
-    PlayJingle("refuse");
+    PlayUISound("refuse");
     const auto own = GetParameter<std::string>();
     headline->SetKey(!own.empty() ? own : outOfLives ? "机会用完了" : "时间到了");
     offer->SetKey(outOfLives ? "看一段视频，恢复机会接着玩" : "看一段视频，加些时间接着玩");

@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "ReZazeroveUI/Adverts/MiniGameAdVideosSO.h"
-#include "ReZazeroveUI/Audio/AudioManager.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "ReZazeroveUI/Platform/PlatformBridge.h"
@@ -188,17 +187,11 @@ void MiniGameAdPopupWindow::CompleteRequest() {
 }
 
 void MiniGameAdPopupWindow::PauseBgm() {
-    AudioManager* audio = AudioManager::Instance();
-    if (bgmPauseToken || !audio) return;
-    bgmPauseToken = audio->AcquireBGMPause();
-    Log::Info("[MiniGameAdPopupWindow] 背景音乐已暂停");
+    if (musicPause.Begin()) Log::Info("[MiniGameAdPopupWindow] 背景音乐已暂停");
 }
 
 void MiniGameAdPopupWindow::ResumeBgm() {
-    const int token = std::exchange(bgmPauseToken, 0);
-    if (!token) return;
-    if (AudioManager* audio = AudioManager::Instance()) audio->ReleaseBGMPause(token);
-    Log::Info("[MiniGameAdPopupWindow] 背景音乐已恢复");
+    if (musicPause.End()) Log::Info("[MiniGameAdPopupWindow] 背景音乐已恢复");
 }
 
 REGISTER(MiniGameAdPopupWindow)

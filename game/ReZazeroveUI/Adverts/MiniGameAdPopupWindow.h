@@ -1,6 +1,7 @@
 #pragma once
 #include <string>
 
+#include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
 #include "ui/widgets/Control.h"
 #include "video/VideoPlayer.h"
@@ -55,7 +56,7 @@ private:
 
     MiniGameAdPopupParam param;
     bool finishing = true, countdownDone = false, earned = false;
-    int bgmPauseToken = 0;
+    MusicPause musicPause;
 };
 
 }  // namespace ReZazerove

@@ -1,6 +1,6 @@
 #include "ReZazeroveUI/Panels/BasePanel.h"
 
-#include "ReZazeroveUI/Audio/AudioManager.h"
+#include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "ReZazeroveUI/Platform/PlatformBridge.h"
 #include "core/Log.h"
@@ -38,7 +38,7 @@ void BasePanel::CleanupPanelExtensions() {
 }
 
 void BasePanel::PlayClickSound() {
-    if (AudioManager* audio = AudioManager::Instance()) audio->PlayUI("clickUI");
+    PlayUISound("clickUI");
 }
 
 void BasePanel::ReportClickEvent() {

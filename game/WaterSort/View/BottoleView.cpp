@@ -1,5 +1,6 @@
 #include "WaterSort/View/BottoleView.h"
 
+#include "ReZazeroveUI/Audio/Sounds.h"
 #include "core/Log.h"
 #include "motion/NodeTweens.h"
 #include "ui/Motion.h"

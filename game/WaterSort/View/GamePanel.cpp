@@ -1,5 +1,6 @@
 #include "WaterSort/View/GamePanel.h"
 
+#include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Platform/PlatformBridge.h"
 #include "core/Log.h"
@@ -168,7 +169,7 @@ void GamePanel::HandleMoveResolved(const WaterSortMoveResult& result) {
 
 void GamePanel::StartPourSound() {
     pourSfxHandle.Stop();
-    if (AudioManager* audio = AudioManager::Instance()) pourSfxHandle = audio->PlaySFX(SfxPourStart);
+    pourSfxHandle = PlaySound(SfxPourStart);
 }
 
 void GamePanel::OnPourFilled(int32_t target) {

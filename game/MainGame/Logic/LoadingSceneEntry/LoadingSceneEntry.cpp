@@ -26,7 +26,7 @@
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazerove/SignalBus.h"
 #include "ReZazeroveUI/Adverts/RemotePanels.h"
-#include "ReZazeroveUI/Audio/AudioManager.h"
+#include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Localization/LocalizationModule.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "ReZazeroveUI/Scenes/SceneTransitionManager.h"
@@ -63,7 +63,7 @@ Task LoadingSceneEntry::Begin() {
     SignalBus::Subscribe(this, &LoadingSceneEntry::OnLoadingFinished);
     SignalBus::Subscribe(this, &LoadingSceneEntry::OnPreloadFailed);
     Log::Info("[LoadingSceneEntry] 已订阅 Login/Preload 信号");
-    if (AudioManager* audio = AudioManager::Instance()) audio->PlaySceneBGM();
+    PlaySceneMusic();
     co_await OpenLoginPanel();
 }
 

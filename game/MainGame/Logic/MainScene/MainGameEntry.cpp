@@ -27,7 +27,7 @@
 #include "MainGame/View/Tips/ScreenWatchers.h"
 #include "ReZazerove/Flows.h"
 #include "ReZazerove/ServiceContainer.h"
-#include "ReZazeroveUI/Audio/AudioManager.h"
+#include "ReZazeroveUI/Audio/Sounds.h"
 #include "ServerConnection/ServerBridgeRoot.h"
 #include "core/Log.h"
 
@@ -47,10 +47,6 @@ Task FocusOnMap(std::string sceneName) {
     if (!map || sceneName.empty()) co_return;
     Log::Info("[MainGameEntry] 定位 ZonePanel 到目标场景按钮 '{}'", sceneName);
     map->ScrollToTargetImmediate(sceneName);
-}
-
-void PlayMusic() {
-    if (AudioManager* audio = AudioManager::Instance()) audio->PlaySceneBGM();
 }
 
 void ShowDebugConsole() {
@@ -117,7 +113,7 @@ void MainGameEntry::OnFirstFrame() {
 // Services find that they exist already; what is added to this node lives as long as the scene.
 void MainGameEntry::BuildScene() {
     const std::vector<GuardedStep> steps = {
-        {"music", PlayMusic},
+        {"music", PlaySceneMusic},
         {"tutorials", [this] { AddOrchestrator(); }},
         {"stories", StoryPlaybackController::EnsureRegistered},
         {"dialogue", [] { Panels::PreloadAsync(PanelType::StoryDialogPanel); }},

@@ -6,7 +6,7 @@
 #include "MainGame/View/Chat/MainMessageWindow.h"
 #include "MainGame/View/Friends/FriendCards.h"
 #include "MainGame/View/Friends/GiftPanel.h"
-#include "ReZazeroveUI/Audio/AudioManager.h"
+#include "ReZazeroveUI/Audio/Sounds.h"
 #include "core/formats/Format.h"
 
 namespace MainGame {
@@ -131,7 +131,7 @@ Task DailyProblemWindow::AdvanceToNextFriend() {
     for (; currentIndex < friends.size(); ++currentIndex)
         if (co_await LoadTopic(friends[currentIndex])) co_return;
     SetState(ProbleState::Complete);
-    if (auto* audio = AudioManager::Instance()) audio->PlayUI("reward");
+    PlayUISound("reward");
 }
 
 TaskOf<bool> DailyProblemWindow::LoadTopic(DailyFriendEntry entry) {

@@ -1,6 +1,6 @@
 #include "MainGame/View/Comic/CutsceneComponents.h"
 
-#include "ReZazeroveUI/Audio/AudioManager.h"
+#include "ReZazeroveUI/Audio/Sounds.h"
 #include "core/Log.h"
 #include "motion/Animator.h"
 #include "motion/Timeline.h"
@@ -52,7 +52,7 @@ void BlinkTrigger::PlayBlink() {
 }
 
 void SoundCues::Sound(const std::string& name) {
-    if (AudioManager* audio = AudioManager::Instance()) audio->PlaySFX(name);
+    PlaySound(name);
 }
 
 void StorySkipButton::OnCreated() {

@@ -5,6 +5,7 @@
 #include "MainGame/Data/Tables/ItemCatalog.h"
 #include "MainGame/View/Common/ItemElements.h"
 #include "MainGame/View/Common/ViewUtilities.h"
+#include "ReZazeroveUI/Audio/Sounds.h"
 #include "core/Log.h"
 #include "core/Now.h"
 #include "motion/NodeTweens.h"
@@ -12,11 +13,6 @@
 #include "ui/widgets/Particles.h"
 
 namespace MainGame {
-
-static AudioPlaybackHandle PlaySound(std::string_view id, float volume) {
-    AudioManager* audio = AudioManager::Instance();
-    return audio ? audio->PlaySFX(std::string(id), glm::vec3(0), volume) : AudioPlaybackHandle();
-}
 
 void PrizeRing::OnBuilt() {
     for (Node* cell : node.Children())
@@ -58,7 +54,7 @@ void PrizeRing::OnUpdate() {
     if (!sound) return;
     ApplyHighlight();
     if (sound->empty()) return;
-    stepHandle = PlaySound(*sound, marquee.Settled() ? spinLandingVolume : spinStepVolume);
+    stepHandle = PlaySound(std::string(*sound), marquee.Settled() ? spinLandingVolume : spinStepVolume);
     if (marquee.Settled()) humHandle.Stop();
 }
 
@@ -69,7 +65,8 @@ void PrizeRing::StartIdle() {
 
 void PrizeRing::BeginSpin() {
     marquee.BeginSpin();
-    if (!marquee.Settled() && !humHandle.IsValid()) humHandle = PlaySound(PrizeMarquee::SpinHumSfxId, spinHumVolume);
+    if (!marquee.Settled() && !humHandle.IsValid())
+        humHandle = PlaySound(std::string(PrizeMarquee::SpinHumSfxId), spinHumVolume);
 }
 
 Task PrizeRing::LandOn(std::string itemCode) {
@@ -83,7 +80,7 @@ Task PrizeRing::LandOn(std::string itemCode) {
     co_await Until([this] { return marquee.Settled(); });
     ApplyHighlight();
     winHandle.Stop();
-    winHandle = PlaySound(PrizeMarquee::SpinWinSfxId, spinWinVolume);
+    winHandle = PlaySound(std::string(PrizeMarquee::SpinWinSfxId), spinWinVolume);
     confetti->Play();
     co_await PlayFlicker(*won);
     StartIdle();

@@ -8,7 +8,7 @@
 #include "MainGame/View/Equipment/EquipUpgradeOffer.h"
 #include "ReZazerove/Contracts/PanelType.h"
 #include "ReZazerove/Tools/NumberFormat.h"
-#include "ReZazeroveUI/Audio/AudioManager.h"
+#include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
 #include "ReZazeroveUI/Panels/Panels.h"
@@ -167,7 +167,7 @@ private:
     }
 
     void Celebrate(int32_t slotLevel) {
-        if (AudioManager* audio = AudioManager::Instance()) audio->PlayUI("success");
+        PlayUISound("success");
         current->node.SetScale(1.15f);
         ScaleTo(current->node, 1, 0.4f).SetEase(Ease::OutBack);
         if (slotLevel < Offer().Cap()) return;

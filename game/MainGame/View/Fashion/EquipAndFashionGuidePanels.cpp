@@ -8,7 +8,7 @@
 #include "MainGame/View/Common/CharacterDisplay.h"
 #include "MainGame/View/Equipment/EquipPieceView.h"
 #include "MainGame/View/Fashion/FashionListCell.h"
-#include "ReZazeroveUI/Audio/AudioManager.h"
+#include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
 #include "core/World.h"
 #include "motion/Figure.h"
@@ -74,7 +74,7 @@ private:
 
         stage = Stage::Showing;
         ShowBelongings();
-        if (AudioManager* audio = AudioManager::Instance()) audio->PlayUI("reward");
+        PlayUISound("reward");
         co_await Seconds(flyStartDelaySeconds, Clock::Unscaled);
 
         stage = Stage::Flying;

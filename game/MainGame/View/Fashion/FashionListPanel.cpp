@@ -5,7 +5,7 @@
 #include "MainGame/View/Fashion/FashionListCell.h"
 #include "MainGame/View/Profile/MePanel.h"
 #include "ReZazerove/Contracts/PanelType.h"
-#include "ReZazeroveUI/Audio/AudioManager.h"
+#include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/Panels.h"
 #include "core/World.h"
@@ -164,7 +164,7 @@ private:
         changing = false;
         if (!changed) co_return;
         Log::Info("[FashionListPanel] 时装更换成功: fashionId={0}，关闭面板", changed.data->fashionId);
-        if (AudioManager* audio = AudioManager::Instance()) audio->PlayUI("shimmer");
+        PlayUISound("shimmer");
         ClosePage();
     }
 

@@ -1,7 +1,7 @@
 #include "MainGame/View/Friends/FriendCards.h"
 #include "MainGame/View/Friends/FriendScreens.h"
 #include "ReZazerove/ServiceContainer.h"
-#include "ReZazeroveUI/Audio/AudioManager.h"
+#include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
 #include "ui/widgets/Pieces.h"
@@ -72,7 +72,7 @@ void GetClientWindow::BuildView() {
     const RaritySpriteSet art = FriendBaseItem::GetRaritySet(raritySprites.Get().get(), rarity);
     if (!art.background.empty()) backgroundImage->SetSprite(art.background);
     ShowCharacter(code, npc);
-    if (auto* audio = AudioManager::Instance()) audio->PlayUI("fanfare");
+    PlayUISound("fanfare");
 }
 
 void GetClientWindow::ShowCharacter(const std::string& code, const NpcConfigSO* npc) {

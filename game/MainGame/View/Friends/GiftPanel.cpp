@@ -10,7 +10,7 @@
 #include "MainGame/View/Friends/FriendScreens.h"
 #include "MainGame/View/Guide/GuideItemAnchorUtility.h"
 #include "MainGame/View/Params/PanelRelationParam.h"
-#include "ReZazeroveUI/Audio/AudioManager.h"
+#include "ReZazeroveUI/Audio/Sounds.h"
 #include "core/formats/Format.h"
 #include "motion/NodeTweens.h"
 #include "ui/widgets/Bars.h"
@@ -256,7 +256,7 @@ void FavorabilityChangeWindow::OnEnter() {
     if (const auto change = GetParameter<FavorabilityChangeParam>(); !change.FriendName.empty()) {
         txt->SetText(change.FriendName + " " + FormatMetricField(change.MetricField) + FormatDelta(change.Delta));
         heart->SetAmount(change.Delta < 0 ? 1 : 0);
-        if (auto* audio = AudioManager::Instance()) audio->PlayUI(change.Delta < 0 ? "refuse" : "success");
+        PlayUISound(change.Delta < 0 ? "refuse" : "success");
     }
     heart->node.SetScale(0.2f);
     ScaleTo(heart->node, 1, 0.5f).SetEase(Ease::OutBack);

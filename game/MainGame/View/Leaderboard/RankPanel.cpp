@@ -10,7 +10,7 @@
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazerove/Storage/LocalStorage.h"
 #include "ReZazerove/Tools/NumberFormat.h"
-#include "ReZazeroveUI/Audio/AudioManager.h"
+#include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
 #include "ReZazeroveUI/Panels/Panels.h"
@@ -85,7 +85,7 @@ private:
 
     static void TellOfReward(const RequestResult<RankWorshipResultModel>& worship) {
         if (!worship || !worship.data || worship.data->rewardQuantity <= 0) return;
-        if (AudioManager* audio = AudioManager::Instance()) audio->PlayUI("gold");
+        PlayUISound("gold");
         Toast(Fill(GetText("膜拜成功，获得金币 ×{{count}}"), {{"count", worship.data->rewardQuantity}}));
     }
 

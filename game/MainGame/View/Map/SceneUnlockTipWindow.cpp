@@ -1,6 +1,6 @@
 #include "MainGame/Services/Scenes/SceneDataService.h"
 #include "MainGame/View/Map/ZonePanel.h"
-#include "ReZazeroveUI/Audio/AudioManager.h"
+#include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "core/Log.h"
 #include "motion/NodeTweens.h"
@@ -76,7 +76,7 @@ private:
             unlockButton->SetInteractable(true);
             co_return Toast("解锁失败");
         }
-        if (AudioManager* audio = AudioManager::Instance()) audio->PlayUI("fanfare");
+        PlayUISound("fanfare");
         Toast("场景已解锁，再次点击进入");
         ClosePage();
     }

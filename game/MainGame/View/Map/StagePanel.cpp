@@ -8,7 +8,7 @@
 #include "MainGame/Services/Stage/StageDataService.h"
 #include "MainGame/View/Common/ViewUtilities.h"
 #include "ReZazerove/Tools/NumberFormat.h"
-#include "ReZazeroveUI/Audio/AudioManager.h"
+#include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "core/Log.h"
 #include "core/formats/Format.h"
@@ -270,7 +270,7 @@ Task StagePanel::AdvanceAndRefresh() {
         newest.SetScale(0.3f);
         ScaleTo(newest, 1, 0.35f).SetEase(Ease::OutBack);
     }
-    if (AudioManager* audio = AudioManager::Instance()) audio->PlayUI("reward");
+    PlayUISound("reward");
     if (most > 0 && CountOf(*result) >= most && result->nextUnlockType != StageAdvanceAction::MaxLevel) OpenLevelNext();
 }
 

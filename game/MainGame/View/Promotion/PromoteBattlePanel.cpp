@@ -8,6 +8,7 @@
 #include "MainGame/View/Friends/FriendScreens.h"
 #include "MainGame/View/Promotion/ConvertFailure.h"
 #include "MainGame/View/Promotion/PromoteBattleScene.h"
+#include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Platform/PlatformBridge.h"
 #include "core/Now.h"
@@ -219,7 +220,7 @@ void PromoteBattlePanel::ShowSuccess(int32_t toStatus) {
         successText->SetKey(toStatus == RelationStatus::Downline ? "从今天起，我们并肩同行！" : "好，我愿意试一试！");
     PlayMood(opponent, "开心");
     PlayMood(challenger, "开心");
-    if (auto* audio = AudioManager::Instance()) audio->PlaySFX("battle_won");
+    PlaySound("battle_won");
 }
 
 void PromoteBattlePanel::ShowFailure(const std::string& reasons, const std::string& gaps) {
@@ -230,7 +231,7 @@ void PromoteBattlePanel::ShowFailure(const std::string& reasons, const std::stri
         failGapText->node.SetActive(!gaps.empty());
     }
     PlayMood(challenger, "难过");
-    if (auto* audio = AudioManager::Instance()) audio->PlaySFX("battle_lost");
+    PlaySound("battle_lost");
 }
 
 void PromoteBattlePanel::OnSuccessClicked() {

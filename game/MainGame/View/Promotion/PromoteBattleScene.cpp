@@ -4,6 +4,7 @@
 #include <numbers>
 
 #include "ReZazerove/Tools/MyTool.h"
+#include "ReZazeroveUI/Audio/Sounds.h"
 #include "audio/AudioSource.h"
 #include "core/Application.h"
 #include "core/Now.h"
@@ -29,9 +30,8 @@ Color Pulsed(Color base, float leastAlpha, float seconds, float period) {
     return Color::From(color);
 }
 
-AudioPlaybackHandle PlaySound(std::string_view kind, const std::string& key) {
-    AudioManager* audio = AudioManager::Instance();
-    const AudioPlaybackHandle handle = audio ? audio->PlaySFX(key) : AudioPlaybackHandle();
+AudioPlaybackHandle PlayOrWarn(std::string_view kind, const std::string& key) {
+    const AudioPlaybackHandle handle = PlaySound(key);
     if (!handle.IsValid()) Log::Warning("[PromoteBattlePanel] {} '{}' 未播放（音频库未配置或音源池缺失）。", kind, key);
     return handle;
 }
@@ -166,7 +166,7 @@ void PromoteBattleScene::UpdateLongPressBreathe(const PromoteBattle& battle) {
 }
 
 void PromoteBattleScene::PlayLongPressAudio() {
-    if (!longPressAudioHandle.IsValid()) longPressAudioHandle = PlaySound("长按音效", BattleLongPressSfxId);
+    if (!longPressAudioHandle.IsValid()) longPressAudioHandle = PlayOrWarn("长按音效", BattleLongPressSfxId);
     if (!battle_longPress_progress_background)
         Log::Error("[PromoteBattlePanel] 未找到长按进度底框节点，长按呼吸灯无法播放。");
 }
@@ -246,7 +246,7 @@ void PromoteBattleScene::PlayEffectSfx(int index) {
     effectSfxHandle.Stop();
     const auto place = static_cast<size_t>(index);
     if (place < effectSfxIds.size() && !effectSfxIds[place].empty())
-        effectSfxHandle = PlaySound("技能音效", effectSfxIds[place]);
+        effectSfxHandle = PlayOrWarn("技能音效", effectSfxIds[place]);
 }
 
 void PromoteBattleScene::HideAllEffects() {

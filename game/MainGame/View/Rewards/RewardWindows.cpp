@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "MainGame/View/Common/ItemElements.h"
-#include "ReZazeroveUI/Audio/AudioManager.h"
+#include "ReZazeroveUI/Audio/Sounds.h"
 #include "core/Application.h"
 #include "core/Children.h"
 #include "core/Log.h"
@@ -13,10 +13,6 @@
 #include "ui/widgets/FigureView.h"
 
 namespace MainGame {
-
-static void PlaySound(const std::string& name) {
-    if (AudioManager* audio = AudioManager::Instance()) audio->PlayUI(name);
-}
 
 // Springs up from nothing, `place` steps behind the first of its kind.
 static void PopIn(Node& node, const char* time, int place = 0) {
@@ -51,7 +47,7 @@ Task GetRareItemWindow::PlaySequence() {
     transitionMask->SetAlpha(0);
     night->SetActive(true);
     for (const auto& part : {sunshine, itemRoot, closeButtonRoot}) part->SetActive(false);
-    PlaySound("unwrap");
+    PlayUISound("unwrap");
     co_await Seconds(std::max(0.f, PlayAppear() - std::max(0.f, maskFadeInLeadSeconds)));
     co_await FadeTo(*transitionMask, 1, std::max(ShortestFade, maskFadeInDuration));
     Reveal();
@@ -75,14 +71,14 @@ void GetRareItemWindow::Reveal() {
     sunshine->SetActive(true);
     itemRoot->SetActive(true);
     PopIn(itemElement->node, "reveal");
-    PlaySound("fanfare");
+    PlayUISound("fanfare");
 }
 
 // ---- ItemObtainedWindow
 
 void ItemObtainedWindow::OnEnter() {
     BuildList(GetParameter<ItemObtainedContext>());
-    PlaySound("reward");
+    PlayUISound("reward");
 }
 
 void ItemObtainedWindow::BuildList(const ItemObtainedContext& context) {

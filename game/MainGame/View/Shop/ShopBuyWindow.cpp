@@ -8,7 +8,7 @@
 #include "MainGame/View/Common/ItemElements.h"
 #include "MainGame/View/Rewards/RareItemObtainPresenter.h"
 #include "ReZazerove/Tools/NumberFormat.h"
-#include "ReZazeroveUI/Audio/AudioManager.h"
+#include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
 #include "core/formats/Format.h"
@@ -36,7 +36,7 @@ std::optional<int32_t> BoughtSoFar(const std::string& itemCode) {
 void TellOfSuccess(const std::string& itemCode, int32_t quantity) {
     if (!itemCode.empty())
         RareItemObtainPresenter::PresentRareOnly({{.ItemCode = itemCode, .Quantity = std::max(quantity, 1)}});
-    if (AudioManager* audio = AudioManager::Instance()) audio->PlayUI("gold");
+    PlayUISound("gold");
     Toast("购买成功");
 }
 

@@ -1,6 +1,6 @@
 #include "MainGame/View/Team/TeamWindows.h"
 
-#include "ReZazeroveUI/Audio/AudioManager.h"
+#include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "core/formats/Format.h"
 #include "ui/widgets/FigureView.h"
@@ -15,7 +15,7 @@ void TeamGetGWTipPanel::SetContext(const TeamGetGWContext& context) {
 }
 
 void TeamGetGWTipPanel::OnEnter() {
-    if (auto* audio = AudioManager::Instance()) audio->PlaySFX("collision");
+    PlaySound("collision");
     Figure* figure = skeleton ? skeleton->Player() : nullptr;
     const auto appearance = figure ? figure->Play(AnimAppear, {.blend = 0}) : nullptr;
     btnClose->SetInteractable(!appearance);

@@ -5,7 +5,6 @@
 
 #include "MainGame/Data/Loaders/TrainVideoAssetLoader.h"
 #include "MainGame/Data/Tables/TrainVideoConfigService.h"
-#include "ReZazeroveUI/Audio/AudioManager.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "core/Log.h"
 #include "core/Now.h"
@@ -206,17 +205,11 @@ void FilmPlayback::Enter(FilmState next) {
 }
 
 void FilmPlayback::PauseBgm() {
-    AudioManager* audio = AudioManager::Instance();
-    if (bgmPauseToken || !audio) return;
-    bgmPauseToken = audio->AcquireBGMPause();
-    Log::Info("[{}] 背景音乐已暂停", logName);
+    if (musicPause.Begin()) Log::Info("[{}] 背景音乐已暂停", logName);
 }
 
 void FilmPlayback::ResumeBgm() {
-    const int token = std::exchange(bgmPauseToken, 0);
-    if (!token) return;
-    if (AudioManager* audio = AudioManager::Instance()) audio->ReleaseBGMPause(token);
-    Log::Info("[{}] 背景音乐已恢复", logName);
+    if (musicPause.End()) Log::Info("[{}] 背景音乐已恢复", logName);
 }
 
 // ---- Readings

@@ -2,6 +2,7 @@
 #include <string>
 
 #include "MainGame/MainGame.h"
+#include "ReZazeroveUI/Audio/Sounds.h"
 #include "core/Component.h"
 #include "core/Event.h"
 
@@ -84,7 +85,7 @@ private:
     TaskHandle loading;
     bool playOnPrepared = false, debugSeekPending = false;
     float volume = 1;
-    int bgmPauseToken = 0;
+    MusicPause musicPause;
     double seenUntil = 0;  // without a gap, as of the last seek
     bool hasSkipped = false;
 

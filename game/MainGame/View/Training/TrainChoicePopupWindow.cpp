@@ -1,5 +1,5 @@
 #include "MainGame/Services/Training/TrainingDataService.h"
-#include "ReZazeroveUI/Audio/AudioManager.h"
+#include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
 #include "core/Log.h"
@@ -157,7 +157,7 @@ void TrainChoicePopupWindow::OnGraded(const TrainingDataService::QuizOutcome& ou
         if (!isCurrent) return;
         BeginQuiz();
         failedTipRoot->SetActive(true);
-        if (auto* audio = AudioManager::Instance()) audio->PlayUI("refuse");
+        PlayUISound("refuse");
     } else {
         Log::Warning("[TrainChoicePopupWindow] 提交答题失败: {}", outcome.errorMessage);
         if (DataService::IsSessionOpen()) Toast("答题失败");
@@ -170,7 +170,7 @@ Task TrainChoicePopupWindow::CloseAfterPass() {
     passedTipRoot->SetActive(true);
     passedTipRoot->SetScale(2);
     ScaleTo(*passedTipRoot, 1, 0.25f).SetEase(Ease::OutBack);
-    if (auto* audio = AudioManager::Instance()) audio->PlayUI("success");
+    PlayUISound("success");
     co_await Seconds(passedSeconds);
     ClosePage();
 }

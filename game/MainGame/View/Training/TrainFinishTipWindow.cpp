@@ -3,7 +3,7 @@
 #include "MainGame/Logic/Story/FriendStoryPlayer.h"
 #include "MainGame/View/Common/CharacterDisplay.h"
 #include "MainGame/View/Training/TrainingParams.h"
-#include "ReZazeroveUI/Audio/AudioManager.h"
+#include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
 #include "core/Log.h"
 #include "core/formats/Format.h"
@@ -60,7 +60,7 @@ protected:
         const auto param = GetParameter<TrainFinishTipParam>();
         ShowCharacter(param);
         ShowCameraRender(param);
-        if (auto* audio = AudioManager::Instance()) audio->PlayUI("reward");
+        PlayUISound("reward");
     }
     void OnExit() override {
         if (cameraRender) cameraRender->node.SetActive(false);
