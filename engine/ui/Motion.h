@@ -1,4 +1,5 @@
 #pragma once
+#include "motion/NodeTweens.h"
 #include "motion/Tween.h"
 #include "ui/Canvas.h"
 #include "ui/Graphic.h"
@@ -7,6 +8,17 @@
 
 // The usual movements of interface elements, beside those of nodes in motion/NodeTweens.h.
 namespace engine {
+
+// Springs from this scale to its own size.
+inline Tween PopFrom(Node& node, float scale, float seconds) {
+    node.SetScale(scale);
+    return ScaleTo(node, 1, seconds).SetEase(Ease::OutBack);
+}
+// The same, in place of whatever the node was doing.
+inline Tween PopAnewFrom(Node& node, float scale, float seconds) {
+    Tweens::Current().Kill(node);
+    return PopFrom(node, scale, seconds);
+}
 
 inline Tween FadeTo(CanvasGroup& group, float alpha, float seconds) {
     return Tween::To(

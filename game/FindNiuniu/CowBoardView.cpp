@@ -4,17 +4,11 @@
 #include "core/Children.h"
 #include "core/Now.h"
 #include "motion/NodeTweens.h"
+#include "ui/Motion.h"
 
 namespace FindNiuniu {
 
-namespace {
-void PopUp(Node& node, float from, float delay = 0) {
-    Tweens::Current().Kill(node);
-    node.SetScale(from);
-    ScaleTo(node, 1, 0.22f).SetEase(Ease::OutBack).SetDelay(delay);
-}
-
-}  // namespace
+constexpr float PopSeconds = 0.22f;
 
 // ---- A cell
 
@@ -33,7 +27,7 @@ void CowCell::Refresh(CellMark mark, float delay) {
     if (mark == CellMark::None) return;
     Node& marker = *(mark == CellMark::Cross ? markRoot : mark == CellMark::Cow ? niuRoot : errorRoot);
     marker.SetActive(true);
-    PopUp(marker, mark == CellMark::Wrong ? 1.8f : 0, delay);
+    PopAnewFrom(marker, mark == CellMark::Wrong ? 1.8f : 0, PopSeconds).SetDelay(delay);
     if (mark == CellMark::Wrong) hidingError = Start(HideErrorLater());
 }
 
@@ -44,7 +38,7 @@ Task CowCell::HideErrorLater() {
 
 void CowCell::SetTip(bool on) {
     tipRoot->SetActive(on);
-    if (on) PopUp(*tipRoot, 0.6f);
+    if (on) PopAnewFrom(*tipRoot, 0.6f, PopSeconds);
 }
 
 void CowCell::Hop(float delay) {
@@ -70,7 +64,7 @@ void CowBoardView::Build(std::shared_ptr<const CowBoard> shown) {
                            static_cast<float>(board.Rows + board.Cols);
         cell->SetRegionColor(ColorOf(board.RegionOf[cell->Index]));
         cell->Refresh(board.GetMark(cell->Index), wave + 0.2f);
-        PopUp(cell->node, 0.5f, wave);
+        PopAnewFrom(cell->node, 0.5f, PopSeconds).SetDelay(wave);
     }
 }
 

@@ -3,6 +3,7 @@
 #include "core/Application.h"
 #include "motion/NodeTweens.h"
 #include "ui/Canvas.h"
+#include "ui/Motion.h"
 
 namespace LianLianKan {
 
@@ -76,8 +77,7 @@ void BoardView::Show(const Tiles& tiles, const LianLianKanSkinSO& newSkin) {
         Slot(at) = Place(skin->gridBg, at)->Get<LianLianKanCell>();
         Setup(at, *tiles.At(at));
         Node& body = Slot(at)->AtRest();
-        body.SetScale(0.0f);
-        ScaleTo(body, 1, 0.28f).SetEase(Ease::OutBack).SetDelay(0.025f * static_cast<float>(at.x + at.y));
+        PopFrom(body, 0, 0.28f).SetDelay(0.025f * static_cast<float>(at.x + at.y));
     }
 }
 

@@ -8,17 +8,10 @@
 #include "core/Log.h"
 #include "core/Now.h"
 #include "motion/NodeTweens.h"
+#include "ui/Motion.h"
 #include "ui/widgets/Bars.h"
 
 namespace MatchArrow {
-
-namespace {
-void Pop(Node& node, float from) {
-    Tweens::Current().Kill(node);
-    node.SetScale(from);
-    ScaleTo(node, 1, 0.3f).SetEase(Ease::OutBack);
-}
-}  // namespace
 
 // Joins the manager and the board's view: taps go one way, boards, moves and items the other.
 class GamePanel : public MiniGamePanelBase {
@@ -162,7 +155,7 @@ private:
         }
         if (!result.Removed()) return;
         boardView->BeginExitAnimation(result.LineId);
-        Pop(linesLeft->node, 1.12f);
+        PopAnewFrom(linesLeft->node, 1.12f, 0.3f);
     }
 
     void OnSliderMoved(float value) {
@@ -208,13 +201,13 @@ private:
     }
 
     void OnHealthLost(int32_t life) {
-        Pop(*healthIconContainer->Children()[static_cast<size_t>(life)], 1.7f);
+        PopAnewFrom(*healthIconContainer->Children()[static_cast<size_t>(life)], 1.7f, 0.3f);
         if (damageWarningTip) damageWarningTip->PlayOnce(damageWarningDurationSeconds, damageWarningAlpha);
     }
 
     void OnItemStarted(const ArrowMatchItemProgress& item) {
         PlaySound("match_arrow.item");
-        if (item.ItemType == ArrowMatchItemType::FreezeCountdown) Pop(countdownView->node, 1.5f);
+        if (item.ItemType == ArrowMatchItemType::FreezeCountdown) PopAnewFrom(countdownView->node, 1.5f, 0.3f);
         ShowItems();
     }
 

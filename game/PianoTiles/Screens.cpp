@@ -129,8 +129,7 @@ protected:
         txtMode->SetKey(result->mode == GameMode::Endless ? "无尽模式" : "经典模式");
         txtScore->SetText(std::to_string(result->score));
         txtTime->SetText(Format("{0:D2}:{1:D2}", seconds / 60, seconds % 60));
-        txtScore->node.SetScale(0);
-        ScaleTo(txtScore->node, 1, 0.5f).SetEase(Ease::OutBack).SetDelay(0.15f);
+        PopFrom(txtScore->node, 0, 0.5f).SetDelay(0.15f);
         if (result->score > 0) PlayUISound("success");
     }
 

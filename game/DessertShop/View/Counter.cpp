@@ -140,8 +140,7 @@ void CustomerSlot::ShowImmediate() {
     character.SetAnchoredPosition({character.Layout().position.x, 0});
     ScaleTo(character, 1.05f, 1.5f).SetEase(Ease::InOutSine).SetLoops(-1, Tween::Loop::BackAndForth);
     bubbleRoot->SetActive(true);
-    bubbleRoot->SetScale(0.4f);
-    ScaleTo(*bubbleRoot, 1, 0.25f).SetEase(Ease::OutBack);
+    PopFrom(*bubbleRoot, 0.4f, 0.25f);
     clickButton->SetInteractable(true);
     isShowing = true, isExiting = false;
     BeginWaiting();

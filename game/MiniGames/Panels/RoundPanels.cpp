@@ -11,16 +11,11 @@
 #include "core/formats/Format.h"
 #include "core/formats/Unicode.h"
 #include "motion/NodeTweens.h"
+#include "ui/Motion.h"
 
 namespace MiniGames {
 
 namespace {
-
-void PopUp(Node& node, float delay) {
-    Tweens::Current().Kill(node);
-    node.SetScale(0);
-    ScaleTo(node, 1, 0.5f).SetEase(Ease::OutBack).SetDelay(delay);
-}
 
 void CloseAndStart(BasePanel& panel) {
     const auto begin = [&panel] {
@@ -132,12 +127,12 @@ void WinPanel::Show(const News& news) {
     if (best == rewards.end() || best->icon.empty()) best = rewards.begin();
     previewItem->Show(*best);
     previewName->SetText(EscapeMarkup(ItemCatalog::GetName(best->itemCode, "")));
-    PopUp(previewItem->node, 0.15f);
+    PopAnewFrom(previewItem->node, 0, 0.5f).SetDelay(0.15f);
     float delay = 0.3f;
     for (const RewardItem& reward : rewards) {
         Node& cell = rewardItemPrefab->Instantiate(*rewardContent);
         cell.Get<RewardItemElement>()->Show(reward);
-        PopUp(cell, delay += 0.05f);
+        PopAnewFrom(cell, 0, 0.5f).SetDelay(delay += 0.05f);
     }
 }
 

@@ -15,6 +15,7 @@
 #include "core/formats/Format.h"
 #include "core/formats/Unicode.h"
 #include "motion/NodeTweens.h"
+#include "ui/Motion.h"
 
 namespace MainGame {
 namespace {
@@ -170,8 +171,7 @@ void SelectCharacterPanel::Select(size_t index, bool animate) {
     figure->ReleaseAll();
     if (!character) return;
     figure->SetCharacter(character->identityCode, CharacterAssetType::SkeletalPrefab);
-    figure->node.SetScale(0.94f);
-    ScaleTo(figure->node, 1, 0.32f).SetEase(Ease::OutBack);
+    PopFrom(figure->node, 0.94f, 0.32f);
 }
 
 const CharacterConfigSO* SelectCharacterPanel::Selected() const {

@@ -12,6 +12,7 @@
 #include "core/formats/Format.h"
 #include "motion/NodeTweens.h"
 #include "ui/Interface.h"
+#include "ui/Motion.h"
 #include "ui/widgets/ScrollView.h"
 
 namespace MainGame {
@@ -48,8 +49,7 @@ void SeasonMessageItem::Setup(const MessageViewData& line) {
 
 void SeasonMessageItem::PopIn() {
     Node& bubble = *message->node.Parent();
-    bubble.SetScale(0.6f);
-    ScaleTo(bubble, 1, 0.24f).SetEase(Ease::OutBack);
+    PopFrom(bubble, 0.6f, 0.24f);
 }
 
 void ChatChoiceItem::Offer(const Template& item, Node& parent, const std::vector<ChatChoiceModel>& choices,

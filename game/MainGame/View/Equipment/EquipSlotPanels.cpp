@@ -14,6 +14,7 @@
 #include "ReZazeroveUI/Panels/Panels.h"
 #include "core/formats/Format.h"
 #include "motion/NodeTweens.h"
+#include "ui/Motion.h"
 
 namespace MainGame {
 
@@ -168,8 +169,7 @@ private:
 
     void Celebrate(int32_t slotLevel) {
         PlayUISound("success");
-        current->node.SetScale(1.15f);
-        ScaleTo(current->node, 1, 0.4f).SetEase(Ease::OutBack);
+        PopFrom(current->node, 1.15f, 0.4f);
         if (slotLevel < Offer().Cap()) return;
         autoCloseRoutine.Stop();
         autoCloseRoutine = Start(CloseSoon());

@@ -13,6 +13,7 @@
 #include "ReZazeroveUI/Audio/Sounds.h"
 #include "core/formats/Format.h"
 #include "motion/NodeTweens.h"
+#include "ui/Motion.h"
 #include "ui/widgets/Bars.h"
 
 namespace MainGame {
@@ -258,8 +259,7 @@ void FavorabilityChangeWindow::OnEnter() {
         heart->SetAmount(change.Delta < 0 ? 1 : 0);
         PlayUISound(change.Delta < 0 ? "refuse" : "success");
     }
-    heart->node.SetScale(0.2f);
-    ScaleTo(heart->node, 1, 0.5f).SetEase(Ease::OutBack);
+    PopFrom(heart->node, 0.2f, 0.5f);
     StopTasks();
     Start(CloseLater());
 }

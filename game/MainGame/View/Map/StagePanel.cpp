@@ -267,8 +267,7 @@ Task StagePanel::AdvanceAndRefresh() {
     const auto changed = static_cast<size_t>(std::max(CountOf(*result) - 1, 0) / StageLayout::LevelsPerElement);
     if (changed < elements.size()) {
         Node& newest = *elements[changed]->Newest();
-        newest.SetScale(0.3f);
-        ScaleTo(newest, 1, 0.35f).SetEase(Ease::OutBack);
+        PopFrom(newest, 0.3f, 0.35f);
     }
     PlayUISound("reward");
     if (most > 0 && CountOf(*result) >= most && result->nextUnlockType != StageAdvanceAction::MaxLevel) OpenLevelNext();

@@ -5,6 +5,7 @@
 #include "core/Log.h"
 #include "core/formats/Format.h"
 #include "motion/NodeTweens.h"
+#include "ui/Motion.h"
 #include "ui/widgets/Bars.h"
 #include "ui/widgets/Toggle.h"
 
@@ -168,8 +169,7 @@ void TrainChoicePopupWindow::OnGraded(const TrainingDataService::QuizOutcome& ou
 Task TrainChoicePopupWindow::CloseAfterPass() {
     failedTipRoot->SetActive(false);
     passedTipRoot->SetActive(true);
-    passedTipRoot->SetScale(2);
-    ScaleTo(*passedTipRoot, 1, 0.25f).SetEase(Ease::OutBack);
+    PopFrom(*passedTipRoot, 2, 0.25f);
     PlayUISound("success");
     co_await Seconds(passedSeconds);
     ClosePage();
