@@ -1,6 +1,7 @@
 #include "DebugConsoles/ConsoleLog.h"
 #include "DebugConsoles/DebugGraphicsTweaker.h"
 #include "DebugConsoles/DebugPerformanceTracker.h"
+#include "ReZazerove/Tools/NumberFormat.h"
 #include "ReZazeroveUI/Panels/WindowHandlers.h"
 #include "core/Now.h"
 #include "device/Device.h"
@@ -191,7 +192,7 @@ private:
                             : entry.LogType == ConsoleLogType::Warning ? Yellow
                                                                        : White;
         const int seconds = static_cast<int>(entry.Timestamp);
-        Named<Label>(row, "TimeText").SetText(Format("[{0:D2}:{1:D2}]", seconds / 60, seconds % 60));
+        Named<Label>(row, "TimeText").SetText("[" + ReZazerove::MinutesAndSeconds(seconds) + "]");
         Named<Image>(row, "TypeIcon").SetColor(color);
         Label& message = Named<Label>(row, "MessageText");
         message.SetText(entry.Message);

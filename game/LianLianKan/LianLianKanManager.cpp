@@ -1,6 +1,7 @@
 #include "LianLianKan/LianLianKanManager.h"
 
 #include "MiniGames/Panels/MiniGamePanelBase.h"
+#include "ReZazerove/Tools/NumberFormat.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Platform/PlatformBridge.h"
 #include "core/Application.h"
@@ -115,7 +116,7 @@ void LianLianKanManager::Revive() {
 
 std::string LianLianKanManager::GetCountdownTimeString() const {
     const int seconds = static_cast<int>(clock.Left());
-    return Format("{0:D2}:{1:D2}", seconds / 60, seconds % 60);
+    return MinutesAndSeconds(seconds);
 }
 
 // ---- Taps

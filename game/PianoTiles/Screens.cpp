@@ -1,5 +1,6 @@
 #include "MiniGames/Panels/MiniGamePanelBase.h"
 #include "PianoTiles/PianoTilesManager.h"
+#include "ReZazerove/Tools/NumberFormat.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
@@ -128,7 +129,7 @@ protected:
         const auto seconds = static_cast<int>(result->timeUsed);
         txtMode->SetKey(result->mode == GameMode::Endless ? "无尽模式" : "经典模式");
         txtScore->SetText(std::to_string(result->score));
-        txtTime->SetText(Format("{0:D2}:{1:D2}", seconds / 60, seconds % 60));
+        txtTime->SetText(MinutesAndSeconds(seconds));
         PopFrom(txtScore->node, 0, 0.5f).SetDelay(0.15f);
         if (result->score > 0) PlayUISound("success");
     }

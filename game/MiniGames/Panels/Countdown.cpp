@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "ReZazerove/Tools/NumberFormat.h"
 #include "core/formats/Format.h"
 #include "motion/NodeTweens.h"
 #include "ui/Motion.h"
@@ -36,7 +37,7 @@ void MiniGameCountdownView::SetRemainingSeconds(float remainingSeconds) {
     if (!normal) normal = Style{timeText->color, timeText->node.Scale()};
     const float left = std::max(remainingSeconds, 0.0f);
     if (const int whole = static_cast<int>(std::ceil(left)); std::exchange(shownSecond, whole) != whole)
-        timeText->SetText(Format("{0:00}:{1:00}", whole / 60, whole % 60));
+        timeText->SetText(MinutesAndSeconds(whole));
 
     if (warningSeconds <= 0 || left > warningSeconds) {
         if (lastWarning) ResetStyle();

@@ -5,6 +5,7 @@
 #include "MiniGames/Scene/SceneParts.h"
 #include "MiniGames/Session/SessionController.h"
 #include "ReZazerove/Answer.h"
+#include "ReZazerove/Tools/NumberFormat.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "ReZazeroveUI/Platform/PlatformBridge.h"
@@ -71,8 +72,7 @@ void LabelCountdown::Start(Label* on, int32_t seconds) {
 bool LabelCountdown::Tick() {
     if (!label) return false;
     const auto left = static_cast<int32_t>(std::ceil(std::max(0.0, endsAt - Now(Clock::Unscaled) - 1e-6)));
-    if (std::exchange(shown, left) != left)
-        label->SetText(Format("{0:00}:{1:00}:{2:00}", left / 3600, left / 60 % 60, left % 60));
+    if (std::exchange(shown, left) != left) label->SetText(HoursMinutesAndSeconds(left));
     return left == 0;
 }
 

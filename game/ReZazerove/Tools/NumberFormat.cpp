@@ -21,4 +21,12 @@ std::string ToDisplayString(double value, NumberAbbreviation abbreviation, int m
     return ToDisplayString(value, maxDecimals);
 }
 
+std::string MinutesAndSeconds(int64_t seconds) {
+    return Format("{0:D2}:{1:D2}", seconds / 60, seconds % 60);
+}
+
+std::string HoursMinutesAndSeconds(int64_t seconds) {
+    return Format("{0:D2}:{1}", seconds / 3600, MinutesAndSeconds(seconds % 3600));
+}
+
 }  // namespace ReZazerove

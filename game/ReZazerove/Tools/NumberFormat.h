@@ -17,4 +17,8 @@ inline std::string ToDisplayString(int value) {
     return ToDisplayString(static_cast<int64_t>(value));
 }
 
+// Times as a clock shows them: "03:25" and "100:03:25". The first part grows as it must.
+std::string MinutesAndSeconds(int64_t seconds);
+std::string HoursMinutesAndSeconds(int64_t seconds);
+
 }  // namespace ReZazerove

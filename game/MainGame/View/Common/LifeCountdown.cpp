@@ -1,6 +1,7 @@
 #include "MainGame/View/Common/LifeCountdown.h"
 
 #include "MainGame/Services/Profile/UserDataService.h"
+#include "ReZazerove/Tools/NumberFormat.h"
 #include "core/Now.h"
 #include "core/formats/Time.h"
 
@@ -36,7 +37,7 @@ void LifeCountdown::ShowHeart(Heart heart) {
 
 void LifeCountdown::ShowTime(std::optional<int64_t> secondsLeft) {
     if (!secondsLeft) return timeText->SetText("--:--:--");
-    timeText->SetText(fmt::format("{:02}:{:02}:{:02}", *secondsLeft / 3600, *secondsLeft / 60 % 60, *secondsLeft % 60));
+    timeText->SetText(HoursMinutesAndSeconds(*secondsLeft));
 }
 
 // Each tick asks the wall clock, so it is right after the phone has slept.

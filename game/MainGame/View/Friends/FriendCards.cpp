@@ -3,6 +3,7 @@
 #include "MainGame/Data/FriendRules.h"
 #include "MainGame/Data/Player/Countdown.h"
 #include "MainGame/View/Guide/GuideItemAnchorUtility.h"
+#include "ReZazerove/Tools/NumberFormat.h"
 #include "core/formats/Format.h"
 #include "ui/Canvas.h"
 #include "ui/widgets/Bars.h"
@@ -125,7 +126,7 @@ void PlayGesture(Node* shown, std::string_view animation) {
 // ---- Away
 
 std::string RelationStatusLine::FormatTime(int32_t seconds) {
-    return Format("{0:D2}:{1:D2}:{2:D2}", seconds / 3600, seconds % 3600 / 60, seconds % 60);
+    return HoursMinutesAndSeconds(seconds);
 }
 
 void RelationStatusLine::Show(std::string_view statusKey, int32_t secondsLeft) {

@@ -5,6 +5,7 @@
 
 #include "MainGame/Data/Loaders/TrainVideoAssetLoader.h"
 #include "MainGame/Data/Tables/TrainVideoConfigService.h"
+#include "ReZazerove/Tools/NumberFormat.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "core/Log.h"
 #include "core/Now.h"
@@ -235,7 +236,7 @@ std::string FilmPlayback::WithoutQuery(std::string text) const {
 
 std::string FilmPlayback::FormatTime(double seconds) {
     const auto whole = static_cast<int32_t>(seconds > 0 ? std::min<double>(seconds, INT32_MAX) : 0);
-    return Format("{0:D2}:{1:D2}", whole / 60, whole % 60);
+    return MinutesAndSeconds(whole);
 }
 
 REGISTER(FilmPlayback)
