@@ -5,6 +5,7 @@
 #include "MainGame.PushCore/PushRoutingBootstrap.h"
 #include "ReZazerove/SignalBus.h"
 #include "ReZazerove/Tools/DebugLogger.h"
+#include "ReZazerove/Tools/LogWords.h"
 #include "core/Application.h"
 #include "core/formats/Format.h"
 
@@ -112,8 +113,8 @@ void GamePushDispatcher::OnRawEnvelope(const LongConnectionMessageReceivedSignal
             Format(
                 "未识别推送 action={0}{1} message={2} success={3} data={4} → 已转发 UnknownPushSignal（无业务消费者）",
                 envelope.action, isControl ? "（服务端控制帧）" : "",
-                NewPlatformDebugLog::Or(envelope.message, "<null>"),
-                envelope.success.value_or(false) ? "True" : "False", Shown(data)));
+                NewPlatformDebugLog::Or(envelope.message, "<null>"), TrueOrFalse(envelope.success.value_or(false)),
+                Shown(data)));
     }
     SignalBus::Publish(UnknownPushSignal{envelope.action, data});
 }

@@ -1,5 +1,6 @@
 #include "ServerConnection/ServerBridgeRoot.h"
 
+#include "ReZazerove/Tools/LogWords.h"
 #include "core/Log.h"
 
 namespace ReZazerove {
@@ -12,9 +13,9 @@ ServerBridgeRoot::ServerBridgeRoot(ServerURLProfileSO serverUrl, std::shared_ptr
     if (profile.httpUrl.empty()) Log::Error("ServerBridgeRoot: 未配置 ServerURL，将使用空配置初始化");
     std::string push = longConnection.EffectiveConnectUrl();
     Log::Info("[ServerBridgeRoot] 网络基础设施装配完成: httpBaseUrl={}, longConnectionConfigured={}", profile.httpUrl,
-              push.empty() ? "False" : "True");
+              TrueOrFalse(!push.empty()));
     Log::Info("[ServerBridgeRoot] 当前服务器: \n  http={}\n  ws={}\n  signature={}", profile.httpUrl,
-              push.empty() ? "<未配置>" : push, profile.requestSignatureEnabled ? "True" : "False");
+              push.empty() ? "<未配置>" : push, TrueOrFalse(profile.requestSignatureEnabled));
 }
 
 }  // namespace ReZazerove

@@ -5,6 +5,7 @@
 #include "MiniGames/Scene/SceneParts.h"
 #include "MiniGames/Session/SessionController.h"
 #include "ReZazerove/Answer.h"
+#include "ReZazerove/Tools/LogWords.h"
 #include "ReZazerove/Tools/NumberFormat.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
@@ -19,7 +20,7 @@ namespace MiniGames {
 
 namespace {
 std::string Describe(const std::string& source, const Delegate<void()>& continuation) {
-    return fmt::format("source={}, 自动续行={}", source.empty() ? "<空>" : source, continuation ? "是" : "否");
+    return fmt::format("source={}, 自动续行={}", OrEmptyMark(source), continuation ? "是" : "否");
 }
 void SetActive(const Ref<Node>& node, bool active) {
     if (node) node->SetActive(active);

@@ -1,16 +1,11 @@
 #include "MiniGames/Session/Match.h"
 
+#include "ReZazerove/Tools/LogWords.h"
 #include "core/Log.h"
 #include "crypto/Crypto.h"
 
 namespace MiniGames {
 using namespace MinigameEnterSession;
-
-namespace {
-std::string_view OrNone(std::string_view text) {
-    return text.empty() ? "<空>" : text;
-}
-}  // namespace
 
 std::string_view MinigameEnterSession::ResolveErrorText(std::string_view messageCode,
                                                         std::string_view fallbackTextKey) {
@@ -51,7 +46,7 @@ void Match::Hear(const EnterAnswer& answer) {
     tracker->Clear();
     if (!answer) {
         Log::Warning("[{}] enter 失败: event={}, code={}, messageCode={}, error={}", tag, event,
-                     EnumName(answer.errorCode), OrNone(answer.MessageCode()), OrNone(answer.errorMessage));
+                     EnumName(answer.errorCode), OrEmptyMark(answer.MessageCode()), OrEmptyMark(answer.errorMessage));
         return Refuse(answer.MessageCode());
     }
     if (!hasMatch) {
@@ -72,14 +67,14 @@ void Match::HearUndecided(const EnterAnswer& answer) {
         return Refuse({}, KeyEnterNetworkFailed);
     }
     Log::Warning("[{}] enter 结果未知（event={}, code={}, error={}），复用原 ID 重试第 {} 次。", tag,
-                 tracker->EventId(), EnumName(answer.errorCode), OrNone(answer.errorMessage), ++retries);
+                 tracker->EventId(), EnumName(answer.errorCode), OrEmptyMark(answer.errorMessage), ++retries);
 }
 
 void Match::Refuse(std::string_view messageCode, std::string_view fallbackTextKey) {
     if (state != State::Entering) return;
     state = State::Refused;
     refusal = ResolveErrorText(messageCode, fallbackTextKey);
-    Log::Warning("[{}] 进局失败，中止本局并返回开始界面：{}（messageCode={}）", tag, refusal, OrNone(messageCode));
+    Log::Warning("[{}] 进局失败，中止本局并返回开始界面：{}（messageCode={}）", tag, refusal, OrEmptyMark(messageCode));
 }
 
 // ---- Settling

@@ -3,6 +3,7 @@
 #include "ReZazerove/ConfigRegistry.h"
 #include "ReZazerove/Guidance/GuideAnchorRegistry.h"
 #include "ReZazerove/SignalBus.h"
+#include "ReZazerove/Tools/LogWords.h"
 #include "core/Log.h"
 
 namespace ReZazerove {
@@ -70,7 +71,7 @@ void GuideModule::OnAnchorRegistered(const std::string& anchorId) {
 void GuideModule::PublishStepEntered() {
     const GuideStep& entered = *Step();
     Log::Info("[GuideModule] step entered flow='{}' step='{}' anchor='{}' bgAdvance={}", flowId, entered.stepId,
-              entered.anchorId, entered.advanceOnBackgroundClick ? "True" : "False");
+              entered.anchorId, TrueOrFalse(entered.advanceOnBackgroundClick));
     SignalBus::Publish(GuideStepEnteredSignal{flowId, entered.stepId, entered.anchorId, entered.hintLocKey,
                                               entered.holePadding, entered.advanceOnBackgroundClick,
                                               entered.hideGuideImage});
@@ -96,7 +97,7 @@ void GuideModule::EndFlow(bool completed) {
     // Idle before anybody hears of it, so that a listener may start the next flow at once.
     flow = nullptr;
     std::string ended = std::exchange(flowId, {});
-    Log::Info("[GuideModule] flow ended id='{}' completed={}", ended, completed ? "True" : "False");
+    Log::Info("[GuideModule] flow ended id='{}' completed={}", ended, TrueOrFalse(completed));
     SignalBus::Publish(GuideFlowEndedSignal{ended, completed});
 }
 

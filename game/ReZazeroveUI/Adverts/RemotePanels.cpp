@@ -1,5 +1,6 @@
 #include "ReZazeroveUI/Adverts/RemotePanels.h"
 
+#include "ReZazerove/Tools/LogWords.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "core/Log.h"
 #include "core/formats/Unicode.h"
@@ -126,8 +127,8 @@ Task RemoteCatalogsPanelBootstrap::RunReload(bool updateCatalogs) {
 }
 
 void RemoteCatalogsPanelBootstrap::NotifyCompletion(bool success, bool isReload) {
-    Log::Info("RemoteCatalogsPanelBootstrap: 完成通知 success={}, isReload={}。", success ? "True" : "False",
-              isReload ? "True" : "False");
+    Log::Info("RemoteCatalogsPanelBootstrap: 完成通知 success={}, isReload={}。", TrueOrFalse(success),
+              TrueOrFalse(isReload));
     for (const Callback& completed : std::exchange(pendingCompletions, {})) completed(success);
     RegistryLoadCompleted(success, isReload);
 }

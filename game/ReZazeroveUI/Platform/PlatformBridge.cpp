@@ -3,6 +3,7 @@
 #include <stdexcept>
 
 #include "ReZazerove/EventCenter.h"
+#include "ReZazerove/Tools/LogWords.h"
 #include "core/Application.h"
 #include "core/Log.h"
 #include "device/Device.h"
@@ -94,7 +95,7 @@ void LocalPlayerInfoStore::NotifyFetched() {
 void ScreenCaptureGuard::Init() {
     if (std::exchange(initialised, true)) return;
     Log::Info("[ScreenCaptureGuard] 初始化完成：platform={}，当前录屏中={}", Device::Current().Info().platform,
-              IsCapturing ? "True" : "False");
+              TrueOrFalse(IsCapturing));
 }
 
 void ScreenCaptureGuard::SetPreventCapture(bool enable) {

@@ -3,6 +3,7 @@
 #include <array>
 
 #include "ReZazerove/Tools/DebugLogger.h"
+#include "ReZazerove/Tools/LogWords.h"
 #include "ServerConnection/Requests/RequestSigner.h"
 #include "core/formats/Format.h"
 #include "core/formats/Unicode.h"
@@ -124,7 +125,7 @@ Verdict JudgeAnswer(const HttpAnswer& answer, const HttpCall& call) {
     }
 
     ApiEnvelopeCodec::Envelope envelope = ApiEnvelopeCodec::Parse(*body);
-    std::string success = envelope.success ? (*envelope.success ? "True" : "False") : "";
+    std::string success = envelope.success ? TrueOrFalse(*envelope.success) : "";
     const std::string& code = envelope.serviceMessage.messageCode;
     if (!envelope.IsOk()) {
         HttpError error = Refusal(answer, *body);

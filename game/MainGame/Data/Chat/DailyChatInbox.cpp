@@ -5,6 +5,7 @@
 #include "GameServerApi/People/FriendModels.h"
 #include "MainGame/Data/Catalogs/Characters.h"
 #include "MainGame/Data/Tables/TableService.h"
+#include "ReZazerove/Tools/LogWords.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ServerConnection/Pushes/DomainFacts.h"
 #include "core/Log.h"
@@ -182,7 +183,7 @@ void DailyChatInbox::RestoreAnswer(ConversationViewData& conversation, const Ans
     Log::Info(
         "[DailyChatInbox] 恢复今日已答题目: relationId={}, topicId={}, chosenPos={}, hasReply={}, chatCount=({}/{})",
         conversation.relationId, answered.topic.topicId,
-        answered.chosenPosition ? std::to_string(*answered.chosenPosition) : "null", hasReply ? "True" : "False",
+        answered.chosenPosition ? std::to_string(*answered.chosenPosition) : "null", TrueOrFalse(hasReply),
         conversation.chatDoneCount, conversation.chatTotalCount);
 }
 

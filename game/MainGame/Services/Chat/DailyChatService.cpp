@@ -11,6 +11,7 @@
 #include "MainGame/Services/Tasks/TaskDataService.h"
 #include "ReZazerove/Guidance/RedDotModule.h"
 #include "ReZazerove/ServiceContainer.h"
+#include "ReZazerove/Tools/LogWords.h"
 #include "ServerConnection/Pushes/DomainFacts.h"
 #include "core/Log.h"
 
@@ -191,7 +192,7 @@ void DailyChatService::EvaluateChatTaskGate() {
 
 void DailyChatService::NotifyMainSceneActive(bool active) {
     if (std::exchange(mainSceneActive, active) == active) return;
-    Log::Info("{}MainScene 在场={}", LogPrefix, active ? "True" : "False");
+    Log::Info("{}MainScene 在场={}", LogPrefix, TrueOrFalse(active));
     RefreshTaskWatch();
 }
 

@@ -5,6 +5,7 @@
 #include "GameServerApi/GameServerApiHub.h"
 #include "MainGame/Services/Bag/BagDataService.h"
 #include "MainGame/Services/Profile/UserDataService.h"
+#include "ReZazerove/Tools/LogWords.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "core/Application.h"
 #include "core/Log.h"
@@ -51,10 +52,6 @@ EnergyVideoClaimResult AsVideoClaim(const RequestResult<EnergyVideoCompleteResul
 EnergyTicketUseResult AsTicketUse(const RequestResult<UseConsumableResultModel>& used) {
     if (!used) return {.Error = used.errorMessage};
     return {true, used.data->remainQuantity, used.data->effects.seconds.value_or(0)};
-}
-
-std::string_view OrNone(std::string_view text) {
-    return text.empty() ? "<空>" : text;
 }
 
 Task RefreshBag(double longestWait) {
@@ -189,8 +186,8 @@ CommandTask<UseConsumableResultModel> EnergyService::SendTicket(std::string effe
         const UseConsumableResultModel& result = *used.data;
         const std::string& usedCode = result.itemCode.empty() ? code : result.itemCode;
         Log::Info("{}用券成功: itemCode={}, used={}, remain={}, effect={}, unlimitedUntil={}, addedSeconds={}",
-                  LogPrefix, usedCode, result.usedCount, result.remainQuantity, OrNone(result.effects.effect),
-                  OrNone(result.effects.unlimitedUntil), result.effects.seconds.value_or(0));
+                  LogPrefix, usedCode, result.usedCount, result.remainQuantity, OrEmptyMark(result.effects.effect),
+                  OrEmptyMark(result.effects.unlimitedUntil), result.effects.seconds.value_or(0));
         BagDataService::ReportConsumableUsed(usedCode, result.remainQuantity);
     } else {
         Explain(used, "用券", id);
@@ -208,8 +205,8 @@ void EnergyService::Explain(ServerRequestContext& failure, std::string_view oper
                             const std::string& eventId) const {
     const std::string text = GetErrorText(failure.MessageCode(), failure.errorMessage);
     Log::Warning(Format("{0}{1}失败: event={2}, code={3}, messageCode={4}, error={5}, 结果未知={6}（{7}）", LogPrefix,
-                        operation, eventId, EnumName(failure.errorCode), OrNone(failure.MessageCode()),
-                        OrNone(failure.errorMessage), failure.IsUnknownOutcome(), text));
+                        operation, eventId, EnumName(failure.errorCode), OrEmptyMark(failure.MessageCode()),
+                        OrEmptyMark(failure.errorMessage), failure.IsUnknownOutcome(), text));
     failure.errorMessage = text;
 }
 

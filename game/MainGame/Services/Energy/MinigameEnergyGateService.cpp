@@ -4,6 +4,7 @@
 
 #include "MainGame/Services/Profile/UserDataService.h"
 #include "MainGame/Services/Scenes/SceneDataService.h"
+#include "ReZazerove/Tools/LogWords.h"
 #include "core/Application.h"
 #include "core/Log.h"
 
@@ -48,7 +49,7 @@ MinigameEnergyCheck MinigameEnergyGateService::CheckCanStartNewGame() const {
                      scene->sceneId, scene->energyCost, cost);
     const bool isEnough = state->Energy >= cost;
     Log::Info("[MinigameEnergyGate] 开局体力校验: scene={}, sceneId={}, energy={}/{}, required={}, enough={}", name,
-              scene ? scene->sceneId : 0, state->Energy, state->Max, cost, isEnough ? "True" : "False");
+              scene ? scene->sceneId : 0, state->Energy, state->Max, cost, TrueOrFalse(isEnough));
     return {.Resolved = true, .Enough = isEnough, .Energy = state->Energy, .Required = cost};
 }
 

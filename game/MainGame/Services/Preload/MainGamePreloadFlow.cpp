@@ -7,6 +7,7 @@
 #include "MainGame/Services/Profile/UserDataService.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazerove/SignalBus.h"
+#include "ReZazerove/Tools/LogWords.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ServerConnection/Pushes/LongConnectionService.h"
 #include "core/Component.h"
@@ -57,7 +58,7 @@ Task MainGamePreloadFlow::RunSteps() {
         co_return;
     }
     const bool isNewUser = IsBlank(profile.identityCode);
-    Log::Info("[MainGamePreloadFlow] 全部 step 完成，isNewUser={}", isNewUser ? "True" : "False");
+    Log::Info("[MainGamePreloadFlow] 全部 step 完成，isNewUser={}", TrueOrFalse(isNewUser));
     running = {};
     SignalBus::Publish(PreloadProgressSignal(1, GetText("加载完成"), total, total));
     SignalBus::Publish(PreloadCompletedSignal{profile, isNewUser});

@@ -10,6 +10,7 @@
 #include "MainGame/Services/Training/TrainingVideoFlow.h"
 #include "MainGame/View/Common/PanelShowQueue.h"
 #include "MainGame/View/SelectionsWindow.h"
+#include "ReZazerove/Tools/LogWords.h"
 #include "ReZazerove/Tools/NumberFormat.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ServerConnection/Pushes/DomainFacts.h"
@@ -112,7 +113,7 @@ Task ModalPushPresenter::FetchIdentityFromDownlines(int32_t relationId, TrainFin
 void ModalPushPresenter::ShowTipWindow(const TrainFinishTipParam& tip, std::optional<int32_t> relationId) const {
     LoadQueued(PanelType::TrainFinishTipWindow, tip);
     Log::Info("{}已入队培训完成提示窗（PanelShowQueue）: isSelf={}, relationId={}, IQ+{}, EQ+{}, AQ+{}", LogPrefix,
-              tip.IsPlayer ? "True" : "False", Said(relationId, "<null>"), tip.IqGain, tip.EqGain, tip.AqGain);
+              TrueOrFalse(tip.IsPlayer), Said(relationId, "<null>"), tip.IqGain, tip.EqGain, tip.AqGain);
 }
 
 }  // namespace MainGame

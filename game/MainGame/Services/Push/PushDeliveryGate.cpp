@@ -1,5 +1,6 @@
 #include "MainGame/Services/Push/PushDeliveryGate.h"
 
+#include "ReZazerove/Tools/LogWords.h"
 #include "ReZazeroveUI/Scenes/SceneTransitionManager.h"
 #include "core/Application.h"
 #include "core/Log.h"
@@ -66,7 +67,7 @@ void PushDeliveryGate::Register(IScenePushGate& gate) {
     activeGate = &gate;
     gate.BecameModalReady.AddOnce({this, &PushDeliveryGate::OnSceneReady});
     Log::Info("[PushDeliveryGate] 注册场景门控 '{}', CanShowModal={}", gate.SceneName(),
-              gate.CanShowModal() ? "True" : "False");
+              TrueOrFalse(gate.CanShowModal()));
     gate.CanShowModal() ? OnSceneReady() : CheckTransition();
 }
 

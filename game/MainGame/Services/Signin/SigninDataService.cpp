@@ -3,6 +3,7 @@
 #include "GameServerApi/GameServerApiHub.h"
 #include "MainGame/Services/Bag/BagDataService.h"
 #include "MainGame/Services/Signals/Signals.h"
+#include "ReZazerove/Tools/LogWords.h"
 #include "core/Log.h"
 
 namespace MainGame {
@@ -20,7 +21,7 @@ TaskOf<bool> SigninDataService::FetchAuthority() {
     auto status = co_await Ask("创建 API Hub 失败: ", [](auto& hub) { return hub.signin.GetSigninStatus(); });
     if (!Received(status, "获取签到状态失败（保留旧缓存）: ")) co_return false;
     Log::Info("{}权威对账完成: monthSigninCount={}, canSigninToday={}", LogPrefix, status.data->monthSigninCount,
-              status.data->canSigninToday ? "True" : "False");
+              TrueOrFalse(status.data->canSigninToday));
     cache.ReplaceStatus(std::move(*status.data));
     co_return true;
 }

@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "ReZazerove/Tools/DebugLogger.h"
+#include "ReZazerove/Tools/LogWords.h"
 #include "ServerConnection/Pushes/DomainFacts.h"
 #include "core/Log.h"
 #include "core/formats/Format.h"
@@ -185,7 +186,7 @@ std::string TaskProgressOverlay::DescribeTask(const GameTaskItemModel* task) con
     return Format(
         "taskId={0} taskCode={1} status={2}({3}) 显示progress={4}/{5} forceCompleted={6} sortOrder={7} trigger={8} {9}",
         task->taskId, task->taskCode, task->status, StatusText(task->status), task->currentProgress, task->targetValue,
-        taskForceCompleted.contains(task->taskId), task->sortOrder, triggers.empty() ? "<空>" : triggers,
+        taskForceCompleted.contains(task->taskId), task->sortOrder, OrEmptyMark(triggers),
         DescribeLedger(task->taskId));
 }
 

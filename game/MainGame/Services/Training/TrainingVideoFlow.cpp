@@ -3,6 +3,7 @@
 #include "MainGame/Data/Tables/TrainVideoCatalogService.h"
 #include "MainGame/Services/Training/TrainingDataService.h"
 #include "MainGame/View/SelectionsWindow.h"
+#include "ReZazerove/Tools/LogWords.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/Panels.h"
 #include "core/Log.h"
@@ -57,7 +58,7 @@ bool TrainingVideoFlow::TryStart() {
 
 void TrainingVideoFlow::OnPendingVideoPush() const {
     Log::Info("{}收到待看视频推送（培训面板显示中={}），不主动弹窗，等 State 点击", LogPrefix,
-              Panels::IsPresent(PanelType::TrainScenePanel) ? "True" : "False");
+              TrueOrFalse(Panels::IsPresent(PanelType::TrainScenePanel)));
 }
 
 void TrainingVideoFlow::OnSelfStateChanged() {

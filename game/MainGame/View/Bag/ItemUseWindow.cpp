@@ -8,6 +8,7 @@
 #include "MainGame/View/Common/ItemElements.h"
 #include "MainGame/View/Hub/MainSceneGuidePanel.h"
 #include "MainGame/View/SelectionsWindow.h"
+#include "ReZazerove/Tools/LogWords.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "core/Log.h"
 #include "core/formats/Unicode.h"
@@ -82,7 +83,7 @@ void ItemUseWindow::Setup(ItemUseWindowContext context) {
     const bool isCapsule = currentData.itemCode == CapsuleItemCode;
     route = isCapsule ? UseRoute::Capsule : ItemUseRouteCatalog::Resolve(currentData.itemType, Code5());
     Log::Info("[ItemUseWindow] 打开: itemCode={} ({}), itemType={}, qty={}, capsule={}, route={}", currentData.itemCode,
-              Code5(), currentData.itemType, currentData.totalQuantity, isCapsule ? "True" : "False", RouteName(route));
+              Code5(), currentData.itemType, currentData.totalQuantity, TrueOrFalse(isCapsule), RouteName(route));
     usuallyRoot->SetActive(!isCapsule);
     capsuleRoot->SetActive(isCapsule);
     RefreshTexts();

@@ -3,6 +3,7 @@
 #include "MainGame/Data/Tables/TrainVideoCatalogService.h"
 #include "MainGame/Data/Tables/TrainVideoConfigService.h"
 #include "ReZazerove/ServiceContainer.h"
+#include "ReZazerove/Tools/LogWords.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ServerConnection/ServerBridgeRoot.h"
 #include "core/Log.h"
@@ -160,7 +161,7 @@ Task VideoPlayingPanel::ProbeVideoUrl(std::string url) {
     const std::string_view shown = FirstCharacters(body, MostCharacters), type = answer.Header("Content-Type");
     Log::Info("[VideoPlayingPanel] URL探测诊断: HTTP {}, 错误={}, Content-Type={}, 响应体={}{}", answer.status,
               answer.error.empty() ? "<无>" : playback->WithoutQuery(answer.error), type.empty() ? "<无>" : type,
-              shown.empty() ? "<空>" : shown, shown.size() < body.size() ? "...(截断)" : "");
+              OrEmptyMark(shown), shown.size() < body.size() ? "...(截断)" : "");
 }
 
 void VideoPlayingPanel::PublishWatched() {
