@@ -4,6 +4,7 @@
 #include <string>
 #include <vector>
 
+#include "DadaZARA/Gestures/RopePointerMath.h"
 #include "DadaZARA/Gestures/RopeScreen.h"
 #include "DadaZARA/Solver/RopeSettings.h"
 #include "graphics/scenery/Scenery.h"
@@ -24,9 +25,7 @@ bool IsPreview(float framing);
 // The height from which the top of a box around the origin just fills the view.
 float FitY(float hMax, float xHalf, float zHalf, float aspect);
 float CameraY(float fitY, float framing);
-inline Vec2 ScreenToGui(Vec2 point, float screenHeight) {
-    return {point.x, screenHeight - point.y};
-}
+using RopePointerMath::ScreenToGui;
 bool Contains(const engine::Box& rect, Vec2 point);  // all four edges included
 
 }  // namespace RopeFramingMath

@@ -42,9 +42,7 @@ ServerTask<T> LevelStep(ServerTask<DessertRequestResult<T>> request, std::string
 }  // namespace
 
 Api Api::CreateFromContainer() {
-    auto* root = ServiceContainer::Find<ServerBridgeRoot>();
-    if (!root) throw std::logic_error("ServerBridgeRoot 尚未注册到 ServiceContainer.Default");
-    return Api(root->executor);
+    return Api(ServerBridgeRoot::Registered().executor);
 }
 
 ServerTask<ManagementStatusModel> Api::GetManagementStatus() const {

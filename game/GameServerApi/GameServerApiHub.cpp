@@ -30,9 +30,7 @@ GameServerApiHub::GameServerApiHub(ServerRequestExecutor& executor, std::shared_
       energy(executor, endpoints) {}
 
 GameServerApiHub GameServerApiHub::CreateFromContainer(std::shared_ptr<const GameServerEndpoints> endpoints) {
-    auto* root = ServiceContainer::Find<ServerBridgeRoot>();
-    if (!root) throw std::logic_error("ServerBridgeRoot 尚未注册到 ServiceContainer.Default");
-    return GameServerApiHub(root->executor, std::move(endpoints));
+    return GameServerApiHub(ServerBridgeRoot::Registered().executor, std::move(endpoints));
 }
 
 }  // namespace ReZazerove

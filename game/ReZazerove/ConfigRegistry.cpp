@@ -37,4 +37,9 @@ void ConfigRegistry::Clear() {
     Application::Current().Service<ConfigRegistry>().cache.clear();
 }
 
+bool GameConfigs::IsDebug() {
+    const auto configs = ConfigRegistry::Get<GameConfigs>("GameConfigs");
+    return configs && configs->isDebug;
+}
+
 }  // namespace ReZazerove

@@ -60,6 +60,8 @@ struct GameConfigs : Record {
     bool newPlatformTestDebug = false;  // the trace of the server connection
     bool apiEnvelopeStrict = true;      // an answer with "success": false is a failure, whatever its code says
     DESCRIBE(GameConfigs, Record, TargetFrameRate, logLevel, isDebug, newPlatformTestDebug, apiEnvelopeStrict)
+
+    static bool IsDebug();  // false without the asset
 };
 
 }  // namespace ReZazerove

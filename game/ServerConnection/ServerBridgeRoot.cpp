@@ -1,5 +1,8 @@
 #include "ServerConnection/ServerBridgeRoot.h"
 
+#include <stdexcept>
+
+#include "ReZazerove/ServiceContainer.h"
 #include "ReZazerove/Tools/LogWords.h"
 #include "core/Log.h"
 
@@ -16,6 +19,12 @@ ServerBridgeRoot::ServerBridgeRoot(ServerURLProfileSO serverUrl, std::shared_ptr
               TrueOrFalse(!push.empty()));
     Log::Info("[ServerBridgeRoot] 当前服务器: \n  http={}\n  ws={}\n  signature={}", profile.httpUrl,
               push.empty() ? "<未配置>" : push, TrueOrFalse(profile.requestSignatureEnabled));
+}
+
+ServerBridgeRoot& ServerBridgeRoot::Registered() {
+    auto* root = ServiceContainer::Find<ServerBridgeRoot>();
+    if (!root) throw std::logic_error("ServerBridgeRoot 尚未注册到 ServiceContainer.Default");
+    return *root;
 }
 
 }  // namespace ReZazerove

@@ -13,6 +13,7 @@ class ServerBridgeRoot {
 public:
     explicit ServerBridgeRoot(ServerURLProfileSO serverUrl, std::shared_ptr<IServerAuthProvider> authProvider = nullptr,
                               std::shared_ptr<IServerSessionPersistence> sessionPersistence = nullptr);
+    static ServerBridgeRoot& Registered();  // throws when there is none
 
 private:
     RequestSigner signer;

@@ -1,8 +1,12 @@
 #pragma once
 #include <string_view>
 
-// The item codes of the two currencies. Their amounts stand in the player's profile, not in the bag.
+// Item codes that the game knows by heart.
 namespace MainGame::ECGlobal {
+// The two currencies. Their amounts stand in the player's profile, not in the bag.
 constexpr std::string_view GwItemCode = "03301";  // wealth
 constexpr std::string_view CoinItemCode = "03302";
+
+// How the codes of all gifts, and of all training materials, begin.
+constexpr std::string_view GiftPrefix = "021", TrainingPrefix = "022";
 }  // namespace MainGame::ECGlobal

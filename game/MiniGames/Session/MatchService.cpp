@@ -43,10 +43,7 @@ struct OwedWins {
 
 private:
     static ILocalStorage& Storage() { return ServiceContainer::Default().ResolveOrThrow<ILocalStorage>(); }
-    static std::string Key() {
-        const UserData* user = UserDataService::Current().Profile();
-        return fmt::format("MiniGames.OwedWins.{}", user ? user->PlayerId : 0);
-    }
+    static std::string Key() { return fmt::format("MiniGames.OwedWins.{}", UserDataService::Current().PlayerId()); }
 };
 }  // namespace
 

@@ -1,5 +1,6 @@
 #include "MainGame/Data/Tables/ItemCatalog.h"
 
+#include "MainGame/Data/ECGlobal.h"
 #include "MainGame/Data/Loaders/ItemIconLibrary.h"
 #include "MainGame/Data/Tables/ItemDataConfig.h"
 #include "ReZazerove/ConfigRegistry.h"
@@ -103,10 +104,12 @@ ItemUseRouteCatalog::UseRoute ItemUseRouteCatalog::Resolve(int32_t itemType, std
         UseRoute route;
         int32_t expectedType;  // 0: any
     };
-    static constexpr Way Ways[] = {
-        {"01101", false, UseRoute::Capsule, 1},       {"01201", false, UseRoute::SrFragment, 1},
-        {"02401", false, UseRoute::DrawTicket, 2},    {"03304", false, UseRoute::ExchangeTicket, 0},
-        {"022", true, UseRoute::TrainingMaterial, 1}, {"021", true, UseRoute::Gift, 2}};
+    static constexpr Way Ways[] = {{"01101", false, UseRoute::Capsule, 1},
+                                   {"01201", false, UseRoute::SrFragment, 1},
+                                   {"02401", false, UseRoute::DrawTicket, 2},
+                                   {"03304", false, UseRoute::ExchangeTicket, 0},
+                                   {ECGlobal::TrainingPrefix, true, UseRoute::TrainingMaterial, 1},
+                                   {ECGlobal::GiftPrefix, true, UseRoute::Gift, 2}};
     for (const Way& way : Ways) {
         if (way.isPrefix ? !itemCode5.starts_with(way.code) : itemCode5 != way.code) continue;
         if (itemType > 0 && way.expectedType > 0 && itemType != way.expectedType &&

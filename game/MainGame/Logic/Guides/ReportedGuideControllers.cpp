@@ -183,8 +183,7 @@ Task DGuide::FetchProgressThenEvaluateRoutine(std::string reason) {
 }
 
 Task DGuide::Prepare(std::string reason) {
-    const auto configs = ConfigRegistry::Get<GameConfigs>("GameConfigs");
-    if (report == Report::None && configs && configs->isDebug) co_await RequestTestMail();
+    if (report == Report::None && GameConfigs::IsDebug()) co_await RequestTestMail();
     co_await EnsureMailListReadyRoutine();
     if (!IsOrchestratorIdle() || !DataService::IsSessionOpen()) co_return ResetPlayState();
     if (!NoStoryPlays()) {

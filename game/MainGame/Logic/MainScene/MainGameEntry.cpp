@@ -50,8 +50,7 @@ Task FocusOnMap(std::string sceneName) {
 }
 
 void ShowDebugConsole() {
-    if (const auto configs = ConfigRegistry::Get<GameConfigs>("GameConfigs"); configs && configs->isDebug)
-        Panels::Load(PanelType::DebugGmConsolePanel);
+    if (GameConfigs::IsDebug()) Panels::Load(PanelType::DebugGmConsolePanel);
 }
 
 void EnsureTaskManager() {

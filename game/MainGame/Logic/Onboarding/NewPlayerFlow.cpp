@@ -13,7 +13,7 @@ namespace MainGame {
 
 void NewPlayerFlow::Begin(const AssetReference<Template>& cutscene, Delegate<void()> onSomethingToSee) {
     markSceneReady = std::move(onSomethingToSee);
-    if (const auto configs = ConfigRegistry::Get<GameConfigs>("GameConfigs"); configs && configs->isDebug) {
+    if (GameConfigs::IsDebug()) {
         Log::Info("[MainGameEntry] isDebug=true，跳过重生剧情，直接开身份选择面板");
         return OnRebirthComplete();
     }

@@ -71,8 +71,7 @@ ILocalStorage& Storage() {
 }
 
 std::string OwnKey(std::string_view key) {
-    const UserData* user = UserDataService::Current().Profile();
-    return fmt::format("{}.{}", key, user ? user->PlayerId : 0);
+    return fmt::format("{}.{}", key, UserDataService::Current().PlayerId());
 }
 
 bool IsMarked(std::string_view key) {

@@ -3,6 +3,7 @@
 #include <map>
 #include <optional>
 
+#include "MainGame/Data/ECGlobal.h"
 #include "MainGame/Logic/Story/StoryTriggerQueue.h"
 #include "MainGame/View/Friends/FriendScreens.h"
 
@@ -25,7 +26,7 @@ struct TrainFinishTipClosedSignal {};
 // What it remembers on the device is each player's own, and a logout clears the rest.
 class FriendStoryPlayer : public DataService {
 public:
-    static constexpr std::string_view TrainingItemPrefix = "022", SrFragmentItemCode = "01201";
+    static constexpr std::string_view TrainingItemPrefix = ECGlobal::TrainingPrefix, SrFragmentItemCode = "01201";
     static constexpr const char* DailyReminder = "提醒每日聊天";
 
     static FriendStoryPlayer& Current();

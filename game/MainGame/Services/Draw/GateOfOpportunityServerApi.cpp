@@ -93,9 +93,7 @@ void Api::HydrateConditionDerivedFields(Conditions& conditions) {
 // ---- Questions
 
 Api Api::CreateFromContainer() {
-    auto* root = ServiceContainer::Find<ServerBridgeRoot>();
-    if (!root) throw std::logic_error("ServerBridgeRoot 尚未注册到 ServiceContainer.Default");
-    return Api(root->executor);
+    return Api(ServerBridgeRoot::Registered().executor);
 }
 
 ServerTask<std::vector<ActivityListItemModel>> Api::GetActivityList() const {

@@ -25,6 +25,7 @@ public:
     // None before a session's first profile and after the logout.
     const UserData* Profile() const { return record.get(); }
     bool HasData() const { return record != nullptr; }
+    int32_t PlayerId() const { return record ? record->PlayerId : 0; }
     bool HasCharacter() const;
     bool HasGuide(std::string_view guideId) const { return record && record->ContainsGuide(guideId); }
     std::optional<int64_t> TryGetGold() const;

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "MainGame/Data/Catalogs/ItemLists.h"
+#include "MainGame/Data/ECGlobal.h"
 #include "MainGame/Data/Tables/ItemCatalog.h"
 #include "MainGame/Services/Bag/BagDataService.h"
 #include "MainGame/View/Bag/ItemUseWindow.h"
@@ -32,9 +33,8 @@ void PackageElement::OnButtonClick() {
 // ---- What shows where
 
 BagPanel::Category BagPanel::CategoryOf(std::string_view itemCode) {
-    constexpr std::string_view GiftPrefix = "021", TrainingPrefix = "022";
-    if (itemCode.starts_with(GiftPrefix)) return Category::Gift;
-    return itemCode.starts_with(TrainingPrefix) ? Category::Training : Category::Product;
+    if (itemCode.starts_with(ECGlobal::GiftPrefix)) return Category::Gift;
+    return itemCode.starts_with(ECGlobal::TrainingPrefix) ? Category::Training : Category::Product;
 }
 
 std::vector<BagItemViewData> BagPanel::Arrange(const std::vector<InventoryItemModel>& rows, Category category) {

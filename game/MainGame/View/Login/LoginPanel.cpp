@@ -52,8 +52,7 @@ void LoginPanel::OnStart() {
 }
 
 void LoginPanel::OnEnter() {
-    const auto configs = ConfigRegistry::Get<GameConfigs>("GameConfigs");
-    debugLoginButton->node.SetActive(configs && configs->isDebug);
+    debugLoginButton->node.SetActive(GameConfigs::IsDebug());
     ApplySuggestedPhone(false);
     MarkLanguage();
     UpdateButtonState();

@@ -1,4 +1,5 @@
 // The shop's shelves. Opened with an item's code, it goes on to that item's buy window.
+#include "MainGame/Data/ECGlobal.h"
 #include "MainGame/Data/Shop/ShopItemViewData.h"
 #include "MainGame/Data/Shop/ShopQuantityOverrideSO.h"
 #include "MainGame/Data/Tables/ItemCatalog.h"
@@ -67,11 +68,10 @@ private:
 class ShopPanel : public BasePanel {
 public:
     enum class Category : int32_t { All, Product, Training, Gift };  // as the tabs stand
-    static constexpr std::string_view GiftPrefix = "021", TrainingPrefix = "022";
 
     static Category ClassifyCategory(std::string_view itemCode) {
-        if (itemCode.starts_with(GiftPrefix)) return Category::Gift;
-        return itemCode.starts_with(TrainingPrefix) ? Category::Training : Category::Product;
+        if (itemCode.starts_with(ECGlobal::GiftPrefix)) return Category::Gift;
+        return itemCode.starts_with(ECGlobal::TrainingPrefix) ? Category::Training : Category::Product;
     }
 
     DESCRIBE(ShopPanel, BasePanel, categories, shelves, content, emptyNote, cellPrefab, quantityOverrides, poolMaxSize,

@@ -22,8 +22,7 @@ void FilmView::OnCreated() {
                               }});
     }
     if (debugButton) {
-        const auto configs = ConfigRegistry::Get<GameConfigs>("GameConfigs");
-        debugButton->node.SetActive(configs && configs->isDebug);
+        debugButton->node.SetActive(GameConfigs::IsDebug());
         debugButton->clicked.Add({playback.Get(), &FilmPlayback::SkipToTail});
     }
 }
