@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "core/formats/Scan.h"
 #include "core/reflection/Template.h"
 
 namespace engine {
@@ -58,7 +59,7 @@ void Check(const FigureData& figure, const std::string& file) {
 bool TextForm<FigurePicture>::Parse(std::string_view text, FigurePicture& key) {
     const std::string_view time = TakeWord(text);
     key.picture = TakeWord(text);
-    return text.empty() && !key.picture.empty() && ParseNumber(time, key.time);
+    return text.empty() && !key.picture.empty() && ParseExactly(time, key.time);
 }
 std::string TextForm<FigurePicture>::Print(const FigurePicture& key) {
     return fmt::format("{} {}", key.time, key.picture);
@@ -66,7 +67,7 @@ std::string TextForm<FigurePicture>::Print(const FigurePicture& key) {
 
 bool TextForm<FigureColor>::Parse(std::string_view text, FigureColor& key) {
     const std::string_view time = TakeWord(text);
-    return ParseNumber(time, key.time) && TextForm<Color>::Parse(text, key.color);
+    return ParseExactly(time, key.time) && TextForm<Color>::Parse(text, key.color);
 }
 std::string TextForm<FigureColor>::Print(const FigureColor& key) {
     return fmt::format("{} {}", key.time, TextForm<Color>::Print(key.color));

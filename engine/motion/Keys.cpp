@@ -2,8 +2,7 @@
 
 #include <fmt/format.h>
 
-#include <charconv>
-
+#include "core/formats/Scan.h"
 #include "core/formats/Unicode.h"
 
 namespace engine {
@@ -15,14 +14,9 @@ std::string_view TakeWord(std::string_view& rest) {
     return word;
 }
 
-bool ParseNumber(std::string_view text, float& number) {
-    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
-    return error == std::errc() && end == text.data() + text.size();
-}
-
 bool TextForm<Key>::Parse(std::string_view text, Key& key) {
     const std::string_view time = TakeWord(text), value = TakeWord(text), ease = TakeWord(text);
-    return text.empty() && ParseNumber(time, key.time) && ParseNumber(value, key.value) &&
+    return text.empty() && ParseExactly(time, key.time) && ParseExactly(value, key.value) &&
            (ease.empty() || EnumFrom(ease, key.ease));
 }
 std::string TextForm<Key>::Print(const Key& key) {

@@ -33,6 +33,5 @@ int KeyAt(const std::vector<Timed>& keys, float time) {
 
 // The next word, taken off the front of a text.
 std::string_view TakeWord(std::string_view& rest);
-bool ParseNumber(std::string_view text, float& number);
 
 }  // namespace engine

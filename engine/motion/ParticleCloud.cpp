@@ -6,12 +6,13 @@
 #include <cmath>
 #include <glm/trigonometric.hpp>
 #include <utility>
+#include "core/formats/Scan.h"
 
 namespace engine {
 
 bool TextForm<Range>::Parse(std::string_view text, Range& range) {
     const std::string_view from = TakeWord(text), to = TakeWord(text);
-    return text.empty() && ParseNumber(from, range.from) && ParseNumber(to.empty() ? from : to, range.to);
+    return text.empty() && ParseExactly(from, range.from) && ParseExactly(to.empty() ? from : to, range.to);
 }
 std::string TextForm<Range>::Print(const Range& range) {
     return fmt::format("{} {}", range.from, range.to);

@@ -1,8 +1,7 @@
 #include "storage/Preferences.h"
 
-#include <charconv>
-
 #include "core/Log.h"
+#include "core/formats/Scan.h"
 #include "storage/Files.h"
 
 // One line per value, with tabs between its parts; the last line counts them, so a cut file is noticed:
@@ -45,19 +44,6 @@ std::string Unescaped(std::string_view line) {
     return text;
 }
 
-bool ParseInteger(std::string_view text, std::int32_t& value) {
-    auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value);
-    return error == std::errc() && end == text.data() + text.size();
-}
-
-// Cuts the text up to the next `mark` off `rest`.
-std::string_view Next(std::string_view& rest, char mark) {
-    std::size_t end = rest.find(mark);
-    std::string_view part = rest.substr(0, end);
-    rest.remove_prefix(end == rest.npos ? rest.size() : end + 1);
-    return part;
-}
-
 }  // namespace
 
 Preferences::Preferences(Files& files, std::string name) : files(files), name(std::move(name)) {
@@ -70,19 +56,19 @@ Preferences::Preferences(Files& files, std::string name) : files(files), name(st
 }
 
 bool Preferences::Load(std::string_view content) {
-    if (Next(content, '\n') != FirstLine) return false;
+    if (TakeUntil(content, '\n') != FirstLine) return false;
     while (!content.empty()) {
-        std::string_view line = Next(content, '\n');
-        std::string_view kind = Next(line, '\t');
+        std::string_view line = TakeUntil(content, '\n');
+        std::string_view kind = TakeUntil(line, '\t');
         std::int32_t integer = 0;
         if (kind == "end") {
-            return content.empty() && ParseInteger(line, integer) &&
+            return content.empty() && ParseExactly(line, integer) &&
                    integer == static_cast<std::int32_t>(values.size());
         }
-        std::string key = Unescaped(Next(line, '\t'));
+        std::string key = Unescaped(TakeUntil(line, '\t'));
         if (kind == "text") {
             values[key] = Unescaped(line);
-        } else if (kind == "integer" && ParseInteger(line, integer)) {
+        } else if (kind == "integer" && ParseExactly(line, integer)) {
             values[key] = integer;
         } else {
             return false;

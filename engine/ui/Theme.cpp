@@ -7,6 +7,7 @@
 
 #include "core/Application.h"
 #include "core/Log.h"
+#include "core/formats/Scan.h"
 #include "graphics/Texture.h"
 #include "text/GlyphAtlas.h"
 
@@ -137,9 +138,7 @@ namespace {
 int ReadLengths(std::string_view text, float* into, int count) {
     int read = 0;
     while (!text.empty()) {
-        const size_t blank = text.find(' ');
-        const std::string_view part = text.substr(0, blank);
-        text.remove_prefix(blank == std::string_view::npos ? text.size() : blank + 1);
+        const std::string_view part = TakeUntil(text, ' ');
         if (part.empty()) continue;
         Length length;
         if (read == count || !TextForm<Length>::Parse(part, length)) return 0;

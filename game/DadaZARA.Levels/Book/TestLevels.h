@@ -5,6 +5,7 @@
 #include "DadaZARA.Levels/Book/RopeBookLevel.h"
 #include "DadaZARA.Levels/Layout/Refusals.h"
 #include "DadaZARA.Levels/Layout/RopeContentCatalog.h"
+#include "DadaZARA.Levels/Layout/RopeLayoutV2Json.h"
 
 // For tests and measurements: the game's levels, straight from content/ropes.
 namespace DadaZARA {
@@ -28,6 +29,21 @@ inline RopeBoardCatalogEntry BoardEntryOf(const RopeBookLevel& level) {
             .Mode = RopeBoardMode::Grid,
             .Columns = level.Columns,
             .Rows = level.Rows};
+}
+
+inline RopeContentCatalog CatalogOf(RopeBookLevel level) {
+    std::string error;
+    RopeContentCatalog catalog;
+    RopeLayoutV2& layout = level.Layout;
+    catalog.Boards = {BoardEntryOf(level)};
+    catalog.Layouts = {{.Json = *RopeLayoutV2Json::TrySerialize(layout, RopeLayoutV2Json::Form::Compact, error),
+                        .LayoutId = layout.LayoutId,
+                        .BoardId = layout.BoardId,
+                        .GameplayHash = layout.GameplayHash,
+                        .ContentHash = layout.ContentHash,
+                        .DifficultyBand = layout.DifficultyBand,
+                        .SolutionRef = layout.SolutionRef}};
+    return catalog;
 }
 
 // With the first `what` replaced; it must be there.

@@ -2,23 +2,15 @@
 
 #include <algorithm>
 #include <iterator>
+#include "core/formats/Scan.h"
 
 namespace ReZazerove {
-
-namespace {
-std::string_view NextPart(std::string_view& path) {
-    size_t end = path.find('/');
-    auto part = path.substr(0, end);
-    path.remove_prefix(end == path.npos ? path.size() : end + 1);
-    return part;
-}
-}  // namespace
 
 const RedDotTree::Node* RedDotTree::FindNode(std::string_view path) const {
     const Node* node = &root;
     if (path.ends_with('/')) return nullptr;
     while (node && !path.empty()) {
-        auto child = node->byKey.find(NextPart(path));
+        auto child = node->byKey.find(engine::TakeUntil(path, '/'));
         node = child == node->byKey.end() ? nullptr : child->second;
     }
     return node;
@@ -27,7 +19,7 @@ const RedDotTree::Node* RedDotTree::FindNode(std::string_view path) const {
 RedDotTree::Node& RedDotTree::GetOrCreateNode(std::string_view path) {
     Node* node = &root;
     while (!path.empty()) {
-        auto key = NextPart(path);
+        auto key = engine::TakeUntil(path, '/');
         if (key.empty()) continue;
         if (auto known = node->byKey.find(key); known != node->byKey.end()) {
             node = known->second;
