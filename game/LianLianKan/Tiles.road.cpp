@@ -1,8 +1,5 @@
 #include "LianLianKan/Tiles.road.h"
 
-#include "MiniGames/Guide/LevelGuide.h"
-#include "ReZazerove/Guidance/GuideAnchorRegistry.h"
-
 using namespace LianLianKan;
 using namespace LianLianKan::Road;
 
@@ -10,9 +7,9 @@ namespace {
 void FollowTheHand(Player& player) {
     const size_t before = TilesLeft();
     for (int tap = 0; tap < 2 * LevelGuide::MAX_HINT_STEPS; ++tap) {
-        player.Await("the hand points at a tile", [] { return MiniGameGuide::IsShowing(); }).Run(0.6);
+        AwaitHand(player, "a tile").Run(0.6);
         if (tap == 1) player.Picture("guide");
-        player.Tap(player.Middle(GuideAnchorRegistry::TryGet(MiniGameGuide::CurrentAnchorId())->Target())).Run(0.1);
+        player.Tap(player.Middle(HandTarget())).Run(0.1);
     }
     player.Run(0.6);
     player.CheckEqual(TilesLeft(), before - 6, "tiles after the hand's taps");

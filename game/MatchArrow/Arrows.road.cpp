@@ -1,18 +1,15 @@
 #include "MatchArrow/Arrows.road.h"
 
-#include "MiniGames/Guide/LevelGuide.h"
-#include "ReZazerove/Guidance/GuideAnchorRegistry.h"
-
 using namespace MatchArrow;
 using namespace MatchArrow::Road;
 
 namespace {
 void FollowTheHand(Tour::Player& player) {
     for (int step = 0; step < LevelGuide::MAX_HINT_STEPS; ++step) {
-        player.Await("the hand points at an arrow", [] { return MiniGameGuide::IsShowing(); }).Run(0.6);
+        AwaitHand(player, "an arrow").Run(0.6);
         if (step == 0) player.Picture("guide");
         const int before = LinesLeft(player);
-        player.TapNow(GuideAnchorRegistry::TryGet(MiniGameGuide::CurrentAnchorId())->Target());
+        player.TapNow(HandTarget());
         player.CheckEqual(LinesLeft(player), before - 1, "arrows after the hand's tap");
         player.Run(0.1);
     }

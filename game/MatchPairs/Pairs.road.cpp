@@ -1,8 +1,5 @@
 #include "MatchPairs/Pairs.road.h"
 
-#include "MiniGames/Guide/LevelGuide.h"
-#include "ReZazerove/Guidance/GuideAnchorRegistry.h"
-
 using namespace MatchPairs;
 using namespace MatchPairs::Road;
 
@@ -13,7 +10,7 @@ void FollowTheHandToPartners(Player& player) {
                      [] { return MiniGameGuide::CurrentAnchorId() == "library_board"; });
         player.Tap(TheGame().GetSelectableCards().back()->node).Run(0.7);
         if (step == 1) player.Picture("guide");
-        player.Tap(GuideAnchorRegistry::TryGet(MiniGameGuide::CurrentAnchorId())->Target());
+        player.Tap(HandTarget());
         player.CheckEqual(player["score"].Text(), std::to_string(25 * (step + 1)), "the score");
     }
     player.Run(0.3);

@@ -5,8 +5,10 @@
 
 #include "MainGame/Services/Scenes/SceneDataService.h"
 #include "MainGame/View/Map/Map.road.h"
+#include "MiniGames/Guide/LevelGuide.h"
 #include "MiniGames/Items/Items.h"
 #include "MiniGames/Panels/RoundPanels.h"
+#include "ReZazerove/Guidance/GuideAnchorRegistry.h"
 #include "ReZazeroveUI/Scenes/SceneTransitionManager.h"
 #include "tour/Road.h"
 
@@ -108,6 +110,13 @@ inline void Win(Player& player, const std::function<void()>& play) {
 }
 
 // ---- In a round
+
+inline Player& AwaitHand(Player& player, const std::string& atWhat) {
+    return player.Await("the hand points at " + atWhat, MiniGameGuide::IsShowing);
+}
+inline Node& HandTarget() {
+    return GuideAnchorRegistry::TryGet(MiniGameGuide::CurrentAnchorId())->Target();
+}
 
 inline void WatchFilm(Player& player) {
     player.See("MiniGameAdPopupWindow");

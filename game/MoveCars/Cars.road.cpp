@@ -1,18 +1,15 @@
 #include "MoveCars/Cars.road.h"
 
-#include "MiniGames/Guide/LevelGuide.h"
-#include "ReZazerove/Guidance/GuideAnchorRegistry.h"
-
 using namespace MoveCars;
 using namespace MoveCars::Road;
 
 namespace {
 void FollowTheHand(Tour::Player& player) {
     for (int step = 0; step < LevelGuide::MAX_HINT_STEPS; ++step) {
-        player.Await("the hand points at a car", [] { return MiniGameGuide::IsShowing(); }).Run(0.6);
+        AwaitHand(player, "a car").Run(0.6);
         if (step == 0) player.Picture("guide");
         const int32_t before = TheBoard(player).CurrentCarCount();
-        player.Tap(GuideAnchorRegistry::TryGet(MiniGameGuide::CurrentAnchorId())->Target());
+        player.Tap(HandTarget());
         player.CheckEqual(TheBoard(player).CurrentCarCount(), before - 1, "cars after the hand's tap");
     }
     player.Run(0.3);

@@ -1,8 +1,5 @@
 #include "WaterSort/Liquid.road.h"
 
-#include "MiniGames/Guide/LevelGuide.h"
-#include "ReZazerove/Guidance/GuideAnchorRegistry.h"
-
 using namespace WaterSort;
 using namespace WaterSort::Road;
 
@@ -18,9 +15,9 @@ int32_t SeedThatOutlastsTheGuide() {
 
 void FollowTheHand(Player& player) {
     for (int tap = 0; tap < 2 * LevelGuide::MAX_HINT_STEPS; ++tap) {
-        player.Await("the hand points at a bottle", [] { return MiniGameGuide::IsShowing(); }).Run(0.5);
+        AwaitHand(player, "a bottle").Run(0.5);
         if (tap < 2) player.Picture("guide");
-        player.Tap(GuideAnchorRegistry::TryGet(MiniGameGuide::CurrentAnchorId())->Target()).Run(0.1);
+        player.Tap(HandTarget()).Run(0.1);
         player.CheckEqual(TheManager(player).SelectedBottleIndex() >= 0, tap % 2 == 0, "a bottle is in his hand");
         if (tap != 1) continue;
         for (const double seconds : {0.1, 0.33}) player.Run(seconds), player.Picture("pouring");

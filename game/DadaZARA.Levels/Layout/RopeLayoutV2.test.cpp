@@ -50,21 +50,6 @@ TEST(RopeLayoutV2, FindsEachFaultAndNothingElse) {
     }
 }
 
-RopeContentCatalog CatalogOf(RopeBookLevel level) {
-    std::string error;
-    RopeContentCatalog catalog;
-    RopeLayoutV2& layout = level.Layout;
-    catalog.Boards = {BoardEntryOf(level)};
-    catalog.Layouts = {{.Json = *RopeLayoutV2Json::TrySerialize(layout, RopeLayoutV2Json::Form::Compact, error),
-                        .LayoutId = layout.LayoutId,
-                        .BoardId = layout.BoardId,
-                        .GameplayHash = layout.GameplayHash,
-                        .ContentHash = layout.ContentHash,
-                        .DifficultyBand = layout.DifficultyBand,
-                        .SolutionRef = layout.SolutionRef}};
-    return catalog;
-}
-
 TEST(RopeContentCatalog, HandsOutNothingWhileAnyPinIsWrong) {
     const RopeBookLevel level = BookLevel(1);
     RopeContentCatalog catalog = CatalogOf(level);

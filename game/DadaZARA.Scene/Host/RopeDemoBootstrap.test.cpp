@@ -29,21 +29,6 @@ struct Installed {
     ~Installed() { std::filesystem::remove_all(folder); }
 };
 
-std::shared_ptr<RopeContentCatalog> CatalogOf(RopeBookLevel level) {
-    std::string error;
-    RopeLayoutV2& layout = level.Layout;
-    const auto catalog = std::make_shared<RopeContentCatalog>();
-    catalog->Boards = {BoardEntryOf(level)};
-    catalog->Layouts = {{.Json = *RopeLayoutV2Json::TrySerialize(layout, RopeLayoutV2Json::Form::Compact, error),
-                         .LayoutId = layout.LayoutId,
-                         .BoardId = layout.BoardId,
-                         .GameplayHash = layout.GameplayHash,
-                         .ContentHash = layout.ContentHash,
-                         .DifficultyBand = layout.DifficultyBand,
-                         .SolutionRef = layout.SolutionRef}};
-    return catalog;
-}
-
 TEST(RopeDemoBootstrap, WithNothingDownloadedItShowsTheDefaultTangleAndReplaysItWarmed) {
     TestScene scene;
     RopeRuntimeSession& session = scene.Open();
@@ -86,7 +71,7 @@ TEST(RopeContentSources, TheFirstSourceThatIsGivenDecides) {
     const auto shown = [&](const std::function<void(RopeDemoBootstrap&)>& author) {
         TestScene scene;
         const Installed installed;
-        scene.host.ContentCatalog = CatalogOf(level);
+        scene.host.ContentCatalog = std::make_shared<RopeContentCatalog>(CatalogOf(level));
         scene.host.InitialLayoutId = level.Layout.LayoutId;
         author(scene.host);
         const RopeLayoutV2* layout = scene.Open().CurrentLayout();
