@@ -20,7 +20,7 @@
 #include "MainGame/Services/Profile/UserDataService.h"
 #include "MainGame/Services/Scenes/SceneDataService.h"
 #include "MainGame/Services/Shop/ShopDataService.h"
-#include "MainGame/View/Common/ViewUtilities.h"
+#include "MainGame/View/Common/Taps.h"
 #include "MainGame/View/Tips/ScreenWatchers.h"
 #include "ReZazerove/Contracts/PanelType.h"
 #include "ReZazerove/ServiceContainer.h"
@@ -32,6 +32,7 @@
 #include "ReZazeroveUI/Scenes/SceneTransitionManager.h"
 #include "ServerConnection/ServerBridgeRoot.h"
 #include "boot/StartLanguage.h"
+#include "core/Children.h"
 #include "core/Log.h"
 #include "core/Now.h"
 

@@ -4,7 +4,6 @@
 #include "MainGame/Data/Tables/TrainVideoConfigService.h"
 #include "MainGame/Services/Profile/UserDataService.h"
 #include "MainGame/View/Archive/ArchiveTitleResolver.h"
-#include "MainGame/View/Common/ViewUtilities.h"
 #include "core/Children.h"
 #include "core/Log.h"
 #include "core/formats/Format.h"

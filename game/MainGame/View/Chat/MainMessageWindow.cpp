@@ -4,11 +4,11 @@
 
 #include "MainGame/Data/Player/FriendDataCache.h"
 #include "MainGame/Services/Chat/DailyChatService.h"
-#include "MainGame/View/Common/ViewUtilities.h"
 #include "MainGame/View/Friends/FriendCards.h"
 #include "MainGame/View/Friends/GiftPanel.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/RedDots/RedDotComponent.h"
+#include "core/Children.h"
 #include "core/formats/Format.h"
 #include "motion/NodeTweens.h"
 #include "ui/Interface.h"

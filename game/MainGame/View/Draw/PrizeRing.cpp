@@ -4,8 +4,9 @@
 
 #include "MainGame/Data/Tables/ItemCatalog.h"
 #include "MainGame/View/Common/ItemElements.h"
-#include "MainGame/View/Common/ViewUtilities.h"
+#include "MainGame/View/Common/NodeSearch.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
+#include "core/Children.h"
 #include "core/Log.h"
 #include "core/Now.h"
 #include "motion/NodeTweens.h"

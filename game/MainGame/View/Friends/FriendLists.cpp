@@ -3,9 +3,10 @@
 #include <algorithm>
 
 #include "MainGame/Services/Friends/FriendDataService.h"
-#include "MainGame/View/Common/ViewUtilities.h"
+#include "MainGame/View/Common/NodeSearch.h"
 #include "MainGame/View/Friends/FriendScreens.h"
 #include "MainGame/View/Guide/GuideItemAnchorUtility.h"
+#include "core/Children.h"
 #include "motion/NodeTweens.h"
 #include "ui/Interface.h"
 

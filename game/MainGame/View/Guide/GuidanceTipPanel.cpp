@@ -1,8 +1,9 @@
 #include "MainGame/View/Guide/GuidanceTipPanel.h"
 
-#include "MainGame/View/Common/ViewUtilities.h"
+#include "MainGame/View/Common/NodeSearch.h"
 #include "ReZazerove/Guidance/GuideAnchorRegistry.h"
 #include "core/Application.h"
+#include "core/Children.h"
 #include "core/Log.h"
 #include "ui/Canvas.h"
 #include "ui/Interface.h"

@@ -2,9 +2,10 @@
 
 #include <algorithm>
 
-#include "MainGame/View/Common/ViewUtilities.h"
+#include "MainGame/View/Common/NodeSearch.h"
 #include "ReZazeroveUI/Guide/GuideAnchor.h"
 #include "core/Application.h"
+#include "core/Children.h"
 #include "ui/Interface.h"
 #include "ui/Motion.h"
 

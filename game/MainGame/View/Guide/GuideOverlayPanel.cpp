@@ -1,5 +1,6 @@
 #include "MainGame/View/Guide/GuideOverlayPanel.h"
 
+#include "MainGame/View/Common/NodeSearch.h"
 #include "MainGame/View/Guide/GuidanceTipPanel.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazerove/SignalBus.h"

@@ -2,10 +2,11 @@
 #include <optional>
 #include <string>
 
-#include "MainGame/View/Common/ViewUtilities.h"
+#include "MainGame/View/Common/Taps.h"
 #include "ReZazerove/Guidance/GuideAnchorRegistry.h"
 #include "ReZazerove/Guidance/GuideModule.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
+#include "core/Children.h"
 
 namespace engine {
 class Image;

@@ -1,3 +1,4 @@
+#include "MainGame/View/Common/NodeSearch.h"
 #include "MainGame/View/Common/Toolkit.test.h"
 #include "MainGame/View/Guide/GuidanceTipPanel.h"
 #include "MainGame/View/Guide/GuideItemAnchorUtility.h"

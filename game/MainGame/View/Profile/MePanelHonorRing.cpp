@@ -2,7 +2,7 @@
 
 #include "MainGame/Services/Bag/BagDataService.h"
 #include "MainGame/Services/Profile/UserDataService.h"
-#include "MainGame/View/Common/ViewUtilities.h"
+#include "core/Children.h"
 #include "core/World.h"
 #include "core/formats/Format.h"
 #include "ui/widgets/Image.h"

@@ -1,10 +1,10 @@
 #include "MainGame/Logic/Story/FriendStoryPlayer.h"
 #include "MainGame/Services/Dispatch/DispatchDataService.h"
 #include "MainGame/View/Common/ItemElements.h"
-#include "MainGame/View/Common/ViewUtilities.h"
 #include "MainGame/View/Team/DispatchRewards.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
+#include "core/Children.h"
 #include "core/World.h"
 #include "ui/widgets/Control.h"
 

@@ -6,11 +6,11 @@
 #include "MainGame/Services/Profile/UserDataService.h"
 #include "MainGame/Services/Signals/Signals.h"
 #include "MainGame/View/Common/ItemElements.h"
-#include "MainGame/View/Common/ViewUtilities.h"
 #include "MainGame/View/Friends/FriendCards.h"
 #include "MainGame/View/Params/PanelRelationParam.h"
 #include "MainGame/View/Team/DispatchRewards.h"
 #include "ReZazeroveUI/Localization/Texts.h"
+#include "core/Children.h"
 #include "core/World.h"
 #include "core/formats/Format.h"
 

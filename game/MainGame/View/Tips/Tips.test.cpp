@@ -1,13 +1,14 @@
 #include "MainGame/View/Tips/Tips.h"
 
 #include "MainGame/Services/Signals/Signals.h"
+#include "MainGame/View/Common/NodeSearch.h"
 #include "MainGame/View/Common/Toolkit.test.h"
-#include "MainGame/View/Common/ViewUtilities.h"
 #include "MainGame/View/Tips/Tooltips.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazerove/SignalBus.h"
 #include "ReZazeroveUI/Localization/LocalizationModule.h"
 #include "ReZazeroveUI/Platform/PlatformBridge.h"
+#include "core/Children.h"
 #include "ui/Interface.h"
 
 using namespace MainGame;

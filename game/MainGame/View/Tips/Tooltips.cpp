@@ -2,13 +2,14 @@
 
 #include <algorithm>
 
-#include "MainGame/View/Common/ViewUtilities.h"
+#include "MainGame/View/Common/NodeSearch.h"
 #include "ReZazerove/Contracts/ItemCatalog.h"
 #include "ReZazerove/SignalBus.h"
 #include "ReZazeroveUI/Localization/LocalizationSignals.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "ReZazeroveUI/ResourceManager.h"
 #include "ReZazeroveUI/Widgets/UITool.h"
+#include "core/Children.h"
 #include "core/Log.h"
 #include "ui/Interface.h"
 #include "ui/widgets/Label.h"

@@ -1,11 +1,9 @@
-#include "MainGame/View/Common/ViewUtilities.h"
+#include "MainGame/View/Common/Taps.h"
 
 #include <algorithm>
-#include <glm/gtc/quaternion.hpp>
 
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "ReZazeroveUI/ResourceManager.h"
-#include "core/Application.h"
 #include "core/Now.h"
 #include "ui/Interface.h"
 #include "ui/widgets/Particles.h"
@@ -14,30 +12,6 @@ namespace MainGame {
 
 static Interface& Ui() {
     return Application::Current().Service<Interface>();
-}
-
-Node* TransformExtensions::FindGameObject(Node& root, std::string_view path) {
-    if (path.empty()) return nullptr;
-    Node* found = root.Find(path);
-    return found ? found : root.FindDeep(path);
-}
-
-Box ScreenBox(const Node& node) {
-    const Box area = node.Area();
-    Box covered = Box::Around(Ui().ToScreen(node, area.min), {0, 0});
-    for (const glm::vec2 corner : {glm::vec2(0, 1), glm::vec2(1, 1), glm::vec2(1, 0)}) {
-        const glm::vec2 point = Ui().ToScreen(node, area.At(corner));
-        covered = {glm::min(covered.min, point), glm::max(covered.max, point)};
-    }
-    return covered;
-}
-
-Box BoxIn(const Node& space, const Node& node) {
-    const Box pixels = ScreenBox(node);
-    Box local;
-    Ui().ToLocal(space, pixels.min, local.min);
-    Ui().ToLocal(space, pixels.max, local.max);
-    return local;
 }
 
 void TapArea::OnClick(PointerEvent&) {
@@ -91,26 +65,6 @@ Particles& ClickFeedbackController::TakeSlot() {
     return *slots.back();
 }
 
-// ---- WaveBubble
-
-void WaveBubble::OnEnabled() {
-    if (playOnEnable) Play();
-}
-
-void WaveBubble::Play() {
-    waveTween.Kill();
-    const auto tilt = [base = baseRotation](Node& bubble, float degrees) {
-        bubble.SetRotation(base * glm::angleAxis(glm::radians(degrees), glm::vec3(0, 0, 1)));
-    };
-    waveTween = Tween::FromTo(node, tilt, -waveAngle, waveAngle, waveDuration);
-    waveTween.SetEase(waveEase).SetLoops(waveLoops, Tween::Loop::BackAndForth);
-}
-
-void WaveBubble::Stop() {
-    waveTween.Kill();
-    node.SetRotation(baseRotation);
-}
-
-REGISTER(TapArea, ClickFeedbackController, WaveBubble)
+REGISTER(TapArea, ClickFeedbackController)
 
 }  // namespace MainGame
