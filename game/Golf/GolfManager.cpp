@@ -3,7 +3,7 @@
 #include "Golf/CamCtrl.h"
 #include "Golf/Directions.h"
 #include "Golf/Island.h"
-#include "MiniGames/Scene/SceneParts.h"
+#include "MiniGames/Scene/SceneSettings.h"
 #include "ReZazeroveUI/Scenes/SceneTransitionManager.h"
 #include "ui/Interface.h"
 

@@ -3,7 +3,7 @@
 #include "MatchArrow/View/MatchArrowBoardView.h"
 #include "MiniGames/Panels/Countdown.h"
 #include "MiniGames/Panels/MiniGamePanelBase.h"
-#include "MiniGames/Scene/SceneParts.h"
+#include "MiniGames/Scene/PictureEffects.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
 #include "core/Log.h"
 #include "core/Now.h"

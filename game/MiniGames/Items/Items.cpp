@@ -1,7 +1,7 @@
 #include "MiniGames/Items/Items.h"
 
 #include "MiniGames/Guide/LevelGuide.h"
-#include "MiniGames/Scene/SceneParts.h"
+#include "MiniGames/Scene/PictureEffects.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Platform/PlatformBridge.h"
 #include "core/Log.h"

@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "MiniGames/Scene/SceneParts.h"
+#include "MiniGames/Scene/Venue.h"
 #include "MiniGames/Session/SessionController.h"
 #include "ReZazerove/Answer.h"
 #include "ReZazerove/Tools/LogWords.h"

@@ -1,0 +1,47 @@
+#pragma once
+#include <string>
+
+#include "MainGame/Services/Push/PushDeliveryGate.h"
+#include "MiniGames/MiniGames.h"
+
+namespace MiniGames {
+
+// The root of MiniGames/Venue, which brings the shared panels into a scene: what they say and show of this game.
+// It also keeps pop-ups out of the rounds: they wait for the start panel, the win panel or the town.
+class MiniGameVenue : public Component {
+public:
+    static const MiniGameVenue* Instance();
+
+    std::string hue = "lagoon-shade";  // of awnings and plates
+    std::string backdropSprite, coverSprite;
+    std::string place;                    // none: the scene's name
+    std::string title, hint;              // the game's name, and its rule in a sentence
+    std::string pauseHint;                // what is special about a pause here
+    std::string gamePanel = "GamePanel";  // that the start button shows; none: the game swaps the panels itself
+
+    DESCRIBE(MiniGameVenue, Component, hue, backdropSprite, coverSprite, place, title, hint, pauseHint, gamePanel)
+
+protected:
+    void OnBuilt() override;
+    void OnEnabled() override;
+    void OnDisabled() override;
+
+private:
+    struct PopUpGate final : IScenePushGate {
+        const std::string& SceneName() const override { return sceneName; }
+        bool CanShowModal() const override;
+        std::string sceneName;
+    };
+    PopUpGate popUps;
+};
+
+// Gives its node the look of the scene's venue: a Board its awning, a Plate its colour, an Image the backdrop.
+class VenueLook : public Component {
+public:
+    DESCRIBE(VenueLook, Component)
+
+protected:
+    void OnEnabled() override;
+};
+
+}  // namespace MiniGames
