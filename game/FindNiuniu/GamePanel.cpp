@@ -4,7 +4,7 @@
 #include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
-#include "ReZazeroveUI/Platform/PlatformBridge.h"
+#include "ReZazeroveUI/Platform/VibrationManager.h"
 #include "core/Now.h"
 #include "motion/NodeTweens.h"
 #include "ui/widgets/Control.h"

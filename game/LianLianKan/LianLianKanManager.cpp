@@ -3,7 +3,7 @@
 #include "MiniGames/Panels/MiniGamePanelBase.h"
 #include "ReZazerove/Tools/NumberFormat.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
-#include "ReZazeroveUI/Platform/PlatformBridge.h"
+#include "ReZazeroveUI/Platform/VibrationManager.h"
 #include "core/Application.h"
 #include "core/Log.h"
 #include "core/formats/Format.h"

@@ -2,7 +2,7 @@
 
 #include "MiniGames/Panels/MiniGamePanelBase.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
-#include "ReZazeroveUI/Platform/PlatformBridge.h"
+#include "ReZazeroveUI/Platform/VibrationManager.h"
 #include "core/Application.h"
 #include "core/Now.h"
 #include "core/formats/Format.h"

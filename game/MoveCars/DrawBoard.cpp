@@ -5,7 +5,7 @@
 #include "MiniGames/Panels/MiniGamePanelBase.h"
 #include "MoveCars/Rules/Solver.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
-#include "ReZazeroveUI/Platform/PlatformBridge.h"
+#include "ReZazeroveUI/Platform/VibrationManager.h"
 #include "core/Children.h"
 #include "core/Log.h"
 #include "core/maths/Maths.h"

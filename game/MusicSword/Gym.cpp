@@ -2,7 +2,7 @@
 #include "MiniGames/Session/SessionController.h"
 #include "MusicSword/MusicSwordManager.h"
 #include "ReZazeroveUI/Localization/Texts.h"
-#include "ReZazeroveUI/Platform/PlatformBridge.h"
+#include "ReZazeroveUI/Platform/VibrationManager.h"
 #include "core/formats/Format.h"
 #include "motion/NodeTweens.h"
 #include "ui/Motion.h"

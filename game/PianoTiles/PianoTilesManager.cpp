@@ -3,7 +3,7 @@
 #include <cmath>
 
 #include "ReZazeroveUI/Panels/Panels.h"
-#include "ReZazeroveUI/Platform/PlatformBridge.h"
+#include "ReZazeroveUI/Platform/VibrationManager.h"
 #include "core/Now.h"
 
 namespace PianoTiles {

@@ -5,7 +5,7 @@
 #include "ReZazerove/ConfigRegistry.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Localization/Texts.h"
-#include "ReZazeroveUI/Platform/PlatformBridge.h"
+#include "ReZazeroveUI/Platform/VibrationManager.h"
 #include "core/Now.h"
 
 namespace UntieTheRope {

@@ -8,7 +8,7 @@
 #include "DadaZARA.View/RopeWorldView.h"
 #include "DadaZARA/World/RopeWorld.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
-#include "ReZazeroveUI/Platform/PlatformBridge.h"
+#include "ReZazeroveUI/Platform/VibrationManager.h"
 #include "core/maths/Euler.h"
 
 namespace DadaZARA {

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "ReZazeroveUI/Platform/AdService.h"
 #include "ReZazeroveUI/Platform/PlatformBridge.h"
 #include "core/Log.h"
 #include "testing/Stage.h"

@@ -63,49 +63,4 @@ private:
     std::shared_ptr<ILocalStorage> storage;
 };
 
-// Rewarded films, one at a time, with their report.
-class AdService {
-public:
-    static AdService& Instance() { return Application::Current().Service<AdService>(); }
-    void ShowVideoAd(const std::string& desc, Delegate<void()> onSuccess, Delegate<void()> onFail = {},
-                     const std::string& videoId = "");
-
-    std::function<std::string()> CurrentPageProvider;  // the page on screen, for the reports
-    std::string GetCurrentPageName() const;
-    Event<const std::string&> OnVideoAdStarted, OnVideoAdFinished, OnVideoAdFailed;
-
-private:
-    bool isShowingVideo = false;
-};
-
-// The player's choice stands before the motor.
-class VibrationManager {
-public:
-    static bool& EnableVibration() { return Application::Current().Service<VibrationManager>().enabled; }
-    static void VibrateShort() {
-        if (EnableVibration()) PlatformBridge::Instance().Adapter().VibrateShort();
-    }
-    static void VibrateLong() {
-        if (EnableVibration()) PlatformBridge::Instance().Adapter().VibrateLong();
-    }
-
-private:
-    bool enabled = true;
-};
-
-// Keeps the screen out of recordings where the device can do that. Nothing here notices a recording or a screenshot;
-// the events are there for a platform that does.
-class ScreenCaptureGuard {
-public:
-    static ScreenCaptureGuard& Instance() { return Application::Current().Service<ScreenCaptureGuard>(); }
-    void Init();
-    void SetPreventCapture(bool enable);
-    bool IsCapturing = false;
-    Event<bool> OnCaptureStateChanged;
-    Event<> OnScreenshotDetected;
-
-private:
-    bool initialised = false;
-};
-
 }  // namespace ReZazerove

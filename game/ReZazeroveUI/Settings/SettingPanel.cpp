@@ -5,6 +5,7 @@
 #include "ReZazeroveUI/Localization/LocalizationModule.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "ReZazeroveUI/Platform/PlatformBridge.h"
+#include "ReZazeroveUI/Platform/VibrationManager.h"
 #include "core/Log.h"
 #include "core/formats/Unicode.h"
 

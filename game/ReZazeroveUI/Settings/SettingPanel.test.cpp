@@ -5,7 +5,7 @@
 #include "ReZazerove/Storage/MemoryStorage.test.h"
 #include "ReZazeroveUI/Localization/LocalizationModule.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
-#include "ReZazeroveUI/Platform/PlatformBridge.h"
+#include "ReZazeroveUI/Platform/VibrationManager.h"
 #include "core/Log.h"
 #include "uitesting/InterfaceStage.h"
 

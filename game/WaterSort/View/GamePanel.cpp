@@ -2,7 +2,7 @@
 
 #include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Localization/Texts.h"
-#include "ReZazeroveUI/Platform/PlatformBridge.h"
+#include "ReZazeroveUI/Platform/VibrationManager.h"
 #include "core/Log.h"
 #include "ui/Motion.h"
 

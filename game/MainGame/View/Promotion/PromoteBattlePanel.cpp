@@ -10,7 +10,7 @@
 #include "MainGame/View/Promotion/PromoteBattleScene.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Localization/Texts.h"
-#include "ReZazeroveUI/Platform/PlatformBridge.h"
+#include "ReZazeroveUI/Platform/VibrationManager.h"
 #include "core/Now.h"
 #include "core/formats/Format.h"
 #include "core/formats/Unicode.h"

@@ -5,7 +5,7 @@
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
-#include "ReZazeroveUI/Platform/PlatformBridge.h"
+#include "ReZazeroveUI/Platform/ScreenCaptureGuard.h"
 #include "core/Log.h"
 
 namespace MainGame {

@@ -7,7 +7,7 @@
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazerove/SignalBus.h"
 #include "ReZazeroveUI/Localization/LocalizationModule.h"
-#include "ReZazeroveUI/Platform/PlatformBridge.h"
+#include "ReZazeroveUI/Platform/ScreenCaptureGuard.h"
 #include "core/Children.h"
 #include "ui/Interface.h"
 

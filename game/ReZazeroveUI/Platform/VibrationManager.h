@@ -1,0 +1,22 @@
+#pragma once
+#include "ReZazeroveUI/Platform/PlatformBridge.h"
+#include "ReZazeroveUI/Platform/VibrationManager.h"
+
+namespace ReZazerove {
+
+// The player's choice stands before the motor.
+class VibrationManager {
+public:
+    static bool& EnableVibration() { return Application::Current().Service<VibrationManager>().enabled; }
+    static void VibrateShort() {
+        if (EnableVibration()) PlatformBridge::Instance().Adapter().VibrateShort();
+    }
+    static void VibrateLong() {
+        if (EnableVibration()) PlatformBridge::Instance().Adapter().VibrateLong();
+    }
+
+private:
+    bool enabled = true;
+};
+
+}  // namespace ReZazerove
