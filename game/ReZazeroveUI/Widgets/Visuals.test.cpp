@@ -3,9 +3,11 @@
 #include <filesystem>
 
 #include "ReZazerove/EventCenter.h"
+#include "ReZazeroveUI/Widgets/Animators.h"
 #include "ReZazeroveUI/Widgets/CameraComponents.h"
+#include "ReZazeroveUI/Widgets/ElementTag.h"
 #include "ReZazeroveUI/Widgets/MainColorExtractor.h"
-#include "ReZazeroveUI/Widgets/VisualComponents.h"
+#include "ReZazeroveUI/Widgets/NoiseTextureGenerator.h"
 #include "core/Log.h"
 #include "graphics/Texture.h"
 #include "graphics/scenery/Scenery.h"

@@ -5,10 +5,7 @@
 #include "ReZazerove/Engine.h"
 #include "ui/widgets/Image.h"
 
-namespace engine {
-class Files;
-}
-
+// Pictures that turn, flip or fade without any code of their screen.
 namespace ReZazerove {
 
 // Turns its node for ever, with the game's time.
@@ -72,42 +69,6 @@ protected:
 private:
     std::vector<float> alphas;
     float alpha = 1;
-};
-
-// Smooth grey clouds for the raw image beside it.
-class NoiseTextureGenerator : public Component {
-public:
-    static constexpr bool HasRectangle = true;
-    int width = 256, height = 256;
-    float scale = 20;  // how many hills fit across
-    glm::vec2 offset{0};
-    Ref<RawImage> targetImage;
-
-    void GenerateNoiseTexture();
-    void ApplyToImage();
-    void GenerateNewNoise();
-    // As a PNG file in the application's data folder, under a name of its own.
-    bool SaveTexture(Files& data) const;
-    bool SaveTextureToFile(Files& data, const std::string& fileName) const;
-    const std::shared_ptr<Texture>& NoiseTexture() const { return noiseTexture; }
-    DESCRIBE(NoiseTextureGenerator, Component, width, height, scale, offset, targetImage, GenerateNewNoise)
-
-private:
-    std::shared_ptr<Texture> noiseTexture;
-};
-
-// A word that nodes can be found by: <Image name="hint" ElementTag.tag="newcomer"/>.
-class ElementTag : public Component {
-public:
-    std::string tag;
-    DESCRIBE(ElementTag, Component, tag)
-};
-
-struct UpdateElement {
-    // Below the node, not the node itself; depth first, hidden ones included.
-    static std::vector<Node*> FindObjectsWithTag(Node& parent, std::string_view tag);
-    static void HideElementByTag(Node& parent, std::string_view tag);
-    static void ShowElementByTag(Node& parent, std::string_view tag);
 };
 
 }  // namespace ReZazerove
