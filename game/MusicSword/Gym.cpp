@@ -1,16 +1,10 @@
-#include "MiniGames/Panels/MiniGamePanelBase.h"
+#include "MiniGames/Panels/RoundPanels.h"
 #include "MiniGames/Session/SessionController.h"
 #include "MusicSword/MusicSwordManager.h"
-#include "ReZazeroveUI/Localization/Texts.h"
-#include "ReZazeroveUI/Platform/VibrationManager.h"
 #include "core/formats/Format.h"
-#include "motion/NodeTweens.h"
-#include "ui/Motion.h"
-#include "ui/widgets/Bars.h"
 #include "ui/widgets/Label.h"
-#include "ui/widgets/Particles.h"
 
-// What stands around the stage of the gym. Only its scene and screens name these classes.
+// How a round of the gym is paid for and how it ends. Only its scene and screens name these classes.
 namespace MusicSword {
 
 class MusicSwordSessionController : public SessionController<MusicSwordManager> {
@@ -18,171 +12,6 @@ public:
     MusicSwordSessionController()
         : SessionController({.venue = "健身房", .playsFirstMeets = false}, &MusicSwordManager::GameCompleted) {}
     DESCRIBE(MusicSwordSessionController, MiniGameSessionController)
-};
-
-// The figures above the stage, the song's name before it sounds, and on the first level how the sword is moved.
-class GamePanel : public MiniGamePanelBase {
-public:
-    DESCRIBE(GamePanel, MiniGamePanelBase, gameManager, scoreText, missCountText, timerText, targetBar, scoreParticle,
-             bgNode, songCard, songTitle, loading, tipCanvasGroup, tipHideDelay, tipFadeDuration, tipSwipeThreshold)
-
-protected:
-    void OnStart() override {
-        missColor = missCountText->color;
-        gameManager->GameStateChanged.Add({this, &GamePanel::OnGameStateChanged});
-        gameManager->ScoreChanged.Add({this, &GamePanel::OnScoreChanged});
-        gameManager->MissCountChanged.Add({this, &GamePanel::OnMissCountChanged});
-        gameManager->BlockHit.Add({this, &GamePanel::OnBlockHit});
-        gameManager->GameCompleted.Add({this, &GamePanel::OnGameCompleted});
-        gameManager->GameFailed.Add({this, &GamePanel::OnGameFailed});
-        Application::Current().suspended.Add({this, &GamePanel::OnSuspended});
-    }
-    void OnUpdate() override {
-        RefreshTimerUI();
-        TickIntroTipSwipe();
-        loading->SetActive(gameManager->IsLoading());
-    }
-    void OnPauseRequested() override { EventCenter::Trigger(MyEventType::GamePause); }
-    void OnPause() override {
-        MiniGamePanelBase::OnPause();
-        gameManager->PauseGame();
-    }
-    void OnResume() override {
-        MiniGamePanelBase::OnResume();
-        gameManager->ResumeGame();
-    }
-
-private:
-    // Nobody comes back from a call with his finger on the sword.
-    void OnSuspended() {
-        if (State() == PanelState::Running && (gameManager->IsUnderWay() || gameManager->IsLoading())) ShowPausePanel();
-    }
-
-    void OnGameStateChanged(GameState state) {
-        Log::Info("[GamePanel] 游戏状态变化: {}", EnumName(state));
-        if (state == GameState::Idle) {
-            tipShownThisRound = titleShownThisRound = false;
-            HideTipImmediate();
-            Tweens::Current().Kill(*songCard);
-            songCard->SetAlpha(0);
-        }
-        if (state == GameState::Preparing && !std::exchange(titleShownThisRound, true)) AnnounceSong();
-        if (state == GameState::Playing && gameManager->CurrentLevel() == 1 && !tipShownThisRound) ShowIntroTip();
-        if (!gameManager->IsUnderWay()) return;
-        RefreshScoreUI();
-        RefreshMissCountUI();
-    }
-
-    void OnGameCompleted() {
-        Log::Info("[GamePanel] 游戏成功");
-        HideTipImmediate();
-        Panels::Show(PanelType::WinPanel);
-    }
-
-    void OnGameFailed() {
-        Log::Info("[GamePanel] 游戏失败");
-        HideTipImmediate();
-        Panels::Show("FailPanel", std::string("分数还不够"));
-    }
-
-    void AnnounceSong() {
-        MiniGameLevelState::SetCurrentLevel(gameManager->CurrentLevel());
-        songTitle->SetKey(gameManager->Track()->title);
-        Sequence().Append(FadeTo(*songCard, 1, 0.25f)).Interval(1.9f).Append(FadeTo(*songCard, 0, 0.5f));
-    }
-
-    // ---- Figures
-
-    void RefreshScoreUI() {
-        const int32_t score = gameManager->Score(), target = gameManager->ScoreTarget;
-        scoreText->SetText(target < 1 ? Format("Score: {0}", score) : Format("Score: {0}/{1}", score, target));
-        targetBar->SetValue(score >= target ? 1 : static_cast<float>(score) / static_cast<float>(target), 0.2f);
-    }
-
-    void RefreshMissCountUI() { missCountText->SetText(Format("Misses: {0}", gameManager->MissCount())); }
-
-    void RefreshTimerUI() {
-        const auto seconds = static_cast<int32_t>(gameManager->CurrentGameState().elapsedTime);
-        if (std::exchange(shownSeconds, seconds) != seconds) timerText->SetText(Format("Time: {0}s", seconds));
-    }
-
-    // Grows, and comes back.
-    static Sequence Pop(Node& what, float scale, float up, float down, Ease back = Ease::OutQuad) {
-        Tweens::Current().Kill(what);
-        Sequence pop;
-        return pop.Append(ScaleTo(what, scale, up)).Append(ScaleTo(what, 1, down).SetEase(back));
-    }
-
-    void OnScoreChanged(int32_t) {
-        RefreshScoreUI();
-        scoreText->node.SetScale(1);
-        Pop(scoreText->node, 1.2f, 0.2f, 0.2f);
-        if (bgNode) Pop(*bgNode, 1.05f, 0.1f, 0.15f, Ease::InQuad);
-    }
-
-    void OnMissCountChanged(int32_t) {
-        RefreshMissCountUI();
-        missCountText->SetColor(Color::Hex(0xFF0000));
-        missPop.Kill();
-        missPop = Pop(missCountText->node, 1.1f, 0.2f, 0.2f).CallAt(0.2f, this, [this] {
-            missCountText->SetColor(missColor);
-        });
-    }
-
-    void OnBlockHit(const CollisionResult&) {
-        VibrationManager::VibrateShort();
-        scoreParticle->Play();
-        Tweens::Current().Kill(scoreParticle->node);
-        scoreParticle->node.SetScale(1.3f);
-        ScaleTo(scoreParticle->node, 1, 0.25f);
-    }
-
-    // ---- The first level's hint
-
-    void ShowIntroTip() {
-        HideTipImmediate();
-        tipShownThisRound = true;
-        tipBaseX = gameManager->Sword().CurrentX();
-        tipCanvasGroup->node.SetActive(true);
-        Node& hand = *tipCanvasGroup->node.FindDeep("hand");
-        hand.SetAnchoredPosition({-HandWay, hand.Layout().position.y});
-        handTween = SlideToX(hand, HandWay, 0.9f).SetEase(Ease::InOutSine).SetLoops(-1, Tween::Loop::BackAndForth);
-        Log::Info("[GamePanel] 第一关提示：显示（基准 x={:.3f}，阈值={:.3f}）", *tipBaseX, tipSwipeThreshold);
-    }
-
-    void TickIntroTipSwipe() {
-        const float way = tipBaseX ? std::abs(gameManager->Sword().CurrentX() - *tipBaseX) : 0;
-        if (!tipBaseX || way < tipSwipeThreshold) return;
-        tipBaseX.reset();
-        Log::Info("[GamePanel] 第一关提示：检测到光剑左右滑动（Δx={:.3f}），{:.1f}s 后渐隐", way, tipHideDelay);
-        tipTween = FadeTo(*tipCanvasGroup, 0, tipFadeDuration)
-                       .SetDelay(tipHideDelay)
-                       .OnCompleted(this, &GamePanel::HideTipImmediate);
-    }
-
-    void HideTipImmediate() {
-        tipTween.Kill();
-        handTween.Kill();
-        tipBaseX.reset();
-        tipCanvasGroup->SetAlpha(1);
-        tipCanvasGroup->node.SetActive(false);
-    }
-
-    static constexpr float HandWay = 200;
-
-    Ref<MusicSwordManager> gameManager;
-    Ref<Label> scoreText, missCountText, timerText, songTitle;
-    Ref<ProgressBar> targetBar;
-    Ref<Particles> scoreParticle;
-    Ref<Node> bgNode, loading;
-    Ref<CanvasGroup> songCard, tipCanvasGroup;
-    float tipHideDelay = 0.5f, tipFadeDuration = 0.5f, tipSwipeThreshold = 0.04f;
-
-    Color missColor;
-    int32_t shownSeconds = -1;
-    bool tipShownThisRound = false, titleShownThisRound = false;
-    std::optional<float> tipBaseX;  // while the hint waits for a swipe
-    Tween tipTween, handTween, missPop;
 };
 
 // A result that is only a score, for a stage that pays no rewards; the gym has the shared panels. The next round is
@@ -228,6 +57,6 @@ public:
     DESCRIBE(WinPanel, ScorePanel, OnNextLevelClicked)
 };
 
-REGISTER(MusicSwordSessionController, GamePanel, GameOverPanel, WinPanel)
+REGISTER(MusicSwordSessionController, GameOverPanel, WinPanel)
 
 }  // namespace MusicSword
