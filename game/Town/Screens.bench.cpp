@@ -60,7 +60,7 @@ public:
         });
         return names;
     }
-    void BeginRound() { seen = {"screens/MainGame/LoginPanel.xml"}; }  // he logs in only once
+    void BeginRound() { seen = {"screens/MainGame/Login/LoginPanel.xml"}; }  // he logs in only once
 
     void ReportFrames() const {
         std::multimap<double, std::string, std::greater<>> byTime;
@@ -158,7 +158,7 @@ private:
     // So no screen is left out, also none that is added later.
     void VisitTheRest(const std::string& module) {
         for (const std::string& name : watch.Unseen(module + "/")) {
-            const std::string key = name.substr(module.size() + 1);
+            const std::string key = name.substr(name.rfind('/') + 1);
             if (!Panels::IsPresent(key)) Visit(key);
         }
     }

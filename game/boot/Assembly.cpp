@@ -19,12 +19,12 @@ namespace Boot {
 
 namespace {
 std::string ModuleOf(const std::string& path) {
-    const size_t slash = path.find('/');
-    return slash == std::string::npos ? "" : path.substr(0, slash);
+    return path.substr(0, path.find('/'));
 }
 
 // A scene is asked for by its name alone, also where it lies in a module's folder: scenes/MoveCars/中央车站.xml. A
-// panel is looked for in the module of the scene in play, then in those that all share, last in those of other scenes.
+// panel is looked for in the module of the scene in play, then in those that all share, last in those of other scenes;
+// each with its rooms: screens/MainGame/Shop/ShopPanel.xml.
 void FindScreensByFolder(Application& application) {
     const Shelf& package = *application.Service<Assets>().Package();
     std::map<std::string, std::string> scenes;
@@ -33,22 +33,23 @@ void FindScreensByFolder(Application& application) {
         scenes[path.substr(path.rfind('/') + 1)] = path;
         withScenes.insert(ModuleOf(path));
     }
-    for (const std::string& path : package.Names("screen")) withScreens.insert(ModuleOf(path));
-    withScreens.erase("");
-    std::vector<std::string> modules(withScreens.begin(), withScreens.end());
-    std::ranges::stable_partition(modules, [&](const std::string& module) { return !withScenes.contains(module); });
+    for (const std::string& path : package.Names("screen"))
+        if (const size_t slash = path.rfind('/'); slash != path.npos) withScreens.insert(path.substr(0, slash));
+    std::vector<std::string> folders(withScreens.begin(), withScreens.end());
+    std::ranges::stable_partition(folders, [&](const std::string& in) { return !withScenes.contains(ModuleOf(in)); });
 
     Templates& templates = application.Service<Templates>();
-    templates.modules = modules;
-    application.scenes.source = [&templates, scenes, modules](const std::string& name) -> Scenes::Builder {
+    templates.modules = folders;
+    application.scenes.source = [&templates, scenes, folders](const std::string& name) -> Scenes::Builder {
         const auto found = scenes.find(name);
         const std::string path = found == scenes.end() ? name : found->second;
         const TemplateRef scene = templates.Scene(path);
         if (!scene) return {};
-        return [&templates, modules, scene, own = ModuleOf(path)](Node& root) {
+        return [&templates, folders, scene, own = ModuleOf(path)](Node& root) {
             scene->Instantiate(root);
-            templates.modules = modules;
-            std::ranges::stable_partition(templates.modules, [&](const std::string& module) { return module == own; });
+            templates.modules = folders;
+            std::ranges::stable_partition(templates.modules,
+                                          [&](const std::string& in) { return ModuleOf(in) == own; });
         };
     };
 }

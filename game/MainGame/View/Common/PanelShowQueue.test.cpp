@@ -84,7 +84,7 @@ TEST(PanelShowQueue, WaitsForTheGateAndForgetsWhatWaitedWithTheScene) {
 TEST(PanelShowQueue, PreemptsAlsoWhatStillLoads) {
     ToolkitStage stage;
     const auto slow = std::make_shared<SlowPanel>();
-    slow->screen = stage.App().Service<Templates>().Screen("MainGame/DIntroPanel");
+    slow->screen = stage.App().Service<Templates>().Screen("MainGame/Tips/DIntroPanel");
     UIManager::Instance()->RegisterPanelAssetProvider(slow);
     LoadQueued(PanelType::DIntroPanel);
     Say("c");

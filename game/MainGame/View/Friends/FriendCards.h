@@ -31,7 +31,7 @@ struct RaritySpriteSets {
 };
 
 // One relation as a card: name, portrait, the colours and the tag of its rarity. Cards are used again and again, so
-// Setup leaves nothing of the one before. A Button on its node is its tap. screens/Friends/ has the roster's.
+// Setup leaves nothing of the one before. A Button on its node is its tap. screens/MainGame/Friends/ has the roster's.
 class FriendBaseItem : public CharacterDisplay, public IMyPoolObject {
 public:
     static constexpr std::string_view LegacyLjhAnchorId = "friends.ljh";

@@ -15,7 +15,8 @@ namespace MainGame {
 enum class SortMode : int32_t { Rarity, Ability, Star, Quality, Affection };
 DESCRIBE_ENUM(SortMode, Rarity, Ability, Star, Quality, Affection)
 
-// A button that lets down the ways to sort, and keeps no choice itself: <Use screen="Friends/SortMenu" name="sort"/>.
+// A button that lets down the ways to sort, and keeps no choice itself: <Use screen="MainGame/Friends/SortMenu"
+// name="sort"/>.
 class SortDropdownController : public Component {
 public:
     static constexpr bool HasRectangle = true;
@@ -49,7 +50,7 @@ private:
 // Relations as cards. It is their pool too: there are only as many cards as can be seen, however long the list.
 //
 //     <FriendCardList name="left" columns="2" spacing="24"><row><Use
-//     screen="Friends/SimpleCard"/></row></FriendCardList>
+//     screen="MainGame/Friends/SimpleCard"/></row></FriendCardList>
 class FriendCardList : public List {
 public:
     // For a card that has been reset and is to show `record`: its Setup, and whatever else it needs.

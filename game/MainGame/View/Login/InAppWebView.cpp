@@ -30,7 +30,7 @@ bool InAppWebView::Open(const std::string& address, Delegate<void()> onClosed, c
     }
     InAppWebView* browser = Current();
     if (!browser) {
-        const TemplateRef screen = Application::Current().Service<Templates>().Screen("MainGame/InAppWebView");
+        const TemplateRef screen = Application::Current().Service<Templates>().Screen("MainGame/Login/InAppWebView");
         browser = screen ? screen->Instantiate(Application::Current().world.Scene()).Get<InAppWebView>() : nullptr;
         if (!browser) return false;
     }
