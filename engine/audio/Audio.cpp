@@ -46,7 +46,7 @@ bool Audio::SetOutput(std::unique_ptr<AudioOutput> wanted) {
 bool Audio::StartOutput() {
     return output->Start([this](float* out, int frames, double latency) {
         if (!realTime) streams->FillAll();
-        int64_t first = clock.Take(frames, latency + extraLatency);
+        int64_t first = clock.Take(frames, latency);
         mixer.Mix(out, frames, first);
     });
 }
@@ -192,11 +192,6 @@ void Audio::SetListener(glm::vec3 position, glm::vec3 right) {
     rightEar = right;
     for (Slot& slot : slots)
         if (slot.state == State::Running && slot.options.spatialBlend > 0) Changed(slot);
-}
-
-void Audio::SetExtraLatency(double seconds) {
-    extraLatency = seconds;
-    clock.Align();
 }
 
 // ---- Once a frame ----

@@ -63,8 +63,6 @@ public:
 
     // Where the player listens from; `right` points to the right ear.
     void SetListener(glm::vec3 position, glm::vec3 right);
-    // What the player hears later than the device says, as with wireless headphones.
-    void SetExtraLatency(double seconds);
 
 private:
     friend class Voice;
@@ -109,7 +107,6 @@ private:
         std::shared_ptr<SampleSource> source;
     };
     std::deque<Retired> retired;  // sources that the mixer may still be reading
-    std::atomic<double> extraLatency = 0;
     double lastAttempt = 0;
     bool suspended = false, realTime = false;
     glm::vec3 ear = {}, rightEar = {1, 0, 0};

@@ -25,9 +25,6 @@ void AudioSource::SetPitch(float value) {
 void AudioSource::SetLoop(bool value) {
     voice.SetLoop(loop = value);
 }
-void AudioSource::SetSpatialBlend(float value) {
-    voice.SetPosition(node.WorldPosition(), spatialBlend = std::clamp(value, 0.0f, 1.0f));
-}
 
 // The settings for a new voice; the one before it ends.
 VoiceOptions AudioSource::Take() {

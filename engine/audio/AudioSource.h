@@ -18,8 +18,7 @@ public:
     void SetPitch(float value);  // at least 0.01
     bool Loop() const { return loop; }
     void SetLoop(bool value);
-    float SpatialBlend() const { return spatialBlend; }
-    void SetSpatialBlend(float value);  // 0 flat, 1 where the node stood when it began
+    float SpatialBlend() const { return spatialBlend; }  // 0 flat, 1 where the node stood when it began
 
     // From Time on, which is the beginning after a stop or an end. What still sounds begins anew.
     void Play();

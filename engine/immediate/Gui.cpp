@@ -87,12 +87,6 @@ void Gui::Fill(const GuiRect& rect, Color fill) {
     Paint(rect, {}, Empty, {.fill = fill});
 }
 
-void Gui::DrawTexture(const GuiRect& rect, const std::shared_ptr<Texture>& texture, Fit fit) {
-    if (!texture) return;
-    Paint(fit == Fit::Contain ? Contained(texture->Size(), rect) : rect, {}, Empty,
-          {.fill = Color(), .texture = texture});
-}
-
 void Gui::DrawSprite(const GuiRect& rect, const Sprite& sprite) {
     const glm::vec2 size =
         sprite.size - glm::vec2(sprite.trim.left + sprite.trim.right, sprite.trim.top + sprite.trim.bottom);

@@ -42,8 +42,6 @@ public:
     void Box(const GuiRect& rect, std::string_view text, const GuiStyle& style);
     void Box(const GuiRect& rect) { Box(rect, {}, skin.box); }
     void Fill(const GuiRect& rect, Color fill);
-    enum class Fit : uint8_t { Stretch, Contain };
-    void DrawTexture(const GuiRect& rect, const std::shared_ptr<Texture>& texture, Fit fit = Fit::Stretch);
     void DrawSprite(const GuiRect& rect, const Sprite& sprite);  // as large as it fits
 
     // True when pressed and let go inside. With the empty style it is an area that cannot be seen.

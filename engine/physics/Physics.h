@@ -96,7 +96,6 @@ public:
     bool interpolates = false;  // the node is between the last two steps, so that it moves evenly at any frame rate
     float drag = 0, angularDrag = 0;  // the share of its speed that it loses in a second; may exceed 1
 
-    bool IsKinematic() const { return kinematic; }
     void SetKinematic(bool value);  // it then stays where it is put
 
     // ---- Of an enabled one
