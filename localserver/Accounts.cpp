@@ -30,22 +30,10 @@ void CountTasksBefore(const World& world, Player& player, Count sortOrder) {
     }
 }
 
-}  // namespace
-
-void OpenAccounts(World& world) {
-    for (const Row& row : world.tables.Rows("Accounts"))
-        if (!world.FindPlayer(row.Text("Phone"))) OpenAccount(world, row.Text("Phone"), row);
-}
-
-Player& OpenAccount(World& world, const std::string& phone, const Row& start) {
-    const Time now = world.Now();
-    Player& player = world.state.players.emplace_back();
-    player.id = ++world.state.lastId;
-    player.phone = phone;
+void SetCareer(const World& world, Player& player, const Row& start) {
     player.about = start.Text("About");
     player.nickname = start.Text("Nickname");
     if (!start.Text("Approval").empty()) player.approval = start.Text("Approval");
-    player.energy.since = now;
     player.starLevel = std::max(1, static_cast<int>(start.Integer("StarLevel")));
     player.worldLevel = static_cast<int>(start.Integer("WorldLevel"));
     const Row& rank = world.tables.Find("RankLevels", "WorldLevel", player.worldLevel);
@@ -59,7 +47,9 @@ Player& OpenAccount(World& world, const std::string& phone, const Row& start) {
     player.iq = identity.Number("Iq") * player.starLevel;
     player.eq = identity.Number("Eq") * player.starLevel;
     player.aq = identity.Number("Aq") * player.starLevel;
+}
 
+void FillBag(const World& world, Player& player, const Row& start) {
     for (const Amount& amount : Amounts(start.Text("Bag"))) {
         if (amount.itemCode != "*") {
             player.bag[amount.itemCode] = amount.quantity;
@@ -68,6 +58,9 @@ Player& OpenAccount(World& world, const std::string& phone, const Row& start) {
         for (const Row& row : world.tables.Rows("ItemData"))
             if (row.Integer("ItemType") != 0) player.bag[row.Text("ItemCode")] = amount.quantity;
     }
+}
+
+void MakeFriends(World& world, Player& player, const Row& start) {
     for (const std::string& one : Split(start.Text("Friends"), '&')) {
         const auto parts = Split(one, '|');
         Relation& relation = Befriend(world, player, parts[0]);
@@ -81,6 +74,9 @@ Player& OpenAccount(World& world, const std::string& phone, const Row& start) {
         for (const std::string& event : std::span(events).first(relation.status + 1))
             ++player.counts[event], ++player.counts[event + "/" + parts[0]];
     }
+}
+
+void RecordStories(Player& player, const Row& start) {
     for (const std::string& story : Split(start.Text("Chains"), '|')) {
         Chain& chain = player.chains.emplace_back();
         chain.id = story;
@@ -92,19 +88,20 @@ Player& OpenAccount(World& world, const std::string& phone, const Row& start) {
         chain.step = begun[1];
         chain.version = 1;
     }
+}
+
+void GiveEquipmentAndShop(const World& world, Player& player, const Row& start) {
     if (const int level = static_cast<int>(start.Integer("Equipment")); level > 0)
         for (int slot = 1; slot <= 6; ++slot) player.equipment[slot] = level;
     if (const int level = static_cast<int>(start.Integer("Shop")); level > 0) {
         player.shop.unlocked = true;
         player.shop.level = level;
-        player.shop.earnedUntil = now;
+        player.shop.earnedUntil = world.Now();
         for (int reward = 1; reward <= level; ++reward) player.shop.basicClaimed.push_back(reward);
     }
-    player.lifeExpiresAt = now + LongestLife(world, player);
-    player.energy.value = FullEnergy(world, player);
-    const Count task = std::max<Count>(1, start.Integer("MainTask"));
-    CountTasksBefore(world, player, task);
-    OpenMainTask(world, player, task);
+}
+
+void Welcome(World& world, Player& player) {
     DeliverMails(world, player);
     player.mails.clear();  // he has had them long ago
     SendMail(world, player,
@@ -113,6 +110,32 @@ Player& OpenAccount(World& world, const std::string& phone, const Row& start) {
                               "A little something for our new neighbour. May all your afternoons be good ones."),
               "",
               {{"02101", 2}, {item::DrawTicket, 1}}});
+}
+
+}  // namespace
+
+void OpenAccounts(World& world) {
+    for (const Row& row : world.tables.Rows("Accounts"))
+        if (!world.FindPlayer(row.Text("Phone"))) OpenAccount(world, row.Text("Phone"), row);
+}
+
+Player& OpenAccount(World& world, const std::string& phone, const Row& start) {
+    const Time now = world.Now();
+    Player& player = world.state.players.emplace_back();
+    player.id = ++world.state.lastId;
+    player.phone = phone;
+    player.energy.since = now;
+    SetCareer(world, player, start);
+    FillBag(world, player, start);
+    MakeFriends(world, player, start);
+    RecordStories(player, start);
+    GiveEquipmentAndShop(world, player, start);
+    player.lifeExpiresAt = now + LongestLife(world, player);
+    player.energy.value = FullEnergy(world, player);
+    const Count task = std::max<Count>(1, start.Integer("MainTask"));
+    CountTasksBefore(world, player, task);
+    OpenMainTask(world, player, task);
+    Welcome(world, player);
     world.pushes.clear();  // nobody is there to hear of it
     return player;
 }

@@ -202,43 +202,53 @@ private:
         return node.Add(*type);
     }
 
+    static std::optional<std::string> Take(Attributes& attributes, const char* name) {
+        auto found = attributes.extract(name);
+        return found ? std::optional(std::move(found.mapped())) : std::nullopt;
+    }
+    std::optional<float> TakeNumber(const pugi::xml_node& element, Attributes& attributes, const char* name) {
+        const auto text = Take(attributes, name);
+        float value = 0;
+        if (text && !TypeOf<float>().parse(&value, *text)) Fail(element, std::string(name) + " is no number: " + *text);
+        return text ? std::optional(value) : std::nullopt;
+    }
+    std::optional<glm::vec3> TakeTriple(const pugi::xml_node& element, Attributes& attributes, const char* name) {
+        const auto text = Take(attributes, name);
+        glm::vec3 value(0);
+        if (text && !ParseNumbers(*text, value)) Fail(element, std::string(name) + " wants three numbers: " + *text);
+        return text ? std::optional(value) : std::nullopt;
+    }
+
     // Takes the attributes that every node has out of the list.
     void Place(const pugi::xml_node& element, Node& node, Attributes& attributes) {
-        const auto take = [&](const char* name) -> std::optional<std::string> {
-            auto found = attributes.extract(name);
-            return found ? std::optional(std::move(found.mapped())) : std::nullopt;
-        };
-        const auto number = [&](const char* name) -> std::optional<float> {
-            const auto text = take(name);
-            float value = 0;
-            if (text && !TypeOf<float>().parse(&value, *text))
-                Fail(element, std::string(name) + " is no number: " + *text);
-            return text ? std::optional(value) : std::nullopt;
-        };
-        const auto triple = [&](const char* name) -> std::optional<glm::vec3> {
-            const auto text = take(name);
-            glm::vec3 value(0);
-            if (text && !ParseNumbers(*text, value))
-                Fail(element, std::string(name) + " wants three numbers: " + *text);
-            return text ? std::optional(value) : std::nullopt;
-        };
-        if (const auto name = take("name")) node.SetName(*name);
-        if (const auto active = take("active")) {
+        if (const auto name = Take(attributes, "name")) node.SetName(*name);
+        if (const auto active = Take(attributes, "active")) {
             if (*active != "true" && *active != "false") Fail(element, "active is true or false");
             node.SetActive(*active == "true");
         }
-        EachPart(take("with").value_or(""), ' ', [&](std::string_view name) { Second(element, node, name); });
-        if (const auto angle = number("angle")) node.SetAngle(*angle);
-        if (const auto scale = number("scale")) node.SetScale(*scale);
-        if (const auto degrees = triple("rotation")) node.SetRotation(Euler(*degrees));
-        if (const auto stretch = triple("stretch")) node.SetScale(node.Scale() * *stretch);
+        EachPart(Take(attributes, "with").value_or(""), ' ',
+                 [&](std::string_view name) { Second(element, node, name); });
+        if (const auto angle = TakeNumber(element, attributes, "angle")) node.SetAngle(*angle);
+        if (const auto scale = TakeNumber(element, attributes, "scale")) node.SetScale(*scale);
+        if (const auto degrees = TakeTriple(element, attributes, "rotation")) node.SetRotation(Euler(*degrees));
+        if (const auto stretch = TakeTriple(element, attributes, "stretch")) node.SetScale(node.Scale() * *stretch);
+        if (node.HasRect())
+            PlaceRectangle(element, node, attributes);
+        else
+            PlacePoint(element, node, attributes);
+    }
+
+    void PlacePoint(const pugi::xml_node& element, Node& node, Attributes& attributes) {
+        const auto number = [&](const char* name) { return TakeNumber(element, attributes, name); };
         const auto x = number("x"), y = number("y"), z = number("z");
-        if (!node.HasRect()) {
-            if (const auto position = triple("position")) node.SetPosition(*position);
-            if (x || y || z) node.SetPosition({x.value_or(0), y.value_or(0), z.value_or(0)});
-            return;
-        }
-        const auto anchorName = take("anchor"), pivot = take("pivot");
+        if (const auto position = TakeTriple(element, attributes, "position")) node.SetPosition(*position);
+        if (x || y || z) node.SetPosition({x.value_or(0), y.value_or(0), z.value_or(0)});
+    }
+
+    void PlaceRectangle(const pugi::xml_node& element, Node& node, Attributes& attributes) {
+        const auto number = [&](const char* name) { return TakeNumber(element, attributes, name); };
+        const auto x = number("x"), y = number("y"), z = number("z");
+        const auto anchorName = Take(attributes, "anchor"), pivot = Take(attributes, "pivot");
         const std::optional<float> size[2] = {number("width"), number("height")};
         const std::optional<float> low[2] = {number("left"), number("bottom")},
                                    high[2] = {number("right"), number("top")};

@@ -89,6 +89,36 @@ std::string MaskUrl(std::string_view url) {
     return masked;
 }
 
+// Of an answer that has arrived whole and is a JSON object.
+static Verdict JudgeEnvelope(const HttpAnswer& answer, const HttpCall& call, const Json& body) {
+    const std::string url = MaskUrl(answer.url);
+    ApiEnvelopeCodec::Envelope envelope = ApiEnvelopeCodec::Parse(body);
+    std::string success = envelope.success ? TrueOrFalse(*envelope.success) : "";
+    const std::string& code = envelope.serviceMessage.messageCode;
+    if (!envelope.IsOk()) {
+        HttpError error = Refusal(answer, body);
+        std::string kind = error.isValidationError                     ? "HTTP 422 参数校验失败（{detail}）"
+                           : envelope.code == ApiEnvelopeCodec::OkCode ? "信封 success=false（HTTP/code 均 200）"
+                                                                       : Format("业务码 code={0}", envelope.code);
+        std::string trace =
+            Format("业务失败[{0}] code={1} success={2} msg={3} data={4} httpCode={5} traceId={6} target={7} url={8}",
+                   kind, envelope.code, success, NewPlatformDebugLog::Or(code, "<空 msg（服务端未给原因）>"),
+                   envelope.data.Exists() ? "<有载荷>" : "<null>", answer.status,
+                   NewPlatformDebugLog::Or(error.traceId, "<null>"), call.target, url);
+        return {std::move(error), std::move(trace)};
+    }
+    if (std::string problem; call.read && !call.read(body, problem)) {
+        return {Uncertain(answer, "响应反序列化失败：" + problem),
+                Format("响应反序列化失败 code={0} success={1} target={2} err={3} url={4}", envelope.code, success,
+                       call.target, problem, url)};
+    }
+    if (envelope.data.Exists()) return {};
+    return {
+        std::nullopt,
+        Format("⚠ code=200 且 data 为 null（服务端契约异常或业务失败未带 data） success={0} msg={1} target={2} url={3}",
+               success, NewPlatformDebugLog::Or(code, "<null>"), call.target, url)};
+}
+
 Verdict JudgeAnswer(const HttpAnswer& answer, const HttpCall& call) {
     const std::string url = MaskUrl(answer.url);
     auto failed = [&](HttpError error) -> Verdict {
@@ -123,32 +153,7 @@ Verdict JudgeAnswer(const HttpAnswer& answer, const HttpCall& call) {
         return {Uncertain(answer, "响应 JSON 解析失败：" + problem),
                 Format("响应 JSON 解析失败: {0} url={1}", problem, url)};
     }
-
-    ApiEnvelopeCodec::Envelope envelope = ApiEnvelopeCodec::Parse(*body);
-    std::string success = envelope.success ? TrueOrFalse(*envelope.success) : "";
-    const std::string& code = envelope.serviceMessage.messageCode;
-    if (!envelope.IsOk()) {
-        HttpError error = Refusal(answer, *body);
-        std::string kind = error.isValidationError                     ? "HTTP 422 参数校验失败（{detail}）"
-                           : envelope.code == ApiEnvelopeCodec::OkCode ? "信封 success=false（HTTP/code 均 200）"
-                                                                       : Format("业务码 code={0}", envelope.code);
-        std::string trace =
-            Format("业务失败[{0}] code={1} success={2} msg={3} data={4} httpCode={5} traceId={6} target={7} url={8}",
-                   kind, envelope.code, success, NewPlatformDebugLog::Or(code, "<空 msg（服务端未给原因）>"),
-                   envelope.data.Exists() ? "<有载荷>" : "<null>", answer.status,
-                   NewPlatformDebugLog::Or(error.traceId, "<null>"), call.target, url);
-        return {std::move(error), std::move(trace)};
-    }
-    if (call.read && !call.read(*body, problem)) {
-        return {Uncertain(answer, "响应反序列化失败：" + problem),
-                Format("响应反序列化失败 code={0} success={1} target={2} err={3} url={4}", envelope.code, success,
-                       call.target, problem, url)};
-    }
-    if (envelope.data.Exists()) return {};
-    return {
-        std::nullopt,
-        Format("⚠ code=200 且 data 为 null（服务端契约异常或业务失败未带 data） success={0} msg={1} target={2} url={3}",
-               success, NewPlatformDebugLog::Or(code, "<null>"), call.target, url)};
+    return JudgeEnvelope(answer, call, *body);
 }
 
 TaskOf<std::optional<HttpError>> HTTPManager::SendRequest(HttpCall call) const {
