@@ -1,6 +1,6 @@
 #include <algorithm>
 
-#include "localserver/rules/Rules.h"
+#include "localserver/rules/Friends.h"
 
 // The Gate of Opportunity: tickets come free, for videos and for adverts, and buy draws from weighted pools. Whoever
 // draws often enough without a special prize gets one for certain.
@@ -70,9 +70,7 @@ json::array Conditions(Call& call) {
     const Count downlines = DownlineCount(call.player), shards = Owned(call.player, item::Shard);
     for (const Row& row : call.world.tables.Rows("Friends")) {
         if (row.Integer("Fragments") == 0) continue;
-        const auto& relations = call.player.relations;
-        const bool known = std::any_of(relations.begin(), relations.end(),
-                                       [&](const Relation& one) { return one.friendCode == row.Text("FriendCode"); });
+        const bool known = Known(call.player, row);
         const Count needed = row.Integer("ConditionValue");
         const json::object leaf = {{"field", row.Text("Condition")}, {"value", needed}};
         const bool met = downlines >= needed, enough = shards >= row.Integer("Fragments");

@@ -1,6 +1,6 @@
 #include <algorithm>
 
-#include "localserver/rules/Rules.h"
+#include "localserver/rules/Friends.h"
 
 // The venues with their games, and the stage that fills with tables and people.
 namespace localserver {
@@ -43,9 +43,7 @@ json::value SceneFriends(Call& call) {
     json::array friends;
     for (const Row& row : call.world.tables.Rows("Friends")) {
         if (row.Text("SceneCode") != scene) continue;
-        const auto& relations = call.player.relations;
-        const bool known = std::any_of(relations.begin(), relations.end(),
-                                       [&](const Relation& one) { return one.friendCode == row.Text("FriendCode"); });
+        const bool known = Known(call.player, row);
         friends.push_back({{"friendId", row.Integer("FriendID")},
                            {"friendCode", row.Text("FriendCode")},
                            {"friendName", row.Text("FriendName")},

@@ -56,6 +56,9 @@ struct Endpoint {
 std::span<const Endpoint> UserEndpoints();
 std::span<const Endpoint> StoryEndpoints();
 std::span<const Endpoint> FriendEndpoints();
+std::span<const Endpoint> GiftEndpoints();
+std::span<const Endpoint> ChatEndpoints();
+std::span<const Endpoint> FriendCatalogEndpoints();
 std::span<const Endpoint> TrainingEndpoints();
 std::span<const Endpoint> DispatchEndpoints();
 std::span<const Endpoint> BagEndpoints();
@@ -67,9 +70,10 @@ std::span<const Endpoint> DessertEndpoints();
 std::span<const Endpoint> GmEndpoints();
 
 inline auto Domains() {
-    return std::array{UserEndpoints(),     StoryEndpoints(), FriendEndpoints(),  TrainingEndpoints(),
-                      DispatchEndpoints(), BagEndpoints(),   ShopEndpoints(),    TownEndpoints(),
-                      CalendarEndpoints(), DrawEndpoints(),  DessertEndpoints(), GmEndpoints()};
+    return std::array{UserEndpoints(), StoryEndpoints(),         FriendEndpoints(),   GiftEndpoints(),
+                      ChatEndpoints(), FriendCatalogEndpoints(), TrainingEndpoints(), DispatchEndpoints(),
+                      BagEndpoints(),  ShopEndpoints(),          TownEndpoints(),     CalendarEndpoints(),
+                      DrawEndpoints(), DessertEndpoints(),       GmEndpoints()};
 }
 
 // One page of a list, counted from 1, as every paged answer has it.
