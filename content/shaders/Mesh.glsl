@@ -2,8 +2,8 @@
 //
 //     vec4 Paint()
 //
-// which gives the pixel's colour multiplied by its alpha. `Lit` helps with it. One that defines MOVES_VERTICES first
-// also says where in the world a vertex goes: `vec3 Moved()`.
+// which gives the pixel's colour multiplied by its alpha. `Lit` and `Sunlit` help with it. One that defines
+// MOVES_VERTICES first also says where in the world a vertex goes: `vec3 Moved()`.
 precision highp float;
 precision highp int;
 
@@ -61,6 +61,26 @@ vec4 Paint();
 
 vec4 Multiplied(vec4 straight) { return vec4(straight.rgb * straight.a, straight.a); }
 
+// How much of the scene's light reaches this pixel: 0 in a cast shadow, 1 outside.
+#ifdef SHADOWED
+uniform highp sampler2DShadow _ShadowMap;
+uniform mat4 _ToShadowMap;
+uniform float _ShadowTexel;  // its side in the world
+
+float Sunlit() {
+    vec3 above = worldPosition + normalize(gl_FrontFacing ? worldNormal : -worldNormal) * 2.0 * _ShadowTexel;
+    vec3 place = (_ToShadowMap * vec4(above, 1.0)).xyz;
+    float beyond = smoothstep(0.95, 1.0, max(abs(place.x), abs(place.y)));
+    vec3 texel = vec3(1.0 / vec2(textureSize(_ShadowMap, 0)), 0.0);
+    float sum = 0.0;
+    for (float y = -1.0; y < 2.0; ++y)
+        for (float x = -1.0; x < 2.0; ++x) sum += texture(_ShadowMap, place * 0.5 + 0.5 + vec3(x, y, 0.0) * texel);
+    return max(sum / 9.0, beyond);
+}
+#else
+float Sunlit() { return 1.0; }
+#endif
+
 // What the scene's light makes of a surface: matt at smoothness 0, with a small bright gloss at 1.
 vec3 Lit(vec3 surface, float smoothness) {
     vec3 normal = normalize(gl_FrontFacing ? worldNormal : -worldNormal);
@@ -68,7 +88,12 @@ vec3 Lit(vec3 surface, float smoothness) {
     float facing = max(dot(normal, _TowardsLight.xyz), 0.0);
     vec3 halfway = normalize(_TowardsLight.xyz + normalize(_CameraPosition.xyz - worldPosition));
     float gloss = pow(max(dot(normal, halfway), 0.0), exp2(2.0 + 8.0 * smoothness)) * smoothness * smoothness;
-    return surface * (around + _Light.rgb * facing) + _Light.rgb * gloss * step(0.001, facing);
+    vec3 light = _Light.rgb * Sunlit();
+    return surface * (around + light * facing) + light * gloss * step(0.001, facing);
 }
 
+#ifdef CASTING
+void main() {}
+#else
 void main() { result = Paint(); }
+#endif

@@ -5,6 +5,9 @@ const vec3 Ink = vec3(0.184, 0.180, 0.302);
 vec3 ShadeOf(vec3 plain) { return mix(plain * mix(vec3(1.0), plain, 0.62), Ink, 0.17); }
 vec3 LightOf(vec3 plain) { return mix(plain, vec3(1.0, 0.99, 0.94), 0.56); }
 
+// Under a cast shadow, by how much of the light arrives.
+vec3 Shadowed(vec3 toned, float sunlit) { return mix(mix(toned, Ink, 0.28), toned, sunlit); }
+
 // 0 below the edge and 1 above, a pixel wide.
 float Beyond(float edge, float value) { return clamp((value - edge) / max(fwidth(value), 1e-5) + 0.5, 0.0, 1.0); }
 

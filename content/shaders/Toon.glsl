@@ -7,5 +7,5 @@
 vec4 Paint() {
     vec4 surface = _BaseColor * color;
     float sun = dot(normalize(gl_FrontFacing ? worldNormal : -worldNormal), _TowardsLight.xyz);
-    return Multiplied(vec4(Toned(surface.rgb, sun, 0.25, 0.93), surface.a));
+    return Multiplied(vec4(mix(ShadeOf(surface.rgb), Toned(surface.rgb, sun, 0.25, 0.93), Sunlit()), surface.a));
 }

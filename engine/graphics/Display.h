@@ -8,6 +8,10 @@
 
 namespace engine {
 
+// Steps of the costs that a scene may ask to have lowered: so far the size of the shadow map.
+enum class QualityLevel : uint8_t { Balanced, High };
+DESCRIBE_ENUM(QualityLevel, Balanced, High)
+
 // How finely the renderer draws. It may change from frame to frame; a service.
 struct Quality {
     // With either of these two the frame is drawn apart and then put on the screen, which costs a copy.
@@ -16,7 +20,16 @@ struct Quality {
     // For textures with mipmaps.
     bool anisotropic = false;
     int mipmapLimit = 0;  // how many of the finest levels are passed over
+    QualityLevel level = QualityLevel::High;
+    bool hdr = false;  // cameras may keep what is brighter than white
     bool operator==(const Quality&) const = default;
+};
+
+// What is done to the finished frame, which is drawn apart for it. 0 is none and 1 is strong.
+struct Effects {
+    float bloom = 0, motionBlur = 0, chromaticAberration = 0, vignette = 0;
+    bool hdr = false;  // the brighter than white a thing is, the more it blooms
+    bool Any() const { return bloom > 0 || motionBlur > 0 || chromaticAberration > 0 || vignette > 0; }
 };
 
 enum class DisplayMode : uint8_t { ExclusiveFullScreen, FullScreenWindow, Windowed };

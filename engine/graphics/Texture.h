@@ -26,7 +26,8 @@ public:
         Filter filter = Filter::Linear;
         Wrap wrap = Wrap::Clamp;
         bool mipmaps = false;
-        bool opaque = false;  // no alpha to multiply by: faster for video frames
+        bool opaque = false;     // no alpha to multiply by: faster for video frames
+        bool wideRange = false;  // a render texture keeps what is brighter than white, where the GPU can
     };
 
     // Keeps a copy of the pixels: it can be written to, and outlives the context.

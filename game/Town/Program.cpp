@@ -73,9 +73,11 @@ void Program::Run() {
 
 bool Program::NeedsDrawing() {
     if (application.Suspended()) return false;
-    // What cameras see is drawn in every frame, and once more when the last one has gone.
-    const bool hasCameras = application.Service<Scenery>().HasCameras();
-    const bool showsWorld = std::exchange(hadCameras, hasCameras) || hasCameras;
+    // What cameras see is drawn in every frame, and once more when the last one has gone. So is a fading trail.
+    const Scenery& scenery = application.Service<Scenery>();
+    const bool hasCameras = scenery.HasCameras();
+    const bool showsWorld =
+        std::exchange(hadCameras, hasCameras) || hasCameras || scenery.FrameEffects().motionBlur > 0;
     return events.TakeExposed() || showsWorld || Screenshots::Current().Wanted() ||
            ui.NeedsDrawing(renderer, application.clocks.Now(Clock::Scaled));
 }

@@ -83,6 +83,7 @@ void Assemble(Application& application, ShaderLibrary& shaders, const Surroundin
 void DrawGame(Renderer& renderer) {
     Application& application = Application::Current();
     renderer.SetQuality(application.Service<Quality>());
+    renderer.SetEffects(application.Service<Scenery>().FrameEffects());
     renderer.BeginFrame(application.clocks.Now(Clock::Scaled));
     renderer.Clear(Color::Hex(0xFFF6E6));
     application.Service<Scenery>().Draw(renderer);

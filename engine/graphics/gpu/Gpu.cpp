@@ -19,7 +19,7 @@ struct GlobalUniform {
 constexpr GlobalUniform GlobalUniforms[GlobalCount] = {
     {"_Time", 1},           {"_LeastCover", 1},   {"_ViewProjection", 16}, {"_ObjectToWorld", 16},
     {"_CameraPosition", 4}, {"_TowardsLight", 4}, {"_Light", 4},           {"_Sky", 4},
-    {"_Equator", 4},        {"_Ground", 4}};
+    {"_Equator", 4},        {"_Ground", 4},       {"_ToShadowMap", 16},    {"_ShadowTexel", 1}};
 
 constexpr PropertyId MainTexture = "_MainTex";
 
@@ -40,10 +40,16 @@ void Delete(ContextLife::Kind kind, unsigned name) {
     }
 }
 
+GLenum ColorFormat(const Texture::Options& options) {
+    const bool floats = options.wideRange && epoxy_has_gl_extension("GL_EXT_color_buffer_float");
+    return floats ? GL_RGBA16F : GL_RGBA8;
+}
+
 // Empty if it worked, else the compiler's words.
-std::string CompileStage(GLenum stage, const std::string& source, bool masking, unsigned into) {
+std::string CompileStage(GLenum stage, const std::string& source, Variant variant, unsigned into) {
+    constexpr const char* Defines[] = {"", "#define MASK\n", "#define CASTING\n", "#define SHADOWED\n"};
     const unsigned shader = glCreateShader(stage);
-    const char* parts[] = {"#version 300 es\n", masking ? "#define MASK\n" : "", source.c_str()};
+    const char* parts[] = {"#version 300 es\n", Defines[static_cast<size_t>(variant)], source.c_str()};
     glShaderSource(shader, 3, parts, nullptr);
     glCompileShader(shader);
     int compiled = 0;
@@ -154,8 +160,9 @@ void Gpu::Upload(Texture& texture) {
         glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, options.mipmaps ? mipmapped : plain);
         glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, wrap);
         glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, wrap);
-        glTexImage2D(GL_TEXTURE_2D, 0, single ? GL_R8 : GL_RGBA8, texture.size.x, texture.size.y, 0, format,
-                     GL_UNSIGNED_BYTE, nullptr);
+        const GLenum kept = single ? GL_R8 : ColorFormat(options);
+        glTexImage2D(GL_TEXTURE_2D, 0, kept, texture.size.x, texture.size.y, 0, format,
+                     kept == GL_RGBA16F ? GL_HALF_FLOAT : GL_UNSIGNED_BYTE, nullptr);
     }
     if (!texture.pixels.Empty()) {
         const glm::ivec2 size = part.max - part.min;
@@ -179,7 +186,9 @@ void Gpu::BindMultisampled(RenderTexture& target, int samples) {
     int most = 0;
     glGetIntegerv(GL_MAX_SAMPLES, &most);
     samples = std::min(samples, most);
-    if (multisampled.size != target.size || multisampled.samples != samples) multisampled = {target.size, samples};
+    const GLenum colors = ColorFormat(target.options);
+    if (multisampled.size != target.size || multisampled.samples != samples || multisampled.format != colors)
+        multisampled = {target.size, samples, colors};
     if (samples <= 1) return;
 
     unsigned framebuffer = multisampled.framebuffer.In(life);
@@ -197,7 +206,7 @@ void Gpu::BindMultisampled(RenderTexture& target, int samples) {
     };
     if (isNew) {
         multisampled.framebuffer = GpuName(life, ContextLife::Kind::Framebuffer, framebuffer);
-        multisampled.color = attach(GL_RGBA8, GL_COLOR_ATTACHMENT0);
+        multisampled.color = attach(colors, GL_COLOR_ATTACHMENT0);
         multisampled.depthStencil = attach(GL_DEPTH24_STENCIL8, GL_DEPTH_STENCIL_ATTACHMENT);
     }
     const float leastCover = 0.5f / static_cast<float>(samples);
@@ -245,14 +254,36 @@ void Gpu::BindTarget(RenderTexture* target, glm::ivec2 windowSize) {
     SetGlobal(Global::LeastCover, {&Half, 1});
 }
 
+void Gpu::BindShadowMap(int side) {
+    if (shadowMap.side != side || !shadowMap.framebuffer.In(life)) {
+        unsigned depths = 0, framebuffer = 0;
+        glGenTextures(1, &depths);
+        glGenFramebuffers(1, &framebuffer);
+        shadowMap = {side, GpuName(life, ContextLife::Kind::Framebuffer, framebuffer),
+                     GpuName(life, ContextLife::Kind::Texture, depths)};
+        BindToChange(ShadowUnit, depths);
+        glTexStorage2D(GL_TEXTURE_2D, 1, GL_DEPTH_COMPONENT16, side, side);
+        // One look-up compares four depths and blends the answers.
+        glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_COMPARE_MODE, GL_COMPARE_REF_TO_TEXTURE);
+        glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_LINEAR);
+        glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);
+        glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE);
+        glBindFramebuffer(GL_FRAMEBUFFER, framebuffer);
+        glFramebufferTexture2D(GL_FRAMEBUFFER, GL_DEPTH_ATTACHMENT, GL_TEXTURE_2D, depths, 0);
+        ++statistics.allocations;
+    }
+    glBindFramebuffer(GL_FRAMEBUFFER, shadowMap.framebuffer.In(life));
+    glViewport(0, 0, side, side);
+}
+
 // --- Shaders
 
-bool Gpu::Compile(Shader& shader, Program& compiled, bool masking) {
+bool Gpu::Compile(Shader& shader, Program& compiled, Variant variant) {
     const unsigned name = glCreateProgram();
     compiled = Program();
     compiled.name = GpuName(life, ContextLife::Kind::Program, name);
-    std::string complaint = CompileStage(GL_VERTEX_SHADER, shader.vertexSource, masking, name);
-    if (complaint.empty()) complaint = CompileStage(GL_FRAGMENT_SHADER, shader.fragmentSource, masking, name);
+    std::string complaint = CompileStage(GL_VERTEX_SHADER, shader.vertexSource, variant, name);
+    if (complaint.empty()) complaint = CompileStage(GL_FRAGMENT_SHADER, shader.fragmentSource, variant, name);
     if (complaint.empty()) {
         glLinkProgram(name);
         int linked = 0;
@@ -280,6 +311,7 @@ bool Gpu::Compile(Shader& shader, Program& compiled, bool masking) {
         return false;
     }
     glUniform1i(glGetUniformLocation(name, "_Placements"), PlacementUnit);
+    glUniform1i(glGetUniformLocation(name, "_ShadowMap"), ShadowUnit);
     for (size_t global = 0; global < GlobalCount; ++global)
         compiled.globals[global] = glGetUniformLocation(name, GlobalUniforms[global].name);
     return true;
@@ -321,17 +353,17 @@ void Gpu::SendTexture(const Program::Uniform& uniform, const Look& look) {
     BindTexture(uniform.unit, NameOf(*texture));
 }
 
-Program* Gpu::Find(Shader& shader, bool masking) {
+Program* Gpu::Find(Shader& shader, Variant variant) {
     if (shader.broken) return nullptr;
     if (!shader.programs) shader.programs = std::make_unique<Shader::Programs>();
-    Program& found = masking ? shader.programs->masking : shader.programs->drawing;
-    if (!found.name.In(life) && !Compile(shader, found, masking)) shader.broken = true;
+    Program& found = shader.programs->variants[static_cast<size_t>(variant)];
+    if (!found.name.In(life) && !Compile(shader, found, variant)) shader.broken = true;
     return shader.broken ? nullptr : &found;
 }
 
 bool Gpu::Use(const Look& look) {
-    Program* wanted = Find(*look.material.GetShader(), look.masking);
-    if (!wanted) wanted = Find(*shaders.Find(look.fallback), look.masking);
+    Program* wanted = Find(*look.material.GetShader(), look.variant);
+    if (!wanted) wanted = Find(*shaders.Find(look.fallback), look.variant);
     if (!wanted) return false;
 
     if (const unsigned name = wanted->name.In(life); name != program) glUseProgram(program = name);

@@ -39,6 +39,10 @@ public:
     void BindMultisampled(RenderTexture& target, int samples);
     void Resolve(RenderTexture& target);
 
+    // Draws go to the square of depths that shadowed shaders read. It is kept until it is released.
+    void BindShadowMap(int side);
+    void ReleaseShadowMap() { shadowMap = {}; }
+
     struct Sampling {
         bool anisotropic = false;
         int mipmapLimit = 0;
@@ -55,11 +59,11 @@ public:
         const PropertyBlock* block = nullptr;
         Texture* mainTexture = nullptr;
         const char* fallback;
-        bool masking = false;  // leaves out the pixels that are less than half opaque
+        Variant variant = Variant::Plain;
     };
     bool Use(const Look& look);
     // Compiled now if it isn't yet; none if the shader can't be used.
-    Program* Find(Shader& shader, bool masking);
+    Program* Find(Shader& shader, Variant variant);
 
     void Apply(const RenderState& state);
     // Draws where (stencil & readMask) == (reference & readMask), then does `operation` to the bits of writeMask.
@@ -94,11 +98,12 @@ public:
     static constexpr int TextureUnits = 8;
     static constexpr int PlacementUnit = TextureUnits - 1;
     static constexpr int ScratchUnit = TextureUnits;  // for uploads, so that they change no shader's textures
+    static constexpr int ShadowUnit = ScratchUnit + 1;
 
 private:
     unsigned NameOf(Texture& texture);
     void ApplySampling(unsigned texture);
-    bool Compile(Shader& shader, Program& program, bool masking);
+    bool Compile(Shader& shader, Program& program, Variant variant);
     void SendGlobals(Program& program);
     void SendTexture(const Program::Uniform& uniform, const Look& look);
     Texture& BuiltIn(const std::string& name);
@@ -111,8 +116,13 @@ private:
     struct Multisampled {
         glm::ivec2 size{0};
         int samples = 0;
+        unsigned format = 0;
         GpuName framebuffer, color, depthStencil;
     } multisampled;
+    struct ShadowMap {
+        int side = 0;
+        GpuName framebuffer, depths;
+    } shadowMap;
     std::optional<Sampling> sampling;  // none until somebody has a wish: textures stay as they were made
 
     struct GlobalValue {
@@ -123,7 +133,7 @@ private:
 
     // GL's state as we left it.
     unsigned program = 0, vertexArray = 0;
-    std::array<unsigned, TextureUnits + 1> boundTextures{};
+    std::array<unsigned, ShadowUnit + 1> boundTextures{};
     int activeUnit = -1;
     bool stateKnown = false;
     RenderState renderState;

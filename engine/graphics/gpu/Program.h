@@ -20,9 +20,20 @@ enum class Global : uint8_t {
     Sky,
     Equator,
     Ground,
+    ToShadowMap,
+    ShadowTexel,
     Count
 };
 constexpr size_t GlobalCount = static_cast<size_t>(Global::Count);
+
+// What a shader is compiled for, each when it is first wanted: so nobody pays for what he does not use.
+enum class Variant : uint8_t {
+    Plain,
+    Masking,   // MASK: leaves out the pixels that are less than half opaque
+    Casting,   // CASTING: depth alone, for the shadow map
+    Shadowed,  // SHADOWED: reads the shadow map
+    Count
+};
 
 // A shader as the GPU has it.
 struct Program {
@@ -39,7 +50,7 @@ struct Program {
 };
 
 struct Shader::Programs {
-    Program drawing, masking;
+    std::array<Program, static_cast<size_t>(Variant::Count)> variants;
 };
 
 }  // namespace engine

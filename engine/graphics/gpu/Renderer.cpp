@@ -9,6 +9,7 @@
 #include "graphics/Texture.h"
 #include "graphics/Window.h"
 #include "graphics/gpu/DrawData.h"
+#include "graphics/gpu/FrameApart.h"
 #include "graphics/gpu/Gpu.h"
 #include "graphics/scenery/Mesh.h"
 
@@ -78,25 +79,11 @@ Gpu::Stencil StencilFor(const DrawListData::Batch& batch) {
     return stencil;
 }
 
+Variant VariantFor(const Gpu::Stencil& stencil) {
+    return stencil.byAlpha ? Variant::Masking : Variant::Plain;
+}
+
 }  // namespace
-
-// The frame in a texture of its own, and the rectangle that puts it on the screen.
-struct Renderer::FrameApart {
-    std::shared_ptr<RenderTexture> picture = std::make_shared<RenderTexture>(glm::ivec2(1));
-    DrawPool pool;
-    DrawItem item{pool};
-    DrawList list{pool};
-
-    FrameApart() {
-        DrawMesh mesh;
-        mesh.AddQuad({{-1, -1}, {1, 1}}, {{0, 0}, {1, 1}});
-        item.SetMesh(mesh);
-        item.SetTexture(picture);
-        list.Begin();
-        list.Draw(item);
-        list.End();
-    }
-};
 
 Renderer::Renderer(Window& window, ShaderLibrary& shaders)
     : window(window),
@@ -111,21 +98,18 @@ Renderer::~Renderer() = default;
 void Renderer::SetQuality(const Quality& value) {
     if (std::exchange(quality, value) == value) return;
     gpu->SetSampling({value.anisotropic, value.mipmapLimit});
-    apart = value.samples || value.renderScale != 1 ? std::make_unique<FrameApart>() : nullptr;
 }
 
 void Renderer::ShowFrameApart() {
     if (!std::exchange(drawsApart, false)) return;
-    gpu->Resolve(*apart->picture);
-    SetTarget(nullptr);
-    Draw(apart->list, glm::mat4(1));
+    gpu->Resolve(apart->Picture());
+    apart->Show(*this, effects);
 }
 
 void Renderer::BeginFrame(double seconds) {
-    drawsApart = apart != nullptr;
-    if (const glm::ivec2 size = glm::max(glm::round(glm::vec2(window.Size()) * quality.renderScale), 1.0f);
-        apart && apart->picture->Size() != size)
-        apart->picture->Resize(size);
+    drawsApart = quality.samples || quality.renderScale != 1 || effects.Any();
+    if (drawsApart != (apart != nullptr)) apart = drawsApart ? std::make_unique<FrameApart>(shaders) : nullptr;
+    if (apart) apart->Fit(glm::round(glm::vec2(window.Size()) * quality.renderScale), effects);
     gpu->DeleteDiscarded();
     time = static_cast<float>(seconds);
     gpu->SetGlobal(Global::Time, {&time, 1});
@@ -138,17 +122,22 @@ const FrameStatistics& Renderer::EndFrame() {
     SetTarget(nullptr);
     constexpr GLenum Unneeded[] = {GL_DEPTH, GL_STENCIL};
     glInvalidateFramebuffer(GL_FRAMEBUFFER, 2, Unneeded);
+    if (std::exchange(shadows, Shadows::None) == Shadows::None) gpu->ReleaseShadowMap();
     finished = std::exchange(gpu->statistics, {});
     return finished;
 }
 
 void Renderer::SetTarget(RenderTexture* target) {
+    if (shadows == Shadows::BeingCast) {
+        shadows = Shadows::Cast;
+        glDisable(GL_POLYGON_OFFSET_FILL);
+    }
     targetSize = target ? target->Size() : window.Size();
     const bool toFrameApart = drawsApart && !target;
     targetOrigin = target || toFrameApart ? glm::ivec2(0) : window.Origin();
     targetScale = toFrameApart ? quality.renderScale : 1;
     if (toFrameApart)
-        gpu->BindMultisampled(*apart->picture, quality.samples.value_or(window.Samples()));
+        gpu->BindMultisampled(apart->Picture(), quality.samples.value_or(window.Samples()));
     else
         gpu->BindTarget(target, targetSize);
     SetPixels({{0, 0}, targetSize});
@@ -168,7 +157,7 @@ void Renderer::SetPixels(const Rect& pixels) {
 }
 
 bool Renderer::Prepare(Shader& shader) {
-    return gpu->Find(shader, false);
+    return gpu->Find(shader, Variant::Plain);
 }
 
 // --- The interface
@@ -228,7 +217,7 @@ void Renderer::Draw(DrawList& list, const glm::mat4& viewProjection) {
         if (!gpu->Use({.material = batch.material ? *batch.material : *plainItem,
                        .mainTexture = batch.texture,
                        .fallback = "UI/Error",
-                       .masking = stencil.byAlpha}))
+                       .variant = VariantFor(stencil)}))
             continue;
         gpu->Apply(RenderState{.blend = batch.state.blend,
                                .twoSided = true,
@@ -251,7 +240,7 @@ uint64_t Renderer::LooksOf(const DrawListData& list, float seconds) {
     const auto add = [&](uint64_t value) { digest = (digest ^ value) * 0x100000001B3; };
     for (const auto& batch : list.batches) {
         const Material& material = batch.material ? *batch.material : *plainItem;
-        const Program* program = gpu->Find(*material.GetShader(), StencilFor(batch).byAlpha);
+        const Program* program = gpu->Find(*material.GetShader(), VariantFor(StencilFor(batch)));
         add(reinterpret_cast<uintptr_t>(program));
         if (!program) continue;
         if (program->globals[static_cast<size_t>(Global::Time)] >= 0) add(std::bit_cast<uint32_t>(seconds));
@@ -303,6 +292,23 @@ void Renderer::SetLighting(const Lighting& lighting) {
     set(Global::Ground, lighting.ground);
 }
 
+// A surface must not lie in its own shadow, although a texel of the map has one depth for all of it that it covers.
+// So casters are pushed away from the light by their slope here, and Mesh.glsl looks from a little above the surface.
+void Renderer::BeginShadows(const CameraView& light) {
+    const int side = quality.level == QualityLevel::High ? 2048 : 1024;
+    gpu->BindShadowMap(side);
+    gpu->Clear(nullptr);
+    glEnable(GL_POLYGON_OFFSET_FILL);
+    glPolygonOffset(2, 4);
+    shadows = Shadows::BeingCast;
+
+    const glm::mat4 viewProjection = light.ViewProjection();
+    const float texel = 2 * light.halfHeight / static_cast<float>(side);
+    for (const Global global : {Global::ViewProjection, Global::ToShadowMap})
+        gpu->SetGlobal(global, {&viewProjection[0][0], 16});
+    gpu->SetGlobal(Global::ShadowTexel, {&texel, 1});
+}
+
 void Renderer::Draw(Mesh& mesh, const MeshDraw& how) {
     gpu->statistics.meshesRebuilt += std::exchange(mesh.writes, 0) > 0;
     if (mesh.rangeCount == 0 || mesh.vertices.empty()) return;
@@ -327,8 +333,13 @@ void Renderer::Draw(Mesh& mesh, const MeshDraw& how) {
     gpu->Update(mesh.indexBuffer, Gpu::BufferUse::Indices, std::as_bytes(std::span(mesh.indices)), sizeof(uint16_t));
 
     gpu->SetGlobal(Global::ObjectToWorld, {&how.toWorld[0][0], 16});
-    if (!gpu->Use(
-            {.material = how.material ? *how.material : *plainMesh, .block = how.properties, .fallback = "Error"}))
+    const Variant variant = shadows == Shadows::BeingCast                     ? Variant::Casting
+                            : shadows == Shadows::Cast && how.receivesShadows ? Variant::Shadowed
+                                                                              : Variant::Plain;
+    if (!gpu->Use({.material = how.material ? *how.material : *plainMesh,
+                   .block = how.properties,
+                   .fallback = "Error",
+                   .variant = variant}))
         return;
     gpu->Apply(how.state);
     gpu->Apply(Gpu::Stencil());
@@ -358,6 +369,9 @@ Bitmap Renderer::ReadPixels() {
 
 void Renderer::Restore() {
     gpu->Restart();
+    apart.reset();
+    drawsApart = false;
+    shadows = Shadows::None;
     SetTarget(nullptr);
 }
 

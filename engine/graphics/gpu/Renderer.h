@@ -13,6 +13,7 @@ namespace engine {
 
 class DrawList;
 struct DrawListData;
+class FrameApart;
 class Gpu;
 class Material;
 class Mesh;
@@ -40,7 +41,9 @@ public:
     Renderer(Window& window, ShaderLibrary& shaders);
     ~Renderer();
 
-    void SetQuality(const Quality& value);  // before a frame
+    // Before a frame.
+    void SetQuality(const Quality& value);
+    void SetEffects(const Effects& value) { effects = value; }
     // The time is what shaders see; it should stand still with the game.
     void BeginFrame(double seconds);
     // What this frame cost. Frames that nobody begins count towards the next one.
@@ -66,11 +69,15 @@ public:
     // Only the view's part of the target: depth, and the colour if there is one.
     void ClearView(const Color* color);
     void SetLighting(const Lighting& lighting);
+    // Until the next target, meshes are drawn into the shadow map, as the light sees them through this square,
+    // orthographic view. Their shadows last to the end of the frame; a frame without any gives the map's memory back.
+    void BeginShadows(const CameraView& light);
     struct MeshDraw {
         const Material* material = nullptr;  // none: "Lit"
         const PropertyBlock* properties = nullptr;
         glm::mat4 toWorld{1};
         RenderState state;
+        bool receivesShadows = false;
     };
     void Draw(Mesh& mesh, const MeshDraw& how);
 
@@ -84,7 +91,7 @@ public:
     void Restore();
 
 private:
-    struct FrameApart;
+    enum class Shadows : uint8_t { None, BeingCast, Cast };
     void ShowFrameApart();
     void SetPixels(const Rect& pixels);
     uint64_t LooksOf(const DrawListData& list, float seconds);
@@ -95,7 +102,9 @@ private:
     std::shared_ptr<Material> plainItem, plainMesh;  // for what has no material
     glm::ivec2 targetOrigin{0}, targetSize{0};
     Quality quality;
-    std::unique_ptr<FrameApart> apart;  // while the quality is not the window's
+    Effects effects;
+    Shadows shadows = Shadows::None;
+    std::unique_ptr<FrameApart> apart;  // while there are effects, or the quality is not the window's
     bool drawsApart = false;            // from a frame's beginning until it is put on the screen
     float targetScale = 1;
     float time = 0;

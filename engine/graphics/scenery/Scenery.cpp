@@ -47,6 +47,14 @@ private:
     std::array<glm::vec4, 4> sides;
 };
 
+Renderer::MeshDraw HowToDraw(const Visual& visual) {
+    return {.material = visual.material.get(),
+            .properties = &visual.properties,
+            .toWorld = visual.InWorldSpace() ? glm::mat4(1) : visual.node.ToWorld(),
+            .state = visual.state,
+            .receivesShadows = visual.receivesShadows};
+}
+
 }  // namespace
 
 // --- Cameras and light
@@ -91,6 +99,13 @@ void DirectionalLight::OnDisabled() {
     std::erase(TheScenery().lights, this);
 }
 
+void Volume::OnEnabled() {
+    TheScenery().volumes.push_back(this);
+}
+void Volume::OnDisabled() {
+    std::erase(TheScenery().volumes, this);
+}
+
 // --- Meshes and lines
 
 void Visual::OnEnabled() {
@@ -113,6 +128,7 @@ Mesh::Bounds Visual::WorldBounds() const {
 
 LineRenderer::LineRenderer() : mesh("Line") {
     state.twoSided = true;
+    castsShadows = receivesShadows = false;
 }
 
 void LineRenderer::SetPoints(std::span<const glm::vec3> value) {
@@ -161,6 +177,17 @@ Camera* Scenery::MainCamera() const {
     return found == cameras.end() ? nullptr : *found;
 }
 
+Effects Scenery::FrameEffects() const {
+    const Volume* volume = FirstVolume();
+    if (!volume) return {};
+    const Camera* camera = MainCamera();
+    return {.bloom = volume->bloom.value_or(0),
+            .motionBlur = volume->motionBlur.value_or(0),
+            .chromaticAberration = volume->chromaticAberration.value_or(0),
+            .vignette = volume->vignette.value_or(0),
+            .hdr = Application::Current().Service<Quality>().hdr && (!camera || camera->allowsHdr)};
+}
+
 void Scenery::Draw(Renderer& renderer) {
     if (cameras.empty()) return;
     Arrange(cameras, [](const Camera* camera) { return camera->order; });
@@ -168,10 +195,32 @@ void Scenery::Draw(Renderer& renderer) {
     if (!lights.empty()) {
         lighting.towardsLight = -glm::normalize(glm::vec3(lights[0]->node.ToWorld()[2]));
         lighting.light = glm::vec3(lights[0]->color.ToVector()) * lights[0]->intensity;
+        if (lights[0]->castsShadows) CastShadows(renderer, *lights[0]);
     }
     renderer.SetLighting(lighting);
     for (const Camera* camera : cameras) Draw(renderer, *camera);
     renderer.SetTarget(nullptr);
+}
+
+// The map covers a fixed place and not what a camera sees: so it serves all cameras, and no edge crawls when one moves.
+void Scenery::CastShadows(Renderer& renderer, const DirectionalLight& light) {
+    const float reach = std::max(light.shadowReach, 0.01f);
+    const CameraView view{.placement = light.node.ToWorld(),
+                          .orthographic = true,
+                          .halfHeight = reach,
+                          .nearPlane = -reach,
+                          .farPlane = reach};
+    const Frustum frustum(view);
+    bool begun = false;
+    for (Visual* visual : visuals) {
+        if (!visual->castsShadows || visual->state.blend != Blend::Opaque || visual->layer == BackdropLayer) continue;
+        Mesh* mesh = visual->MeshFor(view);
+        if (!mesh || !frustum.MayShow(visual->WorldBounds())) continue;
+        if (!std::exchange(begun, true)) renderer.BeginShadows(view);
+        Renderer::MeshDraw how = HowToDraw(*visual);
+        how.state = {.twoSided = true};
+        renderer.Draw(*mesh, how);
+    }
 }
 
 void Scenery::Draw(Renderer& renderer, const Camera& camera) {
@@ -196,15 +245,9 @@ void Scenery::Draw(Renderer& renderer, const Camera& camera) {
         return std::tuple(blended, blended ? one.visual->order : 0, blended ? -one.distance : 0.0f);
     });
 
-    for (const Seen& one : seen) {
-        const Visual& visual = *one.visual;
-        renderer.Draw(*one.mesh, {.material = visual.material.get(),
-                                  .properties = &visual.properties,
-                                  .toWorld = visual.InWorldSpace() ? glm::mat4(1) : visual.node.ToWorld(),
-                                  .state = visual.state});
-    }
+    for (const Seen& one : seen) renderer.Draw(*one.mesh, HowToDraw(*one.visual));
 }
 
-REGISTER(Camera, DirectionalLight, MeshRenderer, LineRenderer)
+REGISTER(Camera, DirectionalLight, Volume, MeshRenderer, LineRenderer)
 
 }  // namespace engine

@@ -1,6 +1,7 @@
 #pragma once
 #include <glm/vec3.hpp>
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "core/Component.h"
@@ -11,9 +12,10 @@
 #include "graphics/scenery/Mesh.h"
 
 // What stands in the world: cameras, a light, meshes and lines, as components of nodes. The interface is drawn apart
-// and above. Terrain would be another Visual; shadows another pass of Scenery::Draw before the cameras'.
+// and above.
 namespace engine {
 
+struct Effects;
 class Renderer;
 class RenderTexture;
 
@@ -37,6 +39,7 @@ public:
     Color background = Color::Hex(0x000000);
     Rect viewport{{0, 0}, {1, 1}};  // in parts of the screen or target
     std::shared_ptr<RenderTexture> target;
+    bool allowsHdr = true;  // the main camera's counts, where the quality has it
 
     // From the lower left of the screen or target.
     Rect Pixels() const;
@@ -54,12 +57,27 @@ private:
     glm::vec2 TargetSize() const;
 };
 
-// Shines along its node's z, from infinitely far away. The first enabled one counts. It casts no shadows.
+// Shines along its node's z, from infinitely far away. The first enabled one counts.
 class DirectionalLight : public Component {
 public:
     Color color;
     float intensity = 1;
-    DESCRIBE(DirectionalLight, Component, color, intensity)
+    // Soft ones, within so many units of its node. The nearer that ends, the finer they are.
+    bool castsShadows = false;
+    float shadowReach = 5;
+    DESCRIBE(DirectionalLight, Component, color, intensity, castsShadows, shadowReach)
+
+protected:
+    void OnEnabled() override;
+    void OnDisabled() override;
+};
+
+// Effects on the whole frame, each with its intensity; one without a value it does not have. The first enabled one
+// counts.
+class Volume : public Component {
+public:
+    std::optional<float> bloom, motionBlur, chromaticAberration, vignette;
+    DESCRIBE(Volume, Component, bloom, motionBlur, chromaticAberration, vignette)
 
 protected:
     void OnEnabled() override;
@@ -72,8 +90,10 @@ public:
     std::shared_ptr<Material> material;
     PropertyBlock properties;
     RenderState state;
-    int order = 0;  // among those that are blended; otherwise the farthest comes first
-    int layer = 0;  // 0 to 31, for cameras and for those who pick among visuals
+    int order = 0;                // among those that are blended; otherwise the farthest comes first
+    int layer = 0;                // 0 to 31, for cameras and for those who pick among visuals
+    bool castsShadows = true;     // unless it is blended
+    bool receivesShadows = true;  // as far as its shader asks for the light
 
     // The mesh as this camera sees it; none if there is nothing to see.
     virtual Mesh* MeshFor(const CameraView& view) = 0;
@@ -81,7 +101,7 @@ public:
     // Empty without a mesh.
     Mesh::Bounds WorldBounds() const;
 
-    DESCRIBE(Visual, Component, order, layer)
+    DESCRIBE(Visual, Component, order, layer, castsShadows, receivesShadows)
 
 protected:
     void OnEnabled() override;
@@ -99,7 +119,8 @@ protected:
     const Mesh* Shape() const override { return mesh.get(); }
 };
 
-// A line through points of the world, or of its node's space; widths are world units in both cases.
+// A line through points of the world, or of its node's space; widths are world units in both cases. It has no body,
+// and no part in shadows.
 class LineRenderer : public Visual {
 public:
     LineRenderer();
@@ -138,6 +159,9 @@ public:
 
     bool HasCameras() const { return !cameras.empty(); }  // enabled ones
 
+    Volume* FirstVolume() const { return volumes.empty() ? nullptr : volumes[0]; }
+    Effects FrameEffects() const;
+
     // Light from everywhere: from above, from the sides and from below.
     struct Ambient {
         glm::vec3 sky{0.4f}, equator{0.4f}, ground{0.4f};
@@ -152,6 +176,8 @@ private:
     friend class Camera;
     friend class DirectionalLight;
     friend class Visual;
+    friend class Volume;
+    void CastShadows(Renderer& renderer, const DirectionalLight& light);
     void Draw(Renderer& renderer, const Camera& camera);
 
     struct Seen {
@@ -163,6 +189,7 @@ private:
     std::vector<Camera*> cameras;
     std::vector<DirectionalLight*> lights;
     std::vector<Visual*> visuals;
+    std::vector<Volume*> volumes;
     std::vector<Seen> seen;
 };
 

@@ -168,6 +168,129 @@ TEST_F(SceneryTest, LightsSurfacesByTheirDirection) {
     EXPECT_NEAR(Draw().At(32, 32).red, 102, 1);
 }
 
+// A wall, a board two units before it, and light at 45 degrees from the left: the shadow is the board's right
+// neighbour.
+class ShadowTest : public SceneryTest {
+protected:
+    ShadowTest() {
+        AddCamera();
+        scenery.SetAmbient(glm::vec3(0.2f));
+        for (MeshRenderer* quad : {&wall, &board}) {
+            quad->material = std::make_shared<Material>(shaders.Find("Lit"));
+            quad->properties.Set("_Smoothness", 0.0f);
+        }
+        light.node.SetRotation(glm::angleAxis(glm::radians(45.0f), glm::vec3(0, 1, 0)));
+        light.castsShadows = true;
+    }
+    int RightOfBoard() { return Draw().At(48, 32).red; }
+
+    static constexpr int Dark = 51, Bright = 231;
+    MeshRenderer &wall = AddQuad({0, 0, 0}, White, 8), &board = AddQuad({0, 0, -2}, White);
+    DirectionalLight& light = stage.Scene().AddChild("light").Add<DirectionalLight>();
+};
+
+TEST_F(ShadowTest, FallsAwayFromTheLightAndOnNoSurfaceOfItsOwn) {
+    for (const QualityLevel level : {QualityLevel::High, QualityLevel::Balanced}) {
+        renderer.SetQuality({.level = level});
+        const Bitmap picture = Draw();
+        int wrong = 0;
+        for (int y = 0; y < 64; ++y)
+            for (int x = 0; x < 64; ++x)
+                wrong += picture.At(x, y).red != (x >= 40 && x < 56 && y >= 24 && y < 40 ? Dark : Bright);
+        EXPECT_EQ(wrong, 0);
+    }
+}
+
+TEST_F(ShadowTest, HasASoftEdgeThatIsFinerAtTheHigherLevel) {
+    light.shadowReach = 100;  // texels of about a pixel
+    const auto between = [this](QualityLevel level) {
+        renderer.SetQuality({.level = level});
+        const Bitmap picture = Draw();
+        int count = 0;
+        for (int y = 0; y < 32; ++y) count += picture.At(46, y).red > Dark && picture.At(46, y).red < Bright;
+        return count;
+    };
+    EXPECT_GE(between(QualityLevel::High), 2);
+    EXPECT_GT(between(QualityLevel::Balanced), between(QualityLevel::High));
+}
+
+TEST_F(ShadowTest, ObeysEverySwitch) {
+    for (bool* on : {&light.castsShadows, &board.castsShadows, &wall.receivesShadows}) {
+        EXPECT_EQ(RightOfBoard(), Dark);
+        *on = false;
+        EXPECT_EQ(RightOfBoard(), Bright);
+        *on = true;
+    }
+    light.node.SetPosition({0, 20, 0});
+    EXPECT_EQ(RightOfBoard(), Bright) << "out of reach";
+    light.node.SetPosition({0, 0, 0});
+    board.state.blend = Blend::Over;
+    EXPECT_EQ(RightOfBoard(), Bright) << "glass";
+}
+
+TEST_F(ShadowTest, OutlivesTheContextAndCostsNothingOnceItIsOff) {
+    Draw();
+    Draw();
+    EXPECT_EQ(cost.drawCalls, 4u);
+    EXPECT_EQ(cost.allocations + cost.uploads, 0u);
+    window.RecreateContext();
+    renderer.Restore();
+    EXPECT_EQ(RightOfBoard(), Dark);
+    renderer.SetQuality({.samples = 4, .renderScale = 2});
+    EXPECT_EQ(RightOfBoard(), Dark);
+
+    light.castsShadows = false;
+    renderer.SetQuality({});
+    Draw();
+    EXPECT_EQ(cost.drawCalls, 2u);
+    light.castsShadows = true;
+    Draw();
+    EXPECT_EQ(cost.allocations, 1u) << "the map was given back";
+}
+
+TEST_F(SceneryTest, AVolumePutsEachOfItsEffectsOnTheFrame) {
+    Camera& camera = AddCamera();
+    camera.isMain = true;
+    auto& lamp = AddQuad({0, 0, 0}, White);
+    auto& volume = stage.Scene().AddChild("volume").Add<Volume>();
+    const auto seen = [&](int x, int y) {
+        renderer.SetEffects(scenery.FrameEffects());
+        return Draw().At(x, y);
+    };
+
+    lamp.properties.Set("_BaseColor", glm::vec4(3, 3, 3, 1));
+    EXPECT_EQ(seen(44, 32).red, 0);
+    volume.bloom = 1;
+    const int halo = seen(44, 32).red;
+    EXPECT_GT(halo, 5);
+    stage.application.Service<Quality>().hdr = true;
+    renderer.SetQuality({.samples = 4});
+    EXPECT_GT(seen(44, 32).red, 4 * halo);
+    camera.allowsHdr = false;
+    EXPECT_EQ(seen(44, 32).red, halo);
+    volume.bloom = 0;
+
+    volume.motionBlur = 0.5f;
+    EXPECT_EQ(seen(32, 32), White) << "the first frame has nothing to trail";
+    lamp.node.SetPosition({-2, 2, 0});
+    EXPECT_NEAR(seen(32, 32).red, 108, 2);
+    volume.motionBlur = 0;
+    EXPECT_EQ(seen(32, 32).red, 0);
+
+    volume.chromaticAberration = 1;
+    const Color fringe = seen(8, 9);
+    EXPECT_GT(fringe.red, fringe.blue);
+    volume.chromaticAberration = 0;
+
+    camera.background = White;
+    volume.vignette = 1;
+    EXPECT_EQ(seen(32, 32), White);
+    EXPECT_LT(seen(63, 63).red, 20);
+    volume.SetEnabled(false);
+    EXPECT_EQ(seen(63, 63), White);
+    EXPECT_EQ(cost.drawCalls, 2u) << "the lamp, and the copy that the samples ask for";
+}
+
 TEST_F(SceneryTest, RestCostsNothingAndChangesSendOnlyTheirPart) {
     AddCamera();
     auto& quad = AddQuad({0, 0, 0}, Green);
