@@ -106,9 +106,10 @@ void RopeContacts::Sweep(size_t first, const Bounds3& box, const Found& found) c
     }
 }
 
-void RopeContacts::BuildPairs(std::span<const XpbdRope> ropes, Skip skip) {
+void RopeContacts::BuildPairs(std::span<const XpbdRope> ropes, Skip skip, size_t maxPairs, size_t phase) {
     pairs.clear();
-    for (size_t i = 0; i < segments.size(); ++i) {
+    const size_t count = segments.size();
+    for (size_t turn = 0, i = count ? phase % count : 0; turn < count; ++turn, i = i + 1 < count ? i + 1 : 0) {
         const Segment a = segments[i];
         const auto neighbors = [&](int other) {
             return skip == Skip::Adjacent ? std::abs(a.Index - other) <= 1
@@ -119,6 +120,7 @@ void RopeContacts::BuildPairs(std::span<const XpbdRope> ropes, Skip skip) {
             if (a.RopeOrder != b.RopeOrder || !neighbors(b.Index))
                 pairs.push_back({a.RopeOrder, a.Index, b.RopeOrder, b.Index});
         });
+        if (pairs.size() >= maxPairs) return pairs.resize(maxPairs);
     }
 }
 

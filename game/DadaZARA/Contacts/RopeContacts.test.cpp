@@ -58,6 +58,24 @@ TEST(RopeContacts, FindsWhatComparingAllBoxesFindsAlongAnyAxis) {
     }
 }
 
+TEST(RopeContacts, ASweepMayBeginElsewhereAndEndEarly) {
+    const std::vector<XpbdRope> ropes = Heap(Vec3(0.1f));
+    RopeContacts contacts;
+    contacts.Prepare(ropes, {});
+    const auto sweep = [&](size_t maxPairs, size_t phase) {
+        contacts.BuildPairs(ropes, RopeContacts::Skip::Adjacent, maxPairs, phase);
+        std::vector<std::array<int, 4>> found;
+        for (const SegmentPair& pair : contacts.Pairs()) found.push_back({pair.RopeA, pair.I, pair.RopeB, pair.J});
+        return found;
+    };
+    auto all = sweep(SIZE_MAX, 0);
+    const auto turned = sweep(SIZE_MAX, 100'003);
+    EXPECT_NE(turned, all);
+    std::ranges::rotate(all, std::ranges::find(all, turned[0]));
+    EXPECT_EQ(turned, all);
+    EXPECT_EQ(sweep(7, 100'003), std::vector(turned.begin(), turned.begin() + 7));
+}
+
 TEST(RopeContacts, ARopeThatIsNoNumberHidesNoOtherPair) {
     std::vector<XpbdRope> ropes = Heap(Vec3(0.1f));
     RopeContacts without, with;
