@@ -4,6 +4,7 @@
 #include "DadaZARA.View/RopeDragVisuals.h"
 #include "DadaZARA.View/TestPegboard.h"
 #include "core/Log.h"
+#include "core/maths/Euler.h"
 #include "graphics/TestSurface.h"
 #include "testing/Allocations.h"
 
@@ -73,6 +74,25 @@ TEST_F(RopeLooks, ADragIsMarkedAndTheRopeFollowsInTheSameFrame) {
     EXPECT_THAT(Drawn(marks.node), ElementsAre());
     EXPECT_EQ(CountDrawn("seleced visual"), 0);
     EXPECT_FALSE(tube.Highlighted());
+}
+
+TEST_F(RopeLooks, WorkersMakeTheSameTubesAsTheMainThread) {
+    table.Show(BookLevel(40));
+    const auto meshes = [&](int sharedFrom) {
+        table.View().SetVisualRadius(0.01f);
+        table.View().RebuildTubes();
+        World().jobs.tubeParticles = sharedFrom;
+        table.View().SetVisualRadius(0.05f);
+        table.View().RebuildTubes();
+        std::vector<Vec3> positions;
+        for (const auto& tube : table.View().Tubes)
+            for (const auto& vertex : tube->BuiltMesh().Vertices()) positions.push_back(vertex.Position);
+        World().jobs.tubeParticles = INT_MAX;
+        return positions;
+    };
+    const std::vector<Vec3> alone = meshes(INT_MAX);
+    EXPECT_GT(alone.size(), 1000u);
+    EXPECT_TRUE(meshes(0) == alone);
 }
 
 TEST_F(RopeLooks, EachRefusalHasASignOfItsOwn) {
@@ -281,26 +301,53 @@ TEST_F(RopeLooks, NobodyLiftsAnothersBlockOnInteraction) {
 // ---- The picture
 
 // In the middle of the first level the blue rope lies over the red one.
-TEST(RopePicture, TheUpperRopeShadesTheLowerAndNotItself) {
+class RopePicture : public testing::Test {
+protected:
+    void Show() {
+        table.Show(BookLevel(1));
+        stage.Frame();
+        table.camera->node.SetPosition({0, 1.2f, 0});
+    }
+    int Brightness(Vec3 place) {
+        const Bitmap picture = surface.Frame([&] { stage.application.Service<Scenery>().Draw(surface.renderer); });
+        const glm::ivec2 at(table.Pixel(place));
+        const Color pixel = picture.At(at.x, 63 - at.y);
+        return pixel.red + pixel.green + pixel.blue;
+    }
+    void TearDown() override { EXPECT_EQ(log.Count(Severity::Error), 0u) << "every shader compiles"; }
+
+    const Vec3 onUpper{0, 0.21f, 0}, onLower{0.085f, 0.11f, 0.057f};
     TestSurface surface;
     LogCapture log;
     Stage stage;
-    TestPegboard table(stage, surface.shaders, {64, 64});
-    table.Show(BookLevel(1));
-    stage.Frame();
-    table.camera->node.SetPosition({0, 1.2f, 0});
-    const auto brightness = [&](Vec3 place) {
-        const Bitmap picture = surface.Frame([&] { stage.application.Service<Scenery>().Draw(surface.renderer); });
-        const glm::ivec2 at(table.Pixel(place));
-        const uint8_t* pixel = &picture.pixels[((63 - at.y) * 64 + at.x) * 4];
-        return pixel[0] + pixel[1] + pixel[2];
-    };
-    const Vec3 onUpper(0, 0.21f, 0), onLower(0.085f, 0.11f, 0.057f);
-    const int upper = brightness(onUpper), lower = brightness(onLower);
+    TestPegboard table{stage, surface.shaders, {64, 64}};
+};
+
+TEST_F(RopePicture, TheUpperRopeShadesTheLowerAndNotItself) {
+    Show();
+    const int upper = Brightness(onUpper), lower = Brightness(onLower);
     for (const auto& tube : table.View().Tubes) tube->node.Find("Shadow")->SetActive(false);
-    EXPECT_EQ(brightness(onUpper), upper);
-    EXPECT_GT(brightness(onLower), lower + 15);
-    EXPECT_EQ(log.Count(Severity::Error), 0u) << "every shader compiles";
+    EXPECT_EQ(Brightness(onUpper), upper);
+    EXPECT_GT(Brightness(onLower), lower + 15);
+}
+
+TEST_F(RopePicture, SoDoesALightThatCastsShadowsButNotWhereTheyArePainted) {
+    auto& light = stage.Scene().AddChild("light").Add<DirectionalLight>();
+    light.node.SetRotation(Euler({50, 56, 0}));  // along the lower rope
+    light.castsShadows = true;
+    const auto darkening = [&](Vec3 place) {
+        const int shadowed = Brightness(place);
+        light.node.SetPosition({0, 50, 0});  // the board is out of its reach
+        const int lit = Brightness(place);
+        light.node.SetPosition(Vec3(0));
+        return lit - shadowed;
+    };
+    Show();
+    EXPECT_EQ(darkening(onLower), 0);
+    table.board->paintsShadows = false;
+    Show();
+    EXPECT_EQ(darkening(onUpper), 0);
+    EXPECT_GT(darkening(onLower), 15);
 }
 
 }  // namespace

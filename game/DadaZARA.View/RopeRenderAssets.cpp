@@ -197,6 +197,7 @@ void BlendOverBoard(Visual& visual, RopeLayer layer) {
     visual.state.blend = Blend::Over;
     visual.state.writesDepth = false;
     visual.order = static_cast<int>(layer);
+    visual.receivesShadows = layer == RopeLayer::Planks;
 }
 
 }  // namespace DadaZARA

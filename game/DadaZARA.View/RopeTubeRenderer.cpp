@@ -20,13 +20,6 @@ RopeTubeRenderer& RopeTubeRenderer::Create(RopeWorld& world, int rope, int radia
     tube.renderer = &node.Add<MeshRenderer>();
     tube.renderer->mesh = tube.geometry->Mesh();
     tube.renderer->material = std::move(material);
-
-    if (const RopeMaterial shade = RopeRenderAssets::DropShadow()) {
-        tube.shadow = &node.AddChild("Shadow").Add<MeshRenderer>();
-        tube.shadow->mesh = tube.geometry->Mesh();
-        tube.shadow->material = shade;
-        BlendOverBoard(*tube.shadow, RopeLayer::DropShadows);
-    }
     return tube;
 }
 
@@ -47,10 +40,14 @@ void RopeTubeRenderer::RebuildGathering(Vec3 anchor, float remaining) {
 }
 
 void RopeTubeRenderer::RebuildPrepared(const glm::mat4& pose) {
+    if (PrepareGeometry(pose)) BuildGeometry(Rope());
+}
+
+bool RopeTubeRenderer::PrepareGeometry(const glm::mat4& pose) {
     const XpbdRope& rope = Rope();
     const Inputs now{glm::inverse(node.ToWorld()) * pose, RadiusScale * visualRadius, startDepth, endDepth,
                      rope.VisualSmoothingRevision};
-    if (built == now && builtPoints == rope.P) return;
+    if (built == now && builtPoints == rope.P) return false;
     built = now;
     builtPoints.reserve(rope.P.capacity());
     builtPoints = rope.P;
@@ -58,10 +55,13 @@ void RopeTubeRenderer::RebuildPrepared(const glm::mat4& pose) {
     const bool seen = now.radius > 1e-5f && rope.Count() >= 2;
     renderer->SetEnabled(seen);
     if (shadow) shadow->SetEnabled(seen);
-    if (!seen) return;
-    smoother.Build(rope, startDepth, endDepth);
-    geometry->Build(smoother, {now.toLocal, now.radius, startDepth > 0, endDepth > 0});
     if (shadow) shadow->properties.Set("_Radius", now.radius * Length(Vec3(pose[0])));
+    return seen;
+}
+
+void RopeTubeRenderer::BuildGeometry(const XpbdRope& rope) {
+    smoother.Build(rope, startDepth, endDepth);
+    geometry->Build(smoother, {built->toLocal, built->radius, startDepth > 0, endDepth > 0});
 }
 
 void RopeTubeRenderer::SetVisualRadius(float radius) {
@@ -109,6 +109,17 @@ float RopeTubeRenderer::LengthTiling() const {
 
 glm::vec4 RopeTubeRenderer::Emission() const {
     return look ? look->emission : (skin ? skin->Emission : RopeSkinSO().Emission).ToVector();
+}
+
+void RopeTubeRenderer::PaintShadow() {
+    renderer->castsShadows = renderer->receivesShadows = false;
+    const RopeMaterial shade = RopeRenderAssets::DropShadow();
+    if (shadow || !shade) return;
+    shadow = &node.AddChild("Shadow").Add<MeshRenderer>();
+    shadow->mesh = geometry->Mesh();
+    shadow->material = shade;
+    BlendOverBoard(*shadow, RopeLayer::DropShadows);
+    if (std::exchange(built, std::nullopt)) RebuildPrepared();
 }
 
 void RopeTubeRenderer::ApplyAppearance(float smoothness) {

@@ -10,7 +10,7 @@ namespace DadaZARA {
 class RopeWorld;
 class XpbdRope;
 
-// Draws one rope of a world as a tube along its smoothed path, and its shadow from the same mesh.
+// Draws one rope of a world as a tube along its smoothed path. It casts and receives the light's shadows.
 class RopeTubeRenderer : public engine::Component {
 public:
     static constexpr float VisualRadiusScale = 0.93f;
@@ -24,6 +24,10 @@ public:
     void RebuildGathering(Vec3 anchor, float remaining);
     // For a caller that has brought the world's render smoothing up to date for all its tubes.
     void RebuildPrepared(const glm::mat4& pose = glm::mat4(1));
+    // The same in two steps, for a batch. The first says whether the second is due; that one touches nothing but this
+    // tube's path and mesh, so a worker may do it.
+    bool PrepareGeometry(const glm::mat4& pose = glm::mat4(1));
+    void BuildGeometry(const XpbdRope& rope);
     void SetVisualRadius(float radius);
     void SetAttachmentDepth(bool start, float depth);  // how far that end goes on down, into its handle
     float RadiusScale = 1;
@@ -42,6 +46,8 @@ public:
     void SetLook(float lengthTiling, glm::vec4 emission);
     float LengthTiling() const;
     glm::vec4 Emission() const;
+    // Takes no more part in the light's shadows, and has one painted from its own mesh: cheaper, and always the same.
+    void PaintShadow();
 
     // ---- For tools
     engine::MeshRenderer& Renderer() const { return *renderer; }

@@ -95,7 +95,8 @@ Node* RopeWorldView::AddMatrixGridVisual(const IBoard& board, float lineWidth, s
     Node& grid = node.AddChild("ContentGrid");
     grid.SetWorldPosition({0, 0.002f, 0});
     const RopeLook look{.material = std::move(material), .tint = {0.31f, 0.33f, 0.38f, 1}};
-    AddTinted(grid, GridMesh(board, Max(lineWidth, 0.0005f)), look, RopeRenderAssets::GridSmoothness);
+    AddTinted(grid, GridMesh(board, Max(lineWidth, 0.0005f)), look, RopeRenderAssets::GridSmoothness).castsShadows =
+        false;
     return &grid;
 }
 
@@ -158,8 +159,23 @@ void RopeWorldView::AddTube(int rope, const RopeLook& look) {
 }
 
 void RopeWorldView::RebuildTubes() {
-    for (int rope = 0; rope < std::ssize(Tubes); ++rope)
-        if (Tubes[rope] && !world->Ropes[rope].Retracted) Tubes[rope]->RebuildPrepared();
+    meshBatch.clear();
+    meshBatch.reserve(Tubes.size());
+    int particles = 0;
+    for (int index = 0; index < std::ssize(Tubes); ++index)
+        if (const XpbdRope& rope = world->Ropes[index];
+            Tubes[index] && !rope.Retracted && Tubes[index]->PrepareGeometry()) {
+            meshBatch.emplace_back(Tubes[index].Get(), &rope);
+            particles += rope.Count();
+        }
+    const auto build = [this](int begin, int end) {
+        for (int at = begin; at < end; ++at) meshBatch[at].first->BuildGeometry(*meshBatch[at].second);
+    };
+    const int count = static_cast<int>(meshBatch.size());
+    if (count > 1 && particles >= world->jobs.tubeParticles)
+        world->jobs.Share(count, 1, build);
+    else
+        build(0, count);
 }
 
 void RopeWorldView::SetVisualRadius(float radius) {

@@ -20,6 +20,7 @@ class RopeDragVisuals;
 class RopeDropFeedback;
 class RopeTubeRenderer;
 class RopeWorld;
+class XpbdRope;
 
 // Puts the rope world of its node on the screen and under the player's fingers. Add it before the world's first rope;
 // it adds the world too if there is none.
@@ -80,8 +81,9 @@ private:
     engine::Ref<RopeDragVisuals> dragVisuals;
     engine::Ref<RopeDropFeedback> dropFeedback;
     engine::Ref<engine::LineRenderer> gauge;
-    bool gaugeWanted = false;            // in this frame
-    std::shared_ptr<engine::Mesh> cube;  // of all handles
+    bool gaugeWanted = false;                                              // in this frame
+    std::shared_ptr<engine::Mesh> cube;                                    // of all handles
+    std::vector<std::pair<RopeTubeRenderer*, const XpbdRope*>> meshBatch;  // the tubes that change in this frame
 };
 
 }  // namespace DadaZARA

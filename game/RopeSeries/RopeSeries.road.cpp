@@ -1,9 +1,13 @@
 #include "RopeSeries/RopeSeries.road.h"
 
+#include "graphics/Display.h"
+
 namespace RopeSeries::Road {
 
 using DadaZARA::BookLevel;
 using DadaZARA::RopeContentSource;
+using engine::Quality;
+using engine::QualityLevel;
 
 ROAD("rope-series") {
     player.LogInAs(Returning);
@@ -13,6 +17,8 @@ ROAD("rope-series") {
     GoToPier(player);
     AwaitLevel(player, 1);
     player.Picture("first");
+    const QualityLevel& quality = player.App().Service<Quality>().level;
+    player.Check(quality == QualityLevel::Balanced, "ropes are drawn at the balanced level");
     player.Check(Levels(player).CurrentPublishedResult()->Source == RopeContentSource::Remote, "it was downloaded");
     player.CheckEqual(Levels(player).PublishedMaxNumber(), 100, "levels in the series");
     Untangle(player, 1);
@@ -29,6 +35,7 @@ ROAD("rope-series") {
     Untangle(player, 2);
     player.Run(0.1);
     MiniGames::Road::GoHome(player, "GamePanel");
+    player.Check(quality == QualityLevel::High, "the town has its own level back");
 
     // Another day he goes on where he left off, and leafs forward to a larger board.
     player.Restart();

@@ -8,6 +8,7 @@
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/Panels.h"
 #include "boot/GameServer.h"
+#include "core/maths/Euler.h"
 #include "graphics/scenery/Scenery.h"
 #include "ui/Interface.h"
 
@@ -31,7 +32,15 @@ void RopeSeriesHost::OnFirstFrame() {
     Panels::Show(PanelType::GamePanel);
 }
 
+// The town's sun stands at the upper left.
+DirectionalLight* RopeSeriesHost::CreateKeyLight() {
+    DirectionalLight* light = RopeDemoBootstrap::CreateKeyLight();
+    light->node.SetRotation(Euler({58, 143, 0}));
+    return light;
+}
+
 void RopeSeriesHost::SetupFloor() {
+    pegboard->paintsShadows = false;
     DemoCamera()->clear = CameraClear::Depth;  // the scene has its own backdrop and board
 }
 

@@ -18,6 +18,7 @@ public:
 protected:
     // The default tangle is only for those who can get no level.
     bool ApplyInitialContentOnStart() const override { return IsContentWorkflowReady(); }
+    engine::DirectionalLight* CreateKeyLight() override;
     void SetupFloor() override;
     void OnContentWorkflowReady() override;
     void OnCreated() override;

@@ -1,4 +1,4 @@
-// A braided cord seen from above, lit from the upper left whatever lights the scene has: plain on top, shade along the
+// A braided cord seen from above, lit from the upper left unless a light casts shadows: plain on top, shade along the
 // lower right, a light line along the upper left. All of it is laid out by how far a pixel lies to the side of the
 // cord's middle, not by the tube's own rings, so nothing turns when a rope does. Handles, marks and floors, which have
 // no tangents, get the three tones alone; where their own colour is clear, they keep it and take no tint.
@@ -15,7 +15,12 @@
 #property float _Plaited = 1
 
 #fragment
-const vec2 Sun = vec2(-0.6, 0.8);  // x and z
+// x and z. Shade and cast shadow must lie on the same side.
+#ifdef SHADOWED
+#define Sun normalize(_TowardsLight.xz + 1e-5)
+#else
+const vec2 Sun = vec2(-0.6, 0.8);
+#endif
 
 // 1 within `reach` of 0, with edges a pixel wide.
 float Within(float reach, float value, float pixel) { return clamp((reach - abs(value)) / pixel + 0.5, 0.0, 1.0); }
@@ -55,5 +60,7 @@ vec4 Paint() {
     vec3 plain = color.rgb * mix(vec3(1.0), _BaseColor.rgb, color.a) * textureLod(_BaseMap, onMap, 0.0).rgb;
     vec3 normal = normalize(gl_FrontFacing ? worldNormal : -worldNormal);
     vec3 toned = worldTangent.w > 0.5 ? Cord(plain, normal) : Thing(plain, normal);
+    // What is turned from the light has its shade already.
+    toned = Shadowed(toned, mix(1.0, Sunlit(), smoothstep(0.0, 0.25, dot(normal, _TowardsLight.xyz))));
     return Multiplied(vec4(toned + _EmissionColor.rgb, _BaseColor.a));
 }

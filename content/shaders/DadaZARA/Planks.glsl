@@ -46,5 +46,5 @@ vec4 Paint() {
 
     vec4 seen = Multiplied(vec4(Ink, 0.3 * (1.0 - smoothstep(-0.1, 0.09, OutsideBoard(place - vec2(0.02, -0.1))))));
     seen = mix(seen, _Lip, Covered(OutsideBoard(place + vec2(0.0, 0.05)), pixel));
-    return mix(seen, vec4(face, 1.0), Covered(OutsideBoard(place), pixel));
+    return mix(seen, vec4(Shadowed(face, Sunlit()), 1.0), Covered(OutsideBoard(place), pixel));
 }

@@ -9,6 +9,7 @@
 #include "ReZazeroveUI/Scenes/SceneTransitionManager.h"
 #include "core/Log.h"
 #include "core/maths/Euler.h"
+#include "graphics/Display.h"
 #include "graphics/scenery/Scenery.h"
 #include "ui/Interface.h"
 
@@ -21,9 +22,15 @@ REGISTER(RopeDemoBootstrap)
 
 constexpr const char* ReadinessKey = "RopeScene";
 
+static QualityLevel& CurrentQuality() {
+    return Application::Current().Service<Quality>().level;
+}
+
 // ---- Its life
 
 void RopeDemoBootstrap::OnCreated() {
+    if (BalancedRendering && CurrentQuality() != QualityLevel::Balanced)
+        previousQuality = std::exchange(CurrentQuality(), QualityLevel::Balanced);
     RopeInputGate::Register(RopeInputGate::Blocker::Of<&RopeDemoBootstrap::IsCovered>(this));
     if (!Enabled()) return StartContentWorkflow();
     if (auto* scenes = SceneTransitionManager::Instance()) scenes->RegisterReadinessKey(ReadinessKey);
@@ -44,6 +51,7 @@ void RopeDemoBootstrap::OnDestroyed() {
     ready = false;
     session.reset();
     RopeRemoteAssets::Current().ReleaseAll();
+    if (previousQuality && CurrentQuality() == QualityLevel::Balanced) CurrentQuality() = *previousQuality;
 }
 
 Task RopeDemoBootstrap::StartUp() {
@@ -135,6 +143,7 @@ DirectionalLight* RopeDemoBootstrap::CreateKeyLight() {
     auto& light = node.AddChild("KeyLight").Add<DirectionalLight>();
     light.color = Color::From({1, 0.96f, 0.9f, 1});
     light.intensity = 1.15f;
+    light.castsShadows = true;
     light.node.SetRotation(Euler({52, -34, 0}));
     return &light;
 }
@@ -165,6 +174,7 @@ void RopeDemoBootstrap::AttachDeveloperTools() {
 void RopeDemoBootstrap::OnContentWorldPromoted(RopeWorld& world) {
     world.DebugToolsEnabled = debugToolsEnabled;
     if (rig) rig->Bind(camera.Get(), &world, world.Settings(), Framing);
+    FitShadows(world);
     published.NotifyPublishedWorldPromoted(world);
     if (tools) tools->OnWorldPromoted(world);
 }
@@ -187,6 +197,15 @@ void RopeDemoBootstrap::FailContent(std::string message) {
 // A finger on a button or a window takes no rope.
 bool RopeDemoBootstrap::IsCovered(glm::vec2 screenPoint) const {
     return Application::Current().Service<Interface>().pointers.TopAt(screenPoint) != nullptr;
+}
+
+void RopeDemoBootstrap::FitShadows(const RopeWorld& world) {
+    if (!keyLight || !keyLight->castsShadows || !world.Board()) return;
+    constexpr float Overhang = 0.6f;  // of ropes that are lifted or swing out
+    const BoardRect rect = world.Board()->VisualBounds();
+    const Box board{{rect.XMin, rect.ZMin}, {rect.XMax, rect.ZMax}};
+    keyLight->node.SetWorldPosition({board.Centre().x, world.FloorY(), board.Centre().y});
+    keyLight->shadowReach = glm::length(board.Size()) / 2 + Overhang;
 }
 
 bool RopeDemoBootstrap::SetFraming(float value) {

@@ -5,7 +5,8 @@
 
 namespace engine {
 class DirectionalLight;
-}
+enum class QualityLevel : uint8_t;
+}  // namespace engine
 
 namespace DadaZARA {
 
@@ -31,6 +32,7 @@ public:
     std::shared_ptr<RopeContentCatalog> ContentCatalog;  // none: the downloaded ones
     std::shared_ptr<RopeSkinCatalog> SkinCatalog;
     float Framing = 1;
+    bool BalancedRendering = true;  // the quality level is Balanced while this host lives
 
     // The first content is the first of these that is given: a packaged level of schema 1, the one that was used last,
     // a layout of the catalog, the default tangle.
@@ -59,7 +61,6 @@ public:
     // The developer tools' own.
     int RadialSegments = 16;
     bool RunAutoCapture = false, DebugPanelOpen = false;
-    bool BalancedRendering = true;  // no quality goes by that name here, so nothing is switched
     glm::vec2 DebugButtonPos{12, 12};
 
     // ---- Its parts
@@ -124,6 +125,7 @@ private:
     engine::Task StartUp();
     void StartContentWorkflow();
     void SetupCamera();
+    void FitShadows(const RopeWorld& world);
     bool IsCovered(glm::vec2 screenPoint) const;
     void AttachDeveloperTools();
     void EnsureInitialContent();
@@ -136,6 +138,7 @@ private:
     engine::Ref<engine::DirectionalLight> keyLight;
     engine::Ref<RopeCameraRig> rig;
     engine::Ref<IRopeDeveloperTools> tools;
+    std::optional<engine::QualityLevel> previousQuality;  // if this host has switched it
     bool debugToolsEnabled = false, initialDefaultApplied = false, ready = false;
 };
 

@@ -47,7 +47,11 @@ RopeAddPlacementJob::~RopeAddPlacementJob() = default;
 
 std::unique_ptr<RopeAddPlacementJob> RopeAddPlacementJob::TryBegin(Order order, std::string& error) {
     std::unique_ptr<RopeAddPlacementJob> job;
-    Passes(error, [&] { job.reset(new RopeAddPlacementJob(std::move(order))); });
+    try {
+        Passes(error, [&] { job.reset(new RopeAddPlacementJob(std::move(order))); });
+    } catch (const std::exception& failure) {
+        error = Format("staging 初始化异常：{0}", failure.what());
+    }
     return job;
 }
 

@@ -37,6 +37,7 @@ RopeRenderSnapshot Capture(std::string reason, const Subject& subject) {
     Application& application = Application::Current();
     const DeviceInfo& device = Device::Current().Info();
     const Scenery::Ambient& ambient = application.Service<Scenery>().ambient;
+    const Quality& quality = application.Service<Quality>();
     RopeRenderSnapshot facts{
         .reason = std::move(reason),
         .capturedUtc = UtcNowAs("yyyy-MM-dd HH:mm:ss"),
@@ -46,13 +47,16 @@ RopeRenderSnapshot Capture(std::string reason, const Subject& subject) {
         .deviceModel = device.model,
         .graphicsDevice = Display::GpuName(),
         .graphicsVersion = Display::GpuVersion(),
-        .qualityAntiAliasing = application.Service<Quality>().samples.value_or(Display::Samples()),
+        .qualityLevel = static_cast<int>(quality.level),
+        .qualityName = std::string(EnumName(quality.level)),
+        .qualityAntiAliasing = quality.samples.value_or(Display::Samples()),
         .ambientMode = ambient.sky == ambient.ground && ambient.sky == ambient.equator ? "Flat" : "Gradient",
         .note = Note(subject)};
     if (subject.material) DescribeMaterial(*subject.material, facts);
     if (subject.keyLight) {
         facts.keyLightPresent = facts.renderSettingsSun = true;
         facts.keyLightType = "Directional";
+        if (subject.keyLight->castsShadows) facts.keyLightShadows = "Soft";
         facts.keyLightIntensity = subject.keyLight->intensity;
     }
     if (subject.camera) {

@@ -106,13 +106,14 @@ private:
         return camera;
     }
 
-    void AddCube(const std::string& name, Vec3 place, Vec3 size, glm::vec4 tint, float smoothness) {
+    MeshRenderer& AddCube(const std::string& name, Vec3 place, Vec3 size, glm::vec4 tint, float smoothness) {
         MeshRenderer& cube = node.AddChild(name).Add<MeshRenderer>();
         cube.node.SetPosition(place);
         cube.node.SetScale(size);
         cube.mesh = Mesh::Cube();
         cube.material = RopeRenderAssets::Shared();
         RopeRenderAssets::ApplyTint(cube, tint, smoothness);
+        return cube;
     }
 
     void DrawBoard(const IBoard& board) {
@@ -129,7 +130,8 @@ private:
             const bool locked = socket.Kind == BoardSocketKind::Locked;
             const float side = locked ? 0.16f : 0.11f;
             AddCube("Socket_" + socket.Id, {socket.X, 0.015f, socket.Z}, {side, 0.02f, side},
-                    locked ? LockedTint : glm::vec4(0.30f, 0.72f, 0.95f, 1), 0.05f);
+                    locked ? LockedTint : glm::vec4(0.30f, 0.72f, 0.95f, 1), 0.05f)
+                .castsShadows = false;
         }
     }
 

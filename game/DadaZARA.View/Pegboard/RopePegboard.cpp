@@ -4,6 +4,7 @@
 
 #include "DadaZARA.View/RopeContactShadow.h"
 #include "DadaZARA.View/RopeRenderAssets.h"
+#include "DadaZARA.View/RopeTubeRenderer.h"
 #include "DadaZARA/World/RopeWorld.h"
 
 namespace DadaZARA {
@@ -70,7 +71,16 @@ void RopePegboard::Dress(RopeWorld& world) {
                                                          RopeHandleVisuals::FinishSeconds);
     HandleVisuals->Rebind(&world);
     SocketHints->Rebind(&world);
+    ChooseShadows(world);
     CutPlanks(world);
+}
+
+void RopePegboard::ChooseShadows(RopeWorld& world) const {
+    if (paintsShadows)
+        return world.node.EachInSubtree<RopeTubeRenderer>([](RopeTubeRenderer& tube) { tube.PaintShadow(); });
+    world.node.EachInSubtree<MeshRenderer>([](MeshRenderer& part) {
+        if (part.order == static_cast<int>(RopeLayer::DropShadows)) part.node.SetActive(false);
+    });
 }
 
 void RopePegboard::Clear() {

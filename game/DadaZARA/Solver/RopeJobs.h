@@ -18,7 +18,7 @@ struct RopeJobs {
 
     // From which size on a loop is shared. Waking the workers costs more than a whole pass over a level of ordinary
     // size; `./bench rope` prints both ways.
-    int strandParticles = 4096, contactPairs = 16384, renderPairs = 32768;
+    int strandParticles = 4096, contactPairs = 16384, renderPairs = 32768, tubeParticles = 4096;
 
     // Calls `work` with the first item and the one behind the last, `batch` at a time, and waits for all of them.
     void Share(int count, int batch, const std::function<void(int begin, int end)>& work) const;
