@@ -5,6 +5,7 @@
 #include "MainGame/Services/Profile/UserDataService.h"
 #include "device/TestDevice.h"
 #include "graphics/Display.h"
+#include "graphics/scenery/Scenery.h"
 #include "tour/Road.h"
 #include "ui/Interface.h"
 
@@ -131,8 +132,12 @@ void ReadTheLog(Player& player) {
     const Quality quality = player.App().Service<Quality>();
     player.Check(quality == Quality{.samples = 4, .renderScale = 0.5f}, "the quality is as chosen");
     player.CheckEqual(player.App().targetFrameRate, 30, "the frame rate");
-    player.Picture("half-scale").Tap("PPTabButton").Tap("Bloom_Toggle").Tap("Reset_Button").Picture("effects");
-    Logs(player, Severity::Warning, "未找到泛光覆盖");
+    player.Picture("half-scale").Tap("PPTabButton").Tap("Bloom_Toggle").Tap("Vignette_Toggle").Tap("Chromatic_Toggle");
+    const Scenery& scenery = player.App().Service<Scenery>();
+    player.Check(scenery.FrameEffects().bloom == 1 && scenery.FrameEffects().vignette == 0.4f, "the effects are on");
+    Logs(player, Severity::Info, "暗角(Vignette): 启用, 强度: 0.40");
+    player.Picture("effects").Tap("Reset_Button");
+    player.Check(!scenery.FrameEffects().Any() && scenery.FrameEffects().hdr, "the defaults are back");
 }
 }  // namespace
 

@@ -71,6 +71,17 @@ public:
         JumpToSceneAsync(sceneName);
     }
 
+    // The shop is a module beside this one, so its commands are called by name.
+    void CommandShop(const std::string& command) {
+        bool found = false;
+        Application::Current().world.Scene().EachInSubtree<Component>([&](Component& component) {
+            const Method* method = component.Type().FindMethod("Debug_" + command);
+            if (method) method->call(component.Type().fromObject(&component), {});
+            found |= method != nullptr;
+        });
+        AppendStatus(found ? "→ " + command : "请先进入甜品店");
+    }
+
     void FocusOnDesktop() {
         if (inputField->node.ActiveInTree() && Device::Current().Info().platform != "Android") inputField->Focus();
     }
@@ -78,9 +89,9 @@ public:
     DESCRIBE(DebugGmConsolePanel, BasePanel, inputField, statusText, taskCodeInput, clearStageSceneIdInput,
              clearStageLevelInput, mgmtLevelInput, unlockLevelInput, mailTypeDropdown, mailTypeInput, mailCountInput,
              lifeSecondsInput, weakHoursInput, weakMinutesInput, weakSecondsInput, lifeResetMarkToggle,
-             lifeReviveToggle, storyIdInput, handle, OpenScene, SendCommand, OnClickTaskExec, OnClickClearStageExec,
-             OnClickMgmtExec, OnClickUnlockExec, OnClickStoryExec, OnClickMailExec, OnClickLifeExec, OnClickWeakExec,
-             OnClickClearLoginCache, OnClickClear, FocusOnDesktop)
+             lifeReviveToggle, storyIdInput, handle, OpenScene, CommandShop, SendCommand, OnClickTaskExec,
+             OnClickClearStageExec, OnClickMgmtExec, OnClickUnlockExec, OnClickStoryExec, OnClickMailExec,
+             OnClickLifeExec, OnClickWeakExec, OnClickClearLoginCache, OnClickClear, FocusOnDesktop)
 
 protected:
     void OnStart() override {

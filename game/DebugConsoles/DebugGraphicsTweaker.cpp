@@ -79,18 +79,39 @@ int GetTargetFrameRate() {
 }
 
 void SetCameraHDR(bool enable) {
-    if (!Application::Current().Service<Scenery>().MainCamera())
-        return Log::Warning("[画质设置] 未找到主相机(Main Camera not found)");
-    DebugGraphicsTweakerPipeline::SetPipelineHdr(enable);
+    Camera* camera = Application::Current().Service<Scenery>().MainCamera();
+    if (!camera) return Log::Warning("[画质设置] 未找到主相机(Main Camera not found)");
+    camera->allowsHdr = enable;
+    Log::Info("[画质设置] 相机 HDR: {}", enable ? "启用" : "禁用");
+}
+
+bool GetCameraHDR() {
+    const Camera* camera = Application::Current().Service<Scenery>().MainCamera();
+    return camera && camera->allowsHdr;
 }
 
 }  // namespace DebugGraphicsTweaker
 
 namespace DebugGraphicsTweakerPipeline {
 
-static void MissOverride(std::string_view warning) {
+static Ref<Volume>& GlobalVolume() {
+    struct Found {
+        Ref<Volume> volume;
+    };
+    return Application::Current().Service<Found>().volume;
+}
+
+struct Effect {
+    std::optional<float> Volume::* intensity;
+    std::string_view name, whenMissing;
+};
+
+static void Set(const Effect& effect, bool enable, float intensity) {
     InitializeVolume();
-    Log::Warning(warning);
+    Volume* volume = GlobalVolume().Get();
+    if (!volume || !(volume->*effect.intensity)) return Log::Warning("[画质设置] {}", effect.whenMissing);
+    volume->*effect.intensity = enable ? intensity : 0;
+    Log::Info("[画质设置] {}: {}", effect.name, enable ? fmt::format("启用, 强度: {:.2f}", intensity) : "禁用");
 }
 
 void SetRenderScale(float scale) {
@@ -102,28 +123,36 @@ float GetRenderScale() {
     return Settings().renderScale;
 }
 
-void SetPipelineHdr(bool) {
-    Log::Warning("[画质设置] 未找到渲染管线资产(pipeline asset not found)");
+void SetPipelineHdr(bool enable) {
+    Settings().hdr = enable;
+    Log::Info("[画质设置] 渲染管线 HDR 支持: {}", enable ? "启用" : "禁用");
 }
 
 void InitializeVolume() {
-    Log::Warning("[画质设置] 未找到全局 Volume，请在场景中添加 Volume 组件并分配 Profile");
+    if (GlobalVolume()) return;
+    GlobalVolume() = Application::Current().Service<Scenery>().FirstVolume();
+    if (!GlobalVolume()) return Log::Warning("[画质设置] 未找到全局 Volume，请在场景中添加 Volume 组件并分配 Profile");
+    Log::Info("[画质设置] Volume 初始化完成: {}", GlobalVolume()->node.Name());
 }
 
-void SetBloom(bool, float) {
-    MissOverride("[画质设置] 未找到泛光覆盖(Bloom Override not found in Volume Profile)");
+void SetBloom(bool enable, float intensity) {
+    Set({&Volume::bloom, "泛光(Bloom)", "未找到泛光覆盖(Bloom Override not found in Volume Profile)"}, enable,
+        intensity);
 }
 
-void SetMotionBlur(bool, float) {
-    MissOverride("[画质设置] 未找到动态模糊覆盖(Motion Blur Override not found)");
+void SetMotionBlur(bool enable, float intensity) {
+    Set({&Volume::motionBlur, "动态模糊(Motion Blur)", "未找到动态模糊覆盖(Motion Blur Override not found)"}, enable,
+        intensity);
 }
 
-void SetChromaticAberration(bool, float) {
-    MissOverride("[画质设置] 未找到色差覆盖(Chromatic Aberration Override not found)");
+void SetChromaticAberration(bool enable, float intensity) {
+    Set({&Volume::chromaticAberration, "色差(Chromatic Aberration)",
+         "未找到色差覆盖(Chromatic Aberration Override not found)"},
+        enable, intensity);
 }
 
-void SetVignette(bool, float) {
-    MissOverride("[画质设置] 未找到暗角覆盖(Vignette Override not found)");
+void SetVignette(bool enable, float intensity) {
+    Set({&Volume::vignette, "暗角(Vignette)", "未找到暗角覆盖(Vignette Override not found)"}, enable, intensity);
 }
 
 void ResetPipelineDefaults() {

@@ -24,14 +24,15 @@ void SetTargetFrameRate(int fps);  // negative: as many as the display shows
 int GetTargetFrameRate();
 
 void SetCameraHDR(bool enable);
+bool GetCameraHDR();  // false without a main camera
 }  // namespace DebugGraphicsTweaker
 
-// The renderer has neither a high dynamic range nor post-processing: wishes for them are answered with a warning.
 namespace DebugGraphicsTweakerPipeline {
 void SetRenderScale(float scale);  // 0.1 to 2, in hundredths
 float GetRenderScale();
 void SetPipelineHdr(bool enable);
 
+// The effects are those of the first volume that is found; the consoles' screen brings one.
 void InitializeVolume();
 void SetBloom(bool enable, float intensity);
 void SetMotionBlur(bool enable, float intensity);

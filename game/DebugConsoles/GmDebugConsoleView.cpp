@@ -43,7 +43,7 @@ protected:
                  Tweaker::SetTextureQuality);
         BindScreen();
 
-        BindToggle("CameraHDR_Toggle", false, Tweaker::SetCameraHDR);
+        BindToggle("CameraHDR_Toggle", Tweaker::GetCameraHDR(), Tweaker::SetCameraHDR);
         BindButton("PipelineHDR_On", [] { Pipeline::SetPipelineHdr(true); });
         BindButton("PipelineHDR_Off", [] { Pipeline::SetPipelineHdr(false); });
 

@@ -106,6 +106,22 @@ ROAD("dessert-flourishing", .screen = {1080, 2400}) {
     player.Check(player.Has("Grid_08/onSale") && player.Has("Grid_02/retired"), "the macchiato has replaced the latte");
 }
 
+ROAD("dessert-commands", .debug = true) {
+    EnterFlourishingShop(player);
+    const ShopFloor& floor = Shop().floor;
+    const int32_t level = Shop().CurrentLevel();
+    player.Tap("gmHandle").Tap("shopLevel").Await("the next level", [&] { return Shop().CurrentLevel() > level; });
+    player.Await("the shop is at rest", [] { return !Shop().IsBusy(); });
+    const int64_t coins = Shop().TotalCoins();
+    player.Tap("shopCoins").Tap("shopStock");
+    player.CheckEqual(Shop().TotalCoins(), coins + 100, "the coins that are shown");
+    player.CheckEqual(floor.GetStock(4), floor.GetMaxStock(4), "the last tray");
+    player.Tap("shopCustomers").Tap("shopOpen").Picture("console");
+    player.Check(!floor.GameAvailable() && floor.CountActiveCustomers() == 0, "the shop is closed and empty");
+    player.Tap("gmHandle").Open("ExtensionPopupPanel");
+    player.Picture("popup").Tap("知道了").Gone("ExtensionPopupPanel");
+}
+
 LOOK("DessertShop") {
     Enter(player);
 }
