@@ -37,6 +37,11 @@ void CatalogRemoteUrlBridge::ClearReportedFailures() {
     pendingFailures.clear();
 }
 
+void CatalogRemoteUrlBridge::ResetForLogout() {
+    if (service) service->Clear();
+    ClearReportedFailures();
+}
+
 // One request, however many downloads wait for it.
 Task CatalogRemoteUrlBridge::Renew() {
     const double margin = std::min(30.0, service->Folder().expiresInSeconds * 0.1);
@@ -95,6 +100,12 @@ std::shared_ptr<OssResourceUrlService> OssResourceUrlBootstrap::EnsureInstalled(
     auto& bridge = CatalogRemoteUrlBridge::Current();
     if (!bridge.Service()) bridge.Install(std::make_shared<OssResourceUrlService>(settings));
     return bridge.Service();
+}
+
+Task OssResourceUrlBootstrap::WarmUpAsync(bool force) const {
+    const std::shared_ptr<OssResourceUrlService> directory = EnsureInstalled();
+    co_await directory->LoadAsync(force);
+    CatalogRemoteUrlBridge::Current().ClearReportedFailures();
 }
 
 Task OssResourceUrlBootstrap::WarmUpWithRetryAsync(int maxAttempts, double retryIntervalSeconds,

@@ -46,6 +46,7 @@ public:
     Event<const OssResourceDownloadFailedSignal&> DownloadFailed;
     const std::vector<OssResourceDownloadFailedSignal>& PendingFailures() const { return pendingFailures; }
     void ClearReportedFailures();  // each file can be reported again
+    void ResetForLogout();         // it stays installed, and knows no file until the directory is loaded again
 
 private:
     Task Renew();
@@ -66,6 +67,8 @@ struct OssResourceUrlBootstrap {
     static OssResourceUrlBootstrap& Current() { return Application::Current().Service<OssResourceUrlBootstrap>(); }
 
     std::shared_ptr<OssResourceUrlService> EnsureInstalled() const;
+    Task WarmUpAsync(bool force) const;
+    Task RetryAsync() const { return WarmUpAsync(true); }
     // At a first start the player may still be asked whether the game may use the network. `failed` hears the number of
     // each attempt that another one follows.
     Task WarmUpWithRetryAsync(int maxAttempts, double retryIntervalSeconds,

@@ -32,7 +32,10 @@ struct Directory : testing::Test {
     void Load(const std::string& answer, const std::string& newStatus = "200 OK") {
         body = answer;
         status = newStatus;
-        const TaskHandle loading = stage.application.Start(directory->LoadAsync(true));
+        Finish(directory->LoadAsync(true));
+    }
+    void Finish(Task task) {
+        const TaskHandle loading = stage.application.Start(std::move(task));
         const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(10);
         while (loading.Running() && std::chrono::steady_clock::now() < end) {
             stage.Frame(0);
@@ -121,6 +124,19 @@ TEST_F(Directory, ReportsAFileThatIsNotListedOnceAndSendsItNowhere) {
     bridge.StrictMode = false;
     EXPECT_EQ(transform("http://cdn/y"), "http://cdn/y");
     EXPECT_EQ(failures.size(), 2u);
+}
+
+TEST_F(Directory, IsEmptyAfterALogoutUntilARetryFillsIt) {
+    Load(TwoFilesFor(600));
+    bridge.Install(directory);
+    const auto& transform = stage.application.Service<Catalog>().transformLocation;
+    const std::string address = transform("http://cdn/x");
+    bridge.ResetForLogout();
+    EXPECT_EQ(transform("http://cdn/x"), std::string(CatalogRemoteUrlBridge::MissingUrlPrefix) + "x");
+    EXPECT_EQ(bridge.PendingFailures().size(), 1u);
+    Finish(OssResourceUrlBootstrap::Current().RetryAsync());
+    EXPECT_EQ(transform("http://cdn/x"), address);
+    EXPECT_TRUE(bridge.PendingFailures().empty());
 }
 
 TEST(ExpiredAddresses, AreRenewedBeforeADownload) {
