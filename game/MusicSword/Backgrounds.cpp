@@ -12,10 +12,18 @@ namespace MusicSword {
 // ---- What they share
 
 bool ShaderBackground::ResolveMaterialAndRenderer(const std::string& shader) {
-    if (auto* picture = node.Get<Graphic>()) {
+    auto* picture = node.Get<Graphic>();
+    auto* mesh = node.Get<Visual>();
+    if (targetMaterial) {
+        mat = std::make_shared<Material>(*targetMaterial);
+        if (picture)
+            picture->SetMaterial(mat);
+        else if (mesh)
+            mesh->material = mat;
+    } else if (picture) {
         picture->MakeMaterial();
         mat = picture->OwnMaterial();
-    } else if (auto* mesh = node.Get<Visual>(); mesh && mesh->material) {
+    } else if (mesh && mesh->material) {
         mat = mesh->material = std::make_shared<Material>(*mesh->material);
     } else {
         Log::Warning("[{}] {} 上没有材质：请添加图片或网格", tag, node.Name());

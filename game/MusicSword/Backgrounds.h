@@ -1,6 +1,7 @@
 #pragma once
 #include "MusicSword/MusicSwordManager.h"
 #include "core/maths/Random.h"
+#include "models/Models.h"
 
 // The moving backdrops of the stage. Each feeds a shader, through a material of its own, on the picture or mesh of its
 // node.
@@ -9,7 +10,7 @@ namespace MusicSword {
 class ShaderBackground : public Component {
 public:
     const Material* OwnMaterial() const { return mat.get(); }
-    DESCRIBE(ShaderBackground, Component, manager, debugLogging)
+    DESCRIBE(ShaderBackground, Component, manager, targetMaterial, debugLogging)
 
 protected:
     explicit ShaderBackground(const char* tag) : tag(tag) {}
@@ -35,6 +36,7 @@ protected:
 
 private:
     const char* const tag;
+    std::shared_ptr<Material> targetMaterial;  // copied in place of the node's own
     bool debugLogging = false;
     glm::vec3 originalScale{1};
     Tween bump;

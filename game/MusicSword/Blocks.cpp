@@ -28,6 +28,12 @@ void MusicBlockView::ApplyType(const MusicBlockTypeSO& type, const MusicSwordCon
     hitSound = type.hitSound;
 }
 
+void MusicBlockView::SetSplitParams(float horizontalSpeed, float verticalSpeed, float recycleDelay) {
+    shatterParams.splitHorizontalSpeed = horizontalSpeed;
+    shatterParams.splitVerticalSpeed = verticalSpeed;
+    shatterParams.splitRecycleDelay = recycleDelay;
+}
+
 void MusicBlockView::ShowApproach(float share) {
     body->node.SetScale(glm::mix(0.55f, 1.0f, std::min(share, 1.0f)));
 }
@@ -49,7 +55,10 @@ void MusicBlockView::FlyApart(Node& piece, glm::vec2 velocity, float degreesPerS
 }
 
 void MusicBlockView::PlayShatterAnimation() {
-    if (!hitSound.empty()) PlaySound(hitSound);
+    if (!hitSound.empty()) {
+        PlaySound(hitSound);
+        Log::Verbose("[MusicBlockView] 🔊 PlayHitSound clip={}", hitSound);
+    }
     ShowPieces(shatterType);
     PlayParticles(node);
     explodeVelocities.clear();
@@ -206,6 +215,7 @@ std::optional<MusicBlockSpawner::ScheduledBeat> MusicBlockSpawner::ScheduleBeat(
 void MusicBlockSpawner::ResetForRevive() {
     for (ActiveBlock& block : activeBlocks) block.carriedFromPreviousRound = true;
     nextBeatSpawnIndex = 0;
+    blocksSpawnedSinceReset = 0;
     Log::Info("[MusicBlockSpawner] ResetForRevive - 生成计数/节拍索引重置，活跃方块={}", activeBlocks.size());
 }
 
@@ -224,7 +234,8 @@ void MusicBlockSpawner::Advance(double musicTime) {
         if (block.carriedFromPreviousRound) block.spawnTime += step;
         if (musicTime >= 0) block.carriedFromPreviousRound = false;
     }
-    while (nextBeatSpawnIndex < beatSchedule.size() && beatSchedule[nextBeatSpawnIndex].spawnTime <= musicTime)
+    while (nextBeatSpawnIndex < beatSchedule.size() && !IsSpawnCapReached() &&
+           beatSchedule[nextBeatSpawnIndex].spawnTime <= musicTime)
         SpawnBlock(beatSchedule[nextBeatSpawnIndex++]);
     UpdateBlockPositions();
 }
@@ -242,10 +253,25 @@ void MusicBlockSpawner::SpawnBlock(const ScheduledBeat& due) {
     BlockKind& kind = kinds.at(due.beat.beatType);
     MusicBlockView& view = kind.pool.Get();
     view.ApplyType(kind.type, config);
+    Log::Verbose("[MusicBlockView] ApplyType id={} type={} shatter={}", nextBlockId, kind.type.typeName,
+                 EnumName(kind.type.shatterType));
+    ++blocksSpawnedSinceReset;
     Place(activeBlocks.emplace_back(ActiveBlock{nextBlockId++, due, songOriginTime + due.spawnTime, &view}));
     if (config.showDebugInfo)
         Log::Info("[MusicBlockSpawner] 拍点[{}] block={} hit={:.3f} spawn={:.3f} actual={:.3f} swordX={:.4f}",
                   due.sourceIndex, activeBlocks.back().id, due.hitTime, due.spawnTime, lastSongTime, due.targetSwordX);
+}
+
+void MusicBlockSpawner::SpawnBlock(int32_t beatType) {
+    if (!kinds.contains(beatType)) beatType = 0;
+    if (!kinds.contains(beatType)) return;
+    const float share = Random(Tweens::Current().NextSeed()).Real(0, 1), now = static_cast<float>(lastSongTime);
+    SpawnBlock({.beat = {.xPosition = share, .beatType = beatType},
+                .sourceIndex = beatSchedule.size(),
+                .spawnTime = now,
+                .hitTime = now + config.blockMoveDuration / 2,
+                .positionX = glm::mix(worldLeftX, worldRightX, share),
+                .targetSwordX = 1 - share});
 }
 
 void MusicBlockSpawner::Place(ActiveBlock& block) const {
@@ -285,7 +311,7 @@ void MusicBlockSpawner::ReleaseBlock(const ActiveBlock& block) {
 }
 
 bool MusicBlockSpawner::IsSpawnCapReached() const {
-    return config.totalBlockCount > 0 && std::cmp_greater_equal(nextBeatSpawnIndex, config.totalBlockCount);
+    return config.totalBlockCount > 0 && blocksSpawnedSinceReset >= config.totalBlockCount;
 }
 
 void MusicBlockSpawner::Clear() {
@@ -295,7 +321,7 @@ void MusicBlockSpawner::Clear() {
     kinds.clear();
     beatSchedule.clear();
     nextBeatSpawnIndex = 0;
-    nextBlockId = 0;
+    nextBlockId = blocksSpawnedSinceReset = 0;
     motionTime = 0;
 }
 

@@ -12,6 +12,7 @@ class MusicBlockView : public Element, public IMyPoolObject {
 public:
     void Reset() override;
     void ApplyType(const MusicBlockTypeSO& type, const MusicSwordConfigSO& config);
+    void SetSplitParams(float horizontalSpeed, float verticalSpeed, float recycleDelay);  // until the next type
     void ShowApproach(float share);  // of its way to the sword: the picture grows as it comes nearer
 
     void PlayShatterAnimation();
@@ -65,6 +66,8 @@ public:
 
     // ---- During it
     void Advance(double musicTime);
+    // One that belongs to no beat, from now on and anywhere along the top. It counts like the others.
+    void SpawnBlock(int32_t beatType);
     void AdvanceShatters(float seconds);
     const std::vector<ActiveBlock>& ActiveBlocks() const { return activeBlocks; }  // in the order in which they came
     float GetBlockDistanceToBottom(const ActiveBlock& block) const;
@@ -101,7 +104,7 @@ private:
     std::vector<ScheduledBeat> beatSchedule;
     std::vector<ActiveBlock> activeBlocks, shattering;
     size_t nextBeatSpawnIndex = 0;
-    int32_t nextBlockId = 0;
+    int32_t nextBlockId = 0, blocksSpawnedSinceReset = 0;
     // Motion time runs with the music, but never backwards: not when a revival begins the song again, either.
     double motionTime = 0, lastSongTime = 0, songOriginTime = 0;
 };

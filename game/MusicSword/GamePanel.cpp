@@ -1,4 +1,5 @@
 #include "MiniGames/Panels/MiniGamePanelBase.h"
+#include "MiniGames/Session/SessionController.h"
 #include "MusicSword/MusicSwordManager.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Platform/VibrationManager.h"
@@ -14,8 +15,16 @@ namespace MusicSword {
 // The figures above the stage, the song's name before it sounds, and on the first level how the sword is moved.
 class GamePanel : public MiniGamePanelBase {
 public:
+    // For buttons of its own screen; the gym's has the shared pause panel in their place.
+    void OnPauseButtonClicked() { gameManager->PauseGame(); }
+    void OnResumeButtonClicked() { gameManager->ResumeGame(); }
+    void OnRestartButtonClicked() {
+        RequestRound(*this, {this, [] { EventCenter::Trigger(MyEventType::GameStart); }});
+    }
+
     DESCRIBE(GamePanel, MiniGamePanelBase, gameManager, scoreText, missCountText, timerText, targetBar, scoreParticle,
-             bgNode, songCard, songTitle, loading, tipCanvasGroup, tipHideDelay, tipFadeDuration, tipSwipeThreshold)
+             bgNode, songCard, songTitle, loading, tipCanvasGroup, tipHideDelay, tipFadeDuration, tipSwipeThreshold,
+             OnPauseButtonClicked, OnResumeButtonClicked, OnRestartButtonClicked)
 
 protected:
     void OnStart() override {

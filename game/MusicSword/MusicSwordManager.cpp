@@ -61,6 +61,8 @@ bool MusicSwordManager::InitializeGame() {
     if (trail) beatPlayer.OnBeat.Add({this, [this](int32_t, const BeatEvent&) { trail->Flash(); }});
     swordController.ConfigureTrajectory({ellipseA, ellipseB, ellipseCenterOffset, trajectoryM}, inputSensitivity);
     swordController.Initialize(config, *swordTemplate->Instantiate(*gameAreaRoot).Get<SwordView>());
+    const glm::vec2 blade = swordController.Blade().Size();
+    Log::Verbose("[SwordHitDetector] 初始化完成 — 剑判定框(矩形)=({:.2f}, {:.2f})", blade.x, blade.y);
     return gameInitialized = true;
 }
 

@@ -51,6 +51,7 @@ public:
     std::shared_ptr<const MusicTrackSO> Track() const { return assetLoader ? assetLoader->Track() : nullptr; }
     const MusicBeatPlayer& BeatPlayer() const { return beatPlayer; }
     const MusicBlockSpawner& BlockSpawner() const { return blockSpawner; }
+    MusicBlockSpawner& BlockSpawner() { return blockSpawner; }
     const SwordController& Sword() const { return swordController; }
 
     Event<GameState> GameStateChanged;

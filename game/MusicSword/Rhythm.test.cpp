@@ -323,6 +323,19 @@ TEST_F(GymRound, TheSwordGoesOnFromWhereItIsWhoeverMovesIt) {
     EXPECT_NEAR(x(), 0.5, 0.03);
 }
 
+TEST_F(GymRound, ABlockOutsideTheSongFallsAndIsJudgedLikeAnyOther) {
+    Begin(1);
+    MusicBlockSpawner& spawner = TheGame().BlockSpawner();
+    spawner.SpawnBlock(99);
+    const auto extra = spawner.ActiveBlocks().back();
+    EXPECT_EQ(extra.due.beat.beatType, 0) << "for a type without a pool";
+    EXPECT_EQ(std::ranges::max(Heights()), Heights().back());
+    stage.Run(TheGame().Config().blockMoveDuration + 0.2);
+    EXPECT_EQ(std::ranges::count(spawner.ActiveBlocks(), extra.id, &MusicBlockSpawner::ActiveBlock::id), 0);
+    const GameStateData& state = TheGame().CurrentGameState();
+    EXPECT_EQ(state.totalBlocksHit + state.missCount + std::ssize(spawner.ActiveBlocks()), spawner.BlocksSpawned());
+}
+
 TEST_F(GymRound, TheBackdropsAnswerCutsAndResultsAndComeToRest) {
     Begin(1);
     Node& scene = stage.App().world.Scene();

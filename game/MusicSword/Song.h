@@ -42,6 +42,7 @@ public:
     void UnloadTrack() { LoadTrack(nullptr, nullptr); }
 
     bool PlayWithLeadIn(double seconds);  // from its beginning, after so much silence
+    bool Play() { return PlayWithLeadIn(1); }
     void Pause();
     void Resume();
     void Stop();
