@@ -140,6 +140,11 @@ TEST(Arrows, OnlyARealTapIsAMoveAndItMeansTheLineUnderThePress) {
     Pinch(stage, 200, 900);
     EXPECT_EQ(TheView(stage).GetCurrentViewScale(), 2);
     Pinch(stage, 600, 100);
+    const glm::vec2 middle = stage.Middle("GamePanel/window"), up(0, 200);
+    stage.DragTogether({{glm::vec2(4), glm::vec2(8)}, {middle, middle + up}});
+    EXPECT_EQ(TheView(stage).GetCurrentViewScale(), 1) << "one finger was beside the window";
+    EXPECT_EQ(stage.log.Count(Severity::Warning, "firstInside=false, secondInside=true"), 1u);
+    TheView(stage).ResetViewTransform();
     EXPECT_EQ(LinesLeft(stage), all);
 
     const int32_t free = *TheMatch(stage).TryGetHintLine();

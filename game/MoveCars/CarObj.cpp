@@ -84,6 +84,12 @@ void CarObj::SetCar(const SolveCarState& car, glm::vec2 position) {
     shadow->SetAnchoredPosition(OwnWay({5, -7}));
 }
 
+std::string CarObj::ToString() const {
+    constexpr const char* Directions[] = {"Up", "Down", "Left", "Right", "All"};
+    return fmt::format("CarMark: {}, 朝向: {}, 长度: {}, 车尾位置: ({}, {})", CarMark,
+                       Directions[static_cast<int>(state.direction)], state.length, state.gridPos.x, state.gridPos.y);
+}
+
 void CarObj::SetSkin(const SkinInfo& skin) {
     img_icon->SetSprite(state.length > 2 && !skin.longSprite.empty() ? skin.longSprite : skin.icon);
 }

@@ -52,6 +52,8 @@ public:
     void SetCheckState(DeadLockMark mark, float alpha = 1);  // until the next SetCar
     void AcceptTaps(bool accepts) { group->takesHits = accepts; }
 
+    std::string ToString() const;
+
     // ---- Motion, in scaled time
     void Appear(float delay);
     Tween Drive(glm::vec2 position, float seconds, Ease ease);  // and bounces, and takes taps again

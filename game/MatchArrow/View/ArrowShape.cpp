@@ -6,6 +6,8 @@
 #include <glm/geometric.hpp>
 #include <numbers>
 
+#include "core/formats/Format.h"
+
 namespace MatchArrow {
 
 namespace {
@@ -203,6 +205,15 @@ bool ArrowShape::Contains(glm::vec2 point, float padding) const {
     const auto [left, tip, right] = *head;
     return Cross(tip - left, point - left) <= 0 && Cross(right - tip, point - tip) <= 0 &&
            Cross(left - right, point - right) <= 0;
+}
+
+std::string ArrowShape::DebuggerSummary(float glowPadding) const {
+    return Format(
+        "Raw={0}, Render={1}, Visible={2}, Total={3:F1}, Trim={4:F1}-{5:F1}, Width={6:F1}, Glow={7}/{8:F1}, "
+        "CornerPoints={9}, CornerRadius={10:F2}",
+        path.size(), renderPath.size(), visible.size(), path.empty() ? 0 : path.back().distance, trimStart, trimEnd,
+        look.lineWidth, glowPadding > 0, glowPadding > 0 ? look.lineWidth + 2 * glowPadding : 0, look.cornerPointCount,
+        look.cornerRadius);
 }
 
 }  // namespace MatchArrow

@@ -2,6 +2,7 @@
 #include <limits>
 #include <optional>
 #include <span>
+#include <string>
 #include <vector>
 
 #include "graphics/DrawList.h"
@@ -44,6 +45,7 @@ public:
     void AddLayer(DrawMesh& mesh, const Layer& layer) const;
     // Within `padding` of what is visible.
     bool Contains(glm::vec2 point, float padding) const;
+    std::string DebuggerSummary(float glowPadding) const;
 
 private:
     using Triangle = std::array<glm::vec2, 3>;  // base left, tip, base right

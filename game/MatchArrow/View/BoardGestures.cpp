@@ -107,7 +107,9 @@ void BoardGestures::UpdatePinchGesture() {
     for (const Pointers::Pointer& pointer : ui.pointers.All())
         if (count < 2 && IsDown(pointer) && (pinch || ui.Contains(*node.Parent(), pointer.position)))
             fingers[count++] = pointer.position;
-    if (count < 2 || !interactionEnabled || TakesOnlyTaps()) return EndPinchGesture();
+    const bool mayZoom = interactionEnabled && !TakesOnlyTaps();
+    if (mayZoom && count < 2) DebugZoomMiss();
+    if (!mayZoom || count < 2) return EndPinchGesture();
 
     const float distance = std::max(1.0f, glm::distance(fingers[0], fingers[1]));
     if (!pinch) {
@@ -117,6 +119,19 @@ void BoardGestures::UpdatePinchGesture() {
     }
     Zoom(pinch->startScale * distance / pinch->startDistance);
     pinch->peakScaleDelta = std::max(pinch->peakScaleDelta, std::abs(GetCurrentViewScale() - pinch->startScale));
+}
+
+// Two fingers that are no pinch, because one of them is beside the window: said once a second.
+void BoardGestures::DebugZoomMiss() {
+    bool inside[2];
+    size_t count = 0;
+    for (const Pointers::Pointer& pointer : ui.pointers.All())
+        if (count < 2 && IsDown(pointer)) inside[count++] = ui.Contains(*node.Parent(), pointer.position);
+    if (count < 2 || Now(Clock::Unscaled) < nextZoomMissTime) return;
+    nextZoomMissTime = Now(Clock::Unscaled) + 1;
+    Log::Warning(
+        "MatchArrow.BoardView: 缩放入口(pinch)被 IsPointerInsideBoardView 拦截，firstInside={}, secondInside={}",
+        inside[0], inside[1]);
 }
 
 void BoardGestures::EndPinchGesture() {

@@ -54,6 +54,7 @@ private:
     std::optional<glm::vec2> TryGetPointerScreenPosition(int id) const;
     void UpdatePinchGesture();
     void EndPinchGesture();
+    void DebugZoomMiss();
     void UpdatePointerGesture();
     void Pan(glm::vec2 by);
     void SetViewScale(float scale);
@@ -69,6 +70,7 @@ private:
     glm::vec2 pointerDownScreenPosition{0}, pointerLastScreenPosition{0};
     std::optional<int32_t> pressedLineId;
     std::optional<Pinch> pinch;
+    double nextZoomMissTime = 0;
 };
 
 }  // namespace MatchArrow

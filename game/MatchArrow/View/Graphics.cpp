@@ -110,9 +110,11 @@ bool DotGridEffect::HasCollapsed() const {
 std::string DotGridEffect::GetDebugSummary() const {
     const glm::vec2 size = node.Size(), centre = node.Layout().position;
     return fmt::format(
-        "Grid={}x{}, Rect={:.1f}x{:.1f}@({:.1f}, {:.1f}), Global={}, Outro={}/{}, Local={}, TrailScheduled={}",
+        "Grid={}x{}, Rect={:.1f}x{:.1f}@({:.1f}, {:.1f}), Global={}, Outro={}/{}, Local={}, TrailScheduled={}, "
+        "TrailActive={}",
         gridConfig.columns, gridConfig.rows, size.x, size.y, centre.x, centre.y, entranceStart.has_value(),
-        outroStart && !HasCollapsed(), HasCollapsed(), rippleStart.has_value(), scheduledTrailPulses.size());
+        outroStart && !HasCollapsed(), HasCollapsed(), rippleStart.has_value(), scheduledTrailPulses.size(),
+        activeTrailPulses);
 }
 
 void DotGridEffect::PlayEntrance() {
@@ -183,6 +185,7 @@ void DotGridEffect::WriteTrail(Material& effect, double now) {
         cells[count] = {pulse.cell, 0, 0};
         startTimes[count++] = static_cast<float>(pulse.StartTime - now);
     }
+    activeTrailPulses = count;
     effect.Set("_TrailPulseCount", static_cast<float>(count));
     effect.Set("_TrailPulseCells", std::span<const glm::vec4>(cells));
     effect.Set("_TrailPulseStartTimes", std::span<const float>(startTimes));

@@ -4,7 +4,7 @@
 #include "graphics/Sprite.h"
 #include "ui/Graphic.h"
 
-// The two things that a board is drawn with. Neither takes touches.
+// The two things that a board is drawn with. Neither takes touches there: the board finds the line of a tap itself.
 namespace MatchArrow {
 
 // One arrow in its graphic's colour: the glow, over it the lip, over that the line. All arrows share one material.
@@ -17,6 +17,14 @@ public:
     void SetTrim(float startDistance, float endDistance);
     void SetHighlight(Color tint, float padding);  // around the line; 0 for none
     const ArrowShape& Shape() const { return shape; }
+    std::string DebuggerSummary() const { return shape.DebuggerSummary(highlightPadding); }
+
+    // With `hit`, along what is visible.
+    static constexpr float HitTestPadding = 8;
+    Event<> Clicked;
+    uint8_t Handles() const override { return hit ? Click : 0; }
+    bool Touched(glm::vec2 point) const override { return hit && shape.Contains(point, HitTestPadding); }
+    void OnClick(PointerEvent&) override { Clicked(); }
 
     DESCRIBE(MatchArrowGraphic, Graphic)
 
@@ -97,6 +105,7 @@ private:
 
     std::optional<double> entranceStart, outroStart, rippleStart;
     std::vector<ScheduledTrailPulse> scheduledTrailPulses;  // the earliest first
+    size_t activeTrailPulses = 0;                           // those that the shader knows
     bool playing = false;
 };
 

@@ -114,7 +114,8 @@ void RuntimeLineView::ApplyHighlight() {
 }
 
 bool RuntimeLineView::HitTest(glm::vec2 point) const {
-    return (state == State::Static || state == State::Blocked) && graphic->Shape().Contains(point, HitTestPadding);
+    return (state == State::Static || state == State::Blocked) &&
+           graphic->Shape().Contains(point, MatchArrowGraphic::HitTestPadding);
 }
 
 void RuntimeLineView::ShowStatic() {

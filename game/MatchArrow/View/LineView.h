@@ -70,7 +70,6 @@ float DistanceToEdge(const Box& box, glm::vec2 from, Cell step);
 // It counts in cells, so that the layout may change in mid-motion.
 class RuntimeLineView {
 public:
-    static constexpr float HitTestPadding = 8;
     enum class State { Static, Entering, Blocked, Exiting };
 
     RuntimeLineView(const ArrowLineData& line, MatchArrowGraphic& graphic, const ArrowMatchAppearanceConfigSO& look,

@@ -122,12 +122,17 @@ void MatchArrowBoardView::RefreshDirectExitHighlights() {
 
 std::string MatchArrowBoardView::GetDebugSummary() const {
     const ArrowMatchAppearanceConfigSO& look = appearanceConfig;
+    int growing = 0, hinted = 0;
+    for (const auto& [id, view] : activeLineViews) {
+        growing += view.Now() == RuntimeLineView::State::Entering;
+        hinted += view.IsHighlighted();
+    }
     return Format(
         "interaction {0} | active {1} | exiting {2} | pooled {3} | entering {4} | highlight {5} | scale {6:F2} | "
         "colors {7} | hint {8} | skin {9} | corner {10}/{11:F2} | dot {12}",
-        interactionEnabled, activeLineViews.size(), exitingLineViews.size(), pooledLineViews.size(), isGrowing,
-        highlightDirectExitLines, GetViewScaleNormalized(), look.lineColors.size(), EnumName(look.hintMode),
-        look.arrowSkin ? "on" : "off", look.cornerPointCount, look.cornerRadius, dotGridEffect->GetDebugSummary());
+        interactionEnabled, activeLineViews.size(), exitingLineViews.size(), pooledLineViews.size(), growing, hinted,
+        GetViewScaleNormalized(), look.lineColors.size(), EnumName(look.hintMode), look.arrowSkin ? "on" : "off",
+        look.cornerPointCount, look.cornerRadius, dotGridEffect->GetDebugSummary());
 }
 
 // ---- Motion
@@ -151,6 +156,9 @@ void MatchArrowBoardView::TickLineEntrance(float deltaTime) {
             if (const float rest = view.RemainingEntranceLength(); rest > each)
                 ++growing, shortest = std::min(shortest, rest);
         isGrowing = growing > 0;
+        if (each > 0)
+            Log::Verbose("MatchArrow.BoardView: 重算开局生长速度，grow={:.2f}, active={}, perLine={:.2f}", growSpeed,
+                         growing, isGrowing ? growSpeed / growing : 0);
         if (!isGrowing) break;
         if (toShare < (shortest - each) * growing) {
             each += toShare / growing;

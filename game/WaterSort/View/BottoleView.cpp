@@ -31,7 +31,7 @@ void BottoleView::OnDisabled() {
     if (Application::Current().Quitting()) return;
     FinishPour();
     revealDelay.Kill();
-    completionEffect->Stop();
+    StopCompletionEffect();
     StandStill();
 }
 
@@ -39,7 +39,7 @@ void BottoleView::OnDisabled() {
 
 void BottoleView::Bind(WaterSortManager& owner, int32_t index) {
     FinishPour();
-    completionEffect->Stop();
+    StopCompletionEffect();
     revealDelay.Kill();
     manager = &owner;
     bottleIndex = index;
@@ -274,7 +274,7 @@ void BottoleView::UpdateLid() {
     lid->node.SetActive(isSolved);
     lid->node.SetAnchoredPosition(lidSeat);
     lid->SetAlpha(1);
-    if (!isSolved || !hasRefreshedBottleState || !Running()) return completionEffect->Stop();
+    if (!isSolved || !hasRefreshedBottleState || !Running()) return StopCompletionEffect();
 
     completionEffect->Play(manager->GetDrinkColor(latestBottleState->PeekTopDrinkId()));
     lid->node.SetAnchoredPosition(lidSeat + glm::vec2(0, std::abs(lidDropOffsetY)));

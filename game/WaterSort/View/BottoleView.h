@@ -29,6 +29,7 @@ public:
     void SetSelected(bool selected);
     void SetHideLiquid(bool value);
     void RevealAllLayers();
+    void StopCompletionEffect() { completionEffect->Stop(); }
     float CompletionPresentationRemaining() const { return completionEffect->PresentationRemaining(); }
     const WaterBottleLiquidController& Liquid() const { return *liquid; }
 
