@@ -1,10 +1,30 @@
 #include "DebugConsoles/ConsoleLog.h"
 
+#include <execinfo.h>
+
+#include <cstdlib>
+#include <exception>
+
 #include "core/formats/Unicode.h"
 
 namespace DebugConsoles {
 
 using namespace engine;
+
+static ConsoleLogType ToConsoleLogType(Severity severity) {
+    if (severity == Severity::Error)
+        return std::current_exception() ? ConsoleLogType::Exception : ConsoleLogType::Error;
+    return severity == Severity::Warning ? ConsoleLogType::Warning : ConsoleLogType::Log;
+}
+
+static std::string PresentStack() {
+    void* calls[32];
+    const int count = backtrace(calls, std::size(calls));
+    const std::unique_ptr<char*[], decltype(&std::free)> lines(backtrace_symbols(calls, count), &std::free);
+    std::string stack;
+    for (int call = 0; lines && call < count; ++call) stack += std::string(lines[call]) + "\n";
+    return stack;
+}
 
 GmConsoleLogCollector& GmConsoleLogCollector::Current() {
     return Application::Current().Service<GmConsoleLogCollector>();
@@ -19,11 +39,9 @@ void GmConsoleLogCollector::EnsureSubscribed(int newCapacity) {
 }
 
 void GmConsoleLogCollector::OnLogReceived(Severity severity, std::string_view message) {
-    const ConsoleLogType type = severity == Severity::Error     ? ConsoleLogType::Error
-                                : severity == Severity::Warning ? ConsoleLogType::Warning
-                                                                : ConsoleLogType::Log;
     const std::chrono::duration<float> time = std::chrono::steady_clock::now() - started;
-    ConsoleLogEntry entry{std::string(message), type, time.count()};
+    ConsoleLogEntry entry{std::string(message), ToConsoleLogType(severity), time.count()};
+    if (severity == Severity::Error) entry.StackTrace = PresentStack();
     std::lock_guard lock(gate);
     buffer.push_back(std::move(entry));
     while (buffer.size() > capacity) buffer.pop_front();

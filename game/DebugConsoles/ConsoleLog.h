@@ -11,13 +11,15 @@
 
 namespace DebugConsoles {
 
-enum class ConsoleLogType : int32_t { Log, Warning, Error };
-DESCRIBE_ENUM(ConsoleLogType, Log, Warning, Error)
+// Exception: an error that was logged by whoever caught one.
+enum class ConsoleLogType : int32_t { Log, Warning, Error, Exception };
+DESCRIBE_ENUM(ConsoleLogType, Log, Warning, Error, Exception)
 
 struct ConsoleLogEntry {
     std::string Message;
     ConsoleLogType LogType = ConsoleLogType::Log;
-    float Timestamp = 0;  // seconds since the collector was first used
+    float Timestamp = 0;     // seconds since the collector was first used
+    std::string StackTrace;  // of errors: a line for each call that led to the log, as addr2line takes it
 };
 
 // Takes every line of the log, on whichever thread writes it, and keeps the newest for the main thread. A service.

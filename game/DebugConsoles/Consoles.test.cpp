@@ -83,6 +83,27 @@ TEST(ConsoleLog, KeepsTheNewestAndMergesRuns) {
     EXPECT_EQ(shown, "2|3|  ... (重复 3 次)|4|  ... (重复 3 次)|" + std::string(300, 'x') + "...|");
 }
 
+TEST(ConsoleLog, TellsWhatWasThrownFromPlainErrorsAndKeepsTheWayToBoth) {
+    Application application;
+    const LogCapture quiet;
+    GmConsoleLogCollector::Current().EnsureSubscribed(10);
+    try {
+        throw std::runtime_error("thrown");
+    } catch (...) {
+        ReportListenerError();
+        Log::Warning("coped with");
+    }
+    Log::Error("plain");
+    std::vector<ConsoleLogEntry> drained;
+    ASSERT_EQ(GmConsoleLogCollector::Current().Drain(drained), 3u);
+    EXPECT_EQ(drained[0].LogType, ConsoleLogType::Exception);
+    EXPECT_EQ(drained[1].LogType, ConsoleLogType::Warning);
+    EXPECT_EQ(drained[2].LogType, ConsoleLogType::Error);
+    EXPECT_EQ(drained[1].StackTrace, "");
+    EXPECT_THAT(drained[2].StackTrace, HasSubstr("DebugConsoles.test"));
+    EXPECT_NE(drained[0].StackTrace, drained[2].StackTrace);
+}
+
 TEST(DebugPerformanceTracker, TimesSpikesAndForgetsOldFrames) {
     DebugPerformanceTracker tracker;
     for (int frame = 0; frame < 3; ++frame) tracker.Update(0.05f);

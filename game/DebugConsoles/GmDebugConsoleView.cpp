@@ -19,6 +19,11 @@ namespace Pipeline = DebugGraphicsTweakerPipeline;
 namespace {
 const Color White, Yellow = Color::From({1, 0.9f, 0.4f, 1}), Red = Color::From({1, 0.4f, 0.4f, 1});
 
+Color ColorOf(ConsoleLogType type) {
+    const Color colors[] = {White, Yellow, Red, Color::From({1, 0.3f, 0.3f, 1})};
+    return colors[static_cast<size_t>(type)];
+}
+
 // The controls of the consoles' screen are known by their names.
 template <class T>
 T& Named(Node& root, std::string_view name) {
@@ -130,7 +135,8 @@ public:
 
     void CopyLogs() {
         std::string all;
-        for (const ConsoleLogEntry& entry : logs) all += Format("[{0}] {1}\n", EnumName(entry.LogType), entry.Message);
+        for (const ConsoleLogEntry& entry : logs)
+            all += Format("[{0}] {1}\n", EnumName(entry.LogType), entry.Message) + entry.StackTrace;
         Device::Current().SetClipboard(all);
         Log::Info("[GmDebugConsole] 已复制 {} 条日志", logs.size());
     }
@@ -188,9 +194,7 @@ private:
     }
 
     static void ShowRow(Node& row, const ConsoleLogEntry& entry) {
-        const Color color = entry.LogType == ConsoleLogType::Error     ? Red
-                            : entry.LogType == ConsoleLogType::Warning ? Yellow
-                                                                       : White;
+        const Color color = ColorOf(entry.LogType);
         const int seconds = static_cast<int>(entry.Timestamp);
         Named<Label>(row, "TimeText").SetText("[" + ReZazerove::MinutesAndSeconds(seconds) + "]");
         Named<Image>(row, "TypeIcon").SetColor(color);
@@ -200,13 +204,15 @@ private:
     }
 
     void UpdateCounter() {
-        const auto show = [this](Label& label, std::string_view format, ConsoleLogType type, Color color) {
-            const auto count = std::ranges::count(logs, type, &ConsoleLogEntry::LogType);
+        const auto held = [this](ConsoleLogType type) {
+            return std::ranges::count(logs, type, &ConsoleLogEntry::LogType);
+        };
+        const auto show = [](Label& label, std::string_view format, ptrdiff_t count, Color color) {
             label.SetText(Format(format, count));
             label.SetColor(count > 0 ? color : White);
         };
-        show(*errorText, "错误: {0}", ConsoleLogType::Error, Red);
-        show(*warningText, "警告: {0}", ConsoleLogType::Warning, Yellow);
+        show(*errorText, "错误: {0}", held(ConsoleLogType::Error) + held(ConsoleLogType::Exception), Red);
+        show(*warningText, "警告: {0}", held(ConsoleLogType::Warning), Yellow);
         totalText->SetText(Format("总计: {0}", logs.size()));
         logsTabBtn->SetText(Format("日志 ({0})", logs.size()));
     }
