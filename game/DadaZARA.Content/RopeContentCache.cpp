@@ -85,7 +85,13 @@ void RopeContentCache::EnforceBudget(int maxFiles, int64_t maxBytes, const std::
     }
 }
 
-std::vector<std::string> RopeContentCache::ReadManifests() const {
+std::vector<std::string> RopeContentCache::ReadManifests(std::string& error) const {
+    std::error_code opening;
+    if (const fs::directory_iterator folder(root, opening);
+        opening && opening != std::errc::no_such_file_or_directory) {
+        error = engine::Format("读取缓存 manifest 失败：{0}", opening.message());
+        return {};
+    }
     std::vector<std::string> manifests;
     for (const std::string& name : files.List("", std::string(ManifestPrefix) + "*.json"))
         manifests.push_back(files.Read(name).value_or(""));

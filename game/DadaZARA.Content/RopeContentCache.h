@@ -28,7 +28,8 @@ public:
     void EnforceBudget(int maxFiles, int64_t maxBytes, const std::set<std::string>& spared);
 
     // ---- Manifests
-    std::vector<std::string> ReadManifests() const;  // by revision; empty for one that cannot be read
+    // By revision; empty for one that cannot be read. The error is for a folder that is there and cannot be listed.
+    std::vector<std::string> ReadManifests(std::string& error) const;
     void WriteManifest(const RopePublishedManifest& manifest);
 
     // ---- Progress. A file that cannot be read is put aside, so that the next write does not destroy it

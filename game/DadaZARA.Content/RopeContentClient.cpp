@@ -224,7 +224,7 @@ std::optional<RopePublishedManifest> RopeContentClient::CachedManifest() {
     if (!cache) return std::nullopt;
     std::optional<RopePublishedManifest> newest;
     std::string error;
-    for (const std::string& bytes : cache->ReadManifests()) {
+    for (const std::string& bytes : cache->ReadManifests(error)) {
         if (!TryReadUtf8Strict(bytes, options.MaxManifestBytes, error)) continue;
         auto read = RopePublishedContent::TryParseManifest(bytes, error);
         if (read && !SeriesAccepted(*read, error))

@@ -213,6 +213,19 @@ TEST_F(RopeContent, AFullCacheDropsWhatWasUsedLongestAgoUnlessItIsProtected) {
     EXPECT_THAT(device.List(""), ElementsAre("latest.json", "manifest-r000002.json", "progress.json"));
 }
 
+TEST_F(RopeContent, ACacheThatCannotBeListedIsNamedAsTheReasonButAMissingOneIsNot) {
+    online = false;
+    const auto reason = [this] {
+        Start();
+        EXPECT_FALSE(Load(1).Success);
+        return client->ManifestError();
+    };
+    EXPECT_THAT(reason(), testing::Not(HasSubstr("读取缓存")));
+    fs::remove_all(folder / "device");
+    engine::Files(folder).Write("device", "a file in the folder's place");
+    EXPECT_THAT(reason(), HasSubstr("读取缓存 manifest 失败："));
+}
+
 TEST_F(RopeContent, ProgressIsNeverLostInSilence) {
     device.Write("progress.json", R"({"schema":1,"completed":[1,2,)");
     Start();
