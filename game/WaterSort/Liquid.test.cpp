@@ -108,6 +108,21 @@ TEST_F(Counter, ALayerShowsOnlyOnceItHasBeenOnTop) {
     EXPECT_EQ(liquid.RevealedMask(), top) << "the same board is veiled again in a new round";
 }
 
+TEST_F(Counter, ABottleWithoutABurstThrowsPlainSparklesAndLeavesNoneBehind) {
+    Start();
+    BottoleView& bottle = Bottle(0);
+    Destroy(bottle.node.Find("revealBurst"));
+    stage.Run(0.1);
+    bottle.RevealAllLayers();
+    ASSERT_TRUE(stage.RunUntil([&] { return bottle.node.Find("RevealSparkle") != nullptr; }));
+    stage.Run(0.3);
+    const Node* sparkle = bottle.node.Find("RevealSparkle");
+    ASSERT_TRUE(sparkle);
+    EXPECT_GT(glm::distance(sparkle->WorldPosition(), bottle.GetPourInWorldPoint()), 0.0f);
+    stage.Run(0.3);
+    EXPECT_EQ(bottle.node.Find("RevealSparkle"), nullptr);
+}
+
 TEST_F(Counter, TallBottlesAreSortedAndTheWinCannotBeLeftOrLost) {
     InsteadOfTheLevels({.totalBottleCount = 2, .filledBottleCount = 2, .bottleCapacity = 7});
     Start();

@@ -2,6 +2,7 @@
 
 #include "ReZazeroveUI/Audio/Sounds.h"
 #include "core/Log.h"
+#include "core/maths/Random.h"
 #include "motion/NodeTweens.h"
 #include "ui/Motion.h"
 
@@ -327,9 +328,31 @@ void BottoleView::RevealAllLayers() {
 }
 
 void BottoleView::Sparkle() {
+    PlaySound("watersort.reveal");
+    if (!revealBurst) return ThrowSparkles();
     revealBurst->node.SetWorldPosition(liquid->WorldSurfaceCenterPoint());
     revealBurst->Play();
-    PlaySound("watersort.reveal");
+}
+
+void BottoleView::ThrowSparkles() {
+    Random random(Tweens::Current().NextSeed());
+    const float seconds = std::max(sparkleDuration, 0.05f);
+    for (int32_t thrown = 0; thrown < sparkleCount; ++thrown) {
+        Node& sparkle = node.AddChild("RevealSparkle", Node::Shape::Rectangle);
+        sparkle.SetSize(glm::vec2(sparkleSize));
+        sparkle.SetWorldPosition(liquid->WorldSurfaceCenterPoint());
+        Image& image = sparkle.Add<Image>();
+        image.SetSprite("liquid/spark");
+        image.SetColor(sparkleColor);
+        image.hit = false;
+        const float heading = glm::radians(random.Real(0, 360)), way = random.Real(28, 78) * sparkleSize / 46;
+        const glm::vec2 end = sparkle.Layout().position + way * glm::vec2(std::cos(heading), std::sin(heading));
+        Sequence()
+            .Append(SlideTo(sparkle, end, seconds).SetEase(Ease::OutQuad))
+            .Join(FadeTo(image, 0, seconds).SetEase(Ease::InQuad))
+            .Join(ScaleTo(sparkle, 0.25f, seconds).SetEase(Ease::InQuad))
+            .OnEnded(&image, [&sparkle] { Destroy(sparkle); });
+    }
 }
 
 // ---- Taps

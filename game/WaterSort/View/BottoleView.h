@@ -54,9 +54,9 @@ public:
     bool Touched(glm::vec2 point) const override;
     void OnClick(PointerEvent& event) override;
 
-    DESCRIBE(BottoleView, Element, root, liquid, lid, stream, completionEffect, revealBurst, drinkMarks,
-             selectedOffsetY, selectionTweenDuration, selectionTweenEase, selectedSwayAngleZ,
-             selectedSwayHalfCycleDuration, selectedSwayEase, selectedWaveAmplitudePixels,
+    DESCRIBE(BottoleView, Element, root, liquid, lid, stream, completionEffect, revealBurst, drinkMarks, sparkleCount,
+             sparkleSize, sparkleDuration, sparkleColor, selectedOffsetY, selectionTweenDuration, selectionTweenEase,
+             selectedSwayAngleZ, selectedSwayHalfCycleDuration, selectedSwayEase, selectedWaveAmplitudePixels,
              selectedWaveSecondaryAmplitudePixels, selectedWaveSpeed, lidDropOffsetY, lidDropDuration, lidDropEase,
              pourMoveDuration, pourReturnDuration, pourMoveEase, pourStreamWidth, pourHeight, lipOffset)
 
@@ -96,6 +96,7 @@ private:
     void UpdateReveal();
     void PlayPendingReveal();
     void Sparkle();
+    void ThrowSparkles();
     std::optional<int32_t> ResolveLayer(glm::vec2 point) const;
 
     Ref<Node> root;
@@ -103,7 +104,10 @@ private:
     Ref<Image> lid;
     Ref<WaterPourStreamView> stream;
     Ref<WaterBottleCompletionEffect> completionEffect;
-    Ref<Particles> revealBurst;
+    Ref<Particles> revealBurst;  // without one, a reveal throws plain sparkles
+    int32_t sparkleCount = 12;
+    float sparkleSize = 46, sparkleDuration = 0.42f;
+    Color sparkleColor;
     std::vector<std::string> drinkMarks;  // for the drinks 1, 2, 3 …
     float selectedOffsetY = 100, selectionTweenDuration = 0.18f;
     float selectedSwayAngleZ = 10, selectedSwayHalfCycleDuration = 0.9f;
