@@ -8,6 +8,13 @@
 
 namespace MatchPairs {
 
+// What a card was at one moment; the card itself goes back to its pool.
+struct MatchCardInfo {
+    std::string cardID;
+    int32_t index = -1;
+    std::string ToString() const { return fmt::format("MatchCardInfo[ID={}, Index={}]", cardID, index); }
+};
+
 // One card. It reports a tap as "SelectObject" and the moment that its face shows as "CardRevealed", both with a
 // Ref<MatchCard>. Its node keeps its place, its body jumps and shakes, and the part in that turns.
 class MatchCard : public Component, public IMyPoolObject {

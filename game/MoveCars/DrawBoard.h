@@ -39,6 +39,7 @@ public:
 
     // ---- Items. False, and nothing has changed, when one can do nothing.
     bool ReleaseCar(int matchNum);
+    bool UseItemMatchGrid(int matchNum) { return ReleaseCar(matchNum); }
     bool ShuffleCars();
     bool ReverseCar() { return BeginReverseSelection(3); }
     bool BeginReverseSelection(int count);

@@ -43,6 +43,7 @@ public:
 
     bool PlayWithLeadIn(double seconds);  // from its beginning, after so much silence
     bool Play() { return PlayWithLeadIn(1); }
+    bool Restart() { return Play(); }
     void Pause();
     void Resume();
     void Stop();

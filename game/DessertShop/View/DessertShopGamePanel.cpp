@@ -273,7 +273,10 @@ Task DessertShopGamePanel::Follow(int index) {
 Task DessertShopGamePanel::Deliver(CustomerServedEvent served) {
     CustomerSlot& slot = Slot(served.slotIndex);
     const glm::vec3 target = slot.GetTargetIconWorldPosition();
-    flyingCoin->Play(target, image_coin->WorldPosition());
+    const glm::vec3 purse = image_coin->WorldPosition();
+    Log::Verbose("[CoinTrace] HandleCustomerServed slot={} coinFrom=({}, {}) coinTo=({}, {})", served.slotIndex,
+                 target.x, target.y, purse.x, purse.y);
+    flyingCoin->Play(target, purse);
     PlaySound("gold");
 
     const std::string icon = manager->GetFoodIcon(manager->floor.GetCookerFoodType(served.cookerIndex));
