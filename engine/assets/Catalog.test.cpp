@@ -2,11 +2,9 @@
 
 #include <gmock/gmock.h>
 
-#include <chrono>
 #include <filesystem>
 #include <fstream>
 #include <mutex>
-#include <thread>
 
 #include "assets/Assets.h"
 #include "core/Log.h"
@@ -17,6 +15,7 @@
 #include "nettesting/TestServer.h"
 #include "storage/Files.h"
 #include "testing/Stage.h"
+#include "testing/Waiting.h"
 #include "ui/widgets/Image.h"
 
 namespace engine {
@@ -115,12 +114,7 @@ protected:
     template <class Handle>
     Handle Finish(Handle handle) {
         EXPECT_FALSE(handle.Done()) << "never inside the call that asked";
-        const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(20);
-        while (handle.Valid() && !handle.Done() && std::chrono::steady_clock::now() < end) {
-            stage->Frame(0.05);
-            std::this_thread::sleep_for(std::chrono::microseconds(200));
-        }
-        EXPECT_TRUE(handle.Done() || !handle.Valid());
+        EXPECT_TRUE(StepUntil([&] { return !handle.Valid() || handle.Done(); }, [&] { stage->Frame(0.05); }));
         return handle;
     }
 

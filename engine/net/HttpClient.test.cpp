@@ -8,6 +8,7 @@
 #include <thread>
 
 #include "nettesting/TestServer.h"
+#include "testing/Waiting.h"
 
 namespace engine {
 namespace {
@@ -15,14 +16,8 @@ namespace {
 using Connection = TestServer::Connection;
 
 template <class Condition>
-bool PumpUntil(HttpClient& client, Condition isDone, double seconds = 10) {
-    auto end = std::chrono::steady_clock::now() + std::chrono::duration<double>(seconds);
-    while (!isDone()) {
-        if (std::chrono::steady_clock::now() > end) return false;
-        client.Pump();
-        std::this_thread::sleep_for(std::chrono::milliseconds(1));
-    }
-    return true;
+bool PumpUntil(HttpClient& client, Condition isDone) {
+    return StepUntil(isDone, [&] { client.Pump(); });
 }
 
 HttpAnswer Fetch(HttpClient& client, HttpRequest request) {

@@ -9,6 +9,7 @@
 #include <thread>
 
 #include "nettesting/TestServer.h"
+#include "testing/Waiting.h"
 
 namespace engine {
 namespace {
@@ -17,15 +18,10 @@ using Connection = TestServer::Connection;
 using Heard = WebSocketEvent::Kind;
 using Reason = WebSocketEvent::Reason;
 
-// The next event, or one without a reason to exist after ten seconds.
 WebSocketEvent Await(WebSocket& socket) {
-    auto end = std::chrono::steady_clock::now() + std::chrono::seconds(10);
-    while (std::chrono::steady_clock::now() < end) {
-        if (auto event = socket.Next()) return *event;
-        std::this_thread::sleep_for(std::chrono::milliseconds(1));
-    }
-    ADD_FAILURE() << "nothing happened";
-    return {};
+    std::optional<WebSocketEvent> event;
+    EXPECT_TRUE(StepUntil([&] { return event.has_value(); }, [&] { event = socket.Next(); })) << "nothing happened";
+    return event.value_or(WebSocketEvent());
 }
 
 std::string CloseFrame(int code, const std::string& text) {

@@ -1,12 +1,10 @@
 #pragma once
 #include <atomic>
-#include <chrono>
 #include <deque>
 #include <functional>
 #include <map>
 #include <mutex>
 #include <string>
-#include <thread>
 #include <vector>
 
 #include "ServerConnection/Requests/RequestSigner.h"
@@ -17,6 +15,7 @@
 #include "net/Network.h"
 #include "nettesting/TestServer.h"
 #include "testing/Stage.h"
+#include "testing/Waiting.h"
 
 namespace ReZazerove {
 
@@ -74,13 +73,7 @@ struct PatientStage {
         return std::move(result).value_or(T());
     }
     bool RunUntil(const std::function<bool()>& isDone) {
-        auto end = std::chrono::steady_clock::now() + std::chrono::seconds(30);
-        while (!isDone()) {
-            if (std::chrono::steady_clock::now() > end) return false;
-            stage.Frame(0);
-            std::this_thread::sleep_for(std::chrono::microseconds(300));
-        }
-        return true;
+        return engine::StepUntil(isDone, [&] { stage.Frame(0); });
     }
     Stage stage;
 

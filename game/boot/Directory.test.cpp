@@ -1,11 +1,10 @@
-#include <thread>
-
 #include "GameStage/GameStage.h"
 #include "assets/Catalog.h"
 #include "boot/CatalogRemoteUrlBridge.h"
 #include "boot/Utility.h"
 #include "nettesting/TestServer.h"
 #include "testing/Stage.h"
+#include "testing/Waiting.h"
 #include "tour/ScratchFolder.h"
 
 namespace Boot {
@@ -36,11 +35,7 @@ struct Directory : testing::Test {
     }
     void Finish(Task task) {
         const TaskHandle loading = stage.application.Start(std::move(task));
-        const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(10);
-        while (loading.Running() && std::chrono::steady_clock::now() < end) {
-            stage.Frame(0);
-            std::this_thread::sleep_for(std::chrono::milliseconds(1));
-        }
+        EXPECT_TRUE(engine::StepUntil([&] { return !loading.Running(); }, [&] { stage.Frame(0); }));
     }
     std::string Find(const std::string& name) { return directory->Resolve(name).url; }
 };

@@ -1,9 +1,7 @@
 #include <gtest/gtest.h>
 
-#include <chrono>
 #include <condition_variable>
 #include <set>
-#include <thread>
 
 #include "ReZazeroveUI/Avatars/AvatarLoader.h"
 #include "core/Log.h"
@@ -11,6 +9,7 @@
 #include "graphics/Texture.h"
 #include "nettesting/TestServer.h"
 #include "testing/Stage.h"
+#include "testing/Waiting.h"
 
 namespace {
 using namespace ReZazerove;
@@ -95,12 +94,7 @@ struct Avatars : testing::Test {
     }
     template <class Condition>
     void Wait(const Condition& condition) {
-        const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(20);
-        while (!condition() && std::chrono::steady_clock::now() < end) {
-            stage.Frame(0);
-            std::this_thread::sleep_for(std::chrono::microseconds(200));
-        }
-        EXPECT_TRUE(condition()) << answers;
+        EXPECT_TRUE(StepUntil(condition, [&] { stage.Frame(0); })) << answers;
     }
 };
 
