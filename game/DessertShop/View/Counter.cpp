@@ -7,11 +7,9 @@
 #include "ReZazerove/Tools/MyTool.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
 #include "core/Now.h"
-#include "motion/Figure.h"
 #include "motion/NodeTweens.h"
 #include "ui/Motion.h"
 #include "ui/widgets/Control.h"
-#include "ui/widgets/FigureView.h"
 #include "ui/widgets/Label.h"
 #include "ui/widgets/Particles.h"
 
@@ -238,11 +236,7 @@ void CustomerSlot::ShowWish() {
 
 // A figure plays it once; a mere picture stays as it is.
 void CustomerSlot::Act(const std::string& animation) {
-    FigureView* view = characterRoot->node.InSubtree<FigureView>();
-    if (Figure* figure = view ? view->Player() : nullptr) {
-        view->Play(animation);
-        figure->Queue("待机", {.loops = true});
-    }
+    MainGame::PlayGesture(&characterRoot->node, animation);
 }
 
 void CustomerSlot::KillAllTweens() {

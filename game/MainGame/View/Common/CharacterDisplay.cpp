@@ -8,6 +8,7 @@
 #include "core/Log.h"
 #include "core/Now.h"
 #include "core/maths/Random.h"
+#include "ui/widgets/FigureView.h"
 #include "ui/widgets/Image.h"
 #include "ui/widgets/Label.h"
 #include "ui/widgets/Pieces.h"
@@ -217,5 +218,13 @@ void RandomCharacterDisplay::Roll() {
 }
 
 REGISTER(CharacterDisplay, RandomCharacterDisplay)
+
+void PlayGesture(Node* shown, std::string_view animation) {
+    FigureView* view = shown ? shown->InSubtree<FigureView>() : nullptr;
+    if (Figure* figure = view ? view->Player() : nullptr) {
+        figure->Play(animation);
+        figure->Queue("待机", {.loops = true});
+    }
+}
 
 }  // namespace MainGame

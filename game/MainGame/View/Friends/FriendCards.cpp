@@ -7,7 +7,6 @@
 #include "core/formats/Format.h"
 #include "ui/Canvas.h"
 #include "ui/widgets/Bars.h"
-#include "ui/widgets/FigureView.h"
 
 namespace MainGame {
 
@@ -113,14 +112,6 @@ void FriendDetailItem::ShowProgress(float share) {
 void FriendSimpleItem::Setup(const FriendViewData& data) {
     FriendBaseItem::Setup(data);
     SetNpc(data.friendId, CharacterAssetType::Avatar, data.status);
-}
-
-void PlayGesture(Node* shown, std::string_view animation) {
-    FigureView* view = shown ? shown->InSubtree<FigureView>() : nullptr;
-    if (Figure* figure = view ? view->Player() : nullptr) {
-        figure->Play(animation);
-        figure->Queue("待机", {.loops = true});
-    }
 }
 
 // ---- Away

@@ -90,9 +90,6 @@ public:
     DESCRIBE(FriendSimpleItem, FriendBaseItem)
 };
 
-// Has the figure below `shown` do something once ("开心"), and stand again. Nothing without one.
-void PlayGesture(Node* shown, std::string_view animation);
-
 // What keeps somebody away, and for how long: "派遣中 01:02:05". Its node shows only meanwhile. It counts against
 // the calendar, so it is right after the phone has slept.
 class RelationStatusLine : public Component {

@@ -1,6 +1,7 @@
 #include "MainGame/View/Login/LoginPanel.h"
 #include "MainGame/Logic/Session/SessionResetRegistry.h"
 
+#include "MainGame/View/Common/CharacterDisplay.h"
 #include "MainGame/View/Login/AuthLoginWindow.h"
 #include "MainGame/View/Login/InAppWebView.h"
 #include "MainGame/View/Login/LoginFailedWindow.h"
@@ -334,12 +335,7 @@ void LoginPanel::OnLoginSuccess() {
     ShowLoading(true);
     greeting->SetText(GetText("欢迎来到午后小镇"));
     Toast("登录成功，即将进入游戏…");
-    node.EachInSubtree<FigureView>([](FigureView& friendly) {
-        Figure* figure = friendly.Player();
-        if (!figure) return;
-        figure->Play("开心");
-        figure->Queue("待机", {.loops = true});
-    });
+    node.EachInSubtree<FigureView>([](FigureView& friendly) { PlayGesture(&friendly.node, "开心"); });
 }
 
 void LoginPanel::OnPreloadProgress(const PreloadProgressSignal& signal) {
