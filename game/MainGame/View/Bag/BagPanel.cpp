@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "MainGame/Data/Catalogs/ItemLists.h"
-#include "MainGame/Data/ECGlobal.h"
 #include "MainGame/Data/Tables/ItemCatalog.h"
 #include "MainGame/Services/Bag/BagDataService.h"
 #include "MainGame/View/Bag/ItemUseWindow.h"
@@ -32,15 +31,10 @@ void PackageElement::OnButtonClick() {
 
 // ---- What shows where
 
-BagPanel::Category BagPanel::CategoryOf(std::string_view itemCode) {
-    if (itemCode.starts_with(ECGlobal::GiftPrefix)) return Category::Gift;
-    return itemCode.starts_with(ECGlobal::TrainingPrefix) ? Category::Training : Category::Product;
-}
-
-std::vector<BagItemViewData> BagPanel::Arrange(const std::vector<InventoryItemModel>& rows, Category category) {
+std::vector<BagItemViewData> BagPanel::Arrange(const std::vector<InventoryItemModel>& rows, ItemCategory category) {
     std::vector<BagItemViewData> items;
     for (const InventoryItemModel& row : rows) {
-        const bool belongs = category == Category::All || CategoryOf(row.itemCode) == category;
+        const bool belongs = BelongsTo(category, row.itemCode);
         if (belongs && !BagHiddenItems::IsHidden(row.itemCode))
             items.push_back({row.itemCode, row.itemName, row.quantity, row.itemType});
     }
@@ -54,8 +48,8 @@ std::vector<BagItemViewData> BagPanel::Arrange(const std::vector<InventoryItemMo
 // ---- The screen
 
 void BagPanel::OnStart() {
-    using enum Category;
-    const std::pair<Ref<Toggle>, Category> tabs[] = {
+    using enum ItemCategory;
+    const std::pair<Ref<Toggle>, ItemCategory> tabs[] = {
         {toggleAll, All}, {toggleProduct, Product}, {toggleTraining, Training}, {toggleGift, Gift}};
     for (const auto& tab : tabs)
         tab.first->changed.Add({this, [this, category = tab.second](bool isOn) {
@@ -70,7 +64,7 @@ void BagPanel::OnEnter() {
     BagDataService::Current().RefreshIfStale();
 }
 
-void BagPanel::SwitchCategory(Category category) {
+void BagPanel::SwitchCategory(ItemCategory category) {
     if (std::exchange(currentCategory, category) == category) return;
     Render();
     scroll->SetVertical(1);

@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "GameServerApi/Belongings/InventoryModels.h"
+#include "MainGame/Data/Shop/ItemCategory.h"
 #include "MainGame/View/Common/ItemElements.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
 
@@ -37,12 +38,10 @@ private:
 // What the player owns, the rarest first, under four tabs.
 class BagPanel : public BasePanel {
 public:
-    enum class Category : int32_t { All, Product, Training, Gift };
-    static Category CategoryOf(std::string_view itemCode);
     // Without the hidden ones, and in the order in which they show.
-    static std::vector<BagItemViewData> Arrange(const std::vector<InventoryItemModel>& rows, Category category);
+    static std::vector<BagItemViewData> Arrange(const std::vector<InventoryItemModel>& rows, ItemCategory category);
 
-    void SwitchCategory(Category category);
+    void SwitchCategory(ItemCategory category);
 
     DESCRIBE(BagPanel, BasePanel, scroll, cells, cellTemplate, emptyNote, toggleAll, toggleProduct, toggleTraining,
              toggleGift)
@@ -60,7 +59,7 @@ private:
     Ref<Node> cells, emptyNote;
     Ref<Toggle> toggleAll, toggleProduct, toggleTraining, toggleGift;
 
-    Category currentCategory = Category::All;
+    ItemCategory currentCategory = ItemCategory::All;
     std::optional<std::vector<BagItemViewData>> shown;
 };
 

@@ -83,7 +83,7 @@ TEST(BagPanel, ShowsTheRarestFirstAndFollowsTheBagOnEveryTab) {
                                                {.itemCode = "03303"},
                                                {.itemCode = "02101"},
                                                {.itemCode = "02105"}};
-    for (const BagItemViewData& item : BagPanel::Arrange(rows, BagPanel::Category::All)) order += item.itemId + " ";
+    for (const BagItemViewData& item : BagPanel::Arrange(rows, ItemCategory::All)) order += item.itemId + " ";
     EXPECT_EQ(order, "02105 02101 02102 00007 ");
 
     stage.Tap("bag").Tap("products").Tap("item_01101").Tap("Capsule/btn_use").Gone("item_01101");

@@ -1,5 +1,5 @@
 // The shop's shelves. Opened with an item's code, it goes on to that item's buy window.
-#include "MainGame/Data/ECGlobal.h"
+#include "MainGame/Data/Shop/ItemCategory.h"
 #include "MainGame/Data/Shop/ShopItemViewData.h"
 #include "MainGame/Data/Shop/ShopQuantityOverrideSO.h"
 #include "MainGame/Data/Tables/ItemCatalog.h"
@@ -67,13 +67,6 @@ private:
 
 class ShopPanel : public BasePanel {
 public:
-    enum class Category : int32_t { All, Product, Training, Gift };  // as the tabs stand
-
-    static Category ClassifyCategory(std::string_view itemCode) {
-        if (itemCode.starts_with(ECGlobal::GiftPrefix)) return Category::Gift;
-        return itemCode.starts_with(ECGlobal::TrainingPrefix) ? Category::Training : Category::Product;
-    }
-
     DESCRIBE(ShopPanel, BasePanel, categories, shelves, content, emptyNote, cellPrefab, quantityOverrides, poolMaxSize,
              Refetch)
 
@@ -96,7 +89,7 @@ protected:
 private:
     void OnCategoryChosen(Toggle* tab) {
         if (!tab) return;
-        currentCategory = static_cast<Category>(categories->ChosenPlace());
+        currentCategory = static_cast<ItemCategory>(categories->ChosenPlace());
         ApplyCategory();
         shelves->SetVertical(1);
     }
@@ -118,8 +111,7 @@ private:
     std::vector<ShopItemViewData> BuildFilteredList() const {
         std::vector<const ShopItemModel*> items;
         for (const ShopItemModel& item : ShopDataCache::Current().Items())
-            if (currentCategory == Category::All || ClassifyCategory(item.itemCode) == currentCategory)
-                items.push_back(&item);
+            if (BelongsTo(currentCategory, item.itemCode)) items.push_back(&item);
         std::ranges::stable_sort(items, {}, &ShopItemModel::sortOrder);
 
         std::vector<ShopItemViewData> offers;
@@ -159,7 +151,7 @@ private:
     std::optional<MyObjectPool<ShopElement>> itemPool;
     std::vector<Ref<ShopElement>> cells;
     std::vector<ShopItemViewData> shownOffers;
-    Category currentCategory = Category::All;
+    ItemCategory currentCategory = ItemCategory::All;
     std::string pendingFocusItemCode;
 };
 
