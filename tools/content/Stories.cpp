@@ -7,6 +7,7 @@
 #include <sstream>
 
 #include "contentbuild/Source.h"
+#include "contentbuild/Texts.h"
 #include "core/formats/Format.h"
 #include "core/formats/Unicode.h"
 #include "narrative/Compiler.h"
@@ -54,15 +55,6 @@ bool IsChinese(std::string_view text) {
     return std::any_of(characters.begin(), characters.end(), engine::IsCjk);
 }
 
-Job FileJob(const std::string& kind, const std::string& name, const std::string& path, const std::string& text) {
-    return {path, "story 1\n" + text, [=](const fs::path& workshop, pugi::xml_node index) {
-                WriteFile(workshop / path, text);
-                pugi::xml_node node = index.append_child(kind.c_str());
-                node.append_attribute("name") = name.c_str();
-                node.append_attribute("file") = path.c_str();
-            }};
-}
-
 class Shelf {
 public:
     explicit Shelf(const fs::path& content) : content(content), known(content) {
@@ -87,7 +79,7 @@ public:
 
         const std::string name = fs::path(file).replace_extension().lexically_relative(content).generic_string();
         const std::string printed = story.document.Print();
-        stories.jobs.push_back(FileJob("text", name, name + ".json", printed));
+        stories.jobs.push_back(TextJob(name + ".json", printed));
         ListVersion(story.document.tags, printed);
     }
 
@@ -95,8 +87,7 @@ public:
         if (!mistakes.empty()) throw Mistake(fmt::format("{}", fmt::join(mistakes, "\n")));
         std::ostringstream map;
         versions.save(map, " ");
-        if (!titles.empty())
-            stories.jobs.push_back(FileJob("data", "StoryVersionMap", "data/StoryVersionMap.xml", map.str()));
+        if (!titles.empty()) stories.jobs.push_back(TextJob("data/StoryVersionMap.xml", map.str()));
         return std::move(stories);
     }
 
