@@ -18,22 +18,86 @@
 namespace engine {
 namespace {
 
+// A point of the line, as the viewer sees it.
+struct Joint {
+    glm::vec3 place, toViewer;
+    glm::vec3 before, after;  // the line's directions
+    float along;              // 0 at its start, 1 at its end
+
+    // A line that points at the viewer has no width.
+    glm::vec3 LeftOf(glm::vec3 direction) const {
+        const glm::vec3 side = glm::cross(direction, toViewer);
+        const float size = glm::length(side);
+        return size > 1e-5f ? side / size : glm::vec3(0);
+    }
+};
+
 class Strip {
 public:
     Strip(const LineStyle& style, std::vector<MeshVertex>& vertices, std::vector<uint16_t>& indices)
         : style(style), vertices(vertices), indices(indices) {}
 
-    float HalfWidth(float along) const { return glm::mix(style.startWidth, style.endWidth, along) * 0.5f; }
-
-    void Cut(glm::vec3 left, glm::vec3 right, glm::vec3 normal, float along) {
-        const Color color = ColorAt(along);
-        vertices.push_back({left, normal, color, {along, 1}});
-        vertices.push_back({right, normal, color, {along, 0}});
-        if (const size_t count = vertices.size(); count >= 4) Span(count - 4, count - 2);
+    void Straight(const Joint& joint) {
+        const glm::vec3 side = joint.LeftOf(joint.after) * HalfWidth(joint);
+        Cut(joint, joint.place + side, joint.place - side);
     }
+
+    // The first cap grows out of a point, the last one shrinks into one.
+    void Cap(const Joint& joint, bool opening) {
+        if (style.capCorners <= 0) return;
+        const glm::vec3 outwards = opening ? -joint.after : joint.before, left = joint.LeftOf(joint.after);
+        const float half = HalfWidth(joint);
+        for (int step = 0; step <= style.capCorners; ++step) {
+            const int corner = opening ? style.capCorners + 1 - step : step + 1;
+            const float angle = glm::half_pi<float>() * corner / (style.capCorners + 1);
+            const glm::vec3 middle = joint.place + outwards * half * std::sin(angle);
+            const glm::vec3 side = left * half * std::cos(angle);
+            Cut(joint, middle + side, middle - side);
+        }
+    }
+
+    // The inner point may not run past the nearer neighbour, which is `room` away.
+    void Bend(const Joint& joint, float room) {
+        const glm::vec3 leftBefore = joint.LeftOf(joint.before), leftAfter = joint.LeftOf(joint.after);
+        const glm::vec3 sum = leftBefore + leftAfter;
+        const float cosine = glm::length(sum) * 0.5f;  // of half the bend
+        if (cosine > 0.9999f) return Straight(joint);
+
+        const bool bendsLeft = glm::dot(leftBefore, joint.after) > 0;
+        const float inwards = bendsLeft ? 1.0f : -1.0f, half = HalfWidth(joint);
+        const glm::vec3 middle = cosine > 1e-3f ? sum / (2 * cosine) : -joint.before * inwards;
+        const float reach = std::min(half / std::max(cosine, 1e-3f), std::hypot(half, room));
+        const glm::vec3 inner = joint.place + middle * inwards * reach;
+        const auto cut = [&](glm::vec3 outwards, float distance) {
+            const glm::vec3 outer = joint.place - outwards * inwards * distance;
+            bendsLeft ? Cut(joint, inner, outer) : Cut(joint, outer, inner);
+        };
+        if (style.joinCorners > 0) {
+            for (int step = 0; step <= style.joinCorners + 1; ++step) {
+                const float share = static_cast<float>(step) / static_cast<float>(style.joinCorners + 1);
+                const glm::vec3 turned = glm::mix(leftBefore, leftAfter, share);
+                const float size = glm::length(turned);
+                cut(size > 1e-3f ? turned / size : middle, half);
+            }
+        } else if (cosine > 0.25f) {
+            cut(middle, half / cosine);
+        } else {  // a very sharp tip is cut off
+            cut(leftBefore, half);
+            cut(leftAfter, half);
+        }
+    }
+
     void Close() { Span(vertices.size() - 2, 0); }
 
 private:
+    float HalfWidth(const Joint& joint) const { return glm::mix(style.startWidth, style.endWidth, joint.along) * 0.5f; }
+
+    void Cut(const Joint& joint, glm::vec3 left, glm::vec3 right) {
+        const Color color = ColorAt(joint.along);
+        vertices.push_back({left, joint.toViewer, color, {joint.along, 1}});
+        vertices.push_back({right, joint.toViewer, color, {joint.along, 0}});
+        if (const size_t count = vertices.size(); count >= 4) Span(count - 4, count - 2);
+    }
     void Span(size_t from, size_t to) {
         for (const size_t corner : {from, to, to + 1, from, to + 1, from + 1})
             indices.push_back(static_cast<uint16_t>(corner));
@@ -90,65 +154,20 @@ void ShapeLine(std::span<const glm::vec3> points, const LineStyle& style, glm::v
 
     for (size_t at = 0; at < count; ++at) {
         const glm::vec3 place = line[at].place;
-        const float along = line[at].distance / length;
-        const float half = strip.HalfWidth(along);
-        const bool first = at == 0 && !closed, last = at + 1 == count && !closed;
-        const glm::vec3 after = last ? direction(at - 1) : direction(at);
-        const glm::vec3 before = first ? after : direction((at + count - 1) % count);
-        const glm::vec3 toViewer = parallel ? -glm::normalize(viewpoint) : glm::normalize(viewpoint - place);
-        // To the left of the line as the viewer sees it; a line that points at the viewer has no width.
-        const auto leftOf = [&](glm::vec3 along) {
-            const glm::vec3 side = glm::cross(along, toViewer);
-            const float size = glm::length(side);
-            return size > 1e-5f ? side / size : glm::vec3(0);
-        };
-        const glm::vec3 leftBefore = leftOf(before), leftAfter = leftOf(after);
-
-        // The first cap grows out of a point, the last one shrinks into one.
-        const auto cap = [&](glm::vec3 outwards, glm::vec3 left, bool opening) {
-            for (int step = 0; step <= style.capCorners; ++step) {
-                const int corner = opening ? style.capCorners + 1 - step : step + 1;
-                const float angle = glm::half_pi<float>() * corner / (style.capCorners + 1);
-                const glm::vec3 middle = place + outwards * half * std::sin(angle);
-                const glm::vec3 side = left * half * std::cos(angle);
-                strip.Cut(middle + side, middle - side, toViewer, along);
-            }
-        };
-        if (first && style.capCorners > 0) cap(-after, leftAfter, true);
-
-        const glm::vec3 sum = leftBefore + leftAfter;
-        const float cosine = glm::length(sum) * 0.5f;  // of half the bend
-        if (first || last || cosine > 0.9999f) {
-            const glm::vec3 side = leftAfter * half;
-            strip.Cut(place + side, place - side, toViewer, along);
-        } else {
-            const bool bendsLeft = glm::dot(leftBefore, after) > 0;
-            const float inwards = bendsLeft ? 1.0f : -1.0f;
-            const glm::vec3 middle = cosine > 1e-3f ? sum / (2 * cosine) : -before * inwards;
-            // The inner point may not run past the shorter neighbour.
-            const float room = std::min(glm::distance(place, line[(at + 1) % count].place),
-                                        glm::distance(place, line[(at + count - 1) % count].place));
-            const float reach = std::min(half / std::max(cosine, 1e-3f), std::hypot(half, room));
-            const glm::vec3 inner = place + middle * inwards * reach;
-            const auto cut = [&](glm::vec3 outwards, float distance) {
-                const glm::vec3 outer = place - outwards * inwards * distance;
-                bendsLeft ? strip.Cut(inner, outer, toViewer, along) : strip.Cut(outer, inner, toViewer, along);
-            };
-            if (style.joinCorners > 0) {
-                for (int step = 0; step <= style.joinCorners + 1; ++step) {
-                    const float share = static_cast<float>(step) / static_cast<float>(style.joinCorners + 1);
-                    const glm::vec3 turned = glm::mix(leftBefore, leftAfter, share);
-                    const float size = glm::length(turned);
-                    cut(size > 1e-3f ? turned / size : middle, half);
-                }
-            } else if (cosine > 0.25f) {
-                cut(middle, half / cosine);
-            } else {  // a very sharp tip is cut off
-                cut(leftBefore, half);
-                cut(leftAfter, half);
-            }
-        }
-        if (last && style.capCorners > 0) cap(before, leftAfter, false);
+        const size_t previous = (at + count - 1) % count, next = (at + 1) % count;
+        const bool first = at == 0 && !closed, last = next == 0 && !closed;
+        const Joint joint{.place = place,
+                          .toViewer = parallel ? -glm::normalize(viewpoint) : glm::normalize(viewpoint - place),
+                          .before = direction(first ? at : previous),
+                          .after = direction(last ? previous : at),
+                          .along = line[at].distance / length};
+        if (first) strip.Cap(joint, true);
+        if (first || last)
+            strip.Straight(joint);
+        else
+            strip.Bend(joint,
+                       std::min(glm::distance(place, line[previous].place), glm::distance(place, line[next].place)));
+        if (last) strip.Cap(joint, false);
     }
     if (closed) strip.Close();
 }
