@@ -41,7 +41,7 @@ MediaSource Source(const std::string& name, const Shelf::Read& read, const std::
             }};
 }
 
-// "screens/MainGame/TopBar.xml" belongs to MainGame.
+// "screens/MiniGames/TopBar.xml" belongs to MiniGames.
 std::string ModuleOf(const std::string& file) {
     const size_t from = file.find('/') + 1, to = file.find('/', from);
     return to == file.npos ? "" : file.substr(from, to - from);

@@ -151,8 +151,4 @@ GlyphAtlas::Area GlyphAtlas::TakeChanges(int page) {
     return std::exchange(pages.at(page).changed, {});
 }
 
-void GlyphAtlas::ChangeAll() {
-    for (Page& page : pages) page.changed = {0, 0, PageSize, static_cast<int>(page.pixels.size()) / PageSize};
-}
-
 }  // namespace engine

@@ -63,8 +63,6 @@ public:
         bool Empty() const { return width == 0; }
     };
     Area TakeChanges(int page);
-    // After the device lost its textures: everything counts as changed again.
-    void ChangeAll();
 
 private:
     struct Page {
