@@ -151,6 +151,7 @@ void VideoPlayer::OnUpdate() {
     if (std::string reason = film->Error(); !reason.empty()) return Fail(reason);
     if (preparing) {
         if (film->Ready()) {
+            Show();  // the first picture may have come only just now
             preparing = false;
             prepared();
         } else if (Application::Current().clocks.Now(Clock::Real) > preparedBy) {
