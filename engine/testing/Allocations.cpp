@@ -7,9 +7,11 @@
 namespace {
 
 std::atomic<size_t> count;
+thread_local size_t countOfThread;
 
 void* Count(size_t size) noexcept {
     count.fetch_add(1, std::memory_order_relaxed);
+    ++countOfThread;
     return std::malloc(size ? size : 1);
 }
 
@@ -43,6 +45,10 @@ void operator delete(void* memory, size_t) noexcept {
 }
 void operator delete[](void* memory, size_t) noexcept {
     std::free(memory);
+}
+
+size_t engine::AllocationsOfThisThread() {
+    return countOfThread;
 }
 
 size_t engine::AllocationCount() {

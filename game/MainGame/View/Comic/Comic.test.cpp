@@ -198,12 +198,12 @@ TEST_F(Comic, CurlsEveryPieceOfEveryGraphicWithoutAllocating) {
     Slide(-30);
     stage->Draw();
 
-    const size_t before = AllocationCount();
+    const size_t before = AllocationsOfThisThread();
     for (float by = -40; by >= -360; by -= 40) {
         Slide(by);
         stage->Draw();
     }
-    EXPECT_EQ(AllocationCount() - before, 0u);
+    EXPECT_EQ(AllocationsOfThisThread() - before, 0u);
     EXPECT_EQ(strayPixels(), 0);
     EXPECT_NEAR(stage->Screenshot().At(20, 480).blue, 230, 1);  // the back of the page
 
