@@ -3,12 +3,14 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <fstream>
 #include <thread>
 
 #include "audio/AudioOutput.h"
 #include "audio/TestMedia.h"
 #include "graphics/TestSurface.h"
 #include "testing/Stage.h"
+#include "testing/Waiting.h"
 
 namespace engine {
 namespace {
@@ -58,6 +60,8 @@ struct Cinema : testing::Test, TestSurface {
     // Notes when light and sound come.
     void Watch(double seconds) {
         for (double end = stage.time.seconds + seconds - 1e-6; stage.time.seconds < end;) {
+            // This clock would outrun any thread.
+            ASSERT_TRUE(StepUntil([] { return VideoPlayer::StreamsUnderWay() == 0; }, [] {}));
             auto samples = output->Render(480);
             for (size_t i = 0; i < samples.size() && loud < 0; i += 2)
                 if (samples[i] > 0.2f) loud = stage.time.seconds + static_cast<double>(i / 2) / SampleRate;
@@ -82,6 +86,8 @@ TEST_F(Cinema, PictureAndSoundKeepStepWhateverHappensInBetween) {
     auto clip = VideoClip::Load({"turns bright", bytes}, "turns bright");
     EXPECT_EQ(clip->Size(), glm::ivec2(64, 48));
     EXPECT_NEAR(clip->Seconds(), 2, 0.05);
+    const std::string file = testing::TempDir() + "turns-bright.mkv";
+    std::ofstream(file, std::ios::binary).write(reinterpret_cast<const char*>(bytes->data()), bytes->size());
 
     struct Case {
         const char* name;
@@ -113,7 +119,7 @@ TEST_F(Cinema, PictureAndSoundKeepStepWhateverHappensInBetween) {
             SCOPED_TRACE(std::string(now.name) + (threaded ? ", threaded" : ""));
             if (threaded) Listen(std::make_unique<ThreadedOutput>());
             story.clear();
-            player.SetClip(clip);
+            threaded ? player.SetAddress(file) : player.SetClip(clip);
             player.Prepare();
             EXPECT_EQ(story, "");
             WaitUntilPrepared();
@@ -128,8 +134,7 @@ TEST_F(Cinema, PictureAndSoundKeepStepWhateverHappensInBetween) {
             Watch(0.4);
             now.disturb();
             WatchUntil("ended");
-            // The clock here may outrun a thread, which then has a quarter of a second before the film waits for it.
-            EXPECT_NEAR(bright, loud, threaded ? 1.2 : 0.045);
+            EXPECT_NEAR(bright, loud, 0.045);
             if (!threaded) {
                 EXPECT_NEAR(loud - begin, 1.05 + now.delay, 0.03);
             }
