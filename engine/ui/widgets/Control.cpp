@@ -61,13 +61,13 @@ void Control::BuildFace() {
 void Control::SetText(const std::string& value) {
     if (text == value) return;
     text = value;
-    if (label) {
-        label->SetText(text);
-        label->node.SetActive(!text.empty());
-    } else {
+    if (!label) {
         BuildFace();
         ShowState();
     }
+    if (!label) return;
+    label->SetText(text);
+    label->node.SetActive(!text.empty());
 }
 
 void Control::SetIcon(const std::string& name) {

@@ -238,6 +238,15 @@ TEST_F(Widgets, GreyAndDisabledReachWholeSubtrees) {
     EXPECT_EQ(Log(), "click ");
 }
 
+TEST_F(Widgets, WhatCodeWritesOnAControlIsNoKeyEvenTheFirstTime) {
+    stage.application.Service<Theme>().UseTexts([](std::string_view) { return std::string("looked up"); });
+    stage.ShowText("<Page name='page'><Button name='empty'/><Plate name='written' text='key'/></Page>");
+    for (Control* control : {stage["empty"].node.Get<Control>(), stage["written"].node.Get<Control>()}) {
+        control->SetText("a player's name");
+        EXPECT_EQ(control->FaceLabel()->ShownText(), "a player's name");
+    }
+}
+
 TEST_F(Widgets, TextsFollowTheLanguageAlsoHiddenOnes) {
     stage.ShowText(
         "<Page name='page'><Label name='a' text='骨直'/><Label name='own' font='Noto Sans CJK SC' text='骨直'/><Label "
