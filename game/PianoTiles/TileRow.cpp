@@ -25,6 +25,9 @@ void Tile::RefreshSprite() {
     image->SetSprite(data.kind == TileKind::White   ? spriteWhite
                      : data.kind == TileKind::Black ? shortSprite
                                                     : longSprite);
+    mark->node.SetActive(data.kind != TileKind::White);
+    mark->SetSprite(data.kind == TileKind::Black ? markShort : markLong);
+    mark->SetColor(isNext || holder ? nextMarkColor : markColor);
 }
 
 void Tile::ShowAsNext() {
@@ -63,7 +66,10 @@ Tween Tile::Play(Tween animation) {
 }
 
 Tween Tile::PlayFadeOut(float duration) {
-    return Play(Sequence().Append(FadeTo(*image, 0, duration)).Join(ScaleTo(image->node, {0.86f, 0.94f, 1}, duration)));
+    return Play(Sequence()
+                    .Append(FadeTo(*image, 0, duration))
+                    .Join(FadeTo(*mark, 0, duration))
+                    .Join(ScaleTo(image->node, {0.86f, 0.94f, 1}, duration)));
 }
 
 Tween Tile::Flash(Color color, int times, float interval) {

@@ -28,16 +28,18 @@ public:
     void OnPress(PointerEvent& event) override;
     void OnRelease(PointerEvent& event) override;
 
-    DESCRIBE(Tile, Element, image, fill, spriteWhite, spriteBlackShort, spriteBlackLong, spriteBlackLongPressed,
-             spriteNext, spriteNextLong, flashColor)
+    DESCRIBE(Tile, Element, image, mark, fill, spriteWhite, spriteBlackShort, spriteBlackLong, spriteBlackLongPressed,
+             spriteNext, spriteNextLong, markShort, markLong, markColor, nextMarkColor, flashColor)
 
 private:
     void RefreshSprite();
     Tween Play(Tween animation);
     Tween Flash(Color color, int times, float interval);
 
-    Ref<Image> image, fill;
+    Ref<Image> image, mark, fill;
     std::string spriteWhite, spriteBlackShort, spriteBlackLong, spriteBlackLongPressed, spriteNext, spriteNextLong;
+    std::string markShort, markLong;  // where the finger goes; apart from the key, which is stretched
+    Paint markColor, nextMarkColor;
     Paint flashColor = Color::Hex(0xFF0000);
 
     PianoTileData data;
