@@ -20,7 +20,7 @@ REGISTER(RopePublishedPlayerHud)
 
 namespace {
 
-constexpr float TextsLogical = 150, WarningLogical = 34, ButtonGapLogical = 12;
+constexpr float TextsLogical = 150, WarningLogical = 34, ButtonGapLogical = 12, FrameLogical = 4;
 constexpr float LongestLineLogical = 62;  // a text that wraps takes room from the footer
 
 Color Token(std::string_view name) {
@@ -101,7 +101,8 @@ std::string RopePublishedPlayerHud::NumberText() const {
 void RopePublishedPlayerHud::EnsureStyles() {
     if (std::exchange(stylePpu, Ppu()) == Ppu()) return;
     const GuiSkin& skin = GuiSkin::Current();
-    box = Painted(Rounded(skin.box, Px(14)), "white", "ink", "ink");
+    wood = Rounded(skin.box, Px(14));
+    slate = Painted(Rounded(skin.box, Px(9)), "white", "lagoon-deep", "lagoon-deep");
     body = skin.label;
     body.fontSize = std::nearbyint(Px(FontBodyLogical));
     body.normal.text = Color::From({0.86f, 0.89f, 0.95f, 1});
@@ -109,8 +110,9 @@ void RopePublishedPlayerHud::EnsureStyles() {
     title.bold = true;
     ok.normal.text = Color::From({0.45f, 0.88f, 0.56f, 1});
     warn.normal.text = Color::From({0.96f, 0.45f, 0.42f, 1});
+    warn.normal.fill = Token("ink");  // red chalk cannot be read on the slate
     warn.fontSize = std::nearbyint(Px(FontSmallLogical));
-    button = Painted(Rounded(skin.button, Px(12)), "white", "lagoon-shade", "lagoon-deep");
+    button = Painted(Rounded(skin.button, Px(12)), "ink", "cream", "sand");
     button.fontSize = body.fontSize;
     button.bold = true;
     primary = Painted(button, "ink", "sun", "sun-shade");
@@ -120,7 +122,7 @@ void RopePublishedPlayerHud::Draw(Gui& gui) {
     const GuiRect panel = PanelRect();
     if (panel.width <= 0) return;
     EnsureStyles();
-    gui.Box(panel, {}, box);
+    DrawBlackboard(gui, panel);
     GuiRect row{panel.x + Px(10), panel.y + Px(8), panel.width - Px(20)};
     const auto line = [&](float logicalHeight, std::string_view text, const GuiStyle& style) {
         row.height = Max(Px(logicalHeight), Min(style.Height(text, row.width), Px(LongestLineLogical)));
@@ -137,6 +139,20 @@ void RopePublishedPlayerHud::Draw(Gui& gui) {
     DrawButtons(gui, row);
     const float top = row.Bottom() + Px(MarginLogical);
     footer(gui, {row.x, top, row.width, panel.Bottom() - Px(MarginLogical) - top}, body);
+}
+
+// The frame, lit from the upper left, stays inside the panel: whatever is drawn keeps fingers from the ropes.
+void RopePublishedPlayerHud::DrawBlackboard(Gui& gui, const GuiRect& panel) {
+    const float rim = Px(FrameLogical), edge = Px(1.5f);
+    const GuiRect frame{panel.x, panel.y, panel.width, panel.height - edge};
+    const auto plank = [&](const GuiRect& place, std::string_view tone) {
+        wood.normal.fill = Token(tone);
+        gui.Box(place, {}, wood);
+    };
+    plank(panel, "wood-deep");
+    plank(frame, "wood-light");
+    plank({frame.x + edge, frame.y + edge, frame.width - edge, frame.height - edge}, "wood");
+    gui.Box({frame.x + rim, frame.y + rim, frame.width - 2 * rim, frame.height - 2 * rim}, {}, slate);
 }
 
 void RopePublishedPlayerHud::DrawButtons(Gui& gui, const GuiRect& row) {

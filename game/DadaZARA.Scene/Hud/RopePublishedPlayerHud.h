@@ -32,11 +32,12 @@ protected:
 
 private:
     void Draw(engine::Gui& gui);
+    void DrawBlackboard(engine::Gui& gui, const engine::GuiRect& panel);
     void DrawButtons(engine::Gui& gui, const engine::GuiRect& row);
     void EnsureStyles();
 
     engine::Ref<RopeDemoBootstrap> bootstrap;
-    engine::GuiStyle box, title, body, ok, warn, button, primary;
+    engine::GuiStyle wood, slate, title, body, ok, warn, button, primary;
     float stylePpu = -1;
 };
 
