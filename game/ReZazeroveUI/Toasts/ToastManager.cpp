@@ -5,6 +5,7 @@
 #include "core/reflection/Template.h"
 #include "motion/NodeTweens.h"
 #include "ui/Canvas.h"
+#include "ui/Interface.h"
 #include "ui/widgets/Label.h"
 
 namespace ReZazerove {
@@ -30,8 +31,10 @@ void RichTextToastService::ShowToast(const std::string& message, float width, fl
     running.Stop();
     Log::Info("ShowToast: {}", message);
     if (auto* label = toast->InSubtree<Label>()) label->SetText(message);
+    const Interface& ui = Application::Current().Service<Interface>();
+    const float notch = ui.Covered().top * manager->TipLayer().Size().y / std::max(ui.Screen().y, 1.0f);
     // Interface time: a toast must also leave in a paused game.
-    running = manager->Start(Play(toast, rest, showTime));
+    running = manager->Start(Play(toast, rest - glm::vec2(0, notch), showTime));
 }
 
 Task RichTextToastService::Play(Ref<Node> toast, glm::vec2 rest, float showTime) {
