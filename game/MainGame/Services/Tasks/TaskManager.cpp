@@ -13,6 +13,7 @@
 #include "ServerConnection/Pushes/DomainFacts.h"
 #include "core/Application.h"
 #include "core/Log.h"
+#include "core/formats/Format.h"
 #include "crypto/Crypto.h"
 
 namespace MainGame {
@@ -83,7 +84,7 @@ std::string TaskManager::GetTitle(const GameTaskItemModel& task, std::optional<i
             prefer(GetText(entry->nameKey));
     }
     name = TaskDisplayResolver::Substitute(name, progressOverride.value_or(task.currentProgress), task.targetValue);
-    return task.sortOrder >= 1 ? fmt::format("{}.{}", task.sortOrder, name) : name;
+    return task.sortOrder >= 1 ? Format(GetText("{0}.{1}"), task.sortOrder, name) : name;
 }
 
 const TaskGuidance* TaskManager::GetGuidance(const GameTaskItemModel& task) const {

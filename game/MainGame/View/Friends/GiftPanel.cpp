@@ -255,7 +255,8 @@ std::string FavorabilityChangeWindow::FormatDelta(int32_t delta) {
 
 void FavorabilityChangeWindow::OnEnter() {
     if (const auto change = GetParameter<FavorabilityChangeParam>(); !change.FriendName.empty()) {
-        txt->SetText(change.FriendName + " " + FormatMetricField(change.MetricField) + FormatDelta(change.Delta));
+        txt->SetText(Format(GetText("{0} {1}{2}"), change.FriendName, FormatMetricField(change.MetricField),
+                            FormatDelta(change.Delta)));
         heart->SetAmount(change.Delta < 0 ? 1 : 0);
         PlayUISound(change.Delta < 0 ? "refuse" : "success");
     }
