@@ -64,3 +64,8 @@ LOOK("StagePanel-large") {
     player.server.Change(player.Number(), R"({"stage":{"level":5,"tables":4,"people":20}})");
     player.Open("StagePanel").Run(0.6);
 }
+
+LOOK("StagePanel-garden") {
+    player.server.Change(player.Number(), R"({"stage":{"level":3,"tables":3,"people":12}})");
+    player.Open("StagePanel").Run(0.6);
+}
