@@ -5,6 +5,7 @@
 
 #include <fstream>
 
+#include "contentbuild/Dictionary.h"
 #include "contentbuild/Source.h"
 
 namespace content {
@@ -224,6 +225,11 @@ TEST_F(BuildTest, AFeatureBringsItsPicturesWordsAndBundlesInFilesOfItsOwn) {
     EXPECT_STREQ(Find("sprite", "near/lamp").attribute("texture").value(), "folder-near");
     EXPECT_STREQ(Find("sprite", "near/sky").attribute("texture").value(), "near-sky");
     EXPECT_THAT(ReadFile(package / "data/Localization/zh-HK.xml"), AllOf(HasSubstr("後來"), HasSubstr("登入")));
+}
+
+TEST(Dictionary, TraditionalIsWhatHongKongReads) {
+    EXPECT_EQ(Traditional("那只钟在背包里"), "那隻鐘在背包裏");
+    EXPECT_EQ(Traditional("“退出登录”后，登录再看视频"), "「登出」後，登入再看影片");
 }
 
 TEST_F(BuildTest, ASecondCheckoutTakesCostlyResultsFromTheStore) {

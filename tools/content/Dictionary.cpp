@@ -131,12 +131,23 @@ std::string Wording(const Document& words, pugi::xml_node word, std::string_view
 
 std::string Traditional(const std::string& simplified) {
     static const opencc::SimpleConverter converter("s2hk.json");
-    return converter.Convert(simplified);
+    // Where the converter takes the wrong one of two characters, or Hong Kong has another word.
+    static constexpr std::pair<std::string_view, std::string_view> Mends[] = {
+        {"鍾", "鐘"},         {"揹包", "背包"},     {"籤個", "簽個"}, {"籤了", "簽了"},     {"飛行表", "飛行錶"},
+        {"鏤空表", "鏤空錶"}, {"一眼表", "一眼錶"}, {"視頻", "影片"}, {"退出登錄", "登出"}, {"登錄", "登入"},
+        {"設置", "設定"},     {"加載", "載入"},     {"信息", "資料"}, {"出租車", "的士"},   {"冰淇淋", "雪糕"},
+        {"黃油", "牛油"},     {"塑料", "塑膠"},     {"站台", "月台"}, {"折成", "摺成"},     {"“", "「"},
+        {"”", "」"}};
+    std::string text = converter.Convert(simplified);
+    for (const auto& [wrong, right] : Mends)
+        for (size_t at = text.find(wrong); at != std::string::npos; at = text.find(wrong, at + right.size()))
+            text.replace(at, wrong.size(), right);
+    return text;
 }
 
 std::vector<Job> DictionaryJobs(const fs::path& content, const std::map<std::string, std::string>& further) {
     const std::vector<fs::path> files = Files(content / "words", ".xml");
-    std::string source = "dictionary 2\n";
+    std::string source = "dictionary 3\n";
     for (const fs::path& file : files) source += ReadFile(file);
     for (const auto& [chinese, english] : further) source += chinese + "\n" + english + "\n";
     std::vector<Job> jobs;

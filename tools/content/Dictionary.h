@@ -15,7 +15,7 @@ namespace content {
 std::vector<Job> DictionaryJobs(const std::filesystem::path& content,
                                 const std::map<std::string, std::string>& further);
 
-// In the characters of Hong Kong.
+// In the characters, words and quotation marks of Hong Kong.
 std::string Traditional(const std::string& simplified);
 
 // Fails at a Chinese text that has no row: in screens and scenes, and in the game's code where it asks for a text by
