@@ -61,7 +61,7 @@ TEST(ShippedContent, TablesLoadWithoutAComplaintAndFollowTheLanguage) {
         return ItemCatalog::GetName("03302", "") + ", " +
                EquipConfigService::Current().TryGetEquipInfo(1, 1, 1)->BonusLines.at(0);
     };
-    EXPECT_EQ(texts(), "Coins, Max vigour +10 min");
+    EXPECT_EQ(texts(), "Coins, Max life +10 min");
     ServiceContainer::Find<ILocalizationModule>()->SetLanguage("zh-HK");
     stage.Await("the other language", [&] { return texts() == "金幣, 生命上限 +10分鐘"; });
 }
