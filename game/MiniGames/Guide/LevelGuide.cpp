@@ -41,7 +41,7 @@ void MiniGameGuide::Hide() {
 }
 
 void MiniGameGuide::TryShow() {
-    constexpr float BelowTheCountdown = 224;
+    constexpr float BelowTheCountdown = 252;
     if (GuidanceTipPanel* tip = GuidanceTipPanel::Instance()) {
         tip->ShowTip(anchorId, hintKey);
         return tip->MoveHintToTop(BelowTheCountdown);
