@@ -264,10 +264,13 @@ void DeliverMails(World& world, Player& player) {
             (!story.empty() && std::ranges::none_of(player.chains, isOver)))
             continue;
         player.mailsHad.push_back(type);
-        SendMail(
-            world, player,
-            {InBothLanguages(row.Text("Title"), row.Text("TitleEnglish")),
-             InBothLanguages(row.Text("Content"), row.Text("ContentEnglish")), type, Amounts(row.Text("Attachment"))});
+        const auto inAllLanguages = [&](const std::string& column) {
+            return json::serialize(json::object{{"zh-CN", row.Text(column)},
+                                                {"zh-HK", row.Text(column + "Traditional")},
+                                                {"en-US", row.Text(column + "English")}});
+        };
+        SendMail(world, player,
+                 {inAllLanguages("Title"), inAllLanguages("Content"), type, Amounts(row.Text("Attachment"))});
     }
 }
 

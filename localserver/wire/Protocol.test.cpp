@@ -520,6 +520,7 @@ TEST(Rules, ANewPlayerGetsHisCharacterHisFriendAndHisFirstReward) {
     EXPECT_EQ(RelationsByCode(game).count("zsf"), 1u) << "the first meeting makes a friend";
     const json::value mail = game.Data("GET", "/game/mail/list?page_num=1&page_size=1").at("rows").at(0);
     EXPECT_EQ(mail.at("typeIdentifier"), "first_meeting");
+    EXPECT_EQ(json::parse(mail.at("title").as_string()).at("zh-HK"), "給你的第一份禮物");
 }
 
 TEST(Rules, AStarTakesTrainingsAQuizAndWhatTheTeamEarns) {
