@@ -1,9 +1,4 @@
-// Looks for level files that do harm, for as long as it is let:
-//
-//     cmake --build --preset test --target LevelTexts.fuzz
-//     build/test/game/DadaZARA.Levels/LevelTexts.fuzz -max_total_time=600 build/corpus game/DadaZARA.Levels/corpus
-//
-// It writes what is new into the first folder. Keep what was worth finding in the second.
+// Looks for level files that do harm: tools/fuzz LevelTexts
 #include <cstddef>
 #include <cstdint>
 

@@ -1,6 +1,8 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <filesystem>
+#include <fstream>
 #include <random>
 #include <set>
 #include <thread>
@@ -205,6 +207,9 @@ TEST(Pushes, TellWhenAndForWhomTheyWereSent) {
 }
 
 TEST(Pushes, DoNoHarmWhateverTheyHold) {
+    for (const auto& file : std::filesystem::directory_iterator("game/MainGame.PushCore/corpus"))
+        ReadAsEveryPush(std::string(std::istreambuf_iterator(std::ifstream(file.path()).rdbuf()), {}));
+
     std::mt19937 random(7);
     for (const Push& push : Pushes) {
         for (int round = 0; round < 60; ++round) {

@@ -1,7 +1,4 @@
-// Looks for pushes that do harm, for as long as it is let:
-//
-//     cmake --build --preset test --target PushFrames.fuzz
-//     build/test/game/MainGame.PushCore/PushFrames.fuzz -max_total_time=600 build/corpus
+// Looks for pushes that do harm: tools/fuzz PushFrames
 #include <cstddef>
 #include <cstdint>
 

@@ -1,9 +1,4 @@
-// Looks for words of the server that do harm, for as long as it is let:
-//
-//     cmake --build --preset test --target ServerTexts.fuzz
-//     build/test/game/ServerConnection/ServerTexts.fuzz -max_total_time=600 build/corpus game/ServerConnection/corpus
-//
-// It writes what is new into the first folder. Keep what was worth finding in the second.
+// Looks for words of the server that do harm: tools/fuzz ServerTexts
 #include <cstddef>
 #include <cstdint>
 
