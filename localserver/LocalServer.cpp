@@ -329,6 +329,7 @@ struct House : Sockets::Owner {
 
     void SendPushes() {
         if (losesPushes) world.pushes.clear();
+        if (world.Now() < pushesWaitUntil) return;
         for (Push& push : std::exchange(world.pushes, {})) {
             const std::string frame = Frame(world, push.action, std::move(push.data));
             sockets->Send(push.playerId, frame);
@@ -381,6 +382,7 @@ struct House : Sockets::Owner {
     std::map<std::string, int> requests;       // by path
     std::atomic<std::chrono::microseconds> passed = std::chrono::microseconds(0);
     bool losesPushes = false, repeatsPushes = false;
+    Time pushesWaitUntil = 0;
     std::string saved;
     std::uint16_t port = 0;
     std::unique_ptr<Sockets> sockets;
@@ -467,7 +469,12 @@ void LocalServer::Refuse(const std::string& path, const std::string& messageCode
     house->Do([&] { house->troubles.Order({Trouble::Refuse, path, refusal.times, messageCode, refusal}); });
 }
 void LocalServer::Delay(const std::string& path, std::chrono::milliseconds delay, int times) {
-    house->Do([&] { house->troubles.Order({.kind = Trouble::Delay, .path = path, .times = times, .delay = delay}); });
+    house->Do([&] {
+        if (path == "pushes")  // all of them, in their order
+            house->pushesWaitUntil = house->world.Now() + std::chrono::ceil<std::chrono::seconds>(delay).count();
+        else
+            house->troubles.Order({.kind = Trouble::Delay, .path = path, .times = times, .delay = delay});
+    });
 }
 void LocalServer::Cut(const std::string& path, int times) {
     house->Do([&] { house->troubles.Order({Trouble::Cut, path, times}); });
@@ -476,7 +483,7 @@ void LocalServer::Repeat(const std::string& path, int times) {
     house->Do([&] { house->troubles.Order({Trouble::Repeat, path, times}); });
 }
 void LocalServer::ForgetTroubles() {
-    house->Do([&] { house->troubles = {}; });
+    house->Do([&] { house->troubles = {}, house->pushesWaitUntil = 0; });
 }
 void LocalServer::Push(const std::string& phone, const std::string& action, const std::string& data) {
     house->Do([&] {

@@ -64,9 +64,9 @@ void PassLife(World& world, Player& player) {
 
 }  // namespace
 
-Count Random(Count limit) {
-    Count random = 0;
-    for (const char digit : Secret(7)) random = random * 16 + (digit <= '9' ? digit - '0' : digit - 'a' + 10);
+Count Random(World& world, Count limit) {
+    const std::string digits = world.byHand ? Hash(std::to_string(++world.draws)).substr(0, 14) : Secret(7);
+    const Count random = std::stoll(digits, nullptr, 16);
     return random % limit;  // 56 bits against small limits: as good as even
 }
 

@@ -33,6 +33,7 @@ public:
     std::optional<Time> byHand;  // in place of the system's clock
     bool approveLogins = false;  // nobody has to open the approval page
     Time approvalTakes = 0;      // seconds, then
+    Count draws = 0;             // of random numbers, while the clock is driven by hand
     State state;
     std::vector<Push> pushes;  // taken and sent by the server after each request
 };

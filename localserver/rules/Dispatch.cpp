@@ -120,8 +120,8 @@ json::value Claim(Call& call) {
     };
     int d = 0;
     for (const auto& [code, chance, least, most] : prospects) {
-        if (Random(100) >= chance) continue;
-        const Count quantity = least + Random(most - least + 1);
+        if (Random(call.world, 100) >= chance) continue;
+        const Count quantity = least + Random(call.world, most - least + 1);
         show(code, quantity, chance >= 100);
         if (code == item::D) {
             d += static_cast<int>(quantity);

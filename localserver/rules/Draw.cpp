@@ -197,7 +197,7 @@ json::value DrawPrizes(Call& call) {
     for (Count i = 0; i < count; ++i) {
         const bool certain = ++pity >= limit;
         const auto prizes = PrizesOf(call.world, pool.Text("Code"), certain);
-        Count chance = Random(WeightOf(prizes));
+        Count chance = Random(call.world, WeightOf(prizes));
         std::size_t index = 0;
         while (chance >= prizes[index]->Integer("Weight")) chance -= prizes[index++]->Integer("Weight");
         const Row& prize = *prizes[index];

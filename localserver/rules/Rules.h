@@ -65,8 +65,8 @@ void TellQuestions(World& world, Player& player);
 Count DownlineCount(const Player& player);
 void FinishStory(World& world, Player& player, const std::string& story);
 
-// An even chance for each number below the limit.
-Count Random(Count limit);
+// An even chance for each number below the limit. A world whose clock is driven by hand has the same luck each time.
+Count Random(World& world, Count limit);
 
 // How a player looks to others.
 json::object FashionView(const World& world, const Player& player);
