@@ -170,7 +170,7 @@ protected:
         const bool isGood = result <= ScoreResult::Par;
         emblem->SetSprite(isGood ? "minigames/trophy" : "golf/holed");
         confetti->node.SetActive(isGood);
-        if (isGood) PlaySound("fanfare");
+        if (isGood) PlayUISound("fanfare");
     }
 
 private:

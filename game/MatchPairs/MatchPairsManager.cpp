@@ -126,7 +126,7 @@ Task MatchPairsManager::Intro() {
     clock.Hold(RoundClock::Intro);
     clock.Start(timeLimit);
     OnTimeChanged(timeLimit);
-    PlaySound("pageTurn");
+    PlayUISound("pageTurn");
     intro = InitBoardAnimation();
     co_await intro;
     phase = Phase::Playing;

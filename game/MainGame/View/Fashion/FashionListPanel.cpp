@@ -164,7 +164,7 @@ private:
         changing = false;
         if (!changed) co_return;
         Log::Info("[FashionListPanel] 时装更换成功: fashionId={0}，关闭面板", changed.data->fashionId);
-        PlayUISound("shimmer");
+        PlaySound("shimmer");
         ClosePage();
     }
 

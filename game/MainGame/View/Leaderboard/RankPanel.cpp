@@ -85,7 +85,7 @@ private:
 
     static void TellOfReward(const RequestResult<RankWorshipResultModel>& worship) {
         if (!worship || !worship.data || worship.data->rewardQuantity <= 0) return;
-        PlayUISound("gold");
+        PlaySound("gold");
         Toast(Fill(GetText("膜拜成功，获得金币 ×{{count}}"), {{"count", worship.data->rewardQuantity}}));
     }
 

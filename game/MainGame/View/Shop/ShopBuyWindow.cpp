@@ -36,7 +36,7 @@ std::optional<int32_t> BoughtSoFar(const std::string& itemCode) {
 void TellOfSuccess(const std::string& itemCode, int32_t quantity) {
     if (!itemCode.empty())
         RareItemObtainPresenter::PresentRareOnly({{.ItemCode = itemCode, .Quantity = std::max(quantity, 1)}});
-    PlayUISound("gold");
+    PlaySound("gold");
     Toast("购买成功");
 }
 
