@@ -48,6 +48,7 @@ AchievementDataService::AchievementDataService()
                   fact.achievementId ? std::to_string(*fact.achievementId) : "?");
         RefreshFromServer();
     });
+    OnInvalidated(DomainId::Achievement, "成就域", "触发权威对账", [this] { RefreshFromServer(); });
 }
 
 TaskOf<bool> AchievementDataService::FetchAuthority() {

@@ -1,5 +1,6 @@
 #include "MainGame/Services/Core/AuthorityFetch.h"
 
+#include "MainGame/Services/Core/Refetches.h"
 #include "core/Now.h"
 
 namespace MainGame {
@@ -90,6 +91,7 @@ Task AuthorityFetch::Fetch(Answer<bool> answer) {
     fetching = {};  // the answer is in: a listener's patch has nothing to supersede
     (succeeded ? lastFetchAt : lastFailedAt) = Now(Clock::Real);
     if (succeeded) cache.MarkLoaded();
+    if (cache.IsLoaded()) Refetches::Current().Note(cache, succeeded, [this] { StartFetch(); });
     const bool isCacheLast = policy.order == FetchPolicy::Order::QueuedStarterCache;
     if (succeeded && !isCacheLast) Announce();
     if (owner.generation != generation) co_return answer.Give(false);  // a listener has logged out

@@ -26,6 +26,7 @@ DispatchDataService::DispatchDataService()
       startSlot(*this, {.reconcile = [this] { return Reconcile(); }, .isRepeatable = true}),
       claimSlot(*this, {.reconcile = [this] { return ReconcileClaim(); }, .isRepeatable = true}) {
     On<FriendDispatchFinishedFact>([this](auto&) { RefreshFromServer(); });
+    OnInvalidated(DomainId::Dispatch, "派遣域", "触发权威对账", [this] { RefreshFromServer(); });
 }
 
 // ---- Who is away

@@ -4,6 +4,7 @@
 
 #include "GameServerApi/GameServerApiHub.h"
 #include "MainGame/Services/Bag/BagDataService.h"
+#include "MainGame/Services/Core/Refetches.h"
 #include "MainGame/Services/Profile/UserDataService.h"
 #include "ReZazerove/Tools/LogWords.h"
 #include "ReZazeroveUI/Localization/Texts.h"
@@ -84,7 +85,9 @@ TaskOf<bool> EnergyService::SendSettle() {
     const std::string freshId = "sync_" + crypto::NewUuid(), id = settleEventId.Take(freshId, "settle");
     auto settled = co_await Ask("结算前创建 API Hub 失败: ", [&](auto& hub) { return hub.energy.Settle(id); });
     settleEventId.Conclude(settled);
-    if (!Delivered(settled, "")) {
+    const bool hasCome = Delivered(settled, "");
+    Refetches::Current().Note(*this, hasCome, [this] { Settle({}); });
+    if (!hasCome) {
         Explain(settled, "结算", id);
         co_return false;
     }

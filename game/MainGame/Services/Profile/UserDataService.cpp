@@ -1,6 +1,7 @@
 #include "MainGame/Services/Profile/UserDataService.h"
 
 #include "GameServerApi/GameServerApiHub.h"
+#include "MainGame/Services/Core/Refetches.h"
 #include "ServerConnection/Pushes/DomainFacts.h"
 #include "core/Application.h"
 #include "core/Log.h"
@@ -138,7 +139,9 @@ CommandTask<PlayerProfileModel> UserDataService::Pull() {
         const uint64_t changesBefore = changes;
         auto profile =
             co_await Ask("创建 API Hub 失败（profile 重拉跳过）: ", [](auto& hub) { return hub.user.GetProfile(); });
-        if (!Delivered(profile, "profile 重拉失败")) co_return profile;
+        const bool hasCome = Delivered(profile, "profile 重拉失败");
+        if (record) Refetches::Current().Note(*this, hasCome, [this] { repull.Again(); });
+        if (!hasCome) co_return profile;
         // What was told while the answer was on its way may be newer than the answer.
         if (changes != changesBefore && attempt < MostAttempts) continue;
         SetFromProfile(*profile.data);

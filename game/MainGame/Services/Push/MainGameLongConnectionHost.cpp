@@ -14,6 +14,10 @@
 namespace MainGame {
 namespace {
 
+constexpr DomainId PushedDomains[] = {DomainId::User,     DomainId::Task,  DomainId::Mail,
+                                      DomainId::Friend,   DomainId::Chat,  DomainId::Training,
+                                      DomainId::Dispatch, DomainId::Scene, DomainId::Achievement};
+
 Ref<MainGameLongConnectionHost>& Live() {
     return Application::Current().Service<Ref<MainGameLongConnectionHost>>();
 }
@@ -26,11 +30,21 @@ struct MainGameLongConnectionHost::Pipeline : Object {
         pushDispatcher.Attach(connection);
         ServiceContainer::Default().Register<IModalGate>(&pushDeliveryGate);
         panelShowQueue.Initialize();
+        SignalBus::Subscribe(this, &Pipeline::OnStatusChanged);
         SignalBus::Subscribe(this, &Pipeline::OnReconnectScheduled);
         SignalBus::Subscribe(this, &Pipeline::OnError);
         SignalBus::Subscribe(this, &Pipeline::OnControlFrame);
     }
 
+    // The server does not say again what it has pushed while the channel was down.
+    void OnStatusChanged(const LongConnectionStatusChangedSignal& signal) {
+        if (signal.currentStatus != LongConnectionStatus::Connected) return;
+        const int32_t session = SessionGeneration::Current();
+        if (std::exchange(connectedIn, session) != session) return;
+        const DomainEventMeta meta{.sessionGeneration = session, .source = EventSource::Local};
+        for (const DomainId domain : PushedDomains)
+            SignalBus::Publish(DomainInvalidatedSignal{domain, "长连接曾中断", "RECONNECTED", meta});
+    }
     void OnReconnectScheduled(const LongConnectionReconnectScheduledSignal& signal) {
         Log::Warning("[MainGameLongConnectionHost] 已调度重连: attempt={}, delay={:.1f}s, reason={}", signal.attempt,
                      signal.delaySeconds, signal.reason);
@@ -45,6 +59,7 @@ struct MainGameLongConnectionHost::Pipeline : Object {
     }
 
     Ref<LongConnectionService> longConnection;
+    std::optional<int32_t> connectedIn;  // the session
     GamePushDispatcher pushDispatcher;
     PushDeliveryGate pushDeliveryGate;
     PanelShowQueue panelShowQueue{pushDeliveryGate};

@@ -4,6 +4,7 @@
 #include "MainGame/Data/Catalogs/FirstWith.h"
 #include "MainGame/Data/Catalogs/SceneCatalogSO.h"
 #include "MainGame/Data/Player/TaskDataCache.h"
+#include "MainGame/Services/Core/Refetches.h"
 #include "MainGame/Services/Signals/Signals.h"
 #include "ReZazerove/ConfigRegistry.h"
 #include "ServerConnection/Pushes/DomainFacts.h"
@@ -38,6 +39,7 @@ SceneDataService::SceneDataService()
       unlockSlot(*this, {.busyText = "", .reconcile = [this] { return refresh.Reconcile(); }, .isRepeatable = true}) {
     BuildLocalTable();
     On(&SceneDataService::OnSceneUnlockFact);
+    OnInvalidated(DomainId::Scene, "场景域", "触发权威重拉", [this] { RefreshFromServer(); });
     TaskDataCache::Current().CacheUpdated.Add({this, [] { SignalBus::Publish(SceneStoryHintChangedSignal{}); }});
 }
 
@@ -99,6 +101,10 @@ TaskOf<bool> SceneDataService::Load() {
     const auto scenes = co_await Ask(NoHub, GetSceneList);
     if (!scenes) Log::Warning("{}获取场景列表失败: {}（本地表保持默认状态）", LogPrefix, scenes.errorMessage);
     if (scenes.data && !scenes.data->empty()) Merge(*scenes.data);
+    // The first list: until one has come, every venue counts as locked.
+    Refetches::Current().Note(*this, scenes || accessState.IsLoaded(), [this] {
+        if (!accessState.IsLoaded()) LoadFromServer();
+    });
     co_return scenes.IsSuccess();
 }
 

@@ -6,6 +6,7 @@
 #include "MainGame/Data/Catalogs/Guidance.h"
 #include "MainGame/Data/Tables/TaskTemplateConfigService.h"
 #include "MainGame/Services/Bag/BagDataService.h"
+#include "MainGame/Services/Core/Refetches.h"
 #include "MainGame/Services/Profile/UserDataService.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazerove/Tools/DebugLogger.h"
@@ -128,6 +129,7 @@ TaskOf<bool> TaskManager::RefreshRoutine() {
         co_await Until([this] { return !claimOnItsWay; });
         co_return co_await RefreshRoutine();
     }
+    Refetches::Current().Note(*this, list && list.data, [this] { RefreshFromServer(); });
     if (!list || !list.data) {
         Log::Warning("{}GetTaskList 失败返回空，保留现有快照", LogPrefix);
         Trace(
