@@ -1,0 +1,217 @@
+#include <cmath>
+#include <map>
+
+#include "MainGame/Data/Player/EquipDataCache.h"
+#include "MainGame/Data/Player/FashionDataCache.h"
+#include "MainGame/Data/Player/OnboardingProgressCache.h"
+#include "MainGame/Data/Player/TaskDataCache.h"
+#include "MainGame/Services/Achievements/AchievementDataService.h"
+#include "MainGame/Services/Archives/ArchivesDataService.h"
+#include "MainGame/Services/Bag/BagDataService.h"
+#include "MainGame/Services/Dispatch/DispatchDataService.h"
+#include "MainGame/Services/Friends/FriendDataService.h"
+#include "MainGame/Services/Mail/MailService.h"
+#include "MainGame/Services/Profile/UserDataService.h"
+#include "MainGame/Services/Scenes/SceneDataService.h"
+#include "MainGame/Services/Shop/ShopDataService.h"
+#include "MainGame/Services/Signin/SigninDataService.h"
+#include "MainGame/Services/Stage/StageDataService.h"
+#include "MainGame/Services/Training/TrainingDataService.h"
+#include "Town/Monkey/Monkey.road.h"
+
+// The caches are held against the server's own record of the account, not against what it would answer.
+namespace Town::Monkeys {
+
+using namespace MainGame;
+
+namespace {
+
+int64_t Whole(const Json& value) {
+    return value.To<int64_t>().value_or(0);
+}
+std::string Text(const Json& value) {
+    return value.To<std::string>().value_or("");
+}
+
+// Two columns of entries by name. One that is missing is 0.
+class Books {
+public:
+    explicit Books(Json account) : account(std::move(account)) {
+        Profile();
+        if (BagDataCache::Current().IsLoaded()) Bag();
+        if (TaskDataCache::Current().Snapshot()) Tasks();
+        if (OnboardingProgressCache::Current().Progress) Stories();
+        if (FriendDataCache::Current().IsLoaded()) People();
+        if (DispatchDataCache::Current().IsLoaded()) Dispatches();
+        if (MailService::Current().HasLoadedOnce()) Mails();
+        if (AchievementDataCache::Current().IsLoaded()) Achievements();
+        Trainings();
+        Belongings();
+        Places();
+    }
+
+    std::string Differences() const {
+        std::string found;
+        for (const auto& [what, entry] : entries)
+            if (entry.believed != entry.known)
+                found += fmt::format(" {} is {}, not {};", what, entry.believed, entry.known);
+        return found;
+    }
+
+private:
+    struct Entry {
+        std::string believed = "0", known = "0";
+    };
+    void Believed(const std::string& what, const auto& value) { entries[what].believed = fmt::to_string(value); }
+    void Known(const std::string& what, const auto& value) { entries[what].known = fmt::to_string(value); }
+    void Both(const std::string& what, int64_t believed, const Json& known) {
+        Believed(what, believed), Known(what, Whole(known));
+    }
+    static std::string Name(std::string_view kind, const auto& id) { return fmt::format("{} {}", kind, id); }
+    const Json::List& All(std::string_view name) const { return *account[name].AsList(); }
+
+    void Profile() {
+        const UserData& user = *UserDataService::Current().Profile();
+        entries["the nickname"] = {user.Nickname, Text(account["nickname"])};
+        entries["the character"] = {user.IdentityCode, Text(account["identityCode"])};
+        Both("wealth", user.Gold, account["bag"]["03301"]);
+        Both("coins", std::llround(user.Coin), account["bag"]["03302"]);
+        Both("energy", user.Energy, account["energy"]["value"]);
+        Both("the star", user.StarLevel, account["starLevel"]);
+        Both("the world level", user.WorldLevel(), account["worldLevel"]);
+        Both("the end of the tutorial", user.TutorialCompleted, account["tutorialCompleted"]);
+        Both("deaths", user.DeadNum, account["deaths"]);
+        for (const std::string& id : user.GuideIds()) Believed(Name("guide", id), 1);
+        for (const Json& id : All("guideIds")) Known(Name("guide", Text(id)), 1);
+    }
+
+    void Bag() {
+        for (const auto& row : BagDataCache::Current().GetAll()) Believed(Name("item", row.itemCode), row.quantity);
+        for (const auto& [code, count] : *account["bag"].AsObject())
+            if (code != "03301" && code != "03302") Known(Name("item", code), Whole(count));
+    }
+
+    void Tasks() {
+        for (const GameTaskItemModel* task : TaskDataCache::Current().AllTasks())
+            if (task->status != TaskStatus::Claimed)
+                Believed(Name("task", task->taskId), fmt::format("{} at {}", task->status, task->currentProgress));
+        for (const Json& task : All("tasks"))
+            Known(Name("task", Whole(task["id"])),
+                  fmt::format("{} at {}", Whole(task["status"]), Whole(task["progress"])));
+    }
+
+    void Stories() {
+        for (const std::string& id : OnboardingProgressCache::Current().Progress->completedChains)
+            Believed(Name("story", id), 1);
+        for (const Json& chain : All("chains")) Known(Name("story", Text(chain["id"])), Whole(chain["completed"]));
+    }
+
+    void People() {
+        constexpr const char* Form = "status {} in area {} at {} with {} D";
+        for (const FriendViewData& one : FriendDataCache::Current().GetAll())
+            Believed(one.friendId,
+                     fmt::format(Form, one.status, one.zone, one.CurrentMetricValue(), one.pendingDCount));
+        for (const Json& one : All("relations"))
+            Known(Text(one["friendCode"]), fmt::format(Form, Whole(one["status"]), Whole(one["zone"]),
+                                                       Whole(one["metric"]), Whole(one["pendingD"])));
+    }
+
+    void Dispatches() {
+        for (const ActiveDispatchModel& one : DispatchDataCache::Current().ActiveDispatches())
+            Believed(Name("the dispatch of", one.relationId), one.dispatchId);
+        for (const Json& one : All("dispatches"))
+            Known(Name("the dispatch of", Whole(one["relationId"])), Text(one["id"]));
+    }
+
+    // The game holds the newest page.
+    void Mails() {
+        for (const MailModel& mail : MailService::Current().Mails())
+            Believed(Name("mail", mail.mailId), Name("status", mail.status));
+        const Json::List& mails = All("mails");
+        for (const Json& mail : std::span(mails).last(std::min<size_t>(mails.size(), MailService::ListPageSize)))
+            Known(Name("mail", Whole(mail["id"])), Name("status", Whole(mail["status"])));
+    }
+
+    void Achievements() {
+        for (const AchievementItemModel* one : AchievementDataCache::Current().AllItems())
+            Believed(Name("claimed achievement", one->achievementId), int{one->status == AchievementStatus::Claimed});
+        for (const Json& id : All("achievements")) Known(Name("claimed achievement", Whole(id)), 1);
+    }
+
+    void Trainings() {
+        const TrainingDataCache& cache = TrainingDataCache::Current();
+        if (cache.SelfLoaded() && cache.SelfCurrent()) Believed(Name("training", cache.SelfCurrent()->trainingId), 1);
+        if (cache.FriendLoaded())
+            for (const auto& slot : cache.FriendSlots()) Believed(Name("training", slot.trainingId), 1);
+        for (const Json& one : All("trainings"))
+            if (Whole(one["type"]) == TrainingType::Own ? cache.SelfLoaded() : cache.FriendLoaded())
+                Known(Name("training", Whole(one["id"])), 1);
+
+        if (!ArchivesDataCache::Current().IsLoaded()) return;
+        for (const ArchivesTopicEntry& topic : ArchivesDataCache::Current().Topics())
+            for (const auto& video : topic.Videos) Believed(Name("watched video", video.videoId), int{video.watched});
+        for (const Json& id : All("watchedVideos")) Known(Name("watched video", Whole(id)), 1);
+    }
+
+    void Belongings() {
+        for (int32_t slot = 1; slot <= 6 && EquipDataCache::Current().IsLoaded(); ++slot)
+            Both(Name("equipment", slot), EquipDataCache::Current().GetSlotLevel(slot),
+                 account["equipment"][std::to_string(slot)]);
+        if (const auto& worn = FashionDataCache::Current().Worn()) Both("fashion", worn->fashionId, account["fashion"]);
+        for (const ShopItemModel& offer : ShopDataCache::Current().Items())
+            Both(Name("purchases of offer", offer.shopId), offer.totalPurchasedCount,
+                 account["purchases"][std::to_string(offer.shopId)]["total"]);
+        if (const auto* status = SigninDataCache::Current().Status())
+            Both("days signed", status->totalSigninDays, account["signIn"]["total"]);
+    }
+
+    void Places() {
+        for (const SceneDataEntry& venue : SceneDataService::Current().Entries())
+            Both(Name("open venue", venue.sceneId), venue.isUnlocked,
+                 account["venues"][std::to_string(venue.sceneId)]["unlocked"]);
+        if (const auto& stage = StageDataCache::Current().Progress()) {
+            Both("the stage's level", stage->currentLevel, account["stage"]["level"]);
+            Both("the stage's tables", stage->unlockedTables, account["stage"]["tables"]);
+            Both("the stage's people", stage->recruitedPeople, account["stage"]["people"]);
+        }
+    }
+
+    const Json account;
+    std::map<std::string, Entry> entries;
+};
+
+template <class Service, class Cache>
+void FetchIfDirty() {
+    if (Cache::Current().IsLoaded() && Cache::Current().IsDirty()) Service::Current().RefreshFromServer();
+}
+
+}  // namespace
+
+std::string LoggedIn() {
+    const UserData* user = UserDataService::Current().Profile();
+    return user ? user->Phone : "";
+}
+
+void FetchWhatIsKnownToBeOld() {
+    FetchIfDirty<AchievementDataService, AchievementDataCache>();
+    FetchIfDirty<ArchivesDataService, ArchivesDataCache>();
+    FetchIfDirty<BagDataService, BagDataCache>();
+    FetchIfDirty<DispatchDataService, DispatchDataCache>();
+    FetchIfDirty<FriendDataService, FriendDataCache>();
+    FetchIfDirty<ShopDataService, ShopDataCache>();
+    FetchIfDirty<SigninDataService, SigninDataCache>();
+    FetchIfDirty<StageDataService, StageDataCache>();
+    // Energy comes back without a word: the game knows only that its countdown is over.
+    const UserData* user = UserDataService::Current().Profile();
+    if (user && user->Energy < user->EnergyBarMax() && UserDataService::RemainingRecoverSecondsNow(user) <= 0)
+        EnergyServiceAccessor::Settle();
+}
+
+std::string Differences(const Tour::Player& player) {
+    if (LoggedIn().empty()) return "";
+    std::string error;
+    const std::string found = Books(ParseJson(player.server.Account(LoggedIn()), error).value()).Differences();
+    return player.server.Connected(LoggedIn()) ? found : found + " the push channel is closed;";
+}
+
+}  // namespace Town::Monkeys
