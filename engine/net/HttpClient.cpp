@@ -9,6 +9,8 @@
 #include <utility>
 #include <vector>
 
+#include "net/Turnstile.h"
+
 // The game's thread and the network thread share only a list of requests to start and a list of ended ones, each
 // under the same lock. A transfer belongs to the network thread from its start to its end; what the game may look
 // at meanwhile is atomic.
@@ -281,7 +283,9 @@ HttpClient::Id HttpClient::Send(HttpRequest request, std::function<void(HttpAnsw
     transfer->id = ++lastId;
     transfer->request = std::move(request);
     waiting.emplace(lastId, Waiting{transfer, std::move(done)});
-    network->Start(std::move(transfer));
+    Turnstile::Pass([this, wanted = std::weak_ptr(transfer)] {
+        if (auto transfer = wanted.lock()) network->Start(std::move(transfer));
+    });
     return lastId;
 }
 

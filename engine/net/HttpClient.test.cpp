@@ -7,6 +7,7 @@
 #include <future>
 #include <thread>
 
+#include "net/Turnstile.h"
 #include "nettesting/TestServer.h"
 #include "testing/Waiting.h"
 
@@ -53,6 +54,22 @@ TEST(HttpClient, SendsExactlyWhatItWasGiven) {
     EXPECT_EQ(request.find("Expect"), request.npos);
     EXPECT_EQ(answer.outcome, HttpOutcome::Success) << answer.error;
     EXPECT_EQ(answer.Header("x-trace-ID"), "t1");
+}
+
+TEST(HttpClient, SendsThroughATurnstileOnlyWhatIsStillWanted) {
+    TestServer server([](Connection& client) { client.Answer(client.ReadRequest()); });
+    Turnstile turnstile;
+    HttpClient().Send({.url = server.Address("http", "/orphan")}, {});
+    HttpClient client;
+    std::string echo;
+    client.Abort(client.Send({.url = server.Address("http", "/aborted")}, {}));
+    client.Send({.url = server.Address("http", "/wanted")}, [&](HttpAnswer answer) { echo = answer.body; });
+    ASSERT_TRUE(Turnstile::LetOneThrough() && Turnstile::LetOneThrough());
+    EXPECT_EQ(client.UnderWay(), 0);
+
+    ASSERT_TRUE(Turnstile::LetOneThrough());
+    EXPECT_TRUE(PumpUntil(client, [&] { return echo.starts_with("GET /wanted"); }));
+    EXPECT_FALSE(Turnstile::LetOneThrough());
 }
 
 TEST(HttpClient, KeepsTheOutcomesApart) {

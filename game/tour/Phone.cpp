@@ -12,6 +12,7 @@
 #include "graphics/gpu/Renderer.h"
 #include "graphics/gpu/Shader.h"
 #include "net/Network.h"
+#include "net/Turnstile.h"
 #include "tour/FrameTimes.h"
 #include "tour/ScratchFolder.h"
 #include "ui/Audience.h"
@@ -92,6 +93,8 @@ TestDevice& Phone::Device() const {
 void Phone::Frame() {
     WaitForWhatIsOnItsWay();
     Pass(frameSeconds);
+    WaitOnTheWall(LongestWaitForPushes,
+                  [this] { return PushesAreThere(); });  // what the server's new second has brought
     const double before = MillisecondsOfThisThread();
     App().Frame();
     App().Service<FrameTimes>().measured(MillisecondsOfThisThread() - before);
@@ -140,9 +143,11 @@ void Phone::WaitForWhatIsOnItsWay() {
         const int asked = http.UnderWay() + VideoPlayer::StreamsUnderWay();
         return asked <= server.SendDueAnswers() && !workers.Busy();
     };
-    if (!WaitOnTheWall(LongestWait, answered)) throw std::runtime_error("a request or a worker's job does not end");
-    if (WaitOnTheWall(LongestWaitForPushes, [this] { return PushesAreThere(); })) return;
-    inside->strangePushes = server.Said() - App().Service<Network>().sockets.Arrived().value_or(0);
+    do {
+        if (!WaitOnTheWall(LongestWait, answered)) throw std::runtime_error("a request or a worker's job does not end");
+        if (!WaitOnTheWall(LongestWaitForPushes, [this] { return PushesAreThere(); }))
+            inside->strangePushes = server.Said() - App().Service<Network>().sockets.Arrived().value_or(0);
+    } while (Turnstile::LetOneThrough());
 }
 
 bool Phone::PushesAreThere() {
