@@ -104,6 +104,7 @@ private:
         for (const std::string& id : OnboardingProgressCache::Current().Progress->completedChains)
             Believed(Name("story", id), 1);
         for (const Json& chain : All("chains")) Known(Name("story", Text(chain["id"])), Whole(chain["completed"]));
+        entries.erase("story test1");  // the first is not played twice in a session, even if its report is refused
     }
 
     void People() {

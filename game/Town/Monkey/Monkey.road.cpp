@@ -6,6 +6,7 @@
 #include "MiniGames/MiniGames.road.h"
 #include "core/formats/Unicode.h"
 #include "graphics/Bitmap.h"
+#include "net/Turnstile.h"
 #include "tour/Sight.h"
 #include "ui/Interface.h"
 #include "ui/widgets/TextField.h"
@@ -322,6 +323,7 @@ private:
     }
 
     Tour::Player& player;
+    Turnstile turnstile;  // a seed means the same run each time
     Random random;
     int outing;                  // counted from the seed, so that short runs see different houses
     std::string account = Rich;  // as whom he logs in next
