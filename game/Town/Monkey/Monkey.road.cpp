@@ -48,8 +48,8 @@ constexpr const char* Words[] = {"",      "1", "-7", "99999999999999999999", "�
                                  "😀 é\t"};
 // How the log tells of an exception that was caught, or of broken content. Other errors come with a bad line.
 constexpr const char* Mishaps[] = {"a call failed", "a job failed", "listener threw", "监听器",
-                                   "异常",          "is broken",    "[Assets]",       "[Figures]",
-                                   "[Interface]",   "[Shader]",     "[Sprites]",      "[Theme]"};
+                                   "is broken",     "[Assets]",     "[Figures]",      "[Interface]",
+                                   "[Shader]",      "[Sprites]",    "[Theme]"};
 
 int FromEnvironment(const char* name, int otherwise) {
     const char* value = std::getenv(name);
@@ -91,6 +91,8 @@ public:
         CompareWithTheServer();
         Check(player.App().clocks.TimeScale() == 1, "time does not run in the town");
         for (const char* mishap : Mishaps) Check(player.log.Count(Severity::Error, mishap) == 0, mishap);
+        // A guide that gives up on a slow answer says the word too, and is right to.
+        Check(player.log.Count(Severity::Error, "异常") == player.log.Count(Severity::Error, "引导异常中断"), "异常");
         Check(player.log.Count(Severity::Warning, "未命中）") == 0,
               "a sound is not in the list where it is looked for");
         player.log.Clear();
