@@ -29,6 +29,12 @@ void SettingModule::OnInit(IServiceContainer&) {
 }
 
 void SettingModule::OnEnterGame() {
+    ApplyConfig(config);
+}
+
+void SettingModule::ApplyConfig(std::shared_ptr<GameConfig> newConfig) {
+    if (!newConfig) return;
+    config = std::move(newConfig);
     applied(*config);
     storage->SaveToMemory(GameConfig::KEY, config);
 }

@@ -55,6 +55,7 @@ public:
     void SwitchConfig(ConfigType type, bool isOn) override;
     void ResetToDefault() override;
     bool Save() override;
+    void ApplyConfig(std::shared_ptr<GameConfig> newConfig);  // in place of the present ones; none is ignored
 
 private:
     void Changed();

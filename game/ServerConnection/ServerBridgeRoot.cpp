@@ -9,8 +9,10 @@
 namespace ReZazerove {
 
 ServerBridgeRoot::ServerBridgeRoot(ServerURLProfileSO serverUrl, std::shared_ptr<IServerAuthProvider> authProvider,
-                                   std::shared_ptr<IServerSessionPersistence> sessionPersistence)
-    : session(http, std::move(serverUrl), std::move(authProvider), std::move(sessionPersistence)) {
+                                   std::shared_ptr<IServerSessionPersistence> sessionPersistence,
+                                   std::shared_ptr<ILongConnectionTransport> transport)
+    : session(http, std::move(serverUrl), std::move(authProvider), std::move(sessionPersistence)),
+      longConnection(session, signer, std::move(transport)) {
     const ServerURLProfileSO& profile = session.ServerUrlEndPoint();
     signer.Configure(profile.requestSignatureEnabled, profile.requestSignatureSecret);
     if (profile.httpUrl.empty()) Log::Error("ServerBridgeRoot: 未配置 ServerURL，将使用空配置初始化");

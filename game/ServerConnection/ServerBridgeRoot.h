@@ -12,7 +12,8 @@ namespace ReZazerove {
 class ServerBridgeRoot {
 public:
     explicit ServerBridgeRoot(ServerURLProfileSO serverUrl, std::shared_ptr<IServerAuthProvider> authProvider = nullptr,
-                              std::shared_ptr<IServerSessionPersistence> sessionPersistence = nullptr);
+                              std::shared_ptr<IServerSessionPersistence> sessionPersistence = nullptr,
+                              std::shared_ptr<ILongConnectionTransport> transport = nullptr);
     static ServerBridgeRoot& Registered();  // throws when there is none
 
 private:
@@ -22,7 +23,7 @@ public:
     HTTPManager http{signer};
     ServerSessionService session;
     ServerRequestExecutor executor{http, session};
-    LongConnectionService longConnection{session, signer};
+    LongConnectionService longConnection;
 };
 
 }  // namespace ReZazerove

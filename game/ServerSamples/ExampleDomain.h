@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "ServerConnection/Requests/ServerApi.h"
+#include "ServerConnection/Session/ServerSessionService.h"
 
 // A pattern for new domains of a server: the paths, the models and the operations. Nothing of the game uses it.
 namespace ReZazerove::ServerSamples {
@@ -38,13 +39,16 @@ struct ExampleDomainSubmitData {
 
 class ExampleDomainServerApi : public ServerApi {
 public:
-    explicit ExampleDomainServerApi(ServerRequestExecutor& executor, ExampleDomainEndpoints paths = {})
-        : ServerApi(executor, nullptr), paths(std::move(paths)) {}
+    ExampleDomainServerApi(ServerRequestExecutor& executor, const ServerSessionService& sessionService,
+                           ExampleDomainEndpoints paths = {})
+        : ServerApi(executor, nullptr), sessionService(&sessionService), paths(std::move(paths)) {}
+    std::string GetBaseUrl() const { return sessionService->BaseUrl(); }
 
     ServerTask<ExampleDomainListData> GetList(int32_t page, int32_t pageSize) const;
     ServerTask<ExampleDomainSubmitData> SubmitItem(const std::string& itemId, int32_t quantity) const;
 
 private:
+    const ServerSessionService* sessionService;
     ExampleDomainEndpoints paths;
 };
 

@@ -24,7 +24,7 @@ TEST(ServerSamples, AskAndReadAsTheirServersDo) {
     Object screen;
     std::string first;
     const TaskHandle listing =
-        ExampleDomainService(ExampleDomainServerApi(house.executor))
+        ExampleDomainService(ExampleDomainServerApi(house.executor, house.session))
             .RefreshList(2, 5, {&screen, [&](const ExampleDomainListData& list) { first = list.items.at(0).itemId; }});
     house.RunUntil([&] { return !listing.Running(); });
     EXPECT_EQ(first, "a");

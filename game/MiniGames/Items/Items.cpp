@@ -2,6 +2,7 @@
 
 #include "MiniGames/Guide/LevelGuide.h"
 #include "MiniGames/Scene/PictureEffects.h"
+#include "ReZazerove/Development.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Platform/PlatformBridge.h"
 #include "core/Log.h"
@@ -248,9 +249,11 @@ void ItemButtons::OnUpdate() {
     if (!enableIdleHint || !buttonsInteractable || views.empty()) return;
     Application& application = Application::Current();
     for (const Pointers::Pointer& pointer : application.Service<Interface>().pointers.All())
-        if (pointer.phase == Pointers::Phase::Began) return RestartIdleTimer();
+        if (pointer.phase == Pointers::Phase::Began)
+            return RestartIdleTimer(), NoteIdleState("玩家点击/触碰 → 计时归零");
     idleSeconds += application.clocks.Delta(Clock::Unscaled);
-    if (hintRequested || idleSeconds < idleHintSeconds) return;
+    if (hintRequested) return;
+    if (idleSeconds < idleHintSeconds) return NoteIdleState("计时中");
 
     const auto& presenter = ItemIdleHintPresenterSlot::Current();
     if (!presenter && !std::exchange(presenterMissingLogged, true))
@@ -259,6 +262,18 @@ void ItemButtons::OnUpdate() {
     if (hintRequested)
         Log::Info(Format("[ItemButtons] 空闲 {0:0.#} 秒无点击 → 已请求引导手势指向道具按钮组（hintKey='{1}'）。",
                          idleSeconds, idleHintKey));
+    else if (presenter)
+        NoteIdleState("已到阈值但手势被其他引导占用 → 只累计不显示，等其释放");
+}
+
+// Only for developers: it changes twice with every tap.
+void ItemButtons::NoteIdleState(std::string_view reason) {
+    if (!Development::Current().on || std::exchange(idleState, reason) == reason) return;
+    Log::Info(
+        Format("[ItemButtons][TEMP-DEBUG] 空闲提示状态：{0}｜idle={1:0.0}s/阈值{2:0.0}s enable={3} interactable={4} "
+               "presenter={5}",
+               reason, idleSeconds, idleHintSeconds, enableIdleHint, buttonsInteractable,
+               ItemIdleHintPresenterSlot::Current() != nullptr));
 }
 
 void ItemButtons::RestartIdleTimer() {

@@ -101,6 +101,7 @@ private:
     void Forward(const std::string& key) { OnItemUsed(key); }
     void OnButtonClicked(const std::string& key);
     void RestartIdleTimer();
+    void NoteIdleState(std::string_view reason);
 
     TemplateRef itemButtonPrefab;  // a Button with "Icon", "Title", "+" and "Num"; none: MiniGames/ItemButton
     std::vector<UseItemPanel::Entry> entries;
@@ -111,6 +112,7 @@ private:
     std::map<std::string, Ref<Button>> views;
     std::map<std::string, bool> itemAvailable;
     double idleSeconds = 0;
+    std::string_view idleState;  // as the log last had it
     bool buttonsInteractable = true, hintRequested = false, presenterMissingLogged = false;
 };
 

@@ -1,6 +1,7 @@
 #pragma once
 #include <cstdint>
 #include <functional>
+#include <map>
 #include <optional>
 #include <string>
 #include <vector>
@@ -21,6 +22,14 @@ struct StoryChoice {
     std::string Text;
     std::vector<std::string> Tags;
     bool IsLocalizationKey = false;
+};
+
+// Where a story stands, in the shape in which it would be stored.
+struct StoryStateDTO {
+    std::string storyId, stateJson, currentNodePath;
+    std::map<std::string, int32_t> visitedNodes;
+    std::map<std::string, std::string> variables;
+    int64_t updatedAt = 0;
 };
 
 struct StoryLinePresentedSignal {

@@ -28,10 +28,15 @@ std::shared_ptr<ILocalStorage> DataStorageRegistry::Create(std::string_view back
     return std::make_shared<LocalStorage>(std::move(backend));
 }
 
+std::vector<std::string> DataStorageRegistry::RegisteredIds() {
+    std::vector<std::string> ids;
+    for (const auto& [id, factory] : Application::Current().Service<DataStorageRegistry>().factories) ids.push_back(id);
+    return ids;
+}
+
 std::string DataStorageRegistry::DescribeRegisteredIds() {
     std::string ids;
-    for (const auto& [id, factory] : Application::Current().Service<DataStorageRegistry>().factories)
-        ids += (ids.empty() ? "" : ", ") + id;
+    for (const std::string& id : RegisteredIds()) ids += (ids.empty() ? "" : ", ") + id;
     return ids.empty() ? "无" : ids;
 }
 

@@ -4,6 +4,7 @@
 #include <memory>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "ReZazerove/Engine.h"
 
@@ -43,6 +44,7 @@ public:
     static void Register(std::shared_ptr<IDataStorageFactory> factory);
     // Throws for an id that nobody registered.
     static std::shared_ptr<ILocalStorage> Create(std::string_view backendId);
+    static std::vector<std::string> RegisteredIds();
     static std::string DescribeRegisteredIds();
 
 private:

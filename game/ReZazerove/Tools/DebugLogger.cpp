@@ -2,6 +2,7 @@
 
 #include <atomic>
 
+#include "ReZazerove/Development.h"
 #include "core/Application.h"
 #include "core/Log.h"
 #include "core/formats/Unicode.h"
@@ -46,6 +47,15 @@ void DebugLogger::LogWarning(std::string_view message) {
 }
 void DebugLogger::LogError(std::string_view message) {
     engine::Log::Error(message);
+}
+void DebugLogger::LogSensitive(std::string_view message) {
+    if (Development::Current().on) Log(message);
+}
+void DebugLogger::LogSensitiveWarning(std::string_view message) {
+    if (Development::Current().on) LogWarning(message);
+}
+void DebugLogger::LogSensitiveError(std::string_view message) {
+    if (Development::Current().on) LogError(message);
 }
 
 namespace {

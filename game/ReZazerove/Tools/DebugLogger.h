@@ -41,6 +41,11 @@ public:
     static void Log(std::string_view message);
     static void LogWarning(std::string_view message);
     static void LogError(std::string_view message);
+
+    // For what must never be in a player's log: written only in a developer's run. Main thread only.
+    static void LogSensitive(std::string_view message);
+    static void LogSensitiveWarning(std::string_view message);
+    static void LogSensitiveError(std::string_view message);
 };
 
 // A trace of the server connection for tests against a new server: off unless the game configuration turns it on.

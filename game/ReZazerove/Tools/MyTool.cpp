@@ -59,6 +59,11 @@ std::vector<std::string> CSVReader::GetLines(std::string_view csvText) {
     return lines;
 }
 
+std::optional<std::vector<std::string>> CSVReader::TryGetLines(std::string_view csvText) {
+    std::vector<std::string> lines = GetLines(csvText);
+    return lines.empty() ? std::nullopt : std::optional(std::move(lines));
+}
+
 std::vector<std::string> CSVReader::SplitCsvLine(std::string_view line) {
     if (line.empty()) return {};
     std::vector<std::string> fields(1);

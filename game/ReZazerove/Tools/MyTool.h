@@ -1,6 +1,7 @@
 #pragma once
 #include <algorithm>
 #include <memory>
+#include <optional>
 #include <span>
 #include <string>
 #include <string_view>
@@ -64,7 +65,8 @@ std::string IntegerToCN(int value);
 // Comma-separated text. Blank lines are left out; line breaks inside quotes are not supported.
 namespace CSVReader {
 std::vector<std::string> GetLines(std::string_view csvText);
-std::vector<std::string> SplitCsvLine(std::string_view line);  // "" inside quotes is one quote
+std::optional<std::vector<std::string>> TryGetLines(std::string_view csvText);  // none without a line
+std::vector<std::string> SplitCsvLine(std::string_view line);                   // "" inside quotes is one quote
 }  // namespace CSVReader
 
 }  // namespace ReZazerove

@@ -14,6 +14,11 @@ struct TimerTaskHandle {
     bool IsValid() const { return id > 0; }
 };
 
+// The two ways on from one outcome, to be handed over together.
+struct CallbackGroup {
+    Delegate<void()> onSuccess, onFail;
+};
+
 // Countdowns, moved on once a frame.
 //
 //     timer = TimerTaskManager::Schedule({.duration = 60,

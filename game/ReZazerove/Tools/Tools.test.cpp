@@ -177,6 +177,7 @@ TEST(MyTool, Lists) {
     RemoveAt(list, std::vector{1, 0});
     EXPECT_THAT(list, ElementsAre("a", "e"));
     EXPECT_THAT(CSVReader::GetLines("a,b\r\n\r\n c"), ElementsAre("a,b", " c"));
+    EXPECT_FALSE(CSVReader::TryGetLines(" \n"));
     EXPECT_THAT(CSVReader::SplitCsvLine("a,\"b,\"\"c\"\"\","), ElementsAre("a", "b,\"c\"", ""));
 }
 

@@ -30,6 +30,10 @@ bool PropertiedCache::RemoveOldest() {
     return !order.empty() && Remove(std::string(order.front().first));
 }
 
+bool PropertiedCache::RemoveLatest() {
+    return !order.empty() && Remove(std::string(order.back().first));
+}
+
 // ---- All of them
 
 static size_t CapacityOf(int property) {

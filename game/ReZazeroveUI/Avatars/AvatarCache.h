@@ -20,6 +20,9 @@ public:
     SpriteRef TryGetValue(const std::string& key, bool touch = true);
     bool Remove(const std::string& key);
     bool RemoveOldest();
+    bool RemoveLatest();
+    void Touch(const std::string& key) { TryGetValue(key); }
+    void Clear() { images.clear(), order.clear(); }
 
 private:
     using Order = std::list<std::pair<std::string, SpriteRef>>;

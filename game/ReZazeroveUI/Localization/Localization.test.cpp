@@ -115,6 +115,19 @@ TEST_F(Languages, AMissingTextShowsItsKeyAndIsReportedOnce) {
     EXPECT_EQ(log.Lines().size(), before + 21) << "twenty of them, and a word that it was enough";
 }
 
+TEST(FontProfiles, StylesAreDerivedFromMaterialsAndACircleOfBasesEnds) {
+    for (const char* material : {"Title SDF Outline", " Title Outline", "Outline"})
+        EXPECT_EQ(DeriveStyleId(material, "Title SDF"), "outline");
+    EXPECT_EQ(DeriveStyleId("Titled Outline", "Title SDF"), "titledoutline");
+
+    const LogCapture log;
+    const auto ring = std::make_shared<LocalizationFontProfileSO>();
+    *ring = {.name = "ring", .baseProfile = ring, .overrideFont = false};
+    EXPECT_NE(ring->Resolve(), nullptr);
+    EXPECT_EQ(log.Count(Severity::Error, "继承环检测: ring"), 1u);
+    ring->baseProfile.reset();
+}
+
 TEST_F(Languages, StylesAreFoundHoweverTheyAreWritten) {
     for (const char* id : {"OutlineWhite", "outline_white", "OUTLINE WHITE"}) {
         ASSERT_NE(module->GetMaterial(id), nullptr) << id;

@@ -19,6 +19,11 @@ void PlatformBridge::SetAdapter(std::unique_ptr<IPlatformAdapter> customAdapter)
     adapter = std::move(customAdapter);
 }
 
+void PlatformBridge::RegisterAdapterFactory(const std::function<std::unique_ptr<IPlatformAdapter>()>& factory) {
+    if (!factory) throw std::invalid_argument("value");
+    Instance().SetAdapter(factory());
+}
+
 void PlatformBridge::ShowVideoAd(const std::string& desc, Delegate<void()> onSuccess, Delegate<void()> onFail,
                                  const std::string& videoId) {
     AdService::Instance().ShowVideoAd(desc, std::move(onSuccess), std::move(onFail), videoId);

@@ -26,6 +26,7 @@ public:
     // What the platform offers, as it stands. A new adapter is not initialised by the bridge.
     IPlatformAdapter& Adapter() { return *adapter; }
     void SetAdapter(std::unique_ptr<IPlatformAdapter> customAdapter);
+    static void RegisterAdapterFactory(const std::function<std::unique_ptr<IPlatformAdapter>()>& factory);
     void SetVideoAdPlayer(std::shared_ptr<IVideoAdPlayer> player) { videoAdPlayer = std::move(player); }
     void InitPlatform(Callback onSuccess = nullptr, Callback onFail = nullptr) {
         adapter->Init(config.get(), std::move(onSuccess), std::move(onFail));

@@ -58,6 +58,10 @@ int ScrollCellsView::IndexOf(glm::ivec2 cell) const {
     return dragDirection == DragDirection::水平 ? cell.x * viewSize.y + cell.y : cell.y * Cells().x + cell.x;
 }
 
+int ScrollCellsView::IndexOfShown(const ScrollCellItem* cell) const {
+    return !cell ? -1 : dragDirection == DragDirection::两者 ? 0 : cell->index;
+}
+
 glm::ivec2 ScrollCellsView::Cells() const {
     if (dragDirection == DragDirection::水平) return {Divided(cellCount, viewSize.y), viewSize.y};
     const int columns = dragDirection == DragDirection::两者 ? std::max(1, static_cast<int>(ViewSize.x)) : viewSize.x;
@@ -82,6 +86,11 @@ glm::vec2 ScrollCellsView::MaxScrollIndex() const {
 void ScrollCellsView::SetScrollIndex(glm::vec2 value) {
     Stop();
     if (Content()) MoveTo(Corner(glm::clamp(value, glm::vec2(0), MaxScrollIndex()) * Pitch()));
+}
+
+void ScrollCellsView::DragView(glm::vec2 delta) {
+    const glm::vec2 onward = reverse ? glm::vec2(1, -1) : glm::vec2(-1, 1);
+    SetScrollIndex(ScrollIndex() + delta * onward / Pitch());
 }
 
 glm::vec2 ScrollCellsView::StartFor(int lastIndex) const {
@@ -243,9 +252,12 @@ void ScrollCellsView::OnBuilt() {
 }
 
 void ScrollCellsView::OnFirstFrame() {
-    if (!runTestsOnStart || datas) return;
+    if (runTestsOnStart && !datas) RunTests(cellCount);
+}
+
+void ScrollCellsView::RunTests(int count) {
     std::vector<std::string> numbers;
-    for (int number = 0; number < cellCount; ++number) numbers.push_back(std::to_string(number));
+    for (int number = 0; number < count; ++number) numbers.push_back(std::to_string(number));
     InitView(std::move(numbers));
 }
 

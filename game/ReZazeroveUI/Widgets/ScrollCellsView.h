@@ -79,11 +79,18 @@ public:
         Bind(count, [kept](int index) { return CellData((*kept)[static_cast<size_t>(index)]); }, lastIndex);
     }
 
+    void RunTests(int count);  // shows the numbers from 0 on
+
     // How far it is scrolled, in columns and rows.
     glm::vec2 ScrollIndex() const;
     glm::vec2 MaxScrollIndex() const;
     void SetScrollIndex(glm::vec2 value);
     bool CanScroll() const { return MaxScrollIndex() != glm::vec2(0); }
+    void DragView(glm::vec2 delta);  // as a finger would that goes so far, in the canvas's units
+
+    // The first and the last entry that have a cell; -1 without data, 0 in a grid that scrolls both ways.
+    int StartIndex() const { return IndexOfShown(activeCells.empty() ? nullptr : activeCells.front().Get()); }
+    int EndIndex() const { return IndexOfShown(activeCells.empty() ? nullptr : activeCells.back().Get()); }
 
     glm::ivec2 CurrentViewSize() const { return viewSize; }  // as many columns and rows show at a time
     int ShowCellCount() const { return viewSize.x * viewSize.y; }
@@ -118,6 +125,7 @@ private:
     glm::vec2 Corner(glm::vec2 scrolled) const;  // of the content, when it is scrolled so far
     glm::ivec2 Cells() const;                    // columns and rows of all data
     int IndexOf(glm::ivec2 cell) const;
+    int IndexOfShown(const ScrollCellItem* cell) const;
     glm::vec2 StartFor(int lastIndex) const;
 
     void MeasureCell();

@@ -131,6 +131,9 @@ TEST_F(ScrollCells, ReversedOnesBeginAtTheLowerRight) {
               glm::vec2(150, 0));
     stage.Drag("list", {200, 0}, 0.5f);
     EXPECT_GT(list.ScrollIndex().x, 1.5f);
+    list.SetScrollIndex({0, 0});
+    list.DragView({250, 0});
+    EXPECT_EQ(std::pair(list.StartIndex(), list.EndIndex()), std::pair(2, 6));
 }
 
 TEST_F(ScrollCells, ACellThatThrowsLeavesNoHoleBehind) {

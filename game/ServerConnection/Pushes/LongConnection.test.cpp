@@ -3,6 +3,7 @@
 #include "ReZazerove/SignalBus.h"
 #include "ServerConnection/Pushes/DomainEvents.h"
 #include "ServerConnection/Pushes/LongConnectionService.h"
+#include "ServerConnection/Pushes/LongConnectionTransport.h"
 #include "ServerConnection/TestHouse.h"
 #include "core/formats/Json.h"
 
@@ -282,6 +283,16 @@ TEST(LongConnection, FindsItsAddress) {
     channel.service.Connect();
     EXPECT_EQ(channel.service.Status(), Failed);
     EXPECT_EQ(channel.lastReason, "未配置长连接地址");
+}
+
+TEST(LongConnection, WithoutWebSocketsEveryAttemptFailsAndSaysWhy) {
+    Channel channel(Hold);
+    LongConnectionService service(channel.house.session, channel.house.signer,
+                                  std::make_shared<UnsupportedLongConnectionTransport>());
+    service.Connect();
+    ASSERT_TRUE(channel.house.RunUntil([&] { return service.Status() == Reconnecting; }));
+    EXPECT_EQ(channel.lastReason, "WebSocket 连接失败: 当前平台未配置可用的长连接 transport");
+    EXPECT_FALSE(service.IsConnected());
 }
 
 }  // namespace ReZazerove

@@ -6,12 +6,13 @@
 #include "ReZazerove/SignalBus.h"
 #include "ReZazerove/Tools/DebugLogger.h"
 #include "ServerConnection/Pushes/DomainEvents.h"
+#include "ServerConnection/Pushes/LongConnectionTransport.h"
+#include "ServerConnection/Requests/HTTPManager.h"
 #include "ServerConnection/Requests/RequestSigner.h"
 #include "ServerConnection/Session/ServerSessionService.h"
 #include "core/Application.h"
 #include "core/formats/Format.h"
 #include "core/formats/Unicode.h"
-#include "net/Network.h"
 
 // One step a frame moves everything on: it takes what the socket has to say, sends the heartbeat when it is due and
 // opens the next connection when its time has come.
@@ -104,15 +105,17 @@ std::optional<LongConnectionMessageEnvelope> LongConnectionMessageEnvelope::Pars
 }
 
 struct LongConnectionService::Connection {
-    std::unique_ptr<WebSocket> socket;
     std::string token;
     uint64_t sessionNumber = 0;
     std::optional<double> openSince;
     bool outboundSuspendedByServer = false;
 };
 
-LongConnectionService::LongConnectionService(ServerSessionService& session, const RequestSigner& signer)
-    : session(session), signer(signer) {
+LongConnectionService::LongConnectionService(ServerSessionService& session, const RequestSigner& signer,
+                                             std::shared_ptr<ILongConnectionTransport> transport)
+    : session(session),
+      signer(signer),
+      transport(transport ? std::move(transport) : LongConnectionTransportFactory::CreateDefault()) {
     Application& application = Application::Current();
     application.phases.input.Add({this, &LongConnectionService::Step});
     application.suspended.Add({this, &LongConnectionService::OnSuspended});
@@ -133,7 +136,7 @@ std::string LongConnectionService::EffectiveConnectUrl() const {
 }
 
 bool LongConnectionService::IsConnected() const {
-    return status == LongConnectionStatus::Connected && connection && connection->socket->IsOpen();
+    return status == LongConnectionStatus::Connected && transport->IsConnected();
 }
 
 // ---- Opening and closing ----
@@ -159,6 +162,7 @@ void LongConnectionService::Close() {
     ++lastAttempt;
     if (connection && connection->openSince) reconnectAttempts = 0;  // it worked, and we are the ones who end it
     connection.reset();
+    transport->Close();
     reconnectAt.reset();
     heartbeatAt.reset();
 }
@@ -195,7 +199,7 @@ Task LongConnectionService::Open(uint64_t attempt) {
         for (auto& header : signer.BuildHeaders("GET", *url, "")) request.headers.push_back(std::move(header));
     }
     connection = std::make_unique<Connection>();
-    connection->socket = Application::Current().Service<Network>().sockets.Open(std::move(request));
+    transport->Connect(std::move(request));
     connection->token = token;
     connection->sessionNumber = session.SessionNumber();
 }
@@ -237,7 +241,7 @@ void LongConnectionService::Step() {
             ScheduleReconnect("SessionChanged");
             break;
         }
-        std::optional<WebSocketEvent> event = connection->socket->Next();
+        std::optional<WebSocketEvent> event = transport->Pump();
         if (!event) break;
         OnEvent(*event);
     }
@@ -284,6 +288,15 @@ void LongConnectionService::OnClosed(const WebSocketEvent& event) {
         bool isLate = event.reason == WebSocketEvent::Reason::TimedOut;
         reason = isLate ? "WebSocket 连接已取消或超时" : "WebSocket 连接失败: " + reason;
     }
+    if (ended->openSince)
+        Warn(
+            Format("WS 已关闭 intentional={0} code={1} reason={2} desirable={3} paused={4}（intentional=false "
+                   "即会进入重连调度）",
+                   false, event.closeCode ? std::to_string(*event.closeCode) : "<null>", reason, desiredConnected,
+                   pausedByLifecycle));
+    else
+        Warn(Format("WS transport.Connect 返回后仍未连接成功 reason={0} url={1}", reason,
+                    MaskUrl(EffectiveConnectUrl())));
     uint64_t attempt = lastAttempt;
     if (event.reason != WebSocketEvent::Reason::ServerClosed) ReportError(reason);
     if (attempt == lastAttempt) ScheduleReconnect(reason);
@@ -329,13 +342,17 @@ void LongConnectionService::OnControlFrame(const LongConnectionMessageEnvelope& 
 // ---- What we say ----
 
 void LongConnectionService::Send(const LongConnectionMessageEnvelope& envelope) {
-    if (!connection || !connection->openSince) return ReportError("长连接尚未建立，发送被忽略");
+    if (!connection || !connection->openSince) {
+        Warn(Format("WS 发送被丢弃（连接未建立）action={0} status={1}（断线期间的上行业务消息会静默丢失）",
+                    NewPlatformDebugLog::Or(envelope.action, "<null>"), EnumName(status)));
+        return ReportError("长连接尚未建立，发送被忽略");
+    }
     Warn(Format("WS 业务上行 action={0}：新后端入站协议只支持心跳，业务帧会被判违规（应改走 HTTP）", envelope.action));
     SendText(WriteJson(envelope).Print(), "业务帧(" + envelope.action + ")");
 }
 
 void LongConnectionService::SendText(std::string payload, std::string_view kind) {
-    if (MaySend(payload, kind)) connection->socket->SendText(std::move(payload));
+    if (MaySend(payload, kind)) transport->SendText(std::move(payload));
 }
 
 void LongConnectionService::ScheduleHeartbeat() {

@@ -13,12 +13,12 @@
 #include "core/reflection/Reflect.h"
 
 namespace engine {
-class WebSocket;
 struct WebSocketEvent;
 }  // namespace engine
 
 namespace ReZazerove {
 
+class ILongConnectionTransport;
 class RequestSigner;
 class ServerSessionService;
 
@@ -72,7 +72,8 @@ struct LongConnectionReconnectScheduledSignal {
 // and the phone's sleep.
 class LongConnectionService : public Object {
 public:
-    LongConnectionService(ServerSessionService& session, const RequestSigner& signer);
+    LongConnectionService(ServerSessionService& session, const RequestSigner& signer,
+                          std::shared_ptr<ILongConnectionTransport> transport = nullptr);
     ~LongConnectionService() override;
 
     void Connect();
@@ -117,6 +118,7 @@ private:
 
     ServerSessionService& session;
     const RequestSigner& signer;
+    std::shared_ptr<ILongConnectionTransport> transport;
     std::map<std::string, Event<const LongConnectionMessageEnvelope&>, std::less<>> handlers;
 
     LongConnectionStatus status = LongConnectionStatus::Idle;

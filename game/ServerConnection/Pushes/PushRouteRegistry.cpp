@@ -31,6 +31,13 @@ const PushRoute* PushRouteRegistry::Resolve(std::string_view action, const Json&
     return special ? special : Find(action, "");
 }
 
+std::vector<std::string> PushRouteRegistry::RegisteredActions() const {
+    std::vector<std::string> actions;
+    for (const PushRoute& route : routes)
+        if (std::ranges::count(actions, route.action) == 0) actions.push_back(route.action);
+    return actions;
+}
+
 bool PushRouteRegistry::IsKnownAction(std::string_view action) const {
     return std::ranges::find(routes, action, &PushRoute::action) != routes.end();
 }

@@ -91,6 +91,7 @@ public:
     // By the event type in the data, else in the headers. None for an unknown action.
     const PushRoute* Resolve(std::string_view action, const Json& data, const Json& headers) const;
     bool IsKnownAction(std::string_view action) const;
+    std::vector<std::string> RegisteredActions() const;              // each once
     const std::vector<PushRoute>& Routes() const { return routes; }  // in order of registration
     void Reset() { routes.clear(); }
 

@@ -112,6 +112,14 @@ static Verdict JudgeEnvelope(const HttpAnswer& answer, const HttpCall& call, con
                 Format("响应反序列化失败 code={0} success={1} target={2} err={3} url={4}", envelope.code, success,
                        call.target, problem, url)};
     }
+    if (envelope.ExplicitRejected()) {
+        return {
+            std::nullopt,
+            Format("⚠ code=200 + success=false 被**放行**（信封严格模式已关闭：ApiEnvelopeCodec.StrictSuccess=false）→ "
+                   "业务层会把它当成功，msg={0} data={1} target={2} url={3}",
+                   NewPlatformDebugLog::Or(code, "<null>"), envelope.data.Exists() ? "<有载荷>" : "<null>", call.target,
+                   url)};
+    }
     if (envelope.data.Exists()) return {};
     return {
         std::nullopt,

@@ -27,8 +27,20 @@ struct SceneCatalogSO {
     const SceneConfigEntry* TryGetBySceneId(int32_t sceneId) const;
     const SceneConfigEntry* TryGetBySceneCode(std::string_view sceneCode) const;
     const SceneConfigEntry* TryGetBySceneName(std::string_view sceneName) const;
+    using Row = const SceneConfigEntry*;
+    Row GetBySceneIdOrDefault(int32_t sceneId, Row fallback) const { return Or(TryGetBySceneId(sceneId), fallback); }
+    Row GetBySceneCodeOrDefault(std::string_view code, Row fallback) const {
+        return Or(TryGetBySceneCode(code), fallback);
+    }
+    Row GetBySceneNameOrDefault(std::string_view name, Row fallback) const {
+        return Or(TryGetBySceneName(name), fallback);
+    }
+
     void OnLoaded() const;
     DESCRIBE(SceneCatalogSO, Record, entries)
+
+private:
+    static Row Or(Row found, Row fallback) { return found ? found : fallback; }
 };
 
 }  // namespace MainGame

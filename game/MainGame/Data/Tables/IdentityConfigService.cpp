@@ -25,7 +25,10 @@ static IdentitySkillConfig ReadIdentity(const TableRow& row) {
 }
 
 IdentityConfigService::IdentityConfigService()
-    : Table({.name = "IdentityConfigService", .configNames = {DataConfig::IdentityConfigs}, .required = 0}) {}
+    : Table({.name = "IdentityConfigService",
+             .configNames = {DataConfig::IdentityConfigs},
+             .required = 0,
+             .prefersFile = true}) {}
 
 bool IdentityConfigService::Apply(const Roots& roots) {
     const pugi::xml_node section = roots.front().child("game_identity_config");

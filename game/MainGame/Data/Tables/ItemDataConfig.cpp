@@ -6,9 +6,11 @@
 namespace MainGame {
 
 ItemDataConfig::ItemDataConfig()
-    : Table(
-          {.name = "ItemDataConfig", .configNames = {DataConfig::ItemData}, .required = 0, .keepsTranslations = true}) {
-}
+    : Table({.name = "ItemDataConfig",
+             .configNames = {DataConfig::ItemData},
+             .required = 0,
+             .keepsTranslations = true,
+             .prefersFile = true}) {}
 
 const ItemDataConfig::Entry* ItemDataConfig::TryGetByCode(std::string_view code) const {
     return FindRow(entries, Trim(code));
@@ -16,6 +18,11 @@ const ItemDataConfig::Entry* ItemDataConfig::TryGetByCode(std::string_view code)
 
 const ItemDataConfig::Entry* ItemDataConfig::TryGet(int32_t itemCode) const {
     return TryGetByCode(Format("{0:D5}", itemCode));
+}
+
+std::optional<std::string> ItemDataConfig::Text(int32_t itemCode, std::string Entry::* column) const {
+    const Entry* entry = TryGet(itemCode);
+    return entry && !(entry->*column).empty() ? std::optional(entry->*column) : std::nullopt;
 }
 
 bool ItemDataConfig::Apply(const Roots& roots) {

@@ -1,4 +1,6 @@
 #pragma once
+#include <optional>
+
 #include "MainGame/Data/Tables/TableService.h"
 
 namespace MainGame {
@@ -19,9 +21,14 @@ public:
     // None for an unknown code, and while the table is not there. Good until the language changes.
     const Entry* TryGetByCode(std::string_view code) const;
     const Entry* TryGet(int32_t itemCode) const;
+    // None also where the table leaves it empty.
+    std::optional<std::string> TryGetItemName(int32_t itemCode) const { return Text(itemCode, &Entry::name); }
+    std::optional<std::string> TryGetDescription(int32_t itemCode) const { return Text(itemCode, &Entry::description); }
+    std::optional<std::string> TryGetObtainPath(int32_t itemCode) const { return Text(itemCode, &Entry::obtainPath); }
 
 private:
     bool Apply(const Roots& roots) override;
+    std::optional<std::string> Text(int32_t itemCode, std::string Entry::* column) const;
 
     RowsBy<std::string, Entry> entries;
 };

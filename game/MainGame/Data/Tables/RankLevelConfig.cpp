@@ -10,7 +10,7 @@ namespace MainGame {
 static constexpr const char* TitleKeyPrefix = "rank.level";
 
 RankLevelConfig::RankLevelConfig()
-    : Table({.name = "RankLevelConfig", .configNames = {DataConfig::RankLevels}, .required = 0}) {}
+    : Table({.name = "RankLevelConfig", .configNames = {DataConfig::RankLevels}, .required = 0, .prefersFile = true}) {}
 
 // ---- Codes and levels
 

@@ -42,6 +42,15 @@ StoryTriggerInfo ReadTrigger(const TableRow& row) {
 StoryTriggerConfigService::StoryTriggerConfigService()
     : Table({.name = "StoryTriggerConfigService", .configNames = {DataConfig::StoryTriggerData}}) {}
 
+StoryTriggerConfigService::~StoryTriggerConfigService() = default;
+
+pugi::xml_node StoryTriggerConfigService::TryGetStoryTrigger(int32_t storyId) const {
+    pugi::xml_node last;  // of two with one id
+    for (const pugi::xml_node& row : (section ? *section : pugi::xml_node()).children("info"))
+        if (TableRow(row).Number("StoryID") == storyId) last = row;
+    return last;
+}
+
 int32_t StoryTriggerConfigService::MapStage(std::string_view name) {
     return name == "朋友" ? 0 : name == "客户" ? 1 : name == "下线" ? 2 : -1;
 }
@@ -53,13 +62,13 @@ std::vector<int32_t> StoryTriggerConfigService::GetAllStoryTriggerIds() const {
 }
 
 bool StoryTriggerConfigService::Apply(const Roots& roots) {
-    const pugi::xml_node section = roots.front().child("StoryTriggerData");
-    if (!section) {
+    section = std::make_unique<pugi::xml_node>(roots.front().child("StoryTriggerData"));
+    if (!*section) {
         Warn("未找到 StoryTriggerData 节点（检查 XML 结构），剧情配置为空");
         return true;
     }
     bool hasStages = false;
-    for (const TableRow& row : RowsOf(section)) {
+    for (const TableRow& row : RowsOf(*section)) {
         const auto id = row.Number("StoryID");
         if (!id) continue;
         storyInfos[*id] = ReadTrigger(row);

@@ -21,15 +21,18 @@ struct StoryTriggerInfo {
 class StoryTriggerConfigService final : public Table<StoryTriggerConfigService> {
 public:
     StoryTriggerConfigService();
+    ~StoryTriggerConfigService() override;
 
     const StoryTriggerInfo* TryGetStoryTriggerInfo(int32_t storyId) const { return FindRow(storyInfos, storyId); }
-    std::vector<int32_t> GetAllStoryTriggerIds() const;  // ascending
-    static int32_t MapStage(std::string_view name);      // "朋友" 0, "客户" 1, "下线" 2, anything else -1
+    pugi::xml_node TryGetStoryTrigger(int32_t storyId) const;  // its row as written; an empty node when there is none
+    std::vector<int32_t> GetAllStoryTriggerIds() const;        // ascending
+    static int32_t MapStage(std::string_view name);            // "朋友" 0, "客户" 1, "下线" 2, anything else -1
 
 private:
     bool Apply(const Roots& roots) override;
 
     RowsBy<int32_t, StoryTriggerInfo> storyInfos;
+    std::unique_ptr<pugi::xml_node> section;
 };
 
 }  // namespace MainGame

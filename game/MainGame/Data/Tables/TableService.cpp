@@ -1,6 +1,7 @@
 #include "MainGame/Data/Tables/TableService.h"
 
 #include "MainGame/Data/Tables/TableRow.h"
+#include "ServerConnection/Session/Installation.h"
 #include "core/Log.h"
 
 namespace MainGame {
@@ -18,8 +19,20 @@ void TableService::EnsureLoaded(Delegate<void(bool)> onDone) {
     if (loaded) return onDone(true);
     if (onDone) pendingCallbacks.Add(std::move(onDone));
     if (loading.Running()) return;
+    if (setup.prefersFile && (loaded = TryLoadFile())) return std::exchange(pendingCallbacks, {})(true);
     // Tables that are at hand end the load inside this call, and a listener may have begun the next one by then.
     if (TaskHandle started = Application::Current().Start(Load()); started.Running()) loading = started;
+}
+
+bool TableService::TryLoadFile() {
+    const std::string_view name = setup.configNames.front();
+    const auto& files = Installation::Current().files;
+    const auto text = files ? files->Read(Format("DataConfig/{0}", name)) : std::nullopt;
+    if (!text) return false;
+    file = std::make_unique<pugi::xml_document>();
+    const auto parsed = file->load_buffer(text->data(), text->size());
+    if (!parsed) Warn(Format("磁盘读取 {0} 失败，回退运行时加载: {1}", name, parsed.description()));
+    return parsed && Take({file->document_element()});
 }
 
 Task TableService::Load() {

@@ -57,6 +57,7 @@ protected:
         std::string_view subject = "配置";          // what the log says has failed to load
         bool warnsAtTimeout = false;
         bool keepsTranslations = false;  // then `Apply` runs again after each change of language
+        bool prefersFile = false;  // a designer's copy in the data folder, below DataConfig/, goes before the catalog
     };
     using Roots = std::vector<pugi::xml_node>;
 
@@ -96,12 +97,14 @@ protected:
 private:
     void RefreshLocalization() override;
     Task Load();
+    bool TryLoadFile();
     bool Take(const Roots& found);
     void WarnRepeated(std::string_view column, FormatValue key) const;
     void ReportMiss(std::string_view column, FormatValue key, std::string_view what) const;
 
     const Setup setup;
     std::unique_ptr<Roots> roots;
+    std::unique_ptr<pugi::xml_document> file;
     Event<bool> pendingCallbacks;
     TaskHandle loading;
     bool loaded = false;

@@ -16,6 +16,8 @@
 #include "MainGame/Data/Tables/TaskTemplateConfigService.h"
 #include "MainGame/Data/Tables/TrainVideoCatalogService.h"
 #include "MainGame/Data/Tables/TrainVideoConfigService.h"
+#include "ServerConnection/Session/Installation.h"
+#include "tour/ScratchFolder.h"
 
 namespace MainGame {
 namespace {
@@ -64,6 +66,21 @@ TEST_F(Tables, AreReadOnceForAllWhoWaitAndAreStillThere) {
     ask(owner, "c");
     EXPECT_EQ(order, "a+b+c+");
     EXPECT_EQ(reads["text/" + Address("ItemData") + ".xml"], 1);
+}
+
+TEST_F(Tables, ACopyInTheDataFolderGoesFirstUnlessItIsBroken) {
+    const Tour::ScratchFolder folder;
+    Files& disk = *(Installation::Current().files = std::make_shared<Files>(folder.path.string()));
+    disk.Write("DataConfig/output_client/ItemData.xml",
+               "<data><ItemData><info ItemCode='03301' ItemName='disk'/></ItemData></data>");
+    disk.Write("DataConfig/output_client/RankLevels.xml", "<data");
+    const auto& items =
+        Load<ItemDataConfig>("ItemData", Section("ItemData", "<info ItemCode='03301' ItemName='catalog'/>"));
+    EXPECT_EQ(items.TryGetItemName(3301), "disk");
+    EXPECT_EQ(items.TryGetDescription(3301), std::nullopt);
+    Load<RankLevelConfig>("RankLevels", "");
+    EXPECT_EQ(Warnings("磁盘读取 output_client/RankLevels.xml 失败"), 1u);
+    EXPECT_EQ(reads["text/" + Address("RankLevels") + ".xml"], 1);
 }
 
 TEST_F(Tables, AreTriedAgainAfterAFailure) {

@@ -218,6 +218,23 @@ TEST(GuideChains, AHastyPlayerOnASlowLineMissesNothing) {
     }
 }
 
+TEST(GuideChains, NobodyIsThankedForACandleThatWasRefused) {
+    const std::string chain = "引导赠送蜡烛给rir", thanks = "甜品店活动赠送蜡烛后";
+    Career stage;
+    stage.Forget(Apprentice, chain);
+    stage.SetMetrics(Apprentice, {{"ljh", 0}});
+    stage.server.Change(Apprentice, R"({"bag":{"02122":1}})");
+    stage.server.Refuse("/game/friend/gift/send", "SystemMessages.NOT_FOUND");
+    stage.LogInAs(Apprentice).Await("the chain", IsChainRunning);
+    EXPECT_THAT(stage.Attend(), testing::Not(testing::Contains(thanks)));
+    EXPECT_FALSE(GuideChainController::IsChainCompleted(chain));
+
+    stage.Tap("GiftPanel/赠送").Await("the rest of the chain", IsChainRunning);
+    EXPECT_THAT(stage.Attend(), testing::Contains(thanks));
+    EXPECT_EQ(stage.Owned("02122"), 0);
+    EXPECT_TRUE(GuideChainController::IsChainCompleted(chain));
+}
+
 TEST(GuideChains, NoneHoldsThePlayerWhenTheServerHasGone) {
     for (const std::string chain : {"D引导", "装备时装引导", "引导打开邮箱领取胶囊"}) {
         Career stage;
@@ -251,6 +268,19 @@ TEST(Detours, TheTaskLeadsToTheCapsuleWhereverItHasGotStuck) {
     stage.Kill(), stage.Restart(), stage.Arrive();
     stage.Tap("mainTask/前往");
     EXPECT_THAT(stage.FollowHand(), ElementsAre("main.shop_button", "ShopPanel.红色胶囊"));
+}
+
+TEST(Detours, WhoHasNeitherCapsuleNorVoucherIsLedToTheOneForCoins) {
+    Career stage;
+    stage.SetMainTask(Returning, CapsuleGuideChainController::TaskGateSortOrder);
+    stage.Arrange(Returning, [](auto& world, Account& account) {
+        for (const char* seen : {"rir成为朋友", "引导打开邮箱领取胶囊"}) localserver::FinishStory(world, account, seen);
+        account.bag.erase("01101"), account.bag.erase("03304");
+        account.mails.clear();
+    });
+    stage.LogInAs(Returning).Tap("mainTask/前往");
+    EXPECT_THAT(stage.FollowHand(), ElementsAre("main.shop_button"));
+    stage.See("ShopPanel");
 }
 
 TEST(Detours, TheTaskLeadsFirstToACustomerWhoHasNoArea) {
@@ -295,6 +325,23 @@ TEST(GiftGuide, ComesBackToAPlayerWhoHasStrayed) {
     EXPECT_EQ(PointedAt(), "");
     stage.Run(1.5);
     EXPECT_EQ(PointedAt(), "main.friends_button");
+}
+
+TEST(GiftGuide, GivesUpOnARosterThatNeverComes) {
+    Career stage;
+    stage.SetMainTask(Returning, 4);
+    stage.server.Refuse("/game/friend/friend_downlines", "SystemMessages.NOT_FOUND", {.times = 100});
+    stage.Expect("朋友缓存").LogInAs(Returning).Tap("mainTask/前往").SeeToast("暂无可送礼的对象");
+    EXPECT_EQ(PointedAt(), "");
+    stage.Tap("bag").See("BagPanel");
+}
+
+TEST(TeamGuide, SaysSoWhenThereIsNoFriendToPointAt) {
+    Career stage;
+    stage.Arrange(Returning, [](auto&, Account& account) { account.relations.clear(); });
+    stage.LogInAs(Returning).Tap("mainTask/前往");
+    TapWhereTheHandPoints(stage);
+    stage.SeeToast("请先获得朋友");
 }
 
 TEST(TeamGuide, PointsAtThePersonOfTheTaskAndAtNobodyElse) {

@@ -100,12 +100,24 @@ void LoadingSceneEntry::RegisterServices() {
     };
 }
 
+// It is the mini-games', which stand on this module and are not part of every program.
+void LoadingSceneEntry::PreloadEnergyPanel() {
+    if (!Application::Current().types.Find("MiniGames", EnumName(PanelType::StaminaWindow))) return;
+    const auto report = [](AbstractBasePanel* panel) {
+        panel ? Log::Info("[LoadingSceneEntry] 体力弹窗预载完成（panelKey=StaminaWindow）。")
+              : Log::Warning(
+                    "[LoadingSceneEntry] 体力弹窗预载失败（panelKey=StaminaWindow），请检查它是否已在面板目录中登记。");
+    };
+    Panels::PreloadAsync(PanelType::StaminaWindow, {this, report});
+}
+
 Task LoadingSceneEntry::OpenLoginPanel() {
     UIManager* panels = UIManager::Instance();
     if (!panels) {
         Log::Error("[LoadingSceneEntry] UIManager 不存在，无法打开登录页");
         co_return screen->ShowMessage(Boot::Translated("游戏没有完整启动，请重新打开。"));
     }
+    PreloadEnergyPanel();
     CaptureGuardOverlayService::EnsureCreated();
     ClickFeedbackController::EnsureCreated();
     panels->Show(EnumName(PanelType::LoginPanel));

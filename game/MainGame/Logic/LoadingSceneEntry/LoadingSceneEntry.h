@@ -25,6 +25,7 @@ private:
     Task Begin();
     Task LoadTables();
     void RegisterServices();
+    void PreloadEnergyPanel();
     Task OpenLoginPanel();
 
     void OnLoginCompleted(const LoginCompletedSignal& signal);

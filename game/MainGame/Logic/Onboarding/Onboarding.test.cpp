@@ -177,5 +177,36 @@ TEST(SelectCharacter, ALostAnswerDoesNotKeepThePlayerOutside) {
     stage.Tap("enter").See("RebirthAwakening");
 }
 
+// ---- Trouble on the way in
+
+TEST(Arrival, WhatHasBeenPlayedDoesNotComeAgainWhenTheProgressIsLostOrLate) {
+    for (const bool isLost : {true, false}) {
+        GameStage stage;
+        stage.frameSeconds = 0.05;
+        isLost ? stage.server.Cut("/game/story/progress") : stage.server.Delay("/game/story/progress", 6s, 3);
+        stage.LogInAs(Rich).Run(8);
+        EXPECT_FALSE(stage.Has("StoryDialogPanel")) << isLost;
+        EXPECT_FALSE(stage.Has("GuideOverlayPanel")) << isLost;
+    }
+}
+
+TEST(Arrival, WarnsOfNothingWhenAllIsWell) {
+    for (const char* phone : {Newcomer, Returning, Rich}) {
+        GameStage stage;
+        stage.LogInAs(phone).Run(1);
+        for (const LogCapture::Line& line : stage.log.Lines()) EXPECT_LT(line.severity, Severity::Warning) << line.text;
+    }
+}
+
+TEST(Arrival, WithoutAProfileTheWayLeadsThroughTheLoginAgain) {
+    GameStage stage;
+    stage.frameSeconds = 0.05;
+    stage.Expect("玩家资料缺失").LogInAs(Rich);
+    UserDataService::Current().ResetForLogout();
+    SceneTransitionManager::Instance()->LoadSceneAsync("MainScene", SceneTransitionAnimations::Fade);
+    stage.Tap("SelectionsWindow/重试").See("LoginPanel");
+    stage.Arrive().Tap("bag").See("BagPanel");
+}
+
 }  // namespace
 }  // namespace MainGame

@@ -56,7 +56,8 @@ void ValidateRoutes() {
 }
 
 void WarnOfRoutesWithoutListener() {
-    const auto domains = SessionBootstrap::BuildSessionInitializedDomains(IsReturningUser());
+    auto domains = SessionBootstrap::BuildSessionInitializedDomains(IsReturningUser());
+    domains.push_back(DomainId::Notice);  // its services have listened since the login
     for (const std::string& gap : PushRoutingBootstrap::Routes().FindSubscriptionGaps(domains))
         Log::Warning("[SessionBootstrap] 订阅矩阵缺口: {}", gap);
 }

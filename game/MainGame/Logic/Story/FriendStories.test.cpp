@@ -228,5 +228,18 @@ TEST_F(FriendStories, TheKeeperOfTheCafeBecomesAFriendAtTheThirteenthTask) {
     EXPECT_EQ(Played(), Titles{});
 }
 
+TEST_F(FriendStories, ANewFriendIsNotRevealedBehindTheNextStory) {
+    stage.server.Edit(Returning, [](auto&, auto& player) { player.relations.back().metric = 70; });
+    stage.LogInAs(Returning);
+    Rules().TryPlayAffectionStory("雷天成好感度70", 70, "ltc", 70);
+    Rules().TryPlaySceneFirstMeets("购物中心");
+    stage.Await("the meeting", [] { return Controller().CurrentStoryId() == "初遇苏可欣"; }).Run(0.5);
+    ServiceContainer::Find<IStoryModule>()->StopStory(true);
+    stage.Await("the second story", [] { return Controller().CurrentStoryId() == "雷天成好感度70"; }).Run(2);
+    EXPECT_FALSE(Panels::IsPresent(PanelType::GetClientWindow));
+    stage.ReadStory().Tap("GetClientWindow/btn_close");
+    EXPECT_EQ(stage.server.Requests(Report), 2);
+}
+
 }  // namespace
 }  // namespace MainGame

@@ -59,7 +59,7 @@ private:
     int32_t currentTopicId = 0;
 };
 
-// A panel of the game that has nothing to show.
+// All that it does is in its screen.
 class DailyProblemFinishWindow : public BasePanel {
 public:
     DESCRIBE(DailyProblemFinishWindow, BasePanel)

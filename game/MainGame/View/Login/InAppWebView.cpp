@@ -47,6 +47,11 @@ void InAppWebView::CloseCurrent() {
     if (InAppWebView* browser = Current()) browser->Close();
 }
 
+void InAppWebView::OnClickClose() {
+    Log::Info("[InAppWebView] 用户点击关闭按钮。");
+    Close();
+}
+
 void InAppWebView::Close() {
     Log::Info("[InAppWebView] 关闭内置浏览器");
     const auto closed = std::exchange(onClosed, {});

@@ -17,7 +17,8 @@ public:
     static bool IsShowing() { return Current() != nullptr; }
 
     void Close();
-    DESCRIBE(InAppWebView, Component, page, titleText, Close)
+    void OnClickClose();
+    DESCRIBE(InAppWebView, Component, page, titleText, OnClickClose)
 
 protected:
     void OnBuilt() override;

@@ -189,7 +189,7 @@ Task LoginPanel::AutoRefreshRoutine() {
     UpdateStatus("检测到本地登录态，正在自动续登...");
     auto steps = StepsTo("登录成功，已自动恢复登录态");
     const LoginOutcome outcome = co_await loginService->TryAutoRefreshLogin(std::move(steps));
-    if (outcome) co_return;
+    if (outcome) co_return Log::Info("[LoginPanel] 自动续登成功，进入登录成功分支。");
     SetSubmitting(false);
     Log::Warning("[LoginPanel] 自动续登失败，回退到 pending 检测：{}", outcome.error);
     UpdateStatus("自动续登失败，请重新登录", true);

@@ -77,6 +77,7 @@ bool WebPage::Open(const std::string& address) {
             Log::Warning("[WebPage] 页面加载失败: {}", problem);
             failed(problem);
         };
+        view->message.Add({this, [](const std::string& text) { Log::Info("[WebPage] 收到页面 JS 消息: {}", text); }});
         view->failed.Add({this, report});
         view->refused.Add({this, report});
         view->SetUserAgent(MobileUserAgentAndroid);

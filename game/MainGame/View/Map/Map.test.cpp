@@ -53,6 +53,17 @@ TEST(Map, WithoutTheServersListNothingIsUnlockedAndARefusedUnlockCanBeTriedAgain
     stage.SeeToast("这里还在装修");
 }
 
+TEST(Map, AnUnlockWhoseAnswerIsLostOpensTheHouseAllTheSame) {
+    GameStage stage;
+    stage.server.Change(Returning, MallIsShut);
+    stage.LogInAs(Returning).server.LosePushes(true);
+    TapHouse(stage, "购物中心");
+    stage.server.Cut("/game/scene/{id}/unlock");
+    stage.Tap("SceneUnlockTipWindow/解锁").SeeToast("场景已解锁").Gone("SceneUnlockTipWindow");
+    EXPECT_FALSE(OpenMap(stage).TryGetFirstUnlockableScene());
+    EXPECT_FALSE(stage.Has("ZonePanel/解锁")) << "the house has taken its sign in";
+}
+
 TEST(Stage, LaysOutItsTables) {
     EXPECT_EQ(StageLayout::Of(0, 12), (StageLayout{0, 0, 0}));
     EXPECT_EQ(StageLayout::Of(8, 12), (StageLayout{8, 1, 2}));

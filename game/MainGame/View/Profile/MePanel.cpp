@@ -202,7 +202,9 @@ void MePanel::TakeSampleData() {
         Log::Warning("[MePanel] Mock 详情缺失：playerId={0} 不在 RankMockData.Rows 中", playerId);
         return Toast("获取玩家资料失败");
     }
-    visitorRingCount = RankMockData::TryGetRingCount(playerId).value_or(0);
+    const std::optional<int32_t> rings = RankMockData::TryGetRingCount(playerId);
+    if (!rings) Log::Warning("[MePanel] Mock 环数缺失：playerId={0} 未在 RankMockData 登记环数", playerId);
+    visitorRingCount = rings.value_or(0);
     visitorPhone = RankMockData::GetPhone(playerId);
     TakeDetail(*detail);
 }

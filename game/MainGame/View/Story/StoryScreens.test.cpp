@@ -222,6 +222,13 @@ TEST_F(StoryScreens, ALiveStoryAndAReplayNeverTakeEachOthersLines) {
     stage.See("transcript/end");
 }
 
+TEST_F(StoryScreens, AReplayThatALiveStoryHasInterruptedBeginsAgainAfterIt) {
+    Review("r1\nr2\nr3");
+    Play("one");
+    stage.ReadStory().See("transcript/end");
+    EXPECT_EQ(stage.All("DialogueContent").size(), 3u);
+}
+
 TEST(StoryList, LocksWhatIsNotDueAndReportsAFirstReadingOnce) {
     GameStage stage;
     stage.server.Edit(Returning, [](auto&, auto& player) { player.relations.back().metric = 70; });
