@@ -39,6 +39,7 @@
 namespace MainGame {
 
 static constexpr double LongestLoad = 30;  // seconds, of a table; then the game goes on without
+static constexpr int MostProgressRequests = 3;
 
 // ---- Before the login
 
@@ -131,10 +132,11 @@ void LoadingSceneEntry::OnLoginCompleted(const LoginCompletedSignal& signal) {
     Log::Info("[LoadingSceneEntry] 收到 LoginCompletedSignal: way={}", EnumName(signal.Way));
     if (!ServiceContainer::Find<ServerBridgeRoot>())
         return Log::Error("[LoadingSceneEntry] ServerBridgeRoot 未注册到 DI 容器，无法继续");
-    // Beside the preload; nobody waits for these.
+    // Beside the preload, which waits for none of these.
     SceneDataService::Current().InitializeForSession();
     SceneDataService::Current().LoadFromServer();
-    Start(PreloadOnboardingProgress());
+    progressFetch.Stop();
+    progressFetch = Start(PreloadOnboardingProgress());
     MailService::Current().Initialize();
     LoginNoticeService::Current().Initialize();
     WorldNoticeMarqueeService::Current().Initialize();
@@ -147,6 +149,8 @@ Task LoadingSceneEntry::PreloadOnboardingProgress() {
     OnboardingProgressCache::Current().Progress.reset();  // it may be that of a player who was in before
     const GameServerApiHub hub = GameServerApiHub::CreateFromContainer();
     auto answer = co_await hub.storyProgress.GetProgress("");
+    for (int asked = 1; asked < MostProgressRequests && answer.IsUnknownOutcome(); ++asked)
+        answer = co_await hub.storyProgress.GetProgress("");
     if (!answer)
         co_return Log::Warning("[LoadingSceneEntry] 预加载 GetProgress 失败（静默，MainScene 会回退）: {}",
                                answer.errorMessage);
@@ -160,6 +164,12 @@ void LoadingSceneEntry::OnLoadingFinished(const LoadingFinishedSignal& signal) {
     Log::Info("[LoadingSceneEntry] 收到 LoadingFinishedSignal: isNewUser={}, playerId={}, identityCode={}, hasData={}",
               signal.IsNewUser, signal.Profile.playerId, signal.IsNewUser ? "<null>" : signal.Profile.identityCode,
               UserDataService::Current().HasData());
+    Start(SwitchToMainScene());
+}
+
+// Without the progress, the town would take every story for new and tell it again.
+Task LoadingSceneEntry::SwitchToMainScene() {
+    if (progressFetch.Running()) co_await progressFetch;
     Log::Info("[LoadingSceneEntry] 关闭登录页并切换到 MainScene");
     if (UIManager* panels = UIManager::Instance()) panels->Close(EnumName(PanelType::LoginPanel));
     SceneTransitionManager::Instance()->LoadSceneAsync(mainSceneName, SceneTransitionAnimations::Fade);

@@ -31,10 +31,12 @@ private:
     void OnLoginCompleted(const LoginCompletedSignal& signal);
     Task PreloadOnboardingProgress();
     void OnLoadingFinished(const LoadingFinishedSignal& signal);
+    Task SwitchToMainScene();
     void OnPreloadFailed(const PreloadFailedSignal& signal);
 
     std::string mainSceneName = "MainScene";
     MainGamePreloadFlow preloadFlow{*this};
+    TaskHandle progressFetch;
     Ref<Boot::StartScreen> screen;
 };
 

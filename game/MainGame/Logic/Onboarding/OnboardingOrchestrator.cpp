@@ -143,6 +143,9 @@ Task OnboardingOrchestrator::Run(Chain chain, size_t firstStep, std::string stor
         const std::string failure = co_await Execute(step, index == firstStep ? storyState : "");
         if (!failure.empty()) co_return AbortChain(*chain, failure);
         co_await PauseAfter(step);
+        bool isUndone = false;
+        StepEnded(*chain, step, isUndone);
+        if (isUndone) co_return AbortChain(*chain, fmt::format("步骤 '{}' 没有办成", step.stepId));
     }
     CompleteChain(chain, report);
 }

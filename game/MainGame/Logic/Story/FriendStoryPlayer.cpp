@@ -262,6 +262,13 @@ void FriendStoryPlayer::HandleStoryEnded(const std::string& storyId) {
 
 void FriendStoryPlayer::OnReported(const std::string& storyId, const PendingPopup& popup) {
     if (popup.reportOnly) return Log::Info("[FriendStoryPlayer] 上报成功（仅上报，无弹窗）: storyId={}", storyId);
+    Start(Reveal(popup));
+}
+
+// The visit's next story may have begun while the report was on its way, and would hide the window.
+Task FriendStoryPlayer::Reveal(PendingPopup popup) {
+    const auto* controller = ServiceContainer::Find<IStoryPlaybackController>();
+    if (controller && controller->IsPlaying()) co_await Until([controller] { return !controller->IsPlaying(); });
     const GetClientWindowContext context{popup.code, popup.identity};
     Panels::Load(PanelType::GetClientWindow, context);
     MaybeArmFollowUp(context);

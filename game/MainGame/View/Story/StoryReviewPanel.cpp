@@ -38,7 +38,11 @@ void StoryReviewPanel::SetContextObject(PanelData context) {
 }
 
 void StoryReviewPanel::OnEnter() {
-    if (OwnsStory()) OnExit();  // shown again, with another story
+    OnExit();  // it may be shown again, with another story
+    Begin();
+}
+
+void StoryReviewPanel::Begin() {
     title->node.SetActive(!Context.empty());
     if (!Context.empty()) title->SetText(GetText(Context));
     const std::string trouble = TryStart();
@@ -92,6 +96,10 @@ bool StoryReviewPanel::OwnsStory() const {
 void StoryReviewPanel::OnExit() {
     if (OwnsStory()) StoryModule()->StopStory(true);
     StopTasks();
+    ClearTranscript();
+}
+
+void StoryReviewPanel::ClearTranscript() {
     pendingLines.clear();
     lastRow = nullptr;
     bgSlot->Hide();
@@ -139,9 +147,17 @@ Task StoryReviewPanel::Pump() {
         } else if (story.CanContinue() || story.IsEndPending()) {
             AdvanceStory();
         } else {
-            break;
+            co_return;
         }
     }
+    if (!endMark->ActiveInTree()) co_await BeginAgain();
+}
+
+// A live story has taken the module away. The replay has lost its place with that.
+Task StoryReviewPanel::BeginAgain() {
+    co_await Until([this] { return !StorySessionCleanup::IsHeldByLivePlayer(StoryModule()); });
+    ClearTranscript();
+    Begin();
 }
 
 Task StoryReviewPanel::Type(PendingLine line) {

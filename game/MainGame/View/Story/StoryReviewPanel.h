@@ -40,10 +40,13 @@ private:
         int From = 0;
     };
 
+    void Begin();
     std::string TryStart();  // why not; empty when it has begun
     bool OwnsStory() const;
     void InstallBackground();
     Task Pump();
+    Task BeginAgain();
+    void ClearTranscript();
     Task Type(PendingLine line);
     void PresentLine(const StorySpeaker& speaker, const std::string& text, bool isContinue);
     void FollowBottom();
