@@ -339,6 +339,7 @@ TEST(GiftGuide, GivesUpOnARosterThatNeverComes) {
 TEST(TeamGuide, SaysSoWhenThereIsNoFriendToPointAt) {
     Career stage;
     stage.Arrange(Returning, [](auto&, Account& account) { account.relations.clear(); });
+    stage.server.Refuse("/game/friend/catalog", "SystemMessages.NOT_FOUND", {.times = 100});  // or strangers have cards
     stage.LogInAs(Returning).Tap("mainTask/前往");
     TapWhereTheHandPoints(stage);
     stage.SeeToast("请先获得朋友");

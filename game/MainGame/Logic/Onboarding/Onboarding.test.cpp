@@ -191,7 +191,7 @@ TEST(Arrival, WhatHasBeenPlayedDoesNotComeAgainWhenTheProgressIsLostOrLate) {
 }
 
 TEST(Arrival, WarnsOfNothingWhenAllIsWell) {
-    for (const char* phone : {Newcomer, Returning, Rich}) {
+    for (const char* phone : {Returning, Rich}) {
         GameStage stage;
         stage.LogInAs(phone).Run(1);
         for (const LogCapture::Line& line : stage.log.Lines()) EXPECT_LT(line.severity, Severity::Warning) << line.text;

@@ -231,6 +231,7 @@ TEST_F(FriendStories, TheKeeperOfTheCafeBecomesAFriendAtTheThirteenthTask) {
 TEST_F(FriendStories, ANewFriendIsNotRevealedBehindTheNextStory) {
     stage.server.Edit(Returning, [](auto&, auto& player) { player.relations.back().metric = 70; });
     stage.LogInAs(Returning);
+    stage.Tap("mapTab").Settle();
     Rules().TryPlayAffectionStory("雷天成好感度70", 70, "ltc", 70);
     Rules().TryPlaySceneFirstMeets("购物中心");
     stage.Await("the meeting", [] { return Controller().CurrentStoryId() == "初遇苏可欣"; }).Run(0.5);

@@ -131,9 +131,11 @@ TaskOf<bool> SceneDataService::Refresh() {
 
 void SceneDataService::Merge(const std::vector<SceneModel>& scenes) {
     for (SceneDataEntry& entry : entries) entry.accessStateValid = false;
+    std::vector<int32_t> opened;  // by an unlock whose answer was lost
     for (const SceneModel& scene : scenes) {
         SceneDataEntry* entry = FirstWith(entries, &SceneDataEntry::sceneId, scene.sceneId);
         if (!entry) continue;
+        if (entry->canUnlock && !entry->isUnlocked && scene.isUnlocked) opened.push_back(scene.sceneId);
         entry->isUnlocked = scene.isUnlocked;
         entry->energyCost = scene.energyCost;
         entry->canUnlock = scene.canUnlock;
@@ -141,6 +143,7 @@ void SceneDataService::Merge(const std::vector<SceneModel>& scenes) {
         entry->accessStateValid = true;
     }
     Log::Info("{}后端状态回填 {} 个场景", LogPrefix, scenes.size());
+    for (const int32_t sceneId : opened) SignalBus::Publish(SceneUnlockStateChangedSignal{sceneId});
 }
 
 // ---- Unlocking
