@@ -8,6 +8,7 @@
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "core/Log.h"
+#include "core/reflection/Template.h"
 
 namespace MainGame {
 
@@ -34,13 +35,20 @@ void NewPlayerFlow::Begin(const AssetReference<Template>& cutscene, Delegate<voi
 Task NewPlayerFlow::SceneReadyTimeoutRoutine() {
     co_await Seconds(LongestWaitForCutscene);
     Log::Warning("[MainGameEntry] 场景就绪超时（FirstTimelineReady 未到达），强制撤遮罩");
+    waitingSign =
+        &Application::Current().Service<Templates>().Screen("MainGame/Character/CutsceneIsLate")->Instantiate(node);
     markSceneReady();
 }
 
 void NewPlayerFlow::OnFirstTimelineReady() {
     Log::Info("[MainGameEntry] 收到首个 Timeline 就绪，撤加载遮罩");
-    readyTimeoutRoutine.Stop();
+    StopWaiting();
     markSceneReady();
+}
+
+void NewPlayerFlow::StopWaiting() {
+    readyTimeoutRoutine.Stop();
+    Destroy(std::exchange(waitingSign, nullptr).Get());
 }
 
 void NewPlayerFlow::OnRebirthPrepareNextView(const Delegate<void()>& ready) {
@@ -49,7 +57,7 @@ void NewPlayerFlow::OnRebirthPrepareNextView(const Delegate<void()>& ready) {
 
 // Also when there was nothing to play.
 void NewPlayerFlow::OnRebirthComplete() {
-    readyTimeoutRoutine.Stop();
+    StopWaiting();
     opening.Stop();
     if (rebirthSelectionPanel)
         std::exchange(rebirthSelectionPanel, nullptr)->CompleteEntranceTransition();

@@ -22,12 +22,14 @@ private:
 
     Task SceneReadyTimeoutRoutine();
     void OnFirstTimelineReady();
+    void StopWaiting();
     void OnRebirthPrepareNextView(const Delegate<void()>& ready);
     void OnRebirthComplete();
     Task OpenSelectCharacterPanel(Entrance entrance, Delegate<void()> onOver = {});
 
     Delegate<void()> markSceneReady;
     TaskHandle readyTimeoutRoutine, opening;
+    Ref<Node> waitingSign;
     Ref<SelectCharacterPanel> rebirthSelectionPanel;  // shown behind the cut-scene
 };
 

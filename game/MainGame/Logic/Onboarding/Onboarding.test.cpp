@@ -4,6 +4,7 @@
 #include "MainGame/Logic/Onboarding/NewPlayer.road.h"
 #include "MainGame/Logic/Onboarding/OnboardingDecision.h"
 #include "MainGame/Logic/Onboarding/OnboardingOrchestrator.h"
+#include "MainGame/Services/Preload/PreloadSignals.h"
 #include "MainGame/Services/Profile/UserDataService.h"
 #include "MainGame/View/Character/SelectCharacterPanel.h"
 #include "ReZazerove/Guidance/GuideModule.h"
@@ -94,6 +95,16 @@ TEST_F(Chains, EachKindOfStepWaitsForItsOwnEnd) {
     EXPECT_EQ(Reports(), 1);
 }
 
+TEST_F(Chains, AComicIsAStepThatEndsWithItsLastPage) {
+    orchestrator->StartChain(Of({{.stepType = Timeline, .timelinePrefab = {"Cutscenes/RebirthComic"}}}));
+    stage.See("RebirthComic/turn");
+    stage.Run(3);
+    EXPECT_TRUE(ends.empty());
+    ReadRebirthComic(stage);
+    EXPECT_EQ(ends, std::vector<std::string>{"completed"});
+    stage.Tap("bag").See("BagPanel");
+}
+
 TEST_F(Chains, StepsWithoutContentArePassedOverAtOnce) {
     const auto hollow = Of({{.stepType = Timeline}, {.stepType = Story}, {.stepType = Guide}, {.stepType = Panel}});
     orchestrator->StartChain(hollow, OnboardingOrchestrator::Report::None);
@@ -179,14 +190,37 @@ TEST(SelectCharacter, ALostAnswerDoesNotKeepThePlayerOutside) {
 
 // ---- Trouble on the way in
 
-TEST(Arrival, WhatHasBeenPlayedDoesNotComeAgainWhenTheProgressIsLostOrLate) {
-    for (const bool isLost : {true, false}) {
+TEST(Arrival, WhatHasBeenPlayedDoesNotComeAgainWhenTheProgressIsLostLateOrRefused) {
+    const std::string progress = "/game/story/progress";
+    for (const std::string_view trouble : {"lost", "late", "refused"}) {
         GameStage stage;
         stage.frameSeconds = 0.05;
-        isLost ? stage.server.Cut("/game/story/progress") : stage.server.Delay("/game/story/progress", 6s, 3);
-        stage.LogInAs(Rich).Run(8);
-        EXPECT_FALSE(stage.Has("StoryDialogPanel")) << isLost;
-        EXPECT_FALSE(stage.Has("GuideOverlayPanel")) << isLost;
+        if (trouble == "lost") stage.server.Cut(progress);
+        if (trouble == "late") stage.server.Delay(progress, 6s, 3);
+        if (trouble == "refused") stage.server.Refuse(progress, "SystemMessages.NOT_FOUND", {.times = 100});
+        stage.LogInAs(Rich).Run(12);
+        EXPECT_FALSE(stage.Has("StoryDialogPanel")) << trouble;
+        EXPECT_FALSE(stage.Has("GuideOverlayPanel")) << trouble;
+    }
+}
+
+TEST(Arrival, ANewPlayerComesToHisChoiceThoughTheComicIsLateOrNeverComes) {
+    for (const bool isLate : {true, false}) {
+        GameStage stage;
+        stage.frameSeconds = 0.05;
+        stage.See("LoginPanel/phone");
+        const auto troubleFiles = [&](const LoadingFinishedSignal&) {
+            isLate ? stage.server.Delay("/files/{bundle}", 8s, 2)
+                   : stage.server.Refuse("/files/{bundle}", "", {.status = 404, .times = 99});
+        };
+        SignalBus::Subscribe<LoadingFinishedSignal>({&stage.App(), troubleFiles});
+        stage.Expect("加载失败").Expect("rebirth").Expect("comic-pages").LogInAs(Newcomer);
+        if (isLate) {
+            stage.See("CutsceneIsLate");
+            ReadRebirthComic(stage);
+        }
+        stage.See("每种出身都有自己的本事，点头像看看");
+        EXPECT_FALSE(stage.Has("CutsceneIsLate"));
     }
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "MainGame/Data/Player/OnboardingProgressCache.h"
 #include "MainGame/Logic/Story/IStoryPlaybackController.h"
 #include "MainGame/Logic/Story/StorySessionCleanup.h"
 #include "MainGame/Services/Story/StoryProgressCoordinator.h"
@@ -12,6 +13,13 @@
 
 namespace MainGame {
 namespace {
+
+constexpr double LongestWaitForProgress = 10;  // seconds
+
+// Until then every story would pass for new.
+bool IsProgressKnown() {
+    return OnboardingProgressCache::Current().Progress.has_value();
+}
 
 bool IsPlayed(const StoryRequest& request) {
     return StoryProgressCoordinator::Current().HasPlayedOrCompleted(request.storyId);
@@ -63,7 +71,8 @@ Task StoryTriggerQueue::Drain() {
 
 Task StoryTriggerQueue::EvaluateOne(StoryRequest request, std::shared_ptr<Requests> eligible) {
     bool passed = false;
-    if (!IsPlayed(request)) passed = co_await OrEmpty(request.evaluateGate());
+    if (!IsProgressKnown()) co_await Until(IsProgressKnown, LongestWaitForProgress);
+    if (IsProgressKnown() && !IsPlayed(request)) passed = co_await OrEmpty(request.evaluateGate());
     passed ? eligible->push_back(std::move(request)) : Conclude(request, request.onDropped);
 }
 

@@ -36,6 +36,8 @@ bool TaskGatedStoryTrigger::HasBeenPlayed() const {
 void TaskGatedStoryTrigger::TryTrigger() {
     const std::string id = StoryId();
     if (HasBeenPlayed()) return;
+    if (!OnboardingProgressCache::Current().Progress)
+        return Log::Info("[{}] 剧情进度未就绪，跳过本次评估: '{}'", Name(), id);
     if (!TaskDataService::Current().TryGetSnapshot())
         return Log::Info("[{}] 任务数据未就绪，跳过本次评估（数据到达后将重新触发）: '{}'", Name(), id);
     if (!IsTriggerConditionMet()) return;
