@@ -7,6 +7,7 @@
 #include "MiniGames/Scene/SceneSettings.h"
 #include "MiniGames/Session/SessionController.h"
 #include "ReZazerove/Contracts/Energy.h"
+#include "device/TestDevice.h"
 #include "localserver/World.h"
 #include "uitesting/InterfaceStage.h"
 
@@ -312,6 +313,11 @@ TEST_F(Venue, AnItemComesOnceARoundAndIsPointedAtWhenHeIdles) {
     EXPECT_TRUE(stage["items/+"].Visible());
 }
 
+TEST(MiniGameFeedback, ClosesByItsButton) {
+    GameStage stage;
+    stage.LogInAs(Returning).Open("MiniGameFeedbackPanel").Tap("知道了").Gone("MiniGameFeedbackPanel");
+}
+
 TEST_F(Venue, TheCountdownWarnsUntilTimeIsAdded) {
     Start();
     auto& countdown = stage["countdown"].As<MiniGameCountdownView>();
@@ -347,13 +353,32 @@ TEST(SceneParts, AFilterBlendsAndTheGuardPutsBackWhatItChanged) {
 
     const char* guard =
         R"(<SystemSettingsGuard targetGravity="0 -2 0" overrideFrameRate="true" targetFrameRate="30"/>)";
+    const TestDevice& device = TestDevice::Install();
     Node& guarded = stage.application.Service<Templates>().Parse(guard, "test")->Instantiate(node);
     EXPECT_EQ(stage.application.targetFrameRate, 30);
     EXPECT_EQ(SystemSettingsGuard::Gravity().y, -2);
+    EXPECT_EQ(device.orientation, ScreenOrientation::LandscapeLeft);
     Destroy(guarded);
     stage.Frame();
     EXPECT_EQ(stage.application.targetFrameRate, 60);
     EXPECT_EQ(SystemSettingsGuard::Gravity().y, -9.81f);
+    EXPECT_EQ(device.orientation, ScreenOrientation::Portrait);
+}
+
+TEST(SceneParts, APictureFitsInsideByItsTighterSide) {
+    InterfaceStage stage;
+    Node& room = stage.application.world.Scene().AddChild("room", Node::Shape::Rectangle);
+    Node& picture = room.AddChild("picture", Node::Shape::Rectangle);
+    room.SetSize({200, 100});
+    const std::tuple<glm::vec2, bool, glm::vec2> cases[] = {{{400, 400}, false, {100, 100}},
+                                                            {{50, 10}, false, {50, 10}},
+                                                            {{50, 10}, true, {200, 40}},
+                                                            {{0, 10}, true, {0, 10}}};
+    for (const auto& [size, mayGrow, fitted] : cases) {
+        picture.SetSize(size);
+        RectTransformExtensions::FitInside(picture, room, mayGrow);
+        EXPECT_EQ(picture.Size(), fitted);
+    }
 }
 
 }  // namespace

@@ -251,6 +251,46 @@ TEST(GuideChains, NoneHoldsThePlayerWhenTheServerHasGone) {
     }
 }
 
+TEST(GuideChains, AKillBetweenACommandAndItsAnswerCostsOneCapsule) {
+    for (const char* command : {"/game/mail/claim", "/shop/purchase", "/item/use_consumable_item"}) {
+        Career stage;
+        stage.ReachTheCapsule();
+        stage.server.Delay(command, 5s);
+        stage.LogInAs(Returning);
+        for (const double end = stage.Now() + 120; stage.server.Requests(command) == 0; stage.Run(0.05)) {
+            ASSERT_LT(stage.Now(), end) << command;
+            if (const auto prompt = NextPrompt(stage)) prompt->answer();
+        }
+        stage.Kill(), stage.Skip(10s), stage.Restart(), stage.Arrive();
+        stage.Attend();
+        EXPECT_TRUE(GuideChainController::IsChainCompleted("引导点击生命值")) << command;
+        EXPECT_EQ(stage.Owned("01101") + stage.Owned("03304"), 0) << command;
+        EXPECT_EQ(stage.server.Requests("/shop/purchase"), 1) << command;
+    }
+}
+
+TEST(GuideChains, OneThatIsDueComesThoughTheLoginBroughtNoProgress) {
+    Career stage;
+    stage.Forget(Rich, "D引导");
+    stage.server.Change(Rich, R"({"guideIds":["equipAndFashion"]})");
+    stage.server.Refuse("/game/story/progress", "SystemMessages.NOT_FOUND");
+    stage.LogInAs(Rich).Await("the chain", IsChainRunning);
+    EXPECT_THAT(stage.Attend(), testing::Contains("D引导/对碰/点击对碰"));
+    EXPECT_EQ(stage.log.Count(Severity::Info, "兜底拉取完成"), 1u);
+}
+
+TEST(GuideChains, ADevelopersPlayBringsItsOwnLetter) {
+    GameStage stage({.debug = true});
+    stage.frameSeconds = 0.05;
+    stage.LogInAs(Rich);
+    ASSERT_TRUE(DCompensateGuideController::Instance()->ForcePlayForDebug());
+    stage.Await("the chain", IsChainRunning);
+    Names asked;
+    Attend(stage, [&](const Prompt& prompt) { return asked.push_back(prompt.name), false; });
+    EXPECT_THAT(asked, testing::Contains("D引导/邮箱领取/点击补偿邮件"));
+    EXPECT_EQ(stage.server.Requests("/game/mail/claim"), 1);
+}
+
 // ---- What a guide has left undone
 
 TEST(Detours, TheTaskLeadsToTheCapsuleWhereverItHasGotStuck) {

@@ -212,6 +212,17 @@ TEST_F(FriendStories, WhoWaitsForAStoryGoesOnOnceAndTheNextPlayerStartsAfresh) {
     EXPECT_EQ(Played(), (Titles{"个人培训介绍", "初遇陆肖"}));
 }
 
+TEST_F(FriendStories, OneThatStillLoadsAtALogoutDoesNotComeUpOverTheLogin) {
+    stage.LogInAs(Returning).Tap("settings").Settle();
+    Panels::Release(PanelType::StoryDialogPanel);
+    ASSERT_TRUE(Controller().Play("初遇陆肖"));
+    stage["logout"].As<Button>().clicked();
+    stage.See("LoginPanel/phone");
+    stage.Run(11);
+    EXPECT_FALSE(stage.Has("StoryDialogPanel"));
+    EXPECT_EQ(stage.server.Requests(Report), 0);
+}
+
 TEST_F(FriendStories, TheKeeperOfTheCafeBecomesAFriendAtTheThirteenthTask) {
     stage.server.Edit(Returning, [](auto& world, auto& player) {
         player.tasks.clear();

@@ -65,6 +65,12 @@ TEST_F(Gate, OpensAgainForEverySceneThatKeptItShut) {
     EXPECT_EQ(openings, 2);
 }
 
+TEST_F(Gate, OpensAtOnceOnThePlaza) {
+    Ask(1);
+    application.world.Scene().AddChild("plaza").Add(*application.types.Find("MainGame", "PlazaSceneBootstrap"));
+    EXPECT_EQ(shown, std::vector{1});
+}
+
 TEST_F(Gate, ShowsNothingOfOnePlayerToTheNextAndNothingOverTheLogin) {
     ModalReadiness first("town"), second("town");
     first.Register();

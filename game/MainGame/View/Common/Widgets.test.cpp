@@ -158,6 +158,14 @@ TEST(AvatarFrames, OneFrameStandsForTheLastRank) {
     host.SetActive(true);
     stage.Run(0.3);
     EXPECT_EQ(PictureIn(host, "ring"), "ranks/frame-legend");
+
+    const auto frames = ConfigRegistry::Get<AvatarFrameConfigSO>(AvatarFrameConfigSO::ResourcesPath);
+    for (auto& entry : const_cast<AvatarFrameConfigSO&>(*frames).entries) entry.framePrefabRef.key = "Ranks/Frame/lost";
+    stage.Expect("Ranks/Frame/lost");
+    user.ForceWorldLevel(1);
+    stage.Run(0.3);
+    ASSERT_EQ(host.Children().size(), 1u);
+    EXPECT_EQ(PictureIn(host, "ring"), "ranks/frame-plain") << "in place of one that does not load";
 }
 
 TEST(ViewUtilities, EveryShortTapClicksOnceAndFiveCloudsOfSparksAreEnough) {

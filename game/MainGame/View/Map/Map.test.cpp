@@ -85,5 +85,15 @@ TEST(Stage, ALateAnswerIsBookedAndAFullHallAlwaysHasAWayOn) {
     stage.Tap("宣传").SeeToast("金币不足");
 }
 
+TEST(Stage, AHallWithMoreTablesThanItShowsCanBeFilled) {
+    GameStage stage;
+    stage.server.Change(Rich, R"({"stage":{"level":6,"tables":5,"people":25}})");
+    stage.LogInAs(Rich).Open("StagePanel").Run(0.5);
+    for (int step = 0; step < 6; ++step) stage.Tap("onward").Run(0.5);
+    EXPECT_EQ(stage.Account()["stage"]["people"], Json(30));
+    EXPECT_FALSE(stage.Has("onward"));
+    EXPECT_FALSE(stage.Has("LevelNextPanel")) << "it is the last";
+}
+
 }  // namespace
 }  // namespace MainGame

@@ -1,6 +1,7 @@
 #include "GameStage/GameStage.h"
 #include "MainGame/Data/Player/ArchivesDataCache.h"
 #include "MainGame/Data/Tables/TrainVideoCatalogService.h"
+#include "MainGame/Data/Tables/TrainVideoConfigService.h"
 #include "MainGame/Services/Training/TrainingDataService.h"
 #include "MainGame/View/Archive/ArchiveTitleResolver.h"
 #include "MainGame/View/Common/PanelShowQueue.h"
@@ -169,6 +170,30 @@ TEST(LessonWindow, CanBeLeftWithoutAVideoWhenTheAnswerIsOverdueAndByALogout) {
     stage.Tap("VideoPopupWindow/Button Play").Run(2);
     stage.Open(PanelType::SettingPanel).TapNow("logout").See("LoginPanel/phone");
     stage.ExpectAllGivenBack(2, 2);
+}
+
+TEST(LessonWindow, WaitsForItsTableOnlySoLongAndPlaysOnceItHasCome) {
+    GameStage stage;
+    stage.frameSeconds = 0.1;
+    stage.LogInAs(Rich);
+    ASSERT_FALSE(TrainVideoConfigService::Current().IsLoaded());
+    stage.server.Refuse(AnyFile, "", {.status = 404, .times = 99});
+    stage.Open(PanelType::VideoPopupWindow, TrainingVideoParam{.BrowseVideoId = 5});
+    stage.Tap("VideoPopupWindow/Button Play").SeeToast(LoadFailed).Tap("VideoPopupWindow/Button Back");
+    stage.server.ForgetTroubles();
+    stage.Tap("VideoPopupWindow/Button Play").Await("the film", [&] {
+        return stage["VideoPopupWindow"].As<VideoPlayer>().Time() > 1;
+    });
+}
+
+TEST(LessonWindow, AsksOnALyingPhoneWhetherToSettleAgain) {
+    School stage;
+    stage.OpenDueLesson();
+    stage.server.Refuse("/game/training/mark-video-watched", "", {.status = 503, .times = 3});
+    stage.Tap("VideoPopupWindow/Button Play").See("培训还没有结算", 60);
+    stage.Tap("SelectionsWindow/重试").See("TrainFinishTipWindow");
+    stage.ExpectAllGivenBack(1, 1);
+    EXPECT_EQ(TrainingsDone(stage), 7);
 }
 
 TEST(StreamedFilm, ResumesPlaysToItsEndAndKeepsItsSignatureOutOfTheLog) {
