@@ -12,6 +12,7 @@ struct FrameStatistics {
     uint32_t uploads = 0;        // pieces of vertices, placements or pixels sent to the GPU
     uint64_t uploadedBytes = 0;
     uint32_t allocations = 0;  // GPU objects made or grown
+    uint32_t holes = 0;        // draws that showed nothing, because a worker still decodes their picture
 };
 
 }  // namespace engine

@@ -17,6 +17,7 @@ using namespace engine;
 using namespace std::chrono;
 
 static constexpr double HiddenFrameSeconds = 0.25;  // answers and saves still want to be seen to
+static constexpr int MostWithheldFrames = 30;
 
 static std::string DataFolder(const ProgramOptions& options) {
     return options.data.empty() ? SystemDevice::DataFolder("afternoon-town") : options.data;
@@ -85,9 +86,16 @@ bool Program::NeedsDrawing() {
 void Program::Draw() {
     if (!NeedsDrawing()) return;
     Boot::DrawGame(renderer);
-    renderer.EndFrame();
+    if (WaitsForPictures(renderer.EndFrame())) return;
     window.Present();
     ++framesDrawn;
+}
+
+// A screen that comes a moment later looks better than one that comes in pieces. The game goes on meanwhile; only what
+// follows a finger must not be kept from the eye.
+bool Program::WaitsForPictures(const FrameStatistics& frame) {
+    framesWithHoles = frame.holes > 0 ? framesWithHoles + 1 : 0;
+    return frame.holes > 0 && framesWithHoles <= MostWithheldFrames && ui.pointers.All().empty();
 }
 
 }  // namespace Town

@@ -32,12 +32,14 @@ public:
     void Start();  // loads the first scene
     void Frame();
     void Run();  // until the player closes it
-    // A frame is not drawn while the game is hidden, nor when it would look like the one before.
+    // A frame is not drawn while the game is hidden, nor when it would look like the one before. One that lacks a
+    // picture is not shown, and does not count.
     uint64_t FramesDrawn() const { return framesDrawn; }
 
 private:
     bool NeedsDrawing();
     void Draw();
+    bool WaitsForPictures(const engine::FrameStatistics& frame);
 
     ProgramOptions options;
     engine::Window window;
@@ -53,6 +55,7 @@ public:
 private:
     engine::SystemEvents events;
     uint64_t framesDrawn = 0;
+    int framesWithHoles = 0;  // in a row
     bool hadCameras = false;
 };
 

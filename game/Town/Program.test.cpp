@@ -5,10 +5,15 @@
 #include <unistd.h>
 
 #include <filesystem>
+#include <semaphore>
+#include <thread>
 
 #include "core/Log.h"
+#include "core/WorkerPool.h"
 #include "core/reflection/Template.h"
+#include "graphics/Texture.h"
 #include "graphics/scenery/Scenery.h"
+#include "ui/widgets/Image.h"
 #include "ui/widgets/Label.h"
 
 namespace Town {
@@ -61,6 +66,34 @@ TEST_F(WideWindow, IsDrawnOnlyWhenThereIsSomethingNewToSee) {
     EXPECT_EQ(DrawnOfFive(), 5u);
     camera.SetEnabled(false);
     EXPECT_EQ(DrawnOfFive(), 1u);
+}
+
+TEST_F(WideWindow, KeepsAFrameBackThatLacksAPictureButNotForLongNorUnderAFinger) {
+    WorkerPool workers(1);
+    std::binary_semaphore mayDecode(0);
+    const auto file = [&] { return mayDecode.acquire(), EncodePng(Bitmap({4, 4}, Color::Hex(0x00FF00))); };
+    RawImage& image = label.node.AddChild("picture", Node::Shape::Rectangle).Add<RawImage>();
+    const auto showLatePicture = [&] { image.SetTexture(Texture::DecodedBy(workers, "late", file, {4, 4})); };
+    const auto decode = [&] {
+        mayDecode.release();
+        while (workers.Busy()) std::this_thread::yield();
+    };
+    showLatePicture();
+    EXPECT_EQ(DrawnOfFive(), 0u);
+    decode();
+    EXPECT_EQ(DrawnOfFive(), 1u);
+
+    showLatePicture();
+    for (int frames = 0; frames < 30; frames += 5) EXPECT_EQ(DrawnOfFive(), 0u);
+    EXPECT_EQ(DrawnOfFive(), 5u) << "it takes too long";
+    decode();
+    DrawnOfFive();
+
+    SDL_Event press{.button = {.type = SDL_MOUSEBUTTONDOWN, .button = SDL_BUTTON_LEFT, .x = 200, .y = 60}};
+    SDL_PushEvent(&press);
+    showLatePicture();
+    EXPECT_EQ(DrawnOfFive(), 5u);
+    decode();
 }
 
 }  // namespace

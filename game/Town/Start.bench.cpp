@@ -4,6 +4,7 @@
 #include <thread>
 
 #include "Town/Program.h"
+#include "core/Log.h"
 #include "device/Memory.h"
 #include "localserver/LocalServer.h"
 #include "testing/Bench.h"
@@ -17,6 +18,7 @@ using namespace engine;
 // From the icon to a login that takes a number, on a phone that has everything from an earlier start.
 BENCH(start) {
     using Watch = std::chrono::steady_clock;
+    const LogSink quiet([](Severity, std::string_view) {}, LogSink::Output::Replaced);
     localserver::LocalServer server({.files = "build/content/remote"});
     server.Start();
     const std::filesystem::path phone = std::filesystem::temp_directory_path() / "bench-start";
@@ -31,9 +33,11 @@ BENCH(start) {
             Node* phoneField = FindActive("phone");
             return phoneField && Seen(*phoneField).Interactable();
         };
-        while (!reacts() && seconds() < 60) {
+        for (bool isThere = false; !isThere && seconds() < 60;) {
+            const uint64_t shownBefore = program.FramesDrawn();
             const auto next = Watch::now() + std::chrono::microseconds(16667);  // as a screen would ask for them
             program.Frame();
+            isThere = reacts() && program.FramesDrawn() > shownBefore;  // with its pictures
             std::this_thread::sleep_until(next);
         }
         bench::Report(name, seconds() * 1000, "ms");

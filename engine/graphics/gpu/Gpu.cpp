@@ -123,7 +123,10 @@ void Gpu::ApplySampling(unsigned texture) {
 }
 
 unsigned Gpu::NameOf(Texture& texture) {
-    if (texture.IsOnItsWay()) return NameOf(*clear);
+    if (texture.IsOnItsWay()) {
+        ++statistics.holes;
+        return NameOf(*clear);
+    }
     const unsigned name = texture.gpuTexture.In(life);
     if (name && sampling && texture.options.mipmaps) ApplySampling(name);
     if (name && texture.changed.min == texture.changed.max) return name;
