@@ -2,10 +2,12 @@
 
 #include <fcntl.h>
 #include <malloc.h>
+#include <sys/mman.h>
 #include <unistd.h>
 
 #include <cinttypes>
 #include <cstdio>
+#include <vector>
 
 namespace engine {
 
@@ -20,6 +22,25 @@ MemoryUse MemoryUse::Now() {
     return {.heapUsed = static_cast<int64_t>(heap.uordblks + heap.hblkhd),
             .heapReserved = static_cast<int64_t>(heap.arena + heap.hblkhd),
             .resident = pages * sysconf(_SC_PAGESIZE)};
+}
+
+HeapReserve::HeapReserve() {
+    constexpr size_t Size = 48 << 20, Piece = 120 << 10;  // a larger piece would be mapped apart from the heap
+    std::vector<std::unique_ptr<char[]>> pieces(Size / Piece);
+    std::vector<uintptr_t> places;
+    places.reserve(pieces.size());
+    for (auto& piece : pieces) {
+        piece = std::make_unique_for_overwrite<char[]>(Piece);
+        places.push_back(reinterpret_cast<uintptr_t>(piece.get()));
+    }
+    top = std::move(pieces.back());
+    // The advice changes no byte, so the pieces may be in use again by then. A system that lacks it refuses.
+    asking = std::jthread([places = std::move(places)](const std::stop_token& stop) {
+        const uintptr_t page = sysconf(_SC_PAGESIZE);
+        for (const uintptr_t place : places)
+            if (!stop.stop_requested())
+                madvise(reinterpret_cast<void*>(place - place % page), Piece + place % page, MADV_POPULATE_WRITE);
+    });
 }
 
 }  // namespace engine

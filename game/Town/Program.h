@@ -4,6 +4,7 @@
 #include <string>
 
 #include "core/Application.h"
+#include "device/Memory.h"
 #include "device/SystemEvents.h"
 #include "graphics/Window.h"
 #include "graphics/gpu/Renderer.h"
@@ -41,6 +42,7 @@ private:
     void Draw();
     bool WaitsForPictures(const engine::FrameStatistics& frame);
 
+    engine::HeapReserve reserve;
     ProgramOptions options;
     engine::Window window;
     engine::ShaderLibrary shaders;
