@@ -52,6 +52,7 @@ void Terrain::AddTile(glm::ivec2 corner) {
     Tile& tile = tiles.emplace_back(Tile{corner, glm::min(data->HolesResolution() - corner, TileCells),
                                          std::make_shared<Mesh>("Terrain"), &node.AddChild("tile")});
     std::vector<MeshVertex> vertices;
+    vertices.reserve((tile.cells.x + 1) * (tile.cells.y + 1));
     for (int row = 0; row <= tile.cells.y; ++row)
         for (int column = 0; column <= tile.cells.x; ++column) {
             const glm::ivec2 sample = corner + glm::ivec2(column, row);
@@ -67,6 +68,7 @@ void Terrain::AddTile(glm::ivec2 corner) {
 
 void Terrain::Triangulate(const Tile& tile) const {
     std::vector<uint16_t> indices;
+    indices.reserve(tile.cells.x * tile.cells.y * std::size(TerrainData::CellCorners));
     for (int row = 0; row < tile.cells.y; ++row)
         for (int column = 0; column < tile.cells.x; ++column) {
             if (data->IsHole(tile.corner + glm::ivec2(column, row))) continue;
@@ -87,13 +89,11 @@ void Terrain::FollowHoles(glm::ivec2 corner, glm::ivec2 size) {
 void Terrain::FollowWeights(glm::ivec2 corner, glm::ivec2 size) {
     const Samples<float> block = data->GetAlphamaps(corner, size);
     Bitmap part(size, Color::Hex(0));
+    uint8_t* pixel = part.pixels.data();
     for (int row = 0; row < size.y; ++row)
-        for (int column = 0; column < size.x; ++column) {
-            glm::vec4 channels(0, 0, 0, 1);
+        for (int column = 0; column < size.x; ++column, pixel += 4)
             for (int layer = 0; layer < std::min(block.depth, 3); ++layer)
-                channels[layer] = block.At(column, row, layer);
-            part.Set(column, row, Color::From(channels));
-        }
+                pixel[layer] = static_cast<uint8_t>(std::clamp(block.At(column, row, layer), 0.0f, 1.0f) * 255 + 0.5f);
     weights->Write(corner, part);
 }
 

@@ -3,6 +3,7 @@
 #include "Golf/Directions.h"
 #include "Golf/GolfManager.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
+#include "core/LaterFrame.h"
 #include "core/Now.h"
 #include "core/WorkerPool.h"
 #include "graphics/Texture.h"
@@ -54,7 +55,7 @@ Task Island::Raise() {
     ground = Models::Current().FindMaterial(groundMaterial);
     node.GetOrAdd<Terrain>().Show(landscape->land, ground);
     if (auto* solid = node.Get<TerrainCollider>()) solid->SetEnabled(false), solid->SetEnabled(true);  // with the land
-    co_await NextFrame();
+    co_await LaterFrame();
 
     sand->SetTriangles(std::move(landscape->sand));
     for (const auto& [foot, scale, kind] : landscape->trees) {

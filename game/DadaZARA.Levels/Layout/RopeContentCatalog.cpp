@@ -190,7 +190,7 @@ bool RopeContentCatalog::Validate(std::string& error) const {
 }
 
 engine::Task RopeContentCatalog::ValidateAhead() const {
-    constexpr size_t LayoutsPerFrame = 12;
+    constexpr size_t LayoutsPerFrame = 4;
     const size_t signature = Signature();
     if (signature == validationSignature) co_return;
     CatalogCheck check(*this);

@@ -29,6 +29,7 @@
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
 #include "ServerConnection/ServerBridgeRoot.h"
+#include "core/LaterFrame.h"
 #include "core/Log.h"
 
 namespace MainGame {
@@ -168,7 +169,7 @@ void MainGameEntry::OnTaskCacheUpdated() {
 // ---- The introduction
 
 Task MainGameEntry::StartOnboardingRoutine() {
-    co_await NextFrame();  // what the build has added gets its first frame
+    co_await LaterFrame();  // what the build has added gets its first frame
     const auto chain = newUserChain.Get();
     Log::Info("[MainGameEntry] 进入主场景: chain={}, hasRunOnboarding={}", chain ? newUserChain.path : "<null>",
               HasRunOnboarding());

@@ -10,6 +10,7 @@
 #include "ReZazeroveUI/Panels/BasePanel.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "core/Children.h"
+#include "core/LaterFrame.h"
 #include "core/Log.h"
 #include "core/formats/Unicode.h"
 #include "ui/widgets/Bars.h"
@@ -30,9 +31,7 @@ public:
 
 protected:
     void OnStart() override {
-        for (const PanelType panel :
-             {PanelType::TrainScenePanel, PanelType::TrainSelectWindow, PanelType::TrainDownlineScenePanel})
-            Panels::PreloadAsync(panel);
+        Start(PreloadRooms());
         cache.SelfStateChanged.Add({this, &TrainPanel::ShowDots});
         cache.FriendSlotsChanged.Add({this, &TrainPanel::ShowDots});
     }
@@ -42,6 +41,13 @@ protected:
     }
 
 private:
+    static Task PreloadRooms() {
+        for (const PanelType panel :
+             {PanelType::TrainScenePanel, PanelType::TrainSelectWindow, PanelType::TrainDownlineScenePanel}) {
+            co_await LaterFrame();
+            Panels::PreloadAsync(panel);
+        }
+    }
     void ShowDots() {
         const auto isDue = [](const auto& slot) { return TrainingDataCache::IsFriendSlotVideoPending(&slot); };
         selfDot->SetCount(cache.SelfVideoReminderPending());
