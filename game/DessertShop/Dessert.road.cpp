@@ -8,10 +8,6 @@ namespace {
 
 constexpr const char* Hint = "guidance_hint_target";
 
-constexpr const char* Flourishing =
-    R"({"shop":{"unlocked":true,"level":14,"expansion":8,"basicClaimed":[1,2,4,6,8,10,12],
-    "expansionClaimed":[1,2,3,4,5,6,7],"stock":{"1":10,"2":7,"3":4,"4":10,"5":0,"6":9}}})";
-
 void EnterFlourishingShop(Player& player) {
     player.server.Change(Rich, Flourishing);
     Enter(player.LogInAs(Rich));

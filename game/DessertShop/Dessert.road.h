@@ -10,6 +10,11 @@ using Tour::Player;
 
 inline constexpr const char *Coin = "03302", *Plan = "02302";
 
+// For the server: a shop in full swing, in which dessert "08" can be claimed.
+inline constexpr const char* Flourishing =
+    R"({"shop":{"unlocked":true,"level":14,"expansion":8,"basicClaimed":[1,2,4,6,8,10,12],
+    "expansionClaimed":[1,2,3,4,5,6,7],"stock":{"1":10,"2":7,"3":4,"4":10,"5":0,"6":9}}})";
+
 inline DessertShopManager& Shop() {
     DessertShopManager* shop = DessertShopManager::Instance();
     if (!shop) throw std::runtime_error("he is not in the dessert shop");

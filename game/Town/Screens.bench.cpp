@@ -6,15 +6,20 @@
 #include "Golf/Golf.road.h"
 #include "LianLianKan/Tiles.road.h"
 #include "MainGame/Data/Player/FriendDataCache.h"
-#include "MainGame/Logic/Story/IStoryPlaybackController.h"
+#include "MainGame/Logic/Guides/Guides.road.h"
+#include "MainGame/Logic/Onboarding/NewPlayer.road.h"
+#include "MainGame/Logic/Onboarding/RebirthTimelinePlayer.h"
 #include "MainGame/Services/Push/ModalPushPresenter.h"
 #include "MainGame/View/Friends/ChoiceDownlineAreaWindow.h"
 #include "MainGame/View/Friends/FriendScreens.h"
 #include "MainGame/View/Friends/GiftPanel.h"
 #include "MainGame/View/Params/PanelRelationParam.h"
+#include "MainGame/View/Promotion/PromotePopups.h"
 #include "MainGame/View/Rewards/RareItemObtainPresenter.h"
 #include "MainGame/View/SelectionsWindow.h"
+#include "MainGame/View/Team/DispatchRewards.h"
 #include "MainGame/View/Team/TeamWindows.h"
+#include "MainGame/View/Tips/Tips.h"
 #include "MainGame/View/Training/TrainingParams.h"
 #include "MatchArrow/Arrows.road.h"
 #include "MatchPairs/Pairs.road.h"
@@ -26,6 +31,9 @@
 #include "WaterSort/Liquid.road.h"
 #include "assets/Assets.h"
 #include "core/Inventory.h"
+#include "device/Memory.h"
+#include "device/TestDevice.h"
+#include "localserver/Directory.h"
 #include "testing/Bench.h"
 #include "tour/FrameTimes.h"
 #include "ui/Audience.h"
@@ -44,23 +52,29 @@ constexpr double FrameBudget = 16;  // milliseconds
 // Puts every frame down to the panel that was shown last, and knows which screens have been seen.
 class Watch : public Object {
 public:
-    explicit Watch(Player& player) : application(player.App()) {
-        application.Service<Tour::FrameTimes>().measured.Add({this, [this](double time) { Note(time); }});
-        application.scenes.loaded.Add({this, [this](const std::string&) { panel.clear(); }});
+    // Nothing is drawn, but pictures and glyphs are made ready as for somebody who watches.
+    void Follow(Player& player) {
+        application = &player.App();
+        application->Service<Audience>().watches = true;
+        application->Service<Tour::FrameTimes>().measured.Add({this, [this](double time) { Note(time); }});
+        application->scenes.loaded.Add({this, [this](const std::string&) { panel.clear(); }});
         UIManager::WhenReady(
             {this, [this] { UIManager::Instance()->OnPanelVisibilityChanged.Add({this, &Watch::Shown}); }});
     }
 
     // The packaged panels of the modules that begin so which have not been shown yet, as "Golf/GamePanel".
     std::vector<std::string> Unseen(std::string_view beginning = "") const {
-        std::vector<std::string> names = application.Service<Assets>().Package()->Names("screen");
+        std::vector<std::string> names = application->Service<Assets>().Package()->Names("screen");
         std::erase_if(names, [&](const std::string& name) {
-            const bool isPanel = (name.ends_with("Panel") || name.ends_with("Window")) && !name.starts_with("Debug/");
+            const bool isPanel = name.ends_with("Panel") || name.ends_with("Window");
             return !isPanel || !name.starts_with(beginning) || seen.contains("screens/" + name + ".xml");
         });
         return names;
     }
-    void BeginRound() { seen = {"screens/MainGame/Login/LoginPanel.xml"}; }  // he logs in only once
+    // He logs in only once, and has his character.
+    void BeginRound() {
+        seen = {"screens/MainGame/Login/LoginPanel.xml", "screens/MainGame/Character/SelectCharacterPanel.xml"};
+    }
 
     void ReportFrames() const {
         std::multimap<double, std::string, std::greater<>> byTime;
@@ -74,14 +88,14 @@ private:
     void Shown(const std::string& key, bool visible) {
         if (!visible) return;
         panel = key;
-        if (const TemplateRef screen = application.Service<Templates>().Panel(key)) seen.insert(screen->File());
+        if (const TemplateRef screen = application->Service<Templates>().Panel(key)) seen.insert(screen->File());
     }
     void Note(double time) {
-        const std::string place = application.scenes.Active() + (panel.empty() ? "" : "/" + panel);
+        const std::string place = application->scenes.Active() + (panel.empty() ? "" : "/" + panel);
         worst[place] = std::max(worst[place], time);
     }
 
-    Application& application;
+    Application* application = nullptr;
     std::string panel;
     std::set<std::string> seen;
     std::map<std::string, double> worst;
@@ -124,6 +138,9 @@ public:
         watch.BeginRound();
         TownByTouch();
         TownByName();
+        WebPages();
+        Stories();
+        VisitTheRest("MainGame");
         BoardGames();
         OtherGames();
         player.Tap("townTab").Run(10);  // sounds and toasts end
@@ -155,7 +172,7 @@ private:
         return keys;
     }
 
-    // So no screen is left out, also none that is added later.
+    // Those that are told nothing when they open. So no screen is left out, also none that is added later.
     void VisitTheRest(const std::string& module) {
         for (const std::string& name : watch.Unseen(module + "/")) {
             const std::string key = name.substr(name.rfind('/') + 1);
@@ -177,7 +194,7 @@ private:
         Visit("BagPanel", {}, {"item_02101"});
         Visit("AchievementPanel", {}, {"闯关"});
         Visit("StageMapPanel", {}, {"Btn_1"});
-        Visit("ArchivesPanel", {}, {"ArchivesClassItem_2", "ArchivesVideoItem_4"});
+        Visit("ArchivesPanel", {}, {"ArchivesClassItem_2", "ArchivesVideoItem_4", "Button Play（Center）"});
         Visit("TrainScenePanel", {}, {"开始培训", "ClassItem_Topic1"});
         Visit("TrainDownlineScenePanel", {}, {"btn_add"});
         Visit("GateOfOpportunityAction", std::string(), {"去抽奖"});
@@ -202,11 +219,38 @@ private:
               ItemObtainedContext{{{.ItemCode = "03302", .Quantity = 28000}, {.ItemCode = "02101", .Quantity = 3}}});
         Visit("SceneUnlockTipWindow", SceneUnlockTipContext{2, "购物中心", "购物中心"});
         Visit("SelectionsWindow", SelectionsWindowContext{"提示", "确定", {{"确定", {&watch, [] {}}}}});
+        Visit("DispatchFinishWindow",
+              DispatchFinishContext{
+                  member, "1",
+                  ClaimDispatchResult{.dCount = 3, .goldWealthAdded = 900, .claimedItems = {{"02101", "", 3}}}});
+        Visit("PromoteTimeAddWindow", PromoteTimeAddWindowContext{"02401"});
+        Visit("TrainSelectWindow", PanelRelationParam{member});
+        Visit("VideoPlayingPanel", TrainingVideoParam{.Url = localserver::Directory::FilmAddress("沟通技巧 学会倾听")});
+        Visit("FloatingTip", FloatingTipContext{"好感度 +3"});
+        Visit("CommonBlockTipsPanel", CommonBlockTipsContext{"服务器正在维护，请稍后再试", "提示"});
+    }
+
+    void WebPages() {
+        player.Device().showsPages = true;
+        Visit("NoticePanel");
+        Visit("FeedbackPanel", player.server.Url() + "/feedback");
+        player.Device().showsPages = false;
+    }
+
+    void Stories() {
         Visit("StoryReviewPanel", "初遇vad", {"choice"});
         Do([] { ServiceContainer::Find<IStoryPlaybackController>()->Play("介绍礼物"); }, 1);
         player.ReadStory();
         ReadStories(player);
-        VisitTheRest("MainGame");
+        const Ref host = &player.App().world.Scene().AddChild("cutscenes").Add<RebirthTimelinePlayer>();
+        Do([=] { host->Play({"Cutscenes/RebirthComic"}); }, 0);
+        ReadRebirthComic(player);
+        for (const std::string cutscene : {"RebirthAwakening", "CapsuleManga"}) {
+            Do([=] { host->Play({"Cutscenes/" + cutscene}); }, 0);
+            player.See(cutscene);
+            player.Gone(cutscene, 60).Run(1);
+        }
+        Destroy(host->node);
     }
 
     void VisitTheRestOfTheScene() { VisitTheRest(player.App().Service<Templates>().modules.front()); }
@@ -258,36 +302,67 @@ private:
         GoHome(player, "GameOverPanel");
 
         RopeSeries::Road::GoToPier(player);
-        player.Run(3);
+        RopeSeries::Road::AwaitLevel(player, ++pierLevel);
+        RopeSeries::Road::Untangle(player, pierLevel);
+        RopeSeries::Road::AwaitLevel(player.Tap("下一关"), pierLevel + 1);
         GoHome(player, "GamePanel");
 
         DessertRoad::Enter(player);
-        player.Run(5);
+        DessertRoad::Sell(player, 3);
+        if (!std::exchange(hasNewDessert, true)) DessertRoad::ClaimDessert(player, "08");
         VisitTheRestOfTheScene();
         DessertRoad::Leave(player);
     }
 
     Player& player;
     Watch& watch;
+    int pierLevel = 0;
+    bool hasNewDessert = false;
 };
 
-}  // namespace
-
-// Every screen and every game with the richest account, three times. Nothing is drawn, but pictures and glyphs are
-// made ready as for somebody who watches.
-BENCH(screens) {
+// What remains after all rounds, beyond what the first has left.
+int GoRounds(Watch& watch) {
     Player player;
-    player.App().Service<Audience>().watches = true;
-    Watch watch(player);
+    watch.Follow(player);
+    player.server.Change(Rich, DessertRoad::Flourishing);
     player.LogInAs(Rich);
     Visitor visitor(player, watch);
     visitor.Round();
     const Census afterFirst = WhatIsLoaded(player.App());
     for (int round = 1; round < Rounds; ++round) visitor.Round();
+    return Growth(afterFirst, WhatIsLoaded(player.App()));
+}
 
-    watch.ReportFrames();
-    bench::Report("screens.left_loaded", Growth(afterFirst, WhatIsLoaded(player.App())), "assets and nodes");
+// What only a new player sees: the choice of his character and the guides.
+void BeginAnew(Watch& watch) {
+    Player player;
+    watch.Follow(player);
+    player.LogInAs(Newcomer);
+    ReachCharacterChoice(player);
+    player.Tap("female").Tap("tempAvatar_officeworker").Tap("enter").See("RebirthAwakening");
+    GuideRoad::Attend(player);
+    GuideRoad::TapWhereTheHandPoints(player);
+}
+
+void OpenConsoles(Watch& watch) {
+    Player player({.debug = true});
+    watch.Follow(player);
+    player.LogInAs(Rich).Tap("logHandle").Run(1);
+    player.Tap("gmHandle").Run(1);
     for (const std::string& name : watch.Unseen()) fmt::print(stderr, "  {} was not shown\n", name);
+}
+
+}  // namespace
+
+// Every screen and every game with the richest account, three times; then what he cannot get to.
+BENCH(screens) {
+    const HeapReserve reserve;  // as the program has one
+    Watch watch;
+    const int leftLoaded = GoRounds(watch);
+    BeginAnew(watch);
+    OpenConsoles(watch);
+    watch.ReportFrames();
+    bench::Report("screens.left_loaded", leftLoaded, "assets and nodes");
 }
 
 }  // namespace Town
