@@ -72,7 +72,16 @@ public:
         return node;
     }
 
-    void ReadRoot(const TypeInfo& type, void* record) { ReadRecord(*from.element, type, record, nullptr); }
+    // A data file can have megabytes, so its text is only borrowed.
+    static void ReadFile(const std::string& text, const std::string& file, const TypeInfo& type, void* record) {
+        Templates none;
+        Template whole;
+        whole.library = &none;
+        whole.source = {std::shared_ptr<void>(), &text};
+        whole.document = ParseXml(text, file);
+        whole.file = file;
+        TemplateReader(whole, nullptr).ReadRecord(whole.document->document_element(), type, record, nullptr);
+    }
 
     void ReadRecord(const pugi::xml_node& element, const TypeInfo& type, void* record, Node* node, bool keyed = false) {
         for (const auto& attribute : element.attributes()) {
@@ -375,7 +384,8 @@ private:
         std::shared_ptr<Template> part(new Template);
         part->library = from.library;
         part->document = from.document;
-        part->source = from.source;
+        const bool isBorrowed = from.source.use_count() == 0;
+        part->source = isBorrowed ? std::make_shared<const std::string>(*from.source) : from.source;
         part->element = std::make_unique<pugi::xml_node>(inner);
         part->file = from.file;
         part->module = from.module;
@@ -493,7 +503,7 @@ void Templates::AddStyles(const std::string& text, const std::string& file) {
 }
 
 void ReadData(const std::string& text, const std::string& file, const TypeInfo& type, void* record) {
-    TemplateReader(*Templates().Parse(text, file), nullptr).ReadRoot(type, record);
+    TemplateReader::ReadFile(text, file, type, record);
 }
 
 }  // namespace engine
