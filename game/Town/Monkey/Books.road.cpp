@@ -18,6 +18,9 @@
 #include "MainGame/Services/Stage/StageDataService.h"
 #include "MainGame/Services/Training/TrainingDataService.h"
 #include "Town/Monkey/Monkey.road.h"
+#include "core/formats/Time.h"
+#include "localserver/rules/Bonuses.h"
+#include "localserver/rules/Rules.h"
 
 // The caches are held against the server's own record of the account, not against what it would answer.
 namespace Town::Monkeys {
@@ -50,6 +53,16 @@ public:
         Places();
     }
 
+    // What the server does not keep, but works out from equipment and outfit.
+    void Derived(const UserData& user, const localserver::World& world, const localserver::Player& player) {
+        const auto [iq, eq, aq] = QuotientsOf(world, player);
+        const auto whole = [](double value) { return std::lrint(static_cast<float>(value)); };
+        Believed("IQ, EQ and AQ", fmt::format("{} {} {}", user.IQ, user.EQ, user.AQ));
+        Known("IQ, EQ and AQ", fmt::format("{} {} {}", whole(iq), whole(eq), whole(aq)));
+        Believed("the longest life", user.LifeMax), Known("the longest life", LongestLife(world, player));
+        Believed("full energy", user.EnergyBarMax()), Known("full energy", FullEnergy(world, player));
+    }
+
     std::string Differences() const {
         std::string found;
         for (const auto& [what, entry] : entries)
@@ -80,6 +93,10 @@ private:
         Both("the star", user.StarLevel, account["starLevel"]);
         Both("the world level", user.WorldLevel(), account["worldLevel"]);
         Both("the end of the tutorial", user.TutorialCompleted, account["tutorialCompleted"]);
+        entries["the rank"] = {user.Rank, Text(account["rank"])};
+        if (user.TutorialCompleted == 1)
+            Both("the end of life", ParseInstant(user.LifeExpireAt, TimeZone::Utc).value_or(0) / 1000,
+                 account["lifeExpiresAt"]);
         Both("deaths", user.DeadNum, account["deaths"]);
         for (const std::string& id : user.GuideIds()) Believed(Name("guide", id), 1);
         for (const Json& id : All("guideIds")) Known(Name("guide", Text(id)), 1);
@@ -208,10 +225,15 @@ void FetchWhatIsKnownToBeOld() {
         EnergyServiceAccessor::Settle();
 }
 
-std::string Differences(const Tour::Player& player) {
+std::string Differences(Tour::Player& player) {
     if (LoggedIn().empty()) return "";
     std::string error;
-    const std::string found = Books(ParseJson(player.server.Account(LoggedIn()), error).value()).Differences();
+    Books books(ParseJson(player.server.Account(LoggedIn()), error).value());
+    const UserData& user = *UserDataService::Current().Profile();
+    player.server.Edit(LoggedIn(), [&](localserver::World& world, localserver::Player& account) {
+        books.Derived(user, world, account);
+    });
+    const std::string found = books.Differences();
     return player.server.Connected(LoggedIn()) ? found : found + " the push channel is closed;";
 }
 

@@ -39,6 +39,6 @@ std::span<const House> Houses();
 // A cache that knows itself to be out of date is fetched by whoever shows it next. This does the same.
 void FetchWhatIsKnownToBeOld();
 // All that the game believes of the player and the server does not, in every domain that it has loaded.
-std::string Differences(const Tour::Player& player);
+std::string Differences(Tour::Player& player);
 
 }  // namespace Town::Monkeys
