@@ -285,6 +285,7 @@ private:
         player.Tap("StartPanel/start").Gone("StartPanel").Run(3);
         Visit("UseItemPanel", "hint");
         Visit("MiniGameAdPopupWindow");
+        Visit("MiniGameFeedbackPanel");
         Do([] { Panels::Show("FailPanel"); }, 1);
         GoHome(player, "FailPanel");
     }
