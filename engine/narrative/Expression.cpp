@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/formats/Format.h"
+#include "core/formats/Scan.h"
 #include "core/formats/Unicode.h"
 #include "narrative/Document.h"
 
@@ -23,9 +24,6 @@ constexpr Sign Signs[] = {{"||", Operator::Or, 0},      {"&&", Operator::And, 1}
                           {"<", Operator::Less, 3},     {">", Operator::Greater, 3},  {"+", Operator::Add, 4},
                           {"-", Operator::Subtract, 4}, {"*", Operator::Multiply, 5}, {"/", Operator::Divide, 5}};
 
-bool IsDigit(char byte) {
-    return byte >= '0' && byte <= '9';
-}
 bool InName(char byte) {
     return IsDigit(byte) || byte == '_' || (byte >= 'a' && byte <= 'z') || (byte >= 'A' && byte <= 'Z') ||
            static_cast<unsigned char>(byte) >= 0x80;

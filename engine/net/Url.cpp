@@ -3,14 +3,13 @@
 #include <algorithm>
 #include <charconv>
 
+#include "core/formats/Scan.h"
+
 namespace engine {
 namespace {
 
 char Lower(char c) {
     return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c;
-}
-bool IsDigit(char c) {
-    return c >= '0' && c <= '9';
 }
 bool IsLetterOrDigit(char c) {
     return IsDigit(c) || (Lower(c) >= 'a' && Lower(c) <= 'z');

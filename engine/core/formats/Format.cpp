@@ -6,6 +6,7 @@
 #include <tuple>
 #include <vector>
 
+#include "core/formats/Scan.h"
 #include "core/formats/Time.h"
 #include "core/formats/Unicode.h"
 
@@ -15,10 +16,6 @@
 namespace engine {
 
 namespace {
-
-bool IsDigit(char c) {
-    return c >= '0' && c <= '9';
-}
 
 struct Decimal {
     bool negative = false;

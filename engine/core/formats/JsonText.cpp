@@ -8,6 +8,7 @@
 #include <unordered_map>
 
 #include "core/formats/Format.h"
+#include "core/formats/Scan.h"
 #include "core/formats/Unicode.h"
 
 namespace engine {
@@ -147,7 +148,6 @@ private:
         return next == ',';
     }
 
-    static bool IsDigit(char c) { return c >= '0' && c <= '9'; }
     void Digits() {
         if (!IsDigit(Peek())) Fail("a digit is expected");
         while (IsDigit(Peek())) ++at;

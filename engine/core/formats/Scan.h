@@ -5,6 +5,10 @@
 // For readers of our own small formats, which go through a text from left to right and forgive nothing.
 namespace engine {
 
+constexpr bool IsDigit(char c) {
+    return c >= '0' && c <= '9';
+}
+
 // Takes the text up to the next `mark`, or all of it, off `rest`; the mark goes too.
 inline std::string_view TakeUntil(std::string_view& rest, char mark) {
     const size_t end = rest.find(mark);
