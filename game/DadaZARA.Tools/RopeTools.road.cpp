@@ -160,7 +160,7 @@ void PlayIt(Player& player) {
 }
 
 void TryTheBoardWithoutAGrid(Player& player) {
-    AwaitScene(player.Tap("gmHandle").Tap("ropeBoardDemo"), "RopeBoardDemo");
+    player.Tap("gmHandle").Tap("ropeBoardDemo").AwaitScene("RopeBoardDemo");
     player.See("B2 非网格手测");
     player.Run(1);
     TouchTheConsoleAboveARope(player);
@@ -173,7 +173,7 @@ void TryTheBoardWithoutAGrid(Player& player) {
 }
 
 void LeafThroughPublishedLevels(Player& player) {
-    AwaitScene(player.Tap("gmHandle").Tap("ropeSeries"), "绳结码头");
+    player.Tap("gmHandle").Tap("ropeSeries").AwaitScene("绳结码头");
     AwaitWorld(player);
     player.Picture("pier").Tap("调试面板").See("第 1 关 / 共 100 关 · 未完成");
     Use(player, "下一关").See("第 2 关 / 共 100 关");
@@ -189,7 +189,7 @@ void LeafThroughPublishedLevels(Player& player) {
 
 ROAD("rope-tools", .debug = true) {
     player.frameSeconds = 1.0 / 30;
-    AwaitScene(player.LogInAs(Rich).Tap("gmHandle").Picture("entrance").Tap("ropeWorkshop"), "RopeWorkshop");
+    player.LogInAs(Rich).Tap("gmHandle").Picture("entrance").Tap("ropeWorkshop").AwaitScene("RopeWorkshop");
     AwaitWorld(player);
     ReadTheRenderReport(player);
     TouchTheConsoleAboveARope(player);
@@ -205,7 +205,7 @@ ROAD("rope-tools", .debug = true) {
 
     TryTheBoardWithoutAGrid(player);
     LeafThroughPublishedLevels(player);
-    AwaitScene(player.Tap("gmHandle").Tap("backToTown"), "MainScene");
+    player.Tap("gmHandle").Tap("backToTown").AwaitScene("MainScene");
     player.Check(!RopeWorld::Instance() && !player.Has("调试面板"), "nothing of the tools is left in the town");
 }
 

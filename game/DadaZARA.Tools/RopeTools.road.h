@@ -17,13 +17,6 @@ inline RopeRuntimeSession& Session(Player& player) {
     return *Host(player).Session();
 }
 
-inline void AwaitScene(Player& player, const std::string& scene) {
-    player.Await(scene + " stands", [&] {
-        return player.App().scenes.Active() == scene && !ReZazerove::SceneTransitionManager::Instance()->IsLoading();
-    });
-    player.Settle();
-}
-
 inline void AwaitWorld(Player& player) {
     player.Await("the world stands", [&] { return Host(player).World() && !Session(player).IsBusy(); }).Frame();
 }

@@ -47,12 +47,12 @@ inline void CheckBooks(Player& player) {
 inline void Enter(Player& player) {
     if (!player.Has("TownPanel/dessert")) player.Tap("townTab");
     player.Tap("TownPanel/dessert");
-    MiniGames::Road::AwaitScene(player, DessertShopManager::SceneName);
+    player.AwaitScene(DessertShopManager::SceneName);
 }
 
 inline void Leave(Player& player) {
     player.Tap("btn_backToMain");
-    MiniGames::Road::AwaitScene(player, "MainScene");
+    player.AwaitScene("MainScene");
 }
 
 // From the moment that the scene stands until the first customers are there.

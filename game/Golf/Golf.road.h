@@ -26,7 +26,7 @@ T& The() {
 inline void GoToLinks(Player& player, int32_t seed) {
     MiniGameSeed::DebugFixedSeed() = seed;
     MapRoad::TapHouse(player, "Golf");
-    AwaitScene(player, "Golf");
+    player.AwaitScene("Golf");
     player.See("action");
 }
 

@@ -34,13 +34,6 @@ inline void Arrange(Player& player, const std::string& venue, int level, int ene
 
 // ---- There and back
 
-inline void AwaitScene(Player& player, const std::string& scene) {
-    player.Await(scene + " stands", [&] {
-        return player.App().scenes.Active() == scene && !SceneTransitionManager::Instance()->IsLoading();
-    });
-    player.Settle();
-}
-
 // Those that a venue or a reward brings the first time, and the new friend whom one may end with.
 inline void ReadStories(Player& player) {
     const auto isTelling = [] { return Panels::IsPresent(PanelType::StoryDialogPanel); };
@@ -55,7 +48,7 @@ inline void ReadStories(Player& player) {
 // From the town, over the map, to the venue's start panel.
 inline void GoToVenue(Player& player, const std::string& venue) {
     MapRoad::TapHouse(player, venue);
-    AwaitScene(player, venue);
+    player.AwaitScene(venue);
     ReadStories(player);
     player.See("StartPanel");
 }
@@ -64,7 +57,7 @@ inline void GoToVenue(Player& player, const std::string& venue) {
 inline void GoHome(Player& player, const std::string& panel) {
     const std::string venue = player.App().scenes.Active();
     player.Tap(panel + "/home");
-    AwaitScene(player, "MainScene");
+    player.AwaitScene("MainScene");
     player.See("ZonePanel");
     player.Check(std::abs(MapRoad::HeightOf(player, venue)) < 0.3f, "the map shows where he comes from");
 }

@@ -142,7 +142,7 @@ TEST_F(Venue, AWinIsDeliveredAfterHeHasLeftAndTheServerWasAway) {
     stage.server.Refuse(Settle, "down", {.status = 503, .times = 5});
     TheGame().won();
     stage.Tap("leave");
-    AwaitScene(stage, "MainScene");
+    stage.AwaitScene("MainScene");
     stage.SeeToast("本局奖励稍后补发").SeeToast("上一局的奖励已到账", 60).Run(1);
     EXPECT_EQ(Results(), "5win ");
     EXPECT_GT(stage.Owned(Coin), coins);
@@ -206,7 +206,7 @@ TEST_F(Venue, APopUpWaitsUntilTheRoundIsOver) {
     Pause(stage);
     earnIncome();
     stage.Tap("PausePanel/home");
-    AwaitScene(stage, "MainScene");
+    stage.AwaitScene("MainScene");
     readIncome();
 }
 
@@ -214,7 +214,7 @@ TEST_F(Venue, HomeAndNextLevelTappedTogetherChargeNothing) {
     Start();
     Win(stage, [&] { TheGame().Win(); });
     stage.TapNow("WinPanel/home").TapNow("WinPanel/next");
-    AwaitScene(stage, "MainScene");
+    stage.AwaitScene("MainScene");
     EXPECT_EQ(Results(), "5win ");
 }
 

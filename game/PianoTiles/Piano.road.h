@@ -14,7 +14,7 @@ inline PianoTilesManager& TheGame() {
 inline void GoToBandstand(Player& player) {
     MiniGameSeed::DebugFixedSeed() = 7;
     MapRoad::TapHouse(player, Bandstand);
-    AwaitScene(player, Bandstand);
+    player.AwaitScene(Bandstand);
 }
 
 // The dark tiles that wait for him, from the bottom up.

@@ -13,7 +13,7 @@ inline DadaZARA::RopePublishedLevels& Levels(Tour::Player& player) {
 
 inline void GoToPier(Tour::Player& player) {
     MainGame::MapRoad::TapHouse(player, Pier);
-    MiniGames::Road::AwaitScene(player, Pier);
+    player.AwaitScene(Pier);
 }
 
 inline void AwaitLevel(Tour::Player& player, int number) {

@@ -14,7 +14,7 @@ using testing::StartsWith;
 
 void Enter(GameStage& stage) {
     MainGame::EnterPlace(Pier);
-    MiniGames::Road::AwaitScene(stage, Pier);
+    stage.AwaitScene(Pier);
 }
 
 TEST(RopeSeries, OnlyTheLastLoadCountsAndACancelledOneNeverAppears) {
@@ -148,7 +148,7 @@ TEST(RopeSeries, AResizeARetryOrTheWayHomeAtAnyMomentLeavesOneWorldThatCanBePlay
         const engine::Ref<RopeWorld> world = Host(stage).World();
         const bool held = world->gestures.IsPointerDragging();
         MiniGames::ReturnHome();
-        MiniGames::Road::AwaitScene(stage, "MainScene");
+        stage.AwaitScene("MainScene");
         if (held) stage.Lift();
         EXPECT_FALSE(world);
         Enter(stage);

@@ -147,7 +147,7 @@ private:
 
     void GoToTown() {
         constexpr int MostTaps = 10;
-        for (int taps = 0; Attend(), !CanTouch("TownPanel/shop"); ++taps) {
+        for (int taps = 0; Attend(), !Tour::CanTouch("TownPanel/shop"); ++taps) {
             if (taps == MostTaps) throw std::runtime_error("he does not find back to the town");
             const std::vector<std::string> closers =
                 GuideAnchorRegistry::GetAnchorsBySemantic(AnchorSemanticType::Close);
@@ -184,7 +184,7 @@ private:
 
     // The hand has led to the level and to the expansion; of the sales it shows only the first.
     void KeepShop(const GameTaskItemModel& task) {
-        MiniGames::Road::AwaitScene(player, "DessertShop");
+        player.AwaitScene("DessertShop");
         if (!*player.Account()["shop"]["unlocked"].To<bool>()) player.See("StoryDialogPanel");
         Attend();
         if (task.triggerEventTypes.front() == "evt.dessert.sold") {

@@ -196,7 +196,7 @@ TEST_F(Counter, ASceneParameterStartsARoundAtOnceWhichCanBeLeftInMidPour) {
     GoHome(stage, "StartPanel");
     SceneTransitionManager::Instance()->LoadScene(
         Cafe, {{WaterSortSceneParamKeys::WaterSortParam, WaterSortParam{.autoStart = true}}});
-    AwaitScene(stage, Cafe);
+    stage.AwaitScene(Cafe);
     AwaitBottles(stage);
     Pour(stage, Solution(stage).front());
     Pause(stage);

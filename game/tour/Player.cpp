@@ -220,6 +220,13 @@ Player& Player::Gone(const std::string& what, double seconds) {
     return Await(what + " goes away", [&] { return !Has(what); }, seconds);
 }
 
+Player& Player::AwaitScene(const std::string& scene) {
+    const auto stands = [&] {
+        return App().scenes.Active() == scene && !SceneTransitionManager::Instance()->IsLoading();
+    };
+    return Await(scene + " stands", stands).Settle();
+}
+
 Player& Player::SeeToast(const std::string& text, double seconds) {
     Note("see the toast", text);
     const auto isShown = [&] {

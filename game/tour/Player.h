@@ -61,7 +61,8 @@ public:
     Player& Gone(const std::string& what, double seconds = 30);
     Player& SeeToast(const std::string& text, double seconds = 30);  // each toast is seen once
     Player& Await(const std::string& what, const std::function<bool()>& holds, double seconds = 30);
-    Player& Settle();  // no panel moves
+    Player& AwaitScene(const std::string& scene);  // loaded, and at rest
+    Player& Settle();                              // no panel moves
 
     // ---- Touching. He waits until a finger can meet it, and scrolls to it.
     Player& Tap(const Target& target);

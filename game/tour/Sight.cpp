@@ -233,6 +233,11 @@ std::optional<glm::vec2> TouchPoint(Node& node) {
     return std::nullopt;
 }
 
+bool CanTouch(std::string_view what) {
+    Node* node = Find(what);
+    return node && TouchPoint(*node);
+}
+
 bool Says(std::string_view shown, std::string_view text) {
     if (shown.find(text) != shown.npos) return true;
     const auto& translations = Translations(text);

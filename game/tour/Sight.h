@@ -27,6 +27,7 @@ bool IsVisible(Node& node);
 glm::vec2 MiddleOf(Node& node);
 // Where a finger meets it. Nowhere while it is covered, locked, disabled or out of sight.
 std::optional<glm::vec2> TouchPoint(Node& node);
+bool CanTouch(std::string_view what);
 
 // Whether `shown` contains the Chinese `text`, or the translation of a sentence that does.
 bool Says(std::string_view shown, std::string_view text);

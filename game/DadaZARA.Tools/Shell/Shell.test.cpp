@@ -18,7 +18,7 @@ using testing::StartsWith;
 void GoToWorkshop(GameStage& stage) {
     stage.LogInAs(Rich);
     ReZazerove::SceneTransitionManager::Instance()->LoadSceneAsync("RopeWorkshop");
-    AwaitScene(stage, "RopeWorkshop");
+    stage.AwaitScene("RopeWorkshop");
     AwaitWorld(stage);
 }
 

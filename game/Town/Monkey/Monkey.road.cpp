@@ -121,7 +121,7 @@ private:
         EnergyService::Current().Settle({});
         Log::Info("▶ to {}", house.scene);
         MapRoad::TapHouse(player, house.scene);
-        MiniGames::Road::AwaitScene(player, house.scene);
+        player.AwaitScene(house.scene);
         MiniGames::Road::ReadStories(player);
         if (house.start) player.Tap(house.start).Gone(house.start);
         if (house.win && random.Chance(0.5)) WinOnABadLine(house);
@@ -140,7 +140,7 @@ private:
     void VisitCorner(const char* corner) {
         Become(random.Chance(0.7) ? Rich : Returning);
         Log::Info("▶ to {}", corner);
-        if (CanTouch(corner)) player.TapNow(corner).Run(1);
+        if (Tour::CanTouch(corner)) player.TapNow(corner).Run(1);
         for (int step = 0; step < 2 * StepsOfAnOuting; ++step) Step();
     }
 
@@ -151,7 +151,7 @@ private:
         Log::Info("▶ as a new player like {}", like);
         player.Tap("settings").Tap("logout").See("LoginPanel/phone");
         for (int step = 0; step < StepsOfANewPlayer; ++step)
-            random.Chance(0.5) && !CanTouch("LoginPanel/phone") ? StepHomewards() : Step();
+            random.Chance(0.5) && !Tour::CanTouch("LoginPanel/phone") ? StepHomewards() : Step();
     }
 
     void Become(const char* wanted) {
@@ -197,14 +197,9 @@ private:
         return *best;
     }
 
-    bool CanTouch(std::string_view what) const {
-        Node* node = Tour::Find(what);
-        return node && Tour::TouchPoint(*node);
-    }
-
     bool IsHome() const {
         return Scene() == "MainScene" && !SceneTransitionManager::Instance()->IsLoading() && player.Has("TownPanel") &&
-               CanTouch("mapTab") && CanTouch("settings");
+               Tour::CanTouch("mapTab") && Tour::CanTouch("settings");
     }
 
     // ---- What he does
@@ -219,7 +214,7 @@ private:
     }
 
     bool LogsIn() {
-        if (!CanTouch("LoginPanel/phone") || !CanTouch("LoginPanel/agree")) return false;
+        if (!Tour::CanTouch("LoginPanel/phone") || !Tour::CanTouch("LoginPanel/agree")) return false;
         Log::Info("▶ log in");
         player.TapNow("LoginPanel/phone");
         player.Ui().keyboard.Press(EditKey::SelectAll);
@@ -238,7 +233,7 @@ private:
         for (const Spot& spot : spots) draw += spot.promise;
         draw = random.Range(draw);
         const auto chosen = std::ranges::find_if(spots, [&](const Spot& spot) { return (draw -= spot.promise) < 0; });
-        if (CanTouch("GuideOverlayPanel/hole") && random.Chance(0.7)) {
+        if (Tour::CanTouch("GuideOverlayPanel/hole") && random.Chance(0.7)) {
             player.TapNow("GuideOverlayPanel/hole");
         } else if (random.Chance(0.1) || chosen == spots.end()) {
             const glm::vec2 from = Anywhere();

@@ -208,7 +208,7 @@ TEST(GuideChains, AHastyPlayerOnASlowLineMissesNothing) {
             return GuideChainController::IsChainCompleted(isCandle ? "引导赠送蜡烛给rir" : "引导点击生命值");
         };
         for (const double end = stage.Now() + 120; !isDone() && stage.Now() < end; stage.Run(0.05)) {
-            if (CanTouch("hole"))
+            if (Tour::CanTouch("hole"))
                 stage.TapNow("hole");
             else if (const auto prompt = NextPrompt(stage))
                 prompt->answer();

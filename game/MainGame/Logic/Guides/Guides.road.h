@@ -42,24 +42,19 @@ inline bool IsChainRunning() {
     return OnboardingOrchestrator::Instance() && OnboardingOrchestrator::Instance()->IsRunning();
 }
 
-inline bool CanTouch(const std::string& what) {
-    Node* node = Tour::Find(what);
-    return node && Tour::TouchPoint(*node);
-}
-
 // The topmost.
 inline std::optional<Prompt> NextPrompt(Player& player) {
     if (Panels::IsPresent(PanelType::StoryDialogPanel))
         return Prompt{ServiceContainer::Find<IStoryPlaybackController>()->CurrentStoryId(),
                       [&player] { player.ReadStory(); }};
     if (const IGuideModule& guide = *ServiceContainer::Find<IGuideModule>(); guide.IsRunning()) {
-        if (!CanTouch("hole")) return std::nullopt;
+        if (!Tour::CanTouch("hole")) return std::nullopt;
         return Prompt{guide.CurrentFlowId() + "/" + guide.CurrentStepId(), [&player] { player.Tap("hole").Run(0.3); }};
     }
     for (const auto& [window, button] : WindowsThatAsk)
-        if (const std::string path = window + "/" + button; Panels::IsPresent(window) && CanTouch(path))
+        if (const std::string path = window + "/" + button; Panels::IsPresent(window) && Tour::CanTouch(path))
             return Prompt{window, [&player, path] { player.Tap(path).Settle(); }};
-    if (IsChainRunning() && CanTouch("skip"))
+    if (IsChainRunning() && Tour::CanTouch("skip"))
         return Prompt{"cut-scene/" + player["skip"].node.InAncestors<Timeline>()->node.Name(),
                       [&player] { player.Tap("skip").Run(0.5); }};
     return std::nullopt;

@@ -19,7 +19,7 @@ struct PanelShowOptions {
     bool preempt = false;  // closes the one on the screen too, or gives it the new data if it is the same panel
 };
 
-// Lets a pop-up wait its turn:  LoadQueued(PanelType::TeamGetGWTipPanel, TeamGetGWTipContext{…});
+// Lets a pop-up wait its turn:  LoadQueued(PanelType::TeamGetGWTipPanel, TeamGetGWContext{…});
 // While there is no queue it shows at once.
 void LoadQueued(const PanelName& panel, PanelData data = {}, const PanelShowOptions& options = {});
 
