@@ -12,13 +12,11 @@ public:
     void SetClip(std::shared_ptr<const AudioClip> value);  // another one stops what sounds
     float Volume() const { return volume; }
     void SetVolume(float value);  // 0 to 1
-    bool Muted() const { return muted; }
     void SetMuted(bool value);
     float Pitch() const { return pitch; }
     void SetPitch(float value);  // at least 0.01
     bool Loop() const { return loop; }
     void SetLoop(bool value);
-    float SpatialBlend() const { return spatialBlend; }  // 0 flat, 1 where the node stood when it began
 
     // From Time on, which is the beginning after a stop or an end. What still sounds begins anew.
     void Play();
@@ -39,7 +37,8 @@ private:
     VoiceOptions Take();
 
     std::shared_ptr<const AudioClip> clip;
-    float volume = 1, pitch = 1, spatialBlend = 0;
+    float volume = 1, pitch = 1;
+    float spatialBlend = 0;  // 0 flat, 1 where the node stood when it began
     bool muted = false, loop = false, playOnStart = false;
     double from = 0;  // where the next start begins
     Voice voice;

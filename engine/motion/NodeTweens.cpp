@@ -110,9 +110,6 @@ Tween SlideToX(Node& node, float x, float seconds) {
 Tween SlideToY(Node& node, float y, float seconds) {
     return SlideAxis(node, 1, y, seconds);
 }
-Tween ResizeTo(Node& node, glm::vec2 size, float seconds) {
-    return Tween::To(node, std::mem_fn(&Node::Size), std::mem_fn(&Node::SetSize), size, seconds);
-}
 
 Tween PunchScale(Node& node, glm::vec3 strength, float seconds, Punch punch) {
     return Around(node, GetScale, SetScale, [=](float share) { return PlaceAt(punch, strength, share); }, seconds);

@@ -23,7 +23,6 @@ Tween TurnBy(Node& node, float degrees, float seconds);
 Tween SlideTo(Node& node, glm::vec2 position, float seconds);
 Tween SlideToX(Node& node, float x, float seconds);
 Tween SlideToY(Node& node, float y, float seconds);
-Tween ResizeTo(Node& node, glm::vec2 size, float seconds);
 
 // Swings out by `strength` and back, less each time, and ends where it began.
 struct Punch {

@@ -45,7 +45,6 @@ public:
     using Function = std::function<Value(std::span<const Value> arguments)>;
     void Bind(const std::string& name, Function function);  // an error where the name is bound
     void Unbind(const std::string& name) { functions.erase(name); }
-    bool IsBound(const std::string& name) const { return functions.contains(name); }
 
     // ---- Where it stands: the last line, call, choice or end that it came to, and the one before. Empty for none.
     std::string CurrentPath() const { return PathOf(state.current); }

@@ -34,20 +34,6 @@ bool Pointers::Reaches(const Element& element, glm::vec2 point) const {
     return true;
 }
 
-std::vector<Ref<Node>> Pointers::HitsAt(glm::vec2 point) {
-    std::vector<Ref<Node>> hits;
-    const auto& order = ui.Order();
-    for (size_t i = order.size(); i-- > 0;) {
-        Element& element = *order[i];
-        glm::vec2 local;
-        if (!element.Running() || !ui.ToLocal(element.node, point, local) || !element.Touched(local) ||
-            !Reaches(element, point))
-            continue;
-        if (hits.empty() || !(hits.back() == &element.node)) hits.emplace_back(&element.node);
-    }
-    return hits;
-}
-
 Node* Pointers::TopAt(glm::vec2 point) {
     const auto& order = ui.Order();
     for (size_t i = order.size(); i-- > 0;) {

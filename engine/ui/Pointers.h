@@ -40,8 +40,7 @@ public:
     std::span<const Pointer> All() const { return list; }
 
     // ---- Questions
-    // Everything that can be touched at this point, topmost first.
-    std::vector<Ref<Node>> HitsAt(glm::vec2 point);
+    // The topmost of all that can be touched at this point.
     Node* TopAt(glm::vec2 point);
     // The last control that was pressed.
     Node* Selected() const { return selected.Get(); }

@@ -229,12 +229,6 @@ void RawImage::SetTexture(std::shared_ptr<Texture> value) {
     if (resized) WishChanged();
 }
 
-void RawImage::SetUv(const Rect& value) {
-    uvLow = value.min;
-    uvHigh = value.max;
-    Rebuild();
-}
-
 Wish RawImage::WishFor(int axis) {
     return texture ? Wish{-1, static_cast<float>(texture->Size()[axis])} : Wish();
 }

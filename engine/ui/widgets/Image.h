@@ -69,7 +69,6 @@ public:
     PictureFit fit = PictureFit::Stretch;
     void SetTexture(std::shared_ptr<Texture> value);
     const std::shared_ptr<Texture>& GetTexture() const { return texture; }
-    void SetUv(const Rect& value);
 
     Wish WishFor(int axis) override;
     DESCRIBE(RawImage, Graphic, uvLow, uvHigh, fit)

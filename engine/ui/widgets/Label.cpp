@@ -91,12 +91,6 @@ void Label::SetTextStyle(const std::string& value) {
     StyleChanged();
 }
 
-void Label::SetFont(const std::string& name) {
-    if (font == name) return;
-    font = name;
-    StyleChanged();
-}
-
 void Label::SetVisible(int characters) {
     if (visible == characters) return;
     visible = characters;

@@ -53,7 +53,6 @@ public:
     void SetKey(std::string_view key);     // in the player's language
     std::string ShownText() const;         // what the player reads
     void SetTextStyle(const std::string& value);
-    void SetFont(const std::string& name);
     void SetVisible(int characters);
     void SetMarkup(bool value);
     void SetEffects(const TextEffects& effects);

@@ -76,8 +76,8 @@ void Board::OnBuilt() {
     sign.node.SetPlace(0);
     sign.node.GetOrAdd<LayoutSize>().ignore = true;  // the board may be a column
     const bool dark = awning != "sun";
-    words = &Words(sign.node, "title", "title", title, Token(dark ? "text-on-shade" : "text"), AlignX::Center,
-                   {.anchorMin = {0.5f, 1}, .anchorMax = {0.5f, 1}, .position = {0, -66}, .size = {640, 72}});
+    Words(sign.node, "title", "title", title, Token(dark ? "text-on-shade" : "text"), AlignX::Center,
+          {.anchorMin = {0.5f, 1}, .anchorMax = {0.5f, 1}, .position = {0, -66}, .size = {640, 72}});
     if (!closable && !close) return;
     Node* corner = sign.node.Find("close");
     if (!corner) corner = &sign.node.AddChild("close", Node::Shape::Rectangle);
@@ -90,11 +90,6 @@ void Board::OnBuilt() {
     button.SetPadding({0, 0, 0, 7});
     button.SetIcon("icons/close");
     button.click = close;
-}
-
-void Board::SetTitle(const std::string& value) {
-    title = value;
-    if (words) words->SetText(value);
 }
 
 // ---- Portrait

@@ -34,7 +34,6 @@ public:
     std::string title, awning = "lagoon-shade";
     bool closable = false;  // has a close button, even if `close` is not said
     Call close;
-    void SetTitle(const std::string& value);
     Button* CloseButton() const { return closeButton.Get(); }
     DESCRIBE(Board, Element, title, awning, closable, close)
 
@@ -42,7 +41,6 @@ protected:
     void OnBuilt() override;
 
 private:
-    Ref<Label> words;
     Ref<Button> closeButton;
 };
 
