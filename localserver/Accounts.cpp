@@ -105,9 +105,10 @@ void Welcome(World& world, Player& player) {
     DeliverMails(world, player);
     player.mails.clear();  // he has had them long ago
     SendMail(world, player,
-             {InBothLanguages("欢迎来到午后小镇", "Welcome to Afternoon Town"),
-              InBothLanguages("这是给新邻居的一点心意，祝你每个下午都有好心情。",
-                              "A little something for our new neighbour. May all your afternoons be good ones."),
+             {InAllLanguages("欢迎来到午后小镇", "歡迎來到午後小鎮", "Welcome to Afternoon Town"),
+              InAllLanguages("这是给新邻居的一点心意，祝你每个下午都有好心情。",
+                             "這是給新鄰居的一點心意，祝你每個下午都有好心情。",
+                             "A little something for our new neighbour. May all your afternoons be good ones."),
               "",
               {{"02101", 2}, {item::DrawTicket, 1}}});
 }

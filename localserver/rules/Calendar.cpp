@@ -308,8 +308,8 @@ std::span<const Endpoint> CalendarEndpoints() {
     return Table;
 }
 
-std::string InBothLanguages(const std::string& chinese, const std::string& english) {
-    return json::serialize(json::object{{"zh-CN", chinese}, {"en-US", english}});
+std::string InAllLanguages(const std::string& simplified, const std::string& traditional, const std::string& english) {
+    return json::serialize(json::object{{"zh-CN", simplified}, {"zh-HK", traditional}, {"en-US", english}});
 }
 
 Count SendMail(World& world, Player& player, const Letter& letter) {

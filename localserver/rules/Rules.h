@@ -77,7 +77,7 @@ struct Letter {
     std::vector<Amount> attachment = {};
 };
 // A title or a text of a letter, from which the game takes the player's language.
-std::string InBothLanguages(const std::string& chinese, const std::string& english);
+std::string InAllLanguages(const std::string& simplified, const std::string& traditional, const std::string& english);
 Count SendMail(World& world, Player& player, const Letter& letter);
 // Those of the table StoryMails that the player has earned and not had yet.
 void DeliverMails(World& world, Player& player);

@@ -264,13 +264,10 @@ void DeliverMails(World& world, Player& player) {
             (!story.empty() && std::ranges::none_of(player.chains, isOver)))
             continue;
         player.mailsHad.push_back(type);
-        const auto inAllLanguages = [&](const std::string& column) {
-            return json::serialize(json::object{{"zh-CN", row.Text(column)},
-                                                {"zh-HK", row.Text(column + "Traditional")},
-                                                {"en-US", row.Text(column + "English")}});
+        const auto words = [&](const std::string& column) {
+            return InAllLanguages(row.Text(column), row.Text(column + "Traditional"), row.Text(column + "English"));
         };
-        SendMail(world, player,
-                 {inAllLanguages("Title"), inAllLanguages("Content"), type, Amounts(row.Text("Attachment"))});
+        SendMail(world, player, {words("Title"), words("Content"), type, Amounts(row.Text("Attachment"))});
     }
 }
 
