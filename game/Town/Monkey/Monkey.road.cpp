@@ -309,12 +309,16 @@ private:
 
     bool Check(bool good, std::string_view what) { return player.Check(good, Format("outing {0}: {1}", outing, what)); }
 
-    // Late answers and second tries get their time.
+    // Late answers and second tries get their time. One of them may bring a question, such as that the login has
+    // expired.
     void CompareWithTheServer() {
         FetchWhatIsKnownToBeOld();
-        player.frameSeconds = 0.25;
-        for (int seconds = 0; seconds < 120 && !Differences(player).empty(); seconds += 2) player.Run(2);
-        player.frameSeconds = 0.05;
+        for (int seconds = 0; seconds < 120 && !Differences(player).empty(); seconds += 2) {
+            player.frameSeconds = 0.25;
+            player.Run(2);
+            player.frameSeconds = 0.05;
+            if (!IsHome()) FindHome(), FetchWhatIsKnownToBeOld();
+        }
         if (const std::string found = Differences(player); !Check(found.empty(), found)) player.Restart();
         FindHome();
     }
