@@ -1,8 +1,8 @@
 #include <thread>
 
 #include "DebugConsoles/TextOverlap.h"
-#include "MainGame/Logic/Guides/Guides.road.h"
-#include "MainGame/Services/Profile/UserDataService.h"
+#include "MainGame/Guides/Guides.road.h"
+#include "MainGame/Profile/UserDataService.h"
 #include "device/TestDevice.h"
 #include "graphics/Display.h"
 #include "graphics/scenery/Scenery.h"

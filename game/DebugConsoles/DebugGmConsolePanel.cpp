@@ -1,6 +1,6 @@
 #include "DebugConsoles/GmCommands.h"
-#include "MainGame/Services/Login/QuarnSessionStore.h"
-#include "MainGame/Services/Profile/UserDataService.h"
+#include "MainGame/Login/QuarnSessionStore.h"
+#include "MainGame/Profile/UserDataService.h"
 #include "core/Now.h"
 #include "core/formats/Time.h"
 #include "core/formats/Unicode.h"

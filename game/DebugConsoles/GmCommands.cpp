@@ -2,12 +2,12 @@
 
 #include <fmt/ranges.h>
 
-#include "MainGame/Data/Catalogs/StoryVersionMapSO.h"
-#include "MainGame/Data/Tables/RankLevelConfig.h"
-#include "MainGame/Logic/Guides/ReportedGuideControllers.h"
-#include "MainGame/Logic/Story/StoryPlaybackController.h"
-#include "MainGame/Services/Profile/UserDataService.h"
-#include "MainGame/Services/Reminders/LocalNotificationManager.h"
+#include "MainGame/Guides/Chains/ReportedGuideControllers.h"
+#include "MainGame/Profile/RankLevelConfig.h"
+#include "MainGame/Profile/UserDataService.h"
+#include "MainGame/Reminders/LocalNotificationManager.h"
+#include "MainGame/Story/Playback/StoryPlaybackController.h"
+#include "MainGame/Story/StoryVersionMapSO.h"
 #include "ReZazerove/ConfigRegistry.h"
 #include "core/formats/Unicode.h"
 

@@ -1,6 +1,6 @@
 #include "DebugConsoles/TextOverlap.h"
 
-#include "MainGame/View/Story/StoryDialogPanel.h"
+#include "MainGame/Story/Playback/StoryDialogPanel.h"
 #include "ReZazerove/Contracts/IStoryModule.h"
 #include "core/Now.h"
 #include "core/formats/Unicode.h"

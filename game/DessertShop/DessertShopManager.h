@@ -1,8 +1,8 @@
 #pragma once
 #include "DessertShop/DessertShopServerApi.h"
 #include "DessertShop/Rules/ShopFloor.h"
-#include "MainGame/Data/Catalogs/Guidance.h"
-#include "MainGame/Services/Push/PushDeliveryGate.h"
+#include "MainGame/Guides/Hand/Guidance.h"
+#include "MainGame/Push/PushDeliveryGate.h"
 #include "ReZazerove/Contracts/TaskProgress.h"
 #include "ReZazerove/Flows.h"
 #include "assets/Operation.h"

@@ -1,7 +1,7 @@
 #pragma once
 #include "DessertShop/Rules/Desserts.h"
-#include "MainGame/Data/Catalogs/Guidance.h"
-#include "MainGame/Services/Signals/Signals.h"
+#include "MainGame/Core/Signals.h"
+#include "MainGame/Guides/Hand/Guidance.h"
 #include "core/Component.h"
 
 namespace DessertShop {

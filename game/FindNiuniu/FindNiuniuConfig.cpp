@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "MainGame/Data/Tables/TableRow.h"
+#include "MainGame/Core/Tables/TableRow.h"
 #include "core/formats/Unicode.h"
 
 namespace FindNiuniu {

@@ -1,6 +1,6 @@
 #pragma once
 #include "FindNiuniu/Rules/CowBoard.h"
-#include "MainGame/Data/Tables/TableService.h"
+#include "MainGame/Core/Tables/TableService.h"
 #include "MiniGames/MiniGames.h"
 #include "core/maths/Color.h"
 

@@ -1,4 +1,4 @@
-#include "MainGame/View/Tips/Tips.h"
+#include "MainGame/Tips/Tips.h"
 #include "MatchPairs/MatchPairsManager.h"
 #include "MiniGames/Guide/LevelGuide.h"
 #include "MiniGames/Panels/Countdown.h"

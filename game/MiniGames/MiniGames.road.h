@@ -3,8 +3,8 @@
 #include <map>
 #include <string>
 
-#include "MainGame/Services/Scenes/SceneDataService.h"
-#include "MainGame/View/Map/Map.road.h"
+#include "MainGame/Map/Map.road.h"
+#include "MainGame/Map/SceneDataService.h"
 #include "MiniGames/Guide/LevelGuide.h"
 #include "MiniGames/Items/Items.h"
 #include "MiniGames/Panels/RoundPanels.h"

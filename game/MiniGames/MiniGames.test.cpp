@@ -1,5 +1,5 @@
 #include "GameStage/GameStage.h"
-#include "MainGame/Services/Profile/UserDataService.h"
+#include "MainGame/Profile/UserDataService.h"
 #include "MiniGames/MiniGames.road.h"
 #include "MiniGames/Panels/Countdown.h"
 #include "MiniGames/Panels/MiniGamePanelBase.h"

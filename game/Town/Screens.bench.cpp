@@ -5,22 +5,22 @@
 #include "FindNiuniu/Regions.road.h"
 #include "Golf/Golf.road.h"
 #include "LianLianKan/Tiles.road.h"
-#include "MainGame/Data/Player/FriendDataCache.h"
-#include "MainGame/Logic/Guides/Guides.road.h"
-#include "MainGame/Logic/Onboarding/NewPlayer.road.h"
-#include "MainGame/Logic/Onboarding/RebirthTimelinePlayer.h"
-#include "MainGame/Services/Push/ModalPushPresenter.h"
-#include "MainGame/View/Friends/ChoiceDownlineAreaWindow.h"
-#include "MainGame/View/Friends/FriendScreens.h"
-#include "MainGame/View/Friends/GiftPanel.h"
-#include "MainGame/View/Params/PanelRelationParam.h"
-#include "MainGame/View/Promotion/PromotePopups.h"
-#include "MainGame/View/Rewards/RareItemObtainPresenter.h"
-#include "MainGame/View/SelectionsWindow.h"
-#include "MainGame/View/Team/DispatchRewards.h"
-#include "MainGame/View/Team/TeamWindows.h"
-#include "MainGame/View/Tips/Tips.h"
-#include "MainGame/View/Training/TrainingParams.h"
+#include "MainGame/Comic/RebirthTimelinePlayer.h"
+#include "MainGame/Common/PanelRelationParam.h"
+#include "MainGame/Common/SelectionsWindow.h"
+#include "MainGame/Friends/ChoiceDownlineAreaWindow.h"
+#include "MainGame/Friends/FriendDataCache.h"
+#include "MainGame/Friends/FriendScreens.h"
+#include "MainGame/Friends/GiftPanel.h"
+#include "MainGame/Guides/Guides.road.h"
+#include "MainGame/Promotion/PromotePopups.h"
+#include "MainGame/Push/ModalPushPresenter.h"
+#include "MainGame/Rewards/RareItemObtainPresenter.h"
+#include "MainGame/Session/NewPlayer.road.h"
+#include "MainGame/Team/DispatchRewards.h"
+#include "MainGame/Team/TeamWindows.h"
+#include "MainGame/Tips/Tips.h"
+#include "MainGame/Training/TrainingParams.h"
 #include "MatchArrow/Arrows.road.h"
 #include "MatchPairs/Pairs.road.h"
 #include "MoveCars/Cars.road.h"
@@ -73,7 +73,7 @@ public:
     }
     // He logs in only once, and has his character.
     void BeginRound() {
-        seen = {"screens/MainGame/Login/LoginPanel.xml", "screens/MainGame/Character/SelectCharacterPanel.xml"};
+        seen = {"screens/MainGame/Login/LoginPanel.xml", "screens/MainGame/Profile/SelectCharacterPanel.xml"};
     }
 
     void ReportFrames() const {

@@ -1,7 +1,7 @@
 #include <chrono>
 
-#include "MainGame/Services/Login/LoginPanelService.h"
-#include "MainGame/Services/Preload/PreloadSignals.h"
+#include "MainGame/Login/LoginPanelService.h"
+#include "MainGame/Session/PreloadSignals.h"
 #include "ReZazerove/SignalBus.h"
 #include "core/Application.h"
 #include "testing/Bench.h"

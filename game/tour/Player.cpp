@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <filesystem>
 
-#include "MainGame/Logic/Story/FriendStoryPlayer.h"
-#include "MainGame/Logic/Story/IStoryPlaybackController.h"
-#include "MainGame/Services/Preload/PreloadSignals.h"
+#include "MainGame/Session/PreloadSignals.h"
+#include "MainGame/Story/FriendStoryPlayer.h"
+#include "MainGame/Story/Playback/IStoryPlaybackController.h"
 #include "ReZazerove/SignalBus.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "ReZazeroveUI/Scenes/SceneTransitionManager.h"

@@ -35,5 +35,5 @@ struct Script {
 // In a *.look.cpp or beside the roads: how ./look gets from the town to this screen, where opening the panel of that
 // name does not do.
 //
-//     LOOK("MailDetail") { player.Open("MailPanel").Tap("欢迎来到午后小镇"); }
+//     LOOK("MailDetail") { player.Open("MailWindow").Tap("欢迎来到午后小镇"); }
 #define LOOK(name) TOUR_SCRIPT(__LINE__, Look, name, )

@@ -16,7 +16,7 @@ using namespace engine;
 //
 //     "login"              by name
 //     "登录"               else the labels that read so, or else contain it; Chinese stands for its translation, too
-//     "MailPanel/close"    each part anywhere below the one before
+//     "MailWindow/close"    each part anywhere below the one before
 //     "周以安/gift"        after a text: the nearest around it, as in the same row of a list
 std::vector<Node*> FindAll(std::string_view what);
 // Of those the one in front: what a finger can reach, else what can be seen, else any. None when there is none.

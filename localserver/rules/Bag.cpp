@@ -2,15 +2,12 @@
 
 #include "localserver/rules/Rules.h"
 
-// What a player owns, what his things do when he uses them, and the energy that games cost.
+// What a player owns, and what his things do when he uses them.
 namespace localserver {
 
 namespace {
 
-constexpr Time EnergyComesBackEvery = 5 * 60;
 constexpr Time LeastLifeGained = 10 * 60;  // a capsule is not spent on less
-constexpr int VideosADay = 5;
-constexpr Count VideoEnergy = 10;
 constexpr const char* GiftEffect = "103";  // by which the game knows a gift
 
 // Rewards name the currencies by words.
@@ -102,59 +99,9 @@ json::value UseConsumable(Call& call) {
             {"effects", std::move(effects)}};
 }
 
-// Videos start again at the town's midnight.
-int VideosToday(const World& world, const Energy& energy) {
-    return energy.videoDay == Day(world.Now()) ? energy.videos : 0;
-}
-
-json::value EnergyView(Call& call) {
-    const Energy& energy = call.player.energy;
-    const Time now = call.world.Now();
-    const int videos = VideosToday(call.world, energy);
-    const Count full = FullEnergy(call.world, call.player);
-    const Time midnight = (now + 8 * 3600) / 86400 * 86400 + 86400 - 8 * 3600;
-    return {{"energy", energy.value},
-            {"naturalRecoveryLimit", full},
-            {"recoveryIntervalSeconds", EnergyComesBackEvery},
-            {"nextRecoveryAt", energy.value < full ? Moment(energy.since + EnergyComesBackEvery) : ""},
-            {"unlimitedActive", energy.unlimitedUntil > now},
-            {"unlimitedUntil", energy.unlimitedUntil > now ? Moment(energy.unlimitedUntil) : ""},
-            {"unlimitedTicketCount", Owned(call.player, item::UnlimitedEnergy)},
-            {"videoRewardLimit", VideosADay},
-            {"videoRewardCount", videos},
-            {"videoRewardRemaining", VideosADay - videos},
-            {"videoRewardResetAt", Moment(midnight)},
-            {"canClaimVideoReward", videos < VideosADay && energy.value < full},
-            {"serverTime", Moment(now)}};
-}
-
-json::value CompleteVideo(Call& call) {
-    Energy& energy = call.player.energy;
-    const Time now = call.world.Now();
-    if (!call.Flag("completed")) throw Refusal{"EnergyMessages.VIDEO_INCOMPLETE"};
-    const int videos = VideosToday(call.world, energy);
-    const char* outcome = "GRANTED";
-    if (energy.value >= FullEnergy(call.world, call.player)) outcome = "REJECTED_FULL";
-    if (videos >= VideosADay) outcome = "REJECTED_DAILY_LIMIT";
-    const bool granted = std::string_view(outcome) == "GRANTED";
-    if (granted) {
-        energy.value += VideoEnergy;
-        energy.videos = videos + 1;
-        energy.videoDay = Day(now);
-    }
-    return {{"clientEventId", call.Text("clientEventId")},
-            {"outcome", outcome},
-            {"rewardedEnergy", granted ? VideoEnergy : 0},
-            {"rewardDate", Day(now)},
-            {"processedAt", Moment(now)}};
-}
-
 constexpr Endpoint Table[] = {
     {"GET", "/item/get_inventory", "", Inventory},
     {"POST", "/item/use_consumable_item", "itemCode s, useCount i, clientEventId s?", UseConsumable},
-    {"GET", "/game/energy/status", "", EnergyView},
-    {"POST", "/game/energy/settle", "clientEventId s", EnergyView},
-    {"POST", "/game/energy/video/complete", "clientEventId s, completed b, videoId s?", CompleteVideo},
 };
 
 }  // namespace
@@ -203,10 +150,6 @@ json::array Reward(Player& player, const std::vector<Amount>& amounts) {
     return AsRewards(amounts);
 }
 
-Count FullEnergy(const World& world, const Player& player) {
-    return 30 + BonusesOf(world, player).energyMinutes * 60 / EnergyComesBackEvery;
-}
-
 Time LongestLife(const World& world, const Player& player) {
     return 24 * 3600 + BonusesOf(world, player).lifeMinutes * 60;
 }
@@ -214,19 +157,6 @@ Time LongestLife(const World& world, const Player& player) {
 Count GiftValue(const World& world, const Player& player, const Row& item) {
     if (item.Integer("ItemType") != 2) return 0;
     return Raised(item.Integer("EffectValue"), BonusesOf(world, player).giftPercent);
-}
-
-void RecoverEnergy(const World& world, Player& player) {
-    Energy& energy = player.energy;
-    const Time now = world.Now();
-    const Count full = FullEnergy(world, player);
-    if (energy.value >= full || now < energy.since) {
-        energy.since = now;
-        return;
-    }
-    const Count points = (now - energy.since) / EnergyComesBackEvery;
-    energy.value = std::min(full, energy.value + points);
-    energy.since = energy.value == full ? now : energy.since + points * EnergyComesBackEvery;
 }
 
 }  // namespace localserver

@@ -90,54 +90,6 @@ json::value RelationTo(Call& call) {
 
 // --- Customers, members and their areas
 
-json::value Convert(Call& call) {
-    Relation& relation = RelationOf(call);
-    Player& player = call.player;
-    const Row& row = Character(call.world, relation);
-    const std::string category = row.Text("Category");
-    const Quotients own = QuotientsOf(call.world, player);
-    const double mine = category == "iq" ? own.iq : category == "eq" ? own.eq : own.aq;
-    const double theirs = row.Number("Power") * (relation.status == 1 ? 1.5 : 1);
-
-    json::array reasons;
-    if (relation.status == 2) {
-        reasons.push_back("already_final");
-    } else if (row.Integer("Power") == 0) {
-        reasons.push_back("status_not_convertible");
-    } else {
-        if (relation.metric < FullMetric) reasons.push_back("gate_not_full");
-        if (mine < theirs) reasons.push_back("challenge_failed");
-    }
-    const bool won = reasons.empty();
-    json::object result = {{"relationId", relation.id},
-                           {"friendId", row.Integer("FriendID")},
-                           {"category", category},
-                           {"fromStatus", relation.status},
-                           {"toStatus", won ? relation.status + 1 : relation.status},
-                           {"converted", won},
-                           {"challengePassed", mine >= theirs},
-                           {"playerValue", mine},
-                           {"monsterValue", theirs},
-                           {"retryable", relation.status < 2 && row.Integer("Power") > 0},
-                           {"reasons", std::move(reasons)},
-                           {"gaps", json::array()}};
-    if (mine < theirs)
-        result["gaps"].as_array().push_back({{"key", category},
-                                             {"label", category == "iq"   ? "认知"
-                                                       : category == "eq" ? "思维"
-                                                                          : "意志"},
-                                             {"current", mine},
-                                             {"required", theirs},
-                                             {"gap", theirs - mine}});
-    if (!won) throw Refusal{"FriendMessages.CONVERT_FAILED", {}, std::move(result)};
-    ++relation.status;
-    relation.metric = 0;
-    Happened(
-        call.world, player,
-        {.event = relation.status == 1 ? "evt.customer.made" : "evt.downline.made", .friendCode = relation.friendCode});
-    return result;
-}
-
 json::value SetZone(Call& call) {
     Relation& relation = RelationOf(call);
     const Count zone = call.Integer("zone");
@@ -160,7 +112,6 @@ constexpr Endpoint Table[] = {
     {"GET", "/game/friend/placement_tree", "", PlacementTree},
     {"GET", "/game/friend/friend_downlines", "", Roster},
     {"GET", "/game/friend/relation/{playerId}", "playerId s", RelationTo},
-    {"POST", "/game/friend/{relationId}/convert", "relationId i", Convert},
     {"POST", "/game/friend/{relationId}/zone", "relationId i, zone i", SetZone},
     {"POST", "/game/friend/d-collision", "", CollideByHand},
 };

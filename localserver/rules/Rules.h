@@ -52,6 +52,9 @@ Count MainTaskOrder(const World& world, const Player& player);  // of the open o
 void RenewDailyTasks(World& world, Player& player);
 json::value TaskView(const World& world, const Task& task);
 
+const Row& NextStar(const Call& call);
+json::object TrainingProgress(Call& call);  // towards that star
+
 void OpenVenues(World& world, Player& player);  // those that the main line has reached
 
 // People.
@@ -69,6 +72,7 @@ void FinishStory(World& world, Player& player, const std::string& story);
 Count Random(World& world, Count limit);
 
 // How a player looks to others.
+const Player& Somebody(const Call& call, Player& stranger);  // whom the request names, or who asks
 json::object FashionView(const World& world, const Player& player);
 json::object EquipmentView(const Player& player);
 

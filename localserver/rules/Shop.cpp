@@ -2,14 +2,10 @@
 
 #include "localserver/rules/Rules.h"
 
-// Where the money goes: the shop, equipment and fashion; and the achievements that pay some of it back.
+// What can be bought, how often and with what.
 namespace localserver {
 
 namespace {
-
-constexpr int Slots = 6;
-
-// --- The shop
 
 // How often an offer was and still can be bought; a limit of 0 is none.
 struct Offer {
@@ -133,173 +129,15 @@ json::value Purchase(Call& call) {
     return answer;
 }
 
-// --- Equipment and fashion, also other players'
-
-const Player& Somebody(const Call& call, Player& stranger) {
-    if (!call.Has("playerId")) return call.player;
-    for (const Player& player : call.world.state.players)
-        if (player.id == call.Integer("playerId")) return player;
-    stranger.id = static_cast<int>(call.Integer("playerId"));
-    return stranger;
-}
-
-json::value Equipment(Call& call) {
-    Player stranger;
-    return EquipmentView(Somebody(call, stranger));
-}
-
-// Type 1 raises by one level, 2 as far as the player can pay.
-json::value UpgradeEquipment(Call& call) {
-    const Count slot = call.Integer("slot"), type = call.Integer("type");
-    if (slot < 1 || slot > Slots || type < 1 || type > 2) throw Refusal{"EquipMessages.SLOT_UNKNOWN"};
-    int& level = call.player.equipment[static_cast<int>(slot)];
-    const int highest = static_cast<int>(PiecesOf(call.world, call.player, static_cast<int>(slot)).size()) - 1;
-    const int before = level;
-    while (level < highest && (type == 2 || level == before)) {
-        const auto price = Amounts(call.world.tables.Find("EquipUpgradeComsume", "Level", level + 1).Text("Comsume"));
-        const bool affordable = std::all_of(price.begin(), price.end(), [&](const Amount& amount) {
-            return Owned(call.player, amount.itemCode) >= amount.quantity;
-        });
-        if (!affordable) break;
-        for (const Amount& amount : price) Take(call.player, amount.itemCode, amount.quantity);
-        ++level;
-    }
-    if (before >= highest) throw Refusal{"EquipMessages.HIGHEST_LEVEL"};
-    if (level == before) throw Refusal{"CommonMessages.ITEM_QUANTITY_INSUFFICIENT"};
-    Happened(call.world, call.player, {.event = "evt.equip.upgraded", .count = level - before});
-    return {{"playerId", call.player.id}, {"slot", slot}, {"slotLevel", level}, {"type", type}};
-}
-
-json::value Fashion(Call& call) {
-    Player stranger;
-    return FashionView(call.world, Somebody(call, stranger));
-}
-
-bool MayWear(const Player& player, const Row& fashion) {
-    return !fashion.attributes.empty() && fashion.Integer("OpenLevel") <= player.worldLevel;
-}
-
-json::value ChangeFashion(Call& call) {
-    const Count id = call.Integer("fashionId");
-    if (id != 0 && !MayWear(call.player, call.world.tables.Find("Fashions", "ID", id)))
-        throw Refusal{"FashionMessages.FASHION_LOCKED"};
-    call.player.fashion = static_cast<int>(id);
-    call.player.wornAt = call.world.Now();
-    return {{"playerId", call.player.id}, {"fashionId", id}, {"wornAt", Moment(call.player.wornAt)}};
-}
-
-// The box shows what the player's level may wear and is not used up: the rings of honour are for those who keep it.
-json::value OpenFashionBox(Call& call) {
-    const Player& player = call.player;
-    if (Owned(player, item::FashionBox) < 1) throw Refusal{"CommonMessages.ITEM_QUANTITY_INSUFFICIENT"};
-    json::array unlocked;
-    for (const Row& row : call.world.tables.Rows("Fashions"))
-        if (MayWear(player, row)) unlocked.push_back(row.Integer("ID"));
-    const std::size_t count = unlocked.size();
-    return {{"playerId", player.id},
-            {"itemCode", item::FashionBox},
-            {"useCount", 0},
-            {"remainQuantity", Owned(player, item::FashionBox)},
-            {"worldLevel", player.worldLevel},
-            {"fashionIds", std::move(unlocked)},
-            {"fashionCount", count}};
-}
-
-// --- Achievements
-
-Count Reached(const Player& player, const Row& row) {
-    const auto found = player.counts.find(row.Text("Event"));
-    return found == player.counts.end() ? 0 : found->second;
-}
-
-bool Claimed(const Player& player, Count achievement) {
-    return std::find(player.achievements.begin(), player.achievements.end(), achievement) != player.achievements.end();
-}
-
-json::value Achievements(Call& call) {
-    json::array series;
-    for (const Row& row : call.world.tables.Rows("game_achievement_templates")) {
-        if (row.Integer("Active") == 0) continue;
-        const std::string name = row.Text("Series"), part = row.Text("Sub_series");
-        auto group = std::find_if(series.begin(), series.end(), [&](const json::value& one) {
-            return one.at("series").as_string() == name && one.at("subSeries").as_string() == part;
-        });
-        if (group == series.end()) {
-            series.push_back({{"series", name}, {"subSeries", part}, {"achievements", json::array()}});
-            group = series.end() - 1;
-        }
-        const Count id = row.Integer("Achievement_id"), reached = Reached(call.player, row),
-                    needed = row.Integer("Condition_value");
-        group->at("achievements")
-            .as_array()
-            .push_back({{"achievementId", id},
-                        {"code", row.Text("Achievement_code")},
-                        {"name", row.Text("Achievement_name")},
-                        {"series", name},
-                        {"subSeries", part},
-                        {"tier", row.Integer("Tier")},
-                        {"conditionType", row.Text("Condition_type")},
-                        {"conditionValue", needed},
-                        {"rewardType", row.Text("Reward_type")},
-                        {"rewardConfig", json::parse(row.Text("Reward_config"))},
-                        {"status", Claimed(call.player, id) ? 2
-                                   : reached >= needed      ? 1
-                                                            : 0},
-                        {"currentProgress", std::min(reached, needed)}});
-    }
-    return {{"series", std::move(series)}};
-}
-
-json::value ClaimAchievement(Call& call) {
-    const Count id = call.Integer("achievementId");
-    const Row& row = call.world.tables.Find("game_achievement_templates", "Achievement_id", id);
-    if (row.attributes.empty()) throw Refusal{"AchievementMessages.ACHIEVEMENT_NOT_FOUND"};
-    if (Claimed(call.player, id)) throw Refusal{"AchievementMessages.ALREADY_CLAIMED"};
-    if (Reached(call.player, row) < row.Integer("Condition_value")) throw Refusal{"AchievementMessages.NOT_COMPLETED"};
-    call.player.achievements.push_back(static_cast<int>(id));
-    return {{"achievementId", id},
-            {"name", row.Text("Achievement_name")},
-            {"rewards", Reward(call.player, ConfiguredRewards(row.Text("Reward_config")))}};
-}
-
 constexpr Endpoint Table[] = {
     {"GET", "/shop/items", "", Offers},
     {"POST", "/shop/purchase", "itemCode s, quantity i", Purchase},
-    {"GET", "/game/equipment/level", "playerId i?", Equipment},
-    {"POST", "/game/equipment/upgrade", "slot i, type i", UpgradeEquipment},
-    {"GET", "/game/fashion/current", "playerId i?", Fashion},
-    {"POST", "/game/fashion/change", "fashionId i", ChangeFashion},
-    {"POST", "/game/fashion/use_unlock_item", "", OpenFashionBox},
-    {"GET", "/game/achievement/list", "", Achievements},
-    {"POST", "/game/achievement/claim", "achievementId i", ClaimAchievement},
 };
 
 }  // namespace
 
 std::span<const Endpoint> ShopEndpoints() {
     return Table;
-}
-
-json::object EquipmentView(const Player& player) {
-    json::object view = {{"playerId", player.id}};
-    int total = 0, worn = 0;
-    for (int slot = 1; slot <= Slots; ++slot) {
-        const auto found = player.equipment.find(slot);
-        const int level = found == player.equipment.end() ? 0 : found->second;
-        view["slot" + std::to_string(slot)] = level;
-        total += level;
-        worn += level > 0;
-    }
-    view["totalLevel"] = total;
-    view["equippedSlots"] = worn;
-    return view;
-}
-
-json::object FashionView(const World& world, const Player& player) {
-    return {{"playerId", player.id},
-            {"fashionId", player.fashion},
-            {"fashionName", world.tables.Find("Fashions", "ID", player.fashion).Text("Name")},
-            {"wornAt", player.wornAt > 0 ? Moment(player.wornAt) : ""}};
 }
 
 }  // namespace localserver

@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <set>
 
 #include "localserver/Directory.h"
 #include "localserver/rules/Rules.h"
@@ -12,7 +11,6 @@ namespace {
 
 constexpr Time TrainingTakes = 10 * 60, ShortestTraining = 60;
 constexpr int Downline = 1, Own = 2;
-constexpr double QuizPassedFrom = 0.8;
 
 const std::vector<Row>& Videos(const World& world) {
     return world.tables.Rows("TrainVideos/StoryTriggerData");
@@ -41,30 +39,8 @@ bool Watched(const Player& player, const Row& video) {
     return std::find(watched.begin(), watched.end(), video.Integer("VideoID")) != watched.end();
 }
 
-const Row& NextStar(const Call& call) {
-    return call.world.tables.Find("Stars", "Star", call.player.starLevel + 1);
-}
-
 const char* Phase(const World& world, const Training& training) {
     return training.finishesAt > world.Now() ? "training" : "video";
-}
-
-json::object Progress(Call& call) {
-    const Player& player = call.player;
-    const Row& star = NextStar(call);
-    const Row* next = nullptr;
-    for (const Row& video : Videos(call.world))
-        if (!next && !Watched(player, video)) next = &video;
-    if (!next && !Videos(call.world).empty()) next = &Videos(call.world).front();
-    return {{"currentStar", player.starLevel},
-            {"starTargetTrainingCount", star.Integer("Trainings")},
-            {"starCompletedTrainingCount", player.starTrainings},
-            {"starQuizReady", !star.attributes.empty() && player.starTrainings >= star.Integer("Trainings")},
-            {"nextTopicId", next ? next->Integer("TopicID") : 0},
-            {"nextVideoId", next ? next->Integer("VideoID") : 0},
-            {"starCumulativeTrainingCount", player.watchedVideos.size()},
-            {"starCumulativeTrainingRequired", star.Integer("Trainings")},
-            {"starTrainingBonus", player.starLevel - 1}};
 }
 
 Training& Start(Call& call, int type, int relationId, const std::string& itemCode) {
@@ -115,7 +91,7 @@ json::value TrainDownline(Call& call) {
     const std::string code = call.Text("itemCode");
     if (!code.starts_with("022")) throw Refusal{"AssetMessages.ITEM_NOT_USABLE"};
     json::object answer = View(call.world, Start(call, Downline, relation->id, code));
-    answer["progress"] = Progress(call);
+    answer["progress"] = TrainingProgress(call);
     answer["remainQuantity"] = Owned(call.player, code);
     return answer;
 }
@@ -197,14 +173,14 @@ json::value CurrentTraining(Call& call) {
     for (const Training& training : call.player.trainings) {
         if (training.type != Own) continue;
         json::object view = View(call.world, training);
-        view["progress"] = Progress(call);
+        view["progress"] = TrainingProgress(call);
         return view;
     }
     return nullptr;
 }
 
 json::value OwnProgress(Call& call) {
-    return Progress(call);
+    return TrainingProgress(call);
 }
 
 json::value Topics(Call& call) {
@@ -270,122 +246,6 @@ json::value VideoLibrary(Call& call) {
     return library;
 }
 
-// --- Stars
-
-std::vector<const Row*> Questions(const World& world, Count star) {
-    std::vector<const Row*> questions;
-    for (const Row& row : world.tables.Rows("StarQuestions"))
-        if (row.Integer("Star") == star) questions.push_back(&row);
-    return questions;
-}
-
-json::value Quiz(Call& call) {
-    json::array questions;
-    for (const Row* row : Questions(call.world, call.player.starLevel + 1))
-        questions.push_back({{"sortOrder", questions.size() + 1},
-                             {"statement", row->Text("Statement")},
-                             {"source", row->Text("Source")},
-                             {"explanation", row->Text("Explanation")}});
-    return {{"starLevel", call.player.starLevel + 1},
-            {"quizReady", Progress(call)["starQuizReady"].as_bool()},
-            {"questions", std::move(questions)}};
-}
-
-json::value StarProgress(Call& call) {
-    const Player& player = call.player;
-    const Row& star = NextStar(call);
-    const auto& stars = call.world.tables.Rows("Stars");
-    const Count maxStar = stars.empty() ? 1 : stars.back().Integer("Star");
-    const Count needed = star.Integer("DownlineCount"), level = star.Integer("DownlineStar");
-    Count members[3] = {}, produced[3] = {};
-    for (const Relation& relation : player.relations) {
-        if (relation.status != 2) continue;
-        members[relation.zone] += relation.starLevel >= level;
-        produced[relation.zone] += relation.monthlyD;
-    }
-    const Count d = star.Integer("D"), trainings = star.Integer("Trainings");
-    const bool last = star.attributes.empty();
-    const bool dReady = produced[1] >= d && produced[2] >= d, teamReady = members[1] >= needed && members[2] >= needed;
-    const bool trained = player.starTrainings >= trainings;
-    json::array missing;
-    if (!dReady) missing.push_back("district_d");
-    if (!teamReady) missing.push_back("downline");
-    if (!trained) missing.push_back("training");
-    if (!player.quizPassed) missing.push_back("quiz");
-    const bool ready = dReady && teamReady && trained;
-    return {{"currentStar", player.starLevel},
-            {"targetStar", last ? player.starLevel : player.starLevel + 1},
-            {"maxStar", maxStar},
-            {"isMaxStar", last},
-            {"promotionReady", ready},
-            {"missing", std::move(missing)},
-            {"treeStarLevel", player.starLevel},
-            {"treeReady", true},
-            {"districtDRequired", d},
-            {"districtDLeft", produced[1]},
-            {"districtDRight", produced[2]},
-            {"districtDReady", dReady},
-            {"downlineStarLevel", level},
-            {"downlineRequiredCount", needed},
-            {"downlineLeftCount", members[1]},
-            {"downlineRightCount", members[2]},
-            {"downlineGapLeft", std::max<Count>(0, needed - members[1])},
-            {"downlineGapRight", std::max<Count>(0, needed - members[2])},
-            {"downlineReady", teamReady},
-            {"trainingRequired", trainings},
-            {"trainingCompleted", player.starTrainings},
-            {"trainingGap", std::max<Count>(0, trainings - player.starTrainings)},
-            {"trainingReady", trained},
-            {"trainingCumulativeRequired", trainings},
-            {"trainingCumulativeCompleted", player.watchedVideos.size()},
-            {"questionCount", Questions(call.world, player.starLevel + 1).size()},
-            {"quizConfigured", !Questions(call.world, player.starLevel + 1).empty()},
-            {"quizPassed", player.quizPassed},
-            {"canPromote", !last && ready && player.quizPassed}};
-}
-
-json::value Promote(Call& call) {
-    const json::value progress = StarProgress(call);
-    if (!progress.at("canPromote").as_bool())
-        throw Refusal{"StarMessages.NOT_READY", {}, {{"promoted", false}, {"reason", "requirements_not_met"}}};
-    const int from = call.player.starLevel++;
-    call.player.quizPassed = false;
-    call.player.starTrainings = 0;
-    Happened(call.world, call.player, {.event = "evt.star.promoted"});
-    return {{"fromStar", from}, {"toStar", from + 1}, {"promoted", true}, {"reason", ""}};
-}
-
-// A passed quiz promotes at once when nothing else is missing.
-json::value SubmitQuiz(Call& call) {
-    const auto questions = Questions(call.world, call.player.starLevel + 1);
-    if (questions.empty() || call.Integer("starLevel") != call.player.starLevel + 1)
-        throw Refusal{"StarMessages.QUIZ_OUTDATED"};
-    const Count total = static_cast<Count>(questions.size());
-    if (!Progress(call)["starQuizReady"].as_bool())
-        throw Refusal{
-            "StarMessages.QUIZ_NOT_READY", {}, {{"correctCount", 0}, {"totalCount", total}, {"reason", "not_ready"}}};
-    Count correct = 0;
-    std::set<Count> answered;  // of each question the first answer counts
-    for (const json::value& answer : call.values.at("answers").as_array()) {
-        const auto* order = answer.is_object() ? answer.as_object().if_contains("sortOrder") : nullptr;
-        const auto* said = answer.is_object() ? answer.as_object().if_contains("answer") : nullptr;
-        if (!order || !said || !order->is_int64() || !said->is_int64()) continue;
-        const Count number = order->as_int64();
-        if (number < 1 || number > total || !answered.insert(number).second) continue;
-        correct += questions[number - 1]->Integer("Answer") == said->as_int64();
-    }
-    if (static_cast<double>(correct) < QuizPassedFrom * static_cast<double>(total))
-        throw Refusal{"StarMessages.QUIZ_FAILED",
-                      {},
-                      {{"correctCount", correct}, {"totalCount", total}, {"reason", "quiz_failed"}}};
-    call.player.quizPassed = true;
-    const int from = call.player.starLevel;
-    const bool canPromote = StarProgress(call).at("canPromote").as_bool();
-    if (canPromote) Promote(call);
-    return {{"fromStar", from},   {"toStar", call.player.starLevel}, {"correctCount", correct}, {"totalCount", total},
-            {"quizPassed", true}, {"canPromote", canPromote},        {"promoted", canPromote},  {"reason", ""}};
-}
-
 constexpr Endpoint Table[] = {
     {"POST", "/game/friend/train", "relationId i, itemCode s, topicId i, videoId i", TrainDownline},
     {"GET", "/game/friend/training/active", "", ActiveTrainings},
@@ -397,16 +257,34 @@ constexpr Endpoint Table[] = {
     {"GET", "/game/training/topics/{topicId}/videos", "topicId i", VideosOfTopic},
     {"POST", "/game/training/select", "topicId i, videoId i", SelectTraining},
     {"GET", "/game/training/videos", "", VideoLibrary},
-    {"GET", "/game/star/quiz", "", Quiz},
-    {"POST", "/game/star/quiz/submit", "starLevel i, answers l", SubmitQuiz},
-    {"POST", "/game/star/promote", "", Promote},
-    {"GET", "/game/star/promotion/progress", "", StarProgress},
 };
 
 }  // namespace
 
 std::span<const Endpoint> TrainingEndpoints() {
     return Table;
+}
+
+const Row& NextStar(const Call& call) {
+    return call.world.tables.Find("Stars", "Star", call.player.starLevel + 1);
+}
+
+json::object TrainingProgress(Call& call) {
+    const Player& player = call.player;
+    const Row& star = NextStar(call);
+    const Row* next = nullptr;
+    for (const Row& video : Videos(call.world))
+        if (!next && !Watched(player, video)) next = &video;
+    if (!next && !Videos(call.world).empty()) next = &Videos(call.world).front();
+    return {{"currentStar", player.starLevel},
+            {"starTargetTrainingCount", star.Integer("Trainings")},
+            {"starCompletedTrainingCount", player.starTrainings},
+            {"starQuizReady", !star.attributes.empty() && player.starTrainings >= star.Integer("Trainings")},
+            {"nextTopicId", next ? next->Integer("TopicID") : 0},
+            {"nextVideoId", next ? next->Integer("VideoID") : 0},
+            {"starCumulativeTrainingCount", player.watchedVideos.size()},
+            {"starCumulativeTrainingRequired", star.Integer("Trainings")},
+            {"starTrainingBonus", player.starLevel - 1}};
 }
 
 void FinishTrainings(World& world, Player& player) {

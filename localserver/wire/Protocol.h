@@ -53,27 +53,38 @@ struct Endpoint {
 };
 
 // The domains, one table each.
-std::span<const Endpoint> UserEndpoints();
+std::span<const Endpoint> ProfileEndpoints();
+std::span<const Endpoint> NoticesEndpoints();
+std::span<const Endpoint> TasksEndpoints();
 std::span<const Endpoint> StoryEndpoints();
 std::span<const Endpoint> FriendEndpoints();
-std::span<const Endpoint> GiftEndpoints();
-std::span<const Endpoint> ChatEndpoints();
+std::span<const Endpoint> FriendGiftEndpoints();
 std::span<const Endpoint> FriendCatalogEndpoints();
+std::span<const Endpoint> PromotionEndpoints();
+std::span<const Endpoint> ChatEndpoints();
 std::span<const Endpoint> TrainingEndpoints();
-std::span<const Endpoint> DispatchEndpoints();
+std::span<const Endpoint> TeamEndpoints();
 std::span<const Endpoint> BagEndpoints();
+std::span<const Endpoint> EnergyEndpoints();
 std::span<const Endpoint> ShopEndpoints();
-std::span<const Endpoint> TownEndpoints();
-std::span<const Endpoint> CalendarEndpoints();
+std::span<const Endpoint> EquipmentEndpoints();
+std::span<const Endpoint> FashionEndpoints();
+std::span<const Endpoint> AchievementsEndpoints();
+std::span<const Endpoint> MapEndpoints();
+std::span<const Endpoint> SigninEndpoints();
+std::span<const Endpoint> MailEndpoints();
+std::span<const Endpoint> LeaderboardEndpoints();
 std::span<const Endpoint> DrawEndpoints();
-std::span<const Endpoint> DessertEndpoints();
+std::span<const Endpoint> DessertShopEndpoints();
 std::span<const Endpoint> GmEndpoints();
 
 inline auto Domains() {
-    return std::array{UserEndpoints(), StoryEndpoints(),         FriendEndpoints(),   GiftEndpoints(),
-                      ChatEndpoints(), FriendCatalogEndpoints(), TrainingEndpoints(), DispatchEndpoints(),
-                      BagEndpoints(),  ShopEndpoints(),          TownEndpoints(),     CalendarEndpoints(),
-                      DrawEndpoints(), DessertEndpoints(),       GmEndpoints()};
+    return std::array{ProfileEndpoints(),      NoticesEndpoints(),    TasksEndpoints(),         StoryEndpoints(),
+                      FriendEndpoints(),       FriendGiftEndpoints(), FriendCatalogEndpoints(), PromotionEndpoints(),
+                      ChatEndpoints(),         TrainingEndpoints(),   TeamEndpoints(),          BagEndpoints(),
+                      EnergyEndpoints(),       ShopEndpoints(),       EquipmentEndpoints(),     FashionEndpoints(),
+                      AchievementsEndpoints(), MapEndpoints(),        SigninEndpoints(),        MailEndpoints(),
+                      LeaderboardEndpoints(),  DrawEndpoints(),       DessertShopEndpoints(),   GmEndpoints()};
 }
 
 // One page of a list, counted from 1, as every paged answer has it.

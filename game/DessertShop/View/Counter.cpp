@@ -2,7 +2,7 @@
 
 #include <numbers>
 
-#include "MainGame/View/Common/CharacterDisplay.h"
+#include "MainGame/Common/People/CharacterDisplay.h"
 #include "MiniGames/MiniGames.h"
 #include "ReZazerove/Tools/MyTool.h"
 #include "ReZazeroveUI/Audio/Sounds.h"

@@ -1,8 +1,8 @@
 #include "DessertShop/View/DessertShopGamePanel.h"
 
 #include "GameServerApi/GameServerApiHub.h"
-#include "MainGame/Data/Catalogs/Characters.h"
-#include "MainGame/Data/Tables/ItemCatalog.h"
+#include "MainGame/Bag/ItemCatalog.h"
+#include "MainGame/Common/People/Characters.h"
 #include "MiniGames/MiniGames.h"
 #include "ReZazerove/Tools/MyTool.h"
 #include "ReZazeroveUI/Audio/Sounds.h"

@@ -1,6 +1,6 @@
 #include "DessertShop/View/ShopScreen.h"
-#include "MainGame/Data/Tables/DessertShopConfigService.h"
-#include "MainGame/View/SelectionsWindow.h"
+#include "MainGame/Common/SelectionsWindow.h"
+#include "MainGame/Core/Tables/DessertShopConfigService.h"
 #include "MiniGames/MiniGames.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Localization/Texts.h"

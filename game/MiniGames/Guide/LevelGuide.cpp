@@ -1,6 +1,6 @@
 #include "MiniGames/Guide/LevelGuide.h"
 
-#include "MainGame/View/Guide/GuidanceTipPanel.h"
+#include "MainGame/Guides/GuidanceTipPanel.h"
 #include "ReZazeroveUI/Guide/GuideAnchor.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "core/Log.h"

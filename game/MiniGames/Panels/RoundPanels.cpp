@@ -1,6 +1,6 @@
 #include "MiniGames/Panels/RoundPanels.h"
 
-#include "MainGame/Data/Tables/ItemCatalog.h"
+#include "MainGame/Bag/ItemCatalog.h"
 #include "MiniGames/Panels/Stamina.h"
 #include "MiniGames/Session/SessionController.h"
 #include "ReZazeroveUI/Audio/Sounds.h"

@@ -3,7 +3,7 @@
 #include <string>
 #include <vector>
 
-#include "MainGame/View/Tips/Tooltips.h"
+#include "MainGame/Common/Tooltips.h"
 #include "MiniGames/Session/Match.h"
 #include "ReZazeroveUI/Localization/LocalizationRefreshable.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"

@@ -1,7 +1,7 @@
 #pragma once
 #include <string>
 
-#include "MainGame/Services/Push/PushDeliveryGate.h"
+#include "MainGame/Push/PushDeliveryGate.h"
 #include "MiniGames/MiniGames.h"
 
 namespace MiniGames {

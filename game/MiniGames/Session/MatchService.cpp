@@ -1,8 +1,8 @@
 #include "MiniGames/Session/MatchService.h"
 
 #include "GameServerApi/GameServerApiHub.h"
-#include "MainGame/Data/Tables/ItemCatalog.h"
-#include "MainGame/Services/Profile/UserDataService.h"
+#include "MainGame/Bag/ItemCatalog.h"
+#include "MainGame/Profile/UserDataService.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazerove/Storage/LocalStorage.h"
 #include "ReZazeroveUI/Localization/Texts.h"

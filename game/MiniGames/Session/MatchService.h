@@ -1,7 +1,7 @@
 #pragma once
 #include <map>
 
-#include "MainGame/Services/Core/DataService.h"
+#include "MainGame/Core/DataService.h"
 #include "MiniGames/Session/Match.h"
 
 namespace MiniGames {

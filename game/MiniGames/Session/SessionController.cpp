@@ -1,7 +1,7 @@
 #include "MiniGames/Session/SessionController.h"
 
-#include "MainGame/Logic/Story/FriendStoryPlayer.h"
-#include "MainGame/Services/Scenes/SceneDataService.h"
+#include "MainGame/Map/SceneDataService.h"
+#include "MainGame/Story/FriendStoryPlayer.h"
 #include "MiniGames/Panels/RoundPanels.h"
 #include "MiniGames/Session/MatchService.h"
 #include "ReZazeroveUI/Localization/Texts.h"

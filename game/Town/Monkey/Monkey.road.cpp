@@ -2,7 +2,7 @@
 
 #include <cstdlib>
 
-#include "MainGame/Services/Energy/EnergyService.h"
+#include "MainGame/Energy/EnergyService.h"
 #include "MiniGames/MiniGames.road.h"
 #include "core/formats/Unicode.h"
 #include "graphics/Bitmap.h"

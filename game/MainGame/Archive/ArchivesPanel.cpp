@@ -1,0 +1,153 @@
+#include "MainGame/Archive/ArchiveTitleResolver.h"
+#include "MainGame/Archive/ArchiveViews.h"
+#include "MainGame/Archive/ArchivesDataService.h"
+#include "MainGame/Training/TrainingParams.h"
+#include "ReZazeroveUI/Localization/Texts.h"
+#include "ReZazeroveUI/Panels/BasePanel.h"
+#include "assets/Assets.h"
+#include "core/Log.h"
+#include "device/Device.h"
+#include "motion/NodeTweens.h"
+
+namespace MainGame {
+
+// All lessons, to be watched for their own sake: topics, the lessons of one, and the player, as pages that slide
+// sideways. Nothing of it is told to the server but by the prize draw, which counts each lesson seen whole.
+class ArchivesPanel : public BasePanel {
+public:
+    DESCRIBE(ArchivesPanel, BasePanel, classListView, videoListView, playView, waiting, emptyNote, videoTitleMap,
+             switchDuration, ShowClassWindow, ShowVideoWindow, Reload)
+
+protected:
+    void OnStart() override;
+    void OnEnter() override;
+    void OnExit() override;
+    void OnUpdate() override;
+
+private:
+    enum Step { StepClass, StepVideo, StepPlay };
+
+    void Reload() { Start(LoadLibrary()); }
+    Task LoadLibrary();
+    void RefreshCurrentWindow();
+    void ShowClassWindow() { SwitchStep(StepClass); }
+    void ShowVideoWindow() { SwitchStep(StepVideo); }
+    void OnTopicClicked(int32_t topicId);
+    void OnVideoClicked(const TrainingVideoItemModel& video);
+    void OnPlaybackFinished();
+
+    void SwitchStep(Step target);
+    void ShowOnlyCurrentPage();
+    Node& PageOf(Step step) const;
+
+    Ref<ArchivesClassListView> classListView;
+    Ref<ArchivesVideoListView> videoListView;
+    Ref<ArchivesVideoPlayView> playView;
+    Ref<Node> waiting, emptyNote;
+    std::string videoTitleMap;
+    float switchDuration = 0.3f;
+
+    Step currentStep = StepClass;
+    int32_t currentTopicId = 0;
+    Tween switchTween;
+};
+
+void ArchivesPanel::OnStart() {
+    const auto map = Application::Current().Service<Assets>().Load<std::string>(videoTitleMap);
+    ArchiveTitleResolver::Current().EnsureMap(videoTitleMap, map.get());
+    classListView->topicClicked.Add({this, &ArchivesPanel::OnTopicClicked});
+    videoListView->videoClicked.Add({this, &ArchivesPanel::OnVideoClicked});
+    playView->Finished().Add({this, &ArchivesPanel::OnPlaybackFinished});
+}
+
+void ArchivesPanel::OnEnter() {
+    OnExit();  // of a showing that this one replaces
+    ArchivesDataCache::Current().CacheUpdated.AddOnce({this, &ArchivesPanel::RefreshCurrentWindow});
+    RefreshCurrentWindow();
+    Reload();
+}
+
+void ArchivesPanel::OnExit() {
+    ArchivesDataCache::Current().CacheUpdated.Remove({this, &ArchivesPanel::RefreshCurrentWindow});
+    StopTasks();
+    playView->Stop();
+    classListView->ResetItems();
+    currentStep = StepClass;
+    ShowOnlyCurrentPage();
+}
+
+void ArchivesPanel::OnUpdate() {
+    if (playView->Fullscreen() && Device::Current().keys.Pressed("Back")) playView->ExitFullscreen();
+}
+
+Task ArchivesPanel::LoadLibrary() {
+    ArchivesDataService& service = ArchivesDataService::Current();
+    emptyNote->SetActive(false);
+    waiting->SetActive(true);
+    if (ArchivesDataCache::Current().IsLoaded()) service.RefreshIfStale();
+    co_await service.EnsureLoaded();
+    waiting->SetActive(false);
+    emptyNote->SetActive(ArchivesDataCache::Current().Topics().empty());
+}
+
+// The list behind the player is made anew on the way back.
+void ArchivesPanel::RefreshCurrentWindow() {
+    if (!ArchivesDataCache::Current().Topics().empty()) emptyNote->SetActive(false);
+    if (currentStep == StepClass) classListView->Refresh();
+    if (currentStep == StepVideo) videoListView->Refresh(currentTopicId);
+}
+
+void ArchivesPanel::OnTopicClicked(int32_t topicId) {
+    Log::Info("[ArchivesPanel] 点击话题 topicId={}，切换到视频列表", topicId);
+    currentTopicId = topicId;
+    ShowVideoWindow();
+}
+
+void ArchivesPanel::OnVideoClicked(const TrainingVideoItemModel& video) {
+    SwitchStep(StepPlay);
+    playView->Play(video);
+}
+
+void ArchivesPanel::OnPlaybackFinished() {
+    if (playView->HasSkipped()) {
+        Toast("跳着看的视频不算看完");
+    } else {
+        Log::Info("[ArchivesPanel] 视频播放完成，发布活动观看信号并回视频列表");
+        SignalBus::Publish(ActivityVideoWatchedSignal{});
+    }
+    ShowVideoWindow();
+}
+
+// ---- Pages
+
+void ArchivesPanel::SwitchStep(Step target) {
+    playView->Stop();
+    ShowOnlyCurrentPage();
+    const Step from = std::exchange(currentStep, target);
+    Node &leaving = PageOf(from), &coming = PageOf(target);
+    coming.SetActive(true);
+    RefreshCurrentWindow();
+    if (from == target) return;
+    // A phone that has just been lying is still wider than it will be; then the pages only keep further apart.
+    const float way = (target > from ? 1.0f : -1.0f) * node.Size().x;
+    coming.SetAnchoredPosition({way, 0});
+    switchTween = Sequence()
+                      .Append(SlideToX(leaving, -way, switchDuration).SetEase(Ease::OutQuad))
+                      .Join(SlideToX(coming, 0, switchDuration).SetEase(Ease::OutQuad))
+                      .OnCompleted(this, &ArchivesPanel::ShowOnlyCurrentPage);
+}
+
+void ArchivesPanel::ShowOnlyCurrentPage() {
+    switchTween.Kill();
+    for (const Step step : {StepClass, StepVideo, StepPlay}) PageOf(step).SetActive(step == currentStep);
+    PageOf(currentStep).SetAnchoredPosition({0, 0});
+    if (currentStep == StepClass) videoListView->Clear();
+}
+
+Node& ArchivesPanel::PageOf(Step step) const {
+    return step == StepClass ? classListView->node : step == StepVideo ? videoListView->node : playView->node;
+}
+
+REGISTER(ArchivesPanel)
+
+}  // namespace MainGame

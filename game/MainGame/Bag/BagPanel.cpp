@@ -1,0 +1,101 @@
+#include "MainGame/Bag/BagPanel.h"
+
+#include <algorithm>
+
+#include "MainGame/Bag/BagDataService.h"
+#include "MainGame/Bag/ItemCatalog.h"
+#include "MainGame/Bag/ItemLists.h"
+#include "MainGame/Bag/ItemUseWindow.h"
+#include "MainGame/Common/Cells.h"
+#include "MainGame/Guides/GuideItemAnchorUtility.h"
+#include "ReZazeroveUI/Localization/Texts.h"
+#include "core/Log.h"
+#include "core/formats/Format.h"
+#include "ui/widgets/ScrollView.h"
+#include "ui/widgets/Toggle.h"
+
+namespace MainGame {
+
+void PackageElement::Setup(const BagItemViewData& data) {
+    currentData = data;
+    node.SetName("item_" + data.itemId);
+    ApplyRarity(BindItem(data.itemId, data.displayName).Rarity);
+    SetNum(std::to_string(data.count));
+    GuideItemAnchorUtility::EnsureAnchor(&node, data.itemId.empty() ? "" : "BagPanel." + data.itemId);
+}
+
+void PackageElement::OnButtonClick() {
+    RarityItemElement::OnButtonClick();
+    OnClicked(BagItemViewData(currentData));
+}
+
+// ---- What shows where
+
+std::vector<BagItemViewData> BagPanel::Arrange(const std::vector<InventoryItemModel>& rows, ItemCategory category) {
+    std::vector<BagItemViewData> items;
+    for (const InventoryItemModel& row : rows) {
+        const bool belongs = BelongsTo(category, row.itemCode);
+        if (belongs && !BagHiddenItems::IsHidden(row.itemCode))
+            items.push_back({row.itemCode, row.itemName, row.quantity, row.itemType});
+    }
+    std::ranges::sort(items, {}, [](const BagItemViewData& item) {
+        const RarityTier rarity = ItemCatalog::GetRarity(item.itemId);
+        return std::tuple(rarity.IsNone(), -int64_t{rarity.Order}, std::string_view(item.itemId));
+    });
+    return items;
+}
+
+// ---- The screen
+
+void BagPanel::OnStart() {
+    using enum ItemCategory;
+    const std::pair<Ref<Toggle>, ItemCategory> tabs[] = {
+        {toggleAll, All}, {toggleProduct, Product}, {toggleTraining, Training}, {toggleGift, Gift}};
+    for (const auto& tab : tabs)
+        tab.first->changed.Add({this, [this, category = tab.second](bool isOn) {
+                                    if (isOn) SwitchCategory(category);
+                                }});
+    BagDataService::Current().CacheChanged.Add({this, &BagPanel::Render});
+}
+
+void BagPanel::OnEnter() {
+    shown.reset();
+    Render();
+    BagDataService::Current().RefreshIfStale();
+}
+
+void BagPanel::SwitchCategory(ItemCategory category) {
+    if (std::exchange(currentCategory, category) == category) return;
+    Render();
+    scroll->SetVertical(1);
+}
+
+void BagPanel::Render() {
+    if (!node.ActiveInTree()) return;
+    const BagDataCache& bag = BagDataCache::Current();
+    std::vector<BagItemViewData> items = Arrange(bag.GetAll(), currentCategory);
+    emptyNote->SetActive(bag.IsLoaded() && items.empty());
+    if (shown == items) return;
+    shown = std::move(items);
+    ShowCells<PackageElement>(*cells, cellTemplate, *shown, [this](PackageElement& cell, const auto& item) {
+        cell.Setup(item);
+        cell.OnClicked.AddOnce({this, &BagPanel::OnCellClicked});
+    });
+}
+
+void BagPanel::OnCellClicked(const BagItemViewData& item) {
+    const std::optional<int32_t> code = ParseInt(item.itemId);
+    if (!code) {
+        Log::Warning("[BagPanel] 无法解析 itemCode: {}", item.itemId);
+        return Toast("物品数据异常");
+    }
+    const auto view = ItemDisplay::TryResolve(item.itemId, item.displayName).value_or(LocalizedItemView());
+    Log::Info("[BagPanel] 打开 ItemUseWindow: itemCode={0} ({0:05}), itemType={1}, name={2}, quantity={3}", *code,
+              item.itemType, item.displayName, item.count);
+    Panels::Load(PanelType::ItemUseWindow,
+                 ItemUseWindowContext{*code, item.itemType, item.displayName, view.Icon, item.count, view.Description});
+}
+
+REGISTER(PackageElement, BagPanel)
+
+}  // namespace MainGame

@@ -1,0 +1,66 @@
+#pragma once
+#include <optional>
+#include <vector>
+
+#include "GameServerApi/Belongings/InventoryModels.h"
+#include "MainGame/Bag/ItemCategory.h"
+#include "MainGame/Common/ItemElements.h"
+#include "ReZazeroveUI/Panels/BasePanel.h"
+
+namespace engine {
+class ScrollView;
+class Toggle;
+}  // namespace engine
+
+namespace MainGame {
+
+// What a cell shows of an item. Picture and rarity are the catalog's.
+struct BagItemViewData {
+    std::string itemId, displayName;  // the code, and the server's name for it
+    int32_t count = 0, itemType = 0;
+    bool operator==(const BagItemViewData&) const = default;
+};
+
+// An item in the bag or under a mail. Guides find it as "BagPanel.<code>" while it shows.
+class PackageElement : public RarityItemElement {
+public:
+    void Setup(const BagItemViewData& data);
+    Event<const BagItemViewData&> OnClicked;
+    DESCRIBE(PackageElement, RarityItemElement)
+
+protected:
+    void OnButtonClick() override;
+
+private:
+    BagItemViewData currentData;
+};
+
+// What the player owns, the rarest first, under four tabs.
+class BagPanel : public BasePanel {
+public:
+    // Without the hidden ones, and in the order in which they show.
+    static std::vector<BagItemViewData> Arrange(const std::vector<InventoryItemModel>& rows, ItemCategory category);
+
+    void SwitchCategory(ItemCategory category);
+
+    DESCRIBE(BagPanel, BasePanel, scroll, cells, cellTemplate, emptyNote, toggleAll, toggleProduct, toggleTraining,
+             toggleGift)
+
+protected:
+    void OnStart() override;
+    void OnEnter() override;
+
+private:
+    void Render();
+    void OnCellClicked(const BagItemViewData& item);
+
+    Ref<ScrollView> scroll;
+    TemplateRef cellTemplate;
+    Ref<Node> cells, emptyNote;
+    Ref<Toggle> toggleAll, toggleProduct, toggleTraining, toggleGift;
+
+    ItemCategory currentCategory = ItemCategory::All;
+    std::optional<std::vector<BagItemViewData>> shown;
+};
+
+}  // namespace MainGame

@@ -1,0 +1,75 @@
+#include "GameStage/GameStage.h"
+#include "MainGame/Friends/Friends.road.h"
+
+namespace MainGame {
+namespace {
+
+using FriendSteps::OnServer;
+
+const std::string ChatPath = "/game/friend/{relationId}/chat";
+
+size_t Bubbles(GameStage& stage) {
+    return stage["bubbles"].node.Children().size();
+}
+
+TEST(FriendsChat, AFailureBringsBackItsOwnQuestionOnly) {
+    GameStage stage;
+    stage.LogInAs(Returning).Open("MainMessageWindow").Tap("雷天成");
+    stage.server.Refuse(ChatPath, "");
+    stage.Tap("Selection_2").SeeToast("回答失败，请重试").See("Selection_2");
+
+    stage.server.Refuse(ChatPath, "");
+    stage.server.Delay(ChatPath, 3s);
+    stage.Tap("Selection_2").See("typing");
+    EXPECT_FALSE(stage.Has("Selection_1"));
+    stage.Tap("btn_back").Tap("高远");
+    const std::string own = stage.See("Selection_1/txt_content").Text();
+    stage.SeeToast("回答失败，请重试");
+    EXPECT_EQ(stage["Selection_1/txt_content"].Text(), own);
+    stage.Tap("Selection_1").See("done");
+    EXPECT_EQ(OnServer(stage, "zsf", "position"), 1);
+    EXPECT_EQ(OnServer(stage, "ltc", "position"), 0);
+
+    stage.Tap("btn_back").See("高远");
+    EXPECT_LT(stage.Middle("高远").y, stage.Middle("雷天成").y) << "open questions come first";
+}
+
+TEST(FriendsChat, TheReplyComesAlsoBehindAClosedWindow) {
+    GameStage stage;
+    stage.LogInAs(Returning);
+    const auto relationId = static_cast<int32_t>(OnServer(stage, "ltc", "id"));
+    stage.server.Delay(ChatPath, 2s);
+    stage.Open("MainMessageWindow", relationId).Tap("Selection_1").Tap("btn_back").Gone("MainMessageWindow").Run(3.2);
+    EXPECT_FALSE(stage.Has("FavorabilityChangeWindow"));
+    stage.Open("MainMessageWindow", relationId).See("done");
+    EXPECT_EQ(Bubbles(stage), 3u);
+}
+
+TEST(FriendsQuiz, BeginsAnewAfterACloseAndSharesItsAnswersWithTheChat) {
+    GameStage stage;
+    stage.LogInAs(Returning).Open("DailyProblemWindow").See("今日可与 3 位朋友答题");
+    stage.server.Delay(ChatPath, 1s);
+    stage.Tap("btn_start").Tap("Selection_1").Tap("DailyProblemWindow/close").Run(3);
+
+    stage.Open("DailyProblemWindow").Tap("btn_start").SeeToast("今天已经和 林小满 聊过了").See("高远");
+    stage.server.Refuse(ChatPath, "");
+    stage.Tap("Selection_1").SeeToast("答题失败").Tap("btn_next").Tap("Selection_1").See("btn_next");
+    EXPECT_EQ(stage["txt_resultMetric"].Text(),
+              fmt::format("雷天成\n好感度 {:+}", OnServer(stage, "ltc", "metric") - 45));
+    stage.Tap("btn_next").Tap("btn_done").Run(1);
+
+    stage.Open("MainMessageWindow").Tap("雷天成").See("done");
+    EXPECT_EQ(Bubbles(stage), 3u);
+    stage.Tap("btn_back").Tap("高远").See("Selection_1");
+}
+
+TEST(FriendsQuiz, AnAnswerThatArrivedIsNoFailure) {
+    GameStage stage;
+    stage.LogInAs(Returning).Open("DailyProblemWindow");
+    stage.server.Cut(ChatPath);
+    stage.Tap("btn_start").Tap("Selection_1").See("btn_next");
+    EXPECT_EQ(stage["txt_resultMetric"].Text(), "今天已经和 林小满 聊过了");
+}
+
+}  // namespace
+}  // namespace MainGame

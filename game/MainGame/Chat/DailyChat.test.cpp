@@ -1,0 +1,156 @@
+#include "MainGame/Chat/DailyChatService.h"
+#include "MainGame/Common/People/Characters.h"
+#include "MainGame/Core/Commands.test.h"
+#include "MainGame/Tasks/TaskManager.h"
+#include "ReZazerove/Guidance/RedDotModule.h"
+#include "ReZazerove/ServiceContainer.h"
+#include "ServerConnection/Pushes/DomainFacts.h"
+#include "localserver/rules/Rules.h"
+
+namespace MainGame {
+namespace {
+
+constexpr const char* TopicPath = "/game/friend/chat/topic";
+
+std::string Lines(const ConversationViewData& conversation) {
+    std::string text = fmt::format("{}/{}", conversation.chatDoneCount, conversation.chatTotalCount);
+    for (const MessageViewData& message : conversation.messages) text += (message.isSelf ? " >" : " <") + message.text;
+    return text;
+}
+
+// ---- The inbox
+
+TEST(DailyChatInbox, CountsATopicOnceWhicheverWayItComes) {
+    LogCapture log;
+    Application application;
+    DailyChatInbox inbox(nullptr);
+    int changes = 0;
+    inbox.OnChanged.Add({&application, [&] { ++changes; }});
+    const DailyChatArrivedFact tea{
+        .relationId = 7, .topicId = 3, .dialogue = "tea?", .choices = {{1, "yes", "good", int64_t(1) << 40}}};
+
+    inbox.ApplyPush({.topicId = 3});
+    inbox.ApplyPush(tea);
+    inbox.ApplyPush(tea);
+    EXPECT_EQ(inbox.ApplyTopic(7, {.topic = {.topicId = 3, .dialogue = "tea?"}}), 0);
+    EXPECT_EQ(changes, 1);
+    ASSERT_EQ(inbox.GetConversations().size(), 1u);
+    const ConversationViewData& chat = *inbox.GetConversation(7);
+    EXPECT_EQ(chat.pendingChat->choices.at(0).choiceId, 0);
+
+    inbox.ApplyPush({.relationId = 7, .dialogue = "tea?"});  // no topic, no choices
+    EXPECT_EQ(chat.unreadCount, 2);
+    inbox.ApplyAnswer(7, 4, "what?");
+    EXPECT_TRUE(chat.HasOpenQuestion());
+    inbox.ApplyAnswer(7, 3, "yes");
+    inbox.ApplyAnswer(7, 3, "yes", "good");
+    EXPECT_EQ(Lines(chat), "1/1 <tea? >what? >yes >yes <good");
+    EXPECT_FALSE(inbox.IsTopicFetched(7));
+
+    inbox.ApplyTopic(8, {.topic = {.topicId = 3, .dialogue = "tea?"},
+                         .answered = true,
+                         .chosenText = "no",
+                         .result = FriendChatResult{.reply = "pity"}});
+    EXPECT_EQ(Lines(*inbox.GetConversation(8)), "1/1 <tea? >no <pity");
+    EXPECT_EQ(inbox.GetConversation(8)->unreadCount, 0);
+}
+
+// ---- The service
+
+DailyChatService& Chats() {
+    return DailyChatService::Current();
+}
+
+int Badges() {
+    return ServiceContainer::Find<IRedDotModule>()->GetCount("Message");
+}
+
+std::string DescribeChats(DailyChatService& service) {
+    std::string text = fmt::format("badges={}", Badges());
+    for (const ConversationViewData* each : service.GetConversations())
+        text += fmt::format("\n{} {}", each->relationId, Lines(*each));
+    return text;
+}
+
+[[maybe_unused]] const bool mirrored = AddMirrors({MirrorOf<DailyChatService>("chats", DescribeChats)});
+
+// The last of them is not yet at the top of his scale.
+Command<FriendChatResult> AnswerTheLast(Delegate<void(const FriendChatResult&)> onReplyShown = {}) {
+    const ConversationViewData& chat = *Chats().GetConversations().at(2);
+    return Chats().Chat(chat.relationId, chat.pendingChat->topicId, chat.pendingChat->choices.at(0), onReplyShown);
+}
+
+const CommandCase ChatCommands[] = {
+    {.name = "Answer",
+     .path = "/game/friend/{relationId}/chat",
+     .send = [] { return Succeeded(AnswerTheLast()); },
+     .effect = InAccount({"counts", "evt.friend.chatted"})},
+};
+INSTANTIATE_TEST_SUITE_P(Chat, Commands, testing::ValuesIn(ChatCommands), NameOfCommand);
+
+TEST(DailyChat, TheReplyFollowsTheAnswerAndALostAnswerStillCloses) {
+    PlayerStage stage;
+    stage.Enter();
+    stage.LoadCaches();
+    ASSERT_EQ(Badges(), 3);
+    const ConversationViewData& chat = *Chats().GetConversations().at(2);
+    EXPECT_EQ(chat.messages.at(0).npcConfig->identityCode, "ltc");
+
+    size_t linesAtReply = 0;
+    stage.Wait(AnswerTheLast({&stage.App(), [&](const FriendChatResult&) { linesAtReply = chat.messages.size(); }}));
+    ASSERT_EQ(chat.messages.size(), 2u);
+    EXPECT_NE(chat.messages[1].playerConfig, nullptr);
+    EXPECT_EQ(Badges(), 2);
+    stage.Run(1.5);
+    EXPECT_EQ(linesAtReply, 3u);
+
+    const ConversationViewData& other = *Chats().GetConversations().at(0);
+    stage.server.Cut("/game/friend/{relationId}/chat");
+    stage.Wait(Chats().Chat(other.relationId, other.pendingChat->topicId, other.pendingChat->choices.at(1)));
+    EXPECT_EQ(other.messages.size(), 3u);
+    EXPECT_EQ(Badges(), 1);
+}
+
+TEST(DailyChat, AnInvalidationDuringARefreshIsNotLost) {
+    PlayerStage stage;
+    stage.Enter();
+    stage.server.Delay(TopicPath, 2s);
+    Chats().Initialize();
+    stage.Run(1);
+    stage.server.LosePushes(true);
+    stage.server.Edit(stage.Number(), [](auto& world, auto& player) { localserver::Befriend(world, player, "jmy"); });
+    SignalBus::Publish(DomainInvalidatedSignal{.domain = DomainId::Chat, .meta = DomainEventMeta::CreateCommand()});
+    stage.Run(3);
+    EXPECT_EQ(Badges(), 4);
+}
+
+TEST(DailyChat, PollsOnlyWhileATaskWaitsForAChatInTheMainScene) {
+    PlayerStage stage;
+    stage.Enter();
+    stage.LoadCaches();
+    Chats().Initialize();
+    Chats().NotifyMainSceneActive(true);
+    stage.Run(1);
+    const auto pollsInAMinute = [&] {
+        const int before = stage.server.Requests(TopicPath);
+        stage.Run(62);
+        return stage.server.Requests(TopicPath) - before;
+    };
+    EXPECT_EQ(pollsInAMinute(), 0);
+
+    stage.server.LosePushes(true);
+    stage.server.Edit(stage.Number(), [](auto& world, auto& player) {
+        player.tasks.clear();
+        localserver::OpenMainTask(world, player, 1);
+        localserver::Befriend(world, player, "jmy");
+    });
+    stage.Wait(TaskManager::Current().RefreshFromServer());
+    EXPECT_EQ(pollsInAMinute(), 2);
+    EXPECT_EQ(Badges(), 4);
+
+    Chats().NotifyMainSceneActive(false);
+    EXPECT_EQ(pollsInAMinute(), 0);
+}
+
+}  // namespace
+}  // namespace MainGame

@@ -1,0 +1,55 @@
+#pragma once
+#include <deque>
+#include <set>
+#include <span>
+
+#include "MainGame/Chat/ConversationViewData.h"
+#include "core/Event.h"
+
+namespace ReZazerove {
+struct DailyChatArrivedFact;
+struct FriendDownlineModel;
+}  // namespace ReZazerove
+
+namespace MainGame {
+
+struct NpcCatalogConfigSO;
+
+// Merges pushed chats, fetched topics, the player's answers and the replies into one conversation for each relation.
+// A topic counts once, whichever way it comes first. Conversations stay where they are until Clear.
+class DailyChatInbox {
+public:
+    explicit DailyChatInbox(const NpcCatalogConfigSO* npcCatalog) : npcCatalog(npcCatalog) {}
+    void SetPlayerConfig(const CharacterConfigSO* value) { playerConfig = value; }  // for the lines to come
+
+    std::vector<const ConversationViewData*> GetConversations() const;  // oldest first
+    const ConversationViewData* GetConversation(int32_t relationId) const;
+    // Today's topic is here, or there is none. False again after an answer.
+    bool IsTopicFetched(int32_t relationId) const { return topicFetched.contains(relationId); }
+    Event<> OnChanged;
+
+    void ApplyPush(const DailyChatArrivedFact& fact);
+    // Both say how many topics were new. Topic id 0 means that there is none today.
+    int ApplyTopics(std::span<const AnsweredChatTopicModel> topics);
+    int ApplyTopic(int32_t relationId, const AnsweredChatTopicModel& answered);
+    void ApplyFriendDownlines(std::span<const FriendDownlineModel> roster);
+    void ApplyAnswer(int32_t relationId, int32_t topicId, const std::string& choiceText, const std::string& reply = "");
+    void AppendReply(int32_t relationId, const std::string& reply);
+    void MarkRead(int32_t relationId);  // raises nothing
+    void Clear();
+
+private:
+    ConversationViewData* Find(int32_t relationId);
+    ConversationViewData& EnsureConversation(int32_t relationId);
+    ConversationViewData& GetOrCreateConversation(const DailyChatArrivedFact& fact);
+    void RestoreAnswer(ConversationViewData& conversation, const AnsweredChatTopicModel& answered) const;
+    void AddPlayerLine(ConversationViewData& conversation, const std::string& text) const;
+
+    std::deque<ConversationViewData> conversations;
+    std::set<std::pair<int32_t, int32_t>> appliedTopicIds;  // relation, topic
+    std::set<int32_t> topicFetched;
+    const NpcCatalogConfigSO* npcCatalog;
+    const CharacterConfigSO* playerConfig = nullptr;
+};
+
+}  // namespace MainGame

@@ -1,0 +1,241 @@
+#include "MainGame/Chat/DailyChatService.h"
+
+#include <algorithm>
+
+#include "GameServerApi/GameServerApiHub.h"
+#include "MainGame/Chat/ChatContentConfigService.h"
+#include "MainGame/Common/People/Characters.h"
+#include "MainGame/Friends/FriendDataService.h"
+#include "MainGame/Profile/UserDataService.h"
+#include "MainGame/Reminders/RedDotNodeKeys.h"
+#include "MainGame/Tasks/TaskDataService.h"
+#include "ReZazerove/Guidance/RedDotModule.h"
+#include "ReZazerove/ServiceContainer.h"
+#include "ReZazerove/Tools/LogWords.h"
+#include "ServerConnection/Pushes/DomainFacts.h"
+#include "core/Log.h"
+
+namespace MainGame {
+namespace {
+
+constexpr std::string_view NoHub = "API Hub 不可用: ";
+
+void SetRedDot(int32_t relationId, int count) {
+    if (auto* redDot = ServiceContainer::Find<IRedDotModule>())
+        redDot->SetCount(DailyChatService::RedDotPath(relationId), count);
+}
+
+// In the player's language, as far as the table knows its words.
+DailyChatArrivedFact WithLocalContent(DailyChatArrivedFact fact) {
+    const ChatContentConfigService& table = ChatContentConfigService::Current();
+    if (!table.IsLoaded()) return fact;
+    fact.dialogue = table.ResolveDialogue(fact.topicId, fact.dialogue);
+    for (DailyChatChoiceData& choice : fact.choices) {
+        if (choice.choiceId < 1 || choice.choiceId > INT32_MAX) continue;
+        const ChatChoiceConfig* row = table.TryGetChoice(static_cast<int32_t>(choice.choiceId));
+        if (std::string text = table.ResolveChoiceText(row); !text.empty()) choice.choiceText = std::move(text);
+        if (std::string reply = table.ResolveReply(row); !reply.empty()) choice.reply = std::move(reply);
+    }
+    return fact;
+}
+
+bool HasInProgressMainTaskDrivenBy(std::string_view eventType) {
+    const GameTaskListResultModel* tasks = TaskDataService::Current().TryGetSnapshot();
+    return tasks && std::ranges::any_of(tasks->mainTasks, [&](const GameTaskItemModel& task) {
+               return task.status == TaskStatus::InProgress &&
+                      std::ranges::count(task.triggerEventTypes, eventType) > 0;
+           });
+}
+
+}  // namespace
+
+DailyChatService& DailyChatService::Current() {
+    return Application::Current().Service<DailyChatService>();
+}
+
+DailyChatService::DailyChatService()
+    : DataService("DailyChatService"),
+      inbox(ServiceContainer::Find<NpcCatalogConfigSO>()),
+      refresh(*this, state, {}, [this] { return RefreshAllCore(); }),
+      chatSlot(*this, {.reconcile = [this] { return ReconcileAnswer(); }}) {
+    On(&DailyChatService::OnDailyChatArrived);
+    OnInvalidated(DomainId::Chat, "聊天域", "触发权威重拉", [this] { refresh.RefreshFromServer(); });
+    Log::Info("{}已订阅 FRIEND_DAILY_CHAT（DailyChatArrivedFact）", LogPrefix);
+}
+
+void DailyChatService::Initialize() {
+    InitializeForSession();
+    RefreshPlayerConfig();
+    TaskDataService::Current().CacheChanged.AddOnce({this, &DailyChatService::EvaluateChatTaskGate});
+    EvaluateChatTaskGate();
+    refresh.StartFetch();
+}
+
+void DailyChatService::RefreshPlayerConfig() {
+    const auto* characters = ServiceContainer::Find<CharacterManagerSO>();
+    const UserData* profile = UserDataService::Current().Profile();
+    const auto* own =
+        characters && profile ? characters->TryGetCharacterByIdentityCode(profile->IdentityCode) : nullptr;
+    inbox.SetPlayerConfig(PlayerSkinResolver::Resolve(own, profile));
+}
+
+void DailyChatService::Forget() {
+    TaskDataService::Current().CacheChanged.Remove({this, &DailyChatService::EvaluateChatTaskGate});
+    chatTaskGated = mainSceneActive = false;
+    answeringRelationId = 0;
+    for (const ConversationViewData* conversation : GetConversations()) SetRedDot(conversation->relationId, 0);
+    inbox.SetPlayerConfig(nullptr);
+    inbox.Clear();
+    state.ClearSilently();
+}
+
+// ---- Questions
+
+void DailyChatService::OnDailyChatArrived(const DailyChatArrivedFact& fact) {
+    if (fact.relationId < 1) return;
+    inbox.ApplyPush(WithLocalContent(fact));
+    UpdateUnreadRedDot(fact.relationId);
+}
+
+TaskOf<bool> DailyChatService::RefreshAllCore() {
+    co_await ChatContentConfigService::Current().WaitLoaded(LocalConfigWaitSeconds);
+    auto topics =
+        co_await Ask("API Hub 不可用，初始化拉取跳过: ", [](auto& hub) { return hub.friends.GetChatTopics(); });
+    if (topics && topics.data) ApplyTopics(*topics.data);
+    co_await FetchIdentities();
+    RebuildRedDots();
+    Log::Info("{}Initialize 完成", LogPrefix);
+    co_return topics.IsSuccess();
+}
+
+int DailyChatService::ApplyTopics(std::span<const AnsweredChatTopicModel> topics) {
+    for (const AnsweredChatTopicModel& topic : topics) AdoptAnswer(topic.relationId, topic);
+    return inbox.ApplyTopics(topics);
+}
+
+// The server has an answer to what is still open here: its word on it was lost, or it was given on another phone.
+void DailyChatService::AdoptAnswer(int32_t relationId, const AnsweredChatTopicModel& answered) {
+    const ConversationViewData* conversation = GetConversation(relationId);
+    if (!answered.answered || relationId == answeringRelationId || !conversation || !conversation->HasOpenQuestion() ||
+        conversation->pendingChat->topicId != answered.topic.topicId)
+        return;
+    inbox.ApplyAnswer(relationId, answered.topic.topicId, answered.chosenText,
+                      answered.result ? answered.result->reply : "");
+    UpdateUnreadRedDot(relationId);
+}
+
+Task DailyChatService::FetchIdentities() {
+    auto roster = co_await Ask(NoHub, [](auto& hub) { return hub.friends.GetFriendDownlines(); });
+    if (roster && roster.data) inbox.ApplyFriendDownlines(AllDownlines(*roster.data));
+}
+
+Command<AnsweredChatTopicModel> DailyChatService::GetChatTopic(int32_t relationId) {
+    return Run(FetchTopic(relationId));
+}
+
+CommandTask<AnsweredChatTopicModel> DailyChatService::FetchTopic(int32_t relationId) {
+    auto topic = co_await Ask(NoHub, [=](auto& hub) { return hub.friends.GetChatTopic(relationId); });
+    if (!topic) co_return topic;
+    if (topic.data) AdoptAnswer(relationId, *topic.data);
+    inbox.ApplyTopic(relationId, topic.data.value_or(AnsweredChatTopicModel()));
+    UpdateUnreadRedDot(relationId);
+    // Somebody who was met after the last refresh would go by a number.
+    if (const auto* conversation = GetConversation(relationId); conversation && !conversation->npcConfig)
+        Start(FetchIdentities());
+    co_return topic;
+}
+
+// ---- Answers
+
+Command<FriendChatResult> DailyChatService::Chat(int32_t relationId, int32_t topicId, const ChatChoiceModel& choice,
+                                                 Delegate<void(const FriendChatResult&)> onReplyShown) {
+    return chatSlot.Run(SendAnswer(relationId, topicId, choice, std::move(onReplyShown)));
+}
+
+CommandTask<FriendChatResult> DailyChatService::SendAnswer(int32_t relationId, int32_t topicId, ChatChoiceModel choice,
+                                                           Delegate<void(const FriendChatResult&)> onReplyShown) {
+    answeringRelationId = relationId;
+    auto chat = co_await Ask(NoHub, [=](auto& hub) { return hub.friends.Chat(relationId, topicId, choice.position); });
+    answeringRelationId = 0;
+    if (!Delivered(chat, "操作失败，请稍后重试")) {
+        if (!chat.IsUnknownOutcome()) GetChatTopic(relationId);  // it may have been answered already
+        co_return chat;
+    }
+    RefreshPlayerConfig();
+    inbox.ApplyAnswer(relationId, topicId, choice.choiceText);
+    PublishFact(FriendMetricChangedFact{.relationId = chat.data->relationId, .metricValue = chat.data->metricValue});
+    Start(DelayedReply(relationId, choice.reply, *chat.data, onReplyShown));
+    UpdateUnreadRedDot(relationId);
+    co_return chat;
+}
+
+Task DailyChatService::DelayedReply(int32_t relationId, std::string reply, FriendChatResult result,
+                                    Delegate<void(const FriendChatResult&)> onReplyShown) {
+    if (!reply.empty()) co_await Seconds(ReplyDelaySeconds, Clock::Scaled);
+    inbox.AppendReply(relationId, reply);
+    onReplyShown(result);
+}
+
+TaskOf<bool> DailyChatService::ReconcileAnswer() {
+    FriendDataService::Current().NotifyMutationImmediate();
+    return Reconcile();
+}
+
+// ---- In case a push was lost
+
+void DailyChatService::EvaluateChatTaskGate() {
+    const bool gated = HasInProgressMainTaskDrivenBy(ChatTaskEventType);
+    if (std::exchange(chatTaskGated, gated) == gated) return;
+    Log::Info("{}聊天任务门控{}", LogPrefix, gated ? "命中，开启补偿拉取" : "失守，停止补偿拉取");
+    RefreshTaskWatch();
+}
+
+void DailyChatService::NotifyMainSceneActive(bool active) {
+    if (std::exchange(mainSceneActive, active) == active) return;
+    Log::Info("{}MainScene 在场={}", LogPrefix, TrueOrFalse(active));
+    RefreshTaskWatch();
+}
+
+void DailyChatService::RefreshTaskWatch() {
+    if (!chatTaskGated || !mainSceneActive)
+        taskWatchRoutine.Stop();
+    else if (!taskWatchRoutine.Running())
+        taskWatchRoutine = Start(TaskWatchLoop());
+}
+
+Task DailyChatService::TaskWatchLoop() {
+    for (;;) {
+        co_await Seconds(TaskWatchPollSeconds, Clock::Real);
+        if (!refresh.IsBusy()) co_await Start(PullChatTopics());  // it outlives the watch
+    }
+}
+
+Task DailyChatService::PullChatTopics() {
+    auto topics = co_await Ask("API Hub 不可用，补偿拉取跳过: ", [](auto& hub) { return hub.friends.GetChatTopics(); });
+    if (!topics) co_return Log::Warning("{}补偿拉取失败: {}", LogPrefix, topics.errorMessage);
+    if (!topics.data || ApplyTopics(*topics.data) == 0) co_return;
+    co_await FetchIdentities();
+    RebuildRedDots();
+}
+
+// ---- Badges
+
+std::string DailyChatService::RedDotPath(int32_t relationId) {
+    return fmt::format("{}/{}", RedDotNodeKeys::Message, relationId);
+}
+
+void DailyChatService::MarkRead(int32_t relationId) {
+    inbox.MarkRead(relationId);
+    SetRedDot(relationId, 0);
+}
+
+void DailyChatService::UpdateUnreadRedDot(int32_t relationId) const {
+    const ConversationViewData* conversation = GetConversation(relationId);
+    SetRedDot(relationId, conversation && conversation->HasOpenQuestion());
+}
+
+void DailyChatService::RebuildRedDots() const {
+    for (const ConversationViewData* conversation : GetConversations()) UpdateUnreadRedDot(conversation->relationId);
+}
+
+}  // namespace MainGame

@@ -1,0 +1,69 @@
+#pragma once
+#include "MainGame/Chat/DailyChatInbox.h"
+#include "MainGame/Core/AuthorityFetch.h"
+
+namespace MainGame {
+
+// The friends' questions of the day and the player's answers. Each relation with an open question has a badge.
+class DailyChatService : public DataService {
+    DailyChatInbox inbox;
+
+public:
+    static constexpr double LocalConfigWaitSeconds = 3, TaskWatchPollSeconds = 30, ReplyDelaySeconds = 1;
+    static constexpr std::string_view ChatTaskEventType = "evt.friend.chatted";
+
+    static DailyChatService& Current();
+    DailyChatService();
+
+    void Initialize();  // fetches everything; may be called again
+    // While the main scene is there and a main task waits for a chat, topics are polled in case a push was lost.
+    void NotifyMainSceneActive(bool active);
+    void RefreshPlayerConfig();
+    void Dispose() { ResetForLogout(); }
+
+    // Conversations are gone at logout: keep the relation id.
+    std::vector<const ConversationViewData*> GetConversations() const { return inbox.GetConversations(); }
+    const ConversationViewData* GetConversation(int32_t relationId) const { return inbox.GetConversation(relationId); }
+    bool IsTopicFetched(int32_t relationId) const { return inbox.IsTopicFetched(relationId); }
+    Event<>& OnChanged = inbox.OnChanged;
+    static std::string RedDotPath(int32_t relationId);
+    void MarkRead(int32_t relationId);  // also puts out the badge, until the relation's next news
+
+    TaskOf<bool> Reconcile() { return refresh.Reconcile(); }
+    Command<AnsweredChatTopicModel> GetChatTopic(int32_t relationId);  // a success without data: none today
+    // The player's line is there when it answers. The choice's reply follows a second later, then `onReplyShown`.
+    Command<FriendChatResult> Chat(int32_t relationId, int32_t topicId, const ChatChoiceModel& choice,
+                                   Delegate<void(const FriendChatResult&)> onReplyShown = {});
+
+private:
+    void Forget() override;
+    void OnDailyChatArrived(const DailyChatArrivedFact& fact);
+    TaskOf<bool> RefreshAllCore();
+    int ApplyTopics(std::span<const AnsweredChatTopicModel> topics);
+    void AdoptAnswer(int32_t relationId, const AnsweredChatTopicModel& answered);
+    Task FetchIdentities();
+    CommandTask<AnsweredChatTopicModel> FetchTopic(int32_t relationId);
+
+    CommandTask<FriendChatResult> SendAnswer(int32_t relationId, int32_t topicId, ChatChoiceModel choice,
+                                             Delegate<void(const FriendChatResult&)> onReplyShown);
+    Task DelayedReply(int32_t relationId, std::string reply, FriendChatResult result,
+                      Delegate<void(const FriendChatResult&)> onReplyShown);
+    TaskOf<bool> ReconcileAnswer();
+
+    void EvaluateChatTaskGate();
+    void RefreshTaskWatch();
+    Task TaskWatchLoop();
+    Task PullChatTopics();
+
+    void UpdateUnreadRedDot(int32_t relationId) const;
+    void RebuildRedDots() const;
+
+    DataCache state;
+    AuthorityFetch refresh;
+    CommandSlot chatSlot;
+    int32_t answeringRelationId = 0;
+    bool chatTaskGated = false, mainSceneActive = false;
+    TaskHandle taskWatchRoutine;
+};
+
+}  // namespace MainGame

@@ -1,0 +1,34 @@
+#include "MainGame/Common/NodeSearch.h"
+
+#include "core/Application.h"
+#include "ui/Interface.h"
+
+namespace MainGame {
+
+Node* TransformExtensions::FindGameObject(Node& root, std::string_view path) {
+    if (path.empty()) return nullptr;
+    Node* found = root.Find(path);
+    return found ? found : root.FindDeep(path);
+}
+
+Box ScreenBox(const Node& node) {
+    Interface& ui = Application::Current().Service<Interface>();
+    const Box area = node.Area();
+    Box covered = Box::Around(ui.ToScreen(node, area.min), {0, 0});
+    for (const glm::vec2 corner : {glm::vec2(0, 1), glm::vec2(1, 1), glm::vec2(1, 0)}) {
+        const glm::vec2 point = ui.ToScreen(node, area.At(corner));
+        covered = {glm::min(covered.min, point), glm::max(covered.max, point)};
+    }
+    return covered;
+}
+
+Box BoxIn(const Node& space, const Node& node) {
+    Interface& ui = Application::Current().Service<Interface>();
+    const Box pixels = ScreenBox(node);
+    Box local;
+    ui.ToLocal(space, pixels.min, local.min);
+    ui.ToLocal(space, pixels.max, local.max);
+    return local;
+}
+
+}  // namespace MainGame

@@ -1,0 +1,159 @@
+#include "MainGame/Common/SelectionsWindow.h"
+#include "MainGame/Common/Toolkit.test.h"
+#include "MainGame/Tips/Tips.h"
+#include "ReZazeroveUI/Scenes/SceneTransitionManager.h"
+
+using namespace MainGame;
+using enum PanelShowPriority;
+
+namespace {
+
+void Say(const char* text, const PanelShowOptions& options = {}) {
+    LoadQueued(PanelType::CommonBlockTipsPanel, text, options);
+}
+
+// Closes one after the other, and tells what they said.
+std::string ReadAll(ToolkitStage& stage) {
+    std::string read;
+    while (stage.queue->IsQueued(PanelType::CommonBlockTipsPanel) && read.size() < 20) {
+        read += stage.See("tx_content").Text();
+        stage.Tap("btn_back");
+    }
+    return read;
+}
+
+// A panel that takes as long to load as the test wants.
+struct SlowPanel : IPanelAssetProvider, IPanelAssetHandle, std::enable_shared_from_this<SlowPanel> {
+    std::string key = "DIntroPanel";
+    TemplateRef screen;
+    bool done = false;
+
+    std::string_view Name() const override { return "SlowPanel"; }
+    int Priority() const override { return 1000; }
+    bool CanLoad(const std::string& panelKey) const override { return panelKey == key; }
+    PanelAssetHandle TryLoadSync(const std::string&) override { return nullptr; }
+    PanelAssetHandle LoadAsync(const std::string&) override { return shared_from_this(); }
+
+    const std::string& PanelKey() const override { return key; }
+    bool IsDone() const override { return done; }
+    bool IsValid() const override { return !done || screen; }
+    float Progress() const override { return 0; }
+    TemplateRef Template() const override { return done ? screen : nullptr; }
+};
+
+}  // namespace
+
+TEST(PanelShowQueue, ShowsOneAtATimeByPriorityAndThenByArrival) {
+    ToolkitStage stage;
+    Say("a");
+    Say("e");
+    Say("g", {.priority = Low});
+    Say("d", {.priority = High});
+    Say("f");
+    Say("b", {.priority = Critical});
+    Say("!", {.showNow = true});
+    Say("c", {.priority = Critical});
+    EXPECT_EQ(ReadAll(stage), "a!bcdefg");
+
+    Say("a");
+    Say("b");
+    EXPECT_TRUE(stage.queue->Cancel(PanelType::CommonBlockTipsPanel));
+    EXPECT_FALSE(stage.queue->Cancel(PanelType::CommonBlockTipsPanel));
+    EXPECT_EQ(ReadAll(stage), "a");
+}
+
+TEST(PanelShowQueue, WaitsForTheGateAndForgetsWhatWaitedWithTheScene) {
+    ToolkitStage stage;
+    stage.gate.open = false;
+    Say("b");
+    Say("a", {.priority = High});
+    stage.Run(0.5);
+    EXPECT_FALSE(stage.Has("tx_content"));
+    stage.gate.open = true;
+    stage.gate.ModalBecameAllowed();
+    EXPECT_EQ(ReadAll(stage), "ab");
+
+    for (const char* text : {"a", "b", "c"}) Say(text);
+    SceneTransitionManager::Instance()->LoadSceneAsync("MainScene", SceneTransitionAnimations::Fade);
+    ASSERT_TRUE(stage.RunUntil([&] { return stage.log.Count(Severity::Info, "清空 2 条待显示弹窗") == 1; }));
+    stage.Arrive();
+    Say("d");
+    EXPECT_EQ(ReadAll(stage), "d");
+}
+
+TEST(PanelShowQueue, PreemptsAlsoWhatStillLoads) {
+    ToolkitStage stage;
+    const auto slow = std::make_shared<SlowPanel>();
+    slow->screen = stage.App().Service<Templates>().Screen("MainGame/Tips/DIntroPanel");
+    UIManager::Instance()->RegisterPanelAssetProvider(slow);
+    LoadQueued(PanelType::DIntroPanel);
+    Say("c");
+    Say("a", {.preempt = true});
+    slow->done = true;
+    stage.Run(0.5);
+    EXPECT_FALSE(Panels::IsPresent(PanelType::DIntroPanel));
+    EXPECT_EQ(stage["tx_content"].Text(), "a");
+    Say("b", {.preempt = true});  // the same panel
+    EXPECT_EQ(ReadAll(stage), "bc");
+
+    LoadQueued(PanelType::DIntroPanel);
+    Say("a", {.preempt = true});
+    EXPECT_FALSE(Panels::IsPresent(PanelType::DIntroPanel));
+    EXPECT_EQ(ReadAll(stage), "a");
+}
+
+TEST(PanelShowQueue, SkipsWhatCannotBeLoadedAndThePlayerIsTold) {
+    ToolkitStage stage;
+    stage.Expect("NoSuchPanel").Expect("FloatingTip");
+    LoadQueued("NoSuchPanel");
+    Say("a");
+    EXPECT_TRUE(stage.Has("资源加载失败，请检查网络后重试"));
+    EXPECT_EQ(ReadAll(stage), "a");
+    ASSERT_TRUE(stage.RunUntil([] { return !Panels::Get(FloatingTip::RegistryKey); }));
+
+    // The tip's own failure calls for no further tip.
+    const auto broken = std::make_shared<SlowPanel>();
+    broken->key = FloatingTip::RegistryKey;
+    broken->done = true;
+    UIManager::Instance()->RegisterPanelAssetProvider(broken);
+    LoadQueued("NoSuchPanel");
+    stage.Run(0.2);
+    EXPECT_EQ(stage.log.Count(Severity::Warning, "面板加载失败: key=FloatingTip"), 1u);
+}
+
+TEST(SelectionsWindow, ABadQuestionLetsTheNextOneInAndAMissingReasonLosesNoRetry) {
+    ToolkitStage stage;
+    stage.Expect("Options[1].OnSelected 未提供").Expect("回调异常");
+    std::string chosen;
+    const auto option = [&](const char* label) {
+        return SelectionsWindowOption{label, {&stage.gate, [&chosen, label] { chosen += label; }}};
+    };
+    SelectionsWindow::Open({"first", "<b>Eve</b>", {{"throw", {&stage.gate, [] { throw std::runtime_error("no"); }}}}});
+    SelectionsWindow::Open({"bad", "words", {option("x"), {"y", {}}}});
+    SelectionsWindow::Open({"last", " ", {option("retry")}});
+
+    EXPECT_EQ(stage.See("desc").As<Label>().CharacterCount(), 10);  // no markup
+    stage.Tap("throw");
+    EXPECT_EQ(stage.See("desc").Text(), "出了点问题");
+    stage.Tap("retry").Gone("SelectionsWindow");
+    EXPECT_EQ(chosen, "retry");
+
+    stage.queue->Dispose();
+    SelectionsWindow::Open({"alone", "no queue", {option("ok")}});
+    stage.See("no queue");
+}
+
+TEST(SelectionsWindow, ALongAnswerMakesAllButtonsHigher) {
+    ToolkitStage stage;
+    const Delegate<void()> nothing{&stage.gate, [] {}};
+    const std::string speech = "Sign in with the number that I used last time, and keep all that I have made so far";
+    SelectionsWindow::Open({"title", "words", {{"No", nothing}, {speech, nothing}}});
+    stage.Settle();
+    EXPECT_GE(stage["btn_option_1"].Size().y, 112 + 2 * 52);
+    EXPECT_EQ(stage["btn_option_0"].Size(), stage["btn_option_1"].Size());
+    stage.Picture("long-answer");  // complains of what is cut
+
+    stage.Tap("No").Gone("SelectionsWindow");
+    SelectionsWindow::Open({"title", "words", {{"Yes", nothing}}});
+    EXPECT_EQ(stage.See("btn_option_0").Size().y, 112);
+}

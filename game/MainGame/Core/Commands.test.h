@@ -1,0 +1,106 @@
+#pragma once
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "GameStage/GameStage.h"
+#include "MainGame/Core/AuthorityFetch.h"
+
+// Every command to the server goes through the same troubles: refused, tapped twice, cut or timed out after the server
+// has acted, answered with an old answer, overtaken by another account. None may pay twice, and afterwards every cache
+// must say what the server says. A feature adds its caches and its commands in a test file of its own:
+//
+//     const bool mirrored = AddMirrors({MirrorOf<SigninDataService>("sign-in", [](auto& it) { return …; })});
+//
+//     INSTANTIATE_TEST_SUITE_P(Signin, Commands, testing::Values(CommandCase{
+//         .name = "Signin", .path = "/game/signin/signin",
+//         .send = [] { return Succeeded(SigninDataService::Current().Signin()); },
+//         .effect = InAccount({"signIn", "total"})}), NameOfCommand);
+namespace MainGame {
+
+// The services of a logged-in player, with the push channel, behind the login screen: no town and no guide acts.
+class PlayerStage : public GameStage {
+public:
+    PlayerStage();
+
+    // As a new account that starts like another, with `changes` merged in (see LocalServer::Change). Whoever was in
+    // leaves without a logout. No cache is loaded.
+    void Enter(const std::string& like = Returning, const std::string& changes = "");
+    void LoadCaches();  // all that have a mirror
+    // Lets what is under way come to rest, then compares each cache with what a new fetch brings.
+    void ExpectCachesMirrorTheServer();
+
+    template <class T>
+    T Wait(Answer<T> answer) {
+        if (!RunUntil([&] { return answer.IsReady(); }, 120)) throw std::runtime_error("no answer came");
+        return answer.Value();
+    }
+    template <class T>
+    T Wait(TaskOf<T> task) {
+        const Answer<T> answer;
+        App().Start(Deliver(std::move(task), answer));
+        return Wait(answer);
+    }
+
+    // In place of the player's own, which know only of a login by touch.
+    const std::string& Number() const { return number; }
+    Json Account() const;
+    int64_t Owned(std::string_view itemCode) const { return Account()["bag"][itemCode].To<int64_t>().value_or(0); }
+
+private:
+    template <class T>
+    static Task Deliver(TaskOf<T> task, Answer<T> answer) {
+        answer.Give(co_await std::move(task));
+    }
+
+    std::string number;
+    int accounts = 0;
+};
+
+// ---- Caches
+
+struct Mirror {
+    std::string name;
+    std::function<TaskOf<bool>()> fetch;
+    // All that commands and pushes must keep right; not what changes with the clock.
+    std::function<std::string()> describe;
+};
+bool AddMirrors(std::vector<Mirror> mirrors);
+template <class Service>
+Mirror MirrorOf(std::string name, std::function<std::string(Service&)> describe) {
+    return {std::move(name), [] { return Service::Current().Reconcile(); },
+            [describe] { return describe(Service::Current()); }};
+}
+
+// ---- Commands
+
+struct CommandCase {
+    std::string name, path;
+    std::string like = Returning, changes;      // the account; see Enter
+    std::function<void(PlayerStage&)> prepare;  // after the login, before the caches are loaded
+    std::function<Answer<bool>()> send;
+    // A number on the server that moves each time that it carries the command out.
+    std::function<int64_t(const PlayerStage&)> effect;
+    // Only for a command that the server would carry out twice: one of the fetches that tell whether it did.
+    std::string statePath;
+    int tries = 1;                  // that its service makes before a refusal is a failure
+    bool mendsLostAnswers = false;  // its service finds out by itself that it was carried out, and succeeds
+};
+inline void PrintTo(const CommandCase& command, std::ostream* out) {
+    *out << command.name;
+}
+class Commands : public testing::TestWithParam<CommandCase> {};
+inline std::string NameOfCommand(const testing::TestParamInfo<CommandCase>& info) {
+    return info.param.name;
+}
+
+template <class Result>
+Answer<bool> Succeeded(Answer<Result> command) {
+    const Answer<bool> succeeded;
+    command.Then(&Application::Current(), [=](const Result& result) { succeeded.Give(static_cast<bool>(result)); });
+    return succeeded;
+}
+// The number, or the length of the list, at that place of the account.
+std::function<int64_t(const PlayerStage&)> InAccount(std::vector<std::string> path);
+
+}  // namespace MainGame

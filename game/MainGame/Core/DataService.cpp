@@ -1,0 +1,170 @@
+#include "MainGame/Core/DataService.h"
+
+#include "GameServerApi/GameServerApiHub.h"
+#include "ReZazerove/ServiceContainer.h"
+#include "ReZazeroveUI/Localization/Texts.h"
+#include "ServerConnection/ServerBridgeRoot.h"
+#include "core/Application.h"
+#include "core/Log.h"
+
+namespace MainGame {
+namespace {
+
+// Whose state the services hold. A logout leaves the login stored, so a screen that reloads as its cache is cleared
+// would fetch the old player's state for the next one: between the two the session is closed.
+struct PlayerSession : Object {
+    static PlayerSession& Current() { return Application::Current().Service<PlayerSession>(); }
+
+    void WatchConnection() {
+        auto* root = ServiceContainer::Find<ServerBridgeRoot>();
+        if (!root) return;
+        root->session.userChanged.AddOnce({this, &PlayerSession::OnUserChanged});
+        if (userId.empty()) userId = root->session.CurrentUserId();
+    }
+
+    void OnUserChanged(const std::string& next) {
+        const bool isSame = next == userId;
+        if (isOpen && !isSame && !userId.empty()) DataService::ResetAllForLogout();
+        userId = next;
+        const bool isOnlyRenewed = isSame && LoginNumber() == closedAtLogin;
+        if (!next.empty() && !isOnlyRenewed) isOpen = true;
+    }
+
+    void Close() {
+        isOpen = false;
+        closedAtLogin = LoginNumber();
+    }
+
+    static uint64_t LoginNumber() {
+        const auto* root = ServiceContainer::Find<ServerBridgeRoot>();
+        return root ? root->session.SessionNumber() : 0;
+    }
+
+    std::vector<Ref<DataService>> services;
+    std::string userId;
+    bool isOpen = true;
+    uint64_t closedAtLogin = 0;
+};
+
+}  // namespace
+
+Refused::Refused(std::string_view key, ServerErrorCode code) : text(GetText(key)), code(code) {}
+
+bool Delivered(ServerRequestContext& result, bool hasData, std::string_view fallback) {
+    if (result.IsSuccess() && hasData) return true;
+    if (result.IsSuccess()) result.Fail(ServerErrorCode::NetworkError, "");
+    if (result.errorMessage.empty()) result.errorMessage = GetText(fallback);
+    return false;
+}
+
+// ---- The session
+
+DataService::DataService(std::string_view name) : LogPrefix(fmt::format("[{}] ", name)) {
+    PlayerSession::Current().services.emplace_back(this);
+    PlayerSession::Current().WatchConnection();
+}
+
+void DataService::InitializeForSession() {
+    PlayerSession::Current().isOpen = true;
+    PlayerSession::Current().WatchConnection();
+}
+
+bool DataService::IsSessionOpen() {
+    return PlayerSession::Current().isOpen;
+}
+
+void DataService::ResetForLogout() {
+    PlayerSession::Current().Close();
+    ++generation;
+    std::vector<Work> dropped = std::exchange(work, {});
+    for (Work& each : dropped) each.task.Stop();
+    stopped();
+    Forget();
+    for (const Work& each : dropped)
+        if (each.onDropped) each.onDropped();
+    Log::Info("{}{}", LogPrefix, ResetLine());
+}
+
+void DataService::ResetAllForLogout() {
+    PlayerSession::Current().Close();
+    for (const Ref<DataService>& service : std::vector(PlayerSession::Current().services))
+        if (service) Guarded([&] { service->ResetForLogout(); });
+}
+
+TaskHandle DataService::Start(Task task, std::function<void()> onDropped) {
+    const int32_t startedIn = generation;
+    TaskHandle started;
+    if (IsSessionOpen()) {
+        started = Application::Current().Start(std::move(task));
+        if (generation == startedIn) {
+            std::erase_if(work, [](const Work& each) { return !each.task.Running(); });
+            work.push_back({started, std::move(onDropped)});
+            return started;
+        }
+    }
+    started.Stop();
+    if (onDropped) onDropped();
+    return {};
+}
+
+// ---- The server
+
+std::shared_ptr<const GameServerApiHub> DataService::TryHub(std::string_view noHubLine) const {
+    if (!IsSessionOpen()) return nullptr;
+    PlayerSession::Current().WatchConnection();
+    try {
+        return std::make_shared<GameServerApiHub>(GameServerApiHub::CreateFromContainer());
+    } catch (const std::exception& error) {
+        Log::Warning("{}{}{}", LogPrefix, noHubLine, error.what());
+        return nullptr;
+    }
+}
+
+bool DataService::Received(const ServerRequestContext& result, bool hasData, std::string_view failureLine) const {
+    if (result.IsSuccess() && hasData) return true;
+    const bool hasText = !result.IsSuccess() && !result.errorMessage.empty();
+    Log::Warning("{}{}{}", LogPrefix, failureLine, hasText ? result.errorMessage : "响应为空");
+    return false;
+}
+
+void DataService::OnInvalidated(DomainId domain, std::string domainName, std::string consequence,
+                                std::function<void()> refetch) {
+    On<DomainInvalidatedSignal>([=, this](const DomainInvalidatedSignal& signal) {
+        if (signal.domain != domain) return;
+        Log::Warning("{}收到{}失效通知（action={}, hint={}），{}", LogPrefix, domainName, signal.action, signal.hint,
+                     consequence);
+        refetch();
+    });
+}
+
+// ---- Commands
+
+CommandSlot::CommandSlot(DataService& owner) : CommandSlot(owner, Rules()) {}
+
+Task CommandSlot::Reconcile() {
+    if (!rules.reconcile) co_return;
+    const bool isSure = co_await rules.reconcile();
+    unsureIn = isSure || rules.isRepeatable ? std::nullopt : std::optional(owner.generation);
+}
+
+// The player decided without knowing what the last command did: show that first.
+TaskOf<Refused> CommandSlot::CatchUp() {
+    co_await Reconcile();
+    co_return unsureIn ? Refused("网络未就绪") : Refused("数据已刷新，请确认后重试");
+}
+
+std::string PendingEventId::Take(std::string freshId, const std::string& wanted) {
+    if (unconfirmedIn == owner.generation && signature == wanted) {
+        Log::Info("{}复用未确认操作的 clientEventId={}（签名={}）", owner.LogPrefix, id, signature);
+        return id;
+    }
+    unconfirmedIn.reset();
+    signature = wanted;
+    return id = std::move(freshId);
+}
+
+void PendingEventId::Conclude(const ServerRequestContext& outcome) {
+    unconfirmedIn = outcome.IsUnknownOutcome() ? std::optional(owner.generation) : std::nullopt;
+}
+
+}  // namespace MainGame

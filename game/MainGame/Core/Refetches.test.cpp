@@ -1,0 +1,50 @@
+#include "MainGame/Core/Refetches.h"
+
+#include "GameStage/GameStage.h"
+#include "MainGame/Mail/MailService.h"
+#include "MainGame/Map/SceneDataService.h"
+#include "MainGame/Profile/UserDataService.h"
+#include "localserver/rules/Rules.h"
+
+namespace MainGame {
+namespace {
+
+TEST(Refetches, BringWhatWasPushedIntoACutChannelThroughAnOutage) {
+    GameStage stage;
+    stage.LogInAs(Returning).frameSeconds = 0.25;
+    const size_t mails = MailService::Current().Mails().size();
+    stage.server.Refuse("/game/mail/list", "", {.status = 503, .times = 1000});
+    stage.server.Refuse("/game/user/profile", "", {.status = 503, .times = 1000});
+    stage.server.Disconnect(Returning);
+    stage.server.Edit(Returning, [](localserver::World& world, localserver::Player& player) {
+        SendMail(world, player, {"你好", "在吗？"});
+        Give(player, localserver::item::Wealth, 5);
+    });
+    stage.Run(30);
+    ASSERT_EQ(MailService::Current().Mails().size(), mails);
+    ASSERT_NE(UserDataService::Current().TryGetGold(), stage.Owned("03301"));
+
+    stage.server.ForgetTroubles();
+    stage.Run(Refetches::PauseSeconds + 1);
+    EXPECT_EQ(MailService::Current().Mails().size(), mails + 1);
+    EXPECT_EQ(UserDataService::Current().TryGetGold(), stage.Owned("03301"));
+
+    const int asked = stage.server.Requests("/game/mail/list");
+    stage.Run(2 * Refetches::PauseSeconds);
+    EXPECT_EQ(stage.server.Requests("/game/mail/list"), asked) << "one that has worked is the last";
+}
+
+TEST(Refetches, OpenTheVenuesWhoseListWasLostAtLogin) {
+    GameStage stage;
+    stage.server.Refuse("/game/scene/list", "", {.status = 503, .times = 1000});
+    stage.LogInAs(Rich).frameSeconds = 0.25;
+    stage.Run(Refetches::PauseSeconds + 1);
+    ASSERT_FALSE(SceneDataService::Current().IsUnlocked(1));
+
+    stage.server.ForgetTroubles();
+    stage.Run(Refetches::PauseSeconds + 1);
+    EXPECT_TRUE(SceneDataService::Current().IsUnlocked(1));
+}
+
+}  // namespace
+}  // namespace MainGame

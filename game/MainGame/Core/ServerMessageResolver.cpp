@@ -1,0 +1,59 @@
+#include "MainGame/Core/ServerMessageResolver.h"
+
+#include <pugixml.hpp>
+
+#include "ReZazeroveUI/Localization/Texts.h"
+#include "core/Application.h"
+#include "core/Log.h"
+#include "core/formats/Format.h"
+
+namespace MainGame {
+
+std::map<std::string, ServerMessageResolver::MessageTemplate, std::less<>>& ServerMessageResolver::Templates() {
+    return Application::Current().Service<ServerMessageResolver>().templates;
+}
+
+size_t ServerMessageResolver::LoadedCount() {
+    return Templates().size();
+}
+
+void ServerMessageResolver::Initialize(const pugi::xml_node& root) {
+    Templates().clear();
+    if (!root) return Log::Warning("[ServerMessageResolver] 模板配置为空，服务端消息将回退原 ErrorMessage。");
+    struct Walker : pugi::xml_tree_walker {
+        int found = 0;
+        bool for_each(pugi::xml_node& element) override {
+            const std::string code = element.attribute("Code").value(), text = element.attribute("Text").value();
+            if (code.empty() || text.empty()) return true;
+            Templates()[code] = {text, ParseInt(element.attribute("Args").value()).value_or(0)};
+            ++found;
+            return true;
+        }
+    } walker;
+    pugi::xml_node(root).traverse(walker);
+    Log::Info("[ServerMessageResolver] 已加载 {} 条服务端消息模板。", walker.found);
+}
+
+std::optional<std::string> ServerMessageResolver::TryResolve(const ServiceMessage& message) {
+    const auto found = Templates().find(message.messageCode);
+    if (found == Templates().end()) return std::nullopt;
+    const auto& [text, argCount] = found->second;
+    return FormatSafely(GetText(text), argCount, message);
+}
+
+std::string ServerMessageResolver::FormatSafely(const std::string& format, int expectedArgs,
+                                                const ServiceMessage& message) {
+    if (expectedArgs <= 0) return format;
+    std::vector<std::string> arguments = message.messageArgs;
+    arguments.resize(static_cast<size_t>(expectedArgs));
+    for (std::string& argument : arguments) argument = EscapeMarkup(argument);  // players' names among them
+    std::string error;
+    const std::optional<std::string> text =
+        TryFormat(format, std::vector<FormatValue>(arguments.begin(), arguments.end()), error);
+    if (!text)
+        Log::Warning("[ServerMessageResolver] 模板格式化失败 code={} format={} err={}", message.messageCode, format,
+                     error);
+    return text.value_or(format);
+}
+
+}  // namespace MainGame

@@ -1,0 +1,71 @@
+#include "GameStage/GameStage.h"
+#include "MainGame/Draw/PrizeMarquee.h"
+
+namespace MainGame {
+namespace {
+
+constexpr const char* Ticket = "02401";
+
+TEST(PrizeMarquee, LandsOnItsTargetAfterItsLapsAndSlowsDownBeforeIt) {
+    const struct {
+        int cells, walkedIdle, spun, target, steps, landsOn;
+    } cases[] = {{12, 3, 0, 5, 26, 5}, {12, 7, 20, 5, 14, 5},  {12, 0, 30, 6, 12, 6},
+                 {8, 4, 3, 0, 17, 0},  {12, 0, 0, -1, 35, 11}, {1, 0, 0, 4, 0, 0}};
+    for (const auto& each : cases) {
+        PrizeMarquee marquee(each.cells);
+        marquee.StartIdleMarquee();
+        for (int i = 0; i < each.walkedIdle; ++i) marquee.Advance(9);
+        marquee.BeginSpin();
+        for (int i = 0; i < each.spun; ++i) marquee.Advance(9);
+        marquee.StopMarqueeAt(each.target);
+        std::vector<std::string_view> sounds;
+        while (!marquee.Settled()) sounds.push_back(marquee.Advance(9).value());
+        EXPECT_EQ(std::ssize(sounds), each.steps);
+        EXPECT_EQ(marquee.HighlightIndex(), each.landsOn);
+        if (sounds.empty()) continue;
+        EXPECT_TRUE(sounds.front().ends_with("tick_035"));
+        EXPECT_TRUE(sounds[sounds.size() - 2].ends_with("tick_105"));
+        EXPECT_EQ(sounds.back(), PrizeMarquee::SpinLandingSfxId);
+    }
+}
+
+TEST(DrawPanel, GivesItsButtonsBackAfterARefusalAndAfterBeingClosedInMidSpin) {
+    GameStage stage;
+    stage.LogInAs(Rich).Open("GateOfOpportunityDraw").See("tickets/999");
+    stage.server.Refuse("/game/activity/draw", "CommonMessages.ITEM_QUANTITY_INSUFFICIENT");
+    stage.Tap("btn_draw").SeeToast("不足").See("GateOfOpportunityDraw/btn_close");
+
+    stage.server.Delay("/game/activity/draw", 3s);
+    stage.Tap("btn_draw").Gone("GateOfOpportunityDraw/btn_close");
+    Panels::Close(PanelType::GateOfOpportunityDraw);
+    stage.Gone("GateOfOpportunityDraw").Open("GateOfOpportunityDraw").Tap("btn_draw").SeeToast("抽奖处理中");
+    stage.Run(10);
+    EXPECT_EQ(stage.Owned(Ticket), 998);
+    EXPECT_EQ(stage["tickets"].Text(), "998");
+    stage.Tap("GateOfOpportunityDraw/btn_close").Gone("GateOfOpportunityDraw");
+}
+
+TEST(DrawPanel, ReportsAWatchedAdvertBeforeItPlaysAnother) {
+    GameStage stage;
+    stage.frameSeconds = 0.1;
+    stage.LogInAs(Rich).Open("GateOfOpportunityDraw");
+    stage.server.Cut("/game/activity/report-ad");
+    stage.Tap("task3/btn_go").See("MiniGameAdPopupWindow");
+    stage.Gone("MiniGameAdPopupWindow", 60).SeeToast("网络").Tap("task3/btn_go").See("ItemObtainedWindow", 3);
+    EXPECT_EQ(stage.Owned(Ticket), 1000);
+}
+
+TEST(CardPanel, WelcomesTheFriendAlsoWhenTheAnswerIsLostAndThePlayerHasLeft) {
+    GameStage stage;
+    stage.LogInAs(Rich).Tap("gate").Tap("btn_enter").Tap("知道了");
+    stage.server.Delay("/game/friend/unlock-by-fragment", 60s);
+    stage.Tap("card_lx/btn_redeem")
+        .TapNow("card_lx/btn_redeem")
+        .Tap("GateOfOpportunityAction/btn_back")
+        .See("btn_enter");
+    stage.See("GetClientWindow", 60);
+    EXPECT_EQ(stage.Owned("01201"), 999 - 30);
+}
+
+}  // namespace
+}  // namespace MainGame

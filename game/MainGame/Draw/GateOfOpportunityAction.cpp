@@ -1,0 +1,259 @@
+#include <algorithm>
+#include <map>
+#include <set>
+
+#include "MainGame/Bag/BagDataService.h"
+#include "MainGame/Common/People/CharacterDisplay.h"
+#include "MainGame/Draw/GateOfOpportunityDataService.h"
+#include "MainGame/Draw/SrRedeemRequirement.h"
+#include "MainGame/Friends/FriendDataService.h"
+#include "MainGame/Friends/FriendScreens.h"
+#include "MainGame/Guides/GuideItemAnchorUtility.h"
+#include "MainGame/Hub/MainSceneGuidePanel.h"
+#include "ReZazeroveUI/Localization/Texts.h"
+#include "ReZazeroveUI/Panels/UIManager.h"
+#include "core/Log.h"
+#include "core/formats/Format.h"
+#include "core/formats/Unicode.h"
+
+namespace MainGame {
+
+// Somebody whom fragments win.
+class RedeemCard : public Component {
+public:
+    static constexpr bool HasRectangle = true;
+
+    std::string friendCode;
+    int32_t needDownline = 4, needItem = 20;  // when the server does not say
+    Ref<Button> redeemButton;
+
+    void Render(const SrRedeemRequirement& requirement) {
+        redeemButton->SetInteractable(requirement.CanRedeem());
+        redeemButton->SetText(GetText(requirement.owned ? redeemedLocKey : normalLocKey));
+        needText->node.SetActive(!requirement.owned);
+        needText->SetText(Fill(GetText("下线（{{1}}/{{2}}）碎片（{{3}}/{{4}}）"), {{"1", requirement.ownDownline},
+                                                                                   {"2", requirement.needDownline},
+                                                                                   {"3", requirement.ownItem},
+                                                                                   {"4", requirement.needItem}}));
+        ownedMark->SetActive(requirement.owned);
+    }
+
+    DESCRIBE(RedeemCard, Component, friendCode, needDownline, needItem, redeemButton, needText, ownedMark, character,
+             redeemedLocKey, normalLocKey)
+
+protected:
+    void OnCreated() override {
+        character->SetNpc(friendCode);
+        GuideItemAnchorUtility::EnsureAnchor(&redeemButton->node, "gate.redeem." + friendCode);
+    }
+
+private:
+    Ref<Label> needText;
+    Ref<Node> ownedMark;
+    Ref<CharacterDisplay> character;
+    std::string redeemedLocKey = "已兑换", normalLocKey = "兑换";
+};
+
+// Behind the gate: the cards, and the way to the draw. It is opened with the hub's tab to go back to.
+class GateOfOpportunityActionPanel : public BasePanel {
+public:
+    void OnLocalizationChanged() override {
+        BasePanel::OnLocalizationChanged();
+        Render();
+    }
+
+    DESCRIBE(GateOfOpportunityActionPanel, BasePanel, downlineCountText, fragmentCountText, fragmentItemCode,
+             preloadFragmentThreshold, preloadDownlineThreshold)
+
+protected:
+    void OnStart() override;
+    void OnEnter() override;
+    void OnExit() override;
+
+private:
+    using Self = GateOfOpportunityActionPanel;
+    Task Load();
+    void OnActivityStateChanged();
+    void Render();
+    std::string ShardCodeOf(const RedeemCard& card) const;
+    std::string CommonFragmentCode() const;
+    void PreloadRevealOnce(std::optional<int32_t> serverDownlines);
+    SrRedeemRequirement ResolveCard(const RedeemCard& card) const;
+
+    void OnRedeemClicked(const RedeemCard& card);
+    static Task Redeem(Ref<Self> panel, SrRedeemRequirement card, std::optional<int32_t> friendId);
+    void ApplyUnlockFailure(const std::string& friendCode, const UnlockByFragmentFailureData& failure,
+                            std::optional<int32_t> sentId);
+
+    Ref<Label> downlineCountText, fragmentCountText;
+    std::string fragmentItemCode = "01201";
+    int32_t preloadFragmentThreshold = 10, preloadDownlineThreshold = 4;
+
+    GateOfOpportunityDataService& gate = GateOfOpportunityDataService::Current();
+    std::vector<Ref<RedeemCard>> cards;
+    std::string previousTab;
+    std::map<std::string, SrConditionOverride> serverOverrides;
+    std::set<std::string> mismatchWarned;
+    bool entered = false, preloadRequested = false;
+    bool busy = false;  // also across a close
+};
+
+// ---- Coming and going
+
+void GateOfOpportunityActionPanel::OnStart() {
+    node.EachInSubtree<RedeemCard>([this](RedeemCard& card) {
+        cards.emplace_back(&card);
+        card.redeemButton->clicked.Add({this, [this, card = cards.back()] { OnRedeemClicked(*card); }});
+    });
+    gate.StateChanged.Add({this, &Self::OnActivityStateChanged});
+    BagDataService::Current().CacheChanged.Add({this, &Self::Render});
+    FriendDataService::Current().CacheChanged.Add({this, &Self::Render});
+}
+
+void GateOfOpportunityActionPanel::OnEnter() {
+    previousTab = GetParameter<std::string>();
+    entered = true;
+    Render();
+    Start(Load());
+}
+
+// The server's verdicts go before the bag and the roster, so they must not be older than those.
+Task GateOfOpportunityActionPanel::Load() {
+    FriendDataService::Current().EnsureLoaded();
+    BagDataService::Current().EnsureLoaded();
+    gate.Preload();
+    if (co_await gate.EnsureCurrentActivity()) gate.RefreshSrConditions();
+}
+
+void GateOfOpportunityActionPanel::OnExit() {
+    entered = preloadRequested = false;
+    serverOverrides.clear();
+    mismatchWarned.clear();
+    StopTasks();
+    const UIManager* panels = UIManager::Instance();
+    if (!panels || panels->IsClearingLayers()) return;
+    Panels::Show(PanelType::MainSceneGuidePanel);
+    if (MainSceneGuidePanel* hub = MainSceneGuidePanel::Instance(); hub && !previousTab.empty())
+        hub->SwitchPanel(previousTab);
+}
+
+// ---- Showing
+
+void GateOfOpportunityActionPanel::OnActivityStateChanged() {
+    if (entered) gate.EnsureSrConditions();
+    Render();
+}
+
+void GateOfOpportunityActionPanel::Render() {
+    if (!entered) return;
+    std::optional<int32_t> serverDownlines;
+    for (const ActivitySrConditionModel& condition : gate.SrConditions())
+        if (!serverDownlines) serverDownlines = condition.FreeDownlines();
+    const int32_t inRoster = FriendDataService::Current().TryGetDownlineCount().value_or(0);
+    downlineCountText->SetText(std::to_string(serverDownlines.value_or(inRoster)));
+    fragmentCountText->SetText(std::to_string(BagDataService::Current().TryGetQty(CommonFragmentCode()).value_or(0)));
+    PreloadRevealOnce(serverDownlines);
+
+    for (const Ref<RedeemCard>& card : cards) {
+        const SrRedeemRequirement requirement = ResolveCard(*card);
+        card->Render(requirement);
+        if (requirement.conditionFieldMismatch && mismatchWarned.insert(card->friendCode).second)
+            Log::Warning(
+                "[GateOfOpportunityActionPanel] {} 服务端解锁条件字段非 "
+                "total_downline_"
+                "count，卡片仍按下线文案展示且服务端未给合并结论时保守置灰，请核对运营配置与多语言文案。",
+                card->friendCode);
+    }
+}
+
+std::string GateOfOpportunityActionPanel::ShardCodeOf(const RedeemCard& card) const {
+    const ActivitySrConditionModel* server = gate.TryGetSrConditionByFriendCode(card.friendCode);
+    return server && !server->shardItemCode.empty() ? server->shardItemCode : fragmentItemCode;
+}
+
+std::string GateOfOpportunityActionPanel::CommonFragmentCode() const {
+    const std::string first = cards.empty() ? fragmentItemCode : ShardCodeOf(*cards.front());
+    const auto agrees = [&](const Ref<RedeemCard>& card) { return EqualsIgnoreCase(ShardCodeOf(*card), first); };
+    return std::ranges::all_of(cards, agrees) ? first : fragmentItemCode;
+}
+
+void GateOfOpportunityActionPanel::PreloadRevealOnce(std::optional<int32_t> serverDownlines) {
+    std::optional<int32_t> fragments;
+    for (const ActivitySrConditionModel& condition : gate.SrConditions())
+        if (!fragments) fragments = condition.ownedShardQuantity;
+    const bool isNear = fragments > preloadFragmentThreshold && serverDownlines > preloadDownlineThreshold;
+    if (isNear && !std::exchange(preloadRequested, true)) Panels::PreloadAsync(PanelType::GetClientWindow);
+}
+
+static bool IsInRoster(const std::string& friendCode) {
+    const FriendViewData* known = FriendDataService::Current().TryGetFriendByCode(friendCode);
+    return known && known->isUnlocked;
+}
+
+SrRedeemRequirement GateOfOpportunityActionPanel::ResolveCard(const RedeemCard& card) const {
+    const SrLocalSnapshot local{IsInRoster(card.friendCode), FriendDataService::Current().TryGetDownlineCount(),
+                                BagDataService::Current().TryGetQty(ShardCodeOf(card))};
+    const auto refusal = serverOverrides.find(card.friendCode);
+    const bool isRefused = refusal != serverOverrides.end() &&
+                           SrRedeemRequirement::IsOverrideFresh(refusal->second, gate.SrConditionsVersion());
+    return SrRedeemRequirement::Resolve(gate.TryGetSrConditionByFriendCode(card.friendCode),
+                                        {card.friendCode, card.needDownline, card.needItem, fragmentItemCode}, local,
+                                        busy, isRefused ? refusal->second : SrConditionOverride());
+}
+
+// ---- Redeeming
+
+void GateOfOpportunityActionPanel::OnRedeemClicked(const RedeemCard& card) {
+    const SrRedeemRequirement requirement = ResolveCard(card);
+    if (!requirement.CanRedeem()) return Render();
+    // Without an id the server would choose whom the fragments buy.
+    const FriendViewData* locked = FriendDataService::Current().TryGetFriendByCode(card.friendCode);
+    const ActivitySrConditionModel* server = gate.TryGetSrConditionByFriendCode(card.friendCode);
+    int32_t friendId = locked ? locked->catalogFriendId : 0;
+    if (friendId <= 0 && server) friendId = static_cast<int32_t>(server->friendId);
+    busy = true;
+    Render();
+    gate.RunCommand(Redeem(this, requirement, friendId > 0 ? std::optional(friendId) : std::nullopt));
+}
+
+// The new friend is shown even if the player has left by then.
+Task GateOfOpportunityActionPanel::Redeem(Ref<Self> panel, SrRedeemRequirement card, std::optional<int32_t> friendId) {
+    FriendDataService& friends = FriendDataService::Current();
+    const auto unlocked = co_await friends.UnlockByFragment(card.shardItemCode, friendId);
+    // After a lost answer the roster, which has been fetched again, tells.
+    const bool isWon = unlocked || (unlocked.IsUnknownOutcome() && IsInRoster(card.friendCode));
+    if (panel && unlocked.refusal) panel->ApplyUnlockFailure(card.friendCode, *unlocked.refusal, friendId);
+    const Answer<bool> conditions = GateOfOpportunityDataService::Current().RefreshSrConditions();
+    if (isWon) {
+        if (panel) panel->serverOverrides.erase(card.friendCode);
+        friends.RefreshFromServer();
+        co_await Until([&] { return conditions.IsReady(); }, AuthorityFetch::CacheWaitTimeoutSeconds);
+        const bool isNamed = unlocked.data && !unlocked.data->friendCode.empty();
+        Panels::Load(PanelType::GetClientWindow,
+                     GetClientWindowContext{isNamed ? unlocked.data->friendCode : card.friendCode});
+    } else {
+        Toast(unlocked.errorMessage);
+    }
+    if (!panel) co_return;
+    panel->busy = false;
+    panel->Render();
+}
+
+void GateOfOpportunityActionPanel::ApplyUnlockFailure(const std::string& friendCode,
+                                                      const UnlockByFragmentFailureData& failure,
+                                                      std::optional<int32_t> sentId) {
+    Log::Warning(
+        "[GateOfOpportunityActionPanel] 碎片解锁被拒: friendCode={}, field={}, required={}, current={}, consumed={}, "
+        "stackedUnlockedCount={}",
+        friendCode, failure.field, failure.requiredValue, failure.currentValue, failure.consumedValue,
+        failure.stackedUnlockedCount);
+    if (sentId && failure.friendId > 0 && failure.friendId != *sentId)
+        return Log::Warning("[GateOfOpportunityActionPanel] 忽略不匹配的解锁回执: 请求 friendId={}, 回执 friendId={}",
+                            *sentId, failure.friendId);
+    serverOverrides[friendCode] = {failure.field,         failure.requiredValue,        failure.currentValue,
+                                   failure.consumedValue, failure.stackedUnlockedCount, gate.SrConditionsVersion()};
+}
+
+REGISTER(RedeemCard, GateOfOpportunityActionPanel)
+
+}  // namespace MainGame

@@ -1,0 +1,299 @@
+#include "MainGame/Draw/GateOfOpportunityDataService.h"
+
+#include "MainGame/Draw/GateOfOpportunityServerApi.h"
+#include "MainGame/Training/TrainingParams.h"
+#include "ServerConnection/Pushes/DomainFacts.h"
+#include "core/Log.h"
+#include "core/Now.h"
+#include "core/formats/Unicode.h"
+
+namespace MainGame {
+namespace {
+
+using Service = GateOfOpportunityDataService;
+using Api = GateOfOpportunityServerApi;
+
+// Nobody needs to ask again what became of it.
+bool IsDecided(const ServerRequestContext& outcome) {
+    return outcome.IsSuccess() || Api::IsExplicitRejection(outcome);
+}
+
+}  // namespace
+
+Service& Service::Current() {
+    return Application::Current().Service<GateOfOpportunityDataService>();
+}
+
+Service::GateOfOpportunityDataService()
+    : CachedDataService("GateOfOpportunity", GateOfOpportunityDataCache::Current(),
+                        {.order = FetchPolicy::Order::QueuedStarterCache}) {
+    SignalBus::Subscribe<ActivityVideoWatchedSignal>({this, [this](const ActivityVideoWatchedSignal&) {
+                                                          Log::Info("{}资料室视频播完，上报活动观看计数", LogPrefix);
+                                                          WatchVideo();
+                                                      }});
+}
+
+void Service::Forget() {
+    currentActivityCode.clear();
+    srConditionsFetchFailed = false;
+    commandState.Reset();
+    cache.ClearSilently();
+}
+
+template <class Request>
+Service::TaskFor<Request> Service::AskApi(Request request) {
+    return Ask("创建活动 API 失败: ",
+               [request](const GameServerApiHub&) { return request(Api::CreateFromContainer()); });
+}
+
+template <class Request>
+Service::TaskFor<Request> Service::AskTwice(std::string activityCode, Request request) {
+    auto first = co_await AskApi(request);
+    if (IsDecided(first) || activityCode != currentActivityCode) co_return first;
+    co_return co_await AskApi(request);
+}
+
+// ---- What it holds
+
+const ActivityPoolModel* Service::TryGetFirstPool() const {
+    const ActivityStatusModel* status = cache.Status();
+    return status && !status->pools.empty() ? &status->pools.front() : nullptr;
+}
+
+const ActivitySrConditionModel* Service::TryGetSrConditionByFriendCode(std::string_view friendCode) const {
+    for (const ActivitySrConditionModel& condition : cache.SrConditions())
+        if (!IsBlank(friendCode) && EqualsIgnoreCase(condition.friendCode, friendCode)) return &condition;
+    return nullptr;
+}
+
+void Service::Announce() {
+    cache.NotifyChanged();
+    OnApplied();
+}
+
+void Service::OnApplied() {
+    const ActivityStatusModel* status = cache.Status();
+    SignalBus::Publish(GateOfOpportunityStateChangedSignal{cache.CurrentActivityCode(), GetTicketQuantity(),
+                                                           status && status->freeClaimedToday});
+}
+
+// ---- The activity
+
+void Service::Preload() {
+    if (IsBlank(currentActivityCode))
+        EnsureCurrentActivity();
+    else
+        EnsureLoaded();
+}
+
+void Service::SetCurrentActivity(const std::string& activityCode) {
+    if (std::exchange(currentActivityCode, activityCode) == activityCode) return;
+    srConditionsFetchFailed = false;
+    cache.ClearSilently();
+}
+
+Answer<bool> Service::EnsureCurrentActivity() {
+    if (!IsBlank(currentActivityCode)) return Answer<bool>::Ready(true);
+    if (resolving.IsReady()) resolving = Run(ResolveActivity());
+    return resolving;
+}
+
+TaskOf<bool> Service::ResolveActivity() {
+    auto list = co_await AskApi([](const Api& api) { return api.GetActivityList(); });
+    if (!list || !list.data || list.data->empty()) {
+        Log::Warning("{}活动列表获取失败（无可用活动）: {}", LogPrefix, list ? "空列表" : list.errorMessage);
+        co_return false;
+    }
+    std::erase_if(*list.data, [](const ActivityListItemModel& each) { return IsBlank(each.activityCode); });
+    if (list.data->empty()) co_return false;
+    const auto first = std::ranges::min_element(*list.data, {}, &ActivityListItemModel::sortOrder);
+    SetCurrentActivity(first->activityCode);
+    Log::Info("{}自动解析活动代码: {}（{}）", LogPrefix, first->activityCode, first->activityName);
+    StartFetch();
+    co_return true;
+}
+
+// ---- Its status and its conditions
+
+TaskOf<bool> Service::AwaitAuthoritative(double timeoutSeconds) {
+    const Answer<bool> chosen = EnsureCurrentActivity();
+    if (timeoutSeconds > 0) co_await Until([&] { return chosen.IsReady(); }, timeoutSeconds);
+    if (!chosen.IsReady() || !chosen.Value()) co_return false;
+    co_return co_await AuthorityFetch::AwaitAuthoritative(false, timeoutSeconds);
+}
+
+TaskOf<bool> Service::FetchAuthority() {
+    while (!IsBlank(currentActivityCode)) {
+        const std::string code = currentActivityCode;
+        auto status = co_await AskApi([&](const Api& api) { return api.GetActivityStatus(code); });
+        if (!Received(status, "获取活动状态失败（保留旧缓存）: ")) break;
+        if (code != currentActivityCode) {
+            Log::Warning("{}活动已切换（{} → {}），丢弃旧活动状态响应并改拉新活动。", LogPrefix, code,
+                         currentActivityCode);
+            continue;
+        }
+        Log::Info("{}权威对账完成: activity={}, ticketQuantity={}, pools={}", LogPrefix, code,
+                  status.data->ticketQuantity, status.data->pools.size());
+        cache.ReplaceSrConditions(status.data->srConditions);
+        cache.ReplaceStatus(std::move(*status.data), code);
+        co_return true;
+    }
+    co_return false;
+}
+
+Answer<bool> Service::EnsureSrConditions() {
+    if (cache.HasSrConditions() || srConditionsFetchFailed) return Answer<bool>::Ready(cache.HasSrConditions());
+    return RefreshSrConditions();
+}
+
+Answer<bool> Service::RefreshSrConditions() {
+    if (IsBlank(currentActivityCode)) return Answer<bool>::Ready(false);
+    srConditionsFetchFailed = false;
+    if (fetchingSr.IsReady()) fetchingSr = Run(FetchSrConditions());
+    return fetchingSr;
+}
+
+TaskOf<bool> Service::FetchSrConditions() {
+    const std::string code = currentActivityCode;
+    auto conditions = co_await AskApi([&](const Api& api) { return api.GetSrConditions(code); });
+    if (code != currentActivityCode) {
+        Log::Warning("{}活动已切换（{} → {}），丢弃旧 SR 获得条件响应。", LogPrefix, code, currentActivityCode);
+        co_return false;
+    }
+    srConditionsFetchFailed = !conditions || !conditions.data || conditions.data->empty();
+    if (srConditionsFetchFailed) {
+        Log::Warning("{}获取 SR 获得条件失败（回退本地兜底口径）: {}", LogPrefix,
+                     conditions ? "空列表" : conditions.errorMessage);
+        co_return false;
+    }
+    Log::Info("{}SR 获得条件对账完成: {} 条", LogPrefix, conditions.data->size());
+    cache.ReplaceSrConditions(std::move(*conditions.data));
+    Announce();
+    co_return true;
+}
+
+// ---- Commands
+
+// A status that is on its way would undo it.
+void Service::Patch(const std::string& activityCode, const std::function<void()>& patch) {
+    if (activityCode != currentActivityCode) return;
+    Supersede();
+    patch();
+    Announce();
+}
+
+// After a command that has, or may have, moved tickets or prizes.
+void Service::RefetchAll() {
+    PublishFact(InventoryChangedFact());
+    RefreshFromServer();
+}
+
+Command<ActivityClaimFreeTicketResultModel> Service::ClaimFreeTicket() {
+    return freeSlot.Run(SendFreeClaim());
+}
+
+CommandTask<ActivityClaimFreeTicketResultModel> Service::SendFreeClaim() {
+    const std::string code = currentActivityCode;
+    if (IsBlank(code)) co_return Refused("未设置当前活动");
+    const std::string id = ActivityClientEventIds::FreeClaimEventId(code, UtcNow());
+    auto claim = co_await AskTwice(code, [&](const Api& api) { return api.ClaimFreeTicket(code, id); });
+    if (Delivered(claim, "领取失败")) Patch(code, [&] { cache.MarkFreeTicketClaimed(); });
+    RefetchAll();
+    co_return claim;
+}
+
+Command<ActivityWatchResultModel> Service::WatchVideo() {
+    ReportUnconfirmedVideos();
+    return Run(CountVideo({ActivityClientEventIds::NewWatchEventId(), currentActivityCode}));
+}
+
+void Service::ReportUnconfirmedVideos() {
+    for (const Watched& video : std::exchange(commandState.unconfirmedVideos, {})) Run(CountVideo(video));
+}
+
+// A video counts even if the player has not been to the gate yet.
+CommandTask<ActivityWatchResultModel> Service::CountVideo(Watched video) {
+    if (IsBlank(video.activityCode)) {
+        co_await EnsureCurrentActivity();
+        video.activityCode = currentActivityCode;
+    }
+    if (IsBlank(video.activityCode)) {
+        commandState.unconfirmedVideos.push_back(video);
+        co_return Refused("未设置当前活动");
+    }
+    const auto request = [&](const Api& api) { return api.WatchVideo(video.activityCode, video.eventId); };
+    auto counted = co_await AskTwice(video.activityCode, request);
+    if (Delivered(counted, "观看计数失败")) Patch(video.activityCode, [&] { cache.ApplyWatchResult(*counted.data); });
+    if (!IsDecided(counted)) commandState.unconfirmedVideos.push_back(video);
+    RefetchAll();
+    co_return counted;
+}
+
+Command<ActivityDrawResultModel> Service::Draw(int64_t poolId, int32_t count) {
+    return Run(SendDraw(poolId, count));
+}
+
+CommandTask<ActivityDrawResultModel> Service::SendDraw(int64_t poolId, int32_t count) {
+    const std::string code = currentActivityCode;
+    std::string rejection;
+    const std::optional<std::string> id = commandState.TryBeginDraw(poolId, count, code, rejection);
+    if (!id) co_return Refused(rejection);
+    auto drawn = co_await AskTwice(code, [&](const Api& api) { return api.Draw(poolId, count, *id); });
+    const bool isDrawn = Delivered(drawn, "抽奖失败");
+    commandState.CompleteDraw(*id, IsDecided(drawn));
+    if (isDrawn) Patch(code, [&] { cache.ApplyDrawResult(*drawn.data); });
+    RefetchAll();
+    co_return drawn;
+}
+
+Command<ActivityDrawRecordsModel> Service::GetDrawRecords(std::optional<int32_t> pageNum,
+                                                          std::optional<int32_t> pageSize) {
+    const auto request = [=, code = currentActivityCode](const Api& api) {
+        return api.GetDrawRecords(pageNum, pageSize, code);
+    };
+    return Run(AskApi(request));
+}
+
+// ---- Adverts
+
+std::optional<std::string> Service::PendingAdEventId() const {
+    if (const auto& playing = commandState.InflightAd()) return playing->eventId;
+    return HasPendingAdReport() ? std::optional(commandState.CompletedAds().front().eventId) : std::nullopt;
+}
+
+void Service::DiscardPendingAdEvent(const std::string& clientEventId) {
+    if (clientEventId.empty())
+        commandState.ClearAds();
+    else
+        commandState.DiscardAd(clientEventId);
+}
+
+Command<ActivityReportAdResultModel> Service::ReportAd(const std::string& clientEventId) {
+    return adSlot.Run(SendAdReport(clientEventId));
+}
+
+CommandTask<ActivityReportAdResultModel> Service::SendAdReport(std::string clientEventId) {
+    if (IsBlank(clientEventId)) co_return Refused("clientEventId 不能为空");
+    const std::optional<Watched> ad = commandState.TryGetCompletedAd(clientEventId);
+    if (!ad) co_return Refused("广告事件未完成或不存在");
+    auto report = co_await AskApi([&](const Api& api) { return api.ReportAd(ad->activityCode, ad->eventId); });
+    Delivered(report, "广告上报失败");
+    if (IsDecided(report)) commandState.RemoveCompletedAd(clientEventId);
+    RefetchAll();
+    co_return report;
+}
+
+void Service::ReportPendingAdIfAny(Delegate<void(const AdReport&)> onReported) {
+    if (!adDrain.Running()) adDrain = Start(DrainAds(std::move(onReported)));
+}
+
+Task Service::DrainAds(Delegate<void(const AdReport&)> onReported) {
+    while (HasPendingAdReport()) {
+        const std::string id = commandState.CompletedAds().front().eventId;
+        const AdReport report = co_await ReportAd(id);
+        if (onReported) onReported(report);
+        if (commandState.TryGetCompletedAd(id)) break;
+    }
+}
+
+}  // namespace MainGame

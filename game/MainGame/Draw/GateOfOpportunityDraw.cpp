@@ -1,0 +1,242 @@
+#include <algorithm>
+
+#include "MainGame/Draw/GateOfOpportunityDataService.h"
+#include "MainGame/Draw/PrizeRing.h"
+#include "MainGame/Rewards/RareItemObtainPresenter.h"
+#include "ReZazerove/ConfigRegistry.h"
+#include "ReZazeroveUI/Localization/Texts.h"
+#include "ReZazeroveUI/Panels/BasePanel.h"
+#include "ReZazeroveUI/Platform/PlatformBridge.h"
+#include "core/Log.h"
+#include "core/formats/Format.h"
+#include "ui/widgets/Bars.h"
+
+namespace MainGame {
+namespace {
+
+using AdReport = GateOfOpportunityDataService::AdReport;
+
+GateOfOpportunityDataService& Gate() {
+    return GateOfOpportunityDataService::Current();
+}
+
+// Plays the advert and reports it, whatever becomes of the screen. One that is broken off fails without a word.
+Answer<AdReport> WatchAndReport(const std::string& placement, const std::string& eventId) {
+    const Answer<AdReport> outcome;
+    const auto onWatched = [=] {
+        Gate().MarkAdEventCompleted(eventId);
+        Gate().ReportAd(eventId).Then(&Gate(), [=](const AdReport& report) { outcome.Give(report); });
+    };
+    const auto onAborted = [=] {
+        Gate().DiscardPendingAdEvent(eventId);
+        outcome.Give({});
+    };
+    PlatformBridge::Instance().ShowVideoAd(placement, {&Gate(), onWatched}, {&Gate(), onAborted});
+    return outcome;
+}
+
+// False when nobody has said which item a ticket is.
+bool PresentTickets(std::string itemCode, int32_t quantity) {
+    const ActivityStatusModel* status = Gate().TryGetStatus();
+    if (itemCode.empty() && status) itemCode = status->ticketItemCode;
+    if (itemCode.empty())
+        Toast("领取成功");
+    else
+        RareItemObtainPresenter::Present({{itemCode, status ? status->ticketItemName : "", std::max(1, quantity)}});
+    return !itemCode.empty();
+}
+
+}  // namespace
+
+// The draw itself, and the three ways to tickets. Its commands run in the service; its own tasks only watch them, and
+// end when it closes. It may be opened with the code of an activity.
+class GateOfOpportunityDrawPanel : public BasePanel {
+public:
+    DESCRIBE(GateOfOpportunityDrawPanel, BasePanel, ring, btnDraw, btnClose, ticketCountText, task1Button, task2Root,
+             task2Button, task2Progress, task2ProgressText, task3Button, task3Progress, task3ProgressText, activityBank,
+             task2JumpPanelKey, task3AdDesc, OnDrawClicked, OnTask1Clicked, OnTask2Clicked, OnTask3Clicked)
+
+protected:
+    void OnStart() override { Gate().StateChanged.Add({this, &GateOfOpportunityDrawPanel::Refresh}); }
+    void OnEnter() override;
+    void OnExit() override { StopTasks(); }
+    void OnDisabled() override;
+
+private:
+    Task Load();
+    void Refresh();
+    void RefreshAdvertTask(const ActivityStatusModel* status);
+    void SetDrawBusy(bool value);
+
+    void OnDrawClicked();
+    Task Draw(int64_t poolId);
+    void OnTask1Clicked();
+    Task ClaimFreeTicket();
+    void OnTask2Clicked();
+    void OnTask3Clicked();
+    Task WatchAdvert(std::string eventId);
+    void OnAdReported(const AdReport& report);
+
+    Ref<PrizeRing> ring;
+    Ref<Button> btnDraw, btnClose, task1Button, task2Button, task3Button;
+    Ref<Node> task2Root;
+    Ref<ProgressBar> task2Progress, task3Progress;
+    Ref<Label> ticketCountText, task2ProgressText, task3ProgressText;
+    ConfigLink<SceneAudioBankSO> activityBank;
+    std::string task2JumpPanelKey = "ArchivesPanel", task3AdDesc = "gate_of_opportunity_daily_ad";
+
+    bool busy = false;
+    int activityBankToken = 0;
+};
+
+// ---- Showing
+
+void GateOfOpportunityDrawPanel::OnEnter() {
+    if (const auto bank = activityBank.Get(); !bank)
+        Log::Error(
+            "[GateOfOpportunity] 抽奖面板未配置 activityBank（SceneAudioBankSO），spin 音效会落回 Global Catalog "
+            "并按未命中告警。");
+    else if (AudioManager* audio = AudioManager::Instance(); audio && activityBankToken == 0)
+        activityBankToken = audio->PushSceneBank(bank, false);
+
+    if (const auto code = GetParameter<std::string>(); !code.empty()) Gate().SetCurrentActivity(code);
+    StopTasks();
+    ring->Clear();
+    ring->StartIdle();
+    btnClose->node.SetActive(true);
+    SetDrawBusy(false);
+    Start(Load());
+    Gate().ReportPendingAdIfAny();
+    Gate().ReportUnconfirmedVideos();
+}
+
+void GateOfOpportunityDrawPanel::OnDisabled() {
+    BasePanel::OnDisabled();
+    const int token = std::exchange(activityBankToken, 0);
+    if (AudioManager* audio = AudioManager::Instance(); audio && token != 0) audio->PopSceneBank(token);
+}
+
+// Tickets also come from shops, mails and the calendar, of which the activity hears nothing.
+Task GateOfOpportunityDrawPanel::Load() {
+    if (Gate().TryGetStatus())
+        Gate().RefreshFromServer();
+    else
+        co_await Gate().AwaitAuthoritative();
+}
+
+void GateOfOpportunityDrawPanel::Refresh() {
+    const ActivityStatusModel* status = Gate().TryGetStatus();
+    btnDraw->SetInteractable(!busy);
+    RefreshAdvertTask(status);
+    if (!status) return;
+    ticketCountText->SetText(std::to_string(std::max(0, status->ticketQuantity)));
+    if (const ActivityPoolModel* pool = Gate().TryGetFirstPool()) ring->ShowPrizes(pool->prizes);
+
+    task1Button->SetInteractable(!busy && !status->freeClaimedToday);
+    task1Button->SetText(GetText(status->freeClaimedToday ? "已领取" : "领取"));
+
+    task2Root->SetActive(status->maxDailyViews > 0);
+    if (status->maxDailyViews <= 0) return;
+    const int32_t views = std::clamp(status->todayViewCount, 0, status->maxDailyViews);
+    task2Progress->SetValue(static_cast<float>(views) / static_cast<float>(status->maxDailyViews));
+    task2ProgressText->SetText(Format("{0}/{1}", views, status->maxDailyViews));
+    task2Button->SetInteractable(!busy && views < status->maxDailyViews);
+}
+
+void GateOfOpportunityDrawPanel::RefreshAdvertTask(const ActivityStatusModel* status) {
+    const bool isOn = status && status->adRewardEnabled && status->adsPerTicket >= 1;
+    const int32_t needed = isOn ? status->adsPerTicket : 1,
+                  seen = isOn ? std::clamp(status->todayAdCount, 0, needed) : 0;
+    task3Progress->SetValue(static_cast<float>(seen) / static_cast<float>(needed));
+    task3ProgressText->SetText(isOn ? Format("{0}/{1}", seen, needed) : "--");
+    task3Button->SetInteractable(isOn && !busy && status->todayRemainingAds > 0);
+}
+
+void GateOfOpportunityDrawPanel::SetDrawBusy(bool value) {
+    busy = value;
+    Refresh();
+}
+
+// ---- Drawing
+
+void GateOfOpportunityDrawPanel::OnDrawClicked() {
+    if (busy) return;
+    if (!Gate().TryGetStatus()) {
+        Gate().Preload();  // so that a later try can work
+        return Toast("抽奖数据未就绪，请稍后重试");
+    }
+    const ActivityPoolModel* pool = Gate().TryGetFirstPool();
+    if (!pool || pool->poolId < 1) return Toast("奖池未开放");
+    if (Gate().GetTicketQuantity() <= 0) return Toast("抽奖券不足");
+    Start(Draw(pool->poolId));
+}
+
+Task GateOfOpportunityDrawPanel::Draw(int64_t poolId) {
+    SetDrawBusy(true);
+    btnClose->node.SetActive(false);
+    ring->BeginSpin();
+    const auto drawn = co_await Gate().Draw(poolId, 1);
+    if (drawn && !drawn.data->draws.empty()) {
+        const ActivityDrawItemModel& prize = drawn.data->draws.front();
+        RareItemObtainPresenter::PreloadIfAnyNeedsShow({prize.itemCode});
+        co_await ring->LandOn(prize.itemCode);
+        RareItemObtainPresenter::Present({{prize.itemCode, prize.itemName, std::max(1, prize.quantity)}});
+    } else {
+        ring->Halt();
+        Toast(drawn ? "抽奖失败" : drawn.errorMessage);
+    }
+    btnClose->node.SetActive(true);
+    SetDrawBusy(false);
+}
+
+// ---- Earning tickets
+
+void GateOfOpportunityDrawPanel::OnTask1Clicked() {
+    if (!busy) Start(ClaimFreeTicket());
+}
+
+Task GateOfOpportunityDrawPanel::ClaimFreeTicket() {
+    if (const auto* status = Gate().TryGetStatus())
+        RareItemObtainPresenter::PreloadIfAnyNeedsShow({status->ticketItemCode});
+    SetDrawBusy(true);
+    const auto claim = co_await Gate().ClaimFreeTicket();
+    SetDrawBusy(false);
+    if (!claim)
+        Toast(claim.errorMessage);
+    else if (!PresentTickets("", 1))
+        Log::Warning("[GateOfOpportunityDrawPanel] 领券成功但缺少 ticketItemCode，无法展示获得道具窗。");
+}
+
+void GateOfOpportunityDrawPanel::OnTask2Clicked() {
+    if (busy || task2JumpPanelKey.empty()) return;
+    ClosePage();
+    Panels::Load(task2JumpPanelKey);
+}
+
+void GateOfOpportunityDrawPanel::OnTask3Clicked() {
+    if (busy) return;
+    if (Gate().HasPendingAdReport())
+        return Gate().ReportPendingAdIfAny({this, &GateOfOpportunityDrawPanel::OnAdReported});
+    const ActivityStatusModel* status = Gate().TryGetStatus();
+    if (!status || !status->adRewardEnabled || status->todayRemainingAds <= 0) return Refresh();
+    if (status->adsToNextTicket <= 1) RareItemObtainPresenter::PreloadIfAnyNeedsShow({status->ticketItemCode});
+    if (const auto eventId = Gate().BeginAdEvent()) Start(WatchAdvert(*eventId));
+}
+
+Task GateOfOpportunityDrawPanel::WatchAdvert(std::string eventId) {
+    SetDrawBusy(true);
+    const AdReport report = co_await WatchAndReport(task3AdDesc, eventId);
+    SetDrawBusy(false);
+    OnAdReported(report);
+}
+
+void GateOfOpportunityDrawPanel::OnAdReported(const AdReport& report) {
+    if (!node.ActiveInTree()) return;
+    if (!report) return Toast(report.errorMessage);
+    if (report.data->ticketGranted && !PresentTickets(report.data->ticketItemCode, report.data->rewardQuantity))
+        Log::Warning("[GateOfOpportunityDrawPanel] 广告发券但缺少券道具码，无法展示获得道具窗。");
+}
+
+REGISTER(GateOfOpportunityDrawPanel)
+
+}  // namespace MainGame

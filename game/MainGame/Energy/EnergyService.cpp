@@ -1,0 +1,222 @@
+#include "MainGame/Energy/EnergyService.h"
+
+#include <algorithm>
+
+#include "GameServerApi/GameServerApiHub.h"
+#include "MainGame/Bag/BagDataService.h"
+#include "MainGame/Core/Refetches.h"
+#include "MainGame/Profile/UserDataService.h"
+#include "ReZazerove/Tools/LogWords.h"
+#include "ReZazeroveUI/Localization/Texts.h"
+#include "core/Application.h"
+#include "core/Log.h"
+#include "core/Now.h"
+#include "core/formats/Format.h"
+#include "core/formats/Time.h"
+#include "core/formats/Unicode.h"
+#include "crypto/Crypto.h"
+
+namespace MainGame {
+namespace {
+
+constexpr std::pair<std::string_view, std::string_view> ErrorTexts[] = {
+    {"AuthMessages.LOGIN_EXPIRED", "登录已失效，请重新登录"},
+    {"AuthMessages.YOUR_USER_TOKEN_HAS_EXPIRED_PLEASE_LOG_IN_AGAIN", "登录已失效，请重新登录"},
+    {"EnergyMessages.INVALID_EVENT", "请求参数有误，请重试"},
+    {"CommonMessages.ITEM_QUANTITY_INSUFFICIENT", "道具数量不足"},
+    {"EnergyMessages.CLAIMS_PAUSED", "暂时无法领取体力，请稍后再试"},
+    {"EnergyMessages.EVENT_CONFLICT", "请求状态异常，请重试"},
+    {"AssetMessages.INVENTORY_ITEM_UNAVAILABLE", "道具不存在或已用尽"},
+    {"SystemMessages.IDEMPOTENCY_KEY_REUSED_WITH_DIFFERENT_PAYLOAD", "请求状态异常，请重试"},
+    {"EnergyMessages.VIDEO_INCOMPLETE", "视频未完整播放，无法领取"},
+};
+
+// Rounded up.
+int32_t SecondsBetween(const std::string& from, const std::string& to) {
+    const auto begin = ParseInstant(from, TimeZone::Utc), end = ParseInstant(to, TimeZone::Utc);
+    if (!begin || !end) return EnergyView::RemainUnknown;
+    return static_cast<int32_t>(std::clamp<int64_t>((*end - *begin + 999) / 1000, 0, INT32_MAX));
+}
+
+EnergyVideoOutcome ReadOutcome(std::string_view text) {
+    if (EqualsIgnoreCase(text, "GRANTED")) return EnergyVideoOutcome::Granted;
+    if (EqualsIgnoreCase(text, "REJECTED_FULL")) return EnergyVideoOutcome::RejectedFull;
+    if (EqualsIgnoreCase(text, "REJECTED_DAILY_LIMIT")) return EnergyVideoOutcome::RejectedDailyLimit;
+    return EnergyVideoOutcome::Unknown;
+}
+
+EnergyVideoClaimResult AsVideoClaim(const RequestResult<EnergyVideoCompleteResultModel>& claim) {
+    if (!claim) return {.Error = claim.errorMessage};
+    return {true, ReadOutcome(claim.data->outcome), claim.data->rewardedEnergy};
+}
+
+EnergyTicketUseResult AsTicketUse(const RequestResult<UseConsumableResultModel>& used) {
+    if (!used) return {.Error = used.errorMessage};
+    return {true, used.data->remainQuantity, used.data->effects.seconds.value_or(0)};
+}
+
+Task RefreshBag(double longestWait) {
+    const Answer<bool> refreshed = BagDataService::Current().RefreshFromServer();
+    co_await Until([&] { return refreshed.IsReady(); }, longestWait);
+}
+
+}  // namespace
+
+EnergyService& EnergyService::Current() {
+    return Application::Current().Service<EnergyService>();
+}
+
+EnergyService::EnergyService() : DataService("EnergyService") {
+    BagDataService::Current().CacheChanged.Add({this, &EnergyService::OnBagChanged});
+}
+
+void EnergyService::Forget() {
+    settling.Cancel();
+    view.reset();
+}
+
+// ---- The view
+
+void EnergyService::Settle(Delegate<void(bool)> onDone) {
+    settling.Join().Then(std::move(onDone));
+}
+
+TaskOf<bool> EnergyService::SendSettle() {
+    const std::string freshId = "sync_" + crypto::NewUuid(), id = settleEventId.Take(freshId, "settle");
+    auto settled = co_await Ask("结算前创建 API Hub 失败: ", [&](auto& hub) { return hub.energy.Settle(id); });
+    settleEventId.Conclude(settled);
+    const bool hasCome = Delivered(settled, "");
+    Refetches::Current().Note(*this, hasCome, [this] { Settle({}); });
+    if (!hasCome) {
+        Explain(settled, "结算", id);
+        co_return false;
+    }
+    if (id != freshId) settling.Again();  // the server may have answered as it did the first time
+    Apply(*settled.data, id);
+    co_return true;
+}
+
+EnergyView EnergyService::BuildView(const EnergyViewModel& model, double nowUnscaled) {
+    return {.Energy = model.energy,
+            .NaturalRecoveryLimit = model.naturalRecoveryLimit,
+            .RecoveryIntervalSeconds = model.recoveryIntervalSeconds,
+            .UnlimitedActive = model.unlimitedActive,
+            .UnlimitedTicketCount = model.unlimitedTicketCount,
+            .VideoRewardLimit = model.videoRewardLimit,
+            .VideoRewardCount = model.videoRewardCount,
+            .VideoRewardRemaining = model.videoRewardRemaining,
+            .CanClaimVideoReward = model.canClaimVideoReward,
+            .NextRecoveryAt = model.nextRecoveryAt,
+            .UnlimitedUntil = model.unlimitedUntil,
+            .NextRecoverSeconds = SecondsBetween(model.serverTime, model.nextRecoveryAt),
+            .UnlimitedRemainSeconds = SecondsBetween(model.serverTime, model.unlimitedUntil),
+            .SyncedAtUnscaledTime = nowUnscaled};
+}
+
+void EnergyService::Apply(const EnergyViewModel& model, const std::string& eventId) {
+    EnergyView next = BuildView(model, Now(Clock::Unscaled));
+    const int32_t inBag = BagDataService::Current().GetUnlimitedEnergyTicketCount();
+    if (inBag > next.UnlimitedTicketCount) {
+        Log::Info("{}券数以背包为准补齐: server={} → bag={}", LogPrefix, next.UnlimitedTicketCount, inBag);
+        next.UnlimitedTicketCount = inBag;
+    }
+    view = next;
+    UserDataService::Current().UpdateEnergyView(next.Energy, next.NaturalRecoveryLimit, next.NextRecoverSeconds,
+                                                next.UnlimitedActive, next.UnlimitedRemainSeconds);
+    SignalBus::Publish(EnergyViewChangedSignal{next});
+    Log::Info(
+        Format("{0}结算成功: event={1}, energy={2}/{3}, unlimited={4}({5}s), nextRecover={6}s, video={7}/{8}, "
+               "canClaim={9}, tickets={10}(server={11}, bag={12})",
+               LogPrefix, eventId, next.Energy, next.NaturalRecoveryLimit, next.UnlimitedActive,
+               next.UnlimitedRemainSeconds, next.NextRecoverSeconds, next.VideoRewardRemaining, next.VideoRewardLimit,
+               next.CanClaimVideoReward, next.UnlimitedTicketCount, model.unlimitedTicketCount, inBag));
+}
+
+// Fewer tickets wait for the next settle.
+void EnergyService::OnBagChanged() {
+    const int32_t inBag = view ? BagDataService::Current().GetUnlimitedEnergyTicketCount() : 0;
+    if (!view || inBag <= view->UnlimitedTicketCount) return;
+    view->UnlimitedTicketCount = inBag;
+    Log::Info("{}背包券数变化，重发体力 View: tickets={}", LogPrefix, inBag);
+    SignalBus::Publish(EnergyViewChangedSignal{*view});
+}
+
+// ---- More energy
+
+void EnergyService::ClaimVideoReward(const std::string& videoId, Delegate<void(const EnergyVideoClaimResult&)> onDone) {
+    videoSlot.Run(SendVideo(videoId)).Then(this, [onDone](const auto& claim) { onDone(AsVideoClaim(claim)); });
+}
+
+CommandTask<EnergyVideoCompleteResultModel> EnergyService::SendVideo(std::string videoId) {
+    const std::string id = videoEventId.Take("play_" + crypto::NewUuid(), "video|" + videoId);
+    auto claim = co_await Ask("视频领奖前创建 API Hub 失败: ",
+                              [&](auto& hub) { return hub.energy.CompleteVideo(id, true, UnlessBlank(videoId)); });
+    videoEventId.Conclude(claim);
+    if (Delivered(claim, "")) {
+        Log::Info("{}视频领奖上报成功: event={}, outcome={}, rewarded={}, rewardDate={}, processedAt={}", LogPrefix, id,
+                  claim.data->outcome, claim.data->rewardedEnergy, claim.data->rewardDate, claim.data->processedAt);
+    } else {
+        Explain(claim, "视频领奖上报", id);
+        Toast(claim.errorMessage);
+    }
+    if (claim || claim.IsUnknownOutcome()) settling.Again();
+    co_return claim;
+}
+
+void EnergyService::UseUnlimitedTicket(const std::string& effectType,
+                                       Delegate<void(const EnergyTicketUseResult&)> onDone) {
+    ticketSlot.Run(SendTicket(effectType)).Then(this, [onDone](const auto& used) { onDone(AsTicketUse(used)); });
+}
+
+CommandTask<UseConsumableResultModel> EnergyService::SendTicket(std::string effectType) {
+    if (effectType.empty()) effectType = BagDataService::DefaultUnlimitedEnergyEffectType;
+    const BagDataService& bag = BagDataService::Current();
+    if (!bag.TryGetUnlimitedEnergyTicket(effectType)) co_await RefreshBag(5);
+    const std::optional<InventoryItemModel> ticket = bag.TryGetUnlimitedEnergyTicket(effectType);
+    if (!ticket) {
+        Log::Warning("{}未找到有效的无限券（effectType={}），已禁用本次使用。", LogPrefix, effectType);
+        Toast("没有可用的无限体力券");
+        co_return Refused("没有可用的无限体力券");
+    }
+
+    const std::string& code = ticket->itemCode;
+    Log::Info("{}使用无限券: itemCode={}, 持有={}, effectType={}", LogPrefix, code, ticket->quantity, effectType);
+    const std::string id = ticketEventId.Take("use_" + crypto::NewUuid(), "ticket|" + code + "|1");
+    auto used =
+        co_await Ask("用券前创建 API Hub 失败: ", [&](auto& hub) { return hub.inventory.UseConsumable(code, 1, id); });
+    ticketEventId.Conclude(used);
+    if (Delivered(used, "")) {
+        const UseConsumableResultModel& result = *used.data;
+        const std::string& usedCode = result.itemCode.empty() ? code : result.itemCode;
+        Log::Info("{}用券成功: itemCode={}, used={}, remain={}, effect={}, unlimitedUntil={}, addedSeconds={}",
+                  LogPrefix, usedCode, result.usedCount, result.remainQuantity, OrEmptyMark(result.effects.effect),
+                  OrEmptyMark(result.effects.unlimitedUntil), result.effects.seconds.value_or(0));
+        BagDataService::ReportConsumableUsed(usedCode, result.remainQuantity);
+    } else {
+        Explain(used, "用券", id);
+        Toast(used.errorMessage);
+        co_await RefreshBag(3);
+    }
+    settling.Again();
+    co_return used;
+}
+
+// ---- Failures
+
+// Logs it, and gives it the text that the player is to read.
+void EnergyService::Explain(ServerRequestContext& failure, std::string_view operation,
+                            const std::string& eventId) const {
+    const std::string text = GetErrorText(failure.MessageCode(), failure.errorMessage);
+    Log::Warning(Format("{0}{1}失败: event={2}, code={3}, messageCode={4}, error={5}, 结果未知={6}（{7}）", LogPrefix,
+                        operation, eventId, EnumName(failure.errorCode), OrEmptyMark(failure.MessageCode()),
+                        OrEmptyMark(failure.errorMessage), failure.IsUnknownOutcome(), text));
+    failure.errorMessage = text;
+}
+
+std::string EnergyService::GetErrorText(std::string_view messageCode, const std::string& fallback) {
+    for (const auto& [code, text] : ErrorTexts)
+        if (code == messageCode) return GetText(text);
+    return fallback.empty() ? GetText("操作失败，请稍后重试") : fallback;
+}
+
+}  // namespace MainGame

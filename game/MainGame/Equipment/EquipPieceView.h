@@ -1,0 +1,35 @@
+#pragma once
+#include <vector>
+
+#include "MainGame/Core/Assets/ArtCatalogs.h"
+#include "core/Component.h"
+#include "ui/widgets/Image.h"
+#include "ui/widgets/Label.h"
+
+namespace MainGame {
+
+struct EquipPiece {
+    int32_t slot = 0;  // 1 to 6
+    int32_t level = 0, gender = 1;
+};
+
+// One piece of equipment, on whichever of these parts its screen names. A piece that the tables lack is called by its
+// level. Without their catalogs, picture and frame wait for the next Show.
+class EquipPieceView : public Component {
+public:
+    static constexpr bool HasRectangle = true;
+
+    void Show(const EquipPiece& piece, const EquipIconsSO* icons, const EquipFramesSO* frames);
+
+    DESCRIBE(EquipPieceView, Component, iconImage, frameImage, nameText, typeText, levelText, describeText, bonusTexts)
+
+protected:
+    Ref<Image> iconImage, frameImage;
+    Ref<Label> nameText, typeText, levelText, describeText;
+    std::vector<Ref<Label>> bonusTexts;
+};
+
+// Of the present player; 0 without a profile.
+int32_t OwnWorldLevel();
+
+}  // namespace MainGame

@@ -1,0 +1,195 @@
+// The two windows about one slot of the player's equipment: what it holds, and what it could become.
+#include "MainGame/Bag/ItemCatalog.h"
+#include "MainGame/Core/Assets/ScreenAssetLoaders.h"
+#include "MainGame/Core/Signals.h"
+#include "MainGame/Equipment/EquipDataService.h"
+#include "MainGame/Equipment/EquipPieceView.h"
+#include "MainGame/Equipment/EquipUpgradeOffer.h"
+#include "MainGame/Profile/UserDataService.h"
+#include "ReZazerove/Contracts/PanelType.h"
+#include "ReZazerove/Tools/NumberFormat.h"
+#include "ReZazeroveUI/Audio/Sounds.h"
+#include "ReZazeroveUI/Localization/Texts.h"
+#include "ReZazeroveUI/Panels/BasePanel.h"
+#include "ReZazeroveUI/Panels/Panels.h"
+#include "core/formats/Format.h"
+#include "motion/NodeTweens.h"
+#include "ui/Motion.h"
+
+namespace MainGame {
+
+// Opened with the slot's number. It follows the levels and the purse, which a paid upgrade reaches a little later.
+class EquipSlotPanel : public BasePanel {
+public:
+    DESCRIBE(EquipSlotPanel, BasePanel, gwRoot, costIcon, upgradeCostText, hintText)
+
+protected:
+    explicit EquipSlotPanel(std::string_view nameForLog) : catalogs(nameForLog) {}
+
+    virtual void Apply(const EquipUpgradeOffer& offer) = 0;
+
+    void OnStart() override {
+        EquipDataCache::Current().CacheUpdated.Add({this, &EquipSlotPanel::Refresh});
+        SignalBus::Subscribe(this, &EquipSlotPanel::OnUserDataChanged);
+    }
+
+    void OnEnter() override {
+        slot = GetParameter<int32_t>();
+        Refresh();
+        catalogs.Ensure<EquipIconsSO>({this, &EquipSlotPanel::Refresh});
+        catalogs.Ensure<EquipFramesSO>({this, &EquipSlotPanel::Refresh});
+        EquipDataService::Current().EnsureLoaded();
+        if (EquipConfigService& tables = EquipConfigService::Current(); !tables.IsLoaded())
+            tables.EnsureLoaded({this, [this](bool) { Refresh(); }});
+    }
+
+    EquipUpgradeOffer Offer() const {
+        const EquipConfigService& tables = EquipConfigService::Current();
+        EquipUpgradeOffer offer{.level = EquipDataCache::Current().GetSlotLevel(slot),
+                                .maxLevel = tables.GetMaxLevel(slot, Gender()),
+                                .worldLevel = OwnWorldLevel()};
+        if (const EquipUpgradeConsume* cost = tables.TryGetUpgradeConsume(offer.level + 1)) offer.cost = *cost;
+        offer.balance = EquipConfigService::GetConsumeBalance(offer.cost.ItemCode);
+        return offer;
+    }
+
+    void RenderSide(EquipPieceView& side, int32_t level) const {
+        side.Show({slot, level, Gender()}, catalogs.Loaded<EquipIconsSO>().get(),
+                  catalogs.Loaded<EquipFramesSO>().get());
+    }
+
+    static int32_t Gender() { return UserDataService::Current().ResolveCurrentGender(); }
+
+    int32_t slot = 0;
+
+private:
+    void OnUserDataChanged(const UserDataChangedSignal& signal) {
+        using enum UserDataChangeKind;
+        if (signal.Kind == Full || signal.Kind == Gold || signal.Kind == Coin || signal.Kind == WorldLevel) Refresh();
+    }
+
+    void Refresh() {
+        if (!Running() || slot < 1 || slot > EquipConfigService::SlotCount) return;
+        const EquipUpgradeOffer offer = Offer();
+        gwRoot->SetActive(offer.level < offer.Cap() && offer.cost.IsValid());
+        costIcon->SetSprite(ItemCatalog::GetIcon(offer.cost.ItemCode));
+        upgradeCostText->SetText(Fill(GetText("所需 ：{{count}}"), {{"count", offer.cost.Quantity}}));
+        const std::string hint = WhyNot(offer);
+        hintText->SetText(hint);
+        hintText->node.SetActive(!hint.empty());
+        Apply(offer);
+    }
+
+    static std::string WhyNot(const EquipUpgradeOffer& offer) {
+        if (offer.IsAtTop()) return GetText("已经是小镇上最好的一件了。");
+        if (offer.level >= offer.Cap()) return Fill(GetText("等级达到 Lv.{0} 后可以继续升级。"), offer.level + 1);
+        if (offer.balance >= offer.cost.Quantity) return "";
+        return Fill(GetText("还差 {0}"), ToDisplayString(offer.cost.Quantity - offer.balance));
+    }
+
+    Ref<Node> gwRoot;
+    Ref<Image> costIcon;
+    Ref<Label> upgradeCostText, hintText;
+    ScreenCatalogs catalogs;
+};
+
+class EquipDetailPanel : public EquipSlotPanel {
+public:
+    EquipDetailPanel() : EquipSlotPanel("EquipDetailPanel") {}
+    DESCRIBE(EquipDetailPanel, EquipSlotPanel, piece, btnUpgrade, OnUpgradeClicked)
+
+private:
+    void Apply(const EquipUpgradeOffer& offer) override {
+        RenderSide(*piece, offer.level);
+        btnUpgrade->SetInteractable(offer.CanUpgrade());
+        btnUpgrade->node.SetActive(offer.level < offer.Cap());
+        if (offer.level >= offer.Cap())
+            Log::Info(
+                "[EquipDetailPanel] 升级按钮隐藏：装备等级 {0} 已达当前上限（cap={1}, maxLevel={2}, worldLevel={3}）",
+                offer.level, offer.Cap(), offer.maxLevel, offer.worldLevel);
+    }
+
+    void OnUpgradeClicked() { Panels::Load(PanelType::EquipUpgradePanel, slot); }
+
+    Ref<EquipPieceView> piece;
+    Ref<Button> btnUpgrade;
+};
+
+class EquipUpgradePanel : public EquipSlotPanel {
+public:
+    EquipUpgradePanel() : EquipSlotPanel("EquipUpgradePanel") {}
+    DESCRIBE(EquipUpgradePanel, EquipSlotPanel, current, next, currentLight, nextLight, levelColors, btnOk,
+             maxEffectMale, maxEffectFemale, OnUpgradeClicked)
+
+protected:
+    void OnExit() override {
+        autoCloseRoutine.Stop();
+        visit.End();
+    }
+
+private:
+    static constexpr double AutoCloseStaySeconds = 2;
+
+    void Apply(const EquipUpgradeOffer& offer) override {
+        RenderSide(*current, offer.level);
+        RenderSide(*next, offer.NextLevel());
+        ApplyLevelColor(*currentLight, offer.level);
+        ApplyLevelColor(*nextLight, offer.NextLevel());
+        maxEffectMale->SetActive(offer.LeadsToTop() && Gender() == 1);
+        maxEffectFemale->SetActive(offer.LeadsToTop() && Gender() != 1);
+
+        btnOk->FaceLabel()->SetText(offer.IsAtTop() ? "Max" : GetText("升级"));
+        btnOk->SetInteractable(offer.CanUpgrade());
+        if (!offer.CanUpgrade() && !offer.IsAtTop())
+            Log::Warning("[EquipUpgradePanel] 升级按钮置灰：{}", Obstacle(offer));
+    }
+
+    static std::string Obstacle(const EquipUpgradeOffer& offer) {
+        if (offer.level >= offer.worldLevel)
+            return Format("装备等级 {0} 已达玩家世界等级上限（worldLevel={1}）", offer.level, offer.worldLevel);
+        if (!offer.cost.IsValid()) return Format("EquipUpgradeComsume 未配置 Level={0} 的消耗", offer.level + 1);
+        return offer.cost.ItemCode + " 余额不足" +
+               Format("（升级到 Lv.{0} 需要 {1}，当前 {2}）", offer.level + 1, offer.cost.Quantity, offer.balance);
+    }
+
+    void ApplyLevelColor(Graphic& graphic, int32_t level) const {
+        if (levelColors.empty()) return;
+        graphic.SetColor(levelColors[std::min(static_cast<size_t>(std::max(level, 0)), levelColors.size() - 1)]);
+    }
+
+    void OnUpgradeClicked() {
+        EquipDataService& equipment = EquipDataService::Current();
+        if (equipment.IsUpgrading()) return;
+        equipment.Upgrade(slot, EquipDataService::ByOneLevel)
+            .Then(this, [this, here = visit.Begin()](const RequestResult<EquipmentUpgradeResultModel>& upgraded) {
+                if (upgraded) Toast("升级成功");
+                if (upgraded && here) Celebrate(upgraded.data->slotLevel);
+            });
+    }
+
+    void Celebrate(int32_t slotLevel) {
+        PlayUISound("success");
+        PopFrom(current->node, 1.15f, 0.4f);
+        if (slotLevel < Offer().Cap()) return;
+        autoCloseRoutine.Stop();
+        autoCloseRoutine = Start(CloseSoon());
+    }
+
+    Task CloseSoon() {
+        co_await Seconds(AutoCloseStaySeconds, Clock::Unscaled);
+        ClosePage();
+    }
+
+    Ref<EquipPieceView> current, next;
+    Ref<Image> currentLight, nextLight;
+    std::vector<Paint> levelColors;
+    Ref<Button> btnOk;
+    Ref<Node> maxEffectMale, maxEffectFemale;
+
+    Flow visit;  // an answer that comes after it must not close the window of another slot
+    TaskHandle autoCloseRoutine;
+};
+
+REGISTER(EquipDetailPanel, EquipUpgradePanel)
+
+}  // namespace MainGame

@@ -1,0 +1,160 @@
+#include "MainGame/Friends/ChoiceDownlineAreaWindow.h"
+
+#include "MainGame/Common/People/CharacterDisplay.h"
+#include "MainGame/Core/Failures.h"
+#include "MainGame/Friends/FriendDataService.h"
+#include "MainGame/Guides/GuideItemAnchorUtility.h"
+#include "MainGame/Guides/GuideOverlayPanel.h"
+#include "MainGame/Story/FriendStoryPlayer.h"
+#include "ReZazerove/ServiceContainer.h"
+#include "core/formats/Format.h"
+#include "ui/widgets/Toggle.h"
+
+namespace MainGame {
+namespace {
+
+constexpr std::string_view Tag = "[ChoiceDownlineAreaWindow]", FriendCountFormatKey = "{0}位";
+
+// Also when the answer was lost, and only the roster that was fetched afterwards says so.
+bool IsPlaced(int32_t relationId, int32_t zone, const ServerRequestContext& result) {
+    const FriendViewData* relation = FriendDataCache::Current().TryGet(relationId);
+    return result.IsSuccess() || (result.IsUnknownOutcome() && relation && relation->zone == zone);
+}
+
+void ShowArea(int32_t zone, std::optional<int32_t> serverTotal, Label& dNum, Label& friendNum) {
+    int64_t pendingD = 0, members = 0;
+    for (const FriendViewData& relation : FriendDataCache::Current().GetAll()) {
+        if (relation.zone != zone) continue;
+        pendingD += relation.pendingDCount;
+        members += relation.status == RelationStatus::Customer || relation.status == RelationStatus::Downline;
+    }
+    dNum.SetText(Format("{0}D", serverTotal ? *serverTotal : pendingD));
+    friendNum.SetText(Fill(GetText(FriendCountFormatKey), members));
+}
+
+}  // namespace
+
+void ChoiceDownlineAreaWindow::Open(int32_t relationId) {
+    Panels::Load(PanelType::ChoiceDownlineAreaWindow, ChoiceDownlineAreaWindowContext{relationId});
+}
+
+void ChoiceDownlineAreaWindow::AfterItsStory(int32_t relationId, Delegate<void()> onZoneOpen) {
+    if (!FriendStoryPlayer::Current().TryPlayLtcNoZoneGuide(relationId, onZoneOpen)) onZoneOpen();
+}
+
+void ChoiceDownlineAreaWindow::OnStart() {
+    GuideItemAnchorUtility::EnsureAnchor(&toggleLeft->node, AnchorToggleLeft);
+    GuideItemAnchorUtility::EnsureAnchor(&toggleRight->node, AnchorToggleRight);
+    GuideItemAnchorUtility::EnsureAnchor(&confirmButton->node, AnchorConfirm);
+    // Opened again while the choice of the last time was still on its way: nothing is left to choose.
+    const auto closeIfDecided = [this](int32_t relationId) {
+        if (Panels::IsPresent(PanelKey()) && confirmButton->interactable && context &&
+            context->RelationId == relationId)
+            ClosePage();
+    };
+    FriendScreenEvents::Current().OnZoneSet.Add({this, closeIfDecided});
+}
+
+void ChoiceDownlineAreaWindow::OnEnter() {
+    StopTasks();
+    if (!context || context->RelationId <= 0) {
+        Log::Error("{} 参数非法，已自动关闭。原因={}", Tag,
+                   context ? fmt::format("RelationId 无效: {}", context->RelationId) : "context 未注入");
+        return ClosePage();
+    }
+    FriendDataCache& roster = FriendDataCache::Current();
+    roster.CacheUpdated.AddOnce({this, &ChoiceDownlineAreaWindow::RefreshFigures});
+    if (roster.GetAll().empty()) FriendDataService::Current().EnsureLoaded();
+    RefreshFigures();
+    DecideForcedZone();
+
+    confirmButton->SetInteractable(true);
+    toggleLeft->SetOnSilently(false);
+    toggleRight->SetOnSilently(false);
+    toggleLeft->SetInteractable(forcedZone != RelationZone::Right);
+    toggleRight->SetInteractable(forcedZone != RelationZone::Left);
+    if (forcedZone != RelationZone::None) Start(RunForcedGuide());
+}
+
+void ChoiceDownlineAreaWindow::OnExit() {
+    FriendDataCache::Current().CacheUpdated.Remove({this, &ChoiceDownlineAreaWindow::RefreshFigures});
+    auto* guide = ServiceContainer::Find<IGuideModule>();
+    const std::string flowId = guide && guide->IsRunning() ? guide->CurrentFlowId() : "";
+    if (flowId == FlowZsfForcedZone || flowId == FlowLtcForcedZone) guide->StopFlow();
+}
+
+void ChoiceDownlineAreaWindow::RefreshFigures() {
+    const FriendDataCache& roster = FriendDataCache::Current();
+    ShowArea(RelationZone::Left, roster.LeftTotalPendingDCount(), *txt_leftDNum, *txt_leftFriendNum);
+    ShowArea(RelationZone::Right, roster.RightTotalPendingDCount(), *txt_rightDNum, *txt_rightFriendNum);
+    const FriendViewData* relation = roster.TryGet(context->RelationId);
+    customer->SetNpc(relation ? relation->friendId : "");
+}
+
+// ---- Those whom the story places
+
+void ChoiceDownlineAreaWindow::DecideForcedZone() {
+    const FriendViewData* relation = FriendDataCache::Current().TryGet(context->RelationId);
+    const std::string code = relation ? relation->friendId : "";
+    forcedZone = code == "zsf" ? RelationZone::Left : code == "ltc" ? RelationZone::Right : RelationZone::None;
+    forcedFlowId = code == "zsf" ? FlowZsfForcedZone : FlowLtcForcedZone;
+    if (code.empty())
+        Log::Info("{} relationId={} 未命中强制分区名单（缓存无此条或无 friendId），按玩家自由选择处理", Tag,
+                  context->RelationId);
+    else if (forcedZone != RelationZone::None)
+        Log::Info("{} 命中强制分区: friendId={}, relationId={}, forcedZone={}", Tag, code, context->RelationId,
+                  forcedZone);
+}
+
+Task ChoiceDownlineAreaWindow::RunForcedGuide() {
+    constexpr double OverlayLimitSeconds = 5;
+    co_await Seconds(ForcedGuideStartDelay, Clock::Scaled);
+    const auto* guide = ServiceContainer::Find<IGuideModule>();
+    if (!guide) co_return Log::Warning("{} IGuideModule 未注册，跳过强制引导（发送仍按 forcedZone 覆盖）", Tag);
+    Panels::Preload(PanelType::GuideOverlayPanel);
+    const auto isLoaded = [] { return Panels::Get(PanelType::GuideOverlayPanel) != nullptr; };
+    if (!co_await Until(isLoaded, OverlayLimitSeconds, Clock::Real))
+        co_return Log::Warning("{} GuideOverlayPanel 预载失败，跳过强制引导（发送仍按 forcedZone 覆盖）", Tag);
+    if (guide->IsRunning())
+        co_return Log::Warning("{} 引导流程 '{}' 运行中，跳过强制引导（发送仍按 forcedZone={} 覆盖）", Tag,
+                               guide->CurrentFlowId(), forcedZone);
+    // The player may have been quicker.
+    if (!confirmButton->interactable || !Panels::IsPresent(PanelKey())) co_return;
+    toggleLeft->SetOnSilently(false);
+    toggleRight->SetOnSilently(false);
+    GuideOverlayPanel::StartFlow(forcedFlowId);
+}
+
+// ---- The choice
+
+void ChoiceDownlineAreaWindow::OnConfirmClicked() {
+    if (!context || context->RelationId <= 0) return Toast("参数错误，请重试");
+    if (forcedZone == RelationZone::None && !toggleLeft->On() && !toggleRight->On()) return Toast("请选择归属区域");
+    const int32_t chosen = toggleLeft->On() ? RelationZone::Left : RelationZone::Right;
+    Start(RequestZone(context->RelationId, forcedZone != RelationZone::None ? forcedZone : chosen));
+}
+
+Task ChoiceDownlineAreaWindow::RequestZone(int32_t relationId, int32_t zone) {
+    confirmButton->SetInteractable(false);
+    FriendDataService& service = FriendDataService::Current();
+    const Command<SetFriendZoneResult> command = service.SetZone(relationId, zone);
+    // The story that follows does not depend on this window.
+    command.Then(&service, [relationId, zone](const RequestResult<SetFriendZoneResult>& result) {
+        if (IsPlaced(relationId, zone, result)) FriendScreenEvents::Current().OnZoneSet(relationId);
+    });
+
+    const RequestResult<SetFriendZoneResult> result = co_await command;
+    if (!IsPlaced(relationId, zone, result)) {
+        Log::Warning("{} 设置分区失败: relationId={}, zone={}, err={}", Tag, relationId, zone, result.errorMessage);
+        ToastFetchFailure(result, "设置失败，请重试");
+        co_return confirmButton->SetInteractable(true);
+    }
+    const SetFriendZoneResult answer = result.data.value_or(SetFriendZoneResult());
+    Log::Info("{} 设置分区成功: relationId={}, zone={}, pairEliminated={}, goldWealthAdded={}", Tag, relationId, zone,
+              answer.pairEliminated, answer.goldWealthAdded);
+    ClosePage();
+}
+
+REGISTER(ChoiceDownlineAreaWindow)
+
+}  // namespace MainGame

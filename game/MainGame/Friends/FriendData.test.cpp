@@ -1,0 +1,132 @@
+#include "MainGame/Core/Commands.test.h"
+#include "MainGame/Friends/FriendDataService.h"
+#include "ReZazerove/ServiceContainer.h"
+#include "ReZazeroveUI/Localization/Texts.h"
+#include "ServerConnection/Pushes/DomainFacts.h"
+
+namespace MainGame {
+namespace {
+
+constexpr const char *RosterPath = "/game/friend/friend_downlines", *TreePath = "/game/friend/placement_tree";
+
+struct Roster : testing::Test {
+    Roster() { stage.Enter(Rich); }
+    PlayerStage stage;
+    FriendDataService& service = FriendDataService::Current();
+    FriendDataCache& cache = FriendDataCache::Current();
+};
+
+TEST_F(Roster, TheTreeIsFetchedOnlyOnceItIsAskedForAndFromThenOnAlways) {
+    service.EnsureLoaded();
+    service.EnsurePlacementLoaded();
+    service.EnsurePlacementLoaded();
+    stage.Run(6);
+    EXPECT_EQ(stage.server.Requests(RosterPath), 2);
+    EXPECT_EQ(stage.server.Requests(TreePath), 1);
+    ASSERT_FALSE(cache.PlacementLeft().empty());
+
+    stage.server.Refuse(TreePath, "", {.status = 503});
+    stage.server.Refuse("/game/friend/catalog", "", {.status = 503});
+    EXPECT_TRUE(stage.Wait(service.RefreshFromServer()));
+    EXPECT_EQ(stage.server.Requests(TreePath), 2);
+    EXPECT_FALSE(cache.PlacementLeft().empty());
+    EXPECT_TRUE(cache.GetLocked().empty());
+}
+
+TEST_F(Roster, AFailedFetchKeepsEverybodyAndSaysSo) {
+    EXPECT_EQ(service.TryGetDownlineCount(), std::nullopt);
+    ASSERT_TRUE(stage.Wait(service.EnsureLoaded()));
+    const std::vector<FriendViewData> before = cache.GetAllForDisplay();
+    stage.server.Refuse(RosterPath, "", {.status = 503});
+    EXPECT_FALSE(stage.Wait(service.RefreshFromServer()));
+    stage.SeeToast("获取朋友列表失败");
+    EXPECT_EQ(cache.GetAllForDisplay(), before);
+    EXPECT_EQ(service.TryGetFriendByCode(cache.GetLocked().front().friendId), &cache.GetLocked().front());
+}
+
+TEST_F(Roster, GainsShowAtOnceButOnlyAfterTheVideo) {
+    ASSERT_TRUE(stage.Wait(service.EnsureLoaded()));
+    const FriendViewData member = cache.GetAllDownlines().front();
+    FriendTrainingCompletedFact fact{
+        .trainingType = 1, .relationId = member.relationId, .gains = StatGains{.iq = 3}, .phase = "video"};
+    PublishFact(fact);
+    EXPECT_FALSE(cache.IsDirty());
+    fact.phase = "";
+    PublishFact(fact);
+    EXPECT_EQ(cache.TryGet(member.relationId)->iq, member.iq + 3);
+    EXPECT_TRUE(cache.IsDirty());
+}
+
+TEST_F(Roster, APromotionIsNotUndoneByARosterThatWasOnItsWay) {
+    stage.Enter(Returning);
+    ASSERT_TRUE(stage.Wait(service.EnsureLoaded()));
+    const int32_t id = cache.TryGetByFriendCode("zsf")->relationId;
+    stage.server.Delay(RosterPath, 2s);
+    const Answer<bool> older = service.RefreshFromServer();
+    stage.Frame();
+    ASSERT_TRUE(stage.Wait(service.Convert(id)));
+    ASSERT_TRUE(stage.Wait(older));
+    EXPECT_EQ(cache.TryGet(id)->status, RelationStatus::Customer);
+}
+
+TEST_F(Roster, NamesFollowTheLanguageWithoutAFetch) {
+    ASSERT_TRUE(stage.Wait(service.EnsureLoaded()));
+    const std::string met = cache.GetAll().front().displayName, locked = cache.GetLocked().front().displayName;
+    ServiceContainer::Find<ILocalizationModule>()->SetLanguage("en-US");
+    EXPECT_TRUE(stage.RunUntil([&] { return cache.GetAll().front().displayName != met; }));
+    EXPECT_EQ(cache.GetAll().front().displayName, GetText(met));
+    EXPECT_EQ(cache.GetLocked().front().displayName, GetText(locked));
+    EXPECT_EQ(stage.server.Requests(RosterPath), 1);
+}
+
+TEST_F(Roster, ACardThatStaysLockedSaysWhatIsMissing) {
+    stage.Enter(Returning, R"({"bag":{"01201":99}})");
+    const auto unlock = stage.Wait(service.UnlockByFragment("01201", 7));
+    ASSERT_TRUE(!unlock && unlock.refusal);
+    EXPECT_GT(unlock.refusal->requiredValue, unlock.refusal->currentValue);
+    EXPECT_EQ(stage.Wait(service.UnlockByFragment(" ")).errorMessage, "碎片道具代码为空");
+}
+
+struct Gate : IModalGate {
+    bool CanShowModal() const override { return isOpen; }
+    void Open() { isOpen = true, ModalBecameAllowed(); }
+    bool isOpen = true;
+};
+
+TEST_F(Roster, LostDownlinesAreToldOneByOneInTheTownWhileTheGateIsOpen) {
+    Gate gate;
+    ServiceContainer::Default().Register<IModalGate>(&gate);
+    const auto lose = [](int32_t id) {
+        PublishFact(FriendDowngradedFact{.relationId = id, .trigger = "death_weakness"});
+    };
+    const auto told = [&](std::string which = "") {
+        return stage.log.Count(Severity::Info, "弹出虚弱失去下线 Toast（relationId=" + which);
+    };
+    for (int32_t id = 1; id <= 25; ++id) lose(id), lose(id);
+    stage.Run(1);
+    EXPECT_EQ(told(), 0u);
+
+    stage.App().scenes.source = [](const std::string&) -> Scenes::Builder { return [](Node&) {}; };
+    stage.App().scenes.Load("MainScene");
+    stage.SeeToast(DownlineLossToasts::WeaknessLoseDownlineKey);
+    EXPECT_EQ(told("6）"), 1u) << "the five oldest have been dropped";
+    lose(6);  // too soon to be news
+    stage.Run(4);
+    gate.isOpen = false;
+    stage.Run(10);
+    EXPECT_EQ(told(), 2u);
+
+    gate.Open();
+    stage.Run(70);
+    EXPECT_EQ(told(), 20u);
+
+    gate.isOpen = false;
+    lose(7), lose(8);
+    gate.Open();
+    stage.Enter(Returning);
+    stage.Run(10);
+    EXPECT_EQ(told("8）"), 1u) << "the next account hears nothing of it";
+}
+
+}  // namespace
+}  // namespace MainGame

@@ -1,0 +1,275 @@
+#include "MainGame/Friends/GiftPanel.h"
+
+#include <algorithm>
+
+#include "MainGame/Bag/BagDataService.h"
+#include "MainGame/Common/ItemElements.h"
+#include "MainGame/Common/PanelRelationParam.h"
+#include "MainGame/Core/Failures.h"
+#include "MainGame/Friends/FriendDataService.h"
+#include "MainGame/Friends/FriendScreens.h"
+#include "MainGame/Guides/GuideItemAnchorUtility.h"
+#include "ReZazeroveUI/Audio/Sounds.h"
+#include "core/Children.h"
+#include "core/formats/Format.h"
+#include "motion/NodeTweens.h"
+#include "ui/Motion.h"
+#include "ui/widgets/Bars.h"
+
+namespace MainGame {
+namespace {
+
+constexpr std::string_view MetricFields[] = {"affection", "trust", "intimacy"};  // by status
+constexpr std::string_view GainField = MetricFields[0];                          // of every gift, whoever gets it
+
+bool IsGift(const InventoryItemModel& row) {
+    return row.itemType == 2 && row.effectType == "103" && row.quantity > 0;
+}
+
+// An answer that was lost on its way, as far as the roster that was fetched afterwards tells it.
+std::optional<SendGiftResult> ResultFromRoster(const FriendViewData& before) {
+    const FriendViewData* now = FriendDataCache::Current().TryGet(before.relationId);
+    if (!now || now->status != before.status || now->CurrentMetricValue() <= before.CurrentMetricValue()) return {};
+    return SendGiftResult{.metricField = std::string(MetricFields[std::clamp(now->status, 0, 2)]),
+                          .appliedDelta = now->CurrentMetricValue() - before.CurrentMetricValue()};
+}
+
+}  // namespace
+
+// ---- The limit
+
+std::optional<int32_t> GiftLimit::TryParsePerItemDelta(const Json& effectValue) {
+    const int64_t* gain = effectValue[GainField].AsInteger();
+    return gain && *gain > 0 && *gain <= INT32_MAX ? std::optional(static_cast<int32_t>(*gain)) : std::nullopt;
+}
+
+GiftLimit GiftLimit::Of(const FriendViewData& relation, int32_t perItemDelta, int32_t owned) {
+    const int32_t metric = relation.CurrentMetricValue();
+    const bool isCapped = relation.status == RelationStatus::Friend &&
+                          relation.friendId != FriendGiftRules::LinJiaHuiCode && metric < FriendCap;
+    const int32_t cap = isCapped ? FriendCap : FriendConstants::DEFAULT_METRIC_MAX;
+    const int32_t capCount = metric >= cap ? 0 : (cap - metric - 1) / perItemDelta + 1;
+    return {cap, capCount, std::min(std::max(owned, 1), capCount)};
+}
+
+// ---- The gifts
+
+void GiftPanel::OnStart() {
+    quantitySlider->changed.Add({this, [this](float value) { SetQuantity(static_cast<int32_t>(value)); }});
+    plusButton->clicked.Add({this, [this] { SetQuantity(selectedQuantity + 1); }});
+    minusButton->clicked.Add({this, [this] { SetQuantity(selectedQuantity - 1); }});
+}
+
+void GiftPanel::OnEnter() {
+    relationId = GetParameter<PanelRelationParam>().RelationId;
+    const FriendViewData* relation = FriendDataCache::Current().TryGet(relationId);
+    friendNameText->SetText(relation ? Fill(GetText("赠送给 {0}"), GetText(relation->displayName))
+                                     : GetText("选择相送他的礼物"));
+    StopTasks();
+    Start(LoadGifts());
+}
+
+void GiftPanel::OnExit() {
+    StopTasks();
+    ReleaseActiveItems();
+}
+
+Task GiftPanel::LoadGifts() {
+    ReleaseActiveItems();
+    selectedItemCode.clear();
+    previewPending = false;
+    target->node.SetActive(false);
+    emptyNote->SetActive(false);
+    BindQuantityRange(1);
+
+    BagDataService& bag = BagDataService::Current();
+    bag.RefreshIfStale();
+    if (!co_await bag.AwaitAuthoritative(true)) {
+        Log::Warning("[GiftPanel] 背包缓存未就绪（无法加载礼物列表）");
+        co_return Toast("获取背包失败");
+    }
+    std::vector<InventoryItemModel> gifts = bag.GetSnapshot();
+    std::erase_if(gifts, std::not_fn(IsGift));
+    emptyNote->SetActive(gifts.empty());
+    if (gifts.empty()) co_return Toast("背包暂无礼物道具");
+
+    for (const InventoryItemModel& gift : gifts) {
+        auto& cell = *itemPrefab->Instantiate(*itemContent).Get<RarityItemElement>();
+        cell.node.SetName("gift_" + gift.itemCode);
+        cell.Show(gift.itemCode, gift.quantity, gift.itemName);
+        cell.OnItemClicked.Add({this, [this, gift] { OnListItemClicked(gift); }});
+        GuideItemAnchorUtility::EnsureAnchor(&cell.node, "GiftPanel." + gift.itemCode);
+    }
+    OnListItemClicked(gifts.front());
+}
+
+void GiftPanel::ReleaseActiveItems() {
+    DestroyChildren(*itemContent);
+}
+
+void GiftPanel::OnListItemClicked(const InventoryItemModel& gift) {
+    selectedItemCode = gift.itemCode;
+    for (Node* cell : itemContent->Children())
+        cell->Find("chosen")->SetActive(cell->Get<RarityItemElement>()->ItemCode() == gift.itemCode);
+    target->Show(gift.itemCode, gift.quantity, gift.itemName);
+    target->node.SetActive(true);
+
+    preview.Stop();
+    previewPending = false;
+    ApplyLocalLimit(gift);
+    if (finalMax > 0) preview = Start(FetchPreviewLimit());
+}
+
+void GiftPanel::ApplyLocalLimit(const InventoryItemModel& gift) {
+    const FriendViewData* relation = FriendDataCache::Current().TryGet(relationId);
+    perItemDelta = relation ? GiftLimit::TryParsePerItemDelta(gift.effectValue).value_or(0) : 0;
+    if (!relation)
+        Log::Error("[GiftPanel][上限] 数据异常：FriendDataCache 未命中 relationId={}，禁止赠送 itemCode={}", relationId,
+                   gift.itemCode);
+    else if (perItemDelta == 0)
+        Log::Error("[GiftPanel][上限] 数据异常：itemCode={} effectValue 未包含 {} 正整数键，禁止赠送", gift.itemCode,
+                   GainField);
+    if (perItemDelta == 0) return BindQuantityRange(0);
+
+    const GiftLimit limit = GiftLimit::Of(*relation, perItemDelta, gift.quantity);
+    const bool isFriend = relation->status == RelationStatus::Friend;
+    Log::Info(Format(
+        "[GiftPanel][上限] itemCode={0} owned={1} friendId={2} status={3} metricField={4} metricValue={5} "
+        "perItemDelta={6} | isFriend={7} isLjh={8} cap={9} capCount={10} | finalMax=min({1}, {10})={11}",
+        gift.itemCode, gift.quantity, relation->friendId, relation->status, GainField, relation->CurrentMetricValue(),
+        perItemDelta, isFriend, isFriend && relation->friendId == FriendGiftRules::LinJiaHuiCode, limit.cap,
+        limit.capCount, limit.finalMax));
+    BindQuantityRange(limit.finalMax);
+}
+
+// The server's word can only lower the limit.
+Task GiftPanel::FetchPreviewLimit() {
+    previewPending = true;
+    ShowState();
+    Log::Info("[GiftPanel][preview] 发送: GET /game/friend/gift/preview?relationId={}&itemCode={}", relationId,
+              selectedItemCode);
+    const auto answer = co_await FriendDataService::Current().GetGiftPreview(relationId, selectedItemCode);
+    previewPending = false;
+    if (!answer || !answer.data) {
+        Log::Warning("[GiftPanel][preview] 失败（维持本地上限 finalMax={}）: {}", finalMax, answer.errorMessage);
+        co_return ShowState();
+    }
+    const FriendGiftPreviewModel& terms = *answer.data;
+    Log::Info(
+        "[GiftPanel][preview] 成功: metricField={} metricValue={} perItemDelta={} maxSendableCount={} ownedQuantity={} "
+        "sendableCount={}",
+        terms.metricField, terms.metricValue, terms.perItemDelta, terms.maxSendableCount, terms.ownedQuantity,
+        terms.sendableCount);
+    if (terms.perItemDelta > 0) perItemDelta = terms.perItemDelta;
+    const int32_t sendable = std::max(0, terms.sendableCount);
+    if (sendable >= finalMax) co_return ShowState();
+    Log::Info("[GiftPanel][preview] 后端更严: finalMax 收紧为 {}（sendableCount={}，本地原值={}）", sendable,
+              terms.sendableCount, finalMax);
+    BindQuantityRange(sendable);
+}
+
+// ---- How many
+
+void GiftPanel::BindQuantityRange(int32_t most) {
+    finalMax = most;
+    quantitySlider->SetRange(0, static_cast<float>(std::max(most, 1)));
+    SetQuantity(1);
+}
+
+void GiftPanel::SetQuantity(int32_t quantity) {
+    selectedQuantity = std::clamp(quantity, 0, finalMax);
+    quantitySlider->SetValueSilently(static_cast<float>(selectedQuantity));
+    ShowState();
+}
+
+void GiftPanel::ShowState() {
+    const bool adjustable = !selectedItemCode.empty() && finalMax > 0 && !previewPending && !sending;
+    plusButton->SetInteractable(adjustable);
+    minusButton->SetInteractable(adjustable);
+    quantitySlider->interactable = adjustable;
+    quantityText->SetText(Format("{0}/{1}", selectedQuantity, finalMax));
+    sendButton->SetInteractable(selectedQuantity > 0 && !previewPending && !sending);
+    ShowForecast();
+}
+
+// What the chosen gifts will do, or why they cannot be given.
+void GiftPanel::ShowForecast() {
+    const FriendViewData* relation = FriendDataCache::Current().TryGet(relationId);
+    if (!relation || perItemDelta == 0) return forecastText->SetKey("数据异常，禁止赠送");
+    const std::string metricLabel = GetText(relation->CurrentMetricLabel());
+    const int32_t now = relation->CurrentMetricValue();
+    const int64_t then = std::min<int64_t>(now + int64_t{perItemDelta} * selectedQuantity, relation->metricMax);
+    metricBar->SetValue(relation->NormalizedMetric());
+    forecastBar->SetValue(static_cast<float>(then) / static_cast<float>(relation->metricMax), 0.2f);
+    forecastText->SetText(finalMax > 0
+                              ? Fill("{0} {1} → {2}", metricLabel, now, then)
+                              : Fill(GetText("{{metricLabel}}已达上限无法赠送"), {{"metricLabel", metricLabel}}));
+}
+
+// ---- Giving
+
+// A locked panel has no quantity, and says why in place of the forecast.
+void GiftPanel::OnSendClicked() {
+    if (sending) return;
+    if (selectedItemCode.empty()) return Toast("请先选择礼物");
+    const FriendViewData* relation = FriendDataCache::Current().TryGet(relationId);
+    if (previewPending || selectedQuantity < 1 || !relation) return;
+    sending = true;
+    ShowState();
+    // No task: the player hears of it even if he has closed the panel by then.
+    const auto onSent = [this, before = *relation](const auto& sent) { OnSent(before, sent); };
+    FriendDataService::Current().SendGift(relationId, selectedItemCode, selectedQuantity).Then(this, onSent);
+}
+
+void GiftPanel::OnSent(const FriendViewData& before, const RequestResult<SendGiftResult>& sent) {
+    sending = false;
+    ShowState();
+    const auto result = sent ? sent.data : sent.IsUnknownOutcome() ? ResultFromRoster(before) : std::nullopt;
+    const bool isOpen = Panels::IsPresent(PanelKey());
+    if (!result) {
+        Log::Warning("[GiftPanel] 送礼失败: {}", sent.errorMessage);
+        // The one before it had no answer, and what it did has only now become known.
+        const bool hasCaughtUp = sent.errorMessage == GetText("数据已刷新，请确认后重试");
+        if (hasCaughtUp && isOpen) OnEnter();
+        if (DataService::IsSessionOpen()) ToastFetchFailure(sent, hasCaughtUp ? sent.errorMessage : "送礼失败");
+        return;
+    }
+    FriendScreenEvents::Current().OnGiftSent(before.relationId);
+    if (isOpen && relationId == before.relationId)
+        ClosePage();
+    else if (isOpen)
+        OnEnter();  // somebody else's turn already, from a bag that has changed
+    Panels::Load(PanelType::FavorabilityChangeWindow,
+                 FavorabilityChangeParam{before.displayName, result->metricField, result->appliedDelta});
+}
+
+// ---- What it has done
+
+std::string FavorabilityChangeWindow::FormatMetricField(std::string_view field) {
+    return GetText(field == "trust" ? "信任度" : field == "intimacy" ? "亲密度" : "好感度");
+}
+
+std::string FavorabilityChangeWindow::FormatDelta(int32_t delta) {
+    return fmt::format("{:+}", delta);
+}
+
+void FavorabilityChangeWindow::OnEnter() {
+    if (const auto change = GetParameter<FavorabilityChangeParam>(); !change.FriendName.empty()) {
+        txt->SetText(Format(GetText("{0} {1}{2}"), change.FriendName, FormatMetricField(change.MetricField),
+                            FormatDelta(change.Delta)));
+        heart->SetAmount(change.Delta < 0 ? 1 : 0);
+        PlayUISound(change.Delta < 0 ? "refuse" : "success");
+    }
+    PopFrom(heart->node, 0.2f, 0.5f);
+    StopTasks();
+    Start(CloseLater());
+}
+
+Task FavorabilityChangeWindow::CloseLater() {
+    co_await Seconds(autoCloseDelay, Clock::Scaled);
+    ReleaseSelf();
+}
+
+REGISTER(GiftPanel, FavorabilityChangeWindow)
+
+}  // namespace MainGame

@@ -1,0 +1,106 @@
+#pragma once
+#include <vector>
+
+#include "GameServerApi/Belongings/InventoryModels.h"
+#include "GameServerApi/People/FriendModels.h"
+#include "MainGame/Core/DataService.h"
+#include "MainGame/Friends/FriendViewData.h"
+#include "ReZazeroveUI/Panels/BasePanel.h"
+
+namespace engine {
+class Button;
+class Label;
+class ProgressBar;
+class Slider;
+}  // namespace engine
+
+namespace MainGame {
+
+class RarityItemElement;
+
+// How many of a gift somebody takes. Gifts alone bring a friend only to a first cap; the last one may pass it.
+struct GiftLimit {
+    static constexpr int32_t FriendCap = 70;
+
+    // What one of them brings; none unless that is a whole number above 0.
+    static std::optional<int32_t> TryParsePerItemDelta(const Json& effectValue);
+    static GiftLimit Of(const FriendViewData& relation, int32_t perItemDelta, int32_t owned);
+
+    int32_t cap = 0;
+    int32_t capCount = 0;  // until the cap is reached
+    int32_t finalMax = 0;  // and no more than there are
+};
+
+// Gives gifts from the bag to the relation of its PanelRelationParam.
+class GiftPanel : public BasePanel {
+public:
+    DESCRIBE(GiftPanel, BasePanel, itemPrefab, itemContent, target, emptyNote, friendNameText, forecastText, metricBar,
+             forecastBar, plusButton, minusButton, quantitySlider, quantityText, sendButton, OnSendClicked)
+
+protected:
+    void OnStart() override;
+    void OnEnter() override;
+    void OnExit() override;
+
+private:
+    Task LoadGifts();
+    void ReleaseActiveItems();
+    void OnListItemClicked(const InventoryItemModel& gift);
+    void ApplyLocalLimit(const InventoryItemModel& gift);
+    Task FetchPreviewLimit();
+
+    void BindQuantityRange(int32_t most);  // 0 locks the panel
+    void SetQuantity(int32_t quantity);
+    void ShowState();
+    void ShowForecast();
+
+    void OnSendClicked();
+    void OnSent(const FriendViewData& before, const RequestResult<SendGiftResult>& sent);
+
+    TemplateRef itemPrefab;
+    Ref<Node> itemContent;
+    Ref<RarityItemElement> target;
+    Ref<Node> emptyNote;
+    Ref<Label> friendNameText, forecastText;
+    Ref<ProgressBar> metricBar, forecastBar;
+    Ref<Button> plusButton, minusButton;
+    Ref<Slider> quantitySlider;
+    Ref<Label> quantityText;
+    Ref<Button> sendButton;
+
+    int32_t relationId = 0;
+    std::string selectedItemCode;
+    int32_t perItemDelta = 0;  // 0: the relation or the gift cannot be made sense of
+    int32_t selectedQuantity = 0, finalMax = 0;
+    TaskHandle preview;
+    bool previewPending = false;
+    bool sending = false;  // also across a close
+};
+
+struct FavorabilityChangeParam {
+    std::string FriendName;
+    std::string MetricField;  // "affection", "trust" or "intimacy"
+    int32_t Delta = 0;
+};
+
+// Says for a moment by how much somebody's feelings have changed. It takes no taps.
+class FavorabilityChangeWindow : public BasePanel {
+public:
+    static std::string FormatMetricField(std::string_view field);  // in the player's language
+    static std::string FormatDelta(int32_t delta);                 // "+0", "-2"
+
+    DESCRIBE(FavorabilityChangeWindow, BasePanel, autoCloseDelay, txt, heart)
+
+protected:
+    void OnEnter() override;
+    void OnExit() override { StopTasks(); }
+
+private:
+    Task CloseLater();
+
+    float autoCloseDelay = 1.5f;
+    Ref<Label> txt;
+    Ref<GreyOut> heart;  // colourless after a loss
+};
+
+}  // namespace MainGame

@@ -1,0 +1,353 @@
+#include "MainGame/Friends/MyTeamPanel.h"
+
+#include <algorithm>
+
+#include "MainGame/Chat/DailyChatService.h"
+#include "MainGame/Common/PanelRelationParam.h"
+#include "MainGame/Common/PanelShowQueue.h"
+#include "MainGame/Friends/ChoiceDownlineAreaWindow.h"
+#include "MainGame/Friends/FriendDataService.h"
+#include "MainGame/Guides/GuideItemAnchorUtility.h"
+#include "MainGame/Profile/RankLevelConfig.h"
+#include "MainGame/Reminders/RedDotNodeKeys.h"
+#include "MainGame/Story/FriendStoryPlayer.h"
+#include "MainGame/Story/StoryPendingService.h"
+#include "MainGame/Story/StoryPlayabilityService.h"
+#include "MainGame/Team/DispatchDataService.h"
+#include "MainGame/Team/DispatchRewards.h"
+#include "MainGame/Training/TrainingDataService.h"
+#include "ReZazeroveUI/Localization/Texts.h"
+#include "ReZazeroveUI/RedDots/RedDotComponent.h"
+#include "core/formats/Format.h"
+#include "ui/widgets/Bars.h"
+#include "ui/widgets/Particles.h"
+
+namespace MainGame {
+namespace {
+
+constexpr std::string_view PendingStoryToastKey = "该角色有未体验的剧情，请先前往剧情列表观看";
+constexpr std::string_view ReadyToClaim = "ready_to_claim";
+constexpr float CountSeconds = 0.6f;
+
+bool IsReadyForBattle(const FriendViewData& relation) {
+    return relation.CurrentMetricValue() >= FriendConstants::DEFAULT_METRIC_MAX;
+}
+
+std::string StarTeamTitle(int32_t starLevel) {
+    const RankLevelConfig& ranks = RankLevelConfig::Current();
+    return ranks.IsLoaded() ? GetText(ranks.GetTitleKey(std::clamp(starLevel, 0, ranks.MaxLevel()))) : "";
+}
+
+template <class... Arguments>
+void Bind(bool binds, Event<Arguments...>& event, const typename Event<Arguments...>::Listener& listener) {
+    binds ? event.AddOnce(listener) : event.Remove(listener);
+}
+
+}  // namespace
+
+const FriendViewData* MyTeamPanel::Relation() const {
+    return FriendDataCache::Current().TryGet(context.RelationId);
+}
+
+bool MyTeamPanel::HasRelation(std::string_view toastIfNot) const {
+    if (context.RelationId <= 0) Toast(toastIfNot);
+    return context.RelationId > 0;
+}
+
+// ---- Coming and going
+
+void MyTeamPanel::OnStart() {
+    GuideItemAnchorUtility::EnsureAnchor(&giftButton->node, GIFT_BUTTON_ANCHOR);
+    GuideItemAnchorUtility::EnsureAnchor(&btnAttack->node, PromoteAnchorId);
+    GuideItemAnchorUtility::EnsureAnchor(&btnUpgrade->node, UpgradeAnchorId);
+    statusObject->ended.Add({this, &MyTeamPanel::OnCountdownEnd});
+    if (context.CharacterCode.empty())
+        Log::Warning("[MyTeamPanel] OnStart 时上下文为空，未渲染。请通过 Load(context) 传入角色数据。");
+}
+
+void MyTeamPanel::OnEnter() {
+    Listen(true);
+    BuildView();
+    RankLevelConfig::Current().EnsureLoaded({this, [this](bool) { ApplyInfoStats(Relation()); }});
+    PlayStoryHooks();
+}
+
+void MyTeamPanel::OnExit() {
+    StopTasks();
+    Listen(false);
+    statusObject->Hide();
+    HideScene();
+    characterDisplay->ReleaseAll();
+    sceneAssetLoader.ReleaseAll();
+}
+
+void MyTeamPanel::Listen(bool listens) {
+    FriendScreenEvents& screens = FriendScreenEvents::Current();
+    Bind(listens, screens.OnGiftSent, {this, &MyTeamPanel::HandleGiftSent});
+    Bind(listens, screens.OnChallengeSucceeded, {this, &MyTeamPanel::HandleChallengeSucceeded});
+    Bind(listens, FriendDataCache::Current().CacheUpdated, {this, &MyTeamPanel::OnFriendCacheUpdated});
+    Bind(listens, DispatchDataService::Current().StateChanged, {this, &MyTeamPanel::ShowWhereabouts});
+    Bind(listens, TrainingDataCache::Current().FriendSlotsChanged, {this, &MyTeamPanel::ShowWhereabouts});
+}
+
+void MyTeamPanel::PlayStoryHooks() const {
+    if (!Relation()) return;
+    const FriendViewData relation = *Relation();
+    FriendStoryPlayer& stories = FriendStoryPlayer::Current();
+    stories.TryPlayZsfDispatchIntro(relation.friendId, relation.status);
+    if (relation.friendId != "zsf") return;
+    stories.TryPlayZsfAffection70Hint();
+    stories.TryPlayZsfAffection100Story();
+}
+
+// ---- The character
+
+void MyTeamPanel::BuildView() {
+    StopTasks();
+    const NpcConfigSO* npc = context.NpcConfig;
+    const int32_t status = Relation() ? Relation()->status : RelationStatus::Friend;
+    characterDisplay->Reset();
+    characterDisplay->Setup({.relationId = context.RelationId,
+                             .friendId = context.CharacterCode,
+                             .displayName = npc ? npc->npcName : context.CharacterCode,
+                             .rarity = npc ? npc->characterClass : CharacterClass::None,
+                             .status = status,
+                             .npcConfig = npc,
+                             .isUnlocked = true});
+    text_description->SetKey(npc ? npc->description : "");
+    HideScene();
+    if (status == RelationStatus::Friend && npc && npc->scenePrefabReference.HasValidKey())
+        Start(SetScene());
+    else if (!context.CharacterCode.empty())
+        ShowFigure(status);
+
+    isDispatchUnknown = false;
+    btn_claim->SetInteractable(true);
+    ApplyAffection(0);
+    RefreshRedDots();
+    statusRefresh = Start(RefreshDispatchState());
+}
+
+// A scene covers its slot by itself.
+Task MyTeamPanel::SetScene() {
+    const AssetHandle<Template> scene = sceneAssetLoader.LoadScenePrefabAsync(context.NpcConfig);
+    if (scene.Valid()) co_await scene.Wait();
+    if (!scene.Valid() || !scene.Result()) {
+        Log::Warning("[MyTeamPanel] 场景预制体加载失败，改用骨骼立绘: code={}", context.CharacterCode);
+        co_return ShowFigure(RelationStatus::Friend);
+    }
+    currentSceneInstance = &scene.Result()->Instantiate(*sceneSlot);
+}
+
+void MyTeamPanel::ShowFigure(int32_t status) {
+    stage->SetActive(true);
+    characterDisplay->SetNpc(context.CharacterCode, CharacterAssetType::SkeletalPrefab, status);
+}
+
+void MyTeamPanel::HideScene() {
+    Destroy(std::exchange(currentSceneInstance, {}).Get());
+    stage->SetActive(false);
+}
+
+void MyTeamPanel::HandleGiftSent(int32_t relationId) {
+    if (relationId != context.RelationId) return;
+    PlayParticles(*hearts);
+    PlayGesture(currentSceneInstance ? currentSceneInstance.Get() : characterDisplay->SkeletalInstance(), "开心");
+}
+
+// ---- The figures and the buttons
+
+void MyTeamPanel::OnFriendCacheUpdated() {
+    ApplyAffection(CountSeconds);
+    RefreshRedDots();
+}
+
+void MyTeamPanel::ApplyAffection(float seconds) {
+    const FriendViewData* relation = Relation();
+    const int32_t status = relation ? relation->status : -1;
+    text_affectionLabel->SetKey(relation ? relation->CurrentMetricLabel() : "好感度");
+    text_affection->SetText(relation ? Format("{0:F0}%", relation->CurrentMetricValue()) : "");
+    img_affectionProgress->SetValue(relation ? relation->NormalizedMetric() : 0, seconds);
+    for (size_t step = 0; step < roadSteps.size(); ++step)
+        roadSteps[step]->SetActive(std::cmp_less_equal(step, status));
+    btnAttack->node.SetActive(status == RelationStatus::Friend && !IsLinJiaHui());
+    btnUpgrade->node.SetActive(status == RelationStatus::Customer && !IsLinJiaHui());
+    ApplyInfoStats(relation);
+    ShowWhereabouts();
+}
+
+void MyTeamPanel::ApplyInfoStats(const FriendViewData* relation) {
+    const auto whole = [](float value) { return std::to_string(std::lrint(value)); };
+    text_influenceNum->SetText("------");
+    text_team->SetText(relation ? StarTeamTitle(relation->starLevel) : "");
+    text_iqNum->SetText(relation ? whole(relation->iq) : "");
+    text_eqNum->SetText(relation ? whole(relation->eq) : "");
+    text_aqNum->SetText(relation ? whole(relation->aq) : "");
+}
+
+void MyTeamPanel::RefreshRedDots() {
+    if (context.CharacterCode.empty()) return;
+    StoryPendingService::Current().RefreshRedDots(context.CharacterCode);
+    storyRedDot->SetNodeKey(RedDotNodeKeys::StoryOf(context.CharacterCode));
+    messageRedDot->SetNodeKey(DailyChatService::RedDotPath(context.RelationId));
+}
+
+// ---- Away
+
+// Has both lists fetched, and goes on asking while they are missing, or behind this phone's clock.
+Task MyTeamPanel::RefreshDispatchState() {
+    constexpr double RetrySeconds = 3;
+    if (context.RelationId <= 0) co_return;
+    DispatchDataService& dispatches = DispatchDataService::Current();
+    TrainingDataService::Current().EnsureFriendSlotsLoaded();
+    for (;;) {
+        isDispatchUnknown = !co_await dispatches.AwaitAuthoritative(true);
+        ShowWhereabouts();
+        const ActiveDispatchModel* away = dispatches.TryGetActiveDispatch(context.RelationId);
+        const bool isOverdue = away && away->status != ReadyToClaim && dispatches.GetRemainingSeconds(away) < 1;
+        if (!isDispatchUnknown && !isOverdue) co_return;
+        co_await Seconds(RetrySeconds, Clock::Real);
+        dispatches.RefreshFromServer();
+    }
+}
+
+void MyTeamPanel::OnCountdownEnd() {
+    btnDispatch->node.SetActive(false);
+    DispatchDataService::Current().RefreshFromServer();
+    TrainingDataService::Current().RefreshFriendSlots();
+    statusRefresh.Stop();
+    statusRefresh = Start(RefreshDispatchState());
+}
+
+void MyTeamPanel::ShowWhereabouts() {
+    const bool isMember = Relation() && Relation()->status == RelationStatus::Downline && !IsLinJiaHui();
+    const bool isKnown = DispatchDataCache::Current().IsLoaded();
+    const ActiveDispatchModel* away = DispatchDataService::Current().TryGetActiveDispatch(context.RelationId);
+    if (away && away->dispatchId == claimedDispatchId) away = nullptr;
+    const auto* training = TrainingDataCache::Current().TryGetFriendSlot(std::to_string(context.RelationId));
+    const bool isBack = away && away->status == ReadyToClaim;
+
+    activeDispatchId = away ? away->dispatchId : "";
+    btn_claim->node.SetActive(isBack);
+    btnDispatch->node.SetActive(isMember && isKnown && !isBack && (away || !training));
+    if (away && !isBack)
+        statusObject->Show("派遣中", DispatchDataService::GetRemainingSeconds(away));
+    else if (training && !away)
+        statusObject->Show("培训中", TrainingDataCache::GetFriendSlotRemainingSeconds(training));
+    else if (isMember && !isKnown && isDispatchUnknown)
+        statusObject->Show("正在打听去向…");
+    else
+        statusObject->Hide();
+}
+
+Task MyTeamPanel::DoClaim() {
+    btn_claim->SetInteractable(false);
+    const std::string dispatchId = activeDispatchId;
+    const auto claimed = co_await ClaimDispatchAndPresent(context.RelationId, dispatchId);
+    btn_claim->SetInteractable(true);
+    if (!claimed) co_return Log::Warning("[MyTeamPanel] 领取派遣奖励失败: {}", claimed.errorMessage);
+    claimedDispatchId = dispatchId;
+    ApplyAffection(CountSeconds);
+}
+
+// ---- Taps
+
+void MyTeamPanel::OnGiftClicked() {
+    if (!HasRelation("关系信息缺失，无法送礼")) return;
+    const std::string& code = context.CharacterCode;
+    const std::string name = context.NpcConfig && !context.NpcConfig->npcName.empty()
+                                 ? context.NpcConfig->npcName
+                                 : StoryPendingService::ResolveCharacterName(code);
+    if (IsLinJiaHui() || !StoryPlayabilityService::TryGetPendingStory(name, code))
+        return Panels::Load(PanelType::GiftPanel, PanelRelationParam{context.RelationId});
+    Toast(PendingStoryToastKey);
+    Log::Info("[MyTeamPanel] 送礼被剧情引导拦下（有未触发剧情）: code={} relationId={}", code, context.RelationId);
+}
+
+void MyTeamPanel::OnAttackClicked() {
+    if (!HasRelation("关系信息缺失")) return;
+    const FriendViewData* relation = Relation();
+    if (!relation) return Toast("朋友数据未就绪");
+    if (!IsReadyForBattle(*relation))
+        return Toast(
+            Fill(GetText("当前{{metricLabel}}不足"), {{"metricLabel", GetText(relation->CurrentMetricLabel())}}));
+    // The very first battle is explained beforehand.
+    const auto openBattle = [relationId = context.RelationId] {
+        Panels::Load(PanelType::PromoteBattlePanel, relationId);
+    };
+    if (!FriendStoryPlayer::Current().TryPlayZsfFirstPromotionGuide(context.CharacterCode, {this, openBattle}))
+        openBattle();
+}
+
+void MyTeamPanel::OnUpgradeClicked() {
+    if (HasRelation("关系信息缺失")) Panels::Load(PanelType::PromoteBattlePanel, context.RelationId);
+}
+
+void MyTeamPanel::OnMessageClicked() {
+    if (context.RelationId > 0) return Panels::Load(PanelType::MainMessageWindow, context.RelationId);
+    Log::Warning("[MyTeamPanel] 消息按钮：当前角色无有效 RelationId，无法打开消息会话。");
+}
+
+void MyTeamPanel::OnStoryClicked() {
+    if (!context.CharacterCode.empty()) return LoadQueued(PanelType::StoryListWindow, context);
+    Log::Warning("[MyTeamPanel] 剧情按钮：上下文为空或角色 code 缺失，无法打开剧情列表。");
+}
+
+void MyTeamPanel::OnDispatchClicked() {
+    if (HasRelation("关系信息缺失")) Panels::Load(PanelType::DispatchWindow, PanelRelationParam{context.RelationId});
+}
+
+void MyTeamPanel::OnClaimClicked() {
+    if (activeDispatchId.empty()) return Toast("派遣信息缺失");
+    Start(DoClaim());
+}
+
+// ---- After a won battle
+
+void MyTeamPanel::HandleChallengeSucceeded(int32_t relationId, int32_t promotedToStatus) {
+    if (relationId != context.RelationId) return;
+    if (promotedToStatus != RelationStatus::Customer) return ClosePage();
+    const std::string name = Relation() && !Relation()->displayName.empty() ? Relation()->displayName : GetText("朋友");
+    Toast(Fill(GetText("恭喜你成功推广给{{friendName}}！"), {{"friendName", name}}));
+    ChoiceDownlineAreaWindow::AfterItsStory(
+        relationId, {this, [this, relationId] { Start(OpenZoneAfterChallengeClosed(relationId)); }});
+}
+
+Task MyTeamPanel::OpenZoneAfterChallengeClosed(int32_t relationId) {
+    constexpr double LimitSeconds = 5;
+    const auto isBattleGone = [] {
+        const AbstractBasePanel* battle = Panels::Get(PanelType::PromoteBattlePanel);
+        return !battle || !battle->node.ActiveInTree();
+    };
+    co_await Until(isBattleGone, LimitSeconds);
+    ChoiceDownlineAreaWindow::Open(relationId);
+    ClosePage();
+}
+
+// ---- For guides
+
+Node* MyTeamPanel::GetGiftButtonTransform() const {
+    return &giftButton->node;
+}
+
+std::optional<std::string> MyTeamPanel::TryGetAcquisitionActionAnchorId(int64_t relationId) const {
+    const FriendViewData* relation =
+        relationId < 1 ? Relation() : FriendDataCache::Current().TryGet(static_cast<int32_t>(relationId));
+    if (!relation) return {};
+    if (!IsLinJiaHui() && relation->friendId != FriendGiftRules::LinJiaHuiCode && IsReadyForBattle(*relation)) {
+        Node* action = relation->status == RelationStatus::Friend     ? &btnAttack->node
+                       : relation->status == RelationStatus::Customer ? &btnUpgrade->node
+                                                                      : nullptr;
+        if (auto anchorId = GuideItemAnchorUtility::TryGetRegisteredAnchorId(action)) return anchorId;
+    }
+    return GuideItemAnchorUtility::TryGetRegisteredAnchorId(GetGiftButtonTransform());
+}
+
+std::optional<std::string> MyTeamPanel::TryGetDispatchActionAnchorId() const {
+    return GuideItemAnchorUtility::TryGetRegisteredAnchorId(
+        &(btn_claim->node.Active() ? btn_claim : btnDispatch)->node);
+}
+
+REGISTER(MyTeamPanelCharacterDisplay, MyTeamPanel)
+
+}  // namespace MainGame

@@ -1,0 +1,109 @@
+#pragma once
+#include "MainGame/Friends/FriendCards.h"
+#include "MainGame/Friends/FriendScreens.h"
+#include "ReZazeroveUI/Panels/BasePanel.h"
+
+namespace engine {
+class Button;
+}  // namespace engine
+namespace ReZazerove {
+class RedDotComponent;
+}
+
+namespace MainGame {
+
+// The name, the tag and the figure of the detail screen. It leaves the relation's guide anchor to the roster's card.
+class MyTeamPanelCharacterDisplay : public FriendBaseItem {
+public:
+    DESCRIBE(MyTeamPanelCharacterDisplay, FriendBaseItem)
+
+protected:
+    bool ShouldBindGuideAnchor() const override { return false; }
+};
+
+// One relation, and the next step of its road: gifts, the promotion battle, dispatches, its chat and its stories.
+// It shows what the caches hold, and follows them.
+class MyTeamPanel : public BasePanel, public IPanelContext<MyTeamPanelContext> {
+public:
+    static constexpr const char *GIFT_BUTTON_ANCHOR = "myTeam.gift", *PromoteAnchorId = "myTeam.promote",
+                                *UpgradeAnchorId = "myTeam.upgrade";
+
+    void SetContext(const MyTeamPanelContext& value) override { context = value; }
+    bool IsLinJiaHui() const { return context.CharacterCode == FriendGiftRules::LinJiaHuiCode; }
+
+    // ---- For guides
+    Node* GetGiftButtonTransform() const;
+    // What to press next for this relation, or for the one that is shown when it is 0.
+    std::optional<std::string> TryGetAcquisitionActionAnchorId(int64_t relationId) const;
+    std::optional<std::string> TryGetDispatchActionAnchorId() const;  // calling him home, or else sending him out
+
+    DESCRIBE(MyTeamPanel, BasePanel, characterDisplay, sceneSlot, stage, hearts, text_description, text_affection,
+             text_affectionLabel, img_affectionProgress, roadSteps, text_team, text_influenceNum, text_iqNum,
+             text_eqNum, text_aqNum, giftButton, btnAttack, btnUpgrade, btnDispatch, btn_claim, storyRedDot,
+             messageRedDot, statusObject, OnGiftClicked, OnAttackClicked, OnUpgradeClicked, OnMessageClicked,
+             OnStoryClicked, OnDispatchClicked, OnClaimClicked)
+
+protected:
+    void OnStart() override;
+    void OnEnter() override;
+    void OnExit() override;
+
+private:
+    const FriendViewData* Relation() const;
+    bool HasRelation(std::string_view toastIfNot) const;
+    void Listen(bool listens);
+
+    // ---- The character
+    void BuildView();
+    Task SetScene();
+    void ShowFigure(int32_t status);
+    void HideScene();
+    void HandleGiftSent(int32_t relationId);
+
+    // ---- The figures and the buttons
+    void OnFriendCacheUpdated();
+    void ApplyAffection(float seconds);
+    void ApplyInfoStats(const FriendViewData* relation);
+    void RefreshRedDots();
+    void PlayStoryHooks() const;
+
+    // ---- Away
+    Task RefreshDispatchState();
+    void OnCountdownEnd();
+    void ShowWhereabouts();
+    Task DoClaim();
+
+    // ---- Taps
+    void OnGiftClicked();
+    void OnAttackClicked();
+    void OnUpgradeClicked();
+    void OnMessageClicked();
+    void OnStoryClicked();
+    void OnDispatchClicked();
+    void OnClaimClicked();
+
+    void HandleChallengeSucceeded(int32_t relationId, int32_t promotedToStatus);
+    Task OpenZoneAfterChallengeClosed(int32_t relationId);
+
+    Ref<FriendBaseItem> characterDisplay;
+    Ref<Node> sceneSlot;  // a friend at home
+    Ref<Node> stage;      // anybody else, before the town
+    Ref<Node> hearts;     // fly after a gift
+    Ref<Label> text_description, text_affection, text_affectionLabel;
+    Ref<ProgressBar> img_affectionProgress;
+    std::vector<Ref<Node>> roadSteps;  // one for each status; each shows once it has been reached
+    Ref<Label> text_team, text_influenceNum, text_iqNum, text_eqNum, text_aqNum;
+    Ref<Button> giftButton, btnAttack, btnUpgrade, btnDispatch, btn_claim;
+    Ref<RedDotComponent> storyRedDot, messageRedDot;
+    Ref<RelationStatusLine> statusObject;
+
+    MyTeamPanelContext context;
+    CharacterAssetLoader sceneAssetLoader;
+    Ref<Node> currentSceneInstance;
+    TaskHandle statusRefresh;
+    bool isDispatchUnknown = false;  // the list of dispatches could not be had
+    std::string activeDispatchId;    // what the claim button collects
+    std::string claimedDispatchId;   // the list may still have it
+};
+
+}  // namespace MainGame

@@ -1,0 +1,414 @@
+#include "GameStage/GameStage.h"
+#include "MainGame/Bag/BagDataService.h"
+#include "MainGame/Friends/FriendDataCache.h"
+#include "MainGame/Guides/Chains/ItemGuideControllers.h"
+#include "MainGame/Guides/Chains/ReportedGuideControllers.h"
+#include "MainGame/Guides/GuideItemAnchorUtility.h"
+#include "MainGame/Guides/Guides.road.h"
+#include "MainGame/Profile/UserDataService.h"
+#include "localserver/rules/Rules.h"
+
+namespace MainGame {
+namespace {
+
+using namespace GuideRoad;
+using testing::ElementsAre;
+using testing::IsEmpty;
+using Account = localserver::Player;
+using Names = std::vector<std::string>;
+
+struct Career : GameStage {
+    Career() { frameSeconds = 0.05; }
+
+    void Arrange(const std::string& phone, const std::function<void(localserver::World&, MainGame::Account&)>& edit) {
+        server.Edit(phone, edit);
+    }
+    void Forget(const std::string& phone, const std::string& chainId) {
+        Arrange(phone, [&](auto&, auto& account) {
+            std::erase_if(account.chains, [&](const auto& chain) { return chain.id == chainId; });
+        });
+    }
+    void SetMainTask(const std::string& phone, int order) {
+        Arrange(phone, [&](auto& world, auto& account) {
+            account.tasks.clear();
+            localserver::OpenMainTask(world, account, order);
+            account.tasks.front().status = account.tasks.front().progress = 0;
+        });
+    }
+    void SetMetrics(const std::string& phone, const std::map<std::string, int>& metrics) {
+        Arrange(phone, [&](auto&, auto& account) {
+            for (auto& one : account.relations)
+                one.metric = metrics.contains(one.friendCode) ? metrics.at(one.friendCode) : 100;
+        });
+    }
+
+    // The returning player, with its voucher in the mail box.
+    void ReachTheCapsule() {
+        SetMainTask(Returning, CapsuleGuideChainController::TaskGateSortOrder);
+        Arrange(Returning, [](auto& world, auto& account) {
+            localserver::FinishStory(world, account, "rir成为朋友");
+            account.bag.erase("01101");
+        });
+    }
+
+    // What he has been asked.
+    Names Attend() {
+        Names names;
+        GuideRoad::Attend(*this, [&](const Prompt& prompt) { return names.push_back(prompt.name), false; });
+        return names;
+    }
+    Names FollowHand() {
+        Names anchors;
+        while (anchors.size() < 6 && RunUntil([] { return !PointedAt().empty(); }, 1)) {
+            Run(0.3);
+            anchors.push_back(PointedAt());
+            TapWhereTheHandPoints(*this);
+        }
+        return anchors;
+    }
+    static std::string Card(const std::string& prefix, const char* code) {
+        return prefix + std::to_string(FriendDataCache::Current().TryGetByFriendCode(code)->relationId);
+    }
+    static int32_t ShownWorldLevel() { return UserDataService::Current().Profile()->WorldLevel(); }
+};
+
+// ---- Chains
+
+TEST(GuideChains, TheMailStepsThatCannotBeDoneAreSkipped) {
+    const std::string entry = "D引导/邮箱领取/点击邮件入口", letter = "D引导/邮箱领取/点击补偿邮件";
+    const std::tuple<const char*, std::optional<localserver::Mail>, Names> cases[] = {
+        {"missing", std::nullopt, {}},
+        {"claimed", localserver::Mail{.status = 2, .attachment = {{"03303", 10}}}, {entry}},
+        {"empty", localserver::Mail{}, {entry, letter}}};
+    for (const auto& [name, mail, steps] : cases) {
+        Career stage;
+        stage.Forget(Rich, "D引导");
+        stage.Arrange(Rich, [&mail = mail](auto&, Account& rich) {
+            rich.guideIds = {"equipAndFashion"};
+            if (!mail) return;
+            localserver::Mail& letter = rich.mails.emplace_back(*mail);
+            letter.id = 1, letter.typeIdentifier = "rank_d_compensate", letter.expiresAt = rich.mails[0].expiresAt;
+        });
+        stage.LogInAs(Rich).Await("the chain", IsChainRunning);
+        Names expected = steps;
+        expected.insert(expected.end(), {"DIntroPanel", "D引导/对碰/打开团队", "D引导/对碰/点击对碰"});
+        EXPECT_EQ(stage.Attend(), expected) << name;
+        EXPECT_TRUE(UserDataService::Current().HasGuide("dCompensate")) << name;
+    }
+}
+
+TEST(GuideChains, TheWorldLevelShowsOnceItsGuideIsOverAlsoWhenTheReportIsRefused) {
+    Career stage;
+    stage.Forget(Rich, "装备时装引导");
+    stage.Forget(Rich, "引导赠送蜡烛给rir");  // which can no longer be played
+    stage.server.Change(Rich, R"({"guideIds":["dCompensate"]})");
+    stage.LogInAs(Rich).Tap("friendsTab").Run(2);
+    EXPECT_EQ(stage.ShownWorldLevel(), 0);
+    EXPECT_FALSE(stage.Has("EquipAndFashionIntroPanel")) << "only in the town or on the map";
+
+    stage.server.Refuse("/game/user/guide", "SystemMessages.NOT_FOUND");
+    stage.Tap("townTab").See("EquipAndFashionIntroPanel");
+    EXPECT_FALSE(EquipAndFashionGuideController::Instance()->ForcePlayForDebug());
+    EXPECT_THAT(stage.Attend(), testing::Contains("玩家进入个人页面"));
+    UserProfileRefresher::Refresh();
+    stage.Run(0.5);
+    EXPECT_EQ(stage.ShownWorldLevel(), 3);
+    EXPECT_EQ(stage.server.Requests("/game/user/guide"), 2);
+    EXPECT_TRUE(UserDataService::Current().HasGuide("equipAndFashion"));
+}
+
+TEST(GuideChains, OneThatCannotBeFinishedLetsThePlayerGo) {
+    Career stage;
+    stage.Forget(Rich, "引导点击生命值");
+    stage.Expect("强制引导异常中断").LogInAs(Rich);
+    GuideItemAnchorUtility::ClearAnchor(&stage["topBar/life"].node);
+    for (int attempt = 0; attempt < 2; ++attempt) {
+        EXPECT_THAT(stage.Attend(), ElementsAre("第一粒胶囊"));
+        UserProfileRefresher::Refresh();
+    }
+    EXPECT_THAT(stage.Attend(), IsEmpty());
+    EXPECT_EQ(stage.server.Requests("/game/story/node/complete"), 0);
+    stage.Tap("bag").See("BagPanel");
+}
+
+TEST(GuideChains, TheCandleComesOnlyUpToTheThirdTask) {
+    for (const int order : {3, 4}) {
+        Career stage;
+        stage.Forget(Apprentice, "引导赠送蜡烛给rir");
+        stage.SetMetrics(Apprentice, {{"ljh", 99}});
+        stage.SetMainTask(Apprentice, order);
+        stage.server.Change(Apprentice, R"({"bag":{"02122":1}})");
+        stage.LogInAs(Apprentice).Run(1);
+        EXPECT_EQ(IsChainRunning(), order == 3);
+    }
+}
+
+TEST(GuideChains, AChainWaitsForTheWindowThatThePlayerIsIn) {
+    Career stage;
+    stage.SetMainTask(Returning, 16);
+    stage.Arrange(Returning, [](auto& world, Account& account) {
+        for (const char* seen : {"rir成为朋友", "引导打开邮箱领取胶囊"}) localserver::FinishStory(world, account, seen);
+        account.bag.erase("01101");
+    });
+    stage.LogInAs(Returning).Tap("signin").See("SignInPanel");
+    stage.server.Change(Returning, R"({"bag":{"01101":1,"03304":1}})");
+    BagDataService::Current().RefreshFromServer();
+    stage.Run(3);
+    EXPECT_FALSE(IsChainRunning());
+
+    // With both in the bag he is not sent to the shop for a second capsule.
+    stage.Tap("SignInPanel/close");
+    EXPECT_THAT(stage.Attend(), ElementsAre("胶囊/背包使用/打开背包", "胶囊/背包使用/选择胶囊", "胶囊/背包使用/使用",
+                                            "第一粒胶囊", "胶囊/生命值/点击生命值", "GetHealthWindow"));
+}
+
+TEST(GuideChains, ADebugPlayPassesEveryGateAndLeavesNoTrace) {
+    Career stage;
+    stage.LogInAs(Returning);
+    auto& capsule = *CapsuleGuideChainController::Instance();
+    EXPECT_FALSE(capsule.PlayChainDebug(4));
+    ASSERT_TRUE(DCompensateGuideController::Instance()->ForcePlayForDebug());
+    EXPECT_FALSE(DCompensateGuideController::Instance()->ForcePlayForDebug());
+    stage.Await("the chain", IsChainRunning);
+    EXPECT_FALSE(capsule.PlayChainDebug(capsule.DebugIndexShop));
+    stage.Attend();
+    ASSERT_TRUE(capsule.PlayChainDebug(capsule.DebugIndexShop));
+    stage.Attend();
+    EXPECT_FALSE(capsule.IsChainCompleted("D引导") || capsule.IsChainCompleted("引导打开商店购买胶囊"));
+    EXPECT_EQ(stage.server.Requests("/game/story/node/complete") + stage.server.Requests("/game/user/guide"), 0);
+}
+
+TEST(SceneUnlockGuide, WaitsForAChainAndEndsOnTheLastVenue) {
+    Career stage;
+    stage.Forget(Rich, "引导点击生命值");
+    stage.LogInAs(Rich).Await("the chain", IsChainRunning);
+    for (const char* venue : {R"({"sceneId":2})", R"({"sceneId":6})"})
+        stage.server.Push(Rich, "PLAYER_SCENE_UNLOCKED", venue);
+    stage.ReadStory().Run(2);
+    EXPECT_FALSE(stage.Has("ZonePanel"));
+    stage.Tap("hole").Tap("GetHealthWindow/btn_back").See("ZonePanel");
+    stage.Run(1);
+    EXPECT_TRUE(Tour::TouchPoint(GuideAnchorRegistry::TryGet("zone.scene_6")->Target()));
+}
+
+// He taps each hole in the frame in which it opens, and the server takes its time.
+TEST(GuideChains, AHastyPlayerOnASlowLineMissesNothing) {
+    for (const bool isCandle : {true, false}) {
+        Career stage;
+        const std::string phone = isCandle ? Apprentice : Returning;
+        if (isCandle) {
+            stage.Forget(phone, "引导赠送蜡烛给rir");
+            stage.SetMetrics(phone, {{"ljh", 0}});
+            stage.server.Change(phone, R"({"bag":{"02122":1}})");
+        } else {
+            stage.ReachTheCapsule();
+        }
+        stage.LogInAs(phone).server.Delay("*", 1500ms, 1000);
+        const auto isDone = [&] {
+            return GuideChainController::IsChainCompleted(isCandle ? "引导赠送蜡烛给rir" : "引导点击生命值");
+        };
+        for (const double end = stage.Now() + 120; !isDone() && stage.Now() < end; stage.Run(0.05)) {
+            if (Tour::CanTouch("hole"))
+                stage.TapNow("hole");
+            else if (const auto prompt = NextPrompt(stage))
+                prompt->answer();
+        }
+        EXPECT_TRUE(isDone()) << phone;
+        EXPECT_EQ(stage.Owned(isCandle ? "02122" : "03304"), 0) << phone;
+    }
+}
+
+TEST(GuideChains, NobodyIsThankedForACandleThatWasRefused) {
+    const std::string chain = "引导赠送蜡烛给rir", thanks = "甜品店活动赠送蜡烛后";
+    Career stage;
+    stage.Forget(Apprentice, chain);
+    stage.SetMetrics(Apprentice, {{"ljh", 0}});
+    stage.server.Change(Apprentice, R"({"bag":{"02122":1}})");
+    stage.server.Refuse("/game/friend/gift/send", "SystemMessages.NOT_FOUND");
+    stage.LogInAs(Apprentice).Await("the chain", IsChainRunning);
+    EXPECT_THAT(stage.Attend(), testing::Not(testing::Contains(thanks)));
+    EXPECT_FALSE(GuideChainController::IsChainCompleted(chain));
+
+    stage.Tap("GiftPanel/赠送").Await("the rest of the chain", IsChainRunning);
+    EXPECT_THAT(stage.Attend(), testing::Contains(thanks));
+    EXPECT_EQ(stage.Owned("02122"), 0);
+    EXPECT_TRUE(GuideChainController::IsChainCompleted(chain));
+}
+
+TEST(GuideChains, NoneHoldsThePlayerWhenTheServerHasGone) {
+    for (const std::string chain : {"D引导", "装备时装引导", "引导打开邮箱领取胶囊"}) {
+        Career stage;
+        const bool isCapsule = chain == "引导打开邮箱领取胶囊";
+        if (isCapsule) stage.ReachTheCapsule();
+        stage.Forget(Rich, chain);
+        stage.server.Change(
+            Rich, chain == "D引导" ? R"({"guideIds":["equipAndFashion"]})" : R"({"guideIds":["dCompensate"]})");
+        stage.LogInAs(isCapsule ? Returning : Rich).Await("the guide", [&] { return NextPrompt(stage).has_value(); });
+        stage.server.Stop();
+        stage.Expect("");
+        EXPECT_NO_THROW(stage.Attend()) << chain;
+        EXPECT_FALSE(Panels::IsPresent(PanelType::GuideOverlayPanel)) << chain;
+    }
+}
+
+TEST(GuideChains, AKillBetweenACommandAndItsAnswerCostsOneCapsule) {
+    for (const char* command : {"/game/mail/claim", "/shop/purchase", "/item/use_consumable_item"}) {
+        Career stage;
+        stage.ReachTheCapsule();
+        stage.server.Delay(command, 5s);
+        stage.LogInAs(Returning);
+        for (const double end = stage.Now() + 120; stage.server.Requests(command) == 0; stage.Run(0.05)) {
+            ASSERT_LT(stage.Now(), end) << command;
+            if (const auto prompt = NextPrompt(stage)) prompt->answer();
+        }
+        stage.Kill(), stage.Skip(10s), stage.Restart(), stage.Arrive();
+        stage.Attend();
+        EXPECT_TRUE(GuideChainController::IsChainCompleted("引导点击生命值")) << command;
+        EXPECT_EQ(stage.Owned("01101") + stage.Owned("03304"), 0) << command;
+        EXPECT_EQ(stage.server.Requests("/shop/purchase"), 1) << command;
+    }
+}
+
+TEST(GuideChains, OneThatIsDueComesThoughTheLoginBroughtNoProgress) {
+    Career stage;
+    stage.Forget(Rich, "D引导");
+    stage.server.Change(Rich, R"({"guideIds":["equipAndFashion"]})");
+    stage.server.Refuse("/game/story/progress", "SystemMessages.NOT_FOUND");
+    stage.LogInAs(Rich).Await("the chain", IsChainRunning);
+    EXPECT_THAT(stage.Attend(), testing::Contains("D引导/对碰/点击对碰"));
+    EXPECT_EQ(stage.log.Count(Severity::Info, "兜底拉取完成"), 1u);
+}
+
+TEST(GuideChains, ADevelopersPlayBringsItsOwnLetter) {
+    GameStage stage({.debug = true});
+    stage.frameSeconds = 0.05;
+    stage.LogInAs(Rich);
+    ASSERT_TRUE(DCompensateGuideController::Instance()->ForcePlayForDebug());
+    stage.Await("the chain", IsChainRunning);
+    Names asked;
+    Attend(stage, [&](const Prompt& prompt) { return asked.push_back(prompt.name), false; });
+    EXPECT_THAT(asked, testing::Contains("D引导/邮箱领取/点击补偿邮件"));
+    EXPECT_EQ(stage.server.Requests("/game/mail/claim"), 1);
+}
+
+// ---- What a guide has left undone
+
+TEST(Detours, TheTaskLeadsToTheCapsuleWhereverItHasGotStuck) {
+    Career stage;
+    stage.ReachTheCapsule();
+    for (const char* command : {"/game/mail/claim", "/shop/purchase"})
+        stage.server.Refuse(command, "SystemMessages.NOT_FOUND");
+    stage.LogInAs(Returning);
+    stage.Attend();
+    stage.Kill(), stage.Restart(), stage.Arrive();
+    stage.Tap("mainTask/前往");
+    EXPECT_THAT(stage.FollowHand(), ElementsAre("main.mail_button", "MailWindow.capsule_ticket"));
+    stage.Tap("领取");
+    EXPECT_THAT(stage.Attend(), testing::Contains("胶囊/商店兑换/兑换"));
+    stage.Kill(), stage.Restart(), stage.Arrive();
+    stage.Tap("mainTask/前往");
+    EXPECT_THAT(stage.FollowHand(), ElementsAre("main.shop_button", "ShopPanel.红色胶囊"));
+}
+
+TEST(Detours, WhoHasNeitherCapsuleNorVoucherIsLedToTheOneForCoins) {
+    Career stage;
+    stage.SetMainTask(Returning, CapsuleGuideChainController::TaskGateSortOrder);
+    stage.Arrange(Returning, [](auto& world, Account& account) {
+        for (const char* seen : {"rir成为朋友", "引导打开邮箱领取胶囊"}) localserver::FinishStory(world, account, seen);
+        account.bag.erase("01101"), account.bag.erase("03304");
+        account.mails.clear();
+    });
+    stage.LogInAs(Returning).Tap("mainTask/前往");
+    EXPECT_THAT(stage.FollowHand(), ElementsAre("main.shop_button"));
+    stage.See("ShopPanel");
+}
+
+TEST(Detours, TheTaskLeadsFirstToACustomerWhoHasNoArea) {
+    Career stage;
+    stage.SetMainTask(Returning, 9);
+    stage.Arrange(Returning, [](auto&, Account& account) {
+        for (auto& one : account.relations)
+            if (one.friendCode == "zsf") one.status = RelationStatus::Customer, one.metric = 0;
+    });
+    stage.LogInAs(Returning);
+    stage.Attend();
+    stage.Tap("townTab").Tap("mainTask/前往");
+    EXPECT_THAT(stage.FollowHand(), ElementsAre("main.friends_button", stage.Card("friends.customer_", "zsf")));
+    EXPECT_THAT(stage.Attend(), testing::Contains("vad分区强制/confirm"));
+    stage.Tap("townTab").Tap("mainTask/前往");
+    EXPECT_THAT(stage.FollowHand(), ElementsAre("main.team_button", stage.Card("team.member_", "zsf"), "myTeam.gift"));
+}
+
+// ---- To a person
+
+TEST(GiftGuide, LeadsToWhoeverCanTakeOne) {
+    for (const std::string taker : {"lcy", "wdt", "nobody"}) {
+        Career stage;
+        stage.SetMainTask(Rich, 4);
+        stage.SetMetrics(Rich, {{taker, 10}});
+        stage.LogInAs(Rich).Tap("friendsTab").Tap("toggle_client").Tap("townTab").Tap("mainTask/前往");
+        const Names way = stage.FollowHand();
+        if (taker == "lcy")
+            EXPECT_EQ(way, Names({"main.friends_button", stage.Card("friends.friend_", "lcy"), "myTeam.gift"}));
+        if (taker == "wdt")
+            EXPECT_EQ(way, Names({"main.team_button", stage.Card("team.member_", "wdt"), "myTeam.gift"}));
+        EXPECT_EQ(stage.Has("GiftPanel"), taker != "nobody");
+        EXPECT_EQ(stage.Toast() == "暂无可送礼的对象", taker == "nobody");
+    }
+}
+
+TEST(GiftGuide, ComesBackToAPlayerWhoHasStrayed) {
+    Career stage;
+    stage.SetMainTask(Returning, 4);
+    stage.LogInAs(Returning).Tap("mainTask/前往").Run(0.3);
+    stage.Tap("trainTab");
+    EXPECT_EQ(PointedAt(), "");
+    stage.Run(1.5);
+    EXPECT_EQ(PointedAt(), "main.friends_button");
+}
+
+TEST(GiftGuide, GivesUpOnARosterThatNeverComes) {
+    Career stage;
+    stage.SetMainTask(Returning, 4);
+    stage.server.Refuse("/game/friend/friend_downlines", "SystemMessages.NOT_FOUND", {.times = 100});
+    stage.Expect("朋友缓存").LogInAs(Returning).Tap("mainTask/前往").SeeToast("暂无可送礼的对象");
+    EXPECT_EQ(PointedAt(), "");
+    stage.Tap("bag").See("BagPanel");
+}
+
+TEST(TeamGuide, SaysSoWhenThereIsNoFriendToPointAt) {
+    Career stage;
+    stage.Arrange(Returning, [](auto&, Account& account) { account.relations.clear(); });
+    stage.server.Refuse("/game/friend/catalog", "SystemMessages.NOT_FOUND", {.times = 100});  // or strangers have cards
+    stage.LogInAs(Returning).Tap("mainTask/前往");
+    TapWhereTheHandPoints(stage);
+    stage.SeeToast("请先获得朋友");
+}
+
+TEST(TeamGuide, PointsAtThePersonOfTheTaskAndAtNobodyElse) {
+    {
+        Career stage;
+        stage.LogInAs(Returning).Tap("mainTask/前往");
+        TapWhereTheHandPoints(stage);
+        EXPECT_EQ(PointedAt(), stage.Card("friends.friend_", "zsf"));
+        TapWhereTheHandPoints(stage);
+        EXPECT_EQ(PointedAt(), "myTeam.promote");
+        Panels::Close(PanelType::MyTeamPanel);
+        stage.Run(0.5);
+        EXPECT_FALSE(GuidanceRunner::Current().IsRunning());
+    }
+    // Nobody whose trust is still to be won; then somebody who is not in the team.
+    for (const int order : {9, 10}) {
+        Career stage;
+        stage.SetMainTask(Returning, order);
+        stage.LogInAs(Returning);
+        stage.Attend();
+        stage.Tap("townTab").Tap("mainTask/前往");
+        TapWhereTheHandPoints(stage);
+        stage.Run(10.5);
+        EXPECT_FALSE(GuidanceTipPanel::Instance()->IsShowing()) << "task " << order;
+    }
+}
+
+}  // namespace
+}  // namespace MainGame

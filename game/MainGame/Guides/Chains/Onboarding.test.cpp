@@ -1,0 +1,246 @@
+#include <regex>
+
+#include "GameStage/GameStage.h"
+#include "MainGame/Guides/Chains/OnboardingOrchestrator.h"
+#include "MainGame/Profile/SelectCharacterPanel.h"
+#include "MainGame/Profile/UserDataService.h"
+#include "MainGame/Session/NewPlayer.road.h"
+#include "MainGame/Session/OnboardingDecision.h"
+#include "MainGame/Session/PreloadSignals.h"
+#include "ReZazerove/Guidance/GuideModule.h"
+#include "ReZazerove/ServiceContainer.h"
+
+namespace MainGame {
+namespace {
+
+TEST(OnboardingDecision, TheFirstRuleThatFitsDecides) {
+    using enum OnboardingPath;
+    const StoryProgressResultModel nothing, done{.completedChains = {"first"}}, other{.completedChains = {"other"}},
+        begun{.inProgress = {{.chainId = "other"}, {.chainId = "first", .currentStepId = "2"}}},
+        both{.completedChains = {"first"}, .inProgress = begun.inProgress};
+    const std::tuple<const char*, OnboardingSituation, OnboardingPath> cases[] = {
+        {"no profile",
+         {.chainId = "first", .progress = nothing, .hasProfile = false, .hasCharacter = false},
+         NoProfile},
+        {"far in the tasks", {.chainId = "first", .progress = begun, .isPastFirstTasks = true}, PastFirstTasks},
+        {"complete", {.chainId = "first", .progress = done}, ChainCompleted},
+        {"complete and begun", {.chainId = "first", .progress = both}, ChainCompleted},
+        {"begun", {.chainId = "first", .progress = begun, .hasRunOnboarding = true}, ResumeChain},
+        {"begun without a character", {.chainId = "first", .progress = begun, .hasCharacter = false}, NewPlayer},
+        {"only a character", {.chainId = "first", .progress = nothing}, StartChain},
+        {"and home again", {.chainId = "first", .progress = nothing, .hasRunOnboarding = true}, HubOnly},
+        {"and no chain", {.progress = nothing}, HubOnly},
+        {"other chains", {.chainId = "first", .progress = other}, HubOnly},
+        {"unknown, with a character", {.chainId = "first"}, HubOnly},
+        {"unknown, without one", {.chainId = "first", .hasCharacter = false}, NewPlayer},
+    };
+    for (const auto& [name, player, path] : cases) EXPECT_EQ(DecideOnboarding(player).path, path) << name;
+    EXPECT_EQ(DecideOnboarding({.chainId = "first", .progress = begun}).resumeStepId, "2");
+}
+
+// ---- Chains
+
+using enum OnboardingStepType;
+
+class Chains : public testing::Test {
+protected:
+    Chains() {
+        stage.LogInAs(Rich);
+        orchestrator = OnboardingOrchestrator::Instance();
+        orchestrator->ChainCompleted.Add({&stage.App(), [this] { ends.push_back("completed"); }});
+        orchestrator->ChainAborted.Add({&stage.App(), [this](const std::string& id) { ends.push_back(id); }});
+    }
+    static OnboardingOrchestrator::Chain Of(std::vector<OnboardingStep> steps, std::string id = "chain") {
+        auto chain = std::make_shared<OnboardingChainSO>();
+        chain->chainId = std::move(id);
+        chain->steps = std::move(steps);
+        return chain;
+    }
+    int Reports() {
+        stage.Run(0.2);
+        return stage.server.Requests("/game/story/node/complete");
+    }
+
+    GameStage stage;
+    Ref<OnboardingOrchestrator> orchestrator;
+    std::vector<std::string> ends;
+};
+
+TEST_F(Chains, EachKindOfStepWaitsForItsOwnEnd) {
+    ASSERT_TRUE(orchestrator->StartChain(Of({
+        {.stepType = Timeline, .timelinePrefab = {"Cutscenes/RebirthAwakening"}},
+        {.stepType = Story, .storyId = "初遇vad"},
+        {.stepType = Panel, .panelKey = "SettingPanel", .waitPanelClosedKey = "SettingPanel"},
+        {.stepType = Guide, .guideFlowId = "first_task", .postDelaySeconds = 2},
+    })));
+    EXPECT_FALSE(orchestrator->StartChain(Of({{}})));
+    EXPECT_FALSE(orchestrator->PlayStoryFollowUp("初遇vad"));
+    stage.Tap("skip").Gone("RebirthAwakening").ReadStory().See("SettingPanel");
+
+    SignalBus::Publish(OnboardingPanelClosedSignal{"another"});
+    Panels::Close(PanelType::SettingPanel);
+    stage.Run(1);
+    EXPECT_FALSE(stage.Has("GuideOverlayPanel"));
+    Panels::Show(PanelType::SettingPanel);
+    SignalBus::Publish(OnboardingPanelClosedSignal{"SettingPanel"});
+    stage.Run(1);
+    EXPECT_FALSE(stage.Has("GuideOverlayPanel"));
+    Panels::Close(PanelType::SettingPanel);
+
+    stage.Tap("hole").Run(0.5);
+    stage.Tap("hole").Run(1);
+    EXPECT_TRUE(ends.empty());
+    stage.Run(1.5);
+    EXPECT_EQ(ends, std::vector<std::string>{"completed"});
+    EXPECT_EQ(Reports(), 1);
+}
+
+TEST_F(Chains, AComicIsAStepThatEndsWithItsLastPage) {
+    orchestrator->StartChain(Of({{.stepType = Timeline, .timelinePrefab = {"Cutscenes/RebirthComic"}}}));
+    stage.See("RebirthComic/turn");
+    stage.Run(3);
+    EXPECT_TRUE(ends.empty());
+    ReadRebirthComic(stage);
+    EXPECT_EQ(ends, std::vector<std::string>{"completed"});
+    stage.Tap("bag").See("BagPanel");
+}
+
+TEST_F(Chains, StepsWithoutContentArePassedOverAtOnce) {
+    const auto hollow = Of({{.stepType = Timeline}, {.stepType = Story}, {.stepType = Guide}, {.stepType = Panel}});
+    orchestrator->StartChain(hollow, OnboardingOrchestrator::Report::None);
+    EXPECT_EQ(ends.size(), 1u);
+    EXPECT_EQ(Reports(), 0);
+    orchestrator->ResumeChain(hollow, "no such step");
+    EXPECT_EQ(orchestrator->LastCompletedChain(), hollow);
+    EXPECT_EQ(Reports(), 1);
+    orchestrator->StartChain(nullptr);
+    EXPECT_EQ(ends.size(), 3u);
+    EXPECT_EQ(orchestrator->LastCompletedChain(), nullptr);
+}
+
+TEST_F(Chains, WhatCannotBePlayedAbortsThemAndLeavesTheHubUsable) {
+    const std::pair<const char*, OnboardingStep> cases[] = {
+        {"cut-scene", {.stepType = Timeline, .timelinePrefab = {"Cutscenes/Missing"}}},
+        {"story", {.stepType = Story, .storyId = "missing"}},
+        {"guide", {.stepType = Guide, .guideFlowId = "missing"}},
+        {"panel", {.stepType = Panel, .panelKey = "Missing"}},
+    };
+    for (const auto& [name, step] : cases) {
+        orchestrator->StartChain(Of({step}, name));
+        ASSERT_TRUE(stage.RunUntil([&] { return !orchestrator->IsRunning(); })) << name;
+        EXPECT_EQ(ends.back(), name);
+    }
+    orchestrator->StartChain(Of({{.stepType = Guide, .guideFlowId = "first_task"}}, "stopped"));
+    stage.See("hole");
+    ServiceContainer::Find<IGuideModule>()->StopFlow();
+    stage.Tap("settings").See("SettingPanel");
+    EXPECT_EQ(ends.back(), "stopped");
+    EXPECT_EQ(Reports(), 0);
+}
+
+// ---- The character
+
+TEST(SelectCharacter, ARandomNameIsAWordAnAnimalAndAFewSigns) {
+    GameStage stage;
+    stage.See("LoginPanel");
+    Random random(7);
+    std::set<size_t> lengths;
+    for (int round = 0; round < 200; ++round) {
+        const std::string name = RandomNickname(random);
+        std::smatch parts;
+        ASSERT_TRUE(std::regex_match(name, parts, std::regex("[^ -~]{6}小[^ -~]{3,6}([2-9A-HJ-NP-Z]+)"))) << name;
+        lengths.insert(static_cast<size_t>(parts.length(1)));
+    }
+    EXPECT_EQ(lengths, (std::set<size_t>{2, 3}));
+}
+
+TEST(SelectCharacter, TroubleAtEachRequestLeavesAWayOn) {
+    GameStage stage;
+    stage.frameSeconds = 0.05;
+    stage.LogInAs(Newcomer);
+    ReachCharacterChoice(stage);
+    stage.Tap("female");
+    EXPECT_EQ(stage["txt_IQ"].Text(), "14");  // still the founder, whom the guide has chosen
+    stage.Type("nickname", "  ").Tap("enter").SeeToast("昵称不能为空").Type("nickname", "阿午");
+
+    stage.server.Refuse("/game/user/set_nickname", "UserMessages.NICKNAME_INVALID");
+    stage.server.Delay("/game/user/set_nickname", 1s);
+    stage.Tap("enter").TapNow("enter").SeeToast("昵称设置失败");
+    EXPECT_EQ(stage.server.Requests("/game/user/set_nickname"), 1);
+    stage.server.ForgetTroubles();
+    stage.server.Refuse("/game/user/set_identity", "Common.BUSY");
+    stage.Tap("enter").SeeToast("角色设定失败");
+    stage.server.ForgetTroubles();
+    stage.server.Refuse("/game/user/profile", "Common.BUSY");
+    stage.Tap("enter").See("RebirthAwakening");
+    EXPECT_EQ(UserDataService::Current().Profile()->IdentityCode, "2002");
+    EXPECT_EQ(UserDataService::Current().Profile()->Nickname, "阿午");
+    stage.Run(0.5);
+    EXPECT_FALSE(Panels::Get(PanelType::SelectCharacterPanel));
+}
+
+TEST(SelectCharacter, ALostAnswerDoesNotKeepThePlayerOutside) {
+    GameStage stage;
+    stage.frameSeconds = 0.05;
+    stage.LogInAs(Newcomer);
+    ReachCharacterChoice(stage);
+    stage.server.Cut("/game/user/set_identity");
+    stage.Tap("enter").See("RebirthAwakening");
+}
+
+// ---- Trouble on the way in
+
+TEST(Arrival, WhatHasBeenPlayedDoesNotComeAgainWhenTheProgressIsLostLateOrRefused) {
+    const std::string progress = "/game/story/progress";
+    for (const std::string_view trouble : {"lost", "late", "refused"}) {
+        GameStage stage;
+        stage.frameSeconds = 0.05;
+        if (trouble == "lost") stage.server.Cut(progress);
+        if (trouble == "late") stage.server.Delay(progress, 6s, 3);
+        if (trouble == "refused") stage.server.Refuse(progress, "SystemMessages.NOT_FOUND", {.times = 100});
+        stage.LogInAs(Rich).Run(12);
+        EXPECT_FALSE(stage.Has("StoryDialogPanel")) << trouble;
+        EXPECT_FALSE(stage.Has("GuideOverlayPanel")) << trouble;
+    }
+}
+
+TEST(Arrival, ANewPlayerComesToHisChoiceThoughTheComicIsLateOrNeverComes) {
+    for (const bool isLate : {true, false}) {
+        GameStage stage;
+        stage.frameSeconds = 0.05;
+        stage.See("LoginPanel/phone");
+        const auto troubleFiles = [&](const LoadingFinishedSignal&) {
+            isLate ? stage.server.Delay("/files/{bundle}", 8s, 2)
+                   : stage.server.Refuse("/files/{bundle}", "", {.status = 404, .times = 99});
+        };
+        SignalBus::Subscribe<LoadingFinishedSignal>({&stage.App(), troubleFiles});
+        stage.Expect("加载失败").Expect("rebirth").Expect("comic-pages").LogInAs(Newcomer);
+        if (isLate) {
+            stage.See("CutsceneIsLate");
+            ReadRebirthComic(stage);
+        }
+        stage.See("每种出身都有自己的本事，点头像看看");
+        EXPECT_FALSE(stage.Has("CutsceneIsLate"));
+    }
+}
+
+TEST(Arrival, WarnsOfNothingWhenAllIsWell) {
+    for (const char* phone : {Returning, Rich}) {
+        GameStage stage;
+        stage.LogInAs(phone).Run(1);
+        for (const LogCapture::Line& line : stage.log.Lines()) EXPECT_LT(line.severity, Severity::Warning) << line.text;
+    }
+}
+
+TEST(Arrival, WithoutAProfileTheWayLeadsThroughTheLoginAgain) {
+    GameStage stage;
+    stage.frameSeconds = 0.05;
+    stage.Expect("玩家资料缺失").LogInAs(Rich);
+    UserDataService::Current().ResetForLogout();
+    SceneTransitionManager::Instance()->LoadSceneAsync("MainScene", SceneTransitionAnimations::Fade);
+    stage.Tap("SelectionsWindow/重试").See("LoginPanel");
+    stage.Arrive().Tap("bag").See("BagPanel");
+}
+
+}  // namespace
+}  // namespace MainGame

@@ -1,0 +1,21 @@
+#include "MainGame/Guides/Chains/OnboardingProgressCache.h"
+
+#include <algorithm>
+
+#include "core/Application.h"
+
+namespace MainGame {
+
+OnboardingProgressCache& OnboardingProgressCache::Current() {
+    return Application::Current().Service<OnboardingProgressCache>();
+}
+
+bool OnboardingProgressCache::IsChainCompleted(std::string_view chainId) const {
+    return Progress && std::ranges::count(Progress->completedChains, chainId) > 0;
+}
+
+void OnboardingProgressCache::MarkChainCompleted(const std::string& chainId) {
+    if (Progress && !chainId.empty() && !IsChainCompleted(chainId)) Progress->completedChains.push_back(chainId);
+}
+
+}  // namespace MainGame

@@ -1,0 +1,107 @@
+#pragma once
+#include "MainGame/Guides/Chains/GuideChainController.h"
+
+// The two controllers whose one chain, once it is over, leaves a guide id in the player's profile.
+namespace ReZazerove {
+struct StoryEndedSignal;
+}
+
+namespace MainGame {
+
+struct UserDataChangedSignal;
+
+// What they share: idle → preparing → playing → reported. A report that has failed is made again.
+class ReportedGuideController : public GuideChainController {
+public:
+    virtual bool ForcePlayForDebug() { return StartSequence(Report::None, "DebugGm"); }  // past every gate
+    DESCRIBE(ReportedGuideController, GuideChainController)
+
+protected:
+    struct Guide {
+        std::string_view name;
+        ChainSlot chain;
+        std::string_view GuideReportId, TriggerStoryId;
+        MailboxErrand::Terms mail;
+    };
+    explicit ReportedGuideController(const Guide& guide);
+
+    void Subscribe() override;
+    void OnChainCompleted(const std::string& chainId, std::optional<Report> own) override;
+    void OnOwnChainAborted() override;
+
+    // Ends in PlayChain or ResetPlayState.
+    virtual Task Prepare(std::string reason) = 0;
+    virtual std::string DescribePlayState() const = 0;
+    virtual void OnDebugPlayCompleted() = 0;
+    virtual void ResetPlayState() { preparing = false; }
+
+    bool IsGuideReported() const;
+    bool IsUnderWay() const { return preparing || IsPlaying(); }
+    std::string DescribeParts() const;
+    bool StartSequence(Report how, const std::string& reason);
+    bool PlayChain();
+    void ReportIfOwed();
+    void ReportGuideCompleted();
+
+    const Guide guide;
+    OnboardingOrchestrator::Chain chain;
+    Report report = Report::ToServer;  // of the present play
+    bool preparing = false, triggerStoryEndedThisSession = false;
+
+private:
+    void OnStoryEnded(const StoryEndedSignal& signal);
+    Task EvaluateAfterStoryReportedRoutine();
+    Task SendReport();
+
+    TaskHandle reporting;
+};
+
+// Once both areas have a customer: the D that comes by mail, and how it is paired off.
+class DCompensateGuideController : public ReportedGuideController, public OnePerScene<DCompensateGuideController> {
+public:
+    static constexpr double MailListReadyTimeoutSeconds = 5;
+
+    DCompensateGuideController();
+    DESCRIBE(DCompensateGuideController, ReportedGuideController)
+
+private:
+    void Evaluate(const std::string& reason) override;
+    void TryTrigger(const std::string& reason);
+    Task FetchProgressThenEvaluateRoutine(std::string reason);
+    Task Prepare(std::string reason) override;
+    Task RequestTestMail();
+    Task EnsureMailListReadyRoutine();
+    std::string DescribePlayState() const override;
+    void OnDebugPlayCompleted() override;
+
+    TaskHandle progressFetch;
+};
+
+// At the first world level: outfits and equipment. Until it has been played, the game shows world level 0.
+class EquipAndFashionGuideController : public ReportedGuideController,
+                                       public OnePerScene<EquipAndFashionGuideController> {
+public:
+    static constexpr int32_t MinWorldLevel = 1;
+
+    EquipAndFashionGuideController();
+    bool ForcePlayForDebug() override;
+    DESCRIBE(EquipAndFashionGuideController, ReportedGuideController)
+
+protected:
+    void OnDestroyed() override;
+
+private:
+    void Subscribe() override;
+    void OnUserDataChanged(const UserDataChangedSignal& signal);
+    void OnPanelVisibilityChanged(const std::string& panelKey, bool isVisible);
+    void Evaluate(const std::string& reason) override;
+    Task Prepare(std::string reason) override;
+    std::string DescribePlayState() const override;
+    void OnDebugPlayCompleted() override;
+    void ResetPlayState() override;
+    void ApplyWorldLevelPolicy(std::string_view reason);
+
+    bool introPending = false, applyingWorldLevelPolicy = false;
+};
+
+}  // namespace MainGame

@@ -1,0 +1,174 @@
+#include "MainGame/Common/NodeSearch.h"
+#include "MainGame/Common/Toolkit.test.h"
+#include "MainGame/Guides/GuidanceTipPanel.h"
+#include "MainGame/Guides/GuideItemAnchorUtility.h"
+#include "MainGame/Guides/GuideOverlayPanel.h"
+#include "ReZazerove/ServiceContainer.h"
+#include "ReZazerove/SignalBus.h"
+#include "ui/widgets/Control.h"
+#include "ui/widgets/ScrollView.h"
+
+using namespace MainGame;
+using namespace GuideItemAnchorUtility;
+
+namespace {
+
+// Three buttons, and two flows over the anchors "a" and "b".
+struct GuideStage : ToolkitStage {
+    Node& screen = Place(R"(<Node anchor="fill">
+        <Button name="one" style="primary" y="400"/><Button name="two" style="primary" y="0"/><Button name="three" style="primary" y="-400"/>
+      </Node>)");
+    Node *one = screen.Find("one"), *two = screen.Find("two"), *three = screen.Find("three");
+    std::string heard;
+
+    GuideStage() {
+        auto& read = App().Service<Templates>().read;
+        read = [packaged = read](const std::string& path) -> std::optional<std::string> {
+            if (path == "data/Guide/both.xml")
+                return R"(<Flow flowId="both"><steps><item stepId="first" anchorId="a" hintLocKey="收下"/>
+                    <item stepId="second" anchorId="b" advanceOnBackgroundClick="true"/></steps></Flow>)";
+            if (path == "data/Guide/short.xml")
+                return R"(<Flow flowId="short"><steps><item stepId="first" anchorId="b"/></steps></Flow>)";
+            return packaged(path);
+        };
+        for (Node* button : {one, two, three})
+            button->Get<Button>()->clicked.Add({&gate, [this, button] { heard += button->Name() + " "; }});
+        SignalBus::Subscribe<GuideFlowEndedSignal>({&gate, [this](const auto& signal) {
+                                                        heard +=
+                                                            signal.FlowId + (signal.Completed ? " done " : " stopped ");
+                                                    }});
+    }
+
+    bool HoleIsAround(const Node* target) {
+        Run(0.1);
+        return Has("hole") && ScreenBox((*this)["hole"].node) == ScreenBox(*target).Grown(8);
+    }
+    bool Blocked() const { return Has("GuideOverlayPanel"); }
+};
+
+}  // namespace
+
+TEST(GuideOverlay, TheOnlyWayIsThroughTheHoleWhichFollowsItsTarget) {
+    GuideStage stage;
+    GuideOverlayPanel::StartFlow("both");
+    stage.TapNow(*stage.one).Run(1);
+    EnsureAnchor(stage.one, "a");
+    EXPECT_TRUE(stage.HoleIsAround(stage.one));
+    EXPECT_TRUE(stage.Has("hint"));
+    stage.TapNow(*stage.two);
+    stage.one->SetAnchoredPosition({100, 500});
+    EXPECT_TRUE(stage.HoleIsAround(stage.one));
+
+    // A list is filled anew, and its cells change places.
+    EnsureAnchor(stage.one, "other");
+    EnsureAnchor(stage.three, "a");
+    EXPECT_TRUE(stage.HoleIsAround(stage.three));
+    stage.Tap("hole").Tap("hole");  // the second comes while "b" is awaited
+    EXPECT_EQ(stage.heard, "three ");
+
+    EnsureAnchor(stage.two, "b");
+    EXPECT_TRUE(stage.HoleIsAround(stage.two));
+    EXPECT_FALSE(stage.Has("hint"));
+    stage.TapNow(*stage.one);
+    EXPECT_EQ(stage.heard, "three both done ");
+    EXPECT_FALSE(stage.Blocked());
+}
+
+TEST(GuideOverlay, NeverLeavesThePlayerUnderTheMask) {
+    GuideStage stage;
+    stage.Expect("强制引导异常中断").Expect("Guide/missing");
+    const auto givesUp = [&](const char* reason, double seconds) {
+        SCOPED_TRACE(reason);
+        EXPECT_TRUE(stage.RunUntil([&] { return !stage.Blocked(); }, seconds));
+        EXPECT_EQ(stage.log.Count(Severity::Error, reason), 1u);
+        EXPECT_TRUE(std::exchange(stage.heard, "").ends_with("both stopped "));
+    };
+    GuideOverlayPanel::StartFlow("both");
+    givesUp("等待首个步骤 anchor 注册超时（2s）", 2.2);
+
+    EnsureAnchor(stage.one, "a");
+    GuideOverlayPanel::StartFlow("both");
+    stage.Tap("hole");
+    givesUp("等待步骤 'second'", 8.2);
+
+    GuideOverlayPanel::StartFlow("both");
+    EnsureAnchor(stage.one, "other");
+    givesUp("在重渲后消失（实例换绑守卫）", 0.1);
+
+    EnsureAnchor(stage.one, "a");
+    stage.one->SetAnchoredPosition({0, 2000});
+    GuideOverlayPanel::StartFlow("both");
+    givesUp("位于屏幕可视区域之外", 0.6);
+
+    GuideOverlayPanel::StartFlow("missing");
+    EXPECT_FALSE(stage.Blocked());
+}
+
+TEST(GuideOverlay, AFlowThatATargetStartsKeepsItsFirstStep) {
+    GuideStage stage;
+    EnsureAnchor(stage.one, "a");
+    EnsureAnchor(stage.two, "b");
+    const auto takeOver = [] {
+        ServiceContainer::Find<IGuideModule>()->StopFlow();
+        GuideOverlayPanel::StartFlow("short");
+    };
+    stage.one->Get<Button>()->clicked.Add({&stage.gate, takeOver});
+    GuideOverlayPanel::StartFlow("both");
+    stage.Tap("hole");
+    ASSERT_TRUE(stage.HoleIsAround(stage.two));
+    stage.Tap("hole");
+    EXPECT_EQ(stage.heard, "one both stopped two short done ");
+}
+
+TEST(GuidanceTip, TheHandFollowsItsAnchorAndSaysWhenThatIsGone) {
+    GuideStage stage;
+    int lost = 0;
+    GuidanceTipPanel::OnTargetLost().Add({&stage.gate, [&] { ++lost; }});
+    Panels::PreloadAsync(GuidanceTipPanel::RegistryKey);
+    GuidanceTipPanel& tip = *GuidanceTipPanel::Instance();
+    tip.ShowTip("a", "收下");
+    tip.ShowTip("a", "收下");
+    for (int frame = 0; frame < 3; ++frame) stage.Frame();
+    EXPECT_EQ(lost, 3);
+
+    EnsureAnchor(stage.three, "a");
+    stage.Run(0.2);
+    Node& gesture = *tip.node.FindDeep("gesture");
+    EXPECT_EQ(ScreenBox(gesture).Centre(), stage.Middle(*stage.three));
+    stage.TapNow(*stage.three);
+    EXPECT_EQ(stage.heard, "three ");
+
+    tip.HideTip();
+    ClearAnchor(stage.three);
+    stage.Run(0.1);
+    EXPECT_EQ(lost, 3);
+    tip.ShowTip("a", "");
+    EXPECT_EQ(gesture.Children().size(), 1u);
+}
+
+TEST(GuideItemAnchors, ACellIsKnownOnceAndScrolledToTheMiddle) {
+    GuideStage stage;
+    int registrations = 0;
+    GuideAnchorRegistry::OnAnchorRegistered().Add({&stage.gate, [&](const std::string&) { ++registrations; }});
+    EnsureAnchor(stage.one, "a");
+    EnsureAnchor(stage.one, "a");
+    EXPECT_EQ(registrations, 1);
+    EXPECT_EQ(TryGetRegisteredAnchorId(stage.one), "a");
+    EnsureAnchor(stage.two, "a");
+    EXPECT_EQ(TryGetRegisteredAnchorId(stage.one), std::nullopt);
+
+    std::string rows;
+    for (int row = 0; row < 10; ++row) rows += R"(<Image height="200"/>)";
+    auto& list =
+        stage.Place<ScrollView>(R"(<ScrollView width="600" height="600"><Column name="content" anchor="topFill">)" +
+                                rows + "</Column></ScrollView>");
+    const auto cells = list.Content()->Children();
+    EXPECT_FALSE(ScrollToCenter(&list, stage.one));
+    EXPECT_TRUE(ScrollToCenter(&list, cells[6]));
+    stage.Run(0.4);
+    EXPECT_NEAR(stage.Middle(*cells[6]).y, stage.Middle(list.node).y, 1);
+    ScrollToCenter(&list, cells[9]);
+    ScrollToCenter(&list, cells[0], 0);
+    stage.Run(0.4);
+    EXPECT_EQ(list.Position().y, 1);
+}

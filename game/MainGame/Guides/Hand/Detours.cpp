@@ -1,0 +1,47 @@
+#include "MainGame/Guides/Hand/Detours.h"
+
+#include "GameServerApi/Career/TaskModels.h"
+#include "MainGame/Bag/BagDataService.h"
+#include "MainGame/Friends/FriendDataCache.h"
+#include "MainGame/Guides/Chains/ItemGuideControllers.h"
+#include "MainGame/Guides/Hand/Guidance.h"
+
+namespace MainGame {
+namespace {
+
+using Request = GuidanceRunner::Request;
+
+Request By(const std::string& guidance) {
+    return {.task = ConfigRegistry::Get<GuidanceTaskSO>("TaskGuide/" + guidance)};
+}
+
+// He is not in the team until he has an area. The first two bring the D, the wealth and the first world level.
+std::optional<Request> ToCustomerWithoutArea(const GameTaskItemModel& task) {
+    for (const std::string& code : {std::string("zsf"), std::string("ltc"), task.triggerFriendCode}) {
+        const FriendViewData* one = FriendDataCache::Current().TryGetByFriendCode(code);
+        if (!one || one->status != RelationStatus::Customer || one->zone != RelationZone::None) continue;
+        Request request = By("customer");
+        request.eventData = Json::Of({{"triggerFriendCode", code}});
+        return request;
+    }
+    return std::nullopt;
+}
+
+std::optional<Request> ToCapsule(const GameTaskItemModel& task) {
+    using Capsule = CapsuleGuideChainController;
+    const BagDataService& bag = BagDataService::Current();
+    if (std::ranges::count(task.triggerEventTypes, "evt.capsule.used") == 0 || bag.HasItem(Capsule::CapsuleItemCode))
+        return std::nullopt;
+    if (bag.HasItem(Capsule::TicketItemCode)) return By("capsule_exchange");
+    const auto mail = MailboxErrand::ResolveTargetMailState(Capsule::TicketMailType);
+    return By(mail == MailboxErrand::TargetMailState::Claimable ? "capsule_ticket" : "capsule_shop");
+}
+
+}  // namespace
+
+std::optional<Request> FindDetour(const GameTaskItemModel& task) {
+    const std::optional<Request> toCustomer = ToCustomerWithoutArea(task);
+    return toCustomer ? toCustomer : ToCapsule(task);
+}
+
+}  // namespace MainGame

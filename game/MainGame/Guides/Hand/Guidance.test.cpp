@@ -1,0 +1,121 @@
+#include "MainGame/Guides/Hand/Guidance.h"
+#include "GameStage/GameStage.h"
+#include "MainGame/Guides/Hand/GuidanceRunner.h"
+#include "MainGame/Guides/Hand/GuideSteps.h"
+#include "MainGame/Guides/SingleClickGuide.h"
+#include "MainGame/Tasks/TaskDataCache.h"
+#include "MainGame/Tasks/TaskManager.h"
+#include "ReZazerove/Guidance/GuideModule.h"
+#include "localserver/rules/Rules.h"
+
+namespace MainGame {
+namespace {
+
+struct Guidance : testing::Test, Object {
+    GameStage stage;
+    std::vector<std::string> endings;
+    Guidance() {
+        stage.LogInAs(Returning);
+        SignalBus::Subscribe<GuidanceStoppedSignal>(
+            {this, [this](const GuidanceStoppedSignal& signal) { endings.push_back(EnumName(signal.Reason)); }});
+        SignalBus::Subscribe<GuidanceArrivedSignal>(
+            {this, [this](const GuidanceArrivedSignal& signal) { endings.push_back(signal.ResolvedTargetNode); }});
+    }
+    static GuidanceRunner& Runner() { return GuidanceRunner::Current(); }
+    static GuidanceRunner::Request To(GuidanceTaskSO task) {
+        return {std::make_shared<GuidanceTaskSO>(std::move(task))};
+    }
+    std::string PointedAt() {
+        stage.Run(0.3);
+        const GuidanceTipPanel* tip = GuidanceTipPanel::Instance();
+        return tip && tip->IsShowing() ? tip->CurrentAnchorId() : "";
+    }
+};
+
+TEST_F(Guidance, EndsOnceWhateverThePlayerDoes) {
+    const auto toMap = To({.targetNode = "main.map_button"});
+    Runner().Start(toMap);
+    EXPECT_EQ(PointedAt(), "main.map_button");
+    stage.Tap("townTab");
+
+    Runner().Start(toMap);
+    Runner().Start(To({.targetNode = "nowhere"}));
+    stage.Run(4.5);
+    EXPECT_TRUE(Runner().IsRunning());
+    stage.Run(1);
+
+    Runner().Start(toMap);
+    stage.Skip(29s);
+    EXPECT_EQ(PointedAt(), "main.map_button");
+    stage.Run(1);
+    EXPECT_EQ(PointedAt(), "");
+
+    auto byEvent = To({.targetNode = "main.{{tab}}_button"});
+    byEvent.eventData = Json::Of({{"tab", "team"}});
+    Runner().Start(byEvent);
+    stage.Tap("teamTab");
+    EXPECT_EQ(PointedAt(), "");
+    EXPECT_THAT(endings, testing::ElementsAre("OffChainClick", "Replaced", "PathError", "Timeout", "main.team_button"));
+}
+
+TEST_F(Guidance, OnlyItsOwnerLeadsOnAndTheOneTapGuideGivesWay) {
+    int cancelled = 0;
+    const Delegate<void()> count{this, [&] { ++cancelled; }};
+    SingleClickGuide::Current().Show("main.bag_button", "", {}, count);
+    const GuidanceRunHandle first = Runner().Start(To({.targetPage = "TownPanel"}));
+    EXPECT_EQ(cancelled, 1);
+    EXPECT_FALSE(Runner().TryStop(first, GuidanceStopReason::OwnerRequested)) << "it has arrived at once";
+
+    const auto second = Runner().TryRedirect(first, To({.targetPage = "TeamPanel"}));
+    ASSERT_TRUE(second);
+    EXPECT_FALSE(SingleClickGuide::Current().Show("main.bag_button", "", {}, count));
+    EXPECT_FALSE(Runner().TryHideTip(first));
+    EXPECT_FALSE(Runner().TryRedirect(first, To({})));
+    EXPECT_EQ(PointedAt(), "main.team_button");
+    EXPECT_TRUE(Runner().TryStop(*second, GuidanceStopReason::OwnerRequested));
+    EXPECT_EQ(cancelled, 2);
+}
+
+TEST_F(Guidance, EveryMainTaskLeadsSomewhere) {
+    stage.server.LosePushes(true);  // of venues that open, which would turn the hub to the map
+    for (int order = 1; order <= 24; ++order) {
+        stage.server.Edit(Returning, [&](localserver::World& world, localserver::Player& account) {
+            account.tasks.clear();
+            localserver::OpenMainTask(world, account, order);
+            for (localserver::Task& task : account.tasks) task.progress = 0, task.status = TaskStatus::InProgress;
+        });
+        TaskManager::Current().RefreshFromServer();
+        stage.Await("the task", [&] { return TaskDataCache::Current().CurrentMainTask()->sortOrder == order; });
+        Runner().Stop();
+        stage["mainTask/action"].As<Button>().clicked();  // a story that the task brings may lie above it
+        stage.Run(0.2);
+        EXPECT_TRUE(Runner().IsRunning()) << "task " << order;
+        EXPECT_EQ(Runner().CurrentTaskGuidanceId() == "gift_operate", order == 4);
+    }
+}
+
+TEST_F(Guidance, AStepIsSkippedForAsLongAsSomeoneVetoesIt) {
+    auto controller = std::make_unique<Object>();
+    GuideStepSkipBridge::Current().Register(
+        {controller.get(), [](const std::string&, const std::string& step, bool& skip) { skip |= step == "mail"; }});
+    const auto& skips = ServiceContainer::Find<IGuideModule>()->StepSkipEvaluator;
+    EXPECT_TRUE(skips("flow", "mail"));
+    EXPECT_FALSE(skips("flow", "bag"));
+    controller.reset();
+    EXPECT_FALSE(skips("flow", "mail"));
+}
+
+TEST_F(Guidance, ATaskOfItsOwnOpensItsPageOrSaysWhyNot) {
+    using enum TaskGuidanceKind;
+    for (const TaskGuidanceKind kind : {Page, Scene, Story, Chain})
+        EXPECT_FALSE(TaskGuidanceExecutor::Execute({.kind = kind, .panel = " "}));
+    EXPECT_TRUE(TaskGuidanceExecutor::Execute({.kind = Page, .panel = "MainMessageWindow"}));
+    stage.See("MainMessageWindow");
+    const TaskGuidance toMap{.kind = Scene, .sceneName = "MainScene", .sceneParams = {{"targetSubPanel", "ZonePanel"}}};
+    EXPECT_TRUE(TaskGuidanceExecutor::Execute(toMap));
+    EXPECT_FALSE(TaskGuidanceExecutor::Execute(toMap));
+    stage.See("ZonePanel");
+}
+
+}  // namespace
+}  // namespace MainGame

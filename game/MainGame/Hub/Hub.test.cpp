@@ -1,0 +1,140 @@
+#include "GameStage/GameStage.h"
+#include "MainGame/Hub/MainSceneGuidePanel.h"
+#include "MainGame/Profile/UserDataService.h"
+#include "MainGame/Tasks/TaskDataCache.h"
+#include "localserver/State.h"
+#include "tour/FrameAllocations.h"
+
+namespace MainGame {
+namespace {
+
+bool IsChosen(GameStage& stage, const char* tab) {
+    return stage[tab].As<Toggle>().On();
+}
+
+TEST(Hub, ShowsOnePageAndTheBarsThatItsTabAsksFor) {
+    GameStage stage;
+    stage.LogInAs(Returning).Tap("friendsTab").See("FriendsClientsWindow");
+    MainSceneGuidePanel& hub = *MainSceneGuidePanel::Instance();
+    stage.Gone("TownPanel").Tap("friendsTab");
+    EXPECT_TRUE(IsChosen(stage, "friendsTab") && !IsChosen(stage, "townTab"));
+    EXPECT_FALSE(stage.Has("topBar") || stage.Has("leftBar") || stage.Has("meadow"));
+
+    for (const char* nonsense : {"none", "townpanel", "104"}) hub.SwitchPanel(nonsense);
+    EXPECT_EQ(hub.CurrentSubPanel(), PanelType::FriendsClientsWindow);
+    Panels::Close(PanelType::FriendsClientsWindow);
+    hub.SwitchPanel("601");
+    EXPECT_TRUE(Panels::IsPresent(PanelType::FriendsClientsWindow));
+
+    Panels::Close(PanelType::FriendsClientsWindow);
+    Panels::Close(PanelType::MainSceneGuidePanel);
+    Panels::Show(PanelType::MainSceneGuidePanel);
+    stage.Settle();
+    EXPECT_TRUE(IsChosen(stage, "townTab") && stage.Has("topBar") && stage.Has("meadow"));
+
+    hub.PanelUnlockTaskSortOrder[PanelType::FriendsClientsWindow] = 9;
+    stage.Tap("friendsTab").SeeToast("完成任务9后解锁");
+    EXPECT_TRUE(IsChosen(stage, "townTab") && !IsChosen(stage, "friendsTab"));
+}
+
+TEST(Hub, OpensTheTabThatTheLastSceneAsksFor) {
+    GameStage stage;
+    stage.LogInAs(Returning);
+    SceneTransitionManager::Instance()->LoadSceneAsync("MainScene", SceneTransitionAnimations::Fade,
+                                                       {{"targetSubPanel", "FriendsClientsWindow"}});
+    stage.See("FriendsClientsWindow");
+    stage.Arrive().Tap("townTab").See("mainTask");
+    EXPECT_EQ(stage.log.Count(Severity::Error), 0u);
+}
+
+TEST(Hub, AHouseWithoutItsSceneSaysSo) {
+    GameStage stage;
+    stage.LogInAs(Returning);
+    stage.App().scenes.source = [](const std::string&) { return Scenes::Builder(); };
+    stage.Tap("TownPanel/dessert").SeeToast("这里还在装修").Tap("bag").See("BagPanel");
+    EXPECT_EQ(stage.log.Count(Severity::Error), 0u);
+}
+
+TEST(Hub, AllocatesNothingAtRest) {
+    GameStage stage({.screen = {270, 480}, .drawsEveryFrame = true});
+    stage.frameSeconds = 0.1;
+    stage.LogInAs(Rich).Tap("townTab").Run(3);
+    EXPECT_EQ(Tour::AllocationsOfFrames(stage, 40), 0u);
+}
+
+TEST(Hub, FollowsTheProfile) {
+    GameStage stage;
+    stage.LogInAs(Rich);
+    UserDataService& user = UserDataService::Current();
+    user.UpdateGold(1234567);
+    user.UpdateCoin(1234.5);
+    user.UpdateEnergy(5);
+    EXPECT_EQ(stage["wealth/amount"].Text(), "1,234,567");
+    EXPECT_EQ(stage["coins/amount"].Text(), "1.23K");
+    EXPECT_TRUE(stage["energy/amount"].Text().starts_with("5/"));
+    const std::string life = stage["life/amount"].Text();
+    stage.Skip(61s);
+    stage.Frame();
+    EXPECT_LT(stage["life/amount"].Text(), life);
+
+    // Beyond the list of views the last one shows, and of two that are asked for at once the later one stays: the
+    // outfit guide, which is over, takes a forced level back at once.
+    stage.server.Edit(Rich, [](localserver::World&, localserver::Player& account) { account.worldLevel = 99; });
+    user.RefreshProfile();
+    stage.Await("the new level", [&] { return user.Profile()->WorldLevel() == 99; });
+    user.ForceWorldLevel(0);
+    stage.Run(0.5);
+    EXPECT_EQ(stage.All("meadow").size(), 1u);
+    EXPECT_TRUE(stage.Has("rainbow"));
+    EXPECT_EQ(stage["me/ring"].As<Image>().sprite, "ranks/frame-legend");
+}
+
+// ---- The main task
+
+void CompleteMainTask(GameStage& stage) {
+    stage.server.Edit(Returning, [](localserver::World&, localserver::Player& account) {
+        for (localserver::Task& task : account.tasks)
+            if (task.templateId == 5) task.progress = 1, task.status = TaskStatus::Completed;
+    });
+}
+
+TEST(MainTaskWidget, ClaimsOnceAndShowsTheRewardOnAnotherTabToo) {
+    GameStage stage;
+    CompleteMainTask(stage);
+    stage.LogInAs(Returning);
+    stage.server.Refuse("/game/task/claim", "Common.BUSY");
+    stage.Tap("mainTask/action").Run(1);
+    EXPECT_EQ(stage.Toasts().size(), 1u);
+
+    stage.server.ForgetTroubles();
+    stage.server.Delay("/game/task/claim", 2s);
+    const auto coins = stage.Owned("03302");
+    stage.Tap("mainTask/action").Tap("mainTask/action").SeeToast("操作进行中").Tap("friendsTab").Tap("收下");
+    EXPECT_EQ(stage.server.Requests("/game/task/claim"), 2);
+    EXPECT_EQ(stage.Owned("03302"), coins + 500);
+    EXPECT_TRUE(stage.Tap("townTab").See("txt_title").Text().starts_with("6."));
+}
+
+TEST(MainTaskWidget, RemindsAnIdlePlayerAndOneWhoseTaskIsDone) {
+    GameStage stage;
+    stage.frameSeconds = 0.1;
+    stage.LogInAs(Returning).Tap("townTab").Run(9);
+    EXPECT_FALSE(stage.Has("reminder"));
+    stage.See("reminder", 2);
+    stage.Run(4);
+    EXPECT_TRUE(stage.Has("reminder"));
+    stage.Gone("reminder", 2).See("reminder", 11);
+    stage.Tap("townTab");
+    EXPECT_FALSE(stage.Has("reminder"));
+
+    const int32_t taskId = TaskDataCache::Current().CurrentMainTask()->taskId;
+    SignalBus::Publish(TaskCompletedUiSignal{taskId + 1000});
+    EXPECT_FALSE(stage.Has("reminder"));
+    SignalBus::Publish(TaskCompletedUiSignal{taskId});
+    EXPECT_TRUE(stage.Has("reminder"));
+    EXPECT_EQ(stage["txt_progress"].Text(), "1/1");
+    EXPECT_EQ(stage["mainTask/action"].Text(), "领取");
+}
+
+}  // namespace
+}  // namespace MainGame

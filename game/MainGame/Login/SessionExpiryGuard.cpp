@@ -1,0 +1,45 @@
+#include "MainGame/Login/SessionExpiryGuard.h"
+
+#include "GameServerApi/ServerApiHooks.h"
+#include "MainGame/Common/SelectionsWindow.h"
+#include "ReZazerove/Contracts/PanelType.h"
+#include "ReZazeroveUI/Localization/Texts.h"
+#include "ReZazeroveUI/Panels/UIManager.h"
+#include "ReZazeroveUI/Scenes/SceneTransitionManager.h"
+#include "ServerConnection/Session/ServerSessionService.h"
+#include "core/Application.h"
+#include "core/Log.h"
+
+namespace MainGame {
+
+void ForgetPlayer(ServerSessionService& session) {
+    if (const auto& reset = ServerApiHooks::Current().resetSession) reset();
+    session.ClearSession();
+}
+
+void SessionExpiryGuard::Watch(ServerSessionService& session) {
+    auto& guard = Application::Current().Service<SessionExpiryGuard>();
+    guard.session = &session;
+    session.expired.AddOnce({&guard, &SessionExpiryGuard::Ask});
+}
+
+void SessionExpiryGuard::Ask() {
+    UIManager* panels = UIManager::Instance();
+    if (!panels || panels->IsPanelPresent(EnumName(PanelType::LoginPanel))) return;  // the login speaks for itself
+    // A question that went with its scene, or made way for another, is asked again.
+    if (isAsking && panels->IsPanelPresent(EnumName(PanelType::SelectionsWindow))) return;
+    isAsking = true;
+    Log::Warning("[SessionExpiryGuard] 登录态已失效，返回登录");
+    SelectionsWindow::OpenAtOnce({.Title = GetText("登录已失效，请重新登录"),
+                                  .Description = GetText("你的进度已经保存在小镇里，重新登录就能继续。"),
+                                  .Options = {{GetText("返回登录"), {this, &SessionExpiryGuard::ReturnToLogin}}}});
+}
+
+void SessionExpiryGuard::ReturnToLogin() {
+    isAsking = false;
+    if (session) ForgetPlayer(*session);
+    if (auto* scenes = SceneTransitionManager::Instance())
+        scenes->LoadSceneAsync("LoadingScene", SceneTransitionAnimations::Fade);
+}
+
+}  // namespace MainGame

@@ -1,0 +1,114 @@
+#include "MainGame/Core/Commands.test.h"
+#include "MainGame/Mail/MailService.h"
+#include "ReZazerove/Guidance/RedDotModule.h"
+#include "ReZazerove/ServiceContainer.h"
+#include "localserver/rules/Rules.h"
+
+namespace MainGame {
+namespace {
+
+constexpr const char* ListPath = "/game/mail/list";
+
+int Badge() {
+    return ServiceContainer::Find<IRedDotModule>()->GetCount("Mail");
+}
+
+std::string DescribeMails(MailService& service) {
+    std::string text = fmt::format("badge={} ", Badge());
+    for (const MailModel& mail : service.Mails()) text += fmt::format("{}:{} ", mail.mailId, mail.status);
+    return text;
+}
+
+[[maybe_unused]] const bool mirrored = AddMirrors({MirrorOf<MailService>("mail", DescribeMails)});
+
+// One mail, whose id is the same in every account.
+constexpr int64_t TheMail = 900001;
+std::string Box(std::string_view attachment) {
+    return fmt::format(R"({{"mails":[{{"id":{},"type":1,"status":0,"title":"t","content":"c","sender":"",)"
+                       R"("typeIdentifier":"","attachment":{{{}}},"createdAt":1781000000,"expiresAt":1981000000,)"
+                       R"("readAt":0,"claimedAt":0}}]}})",
+                       TheMail, attachment);
+}
+
+// On the server: its status, or -1 when it is gone.
+int64_t StatusOfTheMail(const PlayerStage& stage) {
+    const Json mails = stage.Account()["mails"];
+    for (const Json& mail : *mails.AsList())
+        if (mail["id"] == Json(TheMail)) return mail["status"].To<int64_t>().value();
+    return -1;
+}
+
+const CommandCase MailCommands[] = {
+    {.name = "Read",
+     .path = "/game/mail/read",
+     .changes = Box(""),
+     .send = [] { return Succeeded(MailService::Current().MarkRead({TheMail})); },
+     .effect = StatusOfTheMail},
+    {.name = "Claim",
+     .path = "/game/mail/claim",
+     .changes = Box(R"("02101":2,"03302":50)"),
+     .send = [] { return Succeeded(MailService::Current().Claim({TheMail})); },
+     .effect = InAccount({"bag", "02101"})},
+    {.name = "Delete",
+     .path = "/game/mail/delete",
+     .changes = Box(""),
+     .send = [] { return Succeeded(MailService::Current().Delete({TheMail})); },
+     .effect = StatusOfTheMail},
+};
+INSTANTIATE_TEST_SUITE_P(Mail, Commands, testing::ValuesIn(MailCommands), NameOfCommand);
+
+int64_t Send(PlayerStage& stage, std::vector<localserver::Amount> attachment = {}) {
+    int64_t id = 0;
+    stage.server.Edit(stage.Number(), [&](auto& world, auto& player) {
+        id = localserver::SendMail(world, player, {.title = "t", .content = "c", .attachment = attachment});
+    });
+    return id;
+}
+
+TEST(Mail, TheBadgeLightsAheadOfTheListAndCountsWhatIsLeftToDo) {
+    PlayerStage stage;
+    stage.Enter(Returning, R"({"mails":[]})");
+    MailService& mail = MailService::Current();
+    ASSERT_TRUE(stage.Wait(mail.RefreshList()));
+    const int asked = stage.server.Requests(ListPath), before = Badge();
+    ASSERT_EQ(before, 0);
+
+    stage.server.Delay(ListPath, 2s);
+    const int64_t gift = Send(stage, {{"02101", 1}});
+    stage.Run(0.5);
+    EXPECT_EQ(Badge(), 1);
+    const int64_t first = Send(stage), second = Send(stage);
+    stage.Run(3);
+    EXPECT_EQ(stage.server.Requests(ListPath), asked + 2);
+    EXPECT_EQ(Badge(), 3);
+
+    // A list that left the server before these must not make them unread again.
+    stage.server.Delay(ListPath, 2s);
+    mail.RefreshList();
+    stage.Frame();
+    for (const int64_t id : {gift, first, second}) mail.MarkRead({id});
+    stage.Run(3);
+    EXPECT_EQ(Badge(), 1);
+
+    stage.Wait(mail.Delete({gift, first}));  // the server keeps what has not been claimed
+    stage.Run(1);
+    EXPECT_EQ(mail.Mails().size(), 2u);
+}
+
+TEST(Mail, AListThatComesAfterTheLogoutIsNobodys) {
+    PlayerStage stage;
+    stage.Enter(Returning, Box(""));
+    stage.server.Delay(ListPath, 3s);
+    MailService::Current().Initialize();
+    stage.Frame();
+
+    stage.Enter(Returning, R"({"mails":[]})");
+    MailService::Current().Initialize();
+    stage.Run(1);
+    EXPECT_TRUE(MailService::Current().HasLoadedOnce());
+    stage.Run(3);
+    EXPECT_TRUE(MailService::Current().Mails().empty());
+}
+
+}  // namespace
+}  // namespace MainGame

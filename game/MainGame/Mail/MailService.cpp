@@ -1,0 +1,158 @@
+#include "MainGame/Mail/MailService.h"
+
+#include <algorithm>
+
+#include "GameServerApi/GameServerApiHub.h"
+#include "GameServerApi/People/MailTextResolver.h"
+#include "MainGame/Bag/BagDataService.h"
+#include "MainGame/Friends/FriendDataService.h"
+#include "MainGame/Profile/UserDataService.h"
+#include "MainGame/Reminders/RedDotNodeKeys.h"
+#include "ReZazerove/Guidance/RedDotModule.h"
+#include "ReZazerove/ServiceContainer.h"
+#include "ServerConnection/Pushes/DomainFacts.h"
+#include "core/Log.h"
+
+namespace MainGame {
+namespace {
+
+constexpr int32_t Unread = 0, Read = 1, Claimed = 2;
+constexpr std::string_view NoHub = "API Hub 不可用: ";
+
+bool BringsD(const MailModel& mail) {
+    return std::ranges::any_of(mail.attachment, [](const auto& item) { return item.itemCode == "03303"; });
+}
+
+bool IsAmong(const MailModel& mail, const MailService::Ids& ids) {
+    return std::ranges::count(ids, mail.mailId) > 0;
+}
+
+}  // namespace
+
+MailService& MailService::Current() {
+    return Application::Current().Service<MailService>();
+}
+
+MailService::MailService()
+    : DataService("MailService"),
+      fetch(*this, cache, {}, [this] { return RefreshListCore(); }),
+      claimSlot(*this, {.reconcile = [this] { return ReconcileBelongingsAnd(fetch); }, .isRepeatable = true}),
+      deleteSlot(*this, {.reconcile = [this] { return Reconcile(); }, .isRepeatable = true}) {
+    On(&MailService::OnMailArrived);
+    OnInvalidated(DomainId::Mail, "邮件域", "触发权威重拉", [this] { RefreshList(); });
+    Log::Info("{}已订阅 MAIL_NEW（MailArrivedFact）", LogPrefix);
+}
+
+void MailService::Initialize() {
+    InitializeForSession();
+    if (!std::exchange(initialized, true)) RefreshList();
+}
+
+void MailService::Forget() {
+    initialized = false;
+    mails.clear();
+    cache.ClearSilently();
+    if (auto* redDot = ServiceContainer::Find<IRedDotModule>()) redDot->SetCount(RedDotNodeKeys::Mail, 0);
+}
+
+// ---- The list
+
+int32_t MailService::PendingCount() const {
+    return static_cast<int32_t>(std::ranges::count_if(mails, MailStateHelper::NeedsAttention));
+}
+
+Answer<bool> MailService::RefreshList() {
+    if (fetch.IsBusy()) Log::Info("{}列表刷新进行中，本次请求挂起（当前轮结束后补拉）", LogPrefix);
+    return fetch.RefreshFromServer();
+}
+
+TaskOf<bool> MailService::RefreshListCore() {
+    auto page =
+        co_await Ask("API Hub 不可用，列表拉取跳过: ", [](auto& hub) { return hub.mail.GetMailList(1, ListPageSize); });
+    if (!page) {
+        Log::Warning("{}邮件列表拉取失败: {}", LogPrefix, page.errorMessage);
+        co_return false;
+    }
+    if (!page.data) page.data.emplace();
+    mails = std::move(page.data->rows);
+    UpdateRedDot();
+    Log::Info("{}列表拉取完成: {} 封（待处理 {}，total={}）", LogPrefix, mails.size(), PendingCount(),
+              page.data->total);
+    co_return true;
+}
+
+void MailService::OnMailArrived(const MailArrivedFact& fact) {
+    const auto count = std::ranges::count_if(fact.mailIds, [](int64_t id) { return id > 0; });
+    Log::Info("{}收到 MAIL_NEW 推送: {} 封新邮件", LogPrefix, count);
+    if (count == 0) return;
+    auto* redDot = ServiceContainer::Find<IRedDotModule>();
+    if (redDot && PendingCount() == 0) redDot->SetCount(RedDotNodeKeys::Mail, 1);  // ahead of the list
+    fetch.RefreshFromServer();
+}
+
+// A list that is on its way would undo what a command has just changed.
+void MailService::AnnouncePatch() {
+    fetch.Supersede();
+    UpdateRedDot();
+    cache.NotifyChanged();
+}
+
+void MailService::UpdateRedDot() const {
+    if (auto* redDot = ServiceContainer::Find<IRedDotModule>())
+        return redDot->SetCount(RedDotNodeKeys::Mail, PendingCount());
+    Log::Warning("{}IRedDotModule 未注册，邮件红点本次未写入", LogPrefix);
+}
+
+// ---- Commands
+
+Command<MailUpdatedModel> MailService::MarkRead(const Ids& mailIds) {
+    std::erase_if(readSlots, [](const auto& each) { return !each.second.IsBusy(); });
+    const CommandSlot::Rules rules{.busyText = "", .reconcile = [this] { return Reconcile(); }, .isRepeatable = true};
+    return readSlots.try_emplace(mailIds, *this, rules).first->second.Run(SendRead(mailIds));
+}
+
+CommandTask<MailUpdatedModel> MailService::SendRead(Ids mailIds) {
+    auto read = co_await Ask(NoHub, [=](auto& hub) { return hub.mail.ReadMails(mailIds); });
+    if (!Delivered(read, "操作失败，请稍后重试")) co_return read;
+    for (MailModel& mail : mails)
+        if (mail.status == Unread && IsAmong(mail, mailIds)) mail.status = Read;
+    AnnouncePatch();
+    co_return read;
+}
+
+Command<std::vector<MailClaimResultModel>> MailService::Claim(const Ids& mailIds) {
+    return claimSlot.Run(SendClaim(mailIds));
+}
+
+CommandTask<std::vector<MailClaimResultModel>> MailService::SendClaim(Ids mailIds) {
+    auto claim = co_await Ask(NoHub, [=](auto& hub) { return hub.mail.ClaimMails(mailIds); });
+    if (!Delivered(claim, "领取失败")) co_return claim;
+    Ids paid;
+    for (const MailClaimResultModel& result : *claim.data)
+        if (result.success) paid.push_back(result.mailId);
+    for (MailModel& mail : mails) {
+        if (!IsAmong(mail, paid)) continue;
+        mail.status = Claimed;
+        if (BringsD(mail)) FriendDataService::Current().RefreshFromServer();  // it goes to the two areas
+    }
+    AnnouncePatch();
+    if (paid.empty()) co_return claim;
+    PublishFact(InventoryChangedFact());
+    co_await UserProfileRefresher::Refresh();  // attachments may be money, or D that raises the rank
+    co_return claim;
+}
+
+Command<MailDeletedModel> MailService::Delete(const Ids& mailIds) {
+    return deleteSlot.Run(SendDelete(mailIds));
+}
+
+CommandTask<MailDeletedModel> MailService::SendDelete(Ids mailIds) {
+    auto deleted = co_await Ask(NoHub, [=](auto& hub) { return hub.mail.DeleteMails(mailIds); });
+    if (!Delivered(deleted, "操作失败，请稍后重试")) co_return deleted;
+    std::erase_if(mails, [&](const MailModel& mail) { return IsAmong(mail, mailIds); });
+    AnnouncePatch();
+    if (deleted.data->deleted < std::ssize(mailIds)) fetch.StartFetch();  // it has kept some, or had lost them
+    co_return deleted;
+}
+
+}  // namespace MainGame

@@ -1,0 +1,263 @@
+#include "MainGame/Mail/MailWindow.h"
+
+#include <algorithm>
+
+#include "GameServerApi/People/MailTextResolver.h"
+#include "MainGame/Bag/BagPanel.h"
+#include "MainGame/Common/Cells.h"
+#include "MainGame/Common/People/CharacterDisplay.h"
+#include "MainGame/Core/Signals.h"
+#include "MainGame/Guides/GuideItemAnchorUtility.h"
+#include "MainGame/Mail/MailService.h"
+#include "MainGame/Rewards/RewardRows.h"
+#include "core/Log.h"
+#include "core/formats/Time.h"
+#include "ui/widgets/ScrollView.h"
+
+namespace MainGame {
+namespace {
+
+constexpr int32_t ClaimedStatus = 2;
+
+bool IsUnread(const MailModel& mail) {
+    return MailStateHelper::Classify(mail) == MailDisplayState::Unread;
+}
+bool IsClaimable(const MailModel& mail) {
+    return mail.status != ClaimedStatus && MailStateHelper::HasAttachment(mail);
+}
+
+const MailModel* FindMail(int64_t mailId) {
+    const MailPanel::Mails& mails = MailService::Current().Mails();
+    const auto found = std::ranges::find(mails, mailId, &MailModel::mailId);
+    return found == mails.end() ? nullptr : &*found;
+}
+
+MailPanel::Mails MailsThat(bool (*fit)(const MailModel&)) {
+    MailPanel::Mails mails;
+    std::ranges::copy_if(MailService::Current().Mails(), std::back_inserter(mails), fit);
+    return mails;
+}
+
+MailService::Ids IdsOf(const MailPanel::Mails& mails) {
+    MailService::Ids ids;
+    for (const MailModel& mail : mails) ids.push_back(mail.mailId);
+    return ids;
+}
+
+}  // namespace
+
+// ---- A row
+
+std::string MailItemElement::FormatSender(const std::string& sender) {
+    if (sender.empty()) return GetText("系统邮件");
+    if (sender != "系统" && sender != "运营") return sender;
+    const std::string name = sender == "系统" ? GetText("邮件发件人_系统") : GetText("邮件发件人_运营");
+    return name.find('_') == std::string::npos ? name : sender;  // a key is no name
+}
+
+void MailItemElement::OnBuilt() {
+    Button::OnBuilt();
+    clicked.Add({this, [this] { OnClicked(mailId); }});
+}
+
+void MailItemElement::Setup(const MailModel& mail, const std::string& anchorKey) {
+    mailId = mail.mailId;
+    const bool isUnread = IsUnread(mail), isDone = !MailStateHelper::NeedsAttention(mail);
+    titleText->SetText(MailTextResolver::Resolve(mail.title));
+    titleText->SetTextStyle(isUnread ? "label" : "body");
+    senderText->SetText(FormatSender(mail.sender));
+    timeText->SetText(MailPanel::FormatTime(mail.createTime));
+    stateText->SetText(isUnread ? GetText("未读") : isDone ? GetText("已完成") : GetText("已读"));
+    for (const Ref<Label>& label : {titleText, stateText})
+        label->SetColor(isUnread ? unreadTitleColor : readTitleColor);
+    redDot->SetActive(!isDone);
+    imgMail->SetActive(!isDone);
+    imgMailDone->SetActive(isDone);
+    parcel->SetActive(IsClaimable(mail));
+    GuideItemAnchorUtility::EnsureAnchor(&node, std::string(GuideAnchorPrefix) + anchorKey);
+}
+
+// ---- Rules
+
+std::string MailPanel::FormatTime(int64_t unixSeconds) {
+    constexpr int64_t EndOfYear9999 = 253'402'300'799;
+    if (unixSeconds <= 0 || unixSeconds > EndOfYear9999) return "";
+    return DateTime::At(unixSeconds * 1000, TimeZone::Local).Format("yyyy-MM-dd HH:mm");
+}
+
+std::string MailPanel::AnchorKeyOf(const MailModel& mail, const Mails& all) {
+    const MailModel* chosen = nullptr;
+    for (const MailModel& other : all) {
+        if (other.typeIdentifier.empty() || other.typeIdentifier != mail.typeIdentifier) continue;
+        if (!chosen || (IsClaimable(other) && !IsClaimable(*chosen))) chosen = &other;
+    }
+    if (chosen && chosen->mailId == mail.mailId) return mail.typeIdentifier;
+    const std::string title = MailTextResolver::Resolve(mail.title);
+    return title.empty() ? std::to_string(mail.mailId) : title;
+}
+
+RareItemObtainPresenter::Entries MailPanel::SumAttachments(const Mails& mails) {
+    RareItemObtainPresenter::Entries sums;
+    for (const MailModel& mail : mails)
+        for (const ItemObtainedEntry& entry : ToObtainedEntries(mail.attachment)) {
+            const auto known = std::ranges::find(sums, entry.ItemCode, &ItemObtainedEntry::ItemCode);
+            if (known == sums.end())
+                sums.push_back(entry);
+            else
+                known->Quantity += entry.Quantity;
+        }
+    return sums;
+}
+
+// ---- Showing
+
+void MailPanel::OnStart() {
+    senderAvatar->SetNpc("alpha");  // who brings everybody's letters
+    MailService::Current().OnChanged.Add({this, &MailPanel::Render});
+}
+
+void MailPanel::OnEnter() {
+    lastRenderSignature = "?";
+    ShowList();
+    MailService::Current().RefreshList();
+}
+
+void MailPanel::OnLocalizationChanged() {
+    BasePanel::OnLocalizationChanged();
+    lastRenderSignature = "?";
+    Render();
+}
+
+const MailModel* MailPanel::Selected() const {
+    return selectedId ? FindMail(*selectedId) : nullptr;
+}
+
+void MailPanel::ShowList() {
+    selectedId.reset();
+    Render();
+}
+
+void MailPanel::OpenMail(int64_t mailId) {
+    selectedId = mailId;
+    Render();
+    detailScroll->SetVertical(1);
+    if (const MailModel* mail = Selected(); mail && IsUnread(*mail)) MailService::Current().MarkRead({mailId});
+}
+
+void MailPanel::Render() {
+    if (!node.ActiveInTree()) return;
+    const MailModel* mail = Selected();
+    if (!mail) selectedId.reset();
+    partTotal->SetActive(!mail);
+    partDetail->SetActive(mail != nullptr);
+    RenderList();
+    if (mail) RenderDetail(*mail);
+}
+
+void MailPanel::RenderList() {
+    const Mails& mails = MailService::Current().Mails();
+    emptyNote->SetActive(mails.empty());
+    std::string signature;
+    for (const MailModel& mail : mails)
+        signature += fmt::format("{},{},{},{},{},{};", mail.mailId, mail.title, mail.typeIdentifier, mail.status,
+                                 mail.sender, mail.createTime);
+    if (std::exchange(lastRenderSignature, signature) == signature) return;
+    ShowCells<MailItemElement>(*listContent, mailTemplate, mails, [&](MailItemElement& row, const MailModel& mail) {
+        row.Setup(mail, AnchorKeyOf(mail, mails));
+        row.OnClicked.AddOnce({this, &MailPanel::OpenMail});
+    });
+}
+
+void MailPanel::RenderDetail(const MailModel& mail) {
+    detailTitle->SetText(MailTextResolver::Resolve(mail.title));
+    detailTime->SetText(FormatTime(mail.createTime));
+    detailContent->SetText(MailTextResolver::Resolve(mail.content));
+    const bool hasAttachment = MailStateHelper::HasAttachment(mail);
+    attachmentLabel->SetText(hasAttachment ? GetText("附件：") : GetText("无附件"));
+    ShowCells<PackageElement>(
+        *attachmentContent, attachmentTemplate, mail.attachment,
+        [](auto& cell, const auto& item) { cell.Setup({item.itemCode, item.itemCode, item.quantity}); });
+    claimedMark->SetActive(hasAttachment && !IsClaimable(mail));
+    receiveButton->node.SetActive(MailStateHelper::Classify(mail) == MailDisplayState::ReadUnclaimed);
+}
+
+// ---- Commands. They run in the service, and the player hears of them even if he has closed the box by then.
+
+void MailPanel::SetActionInFlight(bool value) {
+    actionInFlight = value;
+    receiveButton->SetInteractable(!value);
+    deleteButton->SetInteractable(!value);
+}
+
+void MailPanel::ReadAll() {
+    const Mails unread = MailsThat(IsUnread);
+    if (unread.empty()) return Toast("没有未读邮件");
+    MailService::Current().MarkRead(IdsOf(unread));
+}
+
+void MailPanel::ReceiveOne() {
+    if (const MailModel* mail = Selected(); mail && !actionInFlight && IsClaimable(*mail)) Claim({*mail});
+}
+
+void MailPanel::ReceiveAll() {
+    if (actionInFlight) return;
+    const Mails claimable = MailsThat(IsClaimable);
+    if (claimable.empty()) return Toast("没有可领取的邮件");
+    Claim(claimable);
+}
+
+void MailPanel::Claim(const Mails& mails) {
+    SetActionInFlight(true);
+    for (const MailModel& mail : mails) PreloadRevealFor(mail.attachment);
+    MailService::Current().Claim(IdsOf(mails)).Then(this, [this, mails](const auto& claim) {
+        OnClaimed(mails, claim);
+    });
+}
+
+void MailPanel::OnClaimed(Mails asked, const RequestResult<std::vector<MailClaimResultModel>>& claim) {
+    SetActionInFlight(false);
+    if (!DataService::IsSessionOpen()) return;
+    const auto results = claim.data.value_or(std::vector<MailClaimResultModel>());
+    const auto wasPaid = [&](const MailModel& mail) {
+        // After a lost answer the list, which has been fetched again, tells.
+        if (const MailModel* now = FindMail(mail.mailId); claim.IsUnknownOutcome()) return now && !IsClaimable(*now);
+        return std::ranges::any_of(results,
+                                   [&](const auto& each) { return each.success && each.mailId == mail.mailId; });
+    };
+    std::erase_if(asked, std::not_fn(wasPaid));
+
+    bool hasSaidWhy = false;
+    for (const MailClaimResultModel& result : results) {
+        if (result.success || result.message.empty()) continue;
+        Toast(result.message);
+        hasSaidWhy = true;
+    }
+    if (asked.empty()) {
+        if (!claim) Log::Warning("[MailPanel] 领取失败: {}", claim.errorMessage);
+        if (!hasSaidWhy) Toast("领取失败");
+        return;
+    }
+    PresentOrToast(SumAttachments(asked), "领取成功");
+    SignalBus::Publish(CapsuleMailClaimedSignal());
+}
+
+void MailPanel::Delete() {
+    const MailModel* selected = Selected();
+    if (!selected || actionInFlight) return;
+    SetActionInFlight(true);
+    const auto onDeleted = [this, mail = *selected](const auto& deleted) { OnDeleted(mail, deleted); };
+    MailService::Current().Delete({selected->mailId}).Then(this, onDeleted);
+}
+
+// A mail that is gone from the service's list leaves the screen by itself.
+void MailPanel::OnDeleted(const MailModel& mail, const RequestResult<MailDeletedModel>& deleted) {
+    SetActionInFlight(false);
+    if (deleted && deleted.data->deleted == 0 && IsClaimable(mail)) return Toast("请先领取附件，再删除邮件");
+    if (deleted || !FindMail(mail.mailId)) return;
+    Log::Warning("[MailPanel] 删除失败: {}", deleted.errorMessage);
+    Toast("删除失败");
+}
+
+REGISTER(MailItemElement, MailPanel)
+
+}  // namespace MainGame

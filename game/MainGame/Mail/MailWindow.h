@@ -1,0 +1,91 @@
+#pragma once
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "GameServerApi/People/MailModels.h"
+#include "MainGame/Rewards/RareItemObtainPresenter.h"
+#include "ReZazeroveUI/Panels/BasePanel.h"
+#include "ServerConnection/Requests/ServerRequestContext.h"
+#include "ui/widgets/Control.h"
+
+namespace engine {
+class ScrollView;
+}
+
+namespace MainGame {
+
+class CharacterDisplay;
+
+// One mail of the list.
+class MailItemElement : public Button {
+public:
+    static constexpr std::string_view GuideAnchorPrefix = "MailWindow.";
+    static std::string FormatSender(const std::string& sender);
+
+    void Setup(const MailModel& mail, const std::string& anchorKey);
+    Event<int64_t> OnClicked;  // with the mail's id
+
+    DESCRIBE(MailItemElement, Button, imgMail, imgMailDone, redDot, parcel, titleText, senderText, timeText, stateText,
+             unreadTitleColor, readTitleColor)
+
+protected:
+    void OnBuilt() override;
+
+private:
+    Ref<Node> imgMail, imgMailDone, redDot, parcel;
+    Ref<Label> titleText, senderText, timeText, stateText;
+    Paint unreadTitleColor, readTitleColor;
+    int64_t mailId = 0;
+};
+
+// The mail box: its list, or one mail with what is attached to it. All that it shows is MailService's.
+class MailPanel : public BasePanel {
+public:
+    using Mails = std::vector<MailModel>;
+
+    static std::string FormatTime(int64_t unixSeconds);  // on the phone's clock; empty for none
+    // Of each kind of mail one goes by the kind: the first with something to claim, else the first. Others by title.
+    static std::string AnchorKeyOf(const MailModel& mail, const Mails& all);
+    static RareItemObtainPresenter::Entries SumAttachments(const Mails& mails);
+
+    void OnLocalizationChanged() override;
+
+    DESCRIBE(MailPanel, BasePanel, partTotal, partDetail, listContent, mailTemplate, emptyNote, detailTitle, detailTime,
+             detailContent, detailScroll, attachmentLabel, attachmentContent, attachmentTemplate, claimedMark,
+             receiveButton, deleteButton, senderAvatar, ShowList, ReadAll, ReceiveOne, ReceiveAll, Delete)
+
+protected:
+    void OnStart() override;
+    void OnEnter() override;
+
+private:
+    const MailModel* Selected() const;
+    void ShowList();
+    void OpenMail(int64_t mailId);
+    void Render();
+    void RenderList();
+    void RenderDetail(const MailModel& mail);
+
+    void ReadAll();
+    void ReceiveOne();
+    void ReceiveAll();
+    void Claim(const Mails& mails);
+    void OnClaimed(Mails asked, const RequestResult<std::vector<MailClaimResultModel>>& claim);
+    void Delete();
+    void OnDeleted(const MailModel& mail, const RequestResult<MailDeletedModel>& deleted);
+    void SetActionInFlight(bool value);
+
+    Ref<Node> partTotal, partDetail, listContent, emptyNote, attachmentContent, claimedMark;
+    TemplateRef mailTemplate, attachmentTemplate;
+    Ref<Label> detailTitle, detailTime, detailContent, attachmentLabel;
+    Ref<ScrollView> detailScroll;
+    Ref<Button> receiveButton, deleteButton;
+    Ref<CharacterDisplay> senderAvatar;
+
+    std::optional<int64_t> selectedId;  // none: the list shows
+    std::string lastRenderSignature;
+    bool actionInFlight = false;  // a claim or a delete; also across a close
+};
+
+}  // namespace MainGame

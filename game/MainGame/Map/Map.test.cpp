@@ -1,0 +1,99 @@
+#include "GameStage/GameStage.h"
+#include "MainGame/Map/Map.road.h"
+#include "MainGame/Map/StagePanel.h"
+
+namespace MainGame {
+namespace {
+using namespace MapRoad;
+
+constexpr const char* MallIsShut = R"({"venues":{"2":{"unlocked":false}}})";
+
+TEST(Map, BringsAHouseToTheMiddleByAnyOfItsNamesAndTheLastWishCounts) {
+    GameStage stage;
+    stage.server.Change(Returning, MallIsShut);
+    ZonePanel& map = OpenMap(stage.LogInAs(Returning));
+    for (const char* name : {"5", "zone.scene_5", "图书馆"}) {
+        map.ScrollToTargetImmediate("咖啡厅");
+        map.ScrollToButton(7);
+        map.ScrollToTarget(name);
+        for (const char* nothing : {"", "0", "zone.scene_x"}) map.ScrollToTarget(nothing);
+        stage.Run(0.5);
+        EXPECT_NEAR(HeightOf(stage, "图书馆"), 0, 0.002) << name;
+    }
+    EXPECT_EQ(map.TryGetFirstUnlockableScene()->anchorId, "zone.scene_2");
+    EXPECT_EQ(stage.log.Count(Severity::Info, "has empty anchorId"), 0u) << "the park's houses have no id";
+
+    map.HighlightSceneButton(4);
+    stage.Run(2);
+    map.HighlightSceneButton(5);
+    stage.Run(2);
+    EXPECT_EQ(stage.All("indicator").size(), 1u) << "the first one's time does not end the second";
+    stage.Gone("indicator", 1.5);
+}
+
+TEST(Map, WithoutTheServersListNothingIsUnlockedAndARefusedUnlockCanBeTriedAgain) {
+    GameStage stage;
+    stage.server.Change(Returning, MallIsShut);
+    stage.LogInAs(Returning);
+    stage.server.Cut("/game/scene/list", 2);
+    OpenMap(stage);
+    stage.SeeToast("场景数据加载失败");
+    TapHouse(stage, "购物中心");
+    stage.SeeToast("场景数据未就绪").Tap("townTab").Gone("ZonePanel");
+
+    TapHouse(stage, "购物中心");
+    stage.server.Refuse("/game/scene/{id}/unlock", "SceneMessages.SCENE_LOCKED");
+    stage.Tap("解锁").SeeToast("解锁失败");
+    stage.server.Delay("/game/scene/{id}/unlock", 1s);
+    stage.Tap("解锁").TapNow("解锁").SeeToast("场景已解锁");
+    EXPECT_EQ(stage.server.Requests("/game/scene/{id}/unlock"), 2);
+
+    stage.App().scenes.source = [](const std::string&) { return Scenes::Builder(); };
+    TapHouse(stage, "购物中心");
+    stage.SeeToast("这里还在装修");
+}
+
+TEST(Map, AnUnlockWhoseAnswerIsLostOpensTheHouseAllTheSame) {
+    GameStage stage;
+    stage.server.Change(Returning, MallIsShut);
+    stage.LogInAs(Returning).server.LosePushes(true);
+    TapHouse(stage, "购物中心");
+    stage.server.Cut("/game/scene/{id}/unlock");
+    stage.Tap("SceneUnlockTipWindow/解锁").SeeToast("场景已解锁").Gone("SceneUnlockTipWindow");
+    EXPECT_FALSE(OpenMap(stage).TryGetFirstUnlockableScene());
+    EXPECT_FALSE(stage.Has("ZonePanel/解锁")) << "the house has taken its sign in";
+}
+
+TEST(Stage, LaysOutItsTables) {
+    EXPECT_EQ(StageLayout::Of(0, 12), (StageLayout{0, 0, 0}));
+    EXPECT_EQ(StageLayout::Of(8, 12), (StageLayout{8, 1, 2}));
+    EXPECT_EQ(StageLayout::Of(12, 12), (StageLayout{12, 2, {}}));
+    EXPECT_EQ(StageLayout::Of(31, 36), (StageLayout{10, 5, {}}));
+    EXPECT_EQ(StageLayout::Of(3, 8).segments, 4);
+}
+
+TEST(Stage, ALateAnswerIsBookedAndAFullHallAlwaysHasAWayOn) {
+    GameStage stage;
+    stage.server.Change(Returning, R"({"stage":{"level":1,"tables":1,"people":4},"bag":{"03302":60}})");
+    stage.LogInAs(Returning).Open("StagePanel");
+    stage.server.Delay("/game/stage/advance", 3s);
+    stage.Tap("宣传").TapNow("宣传").Tap("StagePanel/back").Run(4);
+    EXPECT_EQ(stage.server.Requests("/game/stage/advance"), 1);
+    stage.Open("StagePanel");
+    EXPECT_EQ(stage["StagePanel/amount"].Text(), "10");
+    stage.Tap("onward").See("会场 · 第2关");
+    stage.Tap("宣传").SeeToast("金币不足");
+}
+
+TEST(Stage, AHallWithMoreTablesThanItShowsCanBeFilled) {
+    GameStage stage;
+    stage.server.Change(Rich, R"({"stage":{"level":6,"tables":5,"people":25}})");
+    stage.LogInAs(Rich).Open("StagePanel").Run(0.5);
+    for (int step = 0; step < 6; ++step) stage.Tap("onward").Run(0.5);
+    EXPECT_EQ(stage.Account()["stage"]["people"], Json(30));
+    EXPECT_FALSE(stage.Has("onward"));
+    EXPECT_FALSE(stage.Has("LevelNextPanel")) << "it is the last";
+}
+
+}  // namespace
+}  // namespace MainGame

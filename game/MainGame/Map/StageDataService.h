@@ -1,0 +1,33 @@
+#pragma once
+#include "MainGame/Core/AuthorityFetch.h"
+#include "MainGame/Map/StageDataCache.h"
+
+namespace ReZazerove {
+struct StageLevelCompletedFact;
+}
+
+namespace MainGame {
+
+// The player's stage, which fills with tables and people, step by paid step.
+class StageDataService : public CachedDataService {
+public:
+    static StageDataService& Current();
+    StageDataService();
+
+    Answer<bool> RefreshProgress() { return StartFetch(); }
+    // Pays for the next step; the server knows which that is. Says a failure itself, and announces the new balance.
+    Command<AdvanceStageResultModel> Advance();
+    static void AdvanceCompleted(std::optional<double> balanceAfter);
+
+private:
+    TaskOf<bool> FetchAuthority() override;
+    void Forget() override { cache.Clear(); }
+    void OnStageLevelCompleted(const StageLevelCompletedFact& fact);
+    CommandTask<AdvanceStageResultModel> SendAdvance();
+    void WordFailure(ServerRequestContext& failure) const;
+
+    StageDataCache& cache = StageDataCache::Current();
+    CommandSlot advanceSlot;
+};
+
+}  // namespace MainGame

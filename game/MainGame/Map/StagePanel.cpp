@@ -1,0 +1,372 @@
+#include "MainGame/Map/StagePanel.h"
+
+#include <cmath>
+
+#include "MainGame/Common/NodeSearch.h"
+#include "MainGame/Map/StageConfigService.h"
+#include "MainGame/Map/StageDataService.h"
+#include "MainGame/Profile/RankLevelConfig.h"
+#include "MainGame/Profile/UserDataService.h"
+#include "ReZazerove/Tools/NumberFormat.h"
+#include "ReZazeroveUI/Audio/Sounds.h"
+#include "ReZazeroveUI/Localization/Texts.h"
+#include "core/Children.h"
+#include "core/Log.h"
+#include "core/formats/Format.h"
+#include "motion/NodeTweens.h"
+#include "ui/Motion.h"
+
+namespace MainGame {
+
+namespace {
+const std::optional<StageProgressModel>& Progress() {
+    return StageDataCache::Current().Progress();
+}
+
+const StageLevelConfig* ConfigOf(int level) {
+    const StageConfigService& table = StageConfigService::Current();
+    return table.HasLevel(level) ? table.TryGetLevel(level) : nullptr;
+}
+
+int CountOf(const auto& progress) {
+    return progress.unlockedTables + progress.recruitedPeople;
+}
+}  // namespace
+
+// ---- A table
+
+void StageLevelElement::OnBuilt() {
+    promoteButton->clicked.Add({this, [this] { UpgradeRequested(this, UpgradeKind::Promote); }});
+    attractButton->clicked.Add({this, [this] { UpgradeRequested(this, UpgradeKind::Attract); }});
+    autoToggle->changed.Add({this, [this](bool) {
+                                 autoToggle->SetOnSilently(false);
+                                 Toast("该功能暂未开放");
+                             }});
+}
+
+void StageLevelElement::SetState(State state, int subLevel) {
+    body->SetActive(state != State::Attract);
+    attractButton->node.SetActive(state == State::Attract);
+    promoteButton->node.SetActive(state == State::Promote);
+    autoToggle->node.Parent()->SetActive(state == State::Promote);
+    autoMark->SetActive(state == State::AutoPromote);
+    for (int seat = 0; const char* name : PersonNodeNames)
+        if (Node* guest = body->FindDeep(name)) guest->SetActive(seat++ < subLevel || state == State::Completed);
+}
+
+void StageLevelElement::SetCost(double cost) {
+    node.EachInSubtree<Label>([&](Label& label) {
+        if (label.node.Name() == CostTextName) label.SetText(ToDisplayString(cost));
+    });
+}
+
+Node* StageLevelElement::Newest() const {
+    Node* newest = body.Get();
+    for (const char* name : PersonNodeNames)
+        if (Node* guest = body->FindDeep(name); guest && guest->Active()) newest = guest;
+    return newest;
+}
+
+StageLayout StageLayout::Of(int current, int most) {
+    most = std::max(most, 1);
+    current = std::clamp(current, 0, most);
+    const int table = current / LevelsPerElement;
+    const float share = static_cast<float>(current) / static_cast<float>(most);
+    StageLayout layout{static_cast<int>(std::nearbyint(share * ProgressImageCount)), std::min(table, MaxElements), {}};
+    if (table < MaxElements && table < most / LevelsPerElement) layout.steps = current % LevelsPerElement;
+    return layout;
+}
+
+// ---- The hall
+
+void StagePanel::OnStart() {
+    visuals.EnsureCatalogs();
+    RankLevelConfig::Current().EnsureLoaded({this, [this](bool) { ApplyRankTitle(); }});
+    StageDataCache::Current().CacheUpdated.Add({this, &StagePanel::OnStageCacheUpdated});
+    SignalBus::Subscribe<StageNextLevelRequestedSignal>({this, [this](const auto&) { OnNextLevelRequested(); }});
+    SignalBus::Subscribe<UserDataChangedSignal>({this, [this](const UserDataChangedSignal& change) {
+                                                     using enum UserDataChangeKind;
+                                                     if (change.Kind == Full || change.Kind == Identity)
+                                                         ApplyRankTitle();
+                                                 }});
+}
+
+void StagePanel::OnEnter() {
+    ApplyRankTitle();
+    if (Progress()) return ApplyProgress();
+    Start(LoadProgress());
+}
+
+// Its tasks end as it goes inactive; a late answer still reaches the cache.
+void StagePanel::OnExit() {
+    isAdvancing = levelNextShown = inTransition = false;
+    pendingAdvanceResult.reset();
+    DestroyElements();
+}
+
+void StagePanel::OnResume() {
+    levelNextShown = false;
+    if (pendingAdvanceResult) Start(EnterNewLevel(*std::exchange(pendingAdvanceResult, {})));
+}
+
+void StagePanel::OnStageCacheUpdated() {
+    if (node.ActiveInTree() && !inTransition) ApplyProgress();
+}
+
+void StagePanel::ApplyProgress(std::optional<int> count) {
+    cachedTables = 0;
+    if (!Progress()) return Render(0, 0);
+    if (!count) {
+        currentUpgradeCost = Progress()->tableUnlockCost;
+        if (std::exchange(currentLevel, Progress()->currentLevel) != Progress()->currentLevel) ApplyLevelVisual();
+    }
+    cachedTables = ResolveTables(*Progress());
+    Render(count.value_or(CountOf(*Progress())), StageLayout::LevelsPerElement * cachedTables);
+}
+
+int StagePanel::ResolveTables(const StageProgressModel& progress) const {
+    if (const StageLevelConfig* config = ConfigOf(currentLevel); config && config->tables > 0) return config->tables;
+    if (currentLevel > 0 && StageConfigService::Current().IsLoaded())
+        Log::Warning("[StagePanel] 本地配置无 Level={0}（或 Tables 非法），退回服务端 availableTables={1}",
+                     currentLevel, progress.availableTables);
+    return std::max(progress.availableTables, 1);
+}
+
+void StagePanel::Render(int current, int most) {
+    using enum StageLevelElement::State;
+    lastCurrent = std::max(current, 0);
+    lastMost = std::max(most, 1);
+    const StageLayout shown = StageLayout::Of(current, most);
+    levelText->SetText(std::to_string(lastCurrent));
+    title->SetText(currentLevel > 0 ? Fill(GetText("会场 · 第{0}关"), currentLevel) : GetText("会场"));
+    for (int segment = 0; Node * image : layout->Children())
+        image->Get<Image>()->SetSprite(segment++ < shown.segments ? doneSprite : undoneSprite);
+
+    DestroyElements();
+    for (int table = 0; table < shown.fullTables; ++table) AddElement(table, Completed, 0);
+    if (shown.steps) AddElement(shown.fullTables, *shown.steps == 0 ? Attract : Promote, *shown.steps - 1);
+    ScrollToLastElement();
+
+    const bool isIdle = Progress() && !shown.steps && !pendingAdvanceResult;
+    const bool goesOn =
+        isIdle && (Progress()->canAdvanceLevel || Progress()->canUnlockTable || Progress()->canRecruitPerson);
+    onwardButton->node.SetActive(goesOn);
+    completeNote->SetActive(isIdle && !goesOn);
+    if (!goesOn) return;
+    onwardButton->SetText(Progress()->canAdvanceLevel
+                              ? GetText("前往下一关")
+                              : Fill(GetText("继续招客（{0}）"), ToDisplayString(currentUpgradeCost)));
+}
+
+void StagePanel::AddElement(int position, StageLevelElement::State state, int guests) {
+    Node* place = node.FindDeep(Format("Pos{0}", position + 1));
+    if (!place) return Log::Warning("[StagePanel] Pos{0} 未配置，跳过实例化。", position + 1);
+    const Template* look = levelTemplate ? &*levelTemplate : elementPrefab.get();
+    if (!look) return Log::Warning("[StagePanel] 未配置桌子的模板。");
+    Node& made = look->Instantiate(*place);
+    auto* element = made.InSubtree<StageLevelElement>();
+    if (!element) {
+        Log::Warning("[StagePanel] 模板 {} 没有 StageLevelElement，改用默认模板。", look->File());
+        Destroy(made);
+        if (std::exchange(levelTemplate, {})) AddElement(position, state, guests);
+        return;
+    }
+    element->SetState(state, guests);
+    element->SetCost(currentUpgradeCost);
+    element->UpgradeRequested.Add(
+        {this, [this](StageLevelElement*, StageLevelElement::UpgradeKind) { RequestAdvance(); }});
+    elements.emplace_back(element);
+}
+
+void StagePanel::DestroyElements() {
+    for (const auto& element : std::exchange(elements, {}))
+        if (element) Destroy(element->node);
+}
+
+void StagePanel::ScrollToLastElement() {
+    const Node& hall = *scrollView->Content();
+    const float view = scrollView->node.Size().y, spare = hall.Size().y - view;
+    if (elements.empty() || spare <= 0) return;
+    const float height = BoxIn(hall, elements.back()->node).Centre().y - hall.Area().min.y;
+    Tweens::Current().Kill(*scrollView);
+    ScrollTo(*scrollView, {0, glm::clamp((height - view / 2) / spare, 0.0f, 1.0f)}, 0.3f);
+}
+
+// The loader answers only the latest request of each kind.
+void StagePanel::ApplyLevelVisual() {
+    if (currentLevel < 1) return;
+    if (StageConfigService& table = StageConfigService::Current(); !table.IsLoaded())
+        return table.EnsureLoaded({this, [this](bool isLoaded) {
+                                       if (isLoaded) ApplyLevelVisual();
+                                   }});
+    const StageLevelConfig* config = ConfigOf(currentLevel);
+    if (!config) return OnElementTemplateLoaded({});
+    visuals.LoadBg(config->bgName, {this, [this](AssetPtr<Sprite> hall) {
+                                        if (hall) background->SetSprite(hall);
+                                    }});
+    visuals.LoadElementPrefab(config->elementPrefabName, {this, &StagePanel::OnElementTemplateLoaded});
+}
+
+void StagePanel::OnElementTemplateLoaded(AssetPtr<Template> loaded) {
+    if (std::exchange(levelTemplate, loaded) != loaded && !elements.empty()) Render(lastCurrent, lastMost);
+}
+
+void StagePanel::ApplyRankTitle() {
+    const UserDataService& user = UserDataService::Current();
+    const RankLevelConfig& ranks = RankLevelConfig::Current();
+    if (!user.Profile() || !ranks.IsLoaded()) return;
+    const int32_t level = std::clamp(user.Profile()->WorldLevel(), 0, std::max(ranks.MaxLevel(), 0));
+    rankText->SetText(ranks.GetLevelName(level, user.ResolveCurrentGender()));
+}
+
+// ---- Steps
+
+void StagePanel::RequestAdvance() {
+    if (isAdvancing) return Log::Info("[StagePanel] 推进请求进行中，忽略重复点击。");
+    const std::optional<double> coin = UserDataService::Current().TryGetCoin();
+    if (!coin) {
+        Log::Warning("[StagePanel] 用户数据未就绪，无法预检商券。");
+        return Toast("用户数据未就绪");
+    }
+    if (*coin < currentUpgradeCost) {
+        Log::Info("[StagePanel] 商券不足: coin={0}, cost={1}", *coin, currentUpgradeCost);
+        return Toast("金币不足");
+    }
+    Start(AdvanceAndRefresh());
+}
+
+void StagePanel::OnClickOnward() {
+    Progress() && Progress()->canAdvanceLevel ? OnNextLevelRequested() : RequestAdvance();
+}
+
+// After a failure, which the service has told the player, the hall is idle again and shows what the cache knows.
+TaskOf<std::optional<StagePanel::Result>> StagePanel::Advance(std::string_view silenceLine) {
+    isAdvancing = inTransition = true;
+    const auto answer = StageDataService::Current().Advance();
+    co_await Until([&] { return answer.IsReady(); }, AnswerSeconds, Clock::Real);
+    if (!answer.IsReady()) Log::Warning("{}", silenceLine);
+    if (answer.IsReady() && answer.Value() && answer.Value().data) co_return answer.Value().data;
+    isAdvancing = inTransition = false;
+    ApplyProgress();
+    co_return std::nullopt;
+}
+
+Task StagePanel::AdvanceAndRefresh() {
+    const std::optional<Result> result = co_await Advance("[StagePanel] 推进请求无响应。");
+    if (!result) co_return;
+    const int most = StageLayout::LevelsPerElement * cachedTables;
+    isAdvancing = false;
+    if (result->action == StageAdvanceAction::AdvanceLevel) {
+        pendingAdvanceResult = result;
+        Render(most, most);
+        co_return OpenLevelNext();
+    }
+    currentUpgradeCost = result->nextUnlockPrice;
+    Render(CountOf(*result), most);
+    inTransition = false;
+
+    const auto changed = static_cast<size_t>(std::max(CountOf(*result) - 1, 0) / StageLayout::LevelsPerElement);
+    if (changed < elements.size()) {
+        Node& newest = *elements[changed]->Newest();
+        PopFrom(newest, 0.3f, 0.35f);
+    }
+    PlayUISound("reward");
+    if (most > 0 && CountOf(*result) >= most && result->nextUnlockType != StageAdvanceAction::MaxLevel) OpenLevelNext();
+}
+
+void StagePanel::OpenLevelNext() {
+    if (!std::exchange(levelNextShown, true)) Panels::Load(PanelType::LevelNextPanel);
+}
+
+void StagePanel::OnNextLevelRequested() {
+    if (!node.ActiveInTree()) return;
+    Start(pendingAdvanceResult ? EnterNewLevel(*std::exchange(pendingAdvanceResult, {})) : GoToNextLevel());
+}
+
+Task StagePanel::GoToNextLevel() {
+    if (isAdvancing) co_return Log::Info("[StagePanel] GoToNextLevel: 推进中，忽略。");
+    const std::optional<Result> result = co_await Advance("[StagePanel] GoToNextLevel 推进请求无响应。");
+    if (!result) co_return;
+    if (result->action == StageAdvanceAction::AdvanceLevel)
+        co_await EnterNewLevel(*result);
+    else
+        co_await LoadProgress();
+    isAdvancing = inTransition = false;
+}
+
+Task StagePanel::EnterNewLevel(Result result) {
+    currentLevel = result.currentLevel;
+    currentUpgradeCost = result.nextUnlockPrice;
+    levelNextShown = false;
+    ApplyLevelVisual();
+    co_await LoadProgress(CountOf(result));
+    inTransition = false;
+}
+
+Task StagePanel::LoadProgress(std::optional<int> count) {
+    const Answer<bool> answer = StageDataService::Current().RefreshProgress();
+    co_await Until([&] { return answer.IsReady(); }, AnswerSeconds, Clock::Real);
+    if (!answer.IsReady()) Log::Warning("[StagePanel] 关卡进度请求无响应。");
+    if (!Progress()) {
+        Log::Warning("[StagePanel] 获取关卡进度失败（缓存为空）。");
+        Toast("获取关卡进度失败");
+    } else if (!answer.IsReady() || !answer.Value()) {
+        Log::Warning("[StagePanel] 关卡进度刷新失败，沿用缓存渲染。");
+    }
+    ApplyProgress(count);
+}
+
+// ---- The way there
+
+// The three halls, "Btn_1" to "Btn_3". Each leads to the one that the player has reached, which bears the mark "here".
+class StageMapPanel : public BasePanel {
+public:
+    static constexpr int ButtonCount = 3;
+    DESCRIBE(StageMapPanel, BasePanel)
+
+protected:
+    void OnStart() override {
+        for (int level = 1; level <= ButtonCount; ++level) {
+            auto* button = FindComponent<Button>(node, Format("Btn_{0}", level));
+            if (!button) {
+                Log::Warning("[StageMapPanel] 未找到关卡按钮 Btn_{0}，跳过。", level);
+                continue;
+            }
+            button->clicked.Add({this, [this, index = levelButtons.size()] { Enter(levelButtons[index]); }});
+            levelButtons.push_back({button, level});
+        }
+    }
+    void OnEnter() override { Start(MarkPresentHall()); }
+    void OnResume() override { Start(MarkPresentHall()); }
+
+private:
+    struct LevelButton {
+        Ref<Button> button;
+        int level = 0;
+        bool unlocked = true;
+    };
+
+    void Enter(const LevelButton& chosen) {
+        if (!chosen.unlocked) {
+            Toast("关卡未解锁");
+            return Log::Info("[StageMapPanel] 关卡 {0} 未解锁，拦截。", chosen.level);
+        }
+        Log::Info("[StageMapPanel] 进入关卡 {0}，打开 StagePanel。", chosen.level);
+        Panels::Load(PanelType::StagePanel);
+    }
+
+    Task MarkPresentHall() {
+        co_await StageConfigService::Current().WaitLoaded();
+        co_await StageDataService::Current().EnsureLoaded();
+        const StageLevelConfig* present = Progress() ? ConfigOf(Progress()->currentLevel) : nullptr;
+        for (const LevelButton& hall : levelButtons)
+            if (Node* mark = hall.button->node.FindDeep("here"))
+                mark->SetActive(present && present->bgName == Format("stage_{0}", hall.level));
+    }
+
+    std::vector<LevelButton> levelButtons;
+};
+
+REGISTER(StageLevelElement, StagePanel, StageMapPanel)
+
+}  // namespace MainGame

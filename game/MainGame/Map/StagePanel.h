@@ -1,0 +1,106 @@
+#pragma once
+#include <optional>
+#include <vector>
+
+#include "GameServerApi/Career/StageModels.h"
+#include "MainGame/Map/StageVisualAssetLoader.h"
+#include "ReZazeroveUI/Panels/BasePanel.h"
+#include "ui/widgets/Control.h"
+#include "ui/widgets/ScrollView.h"
+#include "ui/widgets/Toggle.h"
+
+namespace MainGame {
+
+// One table of the stage: an empty place for it, or the table with those who sit there already.
+class StageLevelElement : public Component {
+public:
+    static constexpr bool HasRectangle = true;
+    enum class State { Attract, Promote, AutoPromote, Completed };
+    enum class UpgradeKind { Promote, Attract };
+
+    void SetState(State state, int subLevel);  // `subLevel` guests
+    void SetCost(double cost);
+    Node* Newest() const;  // the guest who came last, else the table
+    Event<StageLevelElement*, UpgradeKind> UpgradeRequested;
+
+    DESCRIBE(StageLevelElement, Component, body, promoteButton, attractButton, autoMark, autoToggle)
+
+protected:
+    void OnBuilt() override;
+
+private:
+    static constexpr const char* PersonNodeNames[] = {"人中", "人中左", "人中右", "人左", "人右"};
+    static constexpr std::string_view CostTextName = "txt_costCoin";
+
+    Ref<Node> body, autoMark;
+    Ref<Button> promoteButton, attractButton;
+    Ref<Toggle> autoToggle;
+};
+
+// What the hall shows after `current` of `most` steps: a table takes one step, and each of its guests another.
+struct StageLayout {
+    static constexpr int LevelsPerElement = 6, MaxElements = 5, ProgressImageCount = 12;
+    static StageLayout Of(int current, int most);
+
+    int segments = 0, fullTables = 0;
+    std::optional<int> steps;  // taken at the next table; none when no table is in progress
+    bool operator==(const StageLayout&) const = default;
+};
+
+// The player's hall, which fills with tables and guests, step by paid step, until a larger one is due.
+class StagePanel : public BasePanel {
+public:
+    DESCRIBE(StagePanel, BasePanel, elementPrefab, doneSprite, undoneSprite, background, levelText, rankText, layout,
+             scrollView, title, onwardButton, completeNote, OnClickOnward)
+
+protected:
+    void OnStart() override;
+    void OnEnter() override;
+    void OnExit() override;
+    void OnResume() override;
+
+private:
+    using Result = AdvanceStageResultModel;
+    static constexpr double AnswerSeconds = 10;
+
+    void ApplyProgress(std::optional<int> count = {});
+    int ResolveTables(const StageProgressModel& progress) const;
+    void Render(int current, int most);
+    void AddElement(int position, StageLevelElement::State state, int guests);
+    void DestroyElements();
+    void ScrollToLastElement();
+    void ApplyLevelVisual();
+    void OnElementTemplateLoaded(AssetPtr<Template> loaded);
+    void ApplyRankTitle();
+
+    void RequestAdvance();
+    void OnClickOnward();
+    void OnNextLevelRequested();
+    void OnStageCacheUpdated();
+    void OpenLevelNext();
+    TaskOf<std::optional<Result>> Advance(std::string_view silenceLine);
+    Task AdvanceAndRefresh();
+    Task GoToNextLevel();
+    Task EnterNewLevel(Result result);
+    Task LoadProgress(std::optional<int> count = {});
+
+    TemplateRef elementPrefab;  // until the level's own has come
+    std::string doneSprite, undoneSprite;
+    Ref<Image> background;
+    Ref<Label> levelText, rankText;
+    Ref<Node> layout, completeNote;
+    Ref<ScrollView> scrollView;  // with the places "Pos1" to "Pos5"
+    Ref<Control> title;
+    Ref<Button> onwardButton;  // for the steps that no table offers
+
+    StageVisualAssetLoader visuals;
+    AssetPtr<Template> levelTemplate;
+    std::vector<Ref<StageLevelElement>> elements;
+    std::optional<Result> pendingAdvanceResult;  // has completed a level, and waits for the player
+    double currentUpgradeCost = 0;
+    int currentLevel = 0, cachedTables = 0, lastCurrent = 0, lastMost = 0;
+    bool isAdvancing = false, levelNextShown = false;
+    bool inTransition = false;  // the cache is ahead of what may be shown
+};
+
+}  // namespace MainGame

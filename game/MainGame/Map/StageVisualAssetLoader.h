@@ -1,0 +1,35 @@
+#pragma once
+#include "MainGame/Core/Assets/ArtCatalogs.h"
+#include "MainGame/Core/Assets/HeldAssets.h"
+
+namespace MainGame {
+
+// The hall and the tables of the stage, by the names that its levels give. Whoever cannot be served hears of none.
+class StageVisualAssetLoader : public Object {
+public:
+    ~StageVisualAssetLoader() override { loadingCatalogs.Stop(); }
+
+    bool IsCatalogReady() const { return Backgrounds() && Elements(); }
+    void EnsureCatalogs(Delegate<void(bool)> onReady = {});
+    // One at a time: a newer request releases the older one, which is not answered any more.
+    void LoadBg(const std::string& assetName, OnAsset<Sprite> onReady);
+    void LoadElementPrefab(const std::string& assetName, OnAsset<Template> onReady);
+
+    void ReleaseBg() { background.ReleaseAll(); }
+    void ReleaseAll();  // nobody who waits is answered; it can be used again
+
+private:
+    AssetPtr<StageBgSO> Backgrounds() const { return catalogs.Find<StageBgSO>(StageBgSO::Address); }
+    AssetPtr<StageElementPrefabSO> Elements() const {
+        return catalogs.Find<StageElementPrefabSO>(StageElementPrefabSO::Address);
+    }
+    Task LoadCatalogs();
+    void FetchBg(const std::string& assetName, const OnAsset<Sprite>& onReady);
+    void FetchElement(const std::string& assetName, const OnAsset<Template>& onReady);
+
+    HeldAssets catalogs, background, elements;
+    TaskHandle loadingCatalogs;
+    Event<bool> pendingCatalogCallbacks;
+};
+
+}  // namespace MainGame

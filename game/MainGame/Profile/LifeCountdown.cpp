@@ -1,0 +1,54 @@
+#include "MainGame/Profile/LifeCountdown.h"
+
+#include "MainGame/Profile/UserDataService.h"
+#include "ReZazerove/Tools/NumberFormat.h"
+#include "core/Now.h"
+#include "core/formats/Time.h"
+
+namespace MainGame {
+
+REGISTER(LifeCountdown)
+
+void LifeCountdown::OnEnabled() {
+    SignalBus::Subscribe(this, &LifeCountdown::OnUserDataChanged);
+    ApplyHealthState();
+}
+
+void LifeCountdown::OnDisabled() {
+    SignalBus::Unsubscribe(this, &LifeCountdown::OnUserDataChanged);
+}
+
+void LifeCountdown::ApplyHealthState() {
+    const UserData* profile = UserDataService::Current().Profile();
+    const bool isLocked = !profile || profile->TutorialCompleted != 1;
+    ShowHeart(isLocked ? Heart::Locked : profile->IsWeak() ? Heart::Weak : Heart::Beating);
+
+    const auto end = isLocked ? std::nullopt : ParseInstant(profile->LifeExpireAt, TimeZone::Utc);
+    if (!end) return ShowTime(std::nullopt);
+    counting = Start(CountDownTo(*end));
+}
+
+void LifeCountdown::ShowHeart(Heart heart) {
+    counting.Stop();
+    lockRoot->SetActive(heart == Heart::Locked);
+    unlockRoot->SetActive(heart == Heart::Beating);
+    weakenedRoot->SetActive(heart == Heart::Weak);
+}
+
+void LifeCountdown::ShowTime(std::optional<int64_t> secondsLeft) {
+    if (!secondsLeft) return timeText->SetText("--:--:--");
+    timeText->SetText(HoursMinutesAndSeconds(*secondsLeft));
+}
+
+// Each tick asks the wall clock, so it is right after the phone has slept.
+Task LifeCountdown::CountDownTo(int64_t utcMilliseconds) {
+    for (;;) {
+        const int64_t left = utcMilliseconds - UtcNow();
+        const int64_t seconds = std::max<int64_t>(0, (left + 999) / 1000);
+        ShowTime(seconds);
+        if (seconds == 0) co_return;
+        co_await Seconds(static_cast<double>(left - (seconds - 1) * 1000) / 1000, Clock::Real);
+    }
+}
+
+}  // namespace MainGame

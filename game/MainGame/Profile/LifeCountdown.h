@@ -1,0 +1,38 @@
+#pragma once
+#include <optional>
+
+#include "MainGame/Core/Signals.h"
+#include "core/Component.h"
+#include "ui/widgets/Label.h"
+
+namespace MainGame {
+
+// The player's heart and the time that it has left, to the second. It is locked until the tutorial is over.
+//
+//     <LifeCountdown timeText="time" lockRoot="Lock" unlockRoot="Unlock" weakenedRoot="Weak"> … </LifeCountdown>
+class LifeCountdown : public Component {
+public:
+    static constexpr bool HasRectangle = true;
+    DESCRIBE(LifeCountdown, Component, timeText, lockRoot, unlockRoot, weakenedRoot)
+
+protected:
+    enum class Heart { Locked, Beating, Weak };
+
+    // Those who override these call them too.
+    void OnEnabled() override;
+    void OnDisabled() override;
+    virtual void ApplyHealthState();
+
+    void ShowHeart(Heart heart);                                // and stops counting
+    virtual void ShowTime(std::optional<int64_t> secondsLeft);  // none: it is not known
+
+private:
+    void OnUserDataChanged(const UserDataChangedSignal&) { ApplyHealthState(); }
+    Task CountDownTo(int64_t utcMilliseconds);
+
+    Ref<Label> timeText;
+    Ref<Node> lockRoot, unlockRoot, weakenedRoot;
+    TaskHandle counting;
+};
+
+}  // namespace MainGame

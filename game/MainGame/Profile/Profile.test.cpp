@@ -1,0 +1,134 @@
+#include "GameStage/GameStage.h"
+#include "MainGame/Equipment/EquipUpgradeOffer.h"
+#include "MainGame/Profile/LifeHearts.h"
+#include "MainGame/Profile/MePanel.h"
+#include "MainGame/Profile/UserDataService.h"
+#include "ReZazeroveUI/Panels/Panels.h"
+#include "ui/widgets/FigureView.h"
+
+using namespace MainGame;
+
+TEST(HonorRing, NeedsLevelAndTicketAndShowsTheFirstNine) {
+    using namespace MePanelHonorRing;
+    const Standing open{true, 9, true, true};
+    EXPECT_EQ(Evaluate({2, 1, 0, -3, 1}, 9, open).GroupNumber, 4);
+    EXPECT_EQ(BuildColorSegments({2, 1, 0, -3, 1}, 9), (std::vector{0, 0, 1, 4}));
+    EXPECT_TRUE(Evaluate({7, 5}, 9, open).TruncatedToGroupCount);
+    EXPECT_EQ(BuildColorSegments({7, INT32_MAX}, 9), (std::vector{0, 0, 0, 0, 0, 0, 0, 1, 1}));
+    EXPECT_FALSE(Evaluate({}, 9, open).Show);
+    for (const Standing shut :
+         {Standing{false, 9, true, true}, {true, 8, true, true}, {true, 9, false, true}, {true, 9, true, false}})
+        EXPECT_FALSE(Evaluate({1}, 9, shut).Show);
+}
+
+TEST(EquipUpgradeOffer, EndsAtTheWorldLevelTheTablesAndThePurse) {
+    const struct {
+        int32_t level, maxLevel, worldLevel, balance, next;
+        bool can, top;
+    } cases[] = {{2, 9, 3, 500, 3, true, false},   {2, 9, 3, 499, 3, false, false}, {3, 9, 3, 500, 4, false, false},
+                 {8, 9, 12, 500, 9, true, true},   {9, 9, 12, 500, 9, false, true}, {9, -1, 12, 500, 10, true, false},
+                 {17, -1, 18, 500, 18, true, true}};
+    for (const auto& one : cases) {
+        SCOPED_TRACE(&one - cases);
+        const EquipUpgradeOffer offer{one.level, one.maxLevel, one.worldLevel, {"03301", 500}, one.balance};
+        EXPECT_EQ(offer.NextLevel(), one.next);
+        EXPECT_EQ(offer.CanUpgrade(), one.can);
+        EXPECT_EQ(offer.LeadsToTop(), one.top);
+    }
+}
+
+TEST(ProfileScreen, LifeIsRightAfterThePhoneHasSleptAndTheStoryBorrowsFiveSeconds) {
+    EXPECT_EQ(MePanelCountdown::Format(360'125), (MePanelCountdown::Parts{"100", "02", "05"}));
+    GameStage stage;
+    stage.LogInAs(Rich).Open("MePanel").Run(2);
+    const auto left = [&] {
+        return std::stoi(stage["hours"].Text()) * 3600 + std::stoi(stage["minutes"].Text()) * 60 +
+               std::stoi(stage["seconds"].Text());
+    };
+    const int before = left();
+    stage.Suspend(5min);
+    stage.Run(0.1);
+    EXPECT_NEAR(left(), before - 300, 1);
+
+    SignalBus::Publish(StoryLinePresentedSignal{"玩家进入个人页面"});
+    stage.Run(1.5);
+    EXPECT_EQ(left(), 4);
+    stage.Run(4);
+    EXPECT_GT(left(), 5);
+}
+
+TEST(ProfileScreen, AVisitNeverShowsThePlayerBefore) {
+    GameStage stage;
+    stage.LogInAs(Rich).Open("MePanel", MePanelContext{.PlayerId = 1}).See("equips");
+    EXPECT_EQ(stage["txt_nickname"].Text(), "苏晴");
+    stage.TapNow("slot1").Run(0.5);
+    EXPECT_FALSE(stage.Has("EquipDetailPanel"));
+
+    // Shown again while it still closes.
+    stage.server.Delay("/game/rank/detail", 2s, 2);
+    Panels::Close("MePanel");
+    stage.Open("MePanel", MePanelContext{.PlayerId = 2, .PrefillNickname = "某人"});
+    EXPECT_EQ(stage["txt_nickname"].Text(), "某人");
+    EXPECT_FALSE(stage.Has("equips"));
+    stage.See("equips");
+    EXPECT_NE(stage["txt_nickname"].Text(), "苏晴");
+
+    // The late answer leaves the own profile alone.
+    stage.server.Delay("/game/rank/detail", 2s);
+    stage.Open("MePanel", MePanelContext{.PlayerId = 1}).Tap("MePanel/btn_back").Gone("MePanel").Tap("me").Run(3);
+    EXPECT_EQ(stage["txt_nickname"].Text(), "沈月华");
+    EXPECT_TRUE(stage.Has("Health"));
+
+    stage.Open("MePanel", MePanelContext{.PlayerId = 987654}).SeeToast("获取玩家资料失败");
+    EXPECT_FALSE(stage.Has("equips"));
+    stage.Open("MePanel", MePanelContext{.PlayerId = 9007, .UseMockData = true});
+    EXPECT_EQ(stage.All("honor/circle").size(), 6u);
+}
+
+TEST(ProfileScreen, TryingOnIsUndoneAndALostUpgradeCostsOnce) {
+    GameStage stage;
+    stage.server.Change(Rich, R"({"worldLevel":6})");
+    stage.LogInAs(Rich).Open("MePanel").Run(0.5);
+    const auto clothes = [&] { return stage["skeletalSlot"].node.InSubtree<FigureView>()->clothes; };
+    const std::string worn = clothes();
+    stage.Tap("btn_fashion_list").Tap("向日葵工装").Run(0.5);
+    EXPECT_EQ(clothes(), "outfits/sunflower-woman");
+    stage.Tap("FashionListPanel/btn_back").Gone("FashionListPanel").Run(0.5);
+    EXPECT_EQ(clothes(), worn);
+    EXPECT_EQ(stage.server.Requests("/game/fashion/change"), 0);
+
+    const int64_t wealth = stage.Owned("03301");
+    stage.server.Cut("/game/equipment/upgrade");
+    stage.Tap("slot2").Tap("btn_upgrade").Tap("btn_ok").Run(2);
+    EXPECT_EQ(stage["current/txt_level"].Text(), "Lv.4");
+    EXPECT_EQ(stage.Owned("03301"), wealth - 120);
+}
+
+TEST(FashionFilms, TheGuideGoesOnWhetherItsFilmPlaysOrNot) {
+    GameStage stage;
+    stage.server.Change(Rich, R"({"worldLevel":7})");  // a level without a film of its own
+    stage.LogInAs(Rich);
+    Object listener;
+    int closed = 0;
+    SignalBus::Subscribe<OnboardingPanelClosedSignal>(
+        {&listener, [&](const OnboardingPanelClosedSignal&) { ++closed; }});
+
+    stage.server.Stop();
+    stage.Expect("失败");
+    Panels::Load("EquipAndFashionVideoPanel");
+    ASSERT_TRUE(stage.RunUntil([&] { return closed == 1; }));
+    stage.server.Start();
+
+    UserDataService::Current().ForceWorldLevel(0);
+    stage.Open("EquipAndFashionVideoPanel").Run(3);
+    EXPECT_EQ(closed, 1);
+    EXPECT_EQ(UserDataService::Current().Profile()->WorldLevel(), 7);
+    stage.Gone("EquipAndFashionVideoPanel", 2.5);
+    EXPECT_EQ(closed, 2);
+
+    for (int twice = 0; twice < 2; ++twice) {  // the second time it knows at once
+        Panels::Load("FashionShowVideoPanel", 7);
+        stage.Run(1);
+        EXPECT_FALSE(stage.Has("FashionShowVideoPanel"));
+    }
+}

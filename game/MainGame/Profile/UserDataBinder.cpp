@@ -1,0 +1,65 @@
+#include "MainGame/Profile/UserDataBinder.h"
+
+#include "MainGame/Common/People/CharacterDisplay.h"
+#include "MainGame/Profile/UserDataService.h"
+#include "ReZazerove/ServiceContainer.h"
+#include "ReZazerove/Tools/NumberFormat.h"
+#include "ui/widgets/Label.h"
+
+namespace MainGame {
+
+void UserDataBinder::OnEnabled() {
+    if (nicknameText) nicknameText->SetMarkup(false);
+    SignalBus::Subscribe(this, &UserDataBinder::OnUserDataChanged);
+    if (const UserData* profile = UserDataService::Current().Profile()) Refresh(*profile, UserDataChangeKind::Full);
+}
+
+void UserDataBinder::OnDisabled() {
+    SignalBus::Unsubscribe(this, &UserDataBinder::OnUserDataChanged);
+    Show(nullptr);
+}
+
+void UserDataBinder::OnUserDataChanged(const UserDataChangedSignal& signal) {
+    if (signal.Snapshot) Refresh(*signal.Snapshot, signal.Kind);
+}
+
+void UserDataBinder::Refresh(const UserData& profile, UserDataChangeKind kind) {
+    using enum UserDataChangeKind;
+    const bool isAll = kind == Full || kind == Identity;
+    const auto write = [&](const Ref<Label>& label, UserDataChangeKind changesWith, std::string_view value) {
+        if (label && (isAll || kind == changesWith)) label->SetText(value);
+    };
+    write(nicknameText, Identity, profile.Nickname);
+    write(IDText, Identity, fmt::format("{:07}", profile.PlayerId));
+    write(goldText, Gold, ToDisplayString(profile.Gold));
+    write(coinText, Coin, ToDisplayString(profile.Coin, NumberAbbreviation::Short));
+    write(energyText, Energy, fmt::format("{}/{}", profile.Energy, profile.EnergyMax));
+    write(iqText, Attributes, std::to_string(profile.IQ));
+    write(eqText, Attributes, std::to_string(profile.EQ));
+    write(aqText, Attributes, std::to_string(profile.AQ));
+    write(influenceText, Influence, ToDisplayString(static_cast<double>(profile.Influence)));
+    if (isAll && enableCharacterVisuals) RefreshCharacterVisuals(profile);
+}
+
+void UserDataBinder::RefreshCharacterVisuals(const UserData& profile) {
+    const auto* catalog = ServiceContainer::Find<CharacterManagerSO>();
+    const CharacterConfigSO* character =
+        catalog ? catalog->TryGetCharacterByIdentityCode(profile.IdentityCode) : nullptr;
+    Show(PlayerSkinResolver::Resolve(character, &profile));
+}
+
+void UserDataBinder::Show(const CharacterConfigSO* look) {
+    if (std::exchange(shownLook, look) == look) return;
+    using enum CharacterAssetType;
+    for (const auto& [display, type] :
+         {std::pair(avatarImage, Avatar), std::pair(halfBodyImage, HalfLengthPhoto),
+          std::pair(fullBodyImage, FullBodyPhoto), std::pair(figureSlot, SkeletalPrefab)}) {
+        if (!display) continue;
+        display->ReleaseAll();
+        if (look) display->SetCharacter(look->identityCode, type);
+    }
+}
+
+REGISTER(UserDataBinder)
+
+}  // namespace MainGame

@@ -1,0 +1,247 @@
+#include "MainGame/Promotion/PromoteBattlePanel.h"
+
+#include <algorithm>
+
+#include "MainGame/Common/People/CharacterDisplay.h"
+#include "MainGame/Friends/FriendDataService.h"
+#include "MainGame/Friends/FriendScreens.h"
+#include "MainGame/Profile/UserDataService.h"
+#include "MainGame/Promotion/ConvertFailure.h"
+#include "MainGame/Promotion/PromoteBattleScene.h"
+#include "ReZazeroveUI/Audio/Sounds.h"
+#include "ReZazeroveUI/Localization/Texts.h"
+#include "ReZazeroveUI/Platform/VibrationManager.h"
+#include "core/Now.h"
+#include "core/formats/Format.h"
+#include "core/formats/Unicode.h"
+#include "ui/widgets/FigureView.h"
+
+namespace MainGame {
+
+// Beside the battle button, which itself tells only of clicks.
+class PromoteBattleButtonPressReceiver : public Element {
+public:
+    Ref<PromoteBattlePanel> Owner;
+
+    uint8_t Handles() const override { return Press | Hover; }
+    void OnPress(PointerEvent&) override {
+        if (Owner) Owner->HandleButtonPointerDown();
+    }
+    void OnRelease(PointerEvent&) override {
+        if (Owner) Owner->HandleButtonPointerUp();
+    }
+    void OnExit(PointerEvent& event) override { OnRelease(event); }
+    DESCRIBE(PromoteBattleButtonPressReceiver, Element)
+};
+
+REGISTER(PromoteBattlePanel, PromoteBattleButtonPressReceiver)
+
+namespace {
+
+void SetActive(const Ref<Node>& part, bool active) {
+    if (part) part->SetActive(active);
+}
+
+void PlayMood(const Ref<CharacterDisplay>& person, const std::string& animation) {
+    if (auto* figure = person ? person->node.InSubtree<FigureView>() : nullptr) figure->Play(animation);
+}
+
+}  // namespace
+
+// ---- Coming and going
+
+void PromoteBattlePanel::OnStart() {
+    ResolveReferences();
+    if (challenger) challenger->node.SetScale({-1, 1, 1});  // the two face each other
+    if (Button* button = scene->BattleButton()) {
+        button->clicked.Add({this, &PromoteBattlePanel::OnBattleClicked});
+        button->node.GetOrAdd<PromoteBattleButtonPressReceiver>().Owner = this;
+    }
+    if (btnSuccess) btnSuccess->clicked.Add({this, &PromoteBattlePanel::OnSuccessClicked});
+    if (btnFail) btnFail->clicked.Add({this, &PromoteBattlePanel::ClosePage});
+    if (btnClose) btnClose->clicked.Add({this, &PromoteBattlePanel::OnCloseClicked});
+}
+
+void PromoteBattlePanel::ResolveReferences() {
+    scene = &node.GetOrAdd<PromoteBattleScene>();
+    scene->ResolveReferences();
+    ResolveBattlePart(successRoot, node, "success", "未找到 success 结果节点，转化成功后无成功提示。");
+    ResolveBattlePart(failRoot, node, "fail", "未找到 fail 结果节点，转化失败后无失败提示。");
+    if (successRoot) ResolveBattlePart(successSkeletal, *successRoot, "center", "未找到成功动画，不会重播。");
+    Node& failure = failRoot ? *failRoot : node;
+    ResolveBattlePart(failGapText, failure, "txt_failGap");
+    ResolveBattlePart(failReasonText, failure, "txt_failReason");
+    if (!failGapText) Log::Error("[PromoteBattlePanel] 未找到 fail 节点的 txt_failGap，差距提示不可用。");
+    if (!failReasonText) Log::Error("[PromoteBattlePanel] 未找到 fail 节点的 txt_failReason，失败原因不可用。");
+    ResolveBattlePart(btnSuccess, node, "btn_success");
+    ResolveBattlePart(btnFail, node, "btn_fail");
+    ResolveCloseButton();
+}
+
+// Only developers may run from a battle.
+void PromoteBattlePanel::ResolveCloseButton() {
+    node.EachInSubtree<Button>([this](Button& button) {
+        if (!btnClose && button.node.Name() == "btn_close" && button.node.ActiveInTree()) btnClose = &button;
+    });
+    ResolveBattlePart(btnClose, node, "btn_close", "未找到 btn_close，关闭按钮不可用。");
+    if (!btnClose) return;
+    const auto configs = ConfigRegistry::Get<GameConfigs>("GameConfigs");
+    if (!configs) Log::Warning("[PromoteBattlePanel] GameConfigs 未就绪，关闭按钮按不可见处理。");
+    btnClose->node.SetActive(configs && configs->isDebug);
+}
+
+void PromoteBattlePanel::OnEnter() {
+    relationId = GetParameter<int32_t>();
+    promotedToStatus = 0;
+    battle = PromoteBattle(tuning);
+    if (const auto track = battleBgmTrack.Get()) music.TakeOver(track);
+    for (const Ref<Node>& part : {successRoot, failRoot, waiting}) SetActive(part, false);
+    ShowPeople();
+    scene->Show(battle);
+}
+
+void PromoteBattlePanel::ShowPeople() {
+    const FriendViewData* relation = FriendDataCache::Current().TryGet(relationId);
+    if (opponent) opponent->SetNpc(relation ? relation->friendId : "");
+    const UserData* profile = UserDataService::Current().Profile();
+    if (challenger && profile) challenger->SetCharacter(profile->IdentityCode);
+}
+
+void PromoteBattlePanel::OnExit() {
+    StopTasks();
+    music.Restore();
+    scene->Clear();
+}
+
+void PromoteBattlePanel::OnDestroyed() {
+    music.Restore();
+    BasePanel::OnDestroyed();
+}
+
+// ---- The fight
+
+void PromoteBattlePanel::OnUpdate() {
+    if (State() != PanelState::Running) return;
+    const Clocks& clocks = Application::Current().clocks;
+    const auto frame = battle.Advance(clocks.Now(Clock::Scaled), static_cast<float>(clocks.Delta(Clock::Scaled)));
+    if (frame.beganToDrain)
+        Log::Info("[PromoteBattlePanel] 连击间隔超时（>{}s），阶段{}进度开始按速度回落。", tuning.clickComboInterval,
+                  PhaseOf(battle.State()));
+    if (frame.vibration == PromoteBattle::Vibration::Short) VibrationManager::VibrateShort();
+    if (frame.vibration == PromoteBattle::Vibration::Long) VibrationManager::VibrateLong();
+    scene->Show(battle);
+}
+
+void PromoteBattlePanel::OnBattleClicked() {
+    const auto result = battle.Click(Now(Clock::Scaled));
+    scene->Show(battle);
+    if (result == PromoteBattle::ClickResult::Counted) scene->ShowTap();
+    if (result == PromoteBattle::ClickResult::Released) Start(PlayReleaseRoutine());
+}
+
+void PromoteBattlePanel::HandleButtonPointerDown() {
+    if (battle.Press()) scene->PlayLongPressAudio();
+}
+
+void PromoteBattlePanel::HandleButtonPointerUp() {
+    battle.Lift();
+    scene->StopLongPressAudio();
+}
+
+Task PromoteBattlePanel::PlayReleaseRoutine() {
+    co_await scene->PlayRelease();
+    if (battle.State() != BattleState::Release4) co_return battle.FinishRelease();
+    SetActive(waiting, true);
+    const auto result = co_await DoConvert();
+    SetActive(waiting, false);
+    ShowConvertResult(result);
+}
+
+// ---- The verdict
+
+TaskOf<std::optional<FriendConvertUnifiedResult>> PromoteBattlePanel::DoConvert() {
+    if (debugSkipConvertRequest) co_return MakeDebugResult();
+    const auto answer = co_await FriendDataService::Current().Convert(relationId);
+    if (!answer) {
+        Log::Warning(
+            "[PromoteBattlePanel][FAIL-PATH] DoConvert 转化请求失败：onError: {} → convertFailed=true（走 fail "
+            "节点兜底）。",
+            answer.errorMessage);
+        co_return std::nullopt;
+    }
+    const FriendConvertUnifiedResult& result = *answer.data;
+    if (result.converted)
+        Log::Info("[PromoteBattlePanel] 转化成功 relationId={} {}->{}", relationId, result.fromStatus, result.toStatus);
+    else
+        Log::Info("[PromoteBattlePanel] 转化未通过 challengePassed={} retryable={} reasons={}", result.challengePassed,
+                  result.retryable, fmt::join(result.reasons, ","));
+    co_return result;
+}
+
+FriendConvertUnifiedResult PromoteBattlePanel::MakeDebugResult() const {
+    Log::Warning(
+        "[PromoteBattlePanel][DEBUG] 已跳过服务端转化请求（debugSkipConvertRequest=true），直接展示 {} "
+        "节点。上线前请关闭该开关！",
+        debugForceResultSuccess ? "success" : "fail");
+    FriendConvertUnifiedResult result{.relationId = relationId,
+                                      .category = "iq",
+                                      .converted = debugForceResultSuccess,
+                                      .challengePassed = debugForceResultSuccess,
+                                      .playerValue = 100,
+                                      .monsterValue = 120};
+    if (result.converted) {
+        const FriendViewData* relation = FriendDataCache::Current().TryGet(relationId);
+        const bool isCustomer = relation && relation->status == RelationStatus::Customer;
+        result.toStatus = isCustomer ? RelationStatus::Downline : RelationStatus::Customer;
+        return result;
+    }
+    result.gaps = {{"gate", "好感度", 100, 100, 0}, {"challenge", "怪物挑战", 100, 120, 20}};
+    for (std::string_view rest = debugForceFailReasons; !rest.empty();) {
+        const size_t end = std::min({rest.find(","), rest.find("，"), rest.size()});
+        if (const std::string_view code = Trim(rest.substr(0, end)); !code.empty()) result.reasons.emplace_back(code);
+        rest.remove_prefix(end);
+        rest.remove_prefix(rest.starts_with("，") ? std::string_view("，").size() : !rest.empty());
+    }
+    return result;
+}
+
+void PromoteBattlePanel::ShowConvertResult(const std::optional<FriendConvertUnifiedResult>& result) {
+    if (!result) return ShowFailure(GetText("请求失败，请稍后重试"), "");
+    if (result->converted) return ShowSuccess(result->toStatus);
+    ShowFailure(ConvertFailure::BuildFailReasonText(*result), ConvertFailure::BuildFailGapsText(*result));
+    if (!debugSkipConvertRequest) ConvertFailure::TryPlayFirstFailTutorial(result->category);
+}
+
+void PromoteBattlePanel::ShowSuccess(int32_t toStatus) {
+    promotedToStatus = toStatus;
+    SetActive(successRoot, true);
+    if (successSkeletal) successSkeletal->SetFigure(std::string(successSkeletal->figure));  // from its start
+    if (successText)
+        successText->SetKey(toStatus == RelationStatus::Downline ? "从今天起，我们并肩同行！" : "好，我愿意试一试！");
+    PlayMood(opponent, "开心");
+    PlayMood(challenger, "开心");
+    PlaySound("battle_won");
+}
+
+void PromoteBattlePanel::ShowFailure(const std::string& reasons, const std::string& gaps) {
+    SetActive(failRoot, true);
+    if (failReasonText) failReasonText->SetText(reasons);
+    if (failGapText) {
+        failGapText->SetText(gaps);
+        failGapText->node.SetActive(!gaps.empty());
+    }
+    PlayMood(challenger, "难过");
+    PlaySound("battle_lost");
+}
+
+void PromoteBattlePanel::OnSuccessClicked() {
+    FriendScreenEvents::Current().OnChallengeSucceeded(relationId, promotedToStatus);
+    ClosePage();
+}
+
+void PromoteBattlePanel::OnCloseClicked() {
+    Log::Info("[PromoteBattlePanel] 点击关闭按钮，关闭战斗面板。");
+    ClosePage();
+}
+
+}  // namespace MainGame

@@ -1,0 +1,153 @@
+#include <algorithm>
+
+#include "MainGame/Hub/MainSceneGuidePanel.h"
+#include "MainGame/Profile/RankLevelConfig.h"
+#include "MainGame/Training/TrainingDataService.h"
+#include "ReZazeroveUI/Localization/Texts.h"
+#include "ReZazeroveUI/Panels/BasePanel.h"
+#include "core/formats/Format.h"
+#include "ui/widgets/Control.h"
+
+namespace MainGame {
+
+// The player's own next star: what it takes, the way to each of these, and the button that asks for it.
+class PromoteWindow : public BasePanel {
+public:
+    struct PromoteItemBinding {
+        Ref<Button> go;
+        Ref<Image> isFinishIcon;
+        Ref<Label> valueText;
+        DESCRIBE(PromoteItemBinding, Record, go, isFinishIcon, valueText)
+    };
+
+    DESCRIBE(PromoteWindow, BasePanel, maxLevelRoot, belowMaxLevelRoot, iconNow, iconNext, txtNow, txtNext, maxLevel,
+             itemDNum, itemClass, itemExam, dNumLabelText, btnSubmit, starIcons, finishSprite, unfinishedSprite,
+             OnSubmitClicked, OnGoDNumClicked, OnGoClassClicked, OnGoExamClicked)
+
+protected:
+    void OnEnter() override {
+        TrainingDataCache::Current().PromotionProgressChanged.AddOnce({this, &PromoteWindow::Render});
+        Render();
+        RankLevelConfig::Current().EnsureLoaded({this, [this](bool) { Render(); }});
+        TrainingDataService::Current().RefreshPromotionProgressIfStale();
+    }
+    void OnExit() override {
+        TrainingDataCache::Current().PromotionProgressChanged.Remove({this, &PromoteWindow::Render});
+    }
+
+private:
+    void Render();
+    void RenderEmpty();
+    void RenderRequirements(const StarPromotionProgressModel& progress);
+    void ApplyBranch(bool isMaxLevel);
+    void ApplyRank(Image& icon, Label& name, int starLevel);
+    struct Requirement {
+        bool finished = false, goInteractable = !finished;
+    };
+    void ApplyItem(const PromoteItemBinding& item, Requirement requirement);
+
+    void OnSubmitClicked();
+    void OnGoDNumClicked() { GoToTab(PanelType::TeamPanel); }
+    void OnGoClassClicked() { GoToTab(PanelType::TrainPanel); }
+    void OnGoExamClicked();
+    void GoToTab(PanelType page);
+
+    Ref<Node> maxLevelRoot, belowMaxLevelRoot;
+    Ref<Image> iconNow, iconNext;
+    Ref<Label> txtNow, txtNext, dNumLabelText;
+    int maxLevel = 9;  // stars count from 0
+    PromoteItemBinding itemDNum, itemClass, itemExam;
+    Ref<Button> btnSubmit;
+    std::vector<std::string> starIcons;  // by star
+    std::string finishSprite, unfinishedSprite;
+
+    Command<StarPromoteResultModel> promotion = Command<StarPromoteResultModel>::Ready({});  // the last one asked for
+};
+
+REGISTER(PromoteWindow)
+
+void PromoteWindow::Render() {
+    const auto& progress = TrainingDataCache::Current().PromotionProgress();
+    if (!progress) return RenderEmpty();
+    const int current = progress->currentStar, wanted = std::max(current + 1, progress->targetStar);
+    const bool isMaxLevel = progress->isMaxStar || current >= std::max(maxLevel - 1, 0);
+    ApplyRank(*iconNow, *txtNow, current);
+    ApplyRank(*iconNext, *txtNext, wanted > RankLevelConfig::Current().MaxLevel() ? current : wanted);
+    ApplyBranch(isMaxLevel);
+    btnSubmit->SetInteractable(!isMaxLevel && progress->canPromote && promotion.IsReady());
+    if (!isMaxLevel) RenderRequirements(*progress);
+}
+
+void PromoteWindow::RenderRequirements(const StarPromotionProgressModel& progress) {
+    dNumLabelText->SetText(Fill(GetText("销量D数达到{{num}}"), {{"num", progress.districtDRequired}}));
+    itemDNum.valueText->SetText(Format("{0}/{1}", progress.districtDLeft, progress.districtDRight));
+    itemClass.valueText->SetText(Format("{0}/{1}", progress.trainingCompleted, progress.trainingRequired));
+    const bool dReady = progress.districtDRequired >= 1 ? progress.districtDReady : progress.downlineReady;
+    const bool mayTakeQuiz = dReady && progress.trainingReady && progress.quizConfigured && !progress.quizPassed;
+    ApplyItem(itemDNum, {.finished = dReady});
+    ApplyItem(itemClass, {.finished = progress.trainingReady});
+    ApplyItem(itemExam, {.finished = progress.quizPassed, .goInteractable = mayTakeQuiz});
+}
+
+void PromoteWindow::RenderEmpty() {
+    ApplyRank(*iconNow, *txtNow, 0);
+    ApplyRank(*iconNext, *txtNext, 1);
+    ApplyBranch(false);
+    for (const Ref<Label>& label : {dNumLabelText, itemDNum.valueText, itemClass.valueText}) label->SetText("--");
+    ApplyItem(itemDNum, {});
+    ApplyItem(itemClass, {});
+    ApplyItem(itemExam, {.goInteractable = false});
+    btnSubmit->SetInteractable(false);
+}
+
+void PromoteWindow::ApplyBranch(bool isMaxLevel) {
+    maxLevelRoot->SetActive(isMaxLevel);
+    belowMaxLevelRoot->SetActive(!isMaxLevel);
+    iconNext->node.Parent()->SetActive(!isMaxLevel);
+}
+
+void PromoteWindow::ApplyRank(Image& icon, Label& name, int starLevel) {
+    if (!starIcons.empty())
+        icon.SetSprite(starIcons[std::min(static_cast<size_t>(std::max(starLevel, 0)), starIcons.size() - 1)]);
+    const RankLevelConfig& ranks = RankLevelConfig::Current();
+    const std::string key = ranks.GetTitleKey(std::clamp(starLevel, 0, ranks.MaxLevel()));
+    const bool hasTitle = !key.starts_with("rank.level");
+    name.SetText(hasTitle ? GetText(key) : Fill(GetText("{{level}}级"), {{"level", starLevel}}));
+}
+
+void PromoteWindow::ApplyItem(const PromoteItemBinding& item, Requirement requirement) {
+    item.isFinishIcon->SetSprite(requirement.finished ? finishSprite : unfinishedSprite);
+    item.go->SetInteractable(requirement.goInteractable);
+}
+
+static int CurrentStar() {
+    const auto& progress = TrainingDataCache::Current().PromotionProgress();
+    return progress ? progress->currentStar : 0;
+}
+
+// The outcome is told even if the window has been closed meanwhile. After a lost answer, the star itself tells it.
+void PromoteWindow::OnSubmitClicked() {
+    TrainingDataService& training = TrainingDataService::Current();
+    btnSubmit->SetInteractable(false);  // after a success, until the next star's requirements have come
+    const int before = CurrentStar();
+    promotion = training.SubmitPromotion();
+    promotion.Then(&training, [before](const RequestResult<StarPromoteResultModel>& promoted) {
+        if (promoted || (promoted.IsUnknownOutcome() && CurrentStar() > before)) return Toast("晋升成功");
+        if (!promoted.errorMessage.empty()) Toast("晋升失败，请稍后重试");
+    });
+    promotion.Then(this, [this](const RequestResult<StarPromoteResultModel>& promoted) {
+        if (!promoted) Render();
+    });
+}
+
+void PromoteWindow::OnGoExamClicked() {
+    ClosePage();
+    Panels::Load(PanelType::TrainChoicePopupWindow);
+}
+
+void PromoteWindow::GoToTab(PanelType page) {
+    ClosePage();
+    if (auto* hub = MainSceneGuidePanel::Instance()) hub->SwitchPanel(PanelName(page).key);
+}
+
+}  // namespace MainGame

@@ -1,0 +1,38 @@
+#pragma once
+#include "MainGame/Core/DataService.h"
+#include "ServerConnection/Pushes/DedupLedger.h"
+
+namespace ReZazerove {
+struct CoinBalanceChangedFact;
+struct FriendTrainingCompletedFact;
+}  // namespace ReZazerove
+
+namespace MainGame {
+
+class PushDeliveryGate;
+struct TrainFinishTipParam;
+
+// Turns pushes into pop-ups: the income of the player's absence, and finished trainings. They wait at the gate, then
+// in the pop-up queue.
+class ModalPushPresenter : public DataService {
+public:
+    explicit ModalPushPresenter(PushDeliveryGate& gate);
+    ~ModalPushPresenter() override;
+
+private:
+    void Forget() override { trainingTipLedger.Clear(), incomeLedger.Clear(); }
+    void OnCoinBalanceChanged(const CoinBalanceChangedFact& fact);
+    void ShowOfflineIncomeWindow(double income);
+
+    void OnFriendTrainingFinished(const FriendTrainingCompletedFact& fact);
+    void ShowTrainingTip(const FriendTrainingCompletedFact& fact);
+    Task ResolveAndShow(FriendTrainingCompletedFact fact);
+    Task FetchIdentityFromDownlines(int32_t relationId, TrainFinishTipParam& tip);
+    void ShowTipWindow(const TrainFinishTipParam& tip, std::optional<int32_t> relationId) const;
+
+    PushDeliveryGate& gate;
+    DedupLedger<std::string> trainingTipLedger{128}, incomeLedger{16};
+    std::vector<TaskHandle> resolving;
+};
+
+}  // namespace MainGame

@@ -1,0 +1,19 @@
+#include "MainGame/Reminders/ReminderPresenter.h"
+
+#include "MainGame/Common/PanelShowQueue.h"
+#include "MainGame/Push/PushDeliveryGate.h"
+#include "MainGame/Tips/Tips.h"
+#include "ReZazeroveUI/Panels/UIManager.h"
+#include "core/Log.h"
+
+namespace MainGame {
+
+bool ShowOnlineTip(const std::string& message) {
+    const PushDeliveryGate* gate = PushDeliveryGate::Instance();
+    if (!UIManager::Instance() || (gate && !gate->CanShowModal())) return false;
+    LoadQueued(PanelType::CommonBlockTipsPanel, CommonBlockTipsContext{message});
+    Log::Info("[LocalNotificationManager] 在线提示已弹出：{}", message);
+    return true;
+}
+
+}  // namespace MainGame

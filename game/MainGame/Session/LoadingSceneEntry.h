@@ -1,0 +1,43 @@
+#pragma once
+#include <optional>
+#include <string>
+
+#include "GameServerApi/Career/StoryProgressModels.h"
+#include "MainGame/Login/LoginPanelService.h"
+#include "MainGame/MainGame.h"
+#include "MainGame/Session/MainGamePreloadFlow.h"
+#include "boot/StartScreen.h"
+#include "core/Application.h"
+#include "core/Component.h"
+
+namespace MainGame {
+
+// Leads through "LoadingScene": makes tables and services ready, opens the login, and goes on to the main scene once
+// the player is in and everything for him is loaded.
+class LoadingSceneEntry : public Component {
+public:
+    DESCRIBE(LoadingSceneEntry, Component, mainSceneName, screen)
+
+protected:
+    void OnFirstFrame() override { Start(Begin()); }
+
+private:
+    Task Begin();
+    Task LoadTables();
+    void RegisterServices();
+    void PreloadEnergyPanel();
+    Task OpenLoginPanel();
+
+    void OnLoginCompleted(const LoginCompletedSignal& signal);
+    Task PreloadOnboardingProgress();
+    void OnLoadingFinished(const LoadingFinishedSignal& signal);
+    Task SwitchToMainScene();
+    void OnPreloadFailed(const PreloadFailedSignal& signal);
+
+    std::string mainSceneName = "MainScene";
+    MainGamePreloadFlow preloadFlow{*this};
+    TaskHandle progressFetch;
+    Ref<Boot::StartScreen> screen;
+};
+
+}  // namespace MainGame

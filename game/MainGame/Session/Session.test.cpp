@@ -1,0 +1,94 @@
+#include "GameStage/GameStage.h"
+#include "MainGame.PushCore/PushRoutingBootstrap.h"
+#include "MainGame/Bag/BagDataCache.h"
+#include "MainGame/Profile/UserDataService.h"
+#include "MainGame/Session/PreloadSignals.h"
+#include "MainGame/Session/SessionBootstrap.h"
+#include "MainGame/Session/SessionResetRegistry.h"
+#include "ReZazerove/ServiceContainer.h"
+#include "ServerConnection/Pushes/DomainFacts.h"
+#include "ServerConnection/Pushes/LongConnectionService.h"
+
+namespace MainGame {
+namespace {
+
+void Submit(GameStage& stage, const std::string& phone) {
+    stage.Type("LoginPanel/phone", phone).Tap("agree").Tap("login");
+}
+
+bool IsConnected() {
+    return ServiceContainer::Find<LongConnectionService>()->IsConnected();
+}
+
+TEST(Preload, TellsOfEveryStepAndGoesOnWithoutTheBag) {
+    GameStage stage;
+    stage.See("LoginPanel");
+    std::vector<float> ratios;
+    SignalBus::Subscribe<PreloadProgressSignal>({&stage.App(), [&](const PreloadProgressSignal& signal) {
+                                                     ratios.push_back(signal.Ratio);
+                                                     if (signal.StepIndex == 3) stage.server.ForgetTroubles();
+                                                 }});
+    stage.server.Refuse("/item/get_inventory", "Common.BUSY");
+    stage.LogInAs(Returning);
+    EXPECT_EQ(ratios, (std::vector{0.f, 0.2f, 0.2f, 0.4f, 0.4f, 0.6f, 0.6f, 0.8f, 0.8f, 1.f, 1.f}));
+    EXPECT_EQ(stage.log.Count(Severity::Warning, "背包拉取失败（不致命）"), 1u);
+    EXPECT_TRUE(BagDataCache::Current().IsLoaded());
+    EXPECT_TRUE(IsConnected());
+    EXPECT_EQ(stage.log.Count(Severity::Error), 0u);
+}
+
+TEST(Preload, AFailureLeavesNothingOfThePlayerAndTheNextTryWorks) {
+    GameStage stage;
+    stage.server.Refuse("/game/user/identity_config", "Common.BUSY");
+    Submit(stage, Rich);
+    stage.Tap("返回登录");
+    EXPECT_FALSE(UserDataService::Current().HasData());
+    EXPECT_EQ(SessionResetRegistry::FindResidues(), std::vector<std::string>());
+    EXPECT_FALSE(IsConnected());
+
+    stage.server.ForgetTroubles();
+    stage.LogInAs(Rich);
+    EXPECT_TRUE(stage["txt_title"].Text().starts_with("24."));
+}
+
+TEST(SessionBootstrap, ABrokenRouteFailsTheStartButNotTheOtherSteps) {
+    GameStage stage;
+    stage.See("LoginPanel");
+    const PushParser<SceneUnlockFact> parser = [](const Json&, const Json&, DomainEventMeta&) {
+        return ParseResult<SceneUnlockFact>(Drop{"never sent"});
+    };
+    PushRoutingBootstrap::Routes().Register("FOR_NOBODY", parser, {});
+    Submit(stage, Returning);
+    stage.See("返回登录");
+    EXPECT_FALSE(SessionBootstrap::Current().LastInitializeSucceeded());
+    EXPECT_TRUE(stage.RunUntil([&] { return stage.server.Requests("/game/task/list") == 1; }));
+    EXPECT_FALSE(IsConnected());
+}
+
+TEST(Logout, HappensOnceAndForgetsThePlayerAlsoWhenTheServerDoesNotAnswer) {
+    GameStage stage;
+    stage.LogInAs(Rich).Tap("settings").Settle();
+    EXPECT_FALSE(SessionResetRegistry::FindResidues().empty());
+    stage.server.Cut("/game/logout");
+    stage.Tap("logout").TapNow("logout").See("LoginPanel/phone");
+    EXPECT_EQ(stage.server.Requests("/game/logout"), 1);
+    EXPECT_EQ(stage.log.Count(Severity::Info, "复位完整性断言通过"), 1u);
+    EXPECT_FALSE(SessionBootstrap::Current().LastInitializeSucceeded());
+    EXPECT_TRUE(PushRoutingBootstrap::Routes().Routes().empty());
+    EXPECT_FALSE(IsConnected());
+
+    stage.LogInAs(Rich);  // the same player again
+    EXPECT_TRUE(stage["txt_title"].Text().starts_with("24."));
+    EXPECT_TRUE(IsConnected());
+}
+
+TEST(CustomerService, OpensTheMailAppOverTheSettings) {
+    GameStage stage;
+    stage.LogInAs(Returning).Tap("settings").Tap("support").See("SelectionsWindow");
+    EXPECT_NE(stage["SelectionsWindow/desc"].Text().find("help@example.com、accounts@example.com"), std::string::npos);
+    stage.Tap("确定").Gone("SelectionsWindow");
+    EXPECT_EQ(stage.log.Count(Severity::Info, "mailto:help@example.com,accounts@example.com"), 1u);
+}
+
+}  // namespace
+}  // namespace MainGame

@@ -1,0 +1,94 @@
+#include "MainGame/Settings/LanguageSwitchPanel.h"
+
+#include "GameServerApi/Account/ServerLanguageMapper.h"
+#include "MainGame/Profile/UserDataService.h"
+#include "ReZazerove/ServiceContainer.h"
+#include "ReZazeroveUI/Localization/LocalizationModule.h"
+#include "ServerConnection/ServerBridgeRoot.h"
+#include "core/Log.h"
+#include "core/formats/Unicode.h"
+#include "ui/widgets/Toggle.h"
+
+namespace MainGame {
+namespace {
+
+Task Report(std::string serverCode) {
+    const auto reported = co_await UserDataService::Current().SetPlayerLanguage(serverCode);
+    if (!reported) Log::Warning("LanguageSwitchPanel: 语言服务端上报失败: {}", reported.errorMessage);
+}
+
+void ReportLanguageToServer(const std::string& clientLanguageCode) {
+    const std::string serverCode(ServerLanguageMapper::MapToServerLanguageCode(clientLanguageCode));
+    if (serverCode.empty())
+        return Log::Warning("LanguageSwitchPanel: 前端语言 code '{}' 无后端映射，跳过服务端上报。", clientLanguageCode);
+    auto* bridge = ServiceContainer::Find<ServerBridgeRoot>();
+    if (!bridge || IsBlank(bridge->session.AccessToken()))
+        return Log::Info("LanguageSwitchPanel: 当前未登录，语言切换仅在本地生效，跳过服务端上报。");
+    Application::Current().Start(Report(serverCode));
+}
+
+// The server hears of a language once it is in force, which may be after the panel has gone, or never.
+struct PendingReport : Object {
+    PendingReport() { SignalBus::Subscribe(this, &PendingReport::OnLanguageChanged); }
+    void OnLanguageChanged(const LocalizationLanguageChangedSignal& signal) {
+        if (EqualsIgnoreCase(std::exchange(languageCode, {}), signal.CurrentLanguageCode))
+            ReportLanguageToServer(signal.CurrentLanguageCode);
+    }
+    std::string languageCode;
+};
+
+}  // namespace
+
+void LanguageSwitchPanel::OnEnter() {
+    auto* localization = ServiceContainer::Find<ILocalizationModule>();
+    okButton->SetInteractable(localization != nullptr);
+    if (!localization) return Log::Warning("LanguageSwitchPanel: ILocalizationModule 未注册，语言列表不会刷新。");
+    pendingLanguageCode = localization->CurrentLanguageCode();
+    RebuildToggleList(pendingLanguageCode);
+}
+
+void LanguageSwitchPanel::RebuildToggleList(const std::string& currentLanguageCode) {
+    ClearSpawnedToggles();
+    const auto languages = ServiceContainer::Find<ILocalizationModule>()->GetSupportedLanguages();
+    if (languages.empty()) return Log::Warning("LanguageSwitchPanel: 多语言系统未提供任何可选语言。");
+    Toggle* selected = nullptr;
+    for (const LocalizationLanguageInfo& language : languages) {
+        Node& item = toggleTemplate->Instantiate(*itemContainer);
+        item.SetName("LanguageToggle_" + language.languageCode);
+        spawnedToggles.emplace_back(&item);
+        auto* toggle = item.Get<Toggle>();
+        // Each language is written in its own words, whatever the present one is.
+        toggle->SetText(!IsBlank(language.nativeName)    ? language.nativeName
+                        : !IsBlank(language.displayName) ? language.displayName
+                                                         : language.languageCode);
+        toggle->changed.Add({this, [this, code = language.languageCode](bool isOn) {
+                                 if (isOn) pendingLanguageCode = code;
+                             }});
+        if (!selected || EqualsIgnoreCase(language.languageCode, currentLanguageCode)) selected = toggle;
+    }
+    selected->SetOnSilently(true);
+}
+
+void LanguageSwitchPanel::ClearSpawnedToggles() {
+    for (const auto& item : std::exchange(spawnedToggles, {})) Destroy(item.Get());
+}
+
+void LanguageSwitchPanel::OnExit() {
+    ClearSpawnedToggles();
+}
+
+void LanguageSwitchPanel::OnClickConfirm() {
+    auto* localization = ServiceContainer::Find<ILocalizationModule>();
+    if (!localization)
+        Log::Warning("LanguageSwitchPanel: ILocalizationModule 未注册，无法切换语言。");
+    else if (!pendingLanguageCode.empty() &&
+             !EqualsIgnoreCase(pendingLanguageCode, localization->CurrentLanguageCode())) {
+        Application::Current().Service<PendingReport>().languageCode = pendingLanguageCode;
+        localization->SetLanguage(pendingLanguageCode);
+    }
+    ClosePage();
+}
+
+REGISTER(LanguageSwitchPanel)
+
+}  // namespace MainGame

@@ -1,0 +1,58 @@
+#include "GameStage/GameStage.h"
+#include "MainGame/Shop/ShopItemViewData.h"
+#include "ReZazerove/Guidance/GuideAnchorRegistry.h"
+
+using namespace MainGame;
+
+TEST(ShopOffer, AnOrderEndsAtThePurseTheLimitsAndAHundred) {
+    const struct {
+        ShopItemViewData offer;
+        int64_t held;
+        int32_t most;
+        bool soldOut = false;
+    } cases[] = {
+        {{.price = 100}, 250, 2},
+        {{.price = 100}, 99, 0},
+        {{.price = 0}, 0, 100},
+        {{.price = 1, .totalRemainingCount = 120}, 150, 100},
+        {{.price = 1, .monthlyRemainingCount = 7}, INT64_MAX, 7},
+        {{.price = 1, .dailyRemainingCount = 0}, 150, 0, true},
+        {{.price = 1, .monthlyLimit = 3, .monthlyPurchasedCount = 3}, 2, 2, true},
+    };
+    for (const auto& one : cases) {
+        SCOPED_TRACE(&one - cases);
+        EXPECT_EQ(one.offer.MaxPurchasable(one.held), one.most);
+        EXPECT_EQ(one.offer.IsSoldOut(), one.soldOut);
+    }
+}
+
+TEST(ShopScreen, ALostAnswerOrAClosedWindowCostsOnceAndSaysSo) {
+    GameStage stage;
+    stage.LogInAs(Returning).Open("ShopPanel");
+    const int64_t coins = stage.Owned("03302");
+
+    stage.server.Cut("/shop/purchase");
+    stage.Tap("Content/02101").Tap("btn_buy").SeeToast("购买成功").Gone("ShopBuyWindow");
+    EXPECT_EQ(stage.Owned("03302"), coins - 30);
+
+    // The late answer must not close the window of the next offer.
+    stage.server.Delay("/shop/purchase", 4s);
+    stage.Tap("Content/02101").Tap("btn_buy").Tap("btn_close").Gone("ShopBuyWindow").Tap("Content/02102");
+    stage.SeeToast("购买成功").Run(1);
+    EXPECT_TRUE(stage.Has("ShopBuyWindow"));
+    EXPECT_EQ(stage.Owned("03302"), coins - 60);
+
+    stage.server.Refuse("/shop/purchase", "Down", {.status = 503});
+    stage.Tap("btn_buy").SeeToast("购买结果未确认");
+    EXPECT_TRUE(stage["btn_buy"].Interactable());
+    EXPECT_EQ(stage.Owned("03302"), coins - 60);
+}
+
+TEST(ShopScreen, GoesOnToTheItemThatItWasOpenedForOnceAndShowsGuidesTheFirstOfAName) {
+    GameStage stage;
+    stage.LogInAs(Returning).Open("ShopPanel", "capsule_coin").See("ShopBuyWindow");
+    EXPECT_EQ(stage["ShopBuyWindow/txt_num"].Text(), "300");
+    stage.Tap("btn_buy").SeeToast("购买成功").Gone("ShopBuyWindow").Run(1);
+    EXPECT_FALSE(stage.Has("ShopBuyWindow"));
+    EXPECT_EQ(ReZazerove::GuideAnchorRegistry::TryGet("ShopPanel.红色胶囊")->Target().Name(), "01101");
+}

@@ -1,0 +1,35 @@
+#pragma once
+#include <string_view>
+#include <vector>
+
+#include "GameServerApi/Belongings/ShopModels.h"
+#include "MainGame/Core/DataCache.h"
+#include "MainGame/Core/FirstWith.h"
+#include "core/Application.h"
+
+namespace MainGame {
+
+// What the shop offers this player, in the server's order.
+class ShopDataCache : public DataCache {
+public:
+    static ShopDataCache& Current() { return Application::Current().Service<ShopDataCache>(); }
+
+    const std::vector<ShopItemModel>& Items() const { return items; }
+    const ShopItemModel* TryGetByItemCode(std::string_view itemCode) const {
+        return FirstWith(items, &ShopItemModel::itemCode, itemCode);
+    }
+    Event<> PurchaseContextChanged;  // a balance or the bag has changed: what the player can afford may have too
+
+    void ReplaceAll(std::vector<ShopItemModel> entries) { items = std::move(entries); }  // raises nothing
+    void NotifyPurchaseContextChanged() { PurchaseContextChanged(); }
+    void Clear() {
+        if (IsLoaded() || IsDirty()) DataCache::Clear();
+    }
+
+private:
+    void DropData() override { items.clear(); }
+
+    std::vector<ShopItemModel> items;
+};
+
+}  // namespace MainGame

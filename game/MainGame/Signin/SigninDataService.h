@@ -1,0 +1,31 @@
+#pragma once
+#include "MainGame/Core/AuthorityFetch.h"
+#include "MainGame/Signin/SigninDataCache.h"
+
+namespace MainGame {
+
+// The daily sign-in. All its rules are the server's. Every change also goes out as SigninStateChangedSignal.
+class SigninDataService : public CachedDataService {
+public:
+    static SigninDataService& Current();
+    SigninDataService();
+
+    const GameSigninStatusModel* TryGetStatus() const { return cache.Status(); }
+    bool CanSigninToday() const { return cache.Status() && cache.Status()->canSigninToday; }
+    Event<>& StateChanged = CacheChanged;
+
+    // A currency among the rewards is in the profile when it answers.
+    Command<GameSigninClaimResultModel> Signin();
+
+private:
+    TaskOf<bool> FetchAuthority() override;
+    void OnApplied() override { PublishStateChanged(); }
+    void Forget() override { cache.ClearSilently(); }
+    CommandTask<GameSigninClaimResultModel> SendSignin();
+    void PublishStateChanged() const;
+
+    SigninDataCache& cache = SigninDataCache::Current();
+    CommandSlot signinSlot;
+};
+
+}  // namespace MainGame

@@ -1,0 +1,257 @@
+#include "GameStage/GameStage.h"
+#include "MainGame/Friends/FriendDataService.h"
+#include "MainGame/Story/FriendStoryPlayer.h"
+#include "MainGame/Story/Playback/IStoryPlaybackController.h"
+#include "MainGame/Story/StoryTriggerConfigService.h"
+#include "MainGame/Tasks/TaskDataService.h"
+#include "MainGame/Tasks/TaskManager.h"
+#include "ReZazerove/Contracts/IStoryModule.h"
+#include "ServerConnection/Pushes/DomainFacts.h"
+#include "localserver/rules/Rules.h"
+
+namespace MainGame {
+namespace {
+
+using Titles = std::vector<std::string>;
+const std::string Report = "/game/story/node/complete";
+
+struct FriendStories : testing::Test, Object {
+    static FriendStoryPlayer& Rules() { return FriendStoryPlayer::Current(); }
+    static IStoryPlaybackController& Controller() { return *ServiceContainer::Find<IStoryPlaybackController>(); }
+    static int32_t Relation(std::string_view code) {
+        return FriendDataCache::Current().TryGetByFriendCode(code)->relationId;
+    }
+    void Unplay(const std::string& phone, const Titles& titles) {
+        stage.server.Edit(phone, [&](auto&, auto& player) {
+            std::erase_if(player.chains, [&](const auto& chain) { return std::ranges::count(titles, chain.id) > 0; });
+        });
+    }
+    // Every story that comes by itself, each ended at once.
+    Titles Played() {
+        Titles titles;
+        while (titles.size() < 20 && stage.RunUntil([] { return Controller().IsPlaying(); }, 1)) {
+            titles.push_back(Controller().CurrentStoryId());
+            stage.Run(0.5);
+            ServiceContainer::Find<IStoryModule>()->StopStory(true);
+        }
+        return titles;
+    }
+    void Request(const std::string& title, int32_t tier, int32_t priority) {
+        StoryTriggerQueue::Current().Request({title, tier, priority, StoryTriggerQueue::AlwaysTrue});
+    }
+
+    FriendStories() { stage.frameSeconds = 0.05; }
+    GameStage stage;
+};
+
+TEST_F(FriendStories, ABatchPlaysByTierAndPriorityAndWaitsForASlowReader) {
+    stage.LogInAs(Returning);
+    Controller().Play("蜡烛来信");
+    Request("初遇陆肖", 1, 99);
+    Request("初遇苏可欣", 1, 69);
+    Request("missing", 0, 0);
+    Request("初遇顾德全", 0, 100);
+    Request("初遇苏可欣", 1, 69);
+    Request("初遇vad", 0, 0);  // completed
+    stage.Run(3);
+    Request("初遇魏大同", -1, 0);
+    stage.ReadStory().Await("the queue's first", [] { return Controller().CurrentStoryId() == "初遇顾德全"; });
+    stage.frameSeconds = 1;
+    stage.Run(120);
+    stage.frameSeconds = 0.05;
+    EXPECT_EQ(Played(), (Titles{"初遇顾德全", "初遇苏可欣", "初遇陆肖", "初遇魏大同"}));
+    EXPECT_EQ(stage.log.Count(Severity::Warning, "Play 被拒且重试失败，跳过 'missing'"), 1u);
+}
+
+TEST_F(FriendStories, TheFirstFriendComesThoughTheReportIsCutAndATipLeadsToHim) {
+    Unplay(Returning, {"初遇vad", "告诉玩家需要提升好感度"});
+    stage.server.Edit(Returning, [](auto&, auto& player) {
+        std::erase_if(player.relations, [](const auto& it) { return it.friendCode == "zsf"; });
+    });
+    stage.LogInAs(Returning);
+    stage.server.Cut(Report);
+    Rules().TryPlaySceneFirstMeets("咖啡厅");
+    stage.ReadStory().Tap("GetClientWindow/btn_close");
+    EXPECT_EQ(stage.server.Requests(Report), 2);
+    stage.ReadStory().See("MyTeamPanel/高远");
+    EXPECT_EQ(Played(), Titles{});
+    EXPECT_EQ(Rules().PendingTipFriendCode(), "");
+    EXPECT_EQ(Rules().TryGetNextFirstMeetScene().value().info->triggerScene, "便利店");
+}
+
+TEST_F(FriendStories, AVisitBringsOneMeetingAndOneThatIsBrokenOffComesAgain) {
+    stage.LogInAs(Returning);
+    Rules().TryPlaySceneFirstMeets("图书馆");
+    Rules().TryPlaySceneFirstMeets("图书馆");
+    stage.See("StoryDialogPanel");
+    EXPECT_EQ(Rules().TryGetNextSceneFirstMeet("图书馆").value().friendCode, "gdq");
+    Panels::Close(PanelType::StoryDialogPanel);
+    stage.Run(1);
+    EXPECT_FALSE(Controller().IsPlaying());
+    EXPECT_EQ(stage.server.Requests(Report), 0);
+    for (const std::string next : {"初遇林纯伊", "初遇顾德全"}) {
+        Rules().TryPlaySceneFirstMeets("图书馆");
+        EXPECT_EQ(Played(), Titles{next});
+    }
+    EXPECT_FALSE(Rules().TryGetNextSceneFirstMeet("图书馆"));
+}
+
+TEST_F(FriendStories, AffectionAndTrustCountInRoundedPerCent) {
+    Unplay(Returning, {"vad好感度70", "vad好感度70聊天", "vad好感度100推广"});
+    stage.server.Edit(Returning, [](auto&, auto& player) { player.relations[1].metric = 0; });
+    stage.LogInAs(Returning);
+    FriendDataCache& roster = FriendDataCache::Current();
+    const std::pair<int32_t, Titles> steps[] = {
+        {137, {}}, {139, {"vad好感度70聊天"}}, {197, {}}, {199, {"vad好感度100推广"}}, {200, {}}};
+    for (const auto& [affection, due] : steps) {
+        roster.UpdateMetric(Relation("zsf"), affection, 200);
+        EXPECT_EQ(Played(), due) << affection;
+    }
+    roster.UpdateStatus(Relation("zsf"), RelationStatus::Customer);
+    EXPECT_EQ(Played(), Titles{});
+    roster.UpdateMetric(Relation("zsf"), 100, 100);
+    EXPECT_EQ(Played(), Titles{"vad信任度100"});
+
+    Rules().TryPlayAffectionStory("雷天成好感度70", 70, "ltc", 46);
+    Rules().TryPlayAffectionStory("陆肖好感度70", 70, "lx", 0);
+    EXPECT_EQ(Played(), Titles{});
+    Rules().TryPlayAffectionStory("雷天成好感度70", 70, "ltc", 45);
+    EXPECT_EQ(Played(), Titles{"雷天成好感度70"});
+}
+
+TEST_F(FriendStories, EachMilestoneBringsItsStoryOnce) {
+    Unplay(Returning, {"介绍礼物", "首次获得SR碎片"});
+    stage.LogInAs(Returning);
+    FriendScreenEvents& screens = FriendScreenEvents::Current();
+    const int32_t zsf = Relation("zsf"), ltc = Relation("ltc");
+    const auto closeRewards = [] { Rules().TryPlayZsfNoDFirstStory(), Rules().TryPlayZsfDFirstStory(); };
+    const auto train = [&](int32_t type) {
+        PublishFact(FriendTrainingCompletedFact{.trainingType = type, .trainingId = type, .relationId = zsf});
+        SignalBus::Publish(TrainFinishTipClosedSignal{});
+    };
+    const std::pair<std::function<void()>, Titles> cases[] = {
+        {[&] { screens.OnZoneSet(zsf); }, {"vad成为顾客奖励"}},
+        {[&] { screens.OnZoneSet(ltc); }, {"雷天成成为客户选择分区后"}},
+        {[&] { screens.OnChallengeSucceeded(zsf, 1), Rules().TryPlayMainSceneStories(); }, {}},
+        {[&] { screens.OnChallengeSucceeded(ltc, 2); }, {"雷天成成为下线"}},
+        {[&] { screens.OnChallengeSucceeded(zsf, 2); }, {"vad成为下线"}},
+        {[&] { Rules().TryPlayMainSceneStories(); }, {"vad成为下线后"}},
+        {[&] { Rules().TryPlayZsfDispatchIntro("zsf", 1), Rules().TryPlayZsfDispatchIntro("ltc", 2); }, {}},
+        {[&] { Rules().TryPlayZsfDispatchIntro("zsf", 2); }, {"vad介绍派遣"}},
+        {[&] { Rules().MarkZsfNoDFirst(ltc), closeRewards(); }, {}},
+        {[&] { Rules().MarkZsfNoDFirst(zsf), closeRewards(); }, {"vad首次未获得D"}},
+        {[&] { Rules().MarkZsfDFirst(zsf), closeRewards(); }, {"vad首次获得D"}},
+        {[&] { train(2); }, {}},
+        {[&] { train(1); }, {"vad首次培训完成"}},
+        {[&] { Rules().FirstMiniGameClearedThisSession = true, Rules().TryPlayMainSceneStories(); }, {"介绍礼物"}},
+        {[&] { Rules().TryPlayFirstSrFragmentStory(); }, {"首次获得SR碎片"}},
+    };
+    for (size_t place = 0; const auto& [happen, due] : cases) {
+        happen();
+        EXPECT_EQ(Played(), due) << "case " << place++;
+    }
+    for (const auto& [happen, due] : cases) happen();
+    EXPECT_EQ(Played(), Titles{});
+}
+
+TEST_F(FriendStories, AStoryWhoseGateStaysShutIsOfferedAgain) {
+    Unplay(Returning, {"培训材料介绍", "引导培训"});
+    stage.server.Change(Returning, R"({"bag":{"02201":0}})");
+    stage.LogInAs(Returning);
+    for (size_t round = 1; round <= 2; ++round) {
+        Rules().TryPlayTrainingMaterialIntro();
+        stage.frameSeconds = 0.25;
+        stage.Run(31);
+        EXPECT_EQ(stage.log.Count(Severity::Warning, "等待胜利弹窗超时"), round);
+    }
+    EXPECT_FALSE(Controller().IsPlaying());
+    stage.Kill();
+    stage.server.Change(Returning, R"({"bag":{"02201":1}})");
+    stage.Restart();
+    stage.Arrive();
+    EXPECT_EQ(Played(), Titles{"引导培训"});
+}
+
+TEST_F(FriendStories, TheGreetingComesOnceADayAndIsNotReported) {
+    stage.LogInAs(Returning);
+    Rules().TryPlayDailyChatReminder();
+    EXPECT_EQ(Played(), Titles{});
+    stage.Skip(24h);
+    Rules().TryPlayDailyChatReminder();
+    Rules().TryPlayDailyChatReminder();
+    EXPECT_EQ(Played(), Titles{FriendStoryPlayer::DailyReminder});
+    EXPECT_EQ(stage.server.Requests(Report), 0);
+}
+
+TEST_F(FriendStories, WhoWaitsForAStoryGoesOnOnceAndTheNextPlayerStartsAfresh) {
+    stage.LogInAs(Returning);
+    int wentOn = 0;
+    const Delegate<void()> goOn{this, [&] { ++wentOn; }};
+    EXPECT_FALSE(Rules().TryPlayLtcNoZoneGuide(Relation("zsf"), goOn));
+    ASSERT_TRUE(Rules().TryPlayLtcNoZoneGuide(Relation("ltc"), goOn));
+    EXPECT_TRUE(Rules().TryPlayLtcNoZoneGuide(Relation("ltc"), goOn)) << "a double tap waits for the story too";
+    EXPECT_FALSE(Rules().TryPlayZsfFirstPromotionGuide("zsf", goOn)) << "another plays";
+    EXPECT_EQ(Played(), Titles{"雷天成成为客户未选择分区"});
+    EXPECT_FALSE(Rules().TryPlayLtcNoZoneGuide(Relation("ltc"), goOn));
+    ASSERT_TRUE(Rules().TryPlayZsfFirstPromotionGuide("zsf", goOn));
+    EXPECT_EQ(Played(), Titles{"引导玩家对战智怪"});
+    EXPECT_EQ(wentOn, 2);
+
+    stage.Tap("settings").Settle();
+    ASSERT_TRUE(Rules().TryPlayPersonalTrainingIntro(goOn));
+    Rules().TryPlaySceneFirstMeets("中央车站");
+    stage.Run(1);
+    stage["logout"].As<Button>().clicked();  // as when the session expires in the middle of it
+    stage.See("LoginPanel/phone");
+    EXPECT_FALSE(stage.Has("StoryDialogPanel"));
+    stage.LogInAs(Rich);
+    EXPECT_EQ(Played(), Titles{});
+    EXPECT_EQ(wentOn, 2);
+    EXPECT_TRUE(Rules().TryPlayPersonalTrainingIntro(goOn));
+    Rules().TryPlaySceneFirstMeets("中央车站");
+    EXPECT_EQ(Played(), (Titles{"个人培训介绍", "初遇陆肖"}));
+}
+
+TEST_F(FriendStories, OneThatStillLoadsAtALogoutDoesNotComeUpOverTheLogin) {
+    stage.LogInAs(Returning).Tap("settings").Settle();
+    Panels::Release(PanelType::StoryDialogPanel);
+    ASSERT_TRUE(Controller().Play("初遇陆肖"));
+    stage["logout"].As<Button>().clicked();
+    stage.See("LoginPanel/phone");
+    stage.Run(11);
+    EXPECT_FALSE(stage.Has("StoryDialogPanel"));
+    EXPECT_EQ(stage.server.Requests(Report), 0);
+}
+
+TEST_F(FriendStories, TheKeeperOfTheCafeBecomesAFriendAtTheThirteenthTask) {
+    stage.server.Edit(Returning, [](auto& world, auto& player) {
+        player.tasks.clear();
+        localserver::OpenMainTask(world, player, 12);
+        player.tasks.back().status = 1;
+    });
+    stage.LogInAs(Returning);
+    EXPECT_EQ(Played(), Titles{});
+    TaskDataService& tasks = TaskDataService::Current();
+    tasks.ResolveOrCreate().Claim(tasks.TryGetCurrentMainTask()->taskId);
+    stage.ReadStory().Tap("GetClientWindow/btn_close");
+    EXPECT_EQ(stage.server.Requests(Report), 1);
+    TaskDataCache::Current().NotifyChanged();
+    EXPECT_EQ(Played(), Titles{});
+}
+
+TEST_F(FriendStories, ANewFriendIsNotRevealedBehindTheNextStory) {
+    stage.server.Edit(Returning, [](auto&, auto& player) { player.relations.back().metric = 70; });
+    stage.LogInAs(Returning);
+    stage.Tap("mapTab").Settle();
+    Rules().TryPlayAffectionStory("雷天成好感度70", 70, "ltc", 70);
+    Rules().TryPlaySceneFirstMeets("购物中心");
+    stage.Await("the meeting", [] { return Controller().CurrentStoryId() == "初遇苏可欣"; }).Run(0.5);
+    ServiceContainer::Find<IStoryModule>()->StopStory(true);
+    stage.Await("the second story", [] { return Controller().CurrentStoryId() == "雷天成好感度70"; }).Run(2);
+    EXPECT_FALSE(Panels::IsPresent(PanelType::GetClientWindow));
+    stage.ReadStory().Tap("GetClientWindow/btn_close");
+    EXPECT_EQ(stage.server.Requests(Report), 2);
+}
+
+}  // namespace
+}  // namespace MainGame

@@ -1,0 +1,327 @@
+#include "MainGame/Story/Playback/StoryDialogPanel.h"
+
+#include "MainGame/Core/Signals.h"
+#include "MainGame/Guides/SingleClickGuide.h"
+#include "MainGame/Profile/UserDataService.h"
+#include "MainGame/Story/Playback/IStoryPlaybackController.h"
+#include "ReZazerove/Storage/LocalStorage.h"
+#include "ReZazeroveUI/Localization/Texts.h"
+#include "core/Log.h"
+#include "core/Now.h"
+#include "core/formats/Unicode.h"
+#include "motion/NodeTweens.h"
+#include "ui/Motion.h"
+#include "ui/widgets/Pieces.h"
+
+namespace MainGame {
+
+REGISTER(StoryDialogPanel)
+
+namespace {
+
+constexpr float ChoiceRiseSeconds = 0.3f, ChoiceStagger = 0.05f, ChoiceFirstScale = 0.85f;
+
+ILocalStorage& Storage() {
+    return ServiceContainer::Default().ResolveOrThrow<ILocalStorage>();
+}
+
+}  // namespace
+
+// ---- The gate
+
+void StoryClickGate::Hear(Picture picture, StoryLoad change) {
+    loading[picture] = change == StoryLoad::Begun;
+    assetLoadApplied |= change == StoryLoad::Applied;
+    if (IsAssetLoading()) {
+        assetLoadStartTime = assetLoadStartTime.value_or(Now(Clock::Unscaled));
+        return clickHoldUntil.reset();
+    }
+    assetLoadStartTime.reset();
+    if (!std::exchange(assetLoadApplied, false) || assetReadyClickDelay <= 0) return;
+    clickHoldUntil = Now(Clock::Unscaled) + assetReadyClickDelay;
+    Log::Info("[StoryDialogPanel] 背景/立绘全部就绪，点击延迟 {:.2f}s 后解锁: frame={}", assetReadyClickDelay,
+              FrameNumber());
+}
+
+void StoryClickGate::Update() {
+    if (clickHoldUntil && Now(Clock::Unscaled) >= *clickHoldUntil) {
+        clickHoldUntil.reset();
+        Log::Info("[StoryDialogPanel] 资源就绪点击延迟到期，点击解锁: frame={}", FrameNumber());
+    }
+    if (!assetLoadStartTime || assetLoadGateTimeout <= 0 ||
+        Now(Clock::Unscaled) - *assetLoadStartTime <= assetLoadGateTimeout)
+        return;
+    Log::Warning(
+        "[StoryDialogPanel] 背景/立绘加载闸门超时（{:.1f}s）强制解锁点击: bgLoading={} portraitLoading={} frame={}",
+        assetLoadGateTimeout, loading[Background], loading[Portrait], FrameNumber());
+    Open();
+}
+
+void StoryClickGate::Open() {
+    loading[Background] = loading[Portrait] = assetLoadApplied = false;
+    assetLoadStartTime = clickHoldUntil = std::nullopt;
+}
+
+// ---- The panel's life
+
+void StoryDialogPanel::OnStart() {
+    bgSlot->loadChanged.Add({this, [this](StoryLoad change) { gate.Hear(StoryClickGate::Background, change); }});
+    portraits->loadChanged.Add({this, [this](StoryLoad change) { gate.Hear(StoryClickGate::Portrait, change); }});
+}
+
+void StoryDialogPanel::OnEnter() {
+    ClearVisualState();
+    contentGroup->SetAlpha(0);  // until there is something to read
+    storyId = StoryModule() ? StoryModule()->CurrentStoryId() : "";
+    isSelectionGuideEligible = Storage().GetInt(PREF_KEY_SELECTION_GUIDE) == 0;
+}
+
+void StoryDialogPanel::OnExit() {
+    SingleClickGuide::Current().Cancel("剧情面板退出");
+    ClearVisualState();
+    if (std::exchange(isSelectionGuideEligible, false)) Storage().SetInt(PREF_KEY_SELECTION_GUIDE, 1);
+    portraits->ReleaseAll();
+    if (auto* controller = ServiceContainer::Find<IStoryPlaybackController>()) controller->OnPanelClosed();
+}
+
+void StoryDialogPanel::OnDisabled() {
+    SingleClickGuide::Current().Cancel("剧情面板禁用");
+    ClearVisualState();
+    StoryDialogPanelBase::OnDisabled();
+}
+
+void StoryDialogPanel::OnUpdate() {
+    gate.Update();
+    nextMark->SetActive(!IsInputGated() && !IsTyping() && !pendingChoicesRoutine.Running() && CurrentChoices.empty());
+}
+
+void StoryDialogPanel::ClearVisualState() {
+    typewriter.Cancel();
+    AbortHideConversation();
+    HideLoadingProgress();
+    HideChoiceContainer();
+    showcase->HideAtOnce();
+    dialogueText->SetText("");
+    speakerNameText->node.SetActive(false);
+    placeSign->node.SetActive(false);
+    portraits->Clear();
+    bgSlot->Hide();
+    gate.Open();
+    nextClickAllowedTime = 0;
+    hasShownFirstLine = false;
+}
+
+bool StoryDialogPanel::IsCurrent(const std::string& id) const {
+    return Running() && StoryModule() && id == StoryModule()->CurrentStoryId();
+}
+
+// A story that was stopped is no longer the module's when it says so.
+void StoryDialogPanel::OnStoryEnded(const StoryEndedSignal& signal) {
+    if (!Running() || signal.StoryId != storyId) return;
+    typewriter.Cancel();
+    AbortHideConversation();
+    HideChoiceContainer();
+    ClosePage();
+}
+
+// ---- Lines
+
+void StoryDialogPanel::OnLinePresented(const StoryLinePresentedSignal& signal) {
+    if (!IsCurrent(signal.StoryId)) return;
+    storyId = signal.StoryId;
+    const std::vector<std::string>& tags = signal.Line.Tags;
+    const std::string text = ResolveStoryText(signal.Line.Text);
+    const bool isContinue = StoryLineRules::ParseContinueTag(tags);
+    const std::optional<float> hiddenSeconds = StoryLineRules::TryParseHideConversation(tags);
+    const StorySpeaker speaker = StorySpeaker::Of(tags);
+    Log::Info(
+        "[StoryDialogPanel] 行呈现: storyId={} speaker={} isSelf={} continue={} hideConv={} textLen={} firstLine={} "
+        "contentAlpha={:.2f}",
+        storyId, speaker.tag.empty() ? "(无)" : speaker.tag, speaker.IsSelf(), isContinue, hiddenSeconds.has_value(),
+        CharacterCount(text), !hasShownFirstLine, contentGroup->Alpha());
+
+    const int from = WriteText(text, isContinue);
+    typewriter.Play(dialogueText.Get(), hiddenSeconds ? 0 : typewriterCharsPerSecond, from);
+    if (hiddenSeconds)
+        Log::Info("[StoryDialogPanel] 全显(hideConv)写入: isContinue={} textLen={}", isContinue, CharacterCount(text));
+    LogTextState(hiddenSeconds ? "全显(hideConv)"
+                               : fmt::format("逐字开始 from={} to={}", from, dialogueText->CharacterCount()));
+    ShowSpeakerName(speaker);
+    UpdateBackground(tags);
+    portraits->UpdatePortrait(speaker, StoryLineRules::ParseFaceTag(tags).value_or(""));
+    showcase->HandleShowItemTag(tags);
+    if (hiddenSeconds)
+        StartHideConversation(*hiddenSeconds);
+    else if (!hasShownFirstLine)
+        FadeTo(*contentGroup, 1, HideConvFadeOutDuration);
+    hasShownFirstLine = true;
+    SignalBus::Publish(StoryLineDisplayedSignal{storyId, signal.Line});
+}
+
+// Returns how many of the characters were there before.
+int StoryDialogPanel::WriteText(const std::string& text, bool isContinue) {
+    const bool appends = isContinue && !dialogueText->text.empty();
+    const int from = appends ? dialogueText->CharacterCount() : 0;
+    dialogueText->SetText(appends ? dialogueText->text + "\n" + text : text);
+    return from;
+}
+
+void StoryDialogPanel::LogTextState(std::string_view context) const {
+    Log::Info("[StoryDialogPanel] 文本状态[{}] textLen={} charCount={} maxVisible={} active={} alpha={:.2f}", context,
+              CharacterCount(dialogueText->text), dialogueText->CharacterCount(), dialogueText->visible,
+              dialogueText->Running(), contentGroup->Alpha());
+}
+
+void StoryDialogPanel::ShowSpeakerName(const StorySpeaker& speaker) {
+    const std::string name = speaker.Name();
+    speaker.Label(*speakerNameText, name);
+    const UserData* user = UserDataService::Current().Profile();
+    Log::Info(
+        "[StoryDialogPanel] 说话人解析: storyId={} rawSpeaker={} isSelf={} speakerId={} playerId={} nickname={} "
+        "hasCharConfig={} hasNpcConfig={} source={} shown={}",
+        storyId, speaker.tag, speaker.IsSelf(), speaker.id.empty() ? "<null>" : speaker.id, user ? user->PlayerId : -1,
+        user ? user->Nickname : "<no-data>", speaker.character != nullptr, speaker.npc != nullptr,
+        speaker.Nickname().empty() ? "fallback" : "nickname", name);
+}
+
+// A new place begins empty.
+void StoryDialogPanel::UpdateBackground(StoryLineRules::Tags tags) {
+    const std::optional<std::string> bgId = StoryLineRules::ParseBgTag(tags);
+    if (!bgId || *bgId == bgSlot->CurrentBgId()) return;
+    portraits->Clear();
+    bgSlot->Show(*bgId, LocalizationPackKey());
+    placeSign->node.SetActive(!bgId->empty());
+    if (!bgId->empty()) placeSign->SetText(GetText(*bgId));
+}
+
+void StoryDialogPanel::HandleContinueClicked() {
+    lastClickTime = Now(Clock::Unscaled);
+    if (Now(Clock::Unscaled) < nextClickAllowedTime) return;
+    if (IsInputGated())
+        return Log::Info(
+            "[StoryDialogPanel] 点击被资源闸门拦下: bgLoading={} portraitLoading={} holdActive={} hideConvActive={} "
+            "isTyping={} frame={}",
+            gate.IsLoading(StoryClickGate::Background), gate.IsLoading(StoryClickGate::Portrait),
+            gate.IsClickHoldActive(), isHideConversationActive, IsTyping(), FrameNumber());
+    nextClickAllowedTime = Now(Clock::Unscaled) + clickCooldownSeconds;
+    if (!IsTyping()) return AdvanceStory();
+    typewriter.Skip();
+    LogTextState("逐字跳过");
+}
+
+// ---- Stage lines: only the scene shows, then the story goes on by itself
+
+void StoryDialogPanel::StartHideConversation(float seconds) {
+    hideRoutine.Stop();
+    SetConversationHidden(true);
+    Log::Info("[StoryDialogPanel] hideConversation 启动: seconds={} firstLine={} textLen={} alpha={:.2f}", seconds,
+              !hasShownFirstLine, dialogueText->CharacterCount(), contentGroup->Alpha());
+    hideRoutine = Start(HideConversationRoutine(seconds, hideVersion));
+}
+
+// On unscaled time: the panel is locked meanwhile, and a story may lie over a paused game.
+Task StoryDialogPanel::HideConversationRoutine(float seconds, uint32_t myVersion) {
+    Log::Info("[StoryDialogPanel] hideConversation 步骤1-隐藏: firstLine={} textLen={}", !hasShownFirstLine,
+              dialogueText->CharacterCount());
+    if (contentGroup->Alpha() > 0) co_await FadeTo(*contentGroup, 0, HideConvFadeOutDuration);
+    co_await Seconds(seconds);
+    Log::Info(
+        "[StoryDialogPanel] hideConversation 步骤3-等资源: resourceGated={} bgLoading={} portraitLoading={} "
+        "holdActive={}",
+        gate.IsResourceGated(), gate.IsLoading(StoryClickGate::Background), gate.IsLoading(StoryClickGate::Portrait),
+        gate.IsClickHoldActive());
+    co_await Until([this] { return !gate.IsResourceGated(); });
+    if (StoryModule()->CanContinue()) {
+        AdvanceStory();
+        Log::Info("[StoryDialogPanel] hideConversation 自动续行 -> textLen={}", dialogueText->CharacterCount());
+        if (hideVersion != myVersion) co_return;  // another stage line has taken over, or the story has ended
+        co_await FadeTo(*contentGroup, 1, HideConvFadeInDuration);
+    }
+    AbortHideConversation();
+}
+
+// The one count of the input block goes with the flag, however many stage lines follow one another.
+void StoryDialogPanel::SetConversationHidden(bool hidden) {
+    ++hideVersion;
+    Tweens::Current().Kill(*contentGroup);
+    if (std::exchange(isHideConversationActive, hidden) != hidden) SetInputBlocked(hidden);
+}
+
+void StoryDialogPanel::AbortHideConversation() {
+    hideRoutine.Stop();
+    SetConversationHidden(false);
+    contentGroup->SetAlpha(1);
+}
+
+// ---- Choices
+
+void StoryDialogPanel::OnChoicesPresented(const StoryChoicesPresentedSignal& signal) {
+    if (!IsCurrent(signal.StoryId)) return;
+    HideChoiceContainer();
+    pendingChoicesRoutine = Start(DeferChoicesRoutine(signal.Choices));
+}
+
+// They are announced before the line that leads to them.
+Task StoryDialogPanel::DeferChoicesRoutine(std::vector<StoryChoice> choices) {
+    co_await NextFrame();
+    co_await Until([this] { return !IsTyping() && !isHideConversationActive; });
+    CurrentChoices = std::move(choices);
+    RefreshChoiceButtons();
+    if (!hasShownFirstLine) contentGroup->SetAlpha(1);
+    choiceArea->takesHits = false;
+    choiceArea->SetAlpha(0);
+    choiceArea->node.SetActive(true);
+    FadeTo(*choiceArea, 1, ChoiceRiseSeconds);
+    lastClickTime = Now(Clock::Unscaled);
+    co_await Until([this] { return Now(Clock::Unscaled) - lastClickTime >= ChoiceCalmSeconds; });
+    choiceArea->takesHits = true;
+    if (isSelectionGuideEligible) SingleClickGuide::Current().Show(SELECTION_ANCHOR_ID);
+}
+
+// Buttons are kept for the next choices.
+void StoryDialogPanel::RefreshChoiceButtons() {
+    for (size_t place = choiceContainer->Children().size(); place < CurrentChoices.size(); ++place) {
+        Button& button = *choiceButtonPrefab->Instantiate(*choiceContainer).Get<Button>();
+        button.clicked.Add({this, [this, place] { OnChoiceClicked(place); }});
+    }
+    for (size_t place = 0; Node * button : choiceContainer->Children()) {
+        button->SetActive(place < CurrentChoices.size());
+        if (!button->Active()) continue;
+        button->InSubtree<Label>()->SetText(ResolveStoryText(CurrentChoices[place].Text));
+        button->SetScale(ChoiceFirstScale);
+        ScaleTo(*button, 1, ChoiceRiseSeconds)
+            .SetEase(Ease::OutBack)
+            .SetDelay(ChoiceStagger * static_cast<float>(place++));
+    }
+}
+
+// The second tap of a double one is not meant for the answer.
+void StoryDialogPanel::OnChoiceClicked(size_t place) {
+    if (place >= CurrentChoices.size()) return;
+    choiceArea->node.SetActive(false);
+    nextClickAllowedTime = Now(Clock::Unscaled) + clickCooldownSeconds;
+    ChooseChoice(CurrentChoices[place].Index);
+}
+
+void StoryDialogPanel::HideChoiceContainer() {
+    pendingChoicesRoutine.Stop();
+    CurrentChoices.clear();
+    choiceArea->node.SetActive(false);
+}
+
+// ---- Before the story
+
+void StoryDialogPanel::ShowLoadingProgress() {
+    loadingMask->SetActive(true);
+    SetLoadingProgress(0);
+}
+
+void StoryDialogPanel::SetLoadingProgress(float progress) {
+    loadingFillImage->SetFill(std::clamp(progress, 0.0f, 1.0f));
+}
+
+void StoryDialogPanel::HideLoadingProgress() {
+    loadingMask->SetActive(false);
+}
+
+}  // namespace MainGame

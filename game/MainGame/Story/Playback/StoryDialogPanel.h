@@ -1,0 +1,106 @@
+#pragma once
+#include <optional>
+
+#include "MainGame/Story/Playback/StoryStaging.h"
+#include "ReZazeroveUI/Story/StoryDialogPanelBase.h"
+#include "ReZazeroveUI/Story/TypewriterPlayer.h"
+
+namespace MainGame {
+
+// Keeps taps away while a picture loads, and for a moment after a new one has appeared, so that it is seen. A load that
+// hangs keeps them away only so long. Times are unscaled seconds.
+class StoryClickGate {
+public:
+    enum Picture { Background, Portrait };
+    float assetLoadGateTimeout = 5, assetReadyClickDelay = 1;  // 0: none
+
+    void Hear(Picture picture, StoryLoad change);
+    void Update();
+    void Open();
+
+    bool IsLoading(Picture picture) const { return loading[picture]; }
+    bool IsAssetLoading() const { return loading[Background] || loading[Portrait]; }
+    bool IsClickHoldActive() const { return clickHoldUntil.has_value(); }
+    bool IsResourceGated() const { return IsAssetLoading() || IsClickHoldActive(); }
+    DESCRIBE(StoryClickGate, Record, assetLoadGateTimeout, assetReadyClickDelay)
+
+private:
+    bool loading[2] = {}, assetLoadApplied = false;
+    std::optional<double> assetLoadStartTime, clickHoldUntil;
+};
+
+// The screen in which a story plays, a line for each tap. The playback controller opens it; it closes itself at the
+// story's end.
+class StoryDialogPanel : public StoryDialogPanelBase {
+public:
+    static constexpr const char *PREF_KEY_SELECTION_GUIDE = "StorySelectionGuideDone",
+                                *SELECTION_ANCHOR_ID = "story.selection";
+    static constexpr float HideConvFadeOutDuration = 0.2f, HideConvFadeInDuration = 0.5f;
+    // New choices wait for so long a pause in the tapping: a finger that hurries through the lines decides nothing.
+    static constexpr float ChoiceCalmSeconds = 0.35f;
+
+    void HandleContinueClicked();  // shows the rest of the line, or the next one
+    using StoryDialogPanelBase::AdvanceStory;
+    bool IsTyping() const { return typewriter.IsTyping(); }
+    Label& DialogueText() const { return *dialogueText; }
+    bool IsInputGated() const { return gate.IsResourceGated() || isHideConversationActive; }
+
+    void ShowLoadingProgress() override;
+    void SetLoadingProgress(float progress) override;
+    void HideLoadingProgress() override;
+
+    DESCRIBE(StoryDialogPanel, StoryDialogPanelBase, dialogueText, speakerNameText, placeSign, nextMark, contentGroup,
+             bgSlot, portraits, showcase, choiceArea, choiceContainer, choiceButtonPrefab, loadingMask,
+             loadingFillImage, typewriterCharsPerSecond, clickCooldownSeconds, gate, HandleContinueClicked)
+
+protected:
+    void OnStart() override;
+    void OnEnter() override;
+    void OnExit() override;
+    void OnUpdate() override;
+    void OnDisabled() override;
+
+    void OnLinePresented(const StoryLinePresentedSignal& signal) override;
+    void OnChoicesPresented(const StoryChoicesPresentedSignal& signal) override;
+    void OnStoryEnded(const StoryEndedSignal& signal) override;
+
+private:
+    bool IsCurrent(const std::string& storyId) const;
+    void ClearVisualState();
+    int WriteText(const std::string& text, bool isContinue);
+    void LogTextState(std::string_view context) const;
+    void ShowSpeakerName(const StorySpeaker& speaker);
+    void UpdateBackground(StoryLineRules::Tags tags);
+
+    void StartHideConversation(float seconds);
+    Task HideConversationRoutine(float seconds, uint32_t myVersion);
+    void SetConversationHidden(bool hidden);
+    void AbortHideConversation();
+
+    Task DeferChoicesRoutine(std::vector<StoryChoice> choices);
+    void RefreshChoiceButtons();
+    void OnChoiceClicked(size_t place);
+    void HideChoiceContainer();
+
+    Ref<Label> dialogueText;
+    Ref<Plate> speakerNameText, placeSign;
+    Ref<Node> nextMark, choiceContainer, loadingMask;
+    Ref<CanvasGroup> contentGroup, choiceArea;
+    Ref<StoryBackdrop> bgSlot;
+    Ref<StoryPortraits> portraits;
+    Ref<ItemShowcase> showcase;
+    Ref<Image> loadingFillImage;
+    TemplateRef choiceButtonPrefab;
+    float typewriterCharsPerSecond = 20;
+    float clickCooldownSeconds = 0.15f;  // two fingers must not both finish a line and leave it
+    StoryClickGate gate;
+
+    TypewriterPlayer typewriter{*this};
+    std::string storyId;  // of this visit
+    double nextClickAllowedTime = 0, lastClickTime = 0;
+    bool hasShownFirstLine = false, isHideConversationActive = false, isSelectionGuideEligible = false;
+    TaskHandle hideRoutine, pendingChoicesRoutine;
+    uint32_t hideVersion = 0;
+};
+
+}  // namespace MainGame

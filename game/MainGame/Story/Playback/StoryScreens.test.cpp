@@ -1,0 +1,252 @@
+#include "GameServerApi/Account/UserModels.h"
+#include "GameStage/GameStage.h"
+#include "MainGame/Profile/UserDataService.h"
+#include "MainGame/Story/FriendStoryPlayer.h"
+#include "MainGame/Story/Playback/StoryDialogPanel.h"
+#include "MainGame/Story/Playback/StoryPlaybackController.h"
+#include "MainGame/Story/Playback/StorySessionCleanup.h"
+#include "ReZazeroveUI/Story/Scripts.test.h"
+#include "ReZazeroveUI/Story/StoryModule.h"
+#include "localserver/State.h"
+#include "ui/Interface.h"
+#include "ui/widgets/ScrollView.h"
+
+namespace MainGame {
+namespace {
+
+const std::string Report = "/game/story/node/complete";
+
+// The real screens, over the login, with stories that the test writes.
+struct StoryScreens : testing::Test {
+    StoryScreens() {
+        stage.See("LoginPanel");
+        ServiceContainer::Default().Register<IStoryModule>(std::make_shared<StoryModule>(scripts, nullptr));
+        StoryPlaybackController::EnsureRegistered();
+        UserDataService::Current().SetFromProfile({.nickname = "<b>午", .identityCode = "1002"});
+    }
+    void Play(const std::string& script) {
+        const std::string title = fmt::format("story {}", scripts->documents.size());
+        scripts->Write(title, script);
+        ASSERT_TRUE(StoryPlaybackController::Instance()->Play(title));
+        stage.See("StoryDialogPanel");
+        stage.Settle();
+    }
+    void Review(const std::string& script) {
+        scripts->Write("replay", script);
+        stage.Open(PanelType::StoryReviewPanel, "replay");
+    }
+    static StoryDialogPanel& Panel() { return *Panels::Get<StoryDialogPanel>(PanelType::StoryDialogPanel); }
+    static Label& Words() { return *Panel().node.FindDeep("words")->Get<Label>(); }
+    std::string Bust(const std::string& side) { return stage["portraits/" + side].As<Image>().Shown()->name; }
+    void NextLine() {
+        ASSERT_TRUE(stage.RunUntil([] { return !Panel().IsTyping() && !Panel().IsInputGated(); }));
+        stage.Run(0.2);
+        stage.TapNow("continue");
+    }
+
+    std::shared_ptr<Scripts> scripts = std::make_shared<Scripts>();
+    GameStage stage;
+};
+
+TEST_F(StoryScreens, ATapFinishesTheLineAndOnlyALaterOneLeavesIt) {
+    Play("A rather long line, which takes its time, {{nickname}}.\nAnd more. # continue\nlast");
+    ASSERT_TRUE(Panel().IsTyping());
+    stage.TapNow("continue").TapNow("continue");
+    EXPECT_FALSE(Panel().IsTyping());
+    const int length = Words().CharacterCount();
+    EXPECT_EQ(length, 47) << "the nickname is no markup";
+    NextLine();
+    EXPECT_TRUE(Words().text.ends_with(".\nAnd more."));
+    EXPECT_TRUE(Words().visible >= length && Words().visible < length + 5);
+    NextLine();
+    EXPECT_EQ(Words().text, "last");
+    NextLine();
+    stage.Gone("StoryDialogPanel", 1);
+    EXPECT_FALSE(StoryPlaybackController::Instance()->IsPlaying());
+}
+
+TEST_F(StoryScreens, ANewSpeakerHoldsTheTapsANewFaceDoesNot) {
+    Play("@zsf/laugh a\n@zsf/worry b\n@self c\n@nobody d\ne # showItem:02101\nf");
+    stage.See("speaker/高远");
+    EXPECT_EQ(Bust("other"), "people/gaoyuan/laugh");
+    NextLine();
+    EXPECT_FALSE(Panel().IsInputGated());
+    stage.Run(0.2);
+    EXPECT_EQ(Bust("other"), "people/gaoyuan/worry");
+    NextLine();
+    stage.Run(0.2);
+    stage.TapNow("continue");
+    EXPECT_EQ(Words().text, "c");
+    EXPECT_EQ(Bust("self"), "people/seeker-woman/smile");
+    NextLine();
+    EXPECT_EQ(stage["speaker"].Text(), "nobody");
+    EXPECT_FALSE(stage.Has("portraits/self") || stage.Has("portraits/other"));
+    NextLine();
+    EXPECT_FALSE(stage.Has("speaker"));
+    stage.See("ItemShowcase/Icon", 1);
+    stage.Run(3);
+    EXPECT_TRUE(stage.Has("ItemShowcase/Icon"));
+    stage.Gone("ItemShowcase/Icon", 1.5);
+}
+
+TEST_F(StoryScreens, ChosenAccountsHaveAPortraitOfTheirOwn) {
+    UserDataService::Current().SetFromProfile({.playerId = 1001, .identityCode = "1002"});
+    Play("a\n@self b\nc\n@self d");
+    auto& entries = Panel().node.InSubtree<StoryPortraits>()->specialSelfPortraits;
+    entries = {{.matchValue = "100", .requireEquipAndFashionGuide = false, .portraitReference = {"suits/man"}},
+               {.matchValue = " 1001 ", .portraitReference = {"suits/yian"}}};
+    NextLine();
+    stage.Run(0.5);
+    EXPECT_EQ(Bust("self"), "people/seeker-woman/smile") << "not before the guide";
+    entries[1].requireEquipAndFashionGuide = false;
+    NextLine();
+    NextLine();
+    stage.Run(0.5);
+    EXPECT_EQ(Bust("self"), "suits/yian");
+}
+
+TEST_F(StoryScreens, ABackgroundThatHangsHoldsTheTapsForFiveSecondsAndIsDroppedWhenLate) {
+    stage.server.Delay("/files/{bundle}", 8s, 4);
+    Play("a # bg:Cutscenes/CapsuleManga\nb # bg:咖啡厅\nc\nd # bg:");
+    stage.Run(4);
+    stage.TapNow("continue");
+    EXPECT_EQ(Words().text, "a");
+    stage.Run(1.5);
+    stage.TapNow("continue");
+    NextLine();
+    stage.Run(20);
+    ASSERT_EQ(stage["backdrop"].node.Children().size(), 1u);
+    EXPECT_TRUE(stage.Has("backdrop/cafe"));
+    NextLine();
+    EXPECT_FALSE(stage.Has("backdrop/cafe"));
+}
+
+TEST_F(StoryScreens, StageLinesGoOnByThemselvesAndLeaveNoLockBehind) {
+    stage.App().clocks.SetTimeScale(0);
+    Play("… # hideConversation:1\n… # hideConversation:1\none\n… # hideConversation:5\ntwo");
+    const auto alpha = [] { return Panel().node.Find("content")->Get<CanvasGroup>()->Alpha(); };
+    for (int look = 0; look < 15; ++look, stage.Run(0.1)) ASSERT_TRUE(alpha() == 0 && Panel().IsInputBlocked());
+    stage.Run(1.2);
+    EXPECT_EQ(Words().text, "one");
+    EXPECT_TRUE(alpha() == 1 && !Panel().IsInputBlocked());
+
+    stage.App().clocks.SetTimeScale(1);
+    NextLine();
+    Panel().ClosePage();  // in the middle of the fade
+    stage.Gone("StoryDialogPanel");
+    Play("next story");
+    stage.Run(6);
+    EXPECT_EQ(Words().text, "next story");
+    EXPECT_TRUE(alpha() == 1 && !Panel().IsInputBlocked());
+}
+
+// The finger drums on the very spot where the answers appear.
+TEST_F(StoryScreens, TappingAsFastAsOneCanNeitherSkipsAChoiceNorLocksThePanel) {
+    Play(
+        "@zsf one # bg:咖啡厅\n… # hideConversation:0.3\n@self two\n* [a]\n    A\n* [b]\n    B\n* [c]\n    C\n"
+        "… # hideConversation:0.3\n* [{{nickname}}]\n    D\n* [e]\n    E\n@ljh three");
+    const glm::vec2 spot = stage.Ui().Screen() * glm::vec2(0.5f, 0.31f);
+    const auto drum = [&] {
+        for (const double until = stage.Now() + 5; stage.Now() < until && stage.Has("continue");) stage.TapNow(spot);
+    };
+    drum();
+    EXPECT_EQ(stage.All("choice").size(), 3u);
+    EXPECT_EQ(Words().text, "two");
+
+    stage.Run(0.5);
+    stage.Press(stage.All("choice")[0], 0).Press(stage.All("choice")[1], 1).Lift(1).Lift(0);
+    EXPECT_EQ(Words().text, "B");
+    drum();
+    ASSERT_EQ(stage.All("choice").size(), 2u);
+    EXPECT_EQ(stage.All("choice")[0].node.InSubtree<Label>()->CharacterCount(), 4);
+    stage.Run(0.5);
+    stage.TapNow(spot);
+    EXPECT_EQ(Words().text, "E");
+    drum();
+    EXPECT_FALSE(stage.Has("StoryDialogPanel"));
+}
+
+TEST_F(StoryScreens, AHandPointsAtTheChoicesOfTheFirstStoryOnly) {
+    for (const bool isFirst : {true, false}) {
+        Play("one\n* [a]\n    two");
+        stage.Run(2);
+        EXPECT_EQ(stage.Has("GuidanceTipPanel"), isFirst);
+        stage.Tap("choice").Gone("GuidanceTipPanel", 1).ReadStory().Gone("StoryDialogPanel");
+    }
+}
+
+// ---- The transcript
+
+TEST_F(StoryScreens, ATranscriptJoinsLinesSkipsStageLinesAndSaysTheChoice) {
+    Review("… # hideConversation:9 # bg:图书馆\n@zsf one\n@zsf two # continue\n* [yes]\n    @ljh three");
+    stage.See("backdrop/library");
+    stage.Tap("choice").See("transcript/end");
+    std::vector<std::string> rows;
+    for (const Seen& row : stage.All("DialogueContent")) rows.push_back(row.Text());
+    EXPECT_EQ(rows, (std::vector<std::string>{"one\ntwo", "yes", "three"}));
+    EXPECT_TRUE(FriendStoryPlayer::HasPlayedOrCompleted("replay"));
+}
+
+TEST_F(StoryScreens, ATranscriptFollowsItsEndUnlessThePlayerHasScrolledBack) {
+    std::string lines;
+    for (int line = 0; line < 20; ++line) lines += "@zsf line\n";
+    stage.frameSeconds = 0.05;
+    Review(lines);
+    ScrollView& view = stage["transcript"].As<ScrollView>();
+    stage.Run(18);
+    EXPECT_NEAR(view.Position().y, 0, 0.001);
+    view.SetVertical(1);
+    stage.Run(5);
+    EXPECT_NEAR(view.Position().y, 1, 0.001);
+}
+
+TEST_F(StoryScreens, ALiveStoryAndAReplayNeverTakeEachOthersLines) {
+    Review("r1\nr2\nr3");
+    EXPECT_FALSE(StorySessionCleanup::TryClearStaleSession("test", "a replay is an owner"));
+    Play("one\ntwo");
+    stage.Run(6);
+    EXPECT_EQ(Words().text, "one");
+    EXPECT_EQ(stage.All("DialogueContent").size(), 1u);
+    Panels::Close(PanelType::StoryReviewPanel);
+    stage.Run(1);
+    Review("r1\nr2");
+    stage.SeeToast("剧情播放失败");
+    Panels::Close(PanelType::StoryReviewPanel);
+    NextLine();
+    EXPECT_EQ(Words().text, "two");
+
+    Panel().ClosePage();  // its end is pending, and nobody will ever tap
+    stage.Run(1);
+    Review("r1\nr2");
+    EXPECT_FALSE(FriendStoryPlayer::HasPlayedOrCompleted("replay"));
+    stage.See("transcript/end");
+}
+
+TEST_F(StoryScreens, AReplayThatALiveStoryHasInterruptedBeginsAgainAfterIt) {
+    Review("r1\nr2\nr3");
+    Play("one");
+    stage.ReadStory().See("transcript/end");
+    EXPECT_EQ(stage.All("DialogueContent").size(), 3u);
+}
+
+TEST(StoryList, LocksWhatIsNotDueAndReportsAFirstReadingOnce) {
+    GameStage stage;
+    stage.server.Edit(Returning, [](auto&, auto& player) { player.relations.back().metric = 70; });
+    stage.LogInAs(Returning).Open(PanelType::StoryListWindow, MyTeamPanelContext{.CharacterCode = "ltc"});
+    ASSERT_EQ(stage.All("StoryListWindow/Item").size(), 3u);
+    EXPECT_EQ(stage.All("StoryListWindow/Lock").size(), 1u);
+    stage.frameSeconds = 0.1;
+    stage.Tap("雷天成好感度70").TapNow("雷天成成为下线").Tap("confirm").See("StoryReviewPanel/雷天成好感度70");
+    stage.Tap("choice").Tap("StoryReviewPanel/close").Gone("StoryReviewPanel");
+    EXPECT_TRUE(stage.Has("StoryListWindow/redDot")) << "it was left halfway";
+
+    for (int reading = 0; reading < 2; ++reading) {
+        stage.Tap("雷天成好感度70").Tap("confirm").Tap("choice").Gone("choice").Tap("choice").See("transcript/end");
+        stage.Tap("StoryReviewPanel/close").Gone("StoryReviewPanel");
+        EXPECT_FALSE(stage.Has("StoryListWindow/redDot"));
+        EXPECT_EQ(stage.server.Requests(Report), 1);
+    }
+}
+
+}  // namespace
+}  // namespace MainGame

@@ -1,0 +1,262 @@
+#include "MainGame/Tasks/MainTaskWidget.h"
+
+#include <fmt/ranges.h>
+
+#include "MainGame/Bag/ItemCatalog.h"
+#include "MainGame/Guides/Hand/Detours.h"
+#include "MainGame/Guides/Hand/Guidance.h"
+#include "MainGame/Guides/Hand/GuideSteps.h"
+#include "MainGame/Rewards/RareItemObtainPresenter.h"
+#include "MainGame/Story/FriendStoryPlayer.h"
+#include "MainGame/Story/StoryTriggerConfigService.h"
+#include "MainGame/Tasks/TaskManager.h"
+#include "ReZazerove/Tools/DebugLogger.h"
+#include "ReZazerove/Tools/NumberFormat.h"
+#include "ReZazeroveUI/Localization/Texts.h"
+#include "assets/Catalog.h"
+#include "core/Application.h"
+#include "core/Log.h"
+#include "core/Now.h"
+#include "motion/NodeTweens.h"
+#include "ui/Interface.h"
+
+namespace MainGame {
+namespace {
+
+template <class... Values>
+void Trace(fmt::format_string<Values...> line, Values&&... values) {
+    if (NewPlatformDebugLog::Enabled())
+        NewPlatformDebugLog::Warn(NewPlatformDebugLog::CatTask, fmt::format(line, std::forward<Values>(values)...));
+}
+
+std::string_view StatusName(int32_t status) {
+    constexpr std::string_view Names[] = {"进行中", "已完成待领", "已领取"};
+    return status < 0 ? "无任务" : status < std::ssize(Names) ? Names[status] : "未知状态";
+}
+
+std::string Listed(const std::vector<std::string>& words, std::string_view separator = ",") {
+    return words.empty() ? "<空>" : fmt::format("{}", fmt::join(words, separator));
+}
+
+// What comes by mail is shown when the mail is opened.
+void PresentRewards(const std::vector<RewardItem>& rewards) {
+    std::vector<std::string> names;
+    RareItemObtainPresenter::Entries entries;
+    for (const RewardItem& item : rewards) {
+        names.push_back(fmt::format("{}x{}", item.itemCode, item.quantity));
+        if (RewardDelivery::IsDirect(item.delivery))
+            entries.push_back({.ItemCode = item.itemCode, .Quantity = item.quantity});
+    }
+    if (rewards.empty()) Toast("奖励已领取");
+    if (!entries.empty()) RareItemObtainPresenter::Present(entries);
+    Log::Info("[MainTaskWidget] 领奖成功 rewards={}", Listed(names, ", "));
+}
+
+std::shared_ptr<const GuidanceTaskSO> GuidanceByEvent(const GameTaskItemModel& task) {
+    if (task.triggerEventTypes.empty()) return nullptr;
+    const std::string& event = task.triggerEventTypes.front();
+    const auto* mapping = ServiceContainer::Find<EventGuidanceMappingSO>();
+    auto target = mapping ? mapping->FindByEventType(event) : nullptr;
+    Log::Info("[MainTaskWidget] DoJump event={} → guidanceTask={}", event,
+              target ? target->taskGuidanceId : "<未配置/映射为空>");
+    return target;
+}
+
+// A new friend is met where the next first meeting waits.
+Task LeadTo(std::shared_ptr<const GuidanceTaskSO> target, GameTaskItemModel task) {
+    constexpr std::string_view FriendMadeEventType = "evt.friend.made";
+    if (const auto detour = FindDetour(task)) co_return void(GuidanceRunner::Current().Start(*detour));
+    const std::string& event = task.triggerEventTypes.front();
+    GuidanceRunner::Request request{.task = target, .taskItem = &task};
+    request.eventData = Json::Of({{"eventType", event}, {"taskId", task.taskId}});
+    for (const auto& [name, value] : {std::pair{"taskCode", task.taskCode},
+                                      {"triggerFriendCode", task.triggerFriendCode},
+                                      {"triggerSceneCode", task.triggerSceneCode}})
+        if (!value.empty()) request.eventData.Set(name, value);
+    if (event == FriendMadeEventType && co_await StoryTriggerConfigService::Current().WaitLoaded())
+        if (const auto meeting = FriendStoryPlayer::Current().TryGetNextFirstMeetScene())
+            request.runtimeTargetScene = meeting->info->triggerScene;
+    Log::Info("[GuideTrace] DoJump -> GuidanceRunner.Start guidanceTask='{}' event={}", target->taskGuidanceId, event);
+    GuidanceRunner::Current().Start(request);
+}
+
+}  // namespace
+
+void MainTaskWidget::OnCreated() {
+    actionButton->clicked.Add({this, &MainTaskWidget::OnClickAction});
+}
+
+void MainTaskWidget::OnEnabled() {
+    TaskDataCache::Current().CacheUpdated.AddOnce({this, &MainTaskWidget::Render});
+    SignalBus::Subscribe(this, &MainTaskWidget::OnTaskCompleted);
+    SignalBus::Subscribe(this, &MainTaskWidget::OnLanguageChanged);
+    Render();
+    TaskManager::Current().RefreshFromServer();
+    lastInteractionTime = Now(Clock::Scaled);
+    if (idleReminderReference.HasValidKey() && !reminderLoad.Succeeded()) Start(LoadReminder());
+    breathing =
+        ScaleTo(node, breatheScale, breatheDuration).SetEase(Ease::InOutSine).SetLoops(-1, Tween::Loop::BackAndForth);
+}
+
+void MainTaskWidget::OnDisabled() {
+    TaskDataCache::Current().CacheUpdated.Remove({this, &MainTaskWidget::Render});
+    SignalBus::Unsubscribe(this, &MainTaskWidget::OnTaskCompleted);
+    SignalBus::Unsubscribe(this, &MainTaskWidget::OnLanguageChanged);
+    HideReminder();
+    breathing.Kill();
+    node.SetScale(1);
+}
+
+// ---- What it shows
+
+void MainTaskWidget::Render() {
+    const GameTaskItemModel* task = TaskManager::Current().CurrentMainTask();
+    task ? ApplyTask(*task) : ShowEmpty();
+}
+
+void MainTaskWidget::ShowEmpty() {
+    currentTask.reset();
+    titleText->SetText(GetText(labelEmpty));
+    progressText->SetText("");
+    progressBar->SetValue(0);
+    actionButton->SetInteractable(false);
+    reward->node.SetActive(false);
+}
+
+void MainTaskWidget::ApplyTask(const GameTaskItemModel& task) {
+    constexpr float CountingSeconds = 0.6f;
+    const bool isSameTask = currentTask && currentTask->taskId == task.taskId;
+    const bool isDone = task.status == TaskStatus::Completed, hasTarget = task.targetValue >= 1;
+    const float share = hasTarget ? static_cast<float>(task.currentProgress) / static_cast<float>(task.targetValue) : 0;
+    currentTask = task;
+
+    titleText->SetText(TaskManager::Current().GetTitle(task));
+    progressText->SetText(hasTarget ? fmt::format("{}/{}", task.currentProgress, task.targetValue) : "-");
+    progressBar->SetValue(std::clamp(share, 0.0f, 1.0f), isSameTask ? CountingSeconds : 0);
+    actionButton->SetText(isDone ? GetText("领取") : GetText("前往"));
+    actionButton->SetInteractable(isDone || task.status == TaskStatus::InProgress);
+
+    const std::vector<RewardItem>& rewards = task.rewardConfig.rewards;
+    reward->node.SetActive(!rewards.empty());
+    if (!rewards.empty()) {
+        reward->SetIcon(ItemCatalog::GetIcon(rewards.front().itemCode));
+        reward->SetText(ToDisplayString(rewards.front().quantity));
+    }
+    Trace("MainTaskWidget 渲染 taskId={} taskCode={} 显示状态={}({}) 进度={}/{} → 按钮可交互={}", task.taskId,
+          task.taskCode, task.status, StatusName(task.status), task.currentProgress, task.targetValue,
+          actionButton->interactable);
+    Trace("MainTaskWidget 渲染账本分解 taskId={} taskCode={} {}", task.taskId, task.taskCode,
+          TaskManager::Current().Overlay().DescribeLedger(task.taskId));
+    if (share >= 1 && task.status == TaskStatus::InProgress) Trace("MainTaskWidget 进度已满但未完成，按钮仍为引导");
+}
+
+void MainTaskWidget::OnTaskCompleted(const TaskCompletedUiSignal& signal) {
+    if (!currentTask || currentTask->taskId != signal.TaskId) return;
+    GameTaskItemModel done = *currentTask;
+    done.currentProgress = done.targetValue;
+    done.status = TaskStatus::Completed;
+    ApplyTask(done);
+    pushShowPending = true;
+    ShowReminder();
+}
+
+void MainTaskWidget::OnLanguageChanged(const LocalizationLanguageChangedSignal&) {
+    languageRefresh.Stop();
+    languageRefresh = Start(RefreshForLanguage());
+}
+
+// A player who pages through the languages causes one request.
+Task MainTaskWidget::RefreshForLanguage() {
+    for (int frame = 0; frame < LanguageRefreshFrameDelay; ++frame) co_await NextFrame();
+    co_await TaskManager::Current().RefreshFromServer();
+    Render();
+}
+
+// ---- The button
+
+void MainTaskWidget::OnClickAction() {
+    const int32_t status = currentTask ? currentTask->status : -1;
+    Log::Info(
+        "[GuideTrace] MainTaskWidget 点击 received isBusy={} currentStatus={}({}) task={} triggerEvents={} scene={}",
+        claiming.Running(), status, StatusName(status),
+        currentTask ? fmt::format("{}#{}", currentTask->taskCode, currentTask->taskId) : "<null>",
+        currentTask ? Listed(currentTask->triggerEventTypes) : "<空>", Application::Current().scenes.Active());
+    if (claiming.Running()) return Toast("操作进行中");
+    if (status == TaskStatus::InProgress) return DoJump(GameTaskItemModel(*currentTask));
+    // On the application: a player who changes the tab meanwhile still sees his reward.
+    if (status == TaskStatus::Completed) claiming = Application::Current().Start(DoClaim(*currentTask));
+}
+
+void MainTaskWidget::DoJump(const GameTaskItemModel& task) {
+    Log::Info("[MainTaskWidget] DoJump taskCode={} templateId={} triggerEventTypes={}", task.taskCode, task.templateId,
+              Listed(task.triggerEventTypes));
+    const TaskGuidance* own = TaskManager::Current().GetGuidance(task);
+    Log::Info("[GuideTrace] DoJump 普通引导 kind={}", own ? EnumName(own->kind) : "<null>");
+    if (own && own->kind != TaskGuidanceKind::None) return void(TaskGuidanceExecutor::Execute(*own));
+    if (auto target = GuidanceByEvent(task)) return void(Start(LeadTo(std::move(target), task)));
+    // Where nothing leads the way, the task's own words say it.
+    Log::Warning("[GuideTrace] DoJump 无可用引导，静默结束 task={} triggerEvents={}", task.taskCode,
+                 Listed(task.triggerEventTypes));
+    Toast(task.description);
+}
+
+Task MainTaskWidget::DoClaim(GameTaskItemModel task) {
+    Trace("DoClaim 发起 taskId={} taskCode={} → isBusy=true（等待 TaskManager 回调复位）", task.taskId, task.taskCode);
+    std::vector<std::string> promised;
+    for (const RewardItem& item : task.rewardConfig.rewards)
+        if (!item.itemCode.empty() && RewardDelivery::IsDirect(item.delivery)) promised.push_back(item.itemCode);
+    RareItemObtainPresenter::PreloadIfAnyNeedsShow(promised);
+
+    const auto claim = co_await TaskManager::Current().Claim(task.taskId);
+    if (!DataService::IsSessionOpen()) co_return;
+    if (claim) co_return PresentRewards(claim.data->rewards);
+    Trace("OnClaimError isBusy=false 给玩家的文案={}",
+          NewPlatformDebugLog::Or(claim.errorMessage, "领取失败（服务端未给原因）"));
+    Toast(claim.errorMessage.empty() ? "领取失败" : claim.errorMessage);
+}
+
+// ---- The reminder
+
+Task MainTaskWidget::LoadReminder() {
+    reminderLoad.Release();
+    reminderLoad = Application::Current().Service<Catalog>().Load(idleReminderReference);
+    co_await reminderLoad.Wait();
+    if (reminderLoad.Succeeded())
+        Log::Info("[MainTaskWidget] 闲置提示预制体加载完成");
+    else
+        Log::Warning("[MainTaskWidget] 闲置提示预制体加载失败");
+}
+
+void MainTaskWidget::OnUpdate() {
+    const auto begins = [](const Pointers::Pointer& pointer) { return pointer.phase == Pointers::Phase::Began; };
+    const double now = Now(Clock::Scaled);
+    const bool isShown = reminder && reminder->Active();
+    const bool hasStayed =
+        isShown && idleDisplayDurationSeconds > 0 && now - idleShowTime >= idleDisplayDurationSeconds;
+    if (hasStayed || std::ranges::any_of(ui.pointers.All(), begins)) {
+        lastInteractionTime = now;
+        HideReminder();
+    } else if (!isShown && currentTask && (pushShowPending || now - lastInteractionTime >= idleThresholdSeconds)) {
+        ShowReminder();
+    }
+}
+
+void MainTaskWidget::ShowReminder() {
+    if (!reminderLoad.Succeeded()) return;
+    if (!reminder) {
+        reminder = &reminderLoad.Result()->Instantiate(node);
+        Log::Info("[MainTaskWidget] 闲置提示实例化");
+    }
+    reminder->SetActive(true);
+    idleShowTime = Now(Clock::Scaled);
+    pushShowPending = false;
+}
+
+void MainTaskWidget::HideReminder() {
+    if (reminder) reminder->SetActive(false);
+    pushShowPending = false;
+}
+
+REGISTER(MainTaskWidget)
+
+}  // namespace MainGame

@@ -1,0 +1,65 @@
+#pragma once
+#include <optional>
+
+#include "GameServerApi/Career/TaskModels.h"
+#include "MainGame/Core/Signals.h"
+#include "ReZazeroveUI/Localization/LocalizationSignals.h"
+#include "assets/Operation.h"
+#include "motion/Tween.h"
+#include "ui/widgets/Bars.h"
+#include "ui/widgets/Control.h"
+
+namespace MainGame {
+
+// The present main task with its one button, which leads to where the task is done, and then claims its reward. When
+// the player does nothing for a while, or the task has just been done, a reminder points at it.
+class MainTaskWidget : public Element {
+public:
+    DESCRIBE(MainTaskWidget, Element, titleText, progressText, progressBar, actionButton, reward, labelEmpty,
+             idleReminderReference, idleThresholdSeconds, idleDisplayDurationSeconds, breatheScale, breatheDuration)
+
+protected:
+    void OnCreated() override;
+    void OnEnabled() override;
+    void OnUpdate() override;
+    void OnDisabled() override;
+    void OnDestroyed() override { reminderLoad.Release(); }
+
+private:
+    static constexpr int LanguageRefreshFrameDelay = 10;
+
+    void Render();
+    void ShowEmpty();
+    void ApplyTask(const GameTaskItemModel& task);
+    void OnTaskCompleted(const TaskCompletedUiSignal& signal);
+    void OnLanguageChanged(const LocalizationLanguageChangedSignal&);
+    Task RefreshForLanguage();
+
+    void OnClickAction();
+    void DoJump(const GameTaskItemModel& task);
+    static Task DoClaim(GameTaskItemModel task);
+
+    Task LoadReminder();
+    void ShowReminder();
+    void HideReminder();
+
+    Ref<Label> titleText, progressText;
+    Ref<ProgressBar> progressBar;
+    Ref<Button> actionButton;
+    Ref<Control> reward;  // the first one, as icon and number
+    std::string labelEmpty = "暂无主线任务";
+    AssetReference<Template> idleReminderReference;
+    float idleThresholdSeconds = 10;
+    float idleDisplayDurationSeconds = 5;  // 0: until the next tap
+    float breatheScale = 1.05f, breatheDuration = 0.8f;
+
+    std::optional<GameTaskItemModel> currentTask;  // as it is shown
+    TaskHandle claiming, languageRefresh;
+    AssetHandle<Template> reminderLoad;
+    Ref<Node> reminder;
+    double lastInteractionTime = 0, idleShowTime = 0;
+    bool pushShowPending = false;
+    Tween breathing;
+};
+
+}  // namespace MainGame

@@ -1,0 +1,35 @@
+#pragma once
+#include "MainGame/Tasks/TaskDataCache.h"
+#include "core/Task.h"
+
+namespace MainGame {
+
+class TaskManager;
+
+// What entries, guides and stories ask about the main line, and the task domain's place in a session's start and end.
+class TaskDataService {
+public:
+    static constexpr double SnapshotWaitTimeoutSeconds = 10;
+
+    static TaskDataService& Current();
+
+    // With `subscribeOnly`, as for a new player, the list is left to the first screen that shows it.
+    void InitializeForSession(bool subscribeOnly);
+    void ResetForLogout();
+    void EnsureGuidanceConfigRegistered();
+    // The manager, registered in the default container, also as the reporter of progress.
+    TaskManager& ResolveOrCreate();
+
+    const GameTaskListResultModel* TryGetSnapshot() const { return cache.Snapshot(); }
+    const GameTaskItemModel* TryGetCurrentMainTask() const { return cache.CurrentMainTask(); }
+    bool IsMainTaskPastSortOrder(int32_t maxSortOrder) const;
+    bool IsMainTaskCompletedBySortOrder(int32_t threshold) const;  // false before the first session
+    // Until there is a list; false at the deadline or a logout. It fetches nothing.
+    TaskOf<bool> AwaitSnapshot(double timeoutSeconds = SnapshotWaitTimeoutSeconds);
+    Event<>& CacheChanged = TaskDataCache::Current().CacheUpdated;
+
+private:
+    TaskDataCache& cache = TaskDataCache::Current();
+};
+
+}  // namespace MainGame

@@ -1,0 +1,130 @@
+#include "MainGame/Core/Commands.test.h"
+#include "MainGame/Core/Signals.h"
+#include "MainGame/Tasks/TaskDataService.h"
+#include "MainGame/Tasks/TaskManager.h"
+#include "ServerConnection/Pushes/DomainFacts.h"
+#include "localserver/rules/Rules.h"
+
+namespace MainGame {
+namespace {
+
+TEST(MainLine, KnowsItsCurrentTaskAndWhatLiesBehind) {
+    struct Case {
+        std::vector<std::pair<int, int>> ordersAndStatus;
+        int current, completedUpTo;
+    };
+    for (const Case& it : std::vector<Case>{{{{1, 2}, {2, 1}, {3, 0}}, 3, 2},
+                                            {{{1, 1}, {2, 1}}, 1, 2},
+                                            {{{4, 0}, {5, 0}}, 4, 3},
+                                            {{{1, 2}}, 0, 9},
+                                            {{}, 0, 0}}) {
+        GameTaskListResultModel list;
+        for (const auto& [order, status] : it.ordersAndStatus)
+            list.mainTasks.push_back({.status = status, .sortOrder = order});
+        TaskDataCache cache;
+        cache.ReplaceAll(list);
+        EXPECT_EQ(cache.CurrentMainTask() ? cache.CurrentMainTask()->sortOrder : 0, it.current);
+        for (int order = 0; order <= 9; ++order)
+            EXPECT_EQ(cache.IsMainTaskCompletedBySortOrder(order), order <= it.completedUpTo) << order;
+    }
+}
+
+struct Overlay : testing::Test {
+    Overlay() { List(3); }
+    // True when it asks for another. The claimed daily task must not count as a confirmation of the main one.
+    bool List(int32_t progress) {
+        cache.ReplaceAll(
+            {.mainTasks =
+                 {{.taskId = 7, .currentProgress = progress, .targetValue = 10, .triggerEventTypes = {"sold"}}},
+             .dailyTasks = {{.taskId = 8, .status = TaskStatus::Claimed}}});
+        return overlay.ApplySnapshotToOverlay();
+    }
+    bool Push(int32_t progress, std::optional<int64_t> version, int32_t target = 10) {
+        return overlay.OnTaskProgressPush({7, progress, target, version});
+    }
+    int32_t Shown() { return cache.Find(7)->currentProgress; }
+
+    LogCapture log;
+    TaskDataCache cache;
+    TaskProgressOverlay overlay{cache};
+};
+
+TEST_F(Overlay, ShowsStepsAtOnceAndTakesBackOnlyWhatTheServerHasNotCounted) {
+    EXPECT_FALSE(overlay.Begin("upgraded", 1).IsValid());
+    const TaskOptimisticHandle step = overlay.Begin("sold", 2);
+    EXPECT_EQ(Shown(), 5);
+    List(3);
+    EXPECT_EQ(Shown(), 5);
+    Push(4, 1);
+    EXPECT_EQ(overlay.DescribeLedger(7), "ledger[权威=4,未确认乐观=1,显示=5,上限=10,hasAuthority=True]");
+    EXPECT_TRUE(overlay.Rollback(step));
+    EXPECT_FALSE(overlay.Rollback(step));
+    EXPECT_EQ(Shown(), 4);
+
+    overlay.Commit(overlay.Begin("sold", 9));
+    EXPECT_EQ(Shown(), 10);
+    EXPECT_EQ(cache.Find(7)->status, TaskStatus::InProgress);
+    EXPECT_FALSE(overlay.Begin("sold", 1).IsValid());
+}
+
+TEST_F(Overlay, IgnoresOldNewsAndOldHandles) {
+    EXPECT_TRUE(Push(6, 9));
+    EXPECT_FALSE(Push(7, 7));
+    EXPECT_FALSE(Push(5, {}));
+    List(4);
+    EXPECT_EQ(Shown(), 6);
+    EXPECT_TRUE(Push(12, 10, 0));
+    EXPECT_EQ(Shown(), 12);
+
+    const TaskOptimisticHandle old = overlay.Begin("sold", 1);
+    overlay.Clear();
+    List(0);
+    overlay.Begin("sold", 1);
+    EXPECT_FALSE(overlay.Rollback(old));
+}
+
+TEST_F(Overlay, HoldsAPushedCompletionAgainstThreeListsAndNoMore) {
+    overlay.OnTaskCompleted(7);
+    EXPECT_FALSE(Push(4, 1));
+    for (int denial = 1; denial <= 3; ++denial) {
+        EXPECT_TRUE(List(3));
+        EXPECT_EQ(cache.Find(7)->status, TaskStatus::Completed);
+        EXPECT_EQ(Shown(), 10);
+    }
+    EXPECT_FALSE(List(3));
+    EXPECT_EQ(cache.Find(7)->status, TaskStatus::InProgress);
+    EXPECT_EQ(Shown(), 3);
+}
+
+TEST(TaskManager, MovesOnWhicheverOfAClaimAndARefreshOvertakesTheOther) {
+    PlayerStage stage;
+    TaskManager& tasks = TaskManager::Current();
+    std::string heard;
+    SignalBus::Subscribe<TaskClaimedSignal>({&stage.App(), [&](auto& signal) { heard += signal.TaskCode; }});
+
+    for (const bool isRefreshFirst : {true, false}) {
+        stage.Enter();
+        stage.server.Edit(stage.Number(), [](auto& world, auto& player) {
+            localserver::Happened(world, player, {.event = "evt.customer.made", .friendCode = "zsf"});
+        });
+        TaskDataService::Current().InitializeForSession(false);
+        ASSERT_TRUE(stage.Wait(TaskDataService::Current().AwaitSnapshot()));
+        stage.Run(1);
+        const GameTaskItemModel done = *tasks.CurrentMainTask();
+        EXPECT_EQ(tasks.GetTitle(done), "5." + done.taskName);
+
+        stage.server.Delay("/game/task/list", 3s);  // and it still holds the claimed task
+        stage.server.Repeat("/game/task/list");
+        stage.server.Delay("/game/task/claim", 1s);
+        if (isRefreshFirst) tasks.RefreshFromServer();
+        heard.clear();
+        tasks.Claim(done.taskId).Then(&stage.App(), [&](auto& claim) { heard += claim ? "paid " : "refused "; });
+        if (!isRefreshFirst) tasks.RefreshFromServer();
+        stage.Run(6);
+        EXPECT_EQ(heard, "paid " + done.taskCode);
+        EXPECT_TRUE(TaskDataService::Current().IsMainTaskPastSortOrder(5));
+    }
+}
+
+}  // namespace
+}  // namespace MainGame

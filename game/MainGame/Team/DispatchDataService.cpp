@@ -1,0 +1,114 @@
+#include "MainGame/Team/DispatchDataService.h"
+
+#include "GameServerApi/GameServerApiHub.h"
+#include "MainGame/Bag/BagDataService.h"
+#include "MainGame/Core/Countdown.h"
+#include "MainGame/Friends/FriendDataService.h"
+#include "MainGame/Profile/UserDataService.h"
+#include "MainGame/Training/TrainingDataService.h"
+#include "ServerConnection/Pushes/DomainFacts.h"
+#include "core/Application.h"
+#include "core/formats/Format.h"
+
+namespace MainGame {
+
+static void PublishStateChanged(int32_t relationId) {
+    SignalBus::Publish(DispatchStateChangedSignal{relationId});
+}
+
+DispatchDataService& DispatchDataService::Current() {
+    return Application::Current().Service<DispatchDataService>();
+}
+
+DispatchDataService::DispatchDataService()
+    : CachedDataService("DispatchDataService", DispatchDataCache::Current(),
+                        {.order = FetchPolicy::Order::QueuedStarterCache}),
+      startSlot(*this, {.reconcile = [this] { return Reconcile(); }, .isRepeatable = true}),
+      claimSlot(*this, {.reconcile = [this] { return ReconcileClaim(); }, .isRepeatable = true}) {
+    On<FriendDispatchFinishedFact>([this](auto&) { RefreshFromServer(); });
+    OnInvalidated(DomainId::Dispatch, "派遣域", "触发权威对账", [this] { RefreshFromServer(); });
+}
+
+// ---- Who is away
+
+const ActiveDispatchModel* DispatchDataService::TryGetActiveDispatch(int32_t relationId) const {
+    return relationId >= 1 && cache.IsLoaded() ? cache.TryGetActive(relationId) : nullptr;
+}
+
+const std::vector<ActiveDispatchModel>* DispatchDataService::TryGetActiveDispatches() const {
+    return cache.IsLoaded() ? &cache.ActiveDispatches() : nullptr;
+}
+
+int32_t DispatchDataService::GetRemainingSeconds(const ActiveDispatchModel* dispatch) {
+    return dispatch ? SecondsUntil(dispatch->localDeadlineUtc, dispatch->remainSeconds) : 0;
+}
+
+TaskOf<bool> DispatchDataService::FetchAuthority() {
+    auto active = co_await Ask("创建 API Hub 失败: ", [](auto& hub) { return hub.dispatch.GetActiveDispatches(); });
+    if (!Received(active, "获取活跃派遣失败（保留旧缓存）: ")) co_return false;
+    cache.ReplaceAll(std::move(*active.data));
+    co_return true;
+}
+
+void DispatchDataService::OnApplied() {
+    PublishStateChanged(0);
+}
+
+// ---- Out and home
+
+Command<StartDispatchResult> DispatchDataService::StartDispatch(const std::string& relationId, int32_t dispatchDuration,
+                                                                std::optional<int32_t> sceneId) {
+    return startSlot.Run(SendStart(relationId, dispatchDuration, sceneId));
+}
+
+CommandTask<StartDispatchResult> DispatchDataService::SendStart(std::string relationId, int32_t dispatchDuration,
+                                                                std::optional<int32_t> sceneId) {
+    const auto request = [&](auto& hub) { return hub.dispatch.StartDispatch(relationId, dispatchDuration, sceneId); };
+    auto started = co_await Ask("创建 API Hub 失败（开始派遣）: ", request);
+    if (!Delivered(started, "开始派遣失败")) {
+        if (!started.IsUnknownOutcome()) RefreshFromServer();  // the member may be away already
+        co_return started;
+    }
+
+    const int32_t id = ParseInt(started.data->relationId).value_or(0);
+    RefreshFromServer();
+    SignalBus::Publish(DispatchStartedSignal{id, started.data->dispatchDuration, started.data->expectedFinishTime});
+    PublishStateChanged(id);
+    co_return started;
+}
+
+Command<ClaimDispatchResult> DispatchDataService::ClaimDispatch(const std::string& relationId,
+                                                                const std::string& dispatchId) {
+    return claimSlot.Run(SendClaim(relationId, dispatchId));
+}
+
+CommandTask<ClaimDispatchResult> DispatchDataService::SendClaim(std::string relationId, std::string dispatchId) {
+    auto claimed = co_await Ask("创建 API Hub 失败（领取派遣）: ",
+                                [&](auto& hub) { return hub.dispatch.ClaimDispatch(relationId, dispatchId); });
+    if (!Delivered(claimed, "领取派遣失败")) {
+        if (!claimed.IsUnknownOutcome()) RefreshFromServer();  // it may have been claimed or called off already
+        co_return claimed;
+    }
+
+    const ClaimDispatchResult& result = *claimed.data;
+    const int32_t id = ParseInt(relationId).value_or(0);
+    PublishFact(InventoryChangedFact{});
+    if (result.playerGoldWealth > 0) PublishFact(GoldBalanceChangedFact{.balanceAfter = result.playerGoldWealth});
+    // This service hears it too, and fetches the list.
+    PublishFact(
+        FriendDispatchFinishedFact{.relationId = id >= 1 ? std::optional(id) : std::nullopt, .dispatchId = dispatchId});
+    if (result.pairEliminatedCount > 0)
+        PublishFact(FriendDCollisionFact{.pairs = result.pairEliminatedCount, .source = "dispatch_claim"});
+    PublishStateChanged(id);
+    UserProfileRefresher::Refresh();  // coins may be among the goods, and the D may have raised the player's rank
+    TrainingDataService::Current().NotifyPromotionChanged();
+    co_return claimed;
+}
+
+TaskOf<bool> DispatchDataService::ReconcileClaim() {
+    FriendDataService::Current().ReportDispatchClaimed();
+    TrainingDataService::Current().NotifyPromotionChanged();
+    return ReconcileBelongingsAnd(*this);
+}
+
+}  // namespace MainGame

@@ -1,0 +1,76 @@
+#include "MainGame/Common/ItemElements.h"
+#include "MainGame/Story/FriendStoryPlayer.h"
+#include "MainGame/Team/DispatchDataService.h"
+#include "MainGame/Team/DispatchRewards.h"
+#include "ReZazeroveUI/Localization/Texts.h"
+#include "ReZazeroveUI/Panels/BasePanel.h"
+#include "core/Children.h"
+#include "core/World.h"
+#include "ui/widgets/Control.h"
+
+namespace MainGame {
+
+// All that a member has brought home.
+class DispatchFinishWindow : public BasePanel, public IPanelContext<DispatchFinishContext> {
+public:
+    void SetContext(const DispatchFinishContext& value) override;
+    DESCRIBE(DispatchFinishWindow, BasePanel, btn_ok, rewardGrid, rewardCell, OnOkClicked)
+
+protected:
+    void OnEnter() override { ShowRewards(); }
+    void OnExit() override;
+
+private:
+    void ShowRewards();
+    void OnOkClicked();
+    void OnClaimed(const DispatchFinishContext& asked, const RequestResult<ClaimDispatchResult>& claimed);
+
+    Ref<Button> btn_ok;
+    Ref<Node> rewardGrid;
+    TemplateRef rewardCell;
+
+    DispatchFinishContext context;  // has its result once that is claimed
+};
+
+REGISTER(DispatchFinishWindow)
+
+void DispatchFinishWindow::SetContext(const DispatchFinishContext& value) {
+    context = value;
+    if (State() == PanelState::Running) ShowRewards();
+}
+
+void DispatchFinishWindow::OnExit() {
+    FriendStoryPlayer::Current().TryPlayZsfNoDFirstStory();
+    FriendStoryPlayer::Current().TryPlayZsfDFirstStory();
+}
+
+void DispatchFinishWindow::ShowRewards() {
+    DestroyChildren(*rewardGrid);
+    if (!context.PreClaimedResult) return;
+    for (const auto& [code, name, quantity] : DispatchRewardEntries::Collect(*context.PreClaimedResult))
+        rewardCell->Instantiate(*rewardGrid).Get<RarityItemElement>()->Show(code, quantity, name.empty() ? code : name);
+}
+
+void DispatchFinishWindow::OnOkClicked() {
+    if (context.PreClaimedResult) return ClosePage();
+    if (context.DispatchId.empty()) return Toast("派遣信息缺失");
+    btn_ok->SetInteractable(false);
+    DispatchDataService::Current()
+        .ClaimDispatch(std::to_string(context.RelationId), context.DispatchId)
+        .Then(this, [this, asked = context](const auto& claimed) { OnClaimed(asked, claimed); });
+}
+
+void DispatchFinishWindow::OnClaimed(const DispatchFinishContext& asked,
+                                     const RequestResult<ClaimDispatchResult>& claimed) {
+    using namespace DispatchRewardEntries;
+    btn_ok->SetInteractable(true);
+    if (!claimed) {
+        Log::Warning("[DispatchFinishWindow] 领取失败: {}", claimed.errorMessage);
+        return Toast("领取失败");
+    }
+    if (context.DispatchId == asked.DispatchId) SetContext({asked.RelationId, asked.DispatchId, claimed.data});
+    RareItemObtainPresenter::PresentRareOnly(ToObtainedEntries(Collect(*claimed.data)));
+    MarkFirstDispatchStory(asked.RelationId, *claimed.data);
+}
+
+}  // namespace MainGame

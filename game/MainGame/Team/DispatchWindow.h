@@ -1,0 +1,77 @@
+#pragma once
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "GameServerApi/Career/DispatchModels.h"
+#include "MainGame/Core/Assets/HeldAssets.h"
+#include "MainGame/Core/DataService.h"
+#include "ReZazeroveUI/Panels/BasePanel.h"
+#include "assets/Catalog.h"
+#include "ui/widgets/Bars.h"
+
+namespace MainGame {
+
+class CharacterDisplay;
+struct DispatchStateChangedSignal;
+
+struct CityMapEntry {
+    AssetReference<Sprite> mapReference;
+    std::string cityKey, descKey;
+    DESCRIBE(CityMapEntry, Record, mapReference, cityKey, descKey)
+};
+
+// Sends one member to a city for three hours, and calls them home. It is opened with a PanelRelationParam and shows
+// what the dispatch cache holds; its commands go on when it is closed.
+class DispatchWindow : public BasePanel {
+public:
+    DESCRIBE(DispatchWindow, BasePanel, btn_go, txt_title, txt_address, txt_desc, img_city, traveller, lastTime,
+             txt_time, progressBar, progressNodes, idleHint, txt_rewardsTitle, rewardContent, rewardCell, cityMaps,
+             OnActionClicked)
+
+protected:
+    void OnEnter() override;
+    void OnUpdate() override;
+    void OnExit() override;
+
+private:
+    // Unknown: the list has not come, so nobody may be sent.
+    enum class DispatchState { Idle, Dispatching, ReadyToClaim, Unknown };
+
+    void OnDispatchStateChanged(const DispatchStateChangedSignal& signal);
+    void RequestRefresh();
+    Task RefreshRoutine();
+    const ActiveDispatchModel* FindMine() const;
+    void ShowCache();
+    void SetState(DispatchState next);
+    void UpdateButton();
+    void UpdateProgressUI();
+    void ApplyLocation();
+    void LoadCityMap(const CityMapEntry& city);
+    void RenderRewards(const std::vector<GameFriendDispatchRewardModel>& rewards);
+
+    void OnActionClicked();
+    void DoDispatch();
+    void DoClaim();
+    template <class Result>
+    void LockUntil(const Command<Result>& command);
+
+    Ref<Button> btn_go;
+    Ref<Label> txt_title, txt_address, txt_desc, txt_time;
+    Ref<Image> img_city;
+    Ref<CharacterDisplay> traveller;
+    Ref<ProgressBar> progressBar;
+    std::vector<Ref<Node>> progressNodes;
+    Ref<Node> lastTime, idleHint, txt_rewardsTitle, rewardContent;
+    TemplateRef rewardCell;
+    std::vector<CityMapEntry> cityMaps;
+
+    int32_t relationId = 0;
+    DispatchState state = DispatchState::Unknown;
+    std::optional<ActiveDispatchModel> active;
+    int32_t remainSeconds = 0;  // as shown
+    bool refreshInFlight = false, refreshQueued = false, commandInFlight = false;
+    HeldAssets cityMap;
+};
+
+}  // namespace MainGame

@@ -1,0 +1,276 @@
+#include "MainGame/Team/TeamPanel.h"
+
+#include <algorithm>
+
+#include "MainGame/Common/PanelShowQueue.h"
+#include "MainGame/Core/Failures.h"
+#include "MainGame/Core/Signals.h"
+#include "MainGame/Friends/FriendDataService.h"
+#include "MainGame/Guides/GuideItemAnchorUtility.h"
+#include "MainGame/Hub/MainSceneGuidePanel.h"
+#include "MainGame/Profile/RankLevelConfig.h"
+#include "MainGame/Profile/UserDataService.h"
+#include "MainGame/Team/DispatchDataService.h"
+#include "MainGame/Team/TeamCards.h"
+#include "MainGame/Team/TeamWindows.h"
+#include "core/formats/Format.h"
+
+namespace MainGame {
+
+REGISTER(TeamPanel)
+
+namespace {
+
+constexpr size_t Left = 0, Right = 1;
+constexpr float RealBottomThreshold = 0.02f;
+
+int32_t ZoneOf(size_t side) {
+    return side == Left ? RelationZone::Left : RelationZone::Right;
+}
+
+template <class Kind>
+Kind& ColumnOf(Node& columns, size_t side) {
+    return *columns.FindDeep(side == Left ? "LeftTeam" : "RightTeam")->Get<Kind>();
+}
+
+const std::vector<RealMemberViewData>& PlacementOf(size_t side) {
+    return side == Left ? FriendDataCache::Current().PlacementLeft() : FriendDataCache::Current().PlacementRight();
+}
+
+bool IsPlacedMember(const FriendViewData& relation) {
+    return (relation.status == RelationStatus::Customer || relation.status == RelationStatus::Downline) &&
+           (relation.zone == RelationZone::Left || relation.zone == RelationZone::Right);
+}
+
+bool IsSr(const FriendViewData& member) {
+    return member.rarity == CharacterClass::SR;
+}
+
+// For a server that sends no total of the area.
+template <class Number>
+int64_t SumZone(size_t side, Number FriendViewData::* count) {
+    int64_t sum = 0;
+    for (const FriendViewData& relation : FriendDataCache::Current().GetAll())
+        if (relation.zone == ZoneOf(side)) sum += relation.*count;
+    return sum;
+}
+
+int64_t GetPendingDCount(size_t side) {
+    const FriendDataCache& cache = FriendDataCache::Current();
+    const auto sent = side == Left ? cache.LeftTotalPendingDCount() : cache.RightTotalPendingDCount();
+    return sent ? *sent : SumZone(side, &FriendViewData::pendingDCount);
+}
+
+int64_t GetTotalDCount(size_t side) {
+    const FriendDataCache& cache = FriendDataCache::Current();
+    const auto sent = side == Left ? cache.LeftTotalEarnings() : cache.RightTotalEarnings();
+    return sent ? *sent : SumZone(side, &FriendViewData::totalEarnings);
+}
+
+// Wherever the player is by now. A failure without a text is that of an account which has left.
+void TellOfCollision(int64_t leftBefore, const RequestResult<DCollisionResult>& collision) {
+    if (collision && collision.data)
+        return LoadQueued(PanelType::TeamGetGWTipPanel,
+                          TeamGetGWContext{collision.data->pairs, collision.data->goldWealthAdded});
+    const bool wasPairedOff =
+        collision.IsUnknownOutcome() && FriendDataCache::Current().IsLoaded() && GetPendingDCount(Left) < leftBefore;
+    if (collision || wasPairedOff) return Toast("D 对碰完成");
+    if (collision.errorMessage.empty()) return;
+    Log::Warning("[TeamPanel] D 对碰失败: {}", collision.errorMessage);
+    ToastFetchFailure(collision, "D 对碰失败");
+}
+
+}  // namespace
+
+void RealMemberPaging::Restart(int left, int right) {
+    shown[Left] = std::min(left, realInitialShow);
+    shown[Right] = std::min(right, std::max(0, realMaxInstances - shown[Left]));
+}
+
+bool RealMemberPaging::TryGrow(size_t side, int members) {
+    const int step = std::min({realPageStep, members - shown[side], realMaxInstances - shown[Left] - shown[Right]});
+    if (step > 0) shown[side] += step;
+    return step > 0;
+}
+
+// ---- Coming and going
+
+void TeamPanel::OnStart() {
+    GuideItemAnchorUtility::EnsureAnchor(&toggleDownLineGame->node, std::string(GameTabAnchor));
+    GuideItemAnchorUtility::EnsureAnchor(&btn_claim->node, std::string(ClaimAnchor));
+    toggleDownLineReal->changed.Add(
+        {this, [this](bool on) { SwitchDataSource(on ? DataSource::Real : DataSource::Game); }});
+    for (const size_t side : {Left, Right})
+        ColumnOf<List>(*realScrollRoot, side).scrolled.Add({this, [this, side] { OnRealScroll(side); }});
+    FriendListPanel::OnStart();
+}
+
+void TeamPanel::OnEnter() {
+    DispatchDataService::Current().StateChanged.AddOnce({this, &TeamPanel::RebuildSoon});
+    SignalBus::Subscribe(this, &TeamPanel::OnUserDataChanged);
+    RankLevelConfig::Current().EnsureLoaded({this, [this](bool) { UpdatePlayerLevelUI(); }});
+    FriendListPanel::OnEnter();
+}
+
+void TeamPanel::OnExit() {
+    DispatchDataService::Current().StateChanged.Remove({this, &TeamPanel::RebuildSoon});
+    SignalBus::Unsubscribe(this, &TeamPanel::OnUserDataChanged);
+    FriendListPanel::OnExit();
+}
+
+void TeamPanel::Refresh() {
+    FriendListPanel::Refresh();
+    DispatchDataService::Current().RefreshIfStale();
+}
+
+// ---- The columns
+
+void TeamPanel::SwitchDataSource(DataSource source) {
+    if (std::exchange(dataSource, source) == source) return;
+    Rebuild();
+    if (source == DataSource::Real) FriendDataService::Current().EnsurePlacementLoaded();
+}
+
+void TeamPanel::ApplyState() {
+    UpdateDNumberUI();
+    UpdatePlayerLevelUI();
+    const bool isGame = dataSource == DataSource::Game, isDetail = viewMode == ViewMode::Detail;
+    sortDropdown->node.SetActive(isGame);
+    switchDetail->node.SetActive(isGame);
+    switchDetail->FaceLabel()->SetKey(isDetail ? "缩略" : "详细");
+    gameDetailScrollRoot->SetActive(isGame && isDetail);
+    gameSimpleScrollRoot->SetActive(isGame && !isDetail);
+    realScrollRoot->SetActive(!isGame);
+
+    const size_t members =
+        isGame ? ShowGameMembers(isDetail ? *gameDetailScrollRoot : *gameSimpleScrollRoot) : ShowRealMembers();
+    txt_totalCount->SetText(std::to_string(members));
+    const FriendDataCache& cache = FriendDataCache::Current();
+    emptyHint->SetActive(members == 0 && (isGame ? cache.IsLoaded() : cache.IsPlacementLoaded()));
+}
+
+size_t TeamPanel::ShowGameMembers(Node& columns) {
+    const auto dress = [this](FriendBaseItem& card, const FriendViewData& relation) {
+        static_cast<TeamElementItem&>(card).Setup(TeamViewData::Of(relation));
+        card.OnClick = {this, &TeamPanel::OpenDetail};
+    };
+    size_t count = 0;
+    for (const size_t side : {Left, Right}) {
+        auto members = SortedRelations([&](auto& one) { return IsPlacedMember(one) && one.zone == ZoneOf(side); });
+        count += members.size();
+        ColumnOf<FriendCardList>(columns, side).Show(std::move(members), dress);
+    }
+    return count;
+}
+
+size_t TeamPanel::ShowRealMembers() {
+    const size_t left = PlacementOf(Left).size(), right = PlacementOf(Right).size();
+    realPaging.Restart(static_cast<int>(left), static_cast<int>(right));
+    FillRealColumn(Left);
+    FillRealColumn(Right);
+    return left + right;
+}
+
+void TeamPanel::FillRealColumn(size_t side) {
+    ColumnOf<List>(*realScrollRoot, side).Fill(realPaging.shown[side], [members = PlacementOf(side)](Node& row, int i) {
+        row.InSubtree<TeamElementRealItem>()->Setup(members[static_cast<size_t>(i)]);
+    });
+}
+
+void TeamPanel::OnRealScroll(size_t side) {
+    if (dataSource != DataSource::Real || ColumnOf<List>(*realScrollRoot, side).Position().y > RealBottomThreshold)
+        return;
+    if (realPaging.TryGrow(side, static_cast<int>(PlacementOf(side).size()))) FillRealColumn(side);
+}
+
+void TeamPanel::OnFindFriendsClicked() {
+    if (auto* hub = MainSceneGuidePanel::Instance()) hub->SwitchPanel(PanelName(PanelType::FriendsClientsWindow).key);
+}
+
+// ---- Above them
+
+void TeamPanel::OnTotalDModeChanged(const std::string& on) {
+    dMode = on == "true" ? DMode::TotalD : DMode::CurrentD;
+    UpdateDNumberUI();
+}
+
+void TeamPanel::UpdateDNumberUI() {
+    const auto count = dMode == DMode::CurrentD ? GetPendingDCount : GetTotalDCount;
+    txt_leftDNum->SetText(Format("{0}\nD", count(Left)));
+    txt_rightDNum->SetText(Format("{0}\nD", count(Right)));
+}
+
+void TeamPanel::OnUserDataChanged(const UserDataChangedSignal& signal) {
+    if (signal.Kind == UserDataChangeKind::Full || signal.Kind == UserDataChangeKind::Identity) UpdatePlayerLevelUI();
+}
+
+void TeamPanel::UpdatePlayerLevelUI() {
+    const UserDataService& user = UserDataService::Current();
+    if (!user.Profile()) return txt_playerLevel->SetText("");
+    const RankLevelConfig& ranks = RankLevelConfig::Current();
+    const int32_t level = std::clamp(user.Profile()->WorldLevel(), 0, ranks.MaxLevel());
+    txt_playerLevel->SetText(ranks.GetLevelName(level, user.ResolveCurrentGender()));
+}
+
+void TeamPanel::OnClaimClicked() {
+    if (GetPendingDCount(Left) < 1 || GetPendingDCount(Right) < 1) return Toast("没有足够的D进行对碰");
+    btn_claim->SetInteractable(false);
+    FriendDataService& friends = FriendDataService::Current();
+    const int64_t leftBefore = GetPendingDCount(Left);
+    const auto collision = friends.CollideD();
+    collision.Then(&friends, [leftBefore](const auto& collided) { TellOfCollision(leftBefore, collided); });
+    collision.Then(this, [this](const RequestResult<DCollisionResult>&) {
+        btn_claim->SetInteractable(true);
+        UpdateDNumberUI();
+    });
+}
+
+// ---- For guides
+
+std::string TeamPanel::MemberAnchorId(int32_t relationId) {
+    return relationId < 1 ? "" : std::string(MemberAnchorPrefix) + std::to_string(relationId);
+}
+
+int32_t TeamPanel::RelationIdFromMemberAnchor(std::string_view anchorId) {
+    if (!anchorId.starts_with(MemberAnchorPrefix)) return 0;
+    return ParseInt(anchorId.substr(MemberAnchorPrefix.size())).value_or(0);
+}
+
+std::optional<std::string> TeamPanel::TryGetMemberAnchorId(int32_t relationId) {
+    return AnchorOfFirst([=](const FriendViewData& member) { return member.relationId == relationId; });
+}
+
+std::optional<std::string> TeamPanel::TryGetFirstPromotableMemberAnchorId() {
+    return AnchorOfFirst([](const FriendViewData& member) {
+        return member.isUnlocked && IsSr(member) && member.status == RelationStatus::Customer &&
+               member.friendId != "ljh";
+    });
+}
+
+std::optional<std::string> TeamPanel::TryGetFirstSrAnchorId() {
+    return AnchorOfFirst(IsSr);
+}
+
+std::optional<TeamPanel::MemberAnchor> TeamPanel::TryPickFirstGiftableMemberAnchor() {
+    for (const FriendViewData& one : FriendDataCache::Current().GetAll())
+        if (IsPlacedMember(one) && one.CanGift()) return MemberAnchor{MemberAnchorId(one.relationId), one.relationId};
+    return std::nullopt;
+}
+
+std::optional<int32_t> TeamPanel::TryPickTrustUnfilledCustomer() {
+    for (const FriendViewData& one : FriendDataCache::Current().GetAll())
+        if (IsPlacedMember(one) && one.status == RelationStatus::Customer && one.CanGift()) return one.relationId;
+    return std::nullopt;
+}
+
+void TeamPanel::ScrollToTarget(const std::string& param) {
+    if (param.empty() || dataSource == DataSource::Real) return;
+    const std::optional<int32_t> id = IsMemberAnchorId(param) ? RelationIdFromMemberAnchor(param) : ParseInt(param);
+    if (!id && param != ScrollParamFirstSr)
+        return Log::Warning(
+            "[TeamPanel] ScrollToTarget 无法解析参数 '{}'（可用 team.member_{{relationId}}、relationId 或 sr）", param);
+    if (!ScrollToFirst([&](const FriendViewData& member) { return id ? member.relationId == *id : IsSr(member); }))
+        Log::Info("[TeamPanel] ScrollToTarget('{}') 未找到目标项，跳过滚动", param);
+}
+
+}  // namespace MainGame

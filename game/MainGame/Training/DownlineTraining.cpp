@@ -1,0 +1,293 @@
+// The classroom of the downlines: its desks, the room, and the choice of who is next.
+#include "MainGame/Common/PanelRelationParam.h"
+#include "MainGame/Common/People/CharacterDisplay.h"
+#include "MainGame/Friends/FriendCards.h"
+#include "MainGame/Friends/FriendDataService.h"
+#include "MainGame/Training/TrainingDataService.h"
+#include "MainGame/Training/TrainingParams.h"
+#include "ReZazeroveUI/Localization/Texts.h"
+#include "ReZazeroveUI/Panels/BasePanel.h"
+#include "core/Log.h"
+#include "core/formats/Format.h"
+#include "ui/widgets/ScrollView.h"
+#include "ui/widgets/Toggle.h"
+
+namespace MainGame {
+
+// ---- A desk
+
+// Empty, or a downline with a countdown, and then with a video that waits.
+class TrainingSlotDisplay : public CharacterDisplay {
+public:
+    void Setup(const FriendTrainingActiveModel& model);
+    void ClearSlot();
+
+    Event<const FriendTrainingActiveModel&> WatchRequested;
+    Event<> RefreshRequested;  // the time is up, but the server has not said so
+    DESCRIBE(TrainingSlotDisplay, CharacterDisplay, countdownText, countdownRoot, videoTipRoot, watchButton, taken,
+             OnWatchButtonClicked)
+
+protected:
+    void OnUpdate() override { ShowCountdown(); }
+
+private:
+    // The server may be a little behind the phone.
+    static constexpr int MostRefreshes = 12;
+    static constexpr double RefreshPauseSeconds = 1;
+
+    bool IsVideoPending() const { return currentModel && TrainingDataCache::IsFriendSlotVideoPending(&*currentModel); }
+    bool IsCounting() const { return currentModel && !IsVideoPending(); }
+    void ShowCountdown();
+    Task RequestRefreshes();
+    void OnWatchButtonClicked();
+
+    Ref<Label> countdownText;
+    Ref<Node> countdownRoot, videoTipRoot;
+    Ref<Button> watchButton;
+    Ref<Node> taken;  // what lies on the desk while somebody sits at it
+
+    std::optional<FriendTrainingActiveModel> currentModel;
+    int32_t lastDisplaySecond = -1, refreshRequestedTrainingId = -1;
+};
+
+void TrainingSlotDisplay::Setup(const FriendTrainingActiveModel& model) {
+    const bool isSame =
+        currentModel && currentModel->trainingId == model.trainingId && currentModel->friendCode == model.friendCode;
+    if (!isSame) ClearSlot();
+    currentModel = model;
+    const FriendViewData* known = FriendDataService::Current().TryGetViewData(ParseInt(model.relationId).value_or(0));
+    const std::string identity =
+        model.friendCode.empty() && known && known->npcConfig ? known->npcConfig->identityCode : model.friendCode;
+    if (!isSame && !identity.empty()) SetNpc(identity, displayType, RelationStatus::Downline);
+
+    taken->SetActive(true);
+    countdownRoot->SetActive(false);
+    videoTipRoot->SetActive(IsVideoPending());
+    watchButton->SetInteractable(IsVideoPending() && (model.videoId > 0 || model.videoBindingKnown));
+    lastDisplaySecond = -1;
+    ShowCountdown();
+}
+
+void TrainingSlotDisplay::ClearSlot() {
+    StopTasks();
+    currentModel.reset();
+    refreshRequestedTrainingId = -1;
+    Clear();
+    for (Node* part : {taken.Get(), countdownRoot.Get(), videoTipRoot.Get()}) part->SetActive(false);
+    watchButton->SetInteractable(false);
+}
+
+// Straight from the deadline, so that it is right after any stay in the background.
+void TrainingSlotDisplay::ShowCountdown() {
+    if (!IsCounting()) return;
+    const int32_t seconds = TrainingDataCache::GetFriendSlotRemainingSeconds(&*currentModel);
+    if (std::exchange(lastDisplaySecond, seconds) == seconds) return;
+    countdownRoot->SetActive(seconds > 0);
+    videoTipRoot->SetActive(seconds < 1);
+    countdownText->SetText(RelationStatusLine::FormatTime(seconds));
+    if (seconds > 0)
+        refreshRequestedTrainingId = -1, StopTasks();
+    else if (std::exchange(refreshRequestedTrainingId, currentModel->trainingId) != currentModel->trainingId)
+        Start(RequestRefreshes());
+}
+
+Task TrainingSlotDisplay::RequestRefreshes() {
+    for (int asked = 0; asked < MostRefreshes && IsCounting(); ++asked) {
+        RefreshRequested();
+        co_await Seconds(RefreshPauseSeconds);
+    }
+}
+
+void TrainingSlotDisplay::OnWatchButtonClicked() {
+    if (IsVideoPending()) WatchRequested(*currentModel);
+}
+
+// ---- The room
+
+class TrainDownlineScenePanel : public BasePanel {
+public:
+    DESCRIBE(TrainDownlineScenePanel, BasePanel, boardText)
+
+protected:
+    void OnStart() override;
+    void OnEnter() override;
+    void OnExit() override;
+
+private:
+    void RenderSlots();
+    void OnWatchRequested(const FriendTrainingActiveModel& training);
+    void OnRefreshRequested();
+    void OnFocusChanged(bool hasFocus);
+
+    Ref<Label> boardText;
+    std::vector<Ref<TrainingSlotDisplay>> slots;
+    TrainingDataCache& cache = TrainingDataCache::Current();
+};
+
+void TrainDownlineScenePanel::OnStart() {
+    node.EachInSubtree<TrainingSlotDisplay>([this](TrainingSlotDisplay& slot) {
+        slots.emplace_back(&slot);
+        slot.WatchRequested.Add({this, &TrainDownlineScenePanel::OnWatchRequested});
+        slot.RefreshRequested.Add({this, &TrainDownlineScenePanel::OnRefreshRequested});
+    });
+    if (slots.empty()) Log::Warning("[TrainDownlineScenePanel] 未找到任何 TrainingSlotDisplay 子物体");
+}
+
+void TrainDownlineScenePanel::OnEnter() {
+    cache.FriendSlotsChanged.AddOnce({this, &TrainDownlineScenePanel::RenderSlots});
+    Application::Current().focusChanged.AddOnce({this, &TrainDownlineScenePanel::OnFocusChanged});
+    RenderSlots();
+    TrainingDataService::Current().RefreshFriendSlotsIfStale();
+}
+
+void TrainDownlineScenePanel::OnExit() {
+    cache.FriendSlotsChanged.Remove({this, &TrainDownlineScenePanel::RenderSlots});
+    Application::Current().focusChanged.Remove({this, &TrainDownlineScenePanel::OnFocusChanged});
+    for (const auto& slot : slots) slot->ClearSlot();
+}
+
+void TrainDownlineScenePanel::RenderSlots() {
+    const std::vector<FriendTrainingActiveModel>& trainings = cache.FriendSlots();
+    if (trainings.size() > slots.size())
+        Log::Warning("[TrainDownlineScenePanel] 培训中角色({0}) 超过插槽数量({1})，仅显示前 {1} 个", trainings.size(),
+                     slots.size());
+    for (size_t i = 0; i < slots.size(); ++i)
+        i < trainings.size() ? slots[i]->Setup(trainings[i]) : slots[i]->ClearSlot();
+
+    const auto isDue = [](const auto& training) { return TrainingDataCache::IsFriendSlotVideoPending(&training); };
+    boardText->SetKey(trainings.empty()                       ? "教室还空着，请一位伙伴来上课吧。"
+                      : std::ranges::any_of(trainings, isDue) ? "有人预习完了，陪着看看视频吧。"
+                                                              : "嘘——大家正在预习。");
+}
+
+void TrainDownlineScenePanel::OnWatchRequested(const FriendTrainingActiveModel& training) {
+    const int32_t relationId = ParseInt(training.relationId).value_or(0);
+    if (training.videoId > 0) {
+        Log::Info("[TrainDownlineScenePanel] 待看视频点击：打开视频窗 trainingId={}, relationId={}, videoId={}",
+                  training.trainingId, relationId, training.videoId);
+        return Panels::Load(PanelType::VideoPopupWindow, TrainingVideoParam{.BrowseVideoId = training.videoId,
+                                                                            .Title = training.videoTitle,
+                                                                            .FriendTrainingId = training.trainingId,
+                                                                            .RelationId = relationId});
+    }
+    if (training.trainingId < 1)
+        return Log::Warning(
+            "[TrainDownlineScenePanel] 待看视频点击：槽位无 trainingId（relationId={}），无法结算，忽略",
+            training.relationId);
+    if (relationId < 1)
+        return Log::Warning(
+            "[TrainDownlineScenePanel] 待看视频点击：relationId 解析失败（raw={}），补绑选题无法定位关系，忽略",
+            training.relationId);
+    Log::Info("[TrainDownlineScenePanel] 历史未绑定视频记录：打开选课窗补绑 trainingId={}, relationId={}",
+              training.trainingId, relationId);
+    Panels::Load(PanelType::TrainSelectWindow, PanelRelationParam{relationId, training.trainingId});
+}
+
+void TrainDownlineScenePanel::OnRefreshRequested() {
+    Log::Info("[TrainDownlineScenePanel] 槽位倒计时归零，刷新朋友培训列表（active）");
+    TrainingDataService::Current().RefreshFriendSlots();
+}
+
+// A push may have been missed meanwhile.
+void TrainDownlineScenePanel::OnFocusChanged(bool hasFocus) {
+    if (hasFocus) TrainingDataService::Current().RefreshFriendSlots();
+}
+
+// ---- Who is next
+
+class TrainDownlineElement : public Component {
+public:
+    static constexpr bool HasRectangle = true;
+
+    void Setup(const FriendViewData& data, bool isChosen) {
+        RelationId = data.relationId;
+        txt_name->SetText(data.displayName);
+        statsText->SetText(Fill(GetText("认知 {0:F0} · 思维 {1:F0} · 意志 {2:F0}"), data.iq, data.eq, data.aq));
+        toggle->SetOnSilently(isChosen);
+        characterDisplay->Clear();
+        if (!data.friendId.empty())
+            characterDisplay->SetNpc(data.friendId, CharacterAssetType::HalfLengthPhoto, data.status);
+    }
+
+    int32_t RelationId = 0;
+    Ref<Toggle> toggle;
+    DESCRIBE(TrainDownlineElement, Component, characterDisplay, toggle, txt_name, statsText)
+
+private:
+    Ref<CharacterDisplay> characterDisplay;
+    Ref<Label> txt_name, statsText;
+};
+
+// The downlines who are in no training; the first is chosen already.
+class TrainDownlineWindow : public BasePanel {
+public:
+    DESCRIBE(TrainDownlineWindow, BasePanel, content, waiting, emptyNote, OnConfirmClicked)
+
+protected:
+    void OnEnter() override {
+        StopTasks();
+        Start(LoadDownlines());
+    }
+    void OnExit() override {
+        StopTasks();
+        Show({});
+    }
+
+private:
+    static constexpr double RosterWaitSeconds = 10;
+
+    Task LoadDownlines();
+    void Show(std::vector<FriendViewData> list);
+    void BindRow(Node& row, int index);
+    void OnConfirmClicked();
+
+    Ref<List> content;  // it keeps its rows for the next showing
+    Ref<Node> waiting, emptyNote;
+    std::vector<FriendViewData> downlines;
+    int32_t chosenRelationId = 0;
+};
+
+Task TrainDownlineWindow::LoadDownlines() {
+    Show({});
+    emptyNote->SetActive(false);
+    waiting->SetActive(true);
+    bool isKnown = co_await TrainingDataService::Current().EnsureFriendSlotsLoaded();
+    if (isKnown) isKnown = co_await FriendDataService::Current().AwaitAuthoritative(false, RosterWaitSeconds);
+    waiting->SetActive(false);
+    if (!isKnown) co_return;
+
+    std::vector<FriendViewData> free = FriendDataCache::Current().GetAllDownlines();
+    std::erase_if(free, [](const FriendViewData& one) {
+        return one.relationId < 1 || TrainingDataCache::Current().TryGetFriendSlot(std::to_string(one.relationId));
+    });
+    emptyNote->SetActive(free.empty());
+    if (free.empty()) Toast("暂无可用培训的下线");
+    Show(std::move(free));
+}
+
+void TrainDownlineWindow::Show(std::vector<FriendViewData> list) {
+    downlines = std::move(list);
+    chosenRelationId = downlines.empty() ? 0 : downlines.front().relationId;
+    content->Fill(static_cast<int>(downlines.size()), [this](Node& row, int index) { BindRow(row, index); });
+}
+
+// Rows come and go as the list scrolls, so the choice is kept here and not in a group of toggles.
+void TrainDownlineWindow::BindRow(Node& row, int index) {
+    auto& element = *row.Get<TrainDownlineElement>();
+    if (element.RelationId == 0)
+        element.toggle->changed.Add({this, [this, &element](bool) {
+                                         chosenRelationId = element.RelationId;
+                                         content->Refresh();
+                                     }});
+    element.Setup(downlines[index], downlines[index].relationId == chosenRelationId);
+}
+
+void TrainDownlineWindow::OnConfirmClicked() {
+    if (chosenRelationId < 1) return Toast("请先选择一位下线");
+    Panels::Load(PanelType::TrainSelectWindow, PanelRelationParam{.RelationId = chosenRelationId});
+    ClosePage();
+}
+
+REGISTER(TrainingSlotDisplay, TrainDownlineScenePanel, TrainDownlineElement, TrainDownlineWindow)
+
+}  // namespace MainGame

@@ -1,0 +1,106 @@
+#include "MainGame/Training/FilmViews.h"
+
+#include "ReZazerove/ConfigRegistry.h"
+#include "core/Log.h"
+#include "ui/widgets/Bars.h"
+#include "video/VideoPlayer.h"
+
+namespace MainGame {
+
+// ---- Picture and controls
+
+void FilmView::OnCreated() {
+    playback = node.InAncestors<FilmPlayback>();
+    playback->changed.Add({this, &FilmView::ShowState});
+    picture->SetTexture(playback->Player().Picture());
+    if (pauseButton) pauseButton->clicked.Add({playback.Get(), &FilmPlayback::TogglePause});
+    if (volumeSlider) volumeSlider->changed.Add({playback.Get(), &FilmPlayback::SetVolume});
+    if (auto* slider = dynamic_cast<Slider*>(progress.Get())) {
+        slider->changed.Add({this, [this](float share) { scrubbedTo = share * playback->Player().Seconds(); }});
+        slider->released.Add({this, [this](float) {
+                                  if (const auto place = std::exchange(scrubbedTo, {})) playback->Seek(*place);
+                              }});
+    }
+    if (debugButton) {
+        debugButton->node.SetActive(GameConfigs::IsDebug());
+        debugButton->clicked.Add({playback.Get(), &FilmPlayback::SkipToTail});
+    }
+}
+
+void FilmView::OnEnabled() {
+    scrubbedTo.reset();
+    ShowState();
+}
+
+void FilmView::ShowState() {
+    const FilmState state = playback->State();
+    const bool runs = state == FilmState::Playing || state == FilmState::Paused;
+    picture->node.SetActive(playback->HasPicture());
+    picture->Rebuild();  // this film may have another shape than the last one
+    if (pauseButton) {
+        pauseButton->SetIcon(state == FilmState::Playing ? "icons/pause" : "training/play");
+        pauseButton->SetInteractable(runs || (state == FilmState::Failed && playback->mayRetry));
+    }
+    if (auto* slider = dynamic_cast<Slider*>(progress.Get())) slider->interactable = runs;
+    if (volumeSlider) {
+        volumeSlider->SetValueSilently(playback->Volume());
+        volumeSlider->interactable = state != FilmState::Ended;
+    }
+    lastProgressSecond = -1;
+}
+
+void FilmView::OnLateUpdate() {
+    if (waiting) waiting->SetActive(playback->IsWaiting());
+    ShowTime(scrubbedTo.value_or(playback->Player().Time()));
+}
+
+void FilmView::ShowTime(double seconds) {
+    const double length = playback->HasPicture() ? playback->Player().Seconds() : 0;
+    const float share = length > 0 ? static_cast<float>(seconds / length) : 0;
+    if (progress && !scrubbedTo && progress->value != share) progress->SetValue(share);
+    const int second = static_cast<int>(seconds);
+    if (progressText && std::exchange(lastProgressSecond, second) != second)
+        progressText->SetText(FilmPlayback::FormatTime(seconds) + "/" + FilmPlayback::FormatTime(length));
+}
+
+// ---- On the whole screen
+
+void FullscreenFilm::OnCreated() {
+    playback = node.InAncestors<FilmPlayback>();
+    playback->changed.Add({this, &FullscreenFilm::ApplyFullscreenFit});
+}
+
+void FullscreenFilm::OnEnabled() {
+    originalOrientation = Device::Current().Orientation();
+    Device::Current().SetOrientation(ScreenOrientation::LandscapeLeft);
+    Log::Info("[{}] 切横屏（原方向: {}）", playback->logName, EnumName(originalOrientation));
+    ApplyFullscreenFit();
+}
+
+void FullscreenFilm::OnDisabled() {
+    Device::Current().SetOrientation(originalOrientation);
+    Log::Info("[{}] 恢复屏幕方向: {}", playback->logName, EnumName(originalOrientation));
+}
+
+glm::vec2 FullscreenFilm::PictureSize(float aspect, glm::vec2 area, glm::vec2 border, float screenMarginRatio) {
+    const glm::vec2 room = area - 2 * screenMarginRatio * std::min(area.x, area.y) - 2.0f * border;
+    if (room.x <= 0 || room.y <= 0) return {0, 0};
+    return room.y < room.x / aspect ? glm::vec2(room.y * aspect, room.y) : glm::vec2(room.x, room.x / aspect);
+}
+
+void FullscreenFilm::ApplyFullscreenFit() {
+    constexpr float UsualAspect = 16.0f / 9;  // until the film tells its own
+    const float aspect = playback->Aspect() > 0 ? playback->Aspect() : UsualAspect;
+    const glm::vec2 size = PictureSize(aspect, area->Size(), border, screenMarginRatio);
+    if (size.x <= 0) return;
+    frame->SetSize(size + 2.0f * border);
+    mask->SetSize(size);
+    if (Running() && playback->State() == FilmState::Playing)
+        Log::Info("[{}] 全屏画面适配: 逻辑屏={:.0f}x{:.0f}, 画面={:.0f}x{:.0f}, 边框={:.0f}x{:.0f}, 视频比例={:.3f}",
+                  playback->logName, node.Size().x, node.Size().y, size.x, size.y, frame->Size().x, frame->Size().y,
+                  aspect);
+}
+
+REGISTER(FilmView, FullscreenFilm)
+
+}  // namespace MainGame

@@ -1,0 +1,239 @@
+// The hub's tab, the player's own training, and the bubble that calls him back to it.
+#include "MainGame/Common/People/CharacterDisplay.h"
+#include "MainGame/Core/FirstWith.h"
+#include "MainGame/Friends/FriendCards.h"
+#include "MainGame/Profile/UserDataService.h"
+#include "MainGame/Training/TrainVideoCatalogService.h"
+#include "MainGame/Training/TrainingDataService.h"
+#include "MainGame/Training/TrainingVideoFlow.h"
+#include "ReZazeroveUI/Localization/Texts.h"
+#include "ReZazeroveUI/Panels/BasePanel.h"
+#include "ReZazeroveUI/Panels/UIManager.h"
+#include "core/Children.h"
+#include "core/LaterFrame.h"
+#include "core/Log.h"
+#include "core/formats/Unicode.h"
+#include "ui/widgets/Bars.h"
+#include "ui/widgets/Pieces.h"
+
+namespace MainGame {
+
+static std::string PlayerIdentity() {
+    const UserData* profile = UserDataService::Current().Profile();
+    return profile ? profile->IdentityCode : "";
+}
+
+// ---- The tab: two doors, with a dot on the one behind which a lesson waits
+
+class TrainPanel : public BasePanel {
+public:
+    DESCRIBE(TrainPanel, BasePanel, student, selfDot, downlineDot)
+
+protected:
+    void OnStart() override {
+        Start(PreloadRooms());
+        cache.SelfStateChanged.Add({this, &TrainPanel::ShowDots});
+        cache.FriendSlotsChanged.Add({this, &TrainPanel::ShowDots});
+    }
+    void OnEnter() override {
+        student->SetCharacter(PlayerIdentity());
+        ShowDots();
+    }
+
+private:
+    static Task PreloadRooms() {
+        for (const PanelType panel :
+             {PanelType::TrainScenePanel, PanelType::TrainSelectWindow, PanelType::TrainDownlineScenePanel}) {
+            co_await LaterFrame();
+            Panels::PreloadAsync(panel);
+        }
+    }
+    void ShowDots() {
+        const auto isDue = [](const auto& slot) { return TrainingDataCache::IsFriendSlotVideoPending(&slot); };
+        selfDot->SetCount(cache.SelfVideoReminderPending());
+        downlineDot->SetCount(static_cast<int>(std::ranges::count_if(cache.FriendSlots(), isDue)));
+    }
+
+    Ref<CharacterDisplay> student;
+    Ref<Badge> selfDot, downlineDot;
+    TrainingDataCache& cache = TrainingDataCache::Current();
+};
+
+// ---- The player's own training
+
+struct IdentityBackgroundEntry {
+    std::string identityCode, background;
+    DESCRIBE(IdentityBackgroundEntry, Record, identityCode, background)
+};
+
+// One button says where the training stands, and leads on: to the choice of a lesson, to its video, or to a fresh
+// answer of the server. Nothing opens by itself.
+class TrainScenePanel : public BasePanel {
+public:
+    DESCRIBE(TrainScenePanel, BasePanel, image_BG, identityBackgrounds, student, countdownText, btn_state, lessonText,
+             hintText, progress, studying, OnStateClicked)
+
+protected:
+    void OnEnter() override;
+    void OnExit() override;
+    void OnUpdate() override { ShowCountdown(); }
+
+private:
+    void ApplyBackground(const std::string& identityCode);
+    void Render();
+    void ShowCountdown();
+    void OnFocusChanged(bool hasFocus);
+    void OnStateClicked();
+    Task RefreshAndGoOn();
+    void OpenCourseSelection();
+
+    Ref<Image> image_BG;
+    std::vector<IdentityBackgroundEntry> identityBackgrounds;
+    Ref<CharacterDisplay> student;
+    Ref<Label> countdownText;
+    Ref<Button> btn_state;
+    Ref<Label> lessonText, hintText;
+    Ref<ProgressBar> progress;
+    Ref<Node> studying;
+
+    TrainingDataCache& cache = TrainingDataCache::Current();
+    int32_t lastDisplaySecond = -1;
+    TaskHandle stateClickRefresh;
+};
+
+void TrainScenePanel::OnEnter() {
+    Log::Info("[TrainScenePanel] OnEnter");
+    cache.SelfStateChanged.AddOnce({this, &TrainScenePanel::Render});
+    Application::Current().focusChanged.AddOnce({this, &TrainScenePanel::OnFocusChanged});
+    ApplyBackground(PlayerIdentity());
+    student->SetCharacter(PlayerIdentity());
+    Render();
+    TrainingDataService::Current().RefreshSelf();
+    TrainVideoCatalogService::Current().EnsureLoaded({this, [this](bool) { Render(); }});
+}
+
+void TrainScenePanel::OnExit() {
+    Log::Info("[TrainScenePanel] OnExit");
+    cache.SelfStateChanged.Remove({this, &TrainScenePanel::Render});
+    Application::Current().focusChanged.Remove({this, &TrainScenePanel::OnFocusChanged});
+    StopTasks();
+}
+
+void TrainScenePanel::ApplyBackground(const std::string& identityCode) {
+    if (IsBlank(identityCode)) return Log::Warning("[TrainScenePanel] IdentityCode 为空，保持默认背景");
+    const auto* entry = FirstWith(identityBackgrounds, &IdentityBackgroundEntry::identityCode, identityCode);
+    if (!entry) return Log::Warning("[TrainScenePanel] 未找到 identityCode={} 的背景配置，保持默认背景", identityCode);
+    if (entry->background.empty())
+        return Log::Warning("[TrainScenePanel] identityCode={} 配置项 background 为空，保持默认背景", identityCode);
+    image_BG->SetSprite(entry->background);
+    Log::Info("[TrainScenePanel] 背景已切换: identityCode={}", identityCode);
+}
+
+void TrainScenePanel::Render() {
+    const SelfTrainingPhase phase = cache.SelfPhase();
+    const bool isIdle = phase == SelfTrainingPhase::Idle, isDue = phase == SelfTrainingPhase::VideoPending;
+    const bool runs = phase == SelfTrainingPhase::Training;
+    if (runs)
+        Log::Info("[TrainScenePanel] 启动倒计时: {}s", cache.GetSelfRemainingSeconds());
+    else
+        Log::Info("[TrainScenePanel] 渲染：{}", isIdle  ? "选课态（开始培训）"
+                                                : isDue ? "待看视频态（弹窗由 TrainingVideoFlow 编排）"
+                                                        : "查询瞬态（培训中）");
+    btn_state->SetText(GetText(isIdle ? "开始培训" : isDue ? "培训视频" : "培训中"));
+    hintText->SetKey(isIdle  ? "用一份教材预习一节课，再看完它的视频，认知、思维或意志就会提升。"
+                     : isDue ? "预习完了！看完这节课的视频，就能把收获带走。"
+                     : runs  ? ""
+                             : "正在查看课表……");
+    const auto& training = cache.SelfCurrent();
+    const std::string lesson = training ? TrainVideoCatalogService::Current().GetVideoTitle(training->videoId) : "";
+    lessonText->SetText(lesson.empty() ? GetText(isIdle ? "今天学点什么？" : "个人培训") : lesson);
+    studying->SetActive(runs);
+    progress->node.SetActive(runs);
+    countdownText->SetText("");
+    lastDisplaySecond = -1;
+    ShowCountdown();
+}
+
+// Straight from the deadline, so that it is right after any stay in the background.
+void TrainScenePanel::ShowCountdown() {
+    if (cache.SelfPhase() != SelfTrainingPhase::Training || !cache.SelfCurrent()) return;
+    const int32_t seconds = cache.GetSelfRemainingSeconds();
+    if (std::exchange(lastDisplaySecond, seconds) == seconds) return;
+    const int32_t whole = std::max({1, seconds, cache.SelfCurrent()->durationSeconds});
+    progress->SetValue(1 - static_cast<float>(seconds) / static_cast<float>(whole));
+    countdownText->SetText(seconds > 0 ? RelationStatusLine::FormatTime(seconds) : GetText("结算中..."));
+    if (seconds < 1) TrainingDataService::Current().NotifySelfExpired();
+}
+
+// A push may have been missed meanwhile.
+void TrainScenePanel::OnFocusChanged(bool hasFocus) {
+    if (hasFocus) TrainingDataService::Current().RefreshSelf();
+}
+
+void TrainScenePanel::OnStateClicked() {
+    const SelfTrainingPhase phase = cache.SelfPhase();
+    if (phase == SelfTrainingPhase::Idle) return OpenCourseSelection();
+    if (phase == SelfTrainingPhase::VideoPending) {
+        Log::Info("[TrainScenePanel] State 点击（待看视频态）：重新拉起视频流程");
+        TrainingVideoFlow::Current().TryStart();
+        return;
+    }
+    Log::Info("[TrainScenePanel] State 点击（当前状态 {}）：强制重查服务器状态", EnumName(phase));
+    if (!stateClickRefresh.Running()) stateClickRefresh = Start(RefreshAndGoOn());
+}
+
+Task TrainScenePanel::RefreshAndGoOn() {
+    co_await TrainingDataService::Current().RefreshSelf();
+    const SelfTrainingPhase phase = cache.SelfPhase();
+    if (phase == SelfTrainingPhase::Idle) OpenCourseSelection();
+    if (phase == SelfTrainingPhase::Training) Toast("还在预习，时间到了会提醒你");
+    if (phase == SelfTrainingPhase::VideoPending && !Panels::IsPresent(PanelType::VideoPopupWindow))
+        TrainingVideoFlow::Current().TryStart();
+}
+
+void TrainScenePanel::OpenCourseSelection() {
+    const PanelName selection(PanelType::TrainSelectWindow);
+    if (Panels::IsPresent(selection) || UIManager::Instance()->IsPanelLoadInFlight(selection.key)) return;
+    if (Panels::IsPresent(PanelType::VideoPopupWindow))
+        return Log::Warning("[TrainScenePanel] 视频流程显示中，跳过加载选课窗（三态互斥）");
+    Log::Info("[TrainScenePanel] 加载 TrainSelectWindow");
+    Panels::Load(selection);
+}
+
+// ---- The reminder
+
+// Its `bubble` shows, and rocks, while the player's own video is due.
+class TrainingTipBubble : public Component {
+public:
+    static constexpr bool HasRectangle = true;
+    DESCRIBE(TrainingTipBubble, Component, bubble, characterDisplay, OnBubbleClicked)
+
+protected:
+    void OnCreated() override {
+        cache.SelfStateChanged.Add({this, &TrainingTipBubble::Refresh});
+        TrainingDataService::Current().EnsureSelfLoaded();
+        Refresh();
+    }
+
+private:
+    void Refresh() {
+        bubble->SetActive(cache.SelfVideoReminderPending());
+        if (!bubble->Active() || boundIdentityCode == PlayerIdentity()) return;
+        boundIdentityCode = PlayerIdentity();
+        characterDisplay->SetCharacter(*boundIdentityCode);
+    }
+    void OnBubbleClicked() {
+        if (!cache.SelfVideoReminderPending()) return;
+        Log::Info("[TrainingTipBubble] 点击气泡：自己培训待看视频，跳转个人培训页面 TrainScenePanel");
+        Panels::Load(PanelType::TrainScenePanel);
+    }
+
+    Ref<Node> bubble;
+    Ref<CharacterDisplay> characterDisplay;
+    TrainingDataCache& cache = TrainingDataCache::Current();
+    std::optional<std::string> boundIdentityCode;
+};
+
+REGISTER(TrainPanel, TrainScenePanel, TrainingTipBubble)
+
+}  // namespace MainGame

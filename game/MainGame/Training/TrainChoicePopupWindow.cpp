@@ -1,0 +1,180 @@
+#include "MainGame/Training/TrainingDataService.h"
+#include "ReZazeroveUI/Audio/Sounds.h"
+#include "ReZazeroveUI/Localization/Texts.h"
+#include "ReZazeroveUI/Panels/BasePanel.h"
+#include "core/Log.h"
+#include "core/formats/Format.h"
+#include "motion/NodeTweens.h"
+#include "ui/Motion.h"
+#include "ui/widgets/Bars.h"
+#include "ui/widgets/Toggle.h"
+
+namespace MainGame {
+
+// One of the two answers. It cannot be taken back, only given up for the other.
+class TrainChoiceOptionItem : public Component {
+public:
+    void SetSelectedWithoutNotify(bool isSelected) { node.Get<Toggle>()->SetOnSilently(isSelected); }
+
+    int32_t AnswerValue = 0;  // 1 right, 0 wrong
+    Event<int32_t> OnSelected;
+    DESCRIBE(TrainChoiceOptionItem, Component, AnswerValue)
+
+protected:
+    void OnBuilt() override {
+        node.Get<Toggle>()->changed.Add({this, [this](bool) { OnSelected(AnswerValue); }});
+    }
+};
+
+// The quiz before the next star: statements to be judged, in any order. Only the server knows which are true.
+class TrainChoicePopupWindow : public BasePanel {
+public:
+    DESCRIBE(TrainChoicePopupWindow, BasePanel, qNumberText, questionText, optionsRoot, prevButton, nextButton,
+             submitButton, passedTipRoot, failedTipRoot, progress, progressText, waiting, passedSeconds, OnPrevClicked,
+             OnNextClicked, OnSubmitClicked)
+
+protected:
+    void OnStart() override;
+    void OnEnter() override { BeginQuiz(); }
+    void OnExit() override { ++loadVersion, StopTasks(); }
+
+private:
+    void BeginQuiz();
+    Task LoadQuiz();
+    void ShowQuestion();
+    void OnOptionSelected(int32_t value);
+    void OnPrevClicked() { GoTo(currentIndex - 1); }
+    void OnNextClicked() { GoTo(currentIndex + 1); }
+    void GoTo(int index);
+    int Answered() const {
+        return static_cast<int>(answers.size() - std::ranges::count(answers, std::optional<int32_t>()));
+    }
+    int Count() const { return static_cast<int>(questions.size()); }
+
+    void OnSubmitClicked();
+    void OnGraded(const TrainingDataService::QuizOutcome& outcome, int version);
+    Task CloseAfterPass();
+
+    Ref<Label> qNumberText, questionText;
+    Ref<Node> optionsRoot;
+    Ref<Button> prevButton, nextButton, submitButton;
+    Ref<Node> passedTipRoot, failedTipRoot;
+    Ref<ProgressBar> progress;
+    Ref<Label> progressText;
+    Ref<Node> waiting;
+    float passedSeconds = 1.2f;  // the stamp is seen
+
+    std::vector<StarQuizQuestionModel> questions;
+    std::vector<std::optional<int32_t>> answers;
+    int32_t targetStarLevel = 0;
+    int currentIndex = 0;
+    int loadVersion = 0;  // a grade for an earlier quiz is told, and changes nothing of this one
+};
+
+void TrainChoicePopupWindow::OnStart() {
+    optionsRoot->EachInSubtree<TrainChoiceOptionItem>([this](TrainChoiceOptionItem& option) {
+        option.OnSelected.Add({this, &TrainChoicePopupWindow::OnOptionSelected});
+    });
+}
+
+void TrainChoicePopupWindow::BeginQuiz() {
+    OnExit();
+    questions.clear();
+    answers.clear();
+    currentIndex = 0;
+    submitButton->SetInteractable(true);
+    passedTipRoot->SetActive(false);
+    failedTipRoot->SetActive(false);
+    ShowQuestion();
+    Start(LoadQuiz());
+}
+
+Task TrainChoicePopupWindow::LoadQuiz() {
+    auto quiz = co_await TrainingDataService::Current().GetStarQuiz();
+    if (!quiz) Log::Warning("[TrainChoicePopupWindow] 取题失败: {}", quiz.errorMessage);
+    if (!quiz || !quiz.data || !quiz.data->quizReady || quiz.data->questions.empty()) {
+        Toast(quiz ? "题库未配置，暂不可答题" : "获取题目失败，请稍后重试");
+        co_return ClosePage();
+    }
+    targetStarLevel = quiz.data->starLevel;
+    questions = std::move(quiz.data->questions);
+    std::ranges::stable_sort(questions, {}, &StarQuizQuestionModel::sortOrder);
+    answers.resize(questions.size());
+    ShowQuestion();
+}
+
+// ---- Answering
+
+void TrainChoicePopupWindow::ShowQuestion() {
+    const bool isLoaded = !questions.empty();
+    waiting->SetActive(!isLoaded);
+    optionsRoot->SetActive(isLoaded);
+    qNumberText->SetText(isLoaded ? Fill(GetText("问题{{num}}"), {{"num", currentIndex + 1}}) : "");
+    questionText->SetText(isLoaded ? GetText(questions[currentIndex].statement) : "");
+    progressText->SetText(isLoaded ? Format("{0}/{1}", Answered(), Count()) : "");
+    progress->SetValue(isLoaded ? static_cast<float>(Answered()) / static_cast<float>(Count()) : 0, 0.2f);
+    optionsRoot->EachInSubtree<TrainChoiceOptionItem>([&](TrainChoiceOptionItem& option) {
+        option.SetSelectedWithoutNotify(isLoaded && answers[currentIndex] == option.AnswerValue);
+    });
+    prevButton->node.SetActive(currentIndex > 0);
+    nextButton->node.SetActive(currentIndex < Count() - 1);
+    submitButton->node.SetActive(isLoaded && Answered() == Count());
+}
+
+void TrainChoicePopupWindow::OnOptionSelected(int32_t value) {
+    if (!questions.empty()) answers[currentIndex] = value;
+    ShowQuestion();
+}
+
+void TrainChoicePopupWindow::GoTo(int index) {
+    if (index < 0 || index >= Count()) return;
+    currentIndex = index;
+    ShowQuestion();
+}
+
+// ---- The grade
+
+void TrainChoicePopupWindow::OnSubmitClicked() {
+    if (questions.empty() || Answered() < Count()) return Toast("请先选择答案");
+    std::vector<StarQuizAnswer> given;
+    for (size_t i = 0; i < questions.size(); ++i) given.push_back({questions[i].sortOrder, *answers[i]});
+    submitButton->SetInteractable(false);
+    const auto onGraded = [this, version = loadVersion](const auto& outcome) { OnGraded(outcome, version); };
+    TrainingDataService::Current().SubmitStarQuiz(targetStarLevel, std::move(given)).Then(this, onGraded);
+}
+
+void TrainChoicePopupWindow::OnGraded(const TrainingDataService::QuizOutcome& outcome, int version) {
+    const bool isCurrent = version == loadVersion;
+    if (outcome) {
+        const StarQuizResultModel result = outcome.data.value_or(StarQuizResultModel());
+        Log::Info("[TrainChoicePopupWindow] 答题通过并升星: {}->{} 星, {}/{}", result.fromStar, result.toStar,
+                  result.correctCount, result.totalCount);
+        Toast(result.promoted ? "答题通过，晋升成功" : "答题通过，其余条件达成后即可晋升");
+        if (isCurrent) Start(CloseAfterPass());
+    } else if (const auto& grade = outcome.refusal) {
+        Toast(grade->totalCount > 0 ? Fill(GetText("答对{{correct}}/{{total}}题，未通过"),
+                                           {{"correct", grade->correctCount}, {"total", grade->totalCount}})
+                                    : "答题失败");
+        if (!isCurrent) return;
+        BeginQuiz();
+        failedTipRoot->SetActive(true);
+        PlayUISound("refuse");
+    } else {
+        Log::Warning("[TrainChoicePopupWindow] 提交答题失败: {}", outcome.errorMessage);
+        if (DataService::IsSessionOpen()) Toast("答题失败");
+        if (isCurrent) submitButton->SetInteractable(true);
+    }
+}
+
+Task TrainChoicePopupWindow::CloseAfterPass() {
+    failedTipRoot->SetActive(false);
+    passedTipRoot->SetActive(true);
+    PopFrom(*passedTipRoot, 2, 0.25f);
+    PlayUISound("success");
+    co_await Seconds(passedSeconds);
+    ClosePage();
+}
+
+REGISTER(TrainChoiceOptionItem, TrainChoicePopupWindow)
+
+}  // namespace MainGame

@@ -1,0 +1,397 @@
+#include "GameStage/GameStage.h"
+#include "MainGame/Archive/ArchiveTitleResolver.h"
+#include "MainGame/Archive/ArchivesDataCache.h"
+#include "MainGame/Common/PanelRelationParam.h"
+#include "MainGame/Common/PanelShowQueue.h"
+#include "MainGame/Common/SelectionsWindow.h"
+#include "MainGame/Training/FilmViews.h"
+#include "MainGame/Training/TrainVideoCatalogService.h"
+#include "MainGame/Training/TrainVideoConfigService.h"
+#include "MainGame/Training/Training.road.h"
+#include "MainGame/Training/TrainingDataService.h"
+#include "MainGame/Training/VideoWindows.h"
+#include "ReZazeroveUI/Localization/LocalizationModule.h"
+#include "assets/Catalog.h"
+#include "localserver/Directory.h"
+#include "localserver/State.h"
+#include "ui/widgets/Toggle.h"
+#include "video/VideoPlayer.h"
+
+namespace MainGame {
+namespace {
+
+using namespace TrainingSteps;
+
+constexpr const char *AnyFile = "/files/{file}", *AnyStream = "/files/videos/{file}";
+constexpr const char *LoadFailed = "视频加载失败，请重试", *Quiz = "TrainChoicePopupWindow";
+constexpr int Downline = 1, Own = 2;
+
+// Rich is in the town, and the tables are on his phone.
+struct School : GameStage {
+    explicit School(const Tour::Options& options = {}) : GameStage(options) {
+        frameSeconds = 0.1;
+        server.Change(Rich, R"({"starTrainings":6})");
+        LogInAs(Rich);
+        TrainingDataService::Current().EnsureVideoLibraryLoaded();
+        Run(0.5);
+    }
+
+    // Of which the game is not told. Returns the relation.
+    int Enrol(int type, int videoId, int secondsLeft, const char* who = "ltc") {
+        int relationId = 0;
+        server.Edit(Rich, [&](localserver::World& world, localserver::Player& account) {
+            if (type == Downline)
+                relationId = std::ranges::find(account.relations, who, &localserver::Relation::friendCode)->id;
+            account.trainings.push_back({++world.state.lastId, type, relationId, 2, videoId, "02202", world.Now(),
+                                         world.Now() + secondsLeft, true});
+        });
+        TrainingDataService::Current().RefreshFriendSlots();
+        return relationId;
+    }
+
+    void OpenDueLesson() {
+        Enrol(Own, 5, 0);
+        Open(PanelType::TrainScenePanel).Tap("State/培训视频").See("VideoPopupWindow/Button Play");
+        Run(0.5);
+    }
+
+    size_t Said(std::string_view line) const { return log.Count(Severity::Info, line); }
+
+    void ExpectAllGivenBack(size_t turns, size_t pauses) {
+        EXPECT_FALSE(Lies(*this));
+        EXPECT_EQ(Said("切横屏"), turns);
+        EXPECT_EQ(Said("恢复屏幕方向"), turns);
+        EXPECT_EQ(Said("背景音乐已暂停"), pauses);
+        EXPECT_EQ(Said("背景音乐已恢复"), pauses);
+    }
+};
+
+// ---- Rules
+
+TEST(TopicTitleFormatter, BreaksOnlyTitlesWithCjkAndShrinksLongOnes) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"产品", "产品"},
+        {"Talking to People", "Talking to People"},
+        {"产品知识", "产品\n知识"},
+        {"坚持以及习惯", "<size=42>坚持以及</size>\n习惯"},
+        {"AI 入门", "AI 入\n门"},
+        {"用AI工具 做事", "<size=42>用AI工具</size>\n做事"},
+        {"<SIZE=9>坚持以及</size>\r\n习惯", "<size=42>坚持以及</size>\n习惯"},
+        {" <size=1>\n", ""}};
+    for (const auto& [title, laidOut] : cases) EXPECT_EQ(TopicTitleFormatter::Format(title), laidOut) << title;
+}
+
+TEST(Films, AreFittedTimedAndFound) {
+    for (const auto& [area, picture] : {std::pair<glm::vec2, glm::vec2>{{2400, 1080}, {1599.40f, 899.66f}},
+                                        {{1080, 1920}, {905.66f, 509.44f}},
+                                        {{80, 80}, {0, 0}}})
+        EXPECT_LT(glm::length(FullscreenFilm::PictureSize(16.0f / 9, area, {39, 42}, 0.0446f) - picture), 0.02f);
+    for (const auto& [seconds, text] : {std::pair(75.9, "01:15"), {6005, "100:05"}, {-1, "00:00"}, {NAN, "00:00"}})
+        EXPECT_EQ(FilmPlayback::FormatTime(seconds), text);
+    EXPECT_EQ(VideoPlayingPanel::ResolveVideoUrl("//a/b.mp4", "http://host/api//"), "http://host/api/a/b.mp4");
+    EXPECT_EQ(VideoPlayingPanel::ResolveVideoUrl("https://far/b.mp4", "http://host"), "https://far/b.mp4");
+    EXPECT_EQ(VideoPlayingPanel::ResolveVideoUrl("/etc/b.mp4", ""), "") << "never a file of the phone";
+}
+
+TEST(ArchiveTitles, AgreeWithTheCatalogInEveryLanguageAndFallBackInOrder) {
+    School stage;
+    stage.Open(PanelType::ArchivesPanel);
+    ArchiveTitleResolver& titles = ArchiveTitleResolver::Current();
+    const TrainVideoCatalogService& catalog = TrainVideoCatalogService::Current();
+    for (const char* language : {"zh-CN", "zh-HK", "en-US"}) {
+        ServiceContainer::Find<ILocalizationModule>()->SetLanguage(language);
+        stage.Run(0.5);
+        for (const TrainCatalogTopic& topic : catalog.Topics()) {
+            EXPECT_EQ(titles.ResolveTopicTitle(topic.topicId, {}), catalog.GetTopicTitle(topic.topicId));
+            for (const TrainCatalogVideo& video : catalog.GetVideos(topic.topicId))
+                EXPECT_EQ(titles.ResolveVideoTitle(video.videoId, {}), catalog.GetVideoTitle(video.videoId));
+        }
+    }
+
+    stage.Expect("[ArchiveTitleResolver]");
+    const std::string map = R"({"topics":[{"topicId":1,"titleI18n":{"en":"old"}},
+        {"topicId":1,"titleI18n":{"en":"","zh":"一"}}, {"topicId":2,"titleI18n":{"ja":"に","de":"zwei"}}]})",
+                      broken = "{";
+    titles.EnsureMap("small", &map);
+    titles.EnsureMap("broken", &broken);
+    EXPECT_EQ(titles.ResolveTopicTitle(1, {}), "一");
+    EXPECT_EQ(titles.ResolveTopicTitle(2, {}), "に");
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(titles.ResolveTopicTitle(3, {{"en", "three"}}), "three");
+    EXPECT_EQ(stage.log.Count(Severity::Error, "没有 topicId=3"), 1u);
+    EXPECT_EQ(titles.TryGetTopicTitle(3), std::nullopt);
+    titles.ResetStatics();
+    EXPECT_EQ(titles.TryGetTopicTitle(1), std::nullopt);
+}
+
+// ---- Films in trouble
+
+TEST(LessonWindow, AMissingDamagedOrStallingFilmLeavesAWayOutAndAWayOn) {
+    School stage;
+    stage.Expect("加载失败").Expect("lessons-talking");
+    stage.OpenDueLesson();
+    const std::function<void()> troubles[] = {[&] { stage.server.Refuse(AnyFile, "", {.status = 404, .times = 9}); },
+                                              [&] { stage.server.Refuse(AnyFile, "", {.times = 9}); },
+                                              [&] { stage.server.Delay(AnyFile, 20s); }};
+    for (const auto& arrange : troubles) {
+        arrange();
+        stage.Tap("VideoPopupWindow/Button Play").SeeToast(LoadFailed).Tap("VideoPopupWindow/Button Back");
+        stage.server.ForgetTroubles();
+        EXPECT_TRUE(stage.Has("VideoPopupWindow/btn_close"));
+    }
+    stage.Tap("VideoPopupWindow/Button Play").Await("the film", [&] { return stage.Said("背景音乐已暂停") == 1; });
+    stage.Run(2);
+    stage["VideoPopupWindow"].As<VideoPlayer>().Pause();  // as when its bytes run dry
+    stage.SeeToast(LoadFailed).Tap("VideoPopupWindow/Button Back").Tap("VideoPopupWindow/btn_close");
+    stage.Gone("VideoPopupWindow");
+    stage.ExpectAllGivenBack(4, 1);
+    EXPECT_EQ(TrainingsDone(stage), 6);
+
+    stage.Tap("State/培训视频");
+    WatchLesson(stage);
+    stage.ExpectAllGivenBack(5, 2);
+    EXPECT_EQ(stage.server.Requests("/game/training/mark-video-watched"), 1);
+}
+
+TEST(LessonWindow, CanBeLeftWithoutAVideoWhenTheAnswerIsOverdueAndByALogout) {
+    School stage;
+    stage.Open(PanelType::VideoPopupWindow);
+    EXPECT_FALSE(stage["VideoPopupWindow/Button Play"].Interactable());
+    stage.Tap("VideoPopupWindow/btn_close").Gone("VideoPopupWindow");
+
+    stage.OpenDueLesson();
+    stage.server.Delay("/game/training/mark-video-watched", 12s);
+    stage.server.LosePushes(true);
+    stage.Tap("VideoPopupWindow/Button Play").Tap("VideoPopupWindow/Button Back");
+    EXPECT_FALSE(stage.Has("VideoPopupWindow/btn_close"));
+    stage.Tap("VideoPopupWindow/btn_close").Gone("VideoPopupWindow").See("开始培训");
+    stage.ExpectAllGivenBack(1, 1);
+
+    stage.Open(PanelType::VideoPopupWindow, TrainingVideoParam{.BrowseVideoId = 5});
+    stage.Tap("VideoPopupWindow/Button Play").Run(2);
+    stage.Open(PanelType::SettingPanel).TapNow("logout").See("LoginPanel/phone");
+    stage.ExpectAllGivenBack(2, 2);
+}
+
+TEST(LessonWindow, WaitsForItsTableOnlySoLongAndPlaysOnceItHasCome) {
+    GameStage stage;
+    stage.frameSeconds = 0.1;
+    stage.LogInAs(Rich);
+    ASSERT_FALSE(TrainVideoConfigService::Current().IsLoaded());
+    stage.server.Refuse(AnyFile, "", {.status = 404, .times = 99});
+    stage.Open(PanelType::VideoPopupWindow, TrainingVideoParam{.BrowseVideoId = 5});
+    stage.Tap("VideoPopupWindow/Button Play").SeeToast(LoadFailed).Tap("VideoPopupWindow/Button Back");
+    stage.server.ForgetTroubles();
+    stage.Tap("VideoPopupWindow/Button Play").Await("the film", [&] {
+        return stage["VideoPopupWindow"].As<VideoPlayer>().Time() > 1;
+    });
+}
+
+TEST(LessonWindow, AsksOnALyingPhoneWhetherToSettleAgain) {
+    School stage;
+    stage.OpenDueLesson();
+    stage.server.Refuse("/game/training/mark-video-watched", "", {.status = 503, .times = 3});
+    stage.Tap("VideoPopupWindow/Button Play").See("培训还没有结算", 60);
+    stage.Tap("SelectionsWindow/重试").See("TrainFinishTipWindow");
+    stage.ExpectAllGivenBack(1, 1);
+    EXPECT_EQ(TrainingsDone(stage), 7);
+}
+
+TEST(StreamedFilm, ResumesPlaysToItsEndAndKeepsItsSignatureOutOfTheLog) {
+    School stage;
+    const TrainingVideoParam film{.Url = localserver::Directory::FilmAddress("沟通技巧 学会倾听") + "?key=secret",
+                                  .StartSeconds = 12};
+    stage.Open(VideoPlayingPanel::RegistryKey, film).Await("the film", [&] { return stage.Said("续播：跳到 12.00"); });
+    stage.Back().SeeToast("请看完视频").Tap("VideoPlayingPanel/Button Back").Gone("VideoPlayingPanel");
+    EXPECT_EQ(stage.Said("发布活动观看信号"), 1u);
+    EXPECT_EQ(stage.Said("URL探测诊断: HTTP 206"), 1u);
+
+    stage.server.Refuse(AnyStream, "", {.times = 9});  // no film, and more than the one byte
+    for (const TrainingVideoParam& bad : {film, TrainingVideoParam{.Url = "/files/videos/none.mp4?key=secret"}, {}})
+        stage.Open(VideoPlayingPanel::RegistryKey, bad)
+            .SeeToast(LoadFailed)
+            .Tap("VideoPlayingPanel/Button Back")
+            .Gone("VideoPlayingPanel");
+    stage.ExpectAllGivenBack(4, 1);
+    EXPECT_EQ(stage.Said("secret") + stage.log.Count(Severity::Warning, "secret"), 0u);
+}
+
+TEST(Archive, IsSilentAboutAFilmThatWasLeftAndHoldsNothingAfterTen) {
+    School stage;
+    const auto loaded = [&] {
+        const Catalog& catalog = stage.App().Service<Catalog>();
+        return std::pair(catalog.OpenBundles(), catalog.Loads());
+    };
+    const auto before = loaded();
+    stage.Tap("archives").Tap("ArchivesClassItem_1").Run(0.5);
+    stage.server.Delay(AnyFile, 2s);
+    stage.server.Refuse(AnyFile, "", {.status = 404});
+    stage.Expect("lessons-products").Tap("ArchivesVideoItem_1").Run(0.5);
+    stage.Tap("VideoPlay/Button Back").Run(20);
+    EXPECT_EQ(stage.Toasts(), std::vector<std::string>());
+
+    for (int video = 1; video <= 10; ++video) {
+        if (video % 3 == 1) {
+            stage.Tap("VideoSelect/Button Back").Run(0.5);
+            stage.Tap(fmt::format("ArchivesClassItem_{}", video / 3 + 1)).Run(0.5);
+        }
+        stage.Tap(fmt::format("ArchivesVideoItem_{}", video)).Run(0.5);
+        stage.Tap("Button PauseOrPlay").Run(0.5);
+        stage.Tap("Button Shrink").Tap("VideoPlay/Button Back").Run(0.5);
+    }
+    stage.ExpectAllGivenBack(10, 10);
+    EXPECT_EQ(stage.Said("发布活动观看信号"), 0u);
+    EXPECT_EQ(stage.App().Service<Catalog>().OpenBundles().size(), before.first.size() + 1) << "only the covers";
+    stage.Tap("VideoSelect/Button Back").Run(0.5);
+    stage.Tap("ClassSelect/Button Back").Gone("ArchivesPanel").Run(0.5);
+    EXPECT_EQ(loaded(), before);
+}
+
+TEST(Archive, CountsAFilmOnlyWhenNothingOfItWasLeftOut) {
+    School stage;
+    stage.Tap("archives").Tap("ArchivesClassItem_1").Run(0.5);
+    const auto counts = [&](std::initializer_list<double> places) {
+        const size_t before = stage.Said("发布活动观看信号");
+        stage.Tap("ArchivesVideoItem_1").Run(0.5);
+        stage.Tap("Button PauseOrPlay").Await("3 s of it", [&] {
+            return stage["VideoPlay"].As<VideoPlayer>().Time() > 3;
+        });
+        for (const double place : places) stage["VideoPlay"].As<FilmPlayback>().Seek(place), stage.Run(0.5);
+        stage.See("ArchivesVideoItem_1");
+        stage.Run(0.5);
+        return stage.Said("发布活动观看信号") > before;
+    };
+    EXPECT_FALSE(counts({14}));
+    EXPECT_FALSE(counts({12, 8})) << "not far enough back";
+    EXPECT_TRUE(counts({12, 1, 2.5})) << "back before the gap, and on over what he has seen";
+}
+
+TEST(Archive, SaysWhenItsListDoesNotComeAndTriesAgain) {
+    School stage;
+    ArchivesDataCache::Current().Clear();
+    stage.server.Refuse("/game/training/videos", "", {.status = 503, .times = 9});
+    stage.Tap("archives").See("ArchivesPanel/retry");
+    stage.server.ForgetTroubles();
+    stage.Tap("ArchivesPanel/retry").See("ArchivesClassItem_4");
+    EXPECT_FALSE(stage.Has("ArchivesPanel/retry"));
+}
+
+TEST(LessonWindow, KeepsPopUpsWaitingUntilThePhoneStandsAndLetsADeveloperSkip) {
+    School stage({.debug = true});
+    stage.OpenDueLesson();
+    stage.Tap("VideoPopupWindow/Button Play").Run(1);
+    LoadQueued(PanelType::SelectionsWindow, SelectionsWindowContext{.Title = "离线收益"});
+    stage.Run(1);
+    EXPECT_FALSE(stage.Has("SelectionsWindow"));
+    stage.Tap("Button Editor").See("SelectionsWindow", 5);
+    stage.ExpectAllGivenBack(1, 1);
+    EXPECT_EQ(TrainingsDone(stage), 7);
+}
+
+// ---- Trainings
+
+TEST(Trainings, AreAskedForAgainOnComingBack) {
+    School stage;
+    stage.server.LosePushes(true);
+    stage.Enrol(Own, 5, 3000);
+    stage.Enrol(Downline, 5, 3000);
+    const auto endUnnoticed = [&](int type) {
+        stage.Run(1);
+        stage.server.Edit(Rich, [&](auto& world, auto& account) {
+            std::ranges::find(account.trainings, type, &localserver::Training::type)->finishesAt = world.Now();
+        });
+        stage.Suspend(2s);
+    };
+    stage.Open(PanelType::TrainScenePanel);
+    endUnnoticed(Own);
+    stage.See("State/培训视频", 2);
+    stage.Tap("TrainScenePanel/btn_back").Open(PanelType::TrainDownlineScenePanel);
+    endUnnoticed(Downline);
+    stage.See("desks/看视频", 2);
+}
+
+TEST(OwnTraining, CountsOnThroughTheBackgroundAndOffersOnlyTheTopicsOfItsStar) {
+    School stage;
+    stage.Enrol(Own, 5, 3725);
+    stage.Open(PanelType::TrainScenePanel).See("01:02:03");
+    stage.server.Refuse("/game/training/current", "", {.status = 503});
+    stage.Suspend(100s);
+    EXPECT_TRUE(stage["countdown"].Text().starts_with("01:00:2"));
+    stage.Suspend(2h);
+    stage.See("State/培训视频");
+    EXPECT_FALSE(stage.Has("VideoPopupWindow"));
+
+    stage.server.Change(Rich, R"({"starLevel":5})");
+    TrainingDataService::Current().RefreshTrainingProgress();
+    stage.Run(0.3);
+    stage.Open(PanelType::TrainSelectWindow).See("ClassItem_Topic3");
+    EXPECT_FALSE(stage.Has("ClassItem_Topic2"));
+}
+
+TEST(DownlineTraining, ADoubleTapAndALostAnswerCostOneBook) {
+    School stage;
+    const int relationId = stage.Enrol(Downline, 5, 600);
+    stage.server.Edit(Rich, [](auto&, auto& account) { account.trainings.clear(); });
+    const int64_t books = stage.Owned("02202");
+    stage.Open(PanelType::TrainSelectWindow, PanelRelationParam{relationId}).Tap("ClassItem_Topic2");
+    stage.server.Delay("/game/friend/train", 1s);
+    stage.server.Cut("/game/friend/train");
+    stage.Tap("TrainVideoSelectItem_4").TapNow("TrainVideoSelectItem_5").SeeToast("培训开始").Gone("TrainSelectWindow");
+    EXPECT_EQ(stage.server.Requests("/game/friend/train"), 1);
+    EXPECT_EQ(stage.Owned("02202"), books - 1);
+}
+
+TEST(DownlineTraining, ADeskAsksAgainWhileTheServerIsBehindAndAnOldTrainingChoosesItsLesson) {
+    School stage;
+    stage.server.LosePushes(true);
+    stage.Enrol(Downline, 0, 3);
+    stage.Open(PanelType::TrainDownlineScenePanel).See("desks/雷天成");
+    stage.server.Refuse("/game/friend/training/active", "", {.status = 503, .times = 2});
+    stage.Await("the desk", [&] { return Seen(*stage["desks"].node.Children()[0]).Interactable(); });
+    stage.Tap("desks/看视频").Tap("ClassItem_Topic2").Tap("TrainVideoSelectItem_6").Gone("TrainSelectWindow");
+    EXPECT_EQ(stage.server.Requests("/game/friend/train"), 0);
+    stage.server.LosePushes(false);
+    WatchLesson(stage);
+    EXPECT_EQ(stage.Account()["watchedVideos"].AsList()->back(), Json(6));
+}
+
+TEST(DownlineTraining, TheCoachTellsOfHisFirstOneOnlyOnceTheGainsAreClosed) {
+    School stage;
+    stage.server.Edit(Rich, [](auto&, localserver::Player& account) {
+        std::erase_if(account.chains, [](const auto& chain) { return chain.id == "vad首次培训完成"; });
+    });
+    stage.Enrol(Downline, 5, 0, "zsf");
+    stage.Restart();
+    stage.Arrive().Open(PanelType::TrainDownlineScenePanel).Tap("desks/看视频");
+    WatchLesson(stage);
+    stage.Run(3);
+    EXPECT_FALSE(stage.Has("StoryDialogPanel"));
+    stage.Tap("TrainFinishTipWindow/btn_close").ReadStory();
+    EXPECT_EQ(stage.Said("Play storyId=vad首次培训完成"), 1u);
+}
+
+TEST(StarQuiz, KeepsItsAnswersAfterAnErrorAndALateGradeLeavesTheNextQuizAlone) {
+    School stage;
+    constexpr const char* Submit = "/game/star/quiz/submit";
+    stage.Open(Quiz);
+    AnswerStarQuiz(stage, "ftft");
+    stage.Tap("option_true");
+    EXPECT_TRUE(stage["option_true"].As<Toggle>().On()) << "a second tap takes nothing back";
+    EXPECT_FALSE(stage.Has("btn_submit"));
+    stage.Tap("btn_next").Tap("option_false");
+    stage.server.Refuse(Submit, "", {.status = 503});
+    stage.Tap("btn_submit").SeeToast("答题失败");
+
+    stage.server.Delay(Submit, 4s);
+    stage.Tap("btn_submit").Tap("TrainChoicePopupWindow/close").Gone(Quiz).Open(Quiz);
+    AnswerStarQuiz(stage, "t");
+    stage.SeeToast("答题通过，其余条件").Run(3);
+    EXPECT_EQ(stage["answered"].Text(), "1/5");
+
+    stage.Tap("TrainChoicePopupWindow/close").Gone(Quiz);
+    stage.server.Change(Rich, R"({"starTrainings":0})");
+    Panels::Load(Quiz);
+    stage.SeeToast("题库未配置").Gone(Quiz);
+}
+
+}  // namespace
+}  // namespace MainGame

@@ -1,0 +1,130 @@
+#include "MainGame/Training/TrainingVideoFlow.h"
+
+#include "MainGame/Common/SelectionsWindow.h"
+#include "MainGame/Training/TrainVideoCatalogService.h"
+#include "MainGame/Training/TrainingDataService.h"
+#include "ReZazerove/Tools/LogWords.h"
+#include "ReZazeroveUI/Localization/Texts.h"
+#include "ReZazeroveUI/Panels/Panels.h"
+#include "core/Log.h"
+
+namespace MainGame {
+namespace {
+
+void CloseVideoWindow() {
+    if (Panels::IsPresent(PanelType::VideoPopupWindow)) Panels::Close(PanelType::VideoPopupWindow);
+}
+
+// None for a training whose video is not known.
+std::optional<TrainingCurrentModel> VideoOf(const std::optional<TrainingCurrentModel>& training) {
+    if (!training || training->videoId <= 0) {
+        Log::Error(
+            "[TrainingVideoFlow] current video 阶段未携带有效 "
+            "videoId（videoId={}，服务端异常，请后端排查），弹空壳提示窗",
+            training ? training->videoId : 0);
+        return std::nullopt;
+    }
+    const TrainVideoCatalogService& catalog = TrainVideoCatalogService::Current();
+    const TrainCatalogVideo* video = catalog.TryGetVideo(training->videoId);
+    Log::Info("[TrainingVideoFlow] 视频数据: trainingId={}, topic={}, video={}, videoId={}", training->trainingId,
+              video ? catalog.GetTopicTitle(video->topicId) : "<null>",
+              video ? catalog.GetVideoTitle(video->videoId) : "<null>", training->videoId);
+    return training;
+}
+
+}  // namespace
+
+TrainingVideoFlow& TrainingVideoFlow::Current() {
+    return Application::Current().Service<TrainingVideoFlow>();
+}
+
+TrainingVideoFlow::TrainingVideoFlow() : DataService("TrainingVideoFlow") {
+    SignalBus::Subscribe(this, &TrainingVideoFlow::OnVideoWatched);
+    SignalBus::Subscribe(this, &TrainingVideoFlow::OnFriendVideoWatched);
+    TrainingDataCache::Current().SelfStateChanged.Add({this, &TrainingVideoFlow::OnSelfStateChanged});
+}
+
+// ---- Opening the video
+
+bool TrainingVideoFlow::TryStart() {
+    if (!Panels::IsPresent(PanelType::TrainScenePanel)) {
+        Log::Info("{}培训面板未显示，视频流程不启动（待看视频标记由 service 维护）", LogPrefix);
+        return false;
+    }
+    userRequested = true;
+    TrainingDataService::Current().RefreshSelf().Then(this, [this](bool fetched) { userRequested &= fetched; });
+    return true;
+}
+
+void TrainingVideoFlow::OnPendingVideoPush() const {
+    Log::Info("{}收到待看视频推送（培训面板显示中={}），不主动弹窗，等 State 点击", LogPrefix,
+              TrueOrFalse(Panels::IsPresent(PanelType::TrainScenePanel)));
+}
+
+void TrainingVideoFlow::OnSelfStateChanged() {
+    if (openingVideoWindow) return;
+    const TrainingDataCache& cache = TrainingDataCache::Current();
+    const bool wasRequested = std::exchange(userRequested, false);
+    if (cache.SelfPhase() != SelfTrainingPhase::VideoPending) return;
+    const int32_t trainingId = cache.SelfCurrent() ? cache.SelfCurrent()->trainingId : 0;
+    if (!wasRequested)
+        return Log::Info("{}待看视频就绪 trainingId={}，不主动弹窗，等待玩家点 State", LogPrefix, trainingId);
+    if (!Panels::IsPresent(PanelType::TrainScenePanel) || Panels::IsPresent(PanelType::VideoPopupWindow)) return;
+    Log::Info("{}进入待看视频阶段 trainingId={}，弹视频提示窗", LogPrefix, trainingId);
+    OpenVideo();
+}
+
+void TrainingVideoFlow::OpenVideo() {
+    TrainingDataCache& cache = TrainingDataCache::Current();
+    const TrainingVideoParam param{.Video = VideoOf(cache.SelfCurrent())};
+    openingVideoWindow = true;
+    cache.SetSelfPendingVideo(false);
+    openingVideoWindow = false;
+    if (Panels::IsPresent(PanelType::TrainSelectWindow)) {
+        Log::Info("{}弹视频窗前关闭选课窗（三态互斥）", LogPrefix);
+        Panels::Close(PanelType::TrainSelectWindow);
+    }
+    Panels::Load(PanelType::VideoPopupWindow, param);
+}
+
+// ---- Settling
+
+void TrainingVideoFlow::OnVideoWatched(const TrainingVideoWatchedSignal& signal) {
+    if (settling.Running()) return;
+    Log::Info("{}视频已看完 trainingId={}，标记已看并结算", LogPrefix, signal.TrainingId);
+    settling = Start(Conclude(TrainingDataService::Current().MarkVideoWatched(signal.TrainingId),
+                              {this, [=, this] { OnVideoWatched(signal); }}));
+}
+
+void TrainingVideoFlow::OnFriendVideoWatched(const FriendTrainingVideoWatchedSignal& signal) {
+    if (settling.Running()) return;
+    const auto [trainingId, relationId, topicId, videoId] = signal;
+    Log::Info("{}好友培训视频已看完 trainingId={}, relationId={}, 补绑topic={}, 补绑video={}，标记已看并结算",
+              LogPrefix, trainingId, relationId, topicId, videoId);
+    settling =
+        Start(Conclude(TrainingDataService::Current().MarkFriendVideoWatched(trainingId, relationId, topicId, videoId),
+                       {this, [=, this] { OnFriendVideoWatched(signal); }}));
+}
+
+// After a failure the window stays: who closes it has to watch the video again.
+template <class Result>
+Task TrainingVideoFlow::Conclude(Command<Result> marking, Delegate<void()> retry) {
+    if (co_await marking) co_return CloseVideoWindow();
+    if (!IsSessionOpen()) co_return;
+    SelectionsWindow::OpenAtOnce(
+        {.Title = GetText("培训还没有结算"),
+         .Description = GetText("视频已经看完，但结果没有送达。请检查网络后重试。"),
+         .Options = {{GetText("重试"), retry}, {GetText("下次再看"), {this, CloseVideoWindow}}}});
+}
+
+void TrainingVideoFlow::RouteSelfTrainingFinished(Delegate<void()> onSettled) {
+    TrainingDataService::Current().RefreshSelf().Then(this, [this, onSettled](bool fetched) {
+        const SelfTrainingPhase phase = TrainingDataCache::Current().SelfPhase();
+        if (!fetched || phase != SelfTrainingPhase::Idle)
+            return Log::Info("{}完成推送确认非已结算态（{}），不弹增益窗", LogPrefix, EnumName(phase));
+        Log::Info("{}培训已结算（无未完成记录），弹增益窗", LogPrefix);
+        onSettled();
+    });
+}
+
+}  // namespace MainGame

@@ -1,0 +1,36 @@
+#pragma once
+#include "MainGame/Core/DataService.h"
+#include "MainGame/Training/TrainingParams.h"
+
+namespace MainGame {
+
+// A training ends with its video. This opens the player's own when he asks for it and the server agrees, never for a
+// push alone, and settles whichever has been watched.
+class TrainingVideoFlow : public DataService {
+public:
+    static TrainingVideoFlow& Current();
+    TrainingVideoFlow();
+
+    // The player has tapped the training's state. False when the training screen is not there.
+    bool TryStart();
+
+    // ---- For pushes
+    void OnPendingVideoPush() const;
+    // Goes on only when the server confirms that nothing is left to do.
+    void RouteSelfTrainingFinished(Delegate<void()> onSettled);
+
+private:
+    void Forget() override { userRequested = false; }
+    void OnSelfStateChanged();
+    void OpenVideo();
+    void OnVideoWatched(const TrainingVideoWatchedSignal& signal);
+    void OnFriendVideoWatched(const FriendTrainingVideoWatchedSignal& signal);
+    template <class Result>
+    Task Conclude(Command<Result> marking, Delegate<void()> retry);
+
+    bool userRequested = false;  // for the length of one fetch
+    bool openingVideoWindow = false;
+    TaskHandle settling;
+};
+
+}  // namespace MainGame

@@ -1,0 +1,76 @@
+#include <algorithm>
+
+#include "localserver/rules/Rules.h"
+
+// What a player has done in all his time here, and what he gets for it.
+namespace localserver {
+
+namespace {
+
+Count Reached(const Player& player, const Row& row) {
+    const auto found = player.counts.find(row.Text("Event"));
+    return found == player.counts.end() ? 0 : found->second;
+}
+
+bool Claimed(const Player& player, Count achievement) {
+    return std::find(player.achievements.begin(), player.achievements.end(), achievement) != player.achievements.end();
+}
+
+json::value Achievements(Call& call) {
+    json::array series;
+    for (const Row& row : call.world.tables.Rows("game_achievement_templates")) {
+        if (row.Integer("Active") == 0) continue;
+        const std::string name = row.Text("Series"), part = row.Text("Sub_series");
+        auto group = std::find_if(series.begin(), series.end(), [&](const json::value& one) {
+            return one.at("series").as_string() == name && one.at("subSeries").as_string() == part;
+        });
+        if (group == series.end()) {
+            series.push_back({{"series", name}, {"subSeries", part}, {"achievements", json::array()}});
+            group = series.end() - 1;
+        }
+        const Count id = row.Integer("Achievement_id"), reached = Reached(call.player, row),
+                    needed = row.Integer("Condition_value");
+        group->at("achievements")
+            .as_array()
+            .push_back({{"achievementId", id},
+                        {"code", row.Text("Achievement_code")},
+                        {"name", row.Text("Achievement_name")},
+                        {"series", name},
+                        {"subSeries", part},
+                        {"tier", row.Integer("Tier")},
+                        {"conditionType", row.Text("Condition_type")},
+                        {"conditionValue", needed},
+                        {"rewardType", row.Text("Reward_type")},
+                        {"rewardConfig", json::parse(row.Text("Reward_config"))},
+                        {"status", Claimed(call.player, id) ? 2
+                                   : reached >= needed      ? 1
+                                                            : 0},
+                        {"currentProgress", std::min(reached, needed)}});
+    }
+    return {{"series", std::move(series)}};
+}
+
+json::value ClaimAchievement(Call& call) {
+    const Count id = call.Integer("achievementId");
+    const Row& row = call.world.tables.Find("game_achievement_templates", "Achievement_id", id);
+    if (row.attributes.empty()) throw Refusal{"AchievementMessages.ACHIEVEMENT_NOT_FOUND"};
+    if (Claimed(call.player, id)) throw Refusal{"AchievementMessages.ALREADY_CLAIMED"};
+    if (Reached(call.player, row) < row.Integer("Condition_value")) throw Refusal{"AchievementMessages.NOT_COMPLETED"};
+    call.player.achievements.push_back(static_cast<int>(id));
+    return {{"achievementId", id},
+            {"name", row.Text("Achievement_name")},
+            {"rewards", Reward(call.player, ConfiguredRewards(row.Text("Reward_config")))}};
+}
+
+constexpr Endpoint Table[] = {
+    {"GET", "/game/achievement/list", "", Achievements},
+    {"POST", "/game/achievement/claim", "achievementId i", ClaimAchievement},
+};
+
+}  // namespace
+
+std::span<const Endpoint> AchievementsEndpoints() {
+    return Table;
+}
+
+}  // namespace localserver
