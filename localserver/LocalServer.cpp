@@ -113,10 +113,18 @@ struct House : Sockets::Owner {
 
     // --- Requests
 
-    Reply Serve(const Request& request) override {
-        const std::string path = request.target.substr(0, request.target.find('?'));
-        event = {world.Now(), "", request.method + " " + path, std::string(Fine)};
+    static std::string PathOf(const Request& request) { return request.target.substr(0, request.target.find('?')); }
+
+    std::chrono::milliseconds Take(const Request& request) override {
+        const std::string path = PathOf(request);
         ++requests[path];
+        const auto late = troubles.Take(Trouble::ActLate, path);
+        return late ? late->delay : std::chrono::milliseconds(0);
+    }
+
+    Reply Serve(const Request& request) override {
+        const std::string path = PathOf(request);
+        event = {world.Now(), "", request.method + " " + path, std::string(Fine)};
         Reply reply;
         try {
             if (!ComesFromHere(request)) {
@@ -261,6 +269,8 @@ struct House : Sockets::Owner {
                            .times = times});
         } else if (path == "/control/delay") {
             server.Delay(text("path"), std::chrono::milliseconds(fields.Integer("milliseconds")), times);
+        } else if (path == "/control/act-late") {
+            server.ActLate(text("path"), std::chrono::milliseconds(fields.Integer("milliseconds")), times);
         } else if (path == "/control/cut") {
             server.Cut(text("path"), times);
         } else if (path == "/control/repeat") {
@@ -476,6 +486,9 @@ void LocalServer::Delay(const std::string& path, std::chrono::milliseconds delay
             house->troubles.Order({.kind = Trouble::Delay, .path = path, .times = times, .delay = delay});
     });
 }
+void LocalServer::ActLate(const std::string& path, std::chrono::milliseconds delay, int times) {
+    house->Do([&] { house->troubles.Order({.kind = Trouble::ActLate, .path = path, .times = times, .delay = delay}); });
+}
 void LocalServer::Cut(const std::string& path, int times) {
     house->Do([&] { house->troubles.Order({Trouble::Cut, path, times}); });
 }
@@ -521,7 +534,13 @@ void LocalServer::Pass(std::chrono::microseconds time) {
     });
 }
 int LocalServer::SendDueAnswers() {
-    return house->sockets && house->sockets->Delaying() ? house->Do([&] { return house->sockets->SendDue(); }) : 0;
+    if (!house->sockets || !house->sockets->Delaying()) return 0;
+    std::promise<int> waiting;
+    house->sockets->Post([&] {
+        const int count = house->sockets->SendDue();
+        house->sockets->Post([&, count] { waiting.set_value(count); });  // behind those that were due, who act first
+    });
+    return waiting.get_future().get();
 }
 std::size_t LocalServer::Said() const {
     return house->sockets ? house->sockets->Said() : 0;

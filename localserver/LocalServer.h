@@ -84,7 +84,9 @@ public:
     };
     void Refuse(const std::string& path, const std::string& messageCode, Refusal refusal);
     void Refuse(const std::string& path, const std::string& messageCode) { Refuse(path, messageCode, {}); }
-    void Delay(const std::string& path, std::chrono::milliseconds delay, int times = 1);
+    void Delay(const std::string& path, std::chrono::milliseconds delay, int times = 1);  // acts, then answers late
+    // Takes the request, and acts and answers only then, also when the game has given it up.
+    void ActLate(const std::string& path, std::chrono::milliseconds delay, int times = 1);
     void Cut(const std::string& path, int times = 1);     // acts, then closes the connection instead of answering
     void Repeat(const std::string& path, int times = 1);  // says the endpoint's last answer again and does nothing
     void ForgetTroubles();                                // those that are still to come
@@ -102,7 +104,7 @@ public:
 
     // For whoever drives the clock of a server that stands, and waits for all that is on its way before he moves it.
     void Pass(std::chrono::microseconds time);
-    int SendDueAnswers();      // those whose delay is over; returns how many requests still wait
+    int SendDueAnswers();      // acts and answers where a delay is over; returns how many requests still wait
     std::size_t Said() const;  // on the push channels that are open now: one for the opening and one for each text
 
     // What the update manifest says; an empty message takes it back.

@@ -159,6 +159,42 @@ TEST(Troubles, HappenAsOrdered) {
     game.Data("GET", "/game/rank/list");
 }
 
+TEST(Troubles, LateActsComeWhetherOrNotSomebodyWaits) {
+    constexpr auto Worship = "/game/rank/worship";
+    LocalServer server({.standsAt = 1'766'000'000});
+    server.Start();
+    Visitor game(server);
+    game.Enter(Returning);
+    const auto coins = [&] { return game.Data("GET", "/game/user/profile").at("coin").as_int64(); };
+    int requests = 0;
+    const auto send = [&](Visitor& visitor) {
+        server.ActLate(Worship, std::chrono::seconds(5));
+        visitor.Send("POST", Worship, R"({"playerId":1})");
+        for (++requests; server.Requests(Worship) != requests;) std::this_thread::yield();
+        server.Pass(std::chrono::seconds(4));
+    };
+
+    Visitor patient(server);
+    patient.token = game.token;
+    send(patient);
+    EXPECT_EQ(server.SendDueAnswers(), 1);
+    EXPECT_EQ(coins(), 3560);
+    server.Pass(std::chrono::seconds(1));
+    EXPECT_EQ(server.SendDueAnswers(), 0);
+    EXPECT_EQ(coins(), 3570);
+    EXPECT_TRUE(patient.Hear().at("success").as_bool());
+
+    auto hasty = std::make_unique<Visitor>(server);
+    hasty->token = game.token;
+    send(*hasty);
+    hasty.reset();
+    EXPECT_EQ(server.SendDueAnswers(), 0) << "nobody waits any more";
+    EXPECT_EQ(coins(), 3570);
+    server.Pass(std::chrono::seconds(1));
+    server.SendDueAnswers();
+    EXPECT_EQ(coins(), 3580);
+}
+
 TEST(Balances, HoldWhenFiftyClientsSpendAtOnce) {
     LocalServer server({});
     server.Start();

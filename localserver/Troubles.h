@@ -8,7 +8,7 @@ namespace localserver {
 
 // Trouble that somebody ordered, waiting for its endpoint to be called.
 struct Trouble {
-    enum Kind { Refuse, Delay, Cut, Repeat } kind;
+    enum Kind { ActLate, Refuse, Delay, Cut, Repeat } kind;
     std::string path;  // may leave parts open, as an endpoint's
     int times = 1;
     std::string messageCode;

@@ -20,6 +20,11 @@ Visitor::Visitor(const LocalServer& server) : line(new Line{server.Port(), {}, {
 Visitor::~Visitor() = default;
 
 json::value Visitor::Ask(const std::string& method, const std::string& target, const std::string& body) {
+    Send(method, target, body);
+    return Hear();
+}
+
+void Visitor::Send(const std::string& method, const std::string& target, const std::string& body) {
     http::request<http::string_body> request(http::string_to_verb(method), target, 11);
     request.set(http::field::host, "127.0.0.1:" + std::to_string(line->port));
     if (!token.empty()) request.set(http::field::authorization, token);
@@ -30,11 +35,15 @@ json::value Visitor::Ask(const std::string& method, const std::string& target, c
         line->socket.emplace(line->context);
         line->socket->connect({boost::asio::ip::address_v4::loopback(), line->port});
     }
+    boost::system::error_code failure;
+    http::write(*line->socket, request, failure);  // a broken line is found when the answer is read
+}
+
+json::value Visitor::Hear() {
     http::response<http::string_body> response;
     beast::flat_buffer buffer;
     boost::system::error_code failure;
-    http::write(*line->socket, request, failure);
-    if (!failure) http::read(*line->socket, buffer, response, failure);
+    http::read(*line->socket, buffer, response, failure);
     if (failure) {
         line->socket.reset();
         return "cut";

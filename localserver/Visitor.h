@@ -18,6 +18,9 @@ public:
 
     // The answer as JSON, as a text when it is none, or "cut".
     json::value Ask(const std::string& method, const std::string& target, const std::string& body = "");
+    // The same in two steps. Who leaves between them does not hear the answer.
+    void Send(const std::string& method, const std::string& target, const std::string& body = "");
+    json::value Hear();
     json::value Get(const std::string& target) { return Ask("GET", target); }
     json::value Post(const std::string& target, const std::string& body = "") { return Ask("POST", target, body); }
 

@@ -7,6 +7,7 @@
 #include <boost/asio.hpp>
 #include <boost/beast.hpp>
 #include <deque>
+#include <functional>
 #include <vector>
 
 // One coroutine reads each connection. An HTTP connection answers its requests in order; one that asks for it
@@ -37,11 +38,12 @@ struct Channel {
     std::deque<Clock::time_point> heard;
 };
 
-// A reply that waits for a clock that is moved by hand.
+// A request or its reply that waits for a clock that is moved by hand.
 struct Delayed {
     Clock::time_point due;
     asio::steady_timer* timer;
     int socket;
+    bool isServed;
 
     bool AskerHasLeft() const {
         char next = 0;
@@ -108,8 +110,10 @@ struct Sockets::Wires {
                 co_await ServeChannel(std::move(stream), request);
                 co_return;
             }
-            Reply reply = owner.Serve(Read(request));
-            if (reply.delay.count() > 0) co_await Delay(stream, reply.delay);
+            const Request asked = Read(request);
+            if (const auto late = owner.Take(asked); late.count() > 0) co_await Delay(stream, late, false);
+            Reply reply = owner.Serve(asked);
+            if (reply.delay.count() > 0) co_await Delay(stream, reply.delay, true);
             if (reply.cut) co_return;
             http::response<http::string_body> response = Write(std::move(reply), request);
             stream.expires_after(std::chrono::minutes(1));
@@ -123,12 +127,12 @@ struct Sockets::Wires {
         return byHand ? Clock::time_point(*byHand) : Clock::now();
     }
 
-    awaitable<void> Delay(beast::tcp_stream& stream, std::chrono::milliseconds delay) {
+    awaitable<void> Delay(beast::tcp_stream& stream, std::chrono::milliseconds delay, bool isServed) {
         stream.expires_never();
         asio::steady_timer timer(context, delay);
         if (owner.HandTime()) {
             timer.expires_at(Clock::time_point::max());
-            delayed.push_back({Now() + delay, &timer, stream.socket().native_handle()});
+            delayed.push_back({Now() + delay, &timer, stream.socket().native_handle(), isServed});
             delaying = true;
         }
         boost::system::error_code woken;
@@ -251,13 +255,13 @@ int Sockets::Channels(int playerId) const {
 }
 
 int Sockets::SendDue() {
-    std::erase_if(wires->delayed, [now = wires->Now()](const Delayed& reply) {
-        if (now < reply.due && !reply.AskerHasLeft()) return false;
-        reply.timer->cancel();
+    std::erase_if(wires->delayed, [now = wires->Now()](const Delayed& one) {
+        if (now < one.due && !(one.isServed && one.AskerHasLeft())) return false;
+        one.timer->cancel();
         return true;
     });
     wires->delaying = !wires->delayed.empty();
-    return static_cast<int>(wires->delayed.size());
+    return static_cast<int>(std::ranges::count_if(wires->delayed, std::not_fn(&Delayed::AskerHasLeft)));
 }
 
 bool Sockets::Delaying() const {

@@ -34,6 +34,9 @@ class Sockets {
 public:
     struct Owner {
         virtual ~Owner() = default;
+
+        // A request has come. It is served after so long, also when nobody waits for the answer any more.
+        virtual std::chrono::milliseconds Take(const Request& request) = 0;
         virtual Reply Serve(const Request& request) = 0;
 
         // Who opens a push channel with this handshake; 0 turns him away with `Farewell`.
@@ -70,9 +73,9 @@ public:
     void Disconnect(int playerId);
     int Channels(int playerId) const;
 
-    // Where time is moved by hand, a delayed reply waits for this call. Returns how many still do.
+    // Where time is moved by hand, delayed requests and replies wait for this call. Returns how many askers still do.
     int SendDue();
-    // From any thread: whether there are such replies, and the openings and texts of the channels that are open.
+    // From any thread: whether there are any, and the openings and texts of the channels that are open.
     bool Delaying() const;
     std::size_t Said() const;
 
