@@ -79,11 +79,11 @@ Command<AchievementClaimResultModel> AchievementDataService::ClaimAchievement(in
 CommandTask<AchievementClaimResultModel> AchievementDataService::SendClaim(int32_t achievementId) {
     if (achievementId < 1) {
         NewPlatformDebugLog::Warn(Category, "成就领奖中止：achievementId 无效");
-        co_return Refused("成就 ID 无效");
+        co_return NotSent("成就 ID 无效");
     }
     if (const auto* item = TryGet(achievementId); item && item->status != AchievementStatus::Claimable) {
         TraceNotClaimable(*item);
-        co_return Refused("该成就当前不可领取");
+        co_return NotSent("该成就当前不可领取");
     }
     auto claim = co_await Ask("创建 API Hub 失败（领取成就）: ",
                               [&](auto& hub) { return hub.achievement.ClaimAchievement(achievementId); });

@@ -128,7 +128,7 @@ Command<UseConsumableResultModel> BagDataService::UseConsumable(const std::strin
 }
 
 CommandTask<UseConsumableResultModel> BagDataService::SendUse(std::string itemCode, int32_t useCount) {
-    if (itemCode.empty()) co_return Refused("道具编码为空");
+    if (itemCode.empty()) co_return NotSent("道具编码为空");
     useLapsing.Stop();
     const std::string id = useEventId.Take("use_" + crypto::NewUuid(), fmt::format("{}|{}", itemCode, useCount));
     auto used = co_await Ask("创建 API Hub 失败（道具使用·字符串编码）: ",

@@ -48,7 +48,7 @@ struct PlayerSession : Object {
 
 }  // namespace
 
-Refused::Refused(std::string_view key, ServerErrorCode code) : text(GetText(key)), code(code) {}
+NotSent::NotSent(std::string_view key, ServerErrorCode code) : text(GetText(key)), code(code) {}
 
 bool Delivered(ServerRequestContext& result, bool hasData, std::string_view fallback) {
     if (result.IsSuccess() && hasData) return true;
@@ -148,9 +148,9 @@ Task CommandSlot::Reconcile() {
 }
 
 // The player decided without knowing what the last command did: show that first.
-TaskOf<Refused> CommandSlot::CatchUp() {
+TaskOf<NotSent> CommandSlot::CatchUp() {
     co_await Reconcile();
-    co_return unsureIn ? Refused("网络未就绪") : Refused("数据已刷新，请确认后重试");
+    co_return unsureIn ? NotSent("网络未就绪") : NotSent("数据已刷新，请确认后重试");
 }
 
 std::string PendingEventId::Take(std::string freshId, const std::string& wanted) {

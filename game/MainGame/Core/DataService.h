@@ -29,10 +29,10 @@ using Command = Answer<RequestResult<T>>;
 template <class T>
 using CommandTask = TaskOf<RequestResult<T>>;
 
-// The outcome of a command that is not sent: `co_return Refused("道具编码为空");`. The text is translated.
-class Refused {
+// The outcome of a command that is not sent: `co_return NotSent("道具编码为空");`. The text is translated.
+class NotSent {
 public:
-    explicit Refused(std::string_view key = "", ServerErrorCode code = ServerErrorCode::Failure);
+    explicit NotSent(std::string_view key = "", ServerErrorCode code = ServerErrorCode::Failure);
     template <std::derived_from<ServerRequestContext> Result>
     operator Result() const {
         Result result;
@@ -91,7 +91,7 @@ protected:
     template <class Request>
     std::invoke_result_t<Request, const GameServerApiHub&> Ask(std::string_view noHubLine, Request request) {
         const std::shared_ptr<const GameServerApiHub> hub = TryHub(noHubLine);
-        if (!hub) co_return Refused(IsSessionOpen() ? "网络未就绪" : "", ServerErrorCode::Unknown);
+        if (!hub) co_return NotSent(IsSessionOpen() ? "网络未就绪" : "", ServerErrorCode::Unknown);
         co_return co_await request(*hub);
     }
     std::shared_ptr<const GameServerApiHub> TryHub(std::string_view noHubLine) const;
@@ -159,7 +159,7 @@ public:
     // `Result` is a RequestResult, or derived from one.
     template <class Result>
     Answer<Result> Run(TaskOf<Result> command) {
-        if (IsBusy()) return Answer<Result>::Ready(Refused(rules.busyText));
+        if (IsBusy()) return Answer<Result>::Ready(NotSent(rules.busyText));
         auto hold = std::make_shared<char>();
         held = hold;
         return owner.Run(Hold(std::move(command), std::move(hold)));
@@ -174,7 +174,7 @@ private:
         co_return result;
     }
     Task Reconcile();
-    TaskOf<Refused> CatchUp();
+    TaskOf<NotSent> CatchUp();
 
     DataService& owner;
     Rules rules;

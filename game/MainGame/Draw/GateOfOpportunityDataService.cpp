@@ -194,7 +194,7 @@ Command<ActivityClaimFreeTicketResultModel> Service::ClaimFreeTicket() {
 
 CommandTask<ActivityClaimFreeTicketResultModel> Service::SendFreeClaim() {
     const std::string code = currentActivityCode;
-    if (IsBlank(code)) co_return Refused("未设置当前活动");
+    if (IsBlank(code)) co_return NotSent("未设置当前活动");
     const std::string id = ActivityClientEventIds::FreeClaimEventId(code, UtcNow());
     auto claim = co_await AskTwice(code, [&](const Api& api) { return api.ClaimFreeTicket(code, id); });
     if (Delivered(claim, "领取失败")) Patch(code, [&] { cache.MarkFreeTicketClaimed(); });
@@ -219,7 +219,7 @@ CommandTask<ActivityWatchResultModel> Service::CountVideo(Watched video) {
     }
     if (IsBlank(video.activityCode)) {
         commandState.unconfirmedVideos.push_back(video);
-        co_return Refused("未设置当前活动");
+        co_return NotSent("未设置当前活动");
     }
     const auto request = [&](const Api& api) { return api.WatchVideo(video.activityCode, video.eventId); };
     auto counted = co_await AskTwice(video.activityCode, request);
@@ -237,7 +237,7 @@ CommandTask<ActivityDrawResultModel> Service::SendDraw(int64_t poolId, int32_t c
     const std::string code = currentActivityCode;
     std::string rejection;
     const std::optional<std::string> id = commandState.TryBeginDraw(poolId, count, code, rejection);
-    if (!id) co_return Refused(rejection);
+    if (!id) co_return NotSent(rejection);
     auto drawn = co_await AskTwice(code, [&](const Api& api) { return api.Draw(poolId, count, *id); });
     const bool isDrawn = Delivered(drawn, "抽奖失败");
     commandState.CompleteDraw(*id, IsDecided(drawn));
@@ -273,9 +273,9 @@ Command<ActivityReportAdResultModel> Service::ReportAd(const std::string& client
 }
 
 CommandTask<ActivityReportAdResultModel> Service::SendAdReport(std::string clientEventId) {
-    if (IsBlank(clientEventId)) co_return Refused("clientEventId 不能为空");
+    if (IsBlank(clientEventId)) co_return NotSent("clientEventId 不能为空");
     const std::optional<Watched> ad = commandState.TryGetCompletedAd(clientEventId);
-    if (!ad) co_return Refused("广告事件未完成或不存在");
+    if (!ad) co_return NotSent("广告事件未完成或不存在");
     auto report = co_await AskApi([&](const Api& api) { return api.ReportAd(ad->activityCode, ad->eventId); });
     Delivered(report, "广告上报失败");
     if (IsDecided(report)) commandState.RemoveCompletedAd(clientEventId);

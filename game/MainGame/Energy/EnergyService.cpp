@@ -176,7 +176,7 @@ CommandTask<UseConsumableResultModel> EnergyService::SendTicket(std::string effe
     if (!ticket) {
         Log::Warning("{}未找到有效的无限券（effectType={}），已禁用本次使用。", LogPrefix, effectType);
         Toast("没有可用的无限体力券");
-        co_return Refused("没有可用的无限体力券");
+        co_return NotSent("没有可用的无限体力券");
     }
 
     const std::string& code = ticket->itemCode;

@@ -266,7 +266,7 @@ Answer<FriendDataService::UnlockOutcome> FriendDataService::UnlockByFragment(con
 
 TaskOf<FriendDataService::UnlockOutcome> FriendDataService::SendUnlock(std::string itemCode,
                                                                        std::optional<int32_t> friendId) {
-    if (IsBlank(itemCode)) co_return Refused("碎片道具代码为空");
+    if (IsBlank(itemCode)) co_return NotSent("碎片道具代码为空");
     auto unlocked = co_await Ask(NoHub, [&](auto& hub) { return hub.friends.UnlockByFragment(itemCode, friendId); });
     if (HadNoConnection(unlocked)) Toast("网络未就绪");
     if (!Delivered(unlocked, "解锁失败")) co_return unlocked;

@@ -32,7 +32,7 @@ Command<RankDetailModel> RankDataService::GetDetail(int32_t playerId, const std:
 }
 
 CommandTask<RankDetailModel> RankDataService::FetchDetail(int32_t playerId, std::string rankCode) {
-    if (playerId <= 0) co_return Refused("");
+    if (playerId <= 0) co_return NotSent("");
     auto detail =
         co_await Ask("详情创建 API Hub 失败: ", [&](auto& hub) { return hub.rank.GetRankDetail(playerId, rankCode); });
     if (!Delivered(detail, ""))

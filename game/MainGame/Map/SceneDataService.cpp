@@ -149,7 +149,7 @@ void SceneDataService::Merge(const std::vector<SceneModel>& scenes) {
 // ---- Unlocking
 
 Command<GameSceneUnlockResultModel> SceneDataService::UnlockScene(int32_t sceneId) {
-    if (sceneId <= 0) return Command<GameSceneUnlockResultModel>::Ready(Refused(""));
+    if (sceneId <= 0) return Command<GameSceneUnlockResultModel>::Ready(NotSent(""));
     if (unlockSlot.IsBusy()) Log::Warning("{}解锁请求在途，忽略重复调用 sceneId={}", LogPrefix, sceneId);
     return unlockSlot.Run(SendUnlock(sceneId));
 }

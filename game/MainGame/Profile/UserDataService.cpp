@@ -109,17 +109,17 @@ int32_t UserDataService::ResolveCurrentGender() const {
 // ---- Commands
 
 Command<NoData> UserDataService::SetNickname(const std::string& nickname) {
-    if (IsBlank(nickname)) return Command<NoData>::Ready(Refused("nickname 不能为空"));
+    if (IsBlank(nickname)) return Command<NoData>::Ready(NotSent("nickname 不能为空"));
     return nicknameSlot.Run(Send([=](auto& hub) { return hub.user.SetNickname(nickname); }, "昵称设置失败"));
 }
 
 Command<NoData> UserDataService::SetIdentity(const std::string& identityCode) {
-    if (IsBlank(identityCode)) return Command<NoData>::Ready(Refused("identityCode 不能为空"));
+    if (IsBlank(identityCode)) return Command<NoData>::Ready(NotSent("identityCode 不能为空"));
     return identitySlot.Run(Send([=](auto& hub) { return hub.user.SetIdentity(identityCode); }, "身份设置失败"));
 }
 
 Command<NoData> UserDataService::SetPlayerLanguage(const std::string& code) {
-    if (IsBlank(code)) return Command<NoData>::Ready(Refused("language 不能为空"));
+    if (IsBlank(code)) return Command<NoData>::Ready(NotSent("language 不能为空"));
     return languageSlot.Run(Send([=](auto& hub) { return hub.user.SetPlayerLanguage(code); }, "语言上报失败"));
 }
 

@@ -172,7 +172,7 @@ Command<TaskClaimResultModel> TaskManager::Claim(int32_t taskId) {
 CommandTask<TaskClaimResultModel> TaskManager::SendClaim(int32_t taskId) {
     if (!TryHub(NoHubLine)) {
         Trace("Claim 中止 taskId={}：Hub 不可用 → 回错「网络未就绪」", taskId);
-        co_return Refused("网络未就绪");
+        co_return NotSent("网络未就绪");
     }
     const GameTaskItemModel* task = cache.Find(taskId);
     const int32_t templateId = task ? task->templateId : 0, version = ++dataVersion;

@@ -157,7 +157,7 @@ Command<TrainingSelectResult> TrainingDataService::SelectVideo(int32_t topicId, 
 
 CommandTask<TrainingSelectResult> TrainingDataService::SendSelect(int32_t topicId, int32_t videoId,
                                                                   std::string itemCode) {
-    if (cache.SelfCurrent()) co_return Refused("当前自我培训未完成，请先完成（看视频）");
+    if (cache.SelfCurrent()) co_return NotSent("当前自我培训未完成，请先完成（看视频）");
     if (const auto* video = TrainVideoCatalogService::Current().TryGetVideo(videoId); video && itemCode.empty())
         itemCode = video->trainItemCode;
     auto selected = co_await Ask(NoHub, [=](auto& hub) { return hub.friends.TrainingSelect(topicId, videoId); });
@@ -438,7 +438,7 @@ TaskOf<TrainingDataService::QuizOutcome> TrainingDataService::SendQuiz(int32_t s
     } else {
         Log::Warning("{}答题未通过: correct={}/{}, reason={}", LogPrefix, result.correctCount, result.totalCount,
                      result.reason);
-        graded = Refused("");
+        graded = NotSent("");
         graded.refusal = result;
     }
     RefreshPromotionProgress();
