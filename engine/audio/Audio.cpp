@@ -89,8 +89,9 @@ Voice Audio::Begin(Slot wanted) {
     wanted.generation = slot.generation + 1;
     wanted.take = slot.take + 1;
     wanted.unsent = slot.unsent;
+    wanted.options.pitch = std::max(wanted.options.pitch, LowestPitch);
+    wanted.share = ShareOf(wanted);
     slot = std::move(wanted);
-    slot.options.pitch = std::max(slot.options.pitch, LowestPitch);
     double frames = slot.clip ? static_cast<double>(slot.clip->Frames()) : Endless;
     slot.from = std::clamp(std::round(slot.options.from * SampleRate), 0.0, frames - 1);
     slot.end = slot.options.loop ? Endless : frames;
@@ -98,6 +99,18 @@ Voice Audio::Begin(Slot wanted) {
     StartIfReady(slot);
     Changed(slot);
     return Voice(this, number, slot.generation);
+}
+
+// Equal sounds that begin together add up wave on wave: five would crackle. So each further one is softer, and together
+// they grow as different sounds do, by their power.
+float Audio::ShareOf(const Slot& wanted) const {
+    if (!wanted.clip || !wanted.whole) return 1;
+    const double together = static_cast<double>(clock.Open()) - 0.01 * SampleRate;
+    const auto others = std::ranges::count_if(slots, [&](const Slot& slot) {
+        const bool begins = slot.state == State::Loading || (slot.state == State::Running && slot.start > together);
+        return begins && slot.whole && slot.clip == wanted.clip && slot.options.pitch == wanted.options.pitch;
+    });
+    return std::sqrt(static_cast<float>(others + 1)) - std::sqrt(static_cast<float>(others));
 }
 
 void Audio::Release(Slot& slot) {
@@ -155,7 +168,7 @@ VoiceState Audio::StateOf(const Slot& slot) const {
     state.whole = slot.whole;
 
     const VoiceOptions& options = slot.options;
-    float volume = options.muted ? 0 : std::clamp(options.volume, 0.0f, 1.0f);
+    float volume = options.muted ? 0 : std::clamp(options.volume, 0.0f, 1.0f) * slot.share;
     float blend = std::clamp(options.spatialBlend, 0.0f, 1.0f);
     float left = 1, right = 1;
     if (blend > 0) {

@@ -79,9 +79,11 @@ private:
         // The sound's frame `from` is heard at the clock's frame `start`. A paused voice stands where it was at
         // `pausedAt`.
         double start = 0, from = 0, end = 0, pausedAt = 0;
+        float share = 1;  // of its volume, beside equal sounds
     };
 
     Voice Begin(Slot wanted);
+    float ShareOf(const Slot& wanted) const;
     void Release(Slot& slot);
     void OpenSource(Slot& slot);
     bool StartIfReady(Slot& slot);

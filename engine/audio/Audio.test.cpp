@@ -95,6 +95,21 @@ TEST_F(Listening, AStartThatIsMissedBeginsInsideAndAnImmediateOneKeepsItsAttack)
     EXPECT_EQ(heard[now], Level(0));
 }
 
+TEST_F(Listening, EqualSoundsThatBeginTogetherDoNotCrackle) {
+    const auto clip = std::make_shared<AudioClip>("loud", std::vector<int16_t>(SampleRate / 10, 10000), 1);
+    constexpr float One = 10000.0f / 32768;
+    audio.Play(clip);
+    Listen(0.02);
+    EXPECT_FLOAT_EQ(heard.back(), One);
+    audio.Play(clip);  // later, so it is a sound of its own
+    Listen(0.01);
+    EXPECT_FLOAT_EQ(heard.back(), 2 * One);
+    Listen(0.2);
+    for (int i = 0; i < 5; ++i) audio.Play(clip);
+    Listen(0.01);
+    EXPECT_NEAR(heard.back(), std::sqrt(5.0f) * One, 1e-4f);
+}
+
 TEST_F(Listening, ASoundReportsItsEndOnceAndOnlyWhenItEndsByItself) {
     int ends = 0;
     Delegate<void()> ended(&owner, [&ends] { ++ends; });
