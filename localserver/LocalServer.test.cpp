@@ -31,10 +31,14 @@ TEST(Login, WaitsForItsOwnerAndEndsInTokensThatRenew) {
     EXPECT_EQ(game.status, 401u);
 
     const std::string refresh = json::serialize(json::object{{"refreshToken", approved.at("refreshToken")}});
-    game.token = game.Post("/game/refresh", refresh).at("accessToken").as_string();
+    const json::value lost = game.Post("/game/refresh", refresh), heard = game.Post("/game/refresh", refresh),
+                      repeated = game.Post("/game/refresh", refresh);
+    game.token = heard.at("accessToken").as_string();
     EXPECT_EQ(game.Data("GET", "/game/user/profile").at("phone"), Returning);
-    game.Post("/game/refresh", refresh);
-    EXPECT_EQ(game.status, 401u) << "a refresh token works once";
+    for (const json::value& spent : {approved, lost, repeated}) {
+        game.Post("/game/refresh", json::serialize(json::object{{"refreshToken", spent.at("refreshToken")}}));
+        EXPECT_EQ(game.status, 401u) << "a refresh token works until the next pair is used";
+    }
     game.Post("/game/logout");
     game.Get("/game/user/profile");
     EXPECT_EQ(game.status, 401u);
@@ -58,11 +62,13 @@ TEST(Login, IsApprovedAfterAMomentAndWorthOneSession) {
     const std::string status = "/game/login/status/" + std::string(login.at("sessionId").as_string());
     EXPECT_EQ(game.Get(status).at("status"), "waiting");
     server.MoveClock(std::chrono::minutes(1));
-    const json::value lost = game.Get(status), heard = game.Get(status);
-    game.token = lost.at("accessToken").as_string();
-    EXPECT_EQ(MessageCode(game.Get("/game/user/profile")), "AuthMessages.LOGIN_EXPIRED");
+    const json::value lost = game.Get(status), heard = game.Get(status), repeated = game.Get(status);
     game.token = heard.at("accessToken").as_string();
     game.Data("GET", "/game/user/profile");
+    for (const json::value& other : {lost, repeated}) {
+        game.token = other.at("accessToken").as_string();
+        EXPECT_EQ(MessageCode(game.Get("/game/user/profile")), "AuthMessages.LOGIN_EXPIRED");
+    }
     EXPECT_EQ(MessageCode(game.Get(status)), "AuthMessages.LOGIN_EXPIRED");
 }
 

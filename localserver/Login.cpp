@@ -1,6 +1,7 @@
 #include "localserver/Login.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace localserver {
 
@@ -17,22 +18,20 @@ Player& Welcome(World& world, const std::string& phone) {
     return *player;
 }
 
-json::object Renew(World& world, Session& session) {
-    const std::string access = Secret(), refresh = Secret();
+json::object GiveTokens(World& world, const Player& player, const std::string& givenFor) {
     const Time now = world.Now();
-    session.accessHash = Hash(access);
-    session.refreshHash = Hash(refresh);
-    session.accessExpiresAt = now + AccessLasts;
-    session.refreshExpiresAt = now + RefreshLasts;
+    std::erase_if(world.state.sessions, [&](const Session& old) { return old.refreshExpiresAt <= now; });
+    const std::string access = Secret(), refresh = Secret();
+    const Session& session = world.state.sessions.emplace_back(
+        Session{player.id, Hash(access), Hash(refresh), givenFor, now + AccessLasts, now + RefreshLasts});
     return {{"accessToken", access},
             {"refreshToken", refresh},
             {"accessEx", Moment(session.accessExpiresAt)},
             {"refreshEx", Moment(session.refreshExpiresAt)}};
 }
 
-json::object Enter(World& world, const Player& player, std::string_view sessionId) {
-    std::erase_if(world.state.sessions, [&](const Session& old) { return old.refreshExpiresAt <= world.Now(); });
-    json::object answer = Renew(world, world.state.sessions.emplace_back(Session{player.id, {}, {}, 0, 0}));
+json::object Enter(World& world, const Player& player, const std::string& sessionId) {
+    json::object answer = GiveTokens(world, player, sessionId);
     answer["status"] = "approved";
     answer["sessionId"] = sessionId;
     answer["nickname"] = player.nickname;
@@ -59,18 +58,15 @@ json::object RequestLogin(World& world, const Fields& fields) {
     return {{"status", "waiting"}, {"sessionId", login.sessionId}, {"expiresAt", Moment(login.expiresAt)}};
 }
 
-// A login is worth one session. Its answer may get lost, so it can be asked for again, in place of the one before,
-// until that has been used.
-json::object HandOut(World& world, Login& login) {
-    const Player& player = Welcome(world, login.phone);
-    std::erase_if(world.state.sessions, [&](const Session& old) { return old.accessHash == login.handedOut; });
-    json::object answer = Enter(world, player, login.sessionId);
-    login.handedOut = world.state.sessions.back().accessHash;
-    return answer;
-}
-
-void Use(World& world, const Session& session) {
-    std::erase_if(world.state.logins, [&](const Login& login) { return login.handedOut == session.accessHash; });
+// The player whose session it is. He has this pair now, so nothing else is left of what he got it for.
+Player& Use(World& world, Session& session) {
+    Player& player = *world.FindPlayer(session.playerId);
+    if (const std::string spent = std::exchange(session.givenFor, ""); !spent.empty()) {
+        std::erase_if(world.state.logins, [&](const Login& login) { return login.sessionId == spent; });
+        std::erase_if(world.state.sessions,
+                      [&](const Session& other) { return other.refreshHash == spent || other.givenFor == spent; });
+    }
+    return player;
 }
 
 json::object LoginStatus(World& world, const Fields& fields) {
@@ -78,7 +74,7 @@ json::object LoginStatus(World& world, const Fields& fields) {
         if (login.sessionId != fields.Text("sessionId") || login.expiresAt <= world.Now()) continue;
         if (login.status == "refused") throw Refusal{"AuthMessages.LOGIN_REFUSED"};
         if (login.approvesAt > 0 && login.approvesAt <= world.Now()) login.status = "approved";
-        if (login.status == "approved") return HandOut(world, login);
+        if (login.status == "approved") return Enter(world, Welcome(world, login.phone), login.sessionId);
         return {{"status", login.status}, {"sessionId", login.sessionId}};
     }
     throw Refusal{"AuthMessages.LOGIN_EXPIRED"};
@@ -92,9 +88,8 @@ json::object Refresh(World& world, const Fields& fields) {
     const std::string hash = Hash(fields.Text("refreshToken"));
     for (Session& session : world.state.sessions) {
         if (session.refreshHash != hash || session.refreshExpiresAt <= world.Now()) continue;
-        const Player& player = Welcome(world, world.FindPlayer(session.playerId)->phone);
-        Use(world, session);
-        json::object answer = Renew(world, session);
+        const Player& player = Welcome(world, Use(world, session).phone);
+        json::object answer = GiveTokens(world, player, hash);
         answer["phone"] = player.phone;
         answer["thirdPartyRefreshed"] = true;
         return answer;
@@ -118,10 +113,9 @@ std::span<const EntryEndpoint> EntryEndpoints() {
 Player* Authorise(World& world, std::string_view accessToken) {
     if (accessToken.empty()) return nullptr;
     const std::string hash = Hash(accessToken);
-    for (const Session& session : world.state.sessions) {
+    for (Session& session : world.state.sessions) {
         if (session.accessHash != hash || session.accessExpiresAt <= world.Now()) continue;
-        Use(world, session);
-        return world.FindPlayer(session.playerId);
+        return &Use(world, session);
     }
     return nullptr;
 }

@@ -3,7 +3,8 @@
 #include "localserver/wire/Protocol.h"
 
 // The way in: a login waits until the account's owner approves it on a page of his own, then the game gets a pair of
-// tokens. A refresh token works once and is replaced together with the access token.
+// tokens, and for the refresh token the next pair. The answer may get lost or come twice, so both work until one of the
+// pairs that they gave is used; then they have ended, and so have the other pairs.
 namespace localserver {
 
 // An endpoint for players who are not in yet. Its answer's fields lie flat beside the envelope's.

@@ -14,17 +14,18 @@ struct Login {
     std::string sessionId, phone;
     std::string status = "waiting";  // "waiting", "approved", "refused"
     Time expiresAt = 0;
-    Time approvesAt = 0;    // by itself; 0: a person has to
-    std::string handedOut;  // the hash of the access token that it gave last
-    BOOST_DESCRIBE_CLASS(Login, (), (sessionId, phone, status, expiresAt, approvesAt, handedOut), (), ())
+    Time approvesAt = 0;  // by itself; 0: a person has to
+    BOOST_DESCRIBE_CLASS(Login, (), (sessionId, phone, status, expiresAt, approvesAt), (), ())
 };
 
 // A pair of tokens in use, kept as hashes only.
 struct Session {
     int playerId = 0;
     std::string accessHash, refreshHash;
+    std::string givenFor;  // until it is used: the login's sessionId, or the hash of the last refresh token
     Time accessExpiresAt = 0, refreshExpiresAt = 0;
-    BOOST_DESCRIBE_CLASS(Session, (), (playerId, accessHash, refreshHash, accessExpiresAt, refreshExpiresAt), (), ())
+    BOOST_DESCRIBE_CLASS(Session, (), (playerId, accessHash, refreshHash, givenFor, accessExpiresAt, refreshExpiresAt),
+                         (), ())
 };
 
 // What a request with an event id was answered, to be said again when the same id comes back.

@@ -63,8 +63,7 @@ TEST_F(Town, TakesAPaymentOnceOverABadLine) {
     EXPECT_GT(uncertain, 10);
 }
 
-// The push channel, with all that happens to it in a day. Time passes only while it waits for its next attempt: a clock
-// that ran on would give up answers that are on their way, and with them the only copy of the next refresh token.
+// The push channel, with all that happens to it in a day.
 TEST_F(Town, HearsItsPushesWhateverHappensToTheLine) {
     LogCapture quiet;
     struct Ear : Object {
@@ -101,10 +100,12 @@ TEST_F(Town, HearsItsPushesWhateverHappensToTheLine) {
         ASSERT_TRUE(triesAgain() && RunUntil([&] { return ear.wait || channel.IsConnected(); })) << bytes;
     }
     server.ExpireTokens();
+    server.Cut("/game/refresh", 2);
     proxy->Make({.delayMilliseconds = 20});
     ASSERT_TRUE(triesAgain()) << "with the token that is refused";
+    ASSERT_TRUE(triesAgain() && triesAgain()) << "while the answers with the next tokens are lost";
     ASSERT_TRUE(triesAgain() && hears()) << "after cuts and a refused token";
-    EXPECT_EQ(login->refreshes, 1);
+    EXPECT_EQ(login->refreshes, 3);
 }
 
 }  // namespace ReZazerove
