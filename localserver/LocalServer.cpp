@@ -1,20 +1,17 @@
 #include "localserver/LocalServer.h"
 
-#include <fcntl.h>
 #include <openssl/hmac.h>
-#include <unistd.h>
 
 #include <atomic>
-#include <cstring>
-#include <fstream>
 #include <future>
-#include <sstream>
+#include <iostream>
 #include <thread>
 
 #include "localserver/Accounts.h"
 #include "localserver/Directory.h"
 #include "localserver/Login.h"
 #include "localserver/Pages.h"
+#include "localserver/StateFile.h"
 #include "localserver/Troubles.h"
 #include "localserver/rules/Rules.h"
 #include "localserver/wire/Pushes.h"
@@ -59,18 +56,6 @@ std::string Signature(const Request& request, const std::string& secret) {
     return Hex(digest, sizeof digest);
 }
 
-// Replaces the file in one step: whoever reads it, or a crash, finds the old content or the new.
-void WriteWhole(const std::filesystem::path& path, const std::string& content) {
-    const std::string draft = path.string() + ".new";
-    const int file = open(draft.c_str(), O_WRONLY | O_CREAT | O_TRUNC, 0600);
-    const bool written = file >= 0 &&
-                         write(file, content.data(), content.size()) == static_cast<ssize_t>(content.size()) &&
-                         fsync(file) == 0;
-    if (file >= 0) close(file);
-    if (!written || rename(draft.c_str(), path.c_str()) != 0)
-        throw std::runtime_error("cannot write " + path.string() + ": " + std::strerror(errno));
-}
-
 void Merge(json::value& into, const json::value& changes) {
     if (!into.is_object() || !changes.is_object()) return void(into = changes);
     for (const auto& [name, change] : changes.get_object()) Merge(into.get_object()[name], change);
@@ -82,22 +67,15 @@ void Merge(json::value& into, const json::value& changes) {
 // methods of LocalServer ask for.
 struct House : Sockets::Owner {
     House(LocalServer& server, LocalServer::Options given)
-        : server(server), options(std::move(given)), world(options.tables), directory(options.files) {
+        : server(server),
+          options(std::move(given)),
+          file(options.state),
+          world(options.tables),
+          directory(options.files) {
         world.approveLogins = options.approveLogins;
         world.approvalTakes = options.approvalTakes.count();
         if (options.standsAt != 0) world.byHand = options.standsAt;
-        if (!options.state.empty() && std::filesystem::exists(options.state)) {
-            std::ifstream file(options.state);
-            std::ostringstream text;
-            text << file.rdbuf();
-            saved = text.str();
-            boost::system::error_code failure;
-            json::parse_options limits;
-            limits.max_depth *= 2;  // the deepest that a request may hold lies some levels down in here
-            const json::value state = json::parse(saved, failure, {}, limits);
-            if (failure) throw std::runtime_error(options.state.string() + ": " + failure.message());
-            FromJson(state, world.state);
-        }
+        file.Read(world.state);
         OpenAccounts(world);
     }
 
@@ -145,6 +123,7 @@ struct House : Sockets::Owner {
         } catch (const std::exception& fault) {
             reply = Fail(500, fault.what());
         }
+        reply.isPromise = file.IsKept() && (request.method != "GET" || path.starts_with("/game/login/"));
         if (const auto late = troubles.Take(Trouble::Delay, path)) reply.delay = late->delay;
         if (troubles.Take(Trouble::Cut, path)) {
             event.outcome += "（回答被切断 answer cut off）";
@@ -369,20 +348,30 @@ struct House : Sockets::Owner {
         if (events.size() > EventsKept) events.pop_back();
     }
 
-    void Save() {
-        if (options.state.empty()) return;
-        std::string text = json::serialize(ToJson(world.state));
-        if (text == saved) return;
+    // Once, and also to those who do not read the log.
+    void Complain(const std::string& fault) override {
+        if (std::exchange(complaint, fault) == fault) return;
+        std::cerr << "localserver: " << fault << std::endl;
+        Note({world.Now(), "", "故障 Trouble", fault, false});
+    }
+
+    std::optional<Reply> Keep() override {
         try {
-            WriteWhole(options.state, text);
-            saved = std::move(text);
+            file.Write(world.state);
+            if (!std::exchange(isKept, true)) Complain("the state is saved again");
+            return std::nullopt;
         } catch (const std::exception& fault) {
-            Note({world.Now(), "", "保存 Saving", fault.what(), false});
+            isKept = false;
+            Complain(fault.what());
+            return AsJson(503, {{"detail", fault.what()}});
         }
     }
 
     LocalServer& server;
     LocalServer::Options options;
+    StateFile file;
+    bool isKept = true;  // the state is in its file, as far as the last attempt goes
+    std::string complaint;
     World world;
     Directory directory;
     Troubles troubles;
@@ -393,7 +382,6 @@ struct House : Sockets::Owner {
     std::atomic<std::chrono::microseconds> passed = std::chrono::microseconds(0);
     bool losesPushes = false, repeatsPushes = false;
     Time pushesWaitUntil = 0;
-    std::string saved;
     std::uint16_t port = 0;
     std::unique_ptr<Sockets> sockets;
     std::thread serving;
@@ -407,9 +395,10 @@ LocalServer::~LocalServer() {
 void LocalServer::Start() {
     if (house->serving.joinable()) return;
     house->sockets = std::make_unique<Sockets>(*house, house->options.port);
+    house->file.Write(house->world.state);  // a second server, which gets no port, must not touch the first one's
     house->options.port = house->port = house->sockets->Port();  // where the players look for it after a stop
-    house->sockets->Every(std::chrono::milliseconds(300), [this] { house->Save(); });
     if (!house->HandTime()) house->sockets->Every(std::chrono::seconds(1), [this] { house->Tick(); });
+    if (house->file.IsKept()) house->sockets->Every(std::chrono::seconds(1), [this] { house->Keep(); });
     house->serving = std::thread([this] { house->sockets->Run(); });
 }
 
@@ -419,7 +408,11 @@ void LocalServer::Stop() {
     house->serving.join();
     house->serving = {};
     house->sockets.reset();
-    house->Save();
+    house->Keep();
+}
+
+bool LocalServer::HasSaved() const {
+    return house->isKept;
 }
 
 std::uint16_t LocalServer::Port() const {

@@ -54,9 +54,11 @@ public:
     explicit LocalServer(Options options);
     ~LocalServer();
 
-    // Throws when the port is taken. A stopped server starts again with the players that it had.
+    // Throws when the port is taken or the state cannot be saved. A stopped server starts again with the players that
+    // it had.
     void Start();
     void Stop();
+    bool HasSaved() const;  // what a stopped server knows is in its file, if it has one
 
     std::uint16_t Port() const;
     std::string Url() const;  // "http://127.0.0.1:" and the port

@@ -45,6 +45,8 @@ int main(int count, char** arguments) {
         std::cout << "本地服务器 The local server: " << server.Url() << std::endl;
         int signal = 0;
         sigwait(&signals, &signal);
+        server.Stop();
+        return server.HasSaved() ? 0 : 1;
     } catch (const std::exception& fault) {
         std::cerr << "localserver: " << fault.what() << '\n';
         return 1;

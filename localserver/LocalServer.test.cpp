@@ -1,10 +1,11 @@
-#include "localserver/Visitor.h"
-
 #include <gmock/gmock.h>
 
 #include <atomic>
 #include <fstream>
 #include <thread>
+
+#include "localserver/Visitor.h"
+#include "localserver/wire/Sockets.h"
 
 namespace localserver {
 namespace {
@@ -265,6 +266,66 @@ TEST(State, SurvivesARestart) {
     EXPECT_EQ(game.Data("POST", "/game/scene/1/enter?clientEventId=e", "{}").at("matchId").as_string(), match);
     EXPECT_EQ(game.Data("GET", "/game/energy/status").at("energy"), 25);
     EXPECT_EQ(game.Enter("13900000000").Data("GET", "/game/user/profile").at("identityCode"), "");
+}
+
+TEST(State, IsReadWithCareAfterSomebodyHasEditedIt) {
+    const std::filesystem::path file = std::filesystem::path(testing::TempDir()) / "localserver-edited.json";
+    const auto content = [&] {
+        std::ifstream stored(file);
+        return std::string{std::istreambuf_iterator<char>(stored), {}};
+    };
+    for (const char* damaged : {"", "[]", R"({"lastId":5})", R"({"players":{}})", R"({"players":[)"}) {
+        std::ofstream(file) << damaged;
+        EXPECT_ANY_THROW(LocalServer({.state = file})) << damaged;
+        EXPECT_EQ(content(), damaged);
+    }
+
+    std::filesystem::remove(file);
+    std::string token;
+    {
+        LocalServer server({.state = file});
+        server.Start();
+        token = Visitor(server).Enter(Returning).token;
+    }
+    json::value state = json::parse(content());
+    for (json::value& player : state.at("players").as_array())
+        for (json::value& relation : player.at("relations").as_array()) relation.at("zone") = 7;
+    state.at("sessions").at(0).at("playerId") = 1;
+    std::ofstream(file) << json::serialize(state);
+    LocalServer server({.state = file});
+    server.Start();
+    Visitor game(server);
+    game.token = token;
+    game.Get("/game/user/profile");
+    EXPECT_EQ(game.status, 401u);
+    game.Enter(Returning).Data("GET", "/game/friend/friend_downlines");
+}
+
+// Stands behind sockets that nobody uses.
+struct NoHouse : Sockets::Owner {
+    std::chrono::milliseconds Take(const Request&) override { return {}; }
+    Reply Serve(const Request&) override { return {}; }
+    std::optional<Reply> Keep() override { return std::nullopt; }
+    void Complain(const std::string& fault) override { complaints.push_back(fault); }
+    int Admit(const Request&) override { return 0; }
+    std::string Farewell() override { return ""; }
+    std::string Hear(std::string_view, int) override { return ""; }
+    void Opened(int) override {}
+    void Closed(int) override {}
+    std::optional<std::chrono::microseconds> HandTime() const override { return std::nullopt; }
+    std::vector<std::string> complaints;
+};
+
+TEST(Sockets, CallAgainWhatHasThrown) {
+    NoHouse house;
+    Sockets sockets(house, 0);
+    sockets.Every(std::chrono::milliseconds(1), [&] {
+        if (house.complaints.size() == 2) sockets.Stop();
+        throw std::runtime_error("no");
+    });
+    sockets.Every(std::chrono::seconds(10), [&] { sockets.Stop(); });
+    sockets.Run();
+    EXPECT_EQ(house.complaints, std::vector<std::string>(3, "no"));
 }
 
 TEST(Directory, ListsEveryFileWithAnAddressThatWorks) {

@@ -16,7 +16,7 @@ struct Visitor::Line {
     std::optional<tcp::socket> socket;
 };
 
-Visitor::Visitor(const LocalServer& server) : line(new Line{server.Port(), {}, {}}) {}
+Visitor::Visitor(std::uint16_t port) : line(new Line{port, {}, {}}) {}
 Visitor::~Visitor() = default;
 
 json::value Visitor::Ask(const std::string& method, const std::string& target, const std::string& body) {

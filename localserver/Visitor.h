@@ -13,7 +13,8 @@ namespace json = boost::json;
 // A game at the other end of a real socket, for tests.
 class Visitor {
 public:
-    explicit Visitor(const LocalServer& server);
+    explicit Visitor(const LocalServer& server) : Visitor(server.Port()) {}
+    explicit Visitor(std::uint16_t port);
     ~Visitor();
 
     // The answer as JSON, as a text when it is none, or "cut".

@@ -51,6 +51,14 @@ struct Delayed {
     }
 };
 
+// Replies that wait for the same call of Keep.
+struct Promises {
+    explicit Promises(asio::io_context& context) : known(context, Clock::time_point::max()) {}
+
+    asio::steady_timer known;
+    std::optional<Reply> failure;
+};
+
 Request Read(const http::request<http::string_body>& from) {
     Request request{std::string(from.method_string()), std::string(from.target()), from.body(), {}};
     for (const auto& field : from) {
@@ -92,8 +100,14 @@ struct Sockets::Wires {
 
     awaitable<void> Accept() {
         while (true) {
-            tcp::socket socket = co_await listener.async_accept(use_awaitable);
-            socket.set_option(tcp::no_delay(true));
+            boost::system::error_code failure, ignored;
+            tcp::socket socket = co_await listener.async_accept(asio::redirect_error(use_awaitable, failure));
+            if (failure) {  // there are too many connections, until some of them leave
+                owner.Complain("cannot accept: " + failure.message());
+                co_await Wait(std::chrono::milliseconds(100));
+                continue;
+            }
+            socket.set_option(tcp::no_delay(true), ignored);
             Spawn(Serve(beast::tcp_stream(std::move(socket))));
         }
     }
@@ -113,6 +127,7 @@ struct Sockets::Wires {
             const Request asked = Read(request);
             if (const auto late = owner.Take(asked); late.count() > 0) co_await Delay(stream, late, false);
             Reply reply = owner.Serve(asked);
+            if (reply.isPromise && !reply.cut) co_await Keep(reply);
             if (reply.delay.count() > 0) co_await Delay(stream, reply.delay, true);
             if (reply.cut) co_return;
             http::response<http::string_body> response = Write(std::move(reply), request);
@@ -120,6 +135,22 @@ struct Sockets::Wires {
             co_await http::async_write(stream, response, use_awaitable);
             if (!response.keep_alive()) co_return;
         }
+    }
+
+    // One call serves all promises of the requests that are read by then.
+    awaitable<void> Keep(Reply& reply) {
+        if (!promises) {
+            promises = std::make_shared<Promises>(context);
+            asio::post(context, [this] {
+                const auto kept = std::exchange(promises, nullptr);
+                kept->failure = owner.Keep();
+                kept->known.cancel();
+            });
+        }
+        const auto mine = promises;
+        boost::system::error_code woken;
+        co_await mine->known.async_wait(asio::redirect_error(use_awaitable, woken));
+        if (mine->failure) reply = *mine->failure;
     }
 
     Clock::time_point Now() const {
@@ -196,17 +227,25 @@ struct Sockets::Wires {
     }
 
     awaitable<void> Repeat(std::chrono::milliseconds interval, std::function<void()> function) {
-        asio::steady_timer timer(context);
         while (true) {
-            timer.expires_after(interval);
-            co_await timer.async_wait(use_awaitable);
-            function();
+            co_await Wait(interval);
+            try {
+                function();
+            } catch (const std::exception& fault) {
+                owner.Complain(fault.what());
+            }
         }
+    }
+
+    awaitable<void> Wait(std::chrono::milliseconds time) {
+        asio::steady_timer timer(context, time);
+        co_await timer.async_wait(use_awaitable);
     }
 
     Owner& owner;
     std::vector<std::shared_ptr<Channel>> channels;
     std::vector<Delayed> delayed;
+    std::shared_ptr<Promises> promises;
     std::atomic<bool> delaying = false;
     std::atomic<std::size_t> said = 0;
     asio::io_context context{1};

@@ -26,7 +26,8 @@ struct Reply {
     std::string type, body;
     std::map<std::string, std::string> headers = {};
     std::chrono::milliseconds delay{0};
-    bool cut = false;  // close the connection instead of answering
+    bool cut = false;        // close the connection instead of answering
+    bool isPromise = false;  // leaves when the owner has kept it
 };
 
 // The wires: HTTP and WebSocket connections on loopback, served by one thread. What is said on them is the owner's.
@@ -38,6 +39,13 @@ public:
         // A request has come. It is served after so long, also when nobody waits for the answer any more.
         virtual std::chrono::milliseconds Take(const Request& request) = 0;
         virtual Reply Serve(const Request& request) = 0;
+
+        // Makes sure that nothing takes back what has been served so far. Called once for all promises that wait; where
+        // it fails, it returns what they say instead.
+        virtual std::optional<Reply> Keep() = 0;
+
+        // Something went wrong that no request can be told of.
+        virtual void Complain(const std::string& fault) = 0;
 
         // Who opens a push channel with this handshake; 0 turns him away with `Farewell`.
         virtual int Admit(const Request& handshake) = 0;
@@ -65,7 +73,7 @@ public:
     // Runs the function on the serving thread.
     void Post(std::function<void()> function);
 
-    // Calls the function from the serving thread again and again.
+    // Calls the function from the serving thread again and again, whatever it throws.
     void Every(std::chrono::milliseconds interval, std::function<void()> function);
 
     // Sends a text down every push channel of the player.
