@@ -32,7 +32,8 @@ struct Session {
 struct Remembered {
     std::string key, payload;
     json::value data;
-    BOOST_DESCRIBE_CLASS(Remembered, (), (key, payload, data), (), ())
+    Time since = 0;
+    BOOST_DESCRIBE_CLASS(Remembered, (), (key, payload, data, since), (), ())
 };
 
 struct Energy {
@@ -207,14 +208,13 @@ struct Player {
     DessertShop shop;
     std::string worshipDay, month;  // month: of what is counted by the month
     int worships = 0;               // given on that day
-    std::vector<Remembered> answers;
     BOOST_DESCRIBE_CLASS(Player, (),
                          (id, phone, nickname, about, approval, identityCode, language, rank, starLevel, worldLevel,
                           tutorialCompleted, iq, eq, aq, influence, tutorialPoints, guideIds, bag, counts,
                           lifeExpiresAt, deaths, downlinesLost, dead, energy, tasks, dailyTasksOn, chains, relations,
                           areaD, trainings, watchedVideos, starTrainings, quizPassed, dispatches, mails, mailsHad,
                           signIn, achievements, equipment, fashion, wornAt, purchases, venues, matches, stage, draws,
-                          shop, worshipDay, month, worships, answers),
+                          shop, worshipDay, month, worships),
                          (), ())
 };
 
@@ -225,9 +225,11 @@ struct State {
     std::vector<Player> players;
     std::vector<Login> logins;
     std::vector<Session> sessions;
-    std::map<int, json::value> archives;  // saved players by archive
-    std::map<int, int> worships;          // received, by player
-    BOOST_DESCRIBE_CLASS(State, (), (clockOffset, lastId, lastPush, players, logins, sessions, archives, worships), (),
+    std::map<int, std::vector<Remembered>> answers;  // by player, oldest first
+    std::map<int, json::value> archives;             // saved players by archive
+    std::map<int, int> worships;                     // received, by player
+    BOOST_DESCRIBE_CLASS(State, (),
+                         (clockOffset, lastId, lastPush, players, logins, sessions, answers, archives, worships), (),
                          ())
 };
 

@@ -60,7 +60,7 @@ json::value CompleteVideo(Call& call) {
 
 constexpr Endpoint Table[] = {
     {"GET", "/game/energy/status", "", EnergyView},
-    {"POST", "/game/energy/settle", "clientEventId s", EnergyView},
+    {"POST", "/game/energy/settle", "clientEventId s", EnergyView, EachCounts},
     {"POST", "/game/energy/video/complete", "clientEventId s, completed b, videoId s?", CompleteVideo},
 };
 

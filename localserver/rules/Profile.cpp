@@ -161,7 +161,7 @@ json::value SetLanguage(Call& call) {
     return nullptr;
 }
 
-// A save is the whole player; what his event ids were answered stays, so that they still count once.
+// A save is the whole player.
 json::value SaveArchive(Call& call) {
     State& state = call.world.state;
     const int id = ++state.lastId;
@@ -177,7 +177,6 @@ json::value RestoreArchive(Call& call) {
         Player saved;
         FromJson(archive->second, saved);
         if (saved.id != call.player.id) continue;
-        saved.answers = std::move(call.player.answers);
         call.player = std::move(saved);
         return nullptr;
     }

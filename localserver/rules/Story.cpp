@@ -88,7 +88,7 @@ constexpr Endpoint Table[] = {
      "chainId s, storyId s?, configVersion i, stepId s, nodePath s?, lineIndex i?, fromNode s?, choiceKey s?, toNode "
      "s?, "
      "eventType s, clientEventId s",
-     Checkpoint, "idempotentHit"},
+     Checkpoint, EachCounts},
     {"POST", "/game/story/node/complete", "chainId s, storyId s?, nodePath s, configVersion i, clientEventId s",
      CompleteNode, "idempotentHit"},
     {"POST", "/game/story/node", "node s", ReachNode},

@@ -55,10 +55,11 @@ json::object Envelope(const World& world, int code, json::value data) {
 
 // Answers an event id the first time and repeats itself afterwards.
 Answer AnswerOnce(const Endpoint& endpoint, const std::string& path, Call call) {
-    constexpr std::size_t AnswersKept = 100;
-    const std::string id = call.Text("clientEventId");
+    constexpr Time RememberedFor = 2 * 3600;  // the game may repeat itself for an hour
+    const std::string id = endpoint.again == EachCounts ? "" : call.Text("clientEventId");
     const std::string key = path + "|" + id, payload = Hash(json::serialize(call.values));
-    auto& answers = call.player.answers;
+    const Time now = call.world.Now();
+    auto& answers = call.world.state.answers[call.player.id];
     if (!id.empty()) {
         for (const Remembered& known : answers) {
             if (known.key != key) continue;
@@ -70,8 +71,8 @@ Answer AnswerOnce(const Endpoint& endpoint, const std::string& path, Call call) 
     }
     json::value data = endpoint.answer(call);
     if (!id.empty()) {
-        if (answers.size() >= AnswersKept) answers.erase(answers.begin());
-        answers.push_back({key, payload, data});
+        std::erase_if(answers, [&](const Remembered& known) { return known.since < now - RememberedFor; });
+        answers.push_back({key, payload, data, now});
     }
     return Succeed(call.world, std::move(data));
 }

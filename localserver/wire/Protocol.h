@@ -44,8 +44,9 @@ struct Call : Fields {
 
 // `path` may leave parts open: "/game/scene/{id}/enter". `fields` lists what may come and of which kind:
 // i integer of 32 bits, s text, b true or false, l list, j anything; "?" after it when it may be missing: "taskId i,
-// clientEventId s?". A request with a clientEventId is answered once, and the same again afterwards; `again` names a
-// flag that is then set.
+// clientEventId s?". A request with a clientEventId is answered once, and the same again for the next hours; `again`
+// names a flag that is then set. `EachCounts` is for those that may as well happen twice.
+constexpr std::string_view EachCounts = "-";
 struct Endpoint {
     std::string_view method, path, fields;
     json::value (*answer)(Call&);

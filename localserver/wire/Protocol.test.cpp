@@ -490,6 +490,30 @@ TEST(Protocol, AnEventCountsOnce) {
     EXPECT_TRUE(game.Data("POST", "/game/story/node/complete", story).at("idempotentHit").as_bool());
 }
 
+TEST(Protocol, AnEventIsRememberedForAnHourHoweverManyFollow) {
+    LocalServer server({.standsAt = 1'766'000'000});
+    server.Start();
+    Visitor game(server);
+    game.Enter(Rich);
+    const auto draw = [&](int number) {
+        return game.Data("POST", "/game/activity/draw",
+                         R"({"poolId":1,"count":1,"clientEventId":"d)" + std::to_string(number) + "\"}");
+    };
+    const json::value first = draw(0);
+    json::value last;
+    for (int number = 1; number <= 100; ++number) last = draw(number);
+    server.Pass(std::chrono::hours(1));
+    EXPECT_EQ(draw(0), first);
+    EXPECT_EQ(draw(100), last);
+    EXPECT_EQ(draw(101).at("remainingTicketQuantity"), last.at("remainingTicketQuantity").as_int64() - 1);
+
+    // The energy is always today's, whatever the event id.
+    const auto settle = [&] { return game.Data("POST", "/game/energy/settle", R"({"clientEventId":"s"})"); };
+    const auto energy = settle().at("energy").as_int64();
+    game.Data("POST", "/game/scene/1/enter?clientEventId=e", "{}");
+    EXPECT_EQ(settle().at("energy"), energy - 5);
+}
+
 TEST(Rules, ANewPlayerGetsHisCharacterHisFriendAndHisFirstReward) {
     LocalServer server({});
     server.Start();
