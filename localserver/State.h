@@ -151,10 +151,10 @@ struct Stage {
 struct Draws {
     std::string day;
     int views = 0, adverts = 0;         // on that day
-    bool freeTicket = false;            // taken on that day
+    std::string freeTicketDay;          // the last that brought one, in UTC: so the game's event id names it
     std::map<std::string, Count> pity;  // by pool
     std::vector<json::value> records;   // newest first
-    BOOST_DESCRIBE_CLASS(Draws, (), (day, views, adverts, freeTicket, pity, records), (), ())
+    BOOST_DESCRIBE_CLASS(Draws, (), (day, views, adverts, freeTicketDay, pity, records), (), ())
 };
 
 struct DessertShop {

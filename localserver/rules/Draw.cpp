@@ -26,9 +26,13 @@ Draws& Today(Call& call) {
     if (draws.day != today) {
         draws.day = today;
         draws.views = draws.adverts = 0;
-        draws.freeTicket = false;
     }
     return draws;
+}
+
+// Only the free ticket counts the days of UTC: they name the game's event id for it, which is answered once.
+std::string FreeTicketDay(const Call& call) {
+    return Moment(call.world.Now()).substr(0, 10);
 }
 
 Count Tickets(const Call& call) {
@@ -131,7 +135,8 @@ json::value Status(Call& call) {
     status["ticketItemCode"] = item::DrawTicket;
     status["ticketItemName"] = call.world.tables.Find("ItemData", "ItemCode", item::DrawTicket).Text("ItemName");
     status["ticketQuantity"] = Tickets(call);
-    status["freeTicket"] = {{"dailyFreeTickets", FreeTicketsADay}, {"freeClaimedToday", draws.freeTicket}};
+    status["freeTicket"] = {{"dailyFreeTickets", FreeTicketsADay},
+                            {"freeClaimedToday", draws.freeTicketDay == FreeTicketDay(call)}};
     status["watchTicket"] = {{"maxDailyViews", ViewsADay},
                              {"viewsPerTicket", ViewsPerTicket},
                              {"todayViewCount", draws.views},
@@ -164,9 +169,9 @@ json::value Watch(Call& call) {
 
 json::value ClaimFreeTicket(Call& call) {
     ActivityOf(call);
-    Draws& draws = Today(call);
-    if (draws.freeTicket) throw Refusal{"ActivityMessages.FREE_TICKET_CLAIMED"};
-    draws.freeTicket = true;
+    std::string& last = call.player.draws.freeTicketDay;
+    if (last == FreeTicketDay(call)) throw Refusal{"ActivityMessages.FREE_TICKET_CLAIMED"};
+    last = FreeTicketDay(call);
     Give(call.player, item::DrawTicket, FreeTicketsADay);
     return {{"ticketQuantity", Tickets(call)}};
 }

@@ -617,6 +617,33 @@ TEST(Rules, EachDayBringsItsOwn) {
     game.Data("POST", "/game/activity/claim-free-ticket?activityCode=gate_of_opportunity&clientEventId=b");
 }
 
+// The game's event id for the free ticket names the day in UTC, which begins eight hours after the town's.
+TEST(Rules, TheFreeTicketComesWithEachDayThatItsEventNames) {
+    constexpr std::int64_t Midnight = 20'000 * 86'400;  // in UTC
+    LocalServer server({.standsAt = Midnight + 15 * 3600});
+    server.Start();
+    Visitor game(server);
+    const auto activity = [&] {
+        return game.Enter(Returning).Data("GET", "/game/activity/status?activityCode=gate_of_opportunity");
+    };
+    const auto claim = [&](const std::string& day) {
+        return game.Post("/game/activity/claim-free-ticket?activityCode=gate_of_opportunity&clientEventId=free_" + day);
+    };
+    const auto tickets = activity().at("ticketQuantity").as_int64();
+    EXPECT_TRUE(claim("1").at("success").as_bool());
+    game.Data("POST", "/game/activity/watch?activityCode=gate_of_opportunity&clientEventId=w");
+
+    server.Pass(std::chrono::hours(2));
+    const json::value inTheTown = activity();
+    EXPECT_TRUE(inTheTown.at("freeTicket").at("freeClaimedToday").as_bool());
+    EXPECT_EQ(inTheTown.at("watchTicket").at("todayViewCount"), 0);
+
+    server.Pass(std::chrono::hours(7));
+    EXPECT_FALSE(activity().at("freeTicket").at("freeClaimedToday").as_bool());
+    EXPECT_TRUE(claim("2").at("success").as_bool());
+    EXPECT_EQ(activity().at("ticketQuantity"), tickets + 2);
+}
+
 TEST(Rules, APrizeComesForCertainInTheEnd) {
     LocalServer server({});
     server.Start();
