@@ -161,11 +161,16 @@ json::value SetLanguage(Call& call) {
     return nullptr;
 }
 
-// A save is the whole player.
+// A save is the whole player. His oldest goes when there are too many.
 json::value SaveArchive(Call& call) {
+    constexpr int ArchivesKept = 5;
     State& state = call.world.state;
     const int id = ++state.lastId;
     state.archives[id] = ToJson(call.player);
+    int newer = 0;
+    for (auto archive = state.archives.end(); archive != state.archives.begin();)
+        if ((--archive)->second.at("id") == call.player.id && ++newer > ArchivesKept)
+            archive = state.archives.erase(archive);
     return {{"archiveId", id}, {"label", call.Text("label")}};
 }
 

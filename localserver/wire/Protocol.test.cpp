@@ -644,6 +644,18 @@ TEST(Rules, TheFreeTicketComesWithEachDayThatItsEventNames) {
     EXPECT_EQ(activity().at("ticketQuantity"), tickets + 2);
 }
 
+TEST(Rules, OnlyTheNewestArchivesAreKept) {
+    LocalServer server({});
+    server.Start();
+    Visitor game(server);
+    game.Enter(Returning);
+    const auto save = [&] { return json::serialize(game.Data("POST", "/game/archive/save").at("archiveId")); };
+    const std::string first = save(), second = save();
+    for (int more = 0; more < 4; ++more) save();
+    EXPECT_EQ(MessageCode(game.Post("/game/archive/restore?archiveId=" + first)), "UserMessages.ARCHIVE_UNKNOWN");
+    game.Data("POST", "/game/archive/restore?archiveId=" + second);
+}
+
 TEST(Rules, APrizeComesForCertainInTheEnd) {
     LocalServer server({});
     server.Start();
