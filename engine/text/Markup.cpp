@@ -10,7 +10,9 @@ namespace engine {
 namespace {
 
 constexpr std::string_view Guard = "\u2060";  // EscapeMarkup puts it behind "<"
+constexpr std::u32string_view LineEnds = U"\n\v\r\u0085\u2028\u2029";
 constexpr float LargestSize = 500;
+constexpr std::size_t MostOpen = 64;  // closing one costs a step for each that it overlaps
 
 std::optional<float> ParseSize(std::string_view text) {
     float size = 0;
@@ -27,6 +29,7 @@ public:
     // `tag` is what stands between the angle brackets. False if it is none of ours.
     bool Read(std::string_view tag) {
         if (tag.starts_with('/')) return Close(tag.substr(1));
+        if (open.size() == MostOpen) return false;
         const std::size_t equals = tag.find('=');
         const std::string_view name = tag.substr(0, equals);
         std::string_view value = equals == tag.npos ? "" : tag.substr(equals + 1);
@@ -122,10 +125,8 @@ void ReadMarkup(std::string_view source, bool markup, MarkedText& result) {
         const Characters::Iterator character(rest);
         char32_t code = *character;
         rest.remove_prefix(character.Bytes().size());
-        if (code == '\r') {
-            if (rest.starts_with('\n')) continue;
-            code = '\n';
-        }
+        if (code == '\r' && rest.starts_with('\n')) continue;
+        if (LineEnds.find(code) != LineEnds.npos) code = '\n';
         result.characters.push_back({code, offset, tags.SpanIndex()});
         if (code == '<' && rest.starts_with(Guard)) rest.remove_prefix(Guard.size());
     }

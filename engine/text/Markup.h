@@ -34,8 +34,8 @@ struct MarkedText {
 // Understands, nested in any way:
 //     <color=#7EC1FE>  <color=#7EC1FE80>  <size=90>  <b>  <i>  <u>  <link=agreement>     and their ends, "</b>"
 // A tag that is none of these, an end without a start and a lone "<" are shown as they stand; a tag that is never
-// closed holds to the end of the text. Without `markup` everything is shown as it stands. Bytes that are no UTF-8
-// become U+FFFD, line ends become '\n'. `result` keeps its memory.
+// closed holds to the end of the text, and more than 64 open ones are shown too. Without `markup` everything is shown
+// as it stands. Bytes that are no UTF-8 become U+FFFD, line ends of every kind become '\n'. `result` keeps its memory.
 void ReadMarkup(std::string_view source, bool markup, MarkedText& result);
 
 }  // namespace engine

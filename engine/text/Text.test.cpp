@@ -125,6 +125,7 @@ TEST_F(Text, ShowsWhatIsNoTag) {
         {"1 < 2 <b>3</b> <", "1 < 2 3 <"},
         {"<<b>x</b>", "<x"},
         {"坏\xE5\xB0字", "坏\uFFFD\uFFFD字"},
+        {"1\r2\r\n3\v4\u00855\u20286\u20297", "1\n2\n3\n4\n5\n6\n7"},
     };
     MarkedText text;
     const auto shown = [&] {
@@ -143,6 +144,11 @@ TEST_F(Text, ShowsWhatIsNoTag) {
         ReadMarkup(source, true, text);
         EXPECT_EQ(shown(), decoded(expected)) << source;
     }
+    std::string deep;
+    for (const char* tag : {"<b>", "<i>"})
+        for (int i = 0; i < 40; ++i) deep += tag;
+    ReadMarkup(deep, true, text);
+    EXPECT_EQ(text.characters.size(), 16 * 3u) << "each further tag would make the ends of all others dearer";
     // A player who calls himself by a tag is shown as he wrote it, whatever the label does.
     for (const bool markup : {true, false}) {
         ReadMarkup(EscapeMarkup("<b>小满</b>"), markup, text);
