@@ -1,8 +1,8 @@
-#include "GameStage/GameStage.h"
 #include "MainGame/Profile/UserDataService.h"
-#include "MiniGames/MiniGames.road.h"
 #include "MiniGames/Panels/Countdown.h"
 #include "MiniGames/Panels/MiniGamePanelBase.h"
+#include "MiniGames/Rounds.test.h"
+#include "MiniGames/Scene/BoardFrame.h"
 #include "MiniGames/Scene/PictureEffects.h"
 #include "MiniGames/Scene/SceneSettings.h"
 #include "MiniGames/Session/SessionController.h"
@@ -19,32 +19,27 @@ constexpr const char *Cafe = "咖啡厅", *Enter = "/game/scene/{id}/enter", *Se
 constexpr const char* Coin = "03302";
 
 // The least that is a game: it is won and lost when the test says so.
-class Game : public Component {
+class Game : public Round {
 public:
-    void SetCurrentLevel(int32_t value) { level = value; }
-    void Win() { won(), Panels::Show("WinPanel"); }
-
-    Event<> won;
-    int32_t level = 1;
+    using Round::Lose, Round::Win;
+    bool isSpoilt = false;
     std::vector<int32_t> played;
-    std::vector<std::string> items;
-    DESCRIBE(Game, Component)
+    DESCRIBE(Game, Round)
 
 protected:
-    void OnFirstFrame() override {
-        Panels::Show("StartPanel");
-        EventCenter::Add(MyEventType::GameStart,
-                         {this, [this] { played.push_back(level), UseItemPanel::ResetRoundState(); }});
-        EventCenter::Add(RoundEvents::ReturnStart, {this, [] { Panels::Show("StartPanel"); }});
-        EventCenter::Add(RoundEvents::Revive, {this, [] { Panels::Close("FailPanel"); }});
-        EventCenter::Add(RoundEvents::ReviveLife, {this, [] { Panels::Close("FailPanel2"); }});
-        SignalBus::Subscribe<MiniGameItemUsedSignal>({this, [this](auto& used) { items.push_back(used.ItemKey); }});
+    Task Load() override {
+        if (isSpoilt) throw std::runtime_error("spoilt");
+        played.push_back(level);
+        clock.onTimeUp = {this, [this] { Lose(Loss::Time); }};
+        clock.Start(60);
+        return {};
     }
+    void GoOn(Loss) override { clock.Add(30); }
 };
 
 class GameSessionController : public SessionController<Game> {
 public:
-    GameSessionController() : SessionController({.venue = Cafe, .playsFirstMeets = false}, &Game::won) {}
+    GameSessionController() : SessionController({.venue = Cafe, .playsFirstMeets = false}) {}
     DESCRIBE(GameSessionController, MiniGameSessionController)
 };
 
@@ -63,6 +58,26 @@ constexpr const char* Scene = R"(<Node>
   <Game with="GameSessionController"/>
 </Node>)";
 
+void Install(GameStage& stage) {
+    Application& app = stage.App();
+    app.types.Add<Game, GameSessionController>("Test");
+    const TemplateRef scene = app.Service<Templates>().Parse(Scene, "test", "Test");
+    app.scenes.source = [scene, others = app.scenes.source](const std::string& name) -> Scenes::Builder {
+        return name == Cafe ? [scene](Node& root) { scene->Instantiate(root); } : others(name);
+    };
+}
+Game& GameOf(const GameStage& stage) {
+    return *stage.App().world.First<Game>();
+}
+
+INSTANTIATE_TEST_SUITE_P(Smallest, RoundTroubles,
+                         testing::Values(RoundRow{.venue = Cafe,
+                                                  .win = [](GameStage& stage) { GameOf(stage).Win(); },
+                                                  .spoil = [](GameStage& stage) { GameOf(stage).isSpoilt = true; },
+                                                  .mend = [](GameStage& stage) { GameOf(stage).isSpoilt = false; },
+                                                  .complaint = "spoilt",
+                                                  .install = Install}));
+
 struct Venue : testing::Test {
     void SetUp() override {
         stage.frameSeconds = 0.05;
@@ -70,16 +85,9 @@ struct Venue : testing::Test {
         InstallGame();
         Arrange(stage, Cafe, 5, 28);
     }
-    void InstallGame() {
-        Application& app = stage.App();
-        app.types.Add<Game, GameSessionController>("Test");
-        const TemplateRef scene = app.Service<Templates>().Parse(Scene, "test", "Test");
-        app.scenes.source = [scene, others = app.scenes.source](const std::string& name) -> Scenes::Builder {
-            return name == Cafe ? [scene](Node& root) { scene->Instantiate(root); } : others(name);
-        };
-    }
+    void InstallGame() { Install(stage); }
     void Start() { GoToVenue(stage, Cafe), StartRound(stage); }
-    Game& TheGame() { return *stage.App().world.First<Game>(); }
+    Game& TheGame() { return GameOf(stage); }
     int64_t Energy() { return *stage.Account()["energy"]["value"].To<int64_t>(); }
     std::string Results() {
         std::string all;
@@ -140,8 +148,8 @@ TEST_F(Venue, AWinIsDeliveredAfterHeHasLeftAndTheServerWasAway) {
     Start();
     const int64_t coins = stage.Owned(Coin);
     stage.server.Refuse(Settle, "down", {.status = 503, .times = 5});
-    TheGame().won();
-    stage.Tap("leave");
+    TheGame().Win();
+    stage.Tap("WinPanel/home");
     stage.AwaitScene("MainScene");
     stage.SeeToast("本局奖励稍后补发").SeeToast("上一局的奖励已到账", 60).Run(1);
     EXPECT_EQ(Results(), "5win ");
@@ -234,14 +242,14 @@ TEST_F(Venue, NoRoundIsChargedWhileAWinCannotBeSettled) {
 TEST_F(Venue, ARevivalAndAPauseKeepTheMatchAndGivingUpEndsIt) {
     Start();
     for (const std::string panel : {"FailPanel", "FailPanel2"}) {
-        Panels::Show(panel);
+        TheGame().Lose(panel == "FailPanel" ? Round::Loss::Time : Round::Loss::Lives);
         stage.Picture(panel);
         Revive(stage, panel);
     }
     Pause(stage);
     stage.Tap("PausePanel/restart").Gone("PausePanel");
     EXPECT_EQ(Results(), "5 ");
-    Panels::Show("FailPanel");
+    TheGame().Lose(Round::Loss::Time);
     stage.server.Delay(Settle, 3s);  // it ends after the next match has begun
     stage.Tap("FailPanel/restart").Gone("FailPanel").Run(4);
     Win(stage, [&] { TheGame().Win(); });
@@ -271,7 +279,7 @@ TEST_F(Venue, WithoutEnergyHeTopsUpAndGoesOn) {
 TEST_F(Venue, WithoutEnergyOrVideosATicketRestartsTheLostRound) {
     Arrange(stage, Cafe, 5, 5);
     Start();
-    Panels::Show("FailPanel");
+    TheGame().Lose(Round::Loss::Time);
     stage.server.Edit(Rich, [](localserver::World& world, localserver::Player& account) {
         account.energy.videoDay = localserver::Day(world.Now());
         account.energy.videos = 5;
@@ -280,7 +288,7 @@ TEST_F(Venue, WithoutEnergyOrVideosATicketRestartsTheLostRound) {
     stage.Tap("watch").See("maxTip");
     stage.Gone("maxTip", 1.5).Tap("useTicket").SeeToast("使用成功").Gone("StaminaWindow").Gone("FailPanel");
     EXPECT_EQ(Results(), "5fail 5 ");
-    Panels::Show("FailPanel");
+    TheGame().Lose(Round::Loss::Time);
     stage.Settle();
     EXPECT_EQ(stage["FailPanel/board"].As<CanvasGroup>().Alpha(), 1);
 }
@@ -301,13 +309,15 @@ TEST_F(Venue, AFilmCountsAlthoughItsPanelHasClosed) {
 
 TEST_F(Venue, AnItemComesOnceARoundAndIsPointedAtWhenHeIdles) {
     Start();
+    std::vector<std::string> items;
+    SignalBus::Subscribe<MiniGameItemUsedSignal>({&TheGame(), [&](auto& used) { items.push_back(used.ItemKey); }});
     stage.Run(29);
     EXPECT_FALSE(stage.Has("GuidanceTipPanel"));
     stage.See("GuidanceTipPanel", 2);
     UseItem(stage, "金币");
     stage.Gone("GuidanceTipPanel", 1);
     stage.Tap("金币").Picture("item").Tap("获得(1/1)").SeeToast("该道具本局获取已达上限").Tap("noThanks");
-    EXPECT_EQ(TheGame().items, std::vector<std::string>{"金币"});
+    EXPECT_EQ(items, std::vector<std::string>{"金币"});
     Pause(stage);
     stage.Tap("PausePanel/restart").Gone("PausePanel");
     EXPECT_TRUE(stage["items/+"].Visible());
@@ -363,6 +373,22 @@ TEST(SceneParts, AFilterBlendsAndTheGuardPutsBackWhatItChanged) {
     EXPECT_EQ(stage.application.targetFrameRate, 60);
     EXPECT_EQ(SystemSettingsGuard::Gravity().y, -9.81f);
     EXPECT_EQ(device.orientation, ScreenOrientation::Portrait);
+}
+
+TEST(SceneParts, ABoardStaysInItsFrameWhateverBecomesOfTheScreen) {
+    InterfaceStage stage;
+    const char* screen = R"(<BoardFrame board="board" tray="tray" border="10" largest="2" width="200" height="400">
+        <Node name="tray" width="1" height="1"/><Node name="board" width="1" height="1"/></BoardFrame>)";
+    Node& frame = stage.ShowText(screen);
+    frame.Get<BoardFrame>()->SetBoardSize({300, 300});
+    const std::tuple<glm::vec2, float, glm::vec2> cases[] = {
+        {{200, 400}, 0.6f, {200, 200}}, {{500, 140}, 0.4f, {140, 140}}, {{2000, 2000}, 2, {620, 620}}};
+    for (const auto& [room, scale, tray] : cases) {
+        frame.SetSize(room);
+        stage.Frame();
+        EXPECT_EQ(frame.Find("board")->Scale().x, scale);
+        EXPECT_EQ(frame.Find("tray")->Size(), tray);
+    }
 }
 
 TEST(SceneParts, APictureFitsInsideByItsTighterSide) {

@@ -125,7 +125,7 @@ protected:
     }
     void OnEnter() override {
         if (!result) return;
-        Start(AwaitStillHands());
+        Start(AwaitStillHands(this));
         const auto seconds = static_cast<int>(result->timeUsed);
         txtMode->SetKey(result->mode == GameMode::Endless ? "无尽模式" : "经典模式");
         txtScore->SetText(std::to_string(result->score));
@@ -135,12 +135,6 @@ protected:
     }
 
 private:
-    // When the time is up he is still tapping, just where the buttons appear.
-    Task AwaitStillHands() {
-        const ScreenLock lock(this);
-        co_await Seconds(1, Clock::Real);
-    }
-
     void OnClickReplay() {
         if (result) StartGame(result->mode);
     }

@@ -73,6 +73,29 @@ void LevelGuide::OnEnabled() {
     MiniGameGuide::OnTargetLost().AddOnce({this, &LevelGuide::OnTargetLost});
     if (UIManager* panels = UIManager::Instance())
         panels->OnPanelVisibilityChanged.AddOnce({this, &LevelGuide::OnPanelChanged});
+    round = Round::Instance();
+    if (!round) return;
+    round->Changed.AddOnce({this, &LevelGuide::OnRoundChanged});
+    EventCenter::Add(MyEventType::GameStart, {this, &LevelGuide::OnGameStart});
+}
+
+void LevelGuide::OnGameStart() {
+    completedSteps = 0;
+    isFirstHint = true;
+}
+
+void LevelGuide::OnRoundChanged() {
+    const Round::Phase phase = round->CurrentPhase();
+    if (phase == Round::Phase::Idle || phase == Round::Phase::Won) EndRound();
+    if (phase != Round::Phase::Loading) return;
+    active = round->CurrentLevel() == 1;
+    tookTaps = false;
+}
+
+void LevelGuide::OnUpdate() {
+    if (!active || !round || std::exchange(tookTaps, round->TakesTaps()) == round->TakesTaps()) return;
+    pending.Stop();
+    pending = Start(EvaluateAfter(tookTaps && std::exchange(isFirstHint, false) ? firstHintDelay : 0));
 }
 
 void LevelGuide::OnDisabled() {
@@ -112,7 +135,8 @@ Task LevelGuide::EvaluateAfter(double seconds) {
     co_await NextFrame();
     if (seconds > 0) co_await Seconds(seconds, Clock::Scaled);
     pending = {};
-    WantsHints() && !IsGameCovered() ? Evaluate() : Hide();
+    const bool mayTap = round ? round->TakesTaps() : !IsGameCovered();
+    WantsHints() && mayTap ? Evaluate() : Hide();
 }
 
 void LevelGuide::OnPanelChanged(const std::string& key, bool) {

@@ -2,7 +2,7 @@
 #include <string>
 
 #include "MiniGames/Items/Items.h"
-#include "MiniGames/MiniGames.h"
+#include "MiniGames/Scene/Round.h"
 
 namespace MiniGames {
 
@@ -32,21 +32,25 @@ private:
     Event<const std::string&> targetLost;
 };
 
-// Leads a new player through the first three moves of level 1. A game's guide tells it of rounds and moves, and says in
-// Evaluate where the next tap belongs. The hand rests by itself while a window or the start panel covers the game.
+// Leads a new player through the first three moves of level 1. A game's guide tells it of moves, and says in Evaluate
+// where the next tap belongs. The hand rests by itself while the round takes no taps.
 class LevelGuide : public Component {
 public:
     static constexpr int MAX_HINT_STEPS = 3;
     DESCRIBE(LevelGuide, Component, hintKey)
 
 protected:
-    // Only while hints are wanted, at most once a frame. It calls PointAt or Hide.
+    // Only while hints are wanted and taps count, at most once a frame. It calls PointAt or Hide.
     virtual void Evaluate() = 0;
 
-    void BeginRound(int32_t level, double firstHintDelay = 0);  // scaled seconds
-    void EndRound();                                            // won or left: nothing until the next round
-    void CountStep();                                           // a move has worked
-    void Reevaluate();                                          // in the next frame
+    double firstHintDelay = 0;  // scaled seconds from the first tap that may count
+
+    // For a game whose manager is no Round.
+    void BeginRound(int32_t level, double firstHintDelay = 0);
+    void EndRound();  // won or left: nothing until the next round
+
+    void CountStep();   // a move has worked
+    void Reevaluate();  // in the next frame
     bool WantsHints() const { return active && completedSteps < MAX_HINT_STEPS; }
 
     // Without a text of its own it says `hintKey`.
@@ -65,17 +69,21 @@ protected:
 
     // Those who override these call them too.
     void OnEnabled() override;
+    void OnUpdate() override;
     void OnDisabled() override;
 
     std::string hintKey;
 
 private:
+    void OnGameStart();
+    void OnRoundChanged();
     Task EvaluateAfter(double seconds);
     void OnTargetLost(const std::string&) { Reevaluate(); }
     void OnPanelChanged(const std::string&, bool);
     void ReportMissing(std::string_view manager) const;
 
-    bool active = false;
+    Ref<Round> round;
+    bool active = false, tookTaps = false, isFirstHint = false;
     int completedSteps = 0;
     TaskHandle pending;
     std::string shownAnchorId;

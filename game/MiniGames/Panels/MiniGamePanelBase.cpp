@@ -63,6 +63,11 @@ void MiniGamePanelBase::OnPanelVisibilityChanged(bool isShow) {
     if (!isShow && itemButtons) itemButtons->SetInteractable(true);
 }
 
+Task AwaitStillHands(AbstractBasePanel* panel) {
+    const ScreenLock lock(panel);
+    co_await Seconds(1);
+}
+
 // ---- The collection
 
 CollectionPanelBase::CollectionPanelBase() {

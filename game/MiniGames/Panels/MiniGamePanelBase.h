@@ -26,7 +26,7 @@ protected:
     virtual Button* BackToStartButton() const { return backToStartButton.Get(); }
     virtual bool ReportFailOnLeave() const { return true; }
     virtual bool ReturnStartByEvent() const { return true; }  // false: it shows the start panel itself, and closes
-    virtual void OnPauseRequested() {}                        // the pause panel has just been shown
+    virtual void OnPauseRequested() { EventCenter::Trigger(MyEventType::GamePause); }  // the pause panel is there
     virtual void OnBeforeReturnToStart() {}
 
     // The item has been spent already. Unless overridden, it is published as MiniGameItemUsedSignal.
@@ -54,6 +54,9 @@ struct ScreenLock {
     }
     Ref<AbstractBasePanel> panel;
 };
+
+// For a panel that comes up in mid-play: who is still tapping would hit its buttons unread.
+Task AwaitStillHands(AbstractBasePanel* panel);
 
 // A window with all that a game has to show, and from which level on. Its screen is a <Use> of MiniGames/Collection.
 class CollectionPanelBase : public BasePanel {

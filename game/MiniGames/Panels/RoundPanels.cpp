@@ -1,6 +1,7 @@
 #include "MiniGames/Panels/RoundPanels.h"
 
 #include "MainGame/Bag/ItemCatalog.h"
+#include "MiniGames/Panels/MiniGamePanelBase.h"
 #include "MiniGames/Panels/Stamina.h"
 #include "MiniGames/Session/SessionController.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
@@ -158,6 +159,7 @@ void FailPanel::OnEnter() {
     headline->SetKey(!own.empty() ? own : outOfLives ? "机会用完了" : "时间到了");
     offer->SetKey(outOfLives ? "看一段视频，恢复机会接着玩" : "看一段视频，加些时间接着玩");
     picture->SetSprite(outOfLives ? "minigames/no-lives" : "minigames/no-time");
+    Start(AwaitStillHands(this));
 }
 
 void FailPanel::OnClickClose() {

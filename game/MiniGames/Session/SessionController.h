@@ -3,7 +3,7 @@
 #include <memory>
 #include <string>
 
-#include "MiniGames/MiniGames.h"
+#include "MiniGames/Scene/Round.h"
 #include "core/Application.h"
 
 namespace ReZazerove {
@@ -75,7 +75,7 @@ private:
 template <class Manager>
 class SessionController : public MiniGameSessionController {
 protected:
-    // Without `won`, the game's win is the event GameWin.
+    // Where the manager is no Round: its win is the event GameWin, or `won`.
     explicit SessionController(SessionTraits traits, Event<> Manager::* won = nullptr)
         : MiniGameSessionController(std::move(traits)), won(won) {}
 
@@ -85,7 +85,10 @@ private:
         return static_cast<bool>(manager);
     }
     std::string_view ManagerName() const final { return NameOf<Manager>(); }
-    Event<>* WinSignal() final { return manager && won ? &(*manager.*won) : nullptr; }
+    Event<>* WinSignal() final {
+        if constexpr (std::derived_from<Manager, Round>) return manager ? &manager->Won : nullptr;
+        return manager && won ? &(*manager.*won) : nullptr;
+    }
     void GiveLevel(int32_t level) final {
         if (manager) manager->SetCurrentLevel(level);
     }
