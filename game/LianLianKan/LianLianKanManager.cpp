@@ -1,6 +1,6 @@
 #include "LianLianKan/LianLianKanManager.h"
 
-#include "MiniGames/Panels/MiniGamePanelBase.h"
+#include "MiniGames/Items/Items.h"
 #include "ReZazerove/Tools/NumberFormat.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Platform/VibrationManager.h"
@@ -16,37 +16,31 @@ LianLianKanManager* LianLianKanManager::Instance() {
 
 void LianLianKanManager::OnFirstFrame() {
     clock.onTimeUp = {this, &LianLianKanManager::OnTimeUp};
-    if (gameArea) gameArea->tapped.Add({this, &LianLianKanManager::ClickCell});
-    EventCenter::Add(MyEventType::GameStart, {this, &LianLianKanManager::RestartCurrentLevel});
-    EventCenter::Add(MyEventType::GamePause, {this, &LianLianKanManager::PauseLevelTimer});
-    EventCenter::Add(MyEventType::GameResume, {this, &LianLianKanManager::ResumeLevelTimer});
-    EventCenter::Add(RoundEvents::Revive, {this, &LianLianKanManager::Revive});
-    EventCenter::Add(RoundEvents::ReturnStart, {this, &LianLianKanManager::OnReturnToStart});
+    lastMove = [this] { return ShowLastMatch(); };
+    gameArea->tapped.Add({this, &LianLianKanManager::ClickCell});
     SignalBus::Subscribe<MiniGameItemUsedSignal>({this, [this](const auto& used) { OnItemUsedByKey(used.ItemKey); }});
-    Panels::Show(PanelType::StartPanel);
+    Round::OnFirstFrame();
 }
 
 // ---- A round
 
-void LianLianKanManager::StartGame(int32_t level) {
-    UseItemPanel::ResetRoundState();
-    SetCurrentLevel(level);
-    if (!gameArea) return Log::Error("初始化失败：未配置 GameArea。");
-    EndRound();
+Task LianLianKanManager::Load() {
     const LianLianKanSkinSO* skin = ResolveSkin();
-    if (!skin) return Log::Error("初始化失败：未找到可用皮肤。");
-    const Boarder* board = levelConfig.Get() ? levelConfig.Get()->GetBoard(currentLevelNumber) : nullptr;
-    if (!board) return Log::Error("初始化失败：未找到关卡配置，level={0}", currentLevelNumber);
-
+    if (!skin) throw std::runtime_error("初始化失败：未找到可用皮肤。");
+    const Boarder* board = levelConfig.Get() ? levelConfig.Get()->GetBoard(level) : nullptr;
+    if (!board) throw std::runtime_error(Format("初始化失败：未找到关卡配置，level={0}", level));
     random = Random(static_cast<uint64_t>(MiniGameSeed::Next()));
     tiles = GenerateBoard(*board, *skin);
-    if (tiles.IsCleared()) return;  // no countdown, whose end would be a win
     gameArea->Show(tiles, *skin);
     PlaySound("tileShuffle");
-    timeLimit = board->timeLimit;
-    clock.Start(timeLimit);
-    phase = Phase::Playing;
-    OnGameStarted();
+    clock.Start(timeLimit = board->timeLimit);
+    return {};
+}
+
+void LianLianKanManager::Clear() {
+    ClearTipEffects();
+    Select({});
+    gameArea->Clear();
 }
 
 const LianLianKanSkinSO* LianLianKanManager::ResolveSkin(std::string_view skinId) const {
@@ -61,57 +55,32 @@ const LianLianKanSkinSO* LianLianKanManager::ResolveSkin(std::string_view skinId
 
 Tiles LianLianKanManager::GenerateBoard(const Boarder& board, const LianLianKanSkinSO& skin) {
     const std::vector<const GridInfo*> faces = skin.GetGrids(board.pieceTypeCount, random);
-    if (skin.gridBg.empty())
-        Log::Error("生成棋盘失败：当前皮肤未配置gridBg。");
-    else if (board.OpenCount() % 2 != 0)
-        Log::Error("棋盘开启格子数为单数，无法生成可配对棋子。");
-    else if (faces.empty())
-        Log::Error("生成棋盘失败：当前皮肤可用grids为空。");
-    else
-        return Tiles::Deal(board, faces, random);
-    return {};
-}
-
-// Nothing of it is still to come after this.
-void LianLianKanManager::EndRound() {
-    phase = Phase::Waiting;
-    clock.Cancel();
-    linking.Stop();
-    ClearTipEffects();
-    Select({});
-    gameArea->Clear();
-}
-
-void LianLianKanManager::OnReturnToStart() {
-    if (gameArea) EndRound();
-    Panels::Show(PanelType::StartPanel);
-    Panels::Close(PanelType::GamePanel);
+    if (skin.gridBg.empty()) throw std::runtime_error("生成棋盘失败：当前皮肤未配置gridBg。");
+    if (board.OpenCount() % 2 != 0) throw std::runtime_error("棋盘开启格子数为单数，无法生成可配对棋子。");
+    if (faces.empty()) throw std::runtime_error("生成棋盘失败：当前皮肤可用grids为空。");
+    if (board.OpenCount() == 0) throw std::runtime_error("生成棋盘失败：棋盘没有开启的格子。");
+    return Tiles::Deal(board, faces, random);
 }
 
 void LianLianKanManager::OnTimeUp() {
-    tiles.IsCleared() ? GameWin() : GameFail();
+    OnGameFailed();
+    Log::Info("GameFail");
+    Lose(Loss::Time);
+}
+
+void LianLianKanManager::GoOn(Loss) {
+    clock.Add(reviveBonusSeconds);
+    Log::Info("Revive +{}s", reviveBonusSeconds);
 }
 
 void LianLianKanManager::GameWin() {
-    EndRound();
-    Log::Info("GameWin, next level={}", ++currentLevelNumber);
+    Log::Info("GameWin, next level={}", ++level);
+    Win();
+}
+
+Task LianLianKanManager::ShowLastMatch() {
+    co_await linking;
     EventCenter::Trigger(MyEventType::GameWin);
-    Panels::Show(PanelType::WinPanel);
-}
-
-void LianLianKanManager::GameFail() {
-    phase = Phase::Failed;
-    OnGameFailed();
-    Log::Info("GameFail");
-    Panels::Show("FailPanel");
-}
-
-void LianLianKanManager::Revive() {
-    if (phase != Phase::Failed) return;
-    phase = Phase::Playing;
-    clock.Add(reviveBonusSeconds);
-    Panels::Close("FailPanel");
-    Log::Info("Revive +{}s", reviveBonusSeconds);
 }
 
 std::string LianLianKanManager::GetCountdownTimeString() const {
@@ -122,7 +91,7 @@ std::string LianLianKanManager::GetCountdownTimeString() const {
 // ---- Taps
 
 void LianLianKanManager::ClickCell(Coordinate at) {
-    if (IsBusy() || !tiles.At(at)) return;
+    if (!TakesTaps() || !tiles.At(at)) return;
     if (std::ranges::count(tip, at)) ClearTipEffects();
     if (!selected || !tiles.AreAlike(*selected, at)) {
         if (selected) gameArea->Bounce(at);
@@ -154,14 +123,12 @@ void LianLianKanManager::MatchSuccess(const Path& path) {
     VibrationManager::VibrateShort();
     linking = Start(ShowMatch(path));
     OnScored();
+    if (tiles.IsCleared()) GameWin();
 }
 
 Task LianLianKanManager::ShowMatch(Path path) {
-    std::optional<ScreenLock> lock;
-    if (tiles.IsCleared()) lock.emplace();
     co_await gameArea->Link(std::move(path));
-    if (tiles.IsCleared()) co_return GameWin();
-    if (!tiles.FindAnyMatch()) ShuffleBoard();
+    if (!tiles.IsCleared() && !tiles.FindAnyMatch()) ShuffleBoard();
 }
 
 // A hint would mark two tiles that are no pair any more.
@@ -187,7 +154,7 @@ void LianLianKanManager::OnItemUsedByKey(const std::string& key) {
 }
 
 bool LianLianKanManager::UseBomb() {
-    const auto path = IsBusy() ? std::nullopt : tiles.FindAnyMatch();
+    const auto path = !TakesTaps() ? std::nullopt : tiles.FindAnyMatch();
     if (!path) return false;
     PlaySound("hit");
     MatchSuccess(*path);
@@ -195,7 +162,7 @@ bool LianLianKanManager::UseBomb() {
 }
 
 bool LianLianKanManager::UseTip() {
-    const auto pair = IsBusy() ? std::nullopt : TryGetHintPair();
+    const auto pair = !TakesTaps() ? std::nullopt : TryGetHintPair();
     if (!pair) return false;
     ClearTipEffects();
     tip = {pair->first, pair->second};
@@ -204,7 +171,7 @@ bool LianLianKanManager::UseTip() {
 }
 
 bool LianLianKanManager::UseShuffle() {
-    if (IsBusy()) return false;
+    if (!TakesTaps()) return false;
     ShuffleBoard();
     return true;
 }

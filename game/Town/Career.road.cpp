@@ -1,7 +1,7 @@
 #include <set>
 
 #include "DessertShop/Dessert.road.h"
-#include "LianLianKan/Tiles.road.h"
+#include "LianLianKan/LianLianKan.road.h"
 #include "MainGame/Friends/Friends.road.h"
 #include "MainGame/Guides/Guides.road.h"
 #include "MainGame/Profile/UserDataService.h"

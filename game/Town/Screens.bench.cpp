@@ -4,7 +4,7 @@
 #include "DessertShop/Dessert.road.h"
 #include "FindNiuniu/Regions.road.h"
 #include "Golf/Golf.road.h"
-#include "LianLianKan/Tiles.road.h"
+#include "LianLianKan/LianLianKan.road.h"
 #include "MainGame/Comic/RebirthTimelinePlayer.h"
 #include "MainGame/Common/PanelRelationParam.h"
 #include "MainGame/Common/SelectionsWindow.h"

@@ -57,9 +57,8 @@ struct LianLianKanLevelSO {
 struct GridInfo {
     int32_t id = 0;
     std::string sprite;
-    std::string title;  // in the collection, which has it from `level` on
-    int32_t level = 1;
-    DESCRIBE(GridInfo, Record, id, sprite, title, level)
+    std::string title;  // in the collection
+    DESCRIBE(GridInfo, Record, id, sprite, title)
 };
 
 struct MatchEffect {

@@ -1,4 +1,4 @@
-#include "LianLianKan/Tiles.road.h"
+#include "LianLianKan/LianLianKan.road.h"
 #include "MatchArrow/Arrows.road.h"
 #include "MatchPairs/Pairs.road.h"
 #include "MoveCars/Cars.road.h"

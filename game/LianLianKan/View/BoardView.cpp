@@ -1,4 +1,4 @@
-#include "LianLianKan/BoardView.h"
+#include "LianLianKan/View/BoardView.h"
 
 #include "core/Application.h"
 #include "motion/NodeTweens.h"
@@ -72,7 +72,7 @@ void BoardView::Show(const Tiles& tiles, const LianLianKanSkinSO& newSkin) {
     Clear();
     skin = &newSkin;
     size = tiles.Size();
-    FitCellsRect();
+    SetBoardSize(spacing * glm::vec2(size));
     for (const Coordinate at : tiles.Live()) {
         Slot(at) = Place(skin->gridBg, at)->Get<LianLianKanCell>();
         Setup(at, *tiles.At(at));
@@ -97,16 +97,6 @@ LianLianKanCell* BoardView::TryGetCell(Coordinate at) const {
     return found == cellMap.end() ? nullptr : found->second.Get();
 }
 
-// Shrunk to fit, but never enlarged.
-void BoardView::FitCellsRect() {
-    if (!cells) return;
-    const glm::vec2 whole = spacing * glm::vec2(size), share = node.Size() / glm::max(whole, 1.0f);
-    const float scale = std::min({1.0f, share.x > 0 ? share.x : 1, share.y > 0 ? share.y : 1});
-    cells->SetSize(whole);
-    cells->SetScale(scale);
-    if (tray) tray->SetSize(whole * scale + 80.0f);
-}
-
 // The ring around the board is drawn close to it, so that it stays on the tray.
 glm::vec2 BoardView::CoordinateToLocalPosition(Coordinate at) const {
     constexpr float Ring = 0.6f;
@@ -115,7 +105,7 @@ glm::vec2 BoardView::CoordinateToLocalPosition(Coordinate at) const {
 }
 
 Node* BoardView::Place(const std::string& screen, Coordinate at) {
-    Node* piece = pool.Get(screen, *cells);
+    Node* piece = pool.Get(screen, *board);
     if (piece) piece->SetAnchoredPosition(CoordinateToLocalPosition(at));
     return piece;
 }
@@ -149,7 +139,7 @@ void BoardView::Refuse(Coordinate at) {
 std::vector<Ref<Node>> BoardView::DrawPath(const Path& path) {
     std::vector<Ref<Node>> pieces;
     for (size_t i = 1; i < path.size(); ++i) {
-        Node* line = pool.Get(skin->matchEffect.line, *cells);
+        Node* line = pool.Get(skin->matchEffect.line, *board);
         if (!line) break;
         const glm::vec2 from = CoordinateToLocalPosition(path[i - 1]), to = CoordinateToLocalPosition(path[i]);
         line->SetAnchoredPosition((from + to) / 2.0f);

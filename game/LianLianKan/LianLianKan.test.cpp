@@ -1,6 +1,6 @@
-#include "LianLianKan/Tiles.road.h"
+#include "LianLianKan/LianLianKan.road.h"
 
-#include "GameStage/GameStage.h"
+#include "MiniGames/Rounds.test.h"
 #include "storage/Files.h"
 
 namespace LianLianKan {
@@ -65,6 +65,17 @@ TEST(Levels, GrowHarderAndAThousandSeedsCanBeCleared) {
     EXPECT_GT(shuffles, 0) << "no board has got stuck";
 }
 
+INSTANTIATE_TEST_SUITE_P(
+    Diner, RoundTroubles,
+    testing::Values(RoundRow{
+        .venue = Diner,
+        .level = 24,
+        .win = [](GameStage& stage) { LinkPairs(stage); },
+        .spoil = [](GameStage&) { Authored<LianLianKanSkinSO>("LianLianKan/Menu").gridBg = ""; },
+        .mend = [](GameStage&) { Authored<LianLianKanSkinSO>("LianLianKan/Menu").gridBg = "LianLianKan/Tile"; },
+        .complaint = "当前皮肤未配置gridBg",
+        .board = "tray"}));
+
 struct DinerRound : testing::Test {
     void SetUp() override {
         stage.frameSeconds = 0.02;
@@ -93,7 +104,7 @@ TEST_F(DinerRound, TimeThatRunsOutDuringTheLastLinkIsOneWin) {
 
 TEST_F(DinerRound, ALostRoundStaysShutAndOneThatIsLeftNeverEnds) {
     LinkAtTheLastMoment();
-    EXPECT_TRUE(TheGame().IsBusy());
+    EXPECT_FALSE(TheGame().TakesTaps());
     Revive(stage);
     EXPECT_NEAR(TheGame().GetCountdownRemainingSeconds(), 30, 1);
     stage.Tap("back").See("StartPanel");
@@ -117,6 +128,11 @@ TEST_F(DinerRound, TapsChooseAndLetGoAndARestartInMidLinkLeavesNothingBehind) {
     stage.Run(1);
     EXPECT_EQ(stage.All("tile").size(), all);
     EXPECT_FALSE(stage.Has("link") || stage.Has("chosen"));
+}
+
+TEST_F(DinerRound, TheCollectionLocksNothingThatIsServed) {
+    stage.Tap("back").Tap("图鉴").See("CollectionPanel");
+    EXPECT_FALSE(stage.Has("CollectionPanel/lock"));
 }
 
 }  // namespace

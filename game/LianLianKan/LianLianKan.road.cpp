@@ -1,4 +1,4 @@
-#include "LianLianKan/Tiles.road.h"
+#include "LianLianKan/LianLianKan.road.h"
 
 using namespace LianLianKan;
 using namespace LianLianKan::Road;
@@ -30,7 +30,7 @@ void UseEveryItem(Player& player) {
 }
 }  // namespace
 
-ROAD("tiles") {
+ROAD("lian-lian-kan") {
     player.LogInAs(Rich);
     Arrange(player, Diner, 1);
     GoToVenue(player, Diner);

@@ -16,7 +16,7 @@ inline size_t TilesLeft() {
 }
 
 inline void AwaitTiles(Player& player) {
-    player.Await("the board takes taps", [] { return !TheGame().IsBusy(); });
+    player.Await("the board takes taps", [] { return TheGame().TakesTaps(); });
 }
 
 inline void TapTile(Player& player, Coordinate at) {

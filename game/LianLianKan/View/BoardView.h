@@ -4,6 +4,7 @@
 
 #include "LianLianKan/Rules/Tiles.h"
 #include "MiniGames/MiniGames.h"
+#include "MiniGames/Scene/BoardFrame.h"
 #include "motion/Tween.h"
 #include "ui/widgets/Control.h"
 #include "ui/widgets/Particles.h"
@@ -43,7 +44,7 @@ private:
 };
 
 // Shows the tiles inside its rectangle, with their marks and links. It decides nothing.
-class BoardView : public Element {
+class BoardView : public BoardFrame {
 public:
     Event<Coordinate> tapped;
 
@@ -59,21 +60,16 @@ public:
     // Draws the link, and takes its two tiles away.
     Task Link(Path path);
 
-    DESCRIBE(BoardView, Element, cells, tray, spacing, sparks, selectSwitchScale, matchShakeDuration, lineScaleDuration,
+    DESCRIBE(BoardView, BoardFrame, spacing, sparks, selectSwitchScale, matchShakeDuration, lineScaleDuration,
              lineWidth, lineHoldDuration)
 
-protected:
-    void OnResized() override { FitCellsRect(); }
-
 private:
-    void FitCellsRect();
     glm::vec2 CoordinateToLocalPosition(Coordinate at) const;
     Node* Place(const std::string& screen, Coordinate at);
     std::vector<Ref<Node>> DrawPath(const Path& path);
     void Setup(Coordinate at, const GridInfo& face);
     Ref<LianLianKanCell>& Slot(Coordinate at) { return cellMap[{at.x, at.y}]; }
 
-    Ref<Node> cells, tray;
     glm::vec2 spacing{120};
     std::vector<Ref<Particles>> sparks;  // one for each end of a link
     float selectSwitchScale = 1.08f, matchShakeDuration = 0.08f;
