@@ -1,6 +1,6 @@
 #include "MatchPairs/MatchPairsManager.h"
 
-#include "MiniGames/Panels/MiniGamePanelBase.h"
+#include "MiniGames/Items/Items.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Platform/VibrationManager.h"
 #include "core/Application.h"
@@ -8,26 +8,21 @@
 #include "core/formats/Format.h"
 #include "core/maths/Maths.h"
 #include "motion/NodeTweens.h"
-#include "ui/Interface.h"
 
 namespace MatchPairs {
 
 void MatchPairsManager::OnFirstFrame() {
     using Self = MatchPairsManager;
-    if (!boardBg) Log::Error("未配置棋盘背板（GamePlace/bg），背板尺寸不会随棋盘变化。");
+    if (!boardFrame->HasTray()) Log::Error("未配置棋盘背板（GamePlace/bg），背板尺寸不会随棋盘变化。");
     cardPool.emplace([this]() -> MatchCard& { return *cardPrefab->Instantiate(*cardParent).Get<MatchCard>(); });
-    clock.onTimeUp = {this, &Self::GameOver};
+    clock.onTimeUp = {this, &Self::OnTimeUp};
     clock.onTick = {this, [this](float left) { OnTimeChanged(left); }};
-    EventCenter::Add(MyEventType::GameStart, {this, &Self::RestartGame});
-    EventCenter::Add(MyEventType::GamePause, {this, &Self::PauseCountdown});
-    EventCenter::Add(MyEventType::GameResume, {this, &Self::ResumeCountdown});
-    EventCenter::Add(RoundEvents::Revive, {this, &Self::Revive});
-    EventCenter::Add(RoundEvents::ReturnStart, {this, &Self::OnReturnToStart});
+    Changed.Add({this, &Self::UpdateTaps});
+    lastMove = [this] { return ShowLastPair(); };
     EventCenter::Add<Card>(MyEventType::SelectObject, {this, &Self::OnSelectObject});
     EventCenter::Add<Card>(MatchCard::EventCardRevealed, {this, &Self::OnCardRevealed});
     SignalBus::Subscribe<MiniGameItemUsedSignal>({this, [this](const auto& used) { OnItemUsedByKey(used.ItemKey); }});
-    Application::Current().Service<Interface>().screenChanged.Add({this, &Self::FitBoard});
-    Panels::Show(PanelType::StartPanel);
+    Round::OnFirstFrame();
 }
 
 MatchCard* MatchPairsManager::GetCardByIndex(int32_t index) const {
@@ -45,14 +40,8 @@ std::vector<MatchCard*> MatchPairsManager::GetSelectableCards() const {
 
 // ---- A round's start
 
-void MatchPairsManager::RestartGame() {
-    ResetGame();
-    StartGame();
-}
-
-void MatchPairsManager::StartGame() {
-    UseItemPanel::ResetRoundState();
-    if (!TakeLevel()) return;
+Task MatchPairsManager::Load() {
+    TakeLevel();
     const int32_t usedSeed = seed >= 0 ? seed : std::abs(MiniGameSeed::Next());
     rand = Random(static_cast<uint64_t>(usedSeed));
     if (const CardBackInfo* back =
@@ -70,14 +59,16 @@ void MatchPairsManager::StartGame() {
         card.node.SetAnchoredPosition(ActiveBoard()->PlaceOf(activeCards.size()));
         activeCards.emplace_back(&card);
     }
-    if (activeCards.empty()) return;
+    if (activeCards.empty()) throw std::runtime_error("卡面皮肤没有卡面，无法开始游戏！");
     unmatchedCardCount = static_cast<int32_t>(activeCards.size());
-    FitBoard();
-    Run(Intro());
+    boardFrame->SetBoardSize(ActiveBoard()->Size());
+    clock.Start(timeLimit);
+    OnTimeChanged(timeLimit);
     OnGameStart();
+    return {};
 }
 
-bool MatchPairsManager::TakeLevel() {
+void MatchPairsManager::TakeLevel() {
     const auto table = levelConfig.Get();
     entry = table ? table->GetLevelConfigByLevel(level) : nullptr;
     if (entry)
@@ -88,26 +79,9 @@ bool MatchPairsManager::TakeLevel() {
     else
         Log::Error("未配置关卡配置表（LibraryLevelConfigSO），本局棋盘/时长/复活加时回退 编辑器 默认值。");
 
-    if (!ActiveBoard())
-        Log::Error("未配置棋盘数据（BoardConfigSO），无法开始游戏！");
-    else if (!cardPackage.Get())
-        Log::Error("未配置卡面皮肤（CardSkinPackageSO），无法开始游戏！");
-    else if (!cardBackPackage.Get())
-        Log::Error("未配置卡背信息（CardBackInfoSO），无法开始游戏！");
-    else
-        return true;
-    return false;
-}
-
-// Shrunk to fit, but never enlarged.
-void MatchPairsManager::FitBoard() {
-    if (activeCards.empty()) return;
-    const glm::vec2 size = ActiveBoard()->Size(), frame(2 * boardFramePadding);
-    const glm::vec2 share = glm::max(gamePlace->node.Size() - frame, 0.0f) / size;
-    const float scale = std::min({share.x, share.y, 1.0f});
-    cardParent->SetSize(size);
-    cardParent->SetScale(scale);
-    if (boardBg) boardBg->SetSize(size * scale + frame);
+    if (!ActiveBoard()) throw std::runtime_error("未配置棋盘数据（BoardConfigSO），无法开始游戏！");
+    if (!cardPackage.Get()) throw std::runtime_error("未配置卡面皮肤（CardSkinPackageSO），无法开始游戏！");
+    if (!cardBackPackage.Get()) throw std::runtime_error("未配置卡背信息（CardBackInfoSO），无法开始游戏！");
 }
 
 Tween MatchPairsManager::InitBoardAnimation() {
@@ -122,39 +96,12 @@ Tween MatchPairsManager::InitBoardAnimation() {
 }
 
 Task MatchPairsManager::Intro() {
-    phase = Phase::Intro;
-    clock.Hold(RoundClock::Intro);
-    clock.Start(timeLimit);
-    OnTimeChanged(timeLimit);
     PlayUISound("pageTurn");
     intro = InitBoardAnimation();
     co_await intro;
-    phase = Phase::Playing;
-    clock.Release(RoundClock::Intro);
-    UpdateTaps();
 }
 
 // ---- While it runs
-
-void MatchPairsManager::Run(Task routine) {
-    std::erase_if(routines, [](const TaskHandle& it) { return !it.Running(); });
-    const TaskHandle started = Start(std::move(routine));
-    routines.push_back(started);
-}
-
-void MatchPairsManager::UpdateTaps() {
-    gamePlace->takesHits = phase == Phase::Playing && !clock.IsHeldBy(RoundClock::Pause) && !isChecking;
-}
-
-void MatchPairsManager::PauseCountdown() {
-    clock.Hold(RoundClock::Pause);
-    UpdateTaps();
-}
-
-void MatchPairsManager::ResumeCountdown() {
-    clock.Release(RoundClock::Pause);
-    UpdateTaps();
-}
 
 void MatchPairsManager::AddScore(float points) {
     currentScore += points;
@@ -162,13 +109,19 @@ void MatchPairsManager::AddScore(float points) {
 }
 
 void MatchPairsManager::OnSelectObject(const Card& card) {
-    if (phase != Phase::Playing) return;
+    if (!IsPlaying()) return;
     PlaySound("flipCard");
     const Card first = std::exchange(firstSelectedCard, nullptr);
     card->SetSelectable(first == card);
-    if (first && first != card) return Run(Check(first, card));
-    card->FlipCard(!first);
-    if (!first) firstSelectedCard = card;
+    if (!first || first == card) {
+        card->FlipCard(!first);
+        if (!first) firstSelectedCard = card;
+        return;
+    }
+    checking = Start(Check(first, card));
+    if (unmatchedCardCount > 0) return;
+    Log::Info("对对碰：游戏胜利！");
+    Win();
 }
 
 Task MatchPairsManager::Check(Card first, Card second) {
@@ -181,8 +134,6 @@ Task MatchPairsManager::Check(Card first, Card second) {
         AddScore(100.0f / static_cast<float>(TotalPairCount()));
     }
     isPair ? OnMatchSuccess(*first, *second) : OnMatchFail(*first, *second);
-    std::optional<ScreenLock> lock;
-    if (unmatchedCardCount == 0) lock.emplace();
 
     co_await second->FlipCard(true);
     if (isPair) {
@@ -199,9 +150,12 @@ Task MatchPairsManager::Check(Card first, Card second) {
     }
     isChecking = false;
     UpdateTaps();
-    if (!lock) co_return;
-    co_await Seconds(0.8, Clock::Scaled);
-    GameOver();
+}
+
+Task MatchPairsManager::ShowLastPair() {
+    co_await checking;
+    co_await Seconds(0.8);
+    EventCenter::Trigger(MyEventType::GameWin);
 }
 
 void MatchPairsManager::OnCardRevealed(const Card& card) {
@@ -217,12 +171,11 @@ void MatchPairsManager::OnCardRevealed(const Card& card) {
 
 void MatchPairsManager::OnUpdate() {
     const float interval = entry && entry->switchInterval > 0 ? entry->switchInterval : switchInterval;
-    if (phase != Phase::Playing || clock.IsHeldBy(RoundClock::Pause) || unmatchedCardCount <= 2 || interval <= 1)
-        return;
+    if (!IsPlaying() || IsHeld() || unmatchedCardCount <= 2 || interval <= 1) return;
     switchTimer += FrameSeconds(Clock::Scaled);
     if (switchTimer < interval) return;
     switchTimer = 0;
-    Run(Swap());
+    Start(Swap());
 }
 
 Task MatchPairsManager::Swap() {
@@ -288,67 +241,43 @@ bool MatchPairsManager::SeeEveryCardItem(float duration) {
 
 // ---- Its end
 
-void MatchPairsManager::StopPlay(Phase next) {
-    phase = next;
-    for (TaskHandle& routine : std::exchange(routines, {})) routine.Stop();
+void MatchPairsManager::StopPlay() {
+    StopTasks();
     intro.Kill();
-    freeze.Stop();
-    clock.Cancel();
     clock.Release(RoundClock::Freeze);
     firstSelectedCard = nullptr;
     isChecking = false;
-    UpdateTaps();
 }
 
-void MatchPairsManager::ResetGame() {
-    StopPlay(Phase::Idle);
+void MatchPairsManager::Clear() {
+    StopPlay();
     for (const Card& card : std::exchange(activeCards, {})) card->Reset(), cardPool->Release(*card);
     switchTimer = 0;
     AddScore(-currentScore);
     OnTimeChanged(0);
 }
 
-void MatchPairsManager::OnReturnToStart() {
-    ResetGame();
-    Panels::Show(PanelType::StartPanel);
-    Panels::Close(PanelType::GamePanel);
-}
-
-void MatchPairsManager::GameOver() {
-    if (IsGameOver()) return;
-    if (unmatchedCardCount == 0) {
-        Win("对对碰：游戏胜利！");
-        return ResetGame();
-    }
-    StopPlay(Phase::Failed);
+void MatchPairsManager::OnTimeUp() {
+    StopPlay();
     AddScore(-40);
-    Panels::Show("FailPanel");
     Log::Info("对对碰：时间到，游戏结束（待玩家决定复活/重开）！");
+    Lose(Loss::Time);
 }
 
 void MatchPairsManager::ForceWin() {
-    if (!IsGameOver()) Win("对对碰：强制胜利！");
-}
-
-void MatchPairsManager::Win(std::string_view line) {
-    StopPlay(Phase::Idle);
-    Log::Info("{}", line);
-    EventCenter::Trigger(MyEventType::GameWin);
-    Panels::Show(PanelType::WinPanel);
+    if (!IsPlaying()) return;
+    Log::Info("对对碰：强制胜利！");
+    Win();
 }
 
 // The time may have run out in the middle of any check or swap, so every card is put right.
-void MatchPairsManager::Revive() {
-    if (phase != Phase::Failed) return;
-    phase = Phase::Playing;
+void MatchPairsManager::GoOn(Loss) {
     for (size_t place = 0; const Card& card : activeCards) {
         card->Settle();
         card->node.SetAnchoredPosition(ActiveBoard()->PlaceOf(place++));
     }
     const float bonus = entry ? entry->reviveAddTime : fallbackReviveAddTime;
-    clock.Start(bonus);
-    Panels::Close("FailPanel");
-    UpdateTaps();
+    clock.Add(bonus);
     Log::Info("对对碰：复活 +{0}s 续玩", bonus);
 }
 

@@ -1,15 +1,16 @@
 #pragma once
 #include <optional>
 
-#include "MatchPairs/MatchCard.h"
-#include "MiniGames/Scene/RoundClock.h"
+#include "MatchPairs/View/MatchCard.h"
+#include "MiniGames/Scene/BoardFrame.h"
+#include "MiniGames/Scene/Round.h"
 #include "ReZazerove/ConfigRegistry.h"
 
 namespace MatchPairs {
 
-// Runs the rounds of the library: deals, checks every two cards that are turned, and keeps score and time. Several
-// checks may be under way at once; each takes its cards out of the slot in the frame of the tap.
-class MatchPairsManager : public Component {
+// The rounds of the library: deals, checks every two cards that are turned, and keeps score and time. Several checks
+// may be under way at once; each takes its cards out of the slot in the frame of the tap.
+class MatchPairsManager : public Round {
 public:
     static constexpr std::string_view ItemKeyAlarm = "闹钟", ItemKeyMagnifier = "放大镜";
 
@@ -20,15 +21,13 @@ public:
 
     int32_t seed = -1;  // below 0: another one for each round
 
-    void SetCurrentLevel(int32_t value) { level = std::max(value, 1); }  // for the next round
-    int32_t CurrentLevel() const { return level; }
-    void RestartGame();
-    void ResetGame();
-    void Revive();
+    void RestartGame() { Begin(); }
+    void ResetGame() { Clear(); }
+    void Revive() { Round::Revive(Loss::Time); }
     void ForceWin();
 
-    bool IsGameOver() const { return phase == Phase::Idle || phase == Phase::Failed; }
-    bool TakesTaps() const { return gamePlace->takesHits; }
+    bool IsGameOver() const { return !IsPlaying() && CurrentPhase() != Phase::Intro; }
+    bool TakesTaps() const override { return Round::TakesTaps() && !isChecking; }
     const BoardConfigSO* ActiveBoard() const { return entry ? entry : board.Get().get(); }
     int32_t TotalPairCount() const { return ActiveBoard() ? ActiveBoard()->CardCount() / 2 : 0; }
     int32_t UnmatchedCardCount() const { return unmatchedCardCount; }
@@ -41,9 +40,8 @@ public:
     float TimeLimit() const { return timeLimit; }
     float TimeLeft() const { return clock.Left(); }
     bool IsFreezeActive() const { return clock.IsHeldBy(RoundClock::Freeze); }
-    // The end of a pause leaves the intro and a freeze as they were.
-    void PauseCountdown();
-    void ResumeCountdown();
+    void PauseCountdown() { Pause(); }
+    void ResumeCountdown() { Resume(); }
 
     // ---- Items. False, and nothing has changed, while no round runs.
     void OnItemUsedByKey(const std::string& key);
@@ -51,34 +49,32 @@ public:
     bool FreezeCountdown(float seconds);
     bool SeeEveryCardItem(float duration);
 
-    DESCRIBE(MatchPairsManager, Component, gamePlace, cardParent, boardBg, boardFramePadding, cardPrefab, cardPackage,
-             cardBackPackage, cardBackInfo, board, levelConfig, level, timeLimit, fallbackReviveAddTime, seed,
-             cardFadeInDuration, cardFlipDuration, allowContinuousFlip, switchInterval, visibleCardLimit,
-             extraCardPenaltySeconds, cardMoveDuration, csDuration, csStrength, csVibrato, csRandomness)
+    DESCRIBE(MatchPairsManager, Round, gamePlace, boardFrame, cardParent, cardPrefab, cardPackage, cardBackPackage,
+             cardBackInfo, board, levelConfig, level, timeLimit, fallbackReviveAddTime, seed, cardFadeInDuration,
+             cardFlipDuration, allowContinuousFlip, switchInterval, visibleCardLimit, extraCardPenaltySeconds,
+             cardMoveDuration, csDuration, csStrength, csVibrato, csRandomness)
 
 protected:
     void OnFirstFrame() override;
     void OnUpdate() override;
+    Task Load() override;
+    Task Intro() override;
+    void Clear() override;
+    void GoOn(Loss) override;
 
     virtual void OnMatchSuccess(MatchCard&, MatchCard&) { OnPairMatched(); }
     virtual void OnMatchFail(MatchCard&, MatchCard&) {}
     virtual Tween InitBoardAnimation();
 
 private:
-    enum class Phase { Idle, Intro, Playing, Failed };
     using Card = Ref<MatchCard>;
 
-    void StartGame();
-    bool TakeLevel();
-    void FitBoard();
-    Task Intro();
-    void Run(Task routine);  // for as long as the round is played
-    void StopPlay(Phase next);
-    void UpdateTaps();
+    void TakeLevel();
+    void StopPlay();
+    void UpdateTaps() { gamePlace->takesHits = TakesTaps(); }
     void AddScore(float points);
-    void OnReturnToStart();
-    void GameOver();
-    void Win(std::string_view line);
+    void OnTimeUp();
+    Task ShowLastPair();
 
     void OnSelectObject(const Card& card);
     Task Check(Card first, Card second);
@@ -87,15 +83,14 @@ private:
     Task Thaw(float seconds);
 
     Ref<CanvasGroup> gamePlace;
-    Ref<Node> cardParent, boardBg;
-    float boardFramePadding = 80;
+    Ref<BoardFrame> boardFrame;
+    Ref<Node> cardParent;
     TemplateRef cardPrefab;
     ConfigLink<CardSkinPackageSO> cardPackage;
     ConfigLink<CardBackInfoSO> cardBackPackage;
     CardBackInfo cardBackInfo;
     ConfigLink<BoardConfigSO> board;  // for a level that the table lacks
     ConfigLink<LibraryLevelConfigSO> levelConfig;
-    int32_t level = 1;
     float timeLimit = 120, fallbackReviveAddTime = 30, cardFadeInDuration = 0.5f, cardFlipDuration = 0.5f;
     bool allowContinuousFlip = true;  // off: no taps while two cards are checked
     float switchInterval = 0;         // cards change places only when it is above 1
@@ -104,7 +99,6 @@ private:
     float csDuration = 0.2f, csStrength = 0.1f, csRandomness = 90;  // how two cards shake that are no pair
     int32_t csVibrato = 3;
 
-    Phase phase = Phase::Idle;
     const LibraryLevelRange* entry = nullptr;
     Random rand{1};
     std::optional<MyObjectPool<MatchCard>> cardPool;
@@ -113,9 +107,7 @@ private:
     int32_t unmatchedCardCount = 0;
     float currentScore = 0, switchTimer = 0;
     bool isChecking = false;
-    RoundClock clock;
-    std::vector<TaskHandle> routines;
-    TaskHandle freeze;
+    TaskHandle checking, freeze;  // the latest check
     Tween intro;
 };
 

@@ -10,7 +10,7 @@
 #include "MainGame/Team/Team.road.h"
 #include "MainGame/Training/Training.road.h"
 #include "MatchArrow/Arrows.road.h"
-#include "MatchPairs/Pairs.road.h"
+#include "MatchPairs/MatchPairs.road.h"
 #include "MoveCars/Cars.road.h"
 #include "WaterSort/Liquid.road.h"
 

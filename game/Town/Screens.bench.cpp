@@ -22,7 +22,7 @@
 #include "MainGame/Tips/Tips.h"
 #include "MainGame/Training/TrainingParams.h"
 #include "MatchArrow/Arrows.road.h"
-#include "MatchPairs/Pairs.road.h"
+#include "MatchPairs/MatchPairs.road.h"
 #include "MoveCars/Cars.road.h"
 #include "MusicSword/Rhythm.road.h"
 #include "PianoTiles/Piano.road.h"

@@ -1,6 +1,6 @@
 #include "LianLianKan/LianLianKan.road.h"
 #include "MatchArrow/Arrows.road.h"
-#include "MatchPairs/Pairs.road.h"
+#include "MatchPairs/MatchPairs.road.h"
 #include "MoveCars/Cars.road.h"
 #include "MusicSword/Rhythm.road.h"
 #include "Town/Monkey/Monkey.road.h"

@@ -45,8 +45,7 @@ struct LibraryLevelConfigSO {
 // A face. Cards match when their ids are equal.
 struct CardSkinInfo {
     std::string id, name, cardSprite;
-    int32_t level = 1;  // from which the collection has it
-    DESCRIBE(CardSkinInfo, Record, id, name, cardSprite, level)
+    DESCRIBE(CardSkinInfo, Record, id, name, cardSprite)
 };
 
 struct CardSkinPackageSO {

@@ -1,4 +1,6 @@
-#include "MatchPairs/Deck.h"
+#include "MatchPairs/Rules/Deck.h"
+
+#include <algorithm>
 
 #include "core/Log.h"
 #include "core/formats/Format.h"

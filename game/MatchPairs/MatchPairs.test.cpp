@@ -1,6 +1,6 @@
-#include "MatchPairs/Pairs.road.h"
+#include "MatchPairs/MatchPairs.road.h"
 
-#include "GameStage/GameStage.h"
+#include "MiniGames/Rounds.test.h"
 #include "storage/Files.h"
 
 namespace MatchPairs {
@@ -35,6 +35,20 @@ TEST(Decks, GrowHarderAndAThousandSeedsDealNothingButPairs) {
     EXPECT_EQ(odd.levelConfigs[0].CardCount(), 12);
     EXPECT_EQ(odd.levelConfigs[1].CardCount(), 10);
 }
+
+std::vector<CardSkinInfo> hiddenFaces;
+void HideOrShowFaces(GameStage&) {
+    Authored<CardSkinPackageSO>("MatchPairs/Faces").cardSkins.swap(hiddenFaces);
+}
+
+INSTANTIATE_TEST_SUITE_P(Library, RoundTroubles,
+                         testing::Values(RoundRow{.venue = Library,
+                                                  .level = 20,
+                                                  .win = [](GameStage& stage) { FindPairs(stage); },
+                                                  .spoil = HideOrShowFaces,
+                                                  .mend = HideOrShowFaces,
+                                                  .complaint = "无法开始游戏",
+                                                  .board = "desk"}));
 
 struct LibraryRound : testing::Test {
     void Begin(int level) {
@@ -105,6 +119,12 @@ TEST_F(LibraryRound, CardsChangePlacesOnLateLevelsAndARestartInMidSwapDealsTheSa
     EXPECT_EQ(order(), dealt);
     for (const MatchCard* card : TheGame().GetSelectableCards())
         EXPECT_EQ(card->node.Layout().position, TheGame().ActiveBoard()->PlaceOf(static_cast<size_t>(card->index)));
+}
+
+TEST_F(LibraryRound, TheCollectionLocksNothingThatIsDealt) {
+    Begin(1);
+    stage.Tap("back").Tap("图鉴").See("CollectionPanel");
+    EXPECT_FALSE(stage.Has("CollectionPanel/lock"));
 }
 
 }  // namespace

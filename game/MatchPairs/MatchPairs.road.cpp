@@ -1,4 +1,4 @@
-#include "MatchPairs/Pairs.road.h"
+#include "MatchPairs/MatchPairs.road.h"
 
 using namespace MatchPairs;
 using namespace MatchPairs::Road;
@@ -28,7 +28,7 @@ void UseBothItems(Player& player) {
 }
 }  // namespace
 
-ROAD("pairs") {
+ROAD("match-pairs") {
     player.LogInAs(Rich);
     Arrange(player, Library, 1);
     GoToVenue(player, Library);

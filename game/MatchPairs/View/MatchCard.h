@@ -1,5 +1,5 @@
 #pragma once
-#include "MatchPairs/Deck.h"
+#include "MatchPairs/Rules/Deck.h"
 #include "ReZazerove/Tools/MyObjectPool.h"
 #include "motion/Tween.h"
 #include "ui/Canvas.h"

@@ -1,4 +1,4 @@
-#include "MatchPairs/MatchCard.h"
+#include "MatchPairs/View/MatchCard.h"
 
 #include "motion/NodeTweens.h"
 #include "ui/Motion.h"

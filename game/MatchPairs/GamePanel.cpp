@@ -1,0 +1,72 @@
+#include "MainGame/Tips/Tips.h"
+#include "MatchPairs/MatchPairsManager.h"
+#include "MiniGames/Panels/Countdown.h"
+#include "MiniGames/Panels/MiniGamePanelBase.h"
+#include "ReZazeroveUI/Audio/Sounds.h"
+#include "core/formats/Format.h"
+#include "motion/NodeTweens.h"
+#include "ui/widgets/Bars.h"
+
+namespace MatchPairs {
+
+class GamePanel : public MiniGamePanelBase {
+public:
+    DESCRIBE(GamePanel, MiniGamePanelBase, manager, txt_score, countdownView, progressBar)
+
+protected:
+    void OnStart() override {
+        if (!itemButtons) Log::Warning("Library.GamePanel: itemButtons 未拖入，道具点击不会生效。");
+        manager->OnScoreChanged.Add({this, &GamePanel::OnScoreChanged});
+        manager->OnTimeChanged.Add({this, &GamePanel::OnTimeChanged});
+        manager->OnExtraCardPenalty.Add({this, &GamePanel::HandleExtraCardPenalty});
+    }
+    void OnEnter() override {
+        OnScoreChanged(manager->CurrentRoundedScore());
+        OnTimeChanged(manager->TimeLeft());
+    }
+
+private:
+    void OnScoreChanged(int32_t score) {
+        txt_score->SetText(std::to_string(score));
+        Tweens::Current().Kill(txt_score->node);
+        txt_score->node.SetScale(score > 0 ? 1.35f : 1.0f);
+        ScaleTo(txt_score->node, 1, 0.25f);
+    }
+
+    void OnTimeChanged(float remainingTime) {
+        countdownView->SetRemainingSeconds(remainingTime);
+        if (manager->IsGameOver()) countdownView->ResetStyle();  // this zero is no alarm
+        progressBar->SetValue(manager->TimeLimit() > 0 ? std::min(remainingTime / manager->TimeLimit(), 1.0f) : 0);
+    }
+
+    void HandleExtraCardPenalty(float seconds) {
+        constexpr float BelowTop = 340;
+        PlaySound("miss");
+        FloatingTip::Show(Format("-{0:0.#}s", seconds), glm::vec2(0, node.Size().y / 2 - BelowTop));
+    }
+
+    Ref<MatchPairsManager> manager;
+    Ref<Label> txt_score;
+    Ref<MiniGameCountdownView> countdownView;
+    Ref<ProgressBar> progressBar;
+};
+
+class CollectionPanel : public CollectionPanelBase {
+public:
+    DESCRIBE(CollectionPanel, CollectionPanelBase, cardPackage)
+
+protected:
+    std::vector<Entry> Entries() const override {
+        std::vector<Entry> shelf;
+        if (const auto package = cardPackage.Get())
+            for (const CardSkinInfo& face : package->cardSkins) shelf.push_back({face.cardSprite, face.name});
+        return shelf;
+    }
+
+private:
+    ConfigLink<CardSkinPackageSO> cardPackage;
+};
+
+REGISTER(GamePanel, CollectionPanel)
+
+}  // namespace MatchPairs
