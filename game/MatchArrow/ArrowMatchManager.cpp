@@ -23,20 +23,18 @@ void ArrowMatchManager::OnCreated() {
                                       BoardChanged(board, std::exchange(nextBoardChangeStartsMatch, false));
                                   }});
     gameService.GameCompleted.Add({this, &ArrowMatchManager::ForceWin});
-    clock.onTick = {this, &ArrowMatchManager::SetRemainingTime};
-    clock.onTimeUp = {this, &ArrowMatchManager::OnTimeUp};
+    clock.onTick = {this, [this](float) { NotifyProgress(); }};
+    clock.onTimeUp = {this, [this] { FailGame(Loss::Time, GetText("时间耗尽，挑战失败")); }};
     clock.timeMode = TimerTaskTimeMode::Unscaled;
+    lastMove = [this] { return ShowClosing(); };
+    Changed.Add({this, &ArrowMatchManager::OnRoundChanged});
     ResolveStartOptions();
     ResetRuntimeState();
 }
 
 void ArrowMatchManager::OnFirstFrame() {
-    Panels::Show(PanelType::StartPanel);
+    Round::OnFirstFrame();
     if (effectiveStartOptions.AutoStart) StartMatch();
-    EventCenter::Add(MyEventType::GameStart, {this, &ArrowMatchManager::RestartMatch});
-    EventCenter::Add(RoundEvents::Revive, {this, &ArrowMatchManager::ReviveByTime});
-    EventCenter::Add(RoundEvents::ReviveLife, {this, &ArrowMatchManager::ReviveByLife});
-    EventCenter::Add(RoundEvents::ReturnStart, {this, &ArrowMatchManager::ReturnToStart});
     SignalBus::Subscribe<MiniGameItemUsedSignal>(
         {this, [this](const MiniGameItemUsedSignal& signal) { OnItemUsedByKey(signal.ItemKey); }});
 }
@@ -44,11 +42,11 @@ void ArrowMatchManager::OnFirstFrame() {
 ArrowMatchGameProgress ArrowMatchManager::CurrentGameProgress() const {
     return {.CurrentLife = currentLife,
             .MaxLife = effectiveStartOptions.InitialLife,
-            .RemainingTimeSeconds = remainingGameDurationSeconds,
+            .RemainingTimeSeconds = clock.Left(),
             .TotalTimeSeconds = std::max(1.0f, effectiveStartOptions.InitialGameDurationSeconds),
             .IsPaused = IsPaused(),
-            .IsFailed = phase == Phase::Failed,
-            .IsCompleted = phase == Phase::Completed};
+            .IsFailed = CurrentPhase() == Phase::Lost,
+            .IsCompleted = CurrentPhase() == Phase::Won};
 }
 
 std::string ArrowMatchManager::CurrentStatusMessage() const {
@@ -74,86 +72,75 @@ void ArrowMatchManager::ResolveStartOptions() {
 
 void ArrowMatchManager::ApplyLevelConfig() {
     const auto levels = levelConfig.Get();
-    const ArrowMatchDifficultySO* difficulty = levels ? levels->GetDifficultyByLevel(currentLevel) : nullptr;
+    const ArrowMatchDifficultySO* difficulty = levels ? levels->GetDifficultyByLevel(level) : nullptr;
     if (!difficulty) return;
     effectiveStartOptions.BoardConfig = difficulty->boardConfig;
     effectiveStartOptions.InitialLife = difficulty->initialLife;
     effectiveStartOptions.InitialGameDurationSeconds = difficulty->initialGameDurationSeconds;
-    Log::Info("MatchArrow.Manager: ApplyLevelConfig level={}, board={}x{}, life={}, time={}s", currentLevel,
+    Log::Info("MatchArrow.Manager: ApplyLevelConfig level={}, board={}x{}, life={}, time={}s", level,
               difficulty->boardConfig.width, difficulty->boardConfig.height, difficulty->initialLife,
               difficulty->initialGameDurationSeconds);
 }
 
 void ArrowMatchManager::ResetRuntimeState() {
-    Cancel(winPresentationFallbackHandle);
-    clock.Release(RoundClock::Pause);
+    isOpeningShown = isClosingShown = false;
     OnHealthChanged(currentLife = effectiveStartOptions.InitialLife);  // fewer than before are no loss
-    SetRemainingTime(CurrentGameProgress().TotalTimeSeconds);
+    clock.Start(CurrentGameProgress().TotalTimeSeconds);
 }
 
-void ArrowMatchManager::StartMatch() {
-    UseItemPanel::ResetRoundState();
-    EndPlay(Phase::Opening);
-    gameService.DropBoard();
+Task ArrowMatchManager::Load() {
     ApplyLevelConfig();
     ResetRuntimeState();
     SetStatus(GetText("等待开局线条动画结束"));
-    const ArrowBoardConfig& config = effectiveStartOptions.BoardConfig;
+    const ArrowBoardConfig config = effectiveStartOptions.BoardConfig;
     Log::Info("MatchArrow.Manager: StartMatch，config={}x{}, seed={}, autoStart={}", config.width, config.height,
               config.seed, effectiveStartOptions.AutoStart);
-    building = Start(BuildBoard());
-}
-
-Task ArrowMatchManager::BuildBoard() {
-    const auto generate = [config = effectiveStartOptions.BoardConfig] {
-        return ArrowBoardGenerator::Generate(config);
-    };
     try {
-        GeneratedBoard generated = co_await Application::Current().Service<WorkerPool>().Compute(generate);
+        GeneratedBoard generated = co_await Application::Current().Service<WorkerPool>().Compute(
+            [config] { return ArrowBoardGenerator::Generate(config); });
         nextBoardChangeStartsMatch = true;
         gameService.StartNewGame(std::move(generated));
-        NotifyProgress();
     } catch (const std::runtime_error& error) {
-        AbandonMatch(error.what());
+        SetStatus(error.what());
+        throw std::runtime_error(Format("MatchArrow.Manager: StartMatch 失败: {0}", error.what()));
     }
 }
 
-void ArrowMatchManager::AbandonMatch(const std::string& error) {
-    Log::Error("MatchArrow.Manager: StartMatch 失败: {}", error);
-    SetStatus(error);
-    Toast("这一局没能摆好，请再试一次");
-    EventCenter::Trigger(RoundEvents::FailConfirm);
-    ReturnToStart();
-}
-
-void ArrowMatchManager::ReturnToStart() {
-    EndPlay(Phase::Idle);
-    gameService.DropBoard();
-    Panels::Close(PanelType::GamePanel);
-    Panels::Show(PanelType::StartPanel);
-}
-
-void ArrowMatchManager::NotifyOpeningPresentationCompleted() {
-    if (phase != Phase::Opening || !CurrentBoard()) return;
-    phase = Phase::Playing;
+Task ArrowMatchManager::Intro() {
+    co_await Until([this] { return isOpeningShown; });
     SetStatus({});
-    StartCountdown();
     Log::Info("MatchArrow.Manager: 开局线条动画结束，已开启主倒计时并开放玩法输入");
+}
+
+void ArrowMatchManager::Clear() {
+    EndItems();
+    gameService.DropBoard();
+}
+
+void ArrowMatchManager::OnRoundChanged() {
+    if (std::exchange(wasHeld, IsHeld()) != IsHeld()) {
+        for (const TimedItem* item : {&highlight, &addedTime}) {
+            IsHeld() ? TimerTaskManager::Pause(item->timer) : TimerTaskManager::Resume(item->timer);
+            if (item->timer.IsValid()) ItemProgressChanged(ProgressOf(*item));
+        }
+        Log::Info(IsHeld() ? "MatchArrow.Manager: 游戏已暂停" : "MatchArrow.Manager: 游戏已恢复");
+    }
+    NotifyProgress();
 }
 
 // ---- Moves
 
 void ArrowMatchManager::RequestCellClick(Cell cell) {
-    if (!TakesInput())
+    if (!TakesTaps())
         return Log::Info("MatchArrow.Manager: 忽略格子点击 ({}, {})，paused={}, failed={}, completed={}", cell.x,
-                         cell.y, IsPaused(), phase == Phase::Failed, phase == Phase::Completed);
+                         cell.y, IsPaused(), CurrentPhase() == Phase::Lost, CurrentPhase() == Phase::Won);
     gameService.ClickCell(cell);
 }
 
 void ArrowMatchManager::RequestLineClick(int32_t lineId) {
-    if (!TakesInput())
+    if (!TakesTaps())
         return Log::Info("MatchArrow.Manager: 忽略线条点击 {}，paused={}, failed={}, completed={}", lineId, IsPaused(),
-                         phase == Phase::Failed, phase == Phase::Completed);
+                         CurrentPhase() == Phase::Lost, CurrentPhase() == Phase::Won);
     if (!std::exchange(deleteLineToolPending, false)) {
         gameService.ClickLine(lineId);
         return;
@@ -164,8 +151,8 @@ void ArrowMatchManager::RequestLineClick(int32_t lineId) {
 }
 
 bool ArrowMatchManager::RequestHint() {
-    if (TakesInput()) SetStatus(gameService.DescribeHint());
-    return TakesInput();
+    if (TakesTaps()) SetStatus(gameService.DescribeHint());
+    return TakesTaps();
 }
 
 void ArrowMatchManager::OnMoveResolved(const ArrowMoveResult& result) {
@@ -185,44 +172,7 @@ void ArrowMatchManager::SetLife(int32_t life) {
     const int32_t before = std::exchange(currentLife, life);
     OnHealthChanged(life);
     if (life < before) HealthLost(life);
-    if (life < 1) FailGame(FailType::OutOfHealth, GetText("生命值归零，挑战失败"));
-}
-
-// ---- The clock
-
-void ArrowMatchManager::StartCountdown() {
-    clock.Start(remainingGameDurationSeconds);
-    NotifyProgress();
-}
-
-void ArrowMatchManager::SetRemainingTime(float seconds) {
-    remainingGameDurationSeconds = seconds;
-    NotifyProgress();
-}
-
-void ArrowMatchManager::OnTimeUp() {
-    FailGame(FailType::Timeout, GetText("时间耗尽，挑战失败"));
-}
-
-void ArrowMatchManager::PauseMatch() {
-    if (IsPaused()) return;
-    SetPaused(true);
-    Log::Info("MatchArrow.Manager: 游戏已暂停");
-}
-
-void ArrowMatchManager::ResumeMatch() {
-    if (!IsPaused()) return;
-    SetPaused(false);
-    Log::Info("MatchArrow.Manager: 游戏已恢复");
-}
-
-void ArrowMatchManager::SetPaused(bool paused) {
-    paused ? clock.Hold(RoundClock::Pause) : clock.Release(RoundClock::Pause);
-    for (const TimerTaskHandle timer : {highlight.timer, addedTime.timer})
-        paused ? TimerTaskManager::Pause(timer) : TimerTaskManager::Resume(timer);
-    for (const TimedItem* item : {&highlight, &addedTime})
-        if (item->timer.IsValid()) ItemProgressChanged(ProgressOf(*item));
-    NotifyProgress();
+    if (life < 1) FailGame(Loss::Lives, GetText("生命值归零，挑战失败"));
 }
 
 // ---- Items
@@ -235,9 +185,9 @@ void ArrowMatchManager::OnItemUsedByKey(const std::string& key) {
 }
 
 bool ArrowMatchManager::TryUseItem(const std::string& key) {
-    if (!TakesInput()) {
+    if (!TakesTaps()) {
         Log::Info("MatchArrow.Manager: 当前不可使用道具，paused={}, failed={}, completed={}, hasBoard={}", IsPaused(),
-                  phase == Phase::Failed, phase == Phase::Completed, CurrentBoard() != nullptr);
+                  CurrentPhase() == Phase::Lost, CurrentPhase() == Phase::Won, CurrentBoard() != nullptr);
         return false;
     }
     if (key == ItemKeyEraser) {
@@ -249,8 +199,7 @@ bool ArrowMatchManager::TryUseItem(const std::string& key) {
         SetStatus(GetText("可直接出场线条已高亮 10 秒"));
     } else {
         const float seconds = effectiveStartOptions.FreezeCountdownDurationSeconds;
-        remainingGameDurationSeconds += seconds;
-        StartCountdown();
+        clock.Add(seconds);
         StartItem(addedTime, seconds);
         SetStatus(Fill(GetText("游戏总倒计时 +{{seconds}} 秒"), {{"seconds", std::lrint(seconds)}}));
     }
@@ -288,73 +237,52 @@ void ArrowMatchManager::CancelDeleteLineItem() {
         ItemEnded({.ItemType = ArrowMatchItemType::DeleteLine, .IsPaused = IsPaused()});
 }
 
-// ---- The end
-
-void ArrowMatchManager::EndPlay(Phase end) {
-    phase = end;
-    building.Stop();
-    clock.Cancel();
+void ArrowMatchManager::EndItems() {
     EndItem(highlight);
     EndItem(addedTime);
     CancelDeleteLineItem();
-    NotifyProgress();
 }
 
-void ArrowMatchManager::FailGame(FailType type, const std::string& reason) {
-    if (phase != Phase::Playing) return;
-    lastFailType = type;
+// ---- The end
+
+void ArrowMatchManager::FailGame(Loss type, const std::string& reason) {
+    if (!IsPlaying()) return;
     SetStatus(reason);
     if (deleteLineToolPending) UseItemPanel::GiveBack(std::string(ItemKeyEraser));  // for after a revival
-    EndPlay(Phase::Failed);
-    Panels::Show(type == FailType::OutOfHealth ? "FailPanel2" : "FailPanel");
-    Log::Info("MatchArrow.Manager: 游戏失败，type={}, reason={}", type == FailType::Timeout ? "Timeout" : "OutOfHealth",
+    EndItems();
+    Lose(type);
+    Log::Info("MatchArrow.Manager: 游戏失败，type={}, reason={}", type == Loss::Time ? "Timeout" : "OutOfHealth",
               reason);
 }
 
-void ArrowMatchManager::ReviveByTime() {
-    if (phase != Phase::Failed || lastFailType != FailType::Timeout) return;
-    phase = Phase::Playing;
-    remainingGameDurationSeconds += ReviveSeconds;
-    StartCountdown();
-    Panels::Close("FailPanel");
-    SetStatus(GetText("复活 +30秒，继续挑战"));
-    Log::Info("MatchArrow.Manager: 复活(加时 +30s)，续玩本局");
-}
-
-void ArrowMatchManager::ReviveByLife() {
-    if (phase != Phase::Failed || lastFailType != FailType::OutOfHealth) return;
-    phase = Phase::Playing;
-    SetLife(effectiveStartOptions.InitialLife);
-    StartCountdown();
-    Panels::Close("FailPanel2");
-    SetStatus(GetText("复活 回满血，继续挑战"));
-    Log::Info("MatchArrow.Manager: 复活(回满血 life={})，续玩本局", currentLife);
+void ArrowMatchManager::GoOn(Loss what) {
+    if (what == Loss::Time) {
+        clock.Add(ReviveSeconds);
+        SetStatus(GetText("复活 +30秒，继续挑战"));
+        Log::Info("MatchArrow.Manager: 复活(加时 +30s)，续玩本局");
+    } else {
+        SetLife(effectiveStartOptions.InitialLife);
+        SetStatus(GetText("复活 回满血，继续挑战"));
+        Log::Info("MatchArrow.Manager: 复活(回满血 life={})，续玩本局", currentLife);
+    }
+    NotifyProgress();
 }
 
 void ArrowMatchManager::ForceWin() {
-    if (phase == Phase::Completed) return;
+    if (!IsPlaying()) return;
     SetStatus(GetText("恭喜过关"));
-    EndPlay(Phase::Completed);
+    EndItems();
     Log::Info("MatchArrow.Manager: 收到 GameCompleted，当前对局已完成");
     GameCompleted();
-    const auto giveUpWaiting = [this] {
+    Win();
+}
+
+Task ArrowMatchManager::ShowClosing() {
+    if (!co_await Until([this] { return isClosingShown; }, WinPresentationFallbackSeconds))
         Log::Warning("MatchArrow.Manager: 等待通关收场动画信号超过 {:.0f} 秒，直接进入通关表现",
                      WinPresentationFallbackSeconds);
-        NotifyGameClearPresentationCompleted();
-    };
-    winPresentationFallbackHandle = TimerTaskManager::Schedule({.duration = WinPresentationFallbackSeconds,
-                                                                .onCompleted = {this, giveUpWaiting},
-                                                                .timeMode = TimerTaskTimeMode::Unscaled});
-}
-
-void ArrowMatchManager::NotifyGameClearPresentationCompleted() {
-    if (!Cancel(winPresentationFallbackHandle)) return;
     Panels::Show(PanelType::WinPanel);
     EventCenter::Trigger(MyEventType::GameWin);
-}
-
-void ArrowMatchManager::CancelPendingWinPresentation() {
-    if (Cancel(winPresentationFallbackHandle)) Log::Info("MatchArrow.Manager: 展示层已离开，放弃等待通关收场动画");
 }
 
 REGISTER(ArrowMatchManager)

@@ -1,5 +1,5 @@
 #include "MatchArrow/ArrowMatchManager.h"
-#include "MatchArrow/ClickSounds.h"
+#include "MatchArrow/View/ClickSounds.h"
 #include "MatchArrow/View/MatchArrowBoardView.h"
 #include "MiniGames/Panels/Countdown.h"
 #include "MiniGames/Panels/MiniGamePanelBase.h"
@@ -39,10 +39,6 @@ public:
              RequestRestartMatch, ShowHint)
 
 protected:
-    // A round that is won is no failure, however early he leaves.
-    bool ReportFailOnLeave() const override { return !manager || !manager->CurrentGameProgress().IsCompleted; }
-    void OnBeforeReturnToStart() override { PauseGame(); }
-
     void OnStart() override {
         if (!manager) manager = Application::Current().world.Scene().InSubtree<ArrowMatchManager>();
         if (!manager)
@@ -76,25 +72,10 @@ protected:
         Log::Verbose("MatchArrow.GamePanel: OnExit，已关闭交互，panel={}", node.Name());
     }
 
-    void OnPause() override {
-        MiniGamePanelBase::OnPause();
-        PauseGame();
-    }
-
-    void OnResume() override {
-        MiniGamePanelBase::OnResume();
-        ResumeGame();
-    }
-
-    // The bump that cost the last life plays out behind the fail panel.
+    // The bump that cost the last life plays out behind the fail panel, and the closing waits for no window.
     void OnUpdate() override {
-        if (manager && (!manager->IsPaused() || manager->CurrentGameProgress().IsFailed))
+        if (manager && (!manager->IsHeld() || manager->CurrentPhase() >= Round::Phase::Won))
             boardView->Tick(FrameSeconds(Clock::Scaled));
-    }
-
-    void OnDisabled() override {
-        if (manager && !Application::Current().Quitting()) manager->CancelPendingWinPresentation();
-        MiniGamePanelBase::OnDisabled();
     }
 
 private:
@@ -123,10 +104,7 @@ private:
 
     // ---- The board
 
-    void OnGameStart() {
-        MiniGameLevelState::SetCurrentLevel(manager->CurrentLevel());
-        firstLevelHint->SetActive(manager->CurrentLevel() == 1);
-    }
+    void OnGameStart() { firstLevelHint->SetActive(manager->CurrentLevel() == 1); }
 
     void OnBoardChanged(const BoardRef& board, bool isNewMatchBoard) {
         if (isNewMatchBoard) {
@@ -134,7 +112,6 @@ private:
             clickSfx.Reset();
             hintRest.Kill();
             boardView->OpenBoard(board);
-            if (State() == PanelState::Paused) PauseGame();  // a window has come while it was made
         } else {
             boardView->SyncBoard(board);
         }
@@ -172,8 +149,9 @@ private:
     // ---- Around it
 
     void ShowProgress(const ArrowMatchGameProgress& progress) {
-        countdownView->SetRemainingSeconds(progress.RemainingTimeSeconds);
-        const bool enabled = manager->TakesInput();
+        if (manager->CurrentPhase() != Round::Phase::Idle)
+            countdownView->SetRemainingSeconds(progress.RemainingTimeSeconds);
+        const bool enabled = manager->TakesTaps();
         boardView->SetInteractionEnabled(enabled);
         scaleSlider->interactable = enabled;
         if (itemButtons) itemButtons->SetInteractable(enabled);
@@ -181,8 +159,6 @@ private:
             hintButton->SetInteractable(enabled && !boardView->IsDeleteLineToolActive() && !hintRest.Running());
             hintButton->node.GetOrAdd<UIGrayscale>().SetEnabled(hintRest.Running());
         }
-        // The win panel is on its way, and would come up over the pause.
-        pauseButton->node.GetOrAdd<CanvasGroup>().locked = progress.IsCompleted;
     }
 
     bool HasHeartSprites() const { return !fullHeartSprite.empty() && !lostHeartSprite.empty(); }

@@ -9,7 +9,7 @@
 #include "MainGame/Tasks/TaskDataCache.h"
 #include "MainGame/Team/Team.road.h"
 #include "MainGame/Training/Training.road.h"
-#include "MatchArrow/Arrows.road.h"
+#include "MatchArrow/MatchArrow.road.h"
 #include "MatchPairs/MatchPairs.road.h"
 #include "MoveCars/Cars.road.h"
 #include "WaterSort/Liquid.road.h"

@@ -21,7 +21,7 @@
 #include "MainGame/Team/TeamWindows.h"
 #include "MainGame/Tips/Tips.h"
 #include "MainGame/Training/TrainingParams.h"
-#include "MatchArrow/Arrows.road.h"
+#include "MatchArrow/MatchArrow.road.h"
 #include "MatchPairs/MatchPairs.road.h"
 #include "MoveCars/Cars.road.h"
 #include "MusicSword/Rhythm.road.h"

@@ -1,7 +1,7 @@
 #pragma once
 #include <map>
 
-#include "MatchArrow/ArrowGameService.h"
+#include "MatchArrow/Rules/ArrowGameService.h"
 #include "MatchArrow/View/BoardGestures.h"
 #include "MatchArrow/View/LineView.h"
 #include "motion/Tween.h"

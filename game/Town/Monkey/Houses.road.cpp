@@ -1,5 +1,5 @@
 #include "LianLianKan/LianLianKan.road.h"
-#include "MatchArrow/Arrows.road.h"
+#include "MatchArrow/MatchArrow.road.h"
 #include "MatchPairs/MatchPairs.road.h"
 #include "MoveCars/Cars.road.h"
 #include "MusicSword/Rhythm.road.h"

@@ -1,4 +1,4 @@
-#include "MatchArrow/Arrows.road.h"
+#include "MatchArrow/MatchArrow.road.h"
 
 using namespace MatchArrow;
 using namespace MatchArrow::Road;
@@ -64,7 +64,7 @@ void LoseAllLives(Tour::Player& player) {
 }
 }  // namespace
 
-ROAD("arrows") {
+ROAD("match-arrow") {
     player.LogInAs(Rich);
     Arrange(player, Mall, 1);
     GoToVenue(player, Mall);

@@ -4,12 +4,12 @@
 #include "MiniGames/Session/SessionController.h"
 #include "core/Log.h"
 
-// What stands around the board in the shopping centre. Only scenes and screens name these classes.
+// How a round of the mall is paid for, and the hand of its first level. Only scenes and screens name these classes.
 namespace MatchArrow {
 
 class ArrowMatchSessionController : public SessionController<ArrowMatchManager> {
 public:
-    ArrowMatchSessionController() : SessionController({.venue = "购物中心"}, &ArrowMatchManager::GameCompleted) {}
+    ArrowMatchSessionController() : SessionController({.venue = "购物中心"}) {}
     DESCRIBE(ArrowMatchSessionController, MiniGameSessionController)
 };
 
@@ -25,31 +25,23 @@ protected:
         if (!manager) return;
         manager->BoardChanged.Add({this, &ArrowMatchLevelGuide::OnBoardChanged});
         manager->MoveResolved.Add({this, &ArrowMatchLevelGuide::OnMoveResolved});
-        manager->GameProgressChanged.Add({this, &ArrowMatchLevelGuide::OnProgress});
-        manager->GameCompleted.Add({this, [this] { EndRound(); }});
     }
 
     void Evaluate() override {
         auto* view = Application::Current().world.First<MatchArrowBoardView>();
         const auto lineId = manager->TryGetHintLine();
-        if (!manager->TakesInput() || !lineId || !view || !view->Running()) return Hide();
+        if (!lineId || !view || !view->Running()) return Hide();
         PointAt(view->node, view->Layout().CellToLocal(manager->CurrentBoard()->TryGetLine(*lineId)->Head()),
                 ANCHOR_ID);
     }
 
 private:
-    void OnBoardChanged(const BoardRef&, bool isNewMatchBoard) {
-        isNewMatchBoard ? BeginRound(manager->CurrentLevel()) : Reevaluate();
-    }
+    void OnBoardChanged(const BoardRef&, bool) { Reevaluate(); }
     void OnMoveResolved(const ArrowMoveResult& result) {
         if (result.State == ArrowMoveState::Removed) CountStep();
     }
-    void OnProgress(const ArrowMatchGameProgress&) {
-        if (std::exchange(tookInput, manager->TakesInput()) != manager->TakesInput()) Reevaluate();
-    }
 
     Ref<ArrowMatchManager> manager;
-    bool tookInput = false;
 };
 
 // A win or lose panel with nothing but a restart, for a scene that does without the shared ones.

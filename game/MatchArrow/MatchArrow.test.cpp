@@ -1,7 +1,7 @@
-#include "MatchArrow/Arrows.road.h"
+#include "MatchArrow/MatchArrow.road.h"
 
-#include "GameStage/GameStage.h"
-#include "MatchArrow/ClickSounds.h"
+#include "MatchArrow/View/ClickSounds.h"
+#include "MiniGames/Rounds.test.h"
 #include "core/maths/Random.h"
 #include "core/reflection/Template.h"
 
@@ -92,20 +92,17 @@ TEST(Arrows, NoTimeRunsAndNoItemIsSpentWhileTheBoardGrowsOrTheGameSleeps) {
     EXPECT_NEAR(SecondsLeft(stage), before - 1, 0.2);
 }
 
-TEST(Arrows, ABoardThatCannotBeMadeLeadsBackToTheStart) {
-    GameStage stage;
-    stage.Expect("StartMatch 失败").LogInAs(Rich);
-    DifficultyOf(2).boardConfig = {.width = 2, .height = 5, .minLineLength = 7};
-    Arrange(stage, Mall, 2);
-    GoToVenue(stage, Mall);
-    stage.Tap("StartPanel/start").SeeToast("没能摆好").Gone("GamePanel").See("StartPanel");
-    stage.Await("the match is settled", [&] { return Matches(stage).back()["result"].To<std::string>() == "fail"; });
-    DifficultyOf(2).boardConfig = {};
-    StartRound(stage);
-    AwaitArrows(stage);
-}
+INSTANTIATE_TEST_SUITE_P(
+    Mall, RoundTroubles,
+    testing::Values(RoundRow{
+        .venue = Mall,
+        .level = 2,
+        .win = [](GameStage& stage) { SendOff(stage); },
+        .spoil = [](GameStage&) { DifficultyOf(2).boardConfig = {.width = 2, .height = 5, .minLineLength = 7}; },
+        .mend = [](GameStage&) { DifficultyOf(2).boardConfig = {}; },
+        .complaint = "StartMatch 失败"}));
 
-TEST(Arrows, LeavingRightAfterTheLastTapIsAWinAndFewerLivesAreNoDamage) {
+TEST(Arrows, NobodyLeavesBeforeHeHasSeenHisRewardAndFewerLivesAreNoDamage) {
     GameStage stage;
     stage.LogInAs(Rich);
     DifficultyOf(2).initialLife = 5;
@@ -116,12 +113,11 @@ TEST(Arrows, LeavingRightAfterTheLastTapIsAWinAndFewerLivesAreNoDamage) {
     SendOff(stage);
     stage.Await("it is settled", [&] { return TheMatch(stage).CurrentLevel() == 3; });
     EXPECT_EQ(stage["GamePanel/level"].Text(), "第2关");
-    stage.TapNow("GamePanel/pause").Tap("GamePanel/back").See("StartPanel");
-    stage.Run(6);
-    EXPECT_FALSE(stage.Has("WinPanel") || stage.Has("PausePanel"));
+    stage.TapNow("GamePanel/pause").TapNow("GamePanel/back").See("WinPanel/preview");
+    EXPECT_FALSE(stage.Has("StartPanel") || stage.Has("PausePanel"));
     EXPECT_EQ(Matches(stage).back()["result"].To<std::string>(), "win");
 
-    StartRound(stage);
+    NextLevel(stage);
     AwaitArrows(stage);
     EXPECT_EQ(TheMatch(stage).CurrentLevel(), 3);
     EXPECT_EQ(stage.All("hearts/heart").size(), 3u);
@@ -209,7 +205,7 @@ TEST(Arrows, RandomTapsItemsAndRestartsInMidMotionLeaveABoardThatCanBeWon) {
             match.OnItemUsedByKey(std::array{"橡皮擦", "指南针", "冻结"}[choice % 3]);
         else if (choice < 10)
             stage.Resize(choice == 8 ? glm::ivec2(1080, 2400) : glm::ivec2(1080, 1920));
-        else if (choice < 70 && match.TakesInput())
+        else if (choice < 70 && match.TakesTaps())
             stage.Tap(choice < 35 ? FreeHead(stage) : anywhere);
         stage.Frame();
     }

@@ -2,7 +2,7 @@
 #include <limits>
 #include <string>
 
-#include "MatchArrow/ArrowGameService.h"
+#include "MatchArrow/Rules/ArrowGameService.h"
 
 namespace MatchArrow {
 

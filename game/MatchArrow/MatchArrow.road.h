@@ -26,7 +26,7 @@ inline float SecondsLeft(Player& player) {
 }
 
 inline void AwaitArrows(Player& player) {
-    player.Await("the arrows have grown", [&] { return TheMatch(player).TakesInput(); }).Settle();
+    player.Await("the arrows have grown", [&] { return TheMatch(player).TakesTaps(); }).Settle();
 }
 
 inline void BeginAt(Player& player, int level) {

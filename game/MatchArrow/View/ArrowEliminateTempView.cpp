@@ -1,4 +1,4 @@
-#include "MatchArrow/ArrowGameService.h"
+#include "MatchArrow/Rules/ArrowGameService.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "core/Children.h"
 #include "core/formats/Format.h"

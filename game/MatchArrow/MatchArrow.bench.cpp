@@ -1,4 +1,4 @@
-#include "MatchArrow/Arrows.road.h"
+#include "MatchArrow/MatchArrow.road.h"
 #include "testing/Allocations.h"
 #include "testing/Bench.h"
 
