@@ -2,12 +2,12 @@
 
 #include <fmt/ranges.h>
 
-#include "MiniGames/Panels/MiniGamePanelBase.h"
 #include "MoveCars/Rules/Solver.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Platform/VibrationManager.h"
 #include "core/Children.h"
 #include "core/Log.h"
+#include "core/formats/Format.h"
 #include "core/maths/Maths.h"
 #include "ui/Interface.h"
 
@@ -36,13 +36,11 @@ void DrawBoard::OnFirstFrame() {
         return SetEnabled(false);
     }
     carPool.emplace([this]() -> CarObj& { return *carTemplate->Instantiate(*carsParent).Get<CarObj>(); });
-    EventCenter::Add(MyEventType::GameStart, {this, &DrawBoard::StartGame});
-    EventCenter::Add(MyEventType::GameResume, {this, &DrawBoard::RestartGame});
-    EventCenter::Add(MyEventType::GameWin, {this, &DrawBoard::GameWin});
-    EventCenter::Add(RoundEvents::ReturnStart, {this, &DrawBoard::OnReturnToStart});
+    lastMove = [this] { return Farewell(); };
     EventCenter::Add<int32_t>(SelectGrid, {this, &DrawBoard::OnSelectCar});
-    Application::Current().Service<Interface>().screenChanged.Add({this, &DrawBoard::ScaleGameScene});
-    Panels::Show(PanelType::StartPanel);
+    Round::OnFirstFrame();
+    EventCenter::Add(MyEventType::GameStart, {this, [this] { Initialized(); }});
+    EventCenter::Add(MyEventType::GameResume, {this, [this] { Renew(); }});
 }
 
 CarObj* DrawBoard::GetCar(int index) const {
@@ -59,23 +57,15 @@ void DrawBoard::Sound(const std::string& id) const {
 
 // ---- A round
 
-void DrawBoard::StartGame() {
-    UseItemPanel::ResetRoundState();
-    RestartGame();
-    Initialized();
-}
-
-void DrawBoard::RestartGame() {
-    presenting.Stop();
+Task DrawBoard::Load() {
     InitScene();
     SetCarSkin(ShowSkinMode::multiple);
     CarCountChanged(lot.Left(), lot.Total());
     RefreshExitableCache();
-    presenting = Start(Appear());
+    return {};
 }
 
 void DrawBoard::InitScene() {
-    hasResolvedRound = takesTaps = false;
     SetReverseRemaining(0);
     for (const Ref<CarObj>& car : std::exchange(cars, {}))
         if (car) car->Reset(), carPool->Release(*car);
@@ -83,8 +73,9 @@ void DrawBoard::InitScene() {
     realSeed = seed >= 1 ? seed : std::abs(MiniGameSeed::Next());
     if (txt_seed) txt_seed->SetText(std::to_string(realSeed));
     rand = Random(static_cast<uint64_t>(realSeed));
-    const BoardPreset& preset = levelConfig.Get()->SelectBoardPreset(currentLevel, rand);
+    const BoardPreset& preset = levelConfig.Get()->SelectBoardPreset(level, rand);
     lot = PackCars(preset, {glm::ivec2(carLength), perturbation}, rand);
+    if (lot.Total() == 0) throw std::runtime_error(Format("[DrawBoard] 第 {0} 关的停车场排不下车", level));
     Log::Info("开始校验棋盘可解性，共有{}辆车", lot.Total());
     if (!ClearDeadLock(lot)) Log::Warning("未能为当前布局找到可行解，seed:{}，改为逐辆掉头", realSeed);
 
@@ -92,7 +83,7 @@ void DrawBoard::InitScene() {
         cars.emplace_back(&carPool->Get())->CarMark = CAR_MARK_START + index;
     PlaceCars(lot);
     LayGround(preset);
-    ScaleGameScene();
+    gameArea->SetBoardSize((glm::vec2(lot.Size()) + 0.5f) * cellSize / 0.999f);  // with its kerb
 }
 
 void DrawBoard::PlaceCars(const Lot& shown) {
@@ -116,17 +107,8 @@ void DrawBoard::LayGround(const BoardPreset& preset) {
     }
 }
 
-// By the whole lot with its kerb.
-void DrawBoard::ScaleGameScene() {
-    constexpr float Largest = 2.2f;  // a small lot on a tablet
-    if (lot.Total() == 0) return;
-    const glm::vec2 share = gameArea->Size() / ((glm::vec2(lot.Size()) + 0.5f) * cellSize);
-    const float scale = std::min({share.x, share.y, Largest});
-    carsParent->SetScale({glm::vec2(0.999f * (scale > 0 ? scale : 1)), 1});
-}
-
 void DrawBoard::SetCarSkin(ShowSkinMode mode) {
-    const auto skins = skinSystem.Get()->AvailableAt(currentLevel);
+    const auto skins = skinSystem.Get()->AvailableAt(level);
     if (skins.empty()) return;
     Random random(static_cast<uint64_t>(MiniGameSeed::Next()));
     const auto any = [&] { return skins[static_cast<size_t>(random.Range(static_cast<int>(skins.size())))]; };
@@ -134,27 +116,22 @@ void DrawBoard::SetCarSkin(ShowSkinMode mode) {
     for (const int index : lot.Present()) GetCar(index)->SetSkin(*(mode == ShowSkinMode::single ? common : any()));
 }
 
-Task DrawBoard::Appear() {
+Task DrawBoard::Intro() {
     for (const int index : lot.Present()) {
         const glm::ivec2 tail = lot[index].gridPos;
         GetCar(index)->Appear(0.8f * std::clamp(Maths::Noise(tail.x / 2.0, tail.y / 2.0), 0.0f, 1.0f));
     }
     co_await Seconds(1.5, Clock::Scaled);
-    takesTaps = true;
 }
 
-Task DrawBoard::PresentWin() {
-    if (winPanelDelay > 0) {
-        const ScreenLock lock;
-        co_await Seconds(winPanelDelay);
-    }
-    Panels::Show(PanelType::WinPanel);
+Task DrawBoard::Farewell() {
+    co_await Seconds(winPanelDelay);
 }
 
 // ---- Taps
 
 void DrawBoard::OnSelectCar(const int32_t& carMark) {
-    if (!takesTaps) return;
+    if (!TakesTaps()) return;
     const int index = carMark - CAR_MARK_START;
     if (!GetCar(index)) return Log::Error("选择的车不存在{}", carMark);
     if (!IsSelectingReverseCars()) {
@@ -220,11 +197,11 @@ void DrawBoard::CheckIsDeadLock(bool canSkipFullSolve) {
 }
 
 void DrawBoard::Resolve() {
-    if (std::exchange(hasResolvedRound, true)) return;
-    presenting.Stop();
+    if (!IsPlaying()) return;
     Log::Info("游戏胜利");
     BoardCleared();
     EventCenter::Trigger(MyEventType::GameWin);
+    Win();
 }
 
 void DrawBoard::RefreshExitableCache() {
@@ -250,7 +227,7 @@ bool DrawBoard::IsCarInCachedExitableAxes(int index) const {
 
 bool DrawBoard::ReleaseCar(int matchNum) {
     std::vector<int> present = lot.Present();
-    if (present.empty()) return false;
+    if (present.empty() || !IsPlaying()) return false;
     const int count = std::min(matchNum, lot.Left());
     Log::Info("释放车数量{}，当前车数量{}", count, lot.Left());
     Sound("carTow");
@@ -291,11 +268,10 @@ void DrawBoard::SetReverseRemaining(int count) {
 // ---- Watching the search
 
 void DrawBoard::StartObserveSolveProcess() {
-    if (Running() && takesTaps && lot.Left() > 0) presenting = Start(Observe());
+    if (Running() && TakesTaps() && lot.Left() > 0) observing = Start(Observe());
 }
 
 Task DrawBoard::Observe() {
-    takesTaps = false;
     std::vector<SolveStep> steps;
     const auto keep = [&steps](SolveStep step) { steps.push_back(std::move(step)); };
     const bool isSolvable =
@@ -311,7 +287,6 @@ Task DrawBoard::Observe() {
     co_await NextPress();
     co_await Until([] { return Application::Current().Service<Interface>().pointers.All().empty(); });
     PlaceCars(lot);
-    takesTaps = true;
 }
 
 void DrawBoard::ShowStep(const SolveStep& step) {

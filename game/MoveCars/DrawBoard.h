@@ -2,8 +2,10 @@
 #include <optional>
 #include <set>
 
-#include "MoveCars/CarObj.h"
+#include "MiniGames/Scene/BoardFrame.h"
+#include "MiniGames/Scene/Round.h"
 #include "MoveCars/Rules/Levels.h"
+#include "MoveCars/View/CarObj.h"
 #include "ReZazerove/ConfigRegistry.h"
 #include "ReZazeroveUI/Panels/Panels.h"
 
@@ -13,9 +15,9 @@ struct SolveStep;
 
 enum class ShowSkinMode : int32_t { single, multiple };
 
-// Runs the rounds of the car park: builds a lot, takes the taps and the items, and has the cars follow. There is no
-// clock and no way to lose.
-class DrawBoard : public Component {
+// The rounds of the car park: builds a lot, takes the taps and the items, and has the cars follow. There is no clock
+// and no way to lose, and a pause ends in another lot.
+class DrawBoard : public Round {
 public:
     static constexpr int32_t CAR_MARK_START = 10001;  // the mark of the car at index 0
 
@@ -25,14 +27,12 @@ public:
     Event<> BoardCleared;                    // within the last tap
     Event<int32_t> ReverseSelectionChanged;  // taps that will still turn a car round
 
-    void SetCurrentLevel(int32_t level) { currentLevel = std::max(level, 1); }  // for the next board
-    int32_t CurrentLevel() const { return currentLevel; }
     int32_t RealSeed() const { return realSeed; }
     const Lot& Cars() const { return lot; }
     CarObj* GetCar(int index) const;  // none for one that has left
     int32_t TotalCarCount() const { return lot.Total(); }
     int32_t CurrentCarCount() const { return lot.Left(); }
-    bool TakesTaps() const { return takesTaps; }
+    bool TakesTaps() const override { return Round::TakesTaps() && !observing.Running(); }
     const std::vector<int>& CachedExitableCarIndices() const { return cachedExitableCarIndices; }
     void RefreshExitableCache();
     void SetCarSkin(ShowSkinMode mode);
@@ -52,23 +52,19 @@ public:
 
     int32_t seed = -1;  // below 1: another one for each board
 
-    DESCRIBE(DrawBoard, Component, levelConfig, skinSystem, carTemplate, groundLayers, gameArea, carsParent, ground,
+    DESCRIBE(DrawBoard, Round, levelConfig, skinSystem, carTemplate, groundLayers, gameArea, carsParent, ground,
              txt_seed, cellSize, carLength, perturbation, seed, carMoveTimePerGrid, carMoveEase, winPanelDelay,
              playSound, StartObserveSolveProcess)
 
 protected:
     void OnFirstFrame() override;
+    Task Load() override;
+    Task Intro() override;
 
 private:
-    void StartGame();
-    void RestartGame();
     void InitScene();
     void LayGround(const BoardPreset& preset);
-    void ScaleGameScene();
-    Task Appear();
-    void OnReturnToStart() { Panels::Show(PanelType::StartPanel); }
-    void GameWin() { presenting = Start(PresentWin()); }
-    Task PresentWin();
+    Task Farewell();
 
     void OnSelectCar(const int32_t& carMark);
     bool MoveCar(int index);
@@ -88,7 +84,8 @@ private:
     ConfigLink<SkinSystem_SO> skinSystem;
     TemplateRef carTemplate;
     std::vector<TemplateRef> groundLayers;  // a piece of each lies under every bay, the first lowest
-    Ref<Node> gameArea, carsParent, ground;
+    Ref<BoardFrame> gameArea;
+    Ref<Node> carsParent, ground;
     Ref<Label> txt_seed;
     glm::vec2 cellSize{100}, carLength{2};
     float perturbation = 0.8f, carMoveTimePerGrid = 0.1f;
@@ -96,15 +93,14 @@ private:
     float winPanelDelay = 0;  // for the last car to be seen leaving
     bool playSound = false;
 
-    int32_t currentLevel = 1, realSeed = 0, reverseRemaining = 0;
+    int32_t realSeed = 0, reverseRemaining = 0;
     Random rand{1};
     Lot lot;
     std::optional<MyObjectPool<CarObj>> carPool;
     std::vector<Ref<CarObj>> cars;  // by index; none once it is back in the pool
     std::vector<int> cachedExitableCarIndices;
     std::set<int> cachedExitableCols, cachedExitableRows;
-    bool takesTaps = false, hasResolvedRound = false;
-    TaskHandle presenting;  // the cars' appearance, the win, or an observation
+    TaskHandle observing;
 };
 
 }  // namespace MoveCars

@@ -11,7 +11,7 @@
 #include "MainGame/Training/Training.road.h"
 #include "MatchArrow/MatchArrow.road.h"
 #include "MatchPairs/MatchPairs.road.h"
-#include "MoveCars/Cars.road.h"
+#include "MoveCars/MoveCars.road.h"
 #include "WaterSort/Liquid.road.h"
 
 // A whole career by touch. The player knows nothing of the main line: he taps the task's button, follows the hand, and

@@ -23,7 +23,7 @@
 #include "MainGame/Training/TrainingParams.h"
 #include "MatchArrow/MatchArrow.road.h"
 #include "MatchPairs/MatchPairs.road.h"
-#include "MoveCars/Cars.road.h"
+#include "MoveCars/MoveCars.road.h"
 #include "MusicSword/Rhythm.road.h"
 #include "PianoTiles/Piano.road.h"
 #include "RopeSeries/RopeSeries.road.h"

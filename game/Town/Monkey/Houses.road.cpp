@@ -1,7 +1,7 @@
 #include "LianLianKan/LianLianKan.road.h"
 #include "MatchArrow/MatchArrow.road.h"
 #include "MatchPairs/MatchPairs.road.h"
-#include "MoveCars/Cars.road.h"
+#include "MoveCars/MoveCars.road.h"
 #include "MusicSword/Rhythm.road.h"
 #include "Town/Monkey/Monkey.road.h"
 #include "UntieTheRope/Store.road.h"

@@ -1,6 +1,4 @@
-#include "MiniGames/Guide/LevelGuide.h"
 #include "MiniGames/Panels/MiniGamePanelBase.h"
-#include "MiniGames/Session/SessionController.h"
 #include "MoveCars/DrawBoard.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "core/Log.h"
@@ -8,46 +6,7 @@
 #include "motion/NodeTweens.h"
 #include "ui/Motion.h"
 
-// What stands around the board in the central station. Only its scene and screens name these classes.
 namespace MoveCars {
-
-class MoveCarsSessionController : public SessionController<DrawBoard> {
-public:
-    MoveCarsSessionController()
-        : SessionController({.venue = "中央车站", .settlesFailures = false}, &DrawBoard::BoardCleared) {}
-    DESCRIBE(MoveCarsSessionController, MiniGameSessionController)
-};
-
-// Points at a car that can leave, and stays with it for as long as it can.
-class MoveCarsLevelGuide : public LevelGuide {
-public:
-    static constexpr double FIRST_HINT_DELAY = 1.5;
-    DESCRIBE(MoveCarsLevelGuide, LevelGuide)
-
-protected:
-    void OnCreated() override {
-        board = FindManager<DrawBoard>();
-        if (!board) return;
-        board->Initialized.Add({this, [this] { BeginRound(board->CurrentLevel(), FIRST_HINT_DELAY); }});
-        board->CarCountChanged.Add({this, &MoveCarsLevelGuide::OnCarCountChanged});
-        board->BoardCleared.Add({this, [this] { EndRound(); }});
-        EventCenter::Add<int32_t>(SelectGrid, {this, [this](int32_t) { Reevaluate(); }});
-    }
-
-    void Evaluate() override {
-        const std::vector<int>& free = board->CachedExitableCarIndices();
-        if (free.empty()) return Hide();
-        const auto shown = std::ranges::find(free, MiniGameGuide::CurrentAnchorId(), AnchorOf);
-        const int car = shown != free.end() ? *shown : free.front();
-        PointAt(board->GetCar(car)->node, AnchorOf(car));
-    }
-
-private:
-    static std::string AnchorOf(int car) { return "movcar_" + std::to_string(DrawBoard::CAR_MARK_START + car); }
-    void OnCarCountChanged(int32_t left, int32_t total) { left < total ? CountStep() : Reevaluate(); }
-
-    Ref<DrawBoard> board;
-};
 
 class GamePanel : public MiniGamePanelBase {
 public:
@@ -62,7 +21,6 @@ protected:
     void OnStart() override {
         if (!itemButtons) Log::Warning("[中央车站GamePanel] itemButtons 未拖入，道具点击不会生效。");
         if (!drawBoard) return;
-        drawBoard->Initialized.Add({this, [this] { MiniGameLevelState::SetCurrentLevel(drawBoard->CurrentLevel()); }});
         drawBoard->CarCountChanged.Add({this, [this](int32_t, int32_t) { ShowStatus(); }});
         drawBoard->ReverseSelectionChanged.Add({this, &GamePanel::OnReverseSelectionChanged});
     }
@@ -123,6 +81,6 @@ private:
     ConfigLink<SkinSystem_SO> skinSystem;
 };
 
-REGISTER(MoveCarsSessionController, MoveCarsLevelGuide, GamePanel, CollectionPanel)
+REGISTER(GamePanel, CollectionPanel)
 
 }  // namespace MoveCars

@@ -1,4 +1,4 @@
-#include "MoveCars/Cars.road.h"
+#include "MoveCars/MoveCars.road.h"
 
 using namespace MoveCars;
 using namespace MoveCars::Road;
@@ -36,7 +36,7 @@ void UseEveryItem(Tour::Player& player) {
 }
 }  // namespace
 
-ROAD("cars") {
+ROAD("move-cars") {
     player.LogInAs(Rich);
     Arrange(player, Station, 1);
     GoToVenue(player, Station);

@@ -1,6 +1,6 @@
-#include "MoveCars/Cars.road.h"
+#include "MoveCars/MoveCars.road.h"
 
-#include "GameStage/GameStage.h"
+#include "MiniGames/Rounds.test.h"
 #include "core/reflection/Template.h"
 #include "storage/Files.h"
 #include "ui/Interface.h"
@@ -82,6 +82,21 @@ TEST(Levels, GrowAndASeedRepeatsItsLot) {
     EXPECT_NE(pack(12345), pack(12346));
     EXPECT_EQ(PackCars({.rows = 2, .cols = 2, .flatData = {1}}, {}, random).Total(), 0);
 }
+
+LevelConfig_SO otherLots{.默认预设 = {.rows = 1, .cols = 1, .flatData = {1}}};
+void SwapLots(GameStage&) {
+    std::swap(Authored<LevelConfig_SO>("MoveCars/Levels"), otherLots);
+}
+
+INSTANTIATE_TEST_SUITE_P(Station, RoundTroubles,
+                         testing::Values(RoundRow{.venue = Station,
+                                                  .level = 6,
+                                                  .win = [](GameStage& stage) { DriveOut(stage); },
+                                                  .spoil = SwapLots,
+                                                  .mend = SwapLots,
+                                                  .complaint = "排不下车",
+                                                  .board = "cars",
+                                                  .canBeLost = false}));
 
 struct CarPark : testing::Test {
     void SetUp() override {

@@ -1,4 +1,4 @@
-#include "MoveCars/Cars.road.h"
+#include "MoveCars/MoveCars.road.h"
 #include "testing/Allocations.h"
 #include "testing/Bench.h"
 

@@ -1,4 +1,4 @@
-#include "MoveCars/CarObj.h"
+#include "MoveCars/View/CarObj.h"
 
 #include "core/Log.h"
 #include "motion/NodeTweens.h"
