@@ -12,7 +12,7 @@
 #include "MatchArrow/MatchArrow.road.h"
 #include "MatchPairs/MatchPairs.road.h"
 #include "MoveCars/MoveCars.road.h"
-#include "WaterSort/Liquid.road.h"
+#include "WaterSort/WaterSort.road.h"
 
 // A whole career by touch. The player knows nothing of the main line: he taps the task's button, follows the hand, and
 // does what the screen at its end is for. Of the server he moves nothing but the clock.

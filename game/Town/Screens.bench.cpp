@@ -28,7 +28,7 @@
 #include "PianoTiles/Piano.road.h"
 #include "RopeSeries/RopeSeries.road.h"
 #include "UntieTheRope/Store.road.h"
-#include "WaterSort/Liquid.road.h"
+#include "WaterSort/WaterSort.road.h"
 #include "assets/Assets.h"
 #include "core/Inventory.h"
 #include "device/Memory.h"

@@ -15,9 +15,10 @@ using Self = WaterSortManager;
 void WaterSortManager::OnCreated() {
     MiniGameSeed::DebugFixedSeed() = useDebugFixedSeed ? std::optional(debugFixedSeed) : std::nullopt;
     if (useDebugFixedSeed) Log::Info("WaterSort.Manager: 调试固定 seed 已启用，seed={}", debugFixedSeed);
-    clock.onTick = {this, &Self::HandleGameCountdownProgress};
+    clock.onTick = {this, [this](float seconds) { RemainingTimeChanged(seconds); }};
     clock.onTimeUp = {this, &Self::HandleGameCountdownCompleted};
     clock.timeMode = TimerTaskTimeMode::Unscaled;
+    Changed.Add({this, &Self::OnRoundChanged});
     RelayServiceEvents();
     ReadSceneParam();
     ResolveStartOptions();
@@ -25,10 +26,7 @@ void WaterSortManager::OnCreated() {
 }
 
 void WaterSortManager::OnFirstFrame() {
-    Panels::Show(PanelType::StartPanel);
-    EventCenter::Add(MyEventType::GameStart, {this, &Self::StartGame});
-    EventCenter::Add(RoundEvents::Revive, {this, &Self::ReviveByTime});
-    EventCenter::Add(RoundEvents::ReturnStart, {this, &Self::OnReturnToStart});
+    Round::OnFirstFrame();
     if (effectiveStartOptions.AutoStart) StartGame();
 }
 
@@ -91,11 +89,11 @@ void WaterSortManager::ResolveStartOptions() {
 
 void WaterSortManager::ApplyLevelConfig() {
     const auto table = levelConfig.Get();
-    const WaterSortLevelEntry* entry = table ? table->GetLevelConfigByLevel(currentLevel) : nullptr;
+    const WaterSortLevelEntry* entry = table ? table->GetLevelConfigByLevel(level) : nullptr;
     if (!entry) return;
     UseConfig(entry->levelConfig);
     const WaterSortLevelConfig& config = effectiveStartOptions.LevelConfig;
-    Log::Info("WaterSort.Manager: ApplyLevelConfig level={}, bottles={}, drinkTypes={}, empty={}", currentLevel,
+    Log::Info("WaterSort.Manager: ApplyLevelConfig level={}, bottles={}, drinkTypes={}, empty={}", level,
               config.totalBottleCount, config.drinkTypeCount, config.emptyBottleCount);
 }
 
@@ -121,32 +119,24 @@ Color WaterSortManager::GetDrinkColor(int32_t drinkId) const {
 
 // ---- Beginning and end
 
-void WaterSortManager::StartGame() {
-    dealing.Stop();
-    clock.Cancel();
-    phase = Phase::Dealing;
-    clock.Release(RoundClock::Pause);
-    UseItemPanel::ResetRoundState();
+Task WaterSortManager::Load() {
     ResolveStartOptions();
     ApplyLevelConfig();
+    clock.Start(InitialGameDurationSeconds);
     Dealing();
-    dealing = Start(Deal());
-}
-
-Task WaterSortManager::Deal() {
     const auto generate = [config = effectiveStartOptions.LevelConfig, seed = MiniGameSeed::Next()] {
         return std::optional(WaterSortBoardGenerator::Generate(config, seed));
     };
     try {
         BeginMatch(*co_await Application::Current().Service<WorkerPool>().Compute(generate));
     } catch (const WaterSortGenerationError& error) {
-        AbandonMatch(error.what());
+        SetStatus(error.what());
+        throw std::runtime_error(Format("WaterSort.Manager: StartGame 失败: {0}", error.what()));
     }
 }
 
 void WaterSortManager::BeginMatch(GeneratedBoard generated) {
     const WaterSortLevelConfig& config = effectiveStartOptions.LevelConfig;
-    phase = Phase::Playing;
     gameService.StartNewGame(config, std::move(generated));
     SetStatus(Fill(GetText("新局已生成，t={{t}}，m={{m}}，额外空瓶={{empty}}，seed={{seed}}，死局校验={{check}}"),
                    {{"t", config.totalBottleCount},
@@ -156,26 +146,7 @@ void WaterSortManager::BeginMatch(GeneratedBoard generated) {
                     {"check", config.enableDeadlockCheck ? GetText("开启") : GetText("关闭")}}));
     Log::Info("WaterSort.Manager: StartGame 成功，bottles={}，capacity={}，shuffleAttempt={}",
               config.BoardBottleCount(), config.bottleCapacity, LastGenerationReport().ShuffleAttemptCount);
-    StartGameCountdown(InitialGameDurationSeconds);
-    if (!Panels::IsPresent(PanelType::GamePanel)) Panels::Show(PanelType::GamePanel);
-    MatchStarted();
-}
-
-// The match stays open, so that the next try costs no energy.
-void WaterSortManager::AbandonMatch(const std::string& error) {
-    SetStatus(error);
-    Log::Error("WaterSort.Manager: StartGame 失败: {}", error);
-    Toast("开局失败，请重试");
-    OnReturnToStart();
-}
-
-void WaterSortManager::OnReturnToStart() {
-    dealing.Stop();
-    clock.Cancel();
-    phase = Phase::Idle;
-    Panels::Close(PanelType::GamePanel);
-    Panels::Show(PanelType::StartPanel);
-    clock.Release(RoundClock::Pause);
+    RemainingTimeChanged(InitialGameDurationSeconds);
 }
 
 void WaterSortManager::HandleGameCompleted() {
@@ -184,56 +155,30 @@ void WaterSortManager::HandleGameCompleted() {
 }
 
 void WaterSortManager::ForceWin() {
-    dealing.Stop();
-    clock.Cancel();
-    phase = Phase::Won;
+    if (!IsPlaying()) return;
     GameCompleted();
-}
-
-// ---- The clock
-
-void WaterSortManager::StartGameCountdown(float seconds) {
-    clock.Start(seconds);
-    HandleGameCountdownProgress(seconds);
-}
-
-void WaterSortManager::HandleGameCountdownProgress(float seconds) {
-    remainingGameDurationSeconds = seconds;
-    RemainingTimeChanged(seconds);
+    Win();
 }
 
 void WaterSortManager::HandleGameCountdownCompleted() {
-    if (gameService.IsCompleted())
-        return Log::Info("WaterSort.Manager: 倒计时走完但棋盘已完成，让位胜利结算，不弹失败面板。");
-    phase = Phase::Failed;
-    GameFailedChanged(true);
     Log::Info("WaterSort.Manager: 时间不够，挑战失败，弹 FailPanel");
     SetStatus(GetText("时间不够，挑战失败"));
-    Panels::Show("FailPanel");
+    Lose(Loss::Time);
+    GameFailedChanged(true);
 }
 
-void WaterSortManager::ReviveByTime() {
-    if (!IsGameFailed()) return;
-    phase = Phase::Playing;
+void WaterSortManager::GoOn(Loss) {
     GameFailedChanged(false);
-    StartGameCountdown(remainingGameDurationSeconds + ReviveBonusSeconds);
-    Panels::Close("FailPanel");
+    clock.Add(ReviveBonusSeconds);
+    RemainingTimeChanged(clock.Left());
     SetStatus(
         Fill(GetText("复活 +{{minutes}} 分钟，继续挑战"), {{"minutes", static_cast<int>(ReviveBonusSeconds / 60)}}));
-    Log::Info("WaterSort.Manager: 复活(加时 +{}秒)，续玩本局，剩余 {}秒", ReviveBonusSeconds,
-              remainingGameDurationSeconds);
+    Log::Info("WaterSort.Manager: 复活(加时 +{}秒)，续玩本局，剩余 {}秒", ReviveBonusSeconds, clock.Left());
 }
 
-void WaterSortManager::PauseMatch() {
-    if (IsPaused()) return;
-    clock.Hold(RoundClock::Pause);
-    Log::Info("WaterSort.Manager: 对局暂停，倒计时冻结");
-}
-
-void WaterSortManager::ResumeMatch() {
-    if (!IsPaused()) return;
-    clock.Release(RoundClock::Pause);
-    Log::Info("WaterSort.Manager: 对局恢复，倒计时续走");
+void WaterSortManager::OnRoundChanged() {
+    if (std::exchange(wasHeld, IsHeld()) == IsHeld()) return;
+    Log::Info(IsHeld() ? "WaterSort.Manager: 对局暂停，倒计时冻结" : "WaterSort.Manager: 对局恢复，倒计时续走");
 }
 
 REGISTER(WaterSortManager)

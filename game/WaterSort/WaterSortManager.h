@@ -1,5 +1,5 @@
 #pragma once
-#include "MiniGames/Scene/RoundClock.h"
+#include "MiniGames/Scene/Round.h"
 #include "ReZazerove/ConfigRegistry.h"
 #include "WaterSort/Rules/GameService.h"
 #include "ui/Theme.h"
@@ -7,14 +7,12 @@
 namespace WaterSort {
 using namespace MiniGames;
 
-// Runs the café's rounds: chooses the level, has its board dealt, and keeps the clock. Views, the guide and the session
-// know only this.
-class WaterSortManager : public Component {
+// The rounds of the café: chooses the level, and has its board dealt by a worker. Views and the guide know only this.
+class WaterSortManager : public Round {
 public:
     static constexpr float InitialGameDurationSeconds = 300, ReviveBonusSeconds = 120;
 
-    Event<> Dealing;       // the last round is over, and a worker is making the next board
-    Event<> MatchStarted;  // after that board's BoardChanged
+    Event<> Dealing;  // the last round is over, and a worker is making the next board
     Event<const SharedBoard&> BoardChanged;
     Event<int32_t> SelectionChanged;
     Event<const WaterSortMoveResult&> MoveResolved;
@@ -24,12 +22,11 @@ public:
     Event<float> RemainingTimeChanged;
 
     // ---- The round
-    void SetCurrentLevel(int32_t level) { currentLevel = std::max(level, 1); }  // for the next board
-    void StartGame();
-    void PauseMatch();
-    void ResumeMatch();
-    void ReviveByTime();
-    void OnReturnToStart();
+    void StartGame() { Begin(); }
+    void PauseMatch() { Pause(); }
+    void ResumeMatch() { Resume(); }
+    void ReviveByTime() { Revive(Loss::Time); }
+    void OnReturnToStart() { ReturnToStart(); }
     void ForceWin();  // whatever the board looks like
 
     // ---- Playing; what comes of it arrives as events
@@ -43,7 +40,6 @@ public:
     bool AddSingleEmptyBottle() { return gameService.AddSingleEmptyBottle(); }
 
     // ---- Reading
-    int32_t CurrentLevel() const { return currentLevel; }
     SharedBoard CurrentBoard() const { return gameService.CurrentBoard(); }
     int32_t SelectedBottleIndex() const { return gameService.SelectedBottleIndex(); }
     bool CanUndo() const { return gameService.CanUndo(); }
@@ -51,38 +47,33 @@ public:
     const WaterSortGenerationReport& LastGenerationReport() const { return gameService.LastGenerationReport(); }
     const WaterSortStartOptions& EffectiveStartOptions() const { return effectiveStartOptions; }
     const std::string& CurrentStatusMessage() const { return statusMessage; }
-    bool IsInPlay() const { return phase == Phase::Playing; }
-    bool IsWon() const { return phase == Phase::Won; }
-    bool IsGameFailed() const { return phase == Phase::Failed; }
-    bool IsPaused() const { return clock.IsHeldBy(RoundClock::Pause); }
-    float RemainingGameDurationSeconds() const { return remainingGameDurationSeconds; }
+    bool IsGameFailed() const { return CurrentPhase() == Phase::Lost; }
+    bool IsPaused() const { return IsHeld(); }
+    float RemainingGameDurationSeconds() const { return clock.Left(); }
     Color GetDrinkColor(int32_t drinkId) const;  // white for one that this round does not have
 
     ConfigLink<WaterSortLevelConfigSO> levelConfig;
     WaterSortFallbackConfig fallbackStartConfig;  // where neither the table nor the scene's parameter speaks
 
-    DESCRIBE(WaterSortManager, Component, fallbackStartConfig, levelConfig, colorPresets, useDebugFixedSeed,
-             debugFixedSeed, ForceWin)
+    DESCRIBE(WaterSortManager, Round, fallbackStartConfig, levelConfig, colorPresets, useDebugFixedSeed, debugFixedSeed,
+             ForceWin)
 
 protected:
     void OnCreated() override;
     void OnFirstFrame() override;
     void OnDestroyed() override;
+    Task Load() override;
+    void GoOn(Loss) override;
 
 private:
-    enum class Phase { Idle, Dealing, Playing, Won, Failed };
-
     void RelayServiceEvents();
     void ReadSceneParam();
     void ResolveStartOptions();
     void ApplyLevelConfig();
     void UseConfig(const WaterSortLevelConfig& config);
-    Task Deal();
     void BeginMatch(GeneratedBoard generated);
-    void AbandonMatch(const std::string& error);
-    void StartGameCountdown(float seconds);
-    void HandleGameCountdownProgress(float seconds);
     void HandleGameCountdownCompleted();
+    void OnRoundChanged();
     void HandleMoveResolved(const WaterSortMoveResult& result);
     void HandleBringSegmentToTopModeChanged(bool isOn);
     void HandleGameCompleted();
@@ -96,11 +87,7 @@ private:
     std::optional<WaterSortParam> cachedSceneParam;
     WaterSortStartOptions effectiveStartOptions;
     std::string statusMessage;
-    int32_t currentLevel = 1;
-    Phase phase = Phase::Idle;
-    float remainingGameDurationSeconds = 0;
-    RoundClock clock;
-    TaskHandle dealing;
+    bool wasHeld = false;
 };
 
 }  // namespace WaterSort

@@ -5,7 +5,7 @@
 #include "MusicSword/Rhythm.road.h"
 #include "Town/Monkey/Monkey.road.h"
 #include "UntieTheRope/Store.road.h"
-#include "WaterSort/Liquid.road.h"
+#include "WaterSort/WaterSort.road.h"
 
 namespace Town::Monkeys {
 

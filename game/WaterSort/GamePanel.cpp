@@ -1,4 +1,4 @@
-#include "WaterSort/View/GamePanel.h"
+#include "WaterSort/GamePanel.h"
 
 #include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Localization/Texts.h"
@@ -20,13 +20,14 @@ void GamePanel::OnStart() {
     manager->BoardChanged.Add({this, &GamePanel::HandleBoardChanged});
     manager->SelectionChanged.Add({this, &GamePanel::HandleSelectionChanged});
     manager->MoveResolved.Add({this, &GamePanel::HandleMoveResolved});
-    manager->GameCompleted.Add({this, &GamePanel::HandleGameCompleted});
+    manager->lastMove = [this] { return ShowLastBottles(); };
+    manager->Changed.Add({this, &GamePanel::HandlePhaseChanged});
     manager->GameFailedChanged.Add({this, &GamePanel::HandleGameFailedChanged});
     manager->BringSegmentToTopModeChanged.Add({this, &GamePanel::HandleBringSegmentToTopModeChanged});
     manager->DeadlockDetected.Add({this, &GamePanel::HandleDeadlockDetected});
     manager->RemainingTimeChanged.Add({countdownView.Get(), &MiniGameCountdownView::SetRemainingSeconds});
 
-    if (!manager->IsInPlay()) {
+    if (!manager->IsPlaying()) {
         Log::Verbose("[GamePanel] OnStart: 当前没有可用棋盘，等待 manager 生成新局。");
         return HandleDealing();
     }
@@ -35,15 +36,8 @@ void GamePanel::OnStart() {
     countdownView->SetRemainingSeconds(manager->RemainingGameDurationSeconds());
 }
 
-void GamePanel::OnPause() {
-    if (manager) manager->PauseMatch();
-    MiniGamePanelBase::OnPause();
-}
-
 void GamePanel::OnResume() {
     MiniGamePanelBase::OnResume();
-    if (!manager) return;
-    manager->ResumeMatch();
     RefreshItemAvailability();
 }
 
@@ -59,7 +53,6 @@ void GamePanel::OnDisabled() {
 
 // Nothing that the round still had coming will come.
 void GamePanel::EndPresentation() {
-    CancelWinPanel("RoundEnded");
     HideDeadlockHint();
     bottleFullSfxTween.Kill();
     pourSfxHandle.Stop();
@@ -75,7 +68,6 @@ void GamePanel::HandleDealing() {
     EndPresentation();
     lastSyncedBoard = nullptr;
     gameAreaRoot->node.SetActive(false);
-    MiniGameLevelState::SetCurrentLevel(manager->CurrentLevel());
     countdownView->SetRemainingSeconds(WaterSortManager::InitialGameDurationSeconds);
     HandlePhaseChanged();
 }
@@ -84,7 +76,6 @@ void GamePanel::HandleDealing() {
 void GamePanel::HandleBoardChanged(const SharedBoard& board) {
     if (board != lastSyncedBoard) ShowWholeBoard(*board);
     lastSyncedBoard = board;
-    if (!board->IsCompleted()) CancelWinPanel("BoardChanged-NotCompleted");
     HandlePhaseChanged();
 }
 
@@ -128,12 +119,11 @@ void GamePanel::HandleBottleLayerClicked(int32_t index, int32_t layer) {
 }
 
 void GamePanel::HandleGameFailedChanged(bool hasFailed) {
-    HandlePhaseChanged();
     Log::Info("[GamePanel] 对局失败态变更: {}，瓶子输入 {}", hasFailed, hasFailed ? "锁定" : "解锁");
 }
 
 void GamePanel::HandlePhaseChanged() {
-    for (const Ref<BottoleView>& view : Views()) view->SetInputEnabled(manager->IsInPlay());
+    for (const Ref<BottoleView>& view : Views()) view->SetInputEnabled(manager->IsPlaying());
     HideDeadlockHint();
     RefreshItemAvailability();
 }
@@ -189,7 +179,6 @@ void GamePanel::OnPourCompleted(int32_t source, int32_t target) {
     RefreshBottle(source);
     RefreshBottle(target);
     PourEnded();
-    TryScheduleWinPanel();
 }
 
 // One that is still in another pour is refreshed at the end of that.
@@ -200,34 +189,13 @@ void GamePanel::RefreshBottle(int32_t index) {
 
 // ---- The win
 
-void GamePanel::HandleGameCompleted() {
-    HandlePhaseChanged();
-    SetWinPending(true);
+Task GamePanel::ShowLastBottles() {
+    constexpr double LongestPour = 5;
     Log::Info("[GamePanel] 收到完成事件，等待瓶子动画结束后弹出胜利页。");
-    TryScheduleWinPanel();
-}
-
-// Meanwhile the screen is locked: nobody pauses, restarts or leaves a round whose reward he has not seen.
-void GamePanel::SetWinPending(bool isPending) {
-    if (std::exchange(pendingShowWinPanel, isPending) == isPending) return;
-    winPanelDelayTween.Kill();
-    SetInputBlocked(isPending);
-}
-
-void GamePanel::CancelWinPanel(std::string_view reason) {
-    if (pendingShowWinPanel) Log::Info("[GamePanel] 取消胜利页延迟弹出，reason={}", reason);
-    SetWinPending(false);
-}
-
-void GamePanel::TryScheduleWinPanel() {
-    if (!pendingShowWinPanel || IsPouring() || winPanelDelayTween.Running()) return;
+    co_await Until([this] { return !IsPouring(); }, LongestPour);
     float delay = WinPanelShowDelaySeconds;
     for (const Ref<BottoleView>& view : Views()) delay = std::max(delay, view->CompletionPresentationRemaining());
-    winPanelDelayTween = Tween::Wait(*this, delay).SetClock(Clock::Scaled).OnCompleted(this, &GamePanel::ShowWinPanel);
-}
-
-void GamePanel::ShowWinPanel() {
-    SetWinPending(false);
+    co_await Seconds(delay);
     Log::Info("[GamePanel] 瓶子封口演出结束，打开胜利页。");
     Panels::Show(PanelType::WinPanel);
     EventCenter::Trigger(MyEventType::GameWin);
@@ -236,7 +204,7 @@ void GamePanel::ShowWinPanel() {
 // ---- Items
 
 bool GamePanel::IsItemAllowed(const std::string& key) const {
-    if (!manager || !manager->IsInPlay()) return false;
+    if (!manager || !manager->IsPlaying()) return false;
     return key == ItemKeyUndo ? manager->CanUndo() : key == ItemKeyAddBottle || !manager->IsBringSegmentToTopMode();
 }
 
@@ -253,17 +221,24 @@ void GamePanel::OnItemUsedByKey(const std::string& key) {
     HideDeadlockHint();
     if (!std::ranges::count(ItemKeys, key)) return Log::Warning("[GamePanel] 未知道具 key='{}'", key);
     if (!IsItemAllowed(key)) {
-        if (key == ItemKeyUndo && !(manager && manager->IsInPlay()))
+        if (key == ItemKeyUndo && !(manager && manager->IsPlaying()))
             Log::Info("[GamePanel] UndoLastMove skipped: 当前非对局进行中，禁止撤回。");
         Toast(key == ItemKeyUndo ? "当前没有可撤回的操作" : "当前无法使用该道具");
         UseItemPanel::GiveBack(key);
     } else if (key == ItemKeyUndo) {
         CancelBringSegmentToTopMode();
-        manager->UndoLastMove();
+        UndoLastMove();
     } else if (!(key == ItemKeyAddBottle ? AddSingleEmptyBottle() : manager->EnterBringSegmentToTopMode())) {
         UseItemPanel::Refuse(key);
     }
     RefreshItemAvailability();
+}
+
+// A bottle that came after the move goes with it, and is his again.
+void GamePanel::UndoLastMove() {
+    const int32_t before = manager->CurrentBoard()->BottleCount();
+    manager->UndoLastMove();
+    if (manager->CurrentBoard()->BottleCount() < before) UseItemPanel::GiveBack(ItemKeyAddBottle);
 }
 
 bool GamePanel::AddSingleEmptyBottle() {

@@ -1,7 +1,7 @@
 #pragma once
 #include "MiniGames/MiniGames.road.h"
+#include "WaterSort/GamePanel.h"
 #include "WaterSort/Rules/Solver.h"
-#include "WaterSort/View/GamePanel.h"
 
 namespace WaterSort::Road {
 using namespace MiniGames::Road;
@@ -19,7 +19,7 @@ inline BottoleView& Bottle(int32_t index) {
 }
 
 inline void AwaitBottles(Player& player, double secondsMore = 0.9) {
-    player.Await("the bottles stand", [&] { return TheManager(player).IsInPlay() && !ThePanel().IsPouring(); });
+    player.Await("the bottles stand", [&] { return TheManager(player).IsPlaying() && !ThePanel().IsPouring(); });
     player.Run(secondsMore);
 }
 

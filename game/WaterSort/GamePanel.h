@@ -30,11 +30,9 @@ public:
 
 protected:
     void OnStart() override;
-    void OnPause() override;
     void OnResume() override;
     void OnPanelVisibilityChanged(bool isShow) override;
     void OnDisabled() override;
-    bool ReportFailOnLeave() const override { return manager && !manager->IsWon(); }
     void OnItemUsedByKey(const std::string& key) override;
 
 private:
@@ -56,15 +54,12 @@ private:
     void OnPourCompleted(int32_t source, int32_t target);
     void RefreshBottle(int32_t index);
 
-    void HandleGameCompleted();
-    void TryScheduleWinPanel();
-    void ShowWinPanel();
-    void CancelWinPanel(std::string_view reason);
-    void SetWinPending(bool isPending);
+    Task ShowLastBottles();
 
     bool IsItemAllowed(const std::string& key) const;
     bool IsItemOffered(const std::string& key) const;
     void RefreshItemAvailability();
+    void UndoLastMove();
     bool AddSingleEmptyBottle();
     void HandleBringSegmentToTopModeChanged(bool isInMode);
     void HandleDeadlockDetected();
@@ -79,9 +74,9 @@ private:
 
     SharedBoard lastSyncedBoard;  // none: the next one begins a round
     int32_t lastSelectedBottleIndex = -1;
-    bool pendingShowWinPanel = false, pendingInsertSingleEmptyBottle = false;
+    bool pendingInsertSingleEmptyBottle = false;
     AudioPlaybackHandle pourSfxHandle;
-    Tween winPanelDelayTween, bottleFullSfxTween, bringSegmentModeOverlayTween, deadlockItemHintTween;
+    Tween bottleFullSfxTween, bringSegmentModeOverlayTween, deadlockItemHintTween;
 };
 
 }  // namespace WaterSort

@@ -1,15 +1,14 @@
 #include "MiniGames/Guide/LevelGuide.h"
 #include "MiniGames/Session/SessionController.h"
+#include "WaterSort/GamePanel.h"
 #include "WaterSort/Rules/Solver.h"
-#include "WaterSort/View/GamePanel.h"
 
-// What stands around the board in the café. Only its scene names these classes.
+// How a round of the café is paid for, and the hand of its first level. Only its scene names these classes.
 namespace WaterSort {
 
 class WaterSortSessionController : public SessionController<WaterSortManager> {
 public:
-    WaterSortSessionController()
-        : SessionController({.venue = "咖啡厅", .marksFirstClear = true}, &WaterSortManager::GameCompleted) {}
+    WaterSortSessionController() : SessionController({.venue = "咖啡厅", .marksFirstClear = true}) {}
     DESCRIBE(WaterSortSessionController, MiniGameSessionController)
 };
 
@@ -18,16 +17,13 @@ public:
 class WaterSortLevelGuide : public LevelGuide {
 public:
     static constexpr const char* ANCHOR_PREFIX = "ws_bottle_";
-    static constexpr double FIRST_HINT_DELAY = 0.5;
+    WaterSortLevelGuide() { firstHintDelay = 0.5; }  // the bottles appear
     DESCRIBE(WaterSortLevelGuide, LevelGuide, targetHintKey)
 
 protected:
     void OnCreated() override {
         manager = FindManager<WaterSortManager>();
         if (!manager) return;
-        manager->Dealing.Add({this, [this] { EndRound(); }});
-        manager->MatchStarted.Add({this, [this] { BeginRound(manager->CurrentLevel(), FIRST_HINT_DELAY); }});
-        manager->GameCompleted.Add({this, [this] { EndRound(); }});
         manager->BoardChanged.Add({this, [this](const SharedBoard&) { Reevaluate(); }});
         manager->SelectionChanged.Add({this, [this](int32_t) { Reevaluate(); }});
         manager->BringSegmentToTopModeChanged.Add({this, [this](bool) { Reevaluate(); }});
@@ -36,7 +32,7 @@ protected:
 
     void Evaluate() override {
         auto* panel = Panels::Get<GamePanel>(PanelType::GamePanel);
-        if (!panel || !manager->IsInPlay() || manager->IsBringSegmentToTopMode()) return Hide();
+        if (!panel || manager->IsBringSegmentToTopMode()) return Hide();
         panel->PourEnded.AddOnce({this, &WaterSortLevelGuide::OnPourEnded});
         const WaterSortSolveResult solution = WaterSortSolver().Solve(*manager->CurrentBoard());
         if (solution.Actions.empty()) return Hide();

@@ -1,4 +1,4 @@
-#include "WaterSort/Liquid.road.h"
+#include "WaterSort/WaterSort.road.h"
 #include "testing/Allocations.h"
 #include "testing/Bench.h"
 

@@ -1,4 +1,4 @@
-#include "WaterSort/Liquid.road.h"
+#include "WaterSort/WaterSort.road.h"
 
 using namespace WaterSort;
 using namespace WaterSort::Road;
@@ -91,7 +91,7 @@ void GetStuck(Player& player) {
 }
 }  // namespace
 
-ROAD("liquid") {
+ROAD("water-sort") {
     player.LogInAs(Rich);
     Arrange(player, Cafe, 1);
     GoToVenue(player, Cafe);

@@ -1,6 +1,6 @@
-#include "WaterSort/Liquid.road.h"
+#include "WaterSort/WaterSort.road.h"
 
-#include "GameStage/GameStage.h"
+#include "MiniGames/Rounds.test.h"
 #include "WaterSort/View/TempView.h"
 
 namespace WaterSort {
@@ -19,6 +19,20 @@ TEST(BottleRows, TheLastRowTakesTheRestAndANewBottleJoinsTheMiddle) {
     }
 }
 
+void InsteadOfTheLevels(GameStage& stage, const WaterSortLevelConfig& config) {
+    TheManager(stage).levelConfig = {};
+    TheManager(stage).fallbackStartConfig.levelConfig = config;
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    Cafe, RoundTroubles,
+    testing::Values(RoundRow{
+        .venue = Cafe,
+        .win = [](GameStage& stage) { SortAll(stage); },
+        .spoil = [](GameStage& stage) { InsteadOfTheLevels(stage, {.totalBottleCount = 9, .filledBottleCount = 2}); },
+        .mend = [](GameStage& stage) { InsteadOfTheLevels(stage, {}); },
+        .complaint = "StartGame 失败"}));
+
 struct Counter : testing::Test {
     void SetUp() override {
         stage.frameSeconds = 0.04;
@@ -31,11 +45,6 @@ struct Counter : testing::Test {
         StartRound(stage);
         AwaitBottles(stage);
     }
-    void InsteadOfTheLevels(const WaterSortLevelConfig& config) {
-        Manager().levelConfig = {};
-        Manager().fallbackStartConfig.levelConfig = config;
-    }
-
     // Every bottle stands upright in its place, shows what the board holds, and takes taps unless it is finished.
     void ExpectBottlesAtRest() {
         Manager().ClearSelection();
@@ -49,7 +58,7 @@ struct Counter : testing::Test {
             EXPECT_LT(glm::distance(view.node.Layout().position, view.BasePosition()), 0.01f);
             EXPECT_NEAR(view.node.Find("root")->Rotation().z, 0, 1e-5);
             EXPECT_EQ(view.Liquid().FillAmount(), BottoleView::CalculateFill(bottle));
-            EXPECT_EQ(view.IsInteractable(), Manager().IsInPlay() && !bottle.IsSolved());
+            EXPECT_EQ(view.IsInteractable(), Manager().IsPlaying() && !bottle.IsSolved());
             EXPECT_EQ(view.node.Find("root/lid")->Active(), bottle.IsSolved());
             EXPECT_FALSE(view.node.Find("root/stream")->Active());
             for (int32_t layer = 0; layer < bottle.Count(); ++layer) {
@@ -69,7 +78,7 @@ TEST_F(Counter, RandomTapsAndItemsInMidAirLeaveNothingTiltedOrLocked) {
     Random random(1);
     int interrupted = 0;
     for (int round = 0; round < 8; ++round) {
-        for (int step = 0; step < 60 && Manager().IsInPlay(); ++step) {
+        for (int step = 0; step < 60 && Manager().IsPlaying(); ++step) {
             const int32_t count = Manager().CurrentBoard()->BottleCount();
             if (random.Range(7) > 0) {
                 const int32_t index = random.Range(count);
@@ -83,7 +92,8 @@ TEST_F(Counter, RandomTapsAndItemsInMidAirLeaveNothingTiltedOrLocked) {
             UseItemPanel::ConsumeItem(key);
         }
         if (round == 3) stage.Resize({768, 1024});
-        if (round % 3 == 1 || Manager().IsWon()) EventCenter::Trigger(MyEventType::GameStart);
+        if (round % 3 == 1 || (Manager().CurrentPhase() == Round::Phase::Won))
+            EventCenter::Trigger(MyEventType::GameStart);
         ExpectBottlesAtRest();
     }
     EXPECT_GT(interrupted, 5);
@@ -124,7 +134,7 @@ TEST_F(Counter, ABottleWithoutABurstThrowsPlainSparklesAndLeavesNoneBehind) {
 }
 
 TEST_F(Counter, TallBottlesAreSortedAndTheWinCannotBeLeftOrLost) {
-    InsteadOfTheLevels({.totalBottleCount = 2, .filledBottleCount = 2, .bottleCapacity = 7});
+    InsteadOfTheLevels(stage, {.totalBottleCount = 2, .filledBottleCount = 2, .bottleCapacity = 7});
     Start();
     Win(stage, [&] {
         SortAll(stage);
@@ -140,14 +150,17 @@ TEST_F(Counter, TallBottlesAreSortedAndTheWinCannotBeLeftOrLost) {
     ExpectBottlesAtRest();
 }
 
-TEST_F(Counter, ABoardThatCannotBeMadeLeadsBackAndCostsNoSecondMatch) {
-    InsteadOfTheLevels({.totalBottleCount = 9, .filledBottleCount = 2});
-    stage.Expect("StartGame 失败").Tap("start").SeeToast("开局失败，请重试").Run(1);
-    InsteadOfTheLevels({});
-    stage.Tap("StartPanel/start");
+TEST_F(Counter, AnUndoGivesBackTheBottleThatItTakesAway) {
+    Start();
+    Pour(stage, Solution(stage).front());
     AwaitBottles(stage);
-    EXPECT_EQ(Matches(stage).size(), 1u);
-    ExpectBottlesAtRest();
+    const int32_t dealt = Manager().CurrentBoard()->BottleCount();
+    UseItem(stage, "增加酒瓶");
+    EXPECT_EQ(Manager().CurrentBoard()->BottleCount(), dealt + 1);
+    UseItem(stage, "撤回");
+    EXPECT_EQ(Manager().CurrentBoard()->BottleCount(), dealt);
+    stage.Tap("增加酒瓶").Run(1);
+    EXPECT_EQ(Manager().CurrentBoard()->BottleCount(), dealt + 1);
 }
 
 TEST_F(Counter, TheClockStandsWhileSuspendedOrLeftOrWon) {
@@ -206,7 +219,7 @@ TEST_F(Counter, ASceneParameterStartsARoundAtOnceWhichCanBeLeftInMidPour) {
 }
 
 TEST_F(Counter, ThePlainViewPlaysTheSameGame) {
-    InsteadOfTheLevels({});
+    InsteadOfTheLevels(stage, {});
     Manager().node.Add<WaterSortTempView>();
     stage.Tap("WaterSortTempCanvas/Start").See("BottleList");
     stage.Picture("plain-view");
