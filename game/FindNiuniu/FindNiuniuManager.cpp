@@ -2,7 +2,6 @@
 
 #include <cmath>
 
-#include "MiniGames/Panels/MiniGamePanelBase.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "core/Log.h"
 #include "core/Now.h"
@@ -33,6 +32,11 @@ RuleWords WordsOf(CowRule rule) {
             return {"规则一", "牛的同行、同列、同片草地和身边八格，都不会再有牛。"};
     }
 }
+
+// Before the win panel covers the last cow.
+Task Breathe() {
+    co_await Seconds(0.5);
+}
 }  // namespace
 
 // ---- A round's life
@@ -41,16 +45,12 @@ void FindNiuniuManager::OnFirstFrame() {
     const auto reportLoss = [this] {
         Log::Info("[找牛牛] 上报失败（未接后端）level={} reason={}", level, EnumName(loseReason));
     };
-    EventCenter::Add(MyEventType::GameStart, {this, &Self::OnGameStart});
-    EventCenter::Add(MyEventType::GamePause, {this, &Self::PauseCountdown});
-    EventCenter::Add(MyEventType::GameResume, {this, &Self::ResumeCountdown});
+    clock.onTick = {this, &Self::OnTick};
+    clock.onTimeUp = {this, [this] { Lose(LoseReason::Timeout); }};
+    lastMove = [] { return Breathe(); };
     EventCenter::Add(RoundEvents::FailConfirm, {this, reportLoss});
-    EventCenter::Add(RoundEvents::Revive, {this, &Self::ReviveByTime});
-    EventCenter::Add(RoundEvents::ReviveLife, {this, &Self::ReviveByLife});
-    EventCenter::Add(RoundEvents::ReturnStart, {this, &Self::ReturnToStart});
     Tables::Current().EnsureLoaded();  // while he reads the start panel
-    MiniGameLevelState::SetCurrentLevel(level);
-    Panels::Show(PanelType::StartPanel);
+    Round::OnFirstFrame();
 }
 
 FindNiuniuRoundConfig FindNiuniuManager::BuildRoundConfig(const FindNiuniuLevelData& data,
@@ -65,125 +65,85 @@ FindNiuniuRoundConfig FindNiuniuManager::BuildRoundConfig(const FindNiuniuLevelD
             .star3Seconds = global.star3Seconds};
 }
 
-void FindNiuniuManager::OnGameStart() {
-    if (starting.Running()) return;
-    winning.Stop();
-    isPlaying = false;
-    ClearHint();
-    ClearHintTips();
-    starting = Start(StartRound());
-}
-
-Task FindNiuniuManager::StartRound() {
+Task FindNiuniuManager::Load() {
     co_await Tables::Current().WaitLoaded();
-    const FindNiuniuLevelData* data = FindLevel();
-    if (!data) {
-        Toast("关卡没能加载，请检查网络后再试");
-        co_return ReturnToStart();
-    }
-    config = BuildRoundConfig(*data, *Tables::Current().Config());
-    timeLeft = config.timeLimit, lifeLeft = config.life, hintLeft = config.hintCount;
+    const FindNiuniuLevelData& data = FindLevel();
+    config = BuildRoundConfig(data, *Tables::Current().Config());
+    lifeLeft = config.life, hintLeft = config.hintCount;
     board = std::make_shared<CowBoard>();
-    board->Init(data->field, data->cows, data->initCows);
+    board->Init(data.field, data.cows, data.initCows);
     result = GameResult::None, loseReason = LoseReason::None;
-    isPlaying = true, countdownPaused = Panels::IsPresent("PausePanel");
     lastShownSecond = -1;
+    clock.Start(config.timeLimit);
     Log::Info("[找牛牛] 开局 level={}/{} {}×{} 颜色={} 生命={} 时限={:.0f}s 提示={} 开局显示={}", level,
-              Tables::Current().GetPlayableMaxLevel(), board->Rows, board->Cols, board->RegionCount, lifeLeft, timeLeft,
-              hintLeft, board->FoundCowCount());
-    MiniGameLevelState::SetCurrentLevel(level);
+              Tables::Current().GetPlayableMaxLevel(), board->Rows, board->Cols, board->RegionCount, lifeLeft,
+              TimeLimit(), hintLeft, board->FoundCowCount());
+    MiniGameLevelState::SetCurrentLevel(level);  // the last one there is, at most
     GameStarted();
     BoardRebuilt();
     StatsChanged();
 }
 
-const FindNiuniuLevelData* FindNiuniuManager::FindLevel() {
+const FindNiuniuLevelData& FindNiuniuManager::FindLevel() {
     const Tables& tables = Tables::Current();
-    if (!tables.Config()) {
-        Log::Error("[找牛牛] 总配置未加载，无法开局。请检查 Assets/DataConfig/{} 能否按路径从资源目录加载。",
-                   Tables::ConfigPath);
-        return nullptr;
-    }
+    if (!tables.Config())
+        throw std::runtime_error(
+            fmt::format("[找牛牛] 总配置未加载，无法开局。请检查 Assets/DataConfig/{} 能否按路径从资源目录加载。",
+                        Tables::ConfigPath));
     level = std::clamp(level, 1, tables.GetPlayableMaxLevel());
-    const FindNiuniuLevelData* data = tables.TryGetLevel(level);
-    if (!data)
-        Log::Error("[找牛牛] 第 {} 关配置缺失（XML 实际最大关号 {}），请检查普通关 XML。", level, tables.MaxLevel());
-    return data;
+    if (const FindNiuniuLevelData* data = tables.TryGetLevel(level)) return *data;
+    throw std::runtime_error(
+        fmt::format("[找牛牛] 第 {} 关配置缺失（XML 实际最大关号 {}），请检查普通关 XML。", level, tables.MaxLevel()));
 }
 
-void FindNiuniuManager::ReturnToStart() {
-    starting.Stop();
-    winning.Stop();
-    isPlaying = false;
+void FindNiuniuManager::Clear() {
+    ClearHint();
     ClearHintTips();
-    MiniGameLevelState::SetCurrentLevel(level);
-    Panels::Close(PanelType::GamePanel);
-    Panels::Show(PanelType::StartPanel);
 }
 
-void FindNiuniuManager::OnUpdate() {
-    if (!isPlaying || countdownPaused) return;
-    timeLeft = std::max(timeLeft - FrameSeconds(Clock::Scaled), 0.0f);
-    if (const int second = static_cast<int>(std::ceil(timeLeft)); std::exchange(lastShownSecond, second) != second)
+void FindNiuniuManager::OnTick(float left) {
+    if (const int second = static_cast<int>(std::ceil(left)); std::exchange(lastShownSecond, second) != second)
         StatsChanged();
-    if (timeLeft == 0) Lose(LoseReason::Timeout);
 }
 
 void FindNiuniuManager::WinIfAllAreFound() {
-    if (!isPlaying || !board->AllCowsFound()) return;
-    isPlaying = false;
+    if (!IsPlaying() || !board->AllCowsFound()) return;
     result = GameResult::Win;
     if (const int32_t last = Tables::Current().GetPlayableMaxLevel(); level < last)
         Log::Info("[找牛牛] 通关，关卡推进到 {}/{}", ++level, last);
     else
         Log::Info("[找牛牛] 通关，已是最后一关（{}），关卡不再推进", last);
-    Log::Info("[找牛牛] 通关 level={} 用时={:.0f}s 翻错={} 提示={}", config.level, TimeLimit() - timeLeft,
+    Log::Info("[找牛牛] 通关 level={} 用时={:.0f}s 翻错={} 提示={}", config.level, TimeLimit() - TimeLeft(),
               std::max(config.life - lifeLeft, 0), config.hintCount - hintLeft);
-    winning = Start(ShowWinPanel());
+    Win();
     EventCenter::Trigger(MyEventType::GameWin);
     Finished(GameResult::Win);
 }
 
-Task FindNiuniuManager::ShowWinPanel() {
-    const ScreenLock lock;
-    co_await Seconds(0.5, Clock::Real);
-    Panels::Show(PanelType::WinPanel);
-}
-
-// Each of the two fail panels offers the revival that helps.
 void FindNiuniuManager::Lose(LoseReason reason) {
-    if (!std::exchange(isPlaying, false)) return;
+    if (!IsPlaying()) return;
     result = GameResult::Lose, loseReason = reason;
     Log::Info("[找牛牛] 失败 level={} reason={}", level, EnumName(reason));
-    if (reason != LoseReason::Quit) Panels::Show(reason == LoseReason::NoLife ? "FailPanel2" : "FailPanel");
+    Round::Lose(reason == LoseReason::NoLife ? Loss::Lives : Loss::Time);
     Finished(GameResult::Lose);
 }
 
-void FindNiuniuManager::ReviveByTime() {
-    if (loseReason != LoseReason::Timeout) return;
-    timeLeft += config.reviveAddTime;
-    Log::Info("[找牛牛] 复活加时 +{:.0f}s", config.reviveAddTime);
-    GoOn("FailPanel");
-}
-
-void FindNiuniuManager::ReviveByLife() {
-    if (loseReason != LoseReason::NoLife) return;
-    lifeLeft = config.reviveAddLife;
-    Log::Info("[找牛牛] 复活回命 +{}", lifeLeft);
-    GoOn("FailPanel2");
-}
-
-void FindNiuniuManager::GoOn(const char* failPanel) {
+void FindNiuniuManager::GoOn(Loss what) {
     result = GameResult::None, loseReason = LoseReason::None;
-    isPlaying = true, countdownPaused = false;
+    if (what == Loss::Time) {
+        clock.Add(config.reviveAddTime);
+        Log::Info("[找牛牛] 复活加时 +{:.0f}s", config.reviveAddTime);
+    } else {
+        lifeLeft = config.reviveAddLife;
+        Log::Info("[找牛牛] 复活回命 +{}", lifeLeft);
+    }
     StatsChanged();
-    Panels::Close(failPanel);
 }
 
 // ---- His own moves
 
 void FindNiuniuManager::RequestToggleCross(int index) {
-    if (!isPlaying) return;
+    if (!IsPlaying()) return;
     ClearHintTips();
     if (!board->ToggleCross(index)) return;
     Log::Info("[找牛牛] 打叉 r{}c{} -> {}", board->RowOf(index), board->ColOf(index),
@@ -192,7 +152,7 @@ void FindNiuniuManager::RequestToggleCross(int index) {
 }
 
 void FindNiuniuManager::RequestSetCross(int index, bool cross) {
-    if (!isPlaying) return;
+    if (!IsPlaying()) return;
     ClearHintTips();
     SetCrosses({index}, cross);
 }
@@ -204,7 +164,7 @@ Cells FindNiuniuManager::SetCrosses(Cells cells, bool cross) {
 }
 
 void FindNiuniuManager::RequestReveal(int index) {
-    if (!isPlaying) return;
+    if (!IsPlaying()) return;
     ClearHintTips();
     bool isCow = false;
     if (!board->Reveal(index, isCow)) return;
@@ -217,13 +177,14 @@ void FindNiuniuManager::RequestReveal(int index) {
 }
 
 void FindNiuniuManager::RequestClearMarks() {
-    if (isPlaying) Log::Info("[找牛牛] 清除打叉 {} 格", SetCrosses(board->CellsMarked(CellMark::Cross), false).size());
+    if (IsPlaying())
+        Log::Info("[找牛牛] 清除打叉 {} 格", SetCrosses(board->CellsMarked(CellMark::Cross), false).size());
 }
 
 // ---- Help
 
 void FindNiuniuManager::RequestShowCow() {
-    if (!isPlaying) return;
+    if (!IsPlaying()) return;
     if (hintLeft < 1) return Notice("提示次数已用完");
     const auto hint = CowHintSolver::TryFindNext(*board);
     if (!hint) {
@@ -240,7 +201,7 @@ void FindNiuniuManager::RequestShowCow() {
 }
 
 void FindNiuniuManager::RequestHint() {
-    if (!isPlaying) return;
+    if (!IsPlaying()) return;
     ClearHintTips();
     CowHintStep step;
     try {
@@ -292,7 +253,7 @@ bool FindNiuniuManager::TryCarryOut(const CowHintStep& step) {
 }
 
 void FindNiuniuManager::RequestMarkAll() {
-    if (!isPlaying) return;
+    if (!IsPlaying()) return;
     const auto crosses = CowHintSolver::CollectDeterminableCrosses(*board);
     if (!crosses) {
         Log::Error("[找牛牛] 一键标记失败：当前打叉导致无解 level={}", level);

@@ -1,7 +1,7 @@
 #pragma once
 #include "FindNiuniu/FindNiuniuConfig.h"
 #include "FindNiuniu/Rules/CowHintSolver.h"
-#include "core/Component.h"
+#include "MiniGames/Scene/Round.h"
 
 namespace FindNiuniu {
 
@@ -9,11 +9,9 @@ enum class GameResult : int32_t { None, Win, Lose };
 enum class LoseReason : int32_t { None, NoLife, Timeout, Quit };
 DESCRIBE_ENUM(LoseReason, None, NoLife, Timeout, Quit)
 
-// Runs the rounds of the puzzle: time, lives, hints, win and loss. Nothing of it leaves the scene, not even the level.
-class FindNiuniuManager : public Component {
+// The rounds of the puzzle: cows, lives and hints. Nothing of it leaves the scene, not even the level.
+class FindNiuniuManager : public Round {
 public:
-    int32_t level = 1;  // of this round, or of the next one
-
     Event<> GameStarted, BoardRebuilt, StatsChanged, HintTipsCleared;
     Event<int> CellChanged;
     Event<GameResult> Finished;
@@ -22,12 +20,11 @@ public:
 
     std::shared_ptr<const CowBoard> Board() const { return board; }  // none before the first round
     const FindNiuniuRoundConfig& CurrentConfig() const { return config; }
-    float TimeLeft() const { return timeLeft; }
+    float TimeLeft() const { return clock.Left(); }
     float TimeLimit() const { return config.timeLimit; }
     int32_t LifeLeft() const { return lifeLeft; }
     int32_t HintLeft() const { return hintLeft; }  // cows that may still be shown
     int HintIndex() const { return hintIndex; }    // the last one that was
-    bool IsPlaying() const { return isPlaying; }
     GameResult Result() const { return result; }
     LoseReason LastLoseReason() const { return loseReason; }
 
@@ -42,29 +39,24 @@ public:
 
     void ClearHintTips();
     void ClearHint() { hintIndex = -1; }
-    void PauseCountdown() { countdownPaused = true; }
-    void ResumeCountdown() { countdownPaused = countdownPaused && !isPlaying; }
-    void SetCurrentLevel(int32_t value) { level = std::max(value, 1); }
+    void PauseCountdown() { Pause(); }
+    void ResumeCountdown() { Resume(); }
 
     static FindNiuniuRoundConfig BuildRoundConfig(const FindNiuniuLevelData& data, const FindNiuniuGameConfig& global);
 
-    DESCRIBE(FindNiuniuManager, Component, level, hintTipSeconds)
+    DESCRIBE(FindNiuniuManager, Round, level, hintTipSeconds)
 
 protected:
     void OnFirstFrame() override;
-    void OnUpdate() override;
+    Task Load() override;
+    void Clear() override;
+    void GoOn(Loss what) override;
 
 private:
-    void OnGameStart();
-    Task StartRound();
-    const FindNiuniuLevelData* FindLevel();
-    void ReturnToStart();
+    const FindNiuniuLevelData& FindLevel();
+    void OnTick(float left);
     void WinIfAllAreFound();
-    Task ShowWinPanel();
     void Lose(LoseReason reason);
-    void ReviveByTime();
-    void ReviveByLife();
-    void GoOn(const char* failPanel);
 
     bool TryCarryOut(const CowHintStep& step);
     Cells SetCrosses(Cells cells, bool cross);  // gives those that have changed
@@ -77,12 +69,11 @@ private:
 
     std::shared_ptr<CowBoard> board;
     FindNiuniuRoundConfig config;
-    float timeLeft = 0;
     int32_t lifeLeft = 0, hintLeft = 0, lastShownSecond = -1, hintIndex = -1;
-    bool isPlaying = false, countdownPaused = false, hintTipsVisible = false;
+    bool hintTipsVisible = false;
     GameResult result = GameResult::None;
     LoseReason loseReason = LoseReason::None;
-    TaskHandle starting, hidingTips, winning;
+    TaskHandle hidingTips;
 };
 
 }  // namespace FindNiuniu

@@ -1,5 +1,5 @@
-#include "FindNiuniu/CowBoardView.h"
 #include "FindNiuniu/FindNiuniuManager.h"
+#include "FindNiuniu/View/CowBoardView.h"
 #include "MiniGames/Panels/Countdown.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Localization/Texts.h"
@@ -20,6 +20,7 @@ public:
 
 protected:
     void OnStart() override {
+        manager->Changed.Add({this, &GamePanel::RefreshHud});
         manager->BoardRebuilt.Add({this, &GamePanel::RefreshAll});
         manager->CellChanged.Add({this, &GamePanel::OnCellChanged});
         manager->StatsChanged.Add({this, &GamePanel::RefreshHud});
@@ -39,12 +40,6 @@ protected:
     // When the scene is left, the manager goes first.
     void OnExit() override {
         if (manager) ClearTipsAndNotice();
-    }
-    void OnPause() override {
-        if (manager) manager->PauseCountdown();
-    }
-    void OnResume() override {
-        if (manager) manager->ResumeCountdown();
     }
 
 private:
@@ -82,7 +77,7 @@ private:
     }
 
     void RefreshHud() {
-        txtTime->SetRemainingSeconds(manager->TimeLeft());
+        if (manager->CurrentPhase() != Round::Phase::Idle) txtTime->SetRemainingSeconds(manager->TimeLeft());
         if (!manager->IsPlaying()) txtTime->ResetStyle();  // this zero is no alarm
         txtLife->SetText(Fill(GetText("生命 {0}"), manager->LifeLeft()));
         txtHints->SetText(Fill(GetText("显示 {0}"), manager->HintLeft()));

@@ -2,7 +2,7 @@
 #include <set>
 
 #include "DessertShop/Dessert.road.h"
-#include "FindNiuniu/Regions.road.h"
+#include "FindNiuniu/FindNiuniu.road.h"
 #include "Golf/Golf.road.h"
 #include "LianLianKan/LianLianKan.road.h"
 #include "MainGame/Comic/RebirthTimelinePlayer.h"

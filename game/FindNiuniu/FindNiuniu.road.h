@@ -1,6 +1,6 @@
 #pragma once
-#include "FindNiuniu/CowBoardView.h"
 #include "FindNiuniu/FindNiuniuManager.h"
+#include "FindNiuniu/View/CowBoardView.h"
 #include "MiniGames/MiniGames.road.h"
 
 namespace FindNiuniu::Road {

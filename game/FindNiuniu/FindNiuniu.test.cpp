@@ -1,15 +1,18 @@
-#include "FindNiuniu/Regions.road.h"
+#include "FindNiuniu/FindNiuniu.road.h"
 
-#include "GameStage/GameStage.h"
+#include "MiniGames/Rounds.test.h"
 
 namespace FindNiuniu {
 namespace {
 using namespace Road;
 
+INSTANTIATE_TEST_SUITE_P(Pasture, RoundTroubles,
+                         testing::Values(RoundRow{.venue = Pasture, .win = [](GameStage& stage) { FindCows(stage); }}));
+
 struct CowRounds : testing::Test {
     void Begin(int level) {
         GoToVenue(stage.LogInAs(Rich), Pasture);
-        TheGame().level = level;
+        TheGame().SetCurrentLevel(level);
         StartRound(stage);
         stage.Run(0.6);
     }
@@ -70,7 +73,7 @@ TEST_F(CowRounds, ShownCowsAreCountedAndTheLastLevelStays) {
     EXPECT_EQ(TheGame().Board()->FoundCowCount(), 3);
     FindCows(stage);
     NextLevel(stage);
-    EXPECT_EQ(TheGame().level, FindNiuniuConfigService::Current().MaxLevel());
+    EXPECT_EQ(TheGame().CurrentLevel(), FindNiuniuConfigService::Current().MaxLevel());
     EXPECT_EQ(TheGame().Board()->FoundCowCount(), 0);
 }
 

@@ -1,4 +1,4 @@
-#include "FindNiuniu/Regions.road.h"
+#include "FindNiuniu/FindNiuniu.road.h"
 #include "testing/Allocations.h"
 #include "testing/Bench.h"
 

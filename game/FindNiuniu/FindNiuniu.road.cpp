@@ -1,4 +1,4 @@
-#include "FindNiuniu/Regions.road.h"
+#include "FindNiuniu/FindNiuniu.road.h"
 
 using namespace FindNiuniu;
 using namespace FindNiuniu::Road;
@@ -41,7 +41,7 @@ void UseTheButtons(Player& player) {
 }
 }  // namespace
 
-ROAD("regions") {
+ROAD("find-niuniu") {
     player.LogInAs(Rich);
     GoToVenue(player, Pasture);
     player.Picture("start");
@@ -63,7 +63,7 @@ ROAD("regions") {
 
     // Until the fields are large and the hints have to think.
     player.frameSeconds = 0.05;
-    for (NextLevel(player); TheGame().level < 46; NextLevel(player)) FindCows(player);
+    for (NextLevel(player); TheGame().CurrentLevel() < 46; NextLevel(player)) FindCows(player);
     player.frameSeconds = 1 / 60.0;
     player.Run(0.6);
     UseTheButtons(player);
@@ -71,7 +71,7 @@ ROAD("regions") {
     FollowHints(player, "规则四·基础");
     player.Picture("hint");
     FollowHints(player, "WinPanel");
-    player.CheckEqual(TheGame().level, 47, "the level after a win by hints alone");
+    player.CheckEqual(TheGame().CurrentLevel(), 47, "the level after a win by hints alone");
     GoHome(player, "WinPanel");
     player.Picture("home").Check(Matches(player).empty(), "the server has heard of nothing");
 }

@@ -1,4 +1,4 @@
-#include "FindNiuniu/CowBoardView.h"
+#include "FindNiuniu/View/CowBoardView.h"
 
 #include "FindNiuniu/FindNiuniuConfig.h"
 #include "core/Children.h"
