@@ -27,7 +27,7 @@
 #include "MusicSword/Rhythm.road.h"
 #include "PianoTiles/Piano.road.h"
 #include "RopeSeries/RopeSeries.road.h"
-#include "UntieTheRope/Store.road.h"
+#include "UntieTheRope/UntieTheRope.road.h"
 #include "WaterSort/WaterSort.road.h"
 #include "assets/Assets.h"
 #include "core/Inventory.h"

@@ -4,7 +4,7 @@
 #include "MoveCars/MoveCars.road.h"
 #include "MusicSword/Rhythm.road.h"
 #include "Town/Monkey/Monkey.road.h"
-#include "UntieTheRope/Store.road.h"
+#include "UntieTheRope/UntieTheRope.road.h"
 #include "WaterSort/WaterSort.road.h"
 
 namespace Town::Monkeys {

@@ -1,4 +1,4 @@
-#include "UntieTheRope/Store.road.h"
+#include "UntieTheRope/UntieTheRope.road.h"
 #include "ui/Interface.h"
 
 #include "MiniGames/Guide/LevelGuide.h"
@@ -34,7 +34,7 @@ void HaveADropRefused(Player& player) {
 }
 }  // namespace
 
-ROAD("ropes") {
+ROAD("untie-the-rope") {
     player.LogInAs(Rich);
     Arrange(player, Venue, 1);
     GoToVenue(player, Venue);

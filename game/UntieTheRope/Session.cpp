@@ -1,13 +1,10 @@
-#include "DadaZARA.View/RopeCameraRig.h"
 #include "DadaZARA/Solver/RopeGeo.h"
 #include "MiniGames/Guide/LevelGuide.h"
-#include "MiniGames/Panels/Countdown.h"
-#include "MiniGames/Panels/MiniGamePanelBase.h"
 #include "MiniGames/Session/SessionController.h"
 #include "UntieTheRope/RopeGameFlow.h"
 #include "ui/Interface.h"
 
-// What stands around the ropes in the corner store. Only its scene and screens name these classes.
+// How a round of the corner store is paid for, and the hand of its first level. Only its scene names these classes.
 namespace UntieTheRope {
 
 using namespace MiniGames;
@@ -19,88 +16,17 @@ public:
     DESCRIBE(JieShengZiSessionController, MiniGameSessionController)
 };
 
-class RopeGamePanel : public MiniGamePanelBase {
-public:
-    Node& BoardRoom() const { return *boardRoom; }
-    DESCRIBE(RopeGamePanel, MiniGamePanelBase, countdownView, boardRoom, waiting, winPanelDelay)
-
-protected:
-    void OnStart() override {
-        flow = RopeGameFlow::Instance();
-        flow->StateChanged.Add({this, &RopeGamePanel::OnStateChanged});
-        RefreshLevel();
-    }
-    void OnUpdate() override {
-        if (!flow) return;
-        countdownView->SetRemainingSeconds(flow->RemainingSeconds());
-        if (flow->CurrentState() == RopeGameState::Win) countdownView->ResetStyle();
-        waiting->SetActive(flow->CurrentState() == RopeGameState::Loading);
-        KeepBoardInItsRoom();
-    }
-
-    // Whatever window covers it holds the round.
-    void OnPause() override {
-        MiniGamePanelBase::OnPause();
-        flow->PauseGame();
-    }
-    void OnResume() override {
-        MiniGamePanelBase::OnResume();
-        flow->ResumeGame();
-    }
-    void OnPauseRequested() override { flow->PauseGame(); }
-    bool ReturnStartByEvent() const override { return false; }
-    void OnBeforeReturnToStart() override { flow->EndRound(); }
-
-private:
-    void RefreshLevel() const { MiniGameLevelState::SetCurrentLevel(flow->CurrentLevel()); }
-
-    void OnStateChanged(RopeGameState state, RopeGameState before) {
-        winning.Stop();
-        if (state == RopeGameState::Win) winning = Start(ShowWin());
-        if (before == RopeGameState::Loading) RefreshLevel();
-    }
-
-    Task ShowWin() {
-        {
-            const ScreenLock lock(this);
-            co_await Seconds(winPanelDelay, Clock::Unscaled);
-        }
-        Panels::Show(PanelType::WinPanel);
-    }
-
-    // The developers' editor brings margins of its own.
-    void KeepBoardInItsRoom() {
-        RopeCameraRig* rig = flow->Host() ? flow->Host()->CameraRig() : nullptr;
-        if (!rig || flow->Host()->BoardEditActive()) return;
-        const Interface& ui = Application::Current().Service<Interface>();
-        const Box area = boardRoom->Area();
-        const glm::vec4 wanted(ui.ToScreen(*boardRoom, area.min), ui.Screen() - ui.ToScreen(*boardRoom, area.max));
-        if (std::exchange(margins, wanted) == wanted && rig->HasViewportReservation()) return;
-        const glm::vec4 pixels = glm::max(glm::round(wanted), 0.0f);
-        rig->SetViewportReservation(this, pixels.x, pixels.y, pixels.z, pixels.w);
-    }
-
-    Ref<MiniGameCountdownView> countdownView;
-    Ref<Node> boardRoom, waiting;
-    float winPanelDelay = 2;
-
-    Ref<RopeGameFlow> flow;
-    TaskHandle winning;
-    glm::vec4 margins{0};
-};
-
 // Points at an end that can be moved clear of all other ropes, and once it is held, at the socket to put it on.
 class RopeLevelGuide : public LevelGuide {
 public:
+    RopeLevelGuide() { firstHintDelay = 0.3; }
     DESCRIBE(RopeLevelGuide, LevelGuide, targetHintKey)
 
 protected:
-    void OnCreated() override {
-        flow = FindManager<RopeGameFlow>();
-        if (flow) flow->StateChanged.Add({this, &RopeLevelGuide::OnStateChanged});
-    }
+    void OnCreated() override { flow = FindManager<RopeGameFlow>(); }
 
     void OnUpdate() override {
+        LevelGuide::OnUpdate();
         const RopeWorld* world = WantsHints() ? flow->World() : nullptr;
         if (!world) return;
         const auto now = std::tuple(world->gestures.DraggingHandle(), world->IsGestureActive(),
@@ -113,7 +39,7 @@ protected:
 
     void Evaluate() override {
         RopeWorld* world = flow->World();
-        if (!world || flow->CurrentState() != RopeGameState::Playing) return Hide();
+        if (!world) return Hide();
         if (const RopeHandle* held = world->gestures.DraggingHandle()) {
             const BoardSocket* target = ClearSocketFor(*world, *held);
             return target ? Point(*world, world->binding.PlaceOf(*target), "rope_socket", targetHintKey) : Hide();
@@ -126,11 +52,6 @@ protected:
     }
 
 private:
-    void OnStateChanged(RopeGameState state, RopeGameState before) {
-        if (before == RopeGameState::Loading) BeginRound(flow->CurrentLevel(), 0.3);
-        if (state == RopeGameState::Win || state == RopeGameState::Loading) EndRound();
-    }
-
     // One that lies under another would only be wound round it.
     static bool LiesOnTop(const RopeWorld& world, const XpbdRope& own) {
         const auto isAbove = [&](const XpbdRope& other) {
@@ -166,7 +87,7 @@ private:
     }
 
     void Point(const RopeWorld& world, Vec3 place, const std::string& anchorId, const std::string& text) {
-        Node& room = Panels::Get<RopeGamePanel>(RopeGameFlow::GamePanelKey)->BoardRoom();
+        Node& room = *Panels::Get(RopeGameFlow::GamePanelKey)->node.FindDeep("board");
         const auto pixel = world.screen.ActiveCamera()->ToScreen(place);
         glm::vec2 point;
         if (pixel && Application::Current().Service<Interface>().ToLocal(room, *pixel, point))
@@ -178,6 +99,6 @@ private:
     std::tuple<const RopeHandle*, bool, int, Box> seen{};
 };
 
-REGISTER(JieShengZiSessionController, RopeGamePanel, RopeLevelGuide)
+REGISTER(JieShengZiSessionController, RopeLevelGuide)
 
 }  // namespace UntieTheRope

@@ -1,6 +1,6 @@
 #include "DadaZARA.View/RopeCameraRig.h"
-#include "GameStage/GameStage.h"
-#include "UntieTheRope/Store.road.h"
+#include "MiniGames/Rounds.test.h"
+#include "UntieTheRope/UntieTheRope.road.h"
 #include "ui/Interface.h"
 
 namespace UntieTheRope::Road {
@@ -9,6 +9,24 @@ using namespace DadaZARA;
 using namespace ReZazerove;
 
 constexpr const char* AnyBundle = "/files/{bundle}";
+
+void TurnLevel(bool isThere) {
+    Flow().Host()->LevelTable->Levels[1].Enabled = isThere;
+}
+
+// Clear for half a second, or it is not won.
+void UntangleAndWait(GameStage& stage) {
+    UntangleAll(stage);
+    stage.Await("it is won", [] { return Flow().LastRunWon(); });
+}
+
+INSTANTIATE_TEST_SUITE_P(Store, RoundTroubles,
+                         testing::Values(RoundRow{.venue = Venue,
+                                                  .level = 2,
+                                                  .win = UntangleAndWait,
+                                                  .spoil = [](GameStage&) { TurnLevel(false); },
+                                                  .mend = [](GameStage&) { TurnLevel(true); },
+                                                  .complaint = "关卡表没有第 2 关"}));
 
 struct Store : testing::Test {
     GameStage stage;
@@ -78,13 +96,13 @@ TEST_F(Store, ALevelThatCannotBeLoadedLeadsBackToAStartThatCostsNothing) {
     Enter(7);
     RopeGameLevelEntry& level = Flow().Host()->LevelTable->Levels[6];
     level.Enabled = false;
-    stage.Expect("关卡表没有第 7 关").Tap("StartPanel/start").SeeToast("关卡没能载入").Run(200);
+    stage.Expect("关卡表没有第 7 关").Tap("StartPanel/start").SeeToast("这一局没能摆好").Run(200);
     EXPECT_FALSE(stage.Has("FailPanel"));
     level.Enabled = true;
 
     // Accepted, and then not built: the layout is another board's.
     const std::string ownLayout = std::exchange(level.LayoutId, Flow().Host()->LevelTable->Levels[99].LayoutId);
-    stage.Tap("StartPanel/start").SeeToast("关卡没能载入");
+    stage.Tap("StartPanel/start").SeeToast("这一局没能摆好");
     EXPECT_EQ(Flow().LastLevelError(), "layout.boardId 与目标 Board 不一致");
     level.LayoutId = ownLayout;
     stage.Tap("StartPanel/start");
@@ -107,7 +125,7 @@ TEST_F(Store, AFailedDownloadIsTriedAgainAtEachStart) {
 
     // It fails behind the pause panel, whose restart would begin a round under the start panel.
     StartRound(stage);
-    stage.Tap("pause").SeeToast("关卡没能载入").Settle();
+    stage.Tap("pause").SeeToast("这一局没能摆好").Settle();
     EXPECT_FALSE(stage.Has("PausePanel"));
 
     stage.server.ForgetTroubles();

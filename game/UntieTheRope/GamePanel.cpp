@@ -1,0 +1,54 @@
+#include "DadaZARA.View/RopeCameraRig.h"
+#include "MiniGames/Panels/Countdown.h"
+#include "MiniGames/Panels/MiniGamePanelBase.h"
+#include "UntieTheRope/RopeGameFlow.h"
+#include "ui/Interface.h"
+
+namespace UntieTheRope {
+
+using namespace MiniGames;
+using namespace DadaZARA;
+
+class RopeGamePanel : public MiniGamePanelBase {
+public:
+    DESCRIBE(RopeGamePanel, MiniGamePanelBase, countdownView, boardRoom, waiting, winPanelDelay)
+
+protected:
+    void OnStart() override {
+        flow = RopeGameFlow::Instance();
+        flow->lastMove = [this] { return Celebrate(); };
+    }
+    void OnUpdate() override {
+        if (!flow || flow->CurrentPhase() == Round::Phase::Idle) return;
+        countdownView->SetRemainingSeconds(flow->RemainingSeconds());
+        if (flow->CurrentState() == RopeGameState::Win) countdownView->ResetStyle();
+        waiting->SetActive(flow->CurrentState() == RopeGameState::Loading);
+        KeepBoardInItsRoom();
+    }
+
+private:
+    Task Celebrate() { co_await Seconds(winPanelDelay); }
+
+    // The developers' editor brings margins of its own.
+    void KeepBoardInItsRoom() {
+        RopeCameraRig* rig = flow->Host() ? flow->Host()->CameraRig() : nullptr;
+        if (!rig || flow->Host()->BoardEditActive()) return;
+        const Interface& ui = Application::Current().Service<Interface>();
+        const Box area = boardRoom->Area();
+        const glm::vec4 wanted(ui.ToScreen(*boardRoom, area.min), ui.Screen() - ui.ToScreen(*boardRoom, area.max));
+        if (std::exchange(margins, wanted) == wanted && rig->HasViewportReservation()) return;
+        const glm::vec4 pixels = glm::max(glm::round(wanted), 0.0f);
+        rig->SetViewportReservation(this, pixels.x, pixels.y, pixels.z, pixels.w);
+    }
+
+    Ref<MiniGameCountdownView> countdownView;
+    Ref<Node> boardRoom, waiting;
+    float winPanelDelay = 2;
+
+    Ref<RopeGameFlow> flow;
+    glm::vec4 margins{0};
+};
+
+REGISTER(RopeGamePanel)
+
+}  // namespace UntieTheRope
