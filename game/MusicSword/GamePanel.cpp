@@ -42,15 +42,6 @@ protected:
         TickIntroTipSwipe();
         loading->SetActive(gameManager->IsLoading());
     }
-    void OnPauseRequested() override { EventCenter::Trigger(MyEventType::GamePause); }
-    void OnPause() override {
-        MiniGamePanelBase::OnPause();
-        gameManager->PauseGame();
-    }
-    void OnResume() override {
-        MiniGamePanelBase::OnResume();
-        gameManager->ResumeGame();
-    }
 
 private:
     // Nobody comes back from a call with his finger on the sword.
@@ -76,17 +67,14 @@ private:
     void OnGameCompleted() {
         Log::Info("[GamePanel] 游戏成功");
         HideTipImmediate();
-        Panels::Show(PanelType::WinPanel);
     }
 
     void OnGameFailed() {
         Log::Info("[GamePanel] 游戏失败");
         HideTipImmediate();
-        Panels::Show("FailPanel", std::string("分数还不够"));
     }
 
     void AnnounceSong() {
-        MiniGameLevelState::SetCurrentLevel(gameManager->CurrentLevel());
         songTitle->SetKey(gameManager->Track()->title);
         Sequence().Append(FadeTo(*songCard, 1, 0.25f)).Interval(1.9f).Append(FadeTo(*songCard, 0, 0.5f));
     }

@@ -2,59 +2,36 @@
 
 #include "ReZazeroveUI/Audio/AudioManager.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
-#include "ReZazeroveUI/Localization/Texts.h"
-#include "ReZazeroveUI/Panels/Panels.h"
+#include "core/Log.h"
 #include "core/Now.h"
+#include "core/formats/Format.h"
 
 namespace MusicSword {
 
 // ---- Coming and going
 
 void MusicSwordManager::OnFirstFrame() {
-    Panels::Show(PanelType::StartPanel);
-    EventCenter::Add(MyEventType::GamePause, {this, &MusicSwordManager::PauseGame});
-    EventCenter::Add(MyEventType::GameResume, {this, &MusicSwordManager::ResumeGame});
-    EventCenter::Add(MyEventType::GameStart, {this, &MusicSwordManager::OnGameStart});
-    EventCenter::Add(RoundEvents::Revive, {this, &MusicSwordManager::Revive});
-    EventCenter::Add(RoundEvents::ReturnStart, {this, &MusicSwordManager::OnReturnToStart});
+    Changed.Add({this, &MusicSwordManager::FollowRound});
+    Round::OnFirstFrame();
 }
 
-void MusicSwordManager::OnGameStart() {
-    Log::Info("[MusicSwordManager] 开始第 {} 关", currentLevel);
-    Panels::Close(PanelType::StartPanel);
-    Panels::Show(PanelType::GamePanel);
-    StartGame();
-}
-
-void MusicSwordManager::OnReturnToStart() {
-    StopGame();
-    if (stage) stage->SetActive(false);
-    Panels::Close(PanelType::GamePanel);
-    Panels::Show(PanelType::StartPanel);
-    PlaySceneMusic();
-}
-
-void MusicSwordManager::SetCurrentLevel(int32_t level) {
-    level = std::max(level, 1);
-    if (std::exchange(currentLevel, level) == level) return;
-    const bool isPaused = State() == GameState::Paused;
-    if (!isLoading && (isPaused ? stateBeforePause : State()) != GameState::Preparing) return;
-    const bool pauses = pauseAfterLoading || isPaused;
-    StartGame();
-    pauseAfterLoading = pauses;
+void MusicSwordManager::SetCurrentLevel(int32_t value) {
+    value = std::max(value, 1);
+    if (std::exchange(level, value) == value) return;
+    if (IsLoading() || (State() == GameState::Paused ? stateBeforePause : State()) == GameState::Preparing) Renew();
 }
 
 // ---- The start of a round
 
-bool MusicSwordManager::InitializeGame() {
-    if (gameInitialized) return true;
+void MusicSwordManager::InitializeGame() {
+    if (std::exchange(gameInitialized, true)) return;
     const char* missing = blockTypes.empty() ? "blockTypes"
                           : !swordTemplate   ? "swordTemplate"
                           : !gameAreaRoot    ? "gameAreaRoot"
                                              : nullptr;
     if (missing) {
-        Log::Error("[MusicSwordManager] 未配置 {}，无法初始化", missing);
-        return false;
+        gameInitialized = false;
+        throw std::runtime_error(Format("[MusicSwordManager] 未配置 {0}，无法初始化", missing));
     }
     config.Validate();
     beatPlayer.SetAudioSource(audioSource ? *audioSource : node.GetOrAdd<AudioSource>());
@@ -63,36 +40,24 @@ bool MusicSwordManager::InitializeGame() {
     swordController.Initialize(config, *swordTemplate->Instantiate(*gameAreaRoot).Get<SwordView>());
     const glm::vec2 blade = swordController.Blade().Size();
     Log::Verbose("[SwordHitDetector] 初始化完成 — 剑判定框(矩形)=({:.2f}, {:.2f})", blade.x, blade.y);
-    return gameInitialized = true;
 }
 
-void MusicSwordManager::StartGame() {
+Task MusicSwordManager::Load() {
+    Log::Info("[MusicSwordManager] 开始第 {} 关", level);
     if (stage) stage->SetActive(true);
-    if (!InitializeGame()) return GiveUp();
-    StopGame();
+    InitializeGame();
     swordController.Reset((swordAnchor ? swordAnchor : gameAreaRoot)->WorldPosition());
-    isLoading = true;
-    loading = Start(LoadLevel());
-}
-
-Task MusicSwordManager::LoadLevel() {
     MusicSwordAssetLoader& loader = assetLoader.emplace();
     co_await NextFrame();
     co_await loader.LoadConfig(levelConfigReference);
     const auto table = loader.LevelConfig();
-    const MusicSwordLevelEntry* entry = table ? table->GetLevelConfigByLevel(currentLevel) : nullptr;
+    const MusicSwordLevelEntry* entry = table ? table->GetLevelConfigByLevel(level) : nullptr;
     if (entry) co_await loader.LoadTrack(entry->musicTrackReference);
     if (loader.Track()) co_await loader.LoadMusic(loader.Track());
-
-    isLoading = false;
-    if (!entry || !loader.Clip()) {
-        Log::Error("[MusicSwordManager] 无法开始第 {} 关：{}", currentLevel,
-                   loader.Error().empty() ? std::string("关卡表或随机池为空") : loader.Error());
-        GiveUp();
-    } else if (!BeginRound(*entry)) {
-        Log::Error("[MusicSwordManager] 开局准备失败，音乐未开始");
-        GiveUp();
-    }
+    if (!entry || !loader.Clip())
+        throw std::runtime_error(Format("[MusicSwordManager] 无法开始第 {0} 关：{1}", level,
+                                        loader.Error().empty() ? std::string("关卡表或随机池为空") : loader.Error()));
+    if (!BeginRound(*entry)) throw std::runtime_error("[MusicSwordManager] 开局准备失败，音乐未开始");
 }
 
 bool MusicSwordManager::BeginRound(const MusicSwordLevelEntry& entry) {
@@ -102,7 +67,7 @@ bool MusicSwordManager::BeginRound(const MusicSwordLevelEntry& entry) {
     config.totalBlockCount = entry.totalBlockCount;
     config.EffectiveGameDuration = static_cast<float>(assetLoader->Clip()->Seconds());
     config.Validate();
-    Log::Info("[MusicSwordManager] 第 {} 关: scoreTarget={} blockMoveDuration={} totalBlockCount={}", currentLevel,
+    Log::Info("[MusicSwordManager] 第 {} 关: scoreTarget={} blockMoveDuration={} totalBlockCount={}", level,
               ScoreTarget, config.blockMoveDuration, config.totalBlockCount);
     gameState = {};
     roundElapsedBase = bonusDuration = 0;
@@ -115,15 +80,7 @@ bool MusicSwordManager::BeginRound(const MusicSwordLevelEntry& entry) {
         return false;
     blockSpawner.BeginBeatRound(beatPlayer.MusicTime());
     SetState(GameState::Preparing);
-    if (std::exchange(pauseAfterLoading, false)) PauseGame();
     return true;
-}
-
-// The match stays open, so the next try costs nothing.
-void MusicSwordManager::GiveUp() {
-    Toast("歌曲没能准备好，请再试一次");
-    Panels::Close("PausePanel");
-    OnReturnToStart();
 }
 
 // ---- Its states
@@ -138,38 +95,32 @@ bool MusicSwordManager::IsUnderWay() const {
     return State() == GameState::Playing || State() == GameState::Preparing;
 }
 
-void MusicSwordManager::PauseGame() {
-    if (isLoading) pauseAfterLoading = true;
-    if (!IsUnderWay()) return;
-    stateBeforePause = State();
-    beatPlayer.Pause();
-    SetState(GameState::Paused);
-}
-
-void MusicSwordManager::ResumeGame() {
-    pauseAfterLoading = false;
-    if (State() != GameState::Paused) return;
-    beatPlayer.Resume();
-    SetState(stateBeforePause);
+// The song stands while the round is held.
+void MusicSwordManager::FollowRound() {
+    if (IsHeld() && IsUnderWay()) {
+        stateBeforePause = State();
+        beatPlayer.Pause();
+        SetState(GameState::Paused);
+    } else if (!IsHeld() && State() == GameState::Paused) {
+        beatPlayer.Resume();
+        SetState(stateBeforePause);
+    }
 }
 
 void MusicSwordManager::StopGame() {
-    loading.Stop();
-    isLoading = pauseAfterLoading = false;
     beatPlayer.UnloadTrack();
     assetLoader.reset();
     blockSpawner.Clear();
     SetState(GameState::Idle);
 }
 
-void MusicSwordManager::Revive() {
-    if (State() != GameState::GameOver || !beatPlayer.PlayWithLeadIn(MusicLeadInSeconds)) return;
+void MusicSwordManager::GoOn(Loss) {
+    if (!beatPlayer.PlayWithLeadIn(MusicLeadInSeconds)) return Renew();
     roundElapsedBase = gameState.elapsedTime;
     bonusDuration += static_cast<float>(reviveBonusSeconds);
     blockSpawner.ResetForRevive();
     blockSpawner.BeginBeatRound(beatPlayer.MusicTime());
     SetState(GameState::Preparing);
-    Panels::Close("FailPanel");
     Log::Info("[MusicSwordManager] 复活 +{}s 续玩 (bonusDuration={}s)", reviveBonusSeconds, bonusDuration);
 }
 
@@ -179,6 +130,16 @@ void MusicSwordManager::CheckGameEndConditions() {
     const bool isCleared = blockSpawner.IsSpawnCapReached() && blockSpawner.ActiveBlocks().empty();
     if (!isTimeUp && !isCleared) return;
     Score() < ScoreTarget ? EndGameFailure() : EndGameVictory();
+}
+
+void MusicSwordManager::EndGameFailure() {
+    EndGame(GameState::GameOver, MyEventType::GameOver, GameFailed);
+    Lose(Loss::Time, "分数还不够");
+}
+
+void MusicSwordManager::EndGameVictory() {
+    EndGame(GameState::Victory, MyEventType::GameWin, GameCompleted);
+    Win();
 }
 
 void MusicSwordManager::EndGame(GameState result, MyEventType news, Event<>& signal) {
@@ -191,7 +152,11 @@ void MusicSwordManager::EndGame(GameState result, MyEventType news, Event<>& sig
 // ---- A frame
 
 void MusicSwordManager::OnUpdate() {
-    if (State() == GameState::Paused || (State() == GameState::Idle && !isLoading)) return;
+    if (CurrentPhase() == Phase::Idle && stage && stage->Active()) {
+        stage->SetActive(false);
+        PlaySceneMusic();
+    }
+    if (State() == GameState::Paused || (State() == GameState::Idle && !IsLoading())) return;
     const float seconds = FrameSeconds(Clock::Scaled);
     blockSpawner.AdvanceShatters(seconds);
     if (IsUnderWay()) {

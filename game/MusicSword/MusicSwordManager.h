@@ -1,6 +1,7 @@
 #pragma once
-#include "MusicSword/Blocks.h"
+#include "MiniGames/Scene/Round.h"
 #include "MusicSword/Song.h"
+#include "MusicSword/View/Blocks.h"
 
 namespace MusicSword {
 
@@ -21,25 +22,24 @@ struct CollisionResult {
     float beatTime = 0;           // of the block's note, in music time
 };
 
-// A round of the gym: blocks fall on the notes of a song, and the sword cuts them for points. Misses are only counted;
-// when the song is over, the level's target decides.
+// The rounds of the gym: blocks fall on the notes of a song, and the sword cuts them for points. Misses are only
+// counted; when the song is over, the level's target decides. The song is the clock.
 //
 // It moves its companions itself, so their order within a frame is fixed: music, sword, blocks, the round's end; and
 // after all other updates the cuts, then the misses.
-class MusicSwordManager : public Component {
+class MusicSwordManager : public Round {
 public:
     static constexpr double MusicLeadInSeconds = 1;
 
     // For the next round; one that has not sounded yet begins again with it.
-    void SetCurrentLevel(int32_t level);
-    void StartGame();  // also in place of a round that runs
-    void PauseGame();
-    void ResumeGame();
-    void StopGame();  // without a result
-    void Revive();    // the song begins again, and the round lasts a little longer
+    void SetCurrentLevel(int32_t value) override;
+    void StartGame() { Begin(); }
+    void PauseGame() { Pause(); }
+    void ResumeGame() { Resume(); }
+    void StopGame();                              // without a result
+    void Revive() { Round::Revive(Loss::Time); }  // the song begins again, and the round lasts a little longer
 
-    int32_t CurrentLevel() const { return currentLevel; }
-    bool IsLoading() const { return isLoading; }
+    bool IsLoading() const { return CurrentPhase() == Phase::Loading; }
     bool IsUnderWay() const;  // in its lead-in or its song, and not paused
     const GameStateData& CurrentGameState() const { return gameState; }
     GameState State() const { return gameState.currentState; }
@@ -59,23 +59,23 @@ public:
     Event<const CollisionResult&> BlockHit;
     Event<> GameCompleted, GameFailed;
 
-    DESCRIBE(MusicSwordManager, Component, config, swordTemplate, stage, swordAnchor, gameAreaRoot, trail, blockTypes,
-             levelConfigReference, currentLevel, audioSource, reviveBonusSeconds, ellipseA, ellipseB,
-             ellipseCenterOffset, trajectoryM, inputSensitivity)
+    DESCRIBE(MusicSwordManager, Round, config, swordTemplate, stage, swordAnchor, gameAreaRoot, trail, blockTypes,
+             levelConfigReference, level, audioSource, reviveBonusSeconds, ellipseA, ellipseB, ellipseCenterOffset,
+             trajectoryM, inputSensitivity)
 
 protected:
     void OnFirstFrame() override;
     void OnUpdate() override;
     void OnLateUpdate() override;
     void OnDestroyed() override { StopGame(); }
+    Task Load() override;
+    void Clear() override { StopGame(); }
+    void GoOn(Loss) override;
 
 private:
-    void OnGameStart();
-    void OnReturnToStart();
-    bool InitializeGame();
-    Task LoadLevel();
+    void InitializeGame();
     bool BeginRound(const MusicSwordLevelEntry& entry);
-    void GiveUp();
+    void FollowRound();
     void SetState(GameState state);
 
     void DetectHits();
@@ -83,8 +83,8 @@ private:
     void CheckMissedBlocks();
     void AddMissCount() { MissCountChanged(++gameState.missCount); }
     void CheckGameEndConditions();
-    void EndGameFailure() { EndGame(GameState::GameOver, MyEventType::GameOver, GameFailed); }
-    void EndGameVictory() { EndGame(GameState::Victory, MyEventType::GameWin, GameCompleted); }
+    void EndGameFailure();
+    void EndGameVictory();
     void EndGame(GameState result, MyEventType news, Event<>& signal);
 
     MusicSwordConfigSO config;
@@ -94,7 +94,6 @@ private:
     Ref<SwordTrail> trail;
     std::vector<MusicBlockTypeSO> blockTypes;
     AssetReference<MusicSwordLevelConfigSO> levelConfigReference;
-    int32_t currentLevel = 1;
     Ref<AudioSource> audioSource;  // none: one of its own node
     int32_t reviveBonusSeconds = 30;
     float ellipseA = 200, ellipseB = 100, trajectoryM = 0, inputSensitivity = 1.5f;
@@ -106,10 +105,9 @@ private:
     SwordController swordController;
     std::optional<Corners> prevSwordCorners;  // none after any break in the play, so that no sweep spans one
     std::optional<MusicSwordAssetLoader> assetLoader;
-    TaskHandle loading;
     GameState stateBeforePause = GameState::Idle;
     float roundElapsedBase = 0, bonusDuration = 0;
-    bool gameInitialized = false, isLoading = false, pauseAfterLoading = false;
+    bool gameInitialized = false;
 };
 
 struct GameResultData {

@@ -1,5 +1,5 @@
 #pragma once
-#include "MusicSword/Tuning.h"
+#include "MusicSword/Rules/Tuning.h"
 #include "assets/Operation.h"
 #include "audio/AudioSource.h"
 

@@ -24,7 +24,7 @@
 #include "MatchArrow/MatchArrow.road.h"
 #include "MatchPairs/MatchPairs.road.h"
 #include "MoveCars/MoveCars.road.h"
-#include "MusicSword/Rhythm.road.h"
+#include "MusicSword/MusicSword.road.h"
 #include "PianoTiles/Piano.road.h"
 #include "RopeSeries/RopeSeries.road.h"
 #include "UntieTheRope/UntieTheRope.road.h"

@@ -2,7 +2,7 @@
 #include "MatchArrow/MatchArrow.road.h"
 #include "MatchPairs/MatchPairs.road.h"
 #include "MoveCars/MoveCars.road.h"
-#include "MusicSword/Rhythm.road.h"
+#include "MusicSword/MusicSword.road.h"
 #include "Town/Monkey/Monkey.road.h"
 #include "UntieTheRope/UntieTheRope.road.h"
 #include "WaterSort/WaterSort.road.h"

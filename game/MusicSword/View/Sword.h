@@ -1,6 +1,6 @@
 #pragma once
-#include "MusicSword/Geometry.h"
-#include "MusicSword/Tuning.h"
+#include "MusicSword/Rules/Geometry.h"
+#include "MusicSword/Rules/Tuning.h"
 #include "motion/Tween.h"
 #include "ui/Graphic.h"
 

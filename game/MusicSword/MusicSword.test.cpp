@@ -1,9 +1,9 @@
-#include "MusicSword/Rhythm.road.h"
+#include "MusicSword/MusicSword.road.h"
 
 #include <gmock/gmock.h>
 
-#include "GameStage/GameStage.h"
-#include "MusicSword/Backgrounds.h"
+#include "MiniGames/Rounds.test.h"
+#include "MusicSword/View/Backgrounds.h"
 #include "ReZazeroveUI/Audio/AudioManager.h"
 #include "assets/Catalog.h"
 #include "audio/SoundStream.h"
@@ -12,6 +12,8 @@
 namespace MusicSword {
 namespace {
 using namespace Road;
+
+INSTANTIATE_TEST_SUITE_P(Gym, RoundTroubles, testing::Values(RoundRow{.venue = Gym, .win = CutToTheEnd}));
 
 // ---- Rules
 
@@ -290,7 +292,7 @@ TEST_F(GymRound, ASongThatCannotBePlayedLeadsBackToTheStartAndCostsNothingMore) 
     stage.Expect("[MusicSwordManager]").Expect("music/none");
     for (const auto& [spoil, complaint] : spoils) {
         spoil(*track);
-        stage.Expect(complaint).Tap("StartPanel/start").SeeToast("歌曲没能准备好").See("StartPanel");
+        stage.Expect(complaint).Tap("StartPanel/start").SeeToast("这一局没能摆好").See("StartPanel");
         EXPECT_EQ(stage.log.Count(Severity::Error, complaint), 1u);
         *track = sound;
     }

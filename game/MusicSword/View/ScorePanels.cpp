@@ -1,18 +1,11 @@
 #include "MiniGames/Panels/RoundPanels.h"
 #include "MiniGames/Session/SessionController.h"
-#include "MusicSword/MusicSwordManager.h"
+#include "core/Log.h"
 #include "core/formats/Format.h"
 #include "ui/widgets/Label.h"
 
-// How a round of the gym is paid for and how it ends. Only its scene and screens name these classes.
 namespace MusicSword {
-
-class MusicSwordSessionController : public SessionController<MusicSwordManager> {
-public:
-    MusicSwordSessionController()
-        : SessionController({.venue = "健身房", .playsFirstMeets = false}, &MusicSwordManager::GameCompleted) {}
-    DESCRIBE(MusicSwordSessionController, MiniGameSessionController)
-};
+using namespace MiniGames;
 
 // A result that is only a score, for a stage that pays no rewards; the gym has the shared panels. The next round is
 // asked for like any other.
@@ -57,6 +50,6 @@ public:
     DESCRIBE(WinPanel, ScorePanel, OnNextLevelClicked)
 };
 
-REGISTER(MusicSwordSessionController, GameOverPanel, WinPanel)
+REGISTER(GameOverPanel, WinPanel)
 
 }  // namespace MusicSword

@@ -1,9 +1,9 @@
-#include "MusicSword/Tuning.h"
+#include "MusicSword/Rules/Tuning.h"
 
 #include <algorithm>
 #include <limits>
 
-#include "MusicSword/Geometry.h"
+#include "MusicSword/Rules/Geometry.h"
 
 namespace MusicSword {
 

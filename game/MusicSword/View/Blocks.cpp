@@ -1,4 +1,4 @@
-#include "MusicSword/Blocks.h"
+#include "MusicSword/View/Blocks.h"
 
 #include <fmt/ranges.h>
 

@@ -1,4 +1,4 @@
-#include "MusicSword/Backgrounds.h"
+#include "MusicSword/View/Backgrounds.h"
 
 #include <glm/geometric.hpp>
 

@@ -1,7 +1,7 @@
 // Two rectangles are apart when one of their four edge directions parts them (the separating axis theorem). The same
 // four projections give the time of first contact of a straight fall. A swing is no straight line, so there both shapes
 // are moved in steps of half their smallest side.
-#include "MusicSword/Geometry.h"
+#include "MusicSword/Rules/Geometry.h"
 
 #include <algorithm>
 #include <cmath>

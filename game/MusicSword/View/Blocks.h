@@ -1,7 +1,7 @@
 #pragma once
 #include <map>
 
-#include "MusicSword/Sword.h"
+#include "MusicSword/View/Sword.h"
 #include "ReZazerove/Tools/MyObjectPool.h"
 #include "ui/Canvas.h"
 

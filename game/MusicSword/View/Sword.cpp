@@ -1,4 +1,4 @@
-#include "MusicSword/Sword.h"
+#include "MusicSword/View/Sword.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,4 +1,4 @@
-#include "MusicSword/Rhythm.road.h"
+#include "MusicSword/MusicSword.road.h"
 
 using namespace MusicSword;
 using namespace MusicSword::Road;
@@ -15,7 +15,7 @@ void PictureACut(Player& player, int32_t type, const std::string& name) {
 }
 }  // namespace
 
-ROAD("rhythm") {
+ROAD("music-sword") {
     player.frameSeconds = 1.0 / 30;
     player.LogInAs(Rich);
     Arrange(player, Gym, 1);
