@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <array>
 #include <utility>
 
 #include "localserver/Login.h"
@@ -137,7 +138,9 @@ json::value SetNickname(Call& call) {
     const std::string name(Inked(call.Text("nickname")));
     const auto letters = std::count_if(name.begin(), name.end(), [](char c) { return (c & 0xC0) != 0x80; });
     const bool hasControls = std::ranges::any_of(name, [](unsigned char c) { return c < ' ' || c == 127; });
-    if (letters < 1 || letters > 16 || hasControls) throw Refusal{"UserMessages.NICKNAME_INVALID"};
+    const bool hasLines = std::ranges::any_of(std::array{"\u0085", "\u2028", "\u2029"},
+                                              [&](const char* end) { return name.find(end) != name.npos; });
+    if (letters < 1 || letters > 16 || hasControls || hasLines) throw Refusal{"UserMessages.NICKNAME_INVALID"};
     call.player.nickname = name;
     return nullptr;
 }
