@@ -285,7 +285,7 @@ TEST(State, IsReadWithCareAfterSomebodyHasEditedIt) {
     {
         LocalServer server({.state = file});
         server.Start();
-        token = Visitor(server).Enter(Returning).token;
+        token = Visitor(server).Enter(Returning).refreshToken;
     }
     json::value state = json::parse(content());
     for (json::value& player : state.at("players").as_array())
@@ -295,16 +295,18 @@ TEST(State, IsReadWithCareAfterSomebodyHasEditedIt) {
     LocalServer server({.state = file});
     server.Start();
     Visitor game(server);
-    game.token = token;
-    game.Get("/game/user/profile");
+    game.Post("/game/refresh", json::serialize(json::object{{"refreshToken", token}}));
     EXPECT_EQ(game.status, 401u);
     game.Enter(Returning).Data("GET", "/game/friend/friend_downlines");
 }
 
-// Stands behind sockets that nobody uses.
+// Stands behind sockets that stop with the first request.
 struct NoHouse : Sockets::Owner {
     std::chrono::milliseconds Take(const Request&) override { return {}; }
-    Reply Serve(const Request&) override { return {}; }
+    Reply Serve(const Request&) override {
+        sockets->Stop();
+        return {.isPromise = true};
+    }
     std::optional<Reply> Keep() override { return std::nullopt; }
     void Complain(const std::string& fault) override { complaints.push_back(fault); }
     int Admit(const Request&) override { return 0; }
@@ -314,18 +316,27 @@ struct NoHouse : Sockets::Owner {
     void Closed(int) override {}
     std::optional<std::chrono::microseconds> HandTime() const override { return std::nullopt; }
     std::vector<std::string> complaints;
+    std::optional<Sockets> sockets = std::make_optional<Sockets>(*this, 0);
 };
 
 TEST(Sockets, CallAgainWhatHasThrown) {
     NoHouse house;
-    Sockets sockets(house, 0);
-    sockets.Every(std::chrono::milliseconds(1), [&] {
-        if (house.complaints.size() == 2) sockets.Stop();
+    house.sockets->Every(std::chrono::milliseconds(1), [&] {
+        if (house.complaints.size() == 2) house.sockets->Stop();
         throw std::runtime_error("no");
     });
-    sockets.Every(std::chrono::seconds(10), [&] { sockets.Stop(); });
-    sockets.Run();
+    house.sockets->Every(std::chrono::seconds(10), [&] { house.sockets->Stop(); });
+    house.sockets->Run();
     EXPECT_EQ(house.complaints, std::vector<std::string>(3, "no"));
+}
+
+TEST(Sockets, EndWithPromisesThatNobodyKeepsAnyMore) {
+    NoHouse house;
+    Visitor game(house.sockets->Port());
+    game.Send("POST", "/");
+    house.sockets->Run();
+    house.sockets.reset();
+    EXPECT_EQ(game.Hear(), "cut");
 }
 
 TEST(Directory, ListsEveryFileWithAnAddressThatWorks) {

@@ -254,8 +254,9 @@ struct Sockets::Wires {
 
 Sockets::Sockets(Owner& owner, std::uint16_t port) : wires(std::make_unique<Wires>(owner, port)) {}
 Sockets::~Sockets() {
-    // The channels' sockets belong to the context, and so do the coroutines that hold them.
+    // The channels' sockets and the promises' timer belong to the context, and so do the coroutines that hold them.
     wires->channels.clear();
+    wires->promises.reset();
 }
 
 std::uint16_t Sockets::Port() const {
