@@ -1,5 +1,7 @@
 #include "PianoTiles/Piano.road.h"
 
+#include "ui/Interface.h"
+
 using namespace PianoTiles;
 using namespace PianoTiles::Road;
 
@@ -13,7 +15,11 @@ void CheckResult(Player& player, int score) {
 void PlayClassic(Player& player) {
     Pianist pianist(player);
     player.Tap("classic").Settle();
+    Object ear;
+    int clicks = 0;
+    player.Ui().sound.Add({&ear, [&clicks](const std::string&) { ++clicks; }});
     for (int taps = 0; taps < 40; ++taps) pianist.PlayNext();
+    player.CheckEqual(clicks, 0, "sounds of the interface beside the notes");
     player.Run(0.5);
     pianist.PlayNext();
     player.Run(0.1);

@@ -131,7 +131,7 @@ protected:
         txtScore->SetText(std::to_string(result->score));
         txtTime->SetText(MinutesAndSeconds(seconds));
         PopFrom(txtScore->node, 0, 0.5f).SetDelay(0.15f);
-        if (result->score > 0) PlayUISound("success");
+        if (result->score > 0) PlayUISound("won");
     }
 
 private:

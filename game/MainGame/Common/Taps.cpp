@@ -41,7 +41,7 @@ void ClickFeedbackController::OnUpdate() {
         if (pointer.phase == Pointers::Phase::Began) press = {pointer.id, now, pointer.position};
         if (!press || press->pointer != pointer.id) continue;
         if (pointer.phase == Pointers::Phase::Ended && now - press->since <= longPressThreshold) {
-            if (!press->usedControl) Ui().sound(clickSoundName);
+            if (!press->usedControl && !clickSoundName.empty()) Ui().sound(clickSoundName);
             PlayAt(press->position);
         }
         if (pointer.phase == Pointers::Phase::Ended || pointer.phase == Pointers::Phase::Cancelled) press.reset();

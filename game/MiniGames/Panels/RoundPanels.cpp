@@ -109,7 +109,7 @@ void WinPanel::Tell(News news) {
 }
 
 void WinPanel::OnEnter() {
-    PlayUISound("success");
+    PlayUISound("won");
     Show(std::exchange(Application::Current().Service<News>(), {}));
 }
 
@@ -154,7 +154,7 @@ void WinPanel::OnClickBack() {
 
 void FailPanel::OnEnter() {
     ++showing;
-    PlayUISound("refuse");
+    PlayUISound("lost");
     const auto own = GetParameter<std::string>();
     headline->SetKey(!own.empty() ? own : outOfLives ? "机会用完了" : "时间到了");
     offer->SetKey(outOfLives ? "看一段视频，恢复机会接着玩" : "看一段视频，加些时间接着玩");
