@@ -84,12 +84,16 @@ public:
     }
 
     void ReadRecord(const pugi::xml_node& element, const TypeInfo& type, void* record, Node* node, bool keyed = false) {
-        for (const auto& attribute : element.attributes()) {
-            if (keyed && std::string_view(attribute.name()) == "key") continue;
-            const Field* field = type.FindField(attribute.name());
-            if (!field) Fail(element, std::string(type.name) + " has no field " + attribute.name());
-            ReadText(element, field->type(), field->In(record), attribute.value(), node);
-        }
+        const auto read = [&](std::string_view name, const std::string& text) {
+            if (keyed && name == "key") return;
+            const Field* field = type.FindField(name);
+            if (!field) Fail(element, std::string(type.name) + " has no field " + std::string(name));
+            ReadText(element, field->type(), field->In(record), text, node);
+        };
+        if (node && element.attribute("style") && !type.FindField("style"))
+            for (const auto& [name, text] : AttributesOf(element)) read(name, text);
+        else
+            for (const auto& attribute : element.attributes()) read(attribute.name(), attribute.value());
         for (const auto& child : element.children()) {
             if (child.type() != pugi::node_element) continue;
             const Field* field = type.FindField(child.name());

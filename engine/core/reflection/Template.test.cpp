@@ -45,7 +45,8 @@ struct TemplateTest : testing::Test {
 
 TEST_F(TemplateTest, BindsFieldsReferencesCallsAndParts) {
     templates.AddStyles(
-        R"(<styles><style name="big" width="200" turn="0.5"/><style name="huge" style="big" height="80"/></styles>)",
+        R"(<styles><style name="big" width="200" turn="0.5"/><style name="huge" style="big" height="80"/>
+            <style name="dozen" count="12"/></styles>)",
         "styles.xml");
     templates.read = [](const std::string& path) -> std::optional<std::string> {
         if (path == "screens/Office/Lamp.xml") return "<Knob turn='3'/>";
@@ -56,7 +57,7 @@ TEST_F(TemplateTest, BindsFieldsReferencesCallsAndParts) {
           <Node name="drawer" anchor="topFill" left="32" right="8" top="16" height="100">
             <Knob name="knob" style="huge" turn="0.75" click="Open(信)"/>
           </Node>
-          <rows><item code="01201" count="3"/><item code="01202"/></rows>
+          <rows><item code="01201" count="3"/><item style="dozen" code="01202"/></rows>
           <prices><entry key="茶" value="5"/></prices>
           <cell><Knob turn="9"/></cell>
           <Use screen="Office/Lamp" name="lamp" anchor="right" width="10" height="10"/>
@@ -77,6 +78,7 @@ TEST_F(TemplateTest, BindsFieldsReferencesCallsAndParts) {
         EXPECT_EQ(desk.opened, "信");
         ASSERT_EQ(desk.rows.size(), 2u);
         EXPECT_EQ(desk.rows[0].count, 3);
+        EXPECT_EQ(desk.rows[1].count, 12) << "values have styles too";
         EXPECT_EQ(desk.prices["茶"], 5);
         const Node& drawer = *node.Find("drawer");
         EXPECT_EQ(drawer.Size(), glm::vec2(1040, 100));

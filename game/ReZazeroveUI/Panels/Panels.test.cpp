@@ -1,8 +1,10 @@
 #include <gtest/gtest.h>
 
+#include "ReZazeroveUI/Audio/AudioManager.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "ReZazeroveUI/Scenes/SceneTransitionManager.h"
 #include "core/Log.h"
+#include "ui/widgets/Image.h"
 #include "uitesting/InterfaceStage.h"
 
 namespace {
@@ -407,6 +409,31 @@ TEST_F(PanelManager, AnAnimationLeavesTheChildrenOfAColumnInTheirPlaces) {
         EXPECT_EQ(stage["two"].Place().min, glm::vec2(0, 0)) << motion;
         Panels::Release("list");
     }
+}
+
+TEST_F(PanelManager, AVeilComesAndGoesWithItsWindow) {
+    const auto window = stage.application.Service<Templates>().Parse(
+        "<DiaryPanel layer='Window'><animationConfig enter='Scale' enterFade='true' exit='Shrink' exitFade='true' "
+        "byElement='true' duration='0.2'/><Image name='veil' color='#00000080' anchor='fill' with='Veil'/>"
+        "<Node with='CanvasGroup'/></DiaryPanel>",
+        "panel");
+    AudioManager::Instance();  // it has no sounds, and says which one it misses
+    const auto asked = [this](const std::string& sound) {
+        return log.Count(Severity::Warning, "'" + sound + "' 未找到");
+    };
+    Node& panel = manager->InstantiatePanel(*window, "window").node;
+    const auto darkness = [&panel] { return panel.FindDeep("veil")->Get<Image>()->color.alpha; };
+    manager->Show("window");
+    stage.Frame();
+    EXPECT_LT(darkness(), 64);
+    stage.Run(0.5);
+    EXPECT_EQ(darkness(), 128);
+    EXPECT_EQ(asked("open"), 1);
+    EXPECT_EQ(asked("close"), 0);
+    manager->Close("window");
+    stage.Run(0.15);
+    EXPECT_LT(darkness(), 96);
+    EXPECT_EQ(asked("close"), 1);
 }
 
 }  // namespace

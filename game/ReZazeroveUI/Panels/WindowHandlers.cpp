@@ -1,6 +1,13 @@
 #include "ReZazeroveUI/Panels/WindowHandlers.h"
 
+#include <algorithm>
+#include <optional>
+#include <utility>
+
+#include "ReZazeroveUI/Audio/Sounds.h"
+#include "ReZazeroveUI/Panels/AbstractBasePanel.h"
 #include "core/Application.h"
+#include "ui/Graphic.h"
 #include "ui/Interface.h"
 
 namespace ReZazerove {
@@ -24,5 +31,26 @@ void WindowFocusHandler::OnEnabled() {
 void WindowFocusHandler::Pressed(Node& top) {
     if (Running() && OnFocus && top.IsBelow(node)) OnFocus();
 }
+
+void Veil::OnCreated() {
+    darkness = static_cast<float>(node.Get<Graphic>()->color.alpha) / 255;
+}
+
+void Veil::OnLateUpdate() {
+    const auto* panel = node.InAncestors<AbstractBasePanel>();
+    const bool moves = panel && panel->IsPlayingAnimation();
+    if (std::exchange(panelMoved, moves) != moves && moves && panel->Layer() == UILayerType::Window) {
+        const std::string& sound = panel->State() == PanelState::Started ? closes : opens;
+        if (!sound.empty()) PlayUISound(sound);
+    }
+    std::optional<float> shown;
+    if (moves)
+        for (const Node* sibling : node.Parent()->Children())
+            if (const auto* board = sibling->Active() ? sibling->Get<CanvasGroup>() : nullptr)
+                shown = std::max(shown.value_or(0), board->Alpha());
+    node.Get<Graphic>()->SetAlpha(darkness * shown.value_or(1));
+}
+
+REGISTER(Veil)
 
 }  // namespace ReZazerove

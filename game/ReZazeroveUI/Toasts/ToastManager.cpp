@@ -1,5 +1,6 @@
 #include "ReZazeroveUI/Toasts/ToastManager.h"
 
+#include "ReZazeroveUI/Audio/Sounds.h"
 #include "core/Application.h"
 #include "core/Log.h"
 #include "core/reflection/Template.h"
@@ -30,6 +31,7 @@ void RichTextToastService::ShowToast(const std::string& message, float width, fl
     toast->SetSize({width, height});
     running.Stop();
     Log::Info("ShowToast: {}", message);
+    PlayUISound("toast");
     if (auto* label = toast->InSubtree<Label>()) label->SetText(message);
     const Interface& ui = Application::Current().Service<Interface>();
     const float notch = ui.Covered().top * manager->TipLayer().Size().y / std::max(ui.Screen().y, 1.0f);
