@@ -5,6 +5,7 @@
 #include "MainGame/Profile/UserDataService.h"
 #include "MainGame/Story/Playback/IStoryPlaybackController.h"
 #include "ReZazerove/Storage/LocalStorage.h"
+#include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "core/Log.h"
 #include "core/Now.h"
@@ -19,7 +20,8 @@ REGISTER(StoryDialogPanel)
 
 namespace {
 
-constexpr float ChoiceRiseSeconds = 0.3f, ChoiceStagger = 0.05f, ChoiceFirstScale = 0.85f;
+constexpr float ChoiceRiseSeconds = 0.3f, ChoiceStagger = 0.05f, ChoiceFirstScale = 0.85f, ChosenFadeSeconds = 0.15f,
+                LineVolume = 0.3f;
 
 ILocalStorage& Storage() {
     return ServiceContainer::Default().ResolveOrThrow<ILocalStorage>();
@@ -100,6 +102,7 @@ void StoryDialogPanel::ClearVisualState() {
     AbortHideConversation();
     HideLoadingProgress();
     HideChoiceContainer();
+    chosen->node.SetActive(false);
     showcase->HideAtOnce();
     dialogueText->SetText("");
     speakerNameText->node.SetActive(false);
@@ -140,6 +143,7 @@ void StoryDialogPanel::OnLinePresented(const StoryLinePresentedSignal& signal) {
         storyId, speaker.tag.empty() ? "(无)" : speaker.tag, speaker.IsSelf(), isContinue, hiddenSeconds.has_value(),
         CharacterCount(text), !hasShownFirstLine, contentGroup->Alpha());
 
+    if (!hiddenSeconds) PlaySound("place", LineVolume);
     const int from = WriteText(text, isContinue);
     typewriter.Play(dialogueText.Get(), hiddenSeconds ? 0 : typewriterCharsPerSecond, from);
     if (hiddenSeconds)
@@ -298,9 +302,19 @@ void StoryDialogPanel::RefreshChoiceButtons() {
 // The second tap of a double one is not meant for the answer.
 void StoryDialogPanel::OnChoiceClicked(size_t place) {
     if (place >= CurrentChoices.size()) return;
+    LetChosenFade(*choiceContainer->Children()[place]);
     choiceArea->node.SetActive(false);
     nextClickAllowedTime = Now(Clock::Unscaled) + clickCooldownSeconds;
     ChooseChoice(CurrentChoices[place].Index);
+}
+
+// The others go at once, so that he sees which one it was.
+void StoryDialogPanel::LetChosenFade(const Node& button) {
+    chosen->node.InSubtree<Label>()->SetText(button.InSubtree<Label>()->text);
+    chosen->node.SetWorldPosition(button.WorldPosition());
+    chosen->SetAlpha(1);
+    chosen->node.SetActive(true);
+    FadeTo(*chosen, 0, ChosenFadeSeconds).OnCompleted(this, [this] { chosen->node.SetActive(false); });
 }
 
 void StoryDialogPanel::HideChoiceContainer() {

@@ -50,7 +50,7 @@ public:
     void HideLoadingProgress() override;
 
     DESCRIBE(StoryDialogPanel, StoryDialogPanelBase, dialogueText, speakerNameText, placeSign, nextMark, contentGroup,
-             bgSlot, portraits, showcase, choiceArea, choiceContainer, choiceButtonPrefab, loadingMask,
+             bgSlot, portraits, showcase, choiceArea, choiceContainer, chosen, choiceButtonPrefab, loadingMask,
              loadingFillImage, typewriterCharsPerSecond, clickCooldownSeconds, gate, HandleContinueClicked)
 
 protected:
@@ -80,12 +80,14 @@ private:
     Task DeferChoicesRoutine(std::vector<StoryChoice> choices);
     void RefreshChoiceButtons();
     void OnChoiceClicked(size_t place);
+    void LetChosenFade(const Node& button);
     void HideChoiceContainer();
 
     Ref<Label> dialogueText;
     Ref<Plate> speakerNameText, placeSign;
     Ref<Node> nextMark, choiceContainer, loadingMask;
     Ref<CanvasGroup> contentGroup, choiceArea;
+    Ref<CanvasGroup> chosen;  // a copy of the answer that was given
     Ref<StoryBackdrop> bgSlot;
     Ref<StoryPortraits> portraits;
     Ref<ItemShowcase> showcase;
