@@ -1,12 +1,41 @@
 #include "MainGame/Profile/UserDataBinder.h"
 
+#include <cmath>
+#include <utility>
+
 #include "MainGame/Common/People/CharacterDisplay.h"
 #include "MainGame/Profile/UserDataService.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazerove/Tools/NumberFormat.h"
+#include "motion/Tween.h"
+#include "ui/Theme.h"
 #include "ui/widgets/Label.h"
 
 namespace MainGame {
+
+namespace {
+
+std::string Wealth(double sum) {
+    return ToDisplayString(static_cast<int64_t>(std::llround(sum)));
+}
+std::string Coins(double sum) {
+    return ToDisplayString(sum, NumberAbbreviation::Short);
+}
+
+// A sum that changes before the player's eyes counts up from the one that he knows.
+void WriteSum(const Ref<Label>& label, double& shown, double sum, std::string (*form)(double), bool counts) {
+    const double known = std::exchange(shown, sum);
+    if (!label) return;
+    Tweens::Current().Kill(*label);
+    label->SetText(form(sum));
+    if (!counts || known == sum) return;
+    Tween::To(
+        *label, [known](Label&) { return known; }, [form](Label& it, double value) { it.SetText(form(value)); }, sum,
+        Application::Current().Service<Theme>().Seconds("count"))
+        .SetEase(Ease::OutCubic);
+}
+
+}  // namespace
 
 void UserDataBinder::OnEnabled() {
     if (nicknameText) nicknameText->SetMarkup(false);
@@ -31,8 +60,8 @@ void UserDataBinder::Refresh(const UserData& profile, UserDataChangeKind kind) {
     };
     write(nicknameText, Identity, profile.Nickname);
     write(IDText, Identity, fmt::format("{:07}", profile.PlayerId));
-    write(goldText, Gold, ToDisplayString(profile.Gold));
-    write(coinText, Coin, ToDisplayString(profile.Coin, NumberAbbreviation::Short));
+    if (isAll || kind == Gold) WriteSum(goldText, shownGold, static_cast<double>(profile.Gold), Wealth, !isAll);
+    if (isAll || kind == Coin) WriteSum(coinText, shownCoin, profile.Coin, Coins, !isAll);
     write(energyText, Energy, fmt::format("{}/{}", profile.Energy, profile.EnergyMax));
     write(iqText, Attributes, std::to_string(profile.IQ));
     write(eqText, Attributes, std::to_string(profile.EQ));

@@ -35,6 +35,7 @@ private:
     Ref<CharacterDisplay> avatarImage, halfBodyImage, fullBodyImage, figureSlot;
     bool enableCharacterVisuals = true;
 
+    double shownGold = 0, shownCoin = 0;
     const CharacterConfigSO* shownLook = nullptr;  // the character, or the same in the suit
 };
 
