@@ -4,6 +4,7 @@
 #include "Golf/Directions.h"
 #include "Golf/GolfManager.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
+#include "ReZazeroveUI/Platform/VibrationManager.h"
 #include "models/Models.h"
 #include "terrain/Terrain.h"
 
@@ -53,6 +54,7 @@ void Ball::ExecuteQueuedLaunch() {
     rb->SetVelocity(*std::exchange(queuedLaunchVelocity, {}));
     rb->SetAngularVelocity({0, 0, 0});
     PlaySound(glm::length(rb->Velocity()) > maxPower / 2 ? "golfDrive" : "golfPutt");
+    VibrationManager::VibrateShort();
     OnBallLaunched();
 }
 

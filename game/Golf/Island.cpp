@@ -3,6 +3,7 @@
 #include "Golf/Directions.h"
 #include "Golf/GolfManager.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
+#include "ReZazeroveUI/Platform/VibrationManager.h"
 #include "core/LaterFrame.h"
 #include "core/Now.h"
 #include "core/WorkerPool.h"
@@ -123,6 +124,7 @@ void Hole::OnLateUpdate() {
 void Hole::Enter(Collider& other) {
     if (other.tag != "Player" || !golfManager || golfManager->GameOver()) return;
     PlaySound("golfCup");
+    VibrationManager::VibrateLong();
     golfManager->OnBallInHole();
     Log::Info("高尔夫球入洞！");
 }

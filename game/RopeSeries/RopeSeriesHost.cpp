@@ -86,6 +86,7 @@ void RopeSeriesHost::NoteSolved() {
     solved = World();
     if (published.CurrentPublishedNumber() > 0) published.MarkPublishedCompleted();
     PlaySound("solved");
+    if (confetti) confetti->Play();
     WriteFooter();
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 #include "DadaZARA.Scene/Host/RopeDemoBootstrap.h"
 #include "immediate/Gui.h"
+#include "ui/widgets/Particles.h"
 
 namespace DadaZARA {
 class RopePegboard;
@@ -13,7 +14,7 @@ namespace RopeSeries {
 // them from the game's own server, begins with the first that is unsolved on this phone, and notes each that is solved.
 class RopeSeriesHost : public DadaZARA::RopeDemoBootstrap {
 public:
-    DESCRIBE(RopeSeriesHost, DadaZARA::RopeDemoBootstrap, pegboard, topBar)
+    DESCRIBE(RopeSeriesHost, DadaZARA::RopeDemoBootstrap, pegboard, topBar, confetti)
 
 protected:
     // The default tangle is only for those who can get no level.
@@ -36,6 +37,7 @@ private:
 
     engine::Ref<DadaZARA::RopePegboard> pegboard;
     engine::Ref<engine::Node> topBar;  // the board stays below it
+    engine::Ref<engine::Particles> confetti;
     engine::Ref<DadaZARA::RopePublishedPlayerHud> hud;
     engine::Ref<DadaZARA::RopeWorld> solved;
     std::string advice, tally;
