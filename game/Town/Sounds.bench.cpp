@@ -1,10 +1,10 @@
 #include <algorithm>
 #include <cmath>
+#include <filesystem>
 #include <map>
 #include <numbers>
 #include <pugixml.hpp>
 #include <set>
-#include <tuple>
 
 #include "ReZazeroveUI/Audio/AudioCatalogs.h"
 #include "assets/Assets.h"
@@ -12,16 +12,17 @@
 #include "testing/Bench.h"
 #include "tour/Phone.h"
 
-// How loud the packaged sounds are, at the volumes that the catalogs give them. Loudness is what an ear makes of it
+// How loud the built sounds are, at the volumes that the catalogs give them. Loudness is what an ear makes of it
 // (ITU-R BS.1770): that of an effect over its loudest 0.4 s, or all of it if it is shorter; that of music on average.
 namespace Town {
 namespace {
 
 using namespace ReZazerove;
 
-constexpr double LongestMoment = 0.4;   // seconds
-constexpr double LowestOnPhone = 400;   // Hz; a small speaker gives little below
-constexpr double MostLostOnPhone = 10;  // dB
+const std::string Folder = "build/content-workshop/sounds/";  // also of those that are downloaded
+constexpr double LongestMoment = 0.4;                         // seconds
+constexpr double LowestOnPhone = 400;                         // Hz; a small speaker gives little below
+constexpr double MostLostOnPhone = 10;                        // dB
 constexpr size_t Named = 10;
 
 class Filter {
@@ -70,7 +71,7 @@ double Loudest(const std::vector<int16_t>& samples, const std::vector<Filter>& f
 }
 
 Loudness Measure(const std::string& clip) {
-    SoundReader reader({.address = "build/content/sounds/" + clip + ".ogg"});
+    SoundReader reader({.address = Folder + clip + ".ogg"});
     std::vector<int16_t> samples(static_cast<size_t>(reader.Frames()) * 2);
     samples.resize(static_cast<size_t>(reader.Read(samples.data(), reader.Frames())) * 2);
     std::vector<Filter> phone = Ear;
@@ -136,13 +137,15 @@ private:
 };
 
 // The songs of the gym are in no catalog; their volume is that of the scene's player.
-double LoudestSong(Ears& ears, Shelf& package) {
+double LoudestSong(Ears& ears) {
     pugi::xml_document gym;
     gym.load_file("build/content/scenes/MusicSword/健身房.xml");
     const double volume = gym.select_node("//@AudioSource.volume").attribute().as_double(1);
     double loudest = -100;
-    for (const std::string& clip : package.Names("sound"))
-        if (clip.starts_with("music/") && !ears.HasHeard(clip)) loudest = std::max(loudest, ears.Music(clip, volume));
+    for (const auto& file : std::filesystem::directory_iterator(Folder + "music")) {
+        const std::string clip = "music/" + file.path().stem().string();
+        if (!ears.HasHeard(clip)) loudest = std::max(loudest, ears.Music(clip, volume));
+    }
     return loudest;
 }
 
@@ -167,7 +170,7 @@ BENCH(sound) {
     ears.Note(catalog->ui, loudest);
     for (const auto& [name, bank] : banks) {
         const double music = bank->defaultBgm ? ears.Music(*bank->defaultBgm) : loudest;
-        ears.Note(bank->sfx, name == "MusicSword/Audio" ? LoudestSong(ears, package) : music);
+        ears.Note(bank->sfx, name == "MusicSword/Audio" ? LoudestSong(ears) : music);
     }
     ears.Report();
 }
