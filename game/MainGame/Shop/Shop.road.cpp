@@ -4,6 +4,7 @@
 
 static void CheckThePurse(Tour::Player& player) {
     using namespace ReZazerove;
+    player.Run(1);  // the sums count up
     player.CheckEqual(player["ShopPanel/wealth"].Text(), ToDisplayString(player.Owned("03301")), "wealth as shown");
     player.CheckEqual(player["ShopPanel/coins"].Text(),
                       ToDisplayString(static_cast<double>(player.Owned("03302")), NumberAbbreviation::Short),

@@ -39,10 +39,9 @@ void Veil::OnCreated() {
 void Veil::OnLateUpdate() {
     const auto* panel = node.InAncestors<AbstractBasePanel>();
     const bool moves = panel && panel->IsPlayingAnimation();
-    if (std::exchange(panelMoved, moves) != moves && moves && panel->Layer() == UILayerType::Window) {
-        const std::string& sound = panel->State() == PanelState::Started ? closes : opens;
-        if (!sound.empty()) PlayUISound(sound);
-    }
+    const bool begins = !std::exchange(panelMoved, moves) && moves;
+    if (begins && speaks && panel->Layer() == UILayerType::Window)
+        PlayUISound(panel->State() == PanelState::Started ? "close" : "open");
     std::optional<float> shown;
     if (moves)
         for (const Node* sibling : node.Parent()->Children())

@@ -1,6 +1,5 @@
 #pragma once
 #include <functional>
-#include <string>
 
 #include "ReZazerove/Engine.h"
 #include "ui/Element.h"
@@ -38,14 +37,14 @@ private:
 // The dark behind a window. It comes and goes with the board before it, and the two make a sound.
 class Veil : public Component {
 public:
-    DESCRIBE(Veil, Component, opens, closes)
+    DESCRIBE(Veil, Component, speaks)
 
 protected:
     void OnCreated() override;
     void OnLateUpdate() override;
 
 private:
-    std::string opens = "open", closes = "close";  // UI sounds; none where the window has a jingle of its own
+    bool speaks = true;  // off where the window has a jingle of its own
     float darkness = 1;
     bool panelMoved = false;
 };
