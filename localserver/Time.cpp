@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <limits>
 #include <utility>
 
 #include "localserver/rules/Rules.h"
@@ -63,6 +64,10 @@ void PassLife(World& world, Player& player) {
 }
 
 }  // namespace
+
+Count WeakSeconds(const World& world, const Player& player) {
+    return std::clamp<Count>(world.Now() - player.lifeExpiresAt, 0, std::numeric_limits<std::int32_t>::max());
+}
 
 Count Random(World& world, Count limit) {
     const std::string digits = world.byHand ? Hash(std::to_string(++world.draws)).substr(0, 14) : Secret(7);

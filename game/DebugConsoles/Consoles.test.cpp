@@ -28,7 +28,7 @@ TEST(GmCommands, ReadTheirArgumentsAndSayWhatCameOfThem) {
         {"life -1", "（收到 '-1'）"},
         {"weak 1 0", "用法：weak"},
         {"weak 0 0 0", "虚弱时长需大于 0"},
-        {"weak 2000000000 0 0", R"("weaknessElapsedSeconds":2147483647)"},
+        {"weak 2000000000 0 0", R"("weaknessElapsedSeconds":31536000)"},
         {"stage_clear 0 5", "请求错误：sceneId 需为正数"},
         {"task_advance nothing", "任务推进：失败 code=400"},
         {"push x hi", "（收到 'x'）"},

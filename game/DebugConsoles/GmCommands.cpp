@@ -205,7 +205,8 @@ Task Weak(const Line& line, const GmServerApi& gm) {
         total = total * 60 + part;
     }
     if (total == 0) return Say(line, "weak 参数错误：虚弱时长需大于 0（如 weak 1 0 0 表示已虚弱 1 小时）");
-    const auto seconds = static_cast<int32_t>(std::min<int64_t>(total, INT32_MAX));
+    constexpr int64_t Year = 365 * 24 * 3600;  // what the server goes on counting must stay within 32 bits
+    const auto seconds = static_cast<int32_t>(std::min(total, Year));
     const auto summary = [](const GmLifeWeaknessData& data) {
         return LifeSummary(data) + ", willLoseDownline=" + OrNothing(data.willLoseDownline);
     };

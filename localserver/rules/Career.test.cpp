@@ -99,6 +99,14 @@ TEST_F(Career, AWeakPlayerLosesTheIdleFirstAndKeepsNothingThatCannotEnd) {
     EXPECT_EQ(Owned("02201"), books);
 }
 
+TEST_F(Career, WeaknessStaysWithinWhatTheGameCanRead) {
+    Enter(Rich);
+    Post("/game/gm/life/weakness",
+         {{"weaknessElapsedSeconds", INT32_MAX}, {"resetLoseDownlineMark", false}, {"revive", false}});
+    Wait(1h);
+    EXPECT_EQ(Profile("weakElapsedSeconds"), INT32_MAX);
+}
+
 TEST_F(Career, TheTicketBuysTheFirstCapsuleAndThenLifeRuns) {
     Enter(Returning);
     Post("/game/gm/task/advance", {{"command", "main_0016"}});

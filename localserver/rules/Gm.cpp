@@ -83,7 +83,7 @@ json::value SetWeakness(Call& call) {
     if (call.Flag("resetLoseDownlineMark")) player.downlinesLost = 0;
     if (call.Flag("revive")) player.lifeExpiresAt = now + LongestLife(call.world, player);
     player.dead = player.lifeExpiresAt <= now;
-    const Time weak = std::max<Time>(0, now - player.lifeExpiresAt);
+    const Count weak = WeakSeconds(call.world, player);
     return {{"isDead", player.dead},
             {"deadNum", player.deaths},
             {"weaknessElapsedSeconds", weak},

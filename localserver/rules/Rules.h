@@ -27,6 +27,7 @@ void Take(Player& player, const std::string& itemCode, Count quantity);  // refu
 
 Count FullEnergy(const World& world, const Player& player);  // what comes back by itself
 Time LongestLife(const World& world, const Player& player);
+Count WeakSeconds(const World& world, const Player& player);  // since his life ran out, as far as the game can count
 // What one of this item adds to what somebody feels for the player; 0 when it is no gift.
 Count GiftValue(const World& world, const Player& player, const Row& item);
 
