@@ -24,12 +24,12 @@ struct HttpClient::Transfer {
     std::atomic<bool> aborted = false;
     std::atomic<std::uint64_t> received = 0;
     std::atomic<std::uint64_t> expected = 0;
+    std::atomic<bool> sent = false;
 
     // Of the network thread.
     CURL* easy = nullptr;
     curl_slist* headerLines = nullptr;
     Url url;
-    bool sent = false;
     bool tooLarge = false;
     char error[CURL_ERROR_SIZE] = "";
 
@@ -109,6 +109,7 @@ private:
     }
 
     void End(std::shared_ptr<Transfer> transfer) {
+        transfer->answer.wasSent = transfer->sent;
         std::lock_guard lock(mutex);
         ended.push_back(std::move(transfer));
         --underWay;
@@ -192,8 +193,9 @@ private:
     // When a kept connection turns out to be closed, the library would send the request once more on a new one.
     // But the server may have read it before it closed.
     static int OnSend(void* data, char*, char*, int, int) {
-        bool isFirst = !std::exchange(static_cast<Transfer*>(data)->sent, true);
-        return isFirst ? CURL_PREREQFUNC_OK : CURL_PREREQFUNC_ABORT;
+        auto& transfer = *static_cast<Transfer*>(data);
+        const bool isFirst = !transfer.sent.exchange(true);
+        return isFirst && !transfer.aborted ? CURL_PREREQFUNC_OK : CURL_PREREQFUNC_ABORT;
     }
 
     static std::size_t OnHeader(char* bytes, std::size_t, std::size_t length, void* data) {
@@ -289,12 +291,14 @@ HttpClient::Id HttpClient::Send(HttpRequest request, std::function<void(HttpAnsw
     return lastId;
 }
 
-void HttpClient::Abort(Id id) {
+bool HttpClient::Abort(Id id) {
     auto found = waiting.find(id);
-    if (found == waiting.end()) return;
-    found->second.transfer->aborted = true;
+    if (found == waiting.end()) return true;
+    const std::shared_ptr<Transfer> transfer = found->second.transfer;
+    transfer->aborted = true;  // before the look: what has not left by now never will
     waiting.erase(found);
     network->NoticeAbort();
+    return !transfer->sent;
 }
 
 HttpClient::Progress HttpClient::ProgressOf(Id id) const {

@@ -39,6 +39,8 @@ struct HttpAnswer {
     std::string body;
     std::string error;  // empty for Success
     std::string url;    // the last one asked, exactly as sent
+    // The connection stood, and the request began to leave. Otherwise no server can have acted on it.
+    bool wasSent = false;
 
     std::string_view Header(std::string_view name) const { return FindHeader(headers, name); }
 };
@@ -59,7 +61,8 @@ public:
 
     // `done` is called once, inside `Pump`, unless the request is aborted before.
     Id Send(HttpRequest request, std::function<void(HttpAnswer)> done);
-    void Abort(Id id);
+    // False when it had begun to leave: a server may act on it all the same. Harmless when it has ended.
+    bool Abort(Id id);
     Progress ProgressOf(Id id) const;  // nothing for a request that has ended
 
     // Hands out the answers that have arrived; once a frame.

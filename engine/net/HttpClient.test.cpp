@@ -62,7 +62,7 @@ TEST(HttpClient, SendsThroughATurnstileOnlyWhatIsStillWanted) {
     HttpClient().Send({.url = server.Address("http", "/orphan")}, {});
     HttpClient client;
     std::string echo;
-    client.Abort(client.Send({.url = server.Address("http", "/aborted")}, {}));
+    EXPECT_TRUE(client.Abort(client.Send({.url = server.Address("http", "/aborted")}, {})));
     client.Send({.url = server.Address("http", "/wanted")}, [&](HttpAnswer answer) { echo = answer.body; });
     ASSERT_TRUE(Turnstile::LetOneThrough() && Turnstile::LetOneThrough());
     EXPECT_EQ(client.UnderWay(), 0);
@@ -107,6 +107,7 @@ TEST(HttpClient, KeepsTheOutcomesApart) {
         EXPECT_EQ(answer.status, each.status) << each.name;
         EXPECT_EQ(answer.body, each.body) << each.name;
         EXPECT_EQ(answer.error.empty(), each.outcome == HttpOutcome::Success) << each.name;
+        EXPECT_TRUE(answer.wasSent) << each.name;
     }
 }
 
@@ -137,12 +138,13 @@ TEST(HttpClient, EndsWhatTakesTooLongAndWhatIsAborted) {
     HttpClient client;
     HttpAnswer late = Fetch(client, {.url = server.Address("http"), .totalSeconds = 0.1});
     EXPECT_EQ(late.outcome, HttpOutcome::OutOfTime);
+    EXPECT_TRUE(late.wasSent);
 
     bool called = false;
     HttpClient::Id id = client.Send({.url = server.Address("http")}, [&](HttpAnswer) { called = true; });
     EXPECT_TRUE(PumpUntil(client, [&] { return client.ProgressOf(id).received == 10; }));
     EXPECT_EQ(client.ProgressOf(id).expected, 1000u);
-    client.Abort(id);
+    EXPECT_FALSE(client.Abort(id)) << "the server has read it";
     EXPECT_EQ(client.ProgressOf(id).received, 0u);
     Fetch(client, {.url = server.Address("http"), .totalSeconds = 0.1});
     EXPECT_FALSE(called);
@@ -197,7 +199,9 @@ TEST(HttpClient, TrustsOnlyCheckedCertificates) {
         },
         certificate);
     HttpClient strict;
-    EXPECT_EQ(Fetch(strict, {.url = server.Address("https")}).outcome, HttpOutcome::NoConnection);
+    const HttpAnswer distrusted = Fetch(strict, {.url = server.Address("https")});
+    EXPECT_EQ(distrusted.outcome, HttpOutcome::NoConnection);
+    EXPECT_FALSE(distrusted.wasSent);
     HttpClient trusting(certificate);
     EXPECT_EQ(Fetch(trusting, {.url = server.Address("https")}).body, "safe");
     EXPECT_EQ(Fetch(trusting, {.url = "https://localhost:" + std::to_string(server.Port())}).outcome,
@@ -213,7 +217,9 @@ TEST(HttpClient, RefusesWhatMustNotBeSent) {
         HttpAnswer answer = Fetch(client, {.url = address});
         EXPECT_EQ(answer.outcome, HttpOutcome::NoConnection) << address;
         EXPECT_EQ(answer.error, "the address is not allowed") << address;
+        EXPECT_FALSE(answer.wasSent) << address;
     }
+    EXPECT_FALSE(Fetch(client, {.url = "http://127.0.0.1:1"}).wasSent) << "nobody listens there";
     EXPECT_NE(Fetch(client, {.url = "http://127.0.0.1:1", .headers = {{"A", "1\r\nB: 2"}}}).error.find("header"),
               std::string::npos);
 }

@@ -27,7 +27,10 @@ TaskOf<HttpAnswer> Fetch(HttpRequest request, std::function<void(const HttpClien
     };
     bool inTime = co_await Until(answered, limit, Clock::Real);
     if (!inTime)
-        co_return HttpAnswer{.outcome = HttpOutcome::OutOfTime, .error = "no answer in time", .url = std::move(url)};
+        co_return HttpAnswer{.outcome = HttpOutcome::OutOfTime,
+                             .error = "no answer in time",
+                             .url = std::move(url),
+                             .wasSent = !exchange.client.Abort(exchange.id)};
     co_return std::move(*exchange.answer);
 }
 

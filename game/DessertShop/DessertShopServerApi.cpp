@@ -35,7 +35,7 @@ ServerTask<T> LevelStep(ServerTask<DessertRequestResult<T>> request, std::string
     if (envelope.success)
         result.data = envelope.data;
     else
-        result.Fail(ServerErrorCode::Failure, answer.msg);
+        result.Fail(ServerErrorCode::Failure, answer.msg, Fate::Refused);
     co_return result;
 }
 

@@ -28,6 +28,11 @@ struct Api : ::testing::Test {
     LogCapture log;
 };
 
+template <class Result>
+Task Keep(TaskOf<Result> operation, Result* result) {
+    *result = co_await std::move(operation);
+}
+
 const std::string Refused = R"({"code":400,"success":false,"message":{"messageCode":"No"},"data":)";
 
 }  // namespace
@@ -158,6 +163,20 @@ TEST_F(Api, APurchaseIsSoldOrRefusedOrUncertain) {
     answer = R"({"code":200,"data":{"quantity":"many"}})";
     status = "200 OK";
     EXPECT_TRUE(house.Run(hub.shop.Purchase("02101")).IsUnknownOutcome()) << "sold, but nobody can say what";
+}
+
+// Callers read `data` alone, so it must be whole, and the present player's.
+TEST_F(Api, OnlyASuccessHasData) {
+    answer = R"({"code":200,"data":{"slot":3,"slotLevel":4,"type":"soon"}})";
+    const auto broken = house.Run(hub.equip.UpgradeEquipment(3, 1));
+    EXPECT_TRUE(broken.IsUnknownOutcome() && !broken.data);
+
+    answer = R"({"code":200,"data":{"slot":3,"slotLevel":4,"type":1}})";
+    RequestResult<EquipmentUpgradeResultModel> late;
+    const TaskHandle asked = house.stage.application.Start(Keep(hub.equip.UpgradeEquipment(3, 1), &late));
+    house.session.ClearSession();
+    house.RunUntil([&] { return !asked.Running(); });
+    EXPECT_TRUE(late.IsBadToken() && !late.data);
 }
 
 TEST_F(Api, RefusalsOfFriendsTellWhy) {

@@ -60,7 +60,7 @@ ServerTask<PurchaseResultModel> ReadPurchase(ServerTask<Json> request) {
     if (!answer) co_return result;
     const ApiEnvelopeCodec::Envelope envelope = ApiEnvelopeCodec::Parse(*answer.data);
     if (envelope.ExplicitRejected()) {
-        result.Fail(ServerErrorCode::Failure, envelope.msg);
+        result.Fail(ServerErrorCode::Failure, envelope.msg, Fate::Refused);
         result.bizRejected = true;
         result.errorPayload = envelope.data;
         result.serviceMessage = envelope.serviceMessage;
@@ -70,7 +70,7 @@ ServerTask<PurchaseResultModel> ReadPurchase(ServerTask<Json> request) {
         if (envelope.data.Exists()) result.data = BuildResult(envelope.data);
     } catch (const JsonError& error) {
         Log::Warning("[ShopServerApi] 购买失败响应载荷解析异常（将按失败路径上报）: {}", error.what());
-        result.Fail(ServerErrorCode::NetworkError, error.what());  // bought, but nobody can say what
+        result.Fail(ServerErrorCode::NetworkError, error.what(), Fate::Unknown);  // bought, but nobody can say what
     }
     co_return result;
 }

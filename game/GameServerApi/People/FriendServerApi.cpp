@@ -101,7 +101,7 @@ ServerTask<FriendChatResult> FriendServerApi::Chat(int32_t relationId, int32_t t
         std::string why = result.msg.empty() ? "聊天失败，请稍后重试" : result.msg;
         Log::Warning("[FriendServerApi] 聊天提交业务失败: relationId={}, topicId={}, position={}, msg={}", relationId,
                      topicId, position, why);
-        result.Fail(ServerErrorCode::Failure, why);
+        result.Fail(ServerErrorCode::Failure, why, Fate::Refused);
     };
     return Then<FriendChatResult>(Post(Path(endpoints->friendChat, {relationId}), ChatRequest{topicId, position})
                                       .Needs(relationId >= 1, "relationId 无效")

@@ -154,7 +154,7 @@ TaskOf<bool> BagDataService::ReconcileUse() {
 // The player has been shown what came of it. A later use is another one, which the old id would leave undone.
 Task BagDataService::LetUseLapse() {
     co_await Seconds(SecondTrySeconds, Clock::Real);
-    useEventId.Conclude({});
+    useEventId.Lapse();
 }
 
 void BagDataService::ReportConsumableUsed(const std::string& itemCode, int32_t remainQuantity,

@@ -52,7 +52,7 @@ NotSent::NotSent(std::string_view key, ServerErrorCode code) : text(GetText(key)
 
 bool Delivered(ServerRequestContext& result, bool hasData, std::string_view fallback) {
     if (result.IsSuccess() && hasData) return true;
-    if (result.IsSuccess()) result.Fail(ServerErrorCode::NetworkError, "");
+    if (result.IsSuccess()) result.Fail(ServerErrorCode::NetworkError, "", Fate::Unknown);
     if (result.errorMessage.empty()) result.errorMessage = GetText(fallback);
     return false;
 }
@@ -164,7 +164,8 @@ std::string PendingEventId::Take(std::string freshId, const std::string& wanted)
 }
 
 void PendingEventId::Conclude(const ServerRequestContext& outcome) {
-    unconfirmedIn = outcome.IsUnknownOutcome() ? std::optional(owner.generation) : std::nullopt;
+    if (outcome.IsUnknownOutcome()) unconfirmedIn = owner.generation;
+    if (outcome.IsDecided()) unconfirmedIn.reset();  // what was not sent says nothing of an earlier try
 }
 
 }  // namespace MainGame

@@ -36,7 +36,7 @@ public:
     template <std::derived_from<ServerRequestContext> Result>
     operator Result() const {
         Result result;
-        result.Fail(code, text);
+        result.Fail(code, text, Fate::NotSent);
         return result;
     }
 
@@ -194,6 +194,7 @@ public:
     // `signature` tells commands apart: all that goes into the request beside the id.
     std::string Take(std::string freshId, const std::string& signature);
     void Conclude(const ServerRequestContext& outcome);
+    void Lapse() { unconfirmedIn.reset(); }  // the next command is another one
 
 private:
     const DataService& owner;

@@ -17,7 +17,7 @@ constexpr std::string_view NoCode = "activityCode 不能为空";
 template <class T>
 ServerTask<T> Rejected(std::string_view why) {
     RequestResult<T> result;
-    result.Fail(ServerErrorCode::ValidationError, std::string(why));
+    result.Fail(ServerErrorCode::ValidationError, std::string(why), Fate::NotSent);
     result.isValidationError = true;
     co_return result;
 }

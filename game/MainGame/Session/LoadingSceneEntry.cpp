@@ -149,7 +149,7 @@ Task LoadingSceneEntry::PreloadOnboardingProgress() {
     OnboardingProgressCache::Current().Progress.reset();  // it may be that of a player who was in before
     const GameServerApiHub hub = GameServerApiHub::CreateFromContainer();
     auto answer = co_await hub.storyProgress.GetProgress("");
-    for (int asked = 1; asked < MostProgressRequests && answer.IsUnknownOutcome(); ++asked)
+    for (int asked = 1; asked < MostProgressRequests && !answer.IsDecided(); ++asked)
         answer = co_await hub.storyProgress.GetProgress("");
     if (!answer)
         co_return Log::Warning("[LoadingSceneEntry] 预加载 GetProgress 失败（静默，MainScene 会回退）: {}",

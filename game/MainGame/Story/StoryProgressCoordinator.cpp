@@ -82,7 +82,7 @@ TaskOf<bool> StoryProgressCoordinator::Report(Kind kind, StoryNodeCompleteReques
         const auto outcome = co_await hub->storyProgress.ReportNodeComplete(request);
         if (outcome) break;
         Log::Warning("{}{}失败 {} err={}", LogPrefix, report, subject, outcome.errorMessage);
-        if (!outcome.IsUnknownOutcome()) co_return false;
+        if (outcome.IsDecided()) co_return false;
         co_await Seconds(pause, Clock::Real);
     }
     Log::Info("{}{}成功 {}", LogPrefix, report, subject);

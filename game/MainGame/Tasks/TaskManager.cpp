@@ -194,7 +194,7 @@ CommandTask<TaskClaimResultModel> TaskManager::SendClaim(int32_t taskId) {
 }
 
 void TaskManager::OnClaimFailed(int32_t taskId, RequestResult<TaskClaimResultModel>& claim) {
-    if (claim.IsUnknownOutcome()) {
+    if (!claim.IsDecided()) {
         Trace("Claim 无响应 taskId={} → 回错「领取请求无响应」（success/error 回调都没触发）", taskId);
         Delivered(claim, "领取请求无响应");
         return;

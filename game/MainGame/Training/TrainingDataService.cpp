@@ -438,7 +438,7 @@ TaskOf<TrainingDataService::QuizOutcome> TrainingDataService::SendQuiz(int32_t s
     } else {
         Log::Warning("{}答题未通过: correct={}/{}, reason={}", LogPrefix, result.correctCount, result.totalCount,
                      result.reason);
-        graded = NotSent("");
+        graded.Fail(ServerErrorCode::Failure, "", Fate::Refused);
         graded.refusal = result;
     }
     RefreshPromotionProgress();

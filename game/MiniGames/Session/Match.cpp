@@ -40,7 +40,7 @@ void Match::Hear(const EnterAnswer& answer) {
     if (state != State::Entering) return;
     const bool hasMatch = answer && answer.data && !answer.data->matchId.empty();
     const bool isEcho = hasMatch && !tracker->TakeMatch(answer.data->matchId);
-    if (isEcho || answer.IsUnknownOutcome()) return HearUndecided(answer);
+    if (isEcho || !answer.IsDecided()) return HearUndecided(answer);
 
     const std::string event = tracker->EventId();
     tracker->Clear();
@@ -102,7 +102,7 @@ void Match::Hear(const SettleAnswer& answer) {
         Log::Warning("[{}] settle 失败: {}", tag, isEcho ? "响应属于另一局" : answer.errorMessage);
         const bool mayRepeat = settleAttempts < (result == MatchResult::Win ? MostAttempts : QuickAttempts);
         // A login that has lapsed says nothing about the match.
-        const bool isUndecided = isEcho || answer.IsUnknownOutcome() || answer.errorCode == ServerErrorCode::BadToken;
+        const bool isUndecided = isEcho || !answer.IsDecided() || answer.errorCode == ServerErrorCode::BadToken;
         if (!mayRepeat || !isUndecided) state = State::Void;
         return;
     }

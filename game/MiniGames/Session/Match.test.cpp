@@ -16,7 +16,8 @@ using State = Match::State;
 template <class Answer>
 Answer Failure(ServerErrorCode code, std::string messageCode = "") {
     Answer answer;
-    answer.Fail(code, "no");
+    const bool isOpen = code == ServerErrorCode::NetworkError || code == ServerErrorCode::Timeout;
+    answer.Fail(code, "no", isOpen ? Fate::Unknown : Fate::Refused);
     answer.serviceMessage.messageCode = std::move(messageCode);
     return answer;
 }

@@ -14,7 +14,7 @@
 // claims something repeats an uncertain request under the same event id and a refused one under a new id; mixed up, a
 // player pays twice. So only a whole, readable refusal counts as one. An empty, cut or garbled answer, also to a status
 // of 200, one without an envelope, and a 5xx as status or as the envelope's code leave the matter open:
-// `isNetworkError`.
+// `isNetworkError`. The exception is a server that uses such a code for its own refusals, and says why.
 
 namespace ReZazerove {
 namespace {
@@ -30,13 +30,18 @@ std::string TraceIdOf(const HttpAnswer& answer) {
 }
 
 HttpError Uncertain(const HttpAnswer& answer, std::string message) {
-    return {.code = answer.status, .message = std::move(message), .isNetworkError = true, .traceId = TraceIdOf(answer)};
+    return {.code = answer.status,
+            .message = std::move(message),
+            .isNetworkError = true,
+            .wasSent = answer.wasSent,
+            .traceId = TraceIdOf(answer)};
 }
 
 // What a readable body says about a request that was not accepted.
 HttpError Refusal(const HttpAnswer& answer, const Json& body) {
     ApiEnvelopeCodec::Envelope envelope = ApiEnvelopeCodec::Parse(body);
-    const bool isTrouble = IsServerTrouble(answer.status) || IsServerTrouble(envelope.code);
+    const bool saysWhyNot = envelope.ExplicitRejected() && envelope.serviceMessage.HasValue();
+    const bool isTrouble = IsServerTrouble(answer.status) || (IsServerTrouble(envelope.code) && !saysWhyNot);
     const bool isInvalid = !isTrouble && ApiEnvelopeCodec::HasValidationDetail(body) && !body["code"].Exists();
     const bool saysNo = answer.status >= 400 || envelope.code != 0 || envelope.ExplicitRejected() || isInvalid;
     HttpError error{.code = answer.status,
@@ -167,10 +172,10 @@ Verdict JudgeAnswer(const HttpAnswer& answer, const HttpCall& call) {
 TaskOf<std::optional<HttpError>> HTTPManager::SendRequest(HttpCall call) const {
     if (call.baseUrl.empty()) {
         std::string method = call.method.substr(0, 1) + ToLower(call.method.substr(1));
-        co_return HttpError{.message = "HTTP " + method + "请求失败：Base_URL不能为空"};
+        co_return HttpError{.message = "HTTP " + method + "请求失败：Base_URL不能为空", .wasSent = false};
     }
     std::optional<Url> url = Url::Parse(call.baseUrl + call.endpoint + call.query);
-    if (!url) co_return HttpError{.message = "HTTP 请求失败：Base_URL无效"};
+    if (!url) co_return HttpError{.message = "HTTP 请求失败：Base_URL无效", .wasSent = false};
 
     HttpRequest request{.method = call.method,
                         .url = url->Text(),
@@ -187,9 +192,11 @@ TaskOf<std::optional<HttpError>> HTTPManager::SendRequest(HttpCall call) const {
     HttpAnswer answer = co_await Fetch(std::move(request));
     Verdict verdict;
     if (answer.outcome == HttpOutcome::OutOfTime) {
-        verdict = {
-            HttpError{.code = 408, .message = Format("请求超时（>{0}s）", timeoutSeconds), .isNetworkError = true},
-            Format("本地看门狗超时（>{0}s） {1} {2}", timeoutSeconds, call.method, MaskUrl(url->Text()))};
+        verdict = {HttpError{.code = 408,
+                             .message = Format("请求超时（>{0}s）", timeoutSeconds),
+                             .isNetworkError = true,
+                             .wasSent = answer.wasSent},
+                   Format("本地看门狗超时（>{0}s） {1} {2}", timeoutSeconds, call.method, MaskUrl(url->Text()))};
     } else {
         verdict = JudgeAnswer(answer, call);
     }

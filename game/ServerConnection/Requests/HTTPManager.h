@@ -7,6 +7,7 @@
 
 #include "ServerConnection/Requests/ApiEnvelopeCodec.h"
 #include "core/Task.h"
+#include "core/reflection/Reflect.h"
 #include "net/HttpClient.h"
 
 namespace ReZazerove {
@@ -18,6 +19,10 @@ constexpr bool IsServerTrouble(int32_t code) {
     return code >= 500 && code <= 599;
 }
 
+// What has become of a request. Unknown: it has left, and no answer tells whether the server acted.
+enum class Fate { NotSent, Done, Refused, Unknown };
+DESCRIBE_ENUM(Fate, NotSent, Done, Refused, Unknown)
+
 // Why one request failed.
 struct HttpError {
     int32_t code = 0;     // the HTTP status; 408 for our own time-out, 0 without an answer
@@ -28,8 +33,14 @@ struct HttpError {
     bool isValidationError = false;  // it refused the parameters
     // No answer that could be understood, or a server in trouble: it may have done what it was asked all the same.
     bool isNetworkError = false;
+    bool wasSent = true;
     std::string traceId;
     Json errorPayload;  // the envelope's "data" when it is an object
+
+    Fate WhatBecameOfIt() const {
+        if (!wasSent) return Fate::NotSent;
+        return isNetworkError ? Fate::Unknown : Fate::Refused;
+    }
 };
 
 // One JSON request to the game server.

@@ -25,6 +25,7 @@ ServerRequestContext Judge(const HttpAnswer& answer) {
 // Whether an event id is used again hangs on this table, and so whether a player pays twice.
 TEST(Outcome, IsDefiniteOnlyWhenTheServerHasSaidSo) {
     using enum HttpOutcome;
+    using enum Fate;
     using Code = ServerErrorCode;
     struct Case {
         HttpOutcome outcome;
@@ -32,48 +33,54 @@ TEST(Outcome, IsDefiniteOnlyWhenTheServerHasSaidSo) {
         std::string body;
         ServerErrorCode code;
         std::string message;  // part of it
+        Fate fate;
     };
     const std::vector<Case> cases = {
-        {Success, 200, R"({"code":200})", Code::Success, "Success"},
-        {Success, 200, R"({"code":"200","success":"TRUE","data":5})", Code::Success, "Success"},
-        {Success, 200, R"({"code":200.9,"success":0})", Code::Success, "Success"},
+        {Success, 200, R"({"code":200})", Code::Success, "Success", Done},
+        {Success, 200, R"({"code":"200","success":"TRUE","data":5})", Code::Success, "Success", Done},
+        {Success, 200, R"({"code":200.9,"success":0})", Code::Success, "Success", Done},
         // Refused.
-        {Success, 200, R"({"code":200,"success":"FALSE"})", Code::Failure, "success=false，HTTP 200"},
-        {Success, 200, R"({"success":false})", Code::Failure, "success=false"},
-        {Success, 200, R"({"code":5001})", Code::Failure, "code=5001"},
-        {Success, 200, R"({"code":4003,"message":{"messageCode":"X.Y"}})", Code::Failure, "X.Y"},
-        {Success, 200, R"({"code":403})", Code::Banned, "code=403"},
-        {Success, 200, R"({"code":401})", Code::BadToken, "code=401"},
-        {StatusError, 404, R"({"code":404})", Code::Failure, "code=404"},
-        {StatusError, 401, "<html>", Code::BadToken, "网络"},
+        {Success, 200, R"({"code":200,"success":"FALSE"})", Code::Failure, "success=false，HTTP 200", Refused},
+        {Success, 200, R"({"success":false})", Code::Failure, "success=false", Refused},
+        {Success, 200, R"({"code":5001})", Code::Failure, "code=5001", Refused},
+        {Success, 200, R"({"code":4003,"message":{"messageCode":"X.Y"}})", Code::Failure, "X.Y", Refused},
+        {Success, 200, R"({"code":403})", Code::Banned, "code=403", Refused},
+        {Success, 200, R"({"code":401})", Code::BadToken, "code=401", Refused},
+        {StatusError, 404, R"({"code":404})", Code::Failure, "code=404", Refused},
         {StatusError, 422, R"({"detail":[{"loc":["body","phone"],"message":{"messageCode":"X"}}]})",
-         Code::ValidationError, "参数校验失败：body.phone（X）"},
-        {StatusError, 400, R"({"detail":[]})", Code::ValidationError, "HTTP 400"},
+         Code::ValidationError, "参数校验失败：body.phone（X）", Refused},
+        {StatusError, 400, R"({"detail":[]})", Code::ValidationError, "HTTP 400", Refused},
+        {Success, 200, R"({"code":500,"success":false,"message":{"messageCode":"X.Y"}})", Code::Failure, "X.Y",
+         Refused},
         // It may have acted.
-        {Success, 200, R"({"code":500,"success":false})", Code::NetworkError, "code=500"},
-        {Success, 200, R"({"data":{}})", Code::NetworkError, "无 code/message"},
-        {Success, 200, "{}", Code::NetworkError, "无 code/message"},
-        {StatusError, 503, R"({"detail":[]})", Code::NetworkError, "HTTP 503"},
-        {StatusError, 502, R"({"code":403})", Code::NetworkError, "code=403"},
-        {Success, 200, "", Code::NetworkError, "响应内容为空"},
-        {Success, 200, "null", Code::NetworkError, "空对象"},
-        {Success, 200, R"({"code":200,"data":)", Code::NetworkError, "JSON"},
-        {Success, 200, R"({"code":200,"data":"no number"})", Code::NetworkError, "响应反序列化失败"},
-        {Success, 302, "<html>", Code::NetworkError, "JSON"},
-        {StatusError, 500, R"({"code":500,"success":false})", Code::NetworkError, "code=500"},
-        {StatusError, 502, "<html>", Code::NetworkError, "网络"},
-        {StatusError, 404, "<html>", Code::NetworkError, "网络"},
-        {StatusError, 408, "", Code::Timeout, "网络"},
-        {BrokenBody, 200, R"({"code":200})", Code::NetworkError, "网络"},
-        {NoConnection, 0, "", Code::NetworkError, "网络"},
+        {Success, 200, R"({"code":500,"success":false})", Code::NetworkError, "code=500", Unknown},
+        {Success, 200, R"({"data":{}})", Code::NetworkError, "无 code/message", Unknown},
+        {Success, 200, "{}", Code::NetworkError, "无 code/message", Unknown},
+        {StatusError, 503, R"({"detail":[]})", Code::NetworkError, "HTTP 503", Unknown},
+        {StatusError, 502, R"({"code":403})", Code::NetworkError, "code=403", Unknown},
+        {Success, 200, "", Code::NetworkError, "响应内容为空", Unknown},
+        {Success, 200, "null", Code::NetworkError, "空对象", Unknown},
+        {Success, 200, R"({"code":200,"data":)", Code::NetworkError, "JSON", Unknown},
+        {Success, 200, R"({"code":200,"data":"no number"})", Code::NetworkError, "响应反序列化失败", Unknown},
+        {Success, 302, "<html>", Code::NetworkError, "JSON", Unknown},
+        {StatusError, 500, R"({"code":500,"success":false})", Code::NetworkError, "code=500", Unknown},
+        {StatusError, 401, "<html>", Code::BadToken, "网络", Unknown},  // of a gateway
+        {StatusError, 403, "<html>", Code::Banned, "网络", Unknown},
+        {StatusError, 502, "<html>", Code::NetworkError, "网络", Unknown},
+        {StatusError, 404, "<html>", Code::NetworkError, "网络", Unknown},
+        {StatusError, 408, "", Code::Timeout, "网络", Unknown},
+        {BrokenBody, 200, R"({"code":200})", Code::NetworkError, "网络", Unknown},
+        {NoConnection, 0, "", Code::NetworkError, "网络", Unknown},
+        // It cannot have.
+        {NoConnection, 0, "", Code::NetworkError, "网络", NotSent},
     };
     Stage stage;
     for (const Case& each : cases) {
-        ServerRequestContext context = Judge({.outcome = each.outcome, .status = each.status, .body = each.body});
+        ServerRequestContext context =
+            Judge({.outcome = each.outcome, .status = each.status, .body = each.body, .wasSent = each.fate != NotSent});
         EXPECT_EQ(EnumName(context.errorCode), EnumName(each.code)) << each.status << " " << each.body;
         EXPECT_NE(context.errorMessage.find(each.message), std::string::npos) << context.errorMessage;
-        bool isOpen = each.code == Code::NetworkError || each.code == Code::Timeout;
-        EXPECT_EQ(context.IsUnknownOutcome(), isOpen) << each.body;
+        EXPECT_EQ(EnumName(context.fate), EnumName(each.fate)) << each.status << " " << each.body;
     }
 }
 

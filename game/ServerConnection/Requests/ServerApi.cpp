@@ -43,7 +43,7 @@ std::optional<std::string> UnlessBlank(const std::string& text) {
 
 Task ServerCall::Send(ServerRequestContext& result, const ValueType& type, void* data, std::string& msg) {
     if (!refusal.empty()) {
-        result.Fail(ServerErrorCode::Failure, refusal);
+        result.Fail(ServerErrorCode::Failure, refusal, Fate::NotSent);
         co_return;
     }
     request.read = [&](const Json& answer, std::string& error) {

@@ -102,8 +102,11 @@ private:
     template <class T>
     static ServerTask<T> Run(ServerCall call) {
         RequestResult<T> result;
+        std::optional<T> data;  // perhaps half of a broken answer, or one for a player who has left
+        std::string msg;
         call.request.target = NameOf<T>();
-        co_await call.Send(result, TypeOf<std::optional<T>>(), &result.data, result.msg);
+        co_await call.Send(result, TypeOf<std::optional<T>>(), &data, msg);
+        if (result) result.data = std::move(data), result.msg = std::move(msg);
         co_return result;
     }
     Task Send(ServerRequestContext& result, const ValueType& type, void* data, std::string& msg);
@@ -121,12 +124,12 @@ ServerTask<T> Then(ServerTask<T> request, std::function<void(RequestResult<T>&)>
     look(result);
     co_return result;
 }
-// `readRefusal` is asked only when the server has said no: never while the outcome is unknown.
+// `readRefusal` is asked only when the server has said no.
 template <class T, class Refusal>
 RefusableTask<T, Refusal> Refusable(ServerTask<T> request,
                                     std::optional<Refusal> (*readRefusal)(const ServerRequestContext&)) {
     RefusableResult<T, Refusal> result{co_await std::move(request)};
-    if (!result && !result.IsUnknownOutcome()) result.refusal = readRefusal(result);
+    if (result.fate == Fate::Refused) result.refusal = readRefusal(result);
     co_return result;
 }
 // The data of a refusal as a model; nothing when it is none.

@@ -46,16 +46,18 @@ void ServerRequestContext::Succeed() {
     *this = {};
     errorMessage = "Success";
     errorCode = ServerErrorCode::Success;
+    fate = Fate::Done;
 }
 
-void ServerRequestContext::Fail(ServerErrorCode code, std::string message) {
+void ServerRequestContext::Fail(ServerErrorCode code, std::string message, Fate how) {
     *this = {};
+    fate = how;
     errorMessage = std::move(message);
     errorCode = code;
 }
 
 void ServerRequestContext::HandleError(const HttpError& error) {
-    Fail(Classify(error), error.message);
+    Fail(Classify(error), error.message, error.WhatBecameOfIt());
     bizCode = error.bizCode;
     errorPayload = error.errorPayload;
     bizRejected = error.envelopeRejected;

@@ -24,6 +24,7 @@ DESCRIBE_ENUM(ServerErrorCode, Unknown, Success, BadToken, Failure, Banned, Netw
 struct ServerRequestContext {
     std::string errorMessage;  // "Success", or a text for the player
     ServerErrorCode errorCode = ServerErrorCode::Unknown;
+    Fate fate = Fate::NotSent;
     int32_t bizCode = 0;       // the "code" of a refusal
     Json errorPayload;         // the "data" of a refusal, when it is an object
     bool bizRejected = false;  // the server said "success": false
@@ -37,12 +38,12 @@ struct ServerRequestContext {
 
     // The server may have acted although no answer says so. What was spent or claimed is repeated with the same event
     // id; without one, read the state again before the player may repeat it.
-    bool IsUnknownOutcome() const {
-        return errorCode == ServerErrorCode::NetworkError || errorCode == ServerErrorCode::Timeout;
-    }
+    bool IsUnknownOutcome() const { return fate == Fate::Unknown; }
+    // The server has said yes or no. Otherwise an earlier try of the same request is as open as before.
+    bool IsDecided() const { return fate == Fate::Done || fate == Fate::Refused; }
 
     void Succeed();
-    void Fail(ServerErrorCode code, std::string message);
+    void Fail(ServerErrorCode code, std::string message, Fate fate);
     // A ban is also raised as the framework's event `Message`.
     void HandleError(const HttpError& error);
 };

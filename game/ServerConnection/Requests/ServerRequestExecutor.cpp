@@ -7,7 +7,7 @@
 namespace ReZazerove {
 
 static void FailWithoutLogin(ServerRequestContext& context) {
-    context.Fail(ServerErrorCode::BadToken, "登录态失效，请重新登录");
+    context.Fail(ServerErrorCode::BadToken, "登录态失效，请重新登录", Fate::NotSent);
     Log::Warning("[ServerRequestExecutor] 当前无有效登录态，请求已中止");
 }
 
@@ -17,10 +17,9 @@ Task ServerRequestExecutor::Execute(ServerRequestContext& context, Request reque
 
     for (int attempt = 1; attempt <= 2; ++attempt) {
         const std::string token = session.AccessToken();
-        // A server that could not be asked for a token has refused nothing. This may be the repetition of a request
-        // that it has acted on, so the caller has to keep its event id.
-        if (session.SessionNumber() == player && renewal.IsUnknownOutcome())
-            co_return context.Fail(renewal.errorCode, renewal.errorMessage);
+        // A server that could not be asked for a token has refused nothing.
+        if (session.SessionNumber() == player && !renewal.IsDecided())
+            co_return context.Fail(ServerErrorCode::NetworkError, renewal.errorMessage, Fate::NotSent);
         if (session.SessionNumber() != player || IsBlank(token)) co_return FailWithoutLogin(context);
         HttpCall call{.method = request.method,
                       .baseUrl = session.BaseUrl(),

@@ -57,14 +57,16 @@ TEST(ServerSession, EndsOnlyWhenTheServerRefusesToRenewIt) {
     LogCapture quiet;
     const struct {
         HttpError error;
-        bool isOver, isOpen;
-    } cases[] = {{{.code = 401}, true, false},
-                 {{.code = 403}, true, false},
-                 {{.code = 200, .bizCode = 400, .serviceMessage = {"AuthMessages.LOGIN_EXPIRED"}}, true, false},
-                 {{.code = 429}, false, false},
-                 {{.code = 503, .isNetworkError = true}, false, true},
-                 {{.code = 408, .isNetworkError = true}, false, true}};
-    for (const auto& [error, isOver, isOpen] : cases) {
+        bool isOver;
+    } cases[] = {{{.code = 401}, true},
+                 {{.code = 403}, true},
+                 {{.code = 200, .bizCode = 400, .serviceMessage = {"AuthMessages.LOGIN_EXPIRED"}}, true},
+                 {{.code = 401, .isNetworkError = true}, false},  // a gateway's own page
+                 {{.code = 403, .isNetworkError = true}, false},
+                 {{.code = 429}, false},
+                 {{.code = 503, .isNetworkError = true}, false},
+                 {{.code = 408, .isNetworkError = true}, false}};
+    for (const auto& [error, isOver] : cases) {
         for (const char* accessToken : {"", "refused by the server"}) {
             TestHouse house([](const std::string&) -> TestHouse::Reply { return {BadToken}; });
             house.session.ApplySessionState({.accessToken = accessToken, .refreshToken = "refresh-0"});
@@ -75,7 +77,7 @@ TEST(ServerSession, EndsOnlyWhenTheServerRefusesToRenewIt) {
             TaskHandle call = house.stage.application.Start(Call(&house.executor, &context));
             house.RunUntil([&] { return !call.Running(); });
             EXPECT_EQ(hasExpired, isOver) << error.code;
-            EXPECT_EQ(context.IsUnknownOutcome(), isOpen) << error.code << " " << accessToken;
+            EXPECT_TRUE(context.fate == Fate::NotSent || context.fate == Fate::Refused) << error.code << accessToken;
         }
     }
 }

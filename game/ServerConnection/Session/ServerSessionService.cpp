@@ -34,9 +34,9 @@ std::shared_ptr<IServerSessionPersistence> OrDefault(std::shared_ptr<IServerSess
 }
 
 // The server has answered, and asking again will not change its mind.
-bool IsFinal(const HttpError& error, const ServerRequestContext& outcome) {
+bool IsFinal(const HttpError& error) {
     constexpr int32_t TooManyRequests = 429;
-    return error.code != 0 && !outcome.IsUnknownOutcome() && error.code != TooManyRequests &&
+    return error.code != 0 && error.WhatBecameOfIt() == Fate::Refused && error.code != TooManyRequests &&
            error.bizCode != TooManyRequests;
 }
 
@@ -73,7 +73,7 @@ TaskOf<ServerRequestContext> ServerSessionService::LoginServer() {
         context.HandleError(*answer.error);
         Log::Error("登录游戏服务器失败");
     } else if (sessionNumber != before) {
-        context.Fail(ServerErrorCode::BadToken, "登录态失效，请重新登录");
+        context.Fail(ServerErrorCode::BadToken, "登录态失效，请重新登录", Fate::Refused);
     } else {
         refreshing.Stop();
         ++sessionNumber;
@@ -85,7 +85,7 @@ TaskOf<ServerRequestContext> ServerSessionService::LoginServer() {
 
 TaskOf<ServerRequestContext> ServerSessionService::RefreshToken() {
     if (!refreshing.Running()) {
-        lastRefresh.Fail(ServerErrorCode::BadToken, "登录态失效，请重新登录");
+        lastRefresh.Fail(ServerErrorCode::BadToken, "登录态失效，请重新登录", Fate::Refused);
         refreshing = Application::Current().Start(RunRefresh());
     }
     if (refreshing.Running()) co_await refreshing;
@@ -100,7 +100,7 @@ Task ServerSessionService::RunRefresh() {
     if (answer.error) {
         lastRefresh.HandleError(*answer.error);
         Log::Error("刷新服务器登录态失败");
-        if (!session.IsEmpty() && IsFinal(*answer.error, lastRefresh)) expired();
+        if (!session.IsEmpty() && IsFinal(*answer.error)) expired();
         co_return;
     }
     ApplySessionState(std::move(answer.session));
