@@ -186,11 +186,14 @@ TEST_F(Api, RefusalsOfFriendsTellWhy) {
     answer = R"({"code":200,"data":[]})";
     EXPECT_EQ(Ask(hub.friends.GetChatTopic(1)), "ok without data");
 
-    answer = Refused + R"({"converted":false,"reasons":["challenge_failed"]}})";
-    auto converted = house.Run(hub.friends.Convert("7"));
-    ASSERT_TRUE(converted && converted.data);
-    EXPECT_FALSE(converted.data->converted);
-    EXPECT_EQ(converted.data->reasons, std::vector<std::string>{"challenge_failed"});
+    for (const char* code : {"400", "422"}) {
+        answer = std::string(R"({"success":false,"data":{"converted":false,"reasons":["challenge_failed"]},"code":)") +
+                 code + "}";
+        auto converted = house.Run(hub.friends.Convert("7"));
+        ASSERT_TRUE(converted && converted.data) << code;
+        EXPECT_FALSE(converted.data->converted);
+        EXPECT_EQ(converted.data->reasons, std::vector<std::string>{"challenge_failed"});
+    }
 
     for (const char* code : {"500", "403"}) {
         answer = std::string(R"({"success":false,"data":{"trace":"x"},"code":)") + code + "}";

@@ -22,8 +22,11 @@ ServerTask<AnsweredChatTopicModel> FirstTopic(ServerTask<std::vector<AnsweredCha
 
 void AcceptReasonedRefusal(RequestResult<FriendConvertUnifiedResult>& result) {
     if (result) return;
-    auto refusal = RefusalAs<FriendConvertUnifiedResult>(result);
-    if (result.errorCode != ServerErrorCode::Failure) refusal.reset();  // trouble or a ban is no verdict on the battle
+    using enum ServerErrorCode;
+    // Trouble, a lapsed login or a ban is no verdict on the battle.
+    const bool isVerdict =
+        result.fate == Fate::Refused && (result.errorCode == Failure || result.errorCode == ValidationError);
+    auto refusal = isVerdict ? RefusalAs<FriendConvertUnifiedResult>(result) : std::nullopt;
     Log::Warning(
         "[FriendServerApi][FAIL-PATH] Convert 请求未成功：bizCode={}, bizRejected={}, validation={}, "
         "errorPayload={}, msg={}",
