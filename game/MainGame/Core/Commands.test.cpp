@@ -118,7 +118,7 @@ public:
     void TappedTwiceWhileDelayed() {
         Begin();
         stage.server.Delay(command.path, 2s);
-        const Answer<bool> first = command.send();
+        const Answer<bool> first = command.send().soon;
         stage.Run(1);
         EXPECT_FALSE(Send());
         EXPECT_TRUE(stage.Wait(first));
@@ -144,16 +144,109 @@ public:
     void OvertakenByAnotherAccount() {
         Begin();
         stage.server.Delay(command.path, 3s);
-        const Answer<bool> late = command.send();
+        const Answer<bool> late = command.send().truth;
         stage.Run(1);
-        const size_t toasts = stage.Toasts().size();
-        stage.Enter(Rich);
-        stage.LoadCaches();
-        before = command.effect(stage);
-        EXPECT_FALSE(stage.Wait(late));
-        stage.Run(2);
-        End(0);
-        EXPECT_EQ(stage.Toasts().size(), toasts);
+        LeaveForAnotherAccount(late);
+    }
+
+    // ---- Of commands that are known
+
+    // What a second command does an hour later counts too: a trouble may show only at the next use.
+    void OnceMoreInPeace() {
+        stage.Suspend(1h);
+        Send();
+        twice = Effect();
+        stage.ExpectCachesMirrorTheServer();
+    }
+
+    void Found(const std::function<void(localserver::LocalServer&)>& loseTheAnswer, double withinSeconds) {
+        Begin();
+        loseTheAnswer(stage.server);
+        const double began = stage.Now();
+        EXPECT_TRUE(Send());
+        EXPECT_LT(stage.Now() - began, withinSeconds);
+        EndAndOnceMore();
+    }
+
+    void FoundAfterAnOutage() {
+        Begin();
+        const Sent sent = SendIntoAnOutage();
+        EXPECT_FALSE(stage.Wait(sent.soon));
+        EXPECT_FALSE(Send()) << "a further tap did something";
+        stage.Run(30);
+        EXPECT_FALSE(sent.truth.IsReady());
+        EXPECT_EQ(Effect(), once);
+        stage.server.ForgetTroubles();
+        EXPECT_TRUE(stage.RunUntil([&] { return sent.truth.IsReady(); }, 17) && sent.truth.Value());
+        EndAndOnceMore();
+    }
+
+    void OvertakenByAnotherAccountInAnOutage() {
+        Begin();
+        const Answer<bool> lost = SendIntoAnOutage().truth;
+        stage.Run(20);
+        stage.server.ForgetTroubles();
+        LeaveForAnotherAccount(lost);
+    }
+
+    void TwoAtOnce() {
+        for (const bool areCut : {false, true}) {
+            if (!command.sendToAnother) return;
+            SCOPED_TRACE(areCut ? "cut" : "delayed");
+            Begin();
+            stage.server.Delay(command.path, 2s, 2);
+            if (areCut) stage.server.Cut(command.path, 2);
+            const Answer<bool> first = command.send().truth;
+            stage.Run(1);
+            const Answer<bool> second = command.sendToAnother().truth;
+            EXPECT_TRUE(stage.Wait(first));
+            EXPECT_TRUE(stage.Wait(second));
+            End(2 * once);
+        }
+    }
+
+    // The player closes the screen while the answer is on its way, and reads the truth all the same, once.
+    void LeftByItsScreen() {
+        if (!command.tapped) return;
+        const std::string done = command.tapped->done, pending = "操作进行中", reason = "道具数量不足",
+                          network = "网络连接不稳定，请检查网络后重试";
+        const auto cut = [this] { stage.server.Cut(command.path); };
+        const auto nothing = [] {};
+        const struct {
+            const char* trouble;
+            std::function<void()> before, meanwhile;
+            std::vector<std::string> toasts;
+            int64_t effect;
+        } cases[] = {
+            {"answered", nothing, nothing, {done}, once},
+            {"cut", cut, nothing, {done}, once},
+            {"asleep", nothing, [this] { stage.Suspend(1min); }, {done}, once},
+            {"outage", cut, [this] { BreakTheLineFor(20); }, {pending, done}, once},
+            {"refused",
+             [this] { stage.server.Refuse(command.path, "CommonMessages.ITEM_QUANTITY_INSUFFICIENT"); },
+             nothing,
+             {reason},
+             0},
+            {"no line", [this] { stage.server.Stop(); }, [this] { stage.server.Start(); }, {network}, 0},
+        };
+        for (const auto& [trouble, before, meanwhile, toasts, effect] : cases) {
+            SCOPED_TRACE(trouble);
+            Begin();
+            stage.Open(command.tapped->screen, command.tapped->context);
+            const size_t read = stage.Toasts().size();
+            stage.server.Delay(command.path, 1s);
+            before();
+            stage.Tap(command.tapped->button);
+            Panels::Close(command.tapped->screen);
+            stage.Run(0.5);
+            meanwhile();
+            stage.Run(20);
+            stage.server.ForgetTroubles();
+            std::vector<std::string> said = stage.Toasts();
+            said.erase(said.begin(), said.begin() + static_cast<std::ptrdiff_t>(read));
+            EXPECT_EQ(said, toasts);
+            End(effect);
+        }
     }
 
     PlayerStage stage;
@@ -165,7 +258,40 @@ private:
         stage.LoadCaches();
         before = command.effect(stage);
     }
-    bool Send() { return stage.Wait(command.send()); }
+    bool Send() { return stage.Wait(command.send().soon); }
+    void EndAndOnceMore() {
+        End(once);
+        stage.Suspend(1h);
+        Send();
+        End(twice);
+    }
+
+    // The server carries it out, and nothing is heard of it any more.
+    Sent SendIntoAnOutage() {
+        const int asked = stage.server.Requests(command.path);
+        stage.server.Cut(command.path);
+        const Sent sent = command.send();
+        EXPECT_TRUE(stage.RunUntil([&] { return stage.server.Requests(command.path) > asked; }));
+        stage.server.Refuse("*", "", {.status = 503, .times = 100'000});
+        return sent;
+    }
+    void BreakTheLineFor(double seconds) {
+        stage.server.Refuse("*", "", {.status = 503, .times = 100'000});
+        stage.Run(seconds);
+        stage.server.ForgetTroubles();
+    }
+
+    void LeaveForAnotherAccount(const Answer<bool>& late) {
+        const size_t toasts = stage.Toasts().size();
+        stage.Enter(Rich);
+        stage.LoadCaches();
+        before = command.effect(stage);
+        EXPECT_FALSE(stage.Wait(late));
+        stage.Run(2);
+        End(0);
+        EXPECT_EQ(stage.Toasts().size(), toasts);
+    }
+
     int64_t Effect() const { return command.effect(stage) - before; }
     void End(int64_t effect) {
         stage.ExpectCachesMirrorTheServer();
@@ -173,7 +299,7 @@ private:
     }
 
     const CommandCase& command;
-    int64_t before = 0, once = 0;
+    int64_t before = 0, once = 0, twice = 0;
 };
 
 }  // namespace
@@ -181,14 +307,32 @@ private:
 TEST_P(Commands, PayOnceAndLeaveTheCachesAsTheServerIs) {
     const std::string& path = GetParam().path;
     Trial trial(GetParam());
-    const std::pair<const char*, std::function<void()>> troubles[] = {
+    const auto cut = [&](auto& server) { server.Cut(path); };
+    const auto timeOut = [&](auto& server) { server.Delay(path, 60s); };
+    const auto actLate = [&](auto& server) { server.ActLate(path, 11s); };
+    using Troubles = std::vector<std::pair<const char*, std::function<void()>>>;
+    Troubles troubles = {
         {"in peace", [&] { trial.InPeace(); }},
         {"refused", [&] { trial.Refused(); }},
         {"tapped twice", [&] { trial.TappedTwiceWhileDelayed(); }},
-        {"cut", [&] { trial.Lost([&](auto& server) { server.Cut(path); }); }},
-        {"timed out", [&] { trial.Lost([&](auto& server) { server.Delay(path, 60s); }); }},
         {"another account", [&] { trial.OvertakenByAnotherAccount(); }},
     };
+    const Troubles ofTheKnown = {
+        {"once more in peace", [&] { trial.OnceMoreInPeace(); }},
+        {"cut", [&] { trial.Found(cut, 2); }},
+        {"timed out", [&] { trial.Found(timeOut, 12); }},
+        {"late", [&] { trial.Found(actLate, 14); }},
+        {"outage", [&] { trial.FoundAfterAnOutage(); }},
+        {"another account in an outage", [&] { trial.OvertakenByAnotherAccountInAnOutage(); }},
+        {"two at once", [&] { trial.TwoAtOnce(); }},
+        {"left by its screen", [&] { trial.LeftByItsScreen(); }},
+    };
+    const Troubles ofTheOthers = {
+        {"cut", [&] { trial.Lost(cut); }},
+        {"timed out", [&] { trial.Lost(timeOut); }},
+    };
+    const Troubles& more = GetParam().isKnown ? ofTheKnown : ofTheOthers;
+    troubles.insert(troubles.begin() + 1, more.begin(), more.end());
     for (const auto& [name, meet] : troubles) {
         SCOPED_TRACE(name);
         meet();

@@ -7,15 +7,17 @@
 #include "MainGame/Core/AuthorityFetch.h"
 
 // Every command to the server goes through the same troubles: refused, tapped twice, cut or timed out after the server
-// has acted, answered with an old answer, overtaken by another account. None may pay twice, and afterwards every cache
-// must say what the server says. A feature adds its caches and its commands in a test file of its own:
+// has acted, carried out late, lost in an outage, answered with an old answer, overtaken by another account, left by
+// its screen. None may pay twice, the player must read the truth once, and afterwards every cache must say what the
+// server says. A feature adds its caches and its commands in a test file of its own:
 //
 //     const bool mirrored = AddMirrors({MirrorOf<SigninDataService>("sign-in", [](auto& it) { return …; })});
 //
 //     INSTANTIATE_TEST_SUITE_P(Signin, Commands, testing::Values(CommandCase{
 //         .name = "Signin", .path = "/game/signin/signin",
 //         .send = [] { return Succeeded(SigninDataService::Current().Signin()); },
-//         .effect = InAccount({"signIn", "total"})}), NameOfCommand);
+//         .effect = InAccount({"signIn", "total"}),
+//         .isKnown = true}), NameOfCommand);
 namespace MainGame {
 
 // The services of a logged-in player, with the push channel, behind the login screen: no town and no guide acts.
@@ -74,13 +76,35 @@ Mirror MirrorOf(std::string name, std::function<std::string(Service&)> describe)
 
 // ---- Commands
 
+// Whether a command succeeded, as its CommandOf tells it: within 15 s, and in truth.
+struct Sent {
+    Sent(Answer<bool> known) : soon(known), truth(known) {}
+    Sent(Answer<bool> soon, Answer<bool> truth) : soon(std::move(soon)), truth(std::move(truth)) {}
+    Answer<bool> soon, truth;
+};
+
+// The button of a command whose screen tells nothing itself, as it leaves everything to Tell.
+struct CommandButton {
+    ReZazerove::PanelType screen;
+    ReZazerove::PanelData context;
+    std::string button;
+    std::string done;  // what he reads when it has worked
+};
+
 struct CommandCase {
     std::string name, path;
     std::string like = Returning, changes;      // the account; see Enter
     std::function<void(PlayerStage&)> prepare;  // after the login, before the caches are loaded
-    std::function<Answer<bool>()> send;
+    std::function<Sent()> send;
     // A number on the server that moves each time that it carries the command out.
     std::function<int64_t(const PlayerStage&)> effect;
+
+    // Its service runs it in CommandSlots, and so goes on asking until it is known what became of it.
+    bool isKnown = false;
+    std::function<Sent()> sendToAnother = {};  // the same for another person, while the first is under way
+    std::optional<CommandButton> tapped = {};
+
+    // ---- Of those that are not known yet
     // Only for a command that the server would carry out twice: one of the fetches that tell whether it did.
     std::string statePath;
     int tries = 1;                  // that its service makes before a refusal is a failure
@@ -95,10 +119,14 @@ inline std::string NameOfCommand(const testing::TestParamInfo<CommandCase>& info
 }
 
 template <class Result>
-Answer<bool> Succeeded(Answer<Result> command) {
+Answer<bool> Succeeded(const Answer<Result>& command) {
     const Answer<bool> succeeded;
     command.Then(&Application::Current(), [=](const Result& result) { succeeded.Give(static_cast<bool>(result)); });
     return succeeded;
+}
+template <class Result>
+Sent Succeeded(const CommandOf<Result>& command) {
+    return {Succeeded<Result>(static_cast<const Answer<Result>&>(command)), Succeeded(command.truth)};
 }
 // The number, or the length of the list, at that place of the account.
 std::function<int64_t(const PlayerStage&)> InAccount(std::vector<std::string> path);

@@ -6,6 +6,7 @@
 #include "ServerConnection/ServerBridgeRoot.h"
 #include "core/Application.h"
 #include "core/Log.h"
+#include "core/Now.h"
 
 namespace MainGame {
 namespace {
@@ -138,6 +139,44 @@ void DataService::OnInvalidated(DomainId domain, std::string domainName, std::st
 }
 
 // ---- Commands
+
+// It waits in real time: the server does not sleep with the phone.
+TaskOf<bool> DataService::StateTells(ServerRequestContext& outcome, std::function<Task()> send, IfLost ifLost) {
+    constexpr double FirstPause = 0.5, LongestPause = 15;
+    constexpr double LateSeconds = 3;  // until then, what the state does not show may still be on its way
+
+    // A lapsed login is no verdict on the command, and the player is asked for a new one.
+    const auto isRefused = [&] { return outcome.fate == Fate::Refused && !outcome.IsBadToken(); };
+    int32_t taps = busyTaps;
+    co_await send();
+    const bool isOpen = outcome.IsUnknownOutcome() || (ifLost.mustArrive && !outcome.IsSuccess() && !isRefused());
+    if (!isOpen) co_return false;
+
+    std::optional<double> lostAt;
+    for (double pause = FirstPause;; pause = std::min(2 * pause, LongestPause)) {
+        if (!lostAt && outcome.IsUnknownOutcome()) lostAt = Now(Clock::Real);
+        co_await Until([&] { return busyTaps != taps; }, pause, Clock::Real);
+        taps = busyTaps;
+
+        const double doubted = lostAt ? Now(Clock::Real) - *lostAt : 0;
+        const bool isForgotten = doubted > ifLost.rememberedSeconds;
+        if (lostAt && (ifLost.twice != Twice::IsAnswered || isForgotten)) {
+            if (!co_await ifLost.refetch()) continue;
+            if (ifLost.hasHappened && ifLost.hasHappened()) co_return true;
+            if (isRefused()) co_return false;
+            if (ifLost.twice != Twice::IsRefused) {
+                if (doubted < LateSeconds) continue;
+                outcome.Fail(ServerErrorCode::NetworkError, GetText("网络连接不稳定，请检查网络后重试"),
+                             ifLost.hasHappened ? Fate::NotSent : Fate::Unknown);
+                co_return false;
+            }
+        }
+        co_await send();
+        // The refusal of a second try may mean that the first one has worked.
+        const bool mayBeOurs = lostAt && ifLost.twice == Twice::IsRefused;
+        if (outcome.IsSuccess() || (isRefused() && !mayBeOurs)) co_return false;
+    }
+}
 
 CommandSlot::CommandSlot(DataService& owner) : CommandSlot(owner, Rules()) {}
 

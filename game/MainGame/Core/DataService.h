@@ -1,16 +1,16 @@
 #pragma once
 #include <concepts>
 #include <functional>
+#include <map>
 #include <memory>
 #include <string>
 #include <string_view>
 #include <vector>
 
+#include "MainGame/Core/Command.h"
 #include "MainGame/MainGame.h"
-#include "ReZazerove/Answer.h"
 #include "ReZazerove/SignalBus.h"
 #include "ServerConnection/Pushes/DomainEvents.h"
-#include "ServerConnection/Requests/ServerRequestContext.h"
 
 namespace ReZazerove {
 class GameServerApiHub;
@@ -18,32 +18,6 @@ struct NoData;
 }  // namespace ReZazerove
 
 namespace MainGame {
-
-// A command to the server that is under way in its service. A success has its data; a failure has a text for the
-// player, which is empty when there is nothing to say, as when the account has changed meanwhile.
-//
-//     auto used = co_await BagDataService::Current().UseConsumable(code, 1);
-//     if (!used) co_return Toast(used.errorMessage);
-template <class T>
-using Command = Answer<RequestResult<T>>;
-template <class T>
-using CommandTask = TaskOf<RequestResult<T>>;
-
-// The outcome of a command that is not sent: `co_return NotSent("道具编码为空");`. The text is translated.
-class NotSent {
-public:
-    explicit NotSent(std::string_view key = "", ServerErrorCode code = ServerErrorCode::Failure);
-    template <std::derived_from<ServerRequestContext> Result>
-    operator Result() const {
-        Result result;
-        result.Fail(code, text, Fate::NotSent);
-        return result;
-    }
-
-private:
-    std::string text;
-    ServerErrorCode code;
-};
 
 // Whether the server accepted and sent its data. Anything else is a failure from here on, and has `fallback`
 // (translated) where it had no text. An acceptance without its data counts as an unknown outcome.
@@ -95,6 +69,25 @@ protected:
         co_return co_await request(*hub);
     }
     std::shared_ptr<const GameServerApiHub> TryHub(std::string_view noHubLine) const;
+    // A command, in place of Ask: it ends when it is known what the request has done. A success without data was read
+    // from the state, which has been fetched anew: the service fills in what it knows.
+    //     auto upgraded = co_await AskUntilKnown(NoHub, [=](auto& hub) { return hub.equip.UpgradeEquipment(slot, 1); },
+    //                                            {.refetch = …, .hasHappened = …});
+    template <class Request>
+    std::invoke_result_t<Request, const GameServerApiHub&> AskUntilKnown(std::string_view noHubLine, Request request,
+                                                                         IfLost ifLost) {
+        using Asked = std::invoke_result_t<Request, const GameServerApiHub&>;
+        using Result = decltype(std::declval<typename Asked::Awaiter>().await_resume());
+        Result result;
+        const auto send = [&] { return Into(result, Ask(noHubLine, request)); };
+        if (co_await StateTells(result, send, ifLost)) {
+            result = {};
+            result.Succeed();
+        } else if (result && !result.data && !std::is_same_v<decltype(result.data), std::optional<NoData>>) {
+            if (ifLost.refetch) co_await ifLost.refetch();
+        }
+        co_return result;
+    }
     // For fetches: whether the data came. If not, `failureLine` is logged with the error, or "响应为空".
     template <class T>
     bool Received(const RequestResult<T>& result, std::string_view failureLine) const {
@@ -118,6 +111,7 @@ protected:
 private:
     friend class AuthorityFetch;
     friend class CommandSlot;
+    friend class CommandSlots;
     friend class PendingEventId;
     struct Work {
         TaskHandle task;
@@ -131,12 +125,81 @@ private:
     }
     bool Received(const ServerRequestContext& result, bool hasData, std::string_view failureLine) const;
 
+    template <class Result>
+    static Task Into(Result& result, TaskOf<Result> asked) {
+        result = co_await std::move(asked);
+    }
+    // Sends a command and finds out its fate. True when it was the state that told of its success.
+    TaskOf<bool> StateTells(ServerRequestContext& outcome, std::function<Task()> send, IfLost ifLost);
+
     std::vector<Work> work;
     int32_t generation = 0;  // counts the logouts
+    int32_t busyTaps = 0;    // on commands that were under way or in doubt
     Event<> stopped;         // at logout, before Forget
 };
 
-// One command of a kind at a time: a double tap pays once.
+// One command at a time for each `whom`: a double tap pays once, and two friends are answered side by side. `whom`
+// names all that `hasHappened` reads.
+//
+//     CommandSlots upgrades{*this};
+//     Command<EquipmentUpgradeResultModel> Upgrade(int32_t slot) { return upgrades.Run(SendUpgrade(slot)); }
+//
+// A slot is free again before the truth is given. Whoever taps on a busy one makes the service ask again at once.
+class CommandSlots {
+public:
+    static constexpr double PatienceSeconds = 15;
+
+    explicit CommandSlots(DataService& owner, std::string busyText = "操作进行中")
+        : owner(owner), busyText(std::move(busyText)) {}
+
+    // `Result` is a RequestResult, or derived from one.
+    template <class Result>
+    CommandOf<Result> Run(TaskOf<Result> command, const std::string& whom = "") {
+        if (IsBusy(whom)) {
+            ++owner.busyTaps;
+            return Answer<Result>::Ready(NotSent(busyText));
+        }
+        auto hold = std::make_shared<char>();
+        held[whom] = {hold, hold};
+        const Answer<Result> truth = owner.Run(Hold(std::move(command), std::move(hold)));
+        if (truth.IsReady()) return truth;
+        const Answer<Result> soon;
+        truth.Then(&owner, [soon](const Result& result) { soon.Give(result); });
+        auto patience = std::make_shared<char>();
+        held[whom].patience = patience;
+        owner.Start(LosePatience(soon, busyText, std::move(patience)));
+        return {soon, truth};
+    }
+    // Under way or in doubt: what would do the same is not offered.
+    bool IsBusy(const std::string& whom = "") const {
+        const auto it = held.find(whom);
+        return it != held.end() && !it->second.command.expired();
+    }
+    // Under way, and the player still waits for the first answer: a second tap is not meant.
+    bool IsAwaited(const std::string& whom = "") const { return IsBusy(whom) && !held.at(whom).patience.expired(); }
+
+private:
+    template <class Result>
+    static TaskOf<Result> Hold(TaskOf<Result> command, std::shared_ptr<void>) {
+        co_return co_await std::move(command);
+    }
+    template <class Result>
+    static Task LosePatience(Answer<Result> soon, std::string text, std::shared_ptr<void>) {
+        if (co_await Until([soon] { return soon.IsReady(); }, PatienceSeconds)) co_return;
+        Result unknown = NotSent(text, ServerErrorCode::Timeout);
+        unknown.fate = Fate::Unknown;
+        soon.Give(std::move(unknown));
+    }
+
+    DataService& owner;
+    std::string busyText;
+    struct Held {
+        std::weak_ptr<void> command, patience;
+    };
+    std::map<std::string, Held> held;
+};
+
+// The older way, for services that have not moved to the one above yet.
 //
 //     CommandSlot signing{*this, {.reconcile = [this] { return Reconcile(); }}};
 //     Command<GameSigninClaimResultModel> Signin() { return signing.Run(SendSignin()); }

@@ -90,7 +90,7 @@ void Happen(PlayerStage& stage, const std::string& event, int count = 1) {
 }
 
 // The task that the player sees as done: a second tap means the same one.
-Answer<bool> ClaimTask() {
+Sent ClaimTask() {
     struct Tapped {
         int32_t playerId = 0, taskId = 0;
     };
@@ -118,7 +118,7 @@ Answer<bool> UseTicket() {
 }
 
 // As the screen that makes the character does it.
-Answer<bool> ThenRefreshProfile(Command<NoData> command) {
+Sent ThenRefreshProfile(Command<NoData> command) {
     command.Then(&Application::Current(), [](const auto& result) {
         if (result) UserDataService::Current().RefreshProfile();
     });

@@ -42,7 +42,7 @@ std::string DescribeGate() {
 }
 const bool mirrored = AddMirrors({{"prize draw", FetchGate, DescribeGate}});
 
-Answer<bool> ReportAnAdvert() {
+Sent ReportAnAdvert() {
     if (const auto watched = Gate().BeginAdEvent()) Gate().MarkAdEventCompleted(*watched);
     return Succeeded(Gate().ReportAd(Gate().PendingAdEventId().value()));
 }

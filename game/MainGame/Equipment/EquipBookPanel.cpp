@@ -22,7 +22,7 @@ public:
     void Setup(const EquipPiece& piece, const ScreenCatalogs& catalogs) {
         node.Get<EquipPieceView>()->Show(piece, catalogs.Loaded<EquipIconsSO>().get(),
                                          catalogs.Loaded<EquipFramesSO>().get());
-        Info = EquipConfigService::Current().TryGetEquipInfo(piece.slot, piece.level, piece.gender);
+        Info = EquipConfigService::Current().TryGetEquipInfo(piece.slot, *piece.level, piece.gender);
     }
 
     std::optional<EquipConfigInfo> Info;

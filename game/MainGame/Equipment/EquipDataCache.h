@@ -13,8 +13,10 @@ public:
     static EquipDataCache& Current() { return Application::Current().Service<EquipDataCache>(); }
 
     const std::optional<EquipmentLevelModel>& Levels() const { return levels; }
-    // Slots count from 1. 0 for an empty one, and while nothing is loaded.
-    int32_t GetSlotLevel(int32_t slot) const { return levels ? levels->GetSlotLevel(slot) : 0; }
+    // Slots count from 1. 0 for an empty one; none until the server has spoken.
+    std::optional<int32_t> GetSlotLevel(int32_t slot) const {
+        return levels ? std::optional(levels->GetSlotLevel(slot)) : std::nullopt;
+    }
 
     void Apply(const EquipmentLevelModel& record) { levels = record; }  // raises nothing
     // False while nothing is loaded.

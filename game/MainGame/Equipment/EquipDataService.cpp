@@ -2,7 +2,9 @@
 
 #include "GameServerApi/GameServerApiHub.h"
 #include "MainGame/Bag/BagDataService.h"
-#include "MainGame/Core/Failures.h"
+#include "MainGame/Core/Refetches.h"
+#include "MainGame/Core/Telling.h"
+#include "ReZazeroveUI/Localization/Texts.h"
 #include "core/Application.h"
 #include "core/Log.h"
 
@@ -12,13 +14,14 @@ EquipDataService& EquipDataService::Current() {
     return Application::Current().Service<EquipDataService>();
 }
 
-EquipDataService::EquipDataService()
-    : CachedDataService("EquipDataService", EquipDataCache::Current(), {}),
-      upgradeSlot(*this, {.busyText = "", .reconcile = [this] { return ReconcileBelongingsAnd(*this); }}) {}
+EquipDataService::EquipDataService() : CachedDataService("EquipDataService", EquipDataCache::Current(), {}) {}
 
 TaskOf<bool> EquipDataService::FetchAuthority() {
     const auto levels = co_await Ask("创建 API Hub 失败: ", [](auto& hub) { return hub.equip.GetEquipmentLevel(); });
-    if (!Received(levels, "获取装备等级失败: ")) co_return false;
+    if (!Received(levels, "获取装备等级失败: ")) {
+        Refetches::Current().Note(cache, false, [this] { StartFetch(); });  // a screen may be waiting for the first one
+        co_return false;
+    }
     const EquipmentLevelModel& record = *levels.data;
     Log::Info(
         "{}服务端返回装备信息: playerId={}, slot1={}, slot2={}, slot3={}, slot4={}, slot5={}, slot6={}, "
@@ -30,14 +33,25 @@ TaskOf<bool> EquipDataService::FetchAuthority() {
 }
 
 Command<EquipmentUpgradeResultModel> EquipDataService::Upgrade(int32_t slot, int32_t type) {
-    return ToastingFailure(*this, upgradeSlot.Run(SendUpgrade(slot, type)));
+    const auto upgrade = upgrades.Run(SendUpgrade(slot, type));
+    Tell(upgrade, {.done = "升级成功"});
+    return upgrade;
 }
 
 CommandTask<EquipmentUpgradeResultModel> EquipDataService::SendUpgrade(int32_t slot, int32_t type) {
-    auto upgraded =
-        co_await Ask("升级创建 API Hub 失败: ", [=](auto& hub) { return hub.equip.UpgradeEquipment(slot, type); });
-    if (!Delivered(upgraded, "装备升级失败")) {
+    if (!co_await EnsureLoaded()) co_return NotSent("网络未就绪");
+    const std::optional<int32_t> before = cache.GetSlotLevel(slot);
+    auto upgraded = co_await AskUntilKnown(
+        "升级创建 API Hub 失败: ", [=](auto& hub) { return hub.equip.UpgradeEquipment(slot, type); },
+        {.refetch = [this] { return ReconcileBelongingsAnd(*this); },
+         .hasHappened = [=, this] { return cache.GetSlotLevel(slot) > before; }});
+    if (!upgraded) {
+        if (upgraded.errorMessage.empty()) upgraded.errorMessage = GetText("装备升级失败");
         Log::Warning("{}装备升级失败: {}", LogPrefix, upgraded.errorMessage);
+        co_return upgraded;
+    }
+    if (!upgraded.data) {
+        upgraded.data = {.slot = slot, .slotLevel = cache.GetSlotLevel(slot).value_or(0), .type = type};
         co_return upgraded;
     }
     const EquipmentUpgradeResultModel& result = *upgraded.data;

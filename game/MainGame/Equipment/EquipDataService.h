@@ -12,9 +12,9 @@ public:
     static EquipDataService& Current();
     EquipDataService();
 
-    // `type` is one of the two above. Price and cap are the screen's to check. Says a failure itself.
+    // `type` is one of the two above. Price and cap are the screen's to check. Tells the player what becomes of it.
     Command<EquipmentUpgradeResultModel> Upgrade(int32_t slot, int32_t type = ByOneLevel);
-    bool IsUpgrading() const { return upgradeSlot.IsBusy(); }
+    bool IsUpgrading() const { return upgrades.IsAwaited(); }
 
 private:
     TaskOf<bool> FetchAuthority() override;
@@ -22,7 +22,7 @@ private:
     CommandTask<EquipmentUpgradeResultModel> SendUpgrade(int32_t slot, int32_t type);
 
     EquipDataCache& cache = EquipDataCache::Current();
-    CommandSlot upgradeSlot;
+    CommandSlots upgrades{*this};
 };
 
 }  // namespace MainGame

@@ -1,4 +1,5 @@
 #pragma once
+#include <optional>
 #include <vector>
 
 #include "MainGame/Core/Assets/ArtCatalogs.h"
@@ -9,8 +10,9 @@
 namespace MainGame {
 
 struct EquipPiece {
-    int32_t slot = 0;  // 1 to 6
-    int32_t level = 0, gender = 1;
+    int32_t slot = 0;              // 1 to 6
+    std::optional<int32_t> level;  // none while the server has not told it: shown as "--"
+    int32_t gender = 1;
 };
 
 // One piece of equipment, on whichever of these parts its screen names. A piece that the tables lack is called by its

@@ -48,12 +48,13 @@ protected:
         EquipUpgradeOffer offer{.level = EquipDataCache::Current().GetSlotLevel(slot),
                                 .maxLevel = tables.GetMaxLevel(slot, Gender()),
                                 .worldLevel = OwnWorldLevel()};
-        if (const EquipUpgradeConsume* cost = tables.TryGetUpgradeConsume(offer.level + 1)) offer.cost = *cost;
+        const EquipUpgradeConsume* cost = offer.level ? tables.TryGetUpgradeConsume(*offer.level + 1) : nullptr;
+        if (cost) offer.cost = *cost;
         offer.balance = EquipConfigService::GetConsumeBalance(offer.cost.ItemCode);
         return offer;
     }
 
-    void RenderSide(EquipPieceView& side, int32_t level) const {
+    void RenderSide(EquipPieceView& side, std::optional<int32_t> level) const {
         side.Show({slot, level, Gender()}, catalogs.Loaded<EquipIconsSO>().get(),
                   catalogs.Loaded<EquipFramesSO>().get());
     }
@@ -82,7 +83,7 @@ private:
 
     static std::string WhyNot(const EquipUpgradeOffer& offer) {
         if (offer.IsAtTop()) return GetText("已经是小镇上最好的一件了。");
-        if (offer.level >= offer.Cap()) return Fill(GetText("等级达到 Lv.{0} 后可以继续升级。"), offer.level + 1);
+        if (offer.level >= offer.Cap()) return Fill(GetText("等级达到 Lv.{0} 后可以继续升级。"), *offer.level + 1);
         if (offer.balance >= offer.cost.Quantity) return "";
         return Fill(GetText("还差 {0}"), ToDisplayString(offer.cost.Quantity - offer.balance));
     }
@@ -106,7 +107,7 @@ private:
         if (offer.level >= offer.Cap())
             Log::Info(
                 "[EquipDetailPanel] 升级按钮隐藏：装备等级 {0} 已达当前上限（cap={1}, maxLevel={2}, worldLevel={3}）",
-                offer.level, offer.Cap(), offer.maxLevel, offer.worldLevel);
+                *offer.level, offer.Cap(), offer.maxLevel, offer.worldLevel);
     }
 
     void OnUpgradeClicked() { Panels::Load(PanelType::EquipUpgradePanel, slot); }
@@ -140,21 +141,22 @@ private:
 
         btnOk->FaceLabel()->SetText(offer.IsAtTop() ? "Max" : GetText("升级"));
         btnOk->SetInteractable(offer.CanUpgrade());
-        if (!offer.CanUpgrade() && !offer.IsAtTop())
+        if (offer.level && !offer.CanUpgrade() && !offer.IsAtTop())
             Log::Warning("[EquipUpgradePanel] 升级按钮置灰：{}", Obstacle(offer));
     }
 
     static std::string Obstacle(const EquipUpgradeOffer& offer) {
         if (offer.level >= offer.worldLevel)
-            return Format("装备等级 {0} 已达玩家世界等级上限（worldLevel={1}）", offer.level, offer.worldLevel);
-        if (!offer.cost.IsValid()) return Format("EquipUpgradeComsume 未配置 Level={0} 的消耗", offer.level + 1);
+            return Format("装备等级 {0} 已达玩家世界等级上限（worldLevel={1}）", *offer.level, offer.worldLevel);
+        if (!offer.cost.IsValid()) return Format("EquipUpgradeComsume 未配置 Level={0} 的消耗", *offer.level + 1);
         return offer.cost.ItemCode + " 余额不足" +
-               Format("（升级到 Lv.{0} 需要 {1}，当前 {2}）", offer.level + 1, offer.cost.Quantity, offer.balance);
+               Format("（升级到 Lv.{0} 需要 {1}，当前 {2}）", *offer.level + 1, offer.cost.Quantity, offer.balance);
     }
 
-    void ApplyLevelColor(Graphic& graphic, int32_t level) const {
+    void ApplyLevelColor(Graphic& graphic, std::optional<int32_t> level) const {
         if (levelColors.empty()) return;
-        graphic.SetColor(levelColors[std::min(static_cast<size_t>(std::max(level, 0)), levelColors.size() - 1)]);
+        graphic.SetColor(
+            levelColors[std::min(static_cast<size_t>(std::max(level.value_or(0), 0)), levelColors.size() - 1)]);
     }
 
     void OnUpgradeClicked() {
@@ -162,7 +164,6 @@ private:
         if (equipment.IsUpgrading()) return;
         equipment.Upgrade(slot, EquipDataService::ByOneLevel)
             .Then(this, [this, here = visit.Begin()](const RequestResult<EquipmentUpgradeResultModel>& upgraded) {
-                if (upgraded) Toast("升级成功");
                 if (upgraded && here) Celebrate(upgraded.data->slotLevel);
             });
     }

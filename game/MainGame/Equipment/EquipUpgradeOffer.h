@@ -1,5 +1,6 @@
 #pragma once
 #include <algorithm>
+#include <optional>
 
 #include "MainGame/Equipment/EquipConfigService.h"
 
@@ -9,17 +10,17 @@ namespace MainGame {
 struct EquipUpgradeOffer {
     static constexpr int32_t MaxEffectFallbackLevel = 18;
 
-    int32_t level = 0;
-    int32_t maxLevel = -1;  // of the tables; below 0 while that is not known
+    std::optional<int32_t> level;  // none while that is not known: then nothing is offered
+    int32_t maxLevel = -1;         // of the tables; below 0 while that is not known
     int32_t worldLevel = 0;
     EquipUpgradeConsume cost;
     int64_t balance = 0;  // of what it costs
 
     int32_t Cap() const { return maxLevel < 0 ? worldLevel : std::min(worldLevel, maxLevel); }
     bool IsAtTop() const { return maxLevel >= 0 && level >= maxLevel; }
-    int32_t NextLevel() const { return IsAtTop() ? level : level + 1; }
+    std::optional<int32_t> NextLevel() const { return !level || IsAtTop() ? level : *level + 1; }
     bool LeadsToTop() const { return NextLevel() >= (maxLevel < 0 ? MaxEffectFallbackLevel : maxLevel); }
-    bool CanUpgrade() const { return level < Cap() && cost.IsValid() && balance >= cost.Quantity; }
+    bool CanUpgrade() const { return level && level < Cap() && cost.IsValid() && balance >= cost.Quantity; }
 };
 
 }  // namespace MainGame

@@ -259,7 +259,7 @@ void MePanel::ApplyEquipsFromCache() {
     int32_t slot = 0;
     for (const Ref<EquipPieceView>& view : equipSlots) {
         ++slot;
-        const int32_t level =
+        const std::optional<int32_t> level =
             IsVisitor() ? visitorData->GetEquipLevel(slot) : EquipDataCache::Current().GetSlotLevel(slot);
         view->Show({slot, level, ResolveGender()}, assets.EquipIcons().get(), assets.EquipFrames().get());
     }

@@ -35,6 +35,7 @@ TEST(EquipUpgradeOffer, EndsAtTheWorldLevelTheTablesAndThePurse) {
         EXPECT_EQ(offer.CanUpgrade(), one.can);
         EXPECT_EQ(offer.LeadsToTop(), one.top);
     }
+    EXPECT_FALSE((EquipUpgradeOffer{{}, 9, 12, {"03301", 500}, 500}.CanUpgrade())) << "nobody has told the level";
 }
 
 TEST(ProfileScreen, LifeIsRightAfterThePhoneHasSleptAndTheStoryBorrowsFiveSeconds) {

@@ -173,7 +173,7 @@ private:
 
     void Belongings() {
         for (int32_t slot = 1; slot <= 6 && EquipDataCache::Current().IsLoaded(); ++slot)
-            Both(Name("equipment", slot), EquipDataCache::Current().GetSlotLevel(slot),
+            Both(Name("equipment", slot), *EquipDataCache::Current().GetSlotLevel(slot),
                  account["equipment"][std::to_string(slot)]);
         if (const auto& worn = FashionDataCache::Current().Worn()) Both("fashion", worn->fashionId, account["fashion"]);
         for (const ShopItemModel& offer : ShopDataCache::Current().Items())

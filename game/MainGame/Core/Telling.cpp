@@ -1,0 +1,61 @@
+#include "MainGame/Core/Telling.h"
+
+#include <deque>
+
+#include "MainGame/Core/DataService.h"
+#include "ReZazeroveUI/Localization/Texts.h"
+#include "core/formats/Format.h"
+
+namespace MainGame {
+namespace {
+
+// After an outage several commands become known at once, and a toast replaces the one before it.
+class ToastLine : public DataService {
+public:
+    ToastLine() : DataService("ToastLine") {}
+
+    void Add(std::string text) {
+        waiting.push_back(std::move(text));
+        if (!speaking.Running()) speaking = Start(Speak());
+    }
+
+private:
+    static constexpr double ReadingSeconds = 2.5;
+
+    void Forget() override { waiting.clear(); }
+
+    Task Speak() {
+        while (!waiting.empty()) {
+            Toast(waiting.front());
+            waiting.pop_front();
+            co_await Seconds(ReadingSeconds);
+        }
+    }
+
+    std::deque<std::string> waiting;
+    TaskHandle speaking;
+};
+
+}  // namespace
+
+void ToastInTurn(std::string text) {
+    if (!text.empty()) Application::Current().Service<ToastLine>().Add(std::move(text));
+}
+
+std::string WhatToSay(const ServerRequestContext& outcome, const Words& words) {
+    if (outcome.IsBadToken()) return "";  // the player is being asked to log in
+    switch (outcome.fate) {
+        case Fate::Done:
+            return words.done;
+        case Fate::Refused:
+            return words.refused.empty() ? outcome.errorMessage
+                                         : Fill(GetText(words.refused), {{"error", outcome.errorMessage}});
+        case Fate::NotSent:
+            return outcome.errorMessage;
+        case Fate::Unknown:
+            return "";  // he has read that it is pending, and sees his state
+    }
+    return "";
+}
+
+}  // namespace MainGame

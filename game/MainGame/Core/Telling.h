@@ -1,0 +1,41 @@
+#pragma once
+#include "MainGame/Core/Command.h"
+#include "core/Application.h"
+
+namespace MainGame {
+
+// What the player reads of a command. What a text leaves out is said by the server or shown by `show`.
+struct Words {
+    std::string done;
+    std::string refused;                 // in place of the server's reason; may hold it as {{error}}
+    std::string pending = "操作进行中";  // when it is still not known after 15 s
+};
+
+// Tells him once, wherever he is by then. A command that was not sent, or not carried out, says so by itself; one that
+// ended with a logout, or for want of a login, says nothing.
+//
+// `show` is called with a success, and takes nothing of the screen along: that may be gone.
+template <class Result>
+void Tell(const CommandOf<Result>& command, Words words, std::function<void(const Result&)> show = {});
+
+// Says it when the toasts before it have been read. A logout drops what is left.
+void ToastInTurn(std::string text);
+
+// ----
+
+std::string WhatToSay(const ServerRequestContext& outcome, const Words& words);
+
+template <class Result>
+void Tell(const CommandOf<Result>& command, Words words, std::function<void(const Result&)> show) {
+    Application& game = Application::Current();
+    const auto truth = command.truth;
+    command.Then(&game, [truth, words](const Result&) {
+        if (!truth.IsReady()) ToastInTurn(words.pending);
+    });
+    truth.Then(&game, [words, show](const Result& outcome) {
+        ToastInTurn(WhatToSay(outcome, words));
+        if (outcome && show) show(outcome);
+    });
+}
+
+}  // namespace MainGame

@@ -1,0 +1,67 @@
+#include "MainGame/Core/Telling.h"
+
+#include "MainGame/Core/Commands.test.h"
+#include "testing/Stage.h"
+
+namespace MainGame {
+namespace {
+
+using Outcome = RequestResult<NoData>;
+
+Outcome Failed(ServerErrorCode code, Fate fate) {
+    Outcome outcome;
+    outcome.Fail(code, "理由", fate);
+    return outcome;
+}
+
+Outcome Done() {
+    Outcome outcome;
+    outcome.Succeed();
+    return outcome;
+}
+
+}  // namespace
+
+TEST(Telling, SaysWhatIsTrueAndNothingTwice) {
+    using Code = ServerErrorCode;
+    const struct {
+        Outcome outcome;
+        Words words;
+        std::string said;
+    } cases[] = {
+        {Done(), {.done = "升级成功"}, "升级成功"},
+        {Failed(Code::Failure, Fate::Refused), {.done = "升级成功"}, "理由"},
+        {Failed(Code::Failure, Fate::Refused), {.refused = "领取失败：{{error}}"}, "领取失败：理由"},
+        {Failed(Code::NetworkError, Fate::NotSent), {.refused = "领取失败"}, "理由"},
+        {Failed(Code::BadToken, Fate::Refused), {.refused = "领取失败"}, ""},  // the question about the login comes
+        {Failed(Code::Timeout, Fate::Unknown), {.refused = "领取失败"}, ""},
+        {{}, {.refused = "领取失败"}, ""},  // a logout
+    };
+    Stage stage;
+    for (const auto& one : cases) EXPECT_EQ(WhatToSay(one.outcome, one.words), one.said);
+}
+
+// As after an outage. A toast replaces the one before it.
+TEST(Telling, LetsEveryToastBeReadAndEndsWithTheSession) {
+    PlayerStage stage;
+    stage.Enter();
+    const std::vector<std::string> texts = {"升级成功", "购买成功", "领取成功"};
+    std::vector<Answer<Outcome>> commands(texts.size());
+    int shown = 0;
+    for (size_t i = 0; i < texts.size(); ++i)
+        Tell<Outcome>(commands[i], {.done = texts[i]}, [&](const Outcome&) { ++shown; });
+    for (const Answer<Outcome>& command : commands) command.Give(Done());
+    EXPECT_EQ(shown, 3);
+
+    const size_t before = stage.Toasts().size() - 1;
+    EXPECT_EQ(stage.Toast(), texts[0]);
+    stage.Run(2);
+    EXPECT_EQ(stage.Toast(), texts[0]);
+    stage.Run(1);
+    EXPECT_EQ(stage.Toast(), texts[1]);
+    DataService::ResetAllForLogout();
+    stage.Run(5);
+    EXPECT_EQ(stage.Toasts().size(), before + 2);
+}
+
+}  // namespace MainGame

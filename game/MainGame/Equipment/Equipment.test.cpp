@@ -1,0 +1,24 @@
+#include "MainGame/Core/Commands.test.h"
+#include "MainGame/Core/Refetches.h"
+#include "MainGame/Profile/UserDataService.h"
+
+namespace MainGame {
+
+// At level 0 an upgrade would look like the cheapest one.
+TEST(Equipment, OffersNothingWhileTheServerHasNotToldTheLevel) {
+    PlayerStage stage;
+    stage.server.Refuse("/game/equipment/level", "", {.status = 503, .times = 1000});
+    stage.Enter(Rich, R"({"equipment":{"3":1}})");
+    ASSERT_TRUE(stage.Wait(UserProfileRefresher::Refresh()));
+    stage.Open(PanelType::EquipUpgradePanel, 3);
+    EXPECT_EQ(stage["current/txt_level"].Text(), "Lv.--");
+    EXPECT_EQ(stage["next/txt_level"].Text(), "Lv.--");
+    EXPECT_FALSE(stage["btn_ok"].Interactable());
+
+    stage.server.ForgetTroubles();
+    stage.Run(Refetches::PauseSeconds + 2);
+    EXPECT_EQ(stage["current/txt_level"].Text(), "Lv.1");
+    EXPECT_TRUE(stage["btn_ok"].Interactable());
+}
+
+}  // namespace MainGame
