@@ -6,9 +6,9 @@
 // How a round of the diner is paid for, and the hand of its first level. Only its scene names these classes.
 namespace LianLianKan {
 
-class LianLianKanSessionController : public SessionController<LianLianKanManager> {
+class LianLianKanSessionController : public MiniGameSessionController {
 public:
-    LianLianKanSessionController() : SessionController({.venue = "快餐店"}) {}
+    LianLianKanSessionController() : MiniGameSessionController({.venue = "快餐店"}) {}
     DESCRIBE(LianLianKanSessionController, MiniGameSessionController)
 };
 

@@ -7,9 +7,9 @@
 // How a round of the mall is paid for, and the hand of its first level. Only scenes and screens name these classes.
 namespace MatchArrow {
 
-class ArrowMatchSessionController : public SessionController<ArrowMatchManager> {
+class ArrowMatchSessionController : public MiniGameSessionController {
 public:
-    ArrowMatchSessionController() : SessionController({.venue = "购物中心"}) {}
+    ArrowMatchSessionController() : MiniGameSessionController({.venue = "购物中心"}) {}
     DESCRIBE(ArrowMatchSessionController, MiniGameSessionController)
 };
 

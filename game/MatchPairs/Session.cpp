@@ -5,9 +5,9 @@
 // How a round of the library is paid for, and the hand of its first level. Only its scene names these classes.
 namespace MatchPairs {
 
-class LibrarySessionController : public SessionController<MatchPairsManager> {
+class LibrarySessionController : public MiniGameSessionController {
 public:
-    LibrarySessionController() : SessionController({.venue = "图书馆"}) {}
+    LibrarySessionController() : MiniGameSessionController({.venue = "图书馆"}) {}
     DESCRIBE(LibrarySessionController, MiniGameSessionController)
 };
 

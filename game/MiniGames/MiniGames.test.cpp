@@ -37,9 +37,9 @@ protected:
     void GoOn(Loss) override { clock.Add(30); }
 };
 
-class GameSessionController : public SessionController<Game> {
+class GameSessionController : public MiniGameSessionController {
 public:
-    GameSessionController() : SessionController({.venue = Cafe, .playsFirstMeets = false}) {}
+    GameSessionController() : MiniGameSessionController({.venue = Cafe, .playsFirstMeets = false}) {}
     DESCRIBE(GameSessionController, MiniGameSessionController)
 };
 

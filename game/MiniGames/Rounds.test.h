@@ -134,6 +134,7 @@ TEST_P(RoundTroubles, ARoundThatWasHeldAllAlongCanBeWon) {
         Panels::Close("MiniGameFeedbackPanel");
         stage.Gone("MiniGameFeedbackPanel");
     };
+    if (HasMatches()) Arrange(stage, GetParam().venue, 1);  // where the hand points
     stage.Tap("start");
     interrupt();
     stage.Run(0.3);

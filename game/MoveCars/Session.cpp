@@ -5,9 +5,9 @@
 // How a round of the car park is paid for, and the hand of its first level. Only its scene names these classes.
 namespace MoveCars {
 
-class MoveCarsSessionController : public SessionController<DrawBoard> {
+class MoveCarsSessionController : public MiniGameSessionController {
 public:
-    MoveCarsSessionController() : SessionController({.venue = "中央车站", .settlesFailures = false}) {}
+    MoveCarsSessionController() : MiniGameSessionController({.venue = "中央车站", .settlesFailures = false}) {}
     DESCRIBE(MoveCarsSessionController, MiniGameSessionController)
 };
 

@@ -4,9 +4,9 @@
 namespace MusicSword {
 
 // How a round of the gym is paid for. Only its scene names this class.
-class MusicSwordSessionController : public SessionController<MusicSwordManager> {
+class MusicSwordSessionController : public MiniGameSessionController {
 public:
-    MusicSwordSessionController() : SessionController({.venue = "健身房", .playsFirstMeets = false}) {}
+    MusicSwordSessionController() : MiniGameSessionController({.venue = "健身房", .playsFirstMeets = false}) {}
     DESCRIBE(MusicSwordSessionController, MiniGameSessionController)
 };
 

@@ -10,9 +10,10 @@ namespace UntieTheRope {
 using namespace MiniGames;
 using namespace DadaZARA;
 
-class JieShengZiSessionController : public SessionController<RopeGameFlow> {
+class JieShengZiSessionController : public MiniGameSessionController {
 public:
-    JieShengZiSessionController() : SessionController({.venue = "便利店", .highestLevel = RopeGameFlow::MaxLevel}) {}
+    JieShengZiSessionController()
+        : MiniGameSessionController({.venue = "便利店", .highestLevel = RopeGameFlow::MaxLevel}) {}
     DESCRIBE(JieShengZiSessionController, MiniGameSessionController)
 };
 

@@ -6,9 +6,9 @@
 // How a round of the café is paid for, and the hand of its first level. Only its scene names these classes.
 namespace WaterSort {
 
-class WaterSortSessionController : public SessionController<WaterSortManager> {
+class WaterSortSessionController : public MiniGameSessionController {
 public:
-    WaterSortSessionController() : SessionController({.venue = "咖啡厅", .marksFirstClear = true}) {}
+    WaterSortSessionController() : MiniGameSessionController({.venue = "咖啡厅", .marksFirstClear = true}) {}
     DESCRIBE(WaterSortSessionController, MiniGameSessionController)
 };
 

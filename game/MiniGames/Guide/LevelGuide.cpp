@@ -62,17 +62,8 @@ void MiniGameGuide::OnAnchorUnregistered(const std::string& id) {
 
 // ---- The level guide
 
-namespace {
-bool IsGameCovered() {
-    const UIManager* panels = UIManager::Instance();
-    return panels && (panels->HasAnyWindowActive() || panels->PeekType() == Key(PanelType::StartPanel));
-}
-}  // namespace
-
 void LevelGuide::OnEnabled() {
     MiniGameGuide::OnTargetLost().AddOnce({this, &LevelGuide::OnTargetLost});
-    if (UIManager* panels = UIManager::Instance())
-        panels->OnPanelVisibilityChanged.AddOnce({this, &LevelGuide::OnPanelChanged});
     round = Round::Instance();
     if (!round) return;
     round->Changed.AddOnce({this, &LevelGuide::OnRoundChanged});
@@ -108,13 +99,6 @@ void LevelGuide::ReportMissing(std::string_view manager) const {
     Log::Error("[{}] 未找到 {}，引导禁用。", Type().name, manager);
 }
 
-void LevelGuide::BeginRound(int32_t level, double firstHintDelay) {
-    EndRound();
-    active = level == 1 && Running();
-    completedSteps = 0;
-    if (active) pending = Start(EvaluateAfter(firstHintDelay));
-}
-
 void LevelGuide::EndRound() {
     active = false;
     pending.Stop();
@@ -135,13 +119,7 @@ Task LevelGuide::EvaluateAfter(double seconds) {
     co_await NextFrame();
     if (seconds > 0) co_await Seconds(seconds, Clock::Scaled);
     pending = {};
-    const bool mayTap = round ? round->TakesTaps() : !IsGameCovered();
-    WantsHints() && mayTap ? Evaluate() : Hide();
-}
-
-void LevelGuide::OnPanelChanged(const std::string& key, bool) {
-    if (key == GuidanceTipPanel::RegistryKey) return;
-    IsGameCovered() ? Hide() : Reevaluate();
+    WantsHints() && round->TakesTaps() ? Evaluate() : Hide();
 }
 
 void LevelGuide::PointAt(Node& target, const std::string& anchorId, const std::string& text) {

@@ -45,10 +45,6 @@ protected:
 
     double firstHintDelay = 0;  // scaled seconds from the first tap that may count
 
-    // For a game whose manager is no Round.
-    void BeginRound(int32_t level, double firstHintDelay = 0);
-    void EndRound();  // won or left: nothing until the next round
-
     void CountStep();   // a move has worked
     void Reevaluate();  // in the next frame
     bool WantsHints() const { return active && completedSteps < MAX_HINT_STEPS; }
@@ -76,10 +72,10 @@ protected:
 
 private:
     void OnGameStart();
+    void EndRound();
     void OnRoundChanged();
     Task EvaluateAfter(double seconds);
     void OnTargetLost(const std::string&) { Reevaluate(); }
-    void OnPanelChanged(const std::string&, bool);
     void ReportMissing(std::string_view manager) const;
 
     Ref<Round> round;

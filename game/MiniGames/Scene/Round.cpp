@@ -78,9 +78,9 @@ Task Round::Play() {
 void Round::End() {
     StopTasks();
     clock.Cancel();
+    SetPhase(Phase::Idle);
     Clear();
     SetHeld(false);
-    SetPhase(Phase::Idle);
 }
 
 void Round::ReturnToStart() {

@@ -15,7 +15,7 @@ void MiniGameVenue::OnBuilt() {
     auto* start = node.InSubtree<StartPanel>();
     if (!start) return;
     start->sentEvent = true;
-    start->openPanel = !gamePanel.empty();
+    start->openPanel = true;
     start->panelname = gamePanel;
     const auto part = [this](const char* name) { return node.FindDeep(name); };
     part("place")->Get<Plate>()->SetText(GetText(place.empty() ? Application::Current().scenes.Active() : place));

@@ -17,7 +17,7 @@ public:
     std::string place;                    // none: the scene's name
     std::string title, hint;              // the game's name, and its rule in a sentence
     std::string pauseHint;                // what is special about a pause here
-    std::string gamePanel = "GamePanel";  // that the start button shows; none: the game swaps the panels itself
+    std::string gamePanel = "GamePanel";  // the game's screen
 
     DESCRIBE(MiniGameVenue, Component, hue, backdropSprite, coverSprite, place, title, hint, pauseHint, gamePanel)
 

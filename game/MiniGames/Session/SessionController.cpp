@@ -17,15 +17,13 @@ MiniGameSessionController* MiniGameSessionController::Instance() {
 
 void MiniGameSessionController::OnEnabled() {
     WinPanel::ClearPendingRewards();
-    if (!FindManager()) return Log::Error("[{}] 未找到 {}，会话控制器禁用。", Tag(), ManagerName());
+    round = Round::Instance();
+    if (!round) return Log::Error("[{}] 未找到 {}，会话控制器禁用。", Tag(), NameOf<Round>());
     const std::string trouble = MatchService::ConnectionTrouble();
     isOnline = trouble.empty();
     if (!isOnline) Log::Error("[{}] 创建 API Hub 失败: {}（本地仍可游玩，后端对接跳过）", Tag(), trouble);
 
-    if (Event<>* won = WinSignal())
-        won->Add({this, &Self::OnMatchCompleted});
-    else
-        EventCenter::Add(MyEventType::GameWin, {this, &Self::OnMatchCompleted});
+    round->Won.Add({this, &Self::OnMatchCompleted});
     EventCenter::Add(MyEventType::GameStart, {this, &Self::OnGameStartEnter});
     if (traits.settlesFailures) EventCenter::Add(RoundEvents::FailConfirm, {this, &Self::OnFailConfirm});
     MatchService::Current().entered.Add({this, &Self::OnEntered});
@@ -37,8 +35,7 @@ void MiniGameSessionController::OnEnabled() {
 
 void MiniGameSessionController::OnDisabled() {
     if (Application::Current().Quitting()) return;
-    if (Event<>* won = WinSignal()) won->Remove({this, &Self::OnMatchCompleted});
-    EventCenter::Remove(MyEventType::GameWin, {this, &Self::OnMatchCompleted});
+    if (round) round->Won.Remove({this, &Self::OnMatchCompleted});
     EventCenter::Remove(MyEventType::GameStart, {this, &Self::OnGameStartEnter});
     EventCenter::Remove(RoundEvents::FailConfirm, {this, &Self::OnFailConfirm});
     MatchService::Current().entered.Remove({this, &Self::OnEntered});
@@ -64,7 +61,7 @@ void MiniGameSessionController::WriteLevel(int32_t level) {
 
 void MiniGameSessionController::WriteNextLevel(int32_t level) {
     level = std::clamp(level, 1, traits.highestLevel);
-    GiveLevel(level);
+    if (round) round->SetCurrentLevel(level);
     MiniGameLevelState::SetNextLevel(level);
 }
 

@@ -24,7 +24,13 @@ struct SessionTraits {
 };
 
 // The bridge between a venue's game, which knows nothing of the server, and its matches. A round is paid for before it
-// starts, and the game has been told its level by then. Games derive from SessionController<Manager> below.
+// starts, and the game has been told its level by then. A game's own controller is its traits:
+//
+//     class MoveCarsSessionController : public MiniGameSessionController {
+//     public:
+//         MoveCarsSessionController() : MiniGameSessionController({.venue = "中央车站"}) {}
+//         DESCRIBE(MoveCarsSessionController, MiniGameSessionController)
+//     };
 class MiniGameSessionController : public Component {
 public:
     static MiniGameSessionController* Instance();  // none in a game that the server does not know
@@ -42,11 +48,6 @@ protected:
     void OnEnabled() override;
     void OnDisabled() override;
 
-    virtual bool FindManager() = 0;
-    virtual std::string_view ManagerName() const = 0;
-    virtual Event<>* WinSignal() = 0;  // none: GameWin
-    virtual void GiveLevel(int32_t level) = 0;
-
 private:
     std::string Tag() const { return std::string(Type().name); }
     void ResolveSceneIdAndFetchLevel();
@@ -59,42 +60,11 @@ private:
     void OnSettled(const Match& which);
 
     const SessionTraits traits;
+    Ref<Round> round;
     int32_t sceneId = 0;
     bool isOnline = false;
     std::shared_ptr<Match> match;  // the last one of this visit
     Delegate<void(bool)> waiting;
-};
-
-// A game's own controller is its traits. The manager needs only SetCurrentLevel(int32_t).
-//
-//     class MoveCarsSessionController : public SessionController<DrawBoard> {
-//     public:
-//         MoveCarsSessionController() : SessionController({.venue = "中央车站"}, &DrawBoard::BoardCleared) {}
-//         DESCRIBE(MoveCarsSessionController, MiniGameSessionController)
-//     };
-template <class Manager>
-class SessionController : public MiniGameSessionController {
-protected:
-    // Where the manager is no Round: its win is the event GameWin, or `won`.
-    explicit SessionController(SessionTraits traits, Event<> Manager::* won = nullptr)
-        : MiniGameSessionController(std::move(traits)), won(won) {}
-
-private:
-    bool FindManager() final {
-        if (!manager) manager = Application::Current().world.Scene().InSubtree<Manager>();
-        return static_cast<bool>(manager);
-    }
-    std::string_view ManagerName() const final { return NameOf<Manager>(); }
-    Event<>* WinSignal() final {
-        if constexpr (std::derived_from<Manager, Round>) return manager ? &manager->Won : nullptr;
-        return manager && won ? &(*manager.*won) : nullptr;
-    }
-    void GiveLevel(int32_t level) final {
-        if (manager) manager->SetCurrentLevel(level);
-    }
-
-    Ref<Manager> manager;
-    Event<> Manager::* won;
 };
 
 // How a shared panel starts a round: `asker` is locked, and its node "waiting" shows, until the round is paid for. Then
