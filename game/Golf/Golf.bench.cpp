@@ -12,7 +12,7 @@ BENCH(golf) {
     Tour::Player player;
     player.LogInAs(Returning);
     GoToLinks(player, 7);
-    Report("golf.course_ms", MicrosecondsPer(10, [] { Round().RestartGame(); }) / 1000, "ms");
+    Report("golf.course_ms", MicrosecondsPer(10, [] { TheRound().RestartGame(); }) / 1000, "ms");
     const auto plan = The<Island>().plan.Get();
     Report("golf.island_ms", MicrosecondsPer(1, [&] { Landscape(*plan, {1, 1}); }) / 1000, "ms");
 
@@ -22,8 +22,8 @@ BENCH(golf) {
     Report("golf.idle_allocations", static_cast<double>(engine::AllocationCount() - before), "a frame");
 
     const auto drive = [] {
-        TheBall().ResetBall(Round().TeeWorldPos() + Up * 0.3f);
-        TheBall().QueueLaunch(Heading(Round().HoleWorldPos() - BallPlace()).value() * 30.0f);
+        TheBall().ResetBall(TheRound().TeeWorldPos() + Up * 0.3f);
+        TheBall().QueueLaunch(Heading(TheRound().HoleWorldPos() - BallPlace()).value() * 30.0f);
         Application::Current().world.RunPhysicsSteps(50 * World::PhysicsStep);
     };
     Report("golf.step_us", MicrosecondsPer(10, drive) / 50, "us");

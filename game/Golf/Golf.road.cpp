@@ -35,11 +35,11 @@ ROAD("golf") {
     HoleOut(player);
     player.Run(0.6);
     player.Picture("holed");
-    player.Check(Round().CurrentScoreResult() < ScoreResult::Fail, "the caddie's round has a score");
+    player.Check(TheRound().CurrentScoreResult() < ScoreResult::Fail, "the caddie's round has a score");
 
-    const glm::vec3 firstHole = Round().HoleWorldPos();
+    const glm::vec3 firstHole = TheRound().HoleWorldPos();
     player.Tap("GameOverPanel/restart").Gone("GameOverPanel");
-    player.Check(Round().HoleWorldPos() != firstHole && Round().ShotCount() == 0, "another hole begins");
+    player.Check(TheRound().HoleWorldPos() != firstHole && TheRound().ShotCount() == 0, "another hole begins");
     Swipe(player, {0, 200});
     player.Run(1);
     player.Picture("from-above");

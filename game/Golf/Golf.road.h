@@ -8,11 +8,11 @@
 namespace Golf::Road {
 using namespace MiniGames::Road;
 
-inline GolfManager& Round() {
+inline GolfManager& TheRound() {
     return *GolfManager::Instance();
 }
 inline Ball& TheBall() {
-    return *Round().GetBall();
+    return *TheRound().GetBall();
 }
 inline glm::vec3 BallPlace() {
     return TheBall().Body().Position();
@@ -60,7 +60,7 @@ inline void DrawBack(Player& player, Shot shot) {
 }
 inline void AwaitRest(Player& player) {
     player.Run(0.1);
-    player.Await("the ball rests or drops", [&] { return Round().GameOver() || The<CamCtrl>().CanMoveCamera(); });
+    player.Await("the ball rests or drops", [&] { return TheRound().GameOver() || The<CamCtrl>().CanMoveCamera(); });
     player.Frame();
 }
 inline void Play(Player& player, Shot shot) {
@@ -72,14 +72,14 @@ inline void Play(Player& player, Shot shot) {
 
 // What a caddie would say: high while it is far, along the ground when it is near.
 inline Shot Advice() {
-    const float distance = glm::length(Level(Round().HoleWorldPos() - BallPlace()));
+    const float distance = glm::length(Level(TheRound().HoleWorldPos() - BallPlace()));
     const bool inSand = TheBall().GetSurfaceDragPreset().drag > 1;
     if (distance > 14 || inSand) return {50, std::min(std::sqrt(distance / 0.145f), 30.0f)};
     return {0, std::sqrt((distance + 0.8f) / 0.105f)};
 }
 
 inline void HoleOut(Player& player) {
-    for (int shots = 0; shots < 12 && !Round().GameOver(); ++shots) Play(player, Advice());
+    for (int shots = 0; shots < 12 && !TheRound().GameOver(); ++shots) Play(player, Advice());
     player.See("GameOverPanel");
     player.Settle();
 }

@@ -23,7 +23,7 @@ double Fly(glm::vec3 velocity) {
     World& world = Application::Current().world;
     const Terrain& terrain = The<Terrain>();
     Ball& ball = TheBall();
-    const glm::vec3 hole = Round().HoleWorldPos();
+    const glm::vec3 hole = TheRound().HoleWorldPos();
     ball.QueueLaunch(velocity);
     int steps = 0;
     do {
@@ -54,11 +54,11 @@ TEST(Golf, AHundredCoursesAreLaidOutAndEveryFullShotOnThemEndsAboveTheGround) {
     std::vector<double> seconds;
     for (int course = 0; course < 100; ++course) {
         SCOPED_TRACE(course);
-        Round().currentDifficulty = static_cast<Difficulty>(course % 3);
-        Round().RestartGame();
-        ASSERT_TRUE(Round().IsLaidOut());
-        const glm::vec3 tee = Round().TeeWorldPos(), hole = Round().HoleWorldPos();
-        const DistanceBand band = GetDistanceRatioForDifficulty(Round().currentDifficulty);
+        TheRound().currentDifficulty = static_cast<Difficulty>(course % 3);
+        TheRound().RestartGame();
+        ASSERT_TRUE(TheRound().IsLaidOut());
+        const glm::vec3 tee = TheRound().TeeWorldPos(), hole = TheRound().HoleWorldPos();
+        const DistanceBand band = GetDistanceRatioForDifficulty(TheRound().currentDifficulty);
         EXPECT_GT(glm::distance(tee, hole), band.minRatio * 424.3f - 2);
         EXPECT_LT(glm::distance(tee, hole), band.maxRatio * 424.3f + 2);
         EXPECT_EQ(count(), 4);
@@ -78,10 +78,10 @@ TEST(Golf, AHundredCoursesAreLaidOutAndEveryFullShotOnThemEndsAboveTheGround) {
 TEST(Golf, TheCupTakesAPuttFromEverySideButNotADrive) {
     Links links;
     const auto drops = [&](float side, float distance, float power) {
-        Round().RestartGame();
-        DragAt(Round().HoleWorldPos() - FromYaw(side) * distance);
+        TheRound().RestartGame();
+        DragAt(TheRound().HoleWorldPos() - FromYaw(side) * distance);
         EXPECT_LT(Fly(FromYaw(side) * power), 15);
-        return Round().GameOver();
+        return TheRound().GameOver();
     };
     for (float side = 0; side < 360; side += 22.5f) {
         EXPECT_TRUE(drops(side, 3, 6.5f)) << side;
@@ -106,10 +106,10 @@ TEST(Golf, SandBrakesAndABallThatIsLostComesBackWithItsShotCounted) {
     for (const auto& [from, yaw] : intoLakeAndOffTheLand) {
         DragAt(from);
         const glm::vec3 before = BallPlace();
-        const int shots = Round().ShotCount();
+        const int shots = TheRound().ShotCount();
         Fly(Direction(yaw, 45) * (yaw == 0 ? 20.0f : 30.0f));
         EXPECT_EQ(BallPlace(), before) << yaw;
-        EXPECT_EQ(Round().ShotCount(), shots + 1);
+        EXPECT_EQ(TheRound().ShotCount(), shots + 1);
     }
 }
 
@@ -126,14 +126,14 @@ TEST(Golf, OnlyAReleaseAfterADragOffTheButtonsShoots) {
     EXPECT_LT(glm::distance(ForwardOf(The<CamCtrl>().node), view), 0.001f) << "the view is locked";
 
     links.Tap("action").Tap(links.Middle("GamePanel")).Run(0.2);
-    EXPECT_EQ(Round().ShotCount(), 0) << "a tap is no shot";
+    EXPECT_EQ(TheRound().ShotCount(), 0) << "a tap is no shot";
     Pull(links, {0, 900});
     EXPECT_EQ(TheBall().PowerShare(), 1);
     links.Press("home", 1).Slide(links.Middle("GamePanel"), 0.1, 1).Lift(0).Lift(1).Run(0.2);
     links.Press("home").Slide(links.Middle("GamePanel")).Lift().Run(0.2);
-    EXPECT_EQ(Round().ShotCount(), 0) << "the end of a press on a button is no release";
+    EXPECT_EQ(TheRound().ShotCount(), 0) << "the end of a press on a button is no release";
     links.Tap(links.Middle("GamePanel")).Run(0.2);
-    EXPECT_EQ(Round().ShotCount(), 1);
+    EXPECT_EQ(TheRound().ShotCount(), 1);
 }
 
 TEST(Golf, TheCameraKeepsItsHeightsAndComesBackBehindTheBallFacingTheHole) {
@@ -153,7 +153,8 @@ TEST(Golf, TheCameraKeepsItsHeightsAndComesBackBehindTheBallFacingTheHole) {
     EXPECT_FALSE(links.Has("action"));
     links.Run(0.2);
     EXPECT_TRUE(links.Has("action"));
-    EXPECT_LT(glm::distance(*Heading(ForwardOf(camera.node)), *Heading(Round().HoleWorldPos() - BallPlace())), 0.01f);
+    EXPECT_LT(glm::distance(*Heading(ForwardOf(camera.node)), *Heading(TheRound().HoleWorldPos() - BallPlace())),
+              0.01f);
 }
 
 TEST(Golf, TheCameraStopsBeforeAWallAndTurnsLateAndSlowlyWithABallOffItsLine) {
@@ -181,8 +182,8 @@ TEST(Golf, TheCameraStopsBeforeAWallAndTurnsLateAndSlowlyWithABallOffItsLine) {
 
 TEST(Golf, WithoutACourseThereIsStillTheWayHome) {
     Links links;
-    Round().course.minWorldHeight = 100;
-    Round().RestartGame();
+    TheRound().course.minWorldHeight = 100;
+    TheRound().RestartGame();
     links.See("球场正在养护，改天再来吧");
     EXPECT_FALSE(links.Has("action") || links.Has("holeTip"));
     GoHome(links, "GamePanel");
