@@ -210,7 +210,7 @@ void UIManager::ReleasePanel(const std::string& panelKey) {
     if (!panel->node.ActiveInTree()) return removal();
     if (Close(panelKey, {this, removal})) return;
     const auto hidden = [this, panelKey, removal] {
-        OnPanelVisibilityChanged(panelKey, false);
+        AnnounceHidden(panelKey);
         removal();
     };
     panel->ShowPanel(false, {this, hidden});

@@ -196,6 +196,25 @@ TEST_F(PanelManager, ShowTakesAReleaseBackAndTheCountStaysRight) {
     EXPECT_EQ(manager->GetPanel("page")->State(), PanelState::Running);
 }
 
+TEST_F(PanelManager, TheLastWordAboutAPanelThatComesBackIsThatItShows) {
+    DiaryPanel& page = Make("page");
+    page.SetAnimationConfig({.exitFade = true, .duration = 0.2f});
+    manager->Show("page");
+    manager->Close("page");
+    page.onExit = [&] { std::exchange(page.onExit, {}), manager->Show("page"); };
+    manager->ReleasePanel("page");  // while it leaves
+    stage.Run(0.5);
+    EXPECT_EQ(page.State(), PanelState::Running);
+    EXPECT_EQ(Diary(), "page+ page! page? page- page+ page! ");
+
+    SwitchScene("R");
+    Make("w", "layer='Window'").onExit = [&] { manager->ShowGlobal("w"); };
+    manager->Show("w");
+    SwitchScene("S");
+    EXPECT_EQ(manager->PeekGlobal(), manager->GetPanel("w"));
+    EXPECT_EQ(Diary(), "page| w+ w! page? w- w+ w! page- ");
+}
+
 TEST_F(PanelManager, MovingBlockedAndCoveredPanelsKeepTheirTaps) {
     Make("page");
     DiaryPanel& window = Make("w", "layer='Window'");

@@ -217,12 +217,12 @@ void UIManager::SceneUnloaded(const std::string&) {
         Panel* panel = page->Get();
         if (!panel) continue;
         panel->ShowPanel(false);
-        OnPanelVisibilityChanged(panel->panelKey, false);
+        AnnounceHidden(panel->panelKey);
     }
     for (const auto& [key, window] : windows) {
         if (!window) continue;
         window->ShowPanel(false);
-        OnPanelVisibilityChanged(key, false);
+        AnnounceHidden(key);
     }
     ClearLayers();
     isUnloading = false;
@@ -310,6 +310,11 @@ void UIManager::AnnounceShown(Panel& panel) {
     if (panel.IsShown() && !panel.Retired()) OnPanelVisibilityChanged(panel.panelKey, true);
 }
 
+// Nor for one that its own end, or whoever heard of that, has brought back.
+void UIManager::AnnounceHidden(const std::string& key) {
+    if (const Panel* panel = GetPanel(key); !panel || !panel->IsShown()) OnPanelVisibilityChanged(key, false);
+}
+
 void UIManager::ShowPanelOnStack(Panel& panel, PanelData data) {
     if (RefusedByUnload(panel) || !FinishLeaving(panel)) return;
     const auto isTopPage = [](const Panel& other) { return other.Layer() == UILayerType::Panel && other.IsTopPanel(); };
@@ -390,7 +395,7 @@ void UIManager::Forget(Panel& panel) {
     releasing.erase(key);
     ReleasePanelInstance(key, &panel);
     DetachFromOtherContainers(panel, UILayerType::Tip);
-    if (wasShown) OnPanelVisibilityChanged(key, false);
+    if (wasShown) AnnounceHidden(key);
 }
 
 void UIManager::ChangePauseCount(int by) {
@@ -455,7 +460,7 @@ bool UIManager::ClosePanelInternal(Panel& panel, Callback onClosed) {
             panel.ShowPanel(false, std::move(onClosed));
             SyncVisiblePanelStates();
     }
-    if (!panel.IsShown()) OnPanelVisibilityChanged(key, false);  // else its close callback has brought it back
+    AnnounceHidden(key);
     if (panel.Layer() == UILayerType::Global) SyncGlobalStates();
     return true;
 }

@@ -152,6 +152,7 @@ private:
     void Route(Panel& panel, PanelData data);
     bool RefusedByUnload(Panel& panel);
     void AnnounceShown(Panel& panel);
+    void AnnounceHidden(const std::string& key);
     void ShowPanelOnStack(Panel& panel, PanelData data);
     void ShowWindow(Panel& panel, PanelData data);
     void ShowGlobalInternal(Panel& panel, PanelData data);
