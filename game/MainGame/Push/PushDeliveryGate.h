@@ -3,17 +3,9 @@
 #include <string>
 
 #include "MainGame/MainGame.h"
-#include "core/Event.h"
+#include "ReZazerove/Contracts/IModalGate.h"
 
 namespace MainGame {
-
-// Says when something that a push has brought may interrupt the player. Found in the service container; without one
-// it always may.
-class IModalGate : public Object {
-public:
-    virtual bool CanShowModal() const = 0;
-    Event<> ModalBecameAllowed;
-};
 
 // A scene's word on whether pop-ups may show in it.
 class IScenePushGate : public Object {
