@@ -4,6 +4,7 @@
 #include "MainGame/Core/Signals.h"
 #include "MainGame/Equipment/EquipPieceView.h"
 #include "MainGame/Profile/UserDataService.h"
+#include "ReZazeroveUI/Attention/Attention.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
 #include "core/formats/Format.h"
 #include "video/VideoClip.h"
@@ -36,6 +37,7 @@ protected:
     }
 
     void OnEnter() override {
+        turn = Attention::Current().Seize(PanelKey());
         ended = false;
         videoImage->SetEnabled(false);
         watchdogRoutine =
@@ -45,6 +47,7 @@ protected:
 
     void OnExit() override {
         StopTasks();
+        turn.reset();
         videoPlayer->SetClip(nullptr);
         clips.ReleaseAll();
     }
@@ -104,6 +107,7 @@ private:
     Wording wording;
     HeldAssets catalogs, clips;
     TaskHandle watchdogRoutine;
+    Attention::Turn turn;
     bool ended = false;
 };
 

@@ -105,6 +105,7 @@ void GuideOverlayPanel::OnExit() {
     step.reset();
     target = nullptr;
     waitingForStepSince.reset();
+    turn.reset();
     HideHoleAndHints();
 }
 
@@ -114,8 +115,9 @@ void GuideOverlayPanel::HideHoleAndHints() {
     hintRoot->SetActive(false);
 }
 
-void GuideOverlayPanel::OnFlowStarted(const GuideFlowStartedSignal&) {
+void GuideOverlayPanel::OnFlowStarted(const GuideFlowStartedSignal& signal) {
     OnExit();
+    turn = Attention::Current().Seize(signal.FlowId);
     node.SetActive(true);
     waitingForStepSince = Now(Clock::Unscaled);
 }

@@ -5,6 +5,7 @@
 #include "MainGame/Common/Taps.h"
 #include "ReZazerove/Guidance/GuideAnchorRegistry.h"
 #include "ReZazerove/Guidance/GuideModule.h"
+#include "ReZazeroveUI/Attention/Attention.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
 #include "core/Children.h"
 
@@ -96,6 +97,7 @@ private:
     double stepEnteredAt = 0;
     Ref<Node> target;
     std::optional<double> waitingForStepSince, arrivingSince;  // unscaled
+    Attention::Turn turn;                                      // for as long as a flow runs
 };
 
 }  // namespace MainGame

@@ -91,6 +91,7 @@ void PromoteBattlePanel::ResolveCloseButton() {
 }
 
 void PromoteBattlePanel::OnEnter() {
+    turn = Attention::Current().Seize("battle");
     relationId = GetParameter<int32_t>();
     promotedToStatus = 0;
     battle = PromoteBattle(tuning);
@@ -109,6 +110,7 @@ void PromoteBattlePanel::ShowPeople() {
 
 void PromoteBattlePanel::OnExit() {
     StopTasks();
+    turn.reset();
     music.Restore();
     scene->Clear();
 }
@@ -151,6 +153,7 @@ void PromoteBattlePanel::HandleButtonPointerUp() {
 Task PromoteBattlePanel::PlayReleaseRoutine() {
     co_await scene->PlayRelease();
     if (battle.State() != BattleState::Release4) co_return battle.FinishRelease();
+    turn.reset();
     SetActive(waiting, true);
     const auto result = co_await DoConvert();
     SetActive(waiting, false);

@@ -6,6 +6,7 @@
 #include "MainGame/Comic/Cutscene.h"
 #include "MainGame/Promotion/PromoteBattle.h"
 #include "ReZazerove/ConfigRegistry.h"
+#include "ReZazeroveUI/Attention/Attention.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
 #include "ui/widgets/Control.h"
 
@@ -70,6 +71,7 @@ private:
     Ref<PromoteBattleScene> scene;
     PromoteBattle battle;
     CutsceneMusic music;
+    Attention::Turn turn;  // until the last blow
     int32_t relationId = 0, promotedToStatus = 0;
 };
 

@@ -67,19 +67,28 @@ void FilmView::ShowTime(double seconds) {
 
 void FullscreenFilm::OnCreated() {
     playback = node.InAncestors<FilmPlayback>();
-    playback->changed.Add({this, &FullscreenFilm::ApplyFullscreenFit});
+    playback->changed.Add({this, &FullscreenFilm::ShowState});
 }
 
 void FullscreenFilm::OnEnabled() {
     originalOrientation = Device::Current().Orientation();
     Device::Current().SetOrientation(ScreenOrientation::LandscapeLeft);
     Log::Info("[{}] 切横屏（原方向: {}）", playback->logName, EnumName(originalOrientation));
-    ApplyFullscreenFit();
+    ShowState();
 }
 
 void FullscreenFilm::OnDisabled() {
+    turn.reset();
     Device::Current().SetOrientation(originalOrientation);
     Log::Info("[{}] 恢复屏幕方向: {}", playback->logName, EnumName(originalOrientation));
+}
+
+void FullscreenFilm::ShowState() {
+    if (!Running() || !playback->IsUnderWay())
+        turn.reset();
+    else if (!turn)
+        turn = Attention::Current().Seize(playback->logName);
+    ApplyFullscreenFit();
 }
 
 glm::vec2 FullscreenFilm::PictureSize(float aspect, glm::vec2 area, glm::vec2 border, float screenMarginRatio) {

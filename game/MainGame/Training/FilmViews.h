@@ -2,6 +2,7 @@
 #include <optional>
 
 #include "MainGame/Training/FilmPlayback.h"
+#include "ReZazeroveUI/Attention/Attention.h"
 #include "device/Device.h"
 #include "ui/Element.h"
 
@@ -57,6 +58,7 @@ protected:
     void OnResized() override { ApplyFullscreenFit(); }
 
 private:
+    void ShowState();
     void ApplyFullscreenFit();
 
     Ref<Node> area, frame, mask;
@@ -65,6 +67,7 @@ private:
 
     Ref<FilmPlayback> playback;
     ScreenOrientation originalOrientation = ScreenOrientation::Portrait;
+    Attention::Turn turn;  // until the last picture
 };
 
 }  // namespace MainGame

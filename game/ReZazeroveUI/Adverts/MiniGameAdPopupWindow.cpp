@@ -52,6 +52,7 @@ void MiniGameAdPopupWindow::OnStart() {
 void MiniGameAdPopupWindow::OnEnter() {
     StopTasks();
     CompleteRequest();  // of a showing that this one replaces
+    turn = Attention::Current().Seize("advert");
     param = GetParameter<MiniGameAdPopupParam>();
     finishing = countdownDone = earned = false;
     ShowSecondsLeft(static_cast<int>(CountdownSeconds));
@@ -62,6 +63,7 @@ void MiniGameAdPopupWindow::OnEnter() {
 
 void MiniGameAdPopupWindow::OnExit() {
     StopTasks();
+    turn.reset();
     ResumeBgm();
     videoPlayer->SetClip(nullptr);
     if (!std::exchange(finishing, true)) CompleteRequest();

@@ -1,6 +1,7 @@
 #pragma once
 #include <string>
 
+#include "ReZazeroveUI/Attention/Attention.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
 #include "ui/widgets/Control.h"
@@ -57,6 +58,7 @@ private:
     MiniGameAdPopupParam param;
     bool finishing = true, countdownDone = false, earned = false;
     MusicPause musicPause;
+    Attention::Turn turn;
 };
 
 }  // namespace ReZazerove

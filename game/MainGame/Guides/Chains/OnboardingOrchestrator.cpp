@@ -8,6 +8,7 @@
 #include "MainGame/Story/StoryProgressCoordinator.h"
 #include "ReZazerove/Guidance/GuideModule.h"
 #include "ReZazerove/ServiceContainer.h"
+#include "ReZazeroveUI/Attention/Attention.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "assets/Catalog.h"
 #include "core/Application.h"
@@ -129,6 +130,7 @@ void OnboardingOrchestrator::Begin(Chain chain, size_t firstStep, std::string st
 }
 
 Task OnboardingOrchestrator::Run(Chain chain, size_t firstStep, std::string storyState, Report report) {
+    const Attention::Turn turn = Attention::Current().Seize(chain->chainId, Attention::Lets::PopUps);
     for (size_t index = firstStep; index < chain->steps.size(); ++index) {
         const OnboardingStep& step = chain->steps[index];
         Log::Info("[OnboardingOrchestrator] 步骤 [{}/{}] {} (type={})", index + 1, chain->steps.size(),
@@ -218,6 +220,7 @@ OnboardingOrchestrator::Step OnboardingOrchestrator::Execute(const OnboardingSte
 }
 
 OnboardingOrchestrator::Step OnboardingOrchestrator::PlayCutscene(AssetReference<Template> cutscene) {
+    const Attention::Turn turn = Attention::Current().Seize(cutscene.key);
     LoadCutscene(cutscene);
     // Until it is there, the hub would take taps.
     cutsceneInstance = &BlockTaps(node);

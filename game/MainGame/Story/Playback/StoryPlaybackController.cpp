@@ -7,6 +7,7 @@
 #include "MainGame/Story/Playback/StoryPreviewSession.h"
 #include "ReZazerove/PersistentServices.h"
 #include "ReZazerove/Story/StorySystemSettingsSO.h"
+#include "ReZazeroveUI/Attention/Attention.h"
 #include "ReZazeroveUI/Localization/LocalizationModule.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "ReZazeroveUI/Story/StoryDialogPanelBase.h"
@@ -43,6 +44,7 @@ struct StoryPlaybackController::Playback {
     bool isPreview = false, started = false;
     std::unique_ptr<StoryAssetPreloader> preloader;
     TaskHandle preloadRoutine;
+    Attention::Turn turn = Attention::Current().Seize(storyId);
 };
 
 // ---- Its life
