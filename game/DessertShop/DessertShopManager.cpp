@@ -157,13 +157,13 @@ void DessertShopManager::MarkDessertShopReady() {
     Log::Info("[DessertShopManager] 场景就绪标记已上报");
 }
 
-// Its one button leaves the shop, so one window is enough. Pop-ups wait for an open shop, which may never come.
+// Its one button leaves the shop, so one window is enough.
 void DessertShopManager::ShowErrorAndExitPopup(std::string_view description) {
     if (std::exchange(errorShown, true)) return;
-    const SelectionsWindowContext window{.Title = GetText("请求失败"),
-                                         .Description = GetText(description),
-                                         .Options = {{GetText("确认"), {this, LeaveAfterError}}}};
-    modal.CanShowModal() ? SelectionsWindow::Open(window) : SelectionsWindow::OpenAtOnce(window);
+    SelectionsWindow::Open({.Title = GetText("请求失败"),
+                            .Description = GetText(description),
+                            .Options = {{GetText("确认"), {this, LeaveAfterError}}}},
+                           {.cannotWait = true});
 }
 
 // ---- Pictures

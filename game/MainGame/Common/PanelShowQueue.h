@@ -1,13 +1,14 @@
 #pragma once
+#include <optional>
 #include <string>
 #include <vector>
 
 #include "MainGame/MainGame.h"
+#include "ReZazerove/Contracts/IModalGate.h"
+#include "ReZazeroveUI/Attention/Attention.h"
 #include "ReZazeroveUI/Panels/Panels.h"
 
 namespace MainGame {
-
-class IModalGate;
 
 enum class PanelShowPriority : int32_t { Low = 0, Normal = 100, High = 200, Critical = 300 };
 
@@ -17,19 +18,24 @@ struct PanelShowOptions {
     bool asWindow = true;  // off: as its screen says, which may be a page
     bool showNow = false;  // before all that wait
     bool preempt = false;  // closes the one on the screen too, or gives it the new data if it is the same panel
+    // For what is said only once: it waits for the next scene, also when a change of scenes takes it off the screen.
+    bool outlivesScene = false;
+    bool cannotWait = false;  // nothing goes on without its answer, so it does not ask the gate
 };
 
 // Lets a pop-up wait its turn:  LoadQueued(PanelType::TeamGetGWTipPanel, TeamGetGWContext{…});
 // While there is no queue it shows at once.
 void LoadQueued(const PanelName& panel, PanelData data = {}, const PanelShowOptions& options = {});
 
-// Shows modal pop-ups one at a time, by priority and then by arrival, and only while the gate allows. The next one
-// comes when the one before it is closed, by whomever. What waits when a scene goes is dropped.
+// Shows modal pop-ups one at a time, by priority and then by arrival, and only while the gate allows and nothing else
+// has the player's attention. The next one comes when the one before it is closed, by whomever. What waits when a scene
+// goes is dropped, unless it outlives its scene.
 class PanelShowQueue : public Object {
 public:
     static constexpr size_t WarnThreshold = 16;
 
     explicit PanelShowQueue(IModalGate& gate);
+    ~PanelShowQueue() override { asking.Stop(); }
     static PanelShowQueue* Instance();  // the latest, until it is disposed of or gone
 
     void Initialize();  // needs the panel manager
@@ -41,7 +47,6 @@ public:
     void Clear();
 
     int Count() const { return static_cast<int>(queue.size()); }  // that wait
-    bool IsShowing() const { return !currentHeadKey.empty(); }    // or loading one for the screen
     bool IsQueued(const PanelName& panel) const;                  // waits, or is on the screen
 
 private:
@@ -50,21 +55,27 @@ private:
         PanelData Data;
         bool AsWindow;
         PanelShowPriority Priority;
+        bool OutlivesScene, CannotWait;
         int64_t Sequence;
     };
 
     void TryShowNext();
+    Task TakeTurnAndShow();
+    std::vector<Request>::iterator Next();
+    bool IsHead(const std::string& panelKey) const { return head && head->PanelKey == panelKey; }
     void ShowRequest(const Request& request);
     void OnPreloaded(const Request& request, bool succeeded);
     void AdvanceAfterHead(const std::string& panelKey);
+    void SweepHead();
     void OnPanelVisibilityChanged(const std::string& panelKey, bool isVisible);
     void OnSceneUnloaded(const std::string&);
-    void OnSceneLoaded(const std::string&) { TryShowNext(); }
 
     Ref<IModalGate> gate;
-    std::vector<Request> queue;  // the first comes next
-    std::string currentHeadKey;  // on the screen, or loading for it; empty when there is none
-    int64_t currentHeadSequence = 0, sequenceCounter = 0;
+    std::vector<Request> queue;   // the first comes next
+    std::optional<Request> head;  // on the screen, or loading for it
+    Attention::Turn turn;         // for as long as there is a head
+    TaskHandle asking;            // for the next turn
+    int64_t sequenceCounter = 0;
     bool subscribed = false;
 };
 

@@ -22,6 +22,11 @@ std::string ReadAll(ToolkitStage& stage) {
     return read;
 }
 
+void ChangeScene(ToolkitStage& stage) {
+    SceneTransitionManager::Instance()->LoadSceneAsync("MainScene", SceneTransitionAnimations::Fade);
+    stage.Await("the next scene", [] { return !SceneTransitionManager::Instance()->IsLoading(); }).Arrive();
+}
+
 // A panel that takes as long to load as the test wants.
 struct SlowPanel : IPanelAssetProvider, IPanelAssetHandle, std::enable_shared_from_this<SlowPanel> {
     std::string key = "DIntroPanel";
@@ -74,11 +79,62 @@ TEST(PanelShowQueue, WaitsForTheGateAndForgetsWhatWaitedWithTheScene) {
     EXPECT_EQ(ReadAll(stage), "ab");
 
     for (const char* text : {"a", "b", "c"}) Say(text);
-    SceneTransitionManager::Instance()->LoadSceneAsync("MainScene", SceneTransitionAnimations::Fade);
-    ASSERT_TRUE(stage.RunUntil([&] { return stage.log.Count(Severity::Info, "清空 2 条待显示弹窗") == 1; }));
-    stage.Arrive();
+    ChangeScene(stage);
+    EXPECT_EQ(stage.log.Count(Severity::Info, "清空 2 条待显示弹窗"), 1u);
     Say("d");
     EXPECT_EQ(ReadAll(stage), "d");
+}
+
+TEST(PanelShowQueue, WhatIsSaidOnlyOnceIsThereInTheNextSceneButNotForTheNextPlayer) {
+    ToolkitStage stage;
+    const auto slow = std::make_shared<SlowPanel>();
+    slow->screen = stage.App().Service<Templates>().Screen("MainGame/Tips/DIntroPanel");
+    UIManager::Instance()->RegisterPanelAssetProvider(slow);
+    Say("a", {.outlivesScene = true});  // is on the screen when the scene goes
+    Say("b");
+    Say("c", {.outlivesScene = true});
+    ChangeScene(stage);
+    EXPECT_EQ(ReadAll(stage), "ac");
+
+    LoadQueued(PanelType::DIntroPanel, {}, {.outlivesScene = true});  // still loads
+    ChangeScene(stage);
+    slow->done = true;
+    stage.See("DIntroPanel");
+    stage.queue->Clear();  // as a logout does
+    ChangeScene(stage);
+    stage.Run(1);
+    EXPECT_FALSE(stage.Has("DIntroPanel"));
+}
+
+TEST(PanelShowQueue, ComesWhenNothingElseHasThePlayersAttentionAndAQuestionDoesNotAskTheGate) {
+    ToolkitStage stage;
+    Attention::Turn film = Attention::Current().Seize("film");
+    stage.gate.open = false;
+    Say("b", {.priority = High});
+    Say("a", {.cannotWait = true});
+    stage.Run(1);
+    EXPECT_FALSE(stage.Has("tx_content"));
+    film.reset();
+    EXPECT_EQ(stage.See("tx_content").Text(), "a");
+    stage.Tap("btn_back").Run(1);
+    EXPECT_FALSE(stage.Has("tx_content"));
+    stage.gate.open = true;
+    EXPECT_EQ(ReadAll(stage), "b");
+}
+
+TEST(PanelShowQueue, OneThatWasClearedWhileItLoadedStaysAway) {
+    ToolkitStage stage;
+    const auto slow = std::make_shared<SlowPanel>();
+    slow->screen = stage.App().Service<Templates>().Screen("MainGame/Tips/DIntroPanel");
+    UIManager::Instance()->RegisterPanelAssetProvider(slow);
+    LoadQueued(PanelType::DIntroPanel);
+    stage.queue->Clear();
+    Panels::Load(PanelType::CommonBlockTipsPanel, "a");  // out of turn
+    Say("b");
+    slow->done = true;
+    stage.Run(0.5);
+    EXPECT_FALSE(Panels::IsPresent(PanelType::DIntroPanel));
+    EXPECT_EQ(ReadAll(stage), "ab");
 }
 
 TEST(PanelShowQueue, PreemptsAlsoWhatStillLoads) {

@@ -1,6 +1,5 @@
 #include "MainGame/Common/SelectionsWindow.h"
 
-#include "MainGame/Common/PanelShowQueue.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "core/Application.h"
 #include "core/Log.h"
@@ -21,8 +20,8 @@ static std::string FaultOf(const SelectionsWindowContext& context) {
     return {};
 }
 
-void SelectionsWindow::Open(SelectionsWindowContext context) {
-    LoadQueued(PanelType::SelectionsWindow, std::move(context));
+void SelectionsWindow::Open(SelectionsWindowContext context, const PanelShowOptions& options) {
+    LoadQueued(PanelType::SelectionsWindow, std::move(context), options);
 }
 
 void SelectionsWindow::OpenAtOnce(SelectionsWindowContext context) {

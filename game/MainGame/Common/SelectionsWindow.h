@@ -2,6 +2,7 @@
 #include <string>
 #include <vector>
 
+#include "MainGame/Common/PanelShowQueue.h"
 #include "MainGame/MainGame.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
 #include "core/Event.h"
@@ -28,8 +29,8 @@ struct SelectionsWindowContext {
 // title or options are missing; an empty description, as from a server that gave no reason, gets general words.
 class SelectionsWindow : public BasePanel {
 public:
-    static void Open(SelectionsWindowContext context);  // in its turn among the pop-ups
-    // For questions without whose answer the game can't go on, and so can't reach a moment for pop-ups.
+    static void Open(SelectionsWindowContext context, const PanelShowOptions& options = {});  // in its turn
+    // For the login screen, and for questions of whatever has the player's attention: nobody else comes between there.
     static void OpenAtOnce(SelectionsWindowContext context);
 
     void SetContextObject(PanelData data) override;

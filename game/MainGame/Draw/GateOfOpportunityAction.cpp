@@ -3,6 +3,7 @@
 #include <set>
 
 #include "MainGame/Bag/BagDataService.h"
+#include "MainGame/Common/PanelShowQueue.h"
 #include "MainGame/Common/People/CharacterDisplay.h"
 #include "MainGame/Draw/GateOfOpportunityDataService.h"
 #include "MainGame/Draw/SrRedeemRequirement.h"
@@ -229,8 +230,9 @@ Task GateOfOpportunityActionPanel::Redeem(Ref<Self> panel, SrRedeemRequirement c
         friends.RefreshFromServer();
         co_await Until([&] { return conditions.IsReady(); }, AuthorityFetch::CacheWaitTimeoutSeconds);
         const bool isNamed = unlocked.data && !unlocked.data->friendCode.empty();
-        Panels::Load(PanelType::GetClientWindow,
-                     GetClientWindowContext{isNamed ? unlocked.data->friendCode : card.friendCode});
+        LoadQueued(PanelType::GetClientWindow,
+                   GetClientWindowContext{isNamed ? unlocked.data->friendCode : card.friendCode},
+                   {.outlivesScene = true});
     } else {
         Toast(unlocked.errorMessage);
     }

@@ -3,6 +3,8 @@
 #include "GameServerApi/ServerApiHooks.h"
 #include "MainGame/Common/SelectionsWindow.h"
 #include "ReZazerove/Contracts/PanelType.h"
+#include "ReZazerove/Guidance/GuideModule.h"
+#include "ReZazerove/ServiceContainer.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "ReZazeroveUI/Scenes/SceneTransitionManager.h"
@@ -26,13 +28,16 @@ void SessionExpiryGuard::Watch(ServerSessionService& session) {
 void SessionExpiryGuard::Ask() {
     UIManager* panels = UIManager::Instance();
     if (!panels || panels->IsPanelPresent(EnumName(PanelType::LoginPanel))) return;  // the login speaks for itself
-    // A question that went with its scene, or made way for another, is asked again.
-    if (isAsking && panels->IsPanelPresent(EnumName(PanelType::SelectionsWindow))) return;
-    isAsking = true;
+    // Each of its steps would fail.
+    if (auto* guide = ServiceContainer::Find<IGuideModule>(); guide && guide->IsRunning()) guide->StopFlow();
+    // Each request that fails says it again.
+    const PanelShowQueue* queue = PanelShowQueue::Instance();
+    if (std::exchange(isAsking, true) && queue && queue->IsQueued(PanelType::SelectionsWindow)) return;
     Log::Warning("[SessionExpiryGuard] 登录态已失效，返回登录");
-    SelectionsWindow::OpenAtOnce({.Title = GetText("登录已失效，请重新登录"),
-                                  .Description = GetText("你的进度已经保存在小镇里，重新登录就能继续。"),
-                                  .Options = {{GetText("返回登录"), {this, &SessionExpiryGuard::ReturnToLogin}}}});
+    SelectionsWindow::Open({.Title = GetText("登录已失效，请重新登录"),
+                            .Description = GetText("你的进度已经保存在小镇里，重新登录就能继续。"),
+                            .Options = {{GetText("返回登录"), {this, &SessionExpiryGuard::ReturnToLogin}}}},
+                           {.preempt = true, .outlivesScene = true, .cannotWait = true});
 }
 
 void SessionExpiryGuard::ReturnToLogin() {

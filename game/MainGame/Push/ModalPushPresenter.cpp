@@ -7,6 +7,7 @@
 #include "MainGame/Common/SelectionsWindow.h"
 #include "MainGame/Friends/FriendDataService.h"
 #include "MainGame/Profile/UserDataService.h"
+#include "MainGame/Push/MainGameLongConnectionHost.h"
 #include "MainGame/Push/PushDeliveryGate.h"
 #include "MainGame/Training/TrainingDataService.h"
 #include "MainGame/Training/TrainingVideoFlow.h"
@@ -38,6 +39,13 @@ ModalPushPresenter::~ModalPushPresenter() {
     for (TaskHandle& task : resolving) task.Stop();
 }
 
+// Pop-ups of all kinds go with their player, also when the connection changes him without a logout.
+void ModalPushPresenter::Forget() {
+    trainingTipLedger.Clear();
+    incomeLedger.Clear();
+    MainGameLongConnectionHost::ClearPendingPopups();
+}
+
 // ---- Income
 
 void ModalPushPresenter::OnCoinBalanceChanged(const CoinBalanceChangedFact& fact) {
@@ -57,7 +65,8 @@ void ModalPushPresenter::ShowOfflineIncomeWindow(double income) {
         SelectionsWindowContext{.Title = GetText("离线收益"),
                                 .Description = Fill(GetText("离线期间共产生 {{coin}} 金币收益"), {{"coin", coins}}),
                                 .Options = {{GetText("关闭"), {this, [] {}}}},
-                                .Picture = "profile/takings"});
+                                .Picture = "profile/takings"},
+        {.outlivesScene = true});
     Log::Info("{}已弹出离线收益窗口: +{} 商券", LogPrefix, coins);
 }
 
@@ -111,7 +120,7 @@ Task ModalPushPresenter::FetchIdentityFromDownlines(int32_t relationId, TrainFin
 }
 
 void ModalPushPresenter::ShowTipWindow(const TrainFinishTipParam& tip, std::optional<int32_t> relationId) const {
-    LoadQueued(PanelType::TrainFinishTipWindow, tip);
+    LoadQueued(PanelType::TrainFinishTipWindow, tip, {.outlivesScene = true});
     Log::Info("{}已入队培训完成提示窗（PanelShowQueue）: isSelf={}, relationId={}, IQ+{}, EQ+{}, AQ+{}", LogPrefix,
               TrueOrFalse(tip.IsPlayer), Said(relationId, "<null>"), tip.IqGain, tip.EqGain, tip.AqGain);
 }

@@ -20,7 +20,7 @@ public:
     ~ModalPushPresenter() override;
 
 private:
-    void Forget() override { trainingTipLedger.Clear(), incomeLedger.Clear(); }
+    void Forget() override;
     void OnCoinBalanceChanged(const CoinBalanceChangedFact& fact);
     void ShowOfflineIncomeWindow(double income);
 

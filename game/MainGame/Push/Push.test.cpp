@@ -7,6 +7,7 @@
 #include "ReZazeroveUI/Scenes/SceneTransitionManager.h"
 #include "ServerConnection/Pushes/DomainFacts.h"
 #include "ServerConnection/Pushes/LongConnectionService.h"
+#include "ServerConnection/ServerBridgeRoot.h"
 #include "localserver/rules/Rules.h"
 
 namespace MainGame {
@@ -116,6 +117,18 @@ TEST(OfflineIncome, WaitsForAnOpenQuestionAndForTheNextScene) {
     stage.Await("the scene has changed", [] { return !SceneTransitionManager::Instance()->IsLoading(); });
     read("77");
     stage.Gone("SelectionsWindow").Run(1);
+    EXPECT_FALSE(stage.Has("SelectionsWindow"));
+}
+
+TEST(OfflineIncome, IsNotToldToAnotherPlayer) {
+    GameStage stage;
+    stage.LogInAs(Returning);
+    Attention::Turn film = Attention::Current().Seize("film");
+    PushIncome(stage, 5);
+    stage.Run(1);
+    ServiceContainer::Find<ServerBridgeRoot>()->session.userChanged("somebody else");  // without a logout
+    film.reset();
+    stage.Run(1);
     EXPECT_FALSE(stage.Has("SelectionsWindow"));
 }
 

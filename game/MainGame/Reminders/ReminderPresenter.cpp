@@ -10,7 +10,7 @@ namespace MainGame {
 
 bool ShowOnlineTip(const std::string& message) {
     const PushDeliveryGate* gate = PushDeliveryGate::Instance();
-    if (!UIManager::Instance() || (gate && !gate->CanShowModal())) return false;
+    if (!UIManager::Instance() || (gate && !gate->CanShowModal()) || !Attention::Current().IsClear()) return false;
     LoadQueued(PanelType::CommonBlockTipsPanel, CommonBlockTipsContext{message});
     Log::Info("[LocalNotificationManager] 在线提示已弹出：{}", message);
     return true;

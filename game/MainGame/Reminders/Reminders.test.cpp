@@ -90,6 +90,7 @@ TEST_F(Reminders, FollowTheLifeThatIsLeft) {
     for (int ticks = 0; ticks < 4; ++ticks) Tick();
     EXPECT_EQ(Tips("【生命系统警告】生命值剩余 2"), 1u);
     EXPECT_EQ(Tips("【生命系统警告】生命值剩余 1"), 1u);
+    stage.Tap("知道了");  // a further one would only be dropped behind it
 
     UserDataService::Current().UpdateLife(3 * 3600);  // a capsule
     EXPECT_EQ(MinutesTo(Manager::Life2hNotificationId), 60);

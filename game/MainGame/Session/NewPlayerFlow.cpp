@@ -90,9 +90,10 @@ void OfferToEnterAgain() {
         SessionResetRegistry::ResetAll();
         SceneTransitionManager::Instance()->LoadSceneAsync("LoadingScene", SceneTransitionAnimations::Fade);
     };
-    SelectionsWindow::OpenAtOnce({.Title = GetText("加载失败"),
-                                  .Description = GetText("小镇没有完整加载，请再试一次。"),
-                                  .Options = {{GetText("重试"), {&Application::Current(), enterAgain}}}});
+    SelectionsWindow::Open({.Title = GetText("加载失败"),
+                            .Description = GetText("小镇没有完整加载，请再试一次。"),
+                            .Options = {{GetText("重试"), {&Application::Current(), enterAgain}}}},
+                           {.cannotWait = true});
 }
 
 REGISTER(NewPlayerFlow)

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "MainGame/Bag/BagDataService.h"
+#include "MainGame/Common/PanelShowQueue.h"
 #include "MainGame/Friends/FriendDataService.h"
 #include "MainGame/Profile/UserDataService.h"
 #include "MainGame/Story/Playback/IStoryPlaybackController.h"
@@ -10,7 +11,7 @@
 #include "MainGame/Story/StoryTriggerConfigService.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazerove/Storage/LocalStorage.h"
-#include "ReZazeroveUI/Panels/AbstractBasePanel.h"
+#include "ReZazeroveUI/Panels/UIManager.h"
 #include "ServerConnection/Pushes/DomainFacts.h"
 #include "core/Log.h"
 #include "core/Now.h"
@@ -262,15 +263,8 @@ void FriendStoryPlayer::HandleStoryEnded(const std::string& storyId) {
 
 void FriendStoryPlayer::OnReported(const std::string& storyId, const PendingPopup& popup) {
     if (popup.reportOnly) return Log::Info("[FriendStoryPlayer] 上报成功（仅上报，无弹窗）: storyId={}", storyId);
-    Start(Reveal(popup));
-}
-
-// The visit's next story may have begun while the report was on its way, and would hide the window.
-Task FriendStoryPlayer::Reveal(PendingPopup popup) {
-    const auto* controller = ServiceContainer::Find<IStoryPlaybackController>();
-    if (controller && controller->IsPlaying()) co_await Until([controller] { return !controller->IsPlaying(); });
     const GetClientWindowContext context{popup.code, popup.identity};
-    Panels::Load(PanelType::GetClientWindow, context);
+    LoadQueued(PanelType::GetClientWindow, context, {.outlivesScene = true});
     MaybeArmFollowUp(context);
     Log::Info("[FriendStoryPlayer] 上报成功，弹出获得角色弹窗: code={} identity={}", popup.code,
               EnumName(popup.identity));
@@ -283,9 +277,11 @@ void FriendStoryPlayer::MaybeArmFollowUp(const GetClientWindowContext& context) 
         FriendScreenEvents::Current().WindowClosed.AddOnce({this, &FriendStoryPlayer::OnGetClientClosed});
 }
 
+// Another friend's window may close first, and a change of scenes only takes his away until the next.
 void FriendStoryPlayer::OnGetClientClosed(const GetClientWindowContext& context) {
+    if (context.CharacterCode != Zsf || UIManager::Instance()->IsClearingLayers()) return;
     FriendScreenEvents::Current().WindowClosed.Remove({this, &FriendStoryPlayer::OnGetClientClosed});
-    if (context.CharacterCode == Zsf && !HasPlayedOrCompleted(TipStory)) QueueFollowUpStory();
+    if (!HasPlayedOrCompleted(TipStory)) QueueFollowUpStory();
 }
 
 void FriendStoryPlayer::QueueFollowUpStory() {

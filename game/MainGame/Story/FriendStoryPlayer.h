@@ -108,7 +108,6 @@ private:
     StoryRequest RequestFor(const std::string& storyId, int32_t tier, int32_t priority, StoryRequest::Gate gate);
     bool PlayDirectly(const DirectStory& story, Delegate<void()> onDone);
     void HandleStoryEnded(const std::string& storyId);
-    Task Reveal(PendingPopup popup);
     void OnReported(const std::string& storyId, const PendingPopup& popup);
 
     void MaybeArmFollowUp(const GetClientWindowContext& context);

@@ -1,5 +1,6 @@
 #include "MainGame/Story/StoryTriggers.h"
 
+#include "MainGame/Common/PanelShowQueue.h"
 #include "MainGame/Guides/Chains/OnboardingOrchestrator.h"
 #include "MainGame/Guides/Chains/OnboardingProgressCache.h"
 #include "MainGame/Guides/LocalGuideRecordStore.h"
@@ -9,7 +10,6 @@
 #include "MainGame/Tasks/TaskDataService.h"
 #include "ReZazerove/Contracts/IStoryModule.h"
 #include "ReZazerove/ServiceContainer.h"
-#include "ReZazeroveUI/Panels/Panels.h"
 #include "core/Log.h"
 
 namespace MainGame {
@@ -90,7 +90,7 @@ bool LinJiaHuiFriendStoryTrigger::IsTriggerConditionMet() const {
 
 void LinJiaHuiFriendStoryTrigger::OnStoryReported() {
     const GetClientWindowContext context{CharacterCode, CharacterIdentity::Friend};
-    Panels::Load(PanelType::GetClientWindow, context);
+    LoadQueued(PanelType::GetClientWindow, context, {.outlivesScene = true});
     Log::Info("[{}] 上报成功，弹出获得角色弹窗 code={} identity={}", Name(), CharacterCode, EnumName(context.Identity));
 }
 

@@ -6,6 +6,7 @@
 #include "MainGame/Guides/GuideItemAnchorUtility.h"
 #include "MainGame/Guides/Guides.road.h"
 #include "MainGame/Profile/UserDataService.h"
+#include "ServerConnection/ServerBridgeRoot.h"
 #include "localserver/rules/Rules.h"
 
 namespace MainGame {
@@ -249,6 +250,23 @@ TEST(GuideChains, NoneHoldsThePlayerWhenTheServerHasGone) {
         EXPECT_NO_THROW(stage.Attend()) << chain;
         EXPECT_FALSE(Panels::IsPresent(PanelType::GuideOverlayPanel)) << chain;
     }
+}
+
+TEST(GuideChains, APopUpWaitsForTheMaskAndALapsedLoginTakesItAway) {
+    Career stage;
+    stage.Forget(Rich, "D引导");
+    stage.server.Change(Rich, R"({"guideIds":["equipAndFashion"]})");
+    stage.LogInAs(Rich).Tap("DIntroPanel/btn_back").Await("the mask", [] { return Tour::CanTouch("hole"); });
+    stage.server.Push(Rich, "MANAGEMENT_INCOME", R"({"balanceAfter":1,"coin":1280,"isOffline":true})");
+    stage.Run(1);
+    EXPECT_FALSE(stage.Has("离线收益"));
+
+    stage.Expect("强制停止").server.MoveClock(24h * 365);
+    for (int request = 0; request < 2; ++request)
+        stage.App().Start(ServiceContainer::Find<ServerBridgeRoot>()->session.RefreshToken());
+    stage.Tap("SelectionsWindow/返回登录").See("LoginPanel");
+    stage.Run(3);
+    EXPECT_FALSE(stage.Has("SelectionsWindow"));
 }
 
 TEST(GuideChains, AKillBetweenACommandAndItsAnswerCostsOneCapsule) {

@@ -1,12 +1,12 @@
 #include "MainGame/Guides/Chains/HubMoment.h"
 
-#include "MainGame/Common/PanelShowQueue.h"
 #include "MainGame/Guides/Chains/OnboardingOrchestrator.h"
 #include "MainGame/Guides/Hand/GuidanceRunner.h"
 #include "MainGame/Hub/MainSceneGuidePanel.h"
 #include "MainGame/Story/Playback/IStoryPlaybackController.h"
 #include "MainGame/Story/StoryTriggerQueue.h"
 #include "ReZazerove/ServiceContainer.h"
+#include "ReZazeroveUI/Attention/Attention.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "ReZazeroveUI/Scenes/SceneTransitionManager.h"
 
@@ -25,7 +25,7 @@ bool IsFree(Leftovers leftovers) {
     const OnboardingOrchestrator* orchestrator = OnboardingOrchestrator::Instance();
     if (!panels || (orchestrator && orchestrator->IsRunning()) || SceneTransitionManager::Instance()->IsLoading())
         return false;
-    if (IsStoryPlaying() || !StoryTriggerQueue::Current().IsIdle() || IsPopupShowing()) return false;
+    if (!Attention::Current().IsClear() || !StoryTriggerQueue::Current().IsIdle()) return false;
     if (!Panels::IsPresent(PanelType::MainSceneGuidePanel) || Panels::IsPresent(PanelType::GuideOverlayPanel))
         return false;
     if (!panels->HasAnyActive(UILayerType::Window)) return true;
@@ -52,11 +52,6 @@ void ShowTown() {
 bool IsStoryPlaying() {
     const auto* stories = ServiceContainer::Find<IStoryPlaybackController>();
     return stories && stories->IsPlaying();
-}
-
-bool IsPopupShowing() {
-    const PanelShowQueue* queue = PanelShowQueue::Instance();
-    return queue && queue->IsShowing();
 }
 
 }  // namespace MainGame::HubMoment

@@ -16,6 +16,5 @@ Task UntilFree(Leftovers leftovers);
 void ShowTown();
 
 bool IsStoryPlaying();
-bool IsPopupShowing();
 
 }  // namespace MainGame::HubMoment

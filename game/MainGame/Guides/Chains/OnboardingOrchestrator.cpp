@@ -39,6 +39,10 @@ bool IsEmpty(const OnboardingOrchestrator::Chain& chain) {
     return !chain || chain->steps.empty();
 }
 
+ConditionWait UntilScreenIsClear() {
+    return Until([] { return Attention::Current().IsClear(); });
+}
+
 void ShowHub() {
     if (!Panels::IsPresent(PanelType::MainSceneGuidePanel)) Panels::Show(PanelType::MainSceneGuidePanel);
 }
@@ -140,7 +144,7 @@ Task OnboardingOrchestrator::Run(Chain chain, size_t firstStep, std::string stor
             Log::Warning("[OnboardingOrchestrator] {}", missing);
             continue;
         }
-        co_await Until([] { return !HubMoment::IsPopupShowing(); });  // such as the reward of the step before
+        co_await UntilScreenIsClear();  // of the reward of the step before, for one
         if (step.fromTown) HubMoment::ShowTown();
         const std::string failure = co_await Execute(step, index == firstStep ? storyState : "");
         if (!failure.empty()) co_return AbortChain(*chain, failure);
@@ -283,6 +287,7 @@ OnboardingOrchestrator::Step OnboardingOrchestrator::PlayStory(std::string story
 OnboardingOrchestrator::Step OnboardingOrchestrator::RunGuide(std::string flowId, std::string_view host) {
     co_await Panels::PreloadAsync(PanelType::GuideOverlayPanel);
     if (!Panels::Get(PanelType::GuideOverlayPanel)) co_return "面板 'GuideOverlayPanel' 预载失败";
+    co_await UntilScreenIsClear();  // a pop-up may have come meanwhile
 
     Awaited<bool> completed;
     SignalBus::Subscribe<GuideFlowEndedSignal>({&completed, [&](const GuideFlowEndedSignal& signal) {
