@@ -3,6 +3,7 @@
 #include <fmt/core.h>
 
 #include "DadaZARA.Levels/Book/TestLevels.h"
+#include "DadaZARA.Levels/Book/TestPlay.h"
 #include "DadaZARA/World/RopeStats.h"
 #include "testing/Bench.h"
 #include "testing/Stage.h"
@@ -20,6 +21,23 @@ void ReportCatalog() {
     std::string error;
     Demand(engine::ReadData<RopeContentCatalog>(text.str(), "catalog").Validate(error), "{0}", error);
     Report("rope.catalog_ms", watch.Milliseconds(), "ms");
+}
+
+// Twelve moves without a plan on each of these levels, with six seconds after each for the ropes to come to rest.
+void ReportRandomPlay() {
+    int restless = 0, crossings = 0, particles = 0;
+    for (const int number : {20, 40, 60, 80, 91, 100}) {
+        RandomPlay play(BookLevel(number), number);
+        for (int move = 0; move < 12; ++move) {
+            play.Move();
+            restless += play.Rest(6) >= 6;
+        }
+        crossings += play.Crossings;
+        particles = std::max(play.MostParticles, particles);
+    }
+    Report("rope.restless", restless, "rests");
+    Report("rope.crossings_at_random", crossings, "segments");
+    Report("rope.particles", particles, "most");
 }
 
 // A level counts when it is won at every pace.
@@ -41,6 +59,7 @@ BENCH(rope) {
     }
     Report("rope.levels_solved", solved, "of_100");
     Report("rope.crossings", crossings, "segments");
+    ReportRandomPlay();
     ReportCatalog();
 }
 

@@ -199,7 +199,7 @@ bool RopeLevel::TryApply(RopeWorld& world, const MaterialFor& materialFor, std::
                        "绳{0} 无法在格点 ({1}, {2}) 建把手", i, cell.x, cell.y);
                 SnapEnd(world.Ropes[index], start);
             }
-            world.Handles.RebaseMoveStartLength(index);
+            world.reels.RebaseMoveStartLength(index);
         }
         world.ResetStats();
         world.judge.UpdateJudge(1.0f / 60);

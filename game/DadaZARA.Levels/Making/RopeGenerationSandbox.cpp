@@ -25,7 +25,7 @@ void AddStrand(RopeWorld& world, const RopeLayoutStrandV2& strand) {
     Demand(world.Handles.TryAddHandleAtSocket(index, false, strand.EndSocketId, look, reason), "end-handle:{0}",
            strand.EndSocketId);
     world.Handles.AlignHandlePinsToBakedPoints(index);
-    world.Handles.RebaseMoveStartLength(index);
+    world.reels.RebaseMoveStartLength(index);
 }
 
 }  // namespace

@@ -4,6 +4,7 @@
 
 #include "DadaZARA.Levels/Book/RopeKnots.h"
 #include "DadaZARA.Levels/Book/TestLevels.h"
+#include "DadaZARA.Levels/Book/TestPlay.h"
 #include "DadaZARA.Levels/Making/RopeGenerationSandbox.h"
 #include "testing/Stage.h"
 
@@ -96,20 +97,15 @@ TEST(RopeKnots, SomeLevelsAreWonAtEveryPaceAndNoRopePassesThroughAnother) {
     expectWon(60, RopeKnots::Paces[0]);
 }
 
-// After its second move this knot trembles by a millimetre, and one of its reels turns by a hair now and then.
-TEST(RopeKnots, AKnotThatTremblesInPlaceFallsAsleep) {
+TEST(RopeKnots, RopesComeToRestHoweverTheyWereTangled) {
     engine::Stage stage;
-    const RopeBookLevel level = BookLevel(55);
-    std::string error;
-    const auto sandbox = RopeGenerationSandbox::TryCreate(level.Board, level.Layout,
-                                                          {.attachmentDepth = RopeBookLevel::AttachmentDepth}, error);
-    RopeWorld& world = *sandbox->World;
-    RopeSolutionReplay finger(world, level.Layout, level.Solution);
-    for (const RopeSolutionStep& step : std::span(level.Solution.Steps).first(2)) {
-        ASSERT_EQ(RunToEnd(finger.Play(step)), "");
-        for (int tick = 0; tick < 300 && !world.Sleeping; ++tick) world.TickContentReplay(1.0f / 60);
-        EXPECT_TRUE(world.Sleeping);
+    RandomPlay play(BookLevel(20), 1);
+    for (int move = 0; move < 8; ++move) {
+        play.Move();
+        EXPECT_LT(play.Rest(4), 2) << move;
+        EXPECT_LT(play.World().judge.FramePenetration, 0.0015f) << move;
     }
+    EXPECT_EQ(play.Crossings, 0);
 }
 
 TEST(RopeKnots, TheMakerStillMakesTheLevelThatIsKept) {

@@ -161,6 +161,10 @@ void RopeSolutionReplay::Accumulate() {
     Stats.MaxCrowding = Max(Stats.MaxCrowding, frame.FrameVisualOverlap);
     Stats.Crossings += static_cast<int>(world.solver.pairs.ResponsiveCrossedSegments.size());
 
+    int particles = 0;
+    for (const XpbdRope& rope : world.Ropes) particles += rope.Retracted ? 0 : rope.Count();
+    Stats.MostParticles = std::max(particles, Stats.MostParticles);
+
     const auto camera = world.screen.ActiveCamera();
     std::vector<Vec2> seen;
     for (const RopeHandle& handle : world.Handles) {

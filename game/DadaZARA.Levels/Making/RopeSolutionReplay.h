@@ -33,6 +33,7 @@ struct RopeSolutionReplayStats {
     float MaxLengthError = 0, MaxPenetration = 0, MaxCrowding = 0, MaxLiftY = 0;
     float MinSocketPixels = LargestFloat;  // between any two handles
     int Crossings = 0;                     // segments that went through another rope, if the solver measures them
+    int MostParticles = 0;                 // of all ropes in play together
     bool AllRetracted = false;
     int RopeCountAtEnd = 0;
 };

@@ -72,7 +72,7 @@ bool AddStrand(RopeWorld& world, const RopeLayoutStrandV2& strand, const RopeSki
     Demand(world.Handles.AddHandleAtSocket(index, false, strand.EndSocketId, grip), "终点 socket 建把手失败：{0}",
            strand.EndSocketId);
     world.Handles.AlignHandlePinsToBakedPoints(index);
-    world.Handles.RebaseMoveStartLength(index);
+    world.reels.RebaseMoveStartLength(index);
     DemandBakedValuesMatch(world.Ropes[index], strand);
     return skinFound;
 }

@@ -151,7 +151,7 @@ private:
         world.Handles.AddHandleAtSocket(index, true, start, {material, locked ? LockedTint : Lighten(color)});
         world.Handles.AddHandleAtSocket(index, false, end, {material, Lighten(color)});
         world.Ropes[index].ApplyPins();
-        world.Handles.RebaseMoveStartLength(index);
+        world.reels.RebaseMoveStartLength(index);
     }
 
     static void DrawHelp(Gui& gui) {

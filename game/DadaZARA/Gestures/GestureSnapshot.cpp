@@ -7,7 +7,7 @@ namespace DadaZARA {
 
 GestureSnapshot::GestureSnapshot(const RopeWorld& world)
     : board(world.Board()),
-      reels(world.Handles.reels),
+      reels(world.reels.Capture()),
       freeTimers(world.judge.freeTimers),
       holdings(world.binding.CaptureBoardOccupancy()),
       activeMove(world.Handles.activeMove) {
@@ -41,7 +41,7 @@ void GestureSnapshot::RestoreRopes(RopeWorld& world) const {
         handle.Tr->SetScale(handles[i].scale);
         handle.Tr->SetActive(!handle.Hidden);
     }
-    world.Handles.reels = reels;
+    world.reels.Restore(reels);
     world.Handles.activeMove = activeMove;
     world.Sleeping = false;
 }

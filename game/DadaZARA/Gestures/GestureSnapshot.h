@@ -1,9 +1,10 @@
 #pragma once
 #include <vector>
 
+#include "DadaZARA/Solver/RopeReels.h"
 #include "DadaZARA/Solver/XpbdRope.h"
 #include "DadaZARA/World/RopeBoardBinding.h"
-#include "DadaZARA/World/RopeHandles.h"
+#include "DadaZARA/World/RopeHandle.h"
 #include "DadaZARA/World/RopeRetraction.h"
 
 namespace DadaZARA {
@@ -33,7 +34,7 @@ private:
     const IBoard* board;  // only compared
     std::vector<Rope> ropes;
     std::vector<Handle> handles;
-    std::vector<RopeHandles::Reel> reels;
+    std::vector<RopeReels::Reel> reels;
     std::vector<float> freeTimers;
     std::vector<RopeBoardBinding::Holding> holdings;
     RopeHandle* activeMove;

@@ -58,14 +58,14 @@ std::string_view RopeDrops::DropLengthFault(const RopeHandle& handle, Vec3 goal)
     if (!world.placement.HeadReachAllows(handle, goal, {})) return DropReason::Length;
     const float required = RequiredSnapRestLength(handle, goal);
     if (!std::isfinite(required)) return DropReason::Path;
-    return required <= world.Handles.GetMoveLengthLimit(handle.RopeIndex) + 0.0001f ? "" : DropReason::Length;
+    return required <= world.reels.GetMoveLengthLimit(handle.RopeIndex) + 0.0001f ? "" : DropReason::Length;
 }
 
 // For a socket that is refused for length: how much rope is missing, if that is no more than the grace radius.
 std::optional<float> RopeDrops::TryComputeSnapAssist(const RopeHandle& handle, const Sighting& sighting) const {
     if (!IsAboutLength(sighting.fault)) return std::nullopt;
     const float missing = RequiredSnapRestLength(handle, world.binding.PlaceOf(*sighting.socket)) -
-                          world.Handles.GetMoveLengthLimit(handle.RopeIndex);
+                          world.reels.GetMoveLengthLimit(handle.RopeIndex);
     const float grace = world.screen.LogicalToWorld(world.Settings().SnapLengthGraceRadiusUi, world.HandleHeight());
     return missing <= grace + 0.0001f ? std::optional(Max(missing, 0)) : std::nullopt;
 }

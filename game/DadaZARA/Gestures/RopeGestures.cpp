@@ -162,13 +162,10 @@ void RopeGestures::CommitDrag() {
 
     if (world.Settings().CheckSnapLength) {
         if (candidate.near) {
-            world.Handles.reels[handle.RopeIndex].moveStartLength += candidate.assist;
             handle.SnapAssistActive = true;
             handle.SnapAssistLength = candidate.assist;
         }
-        if (XpbdRope& rope = world.Ropes[handle.RopeIndex]; candidate.requiredRest > rope.RestLength)
-            rope.SetResponsiveLength(Min(candidate.requiredRest, world.Handles.GetMoveLengthLimit(handle.RopeIndex)),
-                                     handle.IsStart);
+        world.reels.PayOut(handle, candidate.requiredRest, candidate.assist);
     }
     // Above its socket at once; it comes down in the simulation.
     Vec3 place = handle.Desired;

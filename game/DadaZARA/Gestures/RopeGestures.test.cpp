@@ -130,7 +130,7 @@ TEST_F(RopeGesture, AnInterruptedDragRestoresTheBoardToTheLastBit) {
         EXPECT_EQ(HashPositions(table.world), positions);
         EXPECT_EQ(DumpHandles(table.world), handles);
         EXPECT_EQ(table->Ropes[0].RestLength, length);
-        EXPECT_TRUE(table->Handles.ReelsAtStart(0));
+        EXPECT_TRUE(table->reels.IsAtStart(0));
         EXPECT_EQ(table->binding.GetSocketOccupant(TestWorld::Socket({2, 0})), &table.Handle(0, false));
         EXPECT_FALSE(table->IsGestureActive());
     }

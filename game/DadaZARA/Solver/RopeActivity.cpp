@@ -29,10 +29,9 @@ void Remember(std::vector<Vec3>& pose, const XpbdRope& rope) {
     pose = rope.P;
 }
 
-constexpr float SamePlace = 1.0000001e-6f;  // a millimetre, squared
-
-bool AreWithin(const std::vector<Vec3>& a, const std::vector<Vec3>& b, float squaredDistance) {
-    return std::ranges::equal(a, b, [=](Vec3 one, Vec3 other) { return Squared(other - one) < squaredDistance; });
+bool AreSamePlaces(const std::vector<Vec3>& a, const std::vector<Vec3>& b) {
+    constexpr float Millimetre = 1.0000001e-6f;  // squared
+    return std::ranges::equal(a, b, [](Vec3 one, Vec3 other) { return Squared(other - one) < Millimetre; });
 }
 
 }  // namespace
@@ -56,14 +55,17 @@ bool RopeActivity::MaySleep() const {
 
 // Whether the settings or the world's structure differ from those of the last substep.
 bool RopeActivity::NoteChanges() {
-    bool changed = !knownSettings || !SameActivitySettings(*knownSettings, world.Settings());
-    if (changed) knownSettings = world.Settings();
+    bool disturbed = !knownSettings || !SameActivitySettings(*knownSettings, world.Settings()), resampled = false;
+    if (disturbed) knownSettings = world.Settings();
     ropes.resize(world.Ropes.size());
     for (size_t i = 0; i < ropes.size(); ++i) {
-        const Structure structure{world.Ropes[i].TopologyVersion, world.Ropes[i].Retracted};
-        changed |= std::exchange(ropes[i].structure, structure) != structure;
+        const XpbdRope& rope = world.Ropes[i];
+        disturbed |= std::exchange(ropes[i].retracted, rope.Retracted) != rope.Retracted;
+        resampled |= std::exchange(ropes[i].topology, rope.TopologyVersion) != rope.TopologyVersion;
     }
-    return changed;
+    if (disturbed || !MaySleep())
+        for (Record& record : ropes) record.undisturbedSeconds = 0;
+    return disturbed || resampled;
 }
 
 void RopeActivity::OpenRope(int index, float h) {
@@ -140,16 +142,22 @@ void RopeActivity::EndResponsiveActivity(float h, float residual) {
     if (!MaySleep()) return;
     const bool resolved = world.judge.FramePenetration < ResponsiveIterationContactTolerance &&
                           residual < ResponsiveIterationContactTolerance;
-    for (Record& record : ropes) record.islandRests = true;
+    for (Record& record : ropes) {
+        record.islandRests = true;
+        record.islandDriven = false;
+    }
+    for (int i = 0; i < std::ssize(ropes); ++i)
+        if (ropes[i].driven) ropes[IslandRoot(i)].islandDriven = true;
     for (int i = 0; i < std::ssize(ropes); ++i) {
         if (!world.Ropes[i].Awake()) continue;
         Record& record = ropes[i];
+        record.undisturbedSeconds = ropes[IslandRoot(i)].islandDriven ? 0 : record.undisturbedSeconds + h;
         // A rope's own reel is no disturbance from outside: under a trembling rope it turns by a hair for ever.
         const int version = world.Ropes[i].RestVersion;
         const bool reeled = std::exchange(record.material.restVersion, version) != version;
         record.quietSeconds = resolved && !reeled && IsQuietIslandRope(i, h) ? record.quietSeconds + h : 0;
-        record.drift.Follow(world.Ropes[i], h);
-        if (record.quietSeconds < SleepSeconds && !record.drift.HasEnded()) ropes[IslandRoot(i)].islandRests = false;
+        if (record.quietSeconds < SleepSeconds && record.undisturbedSeconds < RestSeconds)
+            ropes[IslandRoot(i)].islandRests = false;
     }
     for (int i = 0; i < std::ssize(ropes); ++i) {
         XpbdRope& rope = world.Ropes[i];
@@ -163,7 +171,7 @@ void RopeActivity::EndResponsiveActivity(float h, float residual) {
 bool RopeActivity::IsQuietIslandRope(int index, float h) {
     const XpbdRope& rope = world.Ropes[index];
     Record& record = ropes[index];
-    if (record.driven || rope.ResponsiveReelTakingUp) return false;
+    if (record.driven || world.reels.IsTakingUp(index)) return false;
 
     const bool wasQuiet = record.quietSeconds > 0;
     const float way = QuietSpeed * h;
@@ -175,7 +183,7 @@ bool RopeActivity::IsQuietIslandRope(int index, float h) {
         if (length > XpbdRope::MaxSegmentStretch * rope.rest[i - 1] + 0.001f) return false;
         path += length;
     }
-    if (path > rope.MaterialPathLimit() || (wasQuiet && !AreWithin(record.quietPose, rope.P, SamePlace))) return false;
+    if (path > rope.MaterialPathLimit() || (wasQuiet && !AreSamePlaces(record.quietPose, rope.P))) return false;
 
     if (const RopeSettings& settings = world.Settings(); settings.KeepTaut && settings.ReelTightenSpeed > 0) {
         const float slack = path - Length(rope.P.back() - rope.P.front());
@@ -186,31 +194,6 @@ bool RopeActivity::IsQuietIslandRope(int index, float h) {
     return true;
 }
 
-void RopeActivity::Drift::Follow(const XpbdRope& rope, float h) {
-    if (seconds == 0) {
-        for (auto* pose : {&sum, &lastMean}) pose->reserve(rope.P.capacity());
-        sum.assign(rope.P.size(), Vec3(0));
-    }
-    for (size_t i = 0; i < sum.size(); ++i) sum[i] += rope.P[i] * h;
-    // A wide swing has a steady mean too, but would be seen to freeze.
-    if (const float tremble = 0.25f * rope.Radius; !AreWithin(lastMean, rope.P, tremble * tremble)) {
-        lastMean.clear();
-        ended = false;
-    }
-    if ((seconds += h) < SleepSeconds) return;
-
-    for (Vec3& point : sum) point /= seconds;
-    ended = AreWithin(lastMean, sum, SamePlace);
-    lastMean.swap(sum);
-    seconds = 0;
-}
-
-void RopeActivity::Drift::Forget() {
-    lastMean.clear();
-    seconds = 0;
-    ended = false;
-}
-
 void RopeActivity::WakeResponsiveContact(int rope, float h) {
     if (!world.Ropes[rope].ResponsiveSleeping) return;
     Wake(rope);
@@ -218,9 +201,8 @@ void RopeActivity::WakeResponsiveContact(int rope, float h) {
 }
 
 void RopeActivity::Wake(int rope) {
-    world.Ropes[rope].ResponsiveSleeping = false;
+    if (std::exchange(world.Ropes[rope].ResponsiveSleeping, false)) ropes[rope].undisturbedSeconds = 0;
     ropes[rope].quietSeconds = 0;
-    ropes[rope].drift.Forget();
 }
 
 void RopeActivity::JoinResponsiveIsland(int a, int b) {

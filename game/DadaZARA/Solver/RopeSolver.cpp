@@ -10,7 +10,7 @@
 //     main passes       each rope's own constraints, then rope against rope, then handle against rope
 //                       (the first also turns the reels and finds the contacts)
 //     clean-up passes   the same without long-range constraints, until nothing much is left
-//     up to four more rounds of contacts alone → velocities
+//     hold back ropes that should come to rest → up to four more rounds of contacts alone → velocities
 //
 // Every correction sees those before it. This order and these numbers are what the stored levels were proved with.
 namespace DadaZARA {
@@ -59,6 +59,7 @@ void RopeSolver::ResponsiveStep(float h) {
     Begin(h);
     RunMainPasses();
     RunCleanupPasses();
+    HoldBack();
     const float tolerance =
         world.Settings().AdaptiveSolverIterations ? ResponsiveIterationContactTolerance : FixedPassTolerance;
     for (int round = 0; round < 4 && step.residual > tolerance; ++round) {
@@ -102,7 +103,7 @@ void RopeSolver::Begin(float h) {
             .ReelStep = Max(settings.ReelTightenSpeed, 0) * h,
             .Driven = driven ? &step.ropes[step.drivenRope] : nullptr,
             .DrivenEnd = step.drivenEnd,
-            .DrivenLimit = driven ? world.Handles.GetMoveLengthLimit(step.drivenRope) : 0};
+            .DrivenLimit = driven ? world.reels.GetMoveLengthLimit(step.drivenRope) : 0};
     ++world.stats.ResponsiveSubstepCount;
 }
 
@@ -110,7 +111,7 @@ void RopeSolver::RunMainPasses() {
     const int count = std::clamp(world.Settings().ResponsiveMainPasses, 2, 6);
     const bool adaptive = world.Settings().AdaptiveSolverIterations;
     for (int i = 0; i < std::ssize(step.ropes); ++i)
-        if (step.ropes[i].Awake()) UpdateResponsiveReel(i);
+        if (step.ropes[i].Awake()) world.reels.UpdateResponsiveReel(i, step);
 
     pass.LongRange = true;
     for (int i = 0; i < count; ++i) {
@@ -152,6 +153,17 @@ void RopeSolver::RunCleanupPasses() {
         if (step.skipsSettled && i < count - 2) MarkSettledCleanupRopes();
     }
     step.skipsSettled = false;
+}
+
+// Ropes that nobody disturbs move less and less, until they stand. See RopeActivity.
+void RopeSolver::HoldBack() {
+    for (int i = 0; i < std::ssize(step.ropes); ++i) {
+        XpbdRope& rope = step.ropes[i];
+        const float share = activity.MotionShare(i);
+        if (!rope.Awake() || share == 1) continue;
+        for (size_t k = 0; k < rope.P.size(); ++k)
+            if (rope.W[k] > 0) rope.P[k] = Lerp(rope.PPrev[k], rope.P[k], share);
+    }
 }
 
 void RopeSolver::Finish() {
@@ -218,32 +230,6 @@ void RopeSolver::SolveContacts() {
     handleContacts.SolveDrivenHandleContacts(RopeHandleContacts::Along::End);
 }
 
-// The reel pays out what a driven end pulls from it, up to the move's limit, and takes in slack otherwise.
-void RopeSolver::UpdateResponsiveReel(int index) {
-    XpbdRope& rope = step.ropes[index];
-    const float rest = rope.RestLength, path = RopeGeo::PolylineLength(rope.P);
-    const float limit = world.Handles.GetMoveLengthLimit(index);
-    float length = rest;
-    bool atStart = world.Handles.ReelsAtStart(index);
-
-    if (index == step.drivenRope && !world.IsWarming()) {
-        const Vec3 moved = rope.P[step.drivenEnd] - rope.PPrev[step.drivenEnd];
-        const bool pulls = moved.y > 1e-6f || Squared(Horizontal(moved)) > 1e-10f;
-        if (pulls && path > rest && path - RopeGeo::PolylineLength(rope.PPrev) > 1e-5f) {
-            length = Max(rest, std::min({limit, path, rest + Max(pass.ReelStep, Length(moved))}));
-            atStart = step.drivenHandle->IsStart;
-        }
-    }
-    if (length <= rest && pass.Tighten) {
-        const float strain = Min(Max(world.Settings().ReelTensionStrain, 0), 0.005f);
-        // In this order a path that is no number leaves the length alone.
-        const float goal = Min(Max(Min(2 * rope.SegLen, limit), path / (1 + strain)), rest);
-        length = Max(goal, rest - pass.ReelStep);
-    }
-    rope.ResponsiveReelTakingUp = length < rest - 1e-6f;
-    if (std::abs(length - rest) > 1e-6f) rope.SetResponsiveLength(length, atStart);
-}
-
 // ---- Ending early
 
 void RopeSolver::CaptureResponsiveIteration() {
@@ -280,7 +266,7 @@ bool RopeSolver::Converged() {
 
 void RopeSolver::MarkSettledCleanupRopes() {
     for (int i = 0; i < std::ssize(step.ropes); ++i)
-        if (!step.settled[i] && !activity.IsDriven(i) && !step.ropes[i].ResponsiveReelTakingUp)
+        if (!step.settled[i] && !activity.IsDriven(i) && !world.reels.IsTakingUp(i))
             step.settled[i] = ResponsiveRopeSettled(i, 0.01f);
 }
 

@@ -33,12 +33,12 @@ private:
     void Begin(float h);
     void RunMainPasses();
     void RunCleanupPasses();
+    void HoldBack();
     void Finish();
 
     void SolveRopes();
     void BuildContacts(RopePairContacts::Keep keep);
     void SolveContacts();
-    void UpdateResponsiveReel(int index);
 
     // Whether another pass would change anything worth its cost.
     void CaptureResponsiveIteration();

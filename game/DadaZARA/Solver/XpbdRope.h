@@ -122,7 +122,6 @@ public:
     // ---- Kept by its world
     bool Retracted = false;  // out of play: nothing moves it or collides with it
     bool ResponsiveSleeping = false;
-    bool ResponsiveReelTakingUp = false;
     bool Awake() const { return !Retracted && !ResponsiveSleeping; }
     // How far the drawn path may stray from each particle without running into another rope.
     std::vector<float> VisualSmoothingBudget;

@@ -74,7 +74,7 @@ std::string DragReport(const RopeWorld& world, const RopeHandle& handle) {
     const RopeStats& stats = world.stats;
     const RopeJudge& judge = world.judge;
     const float chord = Length(rope.P.back() - rope.P.front());
-    const float limit = world.Handles.GetMoveLengthLimit(handle.RopeIndex);
+    const float limit = world.reels.GetMoveLengthLimit(handle.RopeIndex);
     return fmt::format(
         "[DadaZARA] drag rope{} chord={:.3f} rest={:.3f} limit={:.3f} spare={:.3f} used={:.0f}% pen={:.2f}mm "
         "maxPen={:.2f}mm partial={} rejected={} limited={} refined={} frame={:.1f}ms solve={:.1f}ms reason={} pairs={} "

@@ -86,7 +86,7 @@ RopeHandle& RopeHandles::CreateHandleCore(int ropeIndex, bool isStart, const Boa
     world.Board()->TryOccupy(socket.Id, handle.OwnerId);
     Seat(handle, socket);
 
-    if (!reels[ropeIndex].owner) reels[ropeIndex].owner = &handle;
+    world.reels.Attach(handle);
     XpbdRope& rope = world.Ropes[ropeIndex];
     rope.SetPinnedEnds(rope.PinStart || isStart, rope.PinEnd || !isStart);
     world.View().AddHandle(handle, look);
@@ -147,7 +147,7 @@ void RopeHandles::ResetBoardHandles() {
         else
             SetDrivenHandlePose(handle, handle.Pin);
     }
-    for (int i = 0; i < std::ssize(reels); ++i) reels[i] = {world.Ropes[i].RestLength, FindHandle(i, true)};
+    world.reels.Reset();
 }
 
 // ---- Moves
@@ -159,7 +159,7 @@ void RopeHandles::BeginHandleMove(RopeHandle& handle) {
         other.SnapAssistActive = false;
         other.SnapAssistLength = 0;
     }
-    reels[handle.RopeIndex] = {world.Ropes[handle.RopeIndex].RestLength, &handle};
+    world.reels.BeginMove(handle);
     activeMove = &handle;
     handle.MoveActive = true;
     world.Sleeping = false;
@@ -168,14 +168,6 @@ void RopeHandles::BeginHandleMove(RopeHandle& handle) {
 RopeHandle* RopeHandles::DrivenHandle() const {
     if (RopeHandle* dragged = world.gestures.DraggingHandle()) return dragged;
     return activeMove && activeMove->MoveActive ? activeMove : nullptr;
-}
-
-float RopeHandles::MoveExtensionBudget() const {
-    return Max(world.GridSpacing() * world.Settings().MoveExtensionCells, 0);
-}
-
-void RopeHandles::RebaseMoveStartLength(int ropeIndex) {
-    if (world.HasRope(ropeIndex)) reels[ropeIndex].moveStartLength = world.Ropes[ropeIndex].RestLength;
 }
 
 float RopeHandles::MaxSpeedFor(const RopeHandle& handle) const {
@@ -240,7 +232,7 @@ bool RopeHandles::KeepWithinReach(const RopeHandle& handle, Vec3& goal) const {
     const XpbdRope& rope = world.Ropes[handle.RopeIndex];
     if (!(handle.IsStart ? rope.PinEnd : rope.PinStart)) return false;
     const Vec3 anchor = rope.P[rope.EndParticle(!handle.IsStart)], away = goal - anchor;
-    const float limit = GetMoveLengthLimit(handle.RopeIndex);
+    const float limit = world.reels.GetMoveLengthLimit(handle.RopeIndex);
     const float reach = Sqrt(Max(limit * limit - away.y * away.y, 0)), distance = Length(Horizontal(away));
     if (distance <= reach) return false;
     goal = Horizontal(anchor + away * (reach / distance)) + Up * goal.y;

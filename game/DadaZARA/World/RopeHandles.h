@@ -41,22 +41,12 @@ public:
     // Its socket or its home is locked: it never moves.
     bool IsLockedHandle(const RopeHandle& handle) const;
 
-    // ---- Moves. One move may lengthen a rope by the budget
+    // ---- Moves
     void BeginHandleMove(RopeHandle& handle);
     RopeHandle* activeMove = nullptr;  // of the latest beginning
     bool IsScriptedMoveRunning() const { return activeMove && (activeMove->MoveActive || activeMove->PendingMove); }
     RopeHandle* DrivenHandle() const;  // the dragged one, else that of a running move
-    float MoveExtensionBudget() const;
-    float GetMoveLengthLimit(int ropeIndex) const { return reels[ropeIndex].moveStartLength + MoveExtensionBudget(); }
-    void RebaseMoveStartLength(int ropeIndex);
     float MaxSpeedFor(const RopeHandle& handle) const;
-
-    struct Reel {
-        float moveStartLength = 0;
-        RopeHandle* owner = nullptr;  // at whose end rope is paid out and taken in
-    };
-    std::vector<Reel> reels;  // one for each rope
-    bool ReelsAtStart(int ropeIndex) const { return !reels[ropeIndex].owner || reels[ropeIndex].owner->IsStart; }
 
     // Puts the handle, its node and its rope's pin there at once.
     void SetDrivenHandlePose(RopeHandle& handle, Vec3 position);

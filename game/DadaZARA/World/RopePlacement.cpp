@@ -29,7 +29,7 @@ void ConfigureMovePath(RopeHandle& handle, std::span<const BoardPoint> path, con
 bool RopePlacement::HeadReachAllows(const RopeHandle& handle, Vec3 goal, Reach reach) const {
     const XpbdRope& rope = world.Ropes[handle.RopeIndex];
     const float distance = Length(goal - rope.P[rope.EndParticle(!handle.IsStart)]);
-    const float limit = reach.limit > 0 ? reach.limit : world.Handles.GetMoveLengthLimit(handle.RopeIndex);
+    const float limit = reach.limit > 0 ? reach.limit : world.reels.GetMoveLengthLimit(handle.RopeIndex);
     if (reach.allowSnapAssist && handle.SnapAssistActive && handle.SnapAssistLength >= 0)
         return distance <= limit + 1e-4f;
     const RopeSettings& settings = world.Settings();
@@ -92,7 +92,8 @@ bool RopePlacement::TryMoveHandleToSocket(int ropeIndex, bool isStart, std::stri
     const BoardSocket* socket = world.binding.FindSocket(socketId);
     if (!socket) return Refuse(error, "socket 不存在");
     if (!socket->IsPlacementCandidate()) return Refuse(error, DropReason::Locked);
-    const float limit = world.Ropes[ropeIndex].RestLength + world.Handles.MoveExtensionBudget();
+    const float limit = world.Ropes[ropeIndex].RestLength + world.reels.MoveExtensionBudget();
+    std::string origin = handle->SocketId;
     if (!PlaceWithinReach(*handle, *socket, {.limit = limit}, error)) return false;
 
     world.Handles.BeginHandleMove(*handle);

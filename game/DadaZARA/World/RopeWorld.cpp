@@ -33,7 +33,7 @@ int RopeWorld::AddRope(XpbdRope rope, const RopeLook& look) {
 
 int RopeWorld::AddBakedRope(XpbdRope rope, const RopeLook& look) {
     const int index = static_cast<int>(Ropes.size());
-    Handles.reels.push_back({.moveStartLength = rope.SegLen * static_cast<float>(rope.SegCount())});
+    reels.Add(rope);
     strands.push_back({.look = look});
     Ropes.push_back(std::move(rope));
     Sleeping = false;
@@ -48,7 +48,7 @@ bool RopeWorld::TryAddStrand(XpbdRope rope, std::string_view startSocketId, std:
         !Handles.TryAddHandleAtSocket(index, false, endSocketId, look, error))
         return false;
     Handles.AlignHandlePinsToBakedPoints(index);
-    Handles.RebaseMoveStartLength(index);
+    reels.RebaseMoveStartLength(index);
     return true;
 }
 

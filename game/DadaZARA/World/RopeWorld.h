@@ -6,6 +6,7 @@
 #include "DadaZARA/Gestures/RopeGestures.h"
 #include "DadaZARA/Gestures/RopeScreen.h"
 #include "DadaZARA/Solver/RopeJobs.h"
+#include "DadaZARA/Solver/RopeReels.h"
 #include "DadaZARA/Solver/RopeSolver.h"
 #include "DadaZARA/World/RopeBoardBinding.h"
 #include "DadaZARA/World/RopeHandles.h"
@@ -51,6 +52,7 @@ public:
     RopeTuning tuning{*this};
     RopeBoardBinding binding{*this};
     RopeHandles Handles{*this};
+    RopeReels reels{*this};
     RopePlacement placement{*this};
     RopeSolver solver{*this};
     RopeRenderPoses poses{*this};

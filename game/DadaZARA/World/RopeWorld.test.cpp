@@ -27,7 +27,7 @@ TEST(RopeSolver, MovesAlikeToTheLastBitWithAnyNumberOfWorkers) {
         return HashPositions(table.world);
     };
     // When this number changes, ropes move differently, and the stored levels must be proved again.
-    for (const int workers : {0, 0, 1, 4}) EXPECT_EQ(hashAfter600Ticks(workers), 11623509521757411369u) << workers;
+    for (const int workers : {0, 0, 1, 4}) EXPECT_EQ(hashAfter600Ticks(workers), 2406686558457991914u) << workers;
 }
 
 TEST(RopeSolver, AFastFingerPullsNoRopeThroughAnother) {
@@ -87,13 +87,21 @@ TEST(RopeSolver, ATangleFallsAsleepAndOnlyWhatIsDisturbedWakes) {
     EXPECT_TRUE(table->Ropes[0].Awake());
 }
 
-TEST(RopeSolver, ARopeThatIsTooShortForItsWaySleepsAllTheSame) {
+TEST(RopeReels, ARopeThatNobodyMovesIsPaidOutSlowlyOnceItsWayIsTooLong) {
     Stage stage;
     TestWorld table(stage);
     table.Lay({-2, 0}, {2, 0});
-    table->Ropes[0].SetResponsiveLength(2.4f, true);
-    EXPECT_LT(table.RunUntilAsleep(), 4);
-    EXPECT_GT(table->judge.FrameLengthViolation, 0.01f);
+    XpbdRope& rope = table->Ropes[0];
+    rope.SetResponsiveLength(2.4f, true);
+    table.Run(0.1f);
+    EXPECT_NEAR(rope.RestLength, 2.43f, 0.005f);
+    EXPECT_LT(table.RunUntilAsleep(), 2);
+    EXPECT_LE(RopeGeo::PolylineLength(rope.P), rope.MaterialPathLimit() + 1e-4f);
+
+    rope.SetResponsiveLength(1.2f, true);  // by more than one move may lengthen it
+    table->reels.RebaseMoveStartLength(0);
+    EXPECT_LT(table.RunUntilAsleep(), 2);
+    EXPECT_LE(rope.RestLength, table->reels.GetMoveLengthLimit(0));
 }
 
 TEST(RopeSolver, CutsAFrameIntoSubstepsWithinItsCap) {
