@@ -167,13 +167,7 @@ void RopeGestures::CommitDrag() {
         }
         world.reels.PayOut(handle, candidate.requiredRest, candidate.assist);
     }
-    // Above its socket at once; it comes down in the simulation.
-    Vec3 place = handle.Desired;
-    if (world.Settings().MaxDropSpeed > 0) place.y = Max(handle.Pin.y, place.y);
-    world.Handles.SetDrivenHandlePose(handle, place);
-    handle.MoveActive = place.y > handle.Desired.y;
-    if (world.Handles.activeMove == &handle) world.Handles.activeMove = nullptr;
-
+    world.Handles.PutDown(handle);
     EndDrag();
     LastCancelReason.clear();
     LastReturnFallback.clear();

@@ -178,6 +178,7 @@ void RopeSolver::Finish() {
     world.Handles.SyncHandlesToRope();
     activity.EndResponsiveActivity(step.h, step.residual);
     world.Handles.EndArrivedMoves();
+    world.placement.HelpStuckMoves(step.h);
     ++world.stats.AcceptedSteps;
     world.stats.LastLimitReason = step.contactLimited ? "Contact" : step.lengthLimited ? "Length" : "None";
 }

@@ -179,6 +179,16 @@ void RopeHandles::SetDrivenHandlePose(RopeHandle& handle, Vec3 position) {
     if (handle.Tr && handle.Tr->WorldPosition() != position) handle.Tr->SetWorldPosition(position);
 }
 
+void RopeHandles::PutDown(RopeHandle& handle) {
+    handle.LiftTarget = 0;
+    handle.PendingMove = false;
+    Vec3 place = handle.Desired;
+    if (world.Settings().MaxDropSpeed > 0) place.y = Max(handle.Pin.y, place.y);
+    SetDrivenHandlePose(handle, place);
+    handle.MoveActive = place.y > handle.Desired.y;
+    if (activeMove == &handle) activeMove = nullptr;
+}
+
 // ---- For the solver
 
 void RopeHandles::EnforceLockedHandles() {
@@ -262,9 +272,7 @@ void RopeHandles::EndArrivedMoves() {
         if (!handle.PendingMove || world.gestures.IsDragging(handle)) continue;
         // A waypoint can be hit exactly, and is no arrival.
         const bool onLastLeg = handle.MovePathIndex + 1 >= handle.MovePath.size();
-        if (!onLastLeg || Squared(Horizontal(handle.Desired - handle.Pin)) >= 1e-6f) continue;
-        handle.LiftTarget = 0;
-        handle.PendingMove = false;
+        if (onLastLeg && Squared(Horizontal(handle.Desired - handle.Pin)) < 1e-6f) PutDown(handle);
     }
 }
 

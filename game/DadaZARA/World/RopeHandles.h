@@ -50,6 +50,8 @@ public:
 
     // Puts the handle, its node and its rope's pin there at once.
     void SetDrivenHandlePose(RopeHandle& handle, Vec3 position);
+    // Ends its move above its socket, from where it comes down. Nothing holds it off any more.
+    void PutDown(RopeHandle& handle);
     // Back on their home sockets, shown and at rest.
     void ResetBoardHandles();
 

@@ -18,10 +18,12 @@ bool Refuse(std::string& error, std::string_view reason) {
 
 void ConfigureMovePath(RopeHandle& handle, std::span<const BoardPoint> path, const BoardSocket& target) {
     handle.ClearMovePath();
-    if (path.empty()) return;
-    handle.MovePath.assign(path.begin(), path.end());
-    handle.MovePath.push_back({target.X, target.Z});
-    handle.Desired = {path[0].X, handle.Desired.y, path[0].Z};
+    if (!path.empty()) {
+        handle.MovePath.assign(path.begin(), path.end());
+        handle.MovePath.push_back({target.X, target.Z});
+    }
+    const BoardPoint next = path.empty() ? BoardPoint{target.X, target.Z} : path[0];
+    handle.Desired = {next.X, handle.Desired.y, next.Z};
 }
 
 }  // namespace
@@ -87,7 +89,7 @@ bool RopePlacement::TryMoveHandleToSocket(int ropeIndex, bool isStart, std::stri
                                           std::span<const BoardPoint> path, std::string& error) {
     if (world.gestures.IsPointerDragging()) return Refuse(error, "手势事务进行中");
     RopeHandle* handle = world.Handles.FindHandle(ropeIndex, isStart);
-    if (!handle) return Refuse(error, "找不到把手");
+    if (!handle || handle->Hidden) return Refuse(error, "找不到把手");
     if (world.Handles.IsLockedHandle(*handle)) return Refuse(error, DropReason::Locked);
     const BoardSocket* socket = world.binding.FindSocket(socketId);
     if (!socket) return Refuse(error, "socket 不存在");
@@ -95,12 +97,60 @@ bool RopePlacement::TryMoveHandleToSocket(int ropeIndex, bool isStart, std::stri
     const float limit = world.Ropes[ropeIndex].RestLength + world.reels.MoveExtensionBudget();
     std::string origin = handle->SocketId;
     if (!PlaceWithinReach(*handle, *socket, {.limit = limit}, error)) return false;
-
-    world.Handles.BeginHandleMove(*handle);
-    ConfigureMovePath(*handle, path, *socket);
-    handle->PendingMove = true;
-    handle->LiftTarget = world.Settings().DragLift;
+    handle->MoveOriginSocketId = std::move(origin);
+    StartMove(*handle, path, *socket);
     return true;
+}
+
+void RopePlacement::StartMove(RopeHandle& handle, std::span<const BoardPoint> path, const BoardSocket& socket) {
+    world.Handles.BeginHandleMove(handle);
+    ConfigureMovePath(handle, path, socket);
+    handle.PendingMove = true;
+    handle.LiftTarget = world.Settings().DragLift;
+    handle.StuckSeconds = 0;
+}
+
+void RopePlacement::HelpStuckMoves(float h) {
+    for (RopeHandle& handle : world.Handles) {
+        const bool goes =
+            handle.MoveActive && !handle.Hidden && !world.gestures.IsDragging(handle) && !world.StressTest;
+        if (!goes || !handle.IsNear(handle.StuckAt)) {
+            handle.StuckAt = handle.Pin;
+            handle.StuckSeconds = 0;
+        }
+        if (!goes || (handle.StuckSeconds += h) < 1) continue;
+
+        const BoardSocket* socket = world.binding.FindSocket(handle.SocketId);
+        if (!socket) continue;
+        const Vec3 left = Horizontal(world.binding.PlaceOf(*socket) - handle.Pin);
+        if (Length(left) < 0.5f * world.Board()->ReferenceSpacing()) {
+            ConfigureMovePath(handle, {}, *socket);
+            world.Handles.PutDown(handle);
+        } else if (handle.LiftTarget <= 0) {
+            StartMove(handle, {}, *socket);
+        } else if (const BoardSocket* out = WayOut(handle)) {
+            std::string error;
+            PlaceOnSocket(handle, *out, error);
+            handle.MoveOriginSocketId.clear();
+            StartMove(handle, {}, *out);
+        }
+    }
+}
+
+// The socket that it came from, or the nearest free one when that is taken or cannot be reached either.
+const BoardSocket* RopePlacement::WayOut(const RopeHandle& handle) const {
+    const auto isFree = [&](const BoardSocket& socket) {
+        return socket.Id != handle.SocketId && SocketFault(handle, socket).empty();
+    };
+    const BoardSocket* best = world.binding.FindSocket(handle.MoveOriginSocketId);
+    if (best && isFree(*best)) return best;
+    best = nullptr;
+    const auto distance = [&](const BoardSocket& socket) {
+        return Squared(Horizontal(world.binding.PlaceOf(socket) - handle.Pin));
+    };
+    for (const BoardSocket& socket : world.Board()->Sockets())
+        if (isFree(socket) && (!best || distance(socket) < distance(*best))) best = &socket;
+    return best;
 }
 
 bool RopePlacement::TryReturnHandleToHome(RopeHandle& handle, std::span<const BoardPoint> path, std::string& error) {

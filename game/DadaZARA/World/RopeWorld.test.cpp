@@ -242,6 +242,24 @@ TEST(RopeBoardBinding, ItsOwnGridFollowsTheSettingsUntilAHandleStandsOnIt) {
     world.tuning.SetGridHalf(4);
     EXPECT_EQ(world.Settings().GridHalf, 3);
     EXPECT_EQ(log.Count(Severity::Warning, "已有把手时不允许改"), 1u);
+TEST(RopePlacement, AnEndThatIsSentIntoATangleComesToStandOnItsSocket) {
+    for (const int seed : {1, 2, 3}) {
+        Stage stage;
+        TestWorld table(stage);
+        table.LayKnot(10, seed);
+        engine::Random random(seed);
+        std::string error;
+        for (int move = 0; move < 20; ++move) {
+            const std::string socket = TestWorld::Socket({random.Range(-4, 5), random.Range(-4, 5)});
+            const int rope = random.Range(10);
+            if (!table->placement.TryMoveHandleToSocket(rope, move % 2, socket, {}, error)) continue;
+            EXPECT_LT(table.RunUntil([&] { return !table->IsGestureActive(); }, 8), 8) << seed << ' ' << move;
+            const RopeHandle& handle = table.Handle(rope, move % 2);
+            EXPECT_TRUE(handle.IsNear(table->binding.PlaceOf(*table->binding.FindSocket(handle.SocketId))));
+        }
+    }
+}
+
     world.tuning.SetHandleHeight(0.5f);
     EXPECT_EQ(handle->Desired.y, 0.5f);
     EXPECT_EQ(world.binding.GetCellOccupant({3, -3}), handle);
