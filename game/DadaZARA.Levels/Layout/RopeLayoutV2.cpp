@@ -6,6 +6,7 @@
 
 #include "DadaZARA.Levels/Layout/Refusals.h"
 #include "DadaZARA/Board/RopeBoardHash.h"
+#include "DadaZARA/Solver/RopeSampling.h"
 #include "crypto/Crypto.h"
 
 namespace DadaZARA {
@@ -37,6 +38,8 @@ public:
             prefix = Format("绳{0}：", i);
             CheckRope(layout.Ropes[i]);
         }
+        prefix.clear();
+        if (context.Mode == RopeLayoutValidationMode::Published && report.Ok()) CheckParticles();
         return std::move(report);
     }
 
@@ -76,12 +79,15 @@ private:
         Require(IsHex64(layout.ContentHash), "发布摆法的 contentHash 不是 64 位小写 hex");
         Require(!layout.Ropes.empty(), "发布摆法不能没有绳（空棋盘可以编辑，但不可发布）");
 
-        size_t particles = 0;
-        for (const RopeLayoutStrandV2& rope : layout.Ropes) particles += rope.Points.size();
         Require(layout.Ropes.size() <= RopeLayoutV2::MaxPublishedRopes, "发布摆法的绳数 {0} 超出上限 {1}",
                 layout.Ropes.size(), RopeLayoutV2::MaxPublishedRopes);
-        Require(particles <= RopeLayoutV2::MaxPublishedParticles, "发布摆法的关节总数 {0} 超出上限 {1}", particles,
-                RopeLayoutV2::MaxPublishedParticles);
+    }
+
+    void CheckParticles() {
+        double particles = 0;
+        for (const RopeLayoutStrandV2& rope : layout.Ropes) particles += rope.MostParticles();
+        Require(particles <= RopeSampling::MostParticles, "发布摆法的关节总数 {0:F0} 超出上限 {1}", particles,
+                RopeSampling::MostParticles);
     }
 
     void CheckRope(const RopeLayoutStrandV2& rope) {
@@ -178,6 +184,10 @@ std::vector<std::string> RopeRules::SupportedPhysics() {
 
 double RopeLayoutStrandV2::RestLength() const {
     return Rest ? std::accumulate(Rest->begin(), Rest->end(), 0.0) : static_cast<double>(SegLen) * Segments;
+}
+
+double RopeLayoutStrandV2::MostParticles() const {
+    return std::max<double>(Points.size(), std::max(PolylineLength(Points), RestLength()) / SegLen + 1);
 }
 
 XpbdRope RopeLayoutStrandV2::Bake(int index) const {

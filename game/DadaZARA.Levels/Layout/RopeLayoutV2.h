@@ -34,6 +34,7 @@ struct RopeLayoutStrandV2 {
     glm::vec4 Tint{1};
 
     double RestLength() const;
+    double MostParticles() const;  // where contacts split all of it
     // The rope for a world, in this shape. One without a name is called after its `index`.
     XpbdRope Bake(int index) const;
     // Takes shape and material from a rope of a world.
@@ -69,7 +70,7 @@ struct RopeLayoutV2 {
     static constexpr int CurrentSchema = 2, MaxSegments = 20000;
     static constexpr float LengthTolerance = 0.012f, EndpointTolerance = 0.02f;
     // More would freeze a phone, so no published layout has more.
-    static constexpr size_t MaxPublishedRopes = 64, MaxPublishedParticles = 4096;
+    static constexpr size_t MaxPublishedRopes = 64;
 
     int Schema = CurrentSchema;
     std::string LayoutId;

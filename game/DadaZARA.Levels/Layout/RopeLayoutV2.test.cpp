@@ -39,7 +39,12 @@ TEST(RopeLayoutV2, FindsEachFaultAndNothingElse) {
              rope.SegLen = rope.RestLength() / (rope.Segments + 5000);
              rope.Segments += 5000;
          },
-         "错误 1 条", "超出上限 4096"},
+         "错误 1 条", "发布摆法的关节总数"},
+        {[](auto& layout) {  // few joints, but contacts would split them
+             layout.Ropes[0].Rest = RopeLayoutV2::ResolveRest(layout.Ropes[0]);
+             layout.Ropes[0].SegLen = 0.0001f;
+         },
+         "错误 1 条", "发布摆法的关节总数"},
     };
     for (const auto& [spoil, summary, text] : cases) {
         RopeLayoutV2 layout = level.Layout;

@@ -104,6 +104,7 @@ void RopeSampling::RefineApproachingSampling(float h) {
             if (int& count = pieces[firstParticle[rope] + edge]; count > 1 && !ApproachesSamplingContact(rope, edge))
                 count = 1;
 
+    KeepWithinMost();
     for (size_t i = 0; i < world.Ropes.size(); ++i) {
         const int added = RefineContactSampling(world.Ropes[i], std::span(pieces).subspan(firstParticle[i]));
         if (added == 0) continue;
@@ -113,9 +114,17 @@ void RopeSampling::RefineApproachingSampling(float h) {
     }
 }
 
+void RopeSampling::KeepWithinMost() {
+    int room = std::max(MostParticles - static_cast<int>(pieces.size()), 0);
+    for (int& count : pieces) {
+        count = std::min(count, room + 1);
+        room -= std::max(count - 1, 0);
+    }
+}
+
 // False when no segment is long enough to be split.
 bool RopeSampling::CountPieces() {
-    pieces.resize(NumberParticles());
+    pieces.assign(NumberParticles(), 1);
     bool any = false;
     for (size_t i = 0; i < world.Ropes.size(); ++i) {
         const XpbdRope& rope = world.Ropes[i];

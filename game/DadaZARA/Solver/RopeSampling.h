@@ -14,6 +14,9 @@ class RopeWorld;
 class RopeSampling {
 public:
     static constexpr float SamplingMergeDelay = 0.15f;  // seconds of calm
+    // All ropes together are split into no more: twice what the largest of the game's levels reaches in play (./bench
+    // rope). A phone could not simulate them, and contacts need memory by the square.
+    static constexpr int MostParticles = 2 * 515;
 
     explicit RopeSampling(RopeWorld& world) : world(world) {}
 
@@ -30,6 +33,7 @@ private:
     void ProtectSamplingEdges(const SegmentPair& pair);
     bool WithinSamplingClearance(const SegmentPair& pair, float clearance) const;
     bool CountPieces();
+    void KeepWithinMost();
     float MeasureMotion(float h);
     bool ApproachesSamplingContact(int rope, int edge);
     size_t NumberParticles();

@@ -134,6 +134,18 @@ TEST(RopeSolver, HealsFromNotANumberNextToADraggedEnd) {
     EXPECT_EQ(table.CellOf(0), Vec2(-3, 0));
 }
 
+TEST(RopeSampling, ContactsSplitRopesOnlyIntoSoMany) {
+    Stage stage;
+    TestWorld table(stage);
+    table.LayTangle();
+    for (XpbdRope& rope : table->Ropes) rope.SegLen = 0.0001f;
+    table.Press(0);
+    table.Run(0.1f);
+    size_t particles = 0;
+    for (const XpbdRope& rope : table->Ropes) particles += rope.P.size();
+    EXPECT_EQ(particles, static_cast<size_t>(RopeSampling::MostParticles));
+}
+
 TEST(RopeJudge, FreedRopesLeaveOnceTheBoardIsStillAndAResetBringsThemBack) {
     Stage stage;
     TestWorld table(stage, CreateRulesSettings(true));
@@ -230,18 +242,6 @@ TEST(RopePlacement, AScriptedMoveHoldsItsSocketAtOnceAndStaysLiftedAlongItsPath)
     EXPECT_EQ(table.CellOf(0), Vec2(-2, 0));
 }
 
-TEST(RopeBoardBinding, ItsOwnGridFollowsTheSettingsUntilAHandleStandsOnIt) {
-    Stage stage;
-    LogCapture log;
-    RopeWorld& world = stage.Scene().AddChild("world").Add<RopeWorld>();
-    world.tuning.SetGridHalf(3);
-    world.AddRope(XpbdRope(10, 0.1f, 0.05f));
-    const RopeHandle* handle = world.Handles.AddHandle(0, true, {3, -3}, {});
-    EXPECT_EQ(handle->OwnerId, "handle:1:0:start");
-
-    world.tuning.SetGridHalf(4);
-    EXPECT_EQ(world.Settings().GridHalf, 3);
-    EXPECT_EQ(log.Count(Severity::Warning, "已有把手时不允许改"), 1u);
 TEST(RopePlacement, AnEndThatIsSentIntoATangleComesToStandOnItsSocket) {
     for (const int seed : {1, 2, 3}) {
         Stage stage;
@@ -260,6 +260,18 @@ TEST(RopePlacement, AnEndThatIsSentIntoATangleComesToStandOnItsSocket) {
     }
 }
 
+TEST(RopeBoardBinding, ItsOwnGridFollowsTheSettingsUntilAHandleStandsOnIt) {
+    Stage stage;
+    LogCapture log;
+    RopeWorld& world = stage.Scene().AddChild("world").Add<RopeWorld>();
+    world.tuning.SetGridHalf(3);
+    world.AddRope(XpbdRope(10, 0.1f, 0.05f));
+    const RopeHandle* handle = world.Handles.AddHandle(0, true, {3, -3}, {});
+    EXPECT_EQ(handle->OwnerId, "handle:1:0:start");
+
+    world.tuning.SetGridHalf(4);
+    EXPECT_EQ(world.Settings().GridHalf, 3);
+    EXPECT_EQ(log.Count(Severity::Warning, "已有把手时不允许改"), 1u);
     world.tuning.SetHandleHeight(0.5f);
     EXPECT_EQ(handle->Desired.y, 0.5f);
     EXPECT_EQ(world.binding.GetCellOccupant({3, -3}), handle);
