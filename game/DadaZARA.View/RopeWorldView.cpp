@@ -10,6 +10,7 @@
 #include "core/Application.h"
 #include "core/reflection/Template.h"
 #include "graphics/scenery/Scenery.h"
+#include "physics/Physics.h"
 #include "ui/Interface.h"
 
 namespace DadaZARA {
@@ -107,6 +108,7 @@ Node& RopeWorldView::AddTemplateVisual(const Template& board) {
     while (auto* view = copy.InSubtree<RopeWorldView>()) Destroy(*view);
     while (auto* inner = copy.InSubtree<RopeWorld>()) Destroy(*inner);
     while (auto* authoring = copy.InSubtree<RopeBoardAuthoring>()) Destroy(*authoring);
+    copy.EachInSubtree<Collider>([](Collider& collider) { collider.SetEnabled(false); });
     copy.SetName(copy.Name() + "_Visual");
     copy.SetPosition(Vec3(0));
     copy.SetRotation({1, 0, 0, 0});

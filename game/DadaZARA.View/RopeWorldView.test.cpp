@@ -7,6 +7,7 @@
 #include "DadaZARA/World/TestWorld.h"
 #include "core/reflection/Template.h"
 #include "graphics/scenery/Scenery.h"
+#include "physics/Physics.h"
 #include "ui/Interface.h"
 
 namespace DadaZARA {
@@ -53,12 +54,14 @@ TEST(RopeWorldView, ABoardsPictureIsOnlyDecoration) {
     const Node* grid = view.AddMatrixGridVisual(*RopeMatrixBoard::TryCreate("m", 1, 3, 2, 0, error), 0.007f, nullptr);
     EXPECT_EQ(grid->Get<MeshRenderer>()->mesh->IndexCount(), 60u);
 
-    const auto board = stage.application.Service<Templates>().Parse(R"(<RopeWorldView name="garden"/>)", "garden.xml");
-    const Node& copy = view.AddTemplateVisual(*board);
+    const auto board = stage.application.Service<Templates>().Parse(
+        R"(<RopeWorldView name="garden"><BoxCollider name="wall"/></RopeWorldView>)", "garden.xml");
+    Node& copy = view.AddTemplateVisual(*board);
     stage.Frame();
     EXPECT_EQ(root.Find("garden_Visual"), &copy);
     EXPECT_TRUE(copy.ActiveInTree());
     EXPECT_TRUE(copy.Components().empty());
+    EXPECT_FALSE(copy.Find("wall")->Get<BoxCollider>()->Enabled());
     EXPECT_EQ(RopeWorld::Instance(), nullptr);
 }
 
