@@ -24,9 +24,12 @@ public:
 
     void OnWorldPromoted(RopeWorld& world) override {
         hud->RebindWorld(&world);
-        if (host->RunAutoCapture && !autoCapture)
+        // Figures of two worlds make no report, so each has a run of its own.
+        if (autoCapture) Destroy(autoCapture->node);
+        if (host->RunAutoCapture) {
             autoCapture = &node.AddChild("AutoCapture").Add<RopeDemoAutoCapture>();
-        if (autoCapture) autoCapture->Bind(&world);
+            autoCapture->Bind(&world);
+        }
         const RopeTubeRenderer* tube = host->Session()->looks.Tube(0);
         const RopeMaterial material = tube ? tube->Material() : host->ActiveMaterial();
         RopeRenderDiagnostics::ReportOnce("ContentPromote",

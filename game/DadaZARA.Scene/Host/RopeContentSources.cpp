@@ -76,7 +76,7 @@ void RopeContentSources::ReloadFromSource() {
         std::string reason;
         if (HasSavedPrivateLayout())
             return Demand(TryReloadLastSavedPrivate(reason), "重新载入上次保存的摆法失败：{0}", reason);
-        if (CurrentLevelPath.empty()) return ApplyInitialContent(host.ResolveCatalog().get());
+        if (CurrentLevelPath.empty() || !ShowsLevel()) return ApplyInitialContent(host.ResolveCatalog().get());
         const auto level = StoredLevels().store.TryLoad(CurrentLevelPath, reason);
         Demand(level.has_value(), "重新载入关卡失败：{0}", reason);
         LoadLevel(*level, CurrentLevelPath);
@@ -91,6 +91,11 @@ void RopeContentSources::LeaveLevel(std::string statusNote) {
 }
 
 // ---- Levels of schema 1
+
+bool RopeContentSources::ShowsLevel() const {
+    const RopeLayoutV2* layout = CurrentLevel && host.Session() ? host.Session()->CurrentLayout() : nullptr;
+    return layout && layout->LayoutId == levelLayoutId;
+}
 
 void RopeContentSources::ApplyLevelAsset() {
     const auto text = Application::Current().Service<Assets>().Load<std::string>(host.LevelAsset);
@@ -141,6 +146,7 @@ void RopeContentSources::ApplyLegacyLevel(const RopeLevel& level, const std::str
                session.LastError);
         CurrentLevel = level;
         CurrentLevelPath = path;
+        levelLayoutId = context.LayoutId;
         host.LastLevelError.clear();
         session.SetStatusNote(Format("{0}：{1}", source, RopeLevelStore::DisplayName(path)));
     });

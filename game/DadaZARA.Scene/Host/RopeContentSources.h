@@ -26,8 +26,10 @@ public:
     bool CycleLevel(int delta, std::string& error);  // true when a stored file has been read
     std::optional<RopeLevel> CurrentLevel;
     std::string CurrentLevelPath;
+    // Whether it is what stands on the board: an undo or a draft may have put something else there.
+    bool ShowsLevel() const;
     bool UsingLevel() const { return CurrentLevel.has_value(); }
-    bool LegacyFloorY() const { return CurrentLevel && CurrentLevel->UsesLegacyFloorY(); }
+    bool LegacyFloorY() const { return ShowsLevel() && CurrentLevel->UsesLegacyFloorY(); }
 
     // ---- A layout that a tool has saved for the current board
     void RememberSavedLayout(std::string path);
@@ -48,6 +50,7 @@ private:
     void LeaveLevel(std::string statusNote);
 
     RopeDemoBootstrap& host;
+    std::string levelLayoutId;  // of the current level
     struct {
         std::string path, boardKey;
     } saved;

@@ -25,18 +25,16 @@ void Write(std::string_view what, const std::string& name, std::string_view byte
 }
 }  // namespace
 
-void RopeDemoAutoCapture::Bind(RopeWorld* value) {
-    if (world) world->StressTest = false;
-    StopTasks();
-    world = value;
-}
-
 void RopeDemoAutoCapture::OnFirstFrame() {
     if (world) Start(Run());
 }
 
 void RopeDemoAutoCapture::OnUpdate() {
     if (!world) StopTasks();
+}
+
+void RopeDemoAutoCapture::OnDisabled() {
+    if (world) world->StressTest = false;
 }
 
 void RopeDemoAutoCapture::Shoot(const std::string& tag) {
@@ -86,8 +84,9 @@ Task RopeDemoAutoCapture::Sweep(float speed) {
 Task RopeDemoAutoCapture::FreeTheRope() {
     const auto state = [this](std::string_view when) {
         const auto& nearest = world->judge.Measures().nearest;
-        return Format("{0}: 3 号绳最近距离 {1:F4} m，已收绳={2}\n", when,
-                      std::ssize(nearest) > Freed ? nearest[Freed].JudgeMin : 0, world->Ropes[Freed].Retracted);
+        const float distance = std::ssize(nearest) > Freed ? nearest[Freed].JudgeMin : LargestFloat;
+        return Format("{0}: 3 号绳最近距离 {1} m，已收绳={2}\n", when,
+                      distance < LargestFloat ? Format("{0:F4}", distance) : "—", world->Ropes[Freed].Retracted);
     };
     const std::string before = state("移动前");
     world->ResetStats();

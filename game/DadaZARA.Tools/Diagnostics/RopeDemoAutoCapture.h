@@ -11,14 +11,14 @@ public:
     std::vector<float> SweepSpeeds{1, 2, 3, 4, 5, 6, 8};  // metres a second
     float PerSpeedSeconds = 1.2f;
 
-    // With another world, a run under way ends without a report.
-    void Bind(RopeWorld* value);
+    void Bind(RopeWorld* value) { world = value; }
 
     DESCRIBE(RopeDemoAutoCapture, Component, SweepSpeeds, PerSpeedSeconds)
 
 protected:
     void OnFirstFrame() override;
     void OnUpdate() override;
+    void OnDisabled() override;
 
 private:
     engine::Task Run();

@@ -48,7 +48,7 @@ void DrawCurrentLevel(ShellPage& page, const RopeRuntimeSession& session) {
     page.Context(Format("{0}  ·  {1}  ·  {2} 根绳{3}", page.names.LayoutDisplayName(layout),
                         ShellNames::DifficultyText(layout), layout ? layout->Ropes.size() : 0,
                         page.names.DraftSuffix()));
-    if (page.host && !page.host->sources.CurrentLevelPath.empty())
+    if (page.host && page.host->sources.ShowsLevel() && !page.host->sources.CurrentLevelPath.empty())
         page.Context("schema1 文件：" + std::filesystem::path(page.host->sources.CurrentLevelPath).filename().string());
 
     if (page.published) return DrawShellPublishedNav(page, *page.published);
@@ -60,22 +60,8 @@ void DrawCurrentLevel(ShellPage& page, const RopeRuntimeSession& session) {
 
 // ---- Which board
 
-struct GridSize {
-    int columns, rows;
-    float height;
-
-    std::string Text() const { return Format("列 {0} · 行 {1} · 高度 {2:F2} m", columns, rows, height); }
-};
-
-GridSize DraftSize(const RopeSessionDraft& draft) {
-    return {draft.DraftColumns(), draft.DraftRows(), draft.DraftHandleHeight()};
-}
-
-GridSize ShownSize(const RopeRuntimeSession& session) {
-    if (session.draft.HasDraft()) return DraftSize(session.draft);
-    const IBoard* board = session.CurrentBoard();
-    return {session.CurrentColumns(), session.CurrentRows(),
-            board ? board->HandleRestHeight() : session.draft.DraftHandleHeight()};
+std::string TextOf(GridSize size) {
+    return Format("列 {0} · 行 {1} · 高度 {2:F2} m", size.columns, size.rows, size.height);
 }
 
 void SetDraftSize(RopeRuntimeSession& session, GridSize size) {
@@ -90,8 +76,8 @@ void SetDraftSize(RopeRuntimeSession& session, GridSize size) {
 }
 
 void DrawGridSettings(ShellPage& page, RopeRuntimeSession& session) {
-    GridSize size = ShownSize(session);
-    page.Body(size.Text());
+    GridSize size = GridSize::Shown(session);
+    page.Body(TextOf(size));
     if (session.draft.DraftBoard())
         page.Context(Format("待应用棋盘：{0} · 待应用摆法：{1}", page.names.DraftBoardDisplayName(),
                             page.names.DraftLayoutDisplayName()));
@@ -107,7 +93,7 @@ void DrawAuthoredBoardSettings(ShellPage& page, const RopeSessionDraft& draft) {
     constexpr const char* Elsewhere = "此棋盘的点位可在棋盘制作工具中编辑。";
     if (!draft.DraftBoard()) return page.Context(Elsewhere);
     page.Body("待应用棋盘：" + page.names.DraftBoardDisplayName());
-    page.Context(draft.DraftMode() == RopeRuntimeMode::Grid ? "草稿为网格棋盘 · " + DraftSize(draft).Text()
+    page.Context(draft.DraftMode() == RopeRuntimeMode::Grid ? "草稿为网格棋盘 · " + TextOf(GridSize::Of(draft))
                                                             : Elsewhere);
     page.Context("待应用摆法：" + page.names.DraftLayoutDisplayName());
 }

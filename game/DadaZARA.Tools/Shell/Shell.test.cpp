@@ -143,6 +143,54 @@ TEST_F(Workshop, AnAutoCaptureEndsWithItsWorldEvenWhenItsSwitchIsOffByThen) {
     EXPECT_EQ(stage.log.Count(Severity::Info, "[DadaZARA] sweep"), 0u) << "a world that stands still is not measured";
 }
 
+TEST_F(Workshop, AnotherWorldStartsAnotherAutoCaptureWhichWritesItsReport) {
+    Host(stage).RunAutoCapture = true;
+    Do(ShellAction::Replay);
+    stage.Run(3);
+    Do(ShellAction::Replay);
+    stage.Run(30);
+    EXPECT_EQ(stage.log.Count(Severity::Info, "[DadaZARA] report -> "), 1u);
+    EXPECT_EQ(stage.log.Count(Severity::Info, "[DadaZARA] sweep v=8 m/s"), 1u);
+}
+
+TEST_F(Workshop, ABoardHasTheSizeThatThePageShows) {
+    using enum ShellAction;
+    const auto size = [&] { return std::pair(Session(stage).CurrentColumns(), Session(stage).CurrentRows()); };
+    Use(Use(stage.Tap("调试面板"), "棋盘设置"), "列 -");
+    Do(ApplyGenerate);
+    EXPECT_EQ(size(), std::pair(8, 9));
+    EXPECT_EQ(Session(stage).CurrentBoard()->Sockets().size(), 72u);
+
+    Do(Undo);
+    EXPECT_EQ(size(), std::pair(9, 9));
+    Do(CreateGridDraft);
+    EXPECT_EQ(Session(stage).draft.DraftColumns(), 9) << "not that of the last draft";
+}
+
+TEST_F(Workshop, OnlyALevelThatStandsOnTheBoardIsNamed) {
+    RopeLevelStrand rope{.segments = 2, .segLen = 0.625f, .startCell = {-1, 0}, .endCell = {1, 0}};
+    rope.points = {{-0.625f, 0.13f, 0}, {0, 0.13f, 0}, {0.625f, 0.13f, 0}};
+    Host(stage).sources.LoadLevel({.name = "knot", .ropes = {rope}}, "Levels/knot.json");
+    AwaitWorld(stage);
+    EXPECT_EQ(ShellNames(Shell()).LevelNameText(), "关卡 knot") << Host(stage).LastLevelError;
+    Do(ShellAction::Undo);
+    EXPECT_EQ(ShellNames(Shell()).LevelNameText(), "当前摆法");
+}
+
+TEST_F(Workshop, ARefusedChangeOfLevelStandsInNobodysWay) {
+    using enum ShellAction;
+    Do(CycleBoardNext);
+    Do(ApplyGenerate);
+    RopeWorld* world = Host(stage).World();
+    Do(CycleLayoutNext);
+    world = Host(stage).World();
+    world->Handles.BeginHandleMove(world->Handles[0]);
+    EXPECT_THAT(Do(CycleLayoutNext), StartsWith("切换失败："));
+    world->Handles.PutDown(world->Handles[0]);
+    stage.Run(1);
+    EXPECT_THAT(Do(CycleLayoutNext), StartsWith("正在切换："));
+}
+
 TEST_F(Workshop, BoardsAndLayoutsOfTheCatalogGoRoundButNotPastADirtyDraft) {
     using enum ShellAction;
     RopeRuntimeSession& session = Session(stage);

@@ -1,5 +1,6 @@
 #include "DadaZARA.Tools/Shell/ShellActions.h"
 
+#include "DadaZARA.Levels/Layout/Refusals.h"
 #include "DadaZARA.Scene/Host/RopeDemoBootstrap.h"
 #include "DadaZARA.Tools/Editor/RopeBoardEditController.h"
 #include "DadaZARA.Tools/Shell/RopeDemoHud.h"
@@ -31,7 +32,8 @@ public:
         return Outcome(draft.RequestResetBoard(false, error), done, "重置失败：");
     }
     std::string ApplyAndReset() {
-        return Outcome(draft.RequestResetBoard(true, error), "已请求：应用草稿并重置", "应用并重置失败：");
+        return Outcome(MakeChosenBoard() && draft.RequestResetBoard(true, error), "已请求：应用草稿并重置",
+                       "应用并重置失败：");
     }
     std::string ApplyRetaining() {
         return Outcome(draft.RequestApplyDraft({.retainCurrentPlacement = true}, error), "已请求应用草稿",
@@ -50,7 +52,11 @@ private:
         return Outcome(accepted, done, failed);
     }
     std::string BeginEdit(RopeBoardEditMode mode);
-    std::string CreateGridDraftFromCurrent();
+    bool MakeGridBoard();
+    // A size that was only chosen has no board yet.
+    bool MakeChosenBoard() {
+        return !draft.DraftDirty() || draft.DraftMode() != RopeRuntimeMode::Grid || MakeGridBoard();
+    }
     std::string CycleCompatibleLayout(int delta);
     std::string CycleLevelFile(int delta) {
         return Outcome(host->sources.CycleLevel(delta, error), "正在切换关卡", "");
@@ -94,9 +100,9 @@ std::string Operations::Run(ShellAction action) {
         case ApplyRetain:
             return draft.DraftDirty() ? "Player 构建不含保存：请先放弃草稿，或直接“应用并清空绳”" : ApplyRetaining();
         case ApplyGenerate:
-            return Outcome(draft.RequestApplyDraft({}, error), "已请求生成空摆法", "应用失败：");
+            return Outcome(MakeChosenBoard() && draft.RequestApplyDraft({}, error), "已请求生成空摆法", "应用失败：");
         case CreateGridDraft:
-            return CreateGridDraftFromCurrent();
+            return MakeGridBoard() ? "已建立网格草稿；应用后才会切换世界" : "棋盘参数无效：" + error;
         case CycleLayoutPrev:
             return CycleCompatibleLayout(-1);
         case CycleLayoutNext:
@@ -131,20 +137,20 @@ std::string Operations::Run(ShellAction action) {
 
 std::string Operations::BeginEdit(RopeBoardEditMode mode) {
     if (!hud.BoardEdit()) return "棋盘编辑控制器未绑定";
-    return hud.BoardEdit()->Begin(mode) ? "" : "无法进入棋盘编辑";
+    return hud.BoardEdit()->Begin(mode) ? "" : Format("无法进入棋盘编辑：{0}", hud.BoardEdit()->StatusText());
 }
 
 // ---- Boards and layouts
 
-std::string Operations::CreateGridDraftFromCurrent() {
-    const int columns = draft.DraftColumns(), rows = draft.DraftRows();
-    const float height = draft.DraftHandleHeight();
+// Of the size that is shown, as a draft without ropes.
+bool Operations::MakeGridBoard() {
+    const auto [columns, rows, height] = GridSize::Shown(session);
     const auto board =
         RopeSessionDraft::TryCreateGridBoard(Format("matrix-{0}x{1}", columns, rows), 1, columns, rows, height, error);
-    if (!board) return "棋盘参数无效：" + error;
+    if (!board) return false;
     draft.SetDraftBoard({.board = board, .columns = columns, .rows = rows}, height);
     draft.SetDraftLayout(std::nullopt);
-    return "已建立网格草稿；应用后才会切换世界";
+    return true;
 }
 
 std::string Operations::CycleCompatibleLayout(int delta) {
@@ -165,9 +171,13 @@ std::string Operations::CycleCompatibleLayout(int delta) {
     const auto layout = names.catalog->TryGetLayout(target.LayoutId, target.Revision, error);
     if (!layout) return "读取摆法失败：" + error;
 
-    draft.SetDraftBoard(session.CurrentSetup(), session.CurrentBoard()->HandleRestHeight());
-    draft.SetDraftLayout(layout);
-    return Outcome(draft.RequestApplyDraft({}, error), "正在切换：" + names.LayoutDisplayName(&*layout), "切换失败：");
+    // Not by way of a draft: it would stay behind when the request is refused, and stand in the way of the next.
+    const bool accepted = Passes(error, [&] {
+        session.DemandEditing();
+        Demand(session.RequestApply(session.CurrentSetup(), layout, {.clearDraftOnSuccess = true}), "{0}",
+               session.LastError);
+    });
+    return Outcome(accepted, "正在切换：" + names.LayoutDisplayName(&*layout), "切换失败：");
 }
 
 std::string Operations::CycleCatalogBoard() {
@@ -219,6 +229,18 @@ std::string Operations::MarkCompleted() {
 }
 
 }  // namespace
+
+GridSize GridSize::Of(const RopeSessionDraft& draft) {
+    return {draft.DraftColumns(), draft.DraftRows(), draft.DraftHandleHeight()};
+}
+
+GridSize GridSize::Shown(const RopeRuntimeSession& session) {
+    const RopeWorld* world = session.CurrentWorld();
+    if (session.draft.HasDraft() || !world) return Of(session.draft);
+    // A level of schema 1 brings a square grid, and no columns or rows.
+    const int side = world->binding.Grid() ? 2 * world->GridHalf() + 1 : 0;
+    return {side ? side : session.CurrentColumns(), side ? side : session.CurrentRows(), world->HandleHeight()};
+}
 
 void ExecuteShellActions(RopeDemoHud& hud) {
     const ShellAction action = std::exchange(hud.view.action, ShellAction::None);

@@ -7,6 +7,8 @@
 namespace DadaZARA {
 
 class RopeDemoHud;
+class RopeRuntimeSession;
+class RopeSessionDraft;
 class RopeWorld;
 
 // What a button of the shell asks for. Pages never change the structure of a world while they are drawn: the last
@@ -42,6 +44,15 @@ void ExecuteShellActions(RopeDemoHud& hud);     // the pending one, once
 void ContentHandleShortcuts(RopeDemoHud& hud);  // R and F9
 void ContentRouteRebuild(RopeDemoHud& hud);
 void ApplyDraftRetainCurrent(RopeDemoHud& hud);  // also a dirty draft
+
+// The size that the level page shows, and that its buttons start from: the draft's, or else the current board's.
+struct GridSize {
+    int columns, rows;
+    float height;
+
+    static GridSize Of(const RopeSessionDraft& draft);
+    static GridSize Shown(const RopeRuntimeSession& session);
+};
 
 enum class ContentOverlay : uint8_t { None, ResetWithDraft, SaveDraft };
 

@@ -89,7 +89,7 @@ std::string ShellNames::DraftSuffix() const {
 }
 
 std::string ShellNames::LevelNameText() const {
-    if (host) {
+    if (host && host->sources.ShowsLevel()) {
         const RopeContentSources& from = host->sources;
         if (!from.CurrentLevelPath.empty()) return "关卡 " + RopeLevelStore::DisplayName(from.CurrentLevelPath);
         if (from.CurrentLevel && !from.CurrentLevel->name.empty()) return "关卡 " + from.CurrentLevel->name;
