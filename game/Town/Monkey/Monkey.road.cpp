@@ -51,11 +51,6 @@ constexpr const char* Mishaps[] = {"a call failed", "a job failed", "listener th
                                    "is broken",     "[Assets]",     "[Figures]",      "[Interface]",
                                    "[Shader]",      "[Sprites]",    "[Theme]"};
 
-int FromEnvironment(const char* name, int otherwise) {
-    const char* value = std::getenv(name);
-    return ParseInt(value ? value : "").value_or(otherwise);
-}
-
 // How likely a thing of this name is to lead home. Everything keeps a chance: a guide may want something else.
 int Promise(const Node& node) {
     const std::string name = ToLower(node.Name());
@@ -333,6 +328,11 @@ private:
 };
 
 }  // namespace
+
+int FromEnvironment(const char* name, int otherwise) {
+    const char* value = std::getenv(name);
+    return ParseInt(value ? value : "").value_or(otherwise);
+}
 
 ROAD("monkey") {
     Monkey monkey(player, FromEnvironment("MONKEY_SEED", 1));

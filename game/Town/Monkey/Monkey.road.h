@@ -10,6 +10,9 @@ namespace Town::Monkeys {
 
 using namespace engine;
 
+// A number that the caller of the tour may set, as MONKEY_SEED.
+int FromEnvironment(const char* name, int otherwise);
+
 // The number of whoever the game has logged in; empty between two players.
 std::string LoggedIn();
 
