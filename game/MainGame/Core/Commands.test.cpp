@@ -1,5 +1,6 @@
 #include "MainGame/Core/Commands.test.h"
 
+#include "MainGame/Core/Refetches.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ServerConnection/ServerBridgeRoot.h"
 
@@ -178,6 +179,7 @@ public:
         EXPECT_EQ(Effect(), once);
         stage.server.ForgetTroubles();
         EXPECT_TRUE(stage.RunUntil([&] { return sent.truth.IsReady(); }, 17) && sent.truth.Value());
+        stage.Run(Refetches::PauseSeconds);  // what a push has told meanwhile could not be fetched either
         EndAndOnceMore();
     }
 

@@ -145,8 +145,12 @@ TaskOf<bool> DataService::StateTells(ServerRequestContext& outcome, std::functio
     constexpr double FirstPause = 0.5, LongestPause = 15;
     constexpr double LateSeconds = 3;  // until then, what the state does not show may still be on its way
 
-    // A lapsed login is no verdict on the command, and the player is asked for a new one.
-    const auto isRefused = [&] { return outcome.fate == Fate::Refused && !outcome.IsBadToken(); };
+    // A lapsed login is no verdict on the command, and the player is asked for a new one. What the game itself refuses
+    // to send, for want of a parameter, never gets better.
+    const auto isRefused = [&] {
+        const bool isSenseless = outcome.fate == Fate::NotSent && outcome.errorCode == ServerErrorCode::Failure;
+        return isSenseless || (outcome.fate == Fate::Refused && !outcome.IsBadToken());
+    };
     int32_t taps = busyTaps;
     co_await send();
     const bool isOpen = outcome.IsUnknownOutcome() || (ifLost.mustArrive && !outcome.IsSuccess() && !isRefused());
