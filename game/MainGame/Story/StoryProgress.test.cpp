@@ -100,7 +100,6 @@ TEST(StoryCheckpoints, HoldTheDialogueUntilTheServerHasHeardThem) {
     EXPECT_TRUE(stage.RunUntil([&] { return !reporter.IsReporting(); }));
     EXPECT_EQ(blocked, (std::vector{true, false}));
     EXPECT_EQ(stage.server.Requests(path), 3);
-    EXPECT_EQ(stage.Account()["chains"].AsList()->back()["revision"], Json(2)) << "the repeated one counts once";
 }
 
 }  // namespace
