@@ -2,6 +2,8 @@
 
 #include <pugixml.hpp>
 
+#include "ReZazerove/ServiceContainer.h"
+#include "ReZazeroveUI/Localization/LocalizationModule.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "core/Application.h"
 #include "core/Log.h"
@@ -39,6 +41,18 @@ std::optional<std::string> ServerMessageResolver::TryResolve(const ServiceMessag
     if (found == Templates().end()) return std::nullopt;
     const auto& [text, argCount] = found->second;
     return FormatSafely(GetText(text), argCount, message);
+}
+
+std::string ServerMessageResolver::Render(const ServiceMessage& message) {
+    if (const auto resolved = TryResolve(message)) return *resolved;
+    constexpr std::string_view Digits = "0123456789";
+    const std::string& text = message.messageCode;
+    const size_t begin = std::min(text.find_first_of(Digits), text.size());
+    const size_t end = std::min(text.find_first_not_of(Digits, begin), text.size());
+    const std::string number = text.substr(begin, end - begin);
+    const std::string key = number.empty() ? text : text.substr(0, begin) + "{0}" + text.substr(end);
+    const auto* localization = ServiceContainer::Find<ILocalizationModule>();
+    return localization && localization->HasText(key) ? Fill(GetText(key), number) : "";
 }
 
 std::string ServerMessageResolver::FormatSafely(const std::string& format, int expectedArgs,

@@ -12,8 +12,7 @@ class xml_node;
 
 namespace MainGame {
 
-// Turns the server's message codes into what the player reads, by the table "ServerMessages". One for the application;
-// SetMessageRenderer of the connection is given TryResolve.
+// Turns the server's message codes into what the player reads, by the table "ServerMessages". One for the application.
 class ServerMessageResolver {
 public:
     // Each element with a "Code" and a "Text" is a template; "Args" says how many {0}, {1} … it fills. A new table
@@ -22,6 +21,9 @@ public:
 
     // Nothing for a code that the table does not have: the server's own text is shown then.
     static std::optional<std::string> TryResolve(const ServiceMessage& message);
+    // Also the connection's own texts, for its SetMessageRenderer. A number in one is {0} in its key:
+    // "请求超时（>{0}s）". Empty when it is to be shown as it is.
+    static std::string Render(const ServiceMessage& message);
     static size_t LoadedCount();
 
 private:

@@ -2,9 +2,13 @@
 
 #include <pugixml.hpp>
 
+#include "GameServerApi/GameServerApiHub.h"
+#include "MainGame/Core/Commands.test.h"
 #include "MainGame/Core/ServerMessageResolver.h"
 #include "MainGame/Login/LoginPanelService.h"
 #include "MainGame/Notices/WorldNoticeMarqueeConfigSO.h"
+#include "ReZazerove/ServiceContainer.h"
+#include "ReZazeroveUI/Localization/LocalizationModule.h"
 #include "ServerConnection/Session/Installation.h"
 #include "core/Log.h"
 #include "core/formats/Time.h"
@@ -90,6 +94,17 @@ TEST(ServerMessages, AreFilledFromTheTable) {
     EXPECT_EQ(log.Count(Severity::Warning, "模板格式化失败"), 1u);
     EXPECT_FALSE(resolve("a", {}));
     EXPECT_FALSE(resolve("D", {}));
+}
+
+TEST(ServerMessages, PlayersOfOtherLanguagesReadOfATimeOutToo) {
+    PlayerStage stage;
+    stage.Enter(Returning);
+    ServiceContainer::Find<ILocalizationModule>()->SetLanguage("en-US");
+    stage.server.Delay("/game/mail/list", 60s);
+    const GameServerApiHub hub = GameServerApiHub::CreateFromContainer();
+    EXPECT_EQ(stage.Wait(hub.mail.GetMailList(1, 20)).errorMessage, "No answer from the server (>10s)");
+    stage.server.Refuse("/game/mail/list", "", {.code = 4711});
+    EXPECT_EQ(stage.Wait(hub.mail.GetMailList(1, 20)).errorMessage, "The server refused this (4711)");
 }
 
 TEST(MarqueeConfig, TakesTheLaterOfTwoEntriesAndRefusesOnesWithoutAnItem) {

@@ -80,8 +80,7 @@ Task LoadingSceneEntry::LoadTables() {
 }
 
 void LoadingSceneEntry::RegisterServices() {
-    SetMessageRenderer(
-        [](const ServiceMessage& message) { return ServerMessageResolver::TryResolve(message).value_or(""); });
+    SetMessageRenderer(ServerMessageResolver::Render);
     ServerApiHooks& hooks = ServerApiHooks::Current();
     hooks.resetSession = SessionResetRegistry::ResetAll;
     hooks.applyTaskContent = [](GameTaskItemModel& task) { TaskTemplateConfigService::Current().ApplyContent(task); };

@@ -74,8 +74,10 @@ void ServerRequestContext::HandleError(const HttpError& error) {
                errorPayload.Exists() ? "<有>" : "<null>", NewPlatformDebugLog::Or(traceId, "<null>")));
 
     const auto& render = Application::Current().Service<MessageRenderer>().render;
-    if (serviceMessage.HasValue() && render) {
-        if (std::string text = render(serviceMessage); !text.empty()) errorMessage = std::move(text);
+    if (render) {
+        // What the server leaves unsaid is said in a text of our own, which players of other languages read too.
+        const ServiceMessage said = serviceMessage.HasValue() ? serviceMessage : ServiceMessage{error.message};
+        if (std::string text = render(said); !text.empty()) errorMessage = std::move(text);
     }
     if (errorCode == ServerErrorCode::Banned && !error.message.empty())
         EventCenter::Trigger(MyEventType::Message, error.message);
