@@ -108,8 +108,8 @@ TaskOf<bool> FetchStories() {
 
 constexpr int32_t TrainingId = 77;
 
-int32_t Member() {
-    return FriendDataCache::Current().TryGetByFriendCode("zsf")->relationId;
+int32_t Member(const char* friendCode = "zsf") {
+    return FriendDataCache::Current().TryGetByFriendCode(friendCode)->relationId;
 }
 
 std::function<void(PlayerStage&)> Arranged(std::function<void(ServerWorld&, ServerPlayer&)> edit) {
@@ -130,12 +130,18 @@ void MemberWaitsForAZone(ServerWorld& world, ServerPlayer& player) {
     localserver::Befriend(world, player, "ltc").pendingD = 1;
 }
 
-auto VideoWaits(int32_t type) {
-    return Arranged([type](ServerWorld& world, ServerPlayer& player) {
-        const int relationId = type == TrainingType::Own ? 0 : localserver::Befriend(world, player, "zsf").id;
-        player.trainings.push_back(
-            {.id = TrainingId, .type = type, .relationId = relationId, .topicId = 1, .videoId = 1, .told = true});
-    });
+void VideoWaits(ServerWorld&, ServerPlayer& player) {
+    player.trainings = {{.id = TrainingId, .type = TrainingType::Own, .topicId = 1, .videoId = 1, .told = true}};
+}
+
+void TwoDownlinesVideosWait(ServerWorld& world, ServerPlayer& player) {
+    for (const auto& [id, friendCode] : {std::pair(TrainingId, "zsf"), {TrainingId + 1, "ltc"}})
+        player.trainings.push_back({.id = id,
+                                    .type = TrainingType::Downline,
+                                    .relationId = localserver::Befriend(world, player, friendCode).id,
+                                    .topicId = 1,
+                                    .videoId = 1,
+                                    .told = true});
 }
 
 std::vector<StarQuizAnswer>& RightAnswers() {
@@ -221,40 +227,44 @@ const CommandCase ProgressCommands[] = {
      .path = "/game/training/select",
      .like = Rich,
      .send = [] { return Succeeded(Training().SelectVideo(1, 1)); },
-     .effect = InAccount({"bag", "02201"})},
+     .effect = InAccount({"bag", "02201"}),
+     .isKnown = true},
     {.name = "MarkVideoWatched",
      .path = "/game/training/mark-video-watched",
-     .prepare = VideoWaits(TrainingType::Own),
+     .prepare = Arranged(VideoWaits),
      .send = [] { return Succeeded(Training().MarkVideoWatched(TrainingId)); },
      .effect = InAccount({"starTrainings"}),
-     .tries = TrainingDataService::MarkRetryCount,
-     .mendsLostAnswers = true},
+     .isKnown = true},
     {.name = "TrainFriend",
      .path = "/game/friend/train",
      .like = Rich,
      .send = [] { return Succeeded(Training().TrainFriend(Member(), "02201", 1, 1)); },
-     .effect = InAccount({"bag", "02201"})},
+     .effect = InAccount({"bag", "02201"}),
+     .isKnown = true,
+     .sendToAnother = [] { return Succeeded(Training().TrainFriend(Member("ltc"), "02201", 1, 1)); }},
     {.name = "MarkFriendVideoWatched",
      .path = "/game/friend/training/mark-video-watched",
      .like = Rich,
-     .prepare = VideoWaits(TrainingType::Downline),
+     .prepare = Arranged(TwoDownlinesVideosWait),
      .send = [] { return Succeeded(Training().MarkFriendVideoWatched(TrainingId, Member(), 0, 0)); },
      .effect = InAccount({"counts", "evt.training.finished"}),
-     .tries = TrainingDataService::MarkRetryCount,
-     .mendsLostAnswers = true},
+     .isKnown = true,
+     .sendToAnother = [] { return Succeeded(Training().MarkFriendVideoWatched(TrainingId + 1, 0, 0, 0)); }},
     {.name = "SubmitStarQuiz",
      .path = "/game/star/quiz/submit",
      .changes = R"({"starLevel":1,"starTrainings":99})",
      .prepare = LearnForTheQuiz,
      .send = [] { return Succeeded(Training().SubmitStarQuiz(2, RightAnswers())); },
-     .effect = [](const PlayerStage& stage) { return Holds({"quizPassed"})(stage) + InAccount({"starLevel"})(stage); }},
+     .effect = [](const PlayerStage& stage) { return Holds({"quizPassed"})(stage) + InAccount({"starLevel"})(stage); },
+     .isKnown = true},
     {.name = "SubmitPromotion",
      .path = "/game/star/promote",
      .like = Rich,
      .changes = R"({"starLevel":1,"starTrainings":99,"quizPassed":true})",
      .prepare = Arranged(TeamIsStrong),
      .send = [] { return Succeeded(Training().SubmitPromotion()); },
-     .effect = InAccount({"starLevel"})},
+     .effect = InAccount({"starLevel"}),
+     .isKnown = true},
     {.name = "UnlockScene",
      .path = "/game/scene/1/unlock",
      .prepare = Arranged([](ServerWorld&, ServerPlayer& player) { player.venues[1].unlocked = false; }),

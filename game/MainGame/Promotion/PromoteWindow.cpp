@@ -120,22 +120,10 @@ void PromoteWindow::ApplyItem(const PromoteItemBinding& item, Requirement requir
     item.go->SetInteractable(requirement.goInteractable);
 }
 
-static int CurrentStar() {
-    const auto& progress = TrainingDataCache::Current().PromotionProgress();
-    return progress ? progress->currentStar : 0;
-}
-
-// The outcome is told even if the window has been closed meanwhile. After a lost answer, the star itself tells it.
 void PromoteWindow::OnSubmitClicked() {
-    TrainingDataService& training = TrainingDataService::Current();
     btnSubmit->SetInteractable(false);  // after a success, until the next star's requirements have come
-    const int before = CurrentStar();
-    promotion = training.SubmitPromotion();
-    promotion.Then(&training, [before](const RequestResult<StarPromoteResultModel>& promoted) {
-        if (promoted || (promoted.IsUnknownOutcome() && CurrentStar() > before)) return Toast("晋升成功");
-        if (!promoted.errorMessage.empty()) Toast("晋升失败，请稍后重试");
-    });
-    promotion.Then(this, [this](const RequestResult<StarPromoteResultModel>& promoted) {
+    promotion = TrainingDataService::Current().SubmitPromotion();
+    promotion.Then(this, [this](const auto& promoted) {
         if (!promoted) Render();
     });
 }

@@ -186,7 +186,7 @@ int32_t TrainToTheVideo(GameStage& stage) {
     return id;
 }
 
-TEST(TrainingVideo, ASettlementThatFailedIsOfferedAgainAndEndsInOneTip) {
+TEST(TrainingVideo, ASettlementThatTakesSeveralTriesEndsInOneTip) {
     GameStage stage;
     stage.LogInAs(Returning);
     const auto tips = [&] {
@@ -199,10 +199,10 @@ TEST(TrainingVideo, ASettlementThatFailedIsOfferedAgainAndEndsInOneTip) {
     stage.server.Push(Returning, "TRAINING_FINISHED", fmt::format(R"({{"trainingType":2,"trainingId":{}}})", id + 1));
     stage.server.Refuse(MarkPath, "", {.status = 503, .times = 3});
     SignalBus::Publish(TrainingVideoWatchedSignal{id});
-    stage.See("培训还没有结算");
+    stage.SeeToast("1 秒后重试（1/3）");
     EXPECT_EQ(tips(), 0u) << "the server has not confirmed what the push says";
 
-    stage.Tap("重试").Await("the tip", [&] { return tips() > 0; });
+    stage.Await("the tip", [&] { return tips() > 0; });
     stage.server.Push(Returning, "TRAINING_FINISHED", fmt::format(R"({{"trainingType":2,"trainingId":{}}})", id));
     stage.Run(1);
     EXPECT_EQ(tips(), 1u);

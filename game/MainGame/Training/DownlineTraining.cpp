@@ -161,6 +161,7 @@ void TrainDownlineScenePanel::RenderSlots() {
 }
 
 void TrainDownlineScenePanel::OnWatchRequested(const FriendTrainingActiveModel& training) {
+    if (TrainingDataService::Current().IsSettling(training.trainingId)) return Toast("操作进行中");
     const int32_t relationId = ParseInt(training.relationId).value_or(0);
     if (training.videoId > 0) {
         Log::Info("[TrainDownlineScenePanel] 待看视频点击：打开视频窗 trainingId={}, relationId={}, videoId={}",

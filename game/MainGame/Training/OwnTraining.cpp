@@ -173,6 +173,8 @@ void TrainScenePanel::OnFocusChanged(bool hasFocus) {
 void TrainScenePanel::OnStateClicked() {
     const SelfTrainingPhase phase = cache.SelfPhase();
     if (phase == SelfTrainingPhase::Idle) return OpenCourseSelection();
+    if (cache.SelfCurrent() && TrainingDataService::Current().IsSettling(cache.SelfCurrent()->trainingId))
+        return Toast("操作进行中");
     if (phase == SelfTrainingPhase::VideoPending) {
         Log::Info("[TrainScenePanel] State 点击（待看视频态）：重新拉起视频流程");
         TrainingVideoFlow::Current().TryStart();

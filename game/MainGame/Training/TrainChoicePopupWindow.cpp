@@ -52,7 +52,7 @@ private:
     int Count() const { return static_cast<int>(questions.size()); }
 
     void OnSubmitClicked();
-    void OnGraded(const TrainingDataService::QuizOutcome& outcome, int version);
+    void OnGraded(const TrainingDataService::QuizOutcome& outcome);
     Task CloseAfterPass();
 
     Ref<Label> qNumberText, questionText;
@@ -68,7 +68,7 @@ private:
     std::vector<std::optional<int32_t>> answers;
     int32_t targetStarLevel = 0;
     int currentIndex = 0;
-    int loadVersion = 0;  // a grade for an earlier quiz is told, and changes nothing of this one
+    int loadVersion = 0;  // a grade for an earlier quiz changes nothing of this one
 };
 
 void TrainChoicePopupWindow::OnStart() {
@@ -139,30 +139,27 @@ void TrainChoicePopupWindow::OnSubmitClicked() {
     std::vector<StarQuizAnswer> given;
     for (size_t i = 0; i < questions.size(); ++i) given.push_back({questions[i].sortOrder, *answers[i]});
     submitButton->SetInteractable(false);
-    const auto onGraded = [this, version = loadVersion](const auto& outcome) { OnGraded(outcome, version); };
-    TrainingDataService::Current().SubmitStarQuiz(targetStarLevel, std::move(given)).Then(this, onGraded);
+    const auto onGraded = [this, version = loadVersion](const auto& outcome) {
+        if (version == loadVersion) OnGraded(outcome);
+    };
+    const auto submission = TrainingDataService::Current().SubmitStarQuiz(targetStarLevel, std::move(given));
+    submission.truth.Then(this, onGraded);
+    submission.Then(this, [this, version = loadVersion](const auto& outcome) {
+        if (!outcome && version == loadVersion) submitButton->SetInteractable(true);
+    });
 }
 
-void TrainChoicePopupWindow::OnGraded(const TrainingDataService::QuizOutcome& outcome, int version) {
-    const bool isCurrent = version == loadVersion;
+void TrainChoicePopupWindow::OnGraded(const TrainingDataService::QuizOutcome& outcome) {
     if (outcome) {
-        const StarQuizResultModel result = outcome.data.value_or(StarQuizResultModel());
-        Log::Info("[TrainChoicePopupWindow] 答题通过并升星: {}->{} 星, {}/{}", result.fromStar, result.toStar,
-                  result.correctCount, result.totalCount);
-        Toast(result.promoted ? "答题通过，晋升成功" : "答题通过，其余条件达成后即可晋升");
-        if (isCurrent) Start(CloseAfterPass());
-    } else if (const auto& grade = outcome.refusal) {
-        Toast(grade->totalCount > 0 ? Fill(GetText("答对{{correct}}/{{total}}题，未通过"),
-                                           {{"correct", grade->correctCount}, {"total", grade->totalCount}})
-                                    : "答题失败");
-        if (!isCurrent) return;
+        Log::Info("[TrainChoicePopupWindow] 答题通过并升星: {}->{} 星, {}/{}", outcome.data->fromStar,
+                  outcome.data->toStar, outcome.data->correctCount, outcome.data->totalCount);
+        Start(CloseAfterPass());
+    } else if (outcome.refusal) {
         BeginQuiz();
         failedTipRoot->SetActive(true);
         PlayUISound("refuse");
     } else {
         Log::Warning("[TrainChoicePopupWindow] 提交答题失败: {}", outcome.errorMessage);
-        if (DataService::IsSessionOpen()) Toast("答题失败");
-        if (isCurrent) submitButton->SetInteractable(true);
     }
 }
 

@@ -59,7 +59,6 @@ private:
     LessonCovers covers{"TrainSelectWindow"};
     TaskHandle filling;
     int enterSerial = 0;
-    bool sending = false;  // also across a close
 };
 
 void TrainSelectWindow::OnEnter() {
@@ -210,7 +209,7 @@ void TrainSelectWindow::UpdateCounts() {
 // ---- Starting
 
 void TrainSelectWindow::OnVideoPicked(const TrainCatalogVideo& video) {
-    if (sending) return;
+    if (TrainingDataService::Current().IsBeginning(relation.RelationId)) return;
     if (relation.FriendTrainingBindId > 0) {
         Log::Info("[TrainSelectWindow] 好友培训补绑选题：trainingId={}, relationId={}, topicId={}, videoId={}",
                   relation.FriendTrainingBindId, relation.RelationId, video.topicId, video.videoId);
@@ -225,23 +224,15 @@ void TrainSelectWindow::OnVideoPicked(const TrainCatalogVideo& video) {
         Send(video, 0);
 }
 
-// No task: the player hears of it even if he has closed the window by then.
 void TrainSelectWindow::Send(const TrainCatalogVideo& video, int32_t relationId) {
-    if (std::exchange(sending, true)) return;
-    const auto onAnswer = [this, relationId, serial = enterSerial](const auto& answer) {
-        sending = false;
-        // After a lost answer the service has fetched what is true.
-        const bool runs = relationId > 0 ? cache.TryGetFriendSlot(std::to_string(relationId)) != nullptr
-                                         : cache.SelfCurrent().has_value();
-        const bool hasBegun = answer || (answer.IsUnknownOutcome() && runs);
-        Toast(hasBegun ? "培训开始" : answer.errorMessage);
-        if (hasBegun && serial == enterSerial) ClosePage();
+    const auto onAnswer = [this, serial = enterSerial](const auto& answer) {
+        if (answer && serial == enterSerial) ClosePage();
     };
     TrainingDataService& service = TrainingDataService::Current();
     if (relationId > 0)
-        service.TrainFriend(relationId, video.trainItemCode, video.topicId, video.videoId).Then(this, onAnswer);
+        service.TrainFriend(relationId, video.trainItemCode, video.topicId, video.videoId).truth.Then(this, onAnswer);
     else
-        service.SelectVideo(video.topicId, video.videoId, video.trainItemCode).Then(this, onAnswer);
+        service.SelectVideo(video.topicId, video.videoId, video.trainItemCode).truth.Then(this, onAnswer);
 }
 
 REGISTER(TrainSelectWindow)

@@ -103,36 +103,26 @@ TEST_F(TrainingService, AsksAgainWhenTheCountdownEndsButNotForTheNextAccount) {
     EXPECT_EQ(cache.SelfPhase(), SelfTrainingPhase::Unknown);
 }
 
-TEST_F(TrainingService, ASettlementThatFailsThreeTimesKeepsTheVideoWaiting) {
+TEST_F(TrainingService, ASettlementGoesOnUntilItIsMadeOrRefused) {
+    constexpr const char* Mark = "/game/training/mark-video-watched";
     stage.server.Change(stage.Number(), R"({"trainings":[{"id":7,"type":2,"topicId":1,"videoId":1,"told":true}]})");
     ASSERT_TRUE(stage.Wait(service.EnsureSelfLoaded()));
-    stage.server.Refuse("/game/training/mark-video-watched", "", {.status = 503, .times = 3});
-
-    EXPECT_EQ(stage.Wait(service.MarkVideoWatched(7)).errorMessage, "标记视频已看失败");
-    EXPECT_EQ(stage.Toasts(),
-              (std::vector<std::string>{"标记视频已看失败，1 秒后重试（1/3）", "标记视频已看失败，1 秒后重试（2/3）",
-                                        "标记视频已看失败，请稍后重试"}));
-    EXPECT_EQ(cache.SelfPhase(), SelfTrainingPhase::VideoPending);
-    EXPECT_TRUE(stage.Wait(service.MarkVideoWatched(7)));
-    EXPECT_GT(cache.LastSettledResult()->statGains.at("iq"), 0);
-}
-
-TEST_F(TrainingService, AfterAnOutageTheFirstRetrySettlesWhetherOrNotTheServerHadPaid) {
-    stage.server.Change(stage.Number(), R"({"trainings":[{"id":7,"type":2,"topicId":1,"videoId":1,"told":true}]})");
-    ASSERT_TRUE(stage.Wait(service.EnsureSelfLoaded()));
-    stage.server.Cut("/game/training/mark-video-watched");
-    stage.server.Refuse(CurrentPath, "", {.status = 503, .times = 100});
+    stage.server.Refuse(Mark, "TrainingMessages.NOT_FINISHED");
     EXPECT_FALSE(stage.Wait(service.MarkVideoWatched(7)));
-    stage.server.ForgetTroubles();
-    EXPECT_TRUE(stage.Wait(service.MarkVideoWatched(7)));
+    EXPECT_EQ(cache.SelfPhase(), SelfTrainingPhase::VideoPending);
 
-    stage.server.Change(stage.Number(), R"({"trainings":[{"id":8,"type":2,"topicId":1,"videoId":2,"told":true}]})");
-    ASSERT_TRUE(stage.Wait(service.RefreshSelf()));
-    stage.server.Refuse("/game/training/mark-video-watched", "", {.status = 503, .times = 100});
-    stage.server.Refuse(CurrentPath, "", {.status = 503, .times = 100});
-    EXPECT_FALSE(stage.Wait(service.MarkVideoWatched(8)));
+    stage.server.Refuse(Mark, "", {.status = 503, .times = 100});
+    const auto late = service.MarkVideoWatched(7);
+    EXPECT_EQ(stage.Wait(late).fate, Fate::Unknown);
+    EXPECT_TRUE(service.IsSettling(7));
+    stage.Run(60);
     stage.server.ForgetTroubles();
-    EXPECT_TRUE(stage.Wait(service.MarkVideoWatched(8)));
+    EXPECT_TRUE(stage.Wait(late.truth));
+    EXPECT_GT(cache.LastSettledResult()->statGains.at("iq"), 0);
+    EXPECT_EQ(stage.Toasts(),
+              (std::vector<std::string>{"标记视频已看失败，请稍后重试", "标记视频已看失败，1 秒后重试（1/3）",
+                                        "标记视频已看失败，1 秒后重试（2/3）", "操作进行中"}));
+    EXPECT_FALSE(stage.Wait(service.MarkVideoWatched(0)).IsUnknownOutcome()) << "no training is of this number";
 }
 
 TEST_F(TrainingService, EachTopicsCallersHearOfTheirOwnList) {

@@ -6,6 +6,7 @@
 #include "MainGame/Core/Countdown.h"
 #include "MainGame/Core/Failures.h"
 #include "MainGame/Core/FirstWith.h"
+#include "MainGame/Core/Telling.h"
 #include "MainGame/Friends/FriendDataService.h"
 #include "MainGame/Profile/UserDataService.h"
 #include "MainGame/Training/TrainVideoCatalogService.h"
@@ -20,18 +21,6 @@ namespace MainGame {
 namespace {
 
 constexpr std::string_view NoHub = "创建 API Hub 失败: ";
-
-// After an unknown outcome the command waits for this fetch, and for what the player owns.
-CommandSlot::Rules ReconciledBy(AuthorityFetch& fetch) {
-    return {.busyText = "", .reconcile = [&fetch] { return ReconcileBelongingsAnd(fetch); }};
-}
-
-// The server settles a training only once, so a settlement may be tried again while nothing else is known.
-CommandSlot::Rules SettledBy(AuthorityFetch& fetch) {
-    CommandSlot::Rules rules = ReconciledBy(fetch);
-    rules.isRepeatable = true;
-    return rules;
-}
 
 // The cache has just been patched: what was on its way is older than that, and the rest of the record is wanted.
 void FetchAnew(AuthorityFetch& fetch) {
@@ -66,13 +55,7 @@ TrainingDataService::TrainingDataService()
       topics(*this, cache.catalog, {}, [this] { return FetchTopics(); }),
       promotion(*this, cache.promotion, {}, [this] { return FetchPromotion(); }),
       progress(*this, cache.progress, {}, [this] { return FetchTrainingProgress(); }),
-      library(*this, cache.library, {}, [this] { return FetchVideoLibrary(); }),
-      selectSlot(*this, ReconciledBy(self)),
-      markSlot(*this, SettledBy(self)),
-      trainSlot(*this, ReconciledBy(friends)),
-      friendMarkSlot(*this, SettledBy(friends)),
-      quizSlot(*this, ReconciledBy(promotion)),
-      promoteSlot(*this, ReconciledBy(promotion)) {
+      library(*this, cache.library, {}, [this] { return FetchVideoLibrary(); }) {
     On(&TrainingDataService::OnFriendTrainingCompleted);
     OnInvalidated(DomainId::Training, "培训域", "触发权威对账", [this] { RefreshSelf(), RefreshFriendSlots(); });
     On<FriendDCollisionFact>([this](auto&) { RefreshPromotionProgress(); });
@@ -151,22 +134,38 @@ Task TrainingDataService::DelayedSelfRequery() {
 
 Command<TrainingSelectResult> TrainingDataService::SelectVideo(int32_t topicId, int32_t videoId,
                                                                const std::string& trainItemCode) {
-    if (selectSlot.IsBusy()) Log::Warning("{}select 请求在途，忽略重复触发（双击防重）", LogPrefix);
-    return selectSlot.Run(SendSelect(topicId, videoId, trainItemCode));
+    if (beginnings.IsBusy("0")) Log::Warning("{}select 请求在途，忽略重复触发（双击防重）", LogPrefix);
+    const auto selection = beginnings.Run(SendSelect(topicId, videoId, trainItemCode), "0");
+    Tell(selection, {.done = "培训开始"});
+    return selection;
 }
 
 CommandTask<TrainingSelectResult> TrainingDataService::SendSelect(int32_t topicId, int32_t videoId,
                                                                   std::string itemCode) {
-    if (cache.SelfCurrent()) co_return NotSent("当前自我培训未完成，请先完成（看视频）");
+    if (!cache.SelfCurrent() && !co_await self.EnsureLoaded()) co_return NotSent("网络未就绪");
+    const std::optional<TrainingCurrentModel>& begun = cache.SelfCurrent();
+    if (begun) co_return NotSent("当前自我培训未完成，请先完成（看视频）");
     if (const auto* video = TrainVideoCatalogService::Current().TryGetVideo(videoId); video && itemCode.empty())
         itemCode = video->trainItemCode;
-    auto selected = co_await Ask(NoHub, [=](auto& hub) { return hub.friends.TrainingSelect(topicId, videoId); });
-    if (!Delivered(selected, "培训请求失败")) {
+    auto selected =
+        co_await AskUntilKnown(NoHub, [=](auto& hub) { return hub.friends.TrainingSelect(topicId, videoId); },
+                               {.twice = Twice::IsRefused,
+                                .refetch = [this] { return ReconcileBelongingsAnd(self); },
+                                .hasHappened = [&] { return begun.has_value(); }});
+    if (!selected) {
+        if (selected.errorMessage.empty()) selected.errorMessage = GetText("培训请求失败");
         Log::Warning("{}选择视频失败: {}", LogPrefix, selected.errorMessage);
         co_return selected;
     }
+    if (selected.data)
+        cache.ApplySelectResult(*selected.data);
+    else
+        selected.data = {.trainingId = begun ? begun->trainingId : 0,
+                         .topicId = topicId,
+                         .videoId = videoId,
+                         .finishAt = begun ? begun->finishAt : "",
+                         .remainQuantity = -1};
     const TrainingSelectResult& result = *selected.data;
-    cache.ApplySelectResult(result);
     expiryRequeries = 0;
     PublishFact(TrainingSelectedFact{
         .topicId = result.topicId,
@@ -194,18 +193,34 @@ TaskOf<bool> TrainingDataService::FetchFriendSlots() {
 
 Command<FriendTrainResult> TrainingDataService::TrainFriend(int32_t relationId, const std::string& itemCode,
                                                             int32_t topicId, int32_t videoId) {
-    return trainSlot.Run(SendTrain(relationId, itemCode, topicId, videoId));
+    const auto beginning =
+        beginnings.Run(SendTrain(relationId, itemCode, topicId, videoId), std::to_string(relationId));
+    Tell(beginning, {.done = "培训开始"});
+    return beginning;
 }
 
 CommandTask<FriendTrainResult> TrainingDataService::SendTrain(int32_t relationId, std::string itemCode, int32_t topicId,
                                                               int32_t videoId) {
-    auto started =
-        co_await Ask(NoHub, [&](auto& hub) { return hub.friends.TrainFriend(relationId, itemCode, topicId, videoId); });
-    if (!Delivered(started, "培训请求失败")) {
+    if (!co_await friends.EnsureLoaded()) co_return NotSent("网络未就绪");
+    const auto presentTraining = [=, this] {
+        const FriendTrainingActiveModel* slot = cache.TryGetFriendSlot(std::to_string(relationId));
+        return slot ? slot->trainingId : 0;
+    };
+    const int32_t before = presentTraining();
+    auto started = co_await AskUntilKnown(
+        NoHub, [=](auto& hub) { return hub.friends.TrainFriend(relationId, itemCode, topicId, videoId); },
+        {.twice = Twice::IsRefused,
+         .refetch = [this] { return ReconcileBelongingsAnd(friends); },
+         .hasHappened = [=] { return presentTraining() != 0 && presentTraining() != before; }});
+    if (!started) {
+        if (started.errorMessage.empty()) started.errorMessage = GetText("培训请求失败");
         Log::Warning("{}朋友培训请求失败: {}", LogPrefix, started.errorMessage);
         co_return started;
     }
-    cache.UpsertFriendSlot(relationId, *started.data);
+    if (started.data)
+        cache.UpsertFriendSlot(relationId, *started.data);
+    else
+        started.data = {.trainingId = presentTraining(), .topicId = topicId, .videoId = videoId};
     PublishFact(InventoryChangedFact{});
     FetchAnew(friends);
     co_return started;
@@ -213,52 +228,59 @@ CommandTask<FriendTrainResult> TrainingDataService::SendTrain(int32_t relationId
 
 // ---- Settling either
 
-// The server settles a training once and then no longer knows it. So after a failed attempt it is asked whether the
-// training is still there: if not, only the answer was lost, and the outcome is a success without data.
-template <class Result>
-CommandTask<Result> TrainingDataService::Settle(Settlement<Result> settlement) {
-    const bool wasOpen = settlement.isOpen();
-    RequestResult<Result> marked;
-    for (int attempt = 1; attempt <= MarkRetryCount; ++attempt) {
-        marked = co_await Ask(NoHub, settlement.request);
-        if (HadNoConnection(marked)) break;
-        if (marked.data && marked.data->trainingId != 0 && marked.data->trainingId != settlement.trainingId)
-            marked.data.reset();
-        if (Delivered(marked, "")) co_return marked;
-        Log::Warning("{}{}标记视频已看失败（第 {}/{} 次）: {}", LogPrefix, settlement.whose, attempt, MarkRetryCount,
-                     marked.errorMessage);
-        if (wasOpen) co_await settlement.fetch.Reconcile();
-        if (wasOpen && !settlement.isOpen()) {
-            marked.Succeed();
-            co_return marked;
-        }
-        if (attempt == MarkRetryCount) break;
-        Toast(Fill(GetText("标记视频已看失败，{{seconds}} 秒后重试（{{attempt}}/{{total}}）"),
-                   {{"seconds", MarkRetryDelaySeconds}, {"attempt", attempt}, {"total", MarkRetryCount}}));
-        co_await Seconds(MarkRetryDelaySeconds, Clock::Real);
-    }
+// The film has been watched, so this goes on until the server has said yes or no. It settles a training once and then
+// no longer knows it: one that is gone after a lost answer has been settled, and then the success is without gains.
+template <class Request>
+std::invoke_result_t<Request, const GameServerApiHub&> TrainingDataService::Settle(Settlement settlement,
+                                                                                   Request request) {
+    auto marked = co_await AskUntilKnown(NoHub, [&](auto& hub) { return Try(settlement, request(hub)); },
+                                         {.twice = Twice::IsRefused,
+                                          .refetch = [&] { return LookAfter(settlement); },
+                                          .hasHappened = [&] { return !settlement.isOpen(); },
+                                          .mustArrive = true});
+    if (marked) co_return marked;
     Log::Warning("{}{}", LogPrefix, settlement.giveUpLine);
-    Toast("标记视频已看失败，请稍后重试");
-    marked.errorMessage = GetText("标记视频已看失败");
+    settlement.fetch.RefreshFromServer();
     co_return marked;
 }
 
+template <class Result>
+CommandTask<Result> TrainingDataService::Try(Settlement& settlement, ServerTask<Result> request) {
+    auto marked = co_await std::move(request);
+    if (!marked && ++settlement.tries <= MarkRetryCount)
+        Log::Warning("{}{}标记视频已看失败（第 {}/{} 次）: {}", LogPrefix, settlement.whose, settlement.tries,
+                     MarkRetryCount, marked.errorMessage);
+    co_return marked;
+}
+
+// Whether the training is still there. The player hears that the first tries have failed; then it goes on quietly.
+TaskOf<bool> TrainingDataService::LookAfter(Settlement& settlement) {
+    const bool isKnown = co_await settlement.fetch.Reconcile();
+    if ((isKnown && !settlement.isOpen()) || settlement.tries >= MarkRetryCount) co_return isKnown;
+    Toast(Fill(GetText("标记视频已看失败，{{seconds}} 秒后重试（{{attempt}}/{{total}}）"),
+               {{"seconds", MarkRetryDelaySeconds}, {"attempt", settlement.tries}, {"total", MarkRetryCount}}));
+    if (isKnown) co_await Seconds(MarkRetryDelaySeconds, Clock::Real);
+    co_return isKnown;
+}
+
+template <class Result>
+Command<Result> TrainingDataService::RunSettlement(int32_t trainingId, CommandTask<Result> settlement) {
+    const Command<Result> marking = settlements.Run(std::move(settlement), std::to_string(trainingId));
+    Tell(marking, {.refused = "标记视频已看失败，请稍后重试"});
+    return marking;
+}
+
 Command<MarkVideoWatchedResult> TrainingDataService::MarkVideoWatched(int32_t trainingId) {
-    if (markSlot.IsBusy())
-        Log::Warning("{}结算命令在途（trainingId={}），丢弃重复调用 trainingId={}", LogPrefix, markInFlightTrainingId,
-                     trainingId);
-    return markSlot.Run(SettleOwn(trainingId));
+    if (IsSettling(trainingId))
+        Log::Warning("{0}结算命令在途（trainingId={1}），丢弃重复调用 trainingId={1}", LogPrefix, trainingId);
+    return RunSettlement(trainingId, SettleOwn(trainingId));
 }
 
 CommandTask<MarkVideoWatchedResult> TrainingDataService::SettleOwn(int32_t trainingId) {
-    markInFlightTrainingId = trainingId;
-    const Settlement<MarkVideoWatchedResult> settlement{
-        .trainingId = trainingId,
-        .request = [=](auto& hub) { return hub.friends.MarkVideoWatched(trainingId); },
-        .fetch = self,
-        .isOpen = [=, this] { return cache.SelfCurrent() && cache.SelfCurrent()->trainingId == trainingId; },
-        .giveUpLine = "标记视频已看失败已达上限，保持待看视频态待重进续接"};
-    auto marked = co_await Settle(settlement);
+    const auto isOpen = [=, this] { return cache.SelfCurrent() && cache.SelfCurrent()->trainingId == trainingId; };
+    auto marked = co_await Settle(
+        {.fetch = self, .isOpen = isOpen, .giveUpLine = "标记视频已看失败已达上限，保持待看视频态待重进续接"},
+        [=](const GameServerApiHub& hub) { return hub.friends.MarkVideoWatched(trainingId); });
     if (!marked) co_return marked;
 
     const bool wasTold = marked.data.has_value();
@@ -285,25 +307,24 @@ Command<FriendTrainingMarkVideoWatchedResult> TrainingDataService::MarkFriendVid
                                                                                           int32_t relationId,
                                                                                           int32_t topicId,
                                                                                           int32_t videoId) {
-    if (friendMarkSlot.IsBusy())
-        Log::Warning("{}好友培训结算命令在途（trainingId={}），丢弃重复调用 trainingId={}", LogPrefix,
-                     friendMarkInFlightTrainingId, trainingId);
-    return friendMarkSlot.Run(SettleFriend(trainingId, relationId, topicId, videoId));
+    if (IsSettling(trainingId))
+        Log::Warning("{0}好友培训结算命令在途（trainingId={1}），丢弃重复调用 trainingId={1}", LogPrefix, trainingId);
+    return RunSettlement(trainingId, SettleFriend(trainingId, relationId, topicId, videoId));
 }
 
 CommandTask<FriendTrainingMarkVideoWatchedResult> TrainingDataService::SettleFriend(int32_t trainingId,
                                                                                     int32_t relationId, int32_t topicId,
                                                                                     int32_t videoId) {
-    friendMarkInFlightTrainingId = trainingId;
-    const Settlement<FriendTrainingMarkVideoWatchedResult> settlement{
-        .trainingId = trainingId,
-        .request = [=](auto& hub) { return hub.friends.FriendTrainingMarkVideoWatched(trainingId, topicId, videoId); },
-        .fetch = friends,
-        .isOpen = [=,
-                   this] { return FirstWith(cache.FriendSlots(), &FriendTrainingActiveModel::trainingId, trainingId); },
-        .whose = "好友培训",
-        .giveUpLine = "好友培训标记视频已看失败已达上限，保持待看态待重进续接"};
-    auto marked = co_await Settle(settlement);
+    const auto isOpen = [=, this] {
+        return FirstWith(cache.FriendSlots(), &FriendTrainingActiveModel::trainingId, trainingId) != nullptr;
+    };
+    auto marked = co_await Settle({.fetch = friends,
+                                   .isOpen = isOpen,
+                                   .whose = "好友培训",
+                                   .giveUpLine = "好友培训标记视频已看失败已达上限，保持待看态待重进续接"},
+                                  [=](const GameServerApiHub& hub) {
+                                      return hub.friends.FriendTrainingMarkVideoWatched(trainingId, topicId, videoId);
+                                  });
     if (!marked) co_return marked;
 
     if (!marked.data) marked.data = {.trainingId = trainingId, .videoWatched = true, .rewardGranted = true};
@@ -415,16 +436,29 @@ CommandTask<StarQuizModel> TrainingDataService::AskQuiz() {
     co_return quiz;
 }
 
-Answer<TrainingDataService::QuizOutcome> TrainingDataService::SubmitStarQuiz(int32_t starLevel,
-                                                                             std::vector<StarQuizAnswer> answers) {
-    if (quizSlot.IsBusy()) Log::Warning("{}答题提交命令在途，丢弃重复调用（双击防重）", LogPrefix);
-    return quizSlot.Run(SendQuiz(starLevel, std::move(answers)));
+static void TellOfPass(const TrainingDataService::QuizOutcome& passed) {
+    ToastInTurn(passed.data->promoted ? "答题通过，晋升成功" : "答题通过，其余条件达成后即可晋升");
 }
 
+CommandOf<TrainingDataService::QuizOutcome> TrainingDataService::SubmitStarQuiz(int32_t starLevel,
+                                                                                std::vector<StarQuizAnswer> answers) {
+    if (quizzes.IsBusy()) Log::Warning("{}答题提交命令在途，丢弃重复调用（双击防重）", LogPrefix);
+    const auto quiz = quizzes.Run(SendQuiz(starLevel, std::move(answers)));
+    Tell<QuizOutcome>(quiz, {}, TellOfPass);
+    return quiz;
+}
+
+// A lost grade is asked for again with the same answers: the server marks a quiz as often as it is handed in.
 TaskOf<TrainingDataService::QuizOutcome> TrainingDataService::SendQuiz(int32_t starLevel,
                                                                        std::vector<StarQuizAnswer> answers) {
-    auto graded = co_await Ask(NoHub, [&](auto& hub) { return hub.friends.SubmitStarQuiz(starLevel, answers); });
-    if (HadNoConnection(graded)) co_return graded;
+    const auto& conditions = cache.PromotionProgress();
+    const auto hasPassed = [&] { return conditions && (conditions->quizPassed || CurrentStar() >= starLevel); };
+    auto graded = co_await AskUntilKnown(
+        NoHub, [&](auto& hub) { return hub.friends.SubmitStarQuiz(starLevel, answers); },
+        {.twice = Twice::IsRefused, .refetch = [this] { return promotion.Reconcile(); }, .hasHappened = hasPassed});
+    if (graded.fate == Fate::NotSent) co_return graded;
+    if (graded && !graded.data && hasPassed())
+        graded.data = {.toStar = CurrentStar(), .quizPassed = true, .promoted = CurrentStar() >= starLevel};
     const StarQuizResultModel untold{.correctCount = -1, .totalCount = -1};
     const StarQuizResultModel result = graded.refusal.value_or(graded.data.value_or(untold));
     if (graded.refusal) {
@@ -441,26 +475,41 @@ TaskOf<TrainingDataService::QuizOutcome> TrainingDataService::SendQuiz(int32_t s
         graded.Fail(ServerErrorCode::Failure, "", Fate::Refused);
         graded.refusal = result;
     }
+    if (!graded)
+        graded.errorMessage = graded.refusal && result.totalCount > 0
+                                  ? Fill(GetText("答对{{correct}}/{{total}}题，未通过"),
+                                         {{"correct", result.correctCount}, {"total", result.totalCount}})
+                                  : GetText("答题失败");
     RefreshPromotionProgress();
     co_return graded;
 }
 
 Command<StarPromoteResultModel> TrainingDataService::SubmitPromotion() {
-    if (promoteSlot.IsBusy()) Log::Warning("{}晋升命令在途，丢弃重复调用", LogPrefix);
-    return promoteSlot.Run(SendPromotion());
+    if (promotions.IsBusy()) Log::Warning("{}晋升命令在途，丢弃重复调用", LogPrefix);
+    const auto asked = promotions.Run(SendPromotion());
+    Tell(asked, {.done = "晋升成功", .refused = "晋升失败，请稍后重试"});
+    return asked;
 }
 
 CommandTask<StarPromoteResultModel> TrainingDataService::SendPromotion() {
-    auto promoted = co_await Ask(NoHub, [](auto& hub) { return hub.friends.PromoteStar(); });
-    if (HadNoConnection(promoted)) co_return promoted;
+    if (!co_await promotion.EnsureLoaded()) co_return NotSent("网络未就绪");
+    const int32_t before = CurrentStar();
+    auto promoted = co_await AskUntilKnown(NoHub, [](auto& hub) { return hub.friends.PromoteStar(); },
+                                           {.twice = Twice::IsRefused,
+                                            .refetch = [this] { return promotion.Reconcile(); },
+                                            .hasHappened = [=, this] { return CurrentStar() > before; }});
+    if (promoted.fate == Fate::NotSent) co_return promoted;
+    if (promoted && !promoted.data)
+        promoted.data = {.fromStar = before, .toStar = CurrentStar(), .promoted = CurrentStar() > before};
     RefreshPromotionProgress();
-    const StarPromoteResultModel result = promoted.data.value_or(StarPromoteResultModel());
-    const std::string why = promoted ? result.reason : promoted.errorMessage;
-    if (!Delivered(promoted, result.promoted, "晋升失败，请稍后重试")) {
-        Log::Warning("{}晋升请求失败: {}", LogPrefix, why.empty() ? "未知原因" : why);
+    if (promoted && !promoted.data->promoted)
+        promoted.Fail(ServerErrorCode::Failure, promoted.data->reason, Fate::Refused);
+    if (!promoted) {
+        Log::Warning("{}晋升请求失败: {}", LogPrefix,
+                     promoted.errorMessage.empty() ? "未知原因" : promoted.errorMessage);
         co_return promoted;
     }
-    Log::Info("{}晋升成功 {} 星 -> {} 星", LogPrefix, result.fromStar, result.toStar);
+    Log::Info("{}晋升成功 {} 星 -> {} 星", LogPrefix, promoted.data->fromStar, promoted.data->toStar);
     UserProfileRefresher::Refresh();
     co_return promoted;
 }

@@ -23,6 +23,7 @@ namespace {
 using namespace TrainingSteps;
 
 constexpr const char *AnyFile = "/files/{file}", *AnyStream = "/files/videos/{file}";
+constexpr const char* MarkWatched = "/game/training/mark-video-watched";
 constexpr const char *LoadFailed = "视频加载失败，请重试", *Quiz = "TrainChoicePopupWindow";
 constexpr int Downline = 1, Own = 2;
 
@@ -149,7 +150,7 @@ TEST(LessonWindow, AMissingDamagedOrStallingFilmLeavesAWayOutAndAWayOn) {
     stage.Tap("State/培训视频");
     WatchLesson(stage);
     stage.ExpectAllGivenBack(5, 2);
-    EXPECT_EQ(stage.server.Requests("/game/training/mark-video-watched"), 1);
+    EXPECT_EQ(stage.server.Requests(MarkWatched), 1);
 }
 
 TEST(LessonWindow, CanBeLeftWithoutAVideoWhenTheAnswerIsOverdueAndByALogout) {
@@ -159,7 +160,7 @@ TEST(LessonWindow, CanBeLeftWithoutAVideoWhenTheAnswerIsOverdueAndByALogout) {
     stage.Tap("VideoPopupWindow/btn_close").Gone("VideoPopupWindow");
 
     stage.OpenDueLesson();
-    stage.server.Delay("/game/training/mark-video-watched", 12s);
+    stage.server.Delay(MarkWatched, 12s);
     stage.server.LosePushes(true);
     stage.Tap("VideoPopupWindow/Button Play").Tap("VideoPopupWindow/Button Back");
     EXPECT_FALSE(stage.Has("VideoPopupWindow/btn_close"));
@@ -186,13 +187,62 @@ TEST(LessonWindow, WaitsForItsTableOnlySoLongAndPlaysOnceItHasCome) {
     });
 }
 
-TEST(LessonWindow, AsksOnALyingPhoneWhetherToSettleAgain) {
+// The line is bad when the film ends: its window goes, and the player is told the gains whenever they come.
+TEST(LessonWindow, IsNotHeldByASettlementThatTakesLong) {
     School stage;
     stage.OpenDueLesson();
-    stage.server.Refuse("/game/training/mark-video-watched", "", {.status = 503, .times = 3});
-    stage.Tap("VideoPopupWindow/Button Play").See("培训还没有结算", 60);
-    stage.Tap("SelectionsWindow/重试").See("TrainFinishTipWindow");
+    stage.server.Refuse(MarkWatched, "", {.status = 503, .times = 100});
+    stage.Tap("VideoPopupWindow/Button Play").SeeToast("1 秒后重试（1/3）", 30).Gone("VideoPopupWindow", 20);
+    const int asked = stage.server.Requests(MarkWatched);
+    stage.Tap("State/培训视频").SeeToast("操作进行中");
+    EXPECT_FALSE(stage.Has("VideoPopupWindow"));
+    EXPECT_LE(stage.server.Requests(MarkWatched), asked + 1);
+    stage.server.ForgetTroubles();
+    stage.See("TrainFinishTipWindow", 20);
     stage.ExpectAllGivenBack(1, 1);
+    EXPECT_EQ(TrainingsDone(stage), 7);
+}
+
+TEST(LessonWindow, EachFilmIsSettledAndOnlyItsOwnWindowIsClosed) {
+    School stage;
+    stage.server.LosePushes(true);
+    stage.OpenDueLesson();
+    const TrainingDataCache& cache = TrainingDataCache::Current();
+    const int32_t first = cache.SelfCurrent()->trainingId, relationId = stage.Enrol(Downline, 5, 0);
+    stage.server.Delay(MarkWatched, 12s);
+    stage.Tap("VideoPopupWindow/Button Play").Tap("VideoPopupWindow/Button Back");
+    stage.Tap("VideoPopupWindow/btn_close").Gone("VideoPopupWindow");
+    EXPECT_TRUE(TrainingDataService::Current().IsSettling(first));
+
+    const int32_t second = cache.FriendSlots().front().trainingId;
+    stage.Open(PanelType::VideoPopupWindow,
+               TrainingVideoParam{.BrowseVideoId = 5, .FriendTrainingId = second, .RelationId = relationId});
+    SignalBus::Publish(FriendTrainingVideoWatchedSignal{second, relationId});
+    stage.Await("both settled", [&] { return !cache.SelfCurrent() && cache.FriendSlots().empty(); }, 5);
+    stage.Gone("VideoPopupWindow");
+    EXPECT_EQ(TrainingsDone(stage), 7);
+}
+
+TEST(LessonWindow, StaysWhenTheFilmBeforeIsSettled) {
+    School stage;
+    stage.server.LosePushes(true);
+    stage.OpenDueLesson();
+    SignalBus::Publish(TrainingVideoWatchedSignal{TrainingDataCache::Current().SelfCurrent()->trainingId + 1});
+    stage.SeeToast("标记视频已看失败，请稍后重试").Run(1);
+    EXPECT_TRUE(stage.Has("VideoPopupWindow"));
+}
+
+TEST(LessonWindow, ALoginThatLapsesMeanwhileIsAskedForAndLeavesTheFilmOffered) {
+    School stage;
+    stage.OpenDueLesson();
+    for (const char* path : {MarkWatched, "/game/refresh"})
+        stage.server.Refuse(path, "", {.status = 401, .times = 100});
+    stage.Tap("VideoPopupWindow/Button Play").See("登录已失效，请重新登录", 30);
+    stage.Tap("SelectionsWindow/返回登录").See("LoginPanel/phone");
+    stage.server.ForgetTroubles();
+    stage.LogInAs(Rich);
+    stage.Open(PanelType::TrainScenePanel).Tap("State/培训视频");
+    WatchLesson(stage);
     EXPECT_EQ(TrainingsDone(stage), 7);
 }
 
@@ -378,7 +428,7 @@ TEST(StarQuiz, KeepsItsAnswersAfterAnErrorAndALateGradeLeavesTheNextQuizAlone) {
     EXPECT_TRUE(stage["option_true"].As<Toggle>().On()) << "a second tap takes nothing back";
     EXPECT_FALSE(stage.Has("btn_submit"));
     stage.Tap("btn_next").Tap("option_false");
-    stage.server.Refuse(Submit, "", {.status = 503});
+    stage.server.Refuse(Submit, "TrainingMessages.NOT_FINISHED");
     stage.Tap("btn_submit").SeeToast("答题失败");
 
     stage.server.Delay(Submit, 4s);

@@ -1,19 +1,14 @@
 #include "MainGame/Training/TrainingVideoFlow.h"
 
-#include "MainGame/Common/SelectionsWindow.h"
 #include "MainGame/Training/TrainVideoCatalogService.h"
 #include "MainGame/Training/TrainingDataService.h"
+#include "MainGame/Training/VideoWindows.h"
 #include "ReZazerove/Tools/LogWords.h"
-#include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/Panels.h"
 #include "core/Log.h"
 
 namespace MainGame {
 namespace {
-
-void CloseVideoWindow() {
-    if (Panels::IsPresent(PanelType::VideoPopupWindow)) Panels::Close(PanelType::VideoPopupWindow);
-}
 
 // None for a training whose video is not known.
 std::optional<TrainingCurrentModel> VideoOf(const std::optional<TrainingCurrentModel>& training) {
@@ -90,31 +85,27 @@ void TrainingVideoFlow::OpenVideo() {
 // ---- Settling
 
 void TrainingVideoFlow::OnVideoWatched(const TrainingVideoWatchedSignal& signal) {
-    if (settling.Running()) return;
-    Log::Info("{}视频已看完 trainingId={}，标记已看并结算", LogPrefix, signal.TrainingId);
-    settling = Start(Conclude(TrainingDataService::Current().MarkVideoWatched(signal.TrainingId),
-                              {this, [=, this] { OnVideoWatched(signal); }}));
+    const int32_t trainingId = signal.TrainingId;
+    Log::Info("{}视频已看完 trainingId={}，标记已看并结算", LogPrefix, trainingId);
+    TrainingDataService::Current().MarkVideoWatched(trainingId).Then(this, [trainingId](const auto&) {
+        CloseVideoWindow(trainingId);
+    });
 }
 
 void TrainingVideoFlow::OnFriendVideoWatched(const FriendTrainingVideoWatchedSignal& signal) {
-    if (settling.Running()) return;
     const auto [trainingId, relationId, topicId, videoId] = signal;
     Log::Info("{}好友培训视频已看完 trainingId={}, relationId={}, 补绑topic={}, 补绑video={}，标记已看并结算",
               LogPrefix, trainingId, relationId, topicId, videoId);
-    settling =
-        Start(Conclude(TrainingDataService::Current().MarkFriendVideoWatched(trainingId, relationId, topicId, videoId),
-                       {this, [=, this] { OnFriendVideoWatched(signal); }}));
+    TrainingDataService::Current()
+        .MarkFriendVideoWatched(trainingId, relationId, topicId, videoId)
+        .Then(this, [id = trainingId](const auto&) { CloseVideoWindow(id); });
 }
 
-// After a failure the window stays: who closes it has to watch the video again.
-template <class Result>
-Task TrainingVideoFlow::Conclude(Command<Result> marking, Delegate<void()> retry) {
-    if (co_await marking) co_return CloseVideoWindow();
-    if (!IsSessionOpen()) co_return;
-    SelectionsWindow::OpenAtOnce(
-        {.Title = GetText("培训还没有结算"),
-         .Description = GetText("视频已经看完，但结果没有送达。请检查网络后重试。"),
-         .Options = {{GetText("重试"), retry}, {GetText("下次再看"), {this, CloseVideoWindow}}}});
+// By then it may show another training's.
+void TrainingVideoFlow::CloseVideoWindow(int32_t trainingId) {
+    const auto* window = Panels::Get<VideoPopupWindow>(PanelType::VideoPopupWindow);
+    if (window && window->ShownTrainingId() == trainingId && Panels::IsPresent(PanelType::VideoPopupWindow))
+        Panels::Close(PanelType::VideoPopupWindow);
 }
 
 void TrainingVideoFlow::RouteSelfTrainingFinished(Delegate<void()> onSettled) {

@@ -25,12 +25,10 @@ private:
     void OpenVideo();
     void OnVideoWatched(const TrainingVideoWatchedSignal& signal);
     void OnFriendVideoWatched(const FriendTrainingVideoWatchedSignal& signal);
-    template <class Result>
-    Task Conclude(Command<Result> marking, Delegate<void()> retry);
+    static void CloseVideoWindow(int32_t trainingId);
 
     bool userRequested = false;  // for the length of one fetch
     bool openingVideoWindow = false;
-    TaskHandle settling;
 };
 
 }  // namespace MainGame

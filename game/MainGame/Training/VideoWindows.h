@@ -11,6 +11,7 @@ namespace MainGame {
 // when that answer is overdue.
 class VideoPopupWindow : public BasePanel {
 public:
+    int32_t ShownTrainingId() const { return param.IsFriendTraining() ? param.FriendTrainingId : param.TrainingId(); }
     DESCRIBE(VideoPopupWindow, BasePanel, titleText, noteText, windowedCover, windowRoot, fullWindowRoot, btn_play,
              btn_fullscreen, btn_back, btn_close, overdueSeconds, OnPlayClicked, ExitFullscreen)
 
