@@ -6,6 +6,7 @@
 #include "MainGame/Friends/FriendDataService.h"
 #include "MainGame/Guides/Chains/OnboardingChainSO.h"
 #include "MainGame/Guides/Chains/OnboardingProgressCache.h"
+#include "MainGame/Guides/Chains/ReportedGuideControllers.h"
 #include "MainGame/Map/SceneDataService.h"
 #include "MainGame/Map/StageDataService.h"
 #include "MainGame/Shop/ShopDataService.h"
@@ -171,10 +172,10 @@ std::function<int64_t(const PlayerStage&)> Holds(std::vector<std::string> path) 
     };
 }
 
-Answer<bool> ReportChain() {
+Sent ReportChain(const char* chainId) {
     OnboardingChainSO chain;
-    chain.chainId = "tea";
-    return StoryProgressCoordinator::Current().ReportChainCompleted(chain);
+    chain.chainId = chainId;
+    return Succeeded(StoryProgressCoordinator::Current().ReportChainCompleted(chain));
 }
 
 TrainingDataService& Training() {
@@ -300,14 +301,21 @@ const CommandCase ProgressCommands[] = {
      .effect = InAccount({"fashion"})},
     {.name = "ReportStory",
      .path = "/game/story/node/complete",
-     .send = [] { return StoryProgressCoordinator::Current().ReportStoryCompleted("初遇陆肖"); },
+     .send = [] { return Succeeded(StoryProgressCoordinator::Current().ReportStoryCompleted("初遇陆肖")); },
      .effect = InAccount({"counts", "evt.friend.made"}),
-     .mendsLostAnswers = true},
+     .isKnown = true},
     {.name = "ReportChain",
      .path = "/game/story/node/complete",
-     .send = ReportChain,
+     .send = [] { return ReportChain("tea"); },
      .effect = InAccount({"chains"}),
-     .mendsLostAnswers = true},
+     .isKnown = true,
+     .sendToAnother = [] { return ReportChain("cake"); }},
+    {.name = "ReportGuide",
+     .path = "/game/user/guide",
+     .send = [] { return Succeeded(GuideReports::Current().Report("dCompensate", "")); },
+     .effect = InAccount({"guideIds"}),
+     .isKnown = true,
+     .sendToAnother = [] { return Succeeded(GuideReports::Current().Report("equipAndFashion", "")); }},
 };
 INSTANTIATE_TEST_SUITE_P(Progress, Commands, testing::ValuesIn(ProgressCommands), NameOfCommand);
 

@@ -255,10 +255,10 @@ void FriendStoryPlayer::HandleStoryEnded(const std::string& storyId) {
     Log::Info("[FriendStoryPlayer] 剧情结束: storyId={} pending含={}", storyId, !entry.empty());
     if (entry.empty()) return;
     MarkPlayedLocally(storyId);
-    const auto reported = [this, storyId, popup = entry.mapped()](bool accepted) {
+    const auto reported = [this, storyId, popup = entry.mapped()](const auto& accepted) {
         if (accepted) OnReported(storyId, popup);
     };
-    StoryProgressCoordinator::Current().ReportStoryCompleted(storyId).Then(this, reported);
+    StoryProgressCoordinator::Current().ReportStoryCompleted(storyId).truth.Then(this, reported);
 }
 
 void FriendStoryPlayer::OnReported(const std::string& storyId, const PendingPopup& popup) {

@@ -31,8 +31,9 @@ StoryProgressCoordinator& StoryProgressCoordinator::Current() {
     return Application::Current().Service<StoryProgressCoordinator>();
 }
 
-Answer<bool> StoryProgressCoordinator::ReportChainCompleted(const OnboardingChainSO& chain) {
-    if (chain.chainId.empty()) return Answer<bool>::Ready(false);
+CommandOf<StoryProgressCoordinator::Reported> StoryProgressCoordinator::ReportChainCompleted(
+    const OnboardingChainSO& chain) {
+    if (chain.chainId.empty()) return Answer<Reported>::Ready(NotSent());
     std::string storyId;
     for (const OnboardingStep& step : chain.steps)
         if (step.stepType == OnboardingStepType::Story) storyId = step.storyId;
@@ -45,11 +46,12 @@ Answer<bool> StoryProgressCoordinator::ReportChainCompleted(const OnboardingChai
     return Post(Kind::Chain, std::move(request));
 }
 
-Answer<bool> StoryProgressCoordinator::ReportStoryCompleted(const std::string& storyId) {
-    if (storyId.empty()) return Answer<bool>::Ready(false);
+CommandOf<StoryProgressCoordinator::Reported> StoryProgressCoordinator::ReportStoryCompleted(
+    const std::string& storyId) {
+    if (storyId.empty()) return Answer<Reported>::Ready(NotSent());
     if (StoryPreviewSession::Current().IsPreviewStoryId(storyId)) {
         Log::Warning("[StoryProgressCoordinator][preview] 预览会话中，跳过独立剧情上报 storyId={}", storyId);
-        return Answer<bool>::Ready(false);
+        return Answer<Reported>::Ready(NotSent());
     }
     const auto versions = ConfigRegistry::Get<StoryVersionMapSO>(StoryVersionMapSO::ResourcesPath);
     StoryNodeCompleteRequest request{.chainId = storyId,
@@ -61,34 +63,45 @@ Answer<bool> StoryProgressCoordinator::ReportStoryCompleted(const std::string& s
     return Post(Kind::Story, std::move(request));
 }
 
-Answer<bool> StoryProgressCoordinator::Post(Kind kind, StoryNodeCompleteRequest request) {
-    std::erase_if(outbox, [](const auto& report) { return report.second.IsReady(); });
-    if (outbox.contains(request.chainId)) return Answer<bool>::Ready(false);
-    const Answer<bool> answer = Run(Report(kind, request));
-    outbox.emplace(request.chainId, answer);
-    return answer;
+CommandOf<StoryProgressCoordinator::Reported> StoryProgressCoordinator::Post(Kind kind,
+                                                                             const StoryNodeCompleteRequest& request) {
+    return reports.Run(Report(kind, request), request.chainId);
 }
 
-TaskOf<bool> StoryProgressCoordinator::Report(Kind kind, StoryNodeCompleteRequest request) {
+TaskOf<StoryProgressCoordinator::Reported> StoryProgressCoordinator::Report(Kind kind,
+                                                                            StoryNodeCompleteRequest request) {
     const std::string_view report = kind == Kind::Chain ? "整链结束上报" : "独立剧情上报";
     const std::string subject = (kind == Kind::Chain ? "chainId=" : "storyId=") + request.chainId;
-    const auto hub = TryHub("Hub 构造失败: ");
-    if (!hub) {
+    if (!TryHub("Hub 构造失败: ")) {
         Log::Warning("{}Hub 不可用，跳过{} {}", LogPrefix, report, subject);
-        co_return false;
+        co_return NotSent();
     }
-    request.clientEventId = crypto::NewUuid();
-    for (double pause = FirstResendSeconds;; pause = std::min(2 * pause, LongestResendSeconds)) {
-        const auto outcome = co_await hub->storyProgress.ReportNodeComplete(request);
-        if (outcome) break;
-        Log::Warning("{}{}失败 {} err={}", LogPrefix, report, subject, outcome.errorMessage);
-        if (outcome.IsDecided()) co_return false;
-        co_await Seconds(pause, Clock::Real);
+    Reported reported;
+    do {
+        request.clientEventId = crypto::NewUuid();
+        reported = co_await AskUntilKnown(
+            "Hub 构造失败: ", [&](auto& hub) { return hub.storyProgress.ReportNodeComplete(request); },
+            {.twice = Twice::IsAnswered,
+             .refetch = [this] { return FetchProgress(); },
+             .hasHappened = [&] { return OnboardingProgressCache::Current().IsChainCompleted(request.chainId); },
+             .mustArrive = true});
+        // After a long outage the server has forgotten the id, and may never have had the report: a new one then.
+    } while (reported.fate == Fate::NotSent && reported.errorCode == ServerErrorCode::NetworkError);
+    if (!reported) {
+        Log::Warning("{}{}失败 {} err={}", LogPrefix, report, subject, reported.errorMessage);
+        co_return reported;
     }
     Log::Info("{}{}成功 {}", LogPrefix, report, subject);
     OnboardingProgressCache::Current().MarkChainCompleted(request.chainId);
     PublishFact(StoryProgressFact{.storyId = request.storyId.value_or(request.chainId), .nodeId = request.nodePath});
     if (kind == Kind::Story) PublishFact(InventoryChangedFact{});
+    co_return reported;
+}
+
+TaskOf<bool> StoryProgressCoordinator::FetchProgress() {
+    auto progress = co_await Ask("Hub 构造失败: ", [](auto& hub) { return hub.storyProgress.GetProgress(""); });
+    if (!progress || !progress.data) co_return false;
+    OnboardingProgressCache::Current().Progress = std::move(progress.data);
     co_return true;
 }
 

@@ -73,7 +73,7 @@ void TaskGatedStoryTrigger::OnStoryEnded(const StoryEndedSignal& signal) {
     SignalBus::Unsubscribe(this, &TaskGatedStoryTrigger::OnStoryEnded);
     FriendStoryPlayer::MarkPlayedLocally(id);
     if (UseLocalPlayRecord()) LocalGuideRecordStore::MarkPlayed(id);
-    StoryProgressCoordinator::Current().ReportStoryCompleted(id).Then(this, [this](bool accepted) {
+    StoryProgressCoordinator::Current().ReportStoryCompleted(id).truth.Then(this, [this](const auto& accepted) {
         if (accepted) OnStoryReported();
     });
     Log::Info("[{}] 剧情 '{}' 结束，已上报完成", Name(), id);

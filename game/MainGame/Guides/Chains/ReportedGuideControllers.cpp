@@ -3,6 +3,7 @@
 #include <fmt/ranges.h>
 
 #include "GameServerApi/GameServerApiHub.h"
+#include "MainGame/Bag/BagDataService.h"
 #include "MainGame/Guides/Chains/HubMoment.h"
 #include "MainGame/Guides/Chains/ItemGuideControllers.h"
 #include "MainGame/Guides/Chains/OnboardingProgressCache.h"
@@ -48,6 +49,33 @@ bool IsInMainTownOrZone() {
 }
 
 }  // namespace
+
+// ---- The report
+
+GuideReports& GuideReports::Current() {
+    return Application::Current().Service<GuideReports>();
+}
+
+Command<GuideReportResultModel> GuideReports::Report(const std::string& guideId, const std::string& logPrefix) {
+    return reports.Run(Send(guideId, logPrefix), guideId);
+}
+
+// The server takes it any number of times.
+CommandTask<GuideReportResultModel> GuideReports::Send(std::string guideId, std::string logPrefix) {
+    if (!HasServer(fmt::format("{}API Hub 不可用，引导指引 '{}' 上报跳过", logPrefix, guideId))) co_return NotSent();
+    Log::Info("{}上报引导指引 guideId={}", logPrefix, guideId);
+    const auto answer = co_await AskUntilKnown("", [&](auto& hub) { return hub.user.ReportGuide(guideId); },
+                                               {.twice = Twice::IsAnswered,
+                                                .rememberedSeconds = std::numeric_limits<double>::infinity(),
+                                                .refetch = [] { return ReconcileBelongings(); },
+                                                .mustArrive = true});
+    if (!answer) Log::Warning("{}引导指引 '{}' 上报失败（可安全重试）: {}", logPrefix, guideId, answer.errorMessage);
+    if (!answer.data) co_return answer;
+    UserDataService::Current().UpdateGuideIds(answer.data->guideIds);
+    Log::Info("{}{}guideIds={}", logPrefix, Format("引导指引上报完成: idempotentHit={0}, ", answer.data->idempotentHit),
+              fmt::join(answer.data->guideIds, ","));
+    co_return answer;
+}
 
 // ---- What both do
 
@@ -112,27 +140,13 @@ bool Reported::IsGuideReported() const {
     return UserDataService::Current().HasGuide(guide.GuideReportId);
 }
 
-// The server takes a report any number of times.
 void Reported::ReportIfOwed() {
     if (UserDataService::Current().HasData() && IsChainCompleted(guide.chain.ChainId()) && !IsGuideReported())
         ReportGuideCompleted();
 }
 
-void Reported::ReportGuideCompleted() {
-    if (!reporting.Running()) reporting = Start(SendReport());
-}
-
-Task Reported::SendReport() {
-    const std::string guideId(guide.GuideReportId);
-    if (!HasServer(fmt::format("{}API Hub 不可用，引导指引 '{}' 上报跳过", LogPrefix, guideId))) co_return;
-    Log::Info("{}上报引导指引 guideId={}", LogPrefix, guideId);
-    const GameServerApiHub hub = GameServerApiHub::CreateFromContainer();
-    const auto answer = co_await hub.user.ReportGuide(guideId);
-    if (!answer || !answer.data)
-        co_return Log::Warning("{}引导指引 '{}' 上报失败（可安全重试）: {}", LogPrefix, guideId, answer.errorMessage);
-    UserDataService::Current().UpdateGuideIds(answer.data->guideIds);
-    Log::Info("{}{}guideIds={}", LogPrefix, Format("引导指引上报完成: idempotentHit={0}, ", answer.data->idempotentHit),
-              fmt::join(answer.data->guideIds, ","));
+void Reported::ReportGuideCompleted() const {
+    GuideReports::Current().Report(std::string(guide.GuideReportId), LogPrefix);
 }
 
 // ---- The D

@@ -1,4 +1,6 @@
 #pragma once
+#include "GameServerApi/Account/UserModels.h"
+#include "MainGame/Core/DataService.h"
 #include "MainGame/Guides/Chains/GuideChainController.h"
 
 // The two controllers whose one chain, once it is over, leaves a guide id in the player's profile.
@@ -10,7 +12,23 @@ namespace MainGame {
 
 struct UserDataChangedSignal;
 
-// What they share: idle → preparing → playing → reported. A report that has failed is made again.
+// Leaves a guide's id in the player's profile, however long that takes.
+class GuideReports : public DataService {
+public:
+    static GuideReports& Current();
+    GuideReports() : DataService("GuideReports") {}
+
+    // `logPrefix` is that of the controller whose guide it is. A second report of one that is under way is not sent.
+    Command<GuideReportResultModel> Report(const std::string& guideId, const std::string& logPrefix);
+
+private:
+    void Forget() override {}
+    CommandTask<GuideReportResultModel> Send(std::string guideId, std::string logPrefix);
+
+    CommandSlots reports{*this};  // by guide
+};
+
+// What they share: idle → preparing → playing → reported.
 class ReportedGuideController : public GuideChainController {
 public:
     virtual bool ForcePlayForDebug() { return StartSequence(Report::None, "DebugGm"); }  // past every gate
@@ -41,7 +59,7 @@ protected:
     bool StartSequence(Report how, const std::string& reason);
     bool PlayChain();
     void ReportIfOwed();
-    void ReportGuideCompleted();
+    void ReportGuideCompleted() const;
 
     const Guide guide;
     OnboardingOrchestrator::Chain chain;
@@ -51,9 +69,6 @@ protected:
 private:
     void OnStoryEnded(const StoryEndedSignal& signal);
     Task EvaluateAfterStoryReportedRoutine();
-    Task SendReport();
-
-    TaskHandle reporting;
 };
 
 // Once both areas have a customer: the D that comes by mail, and how it is paired off.
