@@ -1,8 +1,8 @@
 #include "text/Markup.h"
 
 #include <algorithm>
-#include <charconv>
 
+#include "core/formats/Scan.h"
 #include "core/formats/Unicode.h"
 
 namespace engine {
@@ -16,8 +16,7 @@ constexpr std::size_t MostOpen = 64;  // closing one costs a step for each that 
 
 std::optional<float> ParseSize(std::string_view text) {
     float size = 0;
-    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), size);
-    if (error != std::errc() || end != text.data() + text.size() || !(size > 0)) return {};
+    if (!ParseExactly(text, size) || !(size > 0)) return {};
     return std::min(size, LargestSize);
 }
 

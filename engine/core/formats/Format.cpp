@@ -212,8 +212,7 @@ std::optional<Number> Parse(std::string_view text) {
         if (text.starts_with('-')) return {};
     }
     Number value{};
-    auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value);
-    if (error != std::errc() || end != text.data() + text.size()) return {};
+    if (!ParseExactly(text, value)) return {};
     return value;
 }
 

@@ -5,6 +5,7 @@
 #include <climits>
 #include <cmath>
 
+#include "core/formats/Scan.h"
 #include "core/formats/Time.h"
 
 namespace engine {
@@ -121,6 +122,29 @@ TEST(Format, WritesNumbersForFilesAndReadsThemBack) {
         EXPECT_FALSE(ParseInt(text)) << text;
     EXPECT_EQ(ParseDouble(" -1.5e2 "), -150);
     for (const char* text : {"", "1,5", "nan", "inf", "1e999", "1.5x"}) EXPECT_FALSE(ParseDouble(text)) << text;
+}
+
+// Figures of content, saves and answers of the server must be the same numbers on every device.
+TEST(Format, ReadsFractionsAsTheStandardLibraryDoes) {
+    uint64_t seed = 1;
+    const auto next = [&] { return (seed = seed * 6364136223846793005 + 1442695040888963407) >> 33; };
+    std::vector<std::string> texts{"0", "-0", "-.5", "5.", ".", "-", "e5", "1e", "1e+", "2e-x", "1e400", "-1e-400",
+                                   "4.9e-324", "9007199254740993", "0.000000000000000000000000012345678901234567890",
+                                   "16777217", "3.4028236e38", "+1", "123456789012345678901234567890e-20"};
+    for (int i = 0; i < 20000; ++i) {
+        std::string text = std::to_string(next() * (i % 3 ? 1 : next()));
+        text.insert(next() % (text.size() + 1), ".");
+        if (i % 2) text += "e" + std::to_string(static_cast<int>(next() % 90) - 45);
+        texts.push_back(text);
+    }
+    const auto compare = [](const std::string& text, auto value) {
+        auto other = value;
+        const char *first = text.data(), *last = first + text.size();
+        const auto [end, error] = ReadReal(first, last, value);
+        const auto [otherEnd, otherError] = std::from_chars(first, last, other);
+        EXPECT_TRUE(end == otherEnd && error == otherError && value == other) << text << ": " << value;
+    };
+    for (const std::string& text : texts) compare(text, 7.0), compare(text, 7.0f);
 }
 
 }  // namespace engine

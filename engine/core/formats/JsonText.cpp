@@ -170,7 +170,7 @@ private:
         int64_t integer;
         if (whole && std::from_chars(first, last, integer).ec == std::errc()) return integer;
         double real = 0;
-        if (std::from_chars(first, last, real).ec == std::errc()) return real;
+        if (ReadReal(first, last, real).ec == std::errc()) return real;
         // Out of range: tiny ones are 0, huge ones no number that anybody could use.
         if (std::fabs(std::strtod(std::string(first, last).c_str(), nullptr)) > 1) Fail("the number is too large");
         return 0.0;

@@ -1,5 +1,6 @@
 #pragma once
 #include <charconv>
+#include <concepts>
 #include <string_view>
 
 // For readers of our own small formats, which go through a text from left to right and forgive nothing.
@@ -17,10 +18,22 @@ inline std::string_view TakeUntil(std::string_view& rest, char mark) {
     return taken;
 }
 
+// std::from_chars for fractions, which the libraries of many phones lack. Rounded alike; "inf" and "nan" are no numbers.
+std::from_chars_result ReadReal(const char* first, const char* last, double& value);
+std::from_chars_result ReadReal(const char* first, const char* last, float& value);
+
+template <class Number>
+std::from_chars_result ReadNumber(const char* first, const char* last, Number& value) {
+    if constexpr (std::floating_point<Number>)
+        return ReadReal(first, last, value);
+    else
+        return std::from_chars(first, last, value);
+}
+
 // Whether the whole text is a number of this type: no blanks, no plus sign. Format.h has the lenient ones.
 template <class Number>
 bool ParseExactly(std::string_view text, Number& number) {
-    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
+    const auto [end, error] = ReadNumber(text.data(), text.data() + text.size(), number);
     return error == std::errc() && end == text.data() + text.size();
 }
 

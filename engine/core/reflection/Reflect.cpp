@@ -5,6 +5,8 @@
 #include <cstring>
 #include <stdexcept>
 
+#include "core/formats/Scan.h"
+
 namespace engine {
 
 const Field* TypeInfo::FindField(std::string_view name) const {
@@ -84,9 +86,7 @@ bool detail::ParseInteger(const ValueType& type, void* value, std::string_view t
 
 bool detail::ParseReal(const ValueType& type, void* value, std::string_view text) {
     double number = 0;
-    const auto end = text.data() + text.size();
-    const auto [stop, error] = std::from_chars(text.data(), end, number);
-    if (error != std::errc() || stop != end) return false;
+    if (!ParseExactly(text, number)) return false;
     if (type.size == sizeof(float))
         *static_cast<float*>(value) = static_cast<float>(number);
     else

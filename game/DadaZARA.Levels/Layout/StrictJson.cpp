@@ -6,6 +6,7 @@
 #include <cmath>
 #include <set>
 
+#include "core/formats/Scan.h"
 #include "core/formats/Unicode.h"
 
 namespace DadaZARA {
@@ -159,7 +160,7 @@ private:
 
         const std::string_view written = text.substr(start, at - start);
         double number = 0;
-        const std::errc error = std::from_chars(written.data(), written.data() + written.size(), number).ec;
+        const std::errc error = engine::ReadReal(written.data(), written.data() + written.size(), number).ec;
         if (error == std::errc::invalid_argument) Fail(BadNumber, written);
         if (error == std::errc::result_out_of_range && !Underflows(written)) Fail(HugeNumber, written);
         return number;

@@ -3,10 +3,10 @@
 #include <fmt/core.h>
 
 #include <algorithm>
-#include <charconv>
 
 #include "DadaZARA/Board/BoardSnapshot.h"
 #include "core/formats/Format.h"
+#include "core/formats/Scan.h"
 #include "core/maths/Maths.h"
 
 namespace DadaZARA {
@@ -96,7 +96,7 @@ std::string RopeGridBoard::Roundtrip(float value) {
     if (value == 0) return "0";
     std::string text = engine::General(value, 7);
     float read = 0;
-    std::from_chars(text.data(), text.data() + text.size(), read);
+    engine::ParseExactly(text, read);
     return read == value ? text : engine::General(value, 9);
 }
 
