@@ -1,7 +1,9 @@
 #include "device/Memory.h"
 
 #include <fcntl.h>
+#ifdef __GLIBC__
 #include <malloc.h>
+#endif
 #include <sys/mman.h>
 #include <unistd.h>
 
@@ -18,13 +20,17 @@ MemoryUse MemoryUse::Now() {
         if (read(file, text, sizeof text - 1) > 0) std::sscanf(text, "%" SCNd64 " %" SCNd64, &all, &pages);
         close(file);
     }
+    MemoryUse use{.resident = pages * sysconf(_SC_PAGESIZE)};
+#ifdef __GLIBC__
     const auto heap = mallinfo2();
-    return {.heapUsed = static_cast<int64_t>(heap.uordblks + heap.hblkhd),
-            .heapReserved = static_cast<int64_t>(heap.arena + heap.hblkhd),
-            .resident = pages * sysconf(_SC_PAGESIZE)};
+    use.heapUsed = static_cast<int64_t>(heap.uordblks + heap.hblkhd);
+    use.heapReserved = static_cast<int64_t>(heap.arena + heap.hblkhd);
+#endif
+    return use;
 }
 
 HeapReserve::HeapReserve() {
+#ifdef __GLIBC__
     constexpr size_t Size = 48 << 20, Piece = 120 << 10;  // a larger piece would be mapped apart from the heap
     std::vector<std::unique_ptr<char[]>> pieces(Size / Piece);
     std::vector<uintptr_t> places;
@@ -35,12 +41,18 @@ HeapReserve::HeapReserve() {
     }
     top = std::move(pieces.back());
     // The advice changes no byte, so the pieces may be in use again by then. A system that lacks it refuses.
-    asking = std::jthread([places = std::move(places)](const std::stop_token& stop) {
+    asking = std::thread([this, places = std::move(places)] {
         const uintptr_t page = sysconf(_SC_PAGESIZE);
         for (const uintptr_t place : places)
-            if (!stop.stop_requested())
+            if (!ends)
                 madvise(reinterpret_cast<void*>(place - place % page), Piece + place % page, MADV_POPULATE_WRITE);
     });
+#endif
+}
+
+HeapReserve::~HeapReserve() {
+    ends = true;
+    if (asking.joinable()) asking.join();
 }
 
 }  // namespace engine
