@@ -11,6 +11,7 @@
 #include "core/reflection/Reflect.h"
 #include "device/Keys.h"
 #include "device/WebView.h"
+#include "graphics/Rect.h"
 
 namespace engine {
 
@@ -68,6 +69,8 @@ public:
     // How the device was turned since this was first asked for.
     virtual std::optional<glm::quat> Attitude() { return std::nullopt; }
 
+    // What notches, round corners and the system's bars cover, in pixels. Asked for in every frame.
+    virtual Insets Covered() const { return {}; }
     virtual bool KeepAwake(bool) { return false; }
     // Keeps the screen out of screenshots and recordings.
     virtual bool PreventCapture(bool) { return false; }

@@ -111,6 +111,20 @@ TEST_F(SystemEventsTest, SuspensionComesBeforeTheLossOfFocusAndLetsGoOfEverythin
     EXPECT_TRUE(stage.application.Quitting());
 }
 
+TEST_F(SystemEventsTest, TellsWhatCoversTheScreenAndThatTheContextIsAnother) {
+    TestDevice::Install().covered = {.top = 90, .bottom = 40};
+    stage.Frame();
+    EXPECT_EQ(ui.Covered(), (Insets{.top = 90, .bottom = 40}));
+
+    events.TakeExposed();
+    const int context = window.ContextNumber();
+    SDL_Event reset = {.type = SDL_RENDER_DEVICE_RESET};
+    SDL_PushEvent(&reset);
+    stage.Frame();
+    EXPECT_TRUE(events.TakeExposed());
+    EXPECT_NE(window.ContextNumber(), context);
+}
+
 TEST_F(SystemEventsTest, WhatIsTypedGoesToTheFieldAndNotToTheGame) {
     TestDevice::Install().clipboard = "5566";
     stage.ShowText("<TextField name='phone' width='600' height='112' keyboard='phone'/>");

@@ -43,7 +43,7 @@ void SystemEvents::Step() {
     // The system tells the loss of focus first, but whoever saves wants to hear of the suspension before that.
     if (std::any_of(events.begin(), events.end(), Suspends)) Sleep();
     for (const SDL_Event& event : events) Suspends(event) ? Sleep() : Handle(event);
-    if (glm::vec2(window.Size()) != ui.Screen() || window.SafeArea() != ui.Covered()) Measure();
+    if (glm::vec2(window.Size()) != ui.Screen() || Device::Current().Covered() != ui.Covered()) Measure();
 }
 
 void SystemEvents::WaitForNews(double seconds) {
@@ -69,6 +69,9 @@ void SystemEvents::Handle(const SDL_Event& event) {
         case SDL_APP_DIDENTERFOREGROUND:
             exposed = true;
             return application.Resume();
+        case SDL_RENDER_DEVICE_RESET:  // the context was lost while the game slept
+            exposed = true;
+            return window.TakeNewContext();
         case SDL_WINDOWEVENT:
             exposed = true;
             switch (event.window.event) {
@@ -175,7 +178,7 @@ void SystemEvents::ShowKeyboard(const Keyboard::Wish& wish) {
 }
 
 void SystemEvents::Measure() {
-    ui.SetScreen(window.Size(), window.SafeArea());
+    ui.SetScreen(window.Size(), Device::Current().Covered());
 }
 
 glm::vec2 SystemEvents::Point(float x, float y) const {

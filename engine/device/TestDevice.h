@@ -50,6 +50,7 @@ public:
     std::vector<Vibration> vibrations;
     std::optional<glm::vec3> gravity = glm::vec3(0, -1, 0);
     std::optional<glm::quat> attitude = glm::quat(1, 0, 0, 0);
+    Insets covered;
     bool awake = false, captureless = false;
     ScreenOrientation orientation = ScreenOrientation::Portrait;
     Permission permission = Permission::Unasked;  // set the answer after it turned to Asking
@@ -68,6 +69,7 @@ public:
     }
     std::optional<glm::vec3> Gravity() override { return gravity; }
     std::optional<glm::quat> Attitude() override { return attitude; }
+    Insets Covered() const override { return covered; }
     bool KeepAwake(bool value) override {
         awake = value;
         return true;

@@ -14,7 +14,10 @@ namespace engine {
 
 // For tests: a real renderer on a small picture, one letter for the colour of each pixel that is looked at.
 struct TestSurface {
-    Window window{{.title = "", .size = {64, 64}, .offscreen = true, .samples = 1}};
+    explicit TestSurface(bool packedPictures = false)
+        : window({.title = "", .size = {64, 64}, .offscreen = true, .samples = 1, .packedPictures = packedPictures}) {}
+
+    Window window;
     ShaderLibrary shaders{"content/shaders"};
     Renderer renderer{window, shaders};
     DrawPool pool;

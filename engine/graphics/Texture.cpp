@@ -8,6 +8,7 @@
 
 #include "core/Log.h"
 #include "core/WorkerPool.h"
+#include "graphics/PackedPicture.h"
 
 namespace engine {
 namespace {
@@ -34,6 +35,8 @@ void CopyMultiplied(const uint8_t* from, uint8_t* to, int count) {
 
 }  // namespace
 
+std::atomic<bool> Texture::gpuReadsPacked = false;
+
 std::shared_ptr<Texture> Texture::Blank(glm::ivec2 size, int channels) {
     const std::shared_ptr<Texture> texture(new Texture);
     texture->size = size;
@@ -57,7 +60,7 @@ std::shared_ptr<Texture> Texture::FromFile(std::string_view name, std::string fi
     const std::shared_ptr<Texture> texture(new Texture);
     texture->options = options;
     texture->file = std::move(file);
-    texture->Decode(name);
+    texture->Decode(name, false);
     return texture;
 }
 
@@ -84,7 +87,7 @@ std::shared_ptr<Texture> Texture::DecodedBy(WorkerPool& workers, std::string nam
         const auto decoding = wanted.lock();
         if (!decoding) return;
         decoding->result.file = decoding->read();
-        decoding->result.Decode(name);
+        decoding->result.Decode(name, gpuReadsPacked);
         decoding->done = true;
     });
     return texture;
@@ -94,7 +97,14 @@ bool Texture::IsOnItsWay() const {
     return decoding && !decoding->done;
 }
 
-void Texture::Decode(std::string_view name) {
+void Texture::Decode(std::string_view name, bool staysPacked) {
+    if (auto packed = PackedPicture::In(file)) {
+        size = packed->size;
+        channels = 4;
+        blockSide = staysPacked ? packed->blockSide : 0;
+        pixels = staysPacked ? std::move(packed->blocks) : packed->Unpack();
+        return;
+    }
     Bitmap bitmap;
     std::string reason;
     if (!TryDecodeBitmap(file, bitmap, reason)) {
@@ -111,10 +121,10 @@ void Texture::Decode(std::string_view name) {
     if (!standIn) file = std::move(kept);
 }
 
-void Texture::HoldPixels() {
+void Texture::HoldPixels(bool mayBePacked) {
     if (const auto last = std::exchange(decoding, nullptr); last && !last->done) {
         file = last->read();
-        Decode({});
+        Decode({}, mayBePacked);
     } else if (last) {
         Texture& result = last->result;
         size = result.size;
@@ -122,8 +132,9 @@ void Texture::HoldPixels() {
         standIn = result.standIn;
         file = std::move(result.file);
         pixels = std::move(result.pixels);
+        blockSide = result.blockSide;
     }
-    if (pixels.Empty() && !file.empty()) Decode({});
+    if ((pixels.Empty() || (blockSide > 0 && !mayBePacked)) && !file.empty()) Decode({}, mayBePacked);
 }
 
 void Texture::Write(glm::ivec2 corner, const Bitmap& part) {
@@ -138,6 +149,7 @@ void Texture::Write(glm::ivec2 corner, glm::ivec2 partSize, const uint8_t* sourc
     if (partSize.x == 0 || partSize.y == 0) return;
     HoldPixels();
     if (pixels.Empty()) throw std::logic_error("Texture::Write: a render texture is drawn into, not written to");
+    if (PackedPicture::Is(file)) gpuTexture = GpuName();  // which may be packed, too, and takes no parts
     file.clear();
     if (stride == 0) stride = partSize.x * channels;
     for (int row = 0; row < partSize.y; ++row, source += stride) {
@@ -157,6 +169,7 @@ PixelBuffer Texture::Exchange(glm::ivec2 newSize, PixelBuffer newPixels) {
         throw std::out_of_range("Texture::Exchange: the pixels are too few for this size");
     if (std::exchange(size, newSize) != newSize) gpuTexture = GpuName();
     file.clear();
+    blockSide = 0;
     decoding = nullptr;
     standIn = false;
     changed = {{0, 0}, size};
@@ -164,10 +177,16 @@ PixelBuffer Texture::Exchange(glm::ivec2 newSize, PixelBuffer newPixels) {
 }
 
 Bitmap Texture::Read() const {
-    Bitmap bitmap;
-    std::string reason;
-    if (pixels.Empty()) return TryDecodeBitmap(decoding ? decoding->read() : file, bitmap, reason), bitmap;
-    bitmap = Bitmap(size, channels);
+    if (pixels.Empty() || blockSide > 0) {
+        Texture plain;
+        plain.file = decoding ? decoding->read() : file;
+        Bitmap bitmap;
+        std::string reason;
+        if (!PackedPicture::Is(plain.file)) return TryDecodeBitmap(plain.file, bitmap, reason), bitmap;
+        plain.Decode({}, false);
+        return plain.Read();
+    }
+    Bitmap bitmap(size, channels);
     const size_t row = size_t(size.x) * channels;
     for (int y = 0; y < size.y; ++y) std::copy_n(&pixels[(size_t(size.y) - 1 - y) * row], row, &bitmap.pixels[y * row]);
     if (channels != 4 || options.opaque) return bitmap;
@@ -187,6 +206,7 @@ void Texture::Resize(glm::ivec2 newSize) {
     decoding = nullptr;
     standIn = false;
     pixels = PixelBuffer(size_t(size.x) * size.y * channels);
+    blockSide = 0;
     changed = {};
     gpuTexture = GpuName();
 }

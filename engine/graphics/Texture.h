@@ -1,4 +1,5 @@
 #pragma once
+#include <atomic>
 #include <functional>
 #include <memory>
 #include <string>
@@ -36,8 +37,8 @@ public:
     static std::shared_ptr<Texture> Solid(Color color);
     static std::shared_ptr<Texture> Blank(glm::ivec2 size, int channels);  // all zero
 
-    // From the bytes of a PNG, JPEG or WebP file, which are kept in place of the pixels. A broken file gives one error
-    // with `name` in the log and a chequered stand-in.
+    // From the bytes of a packaged picture, a PNG, JPEG or WebP file, which are kept in place of the pixels. A broken
+    // file gives one error with `name` in the log and a chequered stand-in.
     static std::shared_ptr<Texture> FromFile(std::string_view name, std::string file, const Options& options);
     static std::shared_ptr<Texture> FromFile(std::string_view name, std::string file) {
         return FromFile(name, std::move(file), Options());
@@ -88,12 +89,14 @@ private:
         glm::ivec2 min{0}, max{0};  // in rows from the bottom
     };
     struct Decoding;
-    void Decode(std::string_view name);
+    static std::atomic<bool> gpuReadsPacked;
+    void Decode(std::string_view name, bool staysPacked);
     bool IsOnItsWay() const;
-    void HoldPixels();
+    void HoldPixels(bool mayBePacked = false);
 
     std::string file;    // where the pixels come from, unless they were written to
     PixelBuffer pixels;  // bottom row first, as the GPU wants them
+    int blockSide = 0;   // not 0: as PackedPicture has them, for a GPU that reads that
     std::shared_ptr<Decoding> decoding;
     Part changed;
     GpuName gpuTexture;

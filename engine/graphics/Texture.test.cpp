@@ -165,7 +165,6 @@ TEST_F(TextureTest, SurvivesTheLossOfTheContext) {
     {
         auto goneMeanwhile = std::move(unseen);
     }
-    renderer.Restore();
     EXPECT_EQ(frame().pixels, before.pixels);
     frame();
     EXPECT_EQ(cost.uploads, 0u);

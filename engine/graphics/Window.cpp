@@ -20,6 +20,7 @@ Window::Window(const Options& wanted) : options(wanted) {
     if (options.offscreen) SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "offscreen", SDL_HINT_OVERRIDE);
 #if defined(__ANDROID__) || defined(__IPHONEOS__)
     options.staysUpright = false;  // a phone is turned on purpose, for a film
+    options.packedPictures = true;
 #endif
     SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");  // an interrupted program ends
     if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) Fail("There is no video output");
@@ -63,6 +64,7 @@ void Window::MakeContext() {
     context = SDL_GL_CreateContext(window);
     if (!context) Fail("The device has no OpenGL ES 3");
     SDL_GL_SetSwapInterval(options.waitsForDisplay ? 1 : 0);
+    ++contextNumber;
 }
 
 glm::ivec2 Window::Size() const {
@@ -103,6 +105,11 @@ void Window::Present() {
 void Window::RecreateContext() {
     SDL_GL_DeleteContext(context);
     MakeContext();
+}
+
+void Window::TakeNewContext() {
+    context = SDL_GL_GetCurrentContext();
+    ++contextNumber;
 }
 
 }  // namespace engine

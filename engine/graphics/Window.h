@@ -2,8 +2,6 @@
 #include <glm/vec2.hpp>
 #include <string>
 
-#include "graphics/Rect.h"
-
 struct SDL_Window;
 
 namespace engine {
@@ -21,6 +19,9 @@ public:
         bool waitsForDisplay = true;
         // A window that can be pulled into any shape keeps a part of a phone's or a tablet's shape for the game.
         bool staysUpright = false;
+        // Packaged pictures go to the GPU as they are, as on every phone. A computer's driver takes them, too, but
+        // unpacks them itself in the frame that first shows them; so there workers do it before.
+        bool packedPictures = false;
     };
 
     // Throws std::runtime_error with the system's reason.
@@ -35,18 +36,19 @@ public:
     glm::ivec2 WholeSize() const;
     void Resize(glm::ivec2 size);
     int Samples() const { return options.samples; }
-
-    // What notches, corners and bars cover. The device module knows it.
-    const Insets& SafeArea() const { return safeArea; }
-    void SetSafeArea(const Insets& insets) { safeArea = insets; }
+    bool TakesPackedPictures() const { return options.packedPictures; }
 
     void Present();
     // How many of the display's frames each of ours waits for; 0: none. Of the context that is current.
     static int SwapInterval();
     static void SetSwapInterval(int frames);
 
-    // Throws the context away and makes another, as a phone does to a sleeping game. Renderer::Restore must follow.
+    // Throws the context away and makes another, as a phone does to a sleeping game.
     void RecreateContext();
+    // The system has done so itself.
+    void TakeNewContext();
+    // Counts them: another number, and nothing is left on the GPU.
+    int ContextNumber() const { return contextNumber; }
 
     SDL_Window* Handle() const { return window; }
 
@@ -57,7 +59,7 @@ private:
     Options options;
     SDL_Window* window = nullptr;
     void* context = nullptr;
-    Insets safeArea;
+    int contextNumber = 0;
 };
 
 }  // namespace engine

@@ -63,8 +63,9 @@ std::string CompileStage(GLenum stage, const std::string& source, Variant varian
 
 }  // namespace
 
-Gpu::Gpu(ShaderLibrary& shaders)
+Gpu::Gpu(ShaderLibrary& shaders, bool packedPictures)
     : shaders(shaders),
+      packedPictures(packedPictures),
       white(Texture::Solid({})),
       black(Texture::Solid({0, 0, 0, 255})),
       clear(Texture::Solid({0, 0, 0, 0})) {
@@ -77,6 +78,7 @@ void Gpu::Restart() {
     boundTextures.fill(0);
     activeUnit = -1;
     stateKnown = false;
+    Texture::gpuReadsPacked = packedPictures && epoxy_has_gl_extension("GL_KHR_texture_compression_astc_ldr");
     glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
     glPixelStorei(GL_PACK_ALIGNMENT, 1);
     glFrontFace(GL_CW);
@@ -146,7 +148,7 @@ void Gpu::Upload(Texture& texture) {
     Texture::Part part = texture.changed;
     const bool isNew = name == 0;
     if (isNew) {
-        texture.HoldPixels();
+        texture.HoldPixels(Texture::gpuReadsPacked && !texture.options.mipmaps);
         glGenTextures(1, &name);
         texture.gpuTexture = GpuName(life, ContextLife::Kind::Texture, name);
         part = {{0, 0}, texture.size};
@@ -164,10 +166,13 @@ void Gpu::Upload(Texture& texture) {
         glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, wrap);
         glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, wrap);
         const GLenum kept = single ? GL_R8 : ColorFormat(options);
-        glTexImage2D(GL_TEXTURE_2D, 0, kept, texture.size.x, texture.size.y, 0, format,
-                     kept == GL_RGBA16F ? GL_HALF_FLOAT : GL_UNSIGNED_BYTE, nullptr);
+        if (texture.blockSide > 0)
+            SendPacked(texture);
+        else
+            glTexImage2D(GL_TEXTURE_2D, 0, kept, texture.size.x, texture.size.y, 0, format,
+                         kept == GL_RGBA16F ? GL_HALF_FLOAT : GL_UNSIGNED_BYTE, nullptr);
     }
-    if (!texture.pixels.Empty()) {
+    if (!texture.pixels.Empty() && texture.blockSide == 0) {
         const glm::ivec2 size = part.max - part.min;
         glPixelStorei(GL_UNPACK_ROW_LENGTH, texture.size.x);
         glTexSubImage2D(GL_TEXTURE_2D, 0, part.min.x, part.min.y, size.x, size.y, format, GL_UNSIGNED_BYTE,
@@ -178,6 +183,14 @@ void Gpu::Upload(Texture& texture) {
     }
     texture.changed = {};
     if (!texture.file.empty()) texture.pixels = {};
+}
+
+void Gpu::SendPacked(const Texture& texture) {
+    constexpr GLenum Forms[] = {GL_COMPRESSED_RGBA_ASTC_4x4_KHR, GL_COMPRESSED_RGBA_ASTC_5x5_KHR,
+                                GL_COMPRESSED_RGBA_ASTC_6x6_KHR};
+    glCompressedTexImage2D(GL_TEXTURE_2D, 0, Forms[texture.blockSide - 4], texture.size.x, texture.size.y, 0,
+                           static_cast<int>(texture.pixels.Size()), &texture.pixels[0]);
+    CountUpload(texture.pixels.Size());
 }
 
 Texture& Gpu::BuiltIn(const std::string& name) {

@@ -22,7 +22,8 @@ class Texture;
 // from its description when it is first used in this life of the context.
 class Gpu {
 public:
-    explicit Gpu(ShaderLibrary& shaders);
+    // With `packedPictures` it takes packaged ones as they are, where it can.
+    Gpu(ShaderLibrary& shaders, bool packedPictures);
 
     // The context is a new one: forgets all that was made in the last.
     void Restart();
@@ -102,6 +103,7 @@ public:
 
 private:
     unsigned NameOf(Texture& texture);
+    void SendPacked(const Texture& texture);
     void ApplySampling(unsigned texture);
     bool Compile(Shader& shader, Program& program, Variant variant);
     void SendGlobals(Program& program);
@@ -109,6 +111,7 @@ private:
     Texture& BuiltIn(const std::string& name);
 
     ShaderLibrary& shaders;
+    const bool packedPictures;
     std::shared_ptr<ContextLife> life = std::make_shared<ContextLife>();
     ContextLife::Names discarded;
     std::shared_ptr<Texture> white, black, clear;

@@ -88,7 +88,8 @@ Variant VariantFor(const Gpu::Stencil& stencil) {
 Renderer::Renderer(Window& window, ShaderLibrary& shaders)
     : window(window),
       shaders(shaders),
-      gpu(std::make_unique<Gpu>(shaders)),
+      gpu(std::make_unique<Gpu>(shaders, window.TakesPackedPictures())),
+      contextNumber(window.ContextNumber()),
       plainItem(std::make_shared<Material>(shaders.Find("UI/Default"))),
       plainMesh(std::make_shared<Material>(shaders.Find("Lit"))),
       targetSize(window.Size()) {}
@@ -107,6 +108,7 @@ void Renderer::ShowFrameApart() {
 }
 
 void Renderer::BeginFrame(double seconds) {
+    FollowContext();
     drawsApart = quality.samples || quality.renderScale != 1 || effects.Any();
     if (drawsApart != (apart != nullptr)) apart = drawsApart ? std::make_unique<FrameApart>(shaders) : nullptr;
     if (apart) apart->Fit(glm::round(glm::vec2(window.Size()) * quality.renderScale), effects);
@@ -157,6 +159,7 @@ void Renderer::SetPixels(const Rect& pixels) {
 }
 
 bool Renderer::Prepare(Shader& shader) {
+    FollowContext();
     return gpu->Find(shader, Variant::Plain);
 }
 
@@ -257,6 +260,7 @@ uint64_t Renderer::LooksOf(const DrawListData& list, float seconds) {
 }
 
 bool Renderer::WouldDiffer(DrawList& list, double seconds) {
+    FollowContext();
     const DrawListData& data = *list.data;
     if (data.changed || data.clipsMoved) return true;
     if (data.batches.empty()) return false;
@@ -367,7 +371,8 @@ Bitmap Renderer::ReadPixels() {
     return bitmap;
 }
 
-void Renderer::Restore() {
+void Renderer::FollowContext() {
+    if (std::exchange(contextNumber, window.ContextNumber()) == window.ContextNumber()) return;
     gpu->Restart();
     apart.reset();
     drawsApart = false;

@@ -87,11 +87,10 @@ public:
     // The target's pixels, with whatever has been drawn so far.
     Bitmap ReadPixels();
 
-    // After Window::RecreateContext: everything is made again as it is drawn.
-    void Restore();
-
 private:
     enum class Shadows : uint8_t { None, BeingCast, Cast };
+    // After the loss of the context everything is made again as it is drawn.
+    void FollowContext();
     void ShowFrameApart();
     void SetPixels(const Rect& pixels);
     uint64_t LooksOf(const DrawListData& list, float seconds);
@@ -99,6 +98,7 @@ private:
     Window& window;
     ShaderLibrary& shaders;
     std::unique_ptr<Gpu> gpu;
+    int contextNumber;
     std::shared_ptr<Material> plainItem, plainMesh;  // for what has no material
     glm::ivec2 targetOrigin{0}, targetSize{0};
     Quality quality;

@@ -234,7 +234,6 @@ TEST_F(ShadowTest, OutlivesTheContextAndCostsNothingOnceItIsOff) {
     EXPECT_EQ(cost.drawCalls, 4u);
     EXPECT_EQ(cost.allocations + cost.uploads, 0u);
     window.RecreateContext();
-    renderer.Restore();
     EXPECT_EQ(RightOfBoard(), Dark);
     renderer.SetQuality({.samples = 4, .renderScale = 2});
     EXPECT_EQ(RightOfBoard(), Dark);
@@ -310,7 +309,6 @@ TEST_F(SceneryTest, RestCostsNothingAndChangesSendOnlyTheirPart) {
     EXPECT_EQ(Colors(Draw(), {{26, 37}}), ".") << "the upper left triangle is left out";
 
     window.RecreateContext();
-    renderer.Restore();
     EXPECT_EQ(Colors(Draw(), {{26, 37}, {32, 56}}), ".w");
     EXPECT_THROW(quad.mesh->WriteVertices(4, std::span<const MeshVertex>(moved)), std::out_of_range);
 }
