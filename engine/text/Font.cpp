@@ -6,6 +6,7 @@
 
 #include <ft2build.h>
 #include FT_FREETYPE_H
+#include <hb.h>
 #include <pugixml.hpp>
 
 #include "text/FontFace.h"
@@ -14,7 +15,7 @@
 namespace engine {
 
 bool Font::Has(char32_t character) const {
-    return faces.front()->GlyphFor(character) ||
+    return Face(0, character) ||
            std::any_of(fallbacks.begin(), fallbacks.end(), [=](const auto& font) { return font->Has(character); });
 }
 
@@ -22,6 +23,15 @@ const std::shared_ptr<const FontFace>& Font::Face(int weight) const {
     return *std::min_element(faces.begin(), faces.end(), [=](const auto& one, const auto& other) {
         return std::abs(one->Weight() - weight) < std::abs(other->Weight() - weight);
     });
+}
+
+const std::shared_ptr<const FontFace>* Font::Face(int weight, char32_t character) const {
+    const std::shared_ptr<const FontFace>* nearest = nullptr;
+    for (const auto& face : faces)
+        if (face->GlyphFor(character) &&
+            (!nearest || std::abs(face->Weight() - weight) < std::abs((*nearest)->Weight() - weight)))
+            nearest = &face;
+    return nearest;
 }
 
 FontLibrary::FontLibrary(std::vector<std::filesystem::path> folders)
@@ -42,10 +52,11 @@ std::shared_ptr<const Font> FontLibrary::Open(const FontSource& source) {
     font->atlas = atlas;
     for (const FontSource::Face& face : source.faces) {
         try {
-            font->faces.push_back(std::make_shared<FontFace>(freetype, Locate(face.file), face.index, face.weight,
-                                                             faceCount, source.name));
+            font->faces.push_back(
+                std::make_shared<FontFace>(freetype, Read(face.file), face.index, face.weight, faceCount, source.name));
             faceCount++;
         } catch (const std::runtime_error& error) {
+            if (source.isSystem) continue;
             throw std::runtime_error("Font \"" + source.name + "\": the file \"" + face.file + "\" " + error.what());
         }
     }
@@ -55,6 +66,7 @@ std::shared_ptr<const Font> FontLibrary::Open(const FontSource& source) {
             throw std::runtime_error("Font \"" + source.name + "\": its fallback \"" + name + "\" is not open");
         font->fallbacks.push_back(std::move(fallback));
     }
+    if (!first && !source.isSystem) first = font;
     return fonts.emplace_back(std::move(font));
 }
 
@@ -65,6 +77,7 @@ void FontLibrary::OpenAll(std::string_view xml) {
     for (const pugi::xml_node font : document.document_element().children("font")) {
         FontSource source;
         source.name = font.attribute("name").value();
+        source.isSystem = font.attribute("system").as_bool();
         for (const pugi::xml_node face : font.children("face"))
             source.faces.push_back({face.attribute("weight").as_int(400), face.attribute("file").value(),
                                     face.attribute("index").as_int()});
@@ -75,9 +88,23 @@ void FontLibrary::OpenAll(std::string_view xml) {
 }
 
 std::shared_ptr<const Font> FontLibrary::Find(std::string_view name) const {
-    const auto found = std::find_if(fonts.begin(), fonts.end(),
-                                    [=](const auto& font) { return name.empty() || font->Name() == name; });
+    if (name.empty()) return first;
+    const auto found =
+        std::ranges::find(fonts, name, [](const auto& font) -> std::string_view { return font->Name(); });
     return found == fonts.end() ? nullptr : *found;
+}
+
+std::shared_ptr<hb_blob_t> FontLibrary::Read(const std::string& file) {
+    hb_blob_t* blob = nullptr;
+    if (auto bytes = package ? package("fonts/" + file) : std::nullopt) {
+        auto* const kept = new std::string(std::move(*bytes));
+        blob = hb_blob_create(kept->data(), static_cast<unsigned>(kept->size()), HB_MEMORY_MODE_READONLY, kept,
+                              [](void* text) { delete static_cast<std::string*>(text); });
+    } else {
+        blob = hb_blob_create_from_file_or_fail(Locate(file).c_str());
+    }
+    if (!blob) throw std::runtime_error("cannot be read");
+    return {blob, hb_blob_destroy};
 }
 
 std::filesystem::path FontLibrary::Locate(const std::string& file) {

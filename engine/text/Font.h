@@ -1,13 +1,16 @@
 #pragma once
 
 #include <filesystem>
+#include <functional>
 #include <map>
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
 
 struct FT_LibraryRec_;
+struct hb_blob_t;
 
 namespace engine {
 
@@ -24,6 +27,7 @@ struct FontSource {
     std::string name;
     std::vector<Face> faces;
     std::vector<std::string> fallbacks;  // asked in this order for characters that the font lacks; opened before it
+    bool isSystem = false;               // only ever a fallback, and empty where its files are missing
 };
 
 // A typeface in its weights. Comes from the FontLibrary, is shared and never changes.
@@ -33,8 +37,9 @@ public:
     const std::vector<std::shared_ptr<const Font>>& Fallbacks() const { return fallbacks; }
     // Whether the font itself or one of its fallbacks can show the character.
     bool Has(char32_t character) const;
-    // The nearest weight that there is.
+    // The nearest weight that there is; with a character the nearest one that has it, or none.
     const std::shared_ptr<const FontFace>& Face(int weight) const;
+    const std::shared_ptr<const FontFace>* Face(int weight, char32_t character) const;
     const std::shared_ptr<GlyphAtlas>& Atlas() const { return atlas; }
 
 private:
@@ -48,21 +53,25 @@ private:
 // Finds and opens fonts, and owns the one glyph atlas that they share.
 class FontLibrary {
 public:
-    // Files are looked for in these folders and everything below them.
-    explicit FontLibrary(std::vector<std::filesystem::path> folders = {"/usr/share/fonts"});
+    // Files that the package lacks are looked for in these folders and everything below them.
+    explicit FontLibrary(std::vector<std::filesystem::path> folders = {"/usr/share/fonts", "/system/fonts"});
     ~FontLibrary();
+
+    // The bytes of a packaged file: "fonts/NAME". None at first.
+    std::function<std::optional<std::string>(const std::string& path)> package;
 
     // The font of this name, opened now if it is not yet. Throws std::runtime_error that names font and file.
     std::shared_ptr<const Font> Open(const FontSource& source);
     // Opens every font that an XML text in the form of content/fonts.xml lists.
     void OpenAll(std::string_view xml);
 
-    // None if no font of this name is open. An empty name means the first font that was opened.
+    // None if no font of this name is open. An empty name means the first font that was opened, the system's aside.
     std::shared_ptr<const Font> Find(std::string_view name) const;
 
     GlyphAtlas& Atlas() { return *atlas; }
 
 private:
+    std::shared_ptr<hb_blob_t> Read(const std::string& file);
     std::filesystem::path Locate(const std::string& file);
 
     std::vector<std::filesystem::path> folders;
@@ -70,6 +79,7 @@ private:
     std::shared_ptr<FT_LibraryRec_> freetype;
     std::shared_ptr<GlyphAtlas> atlas;
     std::vector<std::shared_ptr<const Font>> fonts;
+    std::shared_ptr<const Font> first;
     int faceCount = 0;
 };
 

@@ -11,22 +11,23 @@
 
 namespace engine {
 
-FontFace::FontFace(std::shared_ptr<FT_LibraryRec_> library, const std::filesystem::path& path, int index, int weight,
-                   int id, std::string fontName)
-    : freetype(std::move(library)), fontName(std::move(fontName)), id(id), weight(weight) {
-    file = hb_blob_create_from_file_or_fail(path.c_str());
-    if (!file) throw std::runtime_error("cannot be read");
+FontFace::FontFace(std::shared_ptr<FT_LibraryRec_> library, std::shared_ptr<hb_blob_t> bytesOfFile, int index,
+                   int weight, int id, std::string fontName)
+    : freetype(std::move(library)),
+      file(std::move(bytesOfFile)),
+      fontName(std::move(fontName)),
+      id(id),
+      weight(weight) {
     unsigned length = 0;
-    const char* bytes = hb_blob_get_data(file, &length);
+    const char* bytes = hb_blob_get_data(file.get(), &length);
     const bool opened = FT_New_Memory_Face(freetype.get(), reinterpret_cast<const FT_Byte*>(bytes),
                                            static_cast<FT_Long>(length), index, &outlines) == 0;
     if (!opened || !FT_IS_SCALABLE(outlines)) {
         if (opened) FT_Done_Face(outlines);
-        hb_blob_destroy(file);
         throw std::runtime_error("holds no outline font number " + std::to_string(index));
     }
     unitsPerEm = outlines->units_per_EM;
-    hb_face_t* face = hb_face_create(file, static_cast<unsigned>(index));
+    hb_face_t* face = hb_face_create(file.get(), static_cast<unsigned>(index));
     shaper = hb_font_create(face);
     hb_face_destroy(face);
     hb_font_set_scale(shaper, unitsPerEm, unitsPerEm);
@@ -35,7 +36,6 @@ FontFace::FontFace(std::shared_ptr<FT_LibraryRec_> library, const std::filesyste
 FontFace::~FontFace() {
     hb_font_destroy(shaper);
     FT_Done_Face(outlines);
-    hb_blob_destroy(file);
 }
 
 std::uint32_t FontFace::GlyphFor(char32_t character) const {

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <cstdint>
-#include <filesystem>
 #include <memory>
 #include <string>
 
@@ -20,7 +19,7 @@ class DistanceField;
 class FontFace {
 public:
     // Throws std::runtime_error with a reason that does not repeat the file's name.
-    FontFace(std::shared_ptr<FT_LibraryRec_> freetype, const std::filesystem::path& file, int index, int weight, int id,
+    FontFace(std::shared_ptr<FT_LibraryRec_> freetype, std::shared_ptr<hb_blob_t> file, int index, int weight, int id,
              std::string fontName);
     ~FontFace();
     FontFace(const FontFace&) = delete;
@@ -55,7 +54,7 @@ private:
     bool Load(std::uint32_t glyph) const;
 
     std::shared_ptr<FT_LibraryRec_> freetype;
-    hb_blob_t* file = nullptr;
+    std::shared_ptr<hb_blob_t> file;
     FT_FaceRec_* outlines = nullptr;
     hb_font_t* shaper = nullptr;
     std::string fontName;

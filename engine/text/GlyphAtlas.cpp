@@ -4,6 +4,7 @@
 #include <cmath>
 #include <utility>
 
+#include "core/WorkerPool.h"
 #include "text/FontFace.h"
 
 // Pictures are 48 pixels per em: sharp up to texts of 64, and about a thousand Chinese characters fit on a page.
@@ -98,15 +99,19 @@ bool GlyphAtlas::ForgetIfFull() {
     return beginsAnew = true;
 }
 
-int GlyphAtlas::Draw(int most) {
+int GlyphAtlas::Draw(int most, WorkerPool* workers) {
     if (std::exchange(beginsAnew, false)) {
         most = INT32_MAX;
         mostPages = std::max(UsualPages, 2 * PageCount());  // what is in sight must fit, or it would never rest
     }
     while (most > 0 && nextWaiting < waiting.size()) {
-        const Waiting& next = waiting[nextWaiting++];
-        Draw(next);
-        most -= next.size / SmallPicture * next.size / SmallPicture;
+        int count = 0;
+        for (; count < PerFrame && most > 0 && nextWaiting + count < waiting.size(); ++count) {
+            const int size = waiting[nextWaiting + count].size;
+            most -= size / SmallPicture * size / SmallPicture;
+        }
+        DrawNext(count, workers);
+        nextWaiting += count;
     }
     if (nextWaiting == waiting.size()) {
         waiting.clear();
@@ -115,32 +120,48 @@ int GlyphAtlas::Draw(int most) {
     return static_cast<int>(waiting.size() - nextWaiting);
 }
 
-void GlyphAtlas::Draw(const Waiting& next) {
-    const Area& area = next.area;
-    field.Begin(area.width, area.height);
-    if (next.face) {
-        next.face->Trace(next.glyph, static_cast<float>(next.size), next.pen, field);
-    } else {
-        const float half = UnderlineThickness / 2 * next.size, far = PageSize;
-        field.MoveTo({-far, next.pen.y - half});
-        field.LineTo({far, next.pen.y - half});
-        field.LineTo({far, next.pen.y + half});
-        field.LineTo({-far, next.pen.y + half});
-    }
-    Page& page = pages[next.page];
-    field.Draw({Outside, Inside}, &page.pixels[static_cast<std::size_t>(area.y) * PageSize + area.x], PageSize);
+// Outlines are read here, for a font's files serve one thread at a time. Each picture has its own place on the page, so
+// any thread may draw it.
+void GlyphAtlas::DrawNext(int count, WorkerPool* workers) {
+    fields.resize(std::max<std::size_t>(fields.size(), count));
+    const Waiting* const first = &waiting[nextWaiting];
+    for (int i = 0; i < count; ++i) Trace(first[i], fields[i]);
+    const auto draw = [&](int begin, int end) {
+        for (int i = begin; i < end; ++i) {
+            const Area& area = first[i].area;
+            std::uint8_t* const corner = &pages[first[i].page].pixels[std::size_t(area.y) * PageSize + area.x];
+            fields[i].Draw({Outside, Inside}, corner, PageSize);
+        }
+    };
+    if (workers && count > 1)
+        workers->Complete(workers->Schedule(count, 1, draw));
+    else
+        draw(0, count);
 
-    Area& changed = page.changed;
-    if (changed.Empty()) {
-        changed = area;
-        return;
+    for (int i = 0; i < count; ++i) {
+        const Area& area = first[i].area;
+        Area& changed = pages[first[i].page].changed;
+        if (changed.Empty()) {
+            changed = area;
+            continue;
+        }
+        const int right = std::max(changed.x + changed.width, area.x + area.width);
+        const int bottom = std::max(changed.y + changed.height, area.y + area.height);
+        changed.x = std::min(changed.x, area.x);
+        changed.y = std::min(changed.y, area.y);
+        changed.width = right - changed.x;
+        changed.height = bottom - changed.y;
     }
-    const int right = std::max(changed.x + changed.width, area.x + area.width);
-    const int bottom = std::max(changed.y + changed.height, area.y + area.height);
-    changed.x = std::min(changed.x, area.x);
-    changed.y = std::min(changed.y, area.y);
-    changed.width = right - changed.x;
-    changed.height = bottom - changed.y;
+}
+
+void GlyphAtlas::Trace(const Waiting& next, DistanceField& field) const {
+    field.Begin(next.area.width, next.area.height);
+    if (next.face) return next.face->Trace(next.glyph, static_cast<float>(next.size), next.pen, field);
+    const float half = UnderlineThickness / 2 * next.size, far = PageSize;
+    field.MoveTo({-far, next.pen.y - half});
+    field.LineTo({far, next.pen.y - half});
+    field.LineTo({far, next.pen.y + half});
+    field.LineTo({-far, next.pen.y + half});
 }
 
 std::span<const std::uint8_t> GlyphAtlas::Pixels(int page) const {

@@ -13,6 +13,7 @@
 namespace engine {
 
 class FontFace;
+class WorkerPool;
 
 // The glyphs that were shown, as a picture of distances, on square pages of one byte per pixel.
 //
@@ -41,9 +42,9 @@ public:
     const Glyph& Underline(float size);
 
     // Fills in up to `most` of the reserved places (a large picture counts as several), the oldest first, and says
-    // how many are still waiting.
+    // how many are still waiting. Workers may help: the caller waits for them.
     static constexpr int PerFrame = 32;
-    int Draw(int most = PerFrame);
+    int Draw(int most = PerFrame, WorkerPool* workers = nullptr);
     void DrawAll() {
         while (Draw() > 0) {
         }
@@ -83,14 +84,15 @@ private:
 
     Glyph Reserve(std::shared_ptr<const FontFace> face, std::uint32_t glyph, int size, glm::vec2 low, glm::vec2 high);
     Area Place(int width, int height, int& page);
-    void Draw(const Waiting& next);
+    void Trace(const Waiting& next, DistanceField& field) const;
+    void DrawNext(int count, WorkerPool* workers);
 
     std::unordered_map<std::uint64_t, Glyph> glyphs;
     std::vector<Page> pages;
     std::vector<Shelf> shelves;
     std::vector<Waiting> waiting;
     std::size_t nextWaiting = 0;
-    DistanceField field;
+    std::vector<DistanceField> fields;  // of those that are drawn together
     static constexpr int UsualPages = 4;
     int mostPages = UsualPages;
     bool beginsAnew = false;

@@ -122,10 +122,14 @@ void ShapedText::Shape(std::string_view source, const TextStyle& style) {
 std::uint32_t ShapedText::FaceFor(char32_t character, const Font& font, int weight) {
     const auto* chosen = &font.Face(weight);
     if (!IsWhiteSpace(character) && !(*chosen)->GlyphFor(character)) {
-        for (const auto& fallback : font.Fallbacks()) {
-            if (!fallback->Has(character)) continue;
-            return FaceFor(character, *fallback, weight);
-        }
+        // Another weight of the font comes before another font.
+        if (const auto* other = font.Face(weight, character))
+            chosen = other;
+        else
+            for (const auto& fallback : font.Fallbacks()) {
+                if (!fallback->Has(character)) continue;
+                return FaceFor(character, *fallback, weight);
+            }
     }
     const auto known = std::find(faces.begin(), faces.end(), *chosen);
     const auto index = static_cast<std::uint32_t>(known - faces.begin());

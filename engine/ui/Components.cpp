@@ -25,7 +25,7 @@ void StartInterface(Application& application, const ReadContent& read, ShaderLib
         }
     };
     Theme& theme = application.Service<Theme>();
-    take("fonts.xml", [&](const std::string& text) { theme.OpenFonts(text); });
+    take("fonts.xml", [&](const std::string& text) { theme.OpenFonts(text, read); });
     take("tokens.xml", [&](const std::string& text) { theme.AddTokens(text); });
     take("index.xml", [&](const std::string& text) { application.Service<Sprites>().AddPackage(text, read); });
     take("styles.xml",

@@ -7,6 +7,7 @@
 
 #include "core/Application.h"
 #include "core/Log.h"
+#include "core/WorkerPool.h"
 #include "core/formats/Scan.h"
 #include "graphics/Texture.h"
 #include "text/GlyphAtlas.h"
@@ -38,7 +39,8 @@ void Theme::AddTokens(const std::string& tokens) {
     for (auto& [name, style] : ReadTextStyles(tokens, font)) texts[name] = style;
 }
 
-void Theme::OpenFonts(const std::string& list) {
+void Theme::OpenFonts(const std::string& list, std::function<std::optional<std::string>(const std::string&)> read) {
+    fonts.package = std::move(read);
     fonts.OpenAll(list);
     if (!font) UseFont("");
 }
@@ -104,7 +106,8 @@ const std::shared_ptr<Texture>& Theme::GlyphPage(int page) {
 
 bool Theme::DrawGlyphs(int most) {
     GlyphAtlas& atlas = fonts.Atlas();
-    atlas.Draw(most);
+    const bool isHurried = most <= GlyphAtlas::PerFrame;  // by a frame that somebody watches
+    atlas.Draw(most, isHurried ? &Application::Current().Service<WorkerPool>() : nullptr);
     bool any = false;
     for (int page = 0; page < atlas.PageCount(); ++page) {
         const GlyphAtlas::Area area = atlas.TakeChanges(page);

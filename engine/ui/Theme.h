@@ -26,7 +26,8 @@ public:
 
     // Throw std::runtime_error if the text is no XML.
     void AddTokens(const std::string& tokens);
-    void OpenFonts(const std::string& list);
+    // `read` gives the package's files.
+    void OpenFonts(const std::string& list, std::function<std::optional<std::string>(const std::string&)> read = {});
 
     // A token or a hex value, each with an alpha if wanted: "veil", "ink 0.5", "#FFC93F80".
     std::optional<Color> FindColor(std::string_view name) const;

@@ -1,6 +1,7 @@
 #include "contentbuild/Build.h"
 
 #include "contentbuild/Dictionary.h"
+#include "contentbuild/Fonts.h"
 #include "contentbuild/Links.h"
 #include "contentbuild/Media.h"
 #include "contentbuild/Package.h"

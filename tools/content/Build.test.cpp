@@ -1,12 +1,13 @@
 #include "contentbuild/Build.h"
 
 #include <gmock/gmock.h>
-#include <webp/decode.h>
 
 #include <fstream>
 
 #include "contentbuild/Dictionary.h"
 #include "contentbuild/Source.h"
+#include "graphics/Texture.h"
+#include "text/Font.h"
 
 namespace content {
 namespace {
@@ -47,18 +48,20 @@ protected:
         return index.document_element().find_child_by_attribute(kind, "name", name);
     }
 
-    // The colour at a point of the sprite's drawn rectangle, as 0xRRGGBBAA.
-    uint32_t Pixel(const char* sprite, int x, int y) {
+    // The colour at a point of the sprite's drawn rectangle.
+    engine::Color Pixel(const char* sprite, int x, int y) {
         const pugi::xml_node node = Find("sprite", sprite);
         const auto at = Words(node.attribute("at").value());
         const auto texture = Find("texture", node.attribute("texture").value());
         const std::string file = ReadFile(package / texture.attribute("file").value());
-        int width = 0, height = 0;
-        uint8_t* pixels = WebPDecodeRGBA(reinterpret_cast<const uint8_t*>(file.data()), file.size(), &width, &height);
-        const uint8_t* pixel = pixels + 4 * ((std::stoi(at[1]) + y) * width + std::stoi(at[0]) + x);
-        const uint32_t colour = pixel[0] << 24 | pixel[1] << 16 | pixel[2] << 8 | pixel[3];
-        WebPFree(pixels);
-        return colour;
+        return engine::Texture::FromFile(sprite, file)->Read().At(std::stoi(at[0]) + x, std::stoi(at[1]) + y);
+    }
+    // Packing into blocks may change a colour by what nobody sees.
+    static void ExpectColor(engine::Color found, uint32_t wanted) {
+        const engine::Color color = engine::Color::Hex(wanted);
+        for (const auto channel : {&engine::Color::red, &engine::Color::green, &engine::Color::blue})
+            EXPECT_NEAR(found.*channel, color.*channel, 2);
+        EXPECT_NEAR(found.alpha, 255, 2);
     }
 
     const fs::path folder = fs::temp_directory_path() / ("content-test-" + std::to_string(::getpid()));
@@ -73,10 +76,10 @@ TEST_F(BuildTest, PicturesAreTrimmedAndKeepTheirPlaceOnTheAtlas) {
     const pugi::xml_node a = Find("sprite", "a");
     EXPECT_STREQ(a.attribute("size").value(), "16 16");
     EXPECT_STREQ(a.attribute("trim").value(), "3 5 7 3");  // one clear pixel stays around the shape
-    EXPECT_EQ(Pixel("a", 1, 1), 0xFFC93FFFu);
-    EXPECT_EQ(Pixel("a", 0, 1) & 255, 0u);
-    EXPECT_EQ(Pixel("b", 15, 15), 0x2F2E4DFFu);
-    EXPECT_EQ(Pixel("b", 16, 17), 0x2F2E4DFFu) << "the edge repeats, so that no neighbour shines in";
+    ExpectColor(Pixel("a", 1, 1), 0xFFC93F);
+    EXPECT_LE(Pixel("a", 0, 1).alpha, 2);
+    ExpectColor(Pixel("b", 15, 15), 0x2F2E4D);
+    ExpectColor(Pixel("b", 16, 17), 0x2F2E4D);  // the edge repeats, so that no neighbour shines in
 }
 
 TEST_F(BuildTest, OneFlatColourIsTintedByTheGameOthersAreDrawnOncePerColour) {
@@ -85,10 +88,10 @@ TEST_F(BuildTest, OneFlatColourIsTintedByTheGameOthersAreDrawnOncePerColour) {
         "viewBox='0 0 16 16' data-variants='sun white'");
     Run();
     EXPECT_TRUE(Find("sprite", "flat").attribute("tint").as_bool());
-    EXPECT_EQ(Pixel("flat", 8, 8), 0xFFFFFFFFu);
+    ExpectColor(Pixel("flat", 8, 8), 0xFFFFFF);
     EXPECT_FALSE(Find("sprite", "shaded").attribute("tint"));
-    EXPECT_EQ(Pixel("shaded", 8, 8), 0xFFC93FFFu);
-    EXPECT_EQ(Pixel("shaded/white", 8, 8), 0xFFFFFFFFu);
+    ExpectColor(Pixel("shaded", 8, 8), 0xFFC93F);
+    ExpectColor(Pixel("shaded/white", 8, 8), 0xFFFFFF);
 }
 
 TEST_F(BuildTest, PartsBringTheirExpressionAndKeepTheirIdsApart) {
@@ -98,9 +101,9 @@ TEST_F(BuildTest, PartsBringTheirExpressionAndKeepTheirIdsApart) {
     Svg("room", R"(<defs><path id="p" d="M0 0H16V4H0Z"/></defs><part name="people/mia/smile" y="4" width="8"/>
         <use href="#p" fill="white"/>)");
     Run();
-    EXPECT_EQ(Pixel("room", 1, 5), 0xFFC93FFFu);
-    EXPECT_EQ(Pixel("room", 5, 9), 0x2F2E4DFFu);
-    EXPECT_EQ(Pixel("room", 12, 2), 0xFFFFFFFFu);
+    ExpectColor(Pixel("room", 1, 5), 0xFFC93F);
+    ExpectColor(Pixel("room", 5, 9), 0x2F2E4D);
+    ExpectColor(Pixel("room", 12, 2), 0xFFFFFF);
 }
 
 TEST_F(BuildTest, FiguresAreCutIntoTheirGroups) {
@@ -112,7 +115,7 @@ TEST_F(BuildTest, FiguresAreCutIntoTheirGroups) {
     Run();
     EXPECT_STREQ(Find("sprite", "people/mia/coat").attribute("size").value(), "16 16");  // each lies where it was drawn
     EXPECT_STREQ(Find("sprite", "people/mia/coat").attribute("trim").value(), "0 7 0 0");
-    EXPECT_EQ(Pixel("people/mia/face-smile", 1, 1), 0x2F2E4DFFu);
+    ExpectColor(Pixel("people/mia/face-smile", 1, 1), 0x2F2E4D);
     EXPECT_TRUE(Find("sprite", "people/mia"));
 }
 
@@ -122,8 +125,8 @@ TEST_F(BuildTest, OneFileIsDrawnForEverybodyOfAFolder) {
     Svg("round/frame", "<path d='M0 0H16V16H0Z' fill='currentColor'/><part name='people/*'/>",
         "viewBox='0 0 16 16' data-each='people'");
     Run();
-    EXPECT_EQ(Pixel("round/mia", 8, 4), 0x2F2E4DFFu);
-    EXPECT_EQ(Pixel("round/mia", 8, 12), 0xFFC93FFFu);
+    ExpectColor(Pixel("round/mia", 8, 4), 0x2F2E4D);
+    ExpectColor(Pixel("round/mia", 8, 12), 0xFFC93F);
     EXPECT_FALSE(Find("sprite", "round/hat"));
 }
 
@@ -236,12 +239,46 @@ TEST_F(BuildTest, ASecondCheckoutTakesCostlyResultsFromTheStore) {
     Svg("moon", "<path d='M0 0H9V9H0Z' fill='sun'/>");
     Build(folder / "content", package, folder / "store");
     for (const fs::path& file : FilesBelow(folder / "store"))
-        if (file.extension() == ".webp") WriteFile(file, "from the store");
+        if (file.extension() == ".astc") WriteFile(file, "from the store");
     Build(folder / "content", folder / "second", folder / "store");
-    EXPECT_EQ(ReadFile(folder / "second/textures/all.webp"), "from the store");
+    EXPECT_EQ(ReadFile(folder / "second/textures/all.astc"), "from the store");
     Svg("moon", "<path d='M0 0H9V9H0Z' fill='ink'/>");
     Build(folder / "content", folder / "second", folder / "store");
-    EXPECT_THAT(ReadFile(folder / "second/textures/all.webp"), testing::StartsWith("RIFF"));
+    EXPECT_NE(ReadFile(folder / "second/textures/all.astc"), "from the store");
+}
+
+// Only one of the fonts shows a stroke of its own; a rare character is left to the system's.
+TEST_F(BuildTest, FontsAreCutToWhatTheGameAndNamesNeed) {
+    Put("words/a.xml", "<words><word zh='骨头' en='Bone'/></words>");
+    Put("fonts.xml", R"(<fonts>
+        <font name="S"><face weight="400" file="NotoSansCJK-Regular.ttc" index="2" characters="GB2312"/>
+            <face weight="700" file="NotoSansCJK-Bold.ttc" index="2"/></font>
+        <font name="T"><face weight="400" file="NotoSansCJK-Regular.ttc" index="3"/><fallback name="S"/></font>
+        </fonts>)");
+    Run();
+    const auto size = [&](const char* file) { return fs::file_size(package / "fonts" / file); };
+    EXPECT_LT(size("S-400.otf"), 3'000'000u);
+    EXPECT_LT(size("S-700.otf"), size("S-400.otf") / 4);
+
+    const auto open = [&](engine::FontLibrary& fonts) {
+        fonts.package = [&](const std::string& file) -> std::optional<std::string> {
+            return fs::exists(package / file) ? std::optional(ReadFile(package / file)) : std::nullopt;
+        };
+        fonts.OpenAll(ReadFile(package / "fonts.xml"));
+    };
+    engine::FontLibrary alone({folder}), onADesktop;
+    open(alone), open(onADesktop);
+    for (const engine::FontLibrary* fonts : {&alone, &onADesktop}) {
+        const engine::Font& simplified = *fonts->Find("");
+        EXPECT_EQ(simplified.Name(), "S");
+        EXPECT_TRUE(simplified.Face(700, U'骨') && simplified.Face(700, U'李'));
+        EXPECT_NE(simplified.Face(700, U'骨'), simplified.Face(700, U'李')) << "only the thin face has it";
+        EXPECT_TRUE(fonts->Find("T")->Face(400, U'骨')) << "it looks otherwise there";
+        EXPECT_FALSE(fonts->Find("T")->Face(400, U'头'));
+        EXPECT_TRUE(fonts->Find("T")->Has(U'头'));
+    }
+    EXPECT_FALSE(alone.Find("")->Has(U'𠮷'));
+    EXPECT_TRUE(onADesktop.Find("")->Has(U'𠮷'));
 }
 
 TEST_F(BuildTest, PicturesTakeTheirTextureAlong) {

@@ -1,7 +1,6 @@
 #include "contentbuild/Texts.h"
 
 #include <fmt/format.h>
-#include <fontconfig/fontconfig.h>
 
 #include <map>
 #include <set>
@@ -39,19 +38,6 @@ void AddFamily(const Document& file, std::vector<Job>& jobs) {
     }
 }
 
-// All of the system's fonts, by file name.
-std::map<std::string, fs::path> InstalledFonts() {
-    std::map<std::string, fs::path> files;
-    const FcFontSet* fonts = FcConfigGetFonts(nullptr, FcSetSystem);
-    for (int i = 0; fonts && i < fonts->nfont; ++i) {
-        FcChar8* file = nullptr;
-        if (FcPatternGetString(fonts->fonts[i], FC_FILE, 0, &file) != FcResultMatch) continue;
-        const fs::path path = reinterpret_cast<const char*>(file);
-        files.emplace(path.filename(), path);
-    }
-    return files;
-}
-
 }  // namespace
 
 Job TextJob(const fs::path& path, const std::string& text) {
@@ -70,7 +56,7 @@ std::vector<Job> TextJobs(const fs::path& content) {
     for (const char* folder : {"screens", "scenes", "data", "tables", "texts", "shaders", "shapes", "materials"}) {
         for (fs::path& file : FilesBelow(content / folder)) files.push_back(std::move(file));
     }
-    for (const char* file : {"tokens.xml", "styles.xml", "fonts.xml"}) {
+    for (const char* file : {"tokens.xml", "styles.xml"}) {
         if (fs::exists(content / file)) files.push_back(content / file);
     }
 
@@ -127,31 +113,6 @@ void CheckPictures(const fs::path& content, const pugi::xml_document& index) {
                 walker.Check(*member, member->Root().child("screen"));
     }
     if (!walker.mistakes.empty()) throw Mistake(fmt::format("{}", fmt::join(walker.mistakes, "\n")));
-}
-
-std::vector<Job> FontJobs(const fs::path& content) {
-    std::map<std::string, Job> jobs;  // faces share a file
-    if (!fs::exists(content / "fonts.xml")) return {};
-    const Document list(content / "fonts.xml");
-    const auto installed = InstalledFonts();
-    for (const pugi::xml_node font : list.Root().children("font")) {
-        for (const pugi::xml_node face : font.children("face")) {
-            const std::string name = list.Text(face, "file");
-            const auto found = installed.find(name);
-            if (found == installed.end()) list.Fail(face, fmt::format("the font {} is not installed", name));
-            const fs::path path = found->second;
-            const auto make = [path, name](const fs::path& workshop, pugi::xml_node index) {
-                WriteFile(workshop / "fonts" / name, ReadFile(path));
-                pugi::xml_node node = index.append_child("font");
-                node.append_attribute("name") = name.c_str();
-                node.append_attribute("file") = ("fonts/" + name).c_str();
-            };
-            jobs.emplace(name, Job{"font " + name, fmt::format("font 1 {}", fs::file_size(path)), make});
-        }
-    }
-    std::vector<Job> answer;
-    for (auto& [name, job] : jobs) answer.push_back(std::move(job));
-    return answer;
 }
 
 }  // namespace content

@@ -16,7 +16,4 @@ std::vector<Job> TextJobs(const std::filesystem::path& content);
 // Fails when a screen, a style or a data asset shows a picture that the index does not have.
 void CheckPictures(const std::filesystem::path& content, const pugi::xml_document& index);
 
-// The font files that fonts.xml names, taken from the system's fonts.
-std::vector<Job> FontJobs(const std::filesystem::path& content);
-
 }  // namespace content

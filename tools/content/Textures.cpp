@@ -4,13 +4,14 @@
 // only ever made smaller, which costs no sharpness; backgrounds are soft enough for 1.0 at half the memory. One size
 // serves every phone.
 //
-// Textures are lossless WebP: for flat art it is a third smaller than PNG and unpacks twice as fast. Transparent edges
-// are cut off. A border of two pixels repeats the edge, so that filtering never catches a neighbour and pieces that
-// touch on a board show no seam.
+// Textures are packed in blocks as phones' GPUs read them (engine/graphics/PackedPicture.h): of 6 x 6 pixels, and
+// smaller ones where the eye would see that. Transparent edges are cut off. A border of two pixels repeats the edge, so
+// that filtering never catches a neighbour and pieces that touch on a board show no seam.
 #include "contentbuild/Textures.h"
 
+#include <astcenc.h>
 #include <fmt/format.h>
-#include <webp/encode.h>
+#include <zlib.h>
 
 #define STB_RECT_PACK_IMPLEMENTATION
 #define STBRP_STATIC
@@ -112,38 +113,96 @@ std::vector<Image> Pack(std::vector<Sprite>& sprites) {
     return pages;
 }
 
-std::string Encode(const Image& image) {
-    WebPConfig config;
-    WebPConfigInit(&config);
-    WebPConfigLosslessPreset(&config, 4);
-    config.thread_level = 1;
-    WebPPicture picture;
-    WebPPictureInit(&picture);
-    picture.use_argb = 1;
-    picture.width = image.width;
-    picture.height = image.height;
-    WebPPictureAlloc(&picture);
-    for (int y = 0; y < image.height; ++y) {
-        for (int x = 0; x < image.width; ++x) {
-            const uint32_t pixel = image.pixels[size_t(y) * image.width + x], alpha = pixel >> 24;
-            uint32_t plain = alpha << 24;  // WebP wants colours that are not multiplied by alpha
-            for (int shift = 0; alpha != 0 && shift < 24; shift += 8) {
-                plain |= std::min(255u, ((pixel >> shift & 255) * 255 + alpha / 2) / alpha) << shift;
-            }
-            picture.argb[size_t(y) * picture.argb_stride + x] = plain;
-        }
+// ---- Packing into blocks
+
+// A page as textures keep theirs: bottom row first.
+class Packer {
+public:
+    explicit Packer(const Image& image) : size{image.width, image.height} {
+        for (int y = image.height; y-- > 0;)
+            pixels.insert(pixels.end(), &image.pixels[size_t(y) * image.width],
+                          &image.pixels[size_t(y + 1) * image.width]);
     }
-    WebPMemoryWriter memory;
-    WebPMemoryWriterInit(&memory);
-    picture.writer = WebPMemoryWrite;
-    picture.custom_ptr = &memory;
-    const bool done = WebPEncode(&config, &picture);
-    std::string bytes(reinterpret_cast<char*>(memory.mem), memory.size);
-    WebPMemoryWriterClear(&memory);
-    WebPPictureFree(&picture);
-    if (!done) throw std::runtime_error("a texture cannot be encoded");
-    return bytes;
-}
+
+    std::string Pack() {
+        int side = LargestBlock;
+        std::string blocks = BlocksOf(side);
+        while (side > SmallestBlock && LargestFault() > VisibleFault) blocks = BlocksOf(--side);
+        return HeaderFor(side) + Deflated(blocks);
+    }
+
+private:
+    static constexpr int LargestBlock = 6, SmallestBlock = 4, Patch = 16;
+    static constexpr double VisibleFault = 65;  // mean square of a patch: 30 dB
+
+    std::string BlocksOf(int side) {
+        astcenc_config config;
+        astcenc_config_init(ASTCENC_PRF_LDR, side, side, 1, ASTCENC_PRE_THOROUGH, 0, &config);
+        astcenc_context* made = nullptr;
+        if (astcenc_context_alloc(&config, 1, &made) != ASTCENC_SUCCESS)
+            throw std::runtime_error("the packer of textures does not start");
+        const std::unique_ptr<astcenc_context, decltype(&astcenc_context_free)> context(made, astcenc_context_free);
+        const size_t columns = (size.width + side - 1) / side, rows = (size.height + side - 1) / side;
+        std::string blocks(columns * rows * 16, '\0');
+        auto* bytes = reinterpret_cast<uint8_t*>(blocks.data());
+        constexpr astcenc_swizzle BlueFirst{ASTCENC_SWZ_B, ASTCENC_SWZ_G, ASTCENC_SWZ_R, ASTCENC_SWZ_A};
+        const auto picture = [this](void*& first) {
+            return astcenc_image{unsigned(size.width), unsigned(size.height), 1, ASTCENC_TYPE_U8, &first};
+        };
+        void* from = pixels.data();
+        astcenc_image source = picture(from);
+        if (astcenc_compress_image(made, &source, &BlueFirst, bytes, blocks.size(), 0) != ASTCENC_SUCCESS)
+            throw std::runtime_error("a texture cannot be packed");
+        unpacked.resize(pixels.size());
+        void* to = unpacked.data();
+        astcenc_image result = picture(to);
+        astcenc_decompress_image(made, bytes, blocks.size(), &result, &BlueFirst, 0);
+        return blocks;
+    }
+
+    // Of all patches of the page the worst, as a mean square of its channels.
+    double LargestFault() const {
+        double largest = 0;
+        for (int top = 0; top < size.height; top += Patch) {
+            for (int left = 0; left < size.width; left += Patch) {
+                int sum = 0;
+                for (int y = top; y < std::min(top + Patch, size.height); ++y)
+                    for (int x = left; x < std::min(left + Patch, size.width); ++x)
+                        sum += Fault(size_t(y) * size.width + x);
+                largest = std::max(largest, double(sum) / (4 * Patch * Patch));
+            }
+        }
+        return largest;
+    }
+    int Fault(size_t place) const {
+        int sum = 0;
+        for (int shift = 0; shift < 32; shift += 8) {
+            const int difference = int(pixels[place] >> shift & 255) - int(unpacked[place] >> shift & 255);
+            sum += difference * difference;
+        }
+        return sum;
+    }
+
+    std::string HeaderFor(int side) const {
+        std::string header{'\x13', '\xAB', '\xA1', '\x5C', char(side), char(side), 1};
+        for (const int length : {size.width, size.height, 1})
+            for (int shift = 0; shift < 24; shift += 8) header += char(length >> shift);
+        return header;
+    }
+    static std::string Deflated(const std::string& bytes) {
+        uLongf length = compressBound(bytes.size());
+        std::string result(length, '\0');
+        compress2(reinterpret_cast<Bytef*>(result.data()), &length, reinterpret_cast<const Bytef*>(bytes.data()),
+                  bytes.size(), Z_BEST_COMPRESSION);
+        result.resize(length);
+        return result;
+    }
+
+    struct {
+        int width, height;
+    } size;
+    std::vector<uint32_t> pixels, unpacked;
+};
 
 std::string Numbers(std::initializer_list<double> values) {
     return fmt::format("{}", fmt::join(values, " "));
@@ -187,8 +246,8 @@ void MakeTextures(const std::string& name, std::vector<Sprite> sprites, const fs
     }
     for (size_t i = 0; i < pages.size(); ++i) {
         const std::string texture = pages.size() == 1 ? name : fmt::format("{}-{}", name, i + 1);
-        const std::string file = fmt::format("textures/{}.webp", texture);
-        WriteFile(package / file, Encode(pages[i]));
+        const std::string file = fmt::format("textures/{}.astc", texture);
+        WriteFile(package / file, Packer(pages[i]).Pack());
         pugi::xml_node node = index.append_child("texture");
         node.append_attribute("name") = texture.c_str();
         node.append_attribute("file") = file.c_str();
@@ -290,7 +349,7 @@ private:
 
     void Add(const std::string& name, std::vector<Sprite> sprites) {
         if (sprites.empty()) return;
-        Job job{"texture " + name, "textures 1\n", {}, true};
+        Job job{"texture " + name, "textures 2\n", {}, true};
         for (const Sprite& sprite : sprites) {
             job.source += fmt::format("{} {} {} {} {}\n{}\n", fmt::join(sprite.names, " "), sprite.density,
                                       sprite.picture.tintable, fmt::join(sprite.picture.slice, " "),

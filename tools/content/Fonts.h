@@ -1,0 +1,13 @@
+#pragma once
+
+#include <filesystem>
+#include <vector>
+
+#include "contentbuild/Package.h"
+
+namespace content {
+
+// The fonts that fonts.xml names, cut to the characters that it asks for, and a list of them for the game.
+std::vector<Job> FontJobs(const std::filesystem::path& content);
+
+}  // namespace content
