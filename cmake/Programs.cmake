@@ -48,7 +48,8 @@ endif()
 get_property(bench_sources GLOBAL PROPERTY BENCH_SOURCES)
 get_property(bench_modules GLOBAL PROPERTY BENCH_MODULES)
 add_executable(bench EXCLUDE_FROM_ALL engine/testing/Bench.main.cpp ${bench_sources})
-target_link_libraries(bench PRIVATE testing ${bench_modules} ${whole_game})
+find_package(ZLIB REQUIRED)
+target_link_libraries(bench PRIVATE testing ${bench_modules} ${whole_game} ZLIB::ZLIB)
 
 # Precompiled headers: for code on the engine's core, and for the game's screens and services; each also for tests.
 set(core_headers algorithm array chrono cmath coroutine deque filesystem functional map memory mutex optional set span

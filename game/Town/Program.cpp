@@ -7,8 +7,6 @@
 #include "audio/AudioOutput.h"
 #include "boot/Assembly.h"
 #include "device/SystemDevice.h"
-#include "graphics/Screenshots.h"
-#include "graphics/scenery/Scenery.h"
 #include "ui/Audience.h"
 
 namespace Town {
@@ -72,19 +70,8 @@ void Program::Run() {
     }
 }
 
-bool Program::NeedsDrawing() {
-    if (application.Suspended()) return false;
-    // What cameras see is drawn in every frame, and once more when the last one has gone. So is a fading trail.
-    const Scenery& scenery = application.Service<Scenery>();
-    const bool hasCameras = scenery.HasCameras();
-    const bool showsWorld =
-        std::exchange(hadCameras, hasCameras) || hasCameras || scenery.FrameEffects().motionBlur > 0;
-    return events.TakeExposed() || showsWorld || Screenshots::Current().Wanted() ||
-           ui.NeedsDrawing(renderer, application.clocks.Now(Clock::Scaled));
-}
-
 void Program::Draw() {
-    if (!NeedsDrawing()) return;
+    if (application.Suspended() || (!events.TakeExposed() && !Boot::NeedsDrawing(renderer))) return;
     Boot::DrawGame(renderer);
     if (WaitsForPictures(renderer.EndFrame())) return;
     window.Present();

@@ -38,7 +38,6 @@ public:
     uint64_t FramesDrawn() const { return framesDrawn; }
 
 private:
-    bool NeedsDrawing();
     void Draw();
     bool WaitsForPictures(const engine::FrameStatistics& frame);
 
@@ -58,7 +57,6 @@ private:
     engine::SystemEvents events;
     uint64_t framesDrawn = 0;
     int framesWithHoles = 0;  // in a row
-    bool hadCameras = false;
 };
 
 }  // namespace Town

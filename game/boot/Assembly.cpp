@@ -80,6 +80,12 @@ void Assemble(Application& application, ShaderLibrary& shaders, const Surroundin
     Tweens::Current().longestStep = 0.05f;  // what opens while a screen still loads is seen moving
 }
 
+bool NeedsDrawing(Renderer& renderer) {
+    Application& application = Application::Current();
+    return application.Service<Scenery>().NeedsDrawing() || Screenshots::Current().Wanted() ||
+           application.Service<Interface>().NeedsDrawing(renderer, application.clocks.Now(Clock::Scaled));
+}
+
 void DrawGame(Renderer& renderer) {
     Application& application = Application::Current();
     renderer.SetQuality(application.Service<Quality>());

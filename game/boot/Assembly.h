@@ -24,6 +24,8 @@ struct Surroundings {
 // The program, the tour and the tests all begin with this, and go on by loading FirstScene.
 void Assemble(engine::Application& application, engine::ShaderLibrary& shaders, const Surroundings& surroundings);
 
+// Whether a frame drawn now would look otherwise than the last.
+bool NeedsDrawing(engine::Renderer& renderer);
 // Begins a frame of the renderer and draws all that is to be seen. Ending it is the caller's.
 void DrawGame(engine::Renderer& renderer);
 

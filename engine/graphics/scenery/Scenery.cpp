@@ -188,8 +188,13 @@ Effects Scenery::FrameEffects() const {
             .hdr = Application::Current().Service<Quality>().hdr && (!camera || camera->allowsHdr)};
 }
 
+bool Scenery::NeedsDrawing() const {
+    return !cameras.empty() || wasSeen || FrameEffects().motionBlur > 0;
+}
+
 void Scenery::Draw(Renderer& renderer) {
-    if (cameras.empty()) return;
+    wasSeen = !cameras.empty();
+    if (!wasSeen) return;
     Arrange(cameras, [](const Camera* camera) { return camera->order; });
     Lighting lighting{.sky = ambient.sky, .equator = ambient.equator, .ground = ambient.ground};
     if (!lights.empty()) {

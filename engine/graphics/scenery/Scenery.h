@@ -157,8 +157,6 @@ public:
     // The enabled camera that is marked as main, or none.
     Camera* MainCamera() const;
 
-    bool HasCameras() const { return !cameras.empty(); }  // enabled ones
-
     Volume* FirstVolume() const { return volumes.empty() ? nullptr : volumes[0]; }
     Effects FrameEffects() const;
 
@@ -169,6 +167,8 @@ public:
     Ambient ambient;
     void SetAmbient(glm::vec3 color) { ambient = {color, color, color}; }
 
+    // What cameras see is drawn in every frame, and once more when the last one has gone. So is a fading trail.
+    bool NeedsDrawing() const;
     // What every enabled camera sees, in their order. Leaves the renderer at the window.
     void Draw(Renderer& renderer);
 
@@ -191,6 +191,7 @@ private:
     std::vector<Visual*> visuals;
     std::vector<Volume*> volumes;
     std::vector<Seen> seen;
+    bool wasSeen = false;  // by any camera, when it was last drawn
 };
 
 }  // namespace engine
