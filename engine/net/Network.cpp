@@ -4,7 +4,9 @@
 
 namespace engine {
 
-Network::Network() {
+Network::Network()
+    : http(Application::Current().Service<TrustedCertificates>().file),
+      sockets(Application::Current().Service<TrustedCertificates>().file) {
     Application::Current().phases.input.Add({this, &Network::Pump});
 }
 

@@ -6,6 +6,12 @@
 
 namespace engine {
 
+// Whom the application trusts: a file of certificates, for devices whose system has none for it. Set before the first
+// request; empty for those of the system. A service.
+struct TrustedCertificates {
+    std::string file;
+};
+
 // The application's way out, shared by everybody: Application::Current().Service<Network>().
 // What has arrived is handed out at the start of each frame.
 class Network : public Object {

@@ -63,13 +63,8 @@ struct WebSocket::Mailbox {
 };
 
 struct WebSocket::Network {
-    explicit Network(const std::string& certificates) {
+    explicit Network(std::string given) : certificates(std::move(given)) {
         tls.set_verify_mode(asio::ssl::verify_peer);
-        boost::system::error_code ignored;  // without trusted certificates every check fails, which is what we want
-        if (certificates.empty())
-            tls.set_default_verify_paths(ignored);
-        else
-            tls.load_verify_file(certificates, ignored);
         thread = std::thread([this] { context.run(); });
     }
     ~Network() {
@@ -77,7 +72,19 @@ struct WebSocket::Network {
         thread.join();
     }
 
+    // On the network thread, before the first handshake: there are so many that they would hold up a frame.
+    void ReadCertificates() {
+        if (std::exchange(hasCertificates, true)) return;
+        boost::system::error_code ignored;  // without trusted certificates every check fails, which is what we want
+        if (certificates.empty())
+            tls.set_default_verify_paths(ignored);
+        else
+            tls.load_verify_file(certificates, ignored);
+    }
+
     std::vector<std::weak_ptr<Mailbox>> mailboxes;  // of the main thread
+    const std::string certificates;
+    bool hasCertificates = false;
     asio::ssl::context tls{asio::ssl::context::tls_client};
     asio::io_context context{1};
     asio::executor_work_guard<asio::io_context::executor_type> work{context.get_executor()};
@@ -120,6 +127,7 @@ public:
         : Connection(std::move(mailbox)),
           request(std::move(request)),
           url(std::move(url)),
+          network(network),
           resolver(network.context),
           deadline(network.context),
           stream(MakeStream(network)) {}
@@ -174,6 +182,7 @@ private:
         co_await asio::async_connect(socket, addresses, asio::use_awaitable);
         socket.set_option(tcp::no_delay(true));
         if constexpr (std::is_same_v<Stream, TlsStream>) {
+            network.ReadCertificates();
             SSL_set_tlsext_host_name(stream.next_layer().native_handle(), url.host.c_str());
             stream.next_layer().set_verify_callback(asio::ssl::host_name_verification(url.host));
             co_await stream.next_layer().async_handshake(asio::ssl::stream_base::client, asio::use_awaitable);
@@ -249,6 +258,7 @@ private:
 
     WebSocketRequest request;
     Url url;
+    Network& network;
     tcp::resolver resolver;
     asio::steady_timer deadline;
     beast::websocket::stream<Stream> stream;
@@ -284,7 +294,7 @@ std::size_t WebSocket::Unsent() const {
 }
 
 WebSocketClient::WebSocketClient(std::string certificates)
-    : network(std::make_shared<WebSocket::Network>(certificates)) {}
+    : network(std::make_shared<WebSocket::Network>(std::move(certificates))) {}
 
 std::unique_ptr<WebSocket> WebSocketClient::Open(WebSocketRequest request) {
     std::unique_ptr<WebSocket> socket(new WebSocket());

@@ -12,6 +12,7 @@
 #include "graphics/gpu/Renderer.h"
 #include "graphics/scenery/Scenery.h"
 #include "motion/Tween.h"
+#include "net/Network.h"
 #include "ui/Components.h"
 #include "ui/Interface.h"
 
@@ -64,6 +65,9 @@ void Assemble(Application& application, ShaderLibrary& shaders, const Surroundin
     };
     StartInterface(application, read, &shaders);
     application.Service<Assets>().Open(application, read);
+
+    if (constexpr auto Certificates = "certificates.pem"; content->Exists(Certificates))
+        application.Service<TrustedCertificates>().file = content->Path(Certificates).value();
 
     FindScreensByFolder(application);
 
