@@ -207,6 +207,10 @@ void Phone::Resize(glm::ivec2 screen) {
     Frame();
 }
 
+void Phone::LoseContext() {
+    if (inside->window) inside->window->RecreateContext();
+}
+
 // ---- Pictures
 
 Bitmap Phone::Screenshot() {

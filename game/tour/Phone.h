@@ -63,6 +63,7 @@ public:
     void Restart();  // closes it first if it runs
     void Suspend(std::chrono::seconds time);
     void Resize(glm::ivec2 screen);
+    void LoseContext();  // of the GPU, as a phone that needs its memory takes it
 
     Bitmap Screenshot();
 
