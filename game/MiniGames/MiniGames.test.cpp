@@ -88,6 +88,7 @@ struct Venue : testing::Test {
     void InstallGame() { Install(stage); }
     void Start() { GoToVenue(stage, Cafe), StartRound(stage); }
     Game& TheGame() { return GameOf(stage); }
+    void BreakTheLine() { stage.server.Refuse("*", "", {.status = 503, .times = 100'000}); }
     int64_t Energy() { return *stage.Account()["energy"]["value"].To<int64_t>(); }
     std::string Results() {
         std::string all;
@@ -114,16 +115,65 @@ TEST_F(Venue, ARoundStartsOnlyWhenItIsPaidForAndAtTheServersLevel) {
     EXPECT_EQ(EnergyState::TryGet()->Energy, 23);
 }
 
-TEST_F(Venue, AStartWhoseAnswersAreLostIsChargedOnceAlsoAfterATripHome) {
-    Arrange(stage, Cafe, 5, 5);
+TEST_F(Venue, AStartThatComesTooLateBeginsNoRoundAndTheNextOnePlaysIt) {
+    Arrange(stage, Cafe, 5, 10);
     GoToVenue(stage, Cafe);
-    stage.server.Cut(Enter, 2);
-    stage.Tap("start").SeeToast("网络异常，开局失败，请重试");
-    EXPECT_TRUE(TheGame().played.empty());
-    GoHome(stage, "StartPanel");
+    for (const bool goesHome : {false, true}) {
+        SCOPED_TRACE(goesHome);
+        const double began = stage.Now();
+        const std::string before = Results();
+        stage.server.Cut(Enter);
+        stage.Tap("start").Run(0.3);
+        BreakTheLine();
+        stage.SeeToast("网络异常，开局失败，请重试", 15).See("StartPanel");
+        EXPECT_NEAR(stage.Now() - began, 10, 1);
+        if (goesHome) GoHome(stage, "StartPanel");
+        stage.server.ForgetTroubles();
+        stage.Run(20);
+        EXPECT_EQ(Results(), before + "5 ");
+        const size_t rounds = goesHome ? 0 : TheGame().played.size();
+        if (goesHome) GoToVenue(stage, Cafe);
+        EXPECT_EQ(TheGame().played.size(), rounds);
+        stage.Tap("start").Gone("StartPanel");
+        EXPECT_EQ(TheGame().played.size(), rounds + 1);
+        EXPECT_EQ(Results(), before + "5 ");
+        EXPECT_EQ(Energy(), goesHome ? 0 : 5);
+        stage.Tap("GamePanel/back").See("StartPanel");
+    }
+}
+
+// The server keeps a match for an hour.
+TEST_F(Venue, ARoundIsNeverBegunInAMatchThatHasLapsed) {
     Start();
+    Pause(stage);
+    stage.Suspend(2h);
+    stage.Tap("PausePanel/restart").Gone("PausePanel");
+    const auto readIncome = [&] { stage.See("离线收益"), stage.Tap("SelectionsWindow/关闭").Gone("SelectionsWindow"); };
+    Win(stage, [&] { TheGame().Win(); });
+    readIncome();
+    EXPECT_EQ(Results(), "5 5win ");
+
+    stage.server.Cut(Enter);
+    stage.Tap("WinPanel/next").Run(0.3);
+    BreakTheLine();
+    stage.SeeToast("网络异常，开局失败，请重试", 15);
+    stage.server.ForgetTroubles();
+    stage.Suspend(2h);
+    readIncome();
+    StartRound(stage);
+    Win(stage, [&] { TheGame().Win(); });
+    EXPECT_EQ(Results(), "5 5win 6 6win ");
+}
+
+TEST_F(Venue, APhoneThatSleepsDuringAStartMakesNoBadLine) {
+    GoToVenue(stage, Cafe);
+    const size_t toasts = stage.Toasts().size();
+    stage.server.Delay(Enter, 2s);
+    stage.Tap("start").Run(0.5);
+    stage.Suspend(1min);
+    stage.Gone("StartPanel");
+    EXPECT_EQ(stage.Toasts().size(), toasts);
     EXPECT_EQ(Results(), "5 ");
-    EXPECT_EQ(Energy(), 0);
 }
 
 TEST_F(Venue, TheNextLevelWaitsForASlowCutOrRepeatedSettlement) {
@@ -226,17 +276,42 @@ TEST_F(Venue, HomeAndNextLevelTappedTogetherChargeNothing) {
     EXPECT_EQ(Results(), "5win ");
 }
 
-TEST_F(Venue, NoRoundIsChargedWhileAWinCannotBeSettled) {
+// The win goes on being sent, and the panel of the next one speaks only of its own round.
+TEST_F(Venue, AWinThatCannotBeSettledKeepsNobodyWaitingForLong) {
     Start();
-    stage.server.Refuse(Settle, "down", {.status = 503, .times = 99});
+    stage.server.Refuse(Settle, "down", {.status = 503, .times = 999});
     TheGame().Win();
-    stage.Tap("WinPanel/next").SeeToast("网络异常，开局失败，请重试").Gone("WinPanel").See("StartPanel");
-    EXPECT_EQ(Results(), "5 ");
+    const double began = stage.Now();
+    stage.Tap("WinPanel/next").Gone("WinPanel", 8);
+    EXPECT_GT(stage.Now() - began, 4);
+    EXPECT_EQ(Results(), "5 5 ");
+    TheGame().Win();
+    stage.SeeToast("网络不稳，本局奖励稍后补发", 20).Run(15);
     stage.server.ForgetTroubles();
-    stage.Tap("start").Gone("StartPanel", 3);
-    EXPECT_EQ(Results(), "5win 6 ");
+    stage.server.Delay(Settle, 3s);  // the older one, which is due first
+    stage.See("WinPanel/preview", 60);
+    const std::string shown = *Matches(stage).back()["result"].AsText();
+    EXPECT_EQ(shown, "win");
+    stage.SeeToast("上一局的奖励已到账", 30).Run(20);
+    EXPECT_EQ(Results(), "5win 5win ");
+    EXPECT_EQ(stage["WinPanel/preview"].As<RewardItemElement>().ItemCode(), "01201");
+    NextLevel(stage);
+    EXPECT_EQ(TheGame().played, (std::vector{5, 5, 6}));
+}
+
+TEST_F(Venue, AnOldWinThatIsSettledInTheNextRoundChangesNothingOfIt) {
+    Start();
+    stage.server.ActLate(Settle, 9s);
     TheGame().Win();
+    stage.Tap("WinPanel/next").Gone("WinPanel", 8);
+    stage.SeeToast("上一局的奖励已到账", 9).Run(1);
+    EXPECT_EQ(TheGame().CurrentLevel(), 5);
+    stage.server.Delay(Settle, 3s);
+    TheGame().Win();
+    stage.See("WinPanel");
+    stage.Run(1);
     EXPECT_FALSE(stage.Has("WinPanel/preview")) << "the reward of the round before";
+    stage.See("WinPanel/preview");
 }
 
 TEST_F(Venue, ARevivalAndAPauseKeepTheMatchAndGivingUpEndsIt) {

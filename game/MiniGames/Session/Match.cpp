@@ -2,6 +2,8 @@
 
 #include "ReZazerove/Tools/LogWords.h"
 #include "core/Log.h"
+#include "core/Now.h"
+#include "core/formats/Time.h"
 #include "crypto/Crypto.h"
 
 namespace MiniGames {
@@ -31,43 +33,42 @@ const std::string& MinigameEnterTracker::EnsureEventId() {
     return eventId;
 }
 
-Match::Match(int32_t sceneId, std::shared_ptr<MinigameEnterTracker> tracker, std::string tag)
-    : sceneId(sceneId), tag(std::move(tag)), tracker(std::move(tracker)) {}
+// How long the match lasts, by the server's own clock; that names its time in seconds or in milliseconds.
+static std::optional<double> SecondsOf(const GameSceneEnterResultModel& entered) {
+    constexpr int64_t FirstMilliseconds = 100'000'000'000;
+    const std::optional<int64_t> end = ParseInstant(entered.expiresAt, TimeZone::Utc);
+    if (!end || entered.serverTime < 1) return {};
+    const int64_t now = entered.serverTime < FirstMilliseconds ? entered.serverTime * 1000 : entered.serverTime;
+    return static_cast<double>(*end - now) / 1000;
+}
+
+Match::Match(int32_t sceneId, std::string tag)
+    : sceneId(sceneId), tag(std::move(tag)), askedAt(engine::Now(Clock::Real)) {}
 
 // ---- Entering
 
-void Match::Hear(const EnterAnswer& answer) {
+void Match::Hear(const EnterAnswer& answer, const std::string& eventId) {
     if (state != State::Entering) return;
-    const bool hasMatch = answer && answer.data && !answer.data->matchId.empty();
-    const bool isEcho = hasMatch && !tracker->TakeMatch(answer.data->matchId);
-    if (isEcho || !answer.IsDecided()) return HearUndecided(answer);
-
-    const std::string event = tracker->EventId();
-    tracker->Clear();
+    if (!answer.IsDecided()) {
+        Log::Warning("[{}] enter 仍无确定结果（event={}），中止本局并回开始界面。", tag, eventId);
+        return Refuse({}, KeyEnterNetworkFailed);
+    }
     if (!answer) {
-        Log::Warning("[{}] enter 失败: event={}, code={}, messageCode={}, error={}", tag, event,
+        Log::Warning("[{}] enter 失败: event={}, code={}, messageCode={}, error={}", tag, eventId,
                      EnumName(answer.errorCode), OrEmptyMark(answer.MessageCode()), OrEmptyMark(answer.errorMessage));
         return Refuse(answer.MessageCode());
     }
-    if (!hasMatch) {
+    if (!answer.data || answer.data->matchId.empty()) {
         Log::Warning("[{}] enter 响应异常（{}，event={}），中止本局并回开始界面。", tag,
-                     answer.data ? "matchId 为空" : "data 为空", event);
+                     answer.data ? "matchId 为空" : "data 为空", eventId);
         return Refuse({});
     }
     id = answer.data->matchId;
     level = answer.data->currentLevel;
-    state = result == MatchResult::None ? State::Open : State::Settling;
-    Log::Info("[{}] enter 成功: event={}, matchId={}, currentLevel={}, energy={}->{}", tag, event, id, level,
+    if (const auto seconds = SecondsOf(*answer.data)) lapsesAt = askedAt + *seconds;
+    state = State::Open;
+    Log::Info("[{}] enter 成功: event={}, matchId={}, currentLevel={}, energy={}->{}", tag, eventId, id, level,
               answer.data->energyBefore, answer.data->energyAfter);
-}
-
-void Match::HearUndecided(const EnterAnswer& answer) {
-    if (retries == MaxAutoRetry) {
-        Log::Warning("[{}] enter 仍无确定结果（event={}），中止本局并回开始界面。", tag, tracker->EventId());
-        return Refuse({}, KeyEnterNetworkFailed);
-    }
-    Log::Warning("[{}] enter 结果未知（event={}, code={}, error={}），复用原 ID 重试第 {} 次。", tag,
-                 tracker->EventId(), EnumName(answer.errorCode), OrEmptyMark(answer.errorMessage), ++retries);
 }
 
 void Match::Refuse(std::string_view messageCode, std::string_view fallbackTextKey) {
@@ -77,33 +78,31 @@ void Match::Refuse(std::string_view messageCode, std::string_view fallbackTextKe
     Log::Warning("[{}] 进局失败，中止本局并返回开始界面：{}（messageCode={}）", tag, refusal, OrEmptyMark(messageCode));
 }
 
+bool Match::IsPlayable() const {
+    return state == State::Entering || (state == State::Open && engine::Now(Clock::Real) < lapsesAt);
+}
+
 // ---- Settling
 
 bool Match::End(MatchResult how) {
-    if (!IsLive() || how == MatchResult::None) return false;
+    if (state != State::Open || how == MatchResult::None) return false;
     result = how;
-    if (state == State::Open) state = State::Settling;
+    state = State::Settling;
     return true;
 }
 
 void Match::ResumeWin(std::string matchId) {
     id = std::move(matchId);
-    tracker->TakeMatch(id);
     state = State::Settling;
     result = MatchResult::Win;
-    settleAttempts = QuickAttempts;
+    isPlayed = isOverdue = true;
 }
 
 void Match::Hear(const SettleAnswer& answer) {
     if (state != State::Settling) return;
-    ++settleAttempts;
-    const bool isEcho = answer.data && !answer.data->matchId.empty() && answer.data->matchId != id;
-    if (isEcho || !answer) {
-        Log::Warning("[{}] settle 失败: {}", tag, isEcho ? "响应属于另一局" : answer.errorMessage);
-        const bool mayRepeat = settleAttempts < (result == MatchResult::Win ? MostAttempts : QuickAttempts);
-        // A login that has lapsed says nothing about the match.
-        const bool isUndecided = isEcho || !answer.IsDecided() || answer.errorCode == ServerErrorCode::BadToken;
-        if (!mayRepeat || !isUndecided) state = State::Void;
+    if (!answer) {
+        Log::Warning("[{}] settle 失败: {}", tag, answer.errorMessage);
+        state = State::Void;
         return;
     }
     const auto data = answer.data.value_or(GameMatchSettleResultModel());
@@ -111,10 +110,6 @@ void Match::Hear(const SettleAnswer& answer) {
               data.currentLevel);
     state = data.status == StatusInvalid ? State::Void : State::Settled;
     nextLevel = data.currentLevel;
-}
-
-double Match::SecondsToNextAttempt() const {
-    return settleAttempts < QuickAttempts ? 0.25 * (1 << settleAttempts) : 15;
 }
 
 }  // namespace MiniGames

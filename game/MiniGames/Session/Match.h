@@ -1,6 +1,5 @@
 #pragma once
-#include <memory>
-#include <set>
+#include <limits>
 #include <string>
 #include <vector>
 
@@ -16,19 +15,15 @@ struct RewardItem {
     std::string icon = {};  // empty for an item that the catalog does not know
 };
 
-// What the starts at one venue have in common: the event id of a start whose outcome is unknown, which the next start
-// says again, so that it is charged once.
+// The event id of a start at one venue, for as long as its outcome is unknown: the server charges it once.
 class MinigameEnterTracker {
 public:
     const std::string& EventId() const { return eventId; }
     const std::string& EnsureEventId();
     void Clear() { eventId.clear(); }
-    // False for a match that an earlier start was given.
-    bool TakeMatch(const std::string& matchId) { return matchIds.insert(matchId).second; }
 
 private:
     std::string eventId;
-    std::set<std::string> matchIds;
 };
 
 // What the server says of a settlement.
@@ -36,10 +31,9 @@ inline constexpr std::string_view StatusSuccess = "success", StatusDuplicate = "
 
 enum class MatchResult { None, Win, Fail };
 
-// One paid round, from its price to its reward. It sends nothing and knows no clock: its state says what to ask the
-// server next, and it is told the answers.
+// One paid round, from its price to its reward. It sends nothing: it is told what has become of its commands.
 //
-//     Entering ──▶ Open ──▶ Settling ──▶ Settled        a result that comes while it is Entering waits for the id
+//     Entering ──▶ Open ──▶ Settling ──▶ Settled
 //        │                     │
 //        ▼                     ▼
 //     Refused                 Void
@@ -49,29 +43,24 @@ public:
     using EnterAnswer = RequestResult<GameSceneEnterResultModel>;
     using SettleAnswer = RequestResult<GameMatchSettleResultModel>;
 
-    static constexpr int MaxAutoRetry = 1;    // of a start
-    static constexpr int QuickAttempts = 4;   // of a settlement; a failure gets no more
-    static constexpr int MostAttempts = 240;  // of a win: for about the hour that the server keeps a match
-
     // `tag` heads its lines in the log.
-    Match(int32_t sceneId, std::shared_ptr<MinigameEnterTracker> tracker, std::string tag);
+    Match(int32_t sceneId, std::string tag);
 
     const int32_t sceneId;
     const std::string tag;
 
     State Now() const { return state; }
-    // It is being played, or is about to be.
-    bool IsLive() const { return result == MatchResult::None && state != State::Refused; }
 
     // ---- Entering
-    const std::string& EnterEventId() { return tracker->EnsureEventId(); }
-    void Hear(const EnterAnswer& answer);
+    void Hear(const EnterAnswer& answer, const std::string& eventId);
     void Refuse(std::string_view messageCode, std::string_view fallbackTextKey = {});
     const std::string& Refusal() const { return refusal; }  // the key of a text for the player
     const std::string& Id() const { return id; }
     int32_t Level() const { return level; }
+    // Whether a round may begin in it, now or once it is open. The server keeps a match for an hour.
+    bool IsPlayable() const;
 
-    // ---- Its end. The first result counts.
+    // ---- Its end. The first result of an open match counts.
     bool End(MatchResult how);
     MatchResult Result() const { return result; }
     const char* ResultText() const { return result == MatchResult::Win ? "win" : "fail"; }
@@ -79,23 +68,21 @@ public:
     // ---- Settling
     void ResumeWin(std::string matchId);  // in place of entering: a win of an earlier login, overdue already
     void Hear(const SettleAnswer& answer);
-    int SettleAttempts() const { return settleAttempts; }
-    double SecondsToNextAttempt() const;
     bool IsOwed() const { return result == MatchResult::Win && state == State::Settling; }
-    bool IsOverdue() const { return IsOwed() && settleAttempts >= QuickAttempts; }
     int32_t NextLevel() const { return nextLevel; }  // 0 where the server has not said it
 
     std::vector<RewardItem> rewards;
+    bool isPlayed = false;   // a round has begun in it
+    bool isOverdue = false;  // the player has been told that his reward comes later
+    bool isShown = false;    // the win panel has it
 
 private:
-    void HearUndecided(const EnterAnswer& answer);
-
-    std::shared_ptr<MinigameEnterTracker> tracker;
     State state = State::Entering;
     MatchResult result = MatchResult::None;
     std::string id, refusal;
     int32_t level = 0, nextLevel = 0;
-    int retries = 0, settleAttempts = 0;
+    const double askedAt;  // real time
+    double lapsesAt = std::numeric_limits<double>::infinity();
 };
 
 namespace MinigameEnterSession {

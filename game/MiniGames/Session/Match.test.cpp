@@ -2,12 +2,10 @@
 
 #include <gtest/gtest.h>
 
-#include <map>
-
 #include "MiniGames/Session/MatchService.h"
 #include "core/Application.h"
 #include "core/Log.h"
-#include "core/maths/Random.h"
+#include "testing/Stage.h"
 
 namespace MiniGames {
 namespace {
@@ -35,102 +33,52 @@ Match::SettleAnswer Settled(std::string id, std::string status = "success") {
 }
 
 struct Matches : testing::Test {
+    Stage stage;
     LogCapture log;
-    std::shared_ptr<MinigameEnterTracker> tracker = std::make_shared<MinigameEnterTracker>();
-    Match New() { return Match(6, tracker, "Test"); }
+    Match New() { return Match(6, "Test"); }
 };
 
-// A server that acts once for each id, behind a wire that loses requests and answers and repeats old answers.
-struct BadWire {
-    template <class Answer, class Act>
-    Answer Carry(std::optional<Answer>& last, const Act& act) {
-        const int luck = random.Range(10);
-        if (luck == 0 && last) return *last;
-        if (luck == 1) return Failure<Answer>(ServerErrorCode::NetworkError);
-        const Answer answer = act();
-        if (luck < 4) return Failure<Answer>(ServerErrorCode::Timeout);
-        return *(last = answer);
-    }
-    Match::EnterAnswer Enter(const std::string& eventId) {
-        return Carry(lastEnter, [&] { return Entered(charged.emplace(eventId, "m" + eventId).first->second); });
-    }
-    Match::SettleAnswer Settle(const std::string& id, const std::string& result) {
-        return Carry(lastSettle, [&] {
-            const auto [entry, isFirst] = results.emplace(id, result);
-            EXPECT_EQ(entry->second, result);
-            return Settled(id, isFirst ? "success" : "duplicate");
-        });
-    }
-    Random random;
-    std::map<std::string, std::string> charged = {}, results = {};
-    std::optional<Match::EnterAnswer> lastEnter = {};
-    std::optional<Match::SettleAnswer> lastSettle = {};
-};
-
-TEST_F(Matches, AreChargedOnceAndNoWinIsLostWhateverTheWireDoes) {
-    BadWire wire{Random(19)};
-    size_t opened = 0, refused = 0;
-    for (int round = 0; round < 2000 || !tracker->EventId().empty(); ++round) {
-        Match match = New();
-        const MatchResult first = wire.random.Chance(0.7) ? MatchResult::Win : MatchResult::Fail;
-        if (wire.random.Chance(0.3)) match.End(first);  // before the server has answered
-        while (match.Now() == State::Entering) match.Hear(wire.Enter(match.EnterEventId()));
-        refused += match.Now() == State::Refused;
-        if (match.Now() == State::Refused) continue;
-        ++opened;
-        match.End(first);
-        EXPECT_FALSE(match.End(MatchResult::Fail));  // home, pressed after the end
-        while (match.Now() == State::Settling) match.Hear(wire.Settle(match.Id(), match.ResultText()));
-        if (first != MatchResult::Win) continue;
-        ASSERT_EQ(match.Now(), State::Settled);
-        ASSERT_EQ(wire.results[match.Id()], "win");
-    }
-    EXPECT_GT(refused, 100u);
-    EXPECT_EQ(wire.charged.size(), opened);
-}
-
-TEST_F(Matches, ARefusedStartSaysWhyAndKeepsItsEventIdOnlyWhileUndecided) {
+TEST_F(Matches, ARefusedStartSaysWhy) {
     using Answer = Match::EnterAnswer;
-    const struct {
-        Answer answer;
-        int requests;
-        const char* text;
-    } cases[] = {
-        {Failure<Answer>(ServerErrorCode::Failure, "SceneMessages.ENERGY_INSUFFICIENT"), 1,
-         "体力不足，无法开始新的一局"},
-        {Failure<Answer>(ServerErrorCode::Failure, "scenemessages.energy_insufficient"), 1, "开局失败，请重试"},
-        {Entered(""), 1, "开局失败，请重试"},
-        {Failure<Answer>(ServerErrorCode::Timeout), 2, "网络异常，开局失败，请重试"},
+    const std::pair<Answer, const char*> cases[] = {
+        {Failure<Answer>(ServerErrorCode::Failure, "SceneMessages.ENERGY_INSUFFICIENT"), "体力不足，无法开始新的一局"},
+        {Failure<Answer>(ServerErrorCode::Failure, "scenemessages.energy_insufficient"), "开局失败，请重试"},
+        {Entered(""), "开局失败，请重试"},
+        {Failure<Answer>(ServerErrorCode::Timeout), "网络异常，开局失败，请重试"},
     };
-    for (const auto& [answer, requests, text] : cases) {
+    for (const auto& [answer, text] : cases) {
         Match match = New();
-        const std::string id = match.EnterEventId();
-        int asked = 0;
-        for (; match.Now() == State::Entering; ++asked) match.Hear(answer);
-        EXPECT_EQ(asked, requests);
+        match.Hear(answer, "enter_1");
         EXPECT_EQ(match.Refusal(), text);
-        EXPECT_FALSE(match.End(MatchResult::Win));
-        EXPECT_EQ(New().EnterEventId() == id, requests == 2) << text;
+        EXPECT_FALSE(match.IsPlayable() || match.End(MatchResult::Win));
     }
 }
 
-TEST_F(Matches, AWinThatTheServerWillNotTakeIsNotRepeated) {
-    int number = 0;
+TEST_F(Matches, AreOpenForAsLongAsTheServerSaysByItsOwnClock) {
+    for (const int64_t unit : {1, 1000}) {  // a second
+        Match::EnterAnswer answer = Entered("1");
+        answer.data->expiresAt = "2026-03-01T10:00:00Z";
+        answer.data->serverTime = 1'772'355'600 * unit;  // 9:00
+        Match match = New();
+        match.Hear(answer, "enter_1");
+        EXPECT_TRUE(match.IsPlayable());
+        stage.Frame(3599);
+        EXPECT_TRUE(match.IsPlayable());
+        stage.Frame(1);
+        EXPECT_FALSE(match.IsPlayable());
+        EXPECT_TRUE(match.End(MatchResult::Win)) << "the server decides on a round that was begun in time";
+        EXPECT_FALSE(match.End(MatchResult::Fail)) << "home, pressed after the end";
+    }
+}
+
+TEST_F(Matches, AWinThatTheServerWillNotTakeIsVoid) {
     for (const auto& answer : {Settled("", "invalid"), Failure<Match::SettleAnswer>(ServerErrorCode::Failure)}) {
         Match match = New();
-        match.Hear(Entered(std::to_string(++number)));
+        match.Hear(Entered("1"), "enter_1");
         match.End(MatchResult::Win);
         match.Hear(answer);
         EXPECT_EQ(match.Now(), State::Void);
     }
-}
-
-TEST_F(Matches, AWinStaysOwedWhenTheLoginHasLapsed) {
-    Match match = New();
-    match.Hear(Entered("1"));
-    match.End(MatchResult::Win);
-    match.Hear(Failure<Match::SettleAnswer>(ServerErrorCode::BadToken));
-    EXPECT_TRUE(match.IsOwed());
 }
 
 TEST(Rewards, OfAnotherShapeAreLeftOut) {

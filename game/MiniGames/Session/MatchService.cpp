@@ -1,7 +1,9 @@
 #include "MiniGames/Session/MatchService.h"
 
 #include "GameServerApi/GameServerApiHub.h"
+#include "MainGame/Bag/BagDataService.h"
 #include "MainGame/Bag/ItemCatalog.h"
+#include "MainGame/Core/Telling.h"
 #include "MainGame/Profile/UserDataService.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazerove/Storage/LocalStorage.h"
@@ -21,7 +23,7 @@ struct OwedWin {
     DESCRIBE(OwedWin, Record, sceneId, matchId)
 };
 
-// What the phone keeps for the player who is in: at most one win for each venue, as the next start there waits for it.
+// What the phone keeps for the player who is in.
 struct OwedWins {
     std::vector<OwedWin> wins;
     DESCRIBE(OwedWins, Record, wins)
@@ -62,64 +64,69 @@ std::string MatchService::ConnectionTrouble() {
     }
 }
 
+// An old answer, said again, tells nothing of this command.
+static void Disregard(ServerRequestContext& answer) {
+    answer.Fail(ServerErrorCode::NetworkError, "响应属于另一局", Fate::Unknown);
+}
+
 // ---- Entering
 
-std::shared_ptr<Match> MatchService::Open(int32_t sceneId, const std::string& tag) {
-    auto match = std::make_shared<Match>(sceneId, venues[sceneId].tracker, tag);
-    if (sceneId < 1 || !IsSessionOpen())
-        match->Refuse({});
-    else
-        Start(EnterMatch(match));
-    return match;
+std::shared_ptr<Match> MatchService::NextAt(int32_t sceneId, const std::string& tag) {
+    std::shared_ptr<Match>& last = venues[sceneId].last;
+    if (!last || last->isPlayed || !last->IsPlayable()) last = std::make_shared<Match>(sceneId, tag);
+    return last;
 }
 
-Task MatchService::EnterMatch(std::shared_ptr<Match> match) {
-    co_await NextFrame();  // whoever asked holds the match before he hears of it
-    if (co_await WaitForLastMatch(match->sceneId))
-        venues[match->sceneId].last = match;
-    else
-        match->Refuse({}, MinigameEnterSession::KeyEnterNetworkFailed);
-
-    while (match->Now() == Match::State::Entering) {
-        const std::string eventId = match->EnterEventId();
-        const auto answer =
-            co_await Ask(NoHub, [&](auto& hub) { return hub.scene.EnterScene(match->sceneId, eventId); });
-        match->Hear(answer);
-        if (!match->Id().empty()) MinigameProgressReporter::ReportEnergy(answer.data->energyAfter, match->tag);
-    }
-    const bool hasResult = match->Now() == Match::State::Settling;
-    entered(*match);
-    if (hasResult) co_await Settle(match);
+bool MatchService::HasPaidNext(int32_t sceneId) const {
+    const auto venue = venues.find(sceneId);
+    return venue != venues.end() && venue->second.last && !venue->second.last->isPlayed &&
+           venue->second.last->IsPlayable();
 }
 
-// False when a win stays unsettled although it was tried once more.
-TaskOf<bool> MatchService::WaitForLastMatch(int32_t sceneId) {
+Command<GameSceneEnterResultModel> MatchService::Open(const std::shared_ptr<Match>& match) {
+    if (match->sceneId < 1 || !IsSessionOpen()) match->Refuse({});
+    if (match->Now() != Match::State::Entering) return Answer<Match::EnterAnswer>::Ready(NotSent());
+    return openings.Run(SendOpening(match), std::to_string(match->sceneId));
+}
+
+CommandTask<GameSceneEnterResultModel> MatchService::SendOpening(std::shared_ptr<Match> match) {
+    const int32_t sceneId = match->sceneId;
     Venue& venue = venues[sceneId];
-    co_await Until([&] { return !venue.last || venue.last->Now() != Match::State::Entering; });
-    const std::shared_ptr<Match> last = venue.last;
-    if (!last || !last->IsOwed()) co_return true;
-    const int before = last->SettleAttempts();
-    venue.hurry = true;
-    co_await Until([&] { return !last->IsOwed() || (last->IsOverdue() && last->SettleAttempts() > before); });
-    venue.hurry = false;
-    co_return !last->IsOwed();
+    if (venue.lastWin && venue.lastWin->IsOwed()) co_await AwaitLastWin(venue.lastWin);
+
+    const std::string eventId = venue.tracker.EnsureEventId();
+    const auto look = [this](Match::EnterAnswer& answer) {
+        if (answer.data && ended.contains(answer.data->matchId)) Disregard(answer);
+    };
+    const auto entered = co_await AskUntilKnown(
+        NoHub, [=](auto& hub) { return Then<GameSceneEnterResultModel>(hub.scene.EnterScene(sceneId, eventId), look); },
+        {.twice = Twice::IsAnswered, .refetch = ReconcileBelongings});
+    venue.tracker.Clear();
+    match->Hear(entered, eventId);
+    if (match->Now() == Match::State::Open)
+        MinigameProgressReporter::ReportEnergy(entered.data->energyAfter, match->tag);
+    co_return entered;
+}
+
+// At worst one level is played twice.
+Task MatchService::AwaitLastWin(std::shared_ptr<Match> win) {
+    if (settlements.IsBusy(win->Id())) settlements.Run(SendSettlement(win), win->Id());  // asks again at once
+    co_await Until([win] { return !win->IsOwed(); }, LastWinSeconds);
 }
 
 // ---- Settling
 
-bool MatchService::End(const std::shared_ptr<Match>& match, MatchResult result) {
-    if (!match->End(result)) return false;
-    if (match->Now() == Match::State::Settling) Start(Settle(match));
-    return true;
+Command<GameMatchSettleResultModel> MatchService::End(const std::shared_ptr<Match>& match, MatchResult result) {
+    if (!match->End(result)) return Answer<Match::SettleAnswer>::Ready(NotSent());
+    return Settle(match);
 }
 
 void MatchService::ResumeOwedWins() {
     for (const auto& [sceneId, matchId] : OwedWins::Load()) {
-        Venue& venue = venues[sceneId];
-        if (venue.last) continue;  // this login has it in hand
-        venue.last = std::make_shared<Match>(sceneId, venue.tracker, "MatchService");
-        venue.last->ResumeWin(matchId);
-        Start(Settle(venue.last));
+        if (settlements.IsBusy(matchId)) continue;  // this login has it in hand
+        const auto match = std::make_shared<Match>(sceneId, "MatchService");
+        match->ResumeWin(matchId);
+        Settle(match);
     }
 }
 
@@ -133,30 +140,46 @@ protected:
 };
 REGISTER(OwedWinsSender)
 
-Task MatchService::Settle(std::shared_ptr<Match> match) {
-    const Venue& venue = venues[match->sceneId];
-    bool wasOverdue = match->IsOverdue();
+Command<GameMatchSettleResultModel> MatchService::Settle(const std::shared_ptr<Match>& match) {
+    ended.insert(match->Id());
+    if (match->Result() == MatchResult::Win) venues[match->sceneId].lastWin = match;
     OwedWins::Note(*match);
-    while (true) {
-        const auto answer =
-            co_await Ask(NoHub, [&](auto& hub) { return hub.scene.SettleMinigame(match->Id(), match->ResultText()); });
-        match->Hear(answer);
-        if (match->Now() == Match::State::Settled && answer.data)
-            match->rewards = MinigameSettleRewardReporter::ReportSettled(answer.data->rewards, answer.data->status);
-        if (match->Now() != Match::State::Settling) break;
-        if (match->IsOverdue() && !std::exchange(wasOverdue, true)) {
-            Toast("网络不稳，本局奖励稍后补发");
-            settled(*match);
-        }
-        co_await NextFrame();
-        co_await Until([&] { return venue.hurry && match->IsOverdue(); }, match->SecondsToNextAttempt(), Clock::Real);
+    const auto settlement = settlements.Run(SendSettlement(match), match->Id());
+    Start(Follow(match, settlement));
+    return settlement;
+}
+
+CommandTask<GameMatchSettleResultModel> MatchService::SendSettlement(std::shared_ptr<Match> match) {
+    const auto look = [match](Match::SettleAnswer& answer) {
+        if (answer.data && !answer.data->matchId.empty() && answer.data->matchId != match->Id()) Disregard(answer);
+    };
+    co_return co_await AskUntilKnown(NoHub,
+                                     [=](auto& hub) {
+                                         return Then<GameMatchSettleResultModel>(
+                                             hub.scene.SettleMinigame(match->Id(), match->ResultText()), look);
+                                     },
+                                     {.twice = Twice::IsAnswered,
+                                      .rememberedSeconds = MatchSeconds,
+                                      .refetch = ReconcileBelongings,
+                                      .mustArrive = match->Result() == MatchResult::Win});
+}
+
+Task MatchService::Follow(std::shared_ptr<Match> match, Command<GameMatchSettleResultModel> settlement) {
+    if ((co_await settlement).fate == Fate::Unknown && match->IsOwed() && !std::exchange(match->isOverdue, true)) {
+        ToastInTurn("网络不稳，本局奖励稍后补发");
+        settled(*match);
     }
+    const Match::SettleAnswer answer = co_await settlement.truth;
+    match->Hear(answer);
+    if (match->Now() == Match::State::Settled && answer.data)
+        match->rewards = MinigameSettleRewardReporter::ReportSettled(answer.data->rewards, answer.data->status);
     OwedWins::Note(*match);
-    if (match->Result() == MatchResult::Win && match->Now() == Match::State::Void)
-        Toast("本局成绩未能记录");
-    else if (wasOverdue)
-        Toast("上一局的奖励已到账");
     settled(*match);
+    if (match->Result() != MatchResult::Win) co_return;
+    if (match->Now() == Match::State::Void)
+        ToastInTurn("本局成绩未能记录");
+    else if (match->isOverdue || !match->isShown)
+        ToastInTurn("上一局的奖励已到账");
 }
 
 // ---- Progress
@@ -166,15 +189,16 @@ Answer<int32_t> MatchService::FetchCurrentLevel(int32_t sceneId, const std::stri
 }
 
 TaskOf<int32_t> MatchService::FetchProgress(int32_t sceneId, std::string tag) {
-    const std::shared_ptr<Match> last = venues[sceneId].last;
+    const Venue& venue = venues[sceneId];
+    const std::shared_ptr<Match> last = venue.last;
     const auto progress = co_await Ask(NoHub, [&](auto& hub) { return hub.scene.GetSceneProgress(sceneId); });
     if (!progress) Log::Warning("[{}] 获取关卡进度失败: {}（回退默认 currentLevel）", tag, progress.errorMessage);
     // A round that was started meanwhile has brought newer numbers.
-    if (!progress || !progress.data || venues[sceneId].last != last) co_return 0;
+    if (!progress || !progress.data || (venue.last != last && venue.last->Level() > 0)) co_return 0;
     Log::Info("[{}] 关卡进度回填: currentLevel={}, maxLevel={}", tag, progress.data->currentLevel,
               progress.data->maxLevel);
     MinigameProgressReporter::ReportEnergy(progress.data->energy, tag);
-    co_return std::max({1, progress.data->currentLevel, last ? last->NextLevel() : 0});
+    co_return std::max({1, progress.data->currentLevel, venue.lastWin ? venue.lastWin->NextLevel() : 0});
 }
 
 // ---- Reports

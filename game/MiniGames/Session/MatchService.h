@@ -1,5 +1,6 @@
 #pragma once
 #include <map>
+#include <set>
 
 #include "MainGame/Core/DataService.h"
 #include "MiniGames/Session/Match.h"
@@ -14,11 +15,14 @@ public:
     static MatchService& Current();
     MatchService();
 
-    // Charges a round. It waits for the venue's last win to be settled, which decides its level.
-    std::shared_ptr<Match> Open(int32_t sceneId, const std::string& tag);
-    bool HasUndecidedStart(int32_t sceneId) { return !venues[sceneId].tracker->EventId().empty(); }
-    // False when the match has had its result.
-    bool End(const std::shared_ptr<Match>& match, MatchResult result);
+    // The match of the next round there: a new one, or the one that an earlier start has asked for and given up.
+    std::shared_ptr<Match> NextAt(int32_t sceneId, const std::string& tag);
+    bool HasPaidNext(int32_t sceneId) const;  // or may have
+    // Charges a match of NextAt, if that is still to do. The venue's last win decides its level: it waits for that, but
+    // not for long.
+    Command<GameSceneEnterResultModel> Open(const std::shared_ptr<Match>& match);
+    // Not sent when the match is not open, or has had its result.
+    Command<GameMatchSettleResultModel> End(const std::shared_ptr<Match>& match, MatchResult result);
     // Sends the wins again that this account's earlier logins have left unsettled.
     void ResumeOwedWins();
     // The level that comes next at this venue; 0 when the server does not say.
@@ -26,22 +30,27 @@ public:
     // Why there is no way to the server; empty when there is one.
     static std::string ConnectionTrouble();
 
-    Event<const Match&> entered;  // or refused
     Event<const Match&> settled;  // or void, or overdue
 
 private:
+    static constexpr double LastWinSeconds = 5;      // that a start waits for it
+    static constexpr double MatchSeconds = 60 * 60;  // for so long the server answers a settlement
+
     struct Venue {
-        std::shared_ptr<MinigameEnterTracker> tracker = std::make_shared<MinigameEnterTracker>();
-        std::shared_ptr<Match> last;  // that has asked the server
-        bool hurry = false;           // a start waits for the settlement of `last`
+        MinigameEnterTracker tracker;
+        std::shared_ptr<Match> last, lastWin;
     };
-    void Forget() override { venues.clear(); }
-    Task EnterMatch(std::shared_ptr<Match> match);
-    TaskOf<bool> WaitForLastMatch(int32_t sceneId);
-    Task Settle(std::shared_ptr<Match> match);
+    void Forget() override { venues.clear(), ended.clear(); }
+    CommandTask<GameSceneEnterResultModel> SendOpening(std::shared_ptr<Match> match);
+    Task AwaitLastWin(std::shared_ptr<Match> win);
+    Command<GameMatchSettleResultModel> Settle(const std::shared_ptr<Match>& match);
+    CommandTask<GameMatchSettleResultModel> SendSettlement(std::shared_ptr<Match> match);
+    Task Follow(std::shared_ptr<Match> match, Command<GameMatchSettleResultModel> settlement);
     TaskOf<int32_t> FetchProgress(int32_t sceneId, std::string tag);
 
     std::map<int32_t, Venue> venues;
+    std::set<std::string> ended;                       // the ids of matches that have had their result
+    CommandSlots openings{*this}, settlements{*this};  // by venue, by match
 };
 
 // Passes on the energy that came with an answer.

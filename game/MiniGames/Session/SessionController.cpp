@@ -26,7 +26,6 @@ void MiniGameSessionController::OnEnabled() {
     round->Won.Add({this, &Self::OnMatchCompleted});
     EventCenter::Add(MyEventType::GameStart, {this, &Self::OnGameStartEnter});
     if (traits.settlesFailures) EventCenter::Add(RoundEvents::FailConfirm, {this, &Self::OnFailConfirm});
-    MatchService::Current().entered.Add({this, &Self::OnEntered});
     MatchService::Current().settled.Add({this, &Self::OnSettled});
 
     if (isOnline) ResolveSceneIdAndFetchLevel();
@@ -38,7 +37,6 @@ void MiniGameSessionController::OnDisabled() {
     if (round) round->Won.Remove({this, &Self::OnMatchCompleted});
     EventCenter::Remove(MyEventType::GameStart, {this, &Self::OnGameStartEnter});
     EventCenter::Remove(RoundEvents::FailConfirm, {this, &Self::OnFailConfirm});
-    MatchService::Current().entered.Remove({this, &Self::OnEntered});
     MatchService::Current().settled.Remove({this, &Self::OnSettled});
     MiniGameLevelState::SetCurrentLevel(1);
 }
@@ -73,7 +71,7 @@ int32_t MiniGameSessionController::EnergyCost() const {
 // ---- The match
 
 bool MiniGameSessionController::IsPaid() const {
-    return (match && match->IsLive()) || MatchService::Current().HasUndecidedStart(sceneId);
+    return (match && match->IsPlayable()) || MatchService::Current().HasPaidNext(sceneId);
 }
 
 void MiniGameSessionController::OpenMatch(Delegate<void(bool)> then) {
@@ -81,13 +79,26 @@ void MiniGameSessionController::OpenMatch(Delegate<void(bool)> then) {
         Log::Warning("[{}] hub 未就绪，跳过 EnterScene", Tag());
         return then(true);
     }
-    if (!match || !match->IsLive()) {
-        Log::Info("[{}] GameStart -> EnterScene 开新对局", Tag());
-        match = MatchService::Current().Open(sceneId, Tag());
+    if (match && match->IsPlayable()) return then(true);
+    opening = Start(AwaitMatch(std::move(then)));
+}
+
+Task MiniGameSessionController::AwaitMatch(Delegate<void(bool)> then) {
+    Log::Info("[{}] GameStart -> EnterScene 开新对局", Tag());
+    const std::shared_ptr<Match> next = MatchService::Current().NextAt(sceneId, Tag());
+    MatchService::Current().Open(next);
+    co_await Until([next] { return next->Now() != Match::State::Entering; }, PatienceSeconds);
+    if (next->Now() == Match::State::Open) {
+        match = next;
+        match->isPlayed = true;
+        WriteLevel(match->Level());
+        co_return then(true);
     }
-    if (match->Now() == Match::State::Open) return then(true);
-    if (then) waiting = std::move(then);
-    if (match->Now() == Match::State::Refused) OnEntered(*match);
+    const bool isRefused = next->Now() == Match::State::Refused;
+    Toast(isRefused ? next->Refusal() : MinigameEnterSession::KeyEnterNetworkFailed);
+    then(false);
+    WinPanel::ClearPendingRewards();
+    EventCenter::Trigger(RoundEvents::ReturnStart);
 }
 
 // A round that a game has started by itself is paid for alongside.
@@ -96,41 +107,33 @@ void MiniGameSessionController::OnGameStartEnter() {
     if (isOnline) OpenMatch({});
 }
 
-void MiniGameSessionController::OnEntered(const Match& which) {
-    if (&which != match.get()) return;
-    const bool isRefused = which.Now() == Match::State::Refused;
-    if (isRefused)
-        Toast(which.Refusal());
-    else
-        WriteLevel(which.Level());
-    std::exchange(waiting, {})(!isRefused);
-    if (!isRefused) return;
-    WinPanel::ClearPendingRewards();
-    EventCenter::Trigger(RoundEvents::ReturnStart);
-}
-
 void MiniGameSessionController::OnMatchCompleted() {
     if (traits.marksFirstClear) FriendStoryPlayer::Current().FirstMiniGameClearedThisSession = true;
     if (!isOnline) return Log::Warning("[{}] 胜利结算时 hub 未就绪，跳过上报。", Tag());
-    if (!match || !match->IsLive()) return Log::Warning("[{}] 胜利结算时 matchId 为空，跳过上报。", Tag());
+    if (!match || match->Now() != Match::State::Open)
+        return Log::Warning("[{}] 胜利结算时 matchId 为空，跳过上报。", Tag());
     WinPanel::Announce(WinPanel::Settlement::UnderWay);
     MatchService::Current().End(match, MatchResult::Win);
 }
 
 void MiniGameSessionController::OnFailConfirm() {
     if (!isOnline) return Log::Warning("[{}] fail 确认时 hub 未就绪，跳过结算上报。", Tag());
-    if (!match || !MatchService::Current().End(match, MatchResult::Fail))
-        Log::Warning("[{}] fail 确认时 matchId 为空，跳过结算上报。", Tag());
+    if (!match || match->Now() != Match::State::Open)
+        return Log::Warning("[{}] fail 确认时 matchId 为空，跳过结算上报。", Tag());
+    MatchService::Current().End(match, MatchResult::Fail);
 }
 
-// Also for a win of the last visit. While the next match waits for it, the win panel still speaks of this one.
+// The panel speaks of the round that was played last. An older win, also one of the last visit, has only a toast.
 void MiniGameSessionController::OnSettled(const Match& which) {
     if (which.sceneId != sceneId || which.Result() != MatchResult::Win) return;
-    if (which.NextLevel() > 0) WriteNextLevel(which.NextLevel());
+    const bool isNewest = &which == match.get();
+    if (which.NextLevel() > 0 && (isNewest || !match)) WriteNextLevel(which.NextLevel());
+    if (!isNewest) return;
     if (which.Now() != Match::State::Settled)
         return WinPanel::Announce(which.IsOwed() ? WinPanel::Settlement::Overdue : WinPanel::Settlement::Failed);
     WinPanel::DeliverRewards(which.rewards);
-    if (&which != match.get()) return;  // no story breaks into the next round
+    match->isShown = true;
+    if (opening.Running()) return;  // no story breaks into the next round
     FriendStoryPlayer& stories = FriendStoryPlayer::Current();
     if (stories.ContainsTrainingMaterial(which.rewards)) stories.TryPlayTrainingMaterialIntro();
     if (stories.ContainsSrFragment(which.rewards)) stories.TryPlayFirstSrFragmentStory();

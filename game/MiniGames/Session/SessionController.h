@@ -35,7 +35,10 @@ class MiniGameSessionController : public Component {
 public:
     static MiniGameSessionController* Instance();  // none in a game that the server does not know
 
-    // Makes sure that a match is open, and says whether one is: at once for the one that is being played.
+    static constexpr double PatienceSeconds = 10;  // of a start
+
+    // Makes sure that a match is open, and says whether one is: at once for the one that is being played. A match that
+    // comes too late begins no round: the next start plays it.
     void OpenMatch(Delegate<void(bool)> then);
     int32_t EnergyCost() const;
     // The next start needs no energy: a match is open, or one may have been charged without an answer.
@@ -56,15 +59,15 @@ private:
     void OnGameStartEnter();
     void OnMatchCompleted();
     void OnFailConfirm();
-    void OnEntered(const Match& which);
+    Task AwaitMatch(Delegate<void(bool)> then);
     void OnSettled(const Match& which);
 
     const SessionTraits traits;
     Ref<Round> round;
     int32_t sceneId = 0;
     bool isOnline = false;
-    std::shared_ptr<Match> match;  // the last one of this visit
-    Delegate<void(bool)> waiting;
+    std::shared_ptr<Match> match;  // the last one that was played on this visit
+    TaskHandle opening;
 };
 
 // How a shared panel starts a round: `asker` is locked, and its node "waiting" shows, until the round is paid for. Then
