@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "ReZazerove/SignalBus.h"
+#include "ReZazerove/Tools/DebugLogger.h"
 #include "ServerConnection/Pushes/DomainEvents.h"
 #include "ServerConnection/Pushes/LongConnectionService.h"
 #include "ServerConnection/Pushes/LongConnectionTransport.h"
@@ -248,6 +249,7 @@ TEST(LongConnection, SleepsWithThePhone) {
 }
 
 TEST(LongConnection, SendsHeartbeatsAndNothingTheServerPunishes) {
+    LogCapture log;
     std::atomic<int> beats = 0;
     std::atomic<bool> complain = false;
     Channel channel([&](Connection& client) {
@@ -257,6 +259,7 @@ TEST(LongConnection, SendsHeartbeatsAndNothingTheServerPunishes) {
             if (complain) client.WriteFrame(0x81, R"({"action":"MESSAGE_VIOLATION"})");
         }
     });
+    NewPlatformDebugLog::SetEnabled(true);
     channel.service.Connect();
     ASSERT_TRUE(channel.Reaches(Connected));
     channel.house.stage.application.clocks.SetTimeScale(0);
@@ -266,10 +269,13 @@ TEST(LongConnection, SendsHeartbeatsAndNothingTheServerPunishes) {
     ASSERT_TRUE(channel.house.RunUntil([&] { return !channel.frames.empty(); }));
     channel.house.stage.Run(100);
     EXPECT_EQ(beats, 2);
+    EXPECT_GT(log.Count(Severity::Error, "WS ↓ MESSAGE_VIOLATION"), 0u);
 }
 
-TEST(LongConnection, FindsItsAddress) {
+TEST(LongConnection, FindsItsAddressAndSaysWhenItIsNone) {
     Channel channel(Hold);
+    NewPlatformDebugLog::SetEnabled(true);
+    LogCapture log;
     ServerURLProfileSO& profile = channel.house.session.ServerUrlEndPoint();
     profile.longConnectionUrl = "";
     for (auto [http, path, expected] : std::vector<std::array<const char*, 3>>{
@@ -283,6 +289,12 @@ TEST(LongConnection, FindsItsAddress) {
     channel.service.Connect();
     EXPECT_EQ(channel.service.Status(), Failed);
     EXPECT_EQ(channel.lastReason, "未配置长连接地址");
+    EXPECT_EQ(log.Count(Severity::Error, "未配置可用的长连接地址"), 1u);
+
+    profile.longConnectionUrl = "no address";
+    channel.service.Connect();
+    ASSERT_TRUE(channel.Reaches(Reconnecting));
+    EXPECT_EQ(channel.lastReason, "无效的长连接地址: no address");
 }
 
 TEST(LongConnection, WithoutWebSocketsEveryAttemptFailsAndSaysWhy) {

@@ -36,8 +36,12 @@ double Now() {
     return Application::Current().clocks.RealNow();
 }
 
+// Both only for those who trace the connection.
 void Warn(const std::string& text) {
     NewPlatformDebugLog::Warn(NewPlatformDebugLog::CatWs, text);
+}
+void Error(const std::string& text) {
+    NewPlatformDebugLog::Error(NewPlatformDebugLog::CatWs, text);
 }
 
 // "1008(PolicyViolation)" and what it usually means.
@@ -169,7 +173,7 @@ void LongConnectionService::Close() {
 
 Task LongConnectionService::Open(uint64_t attempt) {
     if (EffectiveConnectUrl().empty()) {
-        Warn("WS 连接中止：未配置可用的长连接地址（ServerURLProfile.longConnectionUrl / httpUrl 均为空）");
+        Error("WS 连接中止：未配置可用的长连接地址（ServerURLProfile.longConnectionUrl / httpUrl 均为空）");
         UpdateStatus(LongConnectionStatus::Failed, "未配置长连接地址");
         co_return;
     }
@@ -184,7 +188,8 @@ Task LongConnectionService::Open(uint64_t attempt) {
 
     const std::string token = session.AccessToken();
     if (IsBlank(token) || token == refusedToken) {
-        Warn("WS 连接中止：登录态校验后仍无有效 token（新后台要求握手时携带 Authorization，无 token 必然 AUTH_ERROR）");
+        Error(
+            "WS 连接中止：登录态校验后仍无有效 token（新后台要求握手时携带 Authorization，无 token 必然 AUTH_ERROR）");
         UpdateStatus(LongConnectionStatus::Failed, "长连接鉴权失败：无有效 token");
         if (attempt == lastAttempt) ScheduleReconnect("NoAccessToken");
         co_return;
@@ -195,9 +200,14 @@ Task LongConnectionService::Open(uint64_t attempt) {
                              .subProtocol = profile.longConnectionSubProtocol,
                              .headers = session.CreateAuthHeader(),
                              .connectSeconds = static_cast<double>(profile.longConnectionConnectTimeoutSeconds)};
-    if (std::optional<Url> url = Url::Parse(request.url)) {
-        for (auto& header : signer.BuildHeaders("GET", *url, "")) request.headers.push_back(std::move(header));
+    const std::optional<Url> url = Url::Parse(request.url);
+    if (!url) {
+        const std::string reason = "无效的长连接地址: " + request.url;
+        ReportError(reason);
+        if (attempt == lastAttempt) ScheduleReconnect(reason);
+        co_return;
     }
+    for (auto& header : signer.BuildHeaders("GET", *url, "")) request.headers.push_back(std::move(header));
     connection = std::make_unique<Connection>();
     transport->Connect(std::move(request));
     connection->token = token;
@@ -283,7 +293,11 @@ void LongConnectionService::OnClosed(const WebSocketEvent& event) {
         // A server that greets and hangs up must not be called again at once, so only a link that has held counts.
         bool hasHeld = Now() - *ended->openSince >= session.ServerUrlEndPoint().longConnectionMaxReconnectDelaySeconds;
         if (hasHeld) reconnectAttempts = 0;
-        if (event.reason == WebSocketEvent::Reason::Failed) reason = "长连接接收失败: " + reason;
+        if (event.reason == WebSocketEvent::Reason::Failed) {
+            Error(Format("WS 接收异常 intentionalClose={0} ex={1}: {2} → 将作为 close reason 参与重连", false,
+                         transport->TransportName(), reason));
+            reason = "长连接接收失败: " + reason;
+        }
     } else {
         bool isLate = event.reason == WebSocketEvent::Reason::TimedOut;
         reason = isLate ? "WebSocket 连接已取消或超时" : "WebSocket 连接失败: " + reason;
@@ -333,9 +347,10 @@ void LongConnectionService::OnControlFrame(const LongConnectionMessageEnvelope& 
     if (control == std::end(ControlFrames)) return;
     if (control->isOffence) connection->outboundSuspendedByServer = true;
     if (frame.action == "AUTH_ERROR") refusedToken = connection->token;
-    Warn(Format("WS ↓ {0}（{1}）message={2} data={3}{4}", frame.action, control->meaning,
-                NewPlatformDebugLog::Or(frame.message, "<null>"),
-                NewPlatformDebugLog::Truncate(frame.data.Print(), 1200), control->advice));
+    const auto trace = frame.action == "CLIENT_MESSAGE_WARNING" ? Warn : Error;
+    trace(Format("WS ↓ {0}（{1}）message={2} data={3}{4}", frame.action, control->meaning,
+                 NewPlatformDebugLog::Or(frame.message, "<null>"),
+                 NewPlatformDebugLog::Truncate(frame.data.Print(), 1200), control->advice));
     SignalBus::Publish(LongConnectionControlFrameSignal{frame.action, frame.serviceMessage, frame.message});
 }
 
@@ -374,15 +389,15 @@ bool LongConnectionService::MaySend(std::string_view payload, std::string_view k
         return false;
     }
     if (payload.size() > MaxTextFrameBytes) {
-        Warn(Format("WS ↑ {0}已丢弃：帧 {1} 字节 > 服务端上限 {2} 字节（会被判 WS_PAYLOAD_TOO_LARGE 并计违规）", kind,
-                    payload.size(), MaxTextFrameBytes));
+        Error(Format("WS ↑ {0}已丢弃：帧 {1} 字节 > 服务端上限 {2} 字节（会被判 WS_PAYLOAD_TOO_LARGE 并计违规）", kind,
+                     payload.size(), MaxTextFrameBytes));
         return false;
     }
     double now = Now();
     while (!recentSendTimes.empty() && now - recentSendTimes.front() > RateLimitWindowSeconds)
         recentSendTimes.pop_front();
     if (recentSendTimes.size() >= RateLimitMaxFramesPerWindow) {
-        Warn(Format(
+        Error(Format(
             "WS ↑ {0}已丢弃：{1:F0} 秒内已发送 {2} 条，达到服务端限流上限 {3} 条（继续发送会被判 WS_RATE_LIMITED）",
             kind, RateLimitWindowSeconds, recentSendTimes.size(), RateLimitMaxFramesPerWindow));
         return false;

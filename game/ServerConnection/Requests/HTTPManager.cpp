@@ -115,7 +115,8 @@ static Verdict JudgeEnvelope(const HttpAnswer& answer, const HttpCall& call, con
     if (std::string problem; call.read && !call.read(body, problem)) {
         return {Uncertain(answer, "响应反序列化失败：" + problem),
                 Format("响应反序列化失败 code={0} success={1} target={2} err={3} url={4}", envelope.code, success,
-                       call.target, problem, url)};
+                       call.target, problem, url),
+                true};
     }
     if (envelope.ExplicitRejected()) {
         return {
@@ -140,7 +141,7 @@ Verdict JudgeAnswer(const HttpAnswer& answer, const HttpCall& call) {
                                                                                 : "DataProcessingError";
         std::string trace =
             Format("HTTP 失败 result={0} httpCode={1} url={2} error={3}", result, answer.status, url, answer.error);
-        return {std::move(error), std::move(trace)};
+        return {std::move(error), std::move(trace), true};
     };
     if (answer.outcome == HttpOutcome::NoConnection || answer.outcome == HttpOutcome::BrokenBody) {
         return failed(Uncertain(answer, std::string(ConnectionTrouble)));
@@ -159,12 +160,13 @@ Verdict JudgeAnswer(const HttpAnswer& answer, const HttpCall& call) {
         return {Uncertain(answer, "响应内容为空"), Format("响应内容为空 httpCode={0} url={1}", answer.status, url)};
     }
     if (body && !body->HasValue()) {
-        return {Uncertain(answer, "响应内容为空对象"), Format("响应内容为空对象（JSON 反序列化为 null） url={0}", url)};
+        return {Uncertain(answer, "响应内容为空对象"), Format("响应内容为空对象（JSON 反序列化为 null） url={0}", url),
+                true};
     }
     if (!isObject) {
         if (body) problem = "不是对象";
         return {Uncertain(answer, "响应 JSON 解析失败：" + problem),
-                Format("响应 JSON 解析失败: {0} url={1}", problem, url)};
+                Format("响应 JSON 解析失败: {0} url={1}", problem, url), true};
     }
     return JudgeEnvelope(answer, call, *body);
 }
@@ -201,7 +203,8 @@ TaskOf<std::optional<HttpError>> HTTPManager::SendRequest(HttpCall call) const {
         verdict = JudgeAnswer(answer, call);
     }
     if (!verdict.trace.empty()) {
-        NewPlatformDebugLog::Warn(NewPlatformDebugLog::CatHttp, Format("#{0} ← ", number) + verdict.trace);
+        const auto write = verdict.isTraceError ? NewPlatformDebugLog::Error : NewPlatformDebugLog::Warn;
+        write(NewPlatformDebugLog::CatHttp, Format("#{0} ← ", number) + verdict.trace);
     }
     co_return verdict.error;
 }

@@ -75,6 +75,7 @@ private:
 struct Verdict {
     std::optional<HttpError> error;  // nothing for success
     std::string trace = {};          // for those who watch the connection; empty when there is nothing to say
+    bool isTraceError = false;       // rather than a warning
 };
 Verdict JudgeAnswer(const HttpAnswer& answer, const HttpCall& call);
 

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "ReZazerove/EventCenter.h"
+#include "ReZazerove/Tools/DebugLogger.h"
 #include "ServerConnection/TestHouse.h"
 #include "core/formats/Format.h"
 
@@ -81,6 +82,30 @@ TEST(Outcome, IsDefiniteOnlyWhenTheServerHasSaidSo) {
         EXPECT_EQ(EnumName(context.errorCode), EnumName(each.code)) << each.status << " " << each.body;
         EXPECT_NE(context.errorMessage.find(each.message), std::string::npos) << context.errorMessage;
         EXPECT_EQ(EnumName(context.fate), EnumName(each.fate)) << each.status << " " << each.body;
+    }
+}
+
+TEST(Outcome, IsTracedAsAnErrorWhenTheAnswerCannotBeUsed) {
+    const std::pair<TestHouse::Reply, Severity> cases[] = {
+        {{"", ""}, Severity::Error},
+        {{"<html>", "502 Bad Gateway"}, Severity::Error},
+        {{R"({"code":)"}, Severity::Error},
+        {{"null"}, Severity::Error},
+        {{R"({"code":200,"data":"no number"})"}, Severity::Error},
+        {{""}, Severity::Warning},
+        {{R"({"code":5001})"}, Severity::Warning},
+    };
+    for (const auto& [reply, severity] : cases) {
+        TestHouse house([&](const std::string&) { return reply; });
+        NewPlatformDebugLog::SetEnabled(true);
+        LogCapture log;
+        const auto read = [](const Json& body, std::string& error) {
+            int32_t data = 0;
+            return ReadJson(body["data"], data, error);
+        };
+        house.Run(house.http.SendRequest(
+            {.method = "GET", .baseUrl = house.session.BaseUrl(), .endpoint = "/game/x", .read = read}));
+        EXPECT_EQ(log.Count(severity, "#1 ← "), 1u) << reply.status << " " << reply.body;
     }
 }
 
