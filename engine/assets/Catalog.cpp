@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <charconv>
 #include <pugixml.hpp>
+#include <set>
 #include <sstream>
 #include <stdexcept>
 
@@ -21,7 +22,9 @@ namespace {
 
 constexpr const char* Folder = "assets/";
 constexpr const char* CatalogName = "catalog";
+constexpr const char* IndexEnding = ".index";  // of what says, beside a bundle on the device, how to read it
 constexpr int Attempts = 3;
+constexpr double LongestWaitForNew = 4;  // seconds, when the device has the bundle that a new one replaces
 
 std::string HashOf(std::string_view bytes) {
     return crypto::Hex(crypto::Sha256(bytes));
@@ -62,6 +65,27 @@ struct Catalog::Bundle {
     std::vector<const Bundle*> needs;  // those above it in the list, so that they never go round
     std::string index;
     std::map<std::string, std::pair<size_t, size_t>> places;  // of its files: offset and length
+
+    explicit Bundle(const pugi::xml_node& node)
+        : name(node.attribute("name").value()),
+          file(node.attribute("file").value()),
+          hash(node.attribute("hash").value()),
+          size(node.attribute("size").as_ullong()) {
+        for (const pugi::xml_node entry : node.children())
+            if (const auto from = Words(entry.attribute("from").value()); from.size() == 2)
+                places[entry.attribute("file").value()] = {std::stoull(from[0]), std::stoull(from[1])};
+        std::ostringstream text;
+        node.print(text, "", pugi::format_raw);
+        index = text.str();
+    }
+    std::shared_ptr<Shelf> Open(std::shared_ptr<const std::string> bytes) const {
+        const auto read = [bytes, places = places](const std::string& wanted) -> std::optional<std::string> {
+            const auto place = places.find(wanted);
+            if (place == places.end() || place->second.first > bytes->size()) return std::nullopt;
+            return bytes->substr(place->second.first, place->second.second);
+        };
+        return std::make_shared<Shelf>(index, read);
+    }
 };
 
 struct Catalog::List {
@@ -76,23 +100,12 @@ struct Catalog::List {
         const pugi::xml_node root = document.document_element();
         url = root.attribute("url").value();
         for (const pugi::xml_node node : root.children("bundle")) {
-            auto bundle = std::make_unique<Bundle>();
-            bundle->name = node.attribute("name").value();
-            bundle->file = node.attribute("file").value();
-            bundle->hash = node.attribute("hash").value();
-            bundle->size = node.attribute("size").as_ullong();
+            auto bundle = std::make_unique<Bundle>(node);
             for (const std::string& need : Words(node.attribute("needs").value()))
                 for (const auto& other : bundles)
                     if (other->name == need) bundle->needs.push_back(other.get());
-            for (const pugi::xml_node entry : node.children()) {
+            for (const pugi::xml_node entry : node.children())
                 byKey.emplace(entry.attribute("name").value(), bundle.get());
-                const auto from = Words(entry.attribute("from").value());
-                if (from.size() == 2)
-                    bundle->places[entry.attribute("file").value()] = {std::stoull(from[0]), std::stoull(from[1])};
-            }
-            std::ostringstream index;
-            node.print(index, "", pugi::format_raw);
-            bundle->index = index.str();
             bundles.push_back(std::move(bundle));
         }
     }
@@ -113,8 +126,9 @@ struct Catalog::List {
 struct Catalog::Opening {
     std::shared_ptr<const List> list;  // keeps the bundle
     const Bundle* bundle = nullptr;
+    std::shared_ptr<const std::string> bytes;
     std::shared_ptr<Shelf> shelf;
-    std::string error;
+    std::string error = "it did not come";  // counts when there is no shelf
     uint64_t received = 0, total = 0;
     bool done = false;
 };
@@ -205,14 +219,36 @@ std::string Catalog::KeptCatalog() const {
     return fmt::format("{}catalog-{}.xml", Folder, packaged ? packaged->hash.substr(0, 16) : "none");
 }
 
+// What the new list replaces stays on the device until its successor is there.
 void Catalog::Use(std::shared_ptr<const List> newList) {
     list = std::move(newList);
     if (!files) return;
-    for (const std::string& name : files->List("assets")) {
-        const auto listed = [&](const auto& bundle) { return Folder + bundle->file == name; };
-        if (name != KeptCatalog() && std::none_of(list->bundles.begin(), list->bundles.end(), listed))
-            files->Delete(name);
+    std::set<std::string> needed{KeptCatalog()};
+    const auto need = [&](const Bundle& bundle) {
+        needed.insert(Folder + bundle.file);
+        needed.insert(Folder + bundle.file + IndexEnding);
+    };
+    for (const auto& bundle : list->bundles) {
+        need(*bundle);
+        if (const auto old = IsKept(*bundle) ? nullptr : Replaced(*bundle)) need(*old);
     }
+    for (const std::string& name : files->List("assets"))
+        if (!needed.contains(name)) files->Delete(name);
+}
+
+bool Catalog::IsKept(const Bundle& bundle) const {
+    return files && files->Exists(Folder + bundle.file) && files->Size(Folder + bundle.file) == bundle.size;
+}
+
+std::unique_ptr<const Catalog::Bundle> Catalog::Replaced(const Bundle& bundle) const {
+    if (!files) return nullptr;
+    for (const std::string& name : files->List("assets", bundle.name + "-*" + IndexEnding)) {
+        pugi::xml_document index;
+        index.load_string(files->Read(name).value_or("").c_str());
+        auto old = std::make_unique<const Bundle>(index.document_element());
+        if (old->name == bundle.name && old->file != bundle.file && IsKept(*old)) return old;
+    }
+    return nullptr;
 }
 
 Task Catalog::RunInitialise(StateRef state) {
@@ -271,8 +307,7 @@ std::string InvalidKey(const std::string& key) {
 
 bool Catalog::OnDevice(const Bundle& bundle) const {
     const auto shelf = shelves.find(bundle.file);
-    return (shelf != shelves.end() && !shelf->second.expired()) ||
-           (files && files->Exists(Folder + bundle.file) && files->Size(Folder + bundle.file) == bundle.size);
+    return (shelf != shelves.end() && !shelf->second.expired()) || IsKept(bundle);
 }
 
 Task Catalog::RunSize(StateRef state) {
@@ -390,49 +425,68 @@ std::shared_ptr<Catalog::Opening> Catalog::OpenBundle(const Bundle& bundle) {
     return opening;
 }
 
+// A bundle that is new and does not come is read as the device had it before. The new one goes on coming, for the next
+// who opens it.
 Task Catalog::RunOpening(std::shared_ptr<Opening> opening) {
     const Bundle& bundle = *opening->bundle;
+    const TaskHandle fetching = Application::Current().Start(Fetch(opening));
+    const auto replaced = IsKept(bundle) ? nullptr : Replaced(bundle);
+    if (replaced) co_await Until([&fetching] { return !fetching.Running(); }, LongestWaitForNew);
+    const auto old = replaced && !opening->bytes ? co_await ReadKept(*replaced) : nullptr;
+    if (!old) co_await fetching;
     try {
-        const auto bytes = co_await Fetch(opening);
-        const auto read = [bytes, places = bundle.places](const std::string& file) -> std::optional<std::string> {
-            const auto place = places.find(file);
-            if (place == places.end() || place->second.first > bytes->size()) return std::nullopt;
-            return bytes->substr(place->second.first, place->second.second);
-        };
-        opening->shelf = std::make_shared<Shelf>(bundle.index, read);
+        if (opening->bytes) {
+            opening->shelf = bundle.Open(opening->bytes);
+        } else if (old) {
+            Log::Warning("[Catalog] {} is not here, so {} stays in use", bundle.file, replaced->file);
+            opening->shelf = replaced->Open(old);
+        }
         shelves[bundle.file] = opening->shelf;
     } catch (const std::exception& failed) {
         opening->error = failed.what();
     }
-    openings.erase(bundle.file);
+    opening->bytes = nullptr;
     opening->done = true;
+    co_await fetching;
+    openings.erase(bundle.file);
 }
 
-TaskOf<std::shared_ptr<const std::string>> Catalog::Fetch(std::shared_ptr<Opening> opening) {
-    const Bundle& bundle = *opening->bundle;
+TaskOf<std::shared_ptr<const std::string>> Catalog::ReadKept(const Bundle& bundle) {
     const std::string path = Folder + bundle.file;
-    auto& workers = Application::Current().Service<WorkerPool>();
-    if (files && files->Exists(path)) {
-        const auto read = [files = files, path, hash = bundle.hash]() -> std::shared_ptr<const std::string> {
-            auto kept = files->Read(path);
-            return kept && HashOf(*kept) == hash ? std::make_shared<const std::string>(std::move(*kept)) : nullptr;
-        };
-        const auto kept = co_await workers.Compute(read);
-        if (kept) co_return kept;
-        Log::Warning("[Catalog] {} is damaged on the device and comes anew", bundle.file);
-        files->Delete(path);
-    }
+    if (!files || !files->Exists(path)) co_return nullptr;
+    const auto read = [files = files, path, hash = bundle.hash]() -> std::shared_ptr<const std::string> {
+        auto kept = files->Read(path);
+        return kept && HashOf(*kept) == hash ? std::make_shared<const std::string>(std::move(*kept)) : nullptr;
+    };
+    const auto kept = co_await Application::Current().Service<WorkerPool>().Compute(read);
+    if (kept) co_return kept;
+    Log::Warning("[Catalog] {} is damaged on the device and comes anew", bundle.file);
+    files->Delete(path);
+    co_return nullptr;
+}
+
+Task Catalog::Fetch(std::shared_ptr<Opening> opening) {
+    const Bundle& bundle = *opening->bundle;
+    if ((opening->bytes = co_await ReadKept(bundle))) co_return;
     opening->total = bundle.size;
     const Answer answer = co_await Download(bundle.file, bundle.hash, bundle.size, opening);
-    if (!answer.bytes) throw std::runtime_error(answer.error);
+    opening->error = answer.error;
+    if (!answer.bytes) co_return;
     opening->received = bundle.size;
     if (files) {
-        const auto write = [files = files, path, bytes = answer.bytes] { return files->Write(path, *bytes); };
-        const bool written = co_await workers.Compute(write);
+        const std::string path = Folder + bundle.file;
+        const auto write = [files = files, path, index = bundle.index, bytes = answer.bytes] {
+            return files->Write(path + IndexEnding, index) && files->Write(path, *bytes);
+        };
+        const bool written = co_await Application::Current().Service<WorkerPool>().Compute(write);
         if (!written)
             Log::Warning("[Catalog] {} cannot be kept on the device and will be downloaded again", bundle.file);
+        while (const auto old = written ? Replaced(bundle) : nullptr) {
+            files->Delete(Folder + old->file);
+            files->Delete(Folder + old->file + IndexEnding);
+        }
     }
-    co_return answer.bytes;
+    opening->bytes = answer.bytes;
 }
 
 TaskOf<Catalog::Answer> Catalog::Download(std::string file, std::string hash, uint64_t size,

@@ -29,8 +29,9 @@ struct CatalogRequest {
 //
 // The catalog lists bundles, files of assets that come and go together, with their hashes. A bundle is looked for among
 // the open ones, then on the device, and only then downloaded; it is kept on the device under its name, which carries
-// its hash, never under its address. Whoever loads an asset gets a handle of its own. The asset is there once, and goes
-// with the last handle and the last user. What the catalog does not list is looked for in the package.
+// its hash, never under its address. A bundle that a new catalog replaces stays until its successor has come, and
+// serves for it while that does not come. Whoever loads an asset gets a handle of its own. The asset is there once, and
+// goes with the last handle and the last user. What the catalog does not list is looked for in the package.
 class Catalog : public Object {
 public:
     Catalog();
@@ -114,11 +115,14 @@ private:
 
     std::shared_ptr<Opening> OpenBundle(const Bundle& bundle);
     Task RunOpening(std::shared_ptr<Opening> opening);
-    // From the device or the network; throws what went wrong.
-    TaskOf<std::shared_ptr<const std::string>> Fetch(std::shared_ptr<Opening> opening);
+    // Gets the opening its bytes, from the device or the network, or an error.
+    Task Fetch(std::shared_ptr<Opening> opening);
+    TaskOf<std::shared_ptr<const std::string>> ReadKept(const Bundle& bundle);  // none when it is missing or damaged
     // Tries again after what may pass: a cut or a damaged answer, a server in trouble.
     TaskOf<Answer> Download(std::string file, std::string hash, uint64_t size, std::shared_ptr<Opening> watched);
-    bool OnDevice(const Bundle& bundle) const;
+    bool OnDevice(const Bundle& bundle) const;  // or open
+    bool IsKept(const Bundle& bundle) const;
+    std::unique_ptr<const Bundle> Replaced(const Bundle& bundle) const;  // an older one of that name on the device
     std::string KeptCatalog() const;
     void Use(std::shared_ptr<const List> newList);
 

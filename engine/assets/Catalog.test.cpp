@@ -146,6 +146,7 @@ private:
                     fmt::format("HTTP/1.1 200 OK\r\nContent-Length: {}\r\n\r\n{}", body.size(), body.substr(1)));
                 return;
             }
+            if (how == "silent") return client.WaitForEnd();
             if (how == "wrong")
                 client.Answer(std::string(body.size(), 'x'));
             else if (!how.empty())
@@ -161,9 +162,9 @@ private:
     std::map<std::string, std::string> files;
     std::map<std::string, std::vector<std::string>> trouble;
     std::vector<std::string> asked;
-    TestServer server{[this](TestServer::Connection& client) { Serve(client); }};
 
 protected:
+    TestServer server{[this](TestServer::Connection& client) { Serve(client); }};
     std::optional<Stage> stage;
 };
 
@@ -326,6 +327,36 @@ TEST_F(CatalogTest, UpdatesReplaceTheCatalogForThisAndTheNextRun) {
     catalog = &Start(old);
     Finish(catalog->Initialise());
     EXPECT_EQ(menu(), "cake");
+}
+
+TEST_F(CatalogTest, WhatAnUpdateReplacesServesUntilItsSuccessorHasCome) {
+    Shop first(Address()), second(Address()), third(Address());
+    const std::string old = first.Add("shop", {{"text", "menu", "tea"}}),
+                      lost = second.Add("shop", {{"text", "menu", "cake"}}),
+                      last = third.Add("shop", {{"text", "menu", "pies"}});
+    LogCapture log;
+    Catalog* catalog = &Start(first);
+    const auto menu = [&] {
+        const auto handle = Finish(catalog->Load<std::string>("menu"));
+        return handle.Succeeded() ? *handle.Result() : handle.Error();
+    };
+    const auto update = [&](const Shop& shop) {
+        Publish(shop);
+        Finish(catalog->UpdateCatalogs(*Finish(catalog->CheckForUpdates()).Result()));
+    };
+    EXPECT_EQ(menu(), "tea");
+    Spoil(lost, std::vector<std::string>(4, "404 Not Found"));
+    update(second);
+    EXPECT_EQ(menu(), "tea");
+    catalog = &Start(second);  // a new version of the game, which brings that list with it
+    EXPECT_EQ(menu(), "tea");
+    Spoil(last, {"silent"});
+    update(third);
+    EXPECT_EQ(menu(), "tea") << "while nothing comes";
+    server.CutAll();
+    EXPECT_TRUE(StepUntil([&] { return catalog->OpenBundles().empty(); }, [&] { stage->Frame(0.05); }));
+    EXPECT_EQ(menu(), "pies");
+    EXPECT_FALSE(std::filesystem::exists(folder / "data/assets" / old));
 }
 
 TEST_F(CatalogTest, HooksChooseTheAddressOfRealDownloadsOnly) {
