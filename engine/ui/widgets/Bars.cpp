@@ -35,8 +35,12 @@ void ProgressBar::Place() {
     // Never narrower than its own round ends, but gone at nothing.
     const float share = ShareOf(shown), height = node.Size().y, width = std::max(height, node.Size().x * share);
     part->node.SetActive(share > 0);
-    part->node.SetLayout(
-        {.anchorMin = {0, 0}, .anchorMax = {0, 1}, .pivot = {0, 0.5f}, .position = {0, 0}, .size = {width, 0}});
+    const float start = reverse ? 1 : 0;
+    part->node.SetLayout({.anchorMin = {start, 0},
+                          .anchorMax = {start, 1},
+                          .pivot = {start, 0.5f},
+                          .position = {0, 0},
+                          .size = {width, 0}});
 }
 
 void ProgressBar::SetValue(float newValue, float seconds) {
@@ -80,7 +84,7 @@ void Slider::OnBuilt() {
 void Slider::Place() {
     ProgressBar::Place();
     if (!handle) return;
-    const float share = ShareOf(shown);
+    const float share = reverse ? 1 - ShareOf(shown) : ShareOf(shown);
     handle->node.SetLayout({.anchorMin = {share, 0.5f}, .anchorMax = {share, 0.5f}, .size = glm::vec2(knobSize)});
 }
 
@@ -115,7 +119,8 @@ void Slider::Follow(const PointerEvent& event) {
     glm::vec2 point;
     if (!held || !ui.ToLocal(node, event.position, point)) return;
     const Box area = node.Area();
-    SetValue(glm::mix(least, most, glm::clamp((point.x - area.min.x) / std::max(1.0f, area.Size().x), 0.0f, 1.0f)));
+    const float share = glm::clamp((point.x - area.min.x) / std::max(1.0f, area.Size().x), 0.0f, 1.0f);
+    SetValue(glm::mix(least, most, reverse ? 1 - share : share));
 }
 
 void Slider::OnPress(PointerEvent& event) {

@@ -8,7 +8,8 @@ namespace engine {
 // A track with a coloured part that says how much.
 class ProgressBar : public Element {
 public:
-    float value = 0, least = 0, most = 1;
+    float value = 0, least = 0, most = 1;  // beyond its range it stays full or empty
+    bool reverse = false;                  // grows from the right
     std::string sprite = "ui/bar";
     Paint color, track;
 
@@ -17,7 +18,7 @@ public:
     void SetValue(float newValue, float seconds = 0);
     void SetRange(float low, float high);
     ProgressBar();
-    DESCRIBE(ProgressBar, Element, value, least, most, sprite, color, track)
+    DESCRIBE(ProgressBar, Element, value, least, most, reverse, sprite, color, track)
 
 protected:
     void OnBuilt() override;

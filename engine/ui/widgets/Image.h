@@ -1,4 +1,5 @@
 #pragma once
+#include <algorithm>
 #include <string>
 
 #include "graphics/Sprite.h"
@@ -54,11 +55,15 @@ private:
 // meet what is left.
 class CircleImage : public Image {
 public:
+    int segements = 60;  // of the whole circle, 3 at least: a triangle, a hexagon …
     bool Touched(glm::vec2 point) const override;
-    DESCRIBE(CircleImage, Image)
+    DESCRIBE(CircleImage, Image, segements)
 
 protected:
     void Build(DrawMesh& mesh) override;
+
+private:
+    float Step() const { return 1 / static_cast<float>(std::max(3, segements)); }  // of a turn
 };
 
 // A texture that no index knows: a video's frames, a camera's view, something made in code.

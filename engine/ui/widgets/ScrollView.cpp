@@ -157,7 +157,7 @@ void ScrollView::OnDrag(PointerEvent& event) {
     glm::vec2 finger;
     if (!dragging || !canScroll || !ui.ToLocal(node, event.position, finger)) return;
     const Reach reach = GetReach();
-    glm::vec2 corner = cornerFrom + finger - dragFrom;
+    glm::vec2 corner = cornerFrom + (finger - dragFrom) * dragSensitivity;
     const glm::vec2 inside = glm::clamp(corner, reach.low, reach.high), beyond = corner - inside;
     corner = inside;
     if (elastic)

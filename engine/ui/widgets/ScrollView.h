@@ -48,6 +48,7 @@ protected:
     void OnDisabled() override;
     bool OnAnimate(float seconds) override;
     virtual void OnScrolled() {}
+    float dragSensitivity = 1;  // how far the content goes for each unit of the finger's way
 
     // Where the content's lower left corner may be, and is, counted from the view's.
     struct Reach {

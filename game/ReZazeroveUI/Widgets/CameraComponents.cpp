@@ -36,12 +36,18 @@ float DistanceTo(const Mesh::Bounds& box, const Ray& ray) {
 ISelectableObject* CameraRaycastSelector::ObjectAt(glm::vec2 point) const {
     const Camera* camera = node.Get<Camera>();
     if (!camera) return nullptr;
-    const Ray ray = camera->View().RayThrough(point);
+    const CameraView view = camera->View();
+    const Ray ray = view.RayThrough(point);
     const Visual* nearest = nullptr;
     float distance = INFINITY;
     Application::Current().world.Scene().EachInSubtree<Visual>([&](Visual& visual) {
         if (!visual.Running() || !(layerMask >> (visual.layer & 31) & 1)) return;
-        const float to = DistanceTo(visual.WorldBounds(), ray);
+        const Mesh* mesh = visual.MeshFor(view);
+        if (!mesh) return;
+        // In its own space its box lies close around it, however it is turned.
+        const glm::mat4 toOwn = visual.InWorldSpace() ? glm::mat4(1) : glm::inverse(visual.node.ToWorld());
+        const float to = DistanceTo(mesh->GetBounds(), {glm::vec3(toOwn * glm::vec4(ray.origin, 1)),
+                                                        glm::vec3(toOwn * glm::vec4(ray.direction, 0))});
         if (to < distance) distance = to, nearest = &visual;
     });
     return nearest ? nearest->node.Get<ISelectableObject>() : nullptr;

@@ -20,7 +20,8 @@ public:
 };
 
 // On a camera: tells which selectable object a tap meets, to its own listeners and as SelectObject. What can be seen is
-// what can be met, up to 100 units away; what lies behind something else, or behind the interface, cannot.
+// what can be met, by the box around it, up to 100 units away; what lies behind something else, or behind the
+// interface, cannot.
 class CameraRaycastSelector : public Component {
 public:
     uint32_t layerMask = ~0u;  // a bit for each layer of visuals that counts; taps go through the others

@@ -89,8 +89,7 @@ void ScrollCellsView::SetScrollIndex(glm::vec2 value) {
 }
 
 void ScrollCellsView::DragView(glm::vec2 delta) {
-    const glm::vec2 onward = reverse ? glm::vec2(1, -1) : glm::vec2(-1, 1);
-    SetScrollIndex(ScrollIndex() + delta * onward / Pitch());
+    SetScrollIndex(ScrollIndex() + delta * dragSensitivity / Pitch());
 }
 
 glm::vec2 ScrollCellsView::StartFor(int lastIndex) const {
@@ -249,6 +248,7 @@ void ScrollCellsView::OnBuilt() {
     ScrollView::OnBuilt();
     horizontal = Moves(0);
     vertical = Moves(1);
+    friction = std::pow(1 - std::clamp(dragDamping, 0.0f, 1.0f), 60.0f);
 }
 
 void ScrollCellsView::OnFirstFrame() {

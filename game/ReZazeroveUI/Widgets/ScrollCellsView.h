@@ -67,6 +67,7 @@ public:
     Insets padding;
     glm::vec2 spacing{0};
     DragDirection dragDirection = DragDirection::水平;
+    float dragDamping = 0.1f;      // the share of its speed that it loses in a sixtieth of a second
     bool reverse = false;          // begins at the lower right
     bool runTestsOnStart = false;  // shows the numbers from 0 on until there are data, for designers
     int cellCount = 100;
@@ -86,7 +87,7 @@ public:
     glm::vec2 MaxScrollIndex() const;
     void SetScrollIndex(glm::vec2 value);
     bool CanScroll() const { return MaxScrollIndex() != glm::vec2(0); }
-    void DragView(glm::vec2 delta);  // as a finger would that goes so far, in the canvas's units
+    void DragView(glm::vec2 delta);  // onwards by so much, in the canvas's units
 
     // The first and the last entry that have a cell; -1 without data, 0 in a grid that scrolls both ways.
     int StartIndex() const { return IndexOfShown(activeCells.empty() ? nullptr : activeCells.front().Get()); }
@@ -99,7 +100,7 @@ public:
     const std::vector<Ref<ScrollCellItem>>& ActiveCells() const { return activeCells; }  // by index
 
     DESCRIBE(ScrollCellsView, ScrollView, cellTemplate, ViewSize, autoFitViewport, maxPooledCellCount, padding, spacing,
-             dragDirection, reverse, runTestsOnStart, cellCount)
+             dragDirection, dragSensitivity, dragDamping, reverse, runTestsOnStart, cellCount)
 
 protected:
     void OnBuilt() override;

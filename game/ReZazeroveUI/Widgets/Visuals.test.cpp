@@ -113,6 +113,18 @@ TEST(Cameras, ATapPicksWhatIsSeenThere) {
     stage.TapAt({10, 10});
     EXPECT_EQ(chosen.size(), 4u);
 
+    Node& plank = stage.Scene().AddChild("plank");
+    plank.SetPosition({0, 0, 5});
+    plank.SetAngle(45);
+    plank.SetScale({8, 0.2f, 0.2f});
+    plank.Add<MeshRenderer>().mesh = Mesh::Cube();
+    plank.Get<MeshRenderer>()->mesh->FitBounds();
+    Stone& slanted = plank.Add<Stone>();
+    stage.TapAt({700, 1120});
+    EXPECT_EQ(chosen.back(), &slanted);
+    stage.TapAt({700, 800});
+    EXPECT_EQ(chosen.size(), 6u) << "beside a slanted thing";
+
     Node& label = stage.ShowText("<Node width='10' height='10'/>");
     auto& follower = stage.Scene().AddChild("follower").Add<ResetPosAtStart>();
     follower.onScreenPos = &label;
@@ -163,6 +175,12 @@ TEST(Pictures, ASliceOfACircleIsTouchedWhereItShows) {
     EXPECT_FALSE(pie.Touched({-20, 20}));
     EXPECT_FALSE(pie.Touched({45, 45})) << "outside of the circle";
     EXPECT_FALSE(pie.Touched({80, 1})) << "a circle, not an ellipse";
+
+    stage.ShowText("<CircleImage name='sign' width='200' height='200' segements='2'/>");
+    const auto& triangle = stage["sign"].As<CircleImage>();
+    EXPECT_TRUE(triangle.Touched({90, 0}));
+    EXPECT_TRUE(triangle.Touched({-45, 0}));
+    EXPECT_FALSE(triangle.Touched({-55, 0})) << "beyond its side";
 }
 
 TEST(Pictures, GroupsFadeAndTagsHide) {

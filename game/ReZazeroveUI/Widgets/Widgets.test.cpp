@@ -136,6 +136,24 @@ TEST_F(ScrollCells, ReversedOnesBeginAtTheLowerRight) {
     EXPECT_EQ(std::pair(list.StartIndex(), list.EndIndex()), std::pair(2, 6));
 }
 
+TEST_F(ScrollCells, ADesignerSaysHowFarTheyGoWithAFingerAndAfterIt) {
+    const auto dragged = [&](const std::string& attributes) {
+        ScrollCellsView& list = Make("dragDirection='垂直' ViewSize='1 6' width='400' height='600' " + attributes);
+        list.InitView(Numbers(100));
+        stage.Drag("list", {0, 200}, 0.1f);
+        const float released = list.ScrollIndex().y;
+        stage.Run(3);
+        const float glided = list.ScrollIndex().y - released;
+        Destroy(list.node);
+        stage.Frame();
+        return std::pair(released, glided);
+    };
+    const auto [way, glide] = dragged("");
+    EXPECT_NEAR(dragged("dragSensitivity='2'").first, way * 2, 0.2f);
+    EXPECT_GT(glide, 0.5f);
+    EXPECT_EQ(dragged("dragDamping='1'").second, 0);
+}
+
 TEST_F(ScrollCells, ACellThatThrowsLeavesNoHoleBehind) {
     ScrollCellsView& list = Make("dragDirection='垂直' ViewSize='1 6' width='400' height='600'");
     std::vector<int> numbers = Numbers(20);
