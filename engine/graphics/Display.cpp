@@ -31,6 +31,12 @@ int GpuMegabytes() {
     return kilobytes / 1024;
 }
 
+int LargestTexture() {
+    int pixels = 0;
+    if (Shown()) glGetIntegerv(GL_MAX_TEXTURE_SIZE, &pixels);
+    return pixels;
+}
+
 int Samples() {
     int samples = 0;
     if (Shown()) SDL_GL_GetAttribute(SDL_GL_MULTISAMPLESAMPLES, &samples);

@@ -41,6 +41,7 @@ namespace Display {
 std::string GpuName();
 std::string GpuVersion();
 int GpuMegabytes();                     // 0 where it does not say, as on phones, whose GPU has no memory of its own
+int LargestTexture();                   // pixels along a side
 int Samples();                          // of the window itself
 std::vector<glm::ivec2> Resolutions();  // each once, the largest first
 void SetResolution(glm::ivec2 size);

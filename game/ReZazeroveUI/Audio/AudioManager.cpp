@@ -74,7 +74,7 @@ void AudioManager::Start(const BgmSnapshot& wanted) {
 AudioManager::BgmSnapshot AudioManager::Capture() const {
     BgmSnapshot snapshot = track;
     snapshot.time = music.Time();
-    snapshot.wasPlaying = music.Playing() || (pausedByTokens && music.Alive());
+    snapshot.wasPlaying = music.Playing() || (pausedByTokens && track.wasPlaying && music.Alive());
     return snapshot;
 }
 
@@ -105,7 +105,7 @@ int AudioManager::AcquireBGMPause() {
 
 void AudioManager::ReleaseBGMPause(int token) {
     if (!pauseTokens.erase(token) || !pauseTokens.empty() || !std::exchange(pausedByTokens, false)) return;
-    music.Resume();
+    if (track.wasPlaying) music.Resume();  // one that had ended before an override stays so
 }
 
 void AudioManager::SetMusicVolume(float volume) {

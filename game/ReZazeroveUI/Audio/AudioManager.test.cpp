@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "audio/AudioOutput.h"
 #include "core/Log.h"
 #include "testing/Stage.h"
 
@@ -48,6 +49,28 @@ TEST_F(Sounds, PoppingTheTopPutsTheMusicBackAndALowerEntryJustLeaves) {
     EXPECT_FALSE(audio.PopSceneBank(0));
     audio.PlayBGM(cafe);
     EXPECT_TRUE(Said("继续播放 BGM 'cafe'（同一曲目，未重播）")) << "the second bank remembered the first one's music";
+}
+
+TEST_F(Sounds, MusicThatHadEndedStaysSoAfterAFilm) {
+    auto output = std::make_unique<OfflineOutput>();
+    OfflineOutput& ear = *output;
+    stage.application.Service<Audio>().SetOutput(std::move(output));
+    const auto isHeard = [&] {
+        bool heard = false;
+        for (int block = 0; block < 10; ++block) {
+            for (const float sample : ear.Render(480)) heard |= sample != 0;
+            stage.Frame(0.01);
+        }
+        return heard;
+    };
+    audio.PlayBGM(std::make_shared<BgmTrackSO>(BgmTrackSO{.id = "once", .clip = Clip("once", 0.2), .loop = false}));
+    EXPECT_TRUE(isHeard());
+    for (int more = 0; more < 3; ++more) isHeard();
+    EXPECT_FALSE(isHeard());
+    const int film = audio.PushBgmOverride(Track("film")), pause = audio.AcquireBGMPause();
+    audio.PopBgmOverride(film);
+    audio.ReleaseBGMPause(pause);
+    EXPECT_FALSE(isHeard());
 }
 
 TEST_F(Sounds, EffectsComeFromTheBankBeforeTheCatalogAndEndByThemselves) {

@@ -69,6 +69,7 @@ Task AvatarLoader::LoadImageFromRequest(AvatarLoadRequest request, size_t place)
             co_await Fetch({.url = request.url, .totalSeconds = MostSeconds, .maxBytes = MostBytes, .redirects = 3});
         Decoded picture{.bitmap = {}, .error = answer.error};
         if (answer.outcome == HttpOutcome::Success) picture = co_await Decode(std::move(answer.body));
+        loadTasks[place] = {};  // listeners may fill it at once
         if (picture.error.empty()) {
             Log::Info("加载头像成功: {}", request.url);
             const SpriteRef avatar = WholeOf(picture.bitmap);
@@ -81,7 +82,6 @@ Task AvatarLoader::LoadImageFromRequest(AvatarLoadRequest request, size_t place)
     } catch (const std::exception& error) {
         Log::Error("加载头像异常: {}", error.what());
     }
-    loadTasks[place] = {};
     UpdateRequestQueue();
 }
 

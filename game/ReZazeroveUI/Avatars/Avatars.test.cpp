@@ -116,6 +116,20 @@ TEST_F(Avatars, ThreeAtATimeAndTheImportantOnesFirst) {
     EXPECT_EQ(Asked().size(), 4u);
 }
 
+TEST_F(Avatars, AListenerMayTakeBackWhatHeWaitedForWithoutLosingAPlace) {
+    loader.Load(server.Address("http", "/a"), {&loader, [this](const SpriteRef&) { loader.ClearRequestByPriority(1); }},
+                1);
+    for (const char* name : {"b", "c", "d", "e"}) Load(name, 2);
+    Wait([&] { return Asked().size() == 3; });
+    Open("a");
+    Wait([&] { return Asked().size() == 4; });
+    loader.ClearRequestByPriority(2);
+    Load("last");
+    Open("all");
+    Wait([&] { return answers.ends_with("last "); });
+    EXPECT_EQ(answers, "last ") << "all others were taken back";
+}
+
 TEST_F(Avatars, WhatIsNoPictureIsRefusedAndBlocksNobody) {
     Open("all");
     for (const char* name : {"missing", "text", "huge", "good"}) Load(name);

@@ -5,6 +5,7 @@
 #include "ReZazerove/Storage/MemoryStorage.test.h"
 #include "ReZazeroveUI/Localization/LocalizationModule.h"
 #include "ReZazeroveUI/Localization/LocalizedText.h"
+#include "ReZazeroveUI/Panels/UIManager.h"
 #include "assets/Assets.h"
 #include "core/Log.h"
 #include "uitesting/InterfaceStage.h"
@@ -54,14 +55,14 @@ struct Languages : testing::Test {
         StartGame();
     }
     // Also in place of a game that was killed.
-    void StartGame() {
+    void StartGame(bool settles = true) {
         module =
             std::make_shared<LocalizationModule>(std::make_shared<LocalStorage>(std::make_unique<MemoryStorage>(disk)));
         auto container = std::make_shared<ServiceContainer>();
         ServiceContainer::SetDefault(container);
         container->Register<ILocalizationModule>(module);
         module->OnInit(*container);
-        Settle();
+        if (settles) Settle();
     }
     void Settle() {
         for (int i = 0; i < 10; ++i) stage.Frame();
@@ -105,6 +106,47 @@ TEST_F(Languages, AChoiceSurvivesAKillAndAStartWithoutItsTable) {
     EXPECT_EQ(module->GetText("登录"), "Log in");
 }
 
+TEST_F(Languages, AChoiceBeforeTheFirstOneHasComeHoldsNobodyUp) {
+    module->OnDestroyModule();
+    StartGame(false);
+    while (module->GetSupportedLanguages().empty()) stage.Frame();
+    ASSERT_FALSE(module->IsReady());
+    EXPECT_TRUE(module->SetLanguage("zh-HK"));
+    Settle();
+    EXPECT_TRUE(module->IsReady());
+    EXPECT_EQ(module->CurrentLanguageCode(), "zh-CN");
+    module->SetLanguage("en-US");
+    Settle();
+    EXPECT_EQ(module->GetText("登录"), "Log in");
+}
+
+struct BrokenSign : AbstractBasePanel, ILocalizationRefreshable {
+    int asked = 0;
+    void RefreshLocalization() override { Break(); }
+    void OnLocalizationChanged() override { Break(); }
+    void Break() {
+        ++asked;
+        throw std::runtime_error("broken");
+    }
+    DESCRIBE(BrokenSign, AbstractBasePanel)
+};
+
+TEST_F(Languages, OneBrokenScreenKeepsNoOtherInTheOldLanguage) {
+    stage.application.types.Add<BrokenSign>("");
+    Node& root = stage.application.world.Persistent().AddChild("UI", Node::Shape::Rectangle);
+    root.Add<Canvas>();
+    auto& manager = root.Add<UIManager>();
+    const auto source = stage.application.Service<Templates>().Parse("<BrokenSign/>", "test");
+    std::vector<BrokenSign*> signs;
+    for (const char* key : {"a", "b", "c", "d"})
+        signs.push_back(&static_cast<BrokenSign&>(manager.InstantiatePanel(*source, key)));
+    for (BrokenSign* outside : {signs[0], signs[1]}) LocalizationRefreshRegistry::Register(*outside, *outside);
+    module->SetLanguage("en-US");
+    Settle();
+    EXPECT_EQ(signs[1]->asked, 2);
+    EXPECT_EQ(signs[3]->asked, 1);
+}
+
 TEST_F(Languages, AMissingTextShowsItsKeyAndIsReportedOnce) {
     module->SetLanguage("en-US");
     Settle();
@@ -136,7 +178,9 @@ TEST_F(Languages, StylesAreFoundHoweverTheyAreWritten) {
     EXPECT_EQ(module->GetMaterial("--"), nullptr);
     stage.ShowText("<Label name='sign' LocalizedText.zhKey='登录' LocalizedText.styleId='outlinewhite'/>");
     EXPECT_FLOAT_EQ(stage["sign"].As<Label>().outline, 8);
+    stage["sign"].As<LocalizedText>().styleId.clear();
     stage["sign"].As<LocalizedText>().SetKey("");
+    EXPECT_FLOAT_EQ(stage["sign"].As<Label>().outline, 0) << "the letters' own look";
     stage["sign"].As<Label>().SetText("阿满");
     module->SetLanguage("en-US");
     Settle();

@@ -8,6 +8,9 @@
 #include "core/Application.h"
 #include "core/Log.h"
 #include "core/formats/Unicode.h"
+#include "device/Device.h"
+#include "graphics/Display.h"
+#include "text/GlyphAtlas.h"
 #include "ui/Interface.h"
 #include "ui/Theme.h"
 
@@ -84,6 +87,10 @@ Task LocalizationModule::Load(LanguagesSO::Entry entry, bool notify, std::string
     }
     if (!table) {
         if (!notify) co_return;
+        if (!initializationCompleted) {  // it was chosen before the first language had come
+            Fail("语言表加载失败：" + entry.key);
+            previousCode = DefaultLanguageCode;
+        }
         currentLanguageCode = loadedLanguageCode.empty() ? previousCode : loadedLanguageCode;
         Publish(currentLanguageCode, false);  // whoever shows the choice shows the old one again
         if (UIManager* manager = UIManager::Instance()) manager->ShowToast(GetText("语言切换失败，请稍后再试"));
@@ -113,8 +120,7 @@ Task LocalizationModule::Load(LanguagesSO::Entry entry, bool notify, std::string
     warnedMissingKeys.clear();
     Save();
     if (notify && storage) storage->FlushToDisk();  // a player's choice must not wait for an orderly end
-    Log::Info("[Localization] 语言就绪 lang={} table={}(ok=True) font={} styles={}", entry.key, currentTexts.size(),
-              currentFont, profile ? profile->materialStyles.size() : 0);
+    LogReady();
 
     // All texts on screen are set anew before the next drawing.
     Theme& theme = Application::Current().Service<Theme>();
@@ -134,6 +140,19 @@ bool LocalizationModule::SetLanguage(std::string_view languageCode) {
     loading.Stop();  // an older switch that is still under way
     loading = Application::Current().Start(Load(*entry, true, previous));
     return true;
+}
+
+// Styles are numbers, which cannot be broken as materials can.
+void LocalizationModule::LogReady() const {
+    const auto font = Application::Current().Service<Theme>().FindFont(currentFont);
+    const size_t styles = currentProfile ? currentProfile->materialStyles.size() : 0;
+    Log::Info(
+        "[Localization] 语言就绪 lang={} table={}(ok=True) font={} atlas={} material=<null> fallback={} styles={} "
+        "styleHealth={} device={} maxTex={}",
+        currentLanguageCode, currentTexts.size(), font ? currentFont : "<null>",
+        font ? fmt::format("{0}x{0}/Alpha8", GlyphAtlas::PageSize) : "<null>", font ? font->Fallbacks().size() : 0,
+        styles, styles ? fmt::format("{0}/{0} ok", styles) : "none", Device::Current().Info().language,
+        Display::LargestTexture());
 }
 
 void LocalizationModule::Publish(const std::string& previousCode, bool isUserSelection) {
@@ -189,7 +208,8 @@ std::vector<LocalizationLanguageInfo> LocalizationModule::GetSupportedLanguages(
                                         [&](const LanguageName& name) { return name.code == entry.key; });
         const bool listed = known != std::end(KnownLanguages);
         infos.push_back({entry.key, listed ? std::string(known->displayName) : entry.key,
-                         listed ? std::string(known->nativeName) : entry.key});
+                         listed ? std::string(known->nativeName) : entry.key,
+                         listed ? std::string(known->code) : std::string()});
     }
     return infos;
 }

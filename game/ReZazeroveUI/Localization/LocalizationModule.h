@@ -15,6 +15,7 @@ namespace ReZazerove {
 
 struct LocalizationLanguageInfo {
     std::string languageCode = "zh-CN", displayName = "Chinese", nativeName = "简体中文";
+    std::string systemLanguage = "zh-CN";  // of a device that speaks it; empty for a language that we do not know
     LocalizationTextDirection direction = LocalizationTextDirection::LeftToRight;
 };
 
@@ -106,6 +107,7 @@ private:
     Task Load(LanguagesSO::Entry entry, bool notify, std::string previousCode);
     void Fail(const std::string& reason);
     void Save();
+    void LogReady() const;
     void Publish(const std::string& previousCode, bool isUserSelection);
     void ReportMissing(std::string_view key);
     const LanguagesSO::Entry* FindEntry(std::string_view code) const;

@@ -20,7 +20,7 @@ void LocalizationRefreshRegistry::Unregister(ILocalizationRefreshable& refreshab
 void LocalizationRefreshRegistry::RefreshAll() {
     const auto members = All();
     for (const auto& member : members)
-        if (member) member->RefreshLocalization();
+        if (member) Guarded([&] { member->RefreshLocalization(); });
 }
 
 void LocalizationRefreshRegistry::Clear() {

@@ -43,7 +43,10 @@ void LocalizedText::RefreshLocalization() {
     ILocalizationModule* module = ReadyModule();
     if (!module || !label) return;
     if (!useCodeText) label->SetKey(zhKey);
-    if (const auto* style = module->GetMaterial(styleId)) label->SetEffects(style->Effects());
+    if (const auto* style = module->GetMaterial(styleId))
+        label->SetEffects(style->Effects());
+    else if (styleId.empty())
+        label->SetEffects({});  // the font's own look
 }
 
 // ---- Pictures

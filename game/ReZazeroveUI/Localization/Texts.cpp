@@ -12,10 +12,13 @@ std::string GetText(std::string_view key) {
     return text.empty() ? std::string(key) : text;
 }
 
-void Toast(std::string_view text) {
-    if (text.empty()) return;
+std::string GetTextIfKey(std::string_view text) {
     const auto* localization = ServiceContainer::Find<ILocalizationModule>();
-    ToastManager::ShowToast(localization && localization->HasText(text) ? GetText(text) : std::string(text));
+    return localization && localization->HasText(text) ? GetText(text) : std::string(text);
+}
+
+void Toast(std::string_view text) {
+    if (!text.empty()) ToastManager::ShowToast(GetTextIfKey(text));
 }
 
 }  // namespace ReZazerove

@@ -9,7 +9,10 @@ namespace ReZazerove {
 // The text in the player's language. The Chinese text is the key, and what shows when there is no translation.
 std::string GetText(std::string_view key);
 
-// Shows the usual toast: a key in the player's language, any other text as it is, nothing for an empty one.
+// The same for a text that may be no key, as one with a number in it: that stays as it is.
+std::string GetTextIfKey(std::string_view text);
+
+// Shows the usual toast, in the player's language if the text is a key; nothing for an empty one.
 void Toast(std::string_view text);
 
 }  // namespace ReZazerove

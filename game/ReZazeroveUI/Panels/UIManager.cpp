@@ -192,7 +192,7 @@ void UIManager::RefreshLocalization() {
     LocalizationRefreshRegistry::RefreshAll();
     const auto known = panels;
     for (const auto& [key, panel] : known)
-        if (panel) panel->OnLocalizationChanged();
+        if (panel) Guarded([&] { panel->OnLocalizationChanged(); });
 }
 
 void UIManager::ShowToast(const std::string& message, float width, float height, float showTime) {
