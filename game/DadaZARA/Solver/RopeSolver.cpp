@@ -155,15 +155,23 @@ void RopeSolver::RunCleanupPasses() {
     step.skipsSettled = false;
 }
 
-// Ropes that nobody disturbs move less and less, until they stand. See RopeActivity.
+// Ropes that nobody disturbs move less and less, until they stand; see RopeActivity. Only their stretch evens out all
+// the while: nothing is left that would pull it together again.
 void RopeSolver::HoldBack() {
+    bool any = false;
     for (int i = 0; i < std::ssize(step.ropes); ++i) {
         XpbdRope& rope = step.ropes[i];
         const float share = activity.MotionShare(i);
         if (!rope.Awake() || share == 1) continue;
         for (size_t k = 0; k < rope.P.size(); ++k)
             if (rope.W[k] > 0) rope.P[k] = Lerp(rope.PPrev[k], rope.P[k], share);
+        RopeConstraints::SolveStretch(rope, step.h, true);
+        RopeConstraints::SolveFloor(rope, step.floorY);
+        any = true;
     }
+    if (!any) return;
+    step.residual = 0;
+    SolveContacts();
 }
 
 void RopeSolver::Finish() {

@@ -27,7 +27,7 @@ TEST(RopeSolver, MovesAlikeToTheLastBitWithAnyNumberOfWorkers) {
         return HashPositions(table.world);
     };
     // When this number changes, ropes move differently, and the stored levels must be proved again.
-    for (const int workers : {0, 0, 1, 4}) EXPECT_EQ(hashAfter600Ticks(workers), 2406686558457991914u) << workers;
+    for (const int workers : {0, 0, 1, 4}) EXPECT_EQ(hashAfter600Ticks(workers), 4530800782922109416u) << workers;
 }
 
 TEST(RopeSolver, AFastFingerPullsNoRopeThroughAnother) {
