@@ -210,8 +210,8 @@ public:
     // The player closes the screen while the answer is on its way, and reads the truth all the same, once.
     void LeftByItsScreen() {
         if (!command.tapped) return;
-        const std::string done = command.tapped->done, pending = "操作进行中", reason = "道具数量不足",
-                          network = "网络连接不稳定，请检查网络后重试";
+        const auto& [screen, context, button, done, refused, pending, foundSo] = *command.tapped;
+        const std::string found = foundSo.value_or(done), network = "网络连接不稳定，请检查网络后重试";
         const auto cut = [this] { stage.server.Cut(command.path); };
         const auto nothing = [] {};
         const struct {
@@ -221,31 +221,32 @@ public:
             int64_t effect;
         } cases[] = {
             {"answered", nothing, nothing, {done}, once},
-            {"cut", cut, nothing, {done}, once},
+            {"cut", cut, nothing, {found}, once},
             {"asleep", nothing, [this] { stage.Suspend(1min); }, {done}, once},
-            {"outage", cut, [this] { BreakTheLineFor(20); }, {pending, done}, once},
+            {"outage", cut, [this] { BreakTheLineFor(20); }, {pending, found}, once},
             {"refused",
              [this] { stage.server.Refuse(command.path, "CommonMessages.ITEM_QUANTITY_INSUFFICIENT"); },
              nothing,
-             {reason},
+             {refused},
              0},
             {"no line", [this] { stage.server.Stop(); }, [this] { stage.server.Start(); }, {network}, 0},
         };
-        for (const auto& [trouble, before, meanwhile, toasts, effect] : cases) {
+        for (auto [trouble, before, meanwhile, toasts, effect] : cases) {
             SCOPED_TRACE(trouble);
             Begin();
-            stage.Open(command.tapped->screen, command.tapped->context);
+            stage.Open(screen, context);
             const size_t read = stage.Toasts().size();
             stage.server.Delay(command.path, 1s);
             before();
-            stage.Tap(command.tapped->button);
-            Panels::Close(command.tapped->screen);
+            stage.Tap(button);
+            Panels::Close(screen);
             stage.Run(0.5);
             meanwhile();
             stage.Run(20);
             stage.server.ForgetTroubles();
             std::vector<std::string> said = stage.Toasts();
             said.erase(said.begin(), said.begin() + static_cast<std::ptrdiff_t>(read));
+            std::erase(toasts, "");
             EXPECT_EQ(said, toasts);
             End(effect);
         }

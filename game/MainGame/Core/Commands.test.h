@@ -88,7 +88,9 @@ struct CommandButton {
     ReZazerove::PanelType screen;
     ReZazerove::PanelData context;
     std::string button;
-    std::string done;  // what he reads when it has worked
+    std::string done;  // what he reads when it has worked; perhaps nothing
+    std::string refused = "道具数量不足", pending = "操作进行中";
+    std::optional<std::string> found = {};  // in place of `done`, when only his state tells that it has worked
 };
 
 struct CommandCase {

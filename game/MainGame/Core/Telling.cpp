@@ -48,8 +48,9 @@ std::string WhatToSay(const ServerRequestContext& outcome, const Words& words) {
         case Fate::Done:
             return words.done;
         case Fate::Refused:
-            return words.refused.empty() ? outcome.errorMessage
-                                         : Fill(GetText(words.refused), {{"error", outcome.errorMessage}});
+            return words.refused.empty()
+                       ? outcome.errorMessage
+                       : Fill(GetText(words.refused), {{"error", outcome.errorMessage}, {"err", outcome.errorMessage}});
         case Fate::NotSent:
             return outcome.errorMessage;
         case Fate::Unknown:

@@ -7,16 +7,19 @@ namespace MainGame {
 // What the player reads of a command. What a text leaves out is said by the server or shown by `show`.
 struct Words {
     std::string done;
-    std::string refused;                 // in place of the server's reason; may hold it as {{error}}
+    std::string refused;                 // in place of the server's reason; may hold it as {{error}} or {{err}}
     std::string pending = "操作进行中";  // when it is still not known after 15 s
 };
 
 // Tells him once, wherever he is by then. A command that was not sent, or not carried out, says so by itself; one that
 // ended with a logout, or for want of a login, says nothing.
 //
-// `show` is called with a success, and takes nothing of the screen along: that may be gone.
+// `show` is called with a success, and takes nothing of the screen along: that may be gone. So does `explain`, which
+// words a refusal in place of `words.refused`, or shows it and leaves no words.
 template <class Result>
-void Tell(const CommandOf<Result>& command, Words words, std::function<void(const Result&)> show = {});
+void Tell(const CommandOf<Result>& command, Words words,
+          std::type_identity_t<std::function<void(const Result&)>> show = {},
+          std::type_identity_t<std::function<std::string(const Result&)>> explain = {});
 
 // Says it when the toasts before it have been read. A logout drops what is left.
 void ToastInTurn(std::string text);
@@ -26,14 +29,16 @@ void ToastInTurn(std::string text);
 std::string WhatToSay(const ServerRequestContext& outcome, const Words& words);
 
 template <class Result>
-void Tell(const CommandOf<Result>& command, Words words, std::function<void(const Result&)> show) {
+void Tell(const CommandOf<Result>& command, Words words, std::type_identity_t<std::function<void(const Result&)>> show,
+          std::type_identity_t<std::function<std::string(const Result&)>> explain) {
     Application& game = Application::Current();
     const auto truth = command.truth;
     command.Then(&game, [truth, words](const Result&) {
         if (!truth.IsReady()) ToastInTurn(words.pending);
     });
-    truth.Then(&game, [words, show](const Result& outcome) {
-        ToastInTurn(WhatToSay(outcome, words));
+    truth.Then(&game, [words, show, explain](const Result& outcome) {
+        const bool isExplained = explain && outcome.fate == Fate::Refused && !outcome.IsBadToken();
+        ToastInTurn(isExplained ? explain(outcome) : WhatToSay(outcome, words));
         if (outcome && show) show(outcome);
     });
 }
