@@ -1,5 +1,6 @@
-#include "GameStage/GameStage.h"
+#include "MainGame/Core/Commands.test.h"
 #include "MainGame/Map/Map.road.h"
+#include "MainGame/Map/StageDataService.h"
 #include "MainGame/Map/StagePanel.h"
 
 namespace MainGame {
@@ -63,6 +64,19 @@ TEST(Map, AnUnlockWhoseAnswerIsLostOpensTheHouseAllTheSame) {
     EXPECT_FALSE(OpenMap(stage).TryGetFirstUnlockableScene());
     EXPECT_FALSE(stage.Has("ZonePanel/解锁")) << "the house has taken its sign in";
 }
+
+INSTANTIATE_TEST_SUITE_P(Stage, Commands,
+                         testing::Values(CommandCase{
+                             .name = "AdvanceStage",
+                             .path = "/game/stage/advance",
+                             .send = [] { return Succeeded(StageDataService::Current().Advance()); },
+                             .effect = InAccount({"stage", "people"}),
+                             .isKnown = true,
+                             .tapped = CommandButton{.screen = PanelType::StagePanel,
+                                                     .button = "宣传",
+                                                     .refused = "推进失败: 道具数量不足",
+                                                     .pending = "推进请求无响应"}}),
+                         NameOfCommand);
 
 TEST(Stage, LaysOutItsTables) {
     EXPECT_EQ(StageLayout::Of(0, 12), (StageLayout{0, 0, 0}));

@@ -2,22 +2,44 @@
 
 #include "GameServerApi/GameServerApiHub.h"
 #include "MainGame/Bag/BagDataService.h"
-#include "MainGame/Core/Failures.h"
-#include "ReZazeroveUI/Localization/Texts.h"
+#include "MainGame/Core/Telling.h"
 #include "ServerConnection/Pushes/DomainFacts.h"
 #include "core/Application.h"
 #include "core/Log.h"
-#include "core/formats/Format.h"
 
 namespace MainGame {
+namespace {
+
+auto Place(const StageProgressModel& progress) {
+    return std::tuple(progress.currentLevel, progress.unlockedTables, progress.recruitedPeople);
+}
+
+// What the server would have answered, but for the balance.
+AdvanceStageResultModel StepBetween(const StageProgressModel& before, const StageProgressModel& after) {
+    using Action = StageAdvanceAction;
+    const std::string_view done = after.currentLevel > before.currentLevel       ? Action::AdvanceLevel
+                                  : after.unlockedTables > before.unlockedTables ? Action::UnlockTable
+                                                                                 : Action::RecruitPerson;
+    const std::string_view next = after.canAdvanceLevel    ? Action::AdvanceLevel
+                                  : after.canUnlockTable   ? Action::UnlockTable
+                                  : after.canRecruitPerson ? Action::RecruitPerson
+                                                           : Action::MaxLevel;
+    return {.action = std::string(done),
+            .currentLevel = after.currentLevel,
+            .maxLevel = after.maxLevel,
+            .unlockedTables = after.unlockedTables,
+            .recruitedPeople = after.recruitedPeople,
+            .nextUnlockType = std::string(next),
+            .nextUnlockPrice = after.tableUnlockCost};
+}
+
+}  // namespace
 
 StageDataService& StageDataService::Current() {
     return Application::Current().Service<StageDataService>();
 }
 
-StageDataService::StageDataService()
-    : CachedDataService("StageDataService", StageDataCache::Current(), {}),
-      advanceSlot(*this, {.busyText = "", .reconcile = [this] { return ReconcileBelongingsAnd(*this); }}) {
+StageDataService::StageDataService() : CachedDataService("StageDataService", StageDataCache::Current(), {}) {
     OnInvalidated(DomainId::Stage, "关卡域", "触发权威对账", [this] { RefreshFromServer(); });
     On(&StageDataService::OnStageLevelCompleted);
 }
@@ -42,34 +64,36 @@ void StageDataService::OnStageLevelCompleted(const StageLevelCompletedFact& fact
 // ---- The next step
 
 Command<AdvanceStageResultModel> StageDataService::Advance() {
-    if (advanceSlot.IsBusy()) Log::Info("{}推进请求在途，忽略重复点击。", LogPrefix);
-    return ToastingFailure(*this, advanceSlot.Run(SendAdvance()));
+    const bool isDoubleTap = advances.IsAwaited();
+    const auto advance = advances.Run(SendAdvance());
+    if (isDoubleTap)
+        Log::Info("{}推进请求在途，忽略重复点击。", LogPrefix);
+    else
+        Tell(advance, {.refused = "推进失败: {{err}}", .pending = "推进请求无响应"});
+    return advance;
 }
 
 CommandTask<AdvanceStageResultModel> StageDataService::SendAdvance() {
-    auto advanced = co_await Ask("推进创建 API Hub 失败: ", [](auto& hub) { return hub.stage.AdvanceStage(); });
-    if (!Delivered(advanced, "")) {
-        WordFailure(advanced);
+    if (!co_await EnsureLoaded()) co_return NotSent("网络未就绪");
+    const StageProgressModel before = *cache.Progress();
+    auto advanced =
+        co_await AskUntilKnown("推进创建 API Hub 失败: ", [](auto& hub) { return hub.stage.AdvanceStage(); },
+                               {.refetch = [this] { return ReconcileBelongingsAnd(*this); },
+                                .hasHappened = [=, this] { return Place(*cache.Progress()) > Place(before); }});
+    if (!advanced) {
+        Log::Warning("{}推进失败: {}", LogPrefix, advanced.errorMessage);
         co_return advanced;
     }
-    // The result does not tell how many tables a level has.
-    const bool isNewLevel = !cache.Progress() || cache.Progress()->currentLevel != advanced.data->currentLevel;
+    if (!advanced.data) {
+        advanced.data = StepBetween(before, *cache.Progress());
+        co_return advanced;
+    }
     Supersede();
     cache.ApplyAdvance(*advanced.data);
-    if (isNewLevel) StartFetch();
+    // The result does not tell how many tables a level has.
+    if (advanced.data->currentLevel != before.currentLevel) StartFetch();
     AdvanceCompleted(advanced.data->balanceAfter);
     co_return advanced;
-}
-
-void StageDataService::WordFailure(ServerRequestContext& failure) const {
-    std::string& text = failure.errorMessage;
-    if (failure.errorCode == ServerErrorCode::Timeout) {
-        Log::Warning("{}推进请求无响应。", LogPrefix);
-        text = GetText("推进请求无响应");
-    } else if (!HadNoConnection(failure)) {
-        Log::Warning("{}推进失败: {}", LogPrefix, text);
-        text = text.empty() ? GetText("推进失败") : Fill(GetText("推进失败: {{err}}"), {{"err", text}});
-    }
 }
 
 void StageDataService::AdvanceCompleted(std::optional<double> balanceAfter) {

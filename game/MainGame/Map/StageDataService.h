@@ -15,7 +15,7 @@ public:
     StageDataService();
 
     Answer<bool> RefreshProgress() { return StartFetch(); }
-    // Pays for the next step; the server knows which that is. Says a failure itself, and announces the new balance.
+    // Pays for the next step; the server knows which that is. Tells the player of a failure, and everybody the balance.
     Command<AdvanceStageResultModel> Advance();
     static void AdvanceCompleted(std::optional<double> balanceAfter);
 
@@ -24,10 +24,9 @@ private:
     void Forget() override { cache.Clear(); }
     void OnStageLevelCompleted(const StageLevelCompletedFact& fact);
     CommandTask<AdvanceStageResultModel> SendAdvance();
-    void WordFailure(ServerRequestContext& failure) const;
 
     StageDataCache& cache = StageDataCache::Current();
-    CommandSlot advanceSlot;
+    CommandSlots advances{*this};
 };
 
 }  // namespace MainGame
