@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "MainGame/Core/FirstWith.h"
 #include "core/Application.h"
 
 namespace MainGame {
@@ -12,6 +13,11 @@ RankDataCache& RankDataCache::Current() {
 
 std::vector<RankRowModel>::const_iterator RankDataCache::PodiumEnd() const {
     return rows.begin() + std::min<std::ptrdiff_t>(3, std::ssize(rows));
+}
+
+int32_t RankDataCache::GetWorshipCount(int32_t playerId) const {
+    const RankRowModel* row = FirstWith(rows, &RankRowModel::playerId, playerId);
+    return row ? row->worshipCount : 0;
 }
 
 bool RankDataCache::UpdateWorshipCount(int32_t playerId, int32_t worshipCount) {

@@ -15,6 +15,8 @@ public:
     std::vector<RankRowModel> GetTop3() const { return {rows.begin(), PodiumEnd()}; }
     std::vector<RankRowModel> GetListRows() const { return {PodiumEnd(), rows.end()}; }
 
+    int32_t GetWorshipCount(int32_t playerId) const;  // 0 for a player without a row
+
     void ReplaceAll(std::vector<RankRowModel> next) { rows = std::move(next); }  // raises nothing
     bool UpdateWorshipCount(int32_t playerId, int32_t worshipCount);             // false for a player without a row
 

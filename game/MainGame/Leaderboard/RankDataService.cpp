@@ -3,6 +3,7 @@
 #include "GameServerApi/GameServerApiHub.h"
 #include "MainGame/Bag/BagDataService.h"
 #include "MainGame/Core/Failures.h"
+#include "ReZazeroveUI/Localization/Texts.h"
 #include "ServerConnection/Pushes/DomainFacts.h"
 #include "core/Application.h"
 #include "core/Log.h"
@@ -13,14 +14,12 @@ RankDataService& RankDataService::Current() {
     return Application::Current().Service<RankDataService>();
 }
 
-RankDataService::RankDataService()
-    : CachedDataService("RankDataService", RankDataCache::Current(), {}),
-      worshipSlot(*this, {.busyText = "", .reconcile = [this] { return ReconcileBelongingsAnd(*this); }}) {}
+RankDataService::RankDataService() : CachedDataService("RankDataService", RankDataCache::Current(), {}) {}
 
 TaskOf<bool> RankDataService::FetchAuthority() {
     auto list = co_await Ask("创建 API Hub 失败: ", [](auto& hub) { return hub.rank.GetRankList(""); });
     if (!Received(list, "获取排行榜失败: ")) {
-        ToastFetchFailure(list, "排行榜获取失败");
+        if (!cache.IsLoaded()) ToastFetchFailure(list, "排行榜获取失败");
         co_return false;
     }
     cache.ReplaceAll(std::move(list.data->rows));
@@ -41,13 +40,23 @@ CommandTask<RankDetailModel> RankDataService::FetchDetail(int32_t playerId, std:
 }
 
 Command<RankWorshipResultModel> RankDataService::Worship(int32_t playerId) {
-    return ToastingFailure(*this, worshipSlot.Run(SendWorship(playerId)));
+    return worships.Run(SendWorship(playerId));
 }
 
 CommandTask<RankWorshipResultModel> RankDataService::SendWorship(int32_t playerId) {
-    auto worship = co_await Ask("膜拜创建 API Hub 失败: ", [&](auto& hub) { return hub.rank.Worship(playerId, {}); });
-    if (!Delivered(worship, "膜拜失败")) {
+    if (!co_await EnsureLoaded()) co_return NotSent("网络未就绪");
+    const int32_t before = cache.GetWorshipCount(playerId);
+    auto worship =
+        co_await AskUntilKnown("膜拜创建 API Hub 失败: ", [=](auto& hub) { return hub.rank.Worship(playerId, {}); },
+                               {.refetch = [this] { return ReconcileBelongingsAnd(*this); },
+                                .hasHappened = [=, this] { return cache.GetWorshipCount(playerId) > before; }});
+    if (!worship) {
+        if (worship.errorMessage.empty()) worship.errorMessage = GetText("膜拜失败");
         Log::Warning("{}膜拜失败: {}", LogPrefix, worship.errorMessage);
+        co_return worship;
+    }
+    if (!worship.data) {
+        worship.data = {.worshipCount = cache.GetWorshipCount(playerId)};
         co_return worship;
     }
     Supersede();

@@ -4,8 +4,7 @@
 
 namespace MainGame {
 
-// The leaderboard, which EnsureLoaded fetches once a session. It tells the player itself when the ranking or a worship
-// fails.
+// The leaderboard, which EnsureLoaded fetches once a session. It tells the player itself when that fails.
 class RankDataService : public CachedDataService {
 public:
     static RankDataService& Current();
@@ -13,9 +12,9 @@ public:
 
     // Not kept; several may run.
     Command<RankDetailModel> GetDetail(int32_t playerId, const std::string& rankCode = "");
-    // A second one fails at once, without a word, while one runs.
+    // After a lost answer the count is known, but not the reward.
     Command<RankWorshipResultModel> Worship(int32_t playerId);
-    bool IsWorshipping() const { return worshipSlot.IsBusy(); }
+    bool IsWorshipping() const { return worships.IsAwaited(); }
 
 private:
     TaskOf<bool> FetchAuthority() override;
@@ -24,7 +23,7 @@ private:
     CommandTask<RankWorshipResultModel> SendWorship(int32_t playerId);
 
     RankDataCache& cache = RankDataCache::Current();
-    CommandSlot worshipSlot;
+    CommandSlots worships{*this};
 };
 
 }  // namespace MainGame

@@ -2,6 +2,7 @@
 #include "MainGame/Common/People/CharacterDisplay.h"
 #include "MainGame/Core/FirstWith.h"
 #include "MainGame/Core/Signals.h"
+#include "MainGame/Core/Telling.h"
 #include "MainGame/Leaderboard/RankDataService.h"
 #include "MainGame/Leaderboard/RankMockData.h"
 #include "MainGame/Profile/MePanelContext.h"
@@ -80,13 +81,13 @@ private:
 
     void OnWorshipClicked() {
         RankDataService& ranking = RankDataService::Current();
-        if (!ranking.IsWorshipping()) ranking.Worship(playerId).Then(&ranking, TellOfReward);
+        if (!ranking.IsWorshipping()) Tell(ranking.Worship(playerId), {}, TellOfReward);
     }
 
     static void TellOfReward(const RequestResult<RankWorshipResultModel>& worship) {
-        if (!worship || !worship.data || worship.data->rewardQuantity <= 0) return;
+        if (worship.data->rewardQuantity <= 0) return;
         PlaySound("gold");
-        Toast(Fill(GetText("膜拜成功，获得金币 ×{{count}}"), {{"count", worship.data->rewardQuantity}}));
+        ToastInTurn(Fill(GetText("膜拜成功，获得金币 ×{{count}}"), {{"count", worship.data->rewardQuantity}}));
     }
 
     Ref<Label> rankText, nickText, numText;
