@@ -1,8 +1,32 @@
-#include "GameStage/GameStage.h"
+#include "MainGame/Core/Commands.test.h"
+#include "MainGame/Shop/ShopDataService.h"
 #include "MainGame/Shop/ShopItemViewData.h"
 #include "ReZazerove/Guidance/GuideAnchorRegistry.h"
 
 using namespace MainGame;
+
+const CommandCase Purchases[] = {
+    {.name = "PurchaseWithCoins",
+     .path = "/shop/purchase",
+     .send = [] { return Succeeded(ShopDataService::Current().Purchase("02201", 2)); },
+     .effect = InAccount({"bag", "02201"}),
+     .isKnown = true},
+    {.name = "PurchaseWithAnItem",
+     .path = "/shop/purchase",
+     .changes = R"({"bag":{"03304":5}})",
+     .send = [] { return Succeeded(ShopDataService::Current().Purchase("01201")); },
+     .effect = InAccount({"bag", "03304"}),
+     .isKnown = true,
+     .tapped = CommandButton{.screen = PanelType::ShopBuyWindow,
+                             .context = ShopItemViewData{.itemCode = "01201",
+                                                         .price = 1,
+                                                         .canPurchase = true,
+                                                         .payType = "item",
+                                                         .exchangeItemCode = "03304"},
+                             .button = "btn_buy",
+                             .done = "购买成功"}},
+};
+INSTANTIATE_TEST_SUITE_P(Shop, Commands, testing::ValuesIn(Purchases), NameOfCommand);
 
 TEST(ShopOffer, AnOrderEndsAtThePurseTheLimitsAndAHundred) {
     const struct {
@@ -43,7 +67,7 @@ TEST(ShopScreen, ALostAnswerOrAClosedWindowCostsOnceAndSaysSo) {
     EXPECT_EQ(stage.Owned("03302"), coins - 60);
 
     stage.server.Refuse("/shop/purchase", "Down", {.status = 503});
-    stage.Tap("btn_buy").SeeToast("购买结果未确认");
+    stage.Tap("btn_buy").SeeToast("网络连接不稳定");
     EXPECT_TRUE(stage["btn_buy"].Interactable());
     EXPECT_EQ(stage.Owned("03302"), coins - 60);
 }

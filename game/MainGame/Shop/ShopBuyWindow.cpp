@@ -3,6 +3,7 @@
 #include "MainGame/Bag/BagDataService.h"
 #include "MainGame/Bag/ItemCatalog.h"
 #include "MainGame/Common/ItemElements.h"
+#include "MainGame/Core/Telling.h"
 #include "MainGame/Profile/UserDataService.h"
 #include "MainGame/Rewards/RareItemObtainPresenter.h"
 #include "MainGame/Shop/ShopDataService.h"
@@ -18,57 +19,29 @@
 namespace MainGame {
 namespace {
 
-int64_t GetBalance(const std::string& currencyType) {
+// None while it is not known.
+std::optional<int64_t> GetBalance(const std::string& currencyType) {
     const UserDataService& user = UserDataService::Current();
-    if (currencyType == "gold_wealth") return user.TryGetGold().value_or(0);
-    if (currencyType == "coin") return static_cast<int64_t>(user.TryGetCoin().value_or(0));
+    if (currencyType == "gold_wealth") return user.TryGetGold();
+    if (currencyType == "coin") return user.TryGetCoin();
     if (!currencyType.empty()) Log::Warning("[ShopBuyWindow] 未识别的支付项 '{}'，按持有 0 处理", currencyType);
     return 0;
 }
 
-// How many the player has ever bought; none while the list may be behind the server.
-std::optional<int32_t> BoughtSoFar(const std::string& itemCode) {
-    const ShopDataCache& shop = ShopDataCache::Current();
-    const ShopItemModel* offer = shop.IsDirty() ? nullptr : shop.TryGetByItemCode(itemCode);
-    return offer ? std::optional(offer->totalPurchasedCount) : std::nullopt;
-}
-
-void TellOfSuccess(const std::string& itemCode, int32_t quantity) {
-    if (!itemCode.empty())
-        RareItemObtainPresenter::PresentRareOnly({{.ItemCode = itemCode, .Quantity = std::max(quantity, 1)}});
+void ShowBought(const ShopDataService::PurchaseOutcome& bought) {
     PlaySound("gold");
-    Toast("购买成功");
+    if (bought.data->itemCode.empty()) return;
+    RareItemObtainPresenter::PresentRareOnly(
+        {{.ItemCode = bought.data->itemCode, .Quantity = std::max(bought.data->quantity, 1)}});
 }
 
-void TellOfRefusal(const PurchaseBizError& refusal) {
+std::string ExplainRefusal(const ShopDataService::PurchaseOutcome& outcome) {
+    const PurchaseBizError refusal = outcome.refusal.value_or(PurchaseBizError());
     Log::Warning("[ShopBuyWindow] 购买业务失败: reason={}, msg={}", refusal.reason, refusal.msg);
     if (refusal.reason == "insufficient_exchange_item" && refusal.required > 0)
-        return Toast(Fill(GetText("兑换道具不足（持有{{hold}}/需要{{required}}）"),
-                          {{"hold", refusal.hold}, {"required", refusal.required}}));
-    Toast(refusal.msg.empty() ? "购买失败" : refusal.msg);
-}
-
-// Gives whether it was sold. After a lost answer the list has been fetched anew, and its count tells: to call a paid
-// purchase a failure would invite a second one.
-Answer<bool> BuyAndTell(const std::string& itemCode, int32_t quantity) {
-    const Answer<bool> sold;
-    const auto tell = [=, before = BoughtSoFar(itemCode)](const ShopDataService::PurchaseOutcome& outcome) {
-        const bool wasCounted = outcome.IsUnknownOutcome() && before && BoughtSoFar(itemCode) > before;
-        if (outcome) {
-            TellOfSuccess(outcome.data->itemCode, outcome.data->quantity);
-        } else if (wasCounted) {
-            TellOfSuccess(itemCode, quantity);
-        } else if (outcome.refusal) {
-            TellOfRefusal(*outcome.refusal);
-        } else if (!outcome.errorMessage.empty()) {  // without a text, it is that of an account which has left
-            Log::Warning("[ShopBuyWindow] 购买失败: {}", outcome.errorMessage);
-            Toast(outcome.IsUnknownOutcome() ? "购买结果未确认，请先查看背包" : "购买失败");
-        }
-        sold.Give(outcome || wasCounted);
-    };
-    ShopDataService& shop = ShopDataService::Current();
-    shop.Purchase(itemCode, quantity).Then(&shop, tell);
-    return sold;
+        return Fill(GetText("兑换道具不足（持有{{hold}}/需要{{required}}）"),
+                    {{"hold", refusal.hold}, {"required", refusal.required}});
+    return refusal.msg.empty() ? "购买失败" : refusal.msg;
 }
 
 }  // namespace
@@ -114,9 +87,9 @@ private:
         if (currentData.IsItemExchange()) ShopDataService::EnsurePurchaseContextLoaded();
     }
 
-    int64_t CurrentHold() const {
+    std::optional<int64_t> CurrentHold() const {
         if (!currentData.IsItemExchange()) return GetBalance(currentData.currencyType);
-        return BagDataService::Current().TryGetQty(currentData.exchangeItemCode).value_or(0);
+        return BagDataService::Current().TryGetQty(currentData.exchangeItemCode);
     }
 
     void SetQuantity(int32_t value) {
@@ -126,8 +99,8 @@ private:
 
     void UpdateCostAndButton() {
         if (!Running()) return;
-        const int64_t hold = CurrentHold();
-        const int32_t most = currentData.MaxPurchasable(hold), upperBound = std::max(most, 1);
+        const std::optional<int64_t> hold = CurrentHold();
+        const int32_t most = hold ? currentData.MaxPurchasable(*hold) : 0, upperBound = std::max(most, 1);
         quantity = std::clamp(quantity, 0, upperBound);
         const int64_t total = currentData.price * quantity;
 
@@ -135,8 +108,9 @@ private:
         quantitySlider->SetRange(0, static_cast<float>(upperBound));
         quantitySlider->SetValueSilently(static_cast<float>(quantity));
         costText->SetText(ToDisplayString(total));
-        holdText->SetText(hold < total && !purchasing ? Fill(GetText("还差 {0}"), ToDisplayString(total - hold))
-                                                      : Fill(GetText("持有 {0}"), ToDisplayString(hold)));
+        holdText->SetText(hold && *hold < total && !purchasing
+                              ? Fill(GetText("还差 {0}"), ToDisplayString(total - *hold))
+                              : Fill(GetText("持有 {0}"), hold ? ToDisplayString(*hold) : "--"));
         buyButton->SetInteractable(!purchasing && quantity > 0 && currentData.canPurchase && most > 0);
     }
 
@@ -144,7 +118,7 @@ private:
     void OnBuyClicked() {
         if (purchasing) return;
         if (quantity < 1) return ClosePage();
-        const int64_t hold = CurrentHold();
+        const int64_t hold = CurrentHold().value_or(0);
         if (hold < currentData.price * quantity)
             return Toast(currentData.IsItemExchange() ? "兑换道具不足" : "金币不足");
         if (!currentData.canPurchase || currentData.MaxPurchasable(hold) < 1) return Toast("暂不可购买");
@@ -154,8 +128,9 @@ private:
     Task Purchase() {
         purchasing = true;
         UpdateCostAndButton();
-        const Answer<bool> sold = BuyAndTell(currentData.itemCode, quantity);
-        if (co_await sold) co_return ClosePage();
+        const auto purchase = ShopDataService::Current().Purchase(currentData.itemCode, quantity);
+        Tell(purchase, {.done = "购买成功"}, ShowBought, ExplainRefusal);
+        if (co_await purchase) co_return ClosePage();
         purchasing = false;
         UpdateCostAndButton();
     }

@@ -1,4 +1,5 @@
 #pragma once
+#include <algorithm>
 #include <string_view>
 #include <vector>
 
@@ -21,6 +22,15 @@ public:
     Event<> PurchaseContextChanged;  // a balance or the bag has changed: what the player can afford may have too
 
     void ReplaceAll(std::vector<ShopItemModel> entries) { items = std::move(entries); }  // raises nothing
+    // How many the player has ever bought.
+    int32_t BoughtSoFar(std::string_view itemCode) const {
+        const ShopItemModel* offer = TryGetByItemCode(itemCode);
+        return offer ? offer->totalPurchasedCount : 0;
+    }
+    void SetBoughtSoFar(std::string_view itemCode, int32_t count) {  // raises nothing
+        const auto offer = std::ranges::find(items, itemCode, &ShopItemModel::itemCode);
+        if (offer != items.end()) offer->totalPurchasedCount = count;
+    }
     void NotifyPurchaseContextChanged() { PurchaseContextChanged(); }
     void Clear() {
         if (IsLoaded() || IsDirty()) DataCache::Clear();

@@ -32,8 +32,7 @@ ShopDataService& ShopDataService::Current() {
 
 ShopDataService::ShopDataService()
     : CachedDataService("ShopDataService", ShopDataCache::Current(),
-                        {.staleSeconds = 120, .failureBackoffSeconds = 30}),
-      purchaseSlot(*this, {.reconcile = [this] { return ReconcileBelongingsAnd(*this); }}) {
+                        {.staleSeconds = 120, .failureBackoffSeconds = 30}) {
     OnInvalidated(DomainId::Shop, "商店域", "触发权威对账", [this] { NotifyMutation(); });
     const auto announce = [this](auto&) { cache.NotifyPurchaseContextChanged(); };
     On<CoinBalanceChangedFact>(announce);
@@ -58,18 +57,28 @@ TaskOf<bool> ShopDataService::FetchAuthority() {
 
 // ---- Buying
 
-Answer<ShopDataService::PurchaseOutcome> ShopDataService::Purchase(const std::string& itemCode, int32_t quantity) {
-    return purchaseSlot.Run(SendPurchase(itemCode, quantity));
+CommandOf<ShopDataService::PurchaseOutcome> ShopDataService::Purchase(const std::string& itemCode, int32_t quantity) {
+    return purchases.Run(SendPurchase(itemCode, quantity));
 }
 
 TaskOf<ShopDataService::PurchaseOutcome> ShopDataService::SendPurchase(std::string itemCode, int32_t quantity) {
-    auto bought =
-        co_await Ask("创建 API Hub 失败（购买）: ", [&](auto& hub) { return hub.shop.Purchase(itemCode, quantity); });
-    // Sold, though the server says no more. To call that a failure would invite a second purchase.
-    if (bought && !bought.data) bought.data = PurchaseResultModel{.quantity = quantity, .itemCode = itemCode};
-    if (!Delivered(bought, "操作失败，请稍后重试")) co_return bought;
+    if (!co_await EnsureLoaded()) co_return NotSent("网络未就绪");
+    const int32_t before = cache.BoughtSoFar(itemCode);
+    auto bought = co_await AskUntilKnown(
+        "创建 API Hub 失败（购买）: ", [=](auto& hub) { return hub.shop.Purchase(itemCode, quantity); },
+        {.refetch = [this] { return ReconcileBelongingsAnd(*this); },
+         .hasHappened = [=, this] { return cache.BoughtSoFar(itemCode) > before; }});
+    if (!bought) co_return bought;
 
-    PurchaseCompleted(*bought.data, itemCode);
+    if (bought.data) {
+        Supersede();
+        cache.SetBoughtSoFar(itemCode, bought.data->totalPurchasedCount.value_or(before + 1));
+        PurchaseCompleted(*bought.data, itemCode);
+    } else {
+        const ShopItemModel* offer = cache.TryGetByItemCode(itemCode);
+        bought.data =
+            PurchaseResultModel{.shopId = offer ? offer->shopId : 0, .quantity = quantity, .itemCode = itemCode};
+    }
     PublishFact(ShopPurchaseCompletedFact{.itemCode = itemCode, .quantity = quantity, .shopId = bought.data->shopId});
     co_return bought;
 }

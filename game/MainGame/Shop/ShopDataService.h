@@ -14,10 +14,9 @@ public:
     // An offer that is paid with an item needs the bag.
     static Answer<bool> EnsurePurchaseContextLoaded();
 
-    // A failure has a `refusal` when the server says why it did not sell. The server cannot tell a repeated purchase
-    // from a new one, so after a lost answer nothing is bought until list, bag and balances show what has happened.
+    // A failure has a `refusal` when the server says why it did not sell.
     using PurchaseOutcome = RefusableResult<PurchaseResultModel, PurchaseBizError>;
-    Answer<PurchaseOutcome> Purchase(const std::string& itemCode, int32_t quantity = 1);
+    CommandOf<PurchaseOutcome> Purchase(const std::string& itemCode, int32_t quantity = 1);
     // Brings the balance, the bag and the list in line with a purchase.
     void PurchaseCompleted(const PurchaseResultModel& result, std::string_view requestedItemCode);
 
@@ -30,7 +29,7 @@ private:
     bool PublishBalance(const PurchaseResultModel& result, const std::string& currencyType) const;
 
     ShopDataCache& cache = ShopDataCache::Current();
-    CommandSlot purchaseSlot;
+    CommandSlots purchases{*this};
 };
 
 }  // namespace MainGame
