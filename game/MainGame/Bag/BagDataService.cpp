@@ -4,6 +4,7 @@
 
 #include "GameServerApi/GameServerApiHub.h"
 #include "MainGame/Profile/UserDataService.h"
+#include "ReZazeroveUI/Localization/Texts.h"
 #include "ServerConnection/Pushes/DomainFacts.h"
 #include "core/Application.h"
 #include "core/Log.h"
@@ -13,8 +14,6 @@
 
 namespace MainGame {
 namespace {
-
-constexpr double SecondTrySeconds = 60;
 
 // Only a value that clearly grants no time disqualifies a ticket.
 bool IsValidUnlimitedEffect(const Json& value) {
@@ -43,8 +42,7 @@ BagDataService& BagDataService::Current() {
 
 BagDataService::BagDataService()
     : CachedDataService("BagDataService", BagDataCache::Current(),
-                        {.order = FetchPolicy::Order::CacheQueuedStarter, .isDebounced = true}),
-      useSlot(*this, {.reconcile = [this] { return ReconcileUse(); }, .isRepeatable = true}) {
+                        {.order = FetchPolicy::Order::CacheQueuedStarter, .isDebounced = true}) {
     On(&BagDataService::OnInventoryChanged);
     On(&BagDataService::OnTrainingSelected);
     OnInvalidated(DomainId::Bag, "背包域", "触发权威对账", [this] { NotifyMutation(); });
@@ -124,37 +122,28 @@ void BagDataService::OnTrainingSelected(const TrainingSelectedFact& fact) {
 // ---- Using items
 
 Command<UseConsumableResultModel> BagDataService::UseConsumable(const std::string& itemCode, int32_t useCount) {
-    return useSlot.Run(SendUse(itemCode, useCount));
+    return uses.Run(SendUse(itemCode, useCount));
 }
 
 CommandTask<UseConsumableResultModel> BagDataService::SendUse(std::string itemCode, int32_t useCount) {
     if (itemCode.empty()) co_return NotSent("道具编码为空");
-    useLapsing.Stop();
-    const std::string id = useEventId.Take("use_" + crypto::NewUuid(), fmt::format("{}|{}", itemCode, useCount));
-    auto used = co_await Ask("创建 API Hub 失败（道具使用·字符串编码）: ",
-                             [&](auto& hub) { return hub.inventory.UseConsumable(itemCode, useCount, id); });
-    useEventId.Conclude(used);
-    if (!Delivered(used, "使用失败")) co_return used;
-
+    const std::string id = "use_" + crypto::NewUuid();
+    auto used = co_await AskUntilKnown("创建 API Hub 失败（道具使用·字符串编码）: ",
+                                       [&](auto& hub) { return hub.inventory.UseConsumable(itemCode, useCount, id); },
+                                       {.twice = Twice::IsAnswered, .refetch = ReconcileUse});
+    if (!used) {
+        if (used.errorMessage.empty()) used.errorMessage = GetText("使用失败");
+        co_return used;
+    }
+    if (!used.data) {
+        used.data = {.itemCode = itemCode, .usedCount = useCount, .remainQuantity = cache.GetQty(itemCode)};
+        co_return used;
+    }
     const UseConsumableResultModel& result = *used.data;
     ReportConsumableUsed(result.itemCode.empty() ? itemCode : result.itemCode, result.remainQuantity,
                          result.lifeRemainingSeconds > 0 ? result.lifeRemainingSeconds : std::nullopt);
     if (!result.effects.unlimitedUntil.empty()) EnergyServiceAccessor::Settle();
     co_return used;
-}
-
-// The item may have been a ticket. The energy comes last: its view counts the tickets in the bag.
-TaskOf<bool> BagDataService::ReconcileUse() {
-    const bool isSure = co_await ReconcileBelongings();
-    EnergyServiceAccessor::Settle();
-    if (isSure) useLapsing = Start(LetUseLapse());
-    co_return isSure;
-}
-
-// The player has been shown what came of it. A later use is another one, which the old id would leave undone.
-Task BagDataService::LetUseLapse() {
-    co_await Seconds(SecondTrySeconds, Clock::Real);
-    useEventId.Lapse();
 }
 
 void BagDataService::ReportConsumableUsed(const std::string& itemCode, int32_t remainQuantity,
@@ -169,9 +158,17 @@ Task AnnounceRewards(std::vector<GrantedReward> rewards) {
         co_await UserProfileRefresher::Refresh();
 }
 
+std::vector<GrantedReward> AsGranted(const std::vector<RewardItem>& promised) {
+    std::vector<GrantedReward> granted;
+    for (const RewardItem& reward : promised) granted.push_back({reward.itemCode, reward.quantity, reward.rewardKind});
+    return granted;
+}
+
 TaskOf<bool> ReconcileBelongingsAnd(AuthorityFetch& domain) {
+    const Answer<bool> belongings =
+        BagDataService::Current().Run(ReconcileBelongings());  // together: each may take 10 s
     const bool hasDomain = co_await domain.Reconcile();
-    const bool hasBelongings = co_await ReconcileBelongings();
+    const bool hasBelongings = co_await belongings;
     co_return hasDomain&& hasBelongings;
 }
 
@@ -180,6 +177,13 @@ TaskOf<bool> ReconcileBelongings() {
     const bool hasBag = co_await BagDataService::Current().Reconcile();
     const bool hasProfile = co_await profile;
     co_return hasBag&& hasProfile;
+}
+
+// The energy comes last: its view counts the tickets in the bag.
+TaskOf<bool> ReconcileUse() {
+    const bool isSure = co_await ReconcileBelongings();
+    EnergyServiceAccessor::Settle();
+    co_return isSure;
 }
 
 }  // namespace MainGame

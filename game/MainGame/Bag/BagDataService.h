@@ -32,7 +32,6 @@ public:
     std::optional<InventoryItemModel> TryGetUnlimitedEnergyTicket(std::string_view effectType = {}) const;
     int32_t GetUnlimitedEnergyTicketCount() const;
 
-    // The service makes the event id, and keeps it while the outcome is unknown and for a prompt second try.
     Command<UseConsumableResultModel> UseConsumable(const std::string& itemCode, int32_t useCount = 1);
     // Tells everybody what a use has left.
     static void ReportConsumableUsed(const std::string& itemCode, int32_t remainQuantity,
@@ -40,28 +39,29 @@ public:
     void ApplyPreloaded(std::vector<InventoryItemModel> rows);
 
 private:
+    friend TaskOf<bool> ReconcileBelongingsAnd(AuthorityFetch& domain);
     TaskOf<bool> FetchAuthority() override;
     void Forget() override { cache.Clear(); }
     CommandTask<UseConsumableResultModel> SendUse(std::string itemCode, int32_t useCount);
-    TaskOf<bool> ReconcileUse();
-    Task LetUseLapse();
     void PatchQuantity(const std::string& itemCode, int32_t quantity);
     void OnInventoryChanged(const InventoryChangedFact& fact);
     void OnTrainingSelected(const TrainingSelectedFact& fact);
     std::vector<InventoryItemModel> ScanUnlimitedEnergyTickets(std::string_view effectType) const;
 
     BagDataCache& cache = BagDataCache::Current();
-    CommandSlot useSlot;
-    PendingEventId useEventId{*this};
-    TaskHandle useLapsing;
+    CommandSlots uses{*this};
 };
 
 // Tells the bag and the profile of rewards that a command has paid, and waits for the profile when they hold a
 // currency.
 Task AnnounceRewards(std::vector<GrantedReward> rewards);
+// What a claim has paid whose answer was lost.
+std::vector<GrantedReward> AsGranted(const std::vector<RewardItem>& promised);
 
 // Fetches the bag and the profile anew: all that a command whose answer was lost may have taken or paid.
 TaskOf<bool> ReconcileBelongings();
+// And the energy, which some items give.
+TaskOf<bool> ReconcileUse();
 TaskOf<bool> ReconcileBelongingsAnd(AuthorityFetch& domain);
 
 }  // namespace MainGame

@@ -6,6 +6,7 @@
 #include "MainGame/Bag/ItemDataConfig.h"
 #include "MainGame/Common/ItemElements.h"
 #include "MainGame/Common/SelectionsWindow.h"
+#include "MainGame/Core/Telling.h"
 #include "MainGame/Hub/MainSceneGuidePanel.h"
 #include "MainGame/Profile/UserDataService.h"
 #include "ReZazerove/Tools/LogWords.h"
@@ -31,6 +32,23 @@ std::string_view RouteName(ItemUseRouteCatalog::UseRoute route) {
 void DismissFailure() {
     BagDataService::Current().NotifyMutation();
     Panels::Close(PanelType::ItemUseWindow);
+}
+
+void AnnounceCapsules(const RequestResult<UseConsumableResultModel>& used) {
+    Log::Info("[ItemUseWindow] 使用消耗品成功: itemCode={}, used={}, remain={}", used.data->itemCode,
+              used.data->usedCount, used.data->remainQuantity);
+    SignalBus::Publish(CapsuleUsedSignal{ItemUseWindow::CapsuleItemCode});
+    UserProfileRefresher::Refresh();
+    BagDataService::Current().NotifyMutation();
+}
+
+std::string ExplainFailure(const RequestResult<UseConsumableResultModel>& used) {
+    Log::Warning("[ItemUseWindow] 使用消耗品失败: err={}", used.errorMessage);
+    SelectionsWindow::Open({.Title = GetText("使用失败"),
+                            .Description = ItemUseWindow::FailureText(used.errorMessage),
+                            .Options = {{GetText("确定"), {&BagDataService::Current(), DismissFailure}}}},
+                           {.outlivesScene = true});
+    return "";
 }
 
 }  // namespace
@@ -76,6 +94,11 @@ void ItemUseWindow::OnStart() {
 void ItemUseWindow::OnEnter() {
     const auto given = GetParameter<ItemUseWindowContext>();
     Setup(given.itemCode != 0 ? given : std::exchange(PendingContext::Slot(), {}));
+}
+
+void ItemUseWindow::OnExit() {
+    StopTasks();
+    usingItem = false;
 }
 
 void ItemUseWindow::Setup(ItemUseWindowContext context) {
@@ -175,36 +198,18 @@ void ItemUseWindow::OnCapsuleUseClicked() {
     if (usingItem) return;
     const int32_t count = TakeUseQuantity();
     if (count < 1) return Toast("请输入有效的使用数量");
-    usingItem = true;
-    UpdateButtons();
-    Application::Current().Start(UseCapsules(this, count));
+    Start(UseCapsules(count));
 }
 
-// Runs to its end whatever becomes of the window.
-Task ItemUseWindow::UseCapsules(Ref<ItemUseWindow> window, int32_t count) {
-    BagDataService& bag = BagDataService::Current();
-    const std::string code = ItemUseRouteCatalog::ToCode5(CapsuleItemCode);
-    Log::Info("[ItemUseWindow] 使用消耗品上报: itemCode={}, count={}", code, count);
-    auto used = co_await bag.UseConsumable(code, count);
-    if (used.IsUnknownOutcome()) used = co_await bag.UseConsumable(code, count);  // the same id: what became of it?
-
-    if (used) {
-        Log::Info("[ItemUseWindow] 使用消耗品成功: itemCode={}, used={}, remain={}", code, used.data->usedCount,
-                  used.data->remainQuantity);
-        Toast("使用成功");
-        SignalBus::Publish(CapsuleUsedSignal{CapsuleItemCode});
-        co_await UserProfileRefresher::Refresh();
-        bag.NotifyMutation();
-    } else if (DataService::IsSessionOpen()) {
-        Log::Warning("[ItemUseWindow] 使用消耗品失败: itemCode={}, err={}", code, used.errorMessage);
-        SelectionsWindow::Open({.Title = GetText("使用失败"),
-                                .Description = FailureText(used.errorMessage),
-                                .Options = {{GetText("确定"), {&bag, DismissFailure}}}});
-    }
-    if (!window) co_return;
-    window->usingItem = false;
-    window->UpdateButtons();
-    if (used && window->route == UseRoute::Capsule) window->ClosePage();
+Task ItemUseWindow::UseCapsules(int32_t count) {
+    usingItem = true;
+    UpdateButtons();
+    Log::Info("[ItemUseWindow] 使用消耗品上报: itemCode={}, count={}", Code5(), count);
+    const auto use = BagDataService::Current().UseConsumable(Code5(), count);
+    Tell(use, {.done = "使用成功"}, AnnounceCapsules, ExplainFailure);
+    if (co_await use) co_return ClosePage();
+    usingItem = false;
+    UpdateButtons();
 }
 
 REGISTER(ItemUseWindow)

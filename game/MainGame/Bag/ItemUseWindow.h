@@ -43,6 +43,7 @@ public:
 protected:
     void OnStart() override;
     void OnEnter() override;
+    void OnExit() override;
 
 private:
     using UseRoute = ItemUseRouteCatalog::UseRoute;
@@ -59,7 +60,7 @@ private:
 
     int32_t TakeUseQuantity();
     void OnCapsuleUseClicked();
-    static Task UseCapsules(Ref<ItemUseWindow> window, int32_t count);
+    Task UseCapsules(int32_t count);
 
     Ref<Node> usuallyRoot, capsuleRoot;
     Ref<RarityItemElement> item;
@@ -69,7 +70,7 @@ private:
 
     ItemUseWindowContext currentData;
     UseRoute route = UseRoute::None;
-    bool usingItem = false;  // also across a close
+    bool usingItem = false;
 };
 
 }  // namespace MainGame

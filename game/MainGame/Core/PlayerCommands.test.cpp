@@ -100,23 +100,6 @@ Sent ClaimTask() {
     return Succeeded(TaskManager::Current().Claim(tapped.taskId));
 }
 
-template <class Result>
-Delegate<void(const Result&)> Telling(Answer<bool> succeeded) {
-    return {&Application::Current(), [=](const Result& result) { succeeded.Give(result.Success); }};
-}
-
-Answer<bool> WatchVideo() {
-    const Answer<bool> succeeded;
-    EnergyServiceAccessor::ClaimVideoReward("tea", Telling<EnergyVideoClaimResult>(succeeded));
-    return succeeded;
-}
-
-Answer<bool> UseTicket() {
-    const Answer<bool> succeeded;
-    EnergyServiceAccessor::UseUnlimitedTicket("", Telling<EnergyTicketUseResult>(succeeded));
-    return succeeded;
-}
-
 // As the screen that makes the character does it.
 Sent ThenRefreshProfile(Command<NoData> command) {
     command.Then(&Application::Current(), [](const auto& result) {
@@ -130,16 +113,6 @@ std::function<int64_t(const PlayerStage&)> Says(std::string key, std::string tex
 }
 
 const CommandCase PlayerCommands[] = {
-    {.name = "UseItem",
-     .path = "/item/use_consumable_item",
-     .changes = R"({"bag":{"01101":3},"lifeExpiresAt":1781100000})",
-     .send = [] { return Succeeded(BagDataService::Current().UseConsumable("01101")); },
-     .effect = InAccount({"bag", "01101"})},
-    {.name = "UseTicketFromTheBag",
-     .path = "/item/use_consumable_item",
-     .changes = R"({"bag":{"09001":3}})",
-     .send = [] { return Succeeded(BagDataService::Current().UseConsumable("09001")); },
-     .effect = InAccount({"bag", "09001"})},
     {.name = "SetNickname",
      .path = "/game/user/set_nickname",
      .send = [] { return ThenRefreshProfile(UserDataService::Current().SetNickname("阿晴")); },
@@ -163,16 +136,6 @@ const CommandCase PlayerCommands[] = {
      .changes = R"({"counts":{"evt.friend.made":8}})",
      .send = [] { return Succeeded(AchievementDataService::Current().ClaimAchievement(3)); },
      .effect = InAccount({"bag", "03302"})},
-    {.name = "WatchVideo",
-     .path = "/game/energy/video/complete",
-     .changes = R"({"energy":{"value":2}})",
-     .send = WatchVideo,
-     .effect = InAccount({"energy", "videos"})},
-    {.name = "UseTicket",
-     .path = "/item/use_consumable_item",
-     .changes = R"({"bag":{"09001":3}})",
-     .send = UseTicket,
-     .effect = InAccount({"bag", "09001"})},
     {.name = "Signin",
      .path = "/game/signin/signin",
      .send = [] { return Succeeded(SigninDataService::Current().Signin()); },

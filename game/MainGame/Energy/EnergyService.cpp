@@ -5,6 +5,7 @@
 #include "GameServerApi/GameServerApiHub.h"
 #include "MainGame/Bag/BagDataService.h"
 #include "MainGame/Core/Refetches.h"
+#include "MainGame/Core/Telling.h"
 #include "MainGame/Profile/UserDataService.h"
 #include "ReZazerove/Tools/LogWords.h"
 #include "ReZazeroveUI/Localization/Texts.h"
@@ -45,6 +46,13 @@ EnergyVideoOutcome ReadOutcome(std::string_view text) {
     return EnergyVideoOutcome::Unknown;
 }
 
+void TellOfReward(const RequestResult<EnergyVideoCompleteResultModel>& claim) {
+    const EnergyVideoOutcome outcome = ReadOutcome(claim.data->outcome);
+    if (outcome == EnergyVideoOutcome::Granted) ToastInTurn("领取成功");
+    if (outcome == EnergyVideoOutcome::RejectedFull) ToastInTurn("体力已满，无法领取");
+    if (outcome == EnergyVideoOutcome::RejectedDailyLimit) ToastInTurn("今日领取次数已用完");
+}
+
 EnergyVideoClaimResult AsVideoClaim(const RequestResult<EnergyVideoCompleteResultModel>& claim) {
     if (!claim) return {.Error = claim.errorMessage};
     return {true, ReadOutcome(claim.data->outcome), claim.data->rewardedEnergy};
@@ -77,23 +85,31 @@ void EnergyService::Forget() {
 
 // ---- The view
 
+std::optional<EnergyView> EnergyService::TryGetView() const {
+    std::optional<EnergyView> shown = view;
+    if (shown && videos.IsBusy()) shown->CanClaimVideoReward = false;
+    return shown;
+}
+
 void EnergyService::Settle(Delegate<void(bool)> onDone) {
     settling.Join().Then(std::move(onDone));
 }
 
 TaskOf<bool> EnergyService::SendSettle() {
-    const std::string freshId = "sync_" + crypto::NewUuid(), id = settleEventId.Take(freshId, "settle");
+    const std::string id = "sync_" + crypto::NewUuid();  // a repeated one would bring the old view
     auto settled = co_await Ask("结算前创建 API Hub 失败: ", [&](auto& hub) { return hub.energy.Settle(id); });
-    settleEventId.Conclude(settled);
     const bool hasCome = Delivered(settled, "");
     Refetches::Current().Note(*this, hasCome, [this] { Settle({}); });
     if (!hasCome) {
         Explain(settled, "结算", id);
         co_return false;
     }
-    if (id != freshId) settling.Again();  // the server may have answered as it did the first time
     Apply(*settled.data, id);
     co_return true;
+}
+
+TaskOf<bool> EnergyService::SettleAnew() {
+    co_return co_await settling.Again();
 }
 
 EnergyView EnergyService::BuildView(const EnergyViewModel& model, double nowUnscaled) {
@@ -123,7 +139,7 @@ void EnergyService::Apply(const EnergyViewModel& model, const std::string& event
     view = next;
     UserDataService::Current().UpdateEnergyView(next.Energy, next.NaturalRecoveryLimit, next.NextRecoverSeconds,
                                                 next.UnlimitedActive, next.UnlimitedRemainSeconds);
-    SignalBus::Publish(EnergyViewChangedSignal{next});
+    SignalBus::Publish(EnergyViewChangedSignal{*TryGetView()});
     Log::Info(
         Format("{0}结算成功: event={1}, energy={2}/{3}, unlimited={4}({5}s), nextRecover={6}s, video={7}/{8}, "
                "canClaim={9}, tickets={10}(server={11}, bag={12})",
@@ -138,34 +154,50 @@ void EnergyService::OnBagChanged() {
     if (!view || inBag <= view->UnlimitedTicketCount) return;
     view->UnlimitedTicketCount = inBag;
     Log::Info("{}背包券数变化，重发体力 View: tickets={}", LogPrefix, inBag);
-    SignalBus::Publish(EnergyViewChangedSignal{*view});
+    SignalBus::Publish(EnergyViewChangedSignal{*TryGetView()});
 }
 
 // ---- More energy
 
 void EnergyService::ClaimVideoReward(const std::string& videoId, Delegate<void(const EnergyVideoClaimResult&)> onDone) {
-    videoSlot.Run(SendVideo(videoId)).Then(this, [onDone](const auto& claim) { onDone(AsVideoClaim(claim)); });
+    ClaimVideoReward(videoId).Then(this, [onDone](const auto& claim) { onDone(AsVideoClaim(claim)); });
+}
+
+Command<EnergyVideoCompleteResultModel> EnergyService::ClaimVideoReward(const std::string& videoId) {
+    const auto claim = videos.Run(SendVideo(videoId));
+    Tell(claim, {}, TellOfReward);
+    return claim;
 }
 
 CommandTask<EnergyVideoCompleteResultModel> EnergyService::SendVideo(std::string videoId) {
-    const std::string id = videoEventId.Take("play_" + crypto::NewUuid(), "video|" + videoId);
-    auto claim = co_await Ask("视频领奖前创建 API Hub 失败: ",
-                              [&](auto& hub) { return hub.energy.CompleteVideo(id, true, UnlessBlank(videoId)); });
-    videoEventId.Conclude(claim);
-    if (Delivered(claim, "")) {
+    const std::string id = "play_" + crypto::NewUuid();
+    auto claim = co_await AskUntilKnown(
+        "视频领奖前创建 API Hub 失败: ",
+        [&](auto& hub) { return hub.energy.CompleteVideo(id, true, UnlessBlank(videoId)); },
+        {.twice = Twice::IsAnswered,
+         .rememberedSeconds = 3600,
+         .refetch = [this] { return SettleAnew(); },
+         .mustArrive = true});
+    if (claim) {
+        if (!claim.data) claim.data.emplace();
         Log::Info("{}视频领奖上报成功: event={}, outcome={}, rewarded={}, rewardDate={}, processedAt={}", LogPrefix, id,
                   claim.data->outcome, claim.data->rewardedEnergy, claim.data->rewardDate, claim.data->processedAt);
     } else {
         Explain(claim, "视频领奖上报", id);
-        Toast(claim.errorMessage);
     }
-    if (claim || claim.IsUnknownOutcome()) settling.Again();
+    settling.Again();
     co_return claim;
 }
 
 void EnergyService::UseUnlimitedTicket(const std::string& effectType,
                                        Delegate<void(const EnergyTicketUseResult&)> onDone) {
-    ticketSlot.Run(SendTicket(effectType)).Then(this, [onDone](const auto& used) { onDone(AsTicketUse(used)); });
+    UseUnlimitedTicket(effectType).Then(this, [onDone](const auto& used) { onDone(AsTicketUse(used)); });
+}
+
+Command<UseConsumableResultModel> EnergyService::UseUnlimitedTicket(const std::string& effectType) {
+    const auto use = tickets.Run(SendTicket(effectType));
+    Tell(use, {.done = "使用成功"});
+    return use;
 }
 
 CommandTask<UseConsumableResultModel> EnergyService::SendTicket(std::string effectType) {
@@ -175,17 +207,17 @@ CommandTask<UseConsumableResultModel> EnergyService::SendTicket(std::string effe
     const std::optional<InventoryItemModel> ticket = bag.TryGetUnlimitedEnergyTicket(effectType);
     if (!ticket) {
         Log::Warning("{}未找到有效的无限券（effectType={}），已禁用本次使用。", LogPrefix, effectType);
-        Toast("没有可用的无限体力券");
         co_return NotSent("没有可用的无限体力券");
     }
 
-    const std::string& code = ticket->itemCode;
+    const std::string &code = ticket->itemCode, id = "use_" + crypto::NewUuid();
     Log::Info("{}使用无限券: itemCode={}, 持有={}, effectType={}", LogPrefix, code, ticket->quantity, effectType);
-    const std::string id = ticketEventId.Take("use_" + crypto::NewUuid(), "ticket|" + code + "|1");
-    auto used =
-        co_await Ask("用券前创建 API Hub 失败: ", [&](auto& hub) { return hub.inventory.UseConsumable(code, 1, id); });
-    ticketEventId.Conclude(used);
-    if (Delivered(used, "")) {
+    auto used = co_await AskUntilKnown(
+        "用券前创建 API Hub 失败: ", [&](auto& hub) { return hub.inventory.UseConsumable(code, 1, id); },
+        {.twice = Twice::IsAnswered, .refetch = ReconcileBelongings});
+    if (used) {
+        if (!used.data)
+            used.data = {.itemCode = code, .usedCount = 1, .remainQuantity = bag.TryGetQty(code).value_or(0)};
         const UseConsumableResultModel& result = *used.data;
         const std::string& usedCode = result.itemCode.empty() ? code : result.itemCode;
         Log::Info("{}用券成功: itemCode={}, used={}, remain={}, effect={}, unlimitedUntil={}, addedSeconds={}",
@@ -194,7 +226,6 @@ CommandTask<UseConsumableResultModel> EnergyService::SendTicket(std::string effe
         BagDataService::ReportConsumableUsed(usedCode, result.remainQuantity);
     } else {
         Explain(used, "用券", id);
-        Toast(used.errorMessage);
         co_await RefreshBag(3);
     }
     settling.Again();

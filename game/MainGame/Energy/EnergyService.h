@@ -8,17 +8,22 @@
 namespace MainGame {
 
 // The energy that games cost. The server computes it; this keeps its last view, writes that into the profile and
-// publishes it. It tells the player itself when a video or a ticket fails. Screens use EnergyServiceAccessor.
+// publishes it. It tells the player itself what a video or a ticket has brought. Screens use EnergyServiceAccessor.
 class EnergyService : public DataService, public IEnergyService {
 public:
     static EnergyService& Current();
     EnergyService();
 
-    std::optional<EnergyView> TryGetView() const override { return view; }
+    // Until it is known what a video has brought, no other can be watched.
+    std::optional<EnergyView> TryGetView() const override;
     void Settle(Delegate<void(bool)> onDone) override;
     void ClaimVideoReward(const std::string& videoId, Delegate<void(const EnergyVideoClaimResult&)> onDone) override;
     void UseUnlimitedTicket(const std::string& effectType,
                             Delegate<void(const EnergyTicketUseResult&)> onDone) override;
+
+    // As above, for whoever wants the truth however late.
+    Command<EnergyVideoCompleteResultModel> ClaimVideoReward(const std::string& videoId);
+    Command<UseConsumableResultModel> UseUnlimitedTicket(const std::string& effectType);
 
     // Times are measured against the server's own clock, never the phone's.
     static EnergyView BuildView(const EnergyViewModel& model, double nowUnscaled);
@@ -28,6 +33,7 @@ private:
     void Forget() override;
     std::string_view ResetLine() const override { return "会话重置：已清空体力 View 与未确认幂等键。"; }
     TaskOf<bool> SendSettle();
+    TaskOf<bool> SettleAnew();
     CommandTask<EnergyVideoCompleteResultModel> SendVideo(std::string videoId);
     CommandTask<UseConsumableResultModel> SendTicket(std::string effectType);
     void Apply(const EnergyViewModel& model, const std::string& eventId);
@@ -36,8 +42,7 @@ private:
 
     std::optional<EnergyView> view;
     SingleFlight settling{[this] { return SendSettle(); }, LogPrefix + "结算回调异常: "};
-    CommandSlot videoSlot{*this}, ticketSlot{*this};
-    PendingEventId settleEventId{*this}, videoEventId{*this}, ticketEventId{*this};
+    CommandSlots videos{*this}, tickets{*this};
 };
 
 }  // namespace MainGame

@@ -112,17 +112,6 @@ TEST_F(Belongings, CommandsThatCannotBeSentSayWhy) {
     EXPECT_EQ(AchievementDataService::Current().ClaimAchievement(1).Value().errorMessage, "该成就当前不可领取");
 }
 
-TEST(ItemUse, LongAfterALostAnswerIsANewUse) {
-    PlayerStage stage;
-    stage.Enter(Returning, R"({"bag":{"09001":3}})");
-    stage.server.Cut("/item/use_consumable_item");
-    EXPECT_FALSE(stage.Wait(BagDataService::Current().UseConsumable("09001")));
-    stage.Skip(5min);
-    stage.Run(1);
-    EXPECT_TRUE(stage.Wait(BagDataService::Current().UseConsumable("09001")));
-    EXPECT_EQ(stage.Owned("09001"), 1);
-}
-
 TEST(ItemUse, IsNotUndoneByABagThatWasOnItsWay) {
     PlayerStage stage;
     BagDataService& bag = BagDataService::Current();

@@ -200,9 +200,6 @@ void StaminaWindow::OnClaimed(const EnergyVideoClaimResult& result) {
     claimInProgress = false;
     if (!IsShowing()) return;
     RefreshButtons();
-    if (result.Outcome == EnergyVideoOutcome::Granted) Toast("领取成功");
-    if (result.Outcome == EnergyVideoOutcome::RejectedFull) Toast("体力已满，无法领取");
-    if (result.Outcome == EnergyVideoOutcome::RejectedDailyLimit) Toast("今日领取次数已用完");
     if (result.Success && result.Outcome == EnergyVideoOutcome::Unknown)
         Log::Info("[StaminaWindow] 视频领奖结果未识别（outcome 缺失），仅刷新状态。");
     result.Success ? Start(SettleAndContinue()) : Start(Settle());
@@ -221,9 +218,7 @@ void StaminaWindow::OnTicketUsed(const EnergyTicketUseResult& result) {
     ticketInProgress = false;
     if (!IsShowing()) return;
     RefreshButtons();
-    if (!result.Success) return;
-    Toast("使用成功");
-    Start(SettleAndContinue());
+    if (result.Success) Start(SettleAndContinue());
 }
 
 void StaminaWindow::PlayMaxTip() {

@@ -1,0 +1,40 @@
+#include "MainGame/Core/Commands.test.h"
+#include "MainGame/Energy/EnergyService.h"
+
+namespace MainGame {
+namespace {
+
+const CommandCase Gains[] = {
+    {.name = "WatchVideo",
+     .path = "/game/energy/video/complete",
+     .changes = R"({"energy":{"value":2}})",
+     .send = [] { return Succeeded(EnergyService::Current().ClaimVideoReward("tea")); },
+     .effect = InAccount({"energy", "videos"}),
+     .isKnown = true},
+    {.name = "UseTicket",
+     .path = "/item/use_consumable_item",
+     .changes = R"({"bag":{"09001":3}})",
+     .send = [] { return Succeeded(EnergyService::Current().UseUnlimitedTicket("")); },
+     .effect = InAccount({"bag", "09001"}),
+     .isKnown = true},
+};
+INSTANTIATE_TEST_SUITE_P(Energy, Commands, testing::ValuesIn(Gains), NameOfCommand);
+
+// Its reward may still be on its way: the next film would count for nothing.
+TEST(Energy, NoVideoIsOfferedUntilItIsKnownWhatTheLastOneHasBrought) {
+    PlayerStage stage;
+    stage.Enter(Returning, R"({"energy":{"value":2}})");
+    stage.LoadCaches();
+    const auto isOffered = [] { return EnergyServiceAccessor::TryGetView()->CanClaimVideoReward; };
+    ASSERT_TRUE(isOffered());
+    stage.server.Refuse("/game/energy/video/complete", "", {.status = 503, .times = 1000});
+    EnergyServiceAccessor::ClaimVideoReward("tea", {});
+    stage.Run(30);
+    EXPECT_FALSE(isOffered());
+    stage.server.ForgetTroubles();
+    stage.SeeToast("领取成功").Run(2);
+    EXPECT_TRUE(isOffered());
+}
+
+}  // namespace
+}  // namespace MainGame
