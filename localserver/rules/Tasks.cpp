@@ -7,6 +7,8 @@ namespace localserver {
 
 namespace {
 
+constexpr int ClaimedStatus = 2;
+
 const Row& TemplateOf(const World& world, const Task& task) {
     return world.tables.Find("TaskTemplates", "TemplateID", task.templateId);
 }
@@ -56,10 +58,13 @@ json::value ClaimTask(Call& call) {
                            {"taskName", row.Text("TaskName")},
                            {"rewards", Reward(call.player, ConfiguredRewards(row.Text("RewardConfig")))},
                            {"nextTask", nullptr}};
-    tasks.erase(task);
-    if (row.Text("TaskCategory") == "main")
-        if (const Task* next = OpenMainTask(call.world, call.player, row.Integer("SortOrder") + 1))
-            answer["nextTask"] = TaskView(call.world, *next);
+    const int claimed = task->id;
+    task->status = ClaimedStatus;
+    const bool isMain = row.Text("TaskCategory") == "main";
+    const Task* next = isMain ? OpenMainTask(call.world, call.player, row.Integer("SortOrder") + 1) : nullptr;
+    if (next) answer["nextTask"] = TaskView(call.world, *next);
+    // The last one of the main line stays, or nobody could tell that the line is finished.
+    if (next || !isMain) std::erase_if(tasks, [&](const Task& one) { return one.id == claimed; });
     DeliverMails(call.world, call.player);
     return answer;
 }
@@ -117,7 +122,7 @@ void RenewDailyTasks(World& world, Player& player) {
 
 Count MainTaskOrder(const World& world, const Player& player) {
     for (const Task& task : player.tasks)
-        if (IsMain(world, task)) return TemplateOf(world, task).Integer("SortOrder");
+        if (IsMain(world, task) && task.status != ClaimedStatus) return TemplateOf(world, task).Integer("SortOrder");
     return 1000;
 }
 

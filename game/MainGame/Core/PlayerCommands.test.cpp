@@ -89,17 +89,6 @@ void Happen(PlayerStage& stage, const std::string& event, int count = 1) {
     });
 }
 
-// The task that the player sees as done: a second tap means the same one.
-Sent ClaimTask() {
-    struct Tapped {
-        int32_t playerId = 0, taskId = 0;
-    };
-    Tapped& tapped = Application::Current().Service<Tapped>();
-    if (const int32_t playerId = UserDataService::Current().Profile()->PlayerId; tapped.playerId != playerId)
-        tapped = {playerId, TaskManager::Current().CurrentMainTask()->taskId};
-    return Succeeded(TaskManager::Current().Claim(tapped.taskId));
-}
-
 // As the screen that makes the character does it.
 Sent ThenRefreshProfile(Command<NoData> command) {
     command.Then(&Application::Current(), [](const auto& result) {
@@ -126,11 +115,6 @@ const CommandCase PlayerCommands[] = {
      .path = "/game/player/language",
      .send = [] { return Succeeded(UserDataService::Current().SetPlayerLanguage("en")); },
      .effect = Says("language", "en")},
-    {.name = "ClaimTask",
-     .path = "/game/task/claim",
-     .prepare = [](PlayerStage& stage) { Happen(stage, "evt.customer.made"); },
-     .send = ClaimTask,
-     .effect = InAccount({"bag", "03302"})},
     {.name = "ClaimAchievement",
      .path = "/game/achievement/claim",
      .changes = R"({"counts":{"evt.friend.made":8}})",

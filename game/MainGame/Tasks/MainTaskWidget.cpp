@@ -3,6 +3,7 @@
 #include <fmt/ranges.h>
 
 #include "MainGame/Bag/ItemCatalog.h"
+#include "MainGame/Core/Telling.h"
 #include "MainGame/Guides/Hand/Detours.h"
 #include "MainGame/Guides/Hand/Guidance.h"
 #include "MainGame/Guides/Hand/GuideSteps.h"
@@ -39,7 +40,8 @@ std::string Listed(const std::vector<std::string>& words, std::string_view separ
 }
 
 // What comes by mail is shown when the mail is opened.
-void PresentRewards(const std::vector<RewardItem>& rewards) {
+void PresentRewards(const RequestResult<TaskClaimResultModel>& claim) {
+    const std::vector<RewardItem>& rewards = claim.data->rewards;
     std::vector<std::string> names;
     RareItemObtainPresenter::Entries entries;
     for (const RewardItem& item : rewards) {
@@ -47,9 +49,14 @@ void PresentRewards(const std::vector<RewardItem>& rewards) {
         if (RewardDelivery::IsDirect(item.delivery))
             entries.push_back({.ItemCode = item.itemCode, .Quantity = item.quantity});
     }
-    if (rewards.empty()) Toast("奖励已领取");
+    if (rewards.empty()) ToastInTurn("奖励已领取");
     if (!entries.empty()) RareItemObtainPresenter::Present(entries);
     Log::Info("[MainTaskWidget] 领奖成功 rewards={}", Listed(names, ", "));
+}
+
+std::string WordRefusal(const RequestResult<TaskClaimResultModel>& claim) {
+    Trace("OnClaimError isBusy=false 给玩家的文案={}", claim.errorMessage);
+    return claim.errorMessage;
 }
 
 std::shared_ptr<const GuidanceTaskSO> GuidanceByEvent(const GameTaskItemModel& task) {
@@ -176,15 +183,15 @@ Task MainTaskWidget::RefreshForLanguage() {
 
 void MainTaskWidget::OnClickAction() {
     const int32_t status = currentTask ? currentTask->status : -1;
+    const bool isBusy = TaskManager::Current().IsClaiming();
     Log::Info(
         "[GuideTrace] MainTaskWidget 点击 received isBusy={} currentStatus={}({}) task={} triggerEvents={} scene={}",
-        claiming.Running(), status, StatusName(status),
+        isBusy, status, StatusName(status),
         currentTask ? fmt::format("{}#{}", currentTask->taskCode, currentTask->taskId) : "<null>",
         currentTask ? Listed(currentTask->triggerEventTypes) : "<空>", Application::Current().scenes.Active());
-    if (claiming.Running()) return Toast("操作进行中");
+    if (isBusy) return Toast("操作进行中");
     if (status == TaskStatus::InProgress) return DoJump(GameTaskItemModel(*currentTask));
-    // On the application: a player who changes the tab meanwhile still sees his reward.
-    if (status == TaskStatus::Completed) claiming = Application::Current().Start(DoClaim(*currentTask));
+    if (status == TaskStatus::Completed) DoClaim(*currentTask);
 }
 
 void MainTaskWidget::DoJump(const GameTaskItemModel& task) {
@@ -200,19 +207,13 @@ void MainTaskWidget::DoJump(const GameTaskItemModel& task) {
     Toast(task.description);
 }
 
-Task MainTaskWidget::DoClaim(GameTaskItemModel task) {
+void MainTaskWidget::DoClaim(const GameTaskItemModel& task) {
     Trace("DoClaim 发起 taskId={} taskCode={} → isBusy=true（等待 TaskManager 回调复位）", task.taskId, task.taskCode);
     std::vector<std::string> promised;
     for (const RewardItem& item : task.rewardConfig.rewards)
         if (!item.itemCode.empty() && RewardDelivery::IsDirect(item.delivery)) promised.push_back(item.itemCode);
     RareItemObtainPresenter::PreloadIfAnyNeedsShow(promised);
-
-    const auto claim = co_await TaskManager::Current().Claim(task.taskId);
-    if (!DataService::IsSessionOpen()) co_return;
-    if (claim) co_return PresentRewards(claim.data->rewards);
-    Trace("OnClaimError isBusy=false 给玩家的文案={}",
-          NewPlatformDebugLog::Or(claim.errorMessage, "领取失败（服务端未给原因）"));
-    Toast(claim.errorMessage.empty() ? "领取失败" : claim.errorMessage);
+    Tell(TaskManager::Current().Claim(task.taskId), {}, PresentRewards, WordRefusal);
 }
 
 // ---- The reminder

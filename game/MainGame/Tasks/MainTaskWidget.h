@@ -37,7 +37,7 @@ private:
 
     void OnClickAction();
     void DoJump(const GameTaskItemModel& task);
-    static Task DoClaim(GameTaskItemModel task);
+    static void DoClaim(const GameTaskItemModel& task);
 
     Task LoadReminder();
     void ShowReminder();
@@ -54,7 +54,7 @@ private:
     float breatheScale = 1.05f, breatheDuration = 0.8f;
 
     std::optional<GameTaskItemModel> currentTask;  // as it is shown
-    TaskHandle claiming, languageRefresh;
+    TaskHandle languageRefresh;
     AssetHandle<Template> reminderLoad;
     Ref<Node> reminder;
     double lastInteractionTime = 0, idleShowTime = 0;

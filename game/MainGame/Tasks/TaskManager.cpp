@@ -42,9 +42,7 @@ TaskManager& TaskManager::Current() {
     return Application::Current().Service<TaskManager>();
 }
 
-TaskManager::TaskManager()
-    : DataService("TaskManager"),
-      claimSlot(*this, {.reconcile = [this] { return Reconcile(); }, .isRepeatable = true}) {
+TaskManager::TaskManager() : DataService("TaskManager") {
     On(&TaskManager::OnTaskCompletedPush);
     On<TaskProgressFact>([this](auto& fact) {
         if (overlay.OnTaskProgressPush(fact)) RaiseChanged(TaskChangeKind::PushRefresh);
@@ -126,7 +124,7 @@ TaskOf<bool> TaskManager::RefreshRoutine() {
             "GetTaskList 响应过期丢弃（v{} != 当前 v{}）→ 本次权威列表未落库；若此时正好完成了任务，本地可能停在旧的 "
             "status=0（进行中），按钮会走「引导」而不是「领奖」",
             version, dataVersion);
-        co_await Until([this] { return !claimOnItsWay; });
+        co_await Until([this] { return !claimOnItsWay; }, CommandSlots::PatienceSeconds);
         co_return co_await RefreshRoutine();
     }
     Refetches::Current().Note(*this, list && list.data, [this] { RefreshFromServer(); });
@@ -163,9 +161,9 @@ void TaskManager::RollbackOptimistic(TaskOptimisticHandle handle) {
 // ---- Claims
 
 Command<TaskClaimResultModel> TaskManager::Claim(int32_t taskId) {
-    if (claimSlot.IsBusy()) Trace("Claim 被单飞锁拒绝 taskId={} → 回错「操作进行中」", taskId);
-    const auto claim = claimSlot.Run(SendClaim(taskId));
-    Start(AnnounceClaim(claim));
+    if (claims.IsBusy()) Trace("Claim 被单飞锁拒绝 taskId={} → 回错「操作进行中」", taskId);
+    const auto claim = claims.Run(SendClaim(taskId));
+    Start(AnnounceClaim(claim.truth));
     return claim;
 }
 
@@ -174,16 +172,26 @@ CommandTask<TaskClaimResultModel> TaskManager::SendClaim(int32_t taskId) {
         Trace("Claim 中止 taskId={}：Hub 不可用 → 回错「网络未就绪」", taskId);
         co_return NotSent("网络未就绪");
     }
-    const GameTaskItemModel* task = cache.Find(taskId);
-    const int32_t templateId = task ? task->templateId : 0, version = ++dataVersion;
-    const std::string id =
-        claimEventId.Take(fmt::format("claim-{}-{}", taskId, crypto::NewId()), std::to_string(taskId));
+    const GameTaskItemModel* found = cache.Find(taskId);
+    const GameTaskItemModel task = found ? *found : GameTaskItemModel{.taskId = taskId};
+    const auto isClaimed = [this, taskId] {
+        const GameTaskItemModel* now = cache.Find(taskId);
+        return !now || now->status == TaskStatus::Claimed;
+    };
+    const int32_t version = ++dataVersion;
+    const std::string id = fmt::format("claim-{}-{}", taskId, crypto::NewId());
     claimOnItsWay = taskId;
-    auto claim = co_await Ask(NoHubLine, [&](auto& hub) { return hub.task.ClaimTask(taskId, id, templateId); });
+    auto claim = co_await AskUntilKnown(
+        NoHubLine, [&](auto& hub) { return hub.task.ClaimTask(taskId, id, task.templateId); },
+        {.twice = Twice::IsAnswered, .refetch = [this] { return Reconcile(); }, .hasHappened = isClaimed});
     claimOnItsWay.reset();
-    claimEventId.Conclude(claim);
-    if (!claim || !claim.data) {
+    if (claim && !claim.data && !isClaimed()) claim.Fail(ServerErrorCode::Failure, "", Fate::Refused);
+    if (!claim) {
         OnClaimFailed(taskId, claim);
+        co_return claim;
+    }
+    if (!claim.data) {
+        claim.data = {taskId, task.templateId, task.taskCode, task.taskName, task.rewardConfig.rewards};
         co_return claim;
     }
 
@@ -193,13 +201,13 @@ CommandTask<TaskClaimResultModel> TaskManager::SendClaim(int32_t taskId) {
     co_return claim;
 }
 
-void TaskManager::OnClaimFailed(int32_t taskId, RequestResult<TaskClaimResultModel>& claim) {
+void TaskManager::OnClaimFailed(int32_t taskId, ServerRequestContext& claim) {
     if (!claim.IsDecided()) {
         Trace("Claim 无响应 taskId={} → 回错「领取请求无响应」（success/error 回调都没触发）", taskId);
-        Delivered(claim, "领取请求无响应");
+        if (claim.errorMessage.empty()) claim.errorMessage = GetText("领取请求无响应");
         return;
     }
-    const bool hasReason = !claim && !claim.errorMessage.empty();
+    const bool hasReason = !claim.errorMessage.empty();
     NewPlatformDebugLog::Error(
         NewPlatformDebugLog::CatTask,
         fmt::format(
@@ -208,7 +216,7 @@ void TaskManager::OnClaimFailed(int32_t taskId, RequestResult<TaskClaimResultMod
             hasReason ? ""
                       : "。典型成因：HTTP code=200 + 信封 success=false + data=null（业务被拒但客户端只按 code "
                         "分流）。请对照同一次请求的 [NewPlatformDebug][HTTP] 行确认 success/msg。"));
-    Delivered(claim, "领取失败");
+    if (!hasReason) claim.errorMessage = GetText("领取失败");
     RefreshFromServer(TaskChangeKind::Full);  // a refusal suggests that the list is old
 }
 
@@ -235,8 +243,8 @@ void TaskManager::ApplyClaimResult(int32_t taskId, const TaskClaimResultModel& r
 }
 
 // As a task of its own, so that the caller's listener hears of the rewards first.
-Task TaskManager::AnnounceClaim(Command<TaskClaimResultModel> command) {
-    const auto claim = co_await command;
+Task TaskManager::AnnounceClaim(Answer<RequestResult<TaskClaimResultModel>> truth) {
+    const auto claim = co_await truth;
     if (!claim) co_return;
     const TaskClaimResultModel& result = *claim.data;
     SignalBus::Publish(TaskClaimedSignal{result.taskId, result.taskCode, result.taskName, result.rewards});

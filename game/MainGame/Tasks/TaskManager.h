@@ -37,6 +37,7 @@ public:
     Answer<bool> RefreshFromServer(TaskChangeKind kind = TaskChangeKind::Full);
     // A success is followed by TaskClaimedSignal.
     Command<TaskClaimResultModel> Claim(int32_t taskId);
+    bool IsClaiming() const { return claims.IsAwaited(); }
 
     TaskOptimisticHandle BeginOptimisticForEvent(std::string_view eventType, int32_t delta) override;
     void CommitOptimistic(TaskOptimisticHandle handle) override { overlay.Commit(handle); }
@@ -51,9 +52,9 @@ private:
     TaskOf<bool> RefreshRoutine();
     TaskOf<bool> AwaitHub();
     CommandTask<TaskClaimResultModel> SendClaim(int32_t taskId);
-    void OnClaimFailed(int32_t taskId, RequestResult<TaskClaimResultModel>& claim);
+    void OnClaimFailed(int32_t taskId, ServerRequestContext& claim);
     void ApplyClaimResult(int32_t taskId, const TaskClaimResultModel& result, int32_t version);
-    static Task AnnounceClaim(Command<TaskClaimResultModel> command);
+    static Task AnnounceClaim(Answer<RequestResult<TaskClaimResultModel>> truth);
     TaskOf<bool> Reconcile();
     void OnTaskCompletedPush(const TaskCompletedFact& fact);
     void RaiseChanged(TaskChangeKind kind);
@@ -62,8 +63,7 @@ private:
     TaskProgressOverlay overlay{cache};
     SingleFlight refreshing{[this] { return RefreshRoutine(); }};
     TaskChangeKind refreshKind = TaskChangeKind::Full;  // of the next one
-    CommandSlot claimSlot;
-    PendingEventId claimEventId{*this};
+    CommandSlots claims{*this};
     std::optional<int32_t> claimOnItsWay;  // the task, until the server answers
     int32_t dataVersion = 0;
 };

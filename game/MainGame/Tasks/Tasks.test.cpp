@@ -1,5 +1,6 @@
 #include "MainGame/Core/Commands.test.h"
 #include "MainGame/Core/Signals.h"
+#include "MainGame/Profile/UserDataService.h"
 #include "MainGame/Tasks/TaskDataService.h"
 #include "MainGame/Tasks/TaskManager.h"
 #include "ServerConnection/Pushes/DomainFacts.h"
@@ -96,6 +97,60 @@ TEST_F(Overlay, HoldsAPushedCompletionAgainstThreeListsAndNoMore) {
     EXPECT_EQ(Shown(), 3);
 }
 
+void MakeACustomer(PlayerStage& stage) {
+    stage.server.Edit(stage.Number(), [](auto& world, auto& player) {
+        localserver::Happened(world, player, {.event = "evt.customer.made", .friendCode = "zsf"});
+    });
+}
+
+// The task that the player sees as done: a second tap means the same one.
+Sent ClaimTask() {
+    struct Tapped {
+        int32_t playerId = 0, taskId = 0;
+    };
+    Tapped& tapped = Application::Current().Service<Tapped>();
+    if (const int32_t playerId = UserDataService::Current().Profile()->PlayerId; tapped.playerId != playerId)
+        tapped = {playerId, TaskManager::Current().CurrentMainTask()->taskId};
+    return Succeeded(TaskManager::Current().Claim(tapped.taskId));
+}
+
+INSTANTIATE_TEST_SUITE_P(Tasks, Commands,
+                         testing::Values(CommandCase{.name = "ClaimTask",
+                                                     .path = "/game/task/claim",
+                                                     .prepare = MakeACustomer,
+                                                     .send = ClaimTask,
+                                                     .effect = InAccount({"bag", "03302"}),
+                                                     .isKnown = true}),
+                         NameOfCommand);
+
+TEST(MainTaskWidget, ShowsTheRewardOfAClaimWhoseAnswerWasLost) {
+    GameStage stage;
+    stage.server.Edit(Returning, [](auto& world, auto& player) {
+        localserver::Happened(world, player, {.event = "evt.customer.made", .friendCode = "zsf"});
+    });
+    int claimed = 0;
+    SignalBus::Subscribe<TaskClaimedSignal>({&stage.App(), [&](auto&) { ++claimed; }});
+    stage.LogInAs(Returning).server.Cut("/game/task/claim");
+    stage.Tap("mainTask/领取").Tap("ItemObtainedWindow/收下").Gone("ItemObtainedWindow");
+    EXPECT_EQ(claimed, 1);
+}
+
+TEST(MainLine, IsKnownToBeFinishedAfterItsLastTask) {
+    PlayerStage stage;
+    stage.Enter();
+    stage.server.Edit(stage.Number(), [](auto& world, auto& player) {
+        player.tasks.clear();
+        localserver::OpenMainTask(world, player, 24);
+        player.tasks.back().status = TaskStatus::Completed;
+    });
+    stage.LoadCaches();
+    ASSERT_TRUE(stage.Wait(TaskManager::Current().Claim(TaskManager::Current().CurrentMainTask()->taskId)));
+    ASSERT_TRUE(stage.Wait(TaskManager::Current().RefreshFromServer()));
+    EXPECT_FALSE(TaskManager::Current().CurrentMainTask());
+    EXPECT_TRUE(TaskManager::Current().IsMainTaskCompletedBySortOrder(24));
+    EXPECT_TRUE(TaskManager::Current().IsMainTaskCompletedBySortOrder(16));
+}
+
 TEST(TaskManager, MovesOnWhicheverOfAClaimAndARefreshOvertakesTheOther) {
     PlayerStage stage;
     TaskManager& tasks = TaskManager::Current();
@@ -104,9 +159,7 @@ TEST(TaskManager, MovesOnWhicheverOfAClaimAndARefreshOvertakesTheOther) {
 
     for (const bool isRefreshFirst : {true, false}) {
         stage.Enter();
-        stage.server.Edit(stage.Number(), [](auto& world, auto& player) {
-            localserver::Happened(world, player, {.event = "evt.customer.made", .friendCode = "zsf"});
-        });
+        MakeACustomer(stage);
         TaskDataService::Current().InitializeForSession(false);
         ASSERT_TRUE(stage.Wait(TaskDataService::Current().AwaitSnapshot()));
         stage.Run(1);
