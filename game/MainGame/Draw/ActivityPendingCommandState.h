@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-// An event id is said again while the outcome of its command is unknown, so that the server acts on it once.
+// The ids by which the server knows a command that is said again.
 namespace MainGame {
 
 namespace ActivityClientEventIds {
@@ -24,7 +24,7 @@ std::string FreeClaimEventId(std::string_view activityCode, int64_t utcMilliseco
 std::string Sanitize(std::string_view raw);
 }  // namespace ActivityClientEventIds
 
-// The book of the draws, videos and adverts of which the server's word is still to come.
+// The book of the draws and adverts of which the server's word is still to come.
 class ActivityPendingCommandState {
 public:
     struct Watched {
@@ -35,9 +35,6 @@ public:
     std::optional<std::string> TryBeginDraw(int64_t poolId, int32_t count, const std::string& activityCode,
                                             std::string& rejection);
     void CompleteDraw(const std::string& eventId, bool resolved);  // unresolved: its next try has the same id
-
-    // ---- Each video has an id of its own. These wait for another try.
-    std::vector<Watched> unconfirmedVideos;
 
     // ---- One advert at a time, and it is reported before the next begins.
     bool CanBeginAd() const { return !inflightAd && completedAds.empty(); }

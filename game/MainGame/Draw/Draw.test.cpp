@@ -47,29 +47,30 @@ Sent ReportAnAdvert() {
     return Succeeded(Gate().ReportAd(Gate().PendingAdEventId().value()));
 }
 
-// A draw and a video find out by themselves what became of them, so each has room for only one.
+// There is room for one video and one draw.
 INSTANTIATE_TEST_SUITE_P(Draw, Commands,
                          testing::Values(CommandCase{.name = "FreeTicket",
                                                      .path = Api::EndpointClaimFree,
                                                      .send = [] { return Succeeded(Gate().ClaimFreeTicket()); },
                                                      .effect = InAccount({"bag", "02401"}),
-                                                     .mendsLostAnswers = true},
+                                                     .isKnown = true},
                                          CommandCase{.name = "Advert",
                                                      .path = Api::EndpointReportAd,
                                                      .send = ReportAnAdvert,
-                                                     .effect = InAccount({"bag", "02401"})},
+                                                     .effect = InAccount({"bag", "02401"}),
+                                                     .isKnown = true},
                                          CommandCase{.name = "Video",
                                                      .path = Api::EndpointWatch,
                                                      .changes = R"({"draws":{"day":"2026-06-10","views":9}})",
                                                      .send = [] { return Succeeded(Gate().WatchVideo()); },
                                                      .effect = InAccount({"bag", "02401"}),
-                                                     .mendsLostAnswers = true},
+                                                     .isKnown = true},
                                          CommandCase{.name = "Draw",
                                                      .path = Api::EndpointDraw,
                                                      .changes = R"({"bag":{"02401":1}})",
                                                      .send = [] { return Succeeded(Gate().Draw(1, 1)); },
                                                      .effect = InAccount({"draws", "records"}),
-                                                     .mendsLostAnswers = true}),
+                                                     .isKnown = true}),
                          NameOfCommand);
 
 TEST(DrawService, ADrawThatIsLostTwiceIsAskedForAgainNotMadeAgain) {
@@ -77,9 +78,10 @@ TEST(DrawService, ADrawThatIsLostTwiceIsAskedForAgainNotMadeAgain) {
     stage.Enter(Rich);
     ASSERT_TRUE(stage.Wait(Gate().AwaitAuthoritative()));
     stage.server.Cut(Api::EndpointDraw, 2);
-    EXPECT_FALSE(stage.Wait(Gate().Draw(1, 1)));
+    const auto draw = Gate().Draw(1, 1);
     EXPECT_EQ(stage.Wait(Gate().Draw(1, 10)).errorMessage, "有未确认的抽奖命令，请稍后重试");
-    EXPECT_TRUE(stage.Wait(Gate().Draw(1, 1)));
+    EXPECT_EQ(stage.Wait(Gate().Draw(1, 1)).errorMessage, "抽奖处理中，请稍候");
+    EXPECT_TRUE(stage.Wait(draw));
     EXPECT_EQ(stage.Owned("02401"), 998);
 
     EXPECT_EQ(stage.Wait(Gate().Draw(1, 5)).errorMessage, "抽取次数仅支持 1 单抽 / 10 十连");
@@ -102,8 +104,8 @@ TEST(DrawService, CountsEachVideoOnceAlsoBeforeTheFirstVisit) {
     EXPECT_EQ(watch(1), 3);
     EXPECT_EQ(watch(1), 4) << "it must not pass for the one whose answer was lost";
     stage.server.Refuse(Api::EndpointWatch, "", {.status = 503, .times = 2});
-    EXPECT_EQ(watch(1), 4);
-    EXPECT_EQ(watch(1), 6) << "the one that never arrived is made up for";
+    EXPECT_EQ(watch(1), 5) << "it has not arrived at first";
+    EXPECT_EQ(watch(1), 6);
     EXPECT_EQ(Gate().TryGetStatus()->todayViewCount, 6);
 }
 

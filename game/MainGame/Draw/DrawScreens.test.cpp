@@ -42,16 +42,31 @@ TEST(DrawPanel, GivesItsButtonsBackAfterARefusalAndAfterBeingClosedInMidSpin) {
     stage.Run(10);
     EXPECT_EQ(stage.Owned(Ticket), 998);
     EXPECT_EQ(stage["tickets"].Text(), "998");
-    stage.Tap("GateOfOpportunityDraw/btn_close").Gone("GateOfOpportunityDraw");
+    stage.Tap("ItemObtainedWindow/收下").Tap("GateOfOpportunityDraw/btn_close").Gone("GateOfOpportunityDraw");
 }
 
-TEST(DrawPanel, ReportsAWatchedAdvertBeforeItPlaysAnother) {
+TEST(DrawPanel, ShowsWhatTheLastTicketHasWonAfterAnOutage) {
+    GameStage stage;
+    stage.server.Change(Returning, R"({"bag":{"02401":1}})");
+    stage.LogInAs(Returning).Open("GateOfOpportunityDraw").See("tickets/1");
+    stage.server.Cut("/game/activity/draw");
+    stage.Tap("btn_draw").RunUntil([&] { return stage.Owned(Ticket) == 0; });
+    stage.server.Refuse("/game/activity/draw", "", {.status = 503, .times = 1000});
+    stage.SeeToast("抽奖处理中", 20);
+    Panels::Close(PanelType::GateOfOpportunityDraw);
+    stage.Gone("GateOfOpportunityDraw").Open("GateOfOpportunityDraw").See("tickets/0");
+    stage.Tap("btn_draw").SeeToast("抽奖处理中");
+    stage.server.ForgetTroubles();
+    stage.See("ItemObtainedWindow", 20);
+}
+
+TEST(DrawPanel, ShowsTheTicketOfAnAdvertWhoseReportWasLost) {
     GameStage stage;
     stage.frameSeconds = 0.1;
     stage.LogInAs(Rich).Open("GateOfOpportunityDraw");
     stage.server.Cut("/game/activity/report-ad");
     stage.Tap("task3/btn_go").See("MiniGameAdPopupWindow");
-    stage.Gone("MiniGameAdPopupWindow", 60).SeeToast("网络").Tap("task3/btn_go").See("ItemObtainedWindow", 3);
+    stage.Gone("MiniGameAdPopupWindow", 60).See("ItemObtainedWindow", 3);
     EXPECT_EQ(stage.Owned(Ticket), 1000);
 }
 

@@ -1,7 +1,10 @@
 #include "MainGame/Draw/GateOfOpportunityDataService.h"
 
+#include "MainGame/Bag/BagDataService.h"
+#include "MainGame/Core/Refetches.h"
 #include "MainGame/Draw/GateOfOpportunityServerApi.h"
 #include "MainGame/Training/TrainingParams.h"
+#include "ReZazeroveUI/Localization/Texts.h"
 #include "ServerConnection/Pushes/DomainFacts.h"
 #include "core/Log.h"
 #include "core/Now.h"
@@ -13,9 +16,14 @@ namespace {
 using Service = GateOfOpportunityDataService;
 using Api = GateOfOpportunityServerApi;
 
-// Nobody needs to ask again what became of it.
-bool IsDecided(const ServerRequestContext& outcome) {
-    return outcome.IsSuccess() || Api::IsExplicitRejection(outcome);
+std::string DrawOf(int64_t poolId, int32_t count) {
+    return fmt::format("{} {}", poolId, count);
+}
+
+// For an answer without a text; one that ended with a logout has none either.
+template <class T>
+void WordFailure(RequestResult<T>& result, std::string_view fallback) {
+    if (!result && result.IsDecided() && result.errorMessage.empty()) result.errorMessage = GetText(fallback);
 }
 
 }  // namespace
@@ -47,13 +55,20 @@ Service::TaskFor<Request> Service::AskApi(Request request) {
 }
 
 template <class Request>
-Service::TaskFor<Request> Service::AskTwice(std::string activityCode, Request request) {
-    auto first = co_await AskApi(request);
-    if (IsDecided(first) || activityCode != currentActivityCode) co_return first;
-    co_return co_await AskApi(request);
+Service::TaskFor<Request> Service::AskApiUntilKnown(Request request, bool isEarned) {
+    return AskUntilKnown(
+        "创建活动 API 失败: ", [request](const GameServerApiHub&) { return request(Api::CreateFromContainer()); },
+        {.twice = Twice::IsAnswered,
+         .rememberedSeconds = isEarned ? 3600.0 : 600.0,
+         .refetch = [this] { return ReconcileBelongingsAnd(*this); },
+         .mustArrive = isEarned});
 }
 
 // ---- What it holds
+
+std::optional<int32_t> Service::GetTicketQuantity() const {
+    return cache.Status() ? std::optional(cache.Status()->ticketQuantity) : std::nullopt;
+}
 
 const ActivityPoolModel* Service::TryGetFirstPool() const {
     const ActivityStatusModel* status = cache.Status();
@@ -73,7 +88,7 @@ void Service::Announce() {
 
 void Service::OnApplied() {
     const ActivityStatusModel* status = cache.Status();
-    SignalBus::Publish(GateOfOpportunityStateChangedSignal{cache.CurrentActivityCode(), GetTicketQuantity(),
+    SignalBus::Publish(GateOfOpportunityStateChangedSignal{cache.CurrentActivityCode(), GetTicketQuantity().value_or(0),
                                                            status && status->freeClaimedToday});
 }
 
@@ -189,48 +204,43 @@ void Service::RefetchAll() {
 }
 
 Command<ActivityClaimFreeTicketResultModel> Service::ClaimFreeTicket() {
-    return freeSlot.Run(SendFreeClaim());
+    return freeClaims.Run(SendFreeClaim());
 }
 
 CommandTask<ActivityClaimFreeTicketResultModel> Service::SendFreeClaim() {
     const std::string code = currentActivityCode;
     if (IsBlank(code)) co_return NotSent("未设置当前活动");
     const std::string id = ActivityClientEventIds::FreeClaimEventId(code, UtcNow());
-    auto claim = co_await AskTwice(code, [&](const Api& api) { return api.ClaimFreeTicket(code, id); });
-    if (Delivered(claim, "领取失败")) Patch(code, [&] { cache.MarkFreeTicketClaimed(); });
+    auto claim = co_await AskApiUntilKnown([=](const Api& api) { return api.ClaimFreeTicket(code, id); });
+    WordFailure(claim, "领取失败");
+    if (claim) Patch(code, [&] { cache.MarkFreeTicketClaimed(); });
     RefetchAll();
     co_return claim;
 }
 
+// Each video has been watched: none stands in the way of another.
 Command<ActivityWatchResultModel> Service::WatchVideo() {
-    ReportUnconfirmedVideos();
-    return Run(CountVideo({ActivityClientEventIds::NewWatchEventId(), currentActivityCode}));
-}
-
-void Service::ReportUnconfirmedVideos() {
-    for (const Watched& video : std::exchange(commandState.unconfirmedVideos, {})) Run(CountVideo(video));
+    const std::string id = ActivityClientEventIds::NewWatchEventId();
+    return videos.Run(CountVideo(id), id);
 }
 
 // A video counts even if the player has not been to the gate yet.
-CommandTask<ActivityWatchResultModel> Service::CountVideo(Watched video) {
-    if (IsBlank(video.activityCode)) {
-        co_await EnsureCurrentActivity();
-        video.activityCode = currentActivityCode;
-    }
-    if (IsBlank(video.activityCode)) {
-        commandState.unconfirmedVideos.push_back(video);
-        co_return NotSent("未设置当前活动");
-    }
-    const auto request = [&](const Api& api) { return api.WatchVideo(video.activityCode, video.eventId); };
-    auto counted = co_await AskTwice(video.activityCode, request);
-    if (Delivered(counted, "观看计数失败")) Patch(video.activityCode, [&] { cache.ApplyWatchResult(*counted.data); });
-    if (!IsDecided(counted)) commandState.unconfirmedVideos.push_back(video);
+CommandTask<ActivityWatchResultModel> Service::CountVideo(std::string eventId) {
+    while (!co_await EnsureCurrentActivity()) co_await Seconds(Refetches::PauseSeconds, Clock::Real);
+    const std::string code = currentActivityCode;
+    auto counted = co_await AskApiUntilKnown([=](const Api& api) { return api.WatchVideo(code, eventId); }, true);
+    WordFailure(counted, "观看计数失败");
+    if (counted && counted.data) Patch(code, [&] { cache.ApplyWatchResult(*counted.data); });
     RefetchAll();
     co_return counted;
 }
 
 Command<ActivityDrawResultModel> Service::Draw(int64_t poolId, int32_t count) {
-    return Run(SendDraw(poolId, count));
+    return draws.Run(SendDraw(poolId, count), DrawOf(poolId, count));
+}
+
+bool Service::IsDrawing(int64_t poolId, int32_t count) const {
+    return draws.IsBusy(DrawOf(poolId, count));
 }
 
 CommandTask<ActivityDrawResultModel> Service::SendDraw(int64_t poolId, int32_t count) {
@@ -238,10 +248,10 @@ CommandTask<ActivityDrawResultModel> Service::SendDraw(int64_t poolId, int32_t c
     std::string rejection;
     const std::optional<std::string> id = commandState.TryBeginDraw(poolId, count, code, rejection);
     if (!id) co_return NotSent(rejection);
-    auto drawn = co_await AskTwice(code, [&](const Api& api) { return api.Draw(poolId, count, *id); });
-    const bool isDrawn = Delivered(drawn, "抽奖失败");
-    commandState.CompleteDraw(*id, IsDecided(drawn));
-    if (isDrawn) Patch(code, [&] { cache.ApplyDrawResult(*drawn.data); });
+    auto drawn = co_await AskApiUntilKnown([=](const Api& api) { return api.Draw(poolId, count, *id); });
+    commandState.CompleteDraw(*id, true);
+    WordFailure(drawn, "抽奖失败");
+    if (drawn && drawn.data) Patch(code, [&] { cache.ApplyDrawResult(*drawn.data); });
     RefetchAll();
     co_return drawn;
 }
@@ -269,31 +279,23 @@ void Service::DiscardPendingAdEvent(const std::string& clientEventId) {
 }
 
 Command<ActivityReportAdResultModel> Service::ReportAd(const std::string& clientEventId) {
-    return adSlot.Run(SendAdReport(clientEventId));
+    return adReports.Run(SendAdReport(clientEventId), clientEventId);
 }
 
 CommandTask<ActivityReportAdResultModel> Service::SendAdReport(std::string clientEventId) {
     if (IsBlank(clientEventId)) co_return NotSent("clientEventId 不能为空");
     const std::optional<Watched> ad = commandState.TryGetCompletedAd(clientEventId);
     if (!ad) co_return NotSent("广告事件未完成或不存在");
-    auto report = co_await AskApi([&](const Api& api) { return api.ReportAd(ad->activityCode, ad->eventId); });
-    Delivered(report, "广告上报失败");
-    if (IsDecided(report)) commandState.RemoveCompletedAd(clientEventId);
+    auto report =
+        co_await AskApiUntilKnown([=](const Api& api) { return api.ReportAd(ad->activityCode, ad->eventId); }, true);
+    WordFailure(report, "广告上报失败");
+    commandState.RemoveCompletedAd(clientEventId);
     RefetchAll();
     co_return report;
 }
 
-void Service::ReportPendingAdIfAny(Delegate<void(const AdReport&)> onReported) {
-    if (!adDrain.Running()) adDrain = Start(DrainAds(std::move(onReported)));
-}
-
-Task Service::DrainAds(Delegate<void(const AdReport&)> onReported) {
-    while (HasPendingAdReport()) {
-        const std::string id = commandState.CompletedAds().front().eventId;
-        const AdReport report = co_await ReportAd(id);
-        if (onReported) onReported(report);
-        if (commandState.TryGetCompletedAd(id)) break;
-    }
+void Service::ReportPendingAdIfAny() {
+    for (const Watched& ad : std::vector(commandState.CompletedAds())) ReportAd(ad.eventId);
 }
 
 }  // namespace MainGame

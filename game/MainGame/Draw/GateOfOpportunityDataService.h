@@ -25,7 +25,7 @@ public:
     // ---- What it holds
     const std::string& CurrentActivityCode() const { return currentActivityCode; }
     const ActivityStatusModel* TryGetStatus() const { return cache.Status(); }
-    int32_t GetTicketQuantity() const { return cache.Status() ? cache.Status()->ticketQuantity : 0; }
+    std::optional<int32_t> GetTicketQuantity() const;  // none while it is not known
     const ActivityPoolModel* TryGetFirstPool() const;
     const std::vector<ActivitySrConditionModel>& SrConditions() const { return cache.SrConditions(); }
     const ActivitySrConditionModel* TryGetSrConditionByFriendCode(std::string_view friendCode) const;  // in any case
@@ -42,11 +42,11 @@ public:
     Answer<bool> EnsureSrConditions();  // does not ask again after a failure
     Answer<bool> RefreshSrConditions();
 
-    // ---- Commands. The free ticket, a video and a draw are sent once more at once when their answer is lost.
+    // ---- Commands
     Command<ActivityClaimFreeTicketResultModel> ClaimFreeTicket();
     Command<ActivityWatchResultModel> WatchVideo();  // counts one; so does each ActivityVideoWatchedSignal
-    void ReportUnconfirmedVideos();
     Command<ActivityDrawResultModel> Draw(int64_t poolId, int32_t count);
+    bool IsDrawing(int64_t poolId, int32_t count) const;  // or it is not known what that draw has brought
     Command<ActivityDrawRecordsModel> GetDrawRecords(std::optional<int32_t> pageNum = {},
                                                      std::optional<int32_t> pageSize = {});
     // A screen's own work that must outlive it, though not the session.
@@ -59,8 +59,7 @@ public:
     Command<ActivityReportAdResultModel> ReportAd(const std::string& clientEventId);
     std::optional<std::string> PendingAdEventId() const;
     bool HasPendingAdReport() const { return !commandState.CompletedAds().empty(); }
-    // One after another, until an outcome stays unknown. `onReported` hears of each.
-    void ReportPendingAdIfAny(Delegate<void(const AdReport&)> onReported = {});
+    void ReportPendingAdIfAny();  // those under way ask again at once
 
 private:
     using Watched = ActivityPendingCommandState::Watched;
@@ -69,7 +68,7 @@ private:
     template <class Request>
     TaskFor<Request> AskApi(Request request);
     template <class Request>
-    TaskFor<Request> AskTwice(std::string activityCode, Request request);
+    TaskFor<Request> AskApiUntilKnown(Request request, bool isEarned = false);
 
     TaskOf<bool> ResolveActivity();
     TaskOf<bool> FetchAuthority() override;
@@ -79,10 +78,9 @@ private:
     void Forget() override;
 
     CommandTask<ActivityClaimFreeTicketResultModel> SendFreeClaim();
-    CommandTask<ActivityWatchResultModel> CountVideo(Watched video);
+    CommandTask<ActivityWatchResultModel> CountVideo(std::string eventId);
     CommandTask<ActivityDrawResultModel> SendDraw(int64_t poolId, int32_t count);
     CommandTask<ActivityReportAdResultModel> SendAdReport(std::string clientEventId);
-    Task DrainAds(Delegate<void(const AdReport&)> onReported);
     void Patch(const std::string& activityCode, const std::function<void()>& patch);
     void RefetchAll();
 
@@ -91,8 +89,7 @@ private:
     Answer<bool> resolving = Answer<bool>::Ready(false), fetchingSr = Answer<bool>::Ready(false);
     bool srConditionsFetchFailed = false;
     ActivityPendingCommandState commandState;
-    CommandSlot freeSlot{*this}, adSlot{*this};
-    TaskHandle adDrain;
+    CommandSlots freeClaims{*this}, videos{*this}, adReports{*this}, draws{*this, "抽奖处理中，请稍候"};
 };
 
 }  // namespace MainGame

@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "MainGame/Core/Telling.h"
 #include "MainGame/Draw/GateOfOpportunityDataService.h"
 #include "MainGame/Draw/PrizeRing.h"
 #include "MainGame/Rewards/RareItemObtainPresenter.h"
@@ -14,25 +15,8 @@
 namespace MainGame {
 namespace {
 
-using AdReport = GateOfOpportunityDataService::AdReport;
-
 GateOfOpportunityDataService& Gate() {
     return GateOfOpportunityDataService::Current();
-}
-
-// Plays the advert and reports it, whatever becomes of the screen. One that is broken off fails without a word.
-Answer<AdReport> WatchAndReport(const std::string& placement, const std::string& eventId) {
-    const Answer<AdReport> outcome;
-    const auto onWatched = [=] {
-        Gate().MarkAdEventCompleted(eventId);
-        Gate().ReportAd(eventId).Then(&Gate(), [=](const AdReport& report) { outcome.Give(report); });
-    };
-    const auto onAborted = [=] {
-        Gate().DiscardPendingAdEvent(eventId);
-        outcome.Give({});
-    };
-    PlatformBridge::Instance().ShowVideoAd(placement, {&Gate(), onWatched}, {&Gate(), onAborted});
-    return outcome;
 }
 
 // False when nobody has said which item a ticket is.
@@ -45,6 +29,54 @@ bool PresentTickets(std::string itemCode, int32_t quantity) {
         RareItemObtainPresenter::Present({{itemCode, status ? status->ticketItemName : "", std::max(1, quantity)}});
     return !itemCode.empty();
 }
+
+void PresentFreeTicket(const RequestResult<ActivityClaimFreeTicketResultModel>&) {
+    if (!PresentTickets("", 1))
+        Log::Warning("[GateOfOpportunityDrawPanel] 领券成功但缺少 ticketItemCode，无法展示获得道具窗。");
+}
+
+void PresentAdvertTicket(const GateOfOpportunityDataService::AdReport& report) {
+    if (!report.data || !report.data->ticketGranted) return;
+    if (!PresentTickets(report.data->ticketItemCode, report.data->rewardQuantity))
+        Log::Warning("[GateOfOpportunityDrawPanel] 广告发券但缺少券道具码，无法展示获得道具窗。");
+}
+
+// Plays the advert and reports it, whatever becomes of the screen. It is over when the answer is there, or when the
+// player breaks it off.
+Answer<bool> WatchAndReport(const std::string& placement, const std::string& eventId) {
+    const Answer<bool> over;
+    const auto onWatched = [=] {
+        Gate().MarkAdEventCompleted(eventId);
+        const auto report = Gate().ReportAd(eventId);
+        Tell(report, {}, PresentAdvertTicket);
+        report.Then(&Gate(), [=](const auto&) { over.Give(true); });
+    };
+    const auto onAborted = [=] {
+        Gate().DiscardPendingAdEvent(eventId);
+        over.Give(false);
+    };
+    PlatformBridge::Instance().ShowVideoAd(placement, {&Gate(), onWatched}, {&Gate(), onAborted});
+    return over;
+}
+
+using Drawn = RequestResult<ActivityDrawResultModel>;
+
+const ActivityDrawItemModel* PrizeOf(const Drawn& drawn) {
+    return drawn && drawn.data && !drawn.data->draws.empty() ? &drawn.data->draws.front() : nullptr;
+}
+
+void PresentPrize(const Drawn& drawn) {
+    if (!DataService::IsSessionOpen()) return;
+    const ActivityDrawItemModel* prize = PrizeOf(drawn);
+    if (!prize) return ToastInTurn("奖励已领取");  // and nobody says what it is
+    RareItemObtainPresenter::Present({{prize->itemCode, prize->itemName, std::max(1, prize->quantity)}});
+}
+
+// Given when the light on the ring has come to rest, or when the player has left.
+class RingAtRest : public Answer<bool> {
+public:
+    ~RingAtRest() { Give(true); }
+};
 
 }  // namespace
 
@@ -75,7 +107,6 @@ private:
     void OnTask2Clicked();
     void OnTask3Clicked();
     Task WatchAdvert(std::string eventId);
-    void OnAdReported(const AdReport& report);
 
     Ref<PrizeRing> ring;
     Ref<Button> btnDraw, btnClose, task1Button, task2Button, task3Button;
@@ -107,7 +138,6 @@ void GateOfOpportunityDrawPanel::OnEnter() {
     SetDrawBusy(false);
     Start(Load());
     Gate().ReportPendingAdIfAny();
-    Gate().ReportUnconfirmedVideos();
 }
 
 void GateOfOpportunityDrawPanel::OnDisabled() {
@@ -128,8 +158,8 @@ void GateOfOpportunityDrawPanel::Refresh() {
     const ActivityStatusModel* status = Gate().TryGetStatus();
     btnDraw->SetInteractable(!busy);
     RefreshAdvertTask(status);
+    ticketCountText->SetText(status ? std::to_string(std::max(0, status->ticketQuantity)) : "--");
     if (!status) return;
-    ticketCountText->SetText(std::to_string(std::max(0, status->ticketQuantity)));
     if (const ActivityPoolModel* pool = Gate().TryGetFirstPool()) ring->ShowPrizes(pool->prizes);
 
     task1Button->SetInteractable(!busy && !status->freeClaimedToday);
@@ -167,7 +197,8 @@ void GateOfOpportunityDrawPanel::OnDrawClicked() {
     }
     const ActivityPoolModel* pool = Gate().TryGetFirstPool();
     if (!pool || pool->poolId < 1) return Toast("奖池未开放");
-    if (Gate().GetTicketQuantity() <= 0) return Toast("抽奖券不足");
+    // The last ticket may be in a draw of which nothing is known yet.
+    if (!Gate().IsDrawing(pool->poolId, 1) && Gate().GetTicketQuantity() <= 0) return Toast("抽奖券不足");
     Start(Draw(pool->poolId));
 }
 
@@ -175,15 +206,17 @@ Task GateOfOpportunityDrawPanel::Draw(int64_t poolId) {
     SetDrawBusy(true);
     btnClose->node.SetActive(false);
     ring->BeginSpin();
-    const auto drawn = co_await Gate().Draw(poolId, 1);
-    if (drawn && !drawn.data->draws.empty()) {
-        const ActivityDrawItemModel& prize = drawn.data->draws.front();
-        RareItemObtainPresenter::PreloadIfAnyNeedsShow({prize.itemCode});
-        co_await ring->LandOn(prize.itemCode);
-        RareItemObtainPresenter::Present({{prize.itemCode, prize.itemName, std::max(1, prize.quantity)}});
+    const RingAtRest atRest;
+    const auto draw = Gate().Draw(poolId, 1);
+    Tell(draw, {.pending = "抽奖处理中，请稍候"}, [atRest = Answer<bool>(atRest)](const Drawn& drawn) {
+        atRest.Then(&Gate(), [drawn](bool) { PresentPrize(drawn); });
+    });
+    const Drawn drawn = co_await draw;
+    if (const ActivityDrawItemModel* prize = PrizeOf(drawn)) {
+        RareItemObtainPresenter::PreloadIfAnyNeedsShow({prize->itemCode});
+        co_await ring->LandOn(prize->itemCode);
     } else {
         ring->Halt();
-        Toast(drawn ? "抽奖失败" : drawn.errorMessage);
     }
     btnClose->node.SetActive(true);
     SetDrawBusy(false);
@@ -199,12 +232,10 @@ Task GateOfOpportunityDrawPanel::ClaimFreeTicket() {
     if (const auto* status = Gate().TryGetStatus())
         RareItemObtainPresenter::PreloadIfAnyNeedsShow({status->ticketItemCode});
     SetDrawBusy(true);
-    const auto claim = co_await Gate().ClaimFreeTicket();
+    const auto claim = Gate().ClaimFreeTicket();
+    Tell(claim, {}, PresentFreeTicket);
+    co_await claim;
     SetDrawBusy(false);
-    if (!claim)
-        Toast(claim.errorMessage);
-    else if (!PresentTickets("", 1))
-        Log::Warning("[GateOfOpportunityDrawPanel] 领券成功但缺少 ticketItemCode，无法展示获得道具窗。");
 }
 
 void GateOfOpportunityDrawPanel::OnTask2Clicked() {
@@ -215,8 +246,7 @@ void GateOfOpportunityDrawPanel::OnTask2Clicked() {
 
 void GateOfOpportunityDrawPanel::OnTask3Clicked() {
     if (busy) return;
-    if (Gate().HasPendingAdReport())
-        return Gate().ReportPendingAdIfAny({this, &GateOfOpportunityDrawPanel::OnAdReported});
+    if (Gate().HasPendingAdReport()) return Tell(Gate().ReportAd(*Gate().PendingAdEventId()), {}, PresentAdvertTicket);
     const ActivityStatusModel* status = Gate().TryGetStatus();
     if (!status || !status->adRewardEnabled || status->todayRemainingAds <= 0) return Refresh();
     if (status->adsToNextTicket <= 1) RareItemObtainPresenter::PreloadIfAnyNeedsShow({status->ticketItemCode});
@@ -225,16 +255,8 @@ void GateOfOpportunityDrawPanel::OnTask3Clicked() {
 
 Task GateOfOpportunityDrawPanel::WatchAdvert(std::string eventId) {
     SetDrawBusy(true);
-    const AdReport report = co_await WatchAndReport(task3AdDesc, eventId);
+    co_await WatchAndReport(task3AdDesc, eventId);
     SetDrawBusy(false);
-    OnAdReported(report);
-}
-
-void GateOfOpportunityDrawPanel::OnAdReported(const AdReport& report) {
-    if (!node.ActiveInTree()) return;
-    if (!report) return Toast(report.errorMessage);
-    if (report.data->ticketGranted && !PresentTickets(report.data->ticketItemCode, report.data->rewardQuantity))
-        Log::Warning("[GateOfOpportunityDrawPanel] 广告发券但缺少券道具码，无法展示获得道具窗。");
 }
 
 REGISTER(GateOfOpportunityDrawPanel)

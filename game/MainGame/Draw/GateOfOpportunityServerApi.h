@@ -32,11 +32,6 @@ public:
                                                      const std::string& clientEventId) const;
     ServerTask<ActivityDrawResultModel> Draw(int64_t poolId, int32_t count, const std::string& clientEventId) const;
 
-    // A definite no, from the server or before sending. After any other failure the command may have been carried out.
-    static bool IsExplicitRejection(const ServerRequestContext& outcome) {
-        return outcome.bizRejected || outcome.isValidationError;
-    }
-
     // What is done to the answers before anybody sees them.
     static void NormalizeTicketSections(ActivityStatusModel& status);
     static void HydrateConditionDerivedFields(Conditions& conditions);
