@@ -5,6 +5,7 @@
 #include "MainGame/Bag/BagDataService.h"
 #include "MainGame/Core/Signals.h"
 #include "ReZazerove/Tools/DebugLogger.h"
+#include "ReZazeroveUI/Localization/Texts.h"
 #include "ServerConnection/Pushes/DomainFacts.h"
 #include "core/Application.h"
 #include "core/Log.h"
@@ -41,8 +42,7 @@ AchievementDataService& AchievementDataService::Current() {
 
 AchievementDataService::AchievementDataService()
     : CachedDataService("AchievementDataService", AchievementDataCache::Current(),
-                        {.order = FetchPolicy::Order::QueuedStarterCache}),
-      claimSlot(*this, {.reconcile = [this] { return ReconcileBelongingsAnd(*this); }, .isRepeatable = true}) {
+                        {.order = FetchPolicy::Order::QueuedStarterCache}) {
     On<AchievementUnlockedFact>([this](auto& fact) {
         Log::Info("{}收到成就解锁推送（achievementId={}），触发权威对账", LogPrefix,
                   fact.achievementId ? std::to_string(*fact.achievementId) : "?");
@@ -73,7 +73,7 @@ void AchievementDataService::RelocalizeFromTable() {
 }
 
 Command<AchievementClaimResultModel> AchievementDataService::ClaimAchievement(int32_t achievementId) {
-    return claimSlot.Run(SendClaim(achievementId));
+    return claims.Run(SendClaim(achievementId), std::to_string(achievementId));
 }
 
 CommandTask<AchievementClaimResultModel> AchievementDataService::SendClaim(int32_t achievementId) {
@@ -83,12 +83,30 @@ CommandTask<AchievementClaimResultModel> AchievementDataService::SendClaim(int32
     }
     if (const auto* item = TryGet(achievementId); item && item->status != AchievementStatus::Claimable) {
         TraceNotClaimable(*item);
-        co_return NotSent("该成就当前不可领取");
+        RequestResult<AchievementClaimResultModel> refused;
+        refused.Fail(ServerErrorCode::Failure, GetText("该成就当前不可领取"), Fate::Refused);
+        co_return refused;
     }
-    auto claim = co_await Ask("创建 API Hub 失败（领取成就）: ",
-                              [&](auto& hub) { return hub.achievement.ClaimAchievement(achievementId); });
-    if (!claim || !claim.data) TraceFailure(achievementId, claim);
-    if (!Delivered(claim, "领取成就失败")) co_return claim;
+    const auto isClaimed = [=, this] {
+        const AchievementItemModel* item = TryGet(achievementId);
+        return item && item->status == AchievementStatus::Claimed;
+    };
+    auto claim = co_await AskUntilKnown(
+        "创建 API Hub 失败（领取成就）: ", [=](auto& hub) { return hub.achievement.ClaimAchievement(achievementId); },
+        {.twice = Twice::IsRefused,
+         .refetch = [this] { return ReconcileBelongingsAnd(*this); },
+         .hasHappened = isClaimed});
+    if (!claim) {
+        TraceFailure(achievementId, claim);
+        if (claim.IsDecided() && claim.errorMessage.empty()) claim.errorMessage = GetText("领取成就失败");
+        co_return claim;
+    }
+    if (!claim.data) {
+        const AchievementItemModel* item = TryGet(achievementId);
+        const AchievementItemModel claimed = item ? *item : AchievementItemModel();
+        claim.data = {achievementId, claimed.name, AsGranted(claimed.rewardConfig.rewards)};
+        co_return claim;
+    }
 
     AchievementClaimResultModel& result = *claim.data;
     co_await AnnounceRewards(result.rewards);

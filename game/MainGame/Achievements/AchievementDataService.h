@@ -28,7 +28,7 @@ private:
     void PublishStateChanged() const;
 
     AchievementDataCache& cache = AchievementDataCache::Current();
-    CommandSlot claimSlot;
+    CommandSlots claims{*this};  // by achievement
 };
 
 }  // namespace MainGame

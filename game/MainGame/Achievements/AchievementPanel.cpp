@@ -9,6 +9,7 @@
 #include "MainGame/Profile/RankLevelConfig.h"
 #include "MainGame/Profile/UserDataService.h"
 #include "MainGame/Rewards/RewardRows.h"
+#include "ReZazeroveUI/Localization/Texts.h"
 #include "core/Log.h"
 #include "ui/widgets/Bars.h"
 #include "ui/widgets/ScrollView.h"
@@ -39,6 +40,15 @@ std::vector<AchievementItemModel> AchievementsOf(const AchievementListModel& lis
         if (!series.empty() && part.series == series)
             items.insert(items.end(), part.achievements.begin(), part.achievements.end());
     return items;
+}
+
+void PresentRewards(const RequestResult<AchievementClaimResultModel>& claim) {
+    PresentOrToast(ToObtainedEntries(claim.data->rewards), "领取成功");
+}
+
+std::string WordRefusal(const RequestResult<AchievementClaimResultModel>& claim) {
+    return GetText("领取失败") + GetText("：") +
+           (claim.errorMessage.empty() ? GetText("未知错误") : claim.errorMessage);
 }
 
 }  // namespace
@@ -177,20 +187,9 @@ void AchievementPanel::SelectSeriesBySlot(size_t slot) {
 
 void AchievementPanel::OnElementClaimClicked(int32_t achievementId) {
     if (std::exchange(isClaiming, true)) return;
-    const auto onClaimed = [this, achievementId](const auto& claim) { OnClaimed(achievementId, claim); };
-    AchievementDataService::Current().ClaimAchievement(achievementId).Then(this, onClaimed);
-}
-
-void AchievementPanel::OnClaimed(int32_t achievementId, const RequestResult<AchievementClaimResultModel>& claim) {
-    isClaiming = false;
-    if (claim) return PresentOrToast(ToObtainedEntries(claim.data->rewards), "领取成功");
-    // After a lost answer the list, which has been fetched again, tells.
-    const AchievementItemModel* now = AchievementDataService::Current().TryGet(achievementId);
-    if (claim.IsUnknownOutcome() && now && now->status == AchievementStatus::Claimed)
-        return PresentOrToast(ToObtainedEntries(now->rewardConfig.rewards), "领取成功");
-    if (!DataService::IsSessionOpen()) return;
-    Toast(GetText("领取失败") + GetText("：") +
-          (claim.errorMessage.empty() ? GetText("未知错误") : claim.errorMessage));
+    const auto claim = AchievementDataService::Current().ClaimAchievement(achievementId);
+    Tell(claim, {}, PresentRewards, WordRefusal);
+    claim.Then(this, [this](const auto&) { isClaiming = false; });
 }
 
 REGISTER(AchievementElement, AchievementPanel)

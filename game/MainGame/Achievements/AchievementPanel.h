@@ -62,7 +62,6 @@ private:
     void Render();
     void SyncTabs(const AchievementListModel& list);
     void OnElementClaimClicked(int32_t achievementId);
-    void OnClaimed(int32_t achievementId, const RequestResult<AchievementClaimResultModel>& claim);
 
     Ref<ScrollView> scroll;
     TemplateRef elementTemplate;

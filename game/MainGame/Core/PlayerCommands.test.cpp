@@ -115,15 +115,6 @@ const CommandCase PlayerCommands[] = {
      .path = "/game/player/language",
      .send = [] { return Succeeded(UserDataService::Current().SetPlayerLanguage("en")); },
      .effect = Says("language", "en")},
-    {.name = "ClaimAchievement",
-     .path = "/game/achievement/claim",
-     .changes = R"({"counts":{"evt.friend.made":8}})",
-     .send = [] { return Succeeded(AchievementDataService::Current().ClaimAchievement(3)); },
-     .effect = InAccount({"bag", "03302"})},
-    {.name = "Signin",
-     .path = "/game/signin/signin",
-     .send = [] { return Succeeded(SigninDataService::Current().Signin()); },
-     .effect = InAccount({"signIn", "total"})},
 };
 INSTANTIATE_TEST_SUITE_P(Player, Commands, testing::ValuesIn(PlayerCommands), NameOfCommand);
 

@@ -43,17 +43,20 @@ const CommandCase MailCommands[] = {
      .path = "/game/mail/read",
      .changes = Box(""),
      .send = [] { return Succeeded(MailService::Current().MarkRead({TheMail})); },
-     .effect = StatusOfTheMail},
+     .effect = StatusOfTheMail,
+     .isKnown = true},
     {.name = "Claim",
      .path = "/game/mail/claim",
      .changes = Box(R"("02101":2,"03302":50)"),
      .send = [] { return Succeeded(MailService::Current().Claim({TheMail})); },
-     .effect = InAccount({"bag", "02101"})},
+     .effect = InAccount({"bag", "02101"}),
+     .isKnown = true},
     {.name = "Delete",
      .path = "/game/mail/delete",
      .changes = Box(""),
      .send = [] { return Succeeded(MailService::Current().Delete({TheMail})); },
-     .effect = StatusOfTheMail},
+     .effect = StatusOfTheMail,
+     .isKnown = true},
 };
 INSTANTIATE_TEST_SUITE_P(Mail, Commands, testing::ValuesIn(MailCommands), NameOfCommand);
 
@@ -93,6 +96,20 @@ TEST(Mail, TheBadgeLightsAheadOfTheListAndCountsWhatIsLeftToDo) {
     stage.Wait(mail.Delete({gift, first}));  // the server keeps what has not been claimed
     stage.Run(1);
     EXPECT_EQ(mail.Mails().size(), 2u);
+}
+
+TEST(Mail, GiftsOnLaterPagesAreReceivedToo) {
+    PlayerStage stage;
+    stage.Enter(Returning, R"({"mails":[]})");
+    for (int i = 0; i < MailService::ListPageSize + 5; ++i) Send(stage, {{"02101", 1}});
+    MailService& mail = MailService::Current();
+    ASSERT_TRUE(stage.Wait(mail.RefreshList()));
+    ASSERT_EQ(std::ssize(mail.Mails()), MailService::ListPageSize + 5);
+    MailService::Ids all;
+    for (const MailModel& each : mail.Mails()) all.push_back(each.mailId);
+    const int64_t before = stage.Owned("02101");
+    ASSERT_TRUE(stage.Wait(mail.Claim(all)));
+    EXPECT_EQ(stage.Owned("02101"), before + MailService::ListPageSize + 5);
 }
 
 TEST(Mail, AListThatComesAfterTheLogoutIsNobodys) {

@@ -1,5 +1,7 @@
 #include "MainGame/Mail/MailService.h"
 
+#include <fmt/ranges.h>
+
 #include <algorithm>
 
 #include "GameServerApi/GameServerApiHub.h"
@@ -33,11 +35,7 @@ MailService& MailService::Current() {
     return Application::Current().Service<MailService>();
 }
 
-MailService::MailService()
-    : DataService("MailService"),
-      fetch(*this, cache, {}, [this] { return RefreshListCore(); }),
-      claimSlot(*this, {.reconcile = [this] { return ReconcileBelongingsAnd(fetch); }, .isRepeatable = true}),
-      deleteSlot(*this, {.reconcile = [this] { return Reconcile(); }, .isRepeatable = true}) {
+MailService::MailService() : DataService("MailService"), fetch(*this, cache, {}, [this] { return RefreshListCore(); }) {
     On(&MailService::OnMailArrived);
     OnInvalidated(DomainId::Mail, "邮件域", "触发权威重拉", [this] { RefreshList(); });
     Log::Info("{}已订阅 MAIL_NEW（MailArrivedFact）", LogPrefix);
@@ -66,18 +64,25 @@ Answer<bool> MailService::RefreshList() {
     return fetch.RefreshFromServer();
 }
 
+// All pages: a gift on a later one could be neither seen nor claimed.
 TaskOf<bool> MailService::RefreshListCore() {
-    auto page =
-        co_await Ask("API Hub 不可用，列表拉取跳过: ", [](auto& hub) { return hub.mail.GetMailList(1, ListPageSize); });
-    if (!page) {
-        Log::Warning("{}邮件列表拉取失败: {}", LogPrefix, page.errorMessage);
-        co_return false;
+    std::vector<MailModel> all;
+    int32_t total = 0;
+    for (int32_t pageNum = 1; pageNum == 1 || std::ssize(all) < total; ++pageNum) {
+        auto page = co_await Ask("API Hub 不可用，列表拉取跳过: ",
+                                 [=](auto& hub) { return hub.mail.GetMailList(pageNum, ListPageSize); });
+        if (!page) {
+            Log::Warning("{}邮件列表拉取失败: {}", LogPrefix, page.errorMessage);
+            co_return false;
+        }
+        if (!page.data || page.data->rows.empty()) break;
+        total = page.data->total;
+        for (MailModel& mail : page.data->rows)  // a mail that arrives meanwhile moves the others to the next page
+            if (std::ranges::count(all, mail.mailId, &MailModel::mailId) == 0) all.push_back(std::move(mail));
     }
-    if (!page.data) page.data.emplace();
-    mails = std::move(page.data->rows);
+    mails = std::move(all);
     UpdateRedDot();
-    Log::Info("{}列表拉取完成: {} 封（待处理 {}，total={}）", LogPrefix, mails.size(), PendingCount(),
-              page.data->total);
+    Log::Info("{}列表拉取完成: {} 封（待处理 {}，total={}）", LogPrefix, mails.size(), PendingCount(), total);
     co_return true;
 }
 
@@ -106,14 +111,13 @@ void MailService::UpdateRedDot() const {
 // ---- Commands
 
 Command<MailUpdatedModel> MailService::MarkRead(const Ids& mailIds) {
-    std::erase_if(readSlots, [](const auto& each) { return !each.second.IsBusy(); });
-    const CommandSlot::Rules rules{.busyText = "", .reconcile = [this] { return Reconcile(); }, .isRepeatable = true};
-    return readSlots.try_emplace(mailIds, *this, rules).first->second.Run(SendRead(mailIds));
+    return reads.Run(SendRead(mailIds), fmt::format("{}", fmt::join(mailIds, " ")));
 }
 
 CommandTask<MailUpdatedModel> MailService::SendRead(Ids mailIds) {
-    auto read = co_await Ask(NoHub, [=](auto& hub) { return hub.mail.ReadMails(mailIds); });
-    if (!Delivered(read, "操作失败，请稍后重试")) co_return read;
+    auto read = co_await AskUntilKnown(NoHub, [=](auto& hub) { return hub.mail.ReadMails(mailIds); },
+                                       {.twice = Twice::IsAnswered, .refetch = [this] { return Reconcile(); }});
+    if (!read) co_return read;
     for (MailModel& mail : mails)
         if (mail.status == Unread && IsAmong(mail, mailIds)) mail.status = Read;
     AnnouncePatch();
@@ -121,12 +125,29 @@ CommandTask<MailUpdatedModel> MailService::SendRead(Ids mailIds) {
 }
 
 Command<std::vector<MailClaimResultModel>> MailService::Claim(const Ids& mailIds) {
-    return claimSlot.Run(SendClaim(mailIds));
+    return claims.Run(SendClaim(mailIds));
 }
 
 CommandTask<std::vector<MailClaimResultModel>> MailService::SendClaim(Ids mailIds) {
-    auto claim = co_await Ask(NoHub, [=](auto& hub) { return hub.mail.ClaimMails(mailIds); });
-    if (!Delivered(claim, "领取失败")) co_return claim;
+    const auto isPaid = [this](int64_t id) {
+        const auto mail = std::ranges::find(mails, id, &MailModel::mailId);
+        return mail != mails.end() && mail->status == Claimed;
+    };
+    int tries = 0;
+    const auto request = [&](auto& hub) {
+        ++tries;
+        return hub.mail.ClaimMails(mailIds);
+    };
+    auto claim = co_await AskUntilKnown(NoHub, request,
+                                        {.twice = Twice::IsRefused,
+                                         .refetch = [this] { return ReconcileBelongingsAnd(fetch); },
+                                         .hasHappened = [&] { return std::ranges::any_of(mailIds, isPaid); }});
+    if (!claim) co_return claim;
+    // A second try finds claimed what a late first one has paid: the list tells.
+    if (!claim.data || (tries > 1 && co_await ReconcileBelongingsAnd(fetch))) {
+        claim.data.emplace();
+        for (const int64_t id : mailIds) claim.data->push_back({.mailId = id, .success = isPaid(id)});
+    }
     Ids paid;
     for (const MailClaimResultModel& result : *claim.data)
         if (result.success) paid.push_back(result.mailId);
@@ -143,15 +164,17 @@ CommandTask<std::vector<MailClaimResultModel>> MailService::SendClaim(Ids mailId
 }
 
 Command<MailDeletedModel> MailService::Delete(const Ids& mailIds) {
-    return deleteSlot.Run(SendDelete(mailIds));
+    return deletions.Run(SendDelete(mailIds));
 }
 
 CommandTask<MailDeletedModel> MailService::SendDelete(Ids mailIds) {
-    auto deleted = co_await Ask(NoHub, [=](auto& hub) { return hub.mail.DeleteMails(mailIds); });
-    if (!Delivered(deleted, "操作失败，请稍后重试")) co_return deleted;
+    auto deleted = co_await AskUntilKnown(NoHub, [=](auto& hub) { return hub.mail.DeleteMails(mailIds); },
+                                          {.twice = Twice::IsAnswered, .refetch = [this] { return Reconcile(); }});
+    if (!deleted) co_return deleted;
+    // The server has kept some, or a first try had deleted them already.
+    if ((!deleted.data || deleted.data->deleted < std::ssize(mailIds)) && co_await Reconcile()) co_return deleted;
     std::erase_if(mails, [&](const MailModel& mail) { return IsAmong(mail, mailIds); });
     AnnouncePatch();
-    if (deleted.data->deleted < std::ssize(mailIds)) fetch.StartFetch();  // it has kept some, or had lost them
     co_return deleted;
 }
 

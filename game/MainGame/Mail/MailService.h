@@ -1,6 +1,4 @@
 #pragma once
-#include <map>
-
 #include "GameServerApi/People/MailModels.h"
 #include "MainGame/Core/AuthorityFetch.h"
 
@@ -10,7 +8,7 @@ struct MailArrivedFact;
 
 namespace MainGame {
 
-// The first page of the player's mail box, and its badge.
+// The player's mail box, and its badge.
 class MailService : public DataService {
     DataCache cache;
 
@@ -51,8 +49,8 @@ private:
     std::vector<MailModel> mails;
     bool initialized = false;
     AuthorityFetch fetch;
-    std::map<Ids, CommandSlot> readSlots;  // the next mail may be opened while one is being marked
-    CommandSlot claimSlot, deleteSlot;
+    CommandSlots reads{*this};  // by mails: the next one may be opened while one is being marked
+    CommandSlots claims{*this}, deletions{*this};
 };
 
 }  // namespace MainGame

@@ -7,9 +7,11 @@
 #include "MainGame/Common/Cells.h"
 #include "MainGame/Common/People/CharacterDisplay.h"
 #include "MainGame/Core/Signals.h"
+#include "MainGame/Core/Telling.h"
 #include "MainGame/Guides/GuideItemAnchorUtility.h"
 #include "MainGame/Mail/MailService.h"
 #include "MainGame/Rewards/RewardRows.h"
+#include "ReZazeroveUI/Localization/Texts.h"
 #include "core/Log.h"
 #include "core/formats/Time.h"
 #include "ui/widgets/ScrollView.h"
@@ -42,6 +44,25 @@ MailService::Ids IdsOf(const MailPanel::Mails& mails) {
     MailService::Ids ids;
     for (const MailModel& mail : mails) ids.push_back(mail.mailId);
     return ids;
+}
+
+// `asked` as they were before.
+void ShowClaimed(MailPanel::Mails asked, const std::vector<MailClaimResultModel>& results) {
+    bool hasSaidWhy = false;
+    for (const MailClaimResultModel& result : results) {
+        if (result.success || result.message.empty()) continue;
+        ToastInTurn(result.message);
+        hasSaidWhy = true;
+    }
+    std::erase_if(asked, [&](const MailModel& mail) {
+        return std::ranges::none_of(results, [&](auto& each) { return each.success && each.mailId == mail.mailId; });
+    });
+    if (!asked.empty()) {
+        PresentOrToast(MailPanel::SumAttachments(asked), "领取成功");
+        SignalBus::Publish(CapsuleMailClaimedSignal());
+    } else if (!hasSaidWhy) {
+        ToastInTurn("领取失败");
+    }
 }
 
 }  // namespace
@@ -209,53 +230,20 @@ void MailPanel::ReceiveAll() {
 void MailPanel::Claim(const Mails& mails) {
     SetActionInFlight(true);
     for (const MailModel& mail : mails) PreloadRevealFor(mail.attachment);
-    MailService::Current().Claim(IdsOf(mails)).Then(this, [this, mails](const auto& claim) {
-        OnClaimed(mails, claim);
-    });
-}
-
-void MailPanel::OnClaimed(Mails asked, const RequestResult<std::vector<MailClaimResultModel>>& claim) {
-    SetActionInFlight(false);
-    if (!DataService::IsSessionOpen()) return;
-    const auto results = claim.data.value_or(std::vector<MailClaimResultModel>());
-    const auto wasPaid = [&](const MailModel& mail) {
-        // After a lost answer the list, which has been fetched again, tells.
-        if (const MailModel* now = FindMail(mail.mailId); claim.IsUnknownOutcome()) return now && !IsClaimable(*now);
-        return std::ranges::any_of(results,
-                                   [&](const auto& each) { return each.success && each.mailId == mail.mailId; });
-    };
-    std::erase_if(asked, std::not_fn(wasPaid));
-
-    bool hasSaidWhy = false;
-    for (const MailClaimResultModel& result : results) {
-        if (result.success || result.message.empty()) continue;
-        Toast(result.message);
-        hasSaidWhy = true;
-    }
-    if (asked.empty()) {
-        if (!claim) Log::Warning("[MailPanel] 领取失败: {}", claim.errorMessage);
-        if (!hasSaidWhy) Toast("领取失败");
-        return;
-    }
-    PresentOrToast(SumAttachments(asked), "领取成功");
-    SignalBus::Publish(CapsuleMailClaimedSignal());
-}
-
-void MailPanel::Delete() {
-    const MailModel* selected = Selected();
-    if (!selected || actionInFlight) return;
-    SetActionInFlight(true);
-    const auto onDeleted = [this, mail = *selected](const auto& deleted) { OnDeleted(mail, deleted); };
-    MailService::Current().Delete({selected->mailId}).Then(this, onDeleted);
+    const auto claim = MailService::Current().Claim(IdsOf(mails));
+    Tell(claim, {.refused = "领取失败"}, [mails](const auto& claimed) { ShowClaimed(mails, *claimed.data); });
+    claim.Then(this, [this](const auto&) { SetActionInFlight(false); });
 }
 
 // A mail that is gone from the service's list leaves the screen by itself.
-void MailPanel::OnDeleted(const MailModel& mail, const RequestResult<MailDeletedModel>& deleted) {
-    SetActionInFlight(false);
-    if (deleted && deleted.data->deleted == 0 && IsClaimable(mail)) return Toast("请先领取附件，再删除邮件");
-    if (deleted || !FindMail(mail.mailId)) return;
-    Log::Warning("[MailPanel] 删除失败: {}", deleted.errorMessage);
-    Toast("删除失败");
+void MailPanel::Delete() {
+    if (!selectedId || actionInFlight) return;
+    SetActionInFlight(true);
+    const auto deletion = MailService::Current().Delete({*selectedId});
+    Tell(deletion, {.refused = "删除失败"}, [mailId = *selectedId](const auto&) {
+        if (FindMail(mailId)) ToastInTurn("请先领取附件，再删除邮件");
+    });
+    deletion.Then(this, [this](const auto&) { SetActionInFlight(false); });
 }
 
 REGISTER(MailItemElement, MailPanel)

@@ -71,9 +71,7 @@ private:
     void ReceiveOne();
     void ReceiveAll();
     void Claim(const Mails& mails);
-    void OnClaimed(Mails asked, const RequestResult<std::vector<MailClaimResultModel>>& claim);
     void Delete();
-    void OnDeleted(const MailModel& mail, const RequestResult<MailDeletedModel>& deleted);
     void SetActionInFlight(bool value);
 
     Ref<Node> partTotal, partDetail, listContent, emptyNote, attachmentContent, claimedMark;

@@ -1,7 +1,9 @@
 #include "MainGame/Core/Commands.test.h"
 #include "MainGame/Map/Map.road.h"
+#include "MainGame/Map/SceneDataService.h"
 #include "MainGame/Map/StageDataService.h"
 #include "MainGame/Map/StagePanel.h"
+#include "localserver/rules/Rules.h"
 
 namespace MainGame {
 namespace {
@@ -77,6 +79,26 @@ INSTANTIATE_TEST_SUITE_P(Stage, Commands,
                                                      .refused = "推进失败: 道具数量不足",
                                                      .pending = "推进请求无响应"}}),
                          NameOfCommand);
+
+CommandCase UnlockScene() {
+    const auto shut = [](auto&, auto& player) { player.venues[1].unlocked = player.venues[2].unlocked = false; };
+    const auto isOpen = [](const PlayerStage& stage, const char* venue) {
+        return stage.Account()["venues"][venue]["unlocked"] == Json(true);
+    };
+    return {.name = "UnlockScene",
+            .path = "/game/scene/{id}/unlock",
+            .prepare = [=](PlayerStage& stage) { stage.server.Edit(stage.Number(), shut); },
+            .send = [] { return Succeeded(SceneDataService::Current().UnlockScene(1)); },
+            .effect = [=](const PlayerStage& stage) { return isOpen(stage, "1") + isOpen(stage, "2"); },
+            .isKnown = true,
+            .sendToAnother = [] { return Succeeded(SceneDataService::Current().UnlockScene(2)); },
+            .tapped = CommandButton{.screen = PanelType::SceneUnlockTipWindow,
+                                    .context = SceneUnlockTipContext{.SceneId = 1},
+                                    .button = "解锁",
+                                    .done = "场景已解锁，再次点击进入",
+                                    .refused = "解锁失败"}};
+}
+INSTANTIATE_TEST_SUITE_P(Scenes, Commands, testing::Values(UnlockScene()), NameOfCommand);
 
 TEST(Stage, LaysOutItsTables) {
     EXPECT_EQ(StageLayout::Of(0, 12), (StageLayout{0, 0, 0}));

@@ -34,9 +34,7 @@ SceneDataService& SceneDataService::Current() {
     return Application::Current().Service<SceneDataService>();
 }
 
-SceneDataService::SceneDataService()
-    : DataService("SceneDataService"),
-      unlockSlot(*this, {.busyText = "", .reconcile = [this] { return refresh.Reconcile(); }, .isRepeatable = true}) {
+SceneDataService::SceneDataService() : DataService("SceneDataService") {
     BuildLocalTable();
     On(&SceneDataService::OnSceneUnlockFact);
     OnInvalidated(DomainId::Scene, "场景域", "触发权威重拉", [this] { RefreshFromServer(); });
@@ -150,12 +148,16 @@ void SceneDataService::Merge(const std::vector<SceneModel>& scenes) {
 
 Command<GameSceneUnlockResultModel> SceneDataService::UnlockScene(int32_t sceneId) {
     if (sceneId <= 0) return Command<GameSceneUnlockResultModel>::Ready(NotSent(""));
-    if (unlockSlot.IsBusy()) Log::Warning("{}解锁请求在途，忽略重复调用 sceneId={}", LogPrefix, sceneId);
-    return unlockSlot.Run(SendUnlock(sceneId));
+    const std::string venue = std::to_string(sceneId);
+    if (unlocks.IsBusy(venue)) Log::Warning("{}解锁请求在途，忽略重复调用 sceneId={}", LogPrefix, sceneId);
+    return unlocks.Run(SendUnlock(sceneId), venue);
 }
 
 CommandTask<GameSceneUnlockResultModel> SceneDataService::SendUnlock(int32_t sceneId) {
-    auto unlocked = co_await Ask(NoHub, [=](auto& hub) { return hub.scene.UnlockScene(sceneId); });
+    auto unlocked = co_await AskUntilKnown(NoHub, [=](auto& hub) { return hub.scene.UnlockScene(sceneId); },
+                                           {.twice = Twice::IsAnswered,
+                                            .refetch = [this] { return refresh.Reconcile(); },
+                                            .hasHappened = [=, this] { return IsUnlocked(sceneId); }});
     if (!unlocked) {
         Log::Warning("{}场景 sceneId={} 解锁失败: {}", LogPrefix, sceneId, unlocked.errorMessage);
         co_return unlocked;

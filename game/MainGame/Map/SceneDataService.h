@@ -59,7 +59,7 @@ private:
     std::vector<SceneDataEntry> entries;
     DataCache accessState;
     AuthorityFetch refresh{*this, accessState, {}, [this] { return Refresh(); }};
-    CommandSlot unlockSlot;
+    CommandSlots unlocks{*this};  // by venue
 };
 
 }  // namespace MainGame

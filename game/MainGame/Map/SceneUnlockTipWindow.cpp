@@ -1,3 +1,4 @@
+#include "MainGame/Core/Telling.h"
 #include "MainGame/Map/SceneDataService.h"
 #include "MainGame/Map/ZonePanel.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
@@ -70,15 +71,11 @@ private:
 
     Task Unlock() {
         unlockButton->SetInteractable(false);
-        const auto unlocked = co_await SceneDataService::Current().UnlockScene(context->SceneId);
-        // The answer may have been lost on its way back.
-        if (!unlocked && !SceneDataService::Current().IsUnlocked(context->SceneId)) {
-            unlockButton->SetInteractable(true);
-            co_return Toast("解锁失败");
-        }
-        PlayUISound("fanfare");
-        Toast("场景已解锁，再次点击进入");
-        ClosePage();
+        const auto unlock = SceneDataService::Current().UnlockScene(context->SceneId);
+        Tell(unlock, {.done = "场景已解锁，再次点击进入", .refused = "解锁失败"},
+             [](const auto&) { PlayUISound("fanfare"); });
+        if (co_await unlock) co_return ClosePage();
+        unlockButton->SetInteractable(true);
     }
 
     Ref<Button> unlockButton;

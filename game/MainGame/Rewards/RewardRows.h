@@ -1,6 +1,6 @@
 #pragma once
+#include "MainGame/Core/Telling.h"
 #include "MainGame/Rewards/RareItemObtainPresenter.h"
-#include "ReZazeroveUI/Localization/Texts.h"
 
 // From the server's lists of rewards, whose entries have an `itemCode` and a `quantity`, to what the player is shown.
 namespace MainGame {
@@ -23,7 +23,7 @@ void PreloadRevealFor(const Rewards& rewards) {
 
 // With nothing to show, a toast says that it has worked.
 inline void PresentOrToast(const RareItemObtainPresenter::Entries& entries, std::string_view toast) {
-    if (entries.empty()) return Toast(toast);
+    if (entries.empty()) return ToastInTurn(std::string(toast));
     RareItemObtainPresenter::Present(entries);
 }
 

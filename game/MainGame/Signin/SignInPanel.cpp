@@ -8,6 +8,7 @@
 #include "MainGame/Common/NodeSearch.h"
 #include "MainGame/Rewards/RewardRows.h"
 #include "MainGame/Signin/SigninDataService.h"
+#include "ReZazeroveUI/Localization/Texts.h"
 #include "core/Children.h"
 #include "core/Log.h"
 #include "core/Now.h"
@@ -20,12 +21,13 @@ namespace {
 
 constexpr std::string_view SrFragmentItemCode = "01201";
 
-std::vector<RewardItem> RewardsOfToday(const GameSigninStatusModel* status) {
-    if (!status) return {};
-    std::vector<RewardItem> rewards = status->todayReward.rewards;
-    for (const SigninTodayMilestoneReward& milestone : status->todayReward.milestoneRewards)
-        rewards.insert(rewards.end(), milestone.rewards.begin(), milestone.rewards.end());
-    return rewards;
+void PresentRewards(const RequestResult<GameSigninClaimResultModel>& claim) {
+    PresentOrToast(ToObtainedEntries(claim.data->rewards), "签到成功");
+}
+
+std::string WordRefusal(const RequestResult<GameSigninClaimResultModel>& claim) {
+    const std::string reason = claim.errorMessage.empty() ? GetText("未知错误") : claim.errorMessage;
+    return Fill(GetText("签到失败：{{error}}"), {{"error", reason}});
 }
 
 std::string RewardIconOf(const SigninMilestone& milestone) {
@@ -104,32 +106,29 @@ void DailySignWindow::Render() {
         cell.SetActive(i < status->milestones.size());
         if (i < status->milestones.size()) ShowMilestone(cell, status->milestones[i], *status);
     }
-    ShowCells<RarityItemElement>(*rewardLayout, rewardTemplate, RewardsOfToday(status),
+    ShowCells<RarityItemElement>(*rewardLayout, rewardTemplate, SigninDataService::Current().RewardsOfToday(),
                                  [](auto& cell, const auto& reward) { cell.Show(reward.itemCode, reward.quantity); });
 }
 
-void DailySignWindow::OnSignClicked() {
-    if (std::exchange(isSigning, true)) return;
-    btnOk->SetInteractable(false);
-    SigninDataService& signin = SigninDataService::Current();
-    const std::vector<RewardItem> promised = RewardsOfToday(signin.TryGetStatus());
-    PreloadRevealFor(promised);
-    signin.Signin().Then(this, [this, promised](const auto& claim) { OnSigned(promised, claim); });
+void DailySignWindow::OnExit() {
+    StopTasks();
+    isSigning = false;
 }
 
-void DailySignWindow::OnSigned(const std::vector<RewardItem>& promised,
-                               const RequestResult<GameSigninClaimResultModel>& claim) {
+void DailySignWindow::OnSignClicked() {
+    if (!isSigning) Start(Sign());
+}
+
+Task DailySignWindow::Sign() {
+    isSigning = true;
+    btnOk->SetInteractable(false);
+    SigninDataService& service = SigninDataService::Current();
+    PreloadRevealFor(service.RewardsOfToday());
+    const auto signin = service.Signin();
+    Tell(signin, {}, PresentRewards, WordRefusal);
+    const bool isSigned = static_cast<bool>(co_await signin);
     isSigning = false;
-    if (!DataService::IsSessionOpen()) return;
-    // After a lost answer the status, which has been fetched again, tells.
-    const GameSigninStatusModel* now = SigninDataService::Current().TryGetStatus();
-    if (claim || (claim.IsUnknownOutcome() && now && now->todaySigned)) {
-        PresentOrToast(claim ? ToObtainedEntries(claim.data->rewards) : ToObtainedEntries(promised), "签到成功");
-        return ReleaseSelf();
-    }
-    const std::string reason = claim.errorMessage.empty() ? GetText("未知错误") : claim.errorMessage;
-    Toast(Fill(GetText("签到失败：{{error}}"), {{"error", reason}}));
-    Render();
+    isSigned ? ReleaseSelf() : Render();
 }
 
 REGISTER(DailySignWindow)

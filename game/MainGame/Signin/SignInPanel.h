@@ -27,20 +27,20 @@ public:
 protected:
     void OnStart() override;
     void OnEnter() override;
-    void OnExit() override { StopTasks(); }
+    void OnExit() override;
 
 private:
     Task Refresh();
     void Render();
     void OnSignClicked();
-    void OnSigned(const std::vector<RewardItem>& promised, const RequestResult<GameSigninClaimResultModel>& claim);
+    Task Sign();
 
     Ref<Label> dateText, monthlySignText;
     Ref<ProgressBar> progressBar;
     Ref<Node> dayCells, rewardLayout;
     TemplateRef rewardTemplate;
     Ref<Button> btnOk;
-    bool isSigning = false;  // also across a close
+    bool isSigning = false;
 };
 
 }  // namespace MainGame

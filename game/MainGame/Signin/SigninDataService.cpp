@@ -14,8 +14,16 @@ SigninDataService& SigninDataService::Current() {
 
 SigninDataService::SigninDataService()
     : CachedDataService("SigninDataService", SigninDataCache::Current(),
-                        {.order = FetchPolicy::Order::QueuedStarterCache}),
-      signinSlot(*this, {.reconcile = [this] { return ReconcileBelongingsAnd(*this); }, .isRepeatable = true}) {}
+                        {.order = FetchPolicy::Order::QueuedStarterCache}) {}
+
+std::vector<RewardItem> SigninDataService::RewardsOfToday() const {
+    if (!cache.Status()) return {};
+    const SigninTodayReward& today = cache.Status()->todayReward;
+    std::vector<RewardItem> rewards = today.rewards;
+    for (const SigninTodayMilestoneReward& milestone : today.milestoneRewards)
+        rewards.insert(rewards.end(), milestone.rewards.begin(), milestone.rewards.end());
+    return rewards;
+}
 
 TaskOf<bool> SigninDataService::FetchAuthority() {
     auto status = co_await Ask("创建 API Hub 失败: ", [](auto& hub) { return hub.signin.GetSigninStatus(); });
@@ -27,12 +35,20 @@ TaskOf<bool> SigninDataService::FetchAuthority() {
 }
 
 Command<GameSigninClaimResultModel> SigninDataService::Signin() {
-    return signinSlot.Run(SendSignin());
+    return signins.Run(SendSignin());
 }
 
 CommandTask<GameSigninClaimResultModel> SigninDataService::SendSignin() {
-    auto claim = co_await Ask("创建 API Hub 失败（签到）: ", [](auto& hub) { return hub.signin.Signin(); });
-    if (!Delivered(claim, "签到失败")) co_return claim;
+    const std::vector<RewardItem> promised = RewardsOfToday();
+    auto claim = co_await AskUntilKnown("创建 API Hub 失败（签到）: ", [](auto& hub) { return hub.signin.Signin(); },
+                                        {.twice = Twice::IsRefused,
+                                         .refetch = [this] { return ReconcileBelongingsAnd(*this); },
+                                         .hasHappened = [this] { return cache.Status()->todaySigned; }});
+    if (!claim) co_return claim;
+    if (!claim.data) {
+        claim.data = {.rewards = AsGranted(promised)};
+        co_return claim;
+    }
     co_await AnnounceRewards(claim.data->rewards);
     Supersede();
     cache.MarkSignedToday();

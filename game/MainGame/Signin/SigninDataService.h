@@ -11,6 +11,7 @@ public:
     SigninDataService();
 
     const GameSigninStatusModel* TryGetStatus() const { return cache.Status(); }
+    std::vector<RewardItem> RewardsOfToday() const;  // as they are promised, with those of the milestones
     bool CanSigninToday() const { return cache.Status() && cache.Status()->canSigninToday; }
     Event<>& StateChanged = CacheChanged;
 
@@ -25,7 +26,7 @@ private:
     void PublishStateChanged() const;
 
     SigninDataCache& cache = SigninDataCache::Current();
-    CommandSlot signinSlot;
+    CommandSlots signins{*this};
 };
 
 }  // namespace MainGame

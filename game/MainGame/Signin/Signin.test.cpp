@@ -1,0 +1,20 @@
+#include "MainGame/Core/Commands.test.h"
+#include "MainGame/Signin/SigninDataService.h"
+
+namespace MainGame {
+namespace {
+
+INSTANTIATE_TEST_SUITE_P(Signin, Commands,
+                         testing::Values(CommandCase{
+                             .name = "Signin",
+                             .path = "/game/signin/signin",
+                             .send = [] { return Succeeded(SigninDataService::Current().Signin()); },
+                             .effect = InAccount({"signIn", "total"}),
+                             .isKnown = true,
+                             .tapped = CommandButton{.screen = PanelType::SignInPanel,
+                                                     .button = "btn_ok",
+                                                     .refused = "签到失败：道具数量不足"}}),
+                         NameOfCommand);
+
+}  // namespace
+}  // namespace MainGame
