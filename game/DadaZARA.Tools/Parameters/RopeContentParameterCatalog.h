@@ -9,7 +9,8 @@ enum class RopeContentParamKind : uint8_t { Choice, Action, Color, Int, Float, R
 // What a reset of the shell goes back to: the default, what was last applied to the world, or nothing.
 enum class RopeContentParamReset : uint8_t { Default, Applied, None };
 
-// One control with which a developer works on boards, layouts and looks.
+// One control with which a developer works on boards, layouts and looks. The panels read some of the ranges; the rest
+// documents the control, and is shown nowhere.
 struct RopeContentParam {
     std::string_view Name;
     RopeContentParamKind Kind;

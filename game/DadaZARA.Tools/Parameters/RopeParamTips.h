@@ -1,7 +1,8 @@
 #pragma once
 #include <string_view>
 
-// What each setting of the ropes means, in the order of the catalog.
+// What each setting of the ropes means, in the order of the catalog. Only a reader of the code sees it: no panel shows
+// these texts.
 namespace DadaZARA::RopeParamCatalog {
 
 inline constexpr std::string_view TipGridSpacing =
