@@ -14,8 +14,8 @@ class RopeWorld;
 class RopeSampling {
 public:
     static constexpr float SamplingMergeDelay = 0.15f;  // seconds of calm
-    // All ropes together are split into no more: twice what the largest of the game's levels reaches in play (./bench
-    // rope). A phone could not simulate them, and contacts need memory by the square.
+    // All ropes together are split into no more: twice the 515 that the largest of the game's levels reached in random
+    // play. A phone could not simulate them, and contacts need memory by the square.
     static constexpr int MostParticles = 2 * 515;
 
     explicit RopeSampling(RopeWorld& world) : world(world) {}
