@@ -96,6 +96,7 @@ private:
         boardView->CellClicked.Add({to, &ArrowMatchManager::RequestCellClick});
         boardView->LineClicked.Add({to, &ArrowMatchManager::RequestLineClick});
         boardView->LineEntranceCompleted.Add({to, &ArrowMatchManager::NotifyOpeningPresentationCompleted});
+        boardView->GameClearAnimationStarted.Add({this, &GamePanel::SoundLastRipple});
         boardView->GameClearAnimationCompleted.Add({to, &ArrowMatchManager::NotifyGameClearPresentationCompleted});
         boardView->UserZoomed.Add({this, &GamePanel::OnUserZoomed});
         boardView->ScaleChanged.Add({scaleSlider.Get(), &Slider::SetValueSilently});
@@ -133,6 +134,12 @@ private:
         if (!result.Removed()) return;
         boardView->BeginExitAnimation(result.LineId);
         PopAnewFrom(linesLeft->node, 1.12f, 0.3f);
+    }
+
+    void SoundLastRipple() {
+        Sequence notes;
+        for (const char* note : ArrowMatchClickSfxPresenter::ComboSfxKeys)
+            notes.Call(this, [note] { PlaySound(note); }).Interval(0.1f);
     }
 
     void OnSliderMoved(float value) {
@@ -177,8 +184,18 @@ private:
     }
 
     void OnHealthLost(int32_t life) {
-        PopAnewFrom(*healthIconContainer->Children()[static_cast<size_t>(life)], 1.7f, 0.3f);
+        Node& icon = *healthIconContainer->Children()[static_cast<size_t>(life)];
+        PopAnewFrom(icon, 1.7f, 0.3f);
+        if (HasHeartSprites()) FadeFullHeart(icon);
         if (damageWarningTip) damageWarningTip->PlayOnce(damageWarningDurationSeconds, damageWarningAlpha);
+    }
+
+    // Over the lost one, until the arrow has bumped.
+    void FadeFullHeart(Node& icon) {
+        Image& full = icon.AddChild("full", Node::Shape::Rectangle).Add<Image>();
+        full.node.SetLayout({.anchorMin = glm::vec2(0), .anchorMax = glm::vec2(1), .size = glm::vec2(0)});
+        full.SetSprite(fullHeartSprite);
+        FadeTo(full, 0, 0.13f).OnCompleted(&full, [&full] { Destroy(full.node); });
     }
 
     void OnItemStarted(const ArrowMatchItemProgress& item) {

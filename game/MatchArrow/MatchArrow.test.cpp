@@ -2,6 +2,7 @@
 
 #include "MatchArrow/View/ClickSounds.h"
 #include "MiniGames/Rounds.test.h"
+#include "ReZazeroveUI/Audio/AudioManager.h"
 #include "core/maths/Random.h"
 #include "core/reflection/Template.h"
 
@@ -184,6 +185,23 @@ TEST(Arrows, AnEraserThatTimeOvertakesIsThereAfterTheRevival) {
     const int32_t blocked = BlockedLine(stage);
     stage.Tap("橡皮擦").Tap(HeadOf(stage, blocked));
     EXPECT_FALSE(TheMatch(stage).CurrentBoard()->TryGetLine(blocked));
+}
+
+TEST(Arrows, ALostHeartFadesUntilTheBumpAndTheLastRippleIsHeard) {
+    GameStage stage;
+    BeginAt(stage.LogInAs(Rich), 5);
+    stage.Tap(HeadOf(stage, BlockedLine(stage)));
+    EXPECT_TRUE(stage.Has("hearts/full"));
+    stage.Run(0.2);
+    EXPECT_FALSE(stage.Has("hearts/full"));
+
+    AudioManager::Instance()->PushSceneBank(std::make_shared<SceneAudioBankSO>(), false);  // it names what it misses
+    const auto notes = [&] { return stage.log.Count(Severity::Warning, "'match_arrow.click_"); };
+    SendOff(stage, 1);
+    const auto before = notes();
+    SendOff(stage);
+    stage.See("WinPanel");
+    EXPECT_EQ(notes(), before + 1 + 5);
 }
 
 TEST(Arrows, RandomTapsItemsAndRestartsInMidMotionLeaveABoardThatCanBeWon) {

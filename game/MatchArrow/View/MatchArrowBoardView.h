@@ -17,7 +17,8 @@ public:
 
     Event<int32_t> LineClicked;
     Event<Cell> CellClicked;  // on the board, but on no line
-    Event<> LineEntranceCompleted, GameClearAnimationCompleted;
+    Event<> LineEntranceCompleted;
+    Event<> GameClearAnimationStarted, GameClearAnimationCompleted;  // with the last ripple, and once no dot is left
 
     // In the middle and unzoomed; the dots spread and the lines grow from their tails.
     void OpenBoard(BoardRef board);
