@@ -1,13 +1,26 @@
 #include "FindNiuniu/FindNiuniu.road.h"
 
+#include <pugixml.hpp>
+
 #include "MiniGames/Rounds.test.h"
 
 namespace FindNiuniu {
 namespace {
 using namespace Road;
 
+void PublishLevels(bool areThere) {
+    pugi::xml_document config, levels;
+    config.load_file("content/tables/FindNiuNiu/FindNiuNiuConfig.xml");
+    if (areThere) levels.load_file("content/tables/FindNiuNiu/Normal/FindNiuNiuNormal_0001.xml");
+    FindNiuniuConfigService::Current().Apply({config.document_element(), levels.document_element()});
+}
+
 INSTANTIATE_TEST_SUITE_P(Pasture, RoundTroubles,
-                         testing::Values(RoundRow{.venue = Pasture, .win = [](GameStage& stage) { FindCows(stage); }}));
+                         testing::Values(RoundRow{.venue = Pasture,
+                                                  .win = [](GameStage& stage) { FindCows(stage); },
+                                                  .spoil = [](GameStage&) { PublishLevels(false); },
+                                                  .mend = [](GameStage&) { PublishLevels(true); },
+                                                  .complaint = "第 1 关配置缺失"}));
 
 struct CowRounds : testing::Test {
     void Begin(int level) {

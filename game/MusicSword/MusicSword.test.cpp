@@ -13,7 +13,24 @@ namespace MusicSword {
 namespace {
 using namespace Road;
 
-INSTANTIATE_TEST_SUITE_P(Gym, RoundTroubles, testing::Values(RoundRow{.venue = Gym, .win = CutToTheEnd}));
+// Kept in memory, so that each round finds it as it was left.
+struct LevelTable {
+    AssetHandle<MusicSwordLevelConfigSO> held =
+        Application::Current().Service<Catalog>().Load<MusicSwordLevelConfigSO>("MusicSword/Levels");
+    std::vector<MusicSwordLevelEntry> hidden;
+};
+void HideOrShowLevels(GameStage& stage) {
+    auto& table = stage.App().Service<LevelTable>();
+    stage.Await("the table", [&] { return table.held.Done(); });
+    table.held.Result()->levelConfigs.swap(table.hidden);
+}
+
+INSTANTIATE_TEST_SUITE_P(Gym, RoundTroubles,
+                         testing::Values(RoundRow{.venue = Gym,
+                                                  .win = CutToTheEnd,
+                                                  .spoil = HideOrShowLevels,
+                                                  .mend = HideOrShowLevels,
+                                                  .complaint = "关卡表或随机池为空"}));
 
 // ---- Rules
 
