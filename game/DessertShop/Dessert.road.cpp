@@ -107,7 +107,7 @@ ROAD("dessert-commands", .debug = true) {
     const ShopFloor& floor = Shop().floor;
     const int32_t level = Shop().CurrentLevel();
     player.Tap("gmHandle").Tap("shopLevel").Await("the next level", [&] { return Shop().CurrentLevel() > level; });
-    player.Await("the shop is at rest", [] { return !Shop().IsBusy(); });
+    player.Await("the shop is at rest", [] { return Shop().CanGrow(); });
     const int64_t coins = Shop().TotalCoins();
     player.Tap("shopCoins").Tap("shopStock");
     player.CheckEqual(Shop().TotalCoins(), coins + 100, "the coins that are shown");

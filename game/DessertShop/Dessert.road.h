@@ -106,7 +106,8 @@ inline void Sell(Player& player, int desserts) {
 // ---- Growing. He needs the coins for it, and the plans for an expansion.
 
 inline void TapAndWait(Player& player, const std::string& what) {
-    player.Tap(what).Await("the server has answered", [] { return !Shop().IsBusy(); });
+    const auto isAtRest = [] { return Shop().CanGrow(); };
+    player.Await("the prices are known", isAtRest).Tap(what).Await("the server has answered", isAtRest);
 }
 
 inline void Upgrade(Player& player) {
@@ -124,6 +125,7 @@ inline void Expand(Player& player) {
 }
 
 inline void ClaimDessert(Player& player, const std::string& productCode) {
+    player.Await("the shop is at rest", [] { return Shop().CanGrow(); });
     player.Tap("btn_openUpgradePanel").Tap("toggle_base").Tap("Grid_" + productCode + "/claim");
     player.Tap("BaseUnlockTipPanel/go").Gone("BaseUnlockTipPanel");
     CheckBooks(player);

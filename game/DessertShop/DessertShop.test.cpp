@@ -1,4 +1,5 @@
 #include "DessertShop/Dessert.road.h"
+#include "DessertShop/DessertShopServerApi.h"
 #include "DessertShop/Guides.h"
 #include "GameStage/GameStage.h"
 #include "MainGame/Guides/Hand/GuidanceRunner.h"
@@ -55,6 +56,46 @@ TEST(DessertShop, WhatTheServerDidWithoutAnsweringCountsOnce) {
         [&] { return stage["BagPanel/烘焙图纸"].node.Parent()->Get<ItemCell>()->text.ends_with("27"); }, 2));
 }
 
+TEST(DessertShop, NobodyReadsOfAFailureWhileTheShopIsNotKnown) {
+    OpenShop stage(R"({"shop":{"stock":{"1":14,"2":14,"3":14,"4":14}}})");  // more than the trays hold
+    const size_t toasts = stage.Toasts().size();
+    for (const char* command : {Api::EndpointUpgradeLevel, Api::EndpointSell}) {
+        stage.server.Cut(command);
+        stage.server.Cut(Api::EndpointStatus);
+        stage.Tap(command == Api::EndpointSell ? "customer1/serve" : "btn_upgradeLevel").Run(3);
+        EXPECT_EQ(stage.server.Requests(command), 1);
+    }
+    EXPECT_EQ(stage["txt_level"].Text(), "Lv.9");
+    EXPECT_TRUE(!Shop().floor.GetCustomer(0) || Shop().floor.GetCustomer(0)->satisfiedQuantity > 0);
+    EXPECT_EQ(stage["txt_coins"].Text(), std::to_string(stage.Owned(Coin)));
+    EXPECT_EQ(stage.Toasts().size(), toasts);
+    EXPECT_FALSE(stage.Has("SelectionsWindow"));
+}
+
+TEST(DessertShop, ASilentServerKeepsNobodyAtTheCounter) {
+    OpenShop stage;
+    const std::pair<const char*, const char*> taps[] = {{"customer1/serve", Api::EndpointSell},
+                                                        {"btn_upgradeLevel", Api::EndpointUpgradeLevel}};
+    for (const auto& [button, path] : taps) {
+        stage.server.Delay(path, 60s);
+        stage.Tap(button).Run(0.8);
+        EXPECT_FALSE(stage.Has("shopWaits"));
+        stage.See("shopWaits", 1);
+        stage.Picture("waiting");
+        Leave(stage);
+        stage.Run(15);
+        EXPECT_EQ(UserDataService::Current().TryGetCoin(), stage.Owned(Coin));
+        Enter(stage);
+        CheckBooks(stage);
+    }
+    stage.server.Delay(Api::EndpointStatus, 8s);
+    stage.Tap("btn_upgradeLevel").See("Lv.10");
+    stage.Tap("btn_upgradeLevel").SeeToast("操作进行中");  // its price is not known yet
+    EXPECT_EQ(stage.Shop("level"), 10);
+    Cook(stage, 0);
+    EXPECT_FALSE(stage.Has("shopWaits"));
+}
+
 TEST(DessertShop, RefusalsChangeNothingAndSaySo) {
     OpenShop stage;
     for (const char* path :
@@ -79,6 +120,7 @@ TEST(DessertShop, DoubleTapsPayOnceAndThePurseFollowsAPlayerWhoLeaves) {
     stage.Tap("btn_upgradeLevel").TapNow("btn_upgradeLevel");
     EXPECT_FALSE(Shop().ClaimReward("basic", 8).Value());
     stage.SeeToast("操作进行中").See("Lv.9");
+    stage.Frame();
     EXPECT_EQ(stage.server.Requests(Api::EndpointUpgradeLevel), 1);
     EXPECT_EQ(stage["txt_coins"].Text(), "0");  // to the last coin
 
@@ -243,13 +285,13 @@ TEST(DessertShop, NobodyStandsThereTwiceAndRarePeopleComeOnlyAsFriends) {
 
 TEST(DessertShop, AServerThatGoesAwayLeavesHimAWayOut) {
     OpenShop stage;
+    const int64_t before = Shop().floor.GetStock(0);
     stage.server.Stop();
-    stage.Tap("customer1/serve").See("请求失败", 90);
-    EXPECT_EQ(Shop().floor.GetStock(Shop().floor.CookerOf(Shop().floor.GetCustomer(0)->foodType)), 5);
+    stage.Tap("customer1/serve").SeeToast("网络连接不稳定，请检查网络后重试");
+    EXPECT_EQ(Shop().floor.GetStock(0), before);
     stage.server.Start();
-    stage.Tap("确认").See("ZonePanel");
-    Enter(stage);
     Sell(stage, 1);
+    Leave(stage);
 }
 
 TEST(DessertShop, AllocatesNothingWhileCustomersWait) {
@@ -289,7 +331,7 @@ TEST(DessertShop, TenMinutesOfRandomPlayLeaveNoCustomerStuck) {
             stage.TapNow(move == 96 ? "btn_expand" : "btn_upgradeLevel");
         } else if (const auto& status = Shop().CachedStatus(); status.ClaimableDesserts() > 0) {
             for (const ManagementBasicReward& row : *status.basicRewards)
-                if (row.IsClaimable() && !row.desserts.empty() && !Shop().IsBusy())
+                if (row.IsClaimable() && !row.desserts.empty() && Shop().CanGrow())
                     Shop().ClaimReward("basic", row.level);
         }
         stage.Run(random.Real(0, 0.6f));

@@ -1,7 +1,7 @@
 #include "DessertShop/DessertShopManager.h"
 
+#include "DessertShop/DessertShopServerApi.h"
 #include "DessertShop/Guides.h"
-#include "MainGame/Bag/BagDataCache.h"
 #include "MainGame/Common/SelectionsWindow.h"
 #include "MainGame/Core/Signals.h"
 #include "MainGame/Core/Tables/DessertShopConfigService.h"
@@ -13,7 +13,6 @@
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/Panels.h"
 #include "ReZazeroveUI/Scenes/SceneTransitionManager.h"
-#include "ServerConnection/Pushes/DomainFacts.h"
 #include "assets/Catalog.h"
 
 namespace DessertShop {
@@ -39,43 +38,12 @@ private:
     TaskOptimisticHandle handle;
 };
 
-template <class T>
-Task Deliver(TaskOf<T> work, Answer<T> answer) {
-    answer.Give(co_await std::move(work));
-}
-
-// The balance that an answer names. An upgrade's 0 may just as well mean that it names none.
-std::optional<double> BalanceOf(const SellResult& sale) {
-    return sale.balanceAfter;
-}
-std::optional<double> BalanceOf(const ManagementUpgradeLevelResult& upgrade) {
-    return upgrade.balanceAfter > 0 ? std::optional(upgrade.balanceAfter) : std::nullopt;
-}
-std::optional<double> BalanceOf(const ManagementExpandResult&) {
-    return std::nullopt;
-}
-
-template <class T>
-ServerTask<T> UpdatingPurse(ServerTask<T> command) {
-    const RequestResult<T> result = co_await std::move(command);
-    if (const auto balance = result.data ? BalanceOf(*result.data) : std::nullopt)
-        PublishFact(CoinBalanceChangedFact{.balanceAfter = balance});
-    else if (result || result.IsUnknownOutcome())
-        co_await UserProfileRefresher::Refresh();
-    co_return result;
-}
-
-// A command that moves coins runs on the application: the purse is right also for a player who leaves meanwhile.
-template <class T>
-Answer<RequestResult<T>> Pay(ServerTask<T> command) {
-    Answer<RequestResult<T>> answer;
-    Application::Current().Start(Deliver(UpdatingPurse(std::move(command)), answer));
-    return answer;
-}
-
-void ToastFailure(const ServerRequestContext& result, std::string_view plain, std::string_view withReason) {
-    if (result.IsSuccess()) return;
-    Toast(result.errorMessage.empty() ? GetText(plain) : Fill(GetText(withReason), {{"err", result.errorMessage}}));
+template <class Result>
+Answer<bool> HasHappened(const CommandOf<Result>& command) {
+    const Answer<bool> happened;
+    command.truth.Then(&Application::Current(),
+                       [happened](const Result& outcome) { happened.Give(outcome.IsSuccess()); });
+    return happened;
 }
 
 void LeaveAfterError() {
@@ -134,21 +102,22 @@ void DessertShopManager::OnUpdate() {
 }
 
 void DessertShopManager::OnDestroyed() {
-    statusLoad.Cancel();
     modal.Unregister();
     iconConfigHandle.Release();
 }
 
 void DessertShopManager::StartBackend() {
     try {
-        api = DessertShopServerApi::CreateFromContainer();
+        DessertShopServerApi::CreateFromContainer();
+        isOnline = true;
     } catch (const std::logic_error& error) {
         Log::Warning("[DessertShopManager] 后端未就绪: {}", error.what());
         MarkDessertShopReady();
         return ShowRetryPopup();
     }
     SignalBus::Subscribe(this, &DessertShopManager::OnUserDataChanged);
-    RefreshStatus();
+    DessertShopDataService::Current().CacheChanged.AddOnce({this, &DessertShopManager::ApplyStatus});
+    Start(LoadStatus());
 }
 
 void DessertShopManager::MarkDessertShopReady() {
@@ -199,43 +168,33 @@ std::string DessertShopManager::GetFoodIcon(FoodType food) const {
 
 // ---- The status
 
-Answer<bool> DessertShopManager::RefreshStatus() {
-    return api ? statusLoad.Again() : Answer<bool>::Ready(false);
-}
-
-TaskOf<bool> DessertShopManager::LoadStatus() {
-    floor.ExpectStatus();
-    RequestResult<ManagementStatusModel> status = co_await api->GetManagementStatus();
-    const bool isThere = status && status.data;
-    if (isThere) {
-        ApplyStatus(std::move(*status.data));
-    } else {
-        if (!status) Log::Warning("[DessertShopManager] 获取经营态失败: {}", status.errorMessage);
+// One that fails later, in mid-play, is tried again by itself.
+Task DessertShopManager::LoadStatus() {
+    if (!co_await DessertShopDataService::Current().RefreshFromServer()) {
         Log::Warning("[DessertShopManager] 经营态请求失败，等待重试");
         ShowRetryPopup();
     }
     MarkDessertShopReady();
-    co_return isThere;
 }
 
-void DessertShopManager::ApplyStatus(ManagementStatusModel status) {
+void DessertShopManager::ApplyStatus() {
+    if (!DessertShopDataCache::Current().IsLoaded()) return;  // after a logout
+    const ManagementStatusModel& status = CachedStatus();
     const bool opens = status.unlocked && !floor.GameAvailable();
-    cachedStatus = std::move(status);
-    if (cachedStatus.basic) SetLevel(cachedStatus.basic->shopLevel);
-    floor.ApplyStatus(cachedStatus);
+    if (status.basic) SetLevel(status.basic->shopLevel);
+    floor.ApplyStatus(status);
     Log::Verbose("[DessertShopManager] 厨具可用性已刷新：{}/{} 可用（unlocked && claimed）",
                  floor.AvailableCookerCount(), CookerCount);
     OnStatusRefreshed();
-    floor.SetGameAvailable(cachedStatus.unlocked);
-    Log::Info("[DessertShopManager] 经营态: shopId={}, unlocked={}, shopLevel={}, pendingRewards={}",
-              cachedStatus.shopId, cachedStatus.unlocked, currentLevel,
-              cachedStatus.pendingRewards ? "non-empty" : "null");
-    cachedStatus.unlocked ? modal.MarkReady() : TryStartOnboarding();
+    floor.SetGameAvailable(status.unlocked);
+    Log::Info("[DessertShopManager] 经营态: shopId={}, unlocked={}, shopLevel={}, pendingRewards={}", status.shopId,
+              status.unlocked, currentLevel, status.pendingRewards ? "non-empty" : "null");
+    status.unlocked ? modal.MarkReady() : TryStartOnboarding();
     if (opens) OnTaskCacheUpdated();
 }
 
 std::optional<double> DessertShopManager::NextUpgradeCost() const {
-    return cachedStatus.basic ? cachedStatus.basic->nextUpgradeCost : std::nullopt;
+    return CachedStatus().basic ? CachedStatus().basic->nextUpgradeCost : std::nullopt;
 }
 
 void DessertShopManager::SetLevel(int32_t level) {
@@ -277,23 +236,19 @@ void DessertShopManager::StartProduce(int index) {
 
 // The server's time to answer counts toward the run.
 Task DessertShopManager::Produce(int index) {
-    const std::string toolCode = floor.GetCookerToolCode(index);
-    const int32_t stockBefore = floor.GetStock(index);
     floor.BeginRun(index);
-    RequestResult<GenerateToolResult> batch;
-    if (api) batch = co_await api->GenerateTool(toolCode);
-    if (!api || batch) {
-        floor.SetStock(index,
-                       batch.data.value_or(GenerateToolResult()).currentQuantity.value_or(floor.GetMaxStock(index)));
-    } else {
-        Log::Warning("[DessertShop] 厨具 {} 补货失败: {}", index, batch.errorMessage);
-        const bool isKnown = co_await RefreshStatus();
-        if (!isKnown || cachedStatus.toolProductQuantities[toolCode] <= stockBefore) {
+    int32_t stock = floor.GetMaxStock(index);
+    if (isOnline) {
+        const auto batch = DessertShopDataService::Current().Generate(floor.GetCookerToolCode(index));
+        WhenRefused(batch, [this] { ShowErrorAndExitPopup("厨具补货请求失败，请返回登录页重试。"); });
+        const RequestResult<GenerateToolResult> made = co_await batch.truth;
+        if (!made) {
             floor.EndRun(index);
-            Log::Warning("[DessertShop] 厨具 {} 补货请求失败，已重置", index);
-            co_return ShowErrorAndExitPopup("厨具补货请求失败，请返回登录页重试。");
+            co_return Log::Warning("[DessertShop] 厨具 {} 补货请求失败，已重置", index);
         }
+        stock = made.data->currentQuantity.value_or(stock);
     }
+    floor.SetStock(index, stock);
     co_await Until([&] { return floor.GetProduceProgress(index) >= 1; });
     floor.EndRun(index);
 }
@@ -305,13 +260,21 @@ void DessertShopManager::Debug_FillAllStock() {
 Answer<bool> DessertShopManager::TryServeCustomer(int slot) {
     using Portion = ShopFloor::Portion;
     const Portion portion = floor.PortionFor(slot);
-    if (portion.obstacle == Portion::NoCustomer || slotBusy[static_cast<size_t>(slot)])
-        return Answer<bool>::Ready(false);
+    if (portion.obstacle == Portion::NoCustomer) return Answer<bool>::Ready(false);
     if (portion.obstacle != Portion::None) return SayWhyNot(slot, portion), Answer<bool>::Ready(false);
-    if (api) return Run(Sell(portion));
-    const int64_t reward = CalcReward(portion.quantity);
-    SetCoins(totalCoins + reward, reward);
-    return Answer<bool>::Ready(floor.Serve(portion, floor.GetStock(portion.cooker) - portion.quantity));
+    if (!isOnline) {
+        const int64_t reward = CalcReward(portion.quantity);
+        SetCoins(totalCoins + reward, reward);
+        return Answer<bool>::Ready(floor.Serve(portion, floor.GetStock(portion.cooker) - portion.quantity));
+    }
+    DessertShopDataService& shop = DessertShopDataService::Current();
+    const std::string& toolCode = floor.GetCookerToolCode(portion.cooker);
+    if (shop.IsAwaited(toolCode)) return Answer<bool>::Ready(false);  // a second tap
+    const auto sale = shop.Sell(toolCode, portion.quantity);
+    WhenRefused(sale, [this] { ShowErrorAndExitPopup("出售请求失败，请返回登录页重试。"); });
+    const Answer<bool> served;
+    Start(Serve(portion, sale, served));
+    return served;
 }
 
 void DessertShopManager::SayWhyNot(int slot, const ShopFloor::Portion& portion) const {
@@ -325,106 +288,75 @@ void DessertShopManager::SayWhyNot(int slot, const ShopFloor::Portion& portion) 
     Toast("正在加紧制作，再等等吧");
 }
 
-TaskOf<bool> DessertShopManager::Sell(ShopFloor::Portion portion) {
-    const std::string toolCode = floor.GetCookerToolCode(portion.cooker);
-    int32_t remaining = floor.GetStock(portion.cooker) - portion.quantity;
-    bool& isBusy = slotBusy[static_cast<size_t>(portion.slot)] = true;
+Task DessertShopManager::Serve(ShopFloor::Portion portion, Command<SellResult> sale, Answer<bool> served) {
     OptimisticStep step(DessertShopEvents::DessertSold, portion.quantity);
+    const RequestResult<SellResult> outcome = co_await sale.truth;
+    served.Give(step.Complete(outcome.IsSuccess()) && floor.Serve(portion, outcome.data->remainingQuantity));
+}
 
-    const RequestResult<SellResult> sale = co_await Pay(api->SellProduct(toolCode, portion.quantity));
-    bool isSold = sale.IsSuccess();
-    if (sale.data && sale.data->remainingQuantity >= 0) remaining = sale.data->remainingQuantity;
-    if (sale && !sale.data) Log::Verbose("[DessertShop] sell 响应无 balanceAfter，等待 income tick 兜底");
-    if (!sale) {
-        Log::Warning("[DessertShop] sell 失败: {}", sale.errorMessage);
-        const bool isKnown = co_await RefreshStatus();
-        isSold = isKnown && sale.IsUnknownOutcome() && floor.GetStock(portion.cooker) <= remaining;
-        remaining = floor.GetStock(portion.cooker);
-    }
-    isBusy = false;
-    if (step.Complete(isSold)) co_return floor.Serve(portion, remaining);
-    ShowErrorAndExitPopup("出售请求失败，请返回登录页重试。");
-    co_return false;
+// A server that refuses what the shop offers knows of another one: he is led out, and comes back to that.
+template <class Result>
+void DessertShopManager::WhenRefused(const CommandOf<Result>& command, std::function<void()> show) {
+    command.truth.Then(this, [show](const Result& outcome) {
+        if (outcome.fate == Fate::Refused && !outcome.IsBadToken()) show();
+    });
 }
 
 // ---- Growing
 
-Answer<bool> DessertShopManager::Run(TaskOf<bool> command) {
-    Answer<bool> answer;
-    Start(Deliver(std::move(command), answer));
-    return answer;
+bool DessertShopManager::MayGrow() const {
+    if (!CanGrow()) Toast("操作进行中");
+    return CanGrow();
 }
 
-Answer<bool> DessertShopManager::Write(TaskOf<bool> command) {
-    if (!opInFlight) return Run(HoldWriteSlot(std::move(command)));
-    Toast("操作进行中");
-    return Answer<bool>::Ready(false);
-}
-
-// Until the status that follows is there too: no second tap meets an old price.
-TaskOf<bool> DessertShopManager::HoldWriteSlot(TaskOf<bool> command) {
+template <class Result>
+void DessertShopManager::HoldWriteSlot(const CommandOf<Result>& command) {
     OnBusyChanged(opInFlight = true);
-    const bool isDone = co_await OrEmpty(std::move(command));
-    OnBusyChanged(opInFlight = false);
-    co_return isDone;
+    command.Then(this, [this](const Result&) { OnBusyChanged(opInFlight = false); });
 }
 
 Answer<bool> DessertShopManager::LevelUp() {
-    if (api) return Write(Upgrade());
-    SetLevel(currentLevel + 1);
-    return Answer<bool>::Ready(true);
+    if (!isOnline) {
+        SetLevel(currentLevel + 1);
+        return Answer<bool>::Ready(true);
+    }
+    if (!MayGrow()) return Answer<bool>::Ready(false);
+    const auto upgrade = DessertShopDataService::Current().LevelUp();
+    HoldWriteSlot(upgrade);
+    const Answer<bool> upgraded;
+    Start(Upgrade(upgrade, upgraded));
+    return upgraded;
 }
 
-TaskOf<bool> DessertShopManager::Upgrade() {
-    const int32_t before = currentLevel;
+Task DessertShopManager::Upgrade(Command<ManagementUpgradeLevelResult> upgrade, Answer<bool> upgraded) {
     OptimisticStep step(DessertShopEvents::ShopUpgraded, 1);
-    const auto upgrade = co_await Pay(api->UpgradeLevel());
-    if (upgrade.data) {
-        SetLevel(upgrade.data->currentLevel);
-        Log::Verbose("[DessertShop] 升级成功 → level={}, balance={}, pending={}", currentLevel,
-                     upgrade.data->balanceAfter, upgrade.data->pendingRewards ? "non-empty" : "null");
-    }
-    if (!upgrade) Log::Warning("[DessertShop] 升级失败: {}", upgrade.errorMessage);
-    if (!upgrade.IsUnknownOutcome()) step.Complete(upgrade.data.has_value());
-    co_await RefreshStatus();
-    if (step.Complete(upgrade.data || currentLevel > before)) co_return true;
-    ToastFailure(upgrade, "升级失败", "升级失败: {{err}}");
-    co_return false;
+    const RequestResult<ManagementUpgradeLevelResult> outcome = co_await upgrade.truth;
+    if (outcome) SetLevel(outcome.data->currentLevel);
+    upgraded.Give(step.Complete(outcome.IsSuccess()));
 }
 
 Answer<bool> DessertShopManager::Expand() {
-    return api ? Write(Enlarge()) : Answer<bool>::Ready(true);
-}
-
-TaskOf<bool> DessertShopManager::Enlarge() {
-    const int32_t before = cachedStatus.ExpansionLevel();
-    BagDataCache::Current().MarkDirty();
-    const auto expansion = co_await Pay(api->Expand());
-    if (expansion.data)
-        Log::Verbose("[DessertShop] 拓展成功 -> expansionLevel={}, totalBonus={}", expansion.data->currentLevel,
-                     expansion.data->totalCoinBonusPercent);
-    if (!expansion) Log::Warning("[DessertShop] 拓展失败: {}", expansion.errorMessage);
-    co_await RefreshStatus();
-    if (expansion.data || cachedStatus.ExpansionLevel() > before) co_return true;
-    ToastFailure(expansion, "拓展失败", "拓展失败: {{err}}");
-    co_return false;
+    if (!isOnline) return Answer<bool>::Ready(true);
+    if (!MayGrow()) return Answer<bool>::Ready(false);
+    const auto expansion = DessertShopDataService::Current().Expand();
+    HoldWriteSlot(expansion);
+    return HasHappened(expansion);
 }
 
 Answer<bool> DessertShopManager::ClaimReward(const std::string& category, int32_t level) {
-    if (api) return Write(Claim(category, level));
-    Log::Warning("[DessertShop] 后端未就绪，忽略领取奖励 category={} level={}", category, level);
-    return Answer<bool>::Ready(false);
-}
-
-TaskOf<bool> DessertShopManager::Claim(std::string category, int32_t level) {
-    const auto claim = co_await api->ClaimReward(category, level);
-    if (claim.data)
-        Log::Verbose("[DessertShop] 领取奖励成功 category={} level={} totalBonus={}", category, level,
-                     claim.data->totalCoinBonusPercent);
-    if (!claim)
-        Log::Warning("[DessertShop] 领取奖励失败 category={} level={}: {}", category, level, claim.errorMessage);
-    co_await RefreshStatus();
-    co_return claim.data || cachedStatus.IsClaimed(category, level);
+    if (!isOnline) {
+        Log::Warning("[DessertShop] 后端未就绪，忽略领取奖励 category={} level={}", category, level);
+        return Answer<bool>::Ready(false);
+    }
+    if (!MayGrow()) return Answer<bool>::Ready(false);
+    const auto claim = DessertShopDataService::Current().ClaimReward(category, level);
+    HoldWriteSlot(claim);
+    WhenRefused(claim, [this] {
+        SelectionsWindow::Open({.Title = GetText("上报失败"),
+                                .Description = GetText("奖励领取上报失败，请稍后重试。"),
+                                .Options = {{GetText("关闭"), {this, [] {}}}}});
+    });
+    return HasHappened(claim);
 }
 
 // ---- The first visit
@@ -456,16 +388,9 @@ Task DessertShopManager::TaskGateThenRunOnboarding() {
 
 // Only the status opens the shop: the server would refuse every sale of one that it holds locked.
 TaskOf<bool> DessertShopManager::UnlockSceneBackend() {
-    const auto unlock = co_await api->UnlockScene();
-    if (unlock.data)
-        Log::Info("[DessertShopManager] 场景解锁成功: unlocked={}, alreadyUnlocked={}", unlock.data->unlocked,
-                  unlock.data->alreadyUnlocked);
-    if (!unlock) Log::Warning("[DessertShopManager] 场景解锁失败: {}", unlock.errorMessage);
-    co_await RefreshStatus();
-    if (floor.GameAvailable()) co_return true;
-    ToastFailure(unlock, "解锁失败", "解锁失败: {{err}}");
-    ShowRetryPopup();
-    co_return false;
+    co_await DessertShopDataService::Current().Unlock().truth;
+    if (!floor.GameAvailable()) ShowRetryPopup();
+    co_return floor.GameAvailable();
 }
 
 // ---- The way back

@@ -1,10 +1,9 @@
 #pragma once
-#include "DessertShop/DessertShopServerApi.h"
+#include "DessertShop/DessertShopDataService.h"
 #include "DessertShop/Rules/ShopFloor.h"
 #include "MainGame/Guides/Hand/Guidance.h"
 #include "MainGame/Push/PushDeliveryGate.h"
 #include "ReZazerove/Contracts/TaskProgress.h"
-#include "ReZazerove/Flows.h"
 #include "assets/Operation.h"
 #include "core/Component.h"
 
@@ -14,11 +13,9 @@ struct UserDataChangedSignal;
 
 namespace DessertShop {
 
-// Runs the scene: it keeps the floor, the level and the coins in step with the server, and is the only one to talk to
-// it. Screens read it, listen to it and give it their taps.
-//
-// After a command that has failed the status is read again, and decides: what the server did without saying so counts
-// as done. Without a connection to begin with, the shop plays by itself and nothing is kept.
+// Runs the scene: it keeps the floor, the level and the coins in step with what DessertShopDataService knows. Screens
+// read it, listen to it and give it their taps. Without a connection to begin with, the shop plays by itself and
+// nothing is kept.
 class DessertShopManager : public Component {
 public:
     static constexpr int CreationOrder = -100;
@@ -36,12 +33,15 @@ public:
     Event<bool> OnBusyChanged;
 
     // ---- What it knows
-    bool BackendReady() const { return api.has_value(); }
-    const ManagementStatusModel& CachedStatus() const { return cachedStatus; }  // empty before the first answer
+    bool BackendReady() const { return isOnline; }
+    // Empty before the first answer.
+    const ManagementStatusModel& CachedStatus() const { return DessertShopDataCache::Current().Status(); }
     int32_t CurrentLevel() const { return currentLevel; }
     int64_t TotalCoins() const { return totalCoins; }
     std::optional<double> NextUpgradeCost() const;
     bool IsBusy() const { return opInFlight; }
+    // Nothing that grows the shop is under way, and the prices are the present ones.
+    bool CanGrow() const { return !opInFlight && !DessertShopDataCache::Current().IsDirty(); }
 
     // Names of pictures; empty until the catalog is there.
     bool IsVisualDataReady() const { return iconConfigLoaded && catalogLoaded; }
@@ -49,15 +49,13 @@ public:
     std::string GetToolIcon(std::string_view toolCode) const;
     std::string GetFoodIcon(FoodType food) const;
 
-    // ---- What the player does. Answers say whether it has happened; he has been told why not, except of a claim.
+    // ---- What the player does. Answers say whether it has happened, however late; he has been told why not.
     void StartProduce(int cookerIndex);
     Answer<bool> TryServeCustomer(int slotIndex);
     // One of these three at a time.
     Answer<bool> LevelUp();
     Answer<bool> Expand();
     Answer<bool> ClaimReward(const std::string& category, int32_t level);
-
-    Answer<bool> RefreshStatus();  // by a request that begins no earlier than now
 
     // ---- For developers
     void Debug_AddCoin100() { SetCoins(totalCoins + 100, 100); }
@@ -82,8 +80,8 @@ private:
     void OnIconsLoaded(const Operation&);
     void OnProductTableLoaded(bool succeeded);
     void StartBackend();
-    TaskOf<bool> LoadStatus();
-    void ApplyStatus(ManagementStatusModel status);
+    Task LoadStatus();
+    void ApplyStatus();
     void MarkDessertShopReady();
     void ShowErrorAndExitPopup(std::string_view description = "重新获取数据失败，请返回主场景重试。");
     void ShowRetryPopup() { ShowErrorAndExitPopup("甜品店数据请求失败，请返回主场景重试。"); }
@@ -95,13 +93,13 @@ private:
 
     Task Produce(int cookerIndex);
     void SayWhyNot(int slot, const ShopFloor::Portion& portion) const;
-    TaskOf<bool> Sell(ShopFloor::Portion portion);
-    TaskOf<bool> Upgrade();
-    TaskOf<bool> Enlarge();
-    TaskOf<bool> Claim(std::string category, int32_t level);
-    Answer<bool> Write(TaskOf<bool> command);
-    TaskOf<bool> HoldWriteSlot(TaskOf<bool> command);
-    Answer<bool> Run(TaskOf<bool> command);
+    Task Serve(ShopFloor::Portion portion, Command<SellResult> sale, Answer<bool> served);
+    Task Upgrade(Command<ManagementUpgradeLevelResult> upgrade, Answer<bool> upgraded);
+    bool MayGrow() const;
+    template <class Result>
+    void HoldWriteSlot(const CommandOf<Result>& command);
+    template <class Result>
+    void WhenRefused(const CommandOf<Result>& command, std::function<void()> show);
 
     void TryStartOnboarding();
     Task TaskGateThenRunOnboarding();
@@ -116,16 +114,12 @@ private:
     ConfigLink<GuidanceTaskSO> returnToMainTask;  // while the main line stands at…
     int32_t returnToMainSortOrder = 13;
 
-    std::optional<DessertShopServerApi> api;
-    SingleFlight statusLoad{[this] { return LoadStatus(); }};
-    ManagementStatusModel cachedStatus;
     AssetHandle<DessertShopProductSO> iconConfigHandle;
     ModalReadiness modal{SceneName};
-    std::array<bool, CustomerSlotCount> slotBusy{};
     int32_t currentLevel = 1;
     int64_t totalCoins = 0;
-    bool iconConfigLoaded = false, catalogLoaded = false, opInFlight = false, readinessMarked = false;
-    bool onboardingBegun = false, errorShown = false;
+    bool isOnline = false, opInFlight = false, iconConfigLoaded = false, catalogLoaded = false;
+    bool readinessMarked = false, onboardingBegun = false, errorShown = false;
 };
 
 }  // namespace DessertShop

@@ -27,7 +27,7 @@ void ShopFloor::ApplyStatus(const ManagementStatusModel& status) {
     }
     for (const auto& [toolCode, quantity] : status.toolProductQuantities) {
         const int index = ToolCodeToIndex(toolCode);
-        if (index < 0 || stockIsNewer[static_cast<size_t>(index)]) continue;
+        if (index < 0) continue;
         At(index).reportedStock = quantity;
         ShowStock(index);
     }
@@ -90,7 +90,6 @@ void ShopFloor::SetMaxStockFromUI(int index, int32_t max) {
 void ShopFloor::SetStock(int index, int32_t stock) {
     if (!IsCooker(index)) return;
     At(index).reportedStock = stock;
-    stockIsNewer[static_cast<size_t>(index)] = true;
     ShowStock(index);
 }
 

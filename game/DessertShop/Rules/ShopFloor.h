@@ -23,8 +23,6 @@ public:
     Event<const CustomerServedEvent&> OnCustomerServed, OnCustomerServeCompleted;
     Event<int> OnCustomerShouldLeave;  // without a listener he is gone at once
 
-    // Cookers whose stock a command has reported since the status was asked for keep it.
-    void ExpectStatus() { stockIsNewer = {}; }
     void ApplyStatus(const ManagementStatusModel& status);
     void Advance(double seconds);
 
@@ -95,7 +93,6 @@ private:
     void RemoveStaleCustomerDemands();
 
     std::array<Cooker, CookerCount> cookers;
-    std::array<bool, CookerCount> stockIsNewer{};
     std::array<Slot, CustomerSlotCount> slots;
     Random random;
     double now = 0, nextSpawnTime = 0;

@@ -84,11 +84,12 @@ void DessertShopGamePanel::OnClickKitchen(int cooker) {
 }
 
 void DessertShopGamePanel::ServeCustomerAt(int slot) {
-    if (!manager || PlaceOf(slot).attending.Running() || std::exchange(PlaceOf(slot).isServing, true)) return;
-    SetInputBlocked(true);
-    manager->TryServeCustomer(slot).Then(this, [this, slot](bool isServed) {
-        PlaceOf(slot).isServing = false;
-        SetInputBlocked(false);
+    if (!manager || PlaceOf(slot).attending.Running()) return;
+    const bool isAgain = std::exchange(PlaceOf(slot).isServing, true);
+    const Answer<bool> served = manager->TryServeCustomer(slot);
+    Await([served] { return served.IsReady(); });
+    served.Then(this, [this, slot, isAgain](bool isServed) {
+        PlaceOf(slot).isServing = isAgain;
         if (!isServed) Slot(slot).Refuse();
     });
 }

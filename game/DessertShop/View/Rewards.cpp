@@ -1,5 +1,4 @@
 #include "DessertShop/View/ShopScreen.h"
-#include "MainGame/Common/SelectionsWindow.h"
 #include "MainGame/Core/Tables/DessertShopConfigService.h"
 #include "MiniGames/MiniGames.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
@@ -278,14 +277,9 @@ void UpgradeDessertshopPanel::OnExtensionGridClaimClicked(int32_t level) {
 }
 
 Task UpgradeDessertshopPanel::Claim(std::string category, int32_t level, std::optional<UnlockTipData> tip) {
-    const bool isClaimed = co_await manager->ClaimReward(category, level);
-    if (!isClaimed)
-        co_return SelectionsWindow::Open({.Title = GetText("上报失败"),
-                                          .Description = GetText("奖励领取上报失败，请稍后重试。"),
-                                          .Options = {{GetText("关闭"), {this, [] {}}}}});
+    if (!co_await manager->ClaimReward(category, level)) co_return;
     Log::Info("[UpgradeDessertshopPanel] 领取 {} level={} 成功，totalBonus={}", category, level,
               manager->CachedStatus().totalCoinBonusPercent);
-    Toast("领取成功");
     if (!tip)
         PlaySound("gold");
     else

@@ -4,10 +4,10 @@
 
 namespace DessertShop {
 
-// A screen that shows the shop: it hears the manager for as long as it is shown, and takes no taps during a write.
+// A screen that shows the shop: it hears the manager for as long as it is shown.
 class ShopScreen : public BasePanel {
 public:
-    DESCRIBE(ShopScreen, BasePanel)
+    DESCRIBE(ShopScreen, BasePanel, waitingSign)
 
 protected:
     // In place of OnEnter; not without a manager.
@@ -21,13 +21,20 @@ protected:
         if (event.AddOnce(listener)) farewells.push_back([&event, listener] { event.Remove(listener); });
     }
 
+    // While the shop waits for an answer the screen takes no taps, as a second one is not meant. After a second it is
+    // free again, and shows a sign instead.
+    void Await(std::function<bool()> isAnswered) { Start(LockOrShow(std::move(isAnswered))); }
+
     Ref<DessertShopManager> manager;
 
 private:
+    struct Sign;
+    Task LockOrShow(std::function<bool()> isAnswered);
     void OnBusyChanged(bool busy);
 
+    Ref<Node> waitingSign;
+    int signs = 0;
     std::vector<std::function<void()>> farewells;
-    bool isLockedByWrite = false;
 };
 
 // With at most two decimals.

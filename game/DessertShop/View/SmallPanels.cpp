@@ -1,4 +1,5 @@
 #include "DessertShop/View/ShopScreen.h"
+#include "MiniGames/Panels/MiniGamePanelBase.h"
 #include "ReZazeroveUI/Panels/Panels.h"
 #include "ui/widgets/Label.h"
 
@@ -15,11 +16,28 @@ void ShopScreen::OnEnter() {
 void ShopScreen::OnExit() {
     for (const auto& farewell : std::exchange(farewells, {}))
         if (manager) farewell();
-    OnBusyChanged(false);
 }
 
 void ShopScreen::OnBusyChanged(bool busy) {
-    if (std::exchange(isLockedByWrite, busy) != busy) SetInputBlocked(busy);
+    if (busy) Await([manager = manager] { return !manager || !manager->IsBusy(); });
+}
+
+struct ShopScreen::Sign {
+    explicit Sign(ShopScreen* screen) : screen(screen) { Count(1); }
+    ~Sign() { Count(-1); }
+    void Count(int change) const {
+        if (screen && screen->waitingSign) screen->waitingSign->SetActive((screen->signs += change) > 0);
+    }
+    Ref<ShopScreen> screen;
+};
+
+Task ShopScreen::LockOrShow(std::function<bool()> isAnswered) {
+    {
+        const MiniGames::ScreenLock lock(this);
+        if (co_await Until(isAnswered, 1)) co_return;
+    }
+    const Sign sign(this);
+    co_await Until(isAnswered);
 }
 
 // A start screen in front of the shop. The scene does without it, and opens at the counter.
