@@ -31,7 +31,7 @@ std::string Said(std::optional<Number> number, std::string_view none) {
 ModalPushPresenter::ModalPushPresenter(PushDeliveryGate& gate) : DataService("ModalPushPresenter"), gate(gate) {
     On(&ModalPushPresenter::OnCoinBalanceChanged);
     On(&ModalPushPresenter::OnFriendTrainingFinished);
-    TrainingVideoFlow::Current();  // listens from now on
+    TrainingVideoFlow::Current().settled.Add({this, &ModalPushPresenter::OnFriendTrainingFinished});
     Log::Info("{}已订阅商券(离线收益)/培训完成弹窗信号", LogPrefix);
 }
 

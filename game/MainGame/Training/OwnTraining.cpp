@@ -23,6 +23,16 @@ static std::string PlayerIdentity() {
     return profile ? profile->IdentityCode : "";
 }
 
+// The film has been watched, and the server is still asked for what it has brought.
+static bool IsBeingSettled() {
+    const auto& training = TrainingDataCache::Current().SelfCurrent();
+    return training && TrainingDataService::Current().IsSettling(training->trainingId);
+}
+
+static bool IsVideoWaiting() {
+    return TrainingDataCache::Current().SelfVideoReminderPending() && !IsBeingSettled();
+}
+
 // ---- The tab: two doors, with a dot on the one behind which a lesson waits
 
 class TrainPanel : public BasePanel {
@@ -49,8 +59,11 @@ private:
         }
     }
     void ShowDots() {
-        const auto isDue = [](const auto& slot) { return TrainingDataCache::IsFriendSlotVideoPending(&slot); };
-        selfDot->SetCount(cache.SelfVideoReminderPending());
+        const auto isDue = [](const auto& slot) {
+            return TrainingDataCache::IsFriendSlotVideoPending(&slot) &&
+                   !TrainingDataService::Current().IsSettling(slot.trainingId);
+        };
+        selfDot->SetCount(IsVideoWaiting());
         downlineDot->SetCount(static_cast<int>(std::ranges::count_if(cache.FriendSlots(), isDue)));
     }
 
@@ -173,8 +186,7 @@ void TrainScenePanel::OnFocusChanged(bool hasFocus) {
 void TrainScenePanel::OnStateClicked() {
     const SelfTrainingPhase phase = cache.SelfPhase();
     if (phase == SelfTrainingPhase::Idle) return OpenCourseSelection();
-    if (cache.SelfCurrent() && TrainingDataService::Current().IsSettling(cache.SelfCurrent()->trainingId))
-        return Toast("操作进行中");
+    if (IsBeingSettled()) return Toast("操作进行中");
     if (phase == SelfTrainingPhase::VideoPending) {
         Log::Info("[TrainScenePanel] State 点击（待看视频态）：重新拉起视频流程");
         TrainingVideoFlow::Current().TryStart();
@@ -219,13 +231,13 @@ protected:
 
 private:
     void Refresh() {
-        bubble->SetActive(cache.SelfVideoReminderPending());
+        bubble->SetActive(IsVideoWaiting());
         if (!bubble->Active() || boundIdentityCode == PlayerIdentity()) return;
         boundIdentityCode = PlayerIdentity();
         characterDisplay->SetCharacter(*boundIdentityCode);
     }
     void OnBubbleClicked() {
-        if (!cache.SelfVideoReminderPending()) return;
+        if (!IsVideoWaiting()) return;
         Log::Info("[TrainingTipBubble] 点击气泡：自己培训待看视频，跳转个人培训页面 TrainScenePanel");
         Panels::Load(PanelType::TrainScenePanel);
     }

@@ -28,15 +28,6 @@ void FetchAnew(AuthorityFetch& fetch) {
     fetch.StartFetch();
 }
 
-std::optional<StatGains> MapSettledGains(const std::map<std::string, float, std::less<>>& gains) {
-    if (!gains.contains("iq") && !gains.contains("eq") && !gains.contains("aq")) return std::nullopt;
-    const auto whole = [&](std::string_view key) {
-        const auto found = gains.find(key);
-        return found == gains.end() ? 0 : static_cast<int32_t>(std::clamp(found->second, -1e9f, 1e9f));
-    };
-    return StatGains{whole("iq"), whole("eq"), whole("aq")};
-}
-
 int32_t ParseRelationId(std::string_view responseRelationId, int32_t fallback) {
     const int32_t told = ParseInt(responseRelationId).value_or(0);
     return told > 0 ? told : std::max(0, fallback);
@@ -257,10 +248,19 @@ CommandTask<Result> TrainingDataService::Try(Settlement& settlement, ServerTask<
 TaskOf<bool> TrainingDataService::LookAfter(Settlement& settlement) {
     const bool isKnown = co_await settlement.fetch.Reconcile();
     if ((isKnown && !settlement.isOpen()) || settlement.tries >= MarkRetryCount) co_return isKnown;
-    Toast(Fill(GetText("标记视频已看失败，{{seconds}} 秒后重试（{{attempt}}/{{total}}）"),
-               {{"seconds", MarkRetryDelaySeconds}, {"attempt", settlement.tries}, {"total", MarkRetryCount}}));
+    ToastInTurn(Fill(GetText("标记视频已看失败，{{seconds}} 秒后重试（{{attempt}}/{{total}}）"),
+                     {{"seconds", MarkRetryDelaySeconds}, {"attempt", settlement.tries}, {"total", MarkRetryCount}}));
     if (isKnown) co_await Seconds(MarkRetryDelaySeconds, Clock::Real);
     co_return isKnown;
+}
+
+std::optional<StatGains> TrainingDataService::MapSettledGains(const SettledGains& gains) {
+    if (!gains.contains("iq") && !gains.contains("eq") && !gains.contains("aq")) return std::nullopt;
+    const auto whole = [&](std::string_view key) {
+        const auto found = gains.find(key);
+        return found == gains.end() ? 0 : static_cast<int32_t>(std::clamp(found->second, -1e9f, 1e9f));
+    };
+    return StatGains{whole("iq"), whole("eq"), whole("aq")};
 }
 
 template <class Result>
@@ -432,7 +432,8 @@ Command<StarQuizModel> TrainingDataService::GetStarQuiz() {
 
 CommandTask<StarQuizModel> TrainingDataService::AskQuiz() {
     auto quiz = co_await Ask(NoHub, [](auto& hub) { return hub.friends.GetStarQuiz(); });
-    if (!Delivered(quiz, "获取题目失败")) Log::Warning("{}升星答题取题失败: {}", LogPrefix, quiz.errorMessage);
+    if (!Received(quiz, "升星答题取题失败: ") && quiz)
+        quiz.Fail(ServerErrorCode::NetworkError, GetText("获取题目失败"), Fate::Unknown);
     co_return quiz;
 }
 

@@ -7,7 +7,8 @@
 
 namespace ReZazerove {
 struct FriendTrainingCompletedFact;
-}
+struct StatGains;
+}  // namespace ReZazerove
 
 namespace MainGame {
 
@@ -34,6 +35,9 @@ public:
     Command<MarkVideoWatchedResult> MarkVideoWatched(int32_t trainingId);
     // Also a downline's. Until it is known what became of that, its video is not offered again.
     bool IsSettling(int32_t trainingId) const { return settlements.IsBusy(std::to_string(trainingId)); }
+    // Nothing when none of the three is told.
+    using SettledGains = std::map<std::string, float, std::less<>>;
+    static std::optional<StatGains> MapSettledGains(const SettledGains& gains);
 
     // ---- The downlines' trainings ----
     Answer<bool> EnsureFriendSlotsLoaded() { return friends.EnsureLoaded(); }

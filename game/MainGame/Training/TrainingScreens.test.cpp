@@ -196,6 +196,7 @@ TEST(LessonWindow, IsNotHeldByASettlementThatTakesLong) {
     const int asked = stage.server.Requests(MarkWatched);
     stage.Tap("State/培训视频").SeeToast("操作进行中");
     EXPECT_FALSE(stage.Has("VideoPopupWindow"));
+    stage.server.LosePushes(true);
     EXPECT_LE(stage.server.Requests(MarkWatched), asked + 1);
     stage.server.ForgetTroubles();
     stage.See("TrainFinishTipWindow", 20);

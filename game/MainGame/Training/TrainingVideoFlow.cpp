@@ -85,20 +85,26 @@ void TrainingVideoFlow::OpenVideo() {
 // ---- Settling
 
 void TrainingVideoFlow::OnVideoWatched(const TrainingVideoWatchedSignal& signal) {
-    const int32_t trainingId = signal.TrainingId;
-    Log::Info("{}视频已看完 trainingId={}，标记已看并结算", LogPrefix, trainingId);
-    TrainingDataService::Current().MarkVideoWatched(trainingId).Then(this, [trainingId](const auto&) {
-        CloseVideoWindow(trainingId);
-    });
+    Log::Info("{}视频已看完 trainingId={}，标记已看并结算", LogPrefix, signal.TrainingId);
+    Follow(TrainingDataService::Current().MarkVideoWatched(signal.TrainingId),
+           {.trainingType = TrainingType::Own, .trainingId = signal.TrainingId});
 }
 
 void TrainingVideoFlow::OnFriendVideoWatched(const FriendTrainingVideoWatchedSignal& signal) {
     const auto [trainingId, relationId, topicId, videoId] = signal;
     Log::Info("{}好友培训视频已看完 trainingId={}, relationId={}, 补绑topic={}, 补绑video={}，标记已看并结算",
               LogPrefix, trainingId, relationId, topicId, videoId);
-    TrainingDataService::Current()
-        .MarkFriendVideoWatched(trainingId, relationId, topicId, videoId)
-        .Then(this, [id = trainingId](const auto&) { CloseVideoWindow(id); });
+    Follow(TrainingDataService::Current().MarkFriendVideoWatched(trainingId, relationId, topicId, videoId),
+           {.trainingType = TrainingType::Downline, .trainingId = trainingId, .relationId = relationId});
+}
+
+template <class Result>
+void TrainingVideoFlow::Follow(const Command<Result>& settlement, const FriendTrainingCompletedFact& completed) {
+    settlement.Then(this, [id = completed.trainingId](const auto&) { CloseVideoWindow(id); });
+    settlement.truth.Then(this, [this, told = completed](const auto& marked) mutable {
+        if (marked) told.gains = TrainingDataService::MapSettledGains(marked.data->statGains);
+        if (told.gains) settled(told);
+    });
 }
 
 // By then it may show another training's.

@@ -1,6 +1,7 @@
 #pragma once
 #include "MainGame/Core/DataService.h"
 #include "MainGame/Training/TrainingParams.h"
+#include "ServerConnection/Pushes/DomainFacts.h"
 
 namespace MainGame {
 
@@ -14,6 +15,9 @@ public:
     // The player has tapped the training's state. False when the training screen is not there.
     bool TryStart();
 
+    // The server has told the gains of a film, as its push does, which may be lost.
+    Event<const FriendTrainingCompletedFact&> settled;
+
     // ---- For pushes
     void OnPendingVideoPush() const;
     // Goes on only when the server confirms that nothing is left to do.
@@ -25,6 +29,8 @@ private:
     void OpenVideo();
     void OnVideoWatched(const TrainingVideoWatchedSignal& signal);
     void OnFriendVideoWatched(const FriendTrainingVideoWatchedSignal& signal);
+    template <class Result>
+    void Follow(const Command<Result>& settlement, const FriendTrainingCompletedFact& completed);
     static void CloseVideoWindow(int32_t trainingId);
 
     bool userRequested = false;  // for the length of one fetch
