@@ -20,15 +20,17 @@ DessertShopServerApi Server() {
     return DessertShopServerApi::CreateFromContainer();
 }
 
-// What the player reads of a refusal.
-void Explain(ServerRequestContext& outcome, std::string_view plain, std::string_view withReason) {
-    if (outcome.fate != Fate::Refused) return;
-    const std::string reason = outcome.errorMessage;
-    outcome.errorMessage = reason.empty() ? GetText(plain) : Fill(GetText(withReason), {{"err", reason}});
+// The reason of a refusal in a sentence of the shop's, if the server gives one.
+std::function<std::string(const ServerRequestContext&)> Because(std::string_view plain, std::string_view withReason) {
+    return [=](const ServerRequestContext& refusal) {
+        return refusal.errorMessage.empty() ? GetText(plain)
+                                            : Fill(GetText(withReason), {{"err", refusal.errorMessage}});
+    };
 }
 
-void LeaveToTheShop(ServerRequestContext& outcome) {
-    if (outcome.fate == Fate::Refused) outcome.errorMessage.clear();
+// It has a window in the shop.
+std::string Nothing(const ServerRequestContext&) {
+    return "";
 }
 
 void TellPurse(double balance) {
@@ -82,7 +84,7 @@ void DessertShopDataService::ReadAgain() {
 
 Command<SellResult> DessertShopDataService::Sell(const std::string& toolCode, int32_t quantity) {
     const auto sale = stock.Run(SendSale(toolCode, quantity), toolCode);
-    Tell(sale, {});
+    Tell(sale, {}, {}, Nothing);
     return sale;
 }
 
@@ -94,7 +96,6 @@ CommandTask<SellResult> DessertShopDataService::SendSale(std::string toolCode, i
         StateTellsBy([=, this] { return cache.Stock(toolCode) < before; }));
     if (!sale) {
         Log::Warning("[DessertShop] sell 失败: {}", sale.errorMessage);
-        LeaveToTheShop(sale);
     } else if (!sale.data) {
         Log::Verbose("[DessertShop] sell 响应无 balanceAfter，等待 income tick 兜底");
         sale.data.emplace();
@@ -111,7 +112,7 @@ CommandTask<SellResult> DessertShopDataService::SendSale(std::string toolCode, i
 
 Command<GenerateToolResult> DessertShopDataService::Generate(const std::string& toolCode) {
     const auto batch = stock.Run(SendBatch(toolCode), toolCode);
-    Tell(batch, {});
+    Tell(batch, {}, {}, Nothing);
     return batch;
 }
 
@@ -124,7 +125,6 @@ CommandTask<GenerateToolResult> DessertShopDataService::SendBatch(std::string to
     if (!batch) {
         Log::Warning("[DessertShop] 厨具 {} 补货失败: {}", DessertShopCookerMapping::ToolCodeToIndex(toolCode),
                      batch.errorMessage);
-        LeaveToTheShop(batch);
     } else if (batch.data && batch.data->currentQuantity) {
         cache.SetStock(toolCode, *batch.data->currentQuantity);
         Supersede();
@@ -138,7 +138,7 @@ CommandTask<GenerateToolResult> DessertShopDataService::SendBatch(std::string to
 
 Command<ManagementUpgradeLevelResult> DessertShopDataService::LevelUp() {
     const auto upgrade = growth.Run(SendLevelUp(), "level");
-    Tell(upgrade, {});
+    Tell(upgrade, {}, {}, Because("升级失败", "升级失败: {{err}}"));
     return upgrade;
 }
 
@@ -150,7 +150,6 @@ CommandTask<ManagementUpgradeLevelResult> DessertShopDataService::SendLevelUp() 
         NoHub, [](auto&) { return Server().UpgradeLevel(); }, StateTellsBy([=] { return level() > before; }));
     if (!upgrade) {
         Log::Warning("[DessertShop] 升级失败: {}", upgrade.errorMessage);
-        Explain(upgrade, "升级失败", "升级失败: {{err}}");
         co_return upgrade;
     }
     if (!upgrade.data) {
@@ -171,7 +170,7 @@ CommandTask<ManagementUpgradeLevelResult> DessertShopDataService::SendLevelUp() 
 
 Command<ManagementExpandResult> DessertShopDataService::Expand() {
     const auto expansion = growth.Run(SendExpansion(), "expansion");
-    Tell(expansion, {});
+    Tell(expansion, {}, {}, Because("拓展失败", "拓展失败: {{err}}"));
     return expansion;
 }
 
@@ -183,7 +182,6 @@ CommandTask<ManagementExpandResult> DessertShopDataService::SendExpansion() {
         StateTellsBy([=, this] { return cache.Status().ExpansionLevel() > before; }));
     if (!expansion) {
         Log::Warning("[DessertShop] 拓展失败: {}", expansion.errorMessage);
-        Explain(expansion, "拓展失败", "拓展失败: {{err}}");
         co_return expansion;
     }
     if (!expansion.data) {
@@ -200,7 +198,7 @@ CommandTask<ManagementExpandResult> DessertShopDataService::SendExpansion() {
 
 Command<ManagementClaimRewardResult> DessertShopDataService::ClaimReward(const std::string& category, int32_t level) {
     const auto claim = growth.Run(SendClaim(category, level), fmt::format("{} {}", category, level));
-    Tell(claim, {.done = "领取成功"});
+    Tell(claim, {.done = "领取成功"}, {}, Nothing);
     return claim;
 }
 
@@ -210,7 +208,6 @@ CommandTask<ManagementClaimRewardResult> DessertShopDataService::SendClaim(std::
         StateTellsBy([=, this] { return cache.Status().IsClaimed(category, level); }, Twice::IsRefused));
     if (!claim) {
         Log::Warning("[DessertShop] 领取奖励失败 category={} level={}: {}", category, level, claim.errorMessage);
-        LeaveToTheShop(claim);
     } else if (!claim.data) {
         claim.data.emplace().category = category;
     } else {
@@ -224,7 +221,7 @@ CommandTask<ManagementClaimRewardResult> DessertShopDataService::SendClaim(std::
 // Only the status opens the shop: the server would refuse every sale of one that it holds locked.
 Command<ManagementUnlockResult> DessertShopDataService::Unlock() {
     const auto unlock = growth.Run(SendUnlock(), "unlock");
-    Tell(unlock, {});
+    Tell(unlock, {}, {}, Because("解锁失败", "解锁失败: {{err}}"));
     return unlock;
 }
 
@@ -234,10 +231,7 @@ CommandTask<ManagementUnlockResult> DessertShopDataService::SendUnlock() {
     if (unlock.data)
         Log::Info("[DessertShopManager] 场景解锁成功: unlocked={}, alreadyUnlocked={}", unlock.data->unlocked,
                   unlock.data->alreadyUnlocked);
-    if (!unlock) {
-        Log::Warning("[DessertShopManager] 场景解锁失败: {}", unlock.errorMessage);
-        Explain(unlock, "解锁失败", "解锁失败: {{err}}");
-    }
+    if (!unlock) Log::Warning("[DessertShopManager] 场景解锁失败: {}", unlock.errorMessage);
     co_await Reconcile();
     co_return unlock;
 }
