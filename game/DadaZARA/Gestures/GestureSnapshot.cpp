@@ -43,6 +43,7 @@ void GestureSnapshot::RestoreRopes(RopeWorld& world) const {
     }
     world.reels.Restore(reels);
     world.Handles.activeMove = activeMove;
+    world.solver.activity.Disturb();
     world.Sleeping = false;
 }
 

@@ -29,6 +29,8 @@ public:
     // Opens a substep. False when every rope sleeps.
     bool BeginResponsiveActivity(float h);
     void EndResponsiveActivity(float h, float residual);
+    // For whoever puts ropes elsewhere: they all have their time to come to rest again.
+    void Disturb() { knownSettings.reset(); }
 
     void JoinResponsiveIsland(int a, int b);
     // A sleeping rope that is touched joins the substep that is under way.

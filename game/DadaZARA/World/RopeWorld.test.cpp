@@ -87,6 +87,23 @@ TEST(RopeSolver, ATangleFallsAsleepAndOnlyWhatIsDisturbedWakes) {
     EXPECT_TRUE(table->Ropes[0].Awake());
 }
 
+TEST(RopeActivity, ACancelledDragLetsTheOtherRopesFallOn) {
+    Stage stage;
+    TestWorld table(stage);
+    table.Lay({-4, 4}, {-1, 4});
+    table.Lay({-4, -4}, {4, -4}, 1);
+    table.Tick();
+    table.Press(0);
+    table.Run(3);
+    EXPECT_TRUE(table->Ropes[1].ResponsiveSleeping);
+    table->gestures.CancelActiveGesture("pointer-cancel");
+    const auto height = [&] { return std::ranges::max(table->Ropes[1].P, {}, &Vec3::y).y; };
+    const float before = height();
+    EXPECT_GT(before, 0.9f);
+    table.Run(0.1f);
+    EXPECT_LT(height(), before - 0.02f);
+}
+
 TEST(RopeReels, ARopeThatNobodyMovesIsPaidOutSlowlyOnceItsWayIsTooLong) {
     Stage stage;
     TestWorld table(stage);
