@@ -19,8 +19,9 @@ ServerBridgeRoot::ServerBridgeRoot(ServerURLProfileSO serverUrl, std::shared_ptr
     std::string push = longConnection.EffectiveConnectUrl();
     Log::Info("[ServerBridgeRoot] 网络基础设施装配完成: httpBaseUrl={}, longConnectionConfigured={}", profile.httpUrl,
               TrueOrFalse(!push.empty()));
-    Log::Info("[ServerBridgeRoot] 当前服务器: \n  http={}\n  ws={}\n  signature={}", profile.httpUrl,
-              push.empty() ? "<未配置>" : push, TrueOrFalse(profile.requestSignatureEnabled));
+    Log::Info("[ServerBridgeRoot] 当前服务器: {}（来源: {}）\n  http={}\n  ws={}\n  signature={}", profile.name,
+              profile.source, profile.httpUrl, push.empty() ? "<未配置>" : push,
+              TrueOrFalse(profile.requestSignatureEnabled));
 }
 
 ServerBridgeRoot& ServerBridgeRoot::Registered() {

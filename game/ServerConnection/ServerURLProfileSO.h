@@ -26,6 +26,7 @@ struct ServerURLProfileSO {
     std::string appID;
     std::string httpUrlEndPoint_Login = "/app/login";
     std::string httpUrlEndPoint_Refresh = "/app/refresh";
+    std::string name = "<RuntimeInstance>", source = "构造入参";  // for the log, not authored
 
     DESCRIBE(ServerURLProfileSO, Record, httpUrl, longConnectionUrl, longConnectionPath, longConnectionSubProtocol,
              longConnectionConnectTimeoutSeconds, longConnectionHeartbeatIntervalSeconds,

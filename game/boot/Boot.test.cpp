@@ -1,8 +1,16 @@
 #include <algorithm>
+#include <fstream>
 
 #include "GameStage/GameStage.h"
+#include "MainGame/Bag/ItemCatalog.h"
+#include "MainGame/Core/ServerMessageResolver.h"
 #include "boot/UpdateScene.h"
+#include "crypto/Crypto.h"
 #include "device/TestDevice.h"
+#include "nettesting/TestServer.h"
+#include "testing/Stage.h"
+#include "testing/Waiting.h"
+#include "tour/ScratchFolder.h"
 #include "uitesting/InterfaceStage.h"
 
 namespace Boot {
@@ -21,6 +29,89 @@ TEST(Start, LeadsToTheGameAndBringsWhatItWants) {
               3u);  // the catalog's hash, the outfits and the film
 }
 
+// The server's files, of which the tables get a second edition.
+struct Files {
+    const std::filesystem::path original = "build/content/remote";
+    Tour::ScratchFolder scratch;
+    std::string tables;  // the file of the new ones
+
+    Files() {
+        for (const auto& file : std::filesystem::directory_iterator(original))
+            if (file.is_regular_file())
+                std::filesystem::create_symlink(std::filesystem::absolute(file), scratch.path / file.path().filename());
+    }
+    std::vector<std::string> Names() const {
+        std::vector<std::string> names;
+        for (const auto& file : std::filesystem::directory_iterator(scratch.path))
+            names.push_back(file.path().filename());
+        return names;
+    }
+    static std::string Replaced(std::string text, const std::string& old, const std::string& fresh) {
+        for (size_t at = 0; (at = text.find(old, at)) != text.npos; at += fresh.size())
+            text.replace(at, old.size(), fresh);
+        return text;
+    }
+    static std::string Read(const std::filesystem::path& path) {
+        std::ifstream file(path, std::ios::binary);
+        return {std::istreambuf_iterator<char>(file), {}};
+    }
+    void Write(const std::string& name, const std::string& text) const {
+        std::filesystem::remove(scratch.path / name);
+        std::ofstream(scratch.path / name, std::ios::binary) << text;
+    }
+    void PublishNewTables() {
+        std::string catalog, old;
+        for (const std::string& name : Names())
+            if (name.starts_with("tables-"))
+                old = name;
+            else if (name.starts_with("catalog-"))
+                catalog = Read(original / name);
+        const std::string bytes = Replaced(Read(original / old), "财富", "财宝"),
+                          hash = crypto::Hex(crypto::Sha256(bytes));
+        tables = "tables-" + hash.substr(0, 16) + ".bundle";
+        Write(tables, bytes);
+        catalog = Replaced(Replaced(catalog, old, tables), crypto::Hex(crypto::Sha256(Read(original / old))), hash);
+        const std::string catalogHash = crypto::Hex(crypto::Sha256(catalog));
+        Write("catalog-" + catalogHash.substr(0, 16) + ".xml", catalog);
+        Write("catalog.hash", catalogHash);
+    }
+};
+
+TEST(Start, ReachesTheLoginWithAllTablesWhateverTheFileServerDoes) {
+    const std::pair<const char*, std::function<void(GameStage&, const Files&)>> troubles[] = {
+        {"none", [](GameStage&, const Files&) {}},
+        {"silent",
+         [](GameStage& stage, const Files& files) {
+             for (const std::string& name : files.Names()) stage.server.Delay("/files/" + name, 1h, 99);
+         }},
+        {"slow",
+         [](GameStage& stage, const Files& files) {
+             for (const std::string& name : files.Names()) stage.server.Delay("/files/" + name, 3s, 99);
+         }},
+        {"silent after the catalog",
+         [](GameStage& stage, const Files& files) { stage.server.Delay("/files/" + files.tables, 1h, 99); }},
+        {"half updated", [](GameStage& stage, const Files& files) { stage.server.HideFile(files.tables); }},
+        {"in trouble",
+         [](GameStage& stage, const Files& files) {
+             stage.server.Refuse("/files/" + files.tables, "", {.status = 503, .times = 99});
+         }},
+    };
+    for (const auto& [name, trouble] : troubles) {
+        SCOPED_TRACE(name);
+        Files files;
+        GameStage stage({.files = files.scratch.path});
+        stage.See("LoginPanel");
+        const size_t messages = MainGame::ServerMessageResolver::LoadedCount();
+        stage.Close();
+        files.PublishNewTables();
+        trouble(stage, files);
+        stage.Restart();
+        stage.See("LoginPanel", 15);
+        EXPECT_EQ(MainGame::ItemCatalog::GetName("03301", ""), name == std::string("none") ? "财宝" : "财富");
+        EXPECT_EQ(MainGame::ServerMessageResolver::LoadedCount(), messages);
+    }
+}
+
 TEST(Start, SaysWhatStopsItAndGoesOnWhenThatIsOver) {
     GameStage stage;
     stage.server.SetMaintenance("小镇正在打扫，六点开门。");
@@ -33,15 +124,15 @@ TEST(Start, SaysWhatStopsItAndGoesOnWhenThatIsOver) {
     EXPECT_TRUE(stage.Has("有新版本了。"));
 }
 
-TEST(Start, OpensTheStoreButNoStrangeLinks) {
-    GameStage stage;
-    stage.server.SetForcedUpdate("有新版本了。", "http://example.com/town");
-    stage.Tap("update-button");
-    EXPECT_TRUE(stage.Device().links.empty());
-    stage.See("更新页面没能打开，请到应用商店更新游戏。");
-    stage.server.SetForcedUpdate("有新版本了。", "market://details?id=town");
-    stage.Tap("retry").Tap("update-button");
-    EXPECT_EQ(stage.Device().links, std::vector<std::string>{"market://details?id=town"});
+TEST(Start, OpensWebPagesAndTheStoreButNoStrangeLinks) {
+    for (const std::string link : {"http://example.com/town", "market://details?id=town", "mailto:town@example.com"}) {
+        GameStage stage;
+        stage.server.SetForcedUpdate("有新版本了。", link);
+        stage.Tap("update-button");
+        const bool opens = !link.starts_with("mailto");
+        EXPECT_EQ(stage.Device().links.size(), opens) << link;
+        stage.See(opens ? "有新版本了。" : "更新页面没能打开，请到应用商店更新游戏。");
+    }
 }
 
 TEST(Start, WithoutAServerItTriesTenTimesAndThenAsks) {
@@ -73,6 +164,23 @@ TEST(Start, WithoutAManifestItStops) {
     stage.server.HideFile("update.json");
     stage.See("网络请求失败");
     EXPECT_FALSE(Arrives(stage));
+}
+
+TEST(Manifest, ThatIsNoneLetsNobodyIn) {
+    for (const char* body : {"null", "", "[]", "{"}) {
+        TestServer server([body](TestServer::Connection& client) {
+            client.ReadRequest();
+            client.Answer(body);
+        });
+        Stage stage;
+        std::optional<VersionUpdateClient::Answer> answer;
+        const auto ask = [](std::string url, std::optional<VersionUpdateClient::Answer>* into) -> Task {
+            *into = co_await VersionUpdateClient::GetManifest(url);
+        };
+        stage.application.Start(ask(server.Address("http"), &answer));
+        EXPECT_TRUE(StepUntil([&] { return answer.has_value(); }, [&] { stage.Frame(0); }));
+        EXPECT_EQ(VersionUpdateClient::Resolve(answer->manifest), VersionUpdateOutcome::NetworkError) << body;
+    }
 }
 
 TEST(Backgrounds, ThereIsOneForAllScenes) {

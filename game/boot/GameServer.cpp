@@ -9,7 +9,11 @@ ServerURLProfileSO GameServer::Profile() const {
     ServerURLProfileSO profile;
     if (const auto platform = ConfigRegistry::Get<PlatformBridgeConfig>("PlatformBridgeConfig");
         platform && !platform->serverURL.empty())
-        if (const auto packaged = ConfigRegistry::Get<ServerURLProfileSO>(platform->serverURL)) profile = *packaged;
+        if (const auto packaged = ConfigRegistry::Get<ServerURLProfileSO>(platform->serverURL)) {
+            profile = *packaged;
+            profile.name = platform->serverURL;
+            profile.source = "PlatformBridgeConfig.serverURL";
+        }
     if (!address.empty()) {
         profile.httpUrl = address;
         profile.longConnectionUrl.clear();

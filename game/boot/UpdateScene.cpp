@@ -14,7 +14,9 @@
 namespace Boot {
 
 static constexpr const char* NetworkTrouble = "网络请求失败";
-static constexpr double LongestWatch = 60;  // seconds
+static constexpr const char* TooSlow = "文件服务器太慢，不再等待";
+static constexpr double LongestWatch = 60;       // seconds
+static constexpr double LongestPreparation = 5;  // for all that the file server gives; then the game goes on without
 
 static Catalog& TheCatalog() {
     return Application::Current().Service<Catalog>();
@@ -55,6 +57,7 @@ TaskOf<bool> UpdateScene::Prepare() {
     co_await initialising.Wait();
     if (!initialising.Succeeded()) Log::Error("Catalog 初始化失败: {}", initialising.Error());
     if (co_await CheckVersionUpdateAsync() != VersionUpdateOutcome::Continue) co_return false;
+    preparedBy = Now(Clock::Unscaled) + LongestPreparation;
     co_await UpdateCatalog();
     co_await ProbeRemoteDownloads();
     co_return true;
@@ -109,31 +112,42 @@ TaskOf<VersionUpdateOutcome> UpdateScene::CheckVersionUpdateAsync() {
     co_return outcome;
 }
 
+// What the catalog has begun to download goes on without this scene.
+TaskOf<bool> UpdateScene::IsDoneInTime(Operation operation) {
+    co_return co_await Until([&] { return operation.Done() || Now(Clock::Unscaled) >= preparedBy; }) &&
+        operation.Done();
+}
+
 Task UpdateScene::UpdateCatalog() {
-    co_await catalogCheck.Wait();
+    if (!co_await IsDoneInTime(catalogCheck)) {
+        catalogCheck.Release();
+        co_return Log::Error("Catalog 检查失败: {}", TooSlow);
+    }
     const auto names = catalogCheck.Result();
     Log::Info("Catalog 检查完成 Status={} 更新数量: {}", EnumName(catalogCheck.Status()), names ? names->size() : 0);
     if (!names) co_return Log::Error("Catalog 检查失败: {}", catalogCheck.Error());
     if (names->empty()) co_return;
-    const Operation update = TheCatalog().UpdateCatalogs(*names);
-    co_await update.Wait();
+    Operation update = TheCatalog().UpdateCatalogs(*names);
+    const bool inTime = co_await IsDoneInTime(update);
     if (update.Succeeded())
         Log::Info("Catalog 已更新，资源将在首次加载时自动下载");
     else
-        Log::Error("Catalog 更新失败: {}", update.Error());
+        Log::Error("Catalog 更新失败: {}", inTime ? update.Error() : TooSlow);
+    update.Release();
 }
 
 // ---- What the game wants on the device before it begins
 
 Task UpdateScene::ProbeRemoteDownloads() {
     if (probeKeys.empty()) co_return Log::Info("[AddrProbe] 未配置 probeKeys，跳过下载探针");
+    bool missing = false;
     for (const std::string& key : probeKeys) {
         if (key.empty()) continue;
         co_await LogDownloadSize(key, "探测前");
         Operation download = TheCatalog().DownloadDependencies(key);
         double nextLog = 0;
         const auto watched = [&] {
-            if (download.Done()) return true;
+            if (download.Done() || Now(Clock::Unscaled) >= preparedBy) return true;
             if (download.TotalBytes() > 0)
                 screen->ShowProgress(Format(Translated("正在准备资源 {0:F0}%"), download.Progress() * 100));
             if (Now(Clock::Real) >= nextLog) {
@@ -147,11 +161,12 @@ Task UpdateScene::ProbeRemoteDownloads() {
         if (download.Succeeded())
             Log::Info("[AddrProbe] {} 依赖下载完成", key);
         else
-            Log::Error("[AddrProbe] {} 依赖下载失败: {}", key, download.Error());
+            Log::Error("[AddrProbe] {} 依赖下载失败: {}", key, download.Done() ? download.Error() : TooSlow);
+        missing |= !download.Succeeded();
         download.Release();
         co_await LogDownloadSize(key, "探测后");
     }
-    if (probeLoadAsset) co_await ProbeLoadFirstKey();
+    if (probeLoadAsset && !missing) co_await ProbeLoadFirstKey();
 }
 
 Task UpdateScene::LogDownloadSize(std::string key, std::string phase) {
@@ -183,9 +198,9 @@ void UpdateScene::OnBtnGoClicked() {
     if (updateUrl.empty()) return;
     Log::Info("[UpdateCheck] 跳转版本更新地址：{}", WithoutQuery(updateUrl));
     const std::optional<Url> url = Url::Parse(updateUrl);
-    const bool isSafe = Device::IsStoreLink(updateUrl) || (url && (url->scheme == "https" || url->IsLoopback()));
+    const bool isSafe = Device::IsStoreLink(updateUrl) || (url && (url->scheme == "https" || url->scheme == "http"));
     if (isSafe && Device::Current().OpenLink(updateUrl)) return;
-    Log::Error(isSafe ? "[UpdateCheck] 系统没有打开更新地址" : "[UpdateCheck] 只打开 https 地址和应用商店");
+    Log::Error(isSafe ? "[UpdateCheck] 系统没有打开更新地址" : "[UpdateCheck] 只打开网页和应用商店");
     StopWithRetry(Translated("更新页面没能打开，请到应用商店更新游戏。"));
 }
 

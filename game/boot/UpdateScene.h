@@ -44,6 +44,7 @@ private:
     TaskOf<bool> Prepare();
     Task WarmUpOssResourceUrls();
     TaskOf<VersionUpdateOutcome> CheckVersionUpdateAsync();
+    TaskOf<bool> IsDoneInTime(Operation operation);
     Task UpdateCatalog();
     Task ProbeRemoteDownloads();
     Task LogDownloadSize(std::string key, std::string phase);
@@ -66,6 +67,7 @@ private:
 
     Ref<StartScreen> screen;
     AssetHandle<std::vector<std::string>> catalogCheck;
+    double preparedBy = 0;  // on the unscaled clock
     std::string updateUrl;
     std::vector<InFlightRequest> inFlightRequests;
 };

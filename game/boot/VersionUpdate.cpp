@@ -18,9 +18,10 @@ TaskOf<Answer> GetManifest(std::string url) {
                                               .redirects = 3});
     if (answer.outcome != HttpOutcome::Success) co_return failed(Format("HTTP {0} {1}", answer.status, answer.error));
     if (IsBlank(answer.body)) co_return failed("update.json 内容为空");
-    VersionUpdateManifest manifest;
+    std::optional<VersionUpdateManifest> manifest;
     std::string error;
     if (!ReadJsonText(answer.body, manifest, error)) co_return failed("update.json 解析失败: " + error);
+    if (!manifest) co_return failed("update.json 内容为空");
     co_return Answer{std::move(manifest), ""};
 }
 

@@ -65,7 +65,7 @@ struct Phone::Inside {
 };
 
 Phone::Phone(const Options& given)
-    : server({.files = Content + "/remote", .approveLogins = true, .standsAt = Beginning}),
+    : server({.files = given.files, .approveLogins = true, .standsAt = Beginning}),
       options(given),
       inside(std::make_unique<Inside>()) {
     server.Start();

@@ -24,8 +24,9 @@ struct Options {
     std::string language;  // "en-US", "zh-HK"; empty: the game's own choice
     bool boots = true;     // off: the game is put together, but no scene is loaded
     bool drawsEveryFrame = false;
-    std::string pictures = "build/pictures";  // the folder for them
-    bool debug = false;                       // as with ./play --debug
+    std::string pictures = "build/pictures";     // the folder for them
+    std::string files = "build/content/remote";  // the folder of what the game downloads
+    bool debug = false;                          // as with ./play --debug
 };
 
 // The whole game on a phone of its own, with a local server of its own. It begins on a Wednesday at four in the

@@ -31,6 +31,7 @@ std::optional<ItemView> ItemCatalog::TryGet(std::string_view code) {
             Log::Warning(
                 "[ItemCatalog] 道具表尚未就绪就查询（{}），该次返回未命中；请确认 LoadingSceneEntry 的预热未被跳过。",
                 code);
+        ItemDataConfig::Current().Miss();
         return std::nullopt;
     }
     const auto* entry = ItemDataConfig::Current().TryGetByCode(code);

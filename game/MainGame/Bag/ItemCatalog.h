@@ -50,6 +50,7 @@ public:
     }
     std::optional<LocalizedItemView> TryGetLocalized(std::string_view itemID, std::string_view nameFallback,
                                                      std::string_view descFallback) const override;
+    void EnsureReady(Delegate<void()> onReady) override { ItemCatalog::EnsureReady(std::move(onReady)); }
 };
 
 // Which way an item is used: the code alone decides.

@@ -11,36 +11,43 @@
 
 namespace MainGame {
 
-std::map<std::string, ServerMessageResolver::MessageTemplate, std::less<>>& ServerMessageResolver::Templates() {
-    return Application::Current().Service<ServerMessageResolver>().templates;
-}
+ServerMessageResolver::ServerMessageResolver()
+    : Table({.name = "ServerMessageResolver", .configNames = {DataConfig::ServerMessages}, .required = 0}) {}
 
 size_t ServerMessageResolver::LoadedCount() {
-    return Templates().size();
+    return Current().templates.size();
+}
+
+bool ServerMessageResolver::Apply(const Roots& roots) {
+    Initialize(roots.front());
+    return !templates.empty();
 }
 
 void ServerMessageResolver::Initialize(const pugi::xml_node& root) {
-    Templates().clear();
+    auto& templates = Current().templates;
+    templates.clear();
     if (!root) return Log::Warning("[ServerMessageResolver] 模板配置为空，服务端消息将回退原 ErrorMessage。");
     struct Walker : pugi::xml_tree_walker {
+        RowsBy<std::string, MessageTemplate>& templates;
         int found = 0;
+        explicit Walker(RowsBy<std::string, MessageTemplate>& templates) : templates(templates) {}
         bool for_each(pugi::xml_node& element) override {
             const std::string code = element.attribute("Code").value(), text = element.attribute("Text").value();
             if (code.empty() || text.empty()) return true;
-            Templates()[code] = {text, ParseInt(element.attribute("Args").value()).value_or(0)};
+            templates[code] = {text, ParseInt(element.attribute("Args").value()).value_or(0)};
             ++found;
             return true;
         }
-    } walker;
+    } walker(templates);
     pugi::xml_node(root).traverse(walker);
     Log::Info("[ServerMessageResolver] 已加载 {} 条服务端消息模板。", walker.found);
 }
 
 std::optional<std::string> ServerMessageResolver::TryResolve(const ServiceMessage& message) {
-    const auto found = Templates().find(message.messageCode);
-    if (found == Templates().end()) return std::nullopt;
-    const auto& [text, argCount] = found->second;
-    return FormatSafely(GetText(text), argCount, message);
+    ServerMessageResolver& resolver = Current();
+    if (resolver.templates.empty()) resolver.Miss();
+    const MessageTemplate* found = FindRow(resolver.templates, message.messageCode);
+    return found ? std::optional(FormatSafely(GetText(found->text), found->argCount, message)) : std::nullopt;
 }
 
 std::string ServerMessageResolver::Render(const ServiceMessage& message) {

@@ -1,20 +1,17 @@
 #pragma once
-#include <map>
 #include <optional>
 #include <string>
 
-#include "MainGame/MainGame.h"
+#include "MainGame/Core/Tables/TableService.h"
 #include "ServerConnection/Requests/ApiEnvelopeCodec.h"
-
-namespace pugi {
-class xml_node;
-}
 
 namespace MainGame {
 
-// Turns the server's message codes into what the player reads, by the table "ServerMessages". One for the application.
-class ServerMessageResolver {
+// Turns the server's message codes into what the player reads, by the table "ServerMessages".
+class ServerMessageResolver final : public Table<ServerMessageResolver> {
 public:
+    ServerMessageResolver();
+
     // Each element with a "Code" and a "Text" is a template; "Args" says how many {0}, {1} … it fills. A new table
     // replaces the old one; an empty node means that there is none.
     static void Initialize(const pugi::xml_node& root);
@@ -27,13 +24,13 @@ public:
     static size_t LoadedCount();
 
 private:
+    bool Apply(const Roots& roots) override;
     struct MessageTemplate {
         std::string text;  // also the key of its translations
         int argCount = 0;
     };
     static std::string FormatSafely(const std::string& format, int expectedArgs, const ServiceMessage& message);
-    static std::map<std::string, MessageTemplate, std::less<>>& Templates();
-    std::map<std::string, MessageTemplate, std::less<>> templates;
+    RowsBy<std::string, MessageTemplate> templates;
 };
 
 }  // namespace MainGame

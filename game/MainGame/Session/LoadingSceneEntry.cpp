@@ -38,12 +38,13 @@
 
 namespace MainGame {
 
-static constexpr double LongestLoad = 30;  // seconds, of a table; then the game goes on without
+static constexpr double LongestLoad = 6;  // seconds, of all tables together; what comes later is used all the same
 static constexpr int MostProgressRequests = 3;
 
 // ---- Before the login
 
 Task LoadingSceneEntry::Begin() {
+    if (!ServiceContainer::Find<ILocalStorage>()) co_return;  // the screen says why
     const double startedAt = Now(Clock::Real);
     Log::Info("[LoadingSceneEntry] 开始于启动后 {:.2f}s", startedAt);
     screen->ShowProgress(Boot::Translated("正在打开小镇的大门…"));
@@ -70,12 +71,18 @@ Task LoadingSceneEntry::Begin() {
 }
 
 Task LoadingSceneEntry::LoadTables() {
-    ServerMessageResolver::Initialize(co_await DataManager::GetInstance().LoadConfigAsync(DataConfig::ServerMessages));
-    ItemIconLibrary& icons = ItemIconLibrary::Current();
+    auto& messages = ServerMessageResolver::Current();
+    auto& items = ItemDataConfig::Current();
+    auto& icons = ItemIconLibrary::Current();
+    messages.EnsureLoaded();
+    items.EnsureLoaded();
     icons.EnsureLoaded();
-    if (!co_await ItemDataConfig::Current().WaitLoaded(LongestLoad))
+    const auto ended = [&] {
+        return !messages.IsLoading() && !items.IsLoading() && (icons.IsReady() || icons.IsFailed());
+    };
+    co_await Until(ended, LongestLoad);
+    if (!items.IsLoaded())
         Log::Error("[LoadingSceneEntry] 道具清单预热失败（ItemData.xml），道具名称/图标/稀有度将不可用。");
-    co_await Until([&icons] { return icons.IsReady() || icons.IsFailed(); }, LongestLoad);
     if (!icons.IsReady()) Log::Warning("[LoadingSceneEntry] 物品图标表预热失败，物品图标将不显示。");
 }
 

@@ -1,5 +1,6 @@
 #include "GameStage/GameStage.h"
 #include "MainGame/Bag/ItemCatalog.h"
+#include "MainGame/Core/ServerMessageResolver.h"
 
 namespace MainGame {
 namespace {
@@ -23,13 +24,27 @@ TEST(LoadingSceneEntry, LeadsBackToTheLogin) {
     EXPECT_EQ(stage.log.Count(Severity::Error), 0u);
 }
 
-TEST(LoadingSceneEntry, IsOpenWithoutAnyTable) {
-    GameStage stage;
+TEST(LoadingSceneEntry, IsOpenWithoutAnyTableAndTheyComeLater) {
+    std::string tables;
     for (const auto& file : std::filesystem::directory_iterator("build/content/remote"))
-        if (file.path().filename().string().starts_with("tables"))
-            stage.server.HideFile(file.path().filename().string());
-    stage.Type("phone", "13800000000");
-    EXPECT_EQ(stage.log.Count(Severity::Error, "道具清单预热失败"), 1u);
+        if (file.path().filename().string().starts_with("tables")) tables = "/files/" + file.path().filename().string();
+    for (const bool isSilent : {false, true}) {
+        GameStage stage;
+        if (isSilent)
+            stage.server.Delay(tables, 32s);
+        else
+            stage.server.Refuse(tables, "", {.status = 503, .times = 99});
+        stage.See("LoginPanel", 15);
+        EXPECT_EQ(stage.log.Count(Severity::Error, "道具清单预热失败"), 1u);
+        EXPECT_EQ(ItemCatalog::GetName("03301", "?"), "?");
+        stage.Run(33);
+        stage.server.ForgetTroubles();
+        EXPECT_EQ(ServerMessageResolver::TryResolve({"AuthMessages.ACCOUNT_BANNED", {}}), std::nullopt);
+        EXPECT_EQ(ItemCatalog::GetName("03301", "?"), "?");
+        stage.Run(2);
+        EXPECT_EQ(ItemCatalog::GetName("03301", "?"), "财富") << "whoever misses a table asks for it";
+        EXPECT_NE(ServerMessageResolver::TryResolve({"AuthMessages.ACCOUNT_BANNED", {}}), std::nullopt);
+    }
 }
 
 }  // namespace

@@ -5,8 +5,10 @@
 #include "MainGame/Achievements/AchievementDataService.h"
 #include "MainGame/Archive/ArchivesDataService.h"
 #include "MainGame/Bag/BagDataService.h"
+#include "MainGame/Bag/ItemDataConfig.h"
 #include "MainGame/Chat/ChatContentConfigService.h"
 #include "MainGame/Chat/DailyChatService.h"
+#include "MainGame/Core/ServerMessageResolver.h"
 #include "MainGame/Draw/GateOfOpportunityDataService.h"
 #include "MainGame/Equipment/EquipDataService.h"
 #include "MainGame/Fashion/FashionDataService.h"
@@ -91,6 +93,8 @@ std::vector<GuardedStep> Steps() {
         {"商店域预热", Warm<ShopDataService>},
         {"装备域预热", Warm<EquipDataService>},
         {"时装域预热", Warm<FashionDataService>},
+        {"道具表预热", Warm<ItemDataConfig>},
+        {"服务端消息表预热", Warm<ServerMessageResolver>},
         {"成就模板表预热", Warm<AchievementConfigService>},
         {"成就域预热", Warm<AchievementDataService>},
         {"身份技能表预热", Warm<IdentityConfigService>},

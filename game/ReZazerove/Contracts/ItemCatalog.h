@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "ReZazerove/Engine.h"
+#include "core/Event.h"
 #include "core/maths/Color.h"
 #include "core/reflection/Reflect.h"
 
@@ -81,6 +82,8 @@ public:
     virtual ~IItemCatalogService() = default;
     virtual std::optional<ItemDef> TryGet(std::string_view itemID) const = 0;
     virtual std::optional<LocalizedItemView> TryGetLocalized(std::string_view itemID) const = 0;
+    // `onReady` is called once the catalogue has loaded what it can.
+    virtual void EnsureReady(engine::Delegate<void()> onReady) { onReady(); }
 
     // A catalogue without categories and axes keeps these answers.
     virtual std::optional<LocalizedItemView> TryResolve(std::string_view itemID,

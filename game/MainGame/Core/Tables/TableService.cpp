@@ -3,8 +3,11 @@
 #include "MainGame/Core/Tables/TableRow.h"
 #include "ServerConnection/Session/Installation.h"
 #include "core/Log.h"
+#include "core/Now.h"
 
 namespace MainGame {
+
+static constexpr double SecondsBetweenMisses = 10;
 
 TableService::TableService(Setup setup) : setup(std::move(setup)) {}
 TableService::~TableService() = default;
@@ -22,6 +25,12 @@ void TableService::EnsureLoaded(Delegate<void(bool)> onDone) {
     if (setup.prefersFile && (loaded = TryLoadFile())) return std::exchange(pendingCallbacks, {})(true);
     // Tables that are at hand end the load inside this call, and a listener may have begun the next one by then.
     if (TaskHandle started = Application::Current().Start(Load()); started.Running()) loading = started;
+}
+
+void TableService::Miss() {
+    if (loaded || Now(Clock::Real) < missableAt) return;
+    missableAt = Now(Clock::Real) + SecondsBetweenMisses;
+    EnsureLoaded();
 }
 
 bool TableService::TryLoadFile() {

@@ -41,6 +41,8 @@ public:
     bool IsLoading() const { return loading.Running(); }
     // `onDone` hears how it went, at once when it is there already. A failed load is tried again with the next call.
     void EnsureLoaded(Delegate<void(bool)> onDone = {});
+    // The same for look-ups that miss the table, however often they do: it is asked for every ten seconds at most.
+    void Miss();
     // False when it failed.
     TaskOf<bool> WaitLoaded();
     // Also when it took longer; then it goes on by itself.
@@ -108,6 +110,7 @@ private:
     Event<bool> pendingCallbacks;
     TaskHandle loading;
     bool loaded = false;
+    double missableAt = 0;  // on the real clock
     mutable std::set<std::string, std::less<>> warned;
 };
 
