@@ -14,10 +14,11 @@ namespace {
 
 struct Bootstrap : testing::Test {
     GameStage stage{{.boots = false}};
-    void Add(const std::string& attributes = "") {
+    void Add(const std::string& attributes = "", const std::string& beside = "") {
         stage.App()
             .Service<Templates>()
-            .Parse("<Node><Use screen='Boot/StartScreen'/><GameBootstrap screen='start' " + attributes + "/></Node>",
+            .Parse("<Node><Use screen='Boot/StartScreen'/><GameBootstrap screen='start' " + attributes + "/>" + beside +
+                       "</Node>",
                    "test")
             ->Instantiate(stage.App().world.Scene());
         stage.Frame();
@@ -59,7 +60,9 @@ TEST_F(Bootstrap, LogsInThroughThePlatformUntilTheGameBringsItsOwnWay) {
 }
 
 TEST_F(Bootstrap, SaysSoWhenThereIsNoStorage) {
-    Add("storageBackendId='cloud'");
+    Add("storageBackendId='cloud'", "<LoadingSceneEntry screen='start'/>");
+    stage.Run(3);
+    EXPECT_TRUE(stage.Has("message")) << "whatever else stands in the scene";
     EXPECT_NE(stage["message"].Text().find("存档无法打开"), std::string::npos);
 }
 
@@ -75,6 +78,19 @@ TEST_F(Bootstrap, SavesWhenThePhoneGoesToSleep) {
     stage.App().Suspend();
     EXPECT_NE(Saved().find("bread"), std::string::npos);
     EXPECT_FALSE(Storage().IsDirty());
+}
+
+TEST(SettingsOfThePlayer, SurviveAKillInTheBackground) {
+    GameStage stage;
+    const auto settings = [&]() -> ISettingModule& {
+        stage.See("LoginPanel");
+        return ServiceContainer::Default().ResolveOrThrow<ISettingModule>();
+    };
+    settings().SwitchConfig(ConfigType::Music, false);
+    stage.Suspend(1s);
+    stage.Kill();
+    stage.Restart();
+    EXPECT_FALSE(settings().CurrentConfig().isMusicOn);
 }
 
 TEST_F(Bootstrap, LooksForStoriesInTheirFoldersFirst) {

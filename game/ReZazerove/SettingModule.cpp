@@ -60,6 +60,7 @@ void SettingModule::ResetToDefault() {
 
 void SettingModule::Changed() {
     applied(*config);
+    storage->SaveToMemory(GameConfig::KEY, config);
     EventCenter::Trigger(MyEventType::GameConfigChanged, *config);
 }
 

@@ -35,8 +35,8 @@ public:
     // `listener` hears the present settings at once, then every change.
     virtual void Observe(Delegate<void(const GameConfig&)> listener) = 0;
 
-    // Both take effect at once and are announced as GameConfigChanged. They last from the next `Save` on; the settings
-    // panel saves when it closes.
+    // Both take effect at once and are announced as GameConfigChanged. They last from the next `Save` on, which the
+    // settings panel does when it closes, or when the game goes to the background.
     virtual void SwitchConfig(ConfigType type, bool isOn) = 0;
     virtual void ResetToDefault() = 0;
     virtual bool Save() = 0;
