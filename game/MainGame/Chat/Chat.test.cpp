@@ -1,5 +1,8 @@
 #include "GameStage/GameStage.h"
+#include "MainGame/Chat/DailyChatService.h"
+#include "MainGame/Core/Tables/DataManager.h"
 #include "MainGame/Friends/Friends.road.h"
+#include "ReZazerove/ServiceContainer.h"
 
 namespace MainGame {
 namespace {
@@ -32,6 +35,21 @@ TEST(FriendsChat, AFailureBringsBackItsOwnQuestionOnly) {
 
     stage.Tap("btn_back").See("高远");
     EXPECT_LT(stage.Middle("高远").y, stage.Middle("雷天成").y) << "open questions come first";
+}
+
+TEST(FriendsChat, AnOpenQuestionFollowsTheLanguage) {
+    GameStage stage({.language = "en-US"});
+    stage.LogInAs(Returning);
+    const auto relationId = static_cast<int32_t>(OnServer(stage, "ltc", "id"));
+    const auto isChinese = [&] {
+        return DataManager::ContainsChinese(stage["Selection_1/txt_content"].Text()) &&
+               DataManager::ContainsChinese(DailyChatService::Current().GetConversation(relationId)->lastMessage);
+    };
+    stage.Open("MainMessageWindow", relationId).See("Selection_1");
+    EXPECT_FALSE(isChinese());
+    ServiceContainer::Find<ILocalizationModule>()->SetLanguage("zh-CN");
+    stage.Run(1);
+    EXPECT_TRUE(isChinese());
 }
 
 TEST(FriendsChat, TheReplyComesAlsoBehindAClosedWindow) {

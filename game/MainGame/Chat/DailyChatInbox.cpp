@@ -168,6 +168,21 @@ int DailyChatInbox::ApplyTopic(int32_t relationId, const AnsweredChatTopicModel&
     return 1;
 }
 
+void DailyChatInbox::TranslateQuestions(const std::function<void(ChatTopicModel&)>& translate) {
+    for (ConversationViewData& conversation : conversations) {
+        if (!conversation.HasOpenQuestion()) continue;
+        PendingDailyChat& open = *conversation.pendingChat;
+        ChatTopicModel topic{.topicId = open.topicId, .dialogue = open.dialogue, .choices = open.choices};
+        translate(topic);
+        for (MessageViewData& message : conversation.messages)
+            if (message.text == open.dialogue) message.text = topic.dialogue;
+        if (conversation.lastMessage == open.dialogue) conversation.lastMessage = topic.dialogue;
+        open.dialogue = topic.dialogue;
+        open.choices = topic.choices;
+    }
+    OnChanged();
+}
+
 // ---- Answers
 
 void DailyChatInbox::AddPlayerLine(ConversationViewData& conversation, const std::string& text) const {

@@ -1,5 +1,6 @@
 #pragma once
 #include <deque>
+#include <functional>
 #include <set>
 #include <span>
 
@@ -35,7 +36,8 @@ public:
     void ApplyFriendDownlines(std::span<const FriendDownlineModel> roster);
     void ApplyAnswer(int32_t relationId, int32_t topicId, const std::string& choiceText, const std::string& reply = "");
     void AppendReply(int32_t relationId, const std::string& reply);
-    void MarkRead(int32_t relationId);  // raises nothing
+    void TranslateQuestions(const std::function<void(ChatTopicModel&)>& translate);  // the open ones
+    void MarkRead(int32_t relationId);                                               // raises nothing
     void Clear();
 
 private:

@@ -12,6 +12,7 @@
 #include "ReZazerove/Guidance/RedDotModule.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazerove/Tools/LogWords.h"
+#include "ReZazeroveUI/Localization/LocalizationSignals.h"
 #include "ServerConnection/Pushes/DomainFacts.h"
 #include "core/Log.h"
 
@@ -60,6 +61,10 @@ DailyChatService::DailyChatService()
       chatSlot(*this, {.reconcile = [this] { return ReconcileAnswer(); }}) {
     On(&DailyChatService::OnDailyChatArrived);
     OnInvalidated(DomainId::Chat, "聊天域", "触发权威重拉", [this] { refresh.RefreshFromServer(); });
+    SignalBus::Subscribe<LocalizationLanguageChangedSignal>(
+        {this, [this](const auto&) {
+             inbox.TranslateQuestions([](ChatTopicModel& topic) { ChatContentConfigService::Current().Enrich(topic); });
+         }});
     Log::Info("{}已订阅 FRIEND_DAILY_CHAT（DailyChatArrivedFact）", LogPrefix);
 }
 

@@ -179,11 +179,13 @@ void MainMessageWindow::FillSeasonList(const ConversationViewData& conversation)
 void MainMessageWindow::ShowChoicesFor(const ConversationViewData& conversation) {
     const bool isAnswering = answeringRelationId == conversation.relationId;
     const int32_t topicId = conversation.HasOpenQuestion() && !isAnswering ? conversation.pendingChat->topicId : 0;
+    const std::string text =
+        topicId && !conversation.pendingChat->choices.empty() ? conversation.pendingChat->choices[0].choiceText : "";
     typingNote->SetActive(isAnswering);
     doneNote->SetActive(!isAnswering && !conversation.HasOpenQuestion());
     if (isAnswering || !conversation.HasOpenQuestion()) {
         ChatChoiceItem::Withdraw(*choicesParent);
-    } else if (topicId != offeredTopicId || !choicesParent->Active()) {
+    } else if (topicId != offeredTopicId || text != offeredText || !choicesParent->Active()) {
         const std::vector<ChatChoiceModel>& choices = conversation.pendingChat->choices;
         ChatChoiceItem::Offer(*selectionTemplate, *choicesParent, choices,
                               {this, &MainMessageWindow::OnChoiceSelected});
@@ -191,6 +193,7 @@ void MainMessageWindow::ShowChoicesFor(const ConversationViewData& conversation)
                   choices.size());
     }
     offeredTopicId = topicId;
+    offeredText = text;
 }
 
 // ---- Answering

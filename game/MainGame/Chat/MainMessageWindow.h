@@ -103,7 +103,8 @@ private:
     int32_t currentRelationId = 0;    // 0 on the list
     int32_t leftOnRelationId = 0;     // where it opens the next time
     int32_t answeringRelationId = 0;  // from the choice until the reply, also across a close
-    int32_t offeredTopicId = 0;       // whose choices show
+    int32_t offeredTopicId = 0;
+    std::string offeredText;  // the first choice, in the language of that time       // whose choices show
     bool deepLinkMode = false;
 };
 

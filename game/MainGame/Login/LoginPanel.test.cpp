@@ -130,6 +130,12 @@ TEST_F(Login, StandsStillWhileTheApprovalPageIsOpen) {
     Submit(Returning);
     stage.Tap("GoToAuth");
     ASSERT_EQ(stage.Device().pages.size(), 1u);
+    for (const glm::ivec2 screen : {glm::ivec2(768, 1024), {1080, 1920}}) {
+        stage.Resize(screen);
+        const Node& bar = stage["InAppWebView/bar"].node;
+        EXPECT_NEAR((stage.Ui().ToScreen(bar, bar.Area().max) - stage.Ui().ToScreen(bar, bar.Area().min)).y,
+                    std::max(96.0f, 0.08f * static_cast<float>(screen.y)), 1);
+    }
     const std::string before = stage["countdown"].Text();
     stage.Run(100);
     EXPECT_EQ(stage["countdown"].Text(), before);
@@ -258,6 +264,13 @@ TEST_F(Login, MarksItsLanguageAndForgetsAnErrorWithTheNumber) {
     EXPECT_TRUE(stage.Has("zh-CN") && !stage.Has("en-US"));
     stage.Tap("english").See("en-US");
     EXPECT_FALSE(stage.Has("zh-CN"));
+}
+
+TEST(LanguageSwitch, AtTheLoginReachesTheServerWithThePlayer) {
+    GameStage stage;
+    stage.Tap("LoginPanel/english").See("en-US");
+    stage.LogInAs(Returning).Run(1);
+    EXPECT_EQ(*stage.Account()["language"].AsText(), "en");
 }
 
 TEST(LanguageSwitch, TellsTheServerOnlyOfALanguageThatCameIntoForce) {

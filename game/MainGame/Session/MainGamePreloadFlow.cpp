@@ -5,6 +5,7 @@
 #include "MainGame/Bag/BagDataService.h"
 #include "MainGame/Profile/UserDataService.h"
 #include "MainGame/Session/SessionBootstrap.h"
+#include "MainGame/Settings/LanguageReport.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazerove/SignalBus.h"
 #include "ReZazerove/Tools/LogWords.h"
@@ -60,6 +61,7 @@ Task MainGamePreloadFlow::RunSteps() {
     const bool isNewUser = IsBlank(profile.identityCode);
     Log::Info("[MainGamePreloadFlow] 全部 step 完成，isNewUser={}", TrueOrFalse(isNewUser));
     running = {};
+    ReportLanguageUnless(profile.language);
     SignalBus::Publish(PreloadProgressSignal(1, GetText("加载完成"), total, total));
     SignalBus::Publish(PreloadCompletedSignal{profile, isNewUser});
 }

@@ -1,31 +1,14 @@
 #include "MainGame/Settings/LanguageSwitchPanel.h"
 
-#include "GameServerApi/Account/ServerLanguageMapper.h"
-#include "MainGame/Profile/UserDataService.h"
+#include "MainGame/Settings/LanguageReport.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazeroveUI/Localization/LocalizationModule.h"
-#include "ServerConnection/ServerBridgeRoot.h"
 #include "core/Log.h"
 #include "core/formats/Unicode.h"
 #include "ui/widgets/Toggle.h"
 
 namespace MainGame {
 namespace {
-
-Task Report(std::string serverCode) {
-    const auto reported = co_await UserDataService::Current().SetPlayerLanguage(serverCode);
-    if (!reported) Log::Warning("LanguageSwitchPanel: 语言服务端上报失败: {}", reported.errorMessage);
-}
-
-void ReportLanguageToServer(const std::string& clientLanguageCode) {
-    const std::string serverCode(ServerLanguageMapper::MapToServerLanguageCode(clientLanguageCode));
-    if (serverCode.empty())
-        return Log::Warning("LanguageSwitchPanel: 前端语言 code '{}' 无后端映射，跳过服务端上报。", clientLanguageCode);
-    auto* bridge = ServiceContainer::Find<ServerBridgeRoot>();
-    if (!bridge || IsBlank(bridge->session.AccessToken()))
-        return Log::Info("LanguageSwitchPanel: 当前未登录，语言切换仅在本地生效，跳过服务端上报。");
-    Application::Current().Start(Report(serverCode));
-}
 
 // The server hears of a language once it is in force, which may be after the panel has gone, or never.
 struct PendingReport : Object {
