@@ -5,6 +5,7 @@
 #include "core/Log.h"
 #include "core/formats/Unicode.h"
 #include "core/reflection/Template.h"
+#include "ui/Canvas.h"
 
 namespace MainGame {
 
@@ -23,6 +24,27 @@ void InAppWebView::OnBuilt() {
     Application::Current().Service<Shown>().browser = this;
 }
 
+void InAppWebView::OnFirstFrame() {
+    node.Get<Canvas>()->resized.Add({this, &InAppWebView::ApplyLayout});
+}
+
+// The bar is measured in pixels of the screen, and all that is in it by the bar.
+void InAppWebView::ApplyLayout() {
+    const float unit = node.Get<Canvas>()->Scale(), height = glm::clamp(0.08f * node.Size().y * unit, 96.0f, 240.0f);
+    const float button = glm::clamp(0.62f * height, 64.0f, 140.0f) / unit;
+    const auto setHeight = [](Node& part, float value) {
+        RectLayout layout = part.Layout();
+        layout.size.y = value;
+        part.SetLayout(layout);
+    };
+    setHeight(*bar, height / unit);
+    page->node.Stretch(0, height / unit, 0, 0);
+    closeButton->SetSize({button, button});
+    titleText->node.Stretch(32 / unit, 0, 64 / unit + button, 0);
+    titleText->size = titleText->lineHeight = glm::clamp(0.3f * height, 22.0f, 56.0f) / unit;
+    titleText->StyleChanged();
+}
+
 bool InAppWebView::Open(const std::string& address, Delegate<void()> onClosed, const std::string& title) {
     if (IsBlank(address)) {
         Log::Warning("[InAppWebView] URL 为空，忽略打开请求。");
@@ -33,6 +55,7 @@ bool InAppWebView::Open(const std::string& address, Delegate<void()> onClosed, c
         const TemplateRef screen = Application::Current().Service<Templates>().Screen("MainGame/Login/InAppWebView");
         browser = screen ? screen->Instantiate(Application::Current().world.Scene()).Get<InAppWebView>() : nullptr;
         if (!browser) return false;
+        browser->ApplyLayout();
     }
     if (!browser->page->Open(address)) {
         Destroy(browser->node);

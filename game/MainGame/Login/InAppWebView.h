@@ -18,14 +18,17 @@ public:
 
     void Close();
     void OnClickClose();
-    DESCRIBE(InAppWebView, Component, page, titleText, OnClickClose)
+    DESCRIBE(InAppWebView, Component, page, bar, titleText, closeButton, OnClickClose)
 
 protected:
     void OnBuilt() override;
+    void OnFirstFrame() override;
 
 private:
     static InAppWebView* Current();
+    void ApplyLayout();
     Ref<WebPage> page;
+    Ref<Node> bar, closeButton;
     Ref<Label> titleText;
     Delegate<void()> onClosed;
 };
