@@ -114,9 +114,12 @@ protected:
     template <class Handle>
     Handle Finish(Handle handle) {
         EXPECT_FALSE(handle.Done()) << "never inside the call that asked";
-        EXPECT_TRUE(StepUntil([&] { return !handle.Valid() || handle.Done(); }, [&] { stage->Frame(0.05); }));
+        EXPECT_TRUE(StepUntil([&] { return !handle.Valid() || handle.Done(); }, [&] { stage->Frame(pace); }));
         return handle;
     }
+
+    // Seconds of the game for each step. None while a download races with a time limit: it takes real time.
+    double pace = 0.05;
 
     std::string Address() { return server.Address("http"); }
 
@@ -321,6 +324,7 @@ TEST_F(CatalogTest, UpdatesReplaceTheCatalogForThisAndTheNextRun) {
     EXPECT_FALSE(Finish(catalog->UpdateCatalogs(*updates.Result())).Succeeded());
     EXPECT_EQ(menu(), "tea") << "a broken update changes nothing";
     EXPECT_TRUE(Finish(catalog->UpdateCatalogs(*updates.Result())).Succeeded());
+    pace = 0;
     EXPECT_EQ(menu(), "cake");
     EXPECT_FALSE(std::filesystem::exists(folder / "data/assets" / oldFile));
 
@@ -335,6 +339,7 @@ TEST_F(CatalogTest, WhatAnUpdateReplacesServesUntilItsSuccessorHasCome) {
                       lost = second.Add("shop", {{"text", "menu", "cake"}}),
                       last = third.Add("shop", {{"text", "menu", "pies"}});
     LogCapture log;
+    pace = 0;
     Catalog* catalog = &Start(first);
     const auto menu = [&] {
         const auto handle = Finish(catalog->Load<std::string>("menu"));
@@ -352,7 +357,9 @@ TEST_F(CatalogTest, WhatAnUpdateReplacesServesUntilItsSuccessorHasCome) {
     EXPECT_EQ(menu(), "tea");
     Spoil(last, {"silent"});
     update(third);
+    pace = 0.05;
     EXPECT_EQ(menu(), "tea") << "while nothing comes";
+    pace = 0;
     server.CutAll();
     EXPECT_TRUE(StepUntil([&] { return catalog->OpenBundles().empty(); }, [&] { stage->Frame(0.05); }));
     EXPECT_EQ(menu(), "pies");
