@@ -114,7 +114,7 @@ void AbstractBasePanel::OnDestroyed() {
 
 void AbstractBasePanel::OnLocalizationChanged() {
     node.EachInSubtree<ILocalizationRefreshable>(
-        [](ILocalizationRefreshable& element) { element.RefreshLocalization(); });
+        [](ILocalizationRefreshable& element) { Guarded([&] { element.RefreshLocalization(); }); });
 }
 
 void AbstractBasePanel::ReportMismatch(std::string_view wanted) const {
