@@ -252,5 +252,15 @@ TEST(Workbench, PlaysABoardByItsButtons) {
     EXPECT_TRUE(stage["Status"].Text().ends_with("恭喜过关"));
 }
 
+TEST(Workbench, BringsItsScreenToABareObject) {
+    GameStage stage;
+    stage.See("LoginPanel");
+    stage.App()
+        .Service<Templates>()
+        .Parse("<Node><ArrowEliminateTempView/></Node>", "test")
+        ->Instantiate(stage.App().world.Scene());
+    stage.Tap("StartButton").See("Cell_0_0");
+}
+
 }  // namespace
 }  // namespace MatchArrow

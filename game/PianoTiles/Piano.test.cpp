@@ -152,5 +152,10 @@ TEST_F(PianoGame, APopUpWaitsForTheTown) {
     stage.Tap("pause").Tap("PianoTilesHUDPanel/home").See("离线收益");
 }
 
+TEST(InGameScreen, OpensWithoutABandstandAroundIt) {
+    GameStage stage;
+    stage.Open("PianoTilesHUDPanel").Run(0.5);
+}
+
 }  // namespace
 }  // namespace PianoTiles

@@ -50,6 +50,7 @@ protected:
         EventCenter::Add<int>(PianoEvents::ScoreChanged, {this, &PianoTilesHUDPanel::OnScoreChanged});
         EventCenter::Add<float>(PianoEvents::CountDownChanged, {this, &PianoTilesHUDPanel::OnCountDownChanged});
         EventCenter::Add(PianoEvents::GameOver, {this, &BasePanel::ClosePage});
+        if (!manager || !tunes) return;  // no bandstand around it
         manager->OnGameStart.Add({this, &PianoTilesHUDPanel::OnGameStart});
         manager->OnTileScored.Add({this, &PianoTilesHUDPanel::OnTileScored});
         tunes->TuneChanged.Add({this, [this](const std::string& name) { txtTune->SetKey(name); }});

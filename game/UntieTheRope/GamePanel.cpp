@@ -16,7 +16,7 @@ public:
 protected:
     void OnStart() override {
         flow = RopeGameFlow::Instance();
-        flow->lastMove = [this] { return Celebrate(); };
+        if (flow) flow->lastMove = [this] { return Celebrate(); };  // there is none outside of its store
     }
     void OnUpdate() override {
         if (!flow || flow->CurrentPhase() == Round::Phase::Idle) return;

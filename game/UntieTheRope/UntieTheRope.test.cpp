@@ -183,5 +183,10 @@ TEST(RopeGameBootstrap, BringsACameraAndALightWhereTheSceneHasNone) {
     EXPECT_EQ(host.CameraRig()->LastLayoutError(), "");
 }
 
+TEST(GamePanel, OpensWithoutAStoreAroundIt) {
+    GameStage stage;
+    stage.Open("UntieTheRopeGamePanel").Run(0.5);
+}
+
 }  // namespace
 }  // namespace UntieTheRope::Road

@@ -3,13 +3,15 @@
 #include "core/Children.h"
 #include "core/formats/Format.h"
 #include "core/reflection/Template.h"
+#include "ui/Canvas.h"
 #include "ui/widgets/Control.h"
 
 namespace MatchArrow {
 using ReZazerove::GetText;
 
 // For developers who try a configuration: its board as a grid of buttons, with the generator's figures. It needs no
-// manager and has no lives, clock or rewards. Its screen is MatchArrow/ArrowWorkbench.
+// manager and has no lives, clock or rewards. Its screen is MatchArrow/ArrowWorkbench, which it brings along where it
+// is put on a bare object.
 class ArrowEliminateTempView : public Component {
 public:
     static constexpr bool HasRectangle = true;
@@ -37,6 +39,7 @@ public:
 
 protected:
     void OnCreated() override {
+        if (!startScreen) return BringScreen();
         gameService.MoveResolved.Add({this, [this](const ArrowMoveResult& result) { lastMessage = result.Message; }});
         gameService.BoardChanged.Add({this, &ArrowEliminateTempView::FillBoard});
         gameService.GameCompleted.Add({this, [this] { ShowStatus(GetText("恭喜过关")); }});
@@ -44,6 +47,17 @@ protected:
     }
 
 private:
+    void BringScreen() {
+        constexpr int AboveThePanels = 30000;
+        Node& canvas = node.AddChild("ArrowEliminateTempCanvas", Node::Shape::Rectangle);
+        canvas.Add<Canvas>().SetOrder(AboveThePanels);
+        const TemplateRef screen = Application::Current().Service<Templates>().Screen("MatchArrow/ArrowWorkbench");
+        auto& view = *screen->Instantiate(canvas).Get<ArrowEliminateTempView>();
+        view.config = config;
+        view.cellSize = cellSize;
+        view.ShowStartScreen();
+    }
+
     void Show(const Node& wanted) {
         for (const Ref<Node>& screen : {startScreen, gameScreen, errorScreen})
             screen->SetActive(screen.Get() == &wanted);
