@@ -45,6 +45,14 @@ TEST(GmCommands, ReadTheirArgumentsAndSayWhatCameOfThem) {
     EXPECT_EQ(std::ranges::count(Said(stage, "mail 25"), ','), 1 + 19 + 3 + 19) << "twenty ids, in both lines";
 }
 
+TEST(GmCommands, LockNobodyOut) {
+    GameStage stage;
+    stage.LogInAs(Rich);
+    Said(stage, "weak 600000 0 0");
+    stage.Restart();
+    stage.LogInAs(Rich);
+}
+
 TEST(GmConsole, OutlivesALogoutButLeadsNobodyPastTheLogin) {
     GameStage stage({.debug = true});
     stage.LogInAs(Rich).Tap("settings").Tap("logout").See("LoginPanel/phone");

@@ -2,8 +2,23 @@
 
 #include "ReZazerove/EventCenter.h"
 #include "core/Log.h"
+#include "core/formats/Json.h"
 
 namespace ReZazerove::ServerSamples {
+
+template <class T>
+static std::string Listed(const T& record) {
+    return fmt::format("{}:\n{}", T::StaticType().name, WriteJson(record).Print());
+}
+std::string RankResult_item::ToString() const {
+    return Listed(*this);
+}
+std::string RankResult_self::ToString() const {
+    return Listed(*this);
+}
+std::string RankRequestResult::ToString() const {
+    return Listed(*this);
+}
 
 std::string GetRankQuery::ToRequestQuery() const {
     return Query({{"rank_type", rank_type},

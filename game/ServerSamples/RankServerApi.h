@@ -30,6 +30,7 @@ struct RankResult_item {
     std::string nickName, avatarUrl;
     int32_t rankId = 0, rankNum = 0, rank_no = 0;
     DESCRIBE(RankResult_item, Record, nickName, avatarUrl, rankId, rankNum, rank_no)
+    std::string ToString() const;  // every field, for the log; so have the two below
 };
 
 struct RankResult_self {
@@ -37,6 +38,7 @@ struct RankResult_self {
     std::string avatar_url, nick_name, country, prov, city;
     int32_t rank_no = 0;
     DESCRIBE(RankResult_self, Record, rank_id, rank_num, avatar_url, nick_name, country, prov, city, rank_no)
+    std::string ToString() const;
 };
 
 struct RankRequestResult {
@@ -46,6 +48,7 @@ struct RankRequestResult {
     bool hasNext = false, success = false;
     std::string time;
     DESCRIBE(RankRequestResult, Record, data, rows, pageNum, pageSize, total, hasNext, success, time)
+    std::string ToString() const;
 };
 
 class RankServerApi : public ServerApi {

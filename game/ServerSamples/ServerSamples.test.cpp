@@ -40,6 +40,7 @@ TEST(ServerSamples, AskAndReadAsTheirServersDo) {
     EXPECT_EQ(asked(), "GET /game_app/rank_list?rank_type=default&page_num=1&page_size=10");
     EXPECT_EQ(ranks.data->rows.at(0).nickName, "b");
     EXPECT_EQ(player.score, 9);
+    EXPECT_NE(ranks.data->ToString().find(R"("nickName":"b")"), std::string::npos);
 
     size_t before = house.Requests().size();
     ServerDiagnosticsService diagnostics(house.executor);

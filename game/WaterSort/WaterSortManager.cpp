@@ -44,7 +44,7 @@ void WaterSortManager::RelayServiceEvents() {
 }
 
 void WaterSortManager::HandleMoveResolved(const WaterSortMoveResult& result) {
-    SetStatus(result.Message);
+    SetStatus(GetTextIfKey(result.Message));
     MoveResolved(result);
 }
 

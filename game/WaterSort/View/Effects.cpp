@@ -47,8 +47,8 @@ void WaterPourStreamView::Enter(StreamPhase next) {
 void WaterPourStreamView::OnLateUpdate() {
     if (!sourceView || !targetView || GetVisibleRange().x >= 1) return StopAndRelease();
     if (phase == StreamPhase::Growing && GetVisibleRange().y >= 1) Enter(StreamPhase::Sustaining);
-    pulseTime += FrameSeconds(Clock::Scaled);
-    phaseElapsed += FrameSeconds(Clock::Scaled);
+    pulseTime += FrameSeconds(Clock::Unscaled);
+    phaseElapsed += FrameSeconds(Clock::Unscaled);
 
     const auto local = [toLocal = glm::inverse(node.ToWorld())](glm::vec3 world) {
         return glm::vec2(toLocal * glm::vec4(world, 1));
@@ -89,7 +89,8 @@ void WaterPourStreamView::Build(DrawMesh& mesh) {
         const auto [point, normal] = EvaluateStream(t);
         const float rounding = index == 0 ? 0.55f : 1;
         const glm::vec2 half = normal * side * rounding * width * std::lerp(0.88f, 0.68f, t) / 2.0f;
-        for (const glm::vec2 corner : {point - half, point + half}) mesh.vertices.push_back({{corner, 0}});
+        for (const glm::vec2 corner : {point - half, point + half})
+            mesh.vertices.push_back({{corner, 0}, Color().WithAlpha(235)});
     };
     for (int32_t quad = 0; quad < count; ++quad) {
         addEdge(quad, 1);

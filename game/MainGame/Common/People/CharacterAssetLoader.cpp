@@ -54,12 +54,19 @@ AssetHandle<Template> CharacterAssetLoader::LoadScenePrefabAsync(const NpcConfig
     return config ? LoadAssetAsync(config->scenePrefabReference) : AssetHandle<Template>();
 }
 
-InstanceTicket CharacterAssetLoader::InstantiateAsync(const AssetReference<Template>& reference, Node& parent) {
-    return reference.HasValidKey() ? instantiatedHandles.InstantiateAsync(reference, parent) : InstanceTicket();
+InstanceTicket CharacterAssetLoader::InstantiateAsync(const AssetReference<Template>& reference, Node& parent,
+                                                      bool worldPositionStays) {
+    if (!reference.HasValidKey()) return {};
+    const auto place = [worldPositionStays](const InstanceTicket& ticket) {
+        if (worldPositionStays) ticket.Result()->SetWorldPosition(ticket.Result()->Position());
+    };
+    return instantiatedHandles.InstantiateAsync(reference, parent, {&instantiatedHandles, place});
 }
 
-InstanceTicket CharacterAssetLoader::InstantiateSkeletalPrefabAsync(const CharacterArt* config, Node& parent) {
-    return InstantiateAsync(GetAssetReference<Template>(config, CharacterAssetType::SkeletalPrefab), parent);
+InstanceTicket CharacterAssetLoader::InstantiateSkeletalPrefabAsync(const CharacterArt* config, Node& parent,
+                                                                    bool worldPositionStays) {
+    return InstantiateAsync(GetAssetReference<Template>(config, CharacterAssetType::SkeletalPrefab), parent,
+                            worldPositionStays);
 }
 
 void CharacterAssetLoader::Release(const std::string& key) {

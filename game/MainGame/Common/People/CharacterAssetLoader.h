@@ -46,9 +46,11 @@ public:
         return {config ? config->KeyOfAsset(type) : ""};
     }
 
-    // Figures that stand below `parent` until they are released.
-    InstanceTicket InstantiateAsync(const AssetReference<Template>& reference, Node& parent);
-    InstanceTicket InstantiateSkeletalPrefabAsync(const CharacterArt* config, Node& parent);
+    // Figures that stand below `parent` until they are released: in its space, or where they would stand in the world.
+    InstanceTicket InstantiateAsync(const AssetReference<Template>& reference, Node& parent,
+                                    bool worldPositionStays = false);
+    InstanceTicket InstantiateSkeletalPrefabAsync(const CharacterArt* config, Node& parent,
+                                                  bool worldPositionStays = false);
     void ReleaseInstance(const Node& instance) { instantiatedHandles.ReleaseInstance(instance); }
 
     void Release(const std::string& key);
