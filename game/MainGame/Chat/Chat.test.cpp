@@ -86,7 +86,7 @@ TEST(FriendsQuiz, AnAnswerThatArrivedIsNoFailure) {
     stage.LogInAs(Returning).Open("DailyProblemWindow");
     stage.server.Cut(ChatPath);
     stage.Tap("btn_start").Tap("Selection_1").See("btn_next");
-    EXPECT_EQ(stage["txt_resultMetric"].Text(), "今天已经和 林小满 聊过了");
+    EXPECT_EQ(stage["txt_resultMetric"].Text(), "林小满\n好感度 +8");
 }
 
 }  // namespace

@@ -75,16 +75,18 @@ std::string DescribeChats(DailyChatService& service) {
 [[maybe_unused]] const bool mirrored = AddMirrors({MirrorOf<DailyChatService>("chats", DescribeChats)});
 
 // The last of them is not yet at the top of his scale.
-Command<FriendChatResult> AnswerTheLast(Delegate<void(const FriendChatResult&)> onReplyShown = {}) {
-    const ConversationViewData& chat = *Chats().GetConversations().at(2);
+Command<FriendChatResult> AnswerAt(size_t place, Delegate<void(const FriendChatResult&)> onReplyShown = {}) {
+    const ConversationViewData& chat = *Chats().GetConversations().at(place);
     return Chats().Chat(chat.relationId, chat.pendingChat->topicId, chat.pendingChat->choices.at(0), onReplyShown);
 }
 
 const CommandCase ChatCommands[] = {
     {.name = "Answer",
      .path = "/game/friend/{relationId}/chat",
-     .send = [] { return Succeeded(AnswerTheLast()); },
-     .effect = InAccount({"counts", "evt.friend.chatted"})},
+     .send = [] { return Succeeded(AnswerAt(2)); },
+     .effect = InAccount({"counts", "evt.friend.chatted"}),
+     .isKnown = true,
+     .sendToAnother = [] { return Succeeded(AnswerAt(0)); }},
 };
 INSTANTIATE_TEST_SUITE_P(Chat, Commands, testing::ValuesIn(ChatCommands), NameOfCommand);
 
@@ -97,7 +99,7 @@ TEST(DailyChat, TheReplyFollowsTheAnswerAndALostAnswerStillCloses) {
     EXPECT_EQ(chat.messages.at(0).npcConfig->identityCode, "ltc");
 
     size_t linesAtReply = 0;
-    stage.Wait(AnswerTheLast({&stage.App(), [&](const FriendChatResult&) { linesAtReply = chat.messages.size(); }}));
+    stage.Wait(AnswerAt(2, {&stage.App(), [&](const FriendChatResult&) { linesAtReply = chat.messages.size(); }}));
     ASSERT_EQ(chat.messages.size(), 2u);
     EXPECT_NE(chat.messages[1].playerConfig, nullptr);
     EXPECT_EQ(Badges(), 2);
@@ -109,6 +111,20 @@ TEST(DailyChat, TheReplyFollowsTheAnswerAndALostAnswerStillCloses) {
     stage.Wait(Chats().Chat(other.relationId, other.pendingChat->topicId, other.pendingChat->choices.at(1)));
     EXPECT_EQ(other.messages.size(), 3u);
     EXPECT_EQ(Badges(), 1);
+}
+
+TEST(DailyChat, ATopicThatComesRoundAgainIsANewQuestion) {
+    PlayerStage stage;
+    stage.Enter();
+    stage.LoadCaches();
+    for (int day = 1; day <= 10; ++day) {
+        ASSERT_EQ(Badges(), 3) << "on day " << day;
+        for (size_t place : {0, 1, 2}) ASSERT_TRUE(stage.Wait(AnswerAt(place)));
+        stage.Run(2);
+        ASSERT_EQ(Badges(), 0);
+        stage.Suspend(24h);
+        stage.Wait(Chats().Reconcile());
+    }
 }
 
 TEST(DailyChat, AnInvalidationDuringARefreshIsNotLost) {

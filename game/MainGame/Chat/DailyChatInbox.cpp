@@ -57,6 +57,11 @@ const ConversationViewData* DailyChatInbox::GetConversation(int32_t relationId) 
     return found == conversations.end() ? nullptr : &*found;
 }
 
+bool DailyChatInbox::IsOpen(int32_t relationId, int32_t topicId) const {
+    const ConversationViewData* conversation = GetConversation(relationId);
+    return conversation && conversation->HasOpenQuestion() && conversation->pendingChat->topicId == topicId;
+}
+
 ConversationViewData* DailyChatInbox::Find(int32_t relationId) {
     return const_cast<ConversationViewData*>(GetConversation(relationId));
 }
@@ -104,6 +109,7 @@ void DailyChatInbox::MarkRead(int32_t relationId) {
 void DailyChatInbox::Clear() {
     conversations.clear();
     appliedTopicIds.clear();
+    answeredTopicIds.clear();
     topicFetched.clear();
     OnChanged();
 }
@@ -145,6 +151,8 @@ int DailyChatInbox::ApplyTopic(int32_t relationId, const AnsweredChatTopicModel&
     const ChatTopicModel& topic = answered.topic;
     ConversationViewData& conversation = EnsureConversation(relationId);
     const bool wasFetched = !topicFetched.insert(relationId).second;
+    if (!answered.answered && answeredTopicIds.erase({relationId, topic.topicId}) > 0)
+        appliedTopicIds.erase({relationId, topic.topicId});  // it is asked again
     if (topic.topicId == 0 || !appliedTopicIds.emplace(relationId, topic.topicId).second) {
         if (wasFetched) return 0;
         if (topic.topicId == 0)
@@ -158,6 +166,7 @@ int DailyChatInbox::ApplyTopic(int32_t relationId, const AnsweredChatTopicModel&
     ++conversation.chatTotalCount;
     AddQuestionLine(conversation, topic.dialogue);
     if (answered.answered) {
+        answeredTopicIds.emplace(relationId, topic.topicId);
         RestoreAnswer(conversation, answered);
     } else {
         conversation.pendingChat = {.topicId = topic.topicId, .dialogue = topic.dialogue, .choices = topic.choices};
@@ -208,7 +217,8 @@ void DailyChatInbox::ApplyAnswer(int32_t relationId, int32_t topicId, const std:
     if (!conversation) return;
     AddPlayerLine(*conversation, choiceText);
     if (!reply.empty()) AddFriendLine(*conversation, reply);
-    if (conversation->HasOpenQuestion() && conversation->pendingChat->topicId == topicId) {
+    answeredTopicIds.emplace(relationId, topicId);
+    if (IsOpen(relationId, topicId)) {
         conversation->pendingChat->resolved = true;
         conversation->chatTotalCount = std::max(conversation->chatTotalCount, ++conversation->chatDoneCount);
     }

@@ -17,7 +17,8 @@ namespace MainGame {
 struct NpcCatalogConfigSO;
 
 // Merges pushed chats, fetched topics, the player's answers and the replies into one conversation for each relation.
-// A topic counts once, whichever way it comes first. Conversations stay where they are until Clear.
+// A topic counts once, whichever way it comes first, until the server asks it again. Conversations stay where they are
+// until Clear.
 class DailyChatInbox {
 public:
     explicit DailyChatInbox(const NpcCatalogConfigSO* npcCatalog) : npcCatalog(npcCatalog) {}
@@ -27,6 +28,10 @@ public:
     const ConversationViewData* GetConversation(int32_t relationId) const;
     // Today's topic is here, or there is none. False again after an answer.
     bool IsTopicFetched(int32_t relationId) const { return topicFetched.contains(relationId); }
+    bool IsOpen(int32_t relationId, int32_t topicId) const;  // waits for the player's answer
+    bool IsAnswered(int32_t relationId, int32_t topicId) const {
+        return answeredTopicIds.contains({relationId, topicId});
+    }
     Event<> OnChanged;
 
     void ApplyPush(const DailyChatArrivedFact& fact);
@@ -35,9 +40,10 @@ public:
     int ApplyTopic(int32_t relationId, const AnsweredChatTopicModel& answered);
     void ApplyFriendDownlines(std::span<const FriendDownlineModel> roster);
     void ApplyAnswer(int32_t relationId, int32_t topicId, const std::string& choiceText, const std::string& reply = "");
+    // What is still to be answered, after a change of language. What has been said stays as it was said.
+    void TranslateQuestions(const std::function<void(ChatTopicModel&)>& translate);
     void AppendReply(int32_t relationId, const std::string& reply);
-    void TranslateQuestions(const std::function<void(ChatTopicModel&)>& translate);  // the open ones
-    void MarkRead(int32_t relationId);                                               // raises nothing
+    void MarkRead(int32_t relationId);  // raises nothing
     void Clear();
 
 private:
@@ -48,7 +54,7 @@ private:
     void AddPlayerLine(ConversationViewData& conversation, const std::string& text) const;
 
     std::deque<ConversationViewData> conversations;
-    std::set<std::pair<int32_t, int32_t>> appliedTopicIds;  // relation, topic
+    std::set<std::pair<int32_t, int32_t>> appliedTopicIds, answeredTopicIds;  // relation, topic
     std::set<int32_t> topicFetched;
     const NpcCatalogConfigSO* npcCatalog;
     const CharacterConfigSO* playerConfig = nullptr;

@@ -57,8 +57,7 @@ DailyChatService& DailyChatService::Current() {
 DailyChatService::DailyChatService()
     : DataService("DailyChatService"),
       inbox(ServiceContainer::Find<NpcCatalogConfigSO>()),
-      refresh(*this, state, {}, [this] { return RefreshAllCore(); }),
-      chatSlot(*this, {.reconcile = [this] { return ReconcileAnswer(); }}) {
+      refresh(*this, state, {}, [this] { return RefreshAllCore(); }) {
     On(&DailyChatService::OnDailyChatArrived);
     OnInvalidated(DomainId::Chat, "聊天域", "触发权威重拉", [this] { refresh.RefreshFromServer(); });
     SignalBus::Subscribe<LocalizationLanguageChangedSignal>(
@@ -87,7 +86,7 @@ void DailyChatService::RefreshPlayerConfig() {
 void DailyChatService::Forget() {
     TaskDataService::Current().CacheChanged.Remove({this, &DailyChatService::EvaluateChatTaskGate});
     chatTaskGated = mainSceneActive = false;
-    answeringRelationId = 0;
+    answering.clear();
     for (const ConversationViewData* conversation : GetConversations()) SetRedDot(conversation->relationId, 0);
     inbox.SetPlayerConfig(nullptr);
     inbox.Clear();
@@ -98,6 +97,8 @@ void DailyChatService::Forget() {
 
 void DailyChatService::OnDailyChatArrived(const DailyChatArrivedFact& fact) {
     if (fact.relationId < 1) return;
+    // Topics come round again: only the server knows whether this is news.
+    if (inbox.IsAnswered(fact.relationId, fact.topicId)) return void(GetChatTopic(fact.relationId));
     inbox.ApplyPush(WithLocalContent(fact));
     UpdateUnreadRedDot(fact.relationId);
 }
@@ -120,10 +121,10 @@ int DailyChatService::ApplyTopics(std::span<const AnsweredChatTopicModel> topics
 
 // The server has an answer to what is still open here: its word on it was lost, or it was given on another phone.
 void DailyChatService::AdoptAnswer(int32_t relationId, const AnsweredChatTopicModel& answered) {
-    const ConversationViewData* conversation = GetConversation(relationId);
-    if (!answered.answered || relationId == answeringRelationId || !conversation || !conversation->HasOpenQuestion() ||
-        conversation->pendingChat->topicId != answered.topic.topicId)
-        return;
+    const auto answer = answering.find(relationId);
+    const bool isOnItsWay = answer != answering.end() && answer->second.isOnItsWay;
+    if (!answered.answered || isOnItsWay || !inbox.IsOpen(relationId, answered.topic.topicId)) return;
+    if (answer != answering.end()) answer->second.read = answered.result;
     inbox.ApplyAnswer(relationId, answered.topic.topicId, answered.chosenText,
                       answered.result ? answered.result->reply : "");
     UpdateUnreadRedDot(relationId);
@@ -139,8 +140,9 @@ Command<AnsweredChatTopicModel> DailyChatService::GetChatTopic(int32_t relationI
 }
 
 CommandTask<AnsweredChatTopicModel> DailyChatService::FetchTopic(int32_t relationId) {
+    const int32_t answersBefore = answersGiven;
     auto topic = co_await Ask(NoHub, [=](auto& hub) { return hub.friends.GetChatTopic(relationId); });
-    if (!topic) co_return topic;
+    if (!topic || answersGiven != answersBefore) co_return topic;
     if (topic.data) AdoptAnswer(relationId, *topic.data);
     inbox.ApplyTopic(relationId, topic.data.value_or(AnsweredChatTopicModel()));
     UpdateUnreadRedDot(relationId);
@@ -154,19 +156,39 @@ CommandTask<AnsweredChatTopicModel> DailyChatService::FetchTopic(int32_t relatio
 
 Command<FriendChatResult> DailyChatService::Chat(int32_t relationId, int32_t topicId, const ChatChoiceModel& choice,
                                                  Delegate<void(const FriendChatResult&)> onReplyShown) {
-    return chatSlot.Run(SendAnswer(relationId, topicId, choice, std::move(onReplyShown)));
+    return answers.Run(SendAnswer(relationId, topicId, choice, std::move(onReplyShown)), std::to_string(relationId));
 }
 
 CommandTask<FriendChatResult> DailyChatService::SendAnswer(int32_t relationId, int32_t topicId, ChatChoiceModel choice,
                                                            Delegate<void(const FriendChatResult&)> onReplyShown) {
-    answeringRelationId = relationId;
-    auto chat = co_await Ask(NoHub, [=](auto& hub) { return hub.friends.Chat(relationId, topicId, choice.position); });
-    answeringRelationId = 0;
-    if (!Delivered(chat, "操作失败，请稍后重试")) {
-        if (!chat.IsUnknownOutcome()) GetChatTopic(relationId);  // it may have been answered already
-        co_return chat;
+    const auto send = [=, this](auto& hub) {
+        answering[relationId] = {};
+        return hub.friends.Chat(relationId, topicId, choice.position);
+    };
+    auto chat = co_await AskUntilKnown(NoHub, send,
+                                       {.twice = Twice::IsRefused,
+                                        .refetch = [=, this] { return ReconcileAnswer(relationId); },
+                                        .hasHappened = [=, this] { return !inbox.IsOpen(relationId, topicId); }});
+    Answering& answer = answering[relationId];
+    answer.isOnItsWay = false;
+    if (!chat) {
+        if (chat.fate == Fate::Refused) co_await FetchTopic(relationId);  // it may have been answered on another phone
+        if (chat.fate != Fate::Refused || inbox.IsOpen(relationId, topicId)) {
+            answering.erase(relationId);
+            co_return chat;
+        }
+        chat = {};
+        chat.Succeed();
     }
     RefreshPlayerConfig();
+    if (!chat.data) {
+        chat.data = answer.read.value_or(FriendChatResult{.relationId = relationId});
+        answering.erase(relationId);
+        onReplyShown(*chat.data);  // it came with the topics
+        co_return chat;
+    }
+    ++answersGiven;
+    refresh.Supersede();
     inbox.ApplyAnswer(relationId, topicId, choice.choiceText);
     PublishFact(FriendMetricChangedFact{.relationId = chat.data->relationId, .metricValue = chat.data->metricValue});
     Start(DelayedReply(relationId, choice.reply, *chat.data, onReplyShown));
@@ -177,13 +199,16 @@ CommandTask<FriendChatResult> DailyChatService::SendAnswer(int32_t relationId, i
 Task DailyChatService::DelayedReply(int32_t relationId, std::string reply, FriendChatResult result,
                                     Delegate<void(const FriendChatResult&)> onReplyShown) {
     if (!reply.empty()) co_await Seconds(ReplyDelaySeconds, Clock::Scaled);
+    answering.erase(relationId);
     inbox.AppendReply(relationId, reply);
     onReplyShown(result);
 }
 
-TaskOf<bool> DailyChatService::ReconcileAnswer() {
-    FriendDataService::Current().NotifyMutationImmediate();
-    return Reconcile();
+TaskOf<bool> DailyChatService::ReconcileAnswer(int32_t relationId) {
+    answering[relationId].isOnItsWay = false;
+    const Answer<bool> roster = Run(FriendDataService::Current().Reconcile());
+    const bool hasTopics = co_await Reconcile();
+    co_return co_await roster&& hasTopics;
 }
 
 // ---- In case a push was lost
@@ -216,9 +241,10 @@ Task DailyChatService::TaskWatchLoop() {
 }
 
 Task DailyChatService::PullChatTopics() {
+    const int32_t answersBefore = answersGiven;
     auto topics = co_await Ask("API Hub 不可用，补偿拉取跳过: ", [](auto& hub) { return hub.friends.GetChatTopics(); });
     if (!topics) co_return Log::Warning("{}补偿拉取失败: {}", LogPrefix, topics.errorMessage);
-    if (!topics.data || ApplyTopics(*topics.data) == 0) co_return;
+    if (!topics.data || answersGiven != answersBefore || ApplyTopics(*topics.data) == 0) co_return;
     co_await FetchIdentities();
     RebuildRedDots();
 }

@@ -1,4 +1,6 @@
 #pragma once
+#include <map>
+
 #include "MainGame/Chat/DailyChatInbox.h"
 #include "MainGame/Core/AuthorityFetch.h"
 
@@ -31,11 +33,17 @@ public:
 
     TaskOf<bool> Reconcile() { return refresh.Reconcile(); }
     Command<AnsweredChatTopicModel> GetChatTopic(int32_t relationId);  // a success without data: none today
-    // The player's line is there when it answers. The choice's reply follows a second later, then `onReplyShown`.
+    // The player's line is there when it succeeds. The choice's reply follows a second later, then `onReplyShown`.
     Command<FriendChatResult> Chat(int32_t relationId, int32_t topicId, const ChatChoiceModel& choice,
                                    Delegate<void(const FriendChatResult&)> onReplyShown = {});
+    // From the player's tap until the reply shows.
+    bool IsAnswering(int32_t relationId) const { return answering.contains(relationId); }
 
 private:
+    struct Answering {
+        bool isOnItsWay = true;                // the server's word on it is still to come, and not to be had elsewhere
+        std::optional<FriendChatResult> read;  // with the topics, after a lost answer
+    };
     void Forget() override;
     void OnDailyChatArrived(const DailyChatArrivedFact& fact);
     TaskOf<bool> RefreshAllCore();
@@ -48,7 +56,7 @@ private:
                                              Delegate<void(const FriendChatResult&)> onReplyShown);
     Task DelayedReply(int32_t relationId, std::string reply, FriendChatResult result,
                       Delegate<void(const FriendChatResult&)> onReplyShown);
-    TaskOf<bool> ReconcileAnswer();
+    TaskOf<bool> ReconcileAnswer(int32_t relationId);
 
     void EvaluateChatTaskGate();
     void RefreshTaskWatch();
@@ -60,8 +68,9 @@ private:
 
     DataCache state;
     AuthorityFetch refresh;
-    CommandSlot chatSlot;
-    int32_t answeringRelationId = 0;
+    CommandSlots answers{*this};
+    std::map<int32_t, Answering> answering;  // by relation
+    int32_t answersGiven = 0;                // topics that were asked for before the latest one are out of date
     bool chatTaskGated = false, mainSceneActive = false;
     TaskHandle taskWatchRoutine;
 };

@@ -2,11 +2,12 @@
 
 #include "MainGame/Chat/DailyChatService.h"
 #include "MainGame/Chat/MainMessageWindow.h"
-#include "MainGame/Core/Failures.h"
+#include "MainGame/Core/Telling.h"
+#include "MainGame/Friends/FavorabilityChangeWindow.h"
 #include "MainGame/Friends/FriendCards.h"
 #include "MainGame/Friends/FriendDataService.h"
-#include "MainGame/Friends/GiftPanel.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
+#include "ReZazeroveUI/Localization/Texts.h"
 #include "core/formats/Format.h"
 
 namespace MainGame {
@@ -171,18 +172,13 @@ Task DailyProblemWindow::SubmitAnswer(DailyFriendEntry entry, ChatChoiceModel ch
     SetState(ProbleState::Loading);
     progressText->SetText(GetText("提交中..."));
     ChatChoiceItem::Withdraw(*choicesContainer);
-    const auto answer = co_await DailyChatService::Current().Chat(entry.relationId, currentTopicId, choice);
+    const auto chat = DailyChatService::Current().Chat(entry.relationId, currentTopicId, choice);
+    Tell(chat, {.refused = "答题失败"});
+    const auto answer = co_await chat;
     SetState(ProbleState::Result);
-    const ConversationViewData* conversation = DailyChatService::Current().GetConversation(entry.relationId);
-    if (answer.IsUnknownOutcome() && conversation && !conversation->HasOpenQuestion()) {  // it did arrive
-        dialogueText->SetText(conversation->lastMessage);
-        co_return resultMetricText->SetText(
-            Fill(GetText("今天已经和 {{friendName}} 聊过了"), {{"friendName", entry.friendName}}));
-    }
     if (!answer) {
         Log::Warning("[DailyProblemWindow] 答题失败: {}", answer.errorMessage);
-        resultMetricText->SetText(GetText("答题失败"));
-        co_return ToastFetchFailure(answer, "答题失败");
+        co_return resultMetricText->SetText(answer.fate == Fate::Refused ? GetText("答题失败") : answer.errorMessage);
     }
     if (!choice.reply.empty()) dialogueText->SetText(choice.reply);
     ShowResult(entry, *answer.data);

@@ -3,9 +3,10 @@
 #include <algorithm>
 
 #include "MainGame/Chat/DailyChatService.h"
+#include "MainGame/Core/Telling.h"
+#include "MainGame/Friends/FavorabilityChangeWindow.h"
 #include "MainGame/Friends/FriendCards.h"
 #include "MainGame/Friends/FriendDataCache.h"
-#include "MainGame/Friends/GiftPanel.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/RedDots/RedDotComponent.h"
 #include "core/Children.h"
@@ -177,7 +178,7 @@ void MainMessageWindow::FillSeasonList(const ConversationViewData& conversation)
 
 // Choices that show already stay, or a finger on one of them would lose it.
 void MainMessageWindow::ShowChoicesFor(const ConversationViewData& conversation) {
-    const bool isAnswering = answeringRelationId == conversation.relationId;
+    const bool isAnswering = DailyChatService::Current().IsAnswering(conversation.relationId);
     const int32_t topicId = conversation.HasOpenQuestion() && !isAnswering ? conversation.pendingChat->topicId : 0;
     const std::string text =
         topicId && !conversation.pendingChat->choices.empty() ? conversation.pendingChat->choices[0].choiceText : "";
@@ -203,33 +204,25 @@ void MainMessageWindow::OnChoiceSelected(const ChatChoiceModel& choice) {
     Log::Info("{} 选择选项 relationId={} position={}。", Tag, relationId, position);
     if (relationId < 1 || topicId < 1) {
         Log::Warning("{} 回答参数非法：relationId={} topicId={}，中止并重新显示选项。", Tag, relationId, topicId);
-        return OnAnswerFailed(relationId);
+        return Toast("回答失败，请重试");
     }
     const auto onReplyShown = [=, this](const FriendChatResult& result) { OnReplyShown(relationId, result); };
     const auto onAnswered = [=, this](const RequestResult<FriendChatResult>& answer) {
         if (answer)
-            return Log::Info("{} 回答成功：relationId={} topicId={} position={} deltaApplied={}。", Tag, relationId,
-                             topicId, position, answer.data->deltaApplied);
-        Log::Warning("{} 回答失败（err 分支）：relationId={} topicId={} position={} err={}", Tag, relationId, topicId,
-                     position, answer.errorMessage);
-        OnAnswerFailed(relationId);
+            Log::Info("{} 回答成功：relationId={} topicId={} position={} deltaApplied={}。", Tag, relationId, topicId,
+                      position, answer.data->deltaApplied);
+        else
+            Log::Warning("{} 回答失败（err 分支）：relationId={} topicId={} position={} err={}", Tag, relationId,
+                         topicId, position, answer.errorMessage);
+        if (currentRelationId == relationId) RefreshFromStore();
     };
-    answeringRelationId = relationId;
     const auto chat = DailyChatService::Current().Chat(relationId, topicId, choice, {this, onReplyShown});
     RefreshFromStore();
-    chat.Then(this, onAnswered);
-}
-
-// The server may have taken it all the same; then the question is closed by now.
-void MainMessageWindow::OnAnswerFailed(int32_t relationId) {
-    if (answeringRelationId == relationId) answeringRelationId = 0;
-    const ConversationViewData* conversation = DailyChatService::Current().GetConversation(relationId);
-    if (conversation && conversation->HasOpenQuestion()) Toast("回答失败，请重试");
-    if (currentRelationId == relationId) RefreshFromStore();
+    chat.truth.Then(this, onAnswered);
+    Tell(chat, {.refused = "回答失败，请重试"});
 }
 
 void MainMessageWindow::OnReplyShown(int32_t relationId, const FriendChatResult& result) {
-    if (answeringRelationId == relationId) answeringRelationId = 0;
     if (currentRelationId != relationId) return;
     RefreshFromStore();
     if (result.deltaApplied == 0 || !CurrentConversation()) return;

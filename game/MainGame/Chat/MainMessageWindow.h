@@ -85,7 +85,6 @@ private:
     void ShowChoicesFor(const ConversationViewData& conversation);
 
     void OnChoiceSelected(const ChatChoiceModel& choice);
-    void OnAnswerFailed(int32_t relationId);
     void OnReplyShown(int32_t relationId, const FriendChatResult& result);
 
     Ref<Node> totalMessageRoot;
@@ -100,11 +99,10 @@ private:
     Ref<Node> choicesParent;
     TemplateRef selectionTemplate;
 
-    int32_t currentRelationId = 0;    // 0 on the list
-    int32_t leftOnRelationId = 0;     // where it opens the next time
-    int32_t answeringRelationId = 0;  // from the choice until the reply, also across a close
-    int32_t offeredTopicId = 0;
-    std::string offeredText;  // the first choice, in the language of that time       // whose choices show
+    int32_t currentRelationId = 0;  // 0 on the list
+    int32_t leftOnRelationId = 0;   // where it opens the next time
+    int32_t offeredTopicId = 0;     // whose choices show
+    std::string offeredText;        // the first of them, in the language of that time
     bool deepLinkMode = false;
 };
 

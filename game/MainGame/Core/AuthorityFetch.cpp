@@ -44,8 +44,8 @@ void AuthorityFetch::NotifyMutationImmediate() {
 
 TaskOf<bool> AuthorityFetch::Reconcile() {
     cache.MarkDirty();
-    if (IsBusy()) co_await StartFetch();
-    co_return co_await StartFetch();
+    if (IsBusy()) co_await StartFetch(true);
+    co_return co_await StartFetch(true);
 }
 
 TaskOf<bool> AuthorityFetch::AwaitAuthoritative(bool waitPendingReconcile, double timeoutSeconds) {
@@ -63,6 +63,11 @@ TaskOf<bool> AuthorityFetch::AwaitAuthoritative(bool waitPendingReconcile, doubl
 // ---- The fetch
 
 Answer<bool> AuthorityFetch::StartFetch() {
+    return StartFetch(false);
+}
+
+Answer<bool> AuthorityFetch::StartFetch(bool quietly) {
+    isQuiet = quietly && (isQuiet || !IsBusy());
     if (IsBusy()) return queued;
     if (!DataService::IsSessionOpen()) return Answer<bool>::Ready(false);
     const Answer<bool> answer = starter.emplace();
@@ -91,7 +96,7 @@ Task AuthorityFetch::Fetch(Answer<bool> answer) {
     fetching = {};  // the answer is in: a listener's patch has nothing to supersede
     (succeeded ? lastFetchAt : lastFailedAt) = Now(Clock::Real);
     if (succeeded) cache.MarkLoaded();
-    if (cache.IsLoaded()) Refetches::Current().Note(cache, succeeded, [this] { StartFetch(); });
+    if (cache.IsLoaded()) Refetches::Current().Note(cache, succeeded, [this] { StartFetch(true); });
     const bool isCacheLast = policy.order == FetchPolicy::Order::QueuedStarterCache;
     if (succeeded && !isCacheLast) Announce();
     if (owner.generation != generation) co_return answer.Give(false);  // a listener has logged out

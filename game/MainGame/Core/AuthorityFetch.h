@@ -43,7 +43,10 @@ public:
 
     // ---- For services ----
     Answer<bool> StartFetch();  // or shares the running one
-    void NotifyMutation();      // the server's state has changed
+    // Nobody has asked for the running fetch: it repeats a failed one, or looks what a command has done. Its failure is
+    // no news to the player.
+    bool IsQuiet() const { return isQuiet; }
+    void NotifyMutation();  // the server's state has changed
     void NotifyMutationImmediate();
     // Through a fetch that begins no earlier than now.
     TaskOf<bool> Reconcile();
@@ -54,6 +57,7 @@ public:
 
 private:
     static constexpr double Never = -std::numeric_limits<double>::infinity();
+    Answer<bool> StartFetch(bool quietly);
     void Launch();
     Task Fetch(Answer<bool> answer);
     void CompleteFetch(bool succeeded);
@@ -71,7 +75,8 @@ private:
     std::optional<Answer<bool>> starter;
     Answer<bool> queued;
     TaskHandle fetching, debouncing;
-    bool dirtyRequested = false;                       // another fetch is wanted
+    bool dirtyRequested = false;  // another fetch is wanted
+    bool isQuiet = false;
     double lastFetchAt = Never, lastFailedAt = Never;  // real time
 };
 

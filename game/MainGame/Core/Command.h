@@ -1,6 +1,7 @@
 #pragma once
 #include <concepts>
 #include <functional>
+#include <limits>
 #include <string>
 #include <string_view>
 
@@ -60,7 +61,8 @@ enum class Twice {
 // How to find out what a command has done whose answer was lost.
 struct IfLost {
     Twice twice = Twice::Counts;
-    double rememberedSeconds = 600;  // for so long it IsAnswered
+    static constexpr double Always = std::numeric_limits<double>::infinity();
+    double rememberedSeconds = 600;  // for so long it IsAnswered; Always for a wish that may be said again and again
     // All that the command may have changed; whether that worked. It begins anew with each call.
     std::function<TaskOf<bool>()> refetch;
     // As the state shows then. It reads nothing that another command of the same service may change meanwhile.

@@ -210,7 +210,7 @@ public:
     // The player closes the screen while the answer is on its way, and reads the truth all the same, once.
     void LeftByItsScreen() {
         if (!command.tapped) return;
-        const auto& [screen, context, button, done, refused, pending, foundSo] = *command.tapped;
+        const auto& [screen, context, button, done, refused, pending, foundSo, contextNow] = *command.tapped;
         const std::string found = foundSo.value_or(done), network = "网络连接不稳定，请检查网络后重试";
         const auto cut = [this] { stage.server.Cut(command.path); };
         const auto nothing = [] {};
@@ -234,7 +234,7 @@ public:
         for (auto [trouble, before, meanwhile, toasts, effect] : cases) {
             SCOPED_TRACE(trouble);
             Begin();
-            stage.Open(screen, context);
+            stage.Open(screen, contextNow ? contextNow() : context);
             const size_t read = stage.Toasts().size();
             stage.server.Delay(command.path, 1s);
             before();
@@ -322,8 +322,8 @@ TEST_P(Commands, PayOnceAndLeaveTheCachesAsTheServerIs) {
     };
     const Troubles ofTheKnown = {
         {"once more in peace", [&] { trial.OnceMoreInPeace(); }},
-        {"cut", [&] { trial.Found(cut, 2); }},
-        {"timed out", [&] { trial.Found(timeOut, 12); }},
+        {"cut", [&] { trial.Found(cut, 3); }},
+        {"timed out", [&] { trial.Found(timeOut, 13); }},
         {"late", [&] { trial.Found(actLate, 14); }},
         {"outage", [&] { trial.FoundAfterAnOutage(); }},
         {"another account in an outage", [&] { trial.OvertakenByAnotherAccountInAnOutage(); }},

@@ -91,6 +91,7 @@ struct CommandButton {
     std::string done;  // what he reads when it has worked; perhaps nothing
     std::string refused = "道具数量不足", pending = "操作进行中";
     std::optional<std::string> found = {};  // in place of `done`, when only his state tells that it has worked
+    std::function<ReZazerove::PanelData()> contextNow = {};  // in place of `context`, when the account decides it
 };
 
 struct CommandCase {

@@ -166,7 +166,10 @@ TaskOf<bool> DataService::StateTells(ServerRequestContext& outcome, std::functio
         const bool isForgotten = doubted > ifLost.rememberedSeconds;
         if (lostAt && (ifLost.twice != Twice::IsAnswered || isForgotten)) {
             if (!co_await ifLost.refetch()) continue;
-            if (ifLost.hasHappened && ifLost.hasHappened()) co_return true;
+            if (ifLost.hasHappened && ifLost.hasHappened()) {
+                co_await ifLost.refetch();  // it may have happened between two of the fetches
+                co_return true;
+            }
             if (isRefused()) co_return false;
             if (ifLost.twice != Twice::IsRefused) {
                 if (doubted < LateSeconds) continue;
@@ -178,6 +181,7 @@ TaskOf<bool> DataService::StateTells(ServerRequestContext& outcome, std::functio
         co_await send();
         // The refusal of a second try may mean that the first one has worked.
         const bool mayBeOurs = lostAt && ifLost.twice == Twice::IsRefused;
+        if (outcome.IsSuccess() && mayBeOurs) co_await ifLost.refetch();  // its answer may tell less than both have done
         if (outcome.IsSuccess() || (isRefused() && !mayBeOurs)) co_return false;
     }
 }

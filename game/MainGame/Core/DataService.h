@@ -184,8 +184,9 @@ private:
         co_return co_await std::move(command);
     }
     template <class Result>
-    static Task LosePatience(Answer<Result> soon, std::string text, std::shared_ptr<void>) {
+    static Task LosePatience(Answer<Result> soon, std::string text, std::shared_ptr<void> patience) {
         if (co_await Until([soon] { return soon.IsReady(); }, PatienceSeconds)) co_return;
+        patience.reset();
         Result unknown = NotSent(text, ServerErrorCode::Timeout);
         unknown.fate = Fate::Unknown;
         soon.Give(std::move(unknown));

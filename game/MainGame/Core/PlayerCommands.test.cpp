@@ -91,7 +91,7 @@ void Happen(PlayerStage& stage, const std::string& event, int count = 1) {
 
 // As the screen that makes the character does it.
 Sent ThenRefreshProfile(Command<NoData> command) {
-    command.Then(&Application::Current(), [](const auto& result) {
+    command.truth.Then(&Application::Current(), [](const auto& result) {
         if (result) UserDataService::Current().RefreshProfile();
     });
     return Succeeded(command);
@@ -105,16 +105,19 @@ const CommandCase PlayerCommands[] = {
     {.name = "SetNickname",
      .path = "/game/user/set_nickname",
      .send = [] { return ThenRefreshProfile(UserDataService::Current().SetNickname("阿晴")); },
-     .effect = Says("nickname", "阿晴")},
+     .effect = Says("nickname", "阿晴"),
+     .isKnown = true},
     {.name = "SetIdentity",
      .path = "/game/user/set_identity",
      .like = Newcomer,
      .send = [] { return ThenRefreshProfile(UserDataService::Current().SetIdentity("3001")); },
-     .effect = Says("identityCode", "3001")},
+     .effect = Says("identityCode", "3001"),
+     .isKnown = true},
     {.name = "SetLanguage",
      .path = "/game/player/language",
      .send = [] { return Succeeded(UserDataService::Current().SetPlayerLanguage("en")); },
-     .effect = Says("language", "en")},
+     .effect = Says("language", "en"),
+     .isKnown = true},
 };
 INSTANTIATE_TEST_SUITE_P(Player, Commands, testing::ValuesIn(PlayerCommands), NameOfCommand);
 

@@ -1,5 +1,6 @@
 #include "GameServerApi/GameServerApiHub.h"
 #include "MainGame/Archive/ArchivesDataService.h"
+#include "MainGame/Common/PanelRelationParam.h"
 #include "MainGame/Core/Commands.test.h"
 #include "MainGame/Equipment/EquipDataService.h"
 #include "MainGame/Fashion/FashionDataService.h"
@@ -117,18 +118,23 @@ std::function<void(PlayerStage&)> Arranged(std::function<void(ServerWorld&, Serv
     return [edit](PlayerStage& stage) { stage.server.Edit(stage.Number(), edit); };
 }
 
-// The member is home, with D that pairs off against the other zone's.
-void DispatchIsOver(ServerWorld& world, ServerPlayer& player) {
-    localserver::Relation& member = localserver::Befriend(world, player, "zsf");
-    member.trainings = 1;
-    localserver::Befriend(world, player, "ltc").pendingD = 1;
-    player.dispatches.push_back({.id = "d1", .relationId = member.id, .asked = 10800, .told = true});
+// Two members are home, with D that pairs off against the other zone's.
+void DispatchesAreOver(ServerWorld& world, ServerPlayer& player) {
+    for (const char* code : {"zsf", "ltc"}) {
+        localserver::Relation& member = localserver::Befriend(world, player, code);
+        member.trainings = 1;
+        const std::string id = player.dispatches.empty() ? "d1" : "d2";
+        player.dispatches.push_back({.id = id, .relationId = member.id, .asked = 10800, .told = true});
+    }
 }
 
-void MemberWaitsForAZone(ServerWorld& world, ServerPlayer& player) {
-    localserver::Relation& member = localserver::Befriend(world, player, "zsf");
-    member.zone = RelationZone::None, member.pendingD = 1;
-    localserver::Befriend(world, player, "ltc").pendingD = 1;
+// Each of them brings a D that pairs off.
+void TwoWaitForAZone(ServerWorld& world, ServerPlayer& player) {
+    for (const char* code : {"zsf", "jmy"}) {
+        localserver::Relation& member = localserver::Befriend(world, player, code);
+        member.zone = RelationZone::None, member.pendingD = 1;
+    }
+    player.areaD = {{2, 2}};
 }
 
 void VideoWaits(ServerWorld&, ServerPlayer& player) {
@@ -188,42 +194,60 @@ const CommandCase ProgressCommands[] = {
      .like = Rich,
      .send = [] { return Succeeded(FriendDataService::Current().UnlockByFragment("01201", 7)); },
      .effect = InAccount({"bag", "01201"}),
-     .statePath = "/game/friend/friend_downlines"},
+     .isKnown = true},
     {.name = "SendGift",
      .path = "/game/friend/gift/send",
      .prepare = Arranged(
          [](ServerWorld& world, ServerPlayer& player) { localserver::Befriend(world, player, "zsf").metric = 0; }),
      .send = [] { return Succeeded(FriendDataService::Current().SendGift(Member(), "02101", 1)); },
      .effect = InAccount({"bag", "02101"}),
-     .statePath = "/game/friend/friend_downlines"},
+     .isKnown = true,
+     .tapped = CommandButton{.screen = PanelType::GiftPanel,
+                             .button = "send",
+                             .refused = "送礼失败",
+                             .contextNow = [] { return PanelData(PanelRelationParam{Member()}); }}},
     {.name = "SetZone",
      .path = "/game/friend/{relation}/zone",
      .like = Rich,
-     .prepare = Arranged(MemberWaitsForAZone),
+     .prepare = Arranged(TwoWaitForAZone),
      .send = [] { return Succeeded(FriendDataService::Current().SetZone(Member(), RelationZone::Left)); },
-     .effect = InAccount({"bag", "03301"})},
+     .effect = InAccount({"bag", "03301"}),
+     .isKnown = true,
+     .sendToAnother = [] { return Succeeded(FriendDataService::Current().SetZone(Member("jmy"), RelationZone::Left)); }},
     {.name = "Convert",
      .path = "/game/friend/{relation}/convert",
      .send = [] { return Succeeded(FriendDataService::Current().Convert(Member())); },
      .effect = [](const PlayerStage& stage) { return stage.Account()["relations"][1]["status"].To<int64_t>().value(); },
-     .mendsLostAnswers = true},
+     .isKnown = true},
     {.name = "CollideD",
      .path = "/game/friend/d-collision",
      .like = Rich,
      .prepare = Arranged([](ServerWorld&, ServerPlayer& player) { player.areaD = {{1, 3}, {2, 2}}; }),
      .send = [] { return Succeeded(FriendDataService::Current().CollideD()); },
-     .effect = InAccount({"bag", "03301"})},
+     .effect = InAccount({"bag", "03301"}),
+     .isKnown = true},
     {.name = "StartDispatch",
      .path = "/game/friend/{relation}/dispatch",
      .like = Rich,
      .send = [] { return Succeeded(DispatchDataService::Current().StartDispatch(std::to_string(Member()), 10800)); },
-     .effect = InAccount({"dispatches"})},
+     .effect = InAccount({"dispatches"}),
+     .isKnown = true,
+     .sendToAnother =
+         [] { return Succeeded(DispatchDataService::Current().StartDispatch(std::to_string(Member("ltc")), 10800)); },
+     .tapped = CommandButton{.screen = PanelType::DispatchWindow,
+                             .button = "btn_go",
+                             .done = "派遣成功",
+                             .refused = "派遣失败",
+                             .contextNow = [] { return PanelData(PanelRelationParam{Member()}); }}},
     {.name = "ClaimDispatch",
-     .path = "/game/friend/{relation}/dispatch/d1/claim",
+     .path = "/game/friend/{relation}/dispatch/{dispatch}/claim",
      .like = Rich,
-     .prepare = Arranged(DispatchIsOver),
+     .prepare = Arranged(DispatchesAreOver),
      .send = [] { return Succeeded(DispatchDataService::Current().ClaimDispatch(std::to_string(Member()), "d1")); },
-     .effect = InAccount({"counts", "d"})},
+     .effect = InAccount({"counts", "d"}),
+     .isKnown = true,
+     .sendToAnother =
+         [] { return Succeeded(DispatchDataService::Current().ClaimDispatch(std::to_string(Member("ltc")), "d2")); }},
     {.name = "SelectVideo",
      .path = "/game/training/select",
      .like = Rich,
@@ -281,7 +305,8 @@ const CommandCase ProgressCommands[] = {
     {.name = "ChangeFashion",
      .path = "/game/fashion/change",
      .send = [] { return Succeeded(FashionDataService::Current().ChangeFashion(1)); },
-     .effect = InAccount({"fashion"})},
+     .effect = InAccount({"fashion"}),
+     .isKnown = true},
     {.name = "ReportStory",
      .path = "/game/story/node/complete",
      .send = [] { return Succeeded(StoryProgressCoordinator::Current().ReportStoryCompleted("初遇陆肖")); },

@@ -5,6 +5,7 @@
 #include "MainGame/Bag/BagDataService.h"
 #include "MainGame/Common/PanelShowQueue.h"
 #include "MainGame/Common/People/CharacterDisplay.h"
+#include "MainGame/Core/Telling.h"
 #include "MainGame/Draw/GateOfOpportunityDataService.h"
 #include "MainGame/Draw/SrRedeemRequirement.h"
 #include "MainGame/Friends/FriendDataService.h"
@@ -220,12 +221,12 @@ void GateOfOpportunityActionPanel::OnRedeemClicked(const RedeemCard& card) {
 // The new friend is shown even if the player has left by then.
 Task GateOfOpportunityActionPanel::Redeem(Ref<Self> panel, SrRedeemRequirement card, std::optional<int32_t> friendId) {
     FriendDataService& friends = FriendDataService::Current();
-    const auto unlocked = co_await friends.UnlockByFragment(card.shardItemCode, friendId);
-    // After a lost answer the roster, which has been fetched again, tells.
-    const bool isWon = unlocked || (unlocked.IsUnknownOutcome() && IsInRoster(card.friendCode));
+    const auto unlock = friends.UnlockByFragment(card.shardItemCode, friendId);
+    Tell(unlock, {});
+    const auto unlocked = co_await unlock.truth;
     if (panel && unlocked.refusal) panel->ApplyUnlockFailure(card.friendCode, *unlocked.refusal, friendId);
     const Answer<bool> conditions = GateOfOpportunityDataService::Current().RefreshSrConditions();
-    if (isWon) {
+    if (unlocked) {
         if (panel) panel->serverOverrides.erase(card.friendCode);
         friends.RefreshFromServer();
         co_await Until([&] { return conditions.IsReady(); }, AuthorityFetch::CacheWaitTimeoutSeconds);
@@ -233,8 +234,6 @@ Task GateOfOpportunityActionPanel::Redeem(Ref<Self> panel, SrRedeemRequirement c
         LoadQueued(PanelType::GetClientWindow,
                    GetClientWindowContext{isNamed ? unlocked.data->friendCode : card.friendCode},
                    {.outlivesScene = true});
-    } else {
-        Toast(unlocked.errorMessage);
     }
     if (!panel) co_return;
     panel->busy = false;

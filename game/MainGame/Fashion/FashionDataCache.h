@@ -13,7 +13,9 @@ public:
     static FashionDataCache& Current() { return Application::Current().Service<FashionDataCache>(); }
 
     const std::optional<FashionCurrentModel>& Worn() const { return worn; }
-    int32_t CurrentFashionId() const { return worn ? worn->fashionId : 0; }
+    std::optional<int32_t> CurrentFashionId() const {  // none until the server has spoken
+        return worn ? std::optional(worn->fashionId) : std::nullopt;
+    }
 
     void Apply(FashionCurrentModel record) { worn = std::move(record); }  // raises nothing
     // The name is not known then.

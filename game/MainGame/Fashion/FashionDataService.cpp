@@ -1,10 +1,11 @@
 #include "MainGame/Fashion/FashionDataService.h"
 
 #include "GameServerApi/GameServerApiHub.h"
-#include "MainGame/Core/Failures.h"
+#include "MainGame/Core/Telling.h"
 #include "MainGame/Fashion/FashionConfigService.h"
 #include "MainGame/Fashion/FashionVideosSO.h"
 #include "MainGame/Profile/UserDataService.h"
+#include "ReZazeroveUI/Localization/Texts.h"
 #include "assets/Catalog.h"
 #include "core/Application.h"
 #include "core/Log.h"
@@ -15,9 +16,7 @@ FashionDataService& FashionDataService::Current() {
     return Application::Current().Service<FashionDataService>();
 }
 
-FashionDataService::FashionDataService()
-    : CachedDataService("FashionDataService", FashionDataCache::Current(), {}),
-      changeSlot(*this, {.busyText = "", .reconcile = [this] { return Reconcile(); }, .isRepeatable = true}) {}
+FashionDataService::FashionDataService() : CachedDataService("FashionDataService", FashionDataCache::Current(), {}) {}
 
 void FashionDataService::Forget() {
     cache.Clear();
@@ -35,16 +34,21 @@ TaskOf<bool> FashionDataService::FetchAuthority() {
 }
 
 Command<FashionChangeResultModel> FashionDataService::ChangeFashion(int32_t fashionId) {
-    return ToastingFailure(*this, changeSlot.Run(SendChange(fashionId)));
+    const auto change = changes.Run(SendChange(fashionId));
+    Tell(change, {});
+    return change;
 }
 
 CommandTask<FashionChangeResultModel> FashionDataService::SendChange(int32_t fashionId) {
-    auto changed =
-        co_await Ask("更换时装创建 API Hub 失败: ", [=](auto& hub) { return hub.fashion.ChangeFashion(fashionId); });
-    if (!Delivered(changed, "更换时装失败")) {
+    auto changed = co_await AskUntilKnown(
+        "更换时装创建 API Hub 失败: ", [=](auto& hub) { return hub.fashion.ChangeFashion(fashionId); },
+        {.twice = Twice::IsAnswered, .rememberedSeconds = IfLost::Always, .refetch = [this] { return Reconcile(); }});
+    if (!changed) {
+        if (changed.errorMessage.empty()) changed.errorMessage = GetText("更换时装失败");
         Log::Warning("{}更换时装失败: {}", LogPrefix, changed.errorMessage);
         co_return changed;
     }
+    if (!changed.data) changed.data = {.fashionId = fashionId};
     const FashionChangeResultModel& result = *changed.data;
     Log::Info("{}服务端返回更换时装结果: playerId={}, fashionId={}, wornAt={}", LogPrefix, result.playerId,
               result.fashionId, result.wornAt);
@@ -62,7 +66,7 @@ Task FashionDataService::Preload() {
     if (!cache.IsLoaded() || !hasWearer()) co_return;
     co_await FashionConfigService::Current().WaitLoaded();
     const std::optional<FashionConfigInfo> outfit =
-        FashionConfigService::Current().TryGetFashionInfo(cache.CurrentFashionId(), user.ResolveCurrentGender());
+        FashionConfigService::Current().TryGetFashionInfo(*cache.CurrentFashionId(), user.ResolveCurrentGender());
     if (!outfit || !hasWearer()) co_return;
 
     const UserData& wearer = *user.Profile();

@@ -15,7 +15,6 @@ public:
     FashionDataService();
 
     Command<FashionChangeResultModel> ChangeFashion(int32_t fashionId);  // says a failure itself
-    bool IsChanging() const { return changeSlot.IsBusy(); }
     // Loads the figure or the film of what is worn, so that the profile shows it at once. It stays until the logout.
     void PreloadCurrentFashion() { Start(Preload()); }
 
@@ -28,7 +27,7 @@ private:
     TaskOf<std::shared_ptr<FashionVideosSO>> EnsureFashionVideosSO();
 
     FashionDataCache& cache = FashionDataCache::Current();
-    CommandSlot changeSlot;
+    CommandSlots changes{*this};
     Operation fashionVideosHandle;  // a failed one is kept, and not tried again in this session
 };
 

@@ -77,8 +77,8 @@ private:
     }
     bool IsMirrorLoading() const { return profile && profile->IsFashionLoading(); }
 
-    static int32_t WornFashionId() { return FashionDataCache::Current().CurrentFashionId(); }
-    int32_t SelectedFashionId() const { return chosenFashionId.value_or(WornFashionId()); }
+    static std::optional<int32_t> WornFashionId() { return FashionDataCache::Current().CurrentFashionId(); }
+    int32_t SelectedFashionId() const { return chosenFashionId.value_or(WornFashionId().value_or(0)); }
 
     static std::optional<FashionConfigInfo> Outfit(int32_t fashionId) {
         return FashionConfigService::Current().TryGetFashionInfo(fashionId,
@@ -88,8 +88,8 @@ private:
     bool CanWearSelected() const {
         const std::optional<FashionConfigInfo> outfit = Outfit(SelectedFashionId());
         const UserData* wearer = UserDataService::Current().Profile();
-        return outfit && wearer && wearer->WorldLevel() >= outfit->OpenLevel && outfit->IsWearableBy(wearer->Phone) &&
-               (outfit->HasSkeletal() || outfit->HasVideo());
+        return outfit && wearer && WornFashionId() && wearer->WorldLevel() >= outfit->OpenLevel &&
+               outfit->IsWearableBy(wearer->Phone) && (outfit->HasSkeletal() || outfit->HasVideo());
     }
 
     bool HasGuideVideoForSelected() const {

@@ -1,12 +1,15 @@
 #include "MainGame/Friends/ChoiceDownlineAreaWindow.h"
 
+#include <algorithm>
+
 #include "MainGame/Common/People/CharacterDisplay.h"
-#include "MainGame/Core/Failures.h"
+#include "MainGame/Core/Telling.h"
 #include "MainGame/Friends/FriendDataService.h"
 #include "MainGame/Guides/GuideItemAnchorUtility.h"
 #include "MainGame/Guides/GuideOverlayPanel.h"
 #include "MainGame/Story/FriendStoryPlayer.h"
 #include "ReZazerove/ServiceContainer.h"
+#include "ReZazeroveUI/Localization/Texts.h"
 #include "core/formats/Format.h"
 #include "ui/widgets/Toggle.h"
 
@@ -15,21 +18,13 @@ namespace {
 
 constexpr std::string_view Tag = "[ChoiceDownlineAreaWindow]", FriendCountFormatKey = "{0}位";
 
-// Also when the answer was lost, and only the roster that was fetched afterwards says so.
-bool IsPlaced(int32_t relationId, int32_t zone, const ServerRequestContext& result) {
-    const FriendViewData* relation = FriendDataCache::Current().TryGet(relationId);
-    return result.IsSuccess() || (result.IsUnknownOutcome() && relation && relation->zone == zone);
-}
-
-void ShowArea(int32_t zone, std::optional<int32_t> serverTotal, Label& dNum, Label& friendNum) {
-    int64_t pendingD = 0, members = 0;
-    for (const FriendViewData& relation : FriendDataCache::Current().GetAll()) {
-        if (relation.zone != zone) continue;
-        pendingD += relation.pendingDCount;
-        members += relation.status == RelationStatus::Customer || relation.status == RelationStatus::Downline;
-    }
-    dNum.SetText(Format("{0}D", serverTotal ? *serverTotal : pendingD));
-    friendNum.SetText(Fill(GetText(FriendCountFormatKey), members));
+void ShowArea(int32_t zone, Label& dNum, Label& friendNum) {
+    const FriendDataCache& roster = FriendDataCache::Current();
+    const auto isMember = [zone](const FriendViewData& relation) {
+        return relation.zone == zone && relation.status != RelationStatus::Friend;
+    };
+    dNum.SetText(Format("{0}D", roster.PendingD(zone).value_or(0)));
+    friendNum.SetText(Fill(GetText(FriendCountFormatKey), std::ranges::count_if(roster.GetAll(), isMember)));
 }
 
 }  // namespace
@@ -46,11 +41,8 @@ void ChoiceDownlineAreaWindow::OnStart() {
     GuideItemAnchorUtility::EnsureAnchor(&toggleLeft->node, AnchorToggleLeft);
     GuideItemAnchorUtility::EnsureAnchor(&toggleRight->node, AnchorToggleRight);
     GuideItemAnchorUtility::EnsureAnchor(&confirmButton->node, AnchorConfirm);
-    // Opened again while the choice of the last time was still on its way: nothing is left to choose.
     const auto closeIfDecided = [this](int32_t relationId) {
-        if (Panels::IsPresent(PanelKey()) && confirmButton->interactable && context &&
-            context->RelationId == relationId)
-            ClosePage();
+        if (Panels::IsPresent(PanelKey()) && context && context->RelationId == relationId) ClosePage();
     };
     FriendScreenEvents::Current().OnZoneSet.Add({this, closeIfDecided});
 }
@@ -85,8 +77,8 @@ void ChoiceDownlineAreaWindow::OnExit() {
 
 void ChoiceDownlineAreaWindow::RefreshFigures() {
     const FriendDataCache& roster = FriendDataCache::Current();
-    ShowArea(RelationZone::Left, roster.LeftTotalPendingDCount(), *txt_leftDNum, *txt_leftFriendNum);
-    ShowArea(RelationZone::Right, roster.RightTotalPendingDCount(), *txt_rightDNum, *txt_rightFriendNum);
+    ShowArea(RelationZone::Left, *txt_leftDNum, *txt_leftFriendNum);
+    ShowArea(RelationZone::Right, *txt_rightDNum, *txt_rightFriendNum);
     const FriendViewData* relation = roster.TryGet(context->RelationId);
     customer->SetNpc(relation ? relation->friendId : "");
 }
@@ -131,28 +123,25 @@ void ChoiceDownlineAreaWindow::OnConfirmClicked() {
     if (!context || context->RelationId <= 0) return Toast("参数错误，请重试");
     if (forcedZone == RelationZone::None && !toggleLeft->On() && !toggleRight->On()) return Toast("请选择归属区域");
     const int32_t chosen = toggleLeft->On() ? RelationZone::Left : RelationZone::Right;
-    Start(RequestZone(context->RelationId, forcedZone != RelationZone::None ? forcedZone : chosen));
+    RequestZone(context->RelationId, forcedZone != RelationZone::None ? forcedZone : chosen);
 }
 
-Task ChoiceDownlineAreaWindow::RequestZone(int32_t relationId, int32_t zone) {
+void ChoiceDownlineAreaWindow::RequestZone(int32_t relationId, int32_t zone) {
     confirmButton->SetInteractable(false);
-    FriendDataService& service = FriendDataService::Current();
-    const Command<SetFriendZoneResult> command = service.SetZone(relationId, zone);
-    // The story that follows does not depend on this window.
-    command.Then(&service, [relationId, zone](const RequestResult<SetFriendZoneResult>& result) {
-        if (IsPlaced(relationId, zone, result)) FriendScreenEvents::Current().OnZoneSet(relationId);
-    });
-
-    const RequestResult<SetFriendZoneResult> result = co_await command;
-    if (!IsPlaced(relationId, zone, result)) {
+    const auto placement = FriendDataService::Current().SetZone(relationId, zone);
+    placement.Then(this, [this, relationId, zone](const RequestResult<SetFriendZoneResult>& result) {
+        if (result) return;
         Log::Warning("{} 设置分区失败: relationId={}, zone={}, err={}", Tag, relationId, zone, result.errorMessage);
-        ToastFetchFailure(result, "设置失败，请重试");
-        co_return confirmButton->SetInteractable(true);
-    }
-    const SetFriendZoneResult answer = result.data.value_or(SetFriendZoneResult());
-    Log::Info("{} 设置分区成功: relationId={}, zone={}, pairEliminated={}, goldWealthAdded={}", Tag, relationId, zone,
-              answer.pairEliminated, answer.goldWealthAdded);
-    ClosePage();
+        confirmButton->SetInteractable(true);
+    });
+    // The story that follows does not depend on this window.
+    Tell(placement, {.refused = "设置失败，请重试"},
+         [relationId, zone](const RequestResult<SetFriendZoneResult>& result) {
+             const SetFriendZoneResult answer = result.data.value_or(SetFriendZoneResult());
+             Log::Info("{} 设置分区成功: relationId={}, zone={}, pairEliminated={}, goldWealthAdded={}", Tag,
+                       relationId, zone, answer.pairEliminated, answer.goldWealthAdded);
+             FriendScreenEvents::Current().OnZoneSet(relationId);
+         });
 }
 
 REGISTER(ChoiceDownlineAreaWindow)

@@ -47,7 +47,7 @@ private:
     void DecideForcedZone();
     Task RunForcedGuide();
     void OnConfirmClicked();
-    Task RequestZone(int32_t relationId, int32_t zone);
+    void RequestZone(int32_t relationId, int32_t zone);
 
     Ref<Toggle> toggleLeft, toggleRight;
     Ref<Button> confirmButton;

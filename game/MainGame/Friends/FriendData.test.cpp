@@ -42,6 +42,12 @@ TEST_F(Roster, AFailedFetchKeepsEverybodyAndSaysSo) {
     stage.SeeToast("获取朋友列表失败");
     EXPECT_EQ(cache.GetAllForDisplay(), before);
     EXPECT_EQ(service.TryGetFriendByCode(cache.GetLocked().front().friendId), &cache.GetLocked().front());
+
+    stage.server.Refuse(RosterPath, "", {.status = 503, .times = 100});
+    stage.Run(300);
+    EXPECT_GT(stage.server.Requests(RosterPath), 10);
+    EXPECT_EQ(std::ranges::count(stage.Toasts(), "获取朋友列表失败"), 1)
+        << "he has read it once, and asked for none since";
 }
 
 TEST_F(Roster, GainsShowAtOnceButOnlyAfterTheVideo) {

@@ -99,6 +99,25 @@ void FriendDataCache::SetZoneAggregates(std::optional<int32_t> leftTotalPendingD
     if (rightTotalEarnings) rightEarnings = rightTotalEarnings;
 }
 
+std::optional<int64_t> FriendDataCache::PendingD(int32_t zone) const {
+    const std::optional<int32_t> sent = zone == RelationZone::Left ? leftPendingD : rightPendingD;
+    return sent ? std::optional<int64_t>(*sent) : SumOf(zone, &FriendViewData::pendingDCount);
+}
+
+std::optional<int64_t> FriendDataCache::TotalD(int32_t zone) const {
+    const std::optional<int64_t> sent = zone == RelationZone::Left ? leftEarnings : rightEarnings;
+    return sent ? sent : SumOf(zone, &FriendViewData::totalEarnings);
+}
+
+template <class Number>
+std::optional<int64_t> FriendDataCache::SumOf(int32_t zone, Number FriendViewData::* count) const {
+    if (!IsLoaded()) return std::nullopt;
+    int64_t sum = 0;
+    for (const FriendViewData& relation : relations)
+        if (relation.zone == zone) sum += relation.*count;
+    return sum;
+}
+
 void FriendDataCache::ReplacePlacement(std::vector<RealMemberViewData> left, std::vector<RealMemberViewData> right) {
     placementLeft = std::move(left);
     placementRight = std::move(right);

@@ -23,7 +23,10 @@ public:
     const std::vector<FriendViewData>& GetLocked() const { return lockedCache; }
     std::vector<FriendViewData> GetAllForDisplay() const;  // the relations, then the locked cards
 
-    // ---- The two zones; a total is absent until the server has sent it ----
+    // ---- The two zones ----
+    // The server's totals; without one, the sum over the relations. None while the roster is not loaded.
+    std::optional<int64_t> PendingD(int32_t zone) const;
+    std::optional<int64_t> TotalD(int32_t zone) const;
     std::optional<int32_t> LeftTotalPendingDCount() const { return leftPendingD; }
     std::optional<int32_t> RightTotalPendingDCount() const { return rightPendingD; }
     std::optional<int64_t> LeftTotalEarnings() const { return leftEarnings; }
@@ -52,6 +55,8 @@ public:
 
 private:
     void DropData() override;
+    template <class Number>
+    std::optional<int64_t> SumOf(int32_t zone, Number FriendViewData::* count) const;
     bool Patch(int32_t relationId, const std::function<FriendViewData(const FriendViewData&)>& change);
 
     std::vector<FriendViewData> relations, lockedCache;

@@ -28,6 +28,15 @@ static TaskOf<bool> ReconcileZones(FriendDataService& friends) {
     return ReconcileBelongingsAnd(friends);
 }
 
+// An answer without effect counts as a refusal while the command is asked for: on a second try it may only mean that
+// the first one has worked.
+template <class T>
+static CommandTask<T> Judged(CommandTask<T> request, bool (*hasWorked)(const T&)) {
+    auto answer = co_await std::move(request);
+    if (answer && answer.data && !hasWorked(*answer.data)) answer.Fail(ServerErrorCode::Failure, "", Fate::Refused);
+    co_return answer;
+}
+
 static void TranslateNames(FriendDataCache& cache) {
     if (!cache.IsLoaded()) return;
     cache.ReplaceAll(FriendViewDataFactory::Retranslated(cache.GetAll()));
@@ -41,12 +50,7 @@ FriendDataService& FriendDataService::Current() {
 
 FriendDataService::FriendDataService()
     : CachedDataService("FriendDataService", FriendDataCache::Current(),
-                        {.order = FetchPolicy::Order::CacheQueuedStarter, .isDebounced = true}),
-      giftSlot(*this, {.reconcile = [this] { return ReconcileBelongingsAnd(*this); }}),
-      zoneSlot(*this, {.reconcile = [this] { return ReconcileZones(*this); }, .isRepeatable = true}),
-      convertSlot(*this, {.reconcile = [this] { return Reconcile(); }}),
-      collisionSlot(*this, {.reconcile = [this] { return ReconcileZones(*this); }, .isRepeatable = true}),
-      unlockSlot(*this, {.reconcile = [this] { return ReconcileBelongingsAnd(*this); }}) {
+                        {.order = FetchPolicy::Order::CacheQueuedStarter, .isDebounced = true}) {
     using Self = FriendDataService;
     On(&Self::OnTrainingCompleted);
     On<FriendDispatchFinishedFact>([this](auto&) { NotifyMutation(); });
@@ -97,7 +101,7 @@ TaskOf<bool> FriendDataService::FetchAuthority() {
     fetchIncludesPlacement = placementRequested;
     const auto hub = TryHub(NoHub);
     if (!hub) {
-        Toast("网络未就绪");
+        if (!IsQuiet()) Toast("网络未就绪");
         co_return false;
     }
     const auto downlines = co_await hub->friends.GetFriendDownlines();
@@ -105,7 +109,7 @@ TaskOf<bool> FriendDataService::FetchAuthority() {
     RequestResult<PlacementTreeModel> tree;
     if (fetchIncludesPlacement) tree = co_await hub->friends.GetPlacementTree();
     if (!Received(downlines, "获取朋友下线失败: ")) {
-        Toast("获取朋友列表失败");
+        if (!IsQuiet()) Toast("获取朋友列表失败");
         co_return false;
     }
     if (!cards) Log::Warning("{}获取朋友图鉴失败（未解锁项将不显示）: {}", LogPrefix, cards.errorMessage);
@@ -186,24 +190,47 @@ Command<FriendGiftPreviewModel> FriendDataService::GetGiftPreview(int32_t relati
     return Run(Ask(NoHub, [=](auto& hub) { return hub.friends.GetGiftPreview(relationId, itemCode); }));
 }
 
+// Two gifts of one kind would take each other's effect on the bag for their own.
 Command<SendGiftResult> FriendDataService::SendGift(int32_t relationId, const std::string& itemCode, int32_t quantity) {
-    return giftSlot.Run(DeliverGift(relationId, itemCode, quantity));
+    return gifts.Run(DeliverGift(relationId, itemCode, quantity), itemCode);
 }
 
 CommandTask<SendGiftResult> FriendDataService::DeliverGift(int32_t relationId, std::string itemCode, int32_t quantity) {
-    auto sent = co_await Ask(NoHub, [&](auto& hub) { return hub.friends.SendGift(relationId, itemCode, quantity); });
-    if (!Delivered(sent, "送礼失败")) co_return sent;
+    BagDataService& bag = BagDataService::Current();
+    if (!co_await bag.EnsureLoaded() || !co_await EnsureLoaded()) co_return NotSent("网络未就绪");
+    const std::optional<int32_t> owned = bag.TryGetQty(itemCode);
+    const FriendViewData* relation = cache.TryGet(relationId);
+    const FriendViewData before = relation ? *relation : FriendViewData();
+    auto sent =
+        co_await AskUntilKnown(NoHub, [&](auto& hub) { return hub.friends.SendGift(relationId, itemCode, quantity); },
+                               {.refetch = [this] { return ReconcileBelongingsAnd(*this); },
+                                .hasHappened = [&] { return bag.TryGetQty(itemCode) < owned; }});
+    if (!sent) co_return sent;
+    if (!sent.data) {
+        relation = cache.TryGet(relationId);
+        const FriendViewData& now = relation ? *relation : before;
+        sent.data = {.metricField = std::string(now.CurrentMetricField()),
+                     .metricValue = now.CurrentMetricValue(),
+                     .appliedDelta = now.CurrentMetricValue() - before.CurrentMetricValue()};
+        co_return sent;
+    }
     ReportMetricChanged(ParseInt(sent.data->relationId).value_or(relationId), sent.data->metricValue);
     PublishFact(InventoryChangedFact{});
     co_return sent;
 }
 
 Command<SetFriendZoneResult> FriendDataService::SetZone(int32_t relationId, int32_t zone) {
-    return zoneSlot.Run(SendZone(relationId, zone));
+    return placements.Run(SendZone(relationId, zone), std::to_string(relationId));
 }
 
 CommandTask<SetFriendZoneResult> FriendDataService::SendZone(int32_t relationId, int32_t zone) {
-    auto placed = co_await Ask(NoHub, [&](auto& hub) { return hub.friends.SetFriendZone(relationId, zone); });
+    const auto isPlaced = [=, this] {
+        const FriendViewData* relation = cache.TryGet(relationId);
+        return relation && relation->zone == zone;
+    };
+    auto placed = co_await AskUntilKnown(
+        NoHub, [=](auto& hub) { return hub.friends.SetFriendZone(relationId, zone); },
+        {.twice = Twice::IsRefused, .refetch = [this] { return ReconcileZones(*this); }, .hasHappened = isPlaced});
     if (!placed) co_return placed;
     ReportZoneChanged(relationId, zone);
     TrainingDataService::Current().NotifyPromotionChanged();
@@ -216,36 +243,58 @@ CommandTask<SetFriendZoneResult> FriendDataService::SendZone(int32_t relationId,
 // ---- Promotions and D
 
 Command<FriendConvertUnifiedResult> FriendDataService::Convert(int32_t relationId) {
-    return Run(ConvertOrFindOut(relationId));
-}
-
-CommandTask<FriendConvertUnifiedResult> FriendDataService::ConvertOrFindOut(int32_t relationId) {
-    const FriendViewData* relation = cache.TryGet(relationId);
-    const int32_t before = relation ? relation->status : RelationStatus::Downline;
-    auto answer = co_await convertSlot.Run(SendConvert(relationId));
-    relation = cache.TryGet(relationId);
-    if (!answer.IsUnknownOutcome() || !relation || relation->status <= before) co_return answer;
-    answer.Succeed();
-    answer.data = {.relationId = relationId, .fromStatus = before, .toStatus = relation->status, .converted = true};
-    TrainingDataService::Current().NotifyPromotionChanged();
-    co_return answer;
+    return battles.Run(SendConvert(relationId), std::to_string(relationId));
 }
 
 CommandTask<FriendConvertUnifiedResult> FriendDataService::SendConvert(int32_t relationId) {
-    auto answer = co_await Ask(NoHub, [&](auto& hub) { return hub.friends.Convert(std::to_string(relationId)); });
-    if (!Delivered(answer, "请求失败，请稍后重试") || !answer.data->converted) co_return answer;
+    if (!co_await EnsureLoaded()) co_return NotSent("网络未就绪");
+    const FriendViewData* relation = cache.TryGet(relationId);
+    const int32_t before = relation ? relation->status : RelationStatus::Downline;
+    const auto hasRisen = [=, this] {
+        const FriendViewData* now = cache.TryGet(relationId);
+        return now && now->status > before;
+    };
+    auto answer = co_await AskUntilKnown(
+        NoHub,
+        [=](auto& hub) {
+            return Judged<FriendConvertUnifiedResult>(hub.friends.Convert(std::to_string(relationId)),
+                                                      [](auto& battle) { return battle.converted; });
+        },
+        {.twice = Twice::IsRefused, .refetch = [this] { return Reconcile(); }, .hasHappened = hasRisen});
+    if (answer.data) answer.Succeed();
+    if (!answer || (answer.data && !answer.data->converted)) co_return answer;
+    if (!answer.data)
+        answer.data = {.relationId = relationId, .fromStatus = before, .toStatus = before + 1, .converted = true};
     ReportStatusChanged(relationId, answer.data->toStatus);
     TrainingDataService::Current().NotifyPromotionChanged();
     co_return answer;
 }
 
 Command<DCollisionResult> FriendDataService::CollideD() {
-    return collisionSlot.Run(SendCollision());
+    return collisions.Run(SendCollision());
 }
 
 CommandTask<DCollisionResult> FriendDataService::SendCollision() {
-    auto collided = co_await Ask(NoHub, [](auto& hub) { return hub.friends.ManualDCollision(); });
-    if (!Delivered(collided, true, "D 对碰失败")) co_return collided;
+    if (!co_await EnsureLoaded()) co_return NotSent("网络未就绪");
+    const auto leftD = [this] { return cache.PendingD(RelationZone::Left).value_or(0); };
+    const int64_t leftBefore = leftD(), wealthBefore = UserDataService::Current().TryGetGold().value_or(0);
+    auto collided =
+        co_await AskUntilKnown(NoHub,
+                               [](auto& hub) {
+                                   return Judged<DCollisionResult>(hub.friends.ManualDCollision(),
+                                                                   [](auto& collision) { return collision.pairs > 0; });
+                               },
+                               {.twice = Twice::IsRefused,
+                                .refetch = [this] { return ReconcileZones(*this); },
+                                .hasHappened = [=] { return leftD() < leftBefore; }});
+    if (collided.data) collided.Succeed();
+    if (!collided) co_return collided;
+    if (!collided.data && leftD() < leftBefore)
+        collided.data = {
+            .pairs = static_cast<int32_t>(leftBefore - leftD()),
+            .goldWealthAdded = static_cast<int32_t>(UserDataService::Current().TryGetGold().value_or(0) - wealthBefore),
+            .zone1Remaining = static_cast<int32_t>(leftD()),
+            .zone2Remaining = static_cast<int32_t>(cache.PendingD(RelationZone::Right).value_or(0))};
     RefreshFromServer();
     if (!collided.data) co_return collided;
     const DCollisionResult& result = *collided.data;
@@ -259,17 +308,38 @@ CommandTask<DCollisionResult> FriendDataService::SendCollision() {
 
 // ---- Unlocking a card
 
-Answer<FriendDataService::UnlockOutcome> FriendDataService::UnlockByFragment(const std::string& itemCode,
-                                                                             std::optional<int32_t> friendId) {
-    return unlockSlot.Run(SendUnlock(itemCode, friendId));
+CommandOf<FriendDataService::UnlockOutcome> FriendDataService::UnlockByFragment(const std::string& itemCode,
+                                                                                std::optional<int32_t> friendId) {
+    return unlocks.Run(SendUnlock(itemCode, friendId));
 }
 
 TaskOf<FriendDataService::UnlockOutcome> FriendDataService::SendUnlock(std::string itemCode,
                                                                        std::optional<int32_t> friendId) {
     if (IsBlank(itemCode)) co_return NotSent("碎片道具代码为空");
-    auto unlocked = co_await Ask(NoHub, [&](auto& hub) { return hub.friends.UnlockByFragment(itemCode, friendId); });
-    if (HadNoConnection(unlocked)) Toast("网络未就绪");
-    if (!Delivered(unlocked, "解锁失败")) co_return unlocked;
+    if (!co_await EnsureLoaded()) co_return NotSent("网络未就绪");
+    // Whom the answer has brought: somebody may have joined the roster in another way meanwhile.
+    std::string wanted;
+    for (const FriendViewData& card : cache.GetLocked())
+        if (card.catalogFriendId == friendId) wanted = card.friendId;
+    const auto newcomer = [&, known = cache.GetAll()]() -> const FriendViewData* {
+        for (const FriendViewData& one : cache.GetAll())
+            if ((wanted.empty() || one.friendId == wanted) &&
+                !FirstWith(known, &FriendViewData::relationId, one.relationId))
+                return &one;
+        return nullptr;
+    };
+    auto unlocked =
+        co_await AskUntilKnown(NoHub, [&](auto& hub) { return hub.friends.UnlockByFragment(itemCode, friendId); },
+                               {.twice = Twice::IsRefused,
+                                .refetch = [this] { return ReconcileBelongingsAnd(*this); },
+                                .hasHappened = [&] { return newcomer() != nullptr; }});
+    if (!unlocked) {
+        if (unlocked.errorMessage.empty()) unlocked.errorMessage = GetText("解锁失败");
+        co_return unlocked;
+    }
+    if (const FriendViewData* one = unlocked.data ? nullptr : newcomer())
+        unlocked.data = {
+            .relationId = std::to_string(one->relationId), .friendCode = one->friendId, .friendName = one->displayName};
     NotifyMutation();
     PublishFact(InventoryChangedFact{});
     co_return unlocked;

@@ -34,19 +34,19 @@ public:
     void ReportStatusChanged(int32_t relationId, int32_t status);
     void ReportDispatchClaimed() { NotifyMutation(); }
 
-    // ---- Gifts and areas. After a lost answer, the roster and the bag are the server's before the caller hears.
+    // ---- Gifts and areas ----
     Command<FriendGiftPreviewModel> GetGiftPreview(int32_t relationId, const std::string& itemCode);
     Command<SendGiftResult> SendGift(int32_t relationId, const std::string& itemCode, int32_t quantity);
     Command<SetFriendZoneResult> SetZone(int32_t relationId, int32_t zone);  // answers with the wealth up to date
 
     // ---- Promotions and D ----
-    // A lost battle is an answer as well: see `converted`. After a lost answer the roster tells whether it was won.
-    Command<FriendConvertUnifiedResult> Convert(int32_t relationId);
-    Command<DCollisionResult> CollideD();  // a success may be without data
+    Command<FriendConvertUnifiedResult> Convert(int32_t relationId);  // a lost battle is an answer as well
+    Command<DCollisionResult> CollideD();                             // a success may be without data
+    bool IsColliding() const { return collisions.IsAwaited(); }
 
     // A failure has a `refusal` when the server says which condition is not met.
     using UnlockOutcome = RefusableResult<UnlockByFragmentResult, UnlockByFragmentFailureData>;
-    Answer<UnlockOutcome> UnlockByFragment(const std::string& itemCode, std::optional<int32_t> friendId = {});
+    CommandOf<UnlockOutcome> UnlockByFragment(const std::string& itemCode, std::optional<int32_t> friendId = {});
 
 private:
     TaskOf<bool> FetchAuthority() override;
@@ -59,7 +59,6 @@ private:
                    void (FriendDataService::*report)(int32_t, int32_t));
     CommandTask<SendGiftResult> DeliverGift(int32_t relationId, std::string itemCode, int32_t quantity);
     CommandTask<SetFriendZoneResult> SendZone(int32_t relationId, int32_t zone);
-    CommandTask<FriendConvertUnifiedResult> ConvertOrFindOut(int32_t relationId);
     CommandTask<FriendConvertUnifiedResult> SendConvert(int32_t relationId);
     CommandTask<DCollisionResult> SendCollision();
     TaskOf<UnlockOutcome> SendUnlock(std::string itemCode, std::optional<int32_t> friendId);
@@ -68,7 +67,7 @@ private:
     bool placementRequested = false, fetchIncludesPlacement = false;
     bool isBeforeCharacter = false;  // the roster is that of a player who had not chosen one yet
     DownlineLossToasts lossToasts;
-    CommandSlot giftSlot, zoneSlot, convertSlot, collisionSlot, unlockSlot;
+    CommandSlots gifts{*this}, placements{*this}, battles{*this}, collisions{*this}, unlocks{*this};
 };
 
 // Those of the left area, of the right one, and of none.

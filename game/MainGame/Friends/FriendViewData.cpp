@@ -14,6 +14,10 @@ std::string_view FriendViewData::CurrentMetricLabel() const {
     return status == RelationStatus::Downline ? "亲密度" : status == RelationStatus::Customer ? "信任度" : "好感度";
 }
 
+std::string_view FriendViewData::CurrentMetricField() const {
+    return status == RelationStatus::Downline ? "intimacy" : status == RelationStatus::Customer ? "trust" : "affection";
+}
+
 float FriendViewData::NormalizedMetric() const {
     return std::clamp(static_cast<float>(CurrentMetricValue()) / static_cast<float>(std::max(1, metricMax)), 0.f, 1.f);
 }

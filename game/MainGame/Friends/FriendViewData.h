@@ -37,6 +37,7 @@ struct FriendViewData {
 
     int32_t CurrentMetricValue() const;
     std::string_view CurrentMetricLabel() const;  // a key of the translations
+    std::string_view CurrentMetricField() const;  // as the server calls it
     float NormalizedMetric() const;               // 0 to 1
     bool CanGift() const;
 

@@ -70,9 +70,9 @@ TEST(FriendsGift, TheLimitIsTheCapOrTheBag) {
     const struct {
         const char* code;
         int32_t status, metric, gain, owned, most;
-    } cases[] = {{"zsf", 0, 40, 10, 5, 3},  {"zsf", 0, 65, 10, 5, 1},      {"zsf", 0, 70, 10, 5, 3},
-                 {"ljh", 0, 40, 10, 5, 5},  {"zsf", 1, 40, 10, 9, 6},      {"zsf", 1, 95, 10, 5, 1},
-                 {"zsf", 0, 100, 10, 5, 0}, {"zsf", 2, 0, INT32_MAX, 5, 1}};
+    } cases[] = {{"zsf", 0, 40, 10, 5, 3},  {"zsf", 0, 65, 10, 5, 1},       {"zsf", 0, 70, 10, 5, 3},
+                 {"ljh", 0, 40, 10, 5, 5},  {"zsf", 1, 40, 10, 9, 6},       {"zsf", 1, 95, 10, 5, 1},
+                 {"zsf", 0, 100, 10, 5, 0}, {"zsf", 2, 0, INT32_MAX, 5, 1}, {"zsf", 0, INT32_MIN, 1, 5, 5}};
     for (const auto& each : cases) {
         const auto relation = FriendViewData{.friendId = each.code, .status = each.status}.WithMetric(each.metric, 100);
         EXPECT_EQ(GiftLimit::Of(relation, each.gain, each.owned).finalMax, each.most)
@@ -227,6 +227,19 @@ TEST(FriendsArea, IsSetOnlyWhenTheServerHasIt) {
     ChoiceDownlineAreaWindow::Open(Known("zsf").relationId);
     FriendSteps::ChooseArea(stage, "zsf", RelationZone::Left);
     EXPECT_EQ(placed, std::vector({Known("jmy").relationId, Known("wdt").relationId, Known("zsf").relationId}));
+}
+
+TEST(FriendsArea, ComesBeforeAnInvitationAndAlsoForAMemberWhoHasNone) {
+    GameStage stage;
+    Arrange(stage, Rich, "wdt", RelationStatus::Downline, RelationZone::None, 0);
+    Arrange(stage, Rich, "jmy", RelationStatus::Customer, RelationZone::None, 100);
+    stage.LogInAs(Rich).Tap("friendsTab").Tap("FriendsClientsWindow/魏大同").Tap("toggle_left").Tap("confirm");
+    stage.Gone("ChoiceDownlineAreaWindow");
+    EXPECT_EQ(FriendSteps::OnServer(stage, "wdt", "zone"), RelationZone::Left);
+
+    OpenDetail(stage, "jmy");
+    stage.Tap("btn_upgrade").Tap("toggle_left").Tap("confirm").Gone("ChoiceDownlineAreaWindow");
+    stage.Tap("btn_upgrade").See("PromoteBattlePanel");
 }
 
 TEST(FriendsReveal, EndsOnceForEverybodyItHasShown) {

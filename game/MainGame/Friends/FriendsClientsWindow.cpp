@@ -91,7 +91,7 @@ void FriendsClientsWindow::FillList(FriendCardList& list, std::vector<FriendView
 
 void FriendsClientsWindow::HandleFriendItemClick(const FriendViewData& data) {
     if (!data.isUnlocked) return;
-    if (data.status != RelationStatus::Customer || data.zone != RelationZone::None) return OpenDetail(data);
+    if (data.status == RelationStatus::Friend || data.zone != RelationZone::None) return OpenDetail(data);
     const int32_t relationId = data.relationId;
     ChoiceDownlineAreaWindow::AfterItsStory(relationId,
                                             {this, [relationId] { ChoiceDownlineAreaWindow::Open(relationId); }});

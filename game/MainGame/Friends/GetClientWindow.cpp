@@ -50,13 +50,18 @@ void GetClientWindow::OnExit() {
 }
 
 void GetClientWindow::EndReveal() {
-    if (const auto ended = std::exchange(revealed, {})) FriendScreenEvents::Current().WindowClosed(*ended);
+    const auto ended = std::exchange(revealed, {});
+    if (!ended) return;
+    FriendScreenEvents& screens = FriendScreenEvents::Current();
+    screens.WindowClosed(*ended);
+    if (ended->WonRelationId > 0)
+        screens.OnChallengeSucceeded(ended->WonRelationId, static_cast<int32_t>(ended->Identity));
 }
 
 void GetClientWindow::BuildView() {
     EndReveal();
     revealed = context;
-    const auto [code, identity] = *context;
+    const auto [code, identity, _] = *context;
     const auto* catalog = ServiceContainer::Find<NpcCatalogConfigSO>();
     const NpcConfigSO* npc = catalog ? catalog->TryGetNpcByIdentityCode(code) : nullptr;
     if (!npc && !code.empty())

@@ -5,33 +5,31 @@
 #include "MainGame/Bag/BagDataService.h"
 #include "MainGame/Common/ItemElements.h"
 #include "MainGame/Common/PanelRelationParam.h"
-#include "MainGame/Core/Failures.h"
+#include "MainGame/Common/PanelShowQueue.h"
+#include "MainGame/Core/Telling.h"
+#include "MainGame/Friends/FavorabilityChangeWindow.h"
 #include "MainGame/Friends/FriendDataService.h"
 #include "MainGame/Friends/FriendScreens.h"
 #include "MainGame/Guides/GuideItemAnchorUtility.h"
-#include "ReZazeroveUI/Audio/Sounds.h"
+#include "ReZazeroveUI/Localization/Texts.h"
 #include "core/Children.h"
 #include "core/formats/Format.h"
-#include "motion/NodeTweens.h"
-#include "ui/Motion.h"
 #include "ui/widgets/Bars.h"
 
 namespace MainGame {
 namespace {
 
-constexpr std::string_view MetricFields[] = {"affection", "trust", "intimacy"};  // by status
-constexpr std::string_view GainField = MetricFields[0];                          // of every gift, whoever gets it
+constexpr std::string_view GainField = "affection";  // of every gift, whoever gets it
 
 bool IsGift(const InventoryItemModel& row) {
     return row.itemType == 2 && row.effectType == "103" && row.quantity > 0;
 }
 
-// An answer that was lost on its way, as far as the roster that was fetched afterwards tells it.
-std::optional<SendGiftResult> ResultFromRoster(const FriendViewData& before) {
-    const FriendViewData* now = FriendDataCache::Current().TryGet(before.relationId);
-    if (!now || now->status != before.status || now->CurrentMetricValue() <= before.CurrentMetricValue()) return {};
-    return SendGiftResult{.metricField = std::string(MetricFields[std::clamp(now->status, 0, 2)]),
-                          .appliedDelta = now->CurrentMetricValue() - before.CurrentMetricValue()};
+void ShowGain(const FriendViewData& receiver, const SendGiftResult& gift) {
+    FriendScreenEvents::Current().OnGiftSent(receiver.relationId);
+    LoadQueued(PanelType::FavorabilityChangeWindow,
+               FavorabilityChangeParam{receiver.displayName, gift.metricField, gift.appliedDelta},
+               {.outlivesScene = true});
 }
 
 }  // namespace
@@ -48,8 +46,8 @@ GiftLimit GiftLimit::Of(const FriendViewData& relation, int32_t perItemDelta, in
     const bool isCapped = relation.status == RelationStatus::Friend &&
                           relation.friendId != FriendGiftRules::LinJiaHuiCode && metric < FriendCap;
     const int32_t cap = isCapped ? FriendCap : FriendConstants::DEFAULT_METRIC_MAX;
-    const int32_t capCount = metric >= cap ? 0 : (cap - metric - 1) / perItemDelta + 1;
-    return {cap, capCount, std::min(std::max(owned, 1), capCount)};
+    const int64_t capCount = metric >= cap ? 0 : (int64_t{cap} - metric - 1) / perItemDelta + 1;
+    return {cap, capCount, static_cast<int32_t>(std::min<int64_t>(std::max(owned, 1), capCount))};
 }
 
 // ---- The gifts
@@ -216,60 +214,24 @@ void GiftPanel::OnSendClicked() {
     if (previewPending || selectedQuantity < 1 || !relation) return;
     sending = true;
     ShowState();
-    // No task: the player hears of it even if he has closed the panel by then.
-    const auto onSent = [this, before = *relation](const auto& sent) { OnSent(before, sent); };
-    FriendDataService::Current().SendGift(relationId, selectedItemCode, selectedQuantity).Then(this, onSent);
+    const auto gift = FriendDataService::Current().SendGift(relationId, selectedItemCode, selectedQuantity);
+    gift.Then(this, [this](const RequestResult<SendGiftResult>& sent) {
+        if (!sent) Log::Warning("[GiftPanel] 送礼失败: {}", sent.errorMessage);
+        sending = false;
+        ShowState();
+    });
+    gift.truth.Then(this, [this, receiver = relationId](const RequestResult<SendGiftResult>& sent) {
+        if (sent) OnGiven(receiver);
+    });
+    Tell(gift, {.refused = "送礼失败"},
+         [receiver = *relation](const RequestResult<SendGiftResult>& sent) { ShowGain(receiver, *sent.data); });
 }
 
-void GiftPanel::OnSent(const FriendViewData& before, const RequestResult<SendGiftResult>& sent) {
-    sending = false;
-    ShowState();
-    const auto result = sent ? sent.data : sent.IsUnknownOutcome() ? ResultFromRoster(before) : std::nullopt;
-    const bool isOpen = Panels::IsPresent(PanelKey());
-    if (!result) {
-        Log::Warning("[GiftPanel] 送礼失败: {}", sent.errorMessage);
-        // The one before it had no answer, and what it did has only now become known.
-        const bool hasCaughtUp = sent.errorMessage == GetText("数据已刷新，请确认后重试");
-        if (hasCaughtUp && isOpen) OnEnter();
-        if (DataService::IsSessionOpen()) ToastFetchFailure(sent, hasCaughtUp ? sent.errorMessage : "送礼失败");
-        return;
-    }
-    FriendScreenEvents::Current().OnGiftSent(before.relationId);
-    if (isOpen && relationId == before.relationId)
-        ClosePage();
-    else if (isOpen)
-        OnEnter();  // somebody else's turn already, from a bag that has changed
-    Panels::Load(PanelType::FavorabilityChangeWindow,
-                 FavorabilityChangeParam{before.displayName, result->metricField, result->appliedDelta});
+void GiftPanel::OnGiven(int32_t receiver) {
+    if (!Panels::IsPresent(PanelKey())) return;
+    relationId == receiver ? ClosePage() : OnEnter();  // somebody else's turn already, from a bag that has changed
 }
 
-// ---- What it has done
-
-std::string FavorabilityChangeWindow::FormatMetricField(std::string_view field) {
-    return GetText(field == "trust" ? "信任度" : field == "intimacy" ? "亲密度" : "好感度");
-}
-
-std::string FavorabilityChangeWindow::FormatDelta(int32_t delta) {
-    return fmt::format("{:+}", delta);
-}
-
-void FavorabilityChangeWindow::OnEnter() {
-    if (const auto change = GetParameter<FavorabilityChangeParam>(); !change.FriendName.empty()) {
-        txt->SetText(Format(GetText("{0} {1}{2}"), change.FriendName, FormatMetricField(change.MetricField),
-                            FormatDelta(change.Delta)));
-        heart->SetAmount(change.Delta < 0 ? 1 : 0);
-        PlayUISound(change.Delta < 0 ? "refuse" : "success");
-    }
-    PopFrom(heart->node, 0.2f, 0.5f);
-    StopTasks();
-    Start(CloseLater());
-}
-
-Task FavorabilityChangeWindow::CloseLater() {
-    co_await Seconds(autoCloseDelay, Clock::Scaled);
-    ReleaseSelf();
-}
-
-REGISTER(GiftPanel, FavorabilityChangeWindow)
+REGISTER(GiftPanel)
 
 }  // namespace MainGame

@@ -27,7 +27,7 @@ struct GiftLimit {
     static GiftLimit Of(const FriendViewData& relation, int32_t perItemDelta, int32_t owned);
 
     int32_t cap = 0;
-    int32_t capCount = 0;  // until the cap is reached
+    int64_t capCount = 0;  // until the cap is reached
     int32_t finalMax = 0;  // and no more than there are
 };
 
@@ -55,7 +55,7 @@ private:
     void ShowForecast();
 
     void OnSendClicked();
-    void OnSent(const FriendViewData& before, const RequestResult<SendGiftResult>& sent);
+    void OnGiven(int32_t receiver);
 
     TemplateRef itemPrefab;
     Ref<Node> itemContent;
@@ -74,33 +74,7 @@ private:
     int32_t selectedQuantity = 0, finalMax = 0;
     TaskHandle preview;
     bool previewPending = false;
-    bool sending = false;  // also across a close
-};
-
-struct FavorabilityChangeParam {
-    std::string FriendName;
-    std::string MetricField;  // "affection", "trust" or "intimacy"
-    int32_t Delta = 0;
-};
-
-// Says for a moment by how much somebody's feelings have changed. It takes no taps.
-class FavorabilityChangeWindow : public BasePanel {
-public:
-    static std::string FormatMetricField(std::string_view field);  // in the player's language
-    static std::string FormatDelta(int32_t delta);                 // "+0", "-2"
-
-    DESCRIBE(FavorabilityChangeWindow, BasePanel, autoCloseDelay, txt, heart)
-
-protected:
-    void OnEnter() override;
-    void OnExit() override { StopTasks(); }
-
-private:
-    Task CloseLater();
-
-    float autoCloseDelay = 1.5f;
-    Ref<Label> txt;
-    Ref<GreyOut> heart;  // colourless after a loss
+    bool sending = false;  // the player waits for the answer; also across a close
 };
 
 }  // namespace MainGame

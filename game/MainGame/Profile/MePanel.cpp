@@ -277,7 +277,7 @@ void MePanel::ApplyFashionDisplay() {
     if (IsVisitor()) return ApplyFashionDisplayFor(visitorData ? visitorData->FashionId : 0);
     if (previewedFashionId) return ApplyFashionDisplayFor(*previewedFashionId);
     // Until the server has said what is worn, the everyday clothes.
-    ApplyFashionDisplayFor(FashionDataCache::Current().CurrentFashionId());
+    ApplyFashionDisplayFor(FashionDataCache::Current().CurrentFashionId().value_or(0));
 }
 
 void MePanel::ApplyFashionDisplayFor(int32_t fashionId) {

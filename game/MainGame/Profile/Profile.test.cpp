@@ -105,6 +105,18 @@ TEST(ProfileScreen, TryingOnIsUndoneAndALostUpgradeCostsOnce) {
     EXPECT_EQ(stage.Owned("03301"), wealth - 120);
 }
 
+TEST(ProfileScreen, NothingIsPutOnBeforeItIsKnownWhatIsWorn) {
+    GameStage stage;
+    stage.server.Change(Rich, R"({"worldLevel":6})");
+    stage.server.Refuse("/game/fashion/current", "", {.times = 100});
+    stage.LogInAs(Rich).Open("MePanel").Run(0.5);
+    stage.Tap("btn_fashion_list").Tap("向日葵工装").Run(0.5);
+    EXPECT_FALSE(stage["FashionListPanel/btn_ok"].Interactable());
+    stage.server.ForgetTroubles();
+    stage.Tap("FashionListPanel/btn_back").Gone("FashionListPanel").Tap("btn_fashion_list").Tap("向日葵工装").Run(0.5);
+    EXPECT_TRUE(stage["FashionListPanel/btn_ok"].Interactable());
+}
+
 TEST(FashionFilms, TheGuideGoesOnWhetherItsFilmPlaysOrNot) {
     GameStage stage;
     stage.server.Change(Rich, R"({"worldLevel":7})");  // a level without a film of its own

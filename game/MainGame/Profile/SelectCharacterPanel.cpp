@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "MainGame/Common/People/CharacterDisplay.h"
+#include "MainGame/Core/Telling.h"
 #include "MainGame/Guides/GuideOverlayPanel.h"
 #include "MainGame/Profile/IdentityConfigService.h"
 #include "MainGame/Profile/UserDataService.h"
@@ -216,17 +217,17 @@ Task SelectCharacterPanel::Submit(std::string nickname, const CharacterConfigSO*
     UserDataService& user = UserDataService::Current();
     const std::string& code = character->identityCode;
     Log::Info("[SelectCharacterPanel] 提交 SetNickname: nickname={}", nickname);
-    if (const auto named = co_await user.SetNickname(nickname); !named)
-        co_return OnRefused("SetNickname", GetText("昵称设置失败：{{error}}"), named.errorMessage);
+    const auto naming = user.SetNickname(nickname);
+    Tell(naming, {.refused = "昵称设置失败：{{error}}"});
+    if (const auto named = co_await naming.truth; !named) co_return OnRefused("SetNickname", named.errorMessage);
 
     Log::Info("[SelectCharacterPanel] 提交 SetIdentity: identityCode={}, characterName={}", code,
               character->characterName);
-    // Where only the answer was lost, the service has found the character in the profile since.
-    if (const auto made = co_await user.SetIdentity(code); !made && !user.HasCharacter())
-        co_return OnRefused("SetIdentity", GetText("角色设定失败：{{error}}"), made.errorMessage);
+    const auto making = user.SetIdentity(code);
+    Tell(making, {.done = "角色设定成功", .refused = "角色设定失败：{{error}}"});
+    if (const auto made = co_await making.truth; !made) co_return OnRefused("SetIdentity", made.errorMessage);
 
     Log::Info("[SelectCharacterPanel] SetIdentity 成功，通知 MainGameEntry 接管后续流程");
-    Toast("角色设定成功");
     if (const auto profile = co_await user.RefreshProfile()) {
         Log::Info("[SelectCharacterPanel] SetIdentity 后重拉 profile 成功: playerId={}, identityCode={}, identityId={}",
                   user.Profile()->PlayerId, user.Profile()->IdentityCode, user.Profile()->IdentityId.value_or(0));
@@ -237,9 +238,8 @@ Task SelectCharacterPanel::Submit(std::string nickname, const CharacterConfigSO*
     SignalBus::Publish(CharacterSelectionConfirmedSignal{code, character});
 }
 
-void SelectCharacterPanel::OnRefused(std::string_view request, const std::string& toast, const std::string& error) {
+void SelectCharacterPanel::OnRefused(std::string_view request, const std::string& error) {
     Log::Warning("[SelectCharacterPanel] {} 失败：{}", request, error);
-    Toast(Fill(toast, {{"error", error.empty() ? GetText("未知错误") : error}}));
     isSubmittingIdentity = false;
     enterButton->SetInteractable(true);
 }

@@ -71,7 +71,7 @@ private:
     void OnClickRandomName();
     void OnClickEnterGame();
     Task Submit(std::string nickname, const CharacterConfigSO* character);
-    void OnRefused(std::string_view request, const std::string& toast, const std::string& error);
+    void OnRefused(std::string_view request, const std::string& error);
 
     Task StartFirstEntryGuide();
     void StopFirstEntryGuide();

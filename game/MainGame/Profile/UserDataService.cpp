@@ -2,6 +2,7 @@
 
 #include "GameServerApi/GameServerApiHub.h"
 #include "MainGame/Core/Refetches.h"
+#include "ReZazeroveUI/Localization/Texts.h"
 #include "ServerConnection/Pushes/DomainFacts.h"
 #include "core/Application.h"
 #include "core/Log.h"
@@ -28,12 +29,7 @@ bool UserDataService::HasCharacter() const {
     return record && !IsBlank(record->IdentityCode);
 }
 
-UserDataService::UserDataService()
-    : DataService("UserDataService"),
-      nicknameSlot(*this, {.busyText = "昵称设置在途", .reconcile = Reconcile, .isRepeatable = true}),
-      identitySlot(*this, {.busyText = "身份设置在途", .reconcile = Reconcile, .isRepeatable = true}),
-      languageSlot(*this, {.busyText = "语言上报在途"}),
-      refreshSlot(*this, {.busyText = "profile 刷新在途"}) {
+UserDataService::UserDataService() : DataService("UserDataService") {
     On<GoldBalanceChangedFact>([this](auto& fact) {
         if (fact.balanceAfter) UpdateGold(*fact.balanceAfter);
     });
@@ -110,27 +106,40 @@ int32_t UserDataService::ResolveCurrentGender() const {
 
 Command<NoData> UserDataService::SetNickname(const std::string& nickname) {
     if (IsBlank(nickname)) return Command<NoData>::Ready(NotSent("nickname 不能为空"));
-    return nicknameSlot.Run(Send([=](auto& hub) { return hub.user.SetNickname(nickname); }, "昵称设置失败"));
+    return nicknames.Run(Send([=](auto& hub) { return hub.user.SetNickname(nickname); }, "昵称设置失败"));
 }
 
 Command<NoData> UserDataService::SetIdentity(const std::string& identityCode) {
     if (IsBlank(identityCode)) return Command<NoData>::Ready(NotSent("identityCode 不能为空"));
-    return identitySlot.Run(Send([=](auto& hub) { return hub.user.SetIdentity(identityCode); }, "身份设置失败"));
+    return identities.Run(Send([=](auto& hub) { return hub.user.SetIdentity(identityCode); }, "身份设置失败"));
 }
 
 Command<NoData> UserDataService::SetPlayerLanguage(const std::string& code) {
     if (IsBlank(code)) return Command<NoData>::Ready(NotSent("language 不能为空"));
-    return languageSlot.Run(Send([=](auto& hub) { return hub.user.SetPlayerLanguage(code); }, "语言上报失败"));
+    language = code;
+    return languages.Run(SendLanguage());
 }
 
 CommandTask<NoData> UserDataService::Send(Setter request, std::string_view failureText) {
-    auto result = co_await Ask("创建 API Hub 失败: ", std::move(request));
-    Delivered(result, failureText);
+    auto result = co_await AskUntilKnown("创建 API Hub 失败: ", std::move(request),
+                                         {.twice = Twice::IsAnswered, .rememberedSeconds = IfLost::Always});
+    if (!result && result.errorMessage.empty()) result.errorMessage = GetText(failureText);
     co_return result;
 }
 
+CommandTask<NoData> UserDataService::SendLanguage() {
+    for (std::string sent;;) {
+        const auto send = [&](auto& hub) { return hub.user.SetPlayerLanguage(sent = language); };
+        auto result = co_await AskUntilKnown(
+            "创建 API Hub 失败: ", send,
+            {.twice = Twice::IsAnswered, .rememberedSeconds = IfLost::Always, .mustArrive = true});
+        if (!result && result.errorMessage.empty()) result.errorMessage = GetText("语言上报失败");
+        if (sent == language) co_return result;
+    }
+}
+
 Command<PlayerProfileModel> UserDataService::RefreshProfile() {
-    return refreshSlot.Run(Pull());
+    return refreshes.Run(Pull());
 }
 
 CommandTask<PlayerProfileModel> UserDataService::Pull() {
@@ -156,10 +165,6 @@ TaskOf<bool> UserDataService::Repull() {
     else
         Log::Warning("[UserProfileRefresher] profile 重拉失败: {}", profile.errorMessage);
     co_return profile.IsSuccess();
-}
-
-TaskOf<bool> UserDataService::Reconcile() {
-    co_return co_await UserProfileRefresher::Refresh();
 }
 
 Answer<bool> UserProfileRefresher::Refresh() {

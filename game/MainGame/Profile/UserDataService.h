@@ -43,6 +43,7 @@ public:
     int32_t ResolveCurrentGender() const;  // 1 is male, and stands for unknown
 
     // ---- Commands; the first three change nothing here until the profile is refreshed ----
+    // A language that is chosen while another one is on its way follows it.
     Command<NoData> SetNickname(const std::string& nickname);
     Command<NoData> SetIdentity(const std::string& identityCode);
     Command<NoData> SetPlayerLanguage(const std::string& serverLanguageCode);
@@ -77,13 +78,15 @@ private:
     void OnTrainingSettled(const TrainingSettledFact& fact);
     using Setter = std::function<ServerTask<NoData>(const GameServerApiHub&)>;
     CommandTask<NoData> Send(Setter request, std::string_view failureText);
+    CommandTask<NoData> SendLanguage();
     CommandTask<PlayerProfileModel> Pull();
     TaskOf<bool> Repull();
-    static TaskOf<bool> Reconcile();
 
     std::shared_ptr<UserData> record;
     std::map<std::string, IdentityConfigEntry, std::less<>> identityConfigMap;
-    CommandSlot nicknameSlot, identitySlot, languageSlot, refreshSlot;
+    CommandSlots nicknames{*this, "昵称设置在途"}, identities{*this, "身份设置在途"}, languages{*this, "语言上报在途"},
+        refreshes{*this, "profile 刷新在途"};
+    std::string language;  // the last that the player has chosen
     SingleFlight repull{[this] { return Repull(); }};
     uint64_t changes = 0;  // counts what the server has told of the record
 };

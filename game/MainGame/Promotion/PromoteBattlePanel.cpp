@@ -2,7 +2,9 @@
 
 #include <algorithm>
 
+#include "MainGame/Common/PanelShowQueue.h"
 #include "MainGame/Common/People/CharacterDisplay.h"
+#include "MainGame/Core/Telling.h"
 #include "MainGame/Friends/FriendDataService.h"
 #include "MainGame/Friends/FriendScreens.h"
 #include "MainGame/Profile/UserDataService.h"
@@ -109,6 +111,7 @@ void PromoteBattlePanel::ShowPeople() {
 }
 
 void PromoteBattlePanel::OnExit() {
+    isAwaitingVerdict = false;
     StopTasks();
     turn.reset();
     music.Restore();
@@ -154,23 +157,52 @@ Task PromoteBattlePanel::PlayReleaseRoutine() {
     co_await scene->PlayRelease();
     if (battle.State() != BattleState::Release4) co_return battle.FinishRelease();
     turn.reset();
-    SetActive(waiting, true);
-    const auto result = co_await DoConvert();
-    SetActive(waiting, false);
-    ShowConvertResult(result);
+    DoConvert();
 }
 
 // ---- The verdict
 
-TaskOf<std::optional<FriendConvertUnifiedResult>> PromoteBattlePanel::DoConvert() {
-    if (debugSkipConvertRequest) co_return MakeDebugResult();
-    const auto answer = co_await FriendDataService::Current().Convert(relationId);
+// Of a battle that the player no longer watches, as the answer took long or he has left.
+static void TellOfBattle(int32_t relationId, const RequestResult<FriendConvertUnifiedResult>& answer) {
+    if (!answer) return ToastInTurn(WhatToSay(answer, {.refused = "请求失败，请稍后重试"}));
+    if (!answer.data->converted) return ToastInTurn(ConvertFailure::BuildFailReasonText(*answer.data));
+    const FriendViewData* relation = FriendDataCache::Current().TryGet(relationId);
+    LoadQueued(PanelType::GetClientWindow,
+               GetClientWindowContext{.CharacterCode = relation ? relation->friendId : "",
+                                      .Identity = static_cast<CharacterIdentity>(answer.data->toStatus),
+                                      .WonRelationId = relationId},
+               {.outlivesScene = true});
+}
+
+void PromoteBattlePanel::DoConvert() {
+    if (debugSkipConvertRequest) return ShowConvertResult(MakeDebugResult());
+    SetActive(waiting, true);
+    isAwaitingVerdict = true;
+    FriendDataService& friends = FriendDataService::Current();
+    const auto battle = friends.Convert(relationId);
+    battle.truth.Then(&friends, [panel = Ref(this), id = relationId](const auto& answer) {
+        if (panel && panel->isAwaitingVerdict && panel->relationId == id)
+            panel->OnConvertKnown(answer);
+        else
+            TellOfBattle(id, answer);
+    });
+    battle.Then(this, [this, id = relationId](const auto& answer) {
+        if (!answer.IsUnknownOutcome() || !isAwaitingVerdict || relationId != id) return;
+        isAwaitingVerdict = false;
+        Toast(answer.errorMessage);
+        ClosePage();
+    });
+}
+
+void PromoteBattlePanel::OnConvertKnown(const RequestResult<FriendConvertUnifiedResult>& answer) {
+    isAwaitingVerdict = false;
+    SetActive(waiting, false);
     if (!answer) {
         Log::Warning(
             "[PromoteBattlePanel][FAIL-PATH] DoConvert 转化请求失败：onError: {} → convertFailed=true（走 fail "
             "节点兜底）。",
             answer.errorMessage);
-        co_return std::nullopt;
+        return ShowFailure(GetText("请求失败，请稍后重试"), "");
     }
     const FriendConvertUnifiedResult& result = *answer.data;
     if (result.converted)
@@ -178,7 +210,7 @@ TaskOf<std::optional<FriendConvertUnifiedResult>> PromoteBattlePanel::DoConvert(
     else
         Log::Info("[PromoteBattlePanel] 转化未通过 challengePassed={} retryable={} reasons={}", result.challengePassed,
                   result.retryable, fmt::join(result.reasons, ","));
-    co_return result;
+    ShowConvertResult(result);
 }
 
 FriendConvertUnifiedResult PromoteBattlePanel::MakeDebugResult() const {
@@ -208,11 +240,10 @@ FriendConvertUnifiedResult PromoteBattlePanel::MakeDebugResult() const {
     return result;
 }
 
-void PromoteBattlePanel::ShowConvertResult(const std::optional<FriendConvertUnifiedResult>& result) {
-    if (!result) return ShowFailure(GetText("请求失败，请稍后重试"), "");
-    if (result->converted) return ShowSuccess(result->toStatus);
-    ShowFailure(ConvertFailure::BuildFailReasonText(*result), ConvertFailure::BuildFailGapsText(*result));
-    if (!debugSkipConvertRequest) ConvertFailure::TryPlayFirstFailTutorial(result->category);
+void PromoteBattlePanel::ShowConvertResult(const FriendConvertUnifiedResult& result) {
+    if (result.converted) return ShowSuccess(result.toStatus);
+    ShowFailure(ConvertFailure::BuildFailReasonText(result), ConvertFailure::BuildFailGapsText(result));
+    if (!debugSkipConvertRequest) ConvertFailure::TryPlayFirstFailTutorial(result.category);
 }
 
 void PromoteBattlePanel::ShowSuccess(int32_t toStatus) {

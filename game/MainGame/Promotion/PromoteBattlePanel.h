@@ -51,10 +51,11 @@ private:
 
     void OnBattleClicked();
     Task PlayReleaseRoutine();
-    TaskOf<std::optional<FriendConvertUnifiedResult>> DoConvert();  // none when the request failed
+    void DoConvert();
+    void OnConvertKnown(const RequestResult<FriendConvertUnifiedResult>& answer);
     FriendConvertUnifiedResult MakeDebugResult() const;
 
-    void ShowConvertResult(const std::optional<FriendConvertUnifiedResult>& result);
+    void ShowConvertResult(const FriendConvertUnifiedResult& result);
     void ShowSuccess(int32_t toStatus);
     void ShowFailure(const std::string& reasons, const std::string& gaps);
     void OnSuccessClicked();
@@ -73,6 +74,7 @@ private:
     CutsceneMusic music;
     Attention::Turn turn;  // until the last blow
     int32_t relationId = 0, promotedToStatus = 0;
+    bool isAwaitingVerdict = false;
 };
 
 }  // namespace MainGame

@@ -165,14 +165,31 @@ TEST_F(Battle, AWinCountsAlthoughTheScreenHasGoneAndTheNextBattleStartsAfresh) {
     Begin("lcy");
     stage.Run(6);
     EXPECT_EQ(Relation("jmy").status, RelationStatus::Downline);
-    EXPECT_FALSE(stage.Has("btn_success") || stage.Has("waiting"));
+    EXPECT_FALSE(stage.Has("btn_success") || stage.Has("waiting") || stage.Has("GetClientWindow"));
     EXPECT_EQ(stage["tx_battle"].Text(), "连续点击");
 
     stage.server.Refuse(ConvertPath, "FriendMessages.RELATION_NOT_FOUND");
     FightBattle(stage);
     EXPECT_EQ(stage.See("txt_failReason").Text(), "请求失败，请稍后重试");
-    stage.Tap("btn_fail").Gone("PromoteBattlePanel");
+    stage.See("获得下线");  // it has waited for the last blow
+    EXPECT_TRUE(successes.empty()) << "the story that follows would begin behind it";
+    stage.Tap("太好了").Gone("GetClientWindow");
+    EXPECT_EQ(successes, (decltype(successes){{Relation("jmy").relationId, RelationStatus::Downline}}));
+}
+
+TEST_F(Battle, AnOutageCostsNoSecondBattle) {
+    Begin("jmy");
+    stage.server.Cut(ConvertPath);
+    FightBattle(stage);
+    ASSERT_TRUE(stage.RunUntil([&] { return stage.server.Requests(ConvertPath) == 1; }));
+    stage.server.Refuse("*", "", {.status = 503, .times = 100'000});
+    stage.SeeToast("操作进行中").Gone("PromoteBattlePanel");
     EXPECT_TRUE(successes.empty());
+    stage.server.ForgetTroubles();
+    stage.See("获得下线");
+    stage.Tap("太好了").Gone("GetClientWindow");
+    EXPECT_EQ(successes.size(), 1u);
+    EXPECT_EQ(stage.server.Requests(ConvertPath), 1);
 }
 
 TEST_F(Battle, TheFirstDefeatLeadsToTheLessonsByAStoryAndTheNextByAToast) {

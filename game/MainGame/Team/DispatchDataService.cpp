@@ -22,9 +22,7 @@ DispatchDataService& DispatchDataService::Current() {
 
 DispatchDataService::DispatchDataService()
     : CachedDataService("DispatchDataService", DispatchDataCache::Current(),
-                        {.order = FetchPolicy::Order::QueuedStarterCache}),
-      startSlot(*this, {.reconcile = [this] { return Reconcile(); }, .isRepeatable = true}),
-      claimSlot(*this, {.reconcile = [this] { return ReconcileClaim(); }, .isRepeatable = true}) {
+                        {.order = FetchPolicy::Order::QueuedStarterCache}) {
     On<FriendDispatchFinishedFact>([this](auto&) { RefreshFromServer(); });
     OnInvalidated(DomainId::Dispatch, "派遣域", "触发权威对账", [this] { RefreshFromServer(); });
 }
@@ -58,17 +56,25 @@ void DispatchDataService::OnApplied() {
 
 Command<StartDispatchResult> DispatchDataService::StartDispatch(const std::string& relationId, int32_t dispatchDuration,
                                                                 std::optional<int32_t> sceneId) {
-    return startSlot.Run(SendStart(relationId, dispatchDuration, sceneId));
+    return starts.Run(SendStart(relationId, dispatchDuration, sceneId), relationId);
 }
 
 CommandTask<StartDispatchResult> DispatchDataService::SendStart(std::string relationId, int32_t dispatchDuration,
                                                                 std::optional<int32_t> sceneId) {
     const auto request = [&](auto& hub) { return hub.dispatch.StartDispatch(relationId, dispatchDuration, sceneId); };
-    auto started = co_await Ask("创建 API Hub 失败（开始派遣）: ", request);
-    if (!Delivered(started, "开始派遣失败")) {
-        if (!started.IsUnknownOutcome()) RefreshFromServer();  // the member may be away already
+    const auto mine = [&] { return cache.TryGetActive(relationId); };
+    auto started = co_await AskUntilKnown("创建 API Hub 失败（开始派遣）: ", request,
+                                          {.twice = Twice::IsRefused,
+                                           .refetch = [this] { return Reconcile(); },
+                                           .hasHappened = [&] { return mine() != nullptr; }});
+    if (!started) {
+        RefreshFromServer();  // the member may be away already
         co_return started;
     }
+    if (!started.data)
+        started.data = {.relationId = relationId,
+                        .dispatchDuration = dispatchDuration,
+                        .expectedFinishTime = mine() ? mine()->expectedFinishTime : ""};
 
     const int32_t id = ParseInt(started.data->relationId).value_or(0);
     RefreshFromServer();
@@ -77,20 +83,30 @@ CommandTask<StartDispatchResult> DispatchDataService::SendStart(std::string rela
     co_return started;
 }
 
+bool DispatchDataService::IsAwaited(int32_t relationId) const {
+    const ActiveDispatchModel* away = TryGetActiveDispatch(relationId);
+    return starts.IsAwaited(std::to_string(relationId)) || (away && claims.IsAwaited(away->dispatchId));
+}
+
 Command<ClaimDispatchResult> DispatchDataService::ClaimDispatch(const std::string& relationId,
                                                                 const std::string& dispatchId) {
-    return claimSlot.Run(SendClaim(relationId, dispatchId));
+    return claims.Run(SendClaim(relationId, dispatchId), dispatchId);
 }
 
 CommandTask<ClaimDispatchResult> DispatchDataService::SendClaim(std::string relationId, std::string dispatchId) {
-    auto claimed = co_await Ask("创建 API Hub 失败（领取派遣）: ",
-                                [&](auto& hub) { return hub.dispatch.ClaimDispatch(relationId, dispatchId); });
-    if (!Delivered(claimed, "领取派遣失败")) {
-        if (!claimed.IsUnknownOutcome()) RefreshFromServer();  // it may have been claimed or called off already
+    const auto isHome = [&] {
+        return !FirstWith(cache.ActiveDispatches(), &ActiveDispatchModel::dispatchId, dispatchId);
+    };
+    auto claimed = co_await AskUntilKnown(
+        "创建 API Hub 失败（领取派遣）: ",
+        [&](auto& hub) { return hub.dispatch.ClaimDispatch(relationId, dispatchId); },
+        {.twice = Twice::IsRefused, .refetch = [this] { return ReconcileClaim(); }, .hasHappened = isHome});
+    if (!claimed) {
+        RefreshFromServer();  // it may have been claimed or called off already
         co_return claimed;
     }
 
-    const ClaimDispatchResult& result = *claimed.data;
+    const ClaimDispatchResult result = claimed.data.value_or(ClaimDispatchResult());
     const int32_t id = ParseInt(relationId).value_or(0);
     PublishFact(InventoryChangedFact{});
     if (result.playerGoldWealth > 0) PublishFact(GoldBalanceChangedFact{.balanceAfter = result.playerGoldWealth});
@@ -106,9 +122,10 @@ CommandTask<ClaimDispatchResult> DispatchDataService::SendClaim(std::string rela
 }
 
 TaskOf<bool> DispatchDataService::ReconcileClaim() {
-    FriendDataService::Current().ReportDispatchClaimed();
     TrainingDataService::Current().NotifyPromotionChanged();
-    return ReconcileBelongingsAnd(*this);
+    const Answer<bool> roster = Run(FriendDataService::Current().Reconcile());
+    const bool isWhole = co_await ReconcileBelongingsAnd(*this);
+    co_return co_await roster&& isWhole;
 }
 
 }  // namespace MainGame

@@ -23,9 +23,12 @@ public:
     bool IsDispatching(int32_t relationId) const { return TryGetActiveDispatch(relationId) != nullptr; }
     static int32_t GetRemainingSeconds(const ActiveDispatchModel* dispatch);
 
+    // What a lost answer would have told of the goods that somebody has brought home, nobody knows: a claim may succeed
+    // without data.
     Command<StartDispatchResult> StartDispatch(const std::string& relationId, int32_t dispatchDuration,
                                                std::optional<int32_t> sceneId = {});
     Command<ClaimDispatchResult> ClaimDispatch(const std::string& relationId, const std::string& dispatchId);
+    bool IsAwaited(int32_t relationId) const;  // the answer to either
 
 private:
     TaskOf<bool> FetchAuthority() override;
@@ -37,7 +40,7 @@ private:
     TaskOf<bool> ReconcileClaim();
 
     DispatchDataCache& cache = DispatchDataCache::Current();
-    CommandSlot startSlot, claimSlot;
+    CommandSlots starts{*this}, claims{*this};
 };
 
 }  // namespace MainGame

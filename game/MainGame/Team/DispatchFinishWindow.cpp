@@ -1,4 +1,5 @@
 #include "MainGame/Common/ItemElements.h"
+#include "MainGame/Core/Telling.h"
 #include "MainGame/Story/FriendStoryPlayer.h"
 #include "MainGame/Team/DispatchDataService.h"
 #include "MainGame/Team/DispatchRewards.h"
@@ -23,7 +24,7 @@ protected:
 private:
     void ShowRewards();
     void OnOkClicked();
-    void OnClaimed(const DispatchFinishContext& asked, const RequestResult<ClaimDispatchResult>& claimed);
+    void ShowClaim(const DispatchFinishContext& claim);
 
     Ref<Button> btn_ok;
     Ref<Node> rewardGrid;
@@ -55,22 +56,29 @@ void DispatchFinishWindow::OnOkClicked() {
     if (context.PreClaimedResult) return ClosePage();
     if (context.DispatchId.empty()) return Toast("派遣信息缺失");
     btn_ok->SetInteractable(false);
-    DispatchDataService::Current()
-        .ClaimDispatch(std::to_string(context.RelationId), context.DispatchId)
-        .Then(this, [this, asked = context](const auto& claimed) { OnClaimed(asked, claimed); });
+    const auto claim =
+        DispatchDataService::Current().ClaimDispatch(std::to_string(context.RelationId), context.DispatchId);
+    claim.Then(this, [this](const RequestResult<ClaimDispatchResult>& claimed) {
+        btn_ok->SetInteractable(true);
+        if (!claimed) Log::Warning("[DispatchFinishWindow] 领取失败: {}", claimed.errorMessage);
+    });
+    Tell(claim, {.refused = "领取失败"},
+         [window = Ref(this), asked = context](const RequestResult<ClaimDispatchResult>& claimed) {
+             const DispatchFinishContext claim{asked.RelationId, asked.DispatchId, claimed.data};
+             const bool isOpen = window && Panels::IsPresent(window->PanelKey());
+             if (isOpen && window->context.DispatchId == asked.DispatchId)
+                 window->ShowClaim(claim);
+             else
+                 PresentClaim(claim);
+         });
 }
 
-void DispatchFinishWindow::OnClaimed(const DispatchFinishContext& asked,
-                                     const RequestResult<ClaimDispatchResult>& claimed) {
+void DispatchFinishWindow::ShowClaim(const DispatchFinishContext& claim) {
     using namespace DispatchRewardEntries;
-    btn_ok->SetInteractable(true);
-    if (!claimed) {
-        Log::Warning("[DispatchFinishWindow] 领取失败: {}", claimed.errorMessage);
-        return Toast("领取失败");
-    }
-    if (context.DispatchId == asked.DispatchId) SetContext({asked.RelationId, asked.DispatchId, claimed.data});
-    RareItemObtainPresenter::PresentRareOnly(ToObtainedEntries(Collect(*claimed.data)));
-    MarkFirstDispatchStory(asked.RelationId, *claimed.data);
+    if (!claim.PreClaimedResult) return PresentClaim(claim), ClosePage();
+    SetContext(claim);
+    RareItemObtainPresenter::PresentRareOnly(ToObtainedEntries(Collect(*claim.PreClaimedResult)));
+    MarkFirstDispatchStory(claim.RelationId, *claim.PreClaimedResult);
 }
 
 }  // namespace MainGame

@@ -2,11 +2,11 @@
 
 #include <algorithm>
 
+#include "MainGame/Core/Telling.h"
 #include "MainGame/Profile/UserDataService.h"
 #include "MainGame/Story/FriendStoryPlayer.h"
 #include "MainGame/Team/DispatchDataService.h"
 #include "MainGame/Team/DispatchLocationCatalog.h"
-#include "ReZazeroveUI/Localization/Texts.h"
 
 namespace MainGame {
 
@@ -52,34 +52,21 @@ void MarkFirstDispatchStory(int32_t relationId, const ClaimDispatchResult& resul
         FriendStoryPlayer::Current().MarkZsfDFirst(relationId);
 }
 
-static void PresentClaim(const DispatchFinishContext& claim) {
+void PresentClaim(const DispatchFinishContext& claim) {
     using namespace DispatchRewardEntries;
+    if (!claim.PreClaimedResult) return ToastInTurn("奖励已经收好，去背包里看看吧");
     MarkFirstDispatchStory(claim.RelationId, *claim.PreClaimedResult);
     RareItemObtainPresenter::PresentThenShow(ToObtainedEntries(Collect(*claim.PreClaimedResult)),
                                              PanelType::DispatchFinishWindow, claim);
 }
 
-// When the answer was lost, the list that was fetched afterwards says whether the member is home, but not with what.
-static void TellOfClaim(int32_t relationId, const std::string& dispatchId,
-                        const RequestResult<ClaimDispatchResult>& claimed) {
-    const DispatchDataService& dispatches = DispatchDataService::Current();
-    if (claimed) {
-        PresentClaim({relationId, dispatchId, claimed.data});
-    } else if (claimed.IsUnknownOutcome() && dispatches.TryGetActiveDispatches() &&
-               !dispatches.IsDispatching(relationId)) {
-        Toast("奖励已经收好，去背包里看看吧");
-    } else {
-        if (!claimed.errorMessage.empty()) Toast("领取失败");
-        return;
-    }
-    if (const UserData* profile = UserDataService::Current().Profile())
-        DispatchLocationCatalog::IncrementDispatchCount(profile->PlayerId, relationId);
-}
-
 Command<ClaimDispatchResult> ClaimDispatchAndPresent(int32_t relationId, const std::string& dispatchId) {
-    DispatchDataService& dispatches = DispatchDataService::Current();
-    const auto claim = dispatches.ClaimDispatch(std::to_string(relationId), dispatchId);
-    claim.Then(&dispatches, [=](const auto& claimed) { TellOfClaim(relationId, dispatchId, claimed); });
+    const auto claim = DispatchDataService::Current().ClaimDispatch(std::to_string(relationId), dispatchId);
+    Tell(claim, {.refused = "领取失败"}, [=](const RequestResult<ClaimDispatchResult>& claimed) {
+        PresentClaim({relationId, dispatchId, claimed.data});
+        if (const UserData* profile = UserDataService::Current().Profile())
+            DispatchLocationCatalog::IncrementDispatchCount(profile->PlayerId, relationId);
+    });
     return claim;
 }
 

@@ -37,8 +37,12 @@ bool ContainsCode(const std::vector<Entry>& rows, std::string_view itemCode);
 // Arms the story of a first dispatch, with or without D. It plays when the finish window closes.
 void MarkFirstDispatchStory(int32_t relationId, const ClaimDispatchResult& result);
 
-// Calls a member home. Whatever has become of the caller's screen by then, a success is shown (rare items first, then
-// the finish window), arms the story and moves the member on to the next city. A failure is told as well.
+// Shows what has been brought home, rare items first, then the finish window. Without a result, as after a lost answer,
+// it only says where the goods are.
+void PresentClaim(const DispatchFinishContext& claim);
+
+// Calls a member home. Whatever has become of the caller's screen by then, a success is shown, arms the story and moves
+// the member on to the next city. A failure is told as well.
 Command<ClaimDispatchResult> ClaimDispatchAndPresent(int32_t relationId, const std::string& dispatchId);
 
 }  // namespace MainGame

@@ -3,6 +3,7 @@
 #include "MainGame/Common/ItemElements.h"
 #include "MainGame/Common/PanelRelationParam.h"
 #include "MainGame/Core/Signals.h"
+#include "MainGame/Core/Telling.h"
 #include "MainGame/Friends/FriendCards.h"
 #include "MainGame/Friends/FriendDataCache.h"
 #include "MainGame/Profile/UserDataService.h"
@@ -104,7 +105,7 @@ void DispatchWindow::SetState(DispatchState next) {
 }
 
 void DispatchWindow::UpdateButton() {
-    btn_go->SetInteractable(!commandInFlight && !refreshInFlight);
+    btn_go->SetInteractable(!refreshInFlight && !DispatchDataService::Current().IsAwaited(relationId));
 }
 
 void DispatchWindow::UpdateProgressUI() {
@@ -156,7 +157,7 @@ void DispatchWindow::RenderRewards(const std::vector<GameFriendDispatchRewardMod
     }
 }
 
-// ---- Sending and calling home. A failure without a text is that of an account which has left.
+// ---- Sending and calling home
 
 void DispatchWindow::OnActionClicked() {
     if (state == DispatchState::Idle) return DoDispatch();
@@ -165,35 +166,25 @@ void DispatchWindow::OnActionClicked() {
 }
 
 template <class Result>
-void DispatchWindow::LockUntil(const Command<Result>& command) {
-    commandInFlight = true;
+void DispatchWindow::Follow(const Command<Result>& command, std::string_view failureLine) {
     UpdateButton();
-    command.Then(this, [this](const RequestResult<Result>&) {
-        commandInFlight = false;
+    command.Then(this, [this, failureLine](const RequestResult<Result>& result) {
+        if (!result) Log::Warning("[NewDispatch] {}{}", failureLine, result.errorMessage);
         if (Panels::IsPresent(PanelKey())) RequestRefresh();
     });
 }
 
 void DispatchWindow::DoDispatch() {
     if (relationId < 1) return Toast("关系信息缺失");
-    DispatchDataService& dispatches = DispatchDataService::Current();
-    const auto start = dispatches.StartDispatch(std::to_string(relationId), DispatchDurationSeconds);
-    start.Then(&dispatches, [id = relationId](const RequestResult<StartDispatchResult>& started) {
-        if (started || (started.IsUnknownOutcome() && DispatchDataService::Current().IsDispatching(id)))
-            return Toast("派遣成功");
-        Log::Warning("[NewDispatch] 派遣失败: {}", started.errorMessage);
-        if (!started.errorMessage.empty()) Toast("派遣失败");
-    });
-    LockUntil(start);
+    const auto start =
+        DispatchDataService::Current().StartDispatch(std::to_string(relationId), DispatchDurationSeconds);
+    Tell(start, {.done = "派遣成功", .refused = "派遣失败"});
+    Follow(start, "派遣失败: ");
 }
 
 void DispatchWindow::DoClaim() {
     if (relationId < 1 || active->dispatchId.empty()) return Toast("派遣信息缺失");
-    const auto claim = ClaimDispatchAndPresent(relationId, active->dispatchId);
-    claim.Then(&DispatchDataService::Current(), [](const RequestResult<ClaimDispatchResult>& claimed) {
-        if (!claimed && !claimed.errorMessage.empty()) Log::Warning("[NewDispatch] 召回失败: {}", claimed.errorMessage);
-    });
-    LockUntil(claim);
+    Follow(ClaimDispatchAndPresent(relationId, active->dispatchId), "召回失败: ");
 }
 
 }  // namespace MainGame

@@ -54,7 +54,7 @@ private:
     void DoDispatch();
     void DoClaim();
     template <class Result>
-    void LockUntil(const Command<Result>& command);
+    void Follow(const Command<Result>& command, std::string_view failureLine);
 
     Ref<Button> btn_go;
     Ref<Label> txt_title, txt_address, txt_desc, txt_time;
@@ -70,7 +70,7 @@ private:
     DispatchState state = DispatchState::Unknown;
     std::optional<ActiveDispatchModel> active;
     int32_t remainSeconds = 0;  // as shown
-    bool refreshInFlight = false, refreshQueued = false, commandInFlight = false;
+    bool refreshInFlight = false, refreshQueued = false;
     HeldAssets cityMap;
 };
 

@@ -97,6 +97,14 @@ TEST_F(Team, ACollisionIsShownElsewhereAndARefusalIsNoSuccess) {
     EXPECT_EQ(stage.Tap("Left Title")["txt_leftDNum"].Text(), "3\nD");
 }
 
+TEST_F(Team, DThatIsNotKnownYetIsNotNone) {
+    stage.server.Refuse("/game/friend/friend_downlines", "", {.times = 100});
+    FriendDataCache::Current().Clear();
+    stage.Run(0.5);
+    EXPECT_EQ(stage["txt_leftDNum"].Text(), "--\nD");
+    EXPECT_FALSE(stage["btn_claim"].Interactable());
+}
+
 TEST_F(Team, ADispatchGoesOnWhenItsWindowIsClosedAndThePhoneSleeps) {
     stage.server.LosePushes(true);
     stage.server.Delay("/game/friend/{relation}/dispatch", 2s);
@@ -123,7 +131,10 @@ TEST_F(Team, ADispatchGoesOnWhenItsWindowIsClosedAndThePhoneSleeps) {
 
 TEST_F(Team, WhatTheServerDidIsNoFailureBecauseItsAnswerWasLost) {
     stage.server.Cut("/game/friend/d-collision");
-    stage.Tap("btn_claim").SeeToast("D 对碰完成");
+    stage.Tap("btn_claim").See("TeamGetGWTipPanel");
+    EXPECT_EQ(stage["pairs"].Text(), "消除2对");
+    EXPECT_EQ(stage["gw"].Text(), "获得20GW");
+    stage.Settle().Tap("Button Close").Gone("TeamGetGWTipPanel");
     EXPECT_EQ(stage["txt_leftDNum"].Text(), "1\nD");
 
     OpenDispatch();

@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "MainGame/Common/PanelShowQueue.h"
-#include "MainGame/Core/Failures.h"
 #include "MainGame/Core/Signals.h"
+#include "MainGame/Core/Telling.h"
 #include "MainGame/Friends/FriendDataService.h"
 #include "MainGame/Guides/GuideItemAnchorUtility.h"
 #include "MainGame/Hub/MainSceneGuidePanel.h"
@@ -13,6 +13,7 @@
 #include "MainGame/Team/DispatchDataService.h"
 #include "MainGame/Team/TeamCards.h"
 #include "MainGame/Team/TeamWindows.h"
+#include "ReZazeroveUI/Localization/Texts.h"
 #include "core/formats/Format.h"
 
 namespace MainGame {
@@ -46,38 +47,10 @@ bool IsSr(const FriendViewData& member) {
     return member.rarity == CharacterClass::SR;
 }
 
-// For a server that sends no total of the area.
-template <class Number>
-int64_t SumZone(size_t side, Number FriendViewData::* count) {
-    int64_t sum = 0;
-    for (const FriendViewData& relation : FriendDataCache::Current().GetAll())
-        if (relation.zone == ZoneOf(side)) sum += relation.*count;
-    return sum;
-}
-
-int64_t GetPendingDCount(size_t side) {
-    const FriendDataCache& cache = FriendDataCache::Current();
-    const auto sent = side == Left ? cache.LeftTotalPendingDCount() : cache.RightTotalPendingDCount();
-    return sent ? *sent : SumZone(side, &FriendViewData::pendingDCount);
-}
-
-int64_t GetTotalDCount(size_t side) {
-    const FriendDataCache& cache = FriendDataCache::Current();
-    const auto sent = side == Left ? cache.LeftTotalEarnings() : cache.RightTotalEarnings();
-    return sent ? *sent : SumZone(side, &FriendViewData::totalEarnings);
-}
-
-// Wherever the player is by now. A failure without a text is that of an account which has left.
-void TellOfCollision(int64_t leftBefore, const RequestResult<DCollisionResult>& collision) {
-    if (collision && collision.data)
-        return LoadQueued(PanelType::TeamGetGWTipPanel,
-                          TeamGetGWContext{collision.data->pairs, collision.data->goldWealthAdded});
-    const bool wasPairedOff =
-        collision.IsUnknownOutcome() && FriendDataCache::Current().IsLoaded() && GetPendingDCount(Left) < leftBefore;
-    if (collision || wasPairedOff) return Toast("D 对碰完成");
-    if (collision.errorMessage.empty()) return;
-    Log::Warning("[TeamPanel] D 对碰失败: {}", collision.errorMessage);
-    ToastFetchFailure(collision, "D 对碰失败");
+void ShowPairs(const RequestResult<DCollisionResult>& collision) {
+    if (!collision.data) return ToastInTurn("D 对碰完成");
+    LoadQueued(PanelType::TeamGetGWTipPanel, TeamGetGWContext{collision.data->pairs, collision.data->goldWealthAdded},
+               {.outlivesScene = true});
 }
 
 }  // namespace
@@ -195,9 +168,14 @@ void TeamPanel::OnTotalDModeChanged(const std::string& on) {
 }
 
 void TeamPanel::UpdateDNumberUI() {
-    const auto count = dMode == DMode::CurrentD ? GetPendingDCount : GetTotalDCount;
-    txt_leftDNum->SetText(Format("{0}\nD", count(Left)));
-    txt_rightDNum->SetText(Format("{0}\nD", count(Right)));
+    const FriendDataCache& cache = FriendDataCache::Current();
+    const auto show = [&](Label& text, int32_t zone) {
+        const std::optional<int64_t> count = dMode == DMode::CurrentD ? cache.PendingD(zone) : cache.TotalD(zone);
+        text.SetText(Format("{0}\nD", count ? std::to_string(*count) : "--"));
+    };
+    show(*txt_leftDNum, RelationZone::Left);
+    show(*txt_rightDNum, RelationZone::Right);
+    btn_claim->SetInteractable(cache.IsLoaded() && !FriendDataService::Current().IsColliding());
 }
 
 void TeamPanel::OnUserDataChanged(const UserDataChangedSignal& signal) {
@@ -213,16 +191,16 @@ void TeamPanel::UpdatePlayerLevelUI() {
 }
 
 void TeamPanel::OnClaimClicked() {
-    if (GetPendingDCount(Left) < 1 || GetPendingDCount(Right) < 1) return Toast("没有足够的D进行对碰");
-    btn_claim->SetInteractable(false);
-    FriendDataService& friends = FriendDataService::Current();
-    const int64_t leftBefore = GetPendingDCount(Left);
-    const auto collision = friends.CollideD();
-    collision.Then(&friends, [leftBefore](const auto& collided) { TellOfCollision(leftBefore, collided); });
-    collision.Then(this, [this](const RequestResult<DCollisionResult>&) {
-        btn_claim->SetInteractable(true);
+    const FriendDataCache& cache = FriendDataCache::Current();
+    if (cache.PendingD(RelationZone::Left) < 1 || cache.PendingD(RelationZone::Right) < 1)
+        return Toast("没有足够的D进行对碰");
+    const auto collision = FriendDataService::Current().CollideD();
+    UpdateDNumberUI();
+    collision.Then(this, [this](const RequestResult<DCollisionResult>& collided) {
+        if (!collided) Log::Warning("[TeamPanel] D 对碰失败: {}", collided.errorMessage);
         UpdateDNumberUI();
     });
+    Tell(collision, {.refused = "D 对碰失败"}, ShowPairs);
 }
 
 // ---- For guides
