@@ -1,6 +1,8 @@
 #include "MainGame/Core/Commands.test.h"
 #include "MainGame/Core/Signals.h"
 #include "MainGame/Profile/UserDataService.h"
+#include "MainGame/Story/StoryPlayabilityService.h"
+#include "MainGame/Story/StoryTriggerConfigService.h"
 #include "MainGame/Tasks/TaskDataService.h"
 #include "MainGame/Tasks/TaskManager.h"
 #include "ServerConnection/Pushes/DomainFacts.h"
@@ -149,6 +151,10 @@ TEST(MainLine, IsKnownToBeFinishedAfterItsLastTask) {
     EXPECT_FALSE(TaskManager::Current().CurrentMainTask());
     EXPECT_TRUE(TaskManager::Current().IsMainTaskCompletedBySortOrder(24));
     EXPECT_TRUE(TaskManager::Current().IsMainTaskCompletedBySortOrder(16));
+
+    TaskDataService::Current().InitializeForSession(true);
+    const StoryTriggerInfo story{.storyName = "tea", .stages = {0, 1, 2}, .taskThresholdExpr = "13"};
+    EXPECT_EQ(StoryPlayabilityService::IsUnlockable(&story, "zsf").reason, "");
 }
 
 TEST(TaskManager, MovesOnWhicheverOfAClaimAndARefreshOvertakesTheOther) {
