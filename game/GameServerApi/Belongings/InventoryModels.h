@@ -14,7 +14,7 @@ struct InventoryItemModel {
     int32_t itemType = 0;  // 1 to be used up, 2 a gift
     std::string description, effectType;
     Json effectValue;  // {"seconds":…}, a number or a text
-    int32_t quantity = 0;
+    int64_t quantity = 0;
     std::string iconUrl;
     DESCRIBE(InventoryItemModel, Record, itemId, itemCode, itemName, itemType, description, effectType, effectValue,
              quantity, iconUrl)

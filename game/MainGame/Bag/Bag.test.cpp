@@ -26,5 +26,13 @@ const CommandCase Uses[] = {
 };
 INSTANTIATE_TEST_SUITE_P(Bag, Commands, testing::ValuesIn(Uses), NameOfCommand);
 
+TEST(Bag, IsReadAlsoWhenItHoldsMoreOfAnItemThanItCanCount) {
+    PlayerStage stage;
+    stage.Enter(Returning, R"({"bag":{"02101":3000000000,"02201":2}})");
+    ASSERT_TRUE(stage.Wait(BagDataService::Current().EnsureLoaded()));
+    EXPECT_EQ(BagDataService::Current().TryGetQty("02101"), INT32_MAX);
+    EXPECT_EQ(BagDataService::Current().TryGetQty("02201"), 2);
+}
+
 }  // namespace
 }  // namespace MainGame

@@ -19,7 +19,10 @@ void BagDataCache::ReplaceAll(std::vector<InventoryItemModel> rows) {
     std::erase_if(rows, [](const InventoryItemModel& row) { return row.itemCode.empty(); });
     itemCache = std::move(rows);
     qtyCache.clear();
-    for (const InventoryItemModel& row : itemCache) qtyCache[row.itemCode] = row.quantity;
+    for (InventoryItemModel& row : itemCache) {
+        row.quantity = std::min<int64_t>(row.quantity, INT32_MAX);  // more than that is plenty
+        qtyCache[row.itemCode] = static_cast<int32_t>(row.quantity);
+    }
 }
 
 void BagDataCache::SetQty(const std::string& itemCode, int32_t quantity) {

@@ -36,7 +36,7 @@ std::vector<BagItemViewData> BagPanel::Arrange(const std::vector<InventoryItemMo
     for (const InventoryItemModel& row : rows) {
         const bool belongs = BelongsTo(category, row.itemCode);
         if (belongs && !BagHiddenItems::IsHidden(row.itemCode))
-            items.push_back({row.itemCode, row.itemName, row.quantity, row.itemType});
+            items.push_back({row.itemCode, row.itemName, static_cast<int32_t>(row.quantity), row.itemType});
     }
     std::ranges::sort(items, {}, [](const BagItemViewData& item) {
         const RarityTier rarity = ItemCatalog::GetRarity(item.itemId);
