@@ -1,11 +1,14 @@
 #include "GameStage/GameStage.h"
+#include "MainGame/Common/PanelShowQueue.h"
 #include "MainGame/Friends/FriendDataService.h"
+#include "MainGame/Friends/FriendScreens.h"
 #include "MainGame/Story/FriendStoryPlayer.h"
 #include "MainGame/Story/Playback/IStoryPlaybackController.h"
 #include "MainGame/Story/StoryTriggerConfigService.h"
 #include "MainGame/Tasks/TaskDataService.h"
 #include "MainGame/Tasks/TaskManager.h"
 #include "ReZazerove/Contracts/IStoryModule.h"
+#include "ReZazeroveUI/Scenes/SceneTransitionManager.h"
 #include "ServerConnection/Pushes/DomainFacts.h"
 #include "localserver/rules/Rules.h"
 
@@ -26,10 +29,22 @@ struct FriendStories : testing::Test, Object {
             std::erase_if(player.chains, [&](const auto& chain) { return std::ranges::count(titles, chain.id) > 0; });
         });
     }
-    // Every story that comes by itself, each ended at once.
+    // Every story that comes by itself, each ended at once. The pop-ups between them are closed.
     Titles Played() {
         Titles titles;
-        while (titles.size() < 20 && stage.RunUntil([] { return Controller().IsPlaying(); }, 1)) {
+        std::optional<PanelType> popUp;
+        const auto isSomethingUp = [&popUp] {
+            popUp.reset();
+            for (const PanelType panel : {PanelType::GetClientWindow, PanelType::TrainFinishTipWindow})
+                if (Panels::IsPresent(panel)) popUp = panel;
+            return popUp || Controller().IsPlaying();
+        };
+        while (titles.size() < 20 && stage.RunUntil(isSomethingUp, 1)) {
+            if (popUp) {
+                Panels::Close(*popUp);
+                stage.Run(0.5);
+                continue;
+            }
             titles.push_back(Controller().CurrentStoryId());
             stage.Run(0.5);
             ServiceContainer::Find<IStoryModule>()->StopStory(true);
@@ -121,6 +136,8 @@ TEST_F(FriendStories, AffectionAndTrustCountInRoundedPerCent) {
 
 TEST_F(FriendStories, EachMilestoneBringsItsStoryOnce) {
     Unplay(Returning, {"介绍礼物", "首次获得SR碎片"});
+    // Stories would wait for the guide that follows one of them.
+    stage.server.Edit(Returning, [](auto&, auto& player) { player.guideIds.emplace_back("dCompensate"); });
     stage.LogInAs(Returning);
     FriendScreenEvents& screens = FriendScreenEvents::Current();
     const int32_t zsf = Relation("zsf"), ltc = Relation("ltc");
@@ -237,6 +254,41 @@ TEST_F(FriendStories, TheKeeperOfTheCafeBecomesAFriendAtTheThirteenthTask) {
     EXPECT_EQ(stage.server.Requests(Report), 1);
     TaskDataCache::Current().NotifyChanged();
     EXPECT_EQ(Played(), Titles{});
+}
+
+// He reads of her friendship, and is on his way to the map's houses before the server has answered.
+TEST_F(FriendStories, WhoeverLeavesBeforeTheAnswerStillMeetsTheNewFriend) {
+    stage.server.Edit(Returning, [](auto& world, auto& player) {
+        player.tasks.clear();
+        localserver::OpenMainTask(world, player, 13);
+    });
+    Unplay(Returning, {"rir成为朋友"});
+    stage.server.Delay(Report, 8s);
+    stage.LogInAs(Returning).ReadStory();
+    const auto changeScenes = [this] {
+        SceneTransitionManager* scenes = SceneTransitionManager::Instance();
+        scenes->LoadSceneAsync("MainScene", SceneTransitionAnimations::Fade);
+        stage.Await("the next scene", [scenes] { return !scenes->IsLoading(); });
+    };
+    changeScenes();
+    stage.ReadStory().See("GetClientWindow/林小满");  // after the day's greeting
+    changeScenes();                                   // which takes her window along
+    stage.Tap("GetClientWindow/btn_close").Gone("GetClientWindow").Run(1);
+    EXPECT_FALSE(Panels::IsPresent(PanelType::GetClientWindow));
+}
+
+TEST_F(FriendStories, AStoryWaitsUntilTheNewFriendHasBeenGreeted) {
+    stage.LogInAs(Returning);
+    LoadQueued(PanelType::GetClientWindow, GetClientWindowContext{"lx"});
+    Request("初遇魏大同", 0, 0);
+    LoadQueued(PanelType::GetClientWindow, GetClientWindowContext{"wdt"});
+    stage.Run(2);
+    EXPECT_FALSE(Controller().IsPlaying());
+    for (const std::string name : {"陆肖", "魏大同"}) {
+        stage.See("GetClientWindow/" + name);
+        stage.Tap("GetClientWindow/btn_close");
+    }
+    stage.ReadStory();
 }
 
 TEST_F(FriendStories, ANewFriendIsNotRevealedBehindTheNextStory) {

@@ -8,6 +8,7 @@
 #include "MainGame/Story/StoryProgressCoordinator.h"
 #include "ReZazerove/Contracts/IStoryModule.h"
 #include "ReZazerove/ServiceContainer.h"
+#include "ReZazeroveUI/Attention/Attention.h"
 #include "core/Application.h"
 #include "core/Log.h"
 
@@ -79,7 +80,8 @@ Task StoryTriggerQueue::EvaluateOne(StoryRequest request, std::shared_ptr<Reques
 // True when it was read to its end. The story may have been played elsewhere while it waited.
 TaskOf<bool> StoryTriggerQueue::PlayOne(StoryRequest request) {
     for (int call = 0; call < MostPlayCalls; ++call) {
-        co_await Until(NobodyReads);
+        Attention::Turn turn = co_await Attention::Current().Take(
+            {.who = request.storyId, .rank = Attention::Rank::Story, .when = NobodyReads});
         if (IsPlayed(request)) co_return false;
         auto* controller = ServiceContainer::Find<IStoryPlaybackController>();
         if (!controller) {
@@ -87,7 +89,10 @@ TaskOf<bool> StoryTriggerQueue::PlayOne(StoryRequest request) {
             co_return false;
         }
         const Answer<StoryOutcome> outcome;
-        if (controller->Play(request.storyId, {}, {this, [outcome](StoryOutcome how) { outcome.Give(how); }})) {
+        const bool plays =
+            controller->Play(request.storyId, {}, {this, [outcome](StoryOutcome how) { outcome.Give(how); }});
+        turn.reset();  // a story that plays has one of its own
+        if (plays) {
             request.onStarted();
             co_return co_await outcome == StoryOutcome::Ended;
         }

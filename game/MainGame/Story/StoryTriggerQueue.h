@@ -17,7 +17,8 @@ struct StoryRequest {
 };
 
 // Puts competing stories in order. The requests of one frame are a batch: its gates run side by side, then the stories
-// that passed play one after another, each for as long as the player reads. Later requests wait for the next batch.
+// that passed play one after another, each when it has the player's attention and for as long as he reads. Later
+// requests wait for the next batch.
 class StoryTriggerQueue : public DataService {
 public:
     static constexpr int MostPlayCalls = 5;

@@ -1,15 +1,11 @@
 #include "MainGame/Story/StoryTriggers.h"
 
 #include "MainGame/Common/PanelShowQueue.h"
-#include "MainGame/Guides/Chains/OnboardingOrchestrator.h"
 #include "MainGame/Guides/Chains/OnboardingProgressCache.h"
 #include "MainGame/Guides/LocalGuideRecordStore.h"
 #include "MainGame/Story/FriendStoryPlayer.h"
-#include "MainGame/Story/Playback/IStoryPlaybackController.h"
 #include "MainGame/Story/StoryProgressCoordinator.h"
 #include "MainGame/Tasks/TaskDataService.h"
-#include "ReZazerove/Contracts/IStoryModule.h"
-#include "ReZazerove/ServiceContainer.h"
 #include "core/Log.h"
 
 namespace MainGame {
@@ -25,8 +21,7 @@ bool TaskGatedStoryTrigger::IsStoryCompletedOnServer(std::string_view storyId) {
 bool TaskGatedStoryTrigger::HasBeenPlayed() const {
     const std::string id = StoryId();
     if (IsStoryCompletedOnServer(id)) return Log::Info("[{}] 服务端已记录剧情 '{}' 完成，跳过", Name(), id), true;
-    const auto* stories = ServiceContainer::Find<IStoryPlaybackController>();
-    if (FriendStoryPlayer::HasPlayedOrCompleted(id) || (stories && stories->CurrentStoryId() == id))
+    if (FriendStoryPlayer::HasPlayedOrCompleted(id) || StoryTriggerQueue::Current().IsQueued(id))
         return Log::Info("[{}] 本会话已播过，跳过 (storyId='{}')", Name(), id), true;
     if (UseLocalPlayRecord() && LocalGuideRecordStore::HasPlayed(id))
         return Log::Info("[{}] 本地已记录剧情 '{}' 已播，跳过", Name(), id), true;
@@ -42,11 +37,9 @@ void TaskGatedStoryTrigger::TryTrigger() {
         return Log::Info("[{}] 任务数据未就绪，跳过本次评估（数据到达后将重新触发）: '{}'", Name(), id);
     if (!IsTriggerConditionMet()) return;
     Log::Info("[{}] 命中任务门控条件（sortOrder={}, InProgress），播放剧情 '{}'", Name(), TargetSortOrder(), id);
-    SignalBus::Unsubscribe(this, &TaskGatedStoryTrigger::OnStoryEnded);
-    auto* orchestrator = OnboardingOrchestrator::Instance();
-    if (!orchestrator || !orchestrator->PlayStoryFollowUp(id))
-        return Log::Warning("[{}] PlayStoryFollowUp 被拒，剧情 '{}' 未播放", Name(), id);
-    SignalBus::Subscribe(this, &TaskGatedStoryTrigger::OnStoryEnded);
+    StoryTriggerQueue::Current().Request({.storyId = id,
+                                          .evaluateGate = StoryTriggerQueue::AlwaysTrue,
+                                          .onStoryEnded = {&FriendStoryPlayer::Current(), OnStoryEnded()}});
 }
 
 bool TaskGatedStoryTrigger::IsTargetTaskInProgress() const {
@@ -67,16 +60,16 @@ bool TaskGatedStoryTrigger::IsTriggerConditionMet() const {
     return false;
 }
 
-void TaskGatedStoryTrigger::OnStoryEnded(const StoryEndedSignal& signal) {
-    const std::string id = StoryId();
-    if (signal.StoryId != id) return;
-    SignalBus::Unsubscribe(this, &TaskGatedStoryTrigger::OnStoryEnded);
-    FriendStoryPlayer::MarkPlayedLocally(id);
-    if (UseLocalPlayRecord()) LocalGuideRecordStore::MarkPlayed(id);
-    StoryProgressCoordinator::Current().ReportStoryCompleted(id).truth.Then(this, [this](const auto& accepted) {
-        if (accepted) OnStoryReported();
-    });
-    Log::Info("[{}] 剧情 '{}' 结束，已上报完成", Name(), id);
+std::function<void()> TaskGatedStoryTrigger::OnStoryEnded() const {
+    return [id = StoryId(), name = Name(), isRecorded = UseLocalPlayRecord(), onReported = OnStoryReported()] {
+        FriendStoryPlayer::MarkPlayedLocally(id);
+        if (isRecorded) LocalGuideRecordStore::MarkPlayed(id);
+        StoryProgressCoordinator::Current().ReportStoryCompleted(id).truth.Then(&FriendStoryPlayer::Current(),
+                                                                                [onReported](const auto& accepted) {
+                                                                                    if (accepted) onReported();
+                                                                                });
+        Log::Info("[{}] 剧情 '{}' 结束，已上报完成", name, id);
+    };
 }
 
 bool LinJiaHuiFriendStoryTrigger::IsTriggerConditionMet() const {
@@ -88,10 +81,13 @@ bool LinJiaHuiFriendStoryTrigger::IsTriggerConditionMet() const {
     return false;
 }
 
-void LinJiaHuiFriendStoryTrigger::OnStoryReported() {
-    const GetClientWindowContext context{CharacterCode, CharacterIdentity::Friend};
-    LoadQueued(PanelType::GetClientWindow, context, {.outlivesScene = true});
-    Log::Info("[{}] 上报成功，弹出获得角色弹窗 code={} identity={}", Name(), CharacterCode, EnumName(context.Identity));
+std::function<void()> LinJiaHuiFriendStoryTrigger::OnStoryReported() const {
+    return [name = Name()] {
+        const GetClientWindowContext context{CharacterCode, CharacterIdentity::Friend};
+        LoadQueued(PanelType::GetClientWindow, context, {.outlivesScene = true});
+        Log::Info("[{}] 上报成功，弹出获得角色弹窗 code={} identity={}", name, CharacterCode,
+                  EnumName(context.Identity));
+    };
 }
 
 // ---- By being in a scene

@@ -1,18 +1,15 @@
 #pragma once
+#include <functional>
 #include <string>
 
 #include "MainGame/MainGame.h"
 #include "core/Component.h"
 
-namespace ReZazerove {
-struct StoryEndedSignal;
-}
-
 // Components that bring a story about.
 namespace MainGame {
 
-// Plays one story once, when the main line has come far enough, and reports its end. Its owner calls TryTrigger
-// whenever that may have happened.
+// Asks for one story once, when the main line has come far enough, and reports its end. Its owner calls TryTrigger
+// whenever that may have happened. The story may outlast this component, so what follows it belongs to nobody.
 class TaskGatedStoryTrigger : public Component {
 public:
     void TryTrigger();
@@ -22,7 +19,9 @@ public:
 protected:
     virtual std::string StoryId() const = 0;
     virtual int32_t TargetSortOrder() const = 0;
-    virtual void OnStoryReported() {}
+    virtual std::function<void()> OnStoryReported() const {
+        return [] {};
+    }
     virtual bool UseLocalPlayRecord() const { return false; }  // the device's record counts, too
     virtual bool IsTriggerConditionMet() const;                // says in the log why not
     bool IsTargetTaskInProgress() const;
@@ -30,7 +29,7 @@ protected:
 
 private:
     bool HasBeenPlayed() const;
-    void OnStoryEnded(const StoryEndedSignal& signal);
+    std::function<void()> OnStoryEnded() const;
 };
 
 // The café's keeper becomes a friend.
@@ -43,7 +42,7 @@ public:
 protected:
     std::string StoryId() const override { return StoryIdValue; }
     int32_t TargetSortOrder() const override { return MinTaskSortOrder; }
-    void OnStoryReported() override;
+    std::function<void()> OnStoryReported() const override;
     bool IsTriggerConditionMet() const override;
 };
 
