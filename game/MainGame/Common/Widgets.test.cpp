@@ -168,13 +168,13 @@ TEST(AvatarFrames, OneFrameStandsForTheLastRank) {
     EXPECT_EQ(PictureIn(host, "ring"), "ranks/frame-plain") << "in place of one that does not load";
 }
 
-TEST(ViewUtilities, EveryShortTapClicksOnceAndFiveCloudsOfSparksAreEnough) {
+TEST(ViewUtilities, ATapIsHeardOnButtonsOnlyAndFiveCloudsOfSparksAreEnough) {
     ToolkitStage stage;
     stage.Place(R"(<Image name="wall" anchor="fill"><Button name="bell" style="primary"/></Image>)");
     int clicks = 0;
     stage.Ui().sound.Add({&stage.gate, [&](const std::string&) { ++clicks; }});
     stage.Tap("bell").Tap(glm::vec2(50, 50)).Hold(glm::vec2(50, 50), 0.4);
-    EXPECT_EQ(clicks, 2);
+    EXPECT_EQ(clicks, 1);
 
     stage.frameSeconds = 0.002;
     for (int tap = 0; tap < 8; ++tap) stage.Press(glm::vec2(100 + 50 * tap, 300)).Lift();
