@@ -41,14 +41,17 @@ TeamPanel* Team() {
     return Panels::IsPresent(PanelType::TeamPanel) ? Panels::Get<TeamPanel>(PanelType::TeamPanel) : nullptr;
 }
 
-// A card has its anchor only while it is in sight, and the roster may have been left on the customers.
-void RevealCard(PanelType page, int32_t relationId) {
+// A card has its anchor only while it is in sight. The roster may have been left on the customers; once it is open, its
+// tabs are the player's.
+void RevealCard(PanelType page, int32_t relationId, bool& wasOpen) {
     if (page == PanelType::TeamPanel) {
         if (TeamPanel* team = Team()) team->TryGetMemberAnchorId(relationId);
-    } else if (FriendsClientsWindow* roster = Roster()) {
-        roster->SwitchDataSource(FriendsClientsWindow::DataSource::Friend);
-        roster->TryGetRelationAnchorId(relationId);
+        return;
     }
+    FriendsClientsWindow* roster = Roster();
+    if (roster && !wasOpen) roster->SwitchDataSource(FriendsClientsWindow::DataSource::Friend);
+    if (roster) roster->TryGetRelationAnchorId(relationId);
+    wasOpen = roster != nullptr;
 }
 
 }  // namespace
@@ -120,16 +123,28 @@ void GiftGuideController::FinishController() {
 
 Task GiftGuideController::RunFlow() {
     co_await NextFrame();
+    const bool isKnown = co_await AwaitRoster();
     std::optional<Plan> plan;
-    if (co_await AwaitRoster()) plan = BuildPlan();
-    if (!plan) co_return Toast(GiftNoTargetKey);
-    const std::vector<PlanStep>& steps = plan->steps;
+    do {
+        plan = isKnown ? BuildPlan() : std::nullopt;
+        if (!plan) {
+            own.Release();
+            co_return Toast(GiftNoTargetKey);
+        }
+    } while (!co_await Follow(*plan));
+    Log::Info("[GiftGuide] 送礼引导完成：GiftPanel 已打开");
+    own.Release();
+}
+
+// False when he for whom it was made can no longer take a gift there.
+TaskOf<bool> GiftGuideController::Follow(Plan plan) {
+    const std::vector<PlanStep>& steps = plan.steps;
     for (size_t index = 0; index < steps.size(); ++index)
         Log::Info("[GiftGuide] 计划[{}/{}] {} anchor='{}'", index + 1, steps.size(), steps[index].Name,
                   steps[index].AnchorId);
-    for (size_t index = 0; index < steps.size(); ++index) co_await Walk(*plan, index);
-    Log::Info("[GiftGuide] 送礼引导完成：GiftPanel 已打开");
-    own.Release();
+    for (size_t index = 0; index < steps.size(); ++index)
+        if (!co_await Walk(plan, index)) co_return false;
+    co_return true;
 }
 
 TaskOf<bool> GiftGuideController::AwaitRoster() {
@@ -162,16 +177,25 @@ std::optional<GiftGuideController::Plan> GiftGuideController::BuildPlan() {
     return std::nullopt;
 }
 
+// The card of a friend who has become a customer leads elsewhere.
+bool GiftGuideController::IsStillTaker(const Plan& plan) {
+    const FriendViewData* taker = FriendDataCache::Current().TryGet(plan.relationId);
+    return taker && taker->CanGift() &&
+           (plan.pageOfCard == PanelType::TeamPanel || taker->status != RelationStatus::Customer);
+}
+
 // Until the next step's anchor is there, or the gifts are: he may find his own way to them.
-Task GiftGuideController::Walk(Plan plan, size_t index) {
+TaskOf<bool> GiftGuideController::Walk(Plan plan, size_t index) {
     const std::vector<PlanStep>& steps = plan.steps;
     const PlanStep& step = steps[index];
     const std::string place = fmt::format("步骤[{}/{}] {}", index + 1, steps.size(), step.Name);
     const bool isLast = index + 1 == steps.size(), leadsToCard = index + 3 == steps.size();
     const double begun = Now(Clock::Unscaled);
     double lastAttempt = begun - REPOINT_INTERVAL, nextLog = begun;
-    for (bool isPointed = false;; co_await NextFrame()) {
-        if (leadsToCard) RevealCard(plan.pageOfCard, plan.relationId);
+    bool isPointed = false, wasOpen = false;
+    for (;; co_await NextFrame()) {
+        if (!IsStillTaker(plan)) co_return false;
+        if (leadsToCard) RevealCard(plan.pageOfCard, plan.relationId, wasOpen);
         if (Panels::IsPresent(PanelType::GiftPanel) || (!isLast && IsRegistered(steps[index + 1].AnchorId))) break;
         if (!IsRegistered(step.AnchorId)) {
             if (!std::exchange(isPointed, false) && Now(Clock::Unscaled) < nextLog) continue;
@@ -187,6 +211,7 @@ Task GiftGuideController::Walk(Plan plan, size_t index) {
         }
     }
     Log::Info("[GiftGuide] {} 完成", place);
+    co_return true;
 }
 
 bool GiftGuideController::PointAt(const std::string& anchorId) {

@@ -53,7 +53,9 @@ private:
     Task RunFlow();
     static TaskOf<bool> AwaitRoster();
     static std::optional<Plan> BuildPlan();
-    Task Walk(Plan plan, size_t index);
+    TaskOf<bool> Follow(Plan plan);
+    TaskOf<bool> Walk(Plan plan, size_t index);
+    static bool IsStillTaker(const Plan& plan);
     bool PointAt(const std::string& anchorId);
 
     ConfigLink<GuidanceTaskSO> navigateTask{"TaskGuide/gift_sent"}, operateTask{"TaskGuide/gift_operate"};
