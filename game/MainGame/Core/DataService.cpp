@@ -1,6 +1,7 @@
 #include "MainGame/Core/DataService.h"
 
 #include "GameServerApi/GameServerApiHub.h"
+#include "MainGame/Core/CommandsUnderWay.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ServerConnection/ServerBridgeRoot.h"
@@ -42,6 +43,7 @@ struct PlayerSession : Object {
     }
 
     std::vector<Ref<DataService>> services;
+    std::shared_ptr<char> commands = std::make_shared<char>();  // each that is under way holds it, too
     std::string userId;
     bool isOpen = true;
     uint64_t closedAtLogin = 0;
@@ -140,6 +142,10 @@ void DataService::OnInvalidated(DomainId domain, std::string domainName, std::st
 
 // ---- Commands
 
+bool IsAnyCommandUnderWay() {
+    return PlayerSession::Current().commands.use_count() > 1;
+}
+
 // It waits in real time: the server does not sleep with the phone.
 TaskOf<bool> DataService::StateTells(ServerRequestContext& outcome, std::function<Task()> send, IfLost ifLost) {
     constexpr double FirstPause = 0.5, LongestPause = 15;
@@ -151,6 +157,7 @@ TaskOf<bool> DataService::StateTells(ServerRequestContext& outcome, std::functio
         const bool isSenseless = outcome.fate == Fate::NotSent && outcome.errorCode == ServerErrorCode::Failure;
         return isSenseless || (outcome.fate == Fate::Refused && !outcome.IsBadToken());
     };
+    const std::shared_ptr<void> underWay = PlayerSession::Current().commands;
     int32_t taps = busyTaps;
     co_await send();
     const bool isOpen = outcome.IsUnknownOutcome() || (ifLost.mustArrive && !outcome.IsSuccess() && !isRefused());

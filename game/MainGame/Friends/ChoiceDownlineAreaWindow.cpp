@@ -107,6 +107,7 @@ Task ChoiceDownlineAreaWindow::RunForcedGuide() {
     const auto isLoaded = [] { return Panels::Get(PanelType::GuideOverlayPanel) != nullptr; };
     if (!co_await Until(isLoaded, OverlayLimitSeconds, Clock::Real))
         co_return Log::Warning("{} GuideOverlayPanel 预载失败，跳过强制引导（发送仍按 forcedZone 覆盖）", Tag);
+    co_await Until([] { return Attention::Current().IsClear(); });  // a pop-up may have come over the window
     if (guide->IsRunning())
         co_return Log::Warning("{} 引导流程 '{}' 运行中，跳过强制引导（发送仍按 forcedZone={} 覆盖）", Tag,
                                guide->CurrentFlowId(), forcedZone);

@@ -251,6 +251,7 @@ Task SelectCharacterPanel::StartFirstEntryGuide() {
     co_await NextFrame();
     co_await Until([this] { return !IsPlayingAnimation(); });
     co_await Panels::PreloadAsync(PanelType::GuideOverlayPanel);
+    co_await Until([] { return Attention::Current().IsClear(); });
     IGuideModule* guide = ServiceContainer::Find<IGuideModule>();
     if (!guide) co_return Log::Warning("[SelectCharacterPanel] IGuideModule 未注册，跳过首次进入引导");
     if (guide->IsRunning())

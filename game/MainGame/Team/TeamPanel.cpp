@@ -47,6 +47,11 @@ bool IsSr(const FriendViewData& member) {
     return member.rarity == CharacterClass::SR;
 }
 
+bool LacksD() {
+    const FriendDataCache& cache = FriendDataCache::Current();
+    return cache.PendingD(RelationZone::Left) < 1 || cache.PendingD(RelationZone::Right) < 1;
+}
+
 void ShowPairs(const RequestResult<DCollisionResult>& collision) {
     if (!collision.data) return ToastInTurn("D 对碰完成");
     LoadQueued(PanelType::TeamGetGWTipPanel, TeamGetGWContext{collision.data->pairs, collision.data->goldWealthAdded},
@@ -191,9 +196,7 @@ void TeamPanel::UpdatePlayerLevelUI() {
 }
 
 void TeamPanel::OnClaimClicked() {
-    const FriendDataCache& cache = FriendDataCache::Current();
-    if (cache.PendingD(RelationZone::Left) < 1 || cache.PendingD(RelationZone::Right) < 1)
-        return Toast("没有足够的D进行对碰");
+    if (LacksD()) return Toast("没有足够的D进行对碰");
     const auto collision = FriendDataService::Current().CollideD();
     UpdateDNumberUI();
     collision.Then(this, [this](const RequestResult<DCollisionResult>& collided) {
@@ -239,6 +242,10 @@ std::optional<int32_t> TeamPanel::TryPickTrustUnfilledCustomer() {
     for (const FriendViewData& one : FriendDataCache::Current().GetAll())
         if (IsPlacedMember(one) && one.status == RelationStatus::Customer && one.CanGift()) return one.relationId;
     return std::nullopt;
+}
+
+bool TeamPanel::HasNothingToPairOff() {
+    return FriendDataCache::Current().IsLoaded() && !FriendDataService::Current().IsBusy() && LacksD();
 }
 
 void TeamPanel::ScrollToTarget(const std::string& param) {

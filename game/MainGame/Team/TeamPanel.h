@@ -45,6 +45,7 @@ public:
     };
     static std::optional<MemberAnchor> TryPickFirstGiftableMemberAnchor();
     static std::optional<int32_t> TryPickTrustUnfilledCustomer();
+    static bool HasNothingToPairOff();  // false while that is not known
 
     DESCRIBE(TeamPanel, FriendListPanel, toggleDownLineGame, toggleDownLineReal, switchDetail, txt_leftDNum,
              txt_rightDNum, btn_claim, txt_totalCount, txt_playerLevel, gameDetailScrollRoot, gameSimpleScrollRoot,

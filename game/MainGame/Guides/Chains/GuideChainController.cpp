@@ -1,6 +1,7 @@
 #include "MainGame/Guides/Chains/GuideChainController.h"
 
 #include "MainGame/Bag/BagDataService.h"
+#include "MainGame/Core/CommandsUnderWay.h"
 #include "MainGame/Guides/Chains/HubMoment.h"
 #include "MainGame/Story/StoryProgressCoordinator.h"
 #include "core/Log.h"
@@ -34,9 +35,18 @@ bool GuideChainController::NoStoryPlays() {
 }
 
 bool GuideChainController::MayTakeHub(const ChainSlot& slot) {
-    if (aborts[slot.ChainId()] >= MostAborts) return false;
-    if (!hubIsFree) WaitForHub();
-    return hubIsFree;
+    if (HasGivenUp(slot)) return false;
+    if (!hub) WaitForHub();
+    return hub != nullptr;
+}
+
+bool GuideChainController::HasGivenUp(const ChainSlot& slot) const {
+    const auto it = aborts.find(slot.ChainId());
+    return it != aborts.end() && it->second >= MostAborts;
+}
+
+TaskOf<Attention::Turn> GuideChainController::TakeHub() const {
+    return HubMoment::Take(LogPrefix, HubMoment::Leftovers::MayBeOpen);
 }
 
 void GuideChainController::WaitForHub() {
@@ -44,10 +54,9 @@ void GuideChainController::WaitForHub() {
 }
 
 Task GuideChainController::AwaitHubThenEvaluate() {
-    co_await HubMoment::UntilFree(HubMoment::Leftovers::MayBeOpen);
-    hubIsFree = true;
+    hub = co_await TakeHub();
     Evaluate("HubFree");
-    hubIsFree = false;
+    hub.reset();  // a chain that it has begun has a turn of its own
 }
 
 bool GuideChainController::IsBagReady(const std::string& reason) {
@@ -100,7 +109,7 @@ void GuideChainController::HandleChainCompleted() {
 
 void GuideChainController::HandleChainAborted(const std::string& chainId) {
     if (!playing || playing->chainId != chainId) return;
-    ++aborts[chainId];
+    if (!IsAnyCommandUnderWay()) ++aborts[chainId];  // else it was the line
     mailbox.SetUnderWay(false);
     OnOwnChainAborted();
     playing.reset();

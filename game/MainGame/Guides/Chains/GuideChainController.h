@@ -5,13 +5,14 @@
 
 #include "MainGame/Guides/Chains/MailboxErrand.h"
 #include "MainGame/Guides/Chains/OnboardingOrchestrator.h"
+#include "ReZazeroveUI/Attention/Attention.h"
 #include "core/Application.h"
 #include "core/World.h"
 
 namespace MainGame {
 
 // Watches the player's state in the main scene and decides when a tutorial chain of its own plays. Whatever may have
-// made one due calls Evaluate; a chain that is due waits until the hub is free, and is judged again then.
+// made one due calls Evaluate; a chain that is due waits for its turn in the hub, and is judged again then.
 class GuideChainController : public Component {
 public:
     virtual void EvaluateFromMainScene() { Evaluate("ShowMainSceneOnly"); }
@@ -41,6 +42,8 @@ protected:
     // These two say no when it is not the moment, and see to another evaluation when it has come.
     bool NoStoryPlays();
     bool MayTakeHub(const ChainSlot& slot);
+    bool HasGivenUp(const ChainSlot& slot) const;
+    TaskOf<Attention::Turn> TakeHub() const;
 
     // None, with an error that ends in `consequence`, for a chain that is missing or has no steps.
     OnboardingOrchestrator::Chain LoadChain(const ChainSlot& slot, std::string_view consequence) const;
@@ -52,6 +55,7 @@ protected:
 
     const std::string LogPrefix;
     Ref<OnboardingOrchestrator> orchestrator;
+    Attention::Turn hub;  // during an evaluation for which it was taken; whoever prepares something keeps a copy
     bool bagReady = false;
 
 private:
@@ -72,7 +76,6 @@ private:
     std::optional<Play> playing;
     std::map<std::string, int> aborts;
     TaskHandle awaitingHub, awaitingBag;
-    bool hubIsFree = false;
 };
 
 // The one of the present main scene, or none.

@@ -1,5 +1,6 @@
 #include "GameStage/GameStage.h"
 #include "MainGame/Bag/BagDataService.h"
+#include "MainGame/Equipment/EquipDataService.h"
 #include "MainGame/Friends/FriendDataCache.h"
 #include "MainGame/Guides/Chains/ItemGuideControllers.h"
 #include "MainGame/Guides/Chains/ReportedGuideControllers.h"
@@ -27,6 +28,12 @@ struct Career : GameStage {
     void Forget(const std::string& phone, const std::string& chainId) {
         Arrange(phone, [&](auto&, auto& account) {
             std::erase_if(account.chains, [&](const auto& chain) { return chain.id == chainId; });
+        });
+    }
+    // Everybody in his team has brought so many.
+    void SetD(const std::string& phone, int count) {
+        Arrange(phone, [&](auto&, auto& account) {
+            for (auto& one : account.relations) one.pendingD = count;
         });
     }
     void SetMainTask(const std::string& phone, int order) {
@@ -84,6 +91,7 @@ TEST(GuideChains, TheMailStepsThatCannotBeDoneAreSkipped) {
     for (const auto& [name, mail, steps] : cases) {
         Career stage;
         stage.Forget(Rich, "D引导");
+        stage.SetD(Rich, 1);
         stage.Arrange(Rich, [&mail = mail](auto&, Account& rich) {
             rich.guideIds = {"equipAndFashion"};
             if (!mail) return;
@@ -177,6 +185,73 @@ TEST(GuideChains, ADebugPlayPassesEveryGateAndLeavesNoTrace) {
     stage.Attend();
     EXPECT_FALSE(capsule.IsChainCompleted("D引导") || capsule.IsChainCompleted("引导打开商店购买胶囊"));
     EXPECT_EQ(stage.server.Requests("/game/story/node/complete") + stage.server.Requests("/game/user/guide"), 0);
+}
+
+// The letter takes its time, and he does not wait for it.
+TEST(GuideChains, TheDGuideLeavesAPlayerAloneWhoHasOpenedAWindowMeanwhile) {
+    Career stage;
+    stage.Forget(Rich, "D引导");
+    stage.server.Change(Rich, R"({"guideIds":["equipAndFashion"]})");
+    stage.server.Delay("/game/mail/list", 3s, 2);
+    stage.LogInAs(Rich).Tap("signin").See("SignInPanel");
+    stage.Run(10);
+    EXPECT_FALSE(IsChainRunning());
+    stage.Tap("SignInPanel/close").Await("the chain", IsChainRunning);
+}
+
+TEST(GuideChains, OfTwoThatAreDueOneWaitsForTheOthersEnd) {
+    Career stage;
+    stage.Forget(Rich, "D引导");
+    stage.Forget(Rich, "装备时装引导");
+    stage.Arrange(Rich, [](auto&, Account& rich) { rich.guideIds.clear(); });
+    Names chains;
+    SignalBus::Subscribe<GuideFlowStartedSignal>({&stage.App(), [&](const GuideFlowStartedSignal& signal) {
+                                                      EXPECT_FALSE(Panels::IsPresent("EquipAndFashionIntroPanel"));
+                                                      chains.push_back(
+                                                          signal.FlowId.substr(0, signal.FlowId.find('/')));
+                                                  }});
+    stage.LogInAs(Rich).Await("the first", [&] { return NextPrompt(stage).has_value(); });
+    stage.Attend();
+    for (const std::string& window : UIManager::Instance()->GetActiveKeys(UILayerType::Window)) Panels::Close(window);
+    stage.Await("the second", IsChainRunning);
+    stage.Attend();
+    EXPECT_TRUE(std::ranges::is_sorted(chains, std::greater())) << "装备时装引导, then D引导";
+    EXPECT_EQ((std::set<std::string>(chains.begin(), chains.end()).size()), 2u);
+}
+
+TEST(GuideChains, NobodyIsSentToPairOffWhatHeDoesNotHave) {
+    Career stage;
+    stage.Forget(Rich, "D引导");
+    stage.SetD(Rich, 0);
+    stage.server.Change(Rich, R"({"guideIds":["equipAndFashion"]})");
+    stage.LogInAs(Rich).Await("the chain", IsChainRunning);
+    EXPECT_THAT(stage.Attend(), testing::AllOf(testing::Contains("D引导/对碰/打开团队"),
+                                               testing::Not(testing::Contains("D引导/对碰/点击对碰"))));
+    EXPECT_TRUE(UserDataService::Current().HasGuide("dCompensate"));
+}
+
+// It would give up at a button that does not react.
+TEST(GuideChains, NoneLeadsToACommandThatIsInDoubt) {
+    Career stage;
+    stage.ReachTheCapsule();
+    stage.LogInAs(Returning);
+    stage.server.Delay("/game/equipment/upgrade", 6s);
+    EquipDataService::Current().Upgrade(1);
+    stage.Run(5);
+    EXPECT_FALSE(IsChainRunning());
+    stage.Await("the chain", IsChainRunning);
+}
+
+TEST(SceneUnlockGuide, AChainsEndBringsWhatHasWaitedInVain) {
+    Career stage;
+    stage.LogInAs(Returning);
+    Panels::Release(PanelType::MainSceneGuidePanel);
+    stage.server.Push(Returning, "PLAYER_SCENE_UNLOCKED", R"({"sceneId":2})");
+    stage.Run(32);
+    EXPECT_EQ(stage.log.Count(Severity::Warning, "面板就绪等待超窗口"), 1u);
+    ASSERT_TRUE(CapsuleGuideChainController::Instance()->PlayChainDebug(CapsuleGuideChainController::DebugIndexLife));
+    stage.Attend();
+    stage.See("ZonePanel");
 }
 
 TEST(SceneUnlockGuide, WaitsForAChainAndEndsOnTheLastVenue) {
@@ -290,6 +365,7 @@ TEST(GuideChains, AKillBetweenACommandAndItsAnswerCostsOneCapsule) {
 TEST(GuideChains, OneThatIsDueComesThoughTheLoginBroughtNoProgress) {
     Career stage;
     stage.Forget(Rich, "D引导");
+    stage.SetD(Rich, 1);
     stage.server.Change(Rich, R"({"guideIds":["equipAndFashion"]})");
     stage.server.Refuse("/game/story/progress", "SystemMessages.NOT_FOUND");
     stage.LogInAs(Rich).Await("the chain", IsChainRunning);
@@ -373,6 +449,18 @@ TEST(GiftGuide, LeadsToWhoeverCanTakeOne) {
         EXPECT_EQ(stage.Has("GiftPanel"), taker != "nobody");
         EXPECT_EQ(stage.Toast() == "暂无可送礼的对象", taker == "nobody");
     }
+}
+
+// Another device has made a customer of him meanwhile.
+TEST(GiftGuide, ChoosesAnotherWhenItsFriendCanTakeNoGift) {
+    Career stage;
+    stage.SetMainTask(Rich, 4);
+    stage.SetMetrics(Rich, {{"lcy", 10}, {"wdt", 10}});
+    stage.LogInAs(Rich).Tap("mainTask/前往").Await("the hand", [] { return PointedAt() == "main.friends_button"; });
+    FriendDataCache& roster = FriendDataCache::Current();
+    roster.UpdateStatus(roster.TryGetByFriendCode("lcy")->relationId, RelationStatus::Customer);
+    stage.Await("the other way", [] { return PointedAt() == "main.team_button"; });
+    EXPECT_EQ(stage.FollowHand(), Names({"main.team_button", stage.Card("team.member_", "wdt"), "myTeam.gift"}));
 }
 
 TEST(GiftGuide, ComesBackToAPlayerWhoHasStrayed) {

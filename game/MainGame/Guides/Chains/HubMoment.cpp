@@ -1,14 +1,12 @@
 #include "MainGame/Guides/Chains/HubMoment.h"
 
-#include "MainGame/Guides/Chains/OnboardingOrchestrator.h"
+#include "MainGame/Core/CommandsUnderWay.h"
 #include "MainGame/Guides/Hand/GuidanceRunner.h"
 #include "MainGame/Hub/MainSceneGuidePanel.h"
 #include "MainGame/Story/Playback/IStoryPlaybackController.h"
 #include "MainGame/Story/StoryTriggerQueue.h"
 #include "ReZazerove/ServiceContainer.h"
-#include "ReZazeroveUI/Attention/Attention.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
-#include "ReZazeroveUI/Scenes/SceneTransitionManager.h"
 
 namespace MainGame::HubMoment {
 namespace {
@@ -20,13 +18,10 @@ bool IsInTheWay(const std::string& window) {
     return std::ranges::count(LeftoverWindows, window) == 0;
 }
 
-bool IsFree(Leftovers leftovers) {
+bool IsAtRest(Leftovers leftovers) {
     const UIManager* panels = UIManager::Instance();
-    const OnboardingOrchestrator* orchestrator = OnboardingOrchestrator::Instance();
-    if (!panels || (orchestrator && orchestrator->IsRunning()) || SceneTransitionManager::Instance()->IsLoading())
-        return false;
-    if (!Attention::Current().IsClear() || !StoryTriggerQueue::Current().IsIdle()) return false;
-    if (!Panels::IsPresent(PanelType::MainSceneGuidePanel) || Panels::IsPresent(PanelType::GuideOverlayPanel))
+    if (IsAnyCommandUnderWay()) return false;  // he would be led to a button that does not react
+    if (!panels || !StoryTriggerQueue::Current().IsIdle() || !Panels::IsPresent(PanelType::MainSceneGuidePanel))
         return false;
     if (!panels->HasAnyActive(UILayerType::Window)) return true;
     return leftovers == Leftovers::MayBeOpen &&
@@ -35,10 +30,11 @@ bool IsFree(Leftovers leftovers) {
 
 }  // namespace
 
-Task UntilFree(Leftovers leftovers) {
-    do {
-        co_await Until([leftovers] { return IsFree(leftovers); });
-    } while (co_await Until([leftovers] { return !IsFree(leftovers); }, QuietSeconds));
+TaskOf<Attention::Turn> Take(std::string who, Leftovers leftovers) {
+    return Attention::Current().Take({.who = std::move(who),
+                                      .rank = Attention::Rank::Guide,
+                                      .when = [leftovers] { return IsAtRest(leftovers); },
+                                      .calmSeconds = QuietSeconds});
 }
 
 void ShowTown() {

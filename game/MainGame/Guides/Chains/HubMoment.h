@@ -1,6 +1,6 @@
 #pragma once
 #include "MainGame/MainGame.h"
-#include "core/Task.h"
+#include "ReZazeroveUI/Attention/Attention.h"
 
 // When a tutorial may take the hub from the player, and how it does.
 namespace MainGame::HubMoment {
@@ -8,9 +8,9 @@ namespace MainGame::HubMoment {
 // The mail box, the bag, the shop and a character's screen: one tutorial ends there and the next leads out again.
 enum class Leftovers { MayBeOpen, MustBeClosed };
 
-// Until the hub has been left alone for a moment: no chain, story, forced guide, pop-up, window or change of scene.
-// The moment lets a reward that is on its way come first.
-Task UntilFree(Leftovers leftovers);
+// The player's attention, once he has left the hub alone for a moment: the hub shows, no window is in the way, no
+// batch of stories is told and no command in doubt. The moment lets a reward that is on its way come first.
+TaskOf<Attention::Turn> Take(std::string who, Leftovers leftovers);
 
 // Puts the leftovers away and shows the town, where every forced way begins. The hand of a task is withdrawn.
 void ShowTown();

@@ -7,10 +7,12 @@
 #include "MainGame/Guides/Chains/HubMoment.h"
 #include "MainGame/Guides/Chains/ItemGuideControllers.h"
 #include "MainGame/Guides/Chains/OnboardingProgressCache.h"
+#include "MainGame/Guides/Hand/GuideSteps.h"
 #include "MainGame/Hub/MainSceneGuidePanel.h"
 #include "MainGame/Mail/MailService.h"
 #include "MainGame/Profile/UserDataService.h"
 #include "MainGame/Tasks/TaskDataService.h"
+#include "MainGame/Team/TeamPanel.h"
 #include "ReZazerove/Contracts/IStoryModule.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
@@ -163,9 +165,18 @@ DGuide::DCompensateGuideController()
                          .missingReason = "邮件列表中未找到补 D 邮件",
                          .goesOnWith = "团队步骤"}}) {}
 
+// The team is shown in any case, but nobody is sent to pair off what he does not have.
+void DGuide::Subscribe() {
+    Reported::Subscribe();
+    GuideStepSkipBridge::Current().Register(
+        {this, [](const std::string& flowId, const std::string& stepId, bool& skip) {
+             if (flowId == "D引导/对碰" && stepId == "点击对碰" && TeamPanel::HasNothingToPairOff()) skip = true;
+         }});
+}
+
 void DGuide::Evaluate(const std::string& reason) {
     if (!orchestrator || !chain) return Log::Warning("{}评估（{}）无法继续：{}", LogPrefix, reason, DescribeParts());
-    if (orchestrator->IsRunning() || !DataService::IsSessionOpen()) return;
+    if (orchestrator->IsRunning() || IsUnderWay() || !DataService::IsSessionOpen()) return;
     const OnboardingProgressCache& cache = OnboardingProgressCache::Current();
     if (!cache.Progress && !progressFetch.Running()) progressFetch = Start(FetchProgressThenEvaluateRoutine(reason));
     ReportIfOwed();
@@ -180,7 +191,7 @@ void DGuide::TryTrigger(const std::string& reason) {
     if (IsGuideReported())
         return Log::Info("{}引导指引 '{}' 已上报过（已触发过），跳过触发（{}）", LogPrefix, guide.GuideReportId,
                          reason);
-    if (MayTakeHub(guide.chain)) StartSequence(Report::ToServer, reason);
+    if (!HasGivenUp(guide.chain)) StartSequence(Report::ToServer, reason);
 }
 
 Task DGuide::FetchProgressThenEvaluateRoutine(std::string reason) {
@@ -198,12 +209,10 @@ Task DGuide::FetchProgressThenEvaluateRoutine(std::string reason) {
 
 Task DGuide::Prepare(std::string reason) {
     if (report == Report::None && GameConfigs::IsDebug()) co_await RequestTestMail();
-    co_await EnsureMailListReadyRoutine();
-    if (!IsOrchestratorIdle() || !DataService::IsSessionOpen()) co_return ResetPlayState();
-    if (!NoStoryPlays()) {
-        Log::Warning("{}准备期间已有剧情播放中，本次触发作废，等下次评估", LogPrefix);
-        co_return ResetPlayState();
-    }
+    co_await EnsureMailListReadyRoutine();  // the player does as he likes meanwhile
+    const Attention::Turn turn = co_await TakeHub();
+    const bool isOver = report == Report::ToServer && (IsChainCompleted(chain->chainId) || IsGuideReported());
+    if (isOver || !DataService::IsSessionOpen()) co_return ResetPlayState();
     if (PlayChain())
         Log::Info(LogPrefix +
                   Format("链 '{0}' 已启动（debugNoReport={1}, {2}）", chain->chainId, report == Report::None, reason));
@@ -294,6 +303,7 @@ bool EquipGuide::ForcePlayForDebug() {
 
 // The chain begins when the player has closed the introduction.
 Task EquipGuide::Prepare(std::string) {
+    const Attention::Turn turn = hub;
     constexpr PanelType Intro = PanelType::EquipAndFashionIntroPanel;
     UserDataService::Current().ClearForcedWorldLevel();
     MailService::Current().RefreshList();

@@ -80,6 +80,7 @@ public:
     DESCRIBE(DCompensateGuideController, ReportedGuideController)
 
 private:
+    void Subscribe() override;
     void Evaluate(const std::string& reason) override;
     void TryTrigger(const std::string& reason);
     Task FetchProgressThenEvaluateRoutine(std::string reason);

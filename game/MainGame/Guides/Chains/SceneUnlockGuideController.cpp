@@ -43,12 +43,14 @@ void SceneUnlockGuideController::Initialize(SceneUnlockPushHandler* handler) {
     if (!handler)
         return Log::Warning("{}SceneUnlockPushHandler 为 null，本次初始化未生效（待后续有效注册）", LogPrefix);
     pushHandler = handler;
-    handler->PendingSceneEnqueued.Add({this, &SceneUnlockGuideController::OnPendingSceneEnqueued});
-    if (handler->HasPending()) OnPendingSceneEnqueued();
+    handler->PendingSceneEnqueued.Add({this, &SceneUnlockGuideController::GuideIfAnyWaits});
+    if (auto* orchestrator = OnboardingOrchestrator::Instance())
+        orchestrator->ChainCompleted.Add({this, &SceneUnlockGuideController::GuideIfAnyWaits});
+    GuideIfAnyWaits();
 }
 
-void SceneUnlockGuideController::OnPendingSceneEnqueued() {
-    if (!guiding.Running()) guiding = Start(GuideWhenReady());
+void SceneUnlockGuideController::GuideIfAnyWaits() {
+    if (pushHandler && pushHandler->HasPending() && !guiding.Running()) guiding = Start(GuideWhenReady());
 }
 
 Task SceneUnlockGuideController::GuideWhenReady() {
@@ -62,7 +64,8 @@ Task SceneUnlockGuideController::GuideWhenReady() {
     const OnboardingOrchestrator* orchestrator = OnboardingOrchestrator::Instance();
     const bool isDeferred = orchestrator && orchestrator->IsRunning();
     if (isDeferred) Log::Info("{}onboarding 链正在运行，defer 场景解锁引导", LogPrefix);
-    co_await HubMoment::UntilFree(HubMoment::Leftovers::MustBeClosed);
+    const Attention::Turn turn =
+        co_await HubMoment::Take("SceneUnlockGuideController", HubMoment::Leftovers::MustBeClosed);
     if (isDeferred) Log::Info("{}onboarding 链完成，执行暂存的场景解锁引导", LogPrefix);
 
     if (!pushHandler || !pushHandler->HasPending() || !ArePanelsReady()) co_return;

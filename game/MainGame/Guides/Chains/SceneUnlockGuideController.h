@@ -19,7 +19,7 @@ public:
     DESCRIBE(SceneUnlockGuideController, Component)
 
 private:
-    void OnPendingSceneEnqueued();
+    void GuideIfAnyWaits();
     Task GuideWhenReady();
     void ConsumePending();
 
