@@ -83,6 +83,8 @@ void StoryListWindow::OnTableLoaded(bool loaded) {
     if (!valid) return;
     if (!loaded) Log::Warning("[StoryListWindow] 剧情触发配置加载失败，列表为空。");
     BuildList();
+    failedNote->SetActive(!loaded);
+    if (!loaded) emptyNote->SetActive(false);
 }
 
 void StoryListWindow::BuildList() {

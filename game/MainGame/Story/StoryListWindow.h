@@ -42,7 +42,9 @@ public:
 
     void SetContext(const MyTeamPanelContext& context) override { Context = context; }
     void OnConfirm();
-    DESCRIBE(StoryListWindow, BasePanel, btnConfirm, content, emptyNote, itemPrefab, sceneBackgrounds, OnConfirm)
+    void Rebuild();
+    DESCRIBE(StoryListWindow, BasePanel, btnConfirm, content, emptyNote, failedNote, itemPrefab, sceneBackgrounds,
+             OnConfirm, Rebuild)
 
 protected:
     void OnStart() override;
@@ -51,7 +53,6 @@ protected:
     void OnExit() override;
 
 private:
-    void Rebuild();
     void OnTableLoaded(bool loaded);
     void BuildList();
     void AddRow(const StoryTriggerInfo& info);
@@ -60,7 +61,7 @@ private:
     void OnOtherPanel(const std::string& key, bool isVisible);
 
     Ref<Button> btnConfirm;
-    Ref<Node> content, emptyNote;
+    Ref<Node> content, emptyNote, failedNote;
     TemplateRef itemPrefab;
     std::vector<SceneBackgroundEntry> sceneBackgrounds;
 
