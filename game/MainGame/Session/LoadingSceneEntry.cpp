@@ -28,6 +28,7 @@
 #include "ReZazeroveUI/Adverts/RemotePanels.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Localization/LocalizationModule.h"
+#include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "ReZazeroveUI/Scenes/SceneTransitionManager.h"
 #include "ServerConnection/ServerBridgeRoot.h"
@@ -40,6 +41,7 @@ namespace MainGame {
 
 static constexpr double LongestLoad = 6;  // seconds, of all tables together; what comes later is used all the same
 static constexpr int MostProgressRequests = 3;
+static constexpr double LongestProgressWait = 5;  // seconds, once all else is there
 
 // ---- Before the login
 
@@ -173,9 +175,12 @@ void LoadingSceneEntry::OnLoadingFinished(const LoadingFinishedSignal& signal) {
     Start(SwitchToMainScene());
 }
 
-// Without the progress, the town would take every story for new and tell it again.
+// The town can ask for the progress, too, but tells no story before it is there.
 Task LoadingSceneEntry::SwitchToMainScene() {
-    if (progressFetch.Running()) co_await progressFetch;
+    if (progressFetch.Running()) {
+        SignalBus::Publish(PreloadProgressSignal(1, GetText("正在翻到你的故事读到的那一页…"), 1, 1));
+        co_await Until([this] { return !progressFetch.Running(); }, LongestProgressWait);
+    }
     Log::Info("[LoadingSceneEntry] 关闭登录页并切换到 MainScene");
     if (UIManager* panels = UIManager::Instance()) panels->Close(EnumName(PanelType::LoginPanel));
     SceneTransitionManager::Instance()->LoadSceneAsync(mainSceneName, SceneTransitionAnimations::Fade);

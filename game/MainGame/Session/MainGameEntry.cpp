@@ -176,10 +176,11 @@ Task MainGameEntry::StartOnboardingRoutine() {
     const UserDataService& user = UserDataService::Current();
     TaskDataService& tasks = TaskDataService::Current();
     OnboardingSituation player{.chainId = chain && !chain->steps.empty() ? chain->chainId : ""};
-    player.progress = co_await FindProgress(player.chainId);
     // Nobody has asked for the tasks of a player without a character.
     if (user.HasCharacter() && co_await tasks.AwaitSnapshot())
         player.isPastFirstTasks = tasks.IsMainTaskPastSortOrder(OnboardingTaskGateMaxSortOrder);
+    // Whoever is past them enters whatever it says, and does not wait for it behind the mask.
+    if (!player.isPastFirstTasks) player.progress = co_await FindProgress(player.chainId);
     player.hasProfile = user.HasData();
     player.hasCharacter = user.HasCharacter();
     player.hasRunOnboarding = HasRunOnboarding();
