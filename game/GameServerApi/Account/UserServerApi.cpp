@@ -2,6 +2,8 @@
 
 #include "GameServerApi/GameServerEndpoints.h"
 #include "GameServerApi/ServerApiHooks.h"
+#include "ReZazerove/ServiceContainer.h"
+#include "ServerConnection/ServerBridgeRoot.h"
 #include "core/Log.h"
 #include "core/formats/Unicode.h"
 
@@ -34,12 +36,21 @@ ServerTask<int32_t> CountOf(std::string path, ServerTask<Json> request) {
     co_return count;
 }
 
-void ResetSession(RequestResult<NoData>& logout) {
-    if (!logout) {
+uint64_t LoginNumber() {
+    const auto* root = ServiceContainer::Find<ServerBridgeRoot>();
+    return root ? root->session.SessionNumber() : 0;
+}
+
+// By the time of the answer the player may have left by another way, and the next one be in.
+ServerTask<NoData> ResetSessionAfter(ServerTask<NoData> request) {
+    const uint64_t player = LoginNumber();
+    RequestResult<NoData> logout = co_await std::move(request);
+    if (LoginNumber() != player) co_return logout;
+    if (!logout)
         Log::Warning("[UserServerApi] 登出请求失败（本地会话状态仍统一重置以防残留）: {}", logout.errorMessage);
-    }
     if (const auto& reset = ServerApiHooks::Current().resetSession) reset();
     if (logout) Log::Info("[UserServerApi] 登出成功，本地会话状态已统一重置（SessionResetRegistry.ResetAll）");
+    co_return logout;
 }
 
 }  // namespace
@@ -69,7 +80,7 @@ ServerTask<NoData> UserServerApi::SetPlayerLanguage(const std::string& language)
 }
 
 ServerTask<NoData> UserServerApi::Logout() const {
-    return Then<NoData>(Post(endpoints->userLogout), ResetSession);
+    return ResetSessionAfter(Post(endpoints->userLogout));
 }
 
 // ---- How far the player is ----

@@ -8,6 +8,7 @@
 #include "ReZazerove/ServiceContainer.h"
 #include "ServerConnection/Pushes/DomainFacts.h"
 #include "ServerConnection/Pushes/LongConnectionService.h"
+#include "ServerConnection/ServerBridgeRoot.h"
 
 namespace MainGame {
 namespace {
@@ -35,6 +36,16 @@ TEST(Preload, TellsOfEveryStepAndGoesOnWithoutTheBag) {
     EXPECT_TRUE(BagDataCache::Current().IsLoaded());
     EXPECT_TRUE(IsConnected());
     EXPECT_EQ(stage.log.Count(Severity::Error), 0u);
+}
+
+TEST(Preload, AFullBarDoesNotWaitLongForTheStories) {
+    GameStage stage;
+    stage.server.Delay("/game/story/progress", 12s, 10);
+    Submit(stage, Returning);
+    stage.See("正在翻到你的故事读到的那一页…");
+    const double since = stage.Now();
+    stage.AwaitScene("MainScene");
+    EXPECT_LT(stage.Now() - since, 8);
 }
 
 TEST(Preload, AFailureLeavesNothingOfThePlayerAndTheNextTryWorks) {
@@ -79,6 +90,20 @@ TEST(Logout, HappensOnceAndForgetsThePlayerAlsoWhenTheServerDoesNotAnswer) {
 
     stage.LogInAs(Rich);  // the same player again
     EXPECT_TRUE(stage["txt_title"].Text().starts_with("24."));
+    EXPECT_TRUE(IsConnected());
+}
+
+TEST(Logout, OneThatIsStillUnderWayDoesNotEndTheNextLogin) {
+    GameStage stage;
+    stage.LogInAs(Rich).Tap("settings").Settle();
+    stage.server.Delay("/game/logout", 9s);
+    stage.Tap("logout").server.MoveClock(24h * 365);
+    for (int request = 0; request < 2; ++request)
+        stage.App().Start(ServiceContainer::Find<ServerBridgeRoot>()->session.RefreshToken());
+    stage.Tap("SelectionsWindow/返回登录").See("LoginPanel/phone");
+    stage.LogInAs(Rich).Run(12);
+    EXPECT_EQ(stage.server.Requests("/game/logout"), 1);
+    EXPECT_TRUE(stage.Has("txt_title"));
     EXPECT_TRUE(IsConnected());
 }
 

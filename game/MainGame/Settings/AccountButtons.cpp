@@ -34,14 +34,16 @@ private:
         if (std::exchange(isLoggingOut, true)) return;
         node.Get<Button>()->SetInteractable(false);
         if (auto* settings = Panels::Get(PanelType::SettingPanel)) settings->SetInputBlocked(true);
-        PersistentServices::Run(LogoutRoutine());
+        PersistentServices::Run(LogoutRoutine(this));
     }
 
-    static Task LogoutRoutine() {
+    static Task LogoutRoutine(Ref<SettingPanelLogout> button) {
         Log::Info("[SettingPanelLogout] 开始注销：调用服务端 /game/logout ...");
         if (ServiceContainer::Find<ServerBridgeRoot>()) {
             const GameServerApiHub hub = GameServerApiHub::CreateFromContainer();
             co_await hub.user.Logout();  // resets the session, whatever the server says
+            // His login had lapsed, too, and he is back by way of that question.
+            if (!button) co_return Log::Info("[SettingPanelLogout] 玩家已从别处返回登录页，本次注销到此为止");
         } else {
             Log::Warning("[SettingPanelLogout] 创建 API Hub 失败，跳过服务端登出：ServerBridgeRoot 未注册");
             SessionResetRegistry::ResetAll();
