@@ -1,12 +1,19 @@
+#include <set>
+
+#include "MainGame/Friends/FriendScreens.h"
+#include "MainGame/Guides/Chains/GuideChainController.h"
 #include "MainGame/Guides/Guides.road.h"
 #include "MainGame/Map/Map.road.h"
+#include "MainGame/Story/FriendStoryPlayer.h"
 #include "MainGame/Training/FilmViews.h"
+#include "ReZazeroveUI/Panels/UIManager.h"
+#include "ServerConnection/Pushes/DomainFacts.h"
 #include "Town/Monkey/Monkey.road.h"
 #include "localserver/rules/Rules.h"
 
 // Whatever can come up by itself falls due at random, on a line that takes its time. The player answers what he is
-// asked, and otherwise opens this and that, goes to a venue and back, and now and then logs out. What he sees in each
-// frame is judged: at most one thing at a time may want his attention.
+// asked, and otherwise opens this and that, goes to a venue and back, and now and then logs out. What he sees is
+// judged: one thing at a time wants his attention, he is told all that he is owed, and there is always a way on.
 //
 //     MONKEY_SEED=7 ./play --checked --tour interruptions
 namespace Town {
@@ -29,6 +36,29 @@ public:
         player.App().phases.layout.Add({this, &Interruptions::Watch});
     }
 
+    // The judge is no judge unless he sees this.
+    void OpenTwoThingsAtOnce() {
+        for (const PanelType panel : {PanelType::GetClientWindow, PanelType::TrainFinishTipWindow}) Panels::Load(panel);
+        player.Run(2);
+        player.Check(!breaches.empty(), "two windows at once are noticed");
+        for (const PanelType panel : {PanelType::GetClientWindow, PanelType::TrainFinishTipWindow})
+            Panels::Close(panel);
+        player.Settle();
+        breaches.clear();
+    }
+
+    void RememberWhatHeIsOwed() {
+        SignalBus::Subscribe<CoinBalanceChangedFact>({this, [this](const CoinBalanceChangedFact& fact) {
+                                                          if (fact.isOffline) Owe(Income(fact.incomeDelta.value_or(0)));
+                                                      }});
+        SignalBus::Subscribe<FriendTrainingCompletedFact>({this, [this](const auto&) { Owe("training"); }});
+        SignalBus::Subscribe<StoryProgressFact>({this, &Interruptions::OnStoryReported});
+        UIManager::Instance()->OnPanelVisibilityChanged.Add({this, &Interruptions::OnPanel});
+        FriendScreenEvents::Current().WindowClosed.Add({this, [this](const GetClientWindowContext& context) {
+                                                            if (!IsSceneGoing()) Give(context.CharacterCode);
+                                                        }});
+    }
+
     void LiveFor(double seconds) {
         for (const double end = player.Now() + seconds; player.Now() < end;) {
             if (random.Chance(0.3)) Happen();
@@ -46,8 +76,38 @@ public:
 
     int Sights() const { return sights; }  // things that have wanted his attention
     const std::map<std::string, int>& Breaches() const { return breaches; }
+    const std::multiset<std::string>& Owed() const { return owed; }
 
 private:
+    // ---- What he is owed: what the game has heard from the server, and has not told him yet
+
+    static std::string Income(double coins) { return fmt::format(" {} ", coins); }
+    static bool IsSceneGoing() { return UIManager::Instance()->IsClearingLayers(); }
+
+    void Owe(const std::string& what) {
+        if (!Monkeys::LoggedIn().empty()) owed.insert(what);
+    }
+    void Give(const std::string& what) {
+        if (const auto it = owed.find(what); it != owed.end()) owed.erase(it);
+    }
+    void OnStoryReported(const StoryProgressFact& fact) {
+        for (const char* code : {"zsf", "ltc", "jmy", "wdt", "lcy", "lx", "skx", "gdq"})
+            if (FriendStoryPlayer::TryGetFirstMeetStoryId(code) == fact.storyId) Owe(code);
+    }
+    void OnPanel(const std::string& panel, bool isVisible) {
+        if (panel == ReZazerove::Key(PanelType::TrainFinishTipWindow) && !isVisible && !IsSceneGoing())
+            Give("training");
+    }
+    void ReadIncome() {
+        if (!Panels::IsPresent(PanelType::SelectionsWindow)) return;
+        const Node* description = Panels::Get(PanelType::SelectionsWindow)->node.FindDeep("desc");
+        const std::string& words = description->Get<Label>()->text;
+        if (const auto it =
+                std::ranges::find_if(owed, [&](const auto& what) { return words.find(what) != std::string::npos; });
+            it != owed.end())
+            owed.erase(it);
+    }
+
     // ---- What happens to him
 
     void Happen() {
@@ -91,7 +151,9 @@ private:
 
     // Answers what he is asked, or leaves what he has opened. False when there is neither.
     bool GoesOn() {
+        constexpr double Patience = 40;
         player.Run(random.Real(0, 1.5f));
+        if (player.Now() - hadAWayAt > Patience) throw std::runtime_error("he is held, and can do nothing");
         if (Tour::CanTouch("LoginPanel/phone")) {
             ForgetSome();
             player.Run(15);  // a logout that is still under way would take the next login along
@@ -99,10 +161,12 @@ private:
         } else if (const auto prompt = NextPrompt(player)) {
             prompt->answer();
         } else if (!IsAtHome()) {
-            TapIfHeCan({"StartPanel/home", "返回登录", "close", "btn_close", "btn_back", "townTab"});
+            if (!TapIfHeCan({"StartPanel/home", "返回登录", "close", "btn_close", "btn_back", "townTab"})) return true;
         } else {
+            hadAWayAt = player.Now();
             return false;
         }
+        hadAWayAt = player.Now();
         return true;
     }
 
@@ -134,6 +198,8 @@ private:
     // ---- What he sees
 
     void Watch() {
+        if (Monkeys::LoggedIn().empty()) owed.clear();  // it was his who has left
+        ReadIncome();
         std::string seen;
         int things = 0;
         const auto see = [&](bool shows, const std::string& what) {
@@ -161,15 +227,24 @@ private:
     int pushes = 0, sights = 0;
     std::string lastSeen;
     std::map<std::string, int> breaches;
+    std::multiset<std::string> owed;
+    double hadAWayAt = player.Now();
 };
 
 ROAD("interruptions") {
     Interruptions life(player, Monkeys::FromEnvironment("MONKEY_SEED", 1));
     player.LogInAs(Rich);
+    life.OpenTwoThingsAtOnce();
+    life.RememberWhatHeIsOwed();
     life.LiveFor(600);
     life.ComeToRest();
     player.Check(life.Sights() > 50, "much has come up");
     for (const auto& [what, times] : life.Breaches()) Log::Info("▶ {} times at once: {}", times, what);
+    player.Check(life.Breaches().empty(), "one thing at a time has wanted his attention");
+    for (const std::string& what : life.Owed()) Log::Info("▶ never told: {}", what);
+    player.Check(life.Owed().empty(), "he has been told all");
+    for (const std::string_view chain : Tutorials)
+        player.Check(GuideChainController::IsChainCompleted(chain), fmt::format("he has been through {}", chain));
     player.Picture("home");
 }
 
