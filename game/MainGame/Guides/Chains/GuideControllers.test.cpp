@@ -100,7 +100,8 @@ TEST(GuideChains, TheMailStepsThatCannotBeDoneAreSkipped) {
         });
         stage.LogInAs(Rich).Await("the chain", IsChainRunning);
         Names expected = steps;
-        expected.insert(expected.end(), {"DIntroPanel", "D引导/对碰/打开团队", "D引导/对碰/点击对碰"});
+        expected.insert(expected.end(),
+                        {"DIntroPanel", "D引导/对碰/打开团队", "D引导/对碰/点击对碰", "TeamGetGWTipPanel"});
         EXPECT_EQ(stage.Attend(), expected) << name;
         EXPECT_TRUE(UserDataService::Current().HasGuide("dCompensate")) << name;
     }
@@ -249,8 +250,10 @@ TEST(SceneUnlockGuide, AChainsEndBringsWhatHasWaitedInVain) {
     stage.server.Push(Returning, "PLAYER_SCENE_UNLOCKED", R"({"sceneId":2})");
     stage.Run(32);
     EXPECT_EQ(stage.log.Count(Severity::Warning, "面板就绪等待超窗口"), 1u);
-    ASSERT_TRUE(CapsuleGuideChainController::Instance()->PlayChainDebug(CapsuleGuideChainController::DebugIndexLife));
-    stage.Attend();
+    Panels::Load(PanelType::MainSceneGuidePanel);
+    stage.Run(1);
+    EXPECT_FALSE(stage.Has("ZonePanel"));
+    OnboardingOrchestrator::Instance()->StartChain(nullptr);  // which is over at once
     stage.See("ZonePanel");
 }
 
