@@ -32,11 +32,10 @@ template <class Result>
 void Tell(const CommandOf<Result>& command, Words words, std::type_identity_t<std::function<void(const Result&)>> show,
           std::type_identity_t<std::function<std::string(const Result&)>> explain) {
     Application& game = Application::Current();
-    const auto truth = command.truth;
-    command.Then(&game, [truth, words](const Result&) {
-        if (!truth.IsReady()) ToastInTurn(words.pending);
+    command.Then(&game, [words](const Result& soon) {
+        if (soon.IsUnknownOutcome()) ToastInTurn(words.pending);
     });
-    truth.Then(&game, [words, show, explain](const Result& outcome) {
+    command.truth.Then(&game, [words, show, explain](const Result& outcome) {
         const bool isExplained = explain && outcome.fate == Fate::Refused && !outcome.IsBadToken();
         ToastInTurn(isExplained ? explain(outcome) : WhatToSay(outcome, words));
         if (outcome && show) show(outcome);
