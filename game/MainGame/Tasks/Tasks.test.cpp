@@ -116,9 +116,13 @@ Sent ClaimTask() {
     return Succeeded(TaskManager::Current().Claim(tapped.taskId));
 }
 
+// The dessert shop's coins would be counted too.
+constexpr const char* WithoutIncome = R"({"shop":{"unlocked":false}})";
+
 INSTANTIATE_TEST_SUITE_P(Tasks, Commands,
                          testing::Values(CommandCase{.name = "ClaimTask",
                                                      .path = "/game/task/claim",
+                                                     .changes = WithoutIncome,
                                                      .prepare = MakeACustomer,
                                                      .send = ClaimTask,
                                                      .effect = InAccount({"bag", "03302"}),
