@@ -277,6 +277,18 @@ TEST_F(GymRound, ALevelWithACountEndsWithItsLastBlockAndARevivalHoldsWhatIsLeft)
     EXPECT_LT(Heights().back(), heights.back());
 }
 
+TEST_F(GymRound, TheSongOfARevivalWaitsForAQuestionAboveIt) {
+    Begin(1);
+    LetTimeRunOut(stage);
+    stage.Open("MiniGameFeedbackPanel");
+    EventCenter::Trigger(RoundEvents::Revive);
+    stage.Run(3);
+    EXPECT_EQ(TheGame().State(), GameState::Paused);
+    Panels::Close("MiniGameFeedbackPanel");
+    AwaitMusic(stage);
+    EXPECT_EQ(TheGame().State(), GameState::Preparing);
+}
+
 TEST_F(GymRound, ARestartInMidShatterLeavesNothingBehindAndLeavingGivesTheSongBack) {
     Begin(2);
     Cut(stage, 1);

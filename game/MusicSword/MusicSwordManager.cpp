@@ -121,6 +121,7 @@ void MusicSwordManager::GoOn(Loss) {
     blockSpawner.ResetForRevive();
     blockSpawner.BeginBeatRound(beatPlayer.MusicTime());
     SetState(GameState::Preparing);
+    FollowRound();  // a window may lie over the fail panel
     Log::Info("[MusicSwordManager] 复活 +{}s 续玩 (bonusDuration={}s)", reviveBonusSeconds, bonusDuration);
 }
 
