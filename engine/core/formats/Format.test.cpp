@@ -128,9 +128,25 @@ TEST(Format, WritesNumbersForFilesAndReadsThemBack) {
 TEST(Format, ReadsFractionsAsTheStandardLibraryDoes) {
     uint64_t seed = 1;
     const auto next = [&] { return (seed = seed * 6364136223846793005 + 1442695040888963407) >> 33; };
-    std::vector<std::string> texts{"0", "-0", "-.5", "5.", ".", "-", "e5", "1e", "1e+", "2e-x", "1e400", "-1e-400",
-                                   "4.9e-324", "9007199254740993", "0.000000000000000000000000012345678901234567890",
-                                   "16777217", "3.4028236e38", "+1", "123456789012345678901234567890e-20"};
+    std::vector<std::string> texts{"0",
+                                   "-0",
+                                   "-.5",
+                                   "5.",
+                                   ".",
+                                   "-",
+                                   "e5",
+                                   "1e",
+                                   "1e+",
+                                   "2e-x",
+                                   "1e400",
+                                   "-1e-400",
+                                   "4.9e-324",
+                                   "9007199254740993",
+                                   "0.000000000000000000000000012345678901234567890",
+                                   "16777217",
+                                   "3.4028236e38",
+                                   "+1",
+                                   "123456789012345678901234567890e-20"};
     for (int i = 0; i < 20000; ++i) {
         std::string text = std::to_string(next() * (i % 3 ? 1 : next()));
         text.insert(next() % (text.size() + 1), ".");

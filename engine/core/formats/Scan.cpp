@@ -1,5 +1,5 @@
-// A fraction of few digits and a small power of ten is two exact numbers, and their product or quotient is rounded once:
-// that is right by itself, and nearly all that we read. The C library takes the rest.
+// A fraction of few digits and a small power of ten is two exact numbers, and their product or quotient is rounded
+// once: that is right by itself, and nearly all that we read. The C library takes the rest.
 #include "core/formats/Scan.h"
 
 #include <cmath>

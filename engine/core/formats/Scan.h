@@ -18,7 +18,8 @@ inline std::string_view TakeUntil(std::string_view& rest, char mark) {
     return taken;
 }
 
-// std::from_chars for fractions, which the libraries of many phones lack. Rounded alike; "inf" and "nan" are no numbers.
+// std::from_chars for fractions, which the libraries of many phones lack. Rounded alike; "inf" and "nan" are no
+// numbers.
 std::from_chars_result ReadReal(const char* first, const char* last, double& value);
 std::from_chars_result ReadReal(const char* first, const char* last, float& value);
 

@@ -188,7 +188,8 @@ TaskOf<bool> DataService::StateTells(ServerRequestContext& outcome, std::functio
         co_await send();
         // The refusal of a second try may mean that the first one has worked.
         const bool mayBeOurs = lostAt && ifLost.twice == Twice::IsRefused;
-        if (outcome.IsSuccess() && mayBeOurs) co_await ifLost.refetch();  // its answer may tell less than both have done
+        if (outcome.IsSuccess() && mayBeOurs)
+            co_await ifLost.refetch();  // its answer may tell less than both have done
         if (outcome.IsSuccess() || (isRefused() && !mayBeOurs)) co_return false;
     }
 }

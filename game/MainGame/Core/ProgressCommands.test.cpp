@@ -213,7 +213,8 @@ const CommandCase ProgressCommands[] = {
      .send = [] { return Succeeded(FriendDataService::Current().SetZone(Member(), RelationZone::Left)); },
      .effect = InAccount({"bag", "03301"}),
      .isKnown = true,
-     .sendToAnother = [] { return Succeeded(FriendDataService::Current().SetZone(Member("jmy"), RelationZone::Left)); }},
+     .sendToAnother =
+         [] { return Succeeded(FriendDataService::Current().SetZone(Member("jmy"), RelationZone::Left)); }},
     {.name = "Convert",
      .path = "/game/friend/{relation}/convert",
      .send = [] { return Succeeded(FriendDataService::Current().Convert(Member())); },

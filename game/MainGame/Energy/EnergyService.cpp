@@ -171,13 +171,13 @@ Command<EnergyVideoCompleteResultModel> EnergyService::ClaimVideoReward(const st
 
 CommandTask<EnergyVideoCompleteResultModel> EnergyService::SendVideo(std::string videoId) {
     const std::string id = "play_" + crypto::NewUuid();
-    auto claim = co_await AskUntilKnown(
-        "视频领奖前创建 API Hub 失败: ",
-        [&](auto& hub) { return hub.energy.CompleteVideo(id, true, UnlessBlank(videoId)); },
-        {.twice = Twice::IsAnswered,
-         .rememberedSeconds = 3600,
-         .refetch = [this] { return SettleAnew(); },
-         .mustArrive = true});
+    auto claim =
+        co_await AskUntilKnown("视频领奖前创建 API Hub 失败: ",
+                               [&](auto& hub) { return hub.energy.CompleteVideo(id, true, UnlessBlank(videoId)); },
+                               {.twice = Twice::IsAnswered,
+                                .rememberedSeconds = 3600,
+                                .refetch = [this] { return SettleAnew(); },
+                                .mustArrive = true});
     if (claim) {
         if (!claim.data) claim.data.emplace();
         Log::Info("{}视频领奖上报成功: event={}, outcome={}, rewarded={}, rewardDate={}, processedAt={}", LogPrefix, id,
