@@ -9,6 +9,7 @@
 #include "MainGame/Common/PanelRelationParam.h"
 #include "MainGame/Common/SelectionsWindow.h"
 #include "MainGame/Friends/ChoiceDownlineAreaWindow.h"
+#include "MainGame/Friends/FavorabilityChangeWindow.h"
 #include "MainGame/Friends/FriendDataCache.h"
 #include "MainGame/Friends/FriendScreens.h"
 #include "MainGame/Friends/GiftPanel.h"
