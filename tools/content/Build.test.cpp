@@ -233,6 +233,7 @@ TEST_F(BuildTest, AFeatureBringsItsPicturesWordsAndBundlesInFilesOfItsOwn) {
 TEST(Dictionary, TraditionalIsWhatHongKongReads) {
     EXPECT_EQ(Traditional("那只钟在背包里"), "那隻鐘在背包裏");
     EXPECT_EQ(Traditional("“退出登录”后，登录再看视频"), "「登出」後，登入再看影片");
+    EXPECT_EQ(Traditional("攒够了兑换券，换一块巧克力"), "儲夠了換領券，換一塊朱古力");
 }
 
 TEST_F(BuildTest, ASecondCheckoutTakesCostlyResultsFromTheStore) {

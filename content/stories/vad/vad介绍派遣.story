@@ -6,13 +6,13 @@
 
 * [要去多久？]
   | How long will you be?
-    @zsf/calm 你来定。短的算冲刺，长的算拉练，跑得越久，带回来的越多。
-    | Your call. Short is a sprint, long is a road run. The longer I'm out, the more I bring home.
+    @zsf/calm 三个小时。一小时去，一小时回，中间那个小时用来聊天。
+    | Three hours. One to get there, one to get back, and one in the middle for talking.
 * [路上不许偷吃。]
   | No eating the stock.
     @zsf/worry ……那万一有一块碎了呢？碎的总不能给客人吧。
     | …What if one gets broken? We can't give a customer a broken one.
 
-@zsf/smile 挑个地方派遣就行。等我回来，记得来终点接我。
-| Pick a place and dispatch me. And meet me at the finish when I'm back.
+@zsf/smile 挑个地方，派我出发就行。等我回来，记得来终点接我。
+| Pick a place and send me out. And meet me at the finish when I'm back.
 -> DONE

@@ -144,7 +144,7 @@ TaskOf<bool> DailyProblemWindow::LoadTopic(DailyFriendEntry entry) {
         Log::Warning("[DailyProblemWindow] {} 无可答题（0810 起需经 FRIEND_DAILY_CHAT 推送）: {}", entry.friendName,
                      today.errorMessage);
         Toast(Fill(
-            isAnswered ? GetText("今天已经和 {{friendName}} 聊过了") : GetText("获取 {{friendName}} 题目失败，跳过"),
+            isAnswered ? GetText("今天已经和{{friendName}}聊过了") : GetText("获取 {{friendName}} 题目失败，跳过"),
             {{"friendName", entry.friendName}}));
         co_return false;
     }

@@ -219,7 +219,7 @@ TEST(Arrival, ANewPlayerComesToHisChoiceThoughTheComicIsLateOrNeverComes) {
             stage.See("CutsceneIsLate");
             ReadRebirthComic(stage);
         }
-        stage.See("每种出身都有自己的本事，点头像看看");
+        stage.See("每个角色都有自己的本事，点头像看看");
         EXPECT_FALSE(stage.Has("CutsceneIsLate"));
     }
 }
