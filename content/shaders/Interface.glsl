@@ -31,6 +31,7 @@ out vec2 ownPosition;    // in the item's space
 out vec3 worldPosition;  // in the list's space, after all movement
 out float groupAlpha;
 out vec2 clipPosition;
+flat out int picture;  // which of the textures _MainTex, _MainTex1 … is the item's
 
 #ifdef MOVES_VERTICES
 vec3 Move(vec3 position);
@@ -41,12 +42,13 @@ vec4 Row(uint slot, int row) {
 }
 
 void main() {
-    vec4 about = Row(vertexSlot, 3);  // alpha, clip, tint
+    vec4 about = Row(vertexSlot, 3);  // alpha, clip, tint, picture
     uint tint = uint(about.z);
     color = vertexColor * vec4(vec3(tint >> 16u, tint >> 8u & 255u, tint & 255u) / 255.0, 1.0);
     uv = vertexUv;
     uv2 = vertexUv2;
     groupAlpha = about.x;
+    picture = int(about.w);
 
     vec3 own = vertexPosition;
 #ifdef MOVES_VERTICES
@@ -73,6 +75,7 @@ in vec2 ownPosition;
 in vec3 worldPosition;
 in float groupAlpha;
 in vec2 clipPosition;
+flat in int picture;
 out vec4 result;
 
 vec4 Paint();

@@ -5,8 +5,11 @@
 #include <glm/geometric.hpp>
 #include <glm/mat3x3.hpp>
 #include <glm/matrix.hpp>
+#include <glm/vector_relational.hpp>
+#include <limits>
 #include <stdexcept>
 
+#include "graphics/Material.h"
 #include "graphics/gpu/DrawData.h"
 
 namespace engine {
@@ -76,14 +79,63 @@ uint32_t DrawPoolData::TakeSlot() {
 
 void DrawPoolData::FreeSlot(uint32_t slot) {
     Item& item = items[slot];
-    ListChanged(item.list);
+    OrderChanged(item);
     if (item.vertexRoom) freeVertices[std::countr_zero(item.vertexRoom)].push_back(item.firstVertex);
     item = {.generation = item.generation + 1, .indices = {}, .material = {}, .texture = {}};
     freeSlots.push_back(slot);
 }
 
-void DrawPoolData::ListChanged(uint32_t list) {
-    if (list != None && lists[list]) lists[list]->changed = true;
+void DrawPoolData::OrderChanged(const Item& item) {
+    if (item.list != None && lists[item.list] && !item.hidden) lists[item.list]->changed = true;
+}
+
+void DrawPoolData::LooksChanged(uint32_t slot) {
+    Item& item = items[slot];
+    if (item.list == None || !lists[item.list]) return;
+    if (item.solid && std::exchange(item.hides, Hides(slot)) != item.hides) OrderChanged(item);
+    const bool wasOutside = std::exchange(item.outside, IsOutside(slot));
+    if (!item.hidden && !(wasOutside && item.outside)) lists[item.list]->looksChanged = true;
+}
+
+// Only pictures are looked at: most of what moves by itself is one.
+bool DrawPoolData::IsOutside(uint32_t slot) const {
+    const Item& item = items[slot];
+    const glm::vec2 screen = lists[item.list]->screen;
+    if (screen.x <= 0 || item.vertexCount != 4) return false;
+    glm::vec2 low(std::numeric_limits<float>::max()), high = -low;
+    for (uint32_t corner = item.firstVertex; corner < item.firstVertex + 4; ++corner) {
+        const glm::vec4 point(vertices[corner].position, 1);
+        const glm::vec2 place(glm::dot(placements[slot].rows[0], point), glm::dot(placements[slot].rows[1], point));
+        low = glm::min(low, place), high = glm::max(high, place);
+    }
+    constexpr float Reach = 64;  // of shaders that move corners
+    return glm::any(glm::greaterThan(low, screen + Reach)) || glm::any(glm::lessThan(high, glm::vec2(-Reach)));
+}
+
+void DrawPoolData::PlacementChanged(uint32_t slot) {
+    placementTexture.changed.Add(slot, slot + 1);
+    LooksChanged(slot);
+}
+
+bool DrawPoolData::Hides(uint32_t slot) const {
+    const Item& item = items[slot];
+    const glm::vec2 screen = lists[item.list]->screen;
+    const Placement& placement = placements[slot];
+    if (!item.solid || screen.x <= 0 || placement.alpha < 1 || item.vertexCount != 4 || !item.indices.empty())
+        return false;
+    const DrawVertex* corner = &vertices[item.firstVertex];
+    const glm::vec3 low = corner[0].position, high = corner[2].position;
+    if (corner[1].position != glm::vec3(low.x, high.y, 0) || corner[3].position != glm::vec3(high.x, low.y, 0))
+        return false;
+    if (std::any_of(corner, corner + 4, [](const DrawVertex& vertex) { return vertex.color.alpha < 255; }))
+        return false;
+    constexpr float Nearly = 0.01f;  // of a pixel
+    for (int axis = 0; axis < 2; ++axis) {
+        const glm::vec4& row = placement.rows[axis];
+        const auto [left, right] = std::minmax({row[axis] * low[axis] + row.w, row[axis] * high[axis] + row.w});
+        if (row[1 - axis] != 0 || left > Nearly || right < screen[axis] - Nearly) return false;
+    }
+    return true;
 }
 
 uint32_t DrawPoolData::TakeVertices(uint32_t room) {
@@ -116,9 +168,11 @@ void DrawPoolData::SetMesh(uint32_t slot, const DrawMesh& mesh) {
     vertexBuffer.changed.Add(item.firstVertex, item.firstVertex + count);
     item.vertexCount = count;
     ++meshesRebuilt;
-    if (sameTriangles) return;
-    item.indices = mesh.indices;
-    ListChanged(item.list);
+    if (!sameTriangles) {
+        item.indices = mesh.indices;
+        OrderChanged(item);
+    }
+    LooksChanged(slot);
 }
 
 // --- Items and regions
@@ -147,21 +201,29 @@ void DrawItem::SetMaterial(std::shared_ptr<Material> material) {
     auto& item = data->items[slot];
     if (item.material == material) return;
     item.material = std::move(material);
-    data->ListChanged(item.list);
+    data->OrderChanged(item);
 }
 
 void DrawItem::SetTexture(std::shared_ptr<Texture> texture) {
     auto& item = data->items[slot];
     if (item.texture == texture) return;
     item.texture = std::move(texture);
-    data->ListChanged(item.list);
+    data->OrderChanged(item);
 }
 
 void DrawItem::SetNeedsTexture(bool value) {
     auto& item = data->items[slot];
     if (item.needsTexture == value) return;
     item.needsTexture = value;
-    data->ListChanged(item.list);
+    data->OrderChanged(item);
+}
+
+void DrawItem::SetSolid(bool value) {
+    auto& item = data->items[slot];
+    if (item.solid == value) return;
+    item.solid = value;
+    item.hides = false;
+    data->OrderChanged(item);
 }
 
 void DrawItem::SetPlacement(const glm::mat4& toList) {
@@ -209,7 +271,7 @@ ClipRegion& ClipRegion::operator=(ClipRegion&& other) noexcept {
 ClipRegion::~ClipRegion() {
     if (!data) return;
     auto& region = data->regions[slot];
-    data->ListChanged(region.list);
+    if (region.list != DrawPoolData::None && data->lists[region.list]) data->lists[region.list]->changed = true;
     region = {.generation = region.generation + 1, .rect = {}};
     data->freeRegions.push_back(slot);
 }
@@ -219,7 +281,8 @@ void ClipRegion::Set(const Rect& rect, const glm::mat4& toList) {
     if (region.rect == rect && region.toList == toList) return;
     region.rect = rect;
     region.toList = toList;
-    if (region.list != DrawPoolData::None && data->lists[region.list]) data->lists[region.list]->clipsMoved = true;
+    if (region.list == DrawPoolData::None || !data->lists[region.list] || region.hidden) return;
+    data->lists[region.list]->clipsMoved = true;
 }
 
 // --- Recording
@@ -237,6 +300,10 @@ DrawListData::DrawListData(const DrawPool& pool) : pool(pool), shared(*pool.data
 DrawListData::~DrawListData() {
     for (size_t clip = 1; clip < clips.size(); ++clip) shared.FreeSlot(clips[clip].slot);
     shared.lists[index] = nullptr;
+}
+
+void DrawList::SetScreen(glm::vec2 size) {
+    if (std::exchange(data->screen, size) != size) data->changed = true;
 }
 
 void DrawList::Begin() {
@@ -259,8 +326,12 @@ void DrawList::End() {
 
 void DrawListData::Record(Step step, uint32_t slot, const DrawState& state) {
     auto& item = shared.items[slot];
-    if (item.list != index) shared.ListChanged(item.list);
+    if (item.list != index) {
+        shared.OrderChanged(item);
+        item.build = 0;
+    }
     item.list = index;
+    item.hidden = false;
     commands.push_back({step, slot, item.generation, state});
 }
 
@@ -271,6 +342,7 @@ void DrawList::Draw(const DrawItem& item, const DrawState& state) {
 void DrawList::PushClip(const ClipRegion& region) {
     auto& shared = data->shared.regions[region.slot];
     shared.list = data->index;
+    shared.hidden = false;
     data->commands.push_back({DrawListData::Step::PushClip, region.slot, shared.generation});
 }
 
@@ -303,10 +375,38 @@ bool DrawListData::Update() {
     return rebuilt;
 }
 
+// The topmost item that hides all before it. Inside of a clip or mask none does.
+size_t DrawListData::FirstSeen() const {
+    int depth = 0;
+    for (size_t at = commands.size(); at-- > 0;) {
+        const Command& command = commands[at];
+        if (command.step == Step::PopClip || command.step == Step::PopMask) ++depth;
+        if (command.step == Step::PushClip || command.step == Step::PushMask) --depth;
+        if (command.step != Step::Draw || depth > 0 || command.state != DrawState()) continue;
+        const auto& item = shared.items[command.slot];
+        if (item.generation == command.generation && item.list == index && item.solid && shared.Hides(command.slot))
+            return at;
+    }
+    return 0;
+}
+
 void DrawListData::Build() {
     indices.clear();
     batches.clear();
     clipCount = 1;
+    ++build;
+
+    const size_t firstSeen = FirstSeen();
+    for (size_t at = 0; at < commands.size(); ++at) {
+        const auto& [step, slot, generation, state] = commands[at];
+        if (step == Step::PushClip && shared.regions[slot].generation == generation)
+            shared.regions[slot].hidden = at < firstSeen;
+        if (step != Step::Draw && step != Step::PushMask) continue;
+        auto& item = shared.items[slot];
+        if (item.generation != generation || item.list != index) continue;
+        item.hidden = at < firstSeen;
+        item.hides = item.solid && shared.Hides(slot);
+    }
 
     // What is open: the clip to return to, and the mask to take away again.
     struct Open {
@@ -322,7 +422,7 @@ void DrawListData::Build() {
         Append(slot, clips[clip], {}, Mask::Open, level);
         ++level;
     };
-    for (const Command& command : commands) {
+    for (const Command& command : std::span(commands).subspan(firstSeen)) {
         switch (command.step) {
             case Step::Draw:
                 if (shared.items[command.slot].generation == command.generation)
@@ -362,46 +462,55 @@ void DrawListData::Build() {
     }
 }
 
+std::optional<int> DrawListData::Batch::PlaceFor(Texture* texture, int wanted) const {
+    const int room = material ? material->GetShader()->Pictures() : 1;
+    const auto fits = [&](int at) { return !(pictured >> at & 1) || pictures[at] == texture; };
+    if (wanted >= 0) return fits(wanted) ? std::optional(wanted) : std::nullopt;
+    for (int at = 0; at < room; ++at)
+        if ((pictured >> at & 1) && pictures[at] == texture) return at;
+    for (int at = 0; at < room; ++at)
+        if (!(pictured >> at & 1)) return at;
+    return std::nullopt;
+}
+
 void DrawListData::Append(uint32_t slot, const Clip& clip, const DrawState& state, Mask mask, size_t level) {
-    const auto& item = shared.items[slot];
+    auto& item = shared.items[slot];
     if (item.list != index || item.vertexCount == 0) return;
     Placement& placement = shared.placements[slot];
-    if (placement.clip != static_cast<float>(clip.slot)) {
+    const Batch fresh{item.material.get(), state, mask, static_cast<uint8_t>(level)};
+
+    // An item that is drawn more than once knows its picture by one number.
+    const bool again = std::exchange(item.build, build) == build;
+    int picture = static_cast<int>(placement.picture);
+    bool joins = !batches.empty() && batches.back().JoinsWith(fresh);
+    if (item.needsTexture) {
+        const int wanted = again ? picture : -1;
+        auto place = joins ? batches.back().PlaceFor(item.texture.get(), wanted) : std::nullopt;
+        joins = place.has_value();
+        picture = joins ? *place : std::max(0, wanted);
+    }
+    if (placement.clip != static_cast<float>(clip.slot) || placement.picture != static_cast<float>(picture)) {
         placement.clip = static_cast<float>(clip.slot);
+        placement.picture = static_cast<float>(picture);
         shared.PlacementChanged(slot);
     }
 
-    const auto first = static_cast<uint32_t>(indices.size());
+    if (!joins) {
+        batches.push_back(fresh);
+        batches.back().first = static_cast<uint32_t>(indices.size());
+    }
+    Batch& batch = batches.back();
+    batch.count += item.IndexCount();
+    if (item.needsTexture) {
+        batch.pictures[picture] = item.texture.get();
+        batch.pictured |= 1 << picture;
+    }
+
     if (item.indices.empty())
         for (uint32_t corner = item.firstVertex, end = corner + item.vertexCount; corner + 4 <= end; corner += 4)
             indices.insert(indices.end(), {corner, corner + 1, corner + 2, corner, corner + 2, corner + 3});
     else
         for (const uint16_t corner : item.indices) indices.push_back(item.firstVertex + corner);
-
-    Batch batch{
-        item.material.get(), item.texture.get(), item.needsTexture, state, mask, static_cast<uint8_t>(level), 0, 0};
-    if (!batches.empty()) {
-        Batch& last = batches.back();
-        batch.first = last.first;
-        batch.count = last.count;
-        // Who needs no texture goes with everybody; the first that needs one decides for those before it.
-        Batch joined = batch;
-        if (!last.needsTexture || !batch.needsTexture) {
-            joined.texture = last.texture;
-            joined.needsTexture = last.needsTexture;
-        }
-        if (joined == last) {
-            if (!last.needsTexture) {
-                last.texture = batch.texture;
-                last.needsTexture = batch.needsTexture;
-            }
-            last.count += item.IndexCount();
-            return;
-        }
-    }
-    batch.first = first;
-    batch.count = item.IndexCount();
-    batches.push_back(batch);
 }
 
 // Cuts a region by the one around it. As long as their sides are parallel the result is a rectangle again, which the

@@ -17,7 +17,8 @@
 //     ClipRegion  a rectangle outside of which nothing shows, placed like an item
 //     DrawList    the painter's order of a canvas with its clips and masks; recorded again only when the tree changes
 //
-// Neighbours in the order with the same material, texture and state become one draw call by themselves.
+// Neighbours in the order with the same material and state become one draw call by themselves, as long as their shader
+// has room for their pictures (see Shader). What lies below something solid that fills the screen costs nothing.
 namespace engine {
 
 class Material;
@@ -74,6 +75,8 @@ public:
 
     // Off: its material reads no `_MainTex` for this mesh, so it goes into one draw call with any neighbour.
     void SetNeedsTexture(bool value);
+    // On: its mesh is one quad, and no pixel of that lets anything through while its alpha is 1.
+    void SetSolid(bool value);
 
     // From the item's space into the list's. For an overlay canvas that is pixels from the lower left.
     void SetPlacement(const glm::mat4& toList);
@@ -123,6 +126,9 @@ public:
     DrawList(const DrawList&) = delete;
     DrawList& operator=(const DrawList&) = delete;
     ~DrawList();
+
+    // The size of the overlay that it is drawn as. Without one nothing is taken to fill it.
+    void SetScreen(glm::vec2 size);
 
     // Records a new order between the two. Items and regions that are gone by the time of drawing are left out. An
     // item stands in one list at a time, the last that took it, but there as often as it likes.

@@ -184,6 +184,117 @@ TEST_F(DrawListTest, LeavesOutWhatIsGoneOrStandsInAnotherList) {
     EXPECT_EQ(Colors(Frame(), {{32, 32}}), ".");
 }
 
+TEST_F(DrawListTest, LeavesOutWhatLiesBelowSomethingSolid) {
+    DrawItem below = Square(20, Red), page = Square(64, Blue), above = Square(10, Green);
+    ClipRegion region(pool);
+    region.Set(Rect::Around({0, 0}, {30, 30}), At(32, 32));
+    list.SetScreen({64, 64});
+    list.Begin();
+    list.PushClip(region);
+    list.Draw(below);
+    list.PopClip();
+    list.Draw(page);
+    list.Draw(above);
+    list.End();
+    const auto seen = [&] { return Colors(Frame(), {{32, 32}, {24, 32}, {2, 2}}); };
+    EXPECT_EQ(seen(), "gbb");
+    EXPECT_EQ(cost.triangles, 6u) << "nobody has said that the page is solid";
+    page.SetSolid(true);
+    EXPECT_EQ(seen(), "gbb");
+    EXPECT_EQ(cost.triangles, 4u);
+
+    // What moves, changes or goes down there is nobody's business …
+    const auto differs = [&] { return renderer.WouldDiffer(list, 0); };
+    below.SetPlacement(At(30, 32));
+    below.SetTexture(Texture::Solid(Blue));
+    region.Set(Rect::Around({0, 0}, {40, 40}), At(32, 32));
+    EXPECT_FALSE(differs());
+    above.SetPlacement(At(33, 32));
+    EXPECT_TRUE(differs());
+    below.SetTexture(nullptr);
+
+    // … until the page fades, slides, shrinks or is cut.
+    const std::pair<const char*, std::function<void()>> changes[] = {
+        {"fades", [&] { page.SetAlpha(0.99f); }},
+        {"slides", [&] { page.SetAlpha(1), page.SetPlacement(At(62, 32)); }},
+        {"shrinks", [&] { page.SetPlacement(At(32, 32, 0, 0.9f)); }},
+        {"turns", [&] { page.SetPlacement(At(32, 32, 3)); }},
+    };
+    for (const auto& [what, change] : changes) {
+        page.SetPlacement(At(32, 32));
+        page.SetAlpha(1);
+        Frame();
+        EXPECT_EQ(cost.triangles, 4u) << what;
+        change();
+        EXPECT_TRUE(differs()) << what;
+        Frame();
+        EXPECT_EQ(cost.triangles, 6u) << what;
+    }
+    page.SetAlpha(0);
+    EXPECT_EQ(seen(), "gr.") << "at its new place";
+
+    page.SetAlpha(1);
+    page.SetPlacement(At(32, 32));
+    list.Begin();
+    list.Draw(below);
+    list.PushClip(region);
+    list.Draw(page);
+    list.PopClip();
+    list.End();
+    below.SetPlacement(At(5, 32));
+    EXPECT_EQ(Colors(Frame(), {{32, 32}, {5, 32}}), "br") << "a page that is cut hides nothing";
+}
+
+TEST_F(DrawListTest, NeedsNoFrameForWhatMovesOutsideOfTheScreen) {
+    DrawItem cloud = Square(20, Red, At(-200, 32));
+    list.SetScreen({64, 64});
+    list.Begin();
+    list.Draw(cloud);
+    list.End();
+    const auto differsAt = [&](float x) {
+        cloud.SetPlacement(At(x, 32));
+        const bool differs = renderer.WouldDiffer(list, 0);
+        Frame();
+        return differs;
+    };
+    differsAt(-201);
+    EXPECT_FALSE(differsAt(-202));
+    EXPECT_TRUE(differsAt(5)) << "it comes in";
+    EXPECT_TRUE(differsAt(200)) << "it goes out";
+    EXPECT_FALSE(differsAt(201));
+}
+
+TEST_F(DrawListTest, JoinsNeighboursWithDifferentPicturesAsFarAsTheirShaderGoes) {
+    const auto mixed = std::make_shared<Material>(shaders.Find("UI/Mixed"));
+    const std::array<Color, 4> colors{Red, Green, Blue, White};
+    std::vector<DrawItem> items;
+    std::vector<std::shared_ptr<Texture>> pictures;
+    for (int at = 0; at < 8; ++at) {
+        pictures.push_back(Texture::Solid(colors[at % 4]));
+        items.push_back(Square(6, White, At(4 + 8 * at, 32)));
+        items.back().SetTexture(pictures.back());
+        items.back().SetMaterial(mixed);
+    }
+    const std::initializer_list<glm::ivec2> points = {{4, 32},  {12, 32}, {20, 32}, {28, 32},
+                                                      {36, 32}, {44, 32}, {52, 32}, {60, 32}};
+    list.Begin();
+    for (const DrawItem& item : items) list.Draw(item);
+    list.End();
+    EXPECT_EQ(Colors(Frame(), points), "rgbwrgbw");
+    EXPECT_EQ(cost.drawCalls, 2u);
+
+    // One that is a mask and a picture knows its own by one number, whatever is drawn in between.
+    list.Begin();
+    for (const DrawItem& item : items) {
+        list.PushMask(item);
+        list.Draw(items[2]);
+        list.Draw(item);
+        list.PopMask();
+    }
+    list.End();
+    EXPECT_EQ(Colors(Frame(), points), "rgbwrgbw");
+}
+
 TEST_F(DrawListTest, DrawsPinkForAShaderThatCantBeUsed) {
     ShaderLibrary broken([](const std::string& path, std::string& text) {
         text = "#include Interface\n#fragment\nvec4 Paint() { return 1; }\n";

@@ -111,6 +111,7 @@ void Graphic::Place() {
         const std::shared_ptr<Material> shown = grey          ? inherited.grey->Grey()
                                                 : ownMaterial ? ownMaterial
                                                               : UsualMaterial(i);
+        item.SetSolid(Solid() && !ownMaterial);
         item.SetNeedsTexture(textured[i] || !shown || shown != ui.MixedMaterial());
         item.SetPlacement(placement);
         item.SetAlpha(inherited.alpha * static_cast<float>(color.alpha) / 255);

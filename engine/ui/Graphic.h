@@ -53,6 +53,8 @@ protected:
     }
     virtual const char* ShaderToCopy() const { return "UI/Default"; }  // for a material of its own
     virtual bool Greys() const { return true; }
+    // It shows one quad, and no pixel of that lets anything through unless the graphic is faded.
+    virtual bool Solid() const { return false; }
     virtual void OnRecolored(Color before);
     virtual Color Tint() const { return color; }
     void OnBuilt() override;

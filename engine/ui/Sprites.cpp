@@ -56,6 +56,7 @@ void Sprites::AddPackage(const std::string& index, Read read) {
         sprite.slice = InsetsOf(entry.attribute("slice"));
         sprite.bleed = InsetsOf(entry.attribute("bleed"));
         sprite.tintable = entry.attribute("tint").as_bool();
+        sprite.solid = entry.attribute("solid").as_bool();
         pictures[sprite.name] = std::move(picture);
     }
 }

@@ -1,16 +1,32 @@
 // Pictures, plain colours and plain texts, so that neighbours of all three are one draw call. `uv2.x` tells them apart:
 //
-//     0    a picture: `_MainTex` at `uv`
+//     0    a picture: the item's at `uv`
 //     < 0  the colour alone
 //     > 0  letters: `_Glyphs` at `uv`, as in UI/Text
 #include Interface
 #property texture _MainTex = white
+#property texture _MainTex1 = white
+#property texture _MainTex2 = white
+#property texture _MainTex3 = white
+#property texture _MainTex4 = white
+#property texture _MainTex5 = white
 #property texture _Glyphs = black
 #property vector _AtlasReach = 8 4
 
 #fragment
+vec4 Picture() {
+    switch (picture) {
+        case 0: return texture(_MainTex, uv);
+        case 1: return texture(_MainTex1, uv);
+        case 2: return texture(_MainTex2, uv);
+        case 3: return texture(_MainTex3, uv);
+        case 4: return texture(_MainTex4, uv);
+        default: return texture(_MainTex5, uv);
+    }
+}
+
 vec4 Paint() {
-    if (uv2.x == 0.0) return texture(_MainTex, uv) * Multiplied(color);
+    if (uv2.x == 0.0) return Picture() * Multiplied(color);
     if (uv2.x < 0.0) return Multiplied(color);
     float inside = (textureLod(_Glyphs, uv, 0.0).r * (_AtlasReach.x + _AtlasReach.y) - _AtlasReach.x) * uv2.x;
     float pixel = max(length(vec4(dFdx(ownPosition), dFdy(ownPosition))) * 0.7071, 1e-5);

@@ -1,17 +1,20 @@
 #pragma once
 #include <array>
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "graphics/DrawList.h"
 #include "graphics/gpu/GpuBuffer.h"
+#include "graphics/gpu/Shader.h"
 
 // What DrawList.cpp arranges and Renderer.cpp draws.
 //
 // All items' vertices lie in one buffer, each mesh in a place of its own where it can be written again. A vertex knows
 // its item's slot, and the vertex stage fetches the slot's placement from a small texture: so one draw call holds many
 // items that move on their own, and moving one sends 64 bytes. A list's index buffer brings the meshes into painter's
-// order; it is written again only when the order, a triangle count or a material changes.
+// order; it is written again only when the order, a triangle count or a material changes. Whatever lies below an item
+// that hides it is left out of that buffer, and its changes are nobody's business until it is seen again.
 namespace engine {
 
 // One slot of the placement texture, four texels. Clips take slots too: their rows turn a point of the list into
@@ -21,7 +24,7 @@ struct Placement {
     float alpha = 1;
     float clip = 0;         // slot of the clip; slot 0 lets everything through
     float tint = 0xFFFFFF;  // a float holds 24 bits exactly
-    float unused = 0;
+    float picture = 0;      // which of its draw call's pictures it shows
 };
 
 struct DrawPoolData {
@@ -35,7 +38,10 @@ struct DrawPoolData {
         std::shared_ptr<Material> material;
         std::shared_ptr<Texture> texture;
         bool needsTexture = true;
-        uint32_t list = None;
+        bool solid = false, hides = false;  // as told, and whether it hides all below it now
+        bool hidden = false;                // below one that does: no change of it is seen
+        bool outside = false;               // of the screen, as it was last placed
+        uint32_t list = None, build = 0;    // the last build that drew it
         uint32_t IndexCount() const {
             return indices.empty() ? vertexCount / 4 * 6 : static_cast<uint32_t>(indices.size());
         }
@@ -45,6 +51,7 @@ struct DrawPoolData {
         Rect rect;
         glm::mat4 toList{1};
         uint32_t list = None;
+        bool hidden = false;
     };
 
     DrawPoolData();
@@ -52,8 +59,12 @@ struct DrawPoolData {
     void FreeSlot(uint32_t slot);
     uint32_t TakeVertices(uint32_t room);
     void SetMesh(uint32_t slot, const DrawMesh& mesh);
-    void ListChanged(uint32_t list);
-    void PlacementChanged(uint32_t slot) { placementTexture.changed.Add(slot, slot + 1); }
+    void OrderChanged(const Item& item);  // or whatever decides what is drawn together
+    void LooksChanged(uint32_t slot);
+    void PlacementChanged(uint32_t slot);
+    // Whether the item fills its list's screen and lets nothing through.
+    bool Hides(uint32_t slot) const;
+    bool IsOutside(uint32_t slot) const;
 
     std::vector<Item> items;  // by slot
     std::vector<Placement> placements;
@@ -91,13 +102,18 @@ struct DrawListData {
     enum class Mask : uint8_t { None, Open, Close };
     struct Batch {
         const Material* material;
-        Texture* texture;
-        bool needsTexture;
         DrawState state;
         Mask mask;
-        uint8_t level;  // how many masks lie around it
-        uint32_t first, count;
-        bool operator==(const Batch&) const = default;
+        uint8_t level;         // how many masks lie around it
+        uint8_t pictured = 0;  // bits: which of the pictures are taken
+        std::array<Texture*, Shader::MostPictures> pictures{};
+        uint32_t first = 0, count = 0;
+
+        bool JoinsWith(const Batch& other) const {
+            return material == other.material && state == other.state && mask == other.mask && level == other.level;
+        }
+        // The place for this picture, the wanted one if it is not below 0; none when there is no room.
+        std::optional<int> PlaceFor(Texture* texture, int wanted) const;
     };
 
     explicit DrawListData(const DrawPool& pool);
@@ -111,6 +127,8 @@ struct DrawListData {
     uint32_t index;
     std::vector<Command> commands;
     bool changed = true, clipsMoved = false;
+    bool looksChanged = true;  // something that was drawn looks otherwise since
+    glm::vec2 screen{0};       // see DrawList::SetScreen
 
     std::vector<Clip> clips;  // the first lets everything through
     size_t clipCount = 1;
@@ -122,9 +140,11 @@ struct DrawListData {
     GpuName vertexArray;
 
 private:
+    size_t FirstSeen() const;
     void Build();
     void Place(Clip& clip);
     void Append(uint32_t slot, const Clip& clip, const DrawState& state, Mask mask, size_t level);
+    uint32_t build = 0;
 };
 
 }  // namespace engine

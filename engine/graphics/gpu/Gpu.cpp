@@ -21,8 +21,6 @@ constexpr GlobalUniform GlobalUniforms[GlobalCount] = {
     {"_CameraPosition", 4}, {"_TowardsLight", 4}, {"_Light", 4},           {"_Sky", 4},
     {"_Equator", 4},        {"_Ground", 4},       {"_ToShadowMap", 16},    {"_ShadowTexel", 1}};
 
-constexpr PropertyId MainTexture = "_MainTex";
-
 void Delete(ContextLife::Kind kind, unsigned name) {
     switch (kind) {
         case ContextLife::Kind::Texture:
@@ -320,7 +318,7 @@ bool Gpu::Compile(Shader& shader, Program& compiled, Variant variant) {
         if (location < 0) continue;
         const bool texture = property.type == ShaderProperty::Type::Texture;
         if (texture) glUniform1i(location, unit);
-        compiled.uniforms.push_back({&property, location, texture ? unit++ : 0, {}});
+        compiled.uniforms.push_back({&property, location, texture ? unit++ : 0, Shader::PictureOf(property.id), {}});
     }
     if (unit > PlacementUnit) {
         Log::Error("[Shader] \"{}\" has more than {} textures", shader.name, PlacementUnit);
@@ -362,7 +360,8 @@ void Gpu::SendGlobals(Program& current) {
 
 void Gpu::SendTexture(const Program::Uniform& uniform, const Look& look) {
     const PropertyId id = uniform.property->id;
-    Texture* texture = id == MainTexture ? look.mainTexture : nullptr;
+    const auto picture = static_cast<size_t>(uniform.picture);  // none lies beyond all
+    Texture* texture = picture < look.pictures.size() ? look.pictures[picture] : nullptr;
     if (!texture && look.block) texture = look.block->TextureOf(id).get();
     if (!texture) texture = look.material.TextureOf(id).get();
     if (!texture) texture = &BuiltIn(uniform.property->defaultTexture);

@@ -53,12 +53,12 @@ public:
     void SetGlobal(Global global, std::span<const float> value);
 
     // Makes the shader's program current with all its values: those of `block` before those of `material`, and
-    // `mainTexture` before both. `fallback` names the shader to use when this one is refused. False if nothing can be
-    // drawn.
+    // `pictures` (none for those that are not set) before both. `fallback` names the shader to use when this one is
+    // refused. False if nothing can be drawn.
     struct Look {
         const Material& material;
         const PropertyBlock* block = nullptr;
-        Texture* mainTexture = nullptr;
+        std::span<Texture* const> pictures = {};
         const char* fallback;
         Variant variant = Variant::Plain;
     };

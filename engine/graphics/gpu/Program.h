@@ -41,6 +41,7 @@ struct Program {
         const ShaderProperty* property;
         int location;
         int unit;                 // of a texture
+        int picture;              // which of an item's pictures it is; below 0: none
         std::vector<float> sent;  // what the GPU knows; only differences are sent
     };
     GpuName name;

@@ -184,6 +184,7 @@ void Renderer::Draw(DrawList& list, const glm::mat4& viewProjection) {
     DrawListData& data = *list.data;
     Pool& pool = data.shared;
     const bool rebuilt = data.Update();
+    data.looksChanged = false;
     if (rebuilt) {
         ++gpu->statistics.listsRebuilt;
         data.indexBuffer.changed.Add(0, static_cast<uint32_t>(data.indices.size()));
@@ -218,7 +219,7 @@ void Renderer::Draw(DrawList& list, const glm::mat4& viewProjection) {
     for (const auto& batch : data.batches) {
         const Gpu::Stencil stencil = StencilFor(batch);
         if (!gpu->Use({.material = batch.material ? *batch.material : *plainItem,
-                       .mainTexture = batch.texture,
+                       .pictures = batch.pictures,
                        .fallback = "UI/Error",
                        .variant = VariantFor(stencil)}))
             continue;
@@ -251,7 +252,7 @@ uint64_t Renderer::LooksOf(const DrawListData& list, float seconds) {
             const ShaderProperty& property = *uniform.property;
             for (const float value : material.Values(property.id, property.type)) add(std::bit_cast<uint32_t>(value));
             const Texture* texture = material.TextureOf(property.id).get();
-            if (batch.texture && property.id == PropertyId("_MainTex")) texture = batch.texture;
+            if (uniform.picture >= 0 && batch.pictures[uniform.picture]) texture = batch.pictures[uniform.picture];
             if (texture && !gpu->Rests(*texture)) return 0;
             add(reinterpret_cast<uintptr_t>(texture));
         }
@@ -264,7 +265,7 @@ bool Renderer::WouldDiffer(DrawList& list, double seconds) {
     const DrawListData& data = *list.data;
     if (data.changed || data.clipsMoved) return true;
     if (data.batches.empty()) return false;
-    if (!data.shared.vertexBuffer.changed.Empty() || !data.shared.placementTexture.changed.Empty()) return true;
+    if (data.looksChanged) return true;
     return data.drawnLooks == 0 || data.drawnLooks != LooksOf(data, static_cast<float>(seconds));
 }
 

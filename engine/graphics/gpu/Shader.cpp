@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <array>
 #include <fstream>
 #include <set>
 #include <sstream>
@@ -86,6 +87,7 @@ struct ShaderLibrary::Parser {
         }
         const std::string array = property.count > 1 ? fmt::format("[{}]", property.count) : "";
         std::string line = fmt::format("uniform highp {} {}{};", glsl, property.name, array);
+        shader.pictures = std::max(shader.pictures, Shader::PictureOf(property.id) + 1);
         shader.properties.push_back(std::move(property));
         return line;
     }
@@ -93,6 +95,13 @@ struct ShaderLibrary::Parser {
 
 Shader::Shader() = default;
 Shader::~Shader() = default;
+
+int Shader::PictureOf(PropertyId id) {
+    constexpr std::array<PropertyId, MostPictures> Names = {"_MainTex",  "_MainTex1", "_MainTex2",
+                                                            "_MainTex3", "_MainTex4", "_MainTex5"};
+    const auto found = std::ranges::find(Names, id);
+    return found == Names.end() ? -1 : static_cast<int>(found - Names.begin());
+}
 
 const ShaderProperty* Shader::Find(PropertyId id) const {
     const auto found = std::ranges::find(properties, id, &ShaderProperty::id);

@@ -41,6 +41,8 @@ struct ShaderProperty {
 //     #vertex                                 what follows is for this stage only, up to the next of these lines
 //     #fragment                               or the end of the file; text before them is for both
 //
+// A draw call of the interface holds as many pictures as its shader declares: `_MainTex`, `_MainTex1` … `_MainTex5`.
+//
 // Interface.glsl (for DrawList) and Mesh.glsl (for meshes and lines) bring the main functions, so that a shader says
 // only what colour a pixel has. Compiling is the renderer's business.
 class Shader {
@@ -48,6 +50,10 @@ public:
     const std::string& Name() const { return name; }
     const std::vector<ShaderProperty>& Properties() const { return properties; }
     const ShaderProperty* Find(PropertyId id) const;
+    static constexpr int MostPictures = 6;
+    int Pictures() const { return pictures; }
+    // Which one of them the property is; below 0 if it is none.
+    static int PictureOf(PropertyId id);
     // The library had no sound file of this name, or the GPU's compiler refused it: everything is drawn in pink.
     bool IsFallback() const { return broken; }
 
@@ -60,6 +66,7 @@ private:
 
     std::string name;
     std::vector<ShaderProperty> properties;
+    int pictures = 1;
     std::string vertexSource, fragmentSource;
     bool broken = false;
     struct Programs;

@@ -39,6 +39,7 @@ protected:
     void OnBuilt() override;
     void Build(DrawMesh& mesh) override;
     std::shared_ptr<Material> UsualMaterial(size_t) const override;
+    bool Solid() const override { return Shown() ? Shown()->solid : sprite.empty(); }
 
     struct Piece {
         Rect place, uv;
