@@ -1,11 +1,14 @@
 #include "core/Clocks.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace engine {
 
 // A frame that took longer (a breakpoint, a slow load) must not throw pieces across a board.
 constexpr double LongestPlayStep = 1.0 / 3;
+// Frames are never quite even, and every fourth one is meant.
+constexpr double EarlyBeat = 0.005;
 
 Clocks::Clocks(TimeSource& source) : source(source), start(source.Seconds()) {}
 
@@ -35,6 +38,8 @@ void Clocks::NextFrame() {
     unscaled += unscaledDelta;
     scaledDelta = std::min(unscaledDelta, LongestPlayStep) * scale;
     scaled += scaledDelta;
+    sinceBeat += unscaledDelta;
+    beat = sinceBeat >= BeatSeconds - EarlyBeat ? std::exchange(sinceBeat, 0) : 0;
     ++frame;
 }
 

@@ -29,6 +29,11 @@ public:
     int64_t UtcMilliseconds() const { return source.UtcMilliseconds(); }
     uint64_t Frame() const { return frame; }
 
+    // Fifteen times a second a frame is a beat: the unscaled time since the last one; 0 in all others. Whatever moves
+    // only to please moves on beats, all of it at once, so that a screen where nothing else happens rests in between.
+    static constexpr double BeatSeconds = 1.0 / 15;
+    double Beat() const { return beat; }
+
     // 0 pauses play. Never negative.
     double TimeScale() const { return scale; }
     void SetTimeScale(double value) { scale = value > 0 ? value : 0; }
@@ -41,6 +46,7 @@ public:
 private:
     TimeSource& source;
     double start, real = 0, realDelta = 0, unscaled = 0, unscaledDelta = 0, scaled = 0, scaledDelta = 0, scale = 1;
+    double beat = 0, sinceBeat = 0;
     uint64_t frame = 0;
     bool suspended = false, resumed = false;
 };

@@ -169,6 +169,12 @@ bool Figure::Moving() const {
            });
 }
 
+bool Figure::Idling() const {
+    return std::ranges::all_of(tracks, [](const Track& track) {
+        return (!track.play || track.play->loops) && track.queue.empty() && track.blended >= track.blend;
+    });
+}
+
 void Figure::Apply(const FigurePlay& play, FigurePose& to) const {
     const FigureAnimation& animation = *play.animation;
     const Channels& channel = channels[static_cast<size_t>(&animation - data->animations.data())];

@@ -61,6 +61,8 @@ public:
     void Advance(float seconds);
     // Whether time changes anything at present.
     bool Moving() const;
+    // Whether it only goes round in what it does already.
+    bool Idling() const;
     Event<const std::string&> completed;  // as FigurePlay's, for all animations
 
     // ---- The present pose, the parts in drawing order

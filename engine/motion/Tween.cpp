@@ -31,6 +31,11 @@ public:
         if (Concerns(object)) End(false);
     }
     using TweenRun::Kill;
+    const Node* Moved() const override {
+        const Object* object = target.Target();
+        const auto* itself = dynamic_cast<const Node*>(object);
+        return itself ? itself : object ? NodeOf(*object) : nullptr;
+    }
 
 protected:
     double Length() const override { return seconds; }
@@ -180,6 +185,10 @@ Tween& Tween::SetClock(Clock clock) {
     if (run) run->clock = clock;
     return *this;
 }
+Tween& Tween::SetCalm() {
+    if (run) run->calm = true;
+    return *this;
+}
 Tween& Tween::SetId(TweenId id) {
     if (run) run->id = id;
     return *this;
@@ -269,7 +278,9 @@ void Tweens::Step() {
         if (run->Over() || run->inSequence) continue;
         const bool stands = (paused || run->paused) && run->Alive();
         if (stands) continue;
-        const double step = std::min<double>(clocks.Delta(run->clock), longestStep);
+        if (run->calm && run->Alive() && (clocks.Beat() == 0 || IsCovered(*run))) continue;
+        const double passed = run->calm ? clocks.Beat() : clocks.Delta(run->clock);
+        const double step = std::min<double>(passed, run->calm ? Clocks::BeatSeconds * 2 : longestStep);
         try {
             run->Advance(run->birth == clocks.Frame() ? 0 : step);
         } catch (...) {
@@ -278,6 +289,17 @@ void Tweens::Step() {
         }
     }
     std::erase_if(runs, [](const auto& run) { return run->Over() || run->inSequence; });
+}
+
+bool Tweens::IsCovered(const TweenRun& run) const {
+    const Node* node = run.Moved();
+    return node && isCovered && isCovered(*node);
+}
+
+bool Tweens::Moving() const {
+    return !paused && std::ranges::any_of(runs, [](const auto& run) {
+        return !run->Over() && !run->inSequence && !run->paused && !run->calm;
+    });
 }
 
 template <class Visit>

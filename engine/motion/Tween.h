@@ -17,6 +17,7 @@
 
 namespace engine {
 
+class Node;
 class TweenMotion;
 class TweenRun;
 
@@ -64,6 +65,8 @@ public:
     enum class Loop : std::uint8_t { Restart, BackAndForth };
     Tween& SetLoops(int count, Loop loop = Loop::Restart);
     Tween& SetClock(Clock clock);
+    // It moves only to please: on the beats of the clocks, and not on a screen that lies under another.
+    Tween& SetCalm();
     Tween& SetId(TweenId id);
     Tween& BindTo(Object& other);  // ends with this one too
 
@@ -134,6 +137,10 @@ public:
     void Pause(const Object& target);
     void Resume(const Object& target);
     bool AnyOf(const Object& target) const;
+    // Whether anything but calm ones is under way.
+    bool Moving() const;
+    // Whether the node's screen lies under another.
+    std::function<bool(const Node&)> isCovered;
     void Kill(TweenId id);
     void Pause(TweenId id);
     void Resume(TweenId id);
@@ -151,6 +158,7 @@ private:
     friend class Tween;
     friend class Sequence;
     std::shared_ptr<TweenRun> Add(std::shared_ptr<TweenRun> run);
+    bool IsCovered(const TweenRun& run) const;
     void Step();
     template <class Visit>
     void Each(const Visit& visit) const;

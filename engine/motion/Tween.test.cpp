@@ -206,6 +206,33 @@ TEST_F(Motion, PausesByTargetByIdAndAltogether) {
     EXPECT_EQ(step(), 0);
 }
 
+TEST_F(Motion, WhatOnlyPleasesMovesFifteenTimesASecondAndNotBelowAnotherScreen) {
+    bool covered = false;
+    Tweens::Current().isCovered = [&](const Node& moved) { return &moved == &node && covered; };
+    Move(60, 2).SetCalm();
+    const auto movesIn = [&](int frames) {
+        int moves = 0;
+        for (int frame = 0; frame < frames; ++frame) {
+            const float before = X();
+            stage.Frame();
+            moves += X() != before;
+        }
+        return moves;
+    };
+    movesIn(8);
+    EXPECT_FALSE(Tweens::Current().Moving());
+    EXPECT_EQ(movesIn(60), 15);
+    const float at = X();
+    EXPECT_NEAR(at, 34, 3) << "at its full pace";
+    covered = true;
+    EXPECT_EQ(movesIn(60), 0);
+    covered = false;
+    stage.Run(0.07);
+    EXPECT_NEAR(X(), at + 2, 0.1f) << "it goes on from where it stood";
+    Move(0, 1);
+    EXPECT_TRUE(Tweens::Current().Moving());
+}
+
 TEST_F(Motion, TasksWaitForTheEnd) {
     const auto wait = [](Tween tween, std::vector<std::string>* heard) -> Task {
         co_await tween;

@@ -21,7 +21,7 @@ public:
     TweenId id;
     AnyRef bound;
     bool hasBound = false, paused = false;
-    bool inSequence = false;
+    bool inSequence = false, calm = false;
     uint64_t birth = 0;  // the frame in which it was made; it does not move on in that one
     Delegate<void()> completed, ended;
     std::vector<Wait> waits;
@@ -41,6 +41,8 @@ public:
     virtual bool Alive() const { return !over && (!hasBound || bound.Live()); }
     virtual bool Concerns(const Object& target) const = 0;
     virtual bool Concerns(TweenId other) const { return id && id == other; }
+    // The node that it moves, if it is one.
+    virtual const Node* Moved() const { return nullptr; }
     // Ends what moves the target, itself or single members.
     virtual void Kill(const Object& target) = 0;
     virtual void Kill(TweenId other) {

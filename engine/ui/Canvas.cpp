@@ -117,6 +117,12 @@ bool LockedAt(const Node& node) {
     return false;
 }
 
+bool CoveredAt(const Node& node) {
+    for (auto* above = &node; above; above = above->Parent())
+        if (const auto* group = above->Get<CanvasGroup>(); group && group->covered) return true;
+    return false;
+}
+
 // ---- Grey
 
 GreyOut::GreyOut() = default;

@@ -69,6 +69,7 @@ public:
     // On while a screen moves, waits or lies under another: touches stop here and nobody hears of them. Unlike the
     // flags above it changes no looks.
     bool locked = false;
+    bool covered = false;  // lies under another screen: what moves here only to please stands still
 
     void Influence(Inherited& own, Inherited& below) const override;
     DESCRIBE(CanvasGroup, Element, alpha, interactable, takesHits, ignoresParents)
@@ -129,5 +130,6 @@ private:
 // Whether controls on this node may be used, as far as the groups above say.
 bool InteractableAt(const Node& node);
 bool LockedAt(const Node& node);
+bool CoveredAt(const Node& node);
 
 }  // namespace engine

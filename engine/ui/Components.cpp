@@ -4,6 +4,8 @@
 #include "core/Log.h"
 #include "core/reflection/Template.h"
 #include "motion/Figures.h"
+#include "motion/Tween.h"
+#include "ui/Canvas.h"
 #include "ui/Interface.h"
 #include "ui/Sprites.h"
 #include "ui/Theme.h"
@@ -12,7 +14,9 @@ namespace engine {
 
 void StartInterface(Application& application, const ReadContent& read, ShaderLibrary* shaders) {
     application.Service<Figures>().read = read;
-    if (shaders) application.Service<Interface>().UseShaders(*shaders);
+    Interface& ui = application.Service<Interface>();
+    if (shaders) ui.UseShaders(*shaders);
+    application.Service<Tweens>().isCovered = CoveredAt;
     // One broken file is one error; the rest goes on.
     const auto take = [&](const std::string& path, auto&& into) {
         try {

@@ -114,6 +114,9 @@ protected:
         return false;
     }
     void Animate();
+    // What it does there only pleases: it is done on the beats of the clocks, and not while its screen lies under
+    // another.
+    bool calm = false;
 
     // The wish may be another now: whatever depends on it is laid out again.
     void WishChanged();

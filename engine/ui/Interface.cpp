@@ -65,6 +65,7 @@ bool StandsBefore(const Node& one, const Node& other) {
 
 Interface::Interface() : pointers(*this), application(Application::Current()) {
     application.Service<Theme>();  // is to outlive this
+    overlay.SetScreen(screen);
     application.phases.pointers.Add({this, [this] {
                                          finished = std::exchange(counting, {});
                                          pointers.Step();
@@ -80,6 +81,7 @@ void Interface::SetScreen(glm::vec2 pixels, const Insets& nowCovered) {
     if (screen == pixels && covered == nowCovered) return;
     screen = pixels;
     covered = nowCovered;
+    overlay.SetScreen(screen);
     for (size_t i = 0; i < canvases.size(); ++i) canvases[i]->Fit();
     screenChanged();
 }
@@ -369,12 +371,14 @@ void Interface::Draw(Renderer& renderer) {
 
 void Interface::Animate() {
     const auto seconds = static_cast<float>(application.clocks.Delta(Clock::Unscaled));
+    const auto beat = static_cast<float>(application.clocks.Beat());
     const size_t count = animated.size();
     for (size_t i = 0; i < count; ++i) {
         Element* element = animated[i];
         if (!element) continue;
         bool goesOn = false;
-        if (element->Running()) Guarded([&] { goesOn = element->OnAnimate(seconds); });
+        if (element->Running() && element->calm && (beat == 0 || CoveredAt(element->node))) continue;
+        if (element->Running()) Guarded([&] { goesOn = element->OnAnimate(element->calm ? beat : seconds); });
         if (goesOn || !animated[i]) continue;
         element->animated = false;
         animated[i] = nullptr;

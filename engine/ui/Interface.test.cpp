@@ -153,6 +153,37 @@ TEST(Interface, NeedsDrawingOnlyWhenThePictureWouldBeAnother) {
     EXPECT_EQ(framesDrawn(), 5) << "a shader that moves with the time";
 }
 
+TEST(Interface, RestsWhileOnlyWhatIsCoveredOrPleasesMoves) {
+    InterfaceStage stage({.screen = {108, 192}, .draws = true});
+    stage.ShowText(
+        "<Node anchor='fill'><Node name='town' anchor='fill' with='CanvasGroup'>"
+        "<Image name='cloud' color='sand' width='90' height='90' Drift.speed='30'/><Label name='gold' text='1'/></Node>"
+        "<Image name='page' color='sky' anchor='fill' with='CanvasGroup' active='false'/></Node>");
+    Node &town = stage["town"].node, &page = *town.Parent()->Find("page");
+    const auto framesDrawnOfSixty = [&] {
+        int drawn = 0;
+        for (int frame = 0; frame < 60; ++frame) stage.Frame(), drawn += stage.DrawIfChanged();
+        return drawn;
+    };
+    framesDrawnOfSixty();
+    const int drifting = framesDrawnOfSixty();
+    EXPECT_LE(drifting, 15);
+    EXPECT_GE(drifting, 2) << "30 units are 3 pixels here";
+
+    town.Get<CanvasGroup>()->covered = true;
+    EXPECT_EQ(framesDrawnOfSixty(), 0) << "below a window the cloud stands still";
+    stage["gold"].As<Label>().SetText("2");
+    EXPECT_EQ(framesDrawnOfSixty(), 1) << "but what the player is told is seen at once";
+
+    town.Get<CanvasGroup>()->covered = false;
+    page.SetActive(true);
+    EXPECT_EQ(framesDrawnOfSixty(), 1) << "a page that fills the screen leaves nothing to see below it";
+    stage["gold"].As<Label>().SetText("1");
+    EXPECT_EQ(framesDrawnOfSixty(), 0);
+    page.Get<CanvasGroup>()->SetAlpha(0.9f);
+    EXPECT_GE(framesDrawnOfSixty(), drifting) << "it fades, and the town shows";
+}
+
 TEST(Interface, LetsGoOfAPictureThatWasTakenFromAHiddenImage) {
     InterfaceStage stage;
     stage.ShowText("<Image name='portrait' width='100' height='100'/>");

@@ -37,7 +37,7 @@ void FigureView::SetFigure(std::shared_ptr<const FigureData> data) {
         if (!next.empty()) player->Queue(next, {.loops = true});
         player->Advance(0);
     }
-    Animate();
+    Stir();
     Rebuild();
     WishChanged();
 }
@@ -45,16 +45,16 @@ void FigureView::SetFigure(std::shared_ptr<const FigureData> data) {
 void FigureView::SetSpeed(float value) {
     speed = value;
     if (player) player->speed = value;
-    Animate();
+    Stir();
 }
 
 void FigureView::Play(const std::string& name) {
     if (player) player->Play(name);
-    Animate();
+    Stir();
 }
 void FigureView::PlayLoop(const std::string& name) {
     if (player) player->Play(name, {.loops = true});
-    Animate();
+    Stir();
 }
 
 bool FigureView::OnAnimate(float seconds) {
@@ -62,7 +62,10 @@ bool FigureView::OnAnimate(float seconds) {
     const auto kept = player;  // a listener may put another figure in its place
     kept->Advance(scaled ? static_cast<float>(Application::Current().clocks.Delta(Clock::Scaled)) : seconds);
     Rebuild();
-    return player && player->Moving();
+    if (!player || !player->Moving()) return false;
+    // From the next beat on it takes only those, unless the game's own time drives it.
+    calm = !scaled && player->Idling() && (calm || Application::Current().clocks.Beat() > 0);
+    return true;
 }
 
 Wish FigureView::WishFor(int axis) {

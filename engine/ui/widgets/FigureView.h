@@ -34,7 +34,7 @@ public:
     void PlayLoop(const std::string& name);
     // None without a figure. Changes show by themselves.
     Figure* Player() {
-        Animate();
+        Stir();
         return player.get();
     }
     // An animation came to its end; one that loops, each time round.
@@ -59,6 +59,10 @@ private:
         glm::vec2 operator()(glm::vec2 point) const { return corner + point * scale; }
     };
     Stand Standing() const;
+    void Stir() {
+        calm = false;
+        Animate();
+    }
     void AddPart(int part, const Sprite& picture, const Stand& stand, DrawMesh& mesh) const;
     void Tell(const std::string& name) { completed(name); }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <glm/geometric.hpp>
 
 #include "core/Application.h"
 #include "core/formats/Unicode.h"
@@ -256,6 +257,8 @@ void Spin::OnBuilt() {
 }
 
 void Spin::OnEnabled() {
+    constexpr float Slow = 20;
+    calm = std::abs(speed) <= Slow && showsAfter <= 0;
     waited = 0;
     if (showsAfter > 0) node.GetOrAdd<CanvasGroup>().SetAlpha(0);
     Animate();
@@ -273,10 +276,17 @@ void Drift::OnBuilt() {
     if (node.HasRect()) home = node.Layout().position;
 }
 
+void Drift::OnEnabled() {
+    constexpr float Slow = 60;
+    calm = std::abs(speed) <= Slow;
+    Animate();
+}
+
 bool Drift::OnAnimate(float seconds) {
     way += speed * seconds;
     if (std::abs(way) > reach) way = -std::copysign(reach, way);
-    node.SetAnchoredPosition(home + glm::vec2(way, 0));
+    const float pixel = 1 / std::max(0.01f, glm::length(glm::vec3(node.Parent()->ToWorld()[0])));
+    node.SetAnchoredPosition(home + glm::vec2(std::round(way / pixel) * pixel, 0));
     return true;
 }
 

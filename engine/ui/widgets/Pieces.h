@@ -111,7 +111,7 @@ private:
     float risen = 0, time = 1;
 };
 
-// Turns its node about its middle, for ever: rays of light, and the sun disc of a place that waits.
+// Turns its node about its middle, for ever: rays of light, which are calm, and the sun disc of a place that waits.
 class Spin : public Element {
 public:
     float speed = 90;      // degrees a second, clockwise
@@ -127,7 +127,7 @@ private:
     float angle = 0, waited = 0;
 };
 
-// Floats sideways for ever, and comes back on the other side: clouds.
+// Floats sideways for ever, pixel by pixel, and comes back on the other side: clouds.
 class Drift : public Element {
 public:
     float speed = 12;   // units a second, to the right
@@ -136,7 +136,7 @@ public:
 
 protected:
     void OnBuilt() override;
-    void OnEnabled() override { Animate(); }
+    void OnEnabled() override;
     bool OnAnimate(float seconds) override;
 
 private:

@@ -305,7 +305,10 @@ public:
 
 protected:
     void OnBuilt() override { home = node.Layout().position; }
-    void OnEnabled() override { Animate(); }
+    void OnEnabled() override {
+        calm = true;
+        Animate();
+    }
     bool OnAnimate(float seconds) override {
         constexpr float Rest = 1.6f, Step = 0.34f, Hop = 7;
         const float walk = glm::length(way) / speed;

@@ -101,8 +101,10 @@ void MainTaskWidget::OnEnabled() {
     TaskManager::Current().RefreshFromServer();
     lastInteractionTime = Now(Clock::Scaled);
     if (idleReminderReference.HasValidKey() && !reminderLoad.Succeeded()) Start(LoadReminder());
-    breathing =
-        ScaleTo(node, breatheScale, breatheDuration).SetEase(Ease::InOutSine).SetLoops(-1, Tween::Loop::BackAndForth);
+    breathing = ScaleTo(node, breatheScale, breatheDuration)
+                    .SetEase(Ease::InOutSine)
+                    .SetLoops(-1, Tween::Loop::BackAndForth)
+                    .SetCalm();
 }
 
 void MainTaskWidget::OnDisabled() {

@@ -94,7 +94,9 @@ void AbstractBasePanel::SetInputBlocked(bool blocked) {
 }
 
 void AbstractBasePanel::UpdateInput() {
-    if (lock) lock->locked = isPlayingAni || inputBlockCount > 0 || (state == PanelState::Paused && isCovered);
+    if (!lock) return;
+    lock->covered = state == PanelState::Paused && isCovered;
+    lock->locked = isPlayingAni || inputBlockCount > 0 || lock->covered;
 }
 
 void AbstractBasePanel::OnDisabled() {

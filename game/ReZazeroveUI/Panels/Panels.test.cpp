@@ -136,11 +136,14 @@ TEST_F(PanelManager, WindowsPauseThePageUntilTheLastOneCloses) {
     manager->Show("w");
     manager->Show("v");
     EXPECT_EQ(Diary(), "page+ page! page| w+ w! w+ w! v+ v! ");
+    EXPECT_TRUE(CoveredAt(manager->GetPanel("page")->node));
+    EXPECT_FALSE(CoveredAt(manager->GetPanel("w")->node)) << "a window below another goes on";
     EXPECT_EQ(manager->PeekTopmostPage(), "v");
     manager->Close("w");
     EXPECT_EQ(Diary(), "w- w? ");
     EXPECT_EQ(manager->Pop(UILayerType::Window), "v");
     EXPECT_EQ(Diary(), "v- page> v? ");
+    EXPECT_FALSE(CoveredAt(manager->GetPanel("page")->node));
 }
 
 TEST_F(PanelManager, ShowDuringAHideEndsItOnceAndCallbacksMayOpenPanels) {
