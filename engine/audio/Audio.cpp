@@ -51,6 +51,12 @@ bool Audio::StartOutput() {
     });
 }
 
+void Audio::SetPrompt(bool value) {
+    if (!output || !realTime || std::exchange(output->prompt, value) == value) return;
+    clock.Align();
+    StartOutput();
+}
+
 // ---- Voices ----
 
 Voice Audio::Play(std::shared_ptr<const AudioClip> clip, const VoiceOptions& options, Delegate<void()> ended) {

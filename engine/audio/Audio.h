@@ -61,6 +61,10 @@ public:
     // How a clip that content names is found; set by whoever keeps the assets. None when there is no such clip.
     std::function<std::shared_ptr<const AudioClip>(std::string_view name)> findClip;
 
+    // On while a game is played by ear: sounds then follow a finger a fiftieth of a second sooner, and the device wakes
+    // the processor twice as often.
+    void SetPrompt(bool value);
+
     // Where the player listens from; `right` points to the right ear.
     void SetListener(glm::vec3 position, glm::vec3 right);
 

@@ -19,6 +19,8 @@ public:
     virtual bool Lost() const { return false; }
     // Whether somebody asks for each block by hand: then everything else keeps in step, too.
     virtual bool ByHand() const { return false; }
+    // Whether it asks for small blocks from the next start on: see Audio::SetPrompt.
+    bool prompt = false;
 };
 
 // The device that the player listens to.

@@ -22,7 +22,7 @@ public:
         want.freq = SampleRate;
         want.format = AUDIO_F32SYS;
         want.channels = 2;
-        want.samples = 512;
+        want.samples = prompt ? 512 : 1024;
         want.userdata = this;
         want.callback = [](void* self, Uint8* bytes, int size) {
             auto& output = *static_cast<SdlOutput*>(self);

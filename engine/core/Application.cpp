@@ -68,12 +68,20 @@ bool Application::OnMainThread() {
 }
 
 void Application::Post(std::function<void()> call) {
-    const std::lock_guard lock(postLock);
-    posted.push_back(std::move(call));
+    {
+        const std::lock_guard lock(postLock);
+        posted.push_back(std::move(call));
+    }
+    Wake();
+}
+
+void Application::Wake() {
+    if (!news.exchange(true) && woken) woken();
 }
 
 void Application::Frame() {
     clocks.NextFrame();
+    news = false;
     {
         const std::lock_guard lock(postLock);
         running.swap(posted);

@@ -1,4 +1,5 @@
 #pragma once
+#include <atomic>
 #include <functional>
 #include <memory>
 #include <mutex>
@@ -52,6 +53,11 @@ public:
 
     // From any thread: runs on the main thread at the start of the next frame.
     void Post(std::function<void()> call);
+    // From any thread: something has come that the next frame wants to see to, so the main thread sleeps no longer.
+    void Wake();
+    bool HasNews() const { return news; }
+    // Called by Wake, on its thread. Set before there are others.
+    std::function<void()> woken;
 
     // One frame. Modules take part in the phases they belong to, in order of subscription.
     //   input → scene switch → pointers → first frames → physics steps → updates → tasks → timers →
@@ -83,6 +89,7 @@ private:
     std::vector<std::pair<const void*, std::unique_ptr<AnyHolder>>> services;
     std::mutex postLock;
     std::vector<std::function<void()>> posted, running;
+    std::atomic<bool> news = false;
     bool quitting = false, asleep = false;
 };
 

@@ -1,6 +1,7 @@
 #include "core/Task.h"
 
 #include <algorithm>
+#include <limits>
 
 #include "core/Event.h"
 
@@ -204,6 +205,19 @@ void Tasks::EndOfFrame() {
     for (const Wait& wait : running)
         if (wait.Pending()) wait.task.Get()->Resume();
     running.clear();
+}
+
+double Tasks::SecondsToNext() const {
+    const auto wantsFrame = [](const Polled& entry) { return !entry.condition && entry.wait.Pending(); };
+    if (!woken.empty() || std::ranges::any_of(polled, wantsFrame)) return 0;
+    double seconds = std::numeric_limits<double>::infinity();
+    for (int clock = 0; clock < 3; ++clock) {
+        const auto kind = static_cast<Clock>(clock);
+        const double pace = kind == Clock::Scaled ? clocks.TimeScale() : 1;
+        if (!timed[clock].empty() && pace > 0)
+            seconds = std::min(seconds, std::max(0.0, timed[clock].front().due - clocks.Now(kind)) / pace);
+    }
+    return seconds;
 }
 
 size_t Tasks::Waiting() const {

@@ -298,6 +298,8 @@ public:
     void EndOfFrame();  // wakes those that wait for it
     void StopAll();
     size_t Waiting() const;
+    // For how long nothing in here needs a frame for its time's sake. Conditions are not known ahead.
+    double SecondsToNext() const;
 
 private:
     friend class FrameWait;

@@ -130,6 +130,27 @@ TEST(Task, WaitsOnTheClockThatItNames) {
     EXPECT_EQ(diary, "real unscaled scaled late ");
 }
 
+TEST(Task, TellsForHowLongNobodyNeedsAFrame) {
+    Stage stage;
+    Tasks& tasks = stage.application.tasks;
+    const auto wait = [](double seconds, Clock clock) -> Task { co_await Seconds(seconds, clock); };
+    EXPECT_GT(tasks.SecondsToNext(), 1e6);
+    tasks.Start(wait(9, Clock::Real));
+    tasks.Start(wait(4, Clock::Scaled));
+    EXPECT_NEAR(tasks.SecondsToNext(), 4, 1e-6);
+    stage.application.clocks.SetTimeScale(2);
+    EXPECT_NEAR(tasks.SecondsToNext(), 2, 1e-6);
+    stage.application.clocks.SetTimeScale(0);
+    EXPECT_NEAR(tasks.SecondsToNext(), 9, 1e-6) << "a paused game waits for nobody";
+    stage.Frame(8);
+    EXPECT_NEAR(tasks.SecondsToNext(), 1, 1e-6);
+    const TaskHandle next = tasks.Start([]() -> Task { co_await NextFrame(); }());
+    EXPECT_EQ(tasks.SecondsToNext(), 0);
+    stage.Frame(0);
+    EXPECT_FALSE(next.Running());
+    EXPECT_NEAR(tasks.SecondsToNext(), 1, 1e-6);
+}
+
 TEST(Task, ExceptionReachesTheParentOrEndsThatTaskAlone) {
     std::string diary;
     LogCapture log;

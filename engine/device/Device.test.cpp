@@ -4,7 +4,9 @@
 #include <fmt/core.h>
 #include <gtest/gtest.h>
 
+#include <chrono>
 #include <filesystem>
+#include <thread>
 
 #include "device/SystemDevice.h"
 #include "device/SystemEvents.h"
@@ -123,6 +125,28 @@ TEST_F(SystemEventsTest, TellsWhatCoversTheScreenAndThatTheContextIsAnother) {
     stage.Frame();
     EXPECT_TRUE(events.TakeExposed());
     EXPECT_NE(window.ContextNumber(), context);
+}
+
+TEST_F(SystemEventsTest, SleepsUntilSomebodyBringsNews) {
+    constexpr double Long = 60;
+    const auto sleep = [&] {
+        const auto start = std::chrono::steady_clock::now();
+        events.WaitForNews(Long);
+        return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+    };
+    const std::pair<const char*, std::function<void()>> news[] = {
+        {"an answer", [&] { stage.application.Post([] {}); }},
+        {"a finger", [] { Finger(SDL_FINGERDOWN, 7, 0.5f, 0.5f); }}};
+    for (const auto& [what, bring] : news) {
+        std::thread before(bring);
+        before.join();
+        EXPECT_LT(sleep(), Long / 2) << what << " that is there already";
+        stage.Frame();
+        std::thread during(bring);
+        EXPECT_LT(sleep(), Long / 2) << what;
+        during.join();
+        stage.Frame();
+    }
 }
 
 TEST_F(SystemEventsTest, WhatIsTypedGoesToTheFieldAndNotToTheGame) {

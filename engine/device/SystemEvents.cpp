@@ -3,6 +3,7 @@
 #include <SDL.h>
 
 #include <algorithm>
+#include <cstring>
 
 #include "core/Application.h"
 #include "device/Device.h"
@@ -20,6 +21,14 @@ bool Suspends(const SDL_Event& event) {
            (event.type == SDL_WINDOWEVENT &&
             (event.window.event == SDL_WINDOWEVENT_MINIMIZED || event.window.event == SDL_WINDOWEVENT_HIDDEN));
 }
+
+// On a desktop events lie with the system until this thread fetches them, and SDL knows how to sleep until then. On a
+// phone another thread pushes them, and SDL would look a thousand times a second.
+bool EventsAreFetched() {
+    const char* driver = SDL_GetCurrentVideoDriver();
+    const auto is = [&](const char* name) { return std::strcmp(driver, name) == 0; };
+    return driver && (is("x11") || is("wayland") || is("windows") || is("cocoa"));
+}
 }  // namespace
 
 SystemEvents::SystemEvents(Window& window, Interface& ui) : window(window), ui(ui) {
@@ -27,10 +36,31 @@ SystemEvents::SystemEvents(Window& window, Interface& ui) : window(window), ui(u
     SDL_StopTextInput();
     Application::Current().phases.input.Add({this, &SystemEvents::Step});
     ui.keyboard.wished.Add({this, &SystemEvents::ShowKeyboard});
+    SDL_AddEventWatch(Pushed, this);
+    Application::Current().woken = [] {
+        SDL_Event event{.type = SDL_USEREVENT};
+        SDL_PushEvent(&event);
+    };
     Measure();
 }
 
+SystemEvents::~SystemEvents() {
+    SDL_DelEventWatch(Pushed, this);
+}
+
+int SystemEvents::Pushed(void* self, SDL_Event*) {
+    auto& events = *static_cast<SystemEvents*>(self);
+    const std::lock_guard lock(events.bellLock);
+    events.rung = true;
+    events.bell.notify_one();
+    return 0;
+}
+
 void SystemEvents::Step() {
+    {
+        const std::lock_guard lock(bellLock);
+        rung = false;
+    }
     // All at once: a phone stops this thread in the middle of the next call after it announced a suspension.
     SDL_PumpEvents();
     std::vector<SDL_Event> events;
@@ -47,7 +77,10 @@ void SystemEvents::Step() {
 }
 
 void SystemEvents::WaitForNews(double seconds) {
-    SDL_WaitEventTimeout(nullptr, static_cast<int>(seconds * 1000));
+    if (Application::Current().HasNews()) return;
+    if (EventsAreFetched()) return void(SDL_WaitEventTimeout(nullptr, static_cast<int>(seconds * 1000)));
+    std::unique_lock lock(bellLock);
+    bell.wait_for(lock, std::chrono::duration<double>(seconds), [this] { return rung; });
 }
 
 void SystemEvents::Sleep() {

@@ -1,5 +1,7 @@
 #pragma once
+#include <condition_variable>
 #include <glm/vec2.hpp>
+#include <mutex>
 #include <utility>
 #include <vector>
 
@@ -18,13 +20,15 @@ class Window;
 class SystemEvents : public Object {
 public:
     SystemEvents(Window& window, Interface& ui);
+    ~SystemEvents() override;
 
     // Whether the window may have lost its picture since the last call: it was uncovered, resized or brought back.
     bool TakeExposed() { return std::exchange(exposed, false); }
-    // Sleeps until the system has something to tell, at most so long.
+    // Sleeps until the system has something to tell, or the application is woken, at most so long.
     void WaitForNews(double seconds);
 
 private:
+    static int Pushed(void* self, SDL_Event* event);
     void Step();
     void Handle(const SDL_Event& event);
     void HandleMouse(const SDL_Event& event);
@@ -39,6 +43,10 @@ private:
     Interface& ui;
     std::vector<int64_t> fingers;  // the system's names, at the place of ours; -1: free
     bool mouseDown = false, exposed = true;
+
+    std::mutex bellLock;
+    std::condition_variable bell;
+    bool rung = false;
 };
 
 }  // namespace engine

@@ -41,7 +41,8 @@ struct HttpClient::Transfer {
 
 class HttpClient::Network {
 public:
-    explicit Network(std::string certificates) : certificates(std::move(certificates)) {
+    Network(std::string certificates, std::function<void()> arrived)
+        : certificates(std::move(certificates)), arrived(std::move(arrived)) {
         curl_global_init(CURL_GLOBAL_DEFAULT);
         multi = curl_multi_init();
         thread = std::thread([this] { Run(); });
@@ -110,9 +111,12 @@ private:
 
     void End(std::shared_ptr<Transfer> transfer) {
         transfer->answer.wasSent = transfer->sent;
-        std::lock_guard lock(mutex);
-        ended.push_back(std::move(transfer));
-        --underWay;
+        {
+            std::lock_guard lock(mutex);
+            ended.push_back(std::move(transfer));
+            --underWay;
+        }
+        if (arrived) arrived();
     }
 
     // False when the request may not be sent at all; its answer then says why.
@@ -267,6 +271,7 @@ private:
     }
 
     std::string certificates;
+    std::function<void()> arrived;
     CURLM* multi = nullptr;
     std::vector<std::shared_ptr<Transfer>> running;
 
@@ -277,7 +282,8 @@ private:
     std::thread thread;
 };
 
-HttpClient::HttpClient(std::string certificates) : network(std::make_unique<Network>(std::move(certificates))) {}
+HttpClient::HttpClient(std::string certificates, std::function<void()> arrived)
+    : network(std::make_unique<Network>(std::move(certificates), std::move(arrived))) {}
 HttpClient::~HttpClient() = default;
 
 HttpClient::Id HttpClient::Send(HttpRequest request, std::function<void(HttpAnswer)> done) {

@@ -55,8 +55,9 @@ public:
         std::uint64_t expected = 0;  // 0 while unknown
     };
 
-    // `certificates` is a file of trusted ones; empty for those of the system.
-    explicit HttpClient(std::string certificates = {});
+    // `certificates` is a file of trusted ones; empty for those of the system. `arrived` is called, on the client's own
+    // thread, when there is something for `Pump`.
+    explicit HttpClient(std::string certificates = {}, std::function<void()> arrived = {});
     ~HttpClient();  // ends all requests without an answer
 
     // `done` is called once, inside `Pump`, unless the request is aborted before.

@@ -4,9 +4,13 @@
 
 namespace engine {
 
+static std::function<void()> WakesApplication() {
+    return [&application = Application::Current()] { application.Wake(); };
+}
+
 Network::Network()
-    : http(Application::Current().Service<TrustedCertificates>().file),
-      sockets(Application::Current().Service<TrustedCertificates>().file) {
+    : http(Application::Current().Service<TrustedCertificates>().file, WakesApplication()),
+      sockets(Application::Current().Service<TrustedCertificates>().file, WakesApplication()) {
     Application::Current().phases.input.Add({this, &Network::Pump});
 }
 

@@ -37,12 +37,15 @@ using TlsStream = asio::ssl::stream<tcp::socket>;
 struct WebSocket::Mailbox {
     // The state changes with its event: who has taken the one finds the other.
     void Put(WebSocketEvent event) {
-        std::lock_guard lock(mutex);
-        if (event.kind == WebSocketEvent::Kind::Opened) open = true;
-        if (event.kind == WebSocketEvent::Kind::Closed) open = false, over = true;
-        waitingBytes += SizeOf(event);
-        events.push_back(std::move(event));
-        ++arrived;
+        {
+            std::lock_guard lock(mutex);
+            if (event.kind == WebSocketEvent::Kind::Opened) open = true;
+            if (event.kind == WebSocketEvent::Kind::Closed) open = false, over = true;
+            waitingBytes += SizeOf(event);
+            events.push_back(std::move(event));
+            ++arrived;
+        }
+        if (tell) tell();
     }
     std::optional<WebSocketEvent> Take() {
         std::lock_guard lock(mutex);
@@ -56,6 +59,7 @@ struct WebSocket::Mailbox {
     bool IsFull() const { return waitingBytes > (2 << 20); }
     static std::size_t SizeOf(const WebSocketEvent& event) { return sizeof(event) + event.text.size(); }
 
+    std::function<void()> tell;  // of each arrival
     std::mutex mutex;
     std::deque<WebSocketEvent> events;
     std::atomic<bool> open = false, over = false;
@@ -63,7 +67,8 @@ struct WebSocket::Mailbox {
 };
 
 struct WebSocket::Network {
-    explicit Network(std::string given) : certificates(std::move(given)) {
+    Network(std::string given, std::function<void()> arrived)
+        : certificates(std::move(given)), arrived(std::move(arrived)) {
         tls.set_verify_mode(asio::ssl::verify_peer);
         thread = std::thread([this] { context.run(); });
     }
@@ -84,6 +89,7 @@ struct WebSocket::Network {
 
     std::vector<std::weak_ptr<Mailbox>> mailboxes;  // of the main thread
     const std::string certificates;
+    const std::function<void()> arrived;
     bool hasCertificates = false;
     asio::ssl::context tls{asio::ssl::context::tls_client};
     asio::io_context context{1};
@@ -293,13 +299,14 @@ std::size_t WebSocket::Unsent() const {
     return mailbox->unsent;
 }
 
-WebSocketClient::WebSocketClient(std::string certificates)
-    : network(std::make_shared<WebSocket::Network>(std::move(certificates))) {}
+WebSocketClient::WebSocketClient(std::string certificates, std::function<void()> arrived)
+    : network(std::make_shared<WebSocket::Network>(std::move(certificates), std::move(arrived))) {}
 
 std::unique_ptr<WebSocket> WebSocketClient::Open(WebSocketRequest request) {
     std::unique_ptr<WebSocket> socket(new WebSocket());
     socket->network = network;
     socket->mailbox = std::make_shared<WebSocket::Mailbox>();
+    socket->mailbox->tell = network->arrived;
 
     std::optional<Url> url = Url::Parse(request.url);
     bool isSecure = url && url->scheme == "wss";

@@ -1,5 +1,6 @@
 #pragma once
 #include <cstddef>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
@@ -63,8 +64,9 @@ private:
 // Opens connections; all of them share one thread.
 class WebSocketClient {
 public:
-    // `certificates` is a file of trusted ones; empty for those of the system.
-    explicit WebSocketClient(std::string certificates = {});
+    // `certificates` is a file of trusted ones; empty for those of the system. `arrived` is called, on the thread of
+    // the connections, when one of them has an event.
+    explicit WebSocketClient(std::string certificates = {}, std::function<void()> arrived = {});
 
     std::unique_ptr<WebSocket> Open(WebSocketRequest request);
 

@@ -7,6 +7,7 @@
 #include "audio/AudioOutput.h"
 #include "boot/Assembly.h"
 #include "device/SystemDevice.h"
+#include "motion/Tween.h"
 #include "ui/Audience.h"
 
 namespace Town {
@@ -15,6 +16,8 @@ using namespace engine;
 using namespace std::chrono;
 
 static constexpr double HiddenFrameSeconds = 0.25;  // answers and saves still want to be seen to
+static constexpr double StillFrameSeconds = 0.1;
+static constexpr double StillAfterSeconds = 1;
 static constexpr int MostWithheldFrames = 30;
 
 static std::string DataFolder(const ProgramOptions& options) {
@@ -63,11 +66,39 @@ void Program::Run() {
         }
         // The display sets its own pace for frames that it shows. Only where that is faster than the game wants, or
         // nothing was shown, there is time to rest.
+        const double pause = SecondsToNextFrame();
         if (application.targetFrameRate <= 0 && framesDrawn != drawnBefore) continue;
-        const int rate = application.targetFrameRate > 0 ? application.targetFrameRate : 60;
-        const duration<double> left = duration<double>(1.0 / rate) - (steady_clock::now() - start);
-        if (left > 2ms) std::this_thread::sleep_for(left);
+        const duration<double> left = duration<double>(pause) - (steady_clock::now() - start);
+        if (left <= 2ms) continue;
+        if (pause > 1.0 / 30)
+            events.WaitForNews(left.count());
+        else
+            std::this_thread::sleep_for(left);
     }
+}
+
+// While something moves, frames follow one another. A second after that only what time or others bring is looked for:
+// the next timer, the next beat while anything moves on those, and else ten times a second. Whatever is drawn is looked
+// at once more right afterwards, so that a film or a movement that begins by itself is soon noticed.
+double Program::SecondsToNextFrame() {
+    const double now = application.clocks.Now(Clock::Real);
+    const double shortest = 1.0 / (application.targetFrameRate > 0 ? application.targetFrameRate : 60);
+    const bool isBeat = application.clocks.Beat() > 0;
+    const bool drew = std::exchange(framesSeen, framesDrawn) != framesDrawn;
+    if (isBeat) lastBeat = now;
+    if (drew) lastDrawn = now;
+
+    // One picture a second, such as a countdown's, is no movement yet.
+    constexpr size_t Few = 4;
+    if (drew && !isBeat) drawnOffBeat.push_back(now);
+    if (drawnOffBeat.size() > Few) drawnOffBeat.pop_front();
+    const bool moves = drawnOffBeat.size() == Few && drawnOffBeat.front() > now - StillAfterSeconds;
+    if (moves || !ui.pointers.All().empty() || Tweens::Current().Moving()) lastMotion = now;
+
+    if (drew || now < lastMotion + StillAfterSeconds) return shortest;
+    const bool pleases = lastDrawn > now - StillAfterSeconds;
+    const double longest = pleases ? lastBeat + Clocks::BeatSeconds - now : StillFrameSeconds;
+    return std::max(shortest, std::min(longest, application.tasks.SecondsToNext()));
 }
 
 void Program::Draw() {

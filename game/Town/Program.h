@@ -1,4 +1,5 @@
 #pragma once
+#include <deque>
 #include <glm/vec2.hpp>
 #include <memory>
 #include <string>
@@ -39,6 +40,7 @@ public:
 
 private:
     void Draw();
+    double SecondsToNextFrame();
     bool WaitsForPictures(const engine::FrameStatistics& frame);
 
     engine::HeapReserve reserve;
@@ -57,6 +59,11 @@ private:
     engine::SystemEvents events;
     uint64_t framesDrawn = 0;
     int framesWithHoles = 0;  // in a row
+
+    // Real times, for the pace.
+    double lastMotion = 0, lastBeat = 0, lastDrawn = 0;
+    std::deque<double> drawnOffBeat;  // the last few
+    uint64_t framesSeen = 0;
 };
 
 }  // namespace Town
