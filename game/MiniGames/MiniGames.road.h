@@ -85,7 +85,7 @@ inline void Win(Player& player, const std::function<void()>& play) {
     const Json bagBefore = player.Account()["bag"];
     play();
     player.See("WinPanel/preview");
-    player.Run(0.3);
+    player.Run(1);  // it counts
     ReadStories(player);
     const Json match = Matches(player).back();
     player.CheckEqual(match["result"].To<std::string>().value_or(""), "win", "the match on the server");
@@ -97,8 +97,12 @@ inline void Win(Player& player, const std::function<void()>& play) {
         const std::string held = code == "coin" ? "03302" : code;
         player.Check(player.Owned(held) >= bagBefore[held].To<int64_t>().value_or(0) + quantity, code + " is paid");
     }
-    for (Node* cell : player["WinPanel/rewards"].node.Children())
-        shown[cell->Get<RewardItemElement>()->ItemCode()] = cell->Get<ItemCell>()->text;
+    const auto read = [&](const Node& cell) {
+        shown[cell.Get<RewardItemElement>()->ItemCode()] = cell.Get<ItemCell>()->text;
+    };
+    read(player["WinPanel/preview"].node);
+    if (player.Has("WinPanel/rewards"))
+        for (Node* cell : player["WinPanel/rewards"].node.Children()) read(*cell);
     player.Check(!paid.empty() && shown == paid, "the win panel shows what the server has paid");
 }
 

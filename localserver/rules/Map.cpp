@@ -145,9 +145,10 @@ json::value SettleGame(Call& call) {
         if (result == "win") {
             const Count coins =
                 Raised(scene.Integer("Coins") + match->level, BonusesOf(call.world, player).gamePercent);
-            std::vector<Amount> rewards = {{item::Coin, coins}};
-            if (match->level % 2 == 1) rewards.push_back({scene.Text("Item"), 1});
+            std::vector<Amount> rewards;  // the rarest comes first, and is shown large
             if (match->level % 5 == 0) rewards.push_back({item::Shard, 1});
+            if (match->level % 2 == 1) rewards.push_back({scene.Text("Item"), 1});
+            rewards.push_back({item::Coin, coins});
             match->rewards = Reward(player, rewards);
             venue.level = std::min(std::max(venue.level, match->level + 1), static_cast<int>(scene.Integer("Levels")));
             Happened(call.world, player, {.event = "evt.minigame.won", .scene = scene.Text("SceneCode")});

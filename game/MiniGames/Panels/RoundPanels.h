@@ -59,11 +59,13 @@ private:
 class RewardItemElement : public Component, public IRewardItem {
 public:
     void Show(const RewardItem& reward);
+    void CountUp(float delay);  // to the quantity that it shows
     const std::string& ItemCode() const override { return itemCode; }
     DESCRIBE(RewardItemElement, Component)
 
 private:
     std::string itemCode;
+    int32_t quantity = 0;
 };
 
 // Shown by the game, and told by the session what the win has brought: before it opens, or while it is open.
@@ -77,8 +79,8 @@ public:
     static void Announce(Settlement settlement);  // why there are none yet
     static void ClearPendingRewards();
 
-    DESCRIBE(WinPanel, BasePanel, previewItem, previewName, rewardItemPrefab, rewardContent, emblem, notice,
-             OnClickNext, OnClickBack, OnClickBackToMain)
+    DESCRIBE(WinPanel, BasePanel, previewItem, previewName, findPlace, coinPlace, rewardItemPrefab, rewardContent,
+             emblem, notice, OnClickNext, OnClickBack, OnClickBackToMain)
 
 protected:
     void OnEnter() override;
@@ -98,7 +100,9 @@ private:
     Ref<RewardItemElement> previewItem;
     Ref<Label> previewName, notice;
     TemplateRef rewardItemPrefab;
-    Ref<Node> rewardContent, emblem;  // the emblem stands in for the preview
+    Ref<Node> rewardContent;
+    // A find takes the emblem's place, and all rewards stand below it. Coins alone stand below the emblem.
+    Ref<Node> emblem, findPlace, coinPlace;
 };
 
 // "FailPanel" when the time is up, "FailPanel2" when the lives are. A game may show it with the key of a headline of
