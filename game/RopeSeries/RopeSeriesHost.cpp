@@ -93,14 +93,13 @@ void RopeSeriesHost::NoteSolved() {
 void RopeSeriesHost::WriteFooter() {
     advice = solved == World() ? GetText("全部解开啦！涨潮前再来一关吧。")
                                : GetText("把绳头挪到空位上。不再和别的绳子交叉，它就会自己收起来。");
-    tally = Format(GetText("已解开 {0} 关"), published.PublishedCompletedNumbers().size());
+    hud->sideNote = Format(GetText("已解开 {0} 关"), published.PublishedCompletedNumbers().size());
 }
 
 void RopeSeriesHost::DrawFooter(Gui& gui, const GuiRect& room, const GuiStyle& style) {
-    const float line = style.LineHeight(), gap = RopePublishedPlayerHud::Px(6);
-    const GuiRect upper{room.x, room.y + gap, room.width, room.height - line - gap};
-    if (upper.height >= style.Height(advice, upper.width)) gui.Label(upper, advice, style);
-    if (room.height >= line) gui.Label({room.x, room.Bottom() - line, room.width, line}, tally, style);
+    GuiStyle calm = style;
+    calm.align = GuiAlign::MiddleLeft;
+    if (room.height >= style.Height(advice, room.width)) gui.Label(room, advice, calm);
 }
 
 }  // namespace RopeSeries

@@ -40,7 +40,7 @@ private:
     engine::Ref<engine::Particles> confetti;
     engine::Ref<DadaZARA::RopePublishedPlayerHud> hud;
     engine::Ref<DadaZARA::RopeWorld> solved;
-    std::string advice, tally;
+    std::string advice;
 };
 
 }  // namespace RopeSeries

@@ -112,6 +112,7 @@ bool RopePublishedLevels::LoadPublished(int number) {
         load = host.Start(Load(number));
         return true;
     }
+    errorKind = RopeContentErrorKind::NotConfigured;
     return false;
 }
 
@@ -159,9 +160,10 @@ Task RopePublishedLevels::Load(int number) {
     loading = false;
     if (!result.Success) {
         failedNumber = result.Number;
-        Fail(result.Error, result.ErrorKind == RopeContentErrorKind::NotDownloaded
-                               ? GetText("该关卡尚未下载")
-                               : GetText("加载失败（旧 world 与进度保留）"));
+        Fail(result.Error,
+             result.ErrorKind == RopeContentErrorKind::NotDownloaded ? GetText("该关卡尚未下载")
+                                                                     : GetText("加载失败（旧 world 与进度保留）"),
+             result.ErrorKind);
     } else if (std::string refusal; !Passes(refusal, [&] { Apply(result); })) {
         Fail(refusal, refusal);
     }
@@ -194,9 +196,11 @@ void RopePublishedLevels::FailBuild(const std::string& message) {
     Fail(message.empty() ? "正式内容构造失败" : message, GetText("加载失败（旧 world 与进度保留）"));
 }
 
-void RopePublishedLevels::Fail(std::string newError, std::string newStatus) {
+void RopePublishedLevels::Fail(std::string newError, std::string newStatus, RopeContentErrorKind kind) {
+    Log::Warning("[DadaZARA] {}", newError);
     pendingApply.reset();
     error = std::move(newError);
+    errorKind = kind;
     status = std::move(newStatus);
     UpdatePublishedProtection();
     host.EnsureInitialContent();
@@ -287,6 +291,7 @@ void RopePublishedLevels::StartPublishedPrefetch() {
 // ---- Progress
 
 bool RopePublishedLevels::MarkPublishedCompleted() {
+    errorKind = RopeContentErrorKind::Cache;
     return Passes(error, [&] {
         Demand(client && currentNumber > 0, "没有已加载的正式编号");
         const RopeWorld* world = host.World();
@@ -296,6 +301,32 @@ bool RopePublishedLevels::MarkPublishedCompleted() {
         Demand(client->MarkCompleted(currentNumber), "{0}", GetText("写进度失败"));
         status = Format(GetText("编号 {0} 已完成并保存进度"), currentNumber);
     });
+}
+
+std::string RopePublishedLevels::Complaint() const {
+    switch (errorKind) {
+        case RopeContentErrorKind::NotConfigured:
+            return GetText("码头今天没有新的绳结");
+        case RopeContentErrorKind::NotFound:
+        case RopeContentErrorKind::NotDownloaded:
+            return GetText("这一关还没有下载，连上网络再试");
+        case RopeContentErrorKind::Network:
+            return GetText("网络没有连上，请检查后重试");
+        case RopeContentErrorKind::HttpStatus:
+            return GetText("小镇暂时没有回应，请稍后重试");
+        case RopeContentErrorKind::Cache:
+            return GetText("手机空间不够了，请腾出一点");
+        case RopeContentErrorKind::UnknownBoard:
+            return GetText("这一关需要新版本的游戏，请先更新");
+        case RopeContentErrorKind::TooLarge:
+        case RopeContentErrorKind::Utf8:
+        case RopeContentErrorKind::Hash:
+        case RopeContentErrorKind::Parse:
+        case RopeContentErrorKind::Validation:
+            return GetText("下载的关卡不完整，请重试");
+        default:
+            return GetText("这一关没能摆好，请重试");
+    }
 }
 
 std::vector<int> RopePublishedLevels::PublishedCompletedNumbers() const {

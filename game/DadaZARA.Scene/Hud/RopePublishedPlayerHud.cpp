@@ -20,7 +20,8 @@ REGISTER(RopePublishedPlayerHud)
 
 namespace {
 
-constexpr float TextsLogical = 150, WarningLogical = 34, ButtonGapLogical = 12, FrameLogical = 4;
+constexpr float TextsLogical = 150, WarningLogical = 34, ButtonGapLogical = 12;
+constexpr float LipLogical = 3.3f, PressedLogical = 2.3f, SunEdgeLogical = 1.7f;  // as the game's own buttons have them
 constexpr float LongestLineLogical = 62;  // a text that wraps takes room from the footer
 
 Color Token(std::string_view name) {
@@ -39,11 +40,9 @@ GuiStyle Rounded(GuiStyle style, float corner) {
     return style;
 }
 
-GuiStyle Painted(GuiStyle style, std::string_view text, std::string_view fill, std::string_view heldFill) {
-    style.normal.text = style.held.text = Token(text);
-    style.normal.fill = Token(fill);
-    style.held.fill = Token(heldFill);
-    return style;
+void Slab(Gui& gui, const GuiRect& rect, GuiStyle& shape, std::string_view tone) {
+    shape.normal.fill = Token(tone);
+    gui.Box(rect, {}, shape);
 }
 
 }  // namespace
@@ -101,28 +100,31 @@ std::string RopePublishedPlayerHud::NumberText() const {
 void RopePublishedPlayerHud::EnsureStyles() {
     if (std::exchange(stylePpu, Ppu()) == Ppu()) return;
     const GuiSkin& skin = GuiSkin::Current();
-    wood = Rounded(skin.box, Px(14));
-    slate = Painted(Rounded(skin.box, Px(9)), "white", "lagoon-deep", "lagoon-deep");
+    board = Rounded(skin.box, Px(16));
+    button = Rounded(skin.box, Px(12));
     body = skin.label;
     body.fontSize = std::nearbyint(Px(FontBodyLogical));
     body.normal.text = Color::From({0.86f, 0.89f, 0.95f, 1});
     title = ok = warn = body;
     title.bold = true;
+    title.align = GuiAlign::MiddleLeft;
     ok.normal.text = Color::From({0.45f, 0.88f, 0.56f, 1});
     warn.normal.text = Color::From({0.96f, 0.45f, 0.42f, 1});
     warn.normal.fill = Token("ink");  // red chalk cannot be read on the slate
     warn.fontSize = std::nearbyint(Px(FontSmallLogical));
-    button = Painted(Rounded(skin.button, Px(12)), "ink", "cream", "sand");
-    button.fontSize = body.fontSize;
-    button.bold = true;
-    primary = Painted(button, "ink", "sun", "sun-shade");
+    buttonText = title;
+    buttonText.normal.text = Token("text");
+    buttonText.align = GuiAlign::Center;
+    tally = body;
+    tally.align = GuiAlign::MiddleRight;
 }
 
 void RopePublishedPlayerHud::Draw(Gui& gui) {
     const GuiRect panel = PanelRect();
     if (panel.width <= 0) return;
     EnsureStyles();
-    DrawBlackboard(gui, panel);
+    Slab(gui, panel, board, "ink");
+    Slab(gui, {panel.x, panel.y, panel.width, panel.height - Px(LipLogical)}, board, "lagoon-deep");
     GuiRect row{panel.x + Px(10), panel.y + Px(8), panel.width - Px(20)};
     const auto line = [&](float logicalHeight, std::string_view text, const GuiStyle& style) {
         row.height = Max(Px(logicalHeight), Min(style.Height(text, row.width), Px(LongestLineLogical)));
@@ -131,9 +133,10 @@ void RopePublishedPlayerHud::Draw(Gui& gui) {
     };
 
     const RopePublishedLevels& levels = bootstrap->published;
+    gui.Label({row.x, row.y, row.width, Px(22)}, sideNote, tally);
     line(22, Format(GetText("关卡 {0}"), NumberText()), title);
     line(20, levels.PublishedStatus(), levels.IsPublishedLoading() ? ok : body);
-    if (!levels.PublishedError().empty()) line(32, Format(GetText("错误：{0}"), levels.PublishedError()), warn);
+    if (!levels.PublishedError().empty()) line(32, Format(GetText("错误：{0}"), levels.Complaint()), warn);
     if (const std::string notice = levels.PublishedTuningNotice(); !notice.empty()) line(32, notice, warn);
     row.height = ButtonHeight();
     DrawButtons(gui, row);
@@ -141,33 +144,37 @@ void RopePublishedPlayerHud::Draw(Gui& gui) {
     footer(gui, {row.x, top, row.width, panel.Bottom() - Px(MarginLogical) - top}, body);
 }
 
-// The frame, lit from the upper left, stays inside the panel: whatever is drawn keeps fingers from the ropes.
-void RopePublishedPlayerHud::DrawBlackboard(Gui& gui, const GuiRect& panel) {
-    const float rim = Px(FrameLogical), edge = Px(1.5f);
-    const GuiRect frame{panel.x, panel.y, panel.width, panel.height - edge};
-    const auto plank = [&](const GuiRect& place, std::string_view tone) {
-        wood.normal.fill = Token(tone);
-        gui.Box(place, {}, wood);
-    };
-    plank(panel, "wood-deep");
-    plank(frame, "wood-light");
-    plank({frame.x + edge, frame.y + edge, frame.width - edge, frame.height - edge}, "wood");
-    gui.Box({frame.x + rim, frame.y + rim, frame.width - 2 * rim, frame.height - 2 * rim}, {}, slate);
+bool RopePublishedPlayerHud::DrawButton(Gui& gui, const GuiRect& place, std::string_view text, bool isPrimary) {
+    const bool pressed = gui.Button(place, {}, {});
+    const bool held = gui.PointerHeld() && place.Contains(gui.event.position);
+    GuiRect face{place.x, place.y, place.width, place.height - Px(LipLogical)};
+    Slab(gui, place, button, isPrimary ? "sun-shade" : "straw");
+    if (held) {
+        face.y += Px(PressedLogical);
+    } else {
+        const float edge = Px(SunEdgeLogical);
+        Slab(gui, face, button, isPrimary ? "sun-light" : "white");
+        face = {face.x + edge, face.y + edge, face.width - edge, face.height - edge};
+    }
+    Slab(gui, face, button, isPrimary ? "sun" : held ? "sand" : "cream");
+    gui.Label(face, text, buttonText);
+    return pressed;
 }
 
 void RopePublishedPlayerHud::DrawButtons(Gui& gui, const GuiRect& row) {
     RopePublishedLevels& levels = bootstrap->published;
     GuiRect place{row.x, row.y, Min(Px(ButtonWidthLogical), (row.width - Px(ButtonGapLogical)) / 2), row.height};
     if (levels.IsPublishedLoading()) {
-        if (gui.Button(place, GetText("取消"), button)) levels.CancelPublished();
+        if (DrawButton(gui, place, GetText("取消"), false)) levels.CancelPublished();
         return;
     }
     const bool playing = levels.CurrentPublishedNumber() > 0, hasNext = levels.PublishedHasNext();
+    const bool isSolved = bootstrap->World() && bootstrap->World()->AllRopesRetracted();
     if (hasNext) {
-        if (gui.Button(place, GetText("下一关"), primary)) levels.LoadNextPublished();
+        if (DrawButton(gui, place, GetText("下一关"), isSolved)) levels.LoadNextPublished();
         place.x += place.width + Px(ButtonGapLogical);
     }
-    if (!gui.Button(place, playing ? GetText("重试") : GetText("开始"), hasNext ? button : primary)) return;
+    if (!DrawButton(gui, place, playing ? GetText("重试") : GetText("开始"), !playing)) return;
     if (playing)
         levels.RetryPublished();
     else

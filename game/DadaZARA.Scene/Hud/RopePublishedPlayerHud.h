@@ -20,6 +20,7 @@ public:
     static float Px(float logical) { return Ppu() * logical; }
     static float ButtonHeight();
 
+    std::string sideNote;  // in the line of the number, at its right end
     // After the panel's own controls, with the room that they leave below them and the style of its text.
     engine::Event<engine::Gui&, const engine::GuiRect&, const engine::GuiStyle&> footer;
 
@@ -32,12 +33,12 @@ protected:
 
 private:
     void Draw(engine::Gui& gui);
-    void DrawBlackboard(engine::Gui& gui, const engine::GuiRect& panel);
+    bool DrawButton(engine::Gui& gui, const engine::GuiRect& place, std::string_view text, bool isPrimary);
     void DrawButtons(engine::Gui& gui, const engine::GuiRect& row);
     void EnsureStyles();
 
     engine::Ref<RopeDemoBootstrap> bootstrap;
-    engine::GuiStyle wood, slate, title, body, ok, warn, button, primary;
+    engine::GuiStyle board, button, title, body, ok, warn, buttonText, tally;
     float stylePpu = -1;
 };
 
