@@ -81,19 +81,26 @@ struct Texture::Decoding {
 std::shared_ptr<Texture> Texture::DecodedBy(WorkerPool& workers, std::string name, std::function<std::string()> read,
                                             glm::ivec2 size) {
     const auto texture = Undecoded({}, size);
-    texture->decoding.reset(new Decoding);
-    texture->decoding->read = std::move(read);
-    workers.Run([name = std::move(name), wanted = std::weak_ptr(texture->decoding)] {
+    texture->workers = &workers;
+    texture->BeginDecoding(std::move(name), std::move(read));
+    return texture;
+}
+
+void Texture::BeginDecoding(std::string name, std::function<std::string()> read) {
+    decoding.reset(new Decoding);
+    decoding->read = std::move(read);
+    workers->Run([name = std::move(name), wanted = std::weak_ptr(decoding)] {
         const auto decoding = wanted.lock();
         if (!decoding) return;
         decoding->result.file = decoding->read();
         decoding->result.Decode(name, gpuReadsPacked);
         decoding->done = true;
     });
-    return texture;
 }
 
-bool Texture::IsOnItsWay() const {
+bool Texture::IsOnItsWay() {
+    if (std::exchange(gaveBack, false) && workers && !decoding && !file.empty())
+        BeginDecoding({}, [bytes = std::move(file)] { return bytes; });
     return decoding && !decoding->done;
 }
 

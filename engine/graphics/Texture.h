@@ -14,12 +14,13 @@ namespace engine {
 class WorkerPool;
 
 // A picture that can be drawn. It is counted: whoever shows it holds a shared_ptr. Making and writing one needs no
-// GL context and no particular thread; it reaches the GPU when it is first drawn.
+// GL context and no particular thread; it reaches the GPU when it is first drawn. One that comes from a file may leave
+// the GPU again while nothing that is there could show it (see Gpu), and comes back when it is drawn.
 //
 // Texture coordinates run from (0, 0) at the lower left to (1, 1) at the upper right corner, for render textures too.
 // Pixels are given top row first with straight alpha and kept with colours multiplied by it, which is what every
 // shader reads and writes.
-class Texture {
+class Texture : public std::enable_shared_from_this<Texture> {
 public:
     enum class Filter : uint8_t { Linear, Nearest };
     enum class Wrap : uint8_t { Clamp, Repeat };
@@ -91,7 +92,8 @@ private:
     struct Decoding;
     static std::atomic<bool> gpuReadsPacked;
     void Decode(std::string_view name, bool staysPacked);
-    bool IsOnItsWay() const;
+    bool IsOnItsWay();
+    void BeginDecoding(std::string name, std::function<std::string()> read);
     void HoldPixels(bool mayBePacked = false);
 
     std::string file;    // where the pixels come from, unless they were written to
@@ -100,6 +102,10 @@ private:
     std::shared_ptr<Decoding> decoding;
     Part changed;
     GpuName gpuTexture;
+    size_t gpuBytes = 0;
+    uint64_t lastFrame = 0;         // that had it in its order of drawing
+    bool gaveBack = false;          // left the GPU, and is to come back the way it came
+    WorkerPool* workers = nullptr;  // who decodes it, if not the frame that needs it
 };
 
 // A texture that a camera or a canvas is drawn into; shown like any other. It has 24 bits of depth and 8 of stencil.

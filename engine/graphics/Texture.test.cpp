@@ -92,6 +92,51 @@ TEST_F(TextureTest, AppearsWhenAWorkerHasDecodedIt) {
     EXPECT_EQ(Quarters(written), "bbbb") << "the worker's result comes too late for it";
 }
 
+TEST_F(TextureTest, LeavesTheGpuWhenItIsGoneAndComesBackByAWorker) {
+    WorkerPool workers(1);
+    // Noise, so that the file is worth keeping; each takes four megabytes there.
+    const std::string file = WebP(Bitmap({1024, 1024}, Green));
+    const auto open = [&] { return Texture::DecodedBy(workers, "page", [&] { return file; }, {1024, 1024}); };
+    const auto uploads = [&](const std::shared_ptr<Texture>& texture) {
+        while (workers.Busy()) std::this_thread::yield();
+        EXPECT_EQ(Quarters(texture), "gggg");
+        return cost.uploadedBytes > 1'000'000;
+    };
+    const auto first = open(), second = open(), third = open(), fourth = open(), fifth = open();
+    for (const auto& texture : {first, second, third, fourth, fifth}) EXPECT_TRUE(uploads(texture));
+    EXPECT_FALSE(uploads(fourth)) << "the last ones stay";
+    EXPECT_EQ(Quarters(first), "....") << "the first has left, and is decoded again";
+    EXPECT_TRUE(uploads(first));
+
+    // What lies hidden below a page is still there.
+    DrawItem town = Square(64), page = Square(64, Blue);
+    town.SetTexture(second);
+    page.SetSolid(true);
+    list.SetScreen({64, 64});
+    list.Begin();
+    list.Draw(town);
+    list.Draw(page);
+    list.End();
+    Frame();
+    page.SetAlpha(0);
+    while (Colors(Frame(), {{32, 32}}) != "g") std::this_thread::yield();
+    page.SetAlpha(1);
+    DrawItem window = Square(8);
+    list.Begin();
+    list.Draw(town);
+    list.Draw(page);
+    list.Draw(window);
+    list.End();
+    for (const auto& texture : {third, fourth, fifth, open(), open()}) {
+        window.SetTexture(texture);
+        while (workers.Busy()) std::this_thread::yield();
+        Frame();
+    }
+    page.SetAlpha(0);
+    window.SetAlpha(0);
+    EXPECT_EQ(Colors(Frame(), {{32, 32}}), "g");
+}
+
 TEST_F(TextureTest, ShowsAStandInForABrokenPicture) {
     const std::string png = EncodePng(FourColours());
     const std::string webp = WebP(FourColours());

@@ -97,6 +97,28 @@ void Gpu::DeleteDiscarded() {
     }
 }
 
+void Gpu::GiveBackGone() {
+    if (std::exchange(hasNewPictures, false)) {
+        std::vector<std::shared_ptr<Texture>> gone;
+        size_t bytes = 0;
+        std::erase_if(fromFiles, [&](const std::weak_ptr<Texture>& known) {
+            const auto texture = known.lock();
+            if (!texture || !texture->gpuTexture.In(life) || texture->file.empty()) return true;
+            if (texture->lastFrame == frame) return false;
+            bytes += texture->gpuBytes;
+            gone.push_back(texture);
+            return false;
+        });
+        std::ranges::sort(gone, {}, &Texture::lastFrame);
+        for (auto texture = gone.begin(); texture != gone.end() && bytes > RoomForGone; ++texture) {
+            bytes -= (*texture)->gpuBytes;
+            (*texture)->gpuTexture = GpuName();
+            (*texture)->gaveBack = true;
+        }
+    }
+    ++frame;
+}
+
 void Gpu::CountUpload(size_t bytes) {
     ++statistics.uploads;
     statistics.uploadedBytes += bytes;
@@ -123,6 +145,7 @@ void Gpu::ApplySampling(unsigned texture) {
 }
 
 unsigned Gpu::NameOf(Texture& texture) {
+    Note(texture);
     if (texture.IsOnItsWay()) {
         ++statistics.holes;
         return NameOf(*clear);
@@ -178,6 +201,13 @@ void Gpu::Upload(Texture& texture) {
         glPixelStorei(GL_UNPACK_ROW_LENGTH, 0);
         if (texture.options.mipmaps) glGenerateMipmap(GL_TEXTURE_2D);
         CountUpload(size_t(size.x) * size.y * texture.channels);
+    }
+    if (isNew && !texture.file.empty()) {
+        constexpr size_t Channels = 4;
+        texture.gpuBytes =
+            texture.blockSide > 0 ? texture.pixels.Size() : size_t(texture.size.x) * texture.size.y * Channels;
+        fromFiles.push_back(texture.weak_from_this());
+        hasNewPictures = true;
     }
     texture.changed = {};
     if (!texture.file.empty()) texture.pixels = {};

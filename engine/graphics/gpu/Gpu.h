@@ -4,8 +4,10 @@
 #include <memory>
 #include <optional>
 #include <span>
+#include <vector>
 
 #include "graphics/FrameStatistics.h"
+#include "graphics/Texture.h"
 #include "graphics/gpu/ContextLife.h"
 #include "graphics/gpu/GpuBuffer.h"
 #include "graphics/gpu/Program.h"
@@ -16,7 +18,6 @@ namespace engine {
 class Material;
 class PropertyBlock;
 class RenderTexture;
-class Texture;
 
 // The one place that makes GL objects and remembers GL's state, so that nothing is sent twice. It makes an object
 // from its description when it is first used in this life of the context.
@@ -91,6 +92,13 @@ public:
     void Upload(Texture& texture);
     // Whether the GPU has the texture as it is, and nothing can draw into it.
     bool Rests(const Texture& texture) const;
+    // Pictures from files that no order of drawing has any more, the longest gone first, leave the GPU as soon as they
+    // take more room than this. What lies hidden below a page counts as there: it must show in the frame in which the
+    // page begins to leave.
+    static constexpr size_t RoomForGone = 10 << 20;
+    bool HasNewPictures() const { return hasNewPictures; }
+    void Note(Texture& texture) { texture.lastFrame = frame; }
+    void GiveBackGone();
     void CountUpload(size_t bytes);
 
     const std::shared_ptr<ContextLife>& Life() const { return life; }
@@ -114,6 +122,9 @@ private:
     const bool packedPictures;
     std::shared_ptr<ContextLife> life = std::make_shared<ContextLife>();
     ContextLife::Names discarded;
+    std::vector<std::weak_ptr<Texture>> fromFiles;
+    uint64_t frame = 1;
+    bool hasNewPictures = false;
     std::shared_ptr<Texture> white, black, clear;
 
     struct Multisampled {

@@ -125,6 +125,7 @@ const FrameStatistics& Renderer::EndFrame() {
     constexpr GLenum Unneeded[] = {GL_DEPTH, GL_STENCIL};
     glInvalidateFramebuffer(GL_FRAMEBUFFER, 2, Unneeded);
     if (std::exchange(shadows, Shadows::None) == Shadows::None) gpu->ReleaseShadowMap();
+    gpu->GiveBackGone();
     finished = std::exchange(gpu->statistics, {});
     return finished;
 }
@@ -235,6 +236,11 @@ void Renderer::Draw(DrawList& list, const glm::mat4& viewProjection) {
         gpu->statistics.triangles += batch.count / 3;
     }
     data.drawnLooks = LooksOf(data, time);
+    if (!gpu->HasNewPictures()) return;
+    for (const auto& command : data.commands) {
+        const bool isItem = command.step == DrawListData::Step::Draw || command.step == DrawListData::Step::PushMask;
+        if (isItem && pool.items[command.slot].texture) gpu->Note(*pool.items[command.slot].texture);
+    }
 }
 
 // Meshes and placements say themselves when they change. Materials don't, so what their shaders read of them is
