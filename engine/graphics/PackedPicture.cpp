@@ -500,6 +500,26 @@ std::optional<PackedPicture> PackedPicture::In(std::string_view file) {
     return unpacked == bytes ? std::optional(std::move(picture)) : std::nullopt;
 }
 
+std::string PackedPicture::Over(std::string_view first, std::string_view change) {
+    const auto below = In(first), above = In(change);
+    if (!below || !above || below->size != above->size || below->blockSide != above->blockSide) return {};
+    // It is read once and never stored, so its blocks are only wrapped, as deflating allows.
+    constexpr size_t Piece = 0xFFFF;
+    const size_t bytes = below->BytesOfBlocks();
+    std::string file(change.substr(0, HeaderSize));
+    file.reserve(bytes + bytes / Piece * 5 + 32);
+    file += "\x78\x01";
+    for (size_t from = 0; from < bytes; from += Piece) {
+        const size_t length = std::min(Piece, bytes - from);
+        file += static_cast<char>(from + length == bytes);
+        for (const size_t number : {length, ~length})
+            file += static_cast<char>(number), file += static_cast<char>(number >> 8);
+        for (size_t at = from; at < from + length; ++at)
+            file += static_cast<char>(below->blocks[at] ^ above->blocks[at]);
+    }
+    return file.append(4, '\0');  // for a sum that nobody checks
+}
+
 PixelBuffer PackedPicture::Unpack() const {
     PixelBuffer result(size_t(size.x) * size.y * 4);
     const glm::ivec2 block(blockSide);

@@ -1,6 +1,7 @@
 #pragma once
 #include <glm/vec2.hpp>
 #include <optional>
+#include <string>
 #include <string_view>
 
 #include "graphics/PixelBuffer.h"
@@ -18,6 +19,9 @@ struct PackedPicture {
     static bool Is(std::string_view file);
     // None for a file of another kind, and for a broken one.
     static std::optional<PackedPicture> In(std::string_view file);
+    // Pictures that are nearly the same, such as one person's faces, are packaged as one of them and what the others
+    // change in its blocks (each byte xor its own). This gives the file of such a one; empty if the two don't match.
+    static std::string Over(std::string_view first, std::string_view change);
     // The pixels, for GPUs that lack this form. Blocks that are broken, or for colours brighter than white, come out
     // pink.
     PixelBuffer Unpack() const;

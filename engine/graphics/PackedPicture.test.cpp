@@ -70,6 +70,34 @@ TEST_F(PackedPictureTest, TakesWritesAndSurvivesTheLossOfTheContext) {
     EXPECT_EQ(colors(), "rb");
 }
 
+TEST(PackedPicture, OneOfManyIsPutTogetherFromTheFirstAndItsChanges) {
+    constexpr glm::ivec2 Size{6 * 80, 6 * 60};  // more than one piece of a deflated file holds
+    Random random(7);
+    std::string first, change, wanted;
+    for (int i = 0; i < 80 * 60 * 16; ++i) {
+        first += static_cast<char>(random.Next());
+        change += static_cast<char>(i % 100 == 0 ? random.Next() : 0);
+        wanted += static_cast<char>(first.back() ^ change.back());
+    }
+    const auto file = [](glm::ivec2 size, const std::string& blocks) {
+        // The first file is made by hand from small pieces, since FileOf knows only one.
+        std::string made = FileOf(6, size, "").substr(0, PackedPicture::HeaderSize) + "\x78\x01";
+        for (size_t from = 0; from < blocks.size(); from += 32000) {
+            const std::string piece = blocks.substr(from, 32000);
+            made += static_cast<char>(from + 32000 >= blocks.size());
+            for (const size_t number : {piece.size(), ~piece.size()})
+                made += static_cast<char>(number), made += static_cast<char>(number >> 8);
+            made += piece;
+        }
+        return made + std::string(4, '\0');
+    };
+    const auto together = PackedPicture::In(PackedPicture::Over(file(Size, first), file(Size, change)));
+    ASSERT_TRUE(together);
+    EXPECT_EQ(std::string(reinterpret_cast<const char*>(&together->blocks[0]), wanted.size()), wanted);
+    EXPECT_EQ(PackedPicture::Over(file(Size, first), file({6, 6}, std::string(16, 'x'))), "");
+    EXPECT_EQ(PackedPicture::Over("", file(Size, change)), "");
+}
+
 TEST(PackedPicture, ABrokenFileIsNone) {
     const std::string file = FileOf(6, {12, 6}, std::string(32, 'x'));
     EXPECT_TRUE(PackedPicture::In(file));

@@ -8,6 +8,7 @@
 #include "core/Inventory.h"
 #include "core/Log.h"
 #include "core/WorkerPool.h"
+#include "graphics/PackedPicture.h"
 #include "graphics/Texture.h"
 #include "ui/Audience.h"
 
@@ -39,7 +40,14 @@ void Sprites::AddPackage(const std::string& index, Read read) {
     const auto reader = std::make_shared<const Read>(std::move(read));
     for (const pugi::xml_node entry : document.document_element().children("texture")) {
         const auto [width, height] = Numbers<2>(entry.attribute("size"));
-        pages[entry.attribute("name").value()] = {entry.attribute("file").value(), {width, height}, reader, {}};
+        Page& page = pages[entry.attribute("name").value()];
+        page = {entry.attribute("file").value(), {width, height}, reader, {}};
+        if (const std::string over = entry.attribute("over").value(); !over.empty())
+            page.read =
+                std::make_shared<const Read>([reader, over](const std::string& file) -> std::optional<std::string> {
+                    const auto first = (*reader)(over), change = (*reader)(file);
+                    return first && change ? std::optional(PackedPicture::Over(*first, *change)) : std::nullopt;
+                });
     }
     for (const pugi::xml_node entry : document.document_element().children("sprite")) {
         Picture picture;

@@ -209,7 +209,11 @@ void TakeAll(const Document& list, pugi::xml_node line, pugi::xml_node index, Bu
         if (const auto left = index.find_child_by_attribute("sprite", "texture", texture.c_str())) {
             list.Fail(line, fmt::format("\"{}\" shares a texture with these pictures", left.attribute("name").value()));
         }
-        bundle.Take(index.find_child_by_attribute("texture", "name", texture.c_str()), {});
+        const pugi::xml_node node = index.find_child_by_attribute("texture", "name", texture.c_str());
+        const char* file = node.attribute("file").value();
+        if (node.attribute("over") || index.find_child_by_attribute("texture", "over", file))
+            list.Fail(line, fmt::format("\"{}\" is packaged together with its other variants", texture));
+        bundle.Take(node, {});
     }
 }
 

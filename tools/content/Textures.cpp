@@ -124,11 +124,21 @@ public:
                           &image.pixels[size_t(y + 1) * image.width]);
     }
 
-    std::string Pack() {
+    struct Packed {
+        std::string header, blocks;
+        std::string File() const { return header + Deflated(blocks); }
+        // What it changes in another one, as PackedPicture::Over takes it.
+        std::string ChangeOf(const Packed& first) const {
+            std::string change = blocks;
+            for (size_t i = 0; i < change.size(); ++i) change[i] = char(change[i] ^ first.blocks[i]);
+            return header + Deflated(change);
+        }
+    };
+    Packed Pack() {
         int side = LargestBlock;
         std::string blocks = BlocksOf(side);
         while (side > SmallestBlock && LargestFault() > VisibleFault) blocks = BlocksOf(--side);
-        return HeaderFor(side) + Deflated(blocks);
+        return {HeaderFor(side), std::move(blocks)};
     }
 
 private:
@@ -208,6 +218,12 @@ std::string Numbers(std::initializer_list<double> values) {
     return fmt::format("{}", fmt::join(values, " "));
 }
 
+// Whatever lies below a background that fills the screen need not be drawn.
+bool IsSolid(const Image& image) {
+    constexpr uint32_t Nearly = 250;  // drawings round their edges
+    return std::all_of(image.pixels.begin(), image.pixels.end(), [](uint32_t pixel) { return pixel >> 24 >= Nearly; });
+}
+
 void Describe(const Sprite& sprite, const std::string& name, const std::string& texture, pugi::xml_node index) {
     const auto [width, height] = std::pair(double(sprite.image.width), double(sprite.image.height));
     // Canvas units a pixel; the drawing was stretched to whole pixels.
@@ -228,41 +244,75 @@ void Describe(const Sprite& sprite, const std::string& name, const std::string& 
         node.append_attribute("bleed") = fmt::format("{}", fmt::join(sprite.picture.bleed, " ")).c_str();
     }
     if (sprite.picture.tintable) node.append_attribute("tint") = true;
+    if (IsSolid(sprite.image)) node.append_attribute("solid") = true;
+}
+
+std::string Flat(std::string name) {
+    std::replace(name.begin(), name.end(), '/', '-');
+    return name;
+}
+
+void Paint(Sprite& sprite) {
+    sprite.image = Draw(sprite.picture.svg, int(std::ceil(sprite.picture.width * sprite.density)),
+                        int(std::ceil(sprite.picture.height * sprite.density)));
+    Trim(sprite);
+}
+
+// Alone on its texture: no border to keep others away.
+Image PageOf(const Sprite& sprite) {
+    Image page{sprite.Width(), sprite.Height(), {}};
+    page.pixels.resize(size_t(page.width) * page.height);
+    Paste(sprite, page);
+    return page;
+}
+
+pugi::xml_node DescribeTexture(const std::string& texture, const std::string& file, const Image& page,
+                               pugi::xml_node index) {
+    pugi::xml_node node = index.append_child("texture");
+    node.append_attribute("name") = texture.c_str();
+    node.append_attribute("file") = file.c_str();
+    node.append_attribute("size") = Numbers({double(page.width), double(page.height)}).c_str();
+    return node;
+}
+
+// A texture for each of one drawing's variants. Most differ in a small place, such as the face, so only the first is
+// packaged whole.
+void MakeVariants(std::vector<Sprite> sprites, const fs::path& package, pugi::xml_node index) {
+    std::string firstFile;
+    Packer::Packed first;
+    for (Sprite& sprite : sprites) {
+        Paint(sprite);
+        const Image page = PageOf(sprite);
+        const Packer::Packed packed = Packer(page).Pack();
+        const std::string texture = Flat(sprite.names[0]), file = fmt::format("textures/{}.astc", texture);
+        pugi::xml_node node = DescribeTexture(texture, file, page, index);
+        const std::string whole = packed.File(),
+                          change = packed.header == first.header ? packed.ChangeOf(first) : whole;
+        if (change.size() < whole.size()) node.append_attribute("over") = firstFile.c_str();
+        WriteFile(package / file, change.size() < whole.size() ? change : whole);
+        if (firstFile.empty()) firstFile = file, first = packed;
+        for (const std::string& called : sprite.names) Describe(sprite, called, texture, index);
+    }
 }
 
 void MakeTextures(const std::string& name, std::vector<Sprite> sprites, const fs::path& package, pugi::xml_node index) {
-    for (Sprite& sprite : sprites) {
-        sprite.image = Draw(sprite.picture.svg, int(std::ceil(sprite.picture.width * sprite.density)),
-                            int(std::ceil(sprite.picture.height * sprite.density)));
-        Trim(sprite);
-    }
+    for (Sprite& sprite : sprites) Paint(sprite);
     std::vector<Image> pages;
-    if (sprites.size() == 1) {  // alone on its texture: no border to keep others away
-        pages.push_back({sprites[0].Width(), sprites[0].Height(), {}});
-        pages[0].pixels.resize(size_t(pages[0].width) * pages[0].height);
-        Paste(sprites[0], pages[0]);
-    } else {
+    if (sprites.size() == 1)
+        pages.push_back(PageOf(sprites[0]));
+    else
         pages = Pack(sprites);
-    }
     for (size_t i = 0; i < pages.size(); ++i) {
         const std::string texture = pages.size() == 1 ? name : fmt::format("{}-{}", name, i + 1);
         const std::string file = fmt::format("textures/{}.astc", texture);
-        WriteFile(package / file, Packer(pages[i]).Pack());
-        pugi::xml_node node = index.append_child("texture");
-        node.append_attribute("name") = texture.c_str();
-        node.append_attribute("file") = file.c_str();
-        node.append_attribute("size") = Numbers({double(pages[i].width), double(pages[i].height)}).c_str();
+        WriteFile(package / file, Packer(pages[i]).Pack().File());
+        DescribeTexture(texture, file, pages[i], index);
         for (const Sprite& sprite : sprites) {
             for (const std::string& called : sprite.names) {
                 if (sprite.page == int(i)) Describe(sprite, called, texture, index);
             }
         }
     }
-}
-
-std::string Flat(std::string name) {
-    std::replace(name.begin(), name.end(), '/', '-');
-    return name;
 }
 
 // Hands out the pictures of the art folder to textures, each picture once.
@@ -285,7 +335,7 @@ public:
             } else if (kind == "atlas") {
                 Add(list.Text(line, "name"), Take(files, density));
             } else if (kind == "single") {
-                for (Sprite& sprite : Take(files, density)) AddAlone(std::move(sprite));
+                for (const std::string& file : files) AddVariants(file, density);
             } else if (kind == "parts") {
                 for (const std::string& file : files) left.erase(file);
             } else {
@@ -342,23 +392,39 @@ private:
         Add(Flat(file) + "-pieces", std::move(pieces));
     }
 
-    void AddAlone(Sprite sprite) {
-        const std::string name = Flat(sprite.names[0]);
-        Add(name, {std::move(sprite)});
+    void AddVariants(const std::string& file, double density) {
+        std::vector<Sprite> sprites = Take({file}, density);
+        if (sprites.size() == 1) return AddAlone(std::move(sprites[0]));
+        Job job = JobFor("variants " + Flat(file), sprites, "variants 1\n");
+        job.make = [sprites = std::move(sprites)](const fs::path& package, pugi::xml_node index) {
+            MakeVariants(sprites, package, index);
+        };
+        jobs.push_back(std::move(job));
     }
 
-    void Add(const std::string& name, std::vector<Sprite> sprites) {
+    void AddAlone(Sprite sprite) {
+        const std::string name = Flat(sprite.names[0]);
+        Add(name, {std::move(sprite)}, "backgrounds 1\n");
+    }
+
+    void Add(const std::string& name, std::vector<Sprite> sprites, const char* version = "textures 2\n") {
         if (sprites.empty()) return;
-        Job job{"texture " + name, "textures 2\n", {}, true};
+        Job job = JobFor("texture " + name, sprites, version);
+        job.make = [name, sprites = std::move(sprites)](const fs::path& package, pugi::xml_node index) {
+            MakeTextures(name, sprites, package, index);
+        };
+        jobs.push_back(std::move(job));
+    }
+
+    // A change of how textures are made needs another version.
+    static Job JobFor(const std::string& name, const std::vector<Sprite>& sprites, const char* version) {
+        Job job{name, version, {}, true};
         for (const Sprite& sprite : sprites) {
             job.source += fmt::format("{} {} {} {} {}\n{}\n", fmt::join(sprite.names, " "), sprite.density,
                                       sprite.picture.tintable, fmt::join(sprite.picture.slice, " "),
                                       fmt::join(sprite.picture.bleed, " "), sprite.picture.svg);
         }
-        job.make = [name, sprites = std::move(sprites)](const fs::path& package, pugi::xml_node index) {
-            MakeTextures(name, sprites, package, index);
-        };
-        jobs.push_back(std::move(job));
+        return job;
     }
 
     Studio& studio;
