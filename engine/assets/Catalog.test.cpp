@@ -7,6 +7,9 @@
 #include <mutex>
 
 #include "assets/Assets.h"
+#include "audio/Audio.h"
+#include "audio/AudioOutput.h"
+#include "audio/TestMedia.h"
 #include "core/Log.h"
 #include "core/reflection/Template.h"
 #include "crypto/Crypto.h"
@@ -420,6 +423,36 @@ TEST_F(CatalogTest, AnInstanceGoesWithItsHandle) {
     InstanceHandle homeless = catalog.Instantiate("sign", wall);
     Destroy(wall);
     EXPECT_THAT(Finish(homeless).Error(), HasSubstr("gone"));
+}
+
+TEST_F(CatalogTest, MusicThatContentNamesIsHeardAsSoonAsItHasBeenDownloaded) {
+    constexpr double Length = 11;
+    const auto tune = TestMedia{
+        .container = "ogg", .seconds = Length, .soundCodec = "libvorbis", .channels = 2, .sound = [](int64_t frame) {
+            return frame / 100 % 2 ? 0.5f : -0.5f;
+        }}.Make();
+    Shop shop(Address());
+    const std::string file =
+        shop.Add("tune", {{"sound", "music/tune", {tune->begin(), tune->end()}, fmt::format("seconds='{}'", Length)}});
+    Start(shop);
+    Audio& audio = stage->application.Service<Audio>();
+    auto made = std::make_unique<OfflineOutput>();
+    OfflineOutput& output = *made;
+    audio.SetOutput(std::move(made));
+    const auto hears = [&] {
+        stage->Frame(0.01);
+        return std::ranges::any_of(output.Render(480), [](float sample) { return std::abs(sample) > 0.1f; });
+    };
+
+    const auto clip = audio.findClip("music/tune");
+    ASSERT_TRUE(clip);
+    EXPECT_EQ(clip->Seconds(), Length);
+    const Voice voice = audio.Play(clip);
+    EXPECT_FALSE(hears());
+    EXPECT_TRUE(voice.Playing());
+    EXPECT_TRUE(StepUntil(hears, [] {}));
+    EXPECT_LT(voice.Time(), 0.5) << "from its beginning";
+    EXPECT_THAT(Asked(), ElementsAre(file));
 }
 
 TEST_F(CatalogTest, TheCheckBuildsEveryScreenAndTellsWhatItsClassesDoNotKnow) {

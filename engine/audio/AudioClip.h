@@ -31,6 +31,8 @@ public:
     AudioClip(std::string name, std::vector<int16_t> samples, int channels);
 
     const std::string& Name() const { return name; }
+    // Of one that is decoded while it plays.
+    const MediaSource& Source() const { return source; }
     double Seconds() const { return static_cast<double>(frames) / SampleRate; }
     int64_t Frames() const { return frames; }
 

@@ -17,7 +17,9 @@ struct MediaSource {
     std::string address;  // beside bytes only a name for messages
     using Bytes = std::shared_ptr<const std::vector<unsigned char>>;
     Bytes bytes = {};
-    std::function<Bytes()> read = {};  // gets the bytes when it is opened, on whichever thread does that
+    // Gets the bytes when it is opened, on whichever thread does that. For a sound that is decoded while it plays: none
+    // as long as they are still on their way.
+    std::function<Bytes()> read = {};
 
     bool Remote() const;
 };

@@ -8,11 +8,20 @@
 
 namespace engine {
 
+// A sound that is still being downloaded is asked for again at the worker's next round.
+bool SoundStream::HasBytes() {
+    if (!source.read) return true;
+    source.bytes = source.read();
+    if (source.bytes) source.read = {};
+    return source.bytes != nullptr;
+}
+
 bool SoundStream::FillOne() {
     int64_t frame = 0;
     int16_t* block = failed ? nullptr : Vacant(frame);
     if (!block) return false;
     try {
+        if (!HasBytes()) return false;
         Decode(block, frame);
     } catch (const std::exception& error) {
         Log::Warning("[Audio] {} falls silent: {}", source.address, error.what());

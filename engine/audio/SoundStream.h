@@ -24,7 +24,9 @@ public:
 private:
     void Decode(int16_t* out, int64_t frame);
 
-    const MediaSource source;
+    bool HasBytes();
+
+    MediaSource source;
     const int64_t frames;
     std::atomic<bool> failed = false;
     std::unique_ptr<SoundReader> reader;
