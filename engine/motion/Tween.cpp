@@ -279,7 +279,8 @@ void Tweens::Step() {
         const bool stands = (paused || run->paused) && run->Alive();
         if (stands) continue;
         if (run->calm && run->Alive() && (clocks.Beat() == 0 || IsCovered(*run))) continue;
-        const double passed = run->calm ? clocks.Beat() : clocks.Delta(run->clock);
+        const double pace = run->clock == Clock::Scaled ? clocks.TimeScale() : 1;
+        const double passed = run->calm ? clocks.Beat() * pace : clocks.Delta(run->clock);
         const double step = std::min<double>(passed, run->calm ? Clocks::BeatSeconds * 2 : longestStep);
         try {
             run->Advance(run->birth == clocks.Frame() ? 0 : step);

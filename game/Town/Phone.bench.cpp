@@ -62,7 +62,7 @@ std::string Stripped(const std::string& program) {
 
 void WeighPackage() {
     std::map<std::string, double> parts;
-    parts["program"] = static_cast<double>(Deflated(Stripped(Contents("build/play/town"))));
+    parts["program"] = static_cast<double>(Deflated(Stripped(Contents("build/play/packaged"))));
     const fs::path content = "build/content";
     for (const auto& file : fs::recursive_directory_iterator(content)) {
         const fs::path place = file.path().lexically_relative(content);

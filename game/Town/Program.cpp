@@ -89,10 +89,8 @@ double Program::SecondsToNextFrame() {
     if (drew) lastDrawn = now;
 
     // One picture a second, such as a countdown's, is no movement yet.
-    constexpr size_t Few = 4;
-    if (drew && !isBeat) drawnOffBeat.push_back(now);
-    if (drawnOffBeat.size() > Few) drawnOffBeat.pop_front();
-    const bool moves = drawnOffBeat.size() == Few && drawnOffBeat.front() > now - StillAfterSeconds;
+    if (drew && !isBeat) drawnOffBeat[oldestOffBeat++ % drawnOffBeat.size()] = now;
+    const bool moves = drawnOffBeat[oldestOffBeat % drawnOffBeat.size()] > now - StillAfterSeconds;
     if (moves || !ui.pointers.All().empty() || Tweens::Current().Moving()) lastMotion = now;
 
     if (drew || now < lastMotion + StillAfterSeconds) return shortest;

@@ -1,5 +1,5 @@
 #pragma once
-#include <deque>
+#include <array>
 #include <glm/vec2.hpp>
 #include <memory>
 #include <string>
@@ -62,7 +62,8 @@ private:
 
     // Real times, for the pace.
     double lastMotion = 0, lastBeat = 0, lastDrawn = 0;
-    std::deque<double> drawnOffBeat;  // the last few
+    std::array<double, 4> drawnOffBeat{};  // the last few, in turn
+    size_t oldestOffBeat = 0;
     uint64_t framesSeen = 0;
 };
 

@@ -137,7 +137,7 @@ void CustomerSlot::ShowImmediate() {
     Node& character = characterRoot->node;
     character.SetActive(true);
     character.SetAnchoredPosition({character.Layout().position.x, 0});
-    ScaleTo(character, 1.05f, 1.5f).SetEase(Ease::InOutSine).SetLoops(-1, Tween::Loop::BackAndForth);
+    ScaleTo(character, 1.05f, 1.5f).SetEase(Ease::InOutSine).SetLoops(-1, Tween::Loop::BackAndForth).SetCalm();
     bubbleRoot->SetActive(true);
     PopFrom(*bubbleRoot, 0.4f, 0.25f);
     clickButton->SetInteractable(true);

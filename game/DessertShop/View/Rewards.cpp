@@ -123,7 +123,8 @@ public:
         if (reward && reward->IsClaimable())
             blinking = FadeTo(*unlockedCanvasGroup, blinkMinAlpha, blinkPeriod / 2)
                            .SetEase(Ease::Linear)
-                           .SetLoops(-1, Tween::Loop::BackAndForth);
+                           .SetLoops(-1, Tween::Loop::BackAndForth)
+                           .SetCalm();
     }
 
     DESCRIBE(DessertExtensionViewGrid, RewardCell, additionText, upgradeText, unlockedCanvasGroup, blinkMinAlpha,

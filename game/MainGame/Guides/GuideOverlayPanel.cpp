@@ -26,7 +26,7 @@ static void Cover(Node& part, const Box& box) {
 }
 
 static Tween Pulse(Tween tween) {
-    return tween.SetEase(Ease::InOutSine).SetLoops(-1, Tween::Loop::BackAndForth);
+    return tween.SetEase(Ease::InOutSine).SetLoops(-1, Tween::Loop::BackAndForth).SetCalm();
 }
 
 void GuideMaskBorders::OnBuilt() {

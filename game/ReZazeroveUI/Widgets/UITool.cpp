@@ -121,7 +121,7 @@ void UITool::Breath_Tween(Node* target, float max, float min, float aniTime, Eas
     const bool small = Maths::Approximately(target->Scale().x, min);
     const float start = small ? min : max;
     target->SetScale({start, start, target->Scale().z});
-    ScaleTo(*target, small ? max : min, aniTime).SetEase(ease).SetLoops(-1, Tween::Loop::BackAndForth);
+    ScaleTo(*target, small ? max : min, aniTime).SetEase(ease).SetLoops(-1, Tween::Loop::BackAndForth).SetCalm();
 }
 
 void UITool::Shine(Node& target, float aniTime, Ease ease) {

@@ -15,6 +15,7 @@ void WaveBubble::Play() {
     };
     waveTween = Tween::FromTo(node, tilt, -waveAngle, waveAngle, waveDuration);
     waveTween.SetEase(waveEase).SetLoops(waveLoops, Tween::Loop::BackAndForth);
+    if (waveLoops < 0) waveTween.SetCalm();
 }
 
 void WaveBubble::Stop() {

@@ -292,7 +292,7 @@ void ItemShowcase::StartItemShowBreathe() {
     for (Tween breath : {ScaleTo(itemShowIconImage->node, 1.06f, ItemShowBreatheDuration),
                          ScaleTo(itemShowGlowImage->node, 1.12f, ItemShowBreatheDuration),
                          FadeTo(*itemShowGlowImage, ItemShowGlowMinAlpha, ItemShowBreatheDuration)})
-        breath.SetEase(Ease::InOutSine).SetLoops(-1, Tween::Loop::BackAndForth);
+        breath.SetEase(Ease::InOutSine).SetLoops(-1, Tween::Loop::BackAndForth).SetCalm();
 }
 
 void ItemShowcase::FadeOut() {
