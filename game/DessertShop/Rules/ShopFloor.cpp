@@ -158,7 +158,9 @@ void ShopFloor::SpawnRandomCustomerAt(int slot) {
 }
 
 void ShopFloor::SpawnTestCustomer(int slot, FoodType type, int32_t quantity) {
-    if (IsSlot(slot)) Put(slot, CustomerDemand{type, std::clamp(quantity, 1, 3)});
+    if (!IsSlot(slot)) return;
+    ++Place(slot).guests;
+    Put(slot, CustomerDemand{type, std::clamp(quantity, 1, 3)});
 }
 
 void ShopFloor::HandleCustomerLeft(int slot) {
@@ -197,7 +199,8 @@ ShopFloor::Portion ShopFloor::PortionFor(int slot) const {
         isOnItsWay |= IsProducing(index);
         if (GetStock(index) < 1) continue;
         if (IsProducing(index)) break;
-        return {Portion::None, slot, index, std::min(GetStock(index), customer->Remaining())};
+        return {Portion::None, slot, index, std::min(GetStock(index), customer->Remaining()),
+                slots[static_cast<size_t>(slot)].guests};
     }
     return {isOnItsWay ? Portion::StillProducing : Portion::NoStock};
 }
@@ -205,7 +208,7 @@ ShopFloor::Portion ShopFloor::PortionFor(int slot) const {
 bool ShopFloor::Serve(const Portion& portion, int32_t remainingStock) {
     SetStock(portion.cooker, remainingStock);
     std::optional<CustomerDemand>& customer = Place(portion.slot).customer;
-    if (!customer) return false;
+    if (!customer || Place(portion.slot).guests != portion.guest) return false;
     customer->satisfiedQuantity += portion.quantity;
     const CustomerServedEvent served{portion.slot, portion.quantity, portion.cooker, customer->IsFullySatisfied()};
     OnCustomerServed(served);

@@ -65,6 +65,7 @@ public:
         enum Obstacle { None, NoCustomer, NoStock, StillProducing } obstacle = None;
         int slot = -1, cooker = -1;
         int32_t quantity = 0;
+        int guest = 0;  // whom it is for: the next one in his place has not paid
     };
     Portion PortionFor(int slot) const;
     // The stock is taken in any case; false when the customer has gone meanwhile.
@@ -82,6 +83,7 @@ private:
     struct Slot {
         std::optional<CustomerDemand> customer;
         std::optional<double> refillTime;
+        int guests = 0;  // that have come so far
     };
 
     Cooker& At(int index) { return cookers.at(static_cast<size_t>(index)); }

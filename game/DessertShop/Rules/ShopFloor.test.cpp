@@ -107,6 +107,20 @@ TEST(ShopFloor, ACustomerIsServedInPartsAndStaysUntilHeHasWalkedOut) {
     EXPECT_NE(floor.PortionFor(0).obstacle, Portion::None);
 }
 
+// The server may take its time to say that it is sold.
+TEST(ShopFloor, WhatOneHasPaidForIsNotGivenToTheNext) {
+    ShopFloor floor(1);
+    floor.ApplyStatus(StatusWith(6, 4));
+    floor.SpawnTestCustomer(0, FoodType::Juice, 1);
+    const Portion paid = floor.PortionFor(0);
+    floor.SwitchCookerFood(0, FoodType::StrawberryJuice);
+    ASSERT_FALSE(floor.GetCustomer(0));
+    floor.SpawnTestCustomer(0, FoodType::Cake, 1);
+    EXPECT_FALSE(floor.Serve(paid, 3));
+    EXPECT_EQ(floor.GetStock(0), 3);
+    EXPECT_EQ(floor.GetCustomer(0)->satisfiedQuantity, 0);
+}
+
 TEST(ShopFloor, AReassignedCookerIsFoundAndItsOldCustomersGo) {
     ShopFloor floor(1);
     floor.SpawnTestCustomer(0, FoodType::Juice, 1);

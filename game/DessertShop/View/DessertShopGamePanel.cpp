@@ -280,7 +280,9 @@ Task DessertShopGamePanel::Deliver(CustomerServedEvent served) {
     flyingCoin->Play(target, purse);
     PlaySound("gold");
 
-    const std::string icon = manager->GetFoodIcon(manager->floor.GetCookerFoodType(served.cookerIndex));
+    // What he has asked for: the cooker may make something else by now.
+    const std::optional<CustomerDemand> customer = manager->floor.GetCustomer(served.slotIndex);
+    const std::string icon = customer ? manager->GetFoodIcon(customer->foodType) : "";
     if (icon.empty()) co_return;
     auto starts = std::exchange(pendingConsumedFoodPositions.at(static_cast<size_t>(served.cookerIndex)), {});
     if (starts.empty()) starts.push_back(Cooker(served.cookerIndex).TrayPosition());
