@@ -190,7 +190,7 @@ void MePanel::RequestVisitorData() {
 
 Task MePanel::FetchVisitorData() {
     const auto detail = co_await RankDataService::Current().GetDetail(panelContext.PlayerId, panelContext.ListRankCode);
-    if (detail && detail.data) co_return TakeDetail(*detail.data);
+    if (detail) co_return TakeDetail(*detail.data);
     Log::Warning("[MePanel] 他人资料获取失败: playerId={0}", panelContext.PlayerId);
     Toast("获取玩家资料失败");
 }
@@ -276,8 +276,10 @@ void MePanel::ApplyFashionDisplay() {
     if (!Running()) return;
     if (IsVisitor()) return ApplyFashionDisplayFor(visitorData ? visitorData->FashionId : 0);
     if (previewedFashionId) return ApplyFashionDisplayFor(*previewedFashionId);
-    // Until the server has said what is worn, the everyday clothes.
-    ApplyFashionDisplayFor(FashionDataCache::Current().CurrentFashionId().value_or(0));
+    if (const std::optional<int32_t> worn = FashionDataCache::Current().CurrentFashionId())
+        ApplyFashionDisplayFor(*worn);
+    else
+        fashion->Clear();  // the server has not said it yet
 }
 
 void MePanel::ApplyFashionDisplayFor(int32_t fashionId) {

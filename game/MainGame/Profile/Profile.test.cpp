@@ -110,7 +110,10 @@ TEST(ProfileScreen, NothingIsPutOnBeforeItIsKnownWhatIsWorn) {
     stage.server.Change(Rich, R"({"worldLevel":6})");
     stage.server.Refuse("/game/fashion/current", "", {.times = 100});
     stage.LogInAs(Rich).Open("MePanel").Run(0.5);
+    const auto isSeen = [&] { return stage["skeletalSlot"].node.InSubtree<FigureView>() != nullptr; };
+    EXPECT_FALSE(isSeen());
     stage.Tap("btn_fashion_list").Tap("向日葵工装").Run(0.5);
+    EXPECT_TRUE(isSeen());
     EXPECT_FALSE(stage["FashionListPanel/btn_ok"].Interactable());
     stage.server.ForgetTroubles();
     stage.Tap("FashionListPanel/btn_back").Gone("FashionListPanel").Tap("btn_fashion_list").Tap("向日葵工装").Run(0.5);
