@@ -1,19 +1,30 @@
 #include "MainGame/Achievements/AchievementDataService.h"
 #include "MainGame/Core/Commands.test.h"
+#include "localserver/rules/Rules.h"
 
 namespace MainGame {
 namespace {
 
-INSTANTIATE_TEST_SUITE_P(Achievements, Commands,
-                         testing::Values(CommandCase{
-                             .name = "ClaimAchievement",
-                             .path = "/game/achievement/claim",
-                             // Without the dessert shop, whose coins would be counted too.
-                             .changes = R"({"counts":{"evt.friend.made":8},"shop":{"unlocked":false}})",
-                             .send = [] { return Succeeded(AchievementDataService::Current().ClaimAchievement(3)); },
-                             .effect = InAccount({"bag", "03302"}),
-                             .isKnown = true}),
-                         NameOfCommand);
+// All but the third have been claimed, so that the list offers no other. The shop earns no coins, which would be
+// counted too.
+void HasMadeFriends(PlayerStage& stage) {
+    stage.server.Edit(stage.Number(), [](localserver::World& world, localserver::Player& player) {
+        player.counts["evt.friend.made"] = 8;
+        player.shop.unlocked = false;
+        for (const localserver::Row& row : world.tables.Rows("game_achievement_templates"))
+            if (row.Integer("Achievement_id") != 3)
+                player.achievements.push_back(static_cast<int>(row.Integer("Achievement_id")));
+    });
+}
+
+const CommandCase ClaimAchievement{
+    .name = "ClaimAchievement",
+    .path = "/game/achievement/claim",
+    .prepare = HasMadeFriends,
+    .send = [] { return Succeeded(AchievementDataService::Current().ClaimAchievement(3)); },
+    .effect = InAccount({"bag", "03302"}),
+    .told = Told{.refused = "领取失败：道具数量不足", .screen = "AchievementPanel", .taps = {"btn_finished"}}};
+INSTANTIATE_TEST_SUITE_P(Achievements, Commands, testing::Values(ClaimAchievement), NameOfCommand);
 
 }  // namespace
 }  // namespace MainGame

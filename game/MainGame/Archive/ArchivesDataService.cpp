@@ -1,7 +1,6 @@
 #include "MainGame/Archive/ArchivesDataService.h"
 
 #include "GameServerApi/GameServerApiHub.h"
-#include "MainGame/Core/Failures.h"
 #include "MainGame/Training/TrainVideoCatalogService.h"
 #include "ServerConnection/Pushes/DomainFacts.h"
 #include "core/Application.h"
@@ -15,7 +14,8 @@ ArchivesDataService& ArchivesDataService::Current() {
 }
 
 ArchivesDataService::ArchivesDataService()
-    : CachedDataService("ArchivesDataService", ArchivesDataCache::Current(), {.staleSeconds = 120}) {
+    : CachedDataService("ArchivesDataService", ArchivesDataCache::Current(),
+                        {.staleSeconds = 120, .failureText = "获取培训视频失败"}) {
     On<TrainingSettledFact>([this](auto&) { NotifyMutation(); });
 }
 
@@ -30,10 +30,7 @@ TaskOf<bool> ArchivesDataService::FetchAuthority() {
                 "本次不重建话题缓存，请检查配置表与导出产物",
                 LogPrefix);
     }
-    if (!canBuild) {
-        if (!cache.IsLoaded()) ToastFetchFailure(videos, "获取培训视频失败");
-        co_return false;
-    }
+    if (!canBuild) co_return false;
     const std::map<int32_t, bool> watched = WatchedByVideoId(*videos.data);
     cache.ReplaceAll(watched);
     Log::Info(Format("{0}培训视频库对账完成: 服务端状态 {1} 条，话题 {2} 个（hadCache={3}）", LogPrefix, watched.size(),

@@ -11,18 +11,16 @@ const CommandCase Uses[] = {
      .changes = R"({"bag":{"01101":3},"lifeExpiresAt":1781100000})",
      .send = [] { return Succeeded(BagDataService::Current().UseConsumable("01101")); },
      .effect = InAccount({"bag", "01101"}),
-     .isKnown = true,
-     .tapped = CommandButton{.screen = PanelType::ItemUseWindow,
-                             .context = ItemUseWindowContext{.itemCode = 1101, .totalQuantity = 3},
-                             .button = "Capsule/btn_use",
-                             .done = "使用成功",
-                             .refused = ""}},  // a window says it
+     .told = Told{.done = "使用成功",
+                  .refused = "",  // a window says it
+                  .screen = PanelType::ItemUseWindow,
+                  .taps = {"Capsule/btn_use"},
+                  .context = [] { return ItemUseWindowContext{.itemCode = 1101, .totalQuantity = 3}; }}},
     {.name = "UseTicketFromTheBag",
      .path = "/item/use_consumable_item",
      .changes = R"({"bag":{"09001":3}})",
      .send = [] { return Succeeded(BagDataService::Current().UseConsumable("09001")); },
-     .effect = InAccount({"bag", "09001"}),
-     .isKnown = true},
+     .effect = InAccount({"bag", "09001"})},
 };
 INSTANTIATE_TEST_SUITE_P(Bag, Commands, testing::ValuesIn(Uses), NameOfCommand);
 

@@ -85,8 +85,11 @@ const CommandCase ChatCommands[] = {
      .path = "/game/friend/{relationId}/chat",
      .send = [] { return Succeeded(AnswerAt(2)); },
      .effect = InAccount({"counts", "evt.friend.chatted"}),
-     .isKnown = true,
-     .sendToAnother = [] { return Succeeded(AnswerAt(0)); }},
+     .sendToAnother = [] { return Succeeded(AnswerAt(0)); },
+     .told = Told{.refused = "回答失败，请重试",
+                  .screen = PanelType::MainMessageWindow,
+                  .taps = {"Selection_1"},
+                  .context = [] { return Chats().GetConversations().at(2)->relationId; }}},
 };
 INSTANTIATE_TEST_SUITE_P(Chat, Commands, testing::ValuesIn(ChatCommands), NameOfCommand);
 

@@ -1,6 +1,7 @@
 #include "MainGame/Core/AuthorityFetch.h"
 
 #include "MainGame/Core/Refetches.h"
+#include "ReZazeroveUI/Localization/Texts.h"
 #include "core/Now.h"
 
 namespace MainGame {
@@ -96,6 +97,7 @@ Task AuthorityFetch::Fetch(Answer<bool> answer) {
     fetching = {};  // the answer is in: a listener's patch has nothing to supersede
     (succeeded ? lastFetchAt : lastFailedAt) = Now(Clock::Real);
     if (succeeded) cache.MarkLoaded();
+    if (!cache.IsLoaded()) TellOfFailure();
     if (cache.IsLoaded()) Refetches::Current().Note(cache, succeeded, [this] { StartFetch(true); });
     const bool isCacheLast = policy.order == FetchPolicy::Order::QueuedStarterCache;
     if (succeeded && !isCacheLast) Announce();
@@ -103,6 +105,11 @@ Task AuthorityFetch::Fetch(Answer<bool> answer) {
     CompleteFetch(succeeded);
     if (succeeded && isCacheLast && owner.generation == generation) Announce();
     if (dirtyRequested) FollowUp();
+}
+
+void AuthorityFetch::TellOfFailure() const {
+    if (isQuiet || policy.failureText.empty()) return;
+    Toast(DataService::ConnectionTrouble().empty() ? policy.failureText : "网络未就绪");
 }
 
 void AuthorityFetch::CompleteFetch(bool succeeded) {

@@ -15,6 +15,7 @@ struct FetchPolicy {
     bool isDebounced = false;
     double staleSeconds = 30;
     double failureBackoffSeconds = 0;  // RefreshIfStale rests for so long after a failure
+    std::string_view failureText;      // what the player reads when there is still nothing to show
 };
 
 // Keeps one cache in step with the server: one request at a time, shared by all who ask; a failed one changes nothing.
@@ -60,6 +61,7 @@ private:
     Answer<bool> StartFetch(bool quietly);
     void Launch();
     Task Fetch(Answer<bool> answer);
+    void TellOfFailure() const;
     void CompleteFetch(bool succeeded);
     void Announce();
     void FollowUp();

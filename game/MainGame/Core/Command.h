@@ -62,7 +62,7 @@ enum class Twice {
 struct IfLost {
     Twice twice = Twice::Counts;
     static constexpr double Always = std::numeric_limits<double>::infinity();
-    double rememberedSeconds = 600;  // for so long it IsAnswered; Always for a wish that may be said again and again
+    double rememberedSeconds = 3600;  // for so long it IsAnswered; Always for a wish that may be said again and again
     // All that the command may have changed; whether that worked. It begins anew with each call.
     std::function<TaskOf<bool>()> refetch;
     // As the state shows then. It reads nothing that another command of the same service may change meanwhile.

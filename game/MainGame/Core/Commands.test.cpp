@@ -109,7 +109,7 @@ public:
 
     void Refused() {
         Begin();
-        stage.server.Refuse(command.path, "CommonMessages.ITEM_QUANTITY_INSUFFICIENT", {.times = command.tries});
+        stage.server.Refuse(command.path, "CommonMessages.ITEM_QUANTITY_INSUFFICIENT");
         EXPECT_FALSE(Send());
         End(0);
         EXPECT_TRUE(Send()) << "the player has no way on";
@@ -126,22 +126,6 @@ public:
         End(once);
     }
 
-    void Lost(const std::function<void(localserver::LocalServer&)>& loseTheAnswer) {
-        Begin();
-        loseTheAnswer(stage.server);
-        if (command.statePath.empty()) {
-            EXPECT_EQ(Send(), command.mendsLostAnswers);
-            End(once);
-        } else {
-            stage.server.Refuse(command.statePath, "", {.status = 503, .times = 100});
-            EXPECT_FALSE(Send());
-            EXPECT_FALSE(Send());
-            stage.server.ForgetTroubles();
-        }
-        Send();  // the player tries again
-        End(once);
-    }
-
     void OvertakenByAnotherAccount() {
         Begin();
         stage.server.Delay(command.path, 3s);
@@ -149,8 +133,6 @@ public:
         stage.Run(1);
         LeaveForAnotherAccount(late);
     }
-
-    // ---- Of commands that are known
 
     // What a second command does an hour later counts too: a trouble may show only at the next use.
     void OnceMoreInPeace() {
@@ -175,6 +157,8 @@ public:
         EXPECT_FALSE(stage.Wait(sent.soon));
         EXPECT_FALSE(Send()) << "a further tap did something";
         stage.Run(30);
+        stage.Suspend(20min);
+        stage.Run(5);
         EXPECT_FALSE(sent.truth.IsReady());
         EXPECT_EQ(Effect(), once);
         stage.server.ForgetTroubles();
@@ -207,10 +191,10 @@ public:
         }
     }
 
-    // The player closes the screen while the answer is on its way, and reads the truth all the same, once.
+    // The player leaves while the answer is on its way, and reads the truth all the same, once.
     void LeftByItsScreen() {
-        if (!command.tapped) return;
-        const auto& [screen, context, button, done, refused, pending, foundSo, contextNow] = *command.tapped;
+        if (!command.told) return;
+        const auto& [done, refused, pending, foundSo, isEarned, screen, taps, context] = *command.told;
         const std::string found = foundSo.value_or(done), network = "网络连接不稳定，请检查网络后重试";
         const auto cut = [this] { stage.server.Cut(command.path); };
         const auto nothing = [] {};
@@ -229,17 +213,22 @@ public:
              nothing,
              {refused},
              0},
-            {"no line", [this] { stage.server.Stop(); }, [this] { stage.server.Start(); }, {network}, 0},
+            {"no line",
+             [this] { stage.server.Stop(); },
+             [this] { stage.server.Start(); },
+             {isEarned ? done : network},
+             isEarned ? once : 0},
         };
         for (auto [trouble, before, meanwhile, toasts, effect] : cases) {
             SCOPED_TRACE(trouble);
             Begin();
-            stage.Open(screen, contextNow ? contextNow() : context);
+            if (!taps.empty()) stage.Open(screen, context ? context() : PanelData());
             const size_t read = stage.Toasts().size();
             stage.server.Delay(command.path, 1s);
             before();
-            stage.Tap(button);
-            Panels::Close(screen);
+            if (taps.empty()) command.send();
+            for (const std::string& tap : taps) stage.Tap(tap);
+            if (!taps.empty()) Panels::Close(screen);
             stage.Run(0.5);
             meanwhile();
             stage.Run(20);
@@ -313,14 +302,8 @@ TEST_P(Commands, PayOnceAndLeaveTheCachesAsTheServerIs) {
     const auto cut = [&](auto& server) { server.Cut(path); };
     const auto timeOut = [&](auto& server) { server.Delay(path, 60s); };
     const auto actLate = [&](auto& server) { server.ActLate(path, 11s); };
-    using Troubles = std::vector<std::pair<const char*, std::function<void()>>>;
-    Troubles troubles = {
+    const std::pair<const char*, std::function<void()>> troubles[] = {
         {"in peace", [&] { trial.InPeace(); }},
-        {"refused", [&] { trial.Refused(); }},
-        {"tapped twice", [&] { trial.TappedTwiceWhileDelayed(); }},
-        {"another account", [&] { trial.OvertakenByAnotherAccount(); }},
-    };
-    const Troubles ofTheKnown = {
         {"once more in peace", [&] { trial.OnceMoreInPeace(); }},
         {"cut", [&] { trial.Found(cut, 3); }},
         {"timed out", [&] { trial.Found(timeOut, 13); }},
@@ -329,13 +312,10 @@ TEST_P(Commands, PayOnceAndLeaveTheCachesAsTheServerIs) {
         {"another account in an outage", [&] { trial.OvertakenByAnotherAccountInAnOutage(); }},
         {"two at once", [&] { trial.TwoAtOnce(); }},
         {"left by its screen", [&] { trial.LeftByItsScreen(); }},
+        {"refused", [&] { trial.Refused(); }},
+        {"tapped twice", [&] { trial.TappedTwiceWhileDelayed(); }},
+        {"another account", [&] { trial.OvertakenByAnotherAccount(); }},
     };
-    const Troubles ofTheOthers = {
-        {"cut", [&] { trial.Lost(cut); }},
-        {"timed out", [&] { trial.Lost(timeOut); }},
-    };
-    const Troubles& more = GetParam().isKnown ? ofTheKnown : ofTheOthers;
-    troubles.insert(troubles.begin() + 1, more.begin(), more.end());
     for (const auto& [name, meet] : troubles) {
         SCOPED_TRACE(name);
         meet();

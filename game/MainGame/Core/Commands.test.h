@@ -16,8 +16,7 @@
 //     INSTANTIATE_TEST_SUITE_P(Signin, Commands, testing::Values(CommandCase{
 //         .name = "Signin", .path = "/game/signin/signin",
 //         .send = [] { return Succeeded(SigninDataService::Current().Signin()); },
-//         .effect = InAccount({"signIn", "total"}),
-//         .isKnown = true}), NameOfCommand);
+//         .effect = InAccount({"signIn", "total"})}), NameOfCommand);
 namespace MainGame {
 
 // The services of a logged-in player, with the push channel, behind the login screen: no town and no guide acts.
@@ -83,15 +82,17 @@ struct Sent {
     Answer<bool> soon, truth;
 };
 
-// The button of a command whose screen tells nothing itself, as it leaves everything to Tell.
-struct CommandButton {
-    ReZazerove::PanelType screen;
-    ReZazerove::PanelData context;
-    std::string button;
-    std::string done;  // what he reads when it has worked; perhaps nothing
+// What the player reads, wherever he is by then.
+struct Told {
+    std::string done;  // when it has worked; perhaps nothing
     std::string refused = "道具数量不足", pending = "操作进行中";
     std::optional<std::string> found = {};  // in place of `done`, when only his state tells that it has worked
-    std::function<ReZazerove::PanelData()> contextNow = {};  // in place of `context`, when the account decides it
+    bool isEarned = false;                  // so that it waits for a connection, too
+
+    // His way to it, when it is the screen that makes him hear of it. Else the service does, whoever has sent it.
+    ReZazerove::PanelName screen = "";
+    std::vector<std::string> taps = {};
+    std::function<ReZazerove::PanelData()> context = {};
 };
 
 struct CommandCase {
@@ -102,16 +103,8 @@ struct CommandCase {
     // A number on the server that moves each time that it carries the command out.
     std::function<int64_t(const PlayerStage&)> effect;
 
-    // Its service runs it in CommandSlots, and so goes on asking until it is known what became of it.
-    bool isKnown = false;
     std::function<Sent()> sendToAnother = {};  // the same for another person, while the first is under way
-    std::optional<CommandButton> tapped = {};
-
-    // ---- Of those that are not known yet
-    // Only for a command that the server would carry out twice: one of the fetches that tell whether it did.
-    std::string statePath;
-    int tries = 1;                  // that its service makes before a refusal is a failure
-    bool mendsLostAnswers = false;  // its service finds out by itself that it was carried out, and succeeds
+    std::optional<Told> told = {};
 };
 inline void PrintTo(const CommandCase& command, std::ostream* out) {
     *out << command.name;

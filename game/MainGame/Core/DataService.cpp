@@ -53,13 +53,6 @@ struct PlayerSession : Object {
 
 NotSent::NotSent(std::string_view key, ServerErrorCode code) : text(GetText(key)), code(code) {}
 
-bool Delivered(ServerRequestContext& result, bool hasData, std::string_view fallback) {
-    if (result.IsSuccess() && hasData) return true;
-    if (result.IsSuccess()) result.Fail(ServerErrorCode::NetworkError, "", Fate::Unknown);
-    if (result.errorMessage.empty()) result.errorMessage = GetText(fallback);
-    return false;
-}
-
 // ---- The session
 
 DataService::DataService(std::string_view name) : LogPrefix(fmt::format("[{}] ", name)) {
@@ -112,6 +105,15 @@ TaskHandle DataService::Start(Task task, std::function<void()> onDropped) {
 
 // ---- The server
 
+std::string DataService::ConnectionTrouble() {
+    try {
+        GameServerApiHub::CreateFromContainer();
+        return {};
+    } catch (const std::exception& error) {
+        return error.what();
+    }
+}
+
 std::shared_ptr<const GameServerApiHub> DataService::TryHub(std::string_view noHubLine) const {
     if (!IsSessionOpen()) return nullptr;
     PlayerSession::Current().WatchConnection();
@@ -128,6 +130,10 @@ bool DataService::Received(const ServerRequestContext& result, bool hasData, std
     const bool hasText = !result.IsSuccess() && !result.errorMessage.empty();
     Log::Warning("{}{}{}", LogPrefix, failureLine, hasText ? result.errorMessage : "响应为空");
     return false;
+}
+
+void DataService::FailWithoutData(ServerRequestContext& answer) {
+    answer.Fail(ServerErrorCode::NetworkError, GetText("响应内容为空"), Fate::Unknown);
 }
 
 void DataService::OnInvalidated(DomainId domain, std::string domainName, std::string consequence,
@@ -192,35 +198,6 @@ TaskOf<bool> DataService::StateTells(ServerRequestContext& outcome, std::functio
             co_await ifLost.refetch();  // its answer may tell less than both have done
         if (outcome.IsSuccess() || (isRefused() && !mayBeOurs)) co_return false;
     }
-}
-
-CommandSlot::CommandSlot(DataService& owner) : CommandSlot(owner, Rules()) {}
-
-Task CommandSlot::Reconcile() {
-    if (!rules.reconcile) co_return;
-    const bool isSure = co_await rules.reconcile();
-    unsureIn = isSure || rules.isRepeatable ? std::nullopt : std::optional(owner.generation);
-}
-
-// The player decided without knowing what the last command did: show that first.
-TaskOf<NotSent> CommandSlot::CatchUp() {
-    co_await Reconcile();
-    co_return unsureIn ? NotSent("网络未就绪") : NotSent("数据已刷新，请确认后重试");
-}
-
-std::string PendingEventId::Take(std::string freshId, const std::string& wanted) {
-    if (unconfirmedIn == owner.generation && signature == wanted) {
-        Log::Info("{}复用未确认操作的 clientEventId={}（签名={}）", owner.LogPrefix, id, signature);
-        return id;
-    }
-    unconfirmedIn.reset();
-    signature = wanted;
-    return id = std::move(freshId);
-}
-
-void PendingEventId::Conclude(const ServerRequestContext& outcome) {
-    if (outcome.IsUnknownOutcome()) unconfirmedIn = owner.generation;
-    if (outcome.IsDecided()) unconfirmedIn.reset();  // what was not sent says nothing of an earlier try
 }
 
 }  // namespace MainGame

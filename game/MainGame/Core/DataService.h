@@ -19,14 +19,6 @@ struct NoData;
 
 namespace MainGame {
 
-// Whether the server accepted and sent its data. Anything else is a failure from here on, and has `fallback`
-// (translated) where it had no text. An acceptance without its data counts as an unknown outcome.
-bool Delivered(ServerRequestContext& result, bool hasData, std::string_view fallback);
-template <class T>
-bool Delivered(RequestResult<T>& result, std::string_view fallback) {
-    return Delivered(result, result.data || std::is_same_v<T, NoData>, fallback);
-}
-
 // Base of every service that holds or changes the player's state. It keeps accounts apart, so that no service has to:
 // all work of a service runs as its tasks, and when the player goes, the tasks are stopped where they wait and their
 // answers are given empty. Until the next session opens, nothing new begins.
@@ -41,6 +33,8 @@ public:
     // Every service that has been made. Happens by itself when the connection changes its user without a logout.
     static void ResetAllForLogout();
     static bool IsSessionOpen();
+    // Why the game has no way to the server; empty when there is one. A line that is down is none of its reasons.
+    static std::string ConnectionTrouble();
 
     const std::string LogPrefix;  // "[BagDataService] "
 
@@ -59,14 +53,20 @@ protected:
         return answer;
     }
 
-    // One request. Without a connection `noHubLine` is logged with the reason, and it fails with "网络未就绪" and
-    // the code Unknown.
+    // One request. Without a way to the server `noHubLine` is logged with the reason, and it fails with "网络未就绪".
     //     auto rows = co_await Ask("创建 API Hub 失败: ", [](auto& hub) { return hub.inventory.GetInventory(); });
     template <class Request>
     std::invoke_result_t<Request, const GameServerApiHub&> Ask(std::string_view noHubLine, Request request) {
         const std::shared_ptr<const GameServerApiHub> hub = TryHub(noHubLine);
-        if (!hub) co_return NotSent(IsSessionOpen() ? "网络未就绪" : "", ServerErrorCode::Unknown);
+        if (!hub) co_return NotSent(IsSessionOpen() ? "网络未就绪" : "", ServerErrorCode::NetworkError);
         co_return co_await request(*hub);
+    }
+    // The same, for whoever lives on the data: an acceptance without it is a failure.
+    template <class Request>
+    std::invoke_result_t<Request, const GameServerApiHub&> AskForData(std::string_view noHubLine, Request request) {
+        auto answer = co_await Ask(noHubLine, std::move(request));
+        if (answer && !answer.data) FailWithoutData(answer);
+        co_return answer;
     }
     std::shared_ptr<const GameServerApiHub> TryHub(std::string_view noHubLine) const;
     // A command, in place of Ask: it ends when it is known what the request has done. A success without data was read
@@ -110,9 +110,7 @@ protected:
 
 private:
     friend class AuthorityFetch;
-    friend class CommandSlot;
     friend class CommandSlots;
-    friend class PendingEventId;
     struct Work {
         TaskHandle task;
         std::function<void()> onDropped;
@@ -124,6 +122,7 @@ private:
         answer.Give(std::move(result), LogPrefix + "回调异常: ");
     }
     bool Received(const ServerRequestContext& result, bool hasData, std::string_view failureLine) const;
+    static void FailWithoutData(ServerRequestContext& answer);
 
     template <class Result>
     static Task Into(Result& result, TaskOf<Result> asked) {
@@ -198,72 +197,6 @@ private:
         std::weak_ptr<void> command, patience;
     };
     std::map<std::string, Held> held;
-};
-
-// The older way, for services that have not moved to the one above yet.
-//
-//     CommandSlot signing{*this, {.reconcile = [this] { return Reconcile(); }}};
-//     Command<GameSigninClaimResultModel> Signin() { return signing.Run(SendSignin()); }
-//
-// The slot is free again before the answer is given.
-class CommandSlot {
-public:
-    struct Rules {
-        std::string busyText = "操作进行中";  // empty: the second one fails without a word
-        // Fetches all that the command may have changed, and says whether that worked. It runs after an unknown
-        // outcome, before the answer. Until it has worked, the command is refused, unless it `isRepeatable`:
-        // it has an event id, or the server does it only once.
-        std::function<TaskOf<bool>()> reconcile;
-        bool isRepeatable = false;
-    };
-    explicit CommandSlot(DataService& owner);
-    CommandSlot(DataService& owner, Rules rules) : owner(owner), rules(std::move(rules)) {}
-
-    bool IsBusy() const { return !held.expired(); }
-    // `Result` is a RequestResult, or derived from one.
-    template <class Result>
-    Answer<Result> Run(TaskOf<Result> command) {
-        if (IsBusy()) return Answer<Result>::Ready(NotSent(rules.busyText));
-        auto hold = std::make_shared<char>();
-        held = hold;
-        return owner.Run(Hold(std::move(command), std::move(hold)));
-    }
-
-private:
-    template <class Result>
-    TaskOf<Result> Hold(TaskOf<Result> command, std::shared_ptr<void>) {
-        if (unsureIn == owner.generation) co_return co_await CatchUp();
-        Result result = co_await std::move(command);
-        if (result.IsUnknownOutcome()) co_await Reconcile();
-        co_return result;
-    }
-    Task Reconcile();
-    TaskOf<NotSent> CatchUp();
-
-    DataService& owner;
-    Rules rules;
-    std::weak_ptr<void> held;
-    std::optional<int32_t> unsureIn;  // the owner's generation in which an outcome has stayed unknown
-};
-
-// The event id of a command. While its outcome is unknown, the same command says the same id again, and the server acts
-// on it once.
-//
-//     const std::string id = eventId.Take("use_" + crypto::NewUuid(), itemCode);
-//     auto used = co_await Ask(…);
-//     eventId.Conclude(used);
-class PendingEventId {
-public:
-    explicit PendingEventId(const DataService& owner) : owner(owner) {}
-    // `signature` tells commands apart: all that goes into the request beside the id.
-    std::string Take(std::string freshId, const std::string& signature);
-    void Conclude(const ServerRequestContext& outcome);
-    void Lapse() { unconfirmedIn.reset(); }  // the next command is another one
-
-private:
-    const DataService& owner;
-    std::string id, signature;
-    std::optional<int32_t> unconfirmedIn;  // the owner's generation
 };
 
 }  // namespace MainGame

@@ -105,19 +105,16 @@ const CommandCase PlayerCommands[] = {
     {.name = "SetNickname",
      .path = "/game/user/set_nickname",
      .send = [] { return ThenRefreshProfile(UserDataService::Current().SetNickname("阿晴")); },
-     .effect = Says("nickname", "阿晴"),
-     .isKnown = true},
+     .effect = Says("nickname", "阿晴")},
     {.name = "SetIdentity",
      .path = "/game/user/set_identity",
      .like = Newcomer,
      .send = [] { return ThenRefreshProfile(UserDataService::Current().SetIdentity("3001")); },
-     .effect = Says("identityCode", "3001"),
-     .isKnown = true},
+     .effect = Says("identityCode", "3001")},
     {.name = "SetLanguage",
      .path = "/game/player/language",
      .send = [] { return Succeeded(UserDataService::Current().SetPlayerLanguage("en")); },
-     .effect = Says("language", "en"),
-     .isKnown = true},
+     .effect = Says("language", "en")},
 };
 INSTANTIATE_TEST_SUITE_P(Player, Commands, testing::ValuesIn(PlayerCommands), NameOfCommand);
 

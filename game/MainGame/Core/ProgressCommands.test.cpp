@@ -4,15 +4,18 @@
 #include "MainGame/Core/Commands.test.h"
 #include "MainGame/Equipment/EquipDataService.h"
 #include "MainGame/Fashion/FashionDataService.h"
+#include "MainGame/Friends/ChoiceDownlineAreaWindow.h"
 #include "MainGame/Friends/FriendDataService.h"
 #include "MainGame/Guides/Chains/OnboardingChainSO.h"
 #include "MainGame/Guides/Chains/OnboardingProgressCache.h"
 #include "MainGame/Guides/Chains/ReportedGuideControllers.h"
 #include "MainGame/Map/SceneDataService.h"
 #include "MainGame/Map/StageDataService.h"
+#include "MainGame/Promotion/StarPromotionService.h"
 #include "MainGame/Shop/ShopDataService.h"
 #include "MainGame/Story/StoryProgressCoordinator.h"
 #include "MainGame/Team/DispatchDataService.h"
+#include "MainGame/Team/DispatchRewards.h"
 #include "MainGame/Training/TrainingDataService.h"
 #include "localserver/rules/Rules.h"
 
@@ -47,10 +50,14 @@ std::string DescribeDispatches(DispatchDataService&) {
     return text;
 }
 
+StarPromotionService& Promotion() {
+    return StarPromotionService::Current();
+}
+
 TaskOf<bool> FetchTraining() {
     TrainingDataService& training = TrainingDataService::Current();
     const std::vector<Answer<bool>> fetches{training.RefreshSelf(), training.RefreshFriendSlots(),
-                                            training.RefreshPromotionProgress(), training.RefreshVideoLibrary()};
+                                            Promotion().RefreshPromotionProgress(), training.RefreshVideoLibrary()};
     bool isWhole = true;
     for (const Answer<bool>& fetch : fetches) isWhole &= co_await fetch;
     co_return isWhole;
@@ -184,6 +191,13 @@ Sent ReportChain(const char* chainId) {
     return Succeeded(StoryProgressCoordinator::Current().ReportChainCompleted(chain));
 }
 
+int64_t Promotions(const PlayerStage& stage) {
+    int64_t steps = 0;
+    const Json relations = stage.Account()["relations"];
+    for (const Json& one : *relations.AsList()) steps += one["status"].To<int64_t>().value();
+    return steps;
+}
+
 TrainingDataService& Training() {
     return TrainingDataService::Current();
 }
@@ -194,136 +208,143 @@ const CommandCase ProgressCommands[] = {
      .like = Rich,
      .send = [] { return Succeeded(FriendDataService::Current().UnlockByFragment("01201", 7)); },
      .effect = InAccount({"bag", "01201"}),
-     .isKnown = true},
+     .told = Told{.screen = PanelType::GateOfOpportunityAction, .taps = {"card_lx/btn_redeem"}}},
     {.name = "SendGift",
      .path = "/game/friend/gift/send",
      .prepare = Arranged(
          [](ServerWorld& world, ServerPlayer& player) { localserver::Befriend(world, player, "zsf").metric = 0; }),
      .send = [] { return Succeeded(FriendDataService::Current().SendGift(Member(), "02101", 1)); },
-     .effect = InAccount({"bag", "02101"}),
-     .isKnown = true,
-     .tapped = CommandButton{.screen = PanelType::GiftPanel,
-                             .button = "send",
-                             .refused = "送礼失败",
-                             .contextNow = [] { return PanelData(PanelRelationParam{Member()}); }}},
+     .effect = InAccount({"counts", "evt.gift.sent"}),
+     .sendToAnother = [] { return Succeeded(FriendDataService::Current().SendGift(Member("ltc"), "02102", 1)); },
+     .told = Told{.refused = "送礼失败",
+                  .screen = PanelType::GiftPanel,
+                  .taps = {"send"},
+                  .context = [] { return PanelRelationParam{Member()}; }}},
     {.name = "SetZone",
      .path = "/game/friend/{relation}/zone",
      .like = Rich,
      .prepare = Arranged(TwoWaitForAZone),
      .send = [] { return Succeeded(FriendDataService::Current().SetZone(Member(), RelationZone::Left)); },
      .effect = InAccount({"bag", "03301"}),
-     .isKnown = true,
-     .sendToAnother =
-         [] { return Succeeded(FriendDataService::Current().SetZone(Member("jmy"), RelationZone::Left)); }},
+     .sendToAnother = [] { return Succeeded(FriendDataService::Current().SetZone(Member("jmy"), RelationZone::Left)); },
+     .told = Told{.refused = "设置失败，请重试",
+                  .screen = PanelType::ChoiceDownlineAreaWindow,
+                  .taps = {"toggle_left", "confirm"},
+                  .context = [] { return ChoiceDownlineAreaWindowContext{Member("jmy")}; }}},
     {.name = "Convert",
      .path = "/game/friend/{relation}/convert",
+     .prepare = Arranged([](ServerWorld& world, ServerPlayer& player) {
+         for (const char* code : {"zsf", "ltc"}) {
+             localserver::Relation& friendly = localserver::Befriend(world, player, code);
+             friendly.status = RelationStatus::Friend, friendly.metric = 100;
+         }
+     }),
      .send = [] { return Succeeded(FriendDataService::Current().Convert(Member())); },
-     .effect = [](const PlayerStage& stage) { return stage.Account()["relations"][1]["status"].To<int64_t>().value(); },
-     .isKnown = true},
+     .effect = Promotions,
+     .sendToAnother = [] { return Succeeded(FriendDataService::Current().Convert(Member("ltc"))); }},
     {.name = "CollideD",
      .path = "/game/friend/d-collision",
      .like = Rich,
      .prepare = Arranged([](ServerWorld&, ServerPlayer& player) { player.areaD = {{1, 3}, {2, 2}}; }),
      .send = [] { return Succeeded(FriendDataService::Current().CollideD()); },
      .effect = InAccount({"bag", "03301"}),
-     .isKnown = true},
+     .told = Told{.refused = "D 对碰失败", .screen = PanelType::TeamPanel, .taps = {"btn_claim"}}},
     {.name = "StartDispatch",
      .path = "/game/friend/{relation}/dispatch",
      .like = Rich,
      .send = [] { return Succeeded(DispatchDataService::Current().StartDispatch(std::to_string(Member()), 10800)); },
      .effect = InAccount({"dispatches"}),
-     .isKnown = true,
      .sendToAnother =
          [] { return Succeeded(DispatchDataService::Current().StartDispatch(std::to_string(Member("ltc")), 10800)); },
-     .tapped = CommandButton{.screen = PanelType::DispatchWindow,
-                             .button = "btn_go",
-                             .done = "派遣成功",
-                             .refused = "派遣失败",
-                             .contextNow = [] { return PanelData(PanelRelationParam{Member()}); }}},
+     .told = Told{.done = "派遣成功",
+                  .refused = "派遣失败",
+                  .screen = PanelType::DispatchWindow,
+                  .taps = {"btn_go"},
+                  .context = [] { return PanelRelationParam{Member()}; }}},
     {.name = "ClaimDispatch",
      .path = "/game/friend/{relation}/dispatch/{dispatch}/claim",
      .like = Rich,
      .prepare = Arranged(DispatchesAreOver),
      .send = [] { return Succeeded(DispatchDataService::Current().ClaimDispatch(std::to_string(Member()), "d1")); },
      .effect = InAccount({"counts", "d"}),
-     .isKnown = true,
      .sendToAnother =
-         [] { return Succeeded(DispatchDataService::Current().ClaimDispatch(std::to_string(Member("ltc")), "d2")); }},
+         [] { return Succeeded(DispatchDataService::Current().ClaimDispatch(std::to_string(Member("ltc")), "d2")); },
+     .told = Told{.refused = "领取失败",
+                  .found = "奖励已经收好，去背包里看看吧",
+                  .screen = PanelType::DispatchFinishWindow,
+                  .taps = {"btn_ok"},
+                  .context = [] { return DispatchFinishContext{Member(), "d1"}; }}},
     {.name = "SelectVideo",
      .path = "/game/training/select",
      .like = Rich,
      .send = [] { return Succeeded(Training().SelectVideo(1, 1)); },
      .effect = InAccount({"bag", "02201"}),
-     .isKnown = true},
+     .told = Told{.done = "培训开始"}},
     {.name = "MarkVideoWatched",
      .path = "/game/training/mark-video-watched",
      .prepare = Arranged(VideoWaits),
      .send = [] { return Succeeded(Training().MarkVideoWatched(TrainingId)); },
-     .effect = InAccount({"starTrainings"}),
-     .isKnown = true},
+     .effect = InAccount({"starTrainings"})},
     {.name = "TrainFriend",
      .path = "/game/friend/train",
      .like = Rich,
      .send = [] { return Succeeded(Training().TrainFriend(Member(), "02201", 1, 1)); },
      .effect = InAccount({"bag", "02201"}),
-     .isKnown = true,
-     .sendToAnother = [] { return Succeeded(Training().TrainFriend(Member("ltc"), "02201", 1, 1)); }},
+     .sendToAnother = [] { return Succeeded(Training().TrainFriend(Member("ltc"), "02201", 1, 1)); },
+     .told = Told{.done = "培训开始"}},
     {.name = "MarkFriendVideoWatched",
      .path = "/game/friend/training/mark-video-watched",
      .like = Rich,
      .prepare = Arranged(TwoDownlinesVideosWait),
      .send = [] { return Succeeded(Training().MarkFriendVideoWatched(TrainingId, Member(), 0, 0)); },
      .effect = InAccount({"counts", "evt.training.finished"}),
-     .isKnown = true,
      .sendToAnother = [] { return Succeeded(Training().MarkFriendVideoWatched(TrainingId + 1, 0, 0, 0)); }},
     {.name = "SubmitStarQuiz",
      .path = "/game/star/quiz/submit",
      .changes = R"({"starLevel":1,"starTrainings":99})",
      .prepare = LearnForTheQuiz,
-     .send = [] { return Succeeded(Training().SubmitStarQuiz(2, RightAnswers())); },
+     .send = [] { return Succeeded(Promotion().SubmitStarQuiz(2, RightAnswers())); },
      .effect = [](const PlayerStage& stage) { return Holds({"quizPassed"})(stage) + InAccount({"starLevel"})(stage); },
-     .isKnown = true},
+     .told = Told{.done = "答题通过，晋升成功", .refused = "答题失败"}},
     {.name = "SubmitPromotion",
      .path = "/game/star/promote",
      .like = Rich,
      .changes = R"({"starLevel":1,"starTrainings":99,"quizPassed":true})",
      .prepare = Arranged(TeamIsStrong),
-     .send = [] { return Succeeded(Training().SubmitPromotion()); },
+     .send = [] { return Succeeded(Promotion().SubmitPromotion()); },
      .effect = InAccount({"starLevel"}),
-     .isKnown = true,
-     .tapped = CommandButton{.screen = PanelType::PromoteWindow,
-                             .button = "btn_submit",
-                             .done = "晋升成功",
-                             .refused = "晋升失败，请稍后重试"}},
+     .told = Told{.done = "晋升成功",
+                  .refused = "晋升失败，请稍后重试",
+                  .screen = PanelType::PromoteWindow,
+                  .taps = {"btn_submit"}}},
     {.name = "UpgradeEquipment",
      .path = "/game/equipment/upgrade",
      .like = Rich,
      .prepare = Arranged([](ServerWorld&, ServerPlayer& player) { player.equipment[3] = 1; }),
      .send = [] { return Succeeded(EquipDataService::Current().Upgrade(3)); },
      .effect = InAccount({"equipment", "3"}),
-     .isKnown = true,
-     .tapped = CommandButton{PanelType::EquipUpgradePanel, 3, "btn_ok", "升级成功"}},
+     .told = Told{.done = "升级成功",
+                  .screen = PanelType::EquipUpgradePanel,
+                  .taps = {"btn_ok"},
+                  .context = [] { return 3; }}},
     {.name = "ChangeFashion",
      .path = "/game/fashion/change",
      .send = [] { return Succeeded(FashionDataService::Current().ChangeFashion(1)); },
      .effect = InAccount({"fashion"}),
-     .isKnown = true},
+     .told = Told()},
     {.name = "ReportStory",
      .path = "/game/story/node/complete",
      .send = [] { return Succeeded(StoryProgressCoordinator::Current().ReportStoryCompleted("初遇陆肖")); },
-     .effect = InAccount({"counts", "evt.friend.made"}),
-     .isKnown = true},
+     .effect = InAccount({"counts", "evt.friend.made"})},
     {.name = "ReportChain",
      .path = "/game/story/node/complete",
      .send = [] { return ReportChain("tea"); },
      .effect = InAccount({"chains"}),
-     .isKnown = true,
      .sendToAnother = [] { return ReportChain("cake"); }},
     {.name = "ReportGuide",
      .path = "/game/user/guide",
      .send = [] { return Succeeded(GuideReports::Current().Report("dCompensate", "")); },
      .effect = InAccount({"guideIds"}),
-     .isKnown = true,
      .sendToAnother = [] { return Succeeded(GuideReports::Current().Report("equipAndFashion", "")); }},
 };
 INSTANTIATE_TEST_SUITE_P(Progress, Commands, testing::ValuesIn(ProgressCommands), NameOfCommand);

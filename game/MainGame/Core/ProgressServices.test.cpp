@@ -2,6 +2,7 @@
 #include "MainGame/Core/Commands.test.h"
 #include "MainGame/Equipment/EquipDataService.h"
 #include "MainGame/Fashion/FashionDataService.h"
+#include "MainGame/Friends/FriendDataService.h"
 #include "MainGame/Map/SceneDataService.h"
 #include "MainGame/Map/StageDataService.h"
 #include "MainGame/Profile/UserDataService.h"
@@ -9,6 +10,7 @@
 #include "MainGame/Team/DispatchDataService.h"
 #include "ServerConnection/Pushes/DomainFacts.h"
 #include "assets/Catalog.h"
+#include "localserver/rules/Rules.h"
 
 // What the small services do beyond the troubles that all commands go through.
 namespace MainGame {
@@ -102,6 +104,20 @@ TEST_F(Services, APurchaseTellsTheBalanceInTheCurrencyThatPaid) {
     const auto refused = stage.Wait(shop.Purchase("01201"));
     ASSERT_TRUE(!refused && refused.refusal);
     EXPECT_EQ(refused.refusal->reason, "insufficient_exchange_item");
+}
+
+TEST_F(Services, AGiftThatHasArrivedIsKnownAlthoughTheBagWasFilledMeanwhile) {
+    stage.server.Edit(stage.Number(),
+                      [](auto& world, auto& player) { localserver::Befriend(world, player, "zsf").metric = 0; });
+    FriendDataService& friends = FriendDataService::Current();
+    ASSERT_TRUE(stage.Wait(friends.EnsureLoaded()));
+    const char* path = "/game/friend/gift/send";
+    stage.server.Cut(path);
+    stage.server.Refuse("/game/friend/friend_downlines", "", {.status = 503, .times = 2});
+    const auto gift = friends.SendGift(friends.TryGetFriendByCode("zsf")->relationId, "02101", 1);
+    ASSERT_TRUE(stage.RunUntil([&] { return stage.server.Requests(path) == 1; }));
+    stage.server.Change(stage.Number(), R"({"bag":{"02101":5000}})");
+    EXPECT_TRUE(stage.Wait(gift.truth));
 }
 
 TEST_F(Services, ADispatchCountsDownFromItsArrival) {

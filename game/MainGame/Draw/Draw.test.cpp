@@ -48,30 +48,26 @@ Sent ReportAnAdvert() {
 }
 
 // There is room for one video and one draw.
-INSTANTIATE_TEST_SUITE_P(Draw, Commands,
-                         testing::Values(CommandCase{.name = "FreeTicket",
-                                                     .path = Api::EndpointClaimFree,
-                                                     .send = [] { return Succeeded(Gate().ClaimFreeTicket()); },
-                                                     .effect = InAccount({"bag", "02401"}),
-                                                     .isKnown = true},
-                                         CommandCase{.name = "Advert",
-                                                     .path = Api::EndpointReportAd,
-                                                     .send = ReportAnAdvert,
-                                                     .effect = InAccount({"bag", "02401"}),
-                                                     .isKnown = true},
-                                         CommandCase{.name = "Video",
-                                                     .path = Api::EndpointWatch,
-                                                     .changes = R"({"draws":{"day":"2026-06-10","views":9}})",
-                                                     .send = [] { return Succeeded(Gate().WatchVideo()); },
-                                                     .effect = InAccount({"bag", "02401"}),
-                                                     .isKnown = true},
-                                         CommandCase{.name = "Draw",
-                                                     .path = Api::EndpointDraw,
-                                                     .changes = R"({"bag":{"02401":1}})",
-                                                     .send = [] { return Succeeded(Gate().Draw(1, 1)); },
-                                                     .effect = InAccount({"draws", "records"}),
-                                                     .isKnown = true}),
-                         NameOfCommand);
+const CommandCase DrawCommands[] = {
+    {.name = "FreeTicket",
+     .path = Api::EndpointClaimFree,
+     .send = [] { return Succeeded(Gate().ClaimFreeTicket()); },
+     .effect = InAccount({"bag", "02401"}),
+     .told = Told{.screen = PanelType::GateOfOpportunityDraw, .taps = {"task1/btn_go"}}},
+    {.name = "Advert", .path = Api::EndpointReportAd, .send = ReportAnAdvert, .effect = InAccount({"bag", "02401"})},
+    {.name = "Video",
+     .path = Api::EndpointWatch,
+     .changes = R"({"draws":{"day":"2026-06-10","views":9}})",
+     .send = [] { return Succeeded(Gate().WatchVideo()); },
+     .effect = InAccount({"bag", "02401"})},
+    {.name = "Draw",
+     .path = Api::EndpointDraw,
+     .changes = R"({"bag":{"02401":1}})",
+     .send = [] { return Succeeded(Gate().Draw(1, 1)); },
+     .effect = InAccount({"draws", "records"}),
+     .told = Told{.pending = "抽奖处理中，请稍候", .screen = PanelType::GateOfOpportunityDraw, .taps = {"btn_draw"}}},
+};
+INSTANTIATE_TEST_SUITE_P(Draw, Commands, testing::ValuesIn(DrawCommands), NameOfCommand);
 
 TEST(DrawService, ADrawThatIsLostTwiceIsAskedForAgainNotMadeAgain) {
     PlayerStage stage;

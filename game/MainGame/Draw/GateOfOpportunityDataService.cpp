@@ -59,7 +59,6 @@ Service::TaskFor<Request> Service::AskApiUntilKnown(Request request, bool isEarn
     return AskUntilKnown(
         "创建活动 API 失败: ", [request](const GameServerApiHub&) { return request(Api::CreateFromContainer()); },
         {.twice = Twice::IsAnswered,
-         .rememberedSeconds = isEarned ? 3600.0 : 600.0,
          .refetch = [this] { return ReconcileBelongingsAnd(*this); },
          .mustArrive = isEarned});
 }

@@ -10,13 +10,13 @@ const CommandCase Gains[] = {
      .changes = R"({"energy":{"value":2}})",
      .send = [] { return Succeeded(EnergyService::Current().ClaimVideoReward("tea")); },
      .effect = InAccount({"energy", "videos"}),
-     .isKnown = true},
+     .told = Told{.done = "领取成功", .isEarned = true}},
     {.name = "UseTicket",
      .path = "/item/use_consumable_item",
      .changes = R"({"bag":{"09001":3}})",
      .send = [] { return Succeeded(EnergyService::Current().UseUnlimitedTicket("")); },
      .effect = InAccount({"bag", "09001"}),
-     .isKnown = true},
+     .told = Told{.done = "使用成功"}},
 };
 INSTANTIATE_TEST_SUITE_P(Energy, Commands, testing::ValuesIn(Gains), NameOfCommand);
 

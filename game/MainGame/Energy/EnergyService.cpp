@@ -97,10 +97,9 @@ void EnergyService::Settle(Delegate<void(bool)> onDone) {
 
 TaskOf<bool> EnergyService::SendSettle() {
     const std::string id = "sync_" + crypto::NewUuid();  // a repeated one would bring the old view
-    auto settled = co_await Ask("结算前创建 API Hub 失败: ", [&](auto& hub) { return hub.energy.Settle(id); });
-    const bool hasCome = Delivered(settled, "");
-    Refetches::Current().Note(*this, hasCome, [this] { Settle({}); });
-    if (!hasCome) {
+    auto settled = co_await AskForData("结算前创建 API Hub 失败: ", [&](auto& hub) { return hub.energy.Settle(id); });
+    Refetches::Current().Note(*this, settled.IsSuccess(), [this] { Settle({}); });
+    if (!settled) {
         Explain(settled, "结算", id);
         co_return false;
     }
@@ -171,13 +170,10 @@ Command<EnergyVideoCompleteResultModel> EnergyService::ClaimVideoReward(const st
 
 CommandTask<EnergyVideoCompleteResultModel> EnergyService::SendVideo(std::string videoId) {
     const std::string id = "play_" + crypto::NewUuid();
-    auto claim =
-        co_await AskUntilKnown("视频领奖前创建 API Hub 失败: ",
-                               [&](auto& hub) { return hub.energy.CompleteVideo(id, true, UnlessBlank(videoId)); },
-                               {.twice = Twice::IsAnswered,
-                                .rememberedSeconds = 3600,
-                                .refetch = [this] { return SettleAnew(); },
-                                .mustArrive = true});
+    auto claim = co_await AskUntilKnown(
+        "视频领奖前创建 API Hub 失败: ",
+        [&](auto& hub) { return hub.energy.CompleteVideo(id, true, UnlessBlank(videoId)); },
+        {.twice = Twice::IsAnswered, .refetch = [this] { return SettleAnew(); }, .mustArrive = true});
     if (claim) {
         if (!claim.data) claim.data.emplace();
         Log::Info("{}视频领奖上报成功: event={}, outcome={}, rewarded={}, rewardDate={}, processedAt={}", LogPrefix, id,

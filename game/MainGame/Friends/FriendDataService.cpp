@@ -2,13 +2,12 @@
 
 #include "GameServerApi/GameServerApiHub.h"
 #include "MainGame/Bag/BagDataService.h"
-#include "MainGame/Core/Failures.h"
 #include "MainGame/Core/FirstWith.h"
 #include "MainGame/Friends/FriendRules.h"
 #include "MainGame/Friends/FriendViewDataFactory.h"
 #include "MainGame/Profile/UserDataService.h"
+#include "MainGame/Promotion/StarPromotionService.h"
 #include "MainGame/Training/TrainingDataCache.h"
-#include "MainGame/Training/TrainingDataService.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazeroveUI/Localization/LocalizationSignals.h"
 #include "ReZazeroveUI/Localization/Texts.h"
@@ -24,7 +23,7 @@ static constexpr std::string_view NoHub = "创建 API Hub 失败: ";
 
 // The next star asks for downlines and D in both zones.
 static TaskOf<bool> ReconcileZones(FriendDataService& friends) {
-    TrainingDataService::Current().NotifyPromotionChanged();
+    StarPromotionService::Current().NotifyPromotionChanged();
     return ReconcileBelongingsAnd(friends);
 }
 
@@ -201,10 +200,14 @@ CommandTask<SendGiftResult> FriendDataService::DeliverGift(int32_t relationId, s
     const std::optional<int32_t> owned = bag.TryGetQty(itemCode);
     const FriendViewData* relation = cache.TryGet(relationId);
     const FriendViewData before = relation ? *relation : FriendViewData();
-    auto sent =
-        co_await AskUntilKnown(NoHub, [&](auto& hub) { return hub.friends.SendGift(relationId, itemCode, quantity); },
-                               {.refetch = [this] { return ReconcileBelongingsAnd(*this); },
-                                .hasHappened = [&] { return bag.TryGetQty(itemCode) < owned; }});
+    // The bag may have been filled up meanwhile, and whoever is at the top of his scale grows no fonder.
+    const auto hasArrived = [&] {
+        const FriendViewData* now = cache.TryGet(relationId);
+        return bag.TryGetQty(itemCode) < owned || (now && now->CurrentMetricValue() > before.CurrentMetricValue());
+    };
+    auto sent = co_await AskUntilKnown(
+        NoHub, [&](auto& hub) { return hub.friends.SendGift(relationId, itemCode, quantity); },
+        {.refetch = [this] { return ReconcileBelongingsAnd(*this); }, .hasHappened = hasArrived});
     if (!sent) co_return sent;
     if (!sent.data) {
         relation = cache.TryGet(relationId);
@@ -233,7 +236,7 @@ CommandTask<SetFriendZoneResult> FriendDataService::SendZone(int32_t relationId,
         {.twice = Twice::IsRefused, .refetch = [this] { return ReconcileZones(*this); }, .hasHappened = isPlaced});
     if (!placed) co_return placed;
     ReportZoneChanged(relationId, zone);
-    TrainingDataService::Current().NotifyPromotionChanged();
+    StarPromotionService::Current().NotifyPromotionChanged();
     if (!placed.data || placed.data->goldWealthAdded <= 0) co_return placed;
     PublishFact(InventoryChangedFact{});  // wealth lies in the bag too
     co_await UserProfileRefresher::Refresh();
@@ -266,7 +269,7 @@ CommandTask<FriendConvertUnifiedResult> FriendDataService::SendConvert(int32_t r
     if (!answer.data)
         answer.data = {.relationId = relationId, .fromStatus = before, .toStatus = before + 1, .converted = true};
     ReportStatusChanged(relationId, answer.data->toStatus);
-    TrainingDataService::Current().NotifyPromotionChanged();
+    StarPromotionService::Current().NotifyPromotionChanged();
     co_return answer;
 }
 
@@ -289,12 +292,13 @@ CommandTask<DCollisionResult> FriendDataService::SendCollision() {
                                 .hasHappened = [=] { return leftD() < leftBefore; }});
     if (collided.data) collided.Succeed();
     if (!collided) co_return collided;
-    if (!collided.data && leftD() < leftBefore)
-        collided.data = {
-            .pairs = static_cast<int32_t>(leftBefore - leftD()),
-            .goldWealthAdded = static_cast<int32_t>(UserDataService::Current().TryGetGold().value_or(0) - wealthBefore),
-            .zone1Remaining = static_cast<int32_t>(leftD()),
-            .zone2Remaining = static_cast<int32_t>(cache.PendingD(RelationZone::Right).value_or(0))};
+    // Of a lost answer the state tells as much, unless he has spent his wealth meanwhile.
+    const int64_t gained = UserDataService::Current().TryGetGold().value_or(0) - wealthBefore;
+    if (!collided.data && leftD() < leftBefore && gained > 0)
+        collided.data = {.pairs = static_cast<int32_t>(leftBefore - leftD()),
+                         .goldWealthAdded = static_cast<int32_t>(gained),
+                         .zone1Remaining = static_cast<int32_t>(leftD()),
+                         .zone2Remaining = static_cast<int32_t>(cache.PendingD(RelationZone::Right).value_or(0))};
     RefreshFromServer();
     if (!collided.data) co_return collided;
     const DCollisionResult& result = *collided.data;

@@ -9,17 +9,15 @@ Sent WorshipTheFirst() {
     return Succeeded(RankDataService::Current().Worship(RankDataCache::Current().Rows()[0].playerId));
 }
 
-INSTANTIATE_TEST_SUITE_P(Leaderboard, Commands,
-                         testing::Values(CommandCase{.name = "Worship",
-                                                     .path = "/game/rank/worship",
-                                                     .send = WorshipTheFirst,
-                                                     .effect = InAccount({"worships"}),
-                                                     .isKnown = true,
-                                                     .tapped = CommandButton{.screen = PanelType::RankPanel,
-                                                                             .button = "star",
-                                                                             .done = "膜拜成功，获得金币 ×10",
-                                                                             .found = ""}}),
-                         NameOfCommand);
+INSTANTIATE_TEST_SUITE_P(
+    Leaderboard, Commands,
+    testing::Values(CommandCase{
+        .name = "Worship",
+        .path = "/game/rank/worship",
+        .send = WorshipTheFirst,
+        .effect = InAccount({"worships"}),
+        .told = Told{.done = "膜拜成功，获得金币 ×10", .found = "", .screen = PanelType::RankPanel, .taps = {"star"}}}),
+    NameOfCommand);
 
 // Who has the list is not told of each try to fetch it anew.
 TEST(Leaderboard, ALostWorshipInAnOutageIsNoRowOfToasts) {

@@ -2,7 +2,6 @@
 
 #include "GameServerApi/GameServerApiHub.h"
 #include "MainGame/Bag/BagDataService.h"
-#include "MainGame/Core/Failures.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ServerConnection/Pushes/DomainFacts.h"
 #include "core/Application.h"
@@ -14,14 +13,12 @@ RankDataService& RankDataService::Current() {
     return Application::Current().Service<RankDataService>();
 }
 
-RankDataService::RankDataService() : CachedDataService("RankDataService", RankDataCache::Current(), {}) {}
+RankDataService::RankDataService()
+    : CachedDataService("RankDataService", RankDataCache::Current(), {.failureText = "排行榜获取失败"}) {}
 
 TaskOf<bool> RankDataService::FetchAuthority() {
     auto list = co_await Ask("创建 API Hub 失败: ", [](auto& hub) { return hub.rank.GetRankList(""); });
-    if (!Received(list, "获取排行榜失败: ")) {
-        if (!cache.IsLoaded()) ToastFetchFailure(list, "排行榜获取失败");
-        co_return false;
-    }
+    if (!Received(list, "获取排行榜失败: ")) co_return false;
     cache.ReplaceAll(std::move(list.data->rows));
     co_return true;
 }
@@ -32,10 +29,9 @@ Command<RankDetailModel> RankDataService::GetDetail(int32_t playerId, const std:
 
 CommandTask<RankDetailModel> RankDataService::FetchDetail(int32_t playerId, std::string rankCode) {
     if (playerId <= 0) co_return NotSent("");
-    auto detail =
-        co_await Ask("详情创建 API Hub 失败: ", [&](auto& hub) { return hub.rank.GetRankDetail(playerId, rankCode); });
-    if (!Delivered(detail, ""))
-        Log::Warning("{}获取榜单玩家详情失败: playerId={}, err={}", LogPrefix, playerId, detail.errorMessage);
+    auto detail = co_await AskForData("详情创建 API Hub 失败: ",
+                                      [&](auto& hub) { return hub.rank.GetRankDetail(playerId, rankCode); });
+    if (!detail) Log::Warning("{}获取榜单玩家详情失败: playerId={}, err={}", LogPrefix, playerId, detail.errorMessage);
     co_return detail;
 }
 

@@ -29,19 +29,10 @@ TaskOf<std::optional<HttpError>> Post(const HTTPManager& http, const ServerURLPr
                answer);
 }
 
-bool IsServerTrouble(const HttpError& error) {
-    return ReZazerove::IsServerTrouble(error.code) || ReZazerove::IsServerTrouble(error.bizCode);
-}
-// The line failed, or what came back made no sense.
-bool IsTransportFailure(const HttpError& error) {
-    return (error.isNetworkError && !IsServerTrouble(error)) || error.code == 408;
-}
-
+// A lost answer, or a server in trouble that does not say why.
 HttpError ForPlayer(HttpError error) {
-    if (IsTransportFailure(error) && !error.serviceMessage.HasValue()) {
+    if (error.isNetworkError && !error.serviceMessage.HasValue())
         error.message = GetText("网络连接不稳定，请检查网络后重试");
-        error.isNetworkError = true;
-    }
     return error;
 }
 
@@ -211,8 +202,7 @@ TaskOf<std::optional<HttpError>> QuarnAuthProvider::AskStatus(const HTTPManager&
         const std::optional<HttpError> error = co_await Ask(
             http, {.baseUrl = server.httpUrl, .endpoint = endpoints->BuildLoginStatusEndpoint(pendingSessionId)},
             status);
-        const bool mayPass = error && (IsTransportFailure(*error) || IsServerTrouble(*error));
-        if (!mayPass || retry > endpoints->pollTransientRetryLimit) co_return error;
+        if (!error || !error->isNetworkError || retry > endpoints->pollTransientRetryLimit) co_return error;
         Log::Warning("[QuarnAuthProvider] 状态查询失败，第 {}/{} 次重试：code={}, bizCode={}, {}，session={}", retry,
                      endpoints->pollTransientRetryLimit, error->code, error->bizCode, error->message,
                      Masked(pendingSessionId));

@@ -21,21 +21,22 @@ std::string DescribeMails(MailService& service) {
 
 [[maybe_unused]] const bool mirrored = AddMirrors({MirrorOf<MailService>("mail", DescribeMails)});
 
-// One mail, whose id is the same in every account.
-constexpr int64_t TheMail = 900001;
-std::string Box(std::string_view attachment) {
-    return fmt::format(R"({{"mails":[{{"id":{},"type":1,"status":0,"title":"t","content":"c","sender":"",)"
-                       R"("typeIdentifier":"","attachment":{{{}}},"createdAt":1781000000,"expiresAt":1981000000,)"
-                       R"("readAt":0,"claimedAt":0}}]}})",
-                       TheMail, attachment);
+// Two mails, whose ids are the same in every account. The first has the attachment.
+constexpr int64_t TheMail = 900001, AnotherMail = TheMail + 1;
+std::string Box(std::string_view attachment, int status = 0) {
+    const auto mail = [=](int64_t id, std::string_view attached) {
+        return fmt::format(
+            R"({{"id":{},"type":1,"status":{},"title":"t","content":"c","sender":"","typeIdentifier":"",)"
+            R"("attachment":{{{}}},"createdAt":{},"expiresAt":1981000000,"readAt":0,"claimedAt":0}})",
+            id, status, attached, 1781000000 - id % 10);
+    };
+    return fmt::format(R"({{"mails":[{},{}]}})", mail(TheMail, attachment), mail(AnotherMail, ""));
 }
 
-// On the server: its status, or -1 when it is gone.
-int64_t StatusOfTheMail(const PlayerStage& stage) {
+// On the server.
+int64_t UnreadMails(const PlayerStage& stage) {
     const Json mails = stage.Account()["mails"];
-    for (const Json& mail : *mails.AsList())
-        if (mail["id"] == Json(TheMail)) return mail["status"].To<int64_t>().value();
-    return -1;
+    return std::ranges::count(*mails.AsList(), Json(0), [](const Json& mail) { return Json(mail["status"]); });
 }
 
 const CommandCase MailCommands[] = {
@@ -43,20 +44,20 @@ const CommandCase MailCommands[] = {
      .path = "/game/mail/read",
      .changes = Box(""),
      .send = [] { return Succeeded(MailService::Current().MarkRead({TheMail})); },
-     .effect = StatusOfTheMail,
-     .isKnown = true},
+     .effect = UnreadMails,
+     .sendToAnother = [] { return Succeeded(MailService::Current().MarkRead({AnotherMail})); }},
     {.name = "Claim",
      .path = "/game/mail/claim",
      .changes = Box(R"("02101":2,"03302":50)"),
      .send = [] { return Succeeded(MailService::Current().Claim({TheMail})); },
      .effect = InAccount({"bag", "02101"}),
-     .isKnown = true},
+     .told = Told{.refused = "领取失败", .screen = "MailWindow", .taps = {"btn_receiveAll"}}},
     {.name = "Delete",
      .path = "/game/mail/delete",
-     .changes = Box(""),
+     .changes = Box("", 1),
      .send = [] { return Succeeded(MailService::Current().Delete({TheMail})); },
-     .effect = StatusOfTheMail,
-     .isKnown = true},
+     .effect = InAccount({"mails"}),
+     .told = Told{.refused = "删除失败", .screen = "MailWindow", .taps = {"mail", "btn_delete"}}},
 };
 INSTANTIATE_TEST_SUITE_P(Mail, Commands, testing::ValuesIn(MailCommands), NameOfCommand);
 

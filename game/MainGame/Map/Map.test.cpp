@@ -73,11 +73,10 @@ INSTANTIATE_TEST_SUITE_P(Stage, Commands,
                              .path = "/game/stage/advance",
                              .send = [] { return Succeeded(StageDataService::Current().Advance()); },
                              .effect = InAccount({"stage", "people"}),
-                             .isKnown = true,
-                             .tapped = CommandButton{.screen = PanelType::StagePanel,
-                                                     .button = "宣传",
-                                                     .refused = "推进失败: 道具数量不足",
-                                                     .pending = "推进请求无响应"}}),
+                             .told = Told{.refused = "推进失败: 道具数量不足",
+                                          .pending = "推进请求无响应",
+                                          .screen = PanelType::StagePanel,
+                                          .taps = {"宣传"}}}),
                          NameOfCommand);
 
 CommandCase UnlockScene() {
@@ -90,13 +89,12 @@ CommandCase UnlockScene() {
             .prepare = [=](PlayerStage& stage) { stage.server.Edit(stage.Number(), shut); },
             .send = [] { return Succeeded(SceneDataService::Current().UnlockScene(1)); },
             .effect = [=](const PlayerStage& stage) { return isOpen(stage, "1") + isOpen(stage, "2"); },
-            .isKnown = true,
             .sendToAnother = [] { return Succeeded(SceneDataService::Current().UnlockScene(2)); },
-            .tapped = CommandButton{.screen = PanelType::SceneUnlockTipWindow,
-                                    .context = SceneUnlockTipContext{.SceneId = 1},
-                                    .button = "解锁",
-                                    .done = "场景已解锁，再次点击进入",
-                                    .refused = "解锁失败"}};
+            .told = Told{.done = "场景已解锁，再次点击进入",
+                         .refused = "解锁失败",
+                         .screen = PanelType::SceneUnlockTipWindow,
+                         .taps = {"解锁"},
+                         .context = [] { return SceneUnlockTipContext{.SceneId = 1}; }}};
 }
 INSTANTIATE_TEST_SUITE_P(Scenes, Commands, testing::Values(UnlockScene()), NameOfCommand);
 

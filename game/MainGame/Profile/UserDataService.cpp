@@ -146,11 +146,13 @@ CommandTask<PlayerProfileModel> UserDataService::Pull() {
     constexpr int MostAttempts = 3;
     for (int attempt = 1;; ++attempt) {
         const uint64_t changesBefore = changes;
-        auto profile =
-            co_await Ask("创建 API Hub 失败（profile 重拉跳过）: ", [](auto& hub) { return hub.user.GetProfile(); });
-        const bool hasCome = Delivered(profile, "profile 重拉失败");
-        if (record) Refetches::Current().Note(*this, hasCome, [this] { repull.Again(); });
-        if (!hasCome) co_return profile;
+        auto profile = co_await AskForData("创建 API Hub 失败（profile 重拉跳过）: ",
+                                           [](auto& hub) { return hub.user.GetProfile(); });
+        if (record) Refetches::Current().Note(*this, profile.IsSuccess(), [this] { repull.Again(); });
+        if (!profile) {
+            if (profile.errorMessage.empty()) profile.errorMessage = GetText("profile 重拉失败");
+            co_return profile;
+        }
         // What was told while the answer was on its way may be newer than the answer.
         if (changes != changesBefore && attempt < MostAttempts) continue;
         SetFromProfile(*profile.data);

@@ -2,7 +2,7 @@
 
 #include "MainGame/Hub/MainSceneGuidePanel.h"
 #include "MainGame/Profile/RankLevelConfig.h"
-#include "MainGame/Training/TrainingDataService.h"
+#include "MainGame/Promotion/StarPromotionService.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
 #include "core/formats/Format.h"
@@ -29,7 +29,7 @@ protected:
         TrainingDataCache::Current().PromotionProgressChanged.AddOnce({this, &PromoteWindow::Render});
         Render();
         RankLevelConfig::Current().EnsureLoaded({this, [this](bool) { Render(); }});
-        TrainingDataService::Current().RefreshPromotionProgressIfStale();
+        StarPromotionService::Current().RefreshPromotionProgressIfStale();
     }
     void OnExit() override {
         TrainingDataCache::Current().PromotionProgressChanged.Remove({this, &PromoteWindow::Render});
@@ -122,7 +122,7 @@ void PromoteWindow::ApplyItem(const PromoteItemBinding& item, Requirement requir
 
 void PromoteWindow::OnSubmitClicked() {
     btnSubmit->SetInteractable(false);  // after a success, until the next star's requirements have come
-    promotion = TrainingDataService::Current().SubmitPromotion();
+    promotion = StarPromotionService::Current().SubmitPromotion();
     promotion.Then(this, [this](const auto& promoted) {
         if (!promoted) Render();
     });

@@ -1,10 +1,12 @@
 #include "GameStage/GameStage.h"
 #include "MainGame/Bag/ItemCatalog.h"
+#include "MainGame/Core/Commands.test.h"
 #include "MainGame/Friends/FriendDataCache.h"
 #include "MainGame/Friends/FriendScreens.h"
 #include "MainGame/Promotion/ConvertFailure.h"
 #include "MainGame/Promotion/PromoteBattlePanel.h"
 #include "MainGame/Promotion/PromotePopups.h"
+#include "MainGame/Promotion/StarPromotionService.h"
 #include "MainGame/Team/Team.road.h"
 #include "ReZazeroveUI/Audio/AudioManager.h"
 #include "core/maths/Random.h"
@@ -219,6 +221,22 @@ TEST_F(Battle, TheDevelopersSwitchAsksNobody) {
 }
 
 // ---- The next star
+
+TEST(StarPromotion, AQuizThatIsNotPassedIsGradedAndAnErrorIsNot) {
+    PlayerStage stage;
+    stage.Enter();
+    StarPromotionService& service = StarPromotionService::Current();
+    stage.server.Change(stage.Number(), R"({"starLevel":1,"starTrainings":99})");
+    const auto quiz = stage.Wait(service.GetStarQuiz());
+    ASSERT_TRUE(quiz);
+    const auto failed = stage.Wait(service.SubmitStarQuiz(2, {{1, 0}}));
+    ASSERT_TRUE(!failed && failed.refusal);
+    EXPECT_EQ(failed.refusal->totalCount, std::ssize(quiz.data->questions));
+
+    const auto outdated = stage.Wait(service.SubmitStarQuiz(5, {{1, 0}}));
+    EXPECT_TRUE(!outdated && !outdated.refusal && !outdated.errorMessage.empty());
+    EXPECT_TRUE(stage.RunUntil([&] { return TrainingDataCache::Current().PromotionLoaded(); }));
+}
 
 TEST(PromoteWindow, OpensTheQuizOnlyAfterDAndLessons) {
     GameStage stage;

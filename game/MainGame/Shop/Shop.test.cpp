@@ -9,22 +9,23 @@ const CommandCase Purchases[] = {
     {.name = "PurchaseWithCoins",
      .path = "/shop/purchase",
      .send = [] { return Succeeded(ShopDataService::Current().Purchase("02201", 2)); },
-     .effect = InAccount({"bag", "02201"}),
-     .isKnown = true},
+     .effect = InAccount({"bag", "02201"})},
     {.name = "PurchaseWithAnItem",
      .path = "/shop/purchase",
      .changes = R"({"bag":{"03304":5}})",
      .send = [] { return Succeeded(ShopDataService::Current().Purchase("01201")); },
      .effect = InAccount({"bag", "03304"}),
-     .isKnown = true,
-     .tapped = CommandButton{.screen = PanelType::ShopBuyWindow,
-                             .context = ShopItemViewData{.itemCode = "01201",
-                                                         .price = 1,
-                                                         .canPurchase = true,
-                                                         .payType = "item",
-                                                         .exchangeItemCode = "03304"},
-                             .button = "btn_buy",
-                             .done = "购买成功"}},
+     .told = Told{.done = "购买成功",
+                  .screen = PanelType::ShopBuyWindow,
+                  .taps = {"btn_buy"},
+                  .context =
+                      [] {
+                          return ShopItemViewData{.itemCode = "01201",
+                                                  .price = 1,
+                                                  .canPurchase = true,
+                                                  .payType = "item",
+                                                  .exchangeItemCode = "03304"};
+                      }}},
 };
 INSTANTIATE_TEST_SUITE_P(Shop, Commands, testing::ValuesIn(Purchases), NameOfCommand);
 

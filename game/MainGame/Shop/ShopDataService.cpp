@@ -2,7 +2,6 @@
 
 #include "GameServerApi/GameServerApiHub.h"
 #include "MainGame/Bag/BagDataService.h"
-#include "MainGame/Core/Failures.h"
 #include "MainGame/Profile/UserDataService.h"
 #include "MainGame/Shop/ShopItemViewData.h"
 #include "ServerConnection/Pushes/DomainFacts.h"
@@ -32,7 +31,7 @@ ShopDataService& ShopDataService::Current() {
 
 ShopDataService::ShopDataService()
     : CachedDataService("ShopDataService", ShopDataCache::Current(),
-                        {.staleSeconds = 120, .failureBackoffSeconds = 30}) {
+                        {.staleSeconds = 120, .failureBackoffSeconds = 30, .failureText = "获取商品列表失败"}) {
     OnInvalidated(DomainId::Shop, "商店域", "触发权威对账", [this] { NotifyMutation(); });
     const auto announce = [this](auto&) { cache.NotifyPurchaseContextChanged(); };
     On<CoinBalanceChangedFact>(announce);
@@ -46,10 +45,7 @@ Answer<bool> ShopDataService::EnsurePurchaseContextLoaded() {
 
 TaskOf<bool> ShopDataService::FetchAuthority() {
     auto offers = co_await Ask("创建 API Hub 失败: ", [](auto& hub) { return hub.shop.GetShopItems(); });
-    if (!Received(offers, "获取商品列表失败: ")) {
-        if (!cache.IsLoaded()) ToastFetchFailure(offers, "获取商品列表失败");
-        co_return false;
-    }
+    if (!Received(offers, "获取商品列表失败: ")) co_return false;
     Log::Info(Format("{0}商品列表对账完成: {1} 项（hadCache={2}）", LogPrefix, offers.data->size(), cache.IsLoaded()));
     cache.ReplaceAll(std::move(*offers.data));
     co_return true;

@@ -4,17 +4,15 @@
 namespace MainGame {
 namespace {
 
-INSTANTIATE_TEST_SUITE_P(Signin, Commands,
-                         testing::Values(CommandCase{
-                             .name = "Signin",
-                             .path = "/game/signin/signin",
-                             .send = [] { return Succeeded(SigninDataService::Current().Signin()); },
-                             .effect = InAccount({"signIn", "total"}),
-                             .isKnown = true,
-                             .tapped = CommandButton{.screen = PanelType::SignInPanel,
-                                                     .button = "btn_ok",
-                                                     .refused = "签到失败：道具数量不足"}}),
-                         NameOfCommand);
+INSTANTIATE_TEST_SUITE_P(
+    Signin, Commands,
+    testing::Values(CommandCase{
+        .name = "Signin",
+        .path = "/game/signin/signin",
+        .send = [] { return Succeeded(SigninDataService::Current().Signin()); },
+        .effect = InAccount({"signIn", "total"}),
+        .told = Told{.refused = "签到失败：道具数量不足", .screen = PanelType::SignInPanel, .taps = {"btn_ok"}}}),
+    NameOfCommand);
 
 }  // namespace
 }  // namespace MainGame

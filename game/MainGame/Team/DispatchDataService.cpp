@@ -5,7 +5,7 @@
 #include "MainGame/Core/Countdown.h"
 #include "MainGame/Friends/FriendDataService.h"
 #include "MainGame/Profile/UserDataService.h"
-#include "MainGame/Training/TrainingDataService.h"
+#include "MainGame/Promotion/StarPromotionService.h"
 #include "ServerConnection/Pushes/DomainFacts.h"
 #include "core/Application.h"
 #include "core/formats/Format.h"
@@ -117,12 +117,12 @@ CommandTask<ClaimDispatchResult> DispatchDataService::SendClaim(std::string rela
         PublishFact(FriendDCollisionFact{.pairs = result.pairEliminatedCount, .source = "dispatch_claim"});
     PublishStateChanged(id);
     UserProfileRefresher::Refresh();  // coins may be among the goods, and the D may have raised the player's rank
-    TrainingDataService::Current().NotifyPromotionChanged();
+    StarPromotionService::Current().NotifyPromotionChanged();
     co_return claimed;
 }
 
 TaskOf<bool> DispatchDataService::ReconcileClaim() {
-    TrainingDataService::Current().NotifyPromotionChanged();
+    StarPromotionService::Current().NotifyPromotionChanged();
     const Answer<bool> roster = Run(FriendDataService::Current().Reconcile());
     const bool isWhole = co_await ReconcileBelongingsAnd(*this);
     co_return co_await roster&& isWhole;

@@ -197,7 +197,7 @@ void TrainScenePanel::OnStateClicked() {
 }
 
 Task TrainScenePanel::RefreshAndGoOn() {
-    co_await TrainingDataService::Current().RefreshSelf();
+    if (!co_await TrainingDataService::Current().RefreshSelfAtATap()) co_return;
     const SelfTrainingPhase phase = cache.SelfPhase();
     if (phase == SelfTrainingPhase::Idle) OpenCourseSelection();
     if (phase == SelfTrainingPhase::Training) Toast("还在预习，时间到了会提醒你");

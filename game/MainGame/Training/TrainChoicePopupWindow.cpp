@@ -1,4 +1,4 @@
-#include "MainGame/Training/TrainingDataService.h"
+#include "MainGame/Promotion/StarPromotionService.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
@@ -52,7 +52,7 @@ private:
     int Count() const { return static_cast<int>(questions.size()); }
 
     void OnSubmitClicked();
-    void OnGraded(const TrainingDataService::QuizOutcome& outcome);
+    void OnGraded(const StarPromotionService::QuizOutcome& outcome);
     Task CloseAfterPass();
 
     Ref<Label> qNumberText, questionText;
@@ -90,7 +90,7 @@ void TrainChoicePopupWindow::BeginQuiz() {
 }
 
 Task TrainChoicePopupWindow::LoadQuiz() {
-    auto quiz = co_await TrainingDataService::Current().GetStarQuiz();
+    auto quiz = co_await StarPromotionService::Current().GetStarQuiz();
     if (!quiz) Log::Warning("[TrainChoicePopupWindow] 取题失败: {}", quiz.errorMessage);
     if (!quiz || !quiz.data || !quiz.data->quizReady || quiz.data->questions.empty()) {
         Toast(quiz ? "题库未配置，暂不可答题" : "获取题目失败，请稍后重试");
@@ -142,14 +142,14 @@ void TrainChoicePopupWindow::OnSubmitClicked() {
     const auto onGraded = [this, version = loadVersion](const auto& outcome) {
         if (version == loadVersion) OnGraded(outcome);
     };
-    const auto submission = TrainingDataService::Current().SubmitStarQuiz(targetStarLevel, std::move(given));
+    const auto submission = StarPromotionService::Current().SubmitStarQuiz(targetStarLevel, std::move(given));
     submission.truth.Then(this, onGraded);
     submission.Then(this, [this, version = loadVersion](const auto& outcome) {
         if (!outcome && version == loadVersion) submitButton->SetInteractable(true);
     });
 }
 
-void TrainChoicePopupWindow::OnGraded(const TrainingDataService::QuizOutcome& outcome) {
+void TrainChoicePopupWindow::OnGraded(const StarPromotionService::QuizOutcome& outcome) {
     if (outcome) {
         Log::Info("[TrainChoicePopupWindow] 答题通过并升星: {}->{} 星, {}/{}", outcome.data->fromStar,
                   outcome.data->toStar, outcome.data->correctCount, outcome.data->totalCount);

@@ -148,18 +148,5 @@ TEST_F(TrainingService, TheLibraryCountsOnlyTheCatalogsVideosAndReportsAListThat
     EXPECT_EQ(stage.log.Count(Severity::Error, "1(库=1,列表=0)"), 1u);
 }
 
-TEST_F(TrainingService, AQuizThatIsNotPassedIsGradedAndAnErrorIsNot) {
-    stage.server.Change(stage.Number(), R"({"starLevel":1,"starTrainings":99})");
-    const auto quiz = stage.Wait(service.GetStarQuiz());
-    ASSERT_TRUE(quiz);
-    const auto failed = stage.Wait(service.SubmitStarQuiz(2, {{1, 0}}));
-    ASSERT_TRUE(!failed && failed.refusal);
-    EXPECT_EQ(failed.refusal->totalCount, std::ssize(quiz.data->questions));
-
-    const auto outdated = stage.Wait(service.SubmitStarQuiz(5, {{1, 0}}));
-    EXPECT_TRUE(!outdated && !outdated.refusal && !outdated.errorMessage.empty());
-    EXPECT_TRUE(stage.RunUntil([&] { return cache.PromotionLoaded(); }));
-}
-
 }  // namespace
 }  // namespace MainGame

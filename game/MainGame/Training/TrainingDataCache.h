@@ -25,6 +25,7 @@ struct LibraryTopic {
 
 // All about training, in six parts that are loaded and announced each by itself.
 class TrainingDataCache : public Object {
+    friend class StarPromotionService;
     friend class TrainingDataService;
     DataCache self, friends, catalog, promotion, progress, library;
 

@@ -4,11 +4,11 @@
 #include "MainGame/Archive/ArchivesDataService.h"
 #include "MainGame/Bag/BagDataService.h"
 #include "MainGame/Core/Countdown.h"
-#include "MainGame/Core/Failures.h"
 #include "MainGame/Core/FirstWith.h"
 #include "MainGame/Core/Telling.h"
 #include "MainGame/Friends/FriendDataService.h"
 #include "MainGame/Profile/UserDataService.h"
+#include "MainGame/Promotion/StarPromotionService.h"
 #include "MainGame/Training/TrainVideoCatalogService.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ServerConnection/Pushes/DomainFacts.h"
@@ -20,7 +20,7 @@
 namespace MainGame {
 namespace {
 
-constexpr std::string_view NoHub = "创建 API Hub 失败: ";
+constexpr std::string_view NoHub = "创建 API Hub 失败: ", SelfFailure = "获取培训状态失败，请稍后重试";
 
 // The cache has just been patched: what was on its way is older than that, and the rest of the record is wanted.
 void FetchAnew(AuthorityFetch& fetch) {
@@ -41,16 +41,16 @@ TrainingDataService& TrainingDataService::Current() {
 
 TrainingDataService::TrainingDataService()
     : DataService("TrainingDataService"),
-      self(*this, cache.self, {}, std::bind_front(&TrainingDataService::FetchSelf, this), [this] { TestExpiry(); }),
-      friends(*this, cache.friends, {}, [this] { return FetchFriendSlots(); }),
-      topics(*this, cache.catalog, {}, [this] { return FetchTopics(); }),
-      promotion(*this, cache.promotion, {}, [this] { return FetchPromotion(); }),
+      self(
+          *this, cache.self, {.failureText = SelfFailure}, [this] { return FetchSelf(); }, [this] { TestExpiry(); }),
+      friends(*this, cache.friends, {.failureText = "获取培训数据失败"}, [this] { return FetchFriendSlots(); }),
+      topics(*this, cache.catalog, {.failureText = "视频列表加载失败"}, [this] { return FetchTopics(); }),
       progress(*this, cache.progress, {}, [this] { return FetchTrainingProgress(); }),
       library(*this, cache.library, {}, [this] { return FetchVideoLibrary(); }) {
     On(&TrainingDataService::OnFriendTrainingCompleted);
     OnInvalidated(DomainId::Training, "培训域", "触发权威对账", [this] { RefreshSelf(), RefreshFriendSlots(); });
-    On<FriendDCollisionFact>([this](auto&) { RefreshPromotionProgress(); });
-    On<FriendDowngradedFact>([this](auto&) { NotifyPromotionChanged(); });
+    On<FriendDCollisionFact>([](auto&) { StarPromotionService::Current().RefreshPromotionProgress(); });
+    On<FriendDowngradedFact>([](auto&) { StarPromotionService::Current().NotifyPromotionChanged(); });
     Log::Info("{}已订阅培训完成事实（WS 归一化入口）+ D 对碰事实（升星进度对账）", LogPrefix);
 }
 
@@ -78,10 +78,16 @@ TaskOf<bool> TrainingDataService::FetchSelf() {
     auto current = co_await Ask(NoHub, [](auto& hub) { return hub.friends.GetCurrentTraining(); });
     if (current) co_return cache.ReplaceSelfCurrent(std::move(current.data));  // without data: none runs
     Log::Warning("{}获取培训状态失败: {}", LogPrefix, current.errorMessage);
-    if (cache.SelfLoaded()) co_return false;
-    TrySeedSelfFromLocal();
-    ToastFetchFailure(current, "获取培训状态失败，请稍后重试");
+    if (!cache.SelfLoaded()) TrySeedSelfFromLocal();
     co_return false;
+}
+
+Answer<bool> TrainingDataService::RefreshSelfAtATap() {
+    const Answer<bool> fetched = RefreshSelf();
+    fetched.Then(this, [this](bool hasCome) {
+        if (!hasCome && cache.SelfLoaded()) Toast(SelfFailure);  // without a cache he has read it
+    });
+    return fetched;
 }
 
 // Until the server answers, the profile may know of a training.
@@ -174,10 +180,7 @@ CommandTask<TrainingSelectResult> TrainingDataService::SendSelect(int32_t topicI
 
 TaskOf<bool> TrainingDataService::FetchFriendSlots() {
     auto slots = co_await Ask(NoHub, [](auto& hub) { return hub.friends.GetTrainingActive(); });
-    if (!Received(slots, "获取培训中列表失败: ")) {
-        if (!cache.FriendLoaded()) ToastFetchFailure(slots, "获取培训数据失败");
-        co_return false;
-    }
+    if (!Received(slots, "获取培训中列表失败: ")) co_return false;
     cache.ReplaceFriendSlots(std::move(*slots.data));
     co_return true;
 }
@@ -299,7 +302,7 @@ CommandTask<MarkVideoWatchedResult> TrainingDataService::SettleOwn(int32_t train
     UserProfileRefresher::Refresh();  // gains are added up: a lost or a repeated answer leaves the sum wrong
     RefreshVideoLibrary();
     RefreshTrainingProgress();
-    NotifyPromotionChanged();
+    StarPromotionService::Current().NotifyPromotionChanged();
     co_return marked;
 }
 
@@ -341,7 +344,7 @@ CommandTask<FriendTrainingMarkVideoWatchedResult> TrainingDataService::SettleFri
     if (cache.VideoLibraryLoaded()) RefreshVideoLibrary();
     if (cache.SelfProgressLoaded()) RefreshTrainingProgress();
     if (ArchivesDataCache::Current().IsLoaded()) ArchivesDataService::Current().NotifyMutation();
-    NotifyPromotionChanged();
+    StarPromotionService::Current().NotifyPromotionChanged();
     co_return marked;
 }
 
@@ -349,10 +352,7 @@ CommandTask<FriendTrainingMarkVideoWatchedResult> TrainingDataService::SettleFri
 
 TaskOf<bool> TrainingDataService::FetchTopics() {
     auto all = co_await Ask(NoHub, [](auto& hub) { return hub.friends.GetTrainingTopics(); });
-    if (!Received(all, "获取主题列表失败: ")) {
-        if (!cache.CatalogLoaded()) ToastFetchFailure(all, "视频列表加载失败");
-        co_return false;
-    }
+    if (!Received(all, "获取主题列表失败: ")) co_return false;
     cache.ReplaceTopics(std::move(*all.data));
     co_return true;
 }
@@ -370,7 +370,7 @@ Answer<bool> TrainingDataService::RefreshTopicVideos(int32_t topicId) {
 TaskOf<bool> TrainingDataService::FetchTopicVideos(int32_t topicId) {
     auto videos = co_await Ask(NoHub, [=](auto& hub) { return hub.friends.GetTrainingTopicVideos(topicId); });
     if (!Received(videos, "获取主题视频失败: ")) {
-        ToastFetchFailure(videos, "");
+        if (!ConnectionTrouble().empty()) Toast("网络未就绪");
         co_return false;
     }
     cache.VerifyTopicVideoConsistency(topicId, *videos.data);
@@ -398,7 +398,7 @@ TaskOf<bool> TrainingDataService::FetchVideoLibrary() {
     co_return true;
 }
 
-// ---- The next star
+// ---- Trainings that count for the next star
 
 TaskOf<bool> TrainingDataService::FetchTrainingProgress() {
     const auto trained = co_await Ask(NoHub, [](auto& hub) { return hub.friends.GetTrainingProgress(); });
@@ -407,112 +407,9 @@ TaskOf<bool> TrainingDataService::FetchTrainingProgress() {
     co_return true;
 }
 
-TaskOf<bool> TrainingDataService::FetchPromotion() {
-    auto conditions = co_await Ask(NoHub, [](auto& hub) { return hub.friends.GetStarPromotionProgress(); });
-    if (!Received(conditions, "获取升星条件进度失败: ")) {
-        if (!cache.PromotionLoaded()) ToastFetchFailure(conditions, "获取晋升数据失败");
-        co_return false;
-    }
-    const auto trained = co_await Ask(NoHub, [](auto& hub) { return hub.friends.GetTrainingProgress(); });
-    if (Received(trained, "获取星级培训进度失败（主题名回退纯次数）: ")) {
-        cache.ReplaceSelfProgress(*trained.data);
-        progress.MarkApplied();
-    }
-    cache.ReplacePromotionProgress(std::move(*conditions.data));
-    co_return true;
-}
-
-void TrainingDataService::NotifyPromotionChanged() {
-    if (cache.PromotionLoaded() || promotion.IsBusy()) RefreshPromotionProgress();
-}
-
-Command<StarQuizModel> TrainingDataService::GetStarQuiz() {
-    return Run(AskQuiz());
-}
-
-CommandTask<StarQuizModel> TrainingDataService::AskQuiz() {
-    auto quiz = co_await Ask(NoHub, [](auto& hub) { return hub.friends.GetStarQuiz(); });
-    if (!Received(quiz, "升星答题取题失败: ") && quiz)
-        quiz.Fail(ServerErrorCode::NetworkError, GetText("获取题目失败"), Fate::Unknown);
-    co_return quiz;
-}
-
-static void TellOfPass(const TrainingDataService::QuizOutcome& passed) {
-    ToastInTurn(passed.data->promoted ? "答题通过，晋升成功" : "答题通过，其余条件达成后即可晋升");
-}
-
-CommandOf<TrainingDataService::QuizOutcome> TrainingDataService::SubmitStarQuiz(int32_t starLevel,
-                                                                                std::vector<StarQuizAnswer> answers) {
-    if (quizzes.IsBusy()) Log::Warning("{}答题提交命令在途，丢弃重复调用（双击防重）", LogPrefix);
-    const auto quiz = quizzes.Run(SendQuiz(starLevel, std::move(answers)));
-    Tell<QuizOutcome>(quiz, {}, TellOfPass);
-    return quiz;
-}
-
-// A lost grade is asked for again with the same answers: the server marks a quiz as often as it is handed in.
-TaskOf<TrainingDataService::QuizOutcome> TrainingDataService::SendQuiz(int32_t starLevel,
-                                                                       std::vector<StarQuizAnswer> answers) {
-    const auto& conditions = cache.PromotionProgress();
-    const auto hasPassed = [&] { return conditions && (conditions->quizPassed || CurrentStar() >= starLevel); };
-    auto graded = co_await AskUntilKnown(
-        NoHub, [&](auto& hub) { return hub.friends.SubmitStarQuiz(starLevel, answers); },
-        {.twice = Twice::IsRefused, .refetch = [this] { return promotion.Reconcile(); }, .hasHappened = hasPassed});
-    if (graded.fate == Fate::NotSent) co_return graded;
-    if (graded && !graded.data && hasPassed())
-        graded.data = {.toStar = CurrentStar(), .quizPassed = true, .promoted = CurrentStar() >= starLevel};
-    const StarQuizResultModel untold{.correctCount = -1, .totalCount = -1};
-    const StarQuizResultModel result = graded.refusal.value_or(graded.data.value_or(untold));
-    if (graded.refusal) {
-        Log::Info("{}答题未全对: {}/{}, reason={}", LogPrefix, result.correctCount, result.totalCount, result.reason);
-    } else if (!graded) {
-        Log::Warning("{}答题提交失败: {}", LogPrefix, graded.errorMessage);
-    } else if (result.quizPassed || result.promoted) {
-        Log::Info("{}答题通过（已记录「已通过」，待手动晋升）: correct={}/{}", LogPrefix, result.correctCount,
-                  result.totalCount);
-        if (result.promoted) UserProfileRefresher::Refresh();
-    } else {
-        Log::Warning("{}答题未通过: correct={}/{}, reason={}", LogPrefix, result.correctCount, result.totalCount,
-                     result.reason);
-        graded.Fail(ServerErrorCode::Failure, "", Fate::Refused);
-        graded.refusal = result;
-    }
-    if (!graded)
-        graded.errorMessage = graded.refusal && result.totalCount > 0
-                                  ? Fill(GetText("答对{{correct}}/{{total}}题，未通过"),
-                                         {{"correct", result.correctCount}, {"total", result.totalCount}})
-                                  : GetText("答题失败");
-    RefreshPromotionProgress();
-    co_return graded;
-}
-
-Command<StarPromoteResultModel> TrainingDataService::SubmitPromotion() {
-    if (promotions.IsBusy()) Log::Warning("{}晋升命令在途，丢弃重复调用", LogPrefix);
-    const auto asked = promotions.Run(SendPromotion());
-    Tell(asked, {.done = "晋升成功", .refused = "晋升失败，请稍后重试"});
-    return asked;
-}
-
-CommandTask<StarPromoteResultModel> TrainingDataService::SendPromotion() {
-    if (!co_await promotion.EnsureLoaded()) co_return NotSent("网络未就绪");
-    const int32_t before = CurrentStar();
-    auto promoted = co_await AskUntilKnown(NoHub, [](auto& hub) { return hub.friends.PromoteStar(); },
-                                           {.twice = Twice::IsRefused,
-                                            .refetch = [this] { return promotion.Reconcile(); },
-                                            .hasHappened = [=, this] { return CurrentStar() > before; }});
-    if (promoted.fate == Fate::NotSent) co_return promoted;
-    if (promoted && !promoted.data)
-        promoted.data = {.fromStar = before, .toStar = CurrentStar(), .promoted = CurrentStar() > before};
-    RefreshPromotionProgress();
-    if (promoted && !promoted.data->promoted)
-        promoted.Fail(ServerErrorCode::Failure, promoted.data->reason, Fate::Refused);
-    if (!promoted) {
-        Log::Warning("{}晋升请求失败: {}", LogPrefix,
-                     promoted.errorMessage.empty() ? "未知原因" : promoted.errorMessage);
-        co_return promoted;
-    }
-    Log::Info("{}晋升成功 {} 星 -> {} 星", LogPrefix, promoted.data->fromStar, promoted.data->toStar);
-    UserProfileRefresher::Refresh();
-    co_return promoted;
+void TrainingDataService::TakeTrainingProgress(const TrainingProgressModel& trained) {
+    cache.ReplaceSelfProgress(trained);
+    progress.MarkApplied();
 }
 
 }  // namespace MainGame

@@ -12,8 +12,8 @@ struct StatGains;
 
 namespace MainGame {
 
-// Trainings of the player and of downlines, and the way to the next star. Each part of the cache has a fetch of its
-// own. Every command tells the player what becomes of it.
+// Trainings of the player and of downlines. Each part of the cache has a fetch of its own, the way to the next star in
+// StarPromotionService. Every command tells the player what becomes of it.
 class TrainingDataService : public DataService {
 public:
     static constexpr double ExpiryRequeryDelaySeconds = 0.5, MarkRetryDelaySeconds = 1;
@@ -25,6 +25,7 @@ public:
     // ---- The player's own training ----
     Answer<bool> EnsureSelfLoaded() { return self.EnsureLoaded(); }
     Answer<bool> RefreshSelf() { return self.RefreshFromServer(); }
+    Answer<bool> RefreshSelfAtATap();  // and the player reads it when the server cannot be asked
     void RefreshSelfIfStale() { self.RefreshIfStale(); }
     bool IsSelfBusy() const { return self.IsBusy(); }
     void NotifySelfExpired();  // a countdown has reached 0
@@ -60,20 +61,11 @@ public:
     Answer<bool> RefreshVideoLibrary() { return library.RefreshFromServer(); }
     void RefreshVideoLibraryIfStale() { library.RefreshIfStale(); }
 
-    // ---- The next star ----
+    // ---- What counts for the next star ----
     Answer<bool> EnsureTrainingProgressLoaded() { return progress.EnsureLoaded(); }
     Answer<bool> RefreshTrainingProgress() { return progress.RefreshFromServer(); }
     void RefreshTrainingProgressIfStale() { progress.RefreshIfStale(); }
-    Answer<bool> EnsurePromotionProgressLoaded() { return promotion.EnsureLoaded(); }
-    Answer<bool> RefreshPromotionProgress() { return promotion.RefreshFromServer(); }
-    void RefreshPromotionProgressIfStale() { promotion.RefreshIfStale(); }
-    void NotifyPromotionChanged();  // something that counts for it has happened: fetched again if anybody holds it
-    Command<StarQuizModel> GetStarQuiz();
-    // A success has passed. One that was graded and did not pass has a `refusal`, whose counts are -1 where the server
-    // kept them to itself.
-    using QuizOutcome = RefusableResult<StarQuizResultModel, StarQuizResultModel>;
-    CommandOf<QuizOutcome> SubmitStarQuiz(int32_t starLevel, std::vector<StarQuizAnswer> answers);
-    Command<StarPromoteResultModel> SubmitPromotion();
+    void TakeTrainingProgress(const TrainingProgressModel& trained);  // it came another way
 
 private:
     struct TopicVideos {
@@ -100,7 +92,6 @@ private:
     TaskOf<bool> FetchFriendSlots();
     TaskOf<bool> FetchTopics();
     TaskOf<bool> FetchTopicVideos(int32_t topicId);
-    TaskOf<bool> FetchPromotion();
     TaskOf<bool> FetchTrainingProgress();
     TaskOf<bool> FetchVideoLibrary();
 
@@ -117,18 +108,13 @@ private:
     CommandTask<MarkVideoWatchedResult> SettleOwn(int32_t trainingId);
     CommandTask<FriendTrainingMarkVideoWatchedResult> SettleFriend(int32_t trainingId, int32_t relationId,
                                                                    int32_t topicId, int32_t videoId);
-    CommandTask<StarQuizModel> AskQuiz();
-    TaskOf<QuizOutcome> SendQuiz(int32_t starLevel, std::vector<StarQuizAnswer> answers);
-    CommandTask<StarPromoteResultModel> SendPromotion();
-    int32_t CurrentStar() const { return cache.PromotionProgress() ? cache.PromotionProgress()->currentStar : 0; }
 
     TrainingDataCache& cache = TrainingDataCache::Current();
-    AuthorityFetch self, friends, topics, promotion, progress, library;
+    AuthorityFetch self, friends, topics, progress, library;
     std::map<int32_t, TopicVideos> topicVideos;
     CommandSlots beginnings{*this};   // by relation
     CommandSlots settlements{*this};  // by training
-    CommandSlots quizzes{*this}, promotions{*this};
-    int expiryRequeries = 0;  // in a row
+    int expiryRequeries = 0;          // in a row
     TaskHandle requery;
 };
 

@@ -233,6 +233,27 @@ TEST(LessonWindow, StaysWhenTheFilmBeforeIsSettled) {
     EXPECT_TRUE(stage.Has("VideoPopupWindow"));
 }
 
+TEST(LessonWindow, OneThatWasSettledElsewhereIsRefusedOnceAndCloses) {
+    School stage;
+    stage.OpenDueLesson();
+    stage.server.Change(Rich, R"({"trainings":[]})");
+    const size_t read = stage.Toasts().size();
+    stage.Tap("VideoPopupWindow/Button Play").SeeToast("标记视频已看失败，请稍后重试", 60).Gone("VideoPopupWindow");
+    stage.Run(5);
+    EXPECT_EQ(stage.Toasts().size(), read + 1);
+    EXPECT_EQ(stage.server.Requests(MarkWatched), 1);
+    EXPECT_EQ(TrainingDataCache::Current().SelfPhase(), SelfTrainingPhase::Idle);
+}
+
+TEST(LessonWindow, ATapThatTheServerCannotAnswerSaysSo) {
+    School stage;
+    stage.Enrol(Own, 5, 0);
+    stage.Open(PanelType::TrainScenePanel);
+    stage.server.Refuse("/game/training/current", "", {.status = 503});
+    stage.Tap("State/培训视频").SeeToast("获取培训状态失败，请稍后重试");
+    stage.Tap("State/培训视频").See("VideoPopupWindow");
+}
+
 TEST(LessonWindow, ALoginThatLapsesMeanwhileIsAskedForAndLeavesTheFilmOffered) {
     School stage;
     stage.OpenDueLesson();

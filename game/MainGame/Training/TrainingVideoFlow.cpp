@@ -47,7 +47,7 @@ bool TrainingVideoFlow::TryStart() {
         return false;
     }
     userRequested = true;
-    TrainingDataService::Current().RefreshSelf().Then(this, [this](bool fetched) { userRequested &= fetched; });
+    TrainingDataService::Current().RefreshSelfAtATap().Then(this, [this](bool fetched) { userRequested &= fetched; });
     return true;
 }
 

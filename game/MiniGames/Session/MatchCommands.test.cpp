@@ -54,7 +54,6 @@ const CommandCase MatchCommands[] = {
      .like = Rich,
      .send = [] { return OpenAt(1); },
      .effect = InAccount({"matches"}),
-     .isKnown = true,
      .sendToAnother = [] { return OpenAt(2); }},
     {.name = "End",
      .path = "/game/scene/minigame-cleared",
@@ -62,10 +61,27 @@ const CommandCase MatchCommands[] = {
      .prepare = PlayTwo,
      .send = [] { return Win(1); },
      .effect = InAccount({"counts", "evt.minigame.won"}),
-     .isKnown = true,
      .sendToAnother = [] { return Win(2); }},
 };
 INSTANTIATE_TEST_SUITE_P(Matches, Commands, testing::ValuesIn(MatchCommands), NameOfCommand);
+
+// As after a round that was left by the pause panel.
+TEST(Matches, OneThatIsStillOpenMayBeGivenBackAndIsPlayed) {
+    PlayerStage stage;
+    stage.Enter(Rich);
+    MatchService& matches = MatchService::Current();
+    const std::shared_ptr<Match> left = matches.NextAt(1, "Test");
+    ASSERT_TRUE(stage.Wait(matches.Open(left)));
+    left->isPlayed = true;
+
+    stage.server.Repeat("/game/scene/{id}/enter");
+    const std::shared_ptr<Match> next = matches.NextAt(1, "Test");
+    ASSERT_NE(next, left);
+    EXPECT_TRUE(stage.Wait(matches.Open(next)));
+    EXPECT_EQ(next->Id(), left->Id());
+    EXPECT_TRUE(stage.Wait(matches.End(next, MatchResult::Win)));
+    EXPECT_EQ(next->Now(), Match::State::Settled);
+}
 
 }  // namespace
 }  // namespace MiniGames

@@ -55,15 +55,6 @@ MatchService& MatchService::Current() {
 
 MatchService::MatchService() : DataService("MatchService") {}
 
-std::string MatchService::ConnectionTrouble() {
-    try {
-        GameServerApiHub::CreateFromContainer();
-        return {};
-    } catch (const std::exception& error) {
-        return error.what();
-    }
-}
-
 // An old answer, said again, tells nothing of this command.
 static void Disregard(ServerRequestContext& answer) {
     answer.Fail(ServerErrorCode::NetworkError, "响应属于另一局", Fate::Unknown);
@@ -159,7 +150,6 @@ CommandTask<GameMatchSettleResultModel> MatchService::SendSettlement(std::shared
                                              hub.scene.SettleMinigame(match->Id(), match->ResultText()), look);
                                      },
                                      {.twice = Twice::IsAnswered,
-                                      .rememberedSeconds = MatchSeconds,
                                       .refetch = ReconcileBelongings,
                                       .mustArrive = match->Result() == MatchResult::Win});
 }

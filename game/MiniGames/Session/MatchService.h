@@ -27,14 +27,11 @@ public:
     void ResumeOwedWins();
     // The level that comes next at this venue; 0 when the server does not say.
     Answer<int32_t> FetchCurrentLevel(int32_t sceneId, const std::string& tag);
-    // Why there is no way to the server; empty when there is one.
-    static std::string ConnectionTrouble();
 
     Event<const Match&> settled;  // or void, or overdue
 
 private:
-    static constexpr double LastWinSeconds = 5;      // that a start waits for it
-    static constexpr double MatchSeconds = 60 * 60;  // for so long the server answers a settlement
+    static constexpr double LastWinSeconds = 5;  // that a start waits for it
 
     struct Venue {
         MinigameEnterTracker tracker;

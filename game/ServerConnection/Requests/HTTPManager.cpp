@@ -29,6 +29,11 @@ std::string TraceIdOf(const HttpAnswer& answer) {
     return "";
 }
 
+// Of an HTTP status or an envelope's code.
+constexpr bool IsServerTrouble(int32_t code) {
+    return code >= 500 && code <= 599;
+}
+
 HttpError Uncertain(const HttpAnswer& answer, std::string message) {
     return {.code = answer.status,
             .message = std::move(message),

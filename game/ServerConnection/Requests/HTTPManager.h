@@ -14,11 +14,6 @@ namespace ReZazerove {
 
 class RequestSigner;
 
-// Of an HTTP status or an envelope's code.
-constexpr bool IsServerTrouble(int32_t code) {
-    return code >= 500 && code <= 599;
-}
-
 // What has become of a request. Unknown: it has left, and no answer tells whether the server acted.
 enum class Fate { NotSent, Done, Refused, Unknown };
 DESCRIBE_ENUM(Fate, NotSent, Done, Refused, Unknown)

@@ -68,7 +68,7 @@ CommandTask<GuideReportResultModel> GuideReports::Send(std::string guideId, std:
     Log::Info("{}上报引导指引 guideId={}", logPrefix, guideId);
     const auto answer = co_await AskUntilKnown("", [&](auto& hub) { return hub.user.ReportGuide(guideId); },
                                                {.twice = Twice::IsAnswered,
-                                                .rememberedSeconds = std::numeric_limits<double>::infinity(),
+                                                .rememberedSeconds = IfLost::Always,
                                                 .refetch = [] { return ReconcileBelongings(); },
                                                 .mustArrive = true});
     if (!answer) Log::Warning("{}引导指引 '{}' 上报失败（可安全重试）: {}", logPrefix, guideId, answer.errorMessage);
