@@ -85,7 +85,7 @@ TEST(RopeSeries, WithoutItsDownloadsThereIsAPracticeBoardAndStartTriesAgain) {
     stage.Await("the default tangle stands", [&] { return Host(stage).World(); }, 120);
     EXPECT_FALSE(RopeRemoteAssets::Current().HasLevelContent());
     EXPECT_NE(Levels(stage).PublishedError(), "");
-    stage.See("错误：网络没有连上，请检查后重试");
+    stage.See("错误：这一关还没有下载，连上网络再试");
 
     stage.server.Start();
     stage.Tap("开始");
