@@ -139,6 +139,7 @@ TEST_F(Venue, AStartThatComesTooLateBeginsNoRoundAndTheNextOnePlaysIt) {
         EXPECT_EQ(Results(), before + "5 ");
         EXPECT_EQ(Energy(), goesHome ? 0 : 5);
         stage.Tap("GamePanel/back").See("StartPanel");
+        stage.Run(0.5);  // the server hears of it
     }
 }
 

@@ -66,7 +66,7 @@ const CommandCase MatchCommands[] = {
 INSTANTIATE_TEST_SUITE_P(Matches, Commands, testing::ValuesIn(MatchCommands), NameOfCommand);
 
 // As after a round that was left by the pause panel.
-TEST(Matches, OneThatIsStillOpenMayBeGivenBackAndIsPlayed) {
+TEST(MatchService, PlaysAMatchThatIsStillOpenAndGivenBack) {
     PlayerStage stage;
     stage.Enter(Rich);
     MatchService& matches = MatchService::Current();
