@@ -12,7 +12,6 @@
 #include "MainGame/Core/PlayerServices.h"
 #include "MainGame/Core/ServerMessageResolver.h"
 #include "MainGame/Equipment/EquipDataService.h"
-#include "MainGame/Guides/Chains/OnboardingProgressCache.h"
 #include "MainGame/Mail/MailService.h"
 #include "MainGame/Map/SceneDataService.h"
 #include "MainGame/Notices/LoginNoticeService.h"
@@ -20,6 +19,7 @@
 #include "MainGame/Profile/UserDataService.h"
 #include "MainGame/Session/SessionResetRegistry.h"
 #include "MainGame/Shop/ShopDataService.h"
+#include "MainGame/Story/StoryProgressCoordinator.h"
 #include "MainGame/Tasks/TaskTemplateConfigService.h"
 #include "MainGame/Tips/ScreenWatchers.h"
 #include "ReZazerove/Contracts/PanelType.h"
@@ -28,7 +28,6 @@
 #include "ReZazeroveUI/Adverts/RemotePanels.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Localization/LocalizationModule.h"
-#include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "ReZazeroveUI/Scenes/SceneTransitionManager.h"
 #include "ServerConnection/ServerBridgeRoot.h"
@@ -40,8 +39,6 @@
 namespace MainGame {
 
 static constexpr double LongestLoad = 6;  // seconds, of all tables together; what comes later is used all the same
-static constexpr int MostProgressRequests = 3;
-static constexpr double LongestProgressWait = 5;  // seconds, once all else is there
 
 // ---- Before the login
 
@@ -143,8 +140,7 @@ void LoadingSceneEntry::OnLoginCompleted(const LoginCompletedSignal& signal) {
     // Beside the preload, which waits for none of these.
     SceneDataService::Current().InitializeForSession();
     SceneDataService::Current().LoadFromServer();
-    progressFetch.Stop();
-    progressFetch = Start(PreloadOnboardingProgress());
+    PreloadOnboardingProgress();
     MailService::Current().Initialize();
     LoginNoticeService::Current().Initialize();
     WorldNoticeMarqueeService::Current().Initialize();
@@ -153,34 +149,26 @@ void LoadingSceneEntry::OnLoginCompleted(const LoginCompletedSignal& signal) {
     preloadFlow.Run();
 }
 
-Task LoadingSceneEntry::PreloadOnboardingProgress() {
-    OnboardingProgressCache::Current().Progress.reset();  // it may be that of a player who was in before
-    const GameServerApiHub hub = GameServerApiHub::CreateFromContainer();
-    auto answer = co_await hub.storyProgress.GetProgress("");
-    for (int asked = 1; asked < MostProgressRequests && !answer.IsDecided(); ++asked)
-        answer = co_await hub.storyProgress.GetProgress("");
-    if (!answer)
-        co_return Log::Warning("[LoadingSceneEntry] 预加载 GetProgress 失败（静默，MainScene 会回退）: {}",
-                               answer.errorMessage);
-    OnboardingProgressCache::Current().Progress = answer.data;
-    const StoryProgressResultModel progress = answer.data.value_or(StoryProgressResultModel());
-    Log::Info("[LoadingSceneEntry] 预加载 GetProgress 成功: completedChains={}, inProgress={}",
-              progress.completedChains.size(), progress.inProgress.size());
+// Nobody waits for it: the town asks again, or is told when it comes.
+void LoadingSceneEntry::PreloadOnboardingProgress() {
+    StoryProgressCoordinator::Current().LoadProgress().Then(this, [](const auto& answer) {
+        if (!answer)
+            return Log::Warning("[LoadingSceneEntry] 预加载 GetProgress 失败（静默，MainScene 会回退）: {}",
+                                answer.errorMessage);
+        const StoryProgressResultModel progress = answer.data.value_or(StoryProgressResultModel());
+        Log::Info("[LoadingSceneEntry] 预加载 GetProgress 成功: completedChains={}, inProgress={}",
+                  progress.completedChains.size(), progress.inProgress.size());
+    });
 }
 
 void LoadingSceneEntry::OnLoadingFinished(const LoadingFinishedSignal& signal) {
     Log::Info("[LoadingSceneEntry] 收到 LoadingFinishedSignal: isNewUser={}, playerId={}, identityCode={}, hasData={}",
               signal.IsNewUser, signal.Profile.playerId, signal.IsNewUser ? "<null>" : signal.Profile.identityCode,
               UserDataService::Current().HasData());
-    Start(SwitchToMainScene());
+    SwitchToMainScene();
 }
 
-// The town can ask for the progress, too, but tells no story before it is there.
-Task LoadingSceneEntry::SwitchToMainScene() {
-    if (progressFetch.Running()) {
-        SignalBus::Publish(PreloadProgressSignal(1, GetText("正在翻到你的故事读到的那一页…"), 1, 1));
-        co_await Until([this] { return !progressFetch.Running(); }, LongestProgressWait);
-    }
+void LoadingSceneEntry::SwitchToMainScene() {
     Log::Info("[LoadingSceneEntry] 关闭登录页并切换到 MainScene");
     if (UIManager* panels = UIManager::Instance()) panels->Close(EnumName(PanelType::LoginPanel));
     SceneTransitionManager::Instance()->LoadSceneAsync(mainSceneName, SceneTransitionAnimations::Fade);

@@ -2,7 +2,6 @@
 #include <optional>
 #include <string>
 
-#include "GameServerApi/Career/StoryProgressModels.h"
 #include "MainGame/Login/LoginPanelService.h"
 #include "MainGame/MainGame.h"
 #include "MainGame/Session/MainGamePreloadFlow.h"
@@ -29,14 +28,13 @@ private:
     Task OpenLoginPanel();
 
     void OnLoginCompleted(const LoginCompletedSignal& signal);
-    Task PreloadOnboardingProgress();
+    void PreloadOnboardingProgress();
     void OnLoadingFinished(const LoadingFinishedSignal& signal);
-    Task SwitchToMainScene();
+    void SwitchToMainScene();
     void OnPreloadFailed(const PreloadFailedSignal& signal);
 
     std::string mainSceneName = "MainScene";
     MainGamePreloadFlow preloadFlow{*this};
-    TaskHandle progressFetch;
     Ref<Boot::StartScreen> screen;
 };
 

@@ -142,6 +142,7 @@ void MainGameEntry::AddOrchestrator() {
 void MainGameEntry::AddStoryTriggers() {
     linJiaHuiStoryTrigger = &node.Add<LinJiaHuiFriendStoryTrigger>();
     TaskDataCache::Current().CacheUpdated.Add({this, &MainGameEntry::OnTaskCacheUpdated});
+    OnboardingProgressCache::Current().Loaded.Add({this, &MainGameEntry::OnProgressLoaded});
     FriendStoryPlayer::Current().Bootstrap();
 }
 
@@ -164,6 +165,11 @@ void MainGameEntry::InitSceneUnlockGuide() {
 void MainGameEntry::OnTaskCacheUpdated() {
     Log::Info("[MainGameEntry] TaskDataCache.CacheUpdated，重评估任务门控剧情");
     linJiaHuiStoryTrigger->TryTrigger();
+}
+
+// On a bad line it comes when the player has long been in town, and nothing was due before.
+void MainGameEntry::OnProgressLoaded() {
+    if (modal.CanShowModal()) OfferWhatIsDue();
 }
 
 // ---- The introduction
@@ -249,12 +255,16 @@ void MainGameEntry::OnChainAborted(const std::string& chainId) {
 void MainGameEntry::ShowMainSceneOnly() {
     Panels::Show(PanelType::MainSceneGuidePanel);
     FollowSceneParameters();
-    linJiaHuiStoryTrigger->TryTrigger();
-    for (const Ref<GuideChainController>& controller : chainControllers) controller->EvaluateFromMainScene();
-    FriendStoryPlayer::Current().TryPlayMainSceneStories();
+    OfferWhatIsDue();
     InitSceneUnlockGuide();
     ReleasePopups();
     MarkSceneReady();
+}
+
+void MainGameEntry::OfferWhatIsDue() {
+    linJiaHuiStoryTrigger->TryTrigger();
+    for (const Ref<GuideChainController>& controller : chainControllers) controller->EvaluateFromMainScene();
+    FriendStoryPlayer::Current().TryPlayMainSceneStories();
 }
 
 // Who comes home from a venue finds himself where he left.

@@ -31,6 +31,7 @@ private:
     void AddGuideControllers();
     void InitSceneUnlockGuide();
     void OnTaskCacheUpdated();
+    void OnProgressLoaded();
 
     Task StartOnboardingRoutine();
     void Follow(const OnboardingDecision& decision);
@@ -40,6 +41,7 @@ private:
 
     void ShowMainSceneOnly();
     void FollowSceneParameters();
+    void OfferWhatIsDue();
     void ReleasePopups();
     void MarkSceneReady();
 

@@ -1,6 +1,8 @@
 #include "GameStage/GameStage.h"
 #include "MainGame.PushCore/PushRoutingBootstrap.h"
 #include "MainGame/Bag/BagDataCache.h"
+#include "MainGame/Guides/Chains/OnboardingOrchestrator.h"
+#include "MainGame/Guides/Chains/OnboardingProgressCache.h"
 #include "MainGame/Profile/UserDataService.h"
 #include "MainGame/Session/PreloadSignals.h"
 #include "MainGame/Session/SessionBootstrap.h"
@@ -9,6 +11,7 @@
 #include "ServerConnection/Pushes/DomainFacts.h"
 #include "ServerConnection/Pushes/LongConnectionService.h"
 #include "ServerConnection/ServerBridgeRoot.h"
+#include "localserver/State.h"
 
 namespace MainGame {
 namespace {
@@ -38,14 +41,19 @@ TEST(Preload, TellsOfEveryStepAndGoesOnWithoutTheBag) {
     EXPECT_EQ(stage.log.Count(Severity::Error), 0u);
 }
 
-TEST(Preload, AFullBarDoesNotWaitLongForTheStories) {
+// They come when he has long been in town, and only then it is known that a tutorial is due.
+TEST(Preload, DoesNotWaitForTheStories) {
     GameStage stage;
-    stage.server.Delay("/game/story/progress", 12s, 10);
-    Submit(stage, Returning);
-    stage.See("正在翻到你的故事读到的那一页…");
-    const double since = stage.Now();
-    stage.AwaitScene("MainScene");
-    EXPECT_LT(stage.Now() - since, 8);
+    stage.frameSeconds = 0.05;
+    stage.server.Edit(Rich, [](auto&, localserver::Player& account) {
+        std::erase_if(account.chains, [](const auto& chain) { return chain.id == "引导点击生命值"; });
+    });
+    stage.server.Delay("/game/story/progress", 9s, 10);
+    stage.LogInAs(Rich);
+    const auto isChainRunning = [] { return OnboardingOrchestrator::Instance()->IsRunning(); };
+    EXPECT_FALSE(OnboardingProgressCache::Current().Progress);
+    EXPECT_FALSE(isChainRunning());
+    stage.ReadStory().Await("the tutorial", isChainRunning, 5);  // after the greeting of the day
 }
 
 TEST(Preload, AFailureLeavesNothingOfThePlayerAndTheNextTryWorks) {

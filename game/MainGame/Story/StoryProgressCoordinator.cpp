@@ -98,10 +98,20 @@ TaskOf<StoryProgressCoordinator::Reported> StoryProgressCoordinator::Report(Kind
     co_return reported;
 }
 
+TaskOf<StoryProgressCoordinator::Progress> StoryProgressCoordinator::AskForProgress() {
+    constexpr int MostRequests = 3;
+    OnboardingProgressCache::Current().Progress.reset();  // it may be that of a player who was in before
+    Progress progress;
+    for (int asked = 0; asked < MostRequests && !progress.IsDecided(); ++asked)
+        progress = co_await Ask("Hub 构造失败: ", [](auto& hub) { return hub.storyProgress.GetProgress(""); });
+    if (progress) OnboardingProgressCache::Current().Load(progress.data);
+    co_return progress;
+}
+
 TaskOf<bool> StoryProgressCoordinator::FetchProgress() {
-    auto progress = co_await Ask("Hub 构造失败: ", [](auto& hub) { return hub.storyProgress.GetProgress(""); });
+    const auto progress = co_await Ask("Hub 构造失败: ", [](auto& hub) { return hub.storyProgress.GetProgress(""); });
     if (!progress || !progress.data) co_return false;
-    OnboardingProgressCache::Current().Progress = std::move(progress.data);
+    OnboardingProgressCache::Current().Load(progress.data);
     co_return true;
 }
 

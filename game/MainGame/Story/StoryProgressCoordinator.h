@@ -21,6 +21,11 @@ public:
     static StoryProgressCoordinator& Current();
     StoryProgressCoordinator() : DataService("StoryProgressCoordinator") {}
 
+    // What has been played, for OnboardingProgressCache. The login asks for it, and nobody waits: it may come when the
+    // player is in town already.
+    using Progress = RequestResult<StoryProgressResultModel>;
+    Answer<Progress> LoadProgress() { return Run(AskForProgress()); }
+
     CommandOf<Reported> ReportChainCompleted(const OnboardingChainSO& chain);
     CommandOf<Reported> ReportStoryCompleted(const std::string& storyId);  // never one that is being previewed
     void ResetContext() { checkpoints.ResetContext(); }                    // the running step is over
@@ -36,6 +41,7 @@ private:
     void Forget() override { playedStoryIds.clear(); }
     CommandOf<Reported> Post(Kind kind, const StoryNodeCompleteRequest& request);
     TaskOf<Reported> Report(Kind kind, StoryNodeCompleteRequest request);
+    TaskOf<Progress> AskForProgress();
     TaskOf<bool> FetchProgress();
 
     std::set<std::string, std::less<>> playedStoryIds;

@@ -3,6 +3,7 @@
 #include "MainGame/Bag/BagDataService.h"
 #include "MainGame/Core/CommandsUnderWay.h"
 #include "MainGame/Guides/Chains/HubMoment.h"
+#include "MainGame/Guides/Chains/OnboardingProgressCache.h"
 #include "MainGame/Story/StoryProgressCoordinator.h"
 #include "core/Log.h"
 
@@ -24,6 +25,10 @@ void GuideChainController::OnFirstFrame() {
 
 bool GuideChainController::IsChainCompleted(std::string_view chainId) {
     return StoryProgressCoordinator::Current().HasPlayedOrCompleted(chainId);
+}
+
+bool GuideChainController::IsProgressKnown() {
+    return OnboardingProgressCache::Current().Progress.has_value();
 }
 
 // ---- The moment

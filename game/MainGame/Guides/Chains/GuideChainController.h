@@ -37,6 +37,8 @@ protected:
     virtual void OnChainCompleted(const std::string& chainId, std::optional<Report> own) = 0;
     virtual void OnOwnChainAborted() {}
 
+    // Without it, who has seen a chain cannot be told from who has not. The main scene evaluates again when it comes.
+    static bool IsProgressKnown();
     bool IsOrchestratorIdle() const { return orchestrator && !orchestrator->IsRunning(); }
     bool IsPlaying() const { return playing.has_value(); }
     // These two say no when it is not the moment, and see to another evaluation when it has come.

@@ -49,10 +49,9 @@ bool IsPastTheCandle() {
     return TaskDataService::Current().IsMainTaskPastSortOrder(Candle::TaskGateMaxSortOrder);
 }
 
-// Without the server's progress, somebody who has seen the chain cannot be told from somebody who has not.
 bool IsLifeUnlocked() {
     const UserData* profile = UserDataService::Current().Profile();
-    return profile && profile->TutorialCompleted == 1 && OnboardingProgressCache::Current().Progress;
+    return profile && profile->TutorialCompleted == 1;
 }
 
 bool IsTaskGateOpen() {
@@ -128,7 +127,7 @@ void Candle::Evaluate(const std::string& reason) {
                          LogPrefix, reason);
     if (!NoStoryPlays())
         return Log::Info("{}评估（{}）跳过：已有剧情播放中（IStoryPlaybackController.IsPlaying）", LogPrefix, reason);
-    if (!DataService::IsSessionOpen() || !IsDataReady(reason)) return;
+    if (!DataService::IsSessionOpen() || !IsProgressKnown() || !IsDataReady(reason)) return;
     if (IsPastTheCandle())
         return Log::Info("{}任务门拦截：主线任务 sortOrder>{}（{}），蜡烛链不触发 | {}", LogPrefix,
                          TaskGateMaxSortOrder, reason, DescribeGateState());
@@ -253,7 +252,7 @@ void Capsule::OnChainCompleted(const std::string& chainId, std::optional<Report>
 }
 
 void Capsule::Evaluate(const std::string& reason) {
-    if (!DataService::IsSessionOpen() || !IsOrchestratorIdle() || !NoStoryPlays()) return;
+    if (!DataService::IsSessionOpen() || !IsProgressKnown() || !IsOrchestratorIdle() || !NoStoryPlays()) return;
     if (TryPlayByGate(DebugIndexLife, IsLifeUnlocked()) || !IsBagReady(reason)) return;
     if (!IsTaskGateOpen())
         return Log::Info("{}任务门未开启（sortOrder={} 非 InProgress 或任务数据未就绪，{}），等待下次评估", LogPrefix,

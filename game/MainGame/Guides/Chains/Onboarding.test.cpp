@@ -199,6 +199,7 @@ TEST(Arrival, WhatHasBeenPlayedDoesNotComeAgainWhenTheProgressIsLostLateOrRefuse
         if (trouble == "late") stage.server.Delay(progress, 6s, 3);
         if (trouble == "refused") stage.server.Refuse(progress, "SystemMessages.NOT_FOUND", {.times = 100});
         stage.LogInAs(Rich).Run(12);
+        if (trouble == "late") stage.ReadStory().Run(1);  // the greeting of the day
         EXPECT_FALSE(stage.Has("StoryDialogPanel")) << trouble;
         EXPECT_FALSE(stage.Has("GuideOverlayPanel")) << trouble;
     }

@@ -10,6 +10,11 @@ OnboardingProgressCache& OnboardingProgressCache::Current() {
     return Application::Current().Service<OnboardingProgressCache>();
 }
 
+void OnboardingProgressCache::Load(std::optional<StoryProgressResultModel> progress) {
+    const bool wasKnown = std::exchange(Progress, std::move(progress)).has_value();
+    if (Progress && !wasKnown) Loaded();
+}
+
 bool OnboardingProgressCache::IsChainCompleted(std::string_view chainId) const {
     return Progress && std::ranges::count(Progress->completedChains, chainId) > 0;
 }

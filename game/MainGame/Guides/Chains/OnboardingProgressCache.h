@@ -5,6 +5,7 @@
 
 #include "GameServerApi/Career/StoryProgressModels.h"
 #include "MainGame/MainGame.h"
+#include "core/Event.h"
 
 namespace MainGame {
 
@@ -12,8 +13,11 @@ namespace MainGame {
 struct OnboardingProgressCache {
     static OnboardingProgressCache& Current();
 
-    // Fetched at login. While there is none, nothing counts as completed and nothing can be marked.
+    // Fetched at login, and on a bad line there only later. While there is none, nothing counts as completed and
+    // nothing can be marked.
     std::optional<StoryProgressResultModel> Progress;
+    void Load(std::optional<StoryProgressResultModel> progress);
+    Event<> Loaded;  // there was none before
 
     bool IsChainCompleted(std::string_view chainId) const;  // or a story's name
     void MarkChainCompleted(const std::string& chainId);

@@ -202,7 +202,7 @@ Task DGuide::FetchProgressThenEvaluateRoutine(std::string reason) {
     if (!answer || !answer.data)
         co_return Log::Warning("{}兜底拉取 GetProgress 失败: {}", LogPrefix, answer.errorMessage);
     if (!DataService::IsSessionOpen()) co_return;
-    OnboardingProgressCache::Current().Progress = answer.data;
+    OnboardingProgressCache::Current().Load(answer.data);
     Log::Info("{}兜底拉取完成，重新评估", LogPrefix);
     Evaluate("ProgressFetched(" + reason + ")");
 }
@@ -288,7 +288,7 @@ void EquipGuide::OnPanelVisibilityChanged(const std::string& panelKey, bool isVi
 
 void EquipGuide::Evaluate(const std::string& reason) {
     const UserData* profile = UserDataService::Current().Profile();
-    if (!Running() || !chain || !profile || !IsOrchestratorIdle() || IsUnderWay()) return;
+    if (!Running() || !chain || !profile || !IsOrchestratorIdle() || IsUnderWay() || !IsProgressKnown()) return;
     ReportIfOwed();
     if (IsChainCompleted(chain->chainId) || IsGuideReported()) return;
     if (profile->ServerWorldLevel() < MinWorldLevel || !IsCandleStoryOver() || !IsInMainTownOrZone()) return;
