@@ -297,6 +297,21 @@ TEST(GuideChains, AHastyPlayerOnASlowLineMissesNothing) {
     }
 }
 
+TEST(GuideChains, NobodyCanLeaveThePageThatTheNextStepIsAbout) {
+    Career stage;
+    stage.Forget(Rich, "装备时装引导");
+    stage.server.Change(Rich, R"({"guideIds":["dCompensate"]})");
+    stage.LogInAs(Rich).Await("the introduction", [&] { return NextPrompt(stage).has_value(); });
+    GuideRoad::Attend(stage, [&](const Prompt& prompt) {
+        if (!prompt.name.starts_with("装备时装引导/个人页面")) return false;
+        prompt.answer();
+        stage.Run(0.4);
+        stage.TapNow("MePanel/btn_back");
+        return true;
+    });
+    EXPECT_TRUE(GuideChainController::IsChainCompleted("装备时装引导"));
+}
+
 TEST(GuideChains, NobodyIsThankedForACandleThatWasRefused) {
     const std::string chain = "引导赠送蜡烛给rir", thanks = "甜品店活动赠送蜡烛后";
     Career stage;

@@ -56,6 +56,12 @@ Node& BlockTaps(Node& parent) {
     cover.Add<Image>().SetAlpha(0);
     return sheet;
 }
+struct BlockedTaps {
+    explicit BlockedTaps(Node& parent) : sheet(&BlockTaps(parent)) {}
+    BlockedTaps(const BlockedTaps&) = delete;
+    ~BlockedTaps() { Destroy(sheet.Get()); }
+    Ref<Node> sheet;
+};
 
 size_t LocateEntryStepIndex(const OnboardingChainSO& chain, const std::string& stepId) {
     if (stepId.empty()) return 0;
@@ -159,6 +165,8 @@ Task OnboardingOrchestrator::Run(Chain chain, size_t firstStep, std::string stor
 Task OnboardingOrchestrator::PauseAfter(OnboardingStep step) {
     if (step.postDelaySeconds > 0) {
         Log::Info("[OnboardingOrchestrator] 步骤结束后延时 {}s 再推进下一步", step.postDelaySeconds);
+        // He could leave the page that the next step is about.
+        const BlockedTaps blocked(Application::Current().world.Scene());
         co_await Seconds(step.postDelaySeconds, Clock::Real);
     }
     const std::string& key = step.waitPanelClosedKey;
