@@ -1,4 +1,5 @@
 #include "MainGame/Profile/UserDataService.h"
+#include "MainGame/Story/StoryTriggerQueue.h"
 #include "MiniGames/Panels/Countdown.h"
 #include "MiniGames/Panels/MiniGamePanelBase.h"
 #include "MiniGames/Rounds.test.h"
@@ -267,6 +268,17 @@ TEST_F(Venue, APopUpWaitsUntilTheRoundIsOver) {
     stage.Tap("PausePanel/home");
     stage.AwaitScene("MainScene");
     readIncome();
+}
+
+// Also one that falls due while the round is being paid for.
+TEST_F(Venue, AStoryWaitsUntilTheRoundIsOver) {
+    GoToVenue(stage, Cafe);
+    stage.server.Delay(Enter, 3s);
+    stage.Tap("start").Run(0.5);
+    StoryTriggerQueue::Current().Request({.storyId = "初遇陆肖", .evaluateGate = StoryTriggerQueue::AlwaysTrue});
+    stage.Gone("StartPanel").Run(2);
+    EXPECT_FALSE(stage.Has("StoryDialogPanel"));
+    stage.Tap("GamePanel/back").See("StoryDialogPanel");
 }
 
 TEST_F(Venue, HomeAndNextLevelTappedTogetherChargeNothing) {

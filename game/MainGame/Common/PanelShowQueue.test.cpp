@@ -1,5 +1,6 @@
 #include "MainGame/Common/SelectionsWindow.h"
 #include "MainGame/Common/Toolkit.test.h"
+#include "MainGame/Rewards/RareItemObtainPresenter.h"
 #include "MainGame/Tips/Tips.h"
 #include "ReZazeroveUI/Scenes/SceneTransitionManager.h"
 
@@ -95,6 +96,10 @@ TEST(PanelShowQueue, WhatIsSaidOnlyOnceIsThereInTheNextSceneButNotForTheNextPlay
     Say("c", {.outlivesScene = true});
     ChangeScene(stage);
     EXPECT_EQ(ReadAll(stage), "ac");
+
+    RareItemObtainPresenter::Present({{.ItemCode = "03302", .Quantity = 500}});
+    ChangeScene(stage);
+    stage.Tap("ItemObtainedWindow/收下").Gone("ItemObtainedWindow");
 
     LoadQueued(PanelType::DIntroPanel, {}, {.outlivesScene = true});  // still loads
     ChangeScene(stage);

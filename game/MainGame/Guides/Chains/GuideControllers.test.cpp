@@ -1,6 +1,7 @@
 #include "GameStage/GameStage.h"
 #include "MainGame/Bag/BagDataService.h"
 #include "MainGame/Equipment/EquipDataService.h"
+#include "MainGame/Friends/ChoiceDownlineAreaWindow.h"
 #include "MainGame/Friends/FriendDataCache.h"
 #include "MainGame/Guides/Chains/ItemGuideControllers.h"
 #include "MainGame/Guides/Chains/ReportedGuideControllers.h"
@@ -360,6 +361,51 @@ TEST(GuideChains, APopUpWaitsForTheMaskAndALapsedLoginTakesItAway) {
     stage.Tap("SelectionsWindow/返回登录").See("LoginPanel");
     stage.Run(3);
     EXPECT_FALSE(stage.Has("SelectionsWindow"));
+}
+
+// He has taken the letter's gift, and nobody knows whether he has it.
+TEST(GuideChains, AnOutageTakesTheMaskAwayAndTheTruthBringsTheRest) {
+    constexpr const char* Claim = "/game/mail/claim";
+    Career stage;
+    stage.ReachTheCapsule();
+    stage.LogInAs(Returning);
+    for (const double end = stage.Now() + 60; stage.server.Requests(Claim) == 0; stage.Run(0.05)) {
+        ASSERT_LT(stage.Now(), end);
+        const auto prompt = NextPrompt(stage);
+        if (prompt && prompt->name.ends_with("领取"))
+            stage.server.Refuse("*", "down", {.status = 503, .times = 100'000});
+        if (prompt) prompt->answer();
+    }
+    stage.Gone("GuideOverlayPanel", 15);
+    stage.Run(20);
+    EXPECT_FALSE(IsChainRunning());
+    stage.server.ForgetTroubles();
+    stage.See("ItemObtainedWindow/收下", 90);
+    stage.Tap("ItemObtainedWindow/收下").Await("the rest", IsChainRunning);
+    stage.Attend();
+    EXPECT_TRUE(GuideChainController::IsChainCompleted("引导点击生命值"));
+    EXPECT_EQ(stage.Owned("01101") + stage.Owned("03304"), 0);
+}
+
+// Those that a window plays over itself.
+TEST(GuidesOfAScreen, WaitForAPopUpAndKeepTheNextOneWaiting) {
+    Career stage;
+    stage.LogInAs(Rich);
+    const auto earn = [&](int coins) {
+        stage.server.Push(Rich, "MANAGEMENT_INCOME",
+                          fmt::format(R"({{"balanceAfter":1,"coin":{},"isOffline":true}})", coins));
+    };
+    ChoiceDownlineAreaWindow::Open(FriendDataCache::Current().TryGetByFriendCode("zsf")->relationId);
+    earn(1);
+    stage.See("离线收益");
+    stage.Run(2);
+    EXPECT_FALSE(Panels::IsPresent(PanelType::GuideOverlayPanel));
+    stage.Tap("SelectionsWindow/关闭").Await("the mask", [] { return Tour::CanTouch("hole"); });
+    earn(2);
+    stage.Run(1);
+    EXPECT_FALSE(stage.Has("离线收益"));
+    Panels::Close(PanelType::ChoiceDownlineAreaWindow);
+    stage.Gone("GuideOverlayPanel").Tap("SelectionsWindow/关闭");
 }
 
 TEST(GuideChains, AKillBetweenACommandAndItsAnswerCostsOneCapsule) {
