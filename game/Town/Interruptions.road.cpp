@@ -1,19 +1,26 @@
+#include <memory>
 #include <set>
 
+#include "MainGame/Common/PanelShowQueue.h"
 #include "MainGame/Friends/FriendScreens.h"
 #include "MainGame/Guides/Chains/GuideChainController.h"
 #include "MainGame/Guides/Guides.road.h"
 #include "MainGame/Map/Map.road.h"
+#include "MainGame/Map/SceneUnlockPushHandler.h"
+#include "MainGame/Push/MainGameLongConnectionHost.h"
 #include "MainGame/Story/FriendStoryPlayer.h"
 #include "MainGame/Training/FilmViews.h"
-#include "ReZazeroveUI/Panels/UIManager.h"
+#include "MainGame/Training/TrainingParams.h"
+#include "MiniGames/Scene/Venue.h"
+#include "ReZazeroveUI/Localization/Texts.h"
 #include "ServerConnection/Pushes/DomainFacts.h"
 #include "Town/Monkey/Monkey.road.h"
 #include "localserver/rules/Rules.h"
 
 // Whatever can come up by itself falls due at random, on a line that takes its time. The player answers what he is
-// asked, and otherwise opens this and that, goes to a venue and back, and now and then logs out. What he sees is
-// judged: one thing at a time wants his attention, he is told all that he is owed, and there is always a way on.
+// asked, and otherwise opens this and that, learns, plays a round, and now and then logs out. He is judged by what he
+// sees in each frame: one thing at a time wants his attention, he is told all that he is owed and nothing twice, nobody
+// waits in vain, and there is always a way on.
 //
 //     MONKEY_SEED=7 ./play --checked --tour interruptions
 namespace Town {
@@ -25,106 +32,290 @@ using namespace GuideRoad;
 constexpr const char* Corners[] = {"mail", "bag", "signin", "settings", "TownPanel/shop", "friendsTab", "trainTab"};
 constexpr const char* Venues[] = {"图书馆", "咖啡厅", "中央车站", "购物中心", "快餐店"};
 constexpr std::string_view Tutorials[] = {"D引导", "装备时装引导", "引导点击生命值"};
-constexpr const char* Popups[] = {"SelectionsWindow", "GetClientWindow", "GetRareItemWindow", "ItemObtainedWindow",
-                                  "TrainFinishTipWindow"};
+constexpr const char* Tales[] = {"引导玩家对战智怪", "个人培训介绍", "引导玩家培训"};  // which the server never records
+constexpr const char* Popups[] = {"SelectionsWindow",    "GetClientWindow",      "GetRareItemWindow",
+                                  "ItemObtainedWindow",  "TrainFinishTipWindow", "TeamGetGWTipPanel",
+                                  "CommonBlockTipsPanel"};
+// The likely ones first.
+constexpr const char* WaysOut[] = {"StartPanel/home", "PausePanel/home", "FailPanel/home", "GamePanel/back",
+                                   "返回登录",        "close",           "btn_close",      "btn_back",
+                                   "townTab",         "Button Close"};
+
+const char* WayOut() {
+    const auto way = std::ranges::find_if(WaysOut, [](const char* it) { return Tour::CanTouch(it); });
+    return way == std::end(WaysOut) ? nullptr : *way;
+}
+
+// ---- What he sees
+
+std::string TrainingWords(int gain) {
+    return fmt::format("a training brings {}", gain);
+}
+std::string IncomeWords(double coins) {
+    return Fill(GetText("离线期间共产生 {{coin}} 金币收益"), {{"coin", fmt::to_string(coins)}});
+}
+const std::string& LabelOf(PanelType panel, const char* name) {
+    return Panels::Get(panel)->node.FindDeep(name)->Get<Label>()->text;
+}
+// Whom he has met, or what he is told, in words that Judge::Owe has as well.
+std::string WhatHeIsTold() {
+    if (Panels::IsPresent(PanelType::GetClientWindow))
+        return Panels::Get(PanelType::GetClientWindow)->GetParameter<GetClientWindowContext>().CharacterCode;
+    if (Panels::IsPresent(PanelType::TrainFinishTipWindow))
+        return TrainingWords(Panels::Get(PanelType::TrainFinishTipWindow)->GetParameter<TrainFinishTipParam>().EqGain);
+    return Panels::IsPresent(PanelType::SelectionsWindow) ? LabelOf(PanelType::SelectionsWindow, "desc") : "";
+}
+
+const FilmPlayback* Film() {
+    const auto* screen = Application::Current().world.First<FullscreenFilm>();
+    return screen ? screen->node.InAncestors<FilmPlayback>() : nullptr;
+}
+bool IsAskedToLogIn() {
+    return Panels::IsPresent(PanelType::SelectionsWindow) &&
+           LabelOf(PanelType::SelectionsWindow, "title") == GetText("登录已失效，请重新登录");
+}
+bool IsInARound() {
+    const auto* venue = MiniGames::MiniGameVenue::Instance();
+    return venue && Panels::IsPresent(venue->gamePanel) && !Panels::IsPresent(PanelType::StartPanel) &&
+           !Panels::IsPresent(PanelType::WinPanel);
+}
+
+// Sees each frame, and holds against it what the player is owed. It knows nothing of who waits for whom.
+class Judge : public Object {
+public:
+    static constexpr double Patience = 20;  // seconds without a way on
+
+    explicit Judge(Player& player) : player(player) {
+        player.App().phases.layout.Add({this, &Judge::Look});
+        // What goes with its scene has not been read.
+        player.App().scenes.unloaded.Add({this, [this](const std::string&) { told.clear(); }});
+    }
+
+    // To tell him once.
+    void Owe(const std::string& words) {
+        if (Monkeys::LoggedIn().empty()) return;
+        owed.insert(words);
+        known.insert(words);
+    }
+    // Somebody asks for a story, which is to be told to its end or dropped, once.
+    StoryRequest Follow(const std::string& storyId) {
+        const auto tale = tales.emplace_back(std::make_shared<Tale>(storyId));
+        const auto end = [this, tale](bool wasTold) {
+            if (tale->isOver) Complain("a story is over twice: " + tale->storyId);
+            if (wasTold && !tale->wasSeen) Complain("a story has passed unseen: " + tale->storyId);
+            tale->isOver = true;
+        };
+        return {.storyId = storyId,
+                .evaluateGate = StoryTriggerQueue::AlwaysTrue,
+                .onStoryEnded = {this, [end] { end(true); }},
+                .onDropped = {this, [end] { end(false); }}};
+    }
+
+    void Complain(const std::string& what) {
+        ++complaints[what];
+        Log::Info("▶ fault: {}", what);
+    }
+    const std::map<std::string, int>& Complaints() const { return complaints; }
+    void Forgive() { complaints.clear(), owed.clear(), known.clear(); }
+    int Sights() const { return sights; }  // things that have wanted his attention
+
+    void Conclude() {
+        for (const std::string& words : owed) Complain("never told: " + words);
+        for (const auto& tale : tales)
+            if (!tale->isOver) Complain("a story was neither told nor dropped: " + tale->storyId);
+    }
+
+private:
+    struct Tale {
+        explicit Tale(std::string id) : storyId(std::move(id)) {}
+        std::string storyId;
+        bool wasSeen = false, isOver = false;
+    };
+
+    void Look() {
+        if (Monkeys::LoggedIn().empty()) owed.clear(), tales.clear();  // it was his who has left
+        LookAtWhatIsThere();
+        LookAtWhatHeIsTold();
+        if (player.Now() > looksForAWayAt) LookForAWayOn();
+    }
+
+    void LookAtWhatIsThere() {
+        std::string seen;
+        int things = 0;
+        const auto see = [&](bool shows, const std::string& what) {
+            if (shows) seen += (things++ ? " + " : "") + what;
+        };
+        const FilmPlayback* film = Film();
+        const auto* advert = Panels::Get("MiniGameAdPopupWindow");
+        see(Panels::IsPresent(PanelType::StoryDialogPanel), "dialogue");
+        see(Panels::IsPresent(PanelType::GuideOverlayPanel), "mask");
+        see(IsChainRunning() && Tour::CanTouch("skip"), "cut-scene");
+        see(film && film->IsUnderWay(), "film");
+        see(advert && advert->State() == PanelState::Running, "advert");
+        see(IsInARound() && !IsAskedToLogIn(), "round");
+        for (const char* popup : Popups) see(Panels::IsPresent(popup), popup);
+        if (std::exchange(lastSeen, seen) == seen) return;
+        sights += things > 0;
+        if (things > 1) Complain("at once: " + seen);
+    }
+    void LookAtWhatHeIsTold() {
+        if (Panels::IsPresent(PanelType::StoryDialogPanel))
+            for (const auto& tale : tales)
+                tale->wasSeen |= tale->storyId == ServiceContainer::Find<IStoryPlaybackController>()->CurrentStoryId();
+        const std::string words = WhatHeIsTold();
+        const std::string before = std::exchange(told, words);
+        if (before == words) return;
+        if (const auto it = owed.find(before); it != owed.end()) owed.erase(it);
+        if (known.contains(words) && !owed.contains(words)) Complain("told twice: " + words);
+    }
+    void LookForAWayOn() {
+        looksForAWayAt = player.Now() + 1;
+        const bool watches = Film() && Film()->State() == FilmState::Playing;
+        if (watches || NextPrompt(player) || WayOut() || Tour::CanTouch("settings") ||
+            Tour::CanTouch("LoginPanel/phone"))
+            hadAWayAt = player.Now();
+        if (player.Now() - hadAWayAt < Patience) return;
+        Complain("he can do nothing");
+        hadAWayAt = player.Now();
+    }
+
+    Player& player;
+    int sights = 0;
+    std::string lastSeen, told;
+    std::map<std::string, int> complaints;
+    std::multiset<std::string> owed;
+    std::set<std::string> known;  // all that he has ever been owed
+    std::vector<std::shared_ptr<Tale>> tales;
+    double hadAWayAt = player.Now(), looksForAWayAt = 0;
+};
+
+// ---- What happens to him, and what he does
 
 class Interruptions : public Object {
 public:
     Interruptions(Player& player, int seed) : player(player), random(static_cast<uint64_t>(seed)) {
         player.frameSeconds = 0.05;
         player.Expect("");
-        player.App().phases.layout.Add({this, &Interruptions::Watch});
     }
 
     // The judge is no judge unless he sees this.
-    void OpenTwoThingsAtOnce() {
-        for (const PanelType panel : {PanelType::GetClientWindow, PanelType::TrainFinishTipWindow}) Panels::Load(panel);
-        player.Run(2);
-        player.Check(!breaches.empty(), "two windows at once are noticed");
-        for (const PanelType panel : {PanelType::GetClientWindow, PanelType::TrainFinishTipWindow})
+    void TryTheJudge() {
+        constexpr PanelType Tip = PanelType::TrainFinishTipWindow, Friend = PanelType::GetClientWindow;
+        judge.Owe(TrainingWords(7));
+        const auto show = [this](PanelType panel, PanelData data) {
+            Panels::Load(panel, std::move(data));
+            player.Run(1);
+        };
+        const auto close = [this](PanelType panel) {
             Panels::Close(panel);
-        player.Settle();
-        breaches.clear();
+            player.Settle();
+        };
+        show(Tip, TrainFinishTipParam{.EqGain = 7}), close(Tip);
+        player.Check(judge.Complaints().empty(), "what he is owed may be told");
+        show(Tip, TrainFinishTipParam{.EqGain = 7});
+        player.Check(judge.Complaints().size() == 1, "a thing that is told twice is noticed");
+        show(Friend, GetClientWindowContext{"lx"}), close(Friend), close(Tip);
+        player.Check(judge.Complaints().size() == 2, "two windows at once are noticed");
+        judge.Forgive();
     }
 
     void RememberWhatHeIsOwed() {
-        SignalBus::Subscribe<CoinBalanceChangedFact>({this, [this](const CoinBalanceChangedFact& fact) {
-                                                          if (fact.isOffline) Owe(Income(fact.incomeDelta.value_or(0)));
-                                                      }});
-        SignalBus::Subscribe<FriendTrainingCompletedFact>({this, [this](const auto&) { Owe("training"); }});
-        SignalBus::Subscribe<StoryProgressFact>({this, &Interruptions::OnStoryReported});
-        UIManager::Instance()->OnPanelVisibilityChanged.Add({this, &Interruptions::OnPanel});
-        FriendScreenEvents::Current().WindowClosed.Add({this, [this](const GetClientWindowContext& context) {
-                                                            if (!IsSceneGoing()) Give(context.CharacterCode);
-                                                        }});
+        SignalBus::Subscribe(this, &Interruptions::OnIncome);
+        SignalBus::Subscribe(this, &Interruptions::OnTrained);
+        SignalBus::Subscribe(this, &Interruptions::OnStoryReported);
     }
 
     void LiveFor(double seconds) {
         for (const double end = player.Now() + seconds; player.Now() < end;) {
             if (random.Chance(0.3)) Happen();
+            player.Run(random.Real(0, 1.5f));
+            if (random.Chance(0.5) && (IsInARound() || TakesWhatIsOffered())) continue;
             if (!GoesOn() || random.Chance(0.3)) GoSomewhere();
         }
     }
 
+    // Nothing more happens, and he answers all. Then nobody may be left who waits.
     void ComeToRest() {
+        constexpr double Quiet = 10, Longest = 60;
         Monkeys::MendTheLine(player);
-        for (const double end = player.Now() + 120; player.RunUntil([this] { return !IsAtHome(); }, 5);) {
-            if (player.Now() > end) throw std::runtime_error("he does not get home");
-            GoesOn();
+        for (double askedAt = player.Now(); player.Now() < askedAt + Quiet || !WhoWaits().empty(); player.Run(0.5)) {
+            if (GoesOn()) askedAt = player.Now();
+            if (player.Now() > askedAt + Longest) return judge.Complain("somebody waits in vain: " + WhoWaits());
         }
     }
 
-    int Sights() const { return sights; }  // things that have wanted his attention
-    const std::map<std::string, int>& Breaches() const { return breaches; }
-    const std::multiset<std::string>& Owed() const { return owed; }
+    const Judge& Verdict() {
+        judge.Conclude();
+        return judge;
+    }
 
 private:
-    // ---- What he is owed: what the game has heard from the server, and has not told him yet
+    // ---- What he is owed: what the game has heard from the server
 
-    static std::string Income(double coins) { return fmt::format(" {} ", coins); }
-    static bool IsSceneGoing() { return UIManager::Instance()->IsClearingLayers(); }
-
-    void Owe(const std::string& what) {
-        if (!Monkeys::LoggedIn().empty()) owed.insert(what);
+    void OnIncome(const CoinBalanceChangedFact& fact) {
+        if (const double coins = fact.incomeDelta.value_or(0); fact.isOffline && coins > 0)
+            judge.Owe(IncomeWords(coins));
     }
-    void Give(const std::string& what) {
-        if (const auto it = owed.find(what); it != owed.end()) owed.erase(it);
+    void OnTrained(const FriendTrainingCompletedFact& fact) {
+        if (fact.trainingId > MadeUp) judge.Owe(TrainingWords(fact.trainingId));
     }
     void OnStoryReported(const StoryProgressFact& fact) {
         for (const char* code : {"zsf", "ltc", "jmy", "wdt", "lcy", "lx", "skx", "gdq"})
-            if (FriendStoryPlayer::TryGetFirstMeetStoryId(code) == fact.storyId) Owe(code);
+            if (FriendStoryPlayer::TryGetFirstMeetStoryId(code) == fact.storyId) judge.Owe(code);
     }
-    void OnPanel(const std::string& panel, bool isVisible) {
-        if (panel == ReZazerove::Key(PanelType::TrainFinishTipWindow) && !isVisible && !IsSceneGoing())
-            Give("training");
-    }
-    void ReadIncome() {
-        if (!Panels::IsPresent(PanelType::SelectionsWindow)) return;
-        const Node* description = Panels::Get(PanelType::SelectionsWindow)->node.FindDeep("desc");
-        const std::string& words = description->Get<Label>()->text;
-        if (const auto it =
-                std::ranges::find_if(owed, [&](const auto& what) { return words.find(what) != std::string::npos; });
-            it != owed.end())
-            owed.erase(it);
+
+    static std::string WhoWaits() {
+        std::string who;
+        const auto add = [&](bool waits, std::string_view what) {
+            if (waits) who += fmt::format(" {}", what);
+        };
+        add(PanelShowQueue::Instance()->Count() > 0, "a pop-up");
+        add(!StoryTriggerQueue::Current().IsIdle(), "a story");
+        add(MainGameLongConnectionHost::SceneUnlockHandler()->HasPending(), "a venue");
+        for (const std::string_view chain : Tutorials) add(!GuideChainController::IsChainCompleted(chain), chain);
+        return who;
     }
 
     // ---- What happens to him
 
     void Happen() {
         if (Monkeys::LoggedIn().empty()) return;
-        const int draw = random.Range(10);
+        const int draw = random.Range(16), number = MadeUp + ++happenings;
         Log::Info("▶ it happens: {}", draw);
         if (draw < 3)
             player.server.Push(Rich, "MANAGEMENT_INCOME",
-                               fmt::format(R"({{"balanceAfter":1,"coin":{},"isOffline":true}})", ++pushes));
+                               fmt::format(R"({{"balanceAfter":1,"coin":{},"isOffline":true}})", happenings));
         else if (draw < 6)
             player.server.Push(
                 Rich, "FRIEND_TRAINING_FINISHED",
-                fmt::format(R"({{"trainingType":1,"trainingId":{},"statGains":{{"eq":2}}}})", 9000 + ++pushes));
-        else if (draw < 9)
+                fmt::format(R"({{"trainingType":1,"trainingId":{0},"statGains":{{"eq":{0}}}}})", number));
+        else if (draw < 10)
             player.server.Delay("*", std::chrono::milliseconds(random.Range(9000)), random.Range(1, 4));
+        else if (draw < 12)
+            AskForATale();
+        else if (draw < 13)
+            player.server.Push(Rich, "PLAYER_SCENE_UNLOCKED", fmt::format(R"({{"sceneId":{}}})", random.Range(1, 7)));
+        else if (draw < 14)
+            FinishATraining();
+        else if (draw < 15)
+            Monkeys::BringNews(player);
         else if (random.Chance(0.3))
             LetTheLoginLapse();
+    }
+
+    void AskForATale() {
+        const char* tale = OneOf(Tales);
+        if (!StoryTriggerQueue::Current().IsQueued(tale)) StoryTriggerQueue::Current().Request(judge.Follow(tale));
+    }
+
+    // Whoever opens the school finds that a lesson waits for him.
+    void FinishATraining() {
+        player.server.Edit(Rich, [](localserver::World& world, localserver::Player& account) {
+            constexpr int Own = 2, Topic = 2, Lesson = 5;
+            if (std::ranges::count(account.trainings, Own, &localserver::Training::type) == 0)
+                account.trainings.push_back(
+                    {++world.state.lastId, Own, 0, Topic, Lesson, "02202", world.Now(), world.Now(), true});
+        });
     }
 
     void LetTheLoginLapse() {
@@ -149,102 +340,71 @@ private:
         return !NextPrompt(player) && !IsChainRunning() && player.Has("TownPanel") && Tour::CanTouch("settings");
     }
 
-    // Answers what he is asked, or leaves what he has opened. False when there is neither.
+    // Answers what he is asked, or leaves what he has opened. False when there is nothing to do.
     bool GoesOn() {
-        constexpr double Patience = 40;
-        player.Run(random.Real(0, 1.5f));
-        if (player.Now() - hadAWayAt > Patience) throw std::runtime_error("he is held, and can do nothing");
         if (Tour::CanTouch("LoginPanel/phone")) {
             ForgetSome();
-            player.Run(15);  // a logout that is still under way would take the next login along
             player.LogInAs(Rich);
         } else if (const auto prompt = NextPrompt(player)) {
             prompt->answer();
-        } else if (!IsAtHome()) {
-            if (!TapIfHeCan({"StartPanel/home", "返回登录", "close", "btn_close", "btn_back", "townTab"})) return true;
         } else {
-            hadAWayAt = player.Now();
-            return false;
+            const char* way = IsAtHome() ? nullptr : WayOut();
+            return way && TapIfHeCan(way);
         }
-        hadAWayAt = player.Now();
         return true;
     }
 
+    bool TakesWhatIsOffered() {
+        return TapIfHeCan("VideoPopupWindow/Button Play") || TapIfHeCan("State/培训视频") ||
+               TapIfHeCan("StartPanel/start");
+    }
+
     void GoSomewhere() {
-        const auto oneOf = [this](const auto& choices) {
-            return choices[static_cast<size_t>(random.Range(static_cast<int>(std::size(choices))))];
-        };
-        if (const char* corner = oneOf(Corners); random.Chance(0.6)) {
-            TapIfHeCan({corner});
+        if (!IsAtHome()) return;
+        if (const char* corner = OneOf(Corners); random.Chance(0.6)) {
+            TapIfHeCan(corner) && TapIfHeCan("btn_self");
         } else if (random.Chance(0.2)) {
-            if (TapIfHeCan({"settings"})) player.Run(0.5), TapIfHeCan({"logout"});
-        } else if (Tour::CanTouch("mapTab")) {
-            player.TapNow("mapTab").Run(0.7);
+            TapIfHeCan("settings") && TapIfHeCan("logout");
+        } else if (TapIfHeCan("mapTab")) {
+            player.Run(0.4);
             if (auto* map = Panels::Get<ZonePanel>("ZonePanel")) {
-                const auto* house = map->GetButtonBySceneName(oneOf(Venues));
+                const auto* house = map->GetButtonBySceneName(OneOf(Venues));
                 if (house && Tour::TouchPoint(house->node)) player.TapNow(house->node);
             }
         }
     }
 
-    bool TapIfHeCan(std::initializer_list<const char*> targets) {
-        const auto target = std::ranges::find_if(targets, [](const char* it) { return Tour::CanTouch(it); });
-        if (target == targets.end()) return false;
-        Log::Info("▶ tap {}", *target);
-        player.TapNow(*target).Run(0.3);
+    bool TapIfHeCan(const char* target) {
+        if (!Tour::CanTouch(target)) return false;
+        Log::Info("▶ tap {}", target);
+        player.TapNow(target).Run(0.3);
         return true;
     }
 
-    // ---- What he sees
-
-    void Watch() {
-        if (Monkeys::LoggedIn().empty()) owed.clear();  // it was his who has left
-        ReadIncome();
-        std::string seen;
-        int things = 0;
-        const auto see = [&](bool shows, const std::string& what) {
-            if (shows) seen += (things++ ? " + " : "") + what;
-        };
-        const auto* film = player.App().world.First<FullscreenFilm>();
-        const auto* advert = Panels::Get("MiniGameAdPopupWindow");
-        see(Panels::IsPresent(PanelType::StoryDialogPanel), "dialogue");
-        see(Panels::IsPresent(PanelType::GuideOverlayPanel), "mask");
-        see(IsChainRunning() && Tour::CanTouch("skip"), "cut-scene");
-        see(film && film->node.InAncestors<FilmPlayback>()->IsUnderWay(), "film");
-        see(advert && advert->State() == PanelState::Running, "advert");
-        for (const char* popup : Popups) see(Panels::IsPresent(popup), popup);
-        if (lastSeen == seen) return;
-        lastSeen = seen;
-        sights += things > 0;
-        if (things > 1) {
-            ++breaches[seen];
-            Log::Info("▶ at once: {}", seen);
-        }
+    template <size_t Count>
+    const char* OneOf(const char* const (&choices)[Count]) {
+        return choices[random.Range(static_cast<int>(Count))];
     }
+
+    static constexpr int MadeUp = 1'000'000;  // trainings with a higher number
 
     Player& player;
     Random random;
-    int pushes = 0, sights = 0;
-    std::string lastSeen;
-    std::map<std::string, int> breaches;
-    std::multiset<std::string> owed;
-    double hadAWayAt = player.Now();
+    Judge judge{player};
+    int happenings = 0;
 };
 
 ROAD("interruptions") {
-    Interruptions life(player, Monkeys::FromEnvironment("MONKEY_SEED", 1));
     player.LogInAs(Rich);
-    life.OpenTwoThingsAtOnce();
+    Interruptions life(player, Monkeys::FromEnvironment("MONKEY_SEED", 1));
+    life.TryTheJudge();
     life.RememberWhatHeIsOwed();
     life.LiveFor(600);
     life.ComeToRest();
-    player.Check(life.Sights() > 50, "much has come up");
-    for (const auto& [what, times] : life.Breaches()) Log::Info("▶ {} times at once: {}", times, what);
-    player.Check(life.Breaches().empty(), "one thing at a time has wanted his attention");
-    for (const std::string& what : life.Owed()) Log::Info("▶ never told: {}", what);
-    player.Check(life.Owed().empty(), "he has been told all");
-    for (const std::string_view chain : Tutorials)
-        player.Check(GuideChainController::IsChainCompleted(chain), fmt::format("he has been through {}", chain));
+    const Judge& verdict = life.Verdict();
+    player.Check(verdict.Sights() > 50, "much has come up");
+    for (const auto& [what, times] : verdict.Complaints())
+        player.Check(false, fmt::format("{} ({} times)", what, times));
     player.Picture("home");
 }
 
