@@ -93,8 +93,7 @@ void RopeContentSources::LeaveLevel(std::string statusNote) {
 // ---- Levels of schema 1
 
 bool RopeContentSources::ShowsLevel() const {
-    const RopeLayoutV2* layout = CurrentLevel && host.Session() ? host.Session()->CurrentLayout() : nullptr;
-    return layout && layout->LayoutId == levelLayoutId;
+    return CurrentLevel && host.Session() && host.Session()->CurrentOrigin() == levelLayoutId;
 }
 
 void RopeContentSources::ApplyLevelAsset() {

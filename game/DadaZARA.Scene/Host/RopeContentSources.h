@@ -26,7 +26,7 @@ public:
     bool CycleLevel(int delta, std::string& error);  // true when a stored file has been read
     std::optional<RopeLevel> CurrentLevel;
     std::string CurrentLevelPath;
-    // Whether it is what stands on the board: an undo or a draft may have put something else there.
+    // Whether it is what stands on the board, edited or not: an undo or a draft may have put something else there.
     bool ShowsLevel() const;
     bool UsingLevel() const { return CurrentLevel.has_value(); }
     bool LegacyFloorY() const { return ShowsLevel() && CurrentLevel->UsesLegacyFloorY(); }

@@ -176,7 +176,7 @@ RopeLayoutV2 RopeEditing::Baseline() const {
 }
 
 void RopeEditing::Apply(RopeLayoutV2 layout) {
-    Demand(session.RequestApply(session.CurrentSetup(), std::move(layout)), "{0}", session.LastError);
+    Demand(session.RequestApply(session.CurrentSetup(), std::move(layout), {.edits = true}), "{0}", session.LastError);
 }
 
 }  // namespace DadaZARA

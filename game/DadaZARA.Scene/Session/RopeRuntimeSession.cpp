@@ -78,7 +78,9 @@ bool RopeRuntimeSession::RequestApply(RopeBoardSetup setup, std::optional<RopeLa
     return Passes(LastError, [&] {
         DemandApplicable(setup, layout);
         DemandUnblocked();
-        Accept({{.Setup = std::move(setup), .Layout = std::move(*layout)}, options}, "等待构造");
+        std::string origin = options.edits ? current.Origin : layout->LayoutId;
+        Accept({{.Setup = std::move(setup), .Layout = std::move(*layout), .Origin = std::move(origin)}, options},
+               "等待构造");
     });
 }
 
@@ -102,7 +104,10 @@ bool RopeRuntimeSession::RequestReplay(std::string& error) {
         Demand(CurrentWorld(), "当前没有可回放的 World");
         Demand(!IsBusy(), "已有请求正在执行");
         DemandUnblocked();
-        Accept({{.Setup = current.Setup, .Layout = current.Layout, .Published = current.Published},
+        Accept({{.Setup = current.Setup,
+                 .Layout = current.Layout,
+                 .Origin = current.Origin,
+                 .Published = current.Published},
                 {.pushHistory = false}},
                "等待回放");
     });

@@ -18,6 +18,7 @@ struct RopeSkinCatalog;
 struct RopeApplyOptions {
     bool pushHistory = true;  // else the replaced world is destroyed
     bool clearDraftOnSuccess = false;
+    bool edits = false;      // the layout is the current one with a change
     int warmStartSteps = 0;  // 0: the ropes are shown as they are stored
     float warmStartStep = 1.0f / 240;
 };
@@ -73,6 +74,8 @@ public:
     bool IsWorldCurrent(const RopeWorld* world) const { return world && world == CurrentWorld(); }
     IBoard* CurrentBoard() const { return CurrentWorld() ? CurrentWorld()->Board() : nullptr; }  // with its occupants
     const RopeLayoutV2* CurrentLayout() const { return CurrentWorld() ? &current.Layout : nullptr; }  // as it began
+    // The id of the layout that was edited until it became the current one; its own when it never was.
+    std::string_view CurrentOrigin() const { return CurrentWorld() ? std::string_view(current.Origin) : ""; }
     const RopeBoardSetup& CurrentSetup() const { return current.Setup; }
     RopeRuntimeMode CurrentMode() const { return current.Setup.mode; }
     engine::TemplateRef CurrentPrefab() const { return current.Setup.prefab; }
@@ -111,6 +114,7 @@ private:
         engine::Ref<RopeWorld> World;
         RopeBoardSetup Setup{.mode = RopeRuntimeMode::None};
         RopeLayoutV2 Layout;
+        std::string Origin;
         bool Published = false;
         int RequestSerial = 0;
     };

@@ -54,8 +54,8 @@ bool RopeSessionDraft::RequestApplyDraft(Ropes ropes, std::string& error) {
         session.DemandEditing();
         Demand(ropes.layout || exists, "没有待应用草稿");
         Demand(setup.board != nullptr, "草稿没有 Board");
-        Demand(session.RequestApply(setup, LayoutFor(std::move(ropes)), {.clearDraftOnSuccess = true}), "{0}",
-               session.LastError);
+        const RopeApplyOptions options{.clearDraftOnSuccess = true, .edits = ropes.retainCurrentPlacement};
+        Demand(session.RequestApply(setup, LayoutFor(std::move(ropes)), options), "{0}", session.LastError);
     });
 }
 

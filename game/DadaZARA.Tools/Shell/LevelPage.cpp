@@ -66,11 +66,7 @@ std::string TextOf(GridSize size) {
 
 void SetDraftSize(RopeRuntimeSession& session, GridSize size) {
     RopeSessionDraft& draft = session.draft;
-    if (!draft.HasDraft()) {
-        RopeBoardSetup setup = draft.DraftSetup();
-        setup.board = session.CurrentSetup().board;
-        draft.SetDraftBoard(std::move(setup), draft.DraftHandleHeight());
-    }
+    if (!draft.HasDraft()) draft.SetDraftBoard(session.CurrentSetup(), draft.DraftHandleHeight());
     draft.SetDraftSize(std::clamp(size.columns, 1, 64), std::clamp(size.rows, 1, 64),
                        std::clamp(size.height, 0.03f, 0.5f));
 }

@@ -1,5 +1,7 @@
 #include <gmock/gmock.h>
 
+#include "DadaZARA.Content/RopeLevelStore.h"
+#include "DadaZARA.Tools/Diagnostics/RopeDemoAutoCapture.h"
 #include "DadaZARA.Tools/Diagnostics/RopePerformanceMonitor.h"
 #include "DadaZARA.Tools/RopeTools.road.h"
 #include "DadaZARA.Tools/Shell/ShellPage.h"
@@ -7,13 +9,14 @@
 #include "DadaZARA.View/RopeTubeRenderer.h"
 #include "DadaZARA/Gestures/RopeInputGate.h"
 #include "GameStage/GameStage.h"
+#include "ServerConnection/Session/Installation.h"
 #include "device/TestDevice.h"
 
 namespace DadaZARA::RopeRoad {
 namespace {
 
 using namespace engine;
-using testing::StartsWith;
+using testing::HasSubstr, testing::StartsWith;
 
 void GoToWorkshop(GameStage& stage) {
     stage.LogInAs(Rich);
@@ -34,6 +37,7 @@ struct Workshop : testing::Test {
         AwaitWorld(stage);
         return Shell().LastFullStatus();
     }
+    static engine::Files& Files() { return *ReZazerove::Installation::Current().files; }
 };
 
 TEST(RopeDeveloperTools, APlayersSceneHasNone) {
@@ -151,6 +155,9 @@ TEST_F(Workshop, AnotherWorldStartsAnotherAutoCaptureWhichWritesItsReport) {
     stage.Run(30);
     EXPECT_EQ(stage.log.Count(Severity::Info, "[DadaZARA] report -> "), 1u);
     EXPECT_EQ(stage.log.Count(Severity::Info, "[DadaZARA] sweep v=8 m/s"), 1u);
+    const auto report = Files().Read(Format("{0}/report.txt", RopeDemoAutoCapture::Folder));
+    EXPECT_THAT(report.value(), HasSubstr("移动后: 3 号绳最近距离 — m，已收绳=True"))
+        << "who has left has no neighbour";
 }
 
 TEST_F(Workshop, ABoardHasTheSizeThatThePageShows) {
@@ -165,16 +172,43 @@ TEST_F(Workshop, ABoardHasTheSizeThatThePageShows) {
     EXPECT_EQ(size(), std::pair(9, 9));
     Do(CreateGridDraft);
     EXPECT_EQ(Session(stage).draft.DraftColumns(), 9) << "not that of the last draft";
+
+    RopeBoardSetup authored = Session(stage).CurrentSetup();
+    authored.mode = RopeRuntimeMode::Prefab;
+    Session(stage).draft.SetDraftBoard(authored, 0.13f);
+    Do(DiscardDraft);
+    Use(stage, "列 -");
+    Do(ApplyGenerate);
+    EXPECT_EQ(size(), std::pair(8, 9)) << "also after a board without columns was chosen";
 }
 
-TEST_F(Workshop, OnlyALevelThatStandsOnTheBoardIsNamed) {
+TEST_F(Workshop, OnlyALevelThatStandsOnTheBoardIsNamedAndReadAgain) {
     RopeLevelStrand rope{.segments = 2, .segLen = 0.625f, .startCell = {-1, 0}, .endCell = {1, 0}};
     rope.points = {{-0.625f, 0.13f, 0}, {0, 0.13f, 0}, {0.625f, 0.13f, 0}};
-    Host(stage).sources.LoadLevel({.name = "knot", .ropes = {rope}}, "Levels/knot.json");
+    const RopeLevel level{.name = "knot", .ropes = {rope}};
+    Preferences preferences(Files(), "rope-preferences");
+    std::string error;
+    const auto path = RopeLevelStore(Files(), preferences).TrySave(level, error);
+    ASSERT_TRUE(path) << error;
+    Host(stage).sources.LoadLevel(level, *path);
     AwaitWorld(stage);
-    EXPECT_EQ(ShellNames(Shell()).LevelNameText(), "关卡 knot") << Host(stage).LastLevelError;
-    Do(ShellAction::Undo);
-    EXPECT_EQ(ShellNames(Shell()).LevelNameText(), "当前摆法");
+    const auto name = [&] { return ShellNames(Shell()).LevelNameText(); };
+    EXPECT_EQ(name(), "关卡 knot") << Host(stage).LastLevelError;
+
+    ASSERT_TRUE(Session(stage).editing.RequestDeleteRope(Session(stage).looks.GetRopeId(0), error)) << error;
+    AwaitWorld(stage);
+    EXPECT_EQ(name(), "关卡 knot") << "it is the same level, with a change";
+    Do(ShellAction::ReloadLevelSource);
+    EXPECT_EQ(Session(stage).CurrentLayout()->LayoutId, "knot");
+    EXPECT_EQ(Session(stage).CurrentLayout()->Ropes.size(), 1u);
+
+    for (int step = 0; step < 3; ++step) Do(ShellAction::Undo);
+    EXPECT_EQ(name(), "当前摆法");
+}
+
+TEST_F(Workshop, ARefusedEditIsNamedPlainly) {
+    Host(stage).World()->retraction.Restore(0, {.retracted = true, .progress = 1});
+    EXPECT_EQ(Do(ShellAction::BeginPlace), "无法进入棋盘编辑");
 }
 
 TEST_F(Workshop, ARefusedChangeOfLevelStandsInNobodysWay) {

@@ -137,7 +137,7 @@ std::string Operations::Run(ShellAction action) {
 
 std::string Operations::BeginEdit(RopeBoardEditMode mode) {
     if (!hud.BoardEdit()) return "棋盘编辑控制器未绑定";
-    return hud.BoardEdit()->Begin(mode) ? "" : Format("无法进入棋盘编辑：{0}", hud.BoardEdit()->StatusText());
+    return hud.BoardEdit()->Begin(mode) ? "" : "无法进入棋盘编辑";
 }
 
 // ---- Boards and layouts
