@@ -130,7 +130,8 @@ void RopeHandles::SetHandleAttachmentDepth(RopeHandle& handle, float depth) {
     if (handle.AttachmentDepth == depth) return;
     handle.AttachmentDepth = depth;
     world.View().SetAttachmentDepth(handle.RopeIndex, handle.IsStart, depth);
-    world.Ropes[handle.RopeIndex].ResponsiveSleeping = world.Sleeping = false;
+    world.solver.activity.Disturb();
+    world.Sleeping = false;
 }
 
 void RopeHandles::ResetBoardHandles() {
@@ -205,9 +206,11 @@ void RopeHandles::EnforceLockedHandles() {
 void RopeHandles::PrepareHandleMoves() {
     for (RopeHandle& handle : handles) {
         if (handle.Hidden) continue;
-        if (handle.IsSettled() && !world.gestures.IsDragging(handle))
+        if (handle.IsSettled() && !world.gestures.IsDragging(handle)) {
             handle.MoveActive = false;
-        else if (IsLockedHandle(handle))
+            handle.MoveOriginSocketId.clear();
+            handle.GivenUp.clear();
+        } else if (IsLockedHandle(handle))
             Halt(handle);
         else if (!handle.MoveActive)
             BeginHandleMove(handle);

@@ -112,8 +112,9 @@ void RopePlacement::StartMove(RopeHandle& handle, std::span<const BoardPoint> pa
 
 void RopePlacement::HelpStuckMoves(float h) {
     for (RopeHandle& handle : world.Handles) {
+        // Under a drag nothing changes its socket: who cancels the drag gets the board back as it was.
         const bool goes =
-            handle.MoveActive && !handle.Hidden && !world.gestures.IsDragging(handle) && !world.StressTest;
+            handle.MoveActive && !handle.Hidden && !world.gestures.IsPointerDragging() && !world.StressTest;
         if (!goes || !handle.IsNear(handle.StuckAt)) {
             handle.StuckAt = handle.Pin;
             handle.StuckSeconds = 0;
@@ -130,17 +131,20 @@ void RopePlacement::HelpStuckMoves(float h) {
             StartMove(handle, {}, *socket);
         } else if (const BoardSocket* out = WayOut(handle)) {
             std::string error;
+            handle.GivenUp.push_back(handle.SocketId);
             PlaceOnSocket(handle, *out, error);
-            handle.MoveOriginSocketId.clear();
             StartMove(handle, {}, *out);
+        } else {
+            handle.GivenUp.clear();
         }
     }
 }
 
-// The socket that it came from, or the nearest free one when that is taken or cannot be reached either.
+// The socket that it came from, or else the nearest free one; none twice.
 const BoardSocket* RopePlacement::WayOut(const RopeHandle& handle) const {
     const auto isFree = [&](const BoardSocket& socket) {
-        return socket.Id != handle.SocketId && SocketFault(handle, socket).empty();
+        return socket.Id != handle.SocketId && !std::ranges::count(handle.GivenUp, socket.Id) &&
+               SocketFault(handle, socket).empty();
     };
     const BoardSocket* best = world.binding.FindSocket(handle.MoveOriginSocketId);
     if (best && isFree(*best)) return best;

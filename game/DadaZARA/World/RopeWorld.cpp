@@ -147,6 +147,7 @@ void RopeWorld::ResetAll() {
     gestures.DiscardGestureForReset();
     solver.sampling.Reset();
     ResetStress();
+    solver.activity.Disturb();
     Sleeping = false;
     stats.ResetSteps();
     binding.EnsureBoard();

@@ -104,6 +104,25 @@ TEST(RopeActivity, ACancelledDragLetsTheOtherRopesFallOn) {
     EXPECT_LT(height(), before - 0.02f);
 }
 
+TEST(RopeActivity, WhoPutsRopesElsewhereGivesThemTimeToComeToRest) {
+    Stage stage;
+    TestWorld table(stage);
+    table.Lay({-2, 0}, {2, 0}, 1);
+    table->CaptureInitialShape();
+    table.RunUntilAsleep();
+    table->ResetAll();
+    const auto height = [&] { return std::ranges::max(table->Ropes[0].P, {}, &Vec3::y).y; };
+    const float before = height();
+    EXPECT_GT(before, 0.9f);
+    table.Run(0.1f);
+    EXPECT_LT(height(), before - 0.02f);
+
+    table.RunUntilAsleep();
+    table->Handles.SetHandleAttachmentDepth(table.Handle(0), 0.075f);
+    table.Tick();
+    EXPECT_EQ(table->solver.activity.MotionShare(0), 1);
+}
+
 TEST(RopeReels, ARopeThatNobodyMovesIsPaidOutSlowlyOnceItsWayIsTooLong) {
     Stage stage;
     TestWorld table(stage);
@@ -275,6 +294,39 @@ TEST(RopePlacement, AnEndThatIsSentIntoATangleComesToStandOnItsSocket) {
             EXPECT_TRUE(handle.IsNear(table->binding.PlaceOf(*table->binding.FindSocket(handle.SocketId))));
         }
     }
+}
+
+TEST(RopePlacement, AnEndThatCannotGetThereTriesEachOtherSocketOnceButNoneUnderADrag) {
+    Stage stage;
+    TestWorld table(stage);
+    std::string error;
+    table->Settings().MoveExtensionCells = 0;
+    const BoardRect all{-3, -3, 4, 3};
+    const auto board = BoardSnapshot::TryCreate(
+        {.boardId = "far",
+         .playBounds = BoardBounds::TryCreateRect(all, error),
+         .visualBounds = all,
+         .referenceSpacing = TestWorld::Spacing,
+         .handleRestHeight = TestWorld::RestHeight,
+         .sockets =
+             {{"home", -1, 0}, {"anchor", 0, 0}, {"left", 3, 0.4f}, {"right", 3, -0.4f}, {"a", -1, 2}, {"b", 0, 2}}},
+        error);
+    ASSERT_TRUE(board && table->binding.TryBindBoard(board, error)) << error;
+    for (const auto& [from, to] : {std::pair("home", "anchor"), {"a", "b"}}) {
+        XpbdRope rope(20, 0.053f, TestWorld::Radius);
+        rope.SetStraight(table->binding.PlaceOf(*board->TryGetSocket(from)),
+                         table->binding.PlaceOf(*board->TryGetSocket(to)));
+        ASSERT_TRUE(table->TryAddStrand(std::move(rope), from, to, {}, error)) << error;
+    }
+    table.RunUntilAsleep();
+    const RopeHandle& handle = table.Handle(0);
+    ASSERT_TRUE(table->placement.PlaceOnSocket(table.Handle(0), *table->binding.FindSocket("left"), error));
+    table.Press(1);
+    table.Run(5);
+    EXPECT_EQ(handle.SocketId, "left") << "who cancels the drag gets the board back as it was";
+    table->gestures.CancelActiveGesture("pointer-cancel");
+    EXPECT_LT(table.RunUntil([&] { return !table->IsGestureActive(); }, 20), 20);
+    EXPECT_EQ(handle.SocketId, "home");
 }
 
 TEST(RopeBoardBinding, ItsOwnGridFollowsTheSettingsUntilAHandleStandsOnIt) {
