@@ -2,6 +2,7 @@
 
 #include <openssl/hmac.h>
 
+#include <algorithm>
 #include <atomic>
 #include <future>
 #include <iostream>
@@ -21,7 +22,7 @@ namespace localserver {
 
 namespace {
 
-constexpr std::size_t EventsKept = 60;
+constexpr std::size_t EventsKept = 60, DeedsKept = 10'000;
 constexpr std::string_view Fine = "好 OK";
 
 // Somebody has asked for what cannot be done. The text is for a person.
@@ -66,6 +67,8 @@ void Merge(json::value& into, const json::value& changes) {
 // Everything happens on the serving thread: requests, texts from push channels, the tick of every second, and what the
 // methods of LocalServer ask for.
 struct House : Sockets::Owner {
+    using Deed = LocalServer::Deed;
+
     House(LocalServer& server, LocalServer::Options given)
         : server(server),
           options(std::move(given)),
@@ -116,6 +119,7 @@ struct House : Sockets::Owner {
                 reply = RefuseOnPurpose(*refused);
             } else {
                 reply = Route(request, path);
+                Remember({request.Header("x-request-id"), event.what, event.good});
                 if (!path.starts_with("/files/")) lastReplies[path] = reply;
             }
         } catch (const Mistake& mistake) {
@@ -279,6 +283,12 @@ struct House : Sockets::Owner {
         return AsJson(200, json::object());
     }
 
+    void Remember(Deed deed) {
+        if (deed.requestId.empty()) return;
+        deeds.push_back(std::move(deed));
+        if (deeds.size() > DeedsKept) deeds.pop_front();
+    }
+
     // --- Push channels
 
     int Admit(const Request& handshake) override {
@@ -378,6 +388,7 @@ struct House : Sockets::Owner {
     std::map<std::string, Reply> lastReplies;  // by path
     std::deque<Event> events;                  // newest first
     Event event;                               // of the request being answered
+    std::deque<Deed> deeds;                    // newest last
     std::map<std::string, int> requests;       // by path
     std::atomic<std::chrono::microseconds> passed = std::chrono::microseconds(0);
     bool losesPushes = false, repeatsPushes = false;
@@ -466,6 +477,12 @@ int LocalServer::Requests(const std::string& path) const {
         for (const auto& [asked, times] : house->requests)
             if (Fields open; Matches(path, asked, open)) count += times;
         return count;
+    });
+}
+std::optional<LocalServer::Deed> LocalServer::DeedOf(const std::string& requestId) const {
+    return house->Do([&] {
+        const auto deed = std::ranges::find(house->deeds, requestId, &Deed::requestId);
+        return deed == house->deeds.end() ? std::nullopt : std::optional(*deed);
     });
 }
 void LocalServer::Refuse(const std::string& path, const std::string& messageCode, Refusal refusal) {

@@ -5,6 +5,7 @@
 #include <filesystem>
 #include <functional>
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -75,6 +76,12 @@ public:
     void Change(const std::string& phone, const std::string& changes);
     void Edit(const std::string& phone, const std::function<void(World&, Player&)>& edit);
     int Requests(const std::string& path) const;  // that an endpoint has had; it is named as below
+    // What became of a request, by its "X-Request-Id"; the latest ten thousand are remembered.
+    struct Deed {
+        std::string requestId, what;  // "POST /game/mail/claim"
+        bool isDone = false;          // carried out, whether or not its answer arrived
+    };
+    std::optional<Deed> DeedOf(const std::string& requestId) const;
 
     // Trouble on purpose, for the next `times` requests of an endpoint, which is named by its path without the query;
     // open parts of a path may be left open: "/game/scene/{id}/enter", and "*" is whichever comes next.

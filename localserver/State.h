@@ -206,8 +206,9 @@ struct Player {
     Stage stage;
     Draws draws;
     DessertShop shop;
-    std::string worshipDay, month;  // month: of what is counted by the month
-    int worships = 0;               // given on that day
+    std::string worshipDay, month;          // month: of what is counted by the month
+    int worships = 0;                       // given on that day
+    std::map<std::string, Count> received;  // since the server started, by item; not kept in the file
     BOOST_DESCRIBE_CLASS(Player, (),
                          (id, phone, nickname, about, approval, identityCode, language, rank, starLevel, worldLevel,
                           tutorialCompleted, iq, eq, aq, influence, tutorialPoints, guideIds, bag, counts,

@@ -115,7 +115,13 @@ Count Owned(const Player& player, const std::string& itemCode) {
     return found == player.bag.end() ? 0 : found->second;
 }
 
+Count Received(const Player& player, const std::string& itemCode) {
+    const auto found = player.received.find(InBag(itemCode));
+    return found == player.received.end() ? 0 : found->second;
+}
+
 void Give(Player& player, const std::string& itemCode, Count quantity) {
+    player.received[InBag(itemCode)] += quantity;
     if (itemCode == item::D) return GiveD(player, quantity);
     player.bag[InBag(itemCode)] += quantity;
 }

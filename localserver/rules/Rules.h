@@ -22,6 +22,7 @@ constexpr const char* UnlimitedEnergy = "09001";
 // Every amount that a player has lies in his bag and changes only here: it never goes below zero. Only D does not:
 // what he is given of it is shared between his two areas.
 Count Owned(const Player& player, const std::string& itemCode);
+Count Received(const Player& player, const std::string& itemCode);  // all that he was given since the server started
 void Give(Player& player, const std::string& itemCode, Count quantity);
 void Take(Player& player, const std::string& itemCode, Count quantity);  // refuses when there is less
 

@@ -1,5 +1,7 @@
 #include "MainGame/Core/DataService.h"
 
+#include <fmt/ranges.h>
+
 #include "GameServerApi/GameServerApiHub.h"
 #include "MainGame/Core/CommandsUnderWay.h"
 #include "ReZazerove/ServiceContainer.h"
@@ -164,6 +166,18 @@ TaskOf<bool> DataService::StateTells(ServerRequestContext& outcome, std::functio
         return isSenseless || (outcome.fate == Fate::Refused && !outcome.IsBadToken());
     };
     const std::shared_ptr<void> underWay = PlayerSession::Current().commands;
+    // The server's log has the same ids, and tells what it has done.
+    std::vector<std::string> requestIds;
+    const auto noteId = [&] {
+        const bool isNew = !outcome.traceId.empty() && (requestIds.empty() || requestIds.back() != outcome.traceId);
+        if (isNew) requestIds.push_back(outcome.traceId);
+    };
+    const auto conclude = [&](bool stateTells) {
+        noteId();
+        Log::Info("{}答复丢失的命令已有结论 fate={} requestId={}", LogPrefix,
+                  EnumName(stateTells ? Fate::Done : outcome.fate), fmt::join(requestIds, ","));
+        return stateTells;
+    };
     int32_t taps = busyTaps;
     co_await send();
     const bool isOpen = outcome.IsUnknownOutcome() || (ifLost.mustArrive && !outcome.IsSuccess() && !isRefused());
@@ -171,6 +185,7 @@ TaskOf<bool> DataService::StateTells(ServerRequestContext& outcome, std::functio
 
     std::optional<double> lostAt;
     for (double pause = FirstPause;; pause = std::min(2 * pause, LongestPause)) {
+        noteId();
         if (!lostAt && outcome.IsUnknownOutcome()) lostAt = Now(Clock::Real);
         co_await Until([&] { return busyTaps != taps; }, pause, Clock::Real);
         taps = busyTaps;
@@ -181,14 +196,14 @@ TaskOf<bool> DataService::StateTells(ServerRequestContext& outcome, std::functio
             if (!co_await ifLost.refetch()) continue;
             if (ifLost.hasHappened && ifLost.hasHappened()) {
                 co_await ifLost.refetch();  // it may have happened between two of the fetches
-                co_return true;
+                co_return conclude(true);
             }
-            if (isRefused()) co_return false;
+            if (isRefused()) co_return conclude(false);
             if (ifLost.twice != Twice::IsRefused) {
                 if (doubted < LateSeconds) continue;
                 outcome.Fail(ServerErrorCode::NetworkError, GetText("网络连接不稳定，请检查网络后重试"),
                              ifLost.hasHappened ? Fate::NotSent : Fate::Unknown);
-                co_return false;
+                co_return conclude(false);
             }
         }
         co_await send();
@@ -196,7 +211,7 @@ TaskOf<bool> DataService::StateTells(ServerRequestContext& outcome, std::functio
         const bool mayBeOurs = lostAt && ifLost.twice == Twice::IsRefused;
         if (outcome.IsSuccess() && mayBeOurs)
             co_await ifLost.refetch();  // its answer may tell less than both have done
-        if (outcome.IsSuccess() || (isRefused() && !mayBeOurs)) co_return false;
+        if (outcome.IsSuccess() || (isRefused() && !mayBeOurs)) co_return conclude(false);
     }
 }
 

@@ -4,6 +4,7 @@
 
 #include "MainGame/Core/DataService.h"
 #include "ReZazeroveUI/Localization/Texts.h"
+#include "core/Log.h"
 #include "core/formats/Format.h"
 
 namespace MainGame {
@@ -57,6 +58,11 @@ std::string WhatToSay(const ServerRequestContext& outcome, const Words& words) {
             return "";  // he has read that it is pending, and sees his state
     }
     return "";
+}
+
+void Say(const ServerRequestContext& outcome, std::string text) {
+    Log::Info("[Tell] fate={} requestId={} text={}", EnumName(outcome.fate), outcome.traceId, text);
+    ToastInTurn(std::move(text));
 }
 
 }  // namespace MainGame

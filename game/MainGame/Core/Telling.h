@@ -27,6 +27,7 @@ void ToastInTurn(std::string text);
 // ----
 
 std::string WhatToSay(const ServerRequestContext& outcome, const Words& words);
+void Say(const ServerRequestContext& outcome, std::string text);
 
 template <class Result>
 void Tell(const CommandOf<Result>& command, Words words, std::type_identity_t<std::function<void(const Result&)>> show,
@@ -37,7 +38,7 @@ void Tell(const CommandOf<Result>& command, Words words, std::type_identity_t<st
     });
     command.truth.Then(&game, [words, show, explain](const Result& outcome) {
         const bool isExplained = explain && outcome.fate == Fate::Refused && !outcome.IsBadToken();
-        ToastInTurn(isExplained ? explain(outcome) : WhatToSay(outcome, words));
+        Say(outcome, isExplained ? explain(outcome) : WhatToSay(outcome, words));
         if (outcome && show) show(outcome);
     });
 }

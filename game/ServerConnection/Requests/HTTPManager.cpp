@@ -191,7 +191,8 @@ TaskOf<std::optional<HttpError>> HTTPManager::SendRequest(HttpCall call) const {
                         .totalSeconds = static_cast<double>(timeoutSeconds),
                         .maxBytes = 8 << 20};
     request.headers.insert(request.headers.end(), call.headers.begin(), call.headers.end());
-    request.headers.emplace_back("X-Request-Id", crypto::NewId());
+    if (FindHeader(request.headers, "X-Request-Id").empty())
+        request.headers.emplace_back("X-Request-Id", crypto::NewId());
     for (auto& header : signer.BuildHeaders(call.method, *url, request.body))
         request.headers.push_back(std::move(header));
 

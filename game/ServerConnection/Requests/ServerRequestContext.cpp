@@ -43,14 +43,14 @@ void SetMessageRenderer(std::function<std::string(const ServiceMessage&)> render
 }
 
 void ServerRequestContext::Succeed() {
-    *this = {};
+    *this = {.traceId = std::move(traceId)};
     errorMessage = "Success";
     errorCode = ServerErrorCode::Success;
     fate = Fate::Done;
 }
 
 void ServerRequestContext::Fail(ServerErrorCode code, std::string message, Fate how) {
-    *this = {};
+    *this = {.traceId = std::move(traceId)};
     fate = how;
     errorMessage = std::move(message);
     errorCode = code;

@@ -3,6 +3,7 @@
 #include "ServerConnection/Session/ServerSessionService.h"
 #include "core/Log.h"
 #include "core/formats/Unicode.h"
+#include "crypto/Crypto.h"
 
 namespace ReZazerove {
 
@@ -29,13 +30,13 @@ Task ServerRequestExecutor::Execute(ServerRequestContext& context, Request reque
                       .body = request.body,
                       .target = request.target,
                       .read = request.read};
+        const std::string requestId = crypto::NewId();
+        call.headers.emplace_back("X-Request-Id", requestId);
         std::optional<HttpError> error = co_await http.SendRequest(std::move(call));
         if (session.SessionNumber() != player) co_return FailWithoutLogin(context);
-        if (!error) {
-            context.Succeed();
-            co_return;
-        }
-        context.HandleError(*error);
+        error ? context.HandleError(*error) : context.Succeed();
+        if (!error || (context.traceId.empty() && error->wasSent)) context.traceId = requestId;
+        if (!error) co_return;
         if (!context.IsBadToken() || attempt == 2) co_return;
         // Others may have renewed the token since this request was sent.
         if (session.AccessToken() == token) renewal = co_await session.RefreshToken();

@@ -46,8 +46,10 @@ TEST(ServerSession, AsksOnceMoreWithAFreshToken) {
         house.RunUntil([&] { return !call.Running(); });
         return context;
     };
-    EXPECT_TRUE(send().IsSuccess());
-    EXPECT_EQ(house.Requests().size(), 2u);
+    const ServerRequestContext accepted = send();
+    EXPECT_TRUE(accepted.IsSuccess());
+    ASSERT_EQ(house.Requests().size(), 2u);
+    EXPECT_NE(house.Requests()[1].find("X-Request-Id: " + accepted.traceId + "\r\n"), std::string::npos);
     acceptsFresh = false;
     EXPECT_TRUE(send().IsBadToken());
     EXPECT_EQ(house.Requests().size(), 4u) << "exactly one repetition";
