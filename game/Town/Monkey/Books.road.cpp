@@ -1,9 +1,12 @@
 #include <cmath>
 #include <map>
 
+#include "DessertShop/DessertShopDataService.h"
 #include "MainGame/Achievements/AchievementDataService.h"
 #include "MainGame/Archive/ArchivesDataService.h"
 #include "MainGame/Bag/BagDataService.h"
+#include "MainGame/Chat/DailyChatService.h"
+#include "MainGame/Draw/GateOfOpportunityDataService.h"
 #include "MainGame/Equipment/EquipDataCache.h"
 #include "MainGame/Fashion/FashionDataCache.h"
 #include "MainGame/Friends/FriendDataService.h"
@@ -26,6 +29,7 @@
 namespace Town::Monkeys {
 
 using namespace MainGame;
+using DessertShop::DessertShopDataCache;
 
 namespace {
 
@@ -51,6 +55,9 @@ public:
         Trainings();
         Belongings();
         Places();
+        if (!DailyChatService::Current().GetConversations().empty()) Questions();
+        if (GateOfOpportunityDataCache::Current().Status()) Draws();
+        if (DessertShopDataCache::Current().IsLoaded()) Shop();
     }
 
     // What the server does not keep, but works out from equipment and outfit.
@@ -121,7 +128,8 @@ private:
         for (const std::string& id : OnboardingProgressCache::Current().Progress->completedChains)
             Believed(Name("story", id), 1);
         for (const Json& chain : All("chains")) Known(Name("story", Text(chain["id"])), Whole(chain["completed"]));
-        entries.erase("story test1");  // the first is not played twice in a session, even if its report is refused
+        // The first is not played twice in a session, even if its report is refused.
+        if (Entry& first = entries["story test1"]; first.believed == "1") first.known = "1";
     }
 
     void People() {
@@ -194,6 +202,40 @@ private:
         }
     }
 
+    void Questions() {
+        for (const Json& one : All("relations")) {
+            const ConversationViewData* chat =
+                DailyChatService::Current().GetConversation(static_cast<int32_t>(Whole(one["id"])));
+            const int32_t asked = chat && chat->HasOpenQuestion() ? chat->pendingChat->topicId : 0;
+            Both(Name("the open question of", Text(one["friendCode"])), asked,
+                 Whole(one["position"]) == 0 ? one["topicId"] : Json(0));
+        }
+    }
+
+    void Draws() {
+        const ActivityStatusModel& status = *GateOfOpportunityDataCache::Current().Status();
+        Both("videos for tickets", status.todayViewCount, account["draws"]["views"]);
+        Both("adverts for tickets", status.todayAdCount, account["draws"]["adverts"]);
+        for (const ActivityPoolModel& pool : status.pools)
+            Both(Name("draws without luck from", pool.poolCode), pool.pityCount,
+                 account["draws"]["pity"][pool.poolCode]);
+    }
+
+    void Shop() {
+        const DessertShop::ManagementStatusModel& status = DessertShopDataCache::Current().Status();
+        const Json& shop = account["shop"];
+        Both("the open dessert shop", status.unlocked, shop["unlocked"]);
+        if (status.basic) Both("the dessert shop's level", status.basic->shopLevel, shop["level"]);
+        Both("the dessert shop's size", status.ExpansionLevel(), shop["expansion"]);
+        for (const auto& [tool, stock] : status.toolProductQuantities)
+            Both(Name("desserts of", tool), stock, shop["stock"][tool]);
+        for (const char* category : {"basic", "expansion"})
+            for (const Json& level : *shop[std::string(category) + "Claimed"].AsList())
+                Believed(fmt::format("the {} reward of level {}", category, Whole(level)),
+                         int{status.IsClaimed(category, static_cast<int32_t>(Whole(level)))}),
+                    Known(fmt::format("the {} reward of level {}", category, Whole(level)), 1);
+    }
+
     const Json account;
     std::map<std::string, Entry> entries;
 };
@@ -214,8 +256,10 @@ void FetchWhatIsKnownToBeOld() {
     FetchIfDirty<AchievementDataService, AchievementDataCache>();
     FetchIfDirty<ArchivesDataService, ArchivesDataCache>();
     FetchIfDirty<BagDataService, BagDataCache>();
+    FetchIfDirty<DessertShop::DessertShopDataService, DessertShopDataCache>();
     FetchIfDirty<DispatchDataService, DispatchDataCache>();
     FetchIfDirty<FriendDataService, FriendDataCache>();
+    FetchIfDirty<GateOfOpportunityDataService, GateOfOpportunityDataCache>();
     FetchIfDirty<ShopDataService, ShopDataCache>();
     FetchIfDirty<SigninDataService, SigninDataCache>();
     FetchIfDirty<StageDataService, StageDataCache>();

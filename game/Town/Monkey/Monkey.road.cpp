@@ -4,6 +4,7 @@
 
 #include "MainGame/Energy/EnergyService.h"
 #include "MiniGames/MiniGames.road.h"
+#include "MiniGames/Scene/Round.h"
 #include "core/formats/Unicode.h"
 #include "graphics/Bitmap.h"
 #include "net/Turnstile.h"
@@ -13,7 +14,8 @@
 
 // A player who does whatever comes to mind, on a line that is as bad as lines get. His outings begin in the hub and go
 // in turn to a house of the map, to a corner of the hub, or through the first minutes of a new player. After each he
-// must find home by taps, and the game must then know what the server knows. Twenty-four outings see every house.
+// must find home by taps, and the game must then know what the server knows; what it says on the way must be true.
+// Twenty-four outings see every house.
 //
 //     MONKEY_SEED=7 MONKEY_OUTINGS=48 ./play --checked --tour monkey
 namespace Town::Monkeys {
@@ -64,14 +66,15 @@ int Promise(const Node& node) {
 
 class Monkey {
 public:
-    Monkey(Tour::Player& player, int seed) : player(player), random(static_cast<uint64_t>(seed)), outing(seed * 7) {
+    Monkey(Tour::Player& player, int seed)
+        : player(player), listener(player), random(static_cast<uint64_t>(seed)), outing(seed * 7) {
         player.frameSeconds = 0.05;
         player.Expect("");
     }
 
     void GoOut() {
         Log::Info("▶ outing {}", ++outing);
-        lineLies = random.Chance(0.15);
+        lineLies = listener.isDeaf = random.Chance(0.15);
         if (outing % 2 == 0)
             VisitHouse(Houses()[static_cast<size_t>(outing / 2) % Houses().size()]);
         else if (outing % 8 == 7)
@@ -83,6 +86,7 @@ public:
         MendTheLine(player);
         FindHome();
         if (lineLies) player.Restart(), FindHome();
+        listener.isDeaf = false;
         CompareWithTheServer();
         Check(player.App().clocks.TimeScale() == 1, "time does not run in the town");
         for (const char* mishap : Mishaps) Check(player.log.Count(Severity::Error, mishap) == 0, mishap);
@@ -91,6 +95,7 @@ public:
         Check(player.log.Count(Severity::Warning, "未命中）") == 0,
               "a sound is not in the list where it is looked for");
         player.log.Clear();
+        Log::Info("▶ so far the game has kept its word {} times", listener.verdicts);
     }
 
     void FindHome() {
@@ -119,6 +124,9 @@ private:
         player.AwaitScene(house.scene);
         MiniGames::Road::ReadStories(player);
         if (house.start) player.Tap(house.start).Gone(house.start);
+        if (const auto* round = player.App().world.First<MiniGames::Round>(); round && house.win)
+            player.CheckEqual(round->CurrentLevel(), *MiniGames::Road::Matches(player).back()["level"].To<int32_t>(),
+                              "the level in " + std::string(house.scene));
         if (house.win && random.Chance(0.5)) WinOnABadLine(house);
         for (int step = 0; step < StepsOfAnOuting; ++step) Step();
     }
@@ -223,6 +231,7 @@ private:
 
     // Any way that a player would try, the likely ones first.
     void StepHomewards() {
+        HoldToItsWord();
         const std::vector<Spot> spots = Spots();
         int draw = 0;
         for (const Spot& spot : spots) draw += spot.promise;
@@ -243,6 +252,7 @@ private:
     }
 
     void Step() {
+        HoldToItsWord();
         if (random.Chance(0.12)) SpoilTheLine(player, random);
         if (lineLies && random.Chance(0.06)) LetTheLineLie(player, random);
         if (random.Chance(0.01)) BringNews(player);
@@ -302,23 +312,31 @@ private:
 
     // ---- What must hold
 
+    void HoldToItsWord() {
+        listener.LookAtRewards();
+        if (!listener.lies.empty()) throw std::runtime_error(Format("outing {0}:{1}", outing, listener.lies));
+    }
+
     bool Check(bool good, std::string_view what) { return player.Check(good, Format("outing {0}: {1}", outing, what)); }
 
     // Late answers and second tries get their time. One of them may bring a question, such as that the login has
     // expired.
     void CompareWithTheServer() {
         FetchWhatIsKnownToBeOld();
-        for (int seconds = 0; seconds < 120 && !Differences(player).empty(); seconds += 2) {
+        std::string found = Differences(player);
+        for (int seconds = 0; seconds < 120 && !found.empty(); seconds += 2) {
             player.frameSeconds = 0.25;
             player.Run(2);
             player.frameSeconds = 0.05;
             if (!IsHome()) FindHome(), FetchWhatIsKnownToBeOld();
+            found = Differences(player);
         }
-        if (const std::string found = Differences(player); !Check(found.empty(), found)) player.Restart();
+        if (!Check(found.empty(), found)) player.Restart();
         FindHome();
     }
 
     Tour::Player& player;
+    Listener listener;
     Turnstile turnstile;  // a seed means the same run each time
     Random random;
     int outing;                  // counted from the seed, so that short runs see different houses

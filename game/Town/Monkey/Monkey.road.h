@@ -1,11 +1,15 @@
 #pragma once
+#include <map>
 #include <span>
 #include <string>
+#include <vector>
 
+#include "MainGame/Rewards/RareItemObtainPresenter.h"
 #include "core/maths/Random.h"
 #include "tour/Player.h"
 
-// What the monkey needs beside his hands: a line that goes bad, the houses of the town, and a look into the books.
+// What the monkey needs beside his hands: a line that goes bad, the houses of the town, an ear for what the game says,
+// and a look into the books.
 namespace Town::Monkeys {
 
 using namespace engine;
@@ -36,6 +40,33 @@ struct House {
     void (*win)(Tour::Player& player);  // by touch; none where there is nothing for the server to pay
 };
 std::span<const House> Houses();
+
+// ---- The game's word
+
+// Holds what the game says against what the server has done: a command that it calls done or failed, and the rewards
+// that its windows show.
+class Listener {
+public:
+    explicit Listener(Tour::Player& player);
+
+    void LookAtRewards();  // those of the window that is open now
+    std::string lies;      // each with both sides
+    int verdicts = 0;      // that were heard
+    bool isDeaf = false;   // while old answers are said again: no game can know
+
+private:
+    struct Shown {
+        std::string last;
+        std::map<std::string, int64_t> all;  // by account and item
+    };
+    void Hear(std::string_view line);
+    template <class Window, class Context>
+    void LookAt(Shown& shown, std::vector<MainGame::ItemObtainedEntry> (*rewardsOf)(const Context&));
+
+    Tour::Player& player;
+    Shown lists, reveals;
+    LogSink ear;
+};
 
 // ---- The books
 
