@@ -346,8 +346,10 @@ void Interface::GetReady() {
 
 bool Interface::NeedsDrawing(Renderer& renderer, double seconds) {
     GetReady();
-    const auto beforeCamera = [](const Canvas* canvas) { return canvas->list != nullptr; };
-    return std::any_of(canvases.begin(), canvases.end(), beforeCamera) || renderer.WouldDiffer(overlay, seconds);
+    const auto differs = [&](const Canvas* canvas) {
+        return canvas->list && canvas->IsRoot() && renderer.WouldDiffer(*canvas->list, seconds, &canvas->view);
+    };
+    return std::ranges::any_of(canvases, differs) || renderer.WouldDiffer(overlay, seconds);
 }
 
 void Interface::Draw(Renderer& renderer) {

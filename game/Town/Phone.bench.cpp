@@ -9,6 +9,7 @@
 #include <fstream>
 #include <thread>
 
+#include "MainGame/Common/Effects/ECGLineController.h"
 #include "Town/Program.h"
 #include "Town/Visitor.h"
 #include "audio/Audio.h"
@@ -21,6 +22,8 @@
 #include "tour/FrameTimes.h"
 #include "tour/ScratchFolder.h"
 #include "tour/Sight.h"
+#include "ui/widgets/FigureView.h"
+#include "ui/widgets/Particles.h"
 
 namespace Town {
 namespace {
@@ -29,7 +32,9 @@ namespace fs = std::filesystem;
 
 constexpr glm::ivec2 Screen{1080, 2400};
 constexpr int SecondOfFrames = 60;
-constexpr int CalmFrames = 15, StillFrames = 1;  // a second, of a screen that rests and of one that is covered
+// A second: of a screen that rests, which are the beats and the tick of a countdown, and of one where nothing may move.
+constexpr int CalmFrames = 16, StillFrames = 1;
+constexpr double MostLayers = 3;
 constexpr double Megabyte = 1e6;
 
 // ---- The package
@@ -179,10 +184,12 @@ public:
     void Report() const {
         draws.Report("phone.draws_worst", "draws");
         layers.Report("phone.layers_worst", "of the screen");
+        for (const auto& [place, count] : layersOf)
+            if (count > MostLayers) fmt::print(stderr, "  {:.1f} layers in {}\n", count, place);
         pictures.Report("phone.pictures_worst_mb", "MB");
         std::vector<std::string> restless;
         for (const auto& [place, calm] : calmest)
-            if (calm.frames > (calm.covers ? StillFrames : CalmFrames))
+            if (calm.frames > (calm.isStill ? StillFrames : CalmFrames))
                 restless.push_back(fmt::format("{} {}", place, calm.frames));
         bench::Report("phone.restless_screens", static_cast<double>(restless.size()),
                       fmt::format("of {}: {}", calmest.size(), fmt::join(restless, ", ")));
@@ -191,7 +198,7 @@ public:
 private:
     struct Calm {
         int frames = SecondOfFrames;  // drawn in its calmest second
-        bool covers = false;          // a page that is paused
+        bool isStill = false;         // it covers a page, and has nothing of its own that moves
     };
 
     // What lies on top, with the scene.
@@ -204,10 +211,14 @@ private:
                 top = keys.front();
         return player->App().scenes.Active() + "/" + top;
     }
-    static bool CoversAPage() {
+    static bool OnlyCoversAPage(const std::string& place) {
         const UIManager* panels = UIManager::Instance();
         const AbstractBasePanel* page = panels ? panels->Peek() : nullptr;
-        return page && page->State() == PanelState::Paused;
+        const AbstractBasePanel* top = panels ? panels->GetPanel(place.substr(place.find('/') + 1)) : nullptr;
+        if (!page || page->State() != PanelState::Paused || !top) return false;
+        const Node& node = top->node;
+        return !node.InSubtree<Spin>() && !node.InSubtree<Drift>() && !node.InSubtree<FigureView>() &&
+               !node.InSubtree<Particles>() && !node.InSubtree<ECGLineController>();
     }
 
     void AfterFrame() {
@@ -220,8 +231,10 @@ private:
         }
         if (++frames < SecondOfFrames) return;
         Calm& calm = calmest[place];
-        if (drawn <= calm.frames) calm = {drawn, CoversAPage()};
-        layers.Note(gpu.Layers(), place);
+        if (drawn <= calm.frames) calm = {drawn, OnlyCoversAPage(place)};
+        const double shaded = gpu.Layers();
+        layers.Note(shaded, place);
+        layersOf[place] = std::max(layersOf[place], shaded);
         pictures.Note(CountingGpu::PictureBytes() / Megabyte, place);
         BeginSecond();
     }
@@ -233,6 +246,7 @@ private:
     int frames = 0, drawn = 0;
     Worst draws, layers, pictures;
     std::map<std::string, Calm> calmest;
+    std::map<std::string, double> layersOf;
 };
 
 void VisitScreens() {
@@ -242,7 +256,7 @@ void VisitScreens() {
     player.server.Change(Rich, DessertRoad::Flourishing);
     player.LogInAs(Rich).Run(1);
     bench::Report("phone.pictures_town_mb", counter.PictureMegabytes(), "MB");
-    Visitor(player, counter, 3).Round();
+    Visitor(player, counter, 4).Round();
     counter.Report();
 }
 

@@ -1,6 +1,6 @@
 // Pictures, plain colours and plain texts, so that neighbours of all three are one draw call. `uv2.x` tells them apart:
 //
-//     0    a picture: the item's at `uv`
+//     0    a picture: the item's at `uv`; `uv2.y` is how much of it lies under a wash of the vertex colour
 //     < 0  the colour alone
 //     > 0  letters: `_Glyphs` at `uv`, as in UI/Text
 #include Interface
@@ -26,6 +26,10 @@ vec4 Picture() {
 }
 
 vec4 Paint() {
+    if (uv2.x == 0.0 && uv2.y > 0.0) {
+        vec4 below = Picture();
+        return vec4(mix(below.rgb, color.rgb * below.a, uv2.y), below.a) * color.a;
+    }
     if (uv2.x == 0.0) return Picture() * Multiplied(color);
     if (uv2.x < 0.0) return Multiplied(color);
     float inside = (textureLod(_Glyphs, uv, 0.0).r * (_AtlasReach.x + _AtlasReach.y) - _AtlasReach.x) * uv2.x;

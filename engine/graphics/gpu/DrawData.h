@@ -136,6 +136,7 @@ struct DrawListData {
     std::vector<Batch> batches;
 
     uint64_t drawnLooks = 0;  // a digest of its materials as they were last drawn
+    glm::mat4 drawnView{0};
     GpuBuffer indexBuffer;
     GpuName vertexArray;
 

@@ -158,8 +158,7 @@ unsigned Gpu::NameOf(Texture& texture) {
 }
 
 bool Gpu::Rests(const Texture& texture) const {
-    return texture.gpuTexture.In(life) && texture.changed.min == texture.changed.max &&
-           !dynamic_cast<const RenderTexture*>(&texture);
+    return texture.gpuTexture.In(life) && texture.changed.min == texture.changed.max;
 }
 
 void Gpu::Upload(Texture& texture) {

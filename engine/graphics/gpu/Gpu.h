@@ -90,7 +90,7 @@ public:
     // Also makes it the one that GL's calls on textures mean.
     void BindToChange(int unit, unsigned name);
     void Upload(Texture& texture);
-    // Whether the GPU has the texture as it is, and nothing can draw into it.
+    // Whether the GPU has the texture as it is. Whoever draws into one says himself when he wants to do it again.
     bool Rests(const Texture& texture) const;
     // Pictures from files that no order of drawing has any more, the longest gone first, leave the GPU as soon as they
     // take more room than this. What lies hidden below a page counts as there: it must show in the frame in which the

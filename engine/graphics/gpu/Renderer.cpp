@@ -186,6 +186,7 @@ void Renderer::Draw(DrawList& list, const glm::mat4& viewProjection) {
     Pool& pool = data.shared;
     const bool rebuilt = data.Update();
     data.looksChanged = false;
+    data.drawnView = viewProjection;
     if (rebuilt) {
         ++gpu->statistics.listsRebuilt;
         data.indexBuffer.changed.Add(0, static_cast<uint32_t>(data.indices.size()));
@@ -266,10 +267,10 @@ uint64_t Renderer::LooksOf(const DrawListData& list, float seconds) {
     return digest;
 }
 
-bool Renderer::WouldDiffer(DrawList& list, double seconds) {
+bool Renderer::WouldDiffer(DrawList& list, double seconds, const glm::mat4* view) {
     FollowContext();
     const DrawListData& data = *list.data;
-    if (data.changed || data.clipsMoved) return true;
+    if (data.changed || data.clipsMoved || (view && data.drawnView != *view)) return true;
     if (data.batches.empty()) return false;
     if (data.looksChanged) return true;
     return data.drawnLooks == 0 || data.drawnLooks != LooksOf(data, static_cast<float>(seconds));

@@ -57,8 +57,9 @@ public:
     // ---- The interface
     // List units are the target's pixels, from the lower left.
     void DrawOverlay(DrawList& list);
-    // Whether the list would look otherwise, in a frame begun at `seconds`, than when it was last drawn.
-    bool WouldDiffer(DrawList& list, double seconds);
+    // Whether the list would look otherwise, in a frame begun at `seconds`, than when it was last drawn. One that
+    // stands before a camera also differs when that sees it from elsewhere.
+    bool WouldDiffer(DrawList& list, double seconds, const glm::mat4* view = nullptr);
     // Into a part of the target, from the lower left.
     void Draw(DrawList& list, const glm::mat4& viewProjection, const Rect& pixels);
     void Draw(DrawList& list, const glm::mat4& viewProjection);

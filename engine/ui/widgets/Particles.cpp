@@ -30,6 +30,8 @@ void Particles::Play() {
     flying.style = cloud;
     flying.Start();
     lastPlace = node.WorldPosition();
+    played = 0;
+    calm = false;
     Animate();
 }
 
@@ -50,6 +52,10 @@ bool Particles::OnAnimate(float seconds) {
     }
     flying.Advance(scaled ? static_cast<float>(Application::Current().clocks.Delta(Clock::Scaled)) : seconds);
     Rebuild();
+    // After the first joy it is decoration.
+    constexpr float Lively = 2.5f;
+    played += seconds;
+    calm = !scaled && played > Lively && (calm || Application::Current().clocks.Beat() > 0);
     return Playing();
 }
 

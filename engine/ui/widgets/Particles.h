@@ -40,6 +40,7 @@ private:
     ParticleCloud flying;
     SpriteRef picture;
     glm::vec3 lastPlace{0};  // of the node in the world
+    float played = 0;        // seconds
 };
 
 // Plays all that are below the node, and shows those that are hidden.

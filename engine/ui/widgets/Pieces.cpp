@@ -257,7 +257,7 @@ void Spin::OnBuilt() {
 }
 
 void Spin::OnEnabled() {
-    constexpr float Slow = 20;
+    constexpr float Slow = 40;
     calm = std::abs(speed) <= Slow && showsAfter <= 0;
     waited = 0;
     if (showsAfter > 0) node.GetOrAdd<CanvasGroup>().SetAlpha(0);

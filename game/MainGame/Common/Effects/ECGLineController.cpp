@@ -34,7 +34,10 @@ void ECGLineController::Rewind(bool shouldPlay) {
 
 void ECGLineController::OnUpdate() {
     ApplyBounds();
-    if (isPlaying) Advance(FrameSeconds(Clock::Scaled));
+    // The line is written smoothly; after that it only goes round.
+    const Clocks& clocks = Application::Current().clocks;
+    const auto beat = static_cast<float>(clocks.Beat() * clocks.TimeScale());
+    if (isPlaying) Advance(writtenWidth < 1 ? FrameSeconds(Clock::Scaled) : beat);
     WriteProperties();
 }
 

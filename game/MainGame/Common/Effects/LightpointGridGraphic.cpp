@@ -89,10 +89,13 @@ std::vector<glm::vec2> LightpointGridGraphic::GetNormalizedPointPositions() cons
 void LightpointGridGraphic::OnUpdate() {
     if (points.empty()) return;
     const Clocks& clocks = Application::Current().clocks;
-    const auto seconds = static_cast<float>(clocks.Delta(Clock::Scaled));
     touches.clear();
     for (const Pointers::Pointer& pointer : ui.pointers.All())
         if (glm::vec2 local; ui.ToLocal(node, pointer.position, local)) touches.push_back(local);
+    // As long as nobody touches them they only please.
+    const double beat = clocks.Beat() * clocks.TimeScale();
+    if (touches.empty() && beat == 0) return;
+    const auto seconds = static_cast<float>(touches.empty() ? beat : clocks.Delta(Clock::Scaled));
     FollowTilt(seconds);
 
     const Box area = node.Area();
