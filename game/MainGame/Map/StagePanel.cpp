@@ -44,6 +44,14 @@ void StageLevelElement::OnBuilt() {
                              }});
 }
 
+// They come in turn, so that nobody sits at two neighbouring tables.
+void StageLevelElement::Invite(int table) {
+    size_t next = static_cast<size_t>(table) * std::size(PersonNodeNames);
+    for (const char* name : PersonNodeNames)
+        if (Node* guest = body->FindDeep(name); guest && !guests.empty())
+            guest->Get<Image>()->SetSprite(guests[next++ % guests.size()]);
+}
+
 void StageLevelElement::SetState(State state, int subLevel) {
     body->SetActive(state != State::Attract);
     attractButton->node.SetActive(state == State::Attract);
@@ -138,6 +146,7 @@ void StagePanel::Render(int current, int most) {
     lastMost = std::max(most, 1);
     const StageLayout shown = StageLayout::Of(current, most);
     levelText->SetText(std::to_string(lastCurrent));
+    totalText->SetText(Format("/{0}", lastMost));
     title->SetText(currentLevel > 0 ? Fill(GetText("会场 · 第{0}关"), currentLevel) : GetText("会场"));
     for (int segment = 0; Node * image : layout->Children())
         image->Get<Image>()->SetSprite(segment++ < shown.segments ? doneSprite : undoneSprite);
@@ -171,6 +180,7 @@ void StagePanel::AddElement(int position, StageLevelElement::State state, int gu
         if (std::exchange(levelTemplate, {})) AddElement(position, state, guests);
         return;
     }
+    element->Invite(position);
     element->SetState(state, guests);
     element->SetCost(currentUpgradeCost);
     element->UpgradeRequested.Add(

@@ -18,12 +18,13 @@ public:
     enum class State { Attract, Promote, AutoPromote, Completed };
     enum class UpgradeKind { Promote, Attract };
 
+    void Invite(int table);                    // gives the table of this number guests of its own
     void SetState(State state, int subLevel);  // `subLevel` guests
     void SetCost(double cost);
     Node* Newest() const;  // the guest who came last, else the table
     Event<StageLevelElement*, UpgradeKind> UpgradeRequested;
 
-    DESCRIBE(StageLevelElement, Component, body, promoteButton, attractButton, autoMark, autoToggle)
+    DESCRIBE(StageLevelElement, Component, body, promoteButton, attractButton, autoMark, autoToggle, guests)
 
 protected:
     void OnBuilt() override;
@@ -35,6 +36,7 @@ private:
     Ref<Node> body, autoMark;
     Ref<Button> promoteButton, attractButton;
     Ref<Toggle> autoToggle;
+    std::vector<std::string> guests;  // the pictures of those who may come
 };
 
 // What the hall shows after `current` of `most` steps: a table takes one step, and each of its guests another.
@@ -50,8 +52,8 @@ struct StageLayout {
 // The player's hall, which fills with tables and guests, step by paid step, until a larger one is due.
 class StagePanel : public BasePanel {
 public:
-    DESCRIBE(StagePanel, BasePanel, elementPrefab, doneSprite, undoneSprite, background, levelText, rankText, layout,
-             scrollView, title, onwardButton, completeNote, OnClickOnward)
+    DESCRIBE(StagePanel, BasePanel, elementPrefab, doneSprite, undoneSprite, background, levelText, totalText, rankText,
+             layout, scrollView, title, onwardButton, completeNote, OnClickOnward)
 
 protected:
     void OnStart() override;
@@ -87,7 +89,7 @@ private:
     TemplateRef elementPrefab;  // until the level's own has come
     std::string doneSprite, undoneSprite;
     Ref<Image> background;
-    Ref<Label> levelText, rankText;
+    Ref<Label> levelText, totalText, rankText;
     Ref<Node> layout, completeNote;
     Ref<ScrollView> scrollView;  // with the places "Pos1" to "Pos5"
     Ref<Control> title;
