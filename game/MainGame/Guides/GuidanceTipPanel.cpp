@@ -1,6 +1,7 @@
 #include "MainGame/Guides/GuidanceTipPanel.h"
 
 #include "MainGame/Common/NodeSearch.h"
+#include "MainGame/Guides/Pointing.h"
 #include "ReZazerove/Guidance/GuideAnchorRegistry.h"
 #include "core/Application.h"
 #include "core/Children.h"
@@ -10,42 +11,6 @@
 #include "ui/widgets/Label.h"
 
 namespace MainGame {
-
-static constexpr float HandReach = 190;  // from the fingertip
-
-// The hand comes from the lower right, unless the screen ends there.
-static glm::vec2 SideOfHand(glm::vec2 point, const Box& screen) {
-    return {point.x + HandReach > screen.max.x ? -1 : 1, point.y - HandReach < screen.min.y ? 1 : -1};
-}
-
-void PointAt(Node& hand, glm::vec2 point) {
-    const glm::vec2 side = SideOfHand(point, hand.Parent()->Area());
-    hand.SetPosition({point, 0});
-    hand.SetAngle(side.y < 0 ? (side.x > 0 ? 0.f : -70.f) : (side.x > 0 ? 110.f : 180.f));
-}
-
-void SetHint(Node& hint, Label& words, const std::string& key) {
-    constexpr float Widest = 840, Play = 4;
-    words.SetKey(key);
-    hint.SetActive(!key.empty());
-    if (key.empty()) return;
-    Interface& ui = Application::Current().Service<Interface>();
-    hint.SetSize({Widest, hint.Size().y});
-    ui.LayoutNow(hint);
-    const float unused = words.node.Size().x - words.Measure().x - Play;
-    if (unused > 0) hint.SetSize({Widest - unused, hint.Size().y});
-}
-
-void PlaceHintBeside(Node& hint, const Node& target) {
-    constexpr float Gap = 48, Edge = 180, Side = 40;
-    Application::Current().Service<Interface>().LayoutNow(hint);
-    const Box screen = hint.Parent()->Area(), box = BoxIn(*hint.Parent(), target);
-    const float wrist = box.Centre().y + SideOfHand(box.Centre(), screen).y * HandReach, half = hint.Size().y / 2;
-    const float above = std::max(box.max.y, wrist) + Gap + half, below = std::min(box.min.y, wrist) - Gap - half;
-    const float y = above + half <= screen.max.y - Edge ? above : std::max(below, screen.min.y + Edge + half);
-    const float leeway = std::max((screen.Size().x - hint.Size().x) / 2 - Side, 0.f), middle = screen.Centre().x;
-    hint.SetPosition({std::clamp(box.Centre().x, middle - leeway, middle + leeway), y, 0});
-}
 
 GuidanceTipPanel* GuidanceTipPanel::Instance() {
     return Panels::Get<GuidanceTipPanel>(RegistryKey);
@@ -70,24 +35,22 @@ void GuidanceTipPanel::ShowTip(const std::string& anchorId, const std::string& h
     }
     currentAnchorId = anchorId;
     isShowing = true;
+    isAtTop = false;
     node.SetActive(true);
     node.Get<CanvasGroup>()->SetAlpha(1);
     SetHint(*hintRoot, *hintText, hintKey);
-    if (anchor) PlaceHint(anchor->Target());
+    if (anchor) PlaceHintBeside(*hintRoot, anchor->Target());
     EnsureGesture();
     Follow();
+    isMoving = false;
     Log::Info("[GuidanceTipPanel] ShowTip anchorId='{}' type={}", anchorId, EnumName(type));
-}
-
-void GuidanceTipPanel::PlaceHint(const Node& target) {
-    PlaceHintBeside(*hintRoot, target);
-    hintBeside = hintRoot->Position();
 }
 
 void GuidanceTipPanel::MoveHintToTop(float distance) {
     const Interface& ui = Application::Current().Service<Interface>();
     const float top = node.Area().max.y - ui.Covered().top * node.Size().y / ui.Screen().y;
     hintRoot->SetPosition({node.Area().Centre().x, top - distance - hintRoot->Size().y / 2, 0});
+    isAtTop = true;
 }
 
 void GuidanceTipPanel::HideTip() {
@@ -115,11 +78,11 @@ void GuidanceTipPanel::OnLateUpdate() {
 bool GuidanceTipPanel::Follow() {
     IGuideAnchor* anchor = GuideAnchorRegistry::TryGet(currentAnchorId);
     if (!anchor) return false;
-    const glm::vec2 point = BoxIn(node, anchor->Target()).Centre();
-    if (glm::distance(point, glm::vec2(gestureRoot->Position())) <= 0.01f) return true;
-    PointAt(*gestureRoot, point);
-    // An anchor that is being scrolled into view takes its advice along.
-    if (glm::vec2(hintRoot->Position()) == hintBeside) PlaceHint(anchor->Target());
+    const Box target = BoxIn(node, anchor->Target());
+    const bool moves = glm::distance(target.Centre(), glm::vec2(gestureRoot->Position())) > 0.01f;
+    if (moves) PointAt(*gestureRoot, target);
+    // The advice waits until the anchor, which may be scrolled into view, has come to rest.
+    if (std::exchange(isMoving, moves) && !moves && !isAtTop) PlaceHintBeside(*hintRoot, anchor->Target());
     return true;
 }
 
@@ -134,6 +97,8 @@ void GuidanceTipPanel::EnsureGesture() {
 void GuidanceTipPanel::OnGestureLoaded(const Operation&) {
     if (const AssetPtr<Template> gesture = gestureHandle.Result()) {
         gesture->Instantiate(*gestureRoot);
+        if (IGuideAnchor* anchor = GuideAnchorRegistry::TryGet(currentAnchorId))
+            PointAt(*gestureRoot, BoxIn(node, anchor->Target()));
         return Log::Info("[GuidanceTipPanel] 手势预制体加载完成");
     }
     Log::Warning("[GuidanceTipPanel] 手势预制体加载失败: {}", gestureHandle.Error());

@@ -15,13 +15,6 @@ namespace MainGame {
 enum class SolveResultType : int32_t { AtTarget, Waiting, SceneOpener, PageOpener, ClosePage, TargetNode };
 DESCRIBE_ENUM(SolveResultType, AtTarget, Waiting, SceneOpener, PageOpener, ClosePage, TargetNode)
 
-// Puts a hand's fingertip on a point of its parent, turned so that it stays on the screen.
-void PointAt(Node& hand, glm::vec2 point);
-// Makes a hint say this, and no wider than that needs. Without a key it is hidden.
-void SetHint(Node& hint, Label& words, const std::string& key);
-// Moves a hint over or under what it speaks of, clear of that and of the hand on it.
-void PlaceHintBeside(Node& hint, const Node& target);
-
 // The hand that points at an anchor and follows it, with a line of advice. It takes no taps and decides nothing.
 // Guides load it ahead, by Panels::PreloadAsync(GuidanceTipPanel::RegistryKey, …), and never open it as a panel.
 class GuidanceTipPanel : public BasePanel {
@@ -53,7 +46,6 @@ protected:
 
 private:
     bool Follow();  // false when the anchor is not there
-    void PlaceHint(const Node& target);
     void EnsureGesture();
     void OnGestureLoaded(const Operation&);
 
@@ -63,8 +55,7 @@ private:
 
     AssetHandle<Template> gestureHandle;
     std::string currentAnchorId;
-    glm::vec2 hintBeside{0};  // where the hint stands unless it was moved to the top
-    bool isShowing = false;
+    bool isShowing = false, isMoving = false, isAtTop = false;
 };
 
 }  // namespace MainGame

@@ -1,7 +1,7 @@
 #include "MainGame/Guides/GuideOverlayPanel.h"
 
 #include "MainGame/Common/NodeSearch.h"
-#include "MainGame/Guides/GuidanceTipPanel.h"
+#include "MainGame/Guides/Pointing.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazerove/SignalBus.h"
 #include "ReZazeroveUI/Guide/GuideAnchor.h"
@@ -57,7 +57,7 @@ void GuideMaskBorders::LayoutHole(const Box& value) {
     Cover(*rightBorder, {{hole.max.x, hole.min.y}, {all.max.x, hole.max.y}});
     Cover(light->node, hole.Grown(lightExtraSize / 2));
     Cover(*holeRoot, hole);
-    PointAt(*fingerRoot, hole.Centre());
+    PointAt(*fingerRoot, hole);
 }
 
 void GuideMaskBorders::SetGuideImageVisible(bool visible) {
@@ -189,9 +189,9 @@ void GuideOverlayPanel::OnLateUpdate() {
     if (const auto* anchor = target->Get<GuideAnchor>(); anchor && anchor->id != step->AnchorId && HoldsCurrentStep())
         ResolveTargetAgain("实例换绑守卫");
     if (target && arrivingSince && HoldsCurrentStep()) WatchArrival();
-    if (target && target->ActiveInTree() &&
-        maskBorders->RefreshHolePosition(*target, static_cast<float>(step->HolePadding)))
-        PlaceHintBeside(*hintRoot, *target);
+    if (!target || !target->ActiveInTree()) return;
+    const bool moves = maskBorders->RefreshHolePosition(*target, static_cast<float>(step->HolePadding));
+    if (std::exchange(isMoving, moves) && !moves) PlaceHintBeside(*hintRoot, *target);
 }
 
 // An anchor is known before its cell is laid out, and before its window has slid in.

@@ -1,0 +1,26 @@
+#pragma once
+#include <string>
+
+#include "core/Node.h"
+
+namespace engine {
+class Label;
+}
+
+// How every guide points: with a hand on its target, and a note that hides nothing of what it speaks of.
+namespace MainGame {
+
+using namespace engine;
+
+// Puts a hand on the middle of a target, from a side on which the screen has room for it. The finger that is drawn in
+// it only touches the target's edge, so that words on the target can be read.
+void PointAt(Node& hand, const Box& target);
+
+// Makes a hint say this, and no wider than that needs. Without a key it is hidden.
+void SetHint(Node& hint, Label& words, const std::string& key);
+
+// Moves a hint to where it covers the least of the topmost screen's words and buttons, as near to its target as that
+// allows, and clear of the target and of the hand on it.
+void PlaceHintBeside(Node& hint, const Node& target);
+
+}  // namespace MainGame
