@@ -1,11 +1,16 @@
 #include <algorithm>
 
+#include "MainGame/Common/NodeSearch.h"
 #include "MainGame/Hub/MainSceneGuidePanel.h"
 #include "MainGame/Profile/RankLevelConfig.h"
 #include "MainGame/Promotion/StarPromotionService.h"
+#include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
+#include "ReZazeroveUI/Platform/VibrationManager.h"
 #include "core/formats/Format.h"
+#include "motion/NodeTweens.h"
+#include "ui/Canvas.h"
 #include "ui/widgets/Control.h"
 
 namespace MainGame {
@@ -22,10 +27,11 @@ public:
 
     DESCRIBE(PromoteWindow, BasePanel, maxLevelRoot, belowMaxLevelRoot, iconNow, iconNext, txtNow, txtNext, maxLevel,
              itemDNum, itemClass, itemExam, dNumLabelText, btnSubmit, starIcons, finishSprite, unfinishedSprite,
-             OnSubmitClicked, OnGoDNumClicked, OnGoClassClicked, OnGoExamClicked)
+             starsNow, starsNext, examHint, OnSubmitClicked, OnGoDNumClicked, OnGoClassClicked, OnGoExamClicked)
 
 protected:
     void OnEnter() override {
+        isRising = false;
         TrainingDataCache::Current().PromotionProgressChanged.AddOnce({this, &PromoteWindow::Render});
         Render();
         RankLevelConfig::Current().EnsureLoaded({this, [this](bool) { Render(); }});
@@ -33,6 +39,8 @@ protected:
     }
     void OnExit() override {
         TrainingDataCache::Current().PromotionProgressChanged.Remove({this, &PromoteWindow::Render});
+        StopTasks();
+        EndRise();
     }
 
 private:
@@ -40,7 +48,9 @@ private:
     void RenderEmpty();
     void RenderRequirements(const StarPromotionProgressModel& progress);
     void ApplyBranch(bool isMaxLevel);
-    void ApplyRank(Image& icon, Label& name, int starLevel);
+    void ApplyRank(Image& icon, Label& name, Control& stars, int starLevel);
+    Task Rise();
+    void EndRise();
     struct Requirement {
         bool finished = false, goInteractable = !finished;
     };
@@ -60,6 +70,10 @@ private:
     Ref<Button> btnSubmit;
     std::vector<std::string> starIcons;  // by star
     std::string finishSprite, unfinishedSprite;
+    Ref<Control> starsNow, starsNext;  // beside the titles, which levels have too
+    Ref<Label> examHint;
+    bool isRising = false;  // the next badge is on its way to the present one
+    glm::vec2 badgeHome{0};
 
     Command<StarPromoteResultModel> promotion = Command<StarPromoteResultModel>::Ready({});  // the last one asked for
 };
@@ -67,12 +81,13 @@ private:
 REGISTER(PromoteWindow)
 
 void PromoteWindow::Render() {
+    if (isRising) return;
     const auto& progress = TrainingDataCache::Current().PromotionProgress();
     if (!progress) return RenderEmpty();
     const int current = progress->currentStar, wanted = std::max(current + 1, progress->targetStar);
     const bool isMaxLevel = progress->isMaxStar || current >= std::max(maxLevel - 1, 0);
-    ApplyRank(*iconNow, *txtNow, current);
-    ApplyRank(*iconNext, *txtNext, wanted > RankLevelConfig::Current().MaxLevel() ? current : wanted);
+    ApplyRank(*iconNow, *txtNow, *starsNow, current);
+    ApplyRank(*iconNext, *txtNext, *starsNext, wanted > RankLevelConfig::Current().MaxLevel() ? current : wanted);
     ApplyBranch(isMaxLevel);
     btnSubmit->SetInteractable(!isMaxLevel && progress->canPromote && promotion.IsReady());
     if (!isMaxLevel) RenderRequirements(*progress);
@@ -87,11 +102,12 @@ void PromoteWindow::RenderRequirements(const StarPromotionProgressModel& progres
     ApplyItem(itemDNum, {.finished = dReady});
     ApplyItem(itemClass, {.finished = progress.trainingReady});
     ApplyItem(itemExam, {.finished = progress.quizPassed, .goInteractable = mayTakeQuiz});
+    examHint->SetKey(progress.quizPassed ? "已通过" : mayTakeQuiz ? "可以考试了" : "达成前两项后开放");
 }
 
 void PromoteWindow::RenderEmpty() {
-    ApplyRank(*iconNow, *txtNow, 0);
-    ApplyRank(*iconNext, *txtNext, 1);
+    ApplyRank(*iconNow, *txtNow, *starsNow, 0);
+    ApplyRank(*iconNext, *txtNext, *starsNext, 1);
     ApplyBranch(false);
     for (const Ref<Label>& label : {dNumLabelText, itemDNum.valueText, itemClass.valueText}) label->SetText("--");
     ApplyItem(itemDNum, {});
@@ -106,26 +122,54 @@ void PromoteWindow::ApplyBranch(bool isMaxLevel) {
     iconNext->node.Parent()->SetActive(!isMaxLevel);
 }
 
-void PromoteWindow::ApplyRank(Image& icon, Label& name, int starLevel) {
+void PromoteWindow::ApplyRank(Image& icon, Label& name, Control& stars, int starLevel) {
     if (!starIcons.empty())
         icon.SetSprite(starIcons[std::min(static_cast<size_t>(std::max(starLevel, 0)), starIcons.size() - 1)]);
     const RankLevelConfig& ranks = RankLevelConfig::Current();
     const std::string key = ranks.GetTitleKey(std::clamp(starLevel, 0, ranks.MaxLevel()));
     const bool hasTitle = !key.starts_with("rank.level");
     name.SetText(hasTitle ? GetText(key) : Fill(GetText("{{level}}级"), {{"level", starLevel}}));
+    stars.SetText(std::to_string(starLevel));
 }
 
 void PromoteWindow::ApplyItem(const PromoteItemBinding& item, Requirement requirement) {
     item.isFinishIcon->SetSprite(requirement.finished ? finishSprite : unfinishedSprite);
     item.go->SetInteractable(requirement.goInteractable);
+    // What is done shows its tick there, and what has to wait a lock.
+    const bool waits = !requirement.finished && !requirement.goInteractable;
+    item.go->node.GetOrAdd<CanvasGroup>().SetAlpha(requirement.finished ? 0 : 1);
+    item.go->SetText(waits ? "" : GetText("前往"));
+    item.go->SetIcon(waits ? "icons/lock" : "");
 }
 
 void PromoteWindow::OnSubmitClicked() {
     btnSubmit->SetInteractable(false);  // after a success, until the next star's requirements have come
     promotion = StarPromotionService::Current().SubmitPromotion();
-    promotion.Then(this, [this](const auto& promoted) {
-        if (!promoted) Render();
-    });
+    promotion.Then(this, [this](const auto& promoted) { promoted ? void(Start(Rise())) : Render(); });
+}
+
+// The new badge flies onto the old one.
+Task PromoteWindow::Rise() {
+    constexpr float Larger = 1.5f;
+    const Theme& theme = Application::Current().Service<Theme>();
+    Node& badge = iconNext->node;
+    isRising = true;
+    badgeHome = badge.Layout().position;
+    PlayUISound("fanfare");
+    VibrationManager::VibrateLong();
+    const glm::vec2 way = BoxIn(badge, iconNow->node).Centre() - BoxIn(badge, badge).Centre();
+    ScaleTo(badge, Larger, theme.Seconds("count") / 2).SetLoops(2, Tween::Loop::BackAndForth);
+    co_await SlideTo(badge, badgeHome + way, theme.Seconds("count")).SetEase(Ease::InOutCubic);
+    EndRise();
+    Render();
+    PunchScale(iconNow->node, glm::vec3(0.25f), theme.Seconds("reveal"));
+}
+
+void PromoteWindow::EndRise() {
+    if (!std::exchange(isRising, false)) return;
+    Tweens::Current().Kill(iconNext->node);
+    iconNext->node.SetScale(1);
+    iconNext->node.SetAnchoredPosition(badgeHome);
 }
 
 void PromoteWindow::OnGoExamClicked() {
