@@ -1,10 +1,13 @@
 #include "MainGame/Common/ItemElements.h"
 #include "MainGame/Core/Telling.h"
+#include "MainGame/Rewards/RewardWindows.h"
 #include "MainGame/Story/FriendStoryPlayer.h"
 #include "MainGame/Team/DispatchDataService.h"
 #include "MainGame/Team/DispatchRewards.h"
+#include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
+#include "ReZazeroveUI/Platform/VibrationManager.h"
 #include "core/Children.h"
 #include "core/World.h"
 #include "ui/widgets/Control.h"
@@ -48,8 +51,15 @@ void DispatchFinishWindow::OnExit() {
 void DispatchFinishWindow::ShowRewards() {
     DestroyChildren(*rewardGrid);
     if (!context.PreClaimedResult) return;
-    for (const auto& [code, name, quantity] : DispatchRewardEntries::Collect(*context.PreClaimedResult))
-        rewardCell->Instantiate(*rewardGrid).Get<RarityItemElement>()->Show(code, quantity, name.empty() ? code : name);
+    int count = 0;
+    for (const auto& [code, name, quantity] : DispatchRewardEntries::Collect(*context.PreClaimedResult)) {
+        Node& cell = rewardCell->Instantiate(*rewardGrid);
+        cell.Get<RarityItemElement>()->Show(code, quantity, name.empty() ? code : name);
+        PopIn(cell, "window-in", ++count);
+    }
+    if (count == 0) return;
+    PlayUISound("reward");
+    VibrationManager::VibrateShort();
 }
 
 void DispatchFinishWindow::OnOkClicked() {
