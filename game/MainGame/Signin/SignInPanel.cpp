@@ -8,12 +8,15 @@
 #include "MainGame/Common/NodeSearch.h"
 #include "MainGame/Rewards/RewardRows.h"
 #include "MainGame/Signin/SigninDataService.h"
+#include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Localization/Texts.h"
+#include "ReZazeroveUI/Platform/VibrationManager.h"
 #include "core/Children.h"
 #include "core/Log.h"
 #include "core/Now.h"
 #include "core/formats/Format.h"
 #include "core/formats/Time.h"
+#include "motion/NodeTweens.h"
 #include "ui/widgets/Bars.h"
 
 namespace MainGame {
@@ -49,6 +52,8 @@ void ShowMilestone(Node& cell, const SigninMilestone& milestone, const GameSigni
     Image& icon = *FindComponent<Image>(cell, "rewardIcon");
     icon.SetSprite(RewardIconOf(milestone));
     icon.SetEnabled(!icon.sprite.empty());
+    const std::vector<RewardItem>& rewards = milestone.rewardConfig.rewards;
+    FindComponent<Label>(cell, "txt_amount")->SetText(rewards.empty() ? "" : Format("×{0}", rewards[0].quantity));
     FindGameObject(cell, "today")
         ->SetActive(status.canSigninToday && milestone.requiredDays == status.monthSigninCount);
     FindGameObject(cell, "claimed")->SetActive(milestone.isClaimed);
@@ -95,6 +100,7 @@ void DailySignWindow::Render() {
     const GameSigninStatusModel* status = SigninDataService::Current().TryGetStatus();
     const bool canSign = !status || (status->canSigninToday && !status->todaySigned);  // the server will know
     btnOk->SetInteractable(canSign && !isSigning);
+    stamp->SetActive(!canSign && !isSigning);
     btnOk->SetText(GetText(canSign ? "签到" : "已签到"));
     dayCells->SetActive(status != nullptr);
     if (!status) return;
@@ -113,6 +119,7 @@ void DailySignWindow::Render() {
 void DailySignWindow::OnExit() {
     StopTasks();
     isSigning = false;
+    if (const auto claim = std::exchange(signedIn, {})) PresentRewards(*claim);
 }
 
 void DailySignWindow::OnSignClicked() {
@@ -125,10 +132,29 @@ Task DailySignWindow::Sign() {
     SigninDataService& service = SigninDataService::Current();
     PreloadRevealFor(service.RewardsOfToday());
     const auto signin = service.Signin();
-    Tell(signin, {}, PresentRewards, WordRefusal);
-    const bool isSigned = static_cast<bool>(co_await signin);
-    isSigning = false;
-    isSigned ? ReleaseSelf() : Render();
+    const auto onSigned = [window = Ref(this)](const RequestResult<GameSigninClaimResultModel>& claim) {
+        if (!window || !window->isSigning) return PresentRewards(claim);
+        window->signedIn = claim;
+        window->Start(window->Stamp());
+    };
+    Tell(signin, {}, onSigned, WordRefusal);
+    if (!co_await signin) {
+        isSigning = false;
+        Render();
+    }
+}
+
+// So that he sees the day marked and the month's count rise.
+Task DailySignWindow::Stamp() {
+    constexpr float From = 2.2f, LandSeconds = 0.18f, RestSeconds = 0.5f;
+    stamp->SetActive(true);
+    stamp->SetScale(From);
+    co_await ScaleTo(*stamp, 1, LandSeconds).SetEase(Ease::InCubic);
+    PlayUISound("success");
+    VibrationManager::VibrateShort();
+    PunchScale(*dateText->node.Parent(), glm::vec3(-0.06f), 0.3f);
+    co_await Seconds(RestSeconds);
+    ReleaseSelf();
 }
 
 REGISTER(DailySignWindow)

@@ -1,4 +1,5 @@
 #pragma once
+#include <optional>
 #include <vector>
 
 #include "GameServerApi/Account/SigninModels.h"
@@ -22,7 +23,7 @@ public:
     static float ComputeProgress(int32_t count, const std::vector<SigninMilestone>& milestones);
 
     DESCRIBE(DailySignWindow, BasePanel, dateText, monthlySignText, progressBar, dayCells, rewardLayout, rewardTemplate,
-             btnOk, OnSignClicked)
+             btnOk, stamp, OnSignClicked)
 
 protected:
     void OnStart() override;
@@ -34,13 +35,15 @@ private:
     void Render();
     void OnSignClicked();
     Task Sign();
+    Task Stamp();
 
     Ref<Label> dateText, monthlySignText;
     Ref<ProgressBar> progressBar;
-    Ref<Node> dayCells, rewardLayout;
+    Ref<Node> dayCells, rewardLayout, stamp;
     TemplateRef rewardTemplate;
     Ref<Button> btnOk;
     bool isSigning = false;
+    std::optional<RequestResult<GameSigninClaimResultModel>> signedIn;  // its rewards are shown when the window goes
 };
 
 }  // namespace MainGame
