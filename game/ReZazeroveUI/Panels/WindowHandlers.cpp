@@ -7,8 +7,10 @@
 #include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Panels/AbstractBasePanel.h"
 #include "core/Application.h"
+#include "ui/Canvas.h"
 #include "ui/Graphic.h"
 #include "ui/Interface.h"
+#include "ui/widgets/Pieces.h"
 
 namespace ReZazerove {
 
@@ -34,6 +36,20 @@ void WindowFocusHandler::Pressed(Node& top) {
 
 void Veil::OnCreated() {
     darkness = static_cast<float>(node.Get<Graphic>()->color.alpha) / 255;
+    const auto* board = node.Parent()->InSubtree<Board>();
+    hasAwning = board && !board->awning.empty();
+}
+
+bool Veil::IsOutdone(const Node& window) const {
+    const auto windows = window.Parent()->Children();
+    return std::any_of(std::ranges::find(windows, &window) + 1, windows.end(), [](const Node* other) {
+        const auto* panel = other->Active() ? other->Get<AbstractBasePanel>() : nullptr;
+        if (!panel || panel->State() == PanelState::Started) return false;  // on its way out
+        return std::ranges::any_of(other->Children(), [](const Node* child) {
+            const auto* veil = child->Get<Veil>();
+            return veil && veil->hasAwning;
+        });
+    });
 }
 
 void Veil::OnLateUpdate() {
@@ -48,6 +64,14 @@ void Veil::OnLateUpdate() {
             if (const auto* board = sibling->Active() ? sibling->Get<CanvasGroup>() : nullptr)
                 shown = std::max(shown.value_or(0), board->Alpha());
     node.Get<Graphic>()->SetAlpha(darkness * shown.value_or(1));
+    if (!panel || moves || !hasAwning) return;
+
+    constexpr float FadeSeconds = 0.2f;
+    const float goal = IsOutdone(panel->node) ? 0 : 1;
+    if (sight == goal) return;
+    const float step = static_cast<float>(Application::Current().clocks.Delta(Clock::Unscaled)) / FadeSeconds;
+    sight += std::clamp(goal - sight, -step, step);
+    panel->node.Get<CanvasGroup>()->SetAlpha(sight);
 }
 
 REGISTER(Veil)

@@ -34,7 +34,8 @@ private:
     void Pressed(Node& top);
 };
 
-// The dark behind a window. It comes and goes with the board before it, and the two make a sound.
+// The dark behind a window. It comes and goes with the board before it, and the two make a sound. While another window
+// with an awning is open above, this one is out of sight, so that no sign peeps out behind the other.
 class Veil : public Component {
 public:
     DESCRIBE(Veil, Component, speaks)
@@ -42,11 +43,15 @@ public:
 protected:
     void OnCreated() override;
     void OnLateUpdate() override;
+    void OnDisabled() override { sight = 1; }
 
 private:
+    bool IsOutdone(const Node& window) const;
+
     bool speaks = true;  // off where the window has a jingle of its own
     float darkness = 1;
-    bool panelMoved = false;
+    bool panelMoved = false, hasAwning = false;
+    float sight = 1;  // how much of the window is seen
 };
 
 }  // namespace ReZazerove
