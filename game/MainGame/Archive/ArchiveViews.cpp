@@ -14,7 +14,7 @@ namespace MainGame {
 
 // ---- Topics
 
-void ArchivesClassItem::SetData(const ArchivesTopicEntry& entry, std::optional<int32_t> playerStar, size_t place) {
+bool ArchivesClassItem::SetData(const ArchivesTopicEntry& entry, std::optional<int32_t> playerStar, size_t place) {
     const auto& [topic, videos] = entry;
     const TopicVideoStats stats{
         .total = static_cast<int32_t>(videos.size()),
@@ -24,15 +24,21 @@ void ArchivesClassItem::SetData(const ArchivesTopicEntry& entry, std::optional<i
     card.topicId = topic.topicId;
     card.Show(ArchiveTitleResolver::Current().ResolveTopicTitle(topic.topicId, topic.titleI18n), place);
     card.ShowProgress(stats);
-    card.SetRecommended(playerStar && stats.watched < stats.total &&
-                        RankLevelConfig::ContainsLevel(topic.applicableStars, *playerStar));
+    card.SetRecommended(false);
+    return playerStar && stats.watched < stats.total &&
+           RankLevelConfig::ContainsLevel(topic.applicableStars, *playerStar);
 }
 
 void ArchivesClassListView::Refresh() {
     const std::vector<ArchivesTopicEntry>& topics = ArchivesDataCache::Current().Topics();
     const UserData* profile = UserDataService::Current().Profile();
     const auto playerStar = profile ? std::optional(profile->StarLevel) : std::nullopt;
-    for (size_t place = 0; place < topics.size(); ++place) ItemAt(place).SetData(topics[place], playerStar, place);
+    bool hasRecommended = false;
+    for (size_t place = 0; place < topics.size(); ++place) {
+        ArchivesClassItem& item = ItemAt(place);
+        const bool suits = item.SetData(topics[place], playerStar, place);
+        if (suits && !std::exchange(hasRecommended, true)) item.node.Get<TopicCard>()->SetRecommended(true);
+    }
     DestroyChildren(*itemParent, topics.size());
     scrollView->SetVertical(1);
     StopTasks();
