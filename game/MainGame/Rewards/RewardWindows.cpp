@@ -4,6 +4,7 @@
 
 #include "MainGame/Common/ItemElements.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
+#include "ReZazeroveUI/Platform/VibrationManager.h"
 #include "core/Application.h"
 #include "core/Children.h"
 #include "core/Log.h"
@@ -14,8 +15,7 @@
 
 namespace MainGame {
 
-// Springs up from nothing, `place` steps behind the first of its kind.
-static void PopIn(Node& node, const char* time, int place = 0) {
+void PopIn(Node& node, const char* time, int place) {
     const Theme& theme = Application::Current().Service<Theme>();
     Tweens::Current().Kill(node);
     node.SetScale(0.01f);
@@ -72,6 +72,7 @@ void GetRareItemWindow::Reveal() {
     itemRoot->SetActive(true);
     PopIn(itemElement->node, "reveal");
     PlayUISound("fanfare");
+    VibrationManager::VibrateLong();
 }
 
 // ---- ItemObtainedWindow
@@ -79,6 +80,7 @@ void GetRareItemWindow::Reveal() {
 void ItemObtainedWindow::OnEnter() {
     BuildList(GetParameter<ItemObtainedContext>());
     PlayUISound("reward");
+    VibrationManager::VibrateShort();
 }
 
 void ItemObtainedWindow::BuildList(const ItemObtainedContext& context) {

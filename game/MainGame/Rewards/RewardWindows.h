@@ -17,6 +17,9 @@ namespace MainGame {
 
 class RarityItemElement;
 
+// Lets a node spring up from nothing within the look's `time`, `place` steps behind the first of its kind.
+void PopIn(Node& node, const char* time, int place = 0);
+
 // One rare item: a present drops and bursts open, and out of its flash comes the item.
 class GetRareItemWindow : public BasePanel {
 public:
