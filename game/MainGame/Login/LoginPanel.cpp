@@ -130,6 +130,8 @@ void LoginPanel::UpdateStatusText(const std::string& message, bool isError) {
 }
 
 void LoginPanel::OnUserNeedToggleChanged(const std::string& isOn) {
+    if (consentError->Active()) UpdateStatus("");
+    consentError->SetActive(false);
     if (isOn == "true") return MarkUserAgreementAccepted();
     LoginPanelService::ClearUserAgreementAccepted();
     Log::Info("[LoginPanel] 用户取消勾选《用户协议》，已清除本机同意记录。");
@@ -241,6 +243,8 @@ Task LoginPanel::LoginRoutine() {
     if (!LoginPanelService::HasAcceptedUserAgreement() && !userNeedToggle->On()) {
         Log::Warning("[LoginPanel] 未勾选《用户协议》/《隐私政策》，拦截登录并提示。");
         Toast("请先阅读并同意《用户协议》和《隐私政策》");
+        consentError->SetActive(true);
+        UpdateStatus("请先阅读并同意《用户协议》和《隐私政策》", true);
         co_return;
     }
     SetSubmitting(true);

@@ -43,7 +43,8 @@ public:
 
     DESCRIBE(LoginPanel, BasePanel, phoneInputField, loginButton, debugLoginButton, LoginPart, languagesPart,
              loadingPart, progress, greeting, statusText, statusColor, statusErrorColor, appUrl, userNeedToggle,
-             OnClickLogin, OnClickDebugLogin, OpenUserAgreementPanel, OnUserNeedToggleChanged, SwitchLanguage, OpenAPP)
+             consentError, OnClickLogin, OnClickDebugLogin, OpenUserAgreementPanel, OnUserNeedToggleChanged,
+             SwitchLanguage, OpenAPP)
 
 protected:
     void OnStart() override;
@@ -94,6 +95,7 @@ private:
     Paint statusColor, statusErrorColor;
     std::string appUrl;
     Ref<Toggle> userNeedToggle;
+    Ref<Node> consentError;  // marks the box that was not ticked
 
     std::unique_ptr<LoginPanelService> loginService;
     LoginPanelContext context;
