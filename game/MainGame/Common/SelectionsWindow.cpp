@@ -49,8 +49,11 @@ void SelectionsWindow::OnEnter() {
     picture->SetSprite(context.Picture);
     titleText->SetText(context.Title);
     descText->SetText(context.Description);
+    sumText->node.Parent()->SetActive(!context.Coins.empty());
+    sumText->SetText("+" + context.Coins);
+    const TemplateRef& look = context.Options.size() == 1 ? onlyOptionTemplate : optionTemplate;
     for (size_t i = 0; i < context.Options.size(); ++i) {
-        Node& option = optionTemplate->Instantiate(*selectionsRoot);
+        Node& option = look->Instantiate(*selectionsRoot);
         option.SetName("btn_option_" + std::to_string(i));
         option.Get<Button>()->SetText(context.Options[i].Label);
         option.Get<Button>()->clicked.Add({this, [this, i] { Choose(i); }});

@@ -23,6 +23,7 @@ struct SelectionsWindowContext {
     std::vector<SelectionsWindowOption> Options;
     bool AutoCloseOnSelect = true;
     std::string Picture{};  // a sprite above the title; most questions have none
+    std::string Coins{};    // a sum that the player receives, to be shown large
 };
 
 // The game's one dialog with a choice: a title, a description and a button for each option. It closes itself when
@@ -35,7 +36,8 @@ public:
 
     void SetContextObject(PanelData data) override;
 
-    DESCRIBE(SelectionsWindow, BasePanel, picture, titleText, descText, selectionsRoot, optionTemplate)
+    DESCRIBE(SelectionsWindow, BasePanel, picture, titleText, descText, sumText, selectionsRoot, optionTemplate,
+             onlyOptionTemplate)
 
 protected:
     void OnEnter() override;
@@ -47,9 +49,9 @@ private:
     void ClearOptions();
 
     Ref<Image> picture;
-    Ref<Label> titleText, descText;
+    Ref<Label> titleText, descText, sumText;
     Ref<Node> selectionsRoot;
-    TemplateRef optionTemplate;
+    TemplateRef optionTemplate, onlyOptionTemplate;
     std::vector<Ref<Node>> spawnedOptions;
     SelectionsWindowContext context;
     bool hasContext = false;
