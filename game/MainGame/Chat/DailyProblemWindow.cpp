@@ -20,7 +20,7 @@ public:
 
     DESCRIBE(DailyProblemWindow, BasePanel, progressText, idleAreaRoot, startButton, waitingSign, speaker,
              friendNameText, dialogueText, chatAreaRoot, choicesContainer, choiceItemPrefab, resultAreaRoot,
-             resultMetricText, completeAreaRoot, completeText, OnStartClicked, OnNextClicked)
+             resultMetricText, resultHeart, fullNote, completeAreaRoot, completeText, OnStartClicked, OnNextClicked)
 
 protected:
     void OnEnter() override;
@@ -51,6 +51,7 @@ private:
     TemplateRef choiceItemPrefab;
     Ref<Node> resultAreaRoot;
     Ref<Label> resultMetricText;
+    Ref<Node> resultHeart, fullNote;
     Ref<Node> completeAreaRoot;
     Ref<Label> completeText;
 
@@ -190,6 +191,8 @@ void DailyProblemWindow::ShowResult(const DailyFriendEntry& entry, const FriendC
         result.metricField.empty() ? GetText("好感") : FavorabilityChangeWindow::FormatMetricField(result.metricField);
     const std::string deltaText = FavorabilityChangeWindow::FormatDelta(result.deltaApplied);
     resultMetricText->SetText(name + "\n" + field + " " + deltaText);
+    resultHeart->SetActive(result.deltaApplied > 0);
+    fullNote->SetActive(result.deltaApplied == 0 && result.metricValue >= result.metricBase);
     Log::Info("[DailyProblemWindow] {} 答题完成: {} {}, {}/{}", name, field, deltaText, result.metricValue,
               result.metricBase);
     Toast(Fill(GetText("{{friendName}} {{field}} {{deltaText}}"),

@@ -129,7 +129,13 @@ void MainTaskWidget::ShowEmpty() {
     progressText->SetText("");
     progressBar->SetValue(0);
     actionButton->SetInteractable(false);
-    reward->node.SetActive(false);
+    ShowDetails(false);
+}
+
+void MainTaskWidget::ShowDetails(bool hasTask) {
+    details->SetActive(hasTask);
+    actionButton->node.SetActive(hasTask);
+    afterword->SetActive(!hasTask && TaskDataCache::Current().Snapshot());
 }
 
 void MainTaskWidget::ApplyTask(const GameTaskItemModel& task) {
@@ -139,6 +145,7 @@ void MainTaskWidget::ApplyTask(const GameTaskItemModel& task) {
     const float share = hasTarget ? static_cast<float>(task.currentProgress) / static_cast<float>(task.targetValue) : 0;
     currentTask = task;
 
+    ShowDetails(true);
     titleText->SetText(TaskManager::Current().GetTitle(task));
     progressText->SetText(hasTarget ? fmt::format("{}/{}", task.currentProgress, task.targetValue) : "-");
     progressBar->SetValue(std::clamp(share, 0.0f, 1.0f), isSameTask ? CountingSeconds : 0);

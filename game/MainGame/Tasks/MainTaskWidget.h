@@ -15,8 +15,9 @@ namespace MainGame {
 // the player does nothing for a while, or the task has just been done, a reminder points at it.
 class MainTaskWidget : public Element {
 public:
-    DESCRIBE(MainTaskWidget, Element, titleText, progressText, progressBar, actionButton, reward, labelEmpty,
-             idleReminderReference, idleThresholdSeconds, idleDisplayDurationSeconds, breatheScale, breatheDuration)
+    DESCRIBE(MainTaskWidget, Element, titleText, progressText, progressBar, actionButton, reward, details, afterword,
+             labelEmpty, idleReminderReference, idleThresholdSeconds, idleDisplayDurationSeconds, breatheScale,
+             breatheDuration)
 
 protected:
     void OnCreated() override;
@@ -30,6 +31,7 @@ private:
 
     void Render();
     void ShowEmpty();
+    void ShowDetails(bool hasTask);
     void ApplyTask(const GameTaskItemModel& task);
     void OnTaskCompleted(const TaskCompletedUiSignal& signal);
     void OnLanguageChanged(const LocalizationLanguageChangedSignal&);
@@ -46,7 +48,8 @@ private:
     Ref<Label> titleText, progressText;
     Ref<ProgressBar> progressBar;
     Ref<Button> actionButton;
-    Ref<Control> reward;  // the first one, as icon and number
+    Ref<Control> reward;           // the first one, as icon and number
+    Ref<Node> details, afterword;  // a task's progress; what is said when the last one is done
     std::string labelEmpty = "暂无主线任务";
     AssetReference<Template> idleReminderReference;
     float idleThresholdSeconds = 10;
