@@ -119,6 +119,22 @@ glm::vec2 ChoosePlacement(const Box& target, glm::vec2 size, const Box& screen) 
     return glm::max(screen.min, glm::min(best, screen.max - size));
 }
 
+void PointTip(Node& tip, const Node* target) {
+    constexpr float TailInside = 18, OutlineGap = 8, LongestGap = 40;
+    Node &tail = *tip.Find("tail"), &outline = *tip.Find("outline");
+    tail.SetActive(target);
+    outline.SetActive(target);
+    if (!target) return;
+    const Box own = tip.Area(), held = BoxIn(tip, *target);
+    outline.SetSize(held.Grown(OutlineGap).Size());
+    outline.SetAnchoredPosition(held.Centre() - own.Centre());
+    const glm::vec2 side{held.Centre().x < own.Centre().x ? 0 : 1, held.Centre().y < own.Centre().y ? 0 : 1};
+    const glm::vec2 corner = own.At(side), away = 1.0f - 2.0f * side;
+    tail.SetActive(glm::distance(corner, held.At(1.0f - side)) <= LongestGap);
+    tail.SetAnchoredPosition(corner - own.Centre() + away * TailInside);
+    tail.SetScale(glm::vec3(away, 1));
+}
+
 namespace {
 
 // One node on the tip layer, made when it is first needed.
@@ -164,8 +180,6 @@ private:
             return false;
         }
         label = tooltip->InSubtree<Label>();
-        tail = tooltip->Find("tail");
-        outline = tooltip->Find("outline");
         widest = label->node.Size().x;
         return true;
     }
@@ -185,27 +199,10 @@ private:
         glm::vec2 place;
         if (ui.ToLocal(*tooltip->Parent(), corner + size * tooltip->Layout().pivot, place))
             tooltip->SetPosition({place, 0});
-        PointAtTarget();
+        PointTip(*tooltip, shownTarget.Get());
     }
 
-    // A tail at the corner that is nearest to the held item, and an outline around that.
-    void PointAtTarget() {
-        constexpr float TailInside = 18, OutlineGap = 8, LongestGap = 40;
-        const bool hasTarget{shownTarget};
-        tail->SetActive(hasTarget);
-        outline->SetActive(hasTarget);
-        if (!hasTarget) return;
-        const Box own = tooltip->Area(), target = BoxIn(*tooltip, *shownTarget);
-        outline->SetSize(target.Grown(OutlineGap).Size());
-        outline->SetAnchoredPosition(target.Centre() - own.Centre());
-        const glm::vec2 side{target.Centre().x < own.Centre().x ? 0 : 1, target.Centre().y < own.Centre().y ? 0 : 1};
-        const glm::vec2 corner = own.At(side), away = 1.0f - 2.0f * side;
-        tail->SetActive(glm::distance(corner, target.At(1.0f - side)) <= LongestGap);
-        tail->SetAnchoredPosition(corner - own.Centre() + away * TailInside);
-        tail->SetScale(glm::vec3(away, 1));
-    }
-
-    Ref<Node> tooltip, tail, outline, shownTarget;
+    Ref<Node> tooltip, shownTarget;
     Ref<Label> label;
     float widest = 0;  // of the text, as the screen file has it
     Tween fadeTween, autoHide;

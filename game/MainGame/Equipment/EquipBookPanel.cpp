@@ -1,5 +1,6 @@
 // The book of all equipment: a section for each level, a cell for each slot, and a tip while a cell is held.
 #include "MainGame/Common/NodeSearch.h"
+#include "MainGame/Common/Tooltips.h"
 #include "MainGame/Core/Assets/InstanceLoader.h"
 #include "MainGame/Core/Assets/ScreenAssetLoaders.h"
 #include "MainGame/Equipment/EquipConfigService.h"
@@ -177,6 +178,7 @@ private:
         const glm::vec2 wanted = BoxIn(space, cell).At({0.5f, 1}) + glm::vec2(0, half.y);
         const glm::vec2 middle = glm::min(glm::max(wanted, space.Area().min + half), space.Area().max - half);
         tipsRoot->SetAnchoredPosition(middle - space.Area().Centre());
+        PointTip(*tipsRoot, &cell);
     }
 
     void OnCellLongPressEnded() { tipsRoot->SetActive(false); }

@@ -71,7 +71,8 @@ float AreaOf(const Box& box) {
 
 void PointAt(Node& hand, const Box& target) {
     const glm::vec2 point = target.Centre(), side = SideOfHand(point, hand.Parent()->Area());
-    const float angle = side.y < 0 ? (side.x > 0 ? 0.f : -70.f) : (side.x > 0 ? 110.f : 180.f);
+    // From above it comes flat, so that it stays off what stands over the lowest bar.
+    const float angle = side.y < 0 ? (side.x > 0 ? 0.f : -70.f) : (side.x > 0 ? 75.f : 195.f);
     hand.SetPosition({point, 0});
     hand.SetAngle(angle);
     Node* finger = hand.FindDeep("fingertip");
@@ -94,7 +95,7 @@ void SetHint(Node& hint, Label& words, const std::string& key) {
 
 // Tries the places from the lower to the upper end of the screen, three at each height.
 void PlaceHintBeside(Node& hint, const Node& target) {
-    constexpr float Gap = 24, Edge = 140, Side = 40, Step = 20, Worst = 100, Far = 3;
+    constexpr float Gap = 24, Edge = 140, Side = 40, Step = 20, Worst = 100, Far = 3, Touch = 0.1f;
     Application::Current().Service<Interface>().LayoutNow(hint);
     const Node& guide = *hint.Parent();
     const Box screen = guide.Area(), aim = BoxIn(guide, target);
@@ -112,7 +113,8 @@ void PlaceHintBeside(Node& hint, const Node& target) {
             const Box place = Box::Around({x, y}, size);
             const auto covered = [&](const Box& box) { return AreaOf(place.Intersection(box)) / AreaOf(place); };
             float cost = Worst * (covered(aim.Grown(Gap)) + covered(hand.Grown(Gap)));
-            for (const Thing& thing : others) cost += thing.worth * covered(thing.place.Grown(8));
+            for (const Thing& thing : others)
+                if (const float share = covered(thing.place.Grown(8)); share > 0) cost += thing.worth * (Touch + share);
             cost += Far * glm::distance(glm::vec2(x, y), aim.Centre()) / screen.Size().y;
             if (cost >= least) continue;
             least = cost;
