@@ -203,4 +203,17 @@ bool FriendListPanel::HasCards() {
 
 REGISTER(SortDropdownController, FriendCardList)
 
+void FriendListPanel::PlaceSeats(const FriendCardList& left, const FriendCardList& right) {
+    constexpr float Gap = 24;
+    seats->SetActive(true);
+    Application::Current().Service<Interface>().LayoutNow(*left.node.Parent());
+    int side = 0;
+    for (const FriendCardList* list : {&left, &right}) {
+        const float used = list->Content()->Size().y - list->padding.bottom + Gap;
+        Node& seat = *seats->Children()[side++];
+        seat.SetActive(used + seat.Size().y < list->node.Size().y);
+        seat.SetAnchoredPosition({seat.Layout().position.x, -used});
+    }
+}
+
 }  // namespace MainGame

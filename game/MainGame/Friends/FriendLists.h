@@ -87,7 +87,7 @@ private:
 class FriendListPanel : public BasePanel, public IScrollablePanel {
 public:
     enum class ViewMode : int32_t { Detail, Simple };
-    DESCRIBE(FriendListPanel, BasePanel, sortDropdown, OnOverviewSwitchClicked)
+    DESCRIBE(FriendListPanel, BasePanel, sortDropdown, seats, OnOverviewSwitchClicked)
 
 protected:
     using CardTest = std::function<bool(const FriendViewData&)>;
@@ -111,6 +111,8 @@ protected:
     // Those of the roster that pass, in the chosen order.
     std::vector<FriendViewData> SortedRelations(const CardTest& test) const;
     void OpenDetail(const FriendViewData& data);
+    // Shows a free seat below each of two columns, where there is room for it.
+    void PlaceSeats(const FriendCardList& left, const FriendCardList& right);
 
     // ---- For guides. The lists that show are searched in the order of the screen file.
     std::optional<std::string> AnchorOfFirst(const CardTest& test);  // which is brought into sight
@@ -119,6 +121,7 @@ protected:
 
     ViewMode viewMode = ViewMode::Detail;
     Ref<SortDropdownController> sortDropdown;
+    Ref<Node> seats;
 
 private:
     struct Found {

@@ -59,13 +59,21 @@ void FriendsClientsWindow::ApplyState() {
     clientDetailLeftContent->node.Parent()->SetActive(!friends && detailed);
     clientSimpleLeftContent->node.Parent()->SetActive(!friends && !detailed);
     emptyNote->SetActive(false);
+    seats->SetActive(false);
     if (friends) return ShowFriends(detailed ? *friendDetailContent : *friendSimpleContent);
 
     FriendCardList& left = detailed ? *clientDetailLeftContent : *clientSimpleLeftContent;
     FriendCardList& right = detailed ? *clientDetailRightContent : *clientSimpleRightContent;
     ShowClients(left, RelationZone::Left);
     ShowClients(right, RelationZone::Right);
-    emptyNote->SetActive(left.Count() + right.Count() == 0);
+    const bool hasClients = left.Count() + right.Count() > 0;
+    emptyNote->SetActive(!hasClients);
+    if (hasClients) PlaceSeats(left, right);
+}
+
+// Customers are won among the friends.
+void FriendsClientsWindow::OnSeatClicked() {
+    toggleFriend->SetOn(true);
 }
 
 void FriendsClientsWindow::ShowFriends(FriendCardList& list) {

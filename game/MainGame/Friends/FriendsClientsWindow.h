@@ -36,11 +36,13 @@ public:
 
     DESCRIBE(FriendsClientsWindow, FriendListPanel, toggleFriend, toggleClient, overviewSwitchButton, friendCountRoot,
              friendCountText, friendDetailContent, friendSimpleContent, clientDetailLeftContent,
-             clientDetailRightContent, clientSimpleLeftContent, clientSimpleRightContent, areaSigns, emptyNote)
+             clientDetailRightContent, clientSimpleLeftContent, clientSimpleRightContent, areaSigns, emptyNote,
+             OnSeatClicked)
 
 protected:
     void OnStart() override;
     void ApplyState() override;
+    void OnSeatClicked();
     bool IsSorted() const override { return dataSource == DataSource::Client; }
 
 private:

@@ -19,10 +19,10 @@ glm::vec2 SideOfHand(glm::vec2 point, const Box& screen) {
     return {point.x + HandReach > screen.max.x ? -1 : 1, point.y - HandReach < screen.min.y ? 1 : -1};
 }
 
-// How far from the target's middle the fingertip is, up or down.
-float WayToEdge(const Box& target) {
-    constexpr float Inside = 18, Farthest = 110;
-    return std::clamp(target.Size().y / 2 - Inside, 0.0f, Farthest);
+// How far above the target's middle the fingertip is. A hand from above stays low, for it lies over the next thing.
+float WayToEdge(const Box& target, glm::vec2 side) {
+    constexpr float Inside = 18, FarthestDown = 110, FarthestUp = 30;
+    return side.y * std::clamp(target.Size().y / 2 - Inside, 0.0f, side.y < 0 ? FarthestDown : FarthestUp);
 }
 
 Box BoxOfWords(const Node& space, Label& label) {
@@ -77,7 +77,7 @@ void PointAt(Node& hand, const Box& target) {
     hand.SetAngle(angle);
     Node* finger = hand.FindDeep("fingertip");
     if (!finger) return;  // not loaded yet
-    const float way = side.y * WayToEdge(target), turn = glm::radians(angle);
+    const float way = WayToEdge(target, side), turn = glm::radians(angle);
     finger->SetAnchoredPosition({way * std::sin(turn), way * std::cos(turn)});
 }
 
@@ -100,7 +100,7 @@ void PlaceHintBeside(Node& hint, const Node& target) {
     const Node& guide = *hint.Parent();
     const Box screen = guide.Area(), aim = BoxIn(guide, target);
     const glm::vec2 size = hint.Size(), side = SideOfHand(aim.Centre(), screen);
-    const glm::vec2 fingertip = aim.Centre() + glm::vec2(0, side.y * WayToEdge(aim));
+    const glm::vec2 fingertip = aim.Centre() + glm::vec2(0, WayToEdge(aim, side));
     const glm::vec2 wrist = fingertip + side * HandReach;
     const Box hand{glm::min(fingertip, wrist), glm::max(fingertip, wrist)};
     const std::vector<Thing> others = WhatMatters(guide, target);

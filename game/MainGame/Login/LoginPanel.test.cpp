@@ -252,7 +252,7 @@ TEST_F(Login, KeepsItsCardOnEveryScreenAndItsToastOffTheCard) {
         stage.Run(0.1);
         const glm::vec2 low = edge("card", {0, 0}), high = edge("card", {1, 1});
         EXPECT_TRUE(low.x > 0 && low.y > 0 && high.x < screen.x) << screen.x << " x " << screen.y;
-        EXPECT_GT(edge("请先阅读并同意《用户协议》和《隐私政策》", {0, 0}).y, high.y);
+        EXPECT_GT(edge("message", {0, 0}).y, high.y) << "the toast";
     }
 }
 

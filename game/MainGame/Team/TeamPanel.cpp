@@ -15,7 +15,6 @@
 #include "MainGame/Team/TeamWindows.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "core/formats/Format.h"
-#include "ui/Interface.h"
 
 namespace MainGame {
 
@@ -140,21 +139,8 @@ size_t TeamPanel::ShowGameMembers(Node& columns) {
         count += members.size();
         ColumnOf<FriendCardList>(columns, side).Show(std::move(members), dress);
     }
-    if (count > 0) PlaceSeats(columns);
+    if (count > 0) PlaceSeats(ColumnOf<FriendCardList>(columns, Left), ColumnOf<FriendCardList>(columns, Right));
     return count;
-}
-
-void TeamPanel::PlaceSeats(Node& columns) {
-    constexpr float Gap = 24;
-    Application::Current().Service<Interface>().LayoutNow(columns);
-    seats->SetActive(true);
-    for (const size_t side : {Left, Right}) {
-        const auto& list = ColumnOf<FriendCardList>(columns, side);
-        const float used = list.Content()->Size().y - list.padding.bottom + Gap;
-        Node& seat = *seats->Children()[side];
-        seat.SetActive(used + seat.Size().y < list.node.Size().y);
-        seat.SetAnchoredPosition({seat.Layout().position.x, -used});
-    }
 }
 
 size_t TeamPanel::ShowRealMembers() {

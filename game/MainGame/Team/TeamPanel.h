@@ -49,7 +49,7 @@ public:
 
     DESCRIBE(TeamPanel, FriendListPanel, toggleDownLineGame, toggleDownLineReal, switchDetail, txt_leftDNum,
              txt_rightDNum, btn_claim, txt_totalCount, txt_playerLevel, gameDetailScrollRoot, gameSimpleScrollRoot,
-             realScrollRoot, emptyHint, seats, realPaging, OnTotalDModeChanged, OnClaimClicked, OnFindFriendsClicked)
+             realScrollRoot, emptyHint, realPaging, OnTotalDModeChanged, OnClaimClicked, OnFindFriendsClicked)
 
 protected:
     void OnStart() override;
@@ -65,7 +65,6 @@ private:
 
     void SwitchDataSource(DataSource source);
     size_t ShowGameMembers(Node& columns);
-    void PlaceSeats(Node& columns);
     size_t ShowRealMembers();
     void FillRealColumn(size_t side);
     void OnRealScroll(size_t side);
@@ -82,7 +81,6 @@ private:
     Ref<Label> txt_leftDNum, txt_rightDNum, txt_totalCount, txt_playerLevel;
     Ref<Node> gameDetailScrollRoot, gameSimpleScrollRoot, realScrollRoot;  // each with the lists LeftTeam and RightTeam
     Ref<Node> emptyHint;
-    Ref<Node> seats;  // the empty one below each column of townsfolk
     RealMemberPaging realPaging;
 
     DataSource dataSource = DataSource::Game;
