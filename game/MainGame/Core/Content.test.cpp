@@ -96,7 +96,7 @@ TEST(ShippedContent, EverythingThatTheCatalogsNameCanBeBuilt) {
     const LogCapture log;
     for (const auto& part : parts) Destroy(load(part)->Instantiate(hidden));
     EXPECT_TRUE(load(*catalog(std::type_identity<EquipAndFashionGuideVideosSO>())->TryResolveVideoReference(0)));
-    EXPECT_NE(catalog(std::type_identity<EquipIconsSO>())->GetSprite("coat_1"), "");
+    EXPECT_NE(catalog(std::type_identity<EquipIconsSO>())->GetSprite("old-coat"), "");
     EXPECT_NE(catalog(std::type_identity<FashionIconsSO>())->GetSprite("sea-man"), "");
     EXPECT_TRUE(load(catalog(std::type_identity<StageBgSO>())->Get("stage_1")));
     EXPECT_EQ(catalog(std::type_identity<EquipFramesSO>())->equipFrames.size(), 11u);
