@@ -20,7 +20,12 @@ INSTANTIATE_TEST_SUITE_P(Pasture, RoundTroubles,
                                                   .win = [](GameStage& stage) { FindCows(stage); },
                                                   .spoil = [](GameStage&) { PublishLevels(false); },
                                                   .mend = [](GameStage&) { PublishLevels(true); },
-                                                  .complaint = "第 1 关配置缺失"}));
+                                                  .complaint = "第 1 关配置缺失",
+                                                  .board = [](GameStage& stage) -> BoardPlace {
+                                                      const Node& field = stage["field"].node;
+                                                      return {OnScreen(stage, field),
+                                                              OnScreen(stage, *field.Parent()->Parent())};
+                                                  }}));
 
 struct CowRounds : testing::Test {
     void Begin(int level) {

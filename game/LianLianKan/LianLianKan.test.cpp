@@ -74,7 +74,7 @@ INSTANTIATE_TEST_SUITE_P(
         .spoil = [](GameStage&) { Authored<LianLianKanSkinSO>("LianLianKan/Menu").gridBg = ""; },
         .mend = [](GameStage&) { Authored<LianLianKanSkinSO>("LianLianKan/Menu").gridBg = "LianLianKan/Tile"; },
         .complaint = "当前皮肤未配置gridBg",
-        .board = "tray"}));
+        .board = InItsFrame("tray")}));
 
 struct DinerRound : testing::Test {
     void SetUp() override {

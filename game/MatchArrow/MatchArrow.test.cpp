@@ -101,7 +101,13 @@ INSTANTIATE_TEST_SUITE_P(
         .win = [](GameStage& stage) { SendOff(stage); },
         .spoil = [](GameStage&) { DifficultyOf(2).boardConfig = {.width = 2, .height = 5, .minLineLength = 7}; },
         .mend = [](GameStage&) { DifficultyOf(2).boardConfig = {}; },
-        .complaint = "StartMatch 失败"}));
+        .complaint = "StartMatch 失败",
+        .board = [](GameStage& stage) -> BoardPlace {
+            const MatchArrowBoardView& view = TheView(stage);
+            return {.board = OnScreen(stage, view.node, view.Layout().Area),
+                    .room = OnScreen(stage, view.node),
+                    .fills = false};  // its cells have a largest size
+        }}));
 
 TEST(Arrows, NobodyLeavesBeforeHeHasSeenHisRewardAndFewerLivesAreNoDamage) {
     GameStage stage;

@@ -48,7 +48,7 @@ INSTANTIATE_TEST_SUITE_P(Library, RoundTroubles,
                                                   .spoil = HideOrShowFaces,
                                                   .mend = HideOrShowFaces,
                                                   .complaint = "无法开始游戏",
-                                                  .board = "desk"}));
+                                                  .board = InItsFrame("desk")}));
 
 struct LibraryRound : testing::Test {
     void Begin(int level) {

@@ -11,13 +11,33 @@
 //     INSTANTIATE_TEST_SUITE_P(Diner, RoundTroubles, testing::Values(RoundRow{.venue = Diner, .win = …}));
 namespace MiniGames::Road {
 
+// Where a board lies on the screen, and the room that its screen leaves it.
+struct BoardPlace {
+    engine::Box board, room;
+    bool fills = true;  // it would be larger if it could
+};
+
+inline engine::Box OnScreen(GameStage& stage, const engine::Node& node, const engine::Box& area) {
+    return {stage.Ui().ToScreen(node, area.min), stage.Ui().ToScreen(node, area.max)};
+}
+inline engine::Box OnScreen(GameStage& stage, const engine::Node& node) {
+    return OnScreen(stage, node, node.Area());
+}
+// For a board that its parent holds: the node that is as large as it.
+inline std::function<BoardPlace(GameStage&)> InItsFrame(const char* board) {
+    return [board](GameStage& stage) -> BoardPlace {
+        const engine::Node& node = stage[board].node;
+        return {OnScreen(stage, node), OnScreen(stage, *node.Parent())};
+    };
+}
+
 struct RoundRow {
     const char* venue;
     int level = 1;
     std::function<void(GameStage&)> win;                    // from the start of a round, up to the last tap
     std::function<void(GameStage&)> spoil = {}, mend = {};  // from here on no board can be made; and again
     const char* complaint = "";                             // of the log about such a board
-    const char* board = nullptr;                            // a node that is as large as the board, in a BoardFrame
+    std::function<BoardPlace(GameStage&)> board = {};       // none: there is nothing to see
     bool canBeLost = true;
     std::function<void(GameStage&)> install = {};  // for a scene that only a test has
 
@@ -106,21 +126,26 @@ TEST_P(RoundTroubles, WhoIsStillTappingReadsTheOffer) {
 }
 
 TEST_P(RoundTroubles, TheBoardFollowsTheScreen) {
-    if (!GetParam().board) GTEST_SKIP() << "it lays itself out";
+    if (!GetParam().board) GTEST_SKIP() << "no board is seen";
     Play();
-    const auto expectInItsFrame = [this] {
-        stage.Frame();
-        const Node& board = stage[GetParam().board].node;
-        const glm::vec2 free = board.Parent()->Size() - board.Size() * glm::vec2(board.Scale());
-        EXPECT_GT(std::min(free.x, free.y), -1) << "it is too large";
-        EXPECT_LT(std::min(free.x, free.y), 5) << "it could be larger";
+    const auto expectInItsRoom = [this](const char* when) {
+        stage.Run(0.1);
+        const auto [board, room, fills] = GetParam().board(stage);
+        const glm::vec2 low = board.min - room.min, high = room.max - board.max, free = low + high;
+        EXPECT_GT(std::min({low.x, low.y, high.x, high.y}), -3) << "it is too large " << when;
+        EXPECT_TRUE(!fills || std::min(free.x, free.y) < 5) << "it could be larger " << when;
+        EXPECT_TRUE(TheRound().TakesTaps()) << when;
     };
-    expectInItsFrame();
+    expectInItsRoom("at first");
     stage.Resize({768, 1024});
-    expectInItsFrame();
+    expectInItsRoom("on a tablet");
+    stage.Resize({1080, 2400});
+    expectInItsRoom("on a tall phone");
     stage.Resize({1080, 1920});
     stage.Ui().SetScreen({1080, 1920}, {.top = 90, .bottom = 60});
-    expectInItsFrame();
+    expectInItsRoom("below a notch");
+    GetParam().win(stage);
+    stage.See("WinPanel");
 }
 
 // Covered and put away in every phase; the hand never points where no tap counts.

@@ -95,7 +95,7 @@ INSTANTIATE_TEST_SUITE_P(Station, RoundTroubles,
                                                   .spoil = SwapLots,
                                                   .mend = SwapLots,
                                                   .complaint = "排不下车",
-                                                  .board = "cars",
+                                                  .board = InItsFrame("cars"),
                                                   .canBeLost = false}));
 
 struct CarPark : testing::Test {

@@ -25,12 +25,19 @@ void HideOrShowLevels(GameStage& stage) {
     table.held.Result()->levelConfigs.swap(table.hidden);
 }
 
+// Notes fall over the whole height of every screen.
+BoardPlace PlaceOfTheFall(GameStage& stage) {
+    const Box screen{{0, 0}, stage.Ui().Screen()}, area = OnScreen(stage, stage["area"].node);
+    return {{{area.min.x, screen.min.y}, {area.max.x, screen.max.y}}, screen};
+}
+
 INSTANTIATE_TEST_SUITE_P(Gym, RoundTroubles,
                          testing::Values(RoundRow{.venue = Gym,
                                                   .win = CutToTheEnd,
                                                   .spoil = HideOrShowLevels,
                                                   .mend = HideOrShowLevels,
-                                                  .complaint = "关卡表或随机池为空"}));
+                                                  .complaint = "关卡表或随机池为空",
+                                                  .board = PlaceOfTheFall}));
 
 // ---- Rules
 

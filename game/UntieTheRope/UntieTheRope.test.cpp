@@ -20,13 +20,24 @@ void UntangleAndWait(GameStage& stage) {
     stage.Await("it is won", [] { return Flow().LastRunWon(); });
 }
 
+BoardPlace PlaceOfSockets(GameStage& stage) {
+    Box all{glm::vec2(1e9f), glm::vec2(-1e9f)};
+    const RopeWorld& world = *Flow().World();
+    for (const BoardSocket& socket : world.Board()->Sockets()) {
+        const Vec2 pixel = RopeRoad::Pixel(world, world.binding.PlaceOf(socket));
+        all = {glm::min(all.min, pixel), glm::max(all.max, pixel)};
+    }
+    return {.board = all, .room = OnScreen(stage, stage["UntieTheRopeGamePanel/board"].node), .fills = false};
+}
+
 INSTANTIATE_TEST_SUITE_P(Store, RoundTroubles,
                          testing::Values(RoundRow{.venue = Venue,
                                                   .level = 2,
                                                   .win = UntangleAndWait,
                                                   .spoil = [](GameStage&) { TurnLevel(false); },
                                                   .mend = [](GameStage&) { TurnLevel(true); },
-                                                  .complaint = "关卡表没有第 2 关"}));
+                                                  .complaint = "关卡表没有第 2 关",
+                                                  .board = PlaceOfSockets}));
 
 struct Store : testing::Test {
     GameStage stage;

@@ -24,6 +24,15 @@ void InsteadOfTheLevels(GameStage& stage, const WaterSortLevelConfig& config) {
     TheManager(stage).fallbackStartConfig.levelConfig = config;
 }
 
+BoardPlace PlaceOfBottles(GameStage& stage) {
+    Box all{glm::vec2(1e9f), glm::vec2(-1e9f)};
+    for (int32_t index = 0; index < TheManager(stage).CurrentBoard()->BottleCount(); ++index) {
+        const Box bottle = OnScreen(stage, Bottle(index).node);
+        all = {glm::min(all.min, bottle.min), glm::max(all.max, bottle.max)};
+    }
+    return {.board = all, .room = OnScreen(stage, stage["gameArea"].node), .fills = false};
+}
+
 INSTANTIATE_TEST_SUITE_P(
     Cafe, RoundTroubles,
     testing::Values(RoundRow{
@@ -31,7 +40,8 @@ INSTANTIATE_TEST_SUITE_P(
         .win = [](GameStage& stage) { SortAll(stage); },
         .spoil = [](GameStage& stage) { InsteadOfTheLevels(stage, {.totalBottleCount = 9, .filledBottleCount = 2}); },
         .mend = [](GameStage& stage) { InsteadOfTheLevels(stage, {}); },
-        .complaint = "StartGame 失败"}));
+        .complaint = "StartGame 失败",
+        .board = PlaceOfBottles}));
 
 struct Counter : testing::Test {
     void SetUp() override {
