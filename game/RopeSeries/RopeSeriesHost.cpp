@@ -97,9 +97,13 @@ void RopeSeriesHost::WriteFooter() {
 }
 
 void RopeSeriesHost::DrawFooter(Gui& gui, const GuiRect& room, const GuiStyle& style) {
+    const float side = RopePublishedPlayerHud::Px(34), before = sign ? side + RopePublishedPlayerHud::Px(8) : 0;
+    const GuiRect words{room.x + before, room.y, room.width - before, room.height};
+    if (room.height < style.Height(advice, words.width)) return;
+    if (sign) gui.DrawSprite({room.x, room.Centre().y - side / 2, side, side}, *sign);
     GuiStyle calm = style;
     calm.align = GuiAlign::MiddleLeft;
-    if (room.height >= style.Height(advice, room.width)) gui.Label(room, advice, calm);
+    gui.Label(words, advice, calm);
 }
 
 }  // namespace RopeSeries

@@ -14,7 +14,7 @@ namespace RopeSeries {
 // them from the game's own server, begins with the first that is unsolved on this phone, and notes each that is solved.
 class RopeSeriesHost : public DadaZARA::RopeDemoBootstrap {
 public:
-    DESCRIBE(RopeSeriesHost, DadaZARA::RopeDemoBootstrap, pegboard, topBar, confetti)
+    DESCRIBE(RopeSeriesHost, DadaZARA::RopeDemoBootstrap, pegboard, topBar, confetti, sign)
 
 protected:
     // The default tangle is only for those who can get no level.
@@ -38,6 +38,7 @@ private:
     engine::Ref<DadaZARA::RopePegboard> pegboard;
     engine::Ref<engine::Node> topBar;  // the board stays below it
     engine::Ref<engine::Particles> confetti;
+    engine::SpriteRef sign;  // before the advice
     engine::Ref<DadaZARA::RopePublishedPlayerHud> hud;
     engine::Ref<DadaZARA::RopeWorld> solved;
     std::string advice;
