@@ -408,6 +408,20 @@ TEST(GuidesOfAScreen, WaitForAPopUpAndKeepTheNextOneWaiting) {
     stage.Gone("GuideOverlayPanel").Tap("SelectionsWindow/关闭");
 }
 
+// The question about it waits for the end of the story, and the mask would come with its answer.
+TEST(GuideChains, NoStepFollowsAPlayerToTheLogin) {
+    Career stage;
+    stage.Forget(Rich, "引导点击生命值");
+    stage.LogInAs(Rich).See("StoryDialogPanel");
+    stage.server.MoveClock(24h * 365);
+    for (int request = 0; request < 2; ++request)
+        stage.App().Start(ServiceContainer::Find<ServerBridgeRoot>()->session.RefreshToken());
+    stage.ReadStory().Tap("SelectionsWindow/返回登录");
+    for (const double end = stage.Now() + 2; stage.Now() < end; stage.Run(0.05))
+        ASSERT_FALSE(Panels::IsPresent(PanelType::GuideOverlayPanel));
+    stage.See("LoginPanel/phone");
+}
+
 TEST(GuideChains, AKillBetweenACommandAndItsAnswerCostsOneCapsule) {
     for (const char* command : {"/game/mail/claim", "/shop/purchase", "/item/use_consumable_item"}) {
         Career stage;

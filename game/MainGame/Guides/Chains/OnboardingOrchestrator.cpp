@@ -39,8 +39,9 @@ bool IsEmpty(const OnboardingOrchestrator::Chain& chain) {
     return !chain || chain->steps.empty();
 }
 
+// Nothing follows a player who logs out: a mask would stay over the login.
 ConditionWait UntilScreenIsClear() {
-    return Until([] { return Attention::Current().IsClear(); });
+    return Until([] { return DataService::IsSessionOpen() && Attention::Current().IsClear(); });
 }
 
 void ShowHub() {
