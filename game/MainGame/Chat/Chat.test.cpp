@@ -69,7 +69,7 @@ TEST(FriendsQuiz, BeginsAnewAfterACloseAndSharesItsAnswersWithTheChat) {
     stage.server.Delay(ChatPath, 1s);
     stage.Tap("btn_start").Tap("Selection_1").Tap("DailyProblemWindow/close").Run(3);
 
-    stage.Open("DailyProblemWindow").Tap("btn_start").SeeToast("今天已经和 林小满 聊过了").See("高远");
+    stage.Open("DailyProblemWindow").Tap("btn_start").SeeToast("今天已经和林小满聊过了").See("高远");
     stage.server.Refuse(ChatPath, "");
     stage.Tap("Selection_1").SeeToast("答题失败").Tap("btn_next").Tap("Selection_1").See("btn_next");
     EXPECT_EQ(stage["txt_resultMetric"].Text(),
