@@ -36,6 +36,9 @@ constexpr const char* Tales[] = {"引导玩家对战智怪", "个人培训介绍
 constexpr const char* Popups[] = {"SelectionsWindow",    "GetClientWindow",      "GetRareItemWindow",
                                   "ItemObtainedWindow",  "TrainFinishTipWindow", "TeamGetGWTipPanel",
                                   "CommonBlockTipsPanel"};
+// Whose answers are lost now and then.
+constexpr const char* Commands[] = {"/game/story/node/complete", "/game/user/guide", "/game/mail/claim",
+                                    "/game/training/mark-video-watched"};
 // The likely ones first.
 constexpr const char* WaysOut[] = {"StartPanel/home", "PausePanel/home", "FailPanel/home", "GamePanel/back",
                                    "返回登录",        "close",           "btn_close",      "btn_back",
@@ -153,6 +156,8 @@ private:
         see(film && film->IsUnderWay(), "film");
         see(advert && advert->State() == PanelState::Running, "advert");
         see(IsInARound() && !IsAskedToLogIn(), "round");
+        // Which has questions of its own.
+        see(Panels::IsPresent(PanelType::LoginPanel) && !Panels::IsPresent(PanelType::SelectionsWindow), "login");
         for (const char* popup : Popups) see(Panels::IsPresent(popup), popup);
         if (std::exchange(lastSeen, seen) == seen) return;
         sights += things > 0;
@@ -289,8 +294,10 @@ private:
             player.server.Push(
                 Rich, "FRIEND_TRAINING_FINISHED",
                 fmt::format(R"({{"trainingType":1,"trainingId":{0},"statGains":{{"eq":{0}}}}})", number));
-        else if (draw < 10)
+        else if (draw < 9)
             player.server.Delay("*", std::chrono::milliseconds(random.Range(9000)), random.Range(1, 4));
+        else if (draw < 10)
+            player.server.Cut(OneOf(Commands), random.Range(1, 3));
         else if (draw < 12)
             AskForATale();
         else if (draw < 13)
@@ -356,7 +363,7 @@ private:
 
     bool TakesWhatIsOffered() {
         return TapIfHeCan("VideoPopupWindow/Button Play") || TapIfHeCan("State/培训视频") ||
-               TapIfHeCan("StartPanel/start");
+               TapIfHeCan("btn_receiveAll") || TapIfHeCan("StartPanel/start");
     }
 
     void GoSomewhere() {
