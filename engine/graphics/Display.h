@@ -30,6 +30,7 @@ struct Effects {
     float bloom = 0, motionBlur = 0, chromaticAberration = 0, vignette = 0;
     bool hdr = false;  // the brighter than white a thing is, the more it blooms
     bool Any() const { return bloom > 0 || motionBlur > 0 || chromaticAberration > 0 || vignette > 0; }
+    bool operator==(const Effects&) const = default;
 };
 
 enum class DisplayMode : uint8_t { ExclusiveFullScreen, FullScreenWindow, Windowed };

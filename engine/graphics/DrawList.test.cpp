@@ -204,7 +204,7 @@ TEST_F(DrawListTest, LeavesOutWhatLiesBelowSomethingSolid) {
     EXPECT_EQ(cost.triangles, 4u);
 
     // What moves, changes or goes down there is nobody's business …
-    const auto differs = [&] { return renderer.WouldDiffer(list, 0); };
+    const auto differs = [&] { return renderer.WouldDiffer(list, false); };
     below.SetPlacement(At(30, 32));
     below.SetTexture(Texture::Solid(Blue));
     region.Set(Rect::Around({0, 0}, {40, 40}), At(32, 32));
@@ -253,7 +253,7 @@ TEST_F(DrawListTest, NeedsNoFrameForWhatMovesOutsideOfTheScreen) {
     list.End();
     const auto differsAt = [&](float x) {
         cloud.SetPlacement(At(x, 32));
-        const bool differs = renderer.WouldDiffer(list, 0);
+        const bool differs = renderer.WouldDiffer(list, false);
         Frame();
         return differs;
     };

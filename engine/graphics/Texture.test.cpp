@@ -83,7 +83,7 @@ TEST_F(TextureTest, AppearsWhenAWorkerHasDecodedIt) {
     written->Write({0, 0}, Bitmap({4, 4}, Blue));
     EXPECT_EQ(Quarters(written), "bbbb");
     EXPECT_EQ(Quarters(shown), "....");
-    EXPECT_TRUE(renderer.WouldDiffer(list, 0)) << "a screen at rest must be drawn again for it";
+    EXPECT_TRUE(renderer.WouldDiffer(list, false)) << "a screen at rest must be drawn again for it";
 
     mayBegin = true;
     mayBegin.notify_one();

@@ -5,6 +5,7 @@
 #include "core/Application.h"
 #include "core/Log.h"
 #include "graphics/gpu/Renderer.h"
+#include "graphics/scenery/Scenery.h"
 #include "text/GlyphAtlas.h"
 #include "ui/Audience.h"
 #include "ui/Canvas.h"
@@ -344,12 +345,14 @@ void Interface::GetReady() {
     }
 }
 
-bool Interface::NeedsDrawing(Renderer& renderer, double seconds) {
+bool Interface::NeedsDrawing(Renderer& renderer) {
     GetReady();
+    const bool pleases = application.clocks.Beat() > 0;
     const auto differs = [&](const Canvas* canvas) {
-        return canvas->list && canvas->IsRoot() && renderer.WouldDiffer(*canvas->list, seconds, &canvas->view);
+        return canvas->list && canvas->IsRoot() &&
+               renderer.WouldDiffer(*canvas->list, application.Service<Scenery>().Pleases(), &canvas->view);
     };
-    return std::ranges::any_of(canvases, differs) || renderer.WouldDiffer(overlay, seconds);
+    return std::ranges::any_of(canvases, differs) || renderer.WouldDiffer(overlay, pleases);
 }
 
 void Interface::Draw(Renderer& renderer) {

@@ -67,8 +67,8 @@ public:
     // ---- Drawing
     // Into the renderer's present target: canvases that stand before a camera, then those of the screen.
     void Draw(Renderer& renderer);
-    // Whether Draw would give another picture than it did the last time; `seconds` is the time that shaders see.
-    bool NeedsDrawing(Renderer& renderer, double seconds);
+    // Whether Draw would give another picture than it did the last time.
+    bool NeedsDrawing(Renderer& renderer);
     // The order of drawing has to be written down again although the tree is the same.
     void OrderChanged() { orderVersion = 0; }
     // Alphas and the like changed for this node and all below.

@@ -150,7 +150,9 @@ TEST(Interface, NeedsDrawingOnlyWhenThePictureWouldBeAnother) {
     }
     all.Get<GreyOut>()->SetAmount(0);
     all.Find("mist")->SetActive(true);
-    EXPECT_EQ(framesDrawn(), 5) << "a shader that moves with the time";
+    int drawn = 0;
+    for (int part = 0; part < 12; ++part) drawn += framesDrawn();
+    EXPECT_NEAR(drawn, 15, 1) << "a shader that moves with the time, a second long";
 }
 
 TEST(Interface, RestsWhileOnlyWhatIsCoveredOrPleasesMoves) {

@@ -132,7 +132,7 @@ const FrameStatistics& InterfaceStage::Draw() {
 }
 
 bool InterfaceStage::DrawIfChanged() {
-    if (display && !ui.NeedsDrawing(display->renderer, application.clocks.Now(Clock::Scaled))) return false;
+    if (display && !ui.NeedsDrawing(display->renderer)) return false;
     Draw();
     return true;
 }

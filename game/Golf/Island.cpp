@@ -117,7 +117,8 @@ void Hole::Fit(const Terrain& terrain, glm::vec2 cutSize) {
 void Hole::OnLateUpdate() {
     const Camera* camera = Application::Current().Service<Scenery>().MainCamera();
     if (!camera) return;
-    const float flutter = 14 * std::sin(2.6f * Seconds()) + 6 * std::sin(6.1f * Seconds());
+    if (Application::Current().Service<Scenery>().Pleases())
+        flutter = 14 * std::sin(2.6f * Seconds()) + 6 * std::sin(6.1f * Seconds());
     cloth->SetRotation(glm::angleAxis(glm::radians(YawOf(ForwardOf(camera->node)) + flutter), Up));
 }
 

@@ -1,6 +1,7 @@
 #include "boot/Assembly.h"
 
 #include "ReZazerove/Development.h"
+#include "ReZazeroveUI/Panels/UIManager.h"
 #include "ServerConnection/Session/Installation.h"
 #include "assets/Assets.h"
 #include "assets/Catalog.h"
@@ -80,20 +81,30 @@ void Assemble(Application& application, ShaderLibrary& shaders, const Surroundin
     Interface& ui = application.Service<Interface>();
     Scenery& scenery = application.Service<Scenery>();
     scenery.SetScreen(ui.Screen());
+    scenery.isCovered = [] {
+        const UIManager* panels = UIManager::Instance();
+        const AbstractBasePanel* page = panels ? panels->Peek() : nullptr;
+        return page && page->State() == PanelState::Paused;
+    };
     ui.screenChanged.Add({&scenery, [&ui, &scenery] { scenery.SetScreen(ui.Screen()); }});
     Tweens::Current().longestStep = 0.05f;  // what opens while a screen still loads is seen moving
 }
 
+static void SetUp(Renderer& renderer, Application& application) {
+    renderer.SetQuality(application.Service<Quality>());
+    renderer.SetEffects(application.Service<Scenery>().FrameEffects());
+}
+
 bool NeedsDrawing(Renderer& renderer) {
     Application& application = Application::Current();
-    return application.Service<Scenery>().NeedsDrawing() || Screenshots::Current().Wanted() ||
-           application.Service<Interface>().NeedsDrawing(renderer, application.clocks.Now(Clock::Scaled));
+    SetUp(renderer, application);
+    return application.Service<Scenery>().NeedsDrawing(renderer) || Screenshots::Current().Wanted() ||
+           application.Service<Interface>().NeedsDrawing(renderer);
 }
 
 void DrawGame(Renderer& renderer) {
     Application& application = Application::Current();
-    renderer.SetQuality(application.Service<Quality>());
-    renderer.SetEffects(application.Service<Scenery>().FrameEffects());
+    SetUp(renderer, application);
     renderer.BeginFrame(application.clocks.Now(Clock::Scaled));
     renderer.Clear(Color::Hex(0xFFF6E6));
     application.Service<Scenery>().Draw(renderer);

@@ -6,6 +6,7 @@
 
 #include "graphics/DrawList.h"
 #include "graphics/gpu/GpuBuffer.h"
+#include "graphics/gpu/Looks.h"
 #include "graphics/gpu/Shader.h"
 
 // What DrawList.cpp arranges and Renderer.cpp draws.
@@ -135,7 +136,7 @@ struct DrawListData {
     std::vector<uint32_t> indices;
     std::vector<Batch> batches;
 
-    uint64_t drawnLooks = 0;  // a digest of its materials as they were last drawn
+    Looks drawnLooks{.changes = true};  // of its materials, when it was last drawn
     glm::mat4 drawnView{0};
     GpuBuffer indexBuffer;
     GpuName vertexArray;

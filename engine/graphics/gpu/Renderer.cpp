@@ -99,6 +99,11 @@ Renderer::~Renderer() = default;
 void Renderer::SetQuality(const Quality& value) {
     if (std::exchange(quality, value) == value) return;
     gpu->SetSampling({value.anisotropic, value.mipmapLimit});
+    drawnWorld.changes = true;
+}
+
+void Renderer::SetEffects(const Effects& value) {
+    if (std::exchange(effects, value) != value) drawnWorld.changes = true;
 }
 
 void Renderer::ShowFrameApart() {
@@ -115,6 +120,7 @@ void Renderer::BeginFrame(double seconds) {
     gpu->DeleteDiscarded();
     time = static_cast<float>(seconds);
     gpu->SetGlobal(Global::Time, {&time, 1});
+    world = {};
     SetTarget(nullptr);
 }
 
@@ -126,16 +132,18 @@ const FrameStatistics& Renderer::EndFrame() {
     glInvalidateFramebuffer(GL_FRAMEBUFFER, 2, Unneeded);
     if (std::exchange(shadows, Shadows::None) == Shadows::None) gpu->ReleaseShadowMap();
     gpu->GiveBackGone();
+    drawnWorld = world;
     finished = std::exchange(gpu->statistics, {});
     return finished;
 }
 
 void Renderer::SetTarget(RenderTexture* target) {
-    if (shadows == Shadows::BeingCast) {
-        shadows = Shadows::Cast;
-        glDisable(GL_POLYGON_OFFSET_FILL);
-    }
+    const bool hasCast = shadows == Shadows::BeingCast;
+    if (hasCast) shadows = Shadows::Cast;
     targetSize = target ? target->Size() : window.Size();
+    drawsInto = target;
+    if (rehearses) return;
+    if (hasCast) glDisable(GL_POLYGON_OFFSET_FILL);
     const bool toFrameApart = drawsApart && !target;
     targetOrigin = target || toFrameApart ? glm::ivec2(0) : window.Origin();
     targetScale = toFrameApart ? quality.renderScale : 1;
@@ -236,7 +244,7 @@ void Renderer::Draw(DrawList& list, const glm::mat4& viewProjection) {
         ++gpu->statistics.drawCalls;
         gpu->statistics.triangles += batch.count / 3;
     }
-    data.drawnLooks = LooksOf(data, time);
+    data.drawnLooks = LooksOf(data);
     if (!gpu->HasNewPictures()) return;
     for (const auto& command : data.commands) {
         const bool isItem = command.step == DrawListData::Step::Draw || command.step == DrawListData::Step::PushMask;
@@ -245,48 +253,76 @@ void Renderer::Draw(DrawList& list, const glm::mat4& viewProjection) {
 }
 
 // Meshes and placements say themselves when they change. Materials don't, so what their shaders read of them is
-// digested: a few dozen numbers for a whole screen. 0 when a texture is not at rest.
-uint64_t Renderer::LooksOf(const DrawListData& list, float seconds) {
-    uint64_t digest = 0xCBF29CE484222325;
-    const auto add = [&](uint64_t value) { digest = (digest ^ value) * 0x100000001B3; };
-    for (const auto& batch : list.batches) {
-        const Material& material = batch.material ? *batch.material : *plainItem;
-        const Program* program = gpu->Find(*material.GetShader(), VariantFor(StencilFor(batch)));
-        add(reinterpret_cast<uintptr_t>(program));
-        if (!program) continue;
-        if (program->globals[static_cast<size_t>(Global::Time)] >= 0) add(std::bit_cast<uint32_t>(seconds));
-        for (const Program::Uniform& uniform : program->uniforms) {
-            const ShaderProperty& property = *uniform.property;
-            for (const float value : material.Values(property.id, property.type)) add(std::bit_cast<uint32_t>(value));
-            const Texture* texture = material.TextureOf(property.id).get();
-            if (uniform.picture >= 0 && batch.pictures[uniform.picture]) texture = batch.pictures[uniform.picture];
-            if (texture && !gpu->Rests(*texture)) return 0;
-            add(reinterpret_cast<uintptr_t>(texture));
-        }
-    }
-    return digest;
+// digested: a few dozen numbers for a whole screen.
+Looks Renderer::LooksOf(const DrawListData& list) {
+    Looks looks;
+    for (const auto& batch : list.batches)
+        AddMaterial(looks, batch.material ? *batch.material : *plainItem, nullptr, batch.pictures,
+                    VariantFor(StencilFor(batch)));
+    return looks;
 }
 
-bool Renderer::WouldDiffer(DrawList& list, double seconds, const glm::mat4* view) {
+void Renderer::AddMaterial(Looks& looks, const Material& material, const PropertyBlock* block,
+                           std::span<Texture* const> pictures, Variant variant) {
+    const Program* program = gpu->Find(*material.GetShader(), variant);
+    looks.Add(program);
+    if (!program) return;
+    looks.movesByItself |= program->globals[static_cast<size_t>(Global::Time)] >= 0;
+    for (const Program::Uniform& uniform : program->uniforms) {
+        const ShaderProperty& property = *uniform.property;
+        const PropertyBlock& values = block && block->Has(property.id) ? *block : material;
+        looks.Add(values.Values(property.id, property.type));
+        const Texture* texture = values.TextureOf(property.id).get();
+        const auto picture = static_cast<size_t>(uniform.picture);  // none lies beyond all
+        if (picture < pictures.size() && pictures[picture]) texture = pictures[picture];
+        looks.changes |= texture && !gpu->Rests(*texture);
+        looks.Add(texture);
+    }
+}
+
+bool Renderer::WouldDiffer(DrawList& list, bool pleases, const glm::mat4* view) {
     FollowContext();
     const DrawListData& data = *list.data;
     if (data.changed || data.clipsMoved || (view && data.drawnView != *view)) return true;
     if (data.batches.empty()) return false;
     if (data.looksChanged) return true;
-    return data.drawnLooks == 0 || data.drawnLooks != LooksOf(data, static_cast<float>(seconds));
+    const Looks looks = LooksOf(data);
+    return data.drawnLooks.changes || data.drawnLooks != looks || (looks.movesByItself && pleases);
 }
 
 // --- The world
 
+void Renderer::BeginRehearsal() {
+    FollowContext();
+    world = {};
+    rehearses = true;
+    SetTarget(nullptr);
+}
+
+bool Renderer::EndRehearsal(bool pleases) {
+    SetTarget(nullptr);
+    rehearses = false;
+    shadows = Shadows::None;
+    return world.changes || world != drawnWorld || (world.movesByItself && pleases);
+}
+
 void Renderer::SetView(const CameraView& view) {
-    SetPixels(view.pixels);
     const glm::mat4 viewProjection = view.ViewProjection();
+    world.Add(viewProjection);
+    world.Add(view.placement);
+    world.Add(std::span(&view.pixels.min.x, 2));
+    world.Add(std::span(&view.pixels.max.x, 2));
+    world.Add(drawsInto);
+    if (rehearses) return;
+    SetPixels(view.pixels);
     gpu->SetGlobal(Global::ViewProjection, {&viewProjection[0][0], 16});
     gpu->SetGlobal(Global::CameraPosition, {&view.placement[3][0], 4});
 }
 
 void Renderer::ClearView(const Color* color) {
     const glm::vec4 channels = color ? color->ToVector() : glm::vec4(0);
+    world.Add(std::span(&channels.x, 4));
+    if (rehearses) return;
     glEnable(GL_SCISSOR_TEST);
     gpu->Clear(color ? &channels : nullptr);
     glDisable(GL_SCISSOR_TEST);
@@ -295,7 +331,8 @@ void Renderer::ClearView(const Color* color) {
 void Renderer::SetLighting(const Lighting& lighting) {
     const auto set = [this](Global global, glm::vec3 value) {
         const glm::vec4 padded(value, 0);
-        gpu->SetGlobal(global, {&padded[0], 4});
+        world.Add(std::span(&padded.x, 4));
+        if (!rehearses) gpu->SetGlobal(global, {&padded[0], 4});
     };
     set(Global::TowardsLight, lighting.towardsLight);
     set(Global::Light, lighting.light);
@@ -307,14 +344,15 @@ void Renderer::SetLighting(const Lighting& lighting) {
 // A surface must not lie in its own shadow, although a texel of the map has one depth for all of it that it covers.
 // So casters are pushed away from the light by their slope here, and Mesh.glsl looks from a little above the surface.
 void Renderer::BeginShadows(const CameraView& light) {
+    shadows = Shadows::BeingCast;
+    const glm::mat4 viewProjection = light.ViewProjection();
+    world.Add(viewProjection);
+    if (rehearses) return;
     const int side = quality.level == QualityLevel::High ? 2048 : 1024;
     gpu->BindShadowMap(side);
     gpu->Clear(nullptr);
     glEnable(GL_POLYGON_OFFSET_FILL);
     glPolygonOffset(2, 4);
-    shadows = Shadows::BeingCast;
-
-    const glm::mat4 viewProjection = light.ViewProjection();
     const float texel = 2 * light.halfHeight / static_cast<float>(side);
     for (const Global global : {Global::ViewProjection, Global::ToShadowMap})
         gpu->SetGlobal(global, {&viewProjection[0][0], 16});
@@ -322,9 +360,26 @@ void Renderer::BeginShadows(const CameraView& light) {
 }
 
 void Renderer::Draw(Mesh& mesh, const MeshDraw& how) {
-    gpu->statistics.meshesRebuilt += std::exchange(mesh.writes, 0) > 0;
     if (mesh.rangeCount == 0 || mesh.vertices.empty()) return;
+    const Variant variant = shadows == Shadows::BeingCast                     ? Variant::Casting
+                            : shadows == Shadows::Cast && how.receivesShadows ? Variant::Shadowed
+                                                                              : Variant::Plain;
+    if (!rehearses) Draw(mesh, how, variant);
+    if (world.changes) return;
+    const bool isSent =
+        mesh.vertexBuffer.name.In(gpu->Life()) && mesh.vertexBuffer.changed.Empty() && mesh.indexBuffer.changed.Empty();
+    world.changes |= !isSent;
+    for (const uint64_t value :
+         {uint64_t(mesh.rangeFirst), uint64_t(mesh.rangeCount), uint64_t(how.state.blend), uint64_t(how.state.twoSided),
+          uint64_t(how.state.testsDepth), uint64_t(how.state.writesDepth), uint64_t(how.state.writesColor)})
+        world.Add(value);
+    world.Add(&mesh);
+    world.Add(how.toWorld);
+    AddMaterial(world, how.material ? *how.material : *plainMesh, how.properties, {}, variant);
+}
 
+void Renderer::Draw(Mesh& mesh, const MeshDraw& how, Variant variant) {
+    gpu->statistics.meshesRebuilt += std::exchange(mesh.writes, 0) > 0;
     gpu->BindVertexArray(0);
     gpu->Update(mesh.vertexBuffer, Gpu::BufferUse::Vertices, mesh.vertices, mesh.stride);
     if (const unsigned vertexArray = mesh.vertexArray.In(gpu->Life())) {
@@ -345,9 +400,6 @@ void Renderer::Draw(Mesh& mesh, const MeshDraw& how) {
     gpu->Update(mesh.indexBuffer, Gpu::BufferUse::Indices, std::as_bytes(std::span(mesh.indices)), sizeof(uint16_t));
 
     gpu->SetGlobal(Global::ObjectToWorld, {&how.toWorld[0][0], 16});
-    const Variant variant = shadows == Shadows::BeingCast                     ? Variant::Casting
-                            : shadows == Shadows::Cast && how.receivesShadows ? Variant::Shadowed
-                                                                              : Variant::Plain;
     if (!gpu->Use({.material = how.material ? *how.material : *plainMesh,
                    .block = how.properties,
                    .fallback = "Error",

@@ -1,11 +1,13 @@
 #pragma once
 #include <glm/mat4x4.hpp>
 #include <memory>
+#include <span>
 
 #include "core/maths/Color.h"
 #include "graphics/Bitmap.h"
 #include "graphics/Display.h"
 #include "graphics/FrameStatistics.h"
+#include "graphics/gpu/Looks.h"
 #include "graphics/gpu/RenderState.h"
 #include "graphics/scenery/CameraView.h"
 
@@ -21,7 +23,9 @@ class PropertyBlock;
 class Shader;
 class RenderTexture;
 class ShaderLibrary;
+class Texture;
 class Window;
+enum class Variant : uint8_t;
 
 // The light that shaders with `Lit` work with. Colours may be brighter than 1.
 struct Lighting {
@@ -43,7 +47,7 @@ public:
 
     // Before a frame.
     void SetQuality(const Quality& value);
-    void SetEffects(const Effects& value) { effects = value; }
+    void SetEffects(const Effects& value);
     // The time is what shaders see; it should stand still with the game.
     void BeginFrame(double seconds);
     // What this frame cost. Frames that nobody begins count towards the next one.
@@ -57,9 +61,10 @@ public:
     // ---- The interface
     // List units are the target's pixels, from the lower left.
     void DrawOverlay(DrawList& list);
-    // Whether the list would look otherwise, in a frame begun at `seconds`, than when it was last drawn. One that
-    // stands before a camera also differs when that sees it from elsewhere.
-    bool WouldDiffer(DrawList& list, double seconds, const glm::mat4* view = nullptr);
+    // Whether the list would look otherwise than when it was last drawn. What only a shader moves with the time counts
+    // when it `pleases`: see Scenery::Pleases. One that stands before a camera also differs when that sees it from
+    // elsewhere.
+    bool WouldDiffer(DrawList& list, bool pleases, const glm::mat4* view = nullptr);
     // Into a part of the target, from the lower left.
     void Draw(DrawList& list, const glm::mat4& viewProjection, const Rect& pixels);
     void Draw(DrawList& list, const glm::mat4& viewProjection);
@@ -82,6 +87,11 @@ public:
     };
     void Draw(Mesh& mesh, const MeshDraw& how);
 
+    // Between these two the calls above draw nothing. The second says whether they would give another picture of the
+    // world than the last frame has.
+    void BeginRehearsal();
+    bool EndRehearsal(bool pleases);
+
     // Compiles now and not when it is first drawn. False if this device refuses it.
     bool Prepare(Shader& shader);
 
@@ -94,17 +104,23 @@ private:
     void FollowContext();
     void ShowFrameApart();
     void SetPixels(const Rect& pixels);
-    uint64_t LooksOf(const DrawListData& list, float seconds);
+    void Draw(Mesh& mesh, const MeshDraw& how, Variant variant);
+    Looks LooksOf(const DrawListData& list);
+    void AddMaterial(Looks& looks, const Material& material, const PropertyBlock* block,
+                     std::span<Texture* const> pictures, Variant variant);
 
     Window& window;
     ShaderLibrary& shaders;
     std::unique_ptr<Gpu> gpu;
     int contextNumber;
     std::shared_ptr<Material> plainItem, plainMesh;  // for what has no material
+    const void* drawsInto = nullptr;                 // a texture, or the window
     glm::ivec2 targetOrigin{0}, targetSize{0};
     Quality quality;
     Effects effects;
     Shadows shadows = Shadows::None;
+    Looks world, drawnWorld;  // of this frame or rehearsal, and of the last frame
+    bool rehearses = false;
     std::unique_ptr<FrameApart> apart;  // while there are effects, or the quality is not the window's
     bool drawsApart = false;            // from a frame's beginning until it is put on the screen
     float targetScale = 1;

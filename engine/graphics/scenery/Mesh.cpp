@@ -90,6 +90,11 @@ void Mesh::Set(std::span<const MeshVertex> newVertices, std::span<const uint16_t
     FitBounds();
 }
 
+std::span<const MeshVertex> Mesh::Vertices() const {
+    if (!std::ranges::equal(layout, MeshVertex::Layout)) return {};
+    return {reinterpret_cast<const MeshVertex*>(vertices.data()), VertexCount()};
+}
+
 void Mesh::SetRange(uint32_t firstIndex, uint32_t count) {
     if (firstIndex + count > IndexCount()) throw std::out_of_range("Mesh \"" + name + "\": there is no such range");
     rangeFirst = firstIndex;

@@ -20,6 +20,7 @@ struct VertexValue {
     enum class Form : uint8_t { Float2, Float3, Float4, Bytes4 };
     Kind kind;
     Form form;
+    bool operator==(const VertexValue&) const = default;
 };
 
 // The usual vertex, for meshes that need nothing special.
@@ -56,6 +57,10 @@ public:
     void WriteIndices(uint32_t first, std::span<const uint16_t> values);
     // Replaces everything.
     void Set(std::span<const MeshVertex> newVertices, std::span<const uint16_t> newIndices);
+
+    // Empty for vertices that are not of this kind.
+    std::span<const MeshVertex> Vertices() const;
+    std::span<const uint16_t> Indices() const { return indices; }
 
     // Draws only these indices, until the next Resize.
     void SetRange(uint32_t firstIndex, uint32_t count);

@@ -92,6 +92,10 @@ CameraView Camera::View() const {
             .aspect = aspect};
 }
 
+bool Camera::Sees(const Visual& visual) const {
+    return layers >> visual.layer & 1 && !visual.isDrawnByAnother;
+}
+
 void DirectionalLight::OnEnabled() {
     TheScenery().lights.push_back(this);
 }
@@ -188,8 +192,17 @@ Effects Scenery::FrameEffects() const {
             .hdr = Application::Current().Service<Quality>().hdr && (!camera || camera->allowsHdr)};
 }
 
-bool Scenery::NeedsDrawing() const {
-    return !cameras.empty() || wasSeen || FrameEffects().motionBlur > 0;
+bool Scenery::Pleases() const {
+    return Application::Current().clocks.Beat() > 0 && !(isCovered && isCovered());
+}
+
+// Everything is asked for as if it were drawn, so no change can be forgotten.
+bool Scenery::NeedsDrawing(Renderer& renderer) {
+    if (FrameEffects().motionBlur > 0 || wasSeen != !cameras.empty()) return true;  // a trail fades; the last has gone
+    if (!wasSeen) return false;
+    renderer.BeginRehearsal();
+    Draw(renderer);
+    return renderer.EndRehearsal(Pleases());
 }
 
 void Scenery::Draw(Renderer& renderer) {
@@ -218,7 +231,9 @@ void Scenery::CastShadows(Renderer& renderer, const DirectionalLight& light) {
     const Frustum frustum(view);
     bool begun = false;
     for (Visual* visual : visuals) {
-        if (!visual->castsShadows || visual->state.blend != Blend::Opaque || visual->layer == BackdropLayer) continue;
+        if (visual->isDrawnByAnother || !visual->castsShadows || visual->state.blend != Blend::Opaque ||
+            visual->layer == BackdropLayer)
+            continue;
         Mesh* mesh = visual->MeshFor(view);
         if (!mesh || !frustum.MayShow(visual->WorldBounds())) continue;
         if (!std::exchange(begun, true)) renderer.BeginShadows(view);
@@ -239,15 +254,16 @@ void Scenery::Draw(Renderer& renderer, const Camera& camera) {
     const glm::mat4 toView = view.View();
     const Frustum frustum(view);
     for (Visual* visual : visuals)
-        if (Mesh* mesh = camera.layers >> visual->layer & 1 ? visual->MeshFor(view) : nullptr) {
+        if (Mesh* mesh = camera.Sees(*visual) ? visual->MeshFor(view) : nullptr) {
             const auto [low, high] = visual->WorldBounds();
             if (frustum.MayShow({low, high}))
                 seen.push_back({visual, mesh, (toView * glm::vec4((low + high) * 0.5f, 1)).z});
         }
-    // What is solid hides what lies behind it; what is blended needs that to be there already.
+    // What is solid hides what lies behind it, so that nobody shades it; what is blended needs that to be there
+    // already.
     Arrange(seen, [](const Seen& one) {
         const bool blended = one.visual->state.blend != Blend::Opaque;
-        return std::tuple(blended, blended ? one.visual->order : 0, blended ? -one.distance : 0.0f);
+        return std::tuple(blended, one.visual->order, blended ? -one.distance : 0.0f);
     });
 
     for (const Seen& one : seen) renderer.Draw(*one.mesh, HowToDraw(*one.visual));

@@ -1,4 +1,5 @@
 #pragma once
+#include <functional>
 #include <glm/vec3.hpp>
 #include <memory>
 #include <optional>
@@ -18,6 +19,7 @@ namespace engine {
 struct Effects;
 class Renderer;
 class RenderTexture;
+class Visual;
 
 enum class CameraClear : uint8_t { Color, Depth, Nothing };
 DESCRIBE_ENUM(CameraClear, Color, Depth, Nothing)
@@ -45,6 +47,7 @@ public:
     Rect Pixels() const;
     void SetPixels(const Rect& pixels);
     CameraView View() const;
+    bool Sees(const Visual& visual) const;
 
     DESCRIBE(Camera, Component, isMain, order, orthographic, fieldOfView, halfHeight, nearPlane, farPlane, aspect,
              clear, background)
@@ -90,10 +93,11 @@ public:
     std::shared_ptr<Material> material;
     PropertyBlock properties;
     RenderState state;
-    int order = 0;                // among those that are blended; otherwise the farthest comes first
+    int order = 0;                // among the solid and among the blended; of these, the farthest comes first otherwise
     int layer = 0;                // 0 to 31, for cameras and for those who pick among visuals
     bool castsShadows = true;     // unless it is blended
     bool receivesShadows = true;  // as far as its shader asks for the light
+    bool isDrawnByAnother = false;  // as a part of a larger mesh; it can still be picked
 
     // The mesh as this camera sees it; none if there is nothing to see.
     virtual Mesh* MeshFor(const CameraView& view) = 0;
@@ -167,8 +171,13 @@ public:
     Ambient ambient;
     void SetAmbient(glm::vec3 color) { ambient = {color, color, color}; }
 
-    // What cameras see is drawn in every frame, and once more when the last one has gone. So is a fading trail.
-    bool NeedsDrawing() const;
+    // Whether what moves only to please, such as clouds, may move in this frame: on the beats of the clocks, and not on
+    // a scene that lies below another screen.
+    bool Pleases() const;
+    std::function<bool()> isCovered;
+
+    // Whether Draw would give another picture than it did the last time.
+    bool NeedsDrawing(Renderer& renderer);
     // What every enabled camera sees, in their order. Leaves the renderer at the window.
     void Draw(Renderer& renderer);
 

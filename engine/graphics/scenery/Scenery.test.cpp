@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <functional>
 #include <glm/gtc/quaternion.hpp>
 
 #include "graphics/TestSurface.h"
@@ -151,6 +152,49 @@ TEST_F(SceneryTest, LeavesOutWhatLiesBesideOrBehindTheView) {
 
     AddQuad({-10.5f, 0, 0}, Blue).mesh->SetBounds({});
     EXPECT_EQ(Colors(Draw(), {{0, 32}}), "b") << "a mesh that was never measured is drawn";
+}
+
+TEST_F(SceneryTest, NeedsDrawingOnlyWhenThePictureWouldBeAnother) {
+    Camera& camera = AddCamera();
+    AddQuad({0, 0, 0}, Green);
+    MeshRenderer& quad = AddQuad({1, 0, 5}, Red);
+    auto& line = stage.Scene().AddChild("line").Add<LineRenderer>();
+    auto& light = stage.Scene().AddChild("light").Add<DirectionalLight>();
+    const auto framesDrawn = [&](int frames = 5) {
+        int drawn = 0;
+        for (; frames > 0; --frames) {
+            stage.Frame();
+            if (scenery.NeedsDrawing(renderer)) Draw(), ++drawn;
+        }
+        return drawn;
+    };
+    EXPECT_EQ(framesDrawn(), 1);
+    const std::pair<const char*, std::function<void()>> changes[] = {
+        {"place", [&] { quad.node.SetPosition({1, 0.1f, 5}); }},
+        {"own value", [&] { quad.properties.Set("_BaseColor", Blue); }},
+        {"no own value", [&] { quad.properties.Clear(); }},
+        {"shared value", [&] { unlit->Set("_BaseColor", Blue); }},
+        {"vertex", [&] { quad.mesh->WriteVertices(0, quad.mesh->Vertices().first(1)); }},
+        {"part", [&] { quad.mesh->SetRange(0, 3); }},
+        {"blending", [&] { quad.state.blend = Blend::Add; }},
+        {"line", [&] { line.SetPoints(std::vector<glm::vec3>{{0, 0, 0}, {1, 1, 0}}); }},
+        {"light", [&] { light.intensity = 0.5f; }},
+        {"shadows", [&] { light.castsShadows = true; }},
+        {"camera", [&] { camera.halfHeight = 5; }},
+        {"background", [&] { camera.background = Blue; }},
+        {"effects", [&] { renderer.SetEffects({.vignette = 0.5f}); }},
+        {"visual", [&] { quad.SetEnabled(false); }}};
+    for (const auto& [what, change] : changes) {
+        change();
+        EXPECT_EQ(framesDrawn(), 1) << what;
+    }
+
+    AddQuad({0, 0, 0}, White).material = std::make_shared<Material>(shaders.Find("Golf/Sky"));
+    EXPECT_NEAR(framesDrawn(60), 15, 1) << "clouds";
+    scenery.isCovered = [] { return true; };
+    EXPECT_LE(framesDrawn(60), 1) << "that nobody sees";
+    camera.SetEnabled(false);
+    EXPECT_EQ(framesDrawn(), 1) << "the last picture goes";
 }
 
 TEST_F(SceneryTest, LightsSurfacesByTheirDirection) {
