@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include "DadaZARA.View/Pegboard/JoinedModels.h"
 #include "DadaZARA.View/RopeContactShadow.h"
 #include "DadaZARA.View/RopeDragVisuals.h"
 #include "DadaZARA.View/TestPegboard.h"
@@ -322,6 +323,34 @@ protected:
     Stage stage;
     TestPegboard table{stage, surface.shaders, {64, 64}};
 };
+
+TEST_F(RopePicture, CupsAndRingsAreDrawnTogetherAndLookAsIfTheyWereNot) {
+    Show();
+    table.camera->node.SetPosition({0, 5, 0});
+    std::vector<Model*> models;
+    stage.Scene().EachInSubtree<Model>([&](Model& model) {
+        if (model.isDrawnByAnother) models.push_back(&model);
+    });
+    const auto draw = [&](bool together) {
+        stage.Scene().EachInSubtree<JoinedModels>([&](JoinedModels& joined) { joined.SetEnabled(together); });
+        for (Model* model : models) model->isDrawnByAnother = together;
+        return surface.Frame([&] { stage.application.Service<Scenery>().Draw(surface.renderer); });
+    };
+    const auto expectSame = [&] {
+        const Bitmap one = draw(true);
+        const auto drawings = surface.cost.drawCalls;
+        const Bitmap apart = draw(false);
+        EXPECT_LT(drawings + 20, surface.cost.drawCalls);
+        int worst = 0;
+        for (size_t at = 0; at < one.pixels.size(); ++at)
+            worst = std::max(worst, std::abs(one.pixels[at] - apart.pixels[at]));
+        EXPECT_LE(worst, 3);
+    };
+    expectSame();
+    table.world->Handles[0].Tr->SetScale(2);
+    table.world->Handles[1].Tr->SetActive(false);
+    expectSame();
+}
 
 TEST_F(RopePicture, TheUpperRopeShadesTheLowerAndNotItself) {
     Show();

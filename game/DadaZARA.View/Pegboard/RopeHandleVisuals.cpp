@@ -73,6 +73,12 @@ void RopeHandleVisuals::Rebind(RopeWorld* next) {
     }
 }
 
+Node* RopeHandleVisuals::CupOf(const RopeHandle& handle) const {
+    if (handle.RopeIndex >= std::ssize(retractions)) return nullptr;
+    const Retraction& cups = retractions[handle.RopeIndex];
+    return (handle.IsStart ? cups.Start : cups.End).Model.Get();
+}
+
 RopeHandleVisuals::HandleVisual RopeHandleVisuals::AddCup(RopeHandle& handle) {
     Node& model = cupTemplate->Instantiate(*handle.Tr);
     const float rest = world->Board() ? world->Board()->HandleRestHeight() : 0.13f;

@@ -37,6 +37,7 @@ public:
 
     void Rebind(RopeWorld* next);
     RopeWorld* World() const { return world.Get(); }
+    engine::Node* CupOf(const RopeHandle& handle) const;
 
     DESCRIBE(RopeHandleVisuals, Component, cupTemplate, ReferenceSpacing)
 

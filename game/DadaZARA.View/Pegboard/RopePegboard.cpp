@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "DadaZARA.View/Pegboard/JoinedModels.h"
 #include "DadaZARA.View/RopeContactShadow.h"
 #include "DadaZARA.View/RopeRenderAssets.h"
 #include "DadaZARA.View/RopeTubeRenderer.h"
@@ -73,6 +74,18 @@ void RopePegboard::Dress(RopeWorld& world) {
     SocketHints->Rebind(&world);
     ChooseShadows(world);
     CutPlanks(world);
+    JoinModels(&world);
+}
+
+void RopePegboard::JoinModels(RopeWorld* world) {
+    if (joined) Destroy(*joined);
+    joined = nullptr;
+    if (!world) return;
+    joined = &node.AddChild("joined");
+    std::vector<Node*> roots{&SocketHints->node};
+    for (const RopeHandle& handle : world->Handles)
+        if (Node* cup = handle.Tr ? HandleVisuals->CupOf(handle) : nullptr) roots.push_back(cup);
+    JoinedModels::Join(roots, *joined);
 }
 
 void RopePegboard::ChooseShadows(RopeWorld& world) const {
@@ -87,6 +100,7 @@ void RopePegboard::Clear() {
     HandleVisuals->Rebind(nullptr);
     SocketHints->Rebind(nullptr);
     planks->node.SetActive(false);
+    JoinModels(nullptr);
 }
 
 void RopePegboard::CutPlanks(const RopeWorld& world) {

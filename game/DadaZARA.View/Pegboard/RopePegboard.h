@@ -66,9 +66,11 @@ public:
 private:
     void ChooseShadows(RopeWorld& world) const;
     void CutPlanks(const RopeWorld& world);
+    void JoinModels(RopeWorld* world);
 
     engine::Ref<engine::MeshRenderer> planks;
-    float margin = 0.14f;  // metres of wood around the board's own bounds
+    engine::Ref<engine::Node> joined;  // all cups and rings
+    float margin = 0.14f;              // metres of wood around the board's own bounds
 };
 
 }  // namespace DadaZARA
