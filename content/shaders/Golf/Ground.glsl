@@ -36,14 +36,16 @@ float ToDot(vec2 place, float cellSize, float share) {
 float Spot(float away, float radius, float pixel) { return clamp((radius - away) / pixel + 0.5, 0.0, 1.0); }
 
 vec3 Grass(vec2 place, float pixel) {
-    float near = 1.0 - smoothstep(0.05, 0.2, pixel);
     vec3 rough = mix(_Fairway.rgb, _Rough.rgb, 0.36 + 0.08 * Beyond(0.56, Noise(place / 7.0)));
-    rough = mix(rough, _Rough.rgb, 0.4 * near * Spot(ToDot(place, 0.8, 0.3), 0.07, pixel));
-    float daisy = ToDot(place, 1.7, 0.22);
-    rough = mix(rough, mix(_Petal.rgb, _Pollen.rgb, Spot(daisy, 0.045, pixel)), near * Spot(daisy, 0.12, pixel));
-
     vec3 fairway = mix(_Fairway.rgb, _Green.rgb, 0.06 + 0.2 * Stripes((place.x + place.y) / 14.0));
-    fairway = mix(fairway, _Green.rgb, 0.45 * near * Spot(ToDot(place, 0.9, 0.25), 0.05, pixel));
+    // Tufts and daisies are a third of the work, and most of the ground is too far away for them.
+    float near = 1.0 - smoothstep(0.05, 0.2, pixel);
+    if (near > 0.0) {
+        rough = mix(rough, _Rough.rgb, 0.4 * near * Spot(ToDot(place, 0.8, 0.3), 0.07, pixel));
+        float daisy = ToDot(place, 1.7, 0.22);
+        rough = mix(rough, mix(_Petal.rgb, _Pollen.rgb, Spot(daisy, 0.045, pixel)), near * Spot(daisy, 0.12, pixel));
+        fairway = mix(fairway, _Green.rgb, 0.45 * near * Spot(ToDot(place, 0.9, 0.25), 0.05, pixel));
+    }
     vec3 green = mix(_Green.rgb, _Fairway.rgb, 0.08 * (Stripes(place.x / 4.0) + Stripes(place.y / 4.0)));
 
     vec4 weights = LayerWeights();
