@@ -5,6 +5,7 @@
 #include "core/Log.h"
 #include "core/Now.h"
 #include "core/formats/Format.h"
+#include "ui/Canvas.h"
 
 namespace MusicSword {
 
@@ -95,8 +96,9 @@ bool MusicSwordManager::IsUnderWay() const {
     return State() == GameState::Playing || State() == GameState::Preparing;
 }
 
-// The song stands while the round is held.
+// The song stands while the round is held, and the stage, which lies below no panel, hears of it here.
 void MusicSwordManager::FollowRound() {
+    if (gameAreaRoot) gameAreaRoot->Parent()->GetOrAdd<CanvasGroup>().covered = IsHeld();
     if (IsHeld() && IsUnderWay()) {
         stateBeforePause = State();
         beatPlayer.Pause();

@@ -32,8 +32,10 @@ void ProgressBar::OnBuilt() {
 
 void ProgressBar::Place() {
     if (!part) return;
-    // Never narrower than its own round ends, but gone at nothing.
-    const float share = ShareOf(shown), height = node.Size().y, width = std::max(height, node.Size().x * share);
+    // Never narrower than its own round ends, but gone at nothing. In whole steps: nobody sees a part of one, and a bar
+    // that shrinks for a minute would have the screen drawn in every frame.
+    const float share = ShareOf(shown), height = node.Size().y;
+    const float width = std::max(height, std::round(node.Size().x * share));
     part->node.SetActive(share > 0);
     const float start = reverse ? 1 : 0;
     part->node.SetLayout({.anchorMin = {start, 0},

@@ -6,6 +6,7 @@
 #include "core/Application.h"
 #include "core/Log.h"
 #include "core/Now.h"
+#include "ui/Canvas.h"
 #include "ui/Interface.h"
 
 namespace WaterSort {
@@ -270,6 +271,7 @@ std::optional<glm::vec2> WaterBottleLiquidController::TryGetWorldUvAtScreenPoint
 
 void WaterBottleLiquidController::OnLateUpdate() {
     if (isPlaying) waveTime += FrameSeconds(Clock::Scaled);
+    if (runtimeMaterial) DriftVeil();
     if (!runtimeMaterial || !(isStale || isPlaying || glowMask != 0 || appliedPlacement != node.ToWorld())) return;
     isStale = false;
     appliedPlacement = node.ToWorld();
@@ -310,6 +312,14 @@ void WaterBottleLiquidController::ApplyBands() {
     material.Set("_GlowMask", static_cast<float>(glowMask));
     material.Set("_RevealProgress", revealProgress);
     material.Set("_GlowAmount", glowAmount);
+}
+
+// Smoke moves only to please.
+void WaterBottleLiquidController::DriftVeil() {
+    const int32_t filled = SegmentMaskForCount(static_cast<int32_t>(std::ceil(fillAmount * segmentCount)));
+    const bool isVeiled = hideLiquid && (filled & ~revealedMask) != 0;
+    if (!isVeiled || Application::Current().clocks.Beat() == 0 || CoveredAt(node)) return;
+    runtimeMaterial->Set("_VeilTime", static_cast<float>(Now(Clock::Scaled)));
 }
 
 // Across, the span is that of the surface, so that its oval always meets both walls.

@@ -115,6 +115,7 @@ private:
     float WorldScale() const { return glm::length(glm::vec2(node.ToWorld()[0])); }
     void ApplyMaterialProperties();
     void ApplyBands();
+    void DriftVeil();
     void PushWorldLiquidBounds(const Pool& pool);
     void PlaceMarks(const Pool& pool);
     Tween Animate(float WaterBottleLiquidController::* value, float to, float seconds);

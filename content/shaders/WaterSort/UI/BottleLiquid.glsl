@@ -63,6 +63,7 @@
 #property float _BodyCenterBrighten = 0.16
 
 #property float _HideLiquid = 0
+#property float _VeilTime = 0
 #property float _RevealMask = 0
 #property float _GlowMask = 0
 #property float _RevealProgress = 0
@@ -97,13 +98,13 @@ vec3 BandColor(int band) {
 
 bool Has(float mask, int band) { return (int(mask + 0.5) >> band & 1) == 1; }
 
-// Grey smoke that drifts on its own clock, with a breath of colour, and a question mark in each band.
+// Grey smoke that drifts, with a breath of colour, and a question mark in each band.
 vec3 Veil(vec2 place, int band, float bandHeight, vec2 size) {
     vec2 smoke = place * size / size.x * _HiddenSmokeScale;
-    float drift = _Time * _HiddenSmokeSpeed;
+    float drift = _VeilTime * _HiddenSmokeSpeed;
     vec2 warp = vec2(Noise(smoke + drift), Noise(smoke + vec2(7.3, 2.1) - drift)) * _HiddenSmokeWarp;
     float density = Noise(smoke + warp - vec2(0.0, drift)) - 0.5;
-    float breath = sin(_Time * _HiddenGreySpeed * 6.2832 + float(band)) * _HiddenGreyAmp * 0.5;
+    float breath = sin(_VeilTime * _HiddenGreySpeed * 6.2832 + float(band)) * _HiddenGreyAmp * 0.5;
     vec3 hues = cos(vec3(0.0, 2.1, 4.2) + density * _HiddenIridescentSpread) * 0.03;
     vec3 veil = _HiddenTintColor.rgb * (1.0 + density * _HiddenSmokeContrast + breath) + hues;
 
