@@ -219,7 +219,7 @@ private:
         player.Run(stay);
         Resume(player);
         moves();
-        player.See("WinPanel");
+        player.See("WinPanel").Run(stay);
         ReadStories(player);
         VisitTheRestOfTheScene();
         GoHome(player, "WinPanel");
