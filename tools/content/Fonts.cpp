@@ -60,11 +60,15 @@ CharacterSet Everyday() {
     return all;
 }
 
-// A national set whose characters have two bytes: "GB2312", "BIG5".
-void AddSet(const std::string& name, CharacterSet& all) {
+// A national set whose characters have two bytes: "GB2312", "BIG5", or "BIG5-common", the half of it that is in daily
+// use and stands before the other.
+void AddSet(const std::string& wanted, CharacterSet& all) {
+    constexpr int LastCommon = 0xC67E;
+    const bool isCommon = wanted.ends_with("-common");
+    const std::string name = wanted.substr(0, wanted.find("-common"));
     const iconv_t converter = iconv_open("UTF-32LE", name.c_str());
     if (converter == iconv_t(-1)) throw std::runtime_error(fmt::format("there is no set of characters {}", name));
-    for (int pair = 0x8140; pair <= 0xFEFE; ++pair) {
+    for (int pair = 0x8140; pair <= (isCommon ? LastCommon : 0xFEFE); ++pair) {
         char from[] = {char(pair >> 8), char(pair)};
         char32_t to[2];
         char *source = from, *target = reinterpret_cast<char*>(to);
@@ -169,6 +173,9 @@ std::vector<Job> FontJobs(const fs::path& content) {
             if (found == installed.end()) list.Fail(face, fmt::format("the font {} is not installed", file));
             Cut cut{.file = found->second, .index = int(list.Number(face, "index")), .characters = always};
             for (const std::string& set : Words(face.attribute("characters").value())) AddSet(set, cut.characters);
+            if (face.attribute("characters"))
+                for (const char32_t code : engine::Characters(list.Root().attribute("names").value()))
+                    cut.characters.insert(code);
             if (const auto other = fallback.find_child_by_attribute("face", "file", file.c_str()))
                 cut.lookalike = int(list.Number(other, "index"));
             jobs.push_back(CutJob(name, std::move(cut)));
