@@ -219,7 +219,8 @@ private:
         player.Run(stay);
         Resume(player);
         moves();
-        player.See("WinPanel").Run(stay);
+        player.See("WinPanel");
+        player.Run(stay);
         ReadStories(player);
         VisitTheRestOfTheScene();
         GoHome(player, "WinPanel");
