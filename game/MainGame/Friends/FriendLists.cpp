@@ -210,7 +210,7 @@ void FriendListPanel::PlaceSeats(const FriendCardList& left, const FriendCardLis
     int side = 0;
     for (const FriendCardList* list : {&left, &right}) {
         const float used = list->Content()->Size().y - list->padding.bottom + Gap;
-        Node& seat = *seats->Children()[side++];
+        Node& seat = *seats->Children()[side++]->Children()[0];
         seat.SetActive(used + seat.Size().y < list->node.Size().y);
         seat.SetAnchoredPosition({seat.Layout().position.x, -used});
     }

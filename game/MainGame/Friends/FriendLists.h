@@ -121,7 +121,7 @@ protected:
 
     ViewMode viewMode = ViewMode::Detail;
     Ref<SortDropdownController> sortDropdown;
-    Ref<Node> seats;
+    Ref<Node> seats;  // a column with one on each side
 
 private:
     struct Found {
