@@ -324,23 +324,25 @@ protected:
     TestPegboard table{stage, surface.shaders, {64, 64}};
 };
 
-TEST_F(RopePicture, CupsAndRingsAreDrawnTogetherAndLookAsIfTheyWereNot) {
+TEST_F(RopePicture, CupsRingsAndBubblesAreDrawnTogetherAndLookAsIfTheyWereNot) {
     Show();
     table.camera->node.SetPosition({0, 5, 0});
-    std::vector<Model*> models;
-    stage.Scene().EachInSubtree<Model>([&](Model& model) {
-        if (model.isDrawnByAnother) models.push_back(&model);
+    RopeRetractionBubbles(stage.Scene(), {1, 0, 0, 1}).Show({0, 0.1f, 0}, 1.5f, 0.5f);
+    std::vector<Visual*> parts;
+    stage.Scene().EachInSubtree<Visual>([&](Visual& visual) {
+        if (visual.isDrawnByAnother) parts.push_back(&visual);
     });
     const auto draw = [&](bool together) {
         stage.Scene().EachInSubtree<JoinedModels>([&](JoinedModels& joined) { joined.SetEnabled(together); });
-        for (Model* model : models) model->isDrawnByAnother = together;
+        stage.Scene().EachInSubtree<JoinedLines>([&](JoinedLines& joined) { joined.SetEnabled(together); });
+        for (Visual* part : parts) part->isDrawnByAnother = together;
         return surface.Frame([&] { stage.application.Service<Scenery>().Draw(surface.renderer); });
     };
     const auto expectSame = [&] {
         const Bitmap one = draw(true);
         const auto drawings = surface.cost.drawCalls;
         const Bitmap apart = draw(false);
-        EXPECT_LT(drawings + 20, surface.cost.drawCalls);
+        EXPECT_LT(drawings + 30, surface.cost.drawCalls);
         int worst = 0;
         for (size_t at = 0; at < one.pixels.size(); ++at)
             worst = std::max(worst, std::abs(one.pixels[at] - apart.pixels[at]));

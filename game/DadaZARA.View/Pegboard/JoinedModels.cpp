@@ -8,7 +8,7 @@ namespace DadaZARA {
 
 using namespace engine;
 
-REGISTER(JoinedModels)
+REGISTER(JoinedModels, JoinedLines)
 
 namespace {
 
@@ -16,7 +16,7 @@ constexpr uint32_t MostVertices = 65536;
 constexpr PropertyId BaseColorId = "_BaseColor";
 
 // The colours of a tinted model as its shader would mix them: what is clear takes no tint.
-std::optional<glm::vec3> TintOf(const MeshRenderer& model) {
+std::optional<glm::vec3> TintOf(const Visual& model) {
     const auto tint = model.properties.Values(BaseColorId, ShaderProperty::Type::Vector);
     return tint.size() < 3 ? std::nullopt : std::optional(glm::vec3(tint[0], tint[1], tint[2]));
 }
@@ -96,6 +96,41 @@ void JoinedModels::Write(const Part& part) {
         });
     }
     mesh.WriteVertices(part.firstVertex, std::span<const MeshVertex>(written));
+}
+
+// ---- Lines
+
+void JoinedLines::Add(LineRenderer& line) {
+    if (lines.empty()) {
+        material = line.material;
+        properties = line.properties;
+        properties.Set(BaseColorId, glm::vec4(1));
+        state = line.state;
+        order = line.order;
+        castsShadows = receivesShadows = false;
+    }
+    lines.emplace_back(&line);
+    line.isDrawnByAnother = true;
+}
+
+Mesh* JoinedLines::MeshFor(const CameraView& view) {
+    const std::vector<MeshVertex> before = std::exchange(vertices, {});
+    indices.clear();
+    for (const auto& line : lines) {
+        const Mesh* own = line && line->Running() ? line->MeshFor(view) : nullptr;
+        if (!own) continue;
+        const size_t first = vertices.size();
+        for (const uint16_t index : own->Indices()) indices.push_back(static_cast<uint16_t>(first + index));
+        for (MeshVertex vertex : own->Vertices()) {
+            vertex.color = Tinted(vertex.color, TintOf(*line).value_or(glm::vec3(1)));
+            vertices.push_back(vertex);
+        }
+    }
+    const auto isSame = [](const MeshVertex& one, const MeshVertex& other) {
+        return one.position == other.position && one.color == other.color;
+    };
+    if (!std::ranges::equal(before, vertices, isSame)) mesh.Set(vertices, indices);
+    return indices.empty() ? nullptr : &mesh;
 }
 
 }  // namespace DadaZARA

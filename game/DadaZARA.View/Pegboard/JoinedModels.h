@@ -38,4 +38,24 @@ private:
     std::vector<engine::MeshVertex> written;
 };
 
+// The same for a few lines that move in every frame in which they are seen.
+class JoinedLines : public engine::Visual {
+public:
+    void Add(engine::LineRenderer& line);
+
+    engine::Mesh* MeshFor(const engine::CameraView& view) override;
+    bool InWorldSpace() const override { return true; }
+
+    DESCRIBE(JoinedLines, Visual)
+
+protected:
+    const engine::Mesh* Shape() const override { return nullptr; }
+
+private:
+    engine::Mesh mesh{"Joined"};
+    std::vector<engine::Ref<engine::LineRenderer>> lines;
+    std::vector<engine::MeshVertex> vertices;
+    std::vector<uint16_t> indices;
+};
+
 }  // namespace DadaZARA

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "DadaZARA.View/Pegboard/JoinedModels.h"
 #include "DadaZARA.View/Pegboard/RopePegboard.h"
 #include "DadaZARA.View/RopeDragVisuals.h"
 #include "DadaZARA.View/RopeTubeRenderer.h"
@@ -30,6 +31,7 @@ float MeshHeight(const Node& model) {
 
 RopeRetractionBubbles::RopeRetractionBubbles(Node& parent, glm::vec4 tint)
     : root(&parent.AddChild("RopeRetractionBubbles")) {
+    auto& joined = root->Add<JoinedLines>();
     for (int count = 0; count < BubbleCount; ++count) {
         auto& line = root->AddChild("Bubble").Add<LineRenderer>();
         line.SetWorldSpace(false);
@@ -37,6 +39,7 @@ RopeRetractionBubbles::RopeRetractionBubbles(Node& parent, glm::vec4 tint)
         line.SetStyle({.closed = true, .startWidth = 0.027f, .endWidth = 0.027f});
         line.material = RopeRenderAssets::Shared();
         RopeRenderAssets::ApplyTint(line, glm::mix(tint, glm::vec4(1), 0.45f), 0.35f);
+        joined.Add(line);
     }
 }
 
