@@ -146,6 +146,18 @@ TEST(GuidanceTip, TheHandFollowsItsAnchorAndSaysWhenThatIsGone) {
     EXPECT_EQ(gesture.Children().size(), 1u);
 }
 
+TEST(GuidanceTip, ItsAdviceLeavesTheOtherButtonsFree) {
+    GuideStage stage;
+    stage.one->SetAnchoredPosition({0, 170});
+    EnsureAnchor(stage.two, "a");
+    Panels::PreloadAsync(GuidanceTipPanel::RegistryKey);
+    GuidanceTipPanel::Instance()->ShowTip("a", "收下");
+    stage.Run(0.2);
+    const Box hint = ScreenBox(stage["hint"].node);
+    for (const Node* button : {stage.one, stage.two, stage.three})
+        EXPECT_TRUE(hint.Intersection(ScreenBox(*button)).Empty()) << button->Name();
+}
+
 TEST(GuideItemAnchors, ACellIsKnownOnceAndScrolledToTheMiddle) {
     GuideStage stage;
     int registrations = 0;
