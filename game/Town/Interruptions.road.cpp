@@ -243,7 +243,8 @@ public:
     void ComeToRest() {
         constexpr double Quiet = 10, Longest = 60;
         Monkeys::MendTheLine(player);
-        for (double askedAt = player.Now(); player.Now() < askedAt + Quiet || !WhoWaits().empty(); player.Run(0.5)) {
+        const auto isOver = [this] { return IsAtHome() && WhoWaits().empty(); };
+        for (double askedAt = player.Now(); player.Now() < askedAt + Quiet || !isOver(); player.Run(0.5)) {
             if (GoesOn()) askedAt = player.Now();
             if (player.Now() > askedAt + Longest) return judge.Complain("somebody waits in vain: " + WhoWaits());
         }

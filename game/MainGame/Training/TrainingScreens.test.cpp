@@ -224,6 +224,19 @@ TEST(LessonWindow, EachFilmIsSettledAndOnlyItsOwnWindowIsClosed) {
     EXPECT_EQ(TrainingsDone(stage), 7);
 }
 
+TEST(LessonWindow, DoesNotOpenOverAPopUpThatCameWhileTheServerAnswered) {
+    School stage;
+    stage.Enrol(Own, 5, 0);
+    stage.Open(PanelType::TrainScenePanel).See("State/培训视频");
+    stage.Run(1);
+    stage.server.Delay("*", 2s);
+    stage.Tap("State/培训视频");
+    LoadQueued(PanelType::CommonBlockTipsPanel, "news");
+    stage.Run(3);
+    EXPECT_FALSE(stage.Has("VideoPopupWindow"));
+    stage.Tap("CommonBlockTipsPanel/btn_back").See("VideoPopupWindow/Button Play");
+}
+
 TEST(LessonWindow, StaysWhenTheFilmBeforeIsSettled) {
     School stage;
     stage.server.LosePushes(true);

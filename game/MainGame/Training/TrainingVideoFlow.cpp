@@ -4,6 +4,7 @@
 #include "MainGame/Training/TrainingDataService.h"
 #include "MainGame/Training/VideoWindows.h"
 #include "ReZazerove/Tools/LogWords.h"
+#include "ReZazeroveUI/Attention/Attention.h"
 #include "ReZazeroveUI/Panels/Panels.h"
 #include "core/Log.h"
 
@@ -64,8 +65,17 @@ void TrainingVideoFlow::OnSelfStateChanged() {
     const int32_t trainingId = cache.SelfCurrent() ? cache.SelfCurrent()->trainingId : 0;
     if (!wasRequested)
         return Log::Info("{}待看视频就绪 trainingId={}，不主动弹窗，等待玩家点 State", LogPrefix, trainingId);
-    if (!Panels::IsPresent(PanelType::TrainScenePanel) || Panels::IsPresent(PanelType::VideoPopupWindow)) return;
-    Log::Info("{}进入待看视频阶段 trainingId={}，弹视频提示窗", LogPrefix, trainingId);
+    if (!opening.Running()) opening = Start(OpenVideoWhenClear());
+}
+
+// A pop-up may have come while the server took its time, and he may have left.
+Task TrainingVideoFlow::OpenVideoWhenClear() {
+    co_await Until([] { return Attention::Current().IsClear(); });
+    const TrainingDataCache& cache = TrainingDataCache::Current();
+    if (!Panels::IsPresent(PanelType::TrainScenePanel) || Panels::IsPresent(PanelType::VideoPopupWindow)) co_return;
+    if (cache.SelfPhase() != SelfTrainingPhase::VideoPending) co_return;
+    Log::Info("{}进入待看视频阶段 trainingId={}，弹视频提示窗", LogPrefix,
+              cache.SelfCurrent() ? cache.SelfCurrent()->trainingId : 0);
     OpenVideo();
 }
 

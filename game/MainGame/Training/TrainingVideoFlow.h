@@ -26,6 +26,7 @@ public:
 private:
     void Forget() override { userRequested = false; }
     void OnSelfStateChanged();
+    Task OpenVideoWhenClear();
     void OpenVideo();
     void OnVideoWatched(const TrainingVideoWatchedSignal& signal);
     void OnFriendVideoWatched(const FriendTrainingVideoWatchedSignal& signal);
@@ -35,6 +36,7 @@ private:
 
     bool userRequested = false;  // for the length of one fetch
     bool openingVideoWindow = false;
+    TaskHandle opening;
 };
 
 }  // namespace MainGame
