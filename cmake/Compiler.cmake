@@ -22,7 +22,8 @@ if(SANITIZE)
     # At a fixed address, a program need not mend its many pointers each time it starts.
     add_link_options(-fsanitize=address,undefined -no-pie)
 else()
-    add_compile_options(-O2 -g1)
+    # Without lines for a debugger, a tenth of the compiler's time: ./test and --checked have them.
+    add_compile_options(-O2)
 endif()
 
 set(CMAKE_CXX_COMPILER_LAUNCHER ${CMAKE_SOURCE_DIR}/tools/compile)

@@ -1,7 +1,7 @@
 #pragma once
 
 #include <boost/describe.hpp>
-#include <boost/json.hpp>
+#include <boost/json/value.hpp>
 #include <boost/mp11/algorithm.hpp>
 #include <map>
 #include <string>

@@ -9,6 +9,12 @@
 
 namespace engine {
 
+template const ValueType& TypeOf<bool>();
+template const ValueType& TypeOf<int32_t>();
+template const ValueType& TypeOf<float>();
+template const ValueType& TypeOf<std::string>();
+template const ValueType& TypeOf<std::vector<std::string>>();
+
 const Field* TypeInfo::FindField(std::string_view name) const {
     for (auto* type = this; type; type = type->base)
         for (const Field& field : type->fields)

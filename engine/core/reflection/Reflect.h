@@ -198,6 +198,13 @@ template <class T>
 const TypeInfo& Description() {
     return T::StaticType();
 }
+// Not inline, so that a class that many derive from can be described in one place for all of them: `extern template` at
+// the end of its header, `template` in its source file.
+template <class T>
+const TypeInfo& TypeInfoOf() {
+    static const TypeInfo type = T::template MakeType<T>();
+    return type;
+}
 template <class T>
 concept DescribedEnum = requires(T value) { EnumNames(value); };
 
@@ -357,6 +364,12 @@ const ValueType& TypeOf() {
     return type;
 }
 
+extern template const ValueType& TypeOf<bool>();
+extern template const ValueType& TypeOf<int32_t>();
+extern template const ValueType& TypeOf<float>();
+extern template const ValueType& TypeOf<std::string>();
+extern template const ValueType& TypeOf<std::vector<std::string>>();
+
 // A class that has announced itself with REGISTER. The list is complete before main begins and never changes.
 struct Registration {
     Registration(std::string_view fullName, const TypeInfo& (*type)());
@@ -388,17 +401,30 @@ private:
 
 }  // namespace engine
 
-// Applies a macro to each argument, up to 256 of them.
+// Applies a macro to each argument, up to 256 of them. Sixteen go in one pass, as each step is a macro of its own; only
+// further ones need another pass over all that is there by then, which is what such lists cost the compiler.
+#define ENGINE_EACH(macro, ...) __VA_OPT__(ENGINE_PASSES(ENGINE_EACH1(macro, __VA_ARGS__)))
+#define ENGINE_PASSES(...) ENGINE_PASS4(ENGINE_PASS4(ENGINE_PASS4(ENGINE_PASS4(__VA_ARGS__))))
+#define ENGINE_PASS4(...) ENGINE_PASS1(ENGINE_PASS1(ENGINE_PASS1(__VA_ARGS__)))
+#define ENGINE_PASS1(...) __VA_ARGS__
+#define ENGINE_EACH1(macro, item, ...) macro(item) __VA_OPT__(ENGINE_EACH2(macro, __VA_ARGS__))
+#define ENGINE_EACH2(macro, item, ...) macro(item) __VA_OPT__(ENGINE_EACH3(macro, __VA_ARGS__))
+#define ENGINE_EACH3(macro, item, ...) macro(item) __VA_OPT__(ENGINE_EACH4(macro, __VA_ARGS__))
+#define ENGINE_EACH4(macro, item, ...) macro(item) __VA_OPT__(ENGINE_EACH5(macro, __VA_ARGS__))
+#define ENGINE_EACH5(macro, item, ...) macro(item) __VA_OPT__(ENGINE_EACH6(macro, __VA_ARGS__))
+#define ENGINE_EACH6(macro, item, ...) macro(item) __VA_OPT__(ENGINE_EACH7(macro, __VA_ARGS__))
+#define ENGINE_EACH7(macro, item, ...) macro(item) __VA_OPT__(ENGINE_EACH8(macro, __VA_ARGS__))
+#define ENGINE_EACH8(macro, item, ...) macro(item) __VA_OPT__(ENGINE_EACH9(macro, __VA_ARGS__))
+#define ENGINE_EACH9(macro, item, ...) macro(item) __VA_OPT__(ENGINE_EACH10(macro, __VA_ARGS__))
+#define ENGINE_EACH10(macro, item, ...) macro(item) __VA_OPT__(ENGINE_EACH11(macro, __VA_ARGS__))
+#define ENGINE_EACH11(macro, item, ...) macro(item) __VA_OPT__(ENGINE_EACH12(macro, __VA_ARGS__))
+#define ENGINE_EACH12(macro, item, ...) macro(item) __VA_OPT__(ENGINE_EACH13(macro, __VA_ARGS__))
+#define ENGINE_EACH13(macro, item, ...) macro(item) __VA_OPT__(ENGINE_EACH14(macro, __VA_ARGS__))
+#define ENGINE_EACH14(macro, item, ...) macro(item) __VA_OPT__(ENGINE_EACH15(macro, __VA_ARGS__))
+#define ENGINE_EACH15(macro, item, ...) macro(item) __VA_OPT__(ENGINE_EACH16(macro, __VA_ARGS__))
+#define ENGINE_EACH16(macro, item, ...) macro(item) __VA_OPT__(ENGINE_EACH_AGAIN ENGINE_PARENTHESES(macro, __VA_ARGS__))
+#define ENGINE_EACH_AGAIN() ENGINE_EACH1
 #define ENGINE_PARENTHESES ()
-#define ENGINE_EXPAND(...) ENGINE_EXPAND4(ENGINE_EXPAND4(ENGINE_EXPAND4(ENGINE_EXPAND4(__VA_ARGS__))))
-#define ENGINE_EXPAND4(...) ENGINE_EXPAND3(ENGINE_EXPAND3(ENGINE_EXPAND3(ENGINE_EXPAND3(__VA_ARGS__))))
-#define ENGINE_EXPAND3(...) ENGINE_EXPAND2(ENGINE_EXPAND2(ENGINE_EXPAND2(ENGINE_EXPAND2(__VA_ARGS__))))
-#define ENGINE_EXPAND2(...) ENGINE_EXPAND1(ENGINE_EXPAND1(ENGINE_EXPAND1(ENGINE_EXPAND1(__VA_ARGS__))))
-#define ENGINE_EXPAND1(...) __VA_ARGS__
-#define ENGINE_EACH(macro, ...) __VA_OPT__(ENGINE_EXPAND(ENGINE_EACH_NEXT(macro, __VA_ARGS__)))
-#define ENGINE_EACH_NEXT(macro, item, ...) \
-    macro(item) __VA_OPT__(ENGINE_EACH_AGAIN ENGINE_PARENTHESES(macro, __VA_ARGS__))
-#define ENGINE_EACH_AGAIN() ENGINE_EACH_NEXT
 
 // Which per-frame hooks a component class has of its own, so that the others cost nothing.
 #define ENGINE_HOOK(C, hook, bit) (std::is_same_v<decltype(&C::hook), void (::engine::Component::*)()> ? 0u : bit)
@@ -407,18 +433,19 @@ private:
 
 // StaticType is a template so that only the files which ask for a description pay for compiling it.
 #define ENGINE_MEMBER(member) ::engine::detail::MemberOf<&Self::member>::Add(made, #member);
-#define DESCRIBE(Class, Base, ...)                                                                       \
-public:                                                                                                  \
-    using DescribedClass = Class;                                                                        \
-    template <class Self = Class>                                                                        \
-    static const ::engine::TypeInfo& StaticType() {                                                      \
-        static const ::engine::TypeInfo type = [] {                                                      \
-            auto made = ::engine::detail::BeginType<Self, Base>(#Class);                                 \
-            if constexpr (std::is_base_of_v<::engine::Component, Self>) made.hooks = ENGINE_HOOKS(Self); \
-            ENGINE_EACH(ENGINE_MEMBER, __VA_ARGS__)                                                      \
-            return made;                                                                                 \
-        }();                                                                                             \
-        return type;                                                                                     \
+#define DESCRIBE(Class, Base, ...)                                                                   \
+public:                                                                                              \
+    using DescribedClass = Class;                                                                    \
+    template <class Self = Class>                                                                    \
+    static const ::engine::TypeInfo& StaticType() {                                                  \
+        return ::engine::detail::TypeInfoOf<Self>();                                                 \
+    }                                                                                                \
+    template <class Self>                                                                            \
+    static ::engine::TypeInfo MakeType() {                                                           \
+        auto made = ::engine::detail::BeginType<Self, Base>(#Class);                                 \
+        if constexpr (std::is_base_of_v<::engine::Component, Self>) made.hooks = ENGINE_HOOKS(Self); \
+        ENGINE_EACH(ENGINE_MEMBER, __VA_ARGS__)                                                      \
+        return made;                                                                                 \
     }
 
 // In the source file of described classes, inside their namespace: screens and scenes may name them from now on.

@@ -186,3 +186,5 @@ void AbstractBasePanel::RestoreShowAniState() {
 }
 
 }  // namespace ReZazerove
+
+template const engine::TypeInfo& engine::detail::TypeInfoOf<ReZazerove::AbstractBasePanel>();

@@ -136,3 +136,5 @@ private:
 };
 
 }  // namespace ReZazerove
+
+extern template const engine::TypeInfo& engine::detail::TypeInfoOf<ReZazerove::AbstractBasePanel>();

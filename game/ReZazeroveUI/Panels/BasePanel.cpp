@@ -93,3 +93,5 @@ TaskHandle BasePanel::JumpToSceneAsync(const std::string& sceneName, const std::
 REGISTER(BasePanel)
 
 }  // namespace ReZazerove
+
+template const engine::TypeInfo& engine::detail::TypeInfoOf<ReZazerove::BasePanel>();

@@ -47,3 +47,5 @@ private:
 };
 
 }  // namespace ReZazerove
+
+extern template const engine::TypeInfo& engine::detail::TypeInfoOf<ReZazerove::BasePanel>();
