@@ -27,27 +27,30 @@ function(ground_of target result)
     set(${result} ${found} PARENT_SCOPE)
 endfunction()
 
-# The game is all modules below game/ but those that only tests use.
+# The game is all modules below game/ but those that play it: tests and the scripted player, who brings a server.
 get_property(game_modules GLOBAL PROPERTY GAME_MODULES)
 foreach(module ${game_modules})
     ground_of(${module} ground)
-    if(NOT "testing" IN_LIST ground)
+    if(NOT "testing" IN_LIST ground AND NOT "localserver" IN_LIST ground)
         list(APPEND whole_game ${module})
     endif()
 endforeach()
 target_link_libraries(town PRIVATE ${whole_game})
 foreach(module ${whole_game})
-    ground_of(${module} ground)
-    if(NOT "localserver" IN_LIST ground AND NOT module MATCHES "^(DebugConsoles|DadaZARA.Tools|ServerSamples)$")
+    if(NOT module MATCHES "^(DebugConsoles|DadaZARA.Tools|ServerSamples)$")
         target_link_libraries(packaged PRIVATE ${module})
     endif()
 endforeach()
+target_link_libraries(tour.program PRIVATE tour ${whole_game})
+if(TARGET Town.test)
+    target_link_libraries(Town.test PRIVATE ${whole_game})  # looks at every screen
+endif()
 
 get_property(road_sources GLOBAL PROPERTY ROAD_SOURCES)
 get_property(road_modules GLOBAL PROPERTY ROAD_MODULES)
 if(road_sources)
-    target_sources(town PRIVATE ${road_sources})
-    target_link_libraries(town PRIVATE tour ${road_modules})
+    target_sources(tour.program PRIVATE ${road_sources})
+    target_link_libraries(tour.program PRIVATE ${road_modules})
 endif()
 
 # All measurements in one program: ./bench.
@@ -63,8 +66,9 @@ set(core_headers algorithm array chrono cmath coroutine deque filesystem functio
     core/formats/Format.h core/formats/Json.h core/Log.h core/Node.h core/reflection/Template.h)
 set(screen_headers ${core_headers} motion/NodeTweens.h ui/widgets/Bars.h ui/Canvas.h ui/widgets/Control.h
     ui/widgets/Image.h ui/widgets/Label.h ui/Layout.h ui/widgets/Pieces.h ui/widgets/ScrollView.h ui/widgets/Toggle.h
-    ReZazerove/ServiceContainer.h ReZazerove/SignalBus.h ReZazeroveUI/Panels/BasePanel.h ReZazeroveUI/Panels/UIManager.h
-    ReZazeroveUI/Localization/LocalizationModule.h assets/Assets.h assets/Catalog.h GameServerApi/GameServerApiHub.h
+    ReZazerove/Answer.h ReZazerove/ServiceContainer.h ReZazerove/SignalBus.h ReZazeroveUI/Audio/Sounds.h
+    ReZazeroveUI/Panels/BasePanel.h ReZazeroveUI/Panels/UIManager.h ReZazeroveUI/Localization/LocalizationModule.h
+    ReZazeroveUI/Localization/Texts.h assets/Assets.h assets/Catalog.h GameServerApi/GameServerApiHub.h
     ServerConnection/Pushes/DomainFacts.h)
 function(precompile name)
     cmake_parse_arguments(PCH "" "" "HEADERS;USES" ${ARGN})

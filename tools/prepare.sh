@@ -43,11 +43,12 @@ build() {
     exit 1
 }
 
-# build_game [TARGET…]: the content, and the program in the build that $game names.
+# build_game TARGET…: the content, and these in the build that $game names. Side by side, where it is one build.
 game=play
 build_game() {
+    [ "$game" != play ] || { build play content "$@"; return; }
     build play content
-    build "$game" town "$@"
+    build "$game" "$@"
 }
 
 install_packages

@@ -1,27 +1,17 @@
 #include <cstdio>
-#include <cstdlib>
 #include <exception>
 #include <string_view>
-#include <vector>
 
 #include "Town/Program.h"
 #include "assets/Assets.h"
-#include "tour/Tour.h"
 
-// town [--server URL] [--content FOLDER] [--data FOLDER]    plays; with --debug as a developer
-// town --look NAME [FILE.png] [--as PHONE]                  draws one screen
-// town --tour [ROAD…] [--jobs N]                            walks the roads
-// town --look --list, town --tour --list
-// town --check-content                                      builds every screen once and tells what is wrong in its
-// file Further: --size WxH, --language CODE.
+// town [--server URL] [--content FOLDER] [--data FOLDER] [--size WxH] [--language CODE] [--debug]    plays
+// town --check-content    builds every screen once and tells what is wrong in its file
 namespace {
 
 struct Command {
-    enum { Play, Look, Walk, Check } mode = Play;
-    bool lists = false;
-    std::vector<std::string> names;
+    bool checksContent = false;
     Town::ProgramOptions options;
-    Tour::Wishes wishes;
 };
 
 Command Read(int count, char** arguments) {
@@ -31,14 +21,8 @@ Command Read(int count, char** arguments) {
         const auto value = [&]() -> std::string {
             return i + 1 < count ? arguments[++i] : throw std::invalid_argument(name + " wants a value");
         };
-        if (name == "--list")
-            command.lists = true;
-        else if (name == "--look")
-            command.mode = Command::Look;
-        else if (name == "--tour")
-            command.mode = Command::Walk;
-        else if (name == "--check-content")
-            command.mode = Command::Check;
+        if (name == "--check-content")
+            command.checksContent = true;
         else if (name == "--debug")
             command.options.debug = true;
         else if (name == "--server")
@@ -48,15 +32,9 @@ Command Read(int count, char** arguments) {
         else if (name == "--data")
             command.options.data = value();
         else if (name == "--language")
-            command.wishes.language = command.options.language = value();
-        else if (name == "--as")
-            command.wishes.phone = value();
-        else if (name == "--jobs")
-            command.wishes.jobs = std::atoi(value().c_str());
+            command.options.language = value();
         else if (glm::ivec2 size; name == "--size" && std::sscanf(value().c_str(), "%dx%d", &size.x, &size.y) == 2)
-            command.wishes.screen = command.options.size = size;
-        else if (!name.starts_with("--") && (command.mode == Command::Look || command.mode == Command::Walk))
-            command.names.push_back(name);
+            command.options.size = size;
         else
             throw std::invalid_argument("unknown option " + name);
     }
@@ -72,18 +50,7 @@ bool CheckContent(Town::ProgramOptions options) {
 }
 
 bool Obey(const Command& command) {
-    const std::vector<std::string>& names = command.names;
-    switch (command.mode) {
-        case Command::Walk:
-            return command.lists ? (Tour::ListRoads(), true) : Tour::Walk(names, command.wishes);
-        case Command::Look:
-            if (command.lists || names.empty()) return Tour::ListLooks(), true;
-            return Tour::Look(names[0], names.size() > 1 ? names[1] : "build/look.png", command.wishes);
-        case Command::Check:
-            return CheckContent(command.options);
-        case Command::Play:
-            break;
-    }
+    if (command.checksContent) return CheckContent(command.options);
     Town::Program program(command.options);
     program.Start();
     program.Run();
