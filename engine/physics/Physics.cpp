@@ -36,6 +36,10 @@ btTransform At(glm::vec3 position) {
 glm::quat TurnOf(const Node& node) {
     return node.Parent() ? TurnOf(*node.Parent()) * node.Rotation() : node.Rotation();
 }
+btTransform PlaceOf(const Node& node) {
+    const glm::quat turn = TurnOf(node);
+    return btTransform({turn.x, turn.y, turn.z, turn.w}, ToBullet(node.WorldPosition()));
+}
 Collider& OwnerOf(const btCollisionObject& object) {
     return *static_cast<Collider*>(object.getUserPointer());
 }
@@ -197,8 +201,7 @@ void Collider::OnEnabled() {
     const float mass = dynamic_cast<Rigidbody*>(this) ? 1 : 0;
     btRigidBody::btRigidBodyConstructionInfo how(mass, nullptr, shape.get());
     if (mass > 0) shape->calculateLocalInertia(mass, how.m_localInertia);
-    const glm::quat turn = TurnOf(node);
-    how.m_startWorldTransform = btTransform({turn.x, turn.y, turn.z, turn.w}, ToBullet(node.WorldPosition()));
+    how.m_startWorldTransform = PlaceOf(node);
     how.m_friction = friction;
     how.m_restitution = bounce;
     object = std::make_unique<btRigidBody>(how);
@@ -344,6 +347,15 @@ std::optional<Physics::Hit> Physics::SphereCast(glm::vec3 from, glm::vec3 to, fl
     dynamics->convexSweepTest(&sphere, At(from), At(to), cast);
     if (!cast.hasHit()) return {};
     return Hit{FromBullet(cast.m_hitPointWorld), OwnerOf(*cast.m_hitCollisionObject)};
+}
+
+void Physics::FollowNodes() {
+    btCollisionObjectArray& objects = dynamics->getCollisionObjectArray();
+    for (int at = 0; at < objects.size(); ++at) {
+        if (!objects[at]->isStaticObject()) continue;
+        objects[at]->setWorldTransform(PlaceOf(OwnerOf(*objects[at]).node));
+        dynamics->updateSingleAabb(objects[at]);
+    }
 }
 
 void Physics::Step(float seconds) {

@@ -143,6 +143,9 @@ public:
     std::optional<Hit> Linecast(glm::vec3 from, glm::vec3 to, uint32_t layers = AllLayers) const;
     std::optional<Hit> SphereCast(glm::vec3 from, glm::vec3 to, float radius, uint32_t layers = AllLayers) const;
 
+    // Takes all that stands still to where its node is by now, for casts among things that somebody has moved.
+    void FollowNodes();
+
     void Step(float seconds);
 
 private:

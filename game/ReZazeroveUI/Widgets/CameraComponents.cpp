@@ -9,6 +9,7 @@
 #include "core/Log.h"
 #include "core/formats/Format.h"
 #include "graphics/scenery/Scenery.h"
+#include "physics/Physics.h"
 #include "ui/Canvas.h"
 #include "ui/Interface.h"
 #include "ui/widgets/Image.h"
@@ -17,40 +18,15 @@ namespace ReZazerove {
 
 // ---- Picking
 
-namespace {
-constexpr float Reach = 100;
-
-// Where a ray enters a box; infinity when it misses.
-float DistanceTo(const Mesh::Bounds& box, const Ray& ray) {
-    float enter = 0, leave = Reach;
-    for (int axis = 0; axis < 3; ++axis) {
-        const float low = (box.min[axis] - ray.origin[axis]) / ray.direction[axis];
-        const float high = (box.max[axis] - ray.origin[axis]) / ray.direction[axis];
-        enter = std::max(enter, std::fmin(low, high));
-        leave = std::min(leave, std::fmax(low, high));
-    }
-    return enter <= leave ? enter : INFINITY;
-}
-}  // namespace
-
 ISelectableObject* CameraRaycastSelector::ObjectAt(glm::vec2 point) const {
+    constexpr float Reach = 100;
     const Camera* camera = node.Get<Camera>();
     if (!camera) return nullptr;
-    const CameraView view = camera->View();
-    const Ray ray = view.RayThrough(point);
-    const Visual* nearest = nullptr;
-    float distance = INFINITY;
-    Application::Current().world.Scene().EachInSubtree<Visual>([&](Visual& visual) {
-        if (!visual.Running() || !(layerMask >> (visual.layer & 31) & 1)) return;
-        const Mesh* mesh = visual.MeshFor(view);
-        if (!mesh) return;
-        // In its own space its box lies close around it, however it is turned.
-        const glm::mat4 toOwn = visual.InWorldSpace() ? glm::mat4(1) : glm::inverse(visual.node.ToWorld());
-        const float to = DistanceTo(mesh->GetBounds(), {glm::vec3(toOwn * glm::vec4(ray.origin, 1)),
-                                                        glm::vec3(toOwn * glm::vec4(ray.direction, 0))});
-        if (to < distance) distance = to, nearest = &visual;
-    });
-    return nearest ? nearest->node.Get<ISelectableObject>() : nullptr;
+    const Ray ray = camera->View().RayThrough(point);
+    Physics& physics = Physics::Current();
+    physics.FollowNodes();
+    const auto hit = physics.Linecast(ray.origin, ray.origin + ray.direction * Reach, layerMask);
+    return hit ? hit->collider.node.Get<ISelectableObject>() : nullptr;
 }
 
 void CameraRaycastSelector::OnUpdate() {

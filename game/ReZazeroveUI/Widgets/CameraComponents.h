@@ -19,12 +19,11 @@ public:
     virtual void SetSelectable(bool value) = 0;
 };
 
-// On a camera: tells which selectable object a tap meets, to its own listeners and as SelectObject. What can be seen is
-// what can be met, by the box around it, up to 100 units away; what lies behind something else, or behind the
-// interface, cannot.
+// On a camera: tells which selectable object a tap meets, to its own listeners and as SelectObject. It meets the
+// nearest Collider, up to 100 units away: what lies behind another one, or behind the interface, is not meant.
 class CameraRaycastSelector : public Component {
 public:
-    uint32_t layerMask = ~0u;  // a bit for each layer of visuals that counts; taps go through the others
+    uint32_t layerMask = ~0u;  // a bit for each layer of colliders that counts; taps go through the others
     Event<ISelectableObject*> onSelectObject;
     DESCRIBE(CameraRaycastSelector, Component, layerMask)
 

@@ -11,6 +11,7 @@
 #include "core/Log.h"
 #include "graphics/Texture.h"
 #include "graphics/scenery/Scenery.h"
+#include "physics/Physics.h"
 #include "storage/Files.h"
 #include "ui/Sprites.h"
 #include "uitesting/InterfaceStage.h"
@@ -90,10 +91,7 @@ TEST(Cameras, ATapPicksWhatIsSeenThere) {
     const auto put = [&](float x, float z) -> Stone& {
         Node& node = stage.Scene().AddChild("stone");
         node.SetPosition({x, 0, z});
-        auto& line = node.Add<LineRenderer>();
-        const glm::vec3 points[] = {{x - 1, -1, z}, {x + 1, 1, z}};
-        line.SetPoints(points);
-        line.MeshFor(eye.Get<Camera>()->View());
+        node.Add<BoxCollider>();
         return node.Add<Stone>();
     };
     Stone &far = put(0, 20), &near = put(0, 10);
@@ -106,7 +104,7 @@ TEST(Cameras, ATapPicksWhatIsSeenThere) {
     near.SetSelectable(false);
     stage.TapAt({540, 960});
     EXPECT_EQ(chosen.size(), 2u) << "what stands behind is not meant";
-    near.node.Get<Visual>()->layer = 3;
+    near.node.Get<Collider>()->layer = 3;
     selector.layerMask = 1;
     stage.TapAt({540, 960});
     EXPECT_EQ(chosen.back(), &far) << "unless that is on a layer that does not count";
@@ -114,12 +112,13 @@ TEST(Cameras, ATapPicksWhatIsSeenThere) {
     EXPECT_EQ(chosen.size(), 4u);
 
     Node& plank = stage.Scene().AddChild("plank");
+    plank.SetActive(false);
     plank.SetPosition({0, 0, 5});
-    plank.SetAngle(45);
-    plank.SetScale({8, 0.2f, 0.2f});
-    plank.Add<MeshRenderer>().mesh = Mesh::Cube();
-    plank.Get<MeshRenderer>()->mesh->FitBounds();
+    auto& board = plank.Add<BoxCollider>();
+    board.width = 8, board.height = board.depth = 0.2f;
     Stone& slanted = plank.Add<Stone>();
+    plank.SetActive(true);
+    plank.SetAngle(45);
     stage.TapAt({700, 1120});
     EXPECT_EQ(chosen.back(), &slanted);
     stage.TapAt({700, 800});
