@@ -45,8 +45,20 @@ void ProgressBar::Place() {
                           .size = {width, 0}});
 }
 
+float ProgressBar::ShareOf(float amount) const {
+    const float share = most > least ? (amount - least) / (most - least) : 0;
+    return isBounded ? glm::clamp(share, 0.0f, 1.0f) : share;
+}
+
+void ProgressBar::SetProgress(float share) {
+    SetValue(glm::mix(least, most, share));
+    isBounded = false;
+    Place();
+}
+
 void ProgressBar::SetValue(float newValue, float seconds) {
     value = newValue;
+    isBounded = true;
     if (seconds <= 0 || !Running()) {
         shown = value;
         time = length = 0;

@@ -16,6 +16,8 @@ public:
     float Share() const { return ShareOf(value); }
     // At once, or counted up within some seconds.
     void SetValue(float newValue, float seconds = 0);
+    // A share of the track as it is: above 1 the coloured part goes on beyond the track's end.
+    void SetProgress(float share);
     void SetRange(float low, float high);
     ProgressBar();
     DESCRIBE(ProgressBar, Element, value, least, most, reverse, sprite, color, track)
@@ -25,13 +27,12 @@ protected:
     void OnResized() override { Place(); }
     bool OnAnimate(float seconds) override;
     virtual void Place();
-    float ShareOf(float amount) const {
-        return most > least ? glm::clamp((amount - least) / (most - least), 0.0f, 1.0f) : 0;
-    }
+    float ShareOf(float amount) const;
     float shown = 0;  // follows the value
 
 private:
     Ref<Image> part;
+    bool isBounded = true;
     float from = 0, length = 0, time = 0;
 };
 

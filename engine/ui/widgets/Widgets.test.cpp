@@ -65,6 +65,19 @@ TEST_F(Widgets, ASliderFollowsTheFinger) {
     EXPECT_EQ(Log(), "");
 }
 
+TEST_F(Widgets, ABarEndsWithItsTrackUnlessItIsToldOtherwise) {
+    stage.ShowText("<ProgressBar name='bar' width='500' height='20'/>");
+    auto& bar = stage["bar"].As<ProgressBar>();
+    const Node& part = *bar.node.Find("part");
+    bar.SetValue(1.2f);
+    EXPECT_EQ(part.Size().x, 500);
+    bar.SetProgress(1.2f);
+    EXPECT_EQ(part.Size().x, 600);
+    bar.SetValue(0.5f);
+    bar.SetValue(2);
+    EXPECT_EQ(part.Size().x, 500) << "a value keeps to the track again";
+}
+
 TEST_F(Widgets, ATextFieldTakesWhatFitsIt) {
     stage.ShowText(R"(
         <Page name='page'><Column anchor='top' width='600'>
