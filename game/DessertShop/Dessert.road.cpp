@@ -59,7 +59,7 @@ ROAD("dessert") {
     Expand(player);
     player.CheckEqual(player.Owned(Plan), 0, "plans that are left");
     player.Run(2.5);
-    player.Picture("expanded").Tap("btn_openUpgradePanel").Picture("expansions");
+    player.Picture("expanded").Tap("btn_openUpgradePanel").Tap("toggle_extension").Picture("expansions");
     player.Tap("ExtensionGrid_1/claim")
         .SeeToast("领取成功")
         .Tap("UpgradeDessertshopPanel/close")
@@ -98,7 +98,7 @@ ROAD("dessert-flourishing", .screen = {1080, 2400}) {
     player.Picture("impatient");
     ClaimDessert(player, "08");
     Sell(player, 8);
-    player.Tap("btn_openUpgradePanel").Picture("expansions").Tap("toggle_base").Picture("menu");
+    player.Tap("btn_openUpgradePanel").Picture("menu");
     player.Check(player.Has("Grid_08/onSale") && player.Has("Grid_02/retired"), "the macchiato has replaced the latte");
 }
 

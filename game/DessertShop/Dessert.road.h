@@ -126,7 +126,7 @@ inline void Expand(Player& player) {
 
 inline void ClaimDessert(Player& player, const std::string& productCode) {
     player.Await("the shop is at rest", [] { return Shop().CanGrow(); });
-    player.Tap("btn_openUpgradePanel").Tap("toggle_base").Tap("Grid_" + productCode + "/claim");
+    player.Tap("btn_openUpgradePanel").Tap("Grid_" + productCode + "/claim");
     player.Tap("BaseUnlockTipPanel/go").Gone("BaseUnlockTipPanel");
     CheckBooks(player);
 }

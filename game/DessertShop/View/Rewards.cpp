@@ -163,7 +163,7 @@ private:
     Ref<Label> text_Name, text_Revenue, text_Price;
 };
 
-// Both tracks, a tab for each. It opens where something waits.
+// Both tracks, a tab for each. It opens with the desserts; a badge tells of what waits on the other tab.
 class UpgradeDessertshopPanel : public ShopScreen {
 public:
     DESCRIBE(UpgradeDessertshopPanel, ShopScreen, toggle_base, toggle_extension, baseBadge, extensionBadge,
@@ -205,8 +205,7 @@ void UpgradeDessertshopPanel::OnEnterShop() {
     Hear(manager->OnStatusRefreshed, &UpgradeDessertshopPanel::RefreshView);
     Hear(manager->OnVisualDataReady, &UpgradeDessertshopPanel::OnVisualDataReady);
     if (grids.empty() && manager->IsVisualDataReady()) BuildGrids();
-    const ManagementStatusModel& status = manager->CachedStatus();
-    (status.ClaimableExpansions() > 0 && status.ClaimableDesserts() == 0 ? toggle_extension : toggle_base)->SetOn(true);
+    toggle_base->SetOn(true);
     RefreshView();
 }
 
