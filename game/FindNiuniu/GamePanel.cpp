@@ -20,6 +20,7 @@ public:
 
 protected:
     void OnStart() override {
+        if (!manager) return;  // no pasture around it
         manager->Changed.Add({this, &GamePanel::RefreshHud});
         manager->BoardRebuilt.Add({this, &GamePanel::RefreshAll});
         manager->CellChanged.Add({this, &GamePanel::OnCellChanged});
@@ -34,6 +35,7 @@ protected:
         boardView->RevealRequested.Add({this, [this](int index) { Ask().RequestReveal(index); }});
     }
     void OnEnter() override {
+        if (!manager) return;
         Log::Info("[找牛牛] GamePanel.OnEnter manager=True board=True");
         RefreshAll();
     }

@@ -15,7 +15,7 @@ protected:
         if (!itemButtons) Log::Warning("LianLianKan.GamePanel: itemButtons 未拖入，道具点击不会生效。");
     }
     void OnUpdate() override {
-        if (manager->CurrentPhase() == Round::Phase::Idle) return;
+        if (!manager || manager->CurrentPhase() == Round::Phase::Idle) return;
         proFill->SetValue(manager->GetCountdownProgress01());
         countdownView->SetRemainingSeconds(manager->GetCountdownRemainingSeconds());
     }

@@ -16,11 +16,13 @@ public:
 protected:
     void OnStart() override {
         if (!itemButtons) Log::Warning("Library.GamePanel: itemButtons 未拖入，道具点击不会生效。");
+        if (!manager) return;  // no library around it
         manager->OnScoreChanged.Add({this, &GamePanel::OnScoreChanged});
         manager->OnTimeChanged.Add({this, &GamePanel::OnTimeChanged});
         manager->OnExtraCardPenalty.Add({this, &GamePanel::HandleExtraCardPenalty});
     }
     void OnEnter() override {
+        if (!manager) return;
         OnScoreChanged(manager->CurrentRoundedScore());
         OnTimeChanged(manager->TimeLeft());
     }

@@ -29,6 +29,7 @@ public:
 protected:
     void OnStart() override {
         missColor = missCountText->color;
+        if (!gameManager) return;  // no gym around it
         gameManager->GameStateChanged.Add({this, &GamePanel::OnGameStateChanged});
         gameManager->ScoreChanged.Add({this, &GamePanel::OnScoreChanged});
         gameManager->MissCountChanged.Add({this, &GamePanel::OnMissCountChanged});
@@ -38,6 +39,7 @@ protected:
         Application::Current().suspended.Add({this, &GamePanel::OnSuspended});
     }
     void OnUpdate() override {
+        if (!gameManager) return;
         RefreshTimerUI();
         TickIntroTipSwipe();
         loading->SetActive(gameManager->IsLoading());

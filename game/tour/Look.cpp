@@ -36,8 +36,7 @@ TemplateRef FindScreen(Player& player, const std::string& name) {
     return screen ? screen : templates.Panel(name);
 }
 
-// By itself, without the game around it.
-void ShowSample(Player& player, const Template& screen, const std::string& key) {
+Node& ShowSample(Player& player, const Template& screen, const std::string& key) {
     Boot::UseSavedLanguage();
     // What would be downloaded lies in the built content already.
     player.App().Service<Catalog>().transformLocation = [url = player.server.Url()](const std::string& location) {
@@ -47,15 +46,18 @@ void ShowSample(Player& player, const Template& screen, const std::string& key) 
     root.Add<Canvas>();
     auto& panels = root.Add<ReZazerove::UIManager>();
     Node& made = screen.Instantiate(root);
-    if (!made.Get<ReZazerove::AbstractBasePanel>()) return;
+    if (!made.Get<ReZazerove::AbstractBasePanel>()) return root;
     Destroy(made);
     panels.InstantiatePanel(screen, key);
     panels.Show(key);
+    return root;
 }
 
 void Show(Player& player, const std::string& name, const std::string& phone) {
-    if (const TemplateRef screen = phone.empty() ? FindScreen(player, name) : nullptr)
-        return ShowSample(player, *screen, KeyOfScreen(name));
+    if (const TemplateRef screen = phone.empty() ? FindScreen(player, name) : nullptr) {
+        ShowSample(player, *screen, KeyOfScreen(name));
+        return;
+    }
     const Script* script = FindScript(KeyOfScreen(name));
     if (!script && phone.empty())
         throw std::invalid_argument("there is no screen " + name + "; ./look --list names them");
@@ -65,6 +67,10 @@ void Show(Player& player, const std::string& name, const std::string& phone) {
 }
 
 }  // namespace
+
+Node& ShowAlone(Player& player, const std::string& screen) {
+    return ShowSample(player, *player.App().Service<Templates>().Screen(screen), KeyOfScreen(screen));
+}
 
 bool Look(const std::string& name, const std::string& file, const Wishes& wishes) {
     Player player({.screen = wishes.screen.value_or(Options().screen), .language = wishes.language, .boots = false});

@@ -7,10 +7,16 @@
 
 namespace MainGame {
 
+// A screen by itself, without the one that plays its films, has an idle player of its own.
+static FilmPlayback& PlaybackAround(Node& node) {
+    FilmPlayback* playback = node.InAncestors<FilmPlayback>();
+    return playback ? *playback : node.Add<FilmPlayback>();
+}
+
 // ---- Picture and controls
 
 void FilmView::OnCreated() {
-    playback = node.InAncestors<FilmPlayback>();
+    playback = &PlaybackAround(node);
     playback->changed.Add({this, &FilmView::ShowState});
     picture->SetTexture(playback->Player().Picture());
     if (pauseButton) pauseButton->clicked.Add({playback.Get(), &FilmPlayback::TogglePause});
@@ -66,7 +72,7 @@ void FilmView::ShowTime(double seconds) {
 // ---- On the whole screen
 
 void FullscreenFilm::OnCreated() {
-    playback = node.InAncestors<FilmPlayback>();
+    playback = &PlaybackAround(node);
     playback->changed.Add({this, &FullscreenFilm::ShowState});
 }
 
