@@ -40,6 +40,9 @@ void InAppWebView::ApplyLayout() {
     setHeight(*bar, height / unit);
     page->node.Stretch(0, height / unit, 0, 0);
     closeButton->SetSize({button, button});
+    closeButton->SetAnchoredPosition({-32 / unit, 0});
+    const glm::vec2 stroke(std::max(12 / unit, 0.44f * button), std::max(2 / unit, 0.09f * button));
+    for (const char* name : {"icon_bar_a", "icon_bar_b"}) closeButton->Find(name)->SetSize(stroke);
     titleText->node.Stretch(32 / unit, 0, 64 / unit + button, 0);
     titleText->size = titleText->lineHeight = glm::clamp(0.3f * height, 22.0f, 56.0f) / unit;
     titleText->StyleChanged();
