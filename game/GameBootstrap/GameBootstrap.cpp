@@ -188,7 +188,9 @@ void GameBootstrap::OnQuit() {
 }
 
 void GameBootstrap::OnDestroyed() {
-    if (Instance() == this) AdService::Instance().CurrentPageProvider = nullptr;
+    if (Instance() != this) return;
+    AdService::Instance().CurrentPageProvider = nullptr;
+    PlatformBridge::Instance().SetVideoAdPlayer(nullptr);
 }
 
 REGISTER(GameBootstrap)

@@ -47,7 +47,7 @@ void LanguageSwitchPanel::RebuildToggleList(const std::string& currentLanguageCo
         toggle->changed.Add({this, [this, code = language.languageCode](bool isOn) {
                                  if (isOn) pendingLanguageCode = code;
                              }});
-        if (!selected || EqualsIgnoreCase(language.languageCode, currentLanguageCode)) selected = toggle;
+        if (!selected || language.Matches(currentLanguageCode)) selected = toggle;
     }
     selected->SetOnSilently(true);
 }

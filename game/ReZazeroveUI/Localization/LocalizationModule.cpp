@@ -26,6 +26,10 @@ static constexpr LanguageName KnownLanguages[] = {{"zh-CN", "Chinese (Simplified
                                                   {"zh-HK", "Chinese (Traditional)", "繁體中文"},
                                                   {"en-US", "English", "English"}};
 
+bool LocalizationLanguageInfo::Matches(std::string_view code) const {
+    return !IsBlank(code) && EqualsIgnoreCase(languageCode, code);
+}
+
 // ---- The first language
 
 void LocalizationModule::OnInit(IServiceContainer&) {

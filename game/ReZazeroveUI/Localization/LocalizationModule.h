@@ -17,6 +17,7 @@ struct LocalizationLanguageInfo {
     std::string languageCode = "zh-CN", displayName = "Chinese", nativeName = "简体中文";
     std::string systemLanguage = "zh-CN";  // of a device that speaks it; empty for a language that we do not know
     LocalizationTextDirection direction = LocalizationTextDirection::LeftToRight;
+    bool Matches(std::string_view code) const;  // "zh-cn" too, but nothing blank
 };
 
 // The texts of one language. The Chinese source text is the key.

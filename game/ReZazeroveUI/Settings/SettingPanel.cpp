@@ -79,7 +79,7 @@ void SettingPanel::Click_OpenFeedback() {
 
 static size_t PlaceOf(const std::vector<LocalizationLanguageInfo>& languages, std::string_view code) {
     for (size_t i = 0; i < languages.size(); ++i)
-        if (EqualsIgnoreCase(languages[i].languageCode, code)) return i;
+        if (languages[i].Matches(code)) return i;
     return 0;
 }
 
