@@ -11,7 +11,7 @@
 #include "MainGame/Story/FriendStoryPlayer.h"
 #include "MainGame/Story/StoryTriggerConfigService.h"
 #include "MainGame/Tasks/TaskManager.h"
-#include "ReZazerove/Tools/DebugLogger.h"
+#include "MainGame/Tasks/TaskTrace.h"
 #include "ReZazerove/Tools/NumberFormat.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "assets/Catalog.h"
@@ -22,18 +22,9 @@
 #include "ui/Interface.h"
 
 namespace MainGame {
+using TaskTrace::StatusName, TaskTrace::Trace;
+
 namespace {
-
-template <class... Values>
-void Trace(fmt::format_string<Values...> line, Values&&... values) {
-    if (NewPlatformDebugLog::Enabled())
-        NewPlatformDebugLog::Warn(NewPlatformDebugLog::CatTask, fmt::format(line, std::forward<Values>(values)...));
-}
-
-std::string_view StatusName(int32_t status) {
-    constexpr std::string_view Names[] = {"进行中", "已完成待领", "已领取"};
-    return status < 0 ? "无任务" : status < std::ssize(Names) ? Names[status] : "未知状态";
-}
 
 std::string Listed(const std::vector<std::string>& words, std::string_view separator = ",") {
     return words.empty() ? "<空>" : fmt::format("{}", fmt::join(words, separator));

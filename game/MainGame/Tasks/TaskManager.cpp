@@ -8,6 +8,7 @@
 #include "MainGame/Guides/Hand/Guidance.h"
 #include "MainGame/Profile/UserDataService.h"
 #include "MainGame/Tasks/TaskTemplateConfigService.h"
+#include "MainGame/Tasks/TaskTrace.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazerove/Tools/DebugLogger.h"
 #include "ReZazeroveUI/Localization/Texts.h"
@@ -18,14 +19,11 @@
 #include "crypto/Crypto.h"
 
 namespace MainGame {
+using TaskTrace::Trace;
+
 namespace {
 
 constexpr std::string_view NoHubLine = "Hub 构造失败: ";
-
-template <class... Values>
-void Trace(fmt::format_string<Values...> line, Values&&... values) {
-    NewPlatformDebugLog::Warn(NewPlatformDebugLog::CatTask, fmt::format(line, std::forward<Values>(values)...));
-}
 
 bool IsBagReward(const RewardItem& reward) {
     return reward.quantity >= 1 && !UserProfileRefresher::IsCurrencyCode(reward.itemCode) &&

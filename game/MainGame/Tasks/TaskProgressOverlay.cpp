@@ -4,26 +4,19 @@
 
 #include <algorithm>
 
-#include "ReZazerove/Tools/DebugLogger.h"
+#include "MainGame/Tasks/TaskTrace.h"
 #include "ReZazerove/Tools/LogWords.h"
 #include "ServerConnection/Pushes/DomainFacts.h"
 #include "core/Log.h"
 #include "core/formats/Format.h"
 
 namespace MainGame {
+using TaskTrace::StatusName, TaskTrace::Trace;
+
 namespace {
 
 std::string_view NameOfStale(TaskAuthorityApplyResult result) {
     return result == TaskAuthorityApplyResult::StaleVersion ? "StaleVersion" : "StaleProgress";
-}
-
-std::string_view StatusText(int32_t status) {
-    constexpr std::string_view Texts[] = {"进行中", "已完成待领", "已领取"};
-    return status >= 0 && status < std::ssize(Texts) ? Texts[status] : "未知状态";
-}
-
-void Trace(std::string_view line) {
-    NewPlatformDebugLog::Warn(NewPlatformDebugLog::CatTask, line);
 }
 
 }  // namespace
@@ -54,9 +47,9 @@ void TaskProgressOverlay::Commit(TaskOptimisticHandle handle) {
     Log::Info("[TaskManager] 乐观 Commit taskId={} token={}，等待权威进度确认", handle.TaskId, handle.Token);
     if (const int32_t pending = ledger->PendingDelta(); pending >= 1 && pending % 10 == 0)
         Trace(
-            fmt::format("★ 乐观增量长期未被权威确认：taskId={} token={} 累计未确认={}；{}。若权威进度始终为 "
-                        "0，说明服务端未把该事件计入本任务（不是客户端计数问题）。",
-                        handle.TaskId, handle.Token, pending, DescribeLedger(handle.TaskId)));
+            "★ 乐观增量长期未被权威确认：taskId={} token={} 累计未确认={}；{}。若权威进度始终为 "
+            "0，说明服务端未把该事件计入本任务（不是客户端计数问题）。",
+            handle.TaskId, handle.Token, pending, DescribeLedger(handle.TaskId));
 }
 
 bool TaskProgressOverlay::Rollback(TaskOptimisticHandle handle) {
@@ -185,7 +178,7 @@ std::string TaskProgressOverlay::DescribeTask(const GameTaskItemModel* task) con
     const std::string triggers = fmt::format("{}", fmt::join(task->triggerEventTypes, ","));
     return Format(
         "taskId={0} taskCode={1} status={2}({3}) 显示progress={4}/{5} forceCompleted={6} sortOrder={7} trigger={8} {9}",
-        task->taskId, task->taskCode, task->status, StatusText(task->status), task->currentProgress, task->targetValue,
+        task->taskId, task->taskCode, task->status, StatusName(task->status), task->currentProgress, task->targetValue,
         taskForceCompleted.contains(task->taskId), task->sortOrder, OrEmptyMark(triggers),
         DescribeLedger(task->taskId));
 }
@@ -194,10 +187,13 @@ void TaskProgressOverlay::WarnIfDisplayFullButNotCompleted(const GameTaskItemMod
     if (task.targetValue < 1 || task.currentProgress < task.targetValue || task.status > TaskStatus::InProgress) return;
     const std::string description = DescribeTask(&task);
     if (std::exchange(lastMismatchDebug, description) == description) return;
-    Trace("★ 进度显示已满但服务端状态仍为进行中 → 点击将走「引导」而非「领奖」：" + description +
-          "。含义：显示进度含未被服务端确认的乐观增量，该任务既没收到 TASK_PROGRESS 也没收到 TASK_COMPLETED。"
-          "请对照同一时间窗 [NewPlatformDebug][HTTP] 的 GET /game/task/list 原始响应里该 taskId 的 "
-          "currentProgress/status，以及 [TaskManager] 乐观 Begin/Commit 行确认客户端是否发出了触发事件。");
+    Trace(
+        "★ 进度显示已满但服务端状态仍为进行中 → "
+        "点击将走「引导」而非「领奖」：{}。含义：显示进度含未被服务端确认的乐观增量，该任务既没收到 TASK_PROGRESS "
+        "也没收到 TASK_COMPLETED。"
+        "请对照同一时间窗 [NewPlatformDebug][HTTP] 的 GET /game/task/list 原始响应里该 taskId 的 "
+        "currentProgress/status，以及 [TaskManager] 乐观 Begin/Commit 行确认客户端是否发出了触发事件。",
+        description);
 }
 
 }  // namespace MainGame

@@ -1,8 +1,8 @@
 #include "ReZazeroveUI/Panels/AbstractBasePanel.h"
 
-#include "ReZazerove/Tools/DebugLogger.h"
 #include "ReZazeroveUI/Localization/LocalizationRefreshable.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
+#include "core/Log.h"
 
 namespace ReZazerove {
 
@@ -58,7 +58,7 @@ void AbstractBasePanel::CompleteExit() {
     try {
         OnExit();
     } catch (const std::exception& error) {
-        DebugLogger::LogError("Panel '" + node.Name() + "' OnExit 异常（不阻断隐藏收尾）: " + error.what());
+        Log::Error("Panel '{}' OnExit 异常（不阻断隐藏收尾）: {}", node.Name(), error.what());
     }
     // Shown again meanwhile: by OnExit itself, or by the show that cut this hide short.
     const bool stays = IsShown() && (request != requests || callbacks.empty());
@@ -120,8 +120,7 @@ void AbstractBasePanel::OnLocalizationChanged() {
 }
 
 void AbstractBasePanel::ReportMismatch(std::string_view wanted) const {
-    DebugLogger::LogWarning("Panel '" + node.Name() + "' 参数类型不匹配：期望 " + std::string(wanted) + "，实际 " +
-                            std::string(parameter.TypeName()));
+    Log::Warning("Panel '{}' 参数类型不匹配：期望 {}，实际 {}", node.Name(), wanted, parameter.TypeName());
 }
 
 // ---- Animations. Whatever ends one, its completion runs once: a newer animation or a kill raises the number first.
@@ -137,7 +136,7 @@ Tween AbstractBasePanel::PlayCustomExitAnimation(Callback onComplete) {
 
 void AbstractBasePanel::PlayEnterAnimation() {
     if (!animationConfig.HasEnter()) return UpdateInput();
-    if (!group) return DebugLogger::LogWarning("Panel '" + node.Name() + "' 没有设置 CanvasGroup，无法播放进入动画");
+    if (!group) return Log::Warning("Panel '{}' 没有设置 CanvasGroup，无法播放进入动画", node.Name());
     PlayAnimation(true);
 }
 

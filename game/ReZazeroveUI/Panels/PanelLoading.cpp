@@ -1,8 +1,8 @@
 #include <algorithm>
 
-#include "ReZazerove/Tools/DebugLogger.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "core/Application.h"
+#include "core/Log.h"
 #include "core/formats/Unicode.h"
 
 // From a panel's key to a living panel. A key has at most one load under way; whoever asks meanwhile joins it.
@@ -12,8 +12,7 @@ namespace ReZazerove {
 
 void UIManager::RegisterPanelAssetProvider(std::shared_ptr<IPanelAssetProvider> provider) {
     if (!provider || std::find(providers.begin(), providers.end(), provider) != providers.end()) return;
-    DebugLogger::Log("UIManager: 注册页面资源提供者 " + std::string(provider->Name()) +
-                     "，Priority=" + std::to_string(provider->Priority()) + "。");
+    Log::Info("UIManager: 注册页面资源提供者 {}，Priority={}。", provider->Name(), provider->Priority());
     providers.push_back(std::move(provider));
     std::stable_sort(providers.begin(), providers.end(),
                      [](const auto& a, const auto& b) { return a->Priority() > b->Priority(); });
@@ -21,7 +20,7 @@ void UIManager::RegisterPanelAssetProvider(std::shared_ptr<IPanelAssetProvider> 
 
 bool UIManager::UnregisterPanelAssetProvider(const std::shared_ptr<IPanelAssetProvider>& provider) {
     if (!std::erase(providers, provider)) return false;
-    DebugLogger::Log("UIManager: 注销页面资源提供者 " + std::string(provider->Name()) + "。");
+    Log::Info("UIManager: 注销页面资源提供者 {}。", provider->Name());
     return true;
 }
 
@@ -67,8 +66,8 @@ bool UIManager::IsPanelPreloaded(const std::string& panelKey) const {
 
 TaskHandle UIManager::BeginPanelLoad(const std::string& panelKey, Request request, bool synchronous) {
     if (IsBlank(panelKey)) {
-        DebugLogger::LogWarning(synchronous ? "UIManager.BeginPanelLoad: panelKey 为空"
-                                            : "UIManager.BeginPanelLoadAsync: panelKey 为空");
+        Log::Warning("{}", synchronous ? "UIManager.BeginPanelLoad: panelKey 为空"
+                                       : "UIManager.BeginPanelLoadAsync: panelKey 为空");
         return {};
     }
     if (Panel* panel = GetPanel(panelKey)) {
@@ -80,22 +79,21 @@ TaskHandle UIManager::BeginPanelLoad(const std::string& panelKey, Request reques
 
     const auto provider = ResolvePanelAssetProvider(panelKey);
     if (!provider) {
-        DebugLogger::LogError("UIManager: 未找到可用于页面 '" + panelKey + "' 的资源提供者");
+        Log::Error("UIManager: 未找到可用于页面 '{}' 的资源提供者", panelKey);
         FailPanelLoad(panelKey, "", request.callbacks);
         return {};
     }
     if (PanelAssetHandle handle = provider->TryLoadSync(panelKey); handle && handle->IsValid() && handle->Template()) {
         if (!synchronous)
-            DebugLogger::Log("UIManager: 页面 '" + panelKey +
-                             "' 在异步入口命中同步 provider=" + std::string(provider->Name()) + "。");
+            Log::Info("UIManager: 页面 '{}' 在异步入口命中同步 provider={}。", panelKey, provider->Name());
         CompletePanelLoad(panelKey, provider, std::move(handle), std::move(request));
         return {};
     }
     PanelAssetHandle handle = provider->LoadAsync(panelKey);
     if (!handle || !handle->IsValid()) {
         const std::string reason = handle ? handle->FailureException() : "";
-        DebugLogger::LogError("UIManager: 异步加载页面 '" + panelKey + "' 失败，Provider=" +
-                              std::string(provider->Name()) + (reason.empty() ? "" : "，原因：" + reason));
+        Log::Error("UIManager: 异步加载页面 '{}' 失败，Provider={}{}", panelKey, provider->Name(),
+                   reason.empty() ? "" : "，原因：" + reason);
         FailPanelLoad(panelKey, reason, request.callbacks);
         return {};
     }
@@ -112,7 +110,7 @@ TaskHandle UIManager::JoinLoad(InFlight& load, const std::string& panelKey, Requ
         load.scene = scene;
     }
     load.request.callbacks.insert(load.request.callbacks.end(), request.callbacks.begin(), request.callbacks.end());
-    DebugLogger::Log("UIManager: 复用页面 '" + panelKey + "' 的进行中加载请求。");
+    Log::Info("UIManager: 复用页面 '{}' 的进行中加载请求。", panelKey);
     return load.waiting;
 }
 
@@ -126,8 +124,8 @@ Task UIManager::WaitForPanelLoad(std::string panelKey, PanelAssetHandle handle) 
     InFlight load = std::move(inFlight.extract(panelKey).mapped());
     if (!over() || !handle->IsValid() || !handle->Template()) {
         const std::string reason = over() ? handle->FailureException() : "加载超时";
-        DebugLogger::LogError("UIManager: 未能异步加载到名为 '" + panelKey + "' 的面板预制体" +
-                              (reason.empty() ? "" : "，原因：" + reason));
+        Log::Error("UIManager: 未能异步加载到名为 '{}' 的面板预制体{}", panelKey,
+                   reason.empty() ? "" : "，原因：" + reason);
         FailPanelLoad(panelKey, reason, load.request.callbacks);
         co_return;
     }
@@ -141,9 +139,7 @@ Task UIManager::WaitForPanelLoad(std::string panelKey, PanelAssetHandle handle) 
 
 void UIManager::FailPanelLoad(const std::string& panelKey, const std::string& reason,
                               const std::vector<Loaded>& callbacks) {
-    const auto report = [] {
-        DebugLogger::LogError("UIManager.NotifyPanelLoadFailed: 订阅方抛异常: " + CaughtError());
-    };
+    const auto report = [] { Log::Error("UIManager.NotifyPanelLoadFailed: 订阅方抛异常: {}", CaughtError()); };
     OnPanelLoadFailed.Raise(report, panelKey, reason);
     for (const Loaded& callback : callbacks) Guarded([&] { callback(nullptr); });
 }
@@ -177,7 +173,7 @@ UIManager::Panel* UIManager::Instantiate(const Template& source, const std::stri
     try {
         made = &source.Instantiate(node);
     } catch (const ContentError& error) {
-        DebugLogger::LogError(error.what());
+        Log::Error("{}", error.what());
         return nullptr;
     }
     Panel* panel = made->Get<Panel>();
@@ -223,8 +219,7 @@ void UIManager::ReleasePanelInstance(const std::string& panelKey, Panel* panel) 
     const auto record = own ? records.extract(found) : decltype(records)::node_type();
     if (panel) Destroy(panel->node);
     if (!own) return;
-    DebugLogger::Log("UIManager: 释放页面 '" + panelKey +
-                     "' 的 provider 句柄，provider=" + std::string(record.mapped().provider->Name()) + "。");
+    Log::Info("UIManager: 释放页面 '{}' 的 provider 句柄，provider={}。", panelKey, record.mapped().provider->Name());
 }
 
 }  // namespace ReZazerove

@@ -4,12 +4,12 @@
 #include <stdexcept>
 
 #include "ReZazerove/SignalBus.h"
-#include "ReZazerove/Tools/DebugLogger.h"
 #include "ReZazeroveUI/Localization/LocalizationRefreshable.h"
 #include "ReZazeroveUI/Localization/LocalizationSignals.h"
 #include "ReZazeroveUI/Panels/WindowHandlers.h"
 #include "ReZazeroveUI/Platform/PlatformBridge.h"
 #include "core/Application.h"
+#include "core/Log.h"
 #include "core/formats/Unicode.h"
 
 // Hooks of panels, close callbacks and listeners of the visibility event call back into the manager at any point, so
@@ -66,16 +66,16 @@ void UIManager::OnCreated() {
     for (int layer = 0; layer < 4; ++layer)
         layerRoots[layer] = &EnsureLayer(Layers[layer].name, Layers[layer].order, true);
     RegisterPanelAssetProvider(std::make_shared<ResourcesPanelAssetProvider>());
-    DebugLogger::Log("UIManager: 已注册默认 ResourcesPanelAssetProvider。");
+    Log::Info("UIManager: 已注册默认 ResourcesPanelAssetProvider。");
     RegisterPanels(node, true);
-    DebugLogger::Log("页面载入字典完毕");
+    Log::Info("页面载入字典完毕");
     application.scenes.unloaded.Add({this, &UIManager::SceneUnloaded});
     application.scenes.loaded.Add({this, &UIManager::SceneLoaded});
     for (const Callback& callback : std::exchange(TheManager().waiting, {})) {
         try {
             callback();
         } catch (const std::exception& error) {
-            DebugLogger::LogError(std::string("UIManager.NotifyInstanceReady: 就绪回调抛出异常: ") + error.what());
+            Log::Error("UIManager.NotifyInstanceReady: 就绪回调抛出异常: {}", error.what());
         }
     }
     SignalBus::Subscribe(this, &UIManager::LanguageChanged);
@@ -85,8 +85,7 @@ void UIManager::OnDestroyed() {
     if (Instance() != this) return;
     TheManager().active = nullptr;
     auto loading = std::exchange(inFlight, {});
-    DebugLogger::Log("UIManager: 开始清理页面 provider 运行时状态，当前页面记录数=" + std::to_string(records.size()) +
-                     "。");
+    Log::Info("UIManager: 开始清理页面 provider 运行时状态，当前页面记录数={}。", records.size());
     records.clear();
     for (auto& [key, load] : loading) {
         load.waiting.Stop();
@@ -94,8 +93,7 @@ void UIManager::OnDestroyed() {
             try {
                 callback(nullptr);
             } catch (const std::exception& error) {
-                DebugLogger::LogError(std::string("UIManager.CleanupPanelAssetProviders: 挂起加载回调抛异常: ") +
-                                      error.what());
+                Log::Error("UIManager.CleanupPanelAssetProviders: 挂起加载回调抛异常: {}", error.what());
             }
         }
     }
@@ -199,7 +197,7 @@ void UIManager::ShowToast(const std::string& message, float width, float height,
     if (toastService)
         toastService->ShowToast(message, width, height, showTime);
     else
-        DebugLogger::LogWarning("UIManager.ShowToast: 未注册 IToastService，消息被丢弃: " + message);
+        Log::Warning("UIManager.ShowToast: 未注册 IToastService，消息被丢弃: {}", message);
 }
 
 void UIManager::ShowPlatformToast(const std::string& message, const std::string& type, int duration) {
@@ -259,21 +257,21 @@ void UIManager::Show(const std::string& panelKey, PanelData data) {
     if (Panel* panel = GetPanel(panelKey))
         Route(*panel, std::move(data));
     else
-        DebugLogger::LogError("Show: 未找到面板 " + panelKey);
+        Log::Error("Show: 未找到面板 {}", panelKey);
 }
 
 void UIManager::ShowAsWindow(const std::string& panelKey, PanelData data) {
     if (Panel* panel = GetPanel(panelKey))
         releasing.erase(panelKey), ShowWindow(*panel, std::move(data));
     else
-        DebugLogger::LogError("ShowAsWindow: 未找到 " + panelKey);
+        Log::Error("ShowAsWindow: 未找到 {}", panelKey);
 }
 
 void UIManager::ShowGlobal(const std::string& panelKey, PanelData data) {
     if (Panel* panel = GetPanel(panelKey))
         releasing.erase(panelKey), ShowGlobalInternal(*panel, std::move(data));
     else
-        DebugLogger::LogError("ShowGlobal: 未找到 " + panelKey);
+        Log::Error("ShowGlobal: 未找到 {}", panelKey);
 }
 
 void UIManager::Route(Panel& panel, PanelData data) {
@@ -467,7 +465,7 @@ bool UIManager::ClosePanelInternal(Panel& panel, Callback onClosed) {
 
 std::string UIManager::Pop(UILayerType layer) {
     if (layer == UILayerType::Tip) {
-        DebugLogger::LogWarning("Pop: Tip 层无 Pop 语义，返回 null");
+        Log::Warning("Pop: Tip 层无 Pop 语义，返回 null");
         return {};
     }
     Panel* top = Peek(layer);

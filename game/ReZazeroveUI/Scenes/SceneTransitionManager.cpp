@@ -2,44 +2,41 @@
 
 #include <algorithm>
 
-#include "ReZazerove/Tools/DebugLogger.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "ReZazeroveUI/Scenes/SceneLoadingPages.h"
 #include "core/Application.h"
+#include "core/Log.h"
 #include "core/formats/Unicode.h"
 
 namespace ReZazerove {
-
-static const std::string Tag = "SceneTransitionManager: ";
 
 void SceneTransitionManager::OnAwake() {
     Scenes& scenes = Application::Current().scenes;
     scenes.unloaded.AddOnce({this, &SceneTransitionManager::SceneUnloaded});
     scenes.loaded.AddOnce({this, &SceneTransitionManager::SceneLoaded});
-    DebugLogger::Log(Tag + "已订阅场景加载/卸载事件，用于维护跨场景参数仓库。");
+    Log::Info("SceneTransitionManager: 已订阅场景加载/卸载事件，用于维护跨场景参数仓库。");
 }
 
 // ---- Switching
 
 TaskHandle SceneTransitionManager::LoadSceneAsync(const std::string& sceneName, const std::string& transitionAnimation,
                                                   const SceneParameters& sceneParams) {
-    if (isLoading) return DebugLogger::LogWarning(Tag + "当前已有场景切换任务正在执行"), TaskHandle();
-    if (IsBlank(sceneName)) return DebugLogger::LogWarning(Tag + "sceneName 为空"), TaskHandle();
-    DebugLogger::Log(Tag + "开始异步切换到场景 '" + sceneName + "'，过渡='" +
-                     (transitionAnimation.empty() ? "None" : transitionAnimation) +
-                     "'，参数数量=" + std::to_string(sceneParams.size()) + "。");
+    if (isLoading) return Log::Warning("SceneTransitionManager: 当前已有场景切换任务正在执行"), TaskHandle();
+    if (IsBlank(sceneName)) return Log::Warning("SceneTransitionManager: sceneName 为空"), TaskHandle();
+    Log::Info("SceneTransitionManager: 开始异步切换到场景 '{}'，过渡='{}'，参数数量={}。", sceneName,
+              transitionAnimation.empty() ? "None" : transitionAnimation, sceneParams.size());
     return Start(Switch(sceneName, transitionAnimation, sceneParams));
 }
 
 void SceneTransitionManager::LoadScene(const std::string& sceneName, const SceneParameters& sceneParams) {
-    if (isLoading) return DebugLogger::LogWarning(Tag + "当前已有异步场景切换任务正在执行，忽略同步切场请求。");
-    if (IsBlank(sceneName)) return DebugLogger::LogWarning(Tag + "sceneName 为空");
+    if (isLoading) return Log::Warning("SceneTransitionManager: 当前已有异步场景切换任务正在执行，忽略同步切场请求。");
+    if (IsBlank(sceneName)) return Log::Warning("SceneTransitionManager: sceneName 为空");
     PrepareParameters(sceneName, sceneParams);
-    DebugLogger::Log(Tag + "立即切换到场景 '" + sceneName + "'，参数数量=" + std::to_string(sceneParams.size()) + "。");
+    Log::Info("SceneTransitionManager: 立即切换到场景 '{}'，参数数量={}。", sceneName, sceneParams.size());
     try {
         Application::Current().scenes.Load(sceneName);
     } catch (const std::exception& error) {
-        DebugLogger::LogError(Tag + "同步加载场景 '" + sceneName + "' 失败: " + error.what());
+        Log::Error("SceneTransitionManager: 同步加载场景 '{}' 失败: {}", sceneName, error.what());
         ClearPendingActivation(sceneName);
         throw;
     }
@@ -60,7 +57,7 @@ Task SceneTransitionManager::Switch(std::string sceneName, std::string transitio
     try {
         load = Application::Current().scenes.Load(sceneName, false);
     } catch (const std::exception& error) {
-        DebugLogger::LogError(Tag + "异步加载场景 '" + sceneName + "' 时抛出异常: " + error.what());
+        Log::Error("SceneTransitionManager: 异步加载场景 '{}' 时抛出异常: {}", sceneName, error.what());
         failure = std::current_exception();
     }
     if (!load) {
@@ -78,19 +75,19 @@ Task SceneTransitionManager::Switch(std::string sceneName, std::string transitio
     load->mayActivate = true;
     co_await Until([load] { return load->done; });
     if (!load->error.empty()) {
-        DebugLogger::LogError(Tag + "无法异步加载场景 " + sceneName);
+        Log::Error("SceneTransitionManager: 无法异步加载场景 {}", sceneName);
         co_return co_await GiveUp(sceneName);
     }
 
     if (!openKeys.empty()) {
-        DebugLogger::Log(Tag + "场景已激活，等待 " + std::to_string(openKeys.size()) + " 个就绪标记完成");
+        Log::Info("SceneTransitionManager: 场景已激活，等待 {} 个就绪标记完成", openKeys.size());
         // Interface time: a scene that starts paused must not keep its loading page for ever.
         if (co_await Until([this] { return openKeys.empty(); }, ReadinessTimeout)) {
-            DebugLogger::Log(Tag + "所有就绪标记已完成，准备隐藏加载页");
+            Log::Info("SceneTransitionManager: 所有就绪标记已完成，准备隐藏加载页");
         } else {
             std::string open;
             for (const std::string& key : openKeys) open += (open.empty() ? "" : ", ") + key;
-            DebugLogger::LogWarning(Tag + "场景就绪等待超时 (30s)，剩余未就绪: " + open);
+            Log::Warning("SceneTransitionManager: 场景就绪等待超时 (30s)，剩余未就绪: {}", open);
             openKeys.clear();
         }
     }
@@ -116,7 +113,7 @@ void SceneTransitionManager::ShowPage(const std::string& transitionAnimation) {
     const auto known = pages.find(transitionAnimation);
     UIManager* manager = UIManager::Instance();
     if (known == pages.end() || !GetLoadingPage(transitionAnimation))
-        return DebugLogger::LogWarning(Tag + "未找到过渡动画 '" + transitionAnimation + "' 对应的加载页");
+        return Log::Warning("SceneTransitionManager: 未找到过渡动画 '{}' 对应的加载页", transitionAnimation);
     activePage = known->second;
     if (manager && !activePage.panelKey.empty())
         manager->ShowGlobal(activePage.panelKey);
@@ -141,9 +138,9 @@ Task SceneTransitionManager::HidePage() {
 }
 
 void SceneTransitionManager::RegisterLoadingPage(const std::string& transitionAnimation, Component& loadingPage) {
-    if (IsBlank(transitionAnimation)) return DebugLogger::LogWarning("RegisterLoadingPage: transitionAnimation 为空");
+    if (IsBlank(transitionAnimation)) return Log::Warning("RegisterLoadingPage: transitionAnimation 为空");
     auto* page = dynamic_cast<ISceneLoadingPage*>(&loadingPage);
-    if (!page) return DebugLogger::LogWarning("RegisterLoadingPage: loadingPage 无效");
+    if (!page) return Log::Warning("RegisterLoadingPage: loadingPage 无效");
     Page entry{&loadingPage, ""};
     auto* panel = dynamic_cast<SceneLoadingGlobalPanel*>(&loadingPage);
     if (UIManager* manager = UIManager::Instance(); panel && manager) {
@@ -175,16 +172,16 @@ void SceneTransitionManager::CreateDefaultPage() {
 // ---- Readiness
 
 void SceneTransitionManager::RegisterReadinessKey(const std::string& key) {
-    if (IsBlank(key)) return DebugLogger::LogWarning(Tag + "RegisterReadinessKey key 为空");
+    if (IsBlank(key)) return Log::Warning("SceneTransitionManager: RegisterReadinessKey key 为空");
     openKeys.insert(key);
-    DebugLogger::Log(Tag + "注册就绪标记 '" + key + "'，当前等待数=" + std::to_string(openKeys.size()));
+    Log::Info("SceneTransitionManager: 注册就绪标记 '{}'，当前等待数={}", key, openKeys.size());
 }
 
 void SceneTransitionManager::MarkReady(const std::string& key) {
-    if (IsBlank(key)) return DebugLogger::LogWarning(Tag + "MarkReady key 为空");
+    if (IsBlank(key)) return Log::Warning("SceneTransitionManager: MarkReady key 为空");
     if (!openKeys.erase(key))
-        return DebugLogger::LogWarning(Tag + "尝试标记不存在的 key '" + key + "'（可能重复调用或未注册）");
-    DebugLogger::Log(Tag + "就绪标记 '" + key + "' 已移除，剩余等待数=" + std::to_string(openKeys.size()));
+        return Log::Warning("SceneTransitionManager: 尝试标记不存在的 key '{}'（可能重复调用或未注册）", key);
+    Log::Info("SceneTransitionManager: 就绪标记 '{}' 已移除，剩余等待数={}", key, openKeys.size());
 }
 
 // ---- Parameters: they live until their scene unloads; one that is loaded again keeps them.
@@ -194,20 +191,19 @@ void SceneTransitionManager::PrepareParameters(const std::string& sceneName, con
     pendingActivation = sceneName;
     if (!sceneParams.empty()) {
         parameters[sceneName] = sceneParams;
-        DebugLogger::Log(Tag + "已为场景 '" + sceneName + "' 准备 " + std::to_string(sceneParams.size()) +
-                         " 个跨场景参数。");
+        Log::Info("SceneTransitionManager: 已为场景 '{}' 准备 {} 个跨场景参数。", sceneName, sceneParams.size());
     } else if (parameters.erase(sceneName)) {
-        DebugLogger::Log(Tag + "场景 '" + sceneName + "' 本次未传参数，已主动清理旧参数。");
+        Log::Info("SceneTransitionManager: 场景 '{}' 本次未传参数，已主动清理旧参数。", sceneName);
     } else {
-        DebugLogger::Log(Tag + "场景 '" + sceneName + "' 本次未传参数，仓库中无旧参数可清理。");
+        Log::Info("SceneTransitionManager: 场景 '{}' 本次未传参数，仓库中无旧参数可清理。", sceneName);
     }
 }
 
 PanelData SceneTransitionManager::GetSceneParam(const std::string& key) const {
-    if (IsBlank(key)) return DebugLogger::LogWarning(Tag + "TryGetSceneParam 的 key 为空。"), PanelData();
+    if (IsBlank(key)) return Log::Warning("SceneTransitionManager: TryGetSceneParam 的 key 为空。"), PanelData();
     const std::string& active = Application::Current().scenes.Active();
     if (active.empty())
-        return DebugLogger::LogWarning(Tag + "当前激活场景无效，无法读取参数 key='" + key + "'。"), PanelData();
+        return Log::Warning("SceneTransitionManager: 当前激活场景无效，无法读取参数 key='{}'。", key), PanelData();
     const auto scene = parameters.find(active);
     if (scene == parameters.end()) return {};
     const auto value = scene->second.find(key);
@@ -216,21 +212,21 @@ PanelData SceneTransitionManager::GetSceneParam(const std::string& key) const {
 
 void SceneTransitionManager::ClearPendingActivation(const std::string& sceneName) {
     if (pendingActivation.empty() || pendingActivation != sceneName) return;
-    DebugLogger::Log(Tag + "清除待激活场景标记 '" + pendingActivation + "'。");
+    Log::Info("SceneTransitionManager: 清除待激活场景标记 '{}'。", pendingActivation);
     pendingActivation.clear();
 }
 
 void SceneTransitionManager::SceneUnloaded(const std::string& sceneName) {
     if (sceneName.empty()) return;
     if (pendingActivation == sceneName)
-        DebugLogger::Log(Tag + "场景 '" + sceneName + "' 正在执行同名重载，跳过参数清理。");
+        Log::Info("SceneTransitionManager: 场景 '{}' 正在执行同名重载，跳过参数清理。", sceneName);
     else if (parameters.erase(sceneName))
-        DebugLogger::Log(Tag + "场景 '" + sceneName + "' 已卸载，已清理其跨场景参数。");
+        Log::Info("SceneTransitionManager: 场景 '{}' 已卸载，已清理其跨场景参数。", sceneName);
 }
 
 void SceneTransitionManager::SceneLoaded(const std::string& sceneName) {
     if (sceneName.empty() || pendingActivation != sceneName) return;
-    DebugLogger::Log(Tag + "场景 '" + sceneName + "' 已激活，清除待激活场景标记。");
+    Log::Info("SceneTransitionManager: 场景 '{}' 已激活，清除待激活场景标记。", sceneName);
     pendingActivation.clear();
 }
 

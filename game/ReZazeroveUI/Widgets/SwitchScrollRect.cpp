@@ -1,9 +1,8 @@
 #include "ReZazeroveUI/Widgets/SwitchScrollRect.h"
+#include "core/Log.h"
 
 #include <algorithm>
 #include <cmath>
-
-#include "ReZazerove/Tools/DebugLogger.h"
 
 namespace ReZazerove {
 
@@ -40,7 +39,7 @@ void SwitchScrollRect::OnResized() {
 }
 
 bool SwitchScrollRect::Choose(int index) {
-    if (index < 0 || index >= PageCount()) return DebugLogger::LogError("SwitchScrollRect: Index out of range"), false;
+    if (index < 0 || index >= PageCount()) return Log::Error("SwitchScrollRect: Index out of range"), false;
     if (std::exchange(currentIndex, index) != index) OnSwitch(index);
     return true;
 }
