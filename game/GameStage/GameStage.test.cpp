@@ -131,7 +131,10 @@ TEST(Player, TapsWhatAFingerWouldMeetAndSaysWhyNot) {
     stage.Ui().pointers.tapped.Add({&stage.App(), [&](Node& node) { tapped += Seen(node).Text(); }});
     stage.Tap("ok").Tap("小等/gift").Tap("C").TapNow("A").TapNow("off");
     EXPECT_EQ(tapped, "FEC");
-    EXPECT_THAT([&] { stage.Tap("A"); }, ThrowsMessage<std::runtime_error>(HasSubstr("lies under veil")));
+    constexpr int Line = __LINE__ + 1;
+    const auto tapCovered = [&] { stage.Tap("A"); };
+    const std::string complaint = fmt::format("GameStage.test.cpp:{}: A lies under veil", Line);
+    EXPECT_THAT(tapCovered, ThrowsMessage<std::runtime_error>(HasSubstr(complaint))) << "a failed step names its line";
     EXPECT_THAT([&] { stage.Tap("off"); }, ThrowsMessage<std::runtime_error>(HasSubstr("is disabled")));
     EXPECT_THAT([&] { stage.See("none", 1); }, ThrowsMessage<std::runtime_error>(HasSubstr("is not there")));
 

@@ -60,9 +60,16 @@ std::string OpenPanels() {
     return keys.empty() ? " none" : keys;
 }
 
+std::string Named(const Place& place) {
+    return fmt::format("{}:{}: ", std::filesystem::path(place.file_name()).filename().string(), place.line());
+}
+
 [[noreturn]] void GiveUp(const std::string& why) {
     throw std::runtime_error(
         fmt::format("{} (in {}; panels:{})", why, Application::Current().scenes.Active(), OpenPanels()));
+}
+[[noreturn]] void GiveUp(const Place& place, const std::string& why) {
+    GiveUp(Named(place) + why);
 }
 
 std::string WhyOutOfReach(Node* node) {
@@ -179,9 +186,9 @@ bool Player::Has(std::string_view what) const {
     return !FindAll(what).empty();
 }
 
-Seen Player::operator[](std::string_view what) const {
-    Node* node = Find(what);
-    if (!node) GiveUp(std::string(what) + " is not there");
+Seen Player::operator[](const Target& target) const {
+    Node* node = NodeOf(target);
+    if (!node) GiveUp(target.place, target.what + " is not there");
     return Seen(*node);
 }
 
@@ -194,7 +201,7 @@ std::vector<Seen> Player::All(std::string_view what) const {
 glm::vec2 Player::Middle(const Target& target) const {
     if (target.point) return *target.point;
     Node* node = NodeOf(target);
-    if (!node) GiveUp(target.what + " is not there");
+    if (!node) GiveUp(target.place, target.what + " is not there");
     return MiddleOf(*node);
 }
 
@@ -208,26 +215,26 @@ std::string Player::Toast() const {
     return toasts.empty() ? "" : toasts.back();
 }
 
-Seen Player::See(const std::string& what, double seconds) {
+Seen Player::See(const std::string& what, double seconds, Place place) {
     Note("see", what);
     Node* node = nullptr;
     if (!RunUntil([&] { return (node = Find(what)) && IsVisible(*node); }, seconds))
-        GiveUp(what + " " + WhyOutOfReach(node));
+        GiveUp(place, what + " " + WhyOutOfReach(node));
     return Seen(*node);
 }
 
-Player& Player::Gone(const std::string& what, double seconds) {
-    return Await(what + " goes away", [&] { return !Has(what); }, seconds);
+Player& Player::Gone(const std::string& what, double seconds, Place place) {
+    return Await(what + " goes away", [&] { return !Has(what); }, seconds, place);
 }
 
-Player& Player::AwaitScene(const std::string& scene) {
+Player& Player::AwaitScene(const std::string& scene, Place place) {
     const auto stands = [&] {
         return App().scenes.Active() == scene && !SceneTransitionManager::Instance()->IsLoading();
     };
-    return Await(scene + " stands", stands).Settle();
+    return Await(scene + " stands", stands, Patience, place).Settle();
 }
 
-Player& Player::SeeToast(const std::string& text, double seconds) {
+Player& Player::SeeToast(const std::string& text, double seconds, Place place) {
     Note("see the toast", text);
     const auto isShown = [&] {
         std::unique_lock lock(hearing);
@@ -240,13 +247,14 @@ Player& Player::SeeToast(const std::string& text, double seconds) {
         unseenToasts.erase(unseenToasts.begin(), unseenToasts.begin() + (it - unseen.begin()) + 1);
         return true;
     };
-    if (!RunUntil(isShown, seconds)) GiveUp(fmt::format("no toast says \"{}\"; the last was \"{}\"", text, Toast()));
+    if (!RunUntil(isShown, seconds))
+        GiveUp(place, fmt::format("no toast says \"{}\"; the last was \"{}\"", text, Toast()));
     return *this;
 }
 
-Player& Player::Await(const std::string& what, const std::function<bool()>& holds, double seconds) {
+Player& Player::Await(const std::string& what, const std::function<bool()>& holds, double seconds, Place place) {
     Note("wait until", what);
-    if (!RunUntil(holds, seconds)) GiveUp(fmt::format("waited {} s in vain until {}", seconds, what));
+    if (!RunUntil(holds, seconds)) GiveUp(place, fmt::format("waited {} s in vain until {}", seconds, what));
     return *this;
 }
 
@@ -274,7 +282,7 @@ glm::vec2 Player::Reach(const Target& target) {
         if (node) ScrollTo(*node);
         return node && (point = TouchPoint(*node));
     };
-    if (!RunUntil(met, Patience)) GiveUp(target.what + " " + WhyOutOfReach(NodeOf(target)));
+    if (!RunUntil(met, Patience)) GiveUp(target.place, target.what + " " + WhyOutOfReach(NodeOf(target)));
     return *point;
 }
 
@@ -294,7 +302,7 @@ Player& Player::Hold(const Target& target, double seconds) {
 Player& Player::Type(const Target& field, std::string_view text) {
     Tap(field);
     Keyboard& keyboard = Ui().keyboard;
-    if (!keyboard.Focus()) GiveUp(field.what + " takes no text");
+    if (!keyboard.Focus()) GiveUp(field.place, field.what + " takes no text");
     keyboard.Press(EditKey::SelectAll);
     text.empty() ? keyboard.Press(EditKey::Backspace) : keyboard.Type(text);
     Frame();
@@ -379,8 +387,7 @@ int64_t Player::Owned(std::string_view itemCode) const {
 
 bool Player::Check(bool good, std::string_view what, Place place) {
     if (good) return true;
-    const std::string file = std::filesystem::path(place.file_name()).filename();
-    Note("complain:", complaints.emplace_back(fmt::format("{}:{}: {}", file, place.line(), what)));
+    Note("complain:", complaints.emplace_back(Named(place) + std::string(what)));
     return false;
 }
 

@@ -19,15 +19,20 @@ using namespace std::chrono_literals;
 
 namespace Tour {
 
+// The line of a script that took a step: whoever gives up names it.
+using Place = std::source_location;
+
 // Where a finger goes: a name, a path or a text as Sight.h finds them; a node; or pixels from the screen's lower left.
 struct Target {
-    Target(const char* what) : what(what) {}
-    Target(std::string what) : what(std::move(what)) {}
-    Target(Node& node) : what(node.Name()), node(&node) {}
-    Target(const Seen& seen) : Target(seen.node) {}
-    Target(glm::vec2 point) : point(point) {}
+    Target(const char* what, Place place = Place::current()) : what(what), place(place) {}
+    Target(std::string what, Place place = Place::current()) : what(std::move(what)), place(place) {}
+    Target(std::string_view what, Place place = Place::current()) : what(what), place(place) {}
+    Target(Node& node, Place place = Place::current()) : what(node.Name()), place(place), node(&node) {}
+    Target(const Seen& seen, Place place = Place::current()) : Target(seen.node, place) {}
+    Target(glm::vec2 point, Place place = Place::current()) : place(place), point(point) {}
 
     std::string what;
+    Place place;
     std::optional<Ref<Node>> node;
     std::optional<glm::vec2> point;
 };
@@ -50,19 +55,21 @@ public:
 
     // ---- Looking: at once
     bool Has(std::string_view what) const;
-    Seen operator[](std::string_view what) const;
+    Seen operator[](const Target& target) const;
     std::vector<Seen> All(std::string_view what) const;
     glm::vec2 Middle(const Target& target) const;
     std::vector<std::string> Toasts() const;  // all since the last login
     std::string Toast() const;                // the last one
 
     // ---- Looking: until it is so
-    Seen See(const std::string& what, double seconds = 30);
-    Player& Gone(const std::string& what, double seconds = 30);
-    Player& SeeToast(const std::string& text, double seconds = 30);  // each toast is seen once
-    Player& Await(const std::string& what, const std::function<bool()>& holds, double seconds = 30);
-    Player& AwaitScene(const std::string& scene);  // loaded, and at rest
-    Player& Settle();                              // no panel moves
+    Seen See(const std::string& what, double seconds = 30, Place place = Place::current());
+    Player& Gone(const std::string& what, double seconds = 30, Place place = Place::current());
+    // Each toast is seen once.
+    Player& SeeToast(const std::string& text, double seconds = 30, Place place = Place::current());
+    Player& Await(const std::string& what, const std::function<bool()>& holds, double seconds = 30,
+                  Place place = Place::current());
+    Player& AwaitScene(const std::string& scene, Place place = Place::current());  // loaded, and at rest
+    Player& Settle();                                                              // no panel moves
 
     // ---- Touching. He waits until a finger can meet it, and scrolls to it.
     Player& Tap(const Target& target);
@@ -91,7 +98,6 @@ public:
     int64_t Owned(std::string_view itemCode) const;
 
     // ---- Judging. A complaint fails the road or the test, which goes on.
-    using Place = std::source_location;
     bool Check(bool good, std::string_view what, Place place = Place::current());
     template <class Found, class Wanted>
     bool CheckEqual(const Found& found, const Wanted& wanted, std::string_view what, Place place = Place::current()) {
