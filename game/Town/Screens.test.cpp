@@ -10,9 +10,11 @@ TEST(EveryScreen, CanBeShownAlone) {
     stage.frameSeconds = 0.05;
     for (const std::string& name : stage.App().Service<engine::Assets>().Package()->Names("screen")) {
         SCOPED_TRACE(name);
-        engine::Node& root = Tour::ShowAlone(stage, name);
-        stage.Run(0.2);
-        Destroy(root);
+        EXPECT_NO_THROW({
+            engine::Node& root = Tour::ShowAlone(stage, name);
+            stage.Run(0.2);
+            Destroy(root);
+        });
         stage.Frame();
         EXPECT_EQ(stage.App().world.Scene().Children().size(), 0u);
     }

@@ -1,12 +1,17 @@
 #include <algorithm>
 #include <filesystem>
 
+#include "ReZazerove/ServiceContainer.h"
+#include "ReZazerove/Storage/DataStorage.h"
+#include "ReZazerove/Storage/LocalStorage.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
+#include "ServerConnection/Session/Installation.h"
 #include "assets/Catalog.h"
 #include "boot/Assembly.h"
 #include "boot/StartLanguage.h"
 #include "core/reflection/Template.h"
 #include "graphics/Bitmap.h"
+#include "storage/Preferences.h"
 #include "tour/Road.h"
 #include "tour/Sight.h"
 #include "tour/Tour.h"
@@ -36,8 +41,21 @@ TemplateRef FindScreen(Player& player, const std::string& name) {
     return screen ? screen : templates.Panel(name);
 }
 
+// What every screen may count on, also without a game: a memory of the device's.
+struct SampleMemory {
+    Preferences preferences{*ReZazerove::Installation::Current().files};
+    std::shared_ptr<ReZazerove::ServiceContainer> container = std::make_shared<ReZazerove::ServiceContainer>();
+    SampleMemory() {
+        using namespace ReZazerove;
+        DataStorageRegistry::Register(std::make_shared<PreferenceStorageFactory>(preferences));
+        container->Register<ILocalStorage>(DataStorageRegistry::Create("preferences"));
+        ServiceContainer::SetDefault(container);
+    }
+};
+
 Node& ShowSample(Player& player, const Template& screen, const std::string& key) {
     Boot::UseSavedLanguage();
+    player.App().Service<SampleMemory>();
     // What would be downloaded lies in the built content already.
     player.App().Service<Catalog>().transformLocation = [url = player.server.Url()](const std::string& location) {
         return url + "/files/" + location.substr(location.rfind('/') + 1);

@@ -34,7 +34,7 @@ std::vector<const Script*> Choose(const std::vector<std::string>& names) {
     std::vector<const Script*> roads = Script::All(Script::Kind::Road);
     for (const std::string& name : names)
         if (std::none_of(roads.begin(), roads.end(), [&](const Script* road) { return means(name, road); }))
-            throw std::invalid_argument("there is no road " + name + "; --tour --list names them");
+            throw std::invalid_argument("there is no road " + name + "; ./play --tour --list names them");
     std::erase_if(roads, [&](const Script* road) {
         return !names.empty() &&
                std::none_of(names.begin(), names.end(), [&](auto& name) { return means(name, road); });
