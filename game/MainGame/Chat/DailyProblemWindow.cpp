@@ -144,9 +144,9 @@ TaskOf<bool> DailyProblemWindow::LoadTopic(DailyFriendEntry entry) {
     if (!today || !today.data || today.data->topic.topicId == 0 || isAnswered) {
         Log::Warning("[DailyProblemWindow] {} 无可答题（0810 起需经 FRIEND_DAILY_CHAT 推送）: {}", entry.friendName,
                      today.errorMessage);
-        Toast(Fill(
-            isAnswered ? GetText("今天已经和{{friendName}}聊过了") : GetText("获取 {{friendName}} 题目失败，跳过"),
-            {{"friendName", entry.friendName}}));
+        Toast(
+            Fill(isAnswered ? GetText("今天已经和{{friendName}}聊过了") : GetText("获取 {{friendName}} 题目失败，跳过"),
+                 {{"friendName", entry.friendName}}));
         co_return false;
     }
     ChatTopicModel& topic = today.data->topic;
