@@ -141,6 +141,11 @@ void SwordTrail::Follow(const SwordController& controller, float seconds) {
     constexpr float CatchingUp = 5, Dimming = 6;  // a second
     tailX = glm::mix(controller.CurrentX(), tailX, std::exp(-CatchingUp * seconds));
     glow *= std::exp(-Dimming * seconds);
+    // Once it has caught up and gone dark it rests, and so does the screen.
+    if (std::abs(tailX - controller.CurrentX()) < 0.0005f) tailX = controller.CurrentX();
+    if (glow < 0.003f) glow = 0;
+    const glm::vec3 now(tailX, controller.CurrentX(), glow);
+    if (std::exchange(shown, now) == now) return;
     const glm::vec2 tip(0, controller.Blade().Area().max.y);
     const auto spokeAt = [&](float x) { return Spoke{controller.PlaceAt(x, {0, 0}), controller.PlaceAt(x, tip)}; };
     for (size_t i = 0; i <= Steps; ++i) {

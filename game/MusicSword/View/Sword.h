@@ -86,7 +86,8 @@ private:
     using Fan = std::array<Spoke, Steps + 1>;
 
     Fan line{}, ribbon{};
-    float tailX = 0.5f;  // lags behind the sword
+    float tailX = 0.5f;   // lags behind the sword
+    glm::vec3 shown{-1};  // tail, sword and glow as they were built
     float glow = 0;
 };
 
