@@ -281,7 +281,7 @@ TEST_F(DrawListTest, JoinsNeighboursWithDifferentPicturesAsFarAsTheirShaderGoes)
     for (const DrawItem& item : items) list.Draw(item);
     list.End();
     EXPECT_EQ(Colors(Frame(), points), "rgbwrgbw");
-    EXPECT_EQ(cost.drawCalls, 2u);
+    EXPECT_EQ(cost.drawCalls, 3u);
 
     // One that is a mask and a picture knows its own by one number, whatever is drawn in between.
     list.Begin();

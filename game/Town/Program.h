@@ -37,6 +37,8 @@ public:
     // A frame is not drawn while the game is hidden, nor when it would look like the one before. One that lacks a
     // picture is not shown, and does not count.
     uint64_t FramesDrawn() const { return framesDrawn; }
+    // Whether the player sees everything as it is now: no frame is kept back for a picture that is still on its way.
+    bool IsUpToDate() const { return framesDrawn > 0 && framesWithHoles == 0; }
 
 private:
     void Draw();

@@ -34,10 +34,9 @@ BENCH(start) {
             return phoneField && Seen(*phoneField).Interactable();
         };
         for (bool isThere = false; !isThere && seconds() < 60;) {
-            const uint64_t shownBefore = program.FramesDrawn();
             const auto next = Watch::now() + std::chrono::microseconds(16667);  // as a screen would ask for them
             program.Frame();
-            isThere = reacts() && program.FramesDrawn() > shownBefore;  // with its pictures
+            isThere = reacts() && program.IsUpToDate();  // with its pictures
             std::this_thread::sleep_until(next);
         }
         bench::Report(name, seconds() * 1000, "ms");

@@ -7,9 +7,6 @@
 #property texture _MainTex = white
 #property texture _MainTex1 = white
 #property texture _MainTex2 = white
-#property texture _MainTex3 = white
-#property texture _MainTex4 = white
-#property texture _MainTex5 = white
 #property texture _Glyphs = black
 #property vector _AtlasReach = 8 4
 
@@ -18,10 +15,7 @@ vec4 Picture() {
     switch (picture) {
         case 0: return texture(_MainTex, uv);
         case 1: return texture(_MainTex1, uv);
-        case 2: return texture(_MainTex2, uv);
-        case 3: return texture(_MainTex3, uv);
-        case 4: return texture(_MainTex4, uv);
-        default: return texture(_MainTex5, uv);
+        default: return texture(_MainTex2, uv);
     }
 }
 
