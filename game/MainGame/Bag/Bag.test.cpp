@@ -1,6 +1,7 @@
 #include "MainGame/Bag/BagDataService.h"
 #include "MainGame/Bag/ItemUseWindow.h"
 #include "MainGame/Core/Commands.test.h"
+#include "localserver/World.h"
 
 namespace MainGame {
 namespace {
@@ -30,6 +31,21 @@ TEST(Bag, IsReadAlsoWhenItHoldsMoreOfAnItemThanItCanCount) {
     ASSERT_TRUE(stage.Wait(BagDataService::Current().EnsureLoaded()));
     EXPECT_EQ(BagDataService::Current().TryGetQty("02101"), INT32_MAX);
     EXPECT_EQ(BagDataService::Current().TryGetQty("02201"), 2);
+}
+
+// The server forgets an event id after some hours, and acts once more on one that it does not know.
+TEST(Bag, AnItemWhoseAnswerIsLostWhileThePhoneSleepsIsUsedOnce) {
+    PlayerStage stage;
+    stage.Enter(Returning, R"({"bag":{"09001":3}})");
+    BagDataService& bag = BagDataService::Current();
+    ASSERT_TRUE(stage.Wait(bag.EnsureLoaded()));
+    stage.server.Cut("/item/use_consumable_item");
+    const auto use = bag.UseConsumable("09001");
+    stage.Suspend(3h);
+    stage.server.Edit(stage.Number(), [](localserver::World& world, auto&) { world.state.answers.clear(); });
+    stage.Wait(use.truth);
+    EXPECT_EQ(stage.Owned("09001"), 2);
+    EXPECT_EQ(bag.TryGetQty("09001"), 2);
 }
 
 }  // namespace

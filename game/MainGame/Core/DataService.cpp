@@ -179,6 +179,7 @@ TaskOf<bool> DataService::StateTells(ServerRequestContext& outcome, std::functio
         return stateTells;
     };
     int32_t taps = busyTaps;
+    double sentAt = Now(Clock::Real);  // since then the server may know of it
     co_await send();
     const bool isOpen = outcome.IsUnknownOutcome() || (ifLost.mustArrive && !outcome.IsSuccess() && !isRefused());
     if (!isOpen) co_return false;
@@ -191,7 +192,7 @@ TaskOf<bool> DataService::StateTells(ServerRequestContext& outcome, std::functio
         taps = busyTaps;
 
         const double doubted = lostAt ? Now(Clock::Real) - *lostAt : 0;
-        const bool isForgotten = doubted > ifLost.rememberedSeconds;
+        const bool isForgotten = Now(Clock::Real) - sentAt > ifLost.rememberedSeconds;
         if (lostAt && (ifLost.twice != Twice::IsAnswered || isForgotten)) {
             if (!co_await ifLost.refetch()) continue;
             if (ifLost.hasHappened && ifLost.hasHappened()) {
@@ -206,6 +207,7 @@ TaskOf<bool> DataService::StateTells(ServerRequestContext& outcome, std::functio
                 co_return conclude(false);
             }
         }
+        if (!lostAt) sentAt = Now(Clock::Real);
         co_await send();
         // The refusal of a second try may mean that the first one has worked.
         const bool mayBeOurs = lostAt && ifLost.twice == Twice::IsRefused;
