@@ -209,6 +209,19 @@ TEST_F(Venue, AWinIsDeliveredAfterHeHasLeftAndTheServerWasAway) {
     EXPECT_EQ(UserDataService::Current().TryGetCoin(), stage.Owned(Coin));
 }
 
+TEST_F(Venue, AWinThatWasPaidIsNeverCalledLostHoweverLongTheLineIsAway) {
+    Start();
+    stage.server.Cut(Settle);
+    TheGame().Win();
+    stage.Run(0.3);
+    BreakTheLine();
+    stage.SeeToast("网络不稳，本局奖励稍后补发", 20);
+    stage.Suspend(2h);
+    stage.server.ForgetTroubles();
+    stage.SeeToast("上一局的奖励已到账", 30);
+    EXPECT_EQ(Results(), "5win ");
+}
+
 TEST_F(Venue, AWinOutlivesTheGameAndIsPaidOnce) {
     // The server has not heard of the first win. It has paid for the second, but its answer was lost.
     const std::function<void()> troubles[] = {

@@ -150,6 +150,7 @@ CommandTask<GameMatchSettleResultModel> MatchService::SendSettlement(std::shared
                                              hub.scene.SettleMinigame(match->Id(), match->ResultText()), look);
                                      },
                                      {.twice = Twice::IsAnswered,
+                                      .rememberedSeconds = IfLost::Always,
                                       .refetch = ReconcileBelongings,
                                       .mustArrive = match->Result() == MatchResult::Win});
 }
