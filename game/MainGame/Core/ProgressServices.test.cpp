@@ -120,6 +120,19 @@ TEST_F(Services, AGiftThatHasArrivedIsKnownAlthoughTheBagWasFilledMeanwhile) {
     EXPECT_TRUE(stage.Wait(gift.truth));
 }
 
+TEST_F(Services, AGiftThatHasNotArrivedIsNotTakenForAnotherThatHas) {
+    stage.server.Edit(stage.Number(),
+                      [](auto& world, auto& player) { localserver::Befriend(world, player, "zsf").metric = 0; });
+    FriendDataService& friends = FriendDataService::Current();
+    ASSERT_TRUE(stage.Wait(friends.EnsureLoaded()));
+    const int32_t receiver = friends.TryGetFriendByCode("zsf")->relationId;
+    Break("/game/friend/gift/send");
+    const auto lost = friends.SendGift(receiver, "02101", 1);
+    stage.Frame();
+    EXPECT_TRUE(stage.Wait(friends.SendGift(receiver, "02102", 1)));
+    EXPECT_FALSE(stage.Wait(lost.truth));
+}
+
 TEST_F(Services, ADispatchCountsDownFromItsArrival) {
     DispatchDataService& service = DispatchDataService::Current();
     const int32_t member = *stage.Account()["relations"].AsList()->at(1)["id"].To<int32_t>();

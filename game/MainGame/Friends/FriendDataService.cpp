@@ -200,10 +200,11 @@ CommandTask<SendGiftResult> FriendDataService::DeliverGift(int32_t relationId, s
     const std::optional<int32_t> owned = bag.TryGetQty(itemCode);
     const FriendViewData* relation = cache.TryGet(relationId);
     const FriendViewData before = relation ? *relation : FriendViewData();
-    // The bag may have been filled up meanwhile, and whoever is at the top of his scale grows no fonder.
+    // The bag tells, unless it has been filled up meanwhile. He may have grown fonder for another gift.
     const auto hasArrived = [&] {
         const FriendViewData* now = cache.TryGet(relationId);
-        return bag.TryGetQty(itemCode) < owned || (now && now->CurrentMetricValue() > before.CurrentMetricValue());
+        const bool isFonder = now && now->CurrentMetricValue() > before.CurrentMetricValue();
+        return bag.TryGetQty(itemCode) < owned || (bag.TryGetQty(itemCode) > owned && isFonder);
     };
     auto sent = co_await AskUntilKnown(
         NoHub, [&](auto& hub) { return hub.friends.SendGift(relationId, itemCode, quantity); },
