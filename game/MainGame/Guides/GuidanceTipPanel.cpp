@@ -42,7 +42,7 @@ void GuidanceTipPanel::ShowTip(const std::string& anchorId, const std::string& h
     if (anchor) PlaceHintBeside(*hintRoot, anchor->Target());
     EnsureGesture();
     Follow();
-    isMoving = false;
+    framesAtRest = 0;
     Log::Info("[GuidanceTipPanel] ShowTip anchorId='{}' type={}", anchorId, EnumName(type));
 }
 
@@ -81,8 +81,10 @@ bool GuidanceTipPanel::Follow() {
     const Box target = BoxIn(node, anchor->Target());
     const bool moves = glm::distance(target.Centre(), glm::vec2(gestureRoot->Position())) > 0.01f;
     if (moves) PointAt(*gestureRoot, target);
-    // The advice waits until the anchor, which may be scrolled into view, has come to rest.
-    if (std::exchange(isMoving, moves) && !moves && !isAtTop) PlaceHintBeside(*hintRoot, anchor->Target());
+    // The advice looks for its place again once the anchor, which may be scrolled into view, has come to rest, and what
+    // stands around it on a page that has just opened has been laid out.
+    framesAtRest = moves ? 0 : framesAtRest + 1;
+    if (framesAtRest == 2 && !isAtTop) PlaceHintBeside(*hintRoot, anchor->Target());
     return true;
 }
 

@@ -55,7 +55,8 @@ private:
 
     AssetHandle<Template> gestureHandle;
     std::string currentAnchorId;
-    bool isShowing = false, isMoving = false, isAtTop = false;
+    bool isShowing = false, isAtTop = false;
+    int framesAtRest = 0;  // of what is pointed at
 };
 
 }  // namespace MainGame

@@ -156,6 +156,11 @@ TEST(GuidanceTip, ItsAdviceLeavesTheOtherButtonsFree) {
     const Box hint = ScreenBox(stage["hint"].node);
     for (const Node* button : {stage.one, stage.two, stage.three})
         EXPECT_TRUE(hint.Intersection(ScreenBox(*button)).Empty()) << button->Name();
+
+    GuidanceTipPanel::Instance()->ShowTip("a", "收下");
+    stage.one->SetPosition(stage["hint"].node.Position());  // as the first layout of a page does
+    stage.Run(0.2);
+    EXPECT_TRUE(ScreenBox(stage["hint"].node).Intersection(ScreenBox(*stage.one)).Empty());
 }
 
 TEST(GuideItemAnchors, ACellIsKnownOnceAndScrolledToTheMiddle) {

@@ -19,10 +19,14 @@ glm::vec2 SideOfHand(glm::vec2 point, const Box& screen) {
     return {point.x + HandReach > screen.max.x ? -1 : 1, point.y - HandReach < screen.min.y ? 1 : -1};
 }
 
-// How far above the target's middle the fingertip is. A hand from above stays low, for it lies over the next thing.
-float WayToEdge(const Box& target, glm::vec2 side) {
-    constexpr float Inside = 18, FarthestDown = 110, FarthestUp = 30;
-    return side.y * std::clamp(target.Size().y / 2 - Inside, 0.0f, side.y < 0 ? FarthestDown : FarthestUp);
+// From the target's middle to where the finger touches it. A hand from above stays low, for it lies over the next
+// thing, and comes to the side of the target's words instead.
+glm::vec2 WayToEdge(const Box& target, glm::vec2 side, const Box& screen) {
+    constexpr float Inside = 18, FarthestDown = 110, FarthestUp = 30, Aside = 0.6f;
+    const glm::vec2 room = glm::max(target.Size() / 2.0f - Inside, 0.0f);
+    if (side.y < 0) return {0, -std::min(room.y, FarthestDown)};
+    const float end = side.x > 0 ? screen.max.x - target.Centre().x : target.Centre().x - screen.min.x;
+    return {side.x * std::clamp(end - HandReach, 0.0f, Aside * room.x), std::min(room.y, FarthestUp)};
 }
 
 Box BoxOfWords(const Node& space, Label& label) {
@@ -70,15 +74,17 @@ float AreaOf(const Box& box) {
 }  // namespace
 
 void PointAt(Node& hand, const Box& target) {
-    const glm::vec2 point = target.Centre(), side = SideOfHand(point, hand.Parent()->Area());
+    const Box screen = hand.Parent()->Area();
+    const glm::vec2 point = target.Centre(), side = SideOfHand(point, screen);
     // From above it comes flat, so that it stays off what stands over the lowest bar.
     const float angle = side.y < 0 ? (side.x > 0 ? 0.f : -70.f) : (side.x > 0 ? 75.f : 195.f);
     hand.SetPosition({point, 0});
     hand.SetAngle(angle);
     Node* finger = hand.FindDeep("fingertip");
     if (!finger) return;  // not loaded yet
-    const float way = WayToEdge(target, side), turn = glm::radians(angle);
-    finger->SetAnchoredPosition({way * std::sin(turn), way * std::cos(turn)});
+    const glm::vec2 way = WayToEdge(target, side, screen);
+    const float sine = std::sin(glm::radians(angle)), cosine = std::cos(glm::radians(angle));
+    finger->SetAnchoredPosition({way.x * cosine + way.y * sine, way.y * cosine - way.x * sine});
 }
 
 void SetHint(Node& hint, Label& words, const std::string& key) {
@@ -100,7 +106,7 @@ void PlaceHintBeside(Node& hint, const Node& target) {
     const Node& guide = *hint.Parent();
     const Box screen = guide.Area(), aim = BoxIn(guide, target);
     const glm::vec2 size = hint.Size(), side = SideOfHand(aim.Centre(), screen);
-    const glm::vec2 fingertip = aim.Centre() + glm::vec2(0, WayToEdge(aim, side));
+    const glm::vec2 fingertip = aim.Centre() + WayToEdge(aim, side, screen);
     const glm::vec2 wrist = fingertip + side * HandReach;
     const Box hand{glm::min(fingertip, wrist), glm::max(fingertip, wrist)};
     const std::vector<Thing> others = WhatMatters(guide, target);
