@@ -25,17 +25,29 @@ void CheckPurse(Player& player) {
 void EmptyTheBox(Player& player) {
     player.server.Change(player.Number(), R"({"mails":[]})");
     const int64_t coins = player.Owned("03302"), lattes = player.Owned("02101");
-    Post(player, {R"({"zh-CN":"周末市集","en-US":"Weekend market"})", "钟楼下，下午四点。<b>别迟到</b>！"});
-    Post(player, {"Market stall", "Your share of the takings.", "", {{"03302", 100}}});
-    Post(player, {"Lost and found", "These were under the bench.", "", {{"03302", 50}, {"02102", 1}}});
-    Post(player, {"Latte", "Two for you, while they are hot.", "", {{"02101", 2}, {"03302", 10}}});
-    player.Tap("mail").See("Latte");
-    player.Picture("inbox").Tap("Latte").Tap("btn_delete").SeeToast("请先领取附件");
-    player.Tap("Latte").See("btn_receive");
+    const auto in = localserver::InAllLanguages;
+    Post(player, {in("周末市集", "週末市集", "Weekend market"),
+                  in("钟楼下，下午四点。<b>别迟到</b>！", "鐘樓下，下午四點。<b>別遲到</b>！",
+                     "Below the clock tower, at four. <b>Don't be late!</b>")});
+    Post(player, {in("集市摊位", "市集攤位", "Market stall"),
+                  in("这是你的那份收入。", "這是你的那份收入。", "Your share of the takings."),
+                  "",
+                  {{"03302", 100}}});
+    Post(player, {in("失物招领", "失物認領", "Lost and found"),
+                  in("长椅下面捡到的，是你的吧？", "長椅下面拾到的，是你的吧？", "These were under the bench."),
+                  "",
+                  {{"03302", 50}, {"02102", 1}}});
+    Post(player, {in("热拿铁", "熱拿鐵", "Hot latte"),
+                  in("给你留了两杯，趁热喝。", "給你留了兩杯，趁熱喝。", "Two for you, while they are hot."),
+                  "",
+                  {{"02101", 2}, {"03302", 10}}});
+    player.Tap("mail").See("热拿铁");
+    player.Picture("inbox").Tap("热拿铁").Tap("btn_delete").SeeToast("请先领取附件");
+    player.Tap("热拿铁").See("btn_receive");
     player.Picture("letter").Tap("btn_receive");
     TakeReward(player, "one-claimed");
     player.CheckEqual(player.Owned("02101"), lattes + 2, "lattes");
-    player.Picture("letter-claimed").Tap("btn_delete").Gone("Latte");
+    player.Picture("letter-claimed").Tap("btn_delete").Gone("热拿铁");
 
     player.Tap("btn_receiveAll").See("ItemObtainedWindow/×150");
     TakeReward(player, "all-claimed");
