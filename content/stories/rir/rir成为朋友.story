@@ -4,7 +4,7 @@
 最后一位客人走了。林小满趴在柜台上，对着账本叹气。
 | The last guest has left. Lin Xiaoman is slumped over the counter, sighing at her ledger.
 @ljh/surprise 啊，{{nickname}}！我没睡着，我在……听咖啡机降温。
-| Oh, {{nickname}}! I wasn't asleep. I was… listening to the coffee machine cool down.
+| Oh, {{nickname}}! I wasn't asleep. I was... listening to the coffee machine cool down.
 
 * [今天换我给你冲一杯。]
   | Let me make you a cup for once.
@@ -26,7 +26,7 @@
 @self 你照顾了整个镇子，那谁来照顾你？
 | You look after the whole town. Who looks after you?
 @ljh/calm ……我还真没想过。
-| …I never thought about it.
+| ...I never thought about it.
 她踮起脚，从熟客的架子上取下一只空杯子，写上你的名字。
 | She stands on tiptoe, takes a blank mug down from the regulars' shelf and writes your name on it.
 @ljh/smile 客人用纸杯，朋友用这个。以后累了就来，我累了也找你。

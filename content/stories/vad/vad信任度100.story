@@ -4,7 +4,7 @@
 @zsf/worry 学员老问我，四点钟笑什么呢。我一讲就是半小时，课都耽误了。
 | My class keeps asking why I grin at four. I go on for half an hour and nobody gets any exercise.
 @zsf/calm 所以我在想，你那儿……缺不缺一个跑腿的？跑得挺快的那种。
-| So I was wondering. Could you use… somebody to run errands? Emphasis on run?
+| So I was wondering. Could you use... somebody to run errands? Emphasis on run?
 
 * [你是想加入？]
   | Are you asking to join?

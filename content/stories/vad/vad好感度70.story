@@ -13,7 +13,7 @@
 * [蛋糕好吃吗？]
   | Was it a good cake?
     @zsf/surprise ……别人都问我疼不疼，你是第一个问这个的。
-    | …Everybody asks if it hurt. You're the first to ask that.
+    | ...Everybody asks if it hurt. You're the first to ask that.
     @zsf/smile 特别好吃。她说，蛋糕又不知道你跑了第几。
     | The best. She said the cake had no idea where I'd finished.
 * [膝盖现在还疼吗？]
@@ -27,7 +27,7 @@
 * [剩下的，我们走过去。]
   | Let's walk the rest.
     @zsf/surprise 走？……对啊，也没人规定非得跑。
-    | Walk? …Huh. Nobody ever said it had to be running.
+    | Walk? ...Huh. Nobody ever said it had to be running.
 * [我跑得慢，你陪陪我。]
   | I'm slow. Keep me company?
     @zsf/smile 学员开口，教练没有不答应的道理。跟上，注意呼吸。

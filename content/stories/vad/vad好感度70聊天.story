@@ -3,12 +3,12 @@
 身后传来一声哨响，吹到一半，漏了气。
 | A whistle sounds behind you, and runs out of breath halfway.
 @zsf/worry {{nickname}}，那个……我有件事，没跟别人讲过。
-| {{nickname}}, um… there's something I've never told anybody.
+| {{nickname}}, um... there's something I've never told anybody.
 
 * [又偷吃蛋糕了？]
   | Been at the cake again?
     @zsf/surprise 不是！……也吃了。但不是这件。
-    | No! …Well, yes. But that's not it.
+    | No! ...Well, yes. But that's not it.
 * [我听着呢。]
   | I'm listening.
     @zsf/calm 在这儿不行，人太多。我嗓门又关不小。

@@ -13,7 +13,7 @@
     整个健身房的人齐刷刷趴下，做起了俯卧撑。
     | The entire gym drops to the floor and starts doing push-ups.
     @zsf/surprise ……忘了告诉你，一长声是二十个。
-    | …Should have mentioned. One long blast means twenty.
+    | ...Should have mentioned. One long blast means twenty.
 * [我会好好收着。]
   | I'll take good care of it.
     @zsf/smile 别收着，要用。撑不住的时候喊人，不丢脸。

@@ -11,7 +11,7 @@
 * [他们做了吗？]
   | Did they do them?
     @zsf/smile 做了，动作还挺标准。……这不是重点！
-    | They did, and with pretty good form. …That's not the point!
+    | They did, and with pretty good form. ...That's not the point!
 
 @zsf/calm 光有腿不行，我得学学怎么开口。给我安排一次培训吧。 # showItem:02201
 | Legs aren't enough. I need to learn what to say. Put me down for some training.

@@ -21,7 +21,7 @@ VAR 保密 = false
 * [你嘴角有奶油。]
   | You've got cream on your chin.
     @zsf/surprise 这是……蛋白粉。草莓味的。带裱花的那种。
-    | That's… protein powder. Strawberry. The piped kind.
+    | That's... protein powder. Strawberry. The piped kind.
 
 @zsf/smile 我叫高远，在对面健身房当教练。早上刚跟学员说完“管住嘴”。
 | I'm Gao Yuan, I coach at the gym across the street. Just this morning I told a whole class to lay off sugar.
@@ -42,7 +42,7 @@ VAR 保密 = false
 * [草莓留给你。]
   | The strawberry's yours.
     @zsf/surprise 把草莓让给别人……我带了六年学员，没见过这种意志力。
-    | Giving away the strawberry… Six years of coaching and I've never seen willpower like that.
+    | Giving away the strawberry... Six years of coaching and I've never seen willpower like that.
 
 { 保密:
     @zsf/smile 替我保密的人，就是我的朋友。有事吹哨，我跑着来。

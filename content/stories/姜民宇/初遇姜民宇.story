@@ -12,7 +12,7 @@
 * [（用一根香蕉补上）]
   | (Fill the gap with a banana)
     @jmy/laugh ……天才。我怎么没想到！色号都一样！
-    | …Genius. Why didn't I think of that? It's even the same shade!
+    | ...Genius. Why didn't I think of that? It's even the same shade!
 
 @jmy/smile 我叫姜民宇。你是新来的吧？从外面来的？海那边？
 | I'm Jiang Minyu. You're new, right? From outside? From across the sea?
@@ -28,7 +28,7 @@
 * [说实话，我没顾上看。]
   | Honestly, I never looked up.
     @jmy/calm 啊……那等我去了，替你多看两眼，回来讲给你听。
-    | Oh… Then when I go, I'll look twice, and tell you what you missed.
+    | Oh... Then when I go, I'll look twice, and tell you what you missed.
 
 他在小票背面画了一只小船，塞进你的袋子。
 | He draws a little boat on the back of your receipt and tucks it into the bag.

@@ -22,12 +22,12 @@
 * [船也是会开回来的。]
   | Boats come back too, you know.
     @jmy/surprise ……对哦。我看了它十年，光看它走了。
-    | …They do, don't they. Ten years I've watched it, and only ever going out.
+    | ...They do, don't they. Ten years I've watched it, and only ever going out.
 * [不急，海又不会跑。]
   | No rush. The sea will keep.
     @jmy/smile 你是第一个不催我的人。奇怪，这下我反而有点想去了。
     | You're the first one not to push me. Funny, now I sort of want to go.
 
 @jmy/laugh 决定了，不买第四只罐子了！……主要是也没有更大的了。
-| That settles it: no fourth jar! …Also, they don't make a bigger one.
+| That settles it: no fourth jar! ...Also, they don't make a bigger one.
 -> DONE

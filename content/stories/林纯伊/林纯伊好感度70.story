@@ -2,7 +2,7 @@
 书架最底层，有一本手工装订的小书。没有作者，借书卡上一片空白。 # bg:图书馆
 | On the very bottom shelf is a small hand-sewn book. It has no author, and its card is blank.
 @lcy/surprise 那本不行。那本……编目有误。
-| Not that one. That one has been… miscatalogued.
+| Not that one. That one has been... miscatalogued.
 @self 《灯塔看守人的猫》。这字迹，和我借书卡上的一样。
 | "The Lighthouse Keeper's Cat." It's the same handwriting as on my library card.
 @lcy/worry 我能替每个人找到对的书。只有这一本，四年了，我不敢说谁需要它。
@@ -11,7 +11,7 @@
 * [我要借这本。]
   | I'd like to borrow it.
     @lcy/worry 按规定，我不能拒绝读者。……这条规定是我定的，真是失策。
-    | The rules forbid me to refuse a reader. …I wrote that rule. How short-sighted.
+    | The rules forbid me to refuse a reader. ...I wrote that rule. How short-sighted.
 * [你念给我听，好吗？]
   | Would you read it to me?
     @lcy/calm 馆内禁止朗读。所以，请坐近一点。

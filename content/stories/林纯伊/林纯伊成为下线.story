@@ -9,7 +9,7 @@
 * [第一本放你写的。]
   | Yours goes in the first one.
     @lcy/surprise 这是滥用职权。……我正好多订了二十册。
-    | That is an abuse of office. …I happen to have sewn twenty copies.
+    | That is an abuse of office. ...I happen to have sewn twenty copies.
 * [成交。篮子会很重吧？]
   | Deal. Won't they be heavy?
     @lcy/smile 听说队里有一位教练。我会把词典留给他。

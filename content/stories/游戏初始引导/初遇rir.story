@@ -19,7 +19,7 @@
     | Coffee never smells this good in a dream. Go on, have a sniff.
 
 @self 我叫{{nickname}}。我好像……很久没睡得这么沉了。
-| I'm {{nickname}}. I don't think I've slept like that in… a very long time.
+| I'm {{nickname}}. I don't think I've slept like that in... a very long time.
 她把一只杯子推到你手边，杯壁暖得刚刚好。 # showItem:02101
 | She slides a cup up to your hand. It is exactly warm enough.
 

@@ -3,7 +3,7 @@
 林小满划亮火柴。屋子里慢慢有了晒过的被子和烤面包的味道。 # bg:咖啡厅 # showItem:02122
 | Lin Xiaoman strikes a match. Slowly the room begins to smell of toast and sun-dried sheets.
 @ljh/surprise 就是这个……和外婆的甜品店一模一样。你怎么知道的？
-| That's it… that's just how Grandma's dessert shop smelled. How did you know?
+| That's it... that's just how Grandma's dessert shop smelled. How did you know?
 
 * [一匹马告诉我的。]
   | I had it from a horse.

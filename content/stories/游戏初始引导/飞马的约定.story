@@ -13,7 +13,7 @@
 * [利息是多少？]
   | What's the interest?
     @alpha 每天一块方糖。……开玩笑的。两块。
-    | One sugar lump a day. …I jest. Two.
+    | One sugar lump a day. ...I jest. Two.
 
 @alpha 条件只有一个：这一回，不许再一个人硬撑。
 | There is just one condition: this time, no carrying it all by yourself.

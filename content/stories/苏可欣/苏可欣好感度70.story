@@ -9,7 +9,7 @@
 * [生日快乐，可欣。]
   | Happy birthday, Kexin.
     @skx/worry ……别，睫毛膏很贵的。再说一遍。
-    | …Don't, this mascara was expensive. Say it again.
+    | ...Don't, this mascara was expensive. Say it again.
 * [（在旁边的纸箱上坐下）]
   | (Sit down on the next box)
     @skx/smile 那箱是帽子。算了，坐吧，反正是去年的款。
@@ -20,7 +20,7 @@
 @self 那你自己喜欢什么颜色？
 | So what colour do you like?
 @skx/surprise 我？今年流行的是……不对，你问的是我。
-| Me? Well, this year everyone's… no. You asked about me.
+| Me? Well, this year everyone's... no. You asked about me.
 @skx/worry 鹅黄。小鸭子那种。一点也不衬我的肤色。
 | Yellow. Duckling yellow. It does nothing for my complexion.
 

@@ -9,7 +9,7 @@
 * [通讯录可以不带。]
   | Leave the address book at home.
     @skx/surprise 只要我？……亲爱的，你真不会做生意。我太喜欢了。
-    | Just me? …Darling, you have no head for business. I adore it.
+    | Just me? ...Darling, you have no head for business. I adore it.
 * [你看得见谁需要歇一歇。]
   | You can see who needs a rest.
     @skx/smile 肩膀。累的人，肩线都会往前掉一厘米。原来这也算本事。

@@ -12,7 +12,7 @@
 * [能拿它换方糖吗？]
   | Can I trade it for sugar?
     @alpha 能……不能！不要考验本马。
-    | Yes… No! Do not test me.
+    | Yes... No! Do not test me.
 
 @alpha 攒够了，就能结识一位 SR 朋友。机遇之门后面，这东西最多。
 | Gather enough and you will meet an SR friend. They lie thickest behind the Gate of Opportunity.

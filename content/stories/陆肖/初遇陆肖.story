@@ -24,7 +24,7 @@
 * [像一首歌的前奏。]
   | It's like the start of a song.
     @lx/surprise ……你也听得出来？我以为是耳机坏了，坏了六年。
-    | …You hear it too? I thought my headphones were faulty. For six years.
+    | ...You hear it too? I thought my headphones were faulty. For six years.
 * [四十秒到了吧？]
   | Aren't my forty seconds up?
     @lx/worry 超了十二秒。奇怪，我一点也不想广播道歉。

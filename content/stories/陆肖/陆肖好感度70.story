@@ -11,7 +11,7 @@
 * [写完了，就像真的告别了？]
   | Would finishing mean goodbye?
     @lx/surprise ……我每天送走四十班车，居然没想到是这个原因。
-    | …I see off forty trains a day, and that never occurred to me.
+    | ...I see off forty trains a day, and that never occurred to me.
 * [（顺着旋律哼下去）]
   | (Hum on from where it stops)
     @lx/surprise 跑调了。但你是往下哼的，像进站。我一直在写出站。
@@ -23,7 +23,7 @@
 * [就这样寄给她吧。]
   | Send it as it is.
     @lx/smile 留四个空小节，请她回来填。……这算是一张车票。
-    | Four empty bars, for her to come home and fill. …That's practically a ticket.
+    | Four empty bars, for her to come home and fill. ...That's practically a ticket.
 * [把挥手写进去。]
   | Put the wave in the song.
     @lx/smile 四个小节，正好够挥四下。铅笔借我。

@@ -3,7 +3,7 @@
 一摞纸箱摇摇晃晃地走过来。纸箱上挂着三把伞、一个鸟笼，还牵着一条狗。 # bg:购物中心
 | A stack of boxes totters towards you, hung with three umbrellas and a birdcage, and walking a dog.
 @ltc/worry 借过，借过。本摞倒塌的概率是百分之六十……七十……
-| Excuse me, coming through. The chance of this stack collapsing is sixty per cent… seventy…
+| Excuse me, coming through. The chance of this stack collapsing is sixty per cent... seventy...
 
 * [（接住最上面的箱子）]
   | (Catch the top box)
@@ -26,7 +26,7 @@
     @ltc/smile 好的。
     | Of course.
     @ltc/worry ……三十八次。
-    | …Thirty-eight.
+    | ...Thirty-eight.
 * [那我请你歇五分钟。]
   | Then do me a favour: sit down.
     @ltc/surprise 好的。咦？这个“好的”说出来，居然很舒服。

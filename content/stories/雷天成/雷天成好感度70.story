@@ -13,7 +13,7 @@
 * [我就是想来看看你。]
   | I just like seeing you.
     @ltc/surprise 这……该记在哪个科目下面？没有这个科目啊。
-    | But… what do I file that under? There's no column for that.
+    | But... what do I file that under? There's no column for that.
 
 @ltc/worry 我一直以为，哪天我没用了，大家就不来了。
 | I've always assumed that the day I stopped being useful, people would stop coming.
@@ -27,7 +27,7 @@
 * [（在余额栏写上“朋友”）]
   | (Write "friend" as the balance)
     @ltc/smile 这不是数字。……可是，居然平了。
-    | That isn't a number. …And yet it balances.
+    | That isn't a number. ...And yet it balances.
 
 @ltc/laugh 明天您再来，我保证一点忙都不帮。我会努力的。
 | Come again tomorrow, and I promise to be no help whatsoever. I shall do my best.

@@ -20,7 +20,7 @@
 @npc 哦，好呀。那我放服务台。
 | Oh, all right. I'll leave it at the desk.
 @ltc/surprise ……就这样？天没有塌？我为这一刻担心了二十六年。
-| …That's it? The ceiling's still up? I've been dreading that for twenty-six years.
+| ...That's it? The ceiling's still up? I've been dreading that for twenty-six years.
 @ltc/laugh 那么，关于加入团队——好的！这一个是真的，百分之百。
 | Now, as to joining your team: of course! And that one I mean, one hundred per cent.
 -> DONE

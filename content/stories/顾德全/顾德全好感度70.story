@@ -24,7 +24,7 @@
 * [这个下午救了我。]
   | This afternoon saved my life.
     @gdq/surprise 救了你？……这么说，她那壶茶，到底是有人赶上了。
-    | Saved you? …Then somebody was in time for her tea after all.
+    | Saved you? ...Then somebody was in time for her tea after all.
 * [就写：从此没人再错过。]
   | Write: nobody missed tea again.
     @gdq/smile 一句话就写完了。她一定喜欢，她总嫌我啰嗦。

@@ -15,11 +15,11 @@
     @wdt/calm 四点。可我贪玩。总是六点才到家。
     | Four. But I dawdled. Never home before six.
     @wdt/surprise ……多炖了两个钟头。他从来没说过。
-    | …Two more hours on the stove. He never said.
+    | ...Two more hours on the stove. He never said.
 * [少的也许不是调料。]
   | Maybe it isn't an ingredient.
     @wdt/surprise ……是等。我总晚回家两个钟头。他就一直炖着。
-    | …The waiting. I was always two hours late. He just kept it simmering.
+    | ...The waiting. I was always two hours late. He just kept it simmering.
 
 他把火拧到最小。你们坐在后厨，谁也没说话，一坐就是两个钟头。
 | He turns the flame right down. For two hours you sit in the kitchen together, and neither says a word.
