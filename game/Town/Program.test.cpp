@@ -63,7 +63,9 @@ TEST_F(WideWindow, IsDrawnOnlyWhenThereIsSomethingNewToSee) {
     EXPECT_EQ(DrawnOfFive(), 1u);
 
     Camera& camera = program.application.world.Scene().AddChild("eye").Add<Camera>();
-    EXPECT_EQ(DrawnOfFive(), 5u);
+    EXPECT_EQ(DrawnOfFive(), 1u) << "what a camera sees can stand still, too";
+    camera.node.SetPosition({1, 0, 0});
+    EXPECT_EQ(DrawnOfFive(), 1u);
     camera.SetEnabled(false);
     EXPECT_EQ(DrawnOfFive(), 1u);
 }
