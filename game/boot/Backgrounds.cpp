@@ -9,8 +9,13 @@
 namespace Boot {
 
 namespace {
-struct TheBackground {
+// It outlives the scenes that ask for it, and goes with the change to one that does not.
+struct TheBackground : Object {
     Ref<Node> instance;
+    TheBackground() { Application::Current().scenes.loaded.Add({this, &TheBackground::OnSceneLoaded}); }
+    void OnSceneLoaded(const std::string&) {
+        if (!Application::Current().world.Scene().InSubtree<GlobalBackgroundBootstrap>()) Destroy(instance.Get());
+    }
 };
 }  // namespace
 

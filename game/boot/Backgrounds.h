@@ -9,7 +9,7 @@
 namespace Boot {
 using namespace ReZazerove;
 
-// Puts one background behind all screens, for as long as the game runs. Further ones in later scenes change nothing.
+// Puts one background behind all screens. It stays as it is through all scenes that have this component.
 class GlobalBackgroundBootstrap : public Component {
 public:
     DESCRIBE(GlobalBackgroundBootstrap, Component, resourcePath, dontDestroyOnLoad)
