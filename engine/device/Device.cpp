@@ -4,6 +4,7 @@
 
 #include "core/Application.h"
 #include "core/Log.h"
+#include "core/formats/Unicode.h"
 
 namespace engine {
 
@@ -33,11 +34,19 @@ const DeviceInfo& Device::Info() const {
     return unknown;
 }
 
-bool Device::IsStoreLink(std::string_view address) {
-    return address.starts_with("market://") || address.starts_with("itms-apps://");
+// Systems look for the program of a lowercase scheme only.
+static std::string WithPlainScheme(std::string_view address) {
+    const size_t end = std::min(address.find(':'), address.size());
+    return ToLower(address.substr(0, end)) + std::string(address.substr(end));
 }
 
-bool Device::OpenLink(const std::string& address) {
+bool Device::IsStoreLink(std::string_view address) {
+    const std::string link = WithPlainScheme(address);
+    return link.starts_with("market://") || link.starts_with("itms-apps://");
+}
+
+bool Device::OpenLink(const std::string& link) {
+    const std::string address = WithPlainScheme(link);
     auto begins = [&](std::string_view scheme) {
         return address.starts_with(scheme) && address.size() > scheme.size();
     };

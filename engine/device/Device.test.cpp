@@ -174,6 +174,7 @@ TEST(Device, OpensOnlyLinks) {
     const std::pair<const char*, bool> cases[] = {{"https://example.com/a?b=c&d='e'", true},
                                                   {"http://127.0.0.1:8000/", true},
                                                   {"mailto:a@example.com,b@example.com", true},
+                                                  {"Market://details?id=Town", true},
                                                   {"file:///etc/passwd", false},
                                                   {"javascript:alert(1)", false},
                                                   {"--version", false},

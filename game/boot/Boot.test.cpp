@@ -27,6 +27,7 @@ TEST(Start, LeadsToTheGameAndBringsWhatItWants) {
     EXPECT_EQ(stage.log.Count(Severity::Info, "依赖下载完成"), 2u);
     EXPECT_EQ(stage.log.Count(Severity::Info, "请求结束 code=200"),
               3u);  // the catalog's hash, the outfits and the film
+    EXPECT_EQ(stage.log.Count(Severity::Info, "当前服务器: <RuntimeInstance>（来源: 构造入参）"), 1u);
 }
 
 // The server's files, of which the tables get a second edition.
@@ -125,7 +126,8 @@ TEST(Start, SaysWhatStopsItAndGoesOnWhenThatIsOver) {
 }
 
 TEST(Start, OpensWebPagesAndTheStoreButNoStrangeLinks) {
-    for (const std::string link : {"http://example.com/town", "market://details?id=town", "mailto:town@example.com"}) {
+    for (const std::string link : {"http://example.com/town", " HTTPS://example.com/town\n", "market://details?id=town",
+                                   "mailto:a@example.com"}) {
         GameStage stage;
         stage.server.SetForcedUpdate("有新版本了。", link);
         stage.Tap("update-button");
@@ -197,6 +199,16 @@ TEST(Backgrounds, ThereIsOneForAllScenes) {
     show("Boot/StartScreen");
     EXPECT_EQ(log.Count(Severity::Info, "已存在常驻背景实例"), 1u);
     EXPECT_EQ(stage.application.world.Persistent().Children().size(), 1u);
+}
+
+TEST(Backgrounds, TheSkyOfTheStartStaysUntilTheTownComes) {
+    GameStage stage;
+    const Ref<Node> first = &stage.See("AFTERNOON TOWN").node;
+    stage.See("LoginPanel");
+    EXPECT_TRUE(first) << "what was in the air is still there";
+    EXPECT_EQ(stage.All("AFTERNOON TOWN").size(), 1u);
+    stage.LogInAs(Returning);
+    EXPECT_FALSE(first);
 }
 
 TEST(RandomOne, ShowsOneOfThree) {

@@ -12,11 +12,13 @@ ServerURLProfileSO GameServer::Profile() const {
         if (const auto packaged = ConfigRegistry::Get<ServerURLProfileSO>(platform->serverURL)) {
             profile = *packaged;
             profile.name = platform->serverURL;
-            profile.source = "PlatformBridgeConfig.serverURL";
         }
+    profile.source = "PlatformBridgeConfig.serverURL";
     if (!address.empty()) {
         profile.httpUrl = address;
         profile.longConnectionUrl.clear();
+        profile.name = ServerURLProfileSO().name;
+        profile.source = "构造入参";
     }
     return profile;
 }

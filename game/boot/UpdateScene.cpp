@@ -8,6 +8,7 @@
 #include "core/Log.h"
 #include "core/Now.h"
 #include "core/formats/Format.h"
+#include "core/formats/Unicode.h"
 #include "device/Device.h"
 #include "net/Url.h"
 
@@ -103,7 +104,7 @@ TaskOf<VersionUpdateOutcome> UpdateScene::CheckVersionUpdateAsync() {
             StopWithRetry(answer.manifest->maintenance->message);
             break;
         case VersionUpdateOutcome::AppUpdate:
-            updateUrl = answer.manifest->update->url;
+            updateUrl = Trim(answer.manifest->update->url);
             Log::Info("[UpdateCheck] 发现新版本：{} -> {}", answer.manifest->update->message, WithoutQuery(updateUrl));
             screen->ShowMessage(answer.manifest->update->message, StartScreen::Choice::Update,
                                 [this] { OnBtnGoClicked(); });
