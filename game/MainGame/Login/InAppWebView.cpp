@@ -66,6 +66,7 @@ bool InAppWebView::Open(const std::string& address, Delegate<void()> onClosed, c
     }
     browser->onClosed = std::move(onClosed);
     browser->titleText->SetText(IsBlank(title) ? GetText("登录放行") : title);
+    Log::Info("[InAppWebView] 已打开内置浏览器: {}", WebPage::WithoutQuery(address));
     return true;
 }
 

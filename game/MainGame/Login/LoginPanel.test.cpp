@@ -136,6 +136,8 @@ TEST_F(Login, StandsStillWhileTheApprovalPageIsOpen) {
         EXPECT_NEAR((stage.Ui().ToScreen(bar, bar.Area().max) - stage.Ui().ToScreen(bar, bar.Area().min)).y,
                     std::max(96.0f, 0.08f * static_cast<float>(screen.y)), 1);
     }
+    stage.Device().pages[0]->refused("500");
+    EXPECT_EQ(stage.log.Count(Severity::Warning, "[InAppWebView] 页面 HTTP 错误: 500"), 1u);
     const std::string before = stage["countdown"].Text();
     stage.Run(100);
     EXPECT_EQ(stage["countdown"].Text(), before);

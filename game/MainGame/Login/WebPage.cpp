@@ -30,11 +30,6 @@ std::string GameServer() {
     return bridge ? bridge->session.BaseUrl() : "";
 }
 
-// What a log may say of an address: queries name players.
-std::string WithoutQuery(const std::string& address) {
-    return address.substr(0, address.find('?'));
-}
-
 }  // namespace
 
 WebPage::WebPage() = default;
@@ -56,30 +51,31 @@ std::string WebPage::Resolve(const std::string& address) {
     return base.empty() ? "" : base + address;
 }
 
+std::string WebPage::WithoutQuery(const std::string& address) {
+    return address.substr(0, address.find('?'));
+}
+
 bool WebPage::Open(const std::string& address) {
     if (!MayShow(address)) {
-        Log::Warning("[WebPage] 这个地址不在允许的站点之内: {}", WithoutQuery(address));
+        Log::Warning("[{}] 这个地址不在允许的站点之内: {}", logName, WithoutQuery(address));
         return false;
     }
     if (!view) {
         view = Device::Current().NewWebView();
         if (!view) {
-            Log::Info("[WebPage] 此设备（{}）不能在游戏内显示网页: {}", Device::Current().Info().platform,
+            Log::Info("[{}] 此设备（{}）不能在游戏内显示网页: {}", logName, Device::Current().Info().platform,
                       WithoutQuery(address));
             return false;
         }
         view->mayGoTo = MayShow;
         view->loaded.Add({this, [this](const std::string& loaded) {
-                              Log::Info("[WebPage] 页面加载完成: {}", WithoutQuery(loaded));
+                              Log::Info("[{}] {}加载完成: {}", logName, logNoun, WithoutQuery(loaded));
                               if (view) view->Run(MobileViewportFixJs);
                           }});
-        const auto report = [this](const std::string& problem) {
-            Log::Warning("[WebPage] 页面加载失败: {}", problem);
-            failed(problem);
-        };
-        view->message.Add({this, [](const std::string& text) { Log::Info("[WebPage] 收到页面 JS 消息: {}", text); }});
-        view->failed.Add({this, report});
-        view->refused.Add({this, report});
+        view->message.Add(
+            {this, [this](const std::string& text) { Log::Info("[{}] 收到页面 JS 消息: {}", logName, text); }});
+        view->failed.Add({this, [this](const std::string& problem) { Report("加载失败", problem); }});
+        view->refused.Add({this, [this](const std::string& problem) { Report(" HTTP 错误", problem); }});
         view->SetUserAgent(MobileUserAgentAndroid);
         view->SetZoom(!readOnly);
         view->SetReadOnly(readOnly);
@@ -87,8 +83,12 @@ bool WebPage::Open(const std::string& address) {
     Place();
     view->Load(address);
     view->SetVisible(true);
-    Log::Info("[WebPage] 已打开页面: {}", WithoutQuery(address));
     return true;
+}
+
+void WebPage::Report(std::string_view trouble, const std::string& problem) {
+    Log::Warning("[{}] {}{}: {}", logName, logNoun, trouble, problem);
+    failed(problem);
 }
 
 void WebPage::SetVisible(bool visible) {

@@ -23,7 +23,8 @@ struct WebPagesConfig {
 // Lays a web page of the system exactly over its rectangle and keeps it there.
 class WebPage : public Element {
 public:
-    bool readOnly = false;  // may be read and scrolled, not used
+    bool readOnly = false;                              // may be read and scrolled, not used
+    std::string logName = "WebPage", logNoun = "页面";  // of whom and of what the log speaks
 
     WebPage();
     ~WebPage() override;
@@ -38,8 +39,10 @@ public:
     static bool MayShow(const std::string& address);
     // "/approve" lies on the game's server; any other address stays as it is.
     static std::string Resolve(const std::string& address);
+    // What a log may say of an address: queries name players.
+    static std::string WithoutQuery(const std::string& address);
 
-    DESCRIBE(WebPage, Element, readOnly)
+    DESCRIBE(WebPage, Element, readOnly, logName, logNoun)
 
 protected:
     void OnLateUpdate() override { Place(); }
@@ -47,6 +50,7 @@ protected:
 
 private:
     void Place();
+    void Report(std::string_view trouble, const std::string& problem);
     std::unique_ptr<WebView> view;
     Rect placed;
 };

@@ -27,7 +27,8 @@ void FeedbackPanel::OnEnter() {
     hintNode->SetActive(IsBlank(pageUrl));
     if (IsBlank(pageUrl))
         return Log::Warning("[FeedbackPanel] 未配置反馈页 URL（提交目标待定），以「暂未开放」占位展示。");
-    if (!webViewArea->Open(pageUrl)) ShowPageLoadFailedToast();
+    if (!webViewArea->Open(pageUrl)) return ShowPageLoadFailedToast();
+    Log::Info("[FeedbackPanel] 已打开反馈页: {}", WebPage::WithoutQuery(pageUrl));
 }
 
 void FeedbackPanel::OnExit() {
