@@ -33,7 +33,7 @@ void AuthLoginWindow::ShowPage(bool isSecond) {
 
 void AuthLoginWindow::RefreshCountdown() {
     const std::string text =
-        Format("{0}<color=#2C78B2><size=90>{1}</size></color>", GetText("请稍后..."), std::max(0, remaining));
+        Format("{0}<color=#7EC1FE><size=90>{1}</size></color>", GetText("请稍后..."), std::max(0, remaining));
     page1Countdown->SetText(text);
     page2Countdown->SetText(text);
 }
