@@ -228,6 +228,13 @@ TEST_F(Counter, ASceneParameterStartsARoundAtOnceWhichCanBeLeftInMidPour) {
     EXPECT_EQ(stage.log.Count(Severity::Error), 0u);
 }
 
+TEST_F(Counter, TheStatusSaysInThePlayersLanguageWhyThereIsNoBoard) {
+    ServiceContainer::Find<ILocalizationModule>()->SetLanguage("en-US");
+    InsteadOfTheLevels(stage, {.totalBottleCount = 9, .filledBottleCount = 2});
+    stage.Expect("StartGame 失败").Tap("StartPanel/start");
+    stage.Await("an explanation", [&] { return Manager().CurrentStatusMessage().starts_with("The free layers"); });
+}
+
 TEST_F(Counter, ThePlainViewPlaysTheSameGame) {
     InsteadOfTheLevels(stage, {});
     Manager().node.Add<WaterSortTempView>();

@@ -130,7 +130,7 @@ Task WaterSortManager::Load() {
     try {
         BeginMatch(*co_await Application::Current().Service<WorkerPool>().Compute(generate));
     } catch (const WaterSortGenerationError& error) {
-        SetStatus(error.what());
+        SetStatus(GetTextIfKey(error.what()));
         throw std::runtime_error(Format("WaterSort.Manager: StartGame 失败: {0}", error.what()));
     }
 }
