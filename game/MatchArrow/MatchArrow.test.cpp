@@ -268,5 +268,23 @@ TEST(Workbench, BringsItsScreenToABareObject) {
     stage.Tap("StartButton").See("Cell_0_0");
 }
 
+TEST(Workbench, WaitsUntilItIsAskedWhereItShallNotBeginByItself) {
+    GameStage stage;
+    stage.See("LoginPanel");
+    Node& canvas = stage.App().world.Scene().AddChild("canvas", Node::Shape::Rectangle);
+    canvas.Add<Canvas>().SetOrder(9000);
+    stage.App()
+        .Service<Templates>()
+        .Parse(
+            "<ArrowEliminateTempView buildOnStart='false' anchor='fill'><Button name='begin' width='200' height='200' "
+            "click='StartGame'/></ArrowEliminateTempView>",
+            "test")
+        ->Instantiate(canvas);
+    stage.See("begin");
+    EXPECT_FALSE(stage.Has("StartButton"));
+    stage.Tap("begin").See("Cell_0_0");
+    EXPECT_FALSE(stage.Has("StartButton"));
+}
+
 }  // namespace
 }  // namespace MatchArrow

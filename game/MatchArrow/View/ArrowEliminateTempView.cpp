@@ -17,11 +17,13 @@ public:
     static constexpr bool HasRectangle = true;
 
     void ShowStartScreen() {
+        if (!startScreen) return OwnScreen().ShowStartScreen();
         seedText->SetText("Seed: " + (config.useRandomSeed ? "Random" : std::to_string(config.seed)));
         Show(*startScreen);
     }
 
     void StartGame() {
+        if (!startScreen) return OwnScreen().StartGame();
         lastMessage = GetText("点击箭头头部或任意体节尝试消除");
         try {
             gameService.StartNewGame(config);
@@ -32,22 +34,29 @@ public:
         }
     }
 
-    void ShowHint() { ShowStatus(gameService.DescribeHint()); }
+    void ShowHint() {
+        if (!startScreen) return OwnScreen().ShowHint();
+        if (gameService.CurrentBoard()) ShowStatus(gameService.DescribeHint());
+    }
 
-    DESCRIBE(ArrowEliminateTempView, Component, config, cellSize, cellTemplate, startScreen, gameScreen, errorScreen,
-             gridRoot, seedText, statusText, errorText, ShowStartScreen, StartGame, ShowHint)
+    DESCRIBE(ArrowEliminateTempView, Component, config, buildOnStart, cellSize, cellTemplate, startScreen, gameScreen,
+             errorScreen, gridRoot, seedText, statusText, errorText, ShowStartScreen, StartGame, ShowHint)
 
 protected:
     void OnCreated() override {
-        if (!startScreen) return BringScreen();
+        if (!startScreen) return;
         gameService.MoveResolved.Add({this, [this](const ArrowMoveResult& result) { lastMessage = result.Message; }});
         gameService.BoardChanged.Add({this, &ArrowEliminateTempView::FillBoard});
         gameService.GameCompleted.Add({this, [this] { ShowStatus(GetText("恭喜过关")); }});
-        ShowStartScreen();
+    }
+    void OnFirstFrame() override {
+        if (buildOnStart) ShowStartScreen();
     }
 
 private:
-    void BringScreen() {
+    // Of one on a bare object.
+    ArrowEliminateTempView& OwnScreen() {
+        if (ownScreen) return *ownScreen;
         constexpr int AboveThePanels = 30000;
         Node& canvas = node.AddChild("ArrowEliminateTempCanvas", Node::Shape::Rectangle);
         canvas.Add<Canvas>().SetOrder(AboveThePanels);
@@ -55,7 +64,8 @@ private:
         auto& view = *screen->Instantiate(canvas).Get<ArrowEliminateTempView>();
         view.config = config;
         view.cellSize = cellSize;
-        view.ShowStartScreen();
+        view.buildOnStart = false;  // this one tells it what to show
+        return *(ownScreen = &view);
     }
 
     void Show(const Node& wanted) {
@@ -95,11 +105,13 @@ private:
     }
 
     ArrowBoardConfig config;
+    bool buildOnStart = true;  // shows the start screen by itself
     glm::vec2 cellSize{86};
     TemplateRef cellTemplate;
     Ref<Node> startScreen, gameScreen, errorScreen;
     Ref<Grid> gridRoot;
     Ref<Label> seedText, statusText, errorText;
+    Ref<ArrowEliminateTempView> ownScreen;
 
     ArrowGameService gameService;
     std::string lastMessage;
