@@ -10,4 +10,10 @@ inline glm::quat Euler(glm::vec3 degrees) {
            glm::angleAxis(angles.z, glm::vec3(0, 0, 1));
 }
 
+// The rotation in a placement, whatever its scale.
+inline glm::quat RotationOf(const glm::mat4& placement) {
+    const glm::mat3 axes(placement);
+    return glm::quat_cast(glm::mat3(glm::normalize(axes[0]), glm::normalize(axes[1]), glm::normalize(axes[2])));
+}
+
 }  // namespace engine

@@ -189,12 +189,13 @@ void Image::Build(DrawMesh& mesh) {
 
 bool CircleImage::Touched(glm::vec2 point) const {
     const Box area = node.Area();
+    const float share = std::clamp(fill, 0.0f, 1.0f);
     const glm::vec2 away = point - area.Centre();
     float turn = std::atan2(away.y, away.x) / glm::two_pi<float>();
     if (turn < 0) turn += 1;
-    if (!hit || turn > fill) return false;
+    if (!hit || share == 0 || turn > share) return false;
     // The side between two corners is nearest in its middle.
-    const float corner = std::floor(turn / Step()) * Step(), next = std::min(fill, corner + Step());
+    const float corner = std::floor(turn / Step()) * Step(), next = std::min(share, corner + Step());
     const float half = (next - corner) / 2 * glm::two_pi<float>(), off = (turn - corner) * glm::two_pi<float>() - half;
     const float radius = std::min(area.Size().x, area.Size().y) / 2;
     return glm::length(away) * std::cos(off) <= radius * std::cos(half);
@@ -209,12 +210,12 @@ void CircleImage::Build(DrawMesh& mesh) {
         mesh.vertices.push_back(
             {{at, 0}, {}, piece.uv.At((at - piece.place.min) / glm::max(piece.place.Size(), glm::vec2(1e-6f)))});
     };
-    const float radius = std::min(own.Size().x, own.Size().y) / 2;
-    const int last = static_cast<int>(std::ceil(fill / Step() - 1e-4f));
+    const float radius = std::min(own.Size().x, own.Size().y) / 2, share = std::clamp(fill, 0.0f, 1.0f);
+    const int last = static_cast<int>(std::ceil(share / Step() - 1e-4f));
     if (last == 0) return ShowNone(0);
     add(own.Centre());
     for (int corner = 0; corner <= last; ++corner) {
-        const float angle = glm::two_pi<float>() * std::min(fill, static_cast<float>(corner) * Step());
+        const float angle = glm::two_pi<float>() * std::min(share, static_cast<float>(corner) * Step());
         add(own.Centre() + radius * glm::vec2(std::cos(angle), std::sin(angle)));
         if (corner > 0) mesh.AddTriangle(0, static_cast<uint16_t>(corner + 1), static_cast<uint16_t>(corner));
     }

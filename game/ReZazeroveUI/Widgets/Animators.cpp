@@ -1,19 +1,19 @@
 #include "ReZazeroveUI/Widgets/Animators.h"
 
 #include <algorithm>
-#include <glm/gtc/quaternion.hpp>
-#include <glm/trigonometric.hpp>
 
 #include "core/Log.h"
 #include "core/Now.h"
+#include "core/maths/Euler.h"
 #include "ui/Sprites.h"
 
 namespace ReZazerove {
 
 void RotateObj::OnUpdate() {
     if (!enableRotate) return;
-    const glm::quat turn(glm::radians(rotateSpeed * FrameSeconds(Clock::Scaled)));
-    node.SetRotation(glm::normalize(worldSpace ? turn * node.Rotation() : node.Rotation() * turn));
+    const glm::quat turn = Euler(rotateSpeed * FrameSeconds(Clock::Scaled)), own = node.Rotation();
+    const glm::quat space = worldSpace && node.Parent() ? RotationOf(node.Parent()->ToWorld()) : glm::quat(1, 0, 0, 0);
+    node.SetRotation(glm::normalize(worldSpace ? glm::inverse(space) * turn * space * own : own * turn));
 }
 
 // ---- Flip-books

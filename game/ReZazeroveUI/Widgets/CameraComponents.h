@@ -37,7 +37,7 @@ private:
 // On a camera: keeps its picture from getting wider than a phone's, with bars on both sides.
 class CameraWidthController : public Component {
 public:
-    float targetWidth = 10;                      // of the scene, in world units; 0 leaves the camera's own view
+    float targetWidth = 10;                      // of the scene, in world units, as SetCameraWidth had it last
     float minAspectRatio = 0.5f;                 // the greatest width by height
     Paint letterboxColor{Color::Hex(0x000000)};  // clear: no bars, and what lies below shows
 

@@ -58,8 +58,16 @@ int ScrollCellsView::IndexOf(glm::ivec2 cell) const {
     return dragDirection == DragDirection::水平 ? cell.x * viewSize.y + cell.y : cell.y * Cells().x + cell.x;
 }
 
-int ScrollCellsView::IndexOfShown(const ScrollCellItem* cell) const {
-    return !cell ? -1 : dragDirection == DragDirection::两者 ? 0 : cell->index;
+int ScrollCellsView::StartIndex() const {
+    const ScrollCellItem* first = activeCells.empty() ? nullptr : activeCells.front().Get();
+    if (!datas) return -1;
+    return first && dragDirection != DragDirection::两者 ? first->index : 0;
+}
+
+int ScrollCellsView::EndIndex() const {
+    const ScrollCellItem* last = activeCells.empty() ? nullptr : activeCells.back().Get();
+    if (datas && dragDirection == DragDirection::两者) return 0;
+    return last ? last->index : -1;
 }
 
 glm::ivec2 ScrollCellsView::Cells() const {

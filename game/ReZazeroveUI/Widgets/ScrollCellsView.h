@@ -89,9 +89,10 @@ public:
     bool CanScroll() const { return MaxScrollIndex() != glm::vec2(0); }
     void DragView(glm::vec2 delta);  // onwards by so much, in the canvas's units
 
-    // The first and the last entry that have a cell; -1 without data, 0 in a grid that scrolls both ways.
-    int StartIndex() const { return IndexOfShown(activeCells.empty() ? nullptr : activeCells.front().Get()); }
-    int EndIndex() const { return IndexOfShown(activeCells.empty() ? nullptr : activeCells.back().Get()); }
+    // The first and the last entry that have a cell: 0 and -1 when there is nothing to show, both -1 before InitView,
+    // both 0 in a grid that scrolls both ways.
+    int StartIndex() const;
+    int EndIndex() const;
 
     glm::ivec2 CurrentViewSize() const { return viewSize; }  // as many columns and rows show at a time
     int ShowCellCount() const { return viewSize.x * viewSize.y; }
@@ -126,7 +127,6 @@ private:
     glm::vec2 Corner(glm::vec2 scrolled) const;  // of the content, when it is scrolled so far
     glm::ivec2 Cells() const;                    // columns and rows of all data
     int IndexOf(glm::ivec2 cell) const;
-    int IndexOfShown(const ScrollCellItem* cell) const;
     glm::vec2 StartFor(int lastIndex) const;
 
     void MeasureCell();

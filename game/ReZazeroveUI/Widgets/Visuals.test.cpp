@@ -9,6 +9,7 @@
 #include "ReZazeroveUI/Widgets/MainColorExtractor.h"
 #include "ReZazeroveUI/Widgets/NoiseTextureGenerator.h"
 #include "core/Log.h"
+#include "core/maths/Euler.h"
 #include "graphics/Texture.h"
 #include "graphics/scenery/Scenery.h"
 #include "physics/Physics.h"
@@ -165,6 +166,22 @@ TEST(Pictures, AFlipBookTurnsSeveralPagesInALongFrame) {
     EXPECT_EQ(book.CurrentFrame(), 0);
 }
 
+TEST(Pictures, TurnAboutTheirOwnAxesOrTheWorlds) {
+    InterfaceStage stage;
+    Node& lying = stage.Scene().AddChild("lying");
+    lying.SetRotation(Euler({90, 0, 0}));
+    for (const bool worldSpace : {false, true}) {
+        Node& node = lying.AddChild("turning");
+        auto& turning = node.Add<RotateObj>();
+        turning.worldSpace = worldSpace;
+        turning.rotateSpeed = {0, 0, 360};
+        stage.Frame(0);
+        stage.Frame(0.25);
+        const glm::vec3 side = node.ToWorld() * glm::vec4(1, 0, 0, 0);
+        EXPECT_LT(glm::distance(side, worldSpace ? glm::vec3(0, 1, 0) : glm::vec3(0, 0, 1)), 1e-4f);
+    }
+}
+
 TEST(Pictures, ASliceOfACircleIsTouchedWhereItShows) {
     InterfaceStage stage;
     stage.ShowText("<CircleImage name='pie' width='200' height='100' fill='0.25'/>");
@@ -180,6 +197,9 @@ TEST(Pictures, ASliceOfACircleIsTouchedWhereItShows) {
     EXPECT_TRUE(triangle.Touched({90, 0}));
     EXPECT_TRUE(triangle.Touched({-45, 0}));
     EXPECT_FALSE(triangle.Touched({-55, 0})) << "beyond its side";
+
+    stage.ShowText("<CircleImage name='none' width='200' height='200' fill='-1'/>");
+    EXPECT_FALSE(stage["none"].As<CircleImage>().Touched({50, 0}));
 }
 
 TEST(Pictures, GroupsFadeAndTagsHide) {

@@ -134,6 +134,8 @@ TEST_F(ScrollCells, ReversedOnesBeginAtTheLowerRight) {
     list.SetScrollIndex({0, 0});
     list.DragView({250, 0});
     EXPECT_EQ(std::pair(list.StartIndex(), list.EndIndex()), std::pair(2, 6));
+    list.InitView(Numbers(0));
+    EXPECT_EQ(std::pair(list.StartIndex(), list.EndIndex()), std::pair(0, -1));
 }
 
 TEST_F(ScrollCells, ADesignerSaysHowFarTheyGoWithAFingerAndAfterIt) {

@@ -6,6 +6,7 @@
 #include "core/Log.h"
 #include "core/Now.h"
 #include "core/formats/Format.h"
+#include "core/maths/Euler.h"
 
 namespace MainGame {
 namespace {
@@ -18,6 +19,15 @@ struct Tracing {
 template <class... Values>
 void Trace(std::string_view line, const Values&... values) {
     if (CharacterAssetLoader::AvatarBlackDebug()) Log::Info(Format(line, values..., FrameNumber()));
+}
+
+// Where, how turned and how large it would be without its parent.
+void PlaceInWorld(Node& node) {
+    const glm::mat4& space = node.Parent()->ToWorld();
+    const glm::vec3 scale(glm::length(space[0]), glm::length(space[1]), glm::length(space[2]));
+    node.SetWorldPosition(node.Position());
+    node.SetRotation(glm::inverse(RotationOf(space)) * node.Rotation());
+    node.SetScale(node.Scale() / scale);
 }
 
 void ReportFailure(const Operation& load, std::string_view typeName) {
@@ -58,7 +68,7 @@ InstanceTicket CharacterAssetLoader::InstantiateAsync(const AssetReference<Templ
                                                       bool worldPositionStays) {
     if (!reference.HasValidKey()) return {};
     const auto place = [worldPositionStays](const InstanceTicket& ticket) {
-        if (worldPositionStays) ticket.Result()->SetWorldPosition(ticket.Result()->Position());
+        if (worldPositionStays) PlaceInWorld(*ticket.Result());
     };
     return instantiatedHandles.InstantiateAsync(reference, parent, {&instantiatedHandles, place});
 }

@@ -57,6 +57,19 @@ TEST_F(Loaders, ShareALoadAndGiveItBackWithTheirOwner) {
     EXPECT_FALSE(stage.Scene().Find("figure"));
 }
 
+TEST_F(Loaders, AFigureMayKeepItsPlaceInTheWorldBelowAnyParent) {
+    Put("screen", "figure", "<Node name='figure' position='3 0 0' scale='2'/>");
+    Node& parent = stage.Scene().AddChild("parent");
+    parent.SetPosition({1, 1, 0});
+    parent.SetAngle(90);
+    parent.SetScale(4);
+    CharacterAssetLoader loader;
+    loader.InstantiateAsync({"figure"}, parent, true);
+    Settle();
+    const glm::mat4& place = parent.Find("figure")->ToWorld();
+    EXPECT_LT(glm::distance(glm::vec3(place * glm::vec4(1, 0, 0, 1)), glm::vec3(5, 0, 0)), 1e-4f);
+}
+
 TEST_F(Loaders, AllWhoWaitHearOfAFailureAndTheNextRequestTriesAgain) {
     CharacterAssetLoader loader;
     const AssetReference<Template> figure{"figure"};
