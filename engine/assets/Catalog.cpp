@@ -42,14 +42,17 @@ const char* NameOf(HttpOutcome outcome) {
             return "OutOfTime";
         case HttpOutcome::BrokenBody:
             return "BrokenBody";
+        case HttpOutcome::TooLarge:
+            return "TooLarge";
     }
     return "";
 }
 
 // Not the reaching of nobody: whether there is a network, the caller knows better.
 bool MayPass(const HttpAnswer& answer) {
-    return answer.outcome == HttpOutcome::BrokenBody || answer.outcome == HttpOutcome::OutOfTime ||
-           (answer.outcome == HttpOutcome::StatusError && answer.status >= 500);
+    using enum HttpOutcome;
+    return answer.outcome == BrokenBody || answer.outcome == TooLarge || answer.outcome == OutOfTime ||
+           (answer.outcome == StatusError && answer.status >= 500);
 }
 
 std::vector<std::string> Words(const char* text) {

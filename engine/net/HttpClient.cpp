@@ -245,6 +245,7 @@ private:
 
         if (result != CURLE_OK) {
             answer.outcome = result == CURLE_OPERATION_TIMEDOUT ? HttpOutcome::OutOfTime
+                             : transfer->tooLarge               ? HttpOutcome::TooLarge
                              : status == 0                      ? HttpOutcome::NoConnection
                                                                 : HttpOutcome::BrokenBody;
             answer.error = transfer->tooLarge

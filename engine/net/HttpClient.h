@@ -29,7 +29,8 @@ enum class HttpOutcome {
     StatusError,   // a whole answer of 400 and above, with its body
     NoConnection,  // no answer: not reached, refused, cut. The server may have acted all the same.
     OutOfTime,     // one of the limits has passed; no less uncertain
-    BrokenBody,    // an answer began, but was cut, too large or could not be decoded
+    BrokenBody,    // an answer began, but was cut or could not be decoded
+    TooLarge,      // an answer began, and had more than `maxBytes`
 };
 
 struct HttpAnswer {

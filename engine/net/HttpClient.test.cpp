@@ -90,7 +90,7 @@ TEST(HttpClient, KeepsTheOutcomesApart) {
          200, "{\"a\""},
         {"not what it says", "HTTP/1.1 200 OK\r\nContent-Encoding: gzip\r\nContent-Length: 4\r\n\r\nnope",
          HttpOutcome::BrokenBody, 200, ""},
-        {"too large", "HTTP/1.1 200 OK\r\nContent-Length: 20\r\n\r\n01234567890123456789", HttpOutcome::BrokenBody, 200,
+        {"too large", "HTTP/1.1 200 OK\r\nContent-Length: 20\r\n\r\n01234567890123456789", HttpOutcome::TooLarge, 200,
          ""},
         {"no answer", "", HttpOutcome::NoConnection, 0, ""},
         {"not followed", "HTTP/1.1 302 Found\r\nLocation: /x\r\nContent-Length: 0\r\n\r\n", HttpOutcome::Success, 302,

@@ -142,7 +142,7 @@ TaskOf<RopeContentClient::Download> RopeContentClient::Get(std::string relativeP
                                 .redirects = 3});
     if (answer.status >= 300)
         co_return Download{"", answer.status == 404 ? NotDownloaded : HttpStatus, Format("HTTP {0}", answer.status)};
-    if (answer.outcome == engine::HttpOutcome::BrokenBody && answer.error.starts_with("the answer is larger"))
+    if (answer.outcome == engine::HttpOutcome::TooLarge)
         co_return Download{"", TooLarge, Format("响应超过大小上限 {0}", maxBytes)};
     if (answer.outcome != engine::HttpOutcome::Success)
         co_return Download{"", Network, Format("网络错误：{0}", answer.error)};

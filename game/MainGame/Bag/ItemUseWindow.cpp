@@ -6,6 +6,7 @@
 #include "MainGame/Bag/ItemDataConfig.h"
 #include "MainGame/Common/ItemElements.h"
 #include "MainGame/Common/SelectionsWindow.h"
+#include "MainGame/Core/ServerMessageResolver.h"
 #include "MainGame/Core/Telling.h"
 #include "MainGame/Hub/MainSceneGuidePanel.h"
 #include "MainGame/Profile/UserDataService.h"
@@ -70,14 +71,8 @@ std::string ItemUseWindow::HowToObtainText(std::string_view obtainPath) {
 std::string ItemUseWindow::FailureText(const std::string& error) {
     if (error.empty()) return GetText("请稍后重试");
     if (error.find("Messages.") == std::string::npos) return error;
-    if (error == "EnergyMessages.INVALID_EVENT") return GetText("请求参数有误，请重试");
-    if (error == "AssetMessages.LIFE_EXHAUSTED") return GetText("玩家生命已耗尽，无法使用道具");
-    if (error == "CommonMessages.ITEM_QUANTITY_INSUFFICIENT") return GetText("道具数量不足");
-    if (error == "AssetMessages.INVENTORY_ITEM_UNAVAILABLE") return GetText("道具不存在或已用尽");
-    if (error == "AuthMessages.LOGIN_EXPIRED" ||
-        error == "AuthMessages.YOUR_USER_TOKEN_HAS_EXPIRED_PLEASE_LOG_IN_AGAIN")
-        return GetText("登录已失效，请重新登录");
-    return GetText("操作失败，请稍后重试");
+    const std::string_view text = ServerMessageResolver::OwnText(error);
+    return GetText(text.empty() ? "操作失败，请稍后重试" : text);
 }
 
 // ---- Showing an item

@@ -21,6 +21,9 @@ public:
     // Also the connection's own texts, for its SetMessageRenderer. A number in one is {0} in its key:
     // "请求超时（>{0}s）". Empty when it is to be shown as it is.
     static std::string Render(const ServiceMessage& message);
+    // The key of what the game itself says to a code, whether there is a table or not. Empty for those that no window
+    // of its own has to explain.
+    static std::string_view OwnText(std::string_view messageCode);
     static size_t LoadedCount();
 
 private:

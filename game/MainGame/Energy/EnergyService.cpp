@@ -5,6 +5,7 @@
 #include "GameServerApi/GameServerApiHub.h"
 #include "MainGame/Bag/BagDataService.h"
 #include "MainGame/Core/Refetches.h"
+#include "MainGame/Core/ServerMessageResolver.h"
 #include "MainGame/Core/Telling.h"
 #include "MainGame/Profile/UserDataService.h"
 #include "ReZazerove/Tools/LogWords.h"
@@ -19,18 +20,6 @@
 
 namespace MainGame {
 namespace {
-
-constexpr std::pair<std::string_view, std::string_view> ErrorTexts[] = {
-    {"AuthMessages.LOGIN_EXPIRED", "登录已失效，请重新登录"},
-    {"AuthMessages.YOUR_USER_TOKEN_HAS_EXPIRED_PLEASE_LOG_IN_AGAIN", "登录已失效，请重新登录"},
-    {"EnergyMessages.INVALID_EVENT", "请求参数有误，请重试"},
-    {"CommonMessages.ITEM_QUANTITY_INSUFFICIENT", "道具数量不足"},
-    {"EnergyMessages.CLAIMS_PAUSED", "暂时无法领取体力，请稍后再试"},
-    {"EnergyMessages.EVENT_CONFLICT", "请求状态异常，请重试"},
-    {"AssetMessages.INVENTORY_ITEM_UNAVAILABLE", "道具不存在或已用尽"},
-    {"SystemMessages.IDEMPOTENCY_KEY_REUSED_WITH_DIFFERENT_PAYLOAD", "请求状态异常，请重试"},
-    {"EnergyMessages.VIDEO_INCOMPLETE", "视频未完整播放，无法领取"},
-};
 
 // Rounded up.
 int32_t SecondsBetween(const std::string& from, const std::string& to) {
@@ -241,8 +230,7 @@ void EnergyService::Explain(ServerRequestContext& failure, std::string_view oper
 }
 
 std::string EnergyService::GetErrorText(std::string_view messageCode, const std::string& fallback) {
-    for (const auto& [code, text] : ErrorTexts)
-        if (code == messageCode) return GetText(text);
+    if (const auto text = ServerMessageResolver::OwnText(messageCode); !text.empty()) return GetText(text);
     return fallback.empty() ? GetText("操作失败，请稍后重试") : fallback;
 }
 

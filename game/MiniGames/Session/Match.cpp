@@ -1,5 +1,6 @@
 #include "MiniGames/Session/Match.h"
 
+#include "MainGame/Core/ServerMessageResolver.h"
 #include "ReZazerove/Tools/LogWords.h"
 #include "core/Log.h"
 #include "core/Now.h"
@@ -11,20 +12,7 @@ using namespace MinigameEnterSession;
 
 std::string_view MinigameEnterSession::ResolveErrorText(std::string_view messageCode,
                                                         std::string_view fallbackTextKey) {
-    constexpr std::pair<std::string_view, std::string_view> Texts[] = {
-        {"EnergyMessages.ENERGY_INSUFFICIENT", KeyEnergyNotEnough},
-        {"SceneMessages.ENERGY_INSUFFICIENT", KeyEnergyNotEnough},
-        {"SceneMessages.SCENE_LOCKED", "场景未解锁"},
-        {"StageMessages.SCENE_LOCKED", "场景未解锁"},
-        {"AuthMessages.LOGIN_EXPIRED", "登录已失效，请重新登录"},
-        {"AuthMessages.YOUR_USER_TOKEN_HAS_EXPIRED_PLEASE_LOG_IN_AGAIN", "登录已失效，请重新登录"},
-        {"ValidationMessages.JSON_OBJECT_REQUIRED", "请求参数有误，请重试"},
-        {"EnergyMessages.INVALID_EVENT", "请求参数有误，请重试"},
-        {"EnergyMessages.EVENT_CONFLICT", "请求状态异常，请重试"},
-        {"SystemMessages.IDEMPOTENCY_KEY_REUSED_WITH_DIFFERENT_PAYLOAD", "请求状态异常，请重试"},
-    };
-    for (const auto& [code, text] : Texts)
-        if (code == messageCode) return text;
+    if (const auto text = MainGame::ServerMessageResolver::OwnText(messageCode); !text.empty()) return text;
     return fallbackTextKey.empty() ? KeyEnterFailed : fallbackTextKey;
 }
 

@@ -88,7 +88,6 @@ private:
 namespace MinigameEnterSession {
 inline constexpr std::string_view KeyEnterFailed = "开局失败，请重试";
 inline constexpr std::string_view KeyEnterNetworkFailed = "网络异常，开局失败，请重试";
-inline constexpr std::string_view KeyEnergyNotEnough = "体力不足，无法开始新的一局";
 // The key of what the player is told about a start that failed.
 std::string_view ResolveErrorText(std::string_view messageCode, std::string_view fallbackTextKey = {});
 }  // namespace MinigameEnterSession

@@ -148,7 +148,8 @@ Verdict JudgeAnswer(const HttpAnswer& answer, const HttpCall& call) {
             Format("HTTP 失败 result={0} httpCode={1} url={2} error={3}", result, answer.status, url, answer.error);
         return {std::move(error), std::move(trace), true};
     };
-    if (answer.outcome == HttpOutcome::NoConnection || answer.outcome == HttpOutcome::BrokenBody) {
+    if (answer.outcome == HttpOutcome::NoConnection || answer.outcome == HttpOutcome::BrokenBody ||
+        answer.outcome == HttpOutcome::TooLarge) {
         return failed(Uncertain(answer, std::string(ConnectionTrouble)));
     }
     if (call.method == "HEAD" && answer.outcome == HttpOutcome::Success) return {};
