@@ -76,11 +76,7 @@ void DailyChatService::Initialize() {
 }
 
 void DailyChatService::RefreshPlayerConfig() {
-    const auto* characters = ServiceContainer::Find<CharacterManagerSO>();
-    const UserData* profile = UserDataService::Current().Profile();
-    const auto* own =
-        characters && profile ? characters->TryGetCharacterByIdentityCode(profile->IdentityCode) : nullptr;
-    inbox.SetPlayerConfig(PlayerSkinResolver::Resolve(own, profile));
+    inbox.SetPlayerConfig(PlayerSkinResolver::LookOf(UserDataService::Current().Profile()));
 }
 
 void DailyChatService::Forget() {

@@ -63,8 +63,7 @@ void GetClientWindow::BuildView() {
     EndReveal();
     revealed = context;
     const auto [code, identity, _] = *context;
-    const auto* catalog = ServiceContainer::Find<NpcCatalogConfigSO>();
-    const NpcConfigSO* npc = catalog ? catalog->TryGetNpcByIdentityCode(code) : nullptr;
+    const NpcConfigSO* npc = NpcConfigSO::Of(code);
     if (!npc && !code.empty())
         Log::Warning("[GetClientWindow] 未在 NPC 目录找到角色 code={}，名称回退为 code，立绘走兜底。", code);
     const CharacterClass rarity = npc ? npc->characterClass : CharacterClass::None;

@@ -116,10 +116,7 @@ void AvatarFrameBinder::DestroyDefaultFrame() {
 
 static AssetPtr<Sprite> AvatarOf(const UserData* profile) {
     const auto* registry = ServiceContainer::Find<CharacterResourceRegistry>();
-    const auto* characters = ServiceContainer::Find<CharacterManagerSO>();
-    if (!profile || !registry || !characters) return nullptr;
-    const CharacterConfigSO* character = characters->TryGetCharacterByIdentityCode(profile->IdentityCode);
-    return character ? registry->GetResidentAvatar(PlayerSkinResolver::Resolve(character, profile)) : nullptr;
+    return registry ? registry->GetResidentAvatar(PlayerSkinResolver::LookOf(profile)) : nullptr;
 }
 
 AvatarFrameView* AvatarFrameBinder::CurrentView() const {

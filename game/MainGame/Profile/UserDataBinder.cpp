@@ -71,10 +71,7 @@ void UserDataBinder::Refresh(const UserData& profile, UserDataChangeKind kind) {
 }
 
 void UserDataBinder::RefreshCharacterVisuals(const UserData& profile) {
-    const auto* catalog = ServiceContainer::Find<CharacterManagerSO>();
-    const CharacterConfigSO* character =
-        catalog ? catalog->TryGetCharacterByIdentityCode(profile.IdentityCode) : nullptr;
-    Show(PlayerSkinResolver::Resolve(character, &profile));
+    Show(PlayerSkinResolver::LookOf(&profile));
 }
 
 void UserDataBinder::Show(const CharacterConfigSO* look) {

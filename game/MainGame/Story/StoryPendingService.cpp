@@ -16,8 +16,7 @@ StoryPendingService& StoryPendingService::Current() {
 }
 
 std::string StoryPendingService::ResolveCharacterName(std::string_view characterCode) {
-    const auto* catalog = ServiceContainer::Find<NpcCatalogConfigSO>();
-    const NpcConfigSO* npc = catalog ? catalog->TryGetNpcByIdentityCode(characterCode) : nullptr;
+    const NpcConfigSO* npc = NpcConfigSO::Of(characterCode);
     return npc ? npc->npcName : "";
 }
 

@@ -4,6 +4,7 @@
 
 #include "MainGame/Core/FirstWith.h"
 #include "MainGame/Profile/UserData.h"
+#include "ReZazerove/ServiceContainer.h"
 #include "core/Log.h"
 #include "core/formats/Unicode.h"
 
@@ -32,6 +33,11 @@ std::string CharacterArt::KeyOfAsset(CharacterAssetType type) const {
 }
 
 // ---- Players' characters
+
+const CharacterConfigSO* CharacterConfigSO::Of(std::string_view identityCode) {
+    const auto* catalog = ServiceContainer::Find<CharacterManagerSO>();
+    return catalog ? catalog->TryGetCharacterByIdentityCode(identityCode) : nullptr;
+}
 
 const CharacterConfigSO* CharacterManagerSO::TryGetCharacterConfig(int32_t id) const {
     return FirstWith(characterConfigList, &CharacterConfigSO::id, id);
@@ -76,7 +82,16 @@ const CharacterConfigSO* PlayerSkinResolver::Resolve(const CharacterConfigSO* co
     return config && config->suitVariantConfig && IsSuitActive(userData) ? config->suitVariantConfig.get() : config;
 }
 
+const CharacterConfigSO* PlayerSkinResolver::LookOf(const UserData* player) {
+    return player ? Resolve(CharacterConfigSO::Of(player->IdentityCode), player) : nullptr;
+}
+
 // ---- The town's people
+
+const NpcConfigSO* NpcConfigSO::Of(std::string_view identityCode) {
+    const auto* catalog = ServiceContainer::Find<NpcCatalogConfigSO>();
+    return catalog ? catalog->TryGetNpcByIdentityCode(identityCode) : nullptr;
+}
 
 const NpcConfigSO* NpcCatalogConfigSO::TryGetNpcByIdentityCode(std::string_view identityCode) const {
     return IsBlank(identityCode) ? nullptr : FirstWith(npcList, &NpcConfigSO::identityCode, identityCode);

@@ -12,8 +12,7 @@
 // Everybody whom the game can show. CharacterResourceRegistry puts the catalogs into the service container, where they
 // stay for good; CharacterAssetLoader loads their pictures.
 //
-//     auto* cast = ServiceContainer::Find<NpcCatalogConfigSO>();
-//     const NpcConfigSO* npc = cast ? cast->TryGetNpcByIdentityCode("ljh") : nullptr;
+//     const NpcConfigSO* npc = NpcConfigSO::Of("ljh");
 namespace MainGame {
 using namespace ReZazerove;
 
@@ -47,6 +46,7 @@ struct CharacterConfigSO : CharacterArt {
     Sex sex = Sex::male;
     std::shared_ptr<const CharacterConfigSO> suitVariantConfig;  // see PlayerSkinResolver
 
+    static const CharacterConfigSO* Of(std::string_view identityCode);  // none while the catalogs are missing, too
     const std::string& DisplayName() const override { return characterName.empty() ? identityCode : characterName; }
     DESCRIBE(CharacterConfigSO, CharacterArt, id, characterName, nameKey, descKey, background, sex, suitVariantConfig)
 };
@@ -77,6 +77,7 @@ class UserData;
 namespace PlayerSkinResolver {
 bool IsSuitActive(const UserData* userData);
 const CharacterConfigSO* Resolve(const CharacterConfigSO* config, const UserData* userData);  // the one to show
+const CharacterConfigSO* LookOf(const UserData* player);  // this player's character as it is to be shown, if any
 }  // namespace PlayerSkinResolver
 
 // ---- Whom a player can meet
@@ -87,6 +88,7 @@ struct NpcConfigSO : CharacterArt {
     std::shared_ptr<const NpcConfigSO> downlineVariant;  // shown instead while in the team
     AssetReference<Template> scenePrefabReference;       // stands in a place of the town
 
+    static const NpcConfigSO* Of(std::string_view identityCode);  // none while the catalogs are missing, too
     const std::string& DisplayName() const override { return npcName.empty() ? identityCode : npcName; }
     DESCRIBE(NpcConfigSO, CharacterArt, npcName, description, characterClass, downlineVariant, scenePrefabReference)
 };

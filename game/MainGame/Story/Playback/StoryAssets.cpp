@@ -111,14 +111,12 @@ const CharacterConfigSO* StoryAssetPreloader::PreloadSpeaker(const std::string& 
         return Log::Info("[StoryAssetPreloader] cast id 'self' 映射玩家 identityCode 为空（未登录？），跳过预加载"),
                nullptr;
 
-    const auto* characterManager = ServiceContainer::Find<CharacterManagerSO>();
-    if (const auto* player = characterManager ? characterManager->TryGetCharacterByIdentityCode(code) : nullptr) {
+    if (const auto* player = CharacterConfigSO::Of(code)) {
         Track(characterAssetLoader.LoadAvatarAsync(player));
         Track(characterAssetLoader.LoadHalfLengthPhotoAsync(player));
         return player;
     }
-    const auto* npcCatalog = ServiceContainer::Find<NpcCatalogConfigSO>();
-    if (const auto* npc = npcCatalog ? npcCatalog->TryGetNpcByIdentityCode(code) : nullptr)
+    if (const auto* npc = NpcConfigSO::Of(code))
         Track(characterAssetLoader.LoadHalfLengthPhotoAsync(npc));
     else if (IsPortraitlessSpeakerId(id))
         Log::Info("[StoryAssetPreloader] cast id '{}' 为无立绘特殊 speaker（sys/alpha/npc），跳过预加载", id);

@@ -52,16 +52,13 @@ std::string ResolveItemShowIcon(const std::string& code) {
 StorySpeaker StorySpeaker::Of(StoryLineRules::Tags tags) {
     const std::string tag = StoryLineRules::ParseSpeakerTag(tags).value_or("");
     if (tag == "self") return Self();
-    const auto* npcCatalog = ServiceContainer::Find<NpcCatalogConfigSO>();
-    return {.tag = tag, .id = tag, .npc = npcCatalog ? npcCatalog->TryGetNpcByIdentityCode(tag) : nullptr};
+    return {.tag = tag, .id = tag, .npc = NpcConfigSO::Of(tag)};
 }
 
 StorySpeaker StorySpeaker::Self() {
-    StorySpeaker self{.tag = "self", .id = Profile() ? Profile()->IdentityCode : "self"};
-    if (const auto* characterManager = ServiceContainer::Find<CharacterManagerSO>())
-        self.character =
-            PlayerSkinResolver::Resolve(characterManager->TryGetCharacterByIdentityCode(self.id), Profile());
-    return self;
+    return {.tag = "self",
+            .id = Profile() ? Profile()->IdentityCode : "self",
+            .character = PlayerSkinResolver::LookOf(Profile())};
 }
 
 const CharacterArt* StorySpeaker::Art() const {
