@@ -3,6 +3,7 @@
 #include "GameServerApi/GameServerApiHub.h"
 #include "MainGame/Bag/ItemCatalog.h"
 #include "MainGame/Common/People/Characters.h"
+#include "MainGame/Friends/FriendRules.h"
 #include "MiniGames/MiniGames.h"
 #include "ReZazerove/Tools/MyTool.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
@@ -18,7 +19,8 @@ namespace DessertShop {
 
 namespace {
 
-constexpr std::string_view OnboardingCustomer = "ljh";  // she hands over the key, and is no guest
+// She hands over the key, and is no guest.
+constexpr std::string_view OnboardingCustomer = MainGame::FriendGiftRules::LinJiaHuiCode;
 constexpr size_t MostFlyingFoodKept = 20;
 constexpr float FlightSeconds = 0.4f, FlightGap = 0.07f;
 constexpr int SignificantDigits = 15;

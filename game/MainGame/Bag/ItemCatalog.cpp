@@ -105,10 +105,10 @@ ItemUseRouteCatalog::UseRoute ItemUseRouteCatalog::Resolve(int32_t itemType, std
         UseRoute route;
         int32_t expectedType;  // 0: any
     };
-    static constexpr Way Ways[] = {{"01101", false, UseRoute::Capsule, 1},
-                                   {"01201", false, UseRoute::SrFragment, 1},
-                                   {"02401", false, UseRoute::DrawTicket, 2},
-                                   {"03304", false, UseRoute::ExchangeTicket, 0},
+    static constexpr Way Ways[] = {{ECGlobal::CapsuleItemCode, false, UseRoute::Capsule, 1},
+                                   {ECGlobal::SrFragmentItemCode, false, UseRoute::SrFragment, 1},
+                                   {ECGlobal::DrawTicketItemCode, false, UseRoute::DrawTicket, 2},
+                                   {ECGlobal::CapsuleTicketItemCode, false, UseRoute::ExchangeTicket, 0},
                                    {ECGlobal::TrainingPrefix, true, UseRoute::TrainingMaterial, 1},
                                    {ECGlobal::GiftPrefix, true, UseRoute::Gift, 2}};
     for (const Way& way : Ways) {

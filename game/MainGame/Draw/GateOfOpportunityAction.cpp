@@ -5,6 +5,7 @@
 #include "MainGame/Bag/BagDataService.h"
 #include "MainGame/Common/PanelShowQueue.h"
 #include "MainGame/Common/People/CharacterDisplay.h"
+#include "MainGame/Core/ECGlobal.h"
 #include "MainGame/Core/Telling.h"
 #include "MainGame/Draw/GateOfOpportunityDataService.h"
 #include "MainGame/Draw/SrRedeemRequirement.h"
@@ -88,7 +89,7 @@ private:
                             std::optional<int32_t> sentId);
 
     Ref<Label> downlineCountText, fragmentCountText;
-    std::string fragmentItemCode = "01201";
+    std::string fragmentItemCode{ECGlobal::SrFragmentItemCode};
     int32_t preloadFragmentThreshold = 10, preloadDownlineThreshold = 4;
 
     GateOfOpportunityDataService& gate = GateOfOpportunityDataService::Current();

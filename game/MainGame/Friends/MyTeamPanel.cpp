@@ -26,7 +26,6 @@ namespace MainGame {
 namespace {
 
 constexpr std::string_view PendingStoryToastKey = "该角色有未体验的剧情，请先前往剧情列表观看";
-constexpr std::string_view ReadyToClaim = "ready_to_claim";
 constexpr float CountSeconds = 0.6f;
 
 bool IsReadyForBattle(const FriendViewData& relation) {
@@ -204,7 +203,8 @@ Task MyTeamPanel::RefreshDispatchState() {
         isDispatchUnknown = !co_await dispatches.AwaitAuthoritative(true);
         ShowWhereabouts();
         const ActiveDispatchModel* away = dispatches.TryGetActiveDispatch(context.RelationId);
-        const bool isOverdue = away && away->status != ReadyToClaim && dispatches.GetRemainingSeconds(away) < 1;
+        const bool isOverdue =
+            away && away->status != DispatchDataService::ReadyToClaim && dispatches.GetRemainingSeconds(away) < 1;
         if (!isDispatchUnknown && !isOverdue) co_return;
         co_await Seconds(RetrySeconds, Clock::Real);
         dispatches.RefreshFromServer();
@@ -225,7 +225,7 @@ void MyTeamPanel::ShowWhereabouts() {
     const ActiveDispatchModel* away = DispatchDataService::Current().TryGetActiveDispatch(context.RelationId);
     if (away && away->dispatchId == claimedDispatchId) away = nullptr;
     const auto* training = TrainingDataCache::Current().TryGetFriendSlot(std::to_string(context.RelationId));
-    const bool isBack = away && away->status == ReadyToClaim;
+    const bool isBack = away && away->status == DispatchDataService::ReadyToClaim;
 
     activeDispatchId = away ? away->dispatchId : "";
     btn_claim->node.SetActive(isBack);

@@ -7,6 +7,7 @@
 #include "GameServerApi/GameServerApiHub.h"
 #include "GameServerApi/People/MailTextResolver.h"
 #include "MainGame/Bag/BagDataService.h"
+#include "MainGame/Core/ECGlobal.h"
 #include "MainGame/Friends/FriendDataService.h"
 #include "MainGame/Profile/UserDataService.h"
 #include "MainGame/Reminders/RedDotNodeKeys.h"
@@ -22,7 +23,7 @@ constexpr int32_t Unread = 0, Read = 1, Claimed = 2;
 constexpr std::string_view NoHub = "API Hub 不可用: ";
 
 bool BringsD(const MailModel& mail) {
-    return std::ranges::any_of(mail.attachment, [](const auto& item) { return item.itemCode == "03303"; });
+    return std::ranges::any_of(mail.attachment, [](const auto& item) { return item.itemCode == ECGlobal::DItemCode; });
 }
 
 bool IsAmong(const MailModel& mail, const MailService::Ids& ids) {

@@ -1,6 +1,7 @@
 #include "MainGame/Profile/MePanelHonorRing.h"
 
 #include "MainGame/Bag/BagDataService.h"
+#include "MainGame/Core/ECGlobal.h"
 #include "MainGame/Profile/UserDataService.h"
 #include "core/Children.h"
 #include "core/World.h"
@@ -56,7 +57,7 @@ void HonorRingView::ApplyHonorState() {
     if (!profile) return Show({});
     const Counts counts{profile->RingWhite, profile->RingYellow, profile->RingPurple, profile->RingBlack,
                         profile->RingRed};
-    const std::optional<int32_t> tickets = BagDataService::Current().TryGetQty("02501");
+    const std::optional<int32_t> tickets = BagDataService::Current().TryGetQty(ECGlobal::FashionBoxItemCode);
     const Evaluation rings = Evaluate(counts, groupCount,
                                       {.profileReady = true,
                                        .serverWorldLevel = profile->ServerWorldLevel(),

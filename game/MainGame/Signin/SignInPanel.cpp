@@ -6,6 +6,7 @@
 #include "MainGame/Common/Cells.h"
 #include "MainGame/Common/ItemElements.h"
 #include "MainGame/Common/NodeSearch.h"
+#include "MainGame/Core/ECGlobal.h"
 #include "MainGame/Rewards/RewardRows.h"
 #include "MainGame/Signin/SigninDataService.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
@@ -21,8 +22,6 @@
 
 namespace MainGame {
 namespace {
-
-constexpr std::string_view SrFragmentItemCode = "01201";
 
 void PresentRewards(const RequestResult<GameSigninClaimResultModel>& claim) {
     PresentOrToast(ToObtainedEntries(claim.data->rewards), "签到成功");
@@ -41,7 +40,7 @@ std::string RewardIconOf(const SigninMilestone& milestone) {
                      rewards.size(), rewards[0].itemCode);
     std::string icon = ItemCatalog::GetIcon(rewards[0].itemCode);
     if (!icon.empty() || milestone.requiredDays != 7) return icon;
-    icon = ItemCatalog::GetIcon(SrFragmentItemCode);
+    icon = ItemCatalog::GetIcon(ECGlobal::SrFragmentItemCode);
     if (!icon.empty()) return icon;
     Log::Error("[DailySignWindow] 第 7 天 SR 碎片图标解析失败（itemCode=01201 未命中物品目录），回退通用礼物图");
     return "icons/gift";

@@ -26,7 +26,8 @@ struct TrainFinishTipClosedSignal {};
 // What it remembers on the device is each player's own, and a logout clears the rest.
 class FriendStoryPlayer : public DataService {
 public:
-    static constexpr std::string_view TrainingItemPrefix = ECGlobal::TrainingPrefix, SrFragmentItemCode = "01201";
+    static constexpr std::string_view TrainingItemPrefix = ECGlobal::TrainingPrefix,
+                                      SrFragmentItemCode = ECGlobal::SrFragmentItemCode;
     static constexpr const char* DailyReminder = "提醒每日聊天";
 
     static FriendStoryPlayer& Current();

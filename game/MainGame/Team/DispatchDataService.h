@@ -13,6 +13,8 @@ struct DispatchStartedSignal {
 // Sends downlines away, and collects what they bring home. Every change is also a DispatchStateChangedSignal.
 class DispatchDataService : public CachedDataService {
 public:
+    static constexpr std::string_view ReadyToClaim = "ready_to_claim";  // the status of a member who is back
+
     static DispatchDataService& Current();
     DispatchDataService();
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "MainGame/Core/ECGlobal.h"
 #include "MainGame/Core/Telling.h"
 #include "MainGame/Profile/UserDataService.h"
 #include "MainGame/Story/FriendStoryPlayer.h"
@@ -27,8 +28,8 @@ std::vector<Entry> Collect(const ClaimDispatchResult& result) {
     const auto add = [&](std::string_view code, int64_t quantity) {
         if (quantity > 0 && !ContainsCode(rows, code)) rows.push_back({std::string(code), "", quantity});
     };
-    add(GoldWealthItemCode, result.goldWealthAdded);
-    add(DItemCode, result.dCount);
+    add(ECGlobal::GwItemCode, result.goldWealthAdded);
+    add(ECGlobal::DItemCode, result.dCount);
     return rows;
 }
 

@@ -19,8 +19,6 @@ struct DispatchFinishContext {
 
 namespace DispatchRewardEntries {
 
-inline constexpr std::string_view GoldWealthItemCode = "03301", DItemCode = "03303";
-
 struct Entry {
     std::string ItemCode;
     std::string ServerName;  // may be empty

@@ -71,7 +71,7 @@ const ActiveDispatchModel* DispatchWindow::FindMine() const {
 void DispatchWindow::ShowCache() {
     const ActiveDispatchModel* mine = FindMine();
     active = mine ? std::optional(*mine) : std::nullopt;
-    const bool isReady = mine && mine->status == "ready_to_claim";
+    const bool isReady = mine && mine->status == DispatchDataService::ReadyToClaim;
     remainSeconds = isReady ? 0 : DispatchDataService::GetRemainingSeconds(mine);
     ApplyLocation();
     RenderRewards(mine ? mine->rewards : std::vector<GameFriendDispatchRewardModel>());

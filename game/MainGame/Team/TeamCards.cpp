@@ -67,7 +67,8 @@ void TeamElementDetailItem::Setup(const FriendViewData& data) {
 
 void TeamElementDetailItem::Setup(const TeamViewData& member) {
     TeamElementItem::Setup(member);
-    if (member.isDispatching && member.status != "ready_to_claim") statusObject->Show("派遣中", member.remainSeconds);
+    if (member.isDispatching && member.status != DispatchDataService::ReadyToClaim)
+        statusObject->Show("派遣中", member.remainSeconds);
 }
 
 void TeamElementDetailItem::Reset() {
@@ -84,10 +85,8 @@ void TeamElementSimpleItem::Setup(const FriendViewData& data) {
 // ---- Real members
 
 static AssetPtr<Sprite> ResolveIdentityAvatar(const std::string& identityCode) {
-    const auto* characters = ServiceContainer::Find<CharacterManagerSO>();
     const auto* registry = ServiceContainer::Find<CharacterResourceRegistry>();
-    if (identityCode.empty() || !characters || !registry) return nullptr;
-    return registry->GetResidentAvatar(characters->TryGetCharacterByIdentityCode(identityCode));
+    return registry ? registry->GetResidentAvatar(CharacterConfigSO::Of(identityCode)) : nullptr;
 }
 
 void TeamElementRealItem::Setup(const RealMemberViewData& member) {

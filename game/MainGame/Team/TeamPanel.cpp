@@ -6,6 +6,7 @@
 #include "MainGame/Core/Signals.h"
 #include "MainGame/Core/Telling.h"
 #include "MainGame/Friends/FriendDataService.h"
+#include "MainGame/Friends/FriendRules.h"
 #include "MainGame/Guides/GuideItemAnchorUtility.h"
 #include "MainGame/Hub/MainSceneGuidePanel.h"
 #include "MainGame/Profile/RankLevelConfig.h"
@@ -226,7 +227,7 @@ std::optional<std::string> TeamPanel::TryGetMemberAnchorId(int32_t relationId) {
 std::optional<std::string> TeamPanel::TryGetFirstPromotableMemberAnchorId() {
     return AnchorOfFirst([](const FriendViewData& member) {
         return member.isUnlocked && IsSr(member) && member.status == RelationStatus::Customer &&
-               member.friendId != "ljh";
+               member.friendId != FriendGiftRules::LinJiaHuiCode;
     });
 }
 

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "MainGame/Common/Tooltips.h"
+#include "MainGame/Core/ECGlobal.h"
 #include "MiniGames/Session/Match.h"
 #include "ReZazeroveUI/Localization/LocalizationRefreshable.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
@@ -72,7 +73,7 @@ private:
 class WinPanel : public BasePanel {
 public:
     using RewardItem = MiniGames::RewardItem;
-    static constexpr std::string_view SrFragmentItemCode = "01201";
+    static constexpr std::string_view SrFragmentItemCode = MainGame::ECGlobal::SrFragmentItemCode;
     enum class Settlement { None, UnderWay, Overdue, Failed };
 
     static void DeliverRewards(std::vector<RewardItem> rewards);

@@ -1,4 +1,6 @@
 #pragma once
+#include "MainGame/Core/ECGlobal.h"
+#include "MainGame/Friends/FriendRules.h"
 #include "MainGame/Guides/Chains/GuideChainController.h"
 
 // The two controllers that follow an item through the mail box and the bag.
@@ -14,7 +16,8 @@ struct UserDataChangedSignal;
 // During the first tasks: fetching the candle from the mail box, and giving it to the café's keeper.
 class CandleGuideChainController : public GuideChainController, public OnePerScene<CandleGuideChainController> {
 public:
-    static constexpr const char *CandleItemCode = "02122", *LinJiaHuiCode = "ljh", *FirstMeetChainId = "test1";
+    static constexpr std::string_view CandleItemCode = "02122", LinJiaHuiCode = FriendGiftRules::LinJiaHuiCode;
+    static constexpr const char* FirstMeetChainId = "test1";
     static constexpr int32_t TaskGateMaxSortOrder = 3;
     static constexpr ChainSlot MailChain{"Onboarding/游戏初始引导/引导打开邮箱领取蜡烛"},
         GiveChain{"Onboarding/游戏初始引导/引导赠送蜡烛给rir"};
@@ -49,8 +52,9 @@ private:
 // At its main task: the way of the first capsule by mail, shop and bag. Once one has been taken: the clock of life.
 class CapsuleGuideChainController : public GuideChainController, public OnePerScene<CapsuleGuideChainController> {
 public:
-    static constexpr const char *CapsuleItemCode = "01101", *TicketItemCode = "03304",
-                                *TicketMailType = "capsule_ticket";
+    static constexpr std::string_view CapsuleItemCode = ECGlobal::CapsuleItemCode,
+                                      TicketItemCode = ECGlobal::CapsuleTicketItemCode;
+    static constexpr const char* TicketMailType = "capsule_ticket";
     static constexpr int32_t TaskGateSortOrder = 16;
     enum : int32_t { DebugIndexMail, DebugIndexShop, DebugIndexBag, DebugIndexLife };
     static constexpr ChainSlot chainSlots[] = {{"Onboarding/胶囊/引导打开邮箱领取胶囊"},
