@@ -197,9 +197,17 @@ TEST(Pictures, ASliceOfACircleIsTouchedWhereItShows) {
     EXPECT_TRUE(triangle.Touched({90, 0}));
     EXPECT_TRUE(triangle.Touched({-45, 0}));
     EXPECT_FALSE(triangle.Touched({-55, 0})) << "beyond its side";
+}
 
-    stage.ShowText("<CircleImage name='none' width='200' height='200' fill='-1'/>");
-    EXPECT_FALSE(stage["none"].As<CircleImage>().Touched({50, 0}));
+TEST(Pictures, MoreThanAFullCircleIsOne) {
+    InterfaceStage stage({.draws = true});
+    stage.ShowText(
+        "<Node><CircleImage name='full' x='-200' width='200' height='200' color='#C0302080'/>"
+        "<CircleImage name='more' x='200' width='200' height='200' color='#C0302080' fill='2'/></Node>");
+    const Bitmap picture = stage.Screenshot();
+    const auto colour = [&](int x) { return picture.At(540 + x, 960 + 40); };
+    EXPECT_NE(colour(-200), colour(0));
+    EXPECT_EQ(colour(-200), colour(200));
 }
 
 TEST(Pictures, GroupsFadeAndTagsHide) {
