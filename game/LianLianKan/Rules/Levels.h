@@ -39,7 +39,6 @@ struct Boarder {
 struct LevelBoardConfig {
     int32_t levelStart = 1, levelEnd = 1;
     Boarder boarder;
-    bool InRange(int32_t level) const { return levelStart <= level && level <= levelEnd; }
     DESCRIBE(LevelBoardConfig, Record, levelStart, levelEnd, boarder)
 };
 

@@ -2,6 +2,7 @@
 // nearest cell first, and on from there with one turn. That is at most 2 × (width + height) corners for a pair, so
 // looking for any pair after every move needs no cache.
 #include "LianLianKan/Rules/Tiles.h"
+#include "MiniGames/LevelRanges.h"
 
 #include <algorithm>
 #include <glm/common.hpp>
@@ -42,9 +43,7 @@ void Boarder::Validate() {
 }
 
 const LevelBoardConfig* LianLianKanLevelSO::TryGetLevelConfig(int32_t level) const {
-    for (const LevelBoardConfig& config : levelConfigs)
-        if (config.InRange(level)) return &config;
-    return levelConfigs.empty() ? nullptr : &levelConfigs.back();
+    return MiniGames::FindLevelRow(levelConfigs, level);
 }
 
 const Boarder* LianLianKanLevelSO::GetBoard(int32_t level) const {
@@ -54,8 +53,7 @@ const Boarder* LianLianKanLevelSO::GetBoard(int32_t level) const {
 
 void LianLianKanLevelSO::OnLoaded() {
     for (LevelBoardConfig& config : levelConfigs) {
-        config.levelStart = std::max(config.levelStart, 1);
-        config.levelEnd = std::max(config.levelEnd, config.levelStart);
+        MiniGames::MendRange(config);
         config.boarder.Validate();
     }
 }

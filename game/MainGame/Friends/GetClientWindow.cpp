@@ -1,6 +1,5 @@
 #include "MainGame/Friends/FriendCards.h"
 #include "MainGame/Friends/FriendScreens.h"
-#include "ReZazerove/ServiceContainer.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"

@@ -5,7 +5,6 @@
 
 #include "MainGame/Common/People/CharacterDisplay.h"
 #include "MainGame/Profile/UserDataService.h"
-#include "ReZazerove/ServiceContainer.h"
 #include "ReZazerove/Tools/NumberFormat.h"
 #include "motion/Tween.h"
 #include "ui/Theme.h"

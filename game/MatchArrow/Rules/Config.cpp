@@ -4,6 +4,7 @@
 
 #include <chrono>
 
+#include "MiniGames/LevelRanges.h"
 #include "core/Log.h"
 
 namespace MatchArrow {
@@ -37,9 +38,7 @@ void ArrowMatchDifficultySO::OnValidate() {
 }
 
 const ArrowMatchLevelRangeConfig* ArrowMatchLevelConfigSO::TryGetLevelConfig(int32_t level) const {
-    for (const auto& range : levelConfigs)
-        if (range.InRange(level)) return &range;
-    return levelConfigs.empty() ? nullptr : &levelConfigs.back();
+    return MiniGames::FindLevelRow(levelConfigs, level);
 }
 
 const ArrowMatchDifficultySO* ArrowMatchLevelConfigSO::GetDifficultyByLevel(int32_t level) const {
@@ -49,8 +48,7 @@ const ArrowMatchDifficultySO* ArrowMatchLevelConfigSO::GetDifficultyByLevel(int3
 
 void ArrowMatchLevelConfigSO::OnLoaded() {
     for (auto& range : levelConfigs) {
-        range.levelStart = std::max(1, range.levelStart);
-        range.levelEnd = std::max(range.levelStart, range.levelEnd);
+        MiniGames::MendRange(range);
         if (range.difficulty) range.difficulty->OnValidate();
     }
 }

@@ -43,8 +43,6 @@ struct ArrowMatchDifficultySO {
 struct ArrowMatchLevelRangeConfig {
     int32_t levelStart = 1, levelEnd = 1;
     std::optional<ArrowMatchDifficultySO> difficulty;
-
-    bool InRange(int32_t level) const { return levelStart <= level && level <= levelEnd; }
     DESCRIBE(ArrowMatchLevelRangeConfig, Record, levelStart, levelEnd, difficulty)
 };
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "MiniGames/LevelRanges.h"
 #include "core/Log.h"
 #include "core/formats/Format.h"
 
@@ -27,15 +28,12 @@ std::string BoardConfigSO::ToString() const {
 }
 
 const LibraryLevelRange* LibraryLevelConfigSO::GetLevelConfigByLevel(int32_t level) const {
-    const auto found = std::ranges::find_if(levelConfigs, [&](const auto& range) { return range.InRange(level); });
-    if (found != levelConfigs.end()) return &*found;
-    return levelConfigs.empty() ? nullptr : &levelConfigs.back();
+    return FindLevelRow(levelConfigs, level);
 }
 
 void LibraryLevelConfigSO::OnLoaded() {
     for (LibraryLevelRange& range : levelConfigs) {
-        range.levelStart = std::max(range.levelStart, 1);
-        range.levelEnd = std::max(range.levelEnd, range.levelStart);
+        MendRange(range);
         const int32_t width = range.boardWidth = std::max(range.boardWidth, 2);
         const int32_t height = range.boardHeight = std::max(range.boardHeight, 2);
         if (range.CardCount() % 2 == 0) continue;

@@ -27,8 +27,6 @@ struct LibraryLevelRange : BoardConfigSO {
     std::string difficulty = "普通";
     float timeLimit = 120, reviveAddTime = 30;
     float switchInterval = 0;  // seconds between two cards changing places; 0: as the scene says
-
-    bool InRange(int32_t level) const { return levelStart <= level && level <= levelEnd; }
     DESCRIBE(LibraryLevelRange, BoardConfigSO, levelStart, levelEnd, difficulty, timeLimit, reviveAddTime,
              switchInterval)
 };

@@ -5,7 +5,6 @@
 
 #include "MainGame/Common/People/CharacterAssetLoader.h"
 #include "MainGame/Profile/UserDataService.h"
-#include "ReZazerove/ServiceContainer.h"
 #include "ReZazerove/Story/StorySystemSettingsSO.h"
 #include "assets/Catalog.h"
 #include "core/Application.h"
