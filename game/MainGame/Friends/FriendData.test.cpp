@@ -1,4 +1,5 @@
 #include "MainGame/Core/Commands.test.h"
+#include "MainGame/Core/Refetches.h"
 #include "MainGame/Friends/FriendDataService.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazeroveUI/Localization/Texts.h"
@@ -31,6 +32,8 @@ TEST_F(Roster, TheTreeIsFetchedOnlyOnceItIsAskedForAndFromThenOnAlways) {
     EXPECT_EQ(stage.server.Requests(TreePath), 2);
     EXPECT_FALSE(cache.PlacementLeft().empty());
     EXPECT_TRUE(cache.GetLocked().empty());
+    stage.Run(Refetches::PauseSeconds + 1);
+    EXPECT_FALSE(cache.GetLocked().empty()) << "the cards stay away";
 }
 
 TEST_F(Roster, AFailedFetchKeepsEverybodyAndSaysSo) {

@@ -3,6 +3,7 @@
 #include "GameServerApi/GameServerApiHub.h"
 #include "MainGame/Bag/BagDataService.h"
 #include "MainGame/Core/FirstWith.h"
+#include "MainGame/Core/Refetches.h"
 #include "MainGame/Friends/FriendRules.h"
 #include "MainGame/Friends/FriendViewDataFactory.h"
 #include "MainGame/Profile/UserDataService.h"
@@ -95,7 +96,7 @@ void FriendDataService::EnsurePlacementLoaded() {
         RefreshFromServer();
 }
 
-// The relations are the roster; without the cards or the tree it is still worth showing.
+// The relations are the roster; until the cards and the tree come too, it is still worth showing.
 TaskOf<bool> FriendDataService::FetchAuthority() {
     fetchIncludesPlacement = placementRequested;
     const auto hub = TryHub(NoHub);
@@ -111,6 +112,8 @@ TaskOf<bool> FriendDataService::FetchAuthority() {
         if (!IsQuiet()) Toast("获取朋友列表失败");
         co_return false;
     }
+    const bool isWhole = cards && (!fetchIncludesPlacement || tree);
+    Refetches::Current().Note(*this, isWhole, [this] { Run(Reconcile()); });
     if (!cards) Log::Warning("{}获取朋友图鉴失败（未解锁项将不显示）: {}", LogPrefix, cards.errorMessage);
 
     const auto* catalog = ServiceContainer::Find<NpcCatalogConfigSO>();
