@@ -37,6 +37,21 @@ TEST(FriendsChat, AFailureBringsBackItsOwnQuestionOnly) {
     EXPECT_LT(stage.Middle("高远").y, stage.Middle("雷天成").y) << "open questions come first";
 }
 
+TEST(FriendsChat, TwoAreAnsweredSideBySide) {
+    GameStage stage;
+    stage.LogInAs(Returning).Open("MainMessageWindow");
+    stage.server.Delay(ChatPath, 4s, 2);
+    for (const char* name : {"雷天成", "高远"}) {
+        stage.Tap(name).Tap("Selection_1").See("typing");
+        stage.Tap("btn_back");
+    }
+    stage.Tap("雷天成").See("typing");
+    EXPECT_FALSE(stage.Has("Selection_1"));
+    stage.See("done");
+    stage.Tap("btn_back").Tap("高远").See("done");
+    EXPECT_EQ(stage.server.Requests(ChatPath), 2);
+}
+
 TEST(FriendsChat, AnOpenQuestionFollowsTheLanguage) {
     GameStage stage({.language = "en-US"});
     stage.LogInAs(Returning);

@@ -153,8 +153,10 @@ public:
 
     void FoundAfterAnOutage() {
         Begin();
+        const double began = stage.Now();
         const Sent sent = SendIntoAnOutage();
         EXPECT_FALSE(stage.Wait(sent.soon));
+        EXPECT_LT(stage.Now() - began, CommandSlots::PatienceSeconds + 1);
         EXPECT_FALSE(Send()) << "a further tap did something";
         stage.Run(30);
         stage.Suspend(20min);

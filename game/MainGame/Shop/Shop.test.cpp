@@ -51,6 +51,16 @@ TEST(ShopOffer, AnOrderEndsAtThePurseTheLimitsAndAHundred) {
     }
 }
 
+// All that can tell of it is fetched at once.
+TEST(ShopDataService, FindsOutOnASlowLineBeforeThePlayerLosesPatience) {
+    PlayerStage stage;
+    stage.Enter();
+    stage.LoadCaches();
+    stage.server.Cut("/shop/purchase");
+    stage.server.Delay("*", 4s, 100);
+    EXPECT_TRUE(stage.Wait(ShopDataService::Current().Purchase("02201")));
+}
+
 TEST(ShopScreen, ALostAnswerOrAClosedWindowCostsOnceAndSaysSo) {
     GameStage stage;
     stage.LogInAs(Returning).Open("ShopPanel");

@@ -272,6 +272,39 @@ TEST(LongConnection, SendsHeartbeatsAndNothingTheServerPunishes) {
     EXPECT_GT(log.Count(Severity::Error, "WS ↓ MESSAGE_VIOLATION"), 0u);
 }
 
+// Who reads only the errors of the trace finds there what the server punishes, and why there is no link.
+TEST(LongConnection, TracesAsErrorsWhatCostsTheLink) {
+    LogCapture log;
+    std::atomic<bool> complains = false, cuts = false;
+    const auto waitFor = [](std::atomic<bool>& moment) {
+        while (!moment) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    };
+    Channel channel([&](Connection& client) {
+        client.AcceptWebSocket();
+        waitFor(complains);
+        for (const char* action : {"CLIENT_MESSAGE_WARNING", "CLIENT_MESSAGE_REJECTED", "AUTH_ERROR"})
+            client.WriteFrame(0x81, std::string(R"({"action":")") + action + "\"}");
+        waitFor(cuts);
+    });
+    NewPlatformDebugLog::SetEnabled(true);
+    channel.service.Connect();
+    ASSERT_TRUE(channel.Reaches(Connected));
+    channel.service.Send({.action = std::string(1024, 'x')});
+    for (int i = 0; i < 21; ++i) channel.service.Send({.action = "x"});
+    complains = true;
+    ASSERT_TRUE(channel.house.RunUntil([&] { return channel.frames.size() == 3; }));
+    cuts = true;
+    ASSERT_TRUE(channel.Reaches(Reconnecting));
+    channel.house.session.ClearSession();
+    channel.service.Connect();
+    ASSERT_TRUE(channel.house.RunUntil([&] { return channel.delays.size() == 2; }));
+
+    for (const char* line : {"服务端上限 1024 字节", "达到服务端限流上限 20 条", "WS ↓ CLIENT_MESSAGE_REJECTED",
+                             "WS ↓ AUTH_ERROR", "WS 接收异常", "仍无有效 token"})
+        EXPECT_EQ(log.Count(Severity::Error, line), 1u) << line;
+    EXPECT_EQ(log.Count(Severity::Warning, "WS ↓ CLIENT_MESSAGE_WARNING"), 1u);
+}
+
 TEST(LongConnection, FindsItsAddressAndSaysWhenItIsNone) {
     Channel channel(Hold);
     NewPlatformDebugLog::SetEnabled(true);
