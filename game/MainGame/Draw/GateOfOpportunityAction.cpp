@@ -57,6 +57,25 @@ private:
     std::string redeemedLocKey = "已兑换", normalLocKey = "兑换";
 };
 
+// ---- For the trace
+
+static void LogMismatch(const std::string& friendCode) {
+    Log::Warning(
+        "[GateOfOpportunityActionPanel] {} 服务端解锁条件字段非 total_downline_count，"
+        "卡片仍按下线文案展示且服务端未给合并结论时保守置灰，请核对运营配置与多语言文案。",
+        friendCode);
+}
+
+static void LogRefusal(const std::string& friendCode, const UnlockByFragmentFailureData& failure) {
+    Log::Warning(
+        "[GateOfOpportunityActionPanel] 碎片解锁被拒: friendCode={}, field={}, required={}, current={}, consumed={}, "
+        "stackedUnlockedCount={}",
+        friendCode, failure.field, failure.requiredValue, failure.currentValue, failure.consumedValue,
+        failure.stackedUnlockedCount);
+}
+
+// ---- The panel
+
 // Behind the gate: the cards, and the way to the draw. It is opened with the hub's tab to go back to.
 class GateOfOpportunityActionPanel : public BasePanel {
 public:
@@ -161,11 +180,7 @@ void GateOfOpportunityActionPanel::Render() {
         const SrRedeemRequirement requirement = ResolveCard(*card);
         card->Render(requirement);
         if (requirement.conditionFieldMismatch && mismatchWarned.insert(card->friendCode).second)
-            Log::Warning(
-                "[GateOfOpportunityActionPanel] {} 服务端解锁条件字段非 "
-                "total_downline_"
-                "count，卡片仍按下线文案展示且服务端未给合并结论时保守置灰，请核对运营配置与多语言文案。",
-                card->friendCode);
+            LogMismatch(card->friendCode);
     }
 }
 
@@ -244,11 +259,7 @@ Task GateOfOpportunityActionPanel::Redeem(Ref<Self> panel, SrRedeemRequirement c
 void GateOfOpportunityActionPanel::ApplyUnlockFailure(const std::string& friendCode,
                                                       const UnlockByFragmentFailureData& failure,
                                                       std::optional<int32_t> sentId) {
-    Log::Warning(
-        "[GateOfOpportunityActionPanel] 碎片解锁被拒: friendCode={}, field={}, required={}, current={}, consumed={}, "
-        "stackedUnlockedCount={}",
-        friendCode, failure.field, failure.requiredValue, failure.currentValue, failure.consumedValue,
-        failure.stackedUnlockedCount);
+    LogRefusal(friendCode, failure);
     if (sentId && failure.friendId > 0 && failure.friendId != *sentId)
         return Log::Warning("[GateOfOpportunityActionPanel] 忽略不匹配的解锁回执: 请求 friendId={}, 回执 friendId={}",
                             *sentId, failure.friendId);

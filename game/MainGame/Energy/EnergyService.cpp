@@ -128,12 +128,7 @@ void EnergyService::Apply(const EnergyViewModel& model, const std::string& event
     UserDataService::Current().UpdateEnergyView(next.Energy, next.NaturalRecoveryLimit, next.NextRecoverSeconds,
                                                 next.UnlimitedActive, next.UnlimitedRemainSeconds);
     SignalBus::Publish(EnergyViewChangedSignal{*TryGetView()});
-    Log::Info(
-        Format("{0}结算成功: event={1}, energy={2}/{3}, unlimited={4}({5}s), nextRecover={6}s, video={7}/{8}, "
-               "canClaim={9}, tickets={10}(server={11}, bag={12})",
-               LogPrefix, eventId, next.Energy, next.NaturalRecoveryLimit, next.UnlimitedActive,
-               next.UnlimitedRemainSeconds, next.NextRecoverSeconds, next.VideoRewardRemaining, next.VideoRewardLimit,
-               next.CanClaimVideoReward, next.UnlimitedTicketCount, model.unlimitedTicketCount, inBag));
+    LogView(eventId, next, model.unlimitedTicketCount, inBag);
 }
 
 // Fewer tickets wait for the next settle.
@@ -217,7 +212,16 @@ CommandTask<UseConsumableResultModel> EnergyService::SendTicket(std::string effe
     co_return used;
 }
 
-// ---- Failures
+// ---- Failures, and the trace
+
+void EnergyService::LogView(const std::string& eventId, const EnergyView& next, int32_t onServer, int32_t inBag) const {
+    Log::Info(
+        Format("{0}结算成功: event={1}, energy={2}/{3}, unlimited={4}({5}s), nextRecover={6}s, video={7}/{8}, "
+               "canClaim={9}, tickets={10}(server={11}, bag={12})",
+               LogPrefix, eventId, next.Energy, next.NaturalRecoveryLimit, next.UnlimitedActive,
+               next.UnlimitedRemainSeconds, next.NextRecoverSeconds, next.VideoRewardRemaining, next.VideoRewardLimit,
+               next.CanClaimVideoReward, next.UnlimitedTicketCount, onServer, inBag));
+}
 
 // Logs it, and gives it the text that the player is to read.
 void EnergyService::Explain(ServerRequestContext& failure, std::string_view operation,

@@ -39,6 +39,7 @@ private:
     void Apply(const EnergyViewModel& model, const std::string& eventId);
     void OnBagChanged();
     void Explain(ServerRequestContext& failure, std::string_view operation, const std::string& eventId) const;
+    void LogView(const std::string& eventId, const EnergyView& next, int32_t onServer, int32_t inBag) const;
 
     std::optional<EnergyView> view;
     SingleFlight settling{[this] { return SendSettle(); }, LogPrefix + "结算回调异常: "};

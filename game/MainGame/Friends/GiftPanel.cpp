@@ -130,13 +130,7 @@ void GiftPanel::ApplyLocalLimit(const InventoryItemModel& gift) {
     if (perItemDelta == 0) return BindQuantityRange(0);
 
     const GiftLimit limit = GiftLimit::Of(*relation, perItemDelta, gift.quantity);
-    const bool isFriend = relation->status == RelationStatus::Friend;
-    Log::Info(Format(
-        "[GiftPanel][上限] itemCode={0} owned={1} friendId={2} status={3} metricField={4} metricValue={5} "
-        "perItemDelta={6} | isFriend={7} isLjh={8} cap={9} capCount={10} | finalMax=min({1}, {10})={11}",
-        gift.itemCode, gift.quantity, relation->friendId, relation->status, GainField, relation->CurrentMetricValue(),
-        perItemDelta, isFriend, isFriend && relation->friendId == FriendGiftRules::LinJiaHuiCode, limit.cap,
-        limit.capCount, limit.finalMax));
+    LogLimit(gift, *relation, limit);
     BindQuantityRange(limit.finalMax);
 }
 
@@ -153,11 +147,7 @@ Task GiftPanel::FetchPreviewLimit() {
         co_return ShowState();
     }
     const FriendGiftPreviewModel& terms = *answer.data;
-    Log::Info(
-        "[GiftPanel][preview] 成功: metricField={} metricValue={} perItemDelta={} maxSendableCount={} ownedQuantity={} "
-        "sendableCount={}",
-        terms.metricField, terms.metricValue, terms.perItemDelta, terms.maxSendableCount, terms.ownedQuantity,
-        terms.sendableCount);
+    LogPreview(terms);
     if (terms.perItemDelta > 0) perItemDelta = terms.perItemDelta;
     const int32_t sendable = std::max(0, terms.sendableCount);
     if (sendable >= finalMax) co_return ShowState();
@@ -230,6 +220,26 @@ void GiftPanel::OnSendClicked() {
 void GiftPanel::OnGiven(int32_t receiver) {
     if (!Panels::IsPresent(PanelKey())) return;
     relationId == receiver ? ClosePage() : OnEnter();  // somebody else's turn already, from a bag that has changed
+}
+
+// ---- For the trace
+
+void GiftPanel::LogLimit(const InventoryItemModel& gift, const FriendViewData& relation, const GiftLimit& limit) const {
+    const bool isFriend = relation.status == RelationStatus::Friend;
+    Log::Info(Format(
+        "[GiftPanel][上限] itemCode={0} owned={1} friendId={2} status={3} metricField={4} metricValue={5} "
+        "perItemDelta={6} | isFriend={7} isLjh={8} cap={9} capCount={10} | finalMax=min({1}, {10})={11}",
+        gift.itemCode, gift.quantity, relation.friendId, relation.status, GainField, relation.CurrentMetricValue(),
+        perItemDelta, isFriend, isFriend && relation.friendId == FriendGiftRules::LinJiaHuiCode, limit.cap,
+        limit.capCount, limit.finalMax));
+}
+
+void GiftPanel::LogPreview(const FriendGiftPreviewModel& terms) {
+    Log::Info(
+        "[GiftPanel][preview] 成功: metricField={} metricValue={} perItemDelta={} maxSendableCount={} ownedQuantity={} "
+        "sendableCount={}",
+        terms.metricField, terms.metricValue, terms.perItemDelta, terms.maxSendableCount, terms.ownedQuantity,
+        terms.sendableCount);
 }
 
 REGISTER(GiftPanel)

@@ -57,6 +57,10 @@ private:
     void OnSendClicked();
     void OnGiven(int32_t receiver);
 
+    // For the trace.
+    void LogLimit(const InventoryItemModel& gift, const FriendViewData& relation, const GiftLimit& limit) const;
+    static void LogPreview(const FriendGiftPreviewModel& terms);
+
     TemplateRef itemPrefab;
     Ref<Node> itemContent;
     Ref<RarityItemElement> target;

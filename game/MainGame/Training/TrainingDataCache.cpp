@@ -210,6 +210,12 @@ void TrainingDataCache::ReplaceVideoLibrary(const std::map<int32_t, bool>& watch
         watched += stats.watched;
     }
 
+    LogVideoLibrary(watchedByVideoId, watched);
+}
+
+// ---- For the trace
+
+void TrainingDataCache::LogVideoLibrary(const std::map<int32_t, bool>& watchedByVideoId, int32_t watched) const {
     std::vector<int32_t> unknown;
     for (const auto& [videoId, mark] : watchedByVideoId)
         if (!data.libraryVideoWatched.contains(videoId)) unknown.push_back(videoId);

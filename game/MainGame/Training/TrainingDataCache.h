@@ -101,6 +101,7 @@ public:
 private:
     void BeginSelf(TrainingCurrentModel training);
     void RemoveSlot(const FriendTrainingActiveModel* slot);
+    void LogVideoLibrary(const std::map<int32_t, bool>& watchedByVideoId, int32_t watched) const;
 
     struct Data {
         SelfTrainingPhase selfPhase = SelfTrainingPhase::Unknown;

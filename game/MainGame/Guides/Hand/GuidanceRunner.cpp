@@ -83,6 +83,20 @@ void TraceStart(const GuidanceRunner::Request& request, const std::string& node,
     Log::Info("[GuideTrace] Start 已注册锚点=[{}]", fmt::join(GuideAnchorRegistry::EnumerateIds(), ","));
 }
 
+void TraceRefusal(fmt::format_string<std::string, std::string> text, const GuidanceRunHandle& owner,
+                  const GuidanceRunHandle& current) {
+    Log::Warning("[GuidanceRunner] {}", fmt::format(text, Printed(owner), Printed(current)));
+}
+
+void TraceWaiting(const GuidanceSolver::Place& place, const std::string& scene, const GuidanceTaskSO& task,
+                  const std::string& node) {
+    Log::Info(
+        "[GuidanceRunner] 进入 Waiting 状态，等待 Anchor 注册或 UI 变化。 scene={}/{} page={}/{} anchor='{}' "
+        "registered={}",
+        place.scene, scene.empty() ? task.targetScene : scene, place.page, task.targetPage, node,
+        GuideAnchorRegistry::TryGet(node) != nullptr);
+}
+
 void EnsureVisible(const std::string& panelKey, const std::string& parameter) {
     if (panelKey.empty() || parameter.empty()) return;
     AbstractBasePanel* panel = Panels::Get(panelKey);
@@ -182,24 +196,21 @@ void GuidanceRunner::Tick() {
 
 bool GuidanceRunner::TryStop(const GuidanceRunHandle& owner, GuidanceStopReason reason) {
     if (IsCurrent(owner)) return Stop(reason), true;
-    Log::Warning("[GuidanceRunner] TryStop 被拒绝：handle={} 非当前运行流（当前 {}），不停止他人引导", Printed(owner),
-                 Printed(CurrentHandle()));
+    TraceRefusal("TryStop 被拒绝：handle={} 非当前运行流（当前 {}），不停止他人引导", owner, CurrentHandle());
     return false;
 }
 
 bool GuidanceRunner::TryHideTip(const GuidanceRunHandle& owner) {
     if (CanActAsOwner(owner)) return HideTipPanel(), true;
-    Log::Warning(
-        "[GuidanceRunner] TryHideTip 被拒绝：handle={} 非运行中所有者/非到达交接窗口（当前 {}），不隐藏他人引导的 Tip",
-        Printed(owner), Printed(CurrentHandle()));
+    TraceRefusal("TryHideTip 被拒绝：handle={} 非运行中所有者/非到达交接窗口（当前 {}），不隐藏他人引导的 Tip", owner,
+                 CurrentHandle());
     return false;
 }
 
 std::optional<GuidanceRunHandle> GuidanceRunner::TryRedirect(const GuidanceRunHandle& owner, const Request& next) {
     if (!CanActAsOwner(owner)) {
-        Log::Warning(
-            "[GuidanceRunner] TryRedirect 被拒绝：handle={} 非运行中所有者/非到达交接窗口（当前 {}），不触碰当前引导",
-            Printed(owner), Printed(CurrentHandle()));
+        TraceRefusal("TryRedirect 被拒绝：handle={} 非运行中所有者/非到达交接窗口（当前 {}），不触碰当前引导", owner,
+                     CurrentHandle());
         return std::nullopt;
     }
     const GuidanceRunHandle handle = Start(next);
@@ -235,11 +246,7 @@ void GuidanceRunner::TrackWaiting(const GuidanceInstruction& instruction, const 
     if (instruction.type != Waiting) return run->waitingSince.reset();
     if (run->waitingSince) return;
     run->waitingSince = Now(Clock::Real);
-    Log::Info(
-        "[GuidanceRunner] 进入 Waiting 状态，等待 Anchor 注册或 UI 变化。 scene={}/{} page={}/{} anchor='{}' "
-        "registered={}",
-        place.scene, run->overrideTargetScene.empty() ? run->task->targetScene : run->overrideTargetScene, place.page,
-        run->task->targetPage, run->targetNode, GuideAnchorRegistry::TryGet(run->targetNode) != nullptr);
+    TraceWaiting(place, run->overrideTargetScene, *run->task, run->targetNode);
 }
 
 // Scrolling and loading bring anchors, and so evaluate anew before they return: they come last.

@@ -53,9 +53,7 @@ void StoryClickGate::Update() {
     if (!assetLoadStartTime || assetLoadGateTimeout <= 0 ||
         Now(Clock::Unscaled) - *assetLoadStartTime <= assetLoadGateTimeout)
         return;
-    Log::Warning(
-        "[StoryDialogPanel] 背景/立绘加载闸门超时（{:.1f}s）强制解锁点击: bgLoading={} portraitLoading={} frame={}",
-        assetLoadGateTimeout, loading[Background], loading[Portrait], FrameNumber());
+    LogTimeout();
     Open();
 }
 
@@ -137,11 +135,7 @@ void StoryDialogPanel::OnLinePresented(const StoryLinePresentedSignal& signal) {
     const bool isContinue = StoryLineRules::ParseContinueTag(tags);
     const std::optional<float> hiddenSeconds = StoryLineRules::TryParseHideConversation(tags);
     const StorySpeaker speaker = StorySpeaker::Of(tags);
-    Log::Info(
-        "[StoryDialogPanel] 行呈现: storyId={} speaker={} isSelf={} continue={} hideConv={} textLen={} firstLine={} "
-        "contentAlpha={:.2f}",
-        storyId, speaker.tag.empty() ? "(无)" : speaker.tag, speaker.IsSelf(), isContinue, hiddenSeconds.has_value(),
-        CharacterCount(text), !hasShownFirstLine, contentGroup->Alpha());
+    LogLine(speaker, text, isContinue, hiddenSeconds.has_value());
 
     if (!hiddenSeconds) PlaySound("place", LineVolume);
     const int from = WriteText(text, isContinue);
@@ -170,22 +164,10 @@ int StoryDialogPanel::WriteText(const std::string& text, bool isContinue) {
     return from;
 }
 
-void StoryDialogPanel::LogTextState(std::string_view context) const {
-    Log::Info("[StoryDialogPanel] 文本状态[{}] textLen={} charCount={} maxVisible={} active={} alpha={:.2f}", context,
-              CharacterCount(dialogueText->text), dialogueText->CharacterCount(), dialogueText->visible,
-              dialogueText->Running(), contentGroup->Alpha());
-}
-
 void StoryDialogPanel::ShowSpeakerName(const StorySpeaker& speaker) {
     const std::string name = speaker.Name();
     speaker.Label(*speakerNameText, name);
-    const UserData* user = UserDataService::Current().Profile();
-    Log::Info(
-        "[StoryDialogPanel] 说话人解析: storyId={} rawSpeaker={} isSelf={} speakerId={} playerId={} nickname={} "
-        "hasCharConfig={} hasNpcConfig={} source={} shown={}",
-        storyId, speaker.tag, speaker.IsSelf(), speaker.id.empty() ? "<null>" : speaker.id, user ? user->PlayerId : -1,
-        user ? user->Nickname : "<no-data>", speaker.character != nullptr, speaker.npc != nullptr,
-        speaker.Nickname().empty() ? "fallback" : "nickname", name);
+    LogSpeaker(speaker, name);
 }
 
 // A new place begins empty.
@@ -201,12 +183,7 @@ void StoryDialogPanel::UpdateBackground(StoryLineRules::Tags tags) {
 void StoryDialogPanel::HandleContinueClicked() {
     lastClickTime = Now(Clock::Unscaled);
     if (Now(Clock::Unscaled) < nextClickAllowedTime) return;
-    if (IsInputGated())
-        return Log::Info(
-            "[StoryDialogPanel] 点击被资源闸门拦下: bgLoading={} portraitLoading={} holdActive={} hideConvActive={} "
-            "isTyping={} frame={}",
-            gate.IsLoading(StoryClickGate::Background), gate.IsLoading(StoryClickGate::Portrait),
-            gate.IsClickHoldActive(), isHideConversationActive, IsTyping(), FrameNumber());
+    if (IsInputGated()) return LogTapKeptAway();
     nextClickAllowedTime = Now(Clock::Unscaled) + clickCooldownSeconds;
     if (!IsTyping()) return AdvanceStory();
     typewriter.Skip();
@@ -229,11 +206,7 @@ Task StoryDialogPanel::HideConversationRoutine(float seconds, uint32_t myVersion
               dialogueText->CharacterCount());
     if (contentGroup->Alpha() > 0) co_await FadeTo(*contentGroup, 0, HideConvFadeOutDuration);
     co_await Seconds(seconds);
-    Log::Info(
-        "[StoryDialogPanel] hideConversation 步骤3-等资源: resourceGated={} bgLoading={} portraitLoading={} "
-        "holdActive={}",
-        gate.IsResourceGated(), gate.IsLoading(StoryClickGate::Background), gate.IsLoading(StoryClickGate::Portrait),
-        gate.IsClickHoldActive());
+    LogWaitForPictures();
     co_await Until([this] { return !gate.IsResourceGated(); });
     if (StoryModule()->CanContinue()) {
         AdvanceStory();
@@ -336,6 +309,55 @@ void StoryDialogPanel::SetLoadingProgress(float progress) {
 
 void StoryDialogPanel::HideLoadingProgress() {
     loadingMask->SetActive(false);
+}
+
+// ---- For the trace
+
+void StoryClickGate::LogTimeout() const {
+    Log::Warning(
+        "[StoryDialogPanel] 背景/立绘加载闸门超时（{:.1f}s）强制解锁点击: bgLoading={} portraitLoading={} frame={}",
+        assetLoadGateTimeout, loading[Background], loading[Portrait], FrameNumber());
+}
+
+void StoryDialogPanel::LogLine(const StorySpeaker& speaker, std::string_view text, bool isContinue,
+                               bool isHidden) const {
+    Log::Info(
+        "[StoryDialogPanel] 行呈现: storyId={} speaker={} isSelf={} continue={} hideConv={} textLen={} firstLine={} "
+        "contentAlpha={:.2f}",
+        storyId, speaker.tag.empty() ? "(无)" : speaker.tag, speaker.IsSelf(), isContinue, isHidden,
+        CharacterCount(text), !hasShownFirstLine, contentGroup->Alpha());
+}
+
+void StoryDialogPanel::LogTextState(std::string_view context) const {
+    Log::Info("[StoryDialogPanel] 文本状态[{}] textLen={} charCount={} maxVisible={} active={} alpha={:.2f}", context,
+              CharacterCount(dialogueText->text), dialogueText->CharacterCount(), dialogueText->visible,
+              dialogueText->Running(), contentGroup->Alpha());
+}
+
+void StoryDialogPanel::LogSpeaker(const StorySpeaker& speaker, std::string_view name) const {
+    const UserData* user = UserDataService::Current().Profile();
+    Log::Info(
+        "[StoryDialogPanel] 说话人解析: storyId={} rawSpeaker={} isSelf={} speakerId={} playerId={} nickname={} "
+        "hasCharConfig={} hasNpcConfig={} source={} shown={}",
+        storyId, speaker.tag, speaker.IsSelf(), speaker.id.empty() ? "<null>" : speaker.id, user ? user->PlayerId : -1,
+        user ? user->Nickname : "<no-data>", speaker.character != nullptr, speaker.npc != nullptr,
+        speaker.Nickname().empty() ? "fallback" : "nickname", name);
+}
+
+void StoryDialogPanel::LogTapKeptAway() const {
+    Log::Info(
+        "[StoryDialogPanel] 点击被资源闸门拦下: bgLoading={} portraitLoading={} holdActive={} hideConvActive={} "
+        "isTyping={} frame={}",
+        gate.IsLoading(StoryClickGate::Background), gate.IsLoading(StoryClickGate::Portrait), gate.IsClickHoldActive(),
+        isHideConversationActive, IsTyping(), FrameNumber());
+}
+
+void StoryDialogPanel::LogWaitForPictures() const {
+    Log::Info(
+        "[StoryDialogPanel] hideConversation 步骤3-等资源: resourceGated={} bgLoading={} portraitLoading={} "
+        "holdActive={}",
+        gate.IsResourceGated(), gate.IsLoading(StoryClickGate::Background), gate.IsLoading(StoryClickGate::Portrait),
+        gate.IsClickHoldActive());
 }
 
 }  // namespace MainGame

@@ -25,6 +25,8 @@ public:
     DESCRIBE(StoryClickGate, Record, assetLoadGateTimeout, assetReadyClickDelay)
 
 private:
+    void LogTimeout() const;
+
     bool loading[2] = {}, assetLoadApplied = false;
     std::optional<double> assetLoadStartTime, clickHoldUntil;
 };
@@ -68,7 +70,6 @@ private:
     bool IsCurrent(const std::string& storyId) const;
     void ClearVisualState();
     int WriteText(const std::string& text, bool isContinue);
-    void LogTextState(std::string_view context) const;
     void ShowSpeakerName(const StorySpeaker& speaker);
     void UpdateBackground(StoryLineRules::Tags tags);
 
@@ -82,6 +83,13 @@ private:
     void OnChoiceClicked(size_t place);
     void LetChosenFade(const Node& button);
     void HideChoiceContainer();
+
+    // For the trace.
+    void LogLine(const StorySpeaker& speaker, std::string_view text, bool isContinue, bool isHidden) const;
+    void LogTextState(std::string_view context) const;
+    void LogSpeaker(const StorySpeaker& speaker, std::string_view name) const;
+    void LogTapKeptAway() const;
+    void LogWaitForPictures() const;
 
     Ref<Label> dialogueText;
     Ref<Plate> speakerNameText, placeSign;
