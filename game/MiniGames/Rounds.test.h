@@ -137,12 +137,11 @@ TEST_P(RoundTroubles, TheBoardFollowsTheScreen) {
         EXPECT_TRUE(TheRound().TakesTaps()) << when;
     };
     expectInItsRoom("at first");
-    stage.Resize({768, 1024});
-    expectInItsRoom("on a tablet");
     stage.Resize({1080, 2400});
     expectInItsRoom("on a tall phone");
-    stage.Resize({1080, 1920});
-    stage.Ui().SetScreen({1080, 1920}, {.top = 90, .bottom = 60});
+    stage.Resize({768, 1024});
+    expectInItsRoom("on a tablet");
+    stage.Ui().SetScreen({768, 1024}, {.top = 60, .bottom = 40});  // there the height limits every board
     expectInItsRoom("below a notch");
     GetParam().win(stage);
     stage.See("WinPanel");
