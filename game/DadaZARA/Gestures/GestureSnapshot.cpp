@@ -36,6 +36,9 @@ void GestureSnapshot::RestoreRopes(RopeWorld& world) const {
         if (world.Ropes[handle.RopeIndex].Retracted) continue;
         static_cast<HandleState&>(handle) = handles[i].state;
         handle.ClearMovePath();
+        // One that was sent along a path goes straight to its socket now.
+        if (const auto place = world.binding.TryGetSocketWorld(handle.SocketId); place && handle.MoveActive)
+            handle.Desired = {place->x, handle.Desired.y, place->z};
         world.Handles.SetDrivenHandlePose(handle, handle.Pin);
         if (!handle.Tr) continue;
         handle.Tr->SetScale(handles[i].scale);

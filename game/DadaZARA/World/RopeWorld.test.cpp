@@ -276,6 +276,25 @@ TEST(RopePlacement, AScriptedMoveHoldsItsSocketAtOnceAndStaysLiftedAlongItsPath)
     EXPECT_TRUE(table->placement.TryReturnHandleToHome(table.Handle(0), {}, error));
     table.Run(1);
     EXPECT_EQ(table.CellOf(0), Vec2(-2, 0));
+
+    table->retraction.BeginRetract(0);
+    EXPECT_EQ(refusal(TestWorld::Socket({0, 2})), "找不到把手") << "a rope that has left would hold it for good";
+}
+
+TEST(RopePlacement, AnEndOnAPathReachesItsSocketAlsoWhenADragIsCancelledMeanwhile) {
+    Stage stage;
+    TestWorld table(stage);
+    table.Lay({-2, 0}, {2, 0});
+    table.Lay({-2, -3}, {2, -3});
+    std::string error;
+    const BoardPoint corner[] = {{-1.25f, 1.1f}};
+    ASSERT_TRUE(table->placement.TryMoveHandleToSocket(0, true, TestWorld::Socket({0, 2}), corner, error)) << error;
+    table.Run(0.1f);
+    table.Press(1);
+    ASSERT_TRUE(table->gestures.IsPointerDragging());
+    table->gestures.CancelActiveGesture("pointer-cancel");
+    table.RunUntil([&] { return !table->IsGestureActive(); }, 2);
+    EXPECT_TRUE(table.Handle(0).IsNear(TestWorld::Place({0, 2})));
 }
 
 TEST(RopePlacement, AnEndThatIsSentIntoATangleComesToStandOnItsSocket) {
@@ -302,15 +321,18 @@ TEST(RopePlacement, AnEndThatCannotGetThereTriesEachOtherSocketOnceButNoneUnderA
     std::string error;
     table->Settings().MoveExtensionCells = 0;
     const BoardRect all{-3, -3, 4, 3};
-    const auto board = BoardSnapshot::TryCreate(
-        {.boardId = "far",
-         .playBounds = BoardBounds::TryCreateRect(all, error),
-         .visualBounds = all,
-         .referenceSpacing = TestWorld::Spacing,
-         .handleRestHeight = TestWorld::RestHeight,
-         .sockets =
-             {{"home", -1, 0}, {"anchor", 0, 0}, {"left", 3, 0.4f}, {"right", 3, -0.4f}, {"a", -1, 2}, {"b", 0, 2}}},
-        error);
+    const auto board = BoardSnapshot::TryCreate({.boardId = "far",
+                                                 .playBounds = BoardBounds::TryCreateRect(all, error),
+                                                 .visualBounds = all,
+                                                 .referenceSpacing = TestWorld::Spacing,
+                                                 .handleRestHeight = TestWorld::RestHeight,
+                                                 .sockets = {{"home", -1, 0},
+                                                             {"anchor", 0, 0},
+                                                             {"left", 2.2f, 0.4f},
+                                                             {"right", 2.2f, -0.4f},
+                                                             {"a", -1, 2},
+                                                             {"b", 0, 2}}},
+                                                error);
     ASSERT_TRUE(board && table->binding.TryBindBoard(board, error)) << error;
     for (const auto& [from, to] : {std::pair("home", "anchor"), {"a", "b"}}) {
         XpbdRope rope(20, 0.053f, TestWorld::Radius);
