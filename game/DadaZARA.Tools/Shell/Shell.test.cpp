@@ -150,8 +150,8 @@ TEST_F(Workshop, AnAutoCaptureEndsWithItsWorldEvenWhenItsSwitchIsOffByThen) {
 TEST_F(Workshop, AnotherWorldStartsAnotherAutoCaptureWhichWritesItsReport) {
     Host(stage).RunAutoCapture = true;
     Do(ShellAction::Replay);
-    stage.Run(3);
-    Do(ShellAction::Replay);
+    stage.Run(0.3);  // later on its world moves, and is not replaced
+    EXPECT_EQ(Do(ShellAction::Replay), "已请求重玩当前摆法");
     stage.Run(30);
     EXPECT_EQ(stage.log.Count(Severity::Info, "[DadaZARA] report -> "), 1u);
     EXPECT_EQ(stage.log.Count(Severity::Info, "[DadaZARA] sweep v=8 m/s"), 1u);
