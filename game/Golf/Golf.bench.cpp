@@ -1,5 +1,5 @@
 #include "Golf/Golf.road.h"
-#include "Golf/Island.h"
+#include "Golf/View/Island.h"
 #include "testing/Allocations.h"
 #include "testing/Bench.h"
 

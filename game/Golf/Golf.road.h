@@ -1,7 +1,7 @@
 #pragma once
-#include "Golf/CamCtrl.h"
 #include "Golf/Directions.h"
 #include "Golf/GolfManager.h"
+#include "Golf/View/CamCtrl.h"
 #include "MiniGames/MiniGames.road.h"
 
 // The steps of a round, by touch. Ways are in pixels, as the game counts them.

@@ -1,7 +1,7 @@
 #include "Golf/Golf.road.h"
 
 #include "GameStage/GameStage.h"
-#include "Golf/Island.h"
+#include "Golf/View/Island.h"
 
 namespace Golf {
 namespace {

@@ -1,8 +1,8 @@
 #include "Golf/GolfManager.h"
 
-#include "Golf/CamCtrl.h"
 #include "Golf/Directions.h"
-#include "Golf/Island.h"
+#include "Golf/View/CamCtrl.h"
+#include "Golf/View/Island.h"
 #include "MiniGames/Scene/SceneSettings.h"
 #include "ReZazeroveUI/Scenes/SceneTransitionManager.h"
 #include "ui/Interface.h"

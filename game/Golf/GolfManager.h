@@ -1,6 +1,6 @@
 #pragma once
-#include "Golf/Ball.h"
 #include "Golf/Rules/Round.h"
+#include "Golf/View/Ball.h"
 #include "core/reflection/Template.h"
 #include "terrain/Terrain.h"
 #include "ui/widgets/Control.h"

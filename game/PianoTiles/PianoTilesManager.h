@@ -1,5 +1,5 @@
 #pragma once
-#include "PianoTiles/TileRow.h"
+#include "PianoTiles/View/TileRow.h"
 #include "ReZazerove/ConfigRegistry.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
 #include "core/reflection/Template.h"

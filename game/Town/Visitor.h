@@ -26,7 +26,7 @@
 #include "MatchPairs/MatchPairs.road.h"
 #include "MoveCars/MoveCars.road.h"
 #include "MusicSword/MusicSword.road.h"
-#include "PianoTiles/Piano.road.h"
+#include "PianoTiles/PianoTiles.road.h"
 #include "RopeSeries/RopeSeries.road.h"
 #include "UntieTheRope/UntieTheRope.road.h"
 #include "WaterSort/WaterSort.road.h"

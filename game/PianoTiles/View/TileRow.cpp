@@ -1,4 +1,4 @@
-#include "PianoTiles/TileRow.h"
+#include "PianoTiles/View/TileRow.h"
 
 #include "ui/Motion.h"
 

@@ -1,4 +1,4 @@
-#include "Golf/Island.h"
+#include "Golf/View/Island.h"
 
 #include "Golf/Directions.h"
 #include "Golf/GolfManager.h"

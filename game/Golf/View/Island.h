@@ -1,6 +1,6 @@
 #pragma once
-#include "Golf/Ball.h"
 #include "Golf/Rules/Landscape.h"
+#include "Golf/View/Ball.h"
 #include "ReZazerove/ConfigRegistry.h"
 #include "core/reflection/Template.h"
 #include "terrain/Terrain.h"

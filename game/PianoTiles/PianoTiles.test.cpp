@@ -1,4 +1,4 @@
-#include "PianoTiles/Piano.road.h"
+#include "PianoTiles/PianoTiles.road.h"
 
 #include "GameStage/GameStage.h"
 #include "storage/Files.h"

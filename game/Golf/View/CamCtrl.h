@@ -1,7 +1,7 @@
 #pragma once
 #include <glm/ext/quaternion_float.hpp>
 
-#include "Golf/Ball.h"
+#include "Golf/View/Ball.h"
 #include "ui/Theme.h"
 
 namespace Golf {

@@ -1,4 +1,4 @@
-#include "PianoTiles/Rules.h"
+#include "PianoTiles/Rules/RowGenerator.h"
 
 #include <algorithm>
 #include <sstream>

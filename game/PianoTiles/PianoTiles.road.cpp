@@ -1,4 +1,4 @@
-#include "PianoTiles/Piano.road.h"
+#include "PianoTiles/PianoTiles.road.h"
 
 #include "ui/Interface.h"
 

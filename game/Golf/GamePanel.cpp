@@ -1,5 +1,5 @@
-#include "Golf/CamCtrl.h"
 #include "Golf/GolfManager.h"
+#include "Golf/View/CamCtrl.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "core/Now.h"

@@ -1,8 +1,8 @@
-#include "Golf/Ball.h"
+#include "Golf/View/Ball.h"
 
-#include "Golf/CamCtrl.h"
 #include "Golf/Directions.h"
 #include "Golf/GolfManager.h"
+#include "Golf/View/CamCtrl.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Platform/VibrationManager.h"
 #include "models/Models.h"

@@ -1,5 +1,5 @@
 #pragma once
-#include "PianoTiles/Rules.h"
+#include "PianoTiles/Rules/RowGenerator.h"
 #include "motion/Tween.h"
 #include "ui/widgets/Image.h"
 

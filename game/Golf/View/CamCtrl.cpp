@@ -1,4 +1,4 @@
-#include "Golf/CamCtrl.h"
+#include "Golf/View/CamCtrl.h"
 
 #include "Golf/Directions.h"
 #include "Golf/GolfManager.h"
