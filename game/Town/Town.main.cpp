@@ -1,9 +1,8 @@
 #include <cstdio>
-#include <exception>
-#include <string_view>
 
 #include "Town/Program.h"
 #include "assets/Assets.h"
+#include "core/CommandLine.h"
 
 // town [--server URL] [--content FOLDER] [--data FOLDER] [--size WxH] [--language CODE] [--debug]    plays
 // town --check-content    builds every screen once and tells what is wrong in its file
@@ -14,29 +13,25 @@ struct Command {
     Town::ProgramOptions options;
 };
 
-Command Read(int count, char** arguments) {
+Command Read(engine::CommandLine line) {
     Command command;
-    for (int i = 1; i < count; ++i) {
-        const std::string name = arguments[i];
-        const auto value = [&]() -> std::string {
-            return i + 1 < count ? arguments[++i] : throw std::invalid_argument(name + " wants a value");
-        };
-        if (name == "--check-content")
+    while (line.Next()) {
+        if (line.Is("--check-content"))
             command.checksContent = true;
-        else if (name == "--debug")
+        else if (line.Is("--debug"))
             command.options.debug = true;
-        else if (name == "--server")
-            command.options.server = value();
-        else if (name == "--content")
-            command.options.content = value();
-        else if (name == "--data")
-            command.options.data = value();
-        else if (name == "--language")
-            command.options.language = value();
-        else if (glm::ivec2 size; name == "--size" && std::sscanf(value().c_str(), "%dx%d", &size.x, &size.y) == 2)
-            command.options.size = size;
+        else if (line.Is("--server"))
+            command.options.server = line.Value();
+        else if (line.Is("--content"))
+            command.options.content = line.Value();
+        else if (line.Is("--data"))
+            command.options.data = line.Value();
+        else if (line.Is("--language"))
+            command.options.language = line.Value();
+        else if (line.Is("--size"))
+            command.options.size = line.Size();
         else
-            throw std::invalid_argument("unknown option " + name);
+            line.Refuse();
     }
     return command;
 }
@@ -60,10 +55,5 @@ bool Obey(const Command& command) {
 }  // namespace
 
 int main(int count, char** arguments) {
-    try {
-        return Obey(Read(count, arguments)) ? 0 : 1;
-    } catch (const std::exception& error) {
-        std::fprintf(stderr, "town: %s\n", error.what());
-        return 1;
-    }
+    return engine::RunProgram("town", [&] { return Obey(Read({count, arguments})); });
 }

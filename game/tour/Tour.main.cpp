@@ -1,8 +1,6 @@
-#include <cstdio>
 #include <cstdlib>
-#include <exception>
-#include <stdexcept>
 
+#include "core/CommandLine.h"
 #include "tour/Tour.h"
 
 // The scripted player. He has a program of his own, so that nobody waits for his roads who only wants to play.
@@ -18,29 +16,25 @@ struct Command {
     Tour::Wishes wishes;
 };
 
-Command Read(int count, char** arguments) {
+Command Read(engine::CommandLine line) {
     Command command;
-    for (int i = 1; i < count; ++i) {
-        const std::string name = arguments[i];
-        const auto value = [&]() -> std::string {
-            return i + 1 < count ? arguments[++i] : throw std::invalid_argument(name + " wants a value");
-        };
-        if (name == "--list")
+    while (line.Next()) {
+        if (line.Is("--list"))
             command.lists = true;
-        else if (name == "--look")
+        else if (line.Is("--look"))
             command.looks = true;
-        else if (name == "--as")
-            command.wishes.phone = value();
-        else if (name == "--jobs")
-            command.wishes.jobs = std::atoi(value().c_str());
-        else if (name == "--language")
-            command.wishes.language = value();
-        else if (glm::ivec2 size; name == "--size" && std::sscanf(value().c_str(), "%dx%d", &size.x, &size.y) == 2)
-            command.wishes.screen = size;
-        else if (!name.starts_with("--"))
-            command.names.push_back(name);
+        else if (line.Is("--as"))
+            command.wishes.phone = line.Value();
+        else if (line.Is("--jobs"))
+            command.wishes.jobs = std::atoi(line.Value().c_str());
+        else if (line.Is("--language"))
+            command.wishes.language = line.Value();
+        else if (line.Is("--size"))
+            command.wishes.screen = line.Size();
+        else if (!line.Word().starts_with("--"))
+            command.names.push_back(line.Word());
         else
-            throw std::invalid_argument("unknown option " + name);
+            line.Refuse();
     }
     return command;
 }
@@ -55,10 +49,5 @@ bool Obey(const Command& command) {
 }  // namespace
 
 int main(int count, char** arguments) {
-    try {
-        return Obey(Read(count, arguments)) ? 0 : 1;
-    } catch (const std::exception& error) {
-        std::fprintf(stderr, "tour: %s\n", error.what());
-        return 1;
-    }
+    return engine::RunProgram("tour", [&] { return Obey(Read({count, arguments})); });
 }

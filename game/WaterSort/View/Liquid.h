@@ -65,14 +65,6 @@ public:
     float WaveStrength() const { return waveStrength; }
     void PlayWave();
     void PauseWave();
-    void SetLayerEllipseDepth(float value);
-    void SetTopEllipseHeight(float value);
-    void SetTopCapLighten(float value);
-    void SetSurfaceProtrude(float width, float strength);
-    void SetTopRimHighlightArc(float center, float range, float feather);
-    void SetTopRimHighlightDynamics(float edgeFalloffPower, float waveLinkStrength);
-    void SetLayerBlendPixels(float value);
-    void SetBodyLateralShading(float sideDarken, float centerBrighten);
 
     // ---- Hidden bands
     void SetHideLiquid(bool value);
@@ -93,6 +85,16 @@ public:
     glm::vec3 WorldSurfaceCenterPoint() const { return WorldMiddleAt(fillAmount); }
     glm::vec3 WorldMiddleAt(float fill) const;
     float SpillAngle(float fill) const;  // degrees from upright at which so much begins to run out
+
+    // ---- For tuning while it moves; the game's bottles have these from their screen
+    void SetLayerEllipseDepth(float value);
+    void SetTopEllipseHeight(float value);
+    void SetTopCapLighten(float value);
+    void SetSurfaceProtrude(float width, float strength);
+    void SetTopRimHighlightArc(float center, float range, float feather);
+    void SetTopRimHighlightDynamics(float edgeFalloffPower, float waveLinkStrength);
+    void SetLayerBlendPixels(float value);
+    void SetBodyLateralShading(float sideDarken, float centerBrighten);
 
     DESCRIBE(WaterBottleLiquidController, Component, look, veil, rightWall, fillAmount, fillRemapStart, fillRemapEnd,
              playOnEnable, markTemplate, hiddenMark)
