@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "MainGame/Common/People/CharacterDisplay.h"
+#include "MainGame/Common/UntilScreenIsClear.h"
 #include "MainGame/Core/Telling.h"
 #include "MainGame/Friends/FriendDataService.h"
 #include "MainGame/Guides/GuideItemAnchorUtility.h"
@@ -33,8 +34,13 @@ void ChoiceDownlineAreaWindow::Open(int32_t relationId) {
     Panels::Load(PanelType::ChoiceDownlineAreaWindow, ChoiceDownlineAreaWindowContext{relationId});
 }
 
-void ChoiceDownlineAreaWindow::AfterItsStory(int32_t relationId, Delegate<void()> onZoneOpen) {
-    if (!FriendStoryPlayer::Current().TryPlayLtcNoZoneGuide(relationId, onZoneOpen)) onZoneOpen();
+Task ChoiceDownlineAreaWindow::AfterItsStory(int32_t relationId) {
+    co_await UntilScreenIsClear();
+    const Answer<bool> isOver;
+    const Delegate<void()> goOn{&FriendStoryPlayer::Current(), [isOver] { isOver.Give(true); }};
+    if (!FriendStoryPlayer::Current().TryPlayLtcNoZoneGuide(relationId, goOn)) co_return;
+    co_await isOver;
+    co_await UntilScreenIsClear();
 }
 
 void ChoiceDownlineAreaWindow::OnStart() {
@@ -107,7 +113,7 @@ Task ChoiceDownlineAreaWindow::RunForcedGuide() {
     const auto isLoaded = [] { return Panels::Get(PanelType::GuideOverlayPanel) != nullptr; };
     if (!co_await Until(isLoaded, OverlayLimitSeconds, Clock::Real))
         co_return Log::Warning("{} GuideOverlayPanel 预载失败，跳过强制引导（发送仍按 forcedZone 覆盖）", Tag);
-    co_await Until([] { return Attention::Current().IsClear(); });  // a pop-up may have come over the window
+    co_await UntilScreenIsClear();
     if (guide->IsRunning())
         co_return Log::Warning("{} 引导流程 '{}' 运行中，跳过强制引导（发送仍按 forcedZone={} 覆盖）", Tag,
                                guide->CurrentFlowId(), forcedZone);

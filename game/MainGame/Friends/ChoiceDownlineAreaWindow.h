@@ -29,8 +29,9 @@ public:
     static constexpr double ForcedGuideStartDelay = 0.6;
 
     static void Open(int32_t relationId);
-    // Calls when the story that comes before this relation's choice is over; at once if there is none.
-    static void AfterItsStory(int32_t relationId, Delegate<void()> onZoneOpen);
+    // Ends when the story that comes before this relation's choice is over, if there is one, and no pop-up is in the
+    // way.
+    static Task AfterItsStory(int32_t relationId);
 
     void SetContext(const ChoiceDownlineAreaWindowContext& value) override { context = value; }
 

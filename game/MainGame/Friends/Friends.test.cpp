@@ -1,4 +1,5 @@
 #include "GameStage/GameStage.h"
+#include "MainGame/Common/PanelShowQueue.h"
 #include "MainGame/Friends/ChoiceDownlineAreaWindow.h"
 #include "MainGame/Friends/FriendDataService.h"
 #include "MainGame/Friends/Friends.road.h"
@@ -240,6 +241,26 @@ TEST(FriendsArea, ComesBeforeAnInvitationAndAlsoForAMemberWhoHasNone) {
     OpenDetail(stage, "jmy");
     stage.Tap("btn_upgrade").Tap("toggle_left").Tap("confirm").Gone("ChoiceDownlineAreaWindow");
     stage.Tap("btn_upgrade").See("PromoteBattlePanel");
+}
+
+// Others have come meanwhile: they are read before his story, and before the choice.
+TEST(FriendsArea, IsAskedForOnlyWhenNoPopUpIsInTheWay) {
+    GameStage stage;
+    stage.LogInAs(Rich);
+    OpenDetail(stage, "ltc");
+    const auto tell = [](const char* text) { LoadQueued(PanelType::CommonBlockTipsPanel, text); };
+    LoadQueued(PanelType::GetClientWindow,
+               GetClientWindowContext{"ltc", CharacterIdentity::Customer, Known("ltc").relationId});
+    tell("before");
+    stage.Tap("太好了").See("before");
+    stage.Run(1);
+    EXPECT_FALSE(Panels::IsPresent(PanelType::StoryDialogPanel));
+    stage.Tap("CommonBlockTipsPanel/btn_back").See("StoryDialogPanel");
+    tell("after");
+    stage.ReadStory().See("after");
+    stage.Run(1);
+    EXPECT_FALSE(Panels::IsPresent(PanelType::ChoiceDownlineAreaWindow));
+    stage.Tap("CommonBlockTipsPanel/btn_back").See("ChoiceDownlineAreaWindow");
 }
 
 TEST(FriendsReveal, EndsOnceForEverybodyItHasShown) {

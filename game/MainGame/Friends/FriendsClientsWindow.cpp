@@ -100,9 +100,12 @@ void FriendsClientsWindow::FillList(FriendCardList& list, std::vector<FriendView
 void FriendsClientsWindow::HandleFriendItemClick(const FriendViewData& data) {
     if (!data.isUnlocked) return;
     if (data.status == RelationStatus::Friend || data.zone != RelationZone::None) return OpenDetail(data);
-    const int32_t relationId = data.relationId;
-    ChoiceDownlineAreaWindow::AfterItsStory(relationId,
-                                            {this, [relationId] { ChoiceDownlineAreaWindow::Open(relationId); }});
+    Start(ChooseArea(data.relationId));
+}
+
+Task FriendsClientsWindow::ChooseArea(int32_t relationId) {
+    co_await ChoiceDownlineAreaWindow::AfterItsStory(relationId);
+    ChoiceDownlineAreaWindow::Open(relationId);
 }
 
 // ---- For guides

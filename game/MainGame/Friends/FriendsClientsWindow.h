@@ -50,6 +50,7 @@ private:
     void ShowClients(FriendCardList& list, int32_t zone);
     void FillList(FriendCardList& list, std::vector<FriendViewData> records);
     void HandleFriendItemClick(const FriendViewData& data);
+    Task ChooseArea(int32_t relationId);
 
     Ref<Toggle> toggleFriend, toggleClient;
     Ref<Button> overviewSwitchButton;

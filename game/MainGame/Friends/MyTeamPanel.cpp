@@ -312,8 +312,7 @@ void MyTeamPanel::HandleChallengeSucceeded(int32_t relationId, int32_t promotedT
     if (promotedToStatus != RelationStatus::Customer) return ClosePage();
     const std::string name = Relation() && !Relation()->displayName.empty() ? Relation()->displayName : GetText("朋友");
     Toast(Fill(GetText("恭喜你成功推广给{{friendName}}！"), {{"friendName", name}}));
-    ChoiceDownlineAreaWindow::AfterItsStory(
-        relationId, {this, [this, relationId] { Start(OpenZoneAfterChallengeClosed(relationId)); }});
+    Start(OpenZoneAfterChallengeClosed(relationId));
 }
 
 Task MyTeamPanel::OpenZoneAfterChallengeClosed(int32_t relationId) {
@@ -322,6 +321,7 @@ Task MyTeamPanel::OpenZoneAfterChallengeClosed(int32_t relationId) {
         const AbstractBasePanel* battle = Panels::Get(PanelType::PromoteBattlePanel);
         return !battle || !battle->node.ActiveInTree();
     };
+    co_await ChoiceDownlineAreaWindow::AfterItsStory(relationId);
     co_await Until(isBattleGone, LimitSeconds);
     ChoiceDownlineAreaWindow::Open(relationId);
     ClosePage();

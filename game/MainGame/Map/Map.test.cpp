@@ -1,3 +1,4 @@
+#include "MainGame/Common/PanelShowQueue.h"
 #include "MainGame/Core/Commands.test.h"
 #include "MainGame/Map/Map.road.h"
 #include "MainGame/Map/SceneDataService.h"
@@ -117,6 +118,24 @@ TEST(Stage, ALateAnswerIsBookedAndAFullHallAlwaysHasAWayOn) {
     EXPECT_EQ(stage["StagePanel/amount"].Text(), "10");
     stage.Tap("onward").See("会场 · 第2关");
     stage.Tap("宣传").SeeToast("金币不足");
+}
+
+// His last guest fills the hall, or it was full already, which only the server knew.
+TEST(Stage, TheNextHallIsAnnouncedAfterThePopUpThatCameMeanwhile) {
+    const std::string hall = R"({"stage":{"level":1,"tables":1,"people":4},"bag":{"03302":5000}})";
+    for (const bool wasFull : {false, true}) {
+        GameStage stage;
+        stage.server.Change(Returning, hall);
+        stage.LogInAs(Returning).Open("StagePanel").Run(0.5);
+        if (wasFull) stage.server.Change(Returning, R"({"stage":{"people":5}})");
+        stage.server.Delay("/game/stage/advance", 2s);
+        stage.Tap("宣传");
+        LoadQueued(PanelType::CommonBlockTipsPanel, "news");
+        stage.Run(3);
+        EXPECT_FALSE(Panels::IsPresent(PanelType::LevelNextPanel));
+        stage.Tap("CommonBlockTipsPanel/btn_back").Tap("LevelNextPanel/nextLevelButton").See("会场 · 第2关");
+        EXPECT_EQ(stage.server.Requests("/game/stage/advance"), wasFull ? 1 : 2);
+    }
 }
 
 TEST(Stage, AHallWithMoreTablesThanItShowsCanBeFilled) {

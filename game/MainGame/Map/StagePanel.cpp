@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "MainGame/Common/NodeSearch.h"
+#include "MainGame/Common/UntilScreenIsClear.h"
 #include "MainGame/Map/StageConfigService.h"
 #include "MainGame/Map/StageDataService.h"
 #include "MainGame/Profile/RankLevelConfig.h"
@@ -112,9 +113,10 @@ void StagePanel::OnExit() {
     DestroyElements();
 }
 
+// Also from a pop-up, behind which the next hall has not been announced yet.
 void StagePanel::OnResume() {
-    levelNextShown = false;
-    if (pendingAdvanceResult) Start(EnterNewLevel(*std::exchange(pendingAdvanceResult, {})));
+    if (std::exchange(levelNextShown, false) && pendingAdvanceResult)
+        Start(EnterNewLevel(*std::exchange(pendingAdvanceResult, {})));
 }
 
 void StagePanel::OnStageCacheUpdated() {
@@ -269,7 +271,7 @@ Task StagePanel::AdvanceAndRefresh() {
     if (result->action == StageAdvanceAction::AdvanceLevel) {
         pendingAdvanceResult = result;
         Render(most, most);
-        co_return OpenLevelNext();
+        co_return co_await OpenLevelNext();
     }
     currentUpgradeCost = result->nextUnlockPrice;
     Render(CountOf(*result), most);
@@ -281,10 +283,12 @@ Task StagePanel::AdvanceAndRefresh() {
         PopFrom(newest, 0.3f, 0.35f);
     }
     PlayUISound("reward");
-    if (most > 0 && CountOf(*result) >= most && result->nextUnlockType != StageAdvanceAction::MaxLevel) OpenLevelNext();
+    if (most > 0 && CountOf(*result) >= most && result->nextUnlockType != StageAdvanceAction::MaxLevel)
+        co_await OpenLevelNext();
 }
 
-void StagePanel::OpenLevelNext() {
+Task StagePanel::OpenLevelNext() {
+    co_await UntilScreenIsClear();
     if (!std::exchange(levelNextShown, true)) Panels::Load(PanelType::LevelNextPanel);
 }
 

@@ -79,7 +79,7 @@ private:
     void OnClickOnward();
     void OnNextLevelRequested();
     void OnStageCacheUpdated();
-    void OpenLevelNext();
+    Task OpenLevelNext();
     TaskOf<std::optional<Result>> Advance(std::string_view silenceLine);
     Task AdvanceAndRefresh();
     Task GoToNextLevel();

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "MainGame/Common/People/CharacterDisplay.h"
+#include "MainGame/Common/UntilScreenIsClear.h"
 #include "MainGame/Core/Telling.h"
 #include "MainGame/Guides/GuideOverlayPanel.h"
 #include "MainGame/Profile/IdentityConfigService.h"
@@ -251,7 +252,7 @@ Task SelectCharacterPanel::StartFirstEntryGuide() {
     co_await NextFrame();
     co_await Until([this] { return !IsPlayingAnimation(); });
     co_await Panels::PreloadAsync(PanelType::GuideOverlayPanel);
-    co_await Until([] { return Attention::Current().IsClear(); });
+    co_await UntilScreenIsClear();
     IGuideModule* guide = ServiceContainer::Find<IGuideModule>();
     if (!guide) co_return Log::Warning("[SelectCharacterPanel] IGuideModule 未注册，跳过首次进入引导");
     if (guide->IsRunning())

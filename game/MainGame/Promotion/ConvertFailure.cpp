@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "MainGame/Common/UntilScreenIsClear.h"
 #include "MainGame/Guides/Chains/OnboardingOrchestrator.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazerove/Storage/LocalStorage.h"
@@ -70,19 +71,20 @@ std::string BuildFailGapsText(const FriendConvertUnifiedResult& result) {
     return fmt::to_string(fmt::join(lines, "\n"));
 }
 
-void TryPlayFirstFailTutorial(std::string_view category) {
+Task TryPlayFirstFailTutorial(std::string category) {
     auto& storage = ServiceContainer::Default().ResolveOrThrow<ILocalStorage>();
-    if (category == "iq") {
-        Log::Info("[PromoteBattlePanel][FAIL-PATH] IQ 首败（剧情 TEMP-DISABLED）→ 仅 Toast，fail 节点已显示。");
-    } else if (storage.GetInt(TutorialPlayedKey) == 1) {
-        Log::Info("[PromoteBattlePanel][FAIL-PATH] 非首次失败 → 仅 Toast，fail 节点已显示。");
-    } else if (PlayTutorialStory()) {
-        storage.SetInt(TutorialPlayedKey, 1);
-        return;
-    } else {
-        return Log::Warning("[PromoteBattlePanel][FAIL-PATH] 引导剧情启动失败/被拒 → 不写标记，fail 节点保持显示。");
+    const bool isAboutIq = category == "iq";
+    if (isAboutIq || storage.GetInt(TutorialPlayedKey) == 1) {
+        Log::Info(isAboutIq
+                      ? "[PromoteBattlePanel][FAIL-PATH] IQ 首败（剧情 TEMP-DISABLED）→ 仅 Toast，fail 节点已显示。"
+                      : "[PromoteBattlePanel][FAIL-PATH] 非首次失败 → 仅 Toast，fail 节点已显示。");
+        co_return Toast("前往培训中心提升三商，下次一定成功！");
     }
-    Toast("前往培训中心提升三商，下次一定成功！");
+    co_await UntilScreenIsClear();
+    if (PlayTutorialStory())
+        storage.SetInt(TutorialPlayedKey, 1);
+    else
+        Log::Warning("[PromoteBattlePanel][FAIL-PATH] 引导剧情启动失败/被拒 → 不写标记，fail 节点保持显示。");
 }
 
 }  // namespace MainGame::ConvertFailure

@@ -243,7 +243,7 @@ FriendConvertUnifiedResult PromoteBattlePanel::MakeDebugResult() const {
 void PromoteBattlePanel::ShowConvertResult(const FriendConvertUnifiedResult& result) {
     if (result.converted) return ShowSuccess(result.toStatus);
     ShowFailure(ConvertFailure::BuildFailReasonText(result), ConvertFailure::BuildFailGapsText(result));
-    if (!debugSkipConvertRequest) ConvertFailure::TryPlayFirstFailTutorial(result.category);
+    if (!debugSkipConvertRequest) Start(ConvertFailure::TryPlayFirstFailTutorial(result.category));
 }
 
 void PromoteBattlePanel::ShowSuccess(int32_t toStatus) {

@@ -210,6 +210,19 @@ TEST_F(Battle, TheFirstDefeatLeadsToTheLessonsByAStoryAndTheNextByAToast) {
     EXPECT_EQ(Relation("lcy").status, RelationStatus::Friend);
 }
 
+TEST_F(Battle, TheStoryOfTheFirstDefeatWaitsForThePopUpThatCameBeforeTheVerdict) {
+    EditAccount(stage, [](localserver::Player& rich) { rich.eq = 1; });
+    stage.server.Delay(ConvertPath, 5s);
+    Begin("lcy");
+    FightBattle(stage);
+    stage.server.Push(Rich, "MANAGEMENT_INCOME", R"({"balanceAfter":1,"coin":1280,"isOffline":true})");
+    stage.See("离线收益");
+    stage.Run(7);
+    EXPECT_TRUE(Panels::IsPresent(PanelType::SelectionsWindow));
+    EXPECT_FALSE(Panels::IsPresent(PanelType::StoryDialogPanel));
+    stage.Tap("SelectionsWindow/关闭").ReadStory().See("txt_failGap");
+}
+
 TEST_F(Battle, TheDevelopersSwitchAsksNobody) {
     Begin("jmy");
     Panel().debugSkipConvertRequest = true;

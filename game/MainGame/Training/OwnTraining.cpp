@@ -1,5 +1,6 @@
 // The hub's tab, the player's own training, and the bubble that calls him back to it.
 #include "MainGame/Common/People/CharacterDisplay.h"
+#include "MainGame/Common/UntilScreenIsClear.h"
 #include "MainGame/Core/FirstWith.h"
 #include "MainGame/Friends/FriendCards.h"
 #include "MainGame/Profile/UserDataService.h"
@@ -198,9 +199,10 @@ void TrainScenePanel::OnStateClicked() {
 
 Task TrainScenePanel::RefreshAndGoOn() {
     if (!co_await TrainingDataService::Current().RefreshSelfAtATap()) co_return;
+    if (cache.SelfPhase() == SelfTrainingPhase::Training) co_return Toast("还在预习，时间到了会提醒你");
+    co_await UntilScreenIsClear();
     const SelfTrainingPhase phase = cache.SelfPhase();
     if (phase == SelfTrainingPhase::Idle) OpenCourseSelection();
-    if (phase == SelfTrainingPhase::Training) Toast("还在预习，时间到了会提醒你");
     if (phase == SelfTrainingPhase::VideoPending && !Panels::IsPresent(PanelType::VideoPopupWindow))
         TrainingVideoFlow::Current().TryStart();
 }

@@ -412,6 +412,21 @@ TEST(OwnTraining, CountsOnThroughTheBackgroundAndOffersOnlyTheTopicsOfItsStar) {
     EXPECT_FALSE(stage.Has("ClassItem_Topic2"));
 }
 
+TEST(OwnTraining, TheChoiceOfALessonDoesNotOpenOverAPopUpThatCameMeanwhile) {
+    School stage;
+    stage.server.LosePushes(true);
+    stage.Enrol(Own, 5, 3000);
+    stage.Open(PanelType::TrainScenePanel).See("State/培训中");
+    stage.Run(1);
+    stage.server.Edit(Rich, [](auto&, auto& account) { account.trainings.clear(); });
+    stage.server.Delay("*", 2s);
+    stage.Tap("State/培训中");
+    LoadQueued(PanelType::CommonBlockTipsPanel, "news");
+    stage.Run(3);
+    EXPECT_FALSE(Panels::IsPresent(PanelType::TrainSelectWindow));
+    stage.Tap("CommonBlockTipsPanel/btn_back").See("TrainSelectWindow");
+}
+
 TEST(DownlineTraining, ADoubleTapAndALostAnswerCostOneBook) {
     School stage;
     const int relationId = stage.Enrol(Downline, 5, 600);

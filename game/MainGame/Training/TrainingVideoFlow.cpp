@@ -1,10 +1,10 @@
 #include "MainGame/Training/TrainingVideoFlow.h"
 
+#include "MainGame/Common/UntilScreenIsClear.h"
 #include "MainGame/Training/TrainVideoCatalogService.h"
 #include "MainGame/Training/TrainingDataService.h"
 #include "MainGame/Training/VideoWindows.h"
 #include "ReZazerove/Tools/LogWords.h"
-#include "ReZazeroveUI/Attention/Attention.h"
 #include "ReZazeroveUI/Panels/Panels.h"
 #include "core/Log.h"
 
@@ -70,7 +70,7 @@ void TrainingVideoFlow::OnSelfStateChanged() {
 
 // A pop-up may have come while the server took its time, and he may have left.
 Task TrainingVideoFlow::OpenVideoWhenClear() {
-    co_await Until([] { return Attention::Current().IsClear(); });
+    co_await UntilScreenIsClear();
     const TrainingDataCache& cache = TrainingDataCache::Current();
     if (!Panels::IsPresent(PanelType::TrainScenePanel) || Panels::IsPresent(PanelType::VideoPopupWindow)) co_return;
     if (cache.SelfPhase() != SelfTrainingPhase::VideoPending) co_return;

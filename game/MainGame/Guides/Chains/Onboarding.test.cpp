@@ -1,6 +1,7 @@
 #include <regex>
 
 #include "GameStage/GameStage.h"
+#include "MainGame/Common/PanelShowQueue.h"
 #include "MainGame/Guides/Chains/OnboardingOrchestrator.h"
 #include "MainGame/Profile/SelectCharacterPanel.h"
 #include "MainGame/Profile/UserDataService.h"
@@ -93,6 +94,16 @@ TEST_F(Chains, EachKindOfStepWaitsForItsOwnEnd) {
     stage.Run(1.5);
     EXPECT_EQ(ends, std::vector<std::string>{"completed"});
     EXPECT_EQ(Reports(), 1);
+}
+
+TEST_F(Chains, APopUpNeverLiesUnderTheSheetOfAPause) {
+    orchestrator->StartChain(Of({{.stepType = Guide, .guideFlowId = "first_task", .postDelaySeconds = 2}}));
+    stage.Tap("hole").Run(0.5);
+    stage.Tap("hole");
+    LoadQueued(PanelType::CommonBlockTipsPanel, "news");
+    stage.Run(1);
+    EXPECT_FALSE(Panels::IsPresent(PanelType::CommonBlockTipsPanel));
+    stage.Tap("CommonBlockTipsPanel/btn_back");
 }
 
 TEST_F(Chains, AComicIsAStepThatEndsWithItsLastPage) {

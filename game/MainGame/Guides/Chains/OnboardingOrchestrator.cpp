@@ -1,6 +1,7 @@
 #include "MainGame/Guides/Chains/OnboardingOrchestrator.h"
 
 #include "MainGame/Comic/Cutscene.h"
+#include "MainGame/Common/UntilScreenIsClear.h"
 #include "MainGame/Core/Signals.h"
 #include "MainGame/Guides/Chains/HubMoment.h"
 #include "MainGame/Guides/GuideOverlayPanel.h"
@@ -37,11 +38,6 @@ struct Awaited : Object {
 
 bool IsEmpty(const OnboardingOrchestrator::Chain& chain) {
     return !chain || chain->steps.empty();
-}
-
-// Nothing follows a player who logs out: a mask would stay over the login.
-ConditionWait UntilScreenIsClear() {
-    return Until([] { return DataService::IsSessionOpen() && Attention::Current().IsClear(); });
 }
 
 void ShowHub() {
@@ -166,7 +162,8 @@ Task OnboardingOrchestrator::Run(Chain chain, size_t firstStep, std::string stor
 Task OnboardingOrchestrator::PauseAfter(OnboardingStep step) {
     if (step.postDelaySeconds > 0) {
         Log::Info("[OnboardingOrchestrator] 步骤结束后延时 {}s 再推进下一步", step.postDelaySeconds);
-        // He could leave the page that the next step is about.
+        // He could leave the page that the next step is about. A pop-up would lie below the sheet.
+        const Attention::Turn turn = Attention::Current().Seize("a pause");
         const BlockedTaps blocked(Application::Current().world.Scene());
         co_await Seconds(step.postDelaySeconds, Clock::Real);
     }
