@@ -2,6 +2,7 @@
 #include "DessertShop/DessertShopServerApi.h"
 #include "DessertShop/Guides.h"
 #include "GameStage/GameStage.h"
+#include "MainGame/Common/SelectionsWindow.h"
 #include "MainGame/Guides/Hand/GuidanceRunner.h"
 #include "MainGame/Profile/UserDataService.h"
 #include "localserver/rules/Rules.h"
@@ -205,6 +206,29 @@ TEST(DessertShop, NoTapSlipsBetweenTheStepsOfTheFirstVisit) {
         stage.TapNow(stage.Middle(stage.Has("可我不会做甜品。") ? "可我不会做甜品。" : "btn_notes"));
     EXPECT_TRUE(stage.Has("GuideOverlayPanel/hole"));
     EXPECT_FALSE(stage.Has("DessertNotesPanel"));
+}
+
+TEST(DessertShop, AQuestionAndTheStepsOfAChainWaitForOneAnother) {
+    OpenShop stage;
+    const auto ask = [&] {
+        SelectionsWindow::Open({"title", "words", {{"answer", {&stage.App(), [] {}}}}}, {.cannotWait = true});
+    };
+    auto chain = std::make_shared<OnboardingChainSO>();
+    chain->steps = {{.stepType = OnboardingStepType::Timeline, .timelinePrefab = {"Cutscenes/RebirthAwakening"}},
+                    {.stepType = OnboardingStepType::Story, .storyId = "初遇vad"}};
+    ask();
+    Shop().Start(DessertShopOnboardingRunner::RunChain(chain));
+    stage.See("SelectionsWindow/answer");
+    stage.Run(1);
+    EXPECT_FALSE(stage.Has("RebirthAwakening"));
+    stage.Tap("SelectionsWindow/answer").See("RebirthAwakening");
+    ask();
+    stage.Run(1);
+    EXPECT_FALSE(stage.Has("SelectionsWindow"));
+    stage.Tap("skip").See("SelectionsWindow/answer");
+    stage.Run(1);
+    EXPECT_FALSE(stage.Has("StoryDialogPanel"));
+    stage.Tap("SelectionsWindow/answer").ReadStory();
 }
 
 TEST(DessertShop, AChainPassesOverWhatCannotBePlayed) {

@@ -2,9 +2,11 @@
 
 #include "DessertShop/DessertShopManager.h"
 #include "MainGame/Comic/Cutscene.h"
+#include "MainGame/Common/UntilScreenIsClear.h"
 #include "MainGame/Guides/Chains/OnboardingOrchestrator.h"
 #include "MainGame/Guides/Hand/GuidanceRunner.h"
 #include "MainGame/Story/StoryProgressCoordinator.h"
+#include "ReZazeroveUI/Attention/Attention.h"
 #include "ReZazeroveUI/Panels/AbstractBasePanel.h"
 #include "ReZazeroveUI/Panels/Panels.h"
 #include "assets/Catalog.h"
@@ -31,6 +33,7 @@ AtEnd(Undo) -> AtEnd<Undo>;
 
 OnboardingOrchestrator::Step PlayTimeline(AssetReference<Template> timeline) {
     constexpr double GraceSeconds = 5;
+    const Attention::Turn turn = Attention::Current().Seize(timeline.key);
     Application& application = Application::Current();
     InstanceHandle instance = application.Service<Catalog>().Instantiate(timeline.key, application.world.Scene());
     const AtEnd release{[&] { instance.Release(); }};
@@ -57,6 +60,7 @@ Task Play(OnboardingStep step) {
     const AtEnd unblock{[counter] {
         if (counter) counter->SetInputBlocked(false);
     }};
+    co_await UntilScreenIsClear();
     const std::string failure = co_await Execute(step);
     if (!failure.empty()) Log::Warning("[{}] {}，跳过", Runner, failure);
     co_await NextFrame();

@@ -284,6 +284,21 @@ TEST_F(Rebirth, ATimelineHandsOverBehindBlack) {
     ExpectNothingLeft();
 }
 
+// The login has lapsed while it was on its way.
+TEST_F(Rebirth, WaitsForAnOpenQuestionAndKeepsTheNextOneWaiting) {
+    Attention::Turn question = Attention::Current().Seize("question");
+    Play("Cutscenes/RebirthAwakening");
+    stage.Run(2);
+    EXPECT_FALSE(stage.Has("RebirthAwakening"));
+    question.reset();
+    ASSERT_TRUE(Hears("ready "));
+    EXPECT_FALSE(Attention::Current().IsClear());
+    ASSERT_TRUE(Hears("ready next "));
+    ready();
+    ASSERT_TRUE(Hears("ready next complete"));
+    EXPECT_TRUE(Attention::Current().IsClear());
+}
+
 TEST_F(Rebirth, WhatCannotBePlayedIsOverAtOnce) {
     for (const char* cutscene : {"", "Cutscenes/Lost", "StoryBackgrounds/cafe"}) {
         Play(cutscene);

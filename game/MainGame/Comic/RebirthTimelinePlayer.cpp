@@ -51,6 +51,8 @@ void RebirthTimelinePlayer::Load(const Cutscene& asset) {
 
 Task RebirthTimelinePlayer::Present() {
     co_await timelineLoadHandle.Wait();
+    co_await Until([] { return Attention::Current().IsClear(); });  // the login may have lapsed meanwhile
+    turn = Attention::Current().Seize(timelineLoadHandle.Key());
     if (Instantiate() && Bind(*timelineInstance))
         std::exchange(OnReady, {})();
     else
@@ -130,6 +132,7 @@ void RebirthTimelinePlayer::ReleaseAll() {
     Destroy(std::exchange(timelineInstance, nullptr).Get());
     Destroy(std::exchange(fadeOverlay, nullptr).Get());
     timelineLoadHandle.Release();
+    turn.reset();
 }
 
 }  // namespace MainGame

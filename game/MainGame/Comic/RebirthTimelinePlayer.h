@@ -1,5 +1,6 @@
 #pragma once
 #include "MainGame/MainGame.h"
+#include "ReZazeroveUI/Attention/Attention.h"
 #include "assets/Operation.h"
 #include "core/Component.h"
 
@@ -46,6 +47,7 @@ private:
 
     AssetHandle<Template> timelineLoadHandle;
     Ref<Node> timelineInstance, fadeOverlay;
+    Attention::Turn turn;  // while the cut-scene is on the screen
     bool isPlaying = false, stoppedHandled = false, nextViewRequested = false, nextViewReady = false;
 };
 
