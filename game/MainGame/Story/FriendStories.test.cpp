@@ -2,6 +2,7 @@
 #include "MainGame/Common/PanelShowQueue.h"
 #include "MainGame/Friends/FriendDataService.h"
 #include "MainGame/Friends/FriendScreens.h"
+#include "MainGame/Guides/Chains/OnboardingProgressCache.h"
 #include "MainGame/Story/FriendStoryPlayer.h"
 #include "MainGame/Story/Playback/IStoryPlaybackController.h"
 #include "MainGame/Story/StoryTriggerConfigService.h"
@@ -109,6 +110,27 @@ TEST_F(FriendStories, AVisitBringsOneMeetingAndOneThatIsBrokenOffComesAgain) {
         EXPECT_EQ(Played(), Titles{next});
     }
     EXPECT_FALSE(Rules().TryGetNextSceneFirstMeet("图书馆"));
+}
+
+TEST_F(FriendStories, AVisitBringsItsMeetingThoughTheProgressComesLateButNobodyIsFollowedHome) {
+    stage.server.Edit(Returning,
+                      [](auto& world, auto& player) { localserver::FinishStory(world, player, "初遇林纯伊"); });
+    stage.LogInAs(Returning);
+    OnboardingProgressCache& cache = OnboardingProgressCache::Current();
+    const auto progress = cache.Progress;
+    const auto visit = [&](const char* venue) {
+        cache.ResetForLogout();
+        Rules().TryPlaySceneFirstMeets(venue);
+        stage.Run(1);
+    };
+    visit("图书馆");
+    cache.Load(progress);
+    EXPECT_EQ(Played(), Titles{"初遇顾德全"});
+    visit("购物中心");
+    SceneTransitionManager::Instance()->LoadScene("LoadingScene");
+    stage.See("LoginPanel");
+    cache.Load(progress);
+    EXPECT_EQ(Played(), Titles{});
 }
 
 TEST_F(FriendStories, AffectionAndTrustCountInRoundedPerCent) {

@@ -5,6 +5,7 @@
 #include "MainGame/Bag/BagDataService.h"
 #include "MainGame/Common/PanelShowQueue.h"
 #include "MainGame/Friends/FriendDataService.h"
+#include "MainGame/Guides/Chains/OnboardingProgressCache.h"
 #include "MainGame/Profile/UserDataService.h"
 #include "MainGame/Story/Playback/IStoryPlaybackController.h"
 #include "MainGame/Story/StoryProgressCoordinator.h"
@@ -301,7 +302,12 @@ void FriendStoryPlayer::TryPlaySceneFirstMeets(const std::string& sceneName) {
     Start(FindFirstMeet(sceneName));
 }
 
+// Until the progress is known, somebody whom the player has met long ago would be chosen. He may leave meanwhile.
 Task FriendStoryPlayer::FindFirstMeet(std::string sceneName) {
+    const Scenes& scenes = Application::Current().scenes;
+    const auto hasLeft = [&scenes, venue = scenes.Active()] { return scenes.Active() != venue; };
+    co_await Until([&hasLeft] { return hasLeft() || OnboardingProgressCache::Current().Progress; });
+    if (hasLeft()) co_return;
     if (!co_await StoryTriggerConfigService::Current().WaitLoaded())
         co_return Log::Warning("[FriendStoryPlayer] 剧情配置未就绪，跳过场景初遇: scene={}", sceneName);
     const std::optional<FirstMeet> meeting = TryGetNextSceneFirstMeet(sceneName);
