@@ -49,11 +49,12 @@ void PanelShowQueue::Dispose() {
 void PanelShowQueue::Enqueue(const PanelName& panel, PanelData data, const PanelShowOptions& options) {
     if (panel.key.empty()) return Log::Warning("[PanelShowQueue] Enqueue: panelKey 为空，已忽略");
     const Request request{panel.key,        std::move(data),       options.asWindow,
-                          options.priority, options.outlivesScene, options.cannotWait,
-                          ++sequenceCounter};
+                          options.priority, options.outlivesScene, options.cannotWait};
     if (options.preempt && IsHead(panel.key)) {
         Log::Info("[PanelShowQueue] 抢占刷新当前队首 '{}'（同面板新参数）。", panel.key);
-        return ShowRequest(request);
+        head = request;
+        if (Panels::Get(panel.key)) ShowHead();
+        return;
     }
 
     // From the tail: one that was put first out of turn keeps its place before those that were there.
@@ -91,46 +92,57 @@ bool PanelShowQueue::IsQueued(const PanelName& panel) const {
 
 // Each pop-up has a turn of its own, so that what cannot wait comes between two of them.
 void PanelShowQueue::TryShowNext() {
+    if (head) return;
     asking.Stop();
-    if (head || queue.empty() || !UIManager::Instance()) return;
+    if (queue.empty() || !UIManager::Instance()) return;
     // One that is over at once may have begun to ask for the next.
-    if (const TaskHandle started = Application::Current().Start(TakeTurnAndShow()); started.Running()) asking = started;
+    if (const TaskHandle started = Application::Current().Start(ShowNext()); started.Running()) asking = started;
 }
 
-Task PanelShowQueue::TakeTurnAndShow() {
-    const bool isUrgent = std::ranges::any_of(queue, &Request::CannotWait);
-    turn = co_await Attention::Current().Take({.who = "pop-ups",
-                                               .rank = isUrgent ? Attention::Rank::Question : Attention::Rank::PopUp,
-                                               .when = [this] { return Next() != queue.end(); }});
-    const auto next = Next();
-    if (Panels::IsPresent(next->PanelKey)) {  // opened out of turn, and its words are not to be replaced
-        head = Request{.PanelKey = next->PanelKey};
-        co_return;
+Task PanelShowQueue::ShowNext() {
+    while (!queue.empty()) {
+        const bool isUrgent = std::ranges::any_of(queue, &Request::CannotWait);
+        turn = co_await Attention::Current().Take(
+            {.who = "pop-ups", .rank = isUrgent ? Attention::Rank::Question : Attention::Rank::PopUp, .when = [this] {
+                 return Next() != queue.end();
+             }});
+        const auto next = Next();
+        if (Panels::IsPresent(next->PanelKey)) {  // opened out of turn, and its words are not to be replaced
+            head = Request{.PanelKey = next->PanelKey};
+            co_return;
+        }
+        head = std::move(*next);
+        queue.erase(next);
+        const bool isLoaded = co_await LoadHead();
+        if (isLoaded && turn) co_return ShowHead();
+        if (isLoaded) queue.insert(queue.begin(), *head);
+        head.reset();
+        turn.reset();
     }
-    const Request request = std::move(*next);
-    queue.erase(next);
-    ShowRequest(request);
+}
+
+// Others wait while it comes from the phone, but not for a download: then it asks for another turn.
+TaskOf<bool> PanelShowQueue::LoadHead() {
+    constexpr double LongestInTurn = 1;
+    const std::string panelKey = head->PanelKey;
+    if (!Panels::Get(panelKey)) {
+        const TaskHandle load = Panels::PreloadAsync(panelKey);
+        if (!co_await Until([load] { return !load.Running(); }, LongestInTurn)) turn.reset();
+        co_await load;
+    }
+    if (!Panels::Get(panelKey)) Log::Error("[PanelShowQueue] 面板 '{}' 预载失败，跳过该项。", panelKey);
+    co_return Panels::Get(panelKey);
+}
+
+void PanelShowQueue::ShowHead() {
+    const Request shown = *head;  // it may be over within this call
+    shown.AsWindow ? Panels::ShowAsWindow(shown.PanelKey, shown.Data) : Panels::Load(shown.PanelKey, shown.Data);
 }
 
 // None while the gate is closed, but for those that cannot wait.
 std::vector<PanelShowQueue::Request>::iterator PanelShowQueue::Next() {
     const bool isOpen = gate && gate->CanShowModal();
     return std::ranges::find_if(queue, [=](const Request& request) { return isOpen || request.CannotWait; });
-}
-
-void PanelShowQueue::ShowRequest(const Request& request) {
-    head = request;
-    if (Panels::Get(request.PanelKey)) return OnPreloaded(request, true);
-    Panels::PreloadAsync(request.PanelKey,
-                         {this, [this, request](AbstractBasePanel* panel) { OnPreloaded(request, panel != nullptr); }});
-}
-
-void PanelShowQueue::OnPreloaded(const Request& request, bool succeeded) {
-    if (!succeeded) Log::Error("[PanelShowQueue] 面板 '{}' 预载失败，跳过该项。", request.PanelKey);
-    if (!head || head->Sequence != request.Sequence) return;
-    if (!succeeded) return AdvanceAfterHead(request.PanelKey);
-    request.AsWindow ? Panels::ShowAsWindow(request.PanelKey, request.Data)
-                     : Panels::Load(request.PanelKey, request.Data);
 }
 
 void PanelShowQueue::AdvanceAfterHead(const std::string& panelKey) {
@@ -149,7 +161,6 @@ void PanelShowQueue::OnPanelVisibilityChanged(const std::string& panelKey, bool 
 void PanelShowQueue::SweepHead() {
     Request swept = *std::exchange(head, {});
     turn.reset();
-    swept.Sequence = ++sequenceCounter;  // a load that is still under way was for the old scene
     if (swept.OutlivesScene) queue.insert(queue.begin(), std::move(swept));
     TryShowNext();
 }

@@ -56,15 +56,14 @@ private:
         bool AsWindow;
         PanelShowPriority Priority;
         bool OutlivesScene, CannotWait;
-        int64_t Sequence;
     };
 
     void TryShowNext();
-    Task TakeTurnAndShow();
+    Task ShowNext();
+    TaskOf<bool> LoadHead();
+    void ShowHead();
     std::vector<Request>::iterator Next();
     bool IsHead(const std::string& panelKey) const { return head && head->PanelKey == panelKey; }
-    void ShowRequest(const Request& request);
-    void OnPreloaded(const Request& request, bool succeeded);
     void AdvanceAfterHead(const std::string& panelKey);
     void SweepHead();
     void OnPanelVisibilityChanged(const std::string& panelKey, bool isVisible);
@@ -73,9 +72,8 @@ private:
     Ref<IModalGate> gate;
     std::vector<Request> queue;   // the first comes next
     std::optional<Request> head;  // on the screen, or loading for it
-    Attention::Turn turn;         // for as long as there is a head
-    TaskHandle asking;            // for the next turn
-    int64_t sequenceCounter = 0;
+    Attention::Turn turn;         // for as long as the head shows
+    TaskHandle asking;            // for the next turn, or loading the head
     bool subscribed = false;
 };
 

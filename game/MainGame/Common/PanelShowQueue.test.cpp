@@ -28,25 +28,6 @@ void ChangeScene(ToolkitStage& stage) {
     stage.Await("the next scene", [] { return !SceneTransitionManager::Instance()->IsLoading(); }).Arrive();
 }
 
-// A panel that takes as long to load as the test wants.
-struct SlowPanel : IPanelAssetProvider, IPanelAssetHandle, std::enable_shared_from_this<SlowPanel> {
-    std::string key = "DIntroPanel";
-    TemplateRef screen;
-    bool done = false;
-
-    std::string_view Name() const override { return "SlowPanel"; }
-    int Priority() const override { return 1000; }
-    bool CanLoad(const std::string& panelKey) const override { return panelKey == key; }
-    PanelAssetHandle TryLoadSync(const std::string&) override { return nullptr; }
-    PanelAssetHandle LoadAsync(const std::string&) override { return shared_from_this(); }
-
-    const std::string& PanelKey() const override { return key; }
-    bool IsDone() const override { return done; }
-    bool IsValid() const override { return !done || screen; }
-    float Progress() const override { return 0; }
-    TemplateRef Template() const override { return done ? screen : nullptr; }
-};
-
 }  // namespace
 
 TEST(PanelShowQueue, ShowsOneAtATimeByPriorityAndThenByArrival) {
@@ -88,9 +69,7 @@ TEST(PanelShowQueue, WaitsForTheGateAndForgetsWhatWaitedWithTheScene) {
 
 TEST(PanelShowQueue, WhatIsSaidOnlyOnceIsThereInTheNextSceneButNotForTheNextPlayer) {
     ToolkitStage stage;
-    const auto slow = std::make_shared<SlowPanel>();
-    slow->screen = stage.App().Service<Templates>().Screen("MainGame/Tips/DIntroPanel");
-    UIManager::Instance()->RegisterPanelAssetProvider(slow);
+    const auto slow = SlowPanel::Provide("DIntroPanel", "MainGame/Tips/DIntroPanel");
     Say("a", {.outlivesScene = true});  // is on the screen when the scene goes
     Say("b");
     Say("c", {.outlivesScene = true});
@@ -127,11 +106,29 @@ TEST(PanelShowQueue, ComesWhenNothingElseHasThePlayersAttentionAndAQuestionDoesN
     EXPECT_EQ(ReadAll(stage), "b");
 }
 
+TEST(PanelShowQueue, NobodyWaitsForADownloadAndItsPanelComesAfterwards) {
+    ToolkitStage stage;
+    const auto slow = SlowPanel::Provide("DIntroPanel", "MainGame/Tips/DIntroPanel");
+    LoadQueued(PanelType::DIntroPanel);
+    Attention::Turn story;
+    const auto tell = [](Attention::Turn& told) -> Task {
+        told = co_await Attention::Current().Take({.who = "story", .rank = Attention::Rank::Story});
+    };
+    stage.App().Start(tell(story));
+    stage.Run(0.5);
+    EXPECT_FALSE(story) << "it may be there at once";
+    stage.Run(1);
+    ASSERT_TRUE(story);
+    slow->done = true;
+    stage.Run(1);
+    EXPECT_FALSE(stage.Has("DIntroPanel"));
+    story.reset();
+    stage.See("DIntroPanel");
+}
+
 TEST(PanelShowQueue, OneThatWasClearedWhileItLoadedStaysAway) {
     ToolkitStage stage;
-    const auto slow = std::make_shared<SlowPanel>();
-    slow->screen = stage.App().Service<Templates>().Screen("MainGame/Tips/DIntroPanel");
-    UIManager::Instance()->RegisterPanelAssetProvider(slow);
+    const auto slow = SlowPanel::Provide("DIntroPanel", "MainGame/Tips/DIntroPanel");
     LoadQueued(PanelType::DIntroPanel);
     stage.queue->Clear();
     Panels::Load(PanelType::CommonBlockTipsPanel, "a");  // out of turn
@@ -144,9 +141,7 @@ TEST(PanelShowQueue, OneThatWasClearedWhileItLoadedStaysAway) {
 
 TEST(PanelShowQueue, PreemptsAlsoWhatStillLoads) {
     ToolkitStage stage;
-    const auto slow = std::make_shared<SlowPanel>();
-    slow->screen = stage.App().Service<Templates>().Screen("MainGame/Tips/DIntroPanel");
-    UIManager::Instance()->RegisterPanelAssetProvider(slow);
+    const auto slow = SlowPanel::Provide("DIntroPanel", "MainGame/Tips/DIntroPanel");
     LoadQueued(PanelType::DIntroPanel);
     Say("c");
     Say("a", {.preempt = true});
@@ -173,10 +168,7 @@ TEST(PanelShowQueue, SkipsWhatCannotBeLoadedAndThePlayerIsTold) {
     ASSERT_TRUE(stage.RunUntil([] { return !Panels::Get(FloatingTip::RegistryKey); }));
 
     // The tip's own failure calls for no further tip.
-    const auto broken = std::make_shared<SlowPanel>();
-    broken->key = FloatingTip::RegistryKey;
-    broken->done = true;
-    UIManager::Instance()->RegisterPanelAssetProvider(broken);
+    SlowPanel::Provide(FloatingTip::RegistryKey)->done = true;
     LoadQueued("NoSuchPanel");
     stage.Run(0.2);
     EXPECT_EQ(stage.log.Count(Severity::Warning, "面板加载失败: key=FloatingTip"), 1u);

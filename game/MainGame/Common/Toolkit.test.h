@@ -33,4 +33,31 @@ public:
     }
 };
 
+// A panel that takes as long to load as the test wants. Without a screen it fails.
+struct SlowPanel : IPanelAssetProvider, IPanelAssetHandle, std::enable_shared_from_this<SlowPanel> {
+    std::string key;
+    TemplateRef screen;
+    bool done = false;
+
+    static std::shared_ptr<SlowPanel> Provide(const std::string& key, const std::string& screen = {}) {
+        const auto slow = std::make_shared<SlowPanel>();
+        slow->key = key;
+        if (!screen.empty()) slow->screen = Application::Current().Service<Templates>().Screen(screen);
+        UIManager::Instance()->RegisterPanelAssetProvider(slow);
+        return slow;
+    }
+
+    std::string_view Name() const override { return "SlowPanel"; }
+    int Priority() const override { return 1000; }
+    bool CanLoad(const std::string& panelKey) const override { return panelKey == key; }
+    PanelAssetHandle TryLoadSync(const std::string&) override { return nullptr; }
+    PanelAssetHandle LoadAsync(const std::string&) override { return shared_from_this(); }
+
+    const std::string& PanelKey() const override { return key; }
+    bool IsDone() const override { return done; }
+    bool IsValid() const override { return !done || screen; }
+    float Progress() const override { return 0; }
+    TemplateRef Template() const override { return done ? screen : nullptr; }
+};
+
 }  // namespace MainGame

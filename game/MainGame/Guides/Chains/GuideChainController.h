@@ -57,7 +57,6 @@ protected:
 
     const std::string LogPrefix;
     Ref<OnboardingOrchestrator> orchestrator;
-    Attention::Turn hub;  // during an evaluation for which it was taken; whoever prepares something keeps a copy
     bool bagReady = false;
 
 private:
@@ -74,6 +73,7 @@ private:
     void HandleChainAborted(const std::string& chainId);
 
     std::string_view title;
+    Attention::Turn hub;  // during an evaluation for which it was taken
     MailboxErrand mailbox;
     std::optional<Play> playing;
     std::map<std::string, int> aborts;

@@ -1,5 +1,5 @@
-#include "GameStage/GameStage.h"
 #include "MainGame/Bag/BagDataService.h"
+#include "MainGame/Common/Toolkit.test.h"
 #include "MainGame/Equipment/EquipDataService.h"
 #include "MainGame/Friends/ChoiceDownlineAreaWindow.h"
 #include "MainGame/Friends/FriendDataCache.h"
@@ -199,6 +199,20 @@ TEST(GuideChains, TheDGuideLeavesAPlayerAloneWhoHasOpenedAWindowMeanwhile) {
     stage.Run(10);
     EXPECT_FALSE(IsChainRunning());
     stage.Tap("SignInPanel/close").Await("the chain", IsChainRunning);
+}
+
+TEST(GuideChains, AnIntroductionThatLoadsSlowlyDoesNotComeOverTheWindowThatHeHasOpened) {
+    Career stage;
+    stage.Forget(Rich, "装备时装引导");
+    stage.server.Change(Rich, R"({"guideIds":["dCompensate"]})");
+    stage.See("LoginPanel");
+    const auto slow = SlowPanel::Provide("EquipAndFashionIntroPanel", "MainGame/Fashion/EquipAndFashionIntroPanel");
+    stage.LogInAs(Rich).Run(2);
+    stage.Tap("signin").See("SignInPanel");
+    slow->done = true;
+    stage.Run(2);
+    EXPECT_FALSE(Panels::IsPresent(PanelType::EquipAndFashionIntroPanel));
+    stage.Tap("SignInPanel/close").See("EquipAndFashionIntroPanel");
 }
 
 TEST(GuideChains, OfTwoThatAreDueOneWaitsForTheOthersEnd) {

@@ -126,6 +126,11 @@ bool Reported::PlayChain() {
     return false;
 }
 
+bool Reported::IsStillDue() const {
+    const bool isOver = IsChainCompleted(guide.chain.ChainId()) || IsGuideReported();
+    return DataService::IsSessionOpen() && (report == Report::None || !isOver);
+}
+
 void Reported::OnChainCompleted(const std::string& chainId, std::optional<Report> own) {
     if (!own) return Evaluate("OtherChainCompleted");
     if (own == Report::None) return OnDebugPlayCompleted();
@@ -211,8 +216,7 @@ Task DGuide::Prepare(std::string reason) {
     if (report == Report::None && GameConfigs::IsDebug()) co_await RequestTestMail();
     co_await EnsureMailListReadyRoutine();  // the player does as he likes meanwhile
     const Attention::Turn turn = co_await TakeHub();
-    const bool isOver = report == Report::ToServer && (IsChainCompleted(chain->chainId) || IsGuideReported());
-    if (isOver || !DataService::IsSessionOpen()) co_return ResetPlayState();
+    if (!IsStillDue()) co_return ResetPlayState();
     if (PlayChain())
         Log::Info(LogPrefix +
                   Format("链 '{0}' 已启动（debugNoReport={1}, {2}）", chain->chainId, report == Report::None, reason));
@@ -292,7 +296,7 @@ void EquipGuide::Evaluate(const std::string& reason) {
     ReportIfOwed();
     if (IsChainCompleted(chain->chainId) || IsGuideReported()) return;
     if (profile->ServerWorldLevel() < MinWorldLevel || !IsCandleStoryOver() || !IsInMainTownOrZone()) return;
-    if (MayTakeHub(guide.chain)) StartSequence(Report::ToServer, reason);
+    if (!HasGivenUp(guide.chain)) StartSequence(Report::ToServer, reason);
 }
 
 bool EquipGuide::ForcePlayForDebug() {
@@ -303,12 +307,12 @@ bool EquipGuide::ForcePlayForDebug() {
 
 // The chain begins when the player has closed the introduction.
 Task EquipGuide::Prepare(std::string) {
-    const Attention::Turn turn = hub;
     constexpr PanelType Intro = PanelType::EquipAndFashionIntroPanel;
-    UserDataService::Current().ClearForcedWorldLevel();
     MailService::Current().RefreshList();
     co_await Panels::PreloadAsync(Intro);
-    if (!IsOrchestratorIdle()) co_return ResetPlayState();
+    const Attention::Turn turn = co_await TakeHub();
+    if (!IsStillDue() || (report == Report::ToServer && !IsInMainTownOrZone())) co_return ResetPlayState();
+    UserDataService::Current().ClearForcedWorldLevel();
     introPending = true;
     Panels::Show(Intro);
     co_await Until([this] { return !introPending || !Panels::IsPresent(Intro); });

@@ -55,6 +55,7 @@ protected:
 
     bool IsGuideReported() const;
     bool IsUnderWay() const { return preparing || IsPlaying(); }
+    bool IsStillDue() const;  // after a preparation
     std::string DescribeParts() const;
     bool StartSequence(Report how, const std::string& reason);
     bool PlayChain();
