@@ -1,13 +1,11 @@
 #include "MainGame/Story/StoryCheckpointReporter.h"
 
 #include "GameServerApi/GameServerApiHub.h"
-#include "MainGame/Common/SelectionsWindow.h"
 #include "MainGame/Core/Signals.h"
+#include "MainGame/Story/StoryCheckpointPresenter.h"
 #include "MainGame/Story/StoryNodePath.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazeroveUI/Localization/Texts.h"
-#include "ReZazeroveUI/Panels/Panels.h"
-#include "core/Application.h"
 #include "core/Log.h"
 #include "crypto/Crypto.h"
 
@@ -128,29 +126,12 @@ void StoryCheckpointReporter::Correct(const CheckpointResult& verdict) {
 
 void StoryCheckpointReporter::OfferRetry(const CheckpointResult& verdict) {
     Log::Info("{}上报失败(重试) biz={} msg={}", LogPrefix, verdict.bizCode, verdict.message);
-    SelectionsWindow::OpenAtOnce({.Title = GetText("网络异常"),
-                                  .Description = GetText("剧情进度上报失败，请重试。"),
-                                  .Options = {{GetText("重试"), {this, &StoryCheckpointReporter::Drain}}}});
+    AskToReportAgain({this, &StoryCheckpointReporter::Drain});
 }
 
 void StoryCheckpointReporter::OfferRestart(const CheckpointResult& verdict) {
     Log::Error("{}上报失配(需重启) biz={} msg={}", LogPrefix, verdict.bizCode, verdict.message);
-    SelectionsWindow::OpenAtOnce({.Title = GetText("进度异常"),
-                                  .Description = GetText("剧情进度与服务端不一致，请重新开始或退出剧情流。"),
-                                  .Options = {{GetText("重新开始"), {this, &StoryCheckpointReporter::RestartScene}},
-                                              {GetText("退出剧情流"), {this, &StoryCheckpointReporter::LeaveStory}}}});
-}
-
-void StoryCheckpointReporter::RestartScene() {
-    Abort();
-    Scenes& scenes = Application::Current().scenes;
-    scenes.Load(scenes.Active());
-}
-
-void StoryCheckpointReporter::LeaveStory() {
-    Abort();
-    Panels::Close(PanelType::StoryDialogPanel);
-    Panels::Show(PanelType::MainSceneGuidePanel);
+    AskToBeginAgainOrLeave({this, &StoryCheckpointReporter::Abort});
 }
 
 }  // namespace MainGame

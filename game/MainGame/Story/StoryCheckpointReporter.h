@@ -44,8 +44,6 @@ private:
     void Correct(const CheckpointResult& verdict);
     void OfferRetry(const CheckpointResult& verdict);
     void OfferRestart(const CheckpointResult& verdict);
-    void RestartScene();
-    void LeaveStory();
     void Abort();
 
     StoryCheckpointRequest context;  // what all reports of the running step have in common
