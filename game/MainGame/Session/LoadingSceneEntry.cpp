@@ -53,6 +53,9 @@ Task LoadingSceneEntry::Begin() {
     data.Preload(DataConfig::ItemData);
     if (auto* remotePanels = RemoteCatalogsPanelBootstrap::Instance())
         remotePanels->Register();  // the login's are here already
+    else
+        Log::Warning(
+            "[LoadingSceneEntry] 场景里没有 RemoteCatalogsPanelBootstrap，直接打开登录页，远程页面可能无法加载");
     if (auto* localization = ServiceContainer::Find<ILocalizationModule>()) {
         Log::Info("[LoadingSceneEntry] 等待 LocalizationModule 初始化...");
         co_await Until([localization] { return localization->IsReady(); });  // which gives up by itself
