@@ -227,6 +227,8 @@ TEST(GuideChains, OfTwoThatAreDueOneWaitsForTheOthersEnd) {
                                                           signal.FlowId.substr(0, signal.FlowId.find('/')));
                                                   }});
     stage.LogInAs(Rich).Await("the first", [&] { return NextPrompt(stage).has_value(); });
+    stage.Run(6);  // he reads slowly, and the other's letter has come
+    EXPECT_FALSE(IsChainRunning());
     stage.Attend();
     for (const std::string& window : UIManager::Instance()->GetActiveKeys(UILayerType::Window)) Panels::Close(window);
     stage.Await("the second", IsChainRunning);
