@@ -33,6 +33,10 @@ void LeaveByErrorWindow(GameStage& stage, const std::string& text) {
     stage.Tap("确认").See("ZonePanel");
 }
 
+void Ask(GameStage& stage) {
+    SelectionsWindow::Open({"title", "words", {{"answer", {&stage.App(), [] {}}}}}, {.cannotWait = true});
+}
+
 }  // namespace
 
 TEST(DessertShop, WhatTheServerDidWithoutAnsweringCountsOnce) {
@@ -113,6 +117,17 @@ TEST(DessertShop, RefusalsChangeNothingAndSaySo) {
     Cook(stage, 0);
     EXPECT_EQ(Shop().floor.GetStock(0), 5);
     LeaveByErrorWindow(stage, "厨具补货请求失败，请返回登录页重试。");
+}
+
+TEST(DessertShop, AFailureDoesNotTakeAnotherQuestionAway) {
+    OpenShop stage;
+    stage.server.Delay(Api::EndpointSell, 2s);
+    stage.server.Refuse(Api::EndpointSell, NoStock);
+    stage.Tap("customer1/serve");
+    Ask(stage);
+    stage.Run(3);
+    stage.Tap("SelectionsWindow/answer");
+    LeaveByErrorWindow(stage, "出售请求失败，请返回登录页重试。");
 }
 
 TEST(DessertShop, DoubleTapsPayOnceAndThePurseFollowsAPlayerWhoLeaves) {
@@ -210,19 +225,16 @@ TEST(DessertShop, NoTapSlipsBetweenTheStepsOfTheFirstVisit) {
 
 TEST(DessertShop, AQuestionAndTheStepsOfAChainWaitForOneAnother) {
     OpenShop stage;
-    const auto ask = [&] {
-        SelectionsWindow::Open({"title", "words", {{"answer", {&stage.App(), [] {}}}}}, {.cannotWait = true});
-    };
     auto chain = std::make_shared<OnboardingChainSO>();
     chain->steps = {{.stepType = OnboardingStepType::Timeline, .timelinePrefab = {"Cutscenes/RebirthAwakening"}},
                     {.stepType = OnboardingStepType::Story, .storyId = "初遇vad"}};
-    ask();
+    Ask(stage);
     Shop().Start(DessertShopOnboardingRunner::RunChain(chain));
     stage.See("SelectionsWindow/answer");
     stage.Run(1);
     EXPECT_FALSE(stage.Has("RebirthAwakening"));
     stage.Tap("SelectionsWindow/answer").See("RebirthAwakening");
-    ask();
+    Ask(stage);
     stage.Run(1);
     EXPECT_FALSE(stage.Has("SelectionsWindow"));
     stage.Tap("skip").See("SelectionsWindow/answer");
