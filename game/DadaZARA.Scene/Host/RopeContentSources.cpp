@@ -76,24 +76,23 @@ void RopeContentSources::ReloadFromSource() {
         std::string reason;
         if (HasSavedPrivateLayout())
             return Demand(TryReloadLastSavedPrivate(reason), "重新载入上次保存的摆法失败：{0}", reason);
-        if (CurrentLevelPath.empty() || !ShowsLevel()) return ApplyInitialContent(host.ResolveCatalog().get());
-        const auto level = StoredLevels().store.TryLoad(CurrentLevelPath, reason);
+        if (CurrentLevelPath().empty()) return ApplyInitialContent(host.ResolveCatalog().get());
+        const auto level = StoredLevels().store.TryLoad(CurrentLevelPath(), reason);
         Demand(level.has_value(), "重新载入关卡失败：{0}", reason);
-        LoadLevel(*level, CurrentLevelPath);
+        LoadLevel(*level, CurrentLevelPath());
     });
 }
 
-void RopeContentSources::LeaveLevel(std::string statusNote) {
-    CurrentLevel.reset();
-    CurrentLevelPath.clear();
+void RopeContentSources::NoteContent(std::string status) {
     host.LastLevelError.clear();
-    host.Session()->SetStatusNote(std::move(statusNote));
+    host.Session()->SetStatusNote(std::move(status));
 }
 
 // ---- Levels of schema 1
 
-bool RopeContentSources::ShowsLevel() const {
-    return CurrentLevel && host.Session() && host.Session()->CurrentOrigin() == levelLayoutId;
+const RopeContentSources::Level* RopeContentSources::Shown() const {
+    const auto found = host.Session() ? levels.find(host.Session()->CurrentOrigin()) : levels.end();
+    return found != levels.end() ? &found->second : nullptr;
 }
 
 void RopeContentSources::ApplyLevelAsset() {
@@ -119,7 +118,7 @@ bool RopeContentSources::ApplyLastLevel() {
 bool RopeContentSources::CycleLevel(int delta, std::string& error) {
     return Passes(error, [&] {
         StoredLevels stored;
-        const auto path = stored.store.CycleLevelFile(CurrentLevelPath, delta);
+        const auto path = stored.store.CycleLevelFile(CurrentLevelPath(), delta);
         Demand(path.has_value(), "Levels 目录里还没有关卡文件");
         const auto level = stored.store.TryLoad(*path, error);
         Demand(level.has_value(), "{0}", error);
@@ -141,13 +140,11 @@ void RopeContentSources::ApplyLegacyLevel(const RopeLevel& level, const std::str
         Demand(layout.has_value(), "旧关卡转换失败（保持当前世界）：{0}", reason);
 
         RopeRuntimeSession& session = *host.Session();
-        Demand(session.RequestApply({board}, std::move(layout)), "关卡应用失败（保持当前世界）：{0}",
-               session.LastError);
-        CurrentLevel = level;
-        CurrentLevelPath = path;
-        levelLayoutId = context.LayoutId;
-        host.LastLevelError.clear();
-        session.SetStatusNote(Format("{0}：{1}", source, RopeLevelStore::DisplayName(path)));
+        const std::string origin = path.empty() ? context.LayoutId : path;
+        Demand(session.RequestApply({board}, std::move(layout), {.origin = origin}),
+               "关卡应用失败（保持当前世界）：{0}", session.LastError);
+        levels[origin] = {level, path};
+        NoteContent(Format("{0}：{1}", source, RopeLevelStore::DisplayName(path)));
     });
 }
 
@@ -170,7 +167,7 @@ void RopeContentSources::ApplyCatalogInitialLayout(const RopeContentCatalog& cat
 
     const RopeBoardSetup setup = RopeBoardSetup::Of(board, *catalog.TryGetBoardEntry(named->BoardId, revision));
     Demand(host.Session()->RequestApply(setup, std::move(layout)), "{0}", host.Session()->LastError);
-    LeaveLevel("");
+    NoteContent("");
 }
 
 // ---- The default tangle
@@ -188,7 +185,7 @@ void RopeContentSources::UseProcedural() {
         const RopeApplyOptions warmed{.warmStartSteps = host.WarmStartSteps, .warmStartStep = host.WarmStartStep};
         Demand(host.Session()->RequestApply({.board = board, .columns = columns, .rows = rows}, layout, warmed), "{0}",
                host.Session()->LastError);
-        LeaveLevel(Format("默认示例：4 根绳 · {0}×{1}", columns, rows));
+        NoteContent(Format("默认示例：4 根绳 · {0}×{1}", columns, rows));
     });
 }
 
@@ -251,7 +248,7 @@ bool RopeContentSources::TryReloadLastSavedPrivate(std::string& error) {
                "上次保存记录与文件中的棋盘身份不一致");
         Demand(session->RequestApply(session->CurrentSetup(), std::move(layout)), "应用上次保存的摆法失败：{0}",
                session->LastError);
-        LeaveLevel("上次保存的摆法：" + name);
+        NoteContent("上次保存的摆法：" + name);
     });
 }
 

@@ -1,4 +1,6 @@
 #pragma once
+#include <map>
+
 #include "DadaZARA.Levels/Legacy/RopeLevel.h"
 
 namespace DadaZARA {
@@ -24,12 +26,10 @@ public:
     // ---- Levels of schema 1
     void LoadLevel(const RopeLevel& level, const std::string& path) { ApplyLegacyLevel(level, path, "schema1"); }
     bool CycleLevel(int delta, std::string& error);  // true when a stored file has been read
-    std::optional<RopeLevel> CurrentLevel;
-    std::string CurrentLevelPath;
-    // Whether it is what stands on the board, edited or not: an undo or a draft may have put something else there.
-    bool ShowsLevel() const;
-    bool UsingLevel() const { return CurrentLevel.has_value(); }
-    bool LegacyFloorY() const { return ShowsLevel() && CurrentLevel->UsesLegacyFloorY(); }
+    // The one that stands on the board, edited or not. An undo or a draft may have put something else there.
+    const RopeLevel* CurrentLevel() const { return Shown() ? &Shown()->level : nullptr; }
+    std::string CurrentLevelPath() const { return Shown() ? Shown()->path : ""; }
+    bool LegacyFloorY() const { return CurrentLevel() && CurrentLevel()->UsesLegacyFloorY(); }
 
     // ---- A layout that a tool has saved for the current board
     void RememberSavedLayout(std::string path);
@@ -40,6 +40,11 @@ public:
     std::string SuggestedSaveName() const;
 
 private:
+    struct Level {
+        RopeLevel level;
+        std::string path;
+    };
+
     template <class Apply>
     void Attempt(const Apply& apply);
     void ApplyLevelAsset();
@@ -47,10 +52,11 @@ private:
     void ApplyLegacyLevel(const RopeLevel& level, const std::string& path, std::string_view source);
     void ApplyCatalogInitialLayout(const RopeContentCatalog& catalog);
     RopeLayoutStrandV2 TangleStrand(const IBoard& board, int index) const;
-    void LeaveLevel(std::string statusNote);
+    void NoteContent(std::string status);
+    const Level* Shown() const;
 
     RopeDemoBootstrap& host;
-    std::string levelLayoutId;  // of the current level
+    std::map<std::string, Level, std::less<>> levels;  // that were applied, by the origin of their layouts
     struct {
         std::string path, boardKey;
     } saved;

@@ -78,9 +78,8 @@ bool RopeRuntimeSession::RequestApply(RopeBoardSetup setup, std::optional<RopeLa
     return Passes(LastError, [&] {
         DemandApplicable(setup, layout);
         DemandUnblocked();
-        std::string origin = options.edits ? current.Origin : layout->LayoutId;
-        Accept({{.Setup = std::move(setup), .Layout = std::move(*layout), .Origin = std::move(origin)}, options},
-               "等待构造");
+        const std::string& origin = options.edits ? current.Origin : options.origin;
+        Accept({{.Setup = std::move(setup), .Layout = std::move(*layout), .Origin = origin}, options}, "等待构造");
     });
 }
 

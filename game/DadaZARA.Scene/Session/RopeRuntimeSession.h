@@ -18,9 +18,10 @@ struct RopeSkinCatalog;
 struct RopeApplyOptions {
     bool pushHistory = true;  // else the replaced world is destroyed
     bool clearDraftOnSuccess = false;
-    bool edits = false;      // the layout is the current one with a change
     int warmStartSteps = 0;  // 0: the ropes are shown as they are stored
     float warmStartStep = 1.0f / 240;
+    std::string origin;  // the name by which its source knows it again
+    bool edits = false;  // the layout is the current one with a change, and keeps its origin
 };
 
 // All that a rope scene shows goes through its session. Each change of structure is a request: a whole new world is
@@ -74,7 +75,7 @@ public:
     bool IsWorldCurrent(const RopeWorld* world) const { return world && world == CurrentWorld(); }
     IBoard* CurrentBoard() const { return CurrentWorld() ? CurrentWorld()->Board() : nullptr; }  // with its occupants
     const RopeLayoutV2* CurrentLayout() const { return CurrentWorld() ? &current.Layout : nullptr; }  // as it began
-    // The id of the layout that was edited until it became the current one; its own when it never was.
+    // Whence the current layout came, edited or not; an undo brings it back.
     std::string_view CurrentOrigin() const { return CurrentWorld() ? std::string_view(current.Origin) : ""; }
     const RopeBoardSetup& CurrentSetup() const { return current.Setup; }
     RopeRuntimeMode CurrentMode() const { return current.Setup.mode; }

@@ -48,8 +48,8 @@ void DrawCurrentLevel(ShellPage& page, const RopeRuntimeSession& session) {
     page.Context(Format("{0}  ·  {1}  ·  {2} 根绳{3}", page.names.LayoutDisplayName(layout),
                         ShellNames::DifficultyText(layout), layout ? layout->Ropes.size() : 0,
                         page.names.DraftSuffix()));
-    if (page.host && page.host->sources.ShowsLevel() && !page.host->sources.CurrentLevelPath.empty())
-        page.Context("schema1 文件：" + std::filesystem::path(page.host->sources.CurrentLevelPath).filename().string());
+    if (const std::string path = page.host ? page.host->sources.CurrentLevelPath() : ""; !path.empty())
+        page.Context("schema1 文件：" + std::filesystem::path(path).filename().string());
 
     if (page.published) return DrawShellPublishedNav(page, *page.published);
     page.Actions({{"上一关", CycleLayoutPrev}, {"下一关", CycleLayoutNext}});

@@ -173,13 +173,15 @@ TEST_F(Workshop, ABoardHasTheSizeThatThePageShows) {
     Do(CreateGridDraft);
     EXPECT_EQ(Session(stage).draft.DraftColumns(), 9) << "not that of the last draft";
 
-    RopeBoardSetup authored = Session(stage).CurrentSetup();
-    authored.mode = RopeRuntimeMode::Prefab;
-    Session(stage).draft.SetDraftBoard(authored, 0.13f);
-    Do(DiscardDraft);
-    Use(stage, "列 -");
-    Do(ApplyGenerate);
-    EXPECT_EQ(size(), std::pair(8, 9)) << "also after a board without columns was chosen";
+    for (const int columns : {8, 7}) {
+        RopeBoardSetup authored = Session(stage).CurrentSetup();
+        authored.mode = RopeRuntimeMode::Prefab;
+        Session(stage).draft.SetDraftBoard(authored, 0.13f);
+        if (columns == 7) Do(DiscardDraft);
+        Use(stage, "列 -");
+        Do(ApplyGenerate);
+        EXPECT_EQ(size(), std::pair(columns, 9)) << "also when a board of another kind had been chosen before";
+    }
 }
 
 TEST_F(Workshop, OnlyALevelThatStandsOnTheBoardIsNamedAndReadAgain) {
@@ -202,7 +204,15 @@ TEST_F(Workshop, OnlyALevelThatStandsOnTheBoardIsNamedAndReadAgain) {
     EXPECT_EQ(Session(stage).CurrentLayout()->LayoutId, "knot");
     EXPECT_EQ(Session(stage).CurrentLayout()->Ropes.size(), 1u);
 
-    for (int step = 0; step < 3; ++step) Do(ShellAction::Undo);
+    Host(stage).sources.LoadLevel({.name = "loop", .ropes = {rope}}, "");
+    AwaitWorld(stage);
+    EXPECT_EQ(name(), "关卡 loop");
+    Do(ShellAction::Undo);
+    EXPECT_EQ(name(), "关卡 knot") << "it stands there again";
+    Do(ShellAction::ReloadLevelSource);
+    EXPECT_EQ(Session(stage).CurrentLayout()->LayoutId, "knot");
+
+    for (int step = 0; step < 4; ++step) Do(ShellAction::Undo);
     EXPECT_EQ(name(), "当前摆法");
 }
 

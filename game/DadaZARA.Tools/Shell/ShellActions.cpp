@@ -54,9 +54,7 @@ private:
     std::string BeginEdit(RopeBoardEditMode mode);
     bool MakeGridBoard();
     // A size that was only chosen has no board yet.
-    bool MakeChosenBoard() {
-        return !draft.DraftDirty() || draft.DraftMode() != RopeRuntimeMode::Grid || MakeGridBoard();
-    }
+    bool MakeChosenBoard() { return !draft.DraftDirty() || MakeGridBoard(); }
     std::string CycleCompatibleLayout(int delta);
     std::string CycleLevelFile(int delta) {
         return Outcome(host->sources.CycleLevel(delta, error), "正在切换关卡", "");

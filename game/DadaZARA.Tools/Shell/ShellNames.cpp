@@ -89,10 +89,10 @@ std::string ShellNames::DraftSuffix() const {
 }
 
 std::string ShellNames::LevelNameText() const {
-    if (host && host->sources.ShowsLevel()) {
-        const RopeContentSources& from = host->sources;
-        if (!from.CurrentLevelPath.empty()) return "关卡 " + RopeLevelStore::DisplayName(from.CurrentLevelPath);
-        if (from.CurrentLevel && !from.CurrentLevel->name.empty()) return "关卡 " + from.CurrentLevel->name;
+    if (const RopeLevel* level = host ? host->sources.CurrentLevel() : nullptr) {
+        const std::string path = host->sources.CurrentLevelPath();
+        if (!path.empty()) return "关卡 " + RopeLevelStore::DisplayName(path);
+        if (!level->name.empty()) return "关卡 " + level->name;
     }
     return session && session->CurrentLayout() ? LayoutDisplayName(session->CurrentLayout()) : "尚未载入关卡";
 }
