@@ -133,6 +133,50 @@ TEST_F(Services, AGiftThatHasNotArrivedIsNotTakenForAnotherThatHas) {
     EXPECT_FALSE(stage.Wait(lost.truth));
 }
 
+// Others fill the bag and please him too, and the bag may be older than the gift before.
+TEST_F(Services, AGiftInDoubtIsKnownByWhatItAloneHasChanged) {
+    stage.server.Edit(stage.Number(),
+                      [](auto& world, auto& player) { localserver::Befriend(world, player, "zsf").metric = 0; });
+    FriendDataService& friends = FriendDataService::Current();
+    ASSERT_TRUE(stage.Wait(friends.EnsureLoaded()));
+    const int32_t receiver = friends.TryGetFriendByCode("zsf")->relationId;
+    const std::string path = "/game/friend/gift/send", lattes = R"({"bag":{"02101":)";
+    const auto give = [&](const char* item) { return friends.SendGift(receiver, item, 1); };
+    const auto hold = [&](int64_t count) {
+        stage.server.Change(stage.Number(), lattes + std::to_string(count) + "}}");
+    };
+    const struct {
+        const char* what;
+        bool arrives;
+        std::function<void()> before, meanwhile;
+    } cases[] = {
+        {"as many are bought", true, [] {}, [&, owned = stage.Owned("02101")] { hold(owned); }},
+        {"more are bought, and another gift pleases him", false, [] {},
+         [&] {
+             hold(5000);
+             EXPECT_TRUE(stage.Wait(give("02102")));
+         }},
+        {"another gift to him is in doubt as well", false, [] {},
+         [&] {
+             stage.server.Cut(path);
+             give("02102");
+         }},
+        {"the one before is not out of the bag yet", false, [&] { EXPECT_TRUE(stage.Wait(give("02101"))); }, [] {}},
+    };
+    for (const auto& [what, arrives, before, meanwhile] : cases) {
+        SCOPED_TRACE(what);
+        before();
+        const int asked = stage.server.Requests(path);
+        arrives ? stage.server.Cut(path) : Break(path.c_str());
+        Break("/game/friend/friend_downlines", 2);
+        const auto gift = give("02101");
+        ASSERT_TRUE(stage.RunUntil([&] { return stage.server.Requests(path) > asked; }));
+        meanwhile();
+        EXPECT_EQ(static_cast<bool>(stage.Wait(gift.truth)), arrives);
+        stage.Run(3);
+    }
+}
+
 TEST_F(Services, ADispatchCountsDownFromItsArrival) {
     DispatchDataService& service = DispatchDataService::Current();
     const int32_t member = *stage.Account()["relations"].AsList()->at(1)["id"].To<int32_t>();

@@ -70,6 +70,7 @@ FriendDataService::FriendDataService()
 void FriendDataService::Forget() {
     placementRequested = fetchIncludesPlacement = isBeforeCharacter = false;
     lossToasts.ResetWeaknessToastState();
+    giftGains.clear();
     cache.Clear();
 }
 
@@ -199,28 +200,35 @@ Command<SendGiftResult> FriendDataService::SendGift(int32_t relationId, const st
 
 CommandTask<SendGiftResult> FriendDataService::DeliverGift(int32_t relationId, std::string itemCode, int32_t quantity) {
     BagDataService& bag = BagDataService::Current();
-    if (!co_await bag.EnsureLoaded() || !co_await EnsureLoaded()) co_return NotSent("网络未就绪");
+    // The gift before may still lie in the bag that the phone knows.
+    if (!co_await bag.AwaitAuthoritative(true) || !co_await EnsureLoaded()) co_return NotSent("网络未就绪");
     const std::optional<int32_t> owned = bag.TryGetQty(itemCode);
-    const FriendViewData* relation = cache.TryGet(relationId);
-    const FriendViewData before = relation ? *relation : FriendViewData();
-    // The bag tells, unless it has been filled up meanwhile. He may have grown fonder for another gift.
+    const auto relation = [=, this] {
+        const FriendViewData* found = cache.TryGet(relationId);
+        return found ? *found : FriendViewData();
+    };
+    std::shared_ptr<int32_t>& kept = giftGains[relationId];
+    if (!kept) kept = std::make_shared<int32_t>();
+    const auto known = kept;
+    const auto withoutGifts = [&] { return relation().CurrentMetricValue() - *known; };
+    const int32_t before = withoutGifts();
+    // The bag tells, unless it has been filled up meanwhile. Then he does, if no other gift to him is in doubt.
     const auto hasArrived = [&] {
-        const FriendViewData* now = cache.TryGet(relationId);
-        const bool isFonder = now && now->CurrentMetricValue() > before.CurrentMetricValue();
-        return bag.TryGetQty(itemCode) < owned || (bag.TryGetQty(itemCode) > owned && isFonder);
+        return bag.TryGetQty(itemCode) < owned || (known.use_count() == 2 && withoutGifts() > before);
     };
     auto sent = co_await AskUntilKnown(
         NoHub, [&](auto& hub) { return hub.friends.SendGift(relationId, itemCode, quantity); },
         {.refetch = [this] { return ReconcileBelongingsAnd(*this); }, .hasHappened = hasArrived});
     if (!sent) co_return sent;
     if (!sent.data) {
-        relation = cache.TryGet(relationId);
-        const FriendViewData& now = relation ? *relation : before;
+        const FriendViewData now = relation();
         sent.data = {.metricField = std::string(now.CurrentMetricField()),
                      .metricValue = now.CurrentMetricValue(),
-                     .appliedDelta = now.CurrentMetricValue() - before.CurrentMetricValue()};
+                     .appliedDelta = withoutGifts() - before};
+        *known += sent.data->appliedDelta;
         co_return sent;
     }
+    *known += sent.data->appliedDelta;
     ReportMetricChanged(ParseInt(sent.data->relationId).value_or(relationId), sent.data->metricValue);
     PublishFact(InventoryChangedFact{});
     co_return sent;

@@ -67,6 +67,8 @@ private:
     bool placementRequested = false, fetchIncludesPlacement = false;
     bool isBeforeCharacter = false;  // the roster is that of a player who had not chosen one yet
     DownlineLossToasts lossToasts;
+    // How much fonder each has grown by gifts that are known to have arrived. Each that is on its way holds it, too.
+    std::map<int32_t, std::shared_ptr<int32_t>> giftGains;
     CommandSlots gifts{*this}, placements{*this}, battles{*this}, collisions{*this}, unlocks{*this};
 };
 
