@@ -1,5 +1,6 @@
 #include "MainGame/Core/Telling.h"
 
+#include <algorithm>
 #include <deque>
 
 #include "MainGame/Core/DataService.h"
@@ -15,7 +16,9 @@ class ToastLine : public DataService {
 public:
     ToastLine() : DataService("ToastLine") {}
 
+    // Who taps on and on while the line is away has read enough of that when it is back.
     void Add(std::string text) {
+        if (std::ranges::count(waiting, text) > 0) return;
         waiting.push_back(std::move(text));
         if (!speaking.Running()) speaking = Start(Speak());
     }

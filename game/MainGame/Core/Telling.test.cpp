@@ -64,4 +64,14 @@ TEST(Telling, LetsEveryToastBeReadAndEndsWithTheSession) {
     EXPECT_EQ(stage.Toasts().size(), before + 2);
 }
 
+TEST(Telling, DoesNotGoOnAboutALineThatIsBack) {
+    PlayerStage stage;
+    stage.Enter();
+    const size_t before = stage.Toasts().size();
+    for (int tap = 0; tap < 10; ++tap)
+        Tell<Outcome>(Answer<Outcome>::Ready(Failed(ServerErrorCode::NetworkError, Fate::NotSent)), {});
+    stage.Run(20);
+    EXPECT_EQ(stage.Toasts().size(), before + 2);
+}
+
 }  // namespace MainGame
