@@ -122,6 +122,9 @@ public:
         const Answer<bool> first = command.send().soon;
         stage.Run(1);
         EXPECT_FALSE(Send());
+        if (command.told && command.told->taps.empty()) {
+            EXPECT_EQ(stage.Toast(), command.told->pending) << "a tap that does nothing says so";
+        }
         EXPECT_TRUE(stage.Wait(first));
         End(once);
     }
