@@ -154,6 +154,15 @@ public:
         EndAndOnceMore();
     }
 
+    // The server acts when nobody asks any more what has become of it.
+    void CarriedOutMuchLater() {
+        Begin();
+        stage.server.ActLate(command.path, 25s);
+        command.send();
+        stage.Run(25 + Refetches::PauseSeconds);
+        End(once);
+    }
+
     void FoundAfterAnOutage() {
         Begin();
         const double began = stage.Now();
@@ -313,6 +322,7 @@ TEST_P(Commands, PayOnceAndLeaveTheCachesAsTheServerIs) {
         {"cut", [&] { trial.Found(cut, 3); }},
         {"timed out", [&] { trial.Found(timeOut, 13); }},
         {"late", [&] { trial.Found(actLate, 14); }},
+        {"much later", [&] { trial.CarriedOutMuchLater(); }},
         {"outage", [&] { trial.FoundAfterAnOutage(); }},
         {"another account in an outage", [&] { trial.OvertakenByAnotherAccountInAnOutage(); }},
         {"two at once", [&] { trial.TwoAtOnce(); }},

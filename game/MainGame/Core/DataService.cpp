@@ -4,6 +4,7 @@
 
 #include "GameServerApi/GameServerApiHub.h"
 #include "MainGame/Core/CommandsUnderWay.h"
+#include "MainGame/Core/Refetches.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ServerConnection/ServerBridgeRoot.h"
@@ -154,6 +155,12 @@ bool IsAnyCommandUnderWay() {
     return PlayerSession::Current().commands.use_count() > 1;
 }
 
+// A server that carries a command out very late tells nobody: level and purse would stay as they were before it.
+static Task LookOnceMore(std::function<TaskOf<bool>()> refetch) {
+    co_await Seconds(Refetches::PauseSeconds, Clock::Real);
+    co_await refetch();
+}
+
 // It waits in real time: the server does not sleep with the phone.
 TaskOf<bool> DataService::StateTells(ServerRequestContext& outcome, std::function<Task()> send, IfLost ifLost) {
     constexpr double FirstPause = 0.5, LongestPause = 15;
@@ -204,6 +211,7 @@ TaskOf<bool> DataService::StateTells(ServerRequestContext& outcome, std::functio
                 if (doubted < LateSeconds) continue;
                 outcome.Fail(ServerErrorCode::NetworkError, GetText("网络连接不稳定，请检查网络后重试"),
                              ifLost.hasHappened ? Fate::NotSent : Fate::Unknown);
+                if (ifLost.twice == Twice::Counts) Start(LookOnceMore(ifLost.refetch));
                 co_return conclude(false);
             }
         }
