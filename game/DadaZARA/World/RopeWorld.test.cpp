@@ -77,6 +77,7 @@ TEST(RopeSolver, ATangleFallsAsleepAndOnlyWhatIsDisturbedWakes) {
     table.Run(1);
     EXPECT_EQ(table->stats.AcceptedSteps, steps);
     EXPECT_EQ(HashPositions(table.world), asleep);
+    EXPECT_LT(table->judge.FrameMaxSegmentStretch, 1.04f) << "it is evenly taut";
 
     table->Ropes[1].P[20].y += 1e-4f;
     table.Tick();
