@@ -147,6 +147,18 @@ TEST(ControlFrames, AreToldInTheBestWordsAtHand) {
     }
 }
 
+// A token that has run out overnight is no news, and neither is a renewal that is lost on the way.
+TEST(ControlFrames, SayNothingOfALoginThatIsOnlyOld) {
+    GameStage stage;
+    stage.LogInAs(Returning);
+    stage.server.Refuse("/game/refresh", "", {.status = 503, .times = 20});
+    stage.Suspend(12h);
+    stage.Run(5);
+    EXPECT_EQ(std::ranges::count(stage.Toasts(), "登录已失效，请重新登录"), 0);
+    stage.server.ForgetTroubles();
+    stage.Await("the push channel is open", [&] { return stage.server.Connected(Returning); });
+}
+
 TEST(SceneUnlocks, AreGuidedInTheirOrderAndOnceInASession) {
     LogCapture log;
     Application application;

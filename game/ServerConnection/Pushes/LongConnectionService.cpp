@@ -187,7 +187,7 @@ Task LongConnectionService::Open(uint64_t attempt) {
     if (attempt != lastAttempt) co_return;
 
     const std::string token = session.AccessToken();
-    if (IsBlank(token) || token == refusedToken) {
+    if (!session.CheckToken() || token == refusedToken) {  // its renewal may have been lost
         Error(
             "WS 连接中止：登录态校验后仍无有效 token（新后台要求握手时携带 Authorization，无 token 必然 AUTH_ERROR）");
         UpdateStatus(LongConnectionStatus::Failed, "长连接鉴权失败：无有效 token");
