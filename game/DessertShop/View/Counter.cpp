@@ -1,7 +1,5 @@
 #include "DessertShop/View/Counter.h"
 
-#include <numbers>
-
 #include "MainGame/Common/People/CharacterDisplay.h"
 #include "MiniGames/MiniGames.h"
 #include "ReZazerove/Tools/MyTool.h"
@@ -270,31 +268,6 @@ void FlyingFood::Reset() {
     StandStill(node);
 }
 
-Tween FlyingCoinItem::Play(glm::vec3 from, glm::vec3 to) {
-    Reset();
-    node.SetWorldPosition(from);
-    Sequence flight;
-    for (Node* coin : node.Children()) {
-        const float angle = Luck().Real(0, 2 * std::numbers::pi_v<float>);
-        const glm::vec2 spot =
-            glm::vec2(std::cos(angle), std::sin(angle)) * std::sqrt(Luck().Real(0, 1)) * spreadRadius;
-        coin->SetActive(true);
-        flight.Insert(0, SlideTo(*coin, spot, lingerDuration).SetEase(Ease::OutExpo));
-        flight.Insert(lingerDuration, MoveToWorld(*coin, to, flyDuration).SetEase(Ease::InQuad));
-        flight.Insert(lingerDuration + flyDuration, ScaleTo(*coin, 0, shrinkDuration).SetEase(Ease::InQuad));
-    }
-    return currentTween = flight;
-}
-
-void FlyingCoinItem::Reset() {
-    currentTween.Kill();
-    for (Node* coin : node.Children()) {
-        coin->SetAnchoredPosition({0, 0});
-        coin->SetScale(1);
-        coin->SetActive(false);
-    }
-}
-
 void DessertShopFlyingCoin::OnBuilt() {
     if (!coinTemplate) return Log::Warning("[DessertShopFlyingCoin] 未设置 coinTemplate，金币不会飞");
     coinPool.emplace([this]() -> FlyingCoinItem& { return *coinTemplate->Instantiate(node).Get<FlyingCoinItem>(); },
@@ -308,6 +281,6 @@ void DessertShopFlyingCoin::Play(glm::vec3 from, glm::vec3 to) {
     coins.Play(from, to).OnCompleted(this, [this, &coins] { coinPool->Release(coins), landed(); });
 }
 
-REGISTER(CookerNode, CustomerSlot, FlyingFood, FlyingCoinItem, DessertShopFlyingCoin)
+REGISTER(CookerNode, CustomerSlot, FlyingFood, DessertShopFlyingCoin)
 
 }  // namespace DessertShop

@@ -31,4 +31,9 @@ Box BoxIn(const Node& space, const Node& node) {
     return local;
 }
 
+bool FillsScreen(const Node& node) {
+    const Box place = ScreenBox(node).Grown(1);
+    return place.Contains({0, 0}) && place.Contains(Application::Current().Service<Interface>().Screen());
+}
+
 }  // namespace MainGame

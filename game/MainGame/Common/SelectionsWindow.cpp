@@ -1,5 +1,7 @@
 #include "MainGame/Common/SelectionsWindow.h"
 
+#include "MainGame/Common/Effects/FlyingCoins.h"
+#include "MainGame/Core/ECGlobal.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "core/Application.h"
 #include "core/Log.h"
@@ -78,6 +80,7 @@ void SelectionsWindow::FitOptionHeight() {
 void SelectionsWindow::Choose(size_t index) {
     const SelectionsWindowOption option = context.Options[index];
     const int shown = showing;
+    if (!context.Coins.empty()) FlyToPurse(*sumText->node.Parent(), ECGlobal::CoinItemCode);
     Log::Info("SelectionsWindow: 选项 [{}] '{}' 被点击", index, option.Label);
     try {
         option.OnSelected();

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "MainGame/Common/People/CharacterDisplay.h"
+#include "MainGame/Core/ECGlobal.h"
 #include "MainGame/Profile/UserDataService.h"
 #include "ReZazerove/Tools/NumberFormat.h"
 #include "motion/Tween.h"
@@ -35,6 +36,12 @@ void WriteSum(const Ref<Label>& label, double& shown, double sum, std::string (*
 }
 
 }  // namespace
+
+// Rewards name a currency either by its item or, as prices do, by itself.
+const Label* UserDataBinder::SumOf(std::string_view itemCode) const {
+    if (itemCode == ECGlobal::CoinItemCode || itemCode == "coin") return coinText.Get();
+    return itemCode == ECGlobal::GwItemCode || itemCode == "gold_wealth" ? goldText.Get() : nullptr;
+}
 
 void UserDataBinder::OnEnabled() {
     if (nicknameText) nicknameText->SetMarkup(false);

@@ -21,6 +21,9 @@ public:
     DESCRIBE(UserDataBinder, Component, nicknameText, goldText, coinText, energyText, IDText, iqText, eqText, aqText,
              influenceText, avatarImage, halfBodyImage, fullBodyImage, figureSlot, enableCharacterVisuals)
 
+    // Where it writes how much the player has of this: coins or wealth. None for the rest.
+    const Label* SumOf(std::string_view itemCode) const;
+
 protected:
     void OnEnabled() override;
     void OnDisabled() override;

@@ -55,6 +55,7 @@ public:
 
 protected:
     void OnEnter() override;
+    void OnPanelVisibilityChanged(bool isShow) override;
     void OnUpdate() override;
 
 private:

@@ -1,3 +1,4 @@
+#include "GameStage/GameStage.h"
 #include "MainGame/Common/Toolkit.test.h"
 #include "MainGame/Rewards/RareItemObtainPresenter.h"
 #include "ui/widgets/ScrollView.h"
@@ -42,4 +43,22 @@ TEST(Rewards, OnlyATapClosesTheList) {
     RareItemObtainPresenter::Present({MusicBox});
     stage.Run(1);
     EXPECT_EQ(stage.All("ItemObtainedWindow/Item").size(), 1u);
+}
+
+TEST(Rewards, CoinsFlyToThePurseThatIsInSight) {
+    GameStage stage;
+    stage.LogInAs(Returning);
+    const auto flyFrom = [&](const ItemObtainedEntry& reward) {
+        RareItemObtainPresenter::Present({reward});
+        stage.See("ItemObtainedWindow");
+        stage.Tap("收下").Gone("ItemObtainedWindow");
+        const bool fly = stage.Has("FlyingCoins");
+        stage.Gone("FlyingCoins");
+        return fly;
+    };
+    EXPECT_TRUE(flyFrom(Coins));
+    EXPECT_TRUE(flyFrom({.ItemCode = "gold_wealth", .Quantity = 5}));
+    EXPECT_FALSE(flyFrom({.ItemCode = "02101", .Quantity = 1}));
+    stage.Open("RankPanel").Settle();
+    EXPECT_FALSE(flyFrom(Coins)) << "the page hides the purse";
 }

@@ -1,0 +1,34 @@
+#pragma once
+#include <string_view>
+
+#include "MainGame/MainGame.h"
+#include "ReZazerove/Tools/MyObjectPool.h"
+#include "core/Component.h"
+#include "motion/Tween.h"
+
+namespace MainGame {
+
+using namespace engine;
+
+// A handful of coins, its children, that scatter, hang for a moment, fly to the purse and shrink away.
+class FlyingCoinItem : public Component, public IMyPoolObject {
+public:
+    static constexpr bool HasRectangle = true;
+
+    float spreadRadius = 50, lingerDuration = 0.3f, flyDuration = 0.5f, shrinkDuration = 0.15f;
+    float stagger = 0;  // seconds between one coin and the next
+
+    Tween Play(glm::vec3 from, glm::vec3 to);
+    void Reset() override;
+
+    DESCRIBE(FlyingCoinItem, Component, spreadRadius, lingerDuration, flyDuration, shrinkDuration, stagger)
+
+private:
+    Tween currentTween;
+};
+
+// What the player has been given goes where he will find it: from `reward` to the purse on the page below, which gives
+// a jump. Only coins and wealth have a purse; where none is in sight, nothing flies.
+void FlyToPurse(const Node& reward, std::string_view itemCode);
+
+}  // namespace MainGame
