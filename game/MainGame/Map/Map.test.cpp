@@ -5,6 +5,7 @@
 #include "MainGame/Map/StageDataService.h"
 #include "MainGame/Map/StagePanel.h"
 #include "localserver/rules/Rules.h"
+#include "tour/Sight.h"
 
 namespace MainGame {
 namespace {
@@ -117,6 +118,7 @@ TEST(Stage, ALateAnswerIsBookedAndAFullHallAlwaysHasAWayOn) {
     stage.Open("StagePanel");
     EXPECT_EQ(stage["StagePanel/amount"].Text(), "10");
     stage.Tap("onward").See("会场 · 第2关");
+    EXPECT_NEAR(Tour::MiddleOf(*Tour::Find("furniture")).x, 540, 1) << "the only table stands in the middle";
     stage.Tap("宣传").SeeToast("金币不足");
 }
 

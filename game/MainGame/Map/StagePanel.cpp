@@ -53,6 +53,10 @@ void StageLevelElement::Invite(int table) {
             guest->Get<Image>()->SetSprite(guests[next++ % guests.size()]);
 }
 
+void StageLevelElement::StandInTheMiddle() {
+    for (Node* part : node.Children()) part->SetAnchoredPosition({0, part->Layout().position.y});
+}
+
 void StageLevelElement::SetState(State state, int subLevel) {
     body->SetActive(state != State::Attract);
     attractButton->node.SetActive(state == State::Attract);
@@ -156,6 +160,7 @@ void StagePanel::Render(int current, int most) {
     DestroyElements();
     for (int table = 0; table < shown.fullTables; ++table) AddElement(table, Completed, 0);
     if (shown.steps) AddElement(shown.fullTables, *shown.steps == 0 ? Attract : Promote, *shown.steps - 1);
+    if (elements.size() == 1) elements.front()->StandInTheMiddle();
     ScrollToLastElement();
 
     const bool isIdle = Progress() && !shown.steps && !pendingAdvanceResult;
