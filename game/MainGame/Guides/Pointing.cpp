@@ -45,10 +45,11 @@ struct Thing {
 // What can be read or tapped on the target's screen: between the last picture behind it that fills the whole screen and
 // the first one before it, as of a window that is about to go.
 std::vector<Thing> WhatMatters(const Node& guide, const Node& target) {
-    constexpr uint8_t Hides = 120;  // a veil does
-    constexpr float Words = 5, Buttons = 1;
+    constexpr uint8_t Hides = 120;                            // a veil does
+    constexpr float Words = 5, Buttons = 1, Pictures = 0.7f;  // those of buttons: the rest is scenery
     Interface& ui = Application::Current().Service<Interface>();
     std::vector<Thing> things;
+    const Node* control = nullptr;
     bool isBeforeTarget = false;
     for (Element* element : ui.Order()) {
         if (element->node.IsBelow(guide)) continue;
@@ -57,9 +58,13 @@ std::vector<Thing> WhatMatters(const Node& guide, const Node& target) {
             if (!label->text.empty()) things.push_back({BoxOfWords(guide, *label), Words});
         } else if (dynamic_cast<Control*>(element)) {
             things.push_back({BoxIn(guide, element->node), Buttons});
+            control = &element->node;
         } else if (auto* picture = dynamic_cast<Image*>(element); picture && Color(picture->color).alpha > Hides) {
-            const Box place = ScreenBox(picture->node).Grown(1);
-            if (!place.Contains({0, 0}) || !place.Contains(ui.Screen())) continue;
+            if (!FillsScreen(picture->node)) {
+                if (control && picture->node.IsBelow(*control))
+                    things.push_back({BoxIn(guide, picture->node), Pictures});
+                continue;
+            }
             if (isBeforeTarget) break;
             things.clear();
         }
