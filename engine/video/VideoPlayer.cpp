@@ -147,7 +147,7 @@ void VideoPlayer::OnFirstFrame() {
 
 void VideoPlayer::OnUpdate() {
     if (!film) return;
-    Show();
+    if (!calm || !running || Application::Current().clocks.Beat() > 0) Show();
     if (std::string reason = film->Error(); !reason.empty()) return Fail(reason);
     if (preparing) {
         if (film->Ready()) {

@@ -75,6 +75,7 @@ private:
     std::string address;
     float volume = 1, prepareLimit = 30;  // seconds
     bool loop = false, playOnStart = false;
+    bool calm = false;  // a backdrop: its pictures change on the beats, with all else that moves only to please
 
     std::shared_ptr<Texture> picture;
     std::unique_ptr<Film> film;
@@ -85,7 +86,7 @@ private:
     int round = 0;
     Voice voice;
 
-    DESCRIBE(VideoPlayer, Component, clip, volume, prepareLimit, loop, playOnStart, Play, Stop)
+    DESCRIBE(VideoPlayer, Component, clip, volume, prepareLimit, loop, playOnStart, calm, Play, Stop)
 };
 
 }  // namespace engine

@@ -256,7 +256,8 @@ void VisitScreens() {
     player.server.Change(Rich, DessertRoad::Flourishing);
     player.LogInAs(Rich).Run(1);
     bench::Report("phone.pictures_town_mb", counter.PictureMegabytes(), "MB");
-    Visitor(player, counter, 4).Round();
+    constexpr double UntilItRests = 7;  // the longest arrival, that of new belongings, takes five
+    Visitor(player, counter, UntilItRests).Round();
     counter.Report();
 }
 

@@ -192,7 +192,7 @@ private:
 
     void Stories() {
         Visit("StoryReviewPanel", "初遇vad", {"choice"});
-        Do([] { ServiceContainer::Find<IStoryPlaybackController>()->Play("介绍礼物"); }, 1);
+        Do([] { ServiceContainer::Find<IStoryPlaybackController>()->Play("介绍礼物"); }, stay);
         player.ReadStory();
         ReadStories(player);
         const Ref host = &player.App().world.Scene().AddChild("cutscenes").Add<RebirthTimelinePlayer>();
@@ -252,6 +252,7 @@ private:
         PianoTiles::Road::Pianist pianist(player);
         for (int tile = 0; tile < 20; ++tile) pianist.PlayNext();
         pianist.LiftAll();
+        player.See("PianoTilesGameOverPanel").Run(stay);
         GoHome(player, "PianoTilesGameOverPanel");
 
         Golf::Road::GoToLinks(player, 7);
