@@ -3,6 +3,7 @@
 #include "MainGame/Bag/ItemCatalog.h"
 #include "MainGame/Training/FilmPlayback.h"
 #include "MainGame/Training/TrainVideoConfigService.h"
+#include "ReZazeroveUI/Localization/Texts.h"
 #include "core/Log.h"
 #include "core/formats/Format.h"
 #include "core/formats/Unicode.h"
@@ -142,7 +143,7 @@ void LessonRow::ShowCost(const std::string& itemCode, int32_t owned, int32_t nee
     const std::string picture = hasItem ? ItemCatalog::GetIcon(itemCode) : "";
     itemIcon->node.SetActive(!picture.empty());
     itemIcon->SetSprite(picture);
-    noteText->SetText(hasItem ? ItemCatalog::GetName(itemCode, "") : "");
+    noteText->SetText(hasItem ? ItemCatalog::GetName(itemCode, "") + "\n" + GetText("持有/需要") : "");
     numText->node.SetActive(hasItem);
     numText->SetText(Format("{0}/{1}", owned, needed));
     numText->SetColor(owned < needed ? lackingColor : enoughColor);
