@@ -162,6 +162,12 @@ TEST_F(Services, AGiftInDoubtIsKnownByWhatItAloneHasChanged) {
              give("02102");
          }},
         {"the one before is not out of the bag yet", false, [&] { EXPECT_TRUE(stage.Wait(give("02101"))); }, [] {}},
+        {"nor can the bag be fetched", false,
+         [&] {
+             Break("/item/get_inventory", 2);
+             EXPECT_TRUE(stage.Wait(give("02101")));
+         },
+         [] {}},
     };
     for (const auto& [what, arrives, before, meanwhile] : cases) {
         SCOPED_TRACE(what);

@@ -230,7 +230,8 @@ CommandTask<SendGiftResult> FriendDataService::DeliverGift(int32_t relationId, s
     }
     *known += sent.data->appliedDelta;
     ReportMetricChanged(ParseInt(sent.data->relationId).value_or(relationId), sent.data->metricValue);
-    PublishFact(InventoryChangedFact{});
+    // The next gift is judged by what is left, also before the bag has been fetched anew.
+    PublishFact(InventoryChangedFact{.itemCode = itemCode, .quantity = std::max(0, owned.value_or(0) - quantity)});
     co_return sent;
 }
 
