@@ -60,7 +60,7 @@ protected:
     static void ExpectColor(engine::Color found, uint32_t wanted) {
         const engine::Color color = engine::Color::Hex(wanted);
         for (const auto channel : {&engine::Color::red, &engine::Color::green, &engine::Color::blue})
-            EXPECT_NEAR(found.*channel, color.*channel, 2);
+            EXPECT_NEAR(found.*channel, color.*channel, 3);
         EXPECT_NEAR(found.alpha, 255, 2);
     }
 

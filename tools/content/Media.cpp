@@ -25,7 +25,7 @@ std::vector<Job> SoundJobs(const fs::path& content) {
             node.append_attribute("file") = target.c_str();
             node.append_attribute("seconds") = double(sound.left.size()) / SampleRate;
         };
-        jobs.push_back({"sound " + name, "sound 4\n" + ReadFile(file), make, true});
+        jobs.push_back({"sound " + name, "sound 5\n" + ReadFile(file), make, true});
     }
     return jobs;
 }
@@ -97,7 +97,7 @@ std::vector<Job> FilmJobs(const fs::path& content) {
         std::ostringstream source;
         film.root.print(source);
         source << film.studio->Compose(film.file, film.root.child("svg"), 1e9);
-        jobs.push_back({"film " + film.name, "film 5\n" + source.str(),
+        jobs.push_back({"film " + film.name, "film 6\n" + source.str(),
                         [film](const fs::path& workshop, pugi::xml_node index) { MakeFilm(film, workshop, index); },
                         true});
     }

@@ -108,7 +108,7 @@ MediaFile::MediaFile(const std::filesystem::path& file, const Picture* size) : p
         video.color_primaries = AVCOL_PRI_BT709;
         video.color_trc = AVCOL_TRC_BT709;
         AVDictionary* options = nullptr;
-        av_dict_set(&options, "preset", "slow", 0);
+        av_dict_set(&options, "preset", "medium", 0);
         av_dict_set(&options, "tune", "animation", 0);
         av_dict_set(&options, "crf", "23", 0);
         av_dict_set(&options, "profile", "main", 0);

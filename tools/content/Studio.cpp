@@ -370,7 +370,8 @@ void Studio::Move(Sheet& sheet, const Document& file, pugi::xml_node from, pugi:
                     std::max(scale, 0.), -about[0], -about[1], to.attribute("transform").value());
     for (const char* name : {"transform", "opacity"}) to.remove_attribute(name);
     to.append_attribute("transform") = transform.c_str();
-    to.append_attribute("opacity") = opacity;
+    if (opacity < 1) to.append_attribute("opacity") = opacity;
+    if (opacity <= 0 || scale <= 0) to.append_attribute("display") = "none";
 }
 
 void Studio::PutFace(Sheet& sheet, const Choice& choice, pugi::xml_node to) {

@@ -12,6 +12,7 @@
 #include <deque>
 #include <numbers>
 #include <random>
+#include <span>
 
 namespace content {
 namespace {
@@ -79,14 +80,26 @@ Samples Pluck(const Note& note, const Part& part) {
     return out;
 }
 
+// Adds a tone: the height of a point that goes round by `turn` with each sample, each time a little nearer the middle.
+void AddTone(std::span<float> out, double turn, double level, double start = 0, double fade = 1) {
+    const double across = fade * std::cos(turn), up = fade * std::sin(turn);
+    double x = level * std::cos(start), y = level * std::sin(start);
+    for (float& sample : out) {
+        sample += float(y);
+        const double next = x * across - y * up;
+        y = x * up + y * across;
+        x = next;
+    }
+}
+
 Samples Partials(const Note& note, double seconds, const std::vector<std::array<double, 3>>& partials) {
+    constexpr double Heard = 2.5;  // in times of decay: what is left is 150 dB down
     Samples out(size_t(seconds * SampleRate));
     for (const auto& [ratio, level, decay] : partials) {
         if (note.frequency * ratio > SampleRate * 0.4) continue;
-        const double fade = FadePerSample(decay), turn = 2 * Pi * note.frequency * ratio / SampleRate;
-        double loudness = level;
-        for (size_t i = 0; i < out.size(); ++i, loudness *= fade)
-            out[i] += float(loudness * std::sin(turn * double(i)));
+        const size_t length = std::min(out.size(), size_t(Heard * decay * SampleRate));
+        AddTone(std::span(out).first(length), 2 * Pi * note.frequency * ratio / SampleRate, level, 0,
+                FadePerSample(decay));
     }
     return out;
 }
@@ -142,7 +155,7 @@ Samples Pad(const Note& note, const Part& part) {
         for (int partial = 1; partial <= 5; ++partial) {
             const double turn = 2 * Pi * note.frequency * detune * partial / SampleRate;
             const double level = 0.3 * std::pow(partial, -1.2 - 2 * (1 - part.brightness));
-            for (size_t i = 0; i < out.size(); ++i) out[i] += float(level * std::sin(turn * double(i) + detune * 900));
+            AddTone(out, turn, level, detune * 900);
         }
     }
     for (size_t i = 0; i < out.size(); ++i) {
