@@ -194,32 +194,4 @@ UIManager::Panel& UIManager::InstantiatePanel(const Template& source, const std:
     return panel ? *panel : throw std::invalid_argument(source.File() + " has no panel");
 }
 
-void UIManager::ReleasePanel(const std::string& panelKey) {
-    Panel* panel = GetPanel(panelKey);
-    if (!panel || !releasing.insert(panelKey).second) return;
-    // A show in the meantime takes the release back, by taking the key out of the set.
-    const auto removal = [this, panelKey, kept = Ref<Panel>(panel)] {
-        if (!releasing.erase(panelKey) || !kept) return;
-        Forget(*kept);
-        Destroy(kept->node);  // also when a newer panel has taken its key
-    };
-    if (!panel->node.ActiveInTree()) return removal();
-    if (Close(panelKey, {this, removal})) return;
-    const auto hidden = [this, panelKey, removal] {
-        AnnounceHidden(panelKey);
-        removal();
-    };
-    panel->ShowPanel(false, {this, hidden});
-}
-
-void UIManager::ReleasePanelInstance(const std::string& panelKey, Panel* panel) {
-    // Out of the books first: a panel that is destroyed ends its exit, and whoever waits for that comes back here.
-    const auto found = records.find(panelKey);
-    const bool own = found != records.end() && (!found->second.instance || found->second.instance == panel);
-    const auto record = own ? records.extract(found) : decltype(records)::node_type();
-    if (panel) Destroy(panel->node);
-    if (!own) return;
-    Log::Info("UIManager: 释放页面 '{}' 的 provider 句柄，provider={}。", panelKey, record.mapped().provider->Name());
-}
-
 }  // namespace ReZazerove

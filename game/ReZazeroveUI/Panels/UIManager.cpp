@@ -230,10 +230,8 @@ void UIManager::SceneUnloaded(const std::string&) {
 void UIManager::ClearLayers() {
     const auto goes = [](const auto& entry) { return !entry.second || entry.second->Layer() <= UILayerType::Window; };
     // One by one: a panel that ends may load another.
-    for (auto next = panels.begin(); (next = std::find_if(panels.begin(), panels.end(), goes)) != panels.end();) {
-        const auto entry = panels.extract(next);
-        ReleasePanelInstance(entry.key(), entry.mapped().Get());
-    }
+    for (auto next = panels.begin(); (next = std::find_if(panels.begin(), panels.end(), goes)) != panels.end();)
+        End(next->first);
     for (const Node* root : {&PanelLayer(), &WindowLayer()})
         for (Node* child : std::vector(root->Children().begin(), root->Children().end()))
             if (!child->InSubtree<Panel>()) Destroy(*child);
@@ -375,25 +373,21 @@ void UIManager::ShowGlobalInternal(Panel& panel, PanelData data) {
 }
 
 void UIManager::DetachFromOtherContainers(Panel& panel, UILayerType target) {
-    if (target != UILayerType::Panel && Remove(pageStack, panel)) SyncVisiblePanelStates();
-    if (target != UILayerType::Window) {
-        const auto same = [&](const auto& entry) { return entry.second == &panel; };
-        if (std::erase_if(activeWindows, same) && panel.windowConfig.pauseUnderlyingPanel) ChangePauseCount(-1);
-    }
-    if (target != UILayerType::Global && Remove(globalStack, panel)) SyncGlobalStates();
+    for (const UILayerType layer : {UILayerType::Panel, UILayerType::Window, UILayerType::Global})
+        if (layer != target && TakeOut(panel, layer)) SyncAfter(panel, layer);
 }
 
-// However a panel came to its end, the books are as after a close.
-void UIManager::Forget(Panel& panel) {
-    if (Retired() || Application::Current().Quitting()) return;
-    const auto known = panels.find(panel.panelKey);
-    if (known == panels.end() || known->second != &panel) return;
-    const std::string key = panels.extract(known).key();
-    const bool wasShown = Has(pageStack, panel) || IsWindowShowing(key) || Has(globalStack, panel);
-    releasing.erase(key);
-    ReleasePanelInstance(key, &panel);
-    DetachFromOtherContainers(panel, UILayerType::Tip);
-    if (wasShown) AnnounceHidden(key);
+bool UIManager::TakeOut(const Panel& panel, UILayerType layer) {
+    if (layer == UILayerType::Window)
+        return std::erase_if(activeWindows, [&](const auto& entry) { return entry.second == &panel; }) > 0;
+    return Remove(layer == UILayerType::Global ? globalStack : pageStack, panel);
+}
+
+// Those that it has paused may go on.
+void UIManager::SyncAfter(const Panel& leaving, UILayerType layer) {
+    if (layer == UILayerType::Panel) SyncVisiblePanelStates();
+    if (layer == UILayerType::Window && leaving.windowConfig.pauseUnderlyingPanel) ChangePauseCount(-1);
+    if (layer == UILayerType::Global) SyncGlobalStates();
 }
 
 void UIManager::ChangePauseCount(int by) {
@@ -440,26 +434,12 @@ bool UIManager::Close(const std::string& panelKey, Callback onClosed) {
 
 bool UIManager::ClosePanelInternal(Panel& panel, Callback onClosed) {
     const std::string key = panel.panelKey;
-    switch (panel.Layer()) {
-        case UILayerType::Tip:
-            panel.ShowPanel(false, std::move(onClosed));
-            break;
-        case UILayerType::Global:
-            if (!Remove(globalStack, panel)) return false;
-            panel.ShowPanel(false, std::move(onClosed));
-            break;
-        case UILayerType::Window:
-            if (!std::erase_if(activeWindows, [&](const auto& entry) { return entry.first == key; })) return false;
-            panel.ShowPanel(false, std::move(onClosed));
-            if (panel.windowConfig.pauseUnderlyingPanel) ChangePauseCount(-1);
-            break;
-        default:
-            if (!Remove(pageStack, panel)) return false;
-            panel.ShowPanel(false, std::move(onClosed));
-            SyncVisiblePanelStates();
-    }
+    const UILayerType layer = panel.Layer();
+    if (layer != UILayerType::Tip && !TakeOut(panel, layer)) return false;
+    panel.ShowPanel(false, std::move(onClosed));
+    if (layer != UILayerType::Global) SyncAfter(panel, layer);
     AnnounceHidden(key);
-    if (panel.Layer() == UILayerType::Global) SyncGlobalStates();
+    if (layer == UILayerType::Global) SyncAfter(panel, layer);
     return true;
 }
 
@@ -477,6 +457,50 @@ std::string UIManager::Pop(UILayerType layer) {
     const std::string key = top->panelKey;
     ClosePanelInternal(*top, {});
     return key;
+}
+
+// ---- The end of a panel. Released, swept away with its scene or destroyed by somebody else: each ends here, once.
+
+void UIManager::End(const std::string& panelKey) {
+    // Out of the books first: a panel that is destroyed ends its exit, and whoever waits for that comes back.
+    const auto entry = panels.extract(panelKey);
+    const std::string& key = entry.key();
+    Panel* panel = entry.mapped().Get();
+    const bool wasShown = panel && (Has(pageStack, *panel) || IsWindowShowing(key) || Has(globalStack, *panel));
+    releasing.erase(key);
+    const auto found = records.find(key);
+    const bool isOwn = found != records.end() && (!found->second.instance || found->second.instance == panel);
+    const auto record = isOwn ? records.extract(found) : decltype(records)::node_type();
+
+    if (panel) Destroy(panel->node);
+    if (isOwn)
+        Log::Info("UIManager: 释放页面 '{}' 的 provider 句柄，provider={}。", key, record.mapped().provider->Name());
+    if (panel) DetachFromOtherContainers(*panel, UILayerType::Tip);
+    if (wasShown) AnnounceHidden(key);
+}
+
+void UIManager::Forget(const Panel& panel) {
+    if (Retired() || Application::Current().Quitting()) return;
+    const auto known = panels.find(panel.panelKey);
+    if (known != panels.end() && known->second == &panel) End(known->first);
+}
+
+void UIManager::ReleasePanel(const std::string& panelKey) {
+    Panel* panel = GetPanel(panelKey);
+    if (!panel || !releasing.insert(panelKey).second) return;
+    // A show in the meantime takes the release back, by taking the key out of the set.
+    const auto removal = [this, panelKey, kept = Ref<Panel>(panel)] {
+        if (!releasing.erase(panelKey) || !kept) return;
+        Forget(*kept);
+        Destroy(kept->node);  // also when a newer panel has taken its key
+    };
+    if (!panel->node.ActiveInTree()) return removal();
+    if (Close(panelKey, {this, removal})) return;
+    const auto hidden = [this, panelKey, removal] {
+        AnnounceHidden(panelKey);
+        removal();
+    };
+    panel->ShowPanel(false, {this, hidden});
 }
 
 // ---- Questions

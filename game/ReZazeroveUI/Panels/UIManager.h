@@ -158,7 +158,10 @@ private:
     void ShowGlobalInternal(Panel& panel, PanelData data);
     void DetachFromOtherContainers(Panel& panel, UILayerType target);
     bool ClosePanelInternal(Panel& panel, Callback onClosed);
-    void Forget(Panel& panel);  // it is being destroyed
+    bool TakeOut(const Panel& panel, UILayerType layer);
+    void SyncAfter(const Panel& leaving, UILayerType layer);
+    void End(const std::string& panelKey);  // of one that is known
+    void Forget(const Panel& panel);        // it is being destroyed
     void ChangePauseCount(int by);
     void SyncVisiblePanelStates();
     void SyncGlobalStates();
@@ -177,7 +180,6 @@ private:
     void FailPanelLoad(const std::string& panelKey, const std::string& reason, const std::vector<Loaded>& callbacks);
     std::shared_ptr<IPanelAssetProvider> ResolvePanelAssetProvider(const std::string& panelKey) const;
     Panel* Instantiate(const Template& source, const std::string& panelKey);
-    void ReleasePanelInstance(const std::string& panelKey, Panel* panel);
 
     Ref<Node> layerRoots[4];
     std::map<std::string, Ref<Panel>> panels;  // all that are known, shown or not
