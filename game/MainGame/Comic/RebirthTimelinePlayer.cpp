@@ -2,6 +2,7 @@
 
 #include "MainGame/Comic/Cutscene.h"
 #include "MainGame/Comic/MangaPages.h"
+#include "ReZazerove/Answer.h"
 #include "assets/Catalog.h"
 #include "core/Application.h"
 #include "core/Log.h"
@@ -33,14 +34,13 @@ void RebirthTimelinePlayer::Preload(const Cutscene& asset) {
 }
 
 void RebirthTimelinePlayer::Play(const Cutscene& asset) {
-    if (isPlaying) return Log::Info("[RebirthTimelinePlayer] 已在播放，忽略重复 Play");
+    if (IsPlaying()) return Log::Info("[RebirthTimelinePlayer] 已在播放，忽略重复 Play");
     if (!asset.HasValidKey()) {
         Log::Error("[RebirthTimelinePlayer] 重生剧情未配置，跳过播放");
         return FinishPlayback();
     }
     if (!timelineLoadHandle.Valid() || timelineLoadHandle.Key() != asset.key) Load(asset);
-    stoppedHandled = nextViewRequested = nextViewReady = false;
-    isPlaying = true;
+    stage = Stage::Playing;
     Start(Present());
 }
 
@@ -80,24 +80,30 @@ bool RebirthTimelinePlayer::Bind(Node& content) {
         return Log::Error("[RebirthTimelinePlayer] 内容既没有 Timeline 也没有 IMangaSequencePresenter"), false;
     presenter->Finished.Add({this, &RebirthTimelinePlayer::OnPresenterFinished});
     if (auto* transition = dynamic_cast<IMangaCloseTransition*>(presenter))
-        transition->Closing.Add({this, &RebirthTimelinePlayer::PrepareNextView});
+        transition->Closing.Add({this, &RebirthTimelinePlayer::OnPresenterClosing});
     return true;
 }
 
 // ---- The hand-over
 
 void RebirthTimelinePlayer::PrepareNextView(const Delegate<void()>& ready) {
-    if (std::exchange(nextViewRequested, true) || OnPrepareNextView.Count() == 0) return ready();
+    if (OnPrepareNextView.Count() == 0) return ready();
     std::exchange(OnPrepareNextView, {})(ready);
 }
 
+void RebirthTimelinePlayer::OnPresenterClosing(const Delegate<void()>& ready) {
+    stage = Stage::OverNextView;
+    PrepareNextView(ready);
+}
+
 void RebirthTimelinePlayer::OnPresenterFinished() {
-    if (!nextViewRequested) return HandlePlaybackFinished("静态漫画展示结束");
-    if (!std::exchange(stoppedHandled, true)) FinishPlayback();
+    if (stage == Stage::OverNextView) return FinishPlayback();
+    HandlePlaybackFinished("静态漫画展示结束");
 }
 
 void RebirthTimelinePlayer::HandlePlaybackFinished(std::string_view reason) {
-    if (std::exchange(stoppedHandled, true)) return;
+    if (stage != Stage::Playing) return;
+    stage = Stage::ThroughBlack;
     Log::Info("[RebirthTimelinePlayer] {}，开始黑场收尾", reason);
     Start(FadeOutAndFinish());
 }
@@ -106,8 +112,9 @@ Task RebirthTimelinePlayer::FadeOutAndFinish() {
     const Ref<Image> black = &MakeFadeOverlay();
     co_await Fade(black, 1, fadeToBlackDuration);
     if (timelineInstance) timelineInstance->SetActive(false);
-    PrepareNextView({this, [this] { nextViewReady = true; }});
-    co_await Until([this] { return nextViewReady; }, LongestWaitOnBlack);
+    const Answer<bool> nextView;
+    PrepareNextView({this, [nextView] { nextView.Give(true); }});
+    co_await Until([nextView] { return nextView.IsReady(); }, LongestWaitOnBlack);
     co_await Fade(black, 0, fadeFromBlackDuration);
     FinishPlayback();
 }
@@ -124,7 +131,7 @@ Image& RebirthTimelinePlayer::MakeFadeOverlay() {
 // Everything is let go first, so that a listener may play the next cut-scene.
 void RebirthTimelinePlayer::FinishPlayback() {
     ReleaseAll();
-    isPlaying = false;
+    stage = Stage::Idle;
     std::exchange(OnComplete, {})();
 }
 

@@ -12,6 +12,9 @@ namespace MainGame {
 
 // Plays the cut-scene that opens the game for a new player, and hands over to the next view without a visible cut: a
 // comic fades out over it, anything else goes through black.
+//
+//     idle ──► playing ──► going through black ──► idle
+//                 └──────► fading over the next view ──► idle
 class RebirthTimelinePlayer : public Component {
 public:
     using Cutscene = AssetReference<Template>;
@@ -19,7 +22,7 @@ public:
 
     void Preload(const Cutscene& asset);
     void Play(const Cutscene& asset);
-    bool IsPlaying() const { return isPlaying; }
+    bool IsPlaying() const { return stage != Stage::Idle; }
 
     // Each forgets its listeners when it is raised. What cannot be played raises OnComplete alone.
     Event<> OnReady;                                               // the cut-scene is on screen
@@ -32,11 +35,14 @@ protected:
     void OnDestroyed() override { ReleaseAll(); }
 
 private:
+    enum class Stage { Idle, Playing, ThroughBlack, OverNextView };
+
     void Load(const Cutscene& asset);
     Task Present();
     bool Instantiate();
     bool Bind(Node& content);
     void PrepareNextView(const Delegate<void()>& ready);
+    void OnPresenterClosing(const Delegate<void()>& ready);
     void OnTimelineStopped() { HandlePlaybackFinished("Timeline 播放结束"); }
     void OnPresenterFinished();
     void HandlePlaybackFinished(std::string_view reason);
@@ -48,7 +54,7 @@ private:
     AssetHandle<Template> timelineLoadHandle;
     Ref<Node> timelineInstance, fadeOverlay;
     Attention::Turn turn;  // while the cut-scene is on the screen
-    bool isPlaying = false, stoppedHandled = false, nextViewRequested = false, nextViewReady = false;
+    Stage stage = Stage::Idle;
 };
 
 }  // namespace MainGame

@@ -108,13 +108,13 @@ void LoginPanel::OnPhoneChanged(const std::string&) {
 }
 
 void LoginPanel::UpdateButtonState() {
-    const bool usable = !isSubmitting && !IsBlank(phoneInputField->Text());
+    const bool usable = step == Step::Entry && !IsBlank(phoneInputField->Text());
     loginButton->SetInteractable(usable);
     debugLoginButton->SetInteractable(usable);
 }
 
 void LoginPanel::SetSubmitting(bool value) {
-    isSubmitting = value;
+    step = value ? Step::Submitting : Step::Entry;
     UpdateButtonState();
 }
 
@@ -143,7 +143,7 @@ void LoginPanel::MarkUserAgreementAccepted() {
 }
 
 void LoginPanel::OpenUserAgreementPanel(const std::string& document) {
-    if (isSubmitting) return;
+    if (step != Step::Entry) return;
     Log::Info("[LoginPanel] 打开用户协议面板: {}", document);
     Panels::Load(PanelType::UserAgreementPanel,
                  UserAgreementPanelContext{.focusPrivacy = document == "privacy",
@@ -199,7 +199,7 @@ Task LoginPanel::AutoRefreshRoutine() {
 }
 
 void LoginPanel::PromptPendingLoginIfAny() {
-    if (isSubmitting) return;
+    if (step != Step::Entry) return;
     pendingResumeRoutine.Cancel();
     const auto phone = FindPendingPhone();
     if (!phone) {
@@ -230,7 +230,7 @@ void LoginPanel::PromptPendingLoginIfAny() {
 }
 
 void LoginPanel::OnClickLogin() {
-    if (!isSubmitting) Start(LoginRoutine());
+    if (step == Step::Entry) Start(LoginRoutine());
 }
 
 Task LoginPanel::LoginRoutine() {
@@ -267,7 +267,7 @@ Task LoginPanel::ShowAuthWindowAndStartPolling() {
 }
 
 void LoginPanel::OnClickDebugLogin() {
-    if (!isSubmitting) Start(DebugLoginRoutine());
+    if (step == Step::Entry) Start(DebugLoginRoutine());
 }
 
 Task LoginPanel::DebugLoginRoutine() {
@@ -324,8 +324,7 @@ void LoginPanel::UpdateProgress(const QuarnLoginProgress& it) {
 // ---- After the login: the preload
 
 void LoginPanel::ShowLoading(bool value) {
-    isLoading = value;
-    isFinishingLoading = false;
+    step = value ? Step::Loading : Step::Entry;
     pendingCompletion.reset();
     progressTracker.Reset();
     LoginPart->SetActive(!value);
@@ -343,7 +342,7 @@ void LoginPanel::OnLoginSuccess() {
 }
 
 void LoginPanel::OnPreloadProgress(const PreloadProgressSignal& signal) {
-    if (!isLoading) return;
+    if (step < Step::Loading) return;
     progressTracker.SetReal(signal.Ratio);
     UpdateStatusText(signal.StageLabel);
     Log::Info("[LoginPanel] PreloadProgress: {:.0f}% {} (step {}/{})", signal.Ratio * 100, signal.StageLabel,
@@ -351,7 +350,7 @@ void LoginPanel::OnPreloadProgress(const PreloadProgressSignal& signal) {
 }
 
 void LoginPanel::OnPreloadCompleted(const PreloadCompletedSignal& signal) {
-    if (!isLoading) return;
+    if (step < Step::Loading) return;
     pendingCompletion = signal;
     Log::Info("[LoginPanel] OnPreloadCompleted: isNewUser={}, 等待进度条爬到 100%...", signal.IsNewUser);
     if (!IsBlank(signal.Profile.nickname))
@@ -362,10 +361,10 @@ void LoginPanel::OnPreloadCompleted(const PreloadCompletedSignal& signal) {
 
 // The bar must be seen full and the preload be complete, in whichever order.
 void LoginPanel::OnProgressCompleted() {
-    if (!isLoading || isFinishingLoading) return;
+    if (step != Step::Loading) return;
     if (!pendingCompletion)
         return Log::Info("[LoginPanel] tracker OnCompleted 提前触发，但预加载尚未完成，先等待 PreloadCompletedSignal");
-    isFinishingLoading = true;
+    step = Step::Finishing;
     Start(FinishLoadingRoutine());
 }
 
@@ -380,7 +379,7 @@ Task LoginPanel::FinishLoadingRoutine() {
 }
 
 void LoginPanel::OnPreloadFailed(const PreloadFailedSignal& signal) {
-    if (!isLoading) return;
+    if (step < Step::Loading) return;
     const std::string message =
         Fill(GetText("{{stage}}失败：{{error}}"), {{"stage", signal.StageLabel}, {"error", signal.ErrorMessage}});
     Log::Error("[LoginPanel] " + message);
@@ -417,11 +416,11 @@ void LoginPanel::ShowLoginErrorWindow(const std::string& title, const std::strin
 }
 
 void LoginPanel::ResetLoginFlow() {
-    if (isLoading) SessionResetRegistry::ResetAll();  // the preload may have got some way
+    if (step >= Step::Loading) SessionResetRegistry::ResetAll();  // the preload may have got some way
     InAppWebView::CloseCurrent();
     ShowLoading(false);
     userNeedToggle->SetOnSilently(LoginPanelService::HasAcceptedUserAgreement());
-    SetSubmitting(false);
+    UpdateButtonState();
     UpdateStatus("请输入手机号");
 }
 

@@ -82,6 +82,8 @@ private:
     void MarkLanguage();
     void OnPhoneChanged(const std::string&);
     void UpdateButtonState();
+    // What the picture above shows.
+    enum class Step { Entry, Submitting, Loading, Finishing };
     void SetSubmitting(bool value);
     void ShowLoading(bool isLoading);
     void UpdateStatus(std::string_view key, bool isError = false);
@@ -103,8 +105,8 @@ private:
     VersionedLoad pendingResumeRoutine;
     SmoothProgressTracker progressTracker;
     std::optional<PreloadCompletedSignal> pendingCompletion;  // until the bar has caught up
-    bool hasPrefilledPhone = false, isSubmitting = false, isLoading = false, isFinishingLoading = false;
-    bool showsError = false;
+    Step step = Step::Entry;
+    bool hasPrefilledPhone = false, showsError = false;
 };
 
 }  // namespace MainGame

@@ -18,7 +18,7 @@ float BattleTuning::TargetProgressOfPhase(int phase) const {
 
 void PromoteBattle::EnterState(BattleState next) {
     currentState = next;
-    pressing = comboDraining = releasing = false;
+    moment = Moment::Resting;
     pressAccumulate = 0;
     clickCount = 0;
     const int phase = PhaseOf(next);
@@ -27,15 +27,15 @@ void PromoteBattle::EnterState(BattleState next) {
 
 PromoteBattle::Frame PromoteBattle::Advance(double now, float seconds) {
     if (IsClickState(currentState)) return {.beganToDrain = UpdateClickCombo(now, seconds)};
-    return {.vibration = pressing ? UpdateLongPress(now, seconds) : Vibration::None};
+    return {.vibration = Pressing() ? UpdateLongPress(now, seconds) : Vibration::None};
 }
 
 // ---- Tapping
 
 PromoteBattle::ClickResult PromoteBattle::Click(double now) {
-    if (releasing || IsChargeState(currentState)) return ClickResult::Ignored;
+    if (Releasing() || IsChargeState(currentState)) return ClickResult::Ignored;
     if (IsReleaseState(currentState)) {
-        releasing = true;
+        moment = Moment::Releasing;
         return ClickResult::Released;
     }
     battleStarted = true;
@@ -47,21 +47,21 @@ void PromoteBattle::RegisterClick(double now) {
     const int phase = PhaseOf(currentState), needed = std::max(tuning.ClickCountOfPhase(phase), 1);
     if (++clickCount >= needed) return EnterState(NextState(currentState));
     lastClickTime = now;
-    comboDraining = false;
+    moment = Moment::Resting;
     const float base = tuning.ClickBaseProgressOfPhase(phase), span = tuning.TargetProgressOfPhase(phase) - base;
     progress = base + span * static_cast<float>(clickCount) / static_cast<float>(needed);
 }
 
 bool PromoteBattle::UpdateClickCombo(double now, float seconds) {
-    if (comboDraining) {
+    if (moment == Moment::Draining) {
         const float floor = tuning.ClickBaseProgressOfPhase(PhaseOf(currentState));
         progress = std::max(floor, progress - seconds * std::max(tuning.clickComboDrainSpeed, 0.0001f));
-        comboDraining = progress > floor;
+        if (progress <= floor) moment = Moment::Resting;
         return false;
     }
     if (clickCount < 1 || now - lastClickTime <= std::max(tuning.clickComboInterval, 0.01f)) return false;
     clickCount = 0;
-    comboDraining = true;
+    moment = Moment::Draining;
     return true;
 }
 
@@ -70,28 +70,26 @@ bool PromoteBattle::UpdateClickCombo(double now, float seconds) {
 bool PromoteBattle::Press() {
     if (!IsChargeState(currentState)) return false;
     pressAccumulate = 0;
-    pressing = true;
-    longPressVibrated = false;
+    moment = Moment::Pressing;
     return true;
 }
 
 void PromoteBattle::Lift() {
-    pressing = false;
+    if (Pressing()) moment = Moment::Resting;
     pressAccumulate = 0;
 }
 
 float PromoteBattle::Charge() const {
-    if (IsReleaseState(currentState)) return releasing ? 0 : 1;
+    if (IsReleaseState(currentState)) return Releasing() ? 0 : 1;
     return std::min(1.f, pressAccumulate / std::max(tuning.longPressDuration, 0.01f));
 }
 
 PromoteBattle::Vibration PromoteBattle::UpdateLongPress(double now, float seconds) {
+    const float threshold = std::max(tuning.longPressVibrateThreshold, 0.01f);
+    const bool wasShort = pressAccumulate < threshold;
     pressAccumulate += seconds;
-    Vibration vibration = Vibration::None;
-    if (!longPressVibrated && pressAccumulate >= std::max(tuning.longPressVibrateThreshold, 0.01f)) {
-        longPressVibrated = true;
-        if (TryVibrate(now)) vibration = Vibration::Short;
-    }
+    const bool isFelt = wasShort && pressAccumulate >= threshold && TryVibrate(now);
+    const Vibration vibration = isFelt ? Vibration::Short : Vibration::None;
     if (pressAccumulate < tuning.longPressDuration) return vibration;
     EnterState(NextState(currentState));
     return TryVibrate(now) ? Vibration::Long : vibration;
@@ -106,7 +104,7 @@ bool PromoteBattle::TryVibrate(double now) {
 // ---- Releasing
 
 void PromoteBattle::FinishRelease() {
-    if (releasing && currentState != BattleState::Release4) EnterState(NextState(currentState));
+    if (Releasing() && currentState != BattleState::Release4) EnterState(NextState(currentState));
 }
 
 int PickRandomEffectIndex(int count, int lastEffectIndex, Random& random) {

@@ -71,10 +71,10 @@ public:
     BattleState State() const { return currentState; }
     bool Started() const { return battleStarted; }  // by the first tap
     float Progress() const { return progress; }
-    bool Pressing() const { return pressing; }
+    bool Pressing() const { return moment == Moment::Pressing; }
     float HeldSeconds() const { return pressAccumulate; }
-    float Charge() const;                         // of the hold gauge, 0 to 1
-    bool Releasing() const { return releasing; }  // from the click that releases until FinishRelease
+    float Charge() const;                                           // of the hold gauge, 0 to 1
+    bool Releasing() const { return moment == Moment::Releasing; }  // from the click that releases until FinishRelease
     const BattleTuning& Tuning() const { return tuning; }
 
     // A click ends a press over the button, however long that lasted: lifting after a full charge is one.
@@ -94,6 +94,10 @@ public:
     void FinishRelease();
 
 private:
+    // Within a state: the bar drains in a phase of taps, the finger is down in a hold, and the skill plays in a
+    // release.
+    enum class Moment { Resting, Draining, Pressing, Releasing };
+
     void EnterState(BattleState next);
     void RegisterClick(double now);
     bool UpdateClickCombo(double now, float seconds);
@@ -105,7 +109,8 @@ private:
     float progress = 0, pressAccumulate = 0;
     int clickCount = 0;
     double lastClickTime = 0, lastVibrationTime = -std::numeric_limits<double>::infinity();
-    bool battleStarted = false, comboDraining = false, pressing = false, longPressVibrated = false, releasing = false;
+    Moment moment = Moment::Resting;
+    bool battleStarted = false;
 };
 
 // Any of `count` skills but the last one; -1 when there are none.

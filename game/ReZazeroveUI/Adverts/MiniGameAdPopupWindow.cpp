@@ -54,7 +54,8 @@ void MiniGameAdPopupWindow::OnEnter() {
     CompleteRequest();  // of a showing that this one replaces
     turn = Attention::Current().Seize("advert");
     param = GetParameter<MiniGameAdPopupParam>();
-    finishing = countdownDone = earned = false;
+    stage = Stage::Counting;
+    earned = false;
     ShowSecondsLeft(static_cast<int>(CountdownSeconds));
     if (videoImage) videoImage->SetAlpha(0);  // its node may be the player's, which must stay active
     if (loadIcon) loadIcon->SetActive(true);
@@ -66,11 +67,11 @@ void MiniGameAdPopupWindow::OnExit() {
     turn.reset();
     ResumeBgm();
     videoPlayer->SetClip(nullptr);
-    if (!std::exchange(finishing, true)) CompleteRequest();
+    if (std::exchange(stage, Stage::Over) != Stage::Over) CompleteRequest();
 }
 
 void MiniGameAdPopupWindow::OnDestroyed() {
-    finishing = true;
+    stage = Stage::Over;
     ResumeBgm();
     CompleteRequest();
     BasePanel::OnDestroyed();
@@ -141,7 +142,7 @@ Task MiniGameAdPopupWindow::Countdown(double seconds) {
         if (std::exchange(shown, left) != left) ShowSecondsLeft(left);
         if (shown > 0) co_await NextFrame();
     }
-    countdownDone = true;
+    stage = Stage::Earned;
     if (countdownText) countdownText->SetText(GetText("关闭视频，领取奖励"));
     Log::Info("[MiniGameAdPopupWindow] 倒计时结束（{:.1f} 秒），切换领取奖励文案", seconds);
 }
@@ -151,13 +152,13 @@ void MiniGameAdPopupWindow::ShowSecondsLeft(int seconds) {
 }
 
 void MiniGameAdPopupWindow::OnClipEnded() {
-    if (finishing) return;
+    if (stage == Stage::Over) return;
     Log::Info("[MiniGameAdPopupWindow] 广告视频播放完成");
     Finish(true);
 }
 
 void MiniGameAdPopupWindow::OnVideoError(const std::string& message) {
-    if (finishing) return;
+    if (stage == Stage::Over) return;
     Log::Warning("[MiniGameAdPopupWindow] 广告视频错误: {}", message);
     Fail();
 }
@@ -165,20 +166,20 @@ void MiniGameAdPopupWindow::OnVideoError(const std::string& message) {
 // ---- The end
 
 void MiniGameAdPopupWindow::OnClickClose() {
-    if (finishing) return;
+    if (stage == Stage::Over) return;
     Log::Info("[MiniGameAdPopupWindow] 点击关闭按钮（倒计时{}）",
-              countdownDone ? "已结束，回调 true" : "未结束，回调 false");
-    Finish(countdownDone);
+              stage == Stage::Earned ? "已结束，回调 true" : "未结束，回调 false");
+    Finish(stage == Stage::Earned);
 }
 
 void MiniGameAdPopupWindow::Fail() {
-    if (finishing) return;
+    if (stage == Stage::Over) return;
     Toast("视频加载失败，请重试");
     Finish(false);
 }
 
 void MiniGameAdPopupWindow::Finish(bool completed) {
-    if (std::exchange(finishing, true)) return;
+    if (std::exchange(stage, Stage::Over) == Stage::Over) return;
     earned = completed;
     StopTasks();
     if (!Panels::Close(PanelKey(), {this, &MiniGameAdPopupWindow::CompleteRequest})) CompleteRequest();

@@ -34,6 +34,8 @@ protected:
     void OnDestroyed() override;
 
 private:
+    enum class Stage { Counting, Earned, Over };  // Earned: whoever closes now gets the reward
+
     Task Play(std::string videoId);
     TaskOf<std::shared_ptr<const VideoClip>> LoadClip(std::string videoId);  // none when there is no film
     Task Countdown(double seconds);
@@ -56,7 +58,8 @@ private:
     float prepareTimeout = 5, loadTimeout = 5;  // seconds
 
     MiniGameAdPopupParam param;
-    bool finishing = true, countdownDone = false, earned = false;
+    Stage stage = Stage::Over;
+    bool earned = false;  // what the answer says
     MusicPause musicPause;
     Attention::Turn turn;
 };
