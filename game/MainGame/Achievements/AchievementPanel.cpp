@@ -125,14 +125,12 @@ void AchievementPanel::OnStart() {
         tabRoot->Children()[slot]->Get<Toggle>()->changed.Add({this, [this, slot](bool isOn) {
                                                                    if (isOn) SelectSeriesBySlot(slot);
                                                                }});
-    AchievementDataService::Current().StateChanged.Add({this, &AchievementPanel::Render});
 }
 
 void AchievementPanel::OnEnter() {
-    if (RankLevelConfig& ranks = RankLevelConfig::Current(); !ranks.IsLoaded())
-        ranks.EnsureLoaded({this, [this](bool) { Render(); }});
     AchievementDataService::Current().RelocalizeFromTable();
-    Render();
+    shown.Open(*this, &AchievementPanel::Render,
+               {AchievementDataService::Current().StateChanged, RankLevelConfig::Current()});
     StopTasks();
     Start(Refresh());
 }
@@ -144,7 +142,6 @@ Task AchievementPanel::Refresh() {
 }
 
 void AchievementPanel::Render() {
-    if (!node.ActiveInTree()) return;
     const AchievementListModel none, *cached = AchievementDataService::Current().TryGetList();
     const AchievementListModel& list = cached ? *cached : none;
     seriesCodes = CollectSeriesCodes(list);

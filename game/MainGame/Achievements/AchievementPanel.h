@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "GameServerApi/Career/AchievementModels.h"
+#include "MainGame/Core/ShownData.h"
 #include "MainGame/MainGame.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
 #include "ServerConnection/Requests/ServerRequestContext.h"
@@ -69,6 +70,7 @@ private:
 
     std::vector<std::string> seriesCodes;
     std::string selectedSeries;
+    ShownData shown;
     bool isClaiming = false;  // also across a close
 };
 

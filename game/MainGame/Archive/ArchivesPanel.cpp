@@ -1,6 +1,7 @@
 #include "MainGame/Archive/ArchiveTitleResolver.h"
 #include "MainGame/Archive/ArchiveViews.h"
 #include "MainGame/Archive/ArchivesDataService.h"
+#include "MainGame/Core/ShownData.h"
 #include "MainGame/Training/TrainingParams.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
@@ -49,6 +50,7 @@ private:
 
     Step currentStep = StepClass;
     int32_t currentTopicId = 0;
+    ShownData shown;
     Tween switchTween;
 };
 
@@ -62,13 +64,11 @@ void ArchivesPanel::OnStart() {
 
 void ArchivesPanel::OnEnter() {
     OnExit();  // of a showing that this one replaces
-    ArchivesDataCache::Current().CacheUpdated.AddOnce({this, &ArchivesPanel::RefreshCurrentWindow});
-    RefreshCurrentWindow();
+    shown.Open(*this, &ArchivesPanel::RefreshCurrentWindow, {ArchivesDataCache::Current()});
     Reload();
 }
 
 void ArchivesPanel::OnExit() {
-    ArchivesDataCache::Current().CacheUpdated.Remove({this, &ArchivesPanel::RefreshCurrentWindow});
     StopTasks();
     playView->Stop();
     classListView->ResetItems();

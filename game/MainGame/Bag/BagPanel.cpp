@@ -55,12 +55,11 @@ void BagPanel::OnStart() {
         tab.first->changed.Add({this, [this, category = tab.second](bool isOn) {
                                     if (isOn) SwitchCategory(category);
                                 }});
-    BagDataService::Current().CacheChanged.Add({this, &BagPanel::Render});
 }
 
 void BagPanel::OnEnter() {
-    shown.reset();
-    Render();
+    shownItems.reset();
+    shown.Open(*this, &BagPanel::Render, {BagDataCache::Current()});
     BagDataService::Current().RefreshIfStale();
 }
 
@@ -71,13 +70,12 @@ void BagPanel::SwitchCategory(ItemCategory category) {
 }
 
 void BagPanel::Render() {
-    if (!node.ActiveInTree()) return;
     const BagDataCache& bag = BagDataCache::Current();
     std::vector<BagItemViewData> items = Arrange(bag.GetAll(), currentCategory);
     emptyNote->SetActive(bag.IsLoaded() && items.empty());
-    if (shown == items) return;
-    shown = std::move(items);
-    ShowCells<PackageElement>(*cells, cellTemplate, *shown, [this](PackageElement& cell, const auto& item) {
+    if (shownItems == items) return;
+    shownItems = std::move(items);
+    ShowCells<PackageElement>(*cells, cellTemplate, *shownItems, [this](PackageElement& cell, const auto& item) {
         cell.Setup(item);
         cell.OnClicked.AddOnce({this, &BagPanel::OnCellClicked});
     });

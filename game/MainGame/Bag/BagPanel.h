@@ -5,6 +5,7 @@
 #include "GameServerApi/Belongings/InventoryModels.h"
 #include "MainGame/Bag/ItemCategory.h"
 #include "MainGame/Common/ItemElements.h"
+#include "MainGame/Core/ShownData.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
 
 namespace engine {
@@ -60,7 +61,8 @@ private:
     Ref<Toggle> toggleAll, toggleProduct, toggleTraining, toggleGift;
 
     ItemCategory currentCategory = ItemCategory::All;
-    std::optional<std::vector<BagItemViewData>> shown;
+    std::optional<std::vector<BagItemViewData>> shownItems;
+    ShownData shown;
 };
 
 }  // namespace MainGame

@@ -104,15 +104,8 @@ void ItemUseWindow::Setup(ItemUseWindowContext context) {
               Code5(), currentData.itemType, currentData.totalQuantity, TrueOrFalse(isCapsule), RouteName(route));
     usuallyRoot->SetActive(!isCapsule);
     capsuleRoot->SetActive(isCapsule);
-    RefreshTexts();
+    shownTexts.Open(*this, &ItemUseWindow::RefreshTexts, {ItemDataConfig::Current()});
     ShowQuantity();
-    if (ItemDataConfig& table = ItemDataConfig::Current(); !table.IsLoaded())
-        table.EnsureLoaded({this, [this](bool) { RefreshTexts(); }});
-}
-
-void ItemUseWindow::OnLocalizationChanged() {
-    BasePanel::OnLocalizationChanged();
-    RefreshTexts();
 }
 
 void ItemUseWindow::RefreshTexts() {

@@ -3,6 +3,7 @@
 #include <string>
 
 #include "MainGame/Bag/ItemCatalog.h"
+#include "MainGame/Core/ShownData.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
 
 namespace engine {
@@ -33,8 +34,6 @@ public:
     // In the player's language: what the table says of getting an item, and why a use has failed.
     static std::string HowToObtainText(std::string_view obtainPath);
     static std::string FailureText(const std::string& error);
-
-    void OnLocalizationChanged() override;
 
     DESCRIBE(ItemUseWindow, BasePanel, usuallyRoot, item, descText, totalText, howToObtainText, goUseButton,
              capsuleRoot, capsuleTotalText, capsuleUseNumInput, capsuleUseButton, OnGoUseClicked, OnCapsuleUseClicked,
@@ -70,6 +69,7 @@ private:
 
     ItemUseWindowContext currentData;
     UseRoute route = UseRoute::None;
+    ShownData shownTexts;
     bool usingItem = false;
 };
 

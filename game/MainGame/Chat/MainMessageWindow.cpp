@@ -79,7 +79,6 @@ const ConversationViewData* MainMessageWindow::CurrentConversation() const {
 
 void MainMessageWindow::OnEnter() {
     DailyChatService& chats = DailyChatService::Current();
-    chats.OnChanged.AddOnce({this, &MainMessageWindow::RefreshFromStore});
     const int32_t relationId = GetParameter<int32_t>();
     deepLinkMode = relationId >= 1;
     if (!deepLinkMode) {
@@ -93,10 +92,10 @@ void MainMessageWindow::OnEnter() {
         SwitchToTotal();
         chats.GetChatTopic(relationId);  // somebody new joins the list
     }
+    shown.Open(*this, &MainMessageWindow::RefreshFromStore, {chats.OnChanged});
 }
 
 void MainMessageWindow::OnExit() {
-    DailyChatService::Current().OnChanged.Remove({this, &MainMessageWindow::RefreshFromStore});
     leftOnRelationId = currentRelationId;
     ShowPage(0);
     Log::Info("{} OnExit 已回收活跃项并隐藏选项。", Tag);
@@ -119,26 +118,26 @@ void MainMessageWindow::ShowPage(int32_t relationId) {
 
 void MainMessageWindow::SwitchToTotal() {
     ShowPage(0);
-    FillTotalList();
+    shown.DrawSoon();
 }
 
 void MainMessageWindow::SwitchToSeason(int32_t relationId) {
     DailyChatService& chats = DailyChatService::Current();
     ShowPage(relationId);
     chats.MarkRead(relationId);
-    RefreshFromStore();
+    shown.DrawSoon();
     if (chats.IsTopicFetched(relationId)) return;
     Log::Info("{} SwitchToSeason relationId={} 话题未缓存，异步拉取。", Tag, relationId);
     chats.GetChatTopic(relationId);
 }
 
 void MainMessageWindow::RefreshFromStore() {
-    if (currentRelationId == 0) return FillTotalList();
     const ConversationViewData* conversation = CurrentConversation();
-    if (!conversation) {
+    if (!conversation && currentRelationId != 0) {
         Log::Warning("{} 当前会话 relationId={} 已不在存储，回列表。", Tag, currentRelationId);
-        return SwitchToTotal();
+        ShowPage(0);
     }
+    if (!conversation) return FillTotalList();
     sessionNameText->SetKey(conversation->displayName);
     ShowChoicesFor(*conversation);
     FillSeasonList(*conversation);

@@ -1,5 +1,6 @@
 #pragma once
 #include "MainGame/Chat/ConversationViewData.h"
+#include "MainGame/Core/ShownData.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
 
 namespace engine {
@@ -99,6 +100,7 @@ private:
     Ref<Node> choicesParent;
     TemplateRef selectionTemplate;
 
+    ShownData shown;
     int32_t currentRelationId = 0;  // 0 on the list
     int32_t leftOnRelationId = 0;   // where it opens the next time
     int32_t offeredTopicId = 0;     // whose choices show

@@ -6,6 +6,7 @@
 #include "MainGame/Common/PanelShowQueue.h"
 #include "MainGame/Common/People/CharacterDisplay.h"
 #include "MainGame/Core/ECGlobal.h"
+#include "MainGame/Core/ShownData.h"
 #include "MainGame/Core/Telling.h"
 #include "MainGame/Draw/GateOfOpportunityDataService.h"
 #include "MainGame/Draw/SrRedeemRequirement.h"
@@ -79,11 +80,6 @@ static void LogRefusal(const std::string& friendCode, const UnlockByFragmentFail
 // Behind the gate: the cards, and the way to the draw. It is opened with the hub's tab to go back to.
 class GateOfOpportunityActionPanel : public BasePanel {
 public:
-    void OnLocalizationChanged() override {
-        BasePanel::OnLocalizationChanged();
-        Render();
-    }
-
     DESCRIBE(GateOfOpportunityActionPanel, BasePanel, downlineCountText, fragmentCountText, fragmentItemCode,
              preloadFragmentThreshold, preloadDownlineThreshold)
 
@@ -116,7 +112,8 @@ private:
     std::string previousTab;
     std::map<std::string, SrConditionOverride> serverOverrides;
     std::set<std::string> mismatchWarned;
-    bool entered = false, preloadRequested = false;
+    ShownData shown;
+    bool preloadRequested = false;
     bool busy = false;  // also across a close
 };
 
@@ -128,27 +125,22 @@ void GateOfOpportunityActionPanel::OnStart() {
         card.redeemButton->clicked.Add({this, [this, card = cards.back()] { OnRedeemClicked(*card); }});
     });
     gate.StateChanged.Add({this, &Self::OnActivityStateChanged});
-    BagDataService::Current().CacheChanged.Add({this, &Self::Render});
-    FriendDataService::Current().CacheChanged.Add({this, &Self::Render});
 }
 
 void GateOfOpportunityActionPanel::OnEnter() {
     previousTab = GetParameter<std::string>();
-    entered = true;
-    Render();
+    shown.Open(*this, &Self::Render, {FriendDataService::Current(), BagDataService::Current(), gate.StateChanged});
     Start(Load());
 }
 
 // The server's verdicts go before the bag and the roster, so they must not be older than those.
 Task GateOfOpportunityActionPanel::Load() {
-    FriendDataService::Current().EnsureLoaded();
-    BagDataService::Current().EnsureLoaded();
     gate.Preload();
     if (co_await gate.EnsureCurrentActivity()) gate.RefreshSrConditions();
 }
 
 void GateOfOpportunityActionPanel::OnExit() {
-    entered = preloadRequested = false;
+    preloadRequested = false;
     serverOverrides.clear();
     mismatchWarned.clear();
     StopTasks();
@@ -162,12 +154,10 @@ void GateOfOpportunityActionPanel::OnExit() {
 // ---- Showing
 
 void GateOfOpportunityActionPanel::OnActivityStateChanged() {
-    if (entered) gate.EnsureSrConditions();
-    Render();
+    if (Running()) gate.EnsureSrConditions();
 }
 
 void GateOfOpportunityActionPanel::Render() {
-    if (!entered) return;
     std::optional<int32_t> serverDownlines;
     for (const ActivitySrConditionModel& condition : gate.SrConditions())
         if (!serverDownlines) serverDownlines = condition.FreeDownlines();

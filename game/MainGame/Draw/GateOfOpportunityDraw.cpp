@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "MainGame/Core/ShownData.h"
 #include "MainGame/Core/Telling.h"
 #include "MainGame/Draw/GateOfOpportunityDataService.h"
 #include "MainGame/Draw/PrizeRing.h"
@@ -89,7 +90,6 @@ public:
              task2JumpPanelKey, task3AdDesc, OnDrawClicked, OnTask1Clicked, OnTask2Clicked, OnTask3Clicked)
 
 protected:
-    void OnStart() override { Gate().StateChanged.Add({this, &GateOfOpportunityDrawPanel::Refresh}); }
     void OnEnter() override;
     void OnExit() override { StopTasks(); }
     void OnDisabled() override;
@@ -116,6 +116,7 @@ private:
     ConfigLink<SceneAudioBankSO> activityBank;
     std::string task2JumpPanelKey = "ArchivesPanel", task3AdDesc = "gate_of_opportunity_daily_ad";
 
+    ShownData shown;
     bool busy = false;
     int activityBankToken = 0;
 };
@@ -135,7 +136,8 @@ void GateOfOpportunityDrawPanel::OnEnter() {
     ring->Clear();
     ring->StartIdle();
     btnClose->node.SetActive(true);
-    SetDrawBusy(false);
+    busy = false;
+    shown.Open(*this, &GateOfOpportunityDrawPanel::Refresh, {Gate().StateChanged});
     Start(Load());
     Gate().ReportPendingAdIfAny();
 }

@@ -7,7 +7,6 @@
 #include "MainGame/Equipment/EquipPieceView.h"
 #include "MainGame/Profile/RankLevelConfig.h"
 #include "MainGame/Profile/UserDataService.h"
-#include "ReZazeroveUI/Localization/LocalizationRefreshable.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
 #include "core/Children.h"
 #include "core/World.h"
@@ -103,29 +102,23 @@ private:
     InstanceTicket levelBox;
 };
 
-class EquipBookPanel : public BasePanel, public ILocalizationRefreshable {
+class EquipBookPanel : public BasePanel {
 public:
-    void RefreshLocalization() override { ApplyBook(); }
-
     DESCRIBE(EquipBookPanel, BasePanel, equipBookSectionPrefab, sectionsContainer, tipsRoot, tipsDescribeText,
              tipsBonusNameTexts, tipsBonusValueTexts)
 
 protected:
     void OnEnter() override {
         OnCellLongPressEnded();
-        ApplyBook();
-        catalogs.Ensure<EquipIconsSO>({this, &EquipBookPanel::ApplyBook});
-        catalogs.Ensure<EquipFramesSO>({this, &EquipBookPanel::ApplyBook});
-        catalogs.Ensure<MELevelBoxesSO>({this, &EquipBookPanel::ApplyBook});
-        for (TableService* table :
-             std::initializer_list<TableService*>{&EquipConfigService::Current(), &RankLevelConfig::Current()})
-            if (!table->IsLoaded()) table->EnsureLoaded({this, [this](bool) { ApplyBook(); }});
+        shown.Open(*this, &EquipBookPanel::ApplyBook,
+                   {EquipConfigService::Current(), RankLevelConfig::Current(), catalogs.Of<EquipIconsSO>(),
+                    catalogs.Of<EquipFramesSO>(), catalogs.Of<MELevelBoxesSO>()});
     }
 
 private:
     void ApplyBook() {
         filling.Stop();
-        if (Running() && EquipConfigService::Current().IsLoaded()) filling = Start(Fill());
+        if (EquipConfigService::Current().IsLoaded()) filling = Start(Fill());
     }
 
     // From the top, and what is out of sight in later frames. The last section shows the top level once more, as the
@@ -189,6 +182,7 @@ private:
     std::vector<Ref<Label>> tipsBonusNameTexts, tipsBonusValueTexts;
 
     ScreenCatalogs catalogs{"EquipBookPanel"};
+    ShownData shown;
     std::vector<Ref<EquipBookSection>> spawnedSections;
     TaskHandle filling;
 };

@@ -1,7 +1,6 @@
 // The two windows about one slot of the player's equipment: what it holds, and what it could become.
 #include "MainGame/Bag/ItemCatalog.h"
 #include "MainGame/Core/Assets/ScreenAssetLoaders.h"
-#include "MainGame/Core/Signals.h"
 #include "MainGame/Equipment/EquipDataService.h"
 #include "MainGame/Equipment/EquipPieceView.h"
 #include "MainGame/Equipment/EquipUpgradeOffer.h"
@@ -28,19 +27,11 @@ protected:
 
     virtual void Apply(const EquipUpgradeOffer& offer) = 0;
 
-    void OnStart() override {
-        EquipDataCache::Current().CacheUpdated.Add({this, &EquipSlotPanel::Refresh});
-        SignalBus::Subscribe(this, &EquipSlotPanel::OnUserDataChanged);
-    }
-
     void OnEnter() override {
         slot = GetParameter<int32_t>();
-        Refresh();
-        catalogs.Ensure<EquipIconsSO>({this, &EquipSlotPanel::Refresh});
-        catalogs.Ensure<EquipFramesSO>({this, &EquipSlotPanel::Refresh});
-        EquipDataService::Current().EnsureLoaded();
-        if (EquipConfigService& tables = EquipConfigService::Current(); !tables.IsLoaded())
-            tables.EnsureLoaded({this, [this](bool) { Refresh(); }});
+        shown.Open(*this, &EquipSlotPanel::Refresh,
+                   {EquipDataService::Current(), EquipConfigService::Current(), UserDataService::Current(),
+                    catalogs.Of<EquipIconsSO>(), catalogs.Of<EquipFramesSO>()});
     }
 
     EquipUpgradeOffer Offer() const {
@@ -64,13 +55,8 @@ protected:
     int32_t slot = 0;
 
 private:
-    void OnUserDataChanged(const UserDataChangedSignal& signal) {
-        using enum UserDataChangeKind;
-        if (signal.Kind == Full || signal.Kind == Gold || signal.Kind == Coin || signal.Kind == WorldLevel) Refresh();
-    }
-
     void Refresh() {
-        if (!Running() || slot < 1 || slot > EquipConfigService::SlotCount) return;
+        if (slot < 1 || slot > EquipConfigService::SlotCount) return;
         const EquipUpgradeOffer offer = Offer();
         gwRoot->SetActive(offer.level < offer.Cap() && offer.cost.IsValid());
         costIcon->SetSprite(ItemCatalog::GetIcon(offer.cost.ItemCode));
@@ -92,6 +78,7 @@ private:
     Ref<Image> costIcon;
     Ref<Label> upgradeCostText, hintText;
     ScreenCatalogs catalogs;
+    ShownData shown;
 };
 
 class EquipDetailPanel : public EquipSlotPanel {

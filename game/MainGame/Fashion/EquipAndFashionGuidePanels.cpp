@@ -39,20 +39,12 @@ public:
              flyStartDelaySeconds, flyStartIntervalSeconds, flyDurationSeconds, fashionCellRetainLimit, OnBlankClicked)
 
 protected:
-    void OnStart() override {
-        FashionDataCache::Current().CacheUpdated.Add({this, &Self::ShowBelongings});
-        EquipDataCache::Current().CacheUpdated.Add({this, &Self::ShowBelongings});
-    }
-
     void OnEnter() override {
         tipsRoot->SetActive(false);
-        catalogs.Ensure<FashionIconsSO>({this, &Self::ShowBelongings});
-        catalogs.Ensure<EquipIconsSO>({this, &Self::ShowBelongings});
-        catalogs.Ensure<EquipFramesSO>({this, &Self::ShowBelongings});
-        FashionConfigService::Current().EnsureLoaded({this, [this](bool) { ShowBelongings(); }});
-        EquipConfigService::Current().EnsureLoaded({this, [this](bool) { ShowBelongings(); }});
-        FashionDataService::Current().EnsureLoaded();
-        EquipDataService::Current().EnsureLoaded();
+        shown.Open(*this, &Self::ShowBelongings,
+                   {FashionDataService::Current(), EquipDataService::Current(), FashionConfigService::Current(),
+                    EquipConfigService::Current(), catalogs.Of<FashionIconsSO>(), catalogs.Of<EquipIconsSO>(),
+                    catalogs.Of<EquipFramesSO>()});
         Start(PlayIntroSequenceRoutine());
     }
 
@@ -157,6 +149,7 @@ private:
     int32_t fashionCellRetainLimit = 6;  // of the outfits, so many fly
 
     ScreenCatalogs catalogs{"EquipAndFashionSkeletalPanel"};
+    ShownData shown;
     Stage stage = Stage::Debut;
     std::vector<Ref<Node>> belongings;  // outfits, then equipment
 };

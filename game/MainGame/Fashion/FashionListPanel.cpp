@@ -46,16 +46,13 @@ public:
              OnClickOk, OnClickPlay)
 
 protected:
-    void OnStart() override { FashionDataCache::Current().CacheUpdated.Add({this, &FashionListPanel::Refresh}); }
-
     void OnEnter() override {
         if (MePanel* mirror = Mirror()) mirror->SetFashionListOverlay(true);
         chosenFashionId.reset();
-        catalogs.Ensure<FashionIconsSO>({this, &FashionListPanel::Refresh});
-        catalogs.Ensure<EquipAndFashionGuideVideosSO>({this, &FashionListPanel::Refresh});
         FashionConfigService::Current().EnsureLoaded({this, [this](bool) { BuildList(); }});
-        FashionDataService::Current().EnsureLoaded();
-        Refresh();
+        shown.Open(*this, &FashionListPanel::Refresh,
+                   {FashionDataService::Current(), catalogs.Of<FashionIconsSO>(),
+                    catalogs.Of<EquipAndFashionGuideVideosSO>()});
     }
 
     void OnUpdate() override { loadingRoot->SetActive(IsMirrorLoading()); }
@@ -107,11 +104,10 @@ private:
         }
         Log::Info("[FashionListPanel] 时装列表渲染完成: 共 {0} 个（玩家等级={1}, 性别={2}）", spawnedCells.size(),
                   OwnWorldLevel(), UserDataService::Current().ResolveCurrentGender() == 1 ? "男" : "女");
-        Refresh();
+        shown.DrawSoon();
     }
 
     void Refresh() {
-        if (!Running()) return;
         const auto icons = catalogs.Loaded<FashionIconsSO>();
         for (const Ref<FashionListCell>& cell : spawnedCells) {
             const std::optional<FashionConfigInfo> outfit = Outfit(cell->FashionId());
@@ -184,6 +180,7 @@ private:
     Ref<Button> btnOk, btnPlay;
 
     ScreenCatalogs catalogs{"FashionListPanel"};
+    ShownData shown;
     Ref<MePanel> profile;
     std::vector<Ref<FashionListCell>> spawnedCells;
     std::optional<int32_t> chosenFashionId;  // none: the worn one

@@ -60,10 +60,7 @@ void ChoiceDownlineAreaWindow::OnEnter() {
                    context ? fmt::format("RelationId 无效: {}", context->RelationId) : "context 未注入");
         return ClosePage();
     }
-    FriendDataCache& roster = FriendDataCache::Current();
-    roster.CacheUpdated.AddOnce({this, &ChoiceDownlineAreaWindow::RefreshFigures});
-    if (roster.GetAll().empty()) FriendDataService::Current().EnsureLoaded();
-    RefreshFigures();
+    shown.Open(*this, &ChoiceDownlineAreaWindow::RefreshFigures, {FriendDataService::Current()});
     DecideForcedZone();
 
     confirmButton->SetInteractable(true);
@@ -75,7 +72,6 @@ void ChoiceDownlineAreaWindow::OnEnter() {
 }
 
 void ChoiceDownlineAreaWindow::OnExit() {
-    FriendDataCache::Current().CacheUpdated.Remove({this, &ChoiceDownlineAreaWindow::RefreshFigures});
     auto* guide = ServiceContainer::Find<IGuideModule>();
     const std::string flowId = guide && guide->IsRunning() ? guide->CurrentFlowId() : "";
     if (flowId == FlowZsfForcedZone || flowId == FlowLtcForcedZone) guide->StopFlow();

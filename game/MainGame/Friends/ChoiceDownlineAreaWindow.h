@@ -1,6 +1,7 @@
 #pragma once
 #include <string_view>
 
+#include "MainGame/Core/ShownData.h"
 #include "MainGame/MainGame.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
 
@@ -56,6 +57,7 @@ private:
     Ref<CharacterDisplay> customer;
 
     std::optional<ChoiceDownlineAreaWindowContext> context;
+    ShownData shown;
     int32_t forcedZone = 0;  // none: the player chooses
     std::string forcedFlowId;
 };

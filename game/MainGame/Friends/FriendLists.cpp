@@ -119,28 +119,25 @@ void FriendListPanel::OnStart() {
 }
 
 void FriendListPanel::OnEnter() {
-    FriendDataCache::Current().CacheUpdated.AddOnce({this, &FriendListPanel::RebuildSoon});
-    Refresh();
+    shown.Open(*this, &FriendListPanel::Rebuild, {FriendDataCache::Current()});
+    Refetch();
+}
+
+void FriendListPanel::OnResume() {
+    Rebuild();
+    Refetch();
 }
 
 void FriendListPanel::OnExit() {
-    FriendDataCache::Current().CacheUpdated.Remove({this, &FriendListPanel::RebuildSoon});
     StopTasks();
     for (const auto& list : lists) list->Release();
-    isStale = false;
 }
 
-void FriendListPanel::OnLateUpdate() {
-    if (isStale) Rebuild();
-}
-
-void FriendListPanel::Refresh() {
-    Rebuild();
+void FriendListPanel::Refetch() {
     FriendDataService::Current().RefreshIfStale();
 }
 
 void FriendListPanel::Rebuild() {
-    isStale = false;
     ApplyState();
     for (const auto& list : lists)
         if (!list->node.ActiveInTree()) list->Release();
@@ -177,7 +174,7 @@ void FriendListPanel::OpenDetail(const FriendViewData& data) {
 }
 
 FriendListPanel::Found FriendListPanel::FindRenderedItem(const CardTest& test) {
-    if (isStale) Rebuild();
+    shown.Settle();
     for (const auto& list : lists) {
         const std::vector<FriendViewData>& records = list->Records();
         if (const auto found = std::ranges::find_if(records, test); found != records.end())

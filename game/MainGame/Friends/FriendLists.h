@@ -4,6 +4,7 @@
 #include <string>
 #include <vector>
 
+#include "MainGame/Core/ShownData.h"
 #include "MainGame/Friends/FriendCards.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
 #include "ReZazeroveUI/Widgets/IScrollablePanel.h"
@@ -82,8 +83,7 @@ private:
     std::vector<Dressed> dressed;
 };
 
-// A page of such lists, in a detailed and a simple view. It follows the roster while it shows; however much changes
-// in a frame, it is rebuilt once.
+// A page of such lists, in a detailed and a simple view. It follows the roster while it shows.
 class FriendListPanel : public BasePanel, public IScrollablePanel {
 public:
     enum class ViewMode : int32_t { Detail, Simple };
@@ -99,13 +99,11 @@ protected:
     // Those who override these call them too.
     void OnStart() override;
     void OnEnter() override;
-    void OnResume() override { Refresh(); }
+    void OnResume() override;
     void OnExit() override;
-    void OnLateUpdate() override;
-    virtual void Refresh();  // rebuilds, and has what is stale fetched
+    virtual void Refetch();  // what is stale
 
     void Rebuild();
-    void RebuildSoon() { isStale = true; }  // before this frame is drawn
     void OnOverviewSwitchClicked();
 
     // Those of the roster that pass, in the chosen order.
@@ -119,6 +117,7 @@ protected:
     bool ScrollToFirst(const CardTest& test);
     bool HasCards();
 
+    ShownData shown;
     ViewMode viewMode = ViewMode::Detail;
     Ref<SortDropdownController> sortDropdown;
     Ref<Node> seats;  // a column with one on each side
@@ -133,7 +132,6 @@ private:
 
     std::vector<Ref<FriendCardList>> lists;
     SortMode currentSort = SortMode::Rarity;
-    bool isStale = false;
 };
 
 }  // namespace MainGame

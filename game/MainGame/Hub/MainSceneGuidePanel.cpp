@@ -19,8 +19,8 @@ void MainSceneGuidePanel::OnStart() {
 
 void MainSceneGuidePanel::OnEnter() {
     Switch(PanelType::TownPanel, Motion::None);
-    SignalBus::Subscribe(this, &MainSceneGuidePanel::OnUserDataChanged);
-    RefreshMainSceneBackground();
+    shown.Open(*this, &MainSceneGuidePanel::RefreshMainSceneBackground,
+               {UserDataService::Current(), bgAssetLoader.Of<MainSceneBgsSO>()});
 }
 
 void MainSceneGuidePanel::OnExit() {
@@ -28,7 +28,6 @@ void MainSceneGuidePanel::OnExit() {
         tab.scaling.Kill();
         if (tab.button) tab.button->node.Parent()->SetScale(tab.baseScale);
     }
-    SignalBus::Unsubscribe(this, &MainSceneGuidePanel::OnUserDataChanged);
     currentSubPanel = PanelType::none;
 }
 
@@ -142,15 +141,9 @@ void MainSceneGuidePanel::RefreshTab(BoundTab& tab, Motion motion) {
 
 // ---- The view behind
 
-void MainSceneGuidePanel::OnUserDataChanged(const UserDataChangedSignal& signal) {
-    if (signal.Kind == UserDataChangeKind::Full || signal.Kind == UserDataChangeKind::WorldLevel)
-        RefreshMainSceneBackground();
-}
-
 void MainSceneGuidePanel::RefreshMainSceneBackground() {
-    if (!background) return;
     const auto catalog = bgAssetLoader.BgsConfig();
-    if (!catalog) return bgAssetLoader.EnsureBgsConfig({this, &MainSceneGuidePanel::RefreshMainSceneBackground});
+    if (!background || !catalog) return;
     const UserData* profile = UserDataService::Current().Profile();
     if (!profile) return Log::Warning("MainSceneGuidePanel: 用户数据未就绪，背景保持当前显示。");
     const auto& views = catalog->mainSceneBgs;

@@ -63,7 +63,6 @@ private:
     void ApplyChrome(const TabButtonBinding& tab);
     void RefreshTab(BoundTab& tab, Motion motion);
 
-    void OnUserDataChanged(const UserDataChangedSignal& signal);
     void RefreshMainSceneBackground();
     void ShowBackground(const AssetReference<Template>& reference, int level);
 
@@ -75,6 +74,7 @@ private:
     std::vector<BoundTab> tabs;
     PanelType currentSubPanel = PanelType::none;
     MainSceneBgAssetLoader bgAssetLoader;
+    ShownData shown;
     int bgDesiredLevel = NoBgLevel;
 };
 

@@ -1,3 +1,4 @@
+#include "MainGame/Core/ShownData.h"
 #include "MainGame/Profile/UserDataService.h"
 #include "core/Now.h"
 #include "core/formats/Time.h"
@@ -11,15 +12,9 @@ public:
     DESCRIBE(PlayerStanding, Component, level, life)
 
 protected:
-    void OnEnabled() override {
-        SignalBus::Subscribe(this, &PlayerStanding::OnUserDataChanged);
-        Refresh();
-    }
-    void OnDisabled() override { SignalBus::Unsubscribe(this, &PlayerStanding::OnUserDataChanged); }
+    void OnEnabled() override { shown.Open(*this, &PlayerStanding::Refresh, {UserDataService::Current()}); }
 
 private:
-    void OnUserDataChanged(const UserDataChangedSignal&) { Refresh(); }
-
     void Refresh() {
         const UserData* profile = UserDataService::Current().Profile();
         if (!profile) return;
@@ -43,6 +38,7 @@ private:
     }
 
     Ref<Control> level, life;
+    ShownData shown;
     TaskHandle counting;
 };
 

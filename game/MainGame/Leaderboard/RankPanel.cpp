@@ -1,6 +1,7 @@
 // The leaderboard: three on the podium, who can be worshipped, and everybody else in a list. A tap visits a profile.
 #include "MainGame/Common/People/CharacterDisplay.h"
 #include "MainGame/Core/FirstWith.h"
+#include "MainGame/Core/ShownData.h"
 #include "MainGame/Core/Signals.h"
 #include "MainGame/Core/Telling.h"
 #include "MainGame/Leaderboard/RankDataService.h"
@@ -100,10 +101,7 @@ public:
     DESCRIBE(RankPanel, BasePanel, listView, emptyNote, useMockData, tipGroup, no1, no2, no3)
 
 protected:
-    void OnStart() override {
-        RankDataCache::Current().CacheUpdated.Add({this, &RankPanel::ApplyFromSource});
-        SignalBus::Subscribe(this, &RankPanel::OnRowClicked);
-    }
+    void OnStart() override { SignalBus::Subscribe(this, &RankPanel::OnRowClicked); }
 
     void OnEnter() override {
         tipGroup->node.SetActive(false);
@@ -113,11 +111,8 @@ protected:
             PlayTip();
         }
 
-        ApplyFromSource();
         if (useMockData) Log::Info("[RankPanel] mock 开关已打开：榜单/详情用 RankMockData；被膜拜次数取线上真实数据");
-        if (RankLevelConfig& ranks = RankLevelConfig::Current(); !ranks.IsLoaded())
-            ranks.EnsureLoaded({this, [this](bool) { ApplyFromSource(); }});
-        RankDataService::Current().EnsureLoaded();
+        shown.Open(*this, &RankPanel::ApplyFromSource, {RankDataService::Current(), RankLevelConfig::Current()});
     }
 
     void OnExit() override {
@@ -147,7 +142,6 @@ private:
     }
 
     void ApplyFromSource() {
-        if (!Running()) return;
         std::vector<RankRowModel> rows = SourceRows();
         size_t place = 0;
         for (const Ref<Top3Slot>& slot : {no1, no2, no3}) {
@@ -178,6 +172,7 @@ private:
     Ref<CanvasGroup> tipGroup;
     Ref<Top3Slot> no1, no2, no3;
 
+    ShownData shown;
     Tween tipSequence;
 };
 

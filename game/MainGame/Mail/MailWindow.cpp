@@ -134,19 +134,18 @@ RareItemObtainPresenter::Entries MailPanel::SumAttachments(const Mails& mails) {
 
 void MailPanel::OnStart() {
     senderAvatar->SetNpc("alpha");  // who brings everybody's letters
-    MailService::Current().OnChanged.Add({this, &MailPanel::Render});
 }
 
 void MailPanel::OnEnter() {
     lastRenderSignature = "?";
-    ShowList();
+    selectedId.reset();
+    shown.Open(*this, &MailPanel::Render, {MailService::Current().OnChanged});
     MailService::Current().RefreshList();
 }
 
 void MailPanel::OnLocalizationChanged() {
     BasePanel::OnLocalizationChanged();
     lastRenderSignature = "?";
-    Render();
 }
 
 const MailModel* MailPanel::Selected() const {
@@ -166,7 +165,6 @@ void MailPanel::OpenMail(int64_t mailId) {
 }
 
 void MailPanel::Render() {
-    if (!node.ActiveInTree()) return;
     const MailModel* mail = Selected();
     if (!mail) selectedId.reset();
     partTotal->SetActive(!mail);

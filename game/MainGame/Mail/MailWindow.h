@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "GameServerApi/People/MailModels.h"
+#include "MainGame/Core/ShownData.h"
 #include "MainGame/Rewards/RareItemObtainPresenter.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
 #include "ServerConnection/Requests/ServerRequestContext.h"
@@ -83,6 +84,7 @@ private:
 
     std::optional<int64_t> selectedId;  // none: the list shows
     std::string lastRenderSignature;
+    ShownData shown;
     bool actionInFlight = false;  // a claim or a delete; also across a close
 };
 

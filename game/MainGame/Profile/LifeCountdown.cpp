@@ -10,12 +10,7 @@ namespace MainGame {
 REGISTER(LifeCountdown)
 
 void LifeCountdown::OnEnabled() {
-    SignalBus::Subscribe(this, &LifeCountdown::OnUserDataChanged);
-    ApplyHealthState();
-}
-
-void LifeCountdown::OnDisabled() {
-    SignalBus::Unsubscribe(this, &LifeCountdown::OnUserDataChanged);
+    shown.Open(*this, &LifeCountdown::ApplyHealthState, {UserDataService::Current()});
 }
 
 void LifeCountdown::ApplyHealthState() {

@@ -1,6 +1,7 @@
 #pragma once
 #include <optional>
 
+#include "MainGame/Core/ShownData.h"
 #include "MainGame/Core/Signals.h"
 #include "core/Component.h"
 #include "ui/widgets/Label.h"
@@ -20,18 +21,17 @@ protected:
 
     // Those who override these call them too.
     void OnEnabled() override;
-    void OnDisabled() override;
     virtual void ApplyHealthState();
 
     void ShowHeart(Heart heart);                                // and stops counting
     virtual void ShowTime(std::optional<int64_t> secondsLeft);  // none: it is not known
 
 private:
-    void OnUserDataChanged(const UserDataChangedSignal&) { ApplyHealthState(); }
     Task CountDownTo(int64_t utcMilliseconds);
 
     Ref<Label> timeText;
     Ref<Node> lockRoot, unlockRoot, weakenedRoot;
+    ShownData shown;
     TaskHandle counting;
 };
 

@@ -29,7 +29,6 @@ void LifeHearts::OnEnabled() {
 }
 
 void LifeHearts::OnDisabled() {
-    LifeCountdown::OnDisabled();
     SignalBus::Unsubscribe(this, &LifeHearts::OnStoryLinePresented);
     healthIntroActive = false;
 }

@@ -71,12 +71,7 @@ void MePanel::SetContextObject(PanelData data) {
 }
 
 void MePanel::OnStart() {
-    SignalBus::Subscribe(this, &MePanel::OnUserDataChanged);
     SignalBus::Subscribe(this, &MePanel::OnFashionPreview);
-    EquipDataCache::Current().CacheUpdated.Add({this, &MePanel::ApplyEquipsFromCache});
-    FashionDataCache::Current().CacheUpdated.Add({this, &MePanel::ApplyFashionDisplay});
-    BagDataCache::Current().CacheUpdated.Add({this, &MePanel::ApplyHonorRing});
-
     int32_t slot = 0;
     for (const Ref<EquipPieceView>& view : equipSlots)
         view->node.Get<Button>()->clicked.Add(
@@ -85,18 +80,17 @@ void MePanel::OnStart() {
 
 void MePanel::OnEnter() {
     ApplyMode();
-    assets.EnsureEquipIcons({this, &MePanel::ApplyEquipsFromCache});
-    assets.EnsureEquipFrames({this, &MePanel::ApplyEquipsFromCache});
-    assets.EnsureFashionVideos({this, &MePanel::ApplyFashionDisplay});
-    assets.EnsureLevelBoxes({this, &MePanel::ApplyLevelName});
-    EquipConfigService::Current().EnsureLoaded({this, [this](bool) { ApplyEquipsFromCache(); }});
-    FashionConfigService::Current().EnsureLoaded({this, [this](bool) { ApplyFashionDisplay(); }});
-    RankLevelConfig::Current().EnsureLoaded({this, [this](bool loaded) {
-                                                 if (!loaded)
-                                                     return Log::Warning(
-                                                         "[MePanel] RankLevels.xml 未就绪，等级名称暂不显示");
-                                                 ApplyLevelName();
-                                             }});
+    shown.Open(
+        *this, &MePanel::Render,
+        {UserDataService::Current(), EquipDataCache::Current(), FashionDataCache::Current(), BagDataCache::Current(),
+         EquipConfigService::Current(), FashionConfigService::Current(), assets.Of<EquipIconsSO>(),
+         assets.Of<EquipFramesSO>(), assets.Of<FashionVideosSO>(), assets.Of<MELevelBoxesSO>()});
+    RankLevelConfig::Current().EnsureLoaded({this, &MePanel::OnRankLevelTable});
+}
+
+void MePanel::OnRankLevelTable(bool loaded) {
+    if (!loaded) Log::Warning("[MePanel] RankLevels.xml 未就绪，等级名称暂不显示");
+    shown.DrawSoon();
 }
 
 void MePanel::OnExit() {
@@ -105,20 +99,14 @@ void MePanel::OnExit() {
     fashion->Clear();
 }
 
-void MePanel::RefreshLocalization() {
-    ApplyLevelName();
-    ApplyEquipsFromCache();
-}
-
 // ---- Whose it is
 
 void MePanel::ApplyMode() {
     panelContext = GetParameter<MePanelContext>();
     if (panelContext.PlayerId != requestedDetailPlayerId) ForgetVisitor();
     ApplyVisitorGating();
-    if (!IsVisitor()) return ApplySelfView();
-    ApplyVisitorView();
-    RequestVisitorData();
+    IsVisitor() ? RequestVisitorData() : RequestOwnData();
+    shown.DrawSoon();
 }
 
 void MePanel::ApplyVisitorGating() {
@@ -130,11 +118,15 @@ void MePanel::ApplyVisitorGating() {
     Log::Info("[MePanel] 模式切换: {}", IsVisitor() ? Format("访客(playerId={0})", panelContext.PlayerId) : "自己");
 }
 
-void MePanel::ApplySelfView() {
-    ApplyHonorRing();
+void MePanel::Render() {
+    if (IsVisitor()) ApplyVisitorView();
+    ApplyLevelName();
     ApplyEquipsFromCache();
     ApplyFashionDisplay();
-    ApplyLevelName();
+    IsVisitor() ? honorRoot->ApplyVisitorHonorRing(visitorRingCount) : honorRoot->ApplyHonorState();
+}
+
+void MePanel::RequestOwnData() {
     EquipDataService::Current().EnsureLoaded();
     FashionDataService::Current().EnsureLoaded();
     BagDataService::Current().EnsureLoaded();
@@ -152,18 +144,6 @@ void MePanel::ApplyVisitorView() {
         aqText->SetText(whole(visitorData->Aq));
         influenceText->SetText(ToDisplayString(static_cast<double>(visitorData->Influence.value_or(0))));
     }
-    ApplyLevelName();
-    ApplyEquipsFromCache();
-    ApplyFashionDisplay();
-    ApplyHonorRing();
-}
-
-void MePanel::OnUserDataChanged(const UserDataChangedSignal& signal) {
-    using enum UserDataChangeKind;
-    const UserDataChangeKind kind = signal.Kind;
-    if (IsVisitor() || !Running()) return;
-    if (kind == Full || kind == Identity || kind == Rank || kind == WorldLevel) ApplyLevelName();
-    if (kind == Full || kind == Guide || kind == Rank || kind == WorldLevel) ApplyHonorRing();
 }
 
 int32_t MePanel::ResolveGender() const {
@@ -211,7 +191,7 @@ void MePanel::TakeSampleData() {
 
 void MePanel::TakeDetail(const RankDetailModel& detail) {
     visitorData = MePanelViewData::FromRankDetail(detail, MePanelViewData::ResolveConfigGender(detail.identityCode));
-    ApplyVisitorView();
+    shown.DrawSoon();
 }
 
 void MePanel::ForgetVisitor() {
@@ -265,15 +245,9 @@ void MePanel::ApplyEquipsFromCache() {
     }
 }
 
-void MePanel::ApplyHonorRing() {
-    if (!Running()) return;
-    IsVisitor() ? honorRoot->ApplyVisitorHonorRing(visitorRingCount) : honorRoot->ApplyHonorState();
-}
-
 // ---- The outfit
 
 void MePanel::ApplyFashionDisplay() {
-    if (!Running()) return;
     if (IsVisitor()) return ApplyFashionDisplayFor(visitorData ? visitorData->FashionId : 0);
     if (previewedFashionId) return ApplyFashionDisplayFor(*previewedFashionId);
     if (const std::optional<int32_t> worn = FashionDataCache::Current().CurrentFashionId())
@@ -297,7 +271,7 @@ void MePanel::OnFashionPreview(const FashionPreviewSignal& signal) {
         if (fashion->Shows(*id)) return Log::Info("[MePanel] 时装预览去重（当前已显示 fashionId={0}），跳过", *id);
     }
     previewedFashionId = signal.FashionId;
-    ApplyFashionDisplay();
+    if (Running()) ApplyFashionDisplay();
 }
 
 void MePanel::OpenFashionList() {

@@ -5,7 +5,6 @@
 #include "MainGame/Fashion/FashionDisplay.h"
 #include "MainGame/Profile/MePanelContext.h"
 #include "MainGame/Profile/MePanelHonorRing.h"
-#include "ReZazeroveUI/Localization/LocalizationRefreshable.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
 #include "ui/Canvas.h"
 
@@ -13,11 +12,10 @@ namespace MainGame {
 
 // The profile: the player's own, or with a MePanelContext that of somebody on the leaderboard, where nothing can be
 // changed. Own names and numbers are written by the UserDataBinder on its node, the heart is LifeHearts' business.
-class MePanel : public BasePanel, public ILocalizationRefreshable {
+class MePanel : public BasePanel {
 public:
     void SetContextObject(PanelData data) override;
     bool IsVisitor() const { return panelContext.IsVisitor(); }
-    void RefreshLocalization() override;
 
     // ---- For the list of outfits, which uses this screen as its mirror
     void SetFashionListOverlay(bool on);
@@ -35,12 +33,13 @@ protected:
 private:
     void ApplyMode();
     void ApplyVisitorGating();
-    void ApplySelfView();
+    void OnRankLevelTable(bool loaded);
+    void Render();
     void ApplyVisitorView();
-    void OnUserDataChanged(const UserDataChangedSignal& signal);
     int32_t ResolveGender() const;
     std::string IdentityCode() const;
 
+    void RequestOwnData();
     void RequestVisitorData();
     Task FetchVisitorData();
     void TakeSampleData();
@@ -51,7 +50,6 @@ private:
     int32_t ShownWorldLevel() const;  // -1 when it is not known
     void ApplyLevelBox(int32_t worldLevel);
     void ApplyEquipsFromCache();
-    void ApplyHonorRing();
 
     void ApplyFashionDisplay();
     void ApplyFashionDisplayFor(int32_t fashionId);
@@ -77,6 +75,7 @@ private:
 
     std::optional<int32_t> previewedFashionId;
     MePanelAssetLoader assets;
+    ShownData shown;
     LevelBoxSkeletalTicket levelBoxTicket;
     Ref<Node> levelBox;
     int32_t currentLevelBoxIndex = -1;  // shown or on its way

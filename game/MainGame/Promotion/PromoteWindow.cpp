@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "MainGame/Common/NodeSearch.h"
+#include "MainGame/Core/ShownData.h"
 #include "MainGame/Hub/MainSceneGuidePanel.h"
 #include "MainGame/Profile/RankLevelConfig.h"
 #include "MainGame/Promotion/StarPromotionService.h"
@@ -32,13 +33,11 @@ public:
 protected:
     void OnEnter() override {
         isRising = false;
-        TrainingDataCache::Current().PromotionProgressChanged.AddOnce({this, &PromoteWindow::Render});
-        Render();
-        RankLevelConfig::Current().EnsureLoaded({this, [this](bool) { Render(); }});
+        shown.Open(*this, &PromoteWindow::Render,
+                   {TrainingDataCache::Current().PromotionProgressChanged, RankLevelConfig::Current()});
         StarPromotionService::Current().RefreshPromotionProgressIfStale();
     }
     void OnExit() override {
-        TrainingDataCache::Current().PromotionProgressChanged.Remove({this, &PromoteWindow::Render});
         StopTasks();
         EndRise();
     }
@@ -74,6 +73,7 @@ private:
     Ref<Label> examHint;
     bool isRising = false;  // the next badge is on its way to the present one
     glm::vec2 badgeHome{0};
+    ShownData shown;
 
     Command<StarPromoteResultModel> promotion = Command<StarPromoteResultModel>::Ready({});  // the last one asked for
 };

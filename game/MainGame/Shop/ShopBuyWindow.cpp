@@ -3,6 +3,7 @@
 #include "MainGame/Bag/BagDataService.h"
 #include "MainGame/Bag/ItemCatalog.h"
 #include "MainGame/Common/ItemElements.h"
+#include "MainGame/Core/ShownData.h"
 #include "MainGame/Core/Telling.h"
 #include "MainGame/Profile/UserDataService.h"
 #include "MainGame/Rewards/RareItemObtainPresenter.h"
@@ -46,14 +47,8 @@ std::string ExplainRefusal(const ShopDataService::PurchaseOutcome& outcome) {
 
 }  // namespace
 
-class ShopBuyWindow : public BasePanel, public ILocalizationRefreshable {
+class ShopBuyWindow : public BasePanel {
 public:
-    void RefreshLocalization() override {
-        const auto item = ItemDisplay::TryResolve(currentData.itemCode, currentData.shopName);
-        connectText->SetText(item ? item->Description : "");
-        UpdateCostAndButton();
-    }
-
     DESCRIBE(ShopBuyWindow, BasePanel, item, connectText, costTypeImage, costText, holdText, quantitySlider,
              quantityText, quantityLabelText, addButton, reduceButton, buyButton, OnBuyClicked)
 
@@ -63,8 +58,6 @@ protected:
         reduceButton->clicked.Add({this, [this] { SetQuantity(quantity - 1); }});
         quantitySlider->changed.Add(
             {this, [this](float value) { SetQuantity(static_cast<int32_t>(Maths::RoundHalfEven(value))); }});
-        ShopDataCache::Current().PurchaseContextChanged.Add({this, &ShopBuyWindow::UpdateCostAndButton});
-        BagDataCache::Current().CacheUpdated.Add({this, &ShopBuyWindow::UpdateCostAndButton});
     }
 
     void OnEnter() override { Setup(GetParameter<ShopItemViewData>()); }
@@ -83,8 +76,15 @@ private:
         costTypeImage->node.SetActive(!costIcon.empty());
         quantityLabelText->SetKey(currentData.purchaseGroupCount > 1 ? "组：" : "数量：");
         quantity = 1;
-        RefreshLocalization();
+        shown.Open(*this, &ShopBuyWindow::Render,
+                   {ShopDataCache::Current().PurchaseContextChanged, BagDataCache::Current()});
         if (currentData.IsItemExchange()) ShopDataService::EnsurePurchaseContextLoaded();
+    }
+
+    void Render() {
+        const auto description = ItemDisplay::TryResolve(currentData.itemCode, currentData.shopName);
+        connectText->SetText(description ? description->Description : "");
+        UpdateCostAndButton();
     }
 
     std::optional<int64_t> CurrentHold() const {
@@ -98,7 +98,6 @@ private:
     }
 
     void UpdateCostAndButton() {
-        if (!Running()) return;
         const std::optional<int64_t> hold = CurrentHold();
         const int32_t most = hold ? currentData.MaxPurchasable(*hold) : 0, upperBound = std::max(most, 1);
         quantity = std::clamp(quantity, 0, upperBound);
@@ -142,6 +141,7 @@ private:
     Ref<Button> addButton, reduceButton, buyButton;
 
     ShopItemViewData currentData;
+    ShownData shown;
     int32_t quantity = 1;
     bool purchasing = false;
 };

@@ -2,6 +2,7 @@
 #include "MainGame/Bag/ItemCatalog.h"
 #include "MainGame/Bag/ItemCategory.h"
 #include "MainGame/Common/ItemElements.h"
+#include "MainGame/Core/ShownData.h"
 #include "MainGame/Guides/GuideItemAnchorUtility.h"
 #include "MainGame/Shop/ShopDataService.h"
 #include "MainGame/Shop/ShopItemViewData.h"
@@ -75,12 +76,11 @@ protected:
         itemPool.emplace([this]() -> ShopElement& { return *cellPrefab->Instantiate(*content).Get<ShopElement>(); },
                          static_cast<size_t>(poolMaxSize));
         categories->changed.Add({this, &ShopPanel::OnCategoryChosen});
-        ShopDataCache::Current().CacheUpdated.Add({this, &ShopPanel::OnCacheUpdated});
     }
 
     void OnEnter() override {
         pendingFocusItemCode = GetParameter<std::string>();
-        OnCacheUpdated();
+        shown.Open(*this, &ShopPanel::Render, {ShopDataCache::Current()});
         ShopDataService::Current().RefreshIfStale();
     }
 
@@ -94,8 +94,7 @@ private:
         shelves->SetVertical(1);
     }
 
-    void OnCacheUpdated() {
-        if (!Running()) return;
+    void Render() {
         ApplyCategory();
         TryOpenFocusedItem();
     }
@@ -151,6 +150,7 @@ private:
     std::optional<MyObjectPool<ShopElement>> itemPool;
     std::vector<Ref<ShopElement>> cells;
     std::vector<ShopItemViewData> shownOffers;
+    ShownData shown;
     ItemCategory currentCategory = ItemCategory::All;
     std::string pendingFocusItemCode;
 };

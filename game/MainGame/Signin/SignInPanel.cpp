@@ -76,12 +76,8 @@ float DailySignWindow::ComputeProgress(int32_t count, const std::vector<SigninMi
     return next->requiredDays <= lowerDays ? upper : lower + (upper - lower) * share(lowerDays, next->requiredDays);
 }
 
-void DailySignWindow::OnStart() {
-    SigninDataService::Current().StateChanged.Add({this, &DailySignWindow::Render});
-}
-
 void DailySignWindow::OnEnter() {
-    Render();
+    shown.Open(*this, &DailySignWindow::Render, {SigninDataService::Current().StateChanged});
     StopTasks();
     Start(Refresh());
 }
@@ -94,12 +90,11 @@ Task DailySignWindow::Refresh() {
 }
 
 void DailySignWindow::Render() {
-    if (!node.ActiveInTree()) return;
     dateText->SetText(std::to_string(DateTime::At(UtcNow(), TimeZone::Local).day));
     const GameSigninStatusModel* status = SigninDataService::Current().TryGetStatus();
     const bool canSign = !status || (status->canSigninToday && !status->todaySigned);  // the server will know
     btnOk->SetInteractable(canSign && !isSigning);
-    stamp->SetActive(!canSign && !isSigning);
+    stamp->SetActive(signedIn || (!canSign && !isSigning));
     btnOk->SetText(GetText(canSign ? "签到" : "已签到"));
     dayCells->SetActive(status != nullptr);
     if (!status) return;

@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "GameServerApi/Account/SigninModels.h"
+#include "MainGame/Core/ShownData.h"
 #include "MainGame/MainGame.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
 #include "ServerConnection/Requests/ServerRequestContext.h"
@@ -26,7 +27,6 @@ public:
              btnOk, stamp, OnSignClicked)
 
 protected:
-    void OnStart() override;
     void OnEnter() override;
     void OnExit() override;
 
@@ -43,6 +43,7 @@ private:
     TemplateRef rewardTemplate;
     Ref<Button> btnOk;
     bool isSigning = false;
+    ShownData shown;
     std::optional<RequestResult<GameSigninClaimResultModel>> signedIn;  // its rewards are shown when the window goes
 };
 

@@ -85,20 +85,13 @@ void TeamPanel::OnStart() {
 }
 
 void TeamPanel::OnEnter() {
-    DispatchDataService::Current().StateChanged.AddOnce({this, &TeamPanel::RebuildSoon});
-    SignalBus::Subscribe(this, &TeamPanel::OnUserDataChanged);
-    RankLevelConfig::Current().EnsureLoaded({this, [this](bool) { UpdatePlayerLevelUI(); }});
     FriendListPanel::OnEnter();
+    shown.Follow(DispatchDataService::Current().StateChanged);
+    shownLevel.Open(*this, &TeamPanel::UpdatePlayerLevelUI, {UserDataService::Current(), RankLevelConfig::Current()});
 }
 
-void TeamPanel::OnExit() {
-    DispatchDataService::Current().StateChanged.Remove({this, &TeamPanel::RebuildSoon});
-    SignalBus::Unsubscribe(this, &TeamPanel::OnUserDataChanged);
-    FriendListPanel::OnExit();
-}
-
-void TeamPanel::Refresh() {
-    FriendListPanel::Refresh();
+void TeamPanel::Refetch() {
+    FriendListPanel::Refetch();
     DispatchDataService::Current().RefreshIfStale();
 }
 
@@ -112,7 +105,6 @@ void TeamPanel::SwitchDataSource(DataSource source) {
 
 void TeamPanel::ApplyState() {
     UpdateDNumberUI();
-    UpdatePlayerLevelUI();
     const bool isGame = dataSource == DataSource::Game, isDetail = viewMode == ViewMode::Detail;
     sortDropdown->node.SetActive(isGame);
     switchDetail->node.SetActive(isGame);
@@ -184,10 +176,6 @@ void TeamPanel::UpdateDNumberUI() {
     show(*txt_leftDNum, RelationZone::Left);
     show(*txt_rightDNum, RelationZone::Right);
     btn_claim->SetInteractable(cache.IsLoaded() && !FriendDataService::Current().IsColliding());
-}
-
-void TeamPanel::OnUserDataChanged(const UserDataChangedSignal& signal) {
-    if (signal.Kind == UserDataChangeKind::Full || signal.Kind == UserDataChangeKind::Identity) UpdatePlayerLevelUI();
 }
 
 void TeamPanel::UpdatePlayerLevelUI() {

@@ -54,8 +54,7 @@ public:
 protected:
     void OnStart() override;
     void OnEnter() override;
-    void OnExit() override;
-    void Refresh() override;
+    void Refetch() override;
     void ApplyState() override;
     bool IsSorted() const override { return dataSource == DataSource::Game; }
 
@@ -72,7 +71,6 @@ private:
 
     void OnTotalDModeChanged(const std::string& on);
     void UpdateDNumberUI();
-    void OnUserDataChanged(const UserDataChangedSignal& signal);
     void UpdatePlayerLevelUI();
     void OnClaimClicked();
 
@@ -83,6 +81,7 @@ private:
     Ref<Node> emptyHint;
     RealMemberPaging realPaging;
 
+    ShownData shownLevel;
     DataSource dataSource = DataSource::Game;
     DMode dMode = DMode::CurrentD;
 };

@@ -1,6 +1,7 @@
 #include "MainGame/Bag/BagDataService.h"
 #include "MainGame/Bag/ItemCatalog.h"
 #include "MainGame/Common/PanelRelationParam.h"
+#include "MainGame/Core/ShownData.h"
 #include "MainGame/Guides/GuideItemAnchorUtility.h"
 #include "MainGame/Profile/RankLevelConfig.h"
 #include "MainGame/Profile/UserDataService.h"
@@ -44,6 +45,7 @@ private:
     Task FillVideoList(int32_t topicId);
     void AddVideoRow(const TrainCatalogVideo& video);
     void UpdateCounts();
+    void Render();
 
     void OnVideoPicked(const TrainCatalogVideo& video);
     void Send(const TrainCatalogVideo& video, int32_t relationId);
@@ -57,6 +59,7 @@ private:
     TrainingDataCache& cache = TrainingDataCache::Current();
     PanelRelationParam relation;
     LessonCovers covers{"TrainSelectWindow"};
+    ShownData shown;
     TaskHandle filling;
     int enterSerial = 0;
 };
@@ -65,26 +68,22 @@ void TrainSelectWindow::OnEnter() {
     OnExit();  // of a showing that this one replaces
     relation = GetParameter<PanelRelationParam>();
     ShowClassWindow();
-    cache.VideoLibraryChanged.AddOnce({this, &TrainSelectWindow::BuildClassRows});
     TrainingDataService::Current().RefreshVideoLibraryIfStale();
-    if (IsOwnTraining()) {
-        cache.SelfProgressChanged.AddOnce({this, &TrainSelectWindow::UpdateRowBadges});
-        TrainingDataService::Current().RefreshTrainingProgressIfStale();
-    }
-    BagDataService::Current().CacheChanged.AddOnce({this, &TrainSelectWindow::UpdateCounts});
-    BagDataService::Current().EnsureLoaded();
+    if (IsOwnTraining()) TrainingDataService::Current().RefreshTrainingProgressIfStale();
     Start(LoadTopics());
 }
 
 void TrainSelectWindow::OnExit() {
     ++enterSerial;
     StopTasks();
-    cache.VideoLibraryChanged.Remove({this, &TrainSelectWindow::BuildClassRows});
-    cache.SelfProgressChanged.Remove({this, &TrainSelectWindow::UpdateRowBadges});
-    BagDataService::Current().CacheChanged.Remove({this, &TrainSelectWindow::UpdateCounts});
     DestroyChildren(*classContent);
     DestroyChildren(*videoContent);
     covers.Release();
+}
+
+void TrainSelectWindow::Render() {
+    BuildClassRows();
+    UpdateCounts();
 }
 
 // ---- Topics
@@ -98,7 +97,8 @@ std::optional<int32_t> TrainSelectWindow::StarLevel() const {
 Task TrainSelectWindow::LoadTopics() {
     emptyNote->SetActive(false);
     waiting->SetActive(true);
-    BuildClassRows();
+    shown.Open(*this, &TrainSelectWindow::Render,
+               {cache.VideoLibraryChanged, cache.SelfProgressChanged, BagDataService::Current()});
     co_await TrainingDataService::Current().EnsureVideoLibraryLoaded();
     waiting->SetActive(false);
     BuildClassRows();

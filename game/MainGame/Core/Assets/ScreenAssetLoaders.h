@@ -1,6 +1,7 @@
 #pragma once
 #include "MainGame/Core/Assets/ArtCatalogs.h"
 #include "MainGame/Core/Assets/InstanceLoader.h"
+#include "MainGame/Core/ShownData.h"
 #include "MainGame/Fashion/FashionVideosSO.h"
 
 // The large art of two screens, which goes when they go.
@@ -8,6 +9,15 @@ namespace MainGame {
 
 // Catalogs of art, each at its own address.
 class CatalogLoader : public Object {
+public:
+    // For a screen that draws from it.
+    template <class T>
+    ShownData::Source Of() {
+        return ShownData::Source([this](ShownData& shown) {
+            if (!Loaded<T>()) catalogs.Get<T>(T::Address, {&shown, [&shown](AssetPtr<T>) { shown.DrawSoon(); }});
+        });
+    }
+
 protected:
     explicit CatalogLoader(std::string_view nameForLog);
 
@@ -28,7 +38,6 @@ protected:
 class ScreenCatalogs : public CatalogLoader {
 public:
     explicit ScreenCatalogs(std::string_view nameForLog) : CatalogLoader(nameForLog) {}
-    using CatalogLoader::Ensure;
     using CatalogLoader::Loaded;
 };
 

@@ -1,0 +1,53 @@
+#include "MainGame/Core/ShownData.h"
+
+#include "MainGame/Core/AuthorityFetch.h"
+#include "MainGame/Core/Signals.h"
+#include "MainGame/Core/Tables/TableService.h"
+#include "ReZazeroveUI/Localization/LocalizationSignals.h"
+
+namespace MainGame {
+
+ShownData::Source::Source(Event<>& changed)
+    : follow([&changed](ShownData& shown) { changed.AddOnce({&shown, &ShownData::DrawSoon}); }) {}
+
+ShownData::Source::Source(DataCache& cache) : Source(cache.CacheUpdated) {}
+
+ShownData::Source::Source(CachedDataService& service)
+    : follow([&service](ShownData& shown) {
+          service.CacheChanged.AddOnce({&shown, &ShownData::DrawSoon});
+          service.EnsureLoaded();
+      }) {}
+
+ShownData::Source::Source(TableService& table)
+    : follow([&table](ShownData& shown) {
+          if (!table.IsLoaded()) table.EnsureLoaded({&shown, [&shown](bool) { shown.DrawSoon(); }});
+      }) {}
+
+ShownData::Source::Source(UserDataService&)
+    : follow([](ShownData& shown) { SignalBus::Subscribe(&shown, &ShownData::On<UserDataChangedSignal>); }) {}
+
+void ShownData::Open(Component& itsScreen, Delegate<void()> itsDrawing, std::initializer_list<Source> sources) {
+    screen = &itsScreen;
+    draw = std::move(itsDrawing);
+    SignalBus::Subscribe(this, &ShownData::On<LocalizationLanguageChangedSignal>);
+    for (const Source& source : sources) Follow(source);
+    Draw();
+}
+
+// The timers' phase comes after whatever brings data, and before the layout.
+void ShownData::DrawSoon() {
+    if (isDue || !screen || !screen->Running()) return;
+    isDue = true;
+    Application::Current().phases.timers.Add({this, &ShownData::Settle});
+}
+
+void ShownData::Settle() {
+    if (isDue) Draw();
+}
+
+void ShownData::Draw() {
+    if (std::exchange(isDue, false)) Application::Current().phases.timers.Remove({this, &ShownData::Settle});
+    if (screen->Running()) draw();
+}
+
+}  // namespace MainGame
