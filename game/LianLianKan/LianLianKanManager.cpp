@@ -1,6 +1,6 @@
 #include "LianLianKan/LianLianKanManager.h"
 
-#include "MiniGames/Items/Items.h"
+#include "MiniGames/Items/UseItemPanel.h"
 #include "ReZazerove/Tools/NumberFormat.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Platform/VibrationManager.h"

@@ -1,6 +1,6 @@
 #include "MatchArrow/ArrowMatchManager.h"
 
-#include "MiniGames/Items/Items.h"
+#include "MiniGames/Items/UseItemPanel.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "core/Log.h"
 #include "core/WorkerPool.h"

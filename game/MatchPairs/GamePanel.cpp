@@ -1,4 +1,4 @@
-#include "MainGame/Tips/Tips.h"
+#include "MainGame/Tips/FloatingTip.h"
 #include "MatchPairs/MatchPairsManager.h"
 #include "MiniGames/Panels/Countdown.h"
 #include "MiniGames/Panels/MiniGamePanelBase.h"

@@ -1,6 +1,6 @@
 #include "MatchPairs/MatchPairsManager.h"
 
-#include "MiniGames/Items/Items.h"
+#include "MiniGames/Items/UseItemPanel.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Platform/VibrationManager.h"
 #include "core/Application.h"

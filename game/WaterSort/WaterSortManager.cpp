@@ -2,7 +2,6 @@
 
 #include <fmt/ranges.h>
 
-#include "MiniGames/Items/Items.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Scenes/SceneTransitionManager.h"
 #include "core/Log.h"

@@ -61,12 +61,6 @@ private:
     int32_t currentTopicId = 0;
 };
 
-// All that it does is in its screen.
-class DailyProblemFinishWindow : public BasePanel {
-public:
-    DESCRIBE(DailyProblemFinishWindow, BasePanel)
-};
-
 void DailyProblemWindow::OnEnter() {
     StopTasks();
     Start(LoadDailyFriends());
@@ -200,6 +194,6 @@ void DailyProblemWindow::ShowResult(const DailyFriendEntry& entry, const FriendC
     PlayGesture(speaker->SkeletalInstance(), result.deltaApplied < 0 ? "难过" : "开心");
 }
 
-REGISTER(DailyProblemWindow, DailyProblemFinishWindow)
+REGISTER(DailyProblemWindow)
 
 }  // namespace MainGame

@@ -1,7 +1,7 @@
 #include "MainGame/Common/SelectionsWindow.h"
 #include "MainGame/Common/Toolkit.test.h"
 #include "MainGame/Rewards/RareItemObtainPresenter.h"
-#include "MainGame/Tips/Tips.h"
+#include "MainGame/Tips/FloatingTip.h"
 #include "ReZazeroveUI/Scenes/SceneTransitionManager.h"
 
 using namespace MainGame;

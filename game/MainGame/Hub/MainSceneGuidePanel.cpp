@@ -1,7 +1,6 @@
 #include "MainGame/Hub/MainSceneGuidePanel.h"
 
 #include "MainGame/Common/PanelShowQueue.h"
-#include "MainGame/Map/ZonePanel.h"
 #include "MainGame/Profile/UserDataService.h"
 #include "MainGame/Tasks/TaskDataService.h"
 #include "ReZazeroveUI/Localization/Texts.h"
@@ -182,15 +181,6 @@ protected:
     }
 };
 
-// ---- The first tab
-
-// The square with its houses. Each of them opens a panel by its key, or leads into a scene.
-class TownPanel : public BasePanel {
-public:
-    void Visit(const std::string& sceneName) { EnterPlace(sceneName); }
-    DESCRIBE(TownPanel, BasePanel, Visit)
-};
-
-REGISTER(MainSceneGuidePanel, WorldLevelThing, WorldLevelView, TownPanel)
+REGISTER(MainSceneGuidePanel, WorldLevelThing, WorldLevelView)
 
 }  // namespace MainGame

@@ -1,5 +1,4 @@
 #include "MainGame/Push/PushDeliveryGate.h"
-#include "ReZazeroveUI/Panels/BasePanel.h"
 
 namespace MainGame {
 
@@ -19,12 +18,6 @@ private:
     ModalReadiness modal{"广场"};
 };
 
-// Holds its place in the catalogue of panels; nothing opens it.
-class LoginRequestWindow : public BasePanel {
-public:
-    DESCRIBE(LoginRequestWindow, BasePanel)
-};
-
-REGISTER(PlazaSceneBootstrap, LoginRequestWindow)
+REGISTER(PlazaSceneBootstrap)
 
 }  // namespace MainGame

@@ -5,7 +5,7 @@
 #include "MainGame/Friends/FriendScreens.h"
 #include "MainGame/Promotion/ConvertFailure.h"
 #include "MainGame/Promotion/PromoteBattlePanel.h"
-#include "MainGame/Promotion/PromotePopups.h"
+#include "MainGame/Promotion/PromoteTimeAddWindow.h"
 #include "MainGame/Promotion/StarPromotionService.h"
 #include "MainGame/Team/Team.road.h"
 #include "ReZazeroveUI/Audio/AudioManager.h"

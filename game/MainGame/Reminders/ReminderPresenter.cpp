@@ -2,7 +2,7 @@
 
 #include "MainGame/Common/PanelShowQueue.h"
 #include "MainGame/Push/PushDeliveryGate.h"
-#include "MainGame/Tips/Tips.h"
+#include "MainGame/Tips/CommonBlockTipsPanel.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "core/Log.h"
 

@@ -13,7 +13,7 @@
 #include "MainGame/Profile/UserDataService.h"
 #include "MainGame/Team/DispatchDataService.h"
 #include "MainGame/Team/TeamCards.h"
-#include "MainGame/Team/TeamWindows.h"
+#include "MainGame/Team/TeamGetGWTipPanel.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "core/formats/Format.h"
 

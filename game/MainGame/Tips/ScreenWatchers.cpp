@@ -1,6 +1,6 @@
 #include "MainGame/Tips/ScreenWatchers.h"
 
-#include "MainGame/Tips/Tips.h"
+#include "MainGame/Tips/FloatingTip.h"
 #include "ReZazerove/PersistentServices.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazeroveUI/Localization/Texts.h"

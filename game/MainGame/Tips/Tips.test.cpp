@@ -1,4 +1,5 @@
-#include "MainGame/Tips/Tips.h"
+#include "MainGame/Tips/CommonBlockTipsPanel.h"
+#include "MainGame/Tips/FloatingTip.h"
 
 #include "MainGame/Common/NodeSearch.h"
 #include "MainGame/Common/Toolkit.test.h"

@@ -9,7 +9,7 @@
 #include "MainGame/Training/TrainVideoConfigService.h"
 #include "MainGame/Training/Training.road.h"
 #include "MainGame/Training/TrainingDataService.h"
-#include "MainGame/Training/VideoWindows.h"
+#include "MainGame/Training/VideoPlayingPanel.h"
 #include "ReZazeroveUI/Localization/LocalizationModule.h"
 #include "assets/Catalog.h"
 #include "localserver/Directory.h"

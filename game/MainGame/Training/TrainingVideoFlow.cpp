@@ -3,7 +3,7 @@
 #include "MainGame/Common/UntilScreenIsClear.h"
 #include "MainGame/Training/TrainVideoCatalogService.h"
 #include "MainGame/Training/TrainingDataService.h"
-#include "MainGame/Training/VideoWindows.h"
+#include "MainGame/Training/VideoPopupWindow.h"
 #include "ReZazerove/Tools/LogWords.h"
 #include "ReZazeroveUI/Panels/Panels.h"
 #include "core/Log.h"

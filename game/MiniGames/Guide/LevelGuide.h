@@ -1,7 +1,7 @@
 #pragma once
 #include <string>
 
-#include "MiniGames/Items/Items.h"
+#include "MiniGames/Items/ItemButtons.h"
 #include "MiniGames/Scene/Round.h"
 
 namespace MiniGames {

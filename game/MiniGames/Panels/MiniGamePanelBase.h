@@ -2,7 +2,7 @@
 #include <string>
 #include <vector>
 
-#include "MiniGames/Items/Items.h"
+#include "MiniGames/Items/ItemButtons.h"
 #include "MiniGames/MiniGames.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
 #include "ui/widgets/Control.h"

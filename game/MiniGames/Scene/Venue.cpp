@@ -1,6 +1,6 @@
 #include "MiniGames/Scene/Venue.h"
 
-#include "MiniGames/Panels/RoundPanels.h"
+#include "MiniGames/Panels/StartPanel.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "ui/widgets/Pieces.h"

@@ -2,7 +2,8 @@
 
 #include "MainGame/Map/SceneDataService.h"
 #include "MainGame/Story/FriendStoryPlayer.h"
-#include "MiniGames/Panels/RoundPanels.h"
+#include "MiniGames/Panels/StartPanel.h"
+#include "MiniGames/Panels/WinPanel.h"
 #include "MiniGames/Session/MatchService.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "core/Log.h"
@@ -154,6 +155,14 @@ void RequestRound(AbstractBasePanel& asker, Delegate<void()> begin) {
     };
     wait(true);
     session->OpenMatch({&asker, decided});
+}
+
+void CloseAndStart(BasePanel& asker) {
+    const auto begin = [&asker] {
+        asker.ClosePage();
+        EventCenter::Trigger(MyEventType::GameStart);
+    };
+    RequestRound(asker, {&asker, begin});
 }
 
 }  // namespace MiniGames

@@ -1,4 +1,4 @@
-#include "MiniGames/Panels/RoundPanels.h"
+#include "MiniGames/Panels/WinPanel.h"
 #include "MiniGames/Session/SessionController.h"
 #include "core/Log.h"
 #include "core/formats/Format.h"

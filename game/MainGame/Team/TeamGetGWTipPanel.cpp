@@ -1,4 +1,4 @@
-#include "MainGame/Team/TeamWindows.h"
+#include "MainGame/Team/TeamGetGWTipPanel.h"
 
 #include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Localization/Texts.h"
@@ -6,8 +6,6 @@
 #include "ui/widgets/FigureView.h"
 
 namespace MainGame {
-
-REGISTER(TeamGetGWTipPanel, TeamNotesWindow)
 
 void TeamGetGWTipPanel::SetContext(const TeamGetGWContext& context) {
     txtPairs->SetText(Fill(GetText("消除{{num}}对"), {{"num", context.Pairs}}));
@@ -23,5 +21,7 @@ void TeamGetGWTipPanel::OnEnter() {
     figure->Queue(AnimIdle, {.loops = true});
     appearance->completed.Add({this, [this] { btnClose->SetInteractable(true); }});
 }
+
+REGISTER(TeamGetGWTipPanel)
 
 }  // namespace MainGame

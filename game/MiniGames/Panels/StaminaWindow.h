@@ -3,11 +3,11 @@
 #include <string>
 
 #include "MiniGames/MiniGames.h"
+#include "MiniGames/Panels/LabelCountdown.h"
 #include "ReZazerove/Contracts/Energy.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
 #include "ui/widgets/Bars.h"
 
-// Energy, as the player meets it before a round. The server takes it; here it is only shown, checked and topped up.
 namespace MiniGames {
 
 namespace MiniGameEnergyGuard {
@@ -18,18 +18,6 @@ bool TryPass(const std::string& context, Delegate<void()> onResolvedAfterTopUp =
 namespace EnergyPanelOpener {
 void Open(Delegate<void()> onResolvedAfterTopUp, const std::string& source);
 }
-
-// Seconds that run down on a label, which is written only when another one shows.
-class LabelCountdown {
-public:
-    void Start(Label* on, int32_t seconds);  // hidden for less than 0
-    bool Tick();                             // true when it stands at 0
-
-private:
-    Ref<Label> label;
-    double endsAt = 0;
-    int32_t shown = -1;
-};
 
 class StaminaWindow : public BasePanel {
 public:
@@ -80,27 +68,6 @@ private:
     Tween maxTip;
     Ref<CanvasGroup> coveredBoard;  // of the window from which it was opened
     bool claimInProgress = false, ticketInProgress = false, settleRequestedOnZero = false;
-};
-
-// The energy in a corner of a screen, with the time to the next point or the end of unlimited play.
-class StaminaEntryView : public Component {
-public:
-    DESCRIBE(StaminaEntryView, Component, fillImage, limitObject, unlimitObject, valueText, timeText, unlimitTimeText)
-
-protected:
-    void OnEnabled() override;
-    void OnDisabled() override;
-    void OnUpdate() override;
-
-private:
-    void OnChanged(const EnergyStateChangedSignal& signal) { Apply(signal.Snapshot); }
-    void Apply(const EnergyStateSnapshot& state);
-
-    Ref<Image> fillImage;
-    Ref<Node> limitObject, unlimitObject;
-    Ref<Label> valueText, timeText, unlimitTimeText;
-    LabelCountdown recoverCountdown, unlimitedCountdown;
-    bool warnedUnresolved = false;
 };
 
 }  // namespace MiniGames

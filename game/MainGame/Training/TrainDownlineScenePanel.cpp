@@ -1,20 +1,16 @@
-// The classroom of the downlines: its desks, the room, and the choice of who is next.
 #include "MainGame/Common/PanelRelationParam.h"
 #include "MainGame/Common/People/CharacterDisplay.h"
 #include "MainGame/Friends/FriendCards.h"
 #include "MainGame/Friends/FriendDataService.h"
+#include "MainGame/MainGame.h"
 #include "MainGame/Training/TrainingDataService.h"
 #include "MainGame/Training/TrainingParams.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
 #include "core/Log.h"
 #include "core/formats/Format.h"
-#include "ui/widgets/ScrollView.h"
-#include "ui/widgets/Toggle.h"
 
 namespace MainGame {
-
-// ---- A desk
 
 // Empty, or a downline with a countdown, and then with a video that waits.
 class TrainingSlotDisplay : public CharacterDisplay {
@@ -101,8 +97,6 @@ Task TrainingSlotDisplay::RequestRefreshes() {
 void TrainingSlotDisplay::OnWatchButtonClicked() {
     if (IsVideoPending()) WatchRequested(*currentModel);
 }
-
-// ---- The room
 
 class TrainDownlineScenePanel : public BasePanel {
 public:
@@ -194,101 +188,6 @@ void TrainDownlineScenePanel::OnFocusChanged(bool hasFocus) {
     if (hasFocus) TrainingDataService::Current().RefreshFriendSlots();
 }
 
-// ---- Who is next
-
-class TrainDownlineElement : public Component {
-public:
-    static constexpr bool HasRectangle = true;
-
-    void Setup(const FriendViewData& data, bool isChosen) {
-        RelationId = data.relationId;
-        txt_name->SetText(data.displayName);
-        statsText->SetText(Fill(GetText("认知 {0:F0} · 思维 {1:F0} · 意志 {2:F0}"), data.iq, data.eq, data.aq));
-        toggle->SetOnSilently(isChosen);
-        characterDisplay->Clear();
-        if (!data.friendId.empty())
-            characterDisplay->SetNpc(data.friendId, CharacterAssetType::HalfLengthPhoto, data.status);
-    }
-
-    int32_t RelationId = 0;
-    Ref<Toggle> toggle;
-    DESCRIBE(TrainDownlineElement, Component, characterDisplay, toggle, txt_name, statsText)
-
-private:
-    Ref<CharacterDisplay> characterDisplay;
-    Ref<Label> txt_name, statsText;
-};
-
-// The downlines who are in no training; the first is chosen already.
-class TrainDownlineWindow : public BasePanel {
-public:
-    DESCRIBE(TrainDownlineWindow, BasePanel, content, waiting, emptyNote, OnConfirmClicked)
-
-protected:
-    void OnEnter() override {
-        StopTasks();
-        Start(LoadDownlines());
-    }
-    void OnExit() override {
-        StopTasks();
-        Show({});
-    }
-
-private:
-    static constexpr double RosterWaitSeconds = 10;
-
-    Task LoadDownlines();
-    void Show(std::vector<FriendViewData> list);
-    void BindRow(Node& row, int index);
-    void OnConfirmClicked();
-
-    Ref<List> content;  // it keeps its rows for the next showing
-    Ref<Node> waiting, emptyNote;
-    std::vector<FriendViewData> downlines;
-    int32_t chosenRelationId = 0;
-};
-
-Task TrainDownlineWindow::LoadDownlines() {
-    Show({});
-    emptyNote->SetActive(false);
-    waiting->SetActive(true);
-    bool isKnown = co_await TrainingDataService::Current().EnsureFriendSlotsLoaded();
-    if (isKnown) isKnown = co_await FriendDataService::Current().AwaitAuthoritative(false, RosterWaitSeconds);
-    waiting->SetActive(false);
-    if (!isKnown) co_return;
-
-    std::vector<FriendViewData> free = FriendDataCache::Current().GetAllDownlines();
-    std::erase_if(free, [](const FriendViewData& one) {
-        return one.relationId < 1 || TrainingDataCache::Current().TryGetFriendSlot(std::to_string(one.relationId));
-    });
-    emptyNote->SetActive(free.empty());
-    if (free.empty()) Toast("暂无可用培训的下线");
-    Show(std::move(free));
-}
-
-void TrainDownlineWindow::Show(std::vector<FriendViewData> list) {
-    downlines = std::move(list);
-    chosenRelationId = downlines.empty() ? 0 : downlines.front().relationId;
-    content->Fill(static_cast<int>(downlines.size()), [this](Node& row, int index) { BindRow(row, index); });
-}
-
-// Rows come and go as the list scrolls, so the choice is kept here and not in a group of toggles.
-void TrainDownlineWindow::BindRow(Node& row, int index) {
-    auto& element = *row.Get<TrainDownlineElement>();
-    if (element.RelationId == 0)
-        element.toggle->changed.Add({this, [this, &element](bool) {
-                                         chosenRelationId = element.RelationId;
-                                         content->Refresh();
-                                     }});
-    element.Setup(downlines[index], downlines[index].relationId == chosenRelationId);
-}
-
-void TrainDownlineWindow::OnConfirmClicked() {
-    if (chosenRelationId < 1) return Toast("请先选择一位下线");
-    Panels::Load(PanelType::TrainSelectWindow, PanelRelationParam{.RelationId = chosenRelationId});
-    ClosePage();
-}
-
-REGISTER(TrainingSlotDisplay, TrainDownlineScenePanel, TrainDownlineElement, TrainDownlineWindow)
+REGISTER(TrainingSlotDisplay, TrainDownlineScenePanel)
 
 }  // namespace MainGame

@@ -31,10 +31,4 @@ private:
     Ref<Label> txtPairs, txtGw;
 };
 
-// How a team works; all of it stands in its screen.
-class TeamNotesWindow : public BasePanel {
-public:
-    DESCRIBE(TeamNotesWindow, BasePanel)
-};
-
 }  // namespace MainGame

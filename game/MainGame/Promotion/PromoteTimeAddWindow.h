@@ -5,18 +5,7 @@
 #include "ReZazeroveUI/Panels/BasePanel.h"
 #include "ui/widgets/Image.h"
 
-// Small notices around a promotion. Their words and buttons are all in their screens.
 namespace MainGame {
-
-class PromoteDelayWindow : public BasePanel {
-public:
-    DESCRIBE(PromoteDelayWindow, BasePanel)
-};
-
-class PromoteTipWindow : public BasePanel {
-public:
-    DESCRIBE(PromoteTipWindow, BasePanel)
-};
 
 struct PromoteTimeAddWindowContext {
     std::string itemCode;

@@ -1,4 +1,3 @@
-// The two screens with which the guide introduces equipment and outfits.
 #include "MainGame/Common/People/CharacterDisplay.h"
 #include "MainGame/Core/Assets/ScreenAssetLoaders.h"
 #include "MainGame/Core/Signals.h"
@@ -7,6 +6,7 @@
 #include "MainGame/Equipment/EquipPieceView.h"
 #include "MainGame/Fashion/FashionDataService.h"
 #include "MainGame/Fashion/FashionListCell.h"
+#include "MainGame/MainGame.h"
 #include "MainGame/Profile/UserDataService.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
@@ -17,17 +17,6 @@
 #include "ui/widgets/FigureView.h"
 
 namespace MainGame {
-
-class EquipAndFashionIntroPanel : public BasePanel {
-public:
-    DESCRIBE(EquipAndFashionIntroPanel, BasePanel)
-
-protected:
-    void OnExit() override {
-        Log::Info("[EquipAndFashionIntroPanel] 说明面板已关闭，广播 EquipAndFashionIntroClosedSignal");
-        SignalBus::Publish(EquipAndFashionIntroClosedSignal{});
-    }
-};
 
 // The player's character steps in, outfits and equipment appear and fly into the portrait; then a tap ends it.
 class EquipAndFashionSkeletalPanel : public BasePanel {
@@ -154,6 +143,6 @@ private:
     std::vector<Ref<Node>> belongings;  // outfits, then equipment
 };
 
-REGISTER(EquipAndFashionIntroPanel, EquipAndFashionSkeletalPanel)
+REGISTER(EquipAndFashionSkeletalPanel)
 
 }  // namespace MainGame

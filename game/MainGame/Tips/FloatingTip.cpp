@@ -1,7 +1,5 @@
-#include "MainGame/Tips/Tips.h"
+#include "MainGame/Tips/FloatingTip.h"
 
-#include "MainGame/Core/Signals.h"
-#include "ReZazerove/SignalBus.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "core/Log.h"
@@ -9,8 +7,6 @@
 #include "ui/Motion.h"
 
 namespace MainGame {
-
-// ---- FloatingTip
 
 void FloatingTip::Show(std::string text, std::optional<glm::vec2> anchoredPosition) {
     if (!UIManager::Instance()) return Log::Warning("FloatingTip.Show: UIManager 未初始化，飘字被忽略。");
@@ -52,47 +48,6 @@ void FloatingTip::Finish() {
     destroyOnComplete ? ReleaseSelf() : ClosePage();
 }
 
-// ---- CommonBlockTipsPanel
-
-void CommonBlockTipsPanel::SetContextObject(PanelData data) {
-    context.reset();
-    if (const auto* given = data.As<CommonBlockTipsContext>())
-        context = *given;
-    else if (const auto* text = data.As<std::string>())
-        context = {*text};
-    else if (data)
-        Log::Warning(
-            "[CommonBlockTipsPanel] 上下文类型不匹配：期望 CommonBlockTipsContext 或 string，实际 "
-            "{}，已按预制体默认文本显示",
-            data.TypeName());
-}
-
-void CommonBlockTipsPanel::OnStart() {
-    ownTitle = titleText->text;
-}
-
-void CommonBlockTipsPanel::OnEnter() {
-    if (!context)
-        return Log::Warning(
-            "[CommonBlockTipsPanel] 上下文为空（未传入文本），当前显示预制体默认文本。请经 "
-            "PanelType.CommonBlockTipsPanel.Load(new CommonBlockTipsContext(text)) 传入文本。");
-    contentText->SetText(GetText(context->Text));
-    titleText->SetText(GetText(context->Title.empty() ? ownTitle : context->Title));
-}
-
-// ---- Those that report
-
-void DIntroPanel::OnExit() {
-    Log::Info("[DIntroPanel] 说明面板已关闭（panelKey={}），广播 OnboardingPanelClosedSignal", PanelKey());
-    SignalBus::Publish(OnboardingPanelClosedSignal{PanelKey()});
-}
-
-void LevelNextPanel::NextLevel() {
-    SignalBus::Publish(StageNextLevelRequestedSignal{});
-    ClosePage();
-}
-
-REGISTER(FloatingTip, CommonBlockTipsPanel, DIntroPanel, LevelNextPanel, DailyTaskWindow, GetHealthWindow,
-         EnterNewWorldTipWindow, ItemGetWaysWindow)
+REGISTER(FloatingTip)
 
 }  // namespace MainGame

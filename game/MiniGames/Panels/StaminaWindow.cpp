@@ -1,12 +1,9 @@
-#include "MiniGames/Panels/Stamina.h"
-
-#include <cmath>
+#include "MiniGames/Panels/StaminaWindow.h"
 
 #include "MiniGames/Scene/Venue.h"
 #include "MiniGames/Session/SessionController.h"
 #include "ReZazerove/Answer.h"
 #include "ReZazerove/Tools/LogWords.h"
-#include "ReZazerove/Tools/NumberFormat.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "ReZazeroveUI/Platform/PlatformBridge.h"
@@ -18,25 +15,18 @@
 
 namespace MiniGames {
 
-namespace {
-std::string Describe(const std::string& source, const Delegate<void()>& continuation) {
+static std::string Describe(const std::string& source, const Delegate<void()>& continuation) {
     return fmt::format("source={}, 自动续行={}", OrEmptyMark(source), continuation ? "是" : "否");
-}
-void SetActive(const Ref<Node>& node, bool active) {
-    if (node) node->SetActive(active);
 }
 
 // The board of a round's window that is open beside `window`.
-CanvasGroup* FindOtherBoard(const AbstractBasePanel& window) {
+static CanvasGroup* FindOtherBoard(const AbstractBasePanel& window) {
     for (const std::string& key : UIManager::Instance()->GetActiveWindowKeys())
         if (const AbstractBasePanel* other = Panels::Get(key); other && other != &window)
             if (const auto* board = other->node.InSubtree<Board>(); board && board->node.Get<VenueLook>())
                 return board->node.Get<CanvasGroup>();
     return nullptr;
 }
-}  // namespace
-
-// ---- The gate
 
 bool MiniGameEnergyGuard::TryPass(const std::string& context, Delegate<void()> onResolvedAfterTopUp) {
     if (!MiniGameSessionController::Instance()) return true;  // a game without a session is free
@@ -59,25 +49,6 @@ void EnergyPanelOpener::Open(Delegate<void()> onResolvedAfterTopUp, const std::s
     Log::Info("[EnergyPanelOpener] 打开体力弹窗（{}）", Describe(source, onResolvedAfterTopUp));
     Panels::Load(PanelType::StaminaWindow, StaminaWindow::StaminaWindowParam{source, std::move(onResolvedAfterTopUp)});
 }
-
-// ---- Countdowns
-
-void LabelCountdown::Start(Label* on, int32_t seconds) {
-    if (on) on->node.SetActive(seconds >= 0);
-    label = seconds >= 0 ? on : nullptr;
-    endsAt = Now(Clock::Unscaled) + seconds;
-    shown = -1;
-    Tick();
-}
-
-bool LabelCountdown::Tick() {
-    if (!label) return false;
-    const auto left = static_cast<int32_t>(std::ceil(std::max(0.0, endsAt - Now(Clock::Unscaled) - 1e-6)));
-    if (std::exchange(shown, left) != left) label->SetText(HoursMinutesAndSeconds(left));
-    return left == 0;
-}
-
-// ---- The window
 
 void StaminaWindow::OnStart() {
     SignalBus::Subscribe(this, &StaminaWindow::OnViewChanged);
@@ -239,35 +210,6 @@ void StaminaWindow::ResetMaxTip() {
     watchAdMaxTipGroup->node.SetActive(false);
 }
 
-// ---- The entry
-
-void StaminaEntryView::OnEnabled() {
-    SignalBus::Subscribe(this, &StaminaEntryView::OnChanged);
-    if (const auto state = EnergyState::TryGet()) return Apply(*state);
-    recoverCountdown.Start(timeText.Get(), -1);
-    unlimitedCountdown.Start(unlimitTimeText.Get(), -1);
-    if (!std::exchange(warnedUnresolved, true)) Log::Warning("[Stamina] 体力状态未就绪，保持默认显示。");
-}
-
-void StaminaEntryView::OnDisabled() {
-    SignalBus::Unsubscribe(this, &StaminaEntryView::OnChanged);
-}
-
-void StaminaEntryView::OnUpdate() {
-    recoverCountdown.Tick();
-    unlimitedCountdown.Tick();
-}
-
-void StaminaEntryView::Apply(const EnergyStateSnapshot& state) {
-    warnedUnresolved = false;
-    if (fillImage) fillImage->SetFill(state.Normalized());
-    SetActive(limitObject, !state.UnlimitedActive);
-    SetActive(unlimitObject, state.UnlimitedActive);
-    if (valueText) valueText->SetText(std::to_string(state.Energy));
-    recoverCountdown.Start(timeText.Get(), state.UnlimitedActive || state.IsFull() ? -1 : state.NextRecoverSeconds);
-    unlimitedCountdown.Start(unlimitTimeText.Get(), state.UnlimitedActive ? state.UnlimitedRemainSeconds : -1);
-}
-
-REGISTER(StaminaWindow, StaminaEntryView)
+REGISTER(StaminaWindow)
 
 }  // namespace MiniGames

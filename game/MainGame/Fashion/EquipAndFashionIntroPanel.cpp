@@ -1,0 +1,20 @@
+#include "MainGame/Core/Signals.h"
+#include "MainGame/MainGame.h"
+#include "ReZazeroveUI/Panels/BasePanel.h"
+
+namespace MainGame {
+
+class EquipAndFashionIntroPanel : public BasePanel {
+public:
+    DESCRIBE(EquipAndFashionIntroPanel, BasePanel)
+
+protected:
+    void OnExit() override {
+        Log::Info("[EquipAndFashionIntroPanel] 说明面板已关闭，广播 EquipAndFashionIntroClosedSignal");
+        SignalBus::Publish(EquipAndFashionIntroClosedSignal{});
+    }
+};
+
+REGISTER(EquipAndFashionIntroPanel)
+
+}  // namespace MainGame

@@ -1,0 +1,41 @@
+#include "MiniGames/Panels/StartPanel.h"
+
+#include "MiniGames/Panels/StaminaWindow.h"
+#include "MiniGames/Session/SessionController.h"
+
+namespace MiniGames {
+
+void StartPanel::OnEnter() {
+    EnergyServiceAccessor::Settle();
+    if (collectionButton) collectionButton->node.SetActive(Panels::Get("CollectionPanel") != nullptr);
+    if (!price) return;
+    const auto* session = MiniGameSessionController::Instance();
+    if (Node* stamina = node.FindDeep("stamina")) stamina->SetActive(session != nullptr);
+    const int32_t cost = session && !session->IsPaid() ? session->EnergyCost() : 0;
+    price->node.SetActive(cost > 0);
+    price->SetText(std::to_string(cost));
+}
+
+void StartPanel::OnClickStart() {
+    if (!openPanel && !sentEvent) return Begin();
+    const auto* session = MiniGameSessionController::Instance();
+    if ((session && session->IsPaid()) || MiniGameEnergyGuard::TryPass("StartPanel/开始游戏"))
+        RequestRound(*this, {this, &StartPanel::Begin});
+}
+
+void StartPanel::Begin() {
+    if (jumpscene) JumpToScene(sceneName);
+    if (openPanel) {
+        OpenPanelByPanelName(panelname);
+        ClosePage();
+    }
+    if (sentEvent) EventCenter::Trigger(MyEventType::GameStart);
+}
+
+void StartPanel::OnClickStamina() {
+    EnergyPanelOpener::Open({}, "StartPanel/体力入口");
+}
+
+REGISTER(StartPanel)
+
+}  // namespace MiniGames

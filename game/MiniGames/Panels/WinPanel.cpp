@@ -1,0 +1,110 @@
+#include "MiniGames/Panels/WinPanel.h"
+
+#include <cmath>
+
+#include "MainGame/Bag/ItemCatalog.h"
+#include "MiniGames/Panels/StaminaWindow.h"
+#include "MiniGames/Session/SessionController.h"
+#include "ReZazeroveUI/Audio/Sounds.h"
+#include "ReZazeroveUI/Platform/VibrationManager.h"
+#include "core/Children.h"
+#include "core/Log.h"
+#include "core/formats/Format.h"
+#include "core/formats/Unicode.h"
+#include "ui/Motion.h"
+#include "ui/Theme.h"
+
+namespace MiniGames {
+
+void RewardItemElement::Show(const RewardItem& reward) {
+    itemCode = reward.itemCode;
+    quantity = reward.quantity;
+    const std::string rarity = ToLower(ItemCatalog::GetRarity(itemCode).Id);
+    const bool hasFrame = rarity == "r" || rarity == "sr" || rarity == "ssr" || rarity == "ur";
+    node.Get<ItemCell>()->SetItem(reward.icon, hasFrame ? rarity : "none",
+                                  reward.quantity > 0 ? Format("x{0}", reward.quantity) : "");
+}
+
+void RewardItemElement::CountUp(float delay) {
+    if (quantity < 2) return;
+    Tween::To(
+        *this, [](RewardItemElement&) { return 1.0f; },
+        [](RewardItemElement& it, float count) {
+            it.node.Get<ItemCell>()->SetText(Format("x{0}", std::lround(count)));
+        },
+        static_cast<float>(quantity), Application::Current().Service<Theme>().Seconds("count"))
+        .SetEase(Ease::OutCubic)
+        .SetDelay(delay);
+}
+
+void WinPanel::DeliverRewards(std::vector<RewardItem> rewards) {
+    Tell({.rewards = std::move(rewards)});
+}
+
+void WinPanel::Announce(Settlement settlement) {
+    Tell({.settlement = settlement});
+}
+
+void WinPanel::ClearPendingRewards() {
+    Application::Current().Service<News>() = {};
+}
+
+void WinPanel::Tell(News news) {
+    auto* panel = Panels::Get<WinPanel>(PanelType::WinPanel);
+    if (panel && Panels::IsPresent(PanelType::WinPanel)) return panel->Show(news);
+    Application::Current().Service<News>() = std::move(news);
+}
+
+void WinPanel::OnEnter() {
+    PlayUISound("won");
+    VibrationManager::VibrateLong();
+    Show(std::exchange(Application::Current().Service<News>(), {}));
+}
+
+void WinPanel::Show(const News& news) {
+    constexpr const char* Notices[] = {"干得漂亮！", "正在清点奖励…", "网络不稳，本局奖励稍后补发", "本局成绩未能记录"};
+    const auto& rewards = news.rewards;
+    DestroyChildren(*rewardContent);
+    notice->SetKey(Notices[static_cast<int>(news.settlement)]);
+    const bool hasFind = rewards.size() > 1;  // besides the coins
+    notice->node.SetActive(rewards.empty());
+    emblem->SetActive(!hasFind);
+    previewItem->node.SetActive(!rewards.empty());
+    for (Node* part : {&previewName->node, rewardContent.Get()}) part->SetActive(hasFind);
+    if (rewards.empty()) return;
+
+    auto best = std::ranges::find(rewards, SrFragmentItemCode, &RewardItem::itemCode);
+    if (best != rewards.end() && best->icon.empty())
+        Log::Warning("[WinPanel] 奖励含 SR 碎片（01201）但未解析到图标，预览位退回首个奖励。");
+    if (best == rewards.end() || best->icon.empty()) best = rewards.begin();
+    previewItem->node.SetParent(hasFind ? *findPlace : *coinPlace);
+    previewItem->Show(*best);
+    previewItem->CountUp(0.15f);
+    previewName->SetText(EscapeMarkup(ItemCatalog::GetName(best->itemCode, "")));
+    PopAnewFrom(previewItem->node, 0, 0.5f).SetDelay(0.15f);
+    float delay = 0.3f;
+    for (const RewardItem& reward : rewards) {
+        Node& cell = rewardItemPrefab->Instantiate(*rewardContent);
+        PopAnewFrom(cell, 0, 0.5f).SetDelay(delay += 0.05f);
+        auto& element = *cell.Get<RewardItemElement>();
+        element.Show(reward);
+        element.CountUp(delay);
+    }
+}
+
+void WinPanel::OnClickNext() {
+    if (MiniGameEnergyGuard::TryPass("WinPanel/下一关", {this, &WinPanel::NextLevel})) NextLevel();
+}
+
+void WinPanel::NextLevel() {
+    CloseAndStart(*this);
+}
+
+void WinPanel::OnClickBack() {
+    ClosePage();
+    EventCenter::Trigger(RoundEvents::ReturnStart);
+}
+
+REGISTER(RewardItemElement, WinPanel)
+
+}  // namespace MiniGames
