@@ -72,7 +72,7 @@ bool MangaSequencePlayer::IsPage(const Node& child) const {
 }
 
 void MangaSequencePlayer::OnFirstFrame() {
-    started = true;
+    if (state == State::Waiting) state = State::Idle;
     if (takeOverBgm && !music.TakeOver(bgmTrack)) Log::Warning("[MangaSequence] AudioManager 未就绪，跳过 BGM 接管");
     if (pages.Count() == 0) {
         Log::Error("[MangaSequence] 没有可展示的页面，按已结束收尾");
@@ -83,14 +83,15 @@ void MangaSequencePlayer::OnFirstFrame() {
 
 // Its tasks have ended by now: a turn that was under way is dropped.
 void MangaSequencePlayer::OnDisabled() {
-    if (!started || closed) return;
+    if (state == State::Waiting || IsFinished()) return;
     HidePageHint();
     pages.FinishFades();
-    dragging = false;
+    if (state == State::Dragging) state = State::Idle;
 }
 
 void MangaSequencePlayer::OnEnabled() {
-    if (started && !closed) Start(closing ? FadeOutAndClose() : ShowCurrentPage());
+    if (state == State::Waiting || IsFinished()) return;
+    Start(state == State::Closing ? FadeOutAndClose() : ShowCurrentPage());
 }
 
 void MangaSequencePlayer::SetInputEnabled(bool enabled) {
@@ -99,9 +100,10 @@ void MangaSequencePlayer::SetInputEnabled(bool enabled) {
     continueButton->SetInteractable(enabled);
 }
 
-void MangaSequencePlayer::SetBusy(bool value) {
-    busy = value;
-    SetInputEnabled(!busy && !closing);
+// A page that is still turning does not take the closing back.
+void MangaSequencePlayer::Enter(State next) {
+    if (state < State::Closing) state = next;
+    SetInputEnabled(state == State::Idle);
     SchedulePageHint();
 }
 
@@ -122,14 +124,14 @@ void MangaSequencePlayer::Advance() {
 Task MangaSequencePlayer::ShowCurrentPage() {
     pages.LayoutPages(currentIndex);
     if (pages.Has(currentIndex) && !pages.Completed(currentIndex)) {
-        SetBusy(true);
+        Enter(State::Revealing);
         latestFadeEnd = 0;
         co_await RevealChildren(&pages.Root(currentIndex));
         const double fading = latestFadeEnd - Time().Now(Clock::Unscaled);
         if (fading > 0) co_await Seconds(fading + FadePaddingSeconds);
         pages.Complete(currentIndex);
     }
-    SetBusy(false);
+    Enter(State::Idle);
 }
 
 Task MangaSequencePlayer::RevealChildren(Ref<Node> parent) {
@@ -148,7 +150,7 @@ Task MangaSequencePlayer::RevealChildren(Ref<Node> parent) {
 
 // To the current page means: back to where it was, with the neighbour showing that the swipe had brought in.
 Task MangaSequencePlayer::Turn(int target, float startOffset) {
-    SetBusy(true);
+    Enter(State::Turning);
     const bool springsBack = target == currentIndex;
     const int neighbour = springsBack ? currentIndex + (startOffset < 0 ? 1 : -1) : target;
     const float endOffset = pages.PageWidth() * static_cast<float>(currentIndex - target);
@@ -170,14 +172,14 @@ bool MangaSequencePlayer::BeginPageDrag(glm::vec2 screenPosition) {
         return false;
     dragOrigin = point.x;
     dragOffset = 0;
-    dragging = true;
+    state = State::Dragging;
     HidePageHint();
     return true;
 }
 
 void MangaSequencePlayer::DragPage(glm::vec2 screenPosition) {
     glm::vec2 point;
-    if (!dragging || !Ui().ToLocal(*pages.Viewport(), screenPosition, point)) return;
+    if (state != State::Dragging || !Ui().ToLocal(*pages.Viewport(), screenPosition, point)) return;
     dragOffset = std::clamp(point.x - dragOrigin, -pages.PageWidth(), pages.PageWidth());
     const int target = currentIndex + (dragOffset < 0 ? 1 : -1);
     if (!pages.Has(target)) dragOffset *= GiveAtTheCovers;
@@ -185,7 +187,7 @@ void MangaSequencePlayer::DragPage(glm::vec2 screenPosition) {
 }
 
 void MangaSequencePlayer::EndPageDrag() {
-    if (!dragging) return;
+    if (state != State::Dragging) return;
     StopDragging();
     const int target = currentIndex + (dragOffset < 0 ? 1 : -1);
     const bool turns = pages.Has(target) && std::abs(dragOffset) >= pages.PageWidth() * dragThreshold;
@@ -194,14 +196,14 @@ void MangaSequencePlayer::EndPageDrag() {
 
 void MangaSequencePlayer::CancelDrag() {
     if (dragInput) dragInput->ResetGesture();
-    if (!dragging) return;
+    if (state != State::Dragging) return;
     StopDragging();
     pages.LayoutPages(currentIndex);
     SchedulePageHint();
 }
 
 void MangaSequencePlayer::StopDragging() {
-    dragging = false;
+    state = State::Idle;
     firstFrameForClicks = Time().Frame() + 2;
 }
 
@@ -230,7 +232,8 @@ Task MangaSequencePlayer::ShowPageHintRoutine() {
 // ---- Closing
 
 void MangaSequencePlayer::BeginClose() {
-    if (std::exchange(closing, true)) return;
+    if (state >= State::Closing) return;
+    state = State::Closing;
     hintRoutine.Stop();
     SetInputEnabled(false);
     auto hosts = std::exchange(Closing, {});
@@ -248,9 +251,7 @@ Task MangaSequencePlayer::FadeOutAndClose() {
 }
 
 void MangaSequencePlayer::Close() {
-    if (std::exchange(closed, true)) return;
-    closing = true;
-    busy = dragging = false;
+    if (std::exchange(state, State::Closed) == State::Closed) return;
     SetInputEnabled(false);
     music.Restore();
     const Ref<Node> end = &EndNode();

@@ -44,8 +44,8 @@ public:
     Ref<Node> instanceRootOverride;  // what goes at the end; none: the comic, and nothing around it
     bool destroyOnClose = true;      // off: it is only deactivated
 
-    bool IsFinished() const override { return closed; }
-    bool CanAcceptInput() const { return Running() && !busy && !dragging && !closing; }
+    bool IsFinished() const override { return state == State::Closed; }
+    bool CanAcceptInput() const { return Running() && state == State::Idle; }
     int CurrentIndex() const { return currentIndex; }  // -1 before the first page
 
     void Advance();  // what a tap does
@@ -71,13 +71,15 @@ protected:
     void OnDestroyed() override { music.Restore(); }
 
 private:
+    enum class State { Waiting, Idle, Revealing, Turning, Dragging, Closing, Closed };  // Waiting: for its first frame
+
     void FindParts();
     bool IsPage(const Node& child) const;
     Node& EndNode() const;
     void OnContinueClicked();
     void OnFocusChanged(bool focused);
     void SetInputEnabled(bool enabled);
-    void SetBusy(bool value);
+    void Enter(State next);
     void StopDragging();
 
     Task ShowCurrentPage();
@@ -95,8 +97,8 @@ private:
     Ref<CanvasGroup> presentationFadeGroup;
     TaskHandle hintRoutine;
     int currentIndex = -1;
-    bool busy = false, dragging = false, closing = false, closed = false;
-    bool started = false, closeTransitionReady = true;
+    State state = State::Waiting;
+    bool closeTransitionReady = true;
     uint64_t firstFrameForClicks = 0;  // the release of a swipe is no tap
     float dragOrigin = 0, dragOffset = 0;
     double latestFadeEnd = 0;
