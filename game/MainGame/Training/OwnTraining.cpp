@@ -2,6 +2,7 @@
 #include "MainGame/Common/People/CharacterDisplay.h"
 #include "MainGame/Common/UntilScreenIsClear.h"
 #include "MainGame/Core/FirstWith.h"
+#include "MainGame/Core/ShownData.h"
 #include "MainGame/Friends/FriendCards.h"
 #include "MainGame/Profile/UserDataService.h"
 #include "MainGame/Training/TrainVideoCatalogService.h"
@@ -41,14 +42,10 @@ public:
     DESCRIBE(TrainPanel, BasePanel, student, selfDot, downlineDot)
 
 protected:
-    void OnStart() override {
-        Start(PreloadRooms());
-        cache.SelfStateChanged.Add({this, &TrainPanel::ShowDots});
-        cache.FriendSlotsChanged.Add({this, &TrainPanel::ShowDots});
-    }
+    void OnStart() override { Start(PreloadRooms()); }
     void OnEnter() override {
         student->SetCharacter(PlayerIdentity());
-        ShowDots();
+        shown.Open(*this, &TrainPanel::ShowDots, {cache.SelfStateChanged, cache.FriendSlotsChanged});
     }
 
 private:
@@ -71,6 +68,7 @@ private:
     Ref<CharacterDisplay> student;
     Ref<Badge> selfDot, downlineDot;
     TrainingDataCache& cache = TrainingDataCache::Current();
+    ShownData shown;
 };
 
 // ---- The player's own training
@@ -111,24 +109,22 @@ private:
     Ref<Node> studying;
 
     TrainingDataCache& cache = TrainingDataCache::Current();
+    ShownData shown;
     int32_t lastDisplaySecond = -1;
     TaskHandle stateClickRefresh;
 };
 
 void TrainScenePanel::OnEnter() {
     Log::Info("[TrainScenePanel] OnEnter");
-    cache.SelfStateChanged.AddOnce({this, &TrainScenePanel::Render});
     Application::Current().focusChanged.AddOnce({this, &TrainScenePanel::OnFocusChanged});
     ApplyBackground(PlayerIdentity());
     student->SetCharacter(PlayerIdentity());
-    Render();
+    shown.Open(*this, &TrainScenePanel::Render, {cache.SelfStateChanged, TrainVideoCatalogService::Current()});
     TrainingDataService::Current().RefreshSelf();
-    TrainVideoCatalogService::Current().EnsureLoaded({this, [this](bool) { Render(); }});
 }
 
 void TrainScenePanel::OnExit() {
     Log::Info("[TrainScenePanel] OnExit");
-    cache.SelfStateChanged.Remove({this, &TrainScenePanel::Render});
     Application::Current().focusChanged.Remove({this, &TrainScenePanel::OnFocusChanged});
     StopTasks();
 }
@@ -225,10 +221,9 @@ public:
     DESCRIBE(TrainingTipBubble, Component, bubble, characterDisplay, OnBubbleClicked)
 
 protected:
-    void OnCreated() override {
-        cache.SelfStateChanged.Add({this, &TrainingTipBubble::Refresh});
+    void OnEnabled() override {
         TrainingDataService::Current().EnsureSelfLoaded();
-        Refresh();
+        shown.Open(*this, &TrainingTipBubble::Refresh, {cache.SelfStateChanged});
     }
 
 private:
@@ -247,6 +242,7 @@ private:
     Ref<Node> bubble;
     Ref<CharacterDisplay> characterDisplay;
     TrainingDataCache& cache = TrainingDataCache::Current();
+    ShownData shown;
     std::optional<std::string> boundIdentityCode;
 };
 

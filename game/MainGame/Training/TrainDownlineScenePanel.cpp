@@ -1,5 +1,6 @@
 #include "MainGame/Common/PanelRelationParam.h"
 #include "MainGame/Common/People/CharacterDisplay.h"
+#include "MainGame/Core/ShownData.h"
 #include "MainGame/Friends/FriendCards.h"
 #include "MainGame/Friends/FriendDataService.h"
 #include "MainGame/MainGame.h"
@@ -116,6 +117,7 @@ private:
     Ref<Label> boardText;
     std::vector<Ref<TrainingSlotDisplay>> slots;
     TrainingDataCache& cache = TrainingDataCache::Current();
+    ShownData shown;
 };
 
 void TrainDownlineScenePanel::OnStart() {
@@ -128,14 +130,12 @@ void TrainDownlineScenePanel::OnStart() {
 }
 
 void TrainDownlineScenePanel::OnEnter() {
-    cache.FriendSlotsChanged.AddOnce({this, &TrainDownlineScenePanel::RenderSlots});
     Application::Current().focusChanged.AddOnce({this, &TrainDownlineScenePanel::OnFocusChanged});
-    RenderSlots();
+    shown.Open(*this, &TrainDownlineScenePanel::RenderSlots, {cache.FriendSlotsChanged});
     TrainingDataService::Current().RefreshFriendSlotsIfStale();
 }
 
 void TrainDownlineScenePanel::OnExit() {
-    cache.FriendSlotsChanged.Remove({this, &TrainDownlineScenePanel::RenderSlots});
     Application::Current().focusChanged.Remove({this, &TrainDownlineScenePanel::OnFocusChanged});
     for (const auto& slot : slots) slot->ClearSlot();
 }

@@ -5,6 +5,7 @@
 #include "MainGame/Common/PanelShowQueue.h"
 #include "MainGame/Common/SelectionsWindow.h"
 #include "MainGame/Training/FilmViews.h"
+#include "MainGame/Training/LessonCards.h"
 #include "MainGame/Training/TrainVideoCatalogService.h"
 #include "MainGame/Training/TrainVideoConfigService.h"
 #include "MainGame/Training/Training.road.h"
