@@ -53,7 +53,7 @@ void PanelShowQueue::Enqueue(const PanelName& panel, PanelData data, const Panel
     if (options.preempt && IsHead(panel.key)) {
         Log::Info("[PanelShowQueue] 抢占刷新当前队首 '{}'（同面板新参数）。", panel.key);
         head = request;
-        if (Panels::Get(panel.key)) ShowHead();
+        if (Panels::IsPresent(panel.key)) ShowHead();
         return;
     }
 
@@ -92,6 +92,7 @@ bool PanelShowQueue::IsQueued(const PanelName& panel) const {
 
 // Each pop-up has a turn of its own, so that what cannot wait comes between two of them.
 void PanelShowQueue::TryShowNext() {
+    if (head && !turn) LetUrgentOnesOvertake();
     if (head) return;
     asking.Stop();
     if (queue.empty() || !UIManager::Instance()) return;
@@ -114,7 +115,8 @@ Task PanelShowQueue::ShowNext() {
         head = std::move(*next);
         queue.erase(next);
         const bool isLoaded = co_await LoadHead();
-        if (isLoaded && turn) co_return ShowHead();
+        // Somebody may have opened the same panel out of turn meanwhile.
+        if (isLoaded && turn && !Panels::IsPresent(head->PanelKey)) co_return ShowHead();
         if (isLoaded) queue.insert(queue.begin(), *head);
         head.reset();
         turn.reset();
@@ -132,6 +134,12 @@ TaskOf<bool> PanelShowQueue::LoadHead() {
     }
     if (!Panels::Get(panelKey)) Log::Error("[PanelShowQueue] 面板 '{}' 预载失败，跳过该项。", panelKey);
     co_return Panels::Get(panelKey);
+}
+
+// The head is still being downloaded, and comes next.
+void PanelShowQueue::LetUrgentOnesOvertake() {
+    const auto others = std::ranges::stable_partition(queue, &Request::CannotWait).begin();
+    if (others != queue.begin()) queue.insert(others, *std::exchange(head, {}));
 }
 
 void PanelShowQueue::ShowHead() {

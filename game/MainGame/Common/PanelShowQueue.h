@@ -61,6 +61,7 @@ private:
     void TryShowNext();
     Task ShowNext();
     TaskOf<bool> LoadHead();
+    void LetUrgentOnesOvertake();
     void ShowHead();
     std::vector<Request>::iterator Next();
     bool IsHead(const std::string& panelKey) const { return head && head->PanelKey == panelKey; }

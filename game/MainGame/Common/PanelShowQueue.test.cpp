@@ -126,6 +126,29 @@ TEST(PanelShowQueue, NobodyWaitsForADownloadAndItsPanelComesAfterwards) {
     stage.See("DIntroPanel");
 }
 
+TEST(PanelShowQueue, AQuestionDoesNotWaitForTheDownloadOfAnotherPopUp) {
+    ToolkitStage stage;
+    const auto slow = SlowPanel::Provide("DIntroPanel", "MainGame/Tips/DIntroPanel");
+    LoadQueued(PanelType::DIntroPanel);
+    stage.Run(2);
+    Say("b");
+    Say("a", {.cannotWait = true});
+    EXPECT_EQ(stage.See("tx_content", 1).Text(), "a");
+    slow->done = true;
+    stage.Tap("btn_back").See("DIntroPanel");
+    stage.Tap("DIntroPanel/btn_back");
+    EXPECT_EQ(ReadAll(stage), "b");
+}
+
+TEST(PanelShowQueue, LeavesTheWordsToOneThatWasOpenedOutOfTurnWhileItLoaded) {
+    ToolkitStage stage;
+    const auto slow = SlowPanel::Provide("CommonBlockTipsPanel", "MainGame/Tips/CommonBlockTipsPanel");
+    Say("b");
+    Panels::Load(PanelType::CommonBlockTipsPanel, "a");
+    slow->done = true;
+    EXPECT_EQ(ReadAll(stage), "ab");
+}
+
 TEST(PanelShowQueue, OneThatWasClearedWhileItLoadedStaysAway) {
     ToolkitStage stage;
     const auto slow = SlowPanel::Provide("DIntroPanel", "MainGame/Tips/DIntroPanel");
