@@ -1,6 +1,7 @@
 #include "MainGame/Core/Refetches.h"
 
 #include "GameStage/GameStage.h"
+#include "MainGame/Guides/Chains/OnboardingProgressCache.h"
 #include "MainGame/Mail/MailService.h"
 #include "MainGame/Map/SceneDataService.h"
 #include "MainGame/Profile/UserDataService.h"
@@ -44,6 +45,19 @@ TEST(Refetches, OpenTheVenuesWhoseListWasLostAtLogin) {
     stage.server.ForgetTroubles();
     stage.Run(Refetches::PauseSeconds + 1);
     EXPECT_TRUE(SceneDataService::Current().IsUnlocked(1));
+}
+
+// Until it is known what has been played, no story and no tutorial comes.
+TEST(Refetches, BringTheStoriesWhoseProgressWasLostAtLogin) {
+    GameStage stage;
+    stage.server.Refuse("/game/story/progress", "", {.status = 503, .times = 1000});
+    stage.LogInAs(Returning).frameSeconds = 0.25;
+    stage.Run(2 * Refetches::PauseSeconds);
+    ASSERT_FALSE(OnboardingProgressCache::Current().Progress);
+
+    stage.server.ForgetTroubles();
+    stage.Run(Refetches::PauseSeconds + 1);
+    EXPECT_TRUE(OnboardingProgressCache::Current().Progress);
 }
 
 }  // namespace

@@ -1,6 +1,7 @@
 #include "MainGame/Story/StoryProgressCoordinator.h"
 
 #include "GameServerApi/GameServerApiHub.h"
+#include "MainGame/Core/Refetches.h"
 #include "MainGame/Guides/Chains/OnboardingChainSO.h"
 #include "MainGame/Guides/Chains/OnboardingProgressCache.h"
 #include "MainGame/Story/Playback/StoryPreviewSession.h"
@@ -105,14 +106,21 @@ TaskOf<StoryProgressCoordinator::Progress> StoryProgressCoordinator::AskForProgr
     for (int asked = 0; asked < MostRequests && !progress.IsDecided(); ++asked)
         progress = co_await Ask("Hub 构造失败: ", [](auto& hub) { return hub.storyProgress.GetProgress(""); });
     if (progress) OnboardingProgressCache::Current().Load(progress.data);
+    NoteFetch(progress.IsSuccess());
     co_return progress;
 }
 
 TaskOf<bool> StoryProgressCoordinator::FetchProgress() {
     const auto progress = co_await Ask("Hub 构造失败: ", [](auto& hub) { return hub.storyProgress.GetProgress(""); });
+    NoteFetch(progress || OnboardingProgressCache::Current().Progress);
     if (!progress || !progress.data) co_return false;
     OnboardingProgressCache::Current().Load(progress.data);
     co_return true;
+}
+
+// While nobody knows what has been played, no story and no tutorial comes.
+void StoryProgressCoordinator::NoteFetch(bool isKnown) {
+    Refetches::Current().Note(*this, isKnown, [this] { Run(FetchProgress()); });
 }
 
 bool StoryProgressCoordinator::HasPlayedOrCompleted(std::string_view storyId) const {
