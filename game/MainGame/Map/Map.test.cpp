@@ -1,4 +1,4 @@
-#include "MainGame/Common/PanelShowQueue.h"
+#include "MainGame/Common/Toolkit.test.h"
 #include "MainGame/Core/Commands.test.h"
 #include "MainGame/Map/Map.road.h"
 #include "MainGame/Map/SceneDataService.h"
@@ -138,6 +138,20 @@ TEST(Stage, TheNextHallIsAnnouncedAfterThePopUpThatCameMeanwhile) {
         stage.Tap("CommonBlockTipsPanel/btn_back").Tap("LevelNextPanel/nextLevelButton").See("会场 · 第2关");
         EXPECT_EQ(stage.server.Requests("/game/stage/advance"), wasFull ? 1 : 2);
     }
+}
+
+// He would be asked to go where he is, and pay for a table there.
+TEST(Stage, TheNextHallIsNotAnnouncedToWhoHasGoneThereBeforeThePopUpCame) {
+    GameStage stage;
+    stage.server.Change(Returning, R"({"stage":{"level":1,"tables":1,"people":4},"bag":{"03302":50000}})");
+    stage.See("LoginPanel");
+    const auto slow = SlowPanel::Provide("DIntroPanel", "MainGame/Tips/DIntroPanel");
+    stage.LogInAs(Returning).Open("StagePanel").Run(0.5);
+    LoadQueued(PanelType::DIntroPanel);
+    stage.Tap("宣传").Tap("onward").See("会场 · 第2关");
+    slow->done = true;
+    stage.Tap("DIntroPanel/btn_back").Run(1);
+    EXPECT_FALSE(Panels::IsPresent(PanelType::LevelNextPanel));
 }
 
 TEST(Stage, AHallWithMoreTablesThanItShowsCanBeFilled) {

@@ -292,8 +292,11 @@ Task StagePanel::AdvanceAndRefresh() {
         co_await OpenLevelNext();
 }
 
+// He may go on by himself before the pop-up is there, and would be asked to pay for a table of the next hall.
 Task StagePanel::OpenLevelNext() {
+    const int hall = currentLevel;
     co_await UntilScreenIsClear();
+    if (hall != currentLevel || isAdvancing) co_return;
     if (!std::exchange(levelNextShown, true)) Panels::Load(PanelType::LevelNextPanel);
 }
 
