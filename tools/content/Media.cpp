@@ -55,14 +55,15 @@ void MakeFilm(const Film& film, const fs::path& workshop, pugi::xml_node index) 
     MediaFile out(workshop / target, &picture);
     out.AddSound(sound);
 
-    // Drawn at the canvas's own size: there the pieces of nine-slices meet on whole pixels.
+    // Drawn at the canvas's own size, or at just half of it: there the pieces of nine-slices meet on whole pixels.
     const pugi::xml_node scene = film.root.child("svg");
     const auto box = file.Numbers(scene, "viewBox");
+    const int share = box[2] == 2 * picture.width && box[3] == 2 * picture.height ? 2 : 1;
     std::string shown;
     Image image;
     for (int frame = 0; frame < seconds * picture.framesPerSecond; ++frame) {
         std::string svg = film.studio->Compose(film.file, scene, double(frame) / picture.framesPerSecond);
-        if (svg != shown) image = Draw(svg, int(box[2]), int(box[3]));
+        if (svg != shown) image = Draw(svg, int(box[2]) / share, int(box[3]) / share);
         shown = std::move(svg);
         out.AddFrame(image);
     }
@@ -97,7 +98,7 @@ std::vector<Job> FilmJobs(const fs::path& content) {
         std::ostringstream source;
         film.root.print(source);
         source << film.studio->Compose(film.file, film.root.child("svg"), 1e9);
-        jobs.push_back({"film " + film.name, "film 6\n" + source.str(),
+        jobs.push_back({"film " + film.name, "film 7\n" + source.str(),
                         [film](const fs::path& workshop, pugi::xml_node index) { MakeFilm(film, workshop, index); },
                         true});
     }
