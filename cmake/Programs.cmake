@@ -27,17 +27,18 @@ function(ground_of target result)
     set(${result} ${found} PARENT_SCOPE)
 endfunction()
 
-# The game is all modules below game/ but those that play it: tests and the scripted player, who brings a server.
+# The game is all modules below game/ but those that play it (tests and the scripted player, who brings a server) and
+# the samples.
 get_property(game_modules GLOBAL PROPERTY GAME_MODULES)
 foreach(module ${game_modules})
     ground_of(${module} ground)
-    if(NOT "testing" IN_LIST ground AND NOT "localserver" IN_LIST ground)
+    if(NOT "testing" IN_LIST ground AND NOT "localserver" IN_LIST ground AND NOT module STREQUAL "ServerSamples")
         list(APPEND whole_game ${module})
     endif()
 endforeach()
 target_link_libraries(town PRIVATE ${whole_game})
 foreach(module ${whole_game})
-    if(NOT module MATCHES "^(DebugConsoles|DadaZARA.Tools|ServerSamples)$")
+    if(NOT module MATCHES "^(DebugConsoles|DadaZARA.Tools)$")
         target_link_libraries(packaged PRIVATE ${module})
     endif()
 endforeach()

@@ -4,8 +4,8 @@
 #include <fstream>
 #include <thread>
 
-#include "localserver/Visitor.h"
 #include "localserver/wire/Sockets.h"
+#include "localservertesting/Visitor.h"
 
 namespace localserver {
 namespace {

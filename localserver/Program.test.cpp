@@ -10,7 +10,7 @@
 #include <future>
 #include <thread>
 
-#include "localserver/Visitor.h"
+#include "localservertesting/Visitor.h"
 
 namespace localserver {
 namespace {

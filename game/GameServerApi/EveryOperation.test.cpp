@@ -7,7 +7,7 @@
 #include "GameServerApi/GameServerApiHub.h"
 #include "GameServerApi/GameServerEndpoints.h"
 #include "ServerConnection/TestTown.h"
-#include "localserver/Visitor.h"
+#include "localservertesting/Visitor.h"
 
 // Every operation is called once against the local server, over a real connection. Behind each call the server says its
 // answer again, so that the model can be compared with it member by member: a key that is spelled wrong shows at once.

@@ -1,6 +1,6 @@
 #include <gmock/gmock.h>
 
-#include "localserver/Visitor.h"
+#include "localservertesting/Visitor.h"
 
 // What a career meets on its way: every step that a guide or story waits for can be taken, and what is shown counts.
 namespace localserver {

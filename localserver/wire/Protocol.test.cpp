@@ -1,7 +1,7 @@
 #include <gmock/gmock.h>
 
-#include "localserver/Visitor.h"
 #include "localserver/wire/Shape.test.h"
+#include "localservertesting/Visitor.h"
 
 // The whole protocol, asked over a real socket: each row is a request and the shape of its answer's data. Rows build on
 // one another: "$name" stands for what an earlier answer gave under that name.

@@ -1,4 +1,4 @@
-#include "localserver/Visitor.h"
+#include "localservertesting/Visitor.h"
 
 #include <boost/asio.hpp>
 #include <boost/beast.hpp>
