@@ -130,6 +130,16 @@ TEST(DessertShop, AFailureDoesNotTakeAnotherQuestionAway) {
     LeaveByErrorWindow(stage, "出售请求失败，请返回登录页重试。");
 }
 
+TEST(DessertShop, ANewDessertIsPresentedAfterThePopUpThatCameMeanwhile) {
+    OpenShop stage;
+    stage.server.Delay(Api::EndpointClaimReward, 2s);
+    stage.Tap("btn_openUpgradePanel").Tap("Grid_05/claim");
+    Ask(stage);
+    stage.Run(3);
+    EXPECT_FALSE(stage.Has("BaseUnlockTipPanel"));
+    stage.Tap("SelectionsWindow/answer").Tap("BaseUnlockTipPanel/go");
+}
+
 TEST(DessertShop, DoubleTapsPayOnceAndThePurseFollowsAPlayerWhoLeaves) {
     OpenShop stage(R"({"bag":{"03302":3240}})");
     stage.server.Delay(Api::EndpointUpgradeLevel, 1s);

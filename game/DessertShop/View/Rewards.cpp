@@ -1,4 +1,5 @@
 #include "DessertShop/View/ShopScreen.h"
+#include "MainGame/Common/UntilScreenIsClear.h"
 #include "MainGame/Core/Tables/DessertShopConfigService.h"
 #include "MiniGames/MiniGames.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
@@ -280,10 +281,12 @@ Task UpgradeDessertshopPanel::Claim(std::string category, int32_t level, std::op
     if (!co_await manager->ClaimReward(category, level)) co_return;
     Log::Info("[UpgradeDessertshopPanel] 领取 {} level={} 成功，totalBonus={}", category, level,
               manager->CachedStatus().totalCoinBonusPercent);
-    if (!tip)
+    if (!tip) {
         PlaySound("gold");
-    else
-        Panels::Close(PanelKey(), {this, [tip] { Panels::Load(DessertShopPanels::BaseUnlockTipPanel, *tip); }});
+        co_return;
+    }
+    co_await UntilScreenIsClear();
+    Panels::Close(PanelKey(), {this, [tip] { Panels::Load(DessertShopPanels::BaseUnlockTipPanel, *tip); }});
 }
 
 REGISTER(DessertBaseViewGrid, DessertExtensionViewGrid, BaseUnlockTipPanel, UpgradeDessertshopPanel)
