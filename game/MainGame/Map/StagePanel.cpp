@@ -117,10 +117,9 @@ void StagePanel::OnExit() {
     DestroyElements();
 }
 
-// Also from a pop-up, behind which the next hall has not been announced yet.
 void StagePanel::OnResume() {
-    if (std::exchange(levelNextShown, false) && pendingAdvanceResult)
-        Start(EnterNewLevel(*std::exchange(pendingAdvanceResult, {})));
+    levelNextShown = false;
+    if (pendingAdvanceResult) Start(EnterNewLevel(*std::exchange(pendingAdvanceResult, {})));
 }
 
 void StagePanel::OnStageCacheUpdated() {
