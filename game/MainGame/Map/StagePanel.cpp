@@ -94,25 +94,20 @@ StageLayout StageLayout::Of(int current, int most) {
 
 void StagePanel::OnStart() {
     visuals.EnsureCatalogs();
-    RankLevelConfig::Current().EnsureLoaded({this, [this](bool) { ApplyRankTitle(); }});
     StageDataCache::Current().CacheUpdated.Add({this, &StagePanel::OnStageCacheUpdated});
     SignalBus::Subscribe<StageNextLevelRequestedSignal>({this, [this](const auto&) { OnNextLevelRequested(); }});
-    SignalBus::Subscribe<UserDataChangedSignal>({this, [this](const UserDataChangedSignal& change) {
-                                                     using enum UserDataChangeKind;
-                                                     if (change.Kind == Full || change.Kind == Identity)
-                                                         ApplyRankTitle();
-                                                 }});
 }
 
 void StagePanel::OnEnter() {
-    ApplyRankTitle();
+    shownRank.Open(*this, &StagePanel::ApplyRankTitle, {UserDataService::Current(), RankLevelConfig::Current()});
     if (Progress()) return ApplyProgress();
     Start(LoadProgress());
 }
 
 // Its tasks end as it goes inactive; a late answer still reaches the cache.
 void StagePanel::OnExit() {
-    isAdvancing = levelNextShown = inTransition = false;
+    step = Step::Resting;
+    levelNextShown = false;
     pendingAdvanceResult.reset();
     DestroyElements();
 }
@@ -123,7 +118,7 @@ void StagePanel::OnResume() {
 }
 
 void StagePanel::OnStageCacheUpdated() {
-    if (node.ActiveInTree() && !inTransition) ApplyProgress();
+    if (node.ActiveInTree() && step == Step::Resting) ApplyProgress();
 }
 
 void StagePanel::ApplyProgress(std::optional<int> count) {
@@ -238,7 +233,7 @@ void StagePanel::ApplyRankTitle() {
 // ---- Steps
 
 void StagePanel::RequestAdvance() {
-    if (isAdvancing) return Log::Info("[StagePanel] 推进请求进行中，忽略重复点击。");
+    if (step != Step::Resting) return Log::Info("[StagePanel] 推进请求进行中，忽略重复点击。");
     const std::optional<double> coin = UserDataService::Current().TryGetCoin();
     if (!coin) {
         Log::Warning("[StagePanel] 用户数据未就绪，无法预检商券。");
@@ -257,12 +252,12 @@ void StagePanel::OnClickOnward() {
 
 // After a failure, which the service has told the player, the hall is idle again and shows what the cache knows.
 TaskOf<std::optional<StagePanel::Result>> StagePanel::Advance(std::string_view silenceLine) {
-    isAdvancing = inTransition = true;
+    step = Step::Advancing;
     const auto answer = StageDataService::Current().Advance();
     co_await Until([&] { return answer.IsReady(); }, AnswerSeconds, Clock::Real);
     if (!answer.IsReady()) Log::Warning("{}", silenceLine);
     if (answer.IsReady() && answer.Value() && answer.Value().data) co_return answer.Value().data;
-    isAdvancing = inTransition = false;
+    step = Step::Resting;
     ApplyProgress();
     co_return std::nullopt;
 }
@@ -271,15 +266,15 @@ Task StagePanel::AdvanceAndRefresh() {
     const std::optional<Result> result = co_await Advance("[StagePanel] 推进请求无响应。");
     if (!result) co_return;
     const int most = StageLayout::LevelsPerElement * cachedTables;
-    isAdvancing = false;
     if (result->action == StageAdvanceAction::AdvanceLevel) {
+        step = Step::LevelDone;
         pendingAdvanceResult = result;
         Render(most, most);
         co_return co_await OpenLevelNext();
     }
     currentUpgradeCost = result->nextUnlockPrice;
     Render(CountOf(*result), most);
-    inTransition = false;
+    step = Step::Resting;
 
     const auto changed = static_cast<size_t>(std::max(CountOf(*result) - 1, 0) / StageLayout::LevelsPerElement);
     if (changed < elements.size()) {
@@ -295,7 +290,7 @@ Task StagePanel::AdvanceAndRefresh() {
 Task StagePanel::OpenLevelNext() {
     const int hall = currentLevel;
     co_await UntilScreenIsClear();
-    if (hall != currentLevel || isAdvancing) co_return;
+    if (hall != currentLevel || step == Step::Advancing) co_return;
     if (!std::exchange(levelNextShown, true)) Panels::Load(PanelType::LevelNextPanel);
 }
 
@@ -305,23 +300,24 @@ void StagePanel::OnNextLevelRequested() {
 }
 
 Task StagePanel::GoToNextLevel() {
-    if (isAdvancing) co_return Log::Info("[StagePanel] GoToNextLevel: 推进中，忽略。");
+    if (step != Step::Resting) co_return Log::Info("[StagePanel] GoToNextLevel: 推进中，忽略。");
     const std::optional<Result> result = co_await Advance("[StagePanel] GoToNextLevel 推进请求无响应。");
     if (!result) co_return;
     if (result->action == StageAdvanceAction::AdvanceLevel)
         co_await EnterNewLevel(*result);
     else
         co_await LoadProgress();
-    isAdvancing = inTransition = false;
+    step = Step::Resting;
 }
 
 Task StagePanel::EnterNewLevel(Result result) {
+    step = Step::Entering;
     currentLevel = result.currentLevel;
     currentUpgradeCost = result.nextUnlockPrice;
     levelNextShown = false;
     ApplyLevelVisual();
     co_await LoadProgress(CountOf(result));
-    inTransition = false;
+    step = Step::Resting;
 }
 
 Task StagePanel::LoadProgress(std::optional<int> count) {

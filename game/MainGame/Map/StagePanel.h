@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "GameServerApi/Career/StageModels.h"
+#include "MainGame/Core/ShownData.h"
 #include "MainGame/Map/StageVisualAssetLoader.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
 #include "ui/widgets/Control.h"
@@ -102,8 +103,11 @@ private:
     std::optional<Result> pendingAdvanceResult;  // has completed a level, and waits for the player
     double currentUpgradeCost = 0;
     int currentLevel = 0, cachedTables = 0, lastCurrent = 0, lastMost = 0;
-    bool isAdvancing = false, levelNextShown = false;
-    bool inTransition = false;  // the cache is ahead of what may be shown
+    // In all but the first the cache may be ahead of what the hall shows.
+    enum class Step { Resting, Advancing, LevelDone, Entering };
+    Step step = Step::Resting;
+    bool levelNextShown = false;
+    ShownData shownRank;
 };
 
 }  // namespace MainGame
