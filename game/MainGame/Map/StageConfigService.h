@@ -19,7 +19,8 @@ public:
 
     const std::vector<StageLevelConfig>& Levels() const { return levels; }  // ascending
     int32_t MaxLevel() const { return levels.empty() ? 0 : levels.back().level; }
-    bool HasLevel(int32_t level) const { return levelsByLevel.contains(level); }
+    bool HasLevel(int32_t level) const { return Find(level); }
+    const StageLevelConfig* Find(int32_t level) const { return FindRow(levelsByLevel, level); }
     // A miss is an error.
     const StageLevelConfig* TryGetLevel(int32_t level) const;
     const StageSceneConfig* TryGetScene(std::string_view sceneCode) const;

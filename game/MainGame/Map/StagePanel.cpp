@@ -24,11 +24,6 @@ const std::optional<StageProgressModel>& Progress() {
     return StageDataCache::Current().Progress();
 }
 
-const StageLevelConfig* ConfigOf(int level) {
-    const StageConfigService& table = StageConfigService::Current();
-    return table.HasLevel(level) ? table.TryGetLevel(level) : nullptr;
-}
-
 int CountOf(const auto& progress) {
     return progress.unlockedTables + progress.recruitedPeople;
 }
@@ -133,7 +128,8 @@ void StagePanel::ApplyProgress(std::optional<int> count) {
 }
 
 int StagePanel::ResolveTables(const StageProgressModel& progress) const {
-    if (const StageLevelConfig* config = ConfigOf(currentLevel); config && config->tables > 0) return config->tables;
+    if (const StageLevelConfig* config = StageConfigService::Current().Find(currentLevel); config && config->tables > 0)
+        return config->tables;
     if (currentLevel > 0 && StageConfigService::Current().IsLoaded())
         Log::Warning("[StagePanel] 本地配置无 Level={0}（或 Tables 非法），退回服务端 availableTables={1}",
                      currentLevel, progress.availableTables);
@@ -210,7 +206,7 @@ void StagePanel::ApplyLevelVisual() {
         return table.EnsureLoaded({this, [this](bool isLoaded) {
                                        if (isLoaded) ApplyLevelVisual();
                                    }});
-    const StageLevelConfig* config = ConfigOf(currentLevel);
+    const StageLevelConfig* config = StageConfigService::Current().Find(currentLevel);
     if (!config) return OnElementTemplateLoaded({});
     visuals.LoadBg(config->bgName, {this, [this](AssetPtr<Sprite> hall) {
                                         if (hall) background->SetSprite(hall);
@@ -333,57 +329,6 @@ Task StagePanel::LoadProgress(std::optional<int> count) {
     ApplyProgress(count);
 }
 
-// ---- The way there
-
-// The three halls, "Btn_1" to "Btn_3". Each leads to the one that the player has reached, which bears the mark "here".
-class StageMapPanel : public BasePanel {
-public:
-    static constexpr int ButtonCount = 3;
-    DESCRIBE(StageMapPanel, BasePanel)
-
-protected:
-    void OnStart() override {
-        for (int level = 1; level <= ButtonCount; ++level) {
-            auto* button = FindComponent<Button>(node, Format("Btn_{0}", level));
-            if (!button) {
-                Log::Warning("[StageMapPanel] 未找到关卡按钮 Btn_{0}，跳过。", level);
-                continue;
-            }
-            button->clicked.Add({this, [this, index = levelButtons.size()] { Enter(levelButtons[index]); }});
-            levelButtons.push_back({button, level});
-        }
-    }
-    void OnEnter() override { Start(MarkPresentHall()); }
-    void OnResume() override { Start(MarkPresentHall()); }
-
-private:
-    struct LevelButton {
-        Ref<Button> button;
-        int level = 0;
-        bool unlocked = true;
-    };
-
-    void Enter(const LevelButton& chosen) {
-        if (!chosen.unlocked) {
-            Toast("关卡未解锁");
-            return Log::Info("[StageMapPanel] 关卡 {0} 未解锁，拦截。", chosen.level);
-        }
-        Log::Info("[StageMapPanel] 进入关卡 {0}，打开 StagePanel。", chosen.level);
-        Panels::Load(PanelType::StagePanel);
-    }
-
-    Task MarkPresentHall() {
-        co_await StageConfigService::Current().WaitLoaded();
-        co_await StageDataService::Current().EnsureLoaded();
-        const StageLevelConfig* present = Progress() ? ConfigOf(Progress()->currentLevel) : nullptr;
-        for (const LevelButton& hall : levelButtons)
-            if (Node* mark = hall.button->node.FindDeep("here"))
-                mark->SetActive(present && present->bgName == Format("stage_{0}", hall.level));
-    }
-
-    std::vector<LevelButton> levelButtons;
-};
-
-REGISTER(StageLevelElement, StagePanel, StageMapPanel)
+REGISTER(StageLevelElement, StagePanel)
 
 }  // namespace MainGame

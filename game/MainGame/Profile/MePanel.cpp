@@ -155,8 +155,7 @@ int32_t MePanel::ResolveGender() const {
 
 std::string MePanel::IdentityCode() const {
     if (IsVisitor()) return visitorData ? visitorData->IdentityCode : panelContext.PrefillIdentityCode;
-    const UserData* profile = UserDataService::Current().Profile();
-    return profile ? profile->IdentityCode : "";
+    return UserDataService::Current().IdentityCode();
 }
 
 // ---- A visited player

@@ -1,6 +1,7 @@
 #include "MainGame/Common/ItemElements.h"
 #include "MainGame/Core/Telling.h"
-#include "MainGame/Rewards/RewardWindows.h"
+#include "MainGame/Rewards/PopIn.h"
+#include "MainGame/Rewards/RareItemObtainPresenter.h"
 #include "MainGame/Story/FriendStoryPlayer.h"
 #include "MainGame/Team/DispatchDataService.h"
 #include "MainGame/Team/DispatchRewards.h"

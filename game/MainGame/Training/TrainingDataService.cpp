@@ -273,6 +273,10 @@ Command<Result> TrainingDataService::RunSettlement(int32_t trainingId, CommandTa
     return marking;
 }
 
+bool TrainingDataService::IsSettlingOwn() const {
+    return cache.SelfCurrent() && IsSettling(cache.SelfCurrent()->trainingId);
+}
+
 Command<MarkVideoWatchedResult> TrainingDataService::MarkVideoWatched(int32_t trainingId) {
     if (IsSettling(trainingId))
         Log::Warning("{0}结算命令在途（trainingId={1}），丢弃重复调用 trainingId={1}", LogPrefix, trainingId);

@@ -36,6 +36,8 @@ public:
     Command<MarkVideoWatchedResult> MarkVideoWatched(int32_t trainingId);
     // Also a downline's. Until it is known what became of that, its video is not offered again.
     bool IsSettling(int32_t trainingId) const { return settlements.IsBusy(std::to_string(trainingId)); }
+    bool IsSettlingOwn() const;  // his film has been watched, and the server is still asked for what it has brought
+    bool IsOwnVideoWaiting() const { return cache.SelfVideoReminderPending() && !IsSettlingOwn(); }
     // Nothing when none of the three is told.
     using SettledGains = std::map<std::string, float, std::less<>>;
     static std::optional<StatGains> MapSettledGains(const SettledGains& gains);

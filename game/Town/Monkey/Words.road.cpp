@@ -1,7 +1,8 @@
 #include <algorithm>
 
+#include "MainGame/Rewards/GetRareItemWindow.h"
+#include "MainGame/Rewards/ItemObtainedWindow.h"
 #include "MainGame/Rewards/RareItemObtainPresenter.h"
-#include "MainGame/Rewards/RewardWindows.h"
 #include "Town/Monkey/Monkey.road.h"
 #include "localserver/rules/Rules.h"
 

@@ -104,8 +104,7 @@ std::vector<const CharacterConfigSO*> StoryAssetPreloader::Preload(std::span<con
 }
 
 const CharacterConfigSO* StoryAssetPreloader::PreloadSpeaker(const std::string& id) {
-    const UserData* profile = UserDataService::Current().Profile();
-    const std::string code = id != "self" ? id : profile ? profile->IdentityCode : "";
+    const std::string code = id == "self" ? UserDataService::Current().IdentityCode() : id;
     if (code.empty())
         return Log::Info("[StoryAssetPreloader] cast id 'self' 映射玩家 identityCode 为空（未登录？），跳过预加载"),
                nullptr;

@@ -1,9 +1,9 @@
-// The hub's tab, the player's own training, and the bubble that calls him back to it.
 #include "MainGame/Common/People/CharacterDisplay.h"
 #include "MainGame/Common/UntilScreenIsClear.h"
 #include "MainGame/Core/FirstWith.h"
 #include "MainGame/Core/ShownData.h"
 #include "MainGame/Friends/FriendCards.h"
+#include "MainGame/MainGame.h"
 #include "MainGame/Profile/UserDataService.h"
 #include "MainGame/Training/TrainVideoCatalogService.h"
 #include "MainGame/Training/TrainingDataService.h"
@@ -11,67 +11,11 @@
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
-#include "core/Children.h"
-#include "core/LaterFrame.h"
 #include "core/Log.h"
 #include "core/formats/Unicode.h"
 #include "ui/widgets/Bars.h"
-#include "ui/widgets/Pieces.h"
 
 namespace MainGame {
-
-static std::string PlayerIdentity() {
-    const UserData* profile = UserDataService::Current().Profile();
-    return profile ? profile->IdentityCode : "";
-}
-
-// The film has been watched, and the server is still asked for what it has brought.
-static bool IsBeingSettled() {
-    const auto& training = TrainingDataCache::Current().SelfCurrent();
-    return training && TrainingDataService::Current().IsSettling(training->trainingId);
-}
-
-static bool IsVideoWaiting() {
-    return TrainingDataCache::Current().SelfVideoReminderPending() && !IsBeingSettled();
-}
-
-// ---- The tab: two doors, with a dot on the one behind which a lesson waits
-
-class TrainPanel : public BasePanel {
-public:
-    DESCRIBE(TrainPanel, BasePanel, student, selfDot, downlineDot)
-
-protected:
-    void OnStart() override { Start(PreloadRooms()); }
-    void OnEnter() override {
-        student->SetCharacter(PlayerIdentity());
-        shown.Open(*this, &TrainPanel::ShowDots, {cache.SelfStateChanged, cache.FriendSlotsChanged});
-    }
-
-private:
-    static Task PreloadRooms() {
-        for (const PanelType panel :
-             {PanelType::TrainScenePanel, PanelType::TrainSelectWindow, PanelType::TrainDownlineScenePanel}) {
-            co_await LaterFrame();
-            Panels::PreloadAsync(panel);
-        }
-    }
-    void ShowDots() {
-        const auto isDue = [](const auto& slot) {
-            return TrainingDataCache::IsFriendSlotVideoPending(&slot) &&
-                   !TrainingDataService::Current().IsSettling(slot.trainingId);
-        };
-        selfDot->SetCount(IsVideoWaiting());
-        downlineDot->SetCount(static_cast<int>(std::ranges::count_if(cache.FriendSlots(), isDue)));
-    }
-
-    Ref<CharacterDisplay> student;
-    Ref<Badge> selfDot, downlineDot;
-    TrainingDataCache& cache = TrainingDataCache::Current();
-    ShownData shown;
-};
-
-// ---- The player's own training
 
 struct IdentityBackgroundEntry {
     std::string identityCode, background;
@@ -117,8 +61,8 @@ private:
 void TrainScenePanel::OnEnter() {
     Log::Info("[TrainScenePanel] OnEnter");
     Application::Current().focusChanged.AddOnce({this, &TrainScenePanel::OnFocusChanged});
-    ApplyBackground(PlayerIdentity());
-    student->SetCharacter(PlayerIdentity());
+    ApplyBackground(UserDataService::Current().IdentityCode());
+    student->SetCharacter(UserDataService::Current().IdentityCode());
     shown.Open(*this, &TrainScenePanel::Render, {cache.SelfStateChanged, TrainVideoCatalogService::Current()});
     TrainingDataService::Current().RefreshSelf();
 }
@@ -183,7 +127,7 @@ void TrainScenePanel::OnFocusChanged(bool hasFocus) {
 void TrainScenePanel::OnStateClicked() {
     const SelfTrainingPhase phase = cache.SelfPhase();
     if (phase == SelfTrainingPhase::Idle) return OpenCourseSelection();
-    if (IsBeingSettled()) return Toast("操作进行中");
+    if (TrainingDataService::Current().IsSettlingOwn()) return Toast("操作进行中");
     if (phase == SelfTrainingPhase::VideoPending) {
         Log::Info("[TrainScenePanel] State 点击（待看视频态）：重新拉起视频流程");
         TrainingVideoFlow::Current().TryStart();
@@ -212,40 +156,6 @@ void TrainScenePanel::OpenCourseSelection() {
     Panels::Load(selection);
 }
 
-// ---- The reminder
-
-// Its `bubble` shows, and rocks, while the player's own video is due.
-class TrainingTipBubble : public Component {
-public:
-    static constexpr bool HasRectangle = true;
-    DESCRIBE(TrainingTipBubble, Component, bubble, characterDisplay, OnBubbleClicked)
-
-protected:
-    void OnEnabled() override {
-        TrainingDataService::Current().EnsureSelfLoaded();
-        shown.Open(*this, &TrainingTipBubble::Refresh, {cache.SelfStateChanged});
-    }
-
-private:
-    void Refresh() {
-        bubble->SetActive(IsVideoWaiting());
-        if (!bubble->Active() || boundIdentityCode == PlayerIdentity()) return;
-        boundIdentityCode = PlayerIdentity();
-        characterDisplay->SetCharacter(*boundIdentityCode);
-    }
-    void OnBubbleClicked() {
-        if (!IsVideoWaiting()) return;
-        Log::Info("[TrainingTipBubble] 点击气泡：自己培训待看视频，跳转个人培训页面 TrainScenePanel");
-        Panels::Load(PanelType::TrainScenePanel);
-    }
-
-    Ref<Node> bubble;
-    Ref<CharacterDisplay> characterDisplay;
-    TrainingDataCache& cache = TrainingDataCache::Current();
-    ShownData shown;
-    std::optional<std::string> boundIdentityCode;
-};
-
-REGISTER(TrainPanel, TrainScenePanel, TrainingTipBubble)
+REGISTER(TrainScenePanel)
 
 }  // namespace MainGame

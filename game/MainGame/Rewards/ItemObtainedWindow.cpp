@@ -1,83 +1,19 @@
-#include "MainGame/Rewards/RewardWindows.h"
+#include "MainGame/Rewards/ItemObtainedWindow.h"
 
 #include <algorithm>
 #include <set>
+#include <string>
 
 #include "MainGame/Common/Effects/FlyingCoins.h"
 #include "MainGame/Common/ItemElements.h"
+#include "MainGame/Rewards/PopIn.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Platform/VibrationManager.h"
 #include "core/Application.h"
 #include "core/Children.h"
-#include "core/Log.h"
-#include "motion/NodeTweens.h"
 #include "ui/Interface.h"
-#include "ui/Motion.h"
-#include "ui/widgets/FigureView.h"
 
 namespace MainGame {
-
-void PopIn(Node& node, const char* time, int place) {
-    const Theme& theme = Application::Current().Service<Theme>();
-    Tweens::Current().Kill(node);
-    node.SetScale(0.01f);
-    ScaleTo(node, 1, theme.Seconds(time))
-        .SetEase(Ease::OutBack)
-        .SetDelay(static_cast<float>(place) * theme.Seconds("stagger"));
-}
-
-// ---- GetRareItemWindow
-
-void GetRareItemWindow::OnEnter() {
-    StopTasks();
-    ApplyData(GetParameter<GetRareItemContext>());
-    Start(PlaySequence());
-}
-
-void GetRareItemWindow::ApplyData(const GetRareItemContext& context) {
-    if (context.Code.empty()) {
-        itemElement->Reset();
-        itemElement->SetIcon("");
-        return description->SetText("");
-    }
-    description->SetText(itemElement->Show(context.Code, std::max<int64_t>(1, context.Num)).Description);
-}
-
-Task GetRareItemWindow::PlaySequence() {
-    constexpr float ShortestFade = 0.01f;
-    Tweens::Current().Kill(*transitionMask);
-    transitionMask->SetAlpha(0);
-    night->SetActive(true);
-    for (const auto& part : {sunshine, itemRoot, closeButtonRoot}) part->SetActive(false);
-    PlayUISound("unwrap");
-    co_await Seconds(std::max(0.f, PlayAppear() - std::max(0.f, maskFadeInLeadSeconds)));
-    co_await FadeTo(*transitionMask, 1, std::max(ShortestFade, maskFadeInDuration));
-    Reveal();
-    co_await FadeTo(*transitionMask, 0, std::max(ShortestFade, maskFadeOutDuration));
-    co_await Seconds(std::max(0.f, closeButtonDelaySeconds));
-    closeButtonRoot->SetActive(true);
-    PopIn(*closeButtonRoot, "window-in");
-}
-
-float GetRareItemWindow::PlayAppear() {
-    Figure* figure = skeletalGraphic->Player();
-    if (const auto play = figure ? figure->Play(appearAnimation, {.blend = 0}) : nullptr)
-        return play->animation->seconds;
-    Log::Warning("[GetRareItemWindow] 骨架中未找到出现动画 '{}'，跳过强光演出直接进入待机", appearAnimation);
-    return 0;
-}
-
-void GetRareItemWindow::Reveal() {
-    if (Figure* figure = skeletalGraphic->Player()) figure->Play(idleAnimation, {.loops = true, .blend = 0});
-    night->SetActive(false);
-    sunshine->SetActive(true);
-    itemRoot->SetActive(true);
-    PopIn(itemElement->node, "reveal");
-    PlayUISound("fanfare");
-    VibrationManager::VibrateLong();
-}
-
-// ---- ItemObtainedWindow
 
 void ItemObtainedWindow::OnEnter() {
     BuildList(GetParameter<ItemObtainedContext>());
@@ -126,6 +62,6 @@ void ItemObtainedWindow::OnUpdate() {
         if (pointer.phase == Pointers::Phase::Began) FlushPendingExit();
 }
 
-REGISTER(GetRareItemWindow, ItemObtainedWindow)
+REGISTER(ItemObtainedWindow)
 
 }  // namespace MainGame

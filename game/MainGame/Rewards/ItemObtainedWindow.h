@@ -1,0 +1,34 @@
+#pragma once
+#include "MainGame/MainGame.h"
+#include "MainGame/Rewards/RareItemObtainPresenter.h"
+#include "ReZazeroveUI/Panels/BasePanel.h"
+
+namespace engine {
+class Grid;
+class ScrollView;
+}  // namespace engine
+
+namespace MainGame {
+
+// All that was received. A tap anywhere closes it; a finger that rests on an item asks what it is.
+class ItemObtainedWindow : public BasePanel {
+public:
+    DESCRIBE(ItemObtainedWindow, BasePanel, itemGrid, itemTemplate, scrollView, mostColumns, mostRows)
+
+protected:
+    void OnEnter() override;
+    void OnPanelVisibilityChanged(bool isShow) override;
+    void OnUpdate() override;
+
+private:
+    void BuildList(const ItemObtainedContext& context);
+    void FitToItems(int count);
+
+    Ref<Grid> itemGrid;
+    TemplateRef itemTemplate;
+    Ref<ScrollView> scrollView;
+    int mostColumns = 4;
+    float mostRows = 3.5f;  // half a row shows that there is more
+};
+
+}  // namespace MainGame
