@@ -103,6 +103,7 @@ MediaFile::MediaFile(const std::filesystem::path& file, const Picture* size) : p
         video.time_base = {1, size->framesPerSecond};
         video.framerate = {size->framesPerSecond, 1};
         video.gop_size = size->framesPerSecond * 2;
+        video.thread_count = 1;  // films are made side by side
         video.color_range = AVCOL_RANGE_MPEG;
         video.colorspace = AVCOL_SPC_BT709;
         video.color_primaries = AVCOL_PRI_BT709;
