@@ -46,7 +46,7 @@ struct Thing {
 // the first one before it, as of a window that is about to go.
 std::vector<Thing> WhatMatters(const Node& guide, const Node& target) {
     constexpr uint8_t Hides = 120;                            // a veil does
-    constexpr float Words = 5, Buttons = 1, Pictures = 0.7f;  // those of buttons: the rest is scenery
+    constexpr float Words = 5, Buttons = 1, Pictures = 0.3f;  // those of buttons: the rest is scenery
     Interface& ui = Application::Current().Service<Interface>();
     std::vector<Thing> things;
     const Node* control = nullptr;
