@@ -253,7 +253,8 @@ private:
         PianoTiles::Road::Pianist pianist(player);
         for (int tile = 0; tile < 20; ++tile) pianist.PlayNext();
         pianist.LiftAll();
-        player.See("PianoTilesGameOverPanel").Run(stay);
+        player.See("PianoTilesGameOverPanel");
+        player.Run(stay);
         GoHome(player, "PianoTilesGameOverPanel");
 
         Golf::Road::GoToLinks(player, 7);
