@@ -135,6 +135,9 @@ TEST(Player, TapsWhatAFingerWouldMeetAndSaysWhyNot) {
     const auto tapCovered = [&] { stage.Tap("A"); };
     const std::string complaint = fmt::format("GameStage.test.cpp:{}: A lies under veil", Line);
     EXPECT_THAT(tapCovered, ThrowsMessage<std::runtime_error>(HasSubstr(complaint))) << "a failed step names its line";
+    const auto logInWithoutGame = [&] { stage.LogInAs(Returning); };
+    const std::string within = fmt::format("GameStage.test.cpp:{}: LoginPanel is not there", Line + 3);
+    EXPECT_THAT(logInWithoutGame, ThrowsMessage<std::runtime_error>(HasSubstr(within))) << "also one of many steps";
     EXPECT_THAT([&] { stage.Tap("off"); }, ThrowsMessage<std::runtime_error>(HasSubstr("is disabled")));
     EXPECT_THAT([&] { stage.See("none", 1); }, ThrowsMessage<std::runtime_error>(HasSubstr("is not there")));
 

@@ -64,12 +64,9 @@ std::string Named(const Place& place) {
     return fmt::format("{}:{}: ", std::filesystem::path(place.file_name()).filename().string(), place.line());
 }
 
-[[noreturn]] void GiveUp(const std::string& why) {
-    throw std::runtime_error(
-        fmt::format("{} (in {}; panels:{})", why, Application::Current().scenes.Active(), OpenPanels()));
-}
 [[noreturn]] void GiveUp(const Place& place, const std::string& why) {
-    GiveUp(Named(place) + why);
+    throw std::runtime_error(fmt::format("{}{} (in {}; panels:{})", Named(place), why,
+                                         Application::Current().scenes.Active(), OpenPanels()));
 }
 
 std::string WhyOutOfReach(Node* node) {
@@ -133,27 +130,28 @@ void Player::Hear(Severity severity, std::string_view line) {
 
 // ---- Getting there
 
-Player& Player::LogInAs(const std::string& phone) {
+Player& Player::LogInAs(const std::string& phone, Place place) {
     const Hurry hurry(*this);
-    See("LoginPanel");
+    See("LoginPanel", Patience, place);
     Run(0.3);  // who is remembered gets in by himself
     if (Has("LoginPanel/phone")) {
-        Type("LoginPanel/phone", phone);
-        if (!(*this)["LoginPanel/agree"].As<Toggle>().On()) Tap("LoginPanel/agree");
-        Tap("LoginPanel/login");
+        const Target agree("LoginPanel/agree", place);
+        Type({"LoginPanel/phone", place}, phone);
+        if (!(*this)[agree].As<Toggle>().On()) Tap(agree);
+        Tap({"LoginPanel/login", place});
     } else if (!number.empty() && number != phone) {
-        GiveUp(number + " has not logged out");
+        GiveUp(place, number + " has not logged out");
     }
     number = phone;
-    return Arrive();
+    return Arrive(place);
 }
 
-Player& Player::Arrive() {
+Player& Player::Arrive(Place place) {
     const Hurry hurry(*this);
-    Await("the town stands", [this] { return HasArrived(); }, 60);
+    Await("the town stands", [this] { return HasArrived(); }, 60, place);
     RunUntil([] { return MainGame::StoryTriggerQueue::Current().IsIdle() || IsBeingGreeted(); }, 0.5);
-    if (IsBeingGreeted()) ReadStory();
-    return Settle();
+    if (IsBeingGreeted()) ReadStory(place);
+    return Settle(place);
 }
 
 bool Player::HasArrived() const {
@@ -161,20 +159,21 @@ bool Player::HasArrived() const {
     return App().scenes.Active() != LoginScene;
 }
 
-Player& Player::Open(const PanelName& panel, PanelData data) {
+Player& Player::Open(const PanelName& panel, PanelData data, Place place) {
     Note("open", panel.key);
-    if (!UIManager::Instance()) See("LoginPanel");
+    if (!UIManager::Instance()) See("LoginPanel", Patience, place);
     Panels::Load(panel, std::move(data));
-    return Await(panel.key + " opens", [&] { return Panels::IsPresent(panel); }).Settle();
+    return Await(panel.key + " opens", [&] { return Panels::IsPresent(panel); }, Patience, place).Settle(place);
 }
 
-Player& Player::ReadStory() {
+Player& Player::ReadStory(Place place) {
     const Hurry hurry(*this);
     const auto isOver = [] { return !Panels::IsPresent(PanelType::StoryDialogPanel); };
-    Await("a story begins", [&] { return !isOver(); });  // not the last one, on its way out
+    Await("a story begins", [&] { return !isOver(); }, Patience, place);  // not the last one, on its way out
     for (const double deadline = Now() + 10 * Patience; !isOver();) {
-        if (Now() > deadline) GiveUp("the story does not end");
-        Has("StoryDialogPanel/choice") ? Tap(All("StoryDialogPanel/choice")[0]) : TapNow("StoryDialogPanel/continue");
+        if (Now() > deadline) GiveUp(place, "the story does not end");
+        Has("StoryDialogPanel/choice") ? Tap({All("StoryDialogPanel/choice")[0].node, place})
+                                       : TapNow({"StoryDialogPanel/continue", place});
         RunUntil(isOver, 0.1);
     }
     return *this;
@@ -231,7 +230,7 @@ Player& Player::AwaitScene(const std::string& scene, Place place) {
     const auto stands = [&] {
         return App().scenes.Active() == scene && !SceneTransitionManager::Instance()->IsLoading();
     };
-    return Await(scene + " stands", stands, Patience, place).Settle();
+    return Await(scene + " stands", stands, Patience, place).Settle(place);
 }
 
 Player& Player::SeeToast(const std::string& text, double seconds, Place place) {
@@ -258,7 +257,7 @@ Player& Player::Await(const std::string& what, const std::function<bool()>& hold
     return *this;
 }
 
-Player& Player::Settle() {
+Player& Player::Settle(Place place) {
     const auto still = [this] {
         bool moves = false;
         for (Node* root : {&App().world.Scene(), &App().world.Persistent()})
@@ -267,7 +266,7 @@ Player& Player::Settle() {
         return !moves;
     };
     Frame();
-    if (!RunUntil(still, Patience)) GiveUp("a panel does not come to rest");
+    if (!RunUntil(still, Patience)) GiveUp(place, "a panel does not come to rest");
     return *this;
 }
 
@@ -391,8 +390,8 @@ bool Player::Check(bool good, std::string_view what, Place place) {
     return false;
 }
 
-Player& Player::Picture(const std::string& name) {
-    Settle();
+Player& Player::Picture(const std::string& name, Place place) {
+    Settle(place);
     Run(toastReadableAt - Now());
     const std::string file = fmt::format("{:02}-{}.png", ++pictures, name);
     Note("picture", file);

@@ -47,11 +47,11 @@ public:
 
     // ---- Getting there
     // From the start, through the login by touch, until the town stands.
-    Player& LogInAs(const std::string& phone);
+    Player& LogInAs(const std::string& phone, Place place = Place::current());
     // Until the town stands, as after a restart. He reads the greeting of the day; any other story he leaves open.
-    Player& Arrive();
+    Player& Arrive(Place place = Place::current());
     // Not by touch, so for tests and looks. Returns when the panel has come to rest.
-    Player& Open(const ReZazerove::PanelName& panel, ReZazerove::PanelData data = {});
+    Player& Open(const ReZazerove::PanelName& panel, ReZazerove::PanelData data = {}, Place place = Place::current());
 
     // ---- Looking: at once
     bool Has(std::string_view what) const;
@@ -69,7 +69,7 @@ public:
     Player& Await(const std::string& what, const std::function<bool()>& holds, double seconds = 30,
                   Place place = Place::current());
     Player& AwaitScene(const std::string& scene, Place place = Place::current());  // loaded, and at rest
-    Player& Settle();                                                              // no panel moves
+    Player& Settle(Place place = Place::current());                                // no panel moves
 
     // ---- Touching. He waits until a finger can meet it, and scrolls to it.
     Player& Tap(const Target& target);
@@ -90,7 +90,7 @@ public:
     Player& Back() { return Key("Back"); }
 
     // Waits for a dialogue and taps through it, taking the first answer wherever he is asked.
-    Player& ReadStory();
+    Player& ReadStory(Place place = Place::current());
 
     // ---- What the server knows of who logged in last
     const std::string& Number() const { return number; }
@@ -104,7 +104,7 @@ public:
         return found == wanted || Check(false, fmt::format("{}: {}, not {}", what, found, wanted), place);
     }
     // Once no panel moves and a new toast can be read, as NN-name.png. A text in it that does not fit is a complaint.
-    Player& Picture(const std::string& name);
+    Player& Picture(const std::string& name, Place place = Place::current());
     // Lines of the log, and complaints about texts, that contain this are none.
     Player& Expect(std::string part);
     const std::vector<std::string>& Complaints() const { return complaints; }
