@@ -100,7 +100,7 @@ std::vector<std::string> RopeContentCache::ReadManifests(std::string& error) con
 
 void RopeContentCache::WriteManifest(const RopePublishedManifest& manifest) {
     if (files.Write(ManifestFileName(manifest.Revision), manifest.ToJson()))
-        files.Write(LatestPointerName, RopePublishedSeries::PointerJson(manifest));
+        files.Write(LatestPointerName, manifest.PointerJson());
 }
 
 std::set<int> RopeContentCache::ReadProgress() {

@@ -8,6 +8,7 @@
 #include "DadaZARA.Content/RopeLevelStore.h"
 #include "DadaZARA.Content/RopeRemoteAssets.h"
 #include "DadaZARA.Levels/Book/TestLevels.h"
+#include "DadaZARA.Levels/Published/RopePublishedSeries.h"
 #include "assets/Assets.h"
 #include "crypto/Crypto.h"
 #include "localserver/LocalServer.h"

@@ -7,6 +7,7 @@
 #include "DadaZARA.Levels/Book/RopeBookLevel.h"
 #include "DadaZARA.Levels/Layout/RopeContentCatalog.h"
 #include "DadaZARA.Levels/Published/RopePublishedContent.h"
+#include "DadaZARA.Levels/Published/RopePublishedSeries.h"
 #include "contentbuild/Source.h"
 
 namespace content {

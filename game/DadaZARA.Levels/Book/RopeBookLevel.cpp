@@ -6,6 +6,7 @@
 
 #include "DadaZARA.Levels/Layout/Refusals.h"
 #include "DadaZARA.Levels/Layout/RopeLayoutV2Json.h"
+#include "DadaZARA.Levels/Layout/RopeRules.h"
 #include "DadaZARA.Levels/Making/RopeLayoutGenerator.h"
 #include "core/maths/Color.h"
 

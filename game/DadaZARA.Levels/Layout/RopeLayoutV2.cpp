@@ -5,6 +5,7 @@
 #include <set>
 
 #include "DadaZARA.Levels/Layout/Refusals.h"
+#include "DadaZARA.Levels/Layout/RopeRules.h"
 #include "DadaZARA/Board/RopeBoardHash.h"
 #include "DadaZARA/Solver/RopeSampling.h"
 #include "crypto/Crypto.h"
@@ -171,14 +172,6 @@ private:
 };
 
 }  // namespace
-
-std::vector<std::string> RopeRules::SupportedRules() {
-    return {std::string(Version)};
-}
-
-std::vector<std::string> RopeRules::SupportedPhysics() {
-    return {std::string(PhysicsProfile)};
-}
 
 // ---- A strand
 

@@ -11,15 +11,6 @@ namespace DadaZARA {
 
 class IBoard;
 
-// What this build of the game can play.
-namespace RopeRules {
-
-inline constexpr std::string_view Version = "xpbd-rules-1", PhysicsProfile = "xpbd-default-1";
-std::vector<std::string> SupportedRules();
-std::vector<std::string> SupportedPhysics();
-
-}  // namespace RopeRules
-
 // One rope of a layout, as it lies. Metres.
 struct RopeLayoutStrandV2 {
     std::string RopeId, Name = "Rope";

@@ -5,6 +5,7 @@
 #include "DadaZARA.Levels/Layout/RopeLayoutV2Json.h"
 #include "DadaZARA.Levels/Legacy/RopeLevel.h"
 #include "DadaZARA.Levels/Published/RopePublishedContent.h"
+#include "DadaZARA.Levels/Published/RopePublishedSeries.h"
 #include "DadaZARA/World/TestWorld.h"
 
 namespace DadaZARA {

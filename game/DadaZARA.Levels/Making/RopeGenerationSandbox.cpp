@@ -1,6 +1,7 @@
 #include "DadaZARA.Levels/Making/RopeGenerationSandbox.h"
 
 #include "DadaZARA.Levels/Layout/Refusals.h"
+#include "DadaZARA.Levels/Layout/RopeRules.h"
 #include "DadaZARA.Levels/Making/RopeLayoutGenerator.h"
 #include "core/Application.h"
 #include "core/Node.h"

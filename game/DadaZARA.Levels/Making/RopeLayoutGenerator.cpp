@@ -5,6 +5,7 @@
 
 #include "DadaZARA.Levels/Layout/Refusals.h"
 #include "DadaZARA.Levels/Layout/RopeLayoutV2Json.h"
+#include "DadaZARA.Levels/Layout/RopeRules.h"
 #include "DadaZARA.Levels/Making/RopeGenerationSandbox.h"
 
 namespace DadaZARA {

@@ -8,6 +8,7 @@
 #include <algorithm>
 
 #include "DadaZARA.Levels/Layout/Refusals.h"
+#include "DadaZARA.Levels/Layout/RopeRules.h"
 #include "DadaZARA.Levels/Making/RopeLayoutGenerator.h"
 #include "DadaZARA/Board/RopeBoardHash.h"
 #include "core/maths/Maths.h"

@@ -5,15 +5,14 @@
 
 #include "DadaZARA.Levels/Layout/RopeContentCatalog.h"
 #include "DadaZARA.Levels/Layout/RopeLayoutV2Json.h"
+#include "DadaZARA.Levels/Layout/RopeRules.h"
 #include "DadaZARA.Levels/Layout/StrictJson.h"
 #include "DadaZARA/Board/RopeBoardHash.h"
 #include "core/formats/Json.h"
-#include "core/formats/Unicode.h"
 
 namespace DadaZARA {
 
 using engine::Format;
-using engine::Json;
 using namespace RopePublishedContract;
 
 namespace {
@@ -118,23 +117,6 @@ RopeSolutionStep ReadStep(const JsonValue& object, const std::string& tag) {
     return step;
 }
 
-std::string SolutionJson(const RopeSolution& solution) {
-    Json::List steps;
-    for (const RopeSolutionStep& step : solution.Steps) {
-        Json::List waypoints;
-        for (const BoardPoint point : step.WaypointsXZ) waypoints.push_back(Json::Of({{"x", point.X}, {"z", point.Z}}));
-        steps.push_back(Json::Of({{"ropeId", step.RopeId},
-                                  {"isStart", step.IsStart},
-                                  {"targetSocketId", step.TargetSocketId},
-                                  {"waypoints", waypoints}}));
-    }
-    return Json::Of({{"solutionId", solution.SolutionId},
-                     {"difficulty", solution.Difficulty},
-                     {"templateId", solution.TemplateId},
-                     {"steps", steps}})
-        .Print();
-}
-
 // `what` is 布局 or 解法.
 std::string ReadPinnedFile(const RopePublishedContent::ReadFile& readFile, std::string_view what,
                            const std::string& path, std::string_view sha256, int maxBytes) {
@@ -174,52 +156,6 @@ void CheckLayoutOfEntry(const RopeLayoutV2& layout, const RopePublishedEntry& en
 
 }  // namespace
 
-// ---- Names and bytes
-
-std::string RopePublishedContract::ManifestFileName(int revision) {
-    if (revision < 1) throw std::out_of_range("revision");
-    return Format("{0}{1:D6}.json", ManifestPrefix, revision);
-}
-
-std::string RopePublishedContract::LayoutFileName(std::string_view fileSha256) {
-    return Format("{0}{1}.json", LayoutPrefix, fileSha256);
-}
-
-std::string RopePublishedContract::SolutionFileName(std::string_view fileSha256) {
-    return Format("{0}{1}.json", SolutionPrefix, fileSha256);
-}
-
-bool RopePublishedContract::IsSafeRelativePath(std::string_view path, std::string& error) {
-    const auto lacks = [](std::string_view text, std::string_view any) { return text.find_first_of(any) == text.npos; };
-    return Passes(error, [&] {
-        Demand(!path.empty(), "路径为空");
-        Demand(engine::Utf16Length(path) <= 260, "路径过长");
-        Demand(lacks(path.substr(0, 1), "/\\"), "不允许绝对路径");
-        Demand(lacks(path, "\\"), "不允许反斜杠路径");
-        Demand(lacks(path, "%"), "不允许百分号编码穿越");
-        Demand(lacks(path, "?#"), "不允许查询或片段");
-        Demand(lacks(path, ":"), "不允许盘符或 URL scheme");
-        for (size_t from = 0, to; from <= path.size(); from = to + 1) {
-            to = std::min(path.find('/', from), path.size());
-            const std::string_view segment = path.substr(from, to - from);
-            Demand(!segment.empty(), "路径含空段");
-            Demand(segment != "." && segment != "..", "路径不允许 . 或 ..");
-            Demand(lacks(segment, "\"<>|") &&
-                       std::ranges::none_of(segment, [](unsigned char byte) { return byte < 0x20; }),
-                   "路径含非法字符");
-        }
-    });
-}
-
-bool RopePublishedContract::TryReadUtf8Strict(std::string_view bytes, int maxBytes, std::string& error) {
-    return Passes(error, [&] {
-        Demand(!bytes.empty(), "文件为空");
-        Demand(std::ssize(bytes) <= maxBytes, "文件超过大小上限 {0} bytes", maxBytes);
-        Demand(!bytes.starts_with("\xEF\xBB\xBF"), "文件含 UTF-8 BOM，正式发布必须无 BOM");
-        Demand(engine::IsValidUtf8(bytes), "文件不是严格 UTF-8：{0}", "含非法字节序列");
-    });
-}
-
 // ---- Records
 
 const RopePublishedEntry* RopePublishedManifest::Find(int number) const {
@@ -238,6 +174,12 @@ std::string RopePublishedManifest::ToJson() const {
         text += '}';
     }
     return text + "]}";
+}
+
+std::string RopePublishedManifest::PointerJson() const {
+    return engine::WriteJson(
+               PointerFile{ManifestSchema, SeriesId, Revision, ManifestFileName(Revision), Sha256Hex(ToJson())})
+        .Print();
 }
 
 RopePublishedSolutionIdentity RopePublishedSolutionIdentity::Of(const RopeSolution& solution) {
@@ -337,9 +279,9 @@ bool ValidatedBoardPin(const RopePublishedEntry& entry, const RopeContentCatalog
     return Passes(error, [&] {
         Demand(catalog, "缺少随包内容目录，无法绑定 board pin");
         std::string reason;
+        Demand(!catalog->Validate(reason) || catalog->TryGetBoardEntry(entry.BoardId, entry.BoardRevision),
+               "未知 board {0} R{1}：需要内容更新", entry.BoardId, entry.BoardRevision);
         const auto board = catalog->TryGetBoard(entry.BoardId, entry.BoardRevision, reason);
-        Demand(!reason.starts_with("目录中没有棋盘"), "未知 board {0} R{1}：需要内容更新", entry.BoardId,
-               entry.BoardRevision);
         Demand(board != nullptr, "{0}", reason);
         Demand(board->GameplayHash() == entry.GameplayHash, "随包 board pin 与 manifest gameplayHash 不一致");
     });
@@ -367,44 +309,5 @@ std::optional<RopePublishedLevel> ValidateEntryFiles(const RopePublishedEntry& e
 }
 
 }  // namespace RopePublishedContent
-
-// ---- Writing
-
-void RopePublishedSeries::Add(RopeLayoutV2 layout, const RopeSolution& solution, std::string displayName) {
-    std::string error;
-    const auto document = RopeLayoutV2Json::TrySerialize(layout, RopeLayoutV2Json::Form::Compact, error);
-    Demand(document.has_value(), "{0}", error);
-    const std::string moves = SolutionJson(solution), layoutSha = Sha256Hex(*document), solutionSha = Sha256Hex(moves);
-    files[LayoutFileName(layoutSha)] = *document;
-    files[SolutionFileName(solutionSha)] = moves;
-    manifest.Entries.push_back({.Number = static_cast<int>(manifest.Entries.size()) + 1,
-                                .BoardId = layout.BoardId,
-                                .BoardRevision = layout.BoardRevision,
-                                .GameplayHash = layout.GameplayHash,
-                                .LayoutId = layout.LayoutId,
-                                .LayoutRevision = layout.Revision,
-                                .ContentHash = layout.ContentHash,
-                                .LayoutFile = LayoutFileName(layoutSha),
-                                .LayoutFileSha256 = layoutSha,
-                                .SolutionRef = layout.SolutionRef,
-                                .SolutionFile = SolutionFileName(solutionSha),
-                                .SolutionFileSha256 = solutionSha,
-                                .RulesVersion = layout.RulesVersion,
-                                .PhysicsProfileId = layout.PhysicsProfileId,
-                                .Difficulty = layout.DifficultyBand,
-                                .DisplayName = std::move(displayName)});
-}
-
-void RopePublishedSeries::Publish() {
-    ++manifest.Revision;
-    files[ManifestFileName(manifest.Revision)] = manifest.ToJson();
-    files[std::string(LatestPointerName)] = PointerJson(manifest);
-}
-
-std::string RopePublishedSeries::PointerJson(const RopePublishedManifest& manifest) {
-    return engine::WriteJson(PointerFile{ManifestSchema, manifest.SeriesId, manifest.Revision,
-                                         ManifestFileName(manifest.Revision), Sha256Hex(manifest.ToJson())})
-        .Print();
-}
 
 }  // namespace DadaZARA

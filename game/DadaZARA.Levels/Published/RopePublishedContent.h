@@ -1,9 +1,9 @@
 #pragma once
 #include <functional>
-#include <map>
 
 #include "DadaZARA.Levels/Layout/RopeLayoutV2.h"
 #include "DadaZARA.Levels/Layout/RopeSolution.h"
+#include "DadaZARA.Levels/Published/RopePublishedContract.h"
 
 // A series of numbered levels that may grow after the game is out. Its files lie side by side, and none but the first
 // ever changes:
@@ -12,25 +12,6 @@
 namespace DadaZARA {
 
 class RopeContentCatalog;
-
-namespace RopePublishedContract {
-
-inline constexpr int ManifestSchema = 1;
-inline constexpr std::string_view DefaultSeriesId = "rope-series-1";
-inline constexpr int MaxPointerBytes = 64 << 10, MaxManifestBytes = 2 << 20;
-inline constexpr int MaxLayoutBytes = 4 << 20, MaxSolutionBytes = 2 << 20;
-inline constexpr std::string_view LatestPointerName = "latest.json", ManifestPrefix = "manifest-r";
-inline constexpr std::string_view LayoutPrefix = "layout-", SolutionPrefix = "solution-";
-
-std::string ManifestFileName(int revision);  // throws std::out_of_range below 1
-std::string LayoutFileName(std::string_view fileSha256);
-std::string SolutionFileName(std::string_view fileSha256);
-
-bool IsSafeRelativePath(std::string_view path, std::string& error);
-// Not empty, not too long, and UTF-8 without a byte-order mark.
-bool TryReadUtf8Strict(std::string_view bytes, int maxBytes, std::string& error);
-
-}  // namespace RopePublishedContract
 
 struct RopePublishedEntry {
     int Number = 0;
@@ -54,6 +35,7 @@ struct RopePublishedManifest {
 
     const RopePublishedEntry* Find(int number) const;
     std::string ToJson() const;
+    std::string PointerJson() const;  // what "latest.json" says of it
     bool operator==(const RopePublishedManifest&) const = default;
 };
 
@@ -108,17 +90,5 @@ std::optional<RopePublishedLevel> ValidateEntryFiles(const RopePublishedEntry& e
                                                      const ReadFile& readFile, std::string& error);
 
 }  // namespace RopePublishedContent
-
-// Writing: the files of a series, by name.
-struct RopePublishedSeries {
-    RopePublishedManifest manifest{.SeriesId = std::string(RopePublishedContract::DefaultSeriesId)};
-    std::map<std::string, std::string> files;
-
-    // As the next number. Throws a Refusal for a layout that cannot be written.
-    void Add(RopeLayoutV2 layout, const RopeSolution& solution, std::string displayName);
-    // Makes the manifest the next revision, and lets the pointer name it.
-    void Publish();
-    static std::string PointerJson(const RopePublishedManifest& manifest);
-};
 
 }  // namespace DadaZARA

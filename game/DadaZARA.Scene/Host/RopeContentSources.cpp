@@ -5,6 +5,7 @@
 #include "DadaZARA.Content/RopeLevelStore.h"
 #include "DadaZARA.Levels/Layout/Refusals.h"
 #include "DadaZARA.Levels/Layout/RopeLayoutV2Json.h"
+#include "DadaZARA.Levels/Layout/RopeRules.h"
 #include "DadaZARA.Scene/Host/RopeDemoBootstrap.h"
 #include "DadaZARA.Scene/Session/RopeWorldLayouts.h"
 #include "ServerConnection/Session/Installation.h"

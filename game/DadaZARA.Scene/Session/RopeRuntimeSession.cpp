@@ -4,6 +4,7 @@
 
 #include "DadaZARA.Content/RopeRemoteAssets.h"
 #include "DadaZARA.Levels/Layout/Refusals.h"
+#include "DadaZARA.Levels/Layout/RopeRules.h"
 #include "DadaZARA.Scene/RopeDemoDebugGate.h"
 #include "DadaZARA.Scene/Session/RopeWorldLayouts.h"
 #include "DadaZARA.View/RopeRenderAssets.h"

@@ -2,6 +2,7 @@
 #include <deque>
 #include <optional>
 
+#include "DadaZARA.Levels/Layout/RopeRules.h"
 #include "DadaZARA.Scene/Session/RopeEditing.h"
 #include "DadaZARA.Scene/Session/RopeLiveLooks.h"
 #include "DadaZARA.Scene/Session/RopeSessionDraft.h"

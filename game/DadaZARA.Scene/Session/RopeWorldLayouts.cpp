@@ -1,6 +1,7 @@
 #include "DadaZARA.Scene/Session/RopeWorldLayouts.h"
 
 #include "DadaZARA.Levels/Layout/Refusals.h"
+#include "DadaZARA.Levels/Layout/RopeRules.h"
 #include "DadaZARA.View/RopeBoardAuthoring.h"
 #include "DadaZARA.View/RopeRenderAssets.h"
 #include "DadaZARA.View/RopeTubeRenderer.h"

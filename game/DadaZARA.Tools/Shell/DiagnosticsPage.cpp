@@ -1,3 +1,4 @@
+#include "DadaZARA.Levels/Layout/RopeRules.h"
 #include "DadaZARA.Tools/Diagnostics/RopePerformanceMonitor.h"
 #include "DadaZARA.Tools/Shell/ShellPage.h"
 #include "device/Device.h"
