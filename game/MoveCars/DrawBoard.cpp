@@ -1,15 +1,13 @@
 #include "MoveCars/DrawBoard.h"
 
-#include <fmt/ranges.h>
-
 #include "MoveCars/Rules/Solver.h"
+#include "MoveCars/View/Ground.h"
+#include "MoveCars/View/SearchViewer.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Platform/VibrationManager.h"
-#include "core/Children.h"
 #include "core/Log.h"
 #include "core/formats/Format.h"
 #include "core/maths/Maths.h"
-#include "ui/Interface.h"
 
 namespace MoveCars {
 
@@ -20,13 +18,6 @@ int Draw(std::vector<int>& list, Random& random) {
     const int value = *drawn;
     list.erase(drawn);
     return value;
-}
-
-Task NextPress() {
-    const Pointers& pointers = Application::Current().Service<Interface>().pointers;
-    co_await NextFrame();
-    co_await Until(
-        [&] { return std::ranges::count(pointers.All(), Pointers::Phase::Began, &Pointers::Pointer::phase); });
 }
 }  // namespace
 
@@ -82,29 +73,12 @@ void DrawBoard::InitScene() {
     for (int index = 0; index < lot.Total(); ++index)
         cars.emplace_back(&carPool->Get())->CarMark = CAR_MARK_START + index;
     PlaceCars(lot);
-    LayGround(preset);
+    if (ground) LayGround(*ground, groundLayers, preset, [this](glm::ivec2 bay) { return GetGridPos(bay); });
     gameArea->SetBoardSize((glm::vec2(lot.Size()) + 0.5f) * cellSize / 0.999f);  // with its kerb
 }
 
 void DrawBoard::PlaceCars(const Lot& shown) {
     for (const int index : lot.Present()) GetCar(index)->SetCar(shown[index], GetGridPos(shown[index].gridPos));
-}
-
-// Layer by layer, so that the pieces of neighbouring bays run together into one surface.
-void DrawBoard::LayGround(const BoardPreset& preset) {
-    for (size_t i = 0; ground && i < groundLayers.size(); ++i) {
-        Node& layer =
-            i < ground->Children().size() ? *ground->Children()[i] : ground->AddChild("layer", Node::Shape::Rectangle);
-        size_t used = 0;
-        for (int cell = 0; cell < preset.rows * preset.cols; ++cell) {
-            const glm::ivec2 place{cell % preset.cols, cell / preset.cols};
-            if (preset.GetCell(place.y, place.x) != 1) continue;
-            Node& tile = used < layer.Children().size() ? *layer.Children()[used] : groundLayers[i]->Instantiate(layer);
-            tile.SetAnchoredPosition(GetGridPos(place));
-            ++used;
-        }
-        DestroyChildren(layer, used);
-    }
 }
 
 void DrawBoard::SetCarSkin(ShowSkinMode mode) {
@@ -193,7 +167,7 @@ void DrawBoard::ShowTurnedCars(const Lot& before) {
 void DrawBoard::CheckIsDeadLock(bool canSkipFullSolve) {
     RefreshExitableCache();
     if (lot.Left() == 0) return Resolve();
-    if (!canSkipFullSolve && IsBoardDeadLocked(lot)) DeadLockTriggered();
+    if (DeadLockTriggered.Count() > 0 && !canSkipFullSolve && IsBoardDeadLocked(lot)) DeadLockTriggered();
 }
 
 void DrawBoard::Resolve() {
@@ -265,45 +239,8 @@ void DrawBoard::SetReverseRemaining(int count) {
     ReverseSelectionChanged(reverseRemaining);
 }
 
-// ---- Watching the search
-
 void DrawBoard::StartObserveSolveProcess() {
-    if (Running() && TakesTaps() && lot.Left() > 0) observing = Start(Observe());
-}
-
-Task DrawBoard::Observe() {
-    std::vector<SolveStep> steps;
-    const auto keep = [&steps](SolveStep step) { steps.push_back(std::move(step)); };
-    const bool isSolvable =
-        static_cast<bool>(TrySolveBoard(lot, {.allowReverse = true, .maxDepth = 24, .observer = keep}));
-    for (const SolveStep& step : steps) {
-        ShowStep(step);
-        co_await NextPress();
-    }
-    if (isSolvable)
-        Log::Info("新版求解观察结束：当前布局可解，再次点击恢复棋盘显示。");
-    else
-        Log::Info("新版求解观察结束：当前布局无解，seed:{}。再次点击恢复棋盘显示。", realSeed);
-    co_await NextPress();
-    co_await Until([] { return Application::Current().Service<Interface>().pointers.All().empty(); });
-    PlaceCars(lot);
-}
-
-void DrawBoard::ShowStep(const SolveStep& step) {
-    using Kind = SolveStep::Kind;
-    if (step.kind == Kind::FoundCycle) Log::Info("观察：发现死结环，成员索引 {}", fmt::join(step.cycle, ","));
-    if (step.kind == Kind::Reverses) Log::Info("观察：尝试反向车 {}", step.car);
-    PlaceCars(step.lot);
-    for (const int index : lot.Present()) {
-        CarObj& car = *GetCar(index);
-        if (!step.lot[index].isActive)
-            car.SetCheckState(DeadLockMark::FindAnswer, 0.25f);
-        else if (index == step.car)
-            car.SetCheckState(step.kind == Kind::Failed ? DeadLockMark::FindAnswer : DeadLockMark::IsChecking);
-        else
-            car.SetCheckState(std::ranges::count(step.cycle, index) ? DeadLockMark::Reversed
-                                                                    : DeadLockMark::NotChecked);
-    }
+    if (Running() && TakesTaps() && lot.Left() > 0) observing = Start(ShowSearch(*this));
 }
 
 REGISTER(DrawBoard)

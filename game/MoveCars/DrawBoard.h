@@ -11,8 +11,6 @@
 
 namespace MoveCars {
 
-struct SolveStep;
-
 enum class ShowSkinMode : int32_t { single, multiple };
 
 // The rounds of the car park: builds a lot, takes the taps and the items, and has the cars follow. There is no clock
@@ -23,9 +21,8 @@ public:
 
     Event<> Initialized;                      // a round has started; not after a pause
     Event<int32_t, int32_t> CarCountChanged;  // left, of all
-    Event<> DeadLockTriggered;
-    Event<> BoardCleared;                    // within the last tap
-    Event<int32_t> ReverseSelectionChanged;  // taps that will still turn a car round
+    Event<> BoardCleared;                     // within the last tap
+    Event<int32_t> ReverseSelectionChanged;   // taps that will still turn a car round
 
     int32_t RealSeed() const { return realSeed; }
     const Lot& Cars() const { return lot; }
@@ -39,7 +36,6 @@ public:
 
     // ---- Items. False, and nothing has changed, when one can do nothing.
     bool ReleaseCar(int matchNum);
-    bool UseItemMatchGrid(int matchNum) { return ReleaseCar(matchNum); }
     bool ShuffleCars();
     bool ReverseCar() { return BeginReverseSelection(3); }
     bool BeginReverseSelection(int count);
@@ -49,8 +45,13 @@ public:
 
     // For developers: the search for a way out, a step at each press, on the real cars.
     void StartObserveSolveProcess();
+    void PlaceCars(const Lot& shown);  // another lot with the same cars
 
     int32_t seed = -1;  // below 1: another one for each board
+
+    // ---- Without a caller in the game
+    Event<> DeadLockTriggered;  // only who listens pays for the search
+    bool UseItemMatchGrid(int matchNum) { return ReleaseCar(matchNum); }
 
     DESCRIBE(DrawBoard, Round, levelConfig, skinSystem, carTemplate, groundLayers, gameArea, carsParent, ground,
              txt_seed, cellSize, carLength, perturbation, seed, carMoveTimePerGrid, carMoveEase, winPanelDelay,
@@ -63,7 +64,6 @@ protected:
 
 private:
     void InitScene();
-    void LayGround(const BoardPreset& preset);
     Task Farewell();
 
     void OnSelectCar(const int32_t& carMark);
@@ -74,9 +74,6 @@ private:
     bool IsCarInCachedExitableAxes(int index) const;
     void Resolve();
 
-    Task Observe();
-    void ShowStep(const SolveStep& step);
-    void PlaceCars(const Lot& shown);
     glm::vec2 GetGridPos(glm::ivec2 cell) const;
     void Sound(const std::string& id) const;
 

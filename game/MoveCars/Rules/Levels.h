@@ -40,11 +40,14 @@ struct LevelConfig_SO {
 
     // Draws only when an entry covers the level.
     const BoardPreset& SelectBoardPreset(int32_t level, Random& random) const;
+    void OnLoaded();
+
+    // ---- Without a caller in the game
     const std::string& GetBoardPresetName(int32_t level, Random& random) const {
         return SelectBoardPreset(level, random).name;
     }
     const BoardPreset& GetBoardPresetByName(std::string_view name) const;
-    void OnLoaded();
+
     DESCRIBE(LevelConfig_SO, Record, 关卡配置, 默认预设)
 };
 

@@ -25,12 +25,15 @@ struct SkinInfo {
 
 struct SkinSystem_SO {
     std::vector<SkinInfo> skinInfos;
+    // Those that the level has; all when it has none.
+    std::vector<const SkinInfo*> AvailableAt(int32_t level) const;
+
+    // ---- Without a caller in the game
     int Count() const { return static_cast<int>(skinInfos.size()); }
     // None after an error line.
     const SkinInfo* GetSkinInfoById(std::string_view skinId) const;
     const SkinInfo* GetSkinInfoByIndex(int index) const;
-    // Those that the level has; all when it has none.
-    std::vector<const SkinInfo*> AvailableAt(int32_t level) const;
+
     DESCRIBE(SkinSystem_SO, Record, skinInfos)
 };
 
