@@ -37,7 +37,8 @@ public:
     Event<const ArrowMoveResult&> MoveResolved;
     Event<> GameCompleted;
     Event<int32_t> OnHealthChanged, HealthLost;
-    Event<const ArrowMatchItemProgress&> ItemStarted, ItemProgressChanged, ItemEnded;
+    Event<const ArrowMatchItemProgress&> ItemStarted, ItemEnded;
+    Event<const ArrowMatchItemProgress&> ItemProgressChanged;  // in every frame of an item; nothing in the game listens
     Event<const ArrowMatchGameProgress&> GameProgressChanged;  // in every frame while the clock runs
     Event<const std::string&> StatusMessageChanged;
 

@@ -1,5 +1,6 @@
 #include "MatchArrow/ArrowMatchManager.h"
 #include "MatchArrow/View/ClickSounds.h"
+#include "MatchArrow/View/Hearts.h"
 #include "MatchArrow/View/MatchArrowBoardView.h"
 #include "MiniGames/Panels/Countdown.h"
 #include "MiniGames/Panels/MiniGamePanelBase.h"
@@ -47,7 +48,8 @@ protected:
                 "MatchArrow.GamePanel: 场景中未找到 ArrowMatchManager，当前页面只能展示空状态；请在场景中显式挂载 "
                 "manager。 ");
         if (!itemButtons) Log::Warning("MatchArrow.GamePanel: itemButtons 未拖入，道具点击不会生效。");
-        if (!HasHeartSprites())
+        hearts.emplace(*healthIconContainer, fullHeartSprite, lostHeartSprite);
+        if (!hearts->HasSprites())
             Log::Warning(
                 "MatchArrow.GamePanel: fullHeartSprite/lostHeartSprite 未配置，生命值回退为隐藏扣掉格子的旧显示。");
         FollowManager();
@@ -63,7 +65,7 @@ protected:
             Log::Verbose("MatchArrow.GamePanel: OnEnter 跳过重复棋盘同步，避免打断开局线条生长动画");
         else
             OnBoardChanged(manager->CurrentBoard(), true);
-        RefreshHealthIcons(manager->CurrentGameProgress().CurrentLife);
+        ShowLife(manager->CurrentGameProgress().CurrentLife);
         ShowProgress(manager->CurrentGameProgress());
         ShowItems();
     }
@@ -85,7 +87,7 @@ private:
         manager->MoveResolved.Add({this, &GamePanel::OnMoveResolved});
         manager->GameCompleted.Add({boardView.Get(), &MatchArrowBoardView::PlayGameClearDotGridOutro});
         manager->GameProgressChanged.Add({this, &GamePanel::ShowProgress});
-        manager->OnHealthChanged.Add({this, &GamePanel::RefreshHealthIcons});
+        manager->OnHealthChanged.Add({this, &GamePanel::ShowLife});
         manager->HealthLost.Add({this, &GamePanel::OnHealthLost});
         manager->ItemStarted.Add({this, &GamePanel::OnItemStarted});
         manager->ItemEnded.Add({this, [this](const ArrowMatchItemProgress&) { ShowItems(); }});
@@ -170,34 +172,11 @@ private:
         }
     }
 
-    bool HasHeartSprites() const { return !fullHeartSprite.empty() && !lostHeartSprite.empty(); }
-
-    void RefreshHealthIcons(int32_t life) {
-        const int32_t most = manager->CurrentGameProgress().MaxLife;
-        while (std::ssize(healthIconContainer->Children()) < most)
-            healthIconContainer->AddChild("heart", Node::Shape::Rectangle)
-                .Add<Image>()
-                .node.SetLayout(healthIconContainer->Children()[0]->Layout());
-        for (int index = 0; Node * icon : healthIconContainer->Children()) {
-            icon->SetActive(index < (HasHeartSprites() ? most : life));
-            if (HasHeartSprites()) icon->Get<Image>()->SetSprite(index < life ? fullHeartSprite : lostHeartSprite);
-            ++index;
-        }
-    }
+    void ShowLife(int32_t life) { hearts->Show(life, manager->CurrentGameProgress().MaxLife); }
 
     void OnHealthLost(int32_t life) {
-        Node& icon = *healthIconContainer->Children()[static_cast<size_t>(life)];
-        PopAnewFrom(icon, 1.7f, 0.3f);
-        if (HasHeartSprites()) FadeFullHeart(icon);
+        hearts->Lose(life);
         if (damageWarningTip) damageWarningTip->PlayOnce(damageWarningDurationSeconds, damageWarningAlpha);
-    }
-
-    // Over the lost one, until the arrow has bumped.
-    void FadeFullHeart(Node& icon) {
-        Image& full = icon.AddChild("full", Node::Shape::Rectangle).Add<Image>();
-        full.node.SetLayout({.anchorMin = glm::vec2(0), .anchorMax = glm::vec2(1), .size = glm::vec2(0)});
-        full.SetSprite(fullHeartSprite);
-        FadeTo(full, 0, 0.13f).OnCompleted(&full, [&full] { Destroy(full.node); });
     }
 
     void OnItemStarted(const ArrowMatchItemProgress& item) {
@@ -250,6 +229,7 @@ private:
     float damageWarningDurationSeconds = 0.5f, damageWarningAlpha = 0.75f;
     bool showDebugInfo = true;
 
+    std::optional<Hearts> hearts;
     ArrowMatchClickSfxPresenter clickSfx;
     bool suppressClickSfx = false;
     Tween hintRest;

@@ -1,5 +1,6 @@
 #pragma once
-#include "MatchArrow/View/Graphics.h"
+#include "MatchArrow/View/DotGridEffect.h"
+#include "MatchArrow/View/MatchArrowGraphic.h"
 #include "motion/Easing.h"
 #include "ui/Sprites.h"
 
