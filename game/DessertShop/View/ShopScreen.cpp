@@ -1,7 +1,5 @@
 #include "DessertShop/View/ShopScreen.h"
 #include "MiniGames/Panels/MiniGamePanelBase.h"
-#include "ReZazeroveUI/Panels/Panels.h"
-#include "ui/widgets/Label.h"
 
 namespace DessertShop {
 
@@ -39,39 +37,5 @@ Task ShopScreen::LockOrShow(std::function<bool()> isAnswered) {
     const Sign sign(this);
     co_await Until(isAnswered);
 }
-
-// A start screen in front of the shop. The scene does without it, and opens at the counter.
-class DessertShopMainPanel : public ShopScreen {
-public:
-    DESCRIBE(DessertShopMainPanel, ShopScreen, levelText, coinText, StartGame, LevelUp)
-
-private:
-    void OnEnterShop() override {
-        Hear(manager->OnLevelChanged, &DessertShopMainPanel::ShowLevel);
-        Hear(manager->OnCoinChanged, &DessertShopMainPanel::ShowCoins);
-        ShowLevel({manager->CurrentLevel()});
-        ShowCoins({manager->TotalCoins(), 0});
-    }
-    void ShowLevel(const LevelChangedEvent& change) { levelText->SetText(LevelText(change.level)); }
-    void ShowCoins(const CoinChangedEvent& change) { coinText->SetText(std::to_string(change.total)); }
-    void StartGame() { Panels::Show(DessertShopPanels::GamePanel); }
-    void LevelUp() {
-        if (manager) manager->LevelUp();
-    }
-
-    Ref<Label> levelText, coinText;
-};
-
-// How the shop is run; its screen file says it all.
-class DessertNotesPanel : public BasePanel {
-    DESCRIBE(DessertNotesPanel, BasePanel)
-};
-
-// A pop-up that is all content, for a screen about expansions.
-class ExtensionPopupPanel : public BasePanel {
-    DESCRIBE(ExtensionPopupPanel, BasePanel)
-};
-
-REGISTER(DessertShopMainPanel, DessertNotesPanel, ExtensionPopupPanel)
 
 }  // namespace DessertShop

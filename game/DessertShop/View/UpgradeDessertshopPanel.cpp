@@ -1,3 +1,4 @@
+#include "DessertShop/View/BaseUnlockTipPanel.h"
 #include "DessertShop/View/ShopScreen.h"
 #include "MainGame/Common/UntilScreenIsClear.h"
 #include "MainGame/Core/Tables/DessertShopConfigService.h"
@@ -12,7 +13,6 @@
 #include "ui/widgets/Pieces.h"
 #include "ui/widgets/Toggle.h"
 
-// The two reward tracks, and the window that presents a new dessert.
 namespace DessertShop {
 
 namespace {
@@ -141,29 +141,6 @@ private:
     Tween blinking;
 };
 
-struct UnlockTipData {
-    std::string name, icon;
-    double price = 0, revenue = 0;  // of a portion; percent
-};
-
-class BaseUnlockTipPanel : public BasePanel {
-public:
-    DESCRIBE(BaseUnlockTipPanel, BasePanel, image_Icon, text_Name, text_Revenue, text_Price)
-
-private:
-    void OnEnter() override {
-        const auto tip = GetParameter<UnlockTipData>();
-        if (!tip.icon.empty()) image_Icon->SetSprite(tip.icon);
-        text_Name->SetText(tip.name);
-        text_Price->SetText("+" + FormatCost(tip.price) + GetText("/份"));
-        text_Revenue->SetText("+" + FormatCost(tip.revenue) + "%");
-        PlaySound("grown");
-    }
-
-    Ref<Image> image_Icon;
-    Ref<Label> text_Name, text_Revenue, text_Price;
-};
-
 // Both tracks, a tab for each. It opens with the desserts; a badge tells of what waits on the other tab.
 class UpgradeDessertshopPanel : public ShopScreen {
 public:
@@ -289,6 +266,6 @@ Task UpgradeDessertshopPanel::Claim(std::string category, int32_t level, std::op
     Panels::Close(PanelKey(), {this, [tip] { Panels::Load(DessertShopPanels::BaseUnlockTipPanel, *tip); }});
 }
 
-REGISTER(DessertBaseViewGrid, DessertExtensionViewGrid, BaseUnlockTipPanel, UpgradeDessertshopPanel)
+REGISTER(DessertBaseViewGrid, DessertExtensionViewGrid, UpgradeDessertshopPanel)
 
 }  // namespace DessertShop

@@ -1,44 +1,11 @@
-#include "MiniGames/Panels/MiniGamePanelBase.h"
-#include "PianoTiles/PianoTilesManager.h"
+#include "PianoTiles/Panels/PianoPanel.h"
 #include "ReZazerove/Tools/NumberFormat.h"
-#include "ReZazeroveUI/Audio/Sounds.h"
-#include "ReZazeroveUI/Localization/Texts.h"
-#include "ReZazeroveUI/Panels/BasePanel.h"
-#include "core/formats/Format.h"
 #include "motion/NodeTweens.h"
 #include "ui/Motion.h"
 #include "ui/widgets/Label.h"
 #include "ui/widgets/Particles.h"
 
-// The three screens of the bandstand. Only its scene names these classes.
 namespace PianoTiles {
-
-class PianoPanel : public BasePanel {
-public:
-    DESCRIBE(PianoPanel, BasePanel, manager, OnClickHome)
-
-protected:
-    // The in-game screen listens before the game raises its first event.
-    void StartGame(GameMode mode) {
-        ClosePage();
-        Panels::Show(PanelType::PianoTilesHUDPanel);
-        manager->StartGame(mode);
-    }
-
-    Ref<PianoTilesManager> manager;
-
-private:
-    void OnClickHome() { ReturnHome(); }
-};
-
-class ModeSelectPanel : public PianoPanel {
-public:
-    DESCRIBE(ModeSelectPanel, PianoPanel, OnClickClassic, OnClickEndless)
-
-private:
-    void OnClickClassic() { StartGame(GameMode::Classic); }
-    void OnClickEndless() { StartGame(GameMode::Endless); }
-};
 
 class PianoTilesHUDPanel : public PianoPanel {
 public:
@@ -114,40 +81,6 @@ private:
     size_t bursts = 0;
 };
 
-class PianoTilesGameOverPanel : public PianoPanel {
-public:
-    DESCRIBE(PianoTilesGameOverPanel, PianoPanel, txtMode, txtScore, txtTime, OnClickReplay, OnClickBack)
-
-protected:
-    void SetContextObject(PanelData data) override {
-        PianoPanel::SetContextObject(data);
-        const auto* given = data.As<GameResult>();
-        result = given ? std::optional(*given) : std::nullopt;
-    }
-    void OnEnter() override {
-        if (!result) return;
-        Start(AwaitStillHands(this));
-        const auto seconds = static_cast<int>(result->timeUsed);
-        txtMode->SetKey(result->mode == GameMode::Endless ? "无尽模式" : "经典模式");
-        txtScore->SetText(std::to_string(result->score));
-        txtTime->SetText(MinutesAndSeconds(seconds));
-        PopFrom(txtScore->node, 0, 0.5f).SetDelay(0.15f);
-        if (result->score > 0) PlayUISound("won");
-    }
-
-private:
-    void OnClickReplay() {
-        if (result) StartGame(result->mode);
-    }
-    void OnClickBack() {
-        ClosePage();
-        Panels::Show(PanelType::PianoTilesModeSelectPanel);
-    }
-
-    Ref<Label> txtMode, txtScore, txtTime;
-    std::optional<GameResult> result;
-};
-
-REGISTER(ModeSelectPanel, PianoTilesHUDPanel, PianoTilesGameOverPanel)
+REGISTER(PianoTilesHUDPanel)
 
 }  // namespace PianoTiles

@@ -1,0 +1,19 @@
+#include "ReZazeroveUI/Panels/BasePanel.h"
+
+// Panels that are nothing but their screen files.
+namespace DessertShop {
+using namespace ReZazerove;
+
+// How the shop is run.
+class DessertNotesPanel : public BasePanel {
+    DESCRIBE(DessertNotesPanel, BasePanel)
+};
+
+// A pop-up that is all content, for a screen about expansions.
+class ExtensionPopupPanel : public BasePanel {
+    DESCRIBE(ExtensionPopupPanel, BasePanel)
+};
+
+REGISTER(DessertNotesPanel, ExtensionPopupPanel)
+
+}  // namespace DessertShop
