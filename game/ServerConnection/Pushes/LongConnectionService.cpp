@@ -6,7 +6,9 @@
 #include "ReZazerove/SignalBus.h"
 #include "ReZazerove/Tools/DebugLogger.h"
 #include "ServerConnection/Pushes/DomainEvents.h"
+#include "ServerConnection/Pushes/LongConnectionTrace.h"
 #include "ServerConnection/Pushes/LongConnectionTransport.h"
+#include "ServerConnection/Pushes/SendGuard.h"
 #include "ServerConnection/Requests/HTTPManager.h"
 #include "ServerConnection/Requests/RequestSigner.h"
 #include "ServerConnection/Session/ServerSessionService.h"
@@ -25,65 +27,15 @@
 // must not lose its server.
 
 namespace ReZazerove {
+
+using namespace LongConnectionTrace;
+
 namespace {
 
 constexpr int MostEventsPerFrame = 100;  // a flood must not hold the game up
-constexpr size_t MaxTextFrameBytes = 1024;
-constexpr double RateLimitWindowSeconds = 10;
-constexpr size_t RateLimitMaxFramesPerWindow = 20;
-
 double Now() {
     return Application::Current().clocks.RealNow();
 }
-
-// Both only for those who trace the connection.
-void Warn(const std::string& text) {
-    NewPlatformDebugLog::Warn(NewPlatformDebugLog::CatWs, text);
-}
-void Error(const std::string& text) {
-    NewPlatformDebugLog::Error(NewPlatformDebugLog::CatWs, text);
-}
-
-// "1008(PolicyViolation)" and what it usually means.
-std::string DescribeCloseCode(int code) {
-    struct Meaning {
-        int code;
-        const char *name, *interpretation;
-    };
-    static constexpr Meaning Meanings[] = {
-        {1000, "NormalClosure", "1000 正常关闭"},
-        {1001, "EndpointUnavailable", "1001 端点离开（服务端重启/关服）"},
-        {1002, "ProtocolError", "1002 协议错误（上行帧格式不被接受）"},
-        {1003, "InvalidMessageType", "1003 消息类型不被接受"},
-        {1005, "Empty", "1005 未提供状态码"},
-        {1006, "1006", "1006 异常断开（无关闭握手）"},
-        {1007, "InvalidPayloadData", "1007 载荷格式非法"},
-        {1008, "PolicyViolation", "1008 策略违规（鉴权失败/消息违规常落此类）"},
-        {1009, "MessageTooBig", "1009 消息过大"},
-        {1010, "MandatoryExtension", "1010 需要扩展协商"},
-        {1011, "InternalServerError", "1011 服务端内部错误"},
-    };
-    auto known = std::ranges::find(Meanings, code, &Meaning::code);
-    if (known == std::end(Meanings)) return Format("{0}({0}) interpretation={0} 未知关闭码", code);
-    return Format("{0}({1}) interpretation={2}", code, known->name, known->interpretation);
-}
-
-// What the server says about the connection itself. An offence ends what we say: three, and the player is banned.
-struct ControlFrame {
-    std::string_view action;
-    bool isOffence;
-    std::string_view meaning, advice;
-};
-constexpr ControlFrame ControlFrames[] = {
-    {"AUTH_ERROR", false, "鉴权失败",
-     "｜随后会被断链（close 1008）并触发重连；若持续出现请检查握手 Authorization 头（是否缺 Bearer 前缀 / token "
-     "是否过期）"},
-    {"CLIENT_MESSAGE_REJECTED", true, "上行被拒",
-     "（data.code 可能是 WS_UNSUPPORTED_MESSAGE / WS_PAYLOAD_TOO_LARGE / WS_RATE_LIMITED / WS_CLIENT_BANNED）→ "
-     "已暂停心跳直到重连；请对照上一条 WS ↑ 帧内容"},
-    {"MESSAGE_VIOLATION", true, "违规计数 +1，累计 3 次将封禁 60 秒", "→ 已暂停心跳直到重连"},
-    {"CLIENT_MESSAGE_WARNING", false, "上行违规警告", "｜对照上一条 WS ↑ 帧内容，即为服务端认为不合法的那一帧"},
-};
 
 // {"type":"heartbeat"}, or {"action":…} for a type of the server's own.
 std::string BuildHeartbeatPayload(std::string_view configured) {
@@ -112,7 +64,7 @@ struct LongConnectionService::Connection {
     std::string token;
     uint64_t sessionNumber = 0;
     std::optional<double> openSince;
-    bool outboundSuspendedByServer = false;
+    SendGuard guard;
 };
 
 LongConnectionService::LongConnectionService(ServerSessionService& session, const RequestSigner& signer,
@@ -277,7 +229,6 @@ void LongConnectionService::OnEvent(const WebSocketEvent& event) {
 
 void LongConnectionService::OnOpened() {
     connection->openSince = Now();
-    recentSendTimes.clear();
     ScheduleHeartbeat();
     UpdateStatus(LongConnectionStatus::Connected);
 }
@@ -343,9 +294,9 @@ void LongConnectionService::OnText(const std::string& text) {
 }
 
 void LongConnectionService::OnControlFrame(const LongConnectionMessageEnvelope& frame) {
-    auto control = std::ranges::find(ControlFrames, frame.action, &ControlFrame::action);
-    if (control == std::end(ControlFrames)) return;
-    if (control->isOffence) connection->outboundSuspendedByServer = true;
+    const ControlFrame* control = ControlFrame::Find(frame.action);
+    if (!control) return;
+    if (control->isOffence) connection->guard.Suspend();
     if (frame.action == "AUTH_ERROR") refusedToken = connection->token;
     const auto trace = frame.action == "CLIENT_MESSAGE_WARNING" ? Warn : Error;
     trace(Format("WS ↓ {0}（{1}）message={2} data={3}{4}", frame.action, control->meaning,
@@ -367,7 +318,7 @@ void LongConnectionService::Send(const LongConnectionMessageEnvelope& envelope) 
 }
 
 void LongConnectionService::SendText(std::string payload, std::string_view kind) {
-    if (MaySend(payload, kind)) transport->SendText(std::move(payload));
+    if (connection->guard.MaySend(payload, kind)) transport->SendText(std::move(payload));
 }
 
 void LongConnectionService::ScheduleHeartbeat() {
@@ -381,29 +332,6 @@ void LongConnectionService::SendHeartbeat() {
     if (!connection || pausedByLifecycle) return;
     std::string payload = BuildHeartbeatPayload(session.ServerUrlEndPoint().longConnectionHeartbeatMessageType);
     SendText(std::move(payload), "心跳");
-}
-
-bool LongConnectionService::MaySend(std::string_view payload, std::string_view kind) {
-    if (connection->outboundSuspendedByServer) {
-        Warn(Format("WS ↑ {0}已跳过：服务端判定上行违规，暂停发送直到重连（避免继续累计违规导致封禁 60 秒）", kind));
-        return false;
-    }
-    if (payload.size() > MaxTextFrameBytes) {
-        Error(Format("WS ↑ {0}已丢弃：帧 {1} 字节 > 服务端上限 {2} 字节（会被判 WS_PAYLOAD_TOO_LARGE 并计违规）", kind,
-                     payload.size(), MaxTextFrameBytes));
-        return false;
-    }
-    double now = Now();
-    while (!recentSendTimes.empty() && now - recentSendTimes.front() > RateLimitWindowSeconds)
-        recentSendTimes.pop_front();
-    if (recentSendTimes.size() >= RateLimitMaxFramesPerWindow) {
-        Error(Format(
-            "WS ↑ {0}已丢弃：{1:F0} 秒内已发送 {2} 条，达到服务端限流上限 {3} 条（继续发送会被判 WS_RATE_LIMITED）",
-            kind, RateLimitWindowSeconds, recentSendTimes.size(), RateLimitMaxFramesPerWindow));
-        return false;
-    }
-    recentSendTimes.push_back(now);
-    return true;
 }
 
 // ---- The phone ----

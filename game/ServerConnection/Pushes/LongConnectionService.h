@@ -1,6 +1,5 @@
 #pragma once
 #include <cstdint>
-#include <deque>
 #include <map>
 #include <memory>
 #include <optional>
@@ -110,7 +109,6 @@ private:
     void ScheduleHeartbeat();
     void SendHeartbeat();
     void SendText(std::string payload, std::string_view kind);
-    bool MaySend(std::string_view payload, std::string_view kind);
 
     void OnSuspended();
     void OnResumed();
@@ -131,7 +129,6 @@ private:
 
     // On the real clock.
     std::optional<double> reconnectAt, heartbeatAt;
-    std::deque<double> recentSendTimes;
 };
 
 }  // namespace ReZazerove
