@@ -5,6 +5,7 @@
 #include "core/Application.h"
 #include "motion/NodeTweens.h"
 #include "ui/Interface.h"
+#include "ui/Motion.h"
 
 namespace ReZazerove {
 
@@ -50,12 +51,6 @@ bool Slides(int motion) {
 Ease Or(Ease chosen, Ease usual) {
     return chosen == Ease::Unset ? usual : chosen;
 }
-float AlphaOf(CanvasGroup& group) {
-    return group.Alpha();
-}
-void SetAlphaOf(CanvasGroup& group, float alpha) {
-    group.SetAlpha(alpha);
-}
 
 }  // namespace
 
@@ -97,7 +92,7 @@ Tween PanelAnimationPlayer::PlayEnter(CanvasGroup& group, const PanelAnimationCo
         const Ease ease = Or(config.enterEase, Ease::OutQuad);
         if (config.enterFade) {
             element.SetAlpha(0);
-            sequence.Insert(start, Tween::To(element, AlphaOf, SetAlphaOf, 1.0f, duration).SetEase(ease));
+            sequence.Insert(start, FadeTo(element, 1, duration).SetEase(ease));
         }
         if (slides && node.HasRect()) {
             before.position = node.Layout().position;
@@ -118,8 +113,7 @@ Tween PanelAnimationPlayer::PlayExit(CanvasGroup& group, const PanelAnimationCon
         CanvasGroup& element = *before.group;
         Node& node = element.node;
         const Ease ease = Or(config.exitEase, Ease::InQuad);
-        if (config.exitFade)
-            sequence.Insert(start, Tween::To(element, AlphaOf, SetAlphaOf, 0.0f, duration).SetEase(ease));
+        if (config.exitFade) sequence.Insert(start, FadeTo(element, 0, duration).SetEase(ease));
         if (Slides(static_cast<int>(config.exit)) && node.HasRect()) {
             before.position = node.Layout().position;
             const glm::vec2 away = *before.position + SlideOffset(static_cast<int>(config.exit), node);

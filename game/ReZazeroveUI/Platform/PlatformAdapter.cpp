@@ -8,10 +8,6 @@
 
 namespace ReZazerove {
 
-static void Call(const IPlatformAdapter::Callback& callback) {
-    if (callback) callback();
-}
-
 void BasePlatformAdapter::Init(const PlatformBridgeConfig* given, Callback onSuccess, Callback) {
     Log::Info("[{}] 初始化平台SDK", PlatformName());
     config = given;

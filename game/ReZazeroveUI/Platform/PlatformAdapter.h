@@ -44,7 +44,10 @@ public:
 // What a host platform offers. A request for a film ends in exactly one of its callbacks.
 class IPlatformAdapter {
 public:
-    using Callback = std::function<void()>;
+    using Callback = std::function<void()>;  // may be none
+    static void Call(const Callback& callback) {
+        if (callback) callback();
+    }
     virtual ~IPlatformAdapter() = default;
     virtual std::string PlatformName() const = 0;
     virtual void Init(const PlatformBridgeConfig* config, Callback onSuccess, Callback onFail) = 0;

@@ -8,10 +8,6 @@
 
 namespace ReZazerove {
 
-static void Call(const PlatformBridge::Callback& callback) {
-    if (callback) callback();
-}
-
 PlatformBridge::PlatformBridge() : adapter(std::make_unique<BasePlatformAdapter>()) {}
 
 void PlatformBridge::SetAdapter(std::unique_ptr<IPlatformAdapter> customAdapter) {
@@ -31,9 +27,10 @@ void PlatformBridge::ShowVideoAd(const std::string& desc, Delegate<void()> onSuc
 
 void PlatformBridge::ShowPlatformVideoAd(const std::string& desc, Callback onSuccess, Callback onFail,
                                          const std::string& videoId) {
-    if (config && config->NoAdMode) return Call(onSuccess);
+    if (config && config->NoAdMode) return IPlatformAdapter::Call(onSuccess);
     if (videoAdPlayer)
-        return videoAdPlayer->Play(videoId, [onSuccess, onFail](bool earned) { Call(earned ? onSuccess : onFail); });
+        return videoAdPlayer->Play(
+            videoId, [onSuccess, onFail](bool earned) { IPlatformAdapter::Call(earned ? onSuccess : onFail); });
     adapter->ShowVideoAd(desc, std::move(onSuccess), std::move(onFail));
 }
 

@@ -7,6 +7,7 @@
 #include "motion/NodeTweens.h"
 #include "ui/Canvas.h"
 #include "ui/Interface.h"
+#include "ui/Motion.h"
 #include "ui/widgets/Label.h"
 
 namespace ReZazerove {
@@ -45,16 +46,11 @@ Task RichTextToastService::Play(Ref<Node> toast, glm::vec2 rest, float showTime)
     toast->SetActive(true);
     toast->SetAnchoredPosition(rest - glm::vec2(0, Way));
     auto& group = toast->GetOrAdd<CanvasGroup>();
-    const auto fade = [&](float alpha) {
-        return Tween::To(
-            group, [](CanvasGroup& it) { return it.Alpha(); }, [](CanvasGroup& it, float value) { it.SetAlpha(value); },
-            alpha, Seconds);
-    };
     group.SetAlpha(0);
-    fade(1);
+    FadeTo(group, 1, Seconds);
     co_await SlideTo(*toast, rest, Seconds);
     co_await engine::Seconds(showTime);
-    fade(0);
+    FadeTo(group, 0, Seconds);
     co_await SlideTo(*toast, rest + glm::vec2(0, Way), Seconds);
     toast->SetActive(false);
 }
