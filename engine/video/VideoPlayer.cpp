@@ -66,22 +66,21 @@ void VideoPlayer::Prepare() {
 
 void VideoPlayer::Play() {
     Prepare();
-    if (atEnd) SetTime(0);
-    playing = true;
-    paused = false;
+    if (state == State::Ended) SetTime(0);
+    state = State::Playing;
 }
 
 void VideoPlayer::Pause() {
-    if (!playing) return;
+    if (state != State::Playing) return;
     if (running) Hold(Position());
-    playing = false;
-    paused = true;
+    state = State::Paused;
 }
 
 void VideoPlayer::Stop() {
     Hold(0);
     if (film) Application::Current().Service<EndingFilms>().Add(std::move(film));
-    preparing = playing = paused = atEnd = false;
+    preparing = false;
+    state = State::Stopped;
     round = 0;
 }
 
@@ -90,10 +89,10 @@ void VideoPlayer::SetTime(double seconds) {
     if (Seconds() > 0) seconds = std::min(seconds, Seconds());
     seconds = std::max(seconds, 0.0);
     // Standing there already: not every server can go back.
-    if (!running && !atEnd && seconds == position) return;
+    if (!running && state != State::Ended && seconds == position) return;
     Hold(seconds);
     film->Seek(position);
-    atEnd = false;
+    if (state == State::Ended) state = State::Stopped;
     round = 0;
 }
 
@@ -114,7 +113,7 @@ double VideoPlayer::Position() const {
 
 double VideoPlayer::Time() const {
     double length = film ? film->Round() : 0;
-    return length > 0 && !atEnd ? std::fmod(Position(), length) : Position();
+    return length > 0 && state != State::Ended ? std::fmod(Position(), length) : Position();
 }
 
 double VideoPlayer::Seconds() const {
@@ -161,7 +160,7 @@ void VideoPlayer::OnUpdate() {
     }
     if (running)
         CheckEnd();
-    else if (playing && film->Ready())
+    else if (state == State::Playing && film->Ready())
         Run();
 }
 
@@ -198,8 +197,7 @@ void VideoPlayer::CheckEnd() {
     if (auto sound = film->Sound(); sound && !Sounds().HasOutput()) sound->Pass(std::llround(now * SampleRate));
     if (auto end = film->End(); end && now >= *end) {
         Hold(*end - round * film->Round());
-        playing = false;
-        atEnd = true;
+        state = State::Ended;
         ended();
         return;
     }

@@ -40,8 +40,8 @@ public:
     Event<const std::string&> failed;
 
     bool Prepared() const { return film && !preparing; }
-    bool Playing() const { return Prepared() && playing; }
-    bool Paused() const { return Prepared() && paused; }
+    bool Playing() const { return Prepared() && state == State::Playing; }
+    bool Paused() const { return Prepared() && state == State::Paused; }
 
     double Time() const;
     void SetTime(double seconds);
@@ -64,6 +64,10 @@ protected:
     void OnDisabled() override { Stop(); }
 
 private:
+    //   Stopped ─→ Playing ⇄ Paused
+    //      ↑          ↓
+    //      └─────── Ended          by another time, or by Play, which begins anew
+    enum class State : uint8_t { Stopped, Playing, Paused, Ended };
     double Position() const;
     void Show();
     void Run();
@@ -79,7 +83,8 @@ private:
 
     std::shared_ptr<Texture> picture;
     std::unique_ptr<Film> film;
-    bool preparing = false, playing = false, paused = false, atEnd = false;
+    State state = State::Stopped;  // as it was told; it may have to wait for its film all the same
+    bool preparing = false;
     // Runs: shows what lies at Now - start. Else it stands at `position`, because it was told to or has to wait.
     bool running = false;
     double start = 0, position = 0, shownUntil = 0, preparedBy = 0;
