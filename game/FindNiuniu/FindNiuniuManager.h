@@ -12,7 +12,8 @@ DESCRIBE_ENUM(LoseReason, None, NoLife, Timeout, Quit)
 // The rounds of the puzzle: cows, lives and hints. Nothing of it leaves the scene, not even the level.
 class FindNiuniuManager : public Round {
 public:
-    Event<> GameStarted, BoardRebuilt, StatsChanged, HintTipsCleared;
+    Event<> BoardRebuilt, StatsChanged, HintTipsCleared;
+    Event<> GameStarted;  // right before the board is; nothing in the game listens
     Event<int> CellChanged;
     Event<GameResult> Finished;
     Event<const Cells&> HintShown;

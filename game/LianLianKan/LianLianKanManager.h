@@ -31,13 +31,15 @@ public:
     void ResumeLevelTimer() { Resume(); }
     float GetCountdownRemainingSeconds() const { return clock.Left(); }
     float GetCountdownProgress01() const { return timeLimit > 0 ? std::min(clock.Left() / timeLimit, 1.0f) : 0; }
-    std::string GetCountdownTimeString() const;
 
     // ---- Items. False, and nothing has changed, when one can do nothing.
     void OnItemUsedByKey(const std::string& key);
     bool UseBomb();
     bool UseTip();
     bool UseShuffle();
+
+    // ---- Without a caller in the game
+    std::string GetCountdownTimeString() const;
 
     DESCRIBE(LianLianKanManager, Round, levelConfig, skins, defaultSkin, gameArea, reviveBonusSeconds)
 

@@ -22,9 +22,7 @@ public:
     int32_t seed = -1;  // below 0: another one for each round
 
     void RestartGame() { Begin(); }
-    void ResetGame() { Clear(); }
     void Revive() { Round::Revive(Loss::Time); }
-    void ForceWin();
 
     bool IsGameOver() const { return !IsPlaying() && CurrentPhase() != Phase::Intro; }
     bool TakesTaps() const override { return Round::TakesTaps() && !isChecking; }
@@ -33,7 +31,6 @@ public:
     int32_t UnmatchedCardCount() const { return unmatchedCardCount; }
     int32_t CurrentRoundedScore() const { return static_cast<int32_t>(std::nearbyint(currentScore)); }
     Node& CardParent() const { return *cardParent; }
-    MatchCard* GetCardByIndex(int32_t index) const;
     MatchCard* FirstSelectedCard() const { return firstSelectedCard.Get(); }
     std::vector<MatchCard*> GetSelectableCards() const;  // in the order in which they lie
 
@@ -48,6 +45,11 @@ public:
     bool AddCountdownTime(float addTime);
     bool FreezeCountdown(float seconds);
     bool SeeEveryCardItem(float duration);
+
+    // ---- Without a caller in the game
+    void ResetGame() { Clear(); }
+    void ForceWin();
+    MatchCard* GetCardByIndex(int32_t index) const;
 
     DESCRIBE(MatchPairsManager, Round, gamePlace, boardFrame, cardParent, cardPrefab, cardPackage, cardBackPackage,
              cardBackInfo, board, levelConfig, level, timeLimit, fallbackReviveAddTime, seed, cardFadeInDuration,

@@ -18,7 +18,6 @@ public:
     // ---- The level of the next start
     static int ClampLevel(int raw) { return std::clamp(raw, MinLevel, MaxLevel); }
     void SetCurrentLevel(int32_t value) override { level = ClampLevel(value); }
-    bool TryGoNextLevel() { return level < MaxLevel && ++level; }
 
     // ---- The round
     void StartGame() { Begin(); }
@@ -29,10 +28,13 @@ public:
     RopeGameState CurrentState() const;
     Event<RopeGameState, RopeGameState> StateChanged;  // the new one first
     float RemainingSeconds() const { return clock.Left(); }
-    bool LastRunWon() const { return CurrentPhase() == Phase::Won; }
     const std::string& LastLevelError() const { return lastLevelError; }
     RopeGameBootstrap* Host() const { return bootstrap.Get(); }
     RopeWorld* World() const { return bootstrap ? bootstrap->World() : nullptr; }
+
+    // ---- Without a caller in the game
+    bool TryGoNextLevel() { return level < MaxLevel && ++level; }
+    bool LastRunWon() const { return CurrentPhase() == Phase::Won; }
 
     DESCRIBE(RopeGameFlow, Round, bootstrap, countdownSeconds, reviveBonusSeconds)
 

@@ -25,7 +25,8 @@ public:
 };
 
 // Makes a rope scene of an empty one: downloads the ropes' assets behind the loading page, sets up camera, light, floor
-// and session, and puts the first content on the board. A game derives from it and replaces what it has of its own.
+// and session, and puts the first content on the board. In spite of its name it is no demo: the corner store and the
+// pier derive from it and replace what they have of their own.
 class RopeDemoBootstrap : public engine::Component {
 public:
     // ---- What the scene's author sets

@@ -14,7 +14,6 @@ using ReZazerove::GetText;
 
 namespace {
 
-constexpr int MostAhead = 3;
 constexpr double SettleSeconds = 3;  // longer than a dropped end and the ropes that it frees take
 
 std::optional<RopePackagedContent::File> PackagedFile(const std::string& name) {
@@ -64,7 +63,7 @@ void RopePublishedLevels::InitializePublishedContent() {
 
 void RopePublishedLevels::MakeClient() {
     const RopeContentClientOptions options{.BaseUrl = baseUrl,
-                                           .PrefetchAhead = std::clamp(host.PublishedPrefetchAhead, 0, MostAhead),
+                                           .PrefetchAhead = PrefetchAhead(),
                                            .ExpectedSeriesId = SeriesId()};
     RopePackagedContent packaged{PackagedFile(host.PublishedManifest), PackagedFiles(host.PublishedLayoutFiles),
                                  PackagedFiles(host.PublishedSolutionFiles)};
@@ -263,9 +262,13 @@ int RopePublishedLevels::PublishedPreviousNumber() const {
     return previous;
 }
 
+int RopePublishedLevels::PrefetchAhead() const {
+    return std::clamp(host.PublishedPrefetchAhead, 0, 3);
+}
+
 std::vector<int> RopePublishedLevels::NumbersAhead() const {
     std::vector<int> numbers;
-    const int last = currentNumber > 0 ? currentNumber + std::clamp(host.PublishedPrefetchAhead, 0, MostAhead) : 0;
+    const int last = currentNumber > 0 ? currentNumber + PrefetchAhead() : 0;
     for (int number = currentNumber + 1; number <= last && TryGetPublishedEntry(number); ++number)
         numbers.push_back(number);
     return numbers;

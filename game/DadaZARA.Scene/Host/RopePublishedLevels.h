@@ -62,6 +62,7 @@ private:
     std::string SeriesId() const;
     std::string BuildPublishedCacheRoot() const;
     std::span<const RopePublishedEntry> Entries() const;
+    int PrefetchAhead() const;
     std::vector<int> NumbersAhead() const;
 
     engine::Task Load(int number);

@@ -27,7 +27,8 @@ public:
     // Which pairs within one rope are left out.
     enum class Skip { Adjacent, MaterialNeighbors };
     // In the order of the sweep, which is the order in which contacts are solved. A is the one that begins first.
-    // Who can afford only `maxPairs` begins the sweep at another `phase` each time, so that all get their turn.
+    // Who can afford only `maxPairs` begins the sweep at another `phase` each time, so that all get their turn; a
+    // world takes them all.
     void BuildPairs(std::span<const XpbdRope> ropes, Skip skip, size_t maxPairs = SIZE_MAX, size_t phase = 0);
     void Build(std::span<const XpbdRope> ropes, const Boxes& boxes, Skip skip = Skip::MaterialNeighbors);
     void BuildProjectedPairs(std::span<const XpbdRope> ropes, float padding);

@@ -18,6 +18,7 @@ struct SegmentGap {
     Vec3 Normal{0};  // from A to B
 };
 
+// Both segments of a pair at one moment. PoseLanes measures four of them at once and must give the same.
 struct Pose {
     Vec3 A0, A1, B0, B1;
 
@@ -68,7 +69,7 @@ inline bool PassedThrough(Vec3 gap, Vec3 normal, float radius) {
 // and normal go out as those of the touch. A case that cannot be decided in nine rounds is a touch.
 bool FindSweptContact(const Pose& start, const Pose& end, float radius, SegmentGap& gap);
 
-// Whether they surely stay `clearance` apart on that way, or as far as they were if that is less.
+// Whether they surely stay `clearance` apart on that way, or as far as they were if that is less. No world asks.
 bool MotionSafe(const Pose& start, const Pose& end, float clearance);
 
 }  // namespace DadaZARA

@@ -42,6 +42,7 @@ struct LengthLimit {
 };
 // One linearised step that shortens a path of `length` towards the limit. False when nothing moved.
 bool ProjectLength(XpbdRope& rope, float length, const LengthLimit& limit);
+// The same for the present length and nothing else. No world uses it.
 void SolveLengthLimit(XpbdRope& rope, float limit);
 
 }  // namespace DadaZARA::RopeConstraints

@@ -30,6 +30,13 @@ struct HandleState {
 };
 
 // The grip at one end of a rope. It lives as long as its world, at the same address.
+//
+// Whether it still moves has five answers, each as strict as its use:
+//     IsSettled                       the judge: it rests where it belongs
+//     RopeWorld::IsGestureActive      the board may not be changed while a finger or a script is busy
+//     RopeActivity::WakeDrivenRopes   its rope may sleep once it has arrived to within a hair
+//     RopeSampling::CanMergeSampling  particles may go while nothing at all pulls
+//     RopeSolver::SubstepsFor         only one that is 10 cm behind needs shorter steps
 struct RopeHandle : HandleState {
     int RopeIndex = 0;
     bool IsStart = false;

@@ -30,8 +30,10 @@ struct Boarder {
     std::vector<Coordinate> OpenCoordinates() const;  // row by row
     size_t OpenCount() const { return OpenCoordinates().size(); }
     void EnsureSize() { cells.resize(Count(), CellType::Open); }
-    void InitializeCells(CellType defaultType) { cells.assign(Count(), defaultType); }
     void Validate();
+
+    // ---- Without a caller in the game
+    void InitializeCells(CellType defaultType) { cells.assign(Count(), defaultType); }
 
     DESCRIBE(Boarder, Record, width, height, pieceTypeCount, timeLimit, cells, shape)
 };
@@ -73,7 +75,10 @@ struct LianLianKanSkinSO {
 
     // So many neighbouring faces, from any of them on and round the end.
     std::vector<const GridInfo*> GetGrids(int32_t number, Random& random) const;
+
+    // ---- Without a caller in the game
     const GridInfo* GetGrid(int32_t gridID) const;
+
     DESCRIBE(LianLianKanSkinSO, Record, skinId, grids, gridBg, sellectEffect, tipEffect, matchEffect)
 };
 

@@ -8,7 +8,7 @@
 
 namespace MatchPairs {
 
-// What a card was at one moment; the card itself goes back to its pool.
+// What a card was at one moment; the card itself goes back to its pool. Nothing in the game uses it.
 struct MatchCardInfo {
     std::string cardID;
     int32_t index = -1;

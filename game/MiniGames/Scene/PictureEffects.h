@@ -31,7 +31,7 @@ enum class UIFilterPreset : int32_t {
 DESCRIBE_ENUM(UIFilterPreset, None, Grayscale, HighSaturation, Invert, HighContrast, Blur, EdgeDetect, Sketch, OilPaint,
               Vintage, Neon)
 
-// A colour filter for one picture, which blends from one setting to the next.
+// No screen uses it: a colour filter for one picture, which blends from one setting to the next.
 class UIFilterController : public Component {
 public:
     // Grey, saturation, inversion, contrast, brightness, blur radius, edges, and how much of it all shows.
@@ -59,7 +59,8 @@ private:
 };
 
 namespace RectTransformExtensions {
-// Resizes `rect`, in its own proportions, until it just fits into `target`.
+// Without a caller in the game, where a BoardFrame fits boards and `fit` pictures. Resizes `rect`, in its own
+// proportions, until it just fits into `target`.
 void FitInside(Node& rect, const Node& target, bool allowEnlarge);
 }  // namespace RectTransformExtensions
 
