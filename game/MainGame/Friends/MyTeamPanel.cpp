@@ -37,11 +37,6 @@ std::string StarTeamTitle(int32_t starLevel) {
     return ranks.IsLoaded() ? GetText(ranks.GetTitleKey(std::clamp(starLevel, 0, ranks.MaxLevel()))) : "";
 }
 
-template <class... Arguments>
-void Bind(bool binds, Event<Arguments...>& event, const typename Event<Arguments...>::Listener& listener) {
-    binds ? event.AddOnce(listener) : event.Remove(listener);
-}
-
 }  // namespace
 
 const FriendViewData* MyTeamPanel::Relation() const {
@@ -60,33 +55,26 @@ void MyTeamPanel::OnStart() {
     GuideItemAnchorUtility::EnsureAnchor(&btnAttack->node, PromoteAnchorId);
     GuideItemAnchorUtility::EnsureAnchor(&btnUpgrade->node, UpgradeAnchorId);
     statusObject->ended.Add({this, &MyTeamPanel::OnCountdownEnd});
+    FriendScreenEvents::Current().OnGiftSent.Add({this, &MyTeamPanel::HandleGiftSent});
+    FriendScreenEvents::Current().OnChallengeSucceeded.Add({this, &MyTeamPanel::HandleChallengeSucceeded});
     if (context.CharacterCode.empty())
         Log::Warning("[MyTeamPanel] OnStart 时上下文为空，未渲染。请通过 Load(context) 传入角色数据。");
 }
 
 void MyTeamPanel::OnEnter() {
-    Listen(true);
+    shown.Open(*this, &MyTeamPanel::Render,
+               {FriendDataCache::Current(), DispatchDataService::Current().StateChanged,
+                TrainingDataCache::Current().FriendSlotsChanged, RankLevelConfig::Current()});
     BuildView();
-    RankLevelConfig::Current().EnsureLoaded({this, [this](bool) { ApplyInfoStats(Relation()); }});
     PlayStoryHooks();
 }
 
 void MyTeamPanel::OnExit() {
     StopTasks();
-    Listen(false);
     statusObject->Hide();
     HideScene();
     characterDisplay->ReleaseAll();
     sceneAssetLoader.ReleaseAll();
-}
-
-void MyTeamPanel::Listen(bool listens) {
-    FriendScreenEvents& screens = FriendScreenEvents::Current();
-    Bind(listens, screens.OnGiftSent, {this, &MyTeamPanel::HandleGiftSent});
-    Bind(listens, screens.OnChallengeSucceeded, {this, &MyTeamPanel::HandleChallengeSucceeded});
-    Bind(listens, FriendDataCache::Current().CacheUpdated, {this, &MyTeamPanel::OnFriendCacheUpdated});
-    Bind(listens, DispatchDataService::Current().StateChanged, {this, &MyTeamPanel::ShowWhereabouts});
-    Bind(listens, TrainingDataCache::Current().FriendSlotsChanged, {this, &MyTeamPanel::ShowWhereabouts});
 }
 
 void MyTeamPanel::PlayStoryHooks() const {
@@ -149,14 +137,14 @@ void MyTeamPanel::HideScene() {
 }
 
 void MyTeamPanel::HandleGiftSent(int32_t relationId) {
-    if (relationId != context.RelationId) return;
+    if (!Running() || relationId != context.RelationId) return;
     PlayParticles(*hearts);
     PlayGesture(currentSceneInstance ? currentSceneInstance.Get() : characterDisplay->SkeletalInstance(), "开心");
 }
 
 // ---- The figures and the buttons
 
-void MyTeamPanel::OnFriendCacheUpdated() {
+void MyTeamPanel::Render() {
     ApplyAffection(CountSeconds);
     RefreshRedDots();
 }
@@ -308,7 +296,7 @@ void MyTeamPanel::OnClaimClicked() {
 // ---- After a won battle
 
 void MyTeamPanel::HandleChallengeSucceeded(int32_t relationId, int32_t promotedToStatus) {
-    if (relationId != context.RelationId) return;
+    if (!Running() || relationId != context.RelationId) return;
     if (promotedToStatus != RelationStatus::Customer) return ClosePage();
     const std::string name = Relation() && !Relation()->displayName.empty() ? Relation()->displayName : GetText("朋友");
     Toast(Fill(GetText("恭喜你成功推广给{{friendName}}！"), {{"friendName", name}}));

@@ -1,4 +1,5 @@
 #pragma once
+#include "MainGame/Core/ShownData.h"
 #include "MainGame/Friends/FriendCards.h"
 #include "MainGame/Friends/FriendScreens.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
@@ -51,7 +52,6 @@ protected:
 private:
     const FriendViewData* Relation() const;
     bool HasRelation(std::string_view toastIfNot) const;
-    void Listen(bool listens);
 
     // ---- The character
     void BuildView();
@@ -61,7 +61,7 @@ private:
     void HandleGiftSent(int32_t relationId);
 
     // ---- The figures and the buttons
-    void OnFriendCacheUpdated();
+    void Render();
     void ApplyAffection(float seconds);
     void ApplyInfoStats(const FriendViewData* relation);
     void RefreshRedDots();
@@ -100,6 +100,7 @@ private:
     MyTeamPanelContext context;
     CharacterAssetLoader sceneAssetLoader;
     Ref<Node> currentSceneInstance;
+    ShownData shown;
     TaskHandle statusRefresh;
     bool isDispatchUnknown = false;  // the list of dispatches could not be had
     std::string activeDispatchId;    // what the claim button collects
