@@ -53,8 +53,8 @@ void WorldNoticeMarqueeService::Dispose() {
     for (Place* place : {&pending, &current, &outgoing}) Release(*place);
     layerFade.Kill();
     if (layer) layer->SetAlpha(1);
-    mainSceneReady = isBlocked = suppressed = false;
-    isShown = true;
+    mainSceneReady = isBlocked = false;
+    sight = Sight::Shown;
 }
 
 // ---- What comes in
@@ -78,12 +78,12 @@ void WorldNoticeMarqueeService::Enqueue(WorldNoticeData notice) {
 // ---- Playing
 
 void WorldNoticeMarqueeService::TryAdvance() {
-    if (mainSceneReady && layer && isShown && !queue.IsEmpty() && !playing.Running())
+    if (mainSceneReady && layer && sight == Sight::Shown && !queue.IsEmpty() && !playing.Running())
         playing = Application::Current().Start(Play());
 }
 
 Task WorldNoticeMarqueeService::Play() {
-    const auto shown = [this] { return isShown; };
+    const auto shown = [this] { return sight == Sight::Shown; };
     do {
         while (co_await LoadNext()) {
             co_await Until(shown);
@@ -97,7 +97,7 @@ Task WorldNoticeMarqueeService::Play() {
         }
         co_await Until(shown);
         Dismiss();
-        co_await Until([this] { return !outgoing && isShown; });
+        co_await Until([this] { return !outgoing && sight == Sight::Shown; });
     } while (!queue.IsEmpty());
 }
 
@@ -172,19 +172,20 @@ void WorldNoticeMarqueeService::UpdateSuppression() {
         panels && (panels->HasAnyActive(UILayerType::Global) || panels->HasAnyActive(UILayerType::Window));
     const double now = Now(Clock::Unscaled);
     if (std::exchange(isBlocked, blocked) != blocked) blockedSince = now;
-    if (suppressed == blocked || now - blockedSince < (blocked ? cfg->suppressDelaySeconds : cfg->resumeDelaySeconds))
+    const bool isHidden = sight == Sight::Hidden;
+    if (isHidden == blocked || now - blockedSince < (blocked ? cfg->suppressDelaySeconds : cfg->resumeDelaySeconds))
         return;
-    suppressed = blocked;
-    suppressed ? Suppress() : Resume();
+    blocked ? Suppress() : Resume();
 }
 
 void WorldNoticeMarqueeService::Suppress() {
-    isShown = false;
+    sight = Sight::Hidden;
     ForEachView([](MarqueeItemView& view) { view.PauseContent(); });
     FadeLayer(0);
 }
 
 void WorldNoticeMarqueeService::Resume() {
+    sight = Sight::Returning;
     if (current && current->data.IsExpired()) {
         playing.Stop();
         if (pending) queue.PutBack(pending->data);
@@ -194,7 +195,7 @@ void WorldNoticeMarqueeService::Resume() {
 }
 
 void WorldNoticeMarqueeService::OnLayerShown() {
-    isShown = true;
+    sight = Sight::Shown;
     ForEachView([](MarqueeItemView& view) { view.ResumeContent(); });
     TryAdvance();
 }

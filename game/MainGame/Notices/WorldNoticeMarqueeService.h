@@ -77,10 +77,10 @@ private:
     TaskHandle playing;
     bool mainSceneReady = false;
 
-    bool isBlocked = false;   // by a window
-    double blockedSince = 0;  // or clear since, in unscaled time
-    bool suppressed = false;  // blocked for long enough
-    bool isShown = true;      // not suppressed, and faded in again
+    bool isBlocked = false;                         // by a window
+    double blockedSince = 0;                        // or clear since, in unscaled time
+    enum class Sight { Shown, Hidden, Returning };  // Hidden once it has been blocked for long enough
+    Sight sight = Sight::Shown;
     Tween layerFade;
 };
 
