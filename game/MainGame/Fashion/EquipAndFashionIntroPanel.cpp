@@ -4,6 +4,7 @@
 
 namespace MainGame {
 
+// With this the guide introduces equipment and outfits; EquipAndFashionSkeletalPanel follows.
 class EquipAndFashionIntroPanel : public BasePanel {
 public:
     DESCRIBE(EquipAndFashionIntroPanel, BasePanel)

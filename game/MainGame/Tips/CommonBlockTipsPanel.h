@@ -12,7 +12,7 @@ class Label;
 namespace MainGame {
 
 struct CommonBlockTipsContext {
-    std::string Text;
+    std::string Text;        // a key, or translated already, as the title
     std::string Title = {};  // none: the screen's own
 };
 

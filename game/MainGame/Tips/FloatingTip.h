@@ -12,7 +12,7 @@ class Label;
 namespace MainGame {
 
 struct FloatingTipContext {
-    std::string Text;
+    std::string Text;                                // a key, or translated already
     std::optional<glm::vec2> AnchoredPosition = {};  // from the middle of the screen
 };
 

@@ -99,6 +99,7 @@ void TrainingSlotDisplay::OnWatchButtonClicked() {
     if (IsVideoPending()) WatchRequested(*currentModel);
 }
 
+// The classroom of the downlines, with a desk for each who is in a training.
 class TrainDownlineScenePanel : public BasePanel {
 public:
     DESCRIBE(TrainDownlineScenePanel, BasePanel, boardText)

@@ -5,6 +5,7 @@
 #include "ReZazeroveUI/Panels/BasePanel.h"
 #include "ui/widgets/Control.h"
 
+// A round's helpers. They cost nothing but a film and never reach the server: each can be got once and used once.
 namespace MiniGames {
 
 // Says what an item does, and gives it for a film. It also keeps the round's books, which a scene's end clears.

@@ -8,6 +8,7 @@
 #include "ReZazeroveUI/Panels/BasePanel.h"
 #include "ui/widgets/Bars.h"
 
+// Energy, as the player meets it before a round. The server takes it; here it is only shown, checked and topped up.
 namespace MiniGames {
 
 namespace MiniGameEnergyGuard {

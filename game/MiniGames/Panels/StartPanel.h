@@ -7,6 +7,7 @@
 
 namespace MiniGames {
 
+// Like all panels around a round it never touches a game: every decision leaves it as an event.
 class StartPanel : public BasePanel {
 public:
     // What the start button does, in this order.
