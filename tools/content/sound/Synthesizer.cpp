@@ -321,14 +321,16 @@ Sound Synthesize(const Score& score) {
             const Samples samples = Play(note, part);
             const size_t start = size_t(note.at * SampleRate);
             const double loudness = part.gain * note.loudness;
+            const double left = loudness * std::cos(angle), right = loudness * std::sin(angle);
             if (!score.loop && sound.left.size() < start + samples.size()) {
                 sound.left.resize(start + samples.size());
                 sound.right.resize(start + samples.size());
             }
-            for (size_t i = 0; i < samples.size(); ++i) {
-                const size_t at = (start + i) % sound.left.size();
-                sound.left[at] += float(loudness * std::cos(angle) * samples[i]);
-                sound.right[at] += float(loudness * std::sin(angle) * samples[i]);
+            size_t at = start % sound.left.size();
+            for (const float sample : samples) {
+                sound.left[at] += float(left * sample);
+                sound.right[at] += float(right * sample);
+                if (++at == sound.left.size()) at = 0;
             }
         }
     }
