@@ -1,6 +1,8 @@
 #pragma once
 #include <glm/gtc/quaternion.hpp>
 
+#include "core/Node.h"
+
 namespace engine {
 
 // A rotation by degrees about z, then about x, then about y. (90, 0, 0) looks straight down, with z up on the screen.
@@ -10,10 +12,11 @@ inline glm::quat Euler(glm::vec3 degrees) {
            glm::angleAxis(angles.z, glm::vec3(0, 0, 1));
 }
 
-// The rotation in a placement, whatever its scale.
-inline glm::quat RotationOf(const glm::mat4& placement) {
-    const glm::mat3 axes(placement);
-    return glm::quat_cast(glm::mat3(glm::normalize(axes[0]), glm::normalize(axes[1]), glm::normalize(axes[2])));
+// How a node is turned in the world, also while it or a parent is scaled to nothing.
+inline glm::quat WorldRotation(const Node* node) {
+    glm::quat turn(1, 0, 0, 0);
+    for (; node; node = node->Parent()) turn = node->Rotation() * turn;
+    return turn;
 }
 
 }  // namespace engine

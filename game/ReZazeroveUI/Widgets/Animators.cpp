@@ -12,7 +12,7 @@ namespace ReZazerove {
 void RotateObj::OnUpdate() {
     if (!enableRotate) return;
     const glm::quat turn = Euler(rotateSpeed * FrameSeconds(Clock::Scaled)), own = node.Rotation();
-    const glm::quat space = worldSpace && node.Parent() ? RotationOf(node.Parent()->ToWorld()) : glm::quat(1, 0, 0, 0);
+    const glm::quat space = WorldRotation(node.Parent());
     node.SetRotation(glm::normalize(worldSpace ? glm::inverse(space) * turn * space * own : own * turn));
 }
 

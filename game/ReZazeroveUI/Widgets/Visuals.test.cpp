@@ -175,8 +175,10 @@ TEST(Pictures, TurnAboutTheirOwnAxesOrTheWorlds) {
         auto& turning = node.Add<RotateObj>();
         turning.worldSpace = worldSpace;
         turning.rotateSpeed = {0, 0, 360};
+        lying.SetScale(0);  // as a window is that pops up
         stage.Frame(0);
         stage.Frame(0.25);
+        lying.SetScale(1);
         const glm::vec3 side = node.ToWorld() * glm::vec4(1, 0, 0, 0);
         EXPECT_LT(glm::distance(side, worldSpace ? glm::vec3(0, 1, 0) : glm::vec3(0, 0, 1)), 1e-4f);
     }

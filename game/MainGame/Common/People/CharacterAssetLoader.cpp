@@ -26,7 +26,7 @@ void PlaceInWorld(Node& node) {
     const glm::mat4& space = node.Parent()->ToWorld();
     const glm::vec3 scale(glm::length(space[0]), glm::length(space[1]), glm::length(space[2]));
     node.SetWorldPosition(node.Position());
-    node.SetRotation(glm::inverse(RotationOf(space)) * node.Rotation());
+    node.SetRotation(glm::inverse(WorldRotation(node.Parent())) * node.Rotation());
     node.SetScale(node.Scale() / scale);
 }
 
