@@ -98,7 +98,7 @@ Task AuthorityFetch::Fetch(Answer<bool> answer) {
     (succeeded ? lastFetchAt : lastFailedAt) = Now(Clock::Real);
     if (succeeded) cache.MarkLoaded();
     if (!cache.IsLoaded()) TellOfFailure();
-    if (cache.IsLoaded()) Refetches::Current().Note(cache, succeeded, [this] { StartFetch(true); });
+    Refetches::Current().Note(cache, succeeded, [this] { StartFetch(true); });  // a screen may wait for the first one
     const bool isCacheLast = policy.order == FetchPolicy::Order::QueuedStarterCache;
     if (succeeded && !isCacheLast) Announce();
     if (owner.generation != generation) co_return answer.Give(false);  // a listener has logged out

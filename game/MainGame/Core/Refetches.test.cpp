@@ -1,7 +1,6 @@
 #include "MainGame/Core/Refetches.h"
 
 #include "GameStage/GameStage.h"
-#include "MainGame/Guides/Chains/OnboardingProgressCache.h"
 #include "MainGame/Mail/MailService.h"
 #include "MainGame/Map/SceneDataService.h"
 #include "MainGame/Profile/UserDataService.h"
@@ -47,17 +46,22 @@ TEST(Refetches, OpenTheVenuesWhoseListWasLostAtLogin) {
     EXPECT_TRUE(SceneDataService::Current().IsUnlocked(1));
 }
 
-// Until it is known what has been played, no story and no tutorial comes.
-TEST(Refetches, BringTheStoriesWhoseProgressWasLostAtLogin) {
+// Some of it no screen asks for again: until it is known what has been played, no story and no tutorial comes.
+TEST(Refetches, BringAllThatWasLostAtLogin) {
+    const std::string lost[] = {"achievement/list",        "equipment/level",        "fashion/current",
+                                "friend/catalog",          "friend/chat/topic",      "friend/dispatch/active",
+                                "friend/friend_downlines", "friend/training/active", "mail/list",
+                                "signin/status",           "story/progress",         "task/list",
+                                "training/current"};
     GameStage stage;
-    stage.server.Refuse("/game/story/progress", "", {.status = 503, .times = 1000});
-    stage.LogInAs(Returning).frameSeconds = 0.25;
-    stage.Run(2 * Refetches::PauseSeconds);
-    ASSERT_FALSE(OnboardingProgressCache::Current().Progress);
-
+    for (const std::string& path : lost) stage.server.Refuse("/game/" + path, "", {.status = 503, .times = 1000});
+    stage.LogInAs(Rich).frameSeconds = 0.25;
+    stage.Run(10);
+    std::map<std::string, int> asked;
+    for (const std::string& path : lost) asked[path] = stage.server.Requests("/game/" + path);
     stage.server.ForgetTroubles();
-    stage.Run(Refetches::PauseSeconds + 1);
-    EXPECT_TRUE(OnboardingProgressCache::Current().Progress);
+    stage.Run(2 * Refetches::PauseSeconds);
+    for (const auto& [path, times] : asked) EXPECT_GT(stage.server.Requests("/game/" + path), times) << path;
 }
 
 }  // namespace

@@ -2,7 +2,6 @@
 
 #include "GameServerApi/GameServerApiHub.h"
 #include "MainGame/Bag/BagDataService.h"
-#include "MainGame/Core/Refetches.h"
 #include "MainGame/Core/Telling.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "core/Application.h"
@@ -18,10 +17,7 @@ EquipDataService::EquipDataService() : CachedDataService("EquipDataService", Equ
 
 TaskOf<bool> EquipDataService::FetchAuthority() {
     const auto levels = co_await Ask("创建 API Hub 失败: ", [](auto& hub) { return hub.equip.GetEquipmentLevel(); });
-    if (!Received(levels, "获取装备等级失败: ")) {
-        Refetches::Current().Note(cache, false, [this] { StartFetch(); });  // a screen may be waiting for the first one
-        co_return false;
-    }
+    if (!Received(levels, "获取装备等级失败: ")) co_return false;
     const EquipmentLevelModel& record = *levels.data;
     Log::Info(
         "{}服务端返回装备信息: playerId={}, slot1={}, slot2={}, slot3={}, slot4={}, slot5={}, slot6={}, "

@@ -53,6 +53,14 @@ TEST_F(Roster, AFailedFetchKeepsEverybodyAndSaysSo) {
         << "he has read it once, and asked for none since";
 }
 
+TEST_F(Roster, ComesAfterABadMomentToWhoWaitsForTheFirstOne) {
+    stage.server.Refuse(RosterPath, "", {.status = 503, .times = 100});
+    EXPECT_FALSE(stage.Wait(service.EnsureLoaded()));
+    stage.server.ForgetTroubles();
+    stage.Run(Refetches::PauseSeconds + 1);
+    EXPECT_TRUE(cache.IsLoaded());
+}
+
 TEST_F(Roster, GainsShowAtOnceButOnlyAfterTheVideo) {
     ASSERT_TRUE(stage.Wait(service.EnsureLoaded()));
     const FriendViewData member = cache.GetAllDownlines().front();
