@@ -12,6 +12,9 @@ using namespace ReZazerove;
 class CharacterAssetLoader;
 struct CharacterConfigSO;
 
+// How a picture's load goes, for whoever makes the player wait for it.
+enum class StoryLoad { Begun, Applied, Over };  // Over: and nothing new is on the screen
+
 // The backgrounds of stories: screens of the remote catalog, known by the ids that the story settings list.
 class StoryBgAssetLoader : public Object {
 public:

@@ -1,7 +1,9 @@
 #pragma once
 #include <optional>
 
-#include "MainGame/Story/Playback/StoryStaging.h"
+#include "MainGame/Story/Playback/ItemShowcase.h"
+#include "MainGame/Story/Playback/StoryBackdrop.h"
+#include "MainGame/Story/Playback/StoryPortraits.h"
 #include "ReZazeroveUI/Story/StoryDialogPanelBase.h"
 #include "ReZazeroveUI/Story/TypewriterPlayer.h"
 

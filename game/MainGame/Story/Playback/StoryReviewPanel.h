@@ -1,5 +1,6 @@
 #pragma once
-#include "MainGame/Story/Playback/StoryStaging.h"
+#include "MainGame/Story/Playback/StoryBackdrop.h"
+#include "MainGame/Story/Playback/StorySpeaker.h"
 #include "ReZazeroveUI/Story/StoryDialogPanelBase.h"
 #include "ReZazeroveUI/Story/TypewriterPlayer.h"
 

@@ -1,67 +1,16 @@
 #pragma once
-#include <optional>
-#include <string>
-
 #include "MainGame/Common/People/CharacterAssetLoader.h"
 #include "MainGame/Story/Playback/StoryAssets.h"
-#include "MainGame/Story/Playback/StoryLineRules.h"
+#include "MainGame/Story/Playback/StorySpeaker.h"
 #include "ui/Theme.h"
 
 namespace engine {
-class CanvasGroup;
 class Image;
-class Plate;
-}  // namespace engine
+}
 
-// What stands around a story's words: who speaks, where, and what is held up.
 namespace MainGame {
 
 class UserData;
-
-// Who says a line. In narration, nobody.
-struct StorySpeaker {
-    static StorySpeaker Of(StoryLineRules::Tags tags);
-    static StorySpeaker Self();
-
-    std::string tag;  // as the story has it
-    std::string id;   // an identity code; for the player, that of the character
-    const CharacterConfigSO* character = nullptr;
-    const NpcConfigSO* npc = nullptr;
-
-    bool IsSelf() const { return tag == "self"; }
-    const CharacterArt* Art() const;
-    std::string Nickname() const;  // as markup; empty for all but the player
-    std::string Name() const;      // the nickname, else the catalog's name or the id, translated
-    void Label(Plate& plate, const std::string& name) const;  // in the speaker's colour; hidden without a name
-};
-
-// A line or a choice as it is shown: the player's nickname filled in, and no carriage returns.
-std::string ResolveStoryText(std::string text);
-
-// How a picture's load goes, for whoever makes the player wait for it.
-enum class StoryLoad { Begun, Applied, Over };  // Over: and nothing new is on the screen
-
-// The background: one at a time, and of several that are asked for in a row, the last.
-class StoryBackdrop : public Component {
-public:
-    static constexpr bool HasRectangle = true;
-
-    void Show(const std::string& bgId, const std::string& packKey);  // an empty id takes it away
-    void Hide();
-    const std::string& CurrentBgId() const { return currentBgId; }  // shown, or on its way
-    Event<StoryLoad> loadChanged;
-
-    std::string logPrefix;
-    DESCRIBE(StoryBackdrop, Component, logPrefix)
-
-private:
-    Task AwaitInstance(std::string address);
-
-    StoryBgAssetLoader bgLoader;
-    InstanceHandle instance;
-    std::string currentBgId;
-    TaskHandle loading;
-};
 
 enum class SpecialSelfMatchType : int32_t { PlayerId, Phone };
 DESCRIBE_ENUM(SpecialSelfMatchType, PlayerId, Phone)
@@ -120,27 +69,6 @@ private:
     TaskHandle loading;
     const SpecialSelfPortraitEntry* lastSpecialSelfEntry = nullptr;
     bool lastSpecialSelfApplied = false;
-};
-
-// Holds an item up on a halo, for a few seconds or until the next line.
-class ItemShowcase : public Component {
-public:
-    static constexpr bool HasRectangle = true;
-    static constexpr std::string_view ShowItemTagKey = "showItem";
-
-    void HandleShowItemTag(StoryLineRules::Tags tags);
-    void HideAtOnce();
-    DESCRIBE(ItemShowcase, Component, itemShowGroup, itemShowGlowImage, itemShowIconImage, itemShowDuration)
-
-private:
-    Task ShowItemShowcase(std::string icon);
-    void StartItemShowBreathe();
-    void FadeOut();
-    void KillItemShowTweens();
-
-    Ref<CanvasGroup> itemShowGroup;
-    Ref<Image> itemShowGlowImage, itemShowIconImage;
-    float itemShowDuration = 4;
 };
 
 }  // namespace MainGame
