@@ -1,6 +1,5 @@
 #pragma once
 #include <optional>
-#include <set>
 #include <string>
 #include <string_view>
 
@@ -39,30 +38,6 @@ private:
     static ItemCatalog& Instance();
 
     bool warnedNotReady = false;
-};
-
-// The catalogue for the framework's own views.
-class XmlItemCatalogService final : public IItemCatalogService, public IItemCatalogFallbackSource {
-public:
-    std::optional<ItemDef> TryGet(std::string_view itemID) const override;
-    std::optional<LocalizedItemView> TryGetLocalized(std::string_view itemID) const override {
-        return TryGetLocalized(itemID, {}, {});
-    }
-    std::optional<LocalizedItemView> TryGetLocalized(std::string_view itemID, std::string_view nameFallback,
-                                                     std::string_view descFallback) const override;
-    void EnsureReady(Delegate<void()> onReady) override { ItemCatalog::EnsureReady(std::move(onReady)); }
-};
-
-// Which way an item is used: the code alone decides.
-class ItemUseRouteCatalog {
-public:
-    enum class UseRoute : int32_t { None, Capsule, TrainingMaterial, Gift, SrFragment, DrawTicket, ExchangeTicket };
-    static std::string ToCode5(int32_t itemCode);
-    // `itemType` is the server's: 1 is used up, 2 is given away, 0 is unknown. One that does not fit is reported once.
-    static UseRoute Resolve(int32_t itemType, std::string_view itemCode5);
-
-private:
-    std::set<std::string, std::less<>> typeMismatchWarned;
 };
 
 }  // namespace MainGame

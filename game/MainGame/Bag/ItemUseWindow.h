@@ -2,7 +2,7 @@
 #include <optional>
 #include <string>
 
-#include "MainGame/Bag/ItemCatalog.h"
+#include "MainGame/Bag/ItemUseRouteCatalog.h"
 #include "MainGame/Core/ShownData.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
 

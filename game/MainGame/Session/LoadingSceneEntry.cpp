@@ -4,9 +4,9 @@
 
 #include "GameServerApi/GameServerApiHub.h"
 #include "GameServerApi/ServerApiHooks.h"
-#include "MainGame/Bag/ItemCatalog.h"
 #include "MainGame/Bag/ItemDataConfig.h"
 #include "MainGame/Bag/ItemIconLibrary.h"
+#include "MainGame/Bag/XmlItemCatalogService.h"
 #include "MainGame/Chat/ChatContentConfigService.h"
 #include "MainGame/Common/Taps.h"
 #include "MainGame/Core/PlayerServices.h"
