@@ -14,7 +14,6 @@
 #include "MainGame/Story/StoryPendingService.h"
 #include "MainGame/Story/StoryPlayabilityService.h"
 #include "MainGame/Team/DispatchDataService.h"
-#include "MainGame/Team/DispatchRewards.h"
 #include "MainGame/Training/TrainingDataService.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/RedDots/RedDotComponent.h"
@@ -54,7 +53,7 @@ void MyTeamPanel::OnStart() {
     GuideItemAnchorUtility::EnsureAnchor(&giftButton->node, GIFT_BUTTON_ANCHOR);
     GuideItemAnchorUtility::EnsureAnchor(&btnAttack->node, PromoteAnchorId);
     GuideItemAnchorUtility::EnsureAnchor(&btnUpgrade->node, UpgradeAnchorId);
-    statusObject->ended.Add({this, &MyTeamPanel::OnCountdownEnd});
+    whereabouts->claimed.Add({this, &MyTeamPanel::Render});
     FriendScreenEvents::Current().OnGiftSent.Add({this, &MyTeamPanel::HandleGiftSent});
     FriendScreenEvents::Current().OnChallengeSucceeded.Add({this, &MyTeamPanel::HandleChallengeSucceeded});
     if (context.CharacterCode.empty())
@@ -71,7 +70,7 @@ void MyTeamPanel::OnEnter() {
 
 void MyTeamPanel::OnExit() {
     StopTasks();
-    statusObject->Hide();
+    whereabouts->Leave();
     HideScene();
     characterDisplay->ReleaseAll();
     sceneAssetLoader.ReleaseAll();
@@ -108,11 +107,9 @@ void MyTeamPanel::BuildView() {
     else if (!context.CharacterCode.empty())
         ShowFigure(status);
 
-    isDispatchUnknown = false;
-    btn_claim->SetInteractable(true);
+    whereabouts->Follow(context.RelationId);
     ApplyAffection(0);
     RefreshRedDots();
-    statusRefresh = Start(RefreshDispatchState());
 }
 
 // A scene covers its slot by itself.
@@ -160,7 +157,7 @@ void MyTeamPanel::ApplyAffection(float seconds) {
     btnAttack->node.SetActive(status == RelationStatus::Friend && !IsLinJiaHui());
     btnUpgrade->node.SetActive(status == RelationStatus::Customer && !IsLinJiaHui());
     ApplyInfoStats(relation);
-    ShowWhereabouts();
+    whereabouts->Show();
 }
 
 void MyTeamPanel::ApplyInfoStats(const FriendViewData* relation) {
@@ -177,65 +174,6 @@ void MyTeamPanel::RefreshRedDots() {
     StoryPendingService::Current().RefreshRedDots(context.CharacterCode);
     storyRedDot->SetNodeKey(RedDotNodeKeys::StoryOf(context.CharacterCode));
     messageRedDot->SetNodeKey(DailyChatService::RedDotPath(context.RelationId));
-}
-
-// ---- Away
-
-// Has both lists fetched, and goes on asking while they are missing, or behind this phone's clock.
-Task MyTeamPanel::RefreshDispatchState() {
-    constexpr double RetrySeconds = 3;
-    if (context.RelationId <= 0) co_return;
-    DispatchDataService& dispatches = DispatchDataService::Current();
-    TrainingDataService::Current().EnsureFriendSlotsLoaded();
-    for (;;) {
-        isDispatchUnknown = !co_await dispatches.AwaitAuthoritative(true);
-        ShowWhereabouts();
-        const ActiveDispatchModel* away = dispatches.TryGetActiveDispatch(context.RelationId);
-        const bool isOverdue =
-            away && away->status != DispatchDataService::ReadyToClaim && dispatches.GetRemainingSeconds(away) < 1;
-        if (!isDispatchUnknown && !isOverdue) co_return;
-        co_await Seconds(RetrySeconds, Clock::Real);
-        dispatches.RefreshFromServer();
-    }
-}
-
-void MyTeamPanel::OnCountdownEnd() {
-    btnDispatch->node.SetActive(false);
-    DispatchDataService::Current().RefreshFromServer();
-    TrainingDataService::Current().RefreshFriendSlots();
-    statusRefresh.Stop();
-    statusRefresh = Start(RefreshDispatchState());
-}
-
-void MyTeamPanel::ShowWhereabouts() {
-    const bool isMember = Relation() && Relation()->status == RelationStatus::Downline && !IsLinJiaHui();
-    const bool isKnown = DispatchDataCache::Current().IsLoaded();
-    const ActiveDispatchModel* away = DispatchDataService::Current().TryGetActiveDispatch(context.RelationId);
-    if (away && away->dispatchId == claimedDispatchId) away = nullptr;
-    const auto* training = TrainingDataCache::Current().TryGetFriendSlot(std::to_string(context.RelationId));
-    const bool isBack = away && away->status == DispatchDataService::ReadyToClaim;
-
-    activeDispatchId = away ? away->dispatchId : "";
-    btn_claim->node.SetActive(isBack);
-    btnDispatch->node.SetActive(isMember && isKnown && !isBack && (away || !training));
-    if (away && !isBack)
-        statusObject->Show("派遣中", DispatchDataService::GetRemainingSeconds(away));
-    else if (training && !away)
-        statusObject->Show("培训中", TrainingDataCache::GetFriendSlotRemainingSeconds(training));
-    else if (isMember && !isKnown && isDispatchUnknown)
-        statusObject->Show("正在打听去向…");
-    else
-        statusObject->Hide();
-}
-
-Task MyTeamPanel::DoClaim() {
-    btn_claim->SetInteractable(false);
-    const std::string dispatchId = activeDispatchId;
-    const auto claimed = co_await ClaimDispatchAndPresent(context.RelationId, dispatchId);
-    btn_claim->SetInteractable(true);
-    if (!claimed) co_return Log::Warning("[MyTeamPanel] 领取派遣奖励失败: {}", claimed.errorMessage);
-    claimedDispatchId = dispatchId;
-    ApplyAffection(CountSeconds);
 }
 
 // ---- Taps
@@ -288,11 +226,6 @@ void MyTeamPanel::OnDispatchClicked() {
     if (HasRelation("关系信息缺失")) Panels::Load(PanelType::DispatchWindow, PanelRelationParam{context.RelationId});
 }
 
-void MyTeamPanel::OnClaimClicked() {
-    if (activeDispatchId.empty()) return Toast("派遣信息缺失");
-    Start(DoClaim());
-}
-
 // ---- After a won battle
 
 void MyTeamPanel::HandleChallengeSucceeded(int32_t relationId, int32_t promotedToStatus) {
@@ -335,8 +268,7 @@ std::optional<std::string> MyTeamPanel::TryGetAcquisitionActionAnchorId(int64_t 
 }
 
 std::optional<std::string> MyTeamPanel::TryGetDispatchActionAnchorId() const {
-    return GuideItemAnchorUtility::TryGetRegisteredAnchorId(
-        &(btn_claim->node.Active() ? btn_claim : btnDispatch)->node);
+    return GuideItemAnchorUtility::TryGetRegisteredAnchorId(&whereabouts->Action());
 }
 
 REGISTER(MyTeamPanelCharacterDisplay, MyTeamPanel)

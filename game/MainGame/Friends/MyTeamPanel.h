@@ -2,6 +2,7 @@
 #include "MainGame/Core/ShownData.h"
 #include "MainGame/Friends/FriendCards.h"
 #include "MainGame/Friends/FriendScreens.h"
+#include "MainGame/Friends/Whereabouts.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
 
 namespace engine {
@@ -40,9 +41,8 @@ public:
 
     DESCRIBE(MyTeamPanel, BasePanel, characterDisplay, sceneSlot, stage, hearts, text_description, text_affection,
              text_affectionLabel, img_affectionProgress, roadSteps, text_team, text_influenceNum, text_iqNum,
-             text_eqNum, text_aqNum, giftButton, btnAttack, btnUpgrade, btnDispatch, btn_claim, storyRedDot,
-             messageRedDot, statusObject, OnGiftClicked, OnAttackClicked, OnUpgradeClicked, OnMessageClicked,
-             OnStoryClicked, OnDispatchClicked, OnClaimClicked)
+             text_eqNum, text_aqNum, giftButton, btnAttack, btnUpgrade, whereabouts, storyRedDot, messageRedDot,
+             OnGiftClicked, OnAttackClicked, OnUpgradeClicked, OnMessageClicked, OnStoryClicked, OnDispatchClicked)
 
 protected:
     void OnStart() override;
@@ -67,12 +67,6 @@ private:
     void RefreshRedDots();
     void PlayStoryHooks() const;
 
-    // ---- Away
-    Task RefreshDispatchState();
-    void OnCountdownEnd();
-    void ShowWhereabouts();
-    Task DoClaim();
-
     // ---- Taps
     void OnGiftClicked();
     void OnAttackClicked();
@@ -80,7 +74,6 @@ private:
     void OnMessageClicked();
     void OnStoryClicked();
     void OnDispatchClicked();
-    void OnClaimClicked();
 
     void HandleChallengeSucceeded(int32_t relationId, int32_t promotedToStatus);
     Task OpenZoneAfterChallengeClosed(int32_t relationId);
@@ -93,18 +86,14 @@ private:
     Ref<ProgressBar> img_affectionProgress;
     std::vector<Ref<Node>> roadSteps;  // one for each status; each shows once it has been reached
     Ref<Label> text_team, text_influenceNum, text_iqNum, text_eqNum, text_aqNum;
-    Ref<Button> giftButton, btnAttack, btnUpgrade, btnDispatch, btn_claim;
+    Ref<Button> giftButton, btnAttack, btnUpgrade;
     Ref<RedDotComponent> storyRedDot, messageRedDot;
-    Ref<RelationStatusLine> statusObject;
+    Ref<Whereabouts> whereabouts;
 
     MyTeamPanelContext context;
     CharacterAssetLoader sceneAssetLoader;
     Ref<Node> currentSceneInstance;
     ShownData shown;
-    TaskHandle statusRefresh;
-    bool isDispatchUnknown = false;  // the list of dispatches could not be had
-    std::string activeDispatchId;    // what the claim button collects
-    std::string claimedDispatchId;   // the list may still have it
 };
 
 }  // namespace MainGame

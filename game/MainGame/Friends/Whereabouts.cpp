@@ -1,0 +1,98 @@
+#include "MainGame/Friends/Whereabouts.h"
+
+#include "MainGame/Friends/FriendDataCache.h"
+#include "MainGame/Friends/FriendRules.h"
+#include "MainGame/Team/DispatchDataService.h"
+#include "MainGame/Team/DispatchRewards.h"
+#include "MainGame/Training/TrainingDataService.h"
+
+namespace MainGame {
+
+void Whereabouts::OnBuilt() {
+    statusObject->ended.Add({this, &Whereabouts::OnCountdownEnd});
+}
+
+void Whereabouts::Follow(int32_t whose) {
+    StopTasks();
+    relationId = whose;
+    isDispatchUnknown = false;
+    btn_claim->SetInteractable(true);
+    statusRefresh = Start(RefreshDispatchState());
+}
+
+void Whereabouts::Leave() {
+    StopTasks();
+    statusObject->Hide();
+}
+
+// Has both lists fetched, and goes on asking while they are missing, or behind this phone's clock.
+Task Whereabouts::RefreshDispatchState() {
+    constexpr double RetrySeconds = 3;
+    if (relationId <= 0) co_return;
+    DispatchDataService& dispatches = DispatchDataService::Current();
+    TrainingDataService::Current().EnsureFriendSlotsLoaded();
+    for (;;) {
+        isDispatchUnknown = !co_await dispatches.AwaitAuthoritative(true);
+        Show();
+        const ActiveDispatchModel* away = dispatches.TryGetActiveDispatch(relationId);
+        const bool isOverdue =
+            away && away->status != DispatchDataService::ReadyToClaim && dispatches.GetRemainingSeconds(away) < 1;
+        if (!isDispatchUnknown && !isOverdue) co_return;
+        co_await Seconds(RetrySeconds, Clock::Real);
+        dispatches.RefreshFromServer();
+    }
+}
+
+void Whereabouts::OnCountdownEnd() {
+    btnDispatch->node.SetActive(false);
+    DispatchDataService::Current().RefreshFromServer();
+    TrainingDataService::Current().RefreshFriendSlots();
+    statusRefresh.Stop();
+    statusRefresh = Start(RefreshDispatchState());
+}
+
+void Whereabouts::Show() {
+    const FriendViewData* relation = FriendDataCache::Current().TryGet(relationId);
+    const bool isMember = relation && relation->status == RelationStatus::Downline &&
+                          relation->friendId != FriendGiftRules::LinJiaHuiCode;
+    const bool isKnown = DispatchDataCache::Current().IsLoaded();
+    const ActiveDispatchModel* away = DispatchDataService::Current().TryGetActiveDispatch(relationId);
+    if (away && away->dispatchId == claimedDispatchId) away = nullptr;
+    const auto* training = TrainingDataCache::Current().TryGetFriendSlot(std::to_string(relationId));
+    const bool isBack = away && away->status == DispatchDataService::ReadyToClaim;
+
+    activeDispatchId = away ? away->dispatchId : "";
+    btn_claim->node.SetActive(isBack);
+    btnDispatch->node.SetActive(isMember && isKnown && !isBack && (away || !training));
+    if (away && !isBack)
+        statusObject->Show("派遣中", DispatchDataService::GetRemainingSeconds(away));
+    else if (training && !away)
+        statusObject->Show("培训中", TrainingDataCache::GetFriendSlotRemainingSeconds(training));
+    else if (isMember && !isKnown && isDispatchUnknown)
+        statusObject->Show("正在打听去向…");
+    else
+        statusObject->Hide();
+}
+
+void Whereabouts::OnClaimClicked() {
+    if (activeDispatchId.empty()) return Toast("派遣信息缺失");
+    Start(DoClaim());
+}
+
+Task Whereabouts::DoClaim() {
+    btn_claim->SetInteractable(false);
+    const std::string dispatchId = activeDispatchId;
+    const auto answer = co_await ClaimDispatchAndPresent(relationId, dispatchId);
+    btn_claim->SetInteractable(true);
+    if (!answer) co_return Log::Warning("[MyTeamPanel] 领取派遣奖励失败: {}", answer.errorMessage);
+    claimedDispatchId = dispatchId;
+    claimed();
+}
+
+Node& Whereabouts::Action() const {
+    return (btn_claim->node.Active() ? btn_claim : btnDispatch)->node;
+}
+
+REGISTER(Whereabouts)
+
+}  // namespace MainGame
