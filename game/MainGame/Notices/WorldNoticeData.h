@@ -5,6 +5,7 @@
 #include <string_view>
 #include <vector>
 
+#include "MainGame/Notices/LoginNoticeService.h"
 #include "MainGame/Notices/WorldNoticeMarqueeConfigSO.h"
 
 namespace ReZazerove {
@@ -13,11 +14,8 @@ struct WorldNoticeFact;
 
 namespace MainGame {
 
-struct LoginNoticeModel;
-
-struct WorldNoticeTypes {
-    static constexpr std::string_view System = "system", GodLogin = "god_login", BossLogin = "boss_login",
-                                      VipLogin = "vip_login";
+struct WorldNoticeTypes : LoginNoticeTypes {
+    static constexpr std::string_view System = "system";
 };
 
 // One notice for the marquee.

@@ -65,7 +65,8 @@ protected:
 
     explicit TableService(Setup setup);
     ~TableService() override;
-    // Makes fresh records of the tables and says whether they are good. A missing table is an empty node.
+    // Makes records of the tables and says whether they are good. A missing table is an empty node. It runs once, so it
+    // may add to empty lists; only one that keeps translations has to empty its own first.
     virtual bool Apply(const Roots& roots) = 0;
 
     // ---- For Apply

@@ -3,6 +3,7 @@
 #include "MainGame/Achievements/AchievementConfigService.h"
 #include "MainGame/Bag/ItemCatalog.h"
 #include "MainGame/Bag/ItemDataConfig.h"
+#include "MainGame/Bag/ItemUseRouteCatalog.h"
 #include "MainGame/Chat/ChatContentConfigService.h"
 #include "MainGame/Core/PackageStage.test.h"
 #include "MainGame/Core/Tables/DessertShopConfigService.h"
