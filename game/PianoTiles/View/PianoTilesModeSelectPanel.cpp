@@ -1,4 +1,4 @@
-#include "PianoTiles/Panels/PianoPanel.h"
+#include "PianoTiles/View/PianoPanel.h"
 
 namespace PianoTiles {
 

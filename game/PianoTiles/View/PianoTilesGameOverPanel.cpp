@@ -1,5 +1,5 @@
 #include "MiniGames/Panels/MiniGamePanelBase.h"
-#include "PianoTiles/Panels/PianoPanel.h"
+#include "PianoTiles/View/PianoPanel.h"
 #include "ReZazerove/Tools/NumberFormat.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
 #include "ui/Motion.h"

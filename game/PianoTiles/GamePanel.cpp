@@ -1,4 +1,4 @@
-#include "PianoTiles/Panels/PianoPanel.h"
+#include "PianoTiles/View/PianoPanel.h"
 #include "ReZazerove/Tools/NumberFormat.h"
 #include "motion/NodeTweens.h"
 #include "ui/Motion.h"
