@@ -163,6 +163,28 @@ TEST_F(Cinema, BeginsAnewAfterTheEndAndRepeatsWhenAsked) {
     EXPECT_EQ(story, "prepared ended ended ended ");
 }
 
+TEST_F(Cinema, ACalmFilmChangesItsPictureOnTheBeats) {
+    TestMedia film = TurnsBright();  // 25 pictures a second
+    film.brightness = [](int picture) { return static_cast<uint8_t>(40 + picture % 5 * 40); };
+    player.SetClip(VideoClip::Load({"film", film.Make()}, "film"));
+    const auto changesInASecond = [&] {
+        player.Play();
+        Watch(0.3);
+        int changes = 0;
+        for (int frame = 0, shown = 0; frame < 100; ++frame) {
+            Watch(0.01);
+            const int now = player.Picture()->Read().At(32, 24).green;
+            changes += std::abs(std::exchange(shown, now) - now) > 20;
+        }
+        player.Stop();
+        return changes;
+    };
+    EXPECT_GT(changesInASecond(), 20);
+    const Field& calm = *VideoPlayer::StaticType().FindField("calm");
+    calm.type().parse(calm.In(&player), "true");
+    EXPECT_LE(changesInASecond(), 16);
+}
+
 TEST_F(Cinema, ADamagedFilmEndsInItsError) {
     auto whole = TurnsBright().Make();
     auto half = std::make_shared<std::vector<unsigned char>>(whole->begin(),
