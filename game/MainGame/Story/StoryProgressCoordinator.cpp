@@ -112,15 +112,15 @@ TaskOf<StoryProgressCoordinator::Progress> StoryProgressCoordinator::AskForProgr
 
 TaskOf<bool> StoryProgressCoordinator::FetchProgress() {
     const auto progress = co_await Ask("Hub 构造失败: ", [](auto& hub) { return hub.storyProgress.GetProgress(""); });
-    NoteFetch(progress || OnboardingProgressCache::Current().Progress);
+    NoteFetch(progress.IsSuccess());
     if (!progress || !progress.data) co_return false;
     OnboardingProgressCache::Current().Load(progress.data);
     co_return true;
 }
 
 // While nobody knows what has been played, no story and no tutorial comes.
-void StoryProgressCoordinator::NoteFetch(bool isKnown) {
-    Refetches::Current().Note(*this, isKnown, [this] { Run(FetchProgress()); });
+void StoryProgressCoordinator::NoteFetch(bool succeeded) {
+    Refetches::Current().Note(*this, succeeded, [this] { Run(FetchProgress()); });
 }
 
 bool StoryProgressCoordinator::HasPlayedOrCompleted(std::string_view storyId) const {

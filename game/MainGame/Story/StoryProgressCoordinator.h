@@ -43,7 +43,7 @@ private:
     TaskOf<Reported> Report(Kind kind, StoryNodeCompleteRequest request);
     TaskOf<Progress> AskForProgress();
     TaskOf<bool> FetchProgress();
-    void NoteFetch(bool isKnown);
+    void NoteFetch(bool succeeded);
 
     std::set<std::string, std::less<>> playedStoryIds;
     CommandSlots reports{*this};  // by chain
