@@ -112,23 +112,22 @@ bool Reported::StartSequence(Report how, const std::string& reason) {
     if (IsUnderWay())
         return Log::Warning("{}播放流程已在途（{}），拒绝重复触发（{}）", LogPrefix, DescribePlayState(), reason),
                false;
-    report = how;
     preparing = true;
     Log::Info(LogPrefix + Format("准备播放（{0}, debugNoReport={1}）", reason, how == Report::None));
-    Start(Prepare(reason));
+    Start(Prepare(how, reason));
     return true;
 }
 
-bool Reported::PlayChain() {
-    if (StartChain(chain, report)) return preparing = false, true;
+bool Reported::PlayChain(Report how) {
+    if (StartChain(chain, how)) return preparing = false, true;
     Log::Warning("{}StartChain 被拒（链运行中），本次触发作废，等待下次触发", LogPrefix);
     ResetPlayState();
     return false;
 }
 
-bool Reported::IsStillDue() const {
+bool Reported::IsStillDue(Report how) const {
     const bool isOver = IsChainCompleted(guide.chain.ChainId()) || IsGuideReported();
-    return DataService::IsSessionOpen() && (report == Report::None || !isOver);
+    return DataService::IsSessionOpen() && (how == Report::None || !isOver);
 }
 
 void Reported::OnChainCompleted(const std::string& chainId, std::optional<Report> own) {
@@ -212,14 +211,14 @@ Task DGuide::FetchProgressThenEvaluateRoutine(std::string reason) {
     Evaluate("ProgressFetched(" + reason + ")");
 }
 
-Task DGuide::Prepare(std::string reason) {
-    if (report == Report::None && GameConfigs::IsDebug()) co_await RequestTestMail();
+Task DGuide::Prepare(Report how, std::string reason) {
+    if (how == Report::None && GameConfigs::IsDebug()) co_await RequestTestMail();
     co_await EnsureMailListReadyRoutine();  // the player does as he likes meanwhile
     const Attention::Turn turn = co_await TakeHub();
-    if (!IsStillDue()) co_return ResetPlayState();
-    if (PlayChain())
+    if (!IsStillDue(how)) co_return ResetPlayState();
+    if (PlayChain(how))
         Log::Info(LogPrefix +
-                  Format("链 '{0}' 已启动（debugNoReport={1}, {2}）", chain->chainId, report == Report::None, reason));
+                  Format("链 '{0}' 已启动（debugNoReport={1}, {2}）", chain->chainId, how == Report::None, reason));
 }
 
 Task DGuide::RequestTestMail() {
@@ -306,20 +305,20 @@ bool EquipGuide::ForcePlayForDebug() {
 }
 
 // The chain begins when the player has closed the introduction.
-Task EquipGuide::Prepare(std::string) {
+Task EquipGuide::Prepare(Report how, std::string) {
     constexpr PanelType Intro = PanelType::EquipAndFashionIntroPanel;
     MailService::Current().RefreshList();
     co_await Panels::PreloadAsync(Intro);
     const Attention::Turn turn = co_await TakeHub();
-    if (!IsStillDue() || (report == Report::ToServer && !IsInMainTownOrZone())) co_return ResetPlayState();
+    if (!IsStillDue(how) || (how == Report::ToServer && !IsInMainTownOrZone())) co_return ResetPlayState();
     UserDataService::Current().ClearForcedWorldLevel();
     introPending = true;
     Panels::Show(Intro);
     co_await Until([this] { return !introPending || !Panels::IsPresent(Intro); });
     introPending = false;
     if (!DataService::IsSessionOpen()) co_return ResetPlayState();
-    if (PlayChain())
-        Log::Info(LogPrefix + Format("链 '{0}' 已启动（debugNoReport={1}）", chain->chainId, report == Report::None));
+    if (PlayChain(how))
+        Log::Info(LogPrefix + Format("链 '{0}' 已启动（debugNoReport={1}）", chain->chainId, how == Report::None));
 }
 
 std::string EquipGuide::DescribePlayState() const {

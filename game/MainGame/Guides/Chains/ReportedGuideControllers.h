@@ -47,24 +47,23 @@ protected:
     void OnChainCompleted(const std::string& chainId, std::optional<Report> own) override;
     void OnOwnChainAborted() override;
 
-    // Ends in PlayChain or ResetPlayState.
-    virtual Task Prepare(std::string reason) = 0;
+    // Ends in PlayChain or ResetPlayState. The reason is for the log.
+    virtual Task Prepare(Report how, std::string reason) = 0;
     virtual std::string DescribePlayState() const = 0;
     virtual void OnDebugPlayCompleted() = 0;
     virtual void ResetPlayState() { preparing = false; }
 
     bool IsGuideReported() const;
     bool IsUnderWay() const { return preparing || IsPlaying(); }
-    bool IsStillDue() const;  // after a preparation
+    bool IsStillDue(Report how) const;  // after a preparation
     std::string DescribeParts() const;
     bool StartSequence(Report how, const std::string& reason);
-    bool PlayChain();
+    bool PlayChain(Report how);
     void ReportIfOwed();
     void ReportGuideCompleted() const;
 
     const Guide guide;
     OnboardingOrchestrator::Chain chain;
-    Report report = Report::ToServer;  // of the present play
     bool preparing = false, triggerStoryEndedThisSession = false;
 
 private:
@@ -85,7 +84,7 @@ private:
     void Evaluate(const std::string& reason) override;
     void TryTrigger(const std::string& reason);
     Task FetchProgressThenEvaluateRoutine(std::string reason);
-    Task Prepare(std::string reason) override;
+    Task Prepare(Report how, std::string reason) override;
     Task RequestTestMail();
     Task EnsureMailListReadyRoutine();
     std::string DescribePlayState() const override;
@@ -112,7 +111,7 @@ private:
     void OnUserDataChanged(const UserDataChangedSignal& signal);
     void OnPanelVisibilityChanged(const std::string& panelKey, bool isVisible);
     void Evaluate(const std::string& reason) override;
-    Task Prepare(std::string reason) override;
+    Task Prepare(Report how, std::string reason) override;
     std::string DescribePlayState() const override;
     void OnDebugPlayCompleted() override;
     void ResetPlayState() override;
