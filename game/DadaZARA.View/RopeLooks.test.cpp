@@ -1,6 +1,6 @@
 #include <gmock/gmock.h>
 
-#include "DadaZARA.View/Pegboard/JoinedModels.h"
+#include "models/JoinedModels.h"
 #include "DadaZARA.View/RopeContactShadow.h"
 #include "DadaZARA.View/RopeDragVisuals.h"
 #include "DadaZARA.View/TestPegboard.h"

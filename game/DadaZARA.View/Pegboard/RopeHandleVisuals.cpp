@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "DadaZARA.View/Pegboard/JoinedModels.h"
+#include "models/JoinedModels.h"
 #include "DadaZARA.View/Pegboard/RopePegboard.h"
 #include "DadaZARA.View/RopeDragVisuals.h"
 #include "DadaZARA.View/RopeTubeRenderer.h"

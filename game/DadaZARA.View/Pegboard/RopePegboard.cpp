@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "DadaZARA.View/Pegboard/JoinedModels.h"
+#include "models/JoinedModels.h"
 #include "DadaZARA.View/RopeContactShadow.h"
 #include "DadaZARA.View/RopeRenderAssets.h"
 #include "DadaZARA.View/RopeTubeRenderer.h"

@@ -8,6 +8,7 @@
 #include "core/Now.h"
 #include "core/WorkerPool.h"
 #include "graphics/Texture.h"
+#include "models/JoinedModels.h"
 #include "models/Models.h"
 
 namespace Golf {
@@ -16,6 +17,8 @@ namespace {
 float Seconds() {
     return static_cast<float>(Now(Clock::Scaled));
 }
+
+constexpr float GroveSide = 75;
 
 constexpr int RingCorners = 32;  // a multiple of eight, so that the square's corners are among them
 using Ring = std::array<glm::vec3, RingCorners>;
@@ -59,12 +62,15 @@ Task Island::Raise() {
     co_await LaterFrame();
 
     sand->SetTriangles(std::move(landscape->sand));
+    std::map<std::pair<int, int>, std::vector<Node*>> groves;  // each drawn as one, and left out when nobody sees it
     for (const auto& [foot, scale, kind] : landscape->trees) {
         Node& place = node.AddChild("tree");
         place.SetPosition(foot);
         place.SetScale(scale);
         trees.at(kind % trees.size())->Instantiate(place);
+        groves[{static_cast<int>(foot.x / GroveSide), static_cast<int>(foot.z / GroveSide)}].push_back(&place);
     }
+    for (const auto& [square, standing] : groves) JoinedModels::Join(standing, node);
 
     const auto marks = Texture::FromBitmap(landscape->marks, {.opaque = true});
     ground->Set("_Marks", marks);

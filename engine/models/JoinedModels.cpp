@@ -1,12 +1,12 @@
-#include "DadaZARA.View/Pegboard/JoinedModels.h"
+#include "models/JoinedModels.h"
 
+#include <glm/common.hpp>
 #include <glm/geometric.hpp>
+#include <limits>
 
 #include "core/Node.h"
 
-namespace DadaZARA {
-
-using namespace engine;
+namespace engine {
 
 REGISTER(JoinedModels, JoinedLines)
 
@@ -69,6 +69,7 @@ void JoinedModels::Add(MeshRenderer& model) {
 }
 
 Mesh* JoinedModels::MeshFor(const CameraView&) {
+    bool isChanged = false;
     for (Part& part : parts) {
         const bool isSeen = part.model && part.model->Running();
         const glm::mat4 placement = isSeen ? part.model->node.ToWorld() : glm::mat4(0);
@@ -77,8 +78,23 @@ Mesh* JoinedModels::MeshFor(const CameraView&) {
         part.placement = placement;
         part.tint = tint;
         Write(part);
+        isChanged = true;
     }
+    if (isChanged) FitBounds();
     return &mesh;
+}
+
+// None as soon as one of them is not measured.
+void JoinedModels::FitBounds() {
+    constexpr float Far = std::numeric_limits<float>::max();
+    Mesh::Bounds all{glm::vec3(Far), glm::vec3(-Far)};
+    for (const Part& part : parts) {
+        if (part.placement == glm::mat4(0)) continue;
+        const auto [low, high] = part.model->WorldBounds();
+        if (low == high) return mesh.SetBounds({});
+        all = {glm::min(all.min, low), glm::max(all.max, high)};
+    }
+    mesh.SetBounds(all.min.x <= all.max.x ? all : Mesh::Bounds());
 }
 
 // One that is not seen is a single point.
@@ -133,4 +149,4 @@ Mesh* JoinedLines::MeshFor(const CameraView& view) {
     return indices.empty() ? nullptr : &mesh;
 }
 
-}  // namespace DadaZARA
+}  // namespace engine
