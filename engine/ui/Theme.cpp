@@ -99,8 +99,12 @@ std::shared_ptr<const Font> Theme::FindFont(std::string_view name) {
     return found ? found : font;
 }
 
+// Most of the time a page is far from full, so its texture grows with it.
+constexpr int RowsAtOnce = 512;
+
 const std::shared_ptr<Texture>& Theme::GlyphPage(int page) {
-    while (static_cast<int>(pages.size()) <= page) pages.push_back(Texture::Blank(glm::ivec2(GlyphAtlas::PageSize), 1));
+    while (static_cast<int>(pages.size()) <= page)
+        pages.push_back(Texture::Blank({GlyphAtlas::PageSize, RowsAtOnce}, 1));
     return pages[page];
 }
 
@@ -113,8 +117,16 @@ bool Theme::DrawGlyphs(int most) {
         const GlyphAtlas::Area area = atlas.TakeChanges(page);
         if (area.Empty()) continue;
         any = true;
-        const uint8_t* first = atlas.Pixels(page).data() + static_cast<size_t>(area.y) * GlyphAtlas::PageSize + area.x;
-        GlyphPage(page)->Write({area.x, area.y}, {area.width, area.height}, first, GlyphAtlas::PageSize);
+        const std::span<const uint8_t> pixels = atlas.Pixels(page);
+        const int rows = static_cast<int>(pixels.size() / GlyphAtlas::PageSize);
+        Texture& texture = *GlyphPage(page);
+        if (rows > texture.Size().y) {  // a larger one, with all that there is
+            texture.Resize({GlyphAtlas::PageSize, (rows + RowsAtOnce - 1) / RowsAtOnce * RowsAtOnce});
+            texture.Write({0, 0}, {GlyphAtlas::PageSize, rows}, pixels.data());
+            continue;
+        }
+        const uint8_t* first = &pixels[static_cast<size_t>(area.y) * GlyphAtlas::PageSize + area.x];
+        texture.Write({area.x, area.y}, {area.width, area.height}, first, GlyphAtlas::PageSize);
     }
     if (atlas.ForgetIfFull()) ++fontVersion;  // the textures serve this frame as they are
     return any;

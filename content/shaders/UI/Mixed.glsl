@@ -4,11 +4,11 @@
 //     < 0  the colour alone
 //     > 0  letters: `_Glyphs` at `uv`, as in UI/Text
 #include Interface
+#include Letters
 #property texture _MainTex = white
 #property texture _MainTex1 = white
 #property texture _MainTex2 = white
 #property texture _Glyphs = black
-#property vector _AtlasReach = 8 4
 
 #fragment
 vec4 Picture() {
@@ -26,7 +26,5 @@ vec4 Paint() {
     }
     if (uv2.x == 0.0) return Picture() * Multiplied(color);
     if (uv2.x < 0.0) return Multiplied(color);
-    float inside = (textureLod(_Glyphs, uv, 0.0).r * (_AtlasReach.x + _AtlasReach.y) - _AtlasReach.x) * uv2.x;
-    float pixel = max(length(vec4(dFdx(ownPosition), dFdy(ownPosition))) * 0.7071, 1e-5);
-    return Multiplied(color) * clamp(inside / pixel + 0.5, 0.0, 1.0);
+    return Multiplied(color) * clamp(FromEdge(_Glyphs) / PixelSize() + 0.5, 0.0, 1.0);
 }

@@ -1,5 +1,4 @@
-// Text from pictures of distances. `uv` is a glyph's place in its atlas page, `uv2.x` how many units of the text one of
-// its pixels covers and `uv2.y` the layer that this quad paints:
+// Text with outlines, glows and shadows. `uv2.y` is the layer that this quad paints:
 //
 //     0  the letters            in the vertex colour
 //     1  outline and glow       behind them
@@ -10,6 +9,7 @@
 // may reach as far out as the atlas keeps distances, a sixth of the size; wider outlines end there.
 #define MOVES_VERTICES
 #include Interface
+#include Letters
 #property texture _MainTex = black
 #property color _OutlineColor = 1 1 1 1
 #property float _OutlineWidth = 0
@@ -19,16 +19,12 @@
 #property vector _ShadowOffset = 2 -4
 #property float _ShadowSoftness = 2
 
-// How far from a letter's edge the atlas keeps distances, in its pixels: outwards and inwards.
-#property vector _AtlasReach = 8 4
-
 #vertex
 vec3 Move(vec3 position) { return vertexUv2.y > 1.5 ? position + vec3(_ShadowOffset.xy, 0.0) : position; }
 
 #fragment
 vec4 Paint() {
-    float inside = (texture(_MainTex, uv).r * (_AtlasReach.x + _AtlasReach.y) - _AtlasReach.x) * uv2.x;  // units from the edge
-    float pixel = max(length(vec4(dFdx(ownPosition), dFdy(ownPosition))) * 0.7071, 1e-5);
+    float inside = FromEdge(_MainTex), pixel = PixelSize();
 
     if (uv2.y < 0.5) return Multiplied(color) * clamp(inside / pixel + 0.5, 0.0, 1.0);
 

@@ -16,7 +16,7 @@ TEST(Shader, EveryFileCompiles) {
     int tried = 0;
     for (const auto& entry : std::filesystem::recursive_directory_iterator(folder)) {
         const std::string name = entry.path().lexically_relative(folder).replace_extension().string();
-        const std::set<std::string> partsOfOthers = {"Interface", "Mesh", "Noise", "Terrain", "Tones"};
+        const std::set<std::string> partsOfOthers = {"Interface", "Letters", "Mesh", "Noise", "Terrain", "Tones"};
         if (!entry.is_regular_file() || partsOfOthers.contains(name)) continue;
         EXPECT_TRUE(surface.renderer.Prepare(*surface.shaders.Find(name))) << name;
         ++tried;
