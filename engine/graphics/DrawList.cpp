@@ -81,6 +81,7 @@ void DrawPoolData::FreeSlot(uint32_t slot) {
     Item& item = items[slot];
     OrderChanged(item);
     if (item.vertexRoom) freeVertices[std::countr_zero(item.vertexRoom)].push_back(item.firstVertex);
+    if (item.solidCorners != None) freeVertices[std::countr_zero(4u)].push_back(item.solidCorners);
     item = {.generation = item.generation + 1, .indices = {}, .material = {}, .texture = {}};
     freeSlots.push_back(slot);
 }
@@ -92,7 +93,7 @@ void DrawPoolData::OrderChanged(const Item& item) {
 void DrawPoolData::LooksChanged(uint32_t slot) {
     Item& item = items[slot];
     if (item.list == None || !lists[item.list]) return;
-    if (item.solid && std::exchange(item.hides, Hides(slot)) != item.hides) OrderChanged(item);
+    if (!item.solid.Empty() && std::exchange(item.covers, CoverOf(slot)) != item.covers) OrderChanged(item);
     const bool wasOutside = std::exchange(item.outside, IsOutside(slot));
     if (!item.hidden && !(wasOutside && item.outside)) lists[item.list]->looksChanged = true;
 }
@@ -117,25 +118,19 @@ void DrawPoolData::PlacementChanged(uint32_t slot) {
     LooksChanged(slot);
 }
 
-bool DrawPoolData::Hides(uint32_t slot) const {
+DrawPoolData::Item::Cover DrawPoolData::CoverOf(uint32_t slot) const {
     const Item& item = items[slot];
     const glm::vec2 screen = lists[item.list]->screen;
     const Placement& placement = placements[slot];
-    if (!item.solid || screen.x <= 0 || placement.alpha < 1 || item.vertexCount != 4 || !item.indices.empty())
-        return false;
-    const DrawVertex* corner = &vertices[item.firstVertex];
-    const glm::vec3 low = corner[0].position, high = corner[2].position;
-    if (corner[1].position != glm::vec3(low.x, high.y, 0) || corner[3].position != glm::vec3(high.x, low.y, 0))
-        return false;
-    if (std::any_of(corner, corner + 4, [](const DrawVertex& vertex) { return vertex.color.alpha < 255; }))
-        return false;
+    if (item.solid.Empty() || screen.x <= 0 || item.vertexCount == 0) return Item::Cover::None;
+    const auto [low, high] = item.solid;
     constexpr float Nearly = 0.01f;  // of a pixel
     for (int axis = 0; axis < 2; ++axis) {
         const glm::vec4& row = placement.rows[axis];
         const auto [left, right] = std::minmax({row[axis] * low[axis] + row.w, row[axis] * high[axis] + row.w});
-        if (row[1 - axis] != 0 || left > Nearly || right < screen[axis] - Nearly) return false;
+        if (row[1 - axis] != 0 || left > Nearly || right < screen[axis] - Nearly) return Item::Cover::None;
     }
-    return true;
+    return placement.alpha >= 1 ? Item::Cover::Hides : item.plain ? Item::Cover::Veils : Item::Cover::None;
 }
 
 uint32_t DrawPoolData::TakeVertices(uint32_t room) {
@@ -173,6 +168,36 @@ void DrawPoolData::SetMesh(uint32_t slot, const DrawMesh& mesh) {
         OrderChanged(item);
     }
     LooksChanged(slot);
+}
+
+void DrawPoolData::SetSolid(uint32_t slot, const Rect& part) {
+    Item& item = items[slot];
+    if (item.solid == part || (item.solid.Empty() && part.Empty())) return;
+    const bool wasThere = !item.solid.Empty();
+    item.solid = part;
+    if (wasThere == part.Empty()) OrderChanged(item);
+    if (item.solidCorners == None) {
+        item.solidCorners = TakeVertices(4);
+        std::fill_n(vertexSlots.begin() + item.solidCorners, 4, slot);
+        vertexSlotBuffer.changed.Add(item.solidCorners, item.solidCorners + 4);
+    }
+    // A little less, so that no pixel of its edge is taken for hidden which the item itself leaves open.
+    constexpr float Edge = 0.5f;
+    const Rect inner = part.Grown(-std::min({Edge, part.Size().x / 4, part.Size().y / 4}));
+    DrawVertex* corners = &vertices[item.solidCorners];
+    corners[0].position = {inner.min, 0};
+    corners[1].position = {inner.min.x, inner.max.y, 0};
+    corners[2].position = {inner.max, 0};
+    corners[3].position = {inner.max.x, inner.min.y, 0};
+    vertexBuffer.changed.Add(item.solidCorners, item.solidCorners + 4);
+    LooksChanged(slot);
+}
+
+void DrawPoolData::SetLayer(const Item& item, uint32_t layer) {
+    DrawVertex* corners = &vertices[item.solidCorners];
+    if (corners->uv.x == static_cast<float>(layer)) return;
+    for (int corner = 0; corner < 4; ++corner) corners[corner].uv.x = static_cast<float>(layer);
+    vertexBuffer.changed.Add(item.solidCorners, item.solidCorners + 4);
 }
 
 // --- Items and regions
@@ -218,11 +243,14 @@ void DrawItem::SetNeedsTexture(bool value) {
     data->OrderChanged(item);
 }
 
-void DrawItem::SetSolid(bool value) {
+void DrawItem::SetSolid(const Rect& part) {
+    data->SetSolid(slot, part);
+}
+
+void DrawItem::SetPlain(bool value) {
     auto& item = data->items[slot];
-    if (item.solid == value) return;
-    item.solid = value;
-    item.hides = false;
+    if (item.plain == value) return;
+    item.plain = value;
     data->OrderChanged(item);
 }
 
@@ -384,16 +412,45 @@ size_t DrawListData::FirstSeen() const {
         if (command.step == Step::PushClip || command.step == Step::PushMask) --depth;
         if (command.step != Step::Draw || depth > 0 || command.state != DrawState()) continue;
         const auto& item = shared.items[command.slot];
-        if (item.generation == command.generation && item.list == index && item.solid && shared.Hides(command.slot))
+        if (item.generation == command.generation && item.list == index &&
+            shared.CoverOf(command.slot) == DrawPoolData::Item::Cover::Hides)
             return at;
     }
     return 0;
 }
 
+void DrawListData::FindVeils(size_t firstSeen) {
+    using Cover = DrawPoolData::Item::Cover;
+    veiling.clear();
+    const auto isThere = [&](const Command& command) {
+        const auto& item = shared.items[command.slot];
+        return item.generation == command.generation && item.list == index;
+    };
+    const Command* floor = firstSeen < commands.size() ? &commands[firstSeen] : nullptr;
+    if (!floor || floor->step != Step::Draw || !isThere(*floor) || shared.items[floor->slot].covers != Cover::Hides)
+        return;
+    int depth = 0;
+    for (const Command& command : std::span(commands).subspan(firstSeen)) {
+        if (command.step == Step::PushClip || command.step == Step::PushMask) ++depth;
+        if (command.step == Step::PopClip || command.step == Step::PopMask) --depth;
+        if ((command.step != Step::Draw && command.step != Step::PushMask) || !isThere(command)) continue;
+        if (command.state != DrawState()) return;
+        auto& item = shared.items[command.slot];
+        const auto below = static_cast<uint32_t>(veiling.size());
+        const bool again = std::exchange(item.looked, build) == build;
+        if (again && item.veils != below) return veiling.clear();  // it would need two sets of colours
+        item.veils = below;
+        if (depth == 0 && item.covers == Cover::Veils && below < MostVeils) veiling.push_back(command.slot);
+    }
+}
+
 void DrawListData::Build() {
     indices.clear();
     batches.clear();
+    solids.clear();
+    veils = {};
     clipCount = 1;
+    layer = 0;
     ++build;
 
     const size_t firstSeen = FirstSeen();
@@ -405,8 +462,9 @@ void DrawListData::Build() {
         auto& item = shared.items[slot];
         if (item.generation != generation || item.list != index) continue;
         item.hidden = at < firstSeen;
-        item.hides = item.solid && shared.Hides(slot);
+        item.covers = shared.CoverOf(slot);
     }
+    FindVeils(firstSeen);
 
     // What is open: the clip to return to, and the mask to take away again.
     struct Open {
@@ -460,6 +518,15 @@ void DrawListData::Build() {
                 break;
         }
     }
+    firstSolid = static_cast<uint32_t>(indices.size());
+    indices.insert(indices.end(), solids.begin(), solids.end());
+}
+
+// Nothing lies below the first of all.
+void DrawListData::AddSolid(const DrawPoolData::Item& item) {
+    if (batches.empty()) return;
+    shared.SetLayer(item, ++layer);
+    for (const uint32_t corner : {0, 1, 2, 0, 2, 3}) solids.push_back(item.solidCorners + corner);
 }
 
 std::optional<int> DrawListData::Batch::PlaceFor(Texture* texture, int wanted) const {
@@ -479,9 +546,17 @@ void DrawListData::Append(uint32_t slot, const Clip& clip, const DrawState& stat
     Placement& placement = shared.placements[slot];
     const Batch fresh{item.material.get(), state, mask, static_cast<uint8_t>(level)};
 
+    if (state == DrawState() && mask == Mask::None && level == 0 && layer < Placement::MostLayers) {
+        if (const auto veil = std::ranges::find(veiling, slot); veil != veiling.end()) {
+            veils[veil - veiling.begin()] = {slot, ++layer, 0, 0};
+            return;
+        }
+        if (!item.solid.Empty() && item.covers != DrawPoolData::Item::Cover::Veils) AddSolid(item);
+    }
+
     // An item that is drawn more than once knows its picture by one number.
     const bool again = std::exchange(item.build, build) == build;
-    int picture = static_cast<int>(placement.picture);
+    int picture = static_cast<int>(placement.picture) % Placement::Layer;
     bool joins = !batches.empty() && batches.back().JoinsWith(fresh);
     if (item.needsTexture) {
         const int wanted = again ? picture : -1;
@@ -489,9 +564,13 @@ void DrawListData::Append(uint32_t slot, const Clip& clip, const DrawState& stat
         joins = place.has_value();
         picture = joins ? *place : std::max(0, wanted);
     }
-    if (placement.clip != static_cast<float>(clip.slot) || placement.picture != static_cast<float>(picture)) {
+    // Whatever sets or reads the own bit does so wherever it lies.
+    uint32_t own = state.ownBit == DrawState::OwnBit::Ignore ? layer : Placement::MostLayers;
+    if (again) own = std::max(own, static_cast<uint32_t>(placement.picture) / Placement::Layer);
+    const auto shown = static_cast<float>(picture + Placement::Layer * own);
+    if (placement.clip != static_cast<float>(clip.slot) || placement.picture != shown) {
         placement.clip = static_cast<float>(clip.slot);
-        placement.picture = static_cast<float>(picture);
+        placement.picture = shown;
         shared.PlacementChanged(slot);
     }
 

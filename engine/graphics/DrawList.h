@@ -18,7 +18,8 @@
 //     DrawList    the painter's order of a canvas with its clips and masks; recorded again only when the tree changes
 //
 // Neighbours in the order with the same material and state become one draw call by themselves, as long as their shader
-// has room for their pictures (see Shader). What lies below something solid that fills the screen costs nothing.
+// has room for their pictures (see Shader). What lies below something solid that fills the screen costs nothing, and
+// of what lies below any other solid part no pixel is shaded.
 namespace engine {
 
 class Material;
@@ -75,8 +76,10 @@ public:
 
     // Off: its material reads no `_MainTex` for this mesh, so it goes into one draw call with any neighbour.
     void SetNeedsTexture(bool value);
-    // On: its mesh is one quad, and no pixel of that lets anything through while its alpha is 1.
-    void SetSolid(bool value);
+    // A part of its own space in which no pixel of it lets anything through while its alpha is 1. Empty: there is none.
+    void SetSolid(const Rect& part);
+    // On: that part is all of it, and shows nothing but the tint. So it may be a veil: see DrawData.h.
+    void SetPlain(bool value);
 
     // From the item's space into the list's. For an overlay canvas that is pixels from the lower left.
     void SetPlacement(const glm::mat4& toList);

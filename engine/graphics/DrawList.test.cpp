@@ -2,9 +2,11 @@
 
 #include <gtest/gtest.h>
 
+#include <atomic>
 #include <optional>
 
 #include "core/Log.h"
+#include "core/WorkerPool.h"
 #include "graphics/TestSurface.h"
 #include "testing/Allocations.h"
 
@@ -199,7 +201,7 @@ TEST_F(DrawListTest, LeavesOutWhatLiesBelowSomethingSolid) {
     const auto seen = [&] { return Colors(Frame(), {{32, 32}, {24, 32}, {2, 2}}); };
     EXPECT_EQ(seen(), "gbb");
     EXPECT_EQ(cost.triangles, 6u) << "nobody has said that the page is solid";
-    page.SetSolid(true);
+    page.SetSolid(Rect::Around({0, 0}, {64, 64}));
     EXPECT_EQ(seen(), "gbb");
     EXPECT_EQ(cost.triangles, 4u);
 
@@ -228,7 +230,7 @@ TEST_F(DrawListTest, LeavesOutWhatLiesBelowSomethingSolid) {
         change();
         EXPECT_TRUE(differs()) << what;
         Frame();
-        EXPECT_EQ(cost.triangles, 6u) << what;
+        EXPECT_EQ(cost.triangles, 8u) << what << ": two are the depth of the page";
     }
     page.SetAlpha(0);
     EXPECT_EQ(seen(), "gr.") << "at its new place";
@@ -243,6 +245,116 @@ TEST_F(DrawListTest, LeavesOutWhatLiesBelowSomethingSolid) {
     list.End();
     below.SetPlacement(At(5, 32));
     EXPECT_EQ(Colors(Frame(), {{32, 32}, {5, 32}}), "br") << "a page that is cut hides nothing";
+}
+
+// The glass tells a lie: it calls its middle solid although everything shows through it. So what is left out is seen.
+TEST_F(DrawListTest, LeavesOutThePixelsBelowSolidParts) {
+    DrawItem floor = Square(64, Red), glass = Square(40, {0, 0, 0, 0}), above = Square(8, Green, At(26, 32));
+    glass.SetSolid(Rect::Around({0, 0}, {24, 24}));
+    ClipRegion region(pool);
+    region.Set(Rect::Around({0, 0}, {12, 64}), At(38, 32));
+    enum class Inside { Nothing, Clip, Mask };
+    const auto record = [&](Inside inside) {
+        list.Begin();
+        list.Draw(floor);
+        if (inside == Inside::Clip) list.PushClip(region);
+        if (inside == Inside::Mask) list.PushMask(floor);
+        list.Draw(glass);
+        if (inside == Inside::Clip) list.PopClip();
+        if (inside == Inside::Mask) list.PopMask();
+        list.Draw(above);
+        list.End();
+    };
+    struct Case {
+        const char* what;
+        Inside inside;
+        glm::mat4 placement;
+        float alpha;
+        std::string
+            seen;  // from left to right: below the glass's edge, its left, what lies above, its middle and right
+    };
+    for (const Case& test : {
+             Case{"as it stands", Inside::Nothing, At(32, 32), 1, "r.g.."},
+             Case{"moved to the right", Inside::Nothing, At(44, 32), 1, "rrgr."},
+             Case{"faded", Inside::Nothing, At(32, 32), 0.99f, "rrgrr"},
+             Case{"shrunk", Inside::Nothing, At(32, 32, 0, 0.5f), 1, "rrg.r"},
+             Case{"cut by a clip", Inside::Clip, At(32, 32), 1, "rrgr."},
+             Case{"turned in a clip", Inside::Clip, At(32, 32, 20), 1, "rrgrr"},
+             Case{"within a mask", Inside::Mask, At(32, 32), 1, "rrgrr"},
+         }) {
+        record(test.inside);
+        glass.SetPlacement(test.placement);
+        glass.SetAlpha(test.alpha);
+        EXPECT_EQ(Colors(Frame(), {{15, 32}, {21, 32}, {26, 32}, {31, 32}, {40, 32}}), test.seen) << test.what;
+    }
+
+    // A picture that a worker still has shows what lies below it.
+    std::atomic<bool> mayBegin = false;
+    WorkerPool workers(1);
+    workers.Run([&] { mayBegin.wait(false); });
+    glass.SetTexture(Texture::DecodedBy(workers, "late", [] { return std::string(); }, {1, 1}));
+    glass.SetPlacement(At(32, 32));
+    record(Inside::Nothing);
+    EXPECT_EQ(Colors(Frame(), {{31, 32}}), "r");
+    mayBegin = true;
+    mayBegin.notify_one();
+}
+
+TEST_F(DrawListTest, LaysVeilsOverEachItemBelowThem) {
+    DrawItem floor = Square(64, {200, 100, 0, 255}), thing = Square(30, {0, 255, 80, 128}, At(20, 20));
+    DrawItem above = Square(20, {255, 255, 255, 90}, At(24, 24));
+    std::array<DrawItem, 2> veils{Square(64), Square(64)};
+    constexpr Rect All{{-32, -32}, {32, 32}};
+    for (DrawItem& veil : veils) {
+        veil.SetSolid(All);
+        veil.SetPlacement(At(32, 32));
+    }
+    veils[0].SetTint({20, 30, 120});
+    veils[1].SetTint({255, 240, 200});
+    list.SetScreen({64, 64});
+    const auto record = [&](const DrawState& thingState) {
+        list.Begin();
+        list.Draw(floor);
+        list.Draw(veils[0]);
+        list.Draw(thing, thingState);
+        list.Draw(veils[1]);
+        list.Draw(above);
+        list.End();
+    };
+    struct Case {
+        const char* what;
+        std::array<float, 2> alphas;
+        bool hasFloor = true;
+        DrawState thingState = {};
+        uint32_t triangles = 6;
+    };
+    for (const Case& test : {
+             Case{"two veils", {0.6f, 0.3f}},
+             Case{"one of them has not come yet", {0, 0.3f}},
+             Case{"something shows through the floor", {0.6f, 0.3f}, false, {}, 10},
+             Case{"light below the second", {0.6f, 0.3f}, true, {.blend = Blend::Add}, 8},
+         }) {
+        floor.SetSolid(test.hasFloor ? All : Rect());
+        record(test.thingState);
+        Bitmap pictures[2];
+        for (const bool plain : {false, true}) {
+            for (size_t at = 0; at < veils.size(); ++at) veils[at].SetAlpha(test.alphas[at]), veils[at].SetPlain(plain);
+            pictures[plain] = Frame();
+        }
+        EXPECT_EQ(cost.triangles, test.triangles) << test.what;
+        int largest = 0;
+        for (size_t at = 0; at < pictures[0].pixels.size(); ++at)
+            largest = std::max(largest, std::abs(pictures[0].pixels[at] - pictures[1].pixels[at]));
+        EXPECT_LE(largest, 2) << test.what << ": only rounding differs";
+    }
+
+    record({});
+    Frame();
+    const Color before = Frame().At(60, 60);
+    veils[1].SetAlpha(0.9f);
+    EXPECT_TRUE(renderer.WouldDiffer(list, false));
+    EXPECT_NE(Frame().At(60, 60), before);
+    EXPECT_EQ(cost.listsRebuilt, 0u) << "a veil fades without a new order";
 }
 
 TEST_F(DrawListTest, NeedsNoFrameForWhatMovesOutsideOfTheScreen) {

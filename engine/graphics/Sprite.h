@@ -19,7 +19,7 @@ struct Sprite {
     Insets slice;           // nine-slices: the corner sizes, from the picture's outer edge
     Insets bleed;           // how far its shadow reaches outside of the body, which is what layouts measure
     bool tintable = false;  // white, to be coloured
-    bool solid = false;     // no pixel of it lets anything through
+    Rect solid;             // where nothing shows through it, from its lower left; empty: nowhere
 
     glm::vec2 BodySize() const { return size - glm::vec2(bleed.left + bleed.right, bleed.top + bleed.bottom); }
 };

@@ -111,7 +111,7 @@ TEST_F(TextureTest, LeavesTheGpuWhenItIsGoneAndComesBackByAWorker) {
     // What lies hidden below a page is still there.
     DrawItem town = Square(64), page = Square(64, Blue);
     town.SetTexture(second);
-    page.SetSolid(true);
+    page.SetSolid(Rect::Around({0, 0}, {64, 64}));
     list.SetScreen({64, 64});
     list.Begin();
     list.Draw(town);

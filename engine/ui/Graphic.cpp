@@ -73,6 +73,8 @@ void Graphic::Refresh() {
     if (std::exchange(stale, false)) {
         DrawMesh& mesh = ui.scratch;
         mesh.Clear();
+        solid = {};
+        plain = false;
         Build(mesh);
     }
     Place();
@@ -80,7 +82,11 @@ void Graphic::Refresh() {
 
 void Graphic::Show(size_t index, DrawMesh& mesh, std::shared_ptr<Texture> texture) {
     EachElement(node, [&](Element& element) {
-        if (element.Type().Is(MeshModifier::StaticType().key)) static_cast<MeshModifier&>(element).Modify(mesh, index);
+        if (!element.Type().Is(MeshModifier::StaticType().key)) return;
+        auto& modifier = static_cast<MeshModifier&>(element);
+        modifier.Modify(mesh, index);
+        plain = false;
+        if (modifier.Bends()) solid = {};
     });
     if (index >= items.size()) {
         items.emplace_back(ui.Pool());
@@ -111,7 +117,8 @@ void Graphic::Place() {
         const std::shared_ptr<Material> shown = grey          ? inherited.grey->Grey()
                                                 : ownMaterial ? ownMaterial
                                                               : UsualMaterial(i);
-        item.SetSolid(Solid() && !ownMaterial);
+        item.SetSolid(i == 0 && !ownMaterial ? solid : Rect());
+        item.SetPlain(i == 0 && !ownMaterial && !grey && plain);
         item.SetNeedsTexture(textured[i] || !shown || shown != ui.MixedMaterial());
         item.SetPlacement(placement);
         item.SetAlpha(inherited.alpha * static_cast<float>(color.alpha) / 255);

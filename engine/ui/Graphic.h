@@ -53,8 +53,6 @@ protected:
     }
     virtual const char* ShaderToCopy() const { return "UI/Default"; }  // for a material of its own
     virtual bool Greys() const { return true; }
-    // It shows one quad, and no pixel of that lets anything through unless the graphic is faded.
-    virtual bool Solid() const { return false; }
     virtual void OnRecolored(Color before);
     virtual Color Tint() const { return color; }
     void OnBuilt() override;
@@ -63,6 +61,9 @@ protected:
     // A piece of the shape; most graphics have one. Modifiers on the node bend it first.
     void Show(size_t index, DrawMesh& mesh, std::shared_ptr<Texture> texture);
     void ShowNone(size_t from);
+    // To be set while it is built: where no pixel of the first piece lets anything through unless the graphic is faded.
+    Rect solid;
+    bool plain = false;  // that is all of it, in its one colour
 
 private:
     friend class Interface;
@@ -79,6 +80,8 @@ private:
 class MeshModifier : public Element {
 public:
     virtual void Modify(DrawMesh& mesh, size_t piece) = 0;
+    // Off: all corners stay where they are, and as solid.
+    virtual bool Bends() const { return true; }
     DESCRIBE(MeshModifier, Element)
 };
 

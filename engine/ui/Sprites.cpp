@@ -64,7 +64,10 @@ void Sprites::AddPackage(const std::string& index, Read read) {
         sprite.slice = InsetsOf(entry.attribute("slice"));
         sprite.bleed = InsetsOf(entry.attribute("bleed"));
         sprite.tintable = entry.attribute("tint").as_bool();
-        sprite.solid = entry.attribute("solid").as_bool();
+        if (const auto part = entry.attribute("solid")) {
+            const Insets open = InsetsOf(part);
+            sprite.solid = {{open.left, open.bottom}, sprite.size - glm::vec2(open.right, open.top)};
+        }
         pictures[sprite.name] = std::move(picture);
     }
 }

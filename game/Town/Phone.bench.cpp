@@ -35,6 +35,7 @@ constexpr int SecondOfFrames = 60;
 // A second: of a screen that rests, which are the beats and the tick of a countdown, and of one where nothing may move.
 constexpr int CalmFrames = 16, StillFrames = 1;
 constexpr double MostLayers = 3;
+constexpr int MostDraws = 60;
 constexpr double Megabyte = 1e6;
 
 // ---- The package
@@ -114,13 +115,12 @@ public:
 
     // Pixels shaded for each of the screen's.
     double Layers() {
-        glBeginQuery(GL_SAMPLES_PASSED, query);
+        shaded = 0;
+        draw = std::exchange(epoxy_glDrawElements, &DrawCounted);
         Boot::DrawGame(*renderer);
         renderer->EndFrame();
-        glEndQuery(GL_SAMPLES_PASSED);
-        GLuint64 pixels = 0;
-        glGetQueryObjectui64v(query, GL_QUERY_RESULT, &pixels);
-        return static_cast<double>(pixels) / (Screen.x * Screen.y);
+        epoxy_glDrawElements = draw;
+        return static_cast<double>(shaded) / (Screen.x * Screen.y);
     }
 
     // Of all pictures and letters that the GPU holds.
@@ -146,9 +146,28 @@ public:
     }
 
 private:
+    // What leaves nothing but its depth on the screen has no shader to run.
+    static void DrawCounted(GLenum mode, GLsizei count, GLenum type, const void* indices) {
+        GLint target = 0;
+        std::array<GLboolean, 4> colors{};
+        GLboolean depth = GL_FALSE;
+        glGetIntegerv(GL_DRAW_FRAMEBUFFER_BINDING, &target);
+        glGetBooleanv(GL_COLOR_WRITEMASK, colors.data());
+        glGetBooleanv(GL_DEPTH_WRITEMASK, &depth);
+        if (target == 0 && !colors[0] && depth) return draw(mode, count, type, indices);
+        glBeginQuery(GL_SAMPLES_PASSED, query);
+        draw(mode, count, type, indices);
+        glEndQuery(GL_SAMPLES_PASSED);
+        GLuint64 pixels = 0;
+        glGetQueryObjectui64v(query, GL_QUERY_RESULT, &pixels);
+        shaded += pixels;
+    }
+    static inline PFNGLDRAWELEMENTSPROC draw = nullptr;
+    static inline GLuint query = 0;
+    static inline GLuint64 shaded = 0;
+
     Window window;
     SDL_GLContext context = nullptr;
-    GLuint query = 0;
     ShaderLibrary shaders{std::string("build/content/shaders")};
     std::optional<Renderer> renderer;
 };
@@ -183,6 +202,8 @@ public:
 
     void Report() const {
         draws.Report("phone.draws_worst", "draws");
+        for (const auto& [place, count] : drawsOf)
+            if (count > MostDraws) fmt::print(stderr, "  {} draws in {}\n", count, place);
         layers.Report("phone.layers_worst", "of the screen");
         for (const auto& [place, count] : layersOf)
             if (count > MostLayers) fmt::print(stderr, "  {:.1f} layers in {}\n", count, place);
@@ -227,7 +248,9 @@ private:
         if (touched || std::exchange(lastPlace, place) != place) BeginSecond();
         if (gpu.WantsFrame()) {
             ++drawn;
-            draws.Note(gpu.Draw(), place);
+            const int count = gpu.Draw();
+            draws.Note(count, place);
+            drawsOf[place] = std::max(drawsOf[place], count);
         }
         if (++frames < SecondOfFrames) return;
         Calm& calm = calmest[place];
@@ -247,6 +270,7 @@ private:
     Worst draws, layers, pictures;
     std::map<std::string, Calm> calmest;
     std::map<std::string, double> layersOf;
+    std::map<std::string, int> drawsOf;
 };
 
 void VisitScreens() {

@@ -94,6 +94,34 @@ TEST_F(BuildTest, OneFlatColourIsTintedByTheGameOthersAreDrawnOncePerColour) {
     ExpectColor(Pixel("shaded/white", 8, 8), 0xFFFFFF);
 }
 
+TEST_F(BuildTest, PicturesSayWhereNothingShowsThroughThem) {
+    const char* window = "viewBox=\"0 0 120 120\" data-slice=\"50 50 50 50\" data-bleed=\"10 10 10 10\"";
+    Svg("window", "<rect x='10' y='10' width='100' height='100' rx='30' fill='sun'/>", window);
+    Svg("frame", "<rect x='15' y='15' width='90' height='90' rx='30' fill='none' stroke='#FFC93F' stroke-width='10'/>",
+        window);
+    Svg("floor", "<path d='M0 0H200V90H0Z' fill='#2F2E4D'/>", "viewBox=\"0 0 200 90\"");
+    Svg("house", "<path d='M50 0H200V80H160V200H50Z' fill='#2F2E4D'/>", "viewBox=\"0 0 200 200\"");
+    Run();
+    EXPECT_STREQ(Find("sprite", "floor").attribute("solid").value(), "0 0 0 0");
+    EXPECT_FALSE(Find("sprite", "frame").attribute("solid"));
+    // From the left, the top, the right and the bottom. A packed block may blur an edge.
+    constexpr double Block = 6;
+    const auto expectSolid = [&](const char* sprite, std::array<double, 4> open) {
+        const auto found = Words(Find("sprite", sprite).attribute("solid").value());
+        ASSERT_EQ(found.size(), 4u) << sprite;
+        for (size_t side = 0; side < 4; ++side) {
+            EXPECT_GE(std::stod(found[side]), open[side]) << sprite << side;
+            EXPECT_LE(std::stod(found[side]), open[side] + Block + 1) << sprite << side;
+        }
+    };
+    expectSolid("house", {50, 0, 40, 0});
+    const double corner = 10 + 30 * (1 - std::sqrt(0.5));  // where a square touches the arc
+    const auto sides = Words(Find("sprite", "window").attribute("solid").value());
+    ASSERT_EQ(sides.size(), 4u);
+    EXPECT_GE(std::stod(sides[0]) + std::stod(sides[1]), 2 * corner - 1);
+    for (const std::string& side : sides) EXPECT_LT(std::stod(side), 50) << "its stretched middle is part of it";
+}
+
 TEST_F(BuildTest, PartsBringTheirExpressionAndKeepTheirIdsApart) {
     Svg("people/faces", "<g id='smile'><path d='M0 0H4V4H0Z' fill='ink'/></g><g id='cross'/>");
     Svg("people/mia", R"svg(<defs><path id="p" d="M0 0H16V16H0Z"/></defs><use href="#p" fill="sun"/>

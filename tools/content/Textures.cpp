@@ -23,6 +23,7 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <optional>
 #include <set>
 
 namespace content {
@@ -219,10 +220,65 @@ std::string Numbers(std::initializer_list<double> values) {
     return fmt::format("{}", fmt::join(values, " "));
 }
 
-// Whatever lies below a background that fills the screen need not be drawn.
-bool IsSolid(const Image& image) {
+// ---- Solid parts: whatever lies below one need not be drawn
+
+struct Part {
+    int left = 0, top = 0, right = 0, bottom = 0;
+};
+
+// Where each pixel of a side begins once the picture is as large as a window: the middle of a nine-slice is stretched.
+std::vector<double> Stretched(int length, double density, double firstCorner, double lastCorner, bool sliced) {
+    constexpr double Window = 600;
+    const int from = int(firstCorner * density), to = std::max(from + 1, int(length - lastCorner * density));
+    std::vector<double> begins{0};
+    for (int at = 0; at < length; ++at)
+        begins.push_back(begins.back() + (sliced && at >= from && at < to ? 1 + Window / (to - from) : 1));
+    return begins;
+}
+
+// The largest rectangle without a pixel that lets anything through, row by row: over each pixel stands a column of
+// solid ones, and the best rectangle that ends in this row is as high as the lowest column that it takes in.
+Part LargestSolid(const Image& image, const std::vector<double>& x, const std::vector<double>& y) {
+    Part best;
+    double largest = 0;
+    std::vector<int> tops(image.width + 1, 0);
+    for (int row = 0; row < image.height; ++row) {
+        std::vector<std::pair<int, int>> open;  // rising columns: where such a rectangle begins, and its top
+        for (int column = 0; column <= image.width; ++column) {
+            const bool isEnd = column == image.width;
+            if (isEnd || image.pixels[size_t(row) * image.width + column] >> 24 < 255) tops[column] = row + 1;
+            int left = column;
+            while (!open.empty() && open.back().second <= tops[column]) {
+                const auto [from, top] = open.back();
+                const double size = (x[column] - x[from]) * (y[row + 1] - y[top]);
+                if (size > largest) largest = size, best = {from, top, column, row + 1};
+                left = from;
+                open.pop_back();
+            }
+            open.push_back({left, tops[column]});
+        }
+    }
+    return best;
+}
+
+std::optional<Part> SolidPart(const Sprite& sprite) {
+    const Image& image = sprite.image;
     constexpr uint32_t Nearly = 250;  // drawings round their edges
-    return std::all_of(image.pixels.begin(), image.pixels.end(), [](uint32_t pixel) { return pixel >> 24 >= Nearly; });
+    if (std::ranges::all_of(image.pixels, [](uint32_t pixel) { return pixel >> 24 >= Nearly; }))
+        return Part{0, 0, image.width, image.height};
+
+    const std::vector<double>& slice = sprite.picture.slice;
+    const bool sliced = !slice.empty();
+    const auto corner = [&](int side) { return sliced ? slice[side] : 0; };
+    Part part = LargestSolid(image, Stretched(image.width, sprite.density, corner(0), corner(2), sliced),
+                             Stretched(image.height, sprite.density, corner(1), corner(3), sliced));
+    constexpr int Block = 6, Least = 64;  // a packed block may spread what shows through at an edge
+    part = {part.left + Block, part.top + Block, part.right - Block, part.bottom - Block};
+    const bool holdsMiddle = part.left <= corner(0) * sprite.density && part.top <= corner(1) * sprite.density &&
+                             image.width - part.right <= corner(2) * sprite.density &&
+                             image.height - part.bottom <= corner(3) * sprite.density;
+    const bool isWorthIt = part.right - part.left >= Least && part.bottom - part.top >= Least;
+    return (sliced ? holdsMiddle : isWorthIt) ? std::optional(part) : std::nullopt;
 }
 
 void Describe(const Sprite& sprite, const std::string& name, const std::string& texture, pugi::xml_node index) {
@@ -245,7 +301,10 @@ void Describe(const Sprite& sprite, const std::string& name, const std::string& 
         node.append_attribute("bleed") = fmt::format("{}", fmt::join(sprite.picture.bleed, " ")).c_str();
     }
     if (sprite.picture.tintable) node.append_attribute("tint") = true;
-    if (IsSolid(sprite.image)) node.append_attribute("solid") = true;
+    if (const auto solid = SolidPart(sprite))
+        node.append_attribute("solid") = Numbers({solid->left * across, solid->top * down,
+                                                  (width - solid->right) * across, (height - solid->bottom) * down})
+                                             .c_str();
 }
 
 std::string Flat(std::string name) {

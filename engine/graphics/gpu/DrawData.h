@@ -16,6 +16,14 @@
 // items that move on their own, and moving one sends 64 bytes. A list's index buffer brings the meshes into painter's
 // order; it is written again only when the order, a triangle count or a material changes. Whatever lies below an item
 // that hides it is left out of that buffer, and its changes are nobody's business until it is seen again.
+//
+// Solid parts that hide less are drawn first, as depth alone. Each begins a layer, one nearer than all before it in the
+// order, and every item is as near as the layer that it lies in: so the GPU leaves out by itself whatever a solid part
+// covers, wherever that has moved by now. A part that fades or lies within a mask hides nothing.
+//
+// A veil is a plain colour over the whole screen that lets something through, as it lies below a window. If nothing
+// shows through the lowest item, the picture is the same whether a veil lies over all of it at the end or over each
+// item from the start. So veils are not drawn: the shaders lay their colours over whatever is in a lower layer.
 namespace engine {
 
 // One slot of the placement texture, four texels. Clips take slots too: their rows turn a point of the list into
@@ -25,7 +33,9 @@ struct Placement {
     float alpha = 1;
     float clip = 0;         // slot of the clip; slot 0 lets everything through
     float tint = 0xFFFFFF;  // a float holds 24 bits exactly
-    float picture = 0;      // which of its draw call's pictures it shows
+    float picture = 0;      // which of its draw call's pictures it shows, and eight times the layer that it lies in
+    static constexpr int Layer = 8;
+    static constexpr uint32_t MostLayers = 4095;
 };
 
 struct DrawPoolData {
@@ -39,10 +49,14 @@ struct DrawPoolData {
         std::shared_ptr<Material> material;
         std::shared_ptr<Texture> texture;
         bool needsTexture = true;
-        bool solid = false, hides = false;  // as told, and whether it hides all below it now
-        bool hidden = false;                // below one that does: no change of it is seen
-        bool outside = false;               // of the screen, as it was last placed
-        uint32_t list = None, build = 0;    // the last build that drew it
+        Rect solid;
+        uint32_t solidCorners = None;  // the first of four vertices
+        bool plain = false;
+        enum class Cover : uint8_t { None, Veils, Hides } covers = Cover::None;  // the whole screen
+        uint32_t looked = 0, veils = 0;   // when veils were last looked for, and how many lay below it then
+        bool hidden = false;              // below one that does: no change of it is seen
+        bool outside = false;             // of the screen, as it was last placed
+        uint32_t list = None, build = 0;  // the last build that drew it
         uint32_t IndexCount() const {
             return indices.empty() ? vertexCount / 4 * 6 : static_cast<uint32_t>(indices.size());
         }
@@ -60,11 +74,12 @@ struct DrawPoolData {
     void FreeSlot(uint32_t slot);
     uint32_t TakeVertices(uint32_t room);
     void SetMesh(uint32_t slot, const DrawMesh& mesh);
-    void OrderChanged(const Item& item);  // or whatever decides what is drawn together
+    void SetSolid(uint32_t slot, const Rect& part);
+    void SetLayer(const Item& item, uint32_t layer);  // of its solid part
+    void OrderChanged(const Item& item);              // or whatever decides what is drawn together
     void LooksChanged(uint32_t slot);
     void PlacementChanged(uint32_t slot);
-    // Whether the item fills its list's screen and lets nothing through.
-    bool Hides(uint32_t slot) const;
+    Item::Cover CoverOf(uint32_t slot) const;
     bool IsOutside(uint32_t slot) const;
 
     std::vector<Item> items;  // by slot
@@ -133,8 +148,11 @@ struct DrawListData {
 
     std::vector<Clip> clips;  // the first lets everything through
     size_t clipCount = 1;
-    std::vector<uint32_t> indices;
+    std::vector<uint32_t> indices;  // those of the batches, then those of the solid parts
     std::vector<Batch> batches;
+    uint32_t firstSolid = 0;
+    static constexpr size_t MostVeils = 4;
+    std::array<glm::vec4, MostVeils> veils{};  // the slot of each, and the layer that it begins
 
     Looks drawnLooks{.changes = true};  // of its materials, when it was last drawn
     glm::mat4 drawnView{0};
@@ -143,10 +161,15 @@ struct DrawListData {
 
 private:
     size_t FirstSeen() const;
+    void FindVeils(size_t firstSeen);
     void Build();
     void Place(Clip& clip);
+    void AddSolid(const DrawPoolData::Item& item);
     void Append(uint32_t slot, const Clip& clip, const DrawState& state, Mask mask, size_t level);
     uint32_t build = 0;
+    uint32_t layer = 0;
+    std::vector<uint32_t> solids;   // indices
+    std::vector<uint32_t> veiling;  // slots
 };
 
 }  // namespace engine

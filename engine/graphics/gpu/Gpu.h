@@ -92,6 +92,8 @@ public:
     void Upload(Texture& texture);
     // Whether the GPU has the texture as it is. Whoever draws into one says himself when he wants to do it again.
     bool Rests(const Texture& texture) const;
+    // Whether it would be drawn as nothing, since a worker still has it.
+    bool IsMissing(Texture& texture) const { return texture.IsOnItsWay(); }
     // Pictures from files that no order of drawing has any more, the longest gone first, leave the GPU as soon as they
     // take more room than this. What lies hidden below a page counts as there: it must show in the frame in which the
     // page begins to leave.

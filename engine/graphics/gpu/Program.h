@@ -13,6 +13,7 @@ enum class Global : uint8_t {
     Time,
     LeastCover,
     ViewProjection,
+    Veils,
     ObjectToWorld,
     CameraPosition,
     TowardsLight,

@@ -226,6 +226,8 @@ void Renderer::Draw(DrawList& list, const glm::mat4& viewProjection) {
     gpu->Update(data.indexBuffer, Gpu::BufferUse::Indices, std::as_bytes(std::span(data.indices)), sizeof(uint32_t));
 
     gpu->SetGlobal(Global::ViewProjection, {&viewProjection[0][0], 16});
+    gpu->SetGlobal(Global::Veils, {&data.veils[0].x, 16});
+    const bool hidesByDepth = DrawSolids(data);
     for (const auto& batch : data.batches) {
         const Gpu::Stencil stencil = StencilFor(batch);
         if (!gpu->Use({.material = batch.material ? *batch.material : *plainItem,
@@ -235,7 +237,7 @@ void Renderer::Draw(DrawList& list, const glm::mat4& viewProjection) {
             continue;
         gpu->Apply(RenderState{.blend = batch.state.blend,
                                .twoSided = true,
-                               .testsDepth = false,
+                               .testsDepth = hidesByDepth,
                                .writesDepth = false,
                                .writesColor = batch.state.writesColor && batch.mask == DrawListData::Mask::None});
         gpu->Apply(stencil);
@@ -250,6 +252,26 @@ void Renderer::Draw(DrawList& list, const glm::mat4& viewProjection) {
         const bool isItem = command.step == DrawListData::Step::Draw || command.step == DrawListData::Step::PushMask;
         if (isItem && pool.items[command.slot].texture) gpu->Note(*pool.items[command.slot].texture);
     }
+}
+
+// The depth of all solid parts; false if nothing is to be hidden by them. A picture that is still on its way shows what
+// lies below it.
+bool Renderer::DrawSolids(const DrawListData& list) {
+    const size_t count = list.indices.size() - list.firstSolid;
+    const auto isMissing = [&](Texture* picture) { return picture && gpu->IsMissing(*picture); };
+    const auto lacksPictures = [&](const DrawListData::Batch& batch) {
+        return std::ranges::any_of(batch.pictures, isMissing);
+    };
+    if (count == 0 || std::ranges::any_of(list.batches, lacksPictures)) return false;
+    gpu->Clear(nullptr);
+    if (!gpu->Use({.material = *plainItem, .fallback = "UI/Error", .variant = Variant::Casting})) return false;
+    gpu->Apply(RenderState{.twoSided = true, .writesColor = false});
+    gpu->Apply(Gpu::Stencil());
+    glDrawElements(GL_TRIANGLES, static_cast<int>(count), GL_UNSIGNED_INT,
+                   reinterpret_cast<const void*>(list.firstSolid * sizeof(uint32_t)));
+    ++gpu->statistics.drawCalls;
+    gpu->statistics.triangles += static_cast<uint32_t>(count / 3);
+    return true;
 }
 
 // Meshes and placements say themselves when they change. Materials don't, so what their shaders read of them is

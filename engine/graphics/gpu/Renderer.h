@@ -105,6 +105,7 @@ private:
     void ShowFrameApart();
     void SetPixels(const Rect& pixels);
     void Draw(Mesh& mesh, const MeshDraw& how, Variant variant);
+    bool DrawSolids(const DrawListData& list);
     Looks LooksOf(const DrawListData& list);
     void AddMaterial(Looks& looks, const Material& material, const PropertyBlock* block,
                      std::span<Texture* const> pictures, Variant variant);

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <glm/geometric.hpp>
 #include <glm/gtc/constants.hpp>
+#include <glm/vector_relational.hpp>
 
 #include "core/Application.h"
 #include "graphics/Texture.h"
@@ -132,11 +133,15 @@ Wish Image::WishFor(int axis) {
 
 Image::Piece Image::Placed(const Sprite& picture) const {
     const Box own = node.Area();
-    Piece piece{Fitted(own, picture.size, fit), picture.uv};
+    Piece piece{Fitted(own, picture.size, fit), picture.uv, {}};
     const glm::vec2 unit = piece.place.Size() / glm::max(picture.size, glm::vec2(1));
+    piece.solid = {piece.place.min + picture.solid.min * unit, piece.place.min + picture.solid.max * unit};
     piece.place.min += glm::vec2(picture.trim.left, picture.trim.bottom) * unit;
     piece.place.max -= glm::vec2(picture.trim.right, picture.trim.top) * unit;
-    if (fit == PictureFit::Cover) Cut(piece.place, piece.uv, own);
+    if (fit == PictureFit::Cover) {
+        Cut(piece.place, piece.uv, own);
+        piece.solid = piece.solid.Intersection(own);
+    }
     return piece;
 }
 
@@ -154,9 +159,14 @@ void Image::Build(DrawMesh& mesh) {
         const glm::vec2 texel = picture->uv.Size() / picture->size;
         mesh.AddNineSlice(outer, slice, picture->uv,
                           {slice.left * texel.x, slice.top * texel.y, slice.right * texel.x, slice.bottom * texel.y});
+        // Its solid part keeps its distances from the edges, as long as the corners have their size.
+        const glm::vec2 corners(slice.left + slice.right, slice.bottom + slice.top);
+        if (!picture->solid.Empty() && glm::all(glm::greaterThanEqual(outer.Size(), corners)))
+            solid = {outer.min + picture->solid.min, outer.max - (picture->size - picture->solid.max)};
         // A bar that fills up is cut, not squeezed.
         if (fillFrom != FillFrom::None && fill < 1) {
             const Rect open = Filled(outer, area, fillFrom, fill);
+            solid = solid.Intersection(open);
             for (size_t i = 0; i + 4 <= mesh.vertices.size(); i += 4) {
                 DrawVertex* quad = &mesh.vertices[i];
                 Rect place{quad[0].position, quad[2].position}, uv{quad[0].uv, quad[2].uv};
@@ -170,16 +180,21 @@ void Image::Build(DrawMesh& mesh) {
             }
         }
     } else {
-        Piece piece = picture ? Placed(*picture) : Piece{area, {{0, 0}, {1, 1}}};
+        Piece piece = picture ? Placed(*picture) : Piece{area, {{0, 0}, {1, 1}}, area};
         if (fillFrom >= FillFrom::Clockwise) {
             if (fill > 0) AddPie(mesh, piece.place, piece.uv, fill, fillFrom == FillFrom::Clockwise);
         } else {
             if (fillFrom != FillFrom::None) Cut(piece.place, piece.uv, Filled(area, area, fillFrom, fill));
             if (!piece.place.Empty()) mesh.AddQuad(piece.place, piece.uv);
+            solid = piece.solid.Intersection(piece.place);
+            plain = !picture;
         }
     }
-    if (flipped)
-        for (DrawVertex& vertex : mesh.vertices) vertex.position.x = area.min.x + area.max.x - vertex.position.x;
+    if (flipped) {
+        const float sides = area.min.x + area.max.x;
+        for (DrawVertex& vertex : mesh.vertices) vertex.position.x = sides - vertex.position.x;
+        solid = {{sides - solid.max.x, solid.min.y}, {sides - solid.min.x, solid.max.y}};
+    }
     if (!picture)
         for (DrawVertex& vertex : mesh.vertices) vertex.uv2.x = -1;  // the colour alone: see UI/Mixed
     Show(0, mesh, picture ? picture->texture : nullptr);
@@ -204,7 +219,7 @@ bool CircleImage::Touched(glm::vec2 point) const {
 void CircleImage::Build(DrawMesh& mesh) {
     const SpriteRef& picture = Shown();
     const Box own = node.Area();
-    const Piece piece = picture ? Placed(*picture) : Piece{own, {{0, 0}, {1, 1}}};
+    const Piece piece = picture ? Placed(*picture) : Piece{own, {{0, 0}, {1, 1}}, {}};
     const auto add = [&](glm::vec2 at) {
         at = glm::clamp(at, piece.place.min, piece.place.max);
         mesh.vertices.push_back(

@@ -39,10 +39,9 @@ protected:
     void OnBuilt() override;
     void Build(DrawMesh& mesh) override;
     std::shared_ptr<Material> UsualMaterial(size_t) const override;
-    bool Solid() const override { return Shown() ? Shown()->solid : sprite.empty(); }
 
     struct Piece {
-        Rect place, uv;
+        Rect place, uv, solid;
     };
     // Where the sprite's texels go.
     Piece Placed(const Sprite& picture) const;

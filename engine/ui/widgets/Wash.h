@@ -10,6 +10,7 @@ class Wash : public MeshModifier {
 public:
     Paint color;  // its alpha says how much of the picture it covers
     void Modify(DrawMesh& mesh, size_t piece) override;
+    bool Bends() const override { return false; }
     DESCRIBE(Wash, MeshModifier, color)
 };
 

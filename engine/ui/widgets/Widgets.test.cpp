@@ -24,6 +24,44 @@ public:
     DESCRIBE(Page, Element, Note)
 };
 
+// With a material of its own a picture looks the same, and is taken to hide nothing.
+TEST(Image, HidesOnlyWhatNobodyWouldSee) {
+    const std::string screen = R"(
+        <Image MATERIAL sprite="cows/pasture" fit="Cover">
+          <Image MATERIAL sprite="places/mall" anchor="topLeft" left="20" top="20" width="300" height="200" fit="Contain"/>
+          <Image MATERIAL sprite="places/mall" anchor="topLeft" left="180" top="60" width="300" height="300" flipped="true"/>
+          <Image MATERIAL sprite="places/mall" anchor="topRight" right="20" top="20" width="300" height="90" fit="Cover"/>
+          <Image MATERIAL color="ink 0.5" anchor="fill"/>
+          <Image MATERIAL sprite="ui/board" anchor="topLeft" left="40" top="300" width="700" height="500">
+            <Image MATERIAL sprite="ui/card" angle="8" anchor="center" width="300" height="200"/>
+            <Image MATERIAL sprite="ui/card" anchor="topLeft" left="-30" top="-20" width="60" height="36"/>
+            <Node anchor="bottomFill" height="150" ClipMask.margin="0">
+              <Image MATERIAL sprite="ui/card" anchor="topLeft" left="-50" top="40" width="300" height="300"/>
+              <Image MATERIAL color="sun" angle="30" anchor="center" width="200" height="90"/>
+            </Node>
+          </Image>
+          <Image MATERIAL sprite="ui/plate/sun" fillFrom="Left" fill="0.4" anchor="topLeft" left="40" top="900" width="700" height="130"/>
+          <Image MATERIAL sprite="places/cafe" fillFrom="Clockwise" fill="0.6" anchor="topRight" right="20" top="900" width="300" height="300"/>
+          <Node anchor="fill" CanvasGroup.alpha="0.5"><Image MATERIAL sprite="ui/board" anchor="bottomFill" height="300"/></Node>
+        </Image>)";
+    Bitmap pictures[2];
+    uint32_t drawn[2];
+    for (const bool hides : {false, true}) {
+        InterfaceStage stage({.draws = true});
+        std::string text = screen;
+        for (size_t at; (at = text.find("MATERIAL")) != text.npos;)
+            text.replace(at, 8, hides ? "" : "material='UI/Default'");
+        stage.ShowText(text);
+        pictures[hides] = stage.Screenshot();
+        drawn[hides] = stage.Draw().triangles;
+    }
+    EXPECT_NE(drawn[false], drawn[true]) << "or this compares nothing";
+    int worst = 0;
+    for (size_t at = 0; at < pictures[0].pixels.size(); ++at)
+        worst = std::max(worst, std::abs(pictures[0].pixels[at] - pictures[1].pixels[at]));
+    EXPECT_LE(worst, 3);
+}
+
 struct Widgets : testing::Test {
     InterfaceStage stage;
     Widgets() { stage.application.types.Add<Page>(""); }

@@ -14,6 +14,7 @@ public:
     void SetCurl(Node& page, const Curl& curl);
 
     void Modify(DrawMesh& mesh, size_t piece) override;
+    bool Bends() const override { return Turning(); }
     DESCRIBE(MangaPageCurlEffect, MeshModifier)
 
 protected:
