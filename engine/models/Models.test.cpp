@@ -5,6 +5,7 @@
 
 #include "core/reflection/Template.h"
 #include "graphics/TestSurface.h"
+#include "models/JoinedModels.h"
 #include "uitesting/InterfaceStage.h"
 
 namespace engine {
@@ -54,6 +55,24 @@ TEST_F(ModelsTest, EveryFormShowsItsOutsideFromAboveAndFromTheFront) {
             Destroy(scene);
             stage.Frame();
         }
+}
+
+TEST_F(ModelsTest, AGroveIsOneDrawingAndNoneWhileItIsOutOfSight) {
+    Node& scene = Build(R"(<Node><Camera position="0 0 -5"/>
+        <Node name="near"><Model shape="Cube" material="Unlit" x="-1"/><Model shape="Cube" material="Unlit" x="1"/></Node>
+        <Node name="far"><Model shape="Cube" material="Unlit" x="50"/><Model shape="Cube" material="Unlit" x="52"/></Node>
+        </Node>)");
+    for (const char* grove : {"near", "far"}) {
+        Node* const root = scene.Find(grove);
+        JoinedModels::Join(std::span(&root, 1), scene);
+    }
+    const auto drawings = [&] {
+        surface.Frame([&] { stage.application.Service<Scenery>().Draw(surface.renderer); });
+        return surface.cost.drawCalls;
+    };
+    EXPECT_EQ(drawings(), 1u);
+    scene.Find("far")->Children()[0]->SetPosition({0, 1, 0});
+    EXPECT_EQ(drawings(), 2u) << "one of its trees stands in sight now";
 }
 
 TEST_F(ModelsTest, MistakesNameTheirFile) {
