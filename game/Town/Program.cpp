@@ -31,7 +31,7 @@ Program::Program(const ProgramOptions& given)
               .offscreen = options.offscreen,
               .waitsForDisplay = !options.offscreen,
               .staysUpright = true}),
-      shaders(options.content + "/shaders"),
+      shaders(Boot::ShadersIn(options.content)),
       renderer(window, shaders),
       data(DataFolder(options)),
       ui(application.Service<Interface>()),

@@ -18,7 +18,7 @@ namespace Town {
 struct ProgramOptions {
     glm::ivec2 size{540, 960};
     bool offscreen = false;  // no window, no sound device: pictures are read back
-    std::string content = "build/content";
+    std::shared_ptr<engine::Files> content = std::make_shared<engine::Files>("build/content");
     std::string data;      // where saves go; empty: the system's usual place
     std::string server;    // address of the game server; empty: the packaged profile's
     std::string language;  // empty: as chosen before

@@ -23,7 +23,7 @@ Command Read(engine::CommandLine line) {
         else if (line.Is("--server"))
             command.options.server = line.Value();
         else if (line.Is("--content"))
-            command.options.content = line.Value();
+            command.options.content = std::make_shared<engine::Files>(line.Value());
         else if (line.Is("--data"))
             command.options.data = line.Value();
         else if (line.Is("--language"))

@@ -57,9 +57,18 @@ void FindScreensByFolder(Application& application) {
 }
 }  // namespace
 
+ShaderLibrary::Read ShadersIn(std::shared_ptr<Files> content) {
+    return [content = std::move(content)](const std::string& path, std::string& text) {
+        auto found = content->Read("shaders/" + path);
+        if (found) text = std::move(*found);
+        return found.has_value();
+    };
+}
+
 void Assemble(Application& application, ShaderLibrary& shaders, const Surroundings& surroundings) {
-    const auto content = std::make_shared<Files>(surroundings.content);
-    if (!content->Exists("index.xml")) throw std::runtime_error("there is no built content in " + surroundings.content);
+    const auto content = surroundings.content;
+    if (!content->Exists("index.xml"))
+        throw std::runtime_error("there is no built content in " + content->Path("index.xml").value());
     ReZazerove::Development::Current().on = surroundings.debug;
     const auto read = [content, debug = surroundings.debug](const std::string& path) {
         return content->Read(debug && path == "data/GameConfigs.xml" ? "data/GameConfigsDebug.xml" : path);
@@ -67,12 +76,15 @@ void Assemble(Application& application, ShaderLibrary& shaders, const Surroundin
     StartInterface(application, read, &shaders);
     application.Service<Assets>().Open(application, read);
 
-    if (constexpr auto Certificates = "certificates.pem"; content->Exists(Certificates))
-        application.Service<TrustedCertificates>().file = content->Path(Certificates).value();
-
     FindScreensByFolder(application);
 
     const auto kept = std::make_shared<Files>(surroundings.data);
+    // The network opens this one itself, so it must lie in a folder.
+    constexpr auto Certificates = "certificates.pem";
+    if (const auto trusted = content->Read(Certificates)) {
+        if (kept->Read(Certificates) != trusted) kept->Write(Certificates, *trusted);
+        application.Service<TrustedCertificates>().file = kept->Path(Certificates).value();
+    }
     application.Service<Catalog>().KeepIn(kept);
     Installation::Current() = {kept, {"town.afternoon", "Afternoon", GameName, Device::Current().Info().id}};
     GameServer::Current().address = surroundings.server;

@@ -1,10 +1,13 @@
 #pragma once
+#include <memory>
 #include <string>
+
+#include "graphics/gpu/Shader.h"
 
 namespace engine {
 class Application;
+class Files;
 class Renderer;
-class ShaderLibrary;
 }  // namespace engine
 
 namespace Boot {
@@ -13,12 +16,15 @@ constexpr const char* GameName = "午后小镇";
 constexpr const char* FirstScene = "BootScene";
 
 struct Surroundings {
-    std::string content;   // the folder of the built content
-    std::string data;      // where saves and downloads go
-    std::string server;    // address of the game server; empty: the packaged profile's
-    std::string language;  // as if the player had chosen it; empty: as he did before
-    bool debug = false;    // a developer's run: the debug flag is on, and the gate to the tools is open
+    std::shared_ptr<engine::Files> content;  // as it was built: a folder, or whatever their Disk reads
+    std::string data;                        // where saves and downloads go
+    std::string server;                      // address of the game server; empty: the packaged profile's
+    std::string language;                    // as if the player had chosen it; empty: as he did before
+    bool debug = false;  // a developer's run: the debug flag is on, and the gate to the tools is open
 };
+
+// For the library that Assemble takes.
+engine::ShaderLibrary::Read ShadersIn(std::shared_ptr<engine::Files> content);
 
 // Makes the game of a fresh application that has its device: content, screens, scenes, saves and the server's address.
 // The program, the tour and the tests all begin with this, and go on by loading FirstScene.

@@ -4,13 +4,20 @@
 #include "GameStage/GameStage.h"
 #include "MainGame/Bag/ItemCatalog.h"
 #include "MainGame/Core/ServerMessageResolver.h"
+#include "assets/Assets.h"
+#include "audio/AudioClip.h"
+#include "boot/Assembly.h"
 #include "boot/UpdateScene.h"
 #include "crypto/Crypto.h"
 #include "device/TestDevice.h"
+#include "graphics/Texture.h"
+#include "net/Network.h"
 #include "nettesting/TestServer.h"
+#include "storage/Files.h"
 #include "testing/Stage.h"
 #include "testing/Waiting.h"
 #include "tour/ScratchFolder.h"
+#include "ui/Sprites.h"
 #include "uitesting/InterfaceStage.h"
 
 namespace Boot {
@@ -77,6 +84,51 @@ struct Files {
         Write("catalog.hash", catalogHash);
     }
 };
+
+// As on a phone, whose package is no folder.
+struct PackageDisk : Disk {
+    static constexpr std::string_view Root = "/package";
+    std::unique_ptr<Disk> real = SystemDisk();
+    static std::string Built(const std::string& path) {
+        return path.starts_with(Root) ? "build/content" + path.substr(Root.size()) : "/none";
+    }
+    static bool IsCertificates(const std::string& path) { return path.ends_with(".pem"); }
+    Status Look(const std::string& path) override {
+        return IsCertificates(path) ? Status{.kind = Kind::File} : real->Look(Built(path));
+    }
+    std::optional<std::string> Read(const std::string& path) override {
+        return IsCertificates(path) ? "trusted" : real->Read(Built(path));
+    }
+    std::optional<std::vector<std::string>> List(const std::string&) override { return {}; }
+    bool Write(const std::string&, std::string_view) override { return false; }
+    bool Flush(const std::string&) override { return false; }
+    bool Rename(const std::string&, const std::string&) override { return false; }
+    bool Delete(const std::string&) override { return false; }
+    bool MakeFolder(const std::string&) override { return false; }
+    bool SetWrittenAt(const std::string&, int64_t) override { return false; }
+    std::string LastError() override { return real->LastError(); }
+};
+
+TEST(Assembly, ReadsAPackageThatIsNoFolder) {
+    LogCapture log;
+    const Tour::ScratchFolder data;
+    Application application;
+    TestDevice::Install();
+    const auto package =
+        std::make_shared<engine::Files>(std::string(PackageDisk::Root), std::make_unique<PackageDisk>());
+    ShaderLibrary shaders{ShadersIn(package)};
+    Assemble(application, shaders, {package, data.path.string()});
+
+    EXPECT_FALSE(shaders.Find("UI/Mixed")->IsFallback());
+    EXPECT_TRUE(application.Service<Templates>().Panel("LoginPanel"));
+    const SpriteRef board = application.Service<Sprites>().Find("ui/board");
+    ASSERT_TRUE(board);
+    EXPECT_FALSE(board->texture->IsStandIn());
+    EXPECT_TRUE(application.Service<Assets>().Load<AudioClip>("clickUI"));
+    std::ifstream trusted(application.Service<TrustedCertificates>().file);
+    EXPECT_EQ(std::string(std::istreambuf_iterator<char>(trusted), {}), "trusted");
+    EXPECT_EQ(log.Count(Severity::Error), 0u);
+}
 
 TEST(Start, ReachesTheLoginWithAllTablesWhateverTheFileServerDoes) {
     const std::pair<const char*, std::function<void(GameStage&, const Files&)>> troubles[] = {

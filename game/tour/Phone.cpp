@@ -13,6 +13,7 @@
 #include "graphics/gpu/Shader.h"
 #include "net/Network.h"
 #include "net/Turnstile.h"
+#include "storage/Files.h"
 #include "tour/FrameTimes.h"
 #include "tour/ScratchFolder.h"
 #include "ui/Audience.h"
@@ -26,7 +27,6 @@ namespace fs = std::filesystem;
 
 namespace {
 
-const std::string Content = "build/content";
 constexpr int64_t Beginning = 1'781'078'400;  // 10 June 2026, 16:00 in the town
 
 // On the wall's clock. They are reached only when something is broken, however busy the machine is.
@@ -57,7 +57,8 @@ struct Phone::Inside {
     const fs::path data = scratch.path / "data";
     HandTime time;
     std::optional<Window> window;  // from the first picture on
-    ShaderLibrary shaders{Content + "/shaders"};
+    const std::shared_ptr<Files> content = std::make_shared<Files>("build/content");
+    ShaderLibrary shaders{Boot::ShadersIn(content)};
     std::optional<Renderer> renderer;
     std::optional<Application> application;
     std::size_t strangePushes = 0;  // what the server has said to others than this phone
@@ -180,7 +181,7 @@ void Phone::Restart() {
     application.Service<Audience>() = {.watches = options.drawsEveryFrame, .isLive = true};
     TestDevice::Install().showsPages = false;
     Boot::Assemble(application, inside->shaders,
-                   {Content, inside->data, server.Url(), options.language, options.debug});
+                   {inside->content, inside->data, server.Url(), options.language, options.debug});
     Ui().SetScreen(options.screen);
     if (options.boots) application.scenes.Load(Boot::FirstScene);
     if (restarted) restarted();
