@@ -522,9 +522,9 @@ void DrawListData::Build() {
     indices.insert(indices.end(), solids.begin(), solids.end());
 }
 
-// Nothing lies below the first of all.
+// Nothing lies below the floor of a screen.
 void DrawListData::AddSolid(const DrawPoolData::Item& item) {
-    if (batches.empty()) return;
+    if (batches.empty() && item.covers == DrawPoolData::Item::Cover::Hides) return;
     shared.SetLayer(item, ++layer);
     for (const uint32_t corner : {0, 1, 2, 0, 2, 3}) solids.push_back(item.solidCorners + corner);
 }

@@ -368,7 +368,7 @@ void Interface::Draw(Renderer& renderer) {
     }
     for (Canvas* canvas : canvases)
         if (canvas->list && canvas->IsRoot() && !canvas->node.Get<CanvasCamera>())
-            renderer.Draw(*canvas->list, canvas->view, canvas->viewport);
+            renderer.DrawBelow(*canvas->list, canvas->view, canvas->viewport);
     renderer.DrawOverlay(overlay);
 }
 

@@ -121,6 +121,7 @@ void Renderer::BeginFrame(double seconds) {
     time = static_cast<float>(seconds);
     gpu->SetGlobal(Global::Time, {&time, 1});
     world = {};
+    below.clear();
     SetTarget(nullptr);
 }
 
@@ -174,33 +175,69 @@ bool Renderer::Prepare(Shader& shader) {
 
 // --- The interface
 
-void Renderer::Draw(DrawList& list, const glm::mat4& viewProjection, const Rect& pixels) {
-    SetPixels(pixels);
-    Draw(list, viewProjection);
-    SetPixels({{0, 0}, targetSize});
-}
-
 void Renderer::DrawOverlay(DrawList& list) {
     glm::mat4 pixels(1);
     pixels[0][0] = 2.0f / targetSize.x;
     pixels[1][1] = 2.0f / targetSize.y;
     pixels[2][2] = 0;  // whatever is tilted stays in view
     pixels[3] = {-1, -1, 0, 1};
-    Draw(list, pixels);
+    DrawBelow(list, pixels, {{0, 0}, targetSize});
+    Draw(below);
+    below.clear();
+}
+
+void Renderer::DrawBelow(DrawList& list, const glm::mat4& viewProjection, const Rect& pixels) {
+    below.push_back({*list.data, viewProjection, pixels});
 }
 
 void Renderer::Draw(DrawList& list, const glm::mat4& viewProjection) {
-    DrawListData& data = *list.data;
-    Pool& pool = data.shared;
-    const bool rebuilt = data.Update();
-    data.looksChanged = false;
-    data.drawnView = viewProjection;
-    if (rebuilt) {
+    const Sheet sheet{*list.data, viewProjection, {{0, 0}, targetSize}};
+    Draw(std::span(&sheet, 1));
+}
+
+// From back to front. Each sheet has a slice of the depth for its layers, nearer than those of the sheets below it.
+void Renderer::Draw(std::span<const Sheet> sheets) {
+    for (const Sheet& sheet : sheets) {
+        if (!sheet.list.Update()) continue;
         ++gpu->statistics.listsRebuilt;
-        data.indexBuffer.changed.Add(0, static_cast<uint32_t>(data.indices.size()));
+        sheet.list.indexBuffer.changed.Add(0, static_cast<uint32_t>(sheet.list.indices.size()));
     }
+    for (const Sheet& sheet : sheets) Send(sheet.list);
+
+    const float thickness = 1 / static_cast<float>(sheets.size());
+    const auto each = [&](const auto& draw) {
+        float depth = 1;
+        for (const Sheet& sheet : sheets) {
+            depth -= thickness;
+            if (sheet.list.batches.empty()) continue;
+            gpu->BindVertexArray(sheet.list.vertexArray.In(gpu->Life()));
+            gpu->SetGlobal(Global::ViewProjection, {&sheet.viewProjection[0][0], 16});
+            gpu->SetGlobal(Global::Veils, {&sheet.list.veils[0].x, 16});
+            SetPixels(sheet.pixels);
+            glDepthRangef(std::max(depth, 0.0f), depth + thickness);
+            draw(sheet.list);
+        }
+    };
+    const auto hides = [this](const Sheet& sheet) { return HidesByDepth(sheet.list); };
+    const bool testsDepth = std::ranges::any_of(sheets, hides);
+    if (testsDepth) {
+        gpu->Clear(nullptr);
+        each([&](DrawListData& list) { DrawSolids(list); });
+    }
+    each([&](DrawListData& list) { DrawBatches(list, testsDepth); });
+    glDepthRangef(0, 1);
+    SetPixels({{0, 0}, targetSize});
+    for (const Sheet& sheet : sheets) {
+        sheet.list.looksChanged = false;
+        sheet.list.drawnView = sheet.viewProjection;
+        sheet.list.drawnLooks = LooksOf(sheet.list);
+    }
+}
+
+void Renderer::Send(DrawListData& list) {
+    Pool& pool = list.shared;
     gpu->statistics.meshesRebuilt += std::exchange(pool.meshesRebuilt, 0);
-    if (data.batches.empty()) return;
+    if (list.batches.empty()) return;
 
     gpu->BindVertexArray(0);
     gpu->Update(pool.vertexBuffer, Gpu::BufferUse::Vertices, std::as_bytes(std::span(pool.vertices)),
@@ -209,11 +246,11 @@ void Renderer::Draw(DrawList& list, const glm::mat4& viewProjection) {
                 sizeof(uint32_t));
     SendPlacements(*gpu, pool);
 
-    if (const unsigned vertexArray = data.vertexArray.In(gpu->Life())) {
+    if (const unsigned vertexArray = list.vertexArray.In(gpu->Life())) {
         gpu->BindVertexArray(vertexArray);
     } else {
         constexpr size_t Stride = sizeof(DrawVertex);
-        gpu->MakeVertexArray(data.vertexArray);
+        gpu->MakeVertexArray(list.vertexArray);
         glBindBuffer(GL_ARRAY_BUFFER, pool.vertexBuffer.name.In(gpu->Life()));
         Attribute(Gpu::Position, 3, GL_FLOAT, false, Stride, offsetof(DrawVertex, position));
         Attribute(Gpu::Color, 4, GL_UNSIGNED_BYTE, true, Stride, offsetof(DrawVertex, color));
@@ -223,12 +260,32 @@ void Renderer::Draw(DrawList& list, const glm::mat4& viewProjection) {
         glEnableVertexAttribArray(Gpu::Slot);
         glVertexAttribIPointer(Gpu::Slot, 1, GL_UNSIGNED_INT, 0, nullptr);
     }
-    gpu->Update(data.indexBuffer, Gpu::BufferUse::Indices, std::as_bytes(std::span(data.indices)), sizeof(uint32_t));
+    gpu->Update(list.indexBuffer, Gpu::BufferUse::Indices, std::as_bytes(std::span(list.indices)), sizeof(uint32_t));
+}
 
-    gpu->SetGlobal(Global::ViewProjection, {&viewProjection[0][0], 16});
-    gpu->SetGlobal(Global::Veils, {&data.veils[0].x, 16});
-    const bool hidesByDepth = DrawSolids(data);
-    for (const auto& batch : data.batches) {
+// A picture that is still on its way shows what lies below it.
+bool Renderer::HidesByDepth(const DrawListData& list) {
+    const auto isMissing = [&](Texture* picture) { return picture && gpu->IsMissing(*picture); };
+    const auto lacksPictures = [&](const DrawListData::Batch& batch) {
+        return std::ranges::any_of(batch.pictures, isMissing);
+    };
+    return list.indices.size() > list.firstSolid && std::ranges::none_of(list.batches, lacksPictures);
+}
+
+void Renderer::DrawSolids(const DrawListData& list) {
+    if (!HidesByDepth(list)) return;
+    if (!gpu->Use({.material = *plainItem, .fallback = "UI/Error", .variant = Variant::Casting})) return;
+    gpu->Apply(RenderState{.twoSided = true, .writesColor = false});
+    gpu->Apply(Gpu::Stencil());
+    const size_t count = list.indices.size() - list.firstSolid;
+    glDrawElements(GL_TRIANGLES, static_cast<int>(count), GL_UNSIGNED_INT,
+                   reinterpret_cast<const void*>(list.firstSolid * sizeof(uint32_t)));
+    ++gpu->statistics.drawCalls;
+    gpu->statistics.triangles += static_cast<uint32_t>(count / 3);
+}
+
+void Renderer::DrawBatches(DrawListData& list, bool testsDepth) {
+    for (const auto& batch : list.batches) {
         const Gpu::Stencil stencil = StencilFor(batch);
         if (!gpu->Use({.material = batch.material ? *batch.material : *plainItem,
                        .pictures = batch.pictures,
@@ -237,7 +294,7 @@ void Renderer::Draw(DrawList& list, const glm::mat4& viewProjection) {
             continue;
         gpu->Apply(RenderState{.blend = batch.state.blend,
                                .twoSided = true,
-                               .testsDepth = hidesByDepth,
+                               .testsDepth = testsDepth,
                                .writesDepth = false,
                                .writesColor = batch.state.writesColor && batch.mask == DrawListData::Mask::None});
         gpu->Apply(stencil);
@@ -246,32 +303,12 @@ void Renderer::Draw(DrawList& list, const glm::mat4& viewProjection) {
         ++gpu->statistics.drawCalls;
         gpu->statistics.triangles += batch.count / 3;
     }
-    data.drawnLooks = LooksOf(data);
     if (!gpu->HasNewPictures()) return;
-    for (const auto& command : data.commands) {
+    for (const auto& command : list.commands) {
         const bool isItem = command.step == DrawListData::Step::Draw || command.step == DrawListData::Step::PushMask;
-        if (isItem && pool.items[command.slot].texture) gpu->Note(*pool.items[command.slot].texture);
+        Texture* picture = isItem ? list.shared.items[command.slot].texture.get() : nullptr;
+        if (picture) gpu->Note(*picture);
     }
-}
-
-// The depth of all solid parts; false if nothing is to be hidden by them. A picture that is still on its way shows what
-// lies below it.
-bool Renderer::DrawSolids(const DrawListData& list) {
-    const size_t count = list.indices.size() - list.firstSolid;
-    const auto isMissing = [&](Texture* picture) { return picture && gpu->IsMissing(*picture); };
-    const auto lacksPictures = [&](const DrawListData::Batch& batch) {
-        return std::ranges::any_of(batch.pictures, isMissing);
-    };
-    if (count == 0 || std::ranges::any_of(list.batches, lacksPictures)) return false;
-    gpu->Clear(nullptr);
-    if (!gpu->Use({.material = *plainItem, .fallback = "UI/Error", .variant = Variant::Casting})) return false;
-    gpu->Apply(RenderState{.twoSided = true, .writesColor = false});
-    gpu->Apply(Gpu::Stencil());
-    glDrawElements(GL_TRIANGLES, static_cast<int>(count), GL_UNSIGNED_INT,
-                   reinterpret_cast<const void*>(list.firstSolid * sizeof(uint32_t)));
-    ++gpu->statistics.drawCalls;
-    gpu->statistics.triangles += static_cast<uint32_t>(count / 3);
-    return true;
 }
 
 // Meshes and placements say themselves when they change. Materials don't, so what their shaders read of them is
@@ -328,7 +365,7 @@ bool Renderer::EndRehearsal(bool pleases) {
     return world.changes || world != drawnWorld || (world.movesByItself && pleases);
 }
 
-void Renderer::SetView(const CameraView& view) {
+void Renderer::SetView(const CameraView& view, bool behindAll) {
     const glm::mat4 viewProjection = view.ViewProjection();
     world.Add(viewProjection);
     world.Add(view.placement);
@@ -337,6 +374,7 @@ void Renderer::SetView(const CameraView& view) {
     world.Add(drawsInto);
     if (rehearses) return;
     SetPixels(view.pixels);
+    glDepthRangef(behindAll ? 1.0f : 0.0f, 1);
     gpu->SetGlobal(Global::ViewProjection, {&viewProjection[0][0], 16});
     gpu->SetGlobal(Global::CameraPosition, {&view.placement[3][0], 4});
 }

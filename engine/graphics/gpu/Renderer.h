@@ -2,6 +2,7 @@
 #include <glm/mat4x4.hpp>
 #include <memory>
 #include <span>
+#include <vector>
 
 #include "core/maths/Color.h"
 #include "graphics/Bitmap.h"
@@ -61,17 +62,17 @@ public:
     // ---- The interface
     // List units are the target's pixels, from the lower left.
     void DrawOverlay(DrawList& list);
+    // Into a part of the target, with the next overlay and below it: nothing is shaded that this covers.
+    void DrawBelow(DrawList& list, const glm::mat4& viewProjection, const Rect& pixels);
+    void Draw(DrawList& list, const glm::mat4& viewProjection);
     // Whether the list would look otherwise than when it was last drawn. What only a shader moves with the time counts
     // when it `pleases`: see Scenery::Pleases. One that stands before a camera also differs when that sees it from
     // elsewhere.
     bool WouldDiffer(DrawList& list, bool pleases, const glm::mat4* view = nullptr);
-    // Into a part of the target, from the lower left.
-    void Draw(DrawList& list, const glm::mat4& viewProjection, const Rect& pixels);
-    void Draw(DrawList& list, const glm::mat4& viewProjection);
 
     // ---- The world
-    // What the following meshes are seen by, until the next target or list.
-    void SetView(const CameraView& view);
+    // What the following meshes are seen by, until the next target or list. `behindAll`: only where nothing stands yet.
+    void SetView(const CameraView& view, bool behindAll = false);
     // Only the view's part of the target: depth, and the colour if there is one.
     void ClearView(const Color* color);
     void SetLighting(const Lighting& lighting);
@@ -105,7 +106,16 @@ private:
     void ShowFrameApart();
     void SetPixels(const Rect& pixels);
     void Draw(Mesh& mesh, const MeshDraw& how, Variant variant);
-    bool DrawSolids(const DrawListData& list);
+    struct Sheet {
+        DrawListData& list;
+        glm::mat4 viewProjection;
+        Rect pixels;
+    };
+    void Draw(std::span<const Sheet> sheets);
+    void Send(DrawListData& list);
+    bool HidesByDepth(const DrawListData& list);
+    void DrawSolids(const DrawListData& list);
+    void DrawBatches(DrawListData& list, bool testsDepth);
     Looks LooksOf(const DrawListData& list);
     void AddMaterial(Looks& looks, const Material& material, const PropertyBlock* block,
                      std::span<Texture* const> pictures, Variant variant);
@@ -114,6 +124,7 @@ private:
     ShaderLibrary& shaders;
     std::unique_ptr<Gpu> gpu;
     int contextNumber;
+    std::vector<Sheet> below;                        // the next overlay
     std::shared_ptr<Material> plainItem, plainMesh;  // for what has no material
     const void* drawsInto = nullptr;                 // a texture, or the window
     glm::ivec2 targetOrigin{0}, targetSize{0};
