@@ -47,6 +47,12 @@ private:
     std::array<glm::vec4, 4> sides;
 };
 
+// Whether the first camera draws nothing but the backdrop of the second.
+bool IsBackdropOf(const Camera& backdrop, const Camera& front) {
+    return backdrop.layers == 1u << BackdropLayer && front.clear == CameraClear::Depth &&
+           backdrop.target == front.target;
+}
+
 Renderer::MeshDraw HowToDraw(const Visual& visual) {
     return {.material = visual.material.get(),
             .properties = &visual.properties,
@@ -249,6 +255,9 @@ void Scenery::Draw(Renderer& renderer, const Camera& camera) {
     renderer.SetView(view);
     if (camera.clear != CameraClear::Nothing)
         renderer.ClearView(camera.clear == CameraClear::Color ? &camera.background : nullptr);
+    const auto own = std::ranges::find(cameras, &camera);
+    if (own + 1 != cameras.end() && IsBackdropOf(camera, *own[1])) return;  // comes with that, where it is seen
+    const Camera* backdrop = own != cameras.begin() && IsBackdropOf(*own[-1], camera) ? own[-1] : nullptr;
 
     seen.clear();
     const glm::mat4 toView = view.View();
@@ -266,7 +275,21 @@ void Scenery::Draw(Renderer& renderer, const Camera& camera) {
         return std::tuple(blended, one.visual->order, blended ? -one.distance : 0.0f);
     });
 
-    for (const Seen& one : seen) renderer.Draw(*one.mesh, HowToDraw(*one.visual));
+    const auto drawBackdrop = [&] {
+        if (!backdrop) return;
+        const CameraView behind = backdrop->View();
+        renderer.SetView(behind, true);
+        for (Visual* visual : visuals)
+            if (Mesh* mesh = backdrop->Sees(*visual) ? visual->MeshFor(behind) : nullptr)
+                renderer.Draw(*mesh, HowToDraw(*visual));
+        renderer.SetView(view);
+        backdrop = nullptr;
+    };
+    for (const Seen& one : seen) {
+        if (one.visual->state.blend != Blend::Opaque) drawBackdrop();
+        renderer.Draw(*one.mesh, HowToDraw(*one.visual));
+    }
+    drawBackdrop();
 }
 
 REGISTER(Camera, DirectionalLight, Volume, MeshRenderer, LineRenderer)

@@ -140,6 +140,22 @@ TEST_F(SceneryTest, KeepsCamerasToTheirPixelsAndOrder) {
     EXPECT_EQ(small.View().ToScreen({0, 0, 0}).z, -10) << "its view can be asked for all the same";
 }
 
+TEST_F(SceneryTest, ABackdropIsSeenAroundWhatIsSolidAndThroughWhatIsNot) {
+    Camera& behind = AddCamera();
+    behind.layers = 1u << BackdropLayer;
+    behind.order = -1;
+    AddQuad({0, 0, 5}, Red, 20).layer = BackdropLayer;
+    Camera& front = AddCamera();
+    front.clear = CameraClear::Depth;
+    AddQuad({0, 0, 0}, Green);
+    AddQuad({-2, 0, -1}, Blue).state.blend = Blend::Add;
+    const Bitmap picture = Draw();
+    EXPECT_EQ(Colors(picture, {{34, 30}, {50, 30}}), "gr");
+    EXPECT_EQ(picture.At(16, 32), (Color{255, 0, 255}));
+    front.SetPixels({{0, 0}, {32, 64}});
+    EXPECT_EQ(Colors(Draw(), {{50, 30}}), "r") << "also where the other camera does not look";
+}
+
 TEST_F(SceneryTest, LeavesOutWhatLiesBesideOrBehindTheView) {
     Camera& camera = AddCamera();
     camera.orthographic = false;
