@@ -71,7 +71,7 @@ std::string ItemUseWindow::HowToObtainText(std::string_view obtainPath) {
 std::string ItemUseWindow::FailureText(const std::string& error) {
     if (error.empty()) return GetText("请稍后重试");
     if (error.find("Messages.") == std::string::npos) return error;
-    const std::string_view text = ServerMessageResolver::OwnText(error);
+    const std::string_view text = ServerMessageResolver::OwnText(error, ServerMessageResolver::UsingAnItem);
     return GetText(text.empty() ? "操作失败，请稍后重试" : text);
 }
 

@@ -14,26 +14,32 @@ namespace MainGame {
 ServerMessageResolver::ServerMessageResolver()
     : Table({.name = "ServerMessageResolver", .configNames = {DataConfig::ServerMessages}, .required = 0}) {}
 
-std::string_view ServerMessageResolver::OwnText(std::string_view messageCode) {
-    constexpr std::pair<std::string_view, std::string_view> Texts[] = {
-        {"AuthMessages.LOGIN_EXPIRED", "登录已失效，请重新登录"},
-        {"AuthMessages.YOUR_USER_TOKEN_HAS_EXPIRED_PLEASE_LOG_IN_AGAIN", "登录已失效，请重新登录"},
-        {"ValidationMessages.JSON_OBJECT_REQUIRED", "请求参数有误，请重试"},
-        {"SystemMessages.IDEMPOTENCY_KEY_REUSED_WITH_DIFFERENT_PAYLOAD", "请求状态异常，请重试"},
-        {"CommonMessages.ITEM_QUANTITY_INSUFFICIENT", "道具数量不足"},
-        {"AssetMessages.INVENTORY_ITEM_UNAVAILABLE", "道具不存在或已用尽"},
-        {"AssetMessages.LIFE_EXHAUSTED", "玩家生命已耗尽，无法使用道具"},
-        {"EnergyMessages.INVALID_EVENT", "请求参数有误，请重试"},
-        {"EnergyMessages.CLAIMS_PAUSED", "暂时无法领取体力，请稍后再试"},
-        {"EnergyMessages.EVENT_CONFLICT", "请求状态异常，请重试"},
-        {"EnergyMessages.VIDEO_INCOMPLETE", "视频未完整播放，无法领取"},
-        {"EnergyMessages.ENERGY_INSUFFICIENT", "体力不足，无法开始新的一局"},
-        {"SceneMessages.ENERGY_INSUFFICIENT", "体力不足，无法开始新的一局"},
-        {"SceneMessages.SCENE_LOCKED", "场景未解锁"},
-        {"StageMessages.SCENE_LOCKED", "场景未解锁"},
+std::string_view ServerMessageResolver::OwnText(std::string_view messageCode, Occasion occasion) {
+    constexpr unsigned Anywhere = UsingAnItem | GettingEnergy | StartingARound;
+    struct Own {
+        std::string_view code, text;
+        unsigned occasions;
     };
-    for (const auto& [code, text] : Texts)
-        if (code == messageCode) return text;
+    static constexpr Own Texts[] = {
+        {"AuthMessages.LOGIN_EXPIRED", "登录已失效，请重新登录", Anywhere},
+        {"AuthMessages.YOUR_USER_TOKEN_HAS_EXPIRED_PLEASE_LOG_IN_AGAIN", "登录已失效，请重新登录", Anywhere},
+        {"EnergyMessages.INVALID_EVENT", "请求参数有误，请重试", Anywhere},
+        {"AssetMessages.LIFE_EXHAUSTED", "玩家生命已耗尽，无法使用道具", UsingAnItem},
+        {"CommonMessages.ITEM_QUANTITY_INSUFFICIENT", "道具数量不足", UsingAnItem | GettingEnergy},
+        {"AssetMessages.INVENTORY_ITEM_UNAVAILABLE", "道具不存在或已用尽", UsingAnItem | GettingEnergy},
+        {"EnergyMessages.CLAIMS_PAUSED", "暂时无法领取体力，请稍后再试", GettingEnergy},
+        {"EnergyMessages.VIDEO_INCOMPLETE", "视频未完整播放，无法领取", GettingEnergy},
+        {"EnergyMessages.EVENT_CONFLICT", "请求状态异常，请重试", GettingEnergy | StartingARound},
+        {"SystemMessages.IDEMPOTENCY_KEY_REUSED_WITH_DIFFERENT_PAYLOAD", "请求状态异常，请重试",
+         GettingEnergy | StartingARound},
+        {"ValidationMessages.JSON_OBJECT_REQUIRED", "请求参数有误，请重试", StartingARound},
+        {"EnergyMessages.ENERGY_INSUFFICIENT", "体力不足，无法开始新的一局", StartingARound},
+        {"SceneMessages.ENERGY_INSUFFICIENT", "体力不足，无法开始新的一局", StartingARound},
+        {"SceneMessages.SCENE_LOCKED", "场景未解锁", StartingARound},
+        {"StageMessages.SCENE_LOCKED", "场景未解锁", StartingARound},
+    };
+    for (const Own& own : Texts)
+        if (own.code == messageCode && (own.occasions & occasion)) return own.text;
     return {};
 }
 

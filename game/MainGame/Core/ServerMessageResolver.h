@@ -21,9 +21,11 @@ public:
     // Also the connection's own texts, for its SetMessageRenderer. A number in one is {0} in its key:
     // "请求超时（>{0}s）". Empty when it is to be shown as it is.
     static std::string Render(const ServiceMessage& message);
-    // The key of what the game itself says to a code, whether there is a table or not. Empty for those that no window
-    // of its own has to explain.
-    static std::string_view OwnText(std::string_view messageCode);
+    // Where the game itself explains a refusal. Each place knows the codes that mean something there: whoever is out of
+    // life cannot use an item, which is no answer to a round that did not start.
+    enum Occasion : unsigned { UsingAnItem = 1, GettingEnergy = 2, StartingARound = 4 };
+    // The key of what it says, whether there is a table or not. Empty for a code that the place does not know.
+    static std::string_view OwnText(std::string_view messageCode, Occasion occasion);
     static size_t LoadedCount();
 
 private:

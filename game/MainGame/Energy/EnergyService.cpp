@@ -234,7 +234,8 @@ void EnergyService::Explain(ServerRequestContext& failure, std::string_view oper
 }
 
 std::string EnergyService::GetErrorText(std::string_view messageCode, const std::string& fallback) {
-    if (const auto text = ServerMessageResolver::OwnText(messageCode); !text.empty()) return GetText(text);
+    const auto text = ServerMessageResolver::OwnText(messageCode, ServerMessageResolver::GettingEnergy);
+    if (!text.empty()) return GetText(text);
     return fallback.empty() ? GetText("操作失败，请稍后重试") : fallback;
 }
 

@@ -12,7 +12,9 @@ using namespace MinigameEnterSession;
 
 std::string_view MinigameEnterSession::ResolveErrorText(std::string_view messageCode,
                                                         std::string_view fallbackTextKey) {
-    if (const auto text = MainGame::ServerMessageResolver::OwnText(messageCode); !text.empty()) return text;
+    using MainGame::ServerMessageResolver;
+    const auto text = ServerMessageResolver::OwnText(messageCode, ServerMessageResolver::StartingARound);
+    if (!text.empty()) return text;
     return fallbackTextKey.empty() ? KeyEnterFailed : fallbackTextKey;
 }
 

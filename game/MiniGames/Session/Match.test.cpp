@@ -43,6 +43,7 @@ TEST_F(Matches, ARefusedStartSaysWhy) {
     const std::pair<Answer, const char*> cases[] = {
         {Failure<Answer>(ServerErrorCode::Failure, "SceneMessages.ENERGY_INSUFFICIENT"), "体力不足，无法开始新的一局"},
         {Failure<Answer>(ServerErrorCode::Failure, "scenemessages.energy_insufficient"), "开局失败，请重试"},
+        {Failure<Answer>(ServerErrorCode::Failure, "AssetMessages.LIFE_EXHAUSTED"), "开局失败，请重试"},
         {Entered(""), "开局失败，请重试"},
         {Failure<Answer>(ServerErrorCode::Timeout), "网络异常，开局失败，请重试"},
     };
