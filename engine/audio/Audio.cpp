@@ -9,6 +9,7 @@
 #include "audio/AudioSource.h"
 #include "audio/SoundStream.h"
 #include "core/Application.h"
+#include "core/Changes.h"
 #include "core/Log.h"
 
 // All state lies here, on the main thread: where a voice stands follows from the clock, so positions, ends and
@@ -52,7 +53,7 @@ bool Audio::StartOutput() {
 }
 
 void Audio::SetPrompt(bool value) {
-    if (!output || !realTime || std::exchange(output->prompt, value) == value) return;
+    if (!output || !realTime || !Changes(output->prompt, value)) return;
     clock.Align();
     StartOutput();
 }
@@ -246,7 +247,7 @@ void Audio::ReplaceLostDevice() {
 }
 
 void Audio::Suspend() {
-    if (std::exchange(suspended, true)) return;
+    if (!First(suspended)) return;
     if (output) output->Hold(true);
     clock.Freeze();
 }

@@ -5,6 +5,7 @@
 #include <stdexcept>
 #include <thread>
 
+#include "core/Changes.h"
 #include "core/Log.h"
 
 namespace engine {
@@ -105,7 +106,7 @@ void Application::Frame() {
 }
 
 void Application::Suspend() {
-    if (std::exchange(asleep, true)) return;
+    if (!First(asleep)) return;
     clocks.Suspend();
     suspended();
 }
@@ -117,7 +118,7 @@ void Application::Resume() {
 }
 
 void Application::Quit() {
-    if (!std::exchange(quitting, true)) quit();
+    if (First(quitting)) quit();
 }
 
 }  // namespace engine

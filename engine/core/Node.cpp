@@ -8,6 +8,7 @@
 #include <stdexcept>
 
 #include "core/Application.h"
+#include "core/Changes.h"
 
 namespace engine {
 
@@ -142,7 +143,7 @@ Component& Node::Add(const TypeInfo& type) {
 
 void Node::ReportMoves() {
     reportsMoves = true;
-    if (std::exchange(movedReported, true)) return;
+    if (!First(movedReported)) return;
     Application::Current().world.moved.emplace_back(this);
 }
 

@@ -9,6 +9,7 @@
 #include <string_view>
 
 #include "core/Application.h"
+#include "core/Changes.h"
 #include "crypto/Crypto.h"
 #include "graphics/Window.h"
 #include "storage/Files.h"
@@ -102,7 +103,7 @@ bool SystemDevice::SetClipboard(const std::string& text) {
 bool SystemDevice::Vibrate(Vibration kind) {
     // On a computer this would be somebody's gamepad.
     if (!IsPhone()) return false;
-    if (!std::exchange(looked, true) && SDL_InitSubSystem(SDL_INIT_HAPTIC) == 0) {
+    if (First(looked) && SDL_InitSubSystem(SDL_INIT_HAPTIC) == 0) {
         motor = SDL_HapticOpen(0);
         if (motor) SDL_HapticRumbleInit(motor);
     }

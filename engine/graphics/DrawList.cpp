@@ -9,6 +9,7 @@
 #include <limits>
 #include <stdexcept>
 
+#include "core/Changes.h"
 #include "graphics/Material.h"
 #include "graphics/gpu/DrawData.h"
 
@@ -331,7 +332,7 @@ DrawListData::~DrawListData() {
 }
 
 void DrawList::SetScreen(glm::vec2 size) {
-    if (std::exchange(data->screen, size) != size) data->changed = true;
+    if (Changes(data->screen, size)) data->changed = true;
 }
 
 void DrawList::Begin() {
@@ -437,7 +438,7 @@ void DrawListData::FindVeils(size_t firstSeen) {
         if (command.state != DrawState()) return;
         auto& item = shared.items[command.slot];
         const auto below = static_cast<uint32_t>(veiling.size());
-        const bool again = std::exchange(item.looked, build) == build;
+        const bool again = !Changes(item.looked, build);
         if (again && item.veils != below) return veiling.clear();  // it would need two sets of colours
         item.veils = below;
         if (depth == 0 && item.covers == Cover::Veils && below < MostVeils) veiling.push_back(command.slot);
@@ -555,7 +556,7 @@ void DrawListData::Append(uint32_t slot, const Clip& clip, const DrawState& stat
     }
 
     // An item that is drawn more than once knows its picture by one number.
-    const bool again = std::exchange(item.build, build) == build;
+    const bool again = !Changes(item.build, build);
     int picture = static_cast<int>(placement.picture) % Placement::Layer;
     bool joins = !batches.empty() && batches.back().JoinsWith(fresh);
     if (item.needsTexture) {

@@ -6,6 +6,7 @@
 #include <stdexcept>
 #include <utility>
 
+#include "core/Changes.h"
 #include "core/Log.h"
 #include "core/WorkerPool.h"
 #include "graphics/PackedPicture.h"
@@ -174,7 +175,7 @@ void Texture::Write(glm::ivec2 corner, glm::ivec2 partSize, const uint8_t* sourc
 PixelBuffer Texture::Exchange(glm::ivec2 newSize, PixelBuffer newPixels) {
     if (newSize.x < 1 || newSize.y < 1 || newPixels.Size() < size_t(newSize.x) * newSize.y * channels)
         throw std::out_of_range("Texture::Exchange: the pixels are too few for this size");
-    if (std::exchange(size, newSize) != newSize) gpuTexture = GpuName();
+    if (Changes(size, newSize)) gpuTexture = GpuName();
     file.clear();
     blockSide = 0;
     decoding = nullptr;

@@ -1,6 +1,7 @@
 #include "immediate/Gui.h"
 
 #include "core/Application.h"
+#include "core/Changes.h"
 #include "graphics/Sprite.h"
 #include "graphics/Texture.h"
 #include "immediate/GuiSheet.h"
@@ -203,7 +204,7 @@ void GuiView::FitCanvas() {
     }
     Canvas& canvas = *sheet->node.Get<Canvas>();
     const glm::vec2 screen = Application::Current().Service<Interface>().Screen();
-    if (std::exchange(canvas.reference, screen) != screen) canvas.Fit();
+    if (Changes(canvas.reference, screen)) canvas.Fit();
 }
 
 void GuiView::Pass(const GuiEvent& event) {

@@ -3,6 +3,7 @@
 #include <glm/gtc/quaternion.hpp>
 
 #include "core/Application.h"
+#include "core/Changes.h"
 #include "motion/TweenRun.h"
 
 namespace engine {
@@ -133,7 +134,7 @@ protected:
 
 private:
     void Reach(size_t i, double to, bool silent) {
-        const bool isNew = !std::exchange(items[i].passed, true);
+        const bool isNew = First(items[i].passed);
         if (const auto run = items[i].run) {
             const double place = to - items[i].start;
             if (run->Alive() && (isNew || !run->Arrived())) run->Travel(place, silent);

@@ -1,4 +1,5 @@
 #include "motion/TweenRun.h"
+#include "core/Changes.h"
 
 #include <cmath>
 
@@ -36,7 +37,7 @@ void TweenRun::Travel(double to, bool silent) {
     delayed = std::min<double>(to, delay);
     if (to < delay && !begun) return;
     const double goal = std::max(to - delay, 0.0), length = Length();
-    if (!std::exchange(begun, true)) Begin();
+    if (First(begun)) Begin();
     while (!over) {
         const double lapStart = lap * length;
         const double next = std::clamp(goal, lapStart, lapStart + length);
@@ -63,7 +64,7 @@ void TweenRun::Rewind() {
 }
 
 void TweenRun::End(bool hasCompleted) {
-    if (std::exchange(over, true)) return;
+    if (!First(over)) return;
     const auto keep = shared_from_this();
     if (hasCompleted) Report(completed);
     EndMembers();

@@ -1,4 +1,5 @@
 #include "net/WebSocket.h"
+#include "core/Changes.h"
 
 #include <atomic>
 #include <boost/asio/awaitable.hpp>
@@ -79,7 +80,7 @@ struct WebSocket::Network {
 
     // On the network thread, before the first handshake: there are so many that they would hold up a frame.
     void ReadCertificates() {
-        if (std::exchange(hasCertificates, true)) return;
+        if (!First(hasCertificates)) return;
         boost::system::error_code ignored;  // without trusted certificates every check fails, which is what we want
         if (certificates.empty())
             tls.set_default_verify_paths(ignored);

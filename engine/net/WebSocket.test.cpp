@@ -8,6 +8,7 @@
 #include <future>
 #include <thread>
 
+#include "core/Changes.h"
 #include "nettesting/TestServer.h"
 #include "testing/Waiting.h"
 
@@ -42,8 +43,7 @@ TEST(WebSocket, LetsASenderWaitWhileNobodyTakesItsTexts) {
     WebSocketClient client;
     auto socket = client.Open({.url = server.Address("ws", "/")});
     EXPECT_EQ(Await(*socket).kind, Heard::Opened);
-    for (int before = -1; std::exchange(before, sent) != sent;)
-        std::this_thread::sleep_for(std::chrono::milliseconds(200));
+    for (int before = -1; Changes(before, sent);) std::this_thread::sleep_for(std::chrono::milliseconds(200));
     EXPECT_LT(sent, Count);
     for (int i = 0; i < Count; ++i) ASSERT_EQ(Await(*socket).text.size(), text.size());
 }

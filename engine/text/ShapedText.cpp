@@ -8,6 +8,7 @@
 #include <hb.h>
 #include <unicode/uchar.h>
 
+#include "core/Changes.h"
 #include "core/formats/Unicode.h"
 #include "text/Boundaries.h"
 #include "text/Font.h"
@@ -46,7 +47,7 @@ void ReplaceMissing(std::vector<char32_t>& codes, const Font& font) {
     FindBoundaries(codes, Boundary::Sign, signEnds);
     bool hasBox = false;
     for (size_t i = 0; i < codes.size(); i++) {
-        if (isMissing(codes[i])) codes[i] = std::exchange(hasBox, true) ? Invisible : U'□';
+        if (isMissing(codes[i])) codes[i] = !First(hasBox) ? Invisible : U'□';
         if (signEnds[i]) hasBox = false;
     }
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/Application.h"
+#include "core/Changes.h"
 #include "core/Log.h"
 #include "graphics/gpu/Renderer.h"
 #include "graphics/scenery/Scenery.h"
@@ -156,7 +157,7 @@ bool Interface::TakeMoved() {
         const glm::vec2 size = node->Size();
         EachElement(*node, [&](Element& element) {
             if (element.walk == 0) return;  // the walk will greet it
-            const bool resized = std::exchange(element.knownSize, size) != size;
+            const bool resized = Changes(element.knownSize, size);
             Guarded([&] {
                 if (resized) element.OnResized();
                 element.OnMoved();
@@ -169,7 +170,7 @@ bool Interface::TakeMoved() {
 // Another language or font: texts that are hidden now must follow, too.
 void Interface::FollowTexts() {
     const uint32_t version = application.Service<Theme>().FontVersion();
-    if (std::exchange(fontVersion, version) == version) return;
+    if (!Changes(fontVersion, version)) return;
     for (Node* root : {&application.world.Scene(), &application.world.Persistent()})
         root->EachInSubtree<Label>([](Label& label) { label.StyleChanged(); });
 }
@@ -239,7 +240,7 @@ void Interface::Walk() {
         if (std::exchange(order[i]->walk, walk) + 1 != walk) fresh.push_back(order[i]);
     for (Element* element : fresh) {
         const glm::vec2 size = element->node.Size();
-        const bool resized = std::exchange(element->knownSize, size) != size;
+        const bool resized = Changes(element->knownSize, size);
         Guarded([&] {
             if (resized) element->OnResized();
             element->OnMoved();
@@ -281,7 +282,7 @@ void Interface::Walk(Node& node, Inherited inherited, Painter& painter, const Ca
         Walk(child, below, painter, canvas);
     }
     EachElement(node, [&](Element& element) { element.RecordAfter(painter); });
-    if (group && std::exchange(group->childrenSeen, seen) != seen) MarkLayout(node);
+    if (group && Changes(group->childrenSeen, seen)) MarkLayout(node);
 }
 
 void Interface::InheritanceChanged(Node& node) {
@@ -315,7 +316,7 @@ std::shared_ptr<Material> Interface::SharedMaterial(const std::string& shader) {
 }
 
 void Interface::Changed(Graphic& graphic) {
-    if (std::exchange(graphic.queued, true)) return;
+    if (!First(graphic.queued)) return;
     changed.push_back(&graphic);
 }
 

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "core/Changes.h"
 #include "core/Log.h"
 
 namespace DadaZARA {
@@ -131,7 +132,7 @@ RopeRenderAssets::Choice RopeRenderAssets::Pick(const RopeMaterial& primary, con
 // Picked anew each time: a device refuses a shader only when it is first drawn.
 RopeMaterial RopeRenderAssets::Shared() {
     const Choice choice = Source() ? Pick(Source()->Primary, Source()->Fallback) : Pick(nullptr, nullptr);
-    if (std::exchange(Own().resolvedSource, choice.source) == choice.source) return choice.material;
+    if (!Changes(Own().resolvedSource, choice.source)) return choice.material;
     if (choice.source == SourceFallback)
         Log::Warning(
             "[DadaZARA] 主材质不可用（缺失或 shader "

@@ -3,6 +3,7 @@
 #include <glm/ext/matrix_transform.hpp>
 
 #include "DadaZARA/World/RopeWorld.h"
+#include "core/Changes.h"
 #include "core/Node.h"
 
 namespace DadaZARA {
@@ -87,7 +88,7 @@ void RopeTubeRenderer::SetTint(glm::vec4 color, float smoothness) {
 }
 
 void RopeTubeRenderer::SetHighlight(bool on) {
-    if (std::exchange(highlighted, on) != on) ApplyAppearance();
+    if (Changes(highlighted, on)) ApplyAppearance();
 }
 
 void RopeTubeRenderer::SetSkin(RopeSkin value, std::string requestedId) {

@@ -2,6 +2,7 @@
 
 #include "MainGame/Story/Playback/StoryDialogPanel.h"
 #include "ReZazerove/Contracts/IStoryModule.h"
+#include "core/Changes.h"
 #include "core/Now.h"
 #include "core/formats/Unicode.h"
 #include "text/GlyphAtlas.h"
@@ -92,7 +93,7 @@ void TextOverlapDetector::CheckFallbacks(const TextLayout& layout, const std::st
     const int side = GlyphAtlas::PageSize, glyphs = font->Atlas()->GlyphCount();
     const std::string signature =
         characters.empty() ? "无回退" : Format("{0}|{1}x{2}|{3}", characters, side, side, glyphs);
-    if (std::exchange(lastFallbackSignature, signature) == signature) return;
+    if (!Changes(lastFallbackSignature, signature)) return;
     if (characters.empty()) return Log::Info("[文本重叠检测] frame={} 回退字集合变化 → 无回退字", FrameNumber());
     Log::Info("[文本重叠检测] frame={} 回退字集合变化 → 回退字=\"{}\" 图集={} {}x{} mode=Dynamic 已录字形={}",
               FrameNumber(), characters, fallback, side, side, glyphs);

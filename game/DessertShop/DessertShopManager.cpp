@@ -14,6 +14,7 @@
 #include "ReZazeroveUI/Panels/Panels.h"
 #include "ReZazeroveUI/Scenes/SceneTransitionManager.h"
 #include "assets/Catalog.h"
+#include "core/Changes.h"
 
 namespace DessertShop {
 
@@ -121,14 +122,14 @@ void DessertShopManager::StartBackend() {
 }
 
 void DessertShopManager::MarkDessertShopReady() {
-    if (std::exchange(readinessMarked, true)) return;
+    if (!First(readinessMarked)) return;
     if (auto* scenes = SceneTransitionManager::Instance()) scenes->MarkReady(ReadinessKey);
     Log::Info("[DessertShopManager] 场景就绪标记已上报");
 }
 
 // Its one button leaves the shop, so one window is enough.
 void DessertShopManager::ShowErrorAndExitPopup(std::string_view description) {
-    if (std::exchange(errorShown, true)) return;
+    if (!First(errorShown)) return;
     SelectionsWindow::Open({.Title = GetText("请求失败"),
                             .Description = GetText(description),
                             .Options = {{GetText("确认"), {this, LeaveAfterError}}}},
@@ -362,7 +363,7 @@ Answer<bool> DessertShopManager::ClaimReward(const std::string& category, int32_
 // ---- The first visit
 
 void DessertShopManager::TryStartOnboarding() {
-    if (!std::exchange(onboardingBegun, true)) Start(TaskGateThenRunOnboarding());
+    if (First(onboardingBegun)) Start(TaskGateThenRunOnboarding());
 }
 
 // Who is past the story, or has none to see, still gets his shop.

@@ -10,6 +10,7 @@
 #include "ReZazeroveUI/Panels/AbstractBasePanel.h"
 #include "ReZazeroveUI/Panels/Panels.h"
 #include "assets/Catalog.h"
+#include "core/Changes.h"
 #include "motion/Timeline.h"
 
 namespace DessertShop {
@@ -195,7 +196,7 @@ void DessertSoldGuidanceController::Redirect(const std::string& anchorTemplate, 
 
 // Another guidance, as the one that leads out of the shop, goes on.
 void DessertSoldGuidanceController::Finish() {
-    const bool wasGuiding = std::exchange(phase, Phase::Idle) != Phase::Idle;
+    const bool wasGuiding = Changes(phase, Phase::Idle);
     currentEventData = {};
     targetSlotIndex = targetCookerIndex = -1;
     if (!wasGuiding || Application::Current().Quitting()) return;

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "ReZazeroveUI/Localization/Texts.h"
+#include "core/Changes.h"
 #include "core/Log.h"
 #include "core/Now.h"
 #include "core/formats/Format.h"
@@ -102,8 +103,7 @@ void FindNiuniuManager::Clear() {
 }
 
 void FindNiuniuManager::OnTick(float left) {
-    if (const int second = static_cast<int>(std::ceil(left)); std::exchange(lastShownSecond, second) != second)
-        StatsChanged();
+    if (const int second = static_cast<int>(std::ceil(left)); Changes(lastShownSecond, second)) StatsChanged();
 }
 
 void FindNiuniuManager::WinIfAllAreFound() {

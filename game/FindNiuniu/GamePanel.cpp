@@ -5,6 +5,7 @@
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
 #include "ReZazeroveUI/Platform/VibrationManager.h"
+#include "core/Changes.h"
 #include "core/Now.h"
 #include "motion/NodeTweens.h"
 #include "ui/widgets/Control.h"
@@ -110,7 +111,7 @@ private:
     // Once for all that a button changes.
     void Tick(const char* sound) {
         const uint64_t frame = FrameNumber();
-        if (std::exchange(tickFrame, frame) != frame) PlaySound(sound);
+        if (Changes(tickFrame, frame)) PlaySound(sound);
     }
 
     // Each cow's bell is a note higher than the last one's.

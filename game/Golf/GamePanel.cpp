@@ -2,6 +2,7 @@
 #include "Golf/View/CamCtrl.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Localization/Texts.h"
+#include "core/Changes.h"
 #include "core/Now.h"
 #include "ui/widgets/Particles.h"
 
@@ -77,7 +78,7 @@ private:
         if (points) PointAtHole(camera->View());
 
         const std::pair now(CurrentStep(), manager->ShotCount());
-        if (std::exchange(shown, now) != now) Tell(now.first);
+        if (Changes(shown, now)) Tell(now.first);
         if (now.first == Step::Power) powerBar->SetValue(manager->GetBall()->PowerShare());
     }
 

@@ -5,6 +5,7 @@
 #include "Golf/View/Island.h"
 #include "MiniGames/Scene/SceneSettings.h"
 #include "ReZazeroveUI/Scenes/SceneTransitionManager.h"
+#include "core/Changes.h"
 #include "ui/Interface.h"
 
 namespace Golf {
@@ -111,7 +112,7 @@ void GolfManager::HandleBallLaunched() {
 }
 
 void GolfManager::OnBallInHole() {
-    if (std::exchange(gameOver, true)) return;
+    if (!First(gameOver)) return;
     const ScoreResult result = CurrentScoreResult();
     Log::Info("[GolfManager] 比赛结束！杆数: {0}, 标准杆: {1}, 成绩: {2}", shotCount, Par(), EnumName(result));
     OnGameOver(result);

@@ -5,6 +5,7 @@
 #include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Platform/VibrationManager.h"
 #include "core/Application.h"
+#include "core/Changes.h"
 #include "core/Log.h"
 #include "core/formats/Format.h"
 
@@ -105,7 +106,7 @@ void LianLianKanManager::ClickCell(Coordinate at) {
 }
 
 void LianLianKanManager::Select(std::optional<Coordinate> at) {
-    if (std::exchange(selected, at) == at) return;
+    if (!Changes(selected, at)) return;
     gameArea->MarkSelected(at);
     SelectionChanged(at);
 }

@@ -2,6 +2,7 @@
 
 #include "MiniGames/Items/UseItemPanel.h"
 #include "ReZazeroveUI/Localization/Texts.h"
+#include "core/Changes.h"
 #include "core/Log.h"
 #include "core/WorkerPool.h"
 #include "core/formats/Format.h"
@@ -118,7 +119,7 @@ void ArrowMatchManager::Clear() {
 }
 
 void ArrowMatchManager::OnRoundChanged() {
-    if (std::exchange(wasHeld, IsHeld()) != IsHeld()) {
+    if (Changes(wasHeld, IsHeld())) {
         for (const TimedItem* item : {&highlight, &addedTime}) {
             IsHeld() ? TimerTaskManager::Pause(item->timer) : TimerTaskManager::Resume(item->timer);
             if (item->timer.IsValid()) ItemProgressChanged(ProgressOf(*item));
@@ -191,7 +192,7 @@ bool ArrowMatchManager::TryUseItem(const std::string& key) {
         return false;
     }
     if (key == ItemKeyEraser) {
-        if (std::exchange(deleteLineToolPending, true)) return false;
+        if (!First(deleteLineToolPending)) return false;
         SetStatus(GetText("删除道具已激活，请点击任意线条"));
         ItemStarted({.ItemType = ArrowMatchItemType::DeleteLine});
     } else if (key == ItemKeyCompass) {

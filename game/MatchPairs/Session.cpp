@@ -1,6 +1,7 @@
 #include "MatchPairs/MatchPairsManager.h"
 #include "MiniGames/Guide/LevelGuide.h"
 #include "MiniGames/Session/SessionController.h"
+#include "core/Changes.h"
 
 // How a round of the library is paid for, and the hand of its first level. Only its scene names these classes.
 namespace MatchPairs {
@@ -29,7 +30,7 @@ protected:
         LevelGuide::OnUpdate();
         if (!WantsHints() || !manager->TakesTaps()) return;
         const Ref<MatchCard> first = manager->FirstSelectedCard();
-        if (std::exchange(lastFirstCard, first) != first || !MiniGameGuide::IsShowing()) Reevaluate();
+        if (Changes(lastFirstCard, first) || !MiniGameGuide::IsShowing()) Reevaluate();
     }
 
     void Evaluate() override {

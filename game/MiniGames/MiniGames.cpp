@@ -4,6 +4,7 @@
 
 #include "ReZazeroveUI/Scenes/SceneTransitionManager.h"
 #include "core/Application.h"
+#include "core/Changes.h"
 #include "core/Now.h"
 #include "core/maths/Random.h"
 
@@ -22,7 +23,7 @@ void MiniGameLevelState::SetCurrentLevel(int32_t level) {
 
 void MiniGameLevelState::SetNextLevel(int32_t level) {
     level = std::max(level, 1);
-    if (std::exchange(Own().level, level) != level) Own().changed();
+    if (Changes(Own().level, level)) Own().changed();
 }
 
 MiniGameSeed& MiniGameSeed::Own() {

@@ -1,6 +1,7 @@
 #include "MiniGames/Panels/MiniGamePanelBase.h"
 #include "MoveCars/DrawBoard.h"
 #include "ReZazeroveUI/Localization/Texts.h"
+#include "core/Changes.h"
 #include "core/Log.h"
 #include "core/formats/Format.h"
 #include "motion/NodeTweens.h"
@@ -39,7 +40,7 @@ private:
     void OnReverseSelectionChanged(int32_t remaining) {
         ShowStatus();
         const bool shows = remaining > 0;
-        if (!reverseMask || std::exchange(maskVisible, shows) == shows) return;
+        if (!reverseMask || !Changes(maskVisible, shows)) return;
         maskFade.Kill();
         reverseMask->node.SetActive(true);
         maskFade = FadeTo(*reverseMask, shows ? maskTargetAlpha : 0, maskFadeDuration)

@@ -3,6 +3,7 @@
 #include "MusicSword/MusicSwordManager.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Platform/VibrationManager.h"
+#include "core/Changes.h"
 #include "core/formats/Format.h"
 #include "motion/NodeTweens.h"
 #include "ui/Motion.h"
@@ -59,7 +60,7 @@ private:
             Tweens::Current().Kill(*songCard);
             songCard->SetAlpha(0);
         }
-        if (state == GameState::Preparing && !std::exchange(titleShownThisRound, true)) AnnounceSong();
+        if (state == GameState::Preparing && First(titleShownThisRound)) AnnounceSong();
         if (state == GameState::Playing && gameManager->CurrentLevel() == 1 && !tipShownThisRound) ShowIntroTip();
         if (!gameManager->IsUnderWay()) return;
         RefreshScoreUI();
@@ -93,7 +94,7 @@ private:
 
     void RefreshTimerUI() {
         const auto seconds = static_cast<int32_t>(gameManager->CurrentGameState().elapsedTime);
-        if (std::exchange(shownSeconds, seconds) != seconds) timerText->SetText(Format("Time: {0}s", seconds));
+        if (Changes(shownSeconds, seconds)) timerText->SetText(Format("Time: {0}s", seconds));
     }
 
     // Grows, and comes back.

@@ -2,6 +2,7 @@
 
 #include "ReZazeroveUI/Audio/AudioManager.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
+#include "core/Changes.h"
 #include "core/Log.h"
 #include "core/Now.h"
 #include "core/formats/Format.h"
@@ -18,14 +19,14 @@ void MusicSwordManager::OnFirstFrame() {
 
 void MusicSwordManager::SetCurrentLevel(int32_t value) {
     value = std::max(value, 1);
-    if (std::exchange(level, value) == value) return;
+    if (!Changes(level, value)) return;
     if (IsLoading() || (State() == GameState::Paused ? stateBeforePause : State()) == GameState::Preparing) Renew();
 }
 
 // ---- The start of a round
 
 void MusicSwordManager::InitializeGame() {
-    if (std::exchange(gameInitialized, true)) return;
+    if (!First(gameInitialized)) return;
     const char* missing = blockTypes.empty() ? "blockTypes"
                           : !swordTemplate   ? "swordTemplate"
                           : !gameAreaRoot    ? "gameAreaRoot"

@@ -1,5 +1,6 @@
 #include "PianoTiles/View/PianoPanel.h"
 #include "ReZazerove/Tools/NumberFormat.h"
+#include "core/Changes.h"
 #include "motion/NodeTweens.h"
 #include "ui/Motion.h"
 #include "ui/widgets/Label.h"
@@ -42,7 +43,7 @@ private:
         ScaleTo(txtScore->node, 1, 0.16f);
     }
     void OnCountDownChanged(const float& value) {
-        if (std::exchange(shownValue, value) != value) txtCountDown->SetText(FormatNumber(value, "F3"));
+        if (Changes(shownValue, value)) txtCountDown->SetText(FormatNumber(value, "F3"));
     }
 
     // Notes rise where the finger is: from a short tile, or as far up a long one as it has been held.

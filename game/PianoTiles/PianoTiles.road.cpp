@@ -1,5 +1,6 @@
 #include "PianoTiles/PianoTiles.road.h"
 
+#include "core/Changes.h"
 #include "ui/Interface.h"
 
 using namespace PianoTiles;
@@ -44,7 +45,7 @@ void PlayEndless(Player& player) {
     for (bool isPictured = false; points < 120;) {
         const int worth = pianist.PlayNext();
         points += worth;
-        if (worth < 3 || points < 20 || std::exchange(isPictured, true)) continue;
+        if (worth < 3 || points < 20 || !First(isPictured)) continue;
         player.Run(0.35);
         player.Picture("endless");
     }

@@ -13,6 +13,7 @@
 #include "MatchPairs/MatchPairs.road.h"
 #include "MoveCars/MoveCars.road.h"
 #include "WaterSort/WaterSort.road.h"
+#include "core/Changes.h"
 
 // A whole career by touch. The player knows nothing of the main line: he taps the task's button, follows the hand, and
 // does what the screen at its end is for. Of the server he moves nothing but the clock.
@@ -121,7 +122,7 @@ private:
     // Each attempt at a chain gets two prompts further than the one before; odd and even take turns from chain to
     // chain.
     bool MayBeKilled() {
-        if (const size_t done = ChainsOnServer().size(); std::exchange(chainsDone, done) != done)
+        if (const size_t done = ChainsOnServer().size(); Changes(chainsDone, done))
             answered = 0, killedAfter = static_cast<int>(done % 2);
         if (answered++ < killedAfter) return false;
         player.Kill();
@@ -139,7 +140,7 @@ private:
             player.Run(0.5);
             if (NextPrompt(player)) Attend();
             if (PointedAt().empty()) continue;
-            if (std::exchange(tapped, PointedAt()) == PointedAt()) return;
+            if (!Changes(tapped, PointedAt())) return;
             Show("hand-" + tapped);
             TapWhereTheHandPoints(player);
         }

@@ -15,6 +15,7 @@
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ServerConnection/Pushes/DomainFacts.h"
 #include "Town/Monkey/Monkey.road.h"
+#include "core/Changes.h"
 #include "localserver/rules/Rules.h"
 
 // Whatever can come up by itself falls due at random, on a line that takes its time. The player answers what he is
@@ -159,7 +160,7 @@ private:
         // Which has questions of its own.
         see(Panels::IsPresent(PanelType::LoginPanel) && !Panels::IsPresent(PanelType::SelectionsWindow), "login");
         for (const char* popup : Popups) see(Panels::IsPresent(popup), popup);
-        if (std::exchange(lastSeen, seen) == seen) return;
+        if (!Changes(lastSeen, seen)) return;
         sights += things > 0;
         if (things > 1) Complain("at once: " + seen);
     }

@@ -15,6 +15,7 @@
 #include "audio/Audio.h"
 #include "audio/AudioOutput.h"
 #include "boot/Assembly.h"
+#include "core/Changes.h"
 #include "graphics/Window.h"
 #include "graphics/gpu/Renderer.h"
 #include "graphics/gpu/Shader.h"
@@ -245,7 +246,7 @@ private:
     void AfterFrame() {
         const std::string place = TopScreen();
         const bool touched = !player->Ui().pointers.All().empty();
-        if (touched || std::exchange(lastPlace, place) != place) BeginSecond();
+        if (touched || Changes(lastPlace, place)) BeginSecond();
         if (gpu.WantsFrame()) {
             ++drawn;
             const int count = gpu.Draw();

@@ -6,6 +6,7 @@
 #include "audio/Audio.h"
 #include "audio/AudioOutput.h"
 #include "boot/Assembly.h"
+#include "core/Changes.h"
 #include "device/SystemDevice.h"
 #include "motion/Tween.h"
 #include "ui/Audience.h"
@@ -84,7 +85,7 @@ double Program::SecondsToNextFrame() {
     const double now = application.clocks.Now(Clock::Real);
     const double shortest = 1.0 / (application.targetFrameRate > 0 ? application.targetFrameRate : 60);
     const bool isBeat = application.clocks.Beat() > 0;
-    const bool drew = std::exchange(framesSeen, framesDrawn) != framesDrawn;
+    const bool drew = Changes(framesSeen, framesDrawn);
     if (isBeat) lastBeat = now;
     if (drew) lastDrawn = now;
 

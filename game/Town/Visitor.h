@@ -32,6 +32,7 @@
 #include "UntieTheRope/UntieTheRope.road.h"
 #include "WaterSort/WaterSort.road.h"
 #include "assets/Assets.h"
+#include "core/Changes.h"
 #include "device/TestDevice.h"
 #include "localserver/Directory.h"
 #include "ui/Audience.h"
@@ -272,7 +273,7 @@ private:
         DessertRoad::Enter(player);
         player.Run(stay);
         DessertRoad::Sell(player, 3);
-        if (!std::exchange(hasNewDessert, true)) DessertRoad::ClaimDessert(player, "08");
+        if (First(hasNewDessert)) DessertRoad::ClaimDessert(player, "08");
         VisitTheRestOfTheScene();
         DessertRoad::Leave(player);
     }

@@ -2,6 +2,7 @@
 #include "MiniGames/Panels/Countdown.h"
 #include "MiniGames/Panels/MiniGamePanelBase.h"
 #include "UntieTheRope/RopeGameFlow.h"
+#include "core/Changes.h"
 #include "ui/Interface.h"
 
 namespace UntieTheRope {
@@ -36,7 +37,7 @@ private:
         const Interface& ui = Application::Current().Service<Interface>();
         const Box area = boardRoom->Area();
         const glm::vec4 wanted(ui.ToScreen(*boardRoom, area.min), ui.Screen() - ui.ToScreen(*boardRoom, area.max));
-        if (std::exchange(margins, wanted) == wanted && rig->HasViewportReservation()) return;
+        if (!Changes(margins, wanted) && rig->HasViewportReservation()) return;
         const glm::vec4 pixels = glm::max(glm::round(wanted), 0.0f);
         rig->SetViewportReservation(this, pixels.x, pixels.y, pixels.z, pixels.w);
     }

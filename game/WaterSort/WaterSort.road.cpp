@@ -1,4 +1,5 @@
 #include "WaterSort/WaterSort.road.h"
+#include "core/Changes.h"
 
 using namespace WaterSort;
 using namespace WaterSort::Road;
@@ -32,7 +33,7 @@ void SortAndWatchACap(Player& player) {
     for (const WaterSortPourAction& pour : Solution(player)) {
         Pour(player, pour);
         if (!TheManager(player).CurrentBoard()->GetBottle(pour.TargetBottleIndex).IsSolved()) continue;
-        if (std::exchange(hasWatched, true)) continue;
+        if (!First(hasWatched)) continue;
         AwaitBottles(player, 0.4);
         player.Picture("finished").Run(0.3);
         player.Picture("cap");

@@ -4,6 +4,7 @@
 
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Scenes/SceneTransitionManager.h"
+#include "core/Changes.h"
 #include "core/Log.h"
 #include "core/WorkerPool.h"
 #include "core/formats/Format.h"
@@ -176,7 +177,7 @@ void WaterSortManager::GoOn(Loss) {
 }
 
 void WaterSortManager::OnRoundChanged() {
-    if (std::exchange(wasHeld, IsHeld()) == IsHeld()) return;
+    if (!Changes(wasHeld, IsHeld())) return;
     Log::Info(IsHeld() ? "WaterSort.Manager: 对局暂停，倒计时冻结" : "WaterSort.Manager: 对局恢复，倒计时续走");
 }
 

@@ -5,6 +5,7 @@
 #include <thread>
 
 #include "boot/Assembly.h"
+#include "core/Changes.h"
 #include "core/WorkerPool.h"
 #include "device/TestDevice.h"
 #include "graphics/Screenshots.h"
@@ -106,7 +107,7 @@ void Phone::Frame() {
 void Phone::TurnWithDevice() {
     const ScreenOrientation asked = Device().Orientation();
     const bool lies = asked == ScreenOrientation::LandscapeLeft || asked == ScreenOrientation::LandscapeRight;
-    if (std::exchange(inside->lies, lies) != lies && (options.screen.x > options.screen.y) != lies)
+    if (Changes(inside->lies, lies) && (options.screen.x > options.screen.y) != lies)
         Resize({options.screen.y, options.screen.x});
 }
 
@@ -227,7 +228,7 @@ void Phone::Draw(Bitmap* into) {
         inside->window.emplace(Window::Options{.size = options.screen, .offscreen = true, .waitsForDisplay = false});
         inside->renderer.emplace(*inside->window, inside->shaders);
     }
-    const bool before = std::exchange(Ui().drawsAllGlyphs, true);
+    const bool before = !First(Ui().drawsAllGlyphs);
     Boot::DrawGame(*inside->renderer);
     Ui().drawsAllGlyphs = before;
     if (into) *into = inside->renderer->ReadPixels();

@@ -5,6 +5,7 @@
 #include <bit>
 #include <cstddef>
 
+#include "core/Changes.h"
 #include "graphics/Material.h"
 #include "graphics/Texture.h"
 #include "graphics/Window.h"
@@ -97,13 +98,13 @@ Renderer::Renderer(Window& window, ShaderLibrary& shaders)
 Renderer::~Renderer() = default;
 
 void Renderer::SetQuality(const Quality& value) {
-    if (std::exchange(quality, value) == value) return;
+    if (!Changes(quality, value)) return;
     gpu->SetSampling({value.anisotropic, value.mipmapLimit});
     drawnWorld.changes = true;
 }
 
 void Renderer::SetEffects(const Effects& value) {
-    if (std::exchange(effects, value) != value) drawnWorld.changes = true;
+    if (Changes(effects, value)) drawnWorld.changes = true;
 }
 
 void Renderer::ShowFrameApart() {
@@ -131,7 +132,7 @@ const FrameStatistics& Renderer::EndFrame() {
     SetTarget(nullptr);
     constexpr GLenum Unneeded[] = {GL_DEPTH, GL_STENCIL};
     glInvalidateFramebuffer(GL_FRAMEBUFFER, 2, Unneeded);
-    if (std::exchange(shadows, Shadows::None) == Shadows::None) gpu->ReleaseShadowMap();
+    if (!Changes(shadows, Shadows::None)) gpu->ReleaseShadowMap();
     gpu->GiveBackGone();
     drawnWorld = world;
     finished = std::exchange(gpu->statistics, {});
@@ -492,7 +493,7 @@ Bitmap Renderer::ReadPixels() {
 }
 
 void Renderer::FollowContext() {
-    if (std::exchange(contextNumber, window.ContextNumber()) == window.ContextNumber()) return;
+    if (!Changes(contextNumber, window.ContextNumber())) return;
     gpu->Restart();
     apart.reset();
     drawsApart = false;

@@ -8,6 +8,7 @@
 #include <tuple>
 
 #include "core/Application.h"
+#include "core/Changes.h"
 #include "graphics/Texture.h"
 #include "graphics/gpu/Renderer.h"
 
@@ -242,7 +243,7 @@ void Scenery::CastShadows(Renderer& renderer, const DirectionalLight& light) {
             continue;
         Mesh* mesh = visual->MeshFor(view);
         if (!mesh || !frustum.MayShow(visual->WorldBounds())) continue;
-        if (!std::exchange(begun, true)) renderer.BeginShadows(view);
+        if (First(begun)) renderer.BeginShadows(view);
         Renderer::MeshDraw how = HowToDraw(*visual);
         how.state = {.twoSided = true};
         renderer.Draw(*mesh, how);

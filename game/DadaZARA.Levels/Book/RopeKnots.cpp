@@ -12,6 +12,7 @@
 #include "DadaZARA.Levels/Making/RopeGenerationSandbox.h"
 #include "DadaZARA.Levels/Making/RopeLayoutGenerator.h"
 #include "DadaZARA/Solver/RopeGeo.h"
+#include "core/Changes.h"
 #include "core/maths/Color.h"
 
 namespace DadaZARA::RopeKnots {
@@ -221,7 +222,7 @@ public:
                 co_return co_await Prove(level);
             } catch (const Refusal& refusal) {
                 // What is wrong with the finished knot twice alike lies deeper than its last move.
-                const bool again = Meets(level, recipe) && std::exchange(lastFault, refusal.what()) == refusal.what();
+                const bool again = Meets(level, recipe) && !engine::Changes(lastFault, refusal.what());
                 if (again || history.empty() || ++deadEnds > MostDeadEnds) throw;
             }
             // The last move is taken back, and the knot may have a crossing more from now on.

@@ -6,6 +6,7 @@
 #include "DadaZARA/Gestures/RopeInputGate.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "core/Application.h"
+#include "core/Changes.h"
 #include "core/formats/Format.h"
 #include "ui/Interface.h"
 #include "ui/Theme.h"
@@ -98,7 +99,7 @@ std::string RopePublishedPlayerHud::NumberText() const {
 }
 
 void RopePublishedPlayerHud::EnsureStyles() {
-    if (std::exchange(stylePpu, Ppu()) == Ppu()) return;
+    if (!Changes(stylePpu, Ppu())) return;
     const GuiSkin& skin = GuiSkin::Current();
     board = Rounded(skin.box, Px(16));
     button = Rounded(skin.box, Px(12));

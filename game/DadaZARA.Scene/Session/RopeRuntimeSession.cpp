@@ -9,6 +9,7 @@
 #include "DadaZARA.Scene/Session/RopeWorldLayouts.h"
 #include "DadaZARA.View/RopeRenderAssets.h"
 #include "DadaZARA.View/RopeWorldView.h"
+#include "core/Changes.h"
 #include "graphics/scenery/Scenery.h"
 
 namespace DadaZARA {
@@ -331,7 +332,7 @@ bool RopeRuntimeSession::SetUserAutoRetract(bool enabled) {
 }
 
 void RopeRuntimeSession::SetAutoRetractEditHold(bool hold) {
-    if (std::exchange(autoRetractEditHold, hold) != hold) ApplyAutoRetractPolicy(CurrentWorld());
+    if (Changes(autoRetractEditHold, hold)) ApplyAutoRetractPolicy(CurrentWorld());
 }
 
 void RopeRuntimeSession::ApplyAutoRetractPolicy(RopeWorld* world) {

@@ -3,6 +3,7 @@
 #include "DadaZARA.Tools/Diagnostics/ToolFiles.h"
 #include "DadaZARA/Solver/RopeGeo.h"
 #include "DadaZARA/World/RopeDumps.h"
+#include "core/Changes.h"
 #include "core/Now.h"
 #include "graphics/Screenshots.h"
 
@@ -70,7 +71,7 @@ Task RopeDemoAutoCapture::Sweep(float speed) {
     for (float time = 0; time < PerSpeedSeconds; time += FrameSeconds(Clock::Scaled)) {
         for (const XpbdRope& rope : world->Ropes)
             maxStretch = std::max(maxStretch, (RopeGeo::PolylineLength(rope.P) / rope.RestLength - 1) * 100);
-        if (speed >= 6 && time > 0.5f && !std::exchange(hasShotSweep, true)) Shoot(Format("02_sweep_{0:F0}", speed));
+        if (speed >= 6 && time > 0.5f && First(hasShotSweep)) Shoot(Format("02_sweep_{0:F0}", speed));
         co_await NextFrame();
     }
     world->StressTest = false;

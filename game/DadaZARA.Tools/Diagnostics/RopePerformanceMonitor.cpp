@@ -1,6 +1,7 @@
 #include "DadaZARA.Tools/Diagnostics/RopePerformanceMonitor.h"
 
 #include "DadaZARA.Tools/Diagnostics/ToolFiles.h"
+#include "core/Changes.h"
 #include "core/Now.h"
 #include "device/Device.h"
 #include "device/Memory.h"
@@ -35,7 +36,7 @@ struct Fields {
 }  // namespace
 
 void RopePerformanceMonitor::StartSampling() {
-    if (std::exchange(sampling, true)) return;
+    if (!First(sampling)) return;
     samples.reserve(DefaultCapacity);
     startedAt = Now(Clock::Real);
     elapsed = 0;

@@ -3,6 +3,7 @@
 #include "DadaZARA.Scene/RopeDemoDebugGate.h"
 #include "DadaZARA.Tools/Diagnostics/ToolFiles.h"
 #include "DadaZARA.View/RopeRenderAssets.h"
+#include "core/Changes.h"
 #include "device/Device.h"
 #include "graphics/Display.h"
 #include "graphics/scenery/Scenery.h"
@@ -73,7 +74,7 @@ void ReportOnce(std::string reason, const Subject& subject) {
     struct Once {
         bool reported = false;
     };
-    if (std::exchange(Application::Current().Service<Once>().reported, true) || !Available()) return;
+    if (!First(Application::Current().Service<Once>().reported) || !Available()) return;
     const RopeRenderSnapshot facts = Capture(std::move(reason), subject);
     const auto path = WriteToolFile(FileName, WriteJson(facts).PrintIndented());
     Log::Info(Format(

@@ -8,6 +8,7 @@
 #include "DadaZARA.View/RopeRenderAssets.h"
 #include "DadaZARA.View/RopeTubeRenderer.h"
 #include "DadaZARA/Gestures/RopeInputGate.h"
+#include "core/Changes.h"
 #include "core/Now.h"
 #include "graphics/scenery/Scenery.h"
 #include "immediate/Gui.h"
@@ -104,7 +105,7 @@ bool RopeBoardEditController::Begin(RopeBoardEditMode wanted) {
 }
 
 void RopeBoardEditController::EndMode(std::string_view reason) {
-    if (std::exchange(mode, None) == None) return;
+    if (!Changes(mode, None)) return;
     if (session) {
         session->SetAutoRetractEditHold(false);
         session->looks.ClearHighlight();

@@ -4,6 +4,7 @@
 #include "DadaZARA.Tools/Shell/ShellStyles.h"
 #include "DadaZARA.View/RopeHudLayout.h"
 #include "DadaZARA.View/RopeRenderAssets.h"
+#include "core/Changes.h"
 #include "immediate/Gui.h"
 #include "ui/Interface.h"
 
@@ -52,7 +53,7 @@ GuiRect RopeBoardEditPanels::Dock() const {
 // ---- Drawing
 
 void RopeBoardEditPanels::EnsureStyles(const GuiSkin& skin) {
-    if (std::exchange(unit, Unit()) == Unit()) return;
+    if (!Changes(unit, Unit())) return;
     const auto sized = [&](GuiStyle style, float size, Color color) {
         style.fontSize = std::nearbyint(size * unit);
         style.normal.text = color;

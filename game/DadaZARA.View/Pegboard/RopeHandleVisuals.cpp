@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "models/JoinedModels.h"
 #include "DadaZARA.View/Pegboard/RopePegboard.h"
 #include "DadaZARA.View/RopeDragVisuals.h"
 #include "DadaZARA.View/RopeTubeRenderer.h"
@@ -10,7 +9,9 @@
 #include "DadaZARA/World/RopeWorld.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Platform/VibrationManager.h"
+#include "core/Changes.h"
 #include "core/maths/Euler.h"
+#include "models/JoinedModels.h"
 
 namespace DadaZARA {
 
@@ -164,11 +165,11 @@ void RopeHandleVisuals::Rest(Retraction& cups, float elapsed) {
 
 void RopeHandleVisuals::Play(Retraction& cups, float elapsed) {
     HandleVisual &start = cups.Start, &end = cups.End;
-    if (!std::exchange(cups.Detached, true)) {
+    if (First(cups.Detached)) {
         start.Detach(world->node);
         end.Detach(world->node);
     }
-    if (!std::exchange(cups.PlayedSound, true)) {
+    if (First(cups.PlayedSound)) {
         ReZazerove::PlaySound("untie_rope.cup_up");
         ReZazerove::VibrationManager::VibrateShort();
     }

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "DadaZARA/World/RopeWorld.h"
+#include "core/Changes.h"
 
 namespace DadaZARA {
 namespace {
@@ -60,8 +61,8 @@ bool RopeActivity::NoteChanges() {
     ropes.resize(world.Ropes.size());
     for (size_t i = 0; i < ropes.size(); ++i) {
         const XpbdRope& rope = world.Ropes[i];
-        disturbed |= std::exchange(ropes[i].retracted, rope.Retracted) != rope.Retracted;
-        resampled |= std::exchange(ropes[i].topology, rope.TopologyVersion) != rope.TopologyVersion;
+        disturbed |= engine::Changes(ropes[i].retracted, rope.Retracted);
+        resampled |= engine::Changes(ropes[i].topology, rope.TopologyVersion);
     }
     if (disturbed || !MaySleep())
         for (Record& record : ropes) record.undisturbedSeconds = 0;
@@ -76,7 +77,7 @@ void RopeActivity::OpenRope(int index, float h) {
 
     const Material material{rope.Radius,      rope.BendCompliance, rope.Damping, rope.StretchCompliance,
                             rope.RestVersion, rope.PinStart,       rope.PinEnd};
-    if (std::exchange(record.material, material) != material || (rope.PinStart && IsOffItsPin(rope, true)) ||
+    if (engine::Changes(record.material, material) || (rope.PinStart && IsOffItsPin(rope, true)) ||
         (rope.PinEnd && IsOffItsPin(rope, false)) || (rope.ResponsiveSleeping && !IsUndisturbed(index)))
         Wake(index);
     if (!rope.Awake()) return;
@@ -154,7 +155,7 @@ void RopeActivity::EndResponsiveActivity(float h, float residual) {
         record.undisturbedSeconds = ropes[IslandRoot(i)].islandDriven ? 0 : record.undisturbedSeconds + h;
         // A rope's own reel is no disturbance from outside: under a trembling rope it turns by a hair for ever.
         const int version = world.Ropes[i].RestVersion;
-        const bool reeled = std::exchange(record.material.restVersion, version) != version;
+        const bool reeled = engine::Changes(record.material.restVersion, version);
         record.quietSeconds = resolved && !reeled && IsQuietIslandRope(i, h) ? record.quietSeconds + h : 0;
         if (record.quietSeconds < SleepSeconds && record.undisturbedSeconds < RestSeconds)
             ropes[IslandRoot(i)].islandRests = false;

@@ -1,4 +1,5 @@
 #include "DadaZARA/Solver/RopeConstraints.h"
+#include "core/Changes.h"
 
 #include <algorithm>
 #include <utility>
@@ -36,7 +37,7 @@ struct Link {
 // kinks grow instead. A taut rope that lies against another always has a little length to lose and hardly a kink to
 // lose it in, so without this bound the reel would shake it for ever.
 float SteadyScale(XpbdRope& rope) {
-    if (std::exchange(rope.work.steadyFor, rope.RestVersion) == rope.RestVersion) return rope.work.steadyScale;
+    if (!engine::Changes(rope.work.steadyFor, rope.RestVersion)) return rope.work.steadyScale;
     float stiffest = 0;
     for (size_t i = 1; i < rope.rest.size(); ++i)
         stiffest = Max(rope.W[i] * (rope.rest[i - 1] + rope.rest[i]) / (rope.rest[i - 1] * rope.rest[i]), stiffest);

@@ -1,5 +1,6 @@
 #include "DessertShop/Rules/ShopFloor.h"
 
+#include "core/Changes.h"
 #include "core/Log.h"
 
 namespace DessertShop {
@@ -141,7 +142,7 @@ bool ShopFloor::ShouldLeave(int slot) const {
 }
 
 void ShopFloor::SetGameAvailable(bool value) {
-    if (std::exchange(gameAvailable, value) == value) return;
+    if (!Changes(gameAvailable, value)) return;
     nextSpawnTime = now + config.customerInterval;
     value ? SpawnInitialCustomers() : ClearCustomers();
 }

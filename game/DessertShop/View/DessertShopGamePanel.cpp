@@ -10,6 +10,7 @@
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/Panels.h"
 #include "ServerConnection/ServerBridgeRoot.h"
+#include "core/Changes.h"
 #include "motion/NodeTweens.h"
 #include "ui/widgets/Label.h"
 #include "ui/widgets/Particles.h"
@@ -87,7 +88,7 @@ void DessertShopGamePanel::OnClickKitchen(int cooker) {
 
 void DessertShopGamePanel::ServeCustomerAt(int slot) {
     if (!manager || PlaceOf(slot).attending.Running()) return;
-    const bool isAgain = std::exchange(PlaceOf(slot).isServing, true);
+    const bool isAgain = !First(PlaceOf(slot).isServing);
     const Answer<bool> served = manager->TryServeCustomer(slot);
     Await([served] { return served.IsReady(); });
     served.Then(this, [this, slot, isAgain](bool isServed) {

@@ -1,4 +1,5 @@
 #include "FindNiuniu/Rules/CowBoard.h"
+#include "core/Changes.h"
 
 #include <algorithm>
 #include <utility>
@@ -42,7 +43,7 @@ bool CowBoard::ToggleCross(int index) {
 
 bool CowBoard::TrySetCross(int index, bool cross) {
     const CellMark target = cross ? CellMark::Cross : CellMark::None;
-    return IsOpen(index) && std::exchange(Marks[index], target) != target;
+    return IsOpen(index) && engine::Changes(Marks[index], target);
 }
 
 bool CowBoard::Reveal(int index, bool& isCow) {
@@ -53,7 +54,7 @@ bool CowBoard::Reveal(int index, bool& isCow) {
 }
 
 bool CowBoard::ForceCow(int index) {
-    return Contains(index) && std::exchange(Marks[index], CellMark::Cow) != CellMark::Cow;
+    return Contains(index) && engine::Changes(Marks[index], CellMark::Cow);
 }
 
 int CowBoard::FoundCowCount() const {

@@ -6,6 +6,7 @@
 #include <numeric>
 #include <utility>
 
+#include "core/Changes.h"
 #include "core/maths/Maths.h"
 
 namespace FindNiuniu {
@@ -146,7 +147,7 @@ public:
     explicit SimpleLogic(const CowField& field) : field(field), open(UpTo(field.CellCount())) {}
 
     std::optional<CowLogicSolver::Solution> Solve() {
-        for (size_t before = 0; std::exchange(before, open.size()) != open.size();) {
+        for (size_t before = 0; engine::Changes(before, open.size());) {
             for (int region = 0; region < field.RegionCount; ++region) PlaceIfOnly(OpenIn(region), 0);
             for (const Line line : {&CowField::RowOf, &CowField::ColOf})
                 for (int index = 0; index < field.Rows; ++index)

@@ -1,6 +1,7 @@
 // Hints are told in the order in which these rules visit units and close cells, so that order is part of the game.
 // Every round that makes progress closes a cell, which bounds all loops here by the size of the field.
 #include "FindNiuniu/Rules/CowRuleSolver.h"
+#include "core/Changes.h"
 
 #include <iterator>
 #include <stdexcept>
@@ -143,7 +144,7 @@ bool PlaceOne(CowRuleState& state, CowRound& round, int index, CowUnit unit) {
 }
 
 void PlaceForced(CowRuleState& state, CowRound& round) {
-    for (int before = -1; std::exchange(before, state.CowsPlaced()) != state.CowsPlaced();)
+    for (int before = -1; engine::Changes(before, state.CowsPlaced());)
         EachRequiredUnit(state, Reach::All, [&](CowUnit unit) {
             const int only = state.CowOf(unit) < 0 ? state.FindOnlyCandidate(unit) : -1;
             return only >= 0 && PlaceOne(state, round, only, unit);
@@ -171,7 +172,7 @@ void ApplyMatching(CowRuleState& state, CowRound& round, Reach reach) {
     const bool firstOnly = reach == Reach::FirstOnly;
     Cells closed;
     const auto goesOn = [&] { return !state.Dead() && (!firstOnly || closed.empty()); };
-    for (size_t before = SIZE_MAX; std::exchange(before, closed.size()) != closed.size();)
+    for (size_t before = SIZE_MAX; engine::Changes(before, closed.size());)
         for (const CowUnitKind lines : {Row, Col})
             if (goesOn() && state.IsRequired(lines) &&
                 !CowBipartite::TryExcludeInfeasible(state, lines, closed, firstOnly ? 1 : INT32_MAX))

@@ -1,4 +1,5 @@
 #include "FindNiuniu/Rules/CowRuleState.h"
+#include "core/Changes.h"
 
 #include <stdexcept>
 #include <utility>
@@ -33,7 +34,7 @@ CowRuleState::CowRuleState(const CowField& field) {
         Cells& shadow = made->shadows.emplace_back();
         const auto add = [&](const Cells& group) {
             for (const int other : group)
-                if (other != cell && std::exchange(lastSeenFrom[other], cell) != cell) shadow.push_back(other);
+                if (other != cell && engine::Changes(lastSeenFrom[other], cell)) shadow.push_back(other);
         };
         for (const CowUnitKind kind : UnitKinds) add(CellsOf(UnitOf(kind, cell)));
         add(field.Neighbors(cell));

@@ -1,6 +1,7 @@
 #include "FindNiuniu/View/CowBoardView.h"
 
 #include "FindNiuniu/FindNiuniuConfig.h"
+#include "core/Changes.h"
 #include "core/Children.h"
 #include "core/Now.h"
 #include "motion/NodeTweens.h"
@@ -123,7 +124,7 @@ Color CowBoardView::ColorOf(int colorId) const {
 void CowBoardView::RefreshCell(int index) {
     if (!currentBoard || !currentBoard->Contains(index)) return;
     const uint64_t frame = FrameNumber();
-    changesInFrame = std::exchange(changeFrame, frame) == frame ? changesInFrame + 1 : 0;
+    changesInFrame = !Changes(changeFrame, frame) ? changesInFrame + 1 : 0;
     cells[index]->Refresh(currentBoard->GetMark(index), 0.012f * static_cast<float>(changesInFrame));
 }
 
@@ -150,7 +151,7 @@ void CowBoardView::OnCellPressed(int index, int finger) {
 
 void CowBoardView::OnCellEntered(int index, int finger) {
     if (!drag || drag->finger != finger || index == drag->last) return;
-    if (!std::exchange(suppressClick, true)) PaintCell(drag->start);
+    if (First(suppressClick)) PaintCell(drag->start);
     lastClickIndex = -1;
     // Along a line, a quick finger leaps over cells between two frames.
     const CowBoard& board = *currentBoard;

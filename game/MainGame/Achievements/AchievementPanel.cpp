@@ -10,6 +10,7 @@
 #include "MainGame/Profile/UserDataService.h"
 #include "MainGame/Rewards/RewardRows.h"
 #include "ReZazeroveUI/Localization/Texts.h"
+#include "core/Changes.h"
 #include "core/Log.h"
 #include "ui/widgets/Bars.h"
 #include "ui/widgets/ScrollView.h"
@@ -183,7 +184,7 @@ void AchievementPanel::SelectSeriesBySlot(size_t slot) {
 // ---- Claiming
 
 void AchievementPanel::OnElementClaimClicked(int32_t achievementId) {
-    if (std::exchange(isClaiming, true)) return;
+    if (!First(isClaiming)) return;
     const auto claim = AchievementDataService::Current().ClaimAchievement(achievementId);
     Tell(claim, {}, PresentRewards, WordRefusal);
     claim.Then(this, [this](const auto&) { isClaiming = false; });

@@ -4,6 +4,7 @@
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazeroveUI/Localization/LocalizationModule.h"
 #include "core/Application.h"
+#include "core/Changes.h"
 #include "core/Log.h"
 #include "core/formats/Unicode.h"
 
@@ -20,7 +21,7 @@ ArchiveTitleResolver& ArchiveTitleResolver::Current() {
 
 void ArchiveTitleResolver::EnsureMap(const std::string& name, const std::string* document) {
     if (!document) {
-        if (!std::exchange(mapMissingReported, true))
+        if (First(mapMissingReported))
             Log::Error("[ArchiveTitleResolver] 标题映射表（{}）不存在，本次回退服务端 titleI18n 显示", name);
         return;
     }

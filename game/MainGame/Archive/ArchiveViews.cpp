@@ -4,6 +4,7 @@
 #include "MainGame/Profile/RankLevelConfig.h"
 #include "MainGame/Profile/UserDataService.h"
 #include "MainGame/Training/TrainVideoConfigService.h"
+#include "core/Changes.h"
 #include "core/Children.h"
 #include "core/Log.h"
 #include "core/formats/Format.h"
@@ -37,7 +38,7 @@ void ArchivesClassListView::Refresh() {
     for (size_t place = 0; place < topics.size(); ++place) {
         ArchivesClassItem& item = ItemAt(place);
         const bool suits = item.SetData(topics[place], playerStar, place);
-        if (suits && !std::exchange(hasRecommended, true)) item.node.Get<TopicCard>()->SetRecommended(true);
+        if (suits && First(hasRecommended)) item.node.Get<TopicCard>()->SetRecommended(true);
     }
     DestroyChildren(*itemParent, topics.size());
     scrollView->SetVertical(1);

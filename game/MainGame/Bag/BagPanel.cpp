@@ -9,6 +9,7 @@
 #include "MainGame/Common/Cells.h"
 #include "MainGame/Guides/GuideItemAnchorUtility.h"
 #include "ReZazeroveUI/Localization/Texts.h"
+#include "core/Changes.h"
 #include "core/Log.h"
 #include "core/formats/Format.h"
 #include "ui/widgets/ScrollView.h"
@@ -64,7 +65,7 @@ void BagPanel::OnEnter() {
 }
 
 void BagPanel::SwitchCategory(ItemCategory category) {
-    if (std::exchange(currentCategory, category) == category) return;
+    if (!Changes(currentCategory, category)) return;
     Render();
     scroll->SetVertical(1);
 }

@@ -4,6 +4,7 @@
 #include "MainGame/Bag/ItemIconLibrary.h"
 #include "ReZazerove/ConfigRegistry.h"
 #include "core/Application.h"
+#include "core/Changes.h"
 #include "core/Log.h"
 
 namespace MainGame {
@@ -25,7 +26,7 @@ void ItemCatalog::EnsureReady(Delegate<void()> onReady) {
 std::optional<ItemView> ItemCatalog::TryGet(std::string_view code) {
     if (code.empty()) return std::nullopt;
     if (!ItemDataConfig::Current().IsLoaded()) {
-        if (!std::exchange(Instance().warnedNotReady, true))
+        if (First(Instance().warnedNotReady))
             Log::Warning(
                 "[ItemCatalog] 道具表尚未就绪就查询（{}），该次返回未命中；请确认 LoadingSceneEntry 的预热未被跳过。",
                 code);

@@ -1,6 +1,7 @@
 #include "MainGame/Bag/ItemIconLibrary.h"
 
 #include "core/Application.h"
+#include "core/Changes.h"
 #include "core/Log.h"
 #include "core/Now.h"
 
@@ -37,7 +38,7 @@ std::string ItemIconLibrary::GetSprite(std::string_view iconName) {
                 iconName);
         return sprite;
     }
-    if (!std::exchange(warnedNotReady, true))
+    if (First(warnedNotReady))
         Log::Warning(
             "[ItemIconLibrary] 图标表尚未就绪就取图（{}），该图标本次不显示；请确认 LoadingSceneEntry 的预热未跳过。",
             iconName);

@@ -12,6 +12,7 @@
 #include "MainGame/Profile/UserDataService.h"
 #include "ReZazerove/Tools/LogWords.h"
 #include "ReZazeroveUI/Localization/Texts.h"
+#include "core/Changes.h"
 #include "core/Log.h"
 #include "core/formats/Unicode.h"
 #include "ui/widgets/TextField.h"
@@ -120,7 +121,7 @@ void ItemUseWindow::RefreshTexts() {
 // A fetch that changes nothing leaves alone what the player has typed.
 void ItemUseWindow::OnBagChanged() {
     const std::optional<int32_t> held = BagDataService::Current().TryGetQty(Code5());
-    if (held && std::exchange(currentData.totalQuantity, *held) != *held) ShowQuantity();
+    if (held && Changes(currentData.totalQuantity, *held)) ShowQuantity();
 }
 
 void ItemUseWindow::ShowQuantity() {

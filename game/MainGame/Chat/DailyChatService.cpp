@@ -14,6 +14,7 @@
 #include "ReZazerove/Tools/LogWords.h"
 #include "ReZazeroveUI/Localization/LocalizationSignals.h"
 #include "ServerConnection/Pushes/DomainFacts.h"
+#include "core/Changes.h"
 #include "core/Log.h"
 
 namespace MainGame {
@@ -211,13 +212,13 @@ TaskOf<bool> DailyChatService::ReconcileAnswer(int32_t relationId) {
 
 void DailyChatService::EvaluateChatTaskGate() {
     const bool gated = HasInProgressMainTaskDrivenBy(ChatTaskEventType);
-    if (std::exchange(chatTaskGated, gated) == gated) return;
+    if (!Changes(chatTaskGated, gated)) return;
     Log::Info("{}聊天任务门控{}", LogPrefix, gated ? "命中，开启补偿拉取" : "失守，停止补偿拉取");
     RefreshTaskWatch();
 }
 
 void DailyChatService::NotifyMainSceneActive(bool active) {
-    if (std::exchange(mainSceneActive, active) == active) return;
+    if (!Changes(mainSceneActive, active)) return;
     Log::Info("{}MainScene 在场={}", LogPrefix, TrueOrFalse(active));
     RefreshTaskWatch();
 }

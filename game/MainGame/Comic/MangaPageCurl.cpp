@@ -1,4 +1,5 @@
 #include "MainGame/Comic/MangaPageCurl.h"
+#include "core/Changes.h"
 
 #include <algorithm>
 #include <cmath>
@@ -119,7 +120,7 @@ void MangaPageCurlEffect::Deform(Piece& piece) const {
 
 void MangaPageCurlBack::SetCurl(const Curl& wanted) {
     node.SetActive(wanted.progress > 0);
-    if (wanted.progress > 0 && std::exchange(curl, wanted) != wanted) Rebuild();
+    if (wanted.progress > 0 && Changes(curl, wanted)) Rebuild();
 }
 
 // Every strip takes two quads, for its six corners at most, also while it does not show yet: a mesh that keeps its size

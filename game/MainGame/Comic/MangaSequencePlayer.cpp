@@ -7,6 +7,7 @@
 #include "MainGame/Comic/UIFadeInOut.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "core/Application.h"
+#include "core/Changes.h"
 #include "core/Log.h"
 #include "core/formats/Unicode.h"
 #include "ui/Canvas.h"
@@ -251,7 +252,7 @@ Task MangaSequencePlayer::FadeOutAndClose() {
 }
 
 void MangaSequencePlayer::Close() {
-    if (std::exchange(state, State::Closed) == State::Closed) return;
+    if (!Changes(state, State::Closed)) return;
     SetInputEnabled(false);
     music.Restore();
     const Ref<Node> end = &EndNode();

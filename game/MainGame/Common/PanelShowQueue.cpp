@@ -4,6 +4,7 @@
 
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "core/Application.h"
+#include "core/Changes.h"
 #include "core/Log.h"
 
 namespace MainGame {
@@ -29,7 +30,7 @@ PanelShowQueue* PanelShowQueue::Instance() {
 }
 
 void PanelShowQueue::Initialize() {
-    if (std::exchange(subscribed, true)) return;
+    if (!First(subscribed)) return;
     UIManager::Instance()->OnPanelVisibilityChanged.Add({this, &PanelShowQueue::OnPanelVisibilityChanged});
     Application::Current().scenes.unloaded.Add({this, &PanelShowQueue::OnSceneUnloaded});
     Log::Info("[PanelShowQueue] 已订阅面板可见性/门控/场景事件");

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cctype>
 
+#include "core/Changes.h"
 #include "core/formats/Time.h"
 #include "crypto/Crypto.h"
 
@@ -47,7 +48,7 @@ std::optional<std::string> ActivityPendingCommandState::TryBeginDraw(int64_t poo
     const PendingDraw fresh{ActivityClientEventIds::NewDrawEventId(), poolId, count};
     PendingDraw& draw = draws.try_emplace(activityCode, fresh).first->second;
     if (draw.poolId != poolId || draw.count != count) return refuse("有未确认的抽奖命令，请稍后重试");
-    if (std::exchange(draw.inFlight, true)) return refuse("抽奖处理中，请稍候");
+    if (!engine::First(draw.inFlight)) return refuse("抽奖处理中，请稍候");
     return draw.eventId;
 }
 

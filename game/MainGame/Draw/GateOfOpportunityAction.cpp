@@ -16,6 +16,7 @@
 #include "MainGame/Hub/MainSceneGuidePanel.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
+#include "core/Changes.h"
 #include "core/Log.h"
 #include "core/formats/Format.h"
 #include "core/formats/Unicode.h"
@@ -190,7 +191,7 @@ void GateOfOpportunityActionPanel::PreloadRevealOnce(std::optional<int32_t> serv
     for (const ActivitySrConditionModel& condition : gate.SrConditions())
         if (!fragments) fragments = condition.ownedShardQuantity;
     const bool isNear = fragments > preloadFragmentThreshold && serverDownlines > preloadDownlineThreshold;
-    if (isNear && !std::exchange(preloadRequested, true)) Panels::PreloadAsync(PanelType::GetClientWindow);
+    if (isNear && First(preloadRequested)) Panels::PreloadAsync(PanelType::GetClientWindow);
 }
 
 static bool IsInRoster(const std::string& friendCode) {

@@ -6,6 +6,7 @@
 #include "MainGame/Training/TrainingParams.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ServerConnection/Pushes/DomainFacts.h"
+#include "core/Changes.h"
 #include "core/Log.h"
 #include "core/Now.h"
 #include "core/formats/Unicode.h"
@@ -101,7 +102,7 @@ void Service::Preload() {
 }
 
 void Service::SetCurrentActivity(const std::string& activityCode) {
-    if (std::exchange(currentActivityCode, activityCode) == activityCode) return;
+    if (!Changes(currentActivityCode, activityCode)) return;
     srConditionsFetchFailed = false;
     cache.ClearSilently();
 }

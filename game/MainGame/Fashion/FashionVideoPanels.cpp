@@ -6,6 +6,7 @@
 #include "MainGame/Profile/UserDataService.h"
 #include "ReZazeroveUI/Attention/Attention.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
+#include "core/Changes.h"
 #include "core/formats/Format.h"
 #include "video/VideoClip.h"
 #include "video/VideoPlayer.h"
@@ -58,7 +59,7 @@ protected:
     }
 
     void FinishPlayback(std::string_view reason) {
-        if (std::exchange(ended, true)) return;
+        if (!First(ended)) return;
         Log::Info("{}{}，自动关闭面板", wording.prefix, reason);
         ClosePage();
     }

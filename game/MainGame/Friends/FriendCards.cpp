@@ -4,6 +4,7 @@
 #include "MainGame/Friends/FriendRules.h"
 #include "MainGame/Guides/GuideItemAnchorUtility.h"
 #include "ReZazerove/Tools/NumberFormat.h"
+#include "core/Changes.h"
 #include "core/formats/Format.h"
 #include "ui/Canvas.h"
 #include "ui/widgets/Bars.h"
@@ -140,7 +141,7 @@ void RelationStatusLine::OnUpdate() {
     if (seconds < 1) {
         Hide();
         ended();
-    } else if (std::exchange(lastDisplaySecond, seconds) != seconds) {
+    } else if (Changes(lastDisplaySecond, seconds)) {
         tmp_time->SetText(FormatTime(seconds));
     }
 }

@@ -6,6 +6,7 @@
 #include "MainGame/Friends/FriendDataCache.h"
 #include "MainGame/Friends/FriendRules.h"
 #include "MainGame/Guides/GuideItemAnchorUtility.h"
+#include "core/Changes.h"
 #include "core/formats/Format.h"
 #include "ui/widgets/Toggle.h"
 
@@ -43,7 +44,7 @@ void FriendsClientsWindow::OnStart() {
 }
 
 void FriendsClientsWindow::SwitchDataSource(DataSource source) {
-    if (std::exchange(dataSource, source) == source) return;
+    if (!Changes(dataSource, source)) return;
     (source == DataSource::Friend ? toggleFriend : toggleClient)->SetOn(true);
     Rebuild();
 }

@@ -4,6 +4,7 @@
 #include "MainGame/Profile/UserDataService.h"
 #include "MainGame/Tasks/TaskDataService.h"
 #include "ReZazeroveUI/Localization/Texts.h"
+#include "core/Changes.h"
 #include "core/Log.h"
 #include "core/formats/Format.h"
 #include "core/formats/Unicode.h"
@@ -152,7 +153,7 @@ void MainSceneGuidePanel::RefreshMainSceneBackground() {
     if (level != profile->WorldLevel())
         Log::Warning("MainSceneGuidePanel: WorldLevel={} 超出背景表范围（{} 项），已按下标 {} 兜底。",
                      profile->WorldLevel(), views.size(), level);
-    if (std::exchange(bgDesiredLevel, level) != level) ShowBackground(views[level], level);
+    if (Changes(bgDesiredLevel, level)) ShowBackground(views[level], level);
 }
 
 // The loader drops the one before it, also while that still loads.

@@ -10,6 +10,7 @@
 #include "ReZazeroveUI/Scenes/SceneTransitionManager.h"
 #include "ServerConnection/Session/ServerSessionService.h"
 #include "core/Application.h"
+#include "core/Changes.h"
 #include "core/Log.h"
 
 namespace MainGame {
@@ -32,7 +33,7 @@ void SessionExpiryGuard::Ask() {
     if (auto* guide = ServiceContainer::Find<IGuideModule>(); guide && guide->IsRunning()) guide->StopFlow();
     // Each request that fails says it again.
     const PanelShowQueue* queue = PanelShowQueue::Instance();
-    if (std::exchange(isAsking, true) && queue && queue->IsQueued(PanelType::SelectionsWindow)) return;
+    if (!First(isAsking) && queue && queue->IsQueued(PanelType::SelectionsWindow)) return;
     Log::Warning("[SessionExpiryGuard] 登录态已失效，返回登录");
     SelectionsWindow::Open({.Title = GetText("登录已失效，请重新登录"),
                             .Description = GetText("你的进度已经保存在小镇里，重新登录就能继续。"),

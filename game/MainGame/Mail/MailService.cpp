@@ -14,6 +14,7 @@
 #include "ReZazerove/Guidance/RedDotModule.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ServerConnection/Pushes/DomainFacts.h"
+#include "core/Changes.h"
 #include "core/Log.h"
 
 namespace MainGame {
@@ -44,7 +45,7 @@ MailService::MailService() : DataService("MailService"), fetch(*this, cache, {},
 
 void MailService::Initialize() {
     InitializeForSession();
-    if (!std::exchange(initialized, true)) RefreshList();
+    if (First(initialized)) RefreshList();
 }
 
 void MailService::Forget() {

@@ -12,6 +12,7 @@
 #include "MainGame/Mail/MailService.h"
 #include "MainGame/Rewards/RewardRows.h"
 #include "ReZazeroveUI/Localization/Texts.h"
+#include "core/Changes.h"
 #include "core/Log.h"
 #include "core/formats/Time.h"
 #include "ui/widgets/ScrollView.h"
@@ -180,7 +181,7 @@ void MailPanel::RenderList() {
     for (const MailModel& mail : mails)
         signature += fmt::format("{},{},{},{},{},{};", mail.mailId, mail.title, mail.typeIdentifier, mail.status,
                                  mail.sender, mail.createTime);
-    if (std::exchange(lastRenderSignature, signature) == signature) return;
+    if (!Changes(lastRenderSignature, signature)) return;
     ShowCells<MailItemElement>(*listContent, mailTemplate, mails, [&](MailItemElement& row, const MailModel& mail) {
         row.Setup(mail, AnchorKeyOf(mail, mails));
         row.OnClicked.AddOnce({this, &MailPanel::OpenMail});

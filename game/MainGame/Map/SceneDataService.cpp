@@ -9,6 +9,7 @@
 #include "ReZazerove/ConfigRegistry.h"
 #include "ServerConnection/Pushes/DomainFacts.h"
 #include "core/Application.h"
+#include "core/Changes.h"
 #include "core/Log.h"
 #include "core/formats/Format.h"
 
@@ -172,7 +173,7 @@ CommandTask<GameSceneUnlockResultModel> SceneDataService::SendUnlock(int32_t sce
 
 void SceneDataService::OnSceneUnlockFact(const SceneUnlockFact& fact) {
     SceneDataEntry* entry = FirstWith(entries, &SceneDataEntry::sceneId, fact.sceneId);
-    const bool isNews = entry && !std::exchange(entry->isUnlocked, true);
+    const bool isNews = entry && First(entry->isUnlocked);
     if (isNews) refresh.Supersede();  // a list that is on its way would lock it again
     Log::Info("{}场景解锁 sceneId={}（本地表{}）", LogPrefix, fact.sceneId, isNews ? "已更新" : "未收录/已解锁");
     SignalBus::Publish(SceneUnlockStateChangedSignal{fact.sceneId});

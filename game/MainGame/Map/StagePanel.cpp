@@ -11,6 +11,7 @@
 #include "ReZazerove/Tools/NumberFormat.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Localization/Texts.h"
+#include "core/Changes.h"
 #include "core/Children.h"
 #include "core/Log.h"
 #include "core/formats/Format.h"
@@ -121,7 +122,7 @@ void StagePanel::ApplyProgress(std::optional<int> count) {
     if (!Progress()) return Render(0, 0);
     if (!count) {
         currentUpgradeCost = Progress()->tableUnlockCost;
-        if (std::exchange(currentLevel, Progress()->currentLevel) != Progress()->currentLevel) ApplyLevelVisual();
+        if (Changes(currentLevel, Progress()->currentLevel)) ApplyLevelVisual();
     }
     cachedTables = ResolveTables(*Progress());
     Render(count.value_or(CountOf(*Progress())), StageLayout::LevelsPerElement * cachedTables);
@@ -215,7 +216,7 @@ void StagePanel::ApplyLevelVisual() {
 }
 
 void StagePanel::OnElementTemplateLoaded(AssetPtr<Template> loaded) {
-    if (std::exchange(levelTemplate, loaded) != loaded && !elements.empty()) Render(lastCurrent, lastMost);
+    if (Changes(levelTemplate, loaded) && !elements.empty()) Render(lastCurrent, lastMost);
 }
 
 void StagePanel::ApplyRankTitle() {
@@ -287,7 +288,7 @@ Task StagePanel::OpenLevelNext() {
     const int hall = currentLevel;
     co_await UntilScreenIsClear();
     if (hall != currentLevel || step == Step::Advancing) co_return;
-    if (!std::exchange(levelNextShown, true)) Panels::Load(PanelType::LevelNextPanel);
+    if (First(levelNextShown)) Panels::Load(PanelType::LevelNextPanel);
 }
 
 void StagePanel::OnNextLevelRequested() {

@@ -8,6 +8,7 @@
 #include "MainGame/Story/StoryTriggerConfigService.h"
 #include "ReZazeroveUI/Guide/GuideAnchor.h"
 #include "ReZazeroveUI/Localization/Texts.h"
+#include "core/Changes.h"
 #include "core/Children.h"
 #include "core/Log.h"
 #include "core/formats/Format.h"
@@ -151,7 +152,7 @@ std::string ZoneSceneButton::WhoWaits() const {
 }
 
 void ZoneSceneButton::ShowAvatar(const std::string& identityCode) {
-    if (!avatarDisplay || std::exchange(shownIdentityCode, identityCode) == identityCode) return;
+    if (!avatarDisplay || !Changes(shownIdentityCode, identityCode)) return;
     avatarDisplay->node.Parent()->SetActive(!identityCode.empty());
     identityCode.empty() ? avatarDisplay->ReleaseAll()
                          : avatarDisplay->SetNpc(identityCode, CharacterAssetType::Avatar);

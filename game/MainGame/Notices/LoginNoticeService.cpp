@@ -2,6 +2,7 @@
 
 #include "ServerConnection/Pushes/DomainFacts.h"
 #include "core/Application.h"
+#include "core/Changes.h"
 #include "core/Log.h"
 
 namespace MainGame {
@@ -17,7 +18,7 @@ LoginNoticeService& LoginNoticeService::Current() {
 }
 
 void LoginNoticeService::Initialize() {
-    if (std::exchange(subscribed, true)) return;
+    if (!First(subscribed)) return;
     SignalBus::Subscribe(this, &LoginNoticeService::OnLoginNotice);
     Log::Info("[LoginNoticeService] 已订阅 LOGIN_ANNOUNCEMENT（上线通告）Fact");
 }

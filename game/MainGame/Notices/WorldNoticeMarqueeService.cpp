@@ -8,6 +8,7 @@
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "ServerConnection/Pushes/DomainFacts.h"
 #include "core/Application.h"
+#include "core/Changes.h"
 #include "core/Log.h"
 #include "core/Now.h"
 #include "core/formats/Unicode.h"
@@ -42,7 +43,7 @@ void WorldNoticeMarqueeService::EnsureLayer() {
 }
 
 void WorldNoticeMarqueeService::NotifyMainSceneReady() {
-    if (std::exchange(mainSceneReady, true)) return;
+    if (!First(mainSceneReady)) return;
     Log::Info("[WorldNoticeMarquee] 主场景就绪，跑马灯解禁");
     TryAdvance();
 }
@@ -171,7 +172,7 @@ void WorldNoticeMarqueeService::UpdateSuppression() {
     const bool blocked =
         panels && (panels->HasAnyActive(UILayerType::Global) || panels->HasAnyActive(UILayerType::Window));
     const double now = Now(Clock::Unscaled);
-    if (std::exchange(isBlocked, blocked) != blocked) blockedSince = now;
+    if (Changes(isBlocked, blocked)) blockedSince = now;
     const bool isHidden = sight == Sight::Hidden;
     if (isHidden == blocked || now - blockedSince < (blocked ? cfg->suppressDelaySeconds : cfg->resumeDelaySeconds))
         return;

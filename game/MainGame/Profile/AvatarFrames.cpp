@@ -9,6 +9,7 @@
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazerove/SignalBus.h"
 #include "ReZazeroveUI/Localization/LocalizationSignals.h"
+#include "core/Changes.h"
 #include "core/Log.h"
 #include "ui/widgets/Image.h"
 #include "ui/widgets/Label.h"
@@ -53,7 +54,7 @@ void AvatarFrameBinder::OnUserDataChanged(const UserDataChangedSignal& signal) {
 void AvatarFrameBinder::EnsureFrame() {
     const auto config = ConfigRegistry::Get<AvatarFrameConfigSO>(AvatarFrameConfigSO::ResourcesPath);
     if (!config) {
-        if (!std::exchange(configMissingWarned, true))
+        if (First(configMissingWarned))
             Log::Warning("[AvatarFrameBinder] 未找到头像框配置：Resources/Config/AvatarFrameConfig（保持宿主原观感）");
         return;
     }
@@ -143,7 +144,7 @@ std::string AvatarFrameBinder::RankText(const UserData* profile) {
 std::optional<int32_t> AvatarFrameBinder::KnownLevel(const UserData* profile) {
     if (!profile) return {};
     RankLevelConfig& ranks = RankLevelConfig::Current();
-    if (!ranks.IsLoaded() && !std::exchange(awaitingRankLevelTable, true))
+    if (!ranks.IsLoaded() && First(awaitingRankLevelTable))
         ranks.EnsureLoaded({this, &AvatarFrameBinder::OnRankLevelTable});
     if (!ranks.IsLoaded()) return {};
     return std::clamp(profile->WorldLevel(), 0, ranks.MaxLevel());

@@ -14,6 +14,7 @@
 #include "ReZazerove/Tools/NumberFormat.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/Panels.h"
+#include "core/Changes.h"
 #include "core/World.h"
 #include "core/formats/Format.h"
 #include "core/maths/Maths.h"
@@ -219,7 +220,7 @@ void MePanel::ApplyLevelName() {
 }
 
 void MePanel::ApplyLevelBox(int32_t worldLevel) {
-    if (std::exchange(currentLevelBoxIndex, worldLevel) == worldLevel) return;
+    if (!Changes(currentLevelBoxIndex, worldLevel)) return;
     Destroy(std::exchange(levelBox, {}).Get());
     levelBoxTicket.Dispose();
     if (worldLevel < 0) return;

@@ -13,6 +13,7 @@
 #include "ReZazerove/Tools/MyTool.h"
 #include "ReZazeroveUI/Guide/GuideAnchor.h"
 #include "ReZazeroveUI/Localization/Texts.h"
+#include "core/Changes.h"
 #include "core/Log.h"
 #include "core/formats/Format.h"
 #include "core/formats/Unicode.h"
@@ -248,7 +249,7 @@ void SelectCharacterPanel::OnRefused(std::string_view request, const std::string
 // ---- The guide of the first visit
 
 Task SelectCharacterPanel::StartFirstEntryGuide() {
-    if (std::exchange(forceGuideAttempted, true)) co_return;
+    if (!First(forceGuideAttempted)) co_return;
     co_await NextFrame();
     co_await Until([this] { return !IsPlayingAnimation(); });
     co_await Panels::PreloadAsync(PanelType::GuideOverlayPanel);

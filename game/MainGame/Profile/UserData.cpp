@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "GameServerApi/Account/UserModels.h"
+#include "core/Changes.h"
 
 namespace MainGame {
 namespace {
@@ -67,7 +68,7 @@ void UserData::ApplyProfile(const PlayerProfileModel& profile) {
 }
 
 bool UserData::ForceWorldLevel(int32_t value) {
-    return std::exchange(forcedWorldLevel, value) != value;
+    return Changes(forcedWorldLevel, value);
 }
 
 bool UserData::ClearForcedWorldLevel() {

@@ -7,6 +7,7 @@
 #include "MainGame/Core/ECGlobal.h"
 #include "MainGame/Profile/UserDataService.h"
 #include "ReZazerove/Tools/NumberFormat.h"
+#include "core/Changes.h"
 #include "motion/Tween.h"
 #include "ui/Theme.h"
 #include "ui/widgets/Label.h"
@@ -81,7 +82,7 @@ void UserDataBinder::RefreshCharacterVisuals(const UserData& profile) {
 }
 
 void UserDataBinder::Show(const CharacterConfigSO* look) {
-    if (std::exchange(shownLook, look) == look) return;
+    if (!Changes(shownLook, look)) return;
     using enum CharacterAssetType;
     for (const auto& [display, type] :
          {std::pair(avatarImage, Avatar), std::pair(halfBodyImage, HalfLengthPhoto),

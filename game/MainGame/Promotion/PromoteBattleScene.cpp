@@ -7,6 +7,7 @@
 #include "ReZazeroveUI/Audio/Sounds.h"
 #include "audio/AudioSource.h"
 #include "core/Application.h"
+#include "core/Changes.h"
 #include "core/Now.h"
 #include "core/World.h"
 #include "core/maths/Random.h"
@@ -66,7 +67,7 @@ void PromoteBattleScene::ResolveReferences() {
 
 void PromoteBattleScene::Show(const PromoteBattle& battle) {
     const BattleState state = battle.State();
-    if (std::exchange(shownState, state) != state) ApplyPhaseVisual(state);
+    if (Changes(shownState, state)) ApplyPhaseVisual(state);
     ShowStage(battle.Started() ? PhaseOf(state) : 0);
     SetSliderProgress(battle.Progress());
     if (battleButton) battleButton->SetInteractable(!battle.Releasing());
@@ -257,7 +258,7 @@ void PromoteBattleScene::HideAllEffects() {
 // ---- Stages
 
 void PromoteBattleScene::ShowStage(int index) {
-    if (std::exchange(shownStage, index) == index) return;
+    if (!Changes(shownStage, index)) return;
     ShowVideo(index);
     if (!doubts) return;
     for (Node* doubt : doubts->Children()) doubt->SetActive(doubt->Place() == index);

@@ -9,6 +9,7 @@
 #include "ReZazerove/PersistentServices.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazeroveUI/Localization/Texts.h"
+#include "core/Changes.h"
 #include "core/Log.h"
 
 namespace MainGame {
@@ -40,7 +41,7 @@ struct MainGameLongConnectionHost::Pipeline : Object {
     void OnStatusChanged(const LongConnectionStatusChangedSignal& signal) {
         if (signal.currentStatus != LongConnectionStatus::Connected) return;
         const int32_t session = SessionGeneration::Current();
-        if (std::exchange(connectedIn, session) != session) return;
+        if (Changes(connectedIn, session)) return;
         const DomainEventMeta meta{.sessionGeneration = session, .source = EventSource::Local};
         for (const DomainId domain : PushedDomains)
             SignalBus::Publish(DomainInvalidatedSignal{domain, "长连接曾中断", "RECONNECTED", meta});

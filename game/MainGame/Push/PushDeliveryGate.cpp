@@ -3,6 +3,7 @@
 #include "ReZazerove/Tools/LogWords.h"
 #include "ReZazeroveUI/Scenes/SceneTransitionManager.h"
 #include "core/Application.h"
+#include "core/Changes.h"
 #include "core/Log.h"
 #include "device/Device.h"
 
@@ -20,7 +21,7 @@ void ModalReadiness::Register() {
 }
 
 void ModalReadiness::MarkReady() {
-    if (!std::exchange(canShowModal, true)) BecameModalReady();
+    if (First(canShowModal)) BecameModalReady();
 }
 
 void ModalReadiness::Unregister() {
@@ -98,8 +99,7 @@ void PushDeliveryGate::OnSceneReady() {
 }
 
 void PushDeliveryGate::Unlock() {
-    if (!std::exchange(globalModalReady, true))
-        Log::Info("[PushDeliveryGate] 全局 modalReady=true（不可逆），放行缓存弹窗");
+    if (First(globalModalReady)) Log::Info("[PushDeliveryGate] 全局 modalReady=true（不可逆），放行缓存弹窗");
 }
 
 void PushDeliveryGate::Replay() {

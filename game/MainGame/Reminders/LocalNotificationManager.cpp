@@ -7,6 +7,7 @@
 #include "MainGame/Tasks/TaskDataService.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "core/Application.h"
+#include "core/Changes.h"
 #include "core/Log.h"
 #include "core/Now.h"
 #include "core/formats/Format.h"
@@ -85,8 +86,7 @@ LocalNotificationManager::~LocalNotificationManager() {
 // ---- The session
 
 void LocalNotificationManager::InitializeForSession() {
-    if (std::exchange(session.initialized, true))
-        return Log::Info("[LocalNotificationManager] 会话已初始化，本次调用跳过（幂等）");
+    if (!First(session.initialized)) return Log::Info("[LocalNotificationManager] 会话已初始化，本次调用跳过（幂等）");
     lastEvaluatedAt = UtcNow();
     if (const UserData* profile = UserDataService::Current().Profile())
         RefreshLifeSnapshot({profile->LifeRemainingSeconds, UtcNow()});

@@ -29,6 +29,7 @@
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
 #include "ServerConnection/ServerBridgeRoot.h"
+#include "core/Changes.h"
 #include "core/LaterFrame.h"
 #include "core/Log.h"
 
@@ -282,7 +283,7 @@ void MainGameEntry::ReleasePopups() {
 }
 
 void MainGameEntry::MarkSceneReady() {
-    if (std::exchange(readinessMarked, true)) return;
+    if (!First(readinessMarked)) return;
     SceneTransitionManager::Instance()->MarkReady(ReadinessKey);
     Log::Info("[MainGameEntry] 场景就绪标记已上报，撤加载遮罩");
     WorldNoticeMarqueeService::Current().NotifyMainSceneReady();

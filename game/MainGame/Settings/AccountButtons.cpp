@@ -10,6 +10,7 @@
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ServerConnection/ServerBridgeRoot.h"
+#include "core/Changes.h"
 #include "core/Log.h"
 #include "core/formats/Format.h"
 #include "core/formats/Unicode.h"
@@ -31,7 +32,7 @@ private:
 
     // There is no way back from here: the settings stay in front, locked, until the scene goes.
     void OnClickLogout() {
-        if (std::exchange(isLoggingOut, true)) return;
+        if (!First(isLoggingOut)) return;
         node.Get<Button>()->SetInteractable(false);
         if (auto* settings = Panels::Get(PanelType::SettingPanel)) settings->SetInputBlocked(true);
         PersistentServices::Run(LogoutRoutine(this));

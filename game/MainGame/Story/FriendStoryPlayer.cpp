@@ -14,6 +14,7 @@
 #include "ReZazerove/Storage/LocalStorage.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "ServerConnection/Pushes/DomainFacts.h"
+#include "core/Changes.h"
 #include "core/Log.h"
 #include "core/Now.h"
 #include "core/formats/Time.h"
@@ -482,12 +483,12 @@ void FriendStoryPlayer::TryPlayZsfDispatchIntro(std::string_view friendCode, int
 }
 
 void FriendStoryPlayer::MarkZsfNoDFirst(int32_t relationId) {
-    if (CodeOf(relationId) != Zsf || IsMarked(FirstNoDPlayed) || std::exchange(PendingZsfNoDFirst, true)) return;
+    if (CodeOf(relationId) != Zsf || IsMarked(FirstNoDPlayed) || !First(PendingZsfNoDFirst)) return;
     Log::Info("[FriendStoryPlayer] vad本次派遣未获得D，置位待播标记（奖励窗口关闭后播放）");
 }
 
 void FriendStoryPlayer::MarkZsfDFirst(int32_t relationId) {
-    if (CodeOf(relationId) != Zsf || IsMarked(FirstDPlayed) || std::exchange(PendingZsfDFirst, true)) return;
+    if (CodeOf(relationId) != Zsf || IsMarked(FirstDPlayed) || !First(PendingZsfDFirst)) return;
     Log::Info("[FriendStoryPlayer] vad本次派遣获得D，置位待播标记（奖励窗口关闭后播放）");
 }
 

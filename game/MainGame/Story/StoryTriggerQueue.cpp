@@ -10,6 +10,7 @@
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazeroveUI/Attention/Attention.h"
 #include "core/Application.h"
+#include "core/Changes.h"
 #include "core/Log.h"
 
 namespace MainGame {
@@ -49,7 +50,7 @@ void StoryTriggerQueue::Request(StoryRequest request) {
     if (!IsSessionOpen()) return request.onDropped();
     if (!queued.insert(request.storyId).second) return;
     pending.push_back(std::move(request));
-    if (!std::exchange(draining, true)) Start(Drain());
+    if (First(draining)) Start(Drain());
 }
 
 Task StoryTriggerQueue::Drain() {

@@ -7,6 +7,7 @@
 #include "MainGame/Tasks/TaskTrace.h"
 #include "ReZazerove/Tools/LogWords.h"
 #include "ServerConnection/Pushes/DomainFacts.h"
+#include "core/Changes.h"
 #include "core/Log.h"
 #include "core/formats/Format.h"
 
@@ -186,7 +187,7 @@ std::string TaskProgressOverlay::DescribeTask(const GameTaskItemModel* task) con
 void TaskProgressOverlay::WarnIfDisplayFullButNotCompleted(const GameTaskItemModel& task) {
     if (task.targetValue < 1 || task.currentProgress < task.targetValue || task.status > TaskStatus::InProgress) return;
     const std::string description = DescribeTask(&task);
-    if (std::exchange(lastMismatchDebug, description) == description) return;
+    if (!Changes(lastMismatchDebug, description)) return;
     Trace(
         "★ 进度显示已满但服务端状态仍为进行中 → "
         "点击将走「引导」而非「领奖」：{}。含义：显示进度含未被服务端确认的乐观增量，该任务既没收到 TASK_PROGRESS "

@@ -11,6 +11,7 @@
 #include "MainGame/Team/DispatchLocationCatalog.h"
 #include "MainGame/Team/DispatchRewards.h"
 #include "ReZazeroveUI/Localization/Texts.h"
+#include "core/Changes.h"
 #include "core/Children.h"
 #include "core/World.h"
 #include "core/formats/Format.h"
@@ -83,7 +84,7 @@ void DispatchWindow::ShowCache() {
 void DispatchWindow::OnUpdate() {
     if (state != DispatchState::Dispatching) return;
     const int32_t seconds = DispatchDataService::GetRemainingSeconds(&*active);
-    if (std::exchange(remainSeconds, seconds) == seconds) return;
+    if (!Changes(remainSeconds, seconds)) return;
     if (seconds <= 0) return SetState(DispatchState::ReadyToClaim);
     UpdateProgressUI();
 }

@@ -15,6 +15,7 @@
 #include "MainGame/Team/TeamCards.h"
 #include "MainGame/Team/TeamGetGWTipPanel.h"
 #include "ReZazeroveUI/Localization/Texts.h"
+#include "core/Changes.h"
 #include "core/formats/Format.h"
 
 namespace MainGame {
@@ -98,7 +99,7 @@ void TeamPanel::Refetch() {
 // ---- The columns
 
 void TeamPanel::SwitchDataSource(DataSource source) {
-    if (std::exchange(dataSource, source) == source) return;
+    if (!Changes(dataSource, source)) return;
     Rebuild();
     if (source == DataSource::Real) FriendDataService::Current().EnsurePlacementLoaded();
 }

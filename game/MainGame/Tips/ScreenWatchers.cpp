@@ -6,6 +6,7 @@
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "ReZazeroveUI/Platform/ScreenCaptureGuard.h"
+#include "core/Changes.h"
 #include "core/Log.h"
 
 namespace MainGame {
@@ -97,7 +98,7 @@ void CaptureGuardOverlayService::EnsureOverlayPanel() {
         waitingForUiManager = false;
         panels->EnsurePanelReady(Key(PanelType::CaptureGuardOverlayPanel),
                                  {this, &CaptureGuardOverlayService::OnOverlayReady});
-    } else if (!std::exchange(waitingForUiManager, true)) {
+    } else if (First(waitingForUiManager)) {
         UIManager::WhenReady({this, &CaptureGuardOverlayService::SyncOverlay});
     }
 }

@@ -7,6 +7,7 @@
 #include "MainGame/Training/TrainVideoConfigService.h"
 #include "ReZazerove/Tools/NumberFormat.h"
 #include "ReZazeroveUI/Localization/Texts.h"
+#include "core/Changes.h"
 #include "core/Log.h"
 #include "core/Now.h"
 #include "core/formats/Format.h"
@@ -162,14 +163,14 @@ void FilmPlayback::Run() {
 // A film that does not begin gives the music back until it does; one that stands for too long has failed.
 void FilmPlayback::OnUpdate() {
     if (state != FilmState::Playing) return;
-    if (const double time = player->Time(); std::exchange(lastTime, time) != time) {
+    if (const double time = player->Time(); Changes(lastTime, time)) {
         standingSeconds = 0;
-        if (!std::exchange(hasMoved, true)) PauseBgm();
+        if (First(hasMoved)) PauseBgm();
         return;
     }
     standingSeconds += Application::Current().clocks.Delta(Clock::Unscaled);
     if (standingSeconds >= prepareTimeout) return Fail(Format("视频停滞超过 {0} 秒", prepareTimeout));
-    if (hasMoved || standingSeconds < AutoplayProbeSeconds || std::exchange(probeLogged, true)) return;
+    if (hasMoved || standingSeconds < AutoplayProbeSeconds || !First(probeLogged)) return;
     Log::Warning("[{}] 自动播放未生效（{:.1f}s）: time={:.2f}, length={:.2f}, audioTracks={}", logName,
                  AutoplayProbeSeconds, lastTime, player->Seconds(), player->SoundTracks());
     ResumeBgm();
@@ -202,7 +203,7 @@ void FilmPlayback::Halt() {
 }
 
 void FilmPlayback::Enter(FilmState next) {
-    if (std::exchange(state, next) != next) changed();
+    if (Changes(state, next)) changed();
 }
 
 void FilmPlayback::PauseBgm() {

@@ -1,6 +1,7 @@
 #include "MainGame/Training/FilmViews.h"
 
 #include "ReZazerove/ConfigRegistry.h"
+#include "core/Changes.h"
 #include "core/Log.h"
 #include "ui/widgets/Bars.h"
 #include "video/VideoPlayer.h"
@@ -65,7 +66,7 @@ void FilmView::ShowTime(double seconds) {
     const float share = length > 0 ? static_cast<float>(seconds / length) : 0;
     if (progress && !scrubbedTo && progress->value != share) progress->SetValue(share);
     const int second = static_cast<int>(seconds);
-    if (progressText && std::exchange(lastProgressSecond, second) != second)
+    if (progressText && Changes(lastProgressSecond, second))
         progressText->SetText(FilmPlayback::FormatTime(seconds) + "/" + FilmPlayback::FormatTime(length));
 }
 

@@ -8,6 +8,7 @@
 #include "MainGame/Training/TrainingParams.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
+#include "core/Changes.h"
 #include "core/Log.h"
 #include "core/formats/Format.h"
 
@@ -78,13 +79,13 @@ void TrainingSlotDisplay::ClearSlot() {
 void TrainingSlotDisplay::ShowCountdown() {
     if (!IsCounting()) return;
     const int32_t seconds = TrainingDataCache::GetFriendSlotRemainingSeconds(&*currentModel);
-    if (std::exchange(lastDisplaySecond, seconds) == seconds) return;
+    if (!Changes(lastDisplaySecond, seconds)) return;
     countdownRoot->SetActive(seconds > 0);
     videoTipRoot->SetActive(seconds < 1);
     countdownText->SetText(RelationStatusLine::FormatTime(seconds));
     if (seconds > 0)
         refreshRequestedTrainingId = -1, StopTasks();
-    else if (std::exchange(refreshRequestedTrainingId, currentModel->trainingId) != currentModel->trainingId)
+    else if (Changes(refreshRequestedTrainingId, currentModel->trainingId))
         Start(RequestRefreshes());
 }
 

@@ -11,6 +11,7 @@
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
+#include "core/Changes.h"
 #include "core/Log.h"
 #include "core/formats/Unicode.h"
 #include "ui/widgets/Bars.h"
@@ -112,7 +113,7 @@ void TrainScenePanel::Render() {
 void TrainScenePanel::ShowCountdown() {
     if (cache.SelfPhase() != SelfTrainingPhase::Training || !cache.SelfCurrent()) return;
     const int32_t seconds = cache.GetSelfRemainingSeconds();
-    if (std::exchange(lastDisplaySecond, seconds) == seconds) return;
+    if (!Changes(lastDisplaySecond, seconds)) return;
     const int32_t whole = std::max({1, seconds, cache.SelfCurrent()->durationSeconds});
     progress->SetValue(1 - static_cast<float>(seconds) / static_cast<float>(whole));
     countdownText->SetText(seconds > 0 ? RelationStatusLine::FormatTime(seconds) : GetText("结算中..."));

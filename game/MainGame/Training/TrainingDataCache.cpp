@@ -6,6 +6,7 @@
 #include "MainGame/Core/Countdown.h"
 #include "MainGame/Core/FirstWith.h"
 #include "core/Application.h"
+#include "core/Changes.h"
 #include "core/Log.h"
 #include "core/formats/Time.h"
 
@@ -80,7 +81,7 @@ void TrainingDataCache::ApplySettled(const MarkVideoWatchedResult& result) {
 }
 
 void TrainingDataCache::SetSelfPendingVideo(bool value) {
-    if (std::exchange(data.selfPendingVideo, value) != value) SelfStateChanged();
+    if (Changes(data.selfPendingVideo, value)) SelfStateChanged();
 }
 
 // ---- The downlines' trainings

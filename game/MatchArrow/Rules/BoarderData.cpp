@@ -1,4 +1,5 @@
 #include "MatchArrow/Rules/BoarderData.h"
+#include "core/Changes.h"
 
 #include <algorithm>
 #include <glm/common.hpp>
@@ -78,7 +79,7 @@ bool ArrowDependencyGraph::HasCycleThrough(int32_t lineId) {
     for (size_t next = 0; next < open.size(); ++next)
         for (const Edge& edge : nodes[open[next]].Outgoing) {
             if (edge.lineId == lineId) return true;
-            if (std::exchange(nodes[edge.lineId].search, searches) != searches) open.push_back(edge.lineId);
+            if (engine::Changes(nodes[edge.lineId].search, searches)) open.push_back(edge.lineId);
         }
     return false;
 }

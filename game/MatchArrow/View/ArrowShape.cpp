@@ -6,6 +6,7 @@
 #include <glm/geometric.hpp>
 #include <numbers>
 
+#include "core/Changes.h"
 #include "core/formats/Format.h"
 
 namespace MatchArrow {
@@ -47,7 +48,7 @@ uint16_t AddVertex(DrawMesh& mesh, const ArrowShape::Layer& layer, glm::vec2 pos
 // ---- The path
 
 void ArrowShape::SetAppearance(const Appearance& value) {
-    if (std::exchange(look, value) != value) RebuildRenderPath();
+    if (Changes(look, value)) RebuildRenderPath();
 }
 
 void ArrowShape::SetPath(std::span<const glm::vec2> tailFirst) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "core/Changes.h"
 #include "core/Log.h"
 
 namespace MatchArrow {
@@ -100,7 +101,7 @@ void RuntimeLineView::ShowStretch() {
 }
 
 void RuntimeLineView::SetHighlighted(bool value) {
-    if (std::exchange(highlighted, value) != value) ApplyHighlight();
+    if (Changes(highlighted, value)) ApplyHighlight();
 }
 
 void RuntimeLineView::ApplyHighlight() {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "core/Changes.h"
 #include "core/Log.h"
 #include "core/formats/Format.h"
 #include "ui/Motion.h"
@@ -96,7 +97,7 @@ void MatchArrowBoardView::Recycle(const RuntimeLineView& view) {
 }
 
 void MatchArrowBoardView::SetHighlightDirectExitLines(bool value) {
-    if (std::exchange(highlightDirectExitLines, value) != value) RefreshDirectExitHighlights();
+    if (Changes(highlightDirectExitLines, value)) RefreshDirectExitHighlights();
 }
 
 void MatchArrowBoardView::PointOut(int32_t lineId) {
@@ -284,7 +285,7 @@ void MatchArrowBoardView::HandleTap(std::optional<int32_t> lineId, glm::vec2 rel
 // From the head of the line that is held to the board's edge, whatever lies between.
 void MatchArrowBoardView::RefreshDirectionPreview() {
     const auto held = PreviewLineId();
-    if (std::exchange(previewLineId, held) == held) return;
+    if (!Changes(previewLineId, held)) return;
     const auto shown = held ? activeLineViews.find(*held) : activeLineViews.end();
     if (shown == activeLineViews.end()) return directionPreviewGraphic->SetPath({});
 

@@ -3,6 +3,7 @@
 #include "MainGame/Guides/GuidanceTipPanel.h"
 #include "ReZazeroveUI/Guide/GuideAnchor.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
+#include "core/Changes.h"
 #include "core/Log.h"
 
 namespace MiniGames {
@@ -46,7 +47,7 @@ void MiniGameGuide::TryShow() {
         tip->ShowTip(anchorId, hintKey);
         return tip->MoveHintToTop(BelowTheCountdown);
     }
-    if (!UIManager::Instance() || std::exchange(isLoading, true)) return;
+    if (!UIManager::Instance() || !First(isLoading)) return;
     Log::Info("[MiniGameGuide] TipPanel 未加载，触发 PreloadPanelAsync");
     Panels::PreloadAsync(GuidanceTipPanel::RegistryKey, {this, &MiniGameGuide::OnTipLoaded});
 }
@@ -84,7 +85,7 @@ void LevelGuide::OnRoundChanged() {
 }
 
 void LevelGuide::OnUpdate() {
-    if (!active || !round || std::exchange(tookTaps, round->TakesTaps()) == round->TakesTaps()) return;
+    if (!active || !round || !Changes(tookTaps, round->TakesTaps())) return;
     pending.Stop();
     pending = Start(EvaluateAfter(tookTaps && std::exchange(isFirstHint, false) ? firstHintDelay : 0));
 }

@@ -3,6 +3,7 @@
 #include "MiniGames/Guide/LevelGuide.h"
 #include "MiniGames/Scene/PictureEffects.h"
 #include "ReZazerove/Development.h"
+#include "core/Changes.h"
 #include "core/Log.h"
 #include "ui/Interface.h"
 #include "ui/widgets/Pieces.h"
@@ -82,7 +83,7 @@ void ItemButtons::SetItemAvailable(const std::string& key, bool available) {
 }
 
 void ItemButtons::SetInteractable(bool interactable) {
-    if (std::exchange(buttonsInteractable, interactable) == interactable) return;
+    if (!Changes(buttonsInteractable, interactable)) return;
     RefreshAll();
     RestartIdleTimer();
 }
@@ -117,7 +118,7 @@ void ItemButtons::OnUpdate() {
     if (idleSeconds < idleHintSeconds) return NoteIdleState("计时中");
 
     const auto& presenter = ItemIdleHintPresenterSlot::Current();
-    if (!presenter && !std::exchange(presenterMissingLogged, true))
+    if (!presenter && First(presenterMissingLogged))
         Log::Warning("[ItemButtons] 空闲计时已到阈值，但未注册 IItemIdleHintPresenter（手势表现未接入），本次不显示。");
     hintRequested = presenter && presenter->RequestShow(node, idleHintKey);
     if (hintRequested)
@@ -129,7 +130,7 @@ void ItemButtons::OnUpdate() {
 
 // Only for developers: it changes twice with every tap.
 void ItemButtons::NoteIdleState(std::string_view reason) {
-    if (!Development::Current().on || std::exchange(idleState, reason) == reason) return;
+    if (!Development::Current().on || !Changes(idleState, reason)) return;
     Log::Info(
         Format("[ItemButtons][TEMP-DEBUG] 空闲提示状态：{0}｜idle={1:0.0}s/阈值{2:0.0}s enable={3} interactable={4} "
                "presenter={5}",

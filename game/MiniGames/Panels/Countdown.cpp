@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "ReZazerove/Tools/NumberFormat.h"
+#include "core/Changes.h"
 #include "core/formats/Format.h"
 #include "motion/NodeTweens.h"
 #include "ui/Motion.h"
@@ -36,15 +37,15 @@ void MiniGameCountdownView::SetRemainingSeconds(float remainingSeconds) {
     if (!timeText) return;
     if (!normal) normal = Style{timeText->color, timeText->node.Scale()};
     const float left = std::max(remainingSeconds, 0.0f);
-    if (const int whole = static_cast<int>(std::ceil(left)); std::exchange(shownSecond, whole) != whole)
+    if (const int whole = static_cast<int>(std::ceil(left)); Changes(shownSecond, whole))
         timeText->SetText(MinutesAndSeconds(whole));
 
     if (warningSeconds <= 0 || left > warningSeconds) {
         if (lastWarning) ResetStyle();
         return;
     }
-    if (!std::exchange(lastWarning, true)) timeText->SetColor(warningColor);
-    if (const int second = static_cast<int>(left); std::exchange(lastDisplaySecond, second) != second && Running()) {
+    if (First(lastWarning)) timeText->SetColor(warningColor);
+    if (const int second = static_cast<int>(left); Changes(lastDisplaySecond, second) && Running()) {
         Pulse();
         Flash(left);
     }

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "ReZazerove/Tools/NumberFormat.h"
+#include "core/Changes.h"
 #include "core/Now.h"
 
 namespace MiniGames {
@@ -18,7 +19,7 @@ void LabelCountdown::Start(Label* on, int32_t seconds) {
 bool LabelCountdown::Tick() {
     if (!label) return false;
     const auto left = static_cast<int32_t>(std::ceil(std::max(0.0, endsAt - Now(Clock::Unscaled) - 1e-6)));
-    if (std::exchange(shown, left) != left) label->SetText(HoursMinutesAndSeconds(left));
+    if (Changes(shown, left)) label->SetText(HoursMinutesAndSeconds(left));
     return left == 0;
 }
 

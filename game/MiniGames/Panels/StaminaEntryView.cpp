@@ -3,6 +3,7 @@
 #include "MiniGames/MiniGames.h"
 #include "MiniGames/Panels/LabelCountdown.h"
 #include "ReZazerove/Contracts/Energy.h"
+#include "core/Changes.h"
 #include "core/Log.h"
 
 namespace MiniGames {
@@ -37,7 +38,7 @@ void StaminaEntryView::OnEnabled() {
     if (const auto state = EnergyState::TryGet()) return Apply(*state);
     recoverCountdown.Start(timeText.Get(), -1);
     unlimitedCountdown.Start(unlimitTimeText.Get(), -1);
-    if (!std::exchange(warnedUnresolved, true)) Log::Warning("[Stamina] 体力状态未就绪，保持默认显示。");
+    if (First(warnedUnresolved)) Log::Warning("[Stamina] 体力状态未就绪，保持默认显示。");
 }
 
 void StaminaEntryView::OnDisabled() {

@@ -7,6 +7,7 @@
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "ReZazeroveUI/Platform/PlatformBridge.h"
+#include "core/Changes.h"
 #include "core/Log.h"
 #include "core/Now.h"
 #include "core/formats/Format.h"
@@ -77,7 +78,7 @@ void StaminaWindow::OnPanelVisibilityChanged(bool isShow) {
 }
 
 void StaminaWindow::OnUpdate() {
-    if (!recover.Tick() || std::exchange(settleRequestedOnZero, true)) return;
+    if (!recover.Tick() || !First(settleRequestedOnZero)) return;
     Log::Info("[StaminaWindow] 自然恢复倒计时归零，触发一次新同步。");
     Start(Settle());
 }

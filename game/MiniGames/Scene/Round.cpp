@@ -4,6 +4,7 @@
 #include "MiniGames/Scene/Venue.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
+#include "core/Changes.h"
 #include "core/Log.h"
 
 namespace MiniGames {
@@ -123,7 +124,7 @@ void Round::Revive(Loss what) {
 // ---- Its state
 
 void Round::SetPhase(Phase next) {
-    if (std::exchange(phase, next) == next) return;
+    if (!Changes(phase, next)) return;
     next == Phase::Playing ? clock.Release(RoundClock::Intro) : clock.Hold(RoundClock::Intro);
     Changed();
 }

@@ -10,6 +10,7 @@
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ServerConnection/Pushes/DomainFacts.h"
 #include "core/Application.h"
+#include "core/Changes.h"
 #include "core/Log.h"
 
 namespace MiniGames {
@@ -156,7 +157,7 @@ CommandTask<GameMatchSettleResultModel> MatchService::SendSettlement(std::shared
 }
 
 Task MatchService::Follow(std::shared_ptr<Match> match, Command<GameMatchSettleResultModel> settlement) {
-    if ((co_await settlement).fate == Fate::Unknown && match->IsOwed() && !std::exchange(match->isOverdue, true)) {
+    if ((co_await settlement).fate == Fate::Unknown && match->IsOwed() && First(match->isOverdue)) {
         ToastInTurn("网络不稳，本局奖励稍后补发");
         settled(*match);
     }

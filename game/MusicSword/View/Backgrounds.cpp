@@ -3,6 +3,7 @@
 #include <glm/geometric.hpp>
 
 #include "core/Application.h"
+#include "core/Changes.h"
 #include "graphics/scenery/Scenery.h"
 #include "motion/NodeTweens.h"
 #include "ui/Interface.h"
@@ -169,7 +170,7 @@ void PaletteBackgroundController::OnCreated() {
 }
 
 void PaletteBackgroundController::SwitchPalette(PaletteName name) {
-    if (std::exchange(currentPalette, name) == name) return;
+    if (!Changes(currentPalette, name)) return;
     fromColors = shownColors;
     const auto show = [](PaletteBackgroundController& self, float share) { self.ShowTransition(share); };
     transitionTween.Kill();

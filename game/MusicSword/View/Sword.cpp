@@ -5,6 +5,7 @@
 #include <glm/gtc/constants.hpp>
 
 #include "core/Application.h"
+#include "core/Changes.h"
 #include "core/Log.h"
 #include "device/Device.h"
 #include "ui/Interface.h"
@@ -145,7 +146,7 @@ void SwordTrail::Follow(const SwordController& controller, float seconds) {
     if (std::abs(tailX - controller.CurrentX()) < 0.0005f) tailX = controller.CurrentX();
     if (glow < 0.003f) glow = 0;
     const glm::vec3 now(tailX, controller.CurrentX(), glow);
-    if (std::exchange(shown, now) == now) return;
+    if (!Changes(shown, now)) return;
     const glm::vec2 tip(0, controller.Blade().Area().max.y);
     const auto spokeAt = [&](float x) { return Spoke{controller.PlaceAt(x, {0, 0}), controller.PlaceAt(x, tip)}; };
     for (size_t i = 0; i <= Steps; ++i) {

@@ -1,5 +1,6 @@
 #include "PianoTiles/View/TileRow.h"
 
+#include "core/Changes.h"
 #include "ui/Motion.h"
 
 namespace PianoTiles {
@@ -31,7 +32,7 @@ void Tile::RefreshSprite() {
 }
 
 void Tile::ShowAsNext() {
-    if (IsUnhitBlack() && !std::exchange(isNext, true)) RefreshSprite();
+    if (IsUnhitBlack() && First(isNext)) RefreshSprite();
 }
 
 void Tile::ShowHeld(float share) {
@@ -42,7 +43,7 @@ void Tile::ShowHeld(float share) {
 }
 
 void Tile::OnPress(PointerEvent& event) {
-    if (std::exchange(isHit, true)) return;
+    if (!First(isHit)) return;
     if (data.kind == TileKind::LongBlack) holder = event.id;
     RefreshSprite();
     OnTilePointerDown(*this);

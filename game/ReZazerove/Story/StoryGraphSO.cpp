@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <set>
 
+#include "core/Changes.h"
 #include "core/formats/Unicode.h"
 
 namespace ReZazerove {
@@ -75,7 +76,7 @@ bool StoryExitTypeInferrer::Apply(StoryNodeSO& node) {
     const auto inferred = offersChoices        ? StoryNodeExitType::WaitForChoice
                           : node.edges.empty() ? StoryNodeExitType::Done
                                                : StoryNodeExitType::JumpToFirstEdge;
-    return std::exchange(node.exitType, inferred) != inferred;
+    return Changes(node.exitType, inferred);
 }
 
 }  // namespace ReZazerove

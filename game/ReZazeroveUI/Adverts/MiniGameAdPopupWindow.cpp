@@ -8,6 +8,7 @@
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "ReZazeroveUI/Platform/PlatformBridge.h"
 #include "assets/Catalog.h"
+#include "core/Changes.h"
 #include "core/Log.h"
 #include "core/formats/Format.h"
 
@@ -67,7 +68,7 @@ void MiniGameAdPopupWindow::OnExit() {
     turn.reset();
     ResumeBgm();
     videoPlayer->SetClip(nullptr);
-    if (std::exchange(stage, Stage::Over) != Stage::Over) CompleteRequest();
+    if (Changes(stage, Stage::Over)) CompleteRequest();
 }
 
 void MiniGameAdPopupWindow::OnDestroyed() {
@@ -139,7 +140,7 @@ Task MiniGameAdPopupWindow::Countdown(double seconds) {
     int shown = -1;
     while (shown != 0) {
         const int left = std::max(0, static_cast<int>(std::ceil(end - clocks.Now(Clock::Unscaled) - 1e-6)));
-        if (std::exchange(shown, left) != left) ShowSecondsLeft(left);
+        if (Changes(shown, left)) ShowSecondsLeft(left);
         if (shown > 0) co_await NextFrame();
     }
     stage = Stage::Earned;
@@ -179,7 +180,7 @@ void MiniGameAdPopupWindow::Fail() {
 }
 
 void MiniGameAdPopupWindow::Finish(bool completed) {
-    if (std::exchange(stage, Stage::Over) == Stage::Over) return;
+    if (!Changes(stage, Stage::Over)) return;
     earned = completed;
     StopTasks();
     if (!Panels::Close(PanelKey(), {this, &MiniGameAdPopupWindow::CompleteRequest})) CompleteRequest();

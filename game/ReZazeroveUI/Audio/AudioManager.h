@@ -5,6 +5,7 @@
 #include "ReZazerove/PersistentServices.h"
 #include "ReZazeroveUI/Audio/AudioCatalogs.h"
 #include "audio/Audio.h"
+#include "core/Changes.h"
 
 namespace ReZazerove {
 
@@ -16,7 +17,7 @@ public:
     bool IsValid() const { return !stopped && voice.Alive(); }
     bool IsStopped() const { return stopped; }
     void Stop() {
-        if (!std::exchange(stopped, true)) voice.Stop();
+        if (First(stopped)) voice.Stop();
     }
 
 private:

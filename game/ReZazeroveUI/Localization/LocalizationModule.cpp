@@ -6,6 +6,7 @@
 #include "ReZazerove/SignalBus.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "core/Application.h"
+#include "core/Changes.h"
 #include "core/Log.h"
 #include "core/formats/Unicode.h"
 #include "device/Device.h"
@@ -33,7 +34,7 @@ bool LocalizationLanguageInfo::Matches(std::string_view code) const {
 // ---- The first language
 
 void LocalizationModule::OnInit(IServiceContainer&) {
-    if (std::exchange(initializationStarted, true)) return;
+    if (!First(initializationStarted)) return;
     if (storage) {
         const auto preference = storage->GetLocalData<LanguagePreference>(PreferenceKey);
         if (preference && !IsBlank(preference->languageCode)) currentLanguageCode = Trim(preference->languageCode);

@@ -2,6 +2,7 @@
 
 #include "ReZazeroveUI/Localization/LocalizationRefreshable.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
+#include "core/Changes.h"
 #include "core/Log.h"
 
 namespace ReZazerove {
@@ -12,7 +13,7 @@ void AbstractBasePanel::SetContextObject(PanelData context) {
 }
 
 void AbstractBasePanel::StartOnce() {
-    if (std::exchange(isStarted, true)) return;
+    if (!First(isStarted)) return;
     state = PanelState::Inited;
     lock = &node.GetOrAdd<CanvasGroup>();
     if (!group) group = lock;

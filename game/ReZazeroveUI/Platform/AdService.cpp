@@ -1,6 +1,7 @@
 #include "ReZazeroveUI/Platform/AdService.h"
 
 #include "ReZazeroveUI/Platform/PlatformBridge.h"
+#include "core/Changes.h"
 #include "core/Log.h"
 
 namespace ReZazerove {
@@ -28,7 +29,7 @@ void AdService::ShowVideoAd(const std::string& desc, Delegate<void()> onSuccess,
     OnVideoAdStarted(desc);
     const auto finished = std::make_shared<bool>(false);
     auto complete = [=, this](bool earned) mutable {
-        if (std::exchange(*finished, true)) return;
+        if (!First(*finished)) return;
         isShowingVideo = false;
         report["state"] = earned ? "complete" : "stop";
         PlatformBridge::Instance().ReportCustomEvent("video_event", report);

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "core/Changes.h"
 #include "core/Log.h"
 #include "core/Now.h"
 #include "device/Device.h"
@@ -52,7 +53,7 @@ void BasePlatformAdapter::ShowVideoAd(const std::string& desc, Callback onSucces
     const auto finished = std::make_shared<bool>(false);
     const auto ending = [this, finished](Callback answer) -> Callback {
         return [this, finished, answer] {
-            if (std::exchange(*finished, true)) return;
+            if (!First(*finished)) return;
             isShowingVideo = false;
             Call(answer);
         };

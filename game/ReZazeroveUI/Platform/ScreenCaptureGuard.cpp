@@ -1,13 +1,14 @@
 #include "ReZazeroveUI/Platform/ScreenCaptureGuard.h"
 
 #include "ReZazerove/Tools/LogWords.h"
+#include "core/Changes.h"
 #include "core/Log.h"
 #include "device/Device.h"
 
 namespace ReZazerove {
 
 void ScreenCaptureGuard::Init() {
-    if (std::exchange(initialised, true)) return;
+    if (!First(initialised)) return;
     Log::Info("[ScreenCaptureGuard] 初始化完成：platform={}，当前录屏中={}", Device::Current().Info().platform,
               TrueOrFalse(IsCapturing));
 }

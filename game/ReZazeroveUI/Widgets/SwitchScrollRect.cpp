@@ -1,4 +1,5 @@
 #include "ReZazeroveUI/Widgets/SwitchScrollRect.h"
+#include "core/Changes.h"
 #include "core/Log.h"
 
 #include <algorithm>
@@ -40,7 +41,7 @@ void SwitchScrollRect::OnResized() {
 
 bool SwitchScrollRect::Choose(int index) {
     if (index < 0 || index >= PageCount()) return Log::Error("SwitchScrollRect: Index out of range"), false;
-    if (std::exchange(currentIndex, index) != index) OnSwitch(index);
+    if (Changes(currentIndex, index)) OnSwitch(index);
     return true;
 }
 

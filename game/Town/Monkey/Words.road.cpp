@@ -4,6 +4,7 @@
 #include "MainGame/Rewards/ItemObtainedWindow.h"
 #include "MainGame/Rewards/RareItemObtainPresenter.h"
 #include "Town/Monkey/Monkey.road.h"
+#include "core/Changes.h"
 #include "localserver/rules/Rules.h"
 
 // The game logs each verdict on a command under the ids of its requests, whether it comes from an answer or from the
@@ -55,7 +56,7 @@ void Listener::LookAt(Shown& shown, std::vector<ItemObtainedEntry> (*rewardsOf)(
         window ? rewardsOf(window->template GetParameter<Context>()) : std::vector<ItemObtainedEntry>();
     std::string now;
     for (const ItemObtainedEntry& reward : rewards) now += fmt::format(" {} ×{}", reward.ItemCode, reward.Quantity);
-    if (std::exchange(shown.last, now) == now || LoggedIn().empty()) return;
+    if (!Changes(shown.last, now) || LoggedIn().empty()) return;
     player.server.Edit(LoggedIn(), [&](localserver::World&, localserver::Player& account) {
         for (const ItemObtainedEntry& reward : rewards) {
             int64_t& all = shown.all[account.phone + reward.ItemCode];

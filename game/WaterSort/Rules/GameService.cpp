@@ -2,6 +2,7 @@
 
 #include <fmt/ranges.h>
 
+#include "core/Changes.h"
 #include "core/Log.h"
 
 namespace WaterSort {
@@ -106,7 +107,7 @@ bool WaterSortGameService::EnterBringSegmentToTopMode() {
 }
 
 void WaterSortGameService::SetBringSegmentToTopMode(bool mode, std::string_view reason) {
-    if (std::exchange(isBringSegmentToTopMode, mode) == mode) return;
+    if (!Changes(isBringSegmentToTopMode, mode)) return;
     Log::Verbose("WaterSort.Service: 置顶模式切换 -> {}，reason={}", mode, reason);
     BringSegmentToTopModeChanged(mode);
 }

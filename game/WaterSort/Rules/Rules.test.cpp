@@ -6,6 +6,7 @@
 #include "WaterSort/Rules/Solver.h"
 #include "WaterSort/Rules/Vessel.h"
 #include "core/Application.h"
+#include "core/Changes.h"
 #include "core/Log.h"
 #include "core/reflection/Template.h"
 #include "storage/Files.h"
@@ -29,7 +30,7 @@ bool SearchPlainly(const WaterSortBoardState& board, std::set<std::string>& seen
     for (int32_t source = 0; source < board.BottleCount(); ++source) {
         bool skipsEmpty = board.GetBottle(source).IsUniform();
         for (int32_t target = 0; target < board.BottleCount() && board.GetBottle(source).CanBeSource(); ++target) {
-            if (board.GetBottle(target).IsEmpty() && std::exchange(skipsEmpty, true)) continue;
+            if (board.GetBottle(target).IsEmpty() && !First(skipsEmpty)) continue;
             WaterSortBoardState next = board;
             const Movable pour = next.TryApplyPour(source, target);
             if (!pour) continue;

@@ -1,6 +1,7 @@
 #include "WaterSort/View/BottoleView.h"
 
 #include "ReZazeroveUI/Audio/Sounds.h"
+#include "core/Changes.h"
 #include "core/Log.h"
 #include "core/maths/Random.h"
 #include "motion/NodeTweens.h"
@@ -91,7 +92,7 @@ void BottoleView::SetAngle(float degrees) {
 // ---- Being chosen
 
 void BottoleView::SetSelected(bool selected) {
-    if (pour || std::exchange(isSelected, selected) == selected) return;
+    if (pour || !Changes(isSelected, selected)) return;
     if (selected) node.SetPlace(-1);
     ApplySelectionLook();
 }

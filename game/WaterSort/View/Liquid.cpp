@@ -4,6 +4,7 @@
 #include "WaterSort/View/Liquid.h"
 
 #include "core/Application.h"
+#include "core/Changes.h"
 #include "core/Log.h"
 #include "core/Now.h"
 #include "ui/Canvas.h"
@@ -95,7 +96,7 @@ void WaterBottleLiquidController::OnEnabled() {
 
 void WaterBottleLiquidController::SetSegmentCount(int32_t count) {
     count = std::max(count, 1);
-    if (std::exchange(segmentCount, count) == count) return;
+    if (!Changes(segmentCount, count)) return;
     isStale = true;
     Log::Verbose("WaterSort.BottleLiquid: 分段数更新为 {}。", count);
     if (count > MaxShaderSegmentCount)
@@ -126,7 +127,7 @@ void WaterBottleLiquidController::SetMarks(std::vector<std::string> sprites) {
 
 void WaterBottleLiquidController::SetFillAmount(float value) {
     value = std::clamp(value, 0.0f, 1.0f);
-    isStale |= std::exchange(fillAmount, value) != value;
+    isStale |= Changes(fillAmount, value);
 }
 
 // ---- Its surface
@@ -146,11 +147,11 @@ void WaterBottleLiquidController::SetWaveParameters(float amplitudePixels, float
 }
 
 void WaterBottleLiquidController::SetWaveStrength(float share) {
-    isStale |= std::exchange(waveStrength, share) != share;
+    isStale |= Changes(waveStrength, share);
 }
 
 void WaterBottleLiquidController::PlayWave() {
-    if (!std::exchange(isPlaying, true)) Log::Verbose("WaterSort.BottleLiquid: 已开启液面波动。");
+    if (First(isPlaying)) Log::Verbose("WaterSort.BottleLiquid: 已开启液面波动。");
 }
 
 void WaterBottleLiquidController::PauseWave() {
@@ -201,7 +202,7 @@ void WaterBottleLiquidController::SetBodyLateralShading(float sideDarken, float 
 // ---- Hidden bands
 
 void WaterBottleLiquidController::SetHideLiquid(bool value) {
-    if (std::exchange(hideLiquid, value) != value) CompleteRevealImmediate();
+    if (Changes(hideLiquid, value)) CompleteRevealImmediate();
 }
 
 void WaterBottleLiquidController::ResetReveal(int32_t revealed) {

@@ -18,6 +18,7 @@
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "ServerConnection/Pushes/DomainFacts.h"
 #include "ServerConnection/ServerBridgeRoot.h"
+#include "core/Changes.h"
 #include "core/Log.h"
 #include "core/formats/Format.h"
 
@@ -340,7 +341,7 @@ void EquipGuide::ResetPlayState() {
 // A chain that has been played counts, whatever has become of its guide id.
 void EquipGuide::ApplyWorldLevelPolicy(std::string_view reason) {
     UserDataService& user = UserDataService::Current();
-    if (!user.Profile() || std::exchange(applyingWorldLevelPolicy, true)) return;
+    if (!user.Profile() || !First(applyingWorldLevelPolicy)) return;
     const int32_t before = user.Profile()->WorldLevel();
     const bool isOver = IsGuideReported() || IsChainCompleted(guide.chain.ChainId());
     isOver ? user.ClearForcedWorldLevel() : user.ForceWorldLevel(0);

@@ -11,6 +11,7 @@
 #include "ReZazeroveUI/Scenes/SceneTransitionManager.h"
 #include "ReZazeroveUI/Widgets/IScrollablePanel.h"
 #include "core/Application.h"
+#include "core/Changes.h"
 #include "core/Log.h"
 #include "core/Now.h"
 
@@ -254,7 +255,7 @@ void GuidanceRunner::Point(const GuidanceInstruction& instruction) {
     run->lastActivityTime = Now(Clock::Real);
     GuidanceTipPanel* tip = GuidanceTipPanel::Instance();
     if (!tip) {
-        if (!UIManager::Instance() || std::exchange(run->tipPanelLoading, true)) return;
+        if (!UIManager::Instance() || !First(run->tipPanelLoading)) return;
         Log::Info("[GuidanceRunner] TipPanel 未加载，触发 PreloadPanelAsync");
         Panels::PreloadAsync(GuidanceTipPanel::RegistryKey, {this, &GuidanceRunner::OnTipPanelLoaded});
         return;

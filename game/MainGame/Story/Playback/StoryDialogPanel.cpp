@@ -7,6 +7,7 @@
 #include "ReZazerove/Storage/LocalStorage.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Localization/Texts.h"
+#include "core/Changes.h"
 #include "core/Log.h"
 #include "core/Now.h"
 #include "core/formats/Unicode.h"
@@ -221,7 +222,7 @@ Task StoryDialogPanel::HideConversationRoutine(float seconds, uint32_t myVersion
 void StoryDialogPanel::SetConversationHidden(bool hidden) {
     ++hideVersion;
     Tweens::Current().Kill(*contentGroup);
-    if (std::exchange(isHideConversationActive, hidden) != hidden) SetInputBlocked(hidden);
+    if (Changes(isHideConversationActive, hidden)) SetInputBlocked(hidden);
 }
 
 void StoryDialogPanel::AbortHideConversation() {

@@ -11,6 +11,7 @@
 #include "ReZazeroveUI/Localization/LocalizationModule.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "ReZazeroveUI/Story/StoryDialogPanelBase.h"
+#include "core/Changes.h"
 #include "core/Log.h"
 #include "core/formats/Format.h"
 
@@ -218,7 +219,7 @@ Task StoryPlaybackController::WaitForPreloads() {
     while (!playback->preloader->AllDone() && clocks.Now(Clock::Unscaled) < deadline) {
         elapsed += clocks.Delta(Clock::Scaled);
         if (auto* panel = DialoguePanel(); panel && elapsed >= gracePeriod) {
-            if (!std::exchange(barShown, true)) {
+            if (First(barShown)) {
                 panel->ShowLoadingProgress();
                 Log::Info("[StoryPlaybackController] 预热超 {}s 未就绪，显示进度条", gracePeriod);
             }
