@@ -101,6 +101,10 @@ void FigureView::AddPart(int part, const Sprite& picture, const Stand& stand, Dr
     }
 }
 
+std::shared_ptr<Material> FigureView::UsualMaterial(size_t) const {
+    return ui.MixedMaterial();
+}
+
 void FigureView::Build(DrawMesh& mesh) {
     size_t item = 0;
     std::shared_ptr<Texture> texture;

@@ -50,6 +50,7 @@ protected:
     void OnBuilt() override;
     void OnEnabled() override { Animate(); }
     void Build(DrawMesh& mesh) override;
+    std::shared_ptr<Material> UsualMaterial(size_t piece) const override;
     bool OnAnimate(float seconds) override;
 
 private:

@@ -59,6 +59,10 @@ bool Particles::OnAnimate(float seconds) {
     return Playing();
 }
 
+std::shared_ptr<Material> Particles::UsualMaterial(size_t) const {
+    return ui.MixedMaterial();
+}
+
 void Particles::Build(DrawMesh& mesh) {
     const Rect uv = picture ? picture->uv : Rect{{0, 0}, {1, 1}};
     const glm::vec2 middle = node.Area().Centre();
@@ -83,6 +87,8 @@ void Particles::Build(DrawMesh& mesh) {
         add(at + right + up, uv.max);
         add(at + right - up, {uv.max.x, uv.min.y});
     }
+    if (!picture)
+        for (DrawVertex& vertex : mesh.vertices) vertex.uv2.x = -1;  // the colour alone: see UI/Mixed
     if (mesh.vertices.empty()) return ShowNone(0);
     Show(0, mesh, picture ? picture->texture : nullptr);
 }

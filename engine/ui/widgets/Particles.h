@@ -34,6 +34,7 @@ protected:
     void OnEnabled() override;
     void OnDisabled() override { Clear(); }
     void Build(DrawMesh& mesh) override;
+    std::shared_ptr<Material> UsualMaterial(size_t piece) const override;
     bool OnAnimate(float seconds) override;
 
 private:
