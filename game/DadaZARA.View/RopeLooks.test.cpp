@@ -1,12 +1,12 @@
 #include <gmock/gmock.h>
 
-#include "models/JoinedModels.h"
 #include "DadaZARA.View/RopeContactShadow.h"
 #include "DadaZARA.View/RopeDragVisuals.h"
 #include "DadaZARA.View/TestPegboard.h"
 #include "core/Log.h"
 #include "core/maths/Euler.h"
 #include "graphics/TestSurface.h"
+#include "models/JoinedModels.h"
 #include "testing/Allocations.h"
 
 namespace DadaZARA {

@@ -62,9 +62,8 @@ void RopePublishedLevels::InitializePublishedContent() {
 }
 
 void RopePublishedLevels::MakeClient() {
-    const RopeContentClientOptions options{.BaseUrl = baseUrl,
-                                           .PrefetchAhead = PrefetchAhead(),
-                                           .ExpectedSeriesId = SeriesId()};
+    const RopeContentClientOptions options{
+        .BaseUrl = baseUrl, .PrefetchAhead = PrefetchAhead(), .ExpectedSeriesId = SeriesId()};
     RopePackagedContent packaged{PackagedFile(host.PublishedManifest), PackagedFiles(host.PublishedLayoutFiles),
                                  PackagedFiles(host.PublishedSolutionFiles)};
     client = std::make_unique<RopeContentClient>(host.ResolveCatalog(), options, std::move(packaged),

@@ -2,11 +2,11 @@
 
 #include <algorithm>
 
-#include "models/JoinedModels.h"
 #include "DadaZARA.View/RopeContactShadow.h"
 #include "DadaZARA.View/RopeRenderAssets.h"
 #include "DadaZARA.View/RopeTubeRenderer.h"
 #include "DadaZARA/World/RopeWorld.h"
+#include "models/JoinedModels.h"
 
 namespace DadaZARA {
 

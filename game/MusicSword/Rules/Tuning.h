@@ -65,7 +65,7 @@ struct MusicSwordConfigSO {
 
     float swordEllipseA = 0, swordEllipseB = 0;  // above 0 they replace those of the scene
     float swordTrajectoryM = -1;  // only for the estimate below; the arc that is played is the SwordArc of the scene
-    int32_t scorePerHit = 1;  // for types that name none
+    int32_t scorePerHit = 1;      // for types that name none
     float blockSplitHorizontalSpeed = 150, blockSplitVerticalSpeed = 80, blockSplitRecycleDelay = 0.5f;
     float swordHitEffectDuration = 0.3f;
     bool showDebugInfo = false;
