@@ -179,6 +179,7 @@ void DrawPoolData::SetSolid(uint32_t slot, const Rect& part) {
     if (wasThere == part.Empty()) OrderChanged(item);
     if (item.solidCorners == None) {
         item.solidCorners = TakeVertices(4);
+        std::fill_n(vertices.begin() + item.solidCorners, 4, DrawVertex());  // all in the same layer
         std::fill_n(vertexSlots.begin() + item.solidCorners, 4, slot);
         vertexSlotBuffer.changed.Add(item.solidCorners, item.solidCorners + 4);
     }

@@ -250,6 +250,9 @@ TEST_F(DrawListTest, LeavesOutWhatLiesBelowSomethingSolid) {
 // The glass tells a lie: it calls its middle solid although everything shows through it. So what is left out is seen.
 TEST_F(DrawListTest, LeavesOutThePixelsBelowSolidParts) {
     DrawItem floor = Square(64, Red), glass = Square(40, {0, 0, 0, 0}), above = Square(8, Green, At(26, 32));
+    DrawMesh repeated;
+    repeated.AddQuad({{0, 0}, {1, 1}}, {{1, 0}, {9, 1}});
+    DrawItem(pool).SetMesh(repeated);  // leaves its corners' memory to those of the solid part
     glass.SetSolid(Rect::Around({0, 0}, {24, 24}));
     ClipRegion region(pool);
     region.Set(Rect::Around({0, 0}, {12, 64}), At(38, 32));
@@ -287,6 +290,12 @@ TEST_F(DrawListTest, LeavesOutThePixelsBelowSolidParts) {
         glass.SetAlpha(test.alpha);
         EXPECT_EQ(Colors(Frame(), {{15, 32}, {21, 32}, {26, 32}, {31, 32}, {40, 32}}), test.seen) << test.what;
     }
+
+    const glm::mat4 tilted = glm::rotate(At(32, 32), glm::radians(60.0f), {0, 1, 0});
+    region.Set({{0, -32}, {6, 32}}, tilted);
+    glass.SetPlacement(tilted);
+    record(Inside::Clip);
+    EXPECT_EQ(Colors(Frame(), {{36, 32}}), "r") << "beside a clip that is tilted with it";
 
     // A picture that a worker still has shows what lies below it.
     std::atomic<bool> mayBegin = false;
