@@ -11,6 +11,7 @@
 
 #include "core/Changes.h"
 #include "graphics/Material.h"
+#include "graphics/Texture.h"
 #include "graphics/gpu/DrawData.h"
 
 namespace engine {
@@ -398,6 +399,7 @@ bool DrawListData::Update() {
             changed |= clips[index].byStencil != byStencil;
         }
     clipsMoved = false;
+    changed |= lateFloor && !lateFloor->IsOnItsWay();
     // A stencil mask that Build makes marks the list once more; it is in the order by then.
     const bool rebuilt = std::exchange(changed, false);
     if (rebuilt) Build();
@@ -424,6 +426,7 @@ size_t DrawListData::FirstSeen() const {
 void DrawListData::FindVeils(size_t firstSeen) {
     using Cover = DrawPoolData::Item::Cover;
     veiling.clear();
+    lateFloor = nullptr;
     const auto isThere = [&](const Command& command) {
         const auto& item = shared.items[command.slot];
         return item.generation == command.generation && item.list == index;
@@ -431,18 +434,23 @@ void DrawListData::FindVeils(size_t firstSeen) {
     const Command* floor = firstSeen < commands.size() ? &commands[firstSeen] : nullptr;
     if (!floor || floor->step != Step::Draw || !isThere(*floor) || shared.items[floor->slot].covers != Cover::Hides)
         return;
+    if (const auto& picture = shared.items[floor->slot].texture; picture && picture->IsOnItsWay()) {
+        lateFloor = picture;  // until it is there, everything shows through
+        return;
+    }
     int depth = 0;
+    bool mayVeil = true;  // until something has a state of its own
     for (const Command& command : std::span(commands).subspan(firstSeen)) {
         if (command.step == Step::PushClip || command.step == Step::PushMask) ++depth;
         if (command.step == Step::PopClip || command.step == Step::PopMask) --depth;
         if ((command.step != Step::Draw && command.step != Step::PushMask) || !isThere(command)) continue;
-        if (command.state != DrawState()) return;
+        mayVeil &= command.state == DrawState();
         auto& item = shared.items[command.slot];
         const auto below = static_cast<uint32_t>(veiling.size());
         const bool again = !Changes(item.looked, build);
         if (again && item.veils != below) return veiling.clear();  // it would need two sets of colours
         item.veils = below;
-        if (depth == 0 && item.covers == Cover::Veils && below < MostVeils) veiling.push_back(command.slot);
+        if (mayVeil && depth == 0 && item.covers == Cover::Veils && below < MostVeils) veiling.push_back(command.slot);
     }
 }
 

@@ -4,6 +4,7 @@
 
 #include <atomic>
 #include <optional>
+#include <thread>
 
 #include "core/Log.h"
 #include "core/WorkerPool.h"
@@ -364,6 +365,35 @@ TEST_F(DrawListTest, LaysVeilsOverEachItemBelowThem) {
     EXPECT_TRUE(renderer.WouldDiffer(list, false));
     EXPECT_NE(Frame().At(60, 60), before);
     EXPECT_EQ(cost.listsRebuilt, 0u) << "a veil fades without a new order";
+
+    // What is drawn below a veil and once more above it has one set of colours, whatever lies between.
+    Color twice[2];
+    for (const bool plain : {false, true}) {
+        veils[0].SetPlain(plain);
+        list.Begin();
+        for (const DrawItem* item : {&floor, &above, &veils[0]}) list.Draw(*item);
+        list.Draw(thing, {.blend = Blend::Add});
+        list.Draw(above);
+        list.End();
+        twice[plain] = Frame().At(32, 32);
+    }
+    EXPECT_NEAR(twice[0].red, twice[1].red, 2);
+
+    // The ground shows through a floor whose picture a worker still has.
+    std::atomic<bool> mayBegin = false;
+    WorkerPool workers(1);
+    workers.Run([&] { mayBegin.wait(false); });
+    const auto late = Texture::DecodedBy(workers, "late", [] { return std::string(); }, {1, 1});
+    floor.SetTexture(late);
+    record({});
+    const auto onWhite = [&] { return Frame([&] { renderer.Clear(White), renderer.DrawOverlay(list); }).At(60, 60); };
+    EXPECT_LT(onWhite().blue, 250);
+    EXPECT_EQ(cost.triangles, 10u);
+    mayBegin = true;
+    mayBegin.notify_one();
+    while (late->IsOnItsWay()) std::this_thread::yield();
+    onWhite();
+    EXPECT_EQ(cost.triangles, 6u) << "and then the veils cost nothing again";
 }
 
 TEST_F(DrawListTest, NeedsNoFrameForWhatMovesOutsideOfTheScreen) {

@@ -75,6 +75,8 @@ public:
 
     // The texture coordinates of a pixel rectangle that is given from the upper left.
     Rect Coordinates(glm::ivec2 corner, glm::ivec2 partSize) const;
+    // Whether a worker still has it; until then it is drawn clear.
+    bool IsOnItsWay();
 
 protected:
     Texture() = default;
@@ -92,7 +94,6 @@ private:
     struct Decoding;
     static std::atomic<bool> gpuReadsPacked;
     void Decode(std::string_view name, bool staysPacked);
-    bool IsOnItsWay();
     void BeginDecoding(std::string name, std::function<std::string()> read);
     void HoldPixels(bool mayBePacked = false);
 

@@ -168,8 +168,9 @@ private:
     void Append(uint32_t slot, const Clip& clip, const DrawState& state, Mask mask, size_t level);
     uint32_t build = 0;
     uint32_t layer = 0;
-    std::vector<uint32_t> solids;   // indices
-    std::vector<uint32_t> veiling;  // slots
+    std::vector<uint32_t> solids;        // indices
+    std::vector<uint32_t> veiling;       // slots
+    std::shared_ptr<Texture> lateFloor;  // the picture that veils wait for
 };
 
 }  // namespace engine
