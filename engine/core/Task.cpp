@@ -104,7 +104,7 @@ bool detail::StopAsked(PromiseBase& promise) {
     return promise.run->stopAsked;
 }
 
-void FrameWait::Begin(Wait wait) {
+void FrameWait::operator()(Wait wait) const {
     Tasks& tasks = *wait.task.Get()->tasks;
     if (until == Until::EndOfFrame)
         tasks.endOfFrame.push_back(std::move(wait));
@@ -117,7 +117,7 @@ static bool Later(double due, uint64_t order, double otherDue, uint64_t otherOrd
 }
 constexpr auto LaterTimed = [](const auto& a, const auto& b) { return Later(a.due, a.order, b.due, b.order); };
 
-void TimeWait::Begin(Wait wait) {
+void TimeWait::operator()(Wait wait) const {
     Tasks& tasks = *wait.task.Get()->tasks;
     auto& heap = tasks.timed[static_cast<int>(clock)];
     heap.push_back({tasks.clocks.Now(clock) + std::max(seconds, 0.0), tasks.order++, std::move(wait)});

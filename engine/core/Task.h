@@ -191,46 +191,40 @@ inline TaskHandle::Awaiter TaskHandle::operator co_await() const {
 
 // ---- Waits ----
 
-class FrameWait {
-public:
-    enum class Until : uint8_t { NextFrame, EndOfFrame };
-    explicit FrameWait(Until until) : until(until) {}
+// Waits for whatever tells the task to go on: `begin` receives the wait and keeps it until it calls Wake.
+//     co_await Signalled{[&](Wait wait) { request.onDone = [wait] { wait.Wake(); }; }};
+template <class Begin>
+struct Signalled {
+    Begin begin;
     bool await_ready() { return false; }
     template <class Promise>
     void await_suspend(std::coroutine_handle<Promise> frame) {
-        Begin(detail::BeginWait(frame.promise()));
+        begin(detail::BeginWait(frame.promise()));
     }
     void await_resume() {}
-
-private:
-    void Begin(Wait wait);
-    Until until;
 };
-inline FrameWait NextFrame() {
-    return FrameWait(FrameWait::Until::NextFrame);
+template <class Begin>
+Signalled(Begin) -> Signalled<Begin>;
+
+struct FrameWait {
+    enum class Until : uint8_t { NextFrame, EndOfFrame } until;
+    void operator()(Wait wait) const;
+};
+inline Signalled<FrameWait> NextFrame() {
+    return {{FrameWait::Until::NextFrame}};
 }
-inline FrameWait EndOfFrame() {
-    return FrameWait(FrameWait::Until::EndOfFrame);
+inline Signalled<FrameWait> EndOfFrame() {
+    return {{FrameWait::Until::EndOfFrame}};
 }
 
-class TimeWait {
-public:
-    TimeWait(double seconds, Clock clock) : seconds(seconds), clock(clock) {}
-    bool await_ready() { return false; }
-    template <class Promise>
-    void await_suspend(std::coroutine_handle<Promise> frame) {
-        Begin(detail::BeginWait(frame.promise()));
-    }
-    void await_resume() {}
-
-private:
-    void Begin(Wait wait);
+struct TimeWait {
     double seconds;
     Clock clock;
+    void operator()(Wait wait) const;
 };
 // At least until the next frame. Screens, connections and logins never wait on scaled time.
-inline TimeWait Seconds(double seconds, Clock clock = Clock::Unscaled) {
-    return {seconds, clock};
+inline Signalled<TimeWait> Seconds(double seconds, Clock clock = Clock::Unscaled) {
+    return {{seconds, clock}};
 }
 
 class ConditionWait {
@@ -263,21 +257,6 @@ inline ConditionWait Until(std::function<bool()> condition, double limitSeconds 
     return {std::move(condition), limitSeconds, clock};
 }
 
-// Waits for whatever tells the task to go on: `begin` receives the wait and keeps it until it calls Wake.
-//     co_await Signalled{[&](Wait wait) { request.onDone = [wait] { wait.Wake(); }; }};
-template <class Begin>
-struct Signalled {
-    Begin begin;
-    bool await_ready() { return false; }
-    template <class Promise>
-    void await_suspend(std::coroutine_handle<Promise> frame) {
-        begin(detail::BeginWait(frame.promise()));
-    }
-    void await_resume() {}
-};
-template <class Begin>
-Signalled(Begin) -> Signalled<Begin>;
-
 // The tasks of one application.
 class Tasks {
 public:
@@ -302,8 +281,8 @@ public:
     double SecondsToNext() const;
 
 private:
-    friend class FrameWait;
-    friend class TimeWait;
+    friend struct FrameWait;
+    friend struct TimeWait;
     friend class ConditionWait;
     friend class TaskRun;
     friend struct Wait;

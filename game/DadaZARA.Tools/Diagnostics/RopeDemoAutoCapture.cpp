@@ -16,7 +16,7 @@ REGISTER(RopeDemoAutoCapture)
 namespace {
 constexpr int Freed = 3;  // the rope
 
-TimeWait Pause(double seconds) {
+auto Pause(double seconds) {
     return Seconds(seconds, Clock::Scaled);
 }
 
