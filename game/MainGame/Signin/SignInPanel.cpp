@@ -113,7 +113,8 @@ void DailySignWindow::Render() {
 void DailySignWindow::OnExit() {
     StopTasks();
     isSigning = false;
-    if (const auto claim = std::exchange(signedIn, {})) PresentRewards(*claim);
+    const auto claim = std::exchange(signedIn, {});
+    if (claim && DataService::IsSessionOpen()) PresentRewards(*claim);  // not to whoever logs in next
 }
 
 void DailySignWindow::OnSignClicked() {

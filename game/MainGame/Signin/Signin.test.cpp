@@ -1,5 +1,9 @@
 #include "MainGame/Core/Commands.test.h"
+#include "MainGame/Login/SessionExpiryGuard.h"
 #include "MainGame/Signin/SigninDataService.h"
+#include "ReZazerove/ServiceContainer.h"
+#include "ReZazeroveUI/Scenes/SceneTransitionManager.h"
+#include "ServerConnection/ServerBridgeRoot.h"
 
 namespace MainGame {
 namespace {
@@ -19,6 +23,17 @@ TEST(Signin, WhoLeavesBeforeTheStampIsDryGetsHisRewardAllTheSame) {
     stage.LogInAs(Returning).Open("SignInPanel").Tap("btn_ok").See("stamp");
     Panels::Close(PanelType::SignInPanel);
     stage.See("收下");
+}
+
+// His login had lapsed, and he goes at once.
+TEST(Signin, WhoLogsInNextDoesNotSeeTheReward) {
+    GameStage stage;
+    stage.LogInAs(Returning).Open("SignInPanel").Tap("btn_ok").See("stamp");
+    ForgetPlayer(ServiceContainer::Find<ServerBridgeRoot>()->session);
+    SceneTransitionManager::Instance()->LoadSceneAsync("LoadingScene", SceneTransitionAnimations::Fade);
+    stage.See("LoginPanel/phone");
+    stage.LogInAs(Rich).Run(3);
+    EXPECT_FALSE(stage.Has("收下"));
 }
 
 TEST(Windows, TheLowerOfTwoWithAnAwningIsOutOfSight) {
