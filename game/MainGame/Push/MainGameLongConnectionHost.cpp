@@ -15,9 +15,10 @@
 namespace MainGame {
 namespace {
 
-constexpr DomainId PushedDomains[] = {DomainId::User,     DomainId::Task,  DomainId::Mail,
-                                      DomainId::Friend,   DomainId::Chat,  DomainId::Training,
-                                      DomainId::Dispatch, DomainId::Scene, DomainId::Achievement};
+// The sign-in is not pushed, but after a night it is another day's.
+constexpr DomainId MissedDomains[] = {DomainId::User,        DomainId::Task,     DomainId::Mail,     DomainId::Friend,
+                                      DomainId::Chat,        DomainId::Training, DomainId::Dispatch, DomainId::Scene,
+                                      DomainId::Achievement, DomainId::Signin};
 
 Ref<MainGameLongConnectionHost>& Live() {
     return Application::Current().Service<Ref<MainGameLongConnectionHost>>();
@@ -43,7 +44,7 @@ struct MainGameLongConnectionHost::Pipeline : Object {
         const int32_t session = SessionGeneration::Current();
         if (Changes(connectedIn, session)) return;
         const DomainEventMeta meta{.sessionGeneration = session, .source = EventSource::Local};
-        for (const DomainId domain : PushedDomains)
+        for (const DomainId domain : MissedDomains)
             SignalBus::Publish(DomainInvalidatedSignal{domain, "长连接曾中断", "RECONNECTED", meta});
     }
     void OnReconnectScheduled(const LongConnectionReconnectScheduledSignal& signal) {

@@ -34,6 +34,17 @@ TEST(RedDots, FollowTheirServicesUntilTheLogout) {
         EXPECT_EQ(dots.GetCount(node), 0) << node;
 }
 
+// Nobody tells the game that a day has begun.
+TEST(RedDots, AskForTheNewDaysSignatureAfterANight) {
+    GameStage stage;
+    stage.LogInAs(Returning);
+    const auto isAsked = [] { return ServiceContainer::Find<IRedDotModule>()->GetCount("Signin") == 1; };
+    SigninDataService::Current().Signin();
+    stage.Await("signed in", [&] { return !isAsked(); });
+    stage.Suspend(16h);
+    stage.Await("the new day", isAsked);
+}
+
 class Reminders : public testing::Test {
 protected:
     void LogIn(const char* phone, Permission answer) {

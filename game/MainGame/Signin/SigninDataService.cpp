@@ -14,7 +14,9 @@ SigninDataService& SigninDataService::Current() {
 
 SigninDataService::SigninDataService()
     : CachedDataService("SigninDataService", SigninDataCache::Current(),
-                        {.order = FetchPolicy::Order::QueuedStarterCache}) {}
+                        {.order = FetchPolicy::Order::QueuedStarterCache}) {
+    OnInvalidated(DomainId::Signin, "签到域", "触发权威对账", [this] { RefreshFromServer(); });
+}
 
 std::vector<RewardItem> SigninDataService::RewardsOfToday() const {
     if (!cache.Status()) return {};
