@@ -105,6 +105,16 @@ TEST(DrawService, CountsEachVideoOnceAlsoBeforeTheFirstVisit) {
     EXPECT_EQ(Gate().TryGetStatus()->todayViewCount, 6);
 }
 
+TEST(DrawService, AsksNoMoreForAVideoWhenNoActivityRuns) {
+    PlayerStage stage;
+    stage.Enter();
+    stage.frameSeconds = 1;
+    stage.server.Refuse(Api::EndpointList, "ActivityMessages.ACTIVITY_NOT_FOUND", {.times = 100});
+    Gate().WatchVideo();
+    stage.Run(120);
+    EXPECT_EQ(stage.server.Requests(Api::EndpointList), 1);
+}
+
 TEST(DrawService, NeverShowsOneActivityUnderTheCodeOfAnother) {
     PlayerStage stage;
     stage.Enter();

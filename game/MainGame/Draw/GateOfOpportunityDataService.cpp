@@ -115,6 +115,7 @@ Answer<bool> Service::EnsureCurrentActivity() {
 
 TaskOf<bool> Service::ResolveActivity() {
     auto list = co_await AskApi([](const Api& api) { return api.GetActivityList(); });
+    hasNoActivity = list.IsDecided() && !list.IsBadToken();  // unless one is found below
     if (!list || !list.data || list.data->empty()) {
         Log::Warning("{}活动列表获取失败（无可用活动）: {}", LogPrefix, list ? "空列表" : list.errorMessage);
         co_return false;
@@ -224,9 +225,12 @@ Command<ActivityWatchResultModel> Service::WatchVideo() {
     return videos.Run(CountVideo(id), id);
 }
 
-// A video counts even if the player has not been to the gate yet.
+// A video counts even if the player has not been to the gate yet, but for nothing while no activity runs.
 CommandTask<ActivityWatchResultModel> Service::CountVideo(std::string eventId) {
-    while (!co_await EnsureCurrentActivity()) co_await Seconds(Refetches::PauseSeconds, Clock::Real);
+    while (!co_await EnsureCurrentActivity()) {
+        if (hasNoActivity) co_return NotSent("未设置当前活动");
+        co_await Seconds(Refetches::PauseSeconds, Clock::Real);
+    }
     const std::string code = currentActivityCode;
     auto counted = co_await AskApiUntilKnown([=](const Api& api) { return api.WatchVideo(code, eventId); }, true);
     WordFailure(counted, "观看计数失败");

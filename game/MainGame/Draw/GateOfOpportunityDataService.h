@@ -88,6 +88,7 @@ private:
     std::string currentActivityCode;
     Answer<bool> resolving = Answer<bool>::Ready(false), fetchingSr = Answer<bool>::Ready(false);
     bool srConditionsFetchFailed = false;
+    bool hasNoActivity = false;  // when it has last been asked for, the server had none
     ActivityPendingCommandState commandState;
     CommandSlots freeClaims{*this}, videos{*this}, adReports{*this}, draws{*this, "抽奖处理中，请稍候"};
 };
