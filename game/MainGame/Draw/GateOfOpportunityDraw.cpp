@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "MainGame/Core/RefreshOnReturn.h"
 #include "MainGame/Core/ShownData.h"
 #include "MainGame/Core/Telling.h"
 #include "MainGame/Draw/GateOfOpportunityDataService.h"
@@ -90,6 +91,7 @@ public:
              task2JumpPanelKey, task3AdDesc, OnDrawClicked, OnTask1Clicked, OnTask2Clicked, OnTask3Clicked)
 
 protected:
+    void OnStart() override { RefreshOnReturn(*this, Gate()); }
     void OnEnter() override;
     void OnExit() override { StopTasks(); }
     void OnDisabled() override;

@@ -168,5 +168,21 @@ TEST(DailySignWindow, FillsItsBarFromMilestoneToMilestone) {
     }
 }
 
+// ---- Over night
+
+TEST(NewDay, IsThereForWhoeverHasLeftAScreenOpen) {
+    GameStage stage;
+    stage.server.Change(Returning, R"({"signIn":{"lastDay":"2026-06-10","monthDays":1,"inARow":1,"total":1},
+        "draws":{"freeTicketDay":"2026-06-10"},"purchases":{"5":{"day":"2026-06-10","today":5}}})");
+    stage.LogInAs(Returning).Open("ShopPanel").See("02104/soldOut");
+    stage.Open("GateOfOpportunityDraw").See("task1/已领取");
+    stage.Open("SignInPanel").See("已签到");
+    stage.Suspend(24h);
+    stage.Run(1);
+    EXPECT_TRUE(stage["SignInPanel/btn_ok"].Interactable());
+    EXPECT_TRUE(stage["task1/btn_go"].Interactable());
+    EXPECT_FALSE(stage.Has("02104/soldOut"));
+}
+
 }  // namespace
 }  // namespace MainGame

@@ -2,6 +2,7 @@
 #include "MainGame/Bag/ItemCatalog.h"
 #include "MainGame/Bag/ItemCategory.h"
 #include "MainGame/Common/ItemElements.h"
+#include "MainGame/Core/RefreshOnReturn.h"
 #include "MainGame/Core/ShownData.h"
 #include "MainGame/Guides/GuideItemAnchorUtility.h"
 #include "MainGame/Shop/ShopDataService.h"
@@ -76,6 +77,7 @@ protected:
         itemPool.emplace([this]() -> ShopElement& { return *cellPrefab->Instantiate(*content).Get<ShopElement>(); },
                          static_cast<size_t>(poolMaxSize));
         categories->changed.Add({this, &ShopPanel::OnCategoryChosen});
+        RefreshOnReturn(*this, ShopDataService::Current());
     }
 
     void OnEnter() override {

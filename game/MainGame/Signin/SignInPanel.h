@@ -27,6 +27,7 @@ public:
              btnOk, stamp, OnSignClicked)
 
 protected:
+    void OnStart() override;
     void OnEnter() override;
     void OnExit() override;
 
