@@ -114,6 +114,11 @@ TEST(DailyChat, TheReplyFollowsTheAnswerAndALostAnswerStillCloses) {
     stage.Wait(Chats().Chat(other.relationId, other.pendingChat->topicId, other.pendingChat->choices.at(1)));
     EXPECT_EQ(other.messages.size(), 3u);
     EXPECT_EQ(Badges(), 1);
+
+    stage.server.Refuse("/game/friend/{relationId}/chat", "", {.status = 503});
+    ASSERT_TRUE(stage.Wait(AnswerAt(1).truth));
+    stage.Run(2);
+    EXPECT_EQ(Chats().GetConversations().at(1)->messages.size(), 3u) << "what had to be sent twice is said once";
 }
 
 TEST(DailyChat, ATopicThatComesRoundAgainIsANewQuestion) {
@@ -122,12 +127,25 @@ TEST(DailyChat, ATopicThatComesRoundAgainIsANewQuestion) {
     stage.LoadCaches();
     for (int day = 1; day <= 10; ++day) {
         ASSERT_EQ(Badges(), 3) << "on day " << day;
-        for (size_t place : {0, 1, 2}) ASSERT_TRUE(stage.Wait(AnswerAt(place)));
+        for (size_t place : {0, 1}) ASSERT_TRUE(stage.Wait(AnswerAt(place)));
         stage.Run(2);
-        ASSERT_EQ(Badges(), 0);
+        ASSERT_EQ(Badges(), 1);
         stage.Suspend(24h);
         stage.Wait(Chats().Reconcile());
     }
+    EXPECT_TRUE(stage.Wait(AnswerAt(2))) << "also to whoever has left all questions open";
+}
+
+TEST(DailyChat, YesterdaysQuestionTakesNoAnswer) {
+    PlayerStage stage;
+    stage.Enter();
+    stage.LoadCaches();
+    const int32_t relationId = Chats().GetConversations().at(0)->relationId;
+    const PendingDailyChat yesterday = *Chats().GetConversation(relationId)->pendingChat;
+    stage.Suspend(24h);
+    stage.Wait(Chats().Reconcile());
+    EXPECT_FALSE(stage.Wait(Chats().Chat(relationId, yesterday.topicId, yesterday.choices.at(0))));
+    EXPECT_TRUE(stage.Wait(AnswerAt(0)));
 }
 
 TEST(DailyChat, AnInvalidationDuringARefreshIsNotLost) {

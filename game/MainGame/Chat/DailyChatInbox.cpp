@@ -62,6 +62,12 @@ bool DailyChatInbox::IsOpen(int32_t relationId, int32_t topicId) const {
     return conversation && conversation->HasOpenQuestion() && conversation->pendingChat->topicId == topicId;
 }
 
+bool DailyChatInbox::IsPast(int32_t relationId, int32_t topicId) const {
+    const ConversationViewData* conversation = GetConversation(relationId);
+    const bool hasGivenWay = conversation && conversation->pendingChat && conversation->pendingChat->topicId != topicId;
+    return IsAnswered(relationId, topicId) || (hasGivenWay && appliedTopicIds.contains({relationId, topicId}));
+}
+
 ConversationViewData* DailyChatInbox::Find(int32_t relationId) {
     return const_cast<ConversationViewData*>(GetConversation(relationId));
 }
@@ -151,8 +157,10 @@ int DailyChatInbox::ApplyTopic(int32_t relationId, const AnsweredChatTopicModel&
     const ChatTopicModel& topic = answered.topic;
     ConversationViewData& conversation = EnsureConversation(relationId);
     const bool wasFetched = !topicFetched.insert(relationId).second;
-    if (!answered.answered && answeredTopicIds.erase({relationId, topic.topicId}) > 0)
-        appliedTopicIds.erase({relationId, topic.topicId});  // it is asked again
+    if (!answered.answered && IsPast(relationId, topic.topicId)) {  // it is asked again
+        answeredTopicIds.erase({relationId, topic.topicId});
+        appliedTopicIds.erase({relationId, topic.topicId});
+    }
     if (topic.topicId == 0 || !appliedTopicIds.emplace(relationId, topic.topicId).second) {
         if (wasFetched) return 0;
         if (topic.topicId == 0)

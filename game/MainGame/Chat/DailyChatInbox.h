@@ -32,6 +32,8 @@ public:
     bool IsAnswered(int32_t relationId, int32_t topicId) const {
         return answeredTopicIds.contains({relationId, topicId});
     }
+    // Was asked before, and is answered or has given way to another. Topics come round.
+    bool IsPast(int32_t relationId, int32_t topicId) const;
     Event<> OnChanged;
 
     void ApplyPush(const DailyChatArrivedFact& fact);

@@ -94,8 +94,8 @@ void DailyChatService::Forget() {
 
 void DailyChatService::OnDailyChatArrived(const DailyChatArrivedFact& fact) {
     if (fact.relationId < 1) return;
-    // Topics come round again: only the server knows whether this is news.
-    if (inbox.IsAnswered(fact.relationId, fact.topicId)) return void(GetChatTopic(fact.relationId));
+    // Only the server knows whether this is news.
+    if (inbox.IsPast(fact.relationId, fact.topicId)) return void(GetChatTopic(fact.relationId));
     inbox.ApplyPush(WithLocalContent(fact));
     UpdateUnreadRedDot(fact.relationId);
 }
@@ -170,7 +170,7 @@ CommandTask<FriendChatResult> DailyChatService::SendAnswer(int32_t relationId, i
     answer.isOnItsWay = false;
     if (!chat) {
         if (chat.fate == Fate::Refused) co_await FetchTopic(relationId);  // it may have been answered on another phone
-        if (chat.fate != Fate::Refused || inbox.IsOpen(relationId, topicId)) {
+        if (chat.fate != Fate::Refused || !inbox.IsAnswered(relationId, topicId)) {
             answering.erase(relationId);
             co_return chat;
         }
@@ -178,10 +178,10 @@ CommandTask<FriendChatResult> DailyChatService::SendAnswer(int32_t relationId, i
         chat.Succeed();
     }
     RefreshPlayerConfig();
-    if (!chat.data) {
-        chat.data = answer.read.value_or(FriendChatResult{.relationId = relationId});
+    if (!chat.data || inbox.IsAnswered(relationId, topicId)) {  // it came with the topics
+        if (!chat.data) chat.data = answer.read.value_or(FriendChatResult{.relationId = relationId});
         answering.erase(relationId);
-        onReplyShown(*chat.data);  // it came with the topics
+        onReplyShown(*chat.data);
         co_return chat;
     }
     ++answersGiven;
