@@ -158,6 +158,7 @@ Command<FriendChatResult> DailyChatService::Chat(int32_t relationId, int32_t top
 
 CommandTask<FriendChatResult> DailyChatService::SendAnswer(int32_t relationId, int32_t topicId, ChatChoiceModel choice,
                                                            Delegate<void(const FriendChatResult&)> onReplyShown) {
+    const std::shared_ptr<int32_t> gains = FriendDataService::Current().GainsOf(relationId);
     const auto send = [=, this](auto& hub) {
         answering[relationId] = {};
         return hub.friends.Chat(relationId, topicId, choice.position);
@@ -168,6 +169,7 @@ CommandTask<FriendChatResult> DailyChatService::SendAnswer(int32_t relationId, i
                                         .hasHappened = [=, this] { return !inbox.IsOpen(relationId, topicId); }});
     Answering& answer = answering[relationId];
     answer.isOnItsWay = false;
+    if (chat) *gains += (chat.data ? *chat.data : answer.read.value_or(FriendChatResult())).deltaApplied;
     if (!chat) {
         if (chat.fate == Fate::Refused) co_await FetchTopic(relationId);  // it may have been answered on another phone
         if (chat.fate != Fate::Refused || !inbox.IsAnswered(relationId, topicId)) {

@@ -1,4 +1,5 @@
 #include "MainGame/Archive/ArchivesDataService.h"
+#include "MainGame/Chat/DailyChatService.h"
 #include "MainGame/Core/Commands.test.h"
 #include "MainGame/Equipment/EquipDataService.h"
 #include "MainGame/Fashion/FashionDataService.h"
@@ -160,6 +161,12 @@ TEST_F(Services, AGiftInDoubtIsKnownByWhatItAloneHasChanged) {
          [&] {
              stage.server.Cut(path);
              give("02102");
+         }},
+        {"an answer pleases him", false, [] {},
+         [&] {
+             DailyChatService& chats = DailyChatService::Current();
+             const ChatTopicModel topic = stage.Wait(chats.GetChatTopic(receiver)).data.value().topic;
+             EXPECT_TRUE(stage.Wait(chats.Chat(receiver, topic.topicId, topic.choices.at(0))));
          }},
         {"the one before is not out of the bag yet", false, [&] { EXPECT_TRUE(stage.Wait(give("02101"))); }, [] {}},
         {"nor can the bag be fetched", false,

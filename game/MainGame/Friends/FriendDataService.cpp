@@ -70,7 +70,7 @@ FriendDataService::FriendDataService()
 void FriendDataService::Forget() {
     placementRequested = fetchIncludesPlacement = isBeforeCharacter = false;
     lossToasts.ResetWeaknessToastState();
-    giftGains.clear();
+    gains.clear();
     cache.Clear();
 }
 
@@ -193,6 +193,12 @@ Command<FriendGiftPreviewModel> FriendDataService::GetGiftPreview(int32_t relati
     return Run(Ask(NoHub, [=](auto& hub) { return hub.friends.GetGiftPreview(relationId, itemCode); }));
 }
 
+std::shared_ptr<int32_t> FriendDataService::GainsOf(int32_t relationId) {
+    std::shared_ptr<int32_t>& kept = gains[relationId];
+    if (!kept) kept = std::make_shared<int32_t>();
+    return kept;
+}
+
 // Two gifts of one kind would take each other's effect on the bag for their own.
 Command<SendGiftResult> FriendDataService::SendGift(int32_t relationId, const std::string& itemCode, int32_t quantity) {
     return gifts.Run(DeliverGift(relationId, itemCode, quantity), itemCode);
@@ -207,12 +213,10 @@ CommandTask<SendGiftResult> FriendDataService::DeliverGift(int32_t relationId, s
         const FriendViewData* found = cache.TryGet(relationId);
         return found ? *found : FriendViewData();
     };
-    std::shared_ptr<int32_t>& kept = giftGains[relationId];
-    if (!kept) kept = std::make_shared<int32_t>();
-    const auto known = kept;
+    const std::shared_ptr<int32_t> known = GainsOf(relationId);
     const auto withoutGifts = [&] { return relation().CurrentMetricValue() - *known; };
     const int32_t before = withoutGifts();
-    // The bag tells, unless it has been filled up meanwhile. Then he does, if no other gift to him is in doubt.
+    // The bag tells, unless it has been filled up meanwhile. Then he does, if nothing else to him is in doubt.
     const auto hasArrived = [&] {
         return bag.TryGetQty(itemCode) < owned || (known.use_count() == 2 && withoutGifts() > before);
     };

@@ -37,11 +37,15 @@ public:
     // ---- Gifts and areas ----
     Command<FriendGiftPreviewModel> GetGiftPreview(int32_t relationId, const std::string& itemCode);
     Command<SendGiftResult> SendGift(int32_t relationId, const std::string& itemCode, int32_t quantity);
+    // By how much somebody is known to have grown fonder by the player's gifts and answers. Whoever sends one holds it
+    // until that has arrived, and adds what it has brought: a gift in doubt is judged by the rest.
+    std::shared_ptr<int32_t> GainsOf(int32_t relationId);
     Command<SetFriendZoneResult> SetZone(int32_t relationId, int32_t zone);  // answers with the wealth up to date
 
     // ---- Promotions and D ----
     Command<FriendConvertUnifiedResult> Convert(int32_t relationId);  // a lost battle is an answer as well
-    Command<DCollisionResult> CollideD();                             // a success may be without data
+    bool IsConverting(int32_t relationId) const { return battles.IsBusy(std::to_string(relationId)); }  // or in doubt
+    Command<DCollisionResult> CollideD();  // a success may be without data
     bool IsColliding() const { return collisions.IsAwaited(); }
 
     // A failure has a `refusal` when the server says which condition is not met.
@@ -67,8 +71,7 @@ private:
     bool placementRequested = false, fetchIncludesPlacement = false;
     bool isBeforeCharacter = false;  // the roster is that of a player who had not chosen one yet
     DownlineLossToasts lossToasts;
-    // How much fonder each has grown by gifts that are known to have arrived. Each that is on its way holds it, too.
-    std::map<int32_t, std::shared_ptr<int32_t>> giftGains;
+    std::map<int32_t, std::shared_ptr<int32_t>> gains;
     CommandSlots gifts{*this}, placements{*this}, battles{*this}, collisions{*this}, unlocks{*this};
 };
 
