@@ -194,6 +194,7 @@ void MyTeamPanel::OnAttackClicked() {
     if (!HasRelation("关系信息缺失")) return;
     const FriendViewData* relation = Relation();
     if (!relation) return Toast("朋友数据未就绪");
+    if (IsVerdictDue()) return;
     if (!IsReadyForBattle(*relation))
         return Toast(
             Fill(GetText("当前{{metricLabel}}不足"), {{"metricLabel", GetText(relation->CurrentMetricLabel())}}));
@@ -205,9 +206,17 @@ void MyTeamPanel::OnAttackClicked() {
         openBattle();
 }
 
+// Until it is known how the last battle has ended, another would be fought for nothing.
+bool MyTeamPanel::IsVerdictDue() const {
+    const bool isDue = FriendDataService::Current().IsConverting(context.RelationId);
+    if (isDue) Toast("操作进行中");
+    return isDue;
+}
+
 // Without an area nobody could find him in the team afterwards.
 void MyTeamPanel::OnUpgradeClicked() {
     if (!HasRelation("关系信息缺失")) return;
+    if (IsVerdictDue()) return;
     if (Relation() && Relation()->zone == RelationZone::None) return ChoiceDownlineAreaWindow::Open(context.RelationId);
     Panels::Load(PanelType::PromoteBattlePanel, context.RelationId);
 }

@@ -52,6 +52,7 @@ protected:
 private:
     const FriendViewData* Relation() const;
     bool HasRelation(std::string_view toastIfNot) const;
+    bool IsVerdictDue() const;  // of their last battle; says so, too
 
     // ---- The character
     void BuildView();

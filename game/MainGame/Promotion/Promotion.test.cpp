@@ -187,6 +187,10 @@ TEST_F(Battle, AnOutageCostsNoSecondBattle) {
     stage.server.Refuse("*", "", {.status = 503, .times = 100'000});
     stage.SeeToast("操作进行中").Gone("PromoteBattlePanel");
     EXPECT_TRUE(successes.empty());
+    const FriendViewData jmy = Relation("jmy");
+    stage.Open(PanelType::MyTeamPanel, MyTeamPanelContext{jmy.relationId, "jmy", jmy.npcConfig});
+    stage.Tap("btn_upgrade").SeeToast("操作进行中").Run(1);
+    EXPECT_FALSE(stage.Has("PromoteBattlePanel")) << "another battle would be for nothing";
     stage.server.ForgetTroubles();
     stage.See("获得下线");
     stage.Tap("太好了").Gone("GetClientWindow");
