@@ -5,6 +5,7 @@
 #include "MainGame/Story/Playback/StorySessionCleanup.h"
 #include "MainGame/Story/StoryPendingService.h"
 #include "MainGame/Story/StoryPlayabilityService.h"
+#include "MainGame/Story/StoryProgressCoordinator.h"
 #include "MainGame/Story/StoryTriggerConfigService.h"
 #include "MainGame/Tasks/TaskDataService.h"
 #include "ReZazerove/Guidance/RedDotModule.h"
@@ -21,6 +22,8 @@ namespace {
 
 // What the player can do about a lock.
 std::string HowToUnlock(const StoryTriggerInfo& info) {
+    if (!info.preStoryName.empty() && !StoryProgressCoordinator::Current().HasPlayedOrCompleted(info.preStoryName))
+        return Fill(GetText("读完《{0}》后解锁"), GetText(info.preStoryName));
     if (!info.stages.empty() && info.stages[0] == RelationStatus::Downline) return GetText("加入团队后解锁");
     if (!info.stageAffection.empty() && info.stageAffection[0] > 0)
         return Fill(GetText("好感度达到 {0} 后解锁"), info.stageAffection[0]);

@@ -7,7 +7,7 @@
 #include "MainGame/Story/Playback/StorySessionCleanup.h"
 #include "ReZazeroveUI/Story/Scripts.test.h"
 #include "ReZazeroveUI/Story/StoryModule.h"
-#include "localserver/State.h"
+#include "localserver/rules/Rules.h"
 #include "ui/Interface.h"
 #include "ui/widgets/ScrollView.h"
 
@@ -259,6 +259,14 @@ TEST(StoryList, LocksWhatIsNotDueAndReportsAFirstReadingOnce) {
         EXPECT_FALSE(stage.Has("StoryListWindow/redDot"));
         EXPECT_EQ(stage.server.Requests(Report), 1);
     }
+}
+
+TEST(StoryList, SaysWhatALockWaitsForAlsoOfSomebodyWhoWasNeverMet) {
+    GameStage stage;
+    stage.server.Edit(Returning,
+                      [](auto& world, auto& player) { localserver::Befriend(world, player, "lx").metric = 80; });
+    stage.LogInAs(Returning).Open(PanelType::StoryListWindow, MyTeamPanelContext{.CharacterCode = "lx"});
+    EXPECT_EQ(stage.All("StoryListWindow/note").at(1).Text(), "读完《四点零七分》后解锁");
 }
 
 }  // namespace
