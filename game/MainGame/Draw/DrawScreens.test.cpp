@@ -60,6 +60,15 @@ TEST(DrawPanel, ShowsWhatTheLastTicketHasWonAfterAnOutage) {
     stage.See("ItemObtainedWindow", 20);
 }
 
+TEST(DrawPanel, FillsByItselfWhenItWasOpenedWithoutALine) {
+    GameStage stage;
+    stage.frameSeconds = 0.1;
+    stage.LogInAs(Rich);
+    stage.server.Refuse("/game/activity/list", "", {.status = 503});
+    stage.Open("GateOfOpportunityDraw").See("tickets/--");
+    stage.See("tickets/999");
+}
+
 TEST(DrawPanel, ShowsTheTicketOfAnAdvertWhoseReportWasLost) {
     GameStage stage;
     stage.frameSeconds = 0.1;

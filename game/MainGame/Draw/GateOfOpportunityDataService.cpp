@@ -116,6 +116,7 @@ Answer<bool> Service::EnsureCurrentActivity() {
 TaskOf<bool> Service::ResolveActivity() {
     auto list = co_await AskApi([](const Api& api) { return api.GetActivityList(); });
     hasNoActivity = list.IsDecided() && !list.IsBadToken();  // unless one is found below
+    Refetches::Current().Note(*this, hasNoActivity, [this] { EnsureCurrentActivity(); });
     if (!list || !list.data || list.data->empty()) {
         Log::Warning("{}活动列表获取失败（无可用活动）: {}", LogPrefix, list ? "空列表" : list.errorMessage);
         co_return false;
