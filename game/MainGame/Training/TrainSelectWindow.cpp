@@ -39,6 +39,7 @@ private:
     void ShowClassWindow();
     void BuildClassRows();
     void AddClassRow(int32_t topicId);
+    void ShowCover(const TopicCard& card);  // nothing before the table of videos is there
     void UpdateRowBadges();
 
     void OnTopicSelected(int32_t topicId);
@@ -106,9 +107,13 @@ Task TrainSelectWindow::LoadTopics() {
 
     co_await TrainVideoConfigService::Current().WaitLoaded(ConfigWaitSeconds);
     classContent->EachInSubtree<TopicCard>([this](TopicCard& card) {
-        const auto videos = TrainVideoCatalogService::Current().GetVideos(card.topicId);
-        if (!videos.empty()) covers.Show(*card.cover, videos.front().videoId);
+        if (!card.cover->Enabled()) ShowCover(card);
     });
+}
+
+void TrainSelectWindow::ShowCover(const TopicCard& card) {
+    const auto videos = TrainVideoCatalogService::Current().GetVideos(card.topicId);
+    if (!videos.empty()) covers.Show(*card.cover, videos.front().videoId);
 }
 
 void TrainSelectWindow::ShowClassWindow() {
@@ -144,6 +149,7 @@ void TrainSelectWindow::AddClassRow(int32_t topicId) {
     card.topicId = topicId;
     card.Show(TrainVideoCatalogService::Current().GetTopicTitle(topicId), place);
     card.button->clicked.Add({this, [=, this] { OnTopicSelected(topicId); }});
+    ShowCover(card);
     GuideItemAnchorUtility::EnsureAnchor(&card.node, Format("train.topic.{0}", topicId));
 }
 

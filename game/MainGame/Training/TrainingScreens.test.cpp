@@ -414,6 +414,16 @@ TEST(OwnTraining, CountsOnThroughTheBackgroundAndOffersOnlyTheTopicsOfItsStar) {
     EXPECT_FALSE(stage.Has("ClassItem_Topic2"));
 }
 
+TEST(OwnTraining, TopicsThatComeLateHaveTheirPicturesToo) {
+    GameStage stage;
+    stage.frameSeconds = 0.1;
+    stage.LogInAs(Rich);
+    stage.server.Refuse("/game/training/videos", "", {.status = 503});
+    stage.Open(PanelType::TrainSelectWindow).See("现在没有可以上的课");
+    const TopicCard& card = stage.See("ClassItem_Topic2").As<TopicCard>();
+    stage.Await("the cover", [&] { return card.cover->Own() != nullptr; }, 3);
+}
+
 TEST(OwnTraining, TheChoiceOfALessonDoesNotOpenOverAPopUpThatCameMeanwhile) {
     School stage;
     stage.server.LosePushes(true);
