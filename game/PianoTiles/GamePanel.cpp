@@ -22,8 +22,10 @@ protected:
         manager->OnGameStart.Add({this, &PianoTilesHUDPanel::OnGameStart});
         manager->OnTileScored.Add({this, &PianoTilesHUDPanel::OnTileScored});
         tunes->TuneChanged.Add({this, [this](const std::string& name) { txtTune->SetKey(name); }});
-        Application::Current().suspended.Add({this, [this] { SetPaused(IsPaused() || manager->IsPlaying()); }});
+        Application::Current().suspended.Add({this, &PianoTilesHUDPanel::OnPause});
     }
+    // Neither a question over the board nor a call may cost him the game.
+    void OnPause() override { SetPaused(IsPaused() || (manager && manager->IsPlaying())); }
     // Time is the whole game's: it goes on when this screen goes, in whatever way.
     void OnDisabled() override {
         SetPaused(false);

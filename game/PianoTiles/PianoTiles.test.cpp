@@ -133,6 +133,19 @@ TEST_F(PianoGame, APauseTakesNoTapsAndLeavingThePhoneIsOne) {
     EXPECT_EQ(TheGame().Score(), 1);
 }
 
+TEST_F(PianoGame, AQuestionOverTheBoardIsAPauseToo) {
+    Begin("endless");
+    const Tile& next = *Waiting().front();
+    stage.Open("MiniGameFeedbackPanel");
+    const glm::vec2 place = Head(next);
+    stage.Run(5);
+    stage.Tap("知道了").Gone("MiniGameFeedbackPanel").Run(3);
+    EXPECT_EQ(Head(next), place);
+    stage.Tap("resume").Gone("resume");
+    pianist.PlayNext();
+    EXPECT_EQ(TheGame().Score(), 1);
+}
+
 TEST_F(PianoGame, TheResultOutlastsFingersThatGoOnWhenTheTimeIsUp) {
     Begin("classic");
     stage.frameSeconds = 0.1;
