@@ -144,6 +144,16 @@ TEST_F(Venue, AStartThatComesTooLateBeginsNoRoundAndTheNextOnePlaysIt) {
     }
 }
 
+TEST_F(Venue, TheStartNamesNoPriceThatItWillNotTake) {
+    stage.server.Change(Rich, R"({"bag":{"09001":1}})");
+    GoToVenue(stage, Cafe);
+    EXPECT_EQ(stage.See("price").Text(), "5");
+    stage.server.Delay(Enter, 12s);
+    stage.Tap("start").SeeToast("网络异常，开局失败，请重试", 15).Gone("price", 5);  // the late match is his
+    stage.Tap("start").Gone("StartPanel").Tap("GamePanel/back").See("price");
+    stage.Tap("stamina").Tap("useTicket").SeeToast("使用成功").Gone("price", 2);
+}
+
 // The server keeps a match for an hour.
 TEST_F(Venue, ARoundIsNeverBegunInAMatchThatHasLapsed) {
     Start();

@@ -5,13 +5,24 @@
 
 namespace MiniGames {
 
+void StartPanel::OnStart() {
+    SignalBus::Subscribe<EnergyStateChangedSignal>({this, [this](const auto&) { ShowPrice(); }});
+}
+
 void StartPanel::OnEnter() {
     EnergyServiceAccessor::Settle();
     if (collectionButton) collectionButton->node.SetActive(Panels::Get("CollectionPanel") != nullptr);
-    if (!price) return;
+    if (Node* stamina = node.FindDeep("stamina")) stamina->SetActive(MiniGameSessionController::Instance() != nullptr);
+    ShowPrice();
+}
+
+// Of the next round, so it stays as it is while that is being paid for.
+void StartPanel::ShowPrice() {
+    if (!price || IsInputBlocked()) return;
     const auto* session = MiniGameSessionController::Instance();
-    if (Node* stamina = node.FindDeep("stamina")) stamina->SetActive(session != nullptr);
-    const int32_t cost = session && !session->IsPaid() ? session->EnergyCost() : 0;
+    const auto energy = EnergyState::TryGet();
+    const bool isFree = !session || session->IsPaid() || (energy && energy->UnlimitedActive);
+    const int32_t cost = isFree ? 0 : session->EnergyCost();
     price->node.SetActive(cost > 0);
     price->SetText(std::to_string(cost));
 }

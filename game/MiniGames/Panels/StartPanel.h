@@ -21,9 +21,11 @@ public:
              OnClickStart, OnClickHome, OnClickCollection, OnClickStamina)
 
 protected:
+    void OnStart() override;
     void OnEnter() override;
 
 private:
+    void ShowPrice();
     void OnClickStart();
     void OnClickHome() { ReturnHome(); }
     void OnClickCollection() { OpenPanelByPanelName("CollectionPanel"); }
