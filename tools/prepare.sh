@@ -29,15 +29,17 @@ show_progress() {
 
 # build PRESET [TARGET…]: quiet when all goes well.
 build() {
-    local preset=$1 log="build/$1.log"
+    local preset=$1 log="build/$1.log" lock
     shift
     mkdir -p build
+    exec {lock}> "build/$preset.lock"
+    flock "$lock" # a second terminal waits for the first
     say "Building ($preset)…"
     {
         { [ -f "build/$preset/build.ninja" ] || cmake --preset "$preset"; } && ninja -C "build/$preset" -k 8 "$@"
     } > "$log" 2>&1 &
     show_progress "$log" $!
-    wait $! && return
+    wait $! && { exec {lock}>&-; return; }
     grep -E -A4 'error|Error|undefined|duplicate symbol' "$log" | grep -v 'tools/compile \|^: && ' | cut -c1-300 | head -100 >&2 || true
     say "The build failed; $log has it all."
     exit 1
