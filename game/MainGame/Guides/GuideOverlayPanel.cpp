@@ -174,6 +174,7 @@ void GuideOverlayPanel::OnStepEntered(const GuideStepEnteredSignal& signal) {
 void GuideOverlayPanel::Hold(IGuideAnchor& anchor) {
     target = &anchor.Target();
     arrivingSince = Now(Clock::Unscaled);
+    framesAtRest = 0;
     maskBorders->SetHoleFromAnchor(*target, static_cast<float>(step->HolePadding));
     PlaceHintBeside(*hintRoot, *target);
 }
@@ -191,7 +192,9 @@ void GuideOverlayPanel::OnLateUpdate() {
     if (target && arrivingSince && HoldsCurrentStep()) WatchArrival();
     if (!target || !target->ActiveInTree()) return;
     const bool moves = maskBorders->RefreshHolePosition(*target, static_cast<float>(step->HolePadding));
-    if (std::exchange(isMoving, moves) && !moves) PlaceHintBeside(*hintRoot, *target);
+    // By the second frame a page that has just opened has been laid out around its target.
+    framesAtRest = moves ? 0 : framesAtRest + 1;
+    if (framesAtRest == 2) PlaceHintBeside(*hintRoot, *target);
 }
 
 // An anchor is known before its cell is laid out, and before its window has slid in.

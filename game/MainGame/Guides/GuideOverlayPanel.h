@@ -96,7 +96,7 @@ private:
     std::optional<GuideStepEnteredSignal> step;  // the one that is shown
     double stepEnteredAt = 0;
     Ref<Node> target;
-    bool isMoving = false;                                     // the target, which the hint follows when it rests
+    int framesAtRest = 0;                                      // of the target, which the hint follows then
     std::optional<double> waitingForStepSince, arrivingSince;  // unscaled
     Attention::Turn turn;                                      // for as long as a flow runs
 };

@@ -74,6 +74,17 @@ TEST(GuideOverlay, TheOnlyWayIsThroughTheHoleWhichFollowsItsTarget) {
     EXPECT_FALSE(stage.Blocked());
 }
 
+TEST(GuideOverlay, ItsAdviceFindsItsPlaceOnceThePageIsLaidOut) {
+    GuideStage stage;
+    EnsureAnchor(stage.two, "a");
+    GuideOverlayPanel::StartFlow("both");
+    ASSERT_TRUE(stage.HoleIsAround(stage.two));
+    EnsureAnchor(stage.three, "a");  // a list is filled anew
+    stage.one->SetPosition(stage["hint"].node.Position());
+    stage.Run(0.2);
+    EXPECT_TRUE(ScreenBox(stage["hint"].node).Intersection(ScreenBox(*stage.one)).Empty());
+}
+
 TEST(GuideOverlay, NeverLeavesThePlayerUnderTheMask) {
     GuideStage stage;
     stage.Expect("强制引导异常中断").Expect("Guide/missing");
@@ -157,10 +168,13 @@ TEST(GuidanceTip, ItsAdviceLeavesTheOtherButtonsFree) {
     for (const Node* button : {stage.one, stage.two, stage.three})
         EXPECT_TRUE(hint.Intersection(ScreenBox(*button)).Empty()) << button->Name();
 
-    GuidanceTipPanel::Instance()->ShowTip("a", "收下");
-    stage.one->SetPosition(stage["hint"].node.Position());  // as the first layout of a page does
-    stage.Run(0.2);
-    EXPECT_TRUE(ScreenBox(stage["hint"].node).Intersection(ScreenBox(*stage.one)).Empty());
+    Node& slider = stage.Place(R"(<Slider style="slider" width="600"/>)");
+    for (Node* late : {stage.one, &slider}) {
+        GuidanceTipPanel::Instance()->ShowTip("a", "收下");
+        late->SetPosition(stage["hint"].node.Position());  // as the first layout of a page does
+        stage.Run(0.2);
+        EXPECT_TRUE(ScreenBox(stage["hint"].node).Intersection(ScreenBox(*late)).Empty()) << late->Name();
+    }
 }
 
 TEST(GuideItemAnchors, ACellIsKnownOnceAndScrolledToTheMiddle) {

@@ -7,6 +7,7 @@
 #include "MainGame/Common/NodeSearch.h"
 #include "core/Application.h"
 #include "ui/Interface.h"
+#include "ui/widgets/Bars.h"
 #include "ui/widgets/Control.h"
 
 namespace MainGame {
@@ -56,7 +57,7 @@ std::vector<Thing> WhatMatters(const Node& guide, const Node& target) {
         isBeforeTarget = isBeforeTarget || &element->node == &target;
         if (auto* label = dynamic_cast<Label*>(element)) {
             if (!label->text.empty()) things.push_back({BoxOfWords(guide, *label), Words});
-        } else if (dynamic_cast<Control*>(element)) {
+        } else if (dynamic_cast<Control*>(element) || dynamic_cast<Slider*>(element)) {
             things.push_back({BoxIn(guide, element->node), Buttons});
             control = &element->node;
         } else if (auto* picture = dynamic_cast<Image*>(element); picture && Color(picture->color).alpha > Hides) {
@@ -106,7 +107,7 @@ void SetHint(Node& hint, Label& words, const std::string& key) {
 
 // Tries the places from the lower to the upper end of the screen, three at each height.
 void PlaceHintBeside(Node& hint, const Node& target) {
-    constexpr float Gap = 24, Edge = 140, Side = 40, Step = 20, Worst = 100, Far = 3, Touch = 0.1f;
+    constexpr float Gap = 24, Above = 112, Below = 140, Side = 40, Step = 10, Worst = 100, Far = 3, Touch = 0.1f;
     Application::Current().Service<Interface>().LayoutNow(hint);
     const Node& guide = *hint.Parent();
     const Box screen = guide.Area(), aim = BoxIn(guide, target);
@@ -119,7 +120,7 @@ void PlaceHintBeside(Node& hint, const Node& target) {
     const float leeway = std::max((screen.Size().x - size.x) / 2 - Side, 0.0f), middle = screen.Centre().x;
     const float beside = std::clamp(aim.Centre().x, middle - leeway, middle + leeway);
     float least = std::numeric_limits<float>::max();
-    for (float y = screen.min.y + Edge + size.y / 2; y <= screen.max.y - Edge - size.y / 2; y += Step)
+    for (float y = screen.min.y + Below + size.y / 2; y <= screen.max.y - Above - size.y / 2; y += Step)
         for (const float x : {beside, middle - leeway, middle + leeway}) {
             const Box place = Box::Around({x, y}, size);
             const auto covered = [&](const Box& box) { return AreaOf(place.Intersection(box)) / AreaOf(place); };
