@@ -1,9 +1,12 @@
+#include <set>
+
 #include "GameStage/GameStage.h"
 #include "MainGame/Equipment/EquipUpgradeOffer.h"
 #include "MainGame/Profile/LifeHearts.h"
 #include "MainGame/Profile/MePanel.h"
 #include "MainGame/Profile/UserDataService.h"
 #include "ReZazeroveUI/Panels/Panels.h"
+#include "ServerConnection/Pushes/DomainFacts.h"
 #include "ui/widgets/FigureView.h"
 
 using namespace MainGame;
@@ -36,6 +39,18 @@ TEST(EquipUpgradeOffer, EndsAtTheWorldLevelTheTablesAndThePurse) {
         EXPECT_EQ(offer.LeadsToTop(), one.top);
     }
     EXPECT_FALSE((EquipUpgradeOffer{{}, 9, 12, {"03301", 500}, 500}.CanUpgrade())) << "nobody has told the level";
+}
+
+TEST(UserDataBinder, ASumCountsUpByWholeCoins) {
+    GameStage stage;
+    stage.server.Change(Returning, R"({"bag":{"03302":100}})");
+    stage.LogInAs(Returning);
+    PublishFact(CoinBalanceChangedFact{.balanceAfter = 151.5});
+    std::set<std::string> shown;
+    for (int frame = 0; frame < 60; ++frame) stage.Frame(), shown.insert(stage["purse/coins/amount"].Text());
+    EXPECT_GT(shown.size(), 10u);
+    EXPECT_EQ(std::ranges::count_if(shown, [](const std::string& sum) { return sum.find('.') != sum.npos; }), 1);
+    EXPECT_EQ(stage["purse/coins/amount"].Text(), "151.5");
 }
 
 TEST(ProfileScreen, LifeIsRightAfterThePhoneHasSleptAndTheStoryBorrowsFiveSeconds) {

@@ -23,7 +23,7 @@ std::string Coins(double sum) {
     return ToDisplayString(sum, NumberAbbreviation::Short);
 }
 
-// A sum that changes before the player's eyes counts up from the one that he knows.
+// A sum that changes before the player's eyes counts up from the one that he knows, by whole numbers.
 void WriteSum(const Ref<Label>& label, double& shown, double sum, std::string (*form)(double), bool counts) {
     const double known = std::exchange(shown, sum);
     if (!label) return;
@@ -31,9 +31,11 @@ void WriteSum(const Ref<Label>& label, double& shown, double sum, std::string (*
     label->SetText(form(sum));
     if (!counts || known == sum) return;
     Tween::To(
-        *label, [known](Label&) { return known; }, [form](Label& it, double value) { it.SetText(form(value)); }, sum,
+        *label, [known](Label&) { return known; },
+        [form](Label& it, double value) { it.SetText(form(std::round(value))); }, sum,
         Application::Current().Service<Theme>().Seconds("count"))
-        .SetEase(Ease::OutCubic);
+        .SetEase(Ease::OutCubic)
+        .OnCompleted(label.Get(), [it = label.Get(), text = form(sum)] { it->SetText(text); });
 }
 
 }  // namespace
