@@ -61,4 +61,13 @@ TEST(Rewards, CoinsFlyToThePurseThatIsInSight) {
     EXPECT_FALSE(flyFrom({.ItemCode = "02101", .Quantity = 1}));
     stage.Open("RankPanel").Settle();
     EXPECT_FALSE(flyFrom(Coins)) << "the page hides the purse";
+
+    Panels::Close(PanelType::RankPanel);
+    RareItemObtainPresenter::Present({Coins});
+    stage.See("ItemObtainedWindow");
+    stage.Tap("收下").Run(0.1);
+    ASSERT_TRUE(stage.Has("FlyingCoins"));
+    stage.App().scenes.Load("MainScene");
+    stage.Run(0.1);
+    EXPECT_FALSE(stage.Has("FlyingCoins")) << "its purse has gone with the town";
 }

@@ -95,6 +95,7 @@ void FlyToPurse(const Node& reward, std::string_view itemCode) {
         sign->SetScale(1);
         PunchScale(*sign, glm::vec3(0.3f), 2 * jump, {.swings = 3});
     };
+    Application::Current().scenes.unloaded.Add({coins, [coins](const std::string&) { Destroy(coins->node); }});
     coins->Play(PlaceIn(layer, reward), PlaceIn(layer, *sign)).OnCompleted(coins, arrive);
 }
 
