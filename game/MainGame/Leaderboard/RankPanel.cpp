@@ -153,7 +153,7 @@ private:
                 row ? slot->display->SetCharacter(row->identityCode) : slot->display->SetNpc("");
         }
         rows.erase(rows.begin(), rows.begin() + static_cast<ptrdiff_t>(place));
-        emptyNote->SetActive(rows.empty());
+        emptyNote->SetActive(RankDataCache::Current().IsLoaded() && rows.empty());
         listView->InitView(std::move(rows));
     }
 

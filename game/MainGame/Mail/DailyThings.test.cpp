@@ -168,6 +168,21 @@ TEST(DailySignWindow, FillsItsBarFromMilestoneToMilestone) {
     }
 }
 
+// ---- Not known yet is not empty
+
+TEST(EmptyNotes, AreForWhatTheServerHasSaid) {
+    const struct {
+        const char *path, *screen, *note;
+    } cases[] = {{"/game/mail/list", "MailWindow", "邮箱空空的"},
+                 {"/game/rank/list", "RankPanel", "还在等它的主人"},
+                 {"/game/friend/training/active", "TrainDownlineScenePanel", "教室还空着"}};
+    GameStage stage;
+    stage.frameSeconds = 0.1;
+    for (const auto& each : cases) stage.server.Refuse(each.path, "", {.status = 503, .times = 1000});
+    stage.LogInAs(Returning);
+    for (const auto& each : cases) EXPECT_FALSE(stage.Open(each.screen).Has(each.note)) << each.screen;
+}
+
 // ---- Over night
 
 TEST(NewDay, IsThereForWhoeverHasLeftAScreenOpen) {

@@ -176,7 +176,7 @@ void MailPanel::Render() {
 
 void MailPanel::RenderList() {
     const Mails& mails = MailService::Current().Mails();
-    emptyNote->SetActive(mails.empty());
+    emptyNote->SetActive(MailService::Current().HasLoadedOnce() && mails.empty());
     std::string signature;
     for (const MailModel& mail : mails)
         signature += fmt::format("{},{},{},{},{},{};", mail.mailId, mail.title, mail.typeIdentifier, mail.status,

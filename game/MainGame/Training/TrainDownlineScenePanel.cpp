@@ -151,7 +151,8 @@ void TrainDownlineScenePanel::RenderSlots() {
         i < trainings.size() ? slots[i]->Setup(trainings[i]) : slots[i]->ClearSlot();
 
     const auto isDue = [](const auto& training) { return TrainingDataCache::IsFriendSlotVideoPending(&training); };
-    boardText->SetKey(trainings.empty()                       ? "教室还空着，请一位伙伴来上课吧。"
+    boardText->SetKey(!cache.FriendLoaded()                   ? "正在查看课表……"
+                      : trainings.empty()                     ? "教室还空着，请一位伙伴来上课吧。"
                       : std::ranges::any_of(trainings, isDue) ? "有人预习完了，陪着看看视频吧。"
                                                               : "嘘——大家正在预习。");
 }
