@@ -248,8 +248,12 @@ std::unique_ptr<const Catalog::Bundle> Catalog::Replaced(const Bundle& bundle) c
     for (const std::string& name : files->List("assets", bundle.name + "-*" + IndexEnding)) {
         pugi::xml_document index;
         index.load_string(files->Read(name).value_or("").c_str());
-        auto old = std::make_unique<const Bundle>(index.document_element());
-        if (old->name == bundle.name && old->file != bundle.file && IsKept(*old)) return old;
+        try {
+            auto old = std::make_unique<const Bundle>(index.document_element());
+            if (old->name == bundle.name && old->file != bundle.file && IsKept(*old)) return old;
+        } catch (const std::exception& damaged) {
+            Log::Warning("[Catalog] {} is damaged on the device: {}", name, damaged.what());
+        }
     }
     return nullptr;
 }
@@ -484,10 +488,8 @@ Task Catalog::Fetch(std::shared_ptr<Opening> opening) {
         const bool written = co_await Application::Current().Service<WorkerPool>().Compute(write);
         if (!written)
             Log::Warning("[Catalog] {} cannot be kept on the device and will be downloaded again", bundle.file);
-        while (const auto old = written ? Replaced(bundle) : nullptr) {
-            files->Delete(Folder + old->file);
-            files->Delete(Folder + old->file + IndexEnding);
-        }
+        while (const auto old = written ? Replaced(bundle) : nullptr)
+            if (!files->Delete(Folder + old->file) || !files->Delete(Folder + old->file + IndexEnding)) break;
     }
     opening->bytes = answer.bytes;
 }

@@ -358,6 +358,7 @@ TEST_F(CatalogTest, WhatAnUpdateReplacesServesUntilItsSuccessorHasCome) {
     EXPECT_EQ(menu(), "tea");
     catalog = &Start(second);  // a new version of the game, which brings that list with it
     EXPECT_EQ(menu(), "tea");
+    std::ofstream(folder / "data/assets/shop-0.bundle.index") << "<bundle><text from='0 ?'/></bundle>";  // damaged
     Spoil(last, {"silent"});
     update(third);
     pace = 0.05;
