@@ -80,6 +80,7 @@ TEST(ServerSession, EndsOnlyWhenTheServerRefusesToRenewIt) {
             house.RunUntil([&] { return !call.Running(); });
             EXPECT_EQ(hasExpired, isOver) << error.code;
             EXPECT_TRUE(context.fate == Fate::NotSent || context.fate == Fate::Refused) << error.code << accessToken;
+            EXPECT_EQ(context.IsBadToken(), isOver) << error.code << ": nobody would tell the player anything";
         }
     }
 }

@@ -33,11 +33,15 @@ std::shared_ptr<IServerSessionPersistence> OrDefault(std::shared_ptr<IServerSess
                                                                 ServiceContainer::Find<ILocalStorage>());
 }
 
+// The server has not looked at the request, and may well say yes later.
+bool IsPutOff(const HttpError& error) {
+    constexpr int32_t TooManyRequests = 429;
+    return error.code == TooManyRequests || error.bizCode == TooManyRequests;
+}
+
 // The server has answered, and asking again will not change its mind.
 bool IsFinal(const HttpError& error) {
-    constexpr int32_t TooManyRequests = 429;
-    return error.code != 0 && error.WhatBecameOfIt() == Fate::Refused && error.code != TooManyRequests &&
-           error.bizCode != TooManyRequests;
+    return error.code != 0 && error.WhatBecameOfIt() == Fate::Refused && !IsPutOff(error);
 }
 
 }  // namespace
@@ -99,6 +103,7 @@ Task ServerSessionService::RunRefresh() {
     if (sessionNumber != before) co_return;  // the player has left meanwhile
     if (answer.error) {
         lastRefresh.HandleError(*answer.error);
+        if (IsPutOff(*answer.error)) lastRefresh.fate = Fate::NotSent;
         Log::Error("刷新服务器登录态失败");
         if (!session.IsEmpty() && IsFinal(*answer.error)) expired();
         co_return;
