@@ -128,6 +128,17 @@ TEST(ServerSession, KeepsNothingOfAPlayerWhoHasLeft) {
     EXPECT_EQ(house.Requests().size(), 1u) << "repeated in the next player's name";
 }
 
+TEST(ServerSession, IsStoredWhenThereIsRoomAgain) {
+    TestHouse house([](const std::string&) -> TestHouse::Reply { return {Accepted}; });
+    house.Run(house.session.LoginServer());
+    house.store->stored = ServerSessionState{.refreshToken = "spent"};  // as after a renewal on a full disk
+    house.stage.application.Suspend();
+    EXPECT_EQ(house.store->stored->refreshToken, "refresh-1");
+    house.session.ClearSession();
+    house.stage.application.Suspend();
+    EXPECT_FALSE(house.store->stored);
+}
+
 TEST(ServerSession, DoesNotTrustAWrongClock) {
     TestHouse house([](const std::string&) -> TestHouse::Reply { return {Accepted}; });
     house.provider->expireAt = "2020-01-01T00:00:00Z";

@@ -58,7 +58,9 @@ ServerSessionService::ServerSessionService(const HTTPManager& http, ServerURLPro
     : http(http),
       profile(std::move(profile)),
       authProvider(OrDefault(std::move(provider))),
-      sessionPersistence(OrDefault(std::move(persistence))) {}
+      sessionPersistence(OrDefault(std::move(persistence))) {
+    Application::Current().suspended.Add({this, &ServerSessionService::OnSuspended});
+}
 
 void ServerSessionService::ConfigureAuthentication(std::shared_ptr<IServerAuthProvider> provider,
                                                    std::shared_ptr<IServerSessionPersistence> persistence) {
@@ -148,6 +150,13 @@ void ServerSessionService::ApplySessionState(ServerSessionState next) {
     if (!session.userId.empty()) userChanged(session.userId);
     sessionPersistence->Save(TokenKey, session);
     Log::Info("保存SessionState到本地成功");
+}
+
+// The disk may have been full when the session was renewed, and the token that it holds is spent by now.
+void ServerSessionService::OnSuspended() {
+    if (session.refreshToken.empty()) return;
+    const std::optional<ServerSessionState> stored = sessionPersistence->TryLoad(TokenKey);
+    if (!stored || stored->refreshToken != session.refreshToken) sessionPersistence->Save(TokenKey, session);
 }
 
 void ServerSessionService::ClearSession() {

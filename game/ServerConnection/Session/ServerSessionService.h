@@ -57,6 +57,7 @@ private:
     static constexpr std::string_view TokenKey = "ScaffoldAuthToken";
     bool LoadTokenFromLocal();
     Task RunRefresh();
+    void OnSuspended();
 
     const HTTPManager& http;
     ServerURLProfileSO profile;
