@@ -407,8 +407,9 @@ bool DrawListData::Update() {
     return rebuilt;
 }
 
-// The topmost item that hides all before it. Inside of a clip or mask none does.
-size_t DrawListData::FirstSeen() const {
+// The topmost item that hides all before it. Inside of a clip or mask none does, nor without its picture.
+size_t DrawListData::FirstSeen() {
+    lateFloor = nullptr;
     int depth = 0;
     for (size_t at = commands.size(); at-- > 0;) {
         const Command& command = commands[at];
@@ -416,9 +417,11 @@ size_t DrawListData::FirstSeen() const {
         if (command.step == Step::PushClip || command.step == Step::PushMask) --depth;
         if (command.step != Step::Draw || depth > 0 || command.state != DrawState()) continue;
         const auto& item = shared.items[command.slot];
-        if (item.generation == command.generation && item.list == index &&
-            shared.CoverOf(command.slot) == DrawPoolData::Item::Cover::Hides)
-            return at;
+        if (item.generation != command.generation || item.list != index ||
+            shared.CoverOf(command.slot) != DrawPoolData::Item::Cover::Hides)
+            continue;
+        if (!item.texture || !item.texture->IsOnItsWay()) return at;
+        if (!lateFloor) lateFloor = item.texture;
     }
     return 0;
 }
@@ -426,7 +429,6 @@ size_t DrawListData::FirstSeen() const {
 void DrawListData::FindVeils(size_t firstSeen) {
     using Cover = DrawPoolData::Item::Cover;
     veiling.clear();
-    lateFloor = nullptr;
     const auto isThere = [&](const Command& command) {
         const auto& item = shared.items[command.slot];
         return item.generation == command.generation && item.list == index;
@@ -434,10 +436,7 @@ void DrawListData::FindVeils(size_t firstSeen) {
     const Command* floor = firstSeen < commands.size() ? &commands[firstSeen] : nullptr;
     if (!floor || floor->step != Step::Draw || !isThere(*floor) || shared.items[floor->slot].covers != Cover::Hides)
         return;
-    if (const auto& picture = shared.items[floor->slot].texture; picture && picture->IsOnItsWay()) {
-        lateFloor = picture;  // until it is there, everything shows through
-        return;
-    }
+    if (const auto& picture = shared.items[floor->slot].texture; picture && picture->IsOnItsWay()) return;
     int depth = 0;
     bool mayVeil = true;  // until something has a state of its own
     for (const Command& command : std::span(commands).subspan(firstSeen)) {

@@ -18,6 +18,26 @@ using OwnBit = DrawState::OwnBit;
 
 class DrawListTest : public testing::Test, protected TestSurface {};
 
+// A picture that a worker has until it may arrive.
+class LatePicture {
+public:
+    LatePicture() {
+        workers.Run([this] { mayBegin.wait(false); });
+        texture = Texture::DecodedBy(workers, "late", [] { return std::string(); }, {1, 1});
+    }
+    ~LatePicture() { Arrive(); }
+    void Arrive() {
+        mayBegin = true;
+        mayBegin.notify_one();
+        while (texture->IsOnItsWay()) std::this_thread::yield();
+    }
+    std::shared_ptr<Texture> texture;
+
+private:
+    std::atomic<bool> mayBegin = false;
+    WorkerPool workers{1};
+};
+
 TEST_F(DrawListTest, KeepsThePaintersOrderAndJoinsNeighbours) {
     const auto texture = Texture::Solid({});
     DrawItem back = Square(60, Red), left = Square(20, Green, At(20, 32)), right = Square(20, Blue, At(30, 32));
@@ -246,6 +266,17 @@ TEST_F(DrawListTest, LeavesOutWhatLiesBelowSomethingSolid) {
     list.End();
     below.SetPlacement(At(5, 32));
     EXPECT_EQ(Colors(Frame(), {{32, 32}, {5, 32}}), "br") << "a page that is cut hides nothing";
+
+    LatePicture picture;
+    page.SetTexture(picture.texture);
+    list.Begin();
+    for (const DrawItem* item : {&below, &page}) list.Draw(*item);
+    list.End();
+    EXPECT_EQ(Colors(Frame(), {{5, 32}}), "r") << "nor does one without its picture";
+    picture.Arrive();
+    EXPECT_TRUE(differs());
+    Frame();
+    EXPECT_EQ(cost.triangles, 2u);
 }
 
 // The glass tells a lie: it calls its middle solid although everything shows through it. So what is left out is seen.
@@ -299,15 +330,11 @@ TEST_F(DrawListTest, LeavesOutThePixelsBelowSolidParts) {
     EXPECT_EQ(Colors(Frame(), {{36, 32}}), "r") << "beside a clip that is tilted with it";
 
     // A picture that a worker still has shows what lies below it.
-    std::atomic<bool> mayBegin = false;
-    WorkerPool workers(1);
-    workers.Run([&] { mayBegin.wait(false); });
-    glass.SetTexture(Texture::DecodedBy(workers, "late", [] { return std::string(); }, {1, 1}));
+    LatePicture picture;
+    glass.SetTexture(picture.texture);
     glass.SetPlacement(At(32, 32));
     record(Inside::Nothing);
     EXPECT_EQ(Colors(Frame(), {{31, 32}}), "r");
-    mayBegin = true;
-    mayBegin.notify_one();
 }
 
 TEST_F(DrawListTest, LaysVeilsOverEachItemBelowThem) {
@@ -380,18 +407,13 @@ TEST_F(DrawListTest, LaysVeilsOverEachItemBelowThem) {
     EXPECT_NEAR(twice[0].red, twice[1].red, 2);
 
     // The ground shows through a floor whose picture a worker still has.
-    std::atomic<bool> mayBegin = false;
-    WorkerPool workers(1);
-    workers.Run([&] { mayBegin.wait(false); });
-    const auto late = Texture::DecodedBy(workers, "late", [] { return std::string(); }, {1, 1});
-    floor.SetTexture(late);
+    LatePicture picture;
+    floor.SetTexture(picture.texture);
     record({});
     const auto onWhite = [&] { return Frame([&] { renderer.Clear(White), renderer.DrawOverlay(list); }).At(60, 60); };
     EXPECT_LT(onWhite().blue, 250);
     EXPECT_EQ(cost.triangles, 10u);
-    mayBegin = true;
-    mayBegin.notify_one();
-    while (late->IsOnItsWay()) std::this_thread::yield();
+    picture.Arrive();
     onWhite();
     EXPECT_EQ(cost.triangles, 6u) << "and then the veils cost nothing again";
 }

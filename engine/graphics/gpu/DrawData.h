@@ -160,7 +160,7 @@ struct DrawListData {
     GpuName vertexArray;
 
 private:
-    size_t FirstSeen() const;
+    size_t FirstSeen();
     void FindVeils(size_t firstSeen);
     void Build();
     void Place(Clip& clip);
@@ -170,7 +170,7 @@ private:
     uint32_t layer = 0;
     std::vector<uint32_t> solids;        // indices
     std::vector<uint32_t> veiling;       // slots
-    std::shared_ptr<Texture> lateFloor;  // the picture that veils wait for
+    std::shared_ptr<Texture> lateFloor;  // the picture that hides all below it once it is there
 };
 
 }  // namespace engine
