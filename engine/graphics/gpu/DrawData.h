@@ -19,7 +19,8 @@
 //
 // Solid parts that hide less are drawn first, as depth alone. Each begins a layer, one nearer than all before it in the
 // order, and every item is as near as the layer that it lies in: so the GPU leaves out by itself whatever a solid part
-// covers, wherever that has moved by now. A part that fades or lies within a mask hides nothing.
+// covers, wherever that has moved by now. A part that fades or lies within a mask hides nothing. The world below has
+// depths of its own; before its meshes the solid parts are drawn nearer than all of them.
 //
 // A veil is a plain colour over the whole screen that lets something through, as it lies below a window. If nothing
 // shows through the lowest item, the picture is the same whether a veil lies over all of it at the end or over each

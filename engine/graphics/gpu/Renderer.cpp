@@ -122,6 +122,7 @@ void Renderer::BeginFrame(double seconds) {
     time = static_cast<float>(seconds);
     gpu->SetGlobal(Global::Time, {&time, 1});
     world = {};
+    worldBelow = nullptr;
     below.clear();
     SetTarget(nullptr);
 }
@@ -183,8 +184,16 @@ void Renderer::DrawOverlay(DrawList& list) {
     pixels[2][2] = 0;  // whatever is tilted stays in view
     pixels[3] = {-1, -1, 0, 1};
     DrawBelow(list, pixels, {{0, 0}, targetSize});
+    if (worldBelow) {
+        Send(below);
+        std::exchange(worldBelow, nullptr)();
+    }
     Draw(below);
     below.clear();
+}
+
+void Renderer::DrawBelow(std::function<void()> drawWorld) {
+    worldBelow = std::move(drawWorld);
 }
 
 void Renderer::DrawBelow(DrawList& list, const glm::mat4& viewProjection, const Rect& pixels) {
@@ -196,36 +205,41 @@ void Renderer::Draw(DrawList& list, const glm::mat4& viewProjection) {
     Draw(std::span(&sheet, 1));
 }
 
-// From back to front. Each sheet has a slice of the depth for its layers, nearer than those of the sheets below it.
-void Renderer::Draw(std::span<const Sheet> sheets) {
+void Renderer::Send(std::span<const Sheet> sheets) {
     for (const Sheet& sheet : sheets) {
         if (!sheet.list.Update()) continue;
         ++gpu->statistics.listsRebuilt;
         sheet.list.indexBuffer.changed.Add(0, static_cast<uint32_t>(sheet.list.indices.size()));
     }
     for (const Sheet& sheet : sheets) Send(sheet.list);
+}
 
+// From back to front, each in a slice of the depth that is nearer than those of the sheets below it.
+template <class Action>
+void Renderer::Each(std::span<const Sheet> sheets, float thickness, const Action& draw) {
+    float depth = thickness * static_cast<float>(sheets.size());
+    for (const Sheet& sheet : sheets) {
+        depth -= thickness;
+        if (sheet.list.batches.empty()) continue;
+        gpu->BindVertexArray(sheet.list.vertexArray.In(gpu->Life()));
+        gpu->SetGlobal(Global::ViewProjection, {&sheet.viewProjection[0][0], 16});
+        gpu->SetGlobal(Global::Veils, {&sheet.list.veils[0].x, 16});
+        SetPixels(sheet.pixels);
+        glDepthRangef(std::max(depth, 0.0f), depth + thickness);
+        draw(sheet.list);
+    }
+}
+
+void Renderer::Draw(std::span<const Sheet> sheets) {
+    Send(sheets);
     const float thickness = 1 / static_cast<float>(sheets.size());
-    const auto each = [&](const auto& draw) {
-        float depth = 1;
-        for (const Sheet& sheet : sheets) {
-            depth -= thickness;
-            if (sheet.list.batches.empty()) continue;
-            gpu->BindVertexArray(sheet.list.vertexArray.In(gpu->Life()));
-            gpu->SetGlobal(Global::ViewProjection, {&sheet.viewProjection[0][0], 16});
-            gpu->SetGlobal(Global::Veils, {&sheet.list.veils[0].x, 16});
-            SetPixels(sheet.pixels);
-            glDepthRangef(std::max(depth, 0.0f), depth + thickness);
-            draw(sheet.list);
-        }
-    };
     const auto hides = [this](const Sheet& sheet) { return HidesByDepth(sheet.list); };
     const bool testsDepth = std::ranges::any_of(sheets, hides);
     if (testsDepth) {
         gpu->Clear(nullptr);
-        each([&](DrawListData& list) { DrawSolids(list); });
+        Each(sheets, thickness, [this](DrawListData& list) { DrawSolids(list); });
     }
-    each([&](DrawListData& list) { DrawBatches(list, testsDepth); });
+    Each(sheets, thickness, [&](DrawListData& list) { DrawBatches(list, testsDepth); });
     glDepthRangef(0, 1);
     SetPixels({{0, 0}, targetSize});
     for (const Sheet& sheet : sheets) {
@@ -366,6 +380,25 @@ bool Renderer::EndRehearsal(bool pleases) {
     return world.changes || world != drawnWorld || (world.movesByItself && pleases);
 }
 
+void Renderer::ClearView(const CameraView& view, const Color* color) {
+    const glm::vec4 channels = color ? color->ToVector() : glm::vec4(0);
+    world.Add(std::span(&channels.x, 4));
+    world.Add(std::span(&view.pixels.min.x, 2));
+    world.Add(std::span(&view.pixels.max.x, 2));
+    world.Add(drawsInto);
+    if (rehearses) return;
+    SetPixels(view.pixels);
+    glEnable(GL_SCISSOR_TEST);
+    gpu->Clear(color ? &channels : nullptr);
+    glDisable(GL_SCISSOR_TEST);
+    mustCover = !drawsInto;
+}
+
+// The interface's solid parts lie before all of the world, which begins just behind them.
+void Renderer::CoverWorld() {
+    Each(below, 0, [this](DrawListData& list) { DrawSolids(list); });
+}
+
 void Renderer::SetView(const CameraView& view, bool behindAll) {
     const glm::mat4 viewProjection = view.ViewProjection();
     world.Add(viewProjection);
@@ -374,19 +407,12 @@ void Renderer::SetView(const CameraView& view, bool behindAll) {
     world.Add(std::span(&view.pixels.max.x, 2));
     world.Add(drawsInto);
     if (rehearses) return;
+    if (!drawsInto && std::exchange(mustCover, false)) CoverWorld();
     SetPixels(view.pixels);
-    glDepthRangef(behindAll ? 1.0f : 0.0f, 1);
+    constexpr float Nearest = 0.001f;
+    glDepthRangef(behindAll ? 1.0f : Nearest, 1);
     gpu->SetGlobal(Global::ViewProjection, {&viewProjection[0][0], 16});
     gpu->SetGlobal(Global::CameraPosition, {&view.placement[3][0], 4});
-}
-
-void Renderer::ClearView(const Color* color) {
-    const glm::vec4 channels = color ? color->ToVector() : glm::vec4(0);
-    world.Add(std::span(&channels.x, 4));
-    if (rehearses) return;
-    glEnable(GL_SCISSOR_TEST);
-    gpu->Clear(color ? &channels : nullptr);
-    glDisable(GL_SCISSOR_TEST);
 }
 
 void Renderer::SetLighting(const Lighting& lighting) {

@@ -1,4 +1,5 @@
 #pragma once
+#include <functional>
 #include <glm/mat4x4.hpp>
 #include <memory>
 #include <span>
@@ -62,7 +63,9 @@ public:
     // ---- The interface
     // List units are the target's pixels, from the lower left.
     void DrawOverlay(DrawList& list);
-    // Into a part of the target, with the next overlay and below it: nothing is shaded that this covers.
+    // With the next overlay and below it: nothing is shaded that this covers. The world comes first, then lists, each
+    // into a part of the target.
+    void DrawBelow(std::function<void()> drawWorld);
     void DrawBelow(DrawList& list, const glm::mat4& viewProjection, const Rect& pixels);
     void Draw(DrawList& list, const glm::mat4& viewProjection);
     // Whether the list would look otherwise than when it was last drawn. What only a shader moves with the time counts
@@ -71,10 +74,10 @@ public:
     bool WouldDiffer(DrawList& list, bool pleases, const glm::mat4* view = nullptr);
 
     // ---- The world
+    // Only the view's part of the target: depth, and the colour if there is one.
+    void ClearView(const CameraView& view, const Color* color);
     // What the following meshes are seen by, until the next target or list. `behindAll`: only where nothing stands yet.
     void SetView(const CameraView& view, bool behindAll = false);
-    // Only the view's part of the target: depth, and the colour if there is one.
-    void ClearView(const Color* color);
     void SetLighting(const Lighting& lighting);
     // Until the next target, meshes are drawn into the shadow map, as the light sees them through this square,
     // orthographic view. Their shadows last to the end of the frame; a frame without any gives the map's memory back.
@@ -112,7 +115,11 @@ private:
         Rect pixels;
     };
     void Draw(std::span<const Sheet> sheets);
+    void Send(std::span<const Sheet> sheets);
     void Send(DrawListData& list);
+    template <class Action>
+    void Each(std::span<const Sheet> sheets, float thickness, const Action& draw);
+    void CoverWorld();
     bool HidesByDepth(const DrawListData& list);
     void DrawSolids(const DrawListData& list);
     void DrawBatches(DrawListData& list, bool testsDepth);
@@ -124,7 +131,9 @@ private:
     ShaderLibrary& shaders;
     std::unique_ptr<Gpu> gpu;
     int contextNumber;
-    std::vector<Sheet> below;                        // the next overlay
+    std::function<void()> worldBelow;                // the next overlay
+    std::vector<Sheet> below;                        // the same
+    bool mustCover = false;                          // the world's depth has been cleared below the overlay
     std::shared_ptr<Material> plainItem, plainMesh;  // for what has no material
     const void* drawsInto = nullptr;                 // a texture, or the window
     glm::ivec2 targetOrigin{0}, targetSize{0};

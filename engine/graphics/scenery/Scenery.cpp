@@ -253,9 +253,8 @@ void Scenery::CastShadows(Renderer& renderer, const DirectionalLight& light) {
 void Scenery::Draw(Renderer& renderer, const Camera& camera) {
     const CameraView view = camera.View();
     renderer.SetTarget(camera.target.get());
-    renderer.SetView(view);
     if (camera.clear != CameraClear::Nothing)
-        renderer.ClearView(camera.clear == CameraClear::Color ? &camera.background : nullptr);
+        renderer.ClearView(view, camera.clear == CameraClear::Color ? &camera.background : nullptr);
     const auto own = std::ranges::find(cameras, &camera);
     if (own + 1 != cameras.end() && IsBackdropOf(camera, *own[1])) return;  // comes with that, where it is seen
     const Camera* backdrop = own != cameras.begin() && IsBackdropOf(*own[-1], camera) ? own[-1] : nullptr;
@@ -276,6 +275,8 @@ void Scenery::Draw(Renderer& renderer, const Camera& camera) {
         return std::tuple(blended, one.visual->order, blended ? -one.distance : 0.0f);
     });
 
+    if (seen.empty() && !backdrop) return;
+    renderer.SetView(view);
     const auto drawBackdrop = [&] {
         if (!backdrop) return;
         const CameraView behind = backdrop->View();

@@ -156,6 +156,32 @@ TEST_F(SceneryTest, ABackdropIsSeenAroundWhatIsSolidAndThroughWhatIsNot) {
     EXPECT_EQ(Colors(Draw(), {{50, 30}}), "r") << "also where the other camera does not look";
 }
 
+// The glass says that its middle is solid although everything shows through it. So what is left out is seen.
+TEST_F(SceneryTest, ShadesNothingThatTheInterfaceCovers) {
+    Camera& camera = AddCamera();
+    AddQuad({0, 0, 0}, Green, 20);
+    DrawItem glass = Square(40, {0, 0, 0, 0});
+    glass.SetSolid(Rect::Around({0, 0}, {24, 24}));
+    list.Begin();
+    list.Draw(glass);
+    list.End();
+    const auto seen = [this] {
+        const Bitmap picture = Frame([this] {
+            renderer.DrawBelow([this] { scenery.Draw(renderer); });
+            renderer.DrawOverlay(list);
+        });
+        return Colors(picture, {{15, 32}, {26, 32}, {38, 32}});
+    };
+    EXPECT_EQ(seen(), "g..");
+    glass.SetPlacement(At(44, 32));
+    EXPECT_EQ(seen(), "gg.");
+    camera.SetPixels({{0, 0}, {32, 64}});
+    AddCamera().SetPixels({{32, 0}, {64, 64}});
+    EXPECT_EQ(seen(), "gg.") << "whichever camera sees it";
+    glass.SetAlpha(0.5f);
+    EXPECT_EQ(seen(), "ggg");
+}
+
 TEST_F(SceneryTest, LeavesOutWhatLiesBesideOrBehindTheView) {
     Camera& camera = AddCamera();
     camera.orthographic = false;
