@@ -149,12 +149,10 @@ private:
             Known(Name("the dispatch of", Whole(one["relationId"])), Text(one["id"]));
     }
 
-    // The game holds the newest page.
     void Mails() {
         for (const MailModel& mail : MailService::Current().Mails())
             Believed(Name("mail", mail.mailId), Name("status", mail.status));
-        const Json::List& mails = All("mails");
-        for (const Json& mail : std::span(mails).last(std::min<size_t>(mails.size(), MailService::ListPageSize)))
+        for (const Json& mail : All("mails"))
             Known(Name("mail", Whole(mail["id"])), Name("status", Whole(mail["status"])));
     }
 
