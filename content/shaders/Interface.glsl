@@ -24,6 +24,7 @@ layout(location = 4) in uint vertexSlot;
 uniform mat4 _ViewProjection;
 uniform highp sampler2D _Placements;
 uniform mat4 _Veils;  // for each its slot and the layer that it begins
+uniform vec4 _Veil;   // what lies over the whole list, multiplied by its alpha
 
 out vec4 color;          // straight alpha, with the item's tint
 out vec2 uv;
@@ -61,7 +62,7 @@ vec4 VeilsOver(float layer) {
         vec4 about = Row(uint(_Veils[at].x), 3);
         all = all * (1.0 - about.x) + vec4(Tint(about), 1.0) * about.x;
     }
-    return all;
+    return all * (1.0 - _Veil.a) + _Veil;
 }
 
 // The order of drawing as a depth, in place of the point's own.

@@ -49,6 +49,7 @@ uniform vec4 _Light;
 uniform vec4 _Sky;
 uniform vec4 _Equator;
 uniform vec4 _Ground;
+uniform vec4 _Veil;  // what the interface lays over the world, multiplied by its alpha
 
 in vec4 color;
 in vec2 uv;
@@ -95,5 +96,8 @@ vec3 Lit(vec3 surface, float smoothness) {
 #ifdef CASTING
 void main() {}
 #else
-void main() { result = Paint(); }
+void main() {
+    result = Paint();
+    result.rgb = result.rgb * (1.0 - _Veil.a) + _Veil.rgb * result.a;
+}
 #endif

@@ -433,10 +433,12 @@ void DrawListData::FindVeils(size_t firstSeen) {
         const auto& item = shared.items[command.slot];
         return item.generation == command.generation && item.list == index;
     };
-    const Command* floor = firstSeen < commands.size() ? &commands[firstSeen] : nullptr;
-    if (!floor || floor->step != Step::Draw || !isThere(*floor) || shared.items[floor->slot].covers != Cover::Hides)
-        return;
-    if (const auto& picture = shared.items[floor->slot].texture; picture && picture->IsOnItsWay()) return;
+    const auto isFloor = [&](const Command& command) {
+        if (command.step != Step::Draw || !isThere(command)) return false;
+        const auto& item = shared.items[command.slot];
+        return item.covers == Cover::Hides && !(item.texture && item.texture->IsOnItsWay());
+    };
+    if (firstSeen >= commands.size() || (!veilsWorld && !isFloor(commands[firstSeen]))) return;
     int depth = 0;
     bool mayVeil = true;  // until something has a state of its own
     for (const Command& command : std::span(commands).subspan(firstSeen)) {
@@ -451,6 +453,18 @@ void DrawListData::FindVeils(size_t firstSeen) {
         item.veils = below;
         if (mayVeil && depth == 0 && item.covers == Cover::Veils && below < MostVeils) veiling.push_back(command.slot);
     }
+}
+
+// As the shaders lay them over an item of the lowest layer.
+glm::vec4 DrawListData::VeilOverWorld() const {
+    glm::vec4 all(0);
+    for (const glm::vec4& veil : veils) {
+        if (veil.y == 0) continue;
+        const Placement& about = shared.placements[static_cast<uint32_t>(veil.x)];
+        const glm::vec4 color = Color::Hex(static_cast<uint32_t>(about.tint)).ToVector();
+        all = all * (1 - about.alpha) + color * about.alpha;
+    }
+    return all;
 }
 
 void DrawListData::Build() {

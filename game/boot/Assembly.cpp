@@ -117,8 +117,7 @@ void DrawGame(Renderer& renderer) {
     Application& application = Application::Current();
     SetUp(renderer, application);
     renderer.BeginFrame(application.clocks.Now(Clock::Scaled));
-    renderer.Clear(Color::Hex(0xFFF6E6));
-    renderer.DrawBelow([&] { application.Service<Scenery>().Draw(renderer); });
+    renderer.DrawBelow(Color::Hex(0xFFF6E6), [&] { application.Service<Scenery>().Draw(renderer); });
     application.Service<Interface>().Draw(renderer);
     if (Screenshots::Current().Wanted()) Screenshots::Current().Deliver(renderer.ReadPixels());
 }

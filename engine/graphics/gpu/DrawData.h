@@ -24,7 +24,8 @@
 //
 // A veil is a plain colour over the whole screen that lets something through, as it lies below a window. If nothing
 // shows through the lowest item, the picture is the same whether a veil lies over all of it at the end or over each
-// item from the start. So veils are not drawn: the shaders lay their colours over whatever is in a lower layer.
+// item from the start. So veils are not drawn: the shaders lay their colours over whatever is in a lower layer. Where
+// the world lies below, its ground, its meshes and the canvases in it take the colours, too.
 namespace engine {
 
 // One slot of the placement texture, four texels. Clips take slots too: their rows turn a point of the list into
@@ -138,6 +139,7 @@ struct DrawListData {
     void Record(Step step, uint32_t slot, const DrawState& state);
     // Brings `indices` and `batches` up to date; true if they are new.
     bool Update();
+    glm::vec4 VeilOverWorld() const;  // multiplied by its alpha
 
     DrawPool pool;
     DrawPoolData& shared;
@@ -146,6 +148,7 @@ struct DrawListData {
     bool changed = true, clipsMoved = false;
     bool looksChanged = true;  // something that was drawn looks otherwise since
     glm::vec2 screen{0};       // see DrawList::SetScreen
+    bool veilsWorld = false;   // what lies below the list takes its veils: it needs no floor of its own for them
 
     std::vector<Clip> clips;  // the first lets everything through
     size_t clipCount = 1;

@@ -17,9 +17,9 @@ struct GlobalUniform {
     int floats;
 };
 constexpr GlobalUniform GlobalUniforms[GlobalCount] = {
-    {"_Time", 1},           {"_LeastCover", 1},   {"_ViewProjection", 16}, {"_Veils", 16}, {"_ObjectToWorld", 16},
-    {"_CameraPosition", 4}, {"_TowardsLight", 4}, {"_Light", 4},           {"_Sky", 4},    {"_Equator", 4},
-    {"_Ground", 4},         {"_ToShadowMap", 16}, {"_ShadowTexel", 1}};
+    {"_Time", 1},           {"_LeastCover", 1},     {"_ViewProjection", 16}, {"_Veils", 16},     {"_Veil", 4},
+    {"_ObjectToWorld", 16}, {"_CameraPosition", 4}, {"_TowardsLight", 4},    {"_Light", 4},      {"_Sky", 4},
+    {"_Equator", 4},        {"_Ground", 4},         {"_ToShadowMap", 16},    {"_ShadowTexel", 1}};
 
 void Delete(ContextLife::Kind kind, unsigned name) {
     switch (kind) {

@@ -14,6 +14,7 @@ enum class Global : uint8_t {
     LeastCover,
     ViewProjection,
     Veils,
+    Veil,
     ObjectToWorld,
     CameraPosition,
     TowardsLight,

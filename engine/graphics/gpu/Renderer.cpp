@@ -84,6 +84,16 @@ Variant VariantFor(const Gpu::Stencil& stencil) {
     return stencil.byAlpha ? Variant::Masking : Variant::Plain;
 }
 
+// A ground that lets nothing through.
+glm::vec4 Veiled(const glm::vec4& ground, const glm::vec4& veil) {
+    return veil.a == 0 ? ground : glm::vec4(glm::vec3(ground) * ground.a * (1 - veil.a) + glm::vec3(veil), 1);
+}
+
+// Light that is added has the veil's colour from what it falls on. A picture that is multiplied keeps its own.
+glm::vec4 VeilFor(Blend blend, const glm::vec4& veil) {
+    return blend == Blend::Multiply ? glm::vec4(0) : blend == Blend::Add ? glm::vec4(0, 0, 0, veil.a) : veil;
+}
+
 }  // namespace
 
 Renderer::Renderer(Window& window, ShaderLibrary& shaders)
@@ -184,16 +194,26 @@ void Renderer::DrawOverlay(DrawList& list) {
     pixels[2][2] = 0;  // whatever is tilted stays in view
     pixels[3] = {-1, -1, 0, 1};
     DrawBelow(list, pixels, {{0, 0}, targetSize});
-    if (worldBelow) {
-        Send(below);
-        std::exchange(worldBelow, nullptr)();
-    }
+    if (Changes(list.data->veilsWorld, worldBelow != nullptr)) list.data->changed = true;
+    if (worldBelow) DrawWorld(*list.data);
     Draw(below);
     below.clear();
 }
 
-void Renderer::DrawBelow(std::function<void()> drawWorld) {
+void Renderer::DrawBelow(Color color, std::function<void()> drawWorld) {
+    ground = color;
     worldBelow = std::move(drawWorld);
+}
+
+void Renderer::DrawWorld(DrawListData& overlay) {
+    Send(below);
+    worldVeil = overlay.VeilOverWorld();
+    for (Sheet& sheet : below)
+        if (&sheet.list != &overlay) sheet.veil = worldVeil;
+    const glm::vec4 color = Veiled(ground.ToVector(), worldVeil);
+    gpu->Clear(&color);
+    std::exchange(worldBelow, nullptr)();
+    worldVeil = glm::vec4(0);
 }
 
 void Renderer::DrawBelow(DrawList& list, const glm::mat4& viewProjection, const Rect& pixels) {
@@ -224,6 +244,7 @@ void Renderer::Each(std::span<const Sheet> sheets, float thickness, const Action
         gpu->BindVertexArray(sheet.list.vertexArray.In(gpu->Life()));
         gpu->SetGlobal(Global::ViewProjection, {&sheet.viewProjection[0][0], 16});
         gpu->SetGlobal(Global::Veils, {&sheet.list.veils[0].x, 16});
+        gpu->SetGlobal(Global::Veil, {&sheet.veil.x, 4});
         SetPixels(sheet.pixels);
         glDepthRangef(std::max(depth, 0.0f), depth + thickness);
         draw(sheet.list);
@@ -389,7 +410,8 @@ void Renderer::ClearView(const CameraView& view, const Color* color) {
     if (rehearses) return;
     SetPixels(view.pixels);
     glEnable(GL_SCISSOR_TEST);
-    gpu->Clear(color ? &channels : nullptr);
+    const glm::vec4 veiled = drawsInto ? channels : Veiled(channels, worldVeil);
+    gpu->Clear(color ? &veiled : nullptr);
     glDisable(GL_SCISSOR_TEST);
     mustCover = !drawsInto;
 }
@@ -487,6 +509,8 @@ void Renderer::Draw(Mesh& mesh, const MeshDraw& how, Variant variant) {
     gpu->Update(mesh.indexBuffer, Gpu::BufferUse::Indices, std::as_bytes(std::span(mesh.indices)), sizeof(uint16_t));
 
     gpu->SetGlobal(Global::ObjectToWorld, {&how.toWorld[0][0], 16});
+    const glm::vec4 veil = drawsInto ? glm::vec4(0) : VeilFor(how.state.blend, worldVeil);
+    gpu->SetGlobal(Global::Veil, {&veil.x, 4});
     if (!gpu->Use({.material = how.material ? *how.material : *plainMesh,
                    .block = how.properties,
                    .fallback = "Error",

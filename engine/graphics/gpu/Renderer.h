@@ -63,9 +63,9 @@ public:
     // ---- The interface
     // List units are the target's pixels, from the lower left.
     void DrawOverlay(DrawList& list);
-    // With the next overlay and below it: nothing is shaded that this covers. The world comes first, then lists, each
-    // into a part of the target.
-    void DrawBelow(std::function<void()> drawWorld);
+    // With the next overlay and below it: nothing is shaded that this covers, and its veils cost nothing. The world
+    // comes first, on a ground of one colour; then lists, each into a part of the target.
+    void DrawBelow(Color ground, std::function<void()> drawWorld);
     void DrawBelow(DrawList& list, const glm::mat4& viewProjection, const Rect& pixels);
     void Draw(DrawList& list, const glm::mat4& viewProjection);
     // Whether the list would look otherwise than when it was last drawn. What only a shader moves with the time counts
@@ -113,12 +113,14 @@ private:
         DrawListData& list;
         glm::mat4 viewProjection;
         Rect pixels;
+        glm::vec4 veil{0};  // that a higher sheet lays over it
     };
     void Draw(std::span<const Sheet> sheets);
     void Send(std::span<const Sheet> sheets);
     void Send(DrawListData& list);
     template <class Action>
     void Each(std::span<const Sheet> sheets, float thickness, const Action& draw);
+    void DrawWorld(DrawListData& overlay);
     void CoverWorld();
     bool HidesByDepth(const DrawListData& list);
     void DrawSolids(const DrawListData& list);
@@ -131,9 +133,11 @@ private:
     ShaderLibrary& shaders;
     std::unique_ptr<Gpu> gpu;
     int contextNumber;
-    std::function<void()> worldBelow;                // the next overlay
+    Color ground;                                    // below the next overlay
+    std::function<void()> worldBelow;                // the same
     std::vector<Sheet> below;                        // the same
     bool mustCover = false;                          // the world's depth has been cleared below the overlay
+    glm::vec4 worldVeil{0};                          // of the overlay, while the world below it is drawn
     std::shared_ptr<Material> plainItem, plainMesh;  // for what has no material
     const void* drawsInto = nullptr;                 // a texture, or the window
     glm::ivec2 targetOrigin{0}, targetSize{0};

@@ -167,7 +167,7 @@ TEST_F(SceneryTest, ShadesNothingThatTheInterfaceCovers) {
     list.End();
     const auto seen = [this] {
         const Bitmap picture = Frame([this] {
-            renderer.DrawBelow([this] { scenery.Draw(renderer); });
+            renderer.DrawBelow({0, 0, 0, 255}, [this] { scenery.Draw(renderer); });
             renderer.DrawOverlay(list);
         });
         return Colors(picture, {{15, 32}, {26, 32}, {38, 32}});
@@ -180,6 +180,43 @@ TEST_F(SceneryTest, ShadesNothingThatTheInterfaceCovers) {
     EXPECT_EQ(seen(), "gg.") << "whichever camera sees it";
     glass.SetAlpha(0.5f);
     EXPECT_EQ(seen(), "ggg");
+}
+
+TEST_F(SceneryTest, TakesTheColoursOfTheInterfacesVeils) {
+    Camera& camera = AddCamera();
+    camera.background = {200, 90, 30};
+    camera.SetPixels({{0, 0}, {48, 64}});  // beside it lies the ground
+    AddQuad({0, 0, 0}, {0, 120, 80}, 3);
+    AddQuad({1, 1, -1}, {0, 0, 200, 120}).state.blend = Blend::Over;
+    AddQuad({-1, -1, -1}, {60, 40, 20}).state.blend = Blend::Add;
+    DrawList canvas(pool);
+    const DrawItem sign = Square(20, {255, 255, 255, 90}, At(40, 50));
+    canvas.Begin();
+    canvas.Draw(sign);
+    canvas.End();
+    DrawItem veil = Square(64);
+    veil.SetSolid(Rect::Around({0, 0}, {64, 64}));
+    veil.SetTint({20, 30, 120});
+    veil.SetAlpha(0.6f);
+    list.SetScreen({64, 64});
+    list.Begin();
+    list.Draw(veil);
+    list.End();
+
+    Bitmap pictures[2];
+    for (const bool plain : {false, true}) {
+        veil.SetPlain(plain);
+        pictures[plain] = Frame([&] {
+            renderer.DrawBelow({250, 240, 220}, [this] { scenery.Draw(renderer); });
+            renderer.DrawBelow(canvas, glm::ortho(0.0f, 64.0f, 0.0f, 64.0f), {{0, 0}, {64, 64}});
+            renderer.DrawOverlay(list);
+        });
+    }
+    EXPECT_EQ(cost.triangles, 8u) << "the veil itself is not drawn";
+    int largest = 0;
+    for (size_t at = 0; at < pictures[0].pixels.size(); ++at)
+        largest = std::max(largest, std::abs(pictures[0].pixels[at] - pictures[1].pixels[at]));
+    EXPECT_LE(largest, 2) << "only rounding differs";
 }
 
 TEST_F(SceneryTest, LeavesOutWhatLiesBesideOrBehindTheView) {
