@@ -179,8 +179,10 @@ TEST(EmptyNotes, AreForWhatTheServerHasSaid) {
     GameStage stage;
     stage.frameSeconds = 0.1;
     for (const auto& each : cases) stage.server.Refuse(each.path, "", {.status = 503, .times = 1000});
+    stage.server.Refuse("/game/signin/status", "", {.status = 503, .times = 1000});
     stage.LogInAs(Returning);
     for (const auto& each : cases) EXPECT_FALSE(stage.Open(each.screen).Has(each.note)) << each.screen;
+    EXPECT_EQ(stage.Open("SignInPanel")["monthlySign"].Text(), "--");
 }
 
 // ---- Over night
