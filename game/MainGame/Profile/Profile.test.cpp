@@ -1,5 +1,3 @@
-#include <set>
-
 #include "GameStage/GameStage.h"
 #include "MainGame/Equipment/EquipUpgradeOffer.h"
 #include "MainGame/Profile/LifeHearts.h"
@@ -41,16 +39,31 @@ TEST(EquipUpgradeOffer, EndsAtTheWorldLevelTheTablesAndThePurse) {
     EXPECT_FALSE((EquipUpgradeOffer{{}, 9, 12, {"03301", 500}, 500}.CanUpgrade())) << "nobody has told the level";
 }
 
-TEST(UserDataBinder, ASumCountsUpByWholeCoins) {
+// Most rewards reach the purse with the whole profile, some with a push, and some with both.
+TEST(UserDataBinder, ASumCountsUpByWholeCoinsHoweverItIsTold) {
     GameStage stage;
     stage.server.Change(Returning, R"({"bag":{"03302":100}})");
     stage.LogInAs(Returning);
-    PublishFact(CoinBalanceChangedFact{.balanceAfter = 151.5});
-    std::set<std::string> shown;
-    for (int frame = 0; frame < 60; ++frame) stage.Frame(), shown.insert(stage["purse/coins/amount"].Text());
-    EXPECT_GT(shown.size(), 10u);
-    EXPECT_EQ(std::ranges::count_if(shown, [](const std::string& sum) { return sum.find('.') != sum.npos; }), 1);
-    EXPECT_EQ(stage["purse/coins/amount"].Text(), "151.5");
+    const auto seen = [&] {
+        std::vector<std::string> texts;
+        while (texts.size() < 60) stage.Frame(), texts.push_back(stage["purse/coins/amount"].Text());
+        EXPECT_TRUE(std::ranges::is_sorted(texts));
+        texts.erase(std::ranges::unique(texts).begin(), texts.end());
+        return texts;
+    };
+    stage.server.Change(Returning, R"({"bag":{"03302":200}})");
+    UserDataService::Current().RefreshProfile();
+    EXPECT_GT(seen().size(), 10u);
+
+    stage.server.Change(Returning, R"({"bag":{"03302":300}})");
+    PublishFact(CoinBalanceChangedFact{.balanceAfter = 300});
+    UserDataService::Current().RefreshProfile();
+    EXPECT_GT(seen().size(), 10u);
+
+    PublishFact(CoinBalanceChangedFact{.balanceAfter = 400.5});
+    const std::vector<std::string> texts = seen();
+    EXPECT_EQ(std::ranges::count(texts, 3u, &std::string::size) + 1, std::ssize(texts)) << "whole ones until the last";
+    EXPECT_EQ(texts.back(), "400.5");
 }
 
 TEST(ProfileScreen, LifeIsRightAfterThePhoneHasSleptAndTheStoryBorrowsFiveSeconds) {

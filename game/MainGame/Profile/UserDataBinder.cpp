@@ -26,10 +26,10 @@ std::string Coins(double sum) {
 // A sum that changes before the player's eyes counts up from the one that he knows, by whole numbers.
 void WriteSum(const Ref<Label>& label, double& shown, double sum, std::string (*form)(double), bool counts) {
     const double known = std::exchange(shown, sum);
-    if (!label) return;
+    if (!label || (counts && known == sum)) return;  // it shows it already, or counts up to it
     Tweens::Current().Kill(*label);
     label->SetText(form(sum));
-    if (!counts || known == sum) return;
+    if (!counts) return;
     Tween::To(
         *label, [known](Label&) { return known; },
         [form](Label& it, double value) { it.SetText(form(std::round(value))); }, sum,
@@ -48,6 +48,7 @@ const Label* UserDataBinder::SumOf(std::string_view itemCode) const {
 
 void UserDataBinder::OnEnabled() {
     if (nicknameText) nicknameText->SetMarkup(false);
+    shownPlayer.reset();
     SignalBus::Subscribe(this, &UserDataBinder::OnUserDataChanged);
     if (const UserData* profile = UserDataService::Current().Profile()) Refresh(*profile, UserDataChangeKind::Full);
 }
@@ -64,13 +65,14 @@ void UserDataBinder::OnUserDataChanged(const UserDataChangedSignal& signal) {
 void UserDataBinder::Refresh(const UserData& profile, UserDataChangeKind kind) {
     using enum UserDataChangeKind;
     const bool isAll = kind == Full || kind == Identity;
+    const bool counts = std::exchange(shownPlayer, profile.PlayerId) == profile.PlayerId;
     const auto write = [&](const Ref<Label>& label, UserDataChangeKind changesWith, std::string_view value) {
         if (label && (isAll || kind == changesWith)) label->SetText(value);
     };
     write(nicknameText, Identity, profile.Nickname);
     write(IDText, Identity, fmt::format("{:07}", profile.PlayerId));
-    if (isAll || kind == Gold) WriteSum(goldText, shownGold, static_cast<double>(profile.Gold), Wealth, !isAll);
-    if (isAll || kind == Coin) WriteSum(coinText, shownCoin, profile.Coin, Coins, !isAll);
+    if (isAll || kind == Gold) WriteSum(goldText, shownGold, static_cast<double>(profile.Gold), Wealth, counts);
+    if (isAll || kind == Coin) WriteSum(coinText, shownCoin, profile.Coin, Coins, counts);
     write(energyText, Energy, fmt::format("{}/{}", profile.Energy, profile.EnergyMax));
     write(iqText, Attributes, std::to_string(profile.IQ));
     write(eqText, Attributes, std::to_string(profile.EQ));

@@ -1,4 +1,6 @@
 #pragma once
+#include <optional>
+
 #include "MainGame/Core/Signals.h"
 #include "core/Component.h"
 
@@ -38,6 +40,7 @@ private:
     Ref<CharacterDisplay> avatarImage, halfBodyImage, fullBodyImage, figureSlot;
     bool enableCharacterVisuals = true;
 
+    std::optional<int32_t> shownPlayer;  // none since it was enabled: then nothing counts up
     double shownGold = 0, shownCoin = 0;
     const CharacterConfigSO* shownLook = nullptr;  // the character, or the same in the suit
 };
