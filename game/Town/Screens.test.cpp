@@ -1,8 +1,26 @@
 #include "GameStage/GameStage.h"
+#include "ReZazeroveUI/Panels/AbstractBasePanel.h"
 #include "assets/Assets.h"
 #include "tour/Tour.h"
+#include "ui/Canvas.h"
+#include "ui/widgets/Image.h"
 
 namespace {
+
+// How much of what lies below it a window darkens or a board's backdrop hides. Nothing if the screen leaves again.
+float Cover(const engine::Node& screen) {
+    const auto* panel = screen.InSubtree<ReZazerove::AbstractBasePanel>();
+    if (!panel || panel->State() != ReZazerove::PanelState::Running) return 0;
+    float most = 0;
+    for (const engine::Node* child : panel->node.Children()) {
+        const auto* wash = child->Get<engine::Image>();
+        if (child->Name() == "backdrop") most = 1;
+        if (panel->Layer() == ReZazerove::UILayerType::Window && wash && wash->sprite.empty() &&
+            wash->color.alpha < 255)
+            most = std::max(most, wash->color.alpha / 255.0f);
+    }
+    return most * panel->node.Get<engine::CanvasGroup>()->Alpha();
+}
 
 // As ./look draws them: who changes a screen wants to see it before there is a game around it.
 TEST(EveryScreen, CanBeShownAlone) {
@@ -12,7 +30,10 @@ TEST(EveryScreen, CanBeShownAlone) {
         SCOPED_TRACE(name);
         EXPECT_NO_THROW({
             engine::Node& root = Tour::ShowAlone(stage, name);
+            stage.Frame();
+            const float first = Cover(root);
             stage.Run(0.2);
+            EXPECT_LE(first, 0.8f * Cover(root)) << "it comes in a single frame";
             Destroy(root);
         });
         stage.Frame();
