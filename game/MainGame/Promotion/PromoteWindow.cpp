@@ -145,7 +145,11 @@ void PromoteWindow::ApplyItem(const PromoteItemBinding& item, Requirement requir
 void PromoteWindow::OnSubmitClicked() {
     btnSubmit->SetInteractable(false);  // after a success, until the next star's requirements have come
     promotion = StarPromotionService::Current().SubmitPromotion();
-    promotion.Then(this, [this](const auto& promoted) { promoted ? void(Start(Rise())) : Render(); });
+    promotion.Then(this, [this](const auto& promoted) {
+        const bool isSeen = State() == PanelState::Running;
+        if (isSeen && promoted) return void(Start(Rise()));
+        Render();
+    });
 }
 
 // The new badge flies onto the old one.

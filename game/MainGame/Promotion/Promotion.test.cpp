@@ -1,4 +1,4 @@
-#include "GameStage/GameStage.h"
+#include "GameStage/Senses.h"
 #include "MainGame/Bag/ItemCatalog.h"
 #include "MainGame/Core/Commands.test.h"
 #include "MainGame/Friends/FriendDataCache.h"
@@ -279,6 +279,17 @@ TEST(PromoteWindow, OpensTheQuizOnlyAfterDAndLessons) {
     stage.server.Delay("/game/star/promote", 2s);
     stage.Tap("btn_submit").TapNow("btn_submit").Tap("PromoteWindow/close").SeeToast("晋升成功");
     EXPECT_EQ(std::ranges::count(stage.Toasts(), "晋升失败，请稍后重试"), 0);
+
+    EXPECT_EQ(reopen([](auto& rich) { --rich.starLevel, EarnNextStar(rich); }), "btn_submit ");
+    const Senses senses(stage);
+    const glm::vec2 old = stage.Middle("iconNow"), next = stage.Middle("iconNext");
+    EXPECT_GT(next.x, old.x + 200) << "nobody watched the last promotion, so no badge flew";
+    stage.Tap("btn_submit");
+    EXPECT_TRUE(stage.RunUntil([&] { return glm::distance(stage.Middle("iconNext"), old) < 5; }))
+        << "the new badge flies onto the old one";
+    EXPECT_EQ(senses.Times("fanfare"), 1u);
+    EXPECT_EQ(senses.Felt(), std::vector{Vibration::Long});
+    stage.Await("the next star", [&] { return stage.Middle("iconNext") == next; });
 
     EXPECT_EQ(reopen([](auto& rich) { rich.starLevel = 7; }), "");
     EXPECT_TRUE(stage.Has("highest"));
