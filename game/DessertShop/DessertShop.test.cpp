@@ -1,7 +1,7 @@
 #include "DessertShop/Dessert.road.h"
 #include "DessertShop/DessertShopServerApi.h"
 #include "DessertShop/Guides.h"
-#include "GameStage/GameStage.h"
+#include "GameStage/Senses.h"
 #include "MainGame/Common/SelectionsWindow.h"
 #include "MainGame/Guides/Hand/GuidanceRunner.h"
 #include "MainGame/Profile/UserDataService.h"
@@ -299,8 +299,11 @@ TEST(DessertShop, TasksLeadToTheirButtons) {
 
 TEST(DessertShop, ACustomerFrownsNowAndThenAndSmilesOnlyAtQuickService) {
     OpenShop stage;
+    const Senses senses(stage);
     Serve(stage, 0);
     stage.See("customer1/mood", 1);
+    EXPECT_GT(senses.Times("served"), 0u);
+    EXPECT_EQ(senses.Felt(), std::vector(senses.Times("served"), Vibration::Short));
     stage.Run(5);
     Serve(stage, 1);
     EXPECT_FALSE(stage.RunUntil([&] { return stage.Has("customer2/mood"); }, 2));

@@ -1,6 +1,6 @@
 #include "Golf/Golf.road.h"
 
-#include "GameStage/GameStage.h"
+#include "GameStage/Senses.h"
 #include "Golf/View/Island.h"
 
 namespace Golf {
@@ -87,7 +87,9 @@ TEST(Golf, TheCupTakesAPuttFromEverySideButNotADrive) {
         EXPECT_TRUE(drops(side, 3, 6.5f)) << side;
         EXPECT_FALSE(drops(side, 3, 30)) << side;
     }
+    const Senses senses(links);
     ASSERT_TRUE(drops(10, 3, 6.5f));
+    EXPECT_EQ(senses.Felt(), (std::vector{Vibration::Short, Vibration::Long})) << "the stroke and the cup";
     EXPECT_LT(Fly(Direction(80, 5) * 30.0f), 15) << "not even out of the cup does a ball get under the ground";
 }
 

@@ -1,8 +1,8 @@
 #include "MatchArrow/MatchArrow.road.h"
 
+#include "GameStage/Senses.h"
 #include "MatchArrow/View/ClickSounds.h"
 #include "MiniGames/Rounds.test.h"
-#include "ReZazeroveUI/Audio/AudioManager.h"
 #include "core/maths/Random.h"
 #include "core/reflection/Template.h"
 
@@ -196,15 +196,17 @@ TEST(Arrows, AnEraserThatTimeOvertakesIsThereAfterTheRevival) {
 TEST(Arrows, ALostHeartFadesUntilTheBumpAndTheLastRippleIsHeard) {
     GameStage stage;
     BeginAt(stage.LogInAs(Rich), 5);
+    const Senses senses(stage);
     stage.Tap(HeadOf(stage, BlockedLine(stage)));
     EXPECT_TRUE(stage.Has("hearts/full"));
     stage.Run(0.2);
     EXPECT_FALSE(stage.Has("hearts/full"));
+    EXPECT_EQ(senses.Felt().size(), 1u) << "the bump";
 
-    AudioManager::Instance()->PushSceneBank(std::make_shared<SceneAudioBankSO>(), false);  // it names what it misses
     const auto notes = [&] { return stage.log.Count(Severity::Warning, "'match_arrow.click_"); };
     SendOff(stage, 1);
     const auto before = notes();
+    EXPECT_EQ(senses.Felt().size(), 1 + before) << "each arrow that leaves";
     SendOff(stage);
     stage.See("WinPanel");
     EXPECT_EQ(notes(), before + 1 + 5);

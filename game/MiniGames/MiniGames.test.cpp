@@ -1,3 +1,4 @@
+#include "GameStage/Senses.h"
 #include "MainGame/Profile/UserDataService.h"
 #include "MainGame/Story/StoryTriggerQueue.h"
 #include "MiniGames/Panels/Countdown.h"
@@ -114,6 +115,22 @@ TEST_F(Venue, ARoundStartsOnlyWhenItIsPaidForAndAtTheServersLevel) {
     EXPECT_EQ(TheGame().played, std::vector{5});
     EXPECT_EQ(Energy(), 23);
     EXPECT_EQ(EnergyState::TryGet()->Energy, 23);
+}
+
+TEST_F(Venue, AWinAndALossHaveJinglesOfTheirOwn) {
+    GoToVenue(stage, Cafe);
+    stage.Tap("start").Await("the round", [this] { return !TheGame().played.empty(); });
+    EXPECT_TRUE(stage.Has("StartPanel")) << "it fades";
+    stage.Gone("StartPanel", 0.5);
+    const Senses loss(stage);
+    TheGame().Lose(Round::Loss::Time);
+    stage.See("FailPanel");
+    EXPECT_TRUE(loss.Times("lost") == 1 && loss.Times("refuse") == 0);
+    Revive(stage);
+    const Senses win(stage);
+    Win(stage, [&] { TheGame().Win(); });
+    EXPECT_TRUE(win.Times("won") == 1 && win.Times("success") == 0);
+    EXPECT_EQ(win.Felt(), std::vector{Vibration::Long});
 }
 
 TEST_F(Venue, AStartThatComesTooLateBeginsNoRoundAndTheNextOnePlaysIt) {

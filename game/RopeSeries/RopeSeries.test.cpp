@@ -2,8 +2,10 @@
 
 #include "DadaZARA.Content/RopeRemoteAssets.h"
 #include "DadaZARA.View/RopeRenderAssets.h"
-#include "GameStage/GameStage.h"
+#include "GameStage/Senses.h"
 #include "RopeSeries/RopeSeries.road.h"
+#include "ui/Seen.h"
+#include "ui/widgets/Particles.h"
 
 namespace RopeSeries::Road {
 namespace {
@@ -156,7 +158,10 @@ TEST(RopeSeries, AResizeARetryOrTheWayHomeAtAnyMomentLeavesOneWorldThatCanBePlay
         Levels(stage).LoadPublished(1);
         AwaitLevel(stage, 1);
     }
+    const Senses senses(stage);
     Untangle(stage, 1);
+    stage.Await("the jingle", [&] { return senses.Times("solved") == 1; });
+    EXPECT_TRUE(engine::FindActive("confetti")->Get<engine::Particles>()->Playing());
 }
 
 TEST(RopeSeries, WhoHasSolvedAllLevelsBeginsWithTheFirstAgain) {

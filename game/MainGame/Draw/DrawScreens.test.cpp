@@ -1,4 +1,4 @@
-#include "GameStage/GameStage.h"
+#include "GameStage/Senses.h"
 #include "MainGame/Draw/PrizeMarquee.h"
 
 namespace MainGame {
@@ -43,6 +43,15 @@ TEST(DrawPanel, GivesItsButtonsBackAfterARefusalAndAfterBeingClosedInMidSpin) {
     EXPECT_EQ(stage.Owned(Ticket), 998);
     EXPECT_EQ(stage["tickets"].Text(), "998");
     stage.Tap("ItemObtainedWindow/收下").Tap("GateOfOpportunityDraw/btn_close").Gone("GateOfOpportunityDraw");
+}
+
+TEST(DrawPanel, AWinIsFeltBeforeItIsHandedOver) {
+    GameStage stage;
+    stage.LogInAs(Rich).Open("GateOfOpportunityDraw");
+    const Senses senses(stage);
+    stage.Tap("btn_draw").Await("something is felt", [&] { return !senses.Felt().empty(); });
+    EXPECT_EQ(senses.Felt(), std::vector{Vibration::Long});
+    EXPECT_FALSE(stage.Has("ItemObtainedWindow") || stage.Has("GetRareItemWindow"));
 }
 
 TEST(DrawPanel, ShowsWhatTheLastTicketHasWonAfterAnOutage) {

@@ -37,6 +37,18 @@ TEST(Hub, ShowsOnePageAndTheBarsThatItsTabAsksFor) {
     EXPECT_TRUE(IsChosen(stage, "townTab") && !IsChosen(stage, "friendsTab"));
 }
 
+TEST(Hub, NoTabCutsToItsPage) {
+    GameStage stage;
+    stage.LogInAs(Rich);
+    for (const char* tab : {"mapTab", "friendsTab", "teamTab", "trainTab", "townTab"}) {
+        stage.Tap(tab);
+        const PanelType page = MainSceneGuidePanel::Instance()->CurrentSubPanel();
+        stage.Await(tab, [page] { return Panels::IsPresent(page); });
+        EXPECT_LT(Panels::Get<AbstractBasePanel>(page)->node.Get<CanvasGroup>()->Alpha(), 0.9f) << tab;
+        stage.Settle();
+    }
+}
+
 TEST(Hub, OpensTheTabThatTheLastSceneAsksFor) {
     GameStage stage;
     stage.LogInAs(Returning);

@@ -1,6 +1,9 @@
-#include "GameStage/GameStage.h"
+#include "GameStage/Senses.h"
 #include "MainGame/Common/Toolkit.test.h"
+#include "MainGame/Friends/FriendScreens.h"
 #include "MainGame/Rewards/RareItemObtainPresenter.h"
+#include "MainGame/Team/DispatchRewards.h"
+#include "ReZazeroveUI/Localization/Texts.h"
 #include "ui/widgets/ScrollView.h"
 
 using namespace MainGame;
@@ -70,4 +73,35 @@ TEST(Rewards, CoinsFlyToThePurseThatIsInSight) {
     stage.App().scenes.Load("MainScene");
     stage.Run(0.1);
     EXPECT_FALSE(stage.Has("FlyingCoins")) << "its purse has gone with the town";
+}
+
+TEST(Rewards, AreHeardAndFelt) {
+    ToolkitStage stage;
+    using enum Vibration;
+    const ClaimDispatchResult finds{.goldWealthAdded = 900, .claimedItems = {{"02101", "", 3}}};
+    const struct {
+        PanelType window;
+        std::function<void()> bring;
+        const char* sound;
+        Vibration felt;
+    } cases[] = {
+        {PanelType::ItemObtainedWindow, [] { RareItemObtainPresenter::Present({Coins}); }, "reward", Short},
+        {PanelType::DispatchFinishWindow,
+         [&] { Panels::Load(PanelType::DispatchFinishWindow, DispatchFinishContext{1, "1", finds}); }, "reward", Short},
+        {PanelType::GetClientWindow, [] { Panels::Load(PanelType::GetClientWindow, GetClientWindowContext{"lx"}); },
+         "fanfare", Long},
+        {PanelType::GetRareItemWindow, [] { RareItemObtainPresenter::PresentRareOnly({MusicBox}); }, "fanfare", Long},
+    };
+    for (const auto& [window, bring, sound, felt] : cases) {
+        SCOPED_TRACE(PanelName(window).key);
+        const Senses senses(stage);
+        bring();
+        EXPECT_TRUE(stage.RunUntil([&] { return senses.Times(sound) == 1; }, 5));
+        EXPECT_EQ(senses.Felt(), std::vector{felt});
+        Panels::Close(window);
+        stage.Gone(PanelName(window).key);
+    }
+    const Senses senses(stage);
+    Toast("收到");
+    EXPECT_EQ(senses.Times("toast"), 1u);
 }

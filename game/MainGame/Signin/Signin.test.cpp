@@ -1,3 +1,4 @@
+#include "GameStage/Senses.h"
 #include "MainGame/Core/Commands.test.h"
 #include "MainGame/Login/SessionExpiryGuard.h"
 #include "MainGame/Signin/SigninDataService.h"
@@ -20,7 +21,11 @@ INSTANTIATE_TEST_SUITE_P(
 
 TEST(Signin, WhoLeavesBeforeTheStampIsDryGetsHisRewardAllTheSame) {
     GameStage stage;
-    stage.LogInAs(Returning).Open("SignInPanel").Tap("btn_ok").See("stamp");
+    stage.LogInAs(Returning).Open("SignInPanel");
+    const Senses senses(stage);
+    stage.Tap("btn_ok").Await("the stamp lands", [&] { return senses.Times("success") == 1; });
+    EXPECT_EQ(senses.Felt(), std::vector{Vibration::Short});
+    EXPECT_TRUE(stage.Has("stamp"));
     Panels::Close(PanelType::SignInPanel);
     stage.See("收下");
 }

@@ -1,5 +1,5 @@
 #include "GameServerApi/Account/UserModels.h"
-#include "GameStage/GameStage.h"
+#include "GameStage/Senses.h"
 #include "MainGame/Profile/UserDataService.h"
 #include "MainGame/Story/FriendStoryPlayer.h"
 #include "MainGame/Story/Playback/StoryDialogPanel.h"
@@ -49,6 +49,7 @@ struct StoryScreens : testing::Test {
 };
 
 TEST_F(StoryScreens, ATapFinishesTheLineAndOnlyALaterOneLeavesIt) {
+    const Senses senses(stage);
     Play("A rather long line, which takes its time, {{nickname}}.\nAnd more. # continue\nlast");
     ASSERT_TRUE(Panel().IsTyping());
     stage.TapNow("continue").TapNow("continue");
@@ -60,6 +61,7 @@ TEST_F(StoryScreens, ATapFinishesTheLineAndOnlyALaterOneLeavesIt) {
     EXPECT_TRUE(Words().visible >= length && Words().visible < length + 5);
     NextLine();
     EXPECT_EQ(Words().text, "last");
+    EXPECT_EQ(senses.Times("place"), 3u) << "each line is heard";
     NextLine();
     stage.Gone("StoryDialogPanel", 1);
     EXPECT_FALSE(StoryPlaybackController::Instance()->IsPlaying());
@@ -156,6 +158,7 @@ TEST_F(StoryScreens, TappingAsFastAsOneCanNeitherSkipsAChoiceNorLocksThePanel) {
     stage.Run(0.5);
     stage.Press(stage.All("choice")[0], 0).Press(stage.All("choice")[1], 1).Lift(1).Lift(0);
     EXPECT_EQ(Words().text, "B");
+    EXPECT_EQ(stage["chosen"].Text(), "b") << "he sees which one it was";
     drum();
     ASSERT_EQ(stage.All("choice").size(), 2u);
     EXPECT_EQ(stage.All("choice")[0].node.InSubtree<Label>()->CharacterCount(), 4);
