@@ -162,6 +162,11 @@ TEST(FriendsDetail, AMemberComesHomeWithoutAPushAndIsClaimedBehindAClosedScreen)
     stage.See("btn_claim");
     EXPECT_FALSE(stage.Has("btn_dispatch"));
 
+    FriendDataCache::Current().UpdateStatus(Known("ltc").relationId, RelationStatus::Customer);  // lost on the way
+    const Node& invitation = stage.See("btn_upgrade").node;
+    stage.Run(0.1);
+    EXPECT_LE(3 * invitation.Size().x, invitation.Parent()->Size().x) << "all three buttons are on the screen";
+
     const std::string path = "/game/friend/{relationId}/dispatch/{dispatchId}/claim";
     stage.server.Refuse(path, "");
     stage.Tap("btn_claim").SeeToast("领取失败");
