@@ -180,9 +180,19 @@ TEST(EmptyNotes, AreForWhatTheServerHasSaid) {
     stage.frameSeconds = 0.1;
     for (const auto& each : cases) stage.server.Refuse(each.path, "", {.status = 503, .times = 1000});
     stage.server.Refuse("/game/signin/status", "", {.status = 503, .times = 1000});
+    stage.server.Change(Returning, R"({"mails":[]})");
     stage.LogInAs(Returning);
     for (const auto& each : cases) EXPECT_FALSE(stage.Open(each.screen).Has(each.note)) << each.screen;
     EXPECT_EQ(stage.Open("SignInPanel")["monthlySign"].Text(), "--");
+
+    stage.server.ForgetTroubles();
+    for (const char* screen : {"TrainDownlineScenePanel", "MailWindow"}) {
+        Panels::Close(screen);
+        stage.Gone(screen).Open(screen);
+    }
+    stage.See("邮箱空空的");
+    Panels::Close("MailWindow");
+    stage.See("教室还空着");
 }
 
 // ---- Over night
