@@ -128,6 +128,8 @@ public:
     static double PictureBytes() {
         constexpr GLuint Names = 4096;  // names are given out from 1 on, and again
         double bytes = 0;
+        GLint bound = 0;  // the renderer relies on it
+        glGetIntegerv(GL_TEXTURE_BINDING_2D, &bound);
         for (GLuint name = 1; name < Names; ++name) {
             if (!glIsTexture(name)) continue;
             glBindTexture(GL_TEXTURE_2D, name);
@@ -143,6 +145,7 @@ public:
             else if (isPicture)
                 bytes += pixels * (ask(GL_TEXTURE_GREEN_SIZE) > 0 ? 4 : 1);
         }
+        glBindTexture(GL_TEXTURE_2D, static_cast<GLuint>(bound));
         return bytes;
     }
 
