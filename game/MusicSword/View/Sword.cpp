@@ -181,6 +181,7 @@ void SwordTrail::Build(DrawMesh& mesh) {
         return std::array<Rail, 4>{
             {{0.97f - 0.08f * glow, 0}, {0.99f, alpha}, {1.005f, alpha}, {1.015f + 0.03f * glow, 0}}};
     });
+    if (shown.x == shown.y) return Show(0, mesh, nullptr);  // a ribbon without any width leaves stray pixels
     addBand(ribbon, [](float share) {
         return std::array<Rail, 4>{
             {{0.85f - 0.75f * share, 0}, {0.86f, 0.75f * share}, {0.99f, std::sqrt(share)}, {1, 0}}};
