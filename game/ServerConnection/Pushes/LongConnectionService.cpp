@@ -33,6 +33,7 @@ using namespace LongConnectionTrace;
 namespace {
 
 constexpr int MostEventsPerFrame = 100;  // a flood must not hold the game up
+
 double Now() {
     return Application::Current().clocks.RealNow();
 }
