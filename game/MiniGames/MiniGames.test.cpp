@@ -404,6 +404,17 @@ TEST_F(Venue, WithoutEnergyHeTopsUpAndGoesOn) {
     EXPECT_EQ(Results(), "5win 6 ");
 }
 
+TEST_F(Venue, AnUnlimitedHourThatIsOverPaysForNoFurtherRound) {
+    stage.server.Edit(Rich, [](localserver::World& world, localserver::Player& account) {
+        account.energy.value = 2;
+        account.energy.unlimitedUntil = world.Now() + 60;
+    });
+    Start();
+    Win(stage, [&] { TheGame().Win(); });
+    stage.Run(60);
+    stage.Tap("WinPanel/next").See("StaminaWindow");
+}
+
 TEST_F(Venue, WithoutEnergyOrVideosATicketRestartsTheLostRound) {
     Arrange(stage, Cafe, 5, 5);
     Start();

@@ -74,8 +74,9 @@ std::optional<EnergyStateSnapshot> UserDataService::TryGetEnergyDisplay() const 
 }
 
 EnergyStateSnapshot UserDataService::EnergyNow(int32_t max) const {
-    return {record->Energy, max, RemainingRecoverSecondsNow(Profile()), record->UnlimitedActive,
-            RemainingUnlimitedSecondsNow(Profile())};
+    const int32_t unlimited = RemainingUnlimitedSecondsNow(Profile());
+    return {record->Energy, max, RemainingRecoverSecondsNow(Profile()), record->UnlimitedActive && unlimited != 0,
+            unlimited};
 }
 
 int32_t UserDataService::RemainingRecoverSecondsNow(const UserData* record) {
