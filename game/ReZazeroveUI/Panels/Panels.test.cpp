@@ -458,4 +458,37 @@ TEST_F(PanelManager, AVeilComesAndGoesWithItsWindow) {
     EXPECT_EQ(asked("close"), 1);
 }
 
+// As one does whose answer came late, when a pop-up has come meanwhile.
+TEST_F(PanelManager, AWindowBelowAnotherAwningLeavesUnseenAndComesUpOnce) {
+    AudioManager::Instance();
+    const auto window = stage.application.Service<Templates>().Parse(
+        "<DiaryPanel layer='Window' with='CanvasGroup'><animationConfig enter='Scale' enterFade='true' exit='Shrink' "
+        "exitFade='true' byElement='true' duration='0.2'/><Image color='#00000080' anchor='fill' with='Veil'/>"
+        "<Board with='CanvasGroup' width='400' height='400'/></DiaryPanel>",
+        "panel");
+    const auto add = [&](const char* key) -> const Node& { return manager->InstantiatePanel(*window, key).node; };
+    const Node &below = add("below"), &above = add("above");
+    const auto alpha = [](const Node& panel) { return panel.Get<CanvasGroup>()->Alpha(); };
+    const auto openBoth = [&] {
+        manager->Show("below"), stage.Run(0.5);
+        manager->Show("above"), stage.Run(0.5);
+        EXPECT_EQ(alpha(below), 0);
+    };
+    openBoth();
+    manager->Close("below");
+    for (int frame = 0; below.Active(); stage.Frame(), ++frame) {
+        ASSERT_LT(frame, 60);
+        if (frame > 0) EXPECT_EQ(alpha(below), 0);
+    }
+    EXPECT_EQ(log.Count(Severity::Warning, "'close' 未找到"), 0) << "nor is it heard";
+
+    openBoth();
+    manager->Show("below");
+    for (int frame = 0; frame < 40; ++frame) {
+        stage.Frame();
+        EXPECT_EQ(alpha(below), 1);
+    }
+    EXPECT_EQ(alpha(above), 0);
+}
+
 }  // namespace

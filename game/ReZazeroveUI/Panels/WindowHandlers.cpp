@@ -54,24 +54,30 @@ bool Veil::IsOutdone(const Node& window) const {
 
 void Veil::OnLateUpdate() {
     const auto* panel = node.InAncestors<AbstractBasePanel>();
-    const bool moves = panel && panel->IsPlayingAnimation();
+    const bool moves = panel && panel->IsPlayingAnimation(), leaves = panel && panel->State() == PanelState::Started;
     const bool begins = !std::exchange(panelMoved, moves) && moves;
-    if (begins && speaks && panel->Layer() == UILayerType::Window)
-        PlayUISound(panel->State() == PanelState::Started ? "close" : "open");
+    if (moves && !leaves) sight = 1;  // above all others
+    if (begins && speaks && sight > 0 && panel->Layer() == UILayerType::Window) PlayUISound(leaves ? "close" : "open");
     std::optional<float> shown;
     if (moves)
         for (const Node* sibling : node.Parent()->Children())
             if (const auto* board = sibling->Active() ? sibling->Get<CanvasGroup>() : nullptr)
                 shown = std::max(shown.value_or(0), board->Alpha());
     node.Get<Graphic>()->SetAlpha(darkness * shown.value_or(1));
-    if (!panel || moves || !hasAwning) return;
+    if (!panel || !hasAwning) return;
 
+    auto* window = panel->node.Get<CanvasGroup>();
+    if (moves) {
+        // Its way out would bring it into sight once more.
+        if (sight < 1) window->SetAlpha(std::min(window->Alpha(), sight));
+        return;
+    }
     constexpr float FadeSeconds = 0.2f;
     const float goal = IsOutdone(panel->node) ? 0 : 1;
     if (sight == goal) return;
     const float step = static_cast<float>(Application::Current().clocks.Delta(Clock::Unscaled)) / FadeSeconds;
     sight += std::clamp(goal - sight, -step, step);
-    panel->node.Get<CanvasGroup>()->SetAlpha(sight);
+    window->SetAlpha(sight);
 }
 
 REGISTER(Veil)
