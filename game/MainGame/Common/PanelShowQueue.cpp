@@ -130,7 +130,10 @@ TaskOf<bool> PanelShowQueue::LoadHead() {
     const std::string panelKey = head->PanelKey;
     if (!Panels::Get(panelKey)) {
         const TaskHandle load = Panels::PreloadAsync(panelKey);
-        if (!co_await Until([load] { return !load.Running(); }, LongestInTurn)) turn.reset();
+        if (!co_await Until([load] { return !load.Running(); }, LongestInTurn)) {
+            turn.reset();
+            TryShowNext();  // one that cannot wait may have come since
+        }
         co_await load;
     }
     if (!Panels::Get(panelKey)) Log::Error("[PanelShowQueue] 面板 '{}' 预载失败，跳过该项。", panelKey);

@@ -127,17 +127,20 @@ TEST(PanelShowQueue, NobodyWaitsForADownloadAndItsPanelComesAfterwards) {
 }
 
 TEST(PanelShowQueue, AQuestionDoesNotWaitForTheDownloadOfAnotherPopUp) {
-    ToolkitStage stage;
-    const auto slow = SlowPanel::Provide("DIntroPanel", "MainGame/Tips/DIntroPanel");
-    LoadQueued(PanelType::DIntroPanel);
-    stage.Run(2);
-    Say("b");
-    Say("a", {.cannotWait = true});
-    EXPECT_EQ(stage.See("tx_content", 1).Text(), "a");
-    slow->done = true;
-    stage.Tap("btn_back").See("DIntroPanel");
-    stage.Tap("DIntroPanel/btn_back");
-    EXPECT_EQ(ReadAll(stage), "b");
+    for (const double alreadyLoading : {0.3, 2.0}) {
+        SCOPED_TRACE(alreadyLoading);
+        ToolkitStage stage;
+        const auto slow = SlowPanel::Provide("DIntroPanel", "MainGame/Tips/DIntroPanel");
+        LoadQueued(PanelType::DIntroPanel);
+        stage.Run(alreadyLoading);
+        Say("b");
+        Say("a", {.cannotWait = true});
+        EXPECT_EQ(stage.See("tx_content", 1).Text(), "a");
+        slow->done = true;
+        stage.Tap("btn_back").See("DIntroPanel");
+        stage.Tap("DIntroPanel/btn_back");
+        EXPECT_EQ(ReadAll(stage), "b");
+    }
 }
 
 TEST(PanelShowQueue, LeavesTheWordsToOneThatWasOpenedOutOfTurnWhileItLoaded) {
