@@ -415,6 +415,15 @@ TEST_F(Venue, AnUnlimitedHourThatIsOverPaysForNoFurtherRound) {
     stage.Tap("WinPanel/next").See("StaminaWindow");
 }
 
+TEST_F(Venue, ThePriceIsBackWhenAnUnlimitedHourEndsAtTheStart) {
+    stage.server.Edit(Rich, [](localserver::World& world, localserver::Player& account) {
+        account.energy.unlimitedUntil = world.Now() + 30;
+    });
+    GoToVenue(stage, Cafe);
+    stage.Gone("price", 2).Run(30);
+    EXPECT_EQ(stage.See("price").Text(), "5");
+}
+
 TEST_F(Venue, WithoutEnergyOrVideosATicketRestartsTheLostRound) {
     Arrange(stage, Cafe, 5, 5);
     Start();

@@ -47,7 +47,9 @@ void StaminaEntryView::OnDisabled() {
 
 void StaminaEntryView::OnUpdate() {
     recoverCountdown.Tick();
-    unlimitedCountdown.Tick();
+    if (!unlimitedCountdown.Tick()) return;
+    if (const auto state = EnergyState::TryGet()) Apply(*state);  // energy counts again
+    EnergyServiceAccessor::Settle();                              // for every other display, too
 }
 
 void StaminaEntryView::Apply(const EnergyStateSnapshot& state) {
