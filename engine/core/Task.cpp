@@ -21,8 +21,13 @@ public:
     bool executing = false, stopAsked = false, ended = false;
 
     void Resume() {
+        Execute([this] { current.resume(); });
+    }
+    // Whatever belongs to the task may stop it, and is freed only when it has returned.
+    template <class Call>
+    void Execute(const Call& call) {
         executing = true;
-        current.resume();
+        call();
         executing = false;
         if (stopAsked || root.done()) End();
     }
@@ -169,12 +174,14 @@ void Tasks::Step() {
         if (!entry.wait.Pending()) continue;
         if (ConditionWait* condition = entry.condition) {
             bool met = false;
-            try {
-                met = condition->condition();
-            } catch (...) {
-                condition->error = std::current_exception();
-                met = true;
-            }
+            entry.wait.task.Get()->Execute([&] {
+                try {
+                    met = condition->condition();
+                } catch (...) {
+                    condition->error = std::current_exception();
+                    met = true;
+                }
+            });
             if (!entry.wait.Pending()) continue;
             if (!met && (entry.deadline == 0 || clocks.Now(condition->clock) < entry.deadline)) {
                 polled.push_back(entry);

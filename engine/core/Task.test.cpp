@@ -101,6 +101,25 @@ TEST(Task, ThatStopsItselfRunsOnToItsNextWait) {
     EXPECT_EQ(stage.application.tasks.Waiting(), 0u);
 }
 
+TEST(Task, IsFreedAfterTheConditionThatStopsIt) {
+    std::string diary;
+    Stage stage;
+    TaskHandle self;
+    const auto run = [](TaskHandle& self, std::string& diary) -> Task {
+        const Note end{diary, "freed"};
+        co_await Until([&self, &diary, first = true, words = std::string("stopped by its own condition ")]() mutable {
+            if (std::exchange(first, false)) return false;
+            self.Stop();
+            diary += words;
+            return true;
+        });
+        diary += "never";
+    };
+    self = stage.application.tasks.Start(run(self, diary));
+    stage.Frame();
+    EXPECT_EQ(diary, "stopped by its own condition freed");
+}
+
 TEST(Task, WaitsOnTheClockThatItNames) {
     std::string diary;
     Stage stage;
