@@ -109,7 +109,7 @@ void ScrollView::ScrollTo(const Node& target, float seconds, float margin) {
 void ScrollView::GlideTo(glm::vec2 corner, float seconds) {
     Stop();
     if (seconds <= 0) return MoveTo(corner);
-    glideFrom = Corner();
+    glideFrom = placed = Corner();
     glideTo = corner;
     glideLeft = glideLength = seconds;
     Animate();
@@ -132,6 +132,13 @@ void ScrollView::KeepInside() {
     MoveTo(glm::clamp(Corner(), reach.low, reach.high));
 }
 
+// Rows may come and go under a finger or on the way, and what is seen stays where it is. Places are counted from the
+// content's lower left corner, which moves then.
+void ScrollView::FollowContent() {
+    const glm::vec2 moved = Corner() - placed;
+    for (glm::vec2* place : {&before, &cornerFrom, &glideFrom, &glideTo, &placed}) *place += moved;
+}
+
 // ---- Fingers
 
 void ScrollView::OnDragExpected(PointerEvent& event) {
@@ -147,26 +154,35 @@ void ScrollView::OnDragBegin(PointerEvent& event) {
         for (Node* above = node.Parent(); above; above = above->Parent())
             if (ScrollView* next = above->Get<ScrollView>(); next && next->Running() && next->Scrolls(axis))
                 return ui.pointers.HandDragTo(next->node, event);
+    Hold(event);
+}
+
+void ScrollView::Hold(const PointerEvent& event) {
     if (!canScroll || !ui.ToLocal(node, event.position, dragFrom)) return;
     dragging = true;
-    before = cornerFrom = Corner();
+    finger = event.id;
+    before = cornerFrom = placed = Corner();
     Animate();
 }
 
 void ScrollView::OnDrag(PointerEvent& event) {
-    glm::vec2 finger;
-    if (!dragging || !canScroll || !ui.ToLocal(node, event.position, finger)) return;
+    // The last finger that came moves it; when that lifts, the next that still moves.
+    if (event.id != finger && !dragging) Hold(event);
+    glm::vec2 point;
+    if (event.id != finger || !dragging || !canScroll || !ui.ToLocal(node, event.position, point)) return;
+    FollowContent();
     const Reach reach = GetReach();
-    glm::vec2 corner = cornerFrom + (finger - dragFrom) * dragSensitivity;
+    glm::vec2 corner = cornerFrom + (point - dragFrom) * dragSensitivity;
     const glm::vec2 inside = glm::clamp(corner, reach.low, reach.high), beyond = corner - inside;
     corner = inside;
     if (elastic)
         for (int axis = 0; axis < 2; ++axis) corner[axis] += Pulled(beyond[axis], node.Size()[axis]);
     MoveTo(corner);
+    placed = Corner();
 }
 
-void ScrollView::OnDragEnd(PointerEvent&) {
-    dragging = false;
+void ScrollView::OnDragEnd(PointerEvent& event) {
+    if (event.id == finger) dragging = false;
 }
 
 void ScrollView::OnWheel(PointerEvent& event) {
@@ -179,6 +195,7 @@ void ScrollView::OnWheel(PointerEvent& event) {
 
 bool ScrollView::OnAnimate(float seconds) {
     if (seconds <= 0) return true;
+    if (dragging || glideLeft > 0) FollowContent();
     const glm::vec2 corner = Corner();
     if (dragging) {
         speed = glm::mix(speed, (corner - before) / seconds, std::min(1.0f, seconds * 12));
@@ -189,6 +206,8 @@ bool ScrollView::OnAnimate(float seconds) {
         glideLeft = std::max(0.0f, glideLeft - seconds);
         const float rest = glideLeft / glideLength;
         MoveTo(glm::mix(glideTo, glideFrom, rest * rest * rest));
+        placed = Corner();
+        KeepInside();  // once it is there: rows may have gone
         return glideLeft > 0;
     }
     const Reach reach = GetReach();
@@ -270,7 +289,7 @@ void List::Put(Node& each, int index) const {
 }
 
 void List::Show() {
-    if (!row || !Content()) return;
+    if (!row || !Content() || Pitch() <= 0) return;
     const int along = Along();
     const glm::vec2 corner = Corner();
     // How far the beginning has moved out of sight.

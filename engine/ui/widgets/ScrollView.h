@@ -62,8 +62,12 @@ protected:
 
 private:
     bool Scrolls(int axis) const;
+    void Hold(const PointerEvent& event);
+    void FollowContent();
     Ref<Node> content;
     glm::vec2 speed{0}, before{0}, dragFrom{0}, cornerFrom{0}, glideFrom{0}, glideTo{0};
+    glm::vec2 placed{0};  // the corner as this last moved it, while it is dragged or glides
+    int finger = 0;       // that drags
     float glideLeft = 0, glideLength = 0;
     bool dragging = false;
 };

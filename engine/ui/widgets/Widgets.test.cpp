@@ -217,6 +217,44 @@ TEST_F(Widgets, ALongListKeepsItsRows) {
     EXPECT_FALSE(list.RowAt(2));
 }
 
+TEST_F(Widgets, AListStaysUnderTheFingerWhenRowsComeOrAnotherFingerDoes) {
+    stage.ShowText("<List name='list' width='600' height='800'><row><Image height='200'/></row></List>");
+    auto& list = stage["list"].As<List>();
+    Pointers& pointers = stage.ui.pointers;
+    const auto fill = [&](int count) { list.Fill(count, [](Node&, int) {}); };
+    const auto drag = [&](int finger, float from, float to) {
+        for (float way = from; way != to; way += to > from ? 10 : -10) {
+            pointers.Move(finger, stage.ui.ToScreen(list.node, {0, way}));
+            stage.Frame();
+        }
+    };
+    const auto top = [&] { return list.RowAt(2) ? stage.ui.ToScreen(*list.RowAt(2), {0, 0}).y : -1; };
+    fill(20);
+    stage.Frame();
+    pointers.Down(0, stage.ui.ToScreen(list.node, {0, -200}));
+    drag(0, -200, 0);
+    const float before = top();
+    fill(40);
+    drag(0, 0, 50);
+    EXPECT_NEAR(top(), before + 50, 1);
+    pointers.Down(1, stage.ui.ToScreen(list.node, {100, 300}));
+    drag(1, 300, 250);
+    const float held = top();
+    drag(0, 50, 60);
+    EXPECT_EQ(top(), held) << "the first finger trembles";
+    pointers.Up(1, stage.ui.ToScreen(list.node, {100, 250}));
+    drag(0, 60, 120);
+    EXPECT_NEAR(top(), held + 50, 20) << "and goes on alone";
+    pointers.Up(0, stage.ui.ToScreen(list.node, {0, 120}));
+
+    list.ScrollToRow(0);
+    list.ScrollToRow(10, 0.5f);
+    stage.Run(0.2);
+    fill(60);
+    stage.Run(0.5);
+    EXPECT_TRUE(list.RowAt(10));
+}
+
 TEST_F(Widgets, AListMayLieOnItsSideInSeveralRows) {
     stage.ShowText(R"(
         <Page name='page'><List name='list' width='500' height='210' horizontal='true' columns='2' spacing='10'>
