@@ -45,17 +45,12 @@ bool Audio::SetOutput(std::unique_ptr<AudioOutput> wanted) {
 }
 
 bool Audio::StartOutput() {
+    output->prompt = prompt;
     return output->Start([this](float* out, int frames, double latency) {
         if (!realTime) streams->FillAll();
         int64_t first = clock.Take(frames, latency);
         mixer.Mix(out, frames, first);
     });
-}
-
-void Audio::SetPrompt(bool value) {
-    if (!output || !realTime || !Changes(output->prompt, value)) return;
-    clock.Align();
-    StartOutput();
 }
 
 // ---- Voices ----
@@ -235,13 +230,22 @@ void Audio::Step() {
     }
     for (const auto& call : ended) Guarded(call);
 
-    if (output && !suspended && output->Lost()) ReplaceLostDevice();
+    if (!output || suspended) return;
+    if (output->Lost())
+        ReplaceLostDevice();
+    else if (realTime && output->prompt != prompt)
+        Restart();
 }
 
 void Audio::ReplaceLostDevice() {
     constexpr double Pause = 2;
     if (clocks.RealNow() - lastAttempt < Pause) return;
     lastAttempt = clocks.RealNow();
+    Restart();
+}
+
+void Audio::Restart() {
+    output->Hold(true);
     clock.Align();
     StartOutput();
 }

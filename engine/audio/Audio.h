@@ -62,8 +62,8 @@ public:
     std::function<std::shared_ptr<const AudioClip>(std::string_view name)> findClip;
 
     // On while a game is played by ear: sounds then follow a finger a fiftieth of a second sooner, and the device wakes
-    // the processor twice as often.
-    void SetPrompt(bool value);
+    // the processor twice as often. Takes effect with the next frame that the player sees.
+    void SetPrompt(bool value) { prompt = value; }
 
     // Where the player listens from; `right` points to the right ear.
     void SetListener(glm::vec3 position, glm::vec3 right);
@@ -101,6 +101,7 @@ private:
     void Resume();
     bool StartOutput();
     void ReplaceLostDevice();
+    void Restart();
 
     const Clocks& clocks;
     AudioClock clock;
@@ -114,7 +115,7 @@ private:
     };
     std::deque<Retired> retired;  // sources that the mixer may still be reading
     double lastAttempt = 0;
-    bool suspended = false, realTime = false;
+    bool suspended = false, realTime = false, prompt = false;
     glm::vec3 ear = {}, rightEar = {1, 0, 0};
     std::unique_ptr<AudioOutput> output;  // goes first: it reads all of the above
 };

@@ -110,6 +110,34 @@ TEST_F(Listening, EqualSoundsThatBeginTogetherDoNotCrackle) {
     EXPECT_NEAR(heard.back(), std::sqrt(5.0f) * One, 1e-4f);
 }
 
+TEST_F(Listening, AnotherBlockSizeWaitsUntilThePlayerIsBack) {
+    struct Device : OfflineOutput {
+        bool Start(Mix wanted) override {
+            ++starts;
+            Hold(false);
+            return OfflineOutput::Start(std::move(wanted));
+        }
+        bool ByHand() const override { return false; }
+        int starts = 0;
+    };
+    auto made = std::make_unique<Device>();
+    Device& device = *made;
+    audio.SetOutput(std::move(made));
+    audio.Play(Ruler(2));
+    application.Suspend();
+    audio.SetPrompt(true);
+    stage.Frame();
+    EXPECT_EQ(device.Render(Block), std::vector<float>(2 * Block)) << "nobody hears a game that is hidden";
+    application.Resume();
+    stage.Frame();
+    EXPECT_TRUE(device.prompt);
+    EXPECT_NE(device.Render(Block), std::vector<float>(2 * Block));
+    audio.SetPrompt(false);
+    audio.SetPrompt(true);
+    stage.Frame();
+    EXPECT_EQ(device.starts, 2) << "the same game once more needs no other device";
+}
+
 TEST_F(Listening, ASoundReportsItsEndOnceAndOnlyWhenItEndsByItself) {
     int ends = 0;
     Delegate<void()> ended(&owner, [&ends] { ++ends; });
