@@ -191,6 +191,8 @@ void Film::Run() {
         changed.notify_all();
         if (runsFreely && error.empty()) changed.wait_for(lock, Pause, [this] { return cancelled || HasRoom(); });
     }
+    pictures.clear();
+    spare.clear();
     lock.unlock();
     decoder.reset();  // here, since it takes its time
     done = true;

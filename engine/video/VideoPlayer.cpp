@@ -61,7 +61,7 @@ void VideoPlayer::Prepare() {
     std::erase_if(streaming, [this](const auto& player) { return !player || player.Get() == this; });
     if (!clip) streaming.emplace_back(this);
     preparing = true;
-    preparedBy = Application::Current().clocks.Now(Clock::Real) + prepareLimit;
+    preparedBy = Application::Current().clocks.Now(Clock::Unscaled) + prepareLimit;
 }
 
 void VideoPlayer::Play() {
@@ -153,7 +153,7 @@ void VideoPlayer::OnUpdate() {
             Show();  // the first picture may have come only just now
             preparing = false;
             prepared();
-        } else if (Application::Current().clocks.Now(Clock::Real) > preparedBy) {
+        } else if (Application::Current().clocks.Now(Clock::Unscaled) > preparedBy) {
             Fail("nothing to show after " + std::to_string(std::lround(prepareLimit)) + " s");
         }
         return;

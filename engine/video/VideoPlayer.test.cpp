@@ -4,6 +4,7 @@
 
 #include <cmath>
 #include <fstream>
+#include <future>
 #include <thread>
 
 #include "audio/AudioOutput.h"
@@ -11,6 +12,7 @@
 #include "graphics/TestSurface.h"
 #include "testing/Stage.h"
 #include "testing/Waiting.h"
+#include "video/Film.h"
 
 namespace engine {
 namespace {
@@ -183,6 +185,34 @@ TEST_F(Cinema, ACalmFilmChangesItsPictureOnTheBeats) {
     const Field& calm = *VideoPlayer::StaticType().FindField("calm");
     calm.type().parse(calm.In(&player), "true");
     EXPECT_LE(changesInASecond(), 16);
+}
+
+TEST_F(Cinema, AFilmThatWasOnItsWayWhileThePhoneSleptGoesOnComing) {
+    Listen(std::make_unique<ThreadedOutput>());
+    std::promise<void> arrives;
+    const auto read = [arrival = arrives.get_future().share(), bytes = TurnsBright().Make()] {
+        arrival.wait();
+        return bytes;
+    };
+    player.SetClip(std::make_shared<VideoClip>("slow", MediaSource{.address = "slow", .read = read}));
+    player.Prepare();
+    stage.Frame();
+    stage.application.Suspend();
+    stage.Frame(3600);
+    stage.application.Resume();
+    stage.Frame();
+    EXPECT_EQ(story, "");
+    arrives.set_value();
+    WaitUntilPrepared();
+    EXPECT_EQ(story, "prepared ");
+}
+
+TEST(Film, LetsGoOfItsPicturesWhenItIsGivenUp) {
+    Film film({.address = "film", .bytes = TurnsBright().Make()}, true);
+    EXPECT_TRUE(StepUntil([&] { return film.Ready(); }, [] {}));
+    film.Cancel();
+    EXPECT_TRUE(StepUntil([&] { return film.Done(); }, [] {}));
+    EXPECT_FALSE(film.Take(99)) << "others that were given up are kept until the next film";
 }
 
 TEST_F(Cinema, ADamagedFilmEndsInItsError) {
