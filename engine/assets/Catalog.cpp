@@ -328,17 +328,32 @@ Task Catalog::RunSize(StateRef state) {
 }
 
 TaskOf<Catalog::Shelves> Catalog::Gather(StateRef state) {
-    const auto bundles = list ? list->For(state->key) : std::vector<const Bundle*>();
+    const std::shared_ptr<const List> from = list;  // which an update may replace meanwhile
+    const auto bundles = from ? from->For(state->key) : std::vector<const Bundle*>();
     if (bundles.empty() && !Application::Current().Service<Assets>().Has(state->key))
         throw std::runtime_error(InvalidKey(state->key));
 
     std::vector<std::shared_ptr<Opening>> all;
-    for (const Bundle* bundle : bundles) all.push_back(OpenBundle(*bundle));
-    co_await Until([&] {
+    for (const Bundle* bundle : bundles) all.push_back(OpenBundle(from, *bundle));
+    const auto areOpen = [&] {
         state->received = state->total = 0;
         for (const auto& opening : all) state->received += opening->received, state->total += opening->total;
         return std::all_of(all.begin(), all.end(), [](const auto& opening) { return opening->done; });
-    });
+    };
+    co_await Until(areOpen);
+    // What only the successor of an older bundle has is worth waiting for.
+    if (!all.empty() && all.front()->shelf && !all.front()->shelf->Has(state->key)) {
+        const Bundle& bundle = *bundles.front();
+        if (!openings.contains(bundle.file)) {
+            shelves.erase(bundle.file);
+            all.front() = OpenBundle(from, bundle);
+        }
+        co_await Until([&] { return areOpen() && !openings.contains(bundle.file); });
+        if (!IsKept(bundle)) throw std::runtime_error(all.front()->error);
+        shelves.erase(bundle.file);
+        all.front() = OpenBundle(from, bundle);
+        co_await Until(areOpen);
+    }
     Shelves shelves;
     for (const auto& opening : all) {
         if (!opening->shelf) throw std::runtime_error(opening->error);
@@ -416,10 +431,10 @@ std::shared_ptr<void> Catalog::FindOpen(const AssetType& type, std::string_view 
 
 // ---- Bundles
 
-std::shared_ptr<Catalog::Opening> Catalog::OpenBundle(const Bundle& bundle) {
+std::shared_ptr<Catalog::Opening> Catalog::OpenBundle(std::shared_ptr<const List> from, const Bundle& bundle) {
     if (const auto running = openings.find(bundle.file); running != openings.end()) return running->second;
     auto opening = std::make_shared<Opening>();
-    opening->list = list;
+    opening->list = std::move(from);
     opening->bundle = &bundle;
     if (auto open = shelves[bundle.file].lock()) {
         opening->shelf = std::move(open);

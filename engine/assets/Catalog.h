@@ -113,7 +113,7 @@ private:
     // All bundles for the state's key, its own first; none for what is packaged. Throws what went wrong.
     TaskOf<Shelves> Gather(StateRef state);
 
-    std::shared_ptr<Opening> OpenBundle(const Bundle& bundle);
+    std::shared_ptr<Opening> OpenBundle(std::shared_ptr<const List> from, const Bundle& bundle);
     Task RunOpening(std::shared_ptr<Opening> opening);
     // Gets the opening its bytes, from the device or the network, or an error.
     Task Fetch(std::shared_ptr<Opening> opening);

@@ -370,6 +370,36 @@ TEST_F(CatalogTest, WhatAnUpdateReplacesServesUntilItsSuccessorHasCome) {
     EXPECT_FALSE(std::filesystem::exists(folder / "data/assets" / old));
 }
 
+TEST_F(CatalogTest, WhatOnlyTheSuccessorHasIsWaitedFor) {
+    Shop first(Address()), second(Address());
+    first.Add("shop", {{"text", "menu", "tea"}});
+    const std::string next = second.Add("shop", {{"text", "menu", "cake"}, {"text", "wine", "red"}});
+    LogCapture log;
+    pace = 0;
+    Catalog& catalog = Start(first);
+    EXPECT_TRUE(Finish(catalog.Load<std::string>("menu")).Succeeded());
+    Publish(second);
+    Finish(catalog.UpdateCatalogs(*Finish(catalog.CheckForUpdates()).Result()));
+
+    bool isSlow = true;
+    catalog.prepareDownload = [&isSlow]() -> Task {
+        return [](const bool* isSlow) -> Task { co_await Until([isSlow] { return !*isSlow; }); }(&isSlow);
+    };
+    pace = 0.05;
+    const auto old = Finish(catalog.Load<std::string>("menu"));
+    EXPECT_EQ(*old.Result(), "tea");
+    auto wine = catalog.Load<std::string>("wine");
+    stage->Run(9);
+    EXPECT_FALSE(wine.Done()) << wine.Error();
+    Spoil(next, {"404 Not Found"});
+    isSlow = false;
+    EXPECT_THAT(Finish(wine).Error(), HasSubstr("404"));
+    wine = Finish(catalog.Load<std::string>("wine"));
+    ASSERT_TRUE(wine.Succeeded()) << wine.Error();
+    EXPECT_EQ(*wine.Result(), "red") << "although somebody holds the old one";
+    EXPECT_EQ(*old.Result(), "tea");
+}
+
 TEST_F(CatalogTest, HooksChooseTheAddressOfRealDownloadsOnly) {
     Shop shop("http://127.0.0.1:1");  // nobody answers there
     const std::string file = shop.Add("shop", {{"text", "menu", "tea"}});
