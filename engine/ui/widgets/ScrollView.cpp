@@ -166,10 +166,14 @@ void ScrollView::Hold(const PointerEvent& event) {
 }
 
 void ScrollView::OnDrag(PointerEvent& event) {
-    // The last finger that came moves it; when that lifts, the next that still moves.
-    if (event.id != finger && !dragging) Hold(event);
+    // The last finger that came moves it; when that lifts, or after a pinch, whichever still moves goes on from there.
+    if (!canScroll) {
+        Stop();
+        dragging = false;
+    }
+    if (!dragging) Hold(event);
     glm::vec2 point;
-    if (event.id != finger || !dragging || !canScroll || !ui.ToLocal(node, event.position, point)) return;
+    if (event.id != finger || !dragging || !ui.ToLocal(node, event.position, point)) return;
     FollowContent();
     const Reach reach = GetReach();
     glm::vec2 corner = cornerFrom + (point - dragFrom) * dragSensitivity;

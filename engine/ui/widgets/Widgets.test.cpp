@@ -245,7 +245,13 @@ TEST_F(Widgets, AListStaysUnderTheFingerWhenRowsComeOrAnotherFingerDoes) {
     pointers.Up(1, stage.ui.ToScreen(list.node, {100, 250}));
     drag(0, 60, 120);
     EXPECT_NEAR(top(), held + 50, 20) << "and goes on alone";
-    pointers.Up(0, stage.ui.ToScreen(list.node, {0, 120}));
+    const float pinched = top();
+    list.canScroll = false;
+    drag(0, 120, 220);
+    list.canScroll = true;
+    drag(0, 220, 240);
+    EXPECT_NEAR(top(), pinched + 10, 11) << "what the finger did meanwhile was no scrolling";
+    pointers.Up(0, stage.ui.ToScreen(list.node, {0, 240}));
 
     list.ScrollToRow(0);
     list.ScrollToRow(10, 0.5f);
