@@ -101,6 +101,23 @@ TEST(DessertShop, ASilentServerKeepsNobodyAtTheCounter) {
     EXPECT_FALSE(stage.Has("shopWaits"));
 }
 
+TEST(DessertShop, ATrayShowsWhatWasAskedForOnTheLastVisit) {
+    OpenShop stage;
+    Shop().floor.SpawnTestCustomer(0, FoodType::Juice, 1);
+    stage.Run(1);
+    stage.server.ActLate(Api::EndpointSell, 8s);
+    stage.server.ActLate(Api::EndpointToolGenerate, 8s);
+    stage.TapNow(CookerName(3)).TapNow("customer1/serve");
+    stage.Frame();
+    MiniGames::ReturnHome();
+    stage.AwaitScene("MainScene");
+    Enter(stage);
+    CheckBooks(stage);
+    stage.Run(8);
+    CheckBooks(stage);
+    EXPECT_EQ(std::pair(Shop().floor.GetStock(0), Shop().floor.GetStock(3)), std::pair(4, 10));
+}
+
 TEST(DessertShop, RefusalsChangeNothingAndSaySo) {
     OpenShop stage;
     for (const char* path :

@@ -65,6 +65,7 @@ TaskOf<bool> DessertShopDataService::FetchAuthority() {
     auto status = co_await Ask(NoHub, [](auto&) { return Server().GetManagementStatus(); });
     if (!Received(status, "获取经营态失败: ")) co_return false;
     cache.Apply(std::move(*status.data));
+    ++statuses;
     co_return true;
 }
 
@@ -80,6 +81,13 @@ void DessertShopDataService::ReadAgain() {
     StartFetch();
 }
 
+// Who has entered the shop since the tool was asked does not wait for its answer, and his status may be older.
+void DessertShopDataService::TakeStock(const std::string& toolCode, int32_t stock, int32_t statusesBefore) {
+    cache.SetStock(toolCode, stock);
+    Supersede();
+    if (statuses != statusesBefore) StartFetch();
+}
+
 // ---- Baking and selling
 
 Command<SellResult> DessertShopDataService::Sell(const std::string& toolCode, int32_t quantity) {
@@ -90,7 +98,7 @@ Command<SellResult> DessertShopDataService::Sell(const std::string& toolCode, in
 
 CommandTask<SellResult> DessertShopDataService::SendSale(std::string toolCode, int32_t quantity) {
     if (!co_await EnsureLoaded()) co_return NotSent("网络未就绪");
-    const int32_t before = cache.Stock(toolCode);
+    const int32_t before = cache.Stock(toolCode), statusesBefore = statuses;
     auto sale = co_await AskUntilKnown(
         NoHub, [=](auto&) { return Server().SellProduct(toolCode, quantity); },
         StateTellsBy([=, this] { return cache.Stock(toolCode) < before; }));
@@ -103,8 +111,7 @@ CommandTask<SellResult> DessertShopDataService::SendSale(std::string toolCode, i
         sale.data->quantity = quantity;
         sale.data->remainingQuantity = cache.Stock(toolCode);
     } else {
-        cache.SetStock(toolCode, sale.data->remainingQuantity);
-        Supersede();
+        TakeStock(toolCode, sale.data->remainingQuantity, statusesBefore);
         TellPurse(sale.data->balanceAfter);
     }
     co_return sale;
@@ -118,7 +125,7 @@ Command<GenerateToolResult> DessertShopDataService::Generate(const std::string& 
 
 CommandTask<GenerateToolResult> DessertShopDataService::SendBatch(std::string toolCode) {
     if (!co_await EnsureLoaded()) co_return NotSent("网络未就绪");
-    const int32_t before = cache.Stock(toolCode);
+    const int32_t before = cache.Stock(toolCode), statusesBefore = statuses;
     auto batch = co_await AskUntilKnown(
         NoHub, [=](auto&) { return Server().GenerateTool(toolCode); },
         StateTellsBy([=, this] { return cache.Stock(toolCode) > before; }));
@@ -126,8 +133,7 @@ CommandTask<GenerateToolResult> DessertShopDataService::SendBatch(std::string to
         Log::Warning("[DessertShop] 厨具 {} 补货失败: {}", DessertShopCookerMapping::ToolCodeToIndex(toolCode),
                      batch.errorMessage);
     } else if (batch.data && batch.data->currentQuantity) {
-        cache.SetStock(toolCode, *batch.data->currentQuantity);
-        Supersede();
+        TakeStock(toolCode, *batch.data->currentQuantity, statusesBefore);
     } else {
         batch.data = {.toolCode = toolCode, .currentQuantity = cache.Stock(toolCode)};
     }

@@ -56,9 +56,11 @@ private:
     CommandTask<ManagementUnlockResult> SendUnlock();
     IfLost StateTellsBy(std::function<bool()> hasHappened, Twice twice = Twice::Counts);
     void ReadAgain();
+    void TakeStock(const std::string& toolCode, int32_t stock, int32_t statusesBefore);
 
     DessertShopDataCache& cache = DessertShopDataCache::Current();
     CommandSlots stock{*this}, growth{*this};  // by tool; by what is to grow
+    int32_t statuses = 0;                      // read so far
 };
 
 }  // namespace DessertShop
