@@ -5,6 +5,7 @@
 #include <fstream>
 
 #include "contentbuild/Dictionary.h"
+#include "contentbuild/Package.h"
 #include "contentbuild/Source.h"
 #include "graphics/Texture.h"
 #include "text/Font.h"
@@ -175,6 +176,13 @@ TEST_F(BuildTest, EveryMistakeIsToldWithFileAndLine) {
          "remote.xml:3: error: there is no text \"lost\""},
         {"remote.xml", "<remote url='u'>\n<bundle name='b' needs='c'/>\n<bundle name='c'/></remote>",
          "remote.xml:2: error: there is no bundle \"c\" above"},
+        {"screens/x.xml", "<screens><a name='A'/>\n<a name='A'/><screen><B/></screen></screens>",
+         "x.xml:2: error: \"A\" has a row already"},
+        {"fonts.xml", "<fonts>\n<font name='S'><fallback name='T'/></font></fonts>",
+         "fonts.xml:2: error: there is no such font"},
+        {"fonts.xml",
+         "<fonts><font name='S'>\n<face weight='4' file='NotoSansCJK-Bold.ttc' characters='GB1'/></font></fonts>",
+         "fonts.xml:2: error: there is no set of characters GB1"},
     };
     for (const auto& [file, text, told] : cases) {
         const std::string before = fs::exists(folder / "content" / file) ? ReadFile(folder / "content" / file) : "";
@@ -198,6 +206,24 @@ TEST_F(BuildTest, OnlyWhatChangedIsMadeAgainAndWhatIsGoneLeaves) {
     EXPECT_TRUE(Find("data", "C"));
     EXPECT_FALSE(Find("data", "B"));
     EXPECT_FALSE(fs::exists(package / "data/B.xml"));
+}
+
+TEST_F(BuildTest, AnOlderSourceBringsItsOldResultBack) {
+    const auto run = [&](const char* name, const std::string& text, bool isCutShort) {
+        const auto make = [=](const fs::path& workshop, pugi::xml_node index) {
+            WriteFile(workshop / "note", text);
+            if (isCutShort) throw Mistake("the lights went out");
+            index.append_child("text").append_attribute("file") = "note";
+        };
+        RunJobs({{name, text, make}}, package, {});
+    };
+    run("a", "old", false);
+    EXPECT_THROW(run("a", "new", true), Mistake);
+    run("a", "old", false);
+    EXPECT_EQ(ReadFile(package / "note"), "old");
+    run("b", "new", false);
+    run("a", "old", false);
+    EXPECT_EQ(ReadFile(package / "note"), "old");
 }
 
 TEST_F(BuildTest, ScreensAlikeComeFromOneFile) {

@@ -61,13 +61,13 @@ CharacterSet Everyday() {
 }
 
 // A national set whose characters have two bytes: "GB2312", "BIG5", or "BIG5-common", the half of it that is in daily
-// use and stands before the other.
-void AddSet(const std::string& wanted, CharacterSet& all) {
+// use and stands before the other. False for another name.
+bool AddSet(const std::string& wanted, CharacterSet& all) {
     constexpr int LastCommon = 0xC67E;
     const bool isCommon = wanted.ends_with("-common");
     const std::string name = wanted.substr(0, wanted.find("-common"));
     const iconv_t converter = iconv_open("UTF-32LE", name.c_str());
-    if (converter == iconv_t(-1)) throw std::runtime_error(fmt::format("there is no set of characters {}", name));
+    if (converter == iconv_t(-1)) return false;
     for (int pair = 0x8140; pair <= (isCommon ? LastCommon : 0xFEFE); ++pair) {
         char from[] = {char(pair >> 8), char(pair)};
         char32_t to[2];
@@ -79,6 +79,7 @@ void AddSet(const std::string& wanted, CharacterSet& all) {
         if (isOne && targetLeft == sizeof(char32_t)) all.insert(to[0]);
     }
     iconv_close(converter);
+    return true;
 }
 
 // All that the game's own texts are written with.
@@ -166,13 +167,15 @@ std::vector<Job> FontJobs(const fs::path& content) {
         pugi::xml_node copy = fonts.append_copy(font);
         const pugi::xml_node fallback =
             list.Root().find_child_by_attribute("font", "name", font.child("fallback").attribute("name").value());
+        if (font.child("fallback") && !fallback) list.Fail(font.child("fallback"), "there is no such font");
         for (const pugi::xml_node face : font.children("face")) {
             const std::string file = list.Text(face, "file"), weight = list.Text(face, "weight"),
                               name = fmt::format("{}-{}.otf", list.Text(font, "name"), weight);
             const auto found = installed.find(file);
             if (found == installed.end()) list.Fail(face, fmt::format("the font {} is not installed", file));
             Cut cut{.file = found->second, .index = int(list.Number(face, "index")), .characters = always};
-            for (const std::string& set : Words(face.attribute("characters").value())) AddSet(set, cut.characters);
+            for (const std::string& set : Words(face.attribute("characters").value()))
+                if (!AddSet(set, cut.characters)) list.Fail(face, fmt::format("there is no set of characters {}", set));
             if (face.attribute("characters"))
                 for (const char32_t code : engine::Characters(list.Root().attribute("names").value()))
                     cut.characters.insert(code);

@@ -82,13 +82,26 @@ void TakeOrMake(const Job& job, const std::string& hash, const fs::path& worksho
     WriteFile(list, AsText(answer.document_element()));
 }
 
+void RemoveOthers(const fs::path& folder, const std::set<std::string>& wanted) {
+    for (const fs::path& file : FilesBelow(folder)) {
+        if (wanted.contains(file.lexically_relative(folder).generic_string())) continue;
+        fs::remove(file);
+        for (fs::path empty = file.parent_path(); fs::is_empty(empty); empty = empty.parent_path()) fs::remove(empty);
+    }
+}
+
+std::string NoteOf(const Job& job) {
+    return Hash(job.name).substr(0, 16) + ".xml";
+}
+
 // What an earlier run remembers of a job: the hash of its source and its entries in the index. False when
 // that is still good.
 bool RunJob(const Job& job, const fs::path& workshop, const fs::path& store, pugi::xml_document& answer) {
-    const fs::path file = workshop / "made" / (Hash(job.name).substr(0, 16) + ".xml");
+    const fs::path file = workshop / "made" / NoteOf(job);
     const std::string hash = Hash(job.source);
     const bool known = answer.load_file(file.c_str()) && answer.document_element().attribute("hash").value() == hash;
     if (known && HasFiles(answer.document_element(), workshop)) return false;
+    fs::remove(file);  // from here on the files are no longer what it says, also if this ends halfway
 
     if (job.costly && !store.empty())
         TakeOrMake(job, hash, workshop, store, answer);
@@ -101,6 +114,9 @@ bool RunJob(const Job& job, const fs::path& workshop, const fs::path& store, pug
 }  // namespace
 
 pugi::xml_document RunJobs(const std::vector<Job>& jobs, const fs::path& workshop, const fs::path& store) {
+    std::set<std::string> notes;
+    for (const Job& job : jobs) notes.insert(NoteOf(job));
+    RemoveOthers(workshop / "made", notes);  // a job of another name may write over their files
     std::vector<pugi::xml_document> answers(jobs.size());
     std::atomic<size_t> next = 0, done = 0;
     std::set<std::string> mistakes;
@@ -239,14 +255,6 @@ void CheckNames(const Document& list, const pugi::xml_node entries) {
                 list.Fail(list.Root(), fmt::format("two remote assets are called \"{}\"", name));
             }
         }
-    }
-}
-
-void RemoveOthers(const fs::path& folder, const std::set<std::string>& wanted) {
-    for (const fs::path& file : FilesBelow(folder)) {
-        if (wanted.contains(file.lexically_relative(folder).generic_string())) continue;
-        fs::remove(file);
-        for (fs::path empty = file.parent_path(); fs::is_empty(empty); empty = empty.parent_path()) fs::remove(empty);
     }
 }
 

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <fstream>
+#include <set>
 #include <sstream>
 
 #include "crypto/Crypto.h"
@@ -97,15 +98,18 @@ std::string Document::Text(pugi::xml_node node, const char* attribute) const {
 
 std::vector<std::pair<std::string, std::shared_ptr<const Document>>> Document::Family(std::string_view pattern) const {
     std::vector<std::pair<std::string, std::shared_ptr<const Document>>> members;
+    std::set<std::string> names;
     for (const pugi::xml_node row : Root().children()) {
         if (row.type() != pugi::node_element || row.name() == pattern) continue;
+        const std::string name = Text(row, "name");
+        if (!names.insert(name).second) Fail(row, fmt::format("\"{}\" has a row already", name));
         std::string filled = text;
         for (const pugi::xml_attribute attribute : row.attributes()) {
             const std::string gap = fmt::format("{{{}}}", attribute.name()), value = attribute.value();
             for (size_t at = 0; (at = filled.find(gap, at)) != filled.npos; at += value.size())
                 filled.replace(at, gap.size(), value);
         }
-        members.emplace_back(Text(row, "name"), std::make_shared<const Document>(file, std::move(filled)));
+        members.emplace_back(name, std::make_shared<const Document>(file, std::move(filled)));
     }
     return members;
 }
