@@ -289,7 +289,7 @@ TEST(State, IsReadWithCareAfterSomebodyHasEditedIt) {
     }
     json::value state = json::parse(content());
     for (json::value& player : state.at("players").as_array())
-        for (json::value& relation : player.at("relations").as_array()) relation.at("zone") = 7;
+        for (json::value& relation : player.at("relations").as_array()) relation.at("zone") = relation.at("status") = 7;
     state.at("sessions").at(0).at("playerId") = 1;
     std::ofstream(file) << json::serialize(state);
     LocalServer server({.state = file});
@@ -297,7 +297,9 @@ TEST(State, IsReadWithCareAfterSomebodyHasEditedIt) {
     Visitor game(server);
     game.Post("/game/refresh", json::serialize(json::object{{"refreshToken", token}}));
     EXPECT_EQ(game.status, 401u);
-    game.Enter(Returning).Data("GET", "/game/friend/friend_downlines");
+    const json::value roster = game.Enter(Returning).Data("GET", "/game/friend/friend_downlines");
+    const std::string anybody = json::serialize(roster.at("rightSide").at(0).at("relationId"));
+    game.Data("GET", "/game/friend/gift/preview?itemCode=02101&relationId=" + anybody);
 }
 
 // Stands behind sockets that stop with the first request.

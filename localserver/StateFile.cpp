@@ -24,7 +24,10 @@ bool WriteAll(int file, std::string_view content) {
 // Files are mended by hand, too. What the rules rely on without looking must hold.
 void Mend(State& state) {
     for (Player& player : state.players)
-        for (Relation& relation : player.relations) relation.zone = std::clamp(relation.zone, 0, 2);
+        for (Relation& relation : player.relations) {
+            relation.zone = std::clamp(relation.zone, 0, 2);
+            relation.status = std::clamp(relation.status, 0, 2);
+        }
     std::erase_if(state.sessions, [&](const Session& session) {
         return std::ranges::count(state.players, session.playerId, &Player::id) == 0;
     });

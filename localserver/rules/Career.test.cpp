@@ -107,6 +107,23 @@ TEST_F(Career, WeaknessStaysWithinWhatTheGameCanRead) {
     EXPECT_EQ(Profile("weakElapsedSeconds"), INT32_MAX);
 }
 
+TEST_F(Career, NobodyGetsWhatHeMerelyAsksFor) {
+    Enter(Rich);
+    const json::value training = Train("zsf");
+    Wait(10min);
+    const json::value watched = Post("/game/friend/training/mark-video-watched",
+                                     {{"trainingId", training.at("trainingId")}, {"videoId", 99999}});
+    EXPECT_EQ(watched.at("videoId"), 1) << "there is no such film";
+
+    const json::value mail = Get("/game/mail/list?page_num=1&page_size=20").at("rows").at(0);
+    const auto lattes = Owned("02101");
+    Post("/game/user/tutorial", {{"tutorialCompleted", 0}});
+    Wait(31 * 24h);
+    EXPECT_EQ(Profile("isDead"), 1) << "nobody lives for ever";
+    Post("/game/mail/claim", {{"mailIds", json::array{mail.at("mailId")}}});
+    EXPECT_EQ(Owned("02101"), lattes) << "the letter has lapsed";
+}
+
 TEST_F(Career, TheTicketBuysTheFirstCapsuleAndThenLifeRuns) {
     Enter(Returning);
     Post("/game/gm/task/advance", {{"command", "main_0016"}});

@@ -40,16 +40,16 @@ std::vector<Count> AskedMails(const Call& call) {
     return ids;
 }
 
-Mail* Find(Player& player, Count id) {
-    for (Mail& mail : player.mails)
-        if (mail.id == id) return &mail;
+Mail* Find(Call& call, Count id) {
+    for (Mail& mail : call.player.mails)
+        if (mail.id == id && mail.expiresAt > call.world.Now()) return &mail;
     return nullptr;
 }
 
 json::value ReadMails(Call& call) {
     int updated = 0;
     for (const Count id : AskedMails(call)) {
-        Mail* mail = Find(call.player, id);
+        Mail* mail = Find(call, id);
         if (!mail || mail->status != 0) continue;
         mail->status = 1;
         mail->readAt = call.world.Now();
@@ -69,7 +69,7 @@ json::value DeleteMails(Call& call) {
 json::value ClaimMails(Call& call) {
     json::array results;
     for (const Count id : AskedMails(call)) {
-        Mail* mail = Find(call.player, id);
+        Mail* mail = Find(call, id);
         const char* problem = !mail                      ? "邮件不存在"
                               : mail->status == 2        ? "邮件已领取"
                               : mail->attachment.empty() ? "邮件无可领附件"

@@ -145,8 +145,10 @@ json::value SetNickname(Call& call) {
     return nullptr;
 }
 
+// Life runs once the tutorial is over: who begins it anew would live for ever.
 json::value SetTutorial(Call& call) {
-    call.player.tutorialCompleted = static_cast<int>(call.Integer("tutorialCompleted"));
+    int& completed = call.player.tutorialCompleted;
+    if (completed != 1) completed = static_cast<int>(call.Integer("tutorialCompleted"));
     if (call.Has("tutorialPoints")) call.player.tutorialPoints = call.values.at("tutorialPoints");
     return nullptr;
 }

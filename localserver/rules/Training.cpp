@@ -128,7 +128,8 @@ json::value MarkWatched(Call& call, int type) {
     });
     if (training == player.trainings.end()) throw Refusal{"TrainingMessages.TRAINING_NOT_FOUND"};
     if (training->finishesAt > call.world.Now()) throw Refusal{"TrainingMessages.NOT_FINISHED"};
-    if (call.Has("videoId")) training->videoId = static_cast<int>(call.Integer("videoId"));
+    if (const Row& other = VideoOf(call.world, call.Integer("videoId")); !other.attributes.empty())
+        training->videoId = static_cast<int>(other.Integer("VideoID"));
 
     const Count gain = 1 + player.starLevel;
     json::object gains = {{"iq", 0}, {"eq", 0}, {"aq", 0}};
