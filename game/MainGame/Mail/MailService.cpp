@@ -49,7 +49,7 @@ void MailService::Initialize() {
 }
 
 void MailService::Forget() {
-    initialized = false;
+    initialized = isUpToDate = false;
     mails.clear();
     cache.ClearSilently();
     if (auto* redDot = ServiceContainer::Find<IRedDotModule>()) redDot->SetCount(RedDotNodeKeys::Mail, 0);
@@ -68,6 +68,7 @@ Answer<bool> MailService::RefreshList() {
 
 // All pages: a gift on a later one could be neither seen nor claimed.
 TaskOf<bool> MailService::RefreshListCore() {
+    isUpToDate = false;
     std::vector<MailModel> all;
     int32_t total = 0;
     for (int32_t pageNum = 1; pageNum == 1 || std::ssize(all) < total; ++pageNum) {
@@ -83,6 +84,7 @@ TaskOf<bool> MailService::RefreshListCore() {
             if (std::ranges::count(all, mail.mailId, &MailModel::mailId) == 0) all.push_back(std::move(mail));
     }
     mails = std::move(all);
+    isUpToDate = true;
     UpdateRedDot();
     Log::Info("{}列表拉取完成: {} 封（待处理 {}，total={}）", LogPrefix, mails.size(), PendingCount(), total);
     co_return true;

@@ -24,7 +24,8 @@ public:
 
     const std::vector<MailModel>& Mails() const { return mails; }  // in the server's order
     bool HasLoadedOnce() const { return cache.IsLoaded(); }
-    int32_t PendingCount() const;  // unread, or with something to claim
+    bool IsUpToDate() const { return isUpToDate; }  // off while a list is on its way, and after one that did not come
+    int32_t PendingCount() const;                   // unread, or with something to claim
     Event<>& OnChanged = cache.CacheUpdated;
 
     // Any number of calls during one fetch cause one more.
@@ -47,7 +48,7 @@ private:
     void UpdateRedDot() const;
 
     std::vector<MailModel> mails;
-    bool initialized = false;
+    bool initialized = false, isUpToDate = false;
     AuthorityFetch fetch;
     CommandSlots reads{*this};  // by mails: the next one may be opened while one is being marked
     CommandSlots claims{*this}, deletions{*this};

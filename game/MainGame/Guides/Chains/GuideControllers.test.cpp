@@ -314,6 +314,14 @@ TEST(GuideChains, AHastyPlayerOnASlowLineMissesNothing) {
     }
 }
 
+// It has been sent just now, and the list of mails takes its time.
+TEST(GuideChains, TheCandlesLetterIsWaitedFor) {
+    Career stage;
+    stage.LogInAs(Beginner).ReadStory().server.Delay("/game/mail/list", 9s, 9);
+    EXPECT_THAT(stage.Attend(), testing::IsSupersetOf({"蜡烛/邮箱领取/点击领取", "蜡烛/赠送/送出"}));
+    EXPECT_TRUE(GuideChainController::IsChainCompleted("引导赠送蜡烛给rir"));
+}
+
 TEST(GuideChains, NobodyCanLeaveThePageThatTheNextStepIsAbout) {
     Career stage;
     stage.Forget(Rich, "装备时装引导");

@@ -66,7 +66,9 @@ bool IsTaskGateOpen() {
 // ---- The candle: what may make a chain due
 
 Candle::CandleGuideChainController()
-    : GuideChainController("CandleGuideChainController", "蜡烛链控制器", {"蜡烛/邮箱领取", "first_meeting"}) {}
+    : GuideChainController(
+          "CandleGuideChainController", "蜡烛链控制器",
+          {.MailFlowId = "蜡烛/邮箱领取", .TargetMailTypeIdentifier = "first_meeting", .isTheAim = true}) {}
 
 void Candle::Subscribe() {
     BagDataService::Current().CacheChanged.Add({this, &Candle::OnBagCacheChanged});
@@ -233,7 +235,9 @@ std::string Candle::DescribeGateState() const {
 // ---- The capsule
 
 Capsule::CapsuleGuideChainController()
-    : GuideChainController("CapsuleGuideChainController", "胶囊链控制器", {"胶囊/邮箱领取", TicketMailType}) {}
+    : GuideChainController(
+          "CapsuleGuideChainController", "胶囊链控制器",
+          {.MailFlowId = "胶囊/邮箱领取", .TargetMailTypeIdentifier = TicketMailType, .isTheAim = true}) {}
 
 void Capsule::Subscribe() {
     BagDataService::Current().CacheChanged.Add({this, [this] { bagReady = true, Evaluate("BagCacheChanged"); }});

@@ -39,7 +39,8 @@ void MailboxErrand::SetUnderWay(bool value) {
 void MailboxErrand::ShouldSkipGuideStep(const std::string& flowId, const std::string& stepId, bool& skip) {
     if (flowId != terms.MailFlowId) return;
     const TargetMailState state = ResolveTargetMailState(terms.TargetMailTypeIdentifier);
-    if (!CannotBeDone(stepId, state)) return;
+    const bool mayStillCome = state == Missing && terms.isTheAim && !MailService::Current().IsUpToDate();
+    if (mayStillCome || !CannotBeDone(stepId, state)) return;
     const std::string reason = fmt::format("{}（容错）", TargetMailStateReason(state));
     Log::Info("{}{}：跳过「{}」，{}", logPrefix, reason, stepId,
               state == Missing ? fmt::format("直接进入{}", terms.goesOnWith) : "停留后关闭邮箱面板");

@@ -17,7 +17,8 @@ public:
     struct Terms {
         std::string_view MailFlowId, TargetMailTypeIdentifier;
         std::string_view MailItemStepId = "点击首封邮件";
-        bool opensEmptyMail = false;                                  // one without an attachment is still read
+        bool opensEmptyMail = false;  // one without an attachment is still read
+        bool isTheAim = false;  // all that the chain is for: not given up while the list may be without the latest
         std::string_view missingReason = "邮件列表中未找到奖励邮件";  // for the log, as is the next
         std::string_view goesOnWith = "后续步骤";
     };
