@@ -267,5 +267,23 @@ TEST(AudioClock, RunsSmoothlyWhateverTheDeviceDoes) {
     }
 }
 
+// As streams do between two programmes.
+TEST(SoundDecoder, FollowsASoundThatGoesOverToAnotherForm) {
+    const auto make = [](int channels) {
+        return TestMedia{.container = "adts",
+                         .seconds = 0.5,
+                         .soundCodec = "aac",
+                         .channels = channels,
+                         .sound = [](int64_t frame) { return frame / 50 % 2 ? 0.5f : -0.5f; }}
+            .Make();
+    };
+    const auto mono = make(1), stereo = make(2);
+    for (const auto& [first, second] : {std::pair(mono, stereo), std::pair(stereo, mono)}) {
+        auto both = std::make_shared<std::vector<unsigned char>>(*first);
+        both->insert(both->end(), second->begin(), second->end());
+        EXPECT_NEAR(AudioClip::Load({"both", both}, "both")->Seconds(), 1, 0.1);
+    }
+}
+
 }  // namespace
 }  // namespace engine

@@ -5,6 +5,7 @@
 #include <stdexcept>
 
 #include "audio/Samples.h"
+#include "core/Changes.h"
 
 extern "C" {
 #include <libavcodec/avcodec.h>
@@ -43,6 +44,11 @@ void SoundDecoder::Feed(const AVPacket* packet) {
 }
 
 void SoundDecoder::Convert(const AVFrame* in) {
+    // A stream may go over to another form on the way.
+    if (in && Changes(form, std::array{in->format, in->sample_rate, in->ch_layout.nb_channels}) && resampler) {
+        Convert(nullptr);
+        swr_free(&resampler);
+    }
     if (in && !resampler) {
         AVChannelLayout layout;
         av_channel_layout_default(&layout, channels);

@@ -1,4 +1,5 @@
 #pragma once
+#include <array>
 #include <cstdint>
 #include <memory>
 #include <vector>
@@ -38,6 +39,7 @@ private:
 
     AVCodecContext* codec = nullptr;
     SwrContext* resampler = nullptr;
+    std::array<int, 3> form{};  // of what it takes: samples, rate, channels
     AVFrame* decoded = nullptr;
     double begin, timeBase;
     int channels = 2;

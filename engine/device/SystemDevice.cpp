@@ -4,6 +4,7 @@
 #include <sys/utsname.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <fstream>
 #include <glm/gtc/quaternion.hpp>
 #include <string_view>
@@ -129,8 +130,10 @@ std::optional<glm::vec3> SystemDevice::Gravity() {
 std::optional<glm::quat> SystemDevice::Attitude() {
     auto rates = Read(SDL_SENSOR_GYRO);  // radians a second, about axes of which the third points to the viewer
     if (!rates) return std::nullopt;
+    // What it did while nobody asked, as in its sleep, is not known.
+    constexpr double LongestTurn = 0.25;
     double now = Application::Current().clocks.Now(Clock::Real);
-    auto seconds = static_cast<float>(turnedAt < 0 ? 0 : now - turnedAt);
+    auto seconds = static_cast<float>(turnedAt < 0 ? 0 : std::min(now - turnedAt, LongestTurn));
     turnedAt = now;
     glm::vec3 turn = glm::vec3(-rates->x, -rates->y, rates->z) * seconds;
     if (float angle = glm::length(turn); angle > 0)
