@@ -81,9 +81,12 @@ void Assemble(Application& application, ShaderLibrary& shaders, const Surroundin
     const auto kept = std::make_shared<Files>(surroundings.data);
     // The network opens this one itself, so it must lie in a folder.
     constexpr auto Certificates = "certificates.pem";
-    if (const auto trusted = content->Read(Certificates);
-        trusted && (kept->Read(Certificates) == trusted || kept->Write(Certificates, *trusted)))
-        application.Service<TrustedCertificates>().file = kept->Path(Certificates).value();
+    if (const auto trusted = content->Read(Certificates)) {
+        if (kept->Read(Certificates) != trusted) kept->Write(Certificates, *trusted);
+        // On a full disk those of the version before are better than none.
+        if (kept->Exists(Certificates))
+            application.Service<TrustedCertificates>().file = kept->Path(Certificates).value();
+    }
     application.Service<Catalog>().KeepIn(kept);
     Installation::Current() = {kept, {"town.afternoon", "Afternoon", GameName, Device::Current().Info().id}};
     GameServer::Current().address = surroundings.server;

@@ -110,24 +110,31 @@ struct PackageDisk : Disk {
 };
 
 TEST(Assembly, ReadsAPackageThatIsNoFolder) {
-    LogCapture log;
-    const Tour::ScratchFolder data;
-    Application application;
-    TestDevice::Install();
     const auto package =
         std::make_shared<engine::Files>(std::string(PackageDisk::Root), std::make_unique<PackageDisk>());
-    ShaderLibrary shaders{ShadersIn(package)};
-    Assemble(application, shaders, {package, data.path.string()});
+    for (const bool isDiskFull : {false, true}) {
+        LogCapture log;
+        const Tour::ScratchFolder data;
+        if (isDiskFull) {
+            std::ofstream(data.path / "certificates.pem") << "trusted by the version before";
+            std::filesystem::create_directory(data.path / "certificates.pem.tmp");  // in the way of a new one
+        }
+        Application application;
+        TestDevice::Install();
+        ShaderLibrary shaders{ShadersIn(package)};
+        Assemble(application, shaders, {package, data.path.string()});
 
-    EXPECT_FALSE(shaders.Find("UI/Mixed")->IsFallback());
-    EXPECT_TRUE(application.Service<Templates>().Panel("LoginPanel"));
-    const SpriteRef board = application.Service<Sprites>().Find("ui/board");
-    ASSERT_TRUE(board);
-    EXPECT_FALSE(board->texture->IsStandIn());
-    EXPECT_TRUE(application.Service<Assets>().Load<AudioClip>("clickUI"));
-    std::ifstream trusted(application.Service<TrustedCertificates>().file);
-    EXPECT_EQ(std::string(std::istreambuf_iterator<char>(trusted), {}), "trusted");
-    EXPECT_EQ(log.Count(Severity::Error), 0u);
+        EXPECT_FALSE(shaders.Find("UI/Mixed")->IsFallback());
+        EXPECT_TRUE(application.Service<Templates>().Panel("LoginPanel"));
+        const SpriteRef board = application.Service<Sprites>().Find("ui/board");
+        ASSERT_TRUE(board);
+        EXPECT_FALSE(board->texture->IsStandIn());
+        EXPECT_TRUE(application.Service<Assets>().Load<AudioClip>("clickUI"));
+        std::ifstream trusted(application.Service<TrustedCertificates>().file);
+        EXPECT_EQ(std::string(std::istreambuf_iterator<char>(trusted), {}),
+                  isDiskFull ? "trusted by the version before" : "trusted");
+        EXPECT_EQ(log.Count(Severity::Error), 0u);
+    }
 }
 
 TEST(Start, ReachesTheLoginWithAllTablesWhateverTheFileServerDoes) {
