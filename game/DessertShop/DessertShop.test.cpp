@@ -118,6 +118,19 @@ TEST(DessertShop, ATrayShowsWhatWasAskedForOnTheLastVisit) {
     EXPECT_EQ(std::pair(Shop().floor.GetStock(0), Shop().floor.GetStock(3)), std::pair(4, 10));
 }
 
+TEST(DessertShop, AnOlderBalanceThatComesLaterIsNotTheLastWord) {
+    OpenShop stage;
+    Shop().floor.SpawnTestCustomer(0, FoodType::Juice, 1);
+    Shop().floor.SpawnTestCustomer(1, FoodType::Coffee, 1);
+    stage.Run(1);
+    for (const char* next : {"customer2/serve", "btn_upgradeLevel"}) {
+        stage.server.Delay(Api::EndpointSell, 4s);
+        stage.Tap(next == std::string("customer2/serve") ? "customer1/serve" : "customer3/serve").Run(1.2);
+        stage.Tap(next).Run(4);
+        CheckBooks(stage);
+    }
+}
+
 TEST(DessertShop, RefusalsChangeNothingAndSaySo) {
     OpenShop stage;
     for (const char* path :

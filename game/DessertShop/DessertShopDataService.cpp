@@ -3,6 +3,7 @@
 #include "DessertShop/DessertShopServerApi.h"
 #include "DessertShop/Rules/Desserts.h"
 #include "MainGame/Bag/BagDataService.h"
+#include "MainGame/Core/Signals.h"
 #include "MainGame/Core/Telling.h"
 #include "MainGame/Profile/UserDataService.h"
 #include "ReZazeroveUI/Localization/Texts.h"
@@ -32,10 +33,6 @@ std::function<std::string(const ServerRequestContext&)> Because(std::string_view
 std::string Nothing(const ServerRequestContext&) {
     return "";
 }
-
-void TellPurse(double balance) {
-    PublishFact(CoinBalanceChangedFact{.balanceAfter = balance});
-}
 }  // namespace
 
 // ---- The cache
@@ -59,13 +56,19 @@ DessertShopDataService& DessertShopDataService::Current() {
 }
 
 DessertShopDataService::DessertShopDataService()
-    : CachedDataService("DessertShopManager", DessertShopDataCache::Current(), {}) {}
+    : CachedDataService("DessertShopManager", DessertShopDataCache::Current(), {}) {
+    SignalBus::Subscribe<UserDataChangedSignal>({this, [this](const UserDataChangedSignal& change) {
+                                                     if (change.Kind == UserDataChangeKind::Coin ||
+                                                         change.Kind == UserDataChangeKind::Full)
+                                                         ++heard.balances;
+                                                 }});
+}
 
 TaskOf<bool> DessertShopDataService::FetchAuthority() {
     auto status = co_await Ask(NoHub, [](auto&) { return Server().GetManagementStatus(); });
     if (!Received(status, "获取经营态失败: ")) co_return false;
     cache.Apply(std::move(*status.data));
-    ++statuses;
+    ++heard.statuses;
     co_return true;
 }
 
@@ -81,11 +84,17 @@ void DessertShopDataService::ReadAgain() {
     StartFetch();
 }
 
-// Who has entered the shop since the tool was asked does not wait for its answer, and his status may be older.
-void DessertShopDataService::TakeStock(const std::string& toolCode, int32_t stock, int32_t statusesBefore) {
+// Who has entered the shop meanwhile has only heard of the status.
+void DessertShopDataService::TakeStock(const std::string& toolCode, int32_t stock, Heard before) {
     cache.SetStock(toolCode, stock);
     Supersede();
-    if (statuses != statusesBefore) StartFetch();
+    if (heard.statuses != before.statuses) StartFetch();
+}
+
+void DessertShopDataService::TellPurse(double balance, Heard before) {
+    const bool isOvertaken = heard.balances != before.balances;
+    PublishFact(CoinBalanceChangedFact{.balanceAfter = balance});
+    if (isOvertaken) UserProfileRefresher::Refresh();
 }
 
 // ---- Baking and selling
@@ -98,7 +107,8 @@ Command<SellResult> DessertShopDataService::Sell(const std::string& toolCode, in
 
 CommandTask<SellResult> DessertShopDataService::SendSale(std::string toolCode, int32_t quantity) {
     if (!co_await EnsureLoaded()) co_return NotSent("网络未就绪");
-    const int32_t before = cache.Stock(toolCode), statusesBefore = statuses;
+    const int32_t before = cache.Stock(toolCode);
+    const Heard heardBefore = heard;
     auto sale = co_await AskUntilKnown(
         NoHub, [=](auto&) { return Server().SellProduct(toolCode, quantity); },
         StateTellsBy([=, this] { return cache.Stock(toolCode) < before; }));
@@ -111,8 +121,8 @@ CommandTask<SellResult> DessertShopDataService::SendSale(std::string toolCode, i
         sale.data->quantity = quantity;
         sale.data->remainingQuantity = cache.Stock(toolCode);
     } else {
-        TakeStock(toolCode, sale.data->remainingQuantity, statusesBefore);
-        TellPurse(sale.data->balanceAfter);
+        TakeStock(toolCode, sale.data->remainingQuantity, heardBefore);
+        TellPurse(sale.data->balanceAfter, heardBefore);
     }
     co_return sale;
 }
@@ -125,7 +135,8 @@ Command<GenerateToolResult> DessertShopDataService::Generate(const std::string& 
 
 CommandTask<GenerateToolResult> DessertShopDataService::SendBatch(std::string toolCode) {
     if (!co_await EnsureLoaded()) co_return NotSent("网络未就绪");
-    const int32_t before = cache.Stock(toolCode), statusesBefore = statuses;
+    const int32_t before = cache.Stock(toolCode);
+    const Heard heardBefore = heard;
     auto batch = co_await AskUntilKnown(
         NoHub, [=](auto&) { return Server().GenerateTool(toolCode); },
         StateTellsBy([=, this] { return cache.Stock(toolCode) > before; }));
@@ -133,7 +144,7 @@ CommandTask<GenerateToolResult> DessertShopDataService::SendBatch(std::string to
         Log::Warning("[DessertShop] 厨具 {} 补货失败: {}", DessertShopCookerMapping::ToolCodeToIndex(toolCode),
                      batch.errorMessage);
     } else if (batch.data && batch.data->currentQuantity) {
-        TakeStock(toolCode, *batch.data->currentQuantity, statusesBefore);
+        TakeStock(toolCode, *batch.data->currentQuantity, heardBefore);
     } else {
         batch.data = {.toolCode = toolCode, .currentQuantity = cache.Stock(toolCode)};
     }
@@ -152,6 +163,7 @@ CommandTask<ManagementUpgradeLevelResult> DessertShopDataService::SendLevelUp() 
     if (!co_await EnsureLoaded()) co_return NotSent("网络未就绪");
     const auto level = [this] { return cache.Status().basic.value_or(ManagementStatusBasic()).shopLevel; };
     const int32_t before = level();
+    const Heard heardBefore = heard;
     auto upgrade = co_await AskUntilKnown(
         NoHub, [](auto&) { return Server().UpgradeLevel(); }, StateTellsBy([=] { return level() > before; }));
     if (!upgrade) {
@@ -167,7 +179,7 @@ CommandTask<ManagementUpgradeLevelResult> DessertShopDataService::SendLevelUp() 
                  result.pendingRewards ? "non-empty" : "null");
     cache.SetLevel(result.currentLevel);
     if (result.balanceAfter > 0)  // 0 may just as well mean that it names none
-        TellPurse(result.balanceAfter);
+        TellPurse(result.balanceAfter, heardBefore);
     else
         UserProfileRefresher::Refresh();
     ReadAgain();
