@@ -81,7 +81,7 @@ void main() {
         vec2 scale = vec2(across.x, up.y), middle = -vec2(across.w, up.w) / scale;
         vec2 reach = max(1.0 / abs(scale) - 1.0, 0.0);
         bool upright = across.yz == vec2(0.0) && up.xz == vec2(0.0) && Row(vertexSlot, 0).y == 0.0 &&
-                       Row(vertexSlot, 1).x == 0.0;
+                       Row(vertexSlot, 1).x == 0.0 && Row(vertexSlot, 2).xy == vec2(0.0);
         hides = hides && upright && scale.x != 0.0 && scale.y != 0.0;
         position.xy = clamp(position.xy, middle - reach, middle + reach);
     }

@@ -329,6 +329,14 @@ TEST_F(DrawListTest, LeavesOutThePixelsBelowSolidParts) {
     record(Inside::Clip);
     EXPECT_EQ(Colors(Frame(), {{36, 32}}), "r") << "beside a clip that is tilted with it";
 
+    // In a view with depth a tilted part is cut elsewhere than an upright one.
+    constexpr float Away = 60;
+    const glm::mat4 view = glm::perspective(2 * std::atan(32 / Away), 1.0f, 1.0f, 2 * Away) *
+                           glm::translate(glm::mat4(1), {-32, -32, -Away});
+    region.Set({{30, 0}, {50, 64}}, glm::mat4(1));
+    glass.SetPlacement(glm::rotate(At(50, 32), glm::radians(-60.0f), {0, 1, 0}));
+    EXPECT_EQ(Colors(Frame([&] { renderer.Draw(list, view); }), {{51, 32}}), "r") << "beside its clip";
+
     // A picture that a worker still has shows what lies below it.
     LatePicture picture;
     glass.SetTexture(picture.texture);
