@@ -438,7 +438,7 @@ void DrawListData::FindVeils(size_t firstSeen) {
         const auto& item = shared.items[command.slot];
         return item.covers == Cover::Hides && !(item.texture && item.texture->IsOnItsWay());
     };
-    if (firstSeen >= commands.size() || (!veilsWorld && !isFloor(commands[firstSeen]))) return;
+    if (firstSeen >= commands.size() || (!liesOverWorld && !isFloor(commands[firstSeen]))) return;
     int depth = 0;
     bool mayVeil = true;  // until something has a state of its own
     for (const Command& command : std::span(commands).subspan(firstSeen)) {
@@ -545,9 +545,9 @@ void DrawListData::Build() {
     indices.insert(indices.end(), solids.begin(), solids.end());
 }
 
-// Nothing lies below the floor of a screen.
+// Nothing lies below the floor of a screen, unless the world does.
 void DrawListData::AddSolid(const DrawPoolData::Item& item) {
-    if (batches.empty() && item.covers == DrawPoolData::Item::Cover::Hides) return;
+    if (!liesOverWorld && batches.empty() && item.covers == DrawPoolData::Item::Cover::Hides) return;
     shared.SetLayer(item, ++layer);
     for (const uint32_t corner : {0, 1, 2, 0, 2, 3}) solids.push_back(item.solidCorners + corner);
 }

@@ -146,9 +146,9 @@ struct DrawListData {
     uint32_t index;
     std::vector<Command> commands;
     bool changed = true, clipsMoved = false;
-    bool looksChanged = true;  // something that was drawn looks otherwise since
-    glm::vec2 screen{0};       // see DrawList::SetScreen
-    bool veilsWorld = false;   // what lies below the list takes its veils: it needs no floor of its own for them
+    bool looksChanged = true;    // something that was drawn looks otherwise since
+    glm::vec2 screen{0};         // see DrawList::SetScreen
+    bool liesOverWorld = false;  // which takes its veils: they need no floor of its own
 
     std::vector<Clip> clips;  // the first lets everything through
     size_t clipCount = 1;

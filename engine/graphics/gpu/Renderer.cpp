@@ -194,7 +194,7 @@ void Renderer::DrawOverlay(DrawList& list) {
     pixels[2][2] = 0;  // whatever is tilted stays in view
     pixels[3] = {-1, -1, 0, 1};
     DrawBelow(list, pixels, {{0, 0}, targetSize});
-    if (Changes(list.data->veilsWorld, worldBelow != nullptr)) list.data->changed = true;
+    if (Changes(list.data->liesOverWorld, worldBelow != nullptr)) list.data->changed = true;
     if (worldBelow) DrawWorld(*list.data);
     Draw(below);
     below.clear();

@@ -180,6 +180,14 @@ TEST_F(SceneryTest, ShadesNothingThatTheInterfaceCovers) {
     EXPECT_EQ(seen(), "gg.") << "whichever camera sees it";
     glass.SetAlpha(0.5f);
     EXPECT_EQ(seen(), "ggg");
+
+    DrawItem floor = Square(64, {0, 0, 0, 0});
+    floor.SetSolid(Rect::Around({0, 0}, {64, 64}));
+    list.SetScreen({64, 64});
+    list.Begin();
+    list.Draw(floor);
+    list.End();
+    EXPECT_EQ(seen(), "...");
 }
 
 TEST_F(SceneryTest, TakesTheColoursOfTheInterfacesVeils) {
