@@ -98,6 +98,7 @@ void main() {}
 #else
 void main() {
     result = Paint();
+    if (_Veil.a > 0.0) result.rgb = min(result.rgb, vec3(1.0));  // no light shines through that the screen can't show
     result.rgb = result.rgb * (1.0 - _Veil.a) + _Veil.rgb * result.a;
 }
 #endif

@@ -89,7 +89,8 @@ glm::vec4 Veiled(const glm::vec4& ground, const glm::vec4& veil) {
     return veil.a == 0 ? ground : glm::vec4(glm::vec3(ground) * ground.a * (1 - veil.a) + glm::vec3(veil), 1);
 }
 
-// Light that is added has the veil's colour from what it falls on. A picture that is multiplied keeps its own.
+// Light that is added has the veil's colour from what it falls on; where the two outshine the screen, the veil lets a
+// little more through. A picture that is multiplied keeps its own.
 glm::vec4 VeilFor(Blend blend, const glm::vec4& veil) {
     return blend == Blend::Multiply ? glm::vec4(0) : blend == Blend::Add ? glm::vec4(0, 0, 0, veil.a) : veil;
 }
@@ -172,6 +173,13 @@ void Renderer::Clear(Color color) {
     gpu->Clear(&channels);
 }
 
+void Renderer::ClearPart(const Rect& pixels, const glm::vec4* color) {
+    SetPixels(pixels);
+    glEnable(GL_SCISSOR_TEST);
+    gpu->Clear(color);
+    glDisable(GL_SCISSOR_TEST);
+}
+
 void Renderer::SetPixels(const Rect& pixels) {
     const glm::ivec2 low(glm::round(pixels.min * targetScale)),
         size = glm::ivec2(glm::round(pixels.max * targetScale)) - low;
@@ -210,8 +218,9 @@ void Renderer::DrawWorld(DrawListData& overlay) {
     worldVeil = overlay.VeilOverWorld();
     for (Sheet& sheet : below)
         if (&sheet.list != &overlay) sheet.veil = worldVeil;
-    const glm::vec4 color = Veiled(ground.ToVector(), worldVeil);
-    gpu->Clear(&color);
+    const glm::vec4 color = ground.ToVector(), veiled = Veiled(color, worldVeil);
+    gpu->Clear(&color);  // also beside the game's part of the window
+    if (worldVeil.a > 0) ClearPart({{0, 0}, targetSize}, &veiled);
     std::exchange(worldBelow, nullptr)();
     worldVeil = glm::vec4(0);
 }
@@ -244,10 +253,9 @@ void Renderer::Each(std::span<const Sheet> sheets, float thickness, const Action
         gpu->BindVertexArray(sheet.list.vertexArray.In(gpu->Life()));
         gpu->SetGlobal(Global::ViewProjection, {&sheet.viewProjection[0][0], 16});
         gpu->SetGlobal(Global::Veils, {&sheet.list.veils[0].x, 16});
-        gpu->SetGlobal(Global::Veil, {&sheet.veil.x, 4});
         SetPixels(sheet.pixels);
         glDepthRangef(std::max(depth, 0.0f), depth + thickness);
-        draw(sheet.list);
+        draw(sheet);
     }
 }
 
@@ -258,9 +266,9 @@ void Renderer::Draw(std::span<const Sheet> sheets) {
     const bool testsDepth = std::ranges::any_of(sheets, hides);
     if (testsDepth) {
         gpu->Clear(nullptr);
-        Each(sheets, thickness, [this](DrawListData& list) { DrawSolids(list); });
+        Each(sheets, thickness, [this](const Sheet& sheet) { DrawSolids(sheet.list); });
     }
-    Each(sheets, thickness, [&](DrawListData& list) { DrawBatches(list, testsDepth); });
+    Each(sheets, thickness, [&](const Sheet& sheet) { DrawBatches(sheet, testsDepth); });
     glDepthRangef(0, 1);
     SetPixels({{0, 0}, targetSize});
     for (const Sheet& sheet : sheets) {
@@ -320,9 +328,12 @@ void Renderer::DrawSolids(const DrawListData& list) {
     gpu->statistics.triangles += static_cast<uint32_t>(count / 3);
 }
 
-void Renderer::DrawBatches(DrawListData& list, bool testsDepth) {
+void Renderer::DrawBatches(const Sheet& sheet, bool testsDepth) {
+    const DrawListData& list = sheet.list;
     for (const auto& batch : list.batches) {
         const Gpu::Stencil stencil = StencilFor(batch);
+        const glm::vec4 veil = VeilFor(batch.state.blend, sheet.veil);
+        gpu->SetGlobal(Global::Veil, {&veil.x, 4});
         if (!gpu->Use({.material = batch.material ? *batch.material : *plainItem,
                        .pictures = batch.pictures,
                        .fallback = "UI/Error",
@@ -379,7 +390,7 @@ bool Renderer::WouldDiffer(DrawList& list, bool pleases, const glm::mat4* view) 
     FollowContext();
     const DrawListData& data = *list.data;
     if (data.changed || data.clipsMoved || (view && data.drawnView != *view)) return true;
-    if (data.batches.empty()) return false;
+    if (data.batches.empty() && data.veils[0].y == 0) return false;
     if (data.looksChanged) return true;
     const Looks looks = LooksOf(data);
     return data.drawnLooks.changes || data.drawnLooks != looks || (looks.movesByItself && pleases);
@@ -408,17 +419,14 @@ void Renderer::ClearView(const CameraView& view, const Color* color) {
     world.Add(std::span(&view.pixels.max.x, 2));
     world.Add(drawsInto);
     if (rehearses) return;
-    SetPixels(view.pixels);
-    glEnable(GL_SCISSOR_TEST);
     const glm::vec4 veiled = drawsInto ? channels : Veiled(channels, worldVeil);
-    gpu->Clear(color ? &veiled : nullptr);
-    glDisable(GL_SCISSOR_TEST);
+    ClearPart(view.pixels, color ? &veiled : nullptr);
     mustCover = !drawsInto;
 }
 
 // The interface's solid parts lie before all of the world, which begins just behind them.
 void Renderer::CoverWorld() {
-    Each(below, 0, [this](DrawListData& list) { DrawSolids(list); });
+    Each(below, 0, [this](const Sheet& sheet) { DrawSolids(sheet.list); });
 }
 
 void Renderer::SetView(const CameraView& view, bool behindAll) {

@@ -107,6 +107,7 @@ private:
     // After the loss of the context everything is made again as it is drawn.
     void FollowContext();
     void ShowFrameApart();
+    void ClearPart(const Rect& pixels, const glm::vec4* color);
     void SetPixels(const Rect& pixels);
     void Draw(Mesh& mesh, const MeshDraw& how, Variant variant);
     struct Sheet {
@@ -124,7 +125,7 @@ private:
     void CoverWorld();
     bool HidesByDepth(const DrawListData& list);
     void DrawSolids(const DrawListData& list);
-    void DrawBatches(DrawListData& list, bool testsDepth);
+    void DrawBatches(const Sheet& sheet, bool testsDepth);
     Looks LooksOf(const DrawListData& list);
     void AddMaterial(Looks& looks, const Material& material, const PropertyBlock* block,
                      std::span<Texture* const> pictures, Variant variant);

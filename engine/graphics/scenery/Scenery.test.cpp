@@ -1,5 +1,6 @@
 #include "graphics/scenery/Scenery.h"
 
+#include <epoxy/gl.h>
 #include <gtest/gtest.h>
 
 #include <functional>
@@ -197,10 +198,12 @@ TEST_F(SceneryTest, TakesTheColoursOfTheInterfacesVeils) {
     AddQuad({0, 0, 0}, {0, 120, 80}, 3);
     AddQuad({1, 1, -1}, {0, 0, 200, 120}).state.blend = Blend::Over;
     AddQuad({-1, -1, -1}, {60, 40, 20}).state.blend = Blend::Add;
+    AddQuad({-3, -3, 0}, {}, 1).properties.Set("_BaseColor", glm::vec4(3, 2, 1, 1));  // brighter than white
     DrawList canvas(pool);
-    const DrawItem sign = Square(20, {255, 255, 255, 90}, At(40, 50));
+    const DrawItem sign = Square(20, {255, 255, 255, 90}, At(40, 50)), lamp = Square(12, {50, 60, 20}, At(12, 50));
     canvas.Begin();
     canvas.Draw(sign);
+    canvas.Draw(lamp, {.blend = Blend::Add});
     canvas.End();
     DrawItem veil = Square(64);
     veil.SetSolid(Rect::Around({0, 0}, {64, 64}));
@@ -220,11 +223,47 @@ TEST_F(SceneryTest, TakesTheColoursOfTheInterfacesVeils) {
             renderer.DrawOverlay(list);
         });
     }
-    EXPECT_EQ(cost.triangles, 8u) << "the veil itself is not drawn";
+    EXPECT_EQ(cost.triangles, 12u) << "the veil itself is not drawn";
     int largest = 0;
     for (size_t at = 0; at < pictures[0].pixels.size(); ++at)
         largest = std::max(largest, std::abs(pictures[0].pixels[at] - pictures[1].pixels[at]));
     EXPECT_LE(largest, 2) << "only rounding differs";
+    veil.SetAlpha(0.5f);
+    EXPECT_TRUE(renderer.WouldDiffer(list, false)) << "although nothing else is in the list";
+}
+
+// A window that was pulled wide has the ground to both sides of the game.
+TEST(Renderer, LaysNoVeilBesideTheGame) {
+    Window window({.size = {128, 64}, .offscreen = true, .staysUpright = true});
+    ShaderLibrary shaders("content/shaders");
+    Renderer renderer(window, shaders);
+    DrawPool pool;
+    DrawMesh mesh;
+    const Rect all{{0, 0}, window.Size()};
+    mesh.AddQuad(all, {{0, 0}, {1, 1}});
+    DrawItem veil(pool);
+    veil.SetMesh(mesh);
+    veil.SetSolid(all);
+    veil.SetPlain(true);
+    veil.SetTint({0, 0, 0});
+    veil.SetAlpha(0.6f);
+    DrawList list(pool);
+    list.SetScreen(window.Size());
+    list.Begin();
+    list.Draw(veil);
+    list.End();
+
+    renderer.BeginFrame(0);
+    renderer.DrawBelow({}, [] {});
+    renderer.DrawOverlay(list);
+    const auto brightnessAt = [](int x) {
+        std::array<uint8_t, 4> pixel{};
+        glReadPixels(x, 32, 1, 1, GL_RGBA, GL_UNSIGNED_BYTE, pixel.data());
+        return pixel[0];
+    };
+    EXPECT_EQ(brightnessAt(64), 102);
+    EXPECT_EQ(brightnessAt(2), 255);
+    renderer.EndFrame();
 }
 
 TEST_F(SceneryTest, LeavesOutWhatLiesBesideOrBehindTheView) {
