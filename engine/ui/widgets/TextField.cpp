@@ -181,9 +181,10 @@ void TextField::OnClick(PointerEvent& event) {
 }
 
 std::string TextField::Allowed(std::string_view typed) const {
+    constexpr std::u32string_view Breaks = U"\n\r\t\u0085\u2028\u2029";
     std::string allowed;
     for (char32_t character : Characters(typed)) {
-        if (character == '\n' || character == '\r' || character == '\t') character = ' ';
+        if (Breaks.find(character) != Breaks.npos) character = ' ';
         if (character < ' ') continue;
         const int digit = DigitValue(character);
         const bool fits = keyboard == KeyboardKind::Text || digit >= 0 ||

@@ -142,9 +142,9 @@ TEST_F(Widgets, ATextFieldTakesWhatFitsIt) {
     keyboard.Press(EditKey::Enter);
     EXPECT_EQ(Log(), "7 ");
     EXPECT_EQ(keyboard.Focus(), nullptr);
-    stage.Type("chat", "晚上一起散步吗😀");
+    stage.Type("chat", "晚上\n一起\u2028散步吗😀");  // as copied from a page
     keyboard.Press(EditKey::Backspace);
-    EXPECT_EQ(stage["chat"].As<TextField>().Text(), "晚上一起散步吗") << "characters, not bytes";
+    EXPECT_EQ(stage["chat"].As<TextField>().Text(), "晚上 一起 散步吗") << "one line, and characters, not bytes";
     stage.Tap("elsewhere");
     EXPECT_EQ(keyboard.Focus(), nullptr);
     EXPECT_THAT(shown, testing::ElementsAre(true, false, true, false));
