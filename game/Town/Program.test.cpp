@@ -65,6 +65,8 @@ TEST_F(WideWindow, IsDrawnOnlyWhenThereIsSomethingNewToSee) {
     Camera& camera = program.application.world.Scene().AddChild("eye").Add<Camera>();
     EXPECT_EQ(DrawnOfFive(), 1u) << "what a camera sees can stand still, too";
     camera.node.SetPosition({1, 0, 0});
+    EXPECT_EQ(DrawnOfFive(), 0u) << "there is nothing to see from elsewhere either";
+    camera.background = Color::Hex(0x203040);
     EXPECT_EQ(DrawnOfFive(), 1u);
     camera.SetEnabled(false);
     EXPECT_EQ(DrawnOfFive(), 1u);
