@@ -54,6 +54,19 @@ TEST(RopeSeries, OnlyTheLastLoadCountsAndACancelledOneNeverAppears) {
     EXPECT_THAT(levels.PublishedStatus(), StartsWith("正在加载编号 101"));
 }
 
+TEST(RopeSeries, WhoHoldsARopeWhileTheNextLevelComesIsToldToLetGo) {
+    GameStage stage({.language = "en-US"});
+    stage.LogInAs(Returning);
+    Enter(stage);
+    AwaitLevel(stage, 1);
+    RopeWorld& world = *Host(stage).World();
+    stage.Press(Pixel(world, world.Handles[0].Pin));
+    Levels(stage).LoadNextPublished();
+    stage.See("Let go of the rope first");
+    stage.Lift().Tap("Next level");
+    AwaitLevel(stage, 2);
+}
+
 TEST(RopeSeries, AnEditedOrRetunedLevelDoesNotCountAndUndoBringsItsNumberBack) {
     GameStage stage({.debug = true});
     stage.LogInAs(Returning);

@@ -163,7 +163,7 @@ Task RopePublishedLevels::Load(int number) {
                                                                      : GetText("加载失败（旧 world 与进度保留）"),
              result.ErrorKind);
     } else if (std::string refusal; !Passes(refusal, [&] { Apply(result); })) {
-        Fail(refusal, refusal);
+        Fail(refusal, GetText(refusal));
     }
 }
 
