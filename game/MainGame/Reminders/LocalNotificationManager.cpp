@@ -5,6 +5,7 @@
 #include "MainGame/Profile/UserDataService.h"
 #include "MainGame/Reminders/ReminderPresenter.h"
 #include "MainGame/Tasks/TaskDataService.h"
+#include "ReZazeroveUI/Localization/LocalizationSignals.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "core/Application.h"
 #include "core/Changes.h"
@@ -74,6 +75,7 @@ LocalNotificationManager& LocalNotificationManager::Current() {
 LocalNotificationManager::LocalNotificationManager() {
     Application& application = Application::Current();
     SignalBus::Subscribe(this, &LocalNotificationManager::OnUserDataChanged);
+    SignalBus::Subscribe<LocalizationLanguageChangedSignal>({this, [this](const auto&) { Translate(); }});
     application.focusChanged.Add({this, [this](bool value) { hasFocus = value; }});
     application.suspended.Add({this, [this] { lastEvaluatedAt = UtcNow(); }});
     application.resumed.Add({this, &LocalNotificationManager::OnResumed});
@@ -150,6 +152,13 @@ void LocalNotificationManager::RefreshLifeNotifications() const {
     if (!MaySchedule() || !remaining) return;
     ScheduleWarning(Life2hNotificationId, Life2hWarning(), Life2hThresholdSeconds, *remaining);
     ScheduleWarning(Life1hNotificationId, Life1hWarning(), Life1hThresholdSeconds, *remaining);
+}
+
+// The device keeps the words that it was given, the evening's for ever.
+void LocalNotificationManager::Translate() {
+    if (!MaySchedule()) return;
+    Device::Current().CancelNotification(DailyNotificationId);
+    SyncSchedules();
 }
 
 // ---- The life that is left

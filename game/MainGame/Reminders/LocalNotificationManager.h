@@ -56,6 +56,7 @@ private:
     void SyncSchedules() const;
     void EnsureDailyNotification() const;
     void RefreshLifeNotifications() const;
+    void Translate();
 
     void OnUserDataChanged(const UserDataChangedSignal& signal);
     void RefreshLifeSnapshot(LifeSnapshot life);

@@ -6,6 +6,7 @@
 #include "MainGame/Signin/SigninDataService.h"
 #include "ReZazerove/Guidance/RedDotModule.h"
 #include "ReZazerove/ServiceContainer.h"
+#include "ReZazeroveUI/Localization/LocalizationModule.h"
 #include "core/formats/Time.h"
 #include "device/TestDevice.h"
 #include "localserver/rules/Rules.h"
@@ -111,6 +112,19 @@ TEST_F(Reminders, FollowTheLifeThatIsLeft) {
 
     SessionResetRegistry::ResetAll();
     EXPECT_TRUE(stage.Device().notifications.empty());
+}
+
+TEST_F(Reminders, SpeakTheLanguageThatHasBeenChosenSince) {
+    LogIn(Rich, Permission::Granted);
+    LeaveLife(5h);
+    const auto before = stage.Device().notifications;
+    EXPECT_EQ(before.size(), 3u);
+    ServiceContainer::Find<ILocalizationModule>()->SetLanguage("en-US");
+    stage.Run(2);
+    for (const auto& [id, notification] : before) {
+        EXPECT_NE(stage.Device().notifications[id].text, notification.text);
+        EXPECT_EQ(stage.Device().notifications[id].utcMilliseconds, notification.utcMilliseconds);
+    }
 }
 
 TEST_F(Reminders, TheEveningTipWaitsForTheGateAndIsNotMadeUpForAfterAnAbsence) {
