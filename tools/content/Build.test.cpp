@@ -176,6 +176,7 @@ TEST_F(BuildTest, EveryMistakeIsToldWithFileAndLine) {
          "remote.xml:3: error: there is no text \"lost\""},
         {"remote.xml", "<remote url='u'>\n<bundle name='b' needs='c'/>\n<bundle name='c'/></remote>",
          "remote.xml:2: error: there is no bundle \"c\" above"},
+        {"texts/x.json", "{\"a\":\n", "x.json:1: error: "},
         {"screens/x.xml", "<screens><a name='A'/>\n<a name='A'/><screen><B/></screen></screens>",
          "x.xml:2: error: \"A\" has a row already"},
         {"fonts.xml", "<fonts>\n<font name='S'><fallback name='T'/></font></fonts>",

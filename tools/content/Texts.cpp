@@ -7,6 +7,7 @@
 #include <sstream>
 
 #include "contentbuild/Source.h"
+#include "core/formats/Json.h"
 
 namespace content {
 namespace fs = std::filesystem;
@@ -20,6 +21,11 @@ std::pair<std::string, std::string> KindAndName(const fs::path& path) {
             return {kind == "data" ? kind : kind.substr(0, kind.size() - 1), name.substr(kind.size() + 1)};
     }
     return {"text", name};
+}
+
+void CheckJson(const fs::path& file) {
+    std::string error;
+    if (!engine::ParseJson(ReadFile(file), error)) throw Mistake(fmt::format("{}:1: error: {}", file.string(), error));
 }
 
 // A file <screens> stands for one screen for each of its rows.
@@ -64,6 +70,7 @@ std::vector<Job> TextJobs(const fs::path& content) {
     for (const fs::path& file : files) {
         const fs::path path = file.lexically_relative(content);
         if (path.generic_string().starts_with("tables/server/")) continue;  // the server's own business
+        if (path.extension() == ".json") CheckJson(file);
         if (const auto xml = path.extension() == ".xml" ? std::make_unique<Document>(file) : nullptr;
             xml && IsFamily(*xml))
             AddFamily(*xml, jobs);
