@@ -163,6 +163,19 @@ public:
         End(once);
     }
 
+    // What the game says then may be wrong; what it shows is not.
+    void CarriedOutAndThenRefused() {
+        Begin();
+        const int asked = stage.server.Requests(command.path);
+        stage.server.Cut(command.path);
+        const Answer<bool> truth = command.send().truth;
+        ASSERT_TRUE(stage.RunUntil([&] { return stage.server.Requests(command.path) > asked; }));
+        stage.server.Refuse(command.path, "ValidationMessages.JSON_OBJECT_REQUIRED");
+        stage.Wait(truth);
+        stage.server.ForgetTroubles();
+        End(once);
+    }
+
     void FoundAfterAnOutage() {
         Begin();
         const double began = stage.Now();
@@ -323,6 +336,7 @@ TEST_P(Commands, PayOnceAndLeaveTheCachesAsTheServerIs) {
         {"timed out", [&] { trial.Found(timeOut, 13); }},
         {"late", [&] { trial.Found(actLate, 14); }},
         {"much later", [&] { trial.CarriedOutMuchLater(); }},
+        {"carried out and then refused", [&] { trial.CarriedOutAndThenRefused(); }},
         {"outage", [&] { trial.FoundAfterAnOutage(); }},
         {"another account in an outage", [&] { trial.OvertakenByAnotherAccountInAnOutage(); }},
         {"two at once", [&] { trial.TwoAtOnce(); }},

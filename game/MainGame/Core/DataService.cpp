@@ -219,9 +219,10 @@ TaskOf<bool> DataService::StateTells(ServerRequestContext& outcome, std::functio
         co_await send();
         // The refusal of a second try may mean that the first one has worked.
         const bool mayBeOurs = lostAt && ifLost.twice == Twice::IsRefused;
-        if (outcome.IsSuccess() && mayBeOurs)
-            co_await ifLost.refetch();  // its answer may tell less than both have done
-        if (outcome.IsSuccess() || (isRefused() && !mayBeOurs)) co_return conclude(false);
+        if (!outcome.IsSuccess() && (mayBeOurs || !isRefused())) continue;
+        // An answer may tell less than both have done, and a refusal nothing of the first.
+        if (lostAt && ifLost.refetch && (mayBeOurs || !outcome.IsSuccess())) co_await ifLost.refetch();
+        co_return conclude(lostAt && !outcome.IsSuccess() && ifLost.hasHappened && ifLost.hasHappened());
     }
 }
 

@@ -1,6 +1,7 @@
 #include "MainGame/Profile/UserDataService.h"
 
 #include "GameServerApi/GameServerApiHub.h"
+#include "MainGame/Bag/BagDataService.h"
 #include "MainGame/Core/Refetches.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ServerConnection/Pushes/DomainFacts.h"
@@ -122,8 +123,9 @@ Command<NoData> UserDataService::SetPlayerLanguage(const std::string& code) {
 }
 
 CommandTask<NoData> UserDataService::Send(Setter request, std::string_view failureText) {
-    auto result = co_await AskUntilKnown("创建 API Hub 失败: ", std::move(request),
-                                         {.twice = Twice::IsAnswered, .rememberedSeconds = IfLost::Always});
+    auto result = co_await AskUntilKnown(
+        "创建 API Hub 失败: ", std::move(request),
+        {.twice = Twice::IsAnswered, .rememberedSeconds = IfLost::Always, .refetch = ReconcileBelongings});
     if (!result && result.errorMessage.empty()) result.errorMessage = GetText(failureText);
     co_return result;
 }
