@@ -161,6 +161,22 @@ TEST(DailyChat, AnInvalidationDuringARefreshIsNotLost) {
     EXPECT_EQ(Badges(), 4);
 }
 
+TEST(DailyChat, ANewFriendsQuestionSurvivesAnAnswerToAnother) {
+    PlayerStage stage;
+    stage.Enter();
+    stage.LoadCaches();
+    stage.server.LosePushes(true);
+    int32_t friendId = 0;
+    stage.server.Edit(stage.Number(),
+                      [&](auto& world, auto& player) { friendId = localserver::Befriend(world, player, "jmy").id; });
+    stage.server.Delay(TopicPath, 2s);
+    const auto topic = Chats().GetChatTopic(friendId);
+    ASSERT_TRUE(stage.Wait(AnswerAt(0)));
+    ASSERT_TRUE(stage.Wait(topic));
+    EXPECT_NE(Chats().GetConversation(friendId), nullptr);
+    EXPECT_EQ(Badges(), 3);
+}
+
 TEST(DailyChat, PollsOnlyWhileATaskWaitsForAChatInTheMainScene) {
     PlayerStage stage;
     stage.Enter();

@@ -139,7 +139,8 @@ Command<AnsweredChatTopicModel> DailyChatService::GetChatTopic(int32_t relationI
 CommandTask<AnsweredChatTopicModel> DailyChatService::FetchTopic(int32_t relationId) {
     const int32_t answersBefore = answersGiven;
     auto topic = co_await Ask(NoHub, [=](auto& hub) { return hub.friends.GetChatTopic(relationId); });
-    if (!topic || answersGiven != answersBefore) co_return topic;
+    if (!topic) co_return topic;
+    if (answersGiven != answersBefore) co_return co_await FetchTopic(relationId);
     if (topic.data) AdoptAnswer(relationId, *topic.data);
     inbox.ApplyTopic(relationId, topic.data.value_or(AnsweredChatTopicModel()));
     UpdateUnreadRedDot(relationId);
