@@ -203,12 +203,12 @@ public:
     }
 
     void TwoAtOnce() {
-        for (const bool areCut : {false, true}) {
+        for (const std::string trouble : {"delayed", "cut", "overtaken"}) {
             if (!command.sendToAnother) return;
-            SCOPED_TRACE(areCut ? "cut" : "delayed");
+            SCOPED_TRACE(trouble);
             Begin();
-            stage.server.Delay(command.path, 2s, 2);
-            if (areCut) stage.server.Cut(command.path, 2);
+            stage.server.Delay(command.path, 2s, trouble == "overtaken" ? 1 : 2);
+            if (trouble == "cut") stage.server.Cut(command.path, 2);
             const Answer<bool> first = command.send().truth;
             stage.Run(1);
             const Answer<bool> second = command.sendToAnother().truth;

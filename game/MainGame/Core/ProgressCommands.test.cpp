@@ -99,6 +99,13 @@ TaskOf<bool> FetchStories() {
     co_return progress.IsSuccess();
 }
 
+// In any order: of two that are told at once either may arrive first.
+std::string DescribeStories() {
+    std::vector<std::string> told = OnboardingProgressCache::Current().Progress->completedChains;
+    std::ranges::sort(told);
+    return Printed(told);
+}
+
 [[maybe_unused]] const bool mirrored = AddMirrors({
     MirrorOf<FriendDataService>("roster", DescribeRoster),
     MirrorOf<DispatchDataService>("dispatches", DescribeDispatches),
@@ -110,7 +117,7 @@ TaskOf<bool> FetchStories() {
     MirrorOf<EquipDataService>("equipment", [](auto&) { return Printed(EquipDataCache::Current().Levels()); }),
     MirrorOf<FashionDataService>("outfit",
                                  [](auto&) { return Printed(FashionDataCache::Current().CurrentFashionId()); }),
-    {"stories", FetchStories, [] { return Printed(OnboardingProgressCache::Current().Progress->completedChains); }},
+    {"stories", FetchStories, DescribeStories},
 });
 
 // ---- The commands
