@@ -91,6 +91,9 @@ void Check(const fs::path& folder, const std::string& catalogText, const RopePub
             Fail(folder / RopeBookLevel::FileName(entry.Number), error);
 }
 
+// Phones keep the series that they know until a higher number comes: count it up with each change of a level.
+constexpr int Revision = 1;
+
 }  // namespace
 
 std::vector<Job> RopeJobs(const fs::path& content) {
@@ -102,6 +105,7 @@ std::vector<Job> RopeJobs(const fs::path& content) {
         const RopeBookLevel& level = levels.emplace_back(ReadLevel(folder, number));
         series.Add(level.Layout, level.Solution, level.DisplayName());
     }
+    series.manifest.Revision = Revision - 1;
     series.Publish();
 
     const std::string catalog = CatalogText(levels, series), table = TableText(series.manifest);
