@@ -43,9 +43,27 @@ json::object ChatResult(const World& world, const Relation& relation, Count delt
             {"reply", reply}};
 }
 
+std::vector<const Relation*> AskQuestions(const World& world, Player& player) {
+    std::vector<const Relation*> asked;
+    const std::string today = Day(world.Now());
+    for (Relation& relation : player.relations) {
+        if (relation.chatDay == today) continue;
+        std::vector<int> topics;
+        for (const Row& row : world.tables.Rows("ChatTopics"))
+            if (row.Integer("FriendStatus") == relation.status && row.Integer("IsActive") != 0)
+                topics.push_back(static_cast<int>(row.Integer("TopicID")));
+        if (topics.empty()) continue;
+        relation.chatDay = today;
+        relation.topicId = topics[(world.Now() / 86400 + relation.id) % topics.size()];
+        relation.position = 0;
+        asked.push_back(&relation);
+    }
+    return asked;
+}
+
 json::value Topics(Call& call) {
     json::array topics;
-    AskQuestions(call.world, call.player);
+    TellQuestions(call.world, call.player);
     for (const Relation& relation : call.player.relations) {
         if ((call.Has("relationId") && relation.id != call.Integer("relationId")) || relation.topicId == 0) continue;
         json::object topic = {{"relationId", relation.id},
@@ -66,7 +84,7 @@ json::value Topics(Call& call) {
 }
 
 json::value AnswerChat(Call& call) {
-    AskQuestions(call.world, call.player);
+    TellQuestions(call.world, call.player);
     Relation& relation = RelationOf(call);
     const auto choices = Choices(call.world, relation.topicId);
     const auto position = call.Integer("position");
@@ -82,7 +100,7 @@ json::value AnswerChat(Call& call) {
 }
 
 json::value DailyStatus(Call& call) {
-    AskQuestions(call.world, call.player);
+    TellQuestions(call.world, call.player);
     json::array chatted, open;
     for (const Relation& relation : call.player.relations)
         (relation.position > 0 ? chatted : open).push_back(relation.id);
@@ -103,24 +121,6 @@ constexpr Endpoint Table[] = {
 
 std::span<const Endpoint> ChatEndpoints() {
     return Table;
-}
-
-std::vector<const Relation*> AskQuestions(const World& world, Player& player) {
-    std::vector<const Relation*> asked;
-    const std::string today = Day(world.Now());
-    for (Relation& relation : player.relations) {
-        if (relation.chatDay == today) continue;
-        std::vector<int> topics;
-        for (const Row& row : world.tables.Rows("ChatTopics"))
-            if (row.Integer("FriendStatus") == relation.status && row.Integer("IsActive") != 0)
-                topics.push_back(static_cast<int>(row.Integer("TopicID")));
-        if (topics.empty()) continue;
-        relation.chatDay = today;
-        relation.topicId = topics[(world.Now() / 86400 + relation.id) % topics.size()];
-        relation.position = 0;
-        asked.push_back(&relation);
-    }
-    return asked;
 }
 
 void TellQuestions(World& world, Player& player) {

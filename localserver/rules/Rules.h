@@ -62,11 +62,9 @@ void OpenVenues(World& world, Player& player);  // those that the main line has 
 // People.
 Relation& Befriend(World& world, Player& player, const std::string& friendCode);
 void GiveD(Player& player, Count quantity);
-Count Collide(Player& player);                   // pairs of the two areas' D, which turn into wealth
-Count PendingD(const Player& player, int zone);  // of the left (1) or right (2) area
-// Everybody's question of the day, once a day: who has a new one. Who listens is told.
-std::vector<const Relation*> AskQuestions(const World& world, Player& player);
-void TellQuestions(World& world, Player& player);
+Count Collide(Player& player);                     // pairs of the two areas' D, which turn into wealth
+Count PendingD(const Player& player, int zone);    // of the left (1) or right (2) area
+void TellQuestions(World& world, Player& player);  // everybody's question of the day, once a day
 Count DownlineCount(const Player& player);
 void FinishStory(World& world, Player& player, const std::string& story);
 

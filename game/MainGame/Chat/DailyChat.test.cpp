@@ -177,6 +177,16 @@ TEST(DailyChat, ANewFriendsQuestionSurvivesAnAnswerToAnother) {
     EXPECT_EQ(Badges(), 3);
 }
 
+TEST(DailyChat, ANewFriendsQuestionIsToldAlsoWhenAnotherIsAnsweredFirst) {
+    PlayerStage stage;
+    stage.Enter();
+    stage.LoadCaches();
+    stage.server.Edit(stage.Number(), [](auto& world, auto& player) { localserver::Befriend(world, player, "jmy"); });
+    ASSERT_TRUE(stage.Wait(AnswerAt(0)));
+    stage.Run(2);
+    EXPECT_EQ(Badges(), 3);
+}
+
 TEST(DailyChat, PollsOnlyWhileATaskWaitsForAChatInTheMainScene) {
     PlayerStage stage;
     stage.Enter();
