@@ -87,6 +87,7 @@ CommandTask<GameSceneEnterResultModel> MatchService::SendOpening(std::shared_ptr
     if (venue.lastWin && venue.lastWin->IsOwed()) co_await AwaitLastWin(venue.lastWin);
 
     const std::string eventId = venue.tracker.EnsureEventId();
+    const int32_t openedBefore = opened;
     const auto look = [this](Match::EnterAnswer& answer) {
         if (answer.data && ended.contains(answer.data->matchId)) Disregard(answer);
     };
@@ -95,8 +96,11 @@ CommandTask<GameSceneEnterResultModel> MatchService::SendOpening(std::shared_ptr
         {.twice = Twice::IsAnswered, .refetch = ReconcileBelongings});
     venue.tracker.Clear();
     match->Hear(entered, eventId);
-    if (match->Now() == Match::State::Open)
+    if (match->Now() == Match::State::Open) {
         MinigameProgressReporter::ReportEnergy(entered.data->energyAfter, match->tag);
+        // That of another venue came meanwhile, and may be the newer one.
+        if (opened++ != openedBefore) UserProfileRefresher::Refresh();
+    }
     co_return entered;
 }
 
