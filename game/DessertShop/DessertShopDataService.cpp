@@ -56,19 +56,13 @@ DessertShopDataService& DessertShopDataService::Current() {
 }
 
 DessertShopDataService::DessertShopDataService()
-    : CachedDataService("DessertShopManager", DessertShopDataCache::Current(), {}) {
-    SignalBus::Subscribe<UserDataChangedSignal>({this, [this](const UserDataChangedSignal& change) {
-                                                     if (change.Kind == UserDataChangeKind::Coin ||
-                                                         change.Kind == UserDataChangeKind::Full)
-                                                         ++heard.balances;
-                                                 }});
-}
+    : CachedDataService("DessertShopManager", DessertShopDataCache::Current(), {}) {}
 
 TaskOf<bool> DessertShopDataService::FetchAuthority() {
     auto status = co_await Ask(NoHub, [](auto&) { return Server().GetManagementStatus(); });
     if (!Received(status, "获取经营态失败: ")) co_return false;
     cache.Apply(std::move(*status.data));
-    ++heard.statuses;
+    ++statuses;
     co_return true;
 }
 
@@ -84,17 +78,11 @@ void DessertShopDataService::ReadAgain() {
     StartFetch();
 }
 
-// Who has entered the shop meanwhile has only heard of the status.
-void DessertShopDataService::TakeStock(const std::string& toolCode, int32_t stock, Heard before) {
+// Who has entered the shop meanwhile has only heard of the status, which may be older than this answer, or newer.
+void DessertShopDataService::TakeStock(const std::string& toolCode, int32_t stock, int32_t statusesBefore) {
     cache.SetStock(toolCode, stock);
     Supersede();
-    if (heard.statuses != before.statuses) StartFetch();
-}
-
-void DessertShopDataService::TellPurse(double balance, Heard before) {
-    const bool isOvertaken = heard.balances != before.balances;
-    PublishFact(CoinBalanceChangedFact{.balanceAfter = balance});
-    if (isOvertaken) UserProfileRefresher::Refresh();
+    if (statuses != statusesBefore) StartFetch();
 }
 
 // ---- Baking and selling
@@ -108,7 +96,8 @@ Command<SellResult> DessertShopDataService::Sell(const std::string& toolCode, in
 CommandTask<SellResult> DessertShopDataService::SendSale(std::string toolCode, int32_t quantity) {
     if (!co_await EnsureLoaded()) co_return NotSent("网络未就绪");
     const int32_t before = cache.Stock(toolCode);
-    const Heard heardBefore = heard;
+    const int32_t statusesBefore = statuses;
+    const PurseSoFar purse;
     auto sale = co_await AskUntilKnown(
         NoHub, [=](auto&) { return Server().SellProduct(toolCode, quantity); },
         StateTellsBy([=, this] { return cache.Stock(toolCode) < before; }));
@@ -121,8 +110,9 @@ CommandTask<SellResult> DessertShopDataService::SendSale(std::string toolCode, i
         sale.data->quantity = quantity;
         sale.data->remainingQuantity = cache.Stock(toolCode);
     } else {
-        TakeStock(toolCode, sale.data->remainingQuantity, heardBefore);
-        TellPurse(sale.data->balanceAfter, heardBefore);
+        TakeStock(toolCode, sale.data->remainingQuantity, statusesBefore);
+        PublishFact(CoinBalanceChangedFact{.balanceAfter = sale.data->balanceAfter});
+        purse.RefreshIfOvertaken();
     }
     co_return sale;
 }
@@ -136,7 +126,7 @@ Command<GenerateToolResult> DessertShopDataService::Generate(const std::string& 
 CommandTask<GenerateToolResult> DessertShopDataService::SendBatch(std::string toolCode) {
     if (!co_await EnsureLoaded()) co_return NotSent("网络未就绪");
     const int32_t before = cache.Stock(toolCode);
-    const Heard heardBefore = heard;
+    const int32_t statusesBefore = statuses;
     auto batch = co_await AskUntilKnown(
         NoHub, [=](auto&) { return Server().GenerateTool(toolCode); },
         StateTellsBy([=, this] { return cache.Stock(toolCode) > before; }));
@@ -144,7 +134,7 @@ CommandTask<GenerateToolResult> DessertShopDataService::SendBatch(std::string to
         Log::Warning("[DessertShop] 厨具 {} 补货失败: {}", DessertShopCookerMapping::ToolCodeToIndex(toolCode),
                      batch.errorMessage);
     } else if (batch.data && batch.data->currentQuantity) {
-        TakeStock(toolCode, *batch.data->currentQuantity, heardBefore);
+        TakeStock(toolCode, *batch.data->currentQuantity, statusesBefore);
     } else {
         batch.data = {.toolCode = toolCode, .currentQuantity = cache.Stock(toolCode)};
     }
@@ -163,7 +153,7 @@ CommandTask<ManagementUpgradeLevelResult> DessertShopDataService::SendLevelUp() 
     if (!co_await EnsureLoaded()) co_return NotSent("网络未就绪");
     const auto level = [this] { return cache.Status().basic.value_or(ManagementStatusBasic()).shopLevel; };
     const int32_t before = level();
-    const Heard heardBefore = heard;
+    const PurseSoFar purse;
     auto upgrade = co_await AskUntilKnown(
         NoHub, [](auto&) { return Server().UpgradeLevel(); }, StateTellsBy([=] { return level() > before; }));
     if (!upgrade) {
@@ -178,10 +168,12 @@ CommandTask<ManagementUpgradeLevelResult> DessertShopDataService::SendLevelUp() 
     Log::Verbose("[DessertShop] 升级成功 → level={}, balance={}, pending={}", result.currentLevel, result.balanceAfter,
                  result.pendingRewards ? "non-empty" : "null");
     cache.SetLevel(result.currentLevel);
-    if (result.balanceAfter > 0)  // 0 may just as well mean that it names none
-        TellPurse(result.balanceAfter, heardBefore);
-    else
+    if (result.balanceAfter > 0) {  // 0 may just as well mean that it names none
+        PublishFact(CoinBalanceChangedFact{.balanceAfter = result.balanceAfter});
+        purse.RefreshIfOvertaken();
+    } else {
         UserProfileRefresher::Refresh();
+    }
     ReadAgain();
     co_return upgrade;
 }

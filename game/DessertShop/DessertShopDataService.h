@@ -57,17 +57,11 @@ private:
     IfLost StateTellsBy(std::function<bool()> hasHappened, Twice twice = Twice::Counts);
     void ReadAgain();
 
-    // How often the server has told of the shop and of the purse. An answer that others have overtaken may be older
-    // than they are, or newer: then the server is asked again.
-    struct Heard {
-        int32_t statuses = 0, balances = 0;
-    };
-    void TakeStock(const std::string& toolCode, int32_t stock, Heard before);
-    void TellPurse(double balance, Heard before);
+    void TakeStock(const std::string& toolCode, int32_t stock, int32_t statusesBefore);
 
     DessertShopDataCache& cache = DessertShopDataCache::Current();
     CommandSlots stock{*this}, growth{*this};  // by tool; by what is to grow
-    Heard heard;
+    int32_t statuses = 0;                      // that have been read
 };
 
 }  // namespace DessertShop

@@ -3,6 +3,7 @@
 #include "MainGame/Core/Refetches.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ServerConnection/ServerBridgeRoot.h"
+#include "localserver/rules/Rules.h"
 
 namespace MainGame {
 namespace {
@@ -135,6 +136,21 @@ public:
         const Answer<bool> late = command.send().truth;
         stage.Run(1);
         LeaveForAnotherAccount(late);
+    }
+
+    // By then its balance is an old one.
+    void OvertakenByIncome() {
+        Begin();
+        stage.server.Delay(command.path, 2s);
+        const Answer<bool> late = command.send().truth;
+        stage.Run(1);
+        const int64_t effect = Effect();
+        stage.server.Edit(stage.Number(), [](auto&, auto& player) { Give(player, localserver::item::Coin, 70); });
+        before += Effect() - effect;  // in case that it pays in coins
+        const int64_t coins = stage.Owned(localserver::item::Coin);
+        stage.server.Push(stage.Number(), "MANAGEMENT_INCOME", fmt::format(R"({{"balanceAfter":{}}})", coins));
+        EXPECT_TRUE(stage.Wait(late));
+        End(once);
     }
 
     // What a second command does an hour later counts too: a trouble may show only at the next use.
@@ -344,6 +360,7 @@ TEST_P(Commands, PayOnceAndLeaveTheCachesAsTheServerIs) {
         {"refused", [&] { trial.Refused(); }},
         {"tapped twice", [&] { trial.TappedTwiceWhileDelayed(); }},
         {"another account", [&] { trial.OvertakenByAnotherAccount(); }},
+        {"income", [&] { trial.OvertakenByIncome(); }},
     };
     for (const auto& [name, meet] : troubles) {
         SCOPED_TRACE(name);

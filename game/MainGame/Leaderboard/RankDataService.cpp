@@ -2,6 +2,7 @@
 
 #include "GameServerApi/GameServerApiHub.h"
 #include "MainGame/Bag/BagDataService.h"
+#include "MainGame/Profile/UserDataService.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ServerConnection/Pushes/DomainFacts.h"
 #include "core/Application.h"
@@ -42,6 +43,7 @@ Command<RankWorshipResultModel> RankDataService::Worship(int32_t playerId) {
 CommandTask<RankWorshipResultModel> RankDataService::SendWorship(int32_t playerId) {
     if (!co_await EnsureLoaded()) co_return NotSent("网络未就绪");
     const int32_t before = cache.GetWorshipCount(playerId);
+    const PurseSoFar purse;
     auto worship =
         co_await AskUntilKnown("膜拜创建 API Hub 失败: ", [=](auto& hub) { return hub.rank.Worship(playerId, {}); },
                                {.refetch = [this] { return ReconcileBelongingsAnd(*this); },
@@ -57,7 +59,10 @@ CommandTask<RankWorshipResultModel> RankDataService::SendWorship(int32_t playerI
     }
     Supersede();
     cache.UpdateWorshipCount(playerId, worship.data->worshipCount);
-    if (const auto coin = worship.data->coinBalanceAfter) PublishFact(CoinBalanceChangedFact{.balanceAfter = coin});
+    if (const auto coin = worship.data->coinBalanceAfter) {
+        PublishFact(CoinBalanceChangedFact{.balanceAfter = coin});
+        purse.RefreshIfOvertaken();
+    }
     co_return worship;
 }
 

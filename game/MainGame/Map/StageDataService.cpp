@@ -3,6 +3,7 @@
 #include "GameServerApi/GameServerApiHub.h"
 #include "MainGame/Bag/BagDataService.h"
 #include "MainGame/Core/Telling.h"
+#include "MainGame/Profile/UserDataService.h"
 #include "ServerConnection/Pushes/DomainFacts.h"
 #include "core/Application.h"
 #include "core/Log.h"
@@ -76,6 +77,7 @@ Command<AdvanceStageResultModel> StageDataService::Advance() {
 CommandTask<AdvanceStageResultModel> StageDataService::SendAdvance() {
     if (!co_await EnsureLoaded()) co_return NotSent("网络未就绪");
     const StageProgressModel before = *cache.Progress();
+    const PurseSoFar purse;
     auto advanced =
         co_await AskUntilKnown("推进创建 API Hub 失败: ", [](auto& hub) { return hub.stage.AdvanceStage(); },
                                {.refetch = [this] { return ReconcileBelongingsAnd(*this); },
@@ -93,6 +95,7 @@ CommandTask<AdvanceStageResultModel> StageDataService::SendAdvance() {
     // The result does not tell how many tables a level has.
     if (advanced.data->currentLevel != before.currentLevel) StartFetch();
     AdvanceCompleted(advanced.data->balanceAfter);
+    purse.RefreshIfOvertaken();
     co_return advanced;
 }
 

@@ -176,6 +176,11 @@ Answer<bool> UserProfileRefresher::Refresh() {
     return UserDataService::Current().repull.Again();
 }
 
+void PurseSoFar::RefreshIfOvertaken() const {
+    const UserDataService& user = UserDataService::Current();
+    if (user.purseNews > news + 1 && user.isPurseMoved) UserProfileRefresher::Refresh();
+}
+
 void UserDataService::ApplyLocalIdentityFallback(std::string_view nickname, const std::string& identityCode) {
     if (!record || IsBlank(identityCode))
         return Log::Warning("{}本地身份兜底跳过: Current={}, identityCode={}", LogPrefix, record ? "ok" : "<null>",
@@ -267,8 +272,14 @@ void UserDataService::OnTrainingSettled(const TrainingSettledFact& fact) {
 
 void UserDataService::Update(Kind kind, const std::function<void(UserData&)>& change) {
     if (!record) return;
+    const auto purse = [this] { return std::tuple(record->Gold, record->Coin, record->Energy); };
+    const auto purseBefore = purse();
     change(*record);
     ++changes;
+    if (kind == Kind::Full || kind == Kind::Gold || kind == Kind::Coin || kind == Kind::Energy) {
+        ++purseNews;
+        isPurseMoved = purse() != purseBefore;
+    }
     RaiseChanged(kind);
 }
 

@@ -72,6 +72,7 @@ public:
 
 private:
     friend struct UserProfileRefresher;
+    friend class PurseSoFar;
     void Forget() override;
     void Update(UserDataChangeKind kind, const std::function<void(UserData&)>& change);
     void RaiseChanged(UserDataChangeKind kind);
@@ -89,7 +90,9 @@ private:
         refreshes{*this, "profile 刷新在途"};
     std::string language;  // the last that the player has chosen
     SingleFlight repull{[this] { return Repull(); }};
-    uint64_t changes = 0;  // counts what the server has told of the record
+    uint64_t changes = 0;       // counts what the server has told of the record
+    uint64_t purseNews = 0;     // those of gold, coins and energy
+    bool isPurseMoved = false;  // by the last of them
 };
 
 // Pulls the whole profile again, after something that has changed the currencies. It is never refused: one that is
@@ -97,6 +100,21 @@ private:
 struct UserProfileRefresher {
     static bool IsCurrencyCode(std::string_view itemCode) { return itemCode == "coin" || itemCode == "gold_wealth"; }
     static Answer<bool> Refresh();
+};
+
+// For an answer that brings a balance: what was heard of the purse on its way may be newer than the answer, or older.
+//     const PurseSoFar purse;
+//     const auto sale = co_await AskUntilKnown(…);
+//     PublishFact(CoinBalanceChangedFact{.balanceAfter = sale.data->balanceAfter});
+//     purse.RefreshIfOvertaken();
+class PurseSoFar {
+public:
+    PurseSoFar() : news(UserDataService::Current().purseNews) {}
+    // Right after the balance was published.
+    void RefreshIfOvertaken() const;
+
+private:
+    uint64_t news;
 };
 
 }  // namespace MainGame

@@ -60,6 +60,7 @@ CommandOf<ShopDataService::PurchaseOutcome> ShopDataService::Purchase(const std:
 TaskOf<ShopDataService::PurchaseOutcome> ShopDataService::SendPurchase(std::string itemCode, int32_t quantity) {
     if (!co_await EnsureLoaded()) co_return NotSent("网络未就绪");
     const int32_t before = cache.BoughtSoFar(itemCode);
+    const PurseSoFar purse;
     auto bought = co_await AskUntilKnown(
         "创建 API Hub 失败（购买）: ", [=](auto& hub) { return hub.shop.Purchase(itemCode, quantity); },
         {.refetch = [this] { return ReconcileBelongingsAnd(*this); },
@@ -70,6 +71,7 @@ TaskOf<ShopDataService::PurchaseOutcome> ShopDataService::SendPurchase(std::stri
         Supersede();
         cache.SetBoughtSoFar(itemCode, bought.data->totalPurchasedCount.value_or(before + 1));
         PurchaseCompleted(*bought.data, itemCode);
+        purse.RefreshIfOvertaken();
     } else {
         const ShopItemModel* offer = cache.TryGetByItemCode(itemCode);
         bought.data =

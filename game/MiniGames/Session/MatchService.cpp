@@ -87,7 +87,7 @@ CommandTask<GameSceneEnterResultModel> MatchService::SendOpening(std::shared_ptr
     if (venue.lastWin && venue.lastWin->IsOwed()) co_await AwaitLastWin(venue.lastWin);
 
     const std::string eventId = venue.tracker.EnsureEventId();
-    const int32_t openedBefore = opened;
+    const PurseSoFar purse;
     const auto look = [this](Match::EnterAnswer& answer) {
         if (answer.data && ended.contains(answer.data->matchId)) Disregard(answer);
     };
@@ -98,8 +98,7 @@ CommandTask<GameSceneEnterResultModel> MatchService::SendOpening(std::shared_ptr
     match->Hear(entered, eventId);
     if (match->Now() == Match::State::Open) {
         MinigameProgressReporter::ReportEnergy(entered.data->energyAfter, match->tag);
-        // That of another venue came meanwhile, and may be the newer one.
-        if (opened++ != openedBefore) UserProfileRefresher::Refresh();
+        purse.RefreshIfOvertaken();
     }
     co_return entered;
 }
@@ -187,6 +186,7 @@ Answer<int32_t> MatchService::FetchCurrentLevel(int32_t sceneId, const std::stri
 TaskOf<int32_t> MatchService::FetchProgress(int32_t sceneId, std::string tag) {
     const Venue& venue = venues[sceneId];
     const std::shared_ptr<Match> last = venue.last;
+    const PurseSoFar purse;
     const auto progress = co_await Ask(NoHub, [&](auto& hub) { return hub.scene.GetSceneProgress(sceneId); });
     if (!progress) Log::Warning("[{}] 获取关卡进度失败: {}（回退默认 currentLevel）", tag, progress.errorMessage);
     // A round that was started meanwhile has brought newer numbers.
@@ -194,6 +194,7 @@ TaskOf<int32_t> MatchService::FetchProgress(int32_t sceneId, std::string tag) {
     Log::Info("[{}] 关卡进度回填: currentLevel={}, maxLevel={}", tag, progress.data->currentLevel,
               progress.data->maxLevel);
     MinigameProgressReporter::ReportEnergy(progress.data->energy, tag);
+    purse.RefreshIfOvertaken();
     co_return std::max({1, progress.data->currentLevel, venue.lastWin ? venue.lastWin->NextLevel() : 0});
 }
 

@@ -48,7 +48,6 @@ private:
     std::map<int32_t, Venue> venues;
     std::set<std::string> ended;                       // the ids of matches that have had their result
     CommandSlots openings{*this}, settlements{*this};  // by venue, by match
-    int32_t opened = 0;
 };
 
 // Passes on the energy that came with an answer.
