@@ -55,7 +55,14 @@ Task RopeSeriesHost::Resume() {
     while (published.IsPublishedCompleted(PublishedStartNumber)) ++PublishedStartNumber;
     published.LoadPublished(PublishedStartNumber);
     co_await Until([this] { return published.PublishedMaxNumber() > 0; });
-    if (PublishedStartNumber > published.PublishedMaxNumber()) published.LoadPublished(PublishedStartNumber = 1);
+    // The server may have one that this phone does not know of.
+    co_await Until([this] { return !HasSolvedAll() || !published.IsPublishedLoading(); }, 5);
+    if (HasSolvedAll()) published.LoadPublished(PublishedStartNumber = 1);
+}
+
+bool RopeSeriesHost::HasSolvedAll() const {
+    const int last = published.PublishedMaxNumber();
+    return last > 0 && PublishedStartNumber > last;
 }
 
 void RopeSeriesHost::Present(RopeWorld& world) {

@@ -18,7 +18,7 @@ public:
 
 protected:
     // The default tangle is only for those who can get no level.
-    bool ApplyInitialContentOnStart() const override { return IsContentWorkflowReady(); }
+    bool ApplyInitialContentOnStart() const override { return IsContentWorkflowReady() && !HasSolvedAll(); }
     engine::DirectionalLight* CreateKeyLight() override;
     void SetupFloor() override;
     void OnContentWorkflowReady() override;
@@ -28,6 +28,7 @@ protected:
 
 private:
     engine::Task Resume();
+    bool HasSolvedAll() const;  // of those that this phone knows; then it begins with the first again
     void Present(DadaZARA::RopeWorld& world);
     void Pluck();
     void KeepBoardClear();
