@@ -4,6 +4,8 @@
 #include "MainGame/Mail/MailService.h"
 #include "MainGame/Map/SceneDataService.h"
 #include "MainGame/Profile/UserDataService.h"
+#include "ReZazerove/ServiceContainer.h"
+#include "ServerConnection/ServerBridgeRoot.h"
 #include "localserver/rules/Rules.h"
 
 namespace MainGame {
@@ -32,6 +34,19 @@ TEST(Refetches, BringWhatWasPushedIntoACutChannelThroughAnOutage) {
     const int asked = stage.server.Requests("/game/mail/list");
     stage.Run(2 * Refetches::PauseSeconds);
     EXPECT_EQ(stage.server.Requests("/game/mail/list"), asked) << "one that has worked is the last";
+}
+
+TEST(Refetches, BringWhatWasPushedBeforeTheChannelFirstOpened) {
+    GameStage stage;
+    stage.See("LoginPanel");
+    std::string& address = ServiceContainer::Find<ServerBridgeRoot>()->session.ServerUrlEndPoint().longConnectionUrl;
+    const std::string usual = std::exchange(address, "no address");
+    stage.LogInAs(Returning).frameSeconds = 0.25;
+    const size_t mails = MailService::Current().Mails().size();
+    stage.server.Edit(Returning, [](auto& world, auto& player) { SendMail(world, player, {"你好", "在吗？"}); });
+    address = usual;
+    stage.Await("the channel is open", [&] { return stage.server.Connected(Returning); }).Run(1);
+    EXPECT_EQ(MailService::Current().Mails().size(), mails + 1);
 }
 
 TEST(Refetches, OpenTheVenuesWhoseListWasLostAtLogin) {

@@ -38,11 +38,13 @@ struct MainGameLongConnectionHost::Pipeline : Object {
         SignalBus::Subscribe(this, &Pipeline::OnControlFrame);
     }
 
-    // The server does not say again what it has pushed while the channel was down.
+    // The server does not say again what it has pushed while the channel was down. A first connection that comes only
+    // after some trouble has missed as much as one that was cut.
     void OnStatusChanged(const LongConnectionStatusChangedSignal& signal) {
-        if (signal.currentStatus != LongConnectionStatus::Connected) return;
+        using enum LongConnectionStatus;
         const int32_t session = SessionGeneration::Current();
-        if (Changes(connectedIn, session)) return;
+        if (signal.currentStatus == Reconnecting || signal.currentStatus == Paused) expectedIn = session;
+        if (signal.currentStatus != Connected || Changes(expectedIn, session)) return;
         const DomainEventMeta meta{.sessionGeneration = session, .source = EventSource::Local};
         for (const DomainId domain : MissedDomains)
             SignalBus::Publish(DomainInvalidatedSignal{domain, "长连接曾中断", "RECONNECTED", meta});
@@ -61,7 +63,7 @@ struct MainGameLongConnectionHost::Pipeline : Object {
     }
 
     Ref<LongConnectionService> longConnection;
-    std::optional<int32_t> connectedIn;  // the session
+    std::optional<int32_t> expectedIn;  // the session whose pushes may have been missed
     GamePushDispatcher pushDispatcher;
     PushDeliveryGate pushDeliveryGate;
     PanelShowQueue panelShowQueue{pushDeliveryGate};
