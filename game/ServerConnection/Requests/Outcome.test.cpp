@@ -73,12 +73,15 @@ TEST(Outcome, IsDefiniteOnlyWhenTheServerHasSaidSo) {
         {BrokenBody, 200, R"({"code":200})", Code::NetworkError, "网络", Unknown},
         {NoConnection, 0, "", Code::NetworkError, "网络", Unknown},
         // It cannot have.
+        {StatusError, 429, R"({"code":429,"message":{"messageCode":"X.Y"}})", Code::NetworkError, "X.Y", NotSent},
+        {StatusError, 429, "<html>", Code::NetworkError, "网络", NotSent},
         {NoConnection, 0, "", Code::NetworkError, "网络", NotSent},
     };
     Stage stage;
     for (const Case& each : cases) {
-        ServerRequestContext context =
-            Judge({.outcome = each.outcome, .status = each.status, .body = each.body, .wasSent = each.fate != NotSent});
+        const bool wasSent = each.status != 0 || each.fate != NotSent;
+        const ServerRequestContext context =
+            Judge({.outcome = each.outcome, .status = each.status, .body = each.body, .wasSent = wasSent});
         EXPECT_EQ(EnumName(context.errorCode), EnumName(each.code)) << each.status << " " << each.body;
         EXPECT_NE(context.errorMessage.find(each.message), std::string::npos) << context.errorMessage;
         EXPECT_EQ(EnumName(context.fate), EnumName(each.fate)) << each.status << " " << each.body;

@@ -33,17 +33,6 @@ std::shared_ptr<IServerSessionPersistence> OrDefault(std::shared_ptr<IServerSess
                                                                 ServiceContainer::Find<ILocalStorage>());
 }
 
-// The server has not looked at the request, and may well say yes later.
-bool IsPutOff(const HttpError& error) {
-    constexpr int32_t TooManyRequests = 429;
-    return error.code == TooManyRequests || error.bizCode == TooManyRequests;
-}
-
-// The server has answered, and asking again will not change its mind.
-bool IsFinal(const HttpError& error) {
-    return error.code != 0 && error.WhatBecameOfIt() == Fate::Refused && !IsPutOff(error);
-}
-
 }  // namespace
 
 bool ServerSessionState::IsExpired(int64_t utcMilliseconds) const {
@@ -105,9 +94,9 @@ Task ServerSessionService::RunRefresh() {
     if (sessionNumber != before) co_return;  // the player has left meanwhile
     if (answer.error) {
         lastRefresh.HandleError(*answer.error);
-        if (IsPutOff(*answer.error)) lastRefresh.fate = Fate::NotSent;
         Log::Error("刷新服务器登录态失败");
-        if (!session.IsEmpty() && IsFinal(*answer.error)) expired();
+        const bool isFinal = answer.error->code != 0 && lastRefresh.fate == Fate::Refused;
+        if (!session.IsEmpty() && isFinal) expired();
         co_return;
     }
     ApplySessionState(std::move(answer.session));
