@@ -136,6 +136,33 @@ TEST(DailyChat, ATopicThatComesRoundAgainIsANewQuestion) {
     EXPECT_TRUE(stage.Wait(AnswerAt(2))) << "also to whoever has left all questions open";
 }
 
+TEST(DailyChat, NoneOfTheQuestionsThatComeRoundIsLostWithAnAnswer) {
+    PlayerStage stage;
+    stage.Enter();
+    stage.LoadCaches();
+    for (const size_t place : {0, 1, 2}) ASSERT_TRUE(stage.Wait(AnswerAt(place)));
+    stage.server.Refuse(TopicPath, "", {.status = 503});
+    stage.server.Edit(stage.Number(), [](auto& world, auto& player) {
+        for (auto& friendOfHis : player.relations) friendOfHis.chatDay.clear();
+        localserver::TellQuestions(world, player);
+    });
+    stage.Run(25);
+    EXPECT_EQ(Badges(), 3);
+}
+
+TEST(DailyChat, AnOlderListAsksNothingAgain) {
+    PlayerStage stage;
+    stage.Enter();
+    stage.LoadCaches();
+    stage.server.Delay(TopicPath, 8s);
+    Chats().GetChatTopic(Chats().GetConversations().at(0)->relationId);
+    stage.Run(0.5);
+    stage.server.Cut("/game/friend/{relationId}/chat");
+    ASSERT_TRUE(stage.Wait(AnswerAt(0)));
+    stage.Run(10);
+    EXPECT_EQ(Badges(), 2);
+}
+
 TEST(DailyChat, YesterdaysQuestionTakesNoAnswer) {
     PlayerStage stage;
     stage.Enter();

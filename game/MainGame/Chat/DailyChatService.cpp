@@ -94,8 +94,8 @@ void DailyChatService::Forget() {
 
 void DailyChatService::OnDailyChatArrived(const DailyChatArrivedFact& fact) {
     if (fact.relationId < 1) return;
-    // Only the server knows whether this is news.
-    if (inbox.IsPast(fact.relationId, fact.topicId)) return void(GetChatTopic(fact.relationId));
+    // Only the server knows whether this is news. All friends ask at once.
+    if (inbox.IsPast(fact.relationId, fact.topicId)) return void(refresh.RefreshFromServer());
     inbox.ApplyPush(WithLocalContent(fact));
     UpdateUnreadRedDot(fact.relationId);
 }
@@ -122,6 +122,7 @@ void DailyChatService::AdoptAnswer(int32_t relationId, const AnsweredChatTopicMo
     const bool isOnItsWay = answer != answering.end() && answer->second.isOnItsWay;
     if (!answered.answered || isOnItsWay || !inbox.IsOpen(relationId, answered.topic.topicId)) return;
     if (answer != answering.end()) answer->second.read = answered.result;
+    ++answersGiven;
     inbox.ApplyAnswer(relationId, answered.topic.topicId, answered.chosenText,
                       answered.result ? answered.result->reply : "");
     UpdateUnreadRedDot(relationId);
