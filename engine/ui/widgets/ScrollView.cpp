@@ -58,13 +58,21 @@ glm::vec2 ScrollView::Corner() const {
     return content ? glm::vec2(content->Position()) + content->Area().min - node.Area().min : glm::vec2(0);
 }
 
-void ScrollView::MoveTo(glm::vec2 corner) {
-    if (!content) return;
+bool ScrollView::Shift(glm::vec2 corner) {
+    if (!content) return false;
     const glm::vec2 now = Corner();
     if (!horizontal) corner.x = now.x;
     if (!vertical) corner.y = now.y;
-    if (glm::distance(corner, now) < 0.01f) return;
+    if (glm::distance(corner, now) < 0.01f) return false;
     content->SetPosition({node.Area().min + corner - content->Area().min, content->Position().z});
+    return true;
+}
+
+void ScrollView::MoveTo(glm::vec2 corner) {
+    if (Shift(corner)) Tell();
+}
+
+void ScrollView::Tell() {
     OnScrolled();
     scrolled();
 }
@@ -139,6 +147,13 @@ void ScrollView::FollowContent() {
     for (glm::vec2* place : {&before, &cornerFrom, &glideFrom, &glideTo, &placed}) *place += moved;
 }
 
+// Whoever hears of it may add rows at once.
+void ScrollView::Carry(glm::vec2 corner) {
+    const bool moves = Shift(corner);
+    placed = Corner();
+    if (moves) Tell();
+}
+
 // ---- Fingers
 
 void ScrollView::OnDragExpected(PointerEvent& event) {
@@ -174,6 +189,7 @@ void ScrollView::OnDrag(PointerEvent& event) {
     if (!dragging) Hold(event);
     glm::vec2 point;
     if (event.id != finger || !dragging || !ui.ToLocal(node, event.position, point)) return;
+    glideLeft = 0;
     FollowContent();
     const Reach reach = GetReach();
     glm::vec2 corner = cornerFrom + (point - dragFrom) * dragSensitivity;
@@ -181,8 +197,7 @@ void ScrollView::OnDrag(PointerEvent& event) {
     corner = inside;
     if (elastic)
         for (int axis = 0; axis < 2; ++axis) corner[axis] += Pulled(beyond[axis], node.Size()[axis]);
-    MoveTo(corner);
-    placed = Corner();
+    Carry(corner);
 }
 
 void ScrollView::OnDragEnd(PointerEvent& event) {
@@ -209,8 +224,7 @@ bool ScrollView::OnAnimate(float seconds) {
     if (glideLeft > 0) {
         glideLeft = std::max(0.0f, glideLeft - seconds);
         const float rest = glideLeft / glideLength;
-        MoveTo(glm::mix(glideTo, glideFrom, rest * rest * rest));
-        placed = Corner();
+        Carry(glm::mix(glideTo, glideFrom, rest * rest * rest));
         KeepInside();  // once it is there: rows may have gone
         return glideLeft > 0;
     }

@@ -62,8 +62,11 @@ protected:
 
 private:
     bool Scrolls(int axis) const;
+    bool Shift(glm::vec2 corner);  // false when it is there already
+    void Tell();
     void Hold(const PointerEvent& event);
     void FollowContent();
+    void Carry(glm::vec2 corner);
     Ref<Node> content;
     glm::vec2 speed{0}, before{0}, dragFrom{0}, cornerFrom{0}, glideFrom{0}, glideTo{0};
     glm::vec2 placed{0};  // the corner as this last moved it, while it is dragged or glides

@@ -235,6 +235,7 @@ TEST_F(Widgets, AListStaysUnderTheFingerWhenRowsComeOrAnotherFingerDoes) {
     drag(0, -200, 0);
     const float before = top();
     fill(40);
+    list.scrolled.Add({&list, [&] { list.Count() == 40 ? fill(60) : void(); }});  // as one does that loads its pages
     drag(0, 0, 50);
     EXPECT_NEAR(top(), before + 50, 1);
     pointers.Down(1, stage.ui.ToScreen(list.node, {100, 300}));
@@ -251,12 +252,16 @@ TEST_F(Widgets, AListStaysUnderTheFingerWhenRowsComeOrAnotherFingerDoes) {
     list.canScroll = true;
     drag(0, 220, 240);
     EXPECT_NEAR(top(), pinched + 10, 11) << "what the finger did meanwhile was no scrolling";
-    pointers.Up(0, stage.ui.ToScreen(list.node, {0, 240}));
+    list.ScrollToRow(0, 0.5f);
+    drag(0, 240, 260);
+    pointers.Up(0, stage.ui.ToScreen(list.node, {0, 260}));
+    stage.Run(3);
+    EXPECT_FALSE(list.Moving()) << "what the finger has taken over comes to rest";
 
     list.ScrollToRow(0);
     list.ScrollToRow(10, 0.5f);
     stage.Run(0.2);
-    fill(60);
+    fill(80);
     stage.Run(0.5);
     EXPECT_TRUE(list.RowAt(10));
 }
