@@ -342,17 +342,17 @@ TaskOf<Catalog::Shelves> Catalog::Gather(StateRef state) {
     };
     co_await Until(areOpen);
     // What only the successor of an older bundle has is worth waiting for.
-    if (!all.empty() && all.front()->shelf && !all.front()->shelf->Has(state->key)) {
+    const auto lacksKey = [&] { return all.front()->shelf && !all.front()->shelf->Has(state->key); };
+    if (!all.empty() && lacksKey()) {
         const Bundle& bundle = *bundles.front();
-        if (!openings.contains(bundle.file)) {
-            shelves.erase(bundle.file);
-            all.front() = OpenBundle(from, bundle);
-        }
+        if (!openings.contains(bundle.file)) shelves.erase(bundle.file);
+        const auto own = all.front() = OpenBundle(from, bundle);
         co_await Until([&] { return areOpen() && !openings.contains(bundle.file); });
-        if (!IsKept(bundle)) throw std::runtime_error(all.front()->error);
-        shelves.erase(bundle.file);
-        all.front() = OpenBundle(from, bundle);
-        co_await Until(areOpen);
+        if (own->bytes) {  // came when the older one was open already
+            own->shelf = bundle.Open(std::exchange(own->bytes, nullptr));
+            shelves[bundle.file] = own->shelf;
+        }
+        if (lacksKey()) throw std::runtime_error(own->error);
     }
     Shelves shelves;
     for (const auto& opening : all) {

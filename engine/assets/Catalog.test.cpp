@@ -394,8 +394,9 @@ TEST_F(CatalogTest, WhatOnlyTheSuccessorHasIsWaitedFor) {
     Spoil(next, {"404 Not Found"});
     isSlow = false;
     EXPECT_THAT(Finish(wine).Error(), HasSubstr("404"));
+    std::filesystem::create_directories(folder / "data/assets" / (next + ".index") / "lies in the way of every write");
     wine = Finish(catalog.Load<std::string>("wine"));
-    ASSERT_TRUE(wine.Succeeded()) << wine.Error();
+    ASSERT_TRUE(wine.Result()) << wine.Error();
     EXPECT_EQ(*wine.Result(), "red") << "although somebody holds the old one";
     EXPECT_EQ(*old.Result(), "tea");
 }
