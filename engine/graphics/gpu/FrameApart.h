@@ -20,6 +20,7 @@ public:
 
     void Fit(glm::ivec2 size, const Effects& effects);  // before the frame is drawn into the picture
     RenderTexture& Picture() const { return *picture; }
+    bool KeepsBrightness() const { return wideRange; }  // beyond white
     // Leaves the renderer at the window.
     void Show(Renderer& renderer, const Effects& effects);
 

@@ -202,7 +202,9 @@ void Renderer::DrawOverlay(DrawList& list) {
     pixels[2][2] = 0;  // whatever is tilted stays in view
     pixels[3] = {-1, -1, 0, 1};
     DrawBelow(list, pixels, {{0, 0}, targetSize});
-    if (Changes(list.data->liesOverWorld, worldBelow != nullptr)) list.data->changed = true;
+    // What is brighter than white shines through a veil, which must lie over it then.
+    const bool takesVeils = worldBelow && !(apart && apart->KeepsBrightness());
+    if (Changes(list.data->liesOverWorld, takesVeils)) list.data->changed = true;
     if (worldBelow) DrawWorld(*list.data);
     Draw(below);
     below.clear();

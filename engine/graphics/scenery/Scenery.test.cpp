@@ -214,20 +214,23 @@ TEST_F(SceneryTest, TakesTheColoursOfTheInterfacesVeils) {
     list.Draw(veil);
     list.End();
 
-    Bitmap pictures[2];
-    for (const bool plain : {false, true}) {
+    const auto draw = [&](bool plain) {
         veil.SetPlain(plain);
-        pictures[plain] = Frame([&] {
+        return Frame([&] {
             renderer.DrawBelow({250, 240, 220}, [this] { scenery.Draw(renderer); });
             renderer.DrawBelow(canvas, glm::ortho(0.0f, 64.0f, 0.0f, 64.0f), {{0, 0}, {64, 64}});
             renderer.DrawOverlay(list);
         });
+    };
+    for (const Effects& effects : {Effects{.bloom = 1, .hdr = true}, Effects()}) {
+        renderer.SetEffects(effects);
+        const Bitmap drawn = draw(false), taken = draw(true);
+        int largest = 0;
+        for (size_t at = 0; at < drawn.pixels.size(); ++at)
+            largest = std::max(largest, std::abs(drawn.pixels[at] - taken.pixels[at]));
+        EXPECT_LE(largest, 2) << "only rounding differs";
     }
     EXPECT_EQ(cost.triangles, 12u) << "the veil itself is not drawn";
-    int largest = 0;
-    for (size_t at = 0; at < pictures[0].pixels.size(); ++at)
-        largest = std::max(largest, std::abs(pictures[0].pixels[at] - pictures[1].pixels[at]));
-    EXPECT_LE(largest, 2) << "only rounding differs";
     veil.SetAlpha(0.5f);
     EXPECT_TRUE(renderer.WouldDiffer(list, false)) << "although nothing else is in the list";
 }
