@@ -33,7 +33,7 @@ build() {
     shift
     mkdir -p build
     exec {lock}> "build/$preset.lock"
-    flock "$lock" # a second terminal waits for the first
+    flock --nonblock "$lock" || { say "Waiting for the build that runs here already…"; flock "$lock"; }
     say "Building ($preset)…"
     {
         { [ -f "build/$preset/build.ninja" ] || cmake --preset "$preset"; } && ninja -C "build/$preset" -k 8 "$@"
