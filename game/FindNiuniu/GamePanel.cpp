@@ -82,7 +82,7 @@ private:
     void RefreshHud() {
         if (manager->CurrentPhase() != Round::Phase::Idle) txtTime->SetRemainingSeconds(manager->TimeLeft());
         if (!manager->IsPlaying()) txtTime->ResetStyle();  // this zero is no alarm
-        txtLife->SetText(Fill(GetText("机会 {0}"), manager->LifeLeft()));
+        txtLife->SetText(Fill(GetText("生命 {0}"), manager->LifeLeft()));
         txtHints->SetText(Fill(GetText("显示 {0}"), manager->HintLeft()));
         const auto board = manager->Board();
         txtFound->SetText(board ? Format("{0}/{1}", board->FoundCowCount(), board->CowCount()) : "");
