@@ -14,6 +14,8 @@ Network::Network()
     Application::Current().phases.input.Add({this, &Network::Pump});
 }
 
+constexpr double SecondsToWakeUp = 1;
+
 TaskOf<HttpAnswer> Fetch(HttpRequest request, std::function<void(const HttpClient::Progress&)> watch) {
     struct Exchange {
         HttpClient& client;
@@ -23,7 +25,9 @@ TaskOf<HttpAnswer> Fetch(HttpRequest request, std::function<void(const HttpClien
     } exchange{Application::Current().Service<Network>().http};
 
     // The application's clock counts, not the client's: a phone that wakes up finds its answer, not a time-out.
-    double limit = std::exchange(request.totalSeconds, 0);
+    const Clocks& clocks = Application::Current().clocks;
+    const double start = clocks.Now(Clock::Unscaled);
+    const double limit = std::exchange(request.totalSeconds, 0);
     std::string url = request.url;
     exchange.id =
         exchange.client.Send(std::move(request), [&](HttpAnswer answer) { exchange.answer = std::move(answer); });
@@ -32,6 +36,9 @@ TaskOf<HttpAnswer> Fetch(HttpRequest request, std::function<void(const HttpClien
         return exchange.answer.has_value();
     };
     bool inTime = co_await Until(answered, limit, Clock::Real);
+    // What has come in its sleep is still to be read.
+    const bool hasSlept = clocks.Now(Clock::Unscaled) - start < limit - SecondsToWakeUp;
+    if (!inTime && hasSlept) inTime = co_await Until(answered, SecondsToWakeUp, Clock::Unscaled);
     if (!inTime)
         co_return HttpAnswer{.outcome = HttpOutcome::OutOfTime,
                              .error = "no answer in time",
