@@ -3,8 +3,10 @@
 #include "GameServerApi/GameServerEndpoints.h"
 #include "GameServerApi/ServerApiHooks.h"
 #include "ReZazerove/ServiceContainer.h"
+#include "ReZazerove/Tools/DebugLogger.h"
 #include "ServerConnection/ServerBridgeRoot.h"
 #include "core/Log.h"
+#include "core/formats/Format.h"
 #include "core/formats/Unicode.h"
 
 namespace ReZazerove {
@@ -36,6 +38,17 @@ ServerTask<int32_t> CountOf(std::string path, ServerTask<Json> request) {
     co_return count;
 }
 
+// The player's own, and so only for developers.
+void LogRings(RequestResult<PlayerProfileModel>& result) {
+    if (!result.data) return;
+    const PlayerProfileModel& it = *result.data;
+    DebugLogger::LogSensitive(
+        Format("[UserServerApi] ← user/profile 荣誉之环: ringWhite={0}, ringYellow={1}, ringPurple={2}, ringBlack={3}, "
+               "ringRed={4} (playerId={5}, rank={6}, leaderboard={7}, starLevel={8}, worldLevel={9})",
+               it.ringWhite, it.ringYellow, it.ringPurple, it.ringBlack, it.ringRed, it.playerId, it.rank,
+               it.leaderboard, it.starLevel, it.worldLevel));
+}
+
 uint64_t LoginNumber() {
     const auto* root = ServiceContainer::Find<ServerBridgeRoot>();
     return root ? root->session.SessionNumber() : 0;
@@ -58,7 +71,7 @@ ServerTask<NoData> ResetSessionAfter(ServerTask<NoData> request) {
 // ---- Who the player is ----
 
 ServerTask<PlayerProfileModel> UserServerApi::GetProfile() const {
-    return WithData<PlayerProfileModel>(Get(endpoints->userProfile));
+    return Then<PlayerProfileModel>(WithData<PlayerProfileModel>(Get(endpoints->userProfile)), LogRings);
 }
 
 ServerTask<std::vector<IdentityConfigEntry>> UserServerApi::GetIdentityConfig(std::optional<int32_t> gender) const {
