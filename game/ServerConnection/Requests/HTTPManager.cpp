@@ -13,8 +13,8 @@
 // The one question that matters when a request fails is whether the server may have acted on it. Whoever spends or
 // claims something repeats an uncertain request under the same event id and a refused one under a new id; mixed up, a
 // player pays twice. So only a whole, readable refusal counts as one. An empty, cut or garbled answer, also to a status
-// of 200, one without an envelope, and a 5xx as status or as the envelope's code leave the matter open:
-// `isNetworkError`. The exception is a server that uses such a code for its own refusals, and says why.
+// of 200, one without an envelope, and a 5xx or a time-out as status or as the envelope's code leave the matter open:
+// `isNetworkError`. The exception is a server that uses a 5xx for its own refusals, and says why.
 
 namespace ReZazerove {
 namespace {
@@ -29,7 +29,8 @@ std::string TraceIdOf(const HttpAnswer& answer) {
     return "";
 }
 
-// Of an HTTP status or an envelope's code.
+// HTTP statuses and the envelope's codes mean the same.
+constexpr int32_t TimeoutCode = 408;
 constexpr bool IsServerTrouble(int32_t code) {
     return code >= 500 && code <= 599;
 }
@@ -46,7 +47,9 @@ HttpError Uncertain(const HttpAnswer& answer, std::string message) {
 HttpError Refusal(const HttpAnswer& answer, const Json& body) {
     ApiEnvelopeCodec::Envelope envelope = ApiEnvelopeCodec::Parse(body);
     const bool saysWhyNot = envelope.ExplicitRejected() && envelope.serviceMessage.HasValue();
-    const bool isTrouble = IsServerTrouble(answer.status) || (IsServerTrouble(envelope.code) && !saysWhyNot);
+    const bool isTimeout = answer.status == TimeoutCode || envelope.code == TimeoutCode;
+    const bool isTrouble =
+        isTimeout || IsServerTrouble(answer.status) || (IsServerTrouble(envelope.code) && !saysWhyNot);
     const bool isInvalid = !isTrouble && ApiEnvelopeCodec::HasValidationDetail(body) && !body["code"].Exists();
     const bool saysNo = answer.status >= 400 || envelope.code != 0 || envelope.ExplicitRejected() || isInvalid;
     HttpError error{.code = answer.status,
@@ -60,7 +63,10 @@ HttpError Refusal(const HttpAnswer& answer, const Json& body) {
                     .errorPayload = envelope.data.AsObject() ? envelope.data : Json()};
     if (error.isValidationError) {
         std::string detail = ApiEnvelopeCodec::DescribeValidationDetail(body, 6);
-        error.message = detail.empty() ? Format("参数校验失败（HTTP {0}）", answer.status) : detail;
+        if (!detail.empty())
+            error.message = detail;
+        else if (answer.status >= 400)
+            error.message = Format("参数校验失败（HTTP {0}）", answer.status);
     }
     return error;
 }
@@ -201,7 +207,7 @@ TaskOf<std::optional<HttpError>> HTTPManager::SendRequest(HttpCall call) const {
     HttpAnswer answer = co_await Fetch(std::move(request));
     Verdict verdict;
     if (answer.outcome == HttpOutcome::OutOfTime) {
-        verdict = {HttpError{.code = 408,
+        verdict = {HttpError{.code = TimeoutCode,
                              .message = Format("请求超时（>{0}s）", timeoutSeconds),
                              .isNetworkError = true,
                              .wasSent = answer.wasSent},

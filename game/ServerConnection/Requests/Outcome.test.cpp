@@ -51,6 +51,7 @@ TEST(Outcome, IsDefiniteOnlyWhenTheServerHasSaidSo) {
         {StatusError, 422, R"({"detail":[{"loc":["body","phone"],"message":{"messageCode":"X"}}]})",
          Code::ValidationError, "参数校验失败：body.phone（X）", Refused},
         {StatusError, 400, R"({"detail":[]})", Code::ValidationError, "HTTP 400", Refused},
+        {Success, 200, R"({"detail":[]})", Code::ValidationError, "无 code/message", Refused},
         {Success, 200, R"({"code":500,"success":false,"message":{"messageCode":"X.Y"}})", Code::Failure, "X.Y",
          Refused},
         // It may have acted.
@@ -70,6 +71,9 @@ TEST(Outcome, IsDefiniteOnlyWhenTheServerHasSaidSo) {
         {StatusError, 502, "<html>", Code::NetworkError, "网络", Unknown},
         {StatusError, 404, "<html>", Code::NetworkError, "网络", Unknown},
         {StatusError, 408, "", Code::Timeout, "网络", Unknown},
+        {StatusError, 408, R"({"code":408,"success":false,"message":{"messageCode":"X.Y"}})", Code::Timeout, "X.Y",
+         Unknown},
+        {Success, 200, R"({"code":408})", Code::Timeout, "code=408", Unknown},
         {BrokenBody, 200, R"({"code":200})", Code::NetworkError, "网络", Unknown},
         {NoConnection, 0, "", Code::NetworkError, "网络", Unknown},
         // It cannot have.

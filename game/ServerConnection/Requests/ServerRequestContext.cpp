@@ -38,9 +38,11 @@ ServerErrorCode Classify(const HttpError& error) {
     if (IsPutOff(error)) return ServerErrorCode::NetworkError;
     if (error.isValidationError) return ServerErrorCode::ValidationError;
     if (error.message.find("超时") != std::string::npos) return ServerErrorCode::Timeout;
-    if (auto meaning = MeaningOf(error.code)) return *meaning;
+    if (const auto status = MeaningOf(error.code)) return *status;
+    const auto meaning = MeaningOf(error.bizCode);
+    if (meaning == ServerErrorCode::Timeout) return *meaning;
     if (error.isNetworkError) return ServerErrorCode::NetworkError;
-    return MeaningOf(error.bizCode).value_or(ServerErrorCode::Failure);
+    return meaning.value_or(ServerErrorCode::Failure);
 }
 
 }  // namespace
