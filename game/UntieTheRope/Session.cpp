@@ -30,11 +30,14 @@ protected:
         LevelGuide::OnUpdate();
         const RopeWorld* world = WantsHints() ? flow->World() : nullptr;
         if (!world) return;
-        const auto now = std::tuple(world->gestures.DraggingHandle(), world->IsGestureActive(),
-                                    world->retraction.RetractedCount(), world->screen.ActiveViewport());
+        const RopeHandle* held = world->gestures.DraggingHandle();
+        const auto now = std::tuple(held, world->IsGestureActive(), world->retraction.RetractedCount(),
+                                    world->screen.ActiveViewport());
         const auto before = std::exchange(seen, now);
-        const bool wasLetGo = std::get<0>(before) && !std::get<0>(now);
-        if (wasLetGo && world->gestures.LastCancelReason.empty()) CountStep();
+        const bool wasHeld = std::get<0>(before);
+        if (held && !wasHeld) takenFrom = held->SocketId;
+        // A tap puts the end back where it was.
+        if (wasHeld && !held && !world->Board()->TryGetOccupant(takenFrom)) CountStep();
         if (before != now) Reevaluate();
     }
 
@@ -98,6 +101,7 @@ private:
     std::string targetHintKey;
     Ref<RopeGameFlow> flow;
     std::tuple<const RopeHandle*, bool, int, Box> seen{};
+    std::string takenFrom;
 };
 
 REGISTER(JieShengZiSessionController, RopeLevelGuide)

@@ -1,4 +1,5 @@
 #include "DadaZARA.View/RopeCameraRig.h"
+#include "MiniGames/Guide/LevelGuide.h"
 #include "MiniGames/Rounds.test.h"
 #include "UntieTheRope/UntieTheRope.road.h"
 #include "ui/Interface.h"
@@ -177,6 +178,18 @@ TEST_F(Store, AnEndThatIsHeldWhenTheTimeIsUpGoesBackAndTheRevivedRoundCanBeWon) 
     EXPECT_EQ(Flow().World()->retraction.RetractedCount(), 0);
     Revive(stage);
     Win(stage, [&] { UntangleAll(stage); });
+}
+
+TEST_F(Store, TheHandStaysForWhoeverOnlyTapsTheEnds) {
+    const auto isAtAnEnd = [] { return MiniGames::MiniGameGuide::CurrentAnchorId() == "rope_end"; };
+    Enter(1);
+    StartRound(stage);
+    AwaitLevel(stage);
+    for (int tap = 0; tap < 4; ++tap) {
+        stage.Await("the hand points at an end", isAtAnEnd);
+        stage.Press(RopeRoad::Pixel(*Flow().World(), Flow().World()->Handles[0].Pin)).Run(0.2);
+        stage.Lift().Run(1);
+    }
 }
 
 TEST(RopeGameBootstrap, BringsACameraAndALightWhereTheSceneHasNone) {
