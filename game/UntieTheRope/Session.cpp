@@ -31,7 +31,7 @@ protected:
         const RopeWorld* world = WantsHints() ? flow->World() : nullptr;
         if (!world) return;
         const RopeHandle* held = world->gestures.DraggingHandle();
-        const auto now = std::tuple(held, world->IsGestureActive(), world->retraction.RetractedCount(),
+        const auto now = std::tuple(held, world->IsGestureActive(), world->Sleeping, world->retraction.RetractedCount(),
                                     world->screen.ActiveViewport());
         const auto before = std::exchange(seen, now);
         const bool wasHeld = std::get<0>(before);
@@ -100,7 +100,7 @@ private:
 
     std::string targetHintKey;
     Ref<RopeGameFlow> flow;
-    std::tuple<const RopeHandle*, bool, int, Box> seen{};
+    std::tuple<const RopeHandle*, bool, bool, int, Box> seen{};
     std::string takenFrom;
 };
 
