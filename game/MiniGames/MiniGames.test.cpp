@@ -237,6 +237,19 @@ TEST_F(Venue, AWinIsDeliveredAfterHeHasLeftAndTheServerWasAway) {
     EXPECT_EQ(UserDataService::Current().TryGetCoin(), stage.Owned(Coin));
 }
 
+TEST_F(Venue, WhoLeavesTheWinPanelBeforeHisRewardIsCountedHearsOfItStill) {
+    GoToVenue(stage, Cafe);
+    for (const bool startsAgain : {false, true}) {
+        SCOPED_TRACE(startsAgain);
+        StartRound(stage);
+        stage.server.Delay(Settle, 3s);
+        TheGame().Win();
+        stage.Tap("WinPanel/close").See("StartPanel");
+        if (startsAgain) stage.Tap("start");
+        stage.SeeToast("上一局的奖励已到账", 8);
+    }
+}
+
 TEST_F(Venue, AWinThatWasPaidIsNeverCalledLostHoweverLongTheLineIsAway) {
     Start();
     stage.server.Cut(Settle);

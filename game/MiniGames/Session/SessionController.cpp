@@ -132,8 +132,9 @@ void MiniGameSessionController::OnSettled(const Match& which) {
     if (!isNewest) return;
     if (which.Now() != Match::State::Settled)
         return WinPanel::Announce(which.IsOwed() ? WinPanel::Settlement::Overdue : WinPanel::Settlement::Failed);
-    WinPanel::DeliverRewards(which.rewards);
-    match->isShown = true;
+    // Who has left the win panel already has a toast instead.
+    match->isShown = round && round->CurrentPhase() == Round::Phase::Won;
+    if (match->isShown) WinPanel::DeliverRewards(which.rewards);
     if (opening.Running()) return;  // no story breaks into the next round
     FriendStoryPlayer& stories = FriendStoryPlayer::Current();
     if (stories.ContainsTrainingMaterial(which.rewards)) stories.TryPlayTrainingMaterialIntro();
