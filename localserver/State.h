@@ -76,9 +76,10 @@ struct Relation {
     Time acquiredAt = 0;
     std::string chatDay;            // of the topic below
     int topicId = 0, position = 0;  // position of the answer given, 0 while the question is open
+    int chatGain = 0;               // what that answer has added to the metric
     BOOST_DESCRIBE_CLASS(Relation, (),
                          (id, friendCode, status, zone, starLevel, metric, pendingD, monthlyD, interactCount, earnings,
-                          trainings, iq, eq, aq, acquiredAt, chatDay, topicId, position),
+                          trainings, iq, eq, aq, acquiredAt, chatDay, topicId, position, chatGain),
                          (), ())
 };
 

@@ -76,7 +76,7 @@ json::value Topics(Call& call) {
             const Row& choice = *Choices(call.world, relation.topicId).at(relation.position - 1);
             topic["chosenPosition"] = relation.position;
             topic["chosenText"] = choice.Text("ChoiceText");
-            topic["result"] = ChatResult(call.world, relation, choice.Integer("Delta"), choice.Text("Reply"));
+            topic["result"] = ChatResult(call.world, relation, relation.chatGain, choice.Text("Reply"));
         }
         topics.push_back(std::move(topic));
     }
@@ -94,9 +94,9 @@ json::value AnswerChat(Call& call) {
     const Row& choice = *choices[position - 1];
     relation.position = static_cast<int>(position);
     ++relation.interactCount;
-    const int applied = Raise(call, relation, GainWith(call, relation, choice.Integer("Delta")));
+    relation.chatGain = Raise(call, relation, GainWith(call, relation, choice.Integer("Delta")));
     Happened(call.world, call.player, {.event = "evt.friend.chatted", .friendCode = relation.friendCode});
-    return ChatResult(call.world, relation, applied, choice.Text("Reply"));
+    return ChatResult(call.world, relation, relation.chatGain, choice.Text("Reply"));
 }
 
 json::value DailyStatus(Call& call) {

@@ -96,12 +96,12 @@ TEST(FriendsQuiz, BeginsAnewAfterACloseAndSharesItsAnswersWithTheChat) {
     stage.Tap("btn_back").Tap("高远").See("Selection_1");
 }
 
-TEST(FriendsQuiz, AnAnswerThatArrivedIsNoFailure) {
+TEST(FriendsQuiz, AnAnswerThatArrivedIsNoFailureAndNoGainForAFullHeart) {
     GameStage stage;
     stage.LogInAs(Returning).Open("DailyProblemWindow");
     stage.server.Cut(ChatPath);
     stage.Tap("btn_start").Tap("Selection_1").See("btn_next");
-    EXPECT_EQ(stage["txt_resultMetric"].Text(), "林小满\n好感度 +8");
+    EXPECT_EQ(stage["txt_resultMetric"].Text(), "林小满\n好感度 +0");
 }
 
 }  // namespace
