@@ -163,6 +163,17 @@ TEST(DailyChat, AnOlderListAsksNothingAgain) {
     EXPECT_EQ(Badges(), 2);
 }
 
+TEST(DailyChat, MidnightBringsAnotherQuestion) {
+    PlayerStage stage;
+    stage.Enter();
+    stage.LoadCaches();
+    const int32_t relationId = Chats().GetConversations().at(0)->relationId;
+    const int32_t yesterday = Chats().GetConversation(relationId)->pendingChat->topicId;
+    stage.Suspend(9h);
+    stage.Wait(Chats().Reconcile());
+    EXPECT_NE(Chats().GetConversation(relationId)->pendingChat->topicId, yesterday);
+}
+
 TEST(DailyChat, YesterdaysQuestionTakesNoAnswer) {
     PlayerStage stage;
     stage.Enter();
