@@ -171,6 +171,15 @@ TEST_F(Venue, TheStartNamesNoPriceThatItWillNotTake) {
     stage.Tap("stamina").Tap("useTicket").SeeToast("使用成功").Gone("price", 2);
 }
 
+TEST_F(Venue, AnOlderViewOfTheEnergyDoesNotHideWhatARoundHasCost) {
+    stage.server.Delay("/game/energy/settle", 3s);
+    Start();
+    stage.Run(4);
+    EXPECT_EQ(Energy(), 23);
+    EXPECT_EQ(EnergyState::TryGet()->Energy, 23);
+    EXPECT_EQ(EnergyServiceAccessor::TryGetView()->Energy, 23);
+}
+
 // The server keeps a match for an hour.
 TEST_F(Venue, ARoundIsNeverBegunInAMatchThatHasLapsed) {
     Start();

@@ -85,6 +85,8 @@ void EnergyService::Settle(Delegate<void(bool)> onDone) {
 }
 
 TaskOf<bool> EnergyService::SendSettle() {
+    const auto known = [] { return UserDataService::Current().TryGetEnergy().value_or(EnergyStateSnapshot()).Energy; };
+    const int32_t before = known();
     const std::string id = "sync_" + crypto::NewUuid();  // a repeated one would bring the old view
     auto settled = co_await AskForData("结算前创建 API Hub 失败: ", [&](auto& hub) { return hub.energy.Settle(id); });
     Refetches::Current().Note(*this, settled.IsSuccess(), [this] { Settle({}); });
@@ -92,6 +94,8 @@ TaskOf<bool> EnergyService::SendSettle() {
         Explain(settled, "结算", id);
         co_return false;
     }
+    // A round was paid for meanwhile: this may be the view from before it.
+    if (known() != before && known() != settled.data->energy) co_return co_await SendSettle();
     Apply(*settled.data, id);
     co_return true;
 }
