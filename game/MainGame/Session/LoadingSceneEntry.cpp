@@ -46,6 +46,7 @@ Task LoadingSceneEntry::Begin() {
     if (!ServiceContainer::Find<ILocalStorage>()) co_return;  // the screen says why
     const double startedAt = Now(Clock::Real);
     Log::Info("[LoadingSceneEntry] 开始于启动后 {:.2f}s", startedAt);
+    Start(NoteFirstFrame(startedAt));
     screen->ShowProgress(Boot::Translated("正在打开小镇的大门…"));
     PanelLoadFailureTipService::EnsureCreated();
     DataManager& data = DataManager::GetInstance();
@@ -70,6 +71,13 @@ Task LoadingSceneEntry::Begin() {
     Log::Info("[LoadingSceneEntry] 已订阅 Login/Preload 信号");
     PlaySceneMusic();
     co_await OpenLoginPanel();
+}
+
+// When the player first sees the loading page.
+Task LoadingSceneEntry::NoteFirstFrame(double startedAt) {
+    co_await NextFrame();
+    const double now = Now(Clock::Real);
+    Log::Info("[LoadingSceneEntry] 首帧于启动后 {:.2f}s（流程开始后 {:.2f}s）", now, now - startedAt);
 }
 
 Task LoadingSceneEntry::LoadTables() {

@@ -22,6 +22,7 @@ protected:
 
 private:
     Task Begin();
+    Task NoteFirstFrame(double startedAt);
     Task LoadTables();
     void RegisterServices();
     void PreloadEnergyPanel();

@@ -8,6 +8,7 @@ namespace {
 TEST(LoadingSceneEntry, LeadsToALoginThatReacts) {
     GameStage stage;
     stage.Type("phone", "13800000000");
+    EXPECT_EQ(stage.log.Count(Severity::Info, "首帧于启动后"), 1u);
     EXPECT_EQ(stage.log.Count(Severity::Error), 0u);
     EXPECT_EQ(ItemCatalog::GetName("03301", ""), "财富");
 }
