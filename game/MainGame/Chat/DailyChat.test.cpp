@@ -163,6 +163,23 @@ TEST(DailyChat, AnOlderListAsksNothingAgain) {
     EXPECT_EQ(Badges(), 2);
 }
 
+// The chat that he opens knows already that his lost answer has arrived.
+TEST(DailyChat, AnOlderListOfAllFriendsHasNothingSaidTwice) {
+    PlayerStage stage;
+    stage.Enter();
+    stage.LoadCaches();
+    const ConversationViewData& chat = *Chats().GetConversations().at(0);
+    stage.server.Delay(TopicPath, 8s);
+    SignalBus::Publish(DomainInvalidatedSignal{.domain = DomainId::Chat, .meta = DomainEventMeta::CreateCommand()});
+    stage.Run(0.5);
+    stage.server.Cut("/game/friend/{relationId}/chat");
+    const auto answered = AnswerAt(0).truth;
+    stage.Run(2);
+    stage.Wait(Chats().GetChatTopic(chat.relationId));
+    EXPECT_TRUE(stage.Wait(answered));
+    EXPECT_EQ(chat.messages.size(), 3u);
+}
+
 TEST(DailyChat, MidnightBringsAnotherQuestion) {
     PlayerStage stage;
     stage.Enter();

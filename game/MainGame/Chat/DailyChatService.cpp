@@ -102,8 +102,10 @@ void DailyChatService::OnDailyChatArrived(const DailyChatArrivedFact& fact) {
 
 TaskOf<bool> DailyChatService::RefreshAllCore() {
     co_await ChatContentConfigService::Current().WaitLoaded(LocalConfigWaitSeconds);
+    const int32_t answersBefore = answersGiven;
     auto topics =
         co_await Ask("API Hub 不可用，初始化拉取跳过: ", [](auto& hub) { return hub.friends.GetChatTopics(); });
+    if (topics && answersGiven != answersBefore) co_return co_await RefreshAllCore();
     if (topics && topics.data) ApplyTopics(*topics.data);
     co_await FetchIdentities();
     RebuildRedDots();
