@@ -226,7 +226,8 @@ TEST_F(Login, SurvivesABadLine) {
 
     stage.server.Start();
     stage.server.ApproveLogins(true);
-    stage.server.Refuse("/game/login/status/{sessionId}", "", {.code = 500, .status = 503, .times = 2});
+    stage.server.Refuse("/game/login/status/{sessionId}", "", {.code = 500, .status = 503});
+    stage.server.Refuse("/game/login/status/{sessionId}", "", {.code = 429, .status = 429});
     stage.server.Cut("/game/login/status/{sessionId}");
     stage.server.Delay("/game/login", 1s);
     stage.Tap("login");

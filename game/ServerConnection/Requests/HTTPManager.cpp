@@ -14,7 +14,8 @@
 // claims something repeats an uncertain request under the same event id and a refused one under a new id; mixed up, a
 // player pays twice. So only a whole, readable refusal counts as one. An empty, cut or garbled answer, also to a status
 // of 200, one without an envelope, and a 5xx or a time-out as status or as the envelope's code leave the matter open:
-// `isNetworkError`. The exception is a server that uses a 5xx for its own refusals, and says why.
+// `isNetworkError`. The exception is a server that uses a 5xx for its own refusals, and says why. One that is too busy
+// has not looked at the request and may well say yes later: it counts as not sent.
 
 namespace ReZazerove {
 namespace {
@@ -30,7 +31,7 @@ std::string TraceIdOf(const HttpAnswer& answer) {
 }
 
 // HTTP statuses and the envelope's codes mean the same.
-constexpr int32_t TimeoutCode = 408;
+constexpr int32_t TimeoutCode = 408, TooManyRequestsCode = 429;
 constexpr bool IsServerTrouble(int32_t code) {
     return code >= 500 && code <= 599;
 }
@@ -39,7 +40,7 @@ HttpError Uncertain(const HttpAnswer& answer, std::string message) {
     return {.code = answer.status,
             .message = std::move(message),
             .isNetworkError = true,
-            .wasSent = answer.wasSent,
+            .wasSent = answer.wasSent && answer.status != TooManyRequestsCode,
             .traceId = TraceIdOf(answer)};
 }
 
@@ -47,9 +48,10 @@ HttpError Uncertain(const HttpAnswer& answer, std::string message) {
 HttpError Refusal(const HttpAnswer& answer, const Json& body) {
     ApiEnvelopeCodec::Envelope envelope = ApiEnvelopeCodec::Parse(body);
     const bool saysWhyNot = envelope.ExplicitRejected() && envelope.serviceMessage.HasValue();
-    const bool isTimeout = answer.status == TimeoutCode || envelope.code == TimeoutCode;
-    const bool isTrouble =
-        isTimeout || IsServerTrouble(answer.status) || (IsServerTrouble(envelope.code) && !saysWhyNot);
+    const auto isEither = [&](int32_t code) { return answer.status == code || envelope.code == code; };
+    const bool isPutOff = isEither(TooManyRequestsCode);
+    const bool isTrouble = isPutOff || isEither(TimeoutCode) || IsServerTrouble(answer.status) ||
+                           (IsServerTrouble(envelope.code) && !saysWhyNot);
     const bool isInvalid = !isTrouble && ApiEnvelopeCodec::HasValidationDetail(body) && !body["code"].Exists();
     const bool saysNo = answer.status >= 400 || envelope.code != 0 || envelope.ExplicitRejected() || isInvalid;
     HttpError error{.code = answer.status,
@@ -59,6 +61,7 @@ HttpError Refusal(const HttpAnswer& answer, const Json& body) {
                     .envelopeRejected = envelope.ExplicitRejected(),
                     .isValidationError = isInvalid,
                     .isNetworkError = isTrouble || !saysNo,
+                    .wasSent = !isPutOff,
                     .traceId = TraceIdOf(answer),
                     .errorPayload = envelope.data.AsObject() ? envelope.data : Json()};
     if (error.isValidationError) {

@@ -28,14 +28,7 @@ std::optional<ServerErrorCode> MeaningOf(int32_t code) {
     }
 }
 
-// The server has not looked at the request, and may well say yes later.
-bool IsPutOff(const HttpError& error) {
-    constexpr int32_t TooManyRequests = 429;
-    return error.code == TooManyRequests || error.bizCode == TooManyRequests;
-}
-
 ServerErrorCode Classify(const HttpError& error) {
-    if (IsPutOff(error)) return ServerErrorCode::NetworkError;
     if (error.isValidationError) return ServerErrorCode::ValidationError;
     if (error.message.find("超时") != std::string::npos) return ServerErrorCode::Timeout;
     if (const auto status = MeaningOf(error.code)) return *status;
@@ -66,7 +59,7 @@ void ServerRequestContext::Fail(ServerErrorCode code, std::string message, Fate 
 }
 
 void ServerRequestContext::HandleError(const HttpError& error) {
-    Fail(Classify(error), error.message, IsPutOff(error) ? Fate::NotSent : error.WhatBecameOfIt());
+    Fail(Classify(error), error.message, error.WhatBecameOfIt());
     bizCode = error.bizCode;
     errorPayload = error.errorPayload;
     bizRejected = error.envelopeRejected;

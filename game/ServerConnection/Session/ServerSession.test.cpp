@@ -65,7 +65,7 @@ TEST(ServerSession, EndsOnlyWhenTheServerRefusesToRenewIt) {
                  {{.code = 200, .bizCode = 400, .serviceMessage = {"AuthMessages.LOGIN_EXPIRED"}}, true},
                  {{.code = 401, .isNetworkError = true}, false},  // a gateway's own page
                  {{.code = 403, .isNetworkError = true}, false},
-                 {{.code = 429}, false},
+                 {{.code = 429, .isNetworkError = true, .wasSent = false}, false},
                  {{.code = 503, .isNetworkError = true}, false},
                  {{.code = 408, .isNetworkError = true}, false}};
     for (const auto& [error, isOver] : cases) {
