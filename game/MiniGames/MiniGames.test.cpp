@@ -180,6 +180,15 @@ TEST_F(Venue, AnOlderViewOfTheEnergyDoesNotHideWhatARoundHasCost) {
     EXPECT_EQ(EnergyServiceAccessor::TryGetView()->Energy, 23);
 }
 
+TEST_F(Venue, WhoHasTooLittleEnergyReadsWhatIsLeftOfItAlsoOnABadLine) {
+    Arrange(stage, Cafe, 5, 8);
+    Start();
+    stage.server.Refuse("/game/energy/settle", "", {.status = 503, .times = 99});
+    TheGame().Win();
+    stage.Tap("WinPanel/next");
+    EXPECT_EQ(stage.See("StaminaWindow/value").Text(), "3");
+}
+
 // The server keeps a match for an hour.
 TEST_F(Venue, ARoundIsNeverBegunInAMatchThatHasLapsed) {
     Start();

@@ -76,6 +76,8 @@ void EnergyService::Forget() {
 
 std::optional<EnergyView> EnergyService::TryGetView() const {
     std::optional<EnergyView> shown = view;
+    // Rounds that were paid for since have told what they left.
+    if (const auto now = UserDataService::Current().TryGetEnergy(); shown && now) shown->Energy = now->Energy;
     if (shown && videos.IsBusy()) shown->CanClaimVideoReward = false;
     return shown;
 }
