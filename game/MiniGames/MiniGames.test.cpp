@@ -172,6 +172,7 @@ TEST_F(Venue, TheStartNamesNoPriceThatItWillNotTake) {
 }
 
 TEST_F(Venue, AnOlderViewOfTheEnergyDoesNotHideWhatARoundHasCost) {
+    UserDataService::Current().UpdateEnergy(23);  // as much as the round costs has come back since
     stage.server.Delay("/game/energy/settle", 3s);
     Start();
     stage.Run(4);

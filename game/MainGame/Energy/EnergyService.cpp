@@ -10,6 +10,7 @@
 #include "MainGame/Profile/UserDataService.h"
 #include "ReZazerove/Tools/LogWords.h"
 #include "ReZazeroveUI/Localization/Texts.h"
+#include "ServerConnection/Pushes/DomainFacts.h"
 #include "core/Application.h"
 #include "core/Log.h"
 #include "core/Now.h"
@@ -65,6 +66,7 @@ EnergyService& EnergyService::Current() {
 
 EnergyService::EnergyService() : DataService("EnergyService") {
     BagDataService::Current().CacheChanged.Add({this, &EnergyService::OnBagChanged});
+    On<EnergyChangedFact>([this](auto& fact) { toldMeanwhile = fact.energy; });
 }
 
 void EnergyService::Forget() {
@@ -87,8 +89,7 @@ void EnergyService::Settle(Delegate<void(bool)> onDone) {
 }
 
 TaskOf<bool> EnergyService::SendSettle() {
-    const auto known = [] { return UserDataService::Current().TryGetEnergy().value_or(EnergyStateSnapshot()).Energy; };
-    const int32_t before = known();
+    toldMeanwhile.reset();
     const std::string id = "sync_" + crypto::NewUuid();  // a repeated one would bring the old view
     auto settled = co_await AskForData("结算前创建 API Hub 失败: ", [&](auto& hub) { return hub.energy.Settle(id); });
     Refetches::Current().Note(*this, settled.IsSuccess(), [this] { Settle({}); });
@@ -97,7 +98,7 @@ TaskOf<bool> EnergyService::SendSettle() {
         co_return false;
     }
     // A round was paid for meanwhile: this may be the view from before it.
-    if (known() != before && known() != settled.data->energy) co_return co_await SendSettle();
+    if (toldMeanwhile && *toldMeanwhile != settled.data->energy) co_return co_await SendSettle();
     Apply(*settled.data, id);
     co_return true;
 }

@@ -42,6 +42,7 @@ private:
     void LogView(const std::string& eventId, const EnergyView& next, int32_t onServer, int32_t inBag) const;
 
     std::optional<EnergyView> view;
+    std::optional<int32_t> toldMeanwhile;  // what a round has left, since the latest view was asked for
     SingleFlight settling{[this] { return SendSettle(); }, LogPrefix + "结算回调异常: "};
     CommandSlots videos{*this}, tickets{*this};
 };
