@@ -474,6 +474,16 @@ TEST_F(Venue, WithoutEnergyOrVideosATicketRestartsTheLostRound) {
     EXPECT_EQ(stage["FailPanel/board"].As<CanvasGroup>().Alpha(), 1);
 }
 
+// The window still waits for the energy from before the ticket.
+TEST_F(Venue, ATicketStartsTheNextRoundAlsoOnASlowLine) {
+    stage.server.Change(Rich, R"({"bag":{"09001":1}})");
+    Arrange(stage, Cafe, 5, 5);
+    Start();
+    TheGame().Lose(Round::Loss::Time);
+    stage.server.Delay("/game/energy/settle", 4s);
+    stage.Tap("FailPanel/restart").Tap("useTicket").SeeToast("使用成功").Gone("StaminaWindow", 10).Gone("FailPanel");
+}
+
 TEST_F(Venue, AFilmCountsAlthoughItsPanelHasClosed) {
     Arrange(stage, Cafe, 5, 5);
     Start();

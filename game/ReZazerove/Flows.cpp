@@ -11,7 +11,7 @@ void WarnOfCaught(std::string_view line) {
 }
 
 Answer<bool> SingleFlight::Join() {
-    if (running) return *running;
+    if (running) return followUp.value_or(*running);
     Answer<bool> answer = std::exchange(followUp, {}).value_or(Answer<bool>());
     Begin(answer);
     return answer;

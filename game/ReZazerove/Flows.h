@@ -28,7 +28,7 @@ public:
     ~SingleFlight() { task.Stop(); }
 
     bool IsRunning() const { return running.has_value(); }
-    // Starts a run, or shares the one that is under way.
+    // Starts a run, or shares the one that is under way, or its follow-up once there is one.
     Answer<bool> Join();
     // A run that begins no earlier than now: at once, or one follow-up however many ask for it.
     Answer<bool> Again();

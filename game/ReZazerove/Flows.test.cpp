@@ -34,11 +34,12 @@ TEST_F(Flights, AreSharedAndFollowedUpOnce) {
     LogCapture log;
     Listen(flight.Join(), "a");
     flight.Join().Then(this, [](bool) { throw std::runtime_error("broken"); });
-    Listen(flight.Again(), "c");
     Listen(flight.Join(), "b");
-    Listen(flight.Again(), "d");
+    Listen(flight.Again(), "c");
+    Listen(flight.Join(), "d");
+    Listen(flight.Again(), "e");
     for (int i = 0; i < 10; ++i) stage.Frame(0.5);
-    EXPECT_EQ(heard, "a1 b1 c2 d2 ");
+    EXPECT_EQ(heard, "a1 b1 c2 d2 e2 ");
     EXPECT_EQ(runs, 2);
     EXPECT_EQ(log.Count(Severity::Warning, "[Test] broken"), 1u);
 }
