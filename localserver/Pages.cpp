@@ -58,7 +58,7 @@ std::string Escape(std::string_view text) {
 }
 
 std::string TownTime(Time time) {
-    const std::string moment = Moment(time + 8 * 3600);
+    const std::string moment = Moment(time + AheadOfUtc);
     return moment.substr(0, 10) + " " + moment.substr(11, 8);
 }
 

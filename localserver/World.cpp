@@ -47,7 +47,7 @@ std::string Moment(Time time) {
     return Format("%Y-%m-%dT%H:%M:%SZ", time);
 }
 std::string Day(Time time) {
-    return Format("%Y-%m-%d", time + 8 * 3600);
+    return Format("%Y-%m-%d", time + AheadOfUtc);
 }
 
 std::string Hex(const unsigned char* bytes, std::size_t size) {

@@ -38,7 +38,8 @@ public:
     std::vector<Push> pushes;  // taken and sent by the server after each request
 };
 
-// "2026-12-26T06:00:00Z", and the day in the town, where it is eight hours later.
+constexpr Time AheadOfUtc = 8 * 3600;  // the town's clock, by which its days begin
+// "2026-12-26T06:00:00Z", and the day in the town.
 std::string Moment(Time time);
 std::string Day(Time time);
 

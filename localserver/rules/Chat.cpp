@@ -54,7 +54,7 @@ std::vector<const Relation*> AskQuestions(const World& world, Player& player) {
                 topics.push_back(static_cast<int>(row.Integer("TopicID")));
         if (topics.empty()) continue;
         relation.chatDay = today;
-        relation.topicId = topics[((world.Now() + 8 * 3600) / 86400 + relation.id) % topics.size()];
+        relation.topicId = topics[((world.Now() + AheadOfUtc) / 86400 + relation.id) % topics.size()];
         relation.position = 0;
         asked.push_back(&relation);
     }

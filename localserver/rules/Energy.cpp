@@ -21,7 +21,7 @@ json::value EnergyView(Call& call) {
     const Time now = call.world.Now();
     const int videos = VideosToday(call.world, energy);
     const Count full = FullEnergy(call.world, call.player);
-    const Time midnight = (now + 8 * 3600) / 86400 * 86400 + 86400 - 8 * 3600;
+    const Time midnight = (now + AheadOfUtc) / 86400 * 86400 + 86400 - AheadOfUtc;
     return {{"energy", energy.value},
             {"naturalRecoveryLimit", full},
             {"recoveryIntervalSeconds", EnergyComesBackEvery},
