@@ -149,6 +149,7 @@ void Catalog::Open(std::string text) {
 
 void Catalog::KeepIn(std::shared_ptr<Files> place) {
     files = std::move(place);
+    if (files) files->Tidy("assets");
 }
 
 // ---- Operations

@@ -9,8 +9,9 @@
 //     write NAME.tmp → flush NAME.tmp → rename to NAME → flush the folder
 //
 // Until the renaming, NAME is untouched; the file system renames as a whole; and because the bytes are on the
-// disk before their name changes, NAME never shows an empty or half-written file. The temporary file that a
-// crash leaves is overwritten by the next write and never listed.
+// disk before their name changes, NAME never shows an empty or half-written file. The temporary file is never listed:
+// a write that fails takes its own away, so that a full disk is no fuller than before, and the next write or `Tidy`
+// that of a crash.
 
 namespace engine {
 namespace {
@@ -86,7 +87,17 @@ bool Files::Write(std::string_view name, std::string_view bytes) {
     std::string temporary = *path + std::string(Temporary);
     bool done = MakeFolders(FolderOf(*path)) && disk->Write(temporary, bytes) && disk->Flush(temporary) &&
                 disk->Rename(temporary, *path) && disk->Flush(FolderOf(*path));
-    return done || Fail("write", name);
+    if (done) return true;
+    Fail("write", name);
+    if (disk->Look(temporary).kind == Disk::Kind::File) disk->Delete(temporary);
+    return false;
+}
+
+void Files::Tidy(std::string_view folder) {
+    const std::optional<std::string> path = Path(folder);
+    if (!path || disk->Look(*path).kind != Disk::Kind::Folder) return;
+    for (const std::string& name : disk->List(*path).value_or(std::vector<std::string>()))
+        if (name.ends_with(Temporary)) disk->Delete(*path + "/" + name);
 }
 
 // From the top down; a new folder's own name must reach the disk as well.

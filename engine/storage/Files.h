@@ -35,6 +35,9 @@ public:
     // for any characters and "?" for one byte; sorted, with their folder, so that each can be read as it is.
     std::vector<std::string> List(std::string_view folder, std::string_view pattern = "*") const;
 
+    // Takes away what writes into `folder` have left that were cut short by a crash. Nobody may be writing there.
+    void Tidy(std::string_view folder);
+
     // True when the file, or the folder with all that it holds, is gone afterwards.
     bool Delete(std::string_view name);
     bool Rename(std::string_view from, std::string_view to);  // replaces `to`

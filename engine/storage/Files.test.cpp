@@ -124,6 +124,10 @@ TEST(Files, KeepsTheOldOrTheNewContentWhateverStepFails) {
             bool written = files.Write(name, "new and larger town");
             steps = std::max(steps, hand.operations + (written ? 0 : 1));
 
+            if (!written && !powerCut) {
+                EXPECT_FALSE(platter.seen.contains("/data/" + name + ".tmp"))
+                    << "step " << step << ": it fills the disk";
+            }
             std::vector<Platter> outcomes{platter};
             if (powerCut) {
                 for (int kept = 0; kept < 4; ++kept) outcomes.push_back(platter.AfterPowerCut(kept & 1, kept & 2));
@@ -183,6 +187,10 @@ TEST(Files, ListsDatesAndDeletesOnTheRealDisk) {
     EXPECT_EQ(files.Size("top"), 3u);
     EXPECT_TRUE(files.SetWrittenAt("top", 1'700'000'000'123));
     EXPECT_EQ(files.WrittenAt("top"), 1'700'000'000'123);
+    std::ofstream(folder.path + "/cache/cut.png.tmp") << "half";
+    files.Tidy("cache");
+    EXPECT_FALSE(std::filesystem::exists(folder.path + "/cache/cut.png.tmp"));
+    EXPECT_EQ(files.List("cache").size(), 3u);
     EXPECT_TRUE(files.Delete("cache"));
     EXPECT_FALSE(files.Exists("cache/deep/a-1.png"));
     EXPECT_TRUE(files.Delete("cache")) << "gone is gone";
