@@ -40,13 +40,14 @@ bool Audio::SetOutput(std::unique_ptr<AudioOutput> wanted) {
     realTime = !output->ByHand();
     streams = std::make_unique<StreamWorker>(realTime);
     clock.Align();
-    if (!StartOutput()) output.reset();
-    return output != nullptr;
+    return StartOutput();
 }
 
+// One that does not start stays, and is tried again like a device that is lost later.
 bool Audio::StartOutput() {
+    lastAttempt = clocks.RealNow();
     output->prompt = prompt;
-    return output->Start([this](float* out, int frames, double latency) {
+    return output->isOpen = output->Start([this](float* out, int frames, double latency) {
         if (!realTime) streams->FillAll();
         int64_t first = clock.Take(frames, latency);
         mixer.Mix(out, frames, first);
@@ -213,7 +214,7 @@ void Audio::SetListener(glm::vec3 position, glm::vec3 right) {
 
 void Audio::Step() {
     clock.Update(clocks.Now(Clock::Real));
-    if (!output || suspended) mixer.Obey();
+    if (!output || !output->isOpen || suspended) mixer.Obey();
     Flush();
     while (!retired.empty() && retired.front().change <= mixer.Obeyed()) retired.pop_front();
 
@@ -231,7 +232,7 @@ void Audio::Step() {
     for (const auto& call : ended) Guarded(call);
 
     if (!output || suspended) return;
-    if (output->Lost())
+    if (!output->isOpen || output->Lost())
         ReplaceLostDevice();
     else if (realTime && output->prompt != prompt)
         Restart();
@@ -239,9 +240,7 @@ void Audio::Step() {
 
 void Audio::ReplaceLostDevice() {
     constexpr double Pause = 2;
-    if (clocks.RealNow() - lastAttempt < Pause) return;
-    lastAttempt = clocks.RealNow();
-    Restart();
+    if (clocks.RealNow() - lastAttempt >= Pause) Restart();
 }
 
 void Audio::Restart() {

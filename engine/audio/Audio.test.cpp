@@ -6,8 +6,11 @@
 
 #include "audio/AudioOutput.h"
 #include "audio/AudioSource.h"
+#include "audio/SampleRing.h"
+#include "audio/SoundDecoder.h"
 #include "audio/TestMedia.h"
 #include "core/WorkerPool.h"
+#include "testing/Allocations.h"
 #include "testing/Stage.h"
 
 namespace engine {
@@ -238,6 +241,35 @@ TEST_F(Listening, CompressedMusicIsExactAfterASeekAndAcrossItsLoop) {
                  std::runtime_error);
 }
 
+// A phone that rings while the game starts gives it no device, and one that is lost reads nothing.
+TEST(Audio, TriesADeviceThatIsNotThereAgainAndKeepsNoSoundForIt) {
+    struct Device : OfflineOutput {
+        bool isThere = false;
+        int attempts = 0;
+        bool Start(Mix mix) override { return ++attempts, isThere && OfflineOutput::Start(std::move(mix)); }
+        bool Lost() const override { return !isThere; }
+    };
+    Stage stage;
+    auto& audio = stage.application.Service<Audio>();
+    auto made = std::make_unique<Device>();
+    Device& device = *made;
+    EXPECT_FALSE(audio.SetOutput(std::move(made)));
+
+    for (int i = 0; i < 20; ++i) {
+        auto film = std::make_shared<SampleRing>(1, 0);
+        const std::weak_ptr<SampleRing> kept = film;
+        audio.PlayAt(audio.Now(), std::move(film)).Stop();
+        stage.Run(0.5);
+        EXPECT_TRUE(kept.expired());
+    }
+    EXPECT_NEAR(device.attempts, 5, 1);
+    device.isThere = true;
+    const auto tone = std::make_shared<AudioClip>("tone", std::vector<int16_t>(SampleRate * 60, 8000), 1);
+    const Voice voice = audio.Play(tone);
+    stage.Run(2.5);
+    EXPECT_GT(device.Render(480).back(), 0.1f);
+}
+
 TEST(AudioClock, RunsSmoothlyWhateverTheDeviceDoes) {
     ManualTime time;
     Clocks clocks(time);
@@ -265,6 +297,27 @@ TEST(AudioClock, RunsSmoothlyWhateverTheDeviceDoes) {
         last = clock.Frame();
         ASSERT_NEAR(step, elapsed * SampleRate, elapsed * SampleRate * 0.006) << frame;
     }
+}
+
+// A film repeats for hours, and its packets need not end where a block does.
+TEST(SoundDecoder, KeepsOnlyWhatWaits) {
+    const auto bytes = TestMedia{.container = "ogg", .seconds = 1, .soundCodec = "libopus", .sound = Siren}.Make();
+    MediaFile file({"film", bytes});
+    SoundDecoder decoder(*file.Sound(), file.Begin());
+    AVPacket* packet = av_packet_alloc();
+    constexpr int Block = 4097;
+    const auto play = [&](int packets) {
+        for (int i = 0; i < packets; ++i) {
+            decoder.Feed(packet);
+            while (decoder.Waiting() >= Block) decoder.Drop(Block);
+        }
+    };
+    ASSERT_TRUE(file.Read(*packet));
+    play(500);
+    const size_t before = AllocationCount();
+    play(8000);
+    EXPECT_EQ(AllocationCount(), before);
+    av_packet_free(&packet);
 }
 
 // As streams do between two programmes.

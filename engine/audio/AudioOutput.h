@@ -12,7 +12,8 @@ public:
     using Mix = std::function<void(float* out, int frames, double latency)>;
 
     virtual ~AudioOutput() = default;
-    // Begins to ask for sound, on a thread of its own; also again after a loss. False when there is no device.
+    // Begins to ask for sound, on a thread of its own and not held; also again after a loss. False when there is no
+    // device.
     virtual bool Start(Mix mix) = 0;
     // While held it does not ask: when this returns, no call is under way.
     virtual void Hold(bool held) = 0;
@@ -21,6 +22,7 @@ public:
     virtual bool ByHand() const { return false; }
     // Whether it asks for small blocks from the next start on: see Audio::SetPrompt.
     bool prompt = false;
+    bool isOpen = false;  // the last start has worked, so somebody asks for sound
 };
 
 // The device that the player listens to.
@@ -32,6 +34,7 @@ class OfflineOutput : public AudioOutput {
 public:
     bool Start(Mix wanted) override {
         mix = std::move(wanted);
+        held = false;
         return true;
     }
     void Hold(bool value) override { held = value; }

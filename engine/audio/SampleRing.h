@@ -31,7 +31,7 @@ public:
     }
     bool Ready() override { return next > first + 1; }
 
-    // In place of a voice, where there is no output: what lies before `frame` is not wanted any more.
+    // For when no voice reads: what lies before `frame` is not wanted any more.
     void Pass(int64_t frame) { wanted = std::max(wanted.load(), frame / BlockFrames); }
 
     // The decoder's side. The block to fill next, of BlockFrames frames from `frame` on; none while the ring is full.

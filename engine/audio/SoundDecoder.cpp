@@ -95,10 +95,11 @@ void SoundDecoder::Drop(int64_t count) {
     count = std::min(count, Waiting());
     frame += count;
     taken += static_cast<size_t>(count * channels);
-    if (taken == samples.size()) {
-        samples.clear();
-        taken = 0;
-    }
+    // Blocks and packets need never end together. What is moved is less than what has gone, so it costs next to
+    // nothing.
+    if (taken * 2 < samples.size()) return;
+    samples.erase(samples.begin(), samples.begin() + static_cast<std::ptrdiff_t>(taken));
+    taken = 0;
 }
 
 SoundReader::SoundReader(MediaSource source) : file(source), packet(nullptr) {

@@ -194,7 +194,8 @@ void VideoPlayer::Hold(double at) {
 
 void VideoPlayer::CheckEnd() {
     double now = Position();
-    if (auto sound = film->Sound(); sound && !Sounds().HasOutput()) sound->Pass(std::llround(now * SampleRate));
+    // A device that is lost reads nothing, and one that plays is ahead of this.
+    if (auto sound = film->Sound()) sound->Pass(std::llround(now * SampleRate));
     if (auto end = film->End(); end && now >= *end) {
         Hold(*end - round * film->Round());
         state = State::Ended;
