@@ -60,6 +60,7 @@ Answer AnswerOnce(const Endpoint& endpoint, const std::string& path, Call call) 
     const std::string key = path + "|" + id, payload = Hash(json::serialize(call.values));
     const Time now = call.world.Now();
     auto& answers = call.world.state.answers[call.player.id];
+    std::erase_if(answers, [&](const Remembered& known) { return known.since < now - RememberedFor; });
     if (!id.empty()) {
         for (const Remembered& known : answers) {
             if (known.key != key) continue;
@@ -70,10 +71,7 @@ Answer AnswerOnce(const Endpoint& endpoint, const std::string& path, Call call) 
         }
     }
     json::value data = endpoint.answer(call);
-    if (!id.empty()) {
-        std::erase_if(answers, [&](const Remembered& known) { return known.since < now - RememberedFor; });
-        answers.push_back({key, payload, data, now});
-    }
+    if (!id.empty()) answers.push_back({key, payload, data, now});
     return Succeed(call.world, std::move(data));
 }
 

@@ -105,6 +105,21 @@ TEST(DrawService, CountsEachVideoOnceAlsoBeforeTheFirstVisit) {
     EXPECT_EQ(Gate().TryGetStatus()->todayViewCount, 6);
 }
 
+// The ticket's event id bears the day, and the server repeats its answer to a known one: a phone whose clock is slow
+// must not ask with yesterday's.
+TEST(DrawService, TheFreeTicketIsThatOfTheServersDay) {
+    PlayerStage stage;
+    stage.server.MoveClock(10min);
+    stage.Enter();
+    ASSERT_TRUE(stage.Wait(Gate().EnsureCurrentActivity()));
+    ASSERT_TRUE(stage.Wait(Gate().ClaimFreeTicket()));
+    const int64_t before = stage.Owned("02401");
+    stage.Skip(15h + 52min);  // two minutes past the end of the server's day
+    ASSERT_TRUE(stage.Wait(Gate().RefreshFromServer()));
+    ASSERT_TRUE(stage.Wait(Gate().ClaimFreeTicket()));
+    EXPECT_EQ(stage.Owned("02401"), before + 1);
+}
+
 TEST(DrawService, AsksNoMoreForAVideoWhenNoActivityRuns) {
     PlayerStage stage;
     stage.Enter();

@@ -6,9 +6,9 @@
 #include "MainGame/Training/TrainingParams.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ServerConnection/Pushes/DomainFacts.h"
+#include "ServerConnection/Requests/ServerClock.h"
 #include "core/Changes.h"
 #include "core/Log.h"
-#include "core/Now.h"
 #include "core/formats/Unicode.h"
 
 namespace MainGame {
@@ -212,7 +212,7 @@ Command<ActivityClaimFreeTicketResultModel> Service::ClaimFreeTicket() {
 CommandTask<ActivityClaimFreeTicketResultModel> Service::SendFreeClaim() {
     const std::string code = currentActivityCode;
     if (IsBlank(code)) co_return NotSent("未设置当前活动");
-    const std::string id = ActivityClientEventIds::FreeClaimEventId(code, UtcNow());
+    const std::string id = ActivityClientEventIds::FreeClaimEventId(code, ServerClock::Current().UtcNow());
     auto claim = co_await AskApiUntilKnown([=](const Api& api) { return api.ClaimFreeTicket(code, id); });
     WordFailure(claim, "领取失败");
     if (claim) Patch(code, [&] { cache.MarkFreeTicketClaimed(); });

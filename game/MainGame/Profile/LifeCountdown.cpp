@@ -2,7 +2,7 @@
 
 #include "MainGame/Profile/UserDataService.h"
 #include "ReZazerove/Tools/NumberFormat.h"
-#include "core/Now.h"
+#include "ServerConnection/Requests/ServerClock.h"
 #include "core/formats/Time.h"
 
 namespace MainGame {
@@ -35,10 +35,10 @@ void LifeCountdown::ShowTime(std::optional<int64_t> secondsLeft) {
     timeText->SetText(HoursMinutesAndSeconds(*secondsLeft));
 }
 
-// Each tick asks the wall clock, so it is right after the phone has slept.
+// Each tick asks the clock, so it is right after the phone has slept.
 Task LifeCountdown::CountDownTo(int64_t utcMilliseconds) {
     for (;;) {
-        const int64_t left = utcMilliseconds - UtcNow();
+        const int64_t left = utcMilliseconds - ServerClock::Current().UtcNow();
         const int64_t seconds = std::max<int64_t>(0, (left + 999) / 1000);
         ShowTime(seconds);
         if (seconds == 0) co_return;

@@ -3,8 +3,10 @@
 #include "MainGame/Profile/LifeHearts.h"
 #include "MainGame/Profile/MePanel.h"
 #include "MainGame/Profile/UserDataService.h"
+#include "ReZazerove/Tools/NumberFormat.h"
 #include "ReZazeroveUI/Panels/Panels.h"
 #include "ServerConnection/Pushes/DomainFacts.h"
+#include "localserver/World.h"
 #include "ui/widgets/FigureView.h"
 
 using namespace MainGame;
@@ -64,6 +66,10 @@ TEST(UserDataBinder, ASumCountsUpByWholeCoinsHoweverItIsTold) {
     const std::vector<std::string> texts = seen();
     EXPECT_EQ(std::ranges::count(texts, 3u, &std::string::size) + 1, std::ssize(texts)) << "whole ones until the last";
     EXPECT_EQ(texts.back(), "400.5");
+
+    PublishFact(GoldBalanceChangedFact{.balanceAfter = INT64_MAX});
+    stage.Run(2);
+    EXPECT_EQ(stage["purse/wealth/amount"].Text(), ToDisplayString(INT64_MAX));
 }
 
 TEST(ProfileScreen, LifeIsRightAfterThePhoneHasSleptAndTheStoryBorrowsFiveSeconds) {
@@ -84,6 +90,19 @@ TEST(ProfileScreen, LifeIsRightAfterThePhoneHasSleptAndTheStoryBorrowsFiveSecond
     EXPECT_EQ(left(), 4);
     stage.Run(4);
     EXPECT_GT(left(), 5);
+}
+
+// Many a phone's clock has been set by hand.
+TEST(ProfileScreen, LifeIsCountedByTheServersClock) {
+    GameStage stage;
+    stage.server.MoveClock(3h);
+    stage.server.Edit(
+        Rich, [](localserver::World& world, auto& account) { account.lifeExpiresAt = world.Now() + 20 * 3600; });
+    stage.LogInAs(Rich);
+    const std::string inTown = stage["topBar/life"].Text();
+    EXPECT_TRUE(inTown == "20:00" || inTown == "19:59") << inTown;
+    stage.Open("MePanel").Run(1);
+    EXPECT_EQ(stage["hours"].Text(), "19");
 }
 
 TEST(ProfileScreen, AVisitNeverShowsThePlayerBefore) {

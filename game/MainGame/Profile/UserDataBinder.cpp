@@ -23,19 +23,21 @@ std::string Coins(double sum) {
     return ToDisplayString(sum, NumberAbbreviation::Short);
 }
 
-// A sum that changes before the player's eyes counts up from the one that he knows, by whole numbers.
-void WriteSum(const Ref<Label>& label, double& shown, double sum, std::string (*form)(double), bool counts) {
+// A sum that changes before the player's eyes counts up from the one that he knows, by whole numbers. It ends with
+// `text`: not every sum can be told exactly by a double.
+void WriteSum(const Ref<Label>& label, double& shown, double sum, const std::string& text, std::string (*form)(double),
+              bool counts) {
     const double known = std::exchange(shown, sum);
     if (!label || (counts && known == sum)) return;  // it shows it already, or counts up to it
     Tweens::Current().Kill(*label);
-    label->SetText(form(sum));
+    label->SetText(text);
     if (!counts) return;
     Tween::To(
         *label, [known](Label&) { return known; },
-        [form](Label& it, double value) { it.SetText(form(std::round(value))); }, sum,
+        [=](Label& it, double value) { it.SetText(value == sum ? text : form(std::round(value))); }, sum,
         Application::Current().Service<Theme>().Seconds("count"))
         .SetEase(Ease::OutCubic)
-        .OnCompleted(label.Get(), [it = label.Get(), text = form(sum)] { it->SetText(text); });
+        .OnCompleted(label.Get(), [it = label.Get(), text] { it->SetText(text); });
 }
 
 }  // namespace
@@ -71,8 +73,9 @@ void UserDataBinder::Refresh(const UserData& profile, UserDataChangeKind kind) {
     };
     write(nicknameText, Identity, profile.Nickname);
     write(IDText, Identity, fmt::format("{:07}", profile.PlayerId));
-    if (isAll || kind == Gold) WriteSum(goldText, shownGold, static_cast<double>(profile.Gold), Wealth, counts);
-    if (isAll || kind == Coin) WriteSum(coinText, shownCoin, profile.Coin, Coins, counts);
+    if (isAll || kind == Gold)
+        WriteSum(goldText, shownGold, static_cast<double>(profile.Gold), ToDisplayString(profile.Gold), Wealth, counts);
+    if (isAll || kind == Coin) WriteSum(coinText, shownCoin, profile.Coin, Coins(profile.Coin), Coins, counts);
     write(energyText, Energy, fmt::format("{}/{}", profile.Energy, profile.EnergyMax));
     write(iqText, Attributes, std::to_string(profile.IQ));
     write(eqText, Attributes, std::to_string(profile.EQ));

@@ -7,6 +7,7 @@
 #include "MainGame/Tasks/TaskDataService.h"
 #include "ReZazeroveUI/Localization/LocalizationSignals.h"
 #include "ReZazeroveUI/Localization/Texts.h"
+#include "ServerConnection/Requests/ServerClock.h"
 #include "core/Application.h"
 #include "core/Changes.h"
 #include "core/Log.h"
@@ -178,7 +179,7 @@ std::optional<int64_t> LocalNotificationManager::TryGetCurrentRemainingSeconds()
     const UserData* profile = UserDataService::Current().Profile();
     const bool hasDate = profile && !(session.life && session.life->outdatesProfile);
     if (const auto end = hasDate ? ParseInstant(profile->LifeExpireAt, TimeZone::Utc) : std::nullopt)
-        return std::max<int64_t>((*end - UtcNow() + Second - 1) / Second, 0);
+        return std::max<int64_t>((*end - ServerClock::Current().UtcNow() + Second - 1) / Second, 0);
     if (!session.life) return std::nullopt;
     return std::max<int64_t>(session.life->remainingSeconds - (UtcNow() - session.life->takenAt) / Second, 0);
 }

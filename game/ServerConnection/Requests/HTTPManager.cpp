@@ -5,6 +5,7 @@
 #include "ReZazerove/Tools/DebugLogger.h"
 #include "ReZazerove/Tools/LogWords.h"
 #include "ServerConnection/Requests/RequestSigner.h"
+#include "ServerConnection/Requests/ServerClock.h"
 #include "core/formats/Format.h"
 #include "core/formats/Unicode.h"
 #include "crypto/Crypto.h"
@@ -183,7 +184,9 @@ Verdict JudgeAnswer(const HttpAnswer& answer, const HttpCall& call) {
         return {Uncertain(answer, "响应 JSON 解析失败：" + problem),
                 Format("响应 JSON 解析失败: {0} url={1}", problem, url), true};
     }
-    return JudgeEnvelope(answer, call, *body);
+    Verdict verdict = JudgeEnvelope(answer, call, *body);
+    verdict.serverTime = (*body)["time"];
+    return verdict;
 }
 
 TaskOf<std::optional<HttpError>> HTTPManager::SendRequest(HttpCall call) const {
@@ -217,6 +220,7 @@ TaskOf<std::optional<HttpError>> HTTPManager::SendRequest(HttpCall call) const {
                    Format("本地看门狗超时（>{0}s） {1} {2}", timeoutSeconds, call.method, MaskUrl(url->Text()))};
     } else {
         verdict = JudgeAnswer(answer, call);
+        ServerClock::Current().Hear(verdict.serverTime);
     }
     if (!verdict.trace.empty()) {
         const auto write = verdict.isTraceError ? NewPlatformDebugLog::Error : NewPlatformDebugLog::Warn;

@@ -71,6 +71,7 @@ struct Verdict {
     std::optional<HttpError> error;  // nothing for success
     std::string trace = {};          // for those who watch the connection; empty when there is nothing to say
     bool isTraceError = false;       // rather than a warning
+    Json serverTime = {};            // as the envelope has it
 };
 Verdict JudgeAnswer(const HttpAnswer& answer, const HttpCall& call);
 

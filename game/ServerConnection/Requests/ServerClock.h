@@ -1,0 +1,23 @@
+#pragma once
+#include <cstdint>
+
+#include "ReZazerove/Engine.h"
+#include "core/formats/Json.h"
+
+namespace ReZazerove {
+
+// What the game server's clock shows, for whatever the server dates: the end of a life, the day of a free ticket. Many
+// a phone's own clock has been set by hand. Until the first answer it is believed all the same.
+class ServerClock {
+public:
+    static ServerClock& Current();
+
+    int64_t UtcNow() const;  // milliseconds since 1970
+    // An answer's "time": a date, or seconds or milliseconds since 1970. Anything else tells nothing.
+    void Hear(const Json& time);
+
+private:
+    int64_t ahead = 0;  // of the phone's
+};
+
+}  // namespace ReZazerove
