@@ -374,7 +374,7 @@ Task DessertShopManager::TaskGateThenRunOnboarding() {
     bool isFirstVisit = false;
     if (!chain || chain->steps.empty()) {
         Log::Warning("[DessertShopManager] 未配置引导链路 onboardingChain，跳过");
-    } else if (knowsTasks && tasks.IsMainTaskPastSortOrder(OnboardingTaskGateMaxSortOrder)) {
+    } else if (knowsTasks && tasks.MainTaskReached() > OnboardingTaskGateMaxSortOrder) {
         Log::Info("[DessertShopManager] 任务门拦截：主线任务 sortOrder>{}，跳过初遇引导链",
                   OnboardingTaskGateMaxSortOrder);
     } else {

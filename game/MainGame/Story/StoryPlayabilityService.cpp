@@ -65,13 +65,10 @@ Verdict RelationAllows(const StoryTriggerInfo& info, std::string_view characterC
 
 Verdict MainTaskAllows(const std::string& expr) {
     if (expr.empty()) return {};
-    constexpr int32_t Finished = INT32_MAX;  // the line has no task any more
-    const TaskDataService& tasks = TaskDataService::Current();
-    const auto task = tasks.TryGetCurrentMainTask();
-    if (!task && !tasks.IsMainTaskCompletedBySortOrder(Finished)) return {"任务数据未就绪（保守锁定）"};
-    const int32_t order = task ? task->sortOrder : Finished;
-    if (EvalTaskThreshold(expr, order)) return {};
-    return {fmt::format("任务阶位未达标 expr={} (当前 sortOrder={})", expr, order)};
+    const std::optional<int32_t> reached = TaskDataService::Current().MainTaskReached();
+    if (!reached) return {"任务数据未就绪（保守锁定）"};
+    if (EvalTaskThreshold(expr, *reached)) return {};
+    return {fmt::format("任务阶位未达标 expr={} (当前 sortOrder={})", expr, *reached)};
 }
 
 }  // namespace

@@ -59,6 +59,11 @@ TaskManager& TaskDataService::ResolveOrCreate() {
     return manager;
 }
 
+std::optional<int32_t> TaskDataService::MainTaskReached() const {
+    if (const GameTaskItemModel* current = cache.CurrentMainTask()) return current->sortOrder;
+    return cache.IsMainTaskCompletedBySortOrder(LineFinished) ? std::optional(LineFinished) : std::nullopt;
+}
+
 bool TaskDataService::IsMainTaskPastSortOrder(int32_t maxSortOrder) const {
     const GameTaskItemModel* current = cache.CurrentMainTask();
     return current && current->sortOrder > maxSortOrder;

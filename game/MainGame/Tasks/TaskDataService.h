@@ -22,7 +22,11 @@ public:
 
     const GameTaskListResultModel* TryGetSnapshot() const { return cache.Snapshot(); }
     const GameTaskItemModel* TryGetCurrentMainTask() const { return cache.CurrentMainTask(); }
-    bool IsMainTaskPastSortOrder(int32_t maxSortOrder) const;
+    // How far the player has come: the sort order of the current main task, `LineFinished` after the last one, and none
+    // while nobody knows. None is below all numbers: "reached > 3" is then false.
+    static constexpr int32_t LineFinished = INT32_MAX;
+    std::optional<int32_t> MainTaskReached() const;
+    bool IsMainTaskPastSortOrder(int32_t maxSortOrder) const;      // also false once the line is finished
     bool IsMainTaskCompletedBySortOrder(int32_t threshold) const;  // false before the first session
     // Until there is a list; false at the deadline or a logout. It fetches nothing.
     TaskOf<bool> AwaitSnapshot(double timeoutSeconds = SnapshotWaitTimeoutSeconds);

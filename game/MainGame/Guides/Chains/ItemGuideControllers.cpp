@@ -46,7 +46,7 @@ bool FirstMeetCompleted() {
 }
 
 bool IsPastTheCandle() {
-    return TaskDataService::Current().IsMainTaskPastSortOrder(Candle::TaskGateMaxSortOrder);
+    return TaskDataService::Current().MainTaskReached() > Candle::TaskGateMaxSortOrder;
 }
 
 bool IsLifeUnlocked() {

@@ -43,7 +43,7 @@ bool HasServer(std::string_view line) {
 bool IsCandleStoryOver() {
     using Candle = CandleGuideChainController;
     return OnboardingProgressCache::Current().IsChainCompleted(Candle::GiveChain.ChainId()) ||
-           TaskDataService::Current().IsMainTaskPastSortOrder(Candle::TaskGateMaxSortOrder);
+           TaskDataService::Current().MainTaskReached() > Candle::TaskGateMaxSortOrder;
 }
 
 bool IsInMainTownOrZone() {
