@@ -4,6 +4,7 @@
 #include "MainGame/Chat/DailyChatService.h"
 #include "MainGame/Common/People/Characters.h"
 #include "MainGame/Core/PlayerServices.h"
+#include "MainGame/Guides/Chains/HubMoment.h"
 #include "MainGame/Guides/Chains/ItemGuideControllers.h"
 #include "MainGame/Guides/Chains/OnboardingOrchestrator.h"
 #include "MainGame/Guides/Chains/OnboardingProgressCache.h"
@@ -170,7 +171,9 @@ void MainGameEntry::OnTaskCacheUpdated() {
 
 // On a bad line it comes when the player has long been in town, and nothing was due before.
 void MainGameEntry::OnProgressLoaded() {
-    if (modal.CanShowModal()) OfferWhatIsDue();
+    if (!modal.CanShowModal()) return;
+    if (std::exchange(isDecidedForNow, false)) return void(Start(DecideAgain()));
+    OfferWhatIsDue();
 }
 
 // ---- The introduction
@@ -180,18 +183,40 @@ Task MainGameEntry::StartOnboardingRoutine() {
     const auto chain = newUserChain.Get();
     Log::Info("[MainGameEntry] 进入主场景: chain={}, hasRunOnboarding={}", chain ? newUserChain.path : "<null>",
               HasRunOnboarding());
+    const OnboardingDecision decision = DecideOnboarding(co_await WhoEnters());
+    isDecidedForNow = decision.isForNow;
+    Follow(decision);
+}
+
+TaskOf<OnboardingSituation> MainGameEntry::WhoEnters() {
+    const auto chain = newUserChain.Get();
     const UserDataService& user = UserDataService::Current();
     TaskDataService& tasks = TaskDataService::Current();
     OnboardingSituation player{.chainId = chain && !chain->steps.empty() ? chain->chainId : ""};
-    // Nobody has asked for the tasks of a player without a character.
-    if (user.HasCharacter() && co_await tasks.AwaitSnapshot())
-        player.isPastFirstTasks = tasks.IsMainTaskPastSortOrder(OnboardingTaskGateMaxSortOrder);
-    // Whoever is past them enters whatever it says, and does not wait for it behind the mask.
-    if (!player.isPastFirstTasks) player.progress = co_await FindProgress(player.chainId);
+    if (user.HasCharacter()) {
+        if (co_await tasks.AwaitSnapshot())
+            player.isPastFirstTasks = tasks.MainTaskReached() > OnboardingTaskGateMaxSortOrder;
+        // Whoever is past them enters whatever it says, and does not wait for it behind the mask.
+        if (!player.isPastFirstTasks) player.progress = co_await FindProgress(player.chainId);
+    } else {
+        // Whoever has none begins at the beginning: nothing that the server could tell is worth a wait.
+        player.progress = OnboardingProgressCache::Current().Progress;
+    }
     player.hasProfile = user.HasData();
     player.hasCharacter = user.HasCharacter();
     player.hasRunOnboarding = HasRunOnboarding();
-    Follow(DecideOnboarding(player));
+    co_return player;
+}
+
+// Whoever was let into the town because nothing was known of him may have left in the middle of his introduction. It
+// goes on at the next quiet moment.
+Task MainGameEntry::DecideAgain() {
+    const OnboardingDecision decision = DecideOnboarding(co_await WhoEnters());
+    if (decision.path != OnboardingPath::ResumeChain && decision.path != OnboardingPath::StartChain)
+        co_return OfferWhatIsDue();
+    const Attention::Turn hub = co_await HubMoment::Take("[MainGameEntry] ", HubMoment::Leftovers::MustBeClosed);
+    HubMoment::ShowTown();
+    Follow(decision);
 }
 
 void MainGameEntry::Follow(const OnboardingDecision& decision) {

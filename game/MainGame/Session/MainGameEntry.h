@@ -34,6 +34,8 @@ private:
     void OnProgressLoaded();
 
     Task StartOnboardingRoutine();
+    TaskOf<OnboardingSituation> WhoEnters();
+    Task DecideAgain();
     void Follow(const OnboardingDecision& decision);
     void OnCharacterSelectionConfirmed(const CharacterSelectionConfirmedSignal& signal);
     void OnChainCompleted();
@@ -52,7 +54,7 @@ private:
     Ref<LinJiaHuiFriendStoryTrigger> linJiaHuiStoryTrigger;
     std::vector<Ref<GuideChainController>> chainControllers;
     ModalReadiness modal{"MainScene"};
-    bool readinessMarked = false;
+    bool readinessMarked = false, isDecidedForNow = false;
 };
 
 }  // namespace MainGame

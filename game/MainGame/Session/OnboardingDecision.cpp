@@ -20,7 +20,8 @@ OnboardingDecision DecideOnboarding(const OnboardingSituation& player) {
     if (player.hasRunOnboarding || !known.completedChains.empty()) return {HubOnly};
     if (!player.hasCharacter) return {NewPlayer};
     // Somebody with a character whose progress is unknown may have seen it all.
-    return {hasChain && player.progress ? StartChain : HubOnly};
+    if (hasChain && player.progress) return {StartChain};
+    return {.path = HubOnly, .isForNow = hasChain};
 }
 
 bool& HasRunOnboarding() {

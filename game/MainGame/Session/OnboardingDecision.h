@@ -20,6 +20,7 @@ enum class OnboardingPath { NoProfile, PastFirstTasks, ChainCompleted, ResumeCha
 struct OnboardingDecision {
     OnboardingPath path;
     std::string resumeStepId = {};
+    bool isForNow = false;  // the progress is not known: to be decided again when it is
 };
 OnboardingDecision DecideOnboarding(const OnboardingSituation& player);
 

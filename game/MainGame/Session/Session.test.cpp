@@ -56,6 +56,36 @@ TEST(Preload, DoesNotWaitForTheStories) {
     stage.ReadStory().Await("the tutorial", isChainRunning, 5);  // after the greeting of the day
 }
 
+// He left in the middle of his introduction. Until the server tells so, he may do as he likes in town.
+TEST(Preload, AnIntroductionGoesOnWhenItsProgressComesLate) {
+    GameStage stage;
+    stage.frameSeconds = 0.05;
+    stage.server.Delay("/game/story/progress", 40s, 5);
+    stage.LogInAs(Beginner).See("townTab");
+    const auto isChainRunning = [] { return OnboardingOrchestrator::Instance()->IsRunning(); };
+    EXPECT_FALSE(isChainRunning());
+    stage.Await("the introduction", isChainRunning, 60);
+}
+
+TEST(Preload, WhoeverHasNoCharacterYetWaitsForNoStoryProgress) {
+    GameStage stage;
+    stage.server.Delay("/game/story/progress", 60s, 10);
+    Submit(stage, Newcomer);
+    stage.See("RebirthComic", 8);
+}
+
+// Nothing that is for beginners, and no wait for what only they need.
+TEST(Preload, WhoeverHasFinishedTheMainLineIsNoBeginner) {
+    GameStage stage;
+    stage.frameSeconds = 0.05;
+    stage.server.Edit(Rich, [](auto&, localserver::Player& account) {
+        for (localserver::Task& task : account.tasks) task.status = 2;
+    });
+    stage.server.Delay("/game/story/progress", 60s, 10);
+    Submit(stage, Rich);
+    stage.See("townTab", 8);
+}
+
 TEST(Preload, AFailureLeavesNothingOfThePlayerAndTheNextTryWorks) {
     GameStage stage;
     stage.server.Refuse("/game/user/identity_config", "Common.BUSY");
