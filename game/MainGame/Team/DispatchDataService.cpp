@@ -24,6 +24,7 @@ DispatchDataService::DispatchDataService()
     : CachedDataService("DispatchDataService", DispatchDataCache::Current(),
                         {.order = FetchPolicy::Order::QueuedStarterCache}) {
     On<FriendDispatchFinishedFact>([this](auto&) { RefreshFromServer(); });
+    On<FriendDowngradedFact>([this](auto&) { RefreshFromServer(); });  // who leaves the team comes home
     OnInvalidated(DomainId::Dispatch, "派遣域", "触发权威对账", [this] { RefreshFromServer(); });
 }
 

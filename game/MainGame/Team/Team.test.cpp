@@ -1,6 +1,7 @@
 #include "GameStage/GameStage.h"
 #include "MainGame/Common/PanelRelationParam.h"
 #include "MainGame/Friends/FriendDataCache.h"
+#include "MainGame/Profile/UserDataService.h"
 #include "MainGame/Team/DispatchDataCache.h"
 #include "MainGame/Team/DispatchRewards.h"
 #include "MainGame/Team/Team.road.h"
@@ -159,6 +160,19 @@ TEST_F(Team, ADispatchThatTheServerNoLongerHasCannotBeRecalledForEver) {
     stage.Run(2);
     EditAccount(stage, [](localserver::Player& rich) { rich.dispatches.clear(); });
     stage.Tap("btn_go").SeeToast("领取失败").See("idle");
+}
+
+// Weakness takes the last member while he is away: he is a customer again, and neither away nor anybody's pupil.
+TEST_F(Team, WhoIsTakenFromTheTeamIsNoLongerOnHisWay) {
+    OpenDispatch();
+    stage.Tap("btn_go").See("txt_time");
+    stage.server.Edit(Rich, [](localserver::World& world, localserver::Player& rich) {
+        std::erase_if(rich.relations, [](const auto& it) { return it.status == 2 && it.friendCode != "zsf"; });
+        rich.lifeExpiresAt = world.Now() - 25 * 3600;
+    });
+    UserDataService::Current().RefreshProfile();
+    EXPECT_TRUE(stage.RunUntil([] { return FriendDataCache::Current().TryGetByFriendCode("zsf")->status == 1; }));
+    EXPECT_TRUE(stage.RunUntil([] { return DispatchDataCache::Current().ActiveDispatches().empty(); }));
 }
 
 TEST_F(Team, NobodyIsSentWhileTheDispatchesAreUnknown) {

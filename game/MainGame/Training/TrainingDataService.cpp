@@ -50,7 +50,7 @@ TrainingDataService::TrainingDataService()
     On(&TrainingDataService::OnFriendTrainingCompleted);
     OnInvalidated(DomainId::Training, "培训域", "触发权威对账", [this] { RefreshSelf(), RefreshFriendSlots(); });
     On<FriendDCollisionFact>([](auto&) { StarPromotionService::Current().RefreshPromotionProgress(); });
-    On<FriendDowngradedFact>([](auto&) { StarPromotionService::Current().NotifyPromotionChanged(); });
+    On(&TrainingDataService::OnFriendDowngraded);
     Log::Info("{}已订阅培训完成事实（WS 归一化入口）+ D 对碰事实（升星进度对账）", LogPrefix);
 }
 
@@ -70,6 +70,13 @@ void TrainingDataService::OnFriendTrainingCompleted(const FriendTrainingComplete
             cache.RemoveFriendSlot(*fact.relationId);
         RefreshFriendSlots();
     }
+}
+
+// Who leaves the team leaves the classroom, and his book comes back.
+void TrainingDataService::OnFriendDowngraded(const FriendDowngradedFact&) {
+    RefreshFriendSlots();
+    PublishFact(InventoryChangedFact());
+    StarPromotionService::Current().NotifyPromotionChanged();
 }
 
 // ---- The player's own training

@@ -6,6 +6,7 @@
 #include "ServerConnection/Requests/ServerApi.h"
 
 namespace ReZazerove {
+struct FriendDowngradedFact;
 struct FriendTrainingCompletedFact;
 struct StatGains;
 }  // namespace ReZazerove
@@ -85,6 +86,7 @@ private:
 
     void Forget() override;
     void OnFriendTrainingCompleted(const FriendTrainingCompletedFact& fact);
+    void OnFriendDowngraded(const FriendDowngradedFact& fact);
 
     TaskOf<bool> FetchSelf();
     void TrySeedSelfFromLocal();
