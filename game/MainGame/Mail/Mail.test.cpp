@@ -111,6 +111,11 @@ TEST(Mail, GiftsOnLaterPagesAreReceivedToo) {
     const int64_t before = stage.Owned("02101");
     ASSERT_TRUE(stage.Wait(mail.Claim(all)));
     EXPECT_EQ(stage.Owned("02101"), before + MailService::ListPageSize + 5);
+
+    stage.Run(3);
+    stage.server.Repeat("/game/mail/list", 1000);  // one page for ever: its total is never reached
+    const Answer<bool> listed = mail.RefreshList();
+    EXPECT_TRUE(stage.RunUntil([&] { return listed.IsReady(); }, 1));
 }
 
 TEST(Mail, AListThatComesAfterTheLogoutIsNobodys) {

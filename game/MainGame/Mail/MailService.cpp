@@ -71,7 +71,8 @@ TaskOf<bool> MailService::RefreshListCore() {
     isUpToDate = false;
     std::vector<MailModel> all;
     int32_t total = 0;
-    for (int32_t pageNum = 1; pageNum == 1 || std::ssize(all) < total; ++pageNum) {
+    bool isNew = true;  // a page that brings nothing new is the last, whatever the total says
+    for (int32_t pageNum = 1; pageNum == 1 || (isNew && std::ssize(all) < total); ++pageNum) {
         auto page = co_await Ask("API Hub 不可用，列表拉取跳过: ",
                                  [=](auto& hub) { return hub.mail.GetMailList(pageNum, ListPageSize); });
         if (!page) {
@@ -80,8 +81,10 @@ TaskOf<bool> MailService::RefreshListCore() {
         }
         if (!page.data || page.data->rows.empty()) break;
         total = page.data->total;
+        const size_t known = all.size();
         for (MailModel& mail : page.data->rows)  // a mail that arrives meanwhile moves the others to the next page
             if (std::ranges::count(all, mail.mailId, &MailModel::mailId) == 0) all.push_back(std::move(mail));
+        isNew = all.size() > known;
     }
     mails = std::move(all);
     isUpToDate = true;
