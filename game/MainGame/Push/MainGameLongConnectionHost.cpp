@@ -1,5 +1,7 @@
 #include "MainGame/Push/MainGameLongConnectionHost.h"
 
+#include <algorithm>
+
 #include "MainGame.PushCore/GamePushDispatcher.h"
 #include "MainGame/Common/PanelShowQueue.h"
 #include "MainGame/Core/ServerMessageResolver.h"
@@ -19,6 +21,13 @@ namespace {
 constexpr DomainId MissedDomains[] = {DomainId::User,        DomainId::Task,     DomainId::Mail,     DomainId::Friend,
                                       DomainId::Chat,        DomainId::Training, DomainId::Dispatch, DomainId::Scene,
                                       DomainId::Achievement, DomainId::Signin};
+
+// A login that has ended before its time is renewed by itself. Where that fails, the player is asked for a new one.
+bool IsRenewed(const LongConnectionControlFrameSignal& signal) {
+    constexpr std::string_view Ended[] = {"AuthMessages.LOGIN_EXPIRED",
+                                          "AuthMessages.YOUR_USER_TOKEN_HAS_EXPIRED_PLEASE_LOG_IN_AGAIN"};
+    return signal.action == "AUTH_ERROR" && std::ranges::count(Ended, signal.serviceMessage.messageCode) > 0;
+}
 
 Ref<MainGameLongConnectionHost>& Live() {
     return Application::Current().Service<Ref<MainGameLongConnectionHost>>();
@@ -57,6 +66,7 @@ struct MainGameLongConnectionHost::Pipeline : Object {
         Log::Warning("[MainGameLongConnectionHost] 长连接错误: {}", signal.errorMessage);
     }
     void OnControlFrame(const LongConnectionControlFrameSignal& signal) {
+        if (IsRenewed(signal)) return;
         const std::string& code = signal.serviceMessage.messageCode;
         Toast(code.empty() ? signal.rawMessage
                            : ServerMessageResolver::TryResolve(signal.serviceMessage).value_or(code));

@@ -157,6 +157,11 @@ TEST(ControlFrames, SayNothingOfALoginThatIsOnlyOld) {
     EXPECT_EQ(std::ranges::count(stage.Toasts(), "登录已失效，请重新登录"), 0);
     stage.server.ForgetTroubles();
     stage.Await("the push channel is open", [&] { return stage.server.Connected(Returning); });
+
+    stage.server.ExpireTokens();  // before their time, so the phone cannot know
+    stage.Suspend(10min);
+    stage.Await("it is open again", [&] { return stage.server.Connected(Returning); });
+    EXPECT_EQ(std::ranges::count(stage.Toasts(), "登录已失效，请重新登录"), 0);
 }
 
 TEST(SceneUnlocks, AreGuidedInTheirOrderAndOnceInASession) {
