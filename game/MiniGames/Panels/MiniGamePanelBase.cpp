@@ -103,6 +103,8 @@ void CollectionPanelBase::OnEnter() {
                                                           : Fill(GetText("第{0}关解锁"), entry.level));
     }
     count->Get<Label>()->SetText(Fill(GetText("已收集 {0}/{1}"), found, all.size()));
+    count->SetActive(
+        std::ranges::any_of(all, [](const Entry& entry) { return entry.level > 1; }));  // else all is there
     // As tall as its rows of three; from the fourth on they are scrolled.
     constexpr float Margins = 200, RowHeight = 324, Tallest = 1290;
     const auto rows = static_cast<float>((all.size() + 2) / 3);
