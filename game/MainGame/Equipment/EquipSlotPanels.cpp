@@ -39,7 +39,8 @@ protected:
         EquipUpgradeOffer offer{.level = EquipDataCache::Current().GetSlotLevel(slot),
                                 .maxLevel = tables.GetMaxLevel(slot, Gender()),
                                 .worldLevel = OwnWorldLevel()};
-        const EquipUpgradeConsume* cost = offer.level ? tables.TryGetUpgradeConsume(*offer.level + 1) : nullptr;
+        const bool hasNext = offer.level && *offer.level < INT32_MAX;
+        const EquipUpgradeConsume* cost = hasNext ? tables.TryGetUpgradeConsume(*offer.level + 1) : nullptr;
         if (cost) offer.cost = *cost;
         offer.balance = EquipConfigService::GetConsumeBalance(offer.cost.ItemCode);
         return offer;
