@@ -1,6 +1,6 @@
 // Pictures, plain colours and plain texts, so that neighbours of all three are one draw call. `uv2.x` tells them apart:
 //
-//     0    a picture: the item's at `uv`; `uv2.y` is how much of it lies under a wash of the vertex colour
+//     0    a picture: the item's at `uv`
 //     < 0  the colour alone
 //     > 0  letters: `_Glyphs` at `uv`, as in UI/Text
 #include Interface
@@ -20,10 +20,6 @@ vec4 Picture() {
 }
 
 vec4 Paint() {
-    if (uv2.x == 0.0 && uv2.y > 0.0) {
-        vec4 below = Picture();
-        return vec4(mix(below.rgb, color.rgb * below.a, uv2.y), below.a) * color.a;
-    }
     if (uv2.x == 0.0) return Picture() * Multiplied(color);
     if (uv2.x < 0.0) return Multiplied(color);
     return Multiplied(color) * clamp(FromEdge(_Glyphs) / PixelSize() + 0.5, 0.0, 1.0);

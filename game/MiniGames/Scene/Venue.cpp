@@ -59,8 +59,9 @@ void VenueLook::OnEnabled() {
     } else if (auto* plate = node.Get<Plate>()) {
         plate->textColor = ink;
         plate->SetSprites("ui/plate/" + venue->hue);
-    } else if (auto* picture = node.Get<Image>(); picture && !venue->backdropSprite.empty()) {
-        picture->SetSprite(venue->backdropSprite);
+    } else if (auto* picture = node.Get<Image>()) {
+        const std::string& sprite = isBehindBoard ? venue->roundSprite : venue->backdropSprite;
+        if (!sprite.empty()) picture->SetSprite(sprite);
     }
 }
 

@@ -14,12 +14,14 @@ public:
 
     std::string hue = "lagoon-shade";  // of awnings and plates
     std::string backdropSprite, coverSprite;
+    std::string roundSprite;              // behind the board: the backdrop, quiet enough for one
     std::string place;                    // none: the scene's name
     std::string title, hint;              // the game's name, and its rule in a sentence
     std::string pauseHint;                // what is special about a pause here
     std::string gamePanel = "GamePanel";  // the game's screen
 
-    DESCRIBE(MiniGameVenue, Component, hue, backdropSprite, coverSprite, place, title, hint, pauseHint, gamePanel)
+    DESCRIBE(MiniGameVenue, Component, hue, backdropSprite, coverSprite, roundSprite, place, title, hint, pauseHint,
+             gamePanel)
 
 protected:
     void OnBuilt() override;
@@ -38,7 +40,8 @@ private:
 // Gives its node the look of the scene's venue: a Board its awning, a Plate its colour, an Image the backdrop.
 class VenueLook : public Component {
 public:
-    DESCRIBE(VenueLook, Component)
+    bool isBehindBoard = false;
+    DESCRIBE(VenueLook, Component, isBehindBoard)
 
 protected:
     void OnEnabled() override;
