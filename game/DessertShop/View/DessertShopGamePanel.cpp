@@ -9,6 +9,7 @@
 #include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/Panels.h"
+#include "ReZazeroveUI/Widgets/UITool.h"
 #include "ServerConnection/ServerBridgeRoot.h"
 #include "core/Changes.h"
 #include "motion/NodeTweens.h"
@@ -25,6 +26,18 @@ constexpr std::string_view OnboardingCustomer = MainGame::FriendGiftRules::LinJi
 constexpr size_t MostFlyingFoodKept = 20;
 constexpr float FlightSeconds = 0.4f, FlightGap = 0.07f;
 constexpr int SignificantDigits = 15;
+
+// Stands in for a cooker that is still to come. One that can be fetched already is lit, and breathes.
+void ShowVacancy(Control& niche, bool waits, const std::string& text) {
+    niche.SetText(text);
+    if (const char* icon = waits ? "icons/gift" : "bakery/cloche"; niche.icon != icon) {
+        niche.SetIcon(icon);
+        niche.SetSprites(waits ? "bakery/vacancy/sun-light" : "bakery/vacancy/rose-light");
+        Tweens::Current().Kill(niche.node);
+        niche.node.SetScale(1);
+        if (waits) UITool::Breath_Tween(&niche.node, 1.03f, 1, 0.8f, Ease::InOutSine);
+    }
+}
 
 }  // namespace
 
@@ -195,8 +208,7 @@ void DessertShopGamePanel::ShowCookers() {
         const ManagementBasicReward* reward = status.RewardOfCooker(index);
         const bool waits = status.unlocked && reward && reward->IsClaimable();
         vacancy.node.SetActive(!isThere);
-        vacancy.SetIcon(waits ? "icons/gift" : "bakery/cloche");
-        vacancy.SetText(waits ? GetText("领取") : reward ? LevelText(reward->level) : "");
+        ShowVacancy(vacancy, waits, waits ? GetText("领取") : reward ? LevelText(reward->level) : "");
     }
 }
 
