@@ -60,6 +60,8 @@ void GolfManager::InitializeRound() {
     laidOut = LayOutCourse();
     if (laidOut) {
         SpawnHolePrefab(HoleWorldPos());
+        if (Island* island = Application::Current().world.First<Island>())
+            island->LeadTheEye(TeeWorldPos(), HoleWorldPos());
         const glm::vec3 start = TeeWorldPos() + Up * 0.3f;
         ball->ResetBall(start);
         if (teePeg) teePeg->SetWorldPosition(TeeWorldPos());

@@ -1,6 +1,7 @@
 // The links: rough, mown fairway and green by the land's layers; sand, beach and the trees' shadows by _Marks
 // (Golf/Rules/Landscape.h). The shadows of ball and flag and the ring where a shot will land are worked out here, so
-// they lie on every slope. Each of their vectors is a place and a radius.
+// they lie on every slope. Each of their vectors is a place and a radius. The fairway is mown along the way to the flag,
+// and _Aside points across it.
 #include Terrain
 #include Tones
 #include Noise
@@ -8,6 +9,7 @@
 #property vector _Ball = 0 0 0 0
 #property vector _Landing = 0 0 0 0
 #property vector _Flag = 0 0 0 0
+#property vector _Aside = 1 0 0 0
 #property color _Rough = 1 1 1 1
 #property color _Fairway = 1 1 1 1
 #property color _Green = 1 1 1 1
@@ -37,7 +39,7 @@ float Spot(float away, float radius, float pixel) { return clamp((radius - away)
 
 vec3 Grass(vec2 place, float pixel) {
     vec3 rough = mix(_Fairway.rgb, _Rough.rgb, 0.36 + 0.08 * Beyond(0.56, Noise(place / 7.0)));
-    vec3 fairway = mix(_Fairway.rgb, _Green.rgb, 0.06 + 0.2 * Stripes((place.x + place.y) / 14.0));
+    vec3 fairway = mix(_Fairway.rgb, _Green.rgb, 0.06 + 0.2 * Stripes(dot(place - _Flag.xz, _Aside.xy) / 10.0));
     // Tufts and daisies are a third of the work, and most of the ground is too far away for them.
     float near = 1.0 - smoothstep(0.05, 0.2, pixel);
     if (near > 0.0) {

@@ -46,7 +46,7 @@ float DistanceTo(const std::vector<Stroke>& strokes, glm::vec2 place, float roun
 }
 
 struct Distances {
-    float fairway = Far, water = Far, sand = Far, shadow = Far;
+    float fairway = Far, water = Far, sand = Far;
 };
 
 Distances Measure(const IslandPlan& plan, glm::vec2 exact) {
@@ -130,20 +130,20 @@ std::vector<Landscape::Tree> Plant(const IslandPlan& plan, const TerrainData& la
     return trees;
 }
 
-void CastShadow(const Landscape::Tree& tree, glm::vec2 slant, float cellSize, Samples<Distances>& field) {
+void CastShadow(const Landscape::Tree& tree, glm::vec2 slant, float cellSize, Samples<float>& shadows) {
     const glm::vec2 foot(tree.foot.x, tree.foot.z), middle = foot + slant * CrownHeight * 0.5f;
     const int reach = static_cast<int>((CrownRadius * tree.scale + MarkRange / 2) / cellSize) + 2;
     const glm::ivec2 centre(middle / cellSize);
     for (int y = std::max(centre.y - reach, 0); y <= std::min(centre.y + reach, Cells); ++y)
         for (int x = std::max(centre.x - reach, 0); x <= std::min(centre.x + reach, Cells); ++x) {
-            float& shadow = field.At(x, y).shadow;
+            float& shadow = shadows.At(x, y);
             shadow = std::min(shadow, glm::distance(glm::vec2(x, y) * cellSize, middle) - CrownRadius * tree.scale);
         }
 }
 
 }  // namespace
 
-Landscape::Landscape(const IslandPlan& plan, glm::vec2 shadowSlant) : marks(glm::ivec2(Cells + 1), 4) {
+Landscape::Landscape(const IslandPlan& plan) : marks(glm::ivec2(Cells + 1), 4) {
     const float cellSize = plan.width / Cells;
     Samples<Distances> field(marks.size);
     Samples<float> heights(marks.size);
@@ -157,12 +157,23 @@ Landscape::Landscape(const IslandPlan& plan, glm::vec2 shadowSlant) : marks(glm:
                                          std::vector<std::string>{"rough", "fairway", "green"}, Weights(field));
     sand = Sand(*land, field);
     trees = Plant(plan, *land, field);
-    for (const Tree& tree : trees) CastShadow(tree, shadowSlant, cellSize, field);
 
     for (int y = 0; y <= Cells; ++y)
         for (int x = 0; x <= Cells; ++x) {
-            const glm::vec3 outside(field.At(x, y).sand, field.At(x, y).shadow, land->Point({x, y}).y - plan.seaLevel);
+            const glm::vec3 outside(field.At(x, y).sand, Far, land->Point({x, y}).y - plan.seaLevel);
             marks.Set(x, y, Color::From({0.5f - outside / MarkRange, 1}));
+        }
+}
+
+void Landscape::CastShadows(glm::vec2 slant) {
+    Samples<float> shadows(marks.size, 1, Far);
+    for (const Tree& tree : trees)
+        if (tree.stands) CastShadow(tree, slant, land->Size().x / Cells, shadows);
+    for (int y = 0; y <= Cells; ++y)
+        for (int x = 0; x <= Cells; ++x) {
+            glm::vec4 mark = marks.At(x, y).ToVector();
+            mark.g = 0.5f - shadows.At(x, y) / MarkRange;
+            marks.Set(x, y, Color::From(mark));
         }
 }
 

@@ -50,11 +50,9 @@ std::shared_ptr<Mesh> Bands(std::initializer_list<Ring> rings, glm::vec3 normal,
 Task Island::Raise() {
     const auto drawn = plan.Get();
     if (!drawn) co_return;
-    const glm::vec3 light = ForwardOf(*sun), corner = node.WorldPosition();
-    const auto shape = [plan = *drawn, slant = glm::vec2(light.x, light.z) / -light.y] {
-        return std::make_unique<Landscape>(plan, slant);
-    };
-    const auto landscape = co_await Application::Current().Service<WorkerPool>().Compute(shape);
+    const glm::vec3 corner = node.WorldPosition();
+    const auto shape = [plan = *drawn] { return std::make_unique<Landscape>(plan); };
+    landscape = co_await Application::Current().Service<WorkerPool>().Compute(shape);
 
     ground = Models::Current().FindMaterial(groundMaterial);
     node.GetOrAdd<Terrain>().Show(landscape->land, ground);
@@ -63,21 +61,43 @@ Task Island::Raise() {
 
     sand->SetTriangles(std::move(landscape->sand));
     std::map<std::pair<int, int>, std::vector<Node*>> groves;  // each drawn as one, and left out when nobody sees it
-    for (const auto& [foot, scale, kind] : landscape->trees) {
+    for (const auto& [foot, scale, kind, stands] : landscape->trees) {
         Node& place = node.AddChild("tree");
         place.SetPosition(foot);
         place.SetScale(scale);
         trees.at(kind % trees.size())->Instantiate(place);
+        planted.emplace_back(&place);
         groves[{static_cast<int>(foot.x / GroveSide), static_cast<int>(foot.z / GroveSide)}].push_back(&place);
     }
     for (const auto& [square, standing] : groves) JoinedModels::Join(standing, node);
 
+    sea->properties.Set("_Land", glm::vec4(corner.x, corner.z, drawn->width, drawn->width));
+    sea->node.SetWorldPosition(corner + glm::vec3(drawn->width / 2, drawn->seaLevel, drawn->width / 2));
+    LeadTheEye(corner, corner + Forward);
+    co_await NextFrame();
+}
+
+void Island::LeadTheEye(glm::vec3 tee, glm::vec3 hole) {
+    if (!landscape) return;
+    constexpr float SunAside = 58, ClearAside = 7.5f;  // degrees
+    const glm::vec3 way = Heading(hole - tee).value_or(Forward);
+    for (size_t at = 0; at < planted.size(); ++at) {
+        const glm::vec3 toTree = Level(planted[at]->WorldPosition() - tee);
+        const float distance = glm::length(toTree);
+        const bool isBehind = distance > glm::distance(tee, hole) &&
+                              glm::dot(toTree, way) > distance * std::cos(glm::radians(ClearAside));
+        landscape->trees[at].stands = !isBehind;
+        planted[at]->SetActive(!isBehind);
+    }
+
+    const float turn = YawOf(way) + SunAside - YawOf(ForwardOf(*sun));
+    sun->SetRotation(glm::angleAxis(glm::radians(turn), Up) * sun->Rotation());
+    const glm::vec3 light = ForwardOf(*sun);
+    landscape->CastShadows(glm::vec2(light.x, light.z) / -light.y);
     const auto marks = Texture::FromBitmap(landscape->marks, {.opaque = true});
     ground->Set("_Marks", marks);
     sea->properties.Set("_Marks", marks);
-    sea->properties.Set("_Land", glm::vec4(corner.x, corner.z, drawn->width, drawn->width));
-    sea->node.SetWorldPosition(corner + glm::vec3(drawn->width / 2, drawn->seaLevel, drawn->width / 2));
-    co_await NextFrame();
+    ground->Set("_Aside", glm::vec4(way.z, -way.x, 0, 0));
 }
 
 void Island::OnLateUpdate() {
@@ -119,12 +139,15 @@ void Hole::Fit(const Terrain& terrain, glm::vec2 cutSize) {
     node.GetOrAdd<MeshCollider>().SetTriangles(std::move(solid));
 }
 
-// The flag flies across whoever looks at it.
+// The flag flies across whoever looks at it, and is larger from afar.
 void Hole::OnLateUpdate() {
     const Camera* camera = Application::Current().Service<Scenery>().MainCamera();
     if (!camera) return;
     if (Application::Current().Service<Scenery>().Pleases())
         flutter = 14 * std::sin(2.6f * Seconds()) + 6 * std::sin(6.1f * Seconds());
+    constexpr float Near = 20, Larger = 1.6f;
+    const float away = glm::distance(camera->node.WorldPosition(), node.WorldPosition());
+    flag->SetScale(glm::clamp(away / Near, 1.0f, Larger));
     cloth->SetRotation(glm::angleAxis(glm::radians(YawOf(ForwardOf(camera->node)) + flutter), Up));
 }
 

@@ -13,6 +13,9 @@ public:
     ConfigLink<IslandPlan> plan;
     // A worker shapes the land, and the rest is spread over some frames.
     Task Raise();
+    // Dresses the island for a hole: the mown stripes lead to the flag, no tree stands close behind it, and the sun is
+    // to the upper left of who looks there from the tee.
+    void LeadTheEye(glm::vec3 tee, glm::vec3 hole);
     DESCRIBE(Island, Component, plan, groundMaterial, trees, sand, sea, sun, ball)
 
 protected:
@@ -26,13 +29,15 @@ private:
     Ref<Node> sun;
     Ref<Ball> ball;
     std::shared_ptr<Material> ground;
+    std::unique_ptr<Landscape> landscape;
+    std::vector<Ref<Node>> planted;  // as the landscape counts its trees
 };
 
 // The cup with its flag. The land is cut open in a square; a collar of turf closes that down to a round hole.
 class Hole : public Component {
 public:
     void Fit(const Terrain& terrain, glm::vec2 cutSize);
-    DESCRIBE(Hole, Component, radius, depth, bottom, collar, liner, cloth)
+    DESCRIBE(Hole, Component, radius, depth, bottom, collar, liner, flag, cloth)
 
 protected:
     void OnCreated() override;
@@ -44,7 +49,7 @@ private:
     float radius = 0.7f, depth = 0.9f, flutter = 0;
     Ref<Collider> bottom;  // the trigger
     Ref<MeshRenderer> collar, liner;
-    Ref<Node> cloth;
+    Ref<Node> flag, cloth;
     Ref<GolfManager> golfManager;
 };
 
