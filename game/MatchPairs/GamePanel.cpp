@@ -42,9 +42,9 @@ private:
     }
 
     void HandleExtraCardPenalty(float seconds) {
-        constexpr float BelowTop = 340;
+        constexpr glm::vec2 BesideTheClock{250, -220};  // from the middle of the upper edge
         PlaySound("miss");
-        FloatingTip::Show(Format("-{0:0.#}s", seconds), glm::vec2(0, node.Size().y / 2 - BelowTop));
+        FloatingTip::Show(Format("-{0:0.#}s", seconds), BesideTheClock + glm::vec2(0, node.Size().y / 2));
     }
 
     Ref<MatchPairsManager> manager;
