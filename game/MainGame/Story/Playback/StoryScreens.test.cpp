@@ -147,7 +147,7 @@ TEST_F(StoryScreens, TappingAsFastAsOneCanNeitherSkipsAChoiceNorLocksThePanel) {
     Play(
         "@zsf one # bg:咖啡厅\n… # hideConversation:0.3\n@self two\n* [a]\n    A\n* [b]\n    B\n* [c]\n    C\n"
         "… # hideConversation:0.3\n* [{{nickname}}]\n    D\n* [e]\n    E\n@ljh three");
-    const glm::vec2 spot = stage.Ui().Screen() * glm::vec2(0.5f, 0.31f);
+    const glm::vec2 spot = stage.Ui().Screen() * glm::vec2(0.5f, 0.27f);
     const auto drum = [&] {
         for (const double until = stage.Now() + 5; stage.Now() < until && stage.Has("continue");) stage.TapNow(spot);
     };
