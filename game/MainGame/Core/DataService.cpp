@@ -5,6 +5,7 @@
 #include "GameServerApi/GameServerApiHub.h"
 #include "MainGame/Core/CommandsUnderWay.h"
 #include "MainGame/Core/Refetches.h"
+#include "MainGame/Core/Verdict.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ServerConnection/ServerBridgeRoot.h"
@@ -161,68 +162,69 @@ static Task LookOnceMore(std::function<TaskOf<bool>()> refetch) {
     co_await refetch();
 }
 
-// It waits in real time: the server does not sleep with the phone.
+// A lapsed login is no verdict on the command, and the player is asked for a new one. What the game itself refuses to
+// send, for want of a parameter, never gets better.
+static Said WhatIsSaid(const ServerRequestContext& outcome) {
+    if (outcome.IsSuccess()) return Said::Yes;
+    const bool isSenseless = outcome.fate == Fate::NotSent && outcome.errorCode == ServerErrorCode::Failure;
+    const bool isRefused = outcome.fate == Fate::Refused && !outcome.IsBadToken();
+    return isSenseless || isRefused ? Said::No : Said::Nothing;
+}
+
+// Does what Verdict.h says. It waits in real time: the server does not sleep with the phone.
 TaskOf<bool> DataService::StateTells(ServerRequestContext& outcome, std::function<Task()> send, IfLost ifLost) {
     constexpr double FirstPause = 0.5, LongestPause = 15;
-    constexpr double LateSeconds = 3;  // until then, what the state does not show may still be on its way
-
-    // A lapsed login is no verdict on the command, and the player is asked for a new one. What the game itself refuses
-    // to send, for want of a parameter, never gets better.
-    const auto isRefused = [&] {
-        const bool isSenseless = outcome.fate == Fate::NotSent && outcome.errorCode == ServerErrorCode::Failure;
-        return isSenseless || (outcome.fate == Fate::Refused && !outcome.IsBadToken());
-    };
     const std::shared_ptr<void> underWay = PlayerSession::Current().commands;
-    // The server's log has the same ids, and tells what it has done.
-    std::vector<std::string> requestIds;
-    const auto noteId = [&] {
-        const bool isNew = !outcome.traceId.empty() && (requestIds.empty() || requestIds.back() != outcome.traceId);
-        if (isNew) requestIds.push_back(outcome.traceId);
+    std::vector<std::string> requestIds;  // the server's log has the same, and tells what it has done
+    std::optional<double> lostAt;
+    double knownSince = 0, pause = FirstPause;
+    int32_t taps = busyTaps;
+
+    const auto doubt = [&] {
+        const double now = Now(Clock::Real);
+        return Doubt{WhatIsSaid(outcome), lostAt.has_value(), now - lostAt.value_or(now), now - knownSince};
     };
+    const auto hasHappened = [&] { return ifLost.hasHappened && ifLost.hasHappened(); };
     const auto conclude = [&](bool stateTells) {
-        noteId();
-        Log::Info("{}答复丢失的命令已有结论 fate={} requestId={}", LogPrefix,
-                  EnumName(stateTells ? Fate::Done : outcome.fate), fmt::join(requestIds, ","));
+        if (pause > FirstPause)
+            Log::Info("{}答复丢失的命令已有结论 fate={} requestId={}", LogPrefix,
+                      EnumName(stateTells ? Fate::Done : outcome.fate), fmt::join(requestIds, ","));
         return stateTells;
     };
-    int32_t taps = busyTaps;
-    double sentAt = Now(Clock::Real);  // since then the server may know of it
-    co_await send();
-    const bool isOpen = outcome.IsUnknownOutcome() || (ifLost.mustArrive && !outcome.IsSuccess() && !isRefused());
-    if (!isOpen) co_return false;
 
-    std::optional<double> lostAt;
-    for (double pause = FirstPause;; pause = std::min(2 * pause, LongestPause)) {
-        noteId();
-        if (!lostAt && outcome.IsUnknownOutcome()) lostAt = Now(Clock::Real);
-        co_await Until([&] { return busyTaps != taps; }, pause, Clock::Real);
-        taps = busyTaps;
-
-        const double doubted = lostAt ? Now(Clock::Real) - *lostAt : 0;
-        const bool isForgotten = Now(Clock::Real) - sentAt > ifLost.rememberedSeconds;
-        if (lostAt && (ifLost.twice != Twice::IsAnswered || isForgotten)) {
-            if (!co_await ifLost.refetch()) continue;
-            if (ifLost.hasHappened && ifLost.hasHappened()) {
+    Next next = Next::Send;
+    while (true) {
+        switch (next) {
+            case Next::Send:
+                if (!lostAt) knownSince = Now(Clock::Real);
+                co_await send();
+                if (!outcome.traceId.empty()) requestIds.push_back(outcome.traceId);
+                if (!lostAt && outcome.IsUnknownOutcome()) lostAt = Now(Clock::Real);
+                next = AfterAnswer(doubt(), ifLost);
+                break;
+            case Next::Wait:
+                co_await Until([&] { return busyTaps != taps; }, pause, Clock::Real);
+                taps = busyTaps;
+                pause = std::min(2 * pause, LongestPause);
+                next = AfterWait(doubt(), ifLost);
+                break;
+            case Next::Look:
+                next = co_await ifLost.refetch() ? AfterLook(doubt(), ifLost, hasHappened()) : Next::Wait;
+                break;
+            case Next::Answered:
+                co_return conclude(false);
+            case Next::Checked:
+                if (ifLost.refetch) co_await ifLost.refetch();
+                co_return conclude(!outcome.IsSuccess() && hasHappened());
+            case Next::Happened:
                 co_await ifLost.refetch();  // it may have happened between two of the fetches
                 co_return conclude(true);
-            }
-            if (isRefused()) co_return conclude(false);
-            if (ifLost.twice != Twice::IsRefused) {
-                if (doubted < LateSeconds) continue;
+            case Next::GiveUp:
                 outcome.Fail(ServerErrorCode::NetworkError, GetText("网络连接不稳定，请检查网络后重试"),
                              ifLost.hasHappened ? Fate::NotSent : Fate::Unknown);
                 if (ifLost.twice == Twice::Counts) Start(LookOnceMore(ifLost.refetch));
                 co_return conclude(false);
-            }
         }
-        if (!lostAt) sentAt = Now(Clock::Real);
-        co_await send();
-        // The refusal of a second try may mean that the first one has worked.
-        const bool mayBeOurs = lostAt && ifLost.twice == Twice::IsRefused;
-        if (!outcome.IsSuccess() && (mayBeOurs || !isRefused())) continue;
-        // An answer may tell less than both have done, and a refusal nothing of the first.
-        if (lostAt && ifLost.refetch && (mayBeOurs || !outcome.IsSuccess())) co_await ifLost.refetch();
-        co_return conclude(lostAt && !outcome.IsSuccess() && ifLost.hasHappened && ifLost.hasHappened());
     }
 }
 
