@@ -25,7 +25,7 @@ int Number(const std::vector<std::string>& parts, std::size_t index) {
 void CountTasksBefore(const World& world, Player& player, Count sortOrder) {
     for (const Row& row : world.tables.Rows("TaskTemplates")) {
         if (row.Text("TaskCategory") != "main" || row.Integer("SortOrder") >= sortOrder) continue;
-        Count& count = player.counts[std::string(json::parse(row.Text("TriggerEventTypes")).at(0).as_string())];
+        Count& count = player.counts[std::string(row.Json("TriggerEventTypes").at(0).as_string())];
         count = std::max(count, row.Integer("TargetValue"));
     }
 }
@@ -50,7 +50,7 @@ void SetCareer(const World& world, Player& player, const Row& start) {
 }
 
 void FillBag(const World& world, Player& player, const Row& start) {
-    for (const Amount& amount : Amounts(start.Text("Bag"))) {
+    for (const Amount& amount : start.Amounts("Bag")) {
         if (amount.itemCode != "*") {
             player.bag[amount.itemCode] = amount.quantity;
             continue;

@@ -190,8 +190,7 @@ std::string NewAccountPage(std::string_view phone) {
 
 std::string NoticePage(const World& world, std::string_view path) {
     const Row& notice = world.tables.Find("Notices", "NoticeID", path.substr(13, path.find('/', 13) - 13));
-    if (notice.attributes.empty())
-        return MessagePage({"公告", "Notice"}, {"这条公告已经撤下。", "This notice has been taken down."});
+    if (!notice) return MessagePage({"公告", "Notice"}, {"这条公告已经撤下。", "This notice has been taken down."});
     return MessagePage({notice.Text("Title"), notice.Text("TitleEnglish")},
                        {notice.Text("Content"), notice.Text("ContentEnglish")});
 }

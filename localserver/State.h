@@ -46,10 +46,12 @@ struct Energy {
 };
 
 struct Task {
-    int id = 0, templateId = 0, progress = 0;
-    int status = 0;  // 0 open, 1 done, 2 claimed
+    static constexpr int Open = 0, Done = 1, Claimed = 2;
+    int id = 0, templateId = 0, progress = 0, status = Open;
     Time createdAt = 0;
-    BOOST_DESCRIBE_CLASS(Task, (), (id, templateId, progress, status, createdAt), (), ())
+    std::string code;  // by which its template is found when the table has been numbered anew
+    int place = 0;     // in the main line; 0 for a task of the day
+    BOOST_DESCRIBE_CLASS(Task, (), (id, templateId, progress, status, createdAt, code, place), (), ())
 };
 
 // How far a player is in a story chain.
@@ -64,10 +66,11 @@ struct Chain {
 
 // A character of the town whom the player knows.
 struct Relation {
+    static constexpr int Friend = 0, Customer = 1, Downline = 2;
+    static constexpr int NoZone = 0, Left = 1, Right = 2;
     int id = 0;
     std::string friendCode;
-    int status = 0;  // 0 friend, 1 customer, 2 downline
-    int zone = 0;    // 1 left, 2 right
+    int status = Friend, zone = NoZone;
     int starLevel = 1;
     int metric = 0;  // affection, trust or intimacy, whichever the status asks for; at most 100
     int pendingD = 0, monthlyD = 0, interactCount = 0, trainings = 0;
@@ -76,15 +79,17 @@ struct Relation {
     Time acquiredAt = 0;
     std::string chatDay;            // of the topic below
     int topicId = 0, position = 0;  // position of the answer given, 0 while the question is open
+    int choiceId = 0;               // that answer, wherever it stands by now
     int chatGain = 0;               // what that answer has added to the metric
     BOOST_DESCRIBE_CLASS(Relation, (),
                          (id, friendCode, status, zone, starLevel, metric, pendingD, monthlyD, interactCount, earnings,
-                          trainings, iq, eq, aq, acquiredAt, chatDay, topicId, position, chatGain),
+                          trainings, iq, eq, aq, acquiredAt, chatDay, topicId, position, choiceId, chatGain),
                          (), ())
 };
 
 struct Training {
-    int id = 0, type = 0;  // 1 a downline's, 2 the player's own
+    static constexpr int Downlines = 1, Own = 2;
+    int id = 0, type = 0;
     int relationId = 0, topicId = 0, videoId = 0;
     std::string itemCode;
     Time startedAt = 0, finishesAt = 0;
@@ -103,8 +108,9 @@ struct Dispatch {
 };
 
 struct Mail {
+    static constexpr int Unread = 0, Read = 1, Claimed = 2;
     Count id = 0;
-    int type = 1, status = 0;  // status: 0 unread, 1 read, 2 claimed
+    int type = 1, status = Unread;
     std::string title, content, sender, typeIdentifier;
     std::map<std::string, Count> attachment;
     Time createdAt = 0, expiresAt = 0, readAt = 0, claimedAt = 0;

@@ -27,11 +27,12 @@ void CallOff(Player& player, const Relation& relation) {
 void LoseDownline(World& world, Player& player) {
     Relation* lost = nullptr;
     for (Relation& relation : player.relations)
-        if (relation.status == 2 && (!lost || (IsBusy(player, *lost) && !IsBusy(player, relation)))) lost = &relation;
+        if (relation.status == Relation::Downline && (!lost || (IsBusy(player, *lost) && !IsBusy(player, relation))))
+            lost = &relation;
     if (!lost) return;
     CallOff(player, *lost);
     const int intimacy = std::exchange(lost->metric, 50);
-    lost->status = 1;
+    lost->status = Relation::Customer;
     world.Tell(player, "FRIEND_DOWNGRADED",
                {{"relationId", lost->id},
                 {"friendId", world.tables.Find("Friends", "FriendCode", lost->friendCode).Integer("FriendID")},

@@ -3,7 +3,7 @@
 #include <optional>
 
 #include "localserver/State.h"
-#include "localserver/rules/Tables.h"
+#include "tables/Tables.h"
 
 namespace localserver {
 

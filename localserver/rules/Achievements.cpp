@@ -41,7 +41,7 @@ json::value Achievements(Call& call) {
                         {"conditionType", row.Text("Condition_type")},
                         {"conditionValue", needed},
                         {"rewardType", row.Text("Reward_type")},
-                        {"rewardConfig", json::parse(row.Text("Reward_config"))},
+                        {"rewardConfig", row.Json("Reward_config")},
                         {"status", Claimed(call.player, id) ? 2
                                    : reached >= needed      ? 1
                                                             : 0},
@@ -53,13 +53,13 @@ json::value Achievements(Call& call) {
 json::value ClaimAchievement(Call& call) {
     const Count id = call.Integer("achievementId");
     const Row& row = call.world.tables.Find("game_achievement_templates", "Achievement_id", id);
-    if (row.attributes.empty()) throw Refusal{"AchievementMessages.ACHIEVEMENT_NOT_FOUND"};
+    if (!row) throw Refusal{"AchievementMessages.ACHIEVEMENT_NOT_FOUND"};
     if (Claimed(call.player, id)) throw Refusal{"AchievementMessages.ALREADY_CLAIMED"};
     if (Reached(call.player, row) < row.Integer("Condition_value")) throw Refusal{"AchievementMessages.NOT_COMPLETED"};
     call.player.achievements.push_back(static_cast<int>(id));
     return {{"achievementId", id},
             {"name", row.Text("Achievement_name")},
-            {"rewards", Reward(call.player, ConfiguredRewards(row.Text("Reward_config")))}};
+            {"rewards", Reward(call.player, row.Amounts("Reward_config"))}};
 }
 
 constexpr Endpoint Table[] = {

@@ -37,6 +37,7 @@ json::value Inventory(Call& call) {
     for (const auto& [code, quantity] : call.player.bag) {
         if (quantity == 0 || code == item::Coin || code == item::Wealth) continue;  // those two lie in the profile
         const Row& row = Describe(call.world, code);
+        if (!row) continue;  // the table no longer has it; he keeps it, in case that it comes back
         const Count giftValue = GiftValue(call.world, call.player, row);
         items.push_back({{"itemId", row.Integer("ItemID")},
                          {"itemCode", code},
@@ -129,14 +130,6 @@ void Give(Player& player, const std::string& itemCode, Count quantity) {
 void Take(Player& player, const std::string& itemCode, Count quantity) {
     if (quantity < 0 || Owned(player, itemCode) < quantity) throw Refusal{"CommonMessages.ITEM_QUANTITY_INSUFFICIENT"};
     player.bag[InBag(itemCode)] -= quantity;
-}
-
-std::vector<Amount> ConfiguredRewards(const std::string& config) {
-    const json::value parsed = json::parse(config);
-    std::vector<Amount> rewards;
-    for (const json::value& reward : parsed.at("rewards").as_array())
-        rewards.push_back({std::string(reward.at("itemCode").as_string()), reward.at("quantity").as_int64()});
-    return rewards;
 }
 
 json::array AsRewards(const std::vector<Amount>& amounts) {

@@ -26,7 +26,8 @@ constexpr std::pair<const char*, Count Bonuses::*> Columns[] = {
 };
 
 void Add(Bonuses& bonuses, const Row& row) {
-    for (const auto& [column, member] : Columns) bonuses.*member += row.Integer(column);
+    for (const auto& [column, member] : Columns)
+        if (row.Has(column)) bonuses.*member += row.Integer(column);
 }
 
 const Row& IdentityOf(const World& world, const Player& player) {

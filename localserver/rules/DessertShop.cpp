@@ -18,7 +18,7 @@ bool Has(const std::vector<int>& list, Count value) {
 
 const Row& ToolOf(const Call& call) {
     const Row& tool = call.world.tables.Find("ManagementTools", "ToolCode", call.Text("toolCode"));
-    if (tool.attributes.empty()) throw Refusal{"ManagementMessages.TOOL_NOT_FOUND"};
+    if (!tool) throw Refusal{"ManagementMessages.TOOL_NOT_FOUND"};
     return tool;
 }
 
@@ -76,7 +76,7 @@ json::array DessertsOfLevel(const World& world, Count level, const Bonus& bonus)
 
 json::array CostOf(const Row& expansion) {
     json::array cost;
-    for (const Amount& amount : Amounts(expansion.Text("Cost")))
+    for (const Amount& amount : expansion.Amounts("Cost"))
         cost.push_back({{"itemCode", amount.itemCode}, {"quantity", amount.quantity}});
     return cost;
 }
@@ -106,7 +106,7 @@ json::value Status(Call& call) {
     const Row& larger = world.tables.Find("ManagementExpansionLevels", "Level", shop.expansion + 1);
 
     json::object basic = {{"shopLevel", shop.level}, {"nextUpgradeCost", nullptr}};
-    if (!next.attributes.empty()) {
+    if (next) {
         basic["nextUpgradeCost"] = next.Integer("Cost");
         basic["nextBonusMilestone"] = {{"level", next.Integer("Level")}, {"bonusPercent", next.Number("BonusPercent")}};
     }
@@ -116,10 +116,10 @@ json::value Status(Call& call) {
 
     json::object expansion = {{"expansionLevel", shop.expansion},
                               {"maxLevel", world.tables.Rows("ManagementExpansionLevels").size()},
-                              {"canExpand", !larger.attributes.empty()},
+                              {"canExpand", bool(larger)},
                               {"nextLevelCostItems", CostOf(larger)},
                               {"nextLevelCoinCost", nullptr}};
-    if (!larger.attributes.empty()) {
+    if (larger) {
         expansion["nextLevelCoinCost"] = larger.Integer("Coins");
         expansion["nextBonusMilestone"] = {{"level", larger.Integer("Level")},
                                            {"bonusPercent", larger.Number("BonusPercent")}};
@@ -209,7 +209,7 @@ void Charge(Player& player, Count coins) {
 json::value RaiseLevel(Call& call) {
     DessertShop& shop = OpenShop(call);
     const Row& next = call.world.tables.Find("ShopLevels", "Level", shop.level + 1);
-    if (next.attributes.empty()) throw Refusal{"ManagementMessages.HIGHEST_LEVEL"};
+    if (!next) throw Refusal{"ManagementMessages.HIGHEST_LEVEL"};
     Charge(call.player, next.Integer("Cost"));
     ++shop.level;
     Happened(call.world, call.player, {.event = "evt.shop.upgraded"});
@@ -225,10 +225,10 @@ json::value RaiseLevel(Call& call) {
 json::value Expand(Call& call) {
     DessertShop& shop = OpenShop(call);
     const Row& next = call.world.tables.Find("ManagementExpansionLevels", "Level", shop.expansion + 1);
-    if (next.attributes.empty()) throw Refusal{"ManagementMessages.HIGHEST_LEVEL"};
+    if (!next) throw Refusal{"ManagementMessages.HIGHEST_LEVEL"};
     Charge(call.player, next.Integer("Coins"));
     json::array consumed;
-    for (const Amount& amount : Amounts(next.Text("Cost"))) {
+    for (const Amount& amount : next.Amounts("Cost")) {
         Take(call.player, amount.itemCode, amount.quantity);
         consumed.push_back(
             {{"itemCode", amount.itemCode},
@@ -264,7 +264,7 @@ json::value ClaimReward(Call& call) {
     const bool basic = category == "basic";
     auto& claimed = basic ? shop.basicClaimed : shop.expansionClaimed;
     const Row& row = call.world.tables.Find(basic ? "ShopLevels" : "ManagementExpansionLevels", "Level", level);
-    if ((!basic && category != "expansion") || row.attributes.empty() || level > (basic ? shop.level : shop.expansion))
+    if ((!basic && category != "expansion") || !row || level > (basic ? shop.level : shop.expansion))
         throw Refusal{"ManagementMessages.REWARD_LOCKED"};
     if (Has(claimed, level)) throw Refusal{"ManagementMessages.REWARD_CLAIMED"};
     claimed.push_back(static_cast<int>(level));

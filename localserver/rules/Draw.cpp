@@ -193,7 +193,7 @@ json::value ReportAdvert(Call& call) {
 json::value DrawPrizes(Call& call) {
     const Row& pool = call.world.tables.Find("Pools", "ID", call.Integer("poolId"));
     const Count count = call.Integer("count"), limit = pool.Integer("PityLimit");
-    if (pool.attributes.empty() || (count != 1 && count != 10)) throw Refusal{"ActivityMessages.POOL_NOT_FOUND"};
+    if (!pool || (count != 1 && count != 10)) throw Refusal{"ActivityMessages.POOL_NOT_FOUND"};
     Take(call.player, item::DrawTicket, count);
 
     Draws& draws = Today(call);

@@ -22,7 +22,7 @@ json::value UpgradeEquipment(Call& call) {
     const int highest = static_cast<int>(PiecesOf(call.world, call.player, static_cast<int>(slot)).size()) - 1;
     const int before = level;
     while (level < highest && (type == 2 || level == before)) {
-        const auto price = Amounts(call.world.tables.Find("EquipUpgradeComsume", "Level", level + 1).Text("Comsume"));
+        const auto price = call.world.tables.Find("EquipUpgradeComsume", "Level", level + 1).Amounts("Comsume");
         const bool affordable = std::all_of(price.begin(), price.end(), [&](const Amount& amount) {
             return Owned(call.player, amount.itemCode) >= amount.quantity;
         });

@@ -11,7 +11,7 @@ json::value Fashion(Call& call) {
 }
 
 bool MayWear(const Player& player, const Row& fashion) {
-    return !fashion.attributes.empty() && fashion.Integer("OpenLevel") <= player.worldLevel;
+    return fashion && fashion.Integer("OpenLevel") <= player.worldLevel;
 }
 
 json::value ChangeFashion(Call& call) {

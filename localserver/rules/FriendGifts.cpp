@@ -15,7 +15,8 @@ struct GiftTerms {
 // Gifts alone take a friend only to the first cap; whoever is beyond it, and everybody else, can be won completely.
 GiftTerms TermsOf(const Call& call, const Relation& relation) {
     constexpr int FriendCap = 70;
-    const bool capped = relation.status == 0 && relation.friendCode != "ljh" && relation.metric < FriendCap;
+    const bool capped =
+        relation.status == Relation::Friend && relation.friendCode != "ljh" && relation.metric < FriendCap;
     const int cap = capped ? FriendCap : FullMetric;
     const Row& gift = call.world.tables.Find("ItemData", "ItemCode", call.Text("itemCode"));
     const Count value = GiftValue(call.world, call.player, gift), delta = GainWith(call, relation, value);

@@ -16,39 +16,40 @@ int Metric(const Relation& relation, int status) {
 
 json::value Roster(Call& call) {
     json::array sides[3];
-    const Count pending[3] = {0, PendingD(call.player, 1), PendingD(call.player, 2)};
+    const Count pending[3] = {0, PendingD(call.player, Relation::Left), PendingD(call.player, Relation::Right)};
     const auto pairs = call.player.counts.find("pairs");
     const Count paired = pairs == call.player.counts.end() ? 0 : pairs->second;  // each has taken a D from both areas
     for (const Relation& relation : call.player.relations) {
         const Row& row = Character(call.world, relation);
-        sides[relation.zone].push_back({{"relationId", relation.id},
-                                        {"playerId", call.player.id},
-                                        {"friendId", row.Text("FriendID")},
-                                        {"friendCode", relation.friendCode},
-                                        {"friendName", row.Text("FriendName")},
-                                        {"status", relation.status},
-                                        {"zone", relation.zone},
-                                        {"starLevel", relation.starLevel},
-                                        {"affection", Metric(relation, 0)},
-                                        {"trust", Metric(relation, 1)},
-                                        {"intimacy", Metric(relation, 2)},
-                                        {"friendRarity", row.Text("Rarity")},
-                                        {"pendingDCount", relation.pendingD},
-                                        {"totalEarnings", relation.earnings},
-                                        {"iq", row.Integer("IQ") + relation.iq},
-                                        {"eq", row.Integer("EQ") + relation.eq},
-                                        {"aq", row.Integer("AQ") + relation.aq},
-                                        {"level", relation.starLevel},
-                                        {"experience", 0},
-                                        {"interactCount", relation.interactCount},
-                                        {"valueAtRisk", 0},
-                                        {"vanishStatus", 0},
-                                        {"acquiredAt", Moment(relation.acquiredAt)},
-                                        {"metricBase", FullMetric},
-                                        {"intimacyPct", Metric(relation, 2)},
-                                        {"intimacyBonusPct", relation.status == 2 ? relation.metric / 10 : 0},
-                                        {"downgradeProbabilityPct", relation.status == 2 ? 100 - relation.metric : 0},
-                                        {"downgradeThresholdPct", 50}});
+        sides[relation.zone].push_back(
+            {{"relationId", relation.id},
+             {"playerId", call.player.id},
+             {"friendId", row.Text("FriendID")},
+             {"friendCode", relation.friendCode},
+             {"friendName", row.Text("FriendName")},
+             {"status", relation.status},
+             {"zone", relation.zone},
+             {"starLevel", relation.starLevel},
+             {"affection", Metric(relation, 0)},
+             {"trust", Metric(relation, 1)},
+             {"intimacy", Metric(relation, 2)},
+             {"friendRarity", row.Text("Rarity")},
+             {"pendingDCount", relation.pendingD},
+             {"totalEarnings", relation.earnings},
+             {"iq", row.Integer("IQ") + relation.iq},
+             {"eq", row.Integer("EQ") + relation.eq},
+             {"aq", row.Integer("AQ") + relation.aq},
+             {"level", relation.starLevel},
+             {"experience", 0},
+             {"interactCount", relation.interactCount},
+             {"valueAtRisk", 0},
+             {"vanishStatus", 0},
+             {"acquiredAt", Moment(relation.acquiredAt)},
+             {"metricBase", FullMetric},
+             {"intimacyPct", Metric(relation, 2)},
+             {"intimacyBonusPct", relation.status == Relation::Downline ? relation.metric / 10 : 0},
+             {"downgradeProbabilityPct", relation.status == Relation::Downline ? 100 - relation.metric : 0},
+             {"downgradeThresholdPct", 50}});
     }
     return {{"leftSide", std::move(sides[1])},
             {"rightSide", std::move(sides[2])},
@@ -93,8 +94,8 @@ json::value RelationTo(Call& call) {
 json::value SetZone(Call& call) {
     Relation& relation = RelationOf(call);
     const Count zone = call.Integer("zone");
-    if (zone != 1 && zone != 2) throw Refusal{"FriendMessages.ZONE_UNKNOWN"};
-    if (relation.status == 0) throw Refusal{"FriendMessages.ZONE_NOT_YET"};
+    if (zone != Relation::Left && zone != Relation::Right) throw Refusal{"FriendMessages.ZONE_UNKNOWN"};
+    if (relation.status == Relation::Friend) throw Refusal{"FriendMessages.ZONE_NOT_YET"};
     relation.zone = static_cast<int>(zone);
     const Count pairs = Collide(call.player);
     return {{"zone", zone}, {"pairEliminated", pairs}, {"goldWealthAdded", pairs * WealthPerPair}};
@@ -104,8 +105,8 @@ json::value CollideByHand(Call& call) {
     const Count pairs = Collide(call.player);
     return {{"pairs", pairs},
             {"goldWealthAdded", pairs * WealthPerPair},
-            {"zone1Remaining", PendingD(call.player, 1)},
-            {"zone2Remaining", PendingD(call.player, 2)}};
+            {"zone1Remaining", PendingD(call.player, Relation::Left)},
+            {"zone2Remaining", PendingD(call.player, Relation::Right)}};
 }
 
 constexpr Endpoint Table[] = {
@@ -133,13 +134,15 @@ Relation& RelationOf(Call& call) {
 }
 
 Count GainWith(const Call& call, const Relation& relation, Count gain) {
-    return relation.status == 2 && gain > 0 ? Raised(gain, BonusesOf(call.world, call.player).intimacyPercent) : gain;
+    return relation.status == Relation::Downline && gain > 0
+               ? Raised(gain, BonusesOf(call.world, call.player).intimacyPercent)
+               : gain;
 }
 
 int Raise(Call& call, Relation& relation, Count by) {
     const int before = relation.metric;
     relation.metric = static_cast<int>(std::clamp<Count>(before + by, 0, FullMetric));
-    if (relation.status == 1 && before < FullMetric && relation.metric == FullMetric)
+    if (relation.status == Relation::Customer && before < FullMetric && relation.metric == FullMetric)
         Happened(call.world, call.player, {.event = "evt.metric.customer_trust", .friendCode = relation.friendCode});
     return relation.metric - before;
 }
@@ -161,15 +164,16 @@ Relation& Befriend(World& world, Player& player, const std::string& friendCode) 
 }
 
 void GiveD(Player& player, Count quantity) {
-    const int poorer = PendingD(player, 1) <= PendingD(player, 2) ? 1 : 2;
+    const int poorer =
+        PendingD(player, Relation::Left) <= PendingD(player, Relation::Right) ? Relation::Left : Relation::Right;
     player.areaD[poorer] += quantity - quantity / 2;
-    player.areaD[3 - poorer] += quantity / 2;
+    player.areaD[poorer == Relation::Left ? Relation::Right : Relation::Left] += quantity / 2;
     player.counts["d"] += quantity;
 }
 
 // One D of the left area and one of the right make a pair, and pairs make wealth.
 Count Collide(Player& player) {
-    const Count pairs = std::min(PendingD(player, 1), PendingD(player, 2));
+    const Count pairs = std::min(PendingD(player, Relation::Left), PendingD(player, Relation::Right));
     Count left[3] = {0, pairs, pairs};
     for (Relation& relation : player.relations) {
         const Count used = std::min<Count>(left[relation.zone], relation.pendingD);
@@ -184,7 +188,7 @@ Count Collide(Player& player) {
 
 Count DownlineCount(const Player& player) {
     return std::count_if(player.relations.begin(), player.relations.end(),
-                         [](const Relation& relation) { return relation.status == 2; });
+                         [](const Relation& relation) { return relation.status == Relation::Downline; });
 }
 
 Count PendingD(const Player& player, int zone) {

@@ -30,7 +30,7 @@ json::value AdvanceTask(Call& call) {
 
 json::value ClearStage(Call& call) {
     const Row& scene = call.world.tables.Find("StageScenes", "SceneID", call.Integer("sceneId"));
-    if (scene.attributes.empty()) throw Refusal{"SceneMessages.SCENE_NOT_FOUND"};
+    if (!scene) throw Refusal{"SceneMessages.SCENE_NOT_FOUND"};
     Venue& venue = call.player.venues[static_cast<int>(call.Integer("sceneId"))];
     venue.unlocked = true;
     venue.level = static_cast<int>(std::clamp<Count>(call.Integer("level") + 1, 1, scene.Integer("Levels")));
@@ -63,13 +63,12 @@ json::value SendTestMail(Call& call) {
     const Row& known = call.world.tables.Find("StoryMails", "TypeIdentifier", type);
     json::array ids;
     for (Count i = 0; i < std::clamp<Count>(call.Integer("count"), 1, 20); ++i) {
-        if (known.attributes.empty())
+        if (!known)
             ids.push_back(
                 SendMail(call.world, call.player, {"测试邮件", "这是一封测试邮件。", type, {{item::Coin, 10}}}));
         else
-            ids.push_back(
-                SendMail(call.world, call.player,
-                         {known.Text("Title"), known.Text("Content"), type, Amounts(known.Text("Attachment"))}));
+            ids.push_back(SendMail(call.world, call.player,
+                                   {known.Text("Title"), known.Text("Content"), type, known.Amounts("Attachment")}));
     }
     return {{"playerId", call.player.id}, {"typeIdentifier", type}, {"mailType", 1}, {"mailIds", std::move(ids)}};
 }

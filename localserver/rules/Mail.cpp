@@ -50,8 +50,8 @@ json::value ReadMails(Call& call) {
     int updated = 0;
     for (const Count id : AskedMails(call)) {
         Mail* mail = Find(call, id);
-        if (!mail || mail->status != 0) continue;
-        mail->status = 1;
+        if (!mail || mail->status != Mail::Unread) continue;
+        mail->status = Mail::Read;
         mail->readAt = call.world.Now();
         ++updated;
     }
@@ -61,7 +61,8 @@ json::value ReadMails(Call& call) {
 json::value DeleteMails(Call& call) {
     const auto asked = AskedMails(call);
     const auto deleted = std::erase_if(call.player.mails, [&](const Mail& mail) {
-        return std::count(asked.begin(), asked.end(), mail.id) > 0 && (mail.attachment.empty() || mail.status == 2);
+        return std::count(asked.begin(), asked.end(), mail.id) > 0 &&
+               (mail.attachment.empty() || mail.status == Mail::Claimed);
     });
     return {{"deleted", deleted}};
 }
@@ -70,13 +71,13 @@ json::value ClaimMails(Call& call) {
     json::array results;
     for (const Count id : AskedMails(call)) {
         Mail* mail = Find(call, id);
-        const char* problem = !mail                      ? "邮件不存在"
-                              : mail->status == 2        ? "邮件已领取"
-                              : mail->attachment.empty() ? "邮件无可领附件"
-                                                         : "";
+        const char* problem = !mail                           ? "邮件不存在"
+                              : mail->status == Mail::Claimed ? "邮件已领取"
+                              : mail->attachment.empty()      ? "邮件无可领附件"
+                                                              : "";
         if (!*problem) {
             for (const auto& [code, quantity] : mail->attachment) Give(call.player, code, quantity);
-            mail->status = 2;
+            mail->status = Mail::Claimed;
             mail->claimedAt = call.world.Now();
         }
         results.push_back({{"mailId", id}, {"success", !*problem}, {"message", problem}});
@@ -126,7 +127,7 @@ void DeliverMails(World& world, Player& player) {
         const auto words = [&](const std::string& column) {
             return InAllLanguages(row.Text(column), row.Text(column + "Traditional"), row.Text(column + "English"));
         };
-        SendMail(world, player, {words("Title"), words("Content"), type, Amounts(row.Text("Attachment"))});
+        SendMail(world, player, {words("Title"), words("Content"), type, row.Amounts("Attachment")});
     }
 }
 

@@ -13,7 +13,7 @@ constexpr std::size_t MatchesKept = 20;
 
 const Row& SceneOf(const Call& call) {
     const Row& scene = call.world.tables.Find("StageScenes", "SceneID", call.Integer("id"));
-    if (scene.attributes.empty()) throw Refusal{"SceneMessages.SCENE_NOT_FOUND"};
+    if (!scene) throw Refusal{"SceneMessages.SCENE_NOT_FOUND"};
     return scene;
 }
 

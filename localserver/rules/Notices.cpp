@@ -22,7 +22,7 @@ json::value Notices(Call& call) {
 
 json::value Notice(Call& call) {
     const Row& row = call.world.tables.Find("Notices", "NoticeID", call.Integer("id"));
-    if (row.attributes.empty()) throw Refusal{"NoticeMessages.NOTICE_NOT_FOUND"};
+    if (!row) throw Refusal{"NoticeMessages.NOTICE_NOT_FOUND"};
     json::object notice = NoticeView(row);
     notice["noticeContent"] = row.Text("Content");
     return notice;

@@ -18,7 +18,7 @@ json::value Profile(Call& call) {
     const Quotients quotients = QuotientsOf(call.world, player);
     int rings[5] = {};  // one for each trained member, in a higher colour with each training
     for (const Relation& member : player.relations)
-        if (member.status == 2 && member.trainings > 0) ++rings[std::min(member.trainings, 5) - 1];
+        if (member.status == Relation::Downline && member.trainings > 0) ++rings[std::min(member.trainings, 5) - 1];
     json::object profile = {
         {"playerId", player.id},
         {"subId", "S" + std::to_string(player.id)},
@@ -70,7 +70,7 @@ json::value Profile(Call& call) {
     };
     if (!player.identityCode.empty()) profile["identityId"] = identity.Integer("Identity_id");
     for (const Training& training : player.trainings) {
-        if (training.type != 2) continue;
+        if (training.type != Training::Own) continue;
         profile["trainingStatus"] = training.finishesAt > now ? "training" : "video";
         profile["trainingFinishTime"] = Moment(training.finishesAt);
     }

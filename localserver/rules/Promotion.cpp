@@ -17,10 +17,10 @@ json::value Convert(Call& call) {
     const std::string category = row.Text("Category");
     const Quotients own = QuotientsOf(call.world, player);
     const double mine = category == "iq" ? own.iq : category == "eq" ? own.eq : own.aq;
-    const double theirs = row.Number("Power") * (relation.status == 1 ? 1.5 : 1);
+    const double theirs = row.Number("Power") * (relation.status == Relation::Customer ? 1.5 : 1);
 
     json::array reasons;
-    if (relation.status == 2) {
+    if (relation.status == Relation::Downline) {
         reasons.push_back("already_final");
     } else if (row.Integer("Power") == 0) {
         reasons.push_back("status_not_convertible");
@@ -38,7 +38,7 @@ json::value Convert(Call& call) {
                            {"challengePassed", mine >= theirs},
                            {"playerValue", mine},
                            {"monsterValue", theirs},
-                           {"retryable", relation.status < 2 && row.Integer("Power") > 0},
+                           {"retryable", relation.status < Relation::Downline && row.Integer("Power") > 0},
                            {"reasons", std::move(reasons)},
                            {"gaps", json::array()}};
     if (mine < theirs)
@@ -52,9 +52,9 @@ json::value Convert(Call& call) {
     if (!won) throw Refusal{"FriendMessages.CONVERT_FAILED", {}, std::move(result)};
     ++relation.status;
     relation.metric = 0;
-    Happened(
-        call.world, player,
-        {.event = relation.status == 1 ? "evt.customer.made" : "evt.downline.made", .friendCode = relation.friendCode});
+    Happened(call.world, player,
+             {.event = relation.status == Relation::Customer ? "evt.customer.made" : "evt.downline.made",
+              .friendCode = relation.friendCode});
     return result;
 }
 
@@ -85,12 +85,12 @@ json::value StarProgress(Call& call) {
     const Count needed = star.Integer("DownlineCount"), level = star.Integer("DownlineStar");
     Count members[3] = {}, produced[3] = {};
     for (const Relation& relation : player.relations) {
-        if (relation.status != 2) continue;
+        if (relation.status != Relation::Downline) continue;
         members[relation.zone] += relation.starLevel >= level;
         produced[relation.zone] += relation.monthlyD;
     }
     const Count d = star.Integer("D"), trainings = star.Integer("Trainings");
-    const bool last = star.attributes.empty();
+    const bool last = !star;
     const bool dReady = produced[1] >= d && produced[2] >= d, teamReady = members[1] >= needed && members[2] >= needed;
     const bool trained = player.starTrainings >= trainings;
     json::array missing;

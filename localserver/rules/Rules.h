@@ -34,7 +34,6 @@ Count GiftValue(const World& world, const Player& player, const Row& item);
 
 // Gives the amounts and lists them as the game reads rewards.
 json::array Reward(Player& player, const std::vector<Amount>& amounts);
-std::vector<Amount> ConfiguredRewards(const std::string& config);  // the JSON of a table's reward column
 json::array AsRewards(const std::vector<Amount>& amounts);
 
 // Something happened that tasks and achievements count: "evt.friend.chatted" in a scene or with a friend.

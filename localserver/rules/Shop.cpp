@@ -82,7 +82,7 @@ json::value Purchase(Call& call) {
     const std::string code = call.Text("itemCode");
     const Row& row = call.world.tables.Find("ShopOffers", "ItemCode", code);
     const int quantity = static_cast<int>(call.Integer("quantity"));
-    if (row.attributes.empty() || quantity < 1 || quantity > 999) throw Refusal{"ShopMessages.OFFER_NOT_FOUND"};
+    if (!row || quantity < 1 || quantity > 999) throw Refusal{"ShopMessages.OFFER_NOT_FOUND"};
 
     const std::string currency = row.Text("Currency");
     const std::string paidWith = currency == "coin"          ? item::Coin

@@ -9,7 +9,7 @@ namespace {
 
 std::vector<Amount> RewardOfDay(const World& world, int day) {
     const auto& rows = world.tables.Rows("SignInDays");
-    return rows.empty() ? std::vector<Amount>() : Amounts(rows[(day - 1) % rows.size()].Text("Rewards"));
+    return rows.empty() ? std::vector<Amount>() : rows[(day - 1) % rows.size()].Amounts("Rewards");
 }
 
 // The counts as they stand today: a new month starts at none, a missed day ends the row of days.
@@ -35,7 +35,7 @@ json::value SignInStatus(Call& call) {
     json::array milestones, reachedToday, days;
     for (const Row& row : call.world.tables.Rows("SignInMilestones")) {
         const int id = static_cast<int>(row.Integer("MilestoneID")), needed = static_cast<int>(row.Integer("Days"));
-        const auto rewards = Amounts(row.Text("Rewards"));
+        const auto rewards = row.Amounts("Rewards");
         const bool claimed = std::count(signIn.milestones.begin(), signIn.milestones.end(), id) > 0;
         milestones.push_back({{"milestoneId", id},
                               {"requiredDays", needed},
@@ -73,7 +73,7 @@ json::value SignInToday(Call& call) {
     for (const Row& row : call.world.tables.Rows("SignInMilestones")) {
         if (row.Integer("Days") != signIn.monthDays) continue;
         signIn.milestones.push_back(static_cast<int>(row.Integer("MilestoneID")));
-        for (const Amount& amount : Amounts(row.Text("Rewards"))) rewards.push_back(amount);
+        for (const Amount& amount : row.Amounts("Rewards")) rewards.push_back(amount);
     }
     call.player.signIn = signIn;
     Happened(call.world, call.player, {.event = "evt.signin.done"});

@@ -7,8 +7,6 @@ namespace localserver {
 
 namespace {
 
-constexpr int ClaimedStatus = 2;
-
 const Row& TemplateOf(const World& world, const Task& task) {
     return world.tables.Find("TaskTemplates", "TemplateID", task.templateId);
 }
@@ -17,19 +15,18 @@ bool IsMain(const World& world, const Task& task) {
     return TemplateOf(world, task).Text("TaskCategory") == "main";
 }
 
-json::value ParsedText(const Row& row, std::string_view name) {
-    const std::string text = row.Text(name);
-    return text.empty() ? json::value(nullptr) : json::parse(text);
-}
-
 const Task& Open(World& world, Player& player, const Row& row) {
-    Task task{++world.state.lastId, static_cast<int>(row.Integer("TemplateID")), 0, 0, world.Now()};
+    Task task{.id = ++world.state.lastId,
+              .templateId = static_cast<int>(row.Integer("TemplateID")),
+              .createdAt = world.Now(),
+              .code = row.Text("TaskCode"),
+              .place = row.Text("TaskCategory") == "main" ? static_cast<int>(row.Integer("SortOrder")) : 0};
     if (row.Integer("CountsAll") != 0) {
-        const std::string event(ParsedText(row, "TriggerEventTypes").at(0).as_string());
+        const std::string event(row.Json("TriggerEventTypes").at(0).as_string());
         const std::string with = row.Text("TriggerFriendCode");
         const Count target = row.Integer("TargetValue");
         task.progress = static_cast<int>(std::min(player.counts[with.empty() ? event : event + "/" + with], target));
-        if (task.progress >= target) task.status = 1;
+        if (task.progress >= target) task.status = Task::Done;
     }
     return player.tasks.emplace_back(task);
 }
@@ -50,16 +47,16 @@ json::value ClaimTask(Call& call) {
     const auto task =
         std::find_if(tasks.begin(), tasks.end(), [&](const Task& one) { return one.id == call.Integer("taskId"); });
     if (task == tasks.end()) throw Refusal{"TaskMessages.TASK_NOT_FOUND"};
-    if (task->status != 1) throw Refusal{"TaskMessages.TASK_NOT_COMPLETED"};
+    if (task->status != Task::Done) throw Refusal{"TaskMessages.TASK_NOT_COMPLETED"};
     const Row& row = TemplateOf(call.world, *task);
     json::object answer = {{"taskId", task->id},
                            {"templateId", task->templateId},
                            {"taskCode", row.Text("TaskCode")},
                            {"taskName", row.Text("TaskName")},
-                           {"rewards", Reward(call.player, ConfiguredRewards(row.Text("RewardConfig")))},
+                           {"rewards", Reward(call.player, row.Amounts("RewardConfig"))},
                            {"nextTask", nullptr}};
     const int claimed = task->id;
-    task->status = ClaimedStatus;
+    task->status = Task::Claimed;
     const bool isMain = row.Text("TaskCategory") == "main";
     const Task* next = isMain ? OpenMainTask(call.world, call.player, row.Integer("SortOrder") + 1) : nullptr;
     if (next) answer["nextTask"] = TaskView(call.world, *next);
@@ -93,11 +90,11 @@ json::value TaskView(const World& world, const Task& task) {
             {"targetValue", row.Integer("TargetValue")},
             {"status", task.status},
             {"sortOrder", row.Integer("SortOrder")},
-            {"rewardConfig", ParsedText(row, "RewardConfig")},
+            {"rewardConfig", row.Json("RewardConfig")},
             {"cycleIteration", 0},
             {"expiresAt", ""},
             {"createdAt", Moment(task.createdAt)},
-            {"triggerEventTypes", ParsedText(row, "TriggerEventTypes")},
+            {"triggerEventTypes", row.Json("TriggerEventTypes")},
             {"triggerSceneCode", row.Text("TriggerSceneCode")},
             {"triggerFriendCode", row.Text("TriggerFriendCode")}};
 }
@@ -122,7 +119,7 @@ void RenewDailyTasks(World& world, Player& player) {
 
 Count MainTaskOrder(const World& world, const Player& player) {
     for (const Task& task : player.tasks)
-        if (IsMain(world, task) && task.status != ClaimedStatus) return TemplateOf(world, task).Integer("SortOrder");
+        if (IsMain(world, task) && task.status != Task::Claimed) return TemplateOf(world, task).Integer("SortOrder");
     return 1000;
 }
 
@@ -137,7 +134,7 @@ void Happened(World& world, Player& player, const Happening& happening) {
         const bool counts = row.Text("TriggerEventTypes").find('"' + happening.event + '"') != std::string::npos &&
                             (scene.empty() || scene == happening.scene) &&
                             (friendCode.empty() || friendCode == happening.friendCode);
-        if (!counts || task.status != 0) continue;
+        if (!counts || task.status != Task::Open) continue;
         const Count target = row.Integer("TargetValue");
         task.progress = static_cast<int>(std::min(task.progress + happening.count, target));
         world.Tell(player, "TASK_PROGRESS",
@@ -146,7 +143,7 @@ void Happened(World& world, Player& player, const Happening& happening) {
                     {"targetValue", target},
                     {"progressVersion", task.progress}});
         if (task.progress < target) continue;
-        task.status = 1;
+        task.status = Task::Done;
         world.Tell(player, "TASK_COMPLETED", {{"taskId", task.id}});
     }
 

@@ -14,7 +14,7 @@ constexpr int HighestStar = 7;
 Relation& MemberOf(Call& call) {
     for (Relation& relation : call.player.relations) {
         if (relation.id != call.Integer("relationId")) continue;
-        if (relation.status != 2) throw Refusal{"DispatchMessages.NOT_A_DOWNLINE"};
+        if (relation.status != Relation::Downline) throw Refusal{"DispatchMessages.NOT_A_DOWNLINE"};
         return relation;
     }
     throw Refusal{"FriendMessages.RELATION_NOT_FOUND"};
@@ -148,8 +148,8 @@ json::value Claim(Call& call) {
             {"friendMonthlyDCount", relation.monthlyD},
             {"friendStarLevel", relation.starLevel},
             {"playerStarLevel", player.starLevel},
-            {"leftDistrictDCount", PendingD(player, 1)},
-            {"rightDistrictDCount", PendingD(player, 2)},
+            {"leftDistrictDCount", PendingD(player, Relation::Left)},
+            {"rightDistrictDCount", PendingD(player, Relation::Right)},
             {"claimedItems", std::move(items)},
             {"rewards", {{"resolvedItems", resolved}}},
             {"resolvedItems", resolved},

@@ -10,7 +10,7 @@ namespace localserver {
 namespace {
 
 constexpr Time TrainingTakes = 10 * 60, ShortestTraining = 60;
-constexpr int Downline = 1, Own = 2;
+constexpr int Downline = Training::Downlines, Own = Training::Own;
 
 const std::vector<Row>& Videos(const World& world) {
     return world.tables.Rows("TrainVideos/StoryTriggerData");
@@ -87,7 +87,8 @@ json::value TrainDownline(Call& call) {
     const auto& relations = call.player.relations;
     const auto relation = std::find_if(relations.begin(), relations.end(),
                                        [&](const Relation& one) { return one.id == call.Integer("relationId"); });
-    if (relation == relations.end() || relation->status != 2) throw Refusal{"TrainingMessages.NOT_A_DOWNLINE"};
+    if (relation == relations.end() || relation->status != Relation::Downline)
+        throw Refusal{"TrainingMessages.NOT_A_DOWNLINE"};
     const std::string code = call.Text("itemCode");
     if (!code.starts_with("022")) throw Refusal{"AssetMessages.ITEM_NOT_USABLE"};
     json::object answer = View(call.world, Start(call, Downline, relation->id, code));
@@ -128,7 +129,7 @@ json::value MarkWatched(Call& call, int type) {
     });
     if (training == player.trainings.end()) throw Refusal{"TrainingMessages.TRAINING_NOT_FOUND"};
     if (training->finishesAt > call.world.Now()) throw Refusal{"TrainingMessages.NOT_FINISHED"};
-    if (const Row& other = VideoOf(call.world, call.Integer("videoId")); !other.attributes.empty())
+    if (const Row& other = VideoOf(call.world, call.Integer("videoId")); other)
         training->videoId = static_cast<int>(other.Integer("VideoID"));
 
     const Count gain = 1 + player.starLevel;
@@ -280,7 +281,7 @@ json::object TrainingProgress(Call& call) {
     return {{"currentStar", player.starLevel},
             {"starTargetTrainingCount", star.Integer("Trainings")},
             {"starCompletedTrainingCount", player.starTrainings},
-            {"starQuizReady", !star.attributes.empty() && player.starTrainings >= star.Integer("Trainings")},
+            {"starQuizReady", star && player.starTrainings >= star.Integer("Trainings")},
             {"nextTopicId", next ? next->Integer("TopicID") : 0},
             {"nextVideoId", next ? next->Integer("VideoID") : 0},
             {"starCumulativeTrainingCount", player.watchedVideos.size()},

@@ -34,7 +34,7 @@ protected:
         Put("art/" + name + ".svg", "<svg xmlns=\"http://www.w3.org/2000/svg\" " + root + ">\n" + body + "\n</svg>");
     }
     void Run() {
-        Build(folder / "content", package);
+        if (const std::string mistakes = Build(folder / "content", package); !mistakes.empty()) throw Mistake(mistakes);
         index.load_file((package / "index.xml").c_str());
     }
     std::string Mistakes() {
@@ -174,6 +174,10 @@ TEST_F(BuildTest, EveryMistakeIsToldWithFileAndLine) {
         {"data/x.xml", "<A>\n<B></A>", "x.xml:2: error: "},
         {"remote.xml", "<remote url='u'>\n<bundle name='b'>\n<text name='lost'/></bundle></remote>",
          "remote.xml:3: error: there is no text \"lost\""},
+        {"remote.xml", "<remote url='u'>\n<bundle name='b'>\n<text name='lost/*'/></bundle></remote>",
+         "remote.xml:3: error: there is no text \"lost/*\""},
+        {"tables.xml", "<tables>\n<file name='Lost.xml'/></tables>",
+         "tables.xml:2: error: there is no table \"Lost.xml\""},
         {"remote.xml", "<remote url='u'>\n<bundle name='b' needs='c'/>\n<bundle name='c'/></remote>",
          "remote.xml:2: error: there is no bundle \"c\" above"},
         {"texts/x.json", "{\"a\":\n", "x.json:1: error: "},
@@ -191,6 +195,14 @@ TEST_F(BuildTest, EveryMistakeIsToldWithFileAndLine) {
         EXPECT_THAT(Mistakes(), HasSubstr(told));
         before.empty() ? void(fs::remove(folder / "content" / file)) : Put(file, before);
     }
+}
+
+TEST_F(BuildTest, AllMistakesAreToldAtOnce) {
+    Put("art/x.svg", "<svg viewBox='0 0 1 1'><part name='nobody'/></svg>");
+    Put("tables.xml", "<tables><file name='Days.xml'><Days Day='1..'/></file></tables>");
+    Put("tables/Days.xml", "<data><Days>\n<info Day=''/></Days></data>");
+    Put("words/A.xml", "<words><word zh='早' en='Hi'/>\n<word zh='早' en='Hello'/></words>");
+    EXPECT_THAT(Mistakes(), testing::AllOf(HasSubstr("x.svg:1: "), HasSubstr("Days.xml:2: "), HasSubstr("A.xml:2: ")));
 }
 
 TEST_F(BuildTest, OnlyWhatChangedIsMadeAgainAndWhatIsGoneLeaves) {

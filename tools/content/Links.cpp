@@ -43,7 +43,8 @@ public:
             const std::string kind = list.Text(line, "to");
             for (const auto& [id, file, element] : Find(line)) {
                 if (id.empty() || known[kind].contains(id) || (kind == "word" && NeedsNoTranslation(id))) continue;
-                mistakes.push_back(file->Complaint(element, fmt::format("there is no {} \"{}\"", kind, id)));
+                mistakes.push_back(
+                    file->Complaint(element, fmt::format("there is no {} \"{}\"{}", kind, id, Homes(kind))));
             }
         }
         return mistakes;
@@ -52,9 +53,29 @@ public:
 private:
     void Define(pugi::xml_node line) {
         std::set<std::string>& ids = known[list.Text(line, "name")];
-        if (!line.attribute("of"))
+        if (line.attribute("code"))
+            ReadCode(line, ids);
+        else if (!line.attribute("of"))
             for (const Mention& mention : Find(line)) ids.insert(mention.id);
+        for (const char* home : {"in", "code"})
+            if (line.attribute(home)) homes[list.Text(line, "name")].push_back(line.attribute(home).value());
         for (const std::string& id : known[line.attribute("of").value()]) ids.insert(id.substr(id.rfind('/') + 1));
+    }
+
+    // Lists that the game's code has to have by itself.
+    void ReadCode(pugi::xml_node line, std::set<std::string>& ids) const {
+        const std::string text = ReadFile(content.parent_path() / list.Text(line, "code"));
+        const std::regex find(list.Text(line, "find"));
+        const size_t before = ids.size();
+        for (std::sregex_iterator match(text.begin(), text.end(), find), end; match != end; ++match)
+            ids.insert(match->str(1));
+        if (ids.size() == before) list.Fail(line, "this finds nothing");
+    }
+
+    // Where one of this kind would have to be.
+    std::string Homes(const std::string& kind) const {
+        const auto found = homes.find(kind);
+        return found == homes.end() ? "" : fmt::format(" in {}", fmt::join(found->second, " or "));
     }
 
     const Document& Open(const fs::path& file) { return files.try_emplace(file, file).first->second; }
@@ -90,6 +111,9 @@ private:
     const Document list;
     std::map<fs::path, Document> files;
     std::map<std::string, std::set<std::string>> known;  // by kind
+    std::map<std::string, std::vector<std::string>> homes{
+        {"sprite", {"art/"}},   {"screen", {"screens/"}}, {"scene", {"scenes/"}},  {"data", {"data/"}},
+        {"sound", {"sounds/"}}, {"video", {"videos/"}},   {"story", {"stories/"}}, {"word", {"words/"}}};
 };
 
 }  // namespace

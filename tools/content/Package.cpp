@@ -215,9 +215,6 @@ void TakeAll(const Document& list, pugi::xml_node line, pugi::xml_node index, Bu
         taken.push_back(entry);
         if (entry.attribute("texture")) textures.insert(entry.attribute("texture").value());
     }
-    if (taken.empty() && pattern.find('*') == pattern.npos) {
-        list.Fail(line, fmt::format("there is no {} \"{}\"", line.name(), pattern));
-    }
     for (const pugi::xml_node entry : taken) {
         bundle.Take(entry, Address(pattern, line.attribute("address").value(), entry.attribute("name").value()));
     }
@@ -246,6 +243,13 @@ void AddBundles(const Document& list, pugi::xml_node entries, pugi::xml_node bun
     }
 }
 
+// remote.xml and the lists beside it.
+std::vector<fs::path> ListsOf(const fs::path& remoteList) {
+    std::vector<fs::path> lists = FilesBelow(fs::path(remoteList).replace_extension());
+    lists.insert(lists.begin(), remoteList);
+    return lists;
+}
+
 void CheckNames(const Document& list, const pugi::xml_node entries) {
     std::set<std::string> seen;
     for (const pugi::xml_node bundle : entries.children()) {
@@ -260,6 +264,28 @@ void CheckNames(const Document& list, const pugi::xml_node entries) {
 
 }  // namespace
 
+void CheckRemote(const fs::path& remoteList, const pugi::xml_document& index) {
+    std::vector<std::string> mistakes;
+    std::set<pugi::xml_node> taken;
+    for (const fs::path& file : ListsOf(remoteList)) {
+        const Document list(file);
+        for (const pugi::xml_node bundle : list.Root().children("bundle"))
+            for (const pugi::xml_node line : bundle.children()) {
+                const std::string pattern = list.Text(line, "name");
+                int found = 0, left = 0;
+                for (const pugi::xml_node entry : index.document_element().children(line.name())) {
+                    if (!Matches(pattern, entry.attribute("name").value())) continue;
+                    ++found;
+                    left += taken.insert(entry).second;
+                }
+                if (left == 0)
+                    mistakes.push_back(list.Complaint(line, fmt::format("there is no {} \"{}\"{}", line.name(), pattern,
+                                                                        found ? " that no line above has taken" : "")));
+            }
+    }
+    if (!mistakes.empty()) throw Mistake(fmt::format("{}", fmt::join(mistakes, "\n")));
+}
+
 void WritePackage(const pugi::xml_document& made, const fs::path& remoteList, const fs::path& workshop,
                   const fs::path& package) {
     const fs::path remote = package / "remote";
@@ -271,8 +297,7 @@ void WritePackage(const pugi::xml_document& made, const fs::path& remoteList, co
     std::set<std::string> downloads{"catalog.hash"};
     pugi::xml_node bundles = catalog.append_child("catalog");
     bundles.append_attribute("url") = list.Text(list.Root(), "url").c_str();
-    AddBundles(list, entries, bundles, workshop, remote, downloads);
-    for (const fs::path& file : FilesBelow(fs::path(remoteList).replace_extension()))
+    for (const fs::path& file : ListsOf(remoteList))
         AddBundles(Document(file), entries, bundles, workshop, remote, downloads);
     CheckNames(list, bundles);
     while (const pugi::xml_node download = entries.child("download")) {

@@ -23,6 +23,9 @@ struct Job {
 pugi::xml_document RunJobs(const std::vector<Job>& jobs, const std::filesystem::path& workshop,
                            const std::filesystem::path& store);
 
+// Fails for every line of remote.xml and of the lists in remote/ that fits nothing.
+void CheckRemote(const std::filesystem::path& remoteList, const pugi::xml_document& index);
+
 // Fills the package's folder from the workshop: what remote.xml and the lists in remote/ name goes into bundles below
 // remote/, with a catalog of them; the rest is packaged, with an index. The package keeps a copy of the catalog, so
 // that the game knows it before it is online. A <download> of the index goes below remote/ as the file that it is.

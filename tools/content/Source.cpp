@@ -21,7 +21,7 @@ std::string ReadFile(const fs::path& file) {
 void WriteFile(const fs::path& file, std::string_view bytes) {
     std::error_code none;
     if (fs::file_size(file, none) == bytes.size() && !none && ReadFile(file) == bytes) return;
-    fs::create_directories(file.parent_path());
+    if (file.has_parent_path()) fs::create_directories(file.parent_path());
     fs::path part = file;
     part += ".part";
     std::ofstream out(part, std::ios::binary);

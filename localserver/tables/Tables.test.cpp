@@ -1,0 +1,113 @@
+#include "tables/Tables.h"
+
+#include <gmock/gmock.h>
+#include <unistd.h>
+
+#include <fstream>
+
+namespace localserver {
+namespace {
+
+namespace fs = std::filesystem;
+using testing::HasSubstr;
+
+// A shop whose tables have one of everything.
+class TablesTest : public testing::Test {
+protected:
+    TablesTest() {
+        Put("tables.xml", R"(<tables>
+            <form name="colour" like="#[0-9A-F]{6}">a colour such as #FFC93F</form>
+            <file name="ItemData.xml"><ItemData ItemCode="text unique"/></file>
+            <file name="server/Shop.xml">
+                <Offers ID="1.. counts" ItemCode="ItemData.ItemCode" Price="1..500" Pay="coin|item" Color="colour maybe" Left="0.. maybe"/>
+                <Days Rewards="amounts"/><Tasks Reward="rewards" Events="events"/><More like="Days"/>
+                <never at="//Offers/info[@Pay='coin' and @Price > 99]">too dear for coins</never>
+            </file></tables>)");
+        Put("tables/ItemData.xml",
+            R"(<data><ItemData><info ItemCode="tea"/><info ItemCode="cake"/></ItemData></data>)");
+        Put("tables/server/Shop.xml", Shop);
+    }
+    ~TablesTest() override { fs::remove_all(folder); }
+
+    void Put(const fs::path& file, const std::string& text) {
+        fs::create_directories((folder / file).parent_path());
+        std::ofstream(folder / file) << text;
+    }
+    std::string MistakesWith(const std::string& right, const std::string& wrong) {
+        std::string text = Shop;
+        text.replace(text.find(right), right.size(), wrong);
+        Put("tables/server/Shop.xml", text);
+        try {
+            const Tables tables(folder / "tables");
+            return "";
+        } catch (const TableMistakes& mistakes) {
+            return mistakes.what();
+        }
+    }
+
+    const std::string Shop = R"(<data>
+<Offers>
+<info ID="1" ItemCode="tea" Price="30" Pay="coin" Color="#FFC93F"/>
+<info ID="2" ItemCode="cake" Price="400" Pay="item"/>
+</Offers>
+<Days><info Rewards="tea|2&amp;cake|1"/></Days>
+<Tasks><info Reward='{"rewards":[{"itemCode":"tea","quantity":5}]}' Events='["evt.won"]'/></Tasks>
+<More/>
+</data>)";
+    const fs::path folder = fs::temp_directory_path() / ("tables-test-" + std::to_string(getpid()));
+};
+
+TEST_F(TablesTest, CellsAreReadByTheirForms) {
+    const Tables tables(folder / "tables");
+    const Row& cake = tables.Find("Offers", "ID", 2);
+    EXPECT_EQ(cake.Integer("Price"), 400);
+    EXPECT_EQ(cake.Integer("Left"), 0);
+    EXPECT_EQ(cake.Text("Color"), "");
+    EXPECT_EQ(tables.Rows("Days").front().Amounts("Rewards").at(1).itemCode, "cake");
+    EXPECT_EQ(tables.Rows("Tasks").front().Amounts("Reward").at(0).quantity, 5);
+    EXPECT_EQ(tables.Rows("Tasks").front().Json("Events").at(0).as_string(), "evt.won");
+
+    EXPECT_FALSE(tables.Find("Offers", "ID", 3));
+    EXPECT_EQ(tables.Find("Offers", "ID", 3).Integer("Price"), 0);
+    EXPECT_THROW(cake.Text("Prise"), std::logic_error);
+    EXPECT_THROW(cake.Integer("Pay"), std::logic_error);
+}
+
+TEST_F(TablesTest, EveryMistakeIsToldWithItsLineAndWhatWouldBeRight) {
+    const struct {
+        const char *right, *wrong, *told;
+    } cases[] = {
+        {"Price=\"30\"", "Price=\"\"", "Shop.xml:3: error: Price=\"\" must be a whole number from 1 to 500"},
+        {"Price=\"30\"", "Price=\"3o\"", "Shop.xml:3: error: Price=\"3o\" must be a whole number"},
+        {"Price=\"30\"", "Price=\"030\"", "Shop.xml:3: error: Price=\"030\" must be a whole number"},
+        {"Price=\"30\"", "Price=\"100\"", "Shop.xml:3: error: too dear for coins"},
+        {"Price=\"30\"", "Prise=\"30\"", "Shop.xml:3: error: Offers has no column \"Prise\"; did you mean \"Price\"?"},
+        {"Price=\"30\"", "", "Shop.xml:3: error: Price is missing"},
+        {"Pay=\"coin\"", "Pay=\"coins\"", "Shop.xml:3: error: Pay=\"coins\" must be \"coin\" or \"item\""},
+        {"#FFC93F", "FFC93F", "Shop.xml:3: error: Color=\"FFC93F\" must be a colour such as #FFC93F"},
+        {"ID=\"2\"", "ID=\"1\"", "Shop.xml:4: error: another row above has ID=\"1\", too"},
+        {"ID=\"2\"", "ID=\"4\"", "Shop.xml:4: error: ID=\"4\" must be one more than in the row above: 2"},
+        {"\"cake\"", "\"caek\"",
+         "Shop.xml:4: error: ItemCode names \"caek\", which is no ItemCode of ItemData; did you"},
+        {"tea|2", "tee|2", "Shop.xml:6: error: Rewards names \"tee\""},
+        {"tea|2&amp;", "tea|2&amp;&amp;", "Shop.xml:6: error: Rewards=\"tea|2&&cake|1\" must be items and how many"},
+        {"cake|1", "cake", "Shop.xml:6: error: Rewards=\"tea|2&cake\" must be items and how many"},
+        {":5}]}", ":5}]", "Shop.xml:7: error: Reward="},
+        {"quantity", "count", "Shop.xml:7: error: Reward="},
+        {"[\"evt.won\"]", "[\"evt.won\"", "Shop.xml:7: error: Events="},
+        {"<Offers>", "<Offfers>", "Shop.xml:1: error: "},
+        {"<info ID=\"2\"", "<Info ID=\"2\"", "Shop.xml:4: error: a row is called \"info\", not \"Info\""},
+        {"<More/>", "", "Shop.xml:1: error: the section \"More\" is missing"},
+        {"<More/>", "<Mroe/>", "Shop.xml:8: error: there is no section \"Mroe\"; did you mean \"More\"?"},
+        {"<More/>", "<More><info Rewards=\"\"/></More>", "Shop.xml:8: error: Rewards=\"\" must be items"},
+    };
+    for (const auto& [right, wrong, told] : cases) EXPECT_THAT(MistakesWith(right, wrong), HasSubstr(told));
+    EXPECT_EQ(MistakesWith("tea|2", "tea|3"), "");
+
+    Put("tables/server/Shops.xml", "<data/>");
+    EXPECT_THAT(MistakesWith("Price=\"30\"", "Price=\"-1\""),
+                testing::AllOf(HasSubstr("Shops.xml:1: error: nobody reads this table"), HasSubstr("Price=\"-1\"")));
+}
+
+}  // namespace
+}  // namespace localserver
