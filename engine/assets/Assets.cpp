@@ -4,10 +4,10 @@
 #include <pugixml.hpp>
 
 #include "assets/Catalog.h"
+#include "assets/ContentCheck.h"
 #include "audio/Audio.h"
 #include "core/Application.h"
 #include "core/Log.h"
-#include "core/Node.h"
 #include "core/reflection/Template.h"
 #include "ui/Sprites.h"
 #include "video/VideoClip.h"
@@ -93,25 +93,7 @@ std::shared_ptr<void> Assets::Load(const AssetType& type, std::string_view name)
 }
 
 std::vector<std::string> Assets::Check() const {
-    Application& application = Application::Current();
-    Templates& templates = application.Service<Templates>();
-    Node& hidden = application.world.Scene().AddChild("check", Node::Shape::Rectangle);
-    hidden.SetActive(false);
-    std::vector<std::string> mistakes;
-    const auto build = [&](const std::string& name, TemplateRef (Templates::*find)(const std::string&)) {
-        try {
-            const TemplateRef found = (templates.*find)(name);
-            found ? void(found->Instantiate(hidden)) : mistakes.push_back(name + ": there is no such file");
-        } catch (const ContentError& error) {
-            mistakes.emplace_back(error.what());
-        } catch (const std::exception&) {
-            // A component misses the running game, which is not its file's fault.
-        }
-    };
-    for (const std::string& name : shelf->Names("screen")) build(name, &Templates::Screen);
-    for (const std::string& name : shelf->Names("scene")) build(name, &Templates::Scene);
-    Destroy(hidden);
-    return mistakes;
+    return ContentCheck(Application::Current().Service<Templates>().read).Mistakes();
 }
 
 }  // namespace engine

@@ -11,6 +11,7 @@
 #include "audio/AudioOutput.h"
 #include "audio/TestMedia.h"
 #include "core/Log.h"
+#include "core/reflection/DataClass.h"
 #include "core/reflection/Template.h"
 #include "crypto/Crypto.h"
 #include "graphics/Bitmap.h"
@@ -42,6 +43,7 @@ struct Signs : Record {
 struct Other : Record {
     DESCRIBE(Other, Record)
 };
+REGISTER_DATA(Prices)
 
 // A catalog as the content build writes it.
 class Shop {
@@ -487,13 +489,22 @@ TEST_F(CatalogTest, MusicThatContentNamesIsHeardAsSoonAsItHasBeenDownloaded) {
     EXPECT_THAT(Asked(), ElementsAre(file));
 }
 
-TEST_F(CatalogTest, TheCheckBuildsEveryScreenAndTellsWhatItsClassesDoNotKnow) {
-    packaged["index.xml"] = "<package><screen name='Good'/><screen name='Bad'/><scene name='Lost'/></package>";
+TEST_F(CatalogTest, TheCheckReadsAllContentAndTellsEverythingThatItsClassesDoNotKnow) {
+    packaged["index.xml"] = R"(<package><screen name="Good" file="screens/Good.xml"/>
+        <screen name="Bad" file="screens/Bad.xml"/><scene name="Lost" file="scenes/Lost.xml"/>
+        <screen name="Rows" file="screens/Rows.xml"/>
+        <data name="Prices" file="data/Prices.xml"/><data name="Broken" file="data/Broken.xml"/>
+        <data name="Fees" file="data/Fees.xml"/></package>)";
+    packaged["data/Fees.xml"] = "<Fees/>";
+    packaged["screens/Rows.xml"] = "<List><row>\n<Image colour='ink'/></row></List>";
     packaged["screens/Good.xml"] = "<Node><Image sprite=''/></Node>";
     packaged["screens/Bad.xml"] = "<Node>\n<Image colour='ink'/></Node>";
     Start(Shop(Address()));
     EXPECT_THAT(stage->application.Service<Assets>().Check(),
-                testing::UnorderedElementsAre(HasSubstr("screens/Bad.xml:2: "), HasSubstr("Lost")));
+                testing::UnorderedElementsAre(HasSubstr("screens/Bad.xml:2: "), HasSubstr("Lost"),
+                                              HasSubstr("data/Broken.xml:1: Prices has no"),
+                                              HasSubstr("data/Fees.xml:1: the game knows no data class Fees"),
+                                              HasSubstr("screens/Rows.xml:2: ")));
 }
 
 TEST_F(CatalogTest, PackagedAssetsAreFoundByNameAndEachMistakeIsToldOnce) {

@@ -4,6 +4,7 @@
 #include <sstream>
 #include <stdexcept>
 
+#include "assets/ContentNames.h"
 #include "audio/AudioClip.h"
 #include "core/Application.h"
 #include "core/Inventory.h"
@@ -15,21 +16,6 @@
 namespace engine {
 namespace {
 
-// "<?xml …?> <!-- … --> <GameConfigs …": the class that a data file is written for.
-std::string_view RootName(std::string_view text) {
-    size_t at = 0;
-    while ((at = text.find('<', at)) != text.npos && at + 1 < text.size()) {
-        if (text.substr(at).starts_with("<!--"))
-            at = text.find("-->", at);
-        else if (text[at + 1] == '?' || text[at + 1] == '!')
-            at = text.find('>', at);
-        else
-            return text.substr(at + 1, text.find_first_of(" \t\r\n/>", at) - at - 1);
-        if (at == text.npos) break;
-    }
-    return {};
-}
-
 constexpr int BuiltChannels = 2;
 
 // Read by whoever opens it, which need not be the main thread.
@@ -39,12 +25,6 @@ MediaSource Source(const std::string& name, const Shelf::Read& read, const std::
                 if (!bytes) throw std::runtime_error("The file \"" + file + "\" is missing");
                 return std::make_shared<const std::vector<unsigned char>>(bytes->begin(), bytes->end());
             }};
-}
-
-// "screens/MiniGames/TopBar.xml" belongs to MiniGames.
-std::string ModuleOf(const std::string& file) {
-    const size_t from = file.find('/') + 1, to = file.find('/', from);
-    return to == file.npos ? "" : file.substr(from, to - from);
 }
 
 }  // namespace

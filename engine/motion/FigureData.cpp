@@ -5,9 +5,12 @@
 #include <algorithm>
 
 #include "core/formats/Scan.h"
+#include "core/reflection/DataClass.h"
 #include "core/reflection/Template.h"
 
 namespace engine {
+
+static const DataClass figures("Figure", std::type_identity<FigureData>());
 
 namespace {
 

@@ -6,8 +6,11 @@
 
 #include "core/Changes.h"
 #include "core/Log.h"
+#include "core/reflection/DataClass.h"
 
 namespace DadaZARA {
+
+REGISTER_DATA(RopeRenderAssetsSO, RopeSkinCatalog)
 
 using namespace engine;
 

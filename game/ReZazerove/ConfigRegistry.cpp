@@ -2,9 +2,12 @@
 
 #include "core/Application.h"
 #include "core/Log.h"
+#include "core/reflection/DataClass.h"
 #include "core/reflection/Template.h"
 
 namespace ReZazerove {
+
+REGISTER_DATA(GameConfigs)
 
 std::shared_ptr<const void> ConfigRegistry::Load(std::string_view path, const TypeInfo& type,
                                                  std::shared_ptr<void> (*make)(), void (*loaded)(void* data)) {

@@ -5,8 +5,11 @@
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazerove/Tools/LogWords.h"
 #include "core/Log.h"
+#include "core/reflection/DataClass.h"
 
 namespace ReZazerove {
+
+REGISTER_DATA(ServerURLProfileSO)
 
 ServerBridgeRoot::ServerBridgeRoot(ServerURLProfileSO serverUrl, std::shared_ptr<IServerAuthProvider> authProvider,
                                    std::shared_ptr<IServerSessionPersistence> sessionPersistence,

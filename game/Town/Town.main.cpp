@@ -1,11 +1,8 @@
-#include <cstdio>
-
-#include "Town/Program.h"
-#include "assets/Assets.h"
+#include "Town/CheckContent.h"
 #include "core/CommandLine.h"
 
 // town [--server URL] [--content FOLDER] [--data FOLDER] [--size WxH] [--language CODE] [--debug]    plays
-// town --check-content    builds every screen once and tells what is wrong in its file
+// town --check-content    reads all content as the game will, and tells what is wrong in which file
 namespace {
 
 struct Command {
@@ -36,16 +33,8 @@ Command Read(engine::CommandLine line) {
     return command;
 }
 
-bool CheckContent(Town::ProgramOptions options) {
-    options.offscreen = true;
-    Town::Program program(options);
-    const std::vector<std::string> mistakes = program.application.Service<engine::Assets>().Check();
-    for (const std::string& mistake : mistakes) std::fprintf(stderr, "content/%s\n", mistake.c_str());
-    return mistakes.empty();
-}
-
 bool Obey(const Command& command) {
-    if (command.checksContent) return CheckContent(command.options);
+    if (command.checksContent) return Town::CheckContent(command.options);
     Town::Program program(command.options);
     program.Start();
     program.Run();

@@ -1,8 +1,11 @@
 #include "UntieTheRope/RopeGameLevelTable.h"
 
 #include "DadaZARA.Levels/Layout/Refusals.h"
+#include "core/reflection/DataClass.h"
 
 namespace UntieTheRope {
+
+REGISTER_DATA(RopeGameLevelTable)
 
 using DadaZARA::Demand;
 

@@ -5,7 +5,9 @@
 
 #include "core/Application.h"
 #include "core/Log.h"
+#include "core/formats/Nearest.h"
 #include "core/maths/Euler.h"
+#include "core/reflection/ContentFindings.h"
 
 namespace engine {
 
@@ -67,8 +69,10 @@ public:
     std::unique_ptr<Node> Build(const pugi::xml_node& element, bool rectangle) {
         auto node = MakeNode(element, rectangle);
         if (!root) root = node.get();
-        for (const auto& late : references) Resolve(late);
-        for (const auto& late : calls) Resolve(late);
+        if (isWhole) {
+            for (const auto& late : references) Try([&] { Resolve(late); });
+            for (const auto& late : calls) Try([&] { Resolve(late); });
+        }
         return node;
     }
 
@@ -86,19 +90,20 @@ public:
     void ReadRecord(const pugi::xml_node& element, const TypeInfo& type, void* record, Node* node, bool keyed = false) {
         const auto read = [&](std::string_view name, const std::string& text) {
             if (keyed && name == "key") return;
-            const Field* field = type.FindField(name);
-            if (!field) Fail(element, std::string(type.name) + " has no field " + std::string(name));
-            ReadText(element, field->type(), field->In(record), text, node);
+            const Field& field = FieldOf(type, name, element);
+            reading = field.name;
+            ReadText(element, field.type(), field.In(record), text, node);
         };
         if (node && element.attribute("style") && !type.FindField("style"))
-            for (const auto& [name, text] : AttributesOf(element)) read(name, text);
+            for (const auto& [name, text] : AttributesOf(element)) Try([&] { read(name, text); });
         else
-            for (const auto& attribute : element.attributes()) read(attribute.name(), attribute.value());
+            for (const auto& attribute : element.attributes()) Try([&] { read(attribute.name(), attribute.value()); });
         for (const auto& child : element.children()) {
             if (child.type() != pugi::node_element) continue;
-            const Field* field = type.FindField(child.name());
-            if (!field) Fail(child, std::string(type.name) + " has no field " + child.name());
-            ReadValue(child, field->type(), field->In(record), node);
+            Try([&] {
+                const Field& field = FieldOf(type, child.name(), child);
+                ReadValue(child, field.type(), field.In(record), node);
+            });
         }
     }
 
@@ -116,17 +121,63 @@ private:
         pugi::xml_node element;
     };
 
+    struct Endless : ContentError {
+        explicit Endless(const ContentError& error) : ContentError(error) {}
+    };
+
     // One level further down, while it lives. The limit also ends a screen that uses itself.
     struct Deeper {
         Deeper(TemplateReader& reader, const pugi::xml_node& element) : depth(++reader.depth) {
-            if (depth > 100) reader.Fail(element, "this is nested too deeply");
+            if (depth > 100) throw Endless(reader.ErrorAt(element, "this is nested too deeply"));
         }
         ~Deeper() { --depth; }
         int& depth;
     };
 
+    const Field& FieldOf(const TypeInfo& type, std::string_view name, const pugi::xml_node& element) const {
+        if (const Field* field = type.FindField(name)) return *field;
+        std::vector<std::string> names;
+        type.EachField([&](const Field& field) { names.emplace_back(field.name); });
+        Fail(element, std::string(type.name) + " has no field " + std::string(name) + Suggest(name, names));
+    }
+
+    static std::string Wanted(const ValueType& type) {
+        std::string names;
+        for (const auto& [name, value] : type.names) names += (names.empty() ? "" : ", ") + std::string(name);
+        switch (type.kind) {
+            case Kind::Bool:
+                return "true or false";
+            case Kind::Integer:
+                return "a whole number";
+            case Kind::Real:
+                return "a number";
+            case Kind::Enum:
+                return "one of " + names;
+            default:
+                return "written otherwise";
+        }
+    }
+
+    // One mistake does not hide the next from who gathers them.
+    template <class Step>
+    void Try(const Step& step) {
+        ContentFindings* const findings = ContentFindings::Current();
+        if (!findings) return step();
+        try {
+            step();
+        } catch (const Endless&) {
+            throw;
+        } catch (const ContentError& error) {
+            findings->Note(error.what());
+            isWhole = false;
+        }
+    }
+
+    ContentError ErrorAt(const pugi::xml_node& element, const std::string& what) const {
+        return ContentError(from.file, LineAt(*from.source, element.offset_debug()), what);
+    }
     [[noreturn]] void Fail(const pugi::xml_node& element, const std::string& what) const {
-        throw ContentError(from.file, LineAt(*from.source, element.offset_debug()), what);
+        throw ErrorAt(element, what);
     }
 
     // Those of its styles first, then its own.
@@ -157,14 +208,16 @@ private:
         auto node = std::make_unique<Node>(std::string(name), rectangle ? Node::Shape::Rectangle : Node::Shape::Point);
         Place(element, *node, attributes);
         Component* component = type ? &node->Add(*type) : nullptr;
-        for (const auto& [key, value] : attributes) SetAttribute(element, *node, component, key, value);
+        for (const auto& [key, value] : attributes) Try([&] { SetAttribute(element, *node, component, key, value); });
         for (const auto& child : element.children()) {
             if (child.type() != pugi::node_element) continue;
             const Field* field = type ? type->FindField(child.name()) : nullptr;
-            if (field)
-                ReadValue(child, field->type(), field->In(type->fromObject(component)), node.get());
-            else
-                node->AddChild(MakeNode(child, rectangle));
+            Try([&] {
+                if (field)
+                    ReadValue(child, field->type(), field->In(type->fromObject(component)), node.get());
+                else
+                    node->AddChild(MakeNode(child, rectangle));
+            });
         }
         return node;
     }
@@ -174,7 +227,9 @@ private:
         attributes.erase("screen");
         const TemplateRef other = from.library->Screen(screen);
         if (!other) Fail(element, "there is no screen " + screen);
-        auto node = TemplateReader(*other, nullptr, depth).Build(*other->element, rectangle);
+        TemplateReader reader(*other, nullptr, depth);
+        auto node = reader.Build(*other->element, rectangle);
+        isWhole &= reader.isWhole;
         // Unless it is given a place, it keeps the one that its own file says.
         constexpr const char* Placing[] = {"anchor", "pivot", "x",     "y",   "width",
                                            "height", "left",  "right", "top", "bottom"};
@@ -200,11 +255,10 @@ private:
             component = &Second(element, node, std::string_view(key).substr(0, dot));
             fieldName = std::string_view(key).substr(dot + 1);
         }
-        const Field* field = component ? component->Type().FindField(fieldName) : nullptr;
-        if (!field)
-            Fail(element,
-                 std::string(component ? component->Type().name : "Node") + " has no field " + std::string(fieldName));
-        ReadText(element, field->type(), field->In(component->Type().fromObject(component)), value, &node);
+        if (!component) Fail(element, "Node has no field " + key);
+        const Field& field = FieldOf(component->Type(), fieldName, element);
+        reading = field.name;
+        ReadText(element, field.type(), field.In(component->Type().fromObject(component)), value, &node);
     }
 
     Component& Second(const pugi::xml_node& element, Node& node, std::string_view name) {
@@ -331,7 +385,7 @@ private:
             ReadText(element, type.element(), type.add(value, {}), text, node);
         } else if (!type.parse ||
                    !type.parse(value, type.kind == Kind::Text ? std::string_view(text) : Trimmed(text))) {
-            Fail(element, "\"" + text + "\" is no value for this field");
+            Fail(element, std::string(reading) + "=\"" + text + "\" must be " + Wanted(type));
         }
     }
 
@@ -344,7 +398,7 @@ private:
             case Kind::Optional:
             case Kind::Shared:
                 if (type.key == KeyOf<TemplateRef>())
-                    *static_cast<TemplateRef*>(value) = Part(element);
+                    *static_cast<TemplateRef*>(value) = Part(element, node);
                 else
                     ReadValue(element, type.element(), type.add(value, {}), node);
                 break;
@@ -372,12 +426,13 @@ private:
                 }
                 break;
             default:
+                reading = element.name();
                 ReadText(element, type, value,
                          element.attribute("value") ? element.attribute("value").value() : element.text().get(), node);
         }
     }
 
-    TemplateRef Part(const pugi::xml_node& element) const {
+    TemplateRef Part(const pugi::xml_node& element, const Node* node) const {
         pugi::xml_node inner;
         for (const auto& child : element.children()) {
             if (child.type() != pugi::node_element) continue;
@@ -393,6 +448,8 @@ private:
         part->element = std::make_unique<pugi::xml_node>(inner);
         part->file = from.file;
         part->module = from.module;
+        if (ContentFindings* const findings = ContentFindings::Current())
+            findings->Keep(part, inner.internal_object(), node && node->HasRect());
         return part;
     }
 
@@ -427,6 +484,8 @@ private:
     const Template& from;
     Node* root;
     int depth;
+    bool isWhole = true;       // nothing was left out, so everything that is named must be there
+    std::string_view reading;  // the field whose text it is
     std::vector<Reference> references;
     std::vector<LateCall> calls;
 };

@@ -1,4 +1,4 @@
-#include "core/reflection/Template.h"
+#include "core/reflection/ContentFindings.h"
 
 #include <gtest/gtest.h>
 
@@ -100,7 +100,9 @@ TEST_F(TemplateTest, NamesFileAndLineOfEveryMistake) {
     for (auto [text, message] : {
              std::pair{"<Desk>\n<Knop/></Desk>", "a.xml:2: there is no component class Knop"},
              {"<Desk\n wide='3'/>", "a.xml:1: Desk has no field wide"},
-             {"<Desk>\n\n<Knob turn='much'/></Desk>", "a.xml:3: \"much\" is no value for this field"},
+             {"<Desk nkob='x'/>", "a.xml:1: Desk has no field nkob; did you mean \"knob\"?"},
+             {"<Desk>\n\n<Knob turn='much'/></Desk>",
+              "a.xml:3: turn=\"much\" must be a number"},
              {"<Desk knob='lamp'/>", "a.xml:1: there is no node lamp"},
              {"<Desk knob='x'><Node name='x'/></Desk>", "a.xml:1: the node x has no component of the right class"},
              {"<Desk><Knob click='Shut'/></Desk>", "a.xml:1: nothing above has a method Shut"},
@@ -115,6 +117,15 @@ TEST_F(TemplateTest, NamesFileAndLineOfEveryMistake) {
         }
     }
     EXPECT_TRUE(stage.Scene().Children().empty()) << "half a screen is no screen";
+}
+
+TEST_F(TemplateTest, GathersAllMistakesOfAFileForWhoAsks) {
+    const ContentFindings findings;
+    templates.Parse("<Desk wide='3'>\n<Knop name='lamp'/>\n<Knob turn='much'/></Desk>", "a.xml", "Office")
+        ->Instantiate(stage.Scene());
+    EXPECT_THAT(findings.mistakes,
+                testing::ElementsAre(testing::HasSubstr("a.xml:1: "), testing::HasSubstr("a.xml:2: "),
+                                     testing::HasSubstr("a.xml:3: ")));
 }
 
 }  // namespace

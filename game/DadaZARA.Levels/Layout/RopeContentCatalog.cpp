@@ -7,8 +7,11 @@
 #include "DadaZARA.Levels/Layout/RopeLayoutV2Json.h"
 #include "core/Application.h"
 #include "core/formats/Unicode.h"
+#include "core/reflection/DataClass.h"
 
 namespace DadaZARA {
+
+REGISTER_DATA(RopeContentCatalog)
 
 using engine::Format;
 

@@ -4,8 +4,11 @@
 
 #include "core/formats/Format.h"
 #include "core/formats/Unicode.h"
+#include "core/reflection/DataClass.h"
 
 namespace DessertShop {
+
+REGISTER_DATA(DessertShopProductSO)
 
 namespace {
 

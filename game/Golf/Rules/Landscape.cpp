@@ -5,10 +5,13 @@
 
 #include "core/maths/Maths.h"
 #include "core/maths/Random.h"
+#include "core/reflection/DataClass.h"
 
 // Everything follows from distances: to the edge of the nearest fairway, water and bunker, below 0 inside. They are
 // measured once for each height; between heights they are nearly straight, so edges stay smooth at any size.
 namespace Golf {
+
+REGISTER_DATA(IslandPlan)
 namespace {
 
 constexpr int Cells = 256, WeightSamples = 512;

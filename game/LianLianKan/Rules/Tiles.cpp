@@ -3,11 +3,14 @@
 // looking for any pair after every move needs no cache.
 #include "LianLianKan/Rules/Tiles.h"
 #include "MiniGames/LevelRanges.h"
+#include "core/reflection/DataClass.h"
 
 #include <algorithm>
 #include <glm/common.hpp>
 
 namespace LianLianKan {
+
+REGISTER_DATA(LianLianKanLevelSO, LianLianKanSkinSO)
 
 // ---- Levels and skins
 

@@ -7,8 +7,11 @@
 #include "core/Application.h"
 #include "core/Log.h"
 #include "core/formats/Unicode.h"
+#include "core/reflection/DataClass.h"
 
 namespace MainGame {
+
+REGISTER_DATA(BagHiddenItemConfigSO, GetRareItemTableSO)
 
 // Codes are compared as they are written, so one with a blank would never match.
 static void ReportBadCodes(std::string_view path, const std::vector<std::string>& codes) {

@@ -3,8 +3,11 @@
 #include <algorithm>
 
 #include "core/formats/Unicode.h"
+#include "core/reflection/DataClass.h"
 
 namespace MainGame {
+
+REGISTER_DATA(FashionVideosSO)
 
 // Why a load has failed; all but the first have the name behind them.
 struct FashionVideosSO::Reasons {

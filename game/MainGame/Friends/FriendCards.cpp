@@ -6,10 +6,13 @@
 #include "ReZazerove/Tools/NumberFormat.h"
 #include "core/Changes.h"
 #include "core/formats/Format.h"
+#include "core/reflection/DataClass.h"
 #include "ui/Canvas.h"
 #include "ui/widgets/Bars.h"
 
 namespace MainGame {
+
+REGISTER_DATA(RaritySpriteSets)
 
 static void Tint(Node* node, const std::string& colorName) {
     const auto color = Application::Current().Service<Theme>().FindColor(colorName);

@@ -8,11 +8,14 @@
 #include "ServerConnection/ServerBridgeRoot.h"
 #include "core/Log.h"
 #include "core/formats/Unicode.h"
+#include "core/reflection/DataClass.h"
 #include "device/Device.h"
 #include "net/Url.h"
 #include "ui/Interface.h"
 
 namespace MainGame {
+
+REGISTER_DATA(WebPagesConfig)
 namespace {
 
 constexpr const char* MobileUserAgentAndroid =

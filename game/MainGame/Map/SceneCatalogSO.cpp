@@ -3,8 +3,11 @@
 #include "MainGame/Core/FirstWith.h"
 #include "core/Log.h"
 #include "core/formats/Unicode.h"
+#include "core/reflection/DataClass.h"
 
 namespace MainGame {
+
+REGISTER_DATA(SceneCatalogSO)
 
 const SceneConfigEntry* SceneCatalogSO::TryGetBySceneId(int32_t sceneId) const {
     return FirstWith(entries, &SceneConfigEntry::sceneId, sceneId);

@@ -2,8 +2,11 @@
 
 #include "core/Log.h"
 #include "core/formats/Unicode.h"
+#include "core/reflection/DataClass.h"
 
 namespace MainGame {
+
+REGISTER_DATA(WorldNoticeMarqueeConfigSO)
 
 bool WorldNoticeMarqueeConfigSO::Entry::IsValid() const {
     return !IsBlank(typeKey) && prefabRef.HasValidKey();

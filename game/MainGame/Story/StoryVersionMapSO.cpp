@@ -1,8 +1,11 @@
 #include "MainGame/Story/StoryVersionMapSO.h"
 
 #include "MainGame/Core/FirstWith.h"
+#include "core/reflection/DataClass.h"
 
 namespace MainGame {
+
+REGISTER_DATA(StoryVersionMapSO)
 
 const StoryVersionMapSO::StoryPackage* StoryVersionMapSO::GetPackage(std::string_view name) const {
     return FirstWith(packages, &StoryPackage::packageName, name);

@@ -6,8 +6,11 @@
 
 #include "MiniGames/LevelRanges.h"
 #include "core/Log.h"
+#include "core/reflection/DataClass.h"
 
 namespace MatchArrow {
+
+REGISTER_DATA(ArrowMatchLevelConfigSO)
 
 ArrowBoardConfig ArrowBoardConfig::CloneNormalized() const {
     ArrowBoardConfig sound = *this;

@@ -5,8 +5,11 @@
 #include "MiniGames/LevelRanges.h"
 #include "core/Log.h"
 #include "core/formats/Format.h"
+#include "core/reflection/DataClass.h"
 
 namespace MatchPairs {
+
+REGISTER_DATA(CardBackInfoSO, CardSkinPackageSO, LibraryLevelConfigSO)
 
 glm::vec2 BoardConfigSO::Size() const {
     const glm::vec2 cards(boardWidth, boardHeight);

@@ -5,8 +5,11 @@
 #include <optional>
 
 #include "core/Log.h"
+#include "core/reflection/DataClass.h"
 
 namespace MoveCars {
+
+REGISTER_DATA(LevelConfig_SO)
 
 // ---- Shapes
 

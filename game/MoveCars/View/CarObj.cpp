@@ -1,10 +1,13 @@
 #include "MoveCars/View/CarObj.h"
 
 #include "core/Log.h"
+#include "core/reflection/DataClass.h"
 #include "motion/NodeTweens.h"
 #include "ui/Motion.h"
 
 namespace MoveCars {
+
+REGISTER_DATA(SkinSystem_SO)
 
 // ---- Skins
 

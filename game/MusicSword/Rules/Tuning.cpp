@@ -4,8 +4,11 @@
 #include <limits>
 
 #include "MusicSword/Rules/Geometry.h"
+#include "core/reflection/DataClass.h"
 
 namespace MusicSword {
+
+REGISTER_DATA(MusicSwordLevelConfigSO, MusicTrackSO)
 
 std::vector<BeatEvent> MusicTrackSO::EffectiveBeats() const {
     std::vector<BeatEvent> kept = UnfilteredBeats();

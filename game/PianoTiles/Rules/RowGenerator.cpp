@@ -4,7 +4,11 @@
 #include <sstream>
 #include <stdexcept>
 
+#include "core/reflection/DataClass.h"
+
 namespace PianoTiles {
+
+REGISTER_DATA(PianoTilesConfigSO, TuneBook)
 
 float PianoTilesConfigSO::SpeedAt(int32_t score) const {
     return std::min(endlessBaseSpeed + endlessSpeedPerScore * static_cast<float>(score), endlessMaxSpeed);

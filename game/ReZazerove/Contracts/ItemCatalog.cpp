@@ -4,9 +4,12 @@
 
 #include "ReZazerove/ServiceContainer.h"
 #include "core/formats/Unicode.h"
+#include "core/reflection/DataClass.h"
 #include "crypto/Crypto.h"
 
 namespace ReZazerove {
+
+REGISTER_DATA(RarityTableSO)
 
 RarityTier RarityTier::WithDisplayName(const std::string& localizedName) const {
     RarityTier tier = *this;

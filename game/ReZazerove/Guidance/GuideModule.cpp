@@ -5,8 +5,11 @@
 #include "ReZazerove/SignalBus.h"
 #include "ReZazerove/Tools/LogWords.h"
 #include "core/Log.h"
+#include "core/reflection/DataClass.h"
 
 namespace ReZazerove {
+
+REGISTER_DATA(GuideFlowSO)
 
 const GuideStep* GuideModule::Step() const {
     return flow && step < flow->steps.size() ? &flow->steps[step] : nullptr;

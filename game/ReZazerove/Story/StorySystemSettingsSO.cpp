@@ -4,8 +4,11 @@
 
 #include "ReZazerove/ConfigRegistry.h"
 #include "ReZazerove/Contracts/ICharacterCatalog.h"
+#include "core/reflection/DataClass.h"
 
 namespace ReZazerove {
+
+REGISTER_DATA(StorySystemSettingsSO)
 namespace {
 
 template <class List>

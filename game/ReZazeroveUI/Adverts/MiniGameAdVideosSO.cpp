@@ -3,8 +3,11 @@
 #include "ReZazerove/Tools/MyTool.h"
 #include "core/formats/Unicode.h"
 #include "core/maths/Random.h"
+#include "core/reflection/DataClass.h"
 
 namespace ReZazerove {
+
+REGISTER_DATA(MiniGameAdVideosSO)
 
 const MiniGameAdVideoEntry* MiniGameAdVideosSO::TryGetById(std::string_view targetId) const {
     const std::string_view wanted = Trim(targetId);

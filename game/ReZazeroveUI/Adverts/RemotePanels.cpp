@@ -4,8 +4,11 @@
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "core/Log.h"
 #include "core/formats/Unicode.h"
+#include "core/reflection/DataClass.h"
 
 namespace ReZazerove {
+
+REGISTER_DATA(RemoteCatalogPanelRegistry)
 
 // ---- The registry
 

@@ -4,9 +4,12 @@
 #include <glm/common.hpp>
 
 #include "core/Log.h"
+#include "core/reflection/DataClass.h"
 
 // The engine's voices are pooled and know their own end, so there is nothing here to take back.
 namespace ReZazerove {
+
+REGISTER_DATA(AudioGlobalCatalogSO, BgmTrackSO, SceneAudioBankSO)
 
 #define AUDIO "ReZazerove-AudioManager："
 

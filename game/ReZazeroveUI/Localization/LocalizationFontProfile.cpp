@@ -5,8 +5,11 @@
 
 #include "core/Log.h"
 #include "core/formats/Unicode.h"
+#include "core/reflection/DataClass.h"
 
 namespace ReZazerove {
+
+REGISTER_DATA(LocalizationFontProfileSO)
 
 const LocalizationFontMaterialStyle* LocalizationFontProfile::Find(std::string_view styleId) const {
     const std::string wanted = NormalizeStyleId(styleId);

@@ -9,6 +9,7 @@
 #include "core/Changes.h"
 #include "core/Log.h"
 #include "core/formats/Unicode.h"
+#include "core/reflection/DataClass.h"
 #include "device/Device.h"
 #include "graphics/Display.h"
 #include "text/GlyphAtlas.h"
@@ -16,6 +17,8 @@
 #include "ui/Theme.h"
 
 namespace ReZazerove {
+
+REGISTER_DATA(LanguagesSO, LocalizationKeyValueSO)
 
 static constexpr size_t MissingKeyWarnLimit = 20;
 static constexpr double LongestLoad = 30;  // seconds; then it counts as failed

@@ -5,9 +5,12 @@
 #include "core/Changes.h"
 #include "core/Log.h"
 #include "core/Now.h"
+#include "core/reflection/DataClass.h"
 #include "device/Device.h"
 
 namespace ReZazerove {
+
+REGISTER_DATA(PlatformBridgeConfig)
 
 void BasePlatformAdapter::Init(const PlatformBridgeConfig* given, Callback onSuccess, Callback) {
     Log::Info("[{}] 初始化平台SDK", PlatformName());

@@ -1,6 +1,10 @@
 #include "WaterSort/Rules/Levels.h"
 
+#include "core/reflection/DataClass.h"
+
 namespace WaterSort {
+
+REGISTER_DATA(WaterSortLevelConfigSO)
 
 Color DefaultPalette::GetColor(int index) {
     constexpr Color Colors[] = {Color::Hex(0xE84747), Color::Hex(0x3BA3F2), Color::Hex(0x47C261), Color::Hex(0xF7C43D),

@@ -7,8 +7,11 @@
 #include "ReZazerove/ServiceContainer.h"
 #include "core/Log.h"
 #include "core/formats/Unicode.h"
+#include "core/reflection/DataClass.h"
 
 namespace MainGame {
+
+REGISTER_DATA(CharacterFallbackAssetsSO, CharacterManagerSO, NpcCatalogConfigSO)
 
 template <class Config>
 static std::vector<const ICharacterRef*> SpeakersOf(const std::vector<Config>& configs) {

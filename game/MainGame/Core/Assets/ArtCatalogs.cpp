@@ -1,8 +1,12 @@
 #include "MainGame/Core/Assets/ArtCatalogs.h"
 
 #include "core/formats/Unicode.h"
+#include "core/reflection/DataClass.h"
 
 namespace MainGame {
+
+REGISTER_DATA(EquipAndFashionGuideVideosSO, EquipFramesSO, EquipIconsSO, FashionIconsSO, ItemIconsSO, MELevelBoxesSO,
+              MainSceneBgsSO, StageBgSO, StageElementPrefabSO)
 
 static std::string_view WithoutExtension(std::string_view name) {
     name = Trim(name);

@@ -1,8 +1,11 @@
 #include "MainGame/Guides/Chains/OnboardingChainSO.h"
 
 #include "core/formats/Json.h"
+#include "core/reflection/DataClass.h"
 
 namespace MainGame {
+
+REGISTER_DATA(OnboardingChainSO)
 
 std::string OnboardingChainSO::ExportToJson() const {
     Json::List list;

@@ -3,8 +3,11 @@
 #include "MainGame/Core/FirstWith.h"
 #include "core/Log.h"
 #include "core/formats/Format.h"
+#include "core/reflection/DataClass.h"
 
 namespace MainGame {
+
+REGISTER_DATA(EventGuidanceMappingSO, GuidanceTaskSO, TaskGuidanceConfigSO)
 
 std::shared_ptr<const GuidanceTaskSO> EventGuidanceMappingSO::FindByEventType(std::string_view eventType) const {
     const auto* entry =

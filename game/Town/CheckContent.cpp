@@ -1,0 +1,57 @@
+#include "Town/CheckContent.h"
+
+#include <algorithm>
+#include <cstdio>
+
+#include "GameBootstrap/StoryAssetProvider.h"
+#include "assets/Assets.h"
+#include "core/Log.h"
+#include "core/reflection/Template.h"
+#include "motion/FigureData.h"
+
+namespace Town {
+
+using namespace engine;
+
+namespace {
+
+using Mistakes = std::vector<std::string>;
+
+// A figure is whole only with the one that it is like.
+void CheckFigures(Mistakes& mistakes) {
+    constexpr std::string_view Folder = "figures/";
+    const auto read = [&](const std::string& name) {
+        return Application::Current().Service<Templates>().read("data/figures/" + name + ".xml").value_or("");
+    };
+    for (const std::string& name : Application::Current().Service<Assets>().Package()->Names("data")) try {
+            if (name.starts_with(Folder)) FigureData::Load(name.substr(Folder.size()), read);
+        } catch (const ContentError& error) {
+            mistakes.push_back("data/figures/" + std::string(error.what()));
+        }
+}
+
+// Stories are looked for in the folders that the game lists.
+void CheckStories(Mistakes& mistakes) {
+    const std::vector<std::string> known = ReZazerove::StoryAssetProvider::AllFolders();
+    for (const std::string& name : Application::Current().Service<Assets>().Package()->Names("text"))
+        if (name.starts_with("stories/") && std::ranges::count(known, name.substr(0, name.rfind('/') + 1)) == 0)
+            mistakes.push_back(name + ".story:1: StoryAssetProvider.cpp does not look into this folder");
+}
+
+}  // namespace
+
+bool CheckContent(ProgramOptions options) {
+    options.offscreen = true;
+    Program program(options);
+    const LogCapture log;
+    Mistakes mistakes = program.application.Service<Assets>().Check();
+    if (mistakes.empty()) CheckFigures(mistakes);
+    CheckStories(mistakes);
+    for (std::string& mistake : mistakes) {
+        mistake.insert(std::min(mistake.find(": "), mistake.size()), ": error");  // as editors and ./play look for it
+        std::fprintf(stderr, "content/%s\n", mistake.c_str());
+    }
+    return mistakes.empty() && log.Count(Severity::Error) == 0;  // what a class complains about is in the log already
+}
+
+}  // namespace Town
