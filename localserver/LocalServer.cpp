@@ -13,6 +13,7 @@
 #include "localserver/Login.h"
 #include "localserver/Pages.h"
 #include "localserver/StateFile.h"
+#include "localserver/TableChanges.h"
 #include "localserver/Troubles.h"
 #include "localserver/rules/Rules.h"
 #include "localserver/wire/Pushes.h"
@@ -79,6 +80,7 @@ struct House : Sockets::Owner {
         world.approvalTakes = options.approvalTakes.count();
         if (options.standsAt != 0) world.byHand = options.standsAt;
         file.Read(world.state);
+        FollowTables(world);
         OpenAccounts(world);
     }
 

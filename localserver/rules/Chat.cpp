@@ -7,15 +7,6 @@ namespace localserver {
 
 namespace {
 
-std::vector<const Row*> Choices(const World& world, int topicId) {
-    std::vector<const Row*> choices;
-    for (const Row& row : world.tables.Rows("ChatChoices"))
-        if (row.Integer("TopicID") == topicId && row.Integer("IsActive") != 0) choices.push_back(&row);
-    std::sort(choices.begin(), choices.end(),
-              [](const Row* a, const Row* b) { return a->Integer("SortOrder") < b->Integer("SortOrder"); });
-    return choices;
-}
-
 json::value TopicView(const World& world, const Relation& relation) {
     const Row& topic = world.tables.Find("ChatTopics", "TopicID", relation.topicId);
     json::array choices;
@@ -93,6 +84,7 @@ json::value AnswerChat(Call& call) {
     if (position < 1 || position > static_cast<Count>(choices.size())) throw Refusal{"ChatMessages.CHOICE_UNKNOWN"};
     const Row& choice = *choices[position - 1];
     relation.position = static_cast<int>(position);
+    relation.choiceId = static_cast<int>(choice.Integer("ChoiceID"));
     ++relation.interactCount;
     relation.chatGain = Raise(call, relation, GainWith(call, relation, choice.Integer("Delta")));
     Happened(call.world, call.player, {.event = "evt.friend.chatted", .friendCode = relation.friendCode});
@@ -121,6 +113,15 @@ constexpr Endpoint Table[] = {
 
 std::span<const Endpoint> ChatEndpoints() {
     return Table;
+}
+
+std::vector<const Row*> Choices(const World& world, int topicId) {
+    std::vector<const Row*> choices;
+    for (const Row& row : world.tables.Rows("ChatChoices"))
+        if (row.Integer("TopicID") == topicId && row.Integer("IsActive") != 0) choices.push_back(&row);
+    std::sort(choices.begin(), choices.end(),
+              [](const Row* a, const Row* b) { return a->Integer("SortOrder") < b->Integer("SortOrder"); });
+    return choices;
 }
 
 void TellQuestions(World& world, Player& player) {

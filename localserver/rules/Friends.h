@@ -12,6 +12,9 @@ const Row& Character(const World& world, const Relation& relation);
 Relation& RelationOf(Call& call);  // that the request names; refuses one that the player does not have
 const Relation* Known(const Player& player, const Row& row);  // with this character, or none
 
+// The answers to a question of the daily chat, in order.
+std::vector<const Row*> Choices(const World& world, int topicId);
+
 // What a gain comes to with this person: members of the team also look at what the player wears.
 Count GainWith(const Call& call, const Relation& relation, Count gain);
 // Raises what the character feels and returns by how much.

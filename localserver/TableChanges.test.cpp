@@ -1,0 +1,92 @@
+#include <gmock/gmock.h>
+
+#include "localserver/State.h"
+#include "localserver/World.h"
+#include "localservertesting/Visitor.h"
+
+namespace localserver {
+namespace {
+
+// An account is changed into what an older server would have saved under other tables; then the server starts anew.
+class TableChanges : public testing::Test {
+protected:
+    TableChanges() { std::filesystem::remove(file); }
+    ~TableChanges() override { std::filesystem::remove(file); }
+
+    // What the account then gets from this address.
+    json::value After(const std::function<void(World&, Player&)>& edit, const std::string& target) {
+        {
+            LocalServer server({.state = file});
+            server.Start();
+            Visitor(server).Enter(Returning).Data("GET", "/game/friend/chat/topic");
+            server.Edit(Returning, edit);
+        }
+        LocalServer server({.state = file});
+        server.Start();
+        return Visitor(server).Enter(Returning).Data("GET", target);
+    }
+
+    const std::filesystem::path file = std::filesystem::path(testing::TempDir()) / "localserver-tables.json";
+};
+
+Task& MainTask(Player& player) {
+    return *std::ranges::find_if(player.tasks, [](const Task& task) { return task.place > 0; });
+}
+
+TEST_F(TableChanges, ThePlayerGoesOnAtTheNearestPlaceOfTheMainLine) {
+    const struct {
+        const char* what;
+        std::function<void(World&, Player&)> edit;
+        const char* code;
+        int status;
+    } cases[] = {
+        {"numbered anew", [](World&, Player& player) { MainTask(player).templateId = 103; }, "main_0005", Task::Open},
+        {"gone", [](World&, Player& player) { MainTask(player).code = "main_0005b"; }, "main_0005", Task::Open},
+        {"gone with all after it",
+         [](World&, Player& player) { MainTask(player).code = "main_0099", MainTask(player).place = 99; }, "main_0024",
+         Task::Claimed},
+        {"more tasks after the last",
+         [](World&, Player& player) {
+             Task& last = MainTask(player);
+             last.code = "main_0020", last.place = 20, last.status = Task::Claimed;
+         },
+         "main_0021", Task::Open},
+        {"no main task, as earlier servers left it",
+         [](World&, Player& player) { std::erase_if(player.tasks, [](const Task& task) { return task.place > 0; }); },
+         "main_0005", Task::Open},
+        {"asks for less", [](World&, Player& player) { MainTask(player).progress = 7; }, "main_0005", Task::Done},
+    };
+    for (const auto& [what, edit, code, status] : cases) {
+        const json::value tasks = After(edit, "/game/task/list");
+        ASSERT_EQ(tasks.at("mainTasks").as_array().size(), 1u) << what;
+        EXPECT_EQ(tasks.at("mainTasks").at(0).at("taskCode"), code) << what;
+        EXPECT_EQ(tasks.at("mainTasks").at(0).at("status"), status) << what;
+        EXPECT_EQ(tasks.at("dailyTasks").as_array().size(), 3u) << what;
+    }
+}
+
+TEST_F(TableChanges, AnAnswerIsFoundWhereItStandsNowAndOneThatIsGoneLeavesTheQuestionOpen) {
+    const auto answer = [](int position, int choiceId) {
+        return [=](World& world, Player& player) {
+            Relation& relation = player.relations.front();
+            const Row& choice = world.tables.Find("ChatChoices", "TopicID", relation.topicId);
+            relation.position = position;
+            relation.choiceId = choiceId > 0 ? choiceId : static_cast<int>(choice.Integer("ChoiceID"));
+        };
+    };
+    const json::value moved = After(answer(3, 0), "/game/friend/chat/topic").at(0);
+    EXPECT_EQ(moved.at("chosenPosition"), 1);
+    EXPECT_EQ(moved.at("chosenText"), moved.at("topic").at("choices").at(0).at("choiceText"));
+    EXPECT_EQ(After(answer(3, 9999), "/game/friend/chat/topic").at(0).at("answered"), false);
+    const json::value other =
+        After([](World&, Player& player) { player.relations.front().topicId = 9999; }, "/game/friend/chat/topic");
+    EXPECT_GT(other.at(0).at("topic").at("choices").as_array().size(), 1u);
+}
+
+TEST_F(TableChanges, AThingThatIsGoneIsNotShown) {
+    const json::value bag = After([](World&, Player& player) { player.bag["09999"] = 3; }, "/item/get_inventory");
+    for (const json::value& item : bag.as_array()) EXPECT_NE(item.at("itemCode"), "09999");
+}
+
+}  // namespace
+}  // namespace localserver
