@@ -152,14 +152,17 @@ Answer Play(World& world, Player& player, const std::string& accessToken, std::s
             if (auto rejection = Check(endpoint.fields, fields)) return *rejection;
             Player before = player;
             const std::size_t pushesBefore = world.pushes.size();
+            const auto undo = [&] {
+                player = std::move(before);
+                world.pushes.resize(pushesBefore);
+            };
             try {
                 return AnswerOnce(endpoint, path, Call{fields, world, player, accessToken});
             } catch (const Refusal& refusal) {
-                player = std::move(before);
-                world.pushes.resize(pushesBefore);
+                undo();
                 return Refuse(world, refusal);
             } catch (...) {
-                player = std::move(before);
+                undo();
                 throw;
             }
         }
