@@ -20,6 +20,7 @@ struct Language {
     const char* code;
     const char* attribute;
 };
+constexpr std::string_view Simplified = "zh", Hongkong = "hk", English = "en";
 constexpr Language Languages[] = {{"zh-CN", "zh"}, {"zh-HK", "hk"}, {"en-US", "en"}};
 
 std::vector<fs::path> Files(const fs::path& folder, std::string_view ending) {
@@ -119,12 +120,20 @@ struct Table : pugi::xml_tree_walker {
     }
 };
 
-std::string Wording(const Document& words, pugi::xml_node word, std::string_view language) {
+std::string Wording(const Document& words, pugi::xml_node word, const char* language) {
     // Where the game calls a text by other words than the player reads, `cn` has the player's.
     const std::string simplified = words.Text(word, word.attribute("cn") ? "cn" : "zh");
-    if (language == "zh") return simplified;
-    if (language == "hk") return word.attribute("hk") ? words.Text(word, "hk") : Traditional(simplified);
-    return words.Text(word, "en");
+    if (language == Simplified) return simplified;
+    if (language == Hongkong && !word.attribute("hk")) return Traditional(simplified);
+    return words.Text(word, language);
+}
+
+// Stories have only the English beside them.
+std::string StoryWording(const std::string& chinese, const std::string& english, std::string_view language) {
+    if (language == Simplified) return chinese;
+    if (language == Hongkong) return Traditional(chinese);
+    if (language == English) return english;
+    throw Mistake(fmt::format("content/stories:1: error: the stories have no words in the language \"{}\"", language));
 }
 
 }  // namespace
@@ -175,9 +184,7 @@ std::vector<Job> DictionaryJobs(const fs::path& content, const std::map<std::str
                 for (const pugi::xml_node word : words.Root().children("word"))
                     add(words.Text(word, "zh"), Wording(words, word, attribute));
             }
-            const std::string_view language = attribute;
-            for (const auto& [chinese, english] : further)
-                add(chinese, language == "en" ? english : language == "hk" ? Traditional(chinese) : chinese);
+            for (const auto& [chinese, english] : further) add(chinese, StoryWording(chinese, english, attribute));
             struct Writer : pugi::xml_writer {
                 std::string text;
                 void write(const void* data, size_t size) override {
