@@ -6,7 +6,7 @@ namespace localserver {
 
 namespace {
 
-// The columns of Equips.xml and Skills.xml.
+// The columns of Equips.xml and server/Profile.xml.
 constexpr std::pair<const char*, Count Bonuses::*> Columns[] = {
     {"Power", &Bonuses::energyMinutes},
     {"HP", &Bonuses::lifeMinutes},
