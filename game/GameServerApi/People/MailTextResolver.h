@@ -17,6 +17,11 @@ std::string Resolve(const std::string& raw, std::string_view clientLanguageCode)
 enum class MailDisplayState : int32_t { Unread = 1, ReadUnclaimed = 2, Done = 3 };
 DESCRIBE_ENUM(MailDisplayState, Unread, ReadUnclaimed, Done)
 
+// What a MailModel's status means.
+namespace MailStatus {
+constexpr int32_t Unread = 0, Read = 1, Claimed = 2;
+}
+
 namespace MailStateHelper {
 bool HasAttachment(const MailModel& mail);
 MailDisplayState Classify(const MailModel& mail);

@@ -20,7 +20,6 @@
 namespace MainGame {
 namespace {
 
-constexpr int32_t Unread = 0, Read = 1, Claimed = 2;
 constexpr std::string_view NoHub = "API Hub 不可用: ";
 
 bool BringsD(const MailModel& mail) {
@@ -126,7 +125,7 @@ CommandTask<MailUpdatedModel> MailService::SendRead(Ids mailIds) {
                                        {.twice = Twice::IsAnswered, .refetch = [this] { return Reconcile(); }});
     if (!read) co_return read;
     for (MailModel& mail : mails)
-        if (mail.status == Unread && IsAmong(mail, mailIds)) mail.status = Read;
+        if (mail.status == MailStatus::Unread && IsAmong(mail, mailIds)) mail.status = MailStatus::Read;
     AnnouncePatch();
     co_return read;
 }
@@ -138,7 +137,7 @@ Command<std::vector<MailClaimResultModel>> MailService::Claim(const Ids& mailIds
 CommandTask<std::vector<MailClaimResultModel>> MailService::SendClaim(Ids mailIds) {
     const auto isPaid = [this](int64_t id) {
         const auto mail = std::ranges::find(mails, id, &MailModel::mailId);
-        return mail != mails.end() && mail->status == Claimed;
+        return mail != mails.end() && mail->status == MailStatus::Claimed;
     };
     int tries = 0;
     const auto request = [&](auto& hub) {
@@ -160,7 +159,7 @@ CommandTask<std::vector<MailClaimResultModel>> MailService::SendClaim(Ids mailId
         if (result.success) paid.push_back(result.mailId);
     for (MailModel& mail : mails) {
         if (!IsAmong(mail, paid)) continue;
-        mail.status = Claimed;
+        mail.status = MailStatus::Claimed;
         if (BringsD(mail)) FriendDataService::Current().RefreshFromServer();  // it goes to the two areas
     }
     AnnouncePatch();

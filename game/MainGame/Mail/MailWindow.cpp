@@ -20,13 +20,11 @@
 namespace MainGame {
 namespace {
 
-constexpr int32_t ClaimedStatus = 2;
-
 bool IsUnread(const MailModel& mail) {
     return MailStateHelper::Classify(mail) == MailDisplayState::Unread;
 }
 bool IsClaimable(const MailModel& mail) {
-    return mail.status != ClaimedStatus && MailStateHelper::HasAttachment(mail);
+    return mail.status != MailStatus::Claimed && MailStateHelper::HasAttachment(mail);
 }
 
 const MailModel* FindMail(int64_t mailId) {

@@ -1,5 +1,6 @@
 #include "MainGame/Guides/Chains/MailboxErrand.h"
 
+#include "GameServerApi/People/MailTextResolver.h"
 #include "MainGame/Core/Signals.h"
 #include "MainGame/Guides/Hand/GuideSteps.h"
 #include "MainGame/Mail/MailService.h"
@@ -15,12 +16,11 @@ static bool IsMailboxOpen() {
 }
 
 MailboxErrand::TargetMailState MailboxErrand::ResolveTargetMailState(std::string_view typeIdentifier) {
-    constexpr int32_t ClaimedStatus = 2;
     const MailService& service = MailService::Current();
     if (!service.HasLoadedOnce()) return Unknown;
     const auto mail = std::ranges::find(service.Mails(), typeIdentifier, &MailModel::typeIdentifier);
     if (mail == service.Mails().end()) return Missing;
-    if (mail->status == ClaimedStatus) return Claimed;
+    if (mail->status == MailStatus::Claimed) return Claimed;
     return mail->attachment.empty() ? NoAttachment : Claimable;
 }
 
