@@ -83,6 +83,19 @@ TEST_F(TableChanges, AnAnswerIsFoundWhereItStandsNowAndOneThatIsGoneLeavesTheQue
     EXPECT_GT(other.at(0).at("topic").at("choices").as_array().size(), 1u);
 }
 
+TEST_F(TableChanges, NobodyIsRefusedForWhatIsGone) {
+    const auto lose = [](World&, Player& player) {
+        player.relations.front().friendCode = "nobody";
+        player.stage.level = 99;
+        player.fashion = 99;
+        player.trainings.push_back({.id = 1, .type = Training::Own, .topicId = 99, .videoId = 99, .itemCode = "02201"});
+    };
+    for (const char* target : {"/game/friend/friend_downlines", "/game/friend/chat/topic", "/game/stage/progress",
+                               "/game/fashion/current", "/game/user/profile"})
+        EXPECT_FALSE(After(lose, target).is_null()) << target;
+    EXPECT_NE(After(lose, "/game/training/current").at("videoTitle"), "");
+}
+
 TEST_F(TableChanges, AThingThatIsGoneIsNotShown) {
     const json::value bag = After([](World&, Player& player) { player.bag["09999"] = 3; }, "/item/get_inventory");
     for (const json::value& item : bag.as_array()) EXPECT_NE(item.at("itemCode"), "09999");

@@ -40,7 +40,7 @@ build() {
     } > "$log" 2>&1 &
     show_progress "$log" $!
     wait $! && { exec {lock}>&-; return; }
-    grep -E -A4 'error|Error|undefined|duplicate symbol' "$log" | grep -v 'tools/compile \|^: && ' | cut -c1-300 | head -100 >&2 || true
+    grep -E -A4 'error|Error|undefined|duplicate symbol' "$log" | grep -v 'tools/compile \|^: && \|^cd \|^FAILED: .*content' | cut -c1-300 | head -100 >&2 || true
     say "The build failed; $log has it all."
     exit 1
 }

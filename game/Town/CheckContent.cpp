@@ -26,7 +26,9 @@ void CheckFigures(Mistakes& mistakes) {
     for (const std::string& name : Application::Current().Service<Assets>().Package()->Names("data")) try {
             if (name.starts_with(Folder)) FigureData::Load(name.substr(Folder.size()), read);
         } catch (const ContentError& error) {
-            mistakes.push_back("data/figures/" + std::string(error.what()));
+            const std::string what = error.what();  // "people/xiaoman:1: …"
+            const size_t end = std::min(what.find(':'), what.size());
+            mistakes.push_back("data/figures/" + what.substr(0, end) + ".xml" + what.substr(end));
         }
 }
 

@@ -257,16 +257,20 @@ TEST_F(BuildTest, AnIdThatLeadsNowhereStopsTheBuild) {
     Put("links.xml", R"xml(<links><ids name="item" in="tables/Items.xml" at="//@Code"/>
         <link in="tables/Items.xml" at="//item" key="concat(@Icon, '')" to="sprite"/>
         <link in="tables/Items.xml" at="//@*" to="word"/>
-        <link in="tables/server/*" at="//@Gives" find="([^|,]+)\|" to="item"/></links>)xml");
+        <link in="tables/server/*" at="//@Gives" find="([^|,]+)\|" to="item"/>
+        <ids name="use" code="game/Uses.cpp" find='Use\("(\w+)"'/>
+        <link in="tables/Items.xml" at="//@Code" to="use"/></links>)xml");
+    Put("../game/Uses.cpp", "void Start() { Use(\"1\"); }");
     Put("tables/Items.xml",
         "<data><item Code='1' Name='金币' Icon='coin'/>\n<item Code='2' Name='宝石' Icon='gem'/></data>");
     Put("tables/server/Days.xml", "<data><day Gives=''/>\n\n<day Gives='1|30,3|1'/></data>");
     const std::string mistakes = Mistakes();
     for (const char* told :
          {"Items.xml:2: error: there is no sprite \"gem\"", "Items.xml:2: error: there is no word \"宝石\"",
-          "Days.xml:3: error: there is no item \"3\""})
+          "Days.xml:3: error: there is no item \"3\" in tables/Items.xml",
+          "Items.xml:2: error: there is no use \"2\" in game/Uses.cpp"})
         EXPECT_THAT(mistakes, HasSubstr(told));
-    EXPECT_EQ(std::ranges::count(mistakes, '\n'), 2);
+    EXPECT_EQ(std::ranges::count(mistakes, '\n'), 3);
 
     Put("links.xml", "<links>\n<link in='tables/Items.xml' at='//@Renamed' to='word'/></links>");
     EXPECT_THAT(Mistakes(), HasSubstr("links.xml:2: error: this finds nothing"));
