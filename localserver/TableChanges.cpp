@@ -31,7 +31,7 @@ bool HasDone(const Player& player, const Row& row) {
 
 void FollowTasks(World& world, Player& player) {
     Count next = 0;  // his next place in the main line, if no task of it is open
-    bool isOpen = false;
+    bool isOpen = false, hasClaimed = false;
     std::erase_if(player.tasks, [&](Task& task) {
         const Row& row = TemplateOf(world, task);
         if (!row) {
@@ -43,8 +43,10 @@ void FollowTasks(World& world, Player& player) {
         task.code = row.Text("TaskCode");
         task.place = isMain ? static_cast<int>(row.Integer("SortOrder")) : 0;
         if (task.status == Task::Open && task.progress >= row.Integer("TargetValue")) task.status = Task::Done;
-        if (isMain && task.status == Task::Claimed) next = task.place + 1;
-        isOpen |= isMain && task.status != Task::Claimed;
+        if (isMain && task.status == Task::Claimed)
+            next = task.place + 1, hasClaimed = true;
+        else
+            isOpen |= isMain;
         return false;
     });
     if (isOpen) return;
@@ -53,6 +55,7 @@ void FollowTasks(World& world, Player& player) {
     const auto place = std::ranges::find_if(
         line, [&](const Row* row) { return next > 0 ? row->Integer("SortOrder") >= next : !HasDone(player, *row); });
     const bool isOver = place == line.end();
+    if (isOver && hasClaimed) return;  // he has finished the line, and it has not grown
     std::erase_if(player.tasks, [](const Task& task) { return task.place > 0; });
     OpenMainTask(world, player, (isOver ? line.back() : *place)->Integer("SortOrder"));
     if (isOver) player.tasks.back().status = Task::Claimed;  // by which everybody knows that the line is finished

@@ -51,6 +51,12 @@ TEST_F(TableChanges, ThePlayerGoesOnAtTheNearestPlaceOfTheMainLine) {
              last.code = "main_0020", last.place = 20, last.status = Task::Claimed;
          },
          "main_0021", Task::Open},
+        {"finished, and nothing has changed",
+         [](World&, Player& player) {
+             Task& last = MainTask(player);
+             last.code = "main_0024", last.place = 24, last.status = Task::Claimed;
+         },
+         "main_0024", Task::Claimed},
         {"no main task, as earlier servers left it",
          [](World&, Player& player) { std::erase_if(player.tasks, [](const Task& task) { return task.place > 0; }); },
          "main_0005", Task::Open},
