@@ -209,6 +209,11 @@ TEST(Device, TheSystemsOneSaysWhatItHasAndKeepsItsId) {
     EXPECT_TRUE(device.SetOrientation(ScreenOrientation::Portrait));
     EXPECT_EQ(window.Size(), glm::ivec2(400, 800));
 
+    Window computers({.size = {450, 800}, .offscreen = true, .staysUpright = true});
+    Device::Use(std::make_unique<SystemDevice>(computers, files));
+    EXPECT_TRUE(Device::Current().SetOrientation(ScreenOrientation::LandscapeLeft));
+    EXPECT_EQ(computers.Size(), glm::ivec2(800, 450)) << "a film has all of it";
+
     Device::Use(std::make_unique<SystemDevice>(window, files));
     EXPECT_EQ(Device::Current().Info().id, id);
     std::filesystem::remove_all(folder);

@@ -151,11 +151,7 @@ bool SystemDevice::SetOrientation(ScreenOrientation value) {
     auto lies = [](ScreenOrientation which) {
         return which == ScreenOrientation::LandscapeLeft || which == ScreenOrientation::LandscapeRight;
     };
-    if (!IsPhone() && lies(value) != lies(orientation)) {
-        int width = 0, height = 0;
-        SDL_GetWindowSize(window.Handle(), &width, &height);
-        window.Resize({height, width});
-    }
+    if (!IsPhone() && lies(value) != lies(orientation)) window.Turn();
     orientation = value;
     return true;
 }

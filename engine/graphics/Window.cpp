@@ -14,6 +14,10 @@ namespace {
     throw std::runtime_error(std::string("[Window] ") + what + ": " + SDL_GetError());
 }
 
+glm::ivec2 Turned(glm::ivec2 size) {
+    return {size.y, size.x};
+}
+
 }  // namespace
 
 Window::Window(const Options& wanted) : options(wanted) {
@@ -70,7 +74,10 @@ void Window::MakeContext() {
 glm::ivec2 Window::Size() const {
     const glm::ivec2 whole = WholeSize();
     if (!options.staysUpright) return whole;
-    return {std::min(whole.x, whole.y * 3 / 4), std::min(whole.y, whole.x * 21 / 9)};  // from 3:4 to 9:21
+    const glm::ivec2 upright = liesOnItsSide ? Turned(whole) : whole;
+    const glm::ivec2 part{std::min(upright.x, upright.y * 3 / 4),
+                          std::min(upright.y, upright.x * 21 / 9)};  // from 3:4 to 9:21
+    return liesOnItsSide ? Turned(part) : part;
 }
 
 glm::ivec2 Window::WholeSize() const {
@@ -88,6 +95,13 @@ void Window::Resize(glm::ivec2 size) {
     SDL_Window* other = MakeWindow(size);
     if (SDL_GL_MakeCurrent(other, context) != 0) Fail("The window can't be resized");
     SDL_DestroyWindow(std::exchange(window, other));
+}
+
+void Window::Turn() {
+    glm::ivec2 size;
+    SDL_GetWindowSize(window, &size.x, &size.y);
+    liesOnItsSide = !liesOnItsSide;
+    Resize(Turned(size));
 }
 
 int Window::SwapInterval() {

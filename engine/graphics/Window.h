@@ -35,6 +35,8 @@ public:
     glm::ivec2 Origin() const { return (WholeSize() - Size()) / 2; }
     glm::ivec2 WholeSize() const;
     void Resize(glm::ivec2 size);
+    // Width and height change places, also those of the shape that it keeps for the game: as when a phone is turned.
+    void Turn();
     int Samples() const { return options.samples; }
     bool TakesPackedPictures() const { return options.packedPictures; }
 
@@ -58,6 +60,7 @@ private:
 
     Options options;
     SDL_Window* window = nullptr;
+    bool liesOnItsSide = false;
     void* context = nullptr;
     int contextNumber = 0;
 };
