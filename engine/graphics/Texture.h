@@ -103,7 +103,6 @@ private:
     std::shared_ptr<Decoding> decoding;
     Part changed;
     GpuName gpuTexture;
-    size_t gpuBytes = 0;
     uint64_t lastFrame = 0;         // that had it in its order of drawing
     bool gaveBack = false;          // left the GPU, and is to come back the way it came
     WorkerPool* workers = nullptr;  // who decodes it, if not the frame that needs it

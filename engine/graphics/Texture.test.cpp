@@ -94,9 +94,9 @@ TEST_F(TextureTest, AppearsWhenAWorkerHasDecodedIt) {
 
 TEST_F(TextureTest, LeavesTheGpuWhenItIsGoneAndComesBackByAWorker) {
     WorkerPool workers(1);
-    // Noise, so that the file is worth keeping; each takes four megabytes there.
-    const std::string file = WebP(Bitmap({1024, 1024}, Green));
-    const auto open = [&] { return Texture::DecodedBy(workers, "page", [&] { return file; }, {1024, 1024}); };
+    // Noise, so that the file is worth keeping; each takes a third of the room for those that are gone.
+    const std::string file = WebP(Bitmap({2304, 2304}, Green));
+    const auto open = [&] { return Texture::DecodedBy(workers, "page", [&] { return file; }, {2304, 2304}); };
     const auto uploads = [&](const std::shared_ptr<Texture>& texture) {
         while (workers.Busy()) std::this_thread::yield();
         EXPECT_EQ(Quarters(texture), "gggg");

@@ -19,7 +19,6 @@ using namespace std::chrono;
 static constexpr double HiddenFrameSeconds = 0.25;  // answers and saves still want to be seen to
 static constexpr double StillFrameSeconds = 0.1;
 static constexpr double StillAfterSeconds = 1;
-static constexpr int MostWithheldFrames = 30;
 
 static std::string DataFolder(const ProgramOptions& options) {
     return options.data.empty() ? SystemDevice::DataFolder("afternoon-town") : options.data;
@@ -103,16 +102,9 @@ double Program::SecondsToNextFrame() {
 void Program::Draw() {
     if (application.Suspended() || (!events.TakeExposed() && !Boot::NeedsDrawing(renderer))) return;
     Boot::DrawGame(renderer);
-    if (WaitsForPictures(renderer.EndFrame())) return;
+    if (!wholeFrames.MayShow(renderer.EndFrame())) return;
     window.Present();
     ++framesDrawn;
-}
-
-// A screen that comes a moment later looks better than one that comes in pieces. The game goes on meanwhile; only what
-// follows a finger must not be kept from the eye.
-bool Program::WaitsForPictures(const FrameStatistics& frame) {
-    framesWithHoles = frame.holes > 0 ? framesWithHoles + 1 : 0;
-    return frame.holes > 0 && framesWithHoles <= MostWithheldFrames && ui.pointers.All().empty();
 }
 
 }  // namespace Town

@@ -4,6 +4,7 @@
 #include <memory>
 #include <string>
 
+#include "boot/WholeFrames.h"
 #include "core/Application.h"
 #include "device/Memory.h"
 #include "device/SystemEvents.h"
@@ -38,12 +39,11 @@ public:
     // picture is not shown, and does not count.
     uint64_t FramesDrawn() const { return framesDrawn; }
     // Whether the player sees everything as it is now: no frame is kept back for a picture that is still on its way.
-    bool IsUpToDate() const { return framesDrawn > 0 && framesWithHoles == 0; }
+    bool IsUpToDate() const { return framesDrawn > 0 && !wholeFrames.IsKeepingBack(); }
 
 private:
     void Draw();
     double SecondsToNextFrame();
-    bool WaitsForPictures(const engine::FrameStatistics& frame);
 
     engine::HeapReserve reserve;
     ProgramOptions options;
@@ -59,8 +59,8 @@ public:
 
 private:
     engine::SystemEvents events;
+    Boot::WholeFrames wholeFrames;
     uint64_t framesDrawn = 0;
-    int framesWithHoles = 0;  // in a row
 
     // Real times, for the pace.
     double lastMotion = 0, lastBeat = 0, lastDrawn = 0;

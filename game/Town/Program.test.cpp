@@ -98,6 +98,13 @@ TEST_F(WideWindow, KeepsAFrameBackThatLacksAPictureButNotForLongNorUnderAFinger)
     showLatePicture();
     EXPECT_EQ(DrawnOfFive(), 5u);
     decode();
+    DrawnOfFive();
+
+    SDL_Event lift{.button = {.type = SDL_MOUSEBUTTONUP, .button = SDL_BUTTON_LEFT, .x = 200, .y = 60}};
+    SDL_PushEvent(&lift);
+    showLatePicture();
+    EXPECT_EQ(DrawnOfFive(), 0u) << "the finger has done its work: what it has tapped comes whole";
+    decode();
 }
 
 }  // namespace

@@ -99,19 +99,20 @@ void Gpu::DeleteDiscarded() {
 
 void Gpu::GiveBackGone() {
     if (std::exchange(hasNewPictures, false)) {
+        const auto pixelsOf = [](const Texture& texture) { return size_t(texture.size.x) * texture.size.y; };
         std::vector<std::shared_ptr<Texture>> gone;
-        size_t bytes = 0;
+        size_t pixels = 0;
         std::erase_if(fromFiles, [&](const std::weak_ptr<Texture>& known) {
             const auto texture = known.lock();
             if (!texture || !texture->gpuTexture.In(life) || texture->file.empty()) return true;
             if (texture->lastFrame == frame) return false;
-            bytes += texture->gpuBytes;
+            pixels += pixelsOf(*texture);
             gone.push_back(texture);
             return false;
         });
         std::ranges::sort(gone, {}, &Texture::lastFrame);
-        for (auto texture = gone.begin(); texture != gone.end() && bytes > RoomForGone; ++texture) {
-            bytes -= (*texture)->gpuBytes;
+        for (auto texture = gone.begin(); texture != gone.end() && pixels > PixelsForGone; ++texture) {
+            pixels -= pixelsOf(**texture);
             (*texture)->gpuTexture = GpuName();
             (*texture)->gaveBack = true;
         }
@@ -202,9 +203,6 @@ void Gpu::Upload(Texture& texture) {
         CountUpload(size_t(size.x) * size.y * texture.channels);
     }
     if (isNew && !texture.file.empty()) {
-        constexpr size_t Channels = 4;
-        texture.gpuBytes =
-            texture.blockSide > 0 ? texture.pixels.Size() : size_t(texture.size.x) * texture.size.y * Channels;
         fromFiles.push_back(texture.weak_from_this());
         hasNewPictures = true;
     }

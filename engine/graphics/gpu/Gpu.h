@@ -95,9 +95,10 @@ public:
     // Whether it would be drawn as nothing, since a worker still has it.
     bool IsMissing(Texture& texture) const { return texture.IsOnItsWay(); }
     // Pictures from files that no order of drawing has any more, the longest gone first, leave the GPU as soon as they
-    // take more room than this. What lies hidden below a page counts as there: it must show in the frame in which the
-    // page begins to leave.
-    static constexpr size_t RoomForGone = 10 << 20;
+    // have more pixels than this: as many as the screens between which a player goes to and fro, so that none of them
+    // comes late. On a phone, which takes them packed, that is some ten megabytes. What lies hidden below a page counts
+    // as there: it must show in the frame in which the page begins to leave.
+    static constexpr size_t PixelsForGone = 16 << 20;
     bool HasNewPictures() const { return hasNewPictures; }
     void Note(Texture& texture) { texture.lastFrame = frame; }
     void GiveBackGone();
