@@ -7,6 +7,8 @@
 #include "ReZazerove/Storage/LocalStorage.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Localization/Texts.h"
+#include "ReZazeroveUI/Panels/UIManager.h"
+#include "ReZazeroveUI/Panels/WindowHandlers.h"
 #include "core/Changes.h"
 #include "core/Log.h"
 #include "core/Now.h"
@@ -23,6 +25,16 @@ namespace {
 
 constexpr float ChoiceRiseSeconds = 0.3f, ChoiceStagger = 0.05f, ChoiceFirstScale = 0.85f, ChosenFadeSeconds = 0.15f,
                 LineVolume = 0.3f;
+
+// Not a page: its board in the middle is what the story may be about.
+bool IsWindowBelow() {
+    const UIManager* panels = UIManager::Instance();
+    const Node* top = nullptr;
+    for (const Node* layer : {&panels->PanelLayer(), &panels->WindowLayer()})
+        for (const Node* panel : layer->Children())
+            if (panel->Active()) top = panel;
+    return top && top->InSubtree<Veil>();
+}
 
 ILocalStorage& Storage() {
     return ServiceContainer::Default().ResolveOrThrow<ILocalStorage>();
@@ -73,6 +85,7 @@ void StoryDialogPanel::OnStart() {
 void StoryDialogPanel::OnEnter() {
     ClearVisualState();
     contentGroup->SetAlpha(0);  // until there is something to read
+    shade->SetAlpha(0);
     storyId = StoryModule() ? StoryModule()->CurrentStoryId() : "";
     isSelectionGuideEligible = Storage().GetInt(PREF_KEY_SELECTION_GUIDE) == 0;
 }
@@ -107,6 +120,7 @@ void StoryDialogPanel::ClearVisualState() {
     speakerNameText->node.SetActive(false);
     placeSign->node.SetActive(false);
     portraits->Clear();
+    bystanders.Return();
     bgSlot->Hide();
     gate.Open();
     nextClickAllowedTime = 0;
@@ -147,12 +161,17 @@ void StoryDialogPanel::OnLinePresented(const StoryLinePresentedSignal& signal) {
                                : fmt::format("逐字开始 from={} to={}", from, dialogueText->CharacterCount()));
     ShowSpeakerName(speaker);
     UpdateBackground(tags);
+    portraits->StandAside(bgSlot->CurrentBgId().empty() && IsWindowBelow());
     portraits->UpdatePortrait(speaker, StoryLineRules::ParseFaceTag(tags).value_or(""));
+    if (hiddenSeconds || !bgSlot->CurrentBgId().empty())
+        bystanders.Return();
+    else if (speaker.Art())
+        bystanders.StepBack();
     showcase->HandleShowItemTag(tags);
     if (hiddenSeconds)
         StartHideConversation(*hiddenSeconds);
     else if (!hasShownFirstLine)
-        FadeTo(*contentGroup, 1, HideConvFadeOutDuration);
+        FadeConversation(1, HideConvFadeOutDuration);
     hasShownFirstLine = true;
     SignalBus::Publish(StoryLineDisplayedSignal{storyId, signal.Line});
 }
@@ -205,7 +224,7 @@ void StoryDialogPanel::StartHideConversation(float seconds) {
 Task StoryDialogPanel::HideConversationRoutine(float seconds, uint32_t myVersion) {
     Log::Info("[StoryDialogPanel] hideConversation 步骤1-隐藏: firstLine={} textLen={}", !hasShownFirstLine,
               dialogueText->CharacterCount());
-    if (contentGroup->Alpha() > 0) co_await FadeTo(*contentGroup, 0, HideConvFadeOutDuration);
+    if (contentGroup->Alpha() > 0) co_await FadeConversation(0, HideConvFadeOutDuration);
     co_await Seconds(seconds);
     LogWaitForPictures();
     co_await Until([this] { return !gate.IsResourceGated(); });
@@ -213,15 +232,22 @@ Task StoryDialogPanel::HideConversationRoutine(float seconds, uint32_t myVersion
         AdvanceStory();
         Log::Info("[StoryDialogPanel] hideConversation 自动续行 -> textLen={}", dialogueText->CharacterCount());
         if (hideVersion != myVersion) co_return;  // another stage line has taken over, or the story has ended
-        co_await FadeTo(*contentGroup, 1, HideConvFadeInDuration);
+        co_await FadeConversation(1, HideConvFadeInDuration);
     }
     AbortHideConversation();
+}
+
+// What the story lies over is in the light while nobody talks.
+Tween StoryDialogPanel::FadeConversation(float alpha, float seconds) {
+    FadeTo(*shade, alpha, seconds);
+    return FadeTo(*contentGroup, alpha, seconds);
 }
 
 // The one count of the input block goes with the flag, however many stage lines follow one another.
 void StoryDialogPanel::SetConversationHidden(bool hidden) {
     ++hideVersion;
     Tweens::Current().Kill(*contentGroup);
+    Tweens::Current().Kill(*shade);
     if (Changes(isHideConversationActive, hidden)) SetInputBlocked(hidden);
 }
 
@@ -229,6 +255,7 @@ void StoryDialogPanel::AbortHideConversation() {
     hideRoutine.Stop();
     SetConversationHidden(false);
     contentGroup->SetAlpha(1);
+    shade->SetAlpha(1);
 }
 
 // ---- Choices
@@ -245,7 +272,7 @@ Task StoryDialogPanel::DeferChoicesRoutine(std::vector<StoryChoice> choices) {
     co_await Until([this] { return !IsTyping() && !isHideConversationActive; });
     CurrentChoices = std::move(choices);
     RefreshChoiceButtons();
-    if (!hasShownFirstLine) contentGroup->SetAlpha(1);
+    if (!hasShownFirstLine) FadeConversation(1, HideConvFadeOutDuration);
     choiceArea->takesHits = false;
     choiceArea->SetAlpha(0);
     choiceArea->node.SetActive(true);

@@ -1,6 +1,7 @@
 #pragma once
 #include <optional>
 
+#include "MainGame/Story/Playback/Bystanders.h"
 #include "MainGame/Story/Playback/ItemShowcase.h"
 #include "MainGame/Story/Playback/StoryBackdrop.h"
 #include "MainGame/Story/Playback/StoryPortraits.h"
@@ -54,7 +55,7 @@ public:
     void HideLoadingProgress() override;
 
     DESCRIBE(StoryDialogPanel, StoryDialogPanelBase, dialogueText, speakerNameText, placeSign, nextMark, contentGroup,
-             bgSlot, portraits, showcase, choiceArea, choiceContainer, chosen, choiceButtonPrefab, loadingMask,
+             shade, bgSlot, portraits, showcase, choiceArea, choiceContainer, chosen, choiceButtonPrefab, loadingMask,
              loadingFillImage, typewriterCharsPerSecond, clickCooldownSeconds, gate, HandleContinueClicked)
 
 protected:
@@ -77,6 +78,7 @@ private:
 
     void StartHideConversation(float seconds);
     Task HideConversationRoutine(float seconds, uint32_t myVersion);
+    Tween FadeConversation(float alpha, float seconds);
     void SetConversationHidden(bool hidden);
     void AbortHideConversation();
 
@@ -96,7 +98,7 @@ private:
     Ref<Label> dialogueText;
     Ref<Plate> speakerNameText, placeSign;
     Ref<Node> nextMark, choiceContainer, loadingMask;
-    Ref<CanvasGroup> contentGroup, choiceArea;
+    Ref<CanvasGroup> contentGroup, shade, choiceArea;
     Ref<CanvasGroup> chosen;  // a copy of the answer that was given
     Ref<StoryBackdrop> bgSlot;
     Ref<StoryPortraits> portraits;
@@ -107,6 +109,7 @@ private:
     float clickCooldownSeconds = 0.15f;  // two fingers must not both finish a line and leave it
     StoryClickGate gate;
 
+    Bystanders bystanders;
     TypewriterPlayer typewriter{*this};
     std::string storyId;  // of this visit
     double nextClickAllowedTime = 0, lastClickTime = 0;

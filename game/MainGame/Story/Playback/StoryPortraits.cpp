@@ -124,11 +124,14 @@ Task StoryPortraits::LoadPortrait(Side* side, Wish wish) {
 void StoryPortraits::Arrange(const Side& speaking) {
     const Side& listening = Opposite(speaking);
     const bool areTwo = !listening.person.empty();
-    if (areTwo) Place(listening, {listening.direction * apart, -listenerDrop}, listenerScale, listenerTint);
-    Place(speaking, {areTwo ? speaking.direction * apart : 0, 0}, speakerScale, Color());
+    const float share = isAside ? asideScale / speakerScale : 1, distance = isAside ? asideApart : apart;
+    if (areTwo)
+        Place(listening, {listening.direction * distance, Floor() - listenerDrop * share}, listenerScale * share,
+              listenerTint);
+    Place(speaking, {areTwo || isAside ? speaking.direction * distance : 0, Floor()}, speakerScale * share, Color());
     Node& front = speaking.image->node;
     front.SetPlace(-1);
-    Sequence().Append(SlideToY(front, HopHeight, HopSeconds)).Append(SlideToY(front, 0, HopSeconds));
+    Sequence().Append(SlideToY(front, Floor() + HopHeight, HopSeconds)).Append(SlideToY(front, Floor(), HopSeconds));
 }
 
 // Who was out of sight fades in on the spot; the others step there.
@@ -142,7 +145,7 @@ void StoryPortraits::Place(const Side& side, glm::vec2 position, float scale, Co
         bust.SetActive(true);
     }
     SlideToX(bust, position.x, StepAsideSeconds);
-    if (position.y != 0) SlideToY(bust, position.y, StepAsideSeconds);
+    if (position.y != Floor()) SlideToY(bust, position.y, StepAsideSeconds);
     ScaleTo(bust, scale, StepAsideSeconds);
     ColorTo(*side.image, tint, StepAsideSeconds);
 }

@@ -34,12 +34,14 @@ public:
 
     void UpdatePortrait(const StorySpeaker& speaker, const std::string& face);
     void Clear();  // nobody has spoken here yet
+    // From the next speaker on everybody stands small at the sides, so that the window in the middle can be read.
+    void StandAside(bool value) { isAside = value; }
     void ReleaseAll() { assetLoader.ReleaseAll(); }
     Event<StoryLoad> loadChanged;
 
     std::vector<SpecialSelfPortraitEntry> specialSelfPortraits;
     DESCRIBE(StoryPortraits, Component, portraitImage_self, portraitImage_other, specialSelfPortraits, speakerScale,
-             listenerScale, listenerDrop, listenerTint, apart)
+             listenerScale, listenerDrop, listenerTint, apart, asideScale, asideDrop, asideApart)
 
 private:
     struct Side {
@@ -56,6 +58,7 @@ private:
     Task LoadPortrait(Side* side, Wish wish);
     void Arrange(const Side& speaking);
     void Place(const Side& side, glm::vec2 position, float scale, Color tint);
+    float Floor() const { return isAside ? -asideDrop : 0; }
     Side& Opposite(const Side& side) { return &side == &self ? other : self; }
     void OnBuilt() override;
 
@@ -63,10 +66,12 @@ private:
     float speakerScale = 1, listenerScale = 1, listenerDrop = 0;
     Paint listenerTint;
     float apart = 0;  // how far from the middle each stands when there are two
+    float asideScale = 1, asideDrop = 0, asideApart = 0;
 
     CharacterAssetLoader assetLoader;
     Side self, other;
     TaskHandle loading;
+    bool isAside = false;
     const SpecialSelfPortraitEntry* lastSpecialSelfEntry = nullptr;
     bool lastSpecialSelfApplied = false;
 };

@@ -1,5 +1,6 @@
 #include "GameServerApi/Account/UserModels.h"
 #include "GameStage/Senses.h"
+#include "MainGame/Friends/FriendScreens.h"
 #include "MainGame/Profile/UserDataService.h"
 #include "MainGame/Story/FriendStoryPlayer.h"
 #include "MainGame/Story/Playback/StoryDialogPanel.h"
@@ -9,6 +10,7 @@
 #include "ReZazeroveUI/Story/StoryModule.h"
 #include "localserver/rules/Rules.h"
 #include "ui/Interface.h"
+#include "ui/widgets/FigureView.h"
 #include "ui/widgets/ScrollView.h"
 
 namespace MainGame {
@@ -140,6 +142,26 @@ TEST_F(StoryScreens, StageLinesGoOnByThemselvesAndLeaveNoLockBehind) {
     stage.Run(6);
     EXPECT_EQ(Words().text, "next story");
     EXPECT_TRUE(alpha() == 1 && !Panel().IsInputBlocked());
+}
+
+// A story without a background lies over somebody's page.
+TEST_F(StoryScreens, WhoTalksIsNotSeenASecondTimeOnThePageBelow) {
+    Panels::Load(PanelType::GetClientWindow, GetClientWindowContext{"zsf"});
+    const FigureView& figure = stage.See("GetClientWindow/gaoyuan").As<FigureView>();
+    const auto isSeen = [&] { return figure.color.alpha == 255; };
+    Play("narration\n@zsf one\n… # hideConversation:1\n@zsf two\nthree # bg:咖啡厅");
+    EXPECT_TRUE(isSeen());
+    NextLine();
+    stage.Run(0.5);
+    EXPECT_EQ(figure.color.alpha, 0);
+    NextLine();
+    stage.Run(0.5);
+    EXPECT_TRUE(isSeen() && stage["shade"].As<CanvasGroup>().Alpha() == 0) << "the stage is his, in the light";
+    stage.Run(1.5);
+    EXPECT_EQ(figure.color.alpha, 0);
+    Panel().ClosePage();
+    stage.Gone("StoryDialogPanel").Run(0.5);
+    EXPECT_TRUE(isSeen());
 }
 
 // The finger drums on the very spot where the answers appear.

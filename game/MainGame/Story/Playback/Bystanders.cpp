@@ -1,0 +1,29 @@
+#include "MainGame/Story/Playback/Bystanders.h"
+
+#include <algorithm>
+
+#include "ReZazeroveUI/Panels/UIManager.h"
+#include "ui/Motion.h"
+#include "ui/widgets/FigureView.h"
+
+namespace MainGame {
+
+static constexpr float StepSeconds = 0.25f;
+
+void Bystanders::StepBack() {
+    const UIManager* panels = UIManager::Instance();
+    if (!panels) return;
+    for (const Node* layer : {&panels->PanelLayer(), &panels->WindowLayer()})
+        layer->EachInSubtree<FigureView>([this](FigureView& figure) {
+            if (!figure.figure.starts_with("people/") || std::ranges::count(away, &figure) > 0) return;
+            away.emplace_back(&figure);
+            FadeTo(figure, 0, StepSeconds);
+        });
+}
+
+void Bystanders::Return() {
+    for (const Ref<FigureView>& figure : std::exchange(away, {}))
+        if (figure) FadeTo(*figure, 1, StepSeconds);
+}
+
+}  // namespace MainGame
