@@ -1,5 +1,7 @@
 #include "tour/Phone.h"
 
+#include <epoxy/gl.h>
+
 #include <ctime>
 #include <optional>
 #include <thread>
@@ -223,17 +225,29 @@ Bitmap Phone::Screenshot() {
     return picture;
 }
 
-void Phone::Draw(Bitmap* into) {
-    if (!inside->window) {
-        inside->window.emplace(Window::Options{.size = options.screen, .offscreen = true, .waitsForDisplay = false});
-        inside->renderer.emplace(*inside->window, inside->shaders);
-    }
+FrameStatistics Phone::Glance() {
+    OpenWindow();
+    glEnable(GL_RASTERIZER_DISCARD);
+    const FrameStatistics frame = Draw(nullptr);
+    glDisable(GL_RASTERIZER_DISCARD);
+    return frame;
+}
+
+void Phone::OpenWindow() {
+    if (inside->window) return;
+    inside->window.emplace(Window::Options{.size = options.screen, .offscreen = true, .waitsForDisplay = false});
+    inside->renderer.emplace(*inside->window, inside->shaders);
+}
+
+FrameStatistics Phone::Draw(Bitmap* into) {
+    OpenWindow();
     const bool before = !First(Ui().drawsAllGlyphs);
     Boot::DrawGame(*inside->renderer);
     Ui().drawsAllGlyphs = before;
     if (into) *into = inside->renderer->ReadPixels();
-    inside->renderer->EndFrame();
+    const FrameStatistics frame = inside->renderer->EndFrame();
     inside->window->Present();
+    return frame;
 }
 
 }  // namespace Tour

@@ -7,6 +7,7 @@
 
 #include "core/Application.h"
 #include "core/Log.h"
+#include "graphics/FrameStatistics.h"
 #include "localserver/LocalServer.h"
 
 namespace engine {
@@ -27,6 +28,7 @@ struct Options {
     std::string pictures = "build/pictures";     // the folder for them
     std::string files = "build/content/remote";  // the folder of what the game downloads
     bool debug = false;                          // as with ./play --debug
+    bool judgesFrames = false;                   // the first of each page must be whole
 };
 
 // The whole game on a phone of its own, with a local server of its own. It begins on a Wednesday at four in the
@@ -67,6 +69,8 @@ public:
     void LoseContext();  // of the GPU, as a phone that needs its memory takes it
 
     Bitmap Screenshot();
+    // Draws what is to be seen now, but no pixel of it, and tells what that took.
+    FrameStatistics Glance();
 
 protected:
     Options options;
@@ -77,7 +81,8 @@ private:
     void TurnWithDevice();
     void WaitForWhatIsOnItsWay();
     bool PushesAreThere();
-    void Draw(Bitmap* into);
+    void OpenWindow();
+    FrameStatistics Draw(Bitmap* into);
 
     struct Inside;
     std::unique_ptr<Inside> inside;

@@ -9,8 +9,10 @@
 #include "ReZazerove/SignalBus.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "ReZazeroveUI/Scenes/SceneTransitionManager.h"
+#include "core/Changes.h"
 #include "device/TestDevice.h"
 #include "graphics/Bitmap.h"
+#include "tour/FrameTimes.h"
 #include "tour/Sight.h"
 #include "ui/Interface.h"
 #include "ui/widgets/ScrollView.h"
@@ -105,6 +107,33 @@ void Player::Listen() {
     fingers.clear();
     SignalBus::Subscribe<MainGame::LoadingFinishedSignal>({&App(), [this](const auto&) { LeaveLogin(); }});
     App().scenes.loaded.Add({&App(), [this](const std::string& scene) { loaded &= scene != LoginScene; }});
+    if (options.judgesFrames) UIManager::WhenReady({&App(), [this] { JudgeFrames(); }});
+}
+
+// A page that comes in pieces is seen by whoever opens it, but in no picture of a screen at rest.
+void Player::JudgeFrames() {
+    constexpr int FirstFrames = 3;
+    const auto notice = [this](const std::string& panel, bool isVisible) {
+        if (isVisible) newPage = panel, newFrames = FirstFrames;
+    };
+    UIManager::Instance()->OnPanelVisibilityChanged.Add({&App(), notice});
+    App().Service<FrameTimes>().measured.Add({&App(), [this](double) { JudgeFrame(), JudgePeople(); }});
+}
+
+// While they change places, both may be seen for a moment.
+void Player::JudgePeople() {
+    constexpr double TimeToStepBack = 0.6;
+    const bool isStory = Panels::IsPresent(PanelType::StoryDialogPanel);
+    if (Changes(twice, isStory ? SeenTwice() : "")) twiceSince = Now();
+    if (!twice.empty() && !hasToldOfTwice && Now() > twiceSince + TimeToStepBack)
+        hasToldOfTwice = !Check(false, twice + " talks and stands on the page below");
+}
+
+void Player::JudgeFrame() {
+    if (newFrames == 0) return;
+    --newFrames;
+    const FrameStatistics frame = Glance();
+    if (wholeFrames.MayShow(frame)) Check(frame.holes == 0, fmt::format("{} is first shown with holes", newPage));
 }
 
 // Its toasts are nobody's business in the town.

@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "ReZazeroveUI/Panels/Panels.h"
+#include "boot/WholeFrames.h"
 #include "core/formats/Json.h"
 #include "tour/Phone.h"
 #include "ui/Seen.h"
@@ -117,6 +118,9 @@ private:
     void Hear(Severity severity, std::string_view line);
     bool IsExpected(std::string_view line) const;
     bool HasArrived() const;
+    void JudgeFrames();
+    void JudgeFrame();
+    void JudgePeople();
     glm::vec2 Reach(const Target& target);
     void Move(const std::vector<std::pair<int, glm::vec2>>& goals, double seconds);
 
@@ -125,6 +129,12 @@ private:
     std::map<int, glm::vec2> fingers;
     std::vector<std::string> complaints, expected;
     int pictures = 0;
+    std::string newPage;
+    int newFrames = 0;  // of that page, still to be looked at
+    Boot::WholeFrames wholeFrames;
+    std::string twice;  // who is
+    double twiceSince = 0;
+    bool hasToldOfTwice = false;
 
     mutable std::mutex hearing;
     std::vector<std::string> toasts, unseenToasts, surprises;

@@ -2,7 +2,10 @@
 
 #include <algorithm>
 #include <map>
+#include <set>
 
+#include "MainGame/Common/NodeSearch.h"
+#include "MainGame/Story/Playback/StoryPortraits.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazeroveUI/Localization/LocalizationModule.h"
 #include "ReZazeroveUI/Panels/AbstractBasePanel.h"
@@ -13,6 +16,8 @@
 #include "graphics/scenery/Scenery.h"
 #include "ui/Interface.h"
 #include "ui/Seen.h"
+#include "ui/widgets/FigureView.h"
+#include "ui/widgets/Image.h"
 #include "ui/widgets/ScrollView.h"
 #include "ui/widgets/TextField.h"
 
@@ -258,6 +263,28 @@ std::vector<std::string> TextsThatDoNotFit() {
             sentences.push_back(fmt::format("\"{}\" {} ({})", label.ShownText(), misfit, PathOf(*node)));
     }
     return sentences;
+}
+
+// ---- People
+
+std::string SeenTwice() {
+    constexpr std::string_view People = "people/";
+    std::set<std::string> standing;  // that nothing has covered so far
+    for (const Element* element : Ui().Order()) {
+        const auto* figure = dynamic_cast<const FigureView*>(element);
+        const auto* picture = dynamic_cast<const Image*>(element);
+        if ((!figure && !picture) || !Seen(element->node).Visible()) continue;
+        if (figure && figure->color.alpha > 0 && figure->figure.starts_with(People))
+            standing.insert(figure->figure.substr(People.size()));
+        const AssetPtr<Sprite> shown = picture && picture->color.alpha > 0 ? picture->Shown() : nullptr;
+        if (!shown) continue;
+        if (picture->color.alpha == 255 && MainGame::FillsScreen(picture->node)) standing.clear();
+        const std::string_view name = shown->name;
+        if (!element->node.InAncestors<MainGame::StoryPortraits>() || !name.starts_with(People)) continue;
+        const std::string who(name.substr(People.size(), name.rfind('/') - People.size()));
+        if (standing.contains(who)) return who;
+    }
+    return "";
 }
 
 }  // namespace Tour

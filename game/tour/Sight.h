@@ -36,4 +36,7 @@ bool Says(std::string_view shown, std::string_view text);
 // end in "…".
 std::vector<std::string> TextsThatDoNotFit();
 
+// Who talks in a story and also stands on the page below it, by his folder of pictures. Empty: nobody.
+std::string SeenTwice();
+
 }  // namespace Tour
