@@ -3,12 +3,14 @@
 #include <cmath>
 #include <utility>
 
+#include "MainGame/Common/Effects/FlyingCoins.h"
 #include "MainGame/Common/People/CharacterDisplay.h"
 #include "MainGame/Core/ECGlobal.h"
 #include "MainGame/Profile/UserDataService.h"
 #include "ReZazerove/Tools/NumberFormat.h"
 #include "core/Changes.h"
 #include "motion/Tween.h"
+#include "ui/Canvas.h"
 #include "ui/Theme.h"
 #include "ui/widgets/Label.h"
 
@@ -23,24 +25,9 @@ std::string Coins(double sum) {
     return ToDisplayString(sum, NumberAbbreviation::Short);
 }
 
-// A sum that changes before the player's eyes counts up from the one that he knows, by whole numbers. It ends with
-// `text`: not every sum can be told exactly by a double.
-void WriteSum(const Ref<Label>& label, double& shown, double sum, const std::string& text, std::string (*form)(double),
-              bool counts) {
-    const double known = std::exchange(shown, sum);
-    if (!label || (counts && known == sum)) return;  // it shows it already, or counts up to it
-    Tweens::Current().Kill(*label);
-    label->SetText(text);
-    if (!counts) return;
-    Tween::To(
-        *label, [known](Label&) { return known; },
-        [=](Label& it, double value) { it.SetText(value == sum ? text : form(std::round(value))); }, sum,
-        Application::Current().Service<Theme>().Seconds("count"))
-        .SetEase(Ease::OutCubic)
-        .OnCompleted(label.Get(), [it = label.Get(), text] { it->SetText(text); });
-}
-
 }  // namespace
+
+UserDataBinder::UserDataBinder() : gold{Wealth}, coin{Coins} {}
 
 // Rewards name a currency either by its item or, as prices do, by itself.
 const Label* UserDataBinder::SumOf(std::string_view itemCode) const {
@@ -74,14 +61,44 @@ void UserDataBinder::Refresh(const UserData& profile, UserDataChangeKind kind) {
     write(nicknameText, Identity, profile.Nickname);
     write(IDText, Identity, fmt::format("{:07}", profile.PlayerId));
     if (isAll || kind == Gold)
-        WriteSum(goldText, shownGold, static_cast<double>(profile.Gold), ToDisplayString(profile.Gold), Wealth, counts);
-    if (isAll || kind == Coin) WriteSum(coinText, shownCoin, profile.Coin, Coins(profile.Coin), Coins, counts);
+        Write(goldText, gold, static_cast<double>(profile.Gold), ToDisplayString(profile.Gold), counts);
+    if (isAll || kind == Coin) Write(coinText, coin, profile.Coin, Coins(profile.Coin), counts);
     write(energyText, Energy, fmt::format("{}/{}", profile.Energy, profile.EnergyMax));
     write(iqText, Attributes, std::to_string(profile.IQ));
     write(eqText, Attributes, std::to_string(profile.EQ));
     write(aqText, Attributes, std::to_string(profile.AQ));
     write(influenceText, Influence, ToDisplayString(static_cast<double>(profile.Influence)));
     if (isAll && enableCharacterVisuals) RefreshCharacterVisuals(profile);
+}
+
+// One that he knows counts up or down, by whole numbers. It ends with `text`: not every sum can be told exactly by a
+// double.
+void UserDataBinder::Write(const Ref<Label>& label, Sum& sum, double value, std::string text, bool counts) {
+    const bool isNews = Changes(sum.value, value);
+    sum.text = std::move(text);
+    if (!label || (counts && !isNews)) return;  // it shows it already, or counts up to it
+    sum.counting.Stop();
+    Tweens::Current().Kill(*label);
+    if (counts) {
+        sum.counting = Start(CountBeforeHisEyes(label, &sum));
+    } else {
+        sum.shown = value;
+        label->SetText(sum.text);
+    }
+}
+
+// What he has won is not added below the window that shows it, nor before the first coin has landed in the purse.
+Task UserDataBinder::CountBeforeHisEyes(Ref<Label> label, Sum* sum) {
+    constexpr double WindowComes = 0.25;
+    if (sum->value > sum->shown) {
+        co_await Seconds(WindowComes);
+        co_await Until([&] { return !CoveredAt(label->node) && !AwaitsCoins(*label); });
+    }
+    const auto show = [sum](Label& it, double value) { it.SetText(sum->form(sum->shown = std::floor(value))); };
+    const float seconds = Application::Current().Service<Theme>().Seconds("count");
+    co_await Tween::FromTo(*label, show, sum->shown, sum->value, seconds).SetEase(Ease::OutCubic);
+    sum->shown = sum->value;
+    label->SetText(sum->text);
 }
 
 void UserDataBinder::RefreshCharacterVisuals(const UserData& profile) {

@@ -20,6 +20,7 @@ struct CharacterConfigSO;
 //       <Label name="coins"/> <Portrait name="face" CharacterDisplay.displayType="Avatar"/>
 class UserDataBinder : public Component {
 public:
+    UserDataBinder();
     DESCRIBE(UserDataBinder, Component, nicknameText, goldText, coinText, energyText, IDText, iqText, eqText, aqText,
              influenceText, avatarImage, halfBodyImage, fullBodyImage, figureSlot, enableCharacterVisuals)
 
@@ -40,8 +41,17 @@ private:
     Ref<CharacterDisplay> avatarImage, halfBodyImage, fullBodyImage, figureSlot;
     bool enableCharacterVisuals = true;
 
+    struct Sum {
+        std::string (*form)(double);
+        double value = 0, shown = 0;
+        std::string text = {};  // of the value
+        TaskHandle counting = {};
+    };
+    void Write(const Ref<Label>& label, Sum& sum, double value, std::string text, bool counts);
+    Task CountBeforeHisEyes(Ref<Label> label, Sum* sum);
+
     std::optional<int32_t> shownPlayer;  // none since it was enabled: then nothing counts up
-    double shownGold = 0, shownCoin = 0;
+    Sum gold, coin;
     const CharacterConfigSO* shownLook = nullptr;  // the character, or the same in the suit
 };
 

@@ -1,7 +1,9 @@
 #include "GameStage/Senses.h"
 #include "MainGame/Common/Toolkit.test.h"
 #include "MainGame/Friends/FriendScreens.h"
+#include "MainGame/Profile/UserDataService.h"
 #include "MainGame/Rewards/RareItemObtainPresenter.h"
+#include "MainGame/Story/StoryTriggerQueue.h"
 #include "MainGame/Team/DispatchRewards.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ui/widgets/ScrollView.h"
@@ -73,6 +75,32 @@ TEST(Rewards, CoinsFlyToThePurseThatIsInSight) {
     stage.App().scenes.Load("MainScene");
     stage.Run(0.1);
     EXPECT_FALSE(stage.Has("FlyingCoins")) << "its purse has gone with the town";
+}
+
+// His eyes are on the reward, then on its coins; the story comes after them.
+TEST(Rewards, CoinsAreAddedAsTheyArriveAndNothingElseComesMeanwhile) {
+    GameStage stage;
+    stage.server.Change(Returning, R"({"bag":{"03302":100}})");
+    stage.LogInAs(Returning);
+    const auto purse = [&] { return stage["purse/coins/amount"].Text(); };
+    stage.server.Change(Returning, R"({"bag":{"03302":600}})");
+    UserDataService::Current().RefreshProfile();
+    RareItemObtainPresenter::Present({Coins});
+    stage.See("ItemObtainedWindow");
+    StoryTriggerQueue::Current().Request({.storyId = "初遇陆肖", .evaluateGate = StoryTriggerQueue::AlwaysTrue});
+    stage.Run(2);
+    EXPECT_EQ(purse(), "100");
+    stage.Tap("收下");
+    ASSERT_TRUE(stage.Has("FlyingCoins"));
+    bool hasCountedInFlight = false;
+    for (; stage.Has("FlyingCoins"); stage.Frame()) {
+        ASSERT_FALSE(stage.Has("StoryDialogPanel"));
+        hasCountedInFlight |= purse() != "100";
+    }
+    EXPECT_TRUE(hasCountedInFlight) << "from the first coin on";
+    stage.See("StoryDialogPanel");
+    stage.Run(1);
+    EXPECT_EQ(purse(), "600");
 }
 
 TEST(Rewards, AreHeardAndFelt) {

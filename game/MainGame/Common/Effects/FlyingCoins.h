@@ -3,8 +3,13 @@
 
 #include "MainGame/MainGame.h"
 #include "ReZazerove/Tools/MyObjectPool.h"
+#include "ReZazeroveUI/Attention/Attention.h"
 #include "core/Component.h"
 #include "motion/Tween.h"
+
+namespace engine {
+class Label;
+}
 
 namespace MainGame {
 
@@ -21,6 +26,10 @@ public:
     Tween Play(glm::vec3 from, glm::vec3 to);
     void Reset() override;
 
+    // Of a reward, which has the player's attention until it has arrived.
+    Ref<Label> purse;  // that the first coin has yet to reach
+    Attention::Turn turn;
+
     DESCRIBE(FlyingCoinItem, Component, spreadRadius, lingerDuration, flyDuration, shrinkDuration, stagger)
 
 private:
@@ -30,5 +39,7 @@ private:
 // What the player has been given goes where he will find it: from `reward` to the purse on the page below, which gives
 // a jump. Only coins and wealth have a purse; where none is in sight, nothing flies.
 void FlyToPurse(const Node& reward, std::string_view itemCode);
+// Whether it waits for the first of such coins.
+bool AwaitsCoins(const Label& purse);
 
 }  // namespace MainGame
