@@ -93,7 +93,7 @@ bool GuideChainController::StartChain(const OnboardingOrchestrator::Chain& chain
                                       const std::string& fromStepId) {
     if (!IsOrchestratorIdle()) return false;
     playing = Play{chain->chainId, report};
-    mailbox.SetUnderWay(true);
+    mailbox.Begin();
     if (fromStepId.empty()) return orchestrator->StartChain(chain, report);
     orchestrator->ResumeChain(chain, fromStepId);
     return true;
@@ -106,7 +106,7 @@ void GuideChainController::HandleChainCompleted() {
     std::optional<Report> own;
     if (playing && playing->chainId == chainId) {
         own = std::exchange(playing, {})->report;
-        mailbox.SetUnderWay(false);
+        mailbox.GoOnWhileMailboxIsOpen();
     }
     if (own == Report::ToServer) StoryProgressCoordinator::Current().MarkPlayedLocally(chainId);
     OnChainCompleted(chainId, own);
@@ -115,7 +115,7 @@ void GuideChainController::HandleChainCompleted() {
 void GuideChainController::HandleChainAborted(const std::string& chainId) {
     if (!playing || playing->chainId != chainId) return;
     if (!IsAnyCommandUnderWay()) ++aborts[chainId];  // else it was the line
-    mailbox.SetUnderWay(false);
+    mailbox.GiveUp();
     OnOwnChainAborted();
     playing.reset();
 }

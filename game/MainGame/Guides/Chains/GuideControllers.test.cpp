@@ -108,6 +108,22 @@ TEST(GuideChains, TheMailStepsThatCannotBeDoneAreSkipped) {
     }
 }
 
+// The chain's last tap claims the letter, and the answer comes after its end.
+TEST(GuideChains, TheMailBoxClosesBelowTheReward) {
+    Career stage;
+    stage.ReachTheCapsule();
+    stage.server.Delay("/game/mail/claim", 1s);
+    stage.LogInAs(Returning);
+    const auto hasClaimed = [&] { return stage.server.Requests("/game/mail/claim") > 0; };
+    while (!hasClaimed()) {
+        stage.Await("what comes next", [&] { return hasClaimed() || NextPrompt(stage); });
+        if (!hasClaimed()) NextPrompt(stage)->answer();
+    }
+    stage.See("ItemObtainedWindow");
+    stage.Run(1.5);
+    EXPECT_FALSE(Panels::IsPresent("MailWindow"));
+}
+
 TEST(GuideChains, TheWorldLevelShowsOnceItsGuideIsOverAlsoWhenTheReportIsRefused) {
     Career stage;
     stage.Forget(Rich, "装备时装引导");

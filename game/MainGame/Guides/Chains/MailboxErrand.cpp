@@ -29,9 +29,24 @@ void MailboxErrand::Register() {
     SignalBus::Subscribe<CapsuleMailClaimedSignal>({this, [this](const auto&) { OnMailClaimed(); }});
 }
 
-void MailboxErrand::SetUnderWay(bool value) {
-    isUnderWay = value;
+void MailboxErrand::Begin() {
+    GiveUp();
+    isUnderWay = true;
+}
+
+void MailboxErrand::GiveUp() {
+    isUnderWay = false;
     closeMailboxRoutine.Stop();
+    ending.Stop();
+}
+
+void MailboxErrand::GoOnWhileMailboxIsOpen() {
+    ending = host.Start(EndWithMailbox());
+}
+
+Task MailboxErrand::EndWithMailbox() {
+    co_await Until([] { return !IsMailboxOpen(); });
+    isUnderWay = false;
 }
 
 // ---- Steps that cannot be done

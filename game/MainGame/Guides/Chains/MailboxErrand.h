@@ -7,7 +7,7 @@
 namespace MainGame {
 
 // The three steps with which a chain fetches a mail. The mail may be missing, claimed or empty by then: the steps that
-// cannot be done are skipped. While the chain is under way, the box closes by itself after the claim.
+// cannot be done are skipped. The box closes by itself after the claim, below the reward.
 class MailboxErrand : public Object {
 public:
     static constexpr const char *MailPanelKey = "MailWindow", *MailEntryStepId = "点击邮件入口",
@@ -29,7 +29,10 @@ public:
         : host(host), logPrefix(std::move(logPrefix)), terms(terms) {}
 
     void Register();
-    void SetUnderWay(bool value);
+    void Begin();
+    void GiveUp();
+    // The chain is complete. Its last tap may have been the claim, whose answer is still to come.
+    void GoOnWhileMailboxIsOpen();
 
 private:
     void ShouldSkipGuideStep(const std::string& flowId, const std::string& stepId, bool& skip);
@@ -38,12 +41,13 @@ private:
     void OnMailClaimed();
     void EnsureMailboxCloseRoutine(std::string reason);
     Task CloseMailboxAfterDelayRoutine(std::string reason);
+    Task EndWithMailbox();
 
     Component& host;  // its owner, which runs its task
     std::string logPrefix;
     Terms terms;
     bool isUnderWay = false;
-    TaskHandle closeMailboxRoutine;
+    TaskHandle closeMailboxRoutine, ending;
 };
 
 }  // namespace MainGame
