@@ -185,6 +185,7 @@ void FriendStoryPlayer::Forget() {
     FriendScreenEvents::Current().WindowClosed.Remove({this, &FriendStoryPlayer::OnGetClientClosed});
     pendingPopups.clear();
     pendingTipFriendCode.clear();
+    firstMeetStory.clear();
     FirstMiniGameClearedThisSession = PendingZsfNoDFirst = PendingZsfDFirst = false;
     Panels::Close(PanelType::StoryDialogPanel);  // it would stay through the change of scenes
     // One that is still loading has no panel to say so, and would come up over the login.
@@ -259,6 +260,7 @@ void FriendStoryPlayer::HandleStoryEnded(const std::string& storyId) {
     MarkPlayedLocally(storyId);
     const auto reported = [this, storyId, popup = entry.mapped()](const auto& accepted) {
         if (accepted) OnReported(storyId, popup);
+        if (firstMeetStory == storyId) firstMeetStory.clear();
     };
     StoryProgressCoordinator::Current().ReportStoryCompleted(storyId).truth.Then(this, reported);
 }
@@ -300,7 +302,13 @@ void FriendStoryPlayer::QueueFollowUpStory() {
 void FriendStoryPlayer::TryPlaySceneFirstMeets(const std::string& sceneName) {
     if (sceneName.empty()) return Log::Warning("[FriendStoryPlayer] TryPlaySceneFirstMeets 场景名为空，跳过");
     Log::Info("[FriendStoryPlayer] 场景初遇触发请求: scene={}", sceneName);
-    Start(FindFirstMeet(sceneName));
+    firstMeetSearch = Start(FindFirstMeet(sceneName));
+}
+
+bool FriendStoryPlayer::IsFirstMeetUnderWay() const {
+    const PanelShowQueue* popUps = PanelShowQueue::Instance();
+    return firstMeetSearch.Running() || !firstMeetStory.empty() || !pendingTipFriendCode.empty() ||
+           (popUps && popUps->IsQueued(PanelType::GetClientWindow));
 }
 
 // Until the progress is known, somebody whom the player has met long ago would be chosen. He may leave meanwhile.
@@ -360,7 +368,10 @@ const StoryTriggerInfo* FriendStoryPlayer::TryGetFirstMeetInfoForScene(std::stri
 // Only the gate commits, so that two who ask in one frame find the same row, and one meeting takes place.
 void FriendStoryPlayer::RequestFirstMeetByConfig(const FirstMeet& meeting) {
     const auto gate = [this, meeting] { return ConfigFirstMeetGate(meeting); };
-    StoryTriggerQueue::Current().Request(RequestFor(meeting.info->storyName, 0, meeting.info->storyId, gate));
+    StoryRequest request = RequestFor(meeting.info->storyName, 0, meeting.info->storyId, gate);
+    request.onDropped = {this, [this, usual = request.onDropped] { usual(), firstMeetStory.clear(); }};
+    firstMeetStory = request.storyId;
+    StoryTriggerQueue::Current().Request(std::move(request));
 }
 
 TaskOf<bool> FriendStoryPlayer::ConfigFirstMeetGate(FirstMeet meeting) {

@@ -1,7 +1,12 @@
 #include "MiniGames/Panels/StartPanel.h"
 
+#include "MainGame/Story/FriendStoryPlayer.h"
 #include "MiniGames/Panels/StaminaWindow.h"
 #include "MiniGames/Session/SessionController.h"
+#include "ReZazeroveUI/Attention/Attention.h"
+#include "ReZazeroveUI/Scenes/SceneTransitionManager.h"
+#include "core/Now.h"
+#include "ui/Motion.h"
 
 namespace MiniGames {
 
@@ -14,6 +19,33 @@ void StartPanel::OnEnter() {
     if (collectionButton) collectionButton->node.SetActive(Panels::Get("CollectionPanel") != nullptr);
     if (Node* stamina = node.FindDeep("stamina")) stamina->SetActive(MiniGameSessionController::Instance() != nullptr);
     ShowPrice();
+    Start(OfferGame());
+}
+
+// Whoever is met here comes before the game, and so does the news that he is a friend: else the offer would flash by
+// between the talks, and the friend come into the round. On a slow line the player is not kept for long.
+Task StartPanel::OfferGame() {
+    constexpr double UntilOffered = 1, UntilPlayable = 5;
+    constexpr float FadeSeconds = 0.25f;
+    if (!offer || !startButton) co_return;
+    const auto isMeeting = [] { return FriendStoryPlayer::Current().IsFirstMeetUnderWay(); };
+    startButton->SetInteractable(!isMeeting());
+    if (!isMeeting()) co_return offer->SetAlpha(1);
+
+    double alone = Now(Clock::Unscaled);  // since then he sees nothing but the empty venue
+    const auto isOver = [&](double seconds) {
+        const auto* scenes = SceneTransitionManager::Instance();
+        const bool isAlone = State() == PanelState::Running && !scenes->IsLoading() && Attention::Current().IsClear();
+        if (!isAlone) alone = Now(Clock::Unscaled);
+        return !isMeeting() || Now(Clock::Unscaled) - alone > seconds;
+    };
+    offer->SetAlpha(0);
+    offer->takesHits = false;
+    co_await Until([&] { return isOver(UntilOffered); });
+    offer->takesHits = true;
+    FadeTo(*offer, 1, FadeSeconds);
+    co_await Until([&] { return isOver(UntilPlayable); });
+    startButton->SetInteractable(true);
 }
 
 // Of the next round, so it stays as it is while that is being paid for.

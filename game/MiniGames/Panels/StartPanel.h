@@ -17,14 +17,15 @@ public:
     std::string panelname;
     bool sentEvent = false;  // GameStart
 
-    DESCRIBE(StartPanel, BasePanel, jumpscene, sceneName, openPanel, panelname, sentEvent, collectionButton, price,
-             OnClickStart, OnClickHome, OnClickCollection, OnClickStamina)
+    DESCRIBE(StartPanel, BasePanel, jumpscene, sceneName, openPanel, panelname, sentEvent, offer, startButton,
+             collectionButton, price, OnClickStart, OnClickHome, OnClickCollection, OnClickStamina)
 
 protected:
     void OnStart() override;
     void OnEnter() override;
 
 private:
+    Task OfferGame();
     void ShowPrice();
     void OnClickStart();
     void OnClickHome() { ReturnHome(); }
@@ -32,7 +33,8 @@ private:
     void OnClickStamina();
     void Begin();
 
-    Ref<Button> collectionButton;
+    Ref<CanvasGroup> offer;
+    Ref<Button> startButton, collectionButton;
     Ref<Plate> price;
 };
 
