@@ -282,7 +282,6 @@ Task ArrowMatchManager::ShowClosing() {
     if (!co_await Until([this] { return isClosingShown; }, WinPresentationFallbackSeconds))
         Log::Warning("MatchArrow.Manager: 等待通关收场动画信号超过 {:.0f} 秒，直接进入通关表现",
                      WinPresentationFallbackSeconds);
-    Panels::Show(PanelType::WinPanel);
     EventCenter::Trigger(MyEventType::GameWin);
 }
 

@@ -1,6 +1,7 @@
 #include "GameStage/Senses.h"
+#include "MainGame/Guides/Chains/OnboardingProgressCache.h"
 #include "MainGame/Profile/UserDataService.h"
-#include "MainGame/Story/StoryTriggerQueue.h"
+#include "MainGame/Story/FriendStoryPlayer.h"
 #include "MiniGames/Panels/Countdown.h"
 #include "MiniGames/Panels/MiniGamePanelBase.h"
 #include "MiniGames/Rounds.test.h"
@@ -115,6 +116,36 @@ TEST_F(Venue, ARoundStartsOnlyWhenItIsPaidForAndAtTheServersLevel) {
     EXPECT_EQ(TheGame().played, std::vector{5});
     EXPECT_EQ(Energy(), 23);
     EXPECT_EQ(EnergyState::TryGet()->Energy, 23);
+}
+
+// Else the offer would flash by between the talks, and the new friend come into the round.
+TEST_F(Venue, AGameIsOfferedOnceItsFriendHasBeenMet) {
+    std::erase_if(OnboardingProgressCache::Current().Progress->completedChains,
+                  [](const std::string& title) { return title == "初遇vad"; });
+    const auto isOffered = [&] { return stage["StartPanel/offer"].As<CanvasGroup>().Alpha() > 0; };
+    const auto mayPlay = [&] { return stage["start"].Interactable(); };
+    stage.server.Delay("/game/story/node/complete", 3s);
+    stage.App().scenes.loaded.Add(
+        {&stage.App(), [](const std::string& scene) { FriendStoryPlayer::Current().TryPlaySceneFirstMeets(scene); }});
+    SceneTransitionManager::Instance()->LoadSceneAsync(Cafe, SceneTransitionAnimations::Fade);
+    while (!stage.Has("StoryDialogPanel")) {
+        ASSERT_FALSE(stage.Has("StartPanel") && (isOffered() || mayPlay()));
+        stage.Frame();
+    }
+    stage.ReadStory().Run(2);
+    EXPECT_TRUE(isOffered() && !mayPlay()) << "the server has yet to hear of it";
+    stage.Tap("GetClientWindow/btn_close").Await("the game may begin", mayPlay);
+}
+
+// It comes while the last move is still to be seen.
+TEST_F(Venue, AWonRoundWaitsForTheQuestionToLogInAgain) {
+    Start();
+    TheGame().lastMove = []() -> Task { co_await Seconds(1); };
+    stage.server.Refuse("*", "", {.status = 401, .times = 100'000});
+    TheGame().Win();
+    stage.See("SelectionsWindow");
+    stage.Run(2);
+    EXPECT_FALSE(stage.Has("WinPanel"));
 }
 
 TEST_F(Venue, AWinAndALossHaveJinglesOfTheirOwn) {

@@ -197,7 +197,6 @@ Task GamePanel::ShowLastBottles() {
     for (const Ref<BottoleView>& view : Views()) delay = std::max(delay, view->CompletionPresentationRemaining());
     co_await Seconds(delay);
     Log::Info("[GamePanel] 瓶子封口演出结束，打开胜利页。");
-    Panels::Show(PanelType::WinPanel);
     EventCenter::Trigger(MyEventType::GameWin);
 }
 

@@ -2,6 +2,7 @@
 
 #include "MiniGames/Panels/MiniGamePanelBase.h"
 #include "MiniGames/Scene/Venue.h"
+#include "ReZazeroveUI/Attention/Attention.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "core/Changes.h"
@@ -104,7 +105,8 @@ Task Round::ShowWin() {
         const ScreenLock lock(Screen());
         co_await lastMove();
     }
-    if (!Panels::IsPresent(PanelType::WinPanel)) Panels::Show(PanelType::WinPanel);
+    co_await Until([] { return Attention::Current().IsClear(); });  // he may be asked to log in again
+    Panels::Show(PanelType::WinPanel);
 }
 
 void Round::Lose(Loss why, const std::string& headline) {
