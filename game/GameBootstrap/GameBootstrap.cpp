@@ -1,5 +1,6 @@
 #include "GameBootstrap/GameBootstrap.h"
 
+#include "GameBootstrap/ShopDoor.h"
 #include "GameBootstrap/StoryAssetProvider.h"
 #include "ReZazerove/ConfigRegistry.h"
 #include "ReZazerove/Guidance/GuideModule.h"
@@ -164,6 +165,7 @@ void GameBootstrap::StartPlatform() {
 // ---- The game begins, sleeps and ends
 
 void GameBootstrap::OnFirstFrame() {
+    UIManager::WhenReady({this, [] { ShopDoor::Hang(); }});
     Start(EnterGame());
 }
 

@@ -41,7 +41,7 @@ ROAD("panels") {
     panels.LoadPanel("LoginFailedWindow");
     SceneTransitionManager::Instance()->LoadSceneAsync("LoadingScene", SceneTransitionAnimations::Fade);
     player.Run(1);
-    player.Gone("DefaultSceneLoadingPage");
+    player.Gone("ShopDoor");
     player.Check(!player.Has("LoginFailedWindow"), "a window outlives its scene");
     player.LogInAs(Returning);
 }
