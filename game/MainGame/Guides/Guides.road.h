@@ -62,7 +62,7 @@ inline std::optional<Prompt> NextPrompt(Player& player) {
 
 // Answers all until the game has left him alone for a moment. `look` sees each prompt first, and may take its place.
 inline void Attend(Player& player, const std::function<bool(const Prompt&)>& look = {}) {
-    constexpr double Moment = 1.5, Patience = 40;
+    constexpr double Moment = 2.5, Patience = 40;
     std::optional<Prompt> prompt;
     const auto isAsked = [&] { return (prompt = NextPrompt(player)).has_value(); };
     const auto isOpen = [](const auto& window) { return Panels::IsPresent(window.first); };
