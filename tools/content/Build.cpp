@@ -1,10 +1,5 @@
 #include "contentbuild/Build.h"
 
-#include <fmt/format.h>
-
-#include <algorithm>
-#include <sstream>
-
 #include "contentbuild/Dictionary.h"
 #include "contentbuild/Fonts.h"
 #include "contentbuild/Links.h"
@@ -21,45 +16,30 @@ namespace content {
 
 namespace {
 
-// Whoever has made several mistakes hears of all of them at once.
-class Mistakes {
-public:
-    // Does the step, and returns whether it found nothing wrong.
-    template <class Step>
-    bool None(Step step) {
-        try {
-            step();
-            return true;
-        } catch (const Mistake& mistake) {
-            Add(mistake.what());
-        } catch (const localserver::TableMistakes& mistakes) {
-            Add(mistakes.what());
-        }
-        return false;
-    }
-    std::string Told() const { return fmt::format("{}", fmt::join(all, "\n")); }
-
-private:
-    // Several steps may trip over the same line.
-    void Add(const std::string& lines) {
-        std::istringstream in(lines);
-        for (std::string line; std::getline(in, line);)
-            if (std::ranges::count(all, line) == 0) all.push_back(line);
-    }
-    std::vector<std::string> all;
-};
-
 void CheckTables(const std::filesystem::path& content) {
-    if (std::filesystem::exists(content / "tables.xml")) localserver::Tables(content / "tables");
+    if (std::filesystem::exists(content / "tables.xml")) try {
+            localserver::Tables(content / "tables");
+        } catch (const localserver::TableMistakes& mistakes) {
+            throw Mistake(mistakes.what());
+        }
 }
 
-std::vector<Job> AllJobs(Studio& studio, const std::filesystem::path& content) {
-    const Stories stories = CompileStories(content);
-    std::vector<Job> jobs = FilmJobs(content);  // they take longest, so they start first
-    for (auto& more : {TextureJobs(studio, content / "art"), SoundJobs(content), ChartJobs(content), TextJobs(content),
-                       stories.jobs, DictionaryJobs(content, stories.english), FontJobs(content), RopeJobs(content)}) {
-        jobs.insert(jobs.end(), more.begin(), more.end());
-    }
+// Everything that is to be made, but for what has mistakes in its sources.
+std::vector<Job> AllJobs(Studio& studio, const std::filesystem::path& content, Mistakes& mistakes) {
+    std::vector<Job> jobs;
+    const auto add = [&](const std::vector<Job>& more) { jobs.insert(jobs.end(), more.begin(), more.end()); };
+    mistakes.None([&] { add(FilmJobs(content)); });  // they take longest, so they start first
+    mistakes.None([&] { add(TextureJobs(studio, content / "art")); });
+    mistakes.None([&] { add(SoundJobs(content)); });
+    mistakes.None([&] { add(ChartJobs(content)); });
+    mistakes.None([&] { add(TextJobs(content)); });
+    mistakes.None([&] {
+        const Stories stories = CompileStories(content);
+        add(stories.jobs);
+        add(DictionaryJobs(content, stories.english));
+    });
+    mistakes.None([&] { add(FontJobs(content)); });
+    mistakes.None([&] { add(RopeJobs(content)); });
     return jobs;
 }
 
@@ -69,14 +49,16 @@ std::string Build(const std::filesystem::path& content, const std::filesystem::p
                   const std::filesystem::path& store) {
     std::filesystem::path workshop = package;
     workshop += "-workshop";
-    Mistakes mistakes;
-    pugi::xml_document index;
+    Mistakes mistakes, unmade;
     mistakes.None([&] { CheckTables(content); });
     mistakes.None([&] { CheckDictionary(content); });
-    const bool isMade = mistakes.None([&] {
+    pugi::xml_document index;
+    bool isMade = mistakes.None([&] {
         Studio studio(content / "art", content / "tokens.xml");
-        index = RunJobs(AllJobs(studio, content), workshop, store);
+        const std::vector<Job> jobs = AllJobs(studio, content, unmade);
+        index = RunJobs(jobs, workshop, store);
     });
+    isMade &= mistakes.None([&] { unmade.Throw(); });
     if (isMade) {
         mistakes.None([&] { CheckPictures(content, index); });
         mistakes.None([&] { CheckLinks(content, index); });

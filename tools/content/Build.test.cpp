@@ -202,7 +202,10 @@ TEST_F(BuildTest, AllMistakesAreToldAtOnce) {
     Put("tables.xml", "<tables><file name='Days.xml'><Days Day='1..'/></file></tables>");
     Put("tables/Days.xml", "<data><Days>\n<info Day=''/></Days></data>");
     Put("words/A.xml", "<words><word zh='早' en='Hi'/>\n<word zh='早' en='Hello'/></words>");
-    EXPECT_THAT(Mistakes(), testing::AllOf(HasSubstr("x.svg:1: "), HasSubstr("Days.xml:2: "), HasSubstr("A.xml:2: ")));
+    Put("screens/A.xml", "<A>\n</B>");
+    Put("data/B.xml", "<A>\n\n</B>");
+    EXPECT_THAT(Mistakes(), testing::AllOf(HasSubstr("x.svg:1: "), HasSubstr("Days.xml:2: "), HasSubstr("A.xml:2: "),
+                                           HasSubstr("screens/A.xml:2: "), HasSubstr("B.xml:3: ")));
 }
 
 TEST_F(BuildTest, OnlyWhatChangedIsMadeAgainAndWhatIsGoneLeaves) {

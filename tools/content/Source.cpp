@@ -12,6 +12,20 @@
 namespace content {
 namespace fs = std::filesystem;
 
+std::string Mistakes::Told() const {
+    return fmt::format("{}", fmt::join(all, "\n"));
+}
+
+void Mistakes::Throw() const {
+    if (!all.empty()) throw Mistake(Told());
+}
+
+void Mistakes::Add(const std::string& lines) {
+    std::istringstream in(lines);
+    for (std::string line; std::getline(in, line);)
+        if (std::ranges::count(all, line) == 0) all.push_back(line);
+}
+
 std::string ReadFile(const fs::path& file) {
     std::ifstream in(file, std::ios::binary);
     if (!in) throw Mistake(file.string() + ":1: error: cannot be read");

@@ -15,6 +15,28 @@ struct Mistake : std::runtime_error {
     using std::runtime_error::runtime_error;
 };
 
+// Gathers them, so that whoever has made several hears of all at once.
+class Mistakes {
+public:
+    // Does the step, and returns whether it found nothing wrong.
+    template <class Step>
+    bool None(Step step) {
+        try {
+            step();
+            return true;
+        } catch (const Mistake& mistake) {
+            Add(mistake.what());
+            return false;
+        }
+    }
+    std::string Told() const;  // a line each; empty for none
+    void Throw() const;        // if there are any
+
+private:
+    void Add(const std::string& lines);  // several steps may trip over the same line
+    std::vector<std::string> all;
+};
+
 std::string ReadFile(const std::filesystem::path& file);
 
 // Leaves an equal file untouched, and never leaves half a file behind.

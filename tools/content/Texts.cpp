@@ -67,16 +67,19 @@ std::vector<Job> TextJobs(const fs::path& content) {
     }
 
     std::vector<Job> jobs;
-    for (const fs::path& file : files) {
+    const auto add = [&](const fs::path& file) {
         const fs::path path = file.lexically_relative(content);
-        if (path.generic_string().starts_with("tables/server/")) continue;  // the server's own business
+        if (path.generic_string().starts_with("tables/server/")) return;  // the server's own business
         if (path.extension() == ".json") CheckJson(file);
         if (const auto xml = path.extension() == ".xml" ? std::make_unique<Document>(file) : nullptr;
             xml && IsFamily(*xml))
             AddFamily(*xml, jobs);
         else
             jobs.push_back(TextJob(path, ReadFile(file)));
-    }
+    };
+    Mistakes mistakes;
+    for (const fs::path& file : files) mistakes.None([&] { add(file); });
+    mistakes.Throw();
     return jobs;
 }
 
