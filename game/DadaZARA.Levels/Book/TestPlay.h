@@ -1,6 +1,7 @@
 #pragma once
 #include "DadaZARA.Levels/Book/RopeKnots.h"
 #include "DadaZARA.Levels/Making/RopeGenerationSandbox.h"
+#include "DadaZARA/Solver/RopeGeo.h"
 
 namespace DadaZARA {
 
@@ -47,6 +48,28 @@ public:
         return Min(seconds, most);
     }
 
+    // What a rest has cut short: ropes that leave within two more seconds in which none may sleep, and by how much one
+    // of the others gets shorter. Those that are free already leave first.
+    struct Loss {
+        int ropes = 0;
+        float slack = 0;
+    };
+    Loss RunOn() {
+        for (float seconds = 0; seconds < 10 && IsAnyLeaving();) seconds += Rest(6);
+        const int left = World().retraction.RetractedCount();
+        std::vector<float> lengths;
+        for (const XpbdRope& rope : World().Ropes) lengths.push_back(RopeGeo::PolylineLength(rope.P));
+        for (int tick = 0; tick < 120; ++tick) {
+            World().solver.activity.Disturb();
+            World().TickContentReplay(1.0f / 60);
+        }
+        Loss loss{.ropes = World().retraction.RetractedCount() - left};
+        for (size_t i = 0; i < lengths.size(); ++i)
+            if (const XpbdRope& rope = World().Ropes[i]; !rope.Retracted)
+                loss.slack = Max(lengths[i] - RopeGeo::PolylineLength(rope.P), loss.slack);
+        return loss;
+    }
+
 private:
     static std::unique_ptr<RopeGenerationSandbox> Stage(const RopeBookLevel& level) {
         std::string error;
@@ -54,6 +77,12 @@ private:
             level.Board, level.Layout, {.autoRetract = true, .attachmentDepth = RopeBookLevel::AttachmentDepth}, error);
         Demand(sandbox != nullptr, "{0}", error);
         return sandbox;
+    }
+
+    bool IsAnyLeaving() const {
+        for (int i = 0; i < std::ssize(World().Ropes); ++i)
+            if (!World().Ropes[i].Retracted && !World().judge.HasProjectedIntersection(i)) return true;
+        return World().retraction.IsRetractionAnimating();
     }
 
     const BoardSocket* Target(const RopeHandle& handle) {

@@ -102,10 +102,22 @@ TEST(RopeKnots, RopesComeToRestHoweverTheyWereTangled) {
     RandomPlay play(BookLevel(20), 1);
     for (int move = 0; move < 8; ++move) {
         play.Move();
-        EXPECT_LT(play.Rest(4), 2) << move;
+        EXPECT_LT(play.Rest(4), 4) << move;
         EXPECT_LT(play.World().judge.FramePenetration, 0.0015f) << move;
     }
     EXPECT_EQ(play.Crossings, 0);
+}
+
+TEST(RopeKnots, NoRopeSleepsBeforeItHasComeApartFromTheOthers) {
+    engine::Stage stage;
+    RandomPlay play(BookLevel(9), 809);
+    for (int move = 0; move < 5; ++move) {
+        play.Move();
+        play.Rest(6);
+        const RandomPlay::Loss loss = play.RunOn();
+        EXPECT_EQ(loss.ropes, 0) << move;
+        EXPECT_LT(loss.slack, 0.1f) << move;
+    }
 }
 
 TEST(RopeKnots, TheMakerStillMakesTheLevelThatIsKept) {

@@ -65,7 +65,7 @@ bool RopeActivity::NoteChanges() {
         resampled |= engine::Changes(ropes[i].topology, rope.TopologyVersion);
     }
     if (disturbed || !MaySleep())
-        for (Record& record : ropes) record.undisturbedSeconds = 0;
+        for (Record& record : ropes) record.BeginAnew();
     return disturbed || resampled;
 }
 
@@ -143,21 +143,16 @@ void RopeActivity::EndResponsiveActivity(float h, float residual) {
     if (!MaySleep()) return;
     const bool resolved = world.judge.FramePenetration < ResponsiveIterationContactTolerance &&
                           residual < ResponsiveIterationContactTolerance;
-    for (Record& record : ropes) {
-        record.islandRests = true;
-        record.islandDriven = false;
-    }
-    for (int i = 0; i < std::ssize(ropes); ++i)
-        if (ropes[i].driven) ropes[IslandRoot(i)].islandDriven = true;
+    Stiffen(h);
+    for (Record& record : ropes) record.islandRests = true;
     for (int i = 0; i < std::ssize(ropes); ++i) {
         if (!world.Ropes[i].Awake()) continue;
         Record& record = ropes[i];
-        record.undisturbedSeconds = ropes[IslandRoot(i)].islandDriven ? 0 : record.undisturbedSeconds + h;
         // A rope's own reel is no disturbance from outside: under a trembling rope it turns by a hair for ever.
         const int version = world.Ropes[i].RestVersion;
         const bool reeled = engine::Changes(record.material.restVersion, version);
         record.quietSeconds = resolved && !reeled && IsQuietIslandRope(i, h) ? record.quietSeconds + h : 0;
-        if (record.quietSeconds < SleepSeconds && record.undisturbedSeconds < RestSeconds)
+        if (record.quietSeconds < SleepSeconds && record.stiffSeconds < StiffenSeconds)
             ropes[IslandRoot(i)].islandRests = false;
     }
     for (int i = 0; i < std::ssize(ropes); ++i) {
@@ -167,6 +162,49 @@ void RopeActivity::EndResponsiveActivity(float h, float residual) {
         rope.SetShape(rope.P);
         Remember(ropes[i].quietPose, rope);
     }
+}
+
+// One rope on its way loosens its whole island again, as slowly as it has grown stiff: a single jolt does not count.
+void RopeActivity::Stiffen(float h) {
+    for (Record& record : ropes) record.islandDriven = record.islandTravels = false;
+    for (int i = 0; i < std::ssize(ropes); ++i) {
+        Record &record = ropes[i], &island = ropes[IslandRoot(i)];
+        island.islandDriven |= record.driven;
+        if (!world.Ropes[i].Awake()) continue;
+        record.travel.Follow(world.Ropes[i], h);
+        island.islandTravels |= record.travel.GoesOn();
+    }
+    for (int i = 0; i < std::ssize(ropes); ++i) {
+        if (!world.Ropes[i].Awake()) continue;
+        Record& record = ropes[i];
+        const Record& island = ropes[IslandRoot(i)];
+        if (island.islandDriven) {
+            record.BeginAnew();
+            continue;
+        }
+        record.undisturbedSeconds += h;
+        const bool loosens = island.islandTravels && record.undisturbedSeconds < MostSeconds - StiffenSeconds;
+        record.stiffSeconds = Min(Max(record.stiffSeconds + (loosens ? -h : h), 0), StiffenSeconds);
+    }
+}
+
+void RopeActivity::Travel::Follow(const XpbdRope& rope, float h) {
+    constexpr float Moment = 0.15f, Slow = 0.08f, SlowReel = 0.05f;  // seconds; metres a second
+    if (seconds > 0 && sum.size() != rope.P.size()) Restart();
+    if (seconds == 0) {
+        for (auto* pose : {&sum, &mean}) pose->reserve(rope.P.capacity());
+        sum.assign(rope.P.size(), Vec3(0));
+    }
+    for (size_t i = 0; i < sum.size(); ++i) sum[i] += rope.P[i] * h;
+    if ((seconds += h) < Moment) return;
+
+    for (Vec3& point : sum) point /= seconds;
+    const float way = Slow * seconds;
+    const auto isNear = [way](Vec3 one, Vec3 other) { return Squared(other - one) <= way * way; };
+    goesOn = std::abs(rope.RestLength - ropeLength) > SlowReel * seconds || !std::ranges::equal(sum, mean, isNear);
+    sum.swap(mean);
+    ropeLength = rope.RestLength;
+    seconds = 0;
 }
 
 bool RopeActivity::IsQuietIslandRope(int index, float h) {
@@ -202,7 +240,7 @@ void RopeActivity::WakeResponsiveContact(int rope, float h) {
 }
 
 void RopeActivity::Wake(int rope) {
-    if (std::exchange(world.Ropes[rope].ResponsiveSleeping, false)) ropes[rope].undisturbedSeconds = 0;
+    if (std::exchange(world.Ropes[rope].ResponsiveSleeping, false)) ropes[rope].BeginAnew();
     ropes[rope].quietSeconds = 0;
 }
 

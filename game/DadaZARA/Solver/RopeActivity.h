@@ -12,17 +12,22 @@ class XpbdRope;
 // Decides which ropes are simulated. Ropes that may touch form an island; an island sleeps when all its ropes have
 // been quiet for a while, and wakes as soon as anything changes that could move one of them.
 //
-// A tight knot may never get quiet by itself: its contacts and lengths correct one another for ever, by a millimetre or
-// by ten. So ropes also grow stiff when nothing disturbs their island, and sleep once they stand:
+// When ropes stop decides which of them count as free, so none is stopped on its way: not while its mean pose travels,
+// nor while its reel turns. But a tight knot may never get quiet: its contacts and lengths correct one another for
+// ever, by a millimetre or by ten. So an island in which ropes only tremble in place grows stiff, and sleeps once it
+// stands:
 //
-//     motion  1 ───────╮
-//                        ╲
-//             0            ╰── asleep
-//               0    0.3   1.5 s undisturbed
+//     motion  1 ──────────────╮
+//                               ╲
+//             0                   ╰── asleep
+//               a rope travels │ all tremble in place, for StiffenSeconds
+//
+// An island that travels without end, as a rope may between two others, grows stiff too, MostSeconds after whatever
+// last disturbed it.
 class RopeActivity {
 public:
     static constexpr float SleepSeconds = 0.6f, QuietSpeed = 0.02f;
-    static constexpr float FreeSeconds = 0.3f, RestSeconds = 1.5f;
+    static constexpr float StiffenSeconds = 0.4f, MostSeconds = 4.5f;
 
     explicit RopeActivity(RopeWorld& world) : world(world) {}
 
@@ -37,9 +42,7 @@ public:
     void WakeResponsiveContact(int rope, float h);
     bool IsDriven(int rope) const { return ropes[rope].driven; }  // one of its handles is not at rest
     // How much of its way in this substep it keeps.
-    float MotionShare(int rope) const {
-        return Clamp01((RestSeconds - ropes[rope].undisturbedSeconds) / (RestSeconds - FreeSeconds));
-    }
+    float MotionShare(int rope) const { return Clamp01(1 - ropes[rope].stiffSeconds / StiffenSeconds); }
 
     int SleepingParticles = 0;
 
@@ -50,6 +53,19 @@ private:
         bool pinStart, pinEnd;
         bool operator==(const Material&) const = default;
     };
+    // Whether a rope gets anywhere. Its mean pose over a moment is compared with that of the moment before, since each
+    // single pose trembles.
+    class Travel {
+    public:
+        void Follow(const XpbdRope& rope, float h);
+        void Restart() { seconds = 0, mean.clear(), goesOn = true; }
+        bool GoesOn() const { return goesOn; }
+
+    private:
+        std::vector<Vec3> sum, mean;  // the second of the last moment; empty for none
+        float seconds = 0, ropeLength = 0;
+        bool goesOn = true;
+    };
     struct Record {
         int topology = -1;  // these three as at the last substep
         bool retracted = false;
@@ -59,8 +75,11 @@ private:
         bool driven = false;
         float quietSeconds = 0;
         std::vector<Vec3> quietPose;
-        float undisturbedSeconds = 0;
-        bool islandAwake = false, islandDriven = false, islandRests = false;  // of an island's root
+        Travel travel;
+        float undisturbedSeconds = 0, stiffSeconds = 0;
+        bool islandAwake = false, islandDriven = false, islandTravels = false, islandRests = false;  // of its root
+
+        void BeginAnew() { travel.Restart(), undisturbedSeconds = stiffSeconds = 0; }
     };
 
     bool MaySleep() const;
@@ -68,6 +87,7 @@ private:
     void OpenRope(int index, float h);
     bool IsUndisturbed(int index) const;
     void WakeDrivenRopes();
+    void Stiffen(float h);
     bool WakeIslands();
     bool IsQuietIslandRope(int index, float h);
     void Wake(int rope);

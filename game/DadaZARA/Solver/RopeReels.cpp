@@ -7,7 +7,7 @@
 namespace DadaZARA {
 namespace {
 
-constexpr float UnmovedShare = 0.1f;  // of the reel's speed, for a rope that nobody moves
+constexpr float UnmovedShare = 0.2f;  // of the reel's speed, for a rope that nobody moves
 
 }  // namespace
 

@@ -44,7 +44,8 @@ Drag MeasureDrag(TestWorld& table) {
     return best;
 }
 
-// Each end of the tangle is carried a socket aside. The figures are those of the worst move.
+// Each end of the tangle is carried a socket aside. The figures are those of the worst move; and of the tangle when it
+// is merely woken.
 void ReportRest(TestWorld& table) {
     float slowest = 0, stretch = 0;
     for (RopeHandle& handle : table->Handles) {
@@ -56,6 +57,9 @@ void ReportRest(TestWorld& table) {
     }
     Report("rope.stretch", stretch, "ratio");
     Report("rope.sleep_s", slowest, "s");
+    table->ResetAll();
+    table->solver.activity.Disturb();
+    Report("rope.sleep_unmoved_s", table.RunUntilAsleep(), "s");
 }
 
 // Each end of a knot is carried to its far side and let go of there.

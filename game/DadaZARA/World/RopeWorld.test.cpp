@@ -27,7 +27,7 @@ TEST(RopeSolver, MovesAlikeToTheLastBitWithAnyNumberOfWorkers) {
         return HashPositions(table.world);
     };
     // When this number changes, ropes move differently, and the stored levels must be proved again.
-    for (const int workers : {0, 0, 1, 4}) EXPECT_EQ(hashAfter600Ticks(workers), 4530800782922109416u) << workers;
+    for (const int workers : {0, 0, 1, 4}) EXPECT_EQ(hashAfter600Ticks(workers), 17557540949128662862u) << workers;
 }
 
 TEST(RopeSolver, AFastFingerPullsNoRopeThroughAnother) {
@@ -88,6 +88,16 @@ TEST(RopeSolver, ATangleFallsAsleepAndOnlyWhatIsDisturbedWakes) {
     EXPECT_TRUE(table->Ropes[0].Awake());
 }
 
+TEST(RopeActivity, ARopeIsReeledInWholeBeforeItSleeps) {
+    Stage stage;
+    TestWorld table(stage);
+    table.Lay({-4, 0}, {4, 0});
+    table.Move(0, true, {{-2, 2}, {3, 1}});
+    EXPECT_LT(table.RunUntilAsleep(), 4.5f);
+    const XpbdRope& rope = table->Ropes[0];
+    EXPECT_LT(RopeGeo::PolylineLength(rope.P), Length(rope.P.back() - rope.P.front()) + 0.1f);
+}
+
 TEST(RopeActivity, ACancelledDragLetsTheOtherRopesFallOn) {
     Stage stage;
     TestWorld table(stage);
@@ -131,13 +141,13 @@ TEST(RopeReels, ARopeThatNobodyMovesIsPaidOutSlowlyOnceItsWayIsTooLong) {
     XpbdRope& rope = table->Ropes[0];
     rope.SetResponsiveLength(2.4f, true);
     table.Run(0.1f);
-    EXPECT_NEAR(rope.RestLength, 2.43f, 0.005f);
+    EXPECT_NEAR(rope.RestLength, 2.46f, 0.005f);
     EXPECT_LT(table.RunUntilAsleep(), 2);
     EXPECT_LE(RopeGeo::PolylineLength(rope.P), rope.MaterialPathLimit() + 1e-4f);
 
     rope.SetResponsiveLength(1.2f, true);  // by more than one move may lengthen it
     table->reels.RebaseMoveStartLength(0);
-    EXPECT_LT(table.RunUntilAsleep(), 2);
+    EXPECT_LT(table.RunUntilAsleep(), 3);
     EXPECT_LE(rope.RestLength, table->reels.GetMoveLengthLimit(0));
 }
 
