@@ -312,8 +312,7 @@ TEST_F(RopeContent, TheGamesOwnCatalogAndSeriesAreServedAndFitOneAnother) {
         registry.ContentCatalog, RopeContentClientOptions{.BaseUrl = real.Url() + "/files/series/rope-series-1"},
         RopePackagedContent(), "");
     const RopeContentLoadResult last = Load(100);
-    std::string error;
-    EXPECT_EQ(last.Layout, registry.ContentCatalog->TryGetLayout("level-100", 1, error)) << last.Error << error;
+    EXPECT_EQ(last.Layout, BookLevel(100).Layout) << last.Error;
 }
 
 }  // namespace

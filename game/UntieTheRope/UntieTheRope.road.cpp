@@ -21,14 +21,19 @@ void FollowTheHand(Player& player) {
     player.Picture("leaving");
 }
 
-// Beside the board, where no socket is near.
+// On a socket that another end has.
 void HaveADropRefused(Player& player) {
     RopeWorld& world = *Flow().World();
     const RopeHandle& end = world.Handles[0];
     const std::string from = end.SocketId;
-    player.Press(RopeRoad::Pixel(world, end.Pin));
-    player.Slide(player.Ui().Screen() * glm::vec2(0.5f, 0.05f), 0.3).Run(0.5);
-    player.Picture("too-far").Lift().Await("the end is back", [&] { return !world.IsGestureActive(); });
+    const RopeHandle* nearest = nullptr;
+    for (const RopeHandle& other : world.Handles)
+        if (&other != &end && (!nearest || glm::distance(other.Pin, end.Pin) < glm::distance(nearest->Pin, end.Pin)))
+            nearest = &other;
+    const std::string rope = RopeRoad::Host(player).Session()->looks.GetRopeId(end.RopeIndex);
+    RopeRoad::Carry(player, {rope, end.IsStart, nearest->SocketId});
+    player.Run(0.3);
+    player.Picture("taken").Lift().Await("the end is back", [&] { return !world.IsGestureActive(); });
     player.CheckEqual(end.SocketId, from, "the socket after a refused drop");
     player.Check(!world.gestures.LastCancelReason.empty(), "the drop was refused");
 }

@@ -12,6 +12,11 @@ inline RopeGameFlow& Flow() {
     return *RopeGameFlow::Instance();
 }
 
+// In the book, the store's levels come after the pier's.
+inline DadaZARA::RopeBookLevel StoreLevel(int number) {
+    return DadaZARA::BookLevel(DadaZARA::RopeBookLevel::Count + number);
+}
+
 inline void AwaitLevel(Player& player) {
     player.Await("the ropes lie ready", [] { return Flow().CurrentState() == RopeGameState::Playing; }).Settle();
 }
@@ -19,7 +24,7 @@ inline void AwaitLevel(Player& player) {
 // The round that has just been paid for.
 inline void UntangleAll(Player& player) {
     AwaitLevel(player);
-    DadaZARA::RopeRoad::Untangle(player, Flow().CurrentLevel());
+    DadaZARA::RopeRoad::Untangle(player, DadaZARA::RopeBookLevel::Count + Flow().CurrentLevel());
 }
 
 }  // namespace UntieTheRope::Road

@@ -61,7 +61,7 @@ struct Store : testing::Test {
 TEST_F(Store, WhateverInterruptsAMoveLeavesAGameThatCanBePlayed) {
     Enter(1);
     StartRound(stage);
-    const RopeSolutionStep move = BookLevel(1).Solution.Steps[0];
+    const RopeSolutionStep move = StoreLevel(1).Solution.Steps[0];
     const std::function<void()> moments[] = {
         [&] { EventCenter::Trigger(MyEventType::GameStart); }, [&] { RopeRoad::Carry(stage, move); },
         [&] {
@@ -173,7 +173,7 @@ TEST_F(Store, AnEndThatIsHeldWhenTheTimeIsUpGoesBackAndTheRevivedRoundCanBeWon) 
     stage.frameSeconds = 0.25;
     stage.Await("the last seconds", [] { return Flow().RemainingSeconds() < 4; }, 200);
     stage.frameSeconds = 1.0 / 30;
-    RopeRoad::Carry(stage, BookLevel(1).Solution.Steps[0]);
+    RopeRoad::Carry(stage, StoreLevel(1).Solution.Steps[0]);
     stage.See("FailPanel");
     stage.Lift().Run(2);
     EXPECT_EQ(Flow().World()->retraction.RetractedCount(), 0);
@@ -196,7 +196,7 @@ TEST_F(Store, TheHandComesBackOnceTheRopesLieStill) {
     Enter(1);
     StartRound(stage);
     AwaitLevel(stage);
-    const std::string own = BookLevel(1).Layout.Ropes[0].RopeId;
+    const std::string own = StoreLevel(1).Layout.Ropes[0].RopeId;
     RopeRoad::Carry(stage, {.RopeId = own, .IsStart = true, .TargetSocketId = "m:3:4"});  // its slack swings
     stage.Lift().Await("the hand points at an end", IsTheHandAtAnEnd);
 }

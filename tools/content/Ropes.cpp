@@ -42,20 +42,41 @@ std::string Text(const pugi::xml_document& document) {
     return text.str();
 }
 
-std::string CatalogText(const std::vector<RopeBookLevel>& levels, const RopePublishedSeries& series) {
-    pugi::xml_document document;
-    pugi::xml_node root = document.append_child("RopeContentCatalog");
-    const pugi::xml_node boards = root.append_child("Boards"), layouts = root.append_child("Layouts");
-    for (const RopeBookLevel& level : levels) {
-        const RopePublishedEntry& entry = *series.manifest.Find(level.Number);
-        if (!boards.find_child_by_attribute("BoardId", entry.BoardId.c_str()))
-            AddItem(boards, {{"BoardId", entry.BoardId},
-                             {"GameplayHash", entry.GameplayHash},
+// The levels of one venue, in the form in which they are published.
+struct Venue {
+    std::vector<RopeBookLevel> levels;
+    RopePublishedSeries series;
+};
+
+Venue ReadVenue(const fs::path& folder, int firstNumber) {
+    Venue venue;
+    for (int number = firstNumber; number < firstNumber + RopeBookLevel::Count; ++number) {
+        const RopeBookLevel& level = venue.levels.emplace_back(ReadLevel(folder, number));
+        venue.series.Add(level.Layout, level.Solution, level.DisplayName());
+    }
+    return venue;
+}
+
+void AddBoards(pugi::xml_node boards, const std::vector<RopeBookLevel>& levels) {
+    for (const RopeBookLevel& level : levels)
+        if (!boards.find_child_by_attribute("BoardId", level.Layout.BoardId.c_str()))
+            AddItem(boards, {{"BoardId", level.Layout.BoardId},
+                             {"GameplayHash", level.Layout.GameplayHash},
                              {"DisplayName", fmt::format("{} × {}", level.Columns, level.Rows)},
                              {"Mode", "Grid"},
                              {"Columns", fmt::to_string(level.Columns)},
                              {"Rows", fmt::to_string(level.Rows)},
                              {"HandleRestHeight", fmt::to_string(RopeBookLevel::HandleRestHeight)}});
+}
+
+// The store's levels, and the boards of both.
+std::string CatalogText(const Venue& store, const Venue& pier) {
+    pugi::xml_document document;
+    pugi::xml_node root = document.append_child("RopeContentCatalog");
+    const pugi::xml_node boards = root.append_child("Boards"), layouts = root.append_child("Layouts");
+    AddBoards(boards, store.levels);
+    AddBoards(boards, pier.levels);
+    for (const RopePublishedEntry& entry : store.series.manifest.Entries) {
         pugi::xml_node layout = AddItem(layouts, {{"LayoutId", entry.LayoutId},
                                                   {"BoardId", entry.BoardId},
                                                   {"GameplayHash", entry.GameplayHash},
@@ -63,7 +84,7 @@ std::string CatalogText(const std::vector<RopeBookLevel>& levels, const RopePubl
                                                   {"DisplayName", entry.DisplayName},
                                                   {"DifficultyBand", entry.Difficulty},
                                                   {"SolutionRef", entry.SolutionRef}});
-        layout.append_child("Json").text() = series.files.at(entry.LayoutFile).c_str();
+        layout.append_child("Json").text() = store.series.files.at(entry.LayoutFile).c_str();
     }
     return Text(document);
 }
@@ -81,17 +102,18 @@ std::string TableText(const RopePublishedManifest& manifest) {
 }
 
 // As the game will: one entry that it refuses would lock all levels.
-void Check(const fs::path& folder, const std::string& catalogText, const RopePublishedSeries& series) {
+void Check(const fs::path& folder, const std::string& catalogText, const Venue& venue) {
+    const RopePublishedSeries& series = venue.series;
     const auto catalog = engine::ReadData<RopeContentCatalog>(catalogText, "RopeGameCatalog");
     const auto readFile = [&](const std::string& name, std::string&) { return series.files.at(name); };
     std::string error;
     if (!catalog.Validate(error)) Fail(folder, error);
     for (const RopePublishedEntry& entry : series.manifest.Entries)
         if (!RopePublishedContent::ValidateEntryFiles(entry, &catalog, readFile, error))
-            Fail(folder / RopeBookLevel::FileName(entry.Number), error);
+            Fail(folder / RopeBookLevel::FileName(venue.levels[entry.Number - 1].Number), error);
 }
 
-// Phones keep the series that they know until a higher number comes: count it up with each change of a level.
+// Count it up when levels are added to the pier's: phones keep the series that they know until a higher number comes.
 constexpr int Revision = 1;
 
 }  // namespace
@@ -99,18 +121,16 @@ constexpr int Revision = 1;
 std::vector<Job> RopeJobs(const fs::path& content) {
     const fs::path folder = content / "ropes";
     if (!fs::exists(folder)) return {};
-    std::vector<RopeBookLevel> levels;
-    RopePublishedSeries series;
-    for (int number = 1; number <= RopeBookLevel::Count; ++number) {
-        const RopeBookLevel& level = levels.emplace_back(ReadLevel(folder, number));
-        series.Add(level.Layout, level.Solution, level.DisplayName());
-    }
+    Venue pier = ReadVenue(folder, 1);
+    const Venue store = ReadVenue(folder, RopeBookLevel::Count + 1);
+    RopePublishedSeries& series = pier.series;
     series.manifest.Revision = Revision - 1;
     series.Publish();
 
-    const std::string catalog = CatalogText(levels, series), table = TableText(series.manifest);
-    const auto make = [=](const fs::path& workshop, pugi::xml_node index) {
-        Check(folder, catalog, series);
+    const std::string catalog = CatalogText(store, pier), table = TableText(store.series.manifest);
+    const auto make = [folder, catalog, table, store, pier](const fs::path& workshop, pugi::xml_node index) {
+        Check(folder, catalog, store);
+        Check(folder, catalog, pier);
         const auto add = [&](const char* kind, const std::string& name, const std::string& file,
                              std::string_view bytes) {
             WriteFile(workshop / file, bytes);
@@ -120,8 +140,8 @@ std::vector<Job> RopeJobs(const fs::path& content) {
         };
         add("data", std::string(RopeContentCatalog::Address), "ropes/catalog.xml", catalog);
         add("data", "DadaZARA/RopeGameLevelTable", "ropes/table.xml", table);
-        for (const auto& [name, bytes] : series.files)
-            add("download", name, fmt::format("series/{}/{}", series.manifest.SeriesId, name), bytes);
+        for (const auto& [name, bytes] : pier.series.files)
+            add("download", name, fmt::format("series/{}/{}", pier.series.manifest.SeriesId, name), bytes);
     };
     return {{"rope levels", "ropes 1\n" + catalog + table + series.manifest.ToJson(), make}};
 }

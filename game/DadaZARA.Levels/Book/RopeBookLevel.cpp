@@ -103,7 +103,8 @@ RopeBookLevel RopeBookLevel::Blank(int number, int columns, int rows) {
     layout.GeneratorVersion = RopeLayoutGenerator::Version;
     layout.RulesVersion = RopeRules::Version;
     layout.PhysicsProfileId = RopeRules::PhysicsProfile;
-    layout.DifficultyBand = number <= 20 ? "easy" : number <= 60 ? "medium" : "hard";
+    const int place = PlaceOf(number);
+    layout.DifficultyBand = place <= 20 ? "easy" : place <= 60 ? "medium" : "hard";
     layout.SolutionRef = "sol:" + layout.LayoutId;
     level.Solution = {.SolutionId = layout.SolutionRef, .Difficulty = layout.DifficultyBand, .TemplateId = "knot"};
     return level;
@@ -112,7 +113,7 @@ RopeBookLevel RopeBookLevel::Blank(int number, int columns, int rows) {
 std::string RopeBookLevel::DisplayName() const {
     constexpr std::string_view Chapters[] = {"初理头绪", "顺藤摸瓜", "纵横交错", "抽丝剥茧", "环环相扣",
                                              "盘根错节", "千丝万缕", "难解难分", "一团乱麻", "迎刃而解"};
-    const int place = std::clamp(Number, 1, Count) - 1;
+    const int place = PlaceOf(Number) - 1;
     return Format("{0} {1}", Chapters[place / 10], place % 10 + 1);
 }
 

@@ -15,7 +15,7 @@ namespace DadaZARA {
 //       <move rope="r0" end="start" to="m:-1:4"/>
 //     </level>
 struct RopeBookLevel {
-    static constexpr int Count = 100;
+    static constexpr int Count = 100;  // of each venue: the pier has 1 to 100, the corner store 101 to 200
     static constexpr float RopeRadius = 0.055f, HandleRestHeight = 0.13f;
     static constexpr float AttachmentDepth = 0.075f;  // of the cups in which the game shows the handles
 
@@ -25,6 +25,8 @@ struct RopeBookLevel {
     std::shared_ptr<const BoardSnapshot> Board;
     RopeLayoutV2 Layout;
     RopeSolution Solution;
+
+    static int PlaceOf(int number) { return (number - 1) % Count + 1; }  // among its venue's levels
 
     // With its board and its names, and no rope yet.
     static RopeBookLevel Blank(int number, int columns, int rows);

@@ -173,7 +173,6 @@ bool Meets(const RopeBookLevel& level, Recipe recipe) {
            std::ssize(level.Solution.Steps) >= recipe.Moves() && std::ranges::none_of(table, IsFree);
 }
 
-// The game shows a level without warming it up: it must lie still from its first frame, and nothing may be free.
 Task DemandSettled(const RopeBookLevel& level) {
     const Sandbox sandbox = Stage(level, level.Layout);
     RopeWorld& world = *sandbox->World;
@@ -185,7 +184,6 @@ Task DemandSettled(const RopeBookLevel& level) {
             Demand(DistanceOnBoard(world.Ropes[i].P, joint) < 0.02f, "drifts");
     }
     Demand(ShowsAllHandles(level.Layout), "hidden-handle");
-    Demand(Meets(level, RecipeOf(level.Number)), "came-loose");
 }
 
 // The level as it is read back from its file.
@@ -194,6 +192,7 @@ TaskOf<RopeBookLevel> Prove(RopeBookLevel tied) {
     const auto level = RopeBookLevel::TryRead(tied.ToXml(), error);
     Demand(level.has_value(), "reparse:{0}", error);
     co_await DemandSettled(*level);
+    Demand(Meets(*level, RecipeOf(level->Number)), "came-loose");
     for (const Pace& pace : Paces) {
         const RopeSolutionReplayStats stats = co_await Solve(*level, pace.options);
         Demand(stats.Success, "replay-{0}:{1}", pace.name, stats.Failure);
@@ -413,18 +412,13 @@ Recipe RecipeOf(int number) {
         Recipe recipe;
     };
     // Within a stretch, crossings and hooks grow to those of the next.
-    constexpr Stretch Stretches[] = {{1, {4, 5, 2, 1, 0}},
-                                     {3, {4, 5, 3, 2, 0}},
-                                     {7, {5, 5, 4, 4, 0}},
-                                     {11, {5, 5, 4, 5, 1}},
-                                     {17, {5, 6, 5, 7, 1}},
-                                     {29, {5, 7, 6, 10, 2}},
-                                     {43, {6, 7, 7, 14, 3}},
-                                     {58, {6, 7, 8, 18, 4}},
-                                     {73, {6, 8, 9, 21, 4}},
-                                     {88, {6, 8, 10, 25, 5}},
-                                     {RopeBookLevel::Count + 1, {6, 8, 10, 30, 7}}};
-    number = std::clamp(number, 1, RopeBookLevel::Count);
+    constexpr Stretch Stretches[] = {{1, {4, 5, 2, 1, 0}},    {2, {4, 5, 2, 2, 1}},  // the first hook, and nothing else
+                                     {3, {4, 5, 3, 2, 0}},    {7, {5, 5, 4, 4, 0}},
+                                     {11, {5, 5, 4, 5, 1}},   {17, {5, 6, 5, 7, 1}},
+                                     {29, {5, 7, 6, 10, 2}},  {43, {6, 7, 7, 14, 3}},
+                                     {58, {6, 7, 8, 18, 4}},  {73, {6, 8, 9, 21, 4}},
+                                     {88, {6, 8, 10, 25, 5}}, {RopeBookLevel::Count + 1, {6, 8, 10, 30, 7}}};
+    number = RopeBookLevel::PlaceOf(number);
     const auto next = std::ranges::upper_bound(Stretches, number, {}, &Stretch::firstLevel), own = next - 1;
     const auto grown = [&](int Recipe::* figure) {
         return own->recipe.*figure + (next->recipe.*figure - own->recipe.*figure) * (number - own->firstLevel) /
@@ -442,6 +436,15 @@ TaskOf<RopeSolutionReplayStats> Solve(const RopeBookLevel& level, RopeSolutionRe
     const RopeLayoutGeneratorConfig config;
     co_return co_await RopeLayoutGenerator::Replay(level.Board, level.Layout, level.Solution, options, config,
                                                    RopeBookLevel::AttachmentDepth);
+}
+
+TaskOf<std::string> FaultAtRest(const RopeBookLevel& level) {
+    try {
+        co_await DemandSettled(level);
+        co_return "";
+    } catch (const Refusal& refusal) {
+        co_return refusal.what();
+    }
 }
 
 int CountCrossings(const RopeLayoutV2& layout) {

@@ -28,6 +28,10 @@ inline constexpr Pace Paces[] = {{"30", {.Dt = 1.0f / 30}},
                                  {"thinking", {.PauseSeconds = 1.5f}}};
 engine::TaskOf<RopeSolutionReplayStats> Solve(const RopeBookLevel& level, RopeSolutionReplayOptions options);
 
+// The game shows a level without warming it up: it must lie still from its first frame, and nothing may be free. A
+// short code for what is not so.
+engine::TaskOf<std::string> FaultAtRest(const RopeBookLevel& level);
+
 // Places where the shadows of two ropes cross.
 int CountCrossings(const RopeLayoutV2& layout);
 

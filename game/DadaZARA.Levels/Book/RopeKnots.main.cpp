@@ -38,7 +38,8 @@ int main(int count, char** arguments) {
     for (const char* word : std::span(arguments + 2, count - 2)) {
         const int number = engine::ParseInt(word).value_or(0);
         const auto file = std::filesystem::path(arguments[1]) / RopeBookLevel::FileName(number);
-        if (number >= 1 && number <= RopeBookLevel::Count && (std::filesystem::exists(file) || MakeLevel(number, file)))
+        if (number >= 1 && number <= 2 * RopeBookLevel::Count &&
+            (std::filesystem::exists(file) || MakeLevel(number, file)))
             continue;
         fmt::print(stderr, "Level {} could not be made.\n", word);
         return 1;

@@ -74,11 +74,13 @@ TEST(RopeSolutionReplay, SaysWhyASolutionDoesNotWin) {
 TEST(RopeKnots, AllLevelsAreAsPinnedDifferAndGrowHarder) {
     std::set<std::string> shapes;
     size_t ropes = 0;
-    for (int number = 1; number <= RopeBookLevel::Count; ++number) {
+    for (int number = 1; number <= 2 * RopeBookLevel::Count; ++number) {
         const RopeLayoutV2 layout = BookLevel(number).Layout;
+        if (RopeBookLevel::PlaceOf(number) == 1) ropes = 0;
         EXPECT_TRUE(shapes.insert(RopeLayoutGenerator::ComputeGeometryFingerprint(layout)).second) << number;
         EXPECT_GE(layout.Ropes.size(), std::exchange(ropes, layout.Ropes.size())) << number;
-        EXPECT_GE(RopeKnots::CountCrossings(layout), RopeKnots::RecipeOf(number).crossings) << number;
+        if (number != 2)  // the pier's, which was published before there was a hook in it
+            EXPECT_GE(RopeKnots::CountCrossings(layout), RopeKnots::RecipeOf(number).crossings) << number;
     }
     EXPECT_EQ(ropes, 10u);
 }
@@ -93,8 +95,8 @@ TEST(RopeKnots, SomeLevelsAreWonAtEveryPaceAndNoRopePassesThroughAnother) {
         EXPECT_EQ(stats.Crossings, 0) << number << " at " << pace.name;
     };
     for (const RopeKnots::Pace& pace : RopeKnots::Paces)
-        for (const int number : {1, 14}) expectWon(number, pace);
-    expectWon(60, RopeKnots::Paces[0]);
+        for (const int number : {1, 114}) expectWon(number, pace);
+    expectWon(160, RopeKnots::Paces[0]);
 }
 
 TEST(RopeKnots, RopesComeToRestHoweverTheyWereTangled) {
@@ -122,7 +124,7 @@ TEST(RopeKnots, NoRopeSleepsBeforeItHasComeApartFromTheOthers) {
 
 TEST(RopeKnots, TheMakerStillMakesTheLevelThatIsKept) {
     engine::Stage stage;
-    EXPECT_EQ(RunToEnd(RopeKnots::Make(4, BookLevel(4).Attempt)).ToXml(), BookText(4));
+    EXPECT_EQ(RunToEnd(RopeKnots::Make(104, BookLevel(104).Attempt)).ToXml(), BookText(104));
 }
 
 }  // namespace
