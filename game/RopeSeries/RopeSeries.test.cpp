@@ -112,6 +112,19 @@ TEST(RopeSeries, WithoutItsDownloadsThereIsAPracticeBoardAndStartTriesAgain) {
     EXPECT_EQ(Levels(stage).PublishedError(), "");
 }
 
+TEST(RopeSeries, WhoseLineBreaksIsToldSoAndNotThatHeIsTesting) {
+    GameStage stage;
+    stage.LogInAs(Returning);
+    stage.server.Cut("/files/{bundle}", 3);
+    Enter(stage);
+    stage.Await("the default tangle stands", [&] { return Host(stage).World(); }, 120);
+    stage.See("错误：网络没有连上，请检查后重试");
+    EXPECT_EQ(Levels(stage).PublishedStatus(), "加载失败（旧 world 与进度保留）");
+    stage.server.ForgetTroubles();
+    stage.Tap("开始");
+    AwaitLevel(stage, 1);
+}
+
 TEST(RopeSeries, ADownloadThatOutlastsTheLoadingPageLeavesTheWayHome) {
     GameStage stage;
     stage.frameSeconds = 0.1;

@@ -158,10 +158,12 @@ Task RopePublishedLevels::Load(int number) {
     loading = false;
     if (!result.Success) {
         failedNumber = result.Number;
+        // Nothing is wrong with a level that only lacks the catalog to be held against.
+        const bool lacksCatalog = result.ErrorKind == RopeContentErrorKind::Validation && !host.ResolveCatalog();
         Fail(result.Error,
              result.ErrorKind == RopeContentErrorKind::NotDownloaded ? GetText("该关卡尚未下载")
                                                                      : GetText("加载失败（旧 world 与进度保留）"),
-             result.ErrorKind);
+             lacksCatalog ? RopeContentErrorKind::Network : result.ErrorKind);
     } else if (std::string refusal; !Passes(refusal, [&] { Apply(result); })) {
         Fail(refusal, GetText(refusal));
     }
@@ -222,7 +224,8 @@ void RopePublishedLevels::NotifyPublishedWorldPromoted(RopeWorld& world) {
                                    Format(GetText("编号 {0} 已恢复（正式 baseline）"), known->Number));
     currentNumber = 0;
     currentResult.reset();
-    status = GetText("私有测试状态（结构/参数编辑，不计入正式完成进度）");
+    // To a player it is what he gets in place of a level that could not be loaded, and he is told why.
+    if (error.empty() || host.debugToolsEnabled) status = GetText("私有测试状态（结构/参数编辑，不计入正式完成进度）");
     UpdatePublishedProtection();
 }
 
