@@ -4,6 +4,7 @@
 #include "UntieTheRope/RopeGameFlow.h"
 #include "core/Changes.h"
 #include "ui/Interface.h"
+#include "ui/widgets/Particles.h"
 
 namespace UntieTheRope {
 
@@ -12,7 +13,7 @@ using namespace DadaZARA;
 
 class RopeGamePanel : public MiniGamePanelBase {
 public:
-    DESCRIBE(RopeGamePanel, MiniGamePanelBase, countdownView, boardRoom, waiting, winPanelDelay)
+    DESCRIBE(RopeGamePanel, MiniGamePanelBase, countdownView, boardRoom, waiting, confetti, winPanelDelay)
 
 protected:
     void OnStart() override {
@@ -28,7 +29,10 @@ protected:
     }
 
 private:
-    Task Celebrate() { co_await Seconds(winPanelDelay); }
+    Task Celebrate() {
+        if (confetti) confetti->Play();
+        co_await Seconds(winPanelDelay);
+    }
 
     // The developers' editor brings margins of its own.
     void KeepBoardInItsRoom() {
@@ -44,6 +48,7 @@ private:
 
     Ref<MiniGameCountdownView> countdownView;
     Ref<Node> boardRoom, waiting;
+    Ref<Particles> confetti;
     float winPanelDelay = 2;
 
     Ref<RopeGameFlow> flow;

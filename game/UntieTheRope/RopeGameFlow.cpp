@@ -6,6 +6,7 @@
 #include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Platform/VibrationManager.h"
+#include "core/Changes.h"
 #include "core/Now.h"
 
 namespace UntieTheRope {
@@ -83,12 +84,19 @@ void RopeGameFlow::Clear() {
 void RopeGameFlow::OnUpdate() {
     const float seconds = FrameSeconds(Clock::Scaled);
     if (!TakesTaps() || clock.Left() <= seconds) return;  // in its last frame it is lost
+    ExplainShortRope();
     const bool isClear = World() && World()->AllRopesRetracted() && !World()->gestures.IsPointerDragging();
     winTimer = isClear ? winTimer + seconds : 0;
     if (winTimer < ConfirmWindow) return;
     Win();
     EventCenter::Trigger(MyEventType::GameWin);
     PlaySound("untie_rope.confetti");
+}
+
+// Once a visit: that a rope which reached further a moment ago no longer does looks like a fault.
+void RopeGameFlow::ExplainShortRope() {
+    if (World() && World()->gestures.LastCancelReason == "invalid:length" && First(knowsOfShortRopes))
+        Toast("绳子会收紧，一次挪近一点");
 }
 
 void RopeGameFlow::OnPointerFeedback() {

@@ -49,6 +49,7 @@ protected:
 private:
     [[noreturn]] void GiveUp(std::string error, const std::string& line);
     void OnLevelReady(RopeWorld& world);
+    void ExplainShortRope();
     void OnPointerFeedback();
     void OnRoundChanged();
     void SetWorldInteraction(bool enabled);
@@ -58,7 +59,7 @@ private:
 
     RopeGameState lastState = RopeGameState::Loading;
     float winTimer = 0;
-    bool isLevelReady = false;
+    bool isLevelReady = false, knowsOfShortRopes = false;
     std::string lastLevelError;
 };
 
