@@ -1,7 +1,11 @@
 #include "audio/MediaFile.h"
 
 #include <cstring>
+#include <mutex>
 #include <stdexcept>
+#include <string_view>
+
+#include "audio/MediaNetwork.h"
 
 extern "C" {
 #include <libavformat/avformat.h>
@@ -20,6 +24,30 @@ std::string MediaError(const std::string& name, int code) {
     return name + ": " + text;
 }
 
+namespace {
+
+std::mutex networkLock;
+MediaNetwork network;
+
+// Foreign bytes reach the decoders, so they come from a server that has shown who it is, or from this machine.
+const char* AllowedFor(const MediaSource& source) {
+    if (source.bytes) return "none";
+    if (!source.Remote()) return "file";
+    constexpr std::string_view Secure = "https://", Plain = "http://";
+    if (source.address.starts_with(Secure)) return "https,tls,tcp,httpproxy,crypto";
+    const std::string_view place = std::string_view(source.address).substr(Plain.size());
+    const std::string_view host = place.substr(0, place.find_first_of(":/?#"));
+    const bool isThisMachine = (host == "127.0.0.1" || host == "localhost") && place.find('@') == place.npos;
+    return isThisMachine ? "http,tcp" : "none";
+}
+
+}  // namespace
+
+void SetMediaNetwork(MediaNetwork options) {
+    const std::lock_guard hold(networkLock);
+    network = std::move(options);
+}
+
 MediaFile::MediaFile(MediaSource from, const std::atomic<bool>* cancelled)
     : source(std::move(from)), cancelled(cancelled) {
     if (source.read) source.bytes = source.read();
@@ -33,9 +61,12 @@ MediaFile::MediaFile(MediaSource from, const std::atomic<bool>* cancelled)
 
     // What a file refers to may come from where the file came from, never from the device.
     AVDictionary* options = nullptr;
-    const char* allowed = source.bytes ? "none" : source.Remote() ? "http,https,tcp,tls,httpproxy,crypto" : "file";
-    av_dict_set(&options, "protocol_whitelist", allowed, 0);
-    if (source.Remote()) av_dict_set(&options, "rw_timeout", "15000000", 0);  // microseconds without a byte
+    av_dict_set(&options, "protocol_whitelist", AllowedFor(source), 0);
+    if (source.Remote()) {
+        av_dict_set(&options, "tls_verify", "1", 0);
+        const std::lock_guard hold(networkLock);
+        for (const auto& [name, value] : network) av_dict_set(&options, name.c_str(), value.c_str(), 0);
+    }
     std::string url = source.address;
     if (source.bytes) {
         constexpr int BufferSize = 16 * 1024;

@@ -192,6 +192,10 @@ private:
         curl_easy_setopt(easy, CURLOPT_PREREQFUNCTION, &OnSend);
         curl_easy_setopt(easy, CURLOPT_PREREQDATA, &transfer);
         curl_easy_setopt(easy, CURLOPT_MAXAGE_CONN, 30L);
+        // Requests that leave together wait for the first one's handshake and share its connection, if the server can.
+        curl_easy_setopt(easy, CURLOPT_PIPEWAIT, transfer.url.scheme == "https" ? 1L : 0L);
+        // A name that nobody knows is still being looked up when its request has ended: the others need not wait.
+        curl_easy_setopt(easy, CURLOPT_QUICK_EXIT, 1L);
     }
 
     // When a kept connection turns out to be closed, the library would send the request once more on a new one.

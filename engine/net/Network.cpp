@@ -1,5 +1,7 @@
 #include "net/Network.h"
 
+#include <numeric>
+
 #include "core/Application.h"
 
 namespace engine {
@@ -8,43 +10,37 @@ static std::function<void()> WakesApplication() {
     return [&application = Application::Current()] { application.Wake(); };
 }
 
-Network::Network()
-    : http(Application::Current().Service<TrustedCertificates>().file, WakesApplication()),
-      sockets(Application::Current().Service<TrustedCertificates>().file, WakesApplication()) {
+Network::Network() : sockets(Application::Current().Service<NetworkSettings>().certificates, WakesApplication()) {
+    LeaveConnections();
     Application::Current().phases.input.Add({this, &Network::Pump});
+    Application::Current().resumed.Add({this, &Network::LeaveConnections});  // it may wake up in another network
 }
 
-constexpr double SecondsToWakeUp = 1;
+void Network::LeaveConnections() {
+    const std::string& certificates = Application::Current().Service<NetworkSettings>().certificates;
+    clients.push_back(std::make_shared<HttpClient>(certificates, WakesApplication()));
+}
 
-TaskOf<HttpAnswer> Fetch(HttpRequest request, std::function<void(const HttpClient::Progress&)> watch) {
-    struct Exchange {
-        HttpClient& client;
-        HttpClient::Id id = 0;
-        std::optional<HttpAnswer> answer;
-        ~Exchange() { client.Abort(id); }
-    } exchange{Application::Current().Service<Network>().http};
+void Network::Doubt(const std::shared_ptr<HttpClient>& silent) {
+    if (silent == clients.back()) LeaveConnections();
+    sockets.AskForSignsOfLife();
+}
 
-    // The application's clock counts, not the client's: a phone that wakes up finds its answer, not a time-out.
-    const Clocks& clocks = Application::Current().clocks;
-    const double start = clocks.Now(Clock::Unscaled);
-    const double limit = std::exchange(request.totalSeconds, 0);
-    std::string url = request.url;
-    exchange.id =
-        exchange.client.Send(std::move(request), [&](HttpAnswer answer) { exchange.answer = std::move(answer); });
-    const auto answered = [&] {
-        if (watch && !exchange.answer) watch(exchange.client.ProgressOf(exchange.id));
-        return exchange.answer.has_value();
-    };
-    bool inTime = co_await Until(answered, limit, Clock::Real);
-    // What has come in its sleep is still to be read.
-    const bool hasSlept = clocks.Now(Clock::Unscaled) - start < limit - SecondsToWakeUp;
-    if (!inTime && hasSlept) inTime = co_await Until(answered, SecondsToWakeUp, Clock::Unscaled);
-    if (!inTime)
-        co_return HttpAnswer{.outcome = HttpOutcome::OutOfTime,
-                             .error = "no answer in time",
-                             .url = std::move(url),
-                             .wasSent = !exchange.client.Abort(exchange.id)};
-    co_return std::move(*exchange.answer);
+int Network::UnderWay() const {
+    return std::accumulate(clients.begin(), clients.end(), 0,
+                           [](int sum, const auto& client) { return sum + client->UnderWay(); });
+}
+
+void Network::Pump() {
+    for (size_t i = 0; i < clients.size();) {
+        const std::shared_ptr<HttpClient> client = clients[i];  // an answer may lead to another client
+        const bool isOver = client->UnderWay() == 0;            // before its last answers are handed out
+        client->Pump();
+        if (isOver && client != clients.back())
+            clients.erase(clients.begin() + static_cast<std::ptrdiff_t>(i));
+        else
+            ++i;
+    }
 }
 
 }  // namespace engine

@@ -1,16 +1,13 @@
 #pragma once
+#include <memory>
+#include <vector>
+
 #include "core/Ref.h"
-#include "core/Task.h"
 #include "net/HttpClient.h"
+#include "net/LostLine.h"
 #include "net/WebSocket.h"
 
 namespace engine {
-
-// Whom the application trusts: a file of certificates, for devices whose system has none for it. Set before the first
-// request; empty for those of the system. A service.
-struct TrustedCertificates {
-    std::string file;
-};
 
 // The application's way out, shared by everybody: Application::Current().Service<Network>().
 // What has arrived is handed out at the start of each frame.
@@ -18,17 +15,21 @@ class Network : public Object {
 public:
     Network();
 
-    HttpClient http;
+    // The client for new requests. Each has connections of its own: who leaves them takes another client, and the old
+    // one ends with its last request.
+    const std::shared_ptr<HttpClient>& Http() const { return clients.back(); }
+    void LeaveConnections();
+    // A request of this client has heard nothing for too long: if its line is dead, so is that of the open sockets.
+    void Doubt(const std::shared_ptr<HttpClient>& silent);
+    // Requests whose answer has not arrived yet.
+    int UnderWay() const;
+
     WebSocketClient sockets;
 
 private:
-    void Pump() { http.Pump(); }
-};
+    void Pump();
 
-// One request to its end. `totalSeconds` runs on the application's real clock. A task that is stopped meanwhile
-// aborts its request. `watch` hears once a frame how far it is.
-//
-//     HttpAnswer answer = co_await Fetch({.url = address, .redirects = 3});
-TaskOf<HttpAnswer> Fetch(HttpRequest request, std::function<void(const HttpClient::Progress&)> watch = {});
+    std::vector<std::shared_ptr<HttpClient>> clients;
+};
 
 }  // namespace engine

@@ -4,11 +4,11 @@
 #include <atomic>
 #include <boost/asio/awaitable.hpp>
 #include <boost/asio/co_spawn.hpp>
-#include <boost/asio/connect.hpp>
 #include <boost/asio/detached.hpp>
 #include <boost/asio/io_context.hpp>
 #include <boost/asio/ip/tcp.hpp>
 #include <boost/asio/post.hpp>
+#include <boost/asio/redirect_error.hpp>
 #include <boost/asio/ssl.hpp>
 #include <boost/asio/steady_timer.hpp>
 #include <boost/asio/use_awaitable.hpp>
@@ -89,6 +89,7 @@ struct WebSocket::Network {
     }
 
     std::vector<std::weak_ptr<Mailbox>> mailboxes;  // of the main thread
+    std::vector<std::weak_ptr<Connection>> connections;
     const std::string certificates;
     const std::function<void()> arrived;
     bool hasCertificates = false;
@@ -97,6 +98,70 @@ struct WebSocket::Network {
     asio::executor_work_guard<asio::io_context::executor_type> work{context.get_executor()};
     std::thread thread;
 };
+
+namespace {
+
+// Tries the addresses of a name side by side, each a little later than the one before: an address that leads nowhere
+// holds up no other.
+class Race : public std::enable_shared_from_this<Race> {
+public:
+    explicit Race(asio::io_context& context) : context(context), end(context) {}
+
+    asio::awaitable<tcp::socket> Run(tcp::resolver::results_type addresses) {
+        constexpr auto Lead = std::chrono::milliseconds(250);
+        auto self = shared_from_this();  // while it waits
+        end.expires_at(asio::steady_timer::time_point::max());
+        std::chrono::milliseconds wait(0);
+        for (const auto& address : addresses) {
+            runners.push_back(std::make_unique<Runner>(context));
+            asio::co_spawn(context, Try(self, *runners.back(), address.endpoint(), wait), asio::detached);
+            wait += Lead;
+        }
+        boost::system::error_code over;
+        co_await end.async_wait(asio::redirect_error(asio::use_awaitable, over));
+        if (!winner) throw boost::system::system_error(error);
+        co_return std::move(*winner);
+    }
+
+    void Stop() {
+        boost::system::error_code ignored;
+        for (const auto& runner : runners) {
+            runner->start.cancel();
+            runner->socket.close(ignored);
+        }
+        end.cancel();
+    }
+
+private:
+    struct Runner {
+        explicit Runner(asio::io_context& context) : start(context), socket(context) {}
+        asio::steady_timer start;
+        tcp::socket socket;
+    };
+
+    static asio::awaitable<void> Try(std::shared_ptr<Race> self, Runner& runner, tcp::endpoint address,
+                                     std::chrono::milliseconds wait) {
+        boost::system::error_code failed;
+        runner.start.expires_after(wait);
+        co_await runner.start.async_wait(asio::redirect_error(asio::use_awaitable, failed));
+        if (!failed) co_await runner.socket.async_connect(address, asio::redirect_error(asio::use_awaitable, failed));
+        if (!failed && !self->winner) {
+            self->winner = std::move(runner.socket);
+            self->Stop();
+        }
+        if (failed && failed != asio::error::operation_aborted) self->error = failed;
+        if (++self->tried == self->runners.size()) self->end.cancel();
+    }
+
+    asio::io_context& context;
+    asio::steady_timer end;
+    std::vector<std::unique_ptr<Runner>> runners;
+    std::size_t tried = 0;
+    std::optional<tcp::socket> winner;
+    boost::system::error_code error = asio::error::operation_aborted;
+};
+
+}  // namespace
 
 // All of it runs on the network thread.
 class WebSocket::Connection : public std::enable_shared_from_this<Connection> {
@@ -107,6 +172,7 @@ public:
     virtual void Start() = 0;
     virtual void Send(std::string text) = 0;
     virtual void CloseSocket() = 0;
+    virtual void AskForSignOfLife() = 0;
 
     void End(WebSocketEvent::Reason reason, std::string text, int httpStatus = 0) {
         Report({.text = std::move(text), .reason = reason, .httpStatus = httpStatus});
@@ -137,6 +203,7 @@ public:
           network(network),
           resolver(network.context),
           deadline(network.context),
+          lifeline(network.context),
           stream(MakeStream(network)) {}
 
     void Start() override {
@@ -160,7 +227,20 @@ public:
         boost::system::error_code ignored;
         resolver.cancel();
         deadline.cancel();
+        lifeline.cancel();
+        if (race) race->Stop();
         beast::get_lowest_layer(stream).close(ignored);
+    }
+
+    void AskForSignOfLife() override {
+        if (!mailbox->open || ended || !First(isDoubted)) return;
+        auto self = std::static_pointer_cast<ConnectionOver>(shared_from_this());
+        stream.async_ping({}, [self](boost::system::error_code) {});
+        lifeline.expires_after(std::chrono::seconds(4));
+        lifeline.async_wait([self](boost::system::error_code cancelled) {
+            if (!cancelled && self->isDoubted && !self->mailbox->IsFull())
+                self->End(WebSocketEvent::Reason::Failed, "the connection is silent");
+        });
     }
 
 private:
@@ -186,7 +266,9 @@ private:
         std::string port = url.port != 0 ? std::to_string(url.port) : url.scheme == "wss" ? "443" : "80";
         tcp::resolver::results_type addresses = co_await resolver.async_resolve(url.host, port, asio::use_awaitable);
         tcp::socket& socket = beast::get_lowest_layer(stream);
-        co_await asio::async_connect(socket, addresses, asio::use_awaitable);
+        race = std::make_shared<Race>(network.context);
+        socket = co_await race->Run(addresses);
+        if (ended) throw boost::system::system_error(asio::error::operation_aborted);
         socket.set_option(tcp::no_delay(true));
         if constexpr (std::is_same_v<Stream, TlsStream>) {
             network.ReadCertificates();
@@ -208,6 +290,7 @@ private:
             for (const auto& [name, value] : request.headers) handshake.set(name, value);
         }));
         stream.control_callback([this](beast::websocket::frame_type kind, std::string_view) {
+            isDoubted = false;
             if (kind == beast::websocket::frame_type::close) NoticeClose();
         });
         stream.read_message_max(request.maxMessageBytes);
@@ -226,6 +309,7 @@ private:
                 continue;
             }
             co_await stream.async_read_some(message, 8192, asio::use_awaitable);
+            isDoubted = false;
             if (!stream.got_text()) {
                 message.clear();
                 Report({WebSocketEvent::Kind::Binary});
@@ -267,7 +351,9 @@ private:
     Url url;
     Network& network;
     tcp::resolver resolver;
-    asio::steady_timer deadline;
+    asio::steady_timer deadline, lifeline;
+    std::shared_ptr<Race> race;
+    bool isDoubted = false;  // asked for a sign of life that has not come yet
     beast::websocket::stream<Stream> stream;
     std::deque<std::string> outgoing;
 };
@@ -333,8 +419,17 @@ std::unique_ptr<WebSocket> WebSocketClient::Open(WebSocketRequest request) {
     socket->connection = connection;
     std::erase_if(network->mailboxes, [](const auto& mailbox) { return mailbox.expired(); });
     network->mailboxes.push_back(socket->mailbox);
+    std::erase_if(network->connections, [](const auto& known) { return known.expired(); });
+    network->connections.push_back(connection);
     asio::post(network->context, [connection] { connection->Start(); });
     return socket;
+}
+
+void WebSocketClient::AskForSignsOfLife() {
+    asio::post(network->context, [connections = network->connections] {
+        for (const auto& connection : connections)
+            if (const auto live = connection.lock()) live->AskForSignOfLife();
+    });
 }
 
 std::optional<std::size_t> WebSocketClient::Arrived() const {

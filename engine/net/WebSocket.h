@@ -70,6 +70,9 @@ public:
 
     std::unique_ptr<WebSocket> Open(WebSocketRequest request);
 
+    // Open connections have 4 s to say anything at all. One that does not is over: it `Failed`.
+    void AskForSignsOfLife();
+
     // The events that have arrived on the connections that are open now, read or not: who knows how many the other side
     // has sent can tell whether one is on its way. Nothing while a connection is being opened or has something to send.
     std::optional<std::size_t> Arrived() const;

@@ -1,6 +1,11 @@
 #include "net/WebSocket.h"
 
+#include <arpa/inet.h>
+#include <dlfcn.h>
 #include <gtest/gtest.h>
+#include <netdb.h>
+#include <sys/socket.h>
+#include <unistd.h>
 
 #include <atomic>
 #include <chrono>
@@ -12,8 +17,50 @@
 #include "nettesting/TestServer.h"
 #include "testing/Waiting.h"
 
+namespace {
+std::string addressBefore;  // of "localhost", for as long as there is one
+}
+
+// In place of the system's: a name with two addresses.
+extern "C" int getaddrinfo(const char* name, const char* port, const addrinfo* hints, addrinfo** found) {
+    static const auto systems = reinterpret_cast<decltype(&getaddrinfo)>(::dlsym(RTLD_NEXT, "getaddrinfo"));
+    const bool isTwofold = name && name == std::string("localhost") && !addressBefore.empty();
+    if (!isTwofold) return systems(name, port, hints, found);
+    const int result = systems(addressBefore.c_str(), port, hints, found);
+    return result != 0 ? result : systems("127.0.0.1", port, hints, &(*found)->ai_next);
+}
+
 namespace engine {
 namespace {
+
+// Stands before that of "localhost", and lets whoever comes wait for ever: the system holds no more callers.
+class SilentAddress {
+public:
+    explicit SilentAddress(std::uint16_t port) {
+        sockaddr_in address{};
+        address.sin_family = AF_INET;
+        address.sin_addr.s_addr = htonl(INADDR_LOOPBACK + 1);
+        address.sin_port = htons(port);
+        for (int& socket : sockets) {
+            socket = ::socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC | SOCK_NONBLOCK, 0);
+            if (&socket == sockets) {
+                EXPECT_EQ(::bind(socket, reinterpret_cast<sockaddr*>(&address), sizeof address), 0);
+                EXPECT_EQ(::listen(socket, 0), 0);
+            } else {
+                ::connect(socket, reinterpret_cast<sockaddr*>(&address), sizeof address);
+            }
+        }
+        addressBefore = "127.0.0.2";
+    }
+    ~SilentAddress() {
+        addressBefore.clear();
+        for (const int socket : sockets) ::close(socket);
+    }
+    SilentAddress(const SilentAddress&) = delete;
+
+private:
+    int sockets[4] = {};
+};
 
 using Connection = TestServer::Connection;
 using Heard = WebSocketEvent::Kind;
@@ -176,6 +223,36 @@ TEST(WebSocket, ChecksWhomItSpeaksTo) {
         EXPECT_EQ(Await(*trusting.Open({.url = address})).text, "the address is not allowed") << address;
     }
     std::remove(certificate.c_str());
+}
+
+// As where IPv6 leads nowhere: the first address of the name takes no connection and refuses none.
+TEST(WebSocket, FindsTheAddressThatAnswers) {
+    TestServer server([](Connection& client) {
+        client.AcceptWebSocket();
+        client.WaitForEnd();
+    });
+    const SilentAddress silent(server.Port());
+    WebSocketClient client;
+    auto socket = client.Open({.url = "ws://localhost:" + std::to_string(server.Port()) + "/"});
+    EXPECT_EQ(Await(*socket).kind, Heard::Opened);
+}
+
+TEST(WebSocket, GivesUpAConnectionWithoutASignOfLife) {
+    for (const bool lives : {true, false}) {
+        TestServer server([&](Connection& client) {
+            client.AcceptWebSocket();
+            std::uint8_t type = 0;
+            const std::string ping = client.ReadFrame(&type);
+            if (lives && type == 0x89) client.WriteFrame(0x8A, ping);
+            client.WaitForEnd();
+        });
+        WebSocketClient client;
+        auto socket = client.Open({.url = server.Address("ws", "/")});
+        EXPECT_EQ(Await(*socket).kind, Heard::Opened);
+        client.AskForSignsOfLife();
+        std::this_thread::sleep_for(std::chrono::milliseconds(4500));
+        EXPECT_EQ(socket->IsOpen(), lives);
+    }
 }
 
 }  // namespace engine

@@ -55,7 +55,7 @@ protected:
     void RunUntil(const std::function<bool()>& done) {
         const auto deadline = std::chrono::steady_clock::now() + std::chrono::seconds(20);
         while (!done() && std::chrono::steady_clock::now() < deadline) {
-            while (stage.application.Service<engine::Network>().http.UnderWay() > 0) std::this_thread::yield();
+            while (stage.application.Service<engine::Network>().UnderWay() > 0) std::this_thread::yield();
             stage.Frame(0.1);
         }
     }

@@ -5,6 +5,7 @@
 #include "ServerConnection/Session/Installation.h"
 #include "assets/Assets.h"
 #include "assets/Catalog.h"
+#include "audio/MediaNetwork.h"
 #include "boot/GameServer.h"
 #include "boot/StartLanguage.h"
 #include "core/reflection/Template.h"
@@ -85,8 +86,9 @@ void Assemble(Application& application, ShaderLibrary& shaders, const Surroundin
         if (kept->Read(Certificates) != trusted) kept->Write(Certificates, *trusted);
         // On a full disk those of the version before are better than none.
         if (kept->Exists(Certificates))
-            application.Service<TrustedCertificates>().file = kept->Path(Certificates).value();
+            application.Service<NetworkSettings>().certificates = kept->Path(Certificates).value();
     }
+    SetMediaNetwork(FilmOptions(application.Service<NetworkSettings>()));
     application.Service<Catalog>().KeepIn(kept);
     Installation::Current() = {kept, {"town.afternoon", "Afternoon", GameName, Device::Current().Info().id}};
     GameServer::Current().address = surroundings.server;

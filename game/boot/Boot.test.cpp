@@ -130,7 +130,7 @@ TEST(Assembly, ReadsAPackageThatIsNoFolder) {
         ASSERT_TRUE(board);
         EXPECT_FALSE(board->texture->IsStandIn());
         EXPECT_TRUE(application.Service<Assets>().Load<AudioClip>("clickUI"));
-        std::ifstream trusted(application.Service<TrustedCertificates>().file);
+        std::ifstream trusted(application.Service<NetworkSettings>().certificates);
         EXPECT_EQ(std::string(std::istreambuf_iterator<char>(trusted), {}),
                   isDiskFull ? "trusted by the version before" : "trusted");
         EXPECT_EQ(log.Count(Severity::Error), 0u);

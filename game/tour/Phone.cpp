@@ -140,11 +140,11 @@ void Phone::Pass(double seconds) {
 }
 
 void Phone::WaitForWhatIsOnItsWay() {
-    const HttpClient& http = App().Service<Network>().http;
+    const Network& network = App().Service<Network>();
     WorkerPool& workers = App().Service<WorkerPool>();
     const auto answered = [&] {
         // First: who gives up meanwhile must not be missing here and waiting there.
-        const int asked = http.UnderWay() + VideoPlayer::StreamsUnderWay();
+        const int asked = network.UnderWay() + VideoPlayer::StreamsUnderWay();
         return asked <= server.SendDueAnswers() && !workers.Busy();
     };
     do {

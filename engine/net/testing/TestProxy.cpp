@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <optional>
 
 namespace engine {
 namespace {
@@ -57,22 +58,25 @@ void TestProxy::Carry(TestServer::Connection& client) {
         std::lock_guard lock(mutex);
         now = trouble;
     }
-    Line line(serverPort), echo(serverPort);
+    const int mast = silenced;
+    const Line line(serverPort);
+    std::optional<Line> echo;
+    if (now.repeats) echo.emplace(serverPort);
     if (!line.isOpen) return;
     std::thread answers([&] {
         for (std::string bytes; now.answerBytes > 0 && !(bytes = line.Receive()).empty();) {
             std::this_thread::sleep_for(std::chrono::milliseconds(now.delayMilliseconds));
             bytes.resize(std::min(bytes.size(), now.answerBytes));
             if (now.answerBytes != All) now.answerBytes -= bytes.size();
-            client.Write(bytes);
+            if (mast == silenced) client.Write(bytes);
         }
-        client.Cut();
+        if (mast == silenced) client.Cut();
     });
     for (std::string bytes; now.requestBytes > 0 && !(bytes = client.ReadSome()).empty();) {
         bytes.resize(std::min(bytes.size(), now.requestBytes));
         if (now.requestBytes != All) now.requestBytes -= bytes.size();
-        line.Send(bytes);
-        if (now.repeats) echo.Send(bytes);
+        if (mast == silenced) line.Send(bytes);
+        if (mast == silenced && echo) echo->Send(bytes);
     }
     line.Cut();
     answers.join();

@@ -1,4 +1,5 @@
 #pragma once
+#include <atomic>
 #include <cstddef>
 #include <cstdint>
 #include <limits>
@@ -26,12 +27,19 @@ public:
 
     // For connections from now on; the present ones are cut.
     void Make(Trouble next);
+    // As when a phone changes from one mast to another: what is said on the present connections, from either side,
+    // arrives nowhere, and nobody closes them. New ones work.
+    void Silence() { ++silenced; }
+
     std::string Address(std::string_view scheme) const { return server.Address(scheme); }
+    std::uint16_t Port() const { return server.Port(); }
+    int Connections() const { return server.Connections(); }  // so far
 
 private:
     void Carry(TestServer::Connection& client);
 
     std::uint16_t serverPort;
+    std::atomic<int> silenced = 0;
     std::mutex mutex;
     Trouble trouble;
     TestServer server;

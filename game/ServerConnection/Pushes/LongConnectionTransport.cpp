@@ -15,6 +15,7 @@ public:
     bool IsConnected() const override { return socket && socket->IsOpen(); }
 
     void Connect(WebSocketRequest options) override {
+        options.headers.emplace_back("User-Agent", Application::Current().Service<NetworkSettings>().agent);
         socket = Application::Current().Service<Network>().sockets.Open(std::move(options));
     }
     void SendText(std::string payload) override {

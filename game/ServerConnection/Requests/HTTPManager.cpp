@@ -6,6 +6,7 @@
 #include "ReZazerove/Tools/LogWords.h"
 #include "ServerConnection/Requests/RequestSigner.h"
 #include "ServerConnection/Requests/ServerClock.h"
+#include "core/Log.h"
 #include "core/formats/Format.h"
 #include "core/formats/Unicode.h"
 #include "crypto/Crypto.h"
@@ -206,11 +207,12 @@ TaskOf<std::optional<HttpError>> HTTPManager::SendRequest(HttpCall call) const {
     request.headers.insert(request.headers.end(), call.headers.begin(), call.headers.end());
     if (FindHeader(request.headers, "X-Request-Id").empty())
         request.headers.emplace_back("X-Request-Id", crypto::NewId());
-    for (auto& header : signer.BuildHeaders(call.method, *url, request.body))
-        request.headers.push_back(std::move(header));
+    const auto seal = [this, method = call.method, address = *url, body = request.body] {
+        return signer.BuildHeaders(method, address, body);
+    };
 
     const int32_t number = NewPlatformDebugLog::Enabled() ? NewPlatformDebugLog::NextRequestId() : 0;
-    HttpAnswer answer = co_await Fetch(std::move(request));
+    HttpAnswer answer = co_await Fetch(std::move(request), std::function<HttpHeaders()>(seal));
     Verdict verdict;
     if (answer.outcome == HttpOutcome::OutOfTime) {
         verdict = {HttpError{.code = TimeoutCode,
@@ -221,6 +223,11 @@ TaskOf<std::optional<HttpError>> HTTPManager::SendRequest(HttpCall call) const {
     } else {
         verdict = JudgeAnswer(answer, call);
         ServerClock::Current().Hear(verdict.serverTime);
+    }
+    if (verdict.error && verdict.error->isNetworkError) {
+        // What the player reads is the same for a portal, a proxy in trouble and a bad certificate.
+        Log::Warning("[HTTP] {} {} {}: {}", call.method, MaskUrl(url->Text()), answer.status,
+                     answer.error.empty() ? verdict.error->message : answer.error);
     }
     if (!verdict.trace.empty()) {
         const auto write = verdict.isTraceError ? NewPlatformDebugLog::Error : NewPlatformDebugLog::Warn;

@@ -1,0 +1,143 @@
+#include "net/LostLine.h"
+
+#include <gtest/gtest.h>
+
+#include <unistd.h>
+
+#include <atomic>
+#include <filesystem>
+
+#include "net/Network.h"
+#include "nettesting/TestProxy.h"
+#include "nettesting/TestServer.h"
+#include "nettesting/TestWebServer.h"
+#include "testing/Stage.h"
+#include "testing/Waiting.h"
+
+namespace engine {
+namespace {
+
+Task Ask(HttpRequest request, std::optional<HttpAnswer>& answer) {
+    answer = co_await Fetch(std::move(request));
+}
+
+// A phone whose requests take real time, and whose clock is driven by hand.
+struct Phone : Stage {
+    HttpAnswer Await(std::optional<HttpAnswer>& answer, double pace = 0) {
+        EXPECT_TRUE(StepUntil([&] { return answer.has_value(); }, [&] { Frame(pace); }));
+        return answer.value_or(HttpAnswer());
+    }
+    HttpAnswer Get(const std::string& url) {
+        std::optional<HttpAnswer> answer;
+        application.Start(Ask({.url = url, .totalSeconds = 10}, answer));
+        return Await(answer);
+    }
+};
+
+}  // namespace
+
+// A train changes from one mast to another: what is on the old connections is never answered, new ones work.
+TEST(LostLine, CostsAQuestionFourSecondsAndACommandNothingBuTheDoubt) {
+    std::atomic<bool> isTunnel = false;
+    std::atomic<int> questions = 0, commands = 0;
+    TestServer server([&](TestServer::Connection& client) {
+        for (std::string request; !(request = client.ReadRequest()).empty();) {
+            ++(request.starts_with("GET") ? questions : commands);
+            if (isTunnel) return client.WaitForEnd();
+            client.Answer("good");
+        }
+    });
+    Phone phone;
+    EXPECT_EQ(phone.Get(server.Address("http")).body, "good");
+    isTunnel = true;
+    std::optional<HttpAnswer> question, command;
+    phone.application.Start(Ask({.url = server.Address("http"), .totalSeconds = 10}, question));
+    phone.application.Start(Ask({.method = "POST", .url = server.Address("http"), .totalSeconds = 10}, command));
+    EXPECT_TRUE(StepUntil([&] { return questions == 2 && commands == 1; }, [&] { phone.Frame(0); }));
+    isTunnel = false;
+    phone.Run(3.5);
+    EXPECT_EQ(questions, 2);
+    phone.Run(1);
+    EXPECT_EQ(phone.Await(question).body, "good");
+    EXPECT_EQ(phone.Get(server.Address("http")).body, "good") << "nobody else waits behind the command";
+    phone.Run(6);
+    EXPECT_EQ(phone.Await(command).outcome, HttpOutcome::OutOfTime);
+    EXPECT_TRUE(command->wasSent);
+    EXPECT_EQ(commands, 1);
+}
+
+// The library would put every later request on the dead connection, for minutes.
+TEST(LostLine, SharesOneConnectionOfHttp2AndLeavesItWhenItIsDead) {
+    const std::filesystem::path folder =
+        std::filesystem::temp_directory_path() / ("web-server-" + std::to_string(::getpid()));
+    {
+        TestServer server([](TestServer::Connection& client) {
+            while (!client.ReadRequest().empty()) client.Answer("good");
+        });
+        const TestWebServer web(folder, server.Port());
+        TestProxy line(web.Port());
+        Phone phone;
+        phone.application.Service<NetworkSettings>().certificates = web.Authority();
+        const std::string url = "https://localhost:" + std::to_string(line.Port()) + "/";
+        const auto askThirteen = [&](double pace) {
+            std::vector<std::optional<HttpAnswer>> answers(13);
+            for (auto& answer : answers) phone.application.Start(Ask({.url = url, .totalSeconds = 10}, answer));
+            for (auto& answer : answers) EXPECT_EQ(phone.Await(answer, pace).body, "good") << answer->error;
+        };
+        askThirteen(0);
+        EXPECT_EQ(line.Connections(), 1);
+        line.Silence();
+        askThirteen(0.01);
+        EXPECT_EQ(line.Connections(), 2);
+        EXPECT_EQ(web.Log().find("HTTP/1"), std::string::npos);
+    }
+    std::filesystem::remove_all(folder);
+}
+
+// The server closes a kept connection in the moment in which a request leaves on it.
+TEST(LostLine, LetsAQuestionLeaveTwiceAndACommandOnce) {
+    std::atomic<int> received = 0;
+    TestServer server([&](TestServer::Connection& client) {
+        client.ReadRequest();
+        client.Answer("good");
+        if (!client.ReadRequest().empty()) ++received;
+    });
+    for (const auto& [method, outcome] :
+         {std::pair("GET", HttpOutcome::Success), std::pair("POST", HttpOutcome::NoConnection)}) {
+        Phone phone;
+        phone.Get(server.Address("http"));
+        std::optional<HttpAnswer> answer;
+        phone.application.Start(Ask({.method = method, .url = server.Address("http"), .totalSeconds = 10}, answer));
+        EXPECT_EQ(phone.Await(answer).outcome, outcome) << method;
+    }
+    EXPECT_EQ(received, 2);
+}
+
+TEST(LostLine, BringsPhonesBackOneByOneAndNotBeforeTheServerWantsThem) {
+    TestServer server([](TestServer::Connection& client) {
+        client.ReadRequest();
+        client.Answer("", "503 Service Unavailable", "Retry-After: 60\r\n");
+    });
+    std::vector<double> first;
+    for (int i = 0; i < 8; ++i) {
+        Phone phone;
+        phone.time.utcMilliseconds += i;  // when they were started
+        Pauses pauses(2, 15);
+        std::vector<double> waits;
+        for (int n = 0; n < 6; ++n) waits.push_back(pauses.Next());
+        first.push_back(waits[0]);
+        EXPECT_GE(waits[0], 1);
+        EXPECT_LE(waits[0], 3);
+        EXPECT_GE(waits[5], 7.5);
+        EXPECT_LE(waits[5], 22.5);
+        if (i > 0) continue;
+        phone.Get(server.Address("http"));
+        EXPECT_GE(pauses.Next(), 60);
+        phone.Run(61);
+        EXPECT_LE(pauses.Next(), 22.5);
+    }
+    const auto [earliest, latest] = std::ranges::minmax(first);
+    EXPECT_GT(latest - earliest, 0.8);
+}
+
+}  // namespace engine
