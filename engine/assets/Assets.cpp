@@ -9,6 +9,7 @@
 #include "core/Application.h"
 #include "core/Log.h"
 #include "core/reflection/Template.h"
+#include "net/LostLine.h"
 #include "ui/Sprites.h"
 #include "video/VideoClip.h"
 
@@ -22,14 +23,19 @@ struct Arrival {
     std::atomic<bool> here = false;
 };
 
-Task Bring(std::string name, std::shared_ptr<Arrival> arrival) {
-    const auto music = Application::Current().Service<Catalog>().Load<AudioClip>(name);
-    co_await music.Wait();
-    if (const auto clip = music.Result()) {
-        arrival->source = clip->Source();
-        arrival->here = true;
-    } else {
-        Log::Warning("[Assets] \"{}\" stays silent: {}", name, music.Error());
+// For as long as somebody has the clip: one lost request must not leave a place without its music.
+Task Bring(std::string name, std::weak_ptr<Arrival> wanted) {
+    for (Pauses pauses; !wanted.expired(); co_await Seconds(pauses.Next(), Clock::Real)) {
+        const auto music = Application::Current().Service<Catalog>().Load<AudioClip>(name);
+        co_await music.Wait();
+        const auto clip = music.Result();
+        if (!clip) {
+            Log::Warning("[Assets] \"{}\" is still silent: {}", name, music.Error());
+        } else if (const auto arrival = wanted.lock()) {
+            arrival->source = clip->Source();
+            arrival->here = true;
+            co_return;
+        }
     }
 }
 

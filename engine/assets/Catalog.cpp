@@ -23,8 +23,7 @@ namespace {
 constexpr const char* Folder = "assets/";
 constexpr const char* CatalogName = "catalog";
 constexpr const char* IndexEnding = ".index";  // of what says, beside a bundle on the device, how to read it
-constexpr int Attempts = 3;
-constexpr double LongestWaitForNew = 4;  // seconds, when the device has the bundle that a new one replaces
+constexpr double LongestWaitForNew = 4;        // seconds, when the device has the bundle that a new one replaces
 
 std::string HashOf(std::string_view bytes) {
     return crypto::Hex(crypto::Sha256(bytes));
@@ -46,13 +45,6 @@ const char* NameOf(HttpOutcome outcome) {
             return "TooLarge";
     }
     return "";
-}
-
-// Not the reaching of nobody: whether there is a network, the caller knows better.
-bool MayPass(const HttpAnswer& answer) {
-    using enum HttpOutcome;
-    return answer.outcome == BrokenBody || answer.outcome == TooLarge || answer.outcome == OutOfTime ||
-           (answer.outcome == StatusError && answer.status >= 500);
 }
 
 std::vector<std::string> Words(const char* text) {
@@ -298,7 +290,8 @@ Task Catalog::RunUpdate(StateRef state) {
         auto update = std::make_shared<const List>(*answer.bytes);
         if (files && !files->Write(KeptCatalog(), *answer.bytes))
             Log::Warning("[Catalog] The new catalog cannot be kept on the device");
-        Use(std::move(update));
+        // What is open is found through the list that it was opened by, so a late update is for the next run.
+        if (OpenBundles().empty()) Use(std::move(update));
     } catch (const std::exception& broken) {
         error = broken.what();
     }
@@ -512,9 +505,10 @@ Task Catalog::Fetch(std::shared_ptr<Opening> opening) {
 
 TaskOf<Catalog::Answer> Catalog::Download(std::string file, std::string hash, uint64_t size,
                                           std::shared_ptr<Opening> watched) {
+    engine::Download download;
+    HttpAnswer answer;
     std::string error;
-    for (int attempt = 0; attempt < Attempts; ++attempt) {
-        if (attempt > 0) co_await Seconds(attempt, Clock::Real);
+    do {
         if (prepareDownload) co_await prepareDownload();
         const auto request = std::make_shared<CatalogRequest>();
         request->url = (list ? list->url : "") + file;
@@ -523,30 +517,31 @@ TaskOf<Catalog::Answer> Catalog::Download(std::string file, std::string hash, ui
 
         HttpRequest wanted{.url = request->url, .redirects = 3};
         if (size > 0) wanted.maxBytes = size;
-        const auto update = [request, watched](const HttpClient::Progress& now) {
+        const auto update = [request, watched, before = download.Received()](const HttpClient::Progress& now) {
             request->bytes = now.received;
-            if (watched) watched->received = now.received;
+            if (watched) watched->received = before + now.received;
         };
-        HttpAnswer answer = co_await engine::Fetch(std::move(wanted), update);
+        answer = co_await engine::Fetch(download.Rest(std::move(wanted)), update);
         request->status = answer.status;
         request->result = NameOf(answer.outcome);
         request->error = answer.error;
         request->bytes = answer.body.size();
         request->done = true;
 
+        answer = download.Join(std::move(answer));
         if (answer.outcome == HttpOutcome::Success) {
             auto bytes = std::make_shared<const std::string>(std::move(answer.body));
             const auto check = [bytes, hash] { return hash.empty() || HashOf(*bytes) == hash; };
             const bool right = co_await Application::Current().Service<WorkerPool>().Compute(check);
             if (right) co_return Answer{bytes, ""};
+            download.Reject(answer);
             error = file + " is not what the catalog says";
         } else {
             error = fmt::format("{}: {}", file,
                                 answer.error.empty() ? fmt::format("HTTP {}", answer.status) : answer.error);
-            if (!MayPass(answer)) break;
         }
         Log::Warning("[Catalog] {}", error);
-    }
+    } while (co_await download.MayGoOn(answer));
     co_return Answer{nullptr, error};
 }
 

@@ -144,14 +144,16 @@ private:
             const std::string path = request.substr(4, request.find(' ', 4) - 4),
                               name = path.substr(path.rfind('/') + 1);
             std::unique_lock hold(lock);
-            asked.push_back(name);
+            const size_t range = request.find("Range: bytes=");
+            const size_t from = range == request.npos ? 0 : std::stoul(request.substr(range + 13));
+            asked.push_back(name + (from > 0 ? " from " + std::to_string(from) : ""));
             std::string how;
             if (auto& words = trouble[name]; !words.empty()) how = words.front(), words.erase(words.begin());
             const std::string body = files[name];
             hold.unlock();
             if (how == "cut") {
-                client.Write(
-                    fmt::format("HTTP/1.1 200 OK\r\nContent-Length: {}\r\n\r\n{}", body.size(), body.substr(1)));
+                client.Write(fmt::format("HTTP/1.1 200 OK\r\nContent-Length: {}\r\n\r\n{}", body.size(),
+                                         body.substr(0, body.size() / 2)));
                 return;
             }
             if (how == "silent") return client.WaitForEnd();
@@ -161,6 +163,9 @@ private:
                 client.Answer("", how);
             else if (body.empty())
                 client.Answer("", "404 Not Found");
+            else if (from > 0)
+                client.Answer(body.substr(from), "206 Partial Content",
+                              fmt::format("Content-Range: bytes {}-{}/{}\r\n", from, body.size() - 1, body.size()));
             else
                 client.Answer(body);
         }
@@ -275,6 +280,25 @@ TEST_F(CatalogTest, DownloadsAreRetriedOrReportedAndNeverKeptWhenCutOrWrong) {
         EXPECT_EQ(std::filesystem::exists(folder / "data/assets" / file), menu.Succeeded());
         std::filesystem::remove_all(folder / "data");
     }
+}
+
+// A tunnel: the line is cut, for a while nobody is reached, and then a portal answers for everything.
+TEST_F(CatalogTest, ADownloadGoesOnWhereItStopped) {
+    LogCapture log;
+    Shop shop(Address());
+    const std::string file = shop.Add("shop", {{"text", "menu", std::string(1000, 't')}});
+    Catalog& catalog = Start(shop);
+    int requests = 0;
+    catalog.announceRequest = [&](const std::shared_ptr<CatalogRequest>& request) {
+        if (++requests == 2 || requests == 3) request->url = "http://127.0.0.1:1/";
+    };
+    Spoil(file, {"cut", "wrong"});
+    const auto menu = Finish(catalog.Load<std::string>("menu"));
+    ASSERT_TRUE(menu.Succeeded()) << menu.Error();
+    EXPECT_EQ(menu.Result()->size(), 1000u);
+    EXPECT_EQ(requests, 5);
+    EXPECT_THAT(Asked(), ElementsAre(file, file + " from 500", file + " from 500"));
+    EXPECT_EQ(menu.ReceivedBytes(), 1000u);
 }
 
 TEST_F(CatalogTest, TheDeviceKeepsDownloadsAndSurvivesDamagedOnesAndAFullDisk) {
@@ -469,6 +493,8 @@ TEST_F(CatalogTest, MusicThatContentNamesIsHeardAsSoonAsItHasBeenDownloaded) {
     const std::string file =
         shop.Add("tune", {{"sound", "music/tune", {tune->begin(), tune->end()}, fmt::format("seconds='{}'", Length)}});
     Start(shop);
+    Spoil(file, {"403 Forbidden"});
+    LogCapture log;
     Audio& audio = stage->application.Service<Audio>();
     auto made = std::make_unique<OfflineOutput>();
     OfflineOutput& output = *made;
@@ -486,7 +512,7 @@ TEST_F(CatalogTest, MusicThatContentNamesIsHeardAsSoonAsItHasBeenDownloaded) {
     EXPECT_TRUE(voice.Playing());
     EXPECT_TRUE(StepUntil(hears, [] {}));
     EXPECT_LT(voice.Time(), 0.5) << "from its beginning";
-    EXPECT_THAT(Asked(), ElementsAre(file));
+    EXPECT_THAT(Asked(), ElementsAre(file, file)) << "one lost request is not the end of it";
 }
 
 TEST_F(CatalogTest, TheCheckReadsAllContentAndTellsEverythingThatItsClassesDoNotKnow) {

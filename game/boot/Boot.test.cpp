@@ -172,6 +172,24 @@ TEST(Start, ReachesTheLoginWithAllTablesWhateverTheFileServerDoes) {
     }
 }
 
+// What comes too late for one start is there for the next.
+TEST(Start, BringsNewTablesOverAnySlowLine) {
+    Files files;
+    GameStage stage({.files = files.scratch.path});
+    stage.See("LoginPanel");
+    stage.Close();
+    files.PublishNewTables();
+    for (const std::string& name : files.Names()) stage.server.Delay("/files/" + name, 6s, 99);
+    stage.frameSeconds = 0.1;
+    int starts = 0;
+    do {
+        stage.Restart();
+        stage.See("LoginPanel", 15);
+        stage.Run(60);
+    } while (++starts < 5 && MainGame::ItemCatalog::GetName("03301", "") != "财宝");
+    EXPECT_EQ(starts, 3);
+}
+
 TEST(Start, SaysWhatStopsItAndGoesOnWhenThatIsOver) {
     GameStage stage;
     stage.server.SetMaintenance("小镇正在打扫，六点开门。");
@@ -198,7 +216,7 @@ TEST(Start, OpensWebPagesAndTheStoreButNoStrangeLinks) {
 
 TEST(Start, WithoutAServerItTriesTenTimesAndThenAsks) {
     GameStage stage;
-    stage.server.Cut("/game/resource/folder", 10);
+    stage.server.Cut("/game/resource/folder", 2 * 10);  // a question that is lost leaves twice
     stage.See("网络还没有准备好，正在重试（2/10）…");
     stage.See("网络请求失败");
     EXPECT_NEAR(stage.Now(), 9 * 1.5, 3);
@@ -208,7 +226,7 @@ TEST(Start, WithoutAServerItTriesTenTimesAndThenAsks) {
 
 TEST(Start, GivesUpOnASlowServerAndAsksAgain) {
     GameStage stage;
-    stage.server.Delay("/game/resource/folder", 1min);
+    stage.server.Delay("/game/resource/folder", 1min, 2);
     EXPECT_TRUE(Arrives(stage));
     EXPECT_EQ(stage.log.Count(Severity::Warning, "第 1/10 次"), 1u);
 }

@@ -113,28 +113,25 @@ TaskOf<VersionUpdateOutcome> UpdateScene::CheckVersionUpdateAsync() {
     co_return outcome;
 }
 
-// What the catalog has begun to download goes on without this scene.
-TaskOf<bool> UpdateScene::IsDoneInTime(Operation operation) {
-    co_return co_await Until([&] { return operation.Done() || Now(Clock::Unscaled) >= preparedBy; }) &&
-        operation.Done();
-}
-
-Task UpdateScene::UpdateCatalog() {
-    if (!co_await IsDoneInTime(catalogCheck)) {
-        catalogCheck.Release();
-        co_return Log::Error("Catalog 检查失败: {}", TooSlow);
-    }
-    const auto names = catalogCheck.Result();
-    Log::Info("Catalog 检查完成 Status={} 更新数量: {}", EnumName(catalogCheck.Status()), names ? names->size() : 0);
-    if (!names) co_return Log::Error("Catalog 检查失败: {}", catalogCheck.Error());
+static Task BringCatalog(AssetHandle<std::vector<std::string>> check) {
+    co_await check.Wait();
+    const auto names = check.Result();
+    Log::Info("Catalog 检查完成 Status={} 更新数量: {}", EnumName(check.Status()), names ? names->size() : 0);
+    if (!names) co_return Log::Error("Catalog 检查失败: {}", check.Error());
     if (names->empty()) co_return;
-    Operation update = TheCatalog().UpdateCatalogs(*names);
-    const bool inTime = co_await IsDoneInTime(update);
+    const Operation update = TheCatalog().UpdateCatalogs(*names);
+    co_await update.Wait();
     if (update.Succeeded())
         Log::Info("Catalog 已更新，资源将在首次加载时自动下载");
     else
-        Log::Error("Catalog 更新失败: {}", inTime ? update.Error() : TooSlow);
-    update.Release();
+        Log::Error("Catalog 更新失败: {}", update.Error());
+}
+
+// What comes too late for this run goes on coming, and is on the device for the next one.
+Task UpdateScene::UpdateCatalog() {
+    const TaskHandle bringing = Application::Current().Start(BringCatalog(std::exchange(catalogCheck, {})));
+    co_await Until([&] { return !bringing.Running() || Now(Clock::Unscaled) >= preparedBy; });
+    if (bringing.Running()) Log::Error("Catalog 更新失败: {}", TooSlow);
 }
 
 // ---- What the game wants on the device before it begins

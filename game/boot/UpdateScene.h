@@ -44,7 +44,6 @@ private:
     TaskOf<bool> Prepare();
     Task WarmUpOssResourceUrls();
     TaskOf<VersionUpdateOutcome> CheckVersionUpdateAsync();
-    TaskOf<bool> IsDoneInTime(Operation operation);
     Task UpdateCatalog();
     Task ProbeRemoteDownloads();
     Task LogDownloadSize(std::string key, std::string phase);
