@@ -202,7 +202,7 @@ TaskOf<std::optional<HttpError>> QuarnAuthProvider::AskStatus(const HTTPManager&
         const std::optional<HttpError> error = co_await Ask(
             http, {.baseUrl = server.httpUrl, .endpoint = endpoints->BuildLoginStatusEndpoint(pendingSessionId)},
             status);
-        if (!error || !error->isNetworkError || retry > endpoints->pollTransientRetryLimit) co_return error;
+        if (!error || !MayPass(*error) || retry > endpoints->pollTransientRetryLimit) co_return error;
         Log::Warning("[QuarnAuthProvider] 状态查询失败，第 {}/{} 次重试：code={}, bizCode={}, {}，session={}", retry,
                      endpoints->pollTransientRetryLimit, error->code, error->bizCode, error->message,
                      Masked(pendingSessionId));

@@ -63,6 +63,7 @@ TEST(ServerSession, EndsOnlyWhenTheServerRefusesToRenewIt) {
     } cases[] = {{{.code = 401}, true},
                  {{.code = 403}, true},
                  {{.code = 200, .bizCode = 400, .serviceMessage = {"AuthMessages.LOGIN_EXPIRED"}}, true},
+                 {{.code = 200, .bizCode = 503, .serviceMessage = {"SystemMessages.MAINTENANCE"}}, false},
                  {{.code = 401, .isNetworkError = true}, false},  // a gateway's own page
                  {{.code = 403, .isNetworkError = true}, false},
                  {{.code = 429, .isNetworkError = true, .wasSent = false}, false},

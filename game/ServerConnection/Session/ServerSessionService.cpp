@@ -95,6 +95,7 @@ Task ServerSessionService::RunRefresh() {
     if (answer.error) {
         lastRefresh.HandleError(*answer.error);
         Log::Error("刷新服务器登录态失败");
+        if (MayPass(*answer.error) && lastRefresh.fate == Fate::Refused) lastRefresh.fate = Fate::Unknown;
         const bool isFinal = answer.error->code != 0 && lastRefresh.fate == Fate::Refused;
         if (!session.IsEmpty() && isFinal) expired();
         co_return;

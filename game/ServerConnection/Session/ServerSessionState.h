@@ -33,6 +33,12 @@ struct ServerSessionState {
              authHeaderName, openId, anonymousOpenId, unionId, registerState, rawPayloadJson)
 };
 
+// The line or the server is in trouble, also when it gives that as the reason of a refusal: no last word on a login.
+inline bool MayPass(const HttpError& error) {
+    const auto isTrouble = [](int32_t number) { return number >= 500 && number <= 599; };
+    return error.isNetworkError || isTrouble(error.code) || isTrouble(error.bizCode);
+}
+
 struct AuthAnswer {
     ServerSessionState session;
     std::optional<HttpError> error;
