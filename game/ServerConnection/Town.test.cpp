@@ -86,7 +86,7 @@ TEST_F(Town, HearsItsPushesWhateverHappensToTheLine) {
     };
     auto triesAgain = [&] {
         if (!RunUntil([&] { return ear.wait && !server.Connected(Returning); })) return false;
-        stage.Frame(*std::exchange(ear.wait, std::nullopt) + 0.01);
+        stage.Frame(1.5 * *std::exchange(ear.wait, std::nullopt) + 0.01);
         return true;
     };
 

@@ -4,6 +4,7 @@
 
 #include "assets/Catalog.h"
 #include "core/formats/Format.h"
+#include "net/LostLine.h"
 
 namespace Boot {
 
@@ -125,7 +126,7 @@ Task OssResourceUrlBootstrap::WarmUpWithRetryAsync(int maxAttempts, double retry
         OssLog::Warn(Format("渠道目录拉取失败（第 {0}/{1} 次），{2:F1}s 后重试——iOS 首次联网需先通过系统网络授权弹窗",
                             attempt, attempts, retryIntervalSeconds));
         if (failed) failed(attempt);
-        co_await Seconds(retryIntervalSeconds, Clock::Real);
+        co_await Seconds(Pauses::Vary(retryIntervalSeconds), Clock::Real);
     }
     CatalogRemoteUrlBridge::Current().ClearReportedFailures();
 }

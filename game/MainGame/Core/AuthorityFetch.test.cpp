@@ -111,8 +111,8 @@ TEST_F(Fetches, GoStaleWithAgeOrAPatchAndRestAfterAFailure) {
     EXPECT_TRUE(fetchesAfter(1.125));
     Reply(false);
     EXPECT_TRUE(cache.IsLoaded());
-    EXPECT_FALSE(fetchesAfter(9));
-    EXPECT_TRUE(fetchesAfter(1.125));
+    EXPECT_FALSE(fetchesAfter(1.125)) << "too early for a screen, and for what repeats itself";
+    EXPECT_TRUE(fetchesAfter(9));
     Reply(true);
     cache.MarkDirty();
     EXPECT_TRUE(fetchesAfter(0));

@@ -12,6 +12,7 @@
 #include "core/Application.h"
 #include "core/Log.h"
 #include "core/Now.h"
+#include "net/LostLine.h"
 
 namespace MainGame {
 namespace {
@@ -177,7 +178,9 @@ TaskOf<bool> DataService::StateTells(ServerRequestContext& outcome, std::functio
     const std::shared_ptr<void> underWay = PlayerSession::Current().commands;
     std::vector<std::string> requestIds;  // the server's log has the same, and tells what it has done
     std::optional<double> lostAt;
-    double knownSince = 0, pause = FirstPause;
+    double knownSince = 0;
+    bool hasWaited = false;
+    Pauses pauses(FirstPause, LongestPause);
     int32_t taps = busyTaps;
 
     const auto doubt = [&] {
@@ -186,10 +189,19 @@ TaskOf<bool> DataService::StateTells(ServerRequestContext& outcome, std::functio
     };
     const auto hasHappened = [&] { return ifLost.hasHappened && ifLost.hasHappened(); };
     const auto conclude = [&](bool stateTells) {
-        if (pause > FirstPause)
+        if (hasWaited)
             Log::Info("{}答复丢失的命令已有结论 fate={} requestId={}", LogPrefix,
                       EnumName(stateTells ? Fate::Done : outcome.fate), fmt::join(requestIds, ","));
         return stateTells;
+    };
+
+    const auto wait = [&] {
+        hasWaited = true;
+        const double pause = pauses.Next(), late = lostAt ? *lostAt + LateSeconds - Now(Clock::Real) : 0;
+        const auto isWorthAsking = [this, taps, returns = Pauses::Returns()] {
+            return busyTaps != taps || Pauses::Returns() != returns;
+        };
+        return Until(isWorthAsking, late > 0 ? std::min(pause, late) : pause, Clock::Real);
     };
 
     Next next = Next::Send;
@@ -203,9 +215,8 @@ TaskOf<bool> DataService::StateTells(ServerRequestContext& outcome, std::functio
                 next = AfterAnswer(doubt(), ifLost);
                 break;
             case Next::Wait:
-                co_await Until([&] { return busyTaps != taps; }, pause, Clock::Real);
+                co_await wait();
                 taps = busyTaps;
-                pause = std::min(2 * pause, LongestPause);
                 next = AfterWait(doubt(), ifLost);
                 break;
             case Next::Look:

@@ -4,8 +4,8 @@
 
 namespace MainGame {
 
-static Task AfterThePause(Delegate<void()> fetchAgain) {
-    co_await Seconds(Refetches::PauseSeconds, Clock::Real);
+static Task AfterThePause(ConditionWait pause, Delegate<void()> fetchAgain) {
+    co_await pause;
     fetchAgain();
 }
 
@@ -15,7 +15,12 @@ Refetches& Refetches::Current() {
 
 void Refetches::Note(Object& holder, bool succeeded, std::function<void()> fetchAgain) {
     if (auto earlier = waiting.extract(&holder)) earlier.mapped().Stop();
-    if (!succeeded) waiting[&holder] = Start(AfterThePause({&holder, std::move(fetchAgain)}));
+    if (succeeded) {
+        pauses.erase(&holder);
+        return;
+    }
+    Pauses& own = pauses.try_emplace(&holder, 3, PauseSeconds).first->second;
+    waiting[&holder] = Start(AfterThePause(own.Wait(), {&holder, std::move(fetchAgain)}));
 }
 
 }  // namespace MainGame

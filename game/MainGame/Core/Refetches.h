@@ -2,6 +2,7 @@
 #include <map>
 
 #include "MainGame/Core/DataService.h"
+#include "net/LostLine.h"
 
 namespace MainGame {
 
@@ -9,7 +10,7 @@ namespace MainGame {
 // anew, so without this one lost answer would leave it wrong for the rest of the session.
 class Refetches : public DataService {
 public:
-    static constexpr double PauseSeconds = 20;
+    static constexpr double PauseSeconds = 20;  // the longest, give or take a half
 
     static Refetches& Current();
     Refetches() : DataService("Refetches") {}
@@ -18,9 +19,13 @@ public:
     void Note(Object& holder, bool succeeded, std::function<void()> fetchAgain);
 
 private:
-    void Forget() override { waiting.clear(); }
+    void Forget() override {
+        waiting.clear();
+        pauses.clear();
+    }
 
     std::map<const Object*, TaskHandle> waiting;
+    std::map<const Object*, Pauses> pauses;
 };
 
 }  // namespace MainGame

@@ -21,7 +21,6 @@ Next AfterWait(const Doubt& doubt, const IfLost& ifLost) {
 }
 
 Next AfterLook(const Doubt& doubt, const IfLost& ifLost, bool hasHappened) {
-    constexpr double LateSeconds = 3;  // until then, what the state does not show may still be on its way
     if (hasHappened) return Next::Happened;
     if (doubt.said == Said::No) return Next::Answered;
     if (ifLost.twice == Twice::IsRefused) return Next::Send;

@@ -32,6 +32,9 @@ struct Doubt {
     double knownSeconds = 0;  // since the server may first have heard of it
 };
 
+// Until then, what the state does not show may still be on its way.
+constexpr double LateSeconds = 3;
+
 Next AfterAnswer(const Doubt& doubt, const IfLost& ifLost);
 Next AfterWait(const Doubt& doubt, const IfLost& ifLost);
 Next AfterLook(const Doubt& doubt, const IfLost& ifLost, bool hasHappened);

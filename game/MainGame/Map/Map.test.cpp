@@ -40,11 +40,12 @@ TEST(Map, WithoutTheServersListNothingIsUnlockedAndARefusedUnlockCanBeTriedAgain
     GameStage stage;
     stage.server.Change(Returning, MallIsShut);
     stage.LogInAs(Returning);
-    stage.server.Cut("/game/scene/list", 2);
+    stage.server.Cut("/game/scene/list", 99);
     OpenMap(stage);
     stage.SeeToast("场景数据加载失败");
     TapHouse(stage, "购物中心");
     stage.SeeToast("场景数据未就绪").Tap("townTab").Gone("ZonePanel");
+    stage.server.ForgetTroubles();
 
     TapHouse(stage, "购物中心");
     stage.server.Refuse("/game/scene/{id}/unlock", "SceneMessages.SCENE_LOCKED");

@@ -60,10 +60,11 @@ TEST(Preload, DoesNotWaitForTheStories) {
 TEST(Preload, AnIntroductionGoesOnWhenItsProgressComesLate) {
     GameStage stage;
     stage.frameSeconds = 0.05;
-    stage.server.Delay("/game/story/progress", 40s, 5);
+    stage.server.Delay("/game/story/progress", 40s, 99);
     stage.LogInAs(Beginner).See("townTab");
     const auto isChainRunning = [] { return OnboardingOrchestrator::Instance()->IsRunning(); };
     EXPECT_FALSE(isChainRunning());
+    stage.server.ForgetTroubles();
     stage.Await("the introduction", isChainRunning, 60);
 }
 

@@ -35,8 +35,9 @@ struct Channel : Object {
     bool Reaches(LongConnectionStatus status) {
         return house.RunUntil([&] { return service.Status() == status; });
     }
-    // Time passes until the next attempt is under way; in one frame, so that nothing has come of it yet.
-    void WaitOutDelay() { house.stage.Frame(delays.back() + 0.1); }
+    // Time passes until the next attempt is under way; in one frame, so that nothing has come of it yet. The wait is by
+    // chance up to half longer than announced.
+    void WaitOutDelay() { house.stage.Frame(1.5 * delays.back() + 0.1); }
 
     TestHouse house;
     TestServer push;

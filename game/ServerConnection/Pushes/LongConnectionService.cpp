@@ -13,8 +13,10 @@
 #include "ServerConnection/Requests/RequestSigner.h"
 #include "ServerConnection/Session/ServerSessionService.h"
 #include "core/Application.h"
+#include "core/Changes.h"
 #include "core/formats/Format.h"
 #include "core/formats/Unicode.h"
+#include "net/LostLine.h"
 
 // One step a frame moves everything on: it takes what the socket has to say, sends the heartbeat when it is due and
 // opens the next connection when its time has come.
@@ -179,7 +181,7 @@ void LongConnectionService::ScheduleReconnect(std::string reason) {
     double base = std::max(profile.longConnectionReconnectDelaySeconds, 0.1f);
     double cap = std::max<double>(profile.longConnectionMaxReconnectDelaySeconds, base);
     double delay = std::min(cap, base * std::pow(2, std::min(reconnectAttempts++, 30)));
-    reconnectAt = Now() + delay;
+    reconnectAt = Now() + Pauses::Vary(delay);
     Warn(Format("WS 调度重连 attempt={0} delay={1:F1}s reason={2}", reconnectAttempts, delay, reason));
     // Listeners may disconnect; the last word is theirs.
     uint64_t attempt = lastAttempt;
@@ -209,7 +211,8 @@ void LongConnectionService::Step() {
         OnEvent(*event);
     }
     if (heartbeatAt && Now() >= *heartbeatAt) SendHeartbeat();
-    if (reconnectAt && Now() >= *reconnectAt) {
+    const bool isLineBack = Changes(lineReturns, Pauses::Returns());
+    if (reconnectAt && (Now() >= *reconnectAt || isLineBack)) {
         reconnectAt.reset();
         Application::Current().Start(Open(++lastAttempt));
     }

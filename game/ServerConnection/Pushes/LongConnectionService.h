@@ -126,6 +126,7 @@ private:
     uint64_t lastAttempt = 0;  // an attempt that is not the last one any more ends at its next step
     int32_t reconnectAttempts = 0;
     std::string refusedToken;
+    int lineReturns = 0;  // that have been seen
 
     // On the real clock.
     std::optional<double> reconnectAt, heartbeatAt;
