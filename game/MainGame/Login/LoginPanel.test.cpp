@@ -294,6 +294,8 @@ TEST(LanguageSwitch, TellsTheServerOnlyOfALanguageThatCameIntoForce) {
     english.localizationAssetReference.key = table;
     choose();
     EXPECT_EQ(serverLanguage(), "en");
+    stage.Tap("language/next").Run(2);
+    EXPECT_NE(serverLanguage(), "en") << "chosen with an arrow";
 }
 
 TEST(Feedback, OpensAboveTheSettingsAndOnlyOnConfiguredHosts) {

@@ -61,7 +61,7 @@ Task MainGamePreloadFlow::RunSteps() {
     const bool isNewUser = IsBlank(profile.identityCode);
     Log::Info("[MainGamePreloadFlow] 全部 step 完成，isNewUser={}", TrueOrFalse(isNewUser));
     running = {};
-    ReportLanguageUnless(profile.language);
+    KeepServerInLanguage(profile.language);
     SignalBus::Publish(PreloadProgressSignal(1, GetText("加载完成"), total, total));
     SignalBus::Publish(PreloadCompletedSignal{profile, isNewUser});
 }

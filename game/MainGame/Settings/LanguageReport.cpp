@@ -15,7 +15,7 @@ static Task Report(std::string serverCode) {
     if (!reported) Log::Warning("LanguageSwitchPanel: 语言服务端上报失败: {}", reported.errorMessage);
 }
 
-void ReportLanguageToServer(const std::string& clientLanguageCode) {
+static void ReportLanguageToServer(const std::string& clientLanguageCode) {
     const std::string serverCode(ServerLanguageMapper::MapToServerLanguageCode(clientLanguageCode));
     if (serverCode.empty())
         return Log::Warning("LanguageSwitchPanel: 前端语言 code '{}' 无后端映射，跳过服务端上报。", clientLanguageCode);
@@ -25,7 +25,18 @@ void ReportLanguageToServer(const std::string& clientLanguageCode) {
     Application::Current().Start(Report(serverCode));
 }
 
-void ReportLanguageUnless(const std::string& profileLanguage) {
+namespace {
+// The server hears of a choice once it is in force, which may be after its screen has gone, or never.
+struct LanguageChoices : Object {
+    LanguageChoices() { SignalBus::Subscribe(this, &LanguageChoices::OnLanguageChanged); }
+    void OnLanguageChanged(const LocalizationLanguageChangedSignal& signal) {
+        if (signal.IsUserSelection) ReportLanguageToServer(signal.CurrentLanguageCode);
+    }
+};
+}  // namespace
+
+void KeepServerInLanguage(const std::string& profileLanguage) {
+    Application::Current().Service<LanguageChoices>();
     const auto* localization = ServiceContainer::Find<ILocalizationModule>();
     if (!localization) return;
     const std::string& present = localization->CurrentLanguageCode();

@@ -5,9 +5,8 @@
 
 namespace MainGame {
 
-// Tells the server in which language it shall write to the player, if he is logged in.
-void ReportLanguageToServer(const std::string& clientLanguageCode);
-// The same after a login, when the profile says another one than he reads now.
-void ReportLanguageUnless(const std::string& profileLanguage);
+// Tells the server in which language it shall write to the player: now, if his profile says another one than he reads,
+// and whenever he chooses one.
+void KeepServerInLanguage(const std::string& profileLanguage);
 
 }  // namespace MainGame

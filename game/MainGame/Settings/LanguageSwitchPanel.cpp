@@ -1,6 +1,5 @@
 #include "MainGame/Settings/LanguageSwitchPanel.h"
 
-#include "MainGame/Settings/LanguageReport.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazeroveUI/Localization/LocalizationModule.h"
 #include "core/Log.h"
@@ -8,20 +7,6 @@
 #include "ui/widgets/Toggle.h"
 
 namespace MainGame {
-namespace {
-
-// The server hears of a language once it is in force, which may be after the panel has gone, or never.
-struct PendingReport : Object {
-    PendingReport() { SignalBus::Subscribe(this, &PendingReport::OnLanguageChanged); }
-    void OnLanguageChanged(const LocalizationLanguageChangedSignal& signal) {
-        if (EqualsIgnoreCase(std::exchange(languageCode, {}), signal.CurrentLanguageCode))
-            ReportLanguageToServer(signal.CurrentLanguageCode);
-    }
-    std::string languageCode;
-};
-
-}  // namespace
-
 void LanguageSwitchPanel::OnEnter() {
     auto* localization = ServiceContainer::Find<ILocalizationModule>();
     okButton->SetInteractable(localization != nullptr);
@@ -65,10 +50,8 @@ void LanguageSwitchPanel::OnClickConfirm() {
     if (!localization)
         Log::Warning("LanguageSwitchPanel: ILocalizationModule 未注册，无法切换语言。");
     else if (!pendingLanguageCode.empty() &&
-             !EqualsIgnoreCase(pendingLanguageCode, localization->CurrentLanguageCode())) {
-        Application::Current().Service<PendingReport>().languageCode = pendingLanguageCode;
+             !EqualsIgnoreCase(pendingLanguageCode, localization->CurrentLanguageCode()))
         localization->SetLanguage(pendingLanguageCode);
-    }
     ClosePage();
 }
 
