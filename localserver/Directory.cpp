@@ -89,12 +89,12 @@ std::string Directory::Manifest() const {
                      {"update", {{"status", !updateMessage.empty()}, {"message", updateMessage}, {"url", updateUrl}}}});
 }
 
-json::object Directory::List(const Fields& fields, const std::string& host, Time now) const {
+json::object Directory::List(const Fields& fields, const std::string& server, Time now) const {
     json::array items;
     const auto add = [&](const std::string& path, std::size_t size) {
         const std::string name = std::filesystem::path(path).filename().string();
         if (hidden.count(name) || path.starts_with("series/")) return;  // a series of levels has its own manifest
-        std::string url = "http://" + host + "/files/" + Escape(path);
+        std::string url = server + "/files/" + Escape(path);
         if (lifetime > 0) url += "?expires=" + std::to_string(now + lifetime);
         items.push_back({{"path", path},
                          {"objectKey", path},

@@ -16,7 +16,7 @@ public:
     explicit Directory(std::filesystem::path folder) : folder(std::move(folder)) {}
 
     // The answer of "/game/resource/folder"; `host` is where the asker reached this server.
-    json::object List(const Fields& fields, const std::string& host, Time now) const;
+    json::object List(const Fields& fields, const std::string& server, Time now) const;
 
     // A file below "/files/", by the path behind it; whole, or the part that a Range header asks for.
     Reply Fetch(std::string_view path, const Fields& query, std::string_view range, Time now) const;

@@ -46,6 +46,12 @@ bool ComesFromHere(const Request& request) {
     return (name == "127.0.0.1" || name == "localhost") && (origin.empty() || origin == "http://" + host);
 }
 
+// Where its own answers lead the game: to the proxy that it stands behind, if there is one.
+std::string AddressFor(const Request& request) {
+    const bool isSecure = request.Header("x-forwarded-proto") == "https";
+    return (isSecure ? "https://" : "http://") + request.Header("host");
+}
+
 std::string Signature(const Request& request, const std::string& secret) {
     const std::string_view target = request.target;
     const auto question = target.find('?');
@@ -154,7 +160,7 @@ struct House : Sockets::Owner {
         if (!fields.ReadBody(request.body))
             return Send(Refuse(world, {"ValidationMessages.JSON_OBJECT_REQUIRED", {}, nullptr, 422}));
         if (path == "/game/resource/folder")
-            return Send(Succeed(world, directory.List(fields, request.Header("host"), world.Now())));
+            return Send(Succeed(world, directory.List(fields, AddressFor(request), world.Now())));
         if (path.starts_with("/game/notice/") && path.find("/page/") != path.npos)
             return AsPage(NoticePage(world, path));
         if (path.starts_with("/game/") || path.starts_with("/item/") || path.starts_with("/shop/"))

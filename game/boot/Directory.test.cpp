@@ -69,6 +69,14 @@ TEST_F(Directory, FindsFilesByTheLastPartOfTheirAddress) {
     EXPECT_EQ(log.Count(Severity::Info, "secret"), 0u);
 }
 
+// As of a server that does not know of the proxy before it.
+TEST_F(Directory, AsksOtherMachinesOverTlsOnly) {
+    Load(
+        R"({"data":{"items":[{"fileName":"a","url":"http://cdn.example.com/a?x=1"},{"fileName":"b","url":"http://127.0.0.1:9/b"}]}})");
+    EXPECT_EQ(Find("a"), "https://cdn.example.com/a?x=1");
+    EXPECT_EQ(Find("b"), "http://127.0.0.1:9/b");
+}
+
 TEST_F(Directory, KeepsItsFilesWhenAnAnswerIsNone) {
     Load(TwoFilesFor(0));
     const std::pair<const char*, std::pair<const char*, const char*>> answers[] = {

@@ -149,6 +149,9 @@ void OssResourceUrlService::Take(ResourceFolderData data) {
 }
 
 std::string OssResourceUrlService::ResolveUrl(const std::string& url) const {
+    // Other machines are asked over TLS only, whatever a server that stands behind a proxy believes of itself.
+    const std::optional<Url> whole = Url::Parse(url);
+    if (whole && whole->scheme == "http" && !whole->IsLoopback()) return "https" + url.substr(url.find(':'));
     if (EqualsIgnoreCase(FirstCharacters(url, 4), "http") || question.baseUrl.empty()) return url;
     return WithoutEndingSlashes(question.baseUrl) + (url.starts_with('/') ? "" : "/") + url;
 }
