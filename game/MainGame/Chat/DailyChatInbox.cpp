@@ -5,6 +5,7 @@
 #include "GameServerApi/People/FriendModels.h"
 #include "MainGame/Common/People/Characters.h"
 #include "MainGame/Core/Tables/TableService.h"
+#include "MainGame/Friends/FriendViewData.h"
 #include "ReZazerove/Tools/LogWords.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ServerConnection/Pushes/DomainFacts.h"
@@ -94,14 +95,14 @@ ConversationViewData& DailyChatInbox::GetOrCreateConversation(const DailyChatArr
     return made;
 }
 
-void DailyChatInbox::ApplyFriendDownlines(std::span<const FriendDownlineModel> roster) {
+void DailyChatInbox::ApplyFriends(std::span<const FriendViewData> roster) {
     if (roster.empty()) return;
     int hits = 0;
-    for (const FriendDownlineModel& relation : roster) {
-        ConversationViewData* conversation = Find(relation.relationId);
-        if (!conversation || !npcCatalog || relation.friendCode.empty()) continue;
-        const NpcConfigSO* npc = npcCatalog->TryGetNpcByIdentityCode(relation.friendCode);
-        conversation->Backfill(relation.friendCode, npc ? npc->DisplayName() : relation.friendCode, npc);
+    for (const FriendViewData& friendly : roster) {
+        ConversationViewData* conversation = Find(friendly.relationId);
+        if (!conversation || !npcCatalog || friendly.friendId.empty()) continue;
+        const NpcConfigSO* npc = npcCatalog->TryGetNpcByIdentityCode(friendly.friendId);
+        conversation->Backfill(friendly.friendId, npc ? npc->DisplayName() : friendly.friendId, npc);
         ++hits;
     }
     Log::Info("[DailyChatInbox] 朋友身份回填: 处理={}, 命中回填={}", roster.size(), hits);

@@ -9,11 +9,11 @@
 
 namespace ReZazerove {
 struct DailyChatArrivedFact;
-struct FriendDownlineModel;
 }  // namespace ReZazerove
 
 namespace MainGame {
 
+struct FriendViewData;
 struct NpcCatalogConfigSO;
 
 // Merges pushed chats, fetched topics, the player's answers and the replies into one conversation for each relation.
@@ -40,7 +40,7 @@ public:
     // Both say how many topics were new. Topic id 0 means that there is none today.
     int ApplyTopics(std::span<const AnsweredChatTopicModel> topics);
     int ApplyTopic(int32_t relationId, const AnsweredChatTopicModel& answered);
-    void ApplyFriendDownlines(std::span<const FriendDownlineModel> roster);
+    void ApplyFriends(std::span<const FriendViewData> roster);
     void ApplyAnswer(int32_t relationId, int32_t topicId, const std::string& choiceText, const std::string& reply = "");
     // What is still to be answered, after a change of language. What has been said stays as it was said.
     void TranslateQuestions(const std::function<void(ChatTopicModel&)>& translate);

@@ -73,7 +73,7 @@ void DailyChatService::Initialize() {
     RefreshPlayerConfig();
     TaskDataService::Current().CacheChanged.AddOnce({this, &DailyChatService::EvaluateChatTaskGate});
     EvaluateChatTaskGate();
-    refresh.StartFetch();
+    refresh.RefreshIfStale();  // the login and the town both call this
 }
 
 void DailyChatService::RefreshPlayerConfig() {
@@ -130,9 +130,13 @@ void DailyChatService::AdoptAnswer(int32_t relationId, const AnsweredChatTopicMo
     UpdateUnreadRedDot(relationId);
 }
 
+// The roster is the friends' service's, which may have it already.
 Task DailyChatService::FetchIdentities() {
-    auto roster = co_await Ask(NoHub, [](auto& hub) { return hub.friends.GetFriendDownlines(); });
-    if (roster && roster.data) inbox.ApplyFriendDownlines(AllDownlines(*roster.data));
+    FriendDataService& friends = FriendDataService::Current();
+    const auto isStranger = [&](const ConversationViewData* one) { return !friends.TryGetViewData(one->relationId); };
+    co_await friends.EnsureLoaded();
+    if (std::ranges::any_of(GetConversations(), isStranger)) co_await friends.RefreshFromServer();
+    inbox.ApplyFriends(FriendDataCache::Current().GetAll());
 }
 
 Command<AnsweredChatTopicModel> DailyChatService::GetChatTopic(int32_t relationId) {

@@ -89,7 +89,7 @@ void MainTaskWidget::OnEnabled() {
     SignalBus::Subscribe(this, &MainTaskWidget::OnTaskCompleted);
     SignalBus::Subscribe(this, &MainTaskWidget::OnLanguageChanged);
     Render();
-    TaskManager::Current().RefreshFromServer();
+    TaskManager::Current().RefreshIfStale();
     lastInteractionTime = Now(Clock::Scaled);
     if (idleReminderReference.HasValidKey() && !reminderLoad.Succeeded()) Start(LoadReminder());
     breathing = ScaleTo(node, breatheScale, breatheDuration)

@@ -15,6 +15,7 @@
 #include "ServerConnection/Pushes/DomainFacts.h"
 #include "core/Application.h"
 #include "core/Log.h"
+#include "core/Now.h"
 #include "core/formats/Format.h"
 #include "crypto/Crypto.h"
 
@@ -99,6 +100,12 @@ Answer<bool> TaskManager::RefreshFromServer(TaskChangeKind kind) {
     return refreshing.Again();
 }
 
+void TaskManager::RefreshIfStale() {
+    constexpr double NewSeconds = 10;
+    const bool isNew = cache.IsLoaded() && Now(Clock::Real) - fetchedAt < NewSeconds;
+    if (!isNew && !refreshing.IsRunning()) RefreshFromServer();
+}
+
 TaskOf<bool> TaskManager::AwaitHub() {
     for (int attempt = 1; attempt <= HubResolveMaxAttempts; ++attempt) {
         if (TryHub(NoHubLine)) co_return true;
@@ -133,6 +140,7 @@ TaskOf<bool> TaskManager::RefreshRoutine() {
         co_return false;
     }
     cache.ReplaceAll(std::move(*list.data));
+    fetchedAt = Now(Clock::Real);
     if (overlay.ApplySnapshotToOverlay()) RefreshFromServer(TaskChangeKind::Full);
     RaiseChanged(kind);
     co_return true;

@@ -35,6 +35,8 @@ public:
 
     // While one runs, one more follows, however often it is asked for.
     Answer<bool> RefreshFromServer(TaskChangeKind kind = TaskChangeKind::Full);
+    // For a screen that comes up: a list that has just come, or is on its way, is new enough.
+    void RefreshIfStale();
     // A success is followed by TaskClaimedSignal.
     Command<TaskClaimResultModel> Claim(int32_t taskId);
     bool IsClaiming() const { return claims.IsAwaited(); }
@@ -66,6 +68,7 @@ private:
     CommandSlots claims{*this};
     std::optional<int32_t> claimOnItsWay;  // the task, until the server answers
     int32_t dataVersion = 0;
+    double fetchedAt = 0;  // real time
 };
 
 }  // namespace MainGame
