@@ -42,7 +42,7 @@ foreach(module ${whole_game})
         target_link_libraries(packaged PRIVATE ${module})
     endif()
 endforeach()
-target_link_libraries(tour.program PRIVATE tour ${whole_game})
+target_link_libraries(tour.program PRIVATE tour nettesting ${whole_game})
 if(TARGET Town.test)
     target_link_libraries(Town.test PRIVATE ${whole_game})  # looks at every screen
 endif()

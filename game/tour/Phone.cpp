@@ -97,8 +97,8 @@ TestDevice& Phone::Device() const {
 void Phone::Frame() {
     WaitForWhatIsOnItsWay();
     Pass(frameSeconds);
-    WaitOnTheWall(LongestWaitForPushes,
-                  [this] { return PushesAreThere(); });  // what the server's new second has brought
+    if (!isOnTheWall)  // for what the server's new second has brought
+        WaitOnTheWall(LongestWaitForPushes, [this] { return PushesAreThere(); });
     const double before = MillisecondsOfThisThread();
     App().Frame();
     App().Service<FrameTimes>().measured(MillisecondsOfThisThread() - before);
@@ -140,6 +140,10 @@ void Phone::Pass(double seconds) {
 }
 
 void Phone::WaitForWhatIsOnItsWay() {
+    if (isOnTheWall) {
+        server.SendDueAnswers();
+        return std::this_thread::sleep_for(duration<double>(frameSeconds));
+    }
     const Network& network = App().Service<Network>();
     WorkerPool& workers = App().Service<WorkerPool>();
     const auto answered = [&] {

@@ -53,6 +53,8 @@ public:
     // ---- Time, in seconds of the game
     double frameSeconds = 1.0 / 60;
     void Frame();
+    // On: a frame takes its time on the wall and waits for nothing. For lines that swallow what is said on them.
+    bool isOnTheWall = false;
     void Run(double seconds);
     // False when the time is up first.
     bool RunUntil(const std::function<bool()>& holds, double seconds = 30);

@@ -119,6 +119,9 @@ TestWebServer::TestWebServer(fs::path where, std::uint16_t serverPort)
     : folder(std::move(where)), serverPort(serverPort), port(FreePort()) {
     fs::create_directories(folder);
     MakeCertificates(folder);
+    fs::create_directories(folder / "portal");
+    std::ofstream(folder / "portal/index.html") << "<html><title>Free Wi-Fi</title>Please log in</html>";
+    fs::permissions(folder, fs::perms::others_exec | fs::perms::group_exec, fs::perm_options::add);
     Configure(Face::Proxy, Certificate::Good);
     const std::string file = folder / "httpd.conf";
     const char* const arguments[] = {"apache2", "-f", file.c_str(), "-D", "FOREGROUND", nullptr};
@@ -172,11 +175,11 @@ void TestWebServer::Configure(Face face, Certificate certificate) const {
         << "AddOutputFilterByType DEFLATE application/json text/html\n";
     switch (face) {
         case Face::Portal:
-            out << "ErrorDocument 404 \"<html><title>Free Wi-Fi</title>Please log in</html>\"\n"
-                << "RewriteEngine on\nRewriteRule ^ - [R=404]\n";
+            out << "DocumentRoot portal\n<Directory />\nRequire all granted\n</Directory>\n"
+                << "RewriteEngine on\nRewriteRule ^ /index.html\n";
             break;
         case Face::BadGateway:
-            out << "ProxyPass / http://127.0.0.1:1/ retry=0\n";
+            out << "RewriteEngine on\nRewriteRule ^ - [R=502]\n";
             break;
         case Face::Proxy:
             out << "ProxyPreserveHost on\nRequestHeader set X-Forwarded-Proto https\n"
