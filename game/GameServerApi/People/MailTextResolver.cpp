@@ -37,7 +37,8 @@ bool MailStateHelper::HasAttachment(const MailModel& mail) {
 
 MailDisplayState MailStateHelper::Classify(const MailModel& mail) {
     if (mail.status == MailStatus::Unread) return MailDisplayState::Unread;
-    return mail.status == MailStatus::Read && HasAttachment(mail) ? MailDisplayState::ReadUnclaimed : MailDisplayState::Done;
+    return mail.status == MailStatus::Read && HasAttachment(mail) ? MailDisplayState::ReadUnclaimed
+                                                                  : MailDisplayState::Done;
 }
 
 bool MailStateHelper::NeedsAttention(const MailModel& mail) {
