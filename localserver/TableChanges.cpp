@@ -81,6 +81,9 @@ void FollowThings(const World& world, Player& player) {
     if (!tables.Find("Fashions", "ID", player.fashion)) player.fashion = 0;
     const int levels = static_cast<int>(tables.Rows("StageLevels").size());
     if (player.stage.level > levels) player.stage = {levels, 1, 0};
+    for (auto& [id, venue] : player.venues)
+        if (const Row& scene = tables.Find("StageScenes", "SceneID", id))
+            venue.level = static_cast<int>(std::min<Count>(venue.level, scene.Integer("Levels")));
     std::erase_if(player.matches,
                   [&](const Match& match) { return !tables.Find("StageScenes", "SceneID", match.sceneId); });
     // The lesson costs nothing more, and another film of its topic ends it.

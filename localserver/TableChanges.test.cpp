@@ -100,6 +100,9 @@ TEST_F(TableChanges, NobodyIsRefusedForWhatIsGone) {
                                "/game/fashion/current", "/game/user/profile"})
         EXPECT_FALSE(After(lose, target).is_null()) << target;
     EXPECT_NE(After(lose, "/game/training/current").at("videoTitle"), "");
+    const json::value cafe =
+        After([](World&, Player& player) { player.venues[1].level = 999; }, "/game/scene/1/progress");
+    EXPECT_EQ(cafe.at("currentLevel"), cafe.at("maxLevel"));
 }
 
 TEST_F(TableChanges, AThingThatIsGoneIsNotShown) {
