@@ -137,29 +137,6 @@ Nodes FindBelow(const Nodes& scopes, std::string_view what) {
     return found.empty() ? Reading(scopes, what) : found;
 }
 
-// ---- Touching
-
-bool OnScreen(glm::vec2 point) {
-    return Box{{0, 0}, Ui().Screen()}.Contains(point);
-}
-
-bool Unclipped(Node& node, glm::vec2 point) {
-    for (Node* above = node.Parent(); above; above = above->Parent())
-        if (const auto* mask = above->Get<ClipMask>(); mask && mask->Enabled() && !mask->Lets(point)) return false;
-    return true;
-}
-
-bool Meets(Node& node, glm::vec2 point) {
-    if (!OnScreen(point) || !Unclipped(node, point)) return false;
-    Node* top = Ui().pointers.TopAt(point);
-    if (const Control* control = node.InAncestors<Control>()) return top && top->InAncestors<Control>() == control;
-    // What takes no touches itself, as a piece on a board, is met wherever nothing foreign lies before it.
-    if (!top || top->IsBelow(node)) return true;
-    if (!node.HasRect()) return !top->InAncestors<Control>() && !LockedAt(*top);
-    return !top->InAncestors<Control>() &&
-           top->InAncestors<AbstractBasePanel>() == node.InAncestors<AbstractBasePanel>();
-}
-
 // ---- Labels
 
 std::string PathOf(const Node& node) {
@@ -189,7 +166,8 @@ const char* Misfit(Label& label) {
             const glm::vec2 end = Ui().ToScreen(label.node, {area.min.x + x, area.Centre().y});
             if (control && control->FaceLabel() == &label && !Ui().Contains(control->node, end))
                 return "is wider than its button";
-            if (!label.node.InAncestors<ClipMask>() && !OnScreen(end)) return "leaves the screen";
+            if (!label.node.InAncestors<ClipMask>() && !Box{{0, 0}, Ui().Screen()}.Contains(end))
+                return "leaves the screen";
         }
     }
     return nullptr;
@@ -211,33 +189,6 @@ Node* Find(std::string_view what) {
     return visible == all.end() ? all[0] : *visible;
 }
 
-bool IsVisible(Node& node) {
-    return node.HasRect() ? Seen(node).Visible() : node.ActiveInTree();
-}
-
-glm::vec2 MiddleOf(Node& node) {
-    if (node.HasRect()) return Ui().ToScreen(node, node.Area().Centre());
-    const Camera* camera = Application::Current().Service<Scenery>().MainCamera();
-    return camera && !node.InAncestors<Canvas>() ? glm::vec2(camera->View().ToScreen(node.WorldPosition()))
-                                                 : Ui().ToScreen(node, {0, 0});
-}
-
-std::optional<glm::vec2> TouchPoint(Node& node) {
-    if (!IsVisible(node) || LockedAt(node)) return std::nullopt;
-    const Control* control = node.InAncestors<Control>();
-    if (control && !control->Interactable()) return std::nullopt;
-    if (const glm::vec2 middle = MiddleOf(node); Meets(node, middle)) return middle;
-    if (!node.HasRect()) return std::nullopt;
-    // Its middle may lie under something, as a veil's does under its window.
-    for (const float y : {0.5f, 0.25f, 0.75f, 0.05f, 0.95f})
-        for (const float x : {0.5f, 0.25f, 0.75f, 0.05f, 0.95f}) {
-            const Box area = node.Area();
-            const glm::vec2 point = Ui().ToScreen(node, area.min + area.Size() * glm::vec2(x, y));
-            if (Meets(node, point)) return point;
-        }
-    return std::nullopt;
-}
-
 bool CanTouch(std::string_view what) {
     Node* node = Find(what);
     return node && TouchPoint(*node);
@@ -257,7 +208,7 @@ std::vector<std::string> TextsThatDoNotFit() {
          Below({&world.Scene(), &world.Persistent()}, [](Node& it) { return it.Get<Label>() != nullptr; })) {
         Label& label = *node->Get<Label>();
         const glm::vec2 middle = MiddleOf(*node);
-        const bool inSight = label.Enabled() && IsVisible(*node) && OnScreen(middle) && Unclipped(*node, middle);
+        const bool inSight = label.Enabled() && IsVisible(*node) && IsInSight(*node, middle);
         if (!inSight || label.text.empty() || label.color.alpha == 0 || node->InAncestors<TextField>()) continue;
         if (const char* misfit = Misfit(label))
             sentences.push_back(fmt::format("\"{}\" {} ({})", label.ShownText(), misfit, PathOf(*node)));

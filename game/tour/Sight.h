@@ -1,10 +1,9 @@
 #pragma once
-#include <glm/vec2.hpp>
-#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
 
+#include "ReZazeroveUI/Guide/Reach.h"
 #include "core/Node.h"
 
 // What a player makes of the screen as it is now. Nothing here waits or touches.
@@ -22,11 +21,7 @@ std::vector<Node*> FindAll(std::string_view what);
 // Of those the one in front: what a finger can reach, else what can be seen, else any. None when there is none.
 Node* Find(std::string_view what);
 
-bool IsVisible(Node& node);
-// Pixels of the screen. A node of the 3D world is where the main camera sees it.
-glm::vec2 MiddleOf(Node& node);
-// Where a finger meets it. Nowhere while it is covered, locked, disabled or out of sight.
-std::optional<glm::vec2> TouchPoint(Node& node);
+using ReZazerove::IsInSight, ReZazerove::IsVisible, ReZazerove::MiddleOf, ReZazerove::TouchPoint;
 bool CanTouch(std::string_view what);
 
 // Whether `shown` contains the Chinese `text`, or the translation of a sentence that does.
