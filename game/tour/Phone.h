@@ -29,6 +29,7 @@ struct Options {
     std::string files = "build/content/remote";  // the folder of what the game downloads
     bool debug = false;                          // as with ./play --debug
     bool judgesFrames = false;                   // the first of each page must be whole
+    bool watchesHands = false;                   // complains of those that point wrongly: roads do
 };
 
 // The whole game on a phone of its own, with a local server of its own. It begins on a Wednesday at four in the

@@ -108,6 +108,7 @@ void Player::Listen() {
     SignalBus::Subscribe<MainGame::LoadingFinishedSignal>({&App(), [this](const auto&) { LeaveLogin(); }});
     App().scenes.loaded.Add({&App(), [this](const std::string& scene) { loaded &= scene != LoginScene; }});
     if (options.judgesFrames) UIManager::WhenReady({&App(), [this] { JudgeFrames(); }});
+    if (options.watchesHands) App().Service<FrameTimes>().measured.Add({&App(), [this](double) { WatchHands(); }});
 }
 
 // A page that comes in pieces is seen by whoever opens it, but in no picture of a screen at rest.
@@ -432,6 +433,17 @@ Player& Player::Picture(const std::string& name, Place place) {
             complaints.push_back(file + ": " + misfit);
     }
     return *this;
+}
+
+// With a picture of the moment.
+void Player::WatchHands() {
+    for (const std::string& fault : hands.Look(Now())) {
+        if (IsExpected(fault)) continue;
+        const std::string file = fmt::format("hand-{:.1f}.png", Now());
+        std::filesystem::create_directories(options.pictures);
+        SavePng(Screenshot(), options.pictures + "/" + file);
+        Note("complain:", complaints.emplace_back(file + ": " + fault));
+    }
 }
 
 Player& Player::Expect(std::string part) {

@@ -12,6 +12,7 @@
 #include "ReZazeroveUI/Panels/Panels.h"
 #include "boot/WholeFrames.h"
 #include "core/formats/Json.h"
+#include "tour/Hands.h"
 #include "tour/Phone.h"
 #include "ui/Seen.h"
 
@@ -121,6 +122,7 @@ private:
     void JudgeFrames();
     void JudgeFrame();
     void JudgePeople();
+    void WatchHands();
     glm::vec2 Reach(const Target& target);
     void Move(const std::vector<std::pair<int, glm::vec2>>& goals, double seconds);
 
@@ -135,6 +137,7 @@ private:
     std::string twice;  // who is
     double twiceSince = 0;
     bool hasToldOfTwice = false;
+    HandWatch hands;
 
     mutable std::mutex hearing;
     std::vector<std::string> toasts, unseenToasts, surprises;
