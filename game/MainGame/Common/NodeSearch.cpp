@@ -22,13 +22,20 @@ Box ScreenBox(const Node& node) {
     return covered;
 }
 
-Box BoxIn(const Node& space, const Node& node) {
+static Box FromPixels(const Node& space, const Box& pixels) {
     Interface& ui = Application::Current().Service<Interface>();
-    const Box pixels = ScreenBox(node);
     Box local;
     ui.ToLocal(space, pixels.min, local.min);
     ui.ToLocal(space, pixels.max, local.max);
     return local;
+}
+
+Box BoxIn(const Node& space, const Node& node) {
+    return FromPixels(space, ScreenBox(node));
+}
+
+Box ScreenIn(const Node& space) {
+    return FromPixels(space, {{0, 0}, Application::Current().Service<Interface>().Screen()});
 }
 
 bool FillsScreen(const Node& node) {

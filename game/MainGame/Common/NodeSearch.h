@@ -20,6 +20,7 @@ T* FindComponent(Node& root, std::string_view path) {
 // What a node covers: in pixels of the screen, and in the own space of another, whatever canvases the two are on.
 Box ScreenBox(const Node& node);
 Box BoxIn(const Node& space, const Node& node);
+Box ScreenIn(const Node& space);
 bool FillsScreen(const Node& node);
 
 }  // namespace MainGame

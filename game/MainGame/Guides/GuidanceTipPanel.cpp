@@ -16,11 +16,19 @@ GuidanceTipPanel* GuidanceTipPanel::Instance() {
     return Panels::Get<GuidanceTipPanel>(RegistryKey);
 }
 
+namespace {
+struct Listeners {
+    Event<> targetLost, hidden;
+    static Listeners& Current() { return Application::Current().Service<Listeners>(); }
+};
+}  // namespace
+
 Event<>& GuidanceTipPanel::OnTargetLost() {
-    struct Listeners {
-        Event<> targetLost;
-    };
-    return Application::Current().Service<Listeners>().targetLost;
+    return Listeners::Current().targetLost;
+}
+
+Event<>& GuidanceTipPanel::OnHidden() {
+    return Listeners::Current().hidden;
 }
 
 void GuidanceTipPanel::ShowTip(const std::string& anchorId, const std::string& hintKey, SolveResultType type) {
@@ -36,13 +44,12 @@ void GuidanceTipPanel::ShowTip(const std::string& anchorId, const std::string& h
     currentAnchorId = anchorId;
     isShowing = true;
     isAtTop = false;
+    aim.Drop();
     node.SetActive(true);
     node.Get<CanvasGroup>()->SetAlpha(1);
     SetHint(*hintRoot, *hintText, hintKey);
-    if (anchor) PlaceHintBeside(*hintRoot, anchor->Target());
     EnsureGesture();
     Follow();
-    framesAtRest = 0;
     Log::Info("[GuidanceTipPanel] ShowTip anchorId='{}' type={}", anchorId, EnumName(type));
 }
 
@@ -59,6 +66,7 @@ void GuidanceTipPanel::HideTip() {
     OnExit();
     node.SetActive(false);
     Log::Info("[GuidanceTipPanel] HideTip（真隐藏，不销毁面板）");
+    OnHidden()();
 }
 
 void GuidanceTipPanel::OnEnter() {
@@ -66,6 +74,7 @@ void GuidanceTipPanel::OnEnter() {
 }
 
 void GuidanceTipPanel::OnExit() {
+    aim.Drop();
     currentAnchorId.clear();
     isShowing = false;
     node.Get<CanvasGroup>()->SetAlpha(0);
@@ -77,14 +86,16 @@ void GuidanceTipPanel::OnLateUpdate() {
 
 bool GuidanceTipPanel::Follow() {
     IGuideAnchor* anchor = GuideAnchorRegistry::TryGet(currentAnchorId);
-    if (!anchor) return false;
-    const Box target = BoxIn(node, anchor->Target());
-    const bool moves = glm::distance(target.Centre(), glm::vec2(gestureRoot->Position())) > 0.01f;
-    if (moves) PointAt(*gestureRoot, target);
-    // The advice looks for its place again once the anchor, which may be scrolled into view, has come to rest, and what
-    // stands around it on a page that has just opened has been laid out.
-    framesAtRest = moves ? 0 : framesAtRest + 1;
-    if (framesAtRest == 2 && !isAtTop) PlaceHintBeside(*hintRoot, anchor->Target());
+    anchor ? aim.At(anchor->Target()) : aim.Drop();
+    const bool points = aim.Follow(node);
+    gestureRoot->SetActive(points);
+    hintRoot->SetActive(points && !hintText->text.empty());
+    if (!points) return anchor != nullptr;
+
+    const Node& target = anchor->Target();
+    if (!aim.HasNewPlace()) return StayAt(*gestureRoot, target), true;
+    PointAt(*gestureRoot, target);
+    if (!isAtTop) PlaceHintBeside(*hintRoot, target, *gestureRoot);
     return true;
 }
 
@@ -99,8 +110,7 @@ void GuidanceTipPanel::EnsureGesture() {
 void GuidanceTipPanel::OnGestureLoaded(const Operation&) {
     if (const AssetPtr<Template> gesture = gestureHandle.Result()) {
         gesture->Instantiate(*gestureRoot);
-        if (IGuideAnchor* anchor = GuideAnchorRegistry::TryGet(currentAnchorId))
-            PointAt(*gestureRoot, BoxIn(node, anchor->Target()));
+        aim.Drop();  // it looks for its place with the next frame
         return Log::Info("[GuidanceTipPanel] 手势预制体加载完成");
     }
     Log::Warning("[GuidanceTipPanel] 手势预制体加载失败: {}", gestureHandle.Error());

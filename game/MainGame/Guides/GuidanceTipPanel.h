@@ -1,7 +1,7 @@
 #pragma once
 #include <string>
 
-#include "MainGame/MainGame.h"
+#include "MainGame/Guides/Aim.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
 #include "assets/Catalog.h"
 
@@ -15,7 +15,8 @@ namespace MainGame {
 enum class SolveResultType : int32_t { AtTarget, Waiting, SceneOpener, PageOpener, ClosePage, TargetNode };
 DESCRIBE_ENUM(SolveResultType, AtTarget, Waiting, SceneOpener, PageOpener, ClosePage, TargetNode)
 
-// The hand that points at an anchor and follows it, with a line of advice. It takes no taps and decides nothing.
+// The hand that points at an anchor and follows it, with a line of advice, for as long as a tap there would do
+// something. It takes no taps and decides nothing.
 // Guides load it ahead, by Panels::PreloadAsync(GuidanceTipPanel::RegistryKey, …), and never open it as a panel.
 class GuidanceTipPanel : public BasePanel {
 public:
@@ -27,11 +28,14 @@ public:
     // After ShowTip, where advice beside the anchor would hide a board: so far below the safe area's upper edge.
     void MoveHintToTop(float distance);
     void HideTip();
-    bool IsShowing() const { return isShowing; }
+    bool IsShowing() const { return isShowing; }  // wanted, that is: until its target can be tapped there is no hand
+    bool IsPointing() const { return isShowing && aim.IsSeen(); }
     const std::string& CurrentAnchorId() const { return currentAnchorId; }
 
     // In every frame in which the tip shows and its anchor is not there. A listener may hide it.
     static Event<>& OnTargetLost();
+    // The hand is free again: whoever had it before may take it back.
+    static Event<>& OnHidden();
 
     UILayerType Layer() const override { return UILayerType::Tip; }
     int RenderSortingOrder() const override { return 65; }
@@ -55,8 +59,8 @@ private:
 
     AssetHandle<Template> gestureHandle;
     std::string currentAnchorId;
+    Aim aim{Aim::Rank::Hand};
     bool isShowing = false, isAtTop = false;
-    int framesAtRest = 0;  // of what is pointed at
 };
 
 }  // namespace MainGame

@@ -6,12 +6,12 @@
 #include "ReZazerove/SignalBus.h"
 #include "ReZazeroveUI/Guide/GuideAnchor.h"
 #include "core/Application.h"
+#include "core/Changes.h"
 #include "core/Log.h"
 #include "core/Now.h"
 #include "motion/NodeTweens.h"
 #include "ui/Interface.h"
 #include "ui/Motion.h"
-#include "ui/widgets/ScrollView.h"
 
 namespace MainGame {
 
@@ -57,7 +57,13 @@ void GuideMaskBorders::LayoutHole(const Box& value) {
     Cover(*rightBorder, {{hole.max.x, hole.min.y}, {all.max.x, hole.max.y}});
     Cover(light->node, hole.Grown(lightExtraSize / 2));
     Cover(*holeRoot, hole);
-    PointAt(*fingerRoot, hole);
+}
+
+void GuideMaskBorders::CloseHole() {
+    StopPulses();
+    for (const auto& part : {bottomBorder, leftBorder, rightBorder, holeRoot, fingerRoot}) part->SetActive(false);
+    light->node.SetActive(false);
+    Cover(*topBorder, node.Area());
 }
 
 void GuideMaskBorders::SetGuideImageVisible(bool visible) {
@@ -104,6 +110,7 @@ void GuideOverlayPanel::OnStart() {
 void GuideOverlayPanel::OnExit() {
     step.reset();
     target = nullptr;
+    aim.Drop();
     waitingForStepSince.reset();
     turn.reset();
     HideHoleAndHints();
@@ -173,10 +180,17 @@ void GuideOverlayPanel::OnStepEntered(const GuideStepEnteredSignal& signal) {
 
 void GuideOverlayPanel::Hold(IGuideAnchor& anchor) {
     target = &anchor.Target();
+    aim.At(*target);
     arrivingSince = Now(Clock::Unscaled);
-    framesAtRest = 0;
-    maskBorders->SetHoleFromAnchor(*target, static_cast<float>(step->HolePadding));
-    PlaceHintBeside(*hintRoot, *target);
+    waitingForStepSince.reset();
+    Douse();
+}
+
+// Light, hand and words go; the rest of the screen stays dim.
+void GuideOverlayPanel::Douse() {
+    isLit = false;
+    maskBorders->CloseHole();
+    hintRoot->SetActive(false);
 }
 
 // Not while the module has gone on, and waits for the next step's anchor.
@@ -190,26 +204,38 @@ void GuideOverlayPanel::OnLateUpdate() {
     if (const auto* anchor = target->Get<GuideAnchor>(); anchor && anchor->id != step->AnchorId && HoldsCurrentStep())
         ResolveTargetAgain("实例换绑守卫");
     if (target && arrivingSince && HoldsCurrentStep()) WatchArrival();
-    if (!target || !target->ActiveInTree()) return;
-    const bool moves = maskBorders->RefreshHolePosition(*target, static_cast<float>(step->HolePadding));
-    // By the second frame a page that has just opened has been laid out around its target.
-    framesAtRest = moves ? 0 : framesAtRest + 1;
-    if (framesAtRest == 2) PlaceHintBeside(*hintRoot, *target);
+    if (target) Light();
 }
 
-// An anchor is known before its cell is laid out, and before its window has slid in.
+// Between two steps the hole stays as long as its target does, but nothing asks for a tap there.
+void GuideOverlayPanel::Light() {
+    if (!aim.Follow(node)) return isLit ? Douse() : void();
+    const auto padding = static_cast<float>(step->HolePadding);
+    First(isLit) ? maskBorders->SetHoleFromAnchor(*target, padding)
+                 : void(maskBorders->RefreshHolePosition(*target, padding));
+    const bool asks = HoldsCurrentStep();
+    Node& finger = maskBorders->Finger();
+    finger.SetActive(asks && !step->AdvanceOnBackgroundClick);
+    if (aim.HasNewPlace()) {
+        hintRoot->SetActive(false);  // or the hand would make way for the old words
+        PointAt(finger, *target);
+        PlaceHintBeside(*hintRoot, *target, finger);
+    }
+    StayAt(finger, *target);
+    hintRoot->SetActive(asks && !step->HintLocKey.empty());
+}
+
+// An anchor is known before its cell is laid out, and before its window has slid in and its list has been scrolled.
 void GuideOverlayPanel::WatchArrival() {
     if (Now(Clock::Unscaled) - *arrivingSince < ArrivalSeconds) return;
     arrivingSince.reset();
-    if (auto* list = target->InAncestors<ScrollView>(); list && !list->Lets(ScreenBox(*target).Centre()))
-        list->ScrollTo(*target);
     if (!IsOnScreen(*target))
         Abort(fmt::format("step '{}' anchor '{}' 位于屏幕可视区域之外", step->StepId, step->AnchorId));
 }
 
 bool GuideOverlayPanel::WatchWait() {
     const IGuideModule* guide = RunningGuide();
-    if (!guide || HoldsCurrentStep()) return true;
+    if (!guide || (HoldsCurrentStep() && target)) return true;
     if (!waitingForStepSince) waitingForStepSince = Now(Clock::Unscaled);
     const double limit = step ? WaitLaterAnchorTimeout : WaitAnchorTimeout;
     if (Now(Clock::Unscaled) - *waitingForStepSince <= limit) return true;

@@ -3,6 +3,7 @@
 #include <string>
 
 #include "MainGame/Common/Taps.h"
+#include "MainGame/Guides/Aim.h"
 #include "ReZazerove/Guidance/GuideAnchorRegistry.h"
 #include "ReZazerove/Guidance/GuideModule.h"
 #include "ReZazeroveUI/Attention/Attention.h"
@@ -24,6 +25,8 @@ public:
 
     void SetHoleFromAnchor(const Node& anchorRect, float padding);    // and begins to pulse
     bool RefreshHolePosition(const Node& anchorRect, float padding);  // unless that has moved by a unit at most
+    void CloseHole();                                                 // all is dim
+    Node& Finger() { return *fingerRoot; }
     void SetGuideImageVisible(bool visible);
     void StopPulses();
     const Box& Hole() const { return hole; }  // in its own space
@@ -49,13 +52,14 @@ private:
 
 using GuideHoleCatcher = TapArea;
 
-// Blocks the screen while the guide module plays a flow, but for a hole around the target of each step. A tap in the
-// hole goes to the target and leads on. It ends the flow rather than leave the player without a way.
+// Blocks the screen while the guide module plays a flow, but for a hole around the target of each step, once that can
+// be tapped. A tap in the hole goes to the target and leads on. It ends the flow rather than leave the player without a
+// way.
 class GuideOverlayPanel : public BasePanel {
 public:
     static constexpr double WaitAnchorTimeout = 2;       // seconds that the first step's target may take to appear
     static constexpr double WaitLaterAnchorTimeout = 8;  // and a later one, which may wait for the server
-    static constexpr double ArrivalSeconds = 0.5;        // then a target is scrolled to, and must be on the screen
+    static constexpr double ArrivalSeconds = 0.5;        // then a target must be on the screen
 
     // Loads and shows the overlay, then starts the flow. If the flow does not start, nothing stays in the way.
     static void StartFlow(const std::string& flowId);
@@ -83,6 +87,8 @@ private:
     void Hold(IGuideAnchor& anchor);
     void ResolveTargetAgain(std::string_view reason);
     void WatchArrival();
+    void Light();
+    void Douse();
     bool WatchWait();  // false when it has given up
     void Dismiss();
     void Abort(const std::string& reason);
@@ -96,7 +102,8 @@ private:
     std::optional<GuideStepEnteredSignal> step;  // the one that is shown
     double stepEnteredAt = 0;
     Ref<Node> target;
-    int framesAtRest = 0;                                      // of the target, which the hint follows then
+    Aim aim{Aim::Rank::Forced};
+    bool isLit = false;                                        // the hole is there
     std::optional<double> waitingForStepSince, arrivingSince;  // unscaled
     Attention::Turn turn;                                      // for as long as a flow runs
 };

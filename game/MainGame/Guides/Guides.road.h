@@ -78,7 +78,7 @@ inline void Attend(Player& player, const std::function<bool(const Prompt&)>& loo
 // The anchor at which a task's hand points; empty when there is no hand.
 inline std::string PointedAt() {
     const GuidanceTipPanel* tip = GuidanceTipPanel::Instance();
-    return GuidanceRunner::Current().IsRunning() && tip && tip->IsShowing() ? tip->CurrentAnchorId() : "";
+    return GuidanceRunner::Current().IsRunning() && tip && tip->IsPointing() ? tip->CurrentAnchorId() : "";
 }
 
 inline void TapWhereTheHandPoints(Player& player) {

@@ -5,6 +5,8 @@
 #include "MainGame/Guides/GuideOverlayPanel.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazerove/SignalBus.h"
+#include "motion/NodeTweens.h"
+#include "tour/Hands.h"
 #include "ui/widgets/Control.h"
 #include "ui/widgets/ScrollView.h"
 
@@ -40,7 +42,7 @@ struct GuideStage : ToolkitStage {
     }
 
     bool HoleIsAround(const Node* target) {
-        Run(0.1);
+        Run(0.2);
         return Has("hole") && ScreenBox((*this)["hole"].node) == ScreenBox(*target).Grown(8);
     }
     bool Blocked() const { return Has("GuideOverlayPanel"); }
@@ -74,15 +76,29 @@ TEST(GuideOverlay, TheOnlyWayIsThroughTheHoleWhichFollowsItsTarget) {
     EXPECT_FALSE(stage.Blocked());
 }
 
-TEST(GuideOverlay, ItsAdviceFindsItsPlaceOnceThePageIsLaidOut) {
+TEST(GuideOverlay, LightsNothingThatCannotBeTappedYetButLeavesNobodyInTheDark) {
     GuideStage stage;
-    EnsureAnchor(stage.two, "a");
+    EnsureAnchor(stage.one, "a");
+    Tween sliding = MoveTo(*stage.one, {0, 200, 0}, 0.5f);
     GuideOverlayPanel::StartFlow("both");
-    ASSERT_TRUE(stage.HoleIsAround(stage.two));
-    EnsureAnchor(stage.three, "a");  // a list is filled anew
-    stage.one->SetPosition(stage["hint"].node.Position());
-    stage.Run(0.2);
-    EXPECT_TRUE(ScreenBox(stage["hint"].node).Intersection(ScreenBox(*stage.one)).Empty());
+    stage.Run(0.4);
+    EXPECT_TRUE(stage.Blocked() && stage.Has("above")) << "it is dark at once";
+    EXPECT_FALSE(stage.Has("hole") || stage.Has("hint") || stage.Has("finger"));
+    stage.Run(0.1);
+    EXPECT_TRUE(stage.HoleIsAround(stage.one));
+    EXPECT_TRUE(stage.Has("hint") && stage.Has("finger"));
+
+    Node& window = stage.Place(R"(<Image color="white" anchor="fill"/>)");
+    stage.Run(1);
+    EXPECT_FALSE(stage.Has("hole") || stage.Has("hint") || stage.Has("finger"));
+    stage.Run(Aim::Patience);
+    EXPECT_TRUE(stage.Has("hole"));
+    Destroy(window);
+    stage.Tap("hole").Run(0.2);
+
+    EnsureAnchor(stage.two, "b");
+    EXPECT_TRUE(stage.HoleIsAround(stage.two));
+    EXPECT_FALSE(stage.Has("finger")) << "any tap goes on";
 }
 
 TEST(GuideOverlay, NeverLeavesThePlayerUnderTheMask) {
@@ -168,13 +184,49 @@ TEST(GuidanceTip, ItsAdviceLeavesTheOtherButtonsFree) {
     for (const Node* button : {stage.one, stage.two, stage.three})
         EXPECT_TRUE(hint.Intersection(ScreenBox(*button)).Empty()) << button->Name();
 
-    Node& slider = stage.Place(R"(<Slider style="slider" width="600"/>)");
+    Node& slider = stage.Place(R"(<Slider style="slider" width="600" y="-800"/>)");
     for (Node* late : {stage.one, &slider}) {
+        const glm::vec3 place = stage["hint"].node.Position();
         GuidanceTipPanel::Instance()->ShowTip("a", "收下");
-        late->SetPosition(stage["hint"].node.Position());  // as the first layout of a page does
+        late->SetPosition(place);  // as the first layout of a page does
         stage.Run(0.2);
         EXPECT_TRUE(ScreenBox(stage["hint"].node).Intersection(ScreenBox(*late)).Empty()) << late->Name();
     }
+}
+
+// Each pair is what is in the way, and whether the hand may point at it.
+TEST(GuidanceTip, PointsAtWhatCanBeTappedAndOnlyThen) {
+    GuideStage stage;
+    Node& list = stage.Place(R"(<ScrollView width="600" height="300"><Column name="content" anchor="topFill">
+        <Image height="900"/><Button name="far" style="primary"/><Image height="900"/></Column></ScrollView>)");
+    Node& far = *list.FindDeep("far");
+    EnsureAnchor(&far, "a");
+    Panels::PreloadAsync(GuidanceTipPanel::RegistryKey);
+    GuidanceTipPanel& tip = *GuidanceTipPanel::Instance();
+    const auto points = [&] { return stage.Run(0.6), tip.IsPointing() && stage.Has("gesture") && stage.Has("hint"); };
+    tip.ShowTip("a", "收下");
+    stage.Frame();
+    EXPECT_FALSE(tip.IsPointing() || stage.Has("gesture") || stage.Has("hint"));
+    EXPECT_TRUE(points()) << "the list brings it into sight";
+    EXPECT_TRUE(Tour::FaultsOfHands().empty());
+
+    list.Get<ScrollView>()->SetVertical(1);
+    EXPECT_FALSE(points()) << "the player has scrolled it away";
+    list.Get<ScrollView>()->ScrollTo(far);
+    EXPECT_TRUE(points());
+    far.Get<Button>()->SetInteractable(false);
+    EXPECT_FALSE(points()) << "it waits for the server";
+    far.Get<Button>()->SetInteractable(true);
+    Node& window = stage.Place(R"(<Image color="white" anchor="fill"/>)");
+    EXPECT_FALSE(points());
+    Destroy(window);
+    EXPECT_TRUE(points());
+
+    EnsureAnchor(stage.one, "b");
+    GuideOverlayPanel::StartFlow("short");
+    EXPECT_FALSE(points()) << "a forced guide goes first";
+    stage.Tap("hole");
+    EXPECT_TRUE(points());
 }
 
 TEST(GuideItemAnchors, ACellIsKnownOnceAndScrolledToTheMiddle) {

@@ -1,5 +1,6 @@
 #include "MainGame/Guides/Pointing.h"
 
+#include <array>
 #include <cmath>
 #include <limits>
 #include <vector>
@@ -13,22 +14,17 @@
 namespace MainGame {
 namespace {
 
-constexpr float HandReach = 190;  // from the fingertip
+// A hand as it is drawn: from its fingertip it reaches into one direction, and grows wider.
+struct Hand {
+    glm::vec2 tip;
+    float direction;  // degrees, from the right and anticlockwise
 
-// The hand comes from the lower right, unless the screen ends there.
-glm::vec2 SideOfHand(glm::vec2 point, const Box& screen) {
-    return {point.x + HandReach > screen.max.x ? -1 : 1, point.y - HandReach < screen.min.y ? 1 : -1};
-}
-
-// From the target's middle to where the finger touches it. A hand from above stays low, for it lies over the next
-// thing, and comes to the side of the target's words instead.
-glm::vec2 WayToEdge(const Box& target, glm::vec2 side, const Box& screen) {
-    constexpr float Inside = 18, FarthestDown = 110, FarthestUp = 30, Aside = 0.6f;
-    const glm::vec2 room = glm::max(target.Size() / 2.0f - Inside, 0.0f);
-    if (side.y < 0) return {0, -std::min(room.y, FarthestDown)};
-    const float end = side.x > 0 ? screen.max.x - target.Centre().x : target.Centre().x - screen.min.x;
-    return {side.x * std::clamp(end - HandReach, 0.0f, Aside * room.x), std::min(room.y, FarthestUp)};
-}
+    glm::vec2 Along() const { return {std::cos(glm::radians(direction)), std::sin(glm::radians(direction))}; }
+    std::array<Box, 3> Parts() const {
+        return {Box::Around(tip + 35.0f * Along(), {50, 50}), Box::Around(tip + 95.0f * Along(), {100, 100}),
+                Box::Around(tip + 160.0f * Along(), {100, 100})};
+    }
+};
 
 Box BoxOfWords(const Node& space, Label& label) {
     const glm::vec2 size = label.node.Size(), words = glm::min(label.Measure(size.x), size);
@@ -46,8 +42,8 @@ struct Thing {
 // What can be read or tapped on the target's screen: between the last picture behind it that fills the whole screen and
 // the first one before it, as of a window that is about to go.
 std::vector<Thing> WhatMatters(const Node& guide, const Node& target) {
-    constexpr uint8_t Hides = 120;                            // a veil does
-    constexpr float Words = 5, Buttons = 1, Pictures = 0.3f;  // those of buttons: the rest is scenery
+    constexpr uint8_t Hides = 120;                                         // a veil does
+    constexpr float Words = 8, Sliders = 3, Buttons = 1, Pictures = 0.3f;  // those of buttons: the rest is scenery
     Interface& ui = Application::Current().Service<Interface>();
     std::vector<Thing> things;
     const Node* control = nullptr;
@@ -57,7 +53,9 @@ std::vector<Thing> WhatMatters(const Node& guide, const Node& target) {
         isBeforeTarget = isBeforeTarget || &element->node == &target;
         if (auto* label = dynamic_cast<Label*>(element)) {
             if (!label->text.empty()) things.push_back({BoxOfWords(guide, *label), Words});
-        } else if (dynamic_cast<Control*>(element) || dynamic_cast<Slider*>(element)) {
+        } else if (dynamic_cast<Slider*>(element)) {
+            things.push_back({BoxIn(guide, element->node), Sliders});
+        } else if ((element->Handles() & (Element::Press | Element::Click)) && !FillsScreen(element->node)) {
             things.push_back({BoxIn(guide, element->node), Buttons});
             control = &element->node;
         } else if (auto* picture = dynamic_cast<Image*>(element); picture && Color(picture->color).alpha > Hides) {
@@ -79,18 +77,50 @@ float AreaOf(const Box& box) {
 
 }  // namespace
 
-void PointAt(Node& hand, const Box& target) {
-    const Box screen = hand.Parent()->Area();
-    const glm::vec2 point = target.Centre(), side = SideOfHand(point, screen);
-    // From above it comes flat, so that it stays off what stands over the lowest bar.
-    const float angle = side.y < 0 ? (side.x > 0 ? 0.f : -70.f) : (side.x > 0 ? 75.f : 195.f);
-    hand.SetPosition({point, 0});
-    hand.SetAngle(angle);
+// Tries the directions from which a hand may come, and for each how far from the target's middle it stops.
+static Hand ChooseHand(const Node& space, const Node& target, const std::vector<Thing>& others) {
+    constexpr float Inside = 18, Farthest = 180, OffScreen = 8;
+    struct {
+        float degrees, odd;  // how odd it looks, in what it costs to cover a button
+    } constexpr Directions[] = {{-45, 0},   {-75, 0.05f}, {-105, 0.1f}, {-135, 0.15f}, {60, 0.2f},
+                                {90, 0.2f}, {120, 0.25f}, {0, 0.3f},    {180, 0.35f}};
+    const Box screen = ScreenIn(space), aim = BoxIn(space, target);
+    const glm::vec2 room = glm::max(aim.Size() / 2.0f - Inside, 0.0f);
+    Hand best{};
+    float least = std::numeric_limits<float>::max();
+    for (const auto& [direction, odd] : Directions)
+        for (const float share : {1.0f, 0.6f, 0.2f}) {
+            Hand hand{aim.Centre(), direction};
+            const glm::vec2 way = glm::max(glm::abs(hand.Along()), 0.01f), edge = room / way;
+            hand.tip += hand.Along() * std::min({edge.x, edge.y, Farthest}) * share;
+            float cost = odd + 0.1f * (1 - share);
+            for (const Box& part : hand.Parts()) {
+                cost += OffScreen * (1 - AreaOf(part.Intersection(screen)) / AreaOf(part));
+                for (const Thing& thing : others)
+                    if (!thing.place.Contains(hand.tip))
+                        cost +=
+                            thing.worth * AreaOf(part.Intersection(thing.place)) / std::max(AreaOf(thing.place), 1.0f);
+            }
+            if (cost < least) least = cost, best = hand;
+        }
+    return best;
+}
+
+void PointAt(Node& hand, const Node& target) {
     Node* finger = hand.FindDeep("fingertip");
     if (!finger) return;  // not loaded yet
-    const glm::vec2 way = WayToEdge(target, side, screen);
+    const Node& space = *hand.Parent();
+    const Hand chosen = ChooseHand(space, target, WhatMatters(space, target));
+    const glm::vec2 middle = BoxIn(space, target).Centre(), way = chosen.tip - middle;
+    const float angle = chosen.direction + 45;  // it is drawn as coming from the lower right
     const float sine = std::sin(glm::radians(angle)), cosine = std::cos(glm::radians(angle));
+    hand.SetPosition({middle, 0});
+    hand.SetAngle(angle);
     finger->SetAnchoredPosition({way.x * cosine + way.y * sine, way.y * cosine - way.x * sine});
+}
+
+void StayAt(Node& hand, const Node& target) {
+    hand.SetPosition({BoxIn(*hand.Parent(), target).Centre(), 0});
 }
 
 void SetHint(Node& hint, Label& words, const std::string& key) {
@@ -106,16 +136,19 @@ void SetHint(Node& hint, Label& words, const std::string& key) {
 }
 
 // Tries the places from the lower to the upper end of the screen, three at each height.
-void PlaceHintBeside(Node& hint, const Node& target) {
-    constexpr float Gap = 24, Above = 112, Below = 140, Side = 40, Step = 10, Worst = 100, Far = 3, Touch = 0.1f;
+void PlaceHintBeside(Node& hint, const Node& target, Node& hand) {
+    constexpr float Gap = 24, Above = 112, Below = 140, Side = 40, Step = 10, Worst = 100, Far = 12, Touch = 0.1f;
     Application::Current().Service<Interface>().LayoutNow(hint);
     const Node& guide = *hint.Parent();
     const Box screen = guide.Area(), aim = BoxIn(guide, target);
-    const glm::vec2 size = hint.Size(), side = SideOfHand(aim.Centre(), screen);
-    const glm::vec2 fingertip = aim.Centre() + WayToEdge(aim, side, screen);
-    const glm::vec2 wrist = fingertip + side * HandReach;
-    const Box hand{glm::min(fingertip, wrist), glm::max(fingertip, wrist)};
-    const std::vector<Thing> others = WhatMatters(guide, target);
+    const glm::vec2 size = hint.Size();
+    std::vector<Thing> others = WhatMatters(guide, target);
+    others.push_back({aim.Grown(Gap), Worst});
+    if (Node* finger = hand.FindDeep("fingertip"); finger && hand.Active()) {
+        const glm::vec2 tip = BoxIn(guide, *finger).Centre(), way = BoxIn(guide, *finger->Children()[0]).Centre() - tip;
+        for (const Box& part : Hand{tip, glm::degrees(std::atan2(way.y, way.x))}.Parts())
+            others.push_back({part.Grown(Gap / 2), Worst});
+    }
 
     const float leeway = std::max((screen.Size().x - size.x) / 2 - Side, 0.0f), middle = screen.Centre().x;
     const float beside = std::clamp(aim.Centre().x, middle - leeway, middle + leeway);
@@ -123,11 +156,12 @@ void PlaceHintBeside(Node& hint, const Node& target) {
     for (float y = screen.min.y + Below + size.y / 2; y <= screen.max.y - Above - size.y / 2; y += Step)
         for (const float x : {beside, middle - leeway, middle + leeway}) {
             const Box place = Box::Around({x, y}, size);
-            const auto covered = [&](const Box& box) { return AreaOf(place.Intersection(box)) / AreaOf(place); };
-            float cost = Worst * (covered(aim.Grown(Gap)) + covered(hand.Grown(Gap)));
+            float cost = 0;
             for (const Thing& thing : others)
-                if (const float share = covered(thing.place.Grown(8)); share > 0) cost += thing.worth * (Touch + share);
-            cost += Far * glm::distance(glm::vec2(x, y), aim.Centre()) / screen.Size().y;
+                if (const float share = AreaOf(place.Intersection(thing.place.Grown(8))) / AreaOf(place); share > 0)
+                    cost += thing.worth * (Touch + share);
+            const glm::vec2 way = glm::max(glm::max(place.min - aim.max, aim.min - place.max), 0.0f);
+            cost += Far * glm::length(way) / screen.Size().y;
             if (cost >= least) continue;
             least = cost;
             hint.SetPosition({x, y, 0});

@@ -12,15 +12,17 @@ namespace MainGame {
 
 using namespace engine;
 
-// Puts a hand on the middle of a target, from a side on which the screen has room for it. The finger that is drawn in
-// it only touches the target's edge, so that words on the target can be read.
-void PointAt(Node& hand, const Box& target);
+// Puts a hand on a target, from the side on which it hides the least of what can be read and tapped there. The finger
+// that is drawn in it only touches the target's edge. To be done anew when the target has gone elsewhere; for as long
+// as it only sways, the hand stays at it.
+void PointAt(Node& hand, const Node& target);
+void StayAt(Node& hand, const Node& target);
 
 // Makes a hint say this, and no wider than that needs. Without a key it is hidden.
 void SetHint(Node& hint, Label& words, const std::string& key);
 
 // Moves a hint to where it covers the least of the topmost screen's words and buttons, as near to its target as that
 // allows, and clear of the target and of the hand on it.
-void PlaceHintBeside(Node& hint, const Node& target);
+void PlaceHintBeside(Node& hint, const Node& target, Node& hand);
 
 }  // namespace MainGame

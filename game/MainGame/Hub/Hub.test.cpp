@@ -1,4 +1,5 @@
 #include "GameStage/GameStage.h"
+#include "MainGame/Guides/Hand/GuidanceRunner.h"
 #include "MainGame/Hub/MainSceneGuidePanel.h"
 #include "MainGame/Profile/UserDataService.h"
 #include "MainGame/Tasks/TaskDataCache.h"
@@ -147,8 +148,14 @@ TEST(MainTaskWidget, RemindsAnIdlePlayerAndOneWhoseTaskIsDone) {
     const int32_t taskId = TaskDataCache::Current().CurrentMainTask()->taskId;
     SignalBus::Publish(TaskCompletedUiSignal{taskId + 1000});
     EXPECT_FALSE(stage.Has("reminder"));
+    stage.Tap("mainTask/前往").Run(12);
+    EXPECT_FALSE(stage.Has("reminder")) << "another hand leads him already";
     SignalBus::Publish(TaskCompletedUiSignal{taskId});
-    EXPECT_TRUE(stage.Has("reminder"));
+    stage.Run(1);
+    EXPECT_FALSE(stage.Has("reminder"));
+    GuidanceRunner::Current().Stop();
+    stage.See("reminder", 0.5);
+    EXPECT_EQ(Tour::FaultsOfHands(), std::vector<std::string>());
     EXPECT_EQ(stage["txt_progress"].Text(), "1/1");
     EXPECT_EQ(stage["mainTask/action"].Text(), "领取");
 }

@@ -2,6 +2,7 @@
 
 #include "MainGame/Common/NodeSearch.h"
 #include "MainGame/Common/People/CharacterDisplay.h"
+#include "MainGame/Guides/Aim.h"
 #include "MainGame/Guides/GuideItemAnchorUtility.h"
 #include "MainGame/Map/SceneDataService.h"
 #include "MainGame/Story/FriendStoryPlayer.h"
@@ -11,6 +12,7 @@
 #include "core/Changes.h"
 #include "core/Children.h"
 #include "core/Log.h"
+#include "core/Now.h"
 #include "core/formats/Format.h"
 #include "motion/NodeTweens.h"
 #include "ui/Interface.h"
@@ -261,7 +263,12 @@ void ZonePanel::HighlightSceneButton(int32_t sceneId) {
 Task ZonePanel::Highlight(Ref<Node> button) {
     const InstanceTicket ticket = indicators.InstantiateAsync(guideIndicator, *button);
     co_await Until([&] { return ticket.IsReady() || ticket.Released(); });
-    co_await Seconds(HighlightSeconds, Clock::Scaled);
+    Aim aim{Aim::Rank::Mark};
+    if (button) aim.At(*button);
+    for (const double end = Now(Clock::Scaled) + HighlightSeconds; ticket.IsReady() && Now(Clock::Scaled) < end;) {
+        ticket.Result()->SetActive(aim.Follow(*ticket.Result()));
+        co_await NextFrame();
+    }
     indicators.ReleaseAll();
 }
 

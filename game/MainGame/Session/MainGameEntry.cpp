@@ -4,6 +4,7 @@
 #include "MainGame/Chat/DailyChatService.h"
 #include "MainGame/Common/People/Characters.h"
 #include "MainGame/Core/PlayerServices.h"
+#include "MainGame/Guides/Aim.h"
 #include "MainGame/Guides/Chains/HubMoment.h"
 #include "MainGame/Guides/Chains/ItemGuideControllers.h"
 #include "MainGame/Guides/Chains/OnboardingOrchestrator.h"
@@ -47,7 +48,7 @@ Task FocusOnMap(std::string sceneName) {
     co_await Until([] { return Panels::IsPresent(PanelType::ZonePanel); }, 10);
     co_await NextFrame();  // it has been laid out
     auto* map = Panels::Get<ZonePanel>(PanelType::ZonePanel);
-    if (!map || sceneName.empty()) co_return;
+    if (!map || sceneName.empty() || Aim::IsAnyIn(map->node)) co_return;  // a guide shows another place
     Log::Info("[MainGameEntry] 定位 ZonePanel 到目标场景按钮 '{}'", sceneName);
     map->ScrollToTargetImmediate(sceneName);
 }

@@ -7,6 +7,7 @@
 #include "MainGame/Guides/Hand/Detours.h"
 #include "MainGame/Guides/Hand/Guidance.h"
 #include "MainGame/Guides/Hand/GuideSteps.h"
+#include "MainGame/Guides/Pointing.h"
 #include "MainGame/Rewards/RareItemObtainPresenter.h"
 #include "MainGame/Story/FriendStoryPlayer.h"
 #include "MainGame/Story/StoryTriggerConfigService.h"
@@ -103,6 +104,7 @@ void MainTaskWidget::OnDisabled() {
     SignalBus::Unsubscribe(this, &MainTaskWidget::OnTaskCompleted);
     SignalBus::Unsubscribe(this, &MainTaskWidget::OnLanguageChanged);
     HideReminder();
+    pushShowPending = false;
     breathing.Kill();
     node.SetScale(1);
 }
@@ -164,7 +166,6 @@ void MainTaskWidget::OnTaskCompleted(const TaskCompletedUiSignal& signal) {
     done.status = TaskStatus::Completed;
     ApplyTask(done);
     pushShowPending = true;
-    ShowReminder();
 }
 
 void MainTaskWidget::OnLanguageChanged(const LocalizationLanguageChangedSignal&) {
@@ -231,31 +232,37 @@ Task MainTaskWidget::LoadReminder() {
 void MainTaskWidget::OnUpdate() {
     const auto begins = [](const Pointers::Pointer& pointer) { return pointer.phase == Pointers::Phase::Began; };
     const double now = Now(Clock::Scaled);
-    const bool isShown = reminder && reminder->Active();
+    const bool isTapped = std::ranges::any_of(ui.pointers.All(), begins);
     const bool hasStayed =
-        isShown && idleDisplayDurationSeconds > 0 && now - idleShowTime >= idleDisplayDurationSeconds;
-    if (hasStayed || std::ranges::any_of(ui.pointers.All(), begins)) {
+        aim.IsSeen() && idleDisplayDurationSeconds > 0 && now - idleShowTime >= idleDisplayDurationSeconds;
+    if (isTapped || hasStayed || Aim::IsAnyAbove(Aim::Rank::Reminder)) {
         lastInteractionTime = now;
         HideReminder();
-    } else if (!isShown && currentTask && (pushShowPending || now - lastInteractionTime >= idleThresholdSeconds)) {
+    } else if (currentTask && (aim.IsSeen() || pushShowPending || now - lastInteractionTime >= idleThresholdSeconds)) {
         ShowReminder();
     }
 }
 
+// Wanted from now on; the hand comes once the button can be tapped.
 void MainTaskWidget::ShowReminder() {
     if (!reminderLoad.Succeeded()) return;
     if (!reminder) {
         reminder = &reminderLoad.Result()->Instantiate(node);
         Log::Info("[MainTaskWidget] 闲置提示实例化");
     }
-    reminder->SetActive(true);
-    idleShowTime = Now(Clock::Scaled);
+    aim.At(actionButton->node);
+    const bool wasSeen = aim.IsSeen(), isSeen = aim.Follow(*reminder);
+    reminder->SetActive(isSeen);
+    if (!isSeen) return;
+    if (!wasSeen) idleShowTime = Now(Clock::Scaled);
     pushShowPending = false;
+    Node& hand = *reminder->FindDeep("hand");
+    aim.HasNewPlace() ? PointAt(hand, actionButton->node) : StayAt(hand, actionButton->node);
 }
 
 void MainTaskWidget::HideReminder() {
+    aim.Drop();
     if (reminder) reminder->SetActive(false);
-    pushShowPending = false;
 }
 
 REGISTER(MainTaskWidget)

@@ -3,6 +3,7 @@
 
 #include "GameServerApi/Career/TaskModels.h"
 #include "MainGame/Core/Signals.h"
+#include "MainGame/Guides/Aim.h"
 #include "ReZazeroveUI/Localization/LocalizationSignals.h"
 #include "assets/Operation.h"
 #include "motion/Tween.h"
@@ -12,7 +13,8 @@
 namespace MainGame {
 
 // The present main task with its one button, which leads to where the task is done, and then claims its reward. When
-// the player does nothing for a while, or the task has just been done, a reminder points at it.
+// the player does nothing for a while, or the task has just been done, a reminder points at it. Whoever is being led by
+// another hand is not idle.
 class MainTaskWidget : public Element {
 public:
     DESCRIBE(MainTaskWidget, Element, titleText, progressText, progressBar, actionButton, reward, details, afterword,
@@ -60,6 +62,7 @@ private:
     TaskHandle languageRefresh;
     AssetHandle<Template> reminderLoad;
     Ref<Node> reminder;
+    Aim aim{Aim::Rank::Reminder};
     double lastInteractionTime = 0, idleShowTime = 0;
     bool pushShowPending = false;
     Tween breathing;

@@ -30,10 +30,10 @@ bool IsAtRest(Leftovers leftovers) {
 
 }  // namespace
 
-TaskOf<Attention::Turn> Take(std::string who, Leftovers leftovers) {
+TaskOf<Attention::Turn> Take(std::string who, Leftovers leftovers, std::function<bool()> when) {
     return Attention::Current().Take({.who = std::move(who),
                                       .rank = Attention::Rank::Guide,
-                                      .when = [leftovers] { return IsAtRest(leftovers); },
+                                      .when = [leftovers, when] { return IsAtRest(leftovers) && (!when || when()); },
                                       .calmSeconds = QuietSeconds});
 }
 
@@ -48,6 +48,10 @@ void ShowTown() {
 bool IsStoryPlaying() {
     const auto* stories = ServiceContainer::Find<IStoryPlaybackController>();
     return stories && stories->IsPlaying();
+}
+
+bool IsNobodyLed() {
+    return !GuidanceRunner::Current().IsRunning();
 }
 
 }  // namespace MainGame::HubMoment

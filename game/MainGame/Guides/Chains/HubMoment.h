@@ -1,4 +1,6 @@
 #pragma once
+#include <functional>
+
 #include "MainGame/MainGame.h"
 #include "ReZazeroveUI/Attention/Attention.h"
 
@@ -10,11 +12,13 @@ enum class Leftovers { MayBeOpen, MustBeClosed };
 
 // The player's attention, once he has left the hub alone for a moment: the hub shows, no window is in the way, no
 // batch of stories is told and no command in doubt. The moment lets a reward that is on its way come first.
-TaskOf<Attention::Turn> Take(std::string who, Leftovers leftovers);
+// `when` is what else is needed.
+TaskOf<Attention::Turn> Take(std::string who, Leftovers leftovers, std::function<bool()> when = {});
 
 // Puts the leftovers away and shows the town, where every forced way begins. The hand of a task is withdrawn.
 void ShowTown();
 
 bool IsStoryPlaying();
+bool IsNobodyLed();  // by the hand of a task
 
 }  // namespace MainGame::HubMoment
