@@ -3,6 +3,7 @@
 #include "DessertShop/DessertShopServerApi.h"
 #include "DessertShop/Guides.h"
 #include "MainGame/Common/SelectionsWindow.h"
+#include "MainGame/Common/UntilScreenIsClear.h"
 #include "MainGame/Core/Signals.h"
 #include "MainGame/Core/Tables/DessertShopConfigService.h"
 #include "MainGame/Guides/Hand/GuidanceRunner.h"
@@ -401,7 +402,8 @@ void DessertShopManager::OnTaskCacheUpdated() {
 }
 
 Task DessertShopManager::TryGuideReturnToMain() {
-    co_await NextFrame();  // the claim that has brought the task ends whatever guidance runs
+    co_await NextFrame();           // the claim that has brought the task ends whatever guidance runs
+    co_await UntilScreenIsClear();  // and shows its reward first
     const auto way = returnToMainTask.Get();
     const GameTaskItemModel* task = TaskDataService::Current().TryGetCurrentMainTask();
     if (!way || !task || task->sortOrder != returnToMainSortOrder) co_return;
