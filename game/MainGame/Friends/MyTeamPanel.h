@@ -34,6 +34,7 @@ public:
     bool IsLinJiaHui() const { return context.CharacterCode == FriendGiftRules::LinJiaHuiCode; }
 
     // ---- For guides
+    const FriendViewData* Relation() const;  // whom it shows; none before the roster is there
     Node* GetGiftButtonTransform() const;
     // What to press next for this relation, or for the one that is shown when it is 0.
     std::optional<std::string> TryGetAcquisitionActionAnchorId(int64_t relationId) const;
@@ -50,7 +51,6 @@ protected:
     void OnExit() override;
 
 private:
-    const FriendViewData* Relation() const;
     bool HasRelation(std::string_view toastIfNot) const;
     bool IsVerdictDue() const;  // of their last battle; says so, too
 

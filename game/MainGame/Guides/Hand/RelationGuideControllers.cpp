@@ -1,5 +1,6 @@
 #include "MainGame/Guides/Hand/RelationGuideControllers.h"
 
+#include "MainGame/Friends/FriendCards.h"
 #include "MainGame/Friends/FriendDataCache.h"
 #include "MainGame/Friends/FriendsClientsWindow.h"
 #include "MainGame/Friends/MyTeamPanel.h"
@@ -249,7 +250,8 @@ void TeamGuideController::OnPanelVisibilityChanged(const std::string& panelKey, 
     const bool isDetail = panelKey == Key(PanelType::MyTeamPanel);
     const bool isList =
         panelKey == Key(route == GuideRoute::Team ? PanelType::TeamPanel : PanelType::FriendsClientsWindow);
-    if (phase == Phase::GuidingToFriend && isDetail && isVisible) return Begin(Phase::GuidingToGift, GiftFlow());
+    if (phase == Phase::GuidingToFriend && isDetail && isVisible)
+        return IsPageOfPointedAt() ? Begin(Phase::GuidingToGift, GiftFlow()) : FinishController();
     const bool isOver = phase == Phase::GuidingToGift ? (isVisible ? panelKey == Key(PanelType::GiftPanel) : isDetail)
                                                       : phase != Phase::Idle && isList && !isVisible;
     if (isOver) FinishController();
@@ -265,6 +267,7 @@ void TeamGuideController::FinishController() {
     flow.Stop();
     phase = Phase::Idle;
     activeFriendCode.clear();
+    pointedCard.clear();
     pinnedRelationId = 0;
     own.Release();
 }
@@ -315,7 +318,7 @@ Task TeamGuideController::FriendsFlow() {
     if (!card)
         co_return GiveUp(
             fmt::format("好友卡锚解析失败（friendCode='{}' 不在当前列表或卡未注册锚点），终止引导", activeFriendCode));
-    PointAt(*card, Phase::GuidingToFriend);
+    PointAt(pointedCard = *card, Phase::GuidingToFriend);
 }
 
 std::optional<std::string> TeamGuideController::ResolveFriendAnchor(FriendsClientsWindow& roster) {
@@ -350,7 +353,7 @@ Task TeamGuideController::TeamFlow() {
         co_return GiveUp(
             fmt::format("TeamPanel 成员列表已就绪但无可定位成员（friendCode='{}'），安全结束（不降级指向别的成员）",
                         activeFriendCode));
-    PointAt(*card, Phase::GuidingToFriend);
+    PointAt(pointedCard = *card, Phase::GuidingToFriend);
 }
 
 TaskOf<bool> TeamGuideController::PinTrustCustomer() {
@@ -373,6 +376,17 @@ Task TeamGuideController::GiftFlow() {
         co_return GiveUp(
             fmt::format("MyTeamPanel 送礼按钮/真实锚在 {}s 内未就绪，静默结束送礼引导", PANEL_WAIT_TIMEOUT));
     PointAt(*action, Phase::GuidingToGift);
+}
+
+// What he is to be given or asked would be wrong for anybody else.
+bool TeamGuideController::IsPageOfPointedAt() const {
+    const auto* detail = Panels::Get<MyTeamPanel>(PanelType::MyTeamPanel);
+    const FriendViewData* shown = detail ? detail->Relation() : nullptr;
+    if (!shown) return true;
+    if (const std::optional<int32_t> wanted = WantedRelationId(); wanted && *wanted > 0)
+        return shown->relationId == *wanted;
+    return pointedCard.empty() || pointedCard == TeamPanel::MemberAnchorId(shown->relationId) ||
+           pointedCard == FriendBaseItem::ResolveAnchorId(*shown);
 }
 
 std::optional<std::string> TeamGuideController::ResolveReadyActionAnchor() const {

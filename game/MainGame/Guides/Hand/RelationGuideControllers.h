@@ -94,6 +94,7 @@ private:
     TaskOf<bool> PinTrustCustomer();
     std::optional<std::string> ResolveMemberAnchor(TeamPanel& team) const;
     Task GiftFlow();
+    bool IsPageOfPointedAt() const;
     std::optional<std::string> ResolveReadyActionAnchor() const;
     std::optional<int32_t> WantedRelationId() const;  // 0: nobody in particular; none: somebody unknown
 
@@ -102,7 +103,7 @@ private:
 
     Phase phase = Phase::Idle;
     GuideRoute route = GuideRoute::Friends;
-    std::string activeFriendCode, activeGuidanceId;
+    std::string activeFriendCode, activeGuidanceId, pointedCard;
     int32_t pinnedRelationId = 0;
     OwnGuidance own;
     TaskHandle flow;
