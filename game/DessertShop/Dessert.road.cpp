@@ -6,8 +6,6 @@ using namespace DessertRoad;
 
 namespace {
 
-constexpr const char* Hint = "guidance_hint_target";
-
 void EnterFlourishingShop(Player& player) {
     player.server.Change(Rich, Flourishing);
     Enter(player.LogInAs(Rich));
@@ -26,14 +24,14 @@ ROAD("dessert") {
     player.Tap("hole").See("把牌子翻过来，开张！");
     player.Check(!*player.Account()["shop"]["unlocked"].To<bool>(), "the shop is locked until the sign is turned");
     player.Picture("sign").Tap("hole").See("营业中");
-    player.See(GetText(Hint));
+    player.See("点一下，开始做甜点");
     player.Run(0.5);
-    player.Picture("open").Tap(CookerName(0)).Gone(GetText(Hint)).Run(1.8);
-    player.Picture("cooking").Tap("customer2/serve").SeeToast("正在加紧制作").See(GetText(Hint));
+    player.Picture("open").Tap(CookerName(0)).Gone("点一下，开始做甜点").Run(1.8);
+    player.Picture("cooking").Tap("customer2/serve").SeeToast("正在加紧制作").See("把做好的甜点端上来");
     CheckBooks(player);
     player.Run(2.5);
     player.Picture("first-customer").Tap("customer1/serve").Run(0.25);
-    player.Picture("serving").Gone(GetText(Hint));
+    player.Picture("serving").Gone("把做好的甜点端上来");
     Sell(player, 2);
     player.Run(5.5);
     Serve(player, AwaitCustomer(player));

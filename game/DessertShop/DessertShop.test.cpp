@@ -307,8 +307,8 @@ TEST(DessertShop, TheGuidePointsAtTheCookerThatReallyMakesTheDessert) {
     };
     Shop().floor.SpawnTestCustomer(0, FoodType::CrispyIcedWaffle, 2);
     GuidanceRunner::Current().Start({.task = ConfigRegistry::Get<GuidanceTaskSO>("TaskGuide/dessert")});
-    stage.See(GetText("guidance_hint_target"));
-    stage.Tap("cooker2").Gone(GetText("guidance_hint_target"), 1).See(GetText("guidance_hint_target"));
+    stage.See("点一下，开始做甜点");
+    stage.Tap("cooker2").Gone("点一下，开始做甜点", 1).See("把做好的甜点端上来");
     EXPECT_EQ(guide.CurrentPhase(), Phase::GuidingCustomer);
     Serve(stage, 0);
     EXPECT_EQ(guide.CurrentPhase(), Phase::Idle);
@@ -321,7 +321,7 @@ TEST(DessertShop, TasksLeadToTheirButtons) {
     for (const auto& [event, button] : {std::pair{DessertShopEvents::ShopUpgraded, "btn_upgradeLevel"},
                                         {DessertShopEvents::ShopExpanded, "btn_expand"}}) {
         GuidanceRunner::Current().Start({.task = mapping->FindByEventType(event)});
-        stage.See(GetText("guidance_hint_target"));
+        stage.See("GuidanceTipPanel/hint");
         TapAndWait(stage, button);
     }
     EXPECT_EQ(stage.log.Count(Severity::Info, "玩家点击目标 anchor 'dessert_"), 2u);

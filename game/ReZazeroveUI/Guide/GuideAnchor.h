@@ -14,6 +14,7 @@ public:
     std::string id;
     AnchorSemanticType semanticType = AnchorSemanticType::None;
     std::string openerTarget;
+    std::string hint;          // what to do with it, for a guide that has no better words
     bool autoRegister = true;  // false: only SetAnchorId makes it known
 
     std::string OwnerPanelKey;  // for those who look for anchors; nothing here reads it
@@ -30,7 +31,7 @@ public:
     bool TryInvokeTarget() override;
 
     void OnClickSeen(PointerEvent&) override;
-    DESCRIBE(GuideAnchor, Element, id, semanticType, openerTarget, autoRegister)
+    DESCRIBE(GuideAnchor, Element, id, semanticType, openerTarget, hint, autoRegister)
 
 protected:
     void OnEnabled() override;

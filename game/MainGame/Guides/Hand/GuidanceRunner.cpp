@@ -7,6 +7,7 @@
 #include "MainGame/Guides/SingleClickGuide.h"
 #include "MainGame/Map/SceneDataService.h"
 #include "ReZazerove/Guidance/GuideAnchorRegistry.h"
+#include "ReZazeroveUI/Guide/GuideAnchor.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "ReZazeroveUI/Scenes/SceneTransitionManager.h"
 #include "ReZazeroveUI/Widgets/IScrollablePanel.h"
@@ -96,6 +97,14 @@ void TraceWaiting(const GuidanceSolver::Place& place, const std::string& scene, 
         "registered={}",
         place.scene, scene.empty() ? task.targetScene : scene, place.page, task.targetPage, node,
         GuideAnchorRegistry::TryGet(node) != nullptr);
+}
+
+// The solver knows only that it is to be tapped; the thing may say what for.
+std::string HintOf(const GuidanceInstruction& instruction) {
+    IGuideAnchor* target = GuideAnchorRegistry::TryGet(instruction.targetAnchorId);
+    const auto* anchor = target ? target->Target().Get<GuideAnchor>() : nullptr;
+    const bool knowsBetter = instruction.type == TargetNode && anchor && !anchor->hint.empty();
+    return knowsBetter ? anchor->hint : instruction.hintKey;
 }
 
 void EnsureVisible(const std::string& panelKey, const std::string& parameter) {
@@ -262,7 +271,7 @@ void GuidanceRunner::Point(const GuidanceInstruction& instruction) {
     }
     const std::shared_ptr<const GuidanceTaskSO> task = run->task;
     run->lastInstruction = instruction;
-    tip->ShowTip(instruction.targetAnchorId, instruction.hintKey, instruction.type);
+    tip->ShowTip(instruction.targetAnchorId, HintOf(instruction), instruction.type);
     if (instruction.type == TargetNode) EnsureVisible(task->ensureVisiblePanelKey, task->ensureVisibleParam);
     if (const IGuideAnchor* opener = GuideAnchorRegistry::TryGet(instruction.targetAnchorId);
         opener && instruction.type == SceneOpener)
