@@ -29,8 +29,8 @@ protected:
     void Evaluate() override {
         const auto pair = manager->TryGetHintPair();
         if (!pair) return Hide();
-        Node& tile = manager->TryGetCell(manager->SelectedCell() == pair->first ? pair->second : pair->first)->node;
-        PointAt(*tile.Parent(), tile.Layout().position, ANCHOR_ID);
+        PointAt(manager->TryGetCell(manager->SelectedCell() == pair->first ? pair->second : pair->first)->node,
+                ANCHOR_ID);
     }
 
 private:

@@ -1,6 +1,7 @@
 #include "MatchArrow/MatchArrow.road.h"
 
 #include "GameStage/Senses.h"
+#include "MainGame/Guides/GuidanceTipPanel.h"
 #include "MatchArrow/View/ClickSounds.h"
 #include "MiniGames/Rounds.test.h"
 #include "core/maths/Random.h"
@@ -155,6 +156,29 @@ TEST(Arrows, OnlyARealTapIsAMoveAndItMeansTheLineUnderThePress) {
     stage.Drag(nearTheEdge, nearTheEdge + glm::vec2(20, 0), 0.1);
     EXPECT_FALSE(TheMatch(stage).CurrentBoard()->TryGetLine(free));
     EXPECT_EQ(Lives(stage), 3);
+}
+
+TEST(Arrows, TheHandOfTheFirstLevelStaysOnItsArrowOrAway) {
+    GameStage stage;
+    BeginAt(stage.LogInAs(Rich), 1);
+    AwaitHand(stage, "an arrow").Run(0.5);
+    const auto points = [] { return MainGame::GuidanceTipPanel::Instance()->IsPointing(); };
+    ASSERT_TRUE(points());
+    Pinch(stage, 200, 900);
+    const glm::vec2 middle = stage.Middle("GamePanel/window");
+    stage.Drag(middle, middle + glm::sign(FreeHead(stage) - middle) * glm::vec2(480, 600)).Run(0.5);
+    ASSERT_FALSE(stage.Ui().Contains(stage["GamePanel/window"].node, FreeHead(stage)));
+    EXPECT_FALSE(points()) << "its arrow is zoomed out of sight";
+    TheView(stage).ResetViewTransform();
+    stage.Run(0.5);
+    EXPECT_TRUE(points());
+
+    UseItem(stage, "橡皮擦");
+    stage.Run(0.5);
+    EXPECT_FALSE(points()) << "a tap would erase it";
+    stage.Tap(HeadOf(stage, BlockedLine(stage))).Run(0.5);
+    EXPECT_TRUE(points());
+    EXPECT_EQ(Tour::FaultsOfHands(), std::vector<std::string>());
 }
 
 TEST(Arrows, AHintFetchesOneFreeArrowIntoViewAndThenRests) {

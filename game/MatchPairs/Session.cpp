@@ -35,9 +35,10 @@ protected:
 
     void Evaluate() override {
         const MatchCard* first = manager->FirstSelectedCard();
-        if (!first) return PointAt(manager->CardParent(), BOARD_ANCHOR_ID, hintKeyPhase0);
-        for (MatchCard* card : manager->GetSelectableCards())
-            if (card->cardID == first->cardID)
+        const std::vector<MatchCard*> cards = manager->GetSelectableCards();
+        if (!first && !cards.empty()) return PointAt(cards.front()->node, BOARD_ANCHOR_ID, hintKeyPhase0);
+        for (MatchCard* card : cards)
+            if (first && card->cardID == first->cardID)
                 return PointAt(card->node, "library_card_" + std::to_string(card->index), hintKeyPhase1);
         Hide();
     }

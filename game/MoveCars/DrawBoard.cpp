@@ -218,7 +218,7 @@ bool DrawBoard::ReleaseCar(int matchNum) {
 }
 
 bool DrawBoard::ShuffleCars() {
-    if (lot.Left() < 4) return false;
+    if (lot.Left() < FewestToShuffle) return false;
     const Lot before = lot;
     std::vector<int> present = lot.Present();
     for (int count = std::min(rand.Range(4, 7), lot.Left()); count > 0; --count) lot.TurnRound(Draw(present, rand));

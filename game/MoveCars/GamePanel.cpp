@@ -22,7 +22,7 @@ protected:
     void OnStart() override {
         if (!itemButtons) Log::Warning("[中央车站GamePanel] itemButtons 未拖入，道具点击不会生效。");
         if (!drawBoard) return;
-        drawBoard->CarCountChanged.Add({this, [this](int32_t, int32_t) { ShowStatus(); }});
+        drawBoard->CarCountChanged.Add({this, &GamePanel::OnCarCountChanged});
         drawBoard->ReverseSelectionChanged.Add({this, &GamePanel::OnReverseSelectionChanged});
     }
 
@@ -37,6 +37,12 @@ protected:
     }
 
 private:
+    void OnCarCountChanged(int32_t left, int32_t) {
+        ShowStatus();
+        if (itemButtons)
+            itemButtons->SetItemAvailable(std::string(ItemKeyShuffleCar), left >= DrawBoard::FewestToShuffle);
+    }
+
     void OnReverseSelectionChanged(int32_t remaining) {
         ShowStatus();
         const bool shows = remaining > 0;

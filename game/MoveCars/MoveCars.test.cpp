@@ -155,11 +155,10 @@ TEST_F(CarPark, CarsThatAreOnTheirWayDoNotSpoilANewBoardOrAnItem) {
     ExpectPicturesOnTheirCells();
 }
 
-TEST_F(CarPark, AnItemThatCanDoNothingIsKeptAndTheTowTruckMayWin) {
+TEST_F(CarPark, AnItemThatCanDoNothingIsNotOfferedAndTheTowTruckMayWin) {
+    EXPECT_TRUE(stage["刷新赛车"].Interactable());
     DriveOut(stage, 2);
-    GetItem(stage, "刷新赛车");
-    stage.Tap("刷新赛车").SeeToast("当前无法使用该道具");
-    EXPECT_EQ(UseItemPanel::GetUseCount("刷新赛车"), 1);
+    EXPECT_FALSE(stage["刷新赛车"].Interactable()) << "two cars cannot be shuffled";
     UseItem(stage, "翻转赛车");
     EXPECT_EQ(TheBoard(stage).ReverseRemaining(), 2);
     Win(stage, [&] {

@@ -26,23 +26,25 @@ protected:
         if (!manager) return;
         manager->BoardChanged.Add({this, [this](const SharedBoard&) { Reevaluate(); }});
         manager->SelectionChanged.Add({this, [this](int32_t) { Reevaluate(); }});
-        manager->BringSegmentToTopModeChanged.Add({this, [this](bool) { Reevaluate(); }});
         manager->MoveResolved.Add({this, &WaterSortLevelGuide::OnMoveResolved});
     }
 
     void Evaluate() override {
         auto* panel = Panels::Get<GamePanel>(PanelType::GamePanel);
-        if (!panel || manager->IsBringSegmentToTopMode()) return Hide();
+        if (!panel) return Hide();
         panel->PourEnded.AddOnce({this, &WaterSortLevelGuide::OnPourEnded});
         const WaterSortSolveResult solution = WaterSortSolver().Solve(*manager->CurrentBoard());
         if (solution.Actions.empty()) return Hide();
         const WaterSortPourAction& pour = solution.Actions.front();
         const bool holdsSource = manager->SelectedBottleIndex() == pour.SourceBottleIndex;
+        if (manager->SelectedBottleIndex() >= 0 && !holdsSource) return Hide();  // a tap would pour the one in hand
         const int32_t index = holdsSource ? pour.TargetBottleIndex : pour.SourceBottleIndex;
         BottoleView* view = panel->GetBottleView(index);
         if (!view || view->IsBusy()) return Hide();
         PointAt(view->node, ANCHOR_PREFIX + std::to_string(index), holdsSource ? targetHintKey : hintKey);
     }
+
+    bool IsItemAimed() const override { return manager && manager->IsBringSegmentToTopMode(); }
 
 private:
     void OnMoveResolved(const WaterSortMoveResult& result) {

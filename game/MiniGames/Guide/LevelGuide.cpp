@@ -16,6 +16,9 @@ MiniGameGuide& MiniGameGuide::Own() {
 
 MiniGameGuide::MiniGameGuide() {
     GuideAnchorRegistry::OnAnchorUnregistered().Add({this, &MiniGameGuide::OnAnchorUnregistered});
+    GuidanceTipPanel::OnHidden().Add({this, [this] {
+                                          if (IsShowing()) TryShow();
+                                      }});
 }
 
 bool MiniGameGuide::Show(const std::string& anchorId, const std::string& hintKey) {
@@ -31,6 +34,8 @@ bool MiniGameGuide::Show(const std::string& anchorId, const std::string& hintKey
 
 bool MiniGameGuide::ShowAt(Node& target, const std::string& anchorId, const std::string& hintKey) {
     auto& anchor = target.GetOrAdd<GuideAnchor>();
+    if (auto* other = GuideAnchorRegistry::TryGet(anchorId); other && other != &anchor)
+        other->Target().Get<GuideAnchor>()->SetAnchorId({});
     if (anchor.id != anchorId || GuideAnchorRegistry::TryGet(anchorId) != &anchor) anchor.SetAnchorId(anchorId);
     return Show(anchorId, hintKey);
 }
@@ -45,7 +50,8 @@ void MiniGameGuide::TryShow() {
     constexpr float BelowTheCountdown = 252;
     if (GuidanceTipPanel* tip = GuidanceTipPanel::Instance()) {
         tip->ShowTip(anchorId, hintKey);
-        return tip->MoveHintToTop(BelowTheCountdown);
+        if (anchorId != ItemIdleHintGesturePresenter::ANCHOR_ID) tip->MoveHintToTop(BelowTheCountdown);
+        return;
     }
     if (!UIManager::Instance() || !First(isLoading)) return;
     Log::Info("[MiniGameGuide] TipPanel 未加载，触发 PreloadPanelAsync");
@@ -81,13 +87,13 @@ void LevelGuide::OnRoundChanged() {
     if (phase == Round::Phase::Idle || phase == Round::Phase::Won) EndRound();
     if (phase != Round::Phase::Loading) return;
     active = round->CurrentLevel() == 1;
-    tookTaps = false;
+    tookMoves = false;
 }
 
 void LevelGuide::OnUpdate() {
-    if (!active || !round || !Changes(tookTaps, round->TakesTaps())) return;
+    if (!active || !round || !Changes(tookMoves, TakesMoves())) return;
     pending.Stop();
-    pending = Start(EvaluateAfter(tookTaps && std::exchange(isFirstHint, false) ? firstHintDelay : 0));
+    pending = Start(EvaluateAfter(tookMoves && std::exchange(isFirstHint, false) ? firstHintDelay : 0));
 }
 
 void LevelGuide::OnDisabled() {
@@ -120,7 +126,7 @@ Task LevelGuide::EvaluateAfter(double seconds) {
     co_await NextFrame();
     if (seconds > 0) co_await Seconds(seconds, Clock::Scaled);
     pending = {};
-    WantsHints() && round->TakesTaps() ? Evaluate() : Hide();
+    WantsHints() && TakesMoves() ? Evaluate() : Hide();
 }
 
 void LevelGuide::PointAt(Node& target, const std::string& anchorId, const std::string& text) {
@@ -131,7 +137,7 @@ void LevelGuide::PointAt(Node& space, glm::vec2 point, const std::string& anchor
     if (proxy && proxy->Parent() != &space) Destroy(*std::exchange(proxy, nullptr));
     if (!proxy.Any().Live()) proxy = &space.AddChild("GuideProxy", Node::Shape::Rectangle);
     const glm::vec2 pivot = space.Layout().pivot;
-    proxy->SetLayout({.anchorMin = pivot, .anchorMax = pivot, .position = point, .size = {0, 0}});
+    proxy->SetLayout({.anchorMin = pivot, .anchorMax = pivot, .position = point, .size = {2, 2}});
     PointAt(*proxy, anchorId, text);
 }
 
@@ -143,9 +149,6 @@ void LevelGuide::Hide() {
 
 bool ItemIdleHintGesturePresenter::RequestShow(Node& itemButtonsRoot, const std::string& hintKey) {
     if (MiniGameGuide::IsShowing() && MiniGameGuide::CurrentAnchorId() != ANCHOR_ID) return false;
-    // A game may have the hand point at one of the buttons instead of the whole bar.
-    if (auto* other = GuideAnchorRegistry::TryGet(ANCHOR_ID); other && &other->Target() != &itemButtonsRoot)
-        other->Target().Get<GuideAnchor>()->SetAnchorId({});
     return MiniGameGuide::ShowAt(itemButtonsRoot, ANCHOR_ID, hintKey);
 }
 

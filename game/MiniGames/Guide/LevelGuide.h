@@ -6,7 +6,7 @@
 
 namespace MiniGames {
 
-// The pointing hand inside a game: at one anchor at a time.
+// The pointing hand inside a game: at one anchor at a time. Another guide that borrows the hand gives it back.
 class MiniGameGuide : public Object {
 public:
     // False for an anchor that is not on the screen. One that it points at already keeps its text.
@@ -33,7 +33,7 @@ private:
 };
 
 // Leads a new player through the first three moves of level 1. A game's guide tells it of moves, and says in Evaluate
-// where the next tap belongs. The hand rests by itself while the round takes no taps.
+// where the next tap belongs. The hand rests by itself while the round takes no taps, and while an item is being aimed.
 class LevelGuide : public Component {
 public:
     static constexpr int MAX_HINT_STEPS = 3;
@@ -42,6 +42,8 @@ public:
 protected:
     // Only while hints are wanted and taps count, at most once a frame. It calls PointAt or Hide.
     virtual void Evaluate() = 0;
+    // An item is in hand, so a tap on the board means another thing than a move.
+    virtual bool IsItemAimed() const { return false; }
 
     double firstHintDelay = 0;  // scaled seconds from the first tap that may count
 
@@ -79,7 +81,8 @@ private:
     void ReportMissing(std::string_view manager) const;
 
     Ref<Round> round;
-    bool active = false, tookTaps = false, isFirstHint = false;
+    bool TakesMoves() const { return round->TakesTaps() && !IsItemAimed(); }
+    bool active = false, tookMoves = false, isFirstHint = false;
     int completedSteps = 0;
     TaskHandle pending;
     std::string shownAnchorId;

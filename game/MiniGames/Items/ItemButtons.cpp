@@ -76,6 +76,13 @@ bool ItemButtons::IsAvailable(const std::string& key) const {
     return found == itemAvailable.end() || found->second;
 }
 
+Node* ItemButtons::FirstOfUse() const {
+    for (const UseItemPanel::Entry& entry : entries)
+        if (const std::string& key = entry.Key(); IsAvailable(key) && (GetCount(key) > 0 || UseItemPanel::CanGet(key)))
+            return TryGetItemButtonTransform(key);
+    return nullptr;
+}
+
 void ItemButtons::SetItemAvailable(const std::string& key, bool available) {
     if (key.empty() || available == IsAvailable(key)) return;
     itemAvailable[key] = available;
@@ -120,7 +127,9 @@ void ItemButtons::OnUpdate() {
     const auto& presenter = ItemIdleHintPresenterSlot::Current();
     if (!presenter && First(presenterMissingLogged))
         Log::Warning("[ItemButtons] 空闲计时已到阈值，但未注册 IItemIdleHintPresenter（手势表现未接入），本次不显示。");
-    hintRequested = presenter && presenter->RequestShow(node, idleHintKey);
+    Node* button = FirstOfUse();
+    if (!button) return NoteIdleState("没有可用的道具 → 不显示");
+    hintRequested = presenter && presenter->RequestShow(*button, idleHintKey);
     if (hintRequested)
         Log::Info(Format("[ItemButtons] 空闲 {0:0.#} 秒无点击 → 已请求引导手势指向道具按钮组（hintKey='{1}'）。",
                          idleSeconds, idleHintKey));

@@ -47,6 +47,7 @@ protected:
 private:
     void AddButton(const UseItemPanel::Entry& entry);
     bool IsAvailable(const std::string& key) const;
+    Node* FirstOfUse() const;  // in hand or to be had; none when there is none
     void Refresh(const std::string& key);
     void RefreshAll();
     void Forward(const std::string& key) { OnItemUsed(key); }
