@@ -42,6 +42,14 @@ TEST_F(TableChanges, ThePlayerGoesOnAtTheNearestPlaceOfTheMainLine) {
     } cases[] = {
         {"numbered anew", [](World&, Player& player) { MainTask(player).templateId = 103; }, "main_0005", Task::Open},
         {"gone", [](World&, Player& player) { MainTask(player).code = "main_0005b"; }, "main_0005", Task::Open},
+        {"known by its number only, as older servers saved it",
+         [](World&, Player& player) { MainTask(player).code.clear(); }, "main_0005", Task::Open},
+        {"gone, and nobody knows its place",
+         [](World&, Player& player) {
+             Task& task = MainTask(player);
+             task.code.clear(), task.place = 0, task.templateId = 999;
+         },
+         "main_0005", Task::Open},
         {"gone with all after it",
          [](World&, Player& player) { MainTask(player).code = "main_0099", MainTask(player).place = 99; }, "main_0024",
          Task::Claimed},
