@@ -178,19 +178,33 @@ float ShapedText::WidthOf(int begin, int end) const {
     return end > begin ? positions[end] - positions[begin] - letterSpacing : 0;
 }
 
-// The end of the paragraph, if all that is left of it from `begin` on is one Chinese character with its marks.
-static std::optional<int> EndOfOrphan(std::span<const char32_t> codes, std::span<const char> breaks, int begin) {
+constexpr int ShortestLine = 4;  // neither a paragraph's last line nor what spares some for it
+
+// The end of the paragraph, if it ends in Chinese before a line from `begin` on has its least.
+static std::optional<int> EndOfOrphan(std::span<const char32_t> codes, int begin) {
     constexpr char32_t FirstHan = 0x4E00, LastHan = 0x9FFF;
+    const int count = static_cast<int>(codes.size());
     if (codes[begin] < FirstHan || codes[begin] > LastHan) return std::nullopt;
-    for (size_t i = begin;; i++) {
-        if (i + 1 == codes.size() || codes[i] == '\n') return static_cast<int>(i + 1);
-        if (breaks[i]) return std::nullopt;
+    for (int end = begin; end < begin + ShortestLine; end++)
+        if (end == count || codes[end] == '\n') return end;
+    return std::nullopt;
+}
+
+// Where a line ends early for the sake of the paragraph's last one: so that this has its least, or after a pause near
+// by.
+static int EndForOrphan(const ShapedText& text, std::span<const char> breaks, int begin, int end, int paragraphEnd,
+                        float width) {
+    constexpr int Near = 2 * ShortestLine;
+    for (int earlier = end - 1; earlier - begin >= ShortestLine && paragraphEnd - earlier <= Near; earlier--) {
+        if (!breaks[earlier - 1] || text.WidthOf(earlier, paragraphEnd) > width) continue;
+        if (text.IsPause(earlier - 1)) return earlier;
+        if (paragraphEnd - end < ShortestLine) end = earlier;
     }
+    return end;
 }
 
 bool ShapedText::BreakLines(float width, bool wrap, std::vector<TextLine>& lines) const {
     constexpr float Tolerance = 0.01f;  // so that a box of the measured width holds the text
-    constexpr int ShortestLine = 4;
     const int count = Count();
     bool wordsHold = true;
     lines.clear();
@@ -201,10 +215,9 @@ bool ShapedText::BreakLines(float width, bool wrap, std::vector<TextLine>& lines
             if (isTooWide && end > begin) {
                 wordsHold &= lastBreak > begin;
                 end = lastBreak > begin ? lastBreak : end;
-                // No character stands alone in a last line: it takes the one before it along, where a line can spare
-                // it.
-                const std::optional<int> rest = EndOfOrphan(codes, breaks, end);
-                if (rest && end - begin > ShortestLine && breaks[end - 2] && WidthOf(end - 1, *rest) <= width) end--;
+                // A last line of a syllable or two looks lost: the one before it gives what it can spare.
+                if (const auto rest = EndOfOrphan(codes, end))
+                    end = EndForOrphan(*this, breaks, begin, end, *rest, width);
                 break;
             }
             if (isTooWide) wordsHold = false;

@@ -67,7 +67,9 @@ TEST_F(Text, BreaksLinesAsReadersExpect) {
         {"這是「臺灣」嗎", 3, {"這是", "「臺", "灣」嗎"}},
         {"等等……好吧", 3, {"等", "等……", "好吧"}},  // the two halves of a pause stay together
         {"共100%完成", 3, {"共", "100%", "完成"}},
-        {"一起把团队做起来吧。", 8, {"一起把团队做起", "来吧。"}},  // no character alone in the last line
+        {"一起把团队做起来吧。", 8, {"一起把团队做", "起来吧。"}},  // no lost syllables in the last line
+        {"账本清楚，梦想也是。", 7, {"账本清楚，", "梦想也是。"}},
+        {"我们先去站台。", 5, {"我们先去", "站台。"}},
         {"请一位伙伴来\n上课", 5, {"请一位伙", "伴来\n", "上课"}},
         {"Start training now", 5, {"Start ", "training ", "now"}},
         {"It’s a well-known trick", 4, {"It’s a ", "well-", "known ", "trick"}},
