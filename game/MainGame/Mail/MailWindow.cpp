@@ -15,6 +15,7 @@
 #include "core/Changes.h"
 #include "core/Log.h"
 #include "core/formats/Time.h"
+#include "ui/Interface.h"
 #include "ui/widgets/ScrollView.h"
 
 namespace MainGame {
@@ -195,8 +196,19 @@ void MailPanel::RenderDetail(const MailModel& mail) {
     ShowCells<PackageElement>(
         *attachmentContent, attachmentTemplate, mail.attachment,
         [](auto& cell, const auto& item) { cell.Setup({item.itemCode, item.itemCode, item.quantity}); });
+    attachmentContent->Parent()->SetActive(hasAttachment);
     claimedMark->SetActive(hasAttachment && !IsClaimable(mail));
     receiveButton->node.SetActive(MailStateHelper::Classify(mail) == MailDisplayState::ReadUnclaimed);
+    FitPaper();
+}
+
+void MailPanel::FitPaper() {
+    constexpr float Least = 110, Most = 560;
+    auto& interface = Application::Current().Service<Interface>();
+    interface.LayoutNow(node);
+    const float words = detailScroll->Content()->Size().y;
+    detailScroll->node.GetOrAdd<LayoutSize>().preferredHeight = glm::clamp(words, Least, Most);
+    interface.LayoutNow(node);
 }
 
 // ---- Commands. They run in the service, and the player hears of them even if he has closed the box by then.

@@ -67,6 +67,7 @@ private:
     void Render();
     void RenderList();
     void RenderDetail(const MailModel& mail);
+    void FitPaper();  // to the letter's words
 
     void ReadAll();
     void ReceiveOne();
