@@ -50,7 +50,11 @@ void StageLevelElement::Invite(int table) {
 }
 
 void StageLevelElement::StandInTheMiddle() {
+    constexpr float Larger = 1.5f, TableLower = -150, ButtonsLower = -390;
     for (Node* part : node.Children()) part->SetAnchoredPosition({0, part->Layout().position.y});
+    body->Parent()->SetScale(Larger);
+    body->Parent()->SetAnchoredPosition({0, TableLower});
+    promoteButton->node.Parent()->SetAnchoredPosition({0, ButtonsLower});
 }
 
 void StageLevelElement::SetState(State state, int subLevel) {
