@@ -29,9 +29,10 @@ struct Aim::Wishes {
     }
 };
 
-void Aim::At(Node& target) {
-    if (wish && wish->target == &target) return;
-    wish = std::make_shared<Wish>(Wish{.rank = rank, .target = &target, .lastInReach = Now(Clock::Unscaled)});
+void Aim::At(Node& target, For purpose) {
+    if (wish && wish->target == &target && wish->purpose == purpose) return;
+    wish = std::make_shared<Wish>(
+        Wish{.rank = rank, .purpose = purpose, .target = &target, .lastInReach = Now(Clock::Unscaled)});
     auto& all = Wishes::Current().all;
     std::erase_if(all, [](const auto& one) { return one.expired(); });
     all.push_back(wish);
@@ -53,7 +54,8 @@ bool Aim::Follow(const Node& guide) {
     const double now = Now(Clock::Unscaled);
     const bool rests = IsAtRest(now);
     if (rests) BringIntoSight();
-    const bool isReady = rests && IsWithinReach(*wish->target, &guide);
+    const auto isFree = wish->purpose == For::Tap ? IsWithinReach : IsUncovered;
+    const bool isReady = rests && isFree(*wish->target, &guide);
     if (isReady) wish->lastInReach = now;
     const bool mustShow = rank == Rank::Forced && now - wish->lastInReach > Patience;
     return wish->isSeen = isReady || mustShow;

@@ -19,8 +19,9 @@ public:
     explicit Aim(Rank rank) : rank(rank) {}
 
     // Another target begins anew: it is scrolled into sight once, before it is pointed at. From then on the page is the
-    // player's.
-    void At(Node& target);
+    // player's. What is only to be looked at need take no tap.
+    enum class For : uint8_t { Tap, Look };
+    void At(Node& target, For purpose = For::Tap);
     void Drop() { wish.reset(); }
 
     // Whether it may be seen that this points: no higher one wants to, and the target is at rest, in sight and would
@@ -42,6 +43,7 @@ public:
 private:
     struct Wish {
         Rank rank;
+        For purpose;
         Ref<Node> target;
         double lastInReach;  // or first wanted; unscaled, as all times here
         std::optional<double> lookedAt = {};

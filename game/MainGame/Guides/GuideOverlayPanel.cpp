@@ -180,7 +180,7 @@ void GuideOverlayPanel::OnStepEntered(const GuideStepEnteredSignal& signal) {
 
 void GuideOverlayPanel::Hold(IGuideAnchor& anchor) {
     target = &anchor.Target();
-    aim.At(*target);
+    aim.At(*target, step->AdvanceOnBackgroundClick ? Aim::For::Look : Aim::For::Tap);
     arrivingSince = Now(Clock::Unscaled);
     waitingForStepSince.reset();
     Douse();

@@ -76,4 +76,11 @@ bool IsWithinReach(Node& node, const Node* guide) {
     return TakesTouches(node) && Meets(node, MiddleOf(node), guide);
 }
 
+bool IsUncovered(Node& node, const Node* guide) {
+    const glm::vec2 middle = MiddleOf(node);
+    if (!IsVisible(node) || LockedAt(node) || !IsInSight(node, middle)) return false;
+    const Node* top = TopAt(middle, guide);
+    return !top || top->InAncestors<AbstractBasePanel>() == node.InAncestors<AbstractBasePanel>();
+}
+
 }  // namespace ReZazerove

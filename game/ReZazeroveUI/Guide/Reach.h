@@ -22,5 +22,7 @@ bool IsInSight(Node& node, glm::vec2 point);
 std::optional<glm::vec2> TouchPoint(Node& node, const Node* guide = nullptr);
 // Whether a finger on its middle would meet it.
 bool IsWithinReach(Node& node, const Node* guide = nullptr);
+// Whether its middle is in sight and no other panel lies over it.
+bool IsUncovered(Node& node, const Node* guide = nullptr);
 
 }  // namespace ReZazerove
