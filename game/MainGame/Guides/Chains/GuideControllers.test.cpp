@@ -134,7 +134,9 @@ TEST(GuideChains, TheWorldLevelShowsOnceItsGuideIsOverAlsoWhenTheReportIsRefused
     EXPECT_FALSE(stage.Has("EquipAndFashionIntroPanel")) << "only in the town or on the map";
 
     stage.server.Refuse("/game/user/guide", "SystemMessages.NOT_FOUND");
-    stage.Tap("townTab").See("EquipAndFashionIntroPanel");
+    stage.Tap("townTab").Await("his first title", [&] { return stage.ShownWorldLevel() > 0; }).Run(1);
+    EXPECT_FALSE(stage.Has("EquipAndFashionIntroPanel")) << "he has a look at it";
+    stage.See("EquipAndFashionIntroPanel");
     EXPECT_FALSE(EquipAndFashionGuideController::Instance()->ForcePlayForDebug());
     EXPECT_THAT(stage.Attend(), testing::Contains("玩家进入个人页面"));
     UserProfileRefresher::Refresh();

@@ -46,6 +46,14 @@ bool IsCandleStoryOver() {
            TaskDataService::Current().MainTaskReached() > Candle::TaskGateMaxSortOrder;
 }
 
+// Whether the player sees another one now, with its title and its view of the bay.
+bool ShowTrueWorldLevel() {
+    UserDataService& user = UserDataService::Current();
+    const int32_t before = user.HasData() ? user.Profile()->WorldLevel() : 0;
+    user.ClearForcedWorldLevel();
+    return user.HasData() && user.Profile()->WorldLevel() > before;
+}
+
 bool IsInMainTownOrZone() {
     const MainSceneGuidePanel* hub = MainSceneGuidePanel::Instance();
     return hub && (hub->CurrentSubPanel() == PanelType::TownPanel || hub->CurrentSubPanel() == PanelType::ZonePanel);
@@ -310,9 +318,18 @@ Task EquipGuide::Prepare(Report how, std::string) {
     constexpr PanelType Intro = PanelType::EquipAndFashionIntroPanel;
     MailService::Current().RefreshList();
     co_await Panels::PreloadAsync(Intro);
-    const Attention::Turn turn = co_await TakeHub();
-    if (!IsStillDue(how) || (how == Report::ToServer && !IsInMainTownOrZone())) co_return ResetPlayState();
-    UserDataService::Current().ClearForcedWorldLevel();
+    const auto isDue = [&] { return IsStillDue(how) && (how != Report::ToServer || IsInMainTownOrZone()); };
+    Attention::Turn turn = co_await TakeHub();
+    if (!isDue()) co_return ResetPlayState();
+    if (ShowTrueWorldLevel()) {
+        constexpr double ALook = 1.2;  // before the introduction covers them
+        co_await Seconds(ALook, Clock::Real);
+        if (UIManager::Instance()->HasAnyActive(UILayerType::Window)) {  // he has gone elsewhere meanwhile
+            turn.reset();
+            turn = co_await TakeHub();
+        }
+        if (!isDue()) co_return ResetPlayState();
+    }
     introPending = true;
     Panels::Show(Intro);
     co_await Until([this] { return !introPending || !Panels::IsPresent(Intro); });
