@@ -29,8 +29,11 @@ Task StartPanel::OfferGame() {
     constexpr float FadeSeconds = 0.25f;
     if (!offer || !startButton) co_return;
     const auto isMeeting = [] { return FriendStoryPlayer::Current().IsFirstMeetUnderWay(); };
-    startButton->SetInteractable(!isMeeting());
-    if (!isMeeting()) co_return offer->SetAlpha(1);
+    const bool waits = isMeeting();
+    offer->SetAlpha(waits ? 0 : 1);
+    offer->takesHits = !waits;
+    startButton->SetInteractable(!waits);
+    if (!waits) co_return;
 
     double alone = Now(Clock::Unscaled);  // since then he sees nothing but the empty venue
     const auto isOver = [&](double seconds) {
@@ -39,8 +42,6 @@ Task StartPanel::OfferGame() {
         if (!isAlone) alone = Now(Clock::Unscaled);
         return !isMeeting() || Now(Clock::Unscaled) - alone > seconds;
     };
-    offer->SetAlpha(0);
-    offer->takesHits = false;
     co_await Until([&] { return isOver(UntilOffered); });
     offer->takesHits = true;
     FadeTo(*offer, 1, FadeSeconds);
