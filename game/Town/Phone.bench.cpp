@@ -242,8 +242,8 @@ private:
         const AbstractBasePanel* top = panels ? panels->GetPanel(place.substr(place.find('/') + 1)) : nullptr;
         if (!page || page->State() != PanelState::Paused || !top) return false;
         const Node& node = top->node;
-        return !node.InSubtree<Spin>() && !node.InSubtree<Drift>() && !node.InSubtree<FigureView>() &&
-               !node.InSubtree<Particles>() && !node.InSubtree<ECGLineController>();
+        return !node.InSubtree<Spin>() && !node.InSubtree<WaitingSign>() && !node.InSubtree<Drift>() &&
+               !node.InSubtree<FigureView>() && !node.InSubtree<Particles>() && !node.InSubtree<ECGLineController>();
     }
 
     void AfterFrame() {

@@ -258,19 +258,39 @@ void Spin::OnBuilt() {
 
 void Spin::OnEnabled() {
     constexpr float Slow = 40;
-    calm = std::abs(speed) <= Slow && showsAfter <= 0;
-    waited = 0;
-    if (showsAfter > 0) node.GetOrAdd<CanvasGroup>().SetAlpha(0);
+    calm = std::abs(speed) <= Slow;
     Animate();
 }
 
 bool Spin::OnAnimate(float seconds) {
-    waited += seconds;
-    if (showsAfter > 0 && waited >= showsAfter) node.GetOrAdd<CanvasGroup>().SetAlpha(1);
     angle = std::fmod(angle - speed * seconds, 360.0f);
     node.SetAngle(angle);
     return true;
 }
+
+// ---- Waiting
+
+void WaitingSign::OnBuilt() {
+    const RectLayout all{.anchorMin = {0, 0}, .anchorMax = {1, 1}, .size = {0, 0}};
+    Picture(node, "face", "ui/clock", all);
+    hand = &Picture(node, "hand", "ui/clock-hand", all).node;
+}
+
+void WaitingSign::OnEnabled() {
+    waited = 0;
+    node.GetOrAdd<CanvasGroup>().SetAlpha(showsAfter > 0 ? 0 : 1);
+    Animate();
+}
+
+bool WaitingSign::OnAnimate(float seconds) {
+    constexpr float DegreesASecond = 240;
+    waited += seconds;
+    if (waited >= showsAfter) node.GetOrAdd<CanvasGroup>().SetAlpha(1);
+    hand->SetAngle(-std::fmod(waited * DegreesASecond, 360.0f));
+    return true;
+}
+
+// ---- Drift
 
 void Drift::OnBuilt() {
     if (node.HasRect()) home = node.Layout().position;
@@ -297,6 +317,6 @@ void Backdrop::Fit() {
         node.SetScale(scale);
 }
 
-REGISTER(Plate, Badge, Board, Portrait, ItemCell, Pill, Tab, Spin, Drift, Backdrop)
+REGISTER(Plate, Badge, Board, Portrait, ItemCell, Pill, Tab, Spin, WaitingSign, Drift, Backdrop)
 
 }  // namespace engine

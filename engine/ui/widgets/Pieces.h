@@ -111,12 +111,11 @@ private:
     float risen = 0, time = 1;
 };
 
-// Turns its node about its middle, for ever: rays of light, which are calm, and the sun disc of a place that waits.
+// Turns its node about its middle, for ever: rays of light.
 class Spin : public Element {
 public:
-    float speed = 90;      // degrees a second, clockwise
-    float showsAfter = 0;  // seconds; short waits need no sign
-    DESCRIBE(Spin, Element, speed, showsAfter)
+    float speed = 90;  // degrees a second, clockwise
+    DESCRIBE(Spin, Element, speed)
 
 protected:
     void OnBuilt() override;
@@ -124,7 +123,26 @@ protected:
     bool OnAnimate(float seconds) override;
 
 private:
-    float angle = 0, waited = 0;
+    float angle = 0;
+};
+
+// Something is on its way: a clock whose hand turns. Short waits need no sign, so it comes after a moment. It stands in
+// the place of what is awaited, never over words.
+class WaitingSign : public Element {
+public:
+    static constexpr float PageSize = 120, ButtonSize = 56;  // a page's is its size by itself
+    float showsAfter = 0.4f;                                 // seconds
+    Wish WishFor(int) override { return {.preferred = PageSize}; }
+    DESCRIBE(WaitingSign, Element, showsAfter)
+
+protected:
+    void OnBuilt() override;
+    void OnEnabled() override;
+    bool OnAnimate(float seconds) override;
+
+private:
+    Ref<Node> hand;
+    float waited = 0;
 };
 
 // Floats sideways for ever, pixel by pixel, and comes back on the other side: clouds.

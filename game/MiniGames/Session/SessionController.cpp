@@ -147,7 +147,10 @@ void RequestRound(AbstractBasePanel& asker, Delegate<void()> begin) {
     if (asker.IsInputBlocked()) return;
     const auto wait = [&asker](bool waits) {
         asker.SetInputBlocked(waits);
-        if (Node* sign = asker.node.FindDeep("waiting")) sign->SetActive(waits);
+        Node* sign = asker.node.FindDeep("waiting");
+        if (!sign) return;
+        sign->SetActive(waits);
+        if (auto* pressed = sign->Parent()->Get<Button>()) pressed->SetInteractable(!waits);
     };
     const auto decided = [&asker, wait, begin](bool isOpen) {
         wait(false);

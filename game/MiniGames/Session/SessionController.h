@@ -71,7 +71,7 @@ private:
     TaskHandle opening;
 };
 
-// How a shared panel starts a round: `asker` is locked, and its node "waiting" shows, until the round is paid for. Then
+// How a shared panel starts a round: `asker` is locked, and its sign "waiting" shows, until the round is paid for. Then
 // it makes way by `begin`, which raises GameStart. After a refusal it is closed, unless it is the start panel.
 void RequestRound(AbstractBasePanel& asker, Delegate<void()> begin);
 void CloseAndStart(BasePanel& asker);  // the same for one that goes as the round begins
