@@ -431,3 +431,39 @@ TEST(DessertShop, TenMinutesOfRandomPlayLeaveNoCustomerStuck) {
     EXPECT_GT(stage.server.Requests(Api::EndpointSell), 100);
     EXPECT_GT(floor.GetCookerFoodType(0), FoodType::Pudding);  // the menu has changed under its customers
 }
+
+TEST(DessertShop, WhoWantsTheSameWaitsForTheOneBeforeHimAndIsServed) {
+    OpenShop stage;
+    stage.Await("all places are taken", [] { return Shop().floor.CountActiveCustomers() == CustomerSlotCount; });
+    const FoodType food = Shop().floor.GetCookerFoodType(0);
+    for (const int slot : {0, 1}) Shop().floor.SpawnTestCustomer(slot, food, 1);
+    stage.Run(2);
+    stage.server.Delay(Api::EndpointSell, 2s, 2);
+    stage.Tap("customer1/serve").Tap("customer2/serve").Run(0.5);
+    EXPECT_EQ(stage.server.Requests(Api::EndpointSell), 1);
+    stage.Await("both have had enough", [] { return Shop().floor.GetStock(0) == 3; }, 5);
+    EXPECT_EQ(stage.server.Requests(Api::EndpointSell), 2);
+    CheckBooks(stage);
+}
+
+TEST(DessertShop, AnOvenThatHasBakedNothingDoesNotCelebrate) {
+    OpenShop stage;
+    Senses senses(stage);
+    stage.server.Refuse(Api::EndpointToolGenerate, NoStock);
+    stage.Tap(CookerName(0)).Await("the oven rests", [] { return !Shop().floor.IsProducing(0); });
+    stage.Run(0.5);
+    EXPECT_EQ(senses.Times("ready"), 0u);
+}
+
+TEST(DessertShop, NoPriceIsShownThatMayHaveRisen) {
+    OpenShop stage;
+    const std::string before = stage["txt_cost"].Text();
+    stage.server.Refuse(Api::EndpointStatus, "", {.status = 503, .times = 100});
+    stage.Tap("btn_upgradeLevel").Run(3);
+    EXPECT_EQ(stage["txt_cost"].Text(), "-");
+    stage.server.ForgetTroubles();
+    stage.Tap("btn_upgradeLevel");  // asks for it
+    stage.Await("the price", [&] { return stage["txt_cost"].Text() != "-"; }, 2);
+    EXPECT_NE(stage["txt_cost"].Text(), before);
+    EXPECT_EQ(stage.Shop("level"), 9);
+}

@@ -45,6 +45,9 @@ public:
     Command<ManagementClaimRewardResult> ClaimReward(const std::string& category, int32_t level);
     Command<ManagementUnlockResult> Unlock();
 
+    // ---- What is under way, for the buttons (Common/WaitsFor.h)
+    CommandSlots stock{*this}, growth{*this};  // by tool; by what is to grow
+
 private:
     void Forget() override { cache.Clear(); }
     TaskOf<bool> FetchAuthority() override;
@@ -60,8 +63,7 @@ private:
     void TakeStock(const std::string& toolCode, int32_t stock, int32_t statusesBefore);
 
     DessertShopDataCache& cache = DessertShopDataCache::Current();
-    CommandSlots stock{*this}, growth{*this};  // by tool; by what is to grow
-    int32_t statuses = 0;                      // that have been read
+    int32_t statuses = 0;  // that have been read
 };
 
 }  // namespace DessertShop

@@ -245,7 +245,7 @@ Task DessertShopManager::Produce(int index) {
         WhenRefused(batch, [this] { ShowErrorAndExitPopup("厨具补货请求失败，请返回登录页重试。"); });
         const RequestResult<GenerateToolResult> made = co_await batch.truth;
         if (!made) {
-            floor.EndRun(index);
+            floor.BreakOffRun(index);
             co_return Log::Warning("[DessertShop] 厨具 {} 补货请求失败，已重置", index);
         }
         stock = made.data->currentQuantity.value_or(stock);
@@ -262,20 +262,16 @@ void DessertShopManager::Debug_FillAllStock() {
 Answer<bool> DessertShopManager::TryServeCustomer(int slot) {
     using Portion = ShopFloor::Portion;
     const Portion portion = floor.PortionFor(slot);
-    if (portion.obstacle == Portion::NoCustomer) return Answer<bool>::Ready(false);
+    const bool isAgain = portion.obstacle == Portion::None && guestsInHand.contains({slot, portion.guest});
+    if (portion.obstacle == Portion::NoCustomer || isAgain) return Answer<bool>::Ready(false);
     if (portion.obstacle != Portion::None) return SayWhyNot(slot, portion), Answer<bool>::Ready(false);
     if (!isOnline) {
         const int64_t reward = CalcReward(portion.quantity);
         SetCoins(totalCoins + reward, reward);
         return Answer<bool>::Ready(floor.Serve(portion, floor.GetStock(portion.cooker) - portion.quantity));
     }
-    DessertShopDataService& shop = DessertShopDataService::Current();
-    const std::string& toolCode = floor.GetCookerToolCode(portion.cooker);
-    if (shop.IsAwaited(toolCode)) return Answer<bool>::Ready(false);  // a second tap
-    const auto sale = shop.Sell(toolCode, portion.quantity);
-    WhenRefused(sale, [this] { ShowErrorAndExitPopup("出售请求失败，请返回登录页重试。"); });
     const Answer<bool> served;
-    Start(Serve(portion, sale, served));
+    Start(Serve(portion, served));
     return served;
 }
 
@@ -290,10 +286,31 @@ void DessertShopManager::SayWhyNot(int slot, const ShopFloor::Portion& portion) 
     Toast("正在加紧制作，再等等吧");
 }
 
-Task DessertShopManager::Serve(ShopFloor::Portion portion, Command<SellResult> sale, Answer<bool> served) {
+// Of guests who want the same one waits for the other: what became of a lost sale is read from the product's stock.
+Task DessertShopManager::Serve(ShopFloor::Portion portion, Answer<bool> served) {
+    DessertShopDataService& shop = DessertShopDataService::Current();
+    const int slot = portion.slot, guest = portion.guest;
+    guestsInHand.insert({slot, guest});
+    const auto isAwaited = [&] { return shop.IsAwaited(floor.GetCookerToolCode(portion.cooker)); };
+    while (portion.obstacle == ShopFloor::Portion::None && portion.guest == guest && isAwaited()) {
+        co_await Until([&] { return !isAwaited(); });
+        portion = floor.PortionFor(slot);
+    }
+    const bool isServed = co_await Sell(slot, guest, portion);
+    guestsInHand.erase({slot, guest});
+    served.Give(isServed);
+}
+
+TaskOf<bool> DessertShopManager::Sell(int slot, int guest, ShopFloor::Portion portion) {
+    using Portion = ShopFloor::Portion;
+    if (portion.obstacle == Portion::NoCustomer) co_return false;
+    if (portion.obstacle != Portion::None) co_return SayWhyNot(slot, portion), false;
+    if (portion.guest != guest) co_return false;
+    const auto sale = DessertShopDataService::Current().Sell(floor.GetCookerToolCode(portion.cooker), portion.quantity);
+    WhenRefused(sale, [this] { ShowErrorAndExitPopup("出售请求失败，请返回登录页重试。"); });
     OptimisticStep step(DessertShopEvents::DessertSold, portion.quantity);
     const RequestResult<SellResult> outcome = co_await sale.truth;
-    served.Give(step.Complete(outcome.IsSuccess()) && floor.Serve(portion, outcome.data->remainingQuantity));
+    co_return step.Complete(outcome.IsSuccess()) && floor.Serve(portion, outcome.data->remainingQuantity);
 }
 
 // A server that refuses what the shop offers knows of another one: he is led out, and comes back to that.
@@ -306,9 +323,12 @@ void DessertShopManager::WhenRefused(const CommandOf<Result>& command, std::func
 
 // ---- Growing
 
+// The prices may be missing because their answer was lost: then a tap asks for them.
 bool DessertShopManager::MayGrow() const {
-    if (!CanGrow()) Toast("操作进行中");
-    return CanGrow();
+    if (CanGrow()) return true;
+    if (!opInFlight) DessertShopDataService::Current().StartFetch();
+    Toast("操作进行中");
+    return false;
 }
 
 template <class Result>

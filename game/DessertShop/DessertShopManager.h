@@ -1,4 +1,6 @@
 #pragma once
+#include <set>
+
 #include "DessertShop/DessertShopDataService.h"
 #include "DessertShop/Rules/ShopFloor.h"
 #include "MainGame/Guides/Hand/Guidance.h"
@@ -41,7 +43,8 @@ public:
     std::optional<double> NextUpgradeCost() const;
     bool IsBusy() const { return opInFlight; }
     // Nothing that grows the shop is under way, and the prices are the present ones.
-    bool CanGrow() const { return !opInFlight && !DessertShopDataCache::Current().IsDirty(); }
+    bool CanGrow() const { return !opInFlight && KnowsPrices(); }
+    bool KnowsPrices() const { return !DessertShopDataCache::Current().IsDirty(); }
 
     // Names of pictures; empty until the catalog is there.
     bool IsVisualDataReady() const { return iconConfigLoaded && catalogLoaded; }
@@ -93,7 +96,8 @@ private:
 
     Task Produce(int cookerIndex);
     void SayWhyNot(int slot, const ShopFloor::Portion& portion) const;
-    Task Serve(ShopFloor::Portion portion, Command<SellResult> sale, Answer<bool> served);
+    Task Serve(ShopFloor::Portion portion, Answer<bool> served);
+    TaskOf<bool> Sell(int slot, int guest, ShopFloor::Portion portion);
     Task Upgrade(Command<ManagementUpgradeLevelResult> upgrade, Answer<bool> upgraded);
     bool MayGrow() const;
     template <class Result>
@@ -118,6 +122,7 @@ private:
     ModalReadiness modal{SceneName};
     int32_t currentLevel = 1;
     int64_t totalCoins = 0;
+    std::set<std::pair<int, int>> guestsInHand;  // by place and number: tapped, and not yet served
     bool isOnline = false, opInFlight = false, iconConfigLoaded = false, catalogLoaded = false;
     bool readinessMarked = false, onboardingBegun = false, errorShown = false;
 };

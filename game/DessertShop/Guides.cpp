@@ -165,7 +165,7 @@ void DessertSoldGuidanceController::OnProduceStateChanged(const ProduceStateEven
         Log::Info("{}cooker{} 开始生产，等完成", LOG_PREFIX, run.cookerIndex);
         phase = Phase::WaitingProduction;
     } else if (!run.isProducing && phase == Phase::WaitingProduction) {
-        if (manager->floor.GetStock(run.cookerIndex) < 1) return Finish();  // the run has failed
+        if (!run.hasBaked) return Finish();
         Log::Info("{}cooker{} 生产完成，引导点顾客", LOG_PREFIX, run.cookerIndex);
         GuideToCustomer();
     }

@@ -65,6 +65,7 @@ struct ProduceStateEvent {
     int cookerIndex;
     FoodType foodType;
     bool isProducing;
+    bool hasBaked = false;  // at the end of a run
 };
 struct LevelChangedEvent {
     int32_t level;

@@ -112,13 +112,21 @@ void ShopFloor::SwitchCookerFood(int index, FoodType newFood) {
 void ShopFloor::BeginRun(int index) {
     At(index).isProducing = true;
     At(index).produceStartTime = now;
-    OnProduceStateChanged({index, GetCookerFoodType(index), true});
+    OnProduceStateChanged({.cookerIndex = index, .foodType = GetCookerFoodType(index), .isProducing = true});
 }
 
 void ShopFloor::EndRun(int index) {
+    StopRun(index, true);
+}
+
+void ShopFloor::BreakOffRun(int index) {
+    StopRun(index, false);
+}
+
+void ShopFloor::StopRun(int index, bool hasBaked) {
     At(index).isProducing = false;
     ShowStock(index);
-    OnProduceStateChanged({index, GetCookerFoodType(index), false});
+    OnProduceStateChanged({index, GetCookerFoodType(index), false, hasBaked});
 }
 
 // ---- Customers

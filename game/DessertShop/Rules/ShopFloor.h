@@ -45,6 +45,7 @@ public:
     void SwitchCookerFood(int index, FoodType newFood);
     void BeginRun(int index);
     void EndRun(int index);
+    void BreakOffRun(int index);  // it has baked nothing
 
     // ---- Customers
     static bool IsSlot(int slot) { return slot >= 0 && slot < CustomerSlotCount; }
@@ -72,6 +73,7 @@ public:
     bool Serve(const Portion& portion, int32_t remainingStock);
 
 private:
+    void StopRun(int index, bool hasBaked);
     struct Cooker {
         std::string toolCode;
         FoodType currentFoodType{};

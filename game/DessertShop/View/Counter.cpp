@@ -82,9 +82,13 @@ void CookerNode::BeginRun(float progress, float secondsLeft) {
     PlaySound("cook");
 }
 
-void CookerNode::EndRun() {
+void CookerNode::BreakOffRun() {
     Rest();
     emptyHint->SetActive(shownStock < 1);
+}
+
+void CookerNode::EndRun() {
+    BreakOffRun();
     if (shownStock < 1) return;
     for (Node* marker : layout->Children().first(static_cast<size_t>(shownStock))) {
         StandStill(*marker);

@@ -37,7 +37,8 @@ public:
     void Press();
     void BeginRun(float progress, float secondsLeft);
     void EndRun();
-    void Rest();  // ends a run without a sign of success
+    void BreakOffRun();  // without a sign of success
+    void Rest();
 
     Button& GetButton() const;  // on the same node
 

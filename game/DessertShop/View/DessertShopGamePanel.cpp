@@ -67,6 +67,7 @@ void DessertShopGamePanel::OnEnterShop() {
     Hear(manager->OnCoinChanged, &Self::ShowCoins);
     Hear(manager->OnLevelChanged, &Self::ShowLevel);
     Hear(manager->OnStatusRefreshed, &Self::ShowStatus);
+    Hear(manager->OnBusyChanged, &Self::OnGrowth);
     Hear(manager->OnVisualDataReady, &Self::ShowIcons);
     Start(LoadFriendUnlocks());
 
@@ -103,7 +104,7 @@ void DessertShopGamePanel::ServeCustomerAt(int slot) {
     if (!manager || PlaceOf(slot).attending.Running()) return;
     const bool isAgain = !First(PlaceOf(slot).isServing);
     const Answer<bool> served = manager->TryServeCustomer(slot);
-    Await([served] { return served.IsReady(); });
+    ShowSignUntil([served] { return served.IsReady(); });
     served.Then(this, [this, slot, isAgain](bool isServed) {
         PlaceOf(slot).isServing = isAgain;
         if (!isServed) Slot(slot).Refuse();
@@ -164,11 +165,9 @@ void DessertShopGamePanel::ShowLevel(const LevelChangedEvent& change) {
 
 void DessertShopGamePanel::ShowStatus() {
     const ManagementStatusModel& status = manager->CachedStatus();
-    const std::optional<double> cost = manager->NextUpgradeCost();
     baseCoinPerSecText->SetText(General(status.baseCoinPerSec, SignificantDigits));
     effectiveCoinPerSecText->SetText(General(status.effectiveCoinPerSec, SignificantDigits));
     totalBonusPercentText->SetText(General(status.totalCoinBonusPercent, SignificantDigits) + "%");
-    upgradeCostText->SetText(cost ? General(*cost, SignificantDigits) : status.basic ? GetText("已满级") : "-");
     rewardBadge->SetCount(status.unlocked ? status.ClaimableDesserts() + status.ClaimableExpansions() : 0);
     doorSign->SetText(GetText(status.unlocked ? "营业中" : "休息中"));
     doorSign->SetSprites(status.unlocked ? "ui/plate/leaf-shade" : "ui/plate/grape-shade");
@@ -176,11 +175,18 @@ void DessertShopGamePanel::ShowStatus() {
         furnishing->SetActive(level++ < status.ExpansionLevel());
     ShowCookers();
     ShowIcons();
+    ShowPrices();
+}
+
+void DessertShopGamePanel::ShowPrices() {
+    const std::optional<double> cost = manager->NextUpgradeCost();
+    const bool isKnown = manager->CachedStatus().basic && manager->KnowsPrices();
+    upgradeCostText->SetText(!isKnown ? "-" : cost ? General(*cost, SignificantDigits) : GetText("已满级"));
     ShowExpansion();
 }
 
 void DessertShopGamePanel::ShowExpansion() {
-    const auto& known = manager->CachedStatus().expansion;
+    const auto known = manager->KnowsPrices() ? manager->CachedStatus().expansion : std::nullopt;
     const ManagementStatusExpansion next = known.value_or(ManagementStatusExpansion());
     const double coins = static_cast<double>(manager->TotalCoins()), cost = next.nextLevelCoinCost.value_or(0);
     expandBeforeText->SetText(std::to_string(next.expansionLevel));
@@ -233,7 +239,8 @@ void DessertShopGamePanel::ShowRun(const ProduceStateEvent& run) {
     CookerNode& cooker = Cooker(run.cookerIndex);
     const float progress = floor.GetProduceProgress(run.cookerIndex);
     cooker.GetButton().SetInteractable(!run.isProducing && floor.IsCookerAvailable(run.cookerIndex));
-    run.isProducing ? cooker.BeginRun(progress, floor.config.produceTime * (1 - progress)) : cooker.EndRun();
+    if (run.isProducing) return cooker.BeginRun(progress, floor.config.produceTime * (1 - progress));
+    run.hasBaked ? cooker.EndRun() : cooker.BreakOffRun();
 }
 
 // ---- Customers

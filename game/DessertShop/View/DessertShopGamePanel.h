@@ -51,7 +51,9 @@ private:
     void ShowCoins(const CoinChangedEvent& change);
     void ShowLevel(const LevelChangedEvent& change);
     void ShowStatus();
+    void ShowPrices();
     void ShowExpansion();
+    void OnGrowth(bool) { ShowPrices(); }
     void ShowCookers();
     void ShowIcons();
     void ShowStock(const FoodStockChangedEvent& change);

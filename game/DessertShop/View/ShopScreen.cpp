@@ -29,11 +29,13 @@ struct ShopScreen::Sign {
     Ref<ShopScreen> screen;
 };
 
-Task ShopScreen::LockOrShow(std::function<bool()> isAnswered) {
-    {
-        const MiniGames::ScreenLock lock(this);
-        if (co_await Until(isAnswered, 1)) co_return;
-    }
+Task ShopScreen::Lock(std::function<bool()> isAnswered) {
+    const MiniGames::ScreenLock lock(this);
+    co_await Until(isAnswered, 1);
+}
+
+Task ShopScreen::ShowSign(std::function<bool()> isAnswered) {
+    if (co_await Until(isAnswered, 1)) co_return;
     const Sign sign(this);
     co_await Until(isAnswered);
 }
