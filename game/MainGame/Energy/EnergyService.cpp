@@ -66,6 +66,7 @@ EnergyService& EnergyService::Current() {
 
 EnergyService::EnergyService() : DataService("EnergyService") {
     BagDataService::Current().CacheChanged.Add({this, &EnergyService::OnBagChanged});
+    SignalBus::Subscribe(this, &EnergyService::OnUserDataChanged);
     On<EnergyChangedFact>([this](auto& fact) { toldMeanwhile = fact.energy; });
 }
 
@@ -75,6 +76,19 @@ void EnergyService::Forget() {
 }
 
 // ---- The view
+
+// Whoever waits for energy sees it come, wherever it is shown.
+void EnergyService::OnUserDataChanged(const UserDataChangedSignal& signal) {
+    if (signal.Kind != UserDataChangeKind::Energy && signal.Kind != UserDataChangeKind::Full) return;
+    nextPoint.Stop();
+    const auto state = UserDataService::Current().TryGetEnergyDisplay();
+    if (state && !state->IsFull()) nextPoint = Start(SettleWhenDue(state->NextRecoverSeconds));
+}
+
+Task EnergyService::SettleWhenDue(int32_t seconds) {
+    co_await Seconds(seconds > 0 ? seconds : Refetches::PauseSeconds, Clock::Real);
+    Settle({});
+}
 
 std::optional<EnergyView> EnergyService::TryGetView() const {
     std::optional<EnergyView> shown = view;

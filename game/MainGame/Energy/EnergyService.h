@@ -7,6 +7,8 @@
 
 namespace MainGame {
 
+struct UserDataChangedSignal;
+
 // The energy that games cost. The server computes it; this keeps its last view, writes that into the profile and
 // publishes it. It tells the player itself what a video or a ticket has brought. Screens use EnergyServiceAccessor.
 class EnergyService : public DataService, public IEnergyService {
@@ -29,6 +31,9 @@ public:
     static EnergyView BuildView(const EnergyViewModel& model, double nowUnscaled);
     static std::string GetErrorText(std::string_view messageCode, const std::string& fallback);
 
+    // ---- What is under way, for the buttons (Common/WaitsFor.h)
+    CommandSlots videos{*this}, tickets{*this};
+
 private:
     void Forget() override;
     std::string_view ResetLine() const override { return "会话重置：已清空体力 View 与未确认幂等键。"; }
@@ -38,13 +43,15 @@ private:
     CommandTask<UseConsumableResultModel> SendTicket(std::string effectType);
     void Apply(const EnergyViewModel& model, const std::string& eventId);
     void OnBagChanged();
+    void OnUserDataChanged(const UserDataChangedSignal& signal);
+    Task SettleWhenDue(int32_t seconds);
     void Explain(ServerRequestContext& failure, std::string_view operation, const std::string& eventId) const;
     void LogView(const std::string& eventId, const EnergyView& next, int32_t onServer, int32_t inBag) const;
 
     std::optional<EnergyView> view;
+    TaskHandle nextPoint;
     std::optional<int32_t> toldMeanwhile;  // what a round has left, since the latest view was asked for
     SingleFlight settling{[this] { return SendSettle(); }, LogPrefix + "结算回调异常: "};
-    CommandSlots videos{*this}, tickets{*this};
 };
 
 }  // namespace MainGame

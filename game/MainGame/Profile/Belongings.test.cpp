@@ -155,6 +155,16 @@ TEST(Energy, FollowsTheBagAndTheReturnFromTheBackground) {
     EXPECT_EQ(EnergyServiceAccessor::TryGetView()->UnlimitedTicketCount, 4);
 }
 
+TEST(Energy, ComesWhileThePlayerWaitsInTheTown) {
+    GameStage stage;
+    stage.server.Change(Rich, R"({"energy":{"value":5}})");
+    stage.LogInAs(Rich);
+    const std::string before = stage["energy/amount"].Text();
+    stage.frameSeconds = 0.5;
+    stage.Run(20 * 60);
+    EXPECT_NE(stage["energy/amount"].Text(), before);
+}
+
 TEST(Energy, TheGateComparesItWithTheCostOfTheScene) {
     PlayerStage stage;
     stage.Enter();
