@@ -19,6 +19,7 @@ public:
 
     // A currency among the rewards is in the profile when it answers.
     Command<AchievementClaimResultModel> ClaimAchievement(int32_t achievementId);
+    CommandSlots claims{*this};  // by achievement
 
 private:
     TaskOf<bool> FetchAuthority() override;
@@ -28,7 +29,6 @@ private:
     void PublishStateChanged() const;
 
     AchievementDataCache& cache = AchievementDataCache::Current();
-    CommandSlots claims{*this};  // by achievement
 };
 
 }  // namespace MainGame

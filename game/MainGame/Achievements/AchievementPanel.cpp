@@ -6,11 +6,11 @@
 #include "MainGame/Achievements/AchievementDataService.h"
 #include "MainGame/Common/Cells.h"
 #include "MainGame/Common/ItemElements.h"
+#include "MainGame/Common/WaitsFor.h"
 #include "MainGame/Profile/RankLevelConfig.h"
 #include "MainGame/Profile/UserDataService.h"
 #include "MainGame/Rewards/RewardRows.h"
 #include "ReZazeroveUI/Localization/Texts.h"
-#include "core/Changes.h"
 #include "core/Log.h"
 #include "ui/widgets/Bars.h"
 #include "ui/widgets/ScrollView.h"
@@ -63,8 +63,9 @@ void AchievementElement::Bind(const AchievementItemModel& item, const std::strin
     const float share = static_cast<float>(item.currentProgress) / static_cast<float>(std::max(1, item.conditionValue));
     progressBar->SetValue(item.conditionValue >= 1 ? std::clamp(share, 0.0f, 1.0f) : 0);
     btnUnfinished->SetActive(item.status == AchievementStatus::InProgress);
-    btnFinished->SetActive(item.status == AchievementStatus::Claimable);
+    btnFinished->node.SetActive(item.status == AchievementStatus::Claimable);
     btnClaimed->SetActive(item.status == AchievementStatus::Claimed);
+    WaitsFor(*btnFinished, AchievementDataService::Current().claims, std::to_string(achievementId), Alike::WaitToo);
     ShowRewards(item);
 }
 
@@ -129,7 +130,6 @@ void AchievementPanel::OnStart() {
 }
 
 void AchievementPanel::OnEnter() {
-    AchievementDataService::Current().RelocalizeFromTable();
     shown.Open(*this, &AchievementPanel::Render,
                {AchievementDataService::Current().StateChanged, RankLevelConfig::Current()});
     StopTasks();
@@ -143,6 +143,7 @@ Task AchievementPanel::Refresh() {
 }
 
 void AchievementPanel::Render() {
+    if (shown.IsAnew()) AchievementDataService::Current().RelocalizeFromTable();
     const AchievementListModel none, *cached = AchievementDataService::Current().TryGetList();
     const AchievementListModel& list = cached ? *cached : none;
     seriesCodes = CollectSeriesCodes(list);
@@ -153,6 +154,7 @@ void AchievementPanel::Render() {
         row.Bind(item, BuildConditionText(item));
         row.ClaimClicked.AddOnce({this, &AchievementPanel::OnElementClaimClicked});
     };
+    face->Show(AchievementDataService::Current(), seriesCodes.empty());
     ShowCells<AchievementElement>(*scroll->Content(), elementTemplate, AchievementsOf(list, selectedSeries), bind);
 }
 
@@ -184,10 +186,7 @@ void AchievementPanel::SelectSeriesBySlot(size_t slot) {
 // ---- Claiming
 
 void AchievementPanel::OnElementClaimClicked(int32_t achievementId) {
-    if (!First(isClaiming)) return;
-    const auto claim = AchievementDataService::Current().ClaimAchievement(achievementId);
-    Tell(claim, {}, PresentRewards, WordRefusal);
-    claim.Then(this, [this](const auto&) { isClaiming = false; });
+    Tell(AchievementDataService::Current().ClaimAchievement(achievementId), {}, PresentRewards, WordRefusal);
 }
 
 REGISTER(AchievementElement, AchievementPanel)

@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "GameServerApi/Career/AchievementModels.h"
+#include "MainGame/Common/ListFace.h"
 #include "MainGame/Core/ShownData.h"
 #include "MainGame/MainGame.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
@@ -34,7 +35,8 @@ private:
 
     Ref<Label> nameText, descText;
     Ref<ProgressBar> progressBar;
-    Ref<Node> btnUnfinished, btnFinished, btnClaimed;
+    Ref<Button> btnFinished;
+    Ref<Node> btnUnfinished, btnClaimed;
     Ref<Node> rewardRoot;  // its children are the places for rewards
     std::string randomRewardIcon;
     int32_t achievementId = 0;
@@ -51,7 +53,7 @@ public:
 
     void SelectSeriesBySlot(size_t slot);
 
-    DESCRIBE(AchievementPanel, BasePanel, scroll, elementTemplate, tabRoot)
+    DESCRIBE(AchievementPanel, BasePanel, scroll, elementTemplate, tabRoot, face)
 
 protected:
     void OnStart() override;
@@ -66,12 +68,12 @@ private:
 
     Ref<ScrollView> scroll;
     TemplateRef elementTemplate;
+    Ref<ListFace> face;
     Ref<Node> tabRoot;  // its children are the places for tabs
 
     std::vector<std::string> seriesCodes;
     std::string selectedSeries;
     ShownData shown;
-    bool isClaiming = false;  // also across a close
 };
 
 }  // namespace MainGame

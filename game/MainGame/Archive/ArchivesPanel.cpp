@@ -1,6 +1,7 @@
 #include "MainGame/Archive/ArchiveTitleResolver.h"
 #include "MainGame/Archive/ArchiveViews.h"
 #include "MainGame/Archive/ArchivesDataService.h"
+#include "MainGame/Common/ListFace.h"
 #include "MainGame/Core/ShownData.h"
 #include "MainGame/Training/TrainingParams.h"
 #include "ReZazeroveUI/Localization/Texts.h"
@@ -16,8 +17,8 @@ namespace MainGame {
 // sideways. Nothing of it is told to the server but by the prize draw, which counts each lesson seen whole.
 class ArchivesPanel : public BasePanel {
 public:
-    DESCRIBE(ArchivesPanel, BasePanel, classListView, videoListView, playView, waiting, emptyNote, videoTitleMap,
-             switchDuration, ShowClassWindow, ShowVideoWindow, Reload)
+    DESCRIBE(ArchivesPanel, BasePanel, classListView, videoListView, playView, face, videoTitleMap, switchDuration,
+             ShowClassWindow, ShowVideoWindow)
 
 protected:
     void OnStart() override;
@@ -28,8 +29,6 @@ protected:
 private:
     enum Step { StepClass, StepVideo, StepPlay };
 
-    void Reload() { Start(LoadLibrary()); }
-    Task LoadLibrary();
     void RefreshCurrentWindow();
     void ShowClassWindow() { SwitchStep(StepClass); }
     void ShowVideoWindow() { SwitchStep(StepVideo); }
@@ -44,7 +43,7 @@ private:
     Ref<ArchivesClassListView> classListView;
     Ref<ArchivesVideoListView> videoListView;
     Ref<ArchivesVideoPlayView> playView;
-    Ref<Node> waiting, emptyNote;
+    Ref<ListFace> face;
     std::string videoTitleMap;
     float switchDuration = 0.3f;
 
@@ -64,8 +63,8 @@ void ArchivesPanel::OnStart() {
 
 void ArchivesPanel::OnEnter() {
     OnExit();  // of a showing that this one replaces
-    shown.Open(*this, &ArchivesPanel::RefreshCurrentWindow, {ArchivesDataCache::Current()});
-    Reload();
+    shown.Open(*this, &ArchivesPanel::RefreshCurrentWindow, {ArchivesDataService::Current()});
+    ArchivesDataService::Current().RefreshIfStale();
 }
 
 void ArchivesPanel::OnExit() {
@@ -80,19 +79,9 @@ void ArchivesPanel::OnUpdate() {
     if (playView->Fullscreen() && Device::Current().keys.Pressed("Back")) playView->ExitFullscreen();
 }
 
-Task ArchivesPanel::LoadLibrary() {
-    ArchivesDataService& service = ArchivesDataService::Current();
-    emptyNote->SetActive(false);
-    waiting->SetActive(true);
-    if (ArchivesDataCache::Current().IsLoaded()) service.RefreshIfStale();
-    co_await service.EnsureLoaded();
-    waiting->SetActive(false);
-    emptyNote->SetActive(ArchivesDataCache::Current().Topics().empty());
-}
-
 // The list behind the player is made anew on the way back.
 void ArchivesPanel::RefreshCurrentWindow() {
-    if (!ArchivesDataCache::Current().Topics().empty()) emptyNote->SetActive(false);
+    face->Show(ArchivesDataService::Current(), ArchivesDataCache::Current().Topics().empty());
     if (currentStep == StepClass) classListView->Refresh();
     if (currentStep == StepVideo) videoListView->Refresh(currentTopicId);
 }

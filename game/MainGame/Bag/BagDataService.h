@@ -38,6 +38,9 @@ public:
                                      std::optional<int32_t> lifeRemainingSeconds = {});
     void ApplyPreloaded(std::vector<InventoryItemModel> rows);
 
+    // ---- What is under way, for the buttons (Common/WaitsFor.h)
+    CommandSlots uses{*this};
+
 private:
     friend TaskOf<bool> ReconcileBelongingsAnd(AuthorityFetch& domain);
     TaskOf<bool> FetchAuthority() override;
@@ -49,7 +52,6 @@ private:
     std::vector<InventoryItemModel> ScanUnlimitedEnergyTickets(std::string_view effectType) const;
 
     BagDataCache& cache = BagDataCache::Current();
-    CommandSlots uses{*this};
 };
 
 // Tells the bag and the profile of rewards that a command has paid, and waits for the profile when they hold a

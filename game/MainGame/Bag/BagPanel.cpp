@@ -59,7 +59,6 @@ void BagPanel::OnStart() {
 }
 
 void BagPanel::OnEnter() {
-    shownItems.reset();
     shown.Open(*this, &BagPanel::Render, {BagDataCache::Current()});
     BagDataService::Current().RefreshIfStale();
 }
@@ -73,10 +72,10 @@ void BagPanel::SwitchCategory(ItemCategory category) {
 void BagPanel::Render() {
     const BagDataCache& bag = BagDataCache::Current();
     std::vector<BagItemViewData> items = Arrange(bag.GetAll(), currentCategory);
-    emptyNote->SetActive(bag.IsLoaded() && items.empty());
-    if (shownItems == items) return;
+    face->Show(BagDataService::Current(), items.empty());
+    if (!shown.IsAnew() && shownItems == items) return;
     shownItems = std::move(items);
-    ShowCells<PackageElement>(*cells, cellTemplate, *shownItems, [this](PackageElement& cell, const auto& item) {
+    ShowCells<PackageElement>(*cells, cellTemplate, shownItems, [this](PackageElement& cell, const auto& item) {
         cell.Setup(item);
         cell.OnClicked.AddOnce({this, &BagPanel::OnCellClicked});
     });

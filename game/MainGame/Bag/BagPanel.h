@@ -5,6 +5,7 @@
 #include "GameServerApi/Belongings/InventoryModels.h"
 #include "MainGame/Bag/ItemCategory.h"
 #include "MainGame/Common/ItemElements.h"
+#include "MainGame/Common/ListFace.h"
 #include "MainGame/Core/ShownData.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
 
@@ -44,7 +45,7 @@ public:
 
     void SwitchCategory(ItemCategory category);
 
-    DESCRIBE(BagPanel, BasePanel, scroll, cells, cellTemplate, emptyNote, toggleAll, toggleProduct, toggleTraining,
+    DESCRIBE(BagPanel, BasePanel, scroll, cells, cellTemplate, face, toggleAll, toggleProduct, toggleTraining,
              toggleGift)
 
 protected:
@@ -57,11 +58,12 @@ private:
 
     Ref<ScrollView> scroll;
     TemplateRef cellTemplate;
-    Ref<Node> cells, emptyNote;
+    Ref<Node> cells;
+    Ref<ListFace> face;
     Ref<Toggle> toggleAll, toggleProduct, toggleTraining, toggleGift;
 
     ItemCategory currentCategory = ItemCategory::All;
-    std::optional<std::vector<BagItemViewData>> shownItems;
+    std::vector<BagItemViewData> shownItems;
     ShownData shown;
 };
 

@@ -6,6 +6,7 @@
 #include "MainGame/Bag/ItemDataConfig.h"
 #include "MainGame/Common/ItemElements.h"
 #include "MainGame/Common/SelectionsWindow.h"
+#include "MainGame/Common/WaitsFor.h"
 #include "MainGame/Core/ServerMessageResolver.h"
 #include "MainGame/Core/Telling.h"
 #include "MainGame/Hub/MainSceneGuidePanel.h"
@@ -88,6 +89,7 @@ void ItemUseWindow::OnStart() {
 }
 
 void ItemUseWindow::OnEnter() {
+    WaitsFor(*capsuleUseButton, BagDataService::Current().uses);
     const auto given = GetParameter<ItemUseWindowContext>();
     Setup(given.itemCode != 0 ? given : std::exchange(PendingContext::Slot(), {}));
 }

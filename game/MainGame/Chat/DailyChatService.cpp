@@ -61,10 +61,11 @@ DailyChatService::DailyChatService()
       refresh(*this, state, {}, [this] { return RefreshAllCore(); }) {
     On(&DailyChatService::OnDailyChatArrived);
     OnInvalidated(DomainId::Chat, "聊天域", "触发权威重拉", [this] { refresh.RefreshFromServer(); });
-    SignalBus::Subscribe<LocalizationLanguageChangedSignal>(
-        {this, [this](const auto&) {
-             inbox.TranslateQuestions([](ChatTopicModel& topic) { ChatContentConfigService::Current().Enrich(topic); });
-         }});
+    const auto translate = [this](const auto&) {
+        inbox.TranslateQuestions([](ChatTopicModel& topic) { ChatContentConfigService::Current().Enrich(topic); });
+    };
+    SignalBus::Subscribe<LocalizationLanguageChangedSignal>({this, translate});
+    SignalBus::Subscribe<TableArrivedSignal>({this, translate});
     Log::Info("{}已订阅 FRIEND_DAILY_CHAT（DailyChatArrivedFact）", LogPrefix);
 }
 

@@ -32,6 +32,7 @@ public:
     void MarkRead(int32_t relationId);  // also puts out the badge, until the relation's next news
 
     TaskOf<bool> Reconcile() { return refresh.Reconcile(); }
+    Arriving& Arrived() { return refresh; }                            // the friends' questions of today
     Command<AnsweredChatTopicModel> GetChatTopic(int32_t relationId);  // a success without data: none today
     // The player's line is there when it succeeds. The choice's reply follows a second later, then `onReplyShown`.
     Command<FriendChatResult> Chat(int32_t relationId, int32_t topicId, const ChatChoiceModel& choice,

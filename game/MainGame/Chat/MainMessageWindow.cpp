@@ -150,7 +150,7 @@ void MainMessageWindow::FillTotalList() {
     std::vector<int32_t> relationIds;
     for (const ConversationViewData* conversation : conversations) relationIds.push_back(conversation->relationId);
 
-    emptyNote->SetActive(relationIds.empty());
+    face->Show(DailyChatService::Current().Arrived(), relationIds.empty());
     totalContent->Fill(static_cast<int>(relationIds.size()), [this, relationIds](Node& row, int index) {
         const int32_t relationId = relationIds[static_cast<size_t>(index)];
         if (const auto* conversation = DailyChatService::Current().GetConversation(relationId))

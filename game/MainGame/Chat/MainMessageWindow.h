@@ -1,5 +1,6 @@
 #pragma once
 #include "MainGame/Chat/ConversationViewData.h"
+#include "MainGame/Common/ListFace.h"
 #include "MainGame/Core/ShownData.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
 
@@ -66,7 +67,7 @@ private:
 // conversation alone, and going back closes it.
 class MainMessageWindow : public BasePanel {
 public:
-    DESCRIBE(MainMessageWindow, BasePanel, totalMessageRoot, totalContent, emptyNote, seasonRoot, sessionNameText,
+    DESCRIBE(MainMessageWindow, BasePanel, totalMessageRoot, totalContent, face, seasonRoot, sessionNameText,
              seasonScroll, seasonContent, seasonOtherPrefab, seasonSelfPrefab, typingNote, doneNote, choicesParent,
              selectionTemplate, OnBackClicked)
 
@@ -90,7 +91,7 @@ private:
 
     Ref<Node> totalMessageRoot;
     Ref<List> totalContent;
-    Ref<Node> emptyNote;
+    Ref<ListFace> face;
     Ref<Node> seasonRoot;
     Ref<Label> sessionNameText;
     Ref<ScrollView> seasonScroll;

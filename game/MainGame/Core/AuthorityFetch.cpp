@@ -8,7 +8,12 @@ namespace MainGame {
 
 AuthorityFetch::AuthorityFetch(DataService& owner, DataCache& cache, FetchPolicy policy,
                                std::function<TaskOf<bool>()> fetch, std::function<void()> onApplied)
-    : owner(owner), cache(cache), policy(policy), fetch(std::move(fetch)), onApplied(std::move(onApplied)) {
+    : CacheChanged(cache.CacheUpdated),
+      owner(owner),
+      cache(cache),
+      policy(policy),
+      fetch(std::move(fetch)),
+      onApplied(std::move(onApplied)) {
     owner.stopped.Add({&owner, [this] { Reset(); }});
 }
 
@@ -69,11 +74,20 @@ Answer<bool> AuthorityFetch::StartFetch() {
 
 Answer<bool> AuthorityFetch::StartFetch(bool quietly) {
     isQuiet = quietly && (isQuiet || !IsBusy());
-    if (IsBusy()) return queued;
+    if (IsBusy()) {
+        arrivalChanged();
+        return queued;
+    }
     if (!DataService::IsSessionOpen()) return Answer<bool>::Ready(false);
     const Answer<bool> answer = starter.emplace();
+    arrivalChanged();
     Launch();
     return answer;
+}
+
+Arrival AuthorityFetch::Where() const {
+    if (cache.IsLoaded()) return Arrival::There;
+    return IsBusy() && !isQuiet ? Arrival::OnItsWay : Arrival::Late;
 }
 
 void AuthorityFetch::Supersede() {
@@ -115,6 +129,7 @@ void AuthorityFetch::TellOfFailure() const {
 void AuthorityFetch::CompleteFetch(bool succeeded) {
     Answer<bool> first = std::exchange(queued, {}), second = *std::exchange(starter, {});
     if (policy.order == FetchPolicy::Order::CacheStarterQueued) std::swap(first, second);
+    arrivalChanged();
     for (const Answer<bool>& answer : {first, second}) answer.Give(succeeded, owner.LogPrefix + "回调异常: ");
 }
 
@@ -151,8 +166,6 @@ void AuthorityFetch::Reset() {
 
 CachedDataService::CachedDataService(std::string_view name, DataCache& cache, FetchPolicy policy)
     : DataService(name),
-      AuthorityFetch(
-          *this, cache, policy, [this] { return FetchAuthority(); }, [this] { OnApplied(); }),
-      CacheChanged(cache.CacheUpdated) {}
+      AuthorityFetch(*this, cache, policy, [this] { return FetchAuthority(); }, [this] { OnApplied(); }) {}
 
 }  // namespace MainGame

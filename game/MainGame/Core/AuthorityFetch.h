@@ -1,6 +1,7 @@
 #pragma once
 #include <limits>
 
+#include "MainGame/Core/Arriving.h"
 #include "MainGame/Core/DataCache.h"
 #include "MainGame/Core/DataService.h"
 
@@ -21,7 +22,7 @@ struct FetchPolicy {
 // Keeps one cache in step with the server: one request at a time, shared by all who ask; a failed one changes nothing.
 // Every answer says whether the cache has the server's word now. At logout the one who started the fetch hears false
 // and the queued ones are abandoned.
-class AuthorityFetch {
+class AuthorityFetch : public Arriving {
 public:
     static constexpr double MutationDebounceSeconds = 1.5;
     static constexpr double CacheWaitTimeoutSeconds = 5, ReconcileWaitTimeoutSeconds = 4;
@@ -32,6 +33,8 @@ public:
                    std::function<void()> onApplied = nullptr);
     AuthorityFetch(const AuthorityFetch&) = delete;
 
+    Event<>& CacheChanged;  // the cache's own event
+
     // ---- For screens ----
     Answer<bool> EnsureLoaded();
     void RefreshIfStale();  // not loaded, dirty, or old
@@ -41,6 +44,9 @@ public:
     // the cache cannot be loaded in time.
     TaskOf<bool> AwaitAuthoritative(bool waitPendingReconcile, double timeoutSeconds = CacheWaitTimeoutSeconds);
     bool IsBusy() const { return starter.has_value(); }
+    // A try that nobody has asked for changes nothing before it succeeds.
+    Arrival Where() const override;
+    void AskFor() override { EnsureLoaded(); }
 
     // ---- For services ----
     Answer<bool> StartFetch();  // or shares the running one
@@ -84,9 +90,6 @@ private:
 
 // A service with one cache and one fetch, as most are. BagDataService is the one to read.
 class CachedDataService : public DataService, public AuthorityFetch {
-public:
-    Event<>& CacheChanged;  // the cache's own event
-
 protected:
     CachedDataService(std::string_view name, DataCache& cache, FetchPolicy policy);
     virtual TaskOf<bool> FetchAuthority() = 0;

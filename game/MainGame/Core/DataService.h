@@ -1,4 +1,5 @@
 #pragma once
+#include <algorithm>
 #include <concepts>
 #include <functional>
 #include <map>
@@ -11,6 +12,7 @@
 #include "MainGame/MainGame.h"
 #include "ReZazerove/SignalBus.h"
 #include "ServerConnection/Pushes/DomainEvents.h"
+#include "core/Now.h"
 
 namespace ReZazerove {
 class GameServerApiHub;
@@ -159,14 +161,18 @@ public:
             return Answer<Result>::Ready(NotSent(busyText));
         }
         auto hold = std::make_shared<char>();
-        held[whom] = {hold, hold};
+        held[whom] = {hold, hold, Now(Clock::Real)};
         const Answer<Result> truth = owner.Run(Hold(std::move(command), std::move(hold)));
         if (truth.IsReady()) return truth;
         const Answer<Result> soon;
-        truth.Then(&owner, [soon](const Result& result) { soon.Give(result); });
+        truth.Then(&owner, [this, soon](const Result& result) {
+            changed();
+            soon.Give(result);
+        });
         auto patience = std::make_shared<char>();
         held[whom].patience = patience;
-        owner.Start(LosePatience(soon, busyText, std::move(patience)));
+        owner.Start(LosePatience(soon, std::move(patience)));
+        changed();
         return {soon, truth};
     }
     // Under way or in doubt: what would do the same is not offered.
@@ -175,7 +181,15 @@ public:
         return it != held.end() && !it->second.command.expired();
     }
     // Under way, and the player still waits for the first answer: a second tap is not meant.
-    bool IsAwaited(const std::string& whom = "") const { return IsBusy(whom) && !held.at(whom).patience.expired(); }
+    bool IsAwaited(const std::string& whom = "") const { return AwaitedSince(whom).has_value(); }
+    std::optional<double> AwaitedSince(const std::string& whom = "") const {  // real time
+        const bool isAwaited = IsBusy(whom) && !held.at(whom).patience.expired();
+        return isAwaited ? std::optional(held.at(whom).since) : std::nullopt;
+    }
+    bool IsAnyAwaited() const {
+        return std::ranges::any_of(held, [this](const auto& each) { return IsAwaited(each.first); });
+    }
+    Event<> changed;  // something is awaited now, or no more; see Common/WaitsFor.h
 
 private:
     template <class Result>
@@ -183,10 +197,11 @@ private:
         co_return co_await std::move(command);
     }
     template <class Result>
-    static Task LosePatience(Answer<Result> soon, std::string text, std::shared_ptr<void> patience) {
+    Task LosePatience(Answer<Result> soon, std::shared_ptr<void> patience) {
         if (co_await Until([soon] { return soon.IsReady(); }, PatienceSeconds)) co_return;
         patience.reset();
-        Result unknown = NotSent(text, ServerErrorCode::Timeout);
+        changed();
+        Result unknown = NotSent(busyText, ServerErrorCode::Timeout);
         unknown.fate = Fate::Unknown;
         soon.Give(std::move(unknown));
     }
@@ -195,6 +210,7 @@ private:
     std::string busyText;
     struct Held {
         std::weak_ptr<void> command, patience;
+        double since = 0;  // real time
     };
     std::map<std::string, Held> held;
 };

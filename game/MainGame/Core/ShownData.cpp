@@ -12,16 +12,13 @@ ShownData::Source::Source(Event<>& changed)
 
 ShownData::Source::Source(DataCache& cache) : Source(cache.CacheUpdated) {}
 
-ShownData::Source::Source(CachedDataService& service)
-    : follow([&service](ShownData& shown) {
-          service.CacheChanged.AddOnce({&shown, &ShownData::DrawSoon});
-          service.EnsureLoaded();
+ShownData::Source::Source(AuthorityFetch& data)
+    : follow([&data](ShownData& shown) {
+          data.CacheChanged.AddOnce({&shown, &ShownData::DrawSoon});
+          data.EnsureLoaded();
       }) {}
 
-ShownData::Source::Source(TableService& table)
-    : follow([&table](ShownData& shown) {
-          if (!table.IsLoaded()) table.EnsureLoaded({&shown, [&shown](bool) { shown.DrawSoon(); }});
-      }) {}
+ShownData::Source::Source(TableService& table) : follow([&table](ShownData&) { table.EnsureLoaded(); }) {}
 
 ShownData::Source::Source(UserDataService&)
     : follow([](ShownData& shown) { SignalBus::Subscribe(&shown, &ShownData::On<UserDataChangedSignal>); }) {}
@@ -29,8 +26,10 @@ ShownData::Source::Source(UserDataService&)
 void ShownData::Open(Component& itsScreen, Delegate<void()> itsDrawing, std::initializer_list<Source> sources) {
     screen = &itsScreen;
     draw = std::move(itsDrawing);
-    SignalBus::Subscribe(this, &ShownData::On<LocalizationLanguageChangedSignal>);
+    SignalBus::Subscribe(this, &ShownData::OnNewLooks<LocalizationLanguageChangedSignal>);
+    SignalBus::Subscribe(this, &ShownData::OnNewLooks<TableArrivedSignal>);
     for (const Source& source : sources) Follow(source);
+    hasNewLooks = true;
     Draw();
 }
 
@@ -47,7 +46,10 @@ void ShownData::Settle() {
 
 void ShownData::Draw() {
     if (std::exchange(isDue, false)) Application::Current().phases.timers.Remove({this, &ShownData::Settle});
-    if (screen->Running()) draw();
+    if (!screen->Running()) return;
+    isAnew = std::exchange(hasNewLooks, false);
+    draw();
+    isAnew = false;
 }
 
 }  // namespace MainGame

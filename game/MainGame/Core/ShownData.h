@@ -11,7 +11,7 @@ class Component;
 
 namespace MainGame {
 
-class CachedDataService;
+class AuthorityFetch;
 class DataCache;
 class TableService;
 class UserDataService;
@@ -23,14 +23,15 @@ class UserDataService;
 //         shown.Open(*this, &RankPanel::Render, {RankDataService::Current(), RankLevelConfig::Current()});
 //     }
 //
-// That draws at once, and again in each frame in which any of it has changed, or the language. A hidden screen draws
+// That draws at once, and again in each frame in which any of it has changed, or the language, or a table has come late
+// that nobody names here. A hidden screen draws
 // nothing; the next Open catches up. A screen with parts that are costly to draw has one for each.
 class ShownData : public Object {
 public:
     // A service or a table is asked for what it lacks. A cache or an event is only listened to.
     class Source {
     public:
-        Source(CachedDataService& service);
+        Source(AuthorityFetch& data);
         Source(TableService& table);
         Source(UserDataService& player);
         Source(DataCache& cache);
@@ -52,6 +53,9 @@ public:
 
     void DrawSoon();  // before this frame is drawn
     void Settle();    // at once, if it is due: for whoever is about to look at the screen
+    // Within a drawing that also has to renew what the data has left as it was: the first, and after a change of
+    // language or a table's arrival.
+    bool IsAnew() const { return isAnew; }
 
 private:
     void Open(Component& itsScreen, Delegate<void()> itsDrawing, std::initializer_list<Source> sources);
@@ -60,10 +64,15 @@ private:
     void On(const Signal&) {
         DrawSoon();
     }
+    template <class Signal>
+    void OnNewLooks(const Signal&) {
+        hasNewLooks = true;
+        DrawSoon();
+    }
 
     Ref<Component> screen;
     Delegate<void()> draw;
-    bool isDue = false;
+    bool isDue = false, hasNewLooks = false, isAnew = false;
 };
 
 }  // namespace MainGame

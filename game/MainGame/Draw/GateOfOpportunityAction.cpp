@@ -162,9 +162,11 @@ void GateOfOpportunityActionPanel::Render() {
     std::optional<int32_t> serverDownlines;
     for (const ActivitySrConditionModel& condition : gate.SrConditions())
         if (!serverDownlines) serverDownlines = condition.FreeDownlines();
-    const int32_t inRoster = FriendDataService::Current().TryGetDownlineCount().value_or(0);
-    downlineCountText->SetText(std::to_string(serverDownlines.value_or(inRoster)));
-    fragmentCountText->SetText(std::to_string(BagDataService::Current().TryGetQty(CommonFragmentCode()).value_or(0)));
+    const auto show = [](Label& label, std::optional<int32_t> count) {
+        label.SetText(count ? std::to_string(*count) : "--");
+    };
+    show(*downlineCountText, serverDownlines ? serverDownlines : FriendDataService::Current().TryGetDownlineCount());
+    show(*fragmentCountText, BagDataService::Current().TryGetQty(CommonFragmentCode()));
     PreloadRevealOnce(serverDownlines);
 
     for (const Ref<RedeemCard>& card : cards) {

@@ -61,6 +61,9 @@ public:
     bool HasPendingAdReport() const { return !commandState.CompletedAds().empty(); }
     void ReportPendingAdIfAny();  // those under way ask again at once
 
+    // ---- What is under way, for the buttons (Common/WaitsFor.h)
+    CommandSlots freeClaims{*this}, videos{*this}, adReports{*this}, draws{*this, "抽奖处理中，请稍候"};
+
 private:
     using Watched = ActivityPendingCommandState::Watched;
     template <class Request>
@@ -90,7 +93,6 @@ private:
     bool srConditionsFetchFailed = false;
     bool hasNoActivity = false;  // when it has last been asked for, the server had none
     ActivityPendingCommandState commandState;
-    CommandSlots freeClaims{*this}, videos{*this}, adReports{*this}, draws{*this, "抽奖处理中，请稍候"};
 };
 
 }  // namespace MainGame

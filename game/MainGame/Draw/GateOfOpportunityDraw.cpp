@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "MainGame/Common/WaitsFor.h"
 #include "MainGame/Core/RefreshOnReturn.h"
 #include "MainGame/Core/ShownData.h"
 #include "MainGame/Core/Telling.h"
@@ -139,6 +140,7 @@ void GateOfOpportunityDrawPanel::OnEnter() {
     ring->StartIdle();
     btnClose->node.SetActive(true);
     busy = false;
+    WaitsFor(*task1Button, Gate().freeClaims);
     shown.Open(*this, &GateOfOpportunityDrawPanel::Refresh, {Gate().StateChanged});
     Start(Load());
     Gate().ReportPendingAdIfAny();

@@ -16,13 +16,15 @@ public:
     Command<EquipmentUpgradeResultModel> Upgrade(int32_t slot, int32_t type = ByOneLevel);
     bool IsUpgrading() const { return upgrades.IsAwaited(); }
 
+    // ---- What is under way, for the buttons (Common/WaitsFor.h)
+    CommandSlots upgrades{*this};
+
 private:
     TaskOf<bool> FetchAuthority() override;
     void Forget() override { cache.Clear(); }
     CommandTask<EquipmentUpgradeResultModel> SendUpgrade(int32_t slot, int32_t type);
 
     EquipDataCache& cache = EquipDataCache::Current();
-    CommandSlots upgrades{*this};
 };
 
 }  // namespace MainGame

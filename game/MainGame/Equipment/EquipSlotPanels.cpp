@@ -1,5 +1,6 @@
 // The two windows about one slot of the player's equipment: what it holds, and what it could become.
 #include "MainGame/Bag/ItemCatalog.h"
+#include "MainGame/Common/WaitsFor.h"
 #include "MainGame/Core/Assets/ScreenAssetLoaders.h"
 #include "MainGame/Equipment/EquipDataService.h"
 #include "MainGame/Equipment/EquipPieceView.h"
@@ -129,6 +130,7 @@ private:
 
         btnOk->FaceLabel()->SetText(offer.IsAtTop() ? "Max" : GetText("升级"));
         btnOk->SetInteractable(offer.CanUpgrade());
+        WaitsFor(*btnOk, EquipDataService::Current().upgrades);
         if (offer.level && !offer.CanUpgrade() && !offer.IsAtTop())
             Log::Warning("[EquipUpgradePanel] 升级按钮置灰：{}", Obstacle(offer));
     }

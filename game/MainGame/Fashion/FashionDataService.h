@@ -15,6 +15,7 @@ public:
     FashionDataService();
 
     Command<FashionChangeResultModel> ChangeFashion(int32_t fashionId);  // says a failure itself
+    CommandSlots changes{*this};
     // Loads the figure or the film of what is worn, so that the profile shows it at once. It stays until the logout.
     void PreloadCurrentFashion() { Start(Preload()); }
 
@@ -27,7 +28,6 @@ private:
     TaskOf<std::shared_ptr<FashionVideosSO>> EnsureFashionVideosSO();
 
     FashionDataCache& cache = FashionDataCache::Current();
-    CommandSlots changes{*this};
     Operation fashionVideosHandle;  // a failed one is kept, and not tried again in this session
 };
 

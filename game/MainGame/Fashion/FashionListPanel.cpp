@@ -1,4 +1,5 @@
 // The wardrobe, below the profile's figure: a tap tries an outfit on there, and only the button asks the server.
+#include "MainGame/Common/WaitsFor.h"
 #include "MainGame/Core/Assets/ScreenAssetLoaders.h"
 #include "MainGame/Fashion/FashionDataService.h"
 #include "MainGame/Fashion/FashionListCell.h"
@@ -48,6 +49,7 @@ public:
 protected:
     void OnEnter() override {
         if (MePanel* mirror = Mirror()) mirror->SetFashionListOverlay(true);
+        WaitsFor(*btnOk, FashionDataService::Current().changes);
         chosenFashionId.reset();
         FashionConfigService::Current().EnsureLoaded({this, [this](bool) { BuildList(); }});
         shown.Open(*this, &FashionListPanel::Refresh,
@@ -59,7 +61,6 @@ protected:
 
     void OnExit() override {
         StopTasks();
-        changing = false;
         SignalBus::Publish(FashionPreviewSignal{});
         if (MePanel* mirror = Mirror()) {
             mirror->ReleaseNonCurrentFashionCache();
@@ -148,16 +149,13 @@ private:
         const int32_t id = SelectedFashionId();
         if (!CanWearSelected())
             return Log::Info("[FashionListPanel] 当前选中时装不可穿戴，忽略点击: fashionId={0}", id);
-        if (changing) return;
         if (id != WornFashionId()) return static_cast<void>(Start(Wear(id)));
         Log::Info("[FashionListPanel] 选中的时装与当前穿戴一致（fashionId={0}），无需更换", id);
         ClosePage();
     }
 
     Task Wear(int32_t fashionId) {
-        changing = true;
         const auto changed = co_await FashionDataService::Current().ChangeFashion(fashionId);
-        changing = false;
         if (!changed) co_return;
         Log::Info("[FashionListPanel] 时装更换成功: fashionId={0}，关闭面板", changed.data->fashionId);
         PlaySound("shimmer");
@@ -184,7 +182,6 @@ private:
     Ref<MePanel> profile;
     std::vector<Ref<FashionListCell>> spawnedCells;
     std::optional<int32_t> chosenFashionId;  // none: the worn one
-    bool changing = false;
 };
 
 REGISTER(FashionListCell, FashionListPanel)

@@ -4,6 +4,7 @@
 
 #include "MainGame/Common/People/CharacterDisplay.h"
 #include "MainGame/Common/UntilScreenIsClear.h"
+#include "MainGame/Common/WaitsFor.h"
 #include "MainGame/Core/Telling.h"
 #include "MainGame/Friends/FriendDataService.h"
 #include "MainGame/Guides/GuideItemAnchorUtility.h"
@@ -64,6 +65,7 @@ void ChoiceDownlineAreaWindow::OnEnter() {
     DecideForcedZone();
 
     confirmButton->SetInteractable(true);
+    if (context) WaitsFor(*confirmButton, FriendDataService::Current().placements, std::to_string(context->RelationId));
     toggleLeft->SetOnSilently(false);
     toggleRight->SetOnSilently(false);
     toggleLeft->SetInteractable(forcedZone != RelationZone::Right);

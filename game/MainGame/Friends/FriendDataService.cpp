@@ -62,6 +62,7 @@ FriendDataService::FriendDataService()
         [this](auto& fact) { OnChanged(fact.relationId, fact.status, &Self::ReportStatusChanged); });
     On(&Self::OnDowngraded);
     On<StoryProgressFact>([this](auto&) { NotifyMutation(); });
+    arrivalChanged.Add({this, [this] { placement.arrivalChanged(); }});
     SignalBus::Subscribe(this, &Self::OnUserDataChanged);
     SignalBus::Subscribe<LocalizationLanguageChangedSignal>({this, [this](auto&) { TranslateNames(cache); }});
     OnInvalidated(DomainId::Friend, "朋友域", "触发权威对账", [this] { NotifyMutation(); });
@@ -95,6 +96,13 @@ void FriendDataService::EnsurePlacementLoaded() {
         RefreshIfStale();
     else if (!IsBusy() || !fetchIncludesPlacement)
         RefreshFromServer();
+}
+
+// It comes with the roster.
+Arrival FriendDataService::PlacementArrival::Where() const {
+    if (FriendDataCache::Current().IsPlacementLoaded()) return Arrival::There;
+    const FriendDataService& roster = Current();
+    return roster.IsBusy() && !roster.IsQuiet() ? Arrival::OnItsWay : Arrival::Late;
 }
 
 // The relations are the roster; until the cards and the tree come too, it is still worth showing.

@@ -27,6 +27,7 @@ public:
     std::optional<int32_t> TryGetDownlineCount() const;                           // none while it is not loaded
     // From now on every fetch of this session also brings the real members below the player.
     void EnsurePlacementLoaded();
+    Arriving& Placement() { return placement; }
 
     // ---- What a command of a screen has done ----
     void ReportMetricChanged(int32_t relationId, int32_t metricValue);
@@ -46,13 +47,20 @@ public:
     Command<FriendConvertUnifiedResult> Convert(int32_t relationId);  // a lost battle is an answer as well
     bool IsConverting(int32_t relationId) const { return battles.IsBusy(std::to_string(relationId)); }  // or in doubt
     Command<DCollisionResult> CollideD();  // a success may be without data
-    bool IsColliding() const { return collisions.IsAwaited(); }
 
     // A failure has a `refusal` when the server says which condition is not met.
     using UnlockOutcome = RefusableResult<UnlockByFragmentResult, UnlockByFragmentFailureData>;
     CommandOf<UnlockOutcome> UnlockByFragment(const std::string& itemCode, std::optional<int32_t> friendId = {});
 
+    // ---- What is under way, for the buttons (Common/WaitsFor.h)
+    CommandSlots gifts{*this}, placements{*this}, battles{*this}, collisions{*this}, unlocks{*this};
+
 private:
+    struct PlacementArrival final : Arriving {
+        Arrival Where() const override;
+        void AskFor() override { Current().EnsurePlacementLoaded(); }
+    };
+
     TaskOf<bool> FetchAuthority() override;
     void ApplyPlacement(const RequestResult<PlacementTreeModel>& tree);
     void Forget() override;
@@ -72,7 +80,7 @@ private:
     bool isBeforeCharacter = false;  // the roster is that of a player who had not chosen one yet
     DownlineLossToasts lossToasts;
     std::map<int32_t, std::shared_ptr<int32_t>> gains;
-    CommandSlots gifts{*this}, placements{*this}, battles{*this}, collisions{*this}, unlocks{*this};
+    PlacementArrival placement;
 };
 
 // Those of the left area, of the right one, and of none.

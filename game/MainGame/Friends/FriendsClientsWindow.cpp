@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "MainGame/Friends/ChoiceDownlineAreaWindow.h"
-#include "MainGame/Friends/FriendDataCache.h"
+#include "MainGame/Friends/FriendDataService.h"
 #include "MainGame/Friends/FriendRules.h"
 #include "MainGame/Guides/GuideItemAnchorUtility.h"
 #include "core/Changes.h"
@@ -59,7 +59,6 @@ void FriendsClientsWindow::ApplyState() {
     friendSimpleContent->node.SetActive(friends && !detailed);
     clientDetailLeftContent->node.Parent()->SetActive(!friends && detailed);
     clientSimpleLeftContent->node.Parent()->SetActive(!friends && !detailed);
-    emptyNote->SetActive(false);
     seats->SetActive(false);
     if (friends) return ShowFriends(detailed ? *friendDetailContent : *friendSimpleContent);
 
@@ -68,7 +67,7 @@ void FriendsClientsWindow::ApplyState() {
     ShowClients(left, RelationZone::Left);
     ShowClients(right, RelationZone::Right);
     const bool hasClients = left.Count() + right.Count() > 0;
-    emptyNote->SetActive(!hasClients);
+    face->Show(FriendDataService::Current(), !hasClients);
     if (hasClients) PlaceSeats(left, right);
 }
 
@@ -80,7 +79,9 @@ void FriendsClientsWindow::OnSeatClicked() {
 void FriendsClientsWindow::ShowFriends(FriendCardList& list) {
     std::vector<FriendViewData> records = FriendDataCache::Current().GetAllForDisplay();
     std::erase_if(records, [](const FriendViewData& data) { return data.zone != RelationZone::None; });
-    friendCountText->SetText(std::to_string(std::ranges::count_if(records, &FriendViewData::isUnlocked)));
+    const auto friends = std::ranges::count_if(records, &FriendViewData::isUnlocked);
+    friendCountText->SetText(FriendDataCache::Current().IsLoaded() ? std::to_string(friends) : "--");
+    face->Show(FriendDataService::Current(), !FriendDataCache::Current().IsLoaded());
     FillList(list, std::move(records));
 }
 

@@ -1,4 +1,5 @@
 #pragma once
+#include "MainGame/Common/ListFace.h"
 #include "MainGame/Friends/FriendLists.h"
 
 namespace engine {
@@ -36,7 +37,7 @@ public:
 
     DESCRIBE(FriendsClientsWindow, FriendListPanel, toggleFriend, toggleClient, overviewSwitchButton, friendCountRoot,
              friendCountText, friendDetailContent, friendSimpleContent, clientDetailLeftContent,
-             clientDetailRightContent, clientSimpleLeftContent, clientSimpleRightContent, areaSigns, emptyNote,
+             clientDetailRightContent, clientSimpleLeftContent, clientSimpleRightContent, areaSigns, face,
              OnSeatClicked)
 
 protected:
@@ -59,7 +60,8 @@ private:
     Ref<FriendCardList> friendDetailContent, friendSimpleContent;
     Ref<FriendCardList> clientDetailLeftContent, clientDetailRightContent;
     Ref<FriendCardList> clientSimpleLeftContent, clientSimpleRightContent;
-    Ref<Node> areaSigns, emptyNote;  // of the customers' tab
+    Ref<Node> areaSigns;  // of the customers' tab
+    Ref<ListFace> face;
 
     DataSource dataSource = DataSource::Friend;
 };

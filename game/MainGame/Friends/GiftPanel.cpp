@@ -6,6 +6,7 @@
 #include "MainGame/Common/ItemElements.h"
 #include "MainGame/Common/PanelRelationParam.h"
 #include "MainGame/Common/PanelShowQueue.h"
+#include "MainGame/Common/WaitsFor.h"
 #include "MainGame/Core/Telling.h"
 #include "MainGame/Friends/FavorabilityChangeWindow.h"
 #include "MainGame/Friends/FriendDataService.h"
@@ -77,18 +78,19 @@ Task GiftPanel::LoadGifts() {
     selectedItemCode.clear();
     previewPending = false;
     target->node.SetActive(false);
-    emptyNote->SetActive(false);
     BindQuantityRange(1);
 
     BagDataService& bag = BagDataService::Current();
+    face->Show(bag, !BagDataCache::Current().IsLoaded());
     bag.RefreshIfStale();
     if (!co_await bag.AwaitAuthoritative(true)) {
         Log::Warning("[GiftPanel] 背包缓存未就绪（无法加载礼物列表）");
-        co_return Toast("获取背包失败");
+        Toast("获取背包失败");
+        co_await Until([] { return BagDataCache::Current().IsLoaded(); });
     }
     std::vector<InventoryItemModel> gifts = bag.GetSnapshot();
     std::erase_if(gifts, std::not_fn(IsGift));
-    emptyNote->SetActive(gifts.empty());
+    face->Show(bag, gifts.empty());
     if (gifts.empty()) co_return Toast("背包暂无礼物道具");
 
     for (const InventoryItemModel& gift : gifts) {
@@ -176,6 +178,7 @@ void GiftPanel::ShowState() {
     minusButton->SetInteractable(adjustable);
     quantitySlider->interactable = adjustable;
     quantityText->SetText(Format("{0}/{1}", selectedQuantity, finalMax));
+    WaitsFor(*sendButton, FriendDataService::Current().gifts, selectedItemCode, Alike::WaitToo);
     sendButton->SetInteractable(selectedQuantity > 0 && !previewPending && !sending);
     ShowForecast();
 }

@@ -3,6 +3,7 @@
 
 #include "GameServerApi/Belongings/InventoryModels.h"
 #include "GameServerApi/People/FriendModels.h"
+#include "MainGame/Common/ListFace.h"
 #include "MainGame/Core/DataService.h"
 #include "MainGame/Friends/FriendViewData.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
@@ -34,7 +35,7 @@ struct GiftLimit {
 // Gives gifts from the bag to the relation of its PanelRelationParam.
 class GiftPanel : public BasePanel {
 public:
-    DESCRIBE(GiftPanel, BasePanel, itemPrefab, itemContent, target, emptyNote, friendNameText, forecastText, metricBar,
+    DESCRIBE(GiftPanel, BasePanel, itemPrefab, itemContent, target, face, friendNameText, forecastText, metricBar,
              forecastBar, plusButton, minusButton, quantitySlider, quantityText, sendButton, OnSendClicked)
 
 protected:
@@ -64,7 +65,7 @@ private:
     TemplateRef itemPrefab;
     Ref<Node> itemContent;
     Ref<RarityItemElement> target;
-    Ref<Node> emptyNote;
+    Ref<ListFace> face;
     Ref<Label> friendNameText, forecastText;
     Ref<ProgressBar> metricBar, forecastBar;
     Ref<Button> plusButton, minusButton;

@@ -1,5 +1,6 @@
 #include "MainGame/Friends/Whereabouts.h"
 
+#include "MainGame/Common/WaitsFor.h"
 #include "MainGame/Friends/FriendDataCache.h"
 #include "MainGame/Friends/FriendRules.h"
 #include "MainGame/Team/DispatchDataService.h"
@@ -16,7 +17,6 @@ void Whereabouts::Follow(int32_t whose) {
     StopTasks();
     relationId = whose;
     isDispatchUnknown = false;
-    btn_claim->SetInteractable(true);
     statusRefresh = Start(RefreshDispatchState());
 }
 
@@ -63,6 +63,7 @@ void Whereabouts::Show() {
 
     activeDispatchId = away ? away->dispatchId : "";
     btn_claim->node.SetActive(isBack);
+    WaitsFor(*btn_claim, DispatchDataService::Current().claims, activeDispatchId);
     btnDispatch->node.SetActive(isMember && isKnown && !isBack && (away || !training));
     if (away && !isBack)
         statusObject->Show("派遣中", DispatchDataService::GetRemainingSeconds(away));
@@ -80,10 +81,8 @@ void Whereabouts::OnClaimClicked() {
 }
 
 Task Whereabouts::DoClaim() {
-    btn_claim->SetInteractable(false);
     const std::string dispatchId = activeDispatchId;
     const auto answer = co_await ClaimDispatchAndPresent(relationId, dispatchId);
-    btn_claim->SetInteractable(true);
     if (!answer) co_return Log::Warning("[MyTeamPanel] 领取派遣奖励失败: {}", answer.errorMessage);
     claimedDispatchId = dispatchId;
     claimed();

@@ -16,6 +16,9 @@ public:
     Command<RankWorshipResultModel> Worship(int32_t playerId);
     bool IsWorshipping() const { return worships.IsAwaited(); }
 
+    // ---- What is under way, for the buttons (Common/WaitsFor.h)
+    CommandSlots worships{*this};
+
 private:
     TaskOf<bool> FetchAuthority() override;
     void Forget() override { cache.Clear(); }
@@ -23,7 +26,6 @@ private:
     CommandTask<RankWorshipResultModel> SendWorship(int32_t playerId);
 
     RankDataCache& cache = RankDataCache::Current();
-    CommandSlots worships{*this};
 };
 
 }  // namespace MainGame

@@ -1,5 +1,7 @@
 // The leaderboard: three on the podium, who can be worshipped, and everybody else in a list. A tap visits a profile.
+#include "MainGame/Common/ListFace.h"
 #include "MainGame/Common/People/CharacterDisplay.h"
+#include "MainGame/Common/WaitsFor.h"
 #include "MainGame/Core/FirstWith.h"
 #include "MainGame/Core/ShownData.h"
 #include "MainGame/Core/Signals.h"
@@ -69,6 +71,7 @@ public:
         nickText->SetText(row ? ShownName(*row) : "");
         numText->SetText(row ? ToDisplayString(row->worshipCount) : "");
         worshipBtn->SetInteractable(row != nullptr);
+        WaitsFor(*worshipBtn, RankDataService::Current().worships);
         rankBtn->SetInteractable(row != nullptr);
     }
 
@@ -98,7 +101,7 @@ private:
 
 class RankPanel : public BasePanel {
 public:
-    DESCRIBE(RankPanel, BasePanel, listView, emptyNote, useMockData, tipGroup, no1, no2, no3)
+    DESCRIBE(RankPanel, BasePanel, listView, face, useMockData, tipGroup, no1, no2, no3)
 
 protected:
     void OnStart() override { SignalBus::Subscribe(this, &RankPanel::OnRowClicked); }
@@ -153,7 +156,7 @@ private:
                 row ? slot->display->SetCharacter(row->identityCode) : slot->display->SetNpc("");
         }
         rows.erase(rows.begin(), rows.begin() + static_cast<ptrdiff_t>(place));
-        emptyNote->SetActive(RankDataCache::Current().IsLoaded() && rows.empty());
+        face->Show(RankDataService::Current(), rows.empty());
         listView->InitView(std::move(rows));
     }
 
@@ -167,7 +170,7 @@ private:
     }
 
     Ref<ScrollCellsView> listView;
-    Ref<Node> emptyNote;
+    Ref<ListFace> face;
     bool useMockData = false;
     Ref<CanvasGroup> tipGroup;
     Ref<Top3Slot> no1, no2, no3;

@@ -131,7 +131,7 @@ CommandTask<MailUpdatedModel> MailService::SendRead(Ids mailIds) {
 }
 
 Command<std::vector<MailClaimResultModel>> MailService::Claim(const Ids& mailIds) {
-    return claims.Run(SendClaim(mailIds));
+    return changes.Run(SendClaim(mailIds), "claim");
 }
 
 CommandTask<std::vector<MailClaimResultModel>> MailService::SendClaim(Ids mailIds) {
@@ -170,7 +170,7 @@ CommandTask<std::vector<MailClaimResultModel>> MailService::SendClaim(Ids mailId
 }
 
 Command<MailDeletedModel> MailService::Delete(const Ids& mailIds) {
-    return deletions.Run(SendDelete(mailIds));
+    return changes.Run(SendDelete(mailIds), "delete");
 }
 
 CommandTask<MailDeletedModel> MailService::SendDelete(Ids mailIds) {

@@ -30,12 +30,17 @@ public:
 
     // Any number of calls during one fetch cause one more.
     Answer<bool> RefreshList();
+    Arriving& List() { return fetch; }
     TaskOf<bool> Reconcile() { return fetch.Reconcile(); }
 
     Command<MailUpdatedModel> MarkRead(const Ids& mailIds);
     // Each mail has a result of its own. A currency among the attachments is in the profile when it answers.
     Command<std::vector<MailClaimResultModel>> Claim(const Ids& mailIds);
     Command<MailDeletedModel> Delete(const Ids& mailIds);
+
+    // ---- What is under way, for the buttons (Common/WaitsFor.h)
+    CommandSlots reads{*this};    // by mails: the next one may be opened while one is being marked
+    CommandSlots changes{*this};  // "claim" and "delete"
 
 private:
     void Forget() override;
@@ -50,8 +55,6 @@ private:
     std::vector<MailModel> mails;
     bool initialized = false, isUpToDate = false;
     AuthorityFetch fetch;
-    CommandSlots reads{*this};  // by mails: the next one may be opened while one is being marked
-    CommandSlots claims{*this}, deletions{*this};
 };
 
 }  // namespace MainGame

@@ -6,6 +6,7 @@
 #include "MainGame/Bag/BagPanel.h"
 #include "MainGame/Common/Cells.h"
 #include "MainGame/Common/People/CharacterDisplay.h"
+#include "MainGame/Common/WaitsFor.h"
 #include "MainGame/Core/Signals.h"
 #include "MainGame/Core/Telling.h"
 #include "MainGame/Guides/GuideItemAnchorUtility.h"
@@ -137,15 +138,13 @@ void MailPanel::OnStart() {
 }
 
 void MailPanel::OnEnter() {
-    lastRenderSignature = "?";
+    CommandSlots& changes = MailService::Current().changes;
+    WaitsFor(*receiveButton, changes, "claim", Alike::WaitToo);
+    WaitsFor(*receiveAllButton, changes, "claim", Alike::WaitToo);
+    WaitsFor(*deleteButton, changes, "delete", Alike::WaitToo);
     selectedId.reset();
     shown.Open(*this, &MailPanel::Render, {MailService::Current().OnChanged});
     MailService::Current().RefreshList();
-}
-
-void MailPanel::OnLocalizationChanged() {
-    BasePanel::OnLocalizationChanged();
-    lastRenderSignature = "?";
 }
 
 const MailModel* MailPanel::Selected() const {
@@ -175,12 +174,12 @@ void MailPanel::Render() {
 
 void MailPanel::RenderList() {
     const Mails& mails = MailService::Current().Mails();
-    emptyNote->SetActive(MailService::Current().HasLoadedOnce() && mails.empty());
+    face->Show(MailService::Current().List(), mails.empty());
     std::string signature;
     for (const MailModel& mail : mails)
         signature += fmt::format("{},{},{},{},{},{};", mail.mailId, mail.title, mail.typeIdentifier, mail.status,
                                  mail.sender, mail.createTime);
-    if (!Changes(lastRenderSignature, signature)) return;
+    if (!Changes(lastRenderSignature, signature) && !shown.IsAnew()) return;
     ShowCells<MailItemElement>(*listContent, mailTemplate, mails, [&](MailItemElement& row, const MailModel& mail) {
         row.Setup(mail, AnchorKeyOf(mail, mails));
         row.OnClicked.AddOnce({this, &MailPanel::OpenMail});
@@ -213,12 +212,6 @@ void MailPanel::FitPaper() {
 
 // ---- Commands. They run in the service, and the player hears of them even if he has closed the box by then.
 
-void MailPanel::SetActionInFlight(bool value) {
-    actionInFlight = value;
-    receiveButton->SetInteractable(!value);
-    deleteButton->SetInteractable(!value);
-}
-
 void MailPanel::ReadAll() {
     const Mails unread = MailsThat(IsUnread);
     if (unread.empty()) return Toast("没有未读邮件");
@@ -226,33 +219,27 @@ void MailPanel::ReadAll() {
 }
 
 void MailPanel::ReceiveOne() {
-    if (const MailModel* mail = Selected(); mail && !actionInFlight && IsClaimable(*mail)) Claim({*mail});
+    if (const MailModel* mail = Selected(); mail && IsClaimable(*mail)) Claim({*mail});
 }
 
 void MailPanel::ReceiveAll() {
-    if (actionInFlight) return;
     const Mails claimable = MailsThat(IsClaimable);
     if (claimable.empty()) return Toast("没有可领取的邮件");
     Claim(claimable);
 }
 
 void MailPanel::Claim(const Mails& mails) {
-    SetActionInFlight(true);
     for (const MailModel& mail : mails) PreloadRevealFor(mail.attachment);
-    const auto claim = MailService::Current().Claim(IdsOf(mails));
-    Tell(claim, {.refused = "领取失败"}, [mails](const auto& claimed) { ShowClaimed(mails, *claimed.data); });
-    claim.Then(this, [this](const auto&) { SetActionInFlight(false); });
+    Tell(MailService::Current().Claim(IdsOf(mails)), {.refused = "领取失败"},
+         [mails](const auto& claimed) { ShowClaimed(mails, *claimed.data); });
 }
 
 // A mail that is gone from the service's list leaves the screen by itself.
 void MailPanel::Delete() {
-    if (!selectedId || actionInFlight) return;
-    SetActionInFlight(true);
-    const auto deletion = MailService::Current().Delete({*selectedId});
-    Tell(deletion, {.refused = "删除失败"}, [mailId = *selectedId](const auto&) {
+    if (!selectedId) return;
+    Tell(MailService::Current().Delete({*selectedId}), {.refused = "删除失败"}, [mailId = *selectedId](const auto&) {
         if (FindMail(mailId)) ToastInTurn("请先领取附件，再删除邮件");
     });
-    deletion.Then(this, [this](const auto&) { SetActionInFlight(false); });
 }
 
 REGISTER(MailItemElement, MailPanel)

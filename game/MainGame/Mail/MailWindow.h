@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "GameServerApi/People/MailModels.h"
+#include "MainGame/Common/ListFace.h"
 #include "MainGame/Core/ShownData.h"
 #include "MainGame/Rewards/RareItemObtainPresenter.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
@@ -50,11 +51,10 @@ public:
     static std::string AnchorKeyOf(const MailModel& mail, const Mails& all);
     static RareItemObtainPresenter::Entries SumAttachments(const Mails& mails);
 
-    void OnLocalizationChanged() override;
-
-    DESCRIBE(MailPanel, BasePanel, partTotal, partDetail, listContent, mailTemplate, emptyNote, detailTitle, detailTime,
+    DESCRIBE(MailPanel, BasePanel, partTotal, partDetail, listContent, mailTemplate, face, detailTitle, detailTime,
              detailContent, detailScroll, attachmentLabel, attachmentContent, attachmentTemplate, claimedMark,
-             receiveButton, deleteButton, senderAvatar, ShowList, ReadAll, ReceiveOne, ReceiveAll, Delete)
+             receiveButton, receiveAllButton, deleteButton, senderAvatar, ShowList, ReadAll, ReceiveOne, ReceiveAll,
+             Delete)
 
 protected:
     void OnStart() override;
@@ -74,19 +74,18 @@ private:
     void ReceiveAll();
     void Claim(const Mails& mails);
     void Delete();
-    void SetActionInFlight(bool value);
 
-    Ref<Node> partTotal, partDetail, listContent, emptyNote, attachmentContent, claimedMark;
+    Ref<Node> partTotal, partDetail, listContent, attachmentContent, claimedMark;
+    Ref<ListFace> face;
     TemplateRef mailTemplate, attachmentTemplate;
     Ref<Label> detailTitle, detailTime, detailContent, attachmentLabel;
     Ref<ScrollView> detailScroll;
-    Ref<Button> receiveButton, deleteButton;
+    Ref<Button> receiveButton, receiveAllButton, deleteButton;
     Ref<CharacterDisplay> senderAvatar;
 
     std::optional<int64_t> selectedId;  // none: the list shows
     std::string lastRenderSignature;
     ShownData shown;
-    bool actionInFlight = false;  // a claim or a delete; also across a close
 };
 
 }  // namespace MainGame

@@ -46,6 +46,9 @@ public:
     Answer<bool> RefreshFromServer();
     Command<GameSceneUnlockResultModel> UnlockScene(int32_t sceneId);  // one that was unlocked already is a success
 
+    // ---- What is under way, for the buttons (Common/WaitsFor.h)
+    CommandSlots unlocks{*this};  // by venue
+
 private:
     void BuildLocalTable();
     void Forget() override;
@@ -59,7 +62,6 @@ private:
     std::vector<SceneDataEntry> entries;
     DataCache accessState;
     AuthorityFetch refresh{*this, accessState, {}, [this] { return Refresh(); }};
-    CommandSlots unlocks{*this};  // by venue
 };
 
 }  // namespace MainGame

@@ -1,3 +1,4 @@
+#include "MainGame/Common/WaitsFor.h"
 #include "MainGame/Core/Telling.h"
 #include "MainGame/Map/SceneDataService.h"
 #include "MainGame/Map/ZonePanel.h"
@@ -41,6 +42,7 @@ protected:
 private:
     void BuildView() {
         if (!context) return;
+        WaitsFor(*unlockButton, SceneDataService::Current().unlocks, std::to_string(context->SceneId));
         sceneNameText->SetText(context->NameKey.empty() ? context->SceneName : GetText(context->NameKey));
         const auto icon = std::ranges::find(sceneIcons, context->SceneName, &SceneIconEntry::sceneName);
         sceneGraphic->node.SetActive(icon != sceneIcons.end());

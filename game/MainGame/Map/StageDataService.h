@@ -19,6 +19,9 @@ public:
     Command<AdvanceStageResultModel> Advance();
     static void AdvanceCompleted(std::optional<double> balanceAfter);
 
+    // ---- What is under way, for the buttons (Common/WaitsFor.h)
+    CommandSlots advances{*this};
+
 private:
     TaskOf<bool> FetchAuthority() override;
     void Forget() override { cache.Clear(); }
@@ -26,7 +29,6 @@ private:
     CommandTask<AdvanceStageResultModel> SendAdvance();
 
     StageDataCache& cache = StageDataCache::Current();
-    CommandSlots advances{*this};
 };
 
 }  // namespace MainGame

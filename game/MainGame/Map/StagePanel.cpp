@@ -4,6 +4,7 @@
 
 #include "MainGame/Common/NodeSearch.h"
 #include "MainGame/Common/UntilScreenIsClear.h"
+#include "MainGame/Common/WaitsFor.h"
 #include "MainGame/Map/StageConfigService.h"
 #include "MainGame/Map/StageDataService.h"
 #include "MainGame/Profile/RankLevelConfig.h"
@@ -35,6 +36,8 @@ int CountOf(const auto& progress) {
 void StageLevelElement::OnBuilt() {
     promoteButton->clicked.Add({this, [this] { UpgradeRequested(this, UpgradeKind::Promote); }});
     attractButton->clicked.Add({this, [this] { UpgradeRequested(this, UpgradeKind::Attract); }});
+    for (Button* button : {promoteButton.Get(), attractButton.Get()})
+        WaitsFor(*button, StageDataService::Current().advances);
     autoToggle->changed.Add({this, [this](bool) {
                                  autoToggle->SetOnSilently(false);
                                  Toast("该功能暂未开放");
@@ -95,6 +98,7 @@ StageLayout StageLayout::Of(int current, int most) {
 void StagePanel::OnStart() {
     visuals.EnsureCatalogs();
     StageDataCache::Current().CacheUpdated.Add({this, &StagePanel::OnStageCacheUpdated});
+    WaitsFor(*onwardButton, StageDataService::Current().advances);
     SignalBus::Subscribe<StageNextLevelRequestedSignal>({this, [this](const auto&) { OnNextLevelRequested(); }});
 }
 

@@ -212,6 +212,7 @@ void SelectCharacterPanel::OnClickEnterGame() {
     if (IsBlank(nicknameInput->Text())) return Toast("昵称不能为空");
     isSubmittingIdentity = true;
     enterButton->SetInteractable(false);
+    enterButton->node.Find("submitting")->SetActive(true);
     Start(Submit(std::string(Trim(nicknameInput->Text())), character));
 }
 
@@ -244,6 +245,7 @@ void SelectCharacterPanel::OnRefused(std::string_view request, const std::string
     Log::Warning("[SelectCharacterPanel] {} 失败：{}", request, error);
     isSubmittingIdentity = false;
     enterButton->SetInteractable(true);
+    enterButton->node.Find("submitting")->SetActive(false);
 }
 
 // ---- The guide of the first visit

@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "MainGame/Common/NodeSearch.h"
+#include "MainGame/Common/WaitsFor.h"
 #include "MainGame/Core/ShownData.h"
 #include "MainGame/Hub/MainSceneGuidePanel.h"
 #include "MainGame/Profile/RankLevelConfig.h"
@@ -81,6 +82,7 @@ private:
 REGISTER(PromoteWindow)
 
 void PromoteWindow::Render() {
+    WaitsFor(*btnSubmit, StarPromotionService::Current().promotions);
     if (isRising) return;
     const auto& progress = TrainingDataCache::Current().PromotionProgress();
     if (!progress) return RenderEmpty();

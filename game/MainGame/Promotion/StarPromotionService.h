@@ -27,6 +27,9 @@ public:
     CommandOf<QuizOutcome> SubmitStarQuiz(int32_t starLevel, std::vector<StarQuizAnswer> answers);
     Command<StarPromoteResultModel> SubmitPromotion();
 
+    // ---- What is under way, for the buttons (Common/WaitsFor.h)
+    CommandSlots quizzes{*this}, promotions{*this};
+
 private:
     void Forget() override {}  // the cache is cleared as a whole, by its service
     TaskOf<bool> FetchProgress();
@@ -37,7 +40,6 @@ private:
 
     TrainingDataCache& cache = TrainingDataCache::Current();
     AuthorityFetch progress;
-    CommandSlots quizzes{*this}, promotions{*this};
 };
 
 }  // namespace MainGame

@@ -1,4 +1,5 @@
 #include "MainGame/Core/Commands.test.h"
+#include "MainGame/Profile/UserDataService.h"
 #include "MainGame/Shop/ShopDataService.h"
 #include "MainGame/Shop/ShopItemViewData.h"
 #include "ReZazerove/Guidance/GuideAnchorRegistry.h"
@@ -90,4 +91,17 @@ TEST(ShopScreen, GoesOnToTheItemThatItWasOpenedForOnceAndShowsGuidesTheFirstOfAN
     stage.Tap("btn_buy").SeeToast("购买成功").Gone("ShopBuyWindow").Run(1);
     EXPECT_FALSE(stage.Has("ShopBuyWindow"));
     EXPECT_EQ(ReZazerove::GuideAnchorRegistry::TryGet("ShopPanel.红色胶囊")->Target().Name(), "01101");
+}
+
+TEST(ShopBuyWindow, SeesWhatComesIntoThePurseWhileItIsOpen) {
+    GameStage stage;
+    stage.server.Change(Rich, R"({"bag":{"03302":5}})");
+    stage.LogInAs(Rich).Open(
+        "ShopBuyWindow",
+        ShopItemViewData{.itemCode = "02201", .price = 30, .currencyType = "coin", .canPurchase = true});
+    EXPECT_FALSE(stage["btn_buy"].Interactable());
+    stage.server.Change(Rich, R"({"bag":{"03302":1505}})");
+    UserProfileRefresher::Refresh();
+    stage.See("持有 1,505");
+    EXPECT_TRUE(stage["btn_buy"].Interactable());
 }

@@ -3,6 +3,7 @@
 #include "MainGame/Bag/BagDataService.h"
 #include "MainGame/Bag/ItemCatalog.h"
 #include "MainGame/Common/ItemElements.h"
+#include "MainGame/Common/WaitsFor.h"
 #include "MainGame/Core/ShownData.h"
 #include "MainGame/Core/Telling.h"
 #include "MainGame/Profile/UserDataService.h"
@@ -60,7 +61,10 @@ protected:
             {this, [this](float value) { SetQuantity(static_cast<int32_t>(Maths::RoundHalfEven(value))); }});
     }
 
-    void OnEnter() override { Setup(GetParameter<ShopItemViewData>()); }
+    void OnEnter() override {
+        WaitsFor(*buyButton, ShopDataService::Current().purchases);
+        Setup(GetParameter<ShopItemViewData>());
+    }
 
     void OnExit() override {
         StopTasks();
@@ -76,8 +80,7 @@ private:
         costTypeImage->node.SetActive(!costIcon.empty());
         quantityLabelText->SetKey(currentData.purchaseGroupCount > 1 ? "组：" : "数量：");
         quantity = 1;
-        shown.Open(*this, &ShopBuyWindow::Render,
-                   {ShopDataCache::Current().PurchaseContextChanged, BagDataCache::Current()});
+        shown.Open(*this, &ShopBuyWindow::Render, {UserDataService::Current(), BagDataCache::Current()});
         if (currentData.IsItemExchange()) ShopDataService::EnsurePurchaseContextLoaded();
     }
 

@@ -20,6 +20,9 @@ public:
     // Brings the balance, the bag and the list in line with a purchase.
     void PurchaseCompleted(const PurchaseResultModel& result, std::string_view requestedItemCode);
 
+    // ---- What is under way, for the buttons (Common/WaitsFor.h)
+    CommandSlots purchases{*this};
+
 private:
     TaskOf<bool> FetchAuthority() override;
     void Forget() override { cache.Clear(); }
@@ -29,7 +32,6 @@ private:
     bool PublishBalance(const PurchaseResultModel& result, const std::string& currencyType) const;
 
     ShopDataCache& cache = ShopDataCache::Current();
-    CommandSlots purchases{*this};
 };
 
 }  // namespace MainGame

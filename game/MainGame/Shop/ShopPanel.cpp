@@ -2,6 +2,7 @@
 #include "MainGame/Bag/ItemCatalog.h"
 #include "MainGame/Bag/ItemCategory.h"
 #include "MainGame/Common/ItemElements.h"
+#include "MainGame/Common/ListFace.h"
 #include "MainGame/Core/RefreshOnReturn.h"
 #include "MainGame/Core/ShownData.h"
 #include "MainGame/Guides/GuideItemAnchorUtility.h"
@@ -69,8 +70,7 @@ private:
 
 class ShopPanel : public BasePanel {
 public:
-    DESCRIBE(ShopPanel, BasePanel, categories, shelves, content, emptyNote, cellPrefab, quantityOverrides, poolMaxSize,
-             Refetch)
+    DESCRIBE(ShopPanel, BasePanel, categories, shelves, content, face, cellPrefab, quantityOverrides, poolMaxSize)
 
 protected:
     void OnStart() override {
@@ -101,12 +101,10 @@ private:
         TryOpenFocusedItem();
     }
 
-    void Refetch() { ShopDataService::Current().RefreshFromServer(); }
-
     void ApplyCategory() {
         std::vector<ShopItemViewData> offers = BuildFilteredList();
-        emptyNote->SetActive(offers.empty());
-        if (offers != shownOffers) Show(std::move(offers));
+        face->Show(ShopDataService::Current(), offers.empty());
+        if (shown.IsAnew() || offers != shownOffers) Show(std::move(offers));
     }
 
     std::vector<ShopItemViewData> BuildFilteredList() const {
@@ -144,7 +142,8 @@ private:
 
     Ref<ToggleGroup> categories;
     Ref<ScrollView> shelves;
-    Ref<Node> content, emptyNote;
+    Ref<Node> content;
+    Ref<ListFace> face;
     TemplateRef cellPrefab;
     ConfigLink<ShopQuantityOverrideSO> quantityOverrides;
     int32_t poolMaxSize = 128;

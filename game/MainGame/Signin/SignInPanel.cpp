@@ -6,6 +6,7 @@
 #include "MainGame/Common/Cells.h"
 #include "MainGame/Common/ItemElements.h"
 #include "MainGame/Common/NodeSearch.h"
+#include "MainGame/Common/WaitsFor.h"
 #include "MainGame/Core/ECGlobal.h"
 #include "MainGame/Core/RefreshOnReturn.h"
 #include "MainGame/Rewards/RewardRows.h"
@@ -82,6 +83,7 @@ void DailySignWindow::OnStart() {
 }
 
 void DailySignWindow::OnEnter() {
+    WaitsFor(*btnOk, SigninDataService::Current().signins);
     shown.Open(*this, &DailySignWindow::Render, {SigninDataService::Current().StateChanged});
     StopTasks();
     Start(Refresh());

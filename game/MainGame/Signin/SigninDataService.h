@@ -18,6 +18,9 @@ public:
     // A currency among the rewards is in the profile when it answers.
     Command<GameSigninClaimResultModel> Signin();
 
+    // ---- What is under way, for the buttons (Common/WaitsFor.h)
+    CommandSlots signins{*this};
+
 private:
     TaskOf<bool> FetchAuthority() override;
     void OnApplied() override { PublishStateChanged(); }
@@ -26,7 +29,6 @@ private:
     void PublishStateChanged() const;
 
     SigninDataCache& cache = SigninDataCache::Current();
-    CommandSlots signins{*this};
 };
 
 }  // namespace MainGame

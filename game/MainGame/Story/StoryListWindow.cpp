@@ -55,6 +55,9 @@ void StoryListItem::SetLocked(bool locked) {
 
 void StoryListWindow::OnStart() {
     UIManager::Instance()->OnPanelVisibilityChanged.Add({this, &StoryListWindow::OnOtherPanel});
+    SignalBus::Subscribe<TableArrivedSignal>({this, [this](const auto&) {
+                                                  if (items.empty()) Rebuild();
+                                              }});
 }
 
 void StoryListWindow::OnEnter() {
@@ -78,16 +81,15 @@ void StoryListWindow::OnOtherPanel(const std::string& key, bool isVisible) {
 }
 
 void StoryListWindow::Rebuild() {
-    if (valid && !Context.CharacterCode.empty())
-        StoryTriggerConfigService::Current().EnsureLoaded({this, &StoryListWindow::OnTableLoaded});
+    if (!valid || Context.CharacterCode.empty()) return;
+    StoryTriggerConfigService::Current().EnsureLoaded({this, &StoryListWindow::OnTableLoaded});
+    face->Show(StoryTriggerConfigService::Current(), items.empty());
 }
 
 void StoryListWindow::OnTableLoaded(bool loaded) {
     if (!valid) return;
     if (!loaded) Log::Warning("[StoryListWindow] 剧情触发配置加载失败，列表为空。");
     BuildList();
-    failedNote->SetActive(!loaded);
-    if (!loaded) emptyNote->SetActive(false);
 }
 
 void StoryListWindow::BuildList() {
@@ -104,7 +106,7 @@ void StoryListWindow::BuildList() {
     const auto first = std::ranges::find_if(items, [](const auto& item) { return !item->Locked(); });
     if (first != items.end()) (*first)->SetSelected(true);
     btnConfirm->SetInteractable(first != items.end());
-    emptyNote->SetActive(items.empty());
+    face->Show(StoryTriggerConfigService::Current(), items.empty());
     if (!TaskDataService::Current().TryGetCurrentMainTask() &&
         TaskDataCache::Current().CacheUpdated.AddOnce({this, &StoryListWindow::OnTaskData}))
         Log::Info("[StoryListWindow] 任务数据未就绪，挂载重建订阅（待快照到达解锁任务门控条目）");

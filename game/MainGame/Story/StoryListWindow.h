@@ -1,4 +1,5 @@
 #pragma once
+#include "MainGame/Common/ListFace.h"
 #include "MainGame/Friends/FriendScreens.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
 #include "ui/widgets/Toggle.h"
@@ -43,8 +44,7 @@ public:
     void SetContext(const MyTeamPanelContext& context) override { Context = context; }
     void OnConfirm();
     void Rebuild();
-    DESCRIBE(StoryListWindow, BasePanel, btnConfirm, content, emptyNote, failedNote, itemPrefab, sceneBackgrounds,
-             OnConfirm, Rebuild)
+    DESCRIBE(StoryListWindow, BasePanel, btnConfirm, content, face, itemPrefab, sceneBackgrounds, OnConfirm)
 
 protected:
     void OnStart() override;
@@ -61,7 +61,8 @@ private:
     void OnOtherPanel(const std::string& key, bool isVisible);
 
     Ref<Button> btnConfirm;
-    Ref<Node> content, emptyNote, failedNote;
+    Ref<Node> content;
+    Ref<ListFace> face;
     TemplateRef itemPrefab;
     std::vector<SceneBackgroundEntry> sceneBackgrounds;
 

@@ -86,10 +86,11 @@ void MainTaskWidget::OnCreated() {
 }
 
 void MainTaskWidget::OnEnabled() {
-    TaskDataCache::Current().CacheUpdated.AddOnce({this, &MainTaskWidget::Render});
     SignalBus::Subscribe(this, &MainTaskWidget::OnTaskCompleted);
     SignalBus::Subscribe(this, &MainTaskWidget::OnLanguageChanged);
-    Render();
+    shown.Open(
+        *this, &MainTaskWidget::Render,
+        {TaskDataCache::Current(), TaskManager::Current().arrivalChanged, TaskManager::Current().claims.changed});
     TaskManager::Current().RefreshIfStale();
     lastInteractionTime = Now(Clock::Scaled);
     if (idleReminderReference.HasValidKey() && !reminderLoad.Succeeded()) Start(LoadReminder());
@@ -100,7 +101,6 @@ void MainTaskWidget::OnEnabled() {
 }
 
 void MainTaskWidget::OnDisabled() {
-    TaskDataCache::Current().CacheUpdated.Remove({this, &MainTaskWidget::Render});
     SignalBus::Unsubscribe(this, &MainTaskWidget::OnTaskCompleted);
     SignalBus::Unsubscribe(this, &MainTaskWidget::OnLanguageChanged);
     HideReminder();
@@ -113,22 +113,24 @@ void MainTaskWidget::OnDisabled() {
 
 void MainTaskWidget::Render() {
     const GameTaskItemModel* task = TaskManager::Current().CurrentMainTask();
-    task ? ApplyTask(*task) : ShowEmpty();
+    const Arrival tasks = TaskManager::Current().Where();
+    const bool isLate = !task && tasks == Arrival::Late;
+    details->SetActive(task != nullptr);
+    actionButton->node.SetActive(task || isLate);
+    afterword->SetActive(!task && tasks == Arrival::There);
+    waiting->SetActive(!task && tasks == Arrival::OnItsWay);
+    claiming->SetActive(TaskManager::Current().IsClaiming());
+    task ? ApplyTask(*task) : ShowNone(tasks);
 }
 
-void MainTaskWidget::ShowEmpty() {
+void MainTaskWidget::ShowNone(Arrival tasks) {
+    const bool isLate = tasks == Arrival::Late;
     currentTask.reset();
-    titleText->SetText(GetText(labelEmpty));
+    titleText->SetText(isLate ? GetText("任务还没有送到") : tasks == Arrival::There ? GetText(labelEmpty) : "");
     progressText->SetText("");
     progressBar->SetValue(0);
-    actionButton->SetInteractable(false);
-    ShowDetails(false);
-}
-
-void MainTaskWidget::ShowDetails(bool hasTask) {
-    details->SetActive(hasTask);
-    actionButton->node.SetActive(hasTask);
-    afterword->SetActive(!hasTask && TaskDataCache::Current().Snapshot());
+    actionButton->SetText(GetText("重试"));
+    actionButton->SetInteractable(isLate);
 }
 
 void MainTaskWidget::ApplyTask(const GameTaskItemModel& task) {
@@ -138,7 +140,6 @@ void MainTaskWidget::ApplyTask(const GameTaskItemModel& task) {
     const float share = hasTarget ? static_cast<float>(task.currentProgress) / static_cast<float>(task.targetValue) : 0;
     currentTask = task;
 
-    ShowDetails(true);
     titleText->SetText(TaskManager::Current().GetTitle(task));
     progressText->SetText(hasTarget ? fmt::format("{}/{}", task.currentProgress, task.targetValue) : "-");
     progressBar->SetValue(std::clamp(share, 0.0f, 1.0f), isSameTask ? CountingSeconds : 0);
@@ -191,6 +192,7 @@ void MainTaskWidget::OnClickAction() {
         currentTask ? fmt::format("{}#{}", currentTask->taskCode, currentTask->taskId) : "<null>",
         currentTask ? Listed(currentTask->triggerEventTypes) : "<空>", Application::Current().scenes.Active());
     if (isBusy) return Toast("操作进行中");
+    if (!currentTask) return TaskManager::Current().AskFor();
     if (status == TaskStatus::InProgress) return DoJump(GameTaskItemModel(*currentTask));
     if (status == TaskStatus::Completed) DoClaim(*currentTask);
 }

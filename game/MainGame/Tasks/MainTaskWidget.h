@@ -2,6 +2,8 @@
 #include <optional>
 
 #include "GameServerApi/Career/TaskModels.h"
+#include "MainGame/Core/Arriving.h"
+#include "MainGame/Core/ShownData.h"
 #include "MainGame/Core/Signals.h"
 #include "MainGame/Guides/Aim.h"
 #include "ReZazeroveUI/Localization/LocalizationSignals.h"
@@ -18,8 +20,8 @@ namespace MainGame {
 class MainTaskWidget : public Element {
 public:
     DESCRIBE(MainTaskWidget, Element, titleText, progressText, progressBar, actionButton, reward, details, afterword,
-             labelEmpty, idleReminderReference, idleThresholdSeconds, idleDisplayDurationSeconds, breatheScale,
-             breatheDuration)
+             waiting, claiming, labelEmpty, idleReminderReference, idleThresholdSeconds, idleDisplayDurationSeconds,
+             breatheScale, breatheDuration)
 
 protected:
     void OnCreated() override;
@@ -32,8 +34,7 @@ private:
     static constexpr int LanguageRefreshFrameDelay = 10;
 
     void Render();
-    void ShowEmpty();
-    void ShowDetails(bool hasTask);
+    void ShowNone(Arrival tasks);
     void ApplyTask(const GameTaskItemModel& task);
     void OnTaskCompleted(const TaskCompletedUiSignal& signal);
     void OnLanguageChanged(const LocalizationLanguageChangedSignal&);
@@ -52,6 +53,7 @@ private:
     Ref<Button> actionButton;
     Ref<Control> reward;           // the first one, as icon and number
     Ref<Node> details, afterword;  // a task's progress; what is said when the last one is done
+    Ref<Node> waiting, claiming;   // for the tasks, and on the button
     std::string labelEmpty = "暂无主线任务";
     AssetReference<Template> idleReminderReference;
     float idleThresholdSeconds = 10;
@@ -59,6 +61,7 @@ private:
     float breatheScale = 1.05f, breatheDuration = 0.8f;
 
     std::optional<GameTaskItemModel> currentTask;  // as it is shown
+    ShownData shown;
     TaskHandle languageRefresh;
     AssetHandle<Template> reminderLoad;
     Ref<Node> reminder;

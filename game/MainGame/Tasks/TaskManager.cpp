@@ -97,7 +97,16 @@ Answer<bool> TaskManager::RefreshFromServer(TaskChangeKind kind) {
     if (!IsSessionOpen()) return Answer<bool>::Ready(false);
     if (refreshing.IsRunning()) Log::Info("{}已有刷新在途，标记 pending", LogPrefix);
     refreshKind = kind;
-    return refreshing.Again();
+    isAwaited = true;
+    const Answer<bool> refreshed = refreshing.Again();
+    arrivalChanged();
+    refreshed.Then(this, [this](bool) { arrivalChanged(); });
+    return refreshed;
+}
+
+Arrival TaskManager::Where() const {
+    if (cache.Snapshot()) return Arrival::There;
+    return refreshing.IsRunning() && isAwaited ? Arrival::OnItsWay : Arrival::Late;
 }
 
 void TaskManager::RefreshIfStale() {
@@ -132,7 +141,10 @@ TaskOf<bool> TaskManager::RefreshRoutine() {
         co_await Until([this] { return !claimOnItsWay; }, CommandSlots::PatienceSeconds);
         co_return co_await RefreshRoutine();
     }
-    Refetches::Current().Note(*this, list && list.data, [this] { RefreshFromServer(); });
+    Refetches::Current().Note(*this, list && list.data, [this] {
+        RefreshFromServer();
+        isAwaited = false;
+    });
     if (!list || !list.data) {
         Log::Warning("{}GetTaskList 失败返回空，保留现有快照", LogPrefix);
         Trace(

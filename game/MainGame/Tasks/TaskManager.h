@@ -1,4 +1,5 @@
 #pragma once
+#include "MainGame/Core/Arriving.h"
 #include "MainGame/Core/DataService.h"
 #include "MainGame/Tasks/TaskProgressOverlay.h"
 #include "ReZazerove/Flows.h"
@@ -19,7 +20,7 @@ DESCRIBE_ENUM(TaskChangeKind, Full, Claimed, PushRefresh)
 // Owns the player's tasks: fetches them into TaskDataCache, follows the server's pushes, shows the player's steps ahead
 // of the server, and claims rewards. Of the refreshes and claims under way, only the one that started last may change
 // the list; what the others would have brought is fetched again.
-class TaskManager : public DataService, public ITaskProgressReporter {
+class TaskManager : public DataService, public ITaskProgressReporter, public Arriving {
 public:
     static TaskManager& Current();
     TaskManager();
@@ -37,6 +38,8 @@ public:
     Answer<bool> RefreshFromServer(TaskChangeKind kind = TaskChangeKind::Full);
     // For a screen that comes up: a list that has just come, or is on its way, is new enough.
     void RefreshIfStale();
+    Arrival Where() const override;
+    void AskFor() override { RefreshFromServer(); }
     // A success is followed by TaskClaimedSignal.
     Command<TaskClaimResultModel> Claim(int32_t taskId);
     bool IsClaiming() const { return claims.IsAwaited(); }
@@ -44,6 +47,9 @@ public:
     TaskOptimisticHandle BeginOptimisticForEvent(std::string_view eventType, int32_t delta) override;
     void CommitOptimistic(TaskOptimisticHandle handle) override { overlay.Commit(handle); }
     void RollbackOptimistic(TaskOptimisticHandle handle) override;
+
+    // ---- What is under way, for the buttons (Common/WaitsFor.h)
+    CommandSlots claims{*this};
 
 private:
     static constexpr double LocalConfigWaitSeconds = 3, HubResolveRetryDelaySeconds = 1;
@@ -65,8 +71,8 @@ private:
     TaskProgressOverlay overlay{cache};
     SingleFlight refreshing{[this] { return RefreshRoutine(); }};
     TaskChangeKind refreshKind = TaskChangeKind::Full;  // of the next one
-    CommandSlots claims{*this};
-    std::optional<int32_t> claimOnItsWay;  // the task, until the server answers
+    bool isAwaited = false;                             // else the running one repeats a failed one by itself
+    std::optional<int32_t> claimOnItsWay;               // the task, until the server answers
     int32_t dataVersion = 0;
     double fetchedAt = 0;  // real time
 };

@@ -84,11 +84,6 @@ CommandTask<StartDispatchResult> DispatchDataService::SendStart(std::string rela
     co_return started;
 }
 
-bool DispatchDataService::IsAwaited(int32_t relationId) const {
-    const ActiveDispatchModel* away = TryGetActiveDispatch(relationId);
-    return starts.IsAwaited(std::to_string(relationId)) || (away && claims.IsAwaited(away->dispatchId));
-}
-
 Command<ClaimDispatchResult> DispatchDataService::ClaimDispatch(const std::string& relationId,
                                                                 const std::string& dispatchId) {
     return claims.Run(SendClaim(relationId, dispatchId), dispatchId);

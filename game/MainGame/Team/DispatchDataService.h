@@ -30,7 +30,9 @@ public:
     Command<StartDispatchResult> StartDispatch(const std::string& relationId, int32_t dispatchDuration,
                                                std::optional<int32_t> sceneId = {});
     Command<ClaimDispatchResult> ClaimDispatch(const std::string& relationId, const std::string& dispatchId);
-    bool IsAwaited(int32_t relationId) const;  // the answer to either
+
+    // ---- What is under way, for the buttons (Common/WaitsFor.h)
+    CommandSlots starts{*this}, claims{*this};
 
 private:
     TaskOf<bool> FetchAuthority() override;
@@ -42,7 +44,6 @@ private:
     TaskOf<bool> ReconcileClaim();
 
     DispatchDataCache& cache = DispatchDataCache::Current();
-    CommandSlots starts{*this}, claims{*this};
 };
 
 }  // namespace MainGame

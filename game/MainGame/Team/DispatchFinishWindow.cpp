@@ -1,4 +1,5 @@
 #include "MainGame/Common/ItemElements.h"
+#include "MainGame/Common/WaitsFor.h"
 #include "MainGame/Core/Telling.h"
 #include "MainGame/Rewards/PopIn.h"
 #include "MainGame/Rewards/RareItemObtainPresenter.h"
@@ -66,11 +67,10 @@ void DispatchFinishWindow::ShowRewards() {
 void DispatchFinishWindow::OnOkClicked() {
     if (context.PreClaimedResult) return ClosePage();
     if (context.DispatchId.empty()) return Toast("派遣信息缺失");
-    btn_ok->SetInteractable(false);
+    WaitsFor(*btn_ok, DispatchDataService::Current().claims, context.DispatchId);
     const auto claim =
         DispatchDataService::Current().ClaimDispatch(std::to_string(context.RelationId), context.DispatchId);
-    claim.Then(this, [this](const RequestResult<ClaimDispatchResult>& claimed) {
-        btn_ok->SetInteractable(true);
+    claim.Then(this, [](const RequestResult<ClaimDispatchResult>& claimed) {
         if (!claimed) Log::Warning("[DispatchFinishWindow] 领取失败: {}", claimed.errorMessage);
     });
     Tell(claim, {.refused = "领取失败"},

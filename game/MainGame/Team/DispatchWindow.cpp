@@ -2,6 +2,7 @@
 
 #include "MainGame/Common/ItemElements.h"
 #include "MainGame/Common/PanelRelationParam.h"
+#include "MainGame/Common/WaitsFor.h"
 #include "MainGame/Core/Signals.h"
 #include "MainGame/Core/Telling.h"
 #include "MainGame/Friends/FriendCards.h"
@@ -106,7 +107,11 @@ void DispatchWindow::SetState(DispatchState next) {
 }
 
 void DispatchWindow::UpdateButton() {
-    btn_go->SetInteractable(!refreshInFlight && !DispatchDataService::Current().IsAwaited(relationId));
+    DispatchDataService& dispatches = DispatchDataService::Current();
+    const bool isBack = state == DispatchState::ReadyToClaim && active;
+    WaitsFor(*btn_go, isBack ? dispatches.claims : dispatches.starts,
+             isBack ? active->dispatchId : std::to_string(relationId));
+    btn_go->SetInteractable(!refreshInFlight);
 }
 
 void DispatchWindow::UpdateProgressUI() {

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "MainGame/Common/PanelShowQueue.h"
+#include "MainGame/Common/WaitsFor.h"
 #include "MainGame/Core/Signals.h"
 #include "MainGame/Core/Telling.h"
 #include "MainGame/Friends/FriendDataService.h"
@@ -87,6 +88,7 @@ void TeamPanel::OnStart() {
 
 void TeamPanel::OnEnter() {
     FriendListPanel::OnEnter();
+    WaitsFor(*btn_claim, FriendDataService::Current().collisions);
     shown.Follow(DispatchDataService::Current().StateChanged);
     shownLevel.Open(*this, &TeamPanel::UpdatePlayerLevelUI, {UserDataService::Current(), RankLevelConfig::Current()});
 }
@@ -117,9 +119,10 @@ void TeamPanel::ApplyState() {
     seats->SetActive(false);
     const size_t members =
         isGame ? ShowGameMembers(isDetail ? *gameDetailScrollRoot : *gameSimpleScrollRoot) : ShowRealMembers();
-    txt_totalCount->SetText(std::to_string(members));
-    const FriendDataCache& cache = FriendDataCache::Current();
-    emptyHint->SetActive(members == 0 && (isGame ? cache.IsLoaded() : cache.IsPlacementLoaded()));
+    FriendDataService& roster = FriendDataService::Current();
+    Arriving& source = isGame ? roster : roster.Placement();
+    txt_totalCount->SetText(source.Where() == Arrival::There ? std::to_string(members) : "--");
+    face->Show(source, members == 0);
 }
 
 size_t TeamPanel::ShowGameMembers(Node& columns) {
@@ -176,7 +179,7 @@ void TeamPanel::UpdateDNumberUI() {
     };
     show(*txt_leftDNum, RelationZone::Left);
     show(*txt_rightDNum, RelationZone::Right);
-    btn_claim->SetInteractable(cache.IsLoaded() && !FriendDataService::Current().IsColliding());
+    btn_claim->SetInteractable(cache.IsLoaded());
 }
 
 void TeamPanel::UpdatePlayerLevelUI() {
@@ -190,10 +193,8 @@ void TeamPanel::UpdatePlayerLevelUI() {
 void TeamPanel::OnClaimClicked() {
     if (LacksD()) return Toast("没有足够的D进行对碰");
     const auto collision = FriendDataService::Current().CollideD();
-    UpdateDNumberUI();
-    collision.Then(this, [this](const RequestResult<DCollisionResult>& collided) {
+    collision.Then(this, [](const RequestResult<DCollisionResult>& collided) {
         if (!collided) Log::Warning("[TeamPanel] D 对碰失败: {}", collided.errorMessage);
-        UpdateDNumberUI();
     });
     Tell(collision, {.refused = "D 对碰失败"}, ShowPairs);
 }

@@ -3,6 +3,7 @@
 #include <optional>
 #include <string>
 
+#include "MainGame/Common/ListFace.h"
 #include "MainGame/Friends/FriendLists.h"
 #include "ui/widgets/Toggle.h"
 
@@ -49,7 +50,7 @@ public:
 
     DESCRIBE(TeamPanel, FriendListPanel, toggleDownLineGame, toggleDownLineReal, switchDetail, txt_leftDNum,
              txt_rightDNum, btn_claim, txt_totalCount, txt_playerLevel, gameDetailScrollRoot, gameSimpleScrollRoot,
-             realScrollRoot, emptyHint, realPaging, OnTotalDModeChanged, OnClaimClicked, OnFindFriendsClicked)
+             realScrollRoot, face, realPaging, OnTotalDModeChanged, OnClaimClicked, OnFindFriendsClicked)
 
 protected:
     void OnStart() override;
@@ -78,7 +79,7 @@ private:
     Ref<Button> switchDetail, btn_claim;
     Ref<Label> txt_leftDNum, txt_rightDNum, txt_totalCount, txt_playerLevel;
     Ref<Node> gameDetailScrollRoot, gameSimpleScrollRoot, realScrollRoot;  // each with the lists LeftTeam and RightTeam
-    Ref<Node> emptyHint;
+    Ref<ListFace> face;
     RealMemberPaging realPaging;
 
     ShownData shownLevel;

@@ -1,6 +1,7 @@
 #include "MainGame/Training/LessonCards.h"
 
 #include "MainGame/Bag/ItemCatalog.h"
+#include "MainGame/Common/WaitsFor.h"
 #include "MainGame/Training/FilmPlayback.h"
 #include "MainGame/Training/TopicTitleFormatter.h"
 #include "MainGame/Training/TrainVideoConfigService.h"
@@ -63,6 +64,10 @@ void LessonRow::OnBuilt() {
 void LessonRow::Show(const std::string& title, bool isWatched) {
     titleText->SetText(title);
     finishMark->SetActive(isWatched);
+}
+
+void LessonRow::WaitFor(CommandSlots& slots, const std::string& whom) {
+    for (Button* button : {rowButton.Get(), playButton.Get()}) WaitsFor(*button, slots, whom);
 }
 
 void LessonRow::ShowCost(const std::string& itemCode, int32_t owned, int32_t needed) {

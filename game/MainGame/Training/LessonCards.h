@@ -18,6 +18,8 @@ class ProgressBar;
 // Topics and lessons as the choice of a training and the archive both show them.
 namespace MainGame {
 
+class CommandSlots;
+
 // The covers that one screen has loaded. An image stays hidden until its cover is there.
 class LessonCovers {
 public:
@@ -70,6 +72,7 @@ public:
     // What a training with it uses up, and how many there are. Without a code it cannot be chosen.
     void ShowCost(const std::string& itemCode, int32_t owned, int32_t needed);
     void ShowLength(int32_t seconds);
+    void WaitFor(CommandSlots& slots, const std::string& whom);  // see WaitsFor.h
 
     Event<> chosen;
     std::string trainItemCode;

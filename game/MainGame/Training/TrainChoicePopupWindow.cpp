@@ -1,3 +1,4 @@
+#include "MainGame/Common/WaitsFor.h"
 #include "MainGame/Promotion/StarPromotionService.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Localization/Texts.h"
@@ -83,6 +84,7 @@ void TrainChoicePopupWindow::BeginQuiz() {
     answers.clear();
     currentIndex = 0;
     submitButton->SetInteractable(true);
+    WaitsFor(*submitButton, StarPromotionService::Current().quizzes);
     passedTipRoot->SetActive(false);
     failedTipRoot->SetActive(false);
     ShowQuestion();

@@ -1,10 +1,13 @@
+#include "MainGame/Common/ListFace.h"
 #include "MainGame/Common/PanelRelationParam.h"
 #include "MainGame/Common/People/CharacterDisplay.h"
+#include "MainGame/Core/ShownData.h"
 #include "MainGame/Friends/FriendDataService.h"
 #include "MainGame/MainGame.h"
 #include "MainGame/Training/TrainingDataService.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
+#include "core/Changes.h"
 #include "core/formats/Format.h"
 #include "ui/widgets/ScrollView.h"
 #include "ui/widgets/Toggle.h"
@@ -37,53 +40,47 @@ private:
 // The downlines who are in no training; the first is chosen already.
 class TrainDownlineWindow : public BasePanel {
 public:
-    DESCRIBE(TrainDownlineWindow, BasePanel, content, waiting, emptyNote, OnConfirmClicked)
+    DESCRIBE(TrainDownlineWindow, BasePanel, content, face, OnConfirmClicked)
 
 protected:
     void OnEnter() override {
-        StopTasks();
-        Start(LoadDownlines());
+        hasToldOfNone = false;
+        shown.Open(*this, &TrainDownlineWindow::Render, {slots, roster});
     }
-    void OnExit() override {
-        StopTasks();
-        Show({});
-    }
+    void OnExit() override { Show({}); }
 
 private:
-    static constexpr double RosterWaitSeconds = 10;
-
-    Task LoadDownlines();
+    void Render();
     void Show(std::vector<FriendViewData> list);
     void BindRow(Node& row, int index);
     void OnConfirmClicked();
 
     Ref<List> content;  // it keeps its rows for the next showing
-    Ref<Node> waiting, emptyNote;
+    Ref<ListFace> face;
+    AuthorityFetch& slots = TrainingDataService::Current().FriendSlots();
+    AuthorityFetch& roster = FriendDataService::Current();
+    ShownData shown;
     std::vector<FriendViewData> downlines;
     int32_t chosenRelationId = 0;
+    bool hasToldOfNone = false;
 };
 
-Task TrainDownlineWindow::LoadDownlines() {
-    Show({});
-    emptyNote->SetActive(false);
-    waiting->SetActive(true);
-    bool isKnown = co_await TrainingDataService::Current().EnsureFriendSlotsLoaded();
-    if (isKnown) isKnown = co_await FriendDataService::Current().AwaitAuthoritative(false, RosterWaitSeconds);
-    waiting->SetActive(false);
-    if (!isKnown) co_return;
-
-    std::vector<FriendViewData> free = FriendDataCache::Current().GetAllDownlines();
+void TrainDownlineWindow::Render() {
+    const bool isKnown = slots.Where() == Arrival::There && roster.Where() == Arrival::There;
+    std::vector<FriendViewData> free;
+    if (isKnown) free = FriendDataCache::Current().GetAllDownlines();
     std::erase_if(free, [](const FriendViewData& one) {
         return one.relationId < 1 || TrainingDataCache::Current().TryGetFriendSlot(std::to_string(one.relationId));
     });
-    emptyNote->SetActive(free.empty());
-    if (free.empty()) Toast("暂无可用培训的下线");
     Show(std::move(free));
+    face->Show({&slots, &roster}, downlines.empty());
+    if (isKnown && downlines.empty() && First(hasToldOfNone)) Toast("暂无可用培训的下线");
 }
 
 void TrainDownlineWindow::Show(std::vector<FriendViewData> list) {
     downlines = std::move(list);
-    chosenRelationId = downlines.empty() ? 0 : downlines.front().relationId;
+    const bool isChosenThere = std::ranges::count(downlines, chosenRelationId, &FriendViewData::relationId) > 0;
+    if (!isChosenThere) chosenRelationId = downlines.empty() ? 0 : downlines.front().relationId;
     content->Fill(static_cast<int>(downlines.size()), [this](Node& row, int index) { BindRow(row, index); });
 }
 

@@ -1,5 +1,6 @@
 #include "MainGame/Bag/BagDataService.h"
 #include "MainGame/Bag/ItemCatalog.h"
+#include "MainGame/Common/ListFace.h"
 #include "MainGame/Common/PanelRelationParam.h"
 #include "MainGame/Core/ShownData.h"
 #include "MainGame/Guides/GuideItemAnchorUtility.h"
@@ -26,7 +27,7 @@ namespace MainGame {
 class TrainSelectWindow : public BasePanel {
 public:
     DESCRIBE(TrainSelectWindow, BasePanel, classWindow, videoWindow, classContent, videoContent, classTemplate,
-             videoItemTemplate, topicTitle, waiting, emptyNote, consumeCount, ShowClassWindow)
+             videoItemTemplate, topicTitle, face, consumeCount, ShowClassWindow)
 
 protected:
     void OnEnter() override;
@@ -35,11 +36,10 @@ protected:
 private:
     bool IsOwnTraining() const { return relation.RelationId < 1; }
     std::optional<int32_t> StarLevel() const;
-    Task LoadTopics();
     void ShowClassWindow();
     void BuildClassRows();
     void AddClassRow(int32_t topicId);
-    void ShowCover(const TopicCard& card);  // nothing before the table of videos is there
+    void ShowCovers();
     void UpdateRowBadges();
 
     void OnTopicSelected(int32_t topicId);
@@ -54,12 +54,13 @@ private:
     Ref<Node> classWindow, videoWindow, classContent, videoContent;
     TemplateRef classTemplate, videoItemTemplate;
     Ref<Label> topicTitle;
-    Ref<Node> waiting, emptyNote;
+    Ref<ListFace> face;
     int32_t consumeCount = 1;  // only shown: the server decides whether there is enough
 
     TrainingDataCache& cache = TrainingDataCache::Current();
     PanelRelationParam relation;
     LessonCovers covers{"TrainSelectWindow"};
+    bool hasCovers = false;
     ShownData shown;
     TaskHandle filling;
     int enterSerial = 0;
@@ -71,7 +72,9 @@ void TrainSelectWindow::OnEnter() {
     ShowClassWindow();
     TrainingDataService::Current().RefreshVideoLibraryIfStale();
     if (IsOwnTraining()) TrainingDataService::Current().RefreshTrainingProgressIfStale();
-    Start(LoadTopics());
+    shown.Open(*this, &TrainSelectWindow::Render,
+               {TrainingDataService::Current().VideoLibrary(), cache.SelfProgressChanged, BagDataService::Current(),
+                TrainVideoConfigService::Current()});
 }
 
 void TrainSelectWindow::OnExit() {
@@ -80,11 +83,14 @@ void TrainSelectWindow::OnExit() {
     DestroyChildren(*classContent);
     DestroyChildren(*videoContent);
     covers.Release();
+    hasCovers = false;
 }
 
 void TrainSelectWindow::Render() {
     BuildClassRows();
+    if (!hasCovers) ShowCovers();
     UpdateCounts();
+    face->Show(TrainingDataService::Current().VideoLibrary(), classContent->Children().empty());
 }
 
 // ---- Topics
@@ -95,25 +101,13 @@ std::optional<int32_t> TrainSelectWindow::StarLevel() const {
     return profile ? std::optional(profile->StarLevel) : std::nullopt;
 }
 
-Task TrainSelectWindow::LoadTopics() {
-    emptyNote->SetActive(false);
-    waiting->SetActive(true);
-    shown.Open(*this, &TrainSelectWindow::Render,
-               {cache.VideoLibraryChanged, cache.SelfProgressChanged, BagDataService::Current()});
-    co_await TrainingDataService::Current().EnsureVideoLibraryLoaded();
-    waiting->SetActive(false);
-    BuildClassRows();
-    emptyNote->SetActive(classContent->Children().empty());
-
-    co_await TrainVideoConfigService::Current().WaitLoaded(ConfigWaitSeconds);
-    classContent->EachInSubtree<TopicCard>([this](TopicCard& card) {
-        if (!card.cover->Enabled()) ShowCover(card);
+// The table of videos knows them, and may come after the topics.
+void TrainSelectWindow::ShowCovers() {
+    hasCovers = TrainVideoConfigService::Current().IsLoaded() && !classContent->Children().empty();
+    classContent->EachInSubtree<TopicCard>([this](const TopicCard& card) {
+        const auto videos = TrainVideoCatalogService::Current().GetVideos(card.topicId);
+        if (!videos.empty()) covers.Show(*card.cover, videos.front().videoId);
     });
-}
-
-void TrainSelectWindow::ShowCover(const TopicCard& card) {
-    const auto videos = TrainVideoCatalogService::Current().GetVideos(card.topicId);
-    if (!videos.empty()) covers.Show(*card.cover, videos.front().videoId);
 }
 
 void TrainSelectWindow::ShowClassWindow() {
@@ -138,7 +132,6 @@ void TrainSelectWindow::BuildClassRows() {
     else if (offered < topics.size())
         Log::Info("[TrainSelectWindow] 星级过滤：当前星级={}，库内 {} 个主题，隐藏 {} 个不适用", level, topics.size(),
                   topics.size() - offered);
-    emptyNote->SetActive(offered == 0);
     UpdateRowBadges();
 }
 
@@ -149,7 +142,6 @@ void TrainSelectWindow::AddClassRow(int32_t topicId) {
     card.topicId = topicId;
     card.Show(TrainVideoCatalogService::Current().GetTopicTitle(topicId), place);
     card.button->clicked.Add({this, [=, this] { OnTopicSelected(topicId); }});
-    ShowCover(card);
     GuideItemAnchorUtility::EnsureAnchor(&card.node, Format("train.topic.{0}", topicId));
 }
 
@@ -201,6 +193,7 @@ void TrainSelectWindow::AddVideoRow(const TrainCatalogVideo& video) {
                      video.videoId, video.trainItemCode);
     row.trainItemCode = video.trainItemCode;
     row.chosen.Add({this, [this, video] { OnVideoPicked(video); }});
+    row.WaitFor(TrainingDataService::Current().beginnings, std::to_string(std::max(0, relation.RelationId)));
     covers.Show(*row.cover, video.videoId);
     GuideItemAnchorUtility::EnsureAnchor(&row.node, Format("train.video.{0}", video.videoId));
 }
@@ -215,7 +208,6 @@ void TrainSelectWindow::UpdateCounts() {
 // ---- Starting
 
 void TrainSelectWindow::OnVideoPicked(const TrainCatalogVideo& video) {
-    if (TrainingDataService::Current().IsBeginning(relation.RelationId)) return;
     if (relation.FriendTrainingBindId > 0) {
         Log::Info("[TrainSelectWindow] 好友培训补绑选题：trainingId={}, relationId={}, topicId={}, videoId={}",
                   relation.FriendTrainingBindId, relation.RelationId, video.topicId, video.videoId);

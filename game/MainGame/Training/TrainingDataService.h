@@ -47,10 +47,9 @@ public:
     Answer<bool> EnsureFriendSlotsLoaded() { return friends.EnsureLoaded(); }
     Answer<bool> RefreshFriendSlots() { return friends.RefreshFromServer(); }
     void RefreshFriendSlotsIfStale() { friends.RefreshIfStale(); }
+    AuthorityFetch& FriendSlots() { return friends; }
     Command<FriendTrainResult> TrainFriend(int32_t relationId, const std::string& itemCode, int32_t topicId,
                                            int32_t videoId);
-    // A training that the player has just asked for; 0 is his own.
-    bool IsBeginning(int32_t relationId) const { return beginnings.IsAwaited(std::to_string(relationId)); }
     // As MarkVideoWatched. Topic and video are for a slot that had none; else 0.
     Command<FriendTrainingMarkVideoWatchedResult> MarkFriendVideoWatched(int32_t trainingId, int32_t relationId,
                                                                          int32_t topicId, int32_t videoId);
@@ -63,12 +62,17 @@ public:
     Answer<bool> EnsureVideoLibraryLoaded() { return library.EnsureLoaded(); }
     Answer<bool> RefreshVideoLibrary() { return library.RefreshFromServer(); }
     void RefreshVideoLibraryIfStale() { library.RefreshIfStale(); }
+    AuthorityFetch& VideoLibrary() { return library; }
 
     // ---- What counts for the next star ----
     Answer<bool> EnsureTrainingProgressLoaded() { return progress.EnsureLoaded(); }
     Answer<bool> RefreshTrainingProgress() { return progress.RefreshFromServer(); }
     void RefreshTrainingProgressIfStale() { progress.RefreshIfStale(); }
     void TakeTrainingProgress(const TrainingProgressModel& trained);  // it came another way
+
+    // ---- What is under way, for the buttons (Common/WaitsFor.h)
+    CommandSlots beginnings{*this};   // by relation; 0 is the player's own
+    CommandSlots settlements{*this};  // by training
 
 private:
     struct TopicVideos {
@@ -116,9 +120,7 @@ private:
     TrainingDataCache& cache = TrainingDataCache::Current();
     AuthorityFetch self, friends, topics, progress, library;
     std::map<int32_t, TopicVideos> topicVideos;
-    CommandSlots beginnings{*this};   // by relation
-    CommandSlots settlements{*this};  // by training
-    int expiryRequeries = 0;          // in a row
+    int expiryRequeries = 0;  // in a row
     TaskHandle requery;
 };
 

@@ -419,7 +419,7 @@ TEST(OwnTraining, TopicsThatComeLateHaveTheirPicturesToo) {
     stage.frameSeconds = 0.1;
     stage.LogInAs(Rich);
     stage.server.Refuse("/game/training/videos", "", {.status = 503});
-    stage.Open(PanelType::TrainSelectWindow).See("现在没有可以上的课");
+    stage.Open(PanelType::TrainSelectWindow).See("TrainSelectWindow/重试");
     const TopicCard& card = stage.See("ClassItem_Topic2").As<TopicCard>();
     stage.Await("the cover", [&] { return card.cover->Own() != nullptr; }, 3);
 }

@@ -1,5 +1,7 @@
 #include "MiniGames/Panels/StaminaWindow.h"
 
+#include "MainGame/Common/WaitsFor.h"
+#include "MainGame/Energy/EnergyService.h"
 #include "MiniGames/Scene/Venue.h"
 #include "MiniGames/Session/SessionController.h"
 #include "ReZazerove/Answer.h"
@@ -58,6 +60,8 @@ void StaminaWindow::OnStart() {
 void StaminaWindow::OnEnter() {
     param = GetParameter<StaminaWindowParam>();
     claimInProgress = ticketInProgress = settleRequestedOnZero = false;
+    WaitsFor(*watchAdButton, EnergyService::Current().videos);
+    WaitsFor(*useTicketButton, EnergyService::Current().tickets);
     ResetMaxTip();
     Log::Info("[StaminaWindow] 打开（{}）", Describe(param.source, param.onResolvedAfterTopUp));
     Apply(EnergyServiceAccessor::TryGetView());

@@ -1,6 +1,8 @@
 #include "MainGame/Core/Tables/TableService.h"
 
+#include "MainGame/Core/Refetches.h"
 #include "MainGame/Core/Tables/TableRow.h"
+#include "ReZazerove/SignalBus.h"
 #include "ServerConnection/Session/Installation.h"
 #include "core/Log.h"
 #include "core/Now.h"
@@ -21,10 +23,22 @@ std::string TableService::LocalizeDisplay(const std::string& raw) {
 void TableService::EnsureLoaded(Delegate<void(bool)> onDone) {
     if (loaded) return onDone(true);
     if (onDone) pendingCallbacks.Add(std::move(onDone));
-    if (loading.Running()) return;
-    if (setup.prefersFile && (loaded = TryLoadFile())) return std::exchange(pendingCallbacks, {})(true);
+    isAwaited = true;
+    if (setup.prefersFile && !loading.Running() && (loaded = TryLoadFile()))
+        return std::exchange(pendingCallbacks, {})(true);
+    StartLoad();
+}
+
+void TableService::StartLoad() {
+    if (loaded || loading.Running()) return arrivalChanged();
     // Tables that are at hand end the load inside this call, and a listener may have begun the next one by then.
     if (TaskHandle started = Application::Current().Start(Load()); started.Running()) loading = started;
+    arrivalChanged();
+}
+
+Arrival TableService::Where() const {
+    if (loaded) return Arrival::There;
+    return loading.Running() && isAwaited ? Arrival::OnItsWay : Arrival::Late;
 }
 
 void TableService::Miss() {
@@ -52,7 +66,11 @@ Task TableService::Load() {
     Guarded([&] { loaded = Take(found); });
     loading = {};  // whoever asks from inside a callback starts anew
     const bool outcome = loaded;
+    isAwaited = false;
+    Refetches::Current().Note(*this, outcome, [this] { StartLoad(); });
     std::exchange(pendingCallbacks, {})(outcome);
+    arrivalChanged();
+    if (outcome) SignalBus::Publish(TableArrivedSignal{});
 }
 
 bool TableService::Take(const Roots& found) {

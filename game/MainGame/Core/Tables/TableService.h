@@ -6,6 +6,7 @@
 #include <string_view>
 #include <vector>
 
+#include "MainGame/Core/Arriving.h"
 #include "MainGame/Core/Tables/DataManager.h"
 #include "core/Application.h"
 #include "core/Event.h"
@@ -32,13 +33,18 @@ struct SceneRow {
     bool isActive = false;
 };
 
+// A table can be asked. At the first start on a bad line that is minutes after the login.
+struct TableArrivedSignal {};
+
 // What is made of one or more design tables: loaded once, then asked at any time. Before that, queries find nothing.
 // The records that it hands out stay for the life of the application. Faults of single rows are logged and stop
 // nothing.
-class TableService : public IDataConfigParser {
+class TableService : public IDataConfigParser, public Arriving {
 public:
     bool IsLoaded() const { return loaded; }
     bool IsLoading() const { return loading.Running(); }
+    Arrival Where() const override;
+    void AskFor() override { EnsureLoaded(); }
     // `onDone` hears how it went, at once when it is there already. A failed load is tried again with the next call.
     void EnsureLoaded(Delegate<void(bool)> onDone = {});
     // The same for look-ups that miss the table, however often they do: it is asked for every ten seconds at most.
@@ -99,6 +105,7 @@ protected:
 
 private:
     void RefreshLocalization() override;
+    void StartLoad();
     Task Load();
     bool TryLoadFile();
     bool Take(const Roots& found);
@@ -111,7 +118,8 @@ private:
     Event<bool> pendingCallbacks;
     TaskHandle loading;
     bool loaded = false;
-    double missableAt = 0;  // on the real clock
+    bool isAwaited = false;  // somebody has asked for the running load; else it repeats a failed one
+    double missableAt = 0;   // on the real clock
     mutable std::set<std::string, std::less<>> warned;
 };
 

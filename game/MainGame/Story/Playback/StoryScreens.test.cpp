@@ -258,13 +258,13 @@ TEST(StoryList, SaysThatItHasNotComeAndIsFetchedAgain) {
     GameStage stage;
     for (const auto& file : std::filesystem::directory_iterator("build/content/remote"))
         if (file.path().filename().string().starts_with("tables"))
-            stage.server.HideFile(file.path().filename().string());
+            stage.server.Refuse("/files/" + file.path().filename().string(), "", {.status = 503, .times = 99});
     stage.Expect("").See("LoginPanel");
     stage.Open(PanelType::StoryListWindow, MyTeamPanelContext{.CharacterCode = "ltc"});
-    stage.See("故事清单还没送到，请检查网络。");
+    stage.See("还没有送到，请检查网络。");
     EXPECT_FALSE(stage.Has("你们的故事还没有开始。"));
-    stage.Tap("重试").Run(1);
-    EXPECT_EQ(stage.log.Count(Severity::Warning, "剧情触发配置加载失败"), 2u);
+    stage.server.ForgetTroubles();
+    stage.Tap("重试").See("StoryListWindow/Item");
 }
 
 TEST(StoryList, LocksWhatIsNotDueAndReportsAFirstReadingOnce) {

@@ -1,0 +1,132 @@
+// What the screens say while the server's word is on its way, or does not come.
+#include <filesystem>
+
+#include "GameStage/GameStage.h"
+#include "MainGame/Core/Tables/DataManager.h"
+#include "localserver/rules/Rules.h"
+
+namespace MainGame {
+namespace {
+
+struct ListOf {
+    const char *screen, *path, *wordsForEmpty;
+    std::vector<const char*> taps = {};  // when it is no window
+};
+void PrintTo(const ListOf& list, std::ostream* out) {
+    *out << list.path;
+}
+
+class Lists : public testing::TestWithParam<ListOf> {};
+
+TEST_P(Lists, AreNotCalledEmptyBeforeTheServerSaysSo) {
+    const auto& [screen, path, wordsForEmpty, taps] = GetParam();
+    const std::string retry = std::string(screen) + "/重试", waiting = std::string(screen) + "/waiting";
+    GameStage stage;
+    stage.server.Refuse(path, "", {.status = 503, .times = 100'000});
+    stage.server.LosePushes(true);  // they bring conversations
+    stage.LogInAs(Rich);
+    if (taps.empty()) stage.Open(screen);
+    for (const char* tap : taps) stage.Tap(tap);
+    stage.See(retry);
+    EXPECT_FALSE(stage.Has(wordsForEmpty));
+
+    stage.server.ForgetTroubles();
+    stage.server.Delay(path, 3s);
+    stage.Tap(retry).Run(0.3);
+    EXPECT_FALSE(stage.Has(retry));
+    EXPECT_FALSE(stage[waiting].Visible()) << "a short wait needs no sign";
+    stage.Run(0.7);
+    EXPECT_TRUE(stage[waiting].Visible());
+    EXPECT_FALSE(stage.Has(wordsForEmpty));
+    stage.Gone(waiting).Run(0.5);
+    EXPECT_FALSE(stage.Has(retry));
+    EXPECT_FALSE(stage.Has(wordsForEmpty));
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    Screens, Lists,
+    testing::Values(
+        ListOf{"TrainSelectWindow", "/game/training/videos", "现在没有可以上的课"},
+        ListOf{"ArchivesPanel", "/game/training/videos", "资料室里还没有片子"},
+        ListOf{"TrainDownlineWindow", "/game/friend/training/active", "没有空闲的下线"},
+        ListOf{"RankPanel", "/game/rank/list", "这里的位置，还在等它的主人"},
+        ListOf{"MainMessageWindow", "/game/friend/chat/topic", "还没有消息"},
+        ListOf{"BagPanel", "/item/get_inventory", "这里还空着"}, ListOf{"MailWindow", "/game/mail/list", "邮箱空空的"},
+        ListOf{"AchievementPanel", "/game/achievement/list", "暂无成就"},
+        ListOf{"ShopPanel", "/shop/items", "店主还在上货"},
+        ListOf{"FriendsClientsWindow", "/game/friend/friend_downlines", "还没有顾客", {"friendsTab", "toggle_client"}},
+        ListOf{"TeamPanel", "/game/friend/friend_downlines", "这里还空着", {"teamTab"}}),
+    [](const auto& info) { return std::string(info.param.screen); });
+
+// ---- Buttons
+
+TEST(Buttons, AreGreyFromTheTapToTheAnswerWithAllThatWouldBeRefused) {
+    GameStage stage;
+    stage.server.Edit(Rich, [](auto&, auto& player) { player.counts["evt.friend.made"] = 8; });
+    stage.LogInAs(Rich).Open("AchievementPanel");
+    stage.server.Delay("/game/achievement/claim", 4s);
+    stage.Tap("btn_finished");
+    const auto areFree = [&] {
+        return std::ranges::count_if(stage.All("btn_finished"), [](const Seen& one) { return one.Interactable(); });
+    };
+    ASSERT_GT(stage.All("btn_finished").size(), 1u);
+    EXPECT_EQ(areFree(), 0);
+    EXPECT_FALSE(stage["btn_finished/waiting"].Visible());
+    stage.Run(0.6);
+    EXPECT_TRUE(stage["btn_finished/waiting"].Visible());
+    EXPECT_EQ(stage.All("btn_finished/waiting").size(), 1u);
+
+    Panels::Close("AchievementPanel");
+    stage.Run(1);
+    stage.Open("AchievementPanel");
+    EXPECT_EQ(areFree(), 0) << "a screen that is opened anew knows of it too";
+    EXPECT_TRUE(stage.Has("btn_finished/waiting"));
+    stage.Gone("btn_finished/waiting");
+    EXPECT_EQ(areFree(), stage.All("btn_finished").size());
+}
+
+TEST(Buttons, AreFreeAgainWhenNoAnswerComes) {
+    GameStage stage;
+    stage.server.Change(Rich, R"({"worldLevel":6})");
+    stage.LogInAs(Rich).Open("MePanel").Tap("btn_fashion_list").Tap("向日葵工装").Run(0.5);
+    stage.server.Refuse("*", "", {.status = 503, .times = 100'000});
+    stage.Tap("FashionListPanel/btn_ok").Run(14);
+    EXPECT_FALSE(stage["FashionListPanel/btn_ok"].Interactable());
+    EXPECT_TRUE(stage.Has("FashionListPanel/btn_ok/waiting"));
+    stage.Run(2);
+    EXPECT_TRUE(stage["FashionListPanel/btn_ok"].Interactable());
+    EXPECT_FALSE(stage.Has("FashionListPanel/btn_ok/waiting"));
+}
+
+TEST(MainTask, IsNotCalledAbsentBeforeTheServerSaysSo) {
+    GameStage stage;
+    stage.server.Refuse("/game/task/list", "", {.status = 503, .times = 100'000});
+    stage.LogInAs(Returning).See("mainTask/任务还没有送到");
+    stage.server.ForgetTroubles();
+    stage.Tap("mainTask/重试").See("mainTask/前往");
+}
+
+// ---- Tables
+
+TEST(LateTables, ReachTheOpenScreensLongAfterTheLogin) {
+    GameStage stage({.language = "en-US"});
+    for (const auto& file : std::filesystem::directory_iterator("build/content/remote"))
+        if (file.path().filename().string().starts_with("tables"))
+            stage.server.Delay("/files/" + file.path().filename().string(), 40s, 3);
+    stage.LogInAs(Rich);
+    const auto task = [&] { return stage["mainTask/txt_title"].Text(); };
+    EXPECT_TRUE(DataManager::ContainsChinese(task()));
+    stage.Open("BagPanel");
+    const auto pictured = [&] {
+        const std::vector<Seen> cells = stage.All("BagPanel/picture");
+        return std::ranges::count_if(cells, [](const Seen& cell) { return cell.As<Image>().Shown() != nullptr; });
+    };
+    EXPECT_EQ(pictured(), 0);
+    stage.Run(60);
+    EXPECT_GT(pictured(), 0);
+    Panels::Close("BagPanel");
+    EXPECT_FALSE(DataManager::ContainsChinese(task())) << task();
+}
+
+}  // namespace
+}  // namespace MainGame

@@ -1,0 +1,79 @@
+#include "MainGame/Common/WaitsFor.h"
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+
+#include "MainGame/Core/DataService.h"
+#include "ui/Canvas.h"
+#include "ui/widgets/Pieces.h"
+
+namespace MainGame {
+namespace {
+
+constexpr double SignAfter = 0.5;  // seconds since the tap
+constexpr float Faded = 0.6f;      // a button that has no grey picture
+
+class WaitingButton : public CanvasGroup {
+public:
+    void Bind(Button& itsButton, CommandSlots& itsSlots, const std::string& itsWhom, Alike others) {
+        if (whom != itsWhom) pressedAt.reset();
+        if (slots && slots != &itsSlots) slots->changed.Remove({this, &WaitingButton::Update});
+        button = &itsButton;
+        slots = &itsSlots;
+        whom = itsWhom;
+        alike = others;
+        button->clicked.AddOnce({this, &WaitingButton::OnPressed});
+        slots->changed.AddOnce({this, &WaitingButton::Update});
+        Update();
+    }
+
+    DESCRIBE(WaitingButton, CanvasGroup)
+
+private:
+    void OnPressed() {
+        pressedAt = Now(Clock::Real);
+        Update();
+    }
+
+    void Update() {
+        const std::optional<double> since = slots->AwaitedSince(whom);
+        const bool waits = since || (alike == Alike::WaitToo && slots->IsAnyAwaited());
+        SetInteractable(!waits);
+        SetAlpha(waits && button->disabledSprite.empty() ? Faded : 1);
+        const bool isMine = since && pressedAt && std::abs(*since - *pressedAt) < 0.1;  // not that of another button
+        if (isMine && !sign) sign = &MakeSign();
+        if (!sign) return;
+        if (isMine)
+            sign->Get<WaitingSign>()->showsAfter =
+                static_cast<float>(std::max(0.0, *since + SignAfter - Now(Clock::Real)));
+        sign->SetActive(isMine);
+    }
+
+    // At the upper right corner, where it covers no words.
+    Node& MakeSign() const {
+        Node& made = node.AddChild("waiting", Node::Shape::Rectangle);
+        made.SetActive(false);
+        made.Add<WaitingSign>();
+        made.SetLayout({.anchorMin = {1, 1},
+                        .anchorMax = {1, 1},
+                        .position = {-WaitingSign::ButtonSize / 4, -WaitingSign::ButtonSize / 4},
+                        .size = glm::vec2(WaitingSign::ButtonSize)});
+        return made;
+    }
+
+    Ref<Button> button;
+    CommandSlots* slots = nullptr;  // of a service, which outlives the screen
+    std::string whom;
+    Alike alike = Alike::MayBePressed;
+    std::optional<double> pressedAt;  // real time
+    Ref<Node> sign;
+};
+
+}  // namespace
+
+void WaitsFor(Button& button, CommandSlots& slots, const std::string& whom, Alike others) {
+    button.node.GetOrAdd<WaitingButton>().Bind(button, slots, whom, others);
+}
+
+}  // namespace MainGame
