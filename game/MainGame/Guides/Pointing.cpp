@@ -38,12 +38,12 @@ struct Thing {
     Box place;
     float worth;  // what it costs to cover a hint's whole size of it
 };
+constexpr float Words = 8, Sliders = 3, Buttons = 1, Pictures = 0.3f;  // those of buttons: the rest is scenery
 
 // What can be read or tapped on the target's screen: between the last picture behind it that fills the whole screen and
 // the first one before it, as of a window that is about to go.
 std::vector<Thing> WhatMatters(const Node& guide, const Node& target) {
-    constexpr uint8_t Hides = 120;                                         // a veil does
-    constexpr float Words = 8, Sliders = 3, Buttons = 1, Pictures = 0.3f;  // those of buttons: the rest is scenery
+    constexpr uint8_t Hides = 120;  // a veil does
     Interface& ui = Application::Current().Service<Interface>();
     std::vector<Thing> things;
     const Node* control = nullptr;
@@ -79,7 +79,7 @@ float AreaOf(const Box& box) {
 
 // Tries the directions from which a hand may come, and for each how far from the target's middle it stops.
 static Hand ChooseHand(const Node& space, const Node& target, const std::vector<Thing>& others) {
-    constexpr float Inside = 18, Farthest = 180, OffScreen = 8;
+    constexpr float Inside = 18, Near = 32, Farthest = 180, OffScreen = 8;
     struct {
         float degrees, odd;  // how odd it looks, in what it costs to cover a button
     } constexpr Directions[] = {{-45, 0},   {-75, 0.05f}, {-105, 0.1f}, {-135, 0.15f}, {60, 0.2f},
@@ -94,10 +94,14 @@ static Hand ChooseHand(const Node& space, const Node& target, const std::vector<
             const glm::vec2 way = glm::max(glm::abs(hand.Along()), 0.01f), edge = room / way;
             hand.tip += hand.Along() * std::min({edge.x, edge.y, Farthest}) * share;
             float cost = odd + 0.1f * (1 - share);
+            for (const Thing& thing : others)
+                if (thing.worth == Buttons && !thing.place.Contains(hand.tip) &&
+                    thing.place.Grown(Near).Contains(hand.tip))
+                    cost += 0.5f;  // it could mean that one
             for (const Box& part : hand.Parts()) {
                 cost += OffScreen * (1 - AreaOf(part.Intersection(screen)) / AreaOf(part));
                 for (const Thing& thing : others)
-                    if (!thing.place.Contains(hand.tip))
+                    if (thing.worth != Buttons || !thing.place.Contains(hand.tip))  // it has to touch its own
                         cost +=
                             thing.worth * AreaOf(part.Intersection(thing.place)) / std::max(AreaOf(thing.place), 1.0f);
             }
