@@ -78,7 +78,7 @@ std::vector<std::string> Play(const Script& road, const Options& options) {
 
     Options options = road.options;
     options.pictures = folder;
-    options.judgesFrames = true;
+    options.judgesFrames = options.watchesHands = true;
     options.screen = wishes.screen.value_or(options.screen);
     if (!wishes.language.empty()) options.language = wishes.language;
     try {
