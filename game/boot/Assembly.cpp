@@ -88,6 +88,7 @@ void Assemble(Application& application, ShaderLibrary& shaders, const Surroundin
         if (kept->Exists(Certificates))
             application.Service<NetworkSettings>().certificates = kept->Path(Certificates).value();
     }
+    application.Service<NetworkSettings>().agent = "Afternoon/1.0";
     SetMediaNetwork(FilmOptions(application.Service<NetworkSettings>()));
     application.Service<Catalog>().KeepIn(kept);
     Installation::Current() = {kept, {"town.afternoon", "Afternoon", GameName, Device::Current().Info().id}};
