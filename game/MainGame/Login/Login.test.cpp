@@ -100,7 +100,7 @@ TEST(ServerMessages, PlayersOfOtherLanguagesReadOfATimeOutToo) {
     PlayerStage stage;
     stage.Enter(Returning);
     ServiceContainer::Find<ILocalizationModule>()->SetLanguage("en-US");
-    stage.server.Delay("/game/mail/list", 60s);
+    stage.server.Delay("/game/mail/list", 60s, 2);
     const GameServerApiHub hub = GameServerApiHub::CreateFromContainer();
     EXPECT_EQ(stage.Wait(hub.mail.GetMailList(1, 20)).errorMessage, "No answer from the server (>10s)");
     stage.server.Refuse("/game/mail/list", "", {.code = 4711});

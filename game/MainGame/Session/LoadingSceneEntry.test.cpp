@@ -32,7 +32,7 @@ TEST(LoadingSceneEntry, IsOpenWithoutAnyTableAndTheyComeLater) {
     for (const bool isSilent : {false, true}) {
         GameStage stage;
         if (isSilent)
-            stage.server.Delay(tables, 32s);
+            stage.server.Delay(tables, 32s, 2);
         else
             stage.server.Refuse(tables, "", {.status = 503, .times = 99});
         stage.See("LoginPanel", 15);

@@ -134,7 +134,7 @@ TEST(LessonWindow, AMissingDamagedOrStallingFilmLeavesAWayOutAndAWayOn) {
     stage.OpenDueLesson();
     const std::function<void()> troubles[] = {[&] { stage.server.Refuse(AnyFile, "", {.status = 404, .times = 9}); },
                                               [&] { stage.server.Refuse(AnyFile, "", {.times = 9}); },
-                                              [&] { stage.server.Delay(AnyFile, 20s); }};
+                                              [&] { stage.server.Delay(AnyFile, 20s, 99); }};
     for (const auto& arrange : troubles) {
         arrange();
         stage.Tap("VideoPopupWindow/Button Play").SeeToast(LoadFailed).Tap("VideoPopupWindow/Button Back");

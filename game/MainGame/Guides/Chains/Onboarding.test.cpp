@@ -222,7 +222,7 @@ TEST(Arrival, ANewPlayerComesToHisChoiceThoughTheComicIsLateOrNeverComes) {
         stage.frameSeconds = 0.05;
         stage.See("LoginPanel/phone");
         const auto troubleFiles = [&](const LoadingFinishedSignal&) {
-            isLate ? stage.server.Delay("/files/{bundle}", 8s, 2)
+            isLate ? stage.server.Delay("/files/{bundle}", 8s, 4)
                    : stage.server.Refuse("/files/{bundle}", "", {.status = 404, .times = 99});
         };
         SignalBus::Subscribe<LoadingFinishedSignal>({&stage.App(), troubleFiles});
