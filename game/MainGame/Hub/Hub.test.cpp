@@ -82,13 +82,14 @@ TEST(Hub, FollowsTheProfile) {
     user.UpdateGold(1234567);
     user.UpdateCoin(1234.5);
     user.UpdateEnergy(5);
+    stage.Run(2);
     EXPECT_EQ(stage["wealth/amount"].Text(), "1,234,567");
     EXPECT_EQ(stage["coins/amount"].Text(), "1.23K");
     EXPECT_TRUE(stage["energy/amount"].Text().starts_with("5/"));
     user.UpdateGold(1235567);
     stage.Run(0.1);
     EXPECT_LT(stage["wealth/amount"].Text(), "1,235,500") << "it counts up before his eyes";
-    stage.Run(1);
+    stage.Run(2);
     EXPECT_EQ(stage["wealth/amount"].Text(), "1,235,567");
     const std::string life = stage["life/amount"].Text();
     stage.Skip(61s);
