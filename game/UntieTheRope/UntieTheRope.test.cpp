@@ -181,6 +181,31 @@ TEST_F(Store, AnEndThatIsHeldWhenTheTimeIsUpGoesBackAndTheRevivedRoundCanBeWon) 
     Win(stage, [&] { UntangleAll(stage); });
 }
 
+TEST_F(Store, WhoseRopeIsTooShortReadsThatRopesPullTight) {
+    Enter(30);
+    StartRound(stage);
+    AwaitLevel(stage);
+    RopeWorld& world = *Flow().World();
+    const auto drop = [&](const RopeHandle& end, Vec3 place) {
+        stage.Press(RopeRoad::Pixel(world, end.Pin));
+        stage.Slide(RopeRoad::Pixel(world, place + Up * world.Settings().DragLift), 0.3).Run(0.3);
+        stage.Lift().Run(0.1);
+        return world.gestures.LastCancelReason == "invalid:length";
+    };
+    // The rope can be stretched to some places on which it may not stay.
+    const auto isRefused = [&](const RopeHandle& end) {
+        return std::ranges::any_of(world.Board()->Sockets(), [&](const BoardSocket& socket) {
+            const float reach = world.Ropes[end.RopeIndex].RestLength + world.reels.MoveExtensionBudget();
+            const Vec3 place = world.binding.PlaceOf(socket),
+                       other = world.Handles.FindHandle(end.RopeIndex, !end.IsStart)->Pin;
+            return !world.Board()->TryGetOccupant(socket.Id) && glm::distance(place, other) < reach &&
+                   !world.placement.HeadReachAllows(end, place, {.limit = reach}) && drop(end, place);
+        });
+    };
+    EXPECT_TRUE(std::ranges::any_of(world.Handles, isRefused));
+    stage.SeeToast("绳子会收紧，一次挪近一点");
+}
+
 TEST_F(Store, TheHandStaysForWhoeverOnlyTapsTheEnds) {
     Enter(1);
     StartRound(stage);

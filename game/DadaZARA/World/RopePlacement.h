@@ -36,7 +36,7 @@ public:
     // However far it is.
     bool PlaceOnSocket(RopeHandle& handle, const BoardSocket& socket, std::string& error);
 
-    // ---- Lifted, carried along a path and put down
+    // ---- Lifted, carried along a path and put down. In the game only a finger does that; this is for tests and tools
     bool TryMoveHandleToSocket(int ropeIndex, bool isStart, std::string_view socketId, std::span<const BoardPoint> path,
                                std::string& error);
 
