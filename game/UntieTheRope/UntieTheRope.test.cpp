@@ -151,7 +151,7 @@ TEST_F(Store, ADownloadThatOutlastsTheLoadingPageLeavesAWayOn) {
     stage.frameSeconds = 0.1;
     stage.LogInAs(Rich);
     Arrange(stage, Venue, 1);
-    stage.server.Delay(AnyBundle, 25s, 2);
+    stage.server.Delay(AnyBundle, 45s, 10);
     stage.server.Cut(AnyBundle);
     MainGame::MapRoad::TapHouse(stage, Venue);
     stage.Run(33);
@@ -161,6 +161,7 @@ TEST_F(Store, ADownloadThatOutlastsTheLoadingPageLeavesAWayOn) {
 
     StartRound(stage);
     stage.See("UntieTheRopeGamePanel/waiting");
+    stage.server.ForgetTroubles();
     AwaitLevel(stage);
     EXPECT_FALSE(stage.Has("UntieTheRopeGamePanel/waiting"));
     EXPECT_GT(Flow().RemainingSeconds(), 179);
