@@ -115,7 +115,7 @@ TEST(RopeSeries, WithoutItsDownloadsThereIsAPracticeBoardAndStartTriesAgain) {
 TEST(RopeSeries, WhoseLineBreaksIsToldSoAndNotThatHeIsTesting) {
     GameStage stage;
     stage.LogInAs(Returning);
-    stage.server.Cut("/files/{bundle}", 3);
+    stage.server.Cut("/files/{bundle}", 100);
     Enter(stage);
     stage.Await("the default tangle stands", [&] { return Host(stage).World(); }, 120);
     stage.See("错误：网络没有连上，请检查后重试");
