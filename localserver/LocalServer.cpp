@@ -23,7 +23,7 @@ namespace localserver {
 
 namespace {
 
-constexpr std::size_t EventsKept = 60, DeedsKept = 10'000;
+constexpr std::size_t EventsKept = 60, DeedsKept = 10'000, PushesKept = 100;
 constexpr std::string_view Fine = "好 OK";
 
 // Somebody has asked for what cannot be done. The text is for a person.
@@ -310,6 +310,7 @@ struct House : Sockets::Owner {
     void Opened(int playerId) override {
         Player& player = *world.FindPlayer(playerId);
         Note({world.Now(), NameOf(player), "推送通道 Push channel", "上线了 Online"});
+        std::ranges::move(std::exchange(player.untold, {}), std::back_inserter(world.pushes));
         PassTime(world, player);
         EarnIncome(world, player, true);
         SendPushes();
@@ -338,10 +339,22 @@ struct House : Sockets::Owner {
         if (losesPushes) world.pushes.clear();
         if (world.Now() < pushesWaitUntil) return;
         for (Push& push : std::exchange(world.pushes, {})) {
-            const std::string frame = Frame(world, push.action, std::move(push.data));
+            if (sockets->Channels(push.playerId) == 0) {
+                KeepUntilHeComes(std::move(push));
+                continue;
+            }
+            const std::string frame = Frame(world, push.action, std::move(push.data.as_object()));
             sockets->Send(push.playerId, frame);
             if (repeatsPushes) sockets->Send(push.playerId, frame);
         }
+    }
+
+    // The requests of a game that starts come before its channel, and much that they bring about is told nowhere else.
+    void KeepUntilHeComes(Push push) {
+        if (push.isOfTheMoment) return;
+        std::vector<Push>& untold = world.FindPlayer(push.playerId)->untold;
+        if (untold.size() == PushesKept) untold.erase(untold.begin());
+        untold.push_back(std::move(push));
     }
 
     // --- What is remembered

@@ -131,6 +131,28 @@ TEST(Pushes, ReachWhoeverListens) {
     EXPECT_EQ(stranger.CloseCode(), 1008);
 }
 
+// A game that starts asks before it listens, and what time has brought meanwhile is told only once.
+TEST(Pushes, WaitForWhoDoesNotListenYet) {
+    const std::filesystem::path file = std::filesystem::path(testing::TempDir()) / "localserver-untold.json";
+    std::filesystem::remove(file);
+    std::string token;
+    {
+        LocalServer server({.state = file});
+        server.Start();
+        server.MoveClock(std::chrono::hours(24 * 4));
+        Visitor game(server);
+        token = game.Enter(Rich).token;
+        game.Data("GET", "/game/friend/friend_downlines");
+        game.Data("POST", "/game/system/notice", R"({"title":"三天前","content":""})");
+    }
+    LocalServer server({.state = file});
+    server.Start();
+    server.Push(Rich, "SYSTEM_NOTICE", R"({"title":"今天"})");
+    Listener channel(server, token);
+    EXPECT_EQ(channel.Hear("FRIEND_DOWNGRADED").at("data").at("trigger"), "death_weakness");
+    EXPECT_EQ(channel.Hear("SYSTEM_NOTICE").at("data").at("title"), "今天") << "an old announcement";
+}
+
 TEST(Troubles, HappenAsOrdered) {
     LocalServer server({});
     server.Start();

@@ -174,6 +174,15 @@ struct DessertShop {
                          (unlocked, level, expansion, stock, basicClaimed, expansionClaimed, earnedUntil), (), ())
 };
 
+// A fact for a player's push channels.
+struct Push {
+    int playerId = 0;
+    std::string action;
+    json::value data;
+    bool isOfTheMoment = false;  // nothing to whoever comes later
+    BOOST_DESCRIBE_CLASS(Push, (), (playerId, action, data), (), ())
+};
+
 struct Player {
     int id = 0;
     std::string phone, nickname, about;
@@ -215,6 +224,7 @@ struct Player {
     DessertShop shop;
     std::string worshipDay, month;          // month: of what is counted by the month
     int worships = 0;                       // given on that day
+    std::vector<Push> untold;               // what happened while no channel was open; told when one opens
     std::map<std::string, Count> received;  // since the server started, by item; not kept in the file
     BOOST_DESCRIBE_CLASS(Player, (),
                          (id, phone, nickname, about, approval, identityCode, language, rank, starLevel, worldLevel,
@@ -222,7 +232,7 @@ struct Player {
                           lifeExpiresAt, deaths, downlinesLost, dead, energy, tasks, dailyTasksOn, chains, relations,
                           areaD, trainings, watchedVideos, starTrainings, quizPassed, dispatches, mails, mailsHad,
                           signIn, achievements, equipment, fashion, wornAt, purchases, venues, matches, stage, draws,
-                          shop, worshipDay, month, worships),
+                          shop, worshipDay, month, worships, untold),
                          (), ())
 };
 

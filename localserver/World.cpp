@@ -43,6 +43,11 @@ void World::Tell(const Player& player, std::string action, json::object data) {
     pushes.push_back({player.id, std::move(action), std::move(data)});
 }
 
+void World::TellWhoIsHere(std::string_view action, const json::object& data, const Player* except) {
+    for (const Player& player : state.players)
+        if (&player != except) pushes.push_back({player.id, std::string(action), data, true});
+}
+
 std::string Moment(Time time) {
     return Format("%Y-%m-%dT%H:%M:%SZ", time);
 }

@@ -7,13 +7,6 @@
 
 namespace localserver {
 
-// A fact on its way to a player's open connections.
-struct Push {
-    int playerId = 0;
-    std::string action;
-    json::object data;
-};
-
 // The players, the clock and the rules: everything behind the protocol. Used by one thread only, so that two
 // requests can never spend the same coin.
 class World {
@@ -27,7 +20,8 @@ public:
     Player* FindPlayer(int id);
     const Player* FindPlayer(std::string_view phone) const { return const_cast<World*>(this)->FindPlayer(phone); }
 
-    void Tell(const Player& player, std::string action, json::object data);
+    void Tell(const Player& player, std::string action, json::object data);  // also when he comes only later
+    void TellWhoIsHere(std::string_view action, const json::object& data, const Player* except = nullptr);
 
     const Tables tables;
     std::optional<Time> byHand;  // in place of the system's clock

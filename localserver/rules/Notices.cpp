@@ -30,15 +30,14 @@ json::value Notice(Call& call) {
 
 void Announce(Call& call, const char* type) {
     const Player& player = call.player;
-    for (const Player& other : call.world.state.players)
-        if (other.id != player.id)
-            call.world.Tell(
-                other, "LOGIN_ANNOUNCEMENT",
-                {{"noticeType", type},
-                 {"playerId", player.id},
-                 {"nickname", player.nickname},
-                 {"rank", player.rank},
-                 {"rankName", call.world.tables.Find("RankLevels", "Code", player.rank).Text("Name_Male")}});
+    call.world.TellWhoIsHere(
+        "LOGIN_ANNOUNCEMENT",
+        {{"noticeType", type},
+         {"playerId", player.id},
+         {"nickname", player.nickname},
+         {"rank", player.rank},
+         {"rankName", call.world.tables.Find("RankLevels", "Code", player.rank).Text("Name_Male")}},
+        &player);
 }
 
 json::value AnnounceVip(Call& call) {
@@ -53,14 +52,12 @@ json::value AnnounceGod(Call& call) {
 }
 
 json::value SendNotice(Call& call) {
-    for (const Player& player : call.world.state.players)
-        call.world.Tell(player, "SYSTEM_NOTICE", {{"title", call.Text("title")}, {"content", call.Text("content")}});
+    call.world.TellWhoIsHere("SYSTEM_NOTICE", {{"title", call.Text("title")}, {"content", call.Text("content")}});
     return nullptr;
 }
 
 json::value Broadcast(Call& call) {
-    json::object data = call.values;
-    for (const Player& player : call.world.state.players) call.world.Tell(player, "GAME_EVENT", data);
+    call.world.TellWhoIsHere("GAME_EVENT", call.values);
     return nullptr;
 }
 
