@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include "localserver/rules/Rules.h"
 #include "localservertesting/Visitor.h"
 
 // What a career meets on its way: every step that a guide or story waits for can be taken, and what is shown counts.
@@ -82,6 +83,26 @@ TEST_F(Career, AMemberBringsDOnceHeIsTrainedAndByTheTimeThatHeWasOut) {
     const json::value errand = Dispatch("jmy", 60s);
     EXPECT_EQ(errand.at("dCount"), 0);
     EXPECT_EQ(errand.at("resolvedItems"), json::array());
+}
+
+TEST_F(Career, WhatSomebodyShowsIsWhatItTakesAndTheRightLessonIsRecommended) {
+    Enter(Returning);  // 高远 and 林小满 could not be fonder of him
+    for (const int status : {0, 1}) {
+        const std::string zsf = PathOf("zsf");
+        server.Edit(phone, [](World&, Player& player) { player.iq = player.eq = 1, player.aq = 2; });
+        EXPECT_EQ(Get("/game/training/progress").at("nextTopicId"), 3) << "his weakest sides would not help";
+        const json::value lost = game->Post(zsf + "/convert").at("data");
+        EXPECT_EQ(lost.at("monsterValue").to_number<double>(), status == 0 ? 8 : 12);
+        EXPECT_EQ(lost.at("monsterValue"), Person("zsf").at("aq"));
+
+        server.Edit(phone, [](World&, Player& player) { player.aq = 12; });
+        EXPECT_EQ(Get("/game/training/progress").at("nextTopicId"), 1);
+        EXPECT_EQ(Post(zsf + "/convert").at("toStatus"), status + 1);
+        server.Edit(phone, [](World&, Player& player) {
+            for (Relation& relation : player.relations)
+                if (relation.friendCode == "zsf") relation.metric = 100;
+        });
+    }
 }
 
 TEST_F(Career, AWeakPlayerLosesTheIdleFirstAndKeepsNothingThatCannotEnd) {

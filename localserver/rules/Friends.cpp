@@ -21,6 +21,7 @@ json::value Roster(Call& call) {
     const Count paired = pairs == call.player.counts.end() ? 0 : pairs->second;  // each has taken a D from both areas
     for (const Relation& relation : call.player.relations) {
         const Row& row = Character(call.world, relation);
+        const Quotients quotients = QuotientsOf(call.world, relation);
         sides[relation.zone].push_back(
             {{"relationId", relation.id},
              {"playerId", call.player.id},
@@ -36,9 +37,9 @@ json::value Roster(Call& call) {
              {"friendRarity", row.Text("Rarity")},
              {"pendingDCount", relation.pendingD},
              {"totalEarnings", relation.earnings},
-             {"iq", row.Integer("IQ") + relation.iq},
-             {"eq", row.Integer("EQ") + relation.eq},
-             {"aq", row.Integer("AQ") + relation.aq},
+             {"iq", quotients.iq},
+             {"eq", quotients.eq},
+             {"aq", quotients.aq},
              {"level", relation.starLevel},
              {"experience", 0},
              {"interactCount", relation.interactCount},
@@ -131,6 +132,20 @@ Relation& RelationOf(Call& call) {
     for (Relation& relation : call.player.relations)
         if (relation.id == call.Integer("relationId")) return relation;
     throw Refusal{"FriendMessages.RELATION_NOT_FOUND"};
+}
+
+Quotients QuotientsOf(const World& world, const Relation& relation) {
+    const Row& row = Character(world, relation);
+    const std::string strongest = row.Text("Category");
+    const auto side = [&](const char* category, const char* column, Count learned) {
+        return row.Number(column) * (relation.status != Relation::Friend && strongest == category ? 1.5 : 1) +
+               static_cast<double>(relation.status == Relation::Downline ? learned : 0);
+    };
+    return {side("iq", "IQ", relation.iq), side("eq", "EQ", relation.eq), side("aq", "AQ", relation.aq)};
+}
+
+double SideOf(const Quotients& quotients, std::string_view category) {
+    return category == "iq" ? quotients.iq : category == "eq" ? quotients.eq : quotients.aq;
 }
 
 Count GainWith(const Call& call, const Relation& relation, Count gain) {

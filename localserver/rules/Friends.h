@@ -15,6 +15,11 @@ const Relation* Known(const Player& player, const Row& row);  // with this chara
 // The answers to a question of the daily chat, in order.
 std::vector<const Row*> Choices(const World& world, int topicId);
 
+// What somebody can do. He measures whoever wants to win him over by his strongest side, and a customer asks for half
+// as much again. What he has learned counts while he is in the team.
+Quotients QuotientsOf(const World& world, const Relation& relation);
+double SideOf(const Quotients& quotients, std::string_view category);
+
 // What a gain comes to with this person: members of the team also look at what the player wears.
 Count GainWith(const Call& call, const Relation& relation, Count gain);
 // Raises what the character feels and returns by how much.

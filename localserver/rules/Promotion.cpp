@@ -15,14 +15,13 @@ json::value Convert(Call& call) {
     Player& player = call.player;
     const Row& row = Character(call.world, relation);
     const std::string category = row.Text("Category");
-    const Quotients own = QuotientsOf(call.world, player);
-    const double mine = category == "iq" ? own.iq : category == "eq" ? own.eq : own.aq;
-    const double theirs = row.Number("Power") * (relation.status == Relation::Customer ? 1.5 : 1);
+    const double mine = SideOf(QuotientsOf(call.world, player), category);
+    const double theirs = SideOf(QuotientsOf(call.world, relation), category);
 
     json::array reasons;
     if (relation.status == Relation::Downline) {
         reasons.push_back("already_final");
-    } else if (row.Integer("Power") == 0) {
+    } else if (category.empty()) {
         reasons.push_back("status_not_convertible");
     } else {
         if (relation.metric < FullMetric) reasons.push_back("gate_not_full");
@@ -38,7 +37,7 @@ json::value Convert(Call& call) {
                            {"challengePassed", mine >= theirs},
                            {"playerValue", mine},
                            {"monsterValue", theirs},
-                           {"retryable", relation.status < Relation::Downline && row.Integer("Power") > 0},
+                           {"retryable", relation.status < Relation::Downline && !category.empty()},
                            {"reasons", std::move(reasons)},
                            {"gaps", json::array()}};
     if (mine < theirs)
@@ -141,7 +140,7 @@ json::value Promote(Call& call) {
     return {{"fromStar", from}, {"toStar", from + 1}, {"promoted", true}, {"reason", ""}};
 }
 
-// A passed quiz promotes at once when nothing else is missing.
+// The last step is the player's own.
 json::value SubmitQuiz(Call& call) {
     const auto questions = Questions(call.world, call.player.starLevel + 1);
     if (questions.empty() || call.Integer("starLevel") != call.player.starLevel + 1)

@@ -1,7 +1,7 @@
 #include <algorithm>
 
 #include "localserver/Directory.h"
-#include "localserver/rules/Rules.h"
+#include "localserver/rules/Friends.h"
 
 // Training takes an item and time, then waits for its video; who has watched it is better by it. Enough trainings open
 // the quiz of the next star.
@@ -32,6 +32,27 @@ std::string Url(const Row& video) {
     std::string name = video.Text("VideoName");
     std::ranges::replace(name, '_', ' ');
     return Directory::FilmAddress(name);
+}
+
+// What a topic is good for.
+const char* SideOf(Count topicId) {
+    return topicId % 3 == 1 ? "iq" : topicId % 3 == 2 ? "eq" : "aq";
+}
+
+// Where he falls shortest of somebody whose heart is full; none when nobody asks for more than he has.
+std::string SideToTrain(const World& world, const Player& player) {
+    const Quotients own = QuotientsOf(world, player);
+    std::string side;
+    double most = 0;
+    for (const Relation& relation : player.relations) {
+        const std::string asked = Character(world, relation).Text("Category");
+        const double gap = SideOf(QuotientsOf(world, relation), asked) - SideOf(own, asked);
+        if (relation.status == Relation::Downline || relation.metric < FullMetric || asked.empty() || gap <= most)
+            continue;
+        most = gap;
+        side = asked;
+    }
+    return side;
 }
 
 bool Watched(const Player& player, const Row& video) {
@@ -134,7 +155,7 @@ json::value MarkWatched(Call& call, int type) {
 
     const Count gain = 1 + player.starLevel;
     json::object gains = {{"iq", 0}, {"eq", 0}, {"aq", 0}};
-    const char* const stat = training->topicId % 3 == 1 ? "iq" : training->topicId % 3 == 2 ? "eq" : "aq";
+    const char* const stat = SideOf(training->topicId);
     gains[stat] = gain;
     double* const own = stat[0] == 'i' ? &player.iq : stat[0] == 'e' ? &player.eq : &player.aq;
     if (type == Own) *own += static_cast<double>(gain);
@@ -274,10 +295,12 @@ const Row& NextStar(const Call& call) {
 json::object TrainingProgress(Call& call) {
     const Player& player = call.player;
     const Row& star = NextStar(call);
+    const std::string side = SideToTrain(call.world, player);
     const Row* next = nullptr;
     for (const Row& video : Videos(call.world))
-        if (!next && !Watched(player, video)) next = &video;
-    if (!next && !Videos(call.world).empty()) next = &Videos(call.world).front();
+        if ((side.empty() || side == SideOf(video.Integer("TopicID"))) &&
+            (!next || (Watched(player, *next) && !Watched(player, video))))
+            next = &video;
     return {{"currentStar", player.starLevel},
             {"starTargetTrainingCount", star.Integer("Trainings")},
             {"starCompletedTrainingCount", player.starTrainings},

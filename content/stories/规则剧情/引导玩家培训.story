@@ -14,8 +14,10 @@
     @syh/calm 同一壶温水，泡两遍也还是温的。先去添把火。
     | Lukewarm water is no warmer the second time. Stoke the fire first.
 
-@syh/smile 有人要听道理，有人要被理解，有人要看你能不能坚持。认知、思维、意志，都能练。
-| Some want reasons, some want understanding, some want to see you last. Insight, thinking, will: all can be learnt.
+@syh/smile 有人要听道理，有人要被理解，有人要看你能不能坚持。对方最强的一项，就是要考你的那项。
+| Some want reasons, some want understanding, some want to see you last. They test you on whatever they are best at.
+@syh/calm 产品知识练认知，沟通技巧练思维，习惯养成练意志。
+| Our Products trains your insight, Talking to People your thinking, Habits that Last your will.
 @syh/smile 去上一堂培训课再来。朋友还是朋友，跑不掉的。
 | Take a training class, then come back. Your friend is still your friend, and isn't going anywhere.
 -> DONE

@@ -88,6 +88,16 @@ std::optional<int32_t> FriendDataService::TryGetDownlineCount() const {
     return std::ranges::count(cache.GetAll(), RelationStatus::Downline, &FriendViewData::status);
 }
 
+float FriendDataService::Shortfall(const FriendViewData& person) {
+    const UserData* player = UserDataService::Current().Profile();
+    if (!player || person.status == RelationStatus::Downline) return 0;
+    const float gap = person.category == "iq"   ? person.iq - static_cast<float>(player->IQ)
+                      : person.category == "eq" ? person.eq - static_cast<float>(player->EQ)
+                      : person.category == "aq" ? person.aq - static_cast<float>(player->AQ)
+                                                : 0;
+    return std::max(gap, 0.f);
+}
+
 // ---- The server's word
 
 void FriendDataService::EnsurePlacementLoaded() {
@@ -129,8 +139,13 @@ TaskOf<bool> FriendDataService::FetchAuthority() {
     const FriendDownlinesModel& roster = *downlines.data;
     cache.SetZoneAggregates(roster.leftTotalPendingDCount, roster.rightTotalPendingDCount, roster.leftTotalEarnings,
                             roster.rightTotalEarnings);
-    cache.ReplaceAll(FriendViewDataFactory::ToUnlocked(roster, catalog));
-    cache.SetLocked(FriendViewDataFactory::ToLocked(cards.data.value_or(FriendCatalogListModel()), catalog));
+    const FriendCatalogListModel known = cards.data.value_or(FriendCatalogListModel());
+    std::vector<FriendViewData> people = FriendViewDataFactory::ToUnlocked(roster, catalog);
+    for (FriendViewData& one : people)
+        if (const auto* card = FirstWith(known.items, &FriendCatalogItemModel::friendCode, one.friendId))
+            one.category = card->category;
+    cache.ReplaceAll(people);
+    cache.SetLocked(FriendViewDataFactory::ToLocked(known, catalog));
     if (fetchIncludesPlacement) ApplyPlacement(tree);
     const UserData* profile = UserDataService::Current().Profile();
     isBeforeCharacter = profile && profile->IdentityCode.empty();

@@ -25,6 +25,8 @@ public:
     const FriendViewData* TryGetViewData(int32_t relationId) const { return cache.TryGet(relationId); }
     const FriendViewData* TryGetFriendByCode(std::string_view friendCode) const;  // a relation, else a locked card
     std::optional<int32_t> TryGetDownlineCount() const;                           // none while it is not loaded
+    // By how much the player falls short of what it takes to win him over, in the quotient that he tests.
+    static float Shortfall(const FriendViewData& person);
     // From now on every fetch of this session also brings the real members below the player.
     void EnsurePlacementLoaded();
     Arriving& Placement() { return placement; }

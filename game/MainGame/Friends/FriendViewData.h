@@ -34,6 +34,7 @@ struct FriendViewData {
     int32_t pendingDCount = 0;                                  // not yet paired off between the two zones
     int64_t totalEarnings = 0;
     float iq = 0, eq = 0, aq = 0;
+    std::string category;  // "iq", "eq" or "aq": what he tests whoever wants to win him over on; empty: nobody can
 
     int32_t CurrentMetricValue() const;
     std::string_view CurrentMetricLabel() const;  // a key of the translations

@@ -167,6 +167,13 @@ void MyTeamPanel::ApplyInfoStats(const FriendViewData* relation) {
     text_iqNum->SetText(relation ? whole(relation->iq) : "");
     text_eqNum->SetText(relation ? whole(relation->eq) : "");
     text_aqNum->SetText(relation ? whole(relation->aq) : "");
+    const bool canBeWon = relation && relation->status != RelationStatus::Downline;
+    for (const auto& [label, category] : {std::pair{text_iqNum, "iq"}, {text_eqNum, "eq"}, {text_aqNum, "aq"}}) {
+        const bool isTested = canBeWon && relation->category == category;
+        label->SetColor(!isTested                                     ? plainColor
+                        : FriendDataService::Shortfall(*relation) > 0 ? lackingColor
+                                                                      : enoughColor);
+    }
 }
 
 void MyTeamPanel::RefreshRedDots() {

@@ -42,8 +42,9 @@ public:
 
     DESCRIBE(MyTeamPanel, BasePanel, characterDisplay, sceneSlot, stage, hearts, text_description, text_affection,
              text_affectionLabel, img_affectionProgress, roadSteps, text_team, text_influenceNum, text_iqNum,
-             text_eqNum, text_aqNum, giftButton, btnAttack, btnUpgrade, whereabouts, storyRedDot, messageRedDot,
-             OnGiftClicked, OnAttackClicked, OnUpgradeClicked, OnMessageClicked, OnStoryClicked, OnDispatchClicked)
+             text_eqNum, text_aqNum, plainColor, enoughColor, lackingColor, giftButton, btnAttack, btnUpgrade,
+             whereabouts, storyRedDot, messageRedDot, OnGiftClicked, OnAttackClicked, OnUpgradeClicked,
+             OnMessageClicked, OnStoryClicked, OnDispatchClicked)
 
 protected:
     void OnStart() override;
@@ -87,6 +88,7 @@ private:
     Ref<ProgressBar> img_affectionProgress;
     std::vector<Ref<Node>> roadSteps;  // one for each status; each shows once it has been reached
     Ref<Label> text_team, text_influenceNum, text_iqNum, text_eqNum, text_aqNum;
+    Paint plainColor, enoughColor, lackingColor;  // the last two for the quotient that he tests
     Ref<Button> giftButton, btnAttack, btnUpgrade;
     Ref<RedDotComponent> storyRedDot, messageRedDot;
     Ref<Whereabouts> whereabouts;

@@ -17,7 +17,11 @@
 namespace MainGame::ConvertFailure {
 namespace {
 
-constexpr std::string_view TutorialPlayedKey = "ChallengeFirstFailTutorialPlayed";
+constexpr std::string_view TutorialPlayedKey = "ChallengeFirstFailTutorialPlayed", LostKey = "ChallengeLost";
+
+ILocalStorage& Storage() {
+    return ServiceContainer::Default().ResolveOrThrow<ILocalStorage>();
+}
 
 std::string ReasonText(std::string_view reason) {
     if (reason == "gate_not_full") return GetText("好感度/信任度尚未达标");
@@ -71,8 +75,13 @@ std::string BuildFailGapsText(const FriendConvertUnifiedResult& result) {
     return fmt::to_string(fmt::join(lines, "\n"));
 }
 
+bool HasHappened() {
+    return Storage().GetInt(LostKey) == 1;
+}
+
 Task TryPlayFirstFailTutorial(std::string category) {
-    auto& storage = ServiceContainer::Default().ResolveOrThrow<ILocalStorage>();
+    ILocalStorage& storage = Storage();
+    storage.SetInt(LostKey, 1);
     const bool isAboutIq = category == "iq";
     if (isAboutIq || storage.GetInt(TutorialPlayedKey) == 1) {
         Log::Info(isAboutIq

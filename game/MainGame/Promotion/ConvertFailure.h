@@ -12,6 +12,8 @@ namespace MainGame::ConvertFailure {
 std::string BuildFailReasonText(const FriendConvertUnifiedResult& result);  // a line for each reason; never empty
 std::string BuildFailGapsText(const FriendConvertUnifiedResult& result);    // a line for each amount that is missing
 
+bool HasHappened();  // so the player knows what lessons are for
+
 // Where to get stronger: once as a story, when no pop-up is in the way, then as a toast.
 Task TryPlayFirstFailTutorial(std::string category);
 

@@ -3,8 +3,10 @@
 #include "GameServerApi/Career/TaskModels.h"
 #include "MainGame/Bag/BagDataService.h"
 #include "MainGame/Friends/FriendDataCache.h"
+#include "MainGame/Friends/FriendDataService.h"
 #include "MainGame/Guides/Chains/ItemGuideControllers.h"
 #include "MainGame/Guides/Hand/Guidance.h"
+#include "MainGame/Promotion/ConvertFailure.h"
 
 namespace MainGame {
 namespace {
@@ -27,6 +29,13 @@ std::optional<Request> ToCustomerWithoutArea(const GameTaskItemModel& task) {
     return std::nullopt;
 }
 
+// His heart is full, but the battle would be lost. The first defeat explains this.
+std::optional<Request> ToLesson(const GameTaskItemModel& task) {
+    const FriendViewData* one = FriendDataCache::Current().TryGetByFriendCode(task.triggerFriendCode);
+    const bool isAsked = one && one->CurrentMetricValue() >= one->metricMax && FriendDataService::Shortfall(*one) > 0;
+    return isAsked && ConvertFailure::HasHappened() ? std::optional(By("training")) : std::nullopt;
+}
+
 std::optional<Request> ToCapsule(const GameTaskItemModel& task) {
     using Capsule = CapsuleGuideChainController;
     const BagDataService& bag = BagDataService::Current();
@@ -40,8 +49,9 @@ std::optional<Request> ToCapsule(const GameTaskItemModel& task) {
 }  // namespace
 
 std::optional<Request> FindDetour(const GameTaskItemModel& task) {
-    const std::optional<Request> toCustomer = ToCustomerWithoutArea(task);
-    return toCustomer ? toCustomer : ToCapsule(task);
+    for (const auto find : {ToCustomerWithoutArea, ToLesson, ToCapsule})
+        if (const std::optional<Request> detour = find(task)) return detour;
+    return std::nullopt;
 }
 
 }  // namespace MainGame

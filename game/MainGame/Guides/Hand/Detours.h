@@ -5,8 +5,9 @@
 
 namespace MainGame {
 
-// A forced guide is not repeated when its last tap has failed, or the game was left just then. Where a task cannot be
-// done without what that guide was to bring, this is the way to it, to be taken in place of the task's own.
+// What has to be done before a task can be: the way there is to be taken in place of the task's own. It leads to a
+// lesson whoever would lose another battle, and to what a forced guide was to bring, which is not repeated when its
+// last tap has failed or the game was left just then.
 std::optional<GuidanceRunner::Request> FindDetour(const GameTaskItemModel& task);
 
 }  // namespace MainGame
