@@ -164,11 +164,10 @@ json::value SubmitQuiz(Call& call) {
                       {},
                       {{"correctCount", correct}, {"totalCount", total}, {"reason", "quiz_failed"}}};
     call.player.quizPassed = true;
-    const int from = call.player.starLevel;
-    const bool canPromote = StarProgress(call).at("canPromote").as_bool();
-    if (canPromote) Promote(call);
-    return {{"fromStar", from},   {"toStar", call.player.starLevel}, {"correctCount", correct}, {"totalCount", total},
-            {"quizPassed", true}, {"canPromote", canPromote},        {"promoted", canPromote},  {"reason", ""}};
+    const int star = call.player.starLevel;
+    return {{"fromStar", star},    {"toStar", star},     {"correctCount", correct},
+            {"totalCount", total}, {"quizPassed", true}, {"canPromote", StarProgress(call).at("canPromote")},
+            {"promoted", false},   {"reason", ""}};
 }
 
 constexpr Endpoint Table[] = {

@@ -29,7 +29,8 @@ public:
 
     DESCRIBE(PromoteWindow, BasePanel, maxLevelRoot, belowMaxLevelRoot, iconNow, iconNext, txtNow, txtNext, maxLevel,
              itemDNum, itemClass, itemExam, dNumLabelText, btnSubmit, starIcons, finishSprite, unfinishedSprite,
-             starsNow, starsNext, examHint, OnSubmitClicked, OnGoDNumClicked, OnGoClassClicked, OnGoExamClicked)
+             starsNow, starsNext, examHint, teamRequirement, OnSubmitClicked, OnGoDNumClicked, OnGoClassClicked,
+             OnGoExamClicked)
 
 protected:
     void OnEnter() override {
@@ -70,7 +71,8 @@ private:
     Ref<Button> btnSubmit;
     std::vector<std::string> starIcons;  // by star
     std::string finishSprite, unfinishedSprite;
-    Ref<Control> starsNow, starsNext;  // beside the titles, which levels have too
+    Ref<Control> starsNow, starsNext;
+    Ref<Node> teamRequirement;  // hidden while nothing is asked of the team
     Ref<Label> examHint;
     bool isRising = false;  // the next badge is on its way to the present one
     glm::vec2 badgeHome{0};
@@ -96,6 +98,8 @@ void PromoteWindow::Render() {
 }
 
 void PromoteWindow::RenderRequirements(const StarPromotionProgressModel& progress) {
+    const bool asksOfTeam = progress.districtDRequired > 0 || progress.downlineRequiredCount.value_or(0) > 0;
+    teamRequirement->SetActive(asksOfTeam || !progress.downlineReady);
     dNumLabelText->SetText(Fill(GetText("销量D数达到{{num}}"), {{"num", progress.districtDRequired}}));
     itemDNum.valueText->SetText(Format("{0}/{1}", progress.districtDLeft, progress.districtDRight));
     itemClass.valueText->SetText(Format("{0}/{1}", progress.trainingCompleted, progress.trainingRequired));
@@ -104,7 +108,7 @@ void PromoteWindow::RenderRequirements(const StarPromotionProgressModel& progres
     ApplyItem(itemDNum, {.finished = dReady});
     ApplyItem(itemClass, {.finished = progress.trainingReady});
     ApplyItem(itemExam, {.finished = progress.quizPassed, .goInteractable = mayTakeQuiz});
-    examHint->SetKey(progress.quizPassed ? "已通过" : mayTakeQuiz ? "可以考试了" : "达成前两项后开放");
+    examHint->SetKey(progress.quizPassed ? "已通过" : mayTakeQuiz ? "可以考试了" : "达成以上条件后开放");
 }
 
 void PromoteWindow::RenderEmpty() {

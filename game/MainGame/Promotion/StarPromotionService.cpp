@@ -51,7 +51,10 @@ CommandTask<StarQuizModel> StarPromotionService::AskQuiz() {
 }
 
 static void TellOfPass(const StarPromotionService::QuizOutcome& passed) {
-    ToastInTurn(passed.data->promoted ? "答题通过，晋升成功" : "答题通过，其余条件达成后即可晋升");
+    const StarQuizResultModel& quiz = *passed.data;
+    ToastInTurn(quiz.promoted     ? "答题通过，晋升成功"
+                : quiz.canPromote ? "答题通过，去申请晋升吧"
+                                  : "答题通过，其余条件达成后即可晋升");
 }
 
 CommandOf<StarPromotionService::QuizOutcome> StarPromotionService::SubmitStarQuiz(int32_t starLevel,
@@ -72,7 +75,10 @@ TaskOf<StarPromotionService::QuizOutcome> StarPromotionService::SendQuiz(int32_t
         {.twice = Twice::IsRefused, .refetch = [this] { return progress.Reconcile(); }, .hasHappened = hasPassed});
     if (graded.fate == Fate::NotSent) co_return graded;
     if (graded && !graded.data && hasPassed())
-        graded.data = {.toStar = CurrentStar(), .quizPassed = true, .promoted = CurrentStar() >= starLevel};
+        graded.data = {.toStar = CurrentStar(),
+                       .quizPassed = true,
+                       .canPromote = conditions->canPromote,
+                       .promoted = CurrentStar() >= starLevel};
     const StarQuizResultModel untold{.correctCount = -1, .totalCount = -1};
     const StarQuizResultModel result = graded.refusal.value_or(graded.data.value_or(untold));
     if (graded.refusal) {
