@@ -136,6 +136,7 @@ Player& OpenAccount(World& world, const std::string& phone, const Row& start) {
     const Count task = std::max<Count>(1, start.Integer("MainTask"));
     CountTasksBefore(world, player, task);
     OpenMainTask(world, player, task);
+    OpenVenues(world, player);
     Welcome(world, player);
     world.pushes.clear();  // nobody is there to hear of it
     return player;

@@ -2,6 +2,7 @@
 
 #include "DessertShop/Dessert.road.h"
 #include "LianLianKan/LianLianKan.road.h"
+#include "MainGame/Friends/FriendDataCache.h"
 #include "MainGame/Friends/Friends.road.h"
 #include "MainGame/Guides/Guides.road.h"
 #include "MainGame/Profile/UserDataService.h"
@@ -138,7 +139,10 @@ private:
         for (std::string tapped; player.RunUntil(isLeading, 0.5);) {
             player.Await("the hand", [&] { return !isLeading() || !PointedAt().empty() || NextPrompt(player); });
             player.Run(0.5);
-            if (NextPrompt(player)) Attend();
+            if (const auto prompt = NextPrompt(player)) {
+                if (prompt->name == "SceneUnlockTipWindow") tapped.clear();  // the next tap enters
+                Attend();
+            }
             if (PointedAt().empty()) continue;
             if (!Changes(tapped, PointedAt())) return;
             Show("hand-" + tapped);
@@ -166,11 +170,12 @@ private:
 
     void Do(const GameTaskItemModel& task) {
         const std::string& event = task.triggerEventTypes.front();
+        if (event == "evt.training.finished") return player.Tap("TrainScenePanel/btn_back"), Train(1, 1);
+        if (player.Has("TrainScenePanel")) return LearnFor(task.triggerFriendCode);
         if (event == "evt.friend.chatted") return Chat();
         if (event == "evt.dessert.sold" || event.starts_with("evt.shop.")) return KeepShop(task);
         if (event == "evt.minigame.won") return WinRound();
         if (event == "evt.friend.made") return MeetSomebody();
-        if (event == "evt.training.finished") return player.Tap("TrainScenePanel/btn_back"), Train(1, 1);
         if (event == "evt.dispatch.claimed") return Dispatch();
         if (event == "evt.equip.upgraded") return UpgradeEquipment();
         if (event == "evt.draw.done") return Draw();
@@ -240,8 +245,14 @@ private:
             return;
         }
         Show("lost-battle");
+        player.Check(First(hasLost), "the hand leads into one battle at most that cannot be won");
         player.Tap("btn_fail").Gone("PromoteBattlePanel");
-        code == "ltc" ? Train(1, 1) : Train(3, 7);  // the lesson for what the battle has named
+    }
+
+    void LearnFor(const std::string& code) {
+        player.Tap("TrainScenePanel/btn_back");
+        const std::string asked = FriendDataCache::Current().TryGetByFriendCode(code)->category;
+        asked == "iq" ? Train(1, 1) : Train(3, 7);
     }
 
     void Buy(const std::string& itemCode, int quantity) {
@@ -279,6 +290,10 @@ private:
 
     void EarnStar() {
         Show("star");
+        if (player["btn_submit"].Interactable()) {
+            player.Tap("btn_submit").SeeToast("晋升成功").Run(2);
+            return Show("risen"), void(player.Tap("PromoteWindow/close"));
+        }
         player.Tap("PromoteWindow/close");
         if (TrainingSteps::TrainingsDone(player) < 2) return Train(3, 7);
         TrainingSteps::PassStarQuiz(player);
@@ -289,6 +304,7 @@ private:
     std::set<std::string> shown;
     size_t chainsDone = 0;
     int answered = 0, killedAfter = 1, restarts = 0;
+    bool hasLost = false;
 };
 
 ROAD("career") {

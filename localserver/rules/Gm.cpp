@@ -20,6 +20,7 @@ json::value AdvanceTask(Call& call) {
         return call.world.tables.Find("TaskTemplates", "TemplateID", task.templateId).Text("TaskCategory") == "main";
     });
     const Task* task = OpenMainTask(call.world, player, target.Integer("SortOrder"));
+    OpenVenues(call.world, player);
     return {{"command", call.Text("command")},
             {"targetTaskCode", target.Text("TaskCode")},
             {"targetTaskStatus", task->status},

@@ -56,7 +56,8 @@ json::value TaskView(const World& world, const Task& task);
 const Row& NextStar(const Call& call);
 json::object TrainingProgress(Call& call);  // towards that star
 
-void OpenVenues(World& world, Player& player);  // those that the main line has reached
+// Those that the main line has reached, for whoever has not walked it: on the way the player opens each himself.
+void OpenVenues(World& world, Player& player);
 
 // People.
 Relation& Befriend(World& world, Player& player, const std::string& friendCode);

@@ -104,7 +104,6 @@ const Task* OpenMainTask(World& world, Player& player, Count sortOrder) {
     for (const Row& row : world.tables.Rows("TaskTemplates"))
         if (row.Text("TaskCategory") == "main" && row.Integer("SortOrder") == sortOrder)
             opened = &Open(world, player, row);
-    OpenVenues(world, player);
     return opened;
 }
 

@@ -55,6 +55,9 @@ struct DispatchStateChangedSignal {
 struct SceneUnlockStateChangedSignal {
     int32_t SceneId = 0;
 };
+struct SceneUnlockableSignal {  // the player may unlock it from now on
+    int32_t SceneId = 0;
+};
 struct SceneStoryHintChangedSignal {};
 struct TaskCompletedUiSignal {
     int32_t TaskId = 0;

@@ -36,6 +36,7 @@ inline const std::pair<std::string, std::string> WindowsThatAsk[] = {
     {"EquipAndFashionSkeletalPanel", "轻点屏幕继续"},
     {"FashionListPanel", "btn_back"},
     {"GateOfOpportunityDesc", "知道了"},
+    {"SceneUnlockTipWindow", "解锁"},
 };
 
 inline bool IsChainRunning() {

@@ -59,6 +59,21 @@ TEST(Map, WithoutTheServersListNothingIsUnlockedAndARefusedUnlockCanBeTriedAgain
     stage.SeeToast("这里还在装修");
 }
 
+TEST(Map, ATaskThatOpensAVenueLeavesTheRibbonToThePlayer) {
+    GameStage stage;
+    stage.server.Edit(Returning, [](localserver::World& world, localserver::Player& player) {
+        player.tasks.clear();
+        OpenMainTask(world, player, 9);
+        player.tasks.back().status = 1;
+    });
+    stage.LogInAs(Returning);
+    EXPECT_FALSE(Panels::IsPresent(PanelType::ZonePanel));
+    stage.Tap("mainTask/领取").Tap("收下").See("ZonePanel/indicator");
+    EXPECT_EQ(stage.log.Count(Severity::Info, "执行场景解锁引导 sceneId=3"), 1u);
+    TapHouse(stage, "便利店");
+    stage.Tap("SceneUnlockTipWindow/解锁").SeeToast("场景已解锁");
+}
+
 TEST(Map, AnUnlockWhoseAnswerIsLostOpensTheHouseAllTheSame) {
     GameStage stage;
     stage.server.Change(Returning, MallIsShut);

@@ -40,6 +40,7 @@ SceneDataService::SceneDataService() : DataService("SceneDataService") {
     On(&SceneDataService::OnSceneUnlockFact);
     OnInvalidated(DomainId::Scene, "场景域", "触发权威重拉", [this] { RefreshFromServer(); });
     TaskDataCache::Current().CacheUpdated.Add({this, [] { SignalBus::Publish(SceneStoryHintChangedSignal{}); }});
+    SignalBus::Subscribe<TaskClaimedSignal>({this, [this](auto&) { RefreshFromServer(); }});  // it may open a venue
 }
 
 void SceneDataService::BuildLocalTable() {
@@ -129,12 +130,17 @@ TaskOf<bool> SceneDataService::Refresh() {
 }
 
 void SceneDataService::Merge(const std::vector<SceneModel>& scenes) {
-    for (SceneDataEntry& entry : entries) entry.accessStateValid = false;
+    std::vector<int32_t> shut, unlockable;
+    for (SceneDataEntry& entry : entries)
+        if (std::exchange(entry.accessStateValid, false) && !entry.isUnlocked && !entry.canUnlock)
+            shut.push_back(entry.sceneId);
     std::vector<int32_t> opened;  // by an unlock whose answer was lost
     for (const SceneModel& scene : scenes) {
         SceneDataEntry* entry = FirstWith(entries, &SceneDataEntry::sceneId, scene.sceneId);
         if (!entry) continue;
         if (entry->canUnlock && !entry->isUnlocked && scene.isUnlocked) opened.push_back(scene.sceneId);
+        if (scene.canUnlock && !scene.isUnlocked && std::ranges::count(shut, scene.sceneId))
+            unlockable.push_back(scene.sceneId);
         entry->isUnlocked = scene.isUnlocked;
         entry->energyCost = scene.energyCost;
         entry->canUnlock = scene.canUnlock;
@@ -143,6 +149,7 @@ void SceneDataService::Merge(const std::vector<SceneModel>& scenes) {
     }
     Log::Info("{}后端状态回填 {} 个场景", LogPrefix, scenes.size());
     for (const int32_t sceneId : opened) SignalBus::Publish(SceneUnlockStateChangedSignal{sceneId});
+    for (const int32_t sceneId : unlockable) SignalBus::Publish(SceneUnlockableSignal{sceneId});
 }
 
 // ---- Unlocking

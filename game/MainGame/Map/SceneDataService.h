@@ -24,7 +24,8 @@ struct SceneDataEntry {
 };
 
 // The town's venues, and which of them are open to the player. The entries stay where they are for good. Every unlock
-// is a SceneUnlockStateChangedSignal, every change of the tasks a SceneStoryHintChangedSignal.
+// is a SceneUnlockStateChangedSignal, every chance for one a SceneUnlockableSignal, every change of the tasks a
+// SceneStoryHintChangedSignal.
 class SceneDataService : public DataService {
 public:
     static constexpr double RetryDelaySeconds = 1;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "MainGame/Core/Signals.h"
 #include "ServerConnection/Pushes/DomainFacts.h"
 #include "core/Log.h"
 
@@ -9,6 +10,7 @@ namespace MainGame {
 
 SceneUnlockPushHandler::SceneUnlockPushHandler() {
     SignalBus::Subscribe(this, &SceneUnlockPushHandler::OnSceneUnlocked);
+    SignalBus::Subscribe<SceneUnlockableSignal>({this, [this](auto& signal) { Enqueue(signal.SceneId); }});
     Log::Info("[SceneUnlockPushHandler] 已订阅 PLAYER_SCENE_UNLOCKED 推送");
 }
 
@@ -33,7 +35,10 @@ void SceneUnlockPushHandler::ClearPending() {
 void SceneUnlockPushHandler::OnSceneUnlocked(const SceneUnlockFact& fact) {
     // Who has unlocked a venue by himself knows the way.
     if (!fact.meta.IsCurrentSession() || fact.meta.source != EventSource::Push) return;
-    const int32_t id = fact.sceneId;
+    Enqueue(fact.sceneId);
+}
+
+void SceneUnlockPushHandler::Enqueue(int32_t id) {
     if (consumedSceneIds.contains(id))
         return Log::Info("[SceneUnlockPushHandler] 场景解锁 {} 本会话已引导过，忽略重复推送", id);
     if (std::ranges::count(pendingSceneIds, id) > 0)

@@ -13,8 +13,8 @@ struct SceneUnlockFact;
 
 namespace MainGame {
 
-// Keeps the venues that the server has unlocked until the guide leads the player there: in their order, and each once
-// in a session.
+// Keeps the venues that the server has unlocked, or lets the player unlock, until the guide leads him there: in their
+// order, and each once in a session.
 class SceneUnlockPushHandler : public Object {
 public:
     SceneUnlockPushHandler();
@@ -28,6 +28,7 @@ public:
 
 private:
     void OnSceneUnlocked(const SceneUnlockFact& fact);
+    void Enqueue(int32_t sceneId);
 
     std::deque<int32_t> pendingSceneIds;
     std::set<int32_t> consumedSceneIds;
