@@ -1,5 +1,7 @@
 #pragma once
 #include "tour/Road.h"
+#include "tour/Sight.h"
+#include "ui/widgets/Toggle.h"
 
 // A new player's first minutes, for roads and tests.
 namespace MainGame {
@@ -17,7 +19,8 @@ inline void ReachCharacterChoice(Tour::Player& player) {
     ReadRebirthComic(player);
     player.See("每个角色都有自己的本事，点头像看看");
     player.Tap("hole").See("在这里选性别，进入小镇之前随时能换");
-    player.Tap("hole").Gone("GuideOverlayPanel");
+    player.Tap(Tour::MiddleOf(player["female"].node)).Gone("GuideOverlayPanel");
+    player.Check(player["female"].As<engine::Toggle>().On(), "the guide lets her say at once who she is");
 }
 
 }  // namespace MainGame

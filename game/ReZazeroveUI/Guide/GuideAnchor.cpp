@@ -1,6 +1,9 @@
 #include "ReZazeroveUI/Guide/GuideAnchor.h"
 
+#include <limits>
+
 #include "core/Log.h"
+#include "ui/Interface.h"
 #include "ui/widgets/Control.h"
 
 namespace ReZazerove {
@@ -34,15 +37,34 @@ void GuideAnchor::OnClickSeen(PointerEvent&) {
     if (const auto* control = node.InAncestors<Control>(); !control || control->Interactable()) NotifyClicked();
 }
 
-bool GuideAnchor::TryInvokeTarget() {
+static std::vector<Element*> TakersOfTaps(const Node& node) {
     std::vector<Element*> takers;
     EachElement(node, [&](Element& element) {
         const auto* control = dynamic_cast<Control*>(&element);
-        if ((element.Handles() & Click) && (!control || control->Interactable())) takers.push_back(&element);
+        if ((element.Handles() & Element::Click) && (!control || control->Interactable())) takers.push_back(&element);
     });
+    return takers;
+}
+
+Node* GuideAnchor::ControlAtFinger() const {
+    Node* nearest = nullptr;
+    float least = std::numeric_limits<float>::max();
+    for (const Pointers::Pointer& finger : ui.pointers.All())
+        node.EachInSubtree<Control>([&](Control& control) {
+            const glm::vec2 middle = ui.ToScreen(control.node, control.node.Area().Centre());
+            const float distance = glm::distance(middle, finger.position);
+            if (distance < least) least = distance, nearest = &control.node;
+        });
+    return nearest;
+}
+
+bool GuideAnchor::TryInvokeTarget() {
+    Node* target = &node;
+    std::vector<Element*> takers = TakersOfTaps(node);
+    if (isChoice && (target = ControlAtFinger())) takers = TakersOfTaps(*target);
     if (takers.empty()) return false;
     NotifyClicked();
-    PointerEvent tap{.hit = &node};
+    PointerEvent tap{.hit = target};
     for (Element* taker : takers) taker->OnClick(tap);
     return true;
 }

@@ -16,6 +16,7 @@ public:
     std::string openerTarget;
     std::string hint;          // what to do with it, for a guide that has no better words
     bool autoRegister = true;  // false: only SetAnchorId makes it known
+    bool isChoice = false;     // it lies around several controls, and any of them will do
 
     std::string OwnerPanelKey;  // for those who look for anchors; nothing here reads it
 
@@ -28,14 +29,17 @@ public:
     AnchorSemanticType SemanticType() const override { return semanticType; }
     const std::string& OpenerTarget() const override { return openerTarget; }
     Node& Target() override { return node; }
-    bool TryInvokeTarget() override;
+    bool TryInvokeTarget() override;  // of a choice, the one nearest to the finger
 
     void OnClickSeen(PointerEvent&) override;
-    DESCRIBE(GuideAnchor, Element, id, semanticType, openerTarget, hint, autoRegister)
+    DESCRIBE(GuideAnchor, Element, id, semanticType, openerTarget, hint, autoRegister, isChoice)
 
 protected:
     void OnEnabled() override;
     void OnDisabled() override;
+
+private:
+    Node* ControlAtFinger() const;
 };
 
 }  // namespace ReZazerove
