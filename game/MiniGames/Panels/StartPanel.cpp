@@ -10,15 +10,10 @@
 
 namespace MiniGames {
 
-void StartPanel::OnStart() {
-    SignalBus::Subscribe<EnergyStateChangedSignal>({this, [this](const auto&) { ShowPrice(); }});
-}
-
 void StartPanel::OnEnter() {
     EnergyServiceAccessor::Settle();
     if (collectionButton) collectionButton->node.SetActive(Panels::Get("CollectionPanel") != nullptr);
     if (Node* stamina = node.FindDeep("stamina")) stamina->SetActive(MiniGameSessionController::Instance() != nullptr);
-    ShowPrice();
     Start(OfferGame());
 }
 
@@ -47,17 +42,6 @@ Task StartPanel::OfferGame() {
     FadeTo(*offer, 1, FadeSeconds);
     co_await Until([&] { return isOver(UntilPlayable); });
     startButton->SetInteractable(true);
-}
-
-// Of the next round, so it stays as it is while that is being paid for.
-void StartPanel::ShowPrice() {
-    if (!price || IsInputBlocked()) return;
-    const auto* session = MiniGameSessionController::Instance();
-    const auto energy = EnergyState::TryGet();
-    const bool isFree = !session || session->IsPaid() || (energy && energy->UnlimitedActive);
-    const int32_t cost = isFree ? 0 : session->EnergyCost();
-    price->node.SetActive(cost > 0);
-    price->SetText(std::to_string(cost));
 }
 
 void StartPanel::OnClickStart() {

@@ -18,15 +18,13 @@ public:
     bool sentEvent = false;  // GameStart
 
     DESCRIBE(StartPanel, BasePanel, jumpscene, sceneName, openPanel, panelname, sentEvent, offer, startButton,
-             collectionButton, price, OnClickStart, OnClickHome, OnClickCollection, OnClickStamina)
+             collectionButton, OnClickStart, OnClickHome, OnClickCollection, OnClickStamina)
 
 protected:
-    void OnStart() override;
     void OnEnter() override;
 
 private:
     Task OfferGame();
-    void ShowPrice();
     void OnClickStart();
     void OnClickHome() { ReturnHome(); }
     void OnClickCollection() { OpenPanelByPanelName("CollectionPanel"); }
@@ -35,7 +33,6 @@ private:
 
     Ref<CanvasGroup> offer;
     Ref<Button> startButton, collectionButton;
-    Ref<Plate> price;
 };
 
 }  // namespace MiniGames

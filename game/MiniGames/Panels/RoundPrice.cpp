@@ -1,0 +1,39 @@
+#include "MiniGames/MiniGames.h"
+#include "MiniGames/Session/SessionController.h"
+#include "ReZazerove/Contracts/Energy.h"
+#include "ReZazeroveUI/Panels/BasePanel.h"
+#include "ui/widgets/Pieces.h"
+
+namespace MiniGames {
+
+// On a button that begins a round: its plate says what that costs, while it costs anything.
+class RoundPrice : public Component {
+public:
+    DESCRIBE(RoundPrice, Component, plate)
+
+protected:
+    void OnBuilt() override {
+        SignalBus::Subscribe<EnergyStateChangedSignal>({this, [this](const auto&) { Show(); }});
+    }
+    void OnEnabled() override { Show(); }
+
+private:
+    void Show();
+
+    Ref<Plate> plate;
+};
+
+// Of the next round, so it stays as it is while that is being paid for.
+void RoundPrice::Show() {
+    if (node.InAncestors<BasePanel>()->IsInputBlocked()) return;
+    const auto* session = MiniGameSessionController::Instance();
+    const auto energy = EnergyState::TryGet();
+    const bool isFree = !session || session->IsPaid() || (energy && energy->UnlimitedActive);
+    const int32_t cost = isFree ? 0 : session->EnergyCost();
+    plate->node.SetActive(cost > 0);
+    plate->SetText(std::to_string(cost));
+}
+
+REGISTER(RoundPrice)
+
+}  // namespace MiniGames
