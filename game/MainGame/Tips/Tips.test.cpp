@@ -112,4 +112,5 @@ TEST(Tips, ThePlusBesideTheLifeSaysHowToGetMore) {
     ToolkitStage stage;
     stage.Tap("life").See("延长生命");
     stage.Tap("知道了").Gone("GetHealthWindow");
+    stage.Tap("life").Tap("打开背包").Gone("GetHealthWindow").See("BagPanel");
 }
