@@ -13,6 +13,6 @@
     @zsf/worry ……那万一有一块碎了呢？碎的总不能给客人吧。
     | ...What if one gets broken? We can't give a customer a broken one.
 
-@zsf/smile 挑个地方，派我出发就行。等我回来，记得来终点接我。
-| Pick a place and send me out. And meet me at the finish when I'm back.
+@zsf/smile 派我出发就行。等我回来，记得来终点接我。
+| Just send me out. And meet me at the finish when I'm back.
 -> DONE

@@ -15,6 +15,6 @@
     @zsf/worry 目前的纪录是九秒。每天都在进步。
     | My record is nine seconds. Improving daily.
 
-@zsf/laugh 再派我出去一次吧。这回我不会空着手回来！
-| Send me out again. This time I'm not coming back empty-handed!
+@zsf/laugh 派我出去试试吧。学会了这招，我不会空着手回来！
+| Send me out and see. With a trick like that I'm not coming back empty-handed!
 -> DONE

@@ -25,10 +25,10 @@ VAR 保密 = false
 
 @zsf/smile 我叫高远，在对面健身房当教练。早上刚跟学员说完“管住嘴”。
 | I'm Gao Yuan, I coach at the gym across the street. Just this morning I told a whole class to lay off sugar.
-@self 我是{{nickname}}，今天刚到镇上，还谁都不认识。
-| I'm {{nickname}}. I got here today and don't know a soul yet.
-@zsf/calm 谁都不认识？那不行。认识人跟跑步一样，最难的是穿鞋出门。
-| Not a soul? Can't have that. Meeting people is like running: the hard part is getting your shoes on.
+@self 我是{{nickname}}，今天刚到镇上，才认识一个人。
+| I'm {{nickname}}. I got here today, and I know exactly one person.
+@zsf/calm 才一个？那不行。认识人跟跑步一样，最难的是穿鞋出门。
+| Just the one? Can't have that. Meeting people is like running: the hard part is getting your shoes on.
 -> 叉子
 
 === 叉子 ===

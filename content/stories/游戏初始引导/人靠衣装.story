@@ -12,8 +12,8 @@
     @alpha 本马每年春天重新刷漆。体面是要维护的。
     | I am repainted every spring. One has to keep oneself up.
 
-@alpha 镇上的裁缝给你寄了只礼盒，在邮箱里。 # showItem:02501
-| The town tailor has sent you a box. It is in your mail.
+@alpha 镇上的裁缝给你寄了张会员卡，在邮箱里。 # showItem:02501
+| The town tailor has sent you a club card. It is in your mail.
 @alpha 衣服让你高兴，装备让你省力。两样都别亏待自己。
 | Clothes lift the spirits and good tools spare the back. Don't stint yourself on either.
 -> DONE

@@ -18,7 +18,7 @@
 
 @skx/calm 让我看看。你以前穿的都是“别注意我”色，对不对？
 | Let me look at you. You used to wear a lot of Don't-Mind-Me Grey, didn't you?
-她抽出两条围巾，一手一条。 # showItem:02104
+她抽出两条围巾，一手一条。
 | She whisks out two scarves, one in each hand.
 
 * [柿子红的那条。]

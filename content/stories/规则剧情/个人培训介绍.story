@@ -14,6 +14,6 @@
     @syh/smile 升星的时候会问几句。真正的考试，是下一个对你摇头的人。
     | A few questions, when you go for your next star. The real test is the next person who shakes their head.
 
-@syh/smile 好了，水开了。上课吧。
-| There, the kettle's boiling. In you go.
+@syh/smile 好了，水坐上了。先预习吧。
+| There, the kettle's on. Do your reading first.
 -> DONE

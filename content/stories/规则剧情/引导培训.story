@@ -2,8 +2,8 @@
 === 长椅 ===
 长椅上坐着一位银发的女士，正不慌不忙地往两只杯子里倒茶。 # bg:小镇
 | A silver-haired lady sits on the bench, unhurriedly pouring tea into two cups.
-@syh/smile 坐。我是沈月华，从前带过几个人。你包里那本讲义，角都露出来了。
-| Sit. I am Shen Yuehua. I used to lead a few people. That booklet is poking out of your bag.
+@syh/smile 坐。我从前也带过几个人。你包里那本讲义，角都露出来了。
+| Sit. I used to lead a few people myself. That booklet is poking out of your bag.
 
 * [几个人是多少？]
   | How many is a few?

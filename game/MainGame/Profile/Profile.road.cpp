@@ -56,7 +56,7 @@ ROAD("profile") {
     player.Tap("MePanel/btn_back").Gone("MePanel");
     VisitTheLeaderboard(player);
     player.Tap("me").See("btn_fashion_list");
-    player.CheckEqual(player["txt_nickname"].Text(), "沈月华", "the own name after a visit");
+    player.CheckEqual(player["txt_nickname"].Text(), "白露", "the own name after a visit");
 }
 
 // The guide's three screens, in its order.

@@ -124,7 +124,7 @@ TEST(ProfileScreen, AVisitNeverShowsThePlayerBefore) {
     // The late answer leaves the own profile alone.
     stage.server.Delay("/game/rank/detail", 2s);
     stage.Open("MePanel", MePanelContext{.PlayerId = 1}).Tap("MePanel/btn_back").Gone("MePanel").Tap("me").Run(3);
-    EXPECT_EQ(stage["txt_nickname"].Text(), "沈月华");
+    EXPECT_EQ(stage["txt_nickname"].Text(), "白露");
     EXPECT_TRUE(stage.Has("Health"));
 
     stage.Open("MePanel", MePanelContext{.PlayerId = 987654}).SeeToast("获取玩家资料失败");

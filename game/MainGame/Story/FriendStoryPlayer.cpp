@@ -10,6 +10,7 @@
 #include "MainGame/Story/Playback/IStoryPlaybackController.h"
 #include "MainGame/Story/StoryProgressCoordinator.h"
 #include "MainGame/Story/StoryTriggerConfigService.h"
+#include "MainGame/Training/TrainingDataCache.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazerove/Storage/LocalStorage.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
@@ -521,6 +522,7 @@ void FriendStoryPlayer::TryPlayZsfDFirstStory() {
 
 void FriendStoryPlayer::OnFriendTrainingCompleted(const FriendTrainingCompletedFact& fact) {
     if (fact.trainingType != FriendTraining || !fact.relationId || CodeOf(*fact.relationId) != Zsf) return;
+    if (fact.pendingVideo == true || fact.phase == TrainingPhaseName::Video) return;  // he still waits for his film
     if (IsMarked(FirstTrainingPlayed) || HasPlayedOrCompleted(FirstTrainingStory)) return;
     Mark(FirstTrainingPending);
     Log::Info("[FriendStoryPlayer] vad朋友培训完成，置位待播标记（提示窗关闭后播放）");
