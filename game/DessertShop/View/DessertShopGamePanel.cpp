@@ -1,6 +1,7 @@
 #include "DessertShop/View/DessertShopGamePanel.h"
 
 #include "GameServerApi/GameServerApiHub.h"
+#include "MainGame/Bag/BagDataService.h"
 #include "MainGame/Bag/ItemCatalog.h"
 #include "MainGame/Common/People/Characters.h"
 #include "MainGame/Friends/FriendRules.h"
@@ -200,7 +201,10 @@ void DessertShopGamePanel::ShowExpansion() {
     expandItems->node.SetActive(next.canExpand && !next.nextLevelCostItems.empty());
     if (!expandItems->node.Active()) return;
     expandItems->SetIcon(ItemCatalog::GetIcon(next.nextLevelCostItems.front().itemCode));
-    expandItems->SetText(Format("x{0}", next.nextLevelCostItems.front().quantity));
+    const ManagementCostItem& item = next.nextLevelCostItems.front();
+    const int32_t owned = BagDataService::Current().TryGetQty(item.itemCode).value_or(0);
+    expandItems->SetText(Format("{0}/{1}", owned, item.quantity));
+    expandItems->FaceLabel()->SetColor(owned < item.quantity ? ExpandCostInsufficientColor : expandCostOriginalColor);
 }
 
 void DessertShopGamePanel::ShowCookers() {
