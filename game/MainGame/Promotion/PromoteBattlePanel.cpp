@@ -105,6 +105,7 @@ void PromoteBattlePanel::OnEnter() {
 
 void PromoteBattlePanel::ShowPeople() {
     const FriendViewData* relation = FriendDataCache::Current().TryGet(relationId);
+    scene->ShowDoubtsOf(relation && relation->status == RelationStatus::Customer);
     if (opponent) opponent->SetNpc(relation ? relation->friendId : "");
     const UserData* profile = UserDataService::Current().Profile();
     if (challenger && profile) challenger->SetCharacter(profile->IdentityCode);

@@ -265,6 +265,12 @@ void PromoteBattleScene::ShowStage(int index) {
     React("stage");
 }
 
+void PromoteBattleScene::ShowDoubtsOf(int status) {
+    if (!doubts) return;
+    for (Node* doubt : doubts->Children())
+        for (Node* words : doubt->Children()) words->SetActive(words->Place() == status);
+}
+
 void PromoteBattleScene::ShowVideo(int index) {
     if (!videoPlayer) return;
     if (videoClips.empty()) return Log::Warning("[PromoteBattlePanel] videoClips 未配置，阶段形象视频不可用。");

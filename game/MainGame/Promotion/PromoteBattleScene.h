@@ -38,6 +38,7 @@ public:
     void ResolveReferences();  // once
     Button* BattleButton() const { return battleButton.Get(); }
 
+    void ShowDoubtsOf(int status);           // a friend and a customer have their own
     void Show(const PromoteBattle& battle);  // as it stands now; cheap when nothing has changed
     void Clear();                            // nothing plays, flashes or flies any more
 
