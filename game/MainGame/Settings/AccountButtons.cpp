@@ -80,7 +80,7 @@ private:
     }
 
     void OnClickCustomerService() {
-        const std::string addresses = JoinRecipients("、");
+        const std::string addresses = JoinRecipients(GetText("、"));
         if (addresses.empty())
             return Log::Warning("[SettingPanelCustomerService] 收件人未配置（recipients 为空），客服弹窗不弹出。");
         SelectionsWindow::Open({.Title = GetText("联系我们"),
