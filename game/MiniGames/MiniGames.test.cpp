@@ -276,7 +276,7 @@ TEST_F(Venue, TheNextLevelWaitsForASlowCutOrRepeatedSettlement) {
 TEST_F(Venue, AWinIsDeliveredAfterHeHasLeftAndTheServerWasAway) {
     Start();
     const int64_t coins = stage.Owned(Coin);
-    stage.server.Refuse(Settle, "down", {.status = 503, .times = 4});
+    stage.server.Refuse(Settle, "down", {.status = 503, .times = 5});
     stage.server.Refuse(Settle, "busy", {.code = 429, .status = 429});
     TheGame().Win();
     stage.Tap("WinPanel/home");

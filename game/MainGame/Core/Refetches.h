@@ -10,7 +10,8 @@ namespace MainGame {
 // anew, so without this one lost answer would leave it wrong for the rest of the session.
 class Refetches : public DataService {
 public:
-    static constexpr double PauseSeconds = 20;  // the longest, give or take a half
+    static constexpr double PauseSeconds = 20;  // give or take a half
+    static constexpr double LongestSeconds = 1.5 * PauseSeconds;
 
     static Refetches& Current();
     Refetches() : DataService("Refetches") {}

@@ -27,12 +27,12 @@ TEST(Refetches, BringWhatWasPushedIntoACutChannelThroughAnOutage) {
     ASSERT_NE(UserDataService::Current().TryGetGold(), stage.Owned("03301"));
 
     stage.server.ForgetTroubles();
-    stage.Run(Refetches::PauseSeconds + 1);
+    stage.Run(Refetches::LongestSeconds + 1);
     EXPECT_EQ(MailService::Current().Mails().size(), mails + 1);
     EXPECT_EQ(UserDataService::Current().TryGetGold(), stage.Owned("03301"));
 
     const int asked = stage.server.Requests("/game/mail/list");
-    stage.Run(2 * Refetches::PauseSeconds);
+    stage.Run(2 * Refetches::LongestSeconds);
     EXPECT_EQ(stage.server.Requests("/game/mail/list"), asked) << "one that has worked is the last";
 }
 
@@ -53,11 +53,11 @@ TEST(Refetches, OpenTheVenuesWhoseListWasLostAtLogin) {
     GameStage stage;
     stage.server.Refuse("/game/scene/list", "", {.status = 503, .times = 1000});
     stage.LogInAs(Rich).frameSeconds = 0.25;
-    stage.Run(Refetches::PauseSeconds + 1);
+    stage.Run(Refetches::LongestSeconds + 1);
     ASSERT_FALSE(SceneDataService::Current().IsUnlocked(1));
 
     stage.server.ForgetTroubles();
-    stage.Run(Refetches::PauseSeconds + 1);
+    stage.Run(Refetches::LongestSeconds + 1);
     EXPECT_TRUE(SceneDataService::Current().IsUnlocked(1));
 }
 
@@ -75,7 +75,7 @@ TEST(Refetches, BringAllThatWasLostAtLogin) {
     std::map<std::string, int> asked;
     for (const std::string& path : lost) asked[path] = stage.server.Requests("/game/" + path);
     stage.server.ForgetTroubles();
-    stage.Run(2 * Refetches::PauseSeconds);
+    stage.Run(2 * Refetches::LongestSeconds);
     for (const auto& [path, times] : asked) EXPECT_GT(stage.server.Requests("/game/" + path), times) << path;
 }
 

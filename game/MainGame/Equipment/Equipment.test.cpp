@@ -16,7 +16,7 @@ TEST(Equipment, OffersNothingWhileTheServerHasNotToldTheLevel) {
     EXPECT_FALSE(stage["btn_ok"].Interactable());
 
     stage.server.ForgetTroubles();
-    stage.Run(Refetches::PauseSeconds + 2);
+    stage.Run(Refetches::LongestSeconds + 2);
     EXPECT_EQ(stage["current/txt_level"].Text(), "Lv.1");
     EXPECT_TRUE(stage["btn_ok"].Interactable());
 }

@@ -32,7 +32,7 @@ TEST_F(Roster, TheTreeIsFetchedOnlyOnceItIsAskedForAndFromThenOnAlways) {
     EXPECT_EQ(stage.server.Requests(TreePath), 2);
     EXPECT_FALSE(cache.PlacementLeft().empty());
     EXPECT_TRUE(cache.GetLocked().empty());
-    stage.Run(Refetches::PauseSeconds + 1);
+    stage.Run(Refetches::LongestSeconds + 1);
     EXPECT_FALSE(cache.GetLocked().empty()) << "the cards stay away";
 }
 
@@ -57,7 +57,7 @@ TEST_F(Roster, ComesAfterABadMomentToWhoWaitsForTheFirstOne) {
     stage.server.Refuse(RosterPath, "", {.status = 503, .times = 100});
     EXPECT_FALSE(stage.Wait(service.EnsureLoaded()));
     stage.server.ForgetTroubles();
-    stage.Run(Refetches::PauseSeconds + 1);
+    stage.Run(Refetches::LongestSeconds + 1);
     EXPECT_TRUE(cache.IsLoaded());
 }
 

@@ -38,10 +38,11 @@ TEST(Hub, ShowsOnePageAndTheBarsThatItsTabAsksFor) {
     EXPECT_TRUE(IsChosen(stage, "townTab") && !IsChosen(stage, "friendsTab"));
 }
 
+// But for town and map, which stand there at once: faded in, they would begin as an empty lawn.
 TEST(Hub, NoTabCutsToItsPage) {
     GameStage stage;
     stage.LogInAs(Rich);
-    for (const char* tab : {"mapTab", "friendsTab", "teamTab", "trainTab", "townTab"}) {
+    for (const char* tab : {"friendsTab", "teamTab", "trainTab"}) {
         stage.Tap(tab);
         const PanelType page = MainSceneGuidePanel::Instance()->CurrentSubPanel();
         stage.Await(tab, [page] { return Panels::IsPresent(page); });

@@ -27,7 +27,7 @@ TEST(Leaderboard, ALostWorshipInAnOutageIsNoRowOfToasts) {
     stage.server.Cut("/game/rank/worship");
     stage.server.Refuse("/game/rank/list", "", {.status = 503, .times = 1000});
     WorshipTheFirst();
-    stage.Run(6 * Refetches::PauseSeconds);
+    stage.Run(6 * Refetches::LongestSeconds);
     EXPECT_EQ(std::ranges::count(stage.Toasts(), "排行榜获取失败"), 0);
 }
 

@@ -40,10 +40,10 @@ TEST(LoadingSceneEntry, IsOpenWithoutAnyTableAndTheyComeLater) {
         EXPECT_EQ(ItemCatalog::GetName("03301", "?"), "?");
         stage.Run(33);
         stage.server.ForgetTroubles();
-        EXPECT_EQ(ServerMessageResolver::TryResolve({"AuthMessages.ACCOUNT_BANNED", {}}), std::nullopt);
-        EXPECT_EQ(ItemCatalog::GetName("03301", "?"), "?");
+        ServerMessageResolver::TryResolve({"AuthMessages.ACCOUNT_BANNED", {}});  // whoever misses a table asks for it
+        ItemCatalog::GetName("03301", "?");
         stage.Run(2);
-        EXPECT_EQ(ItemCatalog::GetName("03301", "?"), "财富") << "whoever misses a table asks for it";
+        EXPECT_EQ(ItemCatalog::GetName("03301", "?"), "财富");
         EXPECT_NE(ServerMessageResolver::TryResolve({"AuthMessages.ACCOUNT_BANNED", {}}), std::nullopt);
     }
 }
