@@ -185,7 +185,7 @@ void Phone::Restart() {
     Close();
     fs::create_directories(inside->data);
     Application& application = inside->application.emplace(&inside->time);
-    application.Service<Audience>() = {.watches = options.drawsEveryFrame, .isLive = true};
+    application.Service<Audience>() = {.watches = options.drawsEveryFrame || options.judgesFrames, .isLive = true};
     TestDevice::Install().showsPages = false;
     Boot::Assemble(application, inside->shaders,
                    {inside->content, inside->data, server.Url(), options.language, options.debug});

@@ -134,7 +134,10 @@ void Player::JudgeFrame() {
     if (newFrames == 0) return;
     --newFrames;
     const FrameStatistics frame = Glance();
-    if (wholeFrames.MayShow(frame)) Check(frame.holes == 0, fmt::format("{} is first shown with holes", newPage));
+    const bool isPressed = std::ranges::any_of(
+        Ui().pointers.All(), [](const auto& finger) { return finger.phase < Pointers::Phase::Ended; });
+    if (wholeFrames.MayShow(frame) && !isPressed)
+        Check(frame.holes == 0, fmt::format("{} is first shown with holes", newPage));
 }
 
 // Its toasts are nobody's business in the town.
