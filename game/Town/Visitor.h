@@ -231,7 +231,7 @@ private:
     void BoardGames() {
         Play(WaterSort::Road::Cafe, 40, [&] { WaterSort::Road::SortAll(player); });
         Play(MatchArrow::Road::Mall, 45, [&] { MatchArrow::Road::SendOff(player); });
-        Play(UntieTheRope::Road::Venue, 80, [&] { UntieTheRope::Road::UntangleAll(player); });
+        Play(UntieTheRope::Road::Venue, 70, [&] { UntieTheRope::Road::UntangleAll(player); });
         Play(LianLianKan::Road::Diner, 40, [&] { LianLianKan::Road::LinkPairs(player); });
         Play(MatchPairs::Road::Library, 27, [&] { MatchPairs::Road::FindPairs(player); });
         Play(MoveCars::Road::Station, 40, [&] { MoveCars::Road::DriveOut(player); });
