@@ -175,7 +175,7 @@ public:
         Begin();
         stage.server.ActLate(command.path, 25s);
         command.send();
-        stage.Run(25 + Refetches::LongestSeconds);
+        stage.Run(25 + Refetches::PauseSeconds);
         End(once);
     }
 
@@ -206,7 +206,7 @@ public:
         EXPECT_EQ(Effect(), once);
         stage.server.ForgetTroubles();
         EXPECT_TRUE(stage.RunUntil([&] { return sent.truth.IsReady(); }, 25) && sent.truth.Value());
-        stage.Run(Refetches::LongestSeconds);  // what a push has told meanwhile could not be fetched either
+        stage.Run(Refetches::PauseSeconds);  // what a push has told meanwhile could not be fetched either
         EndAndOnceMore();
     }
 
