@@ -83,6 +83,23 @@ TEST(Levels, GrowAndASeedRepeatsItsLot) {
     EXPECT_EQ(PackCars({.rows = 2, .cols = 2, .flatData = {1}}, {}, random).Total(), 0);
 }
 
+TEST(Levels, MostlyLeaveHalfOfTheCarsBlockedAtFirstFromTheThirdOn) {
+    Application application;
+    constexpr int Rounds = 100, Most = 85;
+    const LevelConfig_SO levels = ShippedLevels();
+    for (int level = 3; level <= 37; ++level)
+        for (const BoardPreset& preset : levels.关卡配置[static_cast<size_t>(level - 1)].棋盘预设) {
+            int withHalfBlocked = 0;
+            for (uint64_t seed = 1; seed <= Rounds; ++seed) {
+                Random random(seed);
+                Lot lot = PackCars(preset, {.carLength = {2, 3}}, random);
+                ClearDeadLock(lot);
+                withHalfBlocked += 2 * std::ssize(lot.FindDirectlyExitableCars()) <= lot.Total();
+            }
+            EXPECT_GE(withHalfBlocked, Most) << preset.name;
+        }
+}
+
 LevelConfig_SO otherLots{.默认预设 = {.rows = 1, .cols = 1, .flatData = {1}}};
 void SwapLots(GameStage&) {
     std::swap(Authored<LevelConfig_SO>("MoveCars/Levels"), otherLots);
