@@ -1,13 +1,11 @@
 // How often a careful player wins a board of the café, who sees only what the screen shows. He knows how much of each
 // drink there is, imagines the hidden layers in several ways, and pours where most of them can still be sorted. Once he
 // has a way, he follows it until a layer shows itself that he had imagined otherwise.
-#include <future>
-
+#include "MiniGames/Fair.bench.h"
 #include "WaterSort/Rules/Generator.h"
 #include "WaterSort/Rules/Solver.h"
 #include "WaterSort/WaterSort.road.h"
 #include "core/maths/Random.h"
-#include "testing/Bench.h"
 
 namespace WaterSort {
 namespace {
@@ -107,24 +105,13 @@ private:
 };
 
 BENCH(fair) {
-    constexpr int Boards = 40;
     const Tour::Player player;
     const auto levels = ConfigRegistry::Get<WaterSortLevelConfigSO>("WaterSort/Levels");
-    double worst = 100;
-    for (const WaterSortLevelEntry& entry : levels->levelConfigs) {
-        std::vector<std::future<bool>> rounds;
-        for (int32_t seed = 1; seed <= Boards; ++seed)
-            rounds.push_back(std::async(std::launch::async, [&entry, seed] {
-                return CarefulPlayer(WaterSortBoardGenerator::Generate(entry.levelConfig, seed).board,
-                                     static_cast<uint32_t>(seed))
-                    .Wins();
-            }));
-        const auto won = std::ranges::count_if(rounds, [](std::future<bool>& round) { return round.get(); });
-        const double percent = 100.0 * static_cast<double>(won) / Boards;
-        if (percent < 80) engine::bench::Report(fmt::format("fair.cafe_level_{}", entry.level), percent, "%");
-        worst = std::min(worst, percent);
-    }
-    engine::bench::Report("fair.cafe_worst", worst, "%");
+    ReportFairness("cafe", levels->levelConfigs, 40, [](const WaterSortLevelEntry& entry, uint32_t seed) {
+        return CarefulPlayer(WaterSortBoardGenerator::Generate(entry.levelConfig, static_cast<int32_t>(seed)).board,
+                             seed)
+            .Wins();
+    });
 }
 
 }  // namespace
