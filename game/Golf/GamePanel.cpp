@@ -4,7 +4,6 @@
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "core/Changes.h"
 #include "core/Now.h"
-#include "ui/widgets/Particles.h"
 
 namespace Golf {
 namespace {
@@ -61,7 +60,7 @@ protected:
     void OnLateUpdate() override { ShowPlay(); }
 
 private:
-    enum class Step { NoCourse, Look, Aim, Power, Watch, Lost };
+    enum class Step { NoCourse, Look, Away, Aim, Putt, Lob, Watch, Lost };
 
     void BeginRound() {
         tip.reset();
@@ -79,13 +78,15 @@ private:
 
         const std::pair now(CurrentStep(), manager->ShotCount());
         if (Changes(shown, now)) Tell(now.first);
-        if (now.first == Step::Power) powerBar->SetValue(manager->GetBall()->PowerShare());
+        if (power->Active()) powerBar->SetValue(manager->GetBall()->PowerShare());
     }
 
     Step CurrentStep() const {
         if (!manager->IsLaidOut()) return Step::NoCourse;
         const Ball& ball = *manager->GetBall();
-        if (ball.IsInLaunchControl()) return ball.IsInAimPhase() ? Step::Aim : Step::Power;
+        if (ball.IsInAimPhase()) return Step::Aim;
+        if (ball.IsInLaunchControl()) return ball.GetLaunchDirection().y < LowShot ? Step::Putt : Step::Lob;
+        if (action->node.Active() && !ball.CouldAimAt(manager->HoleWorldPos())) return Step::Away;
         if (action->node.Active()) return wasLost ? Step::Lost : Step::Look;
         return wasLost && ball.IsStationary() ? Step::Lost : Step::Watch;
     }
@@ -94,7 +95,7 @@ private:
         shots->SetText(ShotsText(*manager));
         par->SetText(ParText(*manager));
         action->SetText(step == Step::Aim ? GetText("调整力度") : GetText("开始瞄准"));
-        power->SetActive(step == Step::Power);
+        power->SetActive(step == Step::Putt || step == Step::Lob);
         hint->node.SetActive(step != Step::Watch);
         hint->SetText(HintFor(step));
     }
@@ -104,11 +105,15 @@ private:
             case Step::NoCourse:
                 return GetText("球场正在养护，改天再来吧");
             case Step::Look:
-                return GetText("拖动屏幕，看看四周");
+                return GetText("旗子就在前方，开始瞄准吧");
+            case Step::Away:
+                return GetText("拖动屏幕，先转回旗子那边");
             case Step::Aim:
                 return GetText("左右拖动瞄准，向下拖动把球打高");
-            case Step::Power:
+            case Step::Putt:
                 return GetText("向上拖动加力，松手击球");
+            case Step::Lob:
+                return GetText("向上拖动，白圈落在旗子前再松手");
             case Step::Lost:
                 return GetText("球落水了，回到原处再打一杆");
             case Step::Watch:
@@ -139,6 +144,8 @@ private:
         return (screen.z < 0 ? -share : share) * node.Size();
     }
 
+    static constexpr float LowShot = 0.2f;  // it hardly flies: the ring says little of where it ends
+
     Ref<Node> holeTip, power, home;
     float topExtraPadding = 80, bottomExtraPadding = 0, positionSmoothSpeed = 12;
     glm::vec2 holeTipOffset{0, 60};
@@ -154,8 +161,7 @@ private:
 
 class GameOverPanel : public BasePanel {
 public:
-    DESCRIBE(GameOverPanel, BasePanel, scoreResultText, shotCountText, parText, restartButton, emblem, confetti,
-             OnClickHome)
+    DESCRIBE(GameOverPanel, BasePanel, scoreResultText, shotCountText, parText, restartButton, emblem, OnClickHome)
 
 protected:
     void OnStart() override { restartButton->clicked.Add({this, &GameOverPanel::Restart}); }
@@ -168,10 +174,8 @@ protected:
         shotCountText->SetText(ShotsText(*manager));
         parText->SetText(ParText(*manager));
 
-        const bool isGood = result <= ScoreResult::Par;
-        emblem->SetSprite(isGood ? "minigames/trophy" : "golf/holed");
-        confetti->node.SetActive(isGood);
-        if (isGood) PlayUISound("fanfare");
+        emblem->SetSprite(result <= ScoreResult::Par ? "minigames/trophy" : "golf/holed");
+        PlayUISound("fanfare");
     }
 
 private:
@@ -184,7 +188,6 @@ private:
     Ref<Label> scoreResultText, shotCountText, parText;
     Ref<Button> restartButton;
     Ref<Image> emblem;
-    Ref<Particles> confetti;
 };
 
 REGISTER(GamePanel, GameOverPanel)

@@ -93,6 +93,18 @@ TEST(Golf, TheCupTakesAPuttFromEverySideButNotADrive) {
     EXPECT_LT(Fly(Direction(80, 5) * 30.0f), 15) << "not even out of the cup does a ball get under the ground";
 }
 
+TEST(Golf, NoPuttComesToRestHangingOverTheCup) {
+    Links links;
+    constexpr float CupRadius = 0.7f, Away = 2;
+    for (float power = 3.3f; power < 4; power += 0.007f) {  // enough to reach the cup, hardly to drop
+        TheRound().RestartGame();
+        const glm::vec3 hole = TheRound().HoleWorldPos(), way = FromYaw(5000 * power);
+        DragAt(hole - way * Away);
+        Fly(way * power);
+        EXPECT_TRUE(TheRound().GameOver() || glm::length(Level(BallPlace() - hole)) > CupRadius) << power;
+    }
+}
+
 TEST(Golf, SandBrakesAndABallThatIsLostComesBackWithItsShotCounted) {
     Links links;
     const glm::vec3 bunker(146, 0, 69), fairway(122, 0, 54);

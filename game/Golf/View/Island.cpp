@@ -120,11 +120,13 @@ void Hole::Fit(const Terrain& terrain, glm::vec2 cutSize) {
     const glm::vec3 centre = node.WorldPosition();
     const auto onGround = [&](glm::vec3 offset) { return terrain.GroundAt(centre + offset) - centre; };
     const glm::vec3 half = glm::vec3(cutSize.x, 0, cutSize.y) * 0.505f;  // a little more, against cracks
-    Ring square, rim, band, floor, middle;
+    constexpr float LipWidth = 0.1f, LipDrop = 0.05f;  // the turf gives way before the cup: no ball hangs over it
+    Ring square, lip, rim, band, floor, middle;
     for (size_t at = 0; at < RingCorners; ++at) {
         const glm::vec3 out = FromYaw(360.0f * static_cast<float>(at) / RingCorners);
         square[at] = onGround(out / std::max(std::abs(out.x), std::abs(out.z)) * half);
-        rim[at] = onGround(out * radius);
+        lip[at] = onGround(out * (radius + LipWidth));
+        rim[at] = onGround(out * radius) - Up * LipDrop;
         band[at] = rim[at] - Up * 0.1f;
         floor[at] = out * radius - Up * depth;
         middle[at] = -Up * (depth + 0.05f);
@@ -132,7 +134,7 @@ void Hole::Fit(const Terrain& terrain, glm::vec2 cutSize) {
     const glm::vec3 normal = glm::normalize(
         glm::cross(square[0] - square[RingCorners / 2], square[RingCorners / 4] - square[3 * RingCorners / 4]));
     std::vector<glm::vec3> solid;
-    collar->mesh = Bands({square, rim}, normal, solid);
+    collar->mesh = Bands({square, lip, rim}, normal, solid);
     collar->material = terrain.GetMaterial();
     collar->material->Set("_Flag", glm::vec4(centre, radius));
     liner->mesh = Bands({rim, band, floor, middle}, Up, solid);
