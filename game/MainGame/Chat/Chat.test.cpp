@@ -37,6 +37,26 @@ TEST(FriendsChat, AFailureBringsBackItsOwnQuestionOnly) {
     EXPECT_LT(stage.Middle("高远").y, stage.Middle("雷天成").y) << "open questions come first";
 }
 
+TEST(FriendsChat, ThePlayersWordsStandThereAtOnceUnlessTheyAreRefused) {
+    GameStage stage;
+    stage.LogInAs(Returning).Open("MainMessageWindow").Tap("雷天成");
+    const std::string words = stage.See("Selection_1/txt_content").Text();
+    const size_t before = Bubbles(stage);
+    stage.server.Refuse(ChatPath, "");
+    stage.server.Delay(ChatPath, 3s);
+    stage.Tap("Selection_1").Run(0.1);
+    EXPECT_EQ(Bubbles(stage), before + 1);
+    EXPECT_TRUE(stage.Has("bubbles/" + words));
+    stage.SeeToast("回答失败，请重试").Run(0.1);
+    EXPECT_EQ(Bubbles(stage), before);
+
+    stage.server.Delay(ChatPath, 3s);
+    stage.Tap("Selection_1").Run(0.1);
+    EXPECT_EQ(Bubbles(stage), before + 1);
+    stage.See("done");
+    EXPECT_EQ(Bubbles(stage), before + 2);
+}
+
 TEST(FriendsChat, TwoAreAnsweredSideBySide) {
     GameStage stage;
     stage.LogInAs(Returning).Open("MainMessageWindow");

@@ -165,11 +165,19 @@ Command<FriendChatResult> DailyChatService::Chat(int32_t relationId, int32_t top
     return answers.Run(SendAnswer(relationId, topicId, choice, std::move(onReplyShown)), std::to_string(relationId));
 }
 
+std::vector<MessageViewData> DailyChatService::LinesOf(const ConversationViewData& conversation) const {
+    std::vector<MessageViewData> lines = conversation.messages;
+    const auto answer = answering.find(conversation.relationId);
+    if (answer != answering.end() && inbox.IsOpen(conversation.relationId, answer->second.topicId))
+        lines.push_back(inbox.PlayerLine(answer->second.chosenText));
+    return lines;
+}
+
 CommandTask<FriendChatResult> DailyChatService::SendAnswer(int32_t relationId, int32_t topicId, ChatChoiceModel choice,
                                                            Delegate<void(const FriendChatResult&)> onReplyShown) {
     const std::shared_ptr<int32_t> gains = FriendDataService::Current().GainsOf(relationId);
     const auto send = [=, this](auto& hub) {
-        answering[relationId] = {};
+        answering[relationId] = {.topicId = topicId, .chosenText = choice.choiceText};
         return hub.friends.Chat(relationId, topicId, choice.position);
     };
     auto chat = co_await AskUntilKnown(NoHub, send,

@@ -39,9 +39,13 @@ public:
                                    Delegate<void(const FriendChatResult&)> onReplyShown = {});
     // From the player's tap until the reply shows.
     bool IsAnswering(int32_t relationId) const { return answering.contains(relationId); }
+    // With the answer that the server has yet to take, which is no part of the conversation before.
+    std::vector<MessageViewData> LinesOf(const ConversationViewData& conversation) const;
 
 private:
     struct Answering {
+        int32_t topicId = 0;
+        std::string chosenText;
         bool isOnItsWay = true;                // the server's word on it is still to come, and not to be had elsewhere
         std::optional<FriendChatResult> read;  // with the topics, after a lost answer
     };

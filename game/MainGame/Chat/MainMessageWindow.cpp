@@ -41,6 +41,7 @@ void MainMessageItem::Setup(const ConversationViewData& conversation, Delegate<v
 }
 
 void SeasonMessageItem::Setup(const MessageViewData& line) {
+    isSelf = line.isSelf;
     message->SetText(line.text);
     if (line.isSelf)
         display->SetCharacter(line.playerConfig ? line.playerConfig->identityCode : "", CharacterAssetType::Avatar);
@@ -159,18 +160,26 @@ void MainMessageWindow::FillTotalList() {
     Log::Info("{} FillTotalList 会话数={}。", Tag, relationIds.size());
 }
 
-// A conversation only grows, so the bubbles that are there stay.
+// A conversation grows, so the bubbles that are there stay. Only the player's last one goes again when the server
+// refuses it, or gives way to what the friend has said meanwhile.
 void MainMessageWindow::FillSeasonList(const ConversationViewData& conversation) {
-    const size_t known = seasonContent->Children().size();
-    for (size_t index = 0; index < conversation.messages.size(); ++index) {
-        MessageViewData line = conversation.messages[index];
+    const std::vector<MessageViewData> lines = DailyChatService::Current().LinesOf(conversation);
+    const std::span<Node* const> bubbles = seasonContent->Children();
+    const size_t before = bubbles.size();
+    const auto hasSameSpeaker = [](const Node* bubble, const MessageViewData& line) {
+        return bubble->Get<SeasonMessageItem>()->IsSelf() == line.isSelf;
+    };
+    const auto known = static_cast<size_t>(std::ranges::mismatch(bubbles, lines, hasSameSpeaker).in1 - bubbles.begin());
+    DestroyChildren(*seasonContent, known);
+    for (size_t index = 0; index < lines.size(); ++index) {
+        MessageViewData line = lines[index];
         if (!line.npcConfig) line.npcConfig = conversation.npcConfig;
         if (index >= known) (line.isSelf ? seasonSelfPrefab : seasonOtherPrefab)->Instantiate(*seasonContent);
         auto& bubble = *seasonContent->Children()[index]->Get<SeasonMessageItem>();
         bubble.Setup(line);
         if (index >= known && known > 0) bubble.PopIn();
     }
-    if (conversation.messages.size() == known) return;
+    if (lines.size() == before && before == known) return;
     Application::Current().Service<Interface>().LayoutNow(*seasonRoot);
     seasonScroll->SetVertical(0);
 }

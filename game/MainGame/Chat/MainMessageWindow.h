@@ -38,12 +38,14 @@ public:
     static constexpr bool HasRectangle = true;
 
     void Setup(const MessageViewData& line);
+    bool IsSelf() const { return isSelf; }
     void PopIn();
     DESCRIBE(SeasonMessageItem, Component, display, message)
 
 private:
     Ref<CharacterDisplay> display;
     Ref<Label> message;
+    bool isSelf = false;
 };
 
 // One answer to choose, in the chat and in the quiz.
