@@ -85,6 +85,17 @@ TEST(Buttons, AreGreyFromTheTapToTheAnswerWithAllThatWouldBeRefused) {
     EXPECT_EQ(areFree(), stage.All("btn_finished").size());
 }
 
+TEST(Buttons, ShowThatAllLettersAreBeingMarked) {
+    GameStage stage;
+    stage.LogInAs(Returning).Open("MailWindow").See("未读");
+    stage.server.Delay("/game/mail/read", 3s);
+    stage.Tap("btn_readAll").Run(0.7);
+    EXPECT_FALSE(stage["btn_readAll"].Interactable());
+    EXPECT_TRUE(stage["btn_readAll/waiting"].Visible());
+    stage.Gone("btn_readAll/waiting").Gone("未读");
+    EXPECT_TRUE(stage["btn_readAll"].Interactable());
+}
+
 TEST(Buttons, AreFreeAgainWhenNoAnswerComes) {
     GameStage stage;
     stage.server.Change(Rich, R"({"worldLevel":6})");

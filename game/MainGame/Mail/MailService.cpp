@@ -120,6 +120,13 @@ Command<MailUpdatedModel> MailService::MarkRead(const Ids& mailIds) {
     return reads.Run(SendRead(mailIds), fmt::format("{}", fmt::join(mailIds, " ")));
 }
 
+Command<MailUpdatedModel> MailService::MarkAllRead() {
+    Ids unread;
+    for (const MailModel& mail : mails)
+        if (mail.status == MailStatus::Unread) unread.push_back(mail.mailId);
+    return reads.Run(SendRead(std::move(unread)), "all");
+}
+
 CommandTask<MailUpdatedModel> MailService::SendRead(Ids mailIds) {
     auto read = co_await AskUntilKnown(NoHub, [=](auto& hub) { return hub.mail.ReadMails(mailIds); },
                                        {.twice = Twice::IsAnswered, .refetch = [this] { return Reconcile(); }});

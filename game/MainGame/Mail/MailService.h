@@ -34,12 +34,13 @@ public:
     TaskOf<bool> Reconcile() { return fetch.Reconcile(); }
 
     Command<MailUpdatedModel> MarkRead(const Ids& mailIds);
+    Command<MailUpdatedModel> MarkAllRead();
     // Each mail has a result of its own. A currency among the attachments is in the profile when it answers.
     Command<std::vector<MailClaimResultModel>> Claim(const Ids& mailIds);
     Command<MailDeletedModel> Delete(const Ids& mailIds);
 
     // ---- What is under way, for the buttons (Common/WaitsFor.h)
-    CommandSlots reads{*this};    // by mails: the next one may be opened while one is being marked
+    CommandSlots reads{*this};    // "all", or by mails: the next one may be opened while one is being marked
     CommandSlots changes{*this};  // "claim" and "delete"
 
 private:

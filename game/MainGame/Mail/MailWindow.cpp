@@ -139,6 +139,7 @@ void MailPanel::OnStart() {
 
 void MailPanel::OnEnter() {
     CommandSlots& changes = MailService::Current().changes;
+    WaitsFor(*readAllButton, MailService::Current().reads, "all");
     WaitsFor(*receiveButton, changes, "claim", Alike::WaitToo);
     WaitsFor(*receiveAllButton, changes, "claim", Alike::WaitToo);
     WaitsFor(*deleteButton, changes, "delete", Alike::WaitToo);
@@ -213,9 +214,8 @@ void MailPanel::FitPaper() {
 // ---- Commands. They run in the service, and the player hears of them even if he has closed the box by then.
 
 void MailPanel::ReadAll() {
-    const Mails unread = MailsThat(IsUnread);
-    if (unread.empty()) return Toast("没有未读邮件");
-    MailService::Current().MarkRead(IdsOf(unread));
+    if (std::ranges::none_of(MailService::Current().Mails(), IsUnread)) return Toast("没有未读邮件");
+    MailService::Current().MarkAllRead();
 }
 
 void MailPanel::ReceiveOne() {

@@ -53,8 +53,8 @@ public:
 
     DESCRIBE(MailPanel, BasePanel, partTotal, partDetail, listContent, mailTemplate, face, detailTitle, detailTime,
              detailContent, detailScroll, attachmentLabel, attachmentContent, attachmentTemplate, claimedMark,
-             receiveButton, receiveAllButton, deleteButton, senderAvatar, ShowList, ReadAll, ReceiveOne, ReceiveAll,
-             Delete)
+             readAllButton, receiveButton, receiveAllButton, deleteButton, senderAvatar, ShowList, ReadAll, ReceiveOne,
+             ReceiveAll, Delete)
 
 protected:
     void OnStart() override;
@@ -80,7 +80,7 @@ private:
     TemplateRef mailTemplate, attachmentTemplate;
     Ref<Label> detailTitle, detailTime, detailContent, attachmentLabel;
     Ref<ScrollView> detailScroll;
-    Ref<Button> receiveButton, receiveAllButton, deleteButton;
+    Ref<Button> readAllButton, receiveButton, receiveAllButton, deleteButton;
     Ref<CharacterDisplay> senderAvatar;
 
     std::optional<int64_t> selectedId;  // none: the list shows
