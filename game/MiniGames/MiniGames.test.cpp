@@ -134,6 +134,7 @@ TEST_F(Venue, AGameIsOfferedOnceItsFriendHasBeenMet) {
     }
     stage.ReadStory().Run(2);
     EXPECT_TRUE(isOffered() && !mayPlay()) << "the server has yet to hear of it";
+    EXPECT_TRUE(stage.Has("start/waiting"));
     stage.Tap("GetClientWindow/btn_close").Await("the game may begin", mayPlay);
 }
 

@@ -24,10 +24,14 @@ Task StartPanel::OfferGame() {
     constexpr float FadeSeconds = 0.25f;
     if (!offer || !startButton) co_return;
     const auto isMeeting = [] { return FriendStoryPlayer::Current().IsFirstMeetUnderWay(); };
+    const auto setWaits = [this](bool waits) {
+        startButton->SetInteractable(!waits);
+        if (Node* sign = startButton->node.FindDeep("waiting")) sign->SetActive(waits);
+    };
     const bool waits = isMeeting();
     offer->SetAlpha(waits ? 0 : 1);
     offer->takesHits = !waits;
-    startButton->SetInteractable(!waits);
+    setWaits(waits);
     if (!waits) co_return;
 
     double alone = Now(Clock::Unscaled);  // since then he sees nothing but the empty venue
@@ -41,7 +45,7 @@ Task StartPanel::OfferGame() {
     offer->takesHits = true;
     FadeTo(*offer, 1, FadeSeconds);
     co_await Until([&] { return isOver(UntilPlayable); });
-    startButton->SetInteractable(true);
+    setWaits(false);
 }
 
 void StartPanel::OnClickStart() {
