@@ -233,6 +233,20 @@ TEST(GuideChains, AnIntroductionThatLoadsSlowlyDoesNotComeOverTheWindowThatHeHas
     stage.Tap("SignInPanel/close").See("EquipAndFashionIntroPanel");
 }
 
+TEST(GuideChains, WhatHasBeenEarnedIsTakenBeforeTheOutfits) {
+    Career stage;
+    stage.Forget(Rich, "装备时装引导");
+    stage.server.Change(Rich, R"({"guideIds":["dCompensate"]})");
+    stage.SetMainTask(Rich, 13);
+    stage.Arrange(Rich, [](auto&, Account& rich) {
+        rich.tasks.front().status = localserver::Task::Done;
+        rich.tasks.front().progress = 1;
+    });
+    stage.LogInAs(Rich).Run(8);
+    EXPECT_FALSE(stage.Has("EquipAndFashionIntroPanel"));
+    stage.Tap("mainTask/领取").Tap("收下").See("EquipAndFashionIntroPanel", 10);
+}
+
 TEST(GuideChains, OfTwoThatAreDueOneWaitsForTheOthersEnd) {
     Career stage;
     stage.Forget(Rich, "D引导");

@@ -54,6 +54,16 @@ bool ShowTrueWorldLevel() {
     return user.HasData() && user.Profile()->WorldLevel() > before;
 }
 
+// Between two tutorials he takes what he has earned. Who leaves it lying is taught all the same.
+ConditionWait UntilTaskIsClaimed() {
+    constexpr double PatienceSeconds = 15;
+    const auto isClaimed = [] {
+        const GameTaskItemModel* task = TaskDataService::Current().TryGetCurrentMainTask();
+        return !task || task->status != TaskStatus::Completed;
+    };
+    return Until(isClaimed, PatienceSeconds);
+}
+
 bool IsInMainTownOrZone() {
     const MainSceneGuidePanel* hub = MainSceneGuidePanel::Instance();
     return hub && (hub->CurrentSubPanel() == PanelType::TownPanel || hub->CurrentSubPanel() == PanelType::ZonePanel);
@@ -318,6 +328,7 @@ Task EquipGuide::Prepare(Report how, std::string) {
     constexpr PanelType Intro = PanelType::EquipAndFashionIntroPanel;
     MailService::Current().RefreshList();
     co_await Panels::PreloadAsync(Intro);
+    co_await UntilTaskIsClaimed();
     const auto isDue = [&] { return IsStillDue(how) && (how != Report::ToServer || IsInMainTownOrZone()); };
     Attention::Turn turn = co_await TakeHub();
     if (!isDue()) co_return ResetPlayState();
