@@ -4,6 +4,7 @@
 #include "MainGame/Friends/FriendRules.h"
 #include "MainGame/Guides/GuideItemAnchorUtility.h"
 #include "ReZazerove/Tools/NumberFormat.h"
+#include "ReZazeroveUI/Guide/GuideAnchor.h"
 #include "core/Changes.h"
 #include "core/formats/Format.h"
 #include "core/reflection/DataClass.h"
@@ -62,7 +63,16 @@ void FriendBaseItem::Setup(const FriendViewData& data) {
     ShowRarity();
     if (customerBadge) customerBadge->SetActive(ShowCustomerBadge && data.status == RelationStatus::Customer);
     ShowLocked(!data.isUnlocked);
-    if (ShouldBindGuideAnchor()) GuideItemAnchorUtility::EnsureAnchor(&node, ResolveAnchorId(data));
+    if (ShouldBindGuideAnchor()) LetGuidesPointHere(ResolveAnchorId(data));
+}
+
+void FriendBaseItem::LetGuidesPointHere(const std::string& anchorId) {
+    GuideAnchor* anchor = GuideItemAnchorUtility::EnsureAnchor(&node, anchorId);
+    if (!anchor) return;
+    const int32_t status = currentData.status;
+    anchor->hint = status == RelationStatus::Customer   ? "看看这位顾客"
+                   : status == RelationStatus::Downline ? "看看这位队员"
+                                                        : "看看这位朋友";
 }
 
 void FriendBaseItem::ShowRarity() {

@@ -56,6 +56,7 @@ protected:
     void OnBuilt() override;
     void ApplyDisplayName(const CharacterArt&) override {}  // the record says the name
     virtual bool ShouldBindGuideAnchor() const { return !SuppressGuideAnchor; }
+    void LetGuidesPointHere(const std::string& anchorId);
 
     Ref<ProgressBar> progressBar;
 

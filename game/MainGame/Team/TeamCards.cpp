@@ -49,7 +49,7 @@ FriendViewData TeamViewData::ToRelation() const {
 
 void TeamElementItem::Setup(const TeamViewData& member) {
     Setup(member.ToRelation());
-    GuideItemAnchorUtility::EnsureAnchor(&node, TeamPanel::MemberAnchorId(member.relationId));
+    LetGuidesPointHere(TeamPanel::MemberAnchorId(member.relationId));
 }
 
 std::string_view TeamElementDetailItem::StatusLabelKeyOf(int32_t status) {
