@@ -175,6 +175,7 @@ std::vector<MessageViewData> DailyChatService::LinesOf(const ConversationViewDat
 
 CommandTask<FriendChatResult> DailyChatService::SendAnswer(int32_t relationId, int32_t topicId, ChatChoiceModel choice,
                                                            Delegate<void(const FriendChatResult&)> onReplyShown) {
+    RefreshPlayerConfig();  // he may have changed his looks
     const std::shared_ptr<int32_t> gains = FriendDataService::Current().GainsOf(relationId);
     const auto send = [=, this](auto& hub) {
         answering[relationId] = {.topicId = topicId, .chosenText = choice.choiceText};
@@ -196,7 +197,6 @@ CommandTask<FriendChatResult> DailyChatService::SendAnswer(int32_t relationId, i
         chat = {};
         chat.Succeed();
     }
-    RefreshPlayerConfig();
     if (!chat.data || inbox.IsAnswered(relationId, topicId)) {  // it came with the topics
         if (!chat.data) chat.data = answer.read.value_or(FriendChatResult{.relationId = relationId});
         answering.erase(relationId);
