@@ -1,5 +1,7 @@
 #include <gmock/gmock.h>
 
+#include <set>
+
 #include "localserver/rules/Rules.h"
 #include "localservertesting/Visitor.h"
 
@@ -103,6 +105,21 @@ TEST_F(Career, WhatSomebodyShowsIsWhatItTakesAndTheRightLessonIsRecommended) {
                 if (relation.friendCode == "zsf") relation.metric = 100;
         });
     }
+}
+
+TEST_F(Career, NoTwoFriendsAskTheSameOnOneDay) {
+    Enter(Rich);
+    server.Edit(phone, [](World&, Player& player) {
+        for (size_t place = 0; place < player.relations.size(); ++place) {
+            player.relations[place].status = place % 5 == 0 ? 2 : 0;  // there are five questions for the team
+            player.relations[place].chatDay.clear();
+        }
+    });
+    const json::value topics = Get("/game/friend/chat/topic");
+    std::set<std::int64_t> questions;
+    for (const json::value& one : topics.as_array()) questions.insert(one.at("topic").at("topicId").as_int64());
+    EXPECT_GT(questions.size(), 5u);
+    EXPECT_EQ(questions.size(), topics.as_array().size());
 }
 
 TEST_F(Career, AWeakPlayerLosesTheIdleFirstAndKeepsNothingThatCannotEnd) {

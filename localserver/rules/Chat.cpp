@@ -34,6 +34,19 @@ json::object ChatResult(const World& world, const Relation& relation, Count delt
             {"reply", reply}};
 }
 
+// Each day another one, and while there are enough for everybody, nobody asks what somebody else has asked today.
+int QuestionOfTheDay(const World& world, const Player& player, const Relation& relation, std::vector<int> topics) {
+    const auto first = ((world.Now() + AheadOfUtc) / 86400 + relation.id) % static_cast<Count>(topics.size());
+    std::rotate(topics.begin(), topics.begin() + first, topics.end());
+    const std::string today = Day(world.Now());
+    const auto isNew = [&](int topic) {
+        return std::ranges::none_of(
+            player.relations, [&](const Relation& other) { return other.chatDay == today && other.topicId == topic; });
+    };
+    const auto found = std::ranges::find_if(topics, isNew);
+    return found == topics.end() ? topics.front() : *found;
+}
+
 std::vector<const Relation*> AskQuestions(const World& world, Player& player) {
     std::vector<const Relation*> asked;
     const std::string today = Day(world.Now());
@@ -44,8 +57,8 @@ std::vector<const Relation*> AskQuestions(const World& world, Player& player) {
             if (row.Integer("FriendStatus") == relation.status && row.Integer("IsActive") != 0)
                 topics.push_back(static_cast<int>(row.Integer("TopicID")));
         if (topics.empty()) continue;
+        relation.topicId = QuestionOfTheDay(world, player, relation, std::move(topics));
         relation.chatDay = today;
-        relation.topicId = topics[((world.Now() + AheadOfUtc) / 86400 + relation.id) % topics.size()];
         relation.position = 0;
         asked.push_back(&relation);
     }
