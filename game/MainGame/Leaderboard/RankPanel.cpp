@@ -10,6 +10,7 @@
 #include "MainGame/Leaderboard/RankMockData.h"
 #include "MainGame/Profile/MePanelContext.h"
 #include "MainGame/Profile/RankLevelConfig.h"
+#include "MainGame/Profile/UserDataService.h"
 #include "ReZazerove/Contracts/PanelType.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazerove/Storage/LocalStorage.h"
@@ -32,7 +33,7 @@ static std::string ShownLevel(const RankRowModel& row) {
 
 class RankItemCell : public ScrollCellItem {
 public:
-    DESCRIBE(RankItemCell, ScrollCellItem, txtRankNum, txtNickName, txtLevel, avatarDisplay)
+    DESCRIBE(RankItemCell, ScrollCellItem, txtRankNum, txtNickName, txtLevel, avatarDisplay, ownColor)
 
 protected:
     void OnGetData(const CellData& data) override {
@@ -43,6 +44,7 @@ protected:
         txtNickName->SetText(ShownName(*row));
         txtLevel->SetText(ShownLevel(*row));
         avatarDisplay->SetCharacter(row->identityCode, CharacterAssetType::Avatar);
+        button->Background()->SetColor(playerId == UserDataService::Current().PlayerId() ? ownColor : Color());
     }
 
     void OnReset() override {
@@ -57,6 +59,7 @@ protected:
 private:
     Ref<Label> txtRankNum, txtNickName, txtLevel;
     Ref<CharacterDisplay> avatarDisplay;
+    Paint ownColor;  // of the player's own row
     int32_t playerId = 0;
 };
 
