@@ -23,6 +23,8 @@
 
 灯塔白白的，就在前面。四百米，正好一圈。
 | The lighthouse stands white ahead of you. Four hundred metres: exactly one lap.
+@zsf/worry 就是这一圈。
+| That's the lap.
 
 * [剩下的，我们走过去。]
   | Let's walk the rest.

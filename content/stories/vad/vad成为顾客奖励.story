@@ -7,6 +7,8 @@
 | Team rules say a first win gets a medal. I'm out of medals, so have this.
 是他的备用哨子，绳子已经洗得发白。
 | It is his spare whistle. The cord has been washed nearly white.
+@zsf/smile 试试？声音很正。
+| Give it a go. It has a good honest tone.
 
 * [（使劲吹一声）]
   | (Blow it, hard)

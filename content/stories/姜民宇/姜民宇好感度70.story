@@ -18,6 +18,8 @@
 
 渡船鸣了一声笛，慢慢离了岸。他的眼睛一直跟着它。
 | The ferry hoots and slides away from the pier. His eyes go with it.
+@jmy/worry 又走了一班。
+| There goes another one.
 
 * [船也是会开回来的。]
   | Boats come back too, you know.

@@ -7,6 +7,8 @@
 | Somewhere to go, and somebody waiting. So it was never the fare I was short of.
 他把玻璃罐倒在柜台上，硬币哗啦啦滚了一桌。
 | He upends the jar. Coins go rolling all over the counter.
+@jmy/smile 船票，现在就买！
+| One ticket, please. Right now!
 
 * [买单程还是往返？]
   | Single or return?

@@ -20,6 +20,8 @@
 | Let me look at you. You used to wear a lot of Don't-Mind-Me Grey, didn't you?
 她抽出两条围巾，一手一条。
 | She whisks out two scarves, one in each hand.
+@skx/smile 来，你挑。
+| Go on, darling. You choose.
 
 * [柿子红的那条。]
   | The persimmon one.

@@ -5,8 +5,10 @@
 | It's for my sister. She left on the 4:07, and I promised to send it when it was finished.
 @lx/worry 还差最后四个小节。目前晚点：六年。
 | It is four bars short. Current delay: six years.
-他拧了拧一只小音乐盒。旋律一路往上走，在最高的地方断了。 # showItem:02105
+他拧了拧一只小音乐盒。旋律一路往上走，在最高的地方断了。
 | He winds a little music box. The tune climbs and climbs, and breaks off at the top.
+@lx/worry 每次都停在这一站。 # showItem:02105
+| It always stops at this station.
 
 * [写完了，就像真的告别了？]
   | Would finishing mean goodbye?

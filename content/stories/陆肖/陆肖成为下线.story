@@ -7,6 +7,8 @@
 | The whole station falls silent. It is the first time in six years.
 喇叭里响起一段旋律，一路往上，然后稳稳地落了下来。
 | A tune comes over the loudspeakers. It climbs and climbs, and then comes gently in to land.
+@lx/smile 四点零八分。正点。
+| 4:08. On time.
 
 * [你写完了！]
   | You finished it!

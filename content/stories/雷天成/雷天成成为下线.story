@@ -5,6 +5,8 @@
 | Mr Lei! Mind this for a moment, would you? Only till evening!
 雷天成的手已经伸出去了一半。他看看树，又看看你。
 | Lei Tiancheng's hands are already halfway out. He looks at the tree. He looks at you.
+@ltc/worry 我……
+| I...
 
 * [（什么也不说，等他）]
   | (Say nothing, and wait)

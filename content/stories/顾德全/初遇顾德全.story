@@ -20,6 +20,8 @@
 
 他讲了砖，讲了窑，讲了一场没提成的亲。窗外的太阳一动也没动。
 | He tells of the brick, the kiln, and a proposal that never got made. Outside, the sun does not move an inch.
+@gdq/smile 老夫是不是讲得太久了？
+| Have I gone on too long?
 
 * [后来亲提成了吗？]
   | Did he ever propose?

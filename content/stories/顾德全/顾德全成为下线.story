@@ -17,6 +17,8 @@
 | I have but one rule. No meetings at four o'clock, though the sky fall.
 他在书稿末尾写了几个字，盖上笔帽，拿起了帽子。
 | He writes a few words at the foot of the manuscript, caps his pen and reaches for his hat.
+@gdq/smile 好了，出门。
+| There. Out we go.
 
 * [您写了“全书完”？]
   | Did you write "The End"?

@@ -9,6 +9,8 @@
 | All wrong. My father's soup. Ten years, by his recipe. Something's missing.
 方子已经发黄。最后一行写着：“小火，等大同放学。”
 | The recipe has yellowed. Its last line reads: "Low heat, until Datong is home from school."
+@wdt/worry 火候也照做了。
+| Did that, too. Low heat.
 
 * [你几点放学？]
   | When did school let out?
