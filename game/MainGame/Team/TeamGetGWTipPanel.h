@@ -4,8 +4,9 @@
 #include "ui/widgets/Control.h"
 
 namespace engine {
+class Animator;
 class FigureView;
-}
+}  // namespace engine
 
 namespace MainGame {
 
@@ -18,7 +19,7 @@ struct TeamGetGWContext {
 class TeamGetGWTipPanel : public BasePanel, public IPanelContext<TeamGetGWContext> {
 public:
     void SetContext(const TeamGetGWContext& context) override;
-    DESCRIBE(TeamGetGWTipPanel, BasePanel, btnClose, skeleton, txtPairs, txtGw)
+    DESCRIBE(TeamGetGWTipPanel, BasePanel, btnClose, skeleton, card, txtPairs, txtGw)
 
 protected:
     void OnEnter() override;
@@ -28,6 +29,7 @@ private:
 
     Ref<Button> btnClose;
     Ref<FigureView> skeleton;
+    Ref<Animator> card;  // comes when the two have met
     Ref<Label> txtPairs, txtGw;
 };
 
