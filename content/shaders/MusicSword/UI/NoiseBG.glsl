@@ -1,4 +1,5 @@
-// Two colours that flow through one another in broad flat bands. `_NoiseW` moves to another pattern.
+// Broad flat bands that flow through one another, of the second colour and of its shade, which the first colour tints:
+// side by side, any two colours would quarrel. `_NoiseW` moves to another pattern.
 #include Interface
 #property color _Color1 = 0.01 0.02 0.08 1
 #property color _Color2 = 0.25 0.45 0.9 1
@@ -22,5 +23,6 @@ vec4 Paint() {
     float edge = max(fwidth(share) * 5.0, 1e-4);
     float steps = share * 5.0;
     float flat5 = (floor(steps) + smoothstep(1.0 - edge, 1.0, fract(steps))) / 5.0;
-    return Multiplied(vec4(mix(_Color1.rgb, _Color2.rgb, mix(share, flat5, 0.7)) * color.rgb, color.a));
+    vec3 shade = _Color2.rgb * 0.65 + _Color1.rgb * 0.25;
+    return Multiplied(vec4(mix(shade, _Color2.rgb, mix(share, flat5, 0.7)) * color.rgb, color.a));
 }
