@@ -209,6 +209,8 @@ void Ball::DrawAimLine() {
             trajectory.push_back(next);
     }
     aimLine->SetPoints(trajectory);
+    const float length = glm::distance(start, trajectory.back());  // a short one has fewer dashes, not shorter ones
+    aimLine->material->Set("_Dashes", std::clamp(length, 6.0f, 44.0f));
 }
 
 REGISTER(Ball)

@@ -80,14 +80,18 @@ Task Island::Raise() {
 void Island::LeadTheEye(glm::vec3 tee, glm::vec3 hole) {
     if (!landscape) return;
     constexpr float SunAside = 58, ClearAside = 7.5f;  // degrees
+    constexpr float CrownReach = 4.5f;
     const glm::vec3 way = Heading(hole - tee).value_or(Forward);
     for (size_t at = 0; at < planted.size(); ++at) {
         const glm::vec3 toTree = Level(planted[at]->WorldPosition() - tee);
         const float distance = glm::length(toTree);
-        const bool isBehind = distance > glm::distance(tee, hole) &&
-                              glm::dot(toTree, way) > distance * std::cos(glm::radians(ClearAside));
-        landscape->trees[at].stands = !isBehind;
-        planted[at]->SetActive(!isBehind);
+        const float along = glm::dot(toTree, way);
+        const bool isBehind =
+            distance > glm::distance(tee, hole) && along > distance * std::cos(glm::radians(ClearAside));
+        const bool hides =
+            along > 0 && along < glm::distance(tee, hole) && glm::distance(toTree, way * along) < CrownReach;
+        landscape->trees[at].stands = !isBehind && !hides;
+        planted[at]->SetActive(landscape->trees[at].stands);
     }
 
     const float turn = YawOf(way) + SunAside - YawOf(ForwardOf(*sun));
