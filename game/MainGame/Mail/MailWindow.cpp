@@ -96,6 +96,7 @@ void MailItemElement::Setup(const MailModel& mail, const std::string& anchorKey)
     imgMail->SetActive(!isDone);
     imgMailDone->SetActive(isDone);
     parcel->SetActive(IsClaimable(mail));
+    teethMarks->SetActive(!isDone && mail.typeIdentifier == bittenMail);
     GuideItemAnchorUtility::EnsureAnchor(&node, std::string(GuideAnchorPrefix) + anchorKey);
 }
 

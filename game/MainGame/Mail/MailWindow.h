@@ -28,16 +28,17 @@ public:
     void Setup(const MailModel& mail, const std::string& anchorKey);
     Event<int64_t> OnClicked;  // with the mail's id
 
-    DESCRIBE(MailItemElement, Button, imgMail, imgMailDone, redDot, parcel, titleText, senderText, timeText, stateText,
-             unreadTitleColor, readTitleColor)
+    DESCRIBE(MailItemElement, Button, imgMail, imgMailDone, redDot, parcel, teethMarks, titleText, senderText, timeText,
+             stateText, unreadTitleColor, readTitleColor, bittenMail)
 
 protected:
     void OnBuilt() override;
 
 private:
-    Ref<Node> imgMail, imgMailDone, redDot, parcel;
+    Ref<Node> imgMail, imgMailDone, redDot, parcel, teethMarks;
     Ref<Label> titleText, senderText, timeText, stateText;
     Paint unreadTitleColor, readTitleColor;
+    std::string bittenMail;  // the kind of the letter that the postman has tasted
     int64_t mailId = 0;
 };
 
