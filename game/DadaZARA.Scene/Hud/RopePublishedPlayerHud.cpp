@@ -23,6 +23,7 @@ namespace {
 
 constexpr float TextsLogical = 150, WarningLogical = 34, ButtonGapLogical = 12;
 constexpr float LipLogical = 3.3f, PressedLogical = 2.3f, SunEdgeLogical = 1.7f;  // as the game's own buttons have them
+constexpr float FrameLogical = 5;
 constexpr float LongestLineLogical = 62;  // a text that wraps takes room from the footer
 
 Color Token(std::string_view name) {
@@ -102,6 +103,7 @@ void RopePublishedPlayerHud::EnsureStyles() {
     if (!Changes(stylePpu, Ppu())) return;
     const GuiSkin& skin = GuiSkin::Current();
     board = Rounded(skin.box, Px(16));
+    slate = Rounded(skin.box, Px(11));
     button = Rounded(skin.box, Px(12));
     body = skin.label;
     body.fontSize = std::nearbyint(Px(FontBodyLogical));
@@ -124,8 +126,13 @@ void RopePublishedPlayerHud::Draw(Gui& gui) {
     const GuiRect panel = PanelRect();
     if (panel.width <= 0) return;
     EnsureStyles();
-    Slab(gui, panel, board, "ink");
-    Slab(gui, {panel.x, panel.y, panel.width, panel.height - Px(LipLogical)}, board, "lagoon-deep");
+    const GuiRect frame{panel.x, panel.y, panel.width, panel.height - Px(LipLogical)};
+    const float wide = Px(FrameLogical);  // a slate in a frame, like those of the town's classrooms
+    Slab(gui, panel, board, "wood-deep");
+    Slab(gui, frame, board, "wood-light");
+    Slab(gui, {frame.x + wide / 3, frame.y + wide / 3, frame.width - wide / 3, frame.height - wide / 3}, board,
+         "wood-shade");
+    Slab(gui, {frame.x + wide, frame.y + wide, frame.width - 2 * wide, frame.height - 2 * wide}, slate, "lagoon-deep");
     GuiRect row{panel.x + Px(10), panel.y + Px(8), panel.width - Px(20)};
     const auto line = [&](float logicalHeight, std::string_view text, const GuiStyle& style) {
         row.height = Max(Px(logicalHeight), Min(style.Height(text, row.width), Px(LongestLineLogical)));

@@ -38,7 +38,7 @@ private:
     void EnsureStyles();
 
     engine::Ref<RopeDemoBootstrap> bootstrap;
-    engine::GuiStyle board, button, title, body, ok, warn, buttonText, tally;
+    engine::GuiStyle board, slate, button, title, body, ok, warn, buttonText, tally;
     float stylePpu = -1;
 };
 
