@@ -13,6 +13,7 @@
 #include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Platform/VibrationManager.h"
+#include "core/Changes.h"
 #include "core/Now.h"
 #include "core/formats/Format.h"
 #include "core/formats/Unicode.h"
@@ -44,8 +45,12 @@ void SetActive(const Ref<Node>& part, bool active) {
     if (part) part->SetActive(active);
 }
 
+FigureView* FigureOf(const Ref<CharacterDisplay>& person) {
+    return person ? person->node.InSubtree<FigureView>() : nullptr;
+}
+
 void PlayMood(const Ref<CharacterDisplay>& person, const std::string& animation) {
-    if (auto* figure = person ? person->node.InSubtree<FigureView>() : nullptr) figure->Play(animation);
+    if (FigureView* figure = FigureOf(person)) figure->Play(animation);
 }
 
 }  // namespace
@@ -100,6 +105,7 @@ void PromoteBattlePanel::OnEnter() {
     if (const auto track = battleBgmTrack.Get()) music.TakeOver(track);
     for (const Ref<Node>& part : {successRoot, failRoot, waiting}) SetActive(part, false);
     ShowPeople();
+    opponentWorries = false;
     scene->Show(battle);
 }
 
@@ -136,6 +142,15 @@ void PromoteBattlePanel::OnUpdate() {
     if (frame.vibration == PromoteBattle::Vibration::Short) VibrationManager::VibrateShort();
     if (frame.vibration == PromoteBattle::Vibration::Long) VibrationManager::VibrateLong();
     scene->Show(battle);
+    ShowWorries();
+}
+
+// His face goes with what he says while the cloud grows.
+void PromoteBattlePanel::ShowWorries() {
+    const int phase = battle.Started() ? PhaseOf(battle.State()) : 0;
+    FigureView* figure = FigureOf(opponent);
+    if (!figure || !Changes(opponentWorries, phase == 1 || phase == 2)) return;
+    opponentWorries ? figure->Play("难过") : figure->PlayLoop("待机");
 }
 
 void PromoteBattlePanel::OnBattleClicked() {

@@ -48,6 +48,7 @@ private:
     void ResolveReferences();
     void ResolveCloseButton();
     void ShowPeople();
+    void ShowWorries();
 
     void OnBattleClicked();
     Task PlayReleaseRoutine();
@@ -74,7 +75,7 @@ private:
     CutsceneMusic music;
     Attention::Turn turn;  // until the last blow
     int32_t relationId = 0, promotedToStatus = 0;
-    bool isAwaitingVerdict = false;
+    bool isAwaitingVerdict = false, opponentWorries = false;
 };
 
 }  // namespace MainGame
