@@ -100,6 +100,14 @@ TEST_F(PianoGame, ALongTileCountsTheRowsForWhichItsOwnFingerHoldsIt) {
     EXPECT_TRUE(TheGame().IsPlaying());
 }
 
+TEST_F(PianoGame, WhoFirstLooksAtTheBoardHasLostNothing) {
+    Begin("endless");
+    stage.Run(1.8);
+    pianist.PlayNext();
+    EXPECT_EQ(TheGame().Score(), 1);
+    EXPECT_TRUE(TheGame().IsPlaying());
+}
+
 TEST_F(PianoGame, AMissedRowComesBackToTheLineAlsoAfterALongFrame) {
     Begin("endless");
     while (TheGame().Score() < 500) pianist.PlayNext();

@@ -9,7 +9,7 @@ namespace PianoTiles {
 
 class PianoTilesGameOverPanel : public PianoPanel {
 public:
-    DESCRIBE(PianoTilesGameOverPanel, PianoPanel, txtMode, txtScore, txtTime, OnClickReplay, OnClickBack)
+    DESCRIBE(PianoTilesGameOverPanel, PianoPanel, txtMode, txtScore, txtTime, confetti, OnClickReplay, OnClickBack)
 
 protected:
     void SetContextObject(PanelData data) override {
@@ -26,6 +26,7 @@ protected:
         txtTime->SetText(MinutesAndSeconds(seconds));
         PopFrom(txtScore->node, 0, 0.5f).SetDelay(0.15f);
         if (result->score > 0) PlayUISound("won");
+        confetti->SetActive(result->score >= WorthAParty);
     }
 
 private:
@@ -37,7 +38,10 @@ private:
         Panels::Show(PanelType::PianoTilesModeSelectPanel);
     }
 
+    static constexpr int32_t WorthAParty = 60;
+
     Ref<Label> txtMode, txtScore, txtTime;
+    Ref<Node> confetti;
     std::optional<GameResult> result;
 };
 
