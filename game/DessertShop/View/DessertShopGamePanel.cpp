@@ -108,8 +108,16 @@ void DessertShopGamePanel::ServeCustomerAt(int slot) {
     ShowSignUntil([served] { return served.IsReady(); });
     served.Then(this, [this, slot, isAgain](bool isServed) {
         PlaceOf(slot).isServing = isAgain;
-        if (!isServed) Slot(slot).Refuse();
+        if (!isServed) Refuse(slot);
     });
+}
+
+// His bubble tilts, and the cooker that makes what he wants hops.
+void DessertShopGamePanel::Refuse(int slot) {
+    Slot(slot).Refuse();
+    const auto customer = manager->floor.GetCustomer(slot);
+    const int cooker = customer ? manager->floor.CookerOf(customer->foodType) : -1;
+    if (ShopFloor::IsCooker(cooker)) Cooker(cooker).Press();
 }
 
 void DessertShopGamePanel::LevelUp() {
