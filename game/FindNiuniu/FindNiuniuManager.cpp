@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "ReZazerove/Tools/NumberFormat.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "core/Changes.h"
 #include "core/Log.h"
@@ -120,12 +121,21 @@ void FindNiuniuManager::WinIfAllAreFound() {
     Finished(GameResult::Win);
 }
 
+std::string FindNiuniuManager::HowItWent() const {
+    return Fill(GetText("用时 {0}，还剩 {1} 次机会"), MinutesAndSeconds(static_cast<int>(TimeLimit() - TimeLeft())),
+                lifeLeft);
+}
+
 void FindNiuniuManager::Lose(LoseReason reason) {
     if (!IsPlaying()) return;
     result = GameResult::Lose, loseReason = reason;
     Log::Info("[找牛牛] 失败 level={} reason={}", level, EnumName(reason));
     Round::Lose(reason == LoseReason::NoLife ? Loss::Lives : Loss::Time);
     Finished(GameResult::Lose);
+}
+
+float FindNiuniuManager::RevivalGives(Loss what) const {
+    return what == Loss::Time ? config.reviveAddTime : static_cast<float>(config.reviveAddLife);
 }
 
 void FindNiuniuManager::GoOn(Loss what) {

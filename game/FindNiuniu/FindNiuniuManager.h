@@ -51,6 +51,8 @@ protected:
     void OnFirstFrame() override;
     Task Load() override;
     void Clear() override;
+    float RevivalGives(Loss what) const override;
+    std::string HowItWent() const override;
     void GoOn(Loss what) override;
 
 private:

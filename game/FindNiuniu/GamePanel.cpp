@@ -17,7 +17,7 @@ namespace FindNiuniu {
 class GamePanel : public BasePanel {
 public:
     DESCRIBE(GamePanel, BasePanel, manager, boardView, txtTime, txtLife, txtHints, txtFound, txtNotice, txtReason,
-             howTo, btnHint, sparks, OnClickPause, OnClickBack, OnClickHint, OnClickShow, OnClickClear, OnClickMark)
+             howTo, btnHint, sparks, OnClickPause, OnClickHint, OnClickShow, OnClickClear, OnClickMark)
 
 protected:
     void OnStart() override {
@@ -50,7 +50,6 @@ private:
         EventCenter::Trigger(MyEventType::GamePause);
         Panels::Show("PausePanel");
     }
-    void OnClickBack() { EventCenter::Trigger(RoundEvents::ReturnStart); }
     void OnClickHint() { Ask().RequestHint(); }
     void OnClickShow() { Ask().RequestShowCow(); }
     void OnClickClear() { Ask().RequestClearMarks(); }

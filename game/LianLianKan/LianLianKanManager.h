@@ -47,6 +47,7 @@ protected:
     void OnFirstFrame() override;
     Task Load() override;
     void Clear() override;
+    float RevivalGives(Loss) const override { return reviveBonusSeconds; }
     void GoOn(Loss) override;
 
 private:

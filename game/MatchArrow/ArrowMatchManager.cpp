@@ -256,6 +256,10 @@ void ArrowMatchManager::FailGame(Loss type, const std::string& reason) {
               reason);
 }
 
+float ArrowMatchManager::RevivalGives(Loss what) const {
+    return what == Loss::Time ? ReviveSeconds : static_cast<float>(effectiveStartOptions.InitialLife);
+}
+
 void ArrowMatchManager::GoOn(Loss what) {
     if (what == Loss::Time) {
         clock.Add(ReviveSeconds);

@@ -78,6 +78,7 @@ protected:
     Task Load() override;
     Task Intro() override;
     void Clear() override;
+    float RevivalGives(Loss what) const override;
     void GoOn(Loss what) override;
 
 private:

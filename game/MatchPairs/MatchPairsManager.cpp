@@ -276,7 +276,7 @@ void MatchPairsManager::GoOn(Loss) {
         card->Settle();
         card->node.SetAnchoredPosition(ActiveBoard()->PlaceOf(place++));
     }
-    const float bonus = entry ? entry->reviveAddTime : fallbackReviveAddTime;
+    const float bonus = RevivalGives(Loss::Time);
     clock.Add(bonus);
     Log::Info("对对碰：复活 +{0}s 续玩", bonus);
 }

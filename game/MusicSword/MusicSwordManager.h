@@ -70,6 +70,7 @@ protected:
     void OnDestroyed() override { StopGame(); }
     Task Load() override;
     void Clear() override { StopGame(); }
+    float RevivalGives(Loss) const override { return static_cast<float>(reviveBonusSeconds); }
     void GoOn(Loss) override;
 
 private:

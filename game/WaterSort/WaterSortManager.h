@@ -63,6 +63,7 @@ protected:
     void OnFirstFrame() override;
     void OnDestroyed() override;
     Task Load() override;
+    float RevivalGives(Loss) const override { return ReviveBonusSeconds; }
     void GoOn(Loss) override;
 
 private:

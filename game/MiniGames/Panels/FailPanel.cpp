@@ -1,10 +1,13 @@
+#include <cmath>
 #include <string>
 
 #include "MiniGames/MiniGames.h"
 #include "MiniGames/Panels/MiniGamePanelBase.h"
 #include "MiniGames/Panels/StaminaWindow.h"
+#include "MiniGames/Scene/Round.h"
 #include "MiniGames/Session/SessionController.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
+#include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
 #include "ReZazeroveUI/Platform/PlatformBridge.h"
 #include "core/Log.h"
@@ -40,7 +43,9 @@ void FailPanel::OnEnter() {
     PlayUISound("lost");
     const auto own = GetParameter<std::string>();
     headline->SetKey(!own.empty() ? own : outOfLives ? "机会用完了" : "时间到了");
-    offer->SetKey(outOfLives ? "看一段视频，恢复机会接着玩" : "看一段视频，加些时间接着玩");
+    if (const Round* round = Round::Instance())
+        offer->SetText(Fill(GetText(outOfLives ? "看一段视频，带着 {0} 次机会接着玩" : "看一段视频，多 {0} 秒接着玩"),
+                            std::lround(round->RevivalGives(outOfLives ? Round::Loss::Lives : Round::Loss::Time))));
     picture->SetSprite(outOfLives ? "minigames/no-lives" : "minigames/no-time");
     Start(AwaitStillHands(this));
 }

@@ -4,6 +4,7 @@
 
 #include "MainGame/Bag/ItemCatalog.h"
 #include "MiniGames/Panels/StaminaWindow.h"
+#include "MiniGames/Scene/Round.h"
 #include "MiniGames/Session/SessionController.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Platform/VibrationManager.h"
@@ -68,6 +69,7 @@ void WinPanel::Show(const News& news) {
     notice->SetKey(Notices[static_cast<int>(news.settlement)]);
     const bool hasFind = rewards.size() > 1;  // besides the coins
     notice->node.SetActive(rewards.empty());
+    account->SetText(rewards.empty() && Round::Instance() ? Round::Instance()->HowItWent() : "");
     emblem->SetActive(!hasFind);
     previewItem->node.SetActive(!rewards.empty());
     for (Node* part : {&previewName->node, rewardContent.Get()}) part->SetActive(hasFind);

@@ -36,7 +36,7 @@ public:
     static void ClearPendingRewards();
 
     DESCRIBE(WinPanel, BasePanel, previewItem, previewName, findPlace, coinPlace, rewardItemPrefab, rewardContent,
-             emblem, notice, OnClickNext, OnClickBack, OnClickBackToMain)
+             emblem, notice, account, OnClickNext, OnClickBack, OnClickBackToMain)
 
 protected:
     void OnEnter() override;
@@ -54,7 +54,7 @@ private:
     void NextLevel();
 
     Ref<RewardItemElement> previewItem;
-    Ref<Label> previewName, notice;
+    Ref<Label> previewName, notice, account;
     TemplateRef rewardItemPrefab;
     Ref<Node> rewardContent;
     // A find takes the emblem's place, and all rewards stand below it. Coins alone stand below the emblem.

@@ -45,6 +45,8 @@ public:
     void Resume();
     void Revive(Loss what);
     void ReturnToStart();
+    virtual float RevivalGives(Loss) const { return 30; }  // seconds, or lives: what the fail panel promises
+    virtual std::string HowItWent() const { return {}; }   // for the win panel, where there is no reward to show
 
     // What is still to be seen when the round is won: the win panel waits for it, and nobody can leave meanwhile. It is
     // for the one who shows it to set, the manager or a panel. It never waits for a pause to end.
