@@ -34,7 +34,7 @@ ROAD("music-sword") {
     player.Picture("win");
 
     NextLevel(player);
-    Cut(player, 8);
+    Cut(player, 2);
     player.Check(!player.Has("按住屏幕，左右滑动"), "no hint on the second level");
     Pause(player);
     player.Picture("pause");
