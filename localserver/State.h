@@ -183,6 +183,7 @@ struct Push {
     BOOST_DESCRIBE_CLASS(Push, (), (playerId, action, data), (), ())
 };
 
+// Boost describes no more than these 52 members: what comes next shares a struct, as SignIn does.
 struct Player {
     int id = 0;
     std::string phone, nickname, about;
@@ -203,6 +204,7 @@ struct Player {
     std::string dailyTasksOn;
     std::vector<Chain> chains;
     std::vector<Relation> relations;
+    std::vector<Relation> away;  // people whom the tables no longer have
     std::map<int, Count> areaD;  // by area: D that no member has made
     std::vector<Training> trainings;
     std::vector<int> watchedVideos;
@@ -212,11 +214,11 @@ struct Player {
     std::vector<Mail> mails;
     std::vector<std::string> mailsHad;  // the types of those that come once
     SignIn signIn;
-    std::vector<int> achievements;  // claimed
-    std::map<int, int> equipment;   // level by slot
+    std::vector<std::string> achievements;  // claimed, by code
+    std::map<int, int> equipment;           // level by slot
     int fashion = 0;
     Time wornAt = 0;
-    std::map<int, Purchases> purchases;
+    std::map<std::string, Purchases> purchases;  // by the offer's ItemCode
     std::map<int, Venue> venues;
     std::vector<Match> matches;
     Stage stage;
@@ -230,7 +232,7 @@ struct Player {
                          (id, phone, nickname, about, approval, identityCode, language, rank, starLevel, worldLevel,
                           tutorialCompleted, iq, eq, aq, influence, tutorialPoints, guideIds, bag, counts,
                           lifeExpiresAt, deaths, downlinesLost, dead, energy, tasks, dailyTasksOn, chains, relations,
-                          areaD, trainings, watchedVideos, starTrainings, quizPassed, dispatches, mails, mailsHad,
+                          away, areaD, trainings, watchedVideos, starTrainings, quizPassed, dispatches, mails, mailsHad,
                           signIn, achievements, equipment, fashion, wornAt, purchases, venues, matches, stage, draws,
                           shop, worshipDay, month, worships, untold),
                          (), ())

@@ -1,6 +1,8 @@
 #include "localserver/TableChanges.h"
 
 #include <algorithm>
+#include <iterator>
+#include <utility>
 
 #include "localserver/rules/Friends.h"
 
@@ -61,23 +63,54 @@ void FollowTasks(World& world, Player& player) {
     if (isOver) player.tasks.back().status = Task::Claimed;  // by which everybody knows that the line is finished
 }
 
-// An answer keeps its id when others come or go above it. If it is gone, the question is open again; one that is gone
-// itself makes room for another on the same day.
+// Who is no longer in the tables is out of town: nobody sees him, and he comes back as he was with his row.
+void FollowPeople(const World& world, Player& player) {
+    std::vector<Relation> known = std::exchange(player.relations, {});
+    std::ranges::move(std::exchange(player.away, {}), std::back_inserter(known));
+    for (Relation& relation : known) {
+        const bool isHere(Character(world, relation));
+        if (!isHere) CallOff(player, relation);
+        (isHere ? player.relations : player.away).push_back(std::move(relation));
+    }
+}
+
+// An answer keeps its id when others come or go above it. If it is gone, the one in its place counts as given: an
+// answer pays once a day. A question that is gone makes room for another, unless it was answered.
 void FollowChats(const World& world, Player& player) {
     for (Relation& relation : player.relations) {
         const auto choices = Choices(world, relation.topicId);
-        if (relation.position > 0 && relation.choiceId > 0) {
+        if (choices.empty()) {
+            relation.topicId = 0;
+            if (relation.position == 0) relation.chatDay.clear();
+        } else if (relation.position > 0) {
             const auto id = [](const Row* row) { return row->Integer("ChoiceID"); };
             const auto given = std::ranges::find(choices, relation.choiceId, id);
-            relation.position = given == choices.end() ? 0 : static_cast<int>(given - choices.begin()) + 1;
+            relation.position =
+                static_cast<int>(given != choices.end() ? given - choices.begin() + 1
+                                                        : std::min<std::ptrdiff_t>(relation.position, choices.size()));
         }
-        if (relation.position > std::ssize(choices)) relation.position = 0;
-        if (choices.empty()) relation.topicId = 0, relation.chatDay.clear();
     }
+}
+
+// Older files know claimed achievements and purchases by the numbers of their rows.
+void ReadNumbers(const Tables& tables, Player& player) {
+    const auto code = [&](const char* section, const char* column, const char* number, const std::string& name) {
+        const Row& row = tables.Find(section, number, name);
+        return tables.Find(section, column, name) || !row ? name : row.Text(column);
+    };
+    for (std::string& name : player.achievements)
+        name = code("game_achievement_templates", "Achievement_code", "Achievement_id", name);
+    for (auto& [name, purchases] : std::exchange(player.purchases, {}))
+        player.purchases[code("ShopOffers", "ItemCode", "ShopID", name)] = std::move(purchases);
 }
 
 void FollowThings(const World& world, Player& player) {
     const Tables& tables = world.tables;
+    if (!player.rank.empty() && !tables.Find("RankLevels", "Code", player.rank)) {
+        const Row& highest = tables.Rows("RankLevels").back();  // his D raise him again, as far as there are ranks
+        player.rank = highest.Text("Code");
+        player.worldLevel = std::min(player.worldLevel, static_cast<int>(highest.Integer("WorldLevel")));
+    }
     if (!tables.Find("Fashions", "ID", player.fashion)) player.fashion = 0;
     const int levels = static_cast<int>(tables.Rows("StageLevels").size());
     if (player.stage.level > levels) player.stage = {levels, 1, 0};
@@ -98,12 +131,16 @@ void FollowThings(const World& world, Player& player) {
 
 }  // namespace
 
+void FollowTables(World& world, Player& player) {
+    ReadNumbers(world.tables, player);
+    FollowTasks(world, player);
+    FollowPeople(world, player);
+    FollowChats(world, player);
+    FollowThings(world, player);
+}
+
 void FollowTables(World& world) {
-    for (Player& player : world.state.players) {
-        FollowTasks(world, player);
-        FollowChats(world, player);
-        FollowThings(world, player);
-    }
+    for (Player& player : world.state.players) FollowTables(world, player);
     world.pushes.clear();  // nobody is there to hear of it
 }
 

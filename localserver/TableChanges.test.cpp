@@ -79,7 +79,7 @@ TEST_F(TableChanges, ThePlayerGoesOnAtTheNearestPlaceOfTheMainLine) {
     }
 }
 
-TEST_F(TableChanges, AnAnswerIsFoundWhereItStandsNowAndOneThatIsGoneLeavesTheQuestionOpen) {
+TEST_F(TableChanges, AnAnswerIsFoundWhereItStandsNowAndIsPaidOnce) {
     const auto answer = [](int position, int choiceId) {
         return [=](World& world, Player& player) {
             Relation& relation = player.relations.front();
@@ -91,16 +91,73 @@ TEST_F(TableChanges, AnAnswerIsFoundWhereItStandsNowAndOneThatIsGoneLeavesTheQue
     const json::value moved = After(answer(3, 0), "/game/friend/chat/topic").at(0);
     EXPECT_EQ(moved.at("chosenPosition"), 1);
     EXPECT_EQ(moved.at("chosenText"), moved.at("topic").at("choices").at(0).at("choiceText"));
-    EXPECT_EQ(After(answer(3, 9999), "/game/friend/chat/topic").at(0).at("answered"), false);
-    const json::value other =
-        After([](World&, Player& player) { player.relations.front().topicId = 9999; }, "/game/friend/chat/topic");
-    EXPECT_GT(other.at(0).at("topic").at("choices").as_array().size(), 1u);
+    const json::value gone = After(answer(9, 9999), "/game/friend/chat/topic").at(0);
+    EXPECT_EQ(gone.at("chosenPosition"), gone.at("topic").at("choices").as_array().size());
+
+    const auto loseQuestion = [](int position) {
+        return [=](World&, Player& player) {
+            player.relations.front().topicId = 9999;
+            player.relations.front().position = position;
+        };
+    };
+    const auto friends = gone.at("relationId");
+    EXPECT_EQ(After(loseQuestion(0), "/game/friend/chat/topic").at(0).at("relationId"), friends) << "another question";
+    EXPECT_NE(After(loseQuestion(1), "/game/friend/chat/topic").at(0).at("relationId"), friends) << "not another gain";
+}
+
+TEST_F(TableChanges, WhoLeavesTheTownComesBackAsHeWas) {
+    const auto nameless = [](const json::value& roster) {
+        int count = 0;
+        for (const char* side : {"leftSide", "rightSide", "noSide"})
+            for (const json::value& one : roster.at(side).as_array()) count += one.at("friendName") == "";
+        return count;
+    };
+    const auto leave = [](World&, Player& player) { player.relations.front().friendCode = "nobody"; };
+    EXPECT_EQ(nameless(After(leave, "/game/friend/friend_downlines")), 0);
+    const auto comeBack = [](World&, Player& player) {
+        ASSERT_EQ(player.away.size(), 1u);
+        player.away.front().friendCode = "ljh";
+        player.away.front().interactCount = 77;
+    };
+    EXPECT_THAT(json::serialize(After(comeBack, "/game/friend/friend_downlines")),
+                testing::HasSubstr(R"("interactCount":77)"));
+}
+
+// Rows are numbered anew when others come and go; nobody may then be paid twice, or be refused what he has not bought.
+TEST_F(TableChanges, ClaimsAndPurchasesGoByCodeAndOlderFilesAreRead) {
+    LocalServer server({.state = file});
+    server.Start();
+    Visitor game(server);
+    game.Enter(Rich);
+    game.Data("POST", "/game/achievement/claim", R"({"achievementId":1})");
+    game.Data("POST", "/shop/purchase", R"({"itemCode":"02401","quantity":2})");
+    const json::value account = json::parse(server.Account(Rich));
+    EXPECT_EQ(account.at("achievements").at(0), "friend_made_1");
+    EXPECT_EQ(account.at("purchases").at("02401").at("total"), 2);
+
+    server.Change(Returning, R"({"achievements":[1],"purchases":{"11":{"total":2}}})");
+    server.Stop();
+    LocalServer next({.state = file});
+    const json::value older = json::parse(next.Account(Returning));
+    EXPECT_EQ(older.at("achievements"), account.at("achievements"));
+    EXPECT_EQ(older.at("purchases").at("02401").at("total"), 2);
+}
+
+TEST_F(TableChanges, ASavedArchiveFollowsToo) {
+    LocalServer server({.state = file});
+    server.Start();
+    Visitor game(server);
+    game.Enter(Returning);
+    server.Edit(Returning, [](World&, Player& player) { MainTask(player).code = "main_0005b"; });
+    game.Data("POST", "/game/archive/save");
+    game.Data("POST", "/game/archive/restore");
+    EXPECT_EQ(game.Data("GET", "/game/task/list").at("mainTasks").at(0).at("taskCode"), "main_0005");
 }
 
 TEST_F(TableChanges, NobodyIsRefusedForWhatIsGone) {
     const auto lose = [](World&, Player& player) {
-        player.relations.front().friendCode = "nobody";
         player.stage.level = 99;
+        player.rank = "TS99";
         player.fashion = 99;
         player.trainings.push_back({.id = 1, .type = Training::Own, .topicId = 99, .videoId = 99, .itemCode = "02201"});
     };
@@ -108,6 +165,7 @@ TEST_F(TableChanges, NobodyIsRefusedForWhatIsGone) {
                                "/game/fashion/current", "/game/user/profile"})
         EXPECT_FALSE(After(lose, target).is_null()) << target;
     EXPECT_NE(After(lose, "/game/training/current").at("videoTitle"), "");
+    EXPECT_NE(After(lose, "/game/user/profile").at("rank"), "TS99");
     const json::value cafe =
         After([](World&, Player& player) { player.venues[1].level = 999; }, "/game/scene/1/progress");
     EXPECT_EQ(cafe.at("currentLevel"), cafe.at("maxLevel"));

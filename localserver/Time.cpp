@@ -14,14 +14,6 @@ bool IsBusy(const Player& player, const Relation& relation) {
            std::ranges::count(player.trainings, relation.id, &Training::relationId) > 0;
 }
 
-// Only members can bring a dispatch or a training to its end, so both are called off; the material comes back.
-void CallOff(Player& player, const Relation& relation) {
-    std::erase_if(player.dispatches, [&](const Dispatch& dispatch) { return dispatch.relationId == relation.id; });
-    for (const Training& training : player.trainings)
-        if (training.relationId == relation.id) Give(player, training.itemCode, 1);
-    std::erase_if(player.trainings, [&](const Training& training) { return training.relationId == relation.id; });
-}
-
 // A weak character loses a member of the team a day, who becomes a customer again: the first who has nothing to do, if
 // there is one.
 void LoseDownline(World& world, Player& player) {
@@ -65,6 +57,13 @@ void PassLife(World& world, Player& player) {
 }
 
 }  // namespace
+
+void CallOff(Player& player, const Relation& relation) {
+    std::erase_if(player.dispatches, [&](const Dispatch& dispatch) { return dispatch.relationId == relation.id; });
+    for (const Training& training : player.trainings)
+        if (training.relationId == relation.id) Give(player, training.itemCode, 1);
+    std::erase_if(player.trainings, [&](const Training& training) { return training.relationId == relation.id; });
+}
 
 Count WeakSeconds(const World& world, const Player& player) {
     return std::clamp<Count>(world.Now() - player.lifeExpiresAt, 0, std::numeric_limits<std::int32_t>::max());

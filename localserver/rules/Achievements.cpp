@@ -12,8 +12,8 @@ Count Reached(const Player& player, const Row& row) {
     return found == player.counts.end() ? 0 : found->second;
 }
 
-bool Claimed(const Player& player, Count achievement) {
-    return std::find(player.achievements.begin(), player.achievements.end(), achievement) != player.achievements.end();
+bool Claimed(const Player& player, const Row& row) {
+    return std::ranges::count(player.achievements, row.Text("Achievement_code")) > 0;
 }
 
 json::value Achievements(Call& call) {
@@ -42,9 +42,9 @@ json::value Achievements(Call& call) {
                         {"conditionValue", needed},
                         {"rewardType", row.Text("Reward_type")},
                         {"rewardConfig", row.Json("Reward_config")},
-                        {"status", Claimed(call.player, id) ? 2
-                                   : reached >= needed      ? 1
-                                                            : 0},
+                        {"status", Claimed(call.player, row) ? 2
+                                   : reached >= needed       ? 1
+                                                             : 0},
                         {"currentProgress", std::min(reached, needed)}});
     }
     return {{"series", std::move(series)}};
@@ -54,9 +54,9 @@ json::value ClaimAchievement(Call& call) {
     const Count id = call.Integer("achievementId");
     const Row& row = call.world.tables.Find("game_achievement_templates", "Achievement_id", id);
     if (!row) throw Refusal{"AchievementMessages.ACHIEVEMENT_NOT_FOUND"};
-    if (Claimed(call.player, id)) throw Refusal{"AchievementMessages.ALREADY_CLAIMED"};
+    if (Claimed(call.player, row)) throw Refusal{"AchievementMessages.ALREADY_CLAIMED"};
     if (Reached(call.player, row) < row.Integer("Condition_value")) throw Refusal{"AchievementMessages.NOT_COMPLETED"};
-    call.player.achievements.push_back(static_cast<int>(id));
+    call.player.achievements.push_back(row.Text("Achievement_code"));
     return {{"achievementId", id},
             {"name", row.Text("Achievement_name")},
             {"rewards", Reward(call.player, row.Amounts("Reward_config"))}};

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "localserver/Login.h"
+#include "localserver/TableChanges.h"
 #include "localserver/rules/Rules.h"
 
 // The player's own account: profile, character, guides and saves.
@@ -188,6 +189,7 @@ json::value RestoreArchive(Call& call) {
         FromJson(archive->second, saved);
         if (saved.id != call.player.id) continue;
         call.player = std::move(saved);
+        FollowTables(call.world, call.player);
         return nullptr;
     }
     throw Refusal{"UserMessages.ARCHIVE_UNKNOWN"};

@@ -88,6 +88,9 @@ void DeliverMails(World& world, Player& player);
 
 void RecoverEnergy(const World& world, Player& player);
 void RaiseRank(const World& world, Player& player);
+// Only members can bring a dispatch or a training to its end, so both are called off when one leaves; the material
+// comes back.
+void CallOff(Player& player, const Relation& relation);
 void FinishTrainings(World& world, Player& player);
 void FinishDispatches(World& world, Player& player);
 

@@ -34,7 +34,7 @@ struct Offer {
 };
 
 Offer OfferOf(const Call& call, const Row& row) {
-    const auto found = call.player.purchases.find(static_cast<int>(row.Integer("ShopID")));
+    const auto found = call.player.purchases.find(row.Text("ItemCode"));
     const Purchases bought = found == call.player.purchases.end() ? Purchases() : found->second;
     const Time now = call.world.Now();
     return {row, bought.day == Day(now) ? bought.today : 0,
@@ -106,12 +106,12 @@ json::value Purchase(Call& call) {
     Take(player, paidWith, cost);
     Give(player, row.Text("Gives").empty() ? code : row.Text("Gives"), row.Integer("Units") * quantity);
     const Time now = call.world.Now();
-    player.purchases[static_cast<int>(row.Integer("ShopID"))] = {now,
-                                                                 Day(now),
-                                                                 Day(now).substr(0, 7),
-                                                                 before.today + quantity,
-                                                                 before.thisMonth + quantity,
-                                                                 before.total + quantity};
+    player.purchases[code] = {now,
+                              Day(now),
+                              Day(now).substr(0, 7),
+                              before.today + quantity,
+                              before.thisMonth + quantity,
+                              before.total + quantity};
 
     json::object answer = {{"playerId", player.id},
                            {"shopId", row.Integer("ShopID")},

@@ -1,5 +1,7 @@
 #include <gmock/gmock.h>
 
+#include "localserver/Accounts.h"
+#include "localserver/wire/Protocol.h"
 #include "localserver/wire/Shape.test.h"
 #include "localservertesting/Visitor.h"
 
@@ -677,6 +679,20 @@ TEST(Rules, APrizeComesForCertainInTheEnd) {
     }
     EXPECT_LE(longest, 50);
     EXPECT_GE(special, 12);
+}
+
+// The day's questions are asked before the answer is looked at.
+TEST(Protocol, ARefusedCommandLeavesNeitherWhatItBeganNorTheNewsOfIt) {
+    World world("content/tables");
+    OpenAccounts(world);
+    Player& player = *world.FindPlayer(Returning);
+    const Relation& asked = player.relations.front();
+    Fields fields;
+    fields.values = {{"topicId", 9999}, {"position", 1}};
+    const std::string path = "/game/friend/" + std::to_string(asked.id) + "/chat";
+    EXPECT_EQ(Play(world, player, "", "POST", path, fields).body.at("success"), false);
+    EXPECT_EQ(player.relations.front().chatDay, "");
+    EXPECT_TRUE(world.pushes.empty());
 }
 
 }  // namespace

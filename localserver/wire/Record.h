@@ -74,6 +74,7 @@ void FromJson(const json::value& from, T& into) {
         if (!failure) into = number;
     } else if constexpr (std::is_same_v<T, std::string>) {
         if (from.is_string()) into = from.get_string();
+        if (from.is_int64()) into = std::to_string(from.get_int64());  // what was known by its number
     } else if constexpr (detail::IsList<T>::value) {
         if (!from.is_array()) return;
         into.clear();

@@ -13,7 +13,7 @@ void HasMadeFriends(PlayerStage& stage) {
         player.shop.unlocked = false;
         for (const localserver::Row& row : world.tables.Rows("game_achievement_templates"))
             if (row.Integer("Achievement_id") != 3)
-                player.achievements.push_back(static_cast<int>(row.Integer("Achievement_id")));
+                player.achievements.push_back(row.Text("Achievement_code"));
     });
 }
 

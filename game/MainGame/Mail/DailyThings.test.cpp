@@ -200,7 +200,7 @@ TEST(EmptyNotes, AreForWhatTheServerHasSaid) {
 TEST(NewDay, IsThereForWhoeverHasLeftAScreenOpen) {
     GameStage stage;
     stage.server.Change(Returning, R"({"signIn":{"lastDay":"2026-06-10","monthDays":1,"inARow":1,"total":1},
-        "draws":{"freeTicketDay":"2026-06-10"},"purchases":{"5":{"day":"2026-06-10","today":5}}})");
+        "draws":{"freeTicketDay":"2026-06-10"},"purchases":{"02104":{"day":"2026-06-10","today":5}}})");
     stage.LogInAs(Returning).Open("ShopPanel").See("02104/soldOut");
     stage.Open("GateOfOpportunityDraw").See("task1/已领取");
     stage.Open("SignInPanel").See("已签到");

@@ -158,8 +158,8 @@ private:
 
     void Achievements() {
         for (const AchievementItemModel* one : AchievementDataCache::Current().AllItems())
-            Believed(Name("claimed achievement", one->achievementId), int{one->status == AchievementStatus::Claimed});
-        for (const Json& id : All("achievements")) Known(Name("claimed achievement", Whole(id)), 1);
+            Believed(Name("claimed achievement", one->code), int{one->status == AchievementStatus::Claimed});
+        for (const Json& code : All("achievements")) Known(Name("claimed achievement", Text(code)), 1);
     }
 
     void Trainings() {
@@ -184,7 +184,7 @@ private:
         if (const auto& worn = FashionDataCache::Current().Worn()) Both("fashion", worn->fashionId, account["fashion"]);
         for (const ShopItemModel& offer : ShopDataCache::Current().Items())
             Both(Name("purchases of offer", offer.shopId), offer.totalPurchasedCount,
-                 account["purchases"][std::to_string(offer.shopId)]["total"]);
+                 account["purchases"][offer.itemCode]["total"]);
         if (const auto* status = SigninDataCache::Current().Status())
             Both("days signed", status->totalSigninDays, account["signIn"]["total"]);
     }
