@@ -43,7 +43,7 @@ struct Signs : Record {
 struct Other : Record {
     DESCRIBE(Other, Record)
 };
-REGISTER_DATA(Prices)
+REGISTER_DATA(Prices, Signs)
 
 // A catalog as the content build writes it.
 class Shop {
@@ -526,11 +526,12 @@ TEST_F(CatalogTest, TheCheckReadsAllContentAndTellsEverythingThatItsClassesDoNot
     packaged["screens/Good.xml"] = "<Node><Image sprite=''/></Node>";
     packaged["screens/Bad.xml"] = "<Node>\n<Image colour='ink'/></Node>";
     Start(Shop(Address()));
-    EXPECT_THAT(stage->application.Service<Assets>().Check(),
-                testing::UnorderedElementsAre(HasSubstr("screens/Bad.xml:2: "), HasSubstr("Lost"),
-                                              HasSubstr("data/Broken.xml:1: Prices has no"),
-                                              HasSubstr("data/Fees.xml:1: the game knows no data class Fees"),
-                                              HasSubstr("screens/Rows.xml:2: ")));
+    EXPECT_THAT(
+        stage->application.Service<Assets>().Check(),
+        testing::UnorderedElementsAre(
+            HasSubstr("screens/Bad.xml:2: "), HasSubstr("Lost"), HasSubstr("data/Broken.xml:1: Prices has no"),
+            HasSubstr("data/Fees.xml:1: the game knows no data class Fees"), HasSubstr("no file begins with <Signs>"),
+            HasSubstr("no file begins with <Figure>"), HasSubstr("screens/Rows.xml:2: ")));
 }
 
 TEST_F(CatalogTest, PackagedAssetsAreFoundByNameAndEachMistakeIsToldOnce) {

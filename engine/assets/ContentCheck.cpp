@@ -7,6 +7,7 @@
 #include "core/Application.h"
 #include "core/Node.h"
 #include "core/reflection/DataClass.h"
+#include "core/reflection/DataClasses.h"
 #include "ui/Audience.h"
 #include "ui/Sprites.h"
 
@@ -38,6 +39,10 @@ std::vector<std::string> ContentCheck::Mistakes() {
                                                                  : std::nullopt;
         });
     }
+    for (const std::string_view root : DataClassRoots())
+        if (!dataRoots.contains(root))
+            findings.Note("data:1: no file begins with <" + std::string(root) +
+                          ">, which the game reads: is one missing?");
     for (size_t i = 0; i < findings.parts.size(); ++i) {
         const auto [part, isRectangle] = findings.parts[i];  // building it may add more
         Build(part, isRectangle);
@@ -71,6 +76,7 @@ void ContentCheck::CheckEntries(const pugi::xml_node& entries, const Read& read)
 void ContentCheck::CheckData(const std::string& text, const std::string& file) {
     const std::string root(RootName(text));
     const DataClass* known = DataClass::Find(root);
+    dataRoots.insert(root);
     if (!known)
         throw ContentError(file, 1,
                            "the game knows no data class " + root + ": a misspelt root, or REGISTER_DATA lacks it");

@@ -1,6 +1,7 @@
 #pragma once
 #include <functional>
 #include <optional>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -28,6 +29,7 @@ private:
 
     Read package;
     ContentFindings findings;
+    std::set<std::string, std::less<>> dataRoots;  // that some file has
     Node *hidden = nullptr, *hiddenInSpace = nullptr;
 };
 

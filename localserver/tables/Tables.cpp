@@ -8,6 +8,7 @@
 #include <set>
 #include <sstream>
 
+#include "core/formats/Authored.h"
 #include "core/formats/Nearest.h"
 
 namespace localserver {
@@ -43,8 +44,8 @@ struct File {
         std::ostringstream content;
         content << in.rdbuf();
         text = content.str();
-        const auto result = document.load_buffer(text.data(), text.size());
-        if (!result) ComplainAt(result.offset, in ? result.description() : "it cannot be read");
+        if (const auto unreadable = engine::LoadXml(document, text))
+            ComplainAt(static_cast<std::ptrdiff_t>(unreadable->at), in ? unreadable->why : "it cannot be read");
     }
 
     void Complain(pugi::xml_node where, const std::string& what) { ComplainAt(where.offset_debug(), what); }
@@ -206,6 +207,8 @@ private:
 
     void CheckNames(File& file, const std::vector<pugi::xml_node>& places, const std::vector<Row>& rows,
                     const std::string& column, const Form& form) {
+        // Whoever names rows of a file that cannot be read is not to blame.
+        if (!sections.contains(form.section) && Root().select_node(("file/" + form.section).c_str())) return;
         std::vector<std::string> known;
         for (const Row& row : sections[form.section])
             if (row.Has(form.column)) known.push_back(row.Text(form.column));

@@ -82,6 +82,7 @@ TEST_F(TablesTest, EveryMistakeIsToldWithItsLineAndWhatWouldBeRight) {
         {"Price=\"30\"", "Price=\"030\"", "Shop.xml:3: error: Price=\"030\" must be a whole number"},
         {"Price=\"30\"", "Price=\"100\"", "Shop.xml:3: error: too dear for coins"},
         {"Price=\"30\"", "Prise=\"30\"", "Shop.xml:3: error: Offers has no column \"Prise\"; did you mean \"Price\"?"},
+        {"ID=\"1\"", "Id=\"1\"", "Shop.xml:3: error: Offers has no column \"Id\"; did you mean \"ID\"?"},
         {"Price=\"30\"", "", "Shop.xml:3: error: Price is missing"},
         {"Pay=\"coin\"", "Pay=\"coins\"", "Shop.xml:3: error: Pay=\"coins\" must be \"coin\" or \"item\""},
         {"#FFC93F", "FFC93F", "Shop.xml:3: error: Color=\"FFC93F\" must be a colour such as #FFC93F"},
@@ -95,7 +96,7 @@ TEST_F(TablesTest, EveryMistakeIsToldWithItsLineAndWhatWouldBeRight) {
         {":5}]}", ":5}]", "Shop.xml:7: error: Reward="},
         {"quantity", "count", "Shop.xml:7: error: Reward="},
         {"[\"evt.won\"]", "[\"evt.won\"", "Shop.xml:7: error: Events="},
-        {"<Offers>", "<Offfers>", "Shop.xml:1: error: "},
+        {"<Offers>", "<Offfers>", "Shop.xml:5: error: a tag is closed here that is not open"},
         {"<info ID=\"2\"", "<Info ID=\"2\"", "Shop.xml:4: error: a row is called \"info\", not \"Info\""},
         {"<More/>", "", "Shop.xml:1: error: the section \"More\" is missing"},
         {"<More/>", "<Mroe/>", "Shop.xml:8: error: there is no section \"Mroe\"; did you mean \"More\"?"},
@@ -103,6 +104,13 @@ TEST_F(TablesTest, EveryMistakeIsToldWithItsLineAndWhatWouldBeRight) {
     };
     for (const auto& [right, wrong, told] : cases) EXPECT_THAT(MistakesWith(right, wrong), HasSubstr(told));
     EXPECT_EQ(MistakesWith("tea|2", "tea|3"), "");
+
+    // A file that cannot be read is one mistake; whoever names its rows has made none.
+    Put("tables/ItemData.xml", "<data><ItemData><info ItemCode=\"tea\"/><info ItemCo");
+    const std::string told = MistakesWith("tea|2", "tea|3");
+    EXPECT_THAT(told, HasSubstr("ItemData.xml:1: error: "));
+    EXPECT_EQ(std::ranges::count(told, '\n'), 0) << told;
+    Put("tables/ItemData.xml", R"(<data><ItemData><info ItemCode="tea"/><info ItemCode="cake"/></ItemData></data>)");
 
     Put("tables/server/Shops.xml", "<data/>");
     EXPECT_THAT(MistakesWith("Price=\"30\"", "Price=\"-1\""),

@@ -172,14 +172,23 @@ TEST_F(BuildTest, EveryMistakeIsToldWithFileAndLine) {
         {"art/x.svg", "<svg viewBox='0 0 1 1'>\n<g></svg>", "x.svg:2: error: "},
         {"screens/x.xml", "<A>\n<B icon='x/y'/></A>", "x.xml:2: error: there is no picture \"x/y\""},
         {"data/x.xml", "<A>\n<B></A>", "x.xml:2: error: "},
-        {"remote.xml", "<remote url='u'>\n<bundle name='b'>\n<text name='lost'/></bundle></remote>",
+        {"remote.xml", "<remote url='http://u'>\n<bundle name='b'>\n<text name='lost'/></bundle></remote>",
          "remote.xml:3: error: there is no text \"lost\""},
-        {"remote.xml", "<remote url='u'>\n<bundle name='b'>\n<text name='lost/*'/></bundle></remote>",
+        {"remote.xml", "<remote url='http://u'>\n<bundle name='b'>\n<text name='lost/*'/></bundle></remote>",
          "remote.xml:3: error: there is no text \"lost/*\""},
         {"tables.xml", "<tables>\n<file name='Lost.xml'/></tables>",
          "tables.xml:2: error: there is no table \"Lost.xml\""},
-        {"remote.xml", "<remote url='u'>\n<bundle name='b' needs='c'/>\n<bundle name='c'/></remote>",
+        {"remote.xml", "<remote url='http://u'>\n<bundle name='b' needs='c'/>\n<bundle name='c'/></remote>",
          "remote.xml:2: error: there is no bundle \"c\" above"},
+        {"remote.xml", "<remote url='http://u'>\n<bundle name='b'/>\n<bundle name='b'/></remote>",
+         "remote.xml:3: error: another bundle above is called \"b\", too"},
+        {"remote.xml", "<remote url='htp://u'/>", "remote.xml:1: error: url must begin with http://"},
+        {"words/x.xml", "<words>\n<word zh='{0} 天' en='{1} days'/></words>",
+         "x.xml:2: error: en has {1}, which zh has not; did you mean \"{0}\"?"},
+        {"sounds/x.xml", "<score tempo='0'>\n<voice play='bell'>C5:1</voice></score>",
+         "x.xml:1: error: tempo must be the beats of a minute"},
+        {"art/x.png", "PNG", "x.png:1: error: pictures are drawn as SVG"},
+        {"texts/x.txt", "a\n\xB5\xC7", "x.txt:2: error: this is not UTF-8"},
         {"texts/x.json", "{\"a\":\n", "x.json:1: error: "},
         {"screens/x.xml", "<screens><a name='A'/>\n<a name='A'/><screen><B/></screen></screens>",
          "x.xml:2: error: \"A\" has a row already"},
@@ -275,6 +284,12 @@ TEST_F(BuildTest, AnIdThatLeadsNowhereStopsTheBuild) {
         EXPECT_THAT(mistakes, HasSubstr(told));
     EXPECT_EQ(std::ranges::count(mistakes, '\n'), 3);
 
+    Put("links.xml", "<links><ids name='picture' in='tables/Items.xml' at='//@Icon' unique='yes'/></links>");
+    Put("tables/Items.xml", "<data><item Icon='coin'/>\n<item Icon='coin'/></data>");
+    EXPECT_THAT(Mistakes(), HasSubstr("Items.xml:2: error: there is another picture \"coin\""));
+
+    Put("links.xml", "<links>\n<link in='tables/Gone.xml' at='//@Code' to='word'/></links>");
+    EXPECT_THAT(Mistakes(), HasSubstr("links.xml:2: error: there is no file tables/Gone.xml"));
     Put("links.xml", "<links>\n<link in='tables/Items.xml' at='//@Renamed' to='word'/></links>");
     EXPECT_THAT(Mistakes(), HasSubstr("links.xml:2: error: this finds nothing"));
 }
@@ -360,14 +375,14 @@ TEST_F(BuildTest, PicturesTakeTheirTextureAlong) {
     Put("art/art.xml", "<art><atlas name='far' pictures='far/*'/><atlas name='near' pictures='*'/></art>");
     Svg("far/moon", "<path d='M0 0H9V9H0Z' fill='sun'/>");
     Svg("far/star", "<path d='M0 0H9V9H0Z' fill='sun'/>");
-    Put("remote.xml", "<remote url='u'><bundle name='sky'><sprite name='far/*' address='*'/></bundle></remote>");
+    Put("remote.xml", "<remote url='http://u'><bundle name='sky'><sprite name='far/*' address='*'/></bundle></remote>");
     Run();
     pugi::xml_document catalog;
     catalog.load_file((package / "catalog.xml").c_str());
     const pugi::xml_node sky = catalog.document_element().child("bundle");
     EXPECT_TRUE(sky.find_child_by_attribute("sprite", "name", "moon"));
     EXPECT_TRUE(sky.find_child_by_attribute("texture", "name", "far").attribute("from"));
-    Put("remote.xml", "<remote url='u'><bundle name='sky'>\n<sprite name='far/moon'/></bundle></remote>");
+    Put("remote.xml", "<remote url='http://u'><bundle name='sky'>\n<sprite name='far/moon'/></bundle></remote>");
     EXPECT_THAT(Mistakes(), HasSubstr("remote.xml:2: error: \"far/star\" shares a texture"));
 }
 

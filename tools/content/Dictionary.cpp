@@ -7,10 +7,12 @@
 #include <cstdio>
 #include <cstring>
 #include <map>
+#include <regex>
 #include <set>
 #include <sstream>
 
 #include "contentbuild/Source.h"
+#include "core/formats/Nearest.h"
 
 namespace content {
 namespace fs = std::filesystem;
@@ -120,6 +122,23 @@ struct Table : pugi::xml_tree_walker {
     }
 };
 
+// What the game fills in: "{0}" and "{{hold}}".
+std::set<std::string> Gaps(const std::string& text) {
+    static const std::regex gap("\\{\\{?\\w+\\}?\\}");
+    return {std::sregex_token_iterator(text.begin(), text.end(), gap), {}};
+}
+
+// A gap that the Chinese does not have stays as it is written, before the player's eyes.
+void CheckGaps(const Document& words, pugi::xml_node word, std::vector<std::string>& mistakes) {
+    const std::set<std::string> known = Gaps(word.attribute("zh").value());
+    for (const pugi::xml_attribute wording : word.attributes())
+        for (const std::string& gap : Gaps(wording.value()))
+            if (!known.contains(gap))
+                mistakes.push_back(
+                    words.Complaint(word, fmt::format("{} has {}, which zh has not{}", wording.name(), gap,
+                                                      engine::Suggest(gap, {known.begin(), known.end()}))));
+}
+
 std::string Wording(const Document& words, pugi::xml_node word, const char* language) {
     // Where the game calls a text by other words than the player reads, `cn` has the player's.
     const std::string simplified = words.Text(word, word.attribute("cn") ? "cn" : "zh");
@@ -204,11 +223,13 @@ std::vector<Job> DictionaryJobs(const fs::path& content, const std::map<std::str
 
 void CheckDictionary(const fs::path& content) {
     std::set<std::string> rows;
+    std::vector<std::string> mistakes;
     for (const fs::path& file : Files(content / "words", ".xml")) {
         const Document words(file);
         std::set<std::string> own;
         for (const pugi::xml_node word : words.Root().children("word")) {
             const std::string key = words.Text(word, "zh");
+            CheckGaps(words, word, mistakes);
             if (!own.insert(key).second) words.Fail(word, fmt::format("\"{}\" has a row already", key));
             // Two branches may bring the same word; their merge still builds, with the first file's row.
             if (!rows.insert(key).second)
@@ -235,7 +256,6 @@ void CheckDictionary(const fs::path& content) {
             table.Root().parent().traverse(walker);
         }
 
-    std::vector<std::string> mistakes;
     for (const auto& [key, place] : uses.places)
         if (!rows.contains(key))
             mistakes.push_back(fmt::format("{}: error: \"{}\" has no translation in content/words", place, key));

@@ -87,7 +87,7 @@ CharacterSet OfTheGame(const fs::path& content) {
     CharacterSet all;
     for (const char* folder : {"words", "stories", "tables", "texts", "data", "screens", "scenes"})
         for (const fs::path& file : FilesBelow(content / folder))
-            for (const std::string& text : {ReadFile(file), Traditional(ReadFile(file))})
+            for (const std::string& text : {ReadText(file), Traditional(ReadText(file))})
                 for (const char32_t code : engine::Characters(text)) all.insert(code);
     return all;
 }

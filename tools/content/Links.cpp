@@ -38,7 +38,6 @@ public:
     }
 
     std::vector<std::string> Mistakes() {
-        std::vector<std::string> mistakes;
         for (const pugi::xml_node line : list.Root().children("link")) {
             const std::string kind = list.Text(line, "to");
             for (const auto& [id, file, element] : Find(line)) {
@@ -56,10 +55,15 @@ private:
         if (line.attribute("code"))
             ReadCode(line, ids);
         else if (!line.attribute("of"))
-            for (const Mention& mention : Find(line)) ids.insert(mention.id);
+            for (const auto& [id, file, element] : Find(line))
+                if (!ids.insert(id).second && line.attribute("unique"))
+                    mistakes.push_back(file->Complaint(
+                        element, fmt::format("there is another {} \"{}\"", line.attribute("name").value(), id)));
         for (const char* home : {"in", "code"})
-            if (line.attribute(home)) homes[list.Text(line, "name")].push_back(line.attribute(home).value());
-        for (const std::string& id : known[line.attribute("of").value()]) ids.insert(id.substr(id.rfind('/') + 1));
+            if (line.attribute(home)) homes[list.Text(line, "name")].insert(line.attribute(home).value());
+        const std::string of = line.attribute("of").value();
+        homes[list.Text(line, "name")].insert(homes[of].begin(), homes[of].end());
+        for (const std::string& id : known[of]) ids.insert(id.substr(id.rfind('/') + 1));
     }
 
     // Lists that the game's code has to have by itself.
@@ -84,10 +88,15 @@ private:
     std::vector<Mention> Find(pugi::xml_node line) {
         std::vector<Mention> mentions;
         try {
-            for (const std::string& pattern : Words(list.Text(line, "in")))
+            for (const std::string& pattern : Words(list.Text(line, "in"))) {
+                bool isThere = false;
                 for (const fs::path& file : FilesBelow(content / pattern.substr(0, pattern.find('/'))))
-                    if (Matches(pattern, file.lexically_relative(content).generic_string()))
+                    if (Matches(pattern, file.lexically_relative(content).generic_string())) {
                         Collect(line, Open(file), mentions);
+                        isThere = true;
+                    }
+                if (!isThere) list.Fail(line, fmt::format("there is no file {}", pattern));
+            }
         } catch (const pugi::xpath_exception& error) {
             list.Fail(line, error.what());
         } catch (const std::regex_error& error) {
@@ -111,7 +120,8 @@ private:
     const Document list;
     std::map<fs::path, Document> files;
     std::map<std::string, std::set<std::string>> known;  // by kind
-    std::map<std::string, std::vector<std::string>> homes{
+    std::vector<std::string> mistakes;
+    std::map<std::string, std::set<std::string>> homes{
         {"sprite", {"art/"}},   {"screen", {"screens/"}}, {"scene", {"scenes/"}},  {"data", {"data/"}},
         {"sound", {"sounds/"}}, {"video", {"videos/"}},   {"story", {"stories/"}}, {"word", {"words/"}}};
 };

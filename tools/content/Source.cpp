@@ -7,6 +7,7 @@
 #include <set>
 #include <sstream>
 
+#include "core/formats/Authored.h"
 #include "crypto/Crypto.h"
 
 namespace content {
@@ -66,12 +67,20 @@ std::vector<std::string> Words(std::string_view text) {
     return {std::istream_iterator<std::string>(in), {}};
 }
 
+static void Refuse(const fs::path& file, const std::string& text, const engine::Unreadable& unreadable) {
+    const auto line = 1 + std::count(text.begin(), text.begin() + static_cast<ptrdiff_t>(unreadable.at), '\n');
+    throw Mistake(fmt::format("{}:{}: error: {}", file.string(), line, unreadable.why));
+}
+
+std::string ReadText(const fs::path& file) {
+    std::string text = ReadFile(file);
+    if (const auto unreadable = engine::FindUnreadable(text)) Refuse(file, text, *unreadable);
+    return text;
+}
+
 Document::Document(fs::path path, std::string content) : file(std::move(path)), text(std::move(content)) {
-    const auto result = tree.load_buffer(text.data(), text.size(), pugi::parse_default | pugi::parse_ws_pcdata_single);
-    if (result) return;
-    const auto line =
-        1 + std::count(text.begin(), text.begin() + std::min<ptrdiff_t>(result.offset, text.size()), '\n');
-    throw Mistake(fmt::format("{}:{}: error: {}", file.string(), line, result.description()));
+    if (const auto unreadable = engine::LoadXml(tree, text, pugi::parse_default | pugi::parse_ws_pcdata_single))
+        Refuse(file, text, *unreadable);
 }
 
 std::string Document::Complaint(pugi::xml_node where, std::string_view what) const {

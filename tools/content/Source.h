@@ -38,6 +38,7 @@ private:
 };
 
 std::string ReadFile(const std::filesystem::path& file);
+std::string ReadText(const std::filesystem::path& file);  // fails when it is none, or a merge has left its marks
 
 // Leaves an equal file untouched, and never leaves half a file behind.
 void WriteFile(const std::filesystem::path& file, std::string_view bytes);

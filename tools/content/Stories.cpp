@@ -65,7 +65,13 @@ public:
         file = source;
         if (file.extension() != ".story") return Fail(1, "the files of stories end in .story");
         if (!titles.insert(file.stem().string()).second) Fail(1, "another folder has a story of this title");
-        Compilation story = engine::narrative::Compile(ReadFile(file), {{"grant_reward", 1}, {"ui_load", 1}});
+        std::string text;
+        try {
+            text = ReadText(file);
+        } catch (const Mistake& mistake) {
+            return mistakes.push_back(mistake.what());
+        }
+        Compilation story = engine::narrative::Compile(text, {{"grant_reward", 1}, {"ui_load", 1}});
         for (const auto& remarks : {story.mistakes, story.doubts})
             for (const auto& remark : remarks) Fail(remark.line, remark.what);
         const bool translated = std::ranges::count(story.document.tags, "localization:off") == 0;

@@ -75,7 +75,7 @@ std::vector<Job> TextJobs(const fs::path& content) {
             xml && IsFamily(*xml))
             AddFamily(*xml, jobs);
         else
-            jobs.push_back(TextJob(path, ReadFile(file)));
+            jobs.push_back(TextJob(path, ReadText(file)));
     };
     Mistakes mistakes;
     for (const fs::path& file : files) mistakes.None([&] { add(file); });

@@ -380,7 +380,9 @@ class TexturePlan {
 public:
     TexturePlan(Studio& studio, const fs::path& art) : studio(studio) {
         for (const fs::path& file : FilesBelow(art))
-            if (file.extension() == ".svg")
+            if (const fs::path kind = file.extension(); kind == ".png" || kind == ".jpg" || kind == ".jpeg")
+                throw Mistake(file.string() + ":1: error: pictures are drawn as SVG; this one would not be seen");
+            else if (kind == ".svg")
                 left.insert(file.lexically_relative(art).replace_extension().generic_string());
     }
 

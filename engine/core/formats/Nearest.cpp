@@ -1,6 +1,7 @@
 #include "core/formats/Nearest.h"
 
 #include <algorithm>
+#include <cctype>
 #include <numeric>
 
 namespace engine {
@@ -21,6 +22,9 @@ static size_t Difference(std::string_view from, std::string_view to) {
 }
 
 std::string Nearest(std::string_view wrong, const std::vector<std::string>& names) {
+    const auto small = [](unsigned char letter) { return std::tolower(letter); };
+    for (const std::string& name : names)
+        if (std::ranges::equal(wrong, name, {}, small, small)) return name;
     std::string best;
     size_t least = wrong.size() < 3 ? 0 : wrong.size() / 3 + 2;  // short codes are all alike
     for (const std::string& name : names)

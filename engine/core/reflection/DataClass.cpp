@@ -1,5 +1,7 @@
 #include "core/reflection/DataClass.h"
 
+#include "core/reflection/DataClasses.h"
+
 namespace engine {
 
 static const DataClass*& First() {
@@ -7,7 +9,17 @@ static const DataClass*& First() {
     return first;
 }
 
+static std::vector<std::string_view>& Roots() {
+    static std::vector<std::string_view> roots;
+    return roots;
+}
+
+const std::vector<std::string_view>& DataClassRoots() {
+    return Roots();
+}
+
 void DataClass::Announce() {
+    Roots().push_back(root);
     next = std::exchange(First(), this);
 }
 

@@ -154,7 +154,7 @@ private:
             case Kind::Enum:
                 return "one of " + names;
             default:
-                return "written otherwise";
+                return "a name that exists, or written as in other files";
         }
     }
 
@@ -180,13 +180,20 @@ private:
         throw ErrorAt(element, what);
     }
 
+    std::vector<std::string> StyleNames() const {
+        std::vector<std::string> names;
+        for (const auto& [name, attributes] : from.library->styles) names.push_back(name);
+        return names;
+    }
+
     // Those of its styles first, then its own.
     Attributes AttributesOf(const pugi::xml_node& element) const {
         Attributes own, all;
         for (const auto& attribute : element.attributes()) own[attribute.name()] = attribute.value();
         EachPart(element.attribute("style").value(), ' ', [&](std::string_view name) {
             const auto style = from.library->styles.find(name);
-            if (style == from.library->styles.end()) Fail(element, "there is no style " + std::string(name));
+            if (style == from.library->styles.end())
+                Fail(element, "there is no style " + std::string(name) + Suggest(name, StyleNames()));
             for (const auto& [key, value] : style->second) all[key] = value;
         });
         own.erase("style");

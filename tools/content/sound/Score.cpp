@@ -37,6 +37,7 @@ class Reader {
 public:
     Reader(const Document& file, pugi::xml_node score)
         : file(file), beat(60 / file.Number(score, "tempo", 60)), bar(file.Number(score, "beats", 4)) {
+        if (!(beat > 0 && beat < 60)) file.Fail(score, "tempo must be the beats of a minute, such as 120");
         for (const pugi::xml_node chord : score.children("chord")) {
             chords[file.Text(chord, "name")] = Words(file.Text(chord, "notes"));
         }
