@@ -40,20 +40,36 @@ void CheckStories(Mistakes& mistakes) {
             mistakes.push_back(name + ".story:1: StoryAssetProvider.cpp does not look into this folder");
 }
 
+// What the game itself has complained about: the files of the look when it opened, and classes about their data.
+Mistakes Complaints(const LogCapture& log) {
+    constexpr std::string_view Before = "is broken: ";  // then follows "styles.xml:8: …"
+    Mistakes mistakes;
+    for (const LogCapture::Line& line : log.Lines()) {
+        if (line.severity != Severity::Error) continue;
+        const size_t at = line.text.find(Before);
+        mistakes.push_back(at == line.text.npos ? "data:1: " + line.text : line.text.substr(at + Before.size()));
+    }
+    return mistakes;
+}
+
 }  // namespace
 
 bool CheckContent(ProgramOptions options) {
     options.offscreen = true;
-    Program program(options);
     const LogCapture log;
-    Mistakes mistakes = program.application.Service<Assets>().Check();
-    if (mistakes.empty()) CheckFigures(mistakes);
-    CheckStories(mistakes);
+    Program program(options);
+    Mistakes mistakes = Complaints(log);
+    if (mistakes.empty()) {  // else no screen can be built
+        mistakes = program.application.Service<Assets>().Check();
+        if (mistakes.empty()) CheckFigures(mistakes);
+        CheckStories(mistakes);
+        if (mistakes.empty()) mistakes = Complaints(log);
+    }
     for (std::string& mistake : mistakes) {
         mistake.insert(std::min(mistake.find(": "), mistake.size()), ": error");  // as editors and ./play look for it
         std::fprintf(stderr, "content/%s\n", mistake.c_str());
     }
-    return mistakes.empty() && log.Count(Severity::Error) == 0;  // what a class complains about is in the log already
+    return mistakes.empty();
 }
 
 }  // namespace Town

@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <regex>
 #include <sstream>
 
 namespace content {
@@ -15,8 +16,11 @@ namespace fs = std::filesystem;
 PaintBox::PaintBox(const fs::path& tokens) {
     const Document file(tokens);
     for (const pugi::xml_node colour : file.Root().children("color")) {
-        const std::string value = file.Text(colour, "value");
-        byName.emplace(file.Text(colour, "name"), value);
+        static const std::regex hex("#[0-9A-F]{6}");
+        const std::string name = file.Text(colour, "name"), value = file.Text(colour, "value");
+        if (!std::regex_match(value, hex)) file.Fail(colour, "value must be a colour such as #FFC93F");
+        if (!byName.emplace(name, value).second)
+            file.Fail(colour, fmt::format("another colour above is called \"{}\", too", name));
         byName.emplace(value, value);
     }
     byName.emplace("#fff", "#FFFFFF");
