@@ -1,6 +1,9 @@
 #include "net/HttpClient.h"
 
 #include <curl/curl.h>
+#include <netinet/in.h>
+#include <netinet/tcp.h>
+#include <sys/socket.h>
 
 #include <algorithm>
 #include <atomic>
@@ -237,6 +240,7 @@ private:
         auto found = std::ranges::find(running, easy, [](const auto& transfer) { return transfer->easy; });
         std::shared_ptr<Transfer> transfer = *found;
         HttpAnswer& answer = transfer->answer;
+        if (result == CURLE_OK) GuardConnection(*transfer);
         curl_multi_remove_handle(multi, easy);
 
         long status = 0;
@@ -263,6 +267,16 @@ private:
             answer.error.clear();
         }
         End(std::move(transfer));
+    }
+
+    // The other side's system confirms what arrives there, however slow the server is. Where that ends, the line is
+    // dead, and nobody need wait for an answer. Not while a connection is being made: that may take longer.
+    static void GuardConnection(const Transfer& transfer) {
+        curl_socket_t socket = CURL_SOCKET_BAD;
+        curl_easy_getinfo(transfer.easy, CURLINFO_ACTIVESOCKET, &socket);
+        constexpr unsigned milliseconds = 6000;
+        if (socket != CURL_SOCKET_BAD)
+            ::setsockopt(socket, IPPROTO_TCP, TCP_USER_TIMEOUT, &milliseconds, sizeof milliseconds);
     }
 
     // The address at which the transfer goes on, if it does.

@@ -2,9 +2,11 @@
 
 #include <algorithm>
 #include <charconv>
+#include <map>
 #include <set>
 
 #include "core/Application.h"
+#include "core/Changes.h"
 #include "core/Log.h"
 #include "net/Network.h"
 
@@ -20,18 +22,30 @@ bool IsLost(const HttpAnswer& answer) {
     return answer.outcome == HttpOutcome::NoConnection || answer.outcome == HttpOutcome::OutOfTime;
 }
 
+bool IsQuestion(const HttpRequest& request) {
+    return request.method == "GET" || request.method == "HEAD";
+}
+
 // What is known of the line, for all who use it.
 struct Line : Object {
     static Line& Current() { return Application::Current().Service<Line>(); }
 
     // As seconds; a date would need the server's clock.
-    void Heed(const HttpAnswer& answer) {
+    void Heed(const HttpAnswer& answer, const std::string& host) {
         const std::string_view text = answer.Header("Retry-After");
         double seconds = 0;
         const auto end = std::from_chars(text.data(), text.data() + text.size(), seconds).ptr;
         if (text.empty() || end != text.data() + text.size() || !(seconds > 0)) return;
-        const double until = Application::Current().clocks.RealNow() + std::min(seconds, LongestRest);
-        restsUntil = std::max(restsUntil, until);
+        double& until = restsUntil[host];
+        until = std::max(until, Application::Current().clocks.RealNow() + std::min(seconds, LongestRest));
+    }
+
+    // For how long it wants to be left alone.
+    double RestOf(const std::string& server) const {
+        double until = 0;
+        for (const auto& [host, end] : restsUntil)
+            if (server.empty() ? commanded.contains(host) : host == server) until = std::max(until, end);
+        return std::max(until - Application::Current().clocks.RealNow(), 0.0);
     }
 
     void Note(const HttpAnswer& answer) {
@@ -41,12 +55,13 @@ struct Line : Object {
             lost.insert(url->host);
         else if (lost.erase(url->host) > 0)
             ++returns;
-        Heed(answer);
+        Heed(answer, url->host);
     }
 
     std::set<std::string> lost;  // servers that have not answered since
     int returns = 0;
-    double restsUntil = 0;   // real time
+    std::map<std::string, double> restsUntil;  // real time
+    std::set<std::string> commanded;           // servers that do more than answer questions
     double lastSeconds = 0;  // that an answer has taken: a slow server must not be asked everything twice
     Random chance{static_cast<uint64_t>(Application::Current().clocks.UtcMilliseconds())};
 };
@@ -62,18 +77,19 @@ public:
     Exchange(const Exchange&) = delete;
 
     HttpClient::Progress Progress() const { return sent.back().client->ProgressOf(sent.back().id); }
-    bool IsSilent() const { return !answer && Progress().received + Progress().expected == 0; }
 
-    // Nothing has come for a while.
+    // Something has come since the last look.
+    bool HasNews() { return !answer && Changes(heard, Progress().received + Progress().expected); }
+    bool HasBegun() const { return heard > 0; }
+
     void Doubt() {
-        if (!IsSilent()) return;
         network.Doubt(sent.back().client);
         if (MayBeSentAgain()) Send();
     }
 
     // True when it had begun to leave.
-    bool GiveUp() {
-        if (IsSilent()) network.Doubt(sent.back().client);
+    bool GiveUp(bool isStill) {
+        if (isStill) network.Doubt(sent.back().client);
         return Abort();
     }
 
@@ -85,22 +101,25 @@ private:
         HttpClient::Id id;
     };
 
-    bool MayBeSentAgain() const { return sent.size() < 2 && (request.method == "GET" || request.method == "HEAD"); }
+    bool MayBeSentAgain() const { return sent.size() < 2 && IsQuestion(request); }
 
     void Send() {
         HttpRequest sealed = request;
         if (seal)
             for (auto& header : seal()) sealed.headers.push_back(std::move(header));
         ++underWay;
-        const auto& client = network.Http();
-        sent.push_back({client, client->Send(std::move(sealed), [this](HttpAnswer next) { Take(std::move(next)); })});
+        heard = 0;
+        const std::shared_ptr<HttpClient> client = network.Http();
+        const auto take = [this, asked = client.get()](HttpAnswer next) { Take(std::move(next), *asked); };
+        sent.push_back({client, client->Send(std::move(sealed), take)});
     }
 
-    void Take(HttpAnswer next) {
+    void Take(HttpAnswer next, const HttpClient& from) {
         --underWay;
         if (answer) return;
         const bool isLost = IsLost(next) && next.status == 0;
-        if (next.outcome == HttpOutcome::OutOfTime) network.Doubt(sent.back().client);
+        if (next.outcome == HttpOutcome::OutOfTime && &from == sent.back().client.get())
+            network.Doubt(sent.back().client);
         if (isLost && next.wasSent && MayBeSentAgain()) return Send();
         if (isLost && underWay > 0) return;
         answer = std::move(next);
@@ -117,6 +136,7 @@ private:
     Network& network = Application::Current().Service<Network>();
     std::vector<Sending> sent;
     int underWay = 0;
+    std::uint64_t heard = 0;  // of the last sending
 };
 
 TaskOf<HttpAnswer> Fetch(HttpRequest request, std::function<HttpHeaders()> seal,
@@ -129,25 +149,33 @@ TaskOf<HttpAnswer> Fetch(HttpRequest request, std::function<HttpHeaders()> seal,
     if (FindHeader(request.headers, "User-Agent").empty())
         request.headers.emplace_back("User-Agent", Application::Current().Service<NetworkSettings>().agent);
     const std::string url = request.url;
+    if (const auto address = IsQuestion(request) ? std::nullopt : Url::Parse(url))
+        Line::Current().commanded.insert(address->host);
     Exchange exchange(std::move(request), std::move(seal));
+    const bool isDownload = limit == 0;
+    const double patience = std::max(LongestSilence, 2 * Line::Current().lastSeconds);
+    double heardAt = startReal;  // something new
     const auto answered = [&] {
         if (watch && !exchange.answer) watch(exchange.Progress());
+        if (exchange.HasNews()) heardAt = clocks.Now(Clock::Real);
         return exchange.answer.has_value();
     };
-    const double patience = std::max(LongestSilence, 2 * Line::Current().lastSeconds);
+    const auto still = [&] { return clocks.Now(Clock::Real) - heardAt; };
+    const auto left = [&] { return limit - (clocks.Now(Clock::Real) - startReal); };
     bool inTime = false;
-    if (limit == 0 || limit > patience) {
-        inTime = co_await Until(answered, patience, Clock::Real);
-        if (!inTime) exchange.Doubt();
-    }
-    const double left = limit - (clocks.Now(Clock::Real) - startReal);
-    if (!inTime && (limit == 0 || left > 0)) inTime = co_await Until(answered, limit == 0 ? 0 : left, Clock::Real);
+    while (!inTime && still() < patience && (isDownload || left() > patience - still()))
+        inTime = co_await Until(answered, patience - still(), Clock::Real);
+    // A download that has begun goes on where it stops.
+    if (!inTime && still() >= patience && !(isDownload && exchange.HasBegun())) exchange.Doubt();
+    if (!inTime && (isDownload || left() > 0)) inTime = co_await Until(answered, isDownload ? 0 : left(), Clock::Real);
     // What has come in its sleep is still to be read.
     const bool hasSlept = clocks.Now(Clock::Unscaled) - start < limit - SecondsToWakeUp;
     if (!inTime && hasSlept) inTime = co_await Until(answered, SecondsToWakeUp, Clock::Unscaled);
     if (!inTime)
-        exchange.answer = HttpAnswer{
-            .outcome = HttpOutcome::OutOfTime, .error = "no answer in time", .url = url, .wasSent = exchange.GiveUp()};
+        exchange.answer = HttpAnswer{.outcome = HttpOutcome::OutOfTime,
+                                     .error = "no answer in time",
+                                     .url = url,
+                                     .wasSent = exchange.GiveUp(still() >= std::min(patience, limit))};
     const double took = clocks.Now(Clock::Unscaled) - start;
     if (limit > 0) Line::Current().lastSeconds = IsLost(*exchange.answer) ? 0 : took;
     Line::Current().Note(*exchange.answer);
@@ -166,23 +194,33 @@ TaskOf<HttpAnswer> Fetch(HttpRequest request, std::function<HttpHeaders()> seal)
 
 // ---- Asking again
 
-double Pauses::Vary(double seconds) {
-    Line& line = Line::Current();
-    const double varied = seconds * (0.5 + line.chance.Real());
-    const double rest = line.restsUntil - Application::Current().clocks.RealNow();
-    return rest > 0 ? rest + varied : varied;
+static ConditionWait UntilTheLineIsBack(double longest) {
+    return Until([before = Pauses::Returns()] { return Pauses::Returns() != before; }, longest, Clock::Real);
 }
 
-ConditionWait Pauses::Wait() {
-    return Until([before = Returns()] { return Returns() != before; }, Next(), Clock::Real);
+double Pauses::Vary(double seconds, const std::string& server) {
+    Line& line = Line::Current();
+    return line.RestOf(server) + seconds * (0.5 + line.chance.Real());
+}
+
+ConditionWait Pauses::Wait(const std::string& server) {
+    return UntilTheLineIsBack(Next(server));
 }
 
 int Pauses::Returns() {
     return Line::Current().returns;
 }
 
-double Pauses::Next() {
-    return Vary(std::exchange(next, std::min(2 * next, longest)));
+double Pauses::Next(const std::string& server) {
+    return Vary(std::exchange(next, std::min(2 * next, longest)), server);
+}
+
+TaskOf<bool> Tries::Again(double seconds) {
+    if (IsLast()) co_return false;
+    ++made;
+    const double wait = Line::Current().RestOf("") + seconds;
+    if (wait > 0) co_await UntilTheLineIsBack(wait);
+    co_return true;
 }
 
 // ---- Downloads
@@ -191,7 +229,6 @@ HttpRequest Download::Rest(HttpRequest request) const {
     if (received.empty()) return request;
     request.headers.emplace_back("Range", "bytes=" + std::to_string(received.size()) + "-");
     request.headers.emplace_back("Accept-Encoding", "identity");  // places are those of the file itself
-    request.maxBytes -= std::min(request.maxBytes, received.size());
     return request;
 }
 
@@ -232,7 +269,8 @@ TaskOf<bool> Download::MayGoOn(const HttpAnswer& answer) {
     ++triesInVain;
     if (!mayPass || rejected >= MostTries || triesInVain >= (hasBegun ? MostTriesOnceBegun : MostTries))
         co_return false;
-    co_await pauses.Wait();
+    const auto url = Url::Parse(answer.url);
+    co_await pauses.Wait(url ? url->host : "");
     co_return true;
 }
 

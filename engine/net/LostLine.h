@@ -10,11 +10,11 @@
 
 // What a lost, silent or slow line does to whoever speaks over it. Nobody else decides what is sent again.
 //
-//                 no word for 4 s            lost before a word       ended without success
+//                 nothing new for 4 s        lost before a word       ended without success
 //   question      asked once more, on a      the same                 its service asks again after `Pauses`
 //   (GET, HEAD)   new connection
-//   command       waits for its answer       never sent again here    its service finds out what has become of it,
-//   (all others)                                                      and asks again after `Pauses`
+//   command       waits for its answer,      never sent again here    its service finds out what has become of it,
+//   (all others)  unless the line is dead                             and asks again after `Pauses`
 //   download      as a question; after 10 s without a byte it ends    `Download` goes on where it stopped
 //   film          10 s without a byte, then on where it stopped       gives up after half a minute
 //   push channel  asked for a sign of life, and closed without one    opened anew after a pause, for ever
@@ -22,11 +22,14 @@
 // All addresses of a name are tried side by side, so one that leads nowhere costs nothing. Certificates are always
 // checked. A server that names a time ("Retry-After") is left alone by all that goes on by itself until then.
 //
+// A slow server and a dead line are told apart by the phone's system: a line is dead when what was sent on a kept
+// connection is not even confirmed for 6 s. The push channel says something every 20 s, and has 10 s for an echo.
+//
 // Why HTTP/2, when it is worse with a line that dies in silence: all requests of a phone wait on its one connection,
 // and the library goes on using it. But after an outage every phone asks a dozen things at once. With HTTP/1.1 that is
 // ten connections with ten handshakes each, just when the server has most to do; on a slow line it is also what takes
 // longest. So requests share a connection, and the first that hears nothing for 4 s leads all later ones away from it:
-// `Network::Doubt`. A command that was under way is then in doubt for at most its 10 s.
+// `Network::Doubt`. A command that was under way is then in doubt after 6 s, or at most its 10 s.
 namespace engine {
 
 // What the application tells servers of itself, and whom it trusts. Set before the first request. A service.
@@ -45,22 +48,41 @@ TaskOf<HttpAnswer> Fetch(HttpRequest request, std::function<HttpHeaders()> seal)
 
 // The waits of whoever goes on asking by itself. Each is about twice as long as the one before, and has chance in it:
 // phones that have lost the same server in the same moment must not come back in the same moment.
+//
+// `server` is the host that is asked; without one, those that take commands.
 class Pauses {
 public:
     explicit Pauses(double first = 1, double longest = 15) : first(first), longest(longest), next(first) {}
-    double Next();  // seconds
+    double Next(const std::string& server = "");  // seconds
     void Reset() { next = first; }
     // co_await pauses.Wait(): ends early when the line is back.
-    ConditionWait Wait();
+    ConditionWait Wait(const std::string& server = "");
 
     // How often a server has answered again after it was lost: nobody who waits for that need wait any longer.
     static int Returns();
 
     // Chance for a wait whose length is settled elsewhere: between half and one and a half times as long.
-    static double Vary(double seconds);
+    static double Vary(double seconds, const std::string& server = "");
 
 private:
     double first, longest, next;
+};
+
+// Repeats whose number and pauses are settings:
+//
+//     Tries tries(limit);
+//     do answer = co_await Ask();
+//     while (MayPass(answer) && co_await tries.Again(1));
+class Tries {
+public:
+    explicit Tries(int most) : most(most) {}
+    int Made() const { return made; }
+    bool IsLast() const { return made >= most; }
+    // False when that was the last; else after so many seconds, or when the server wants to be asked again.
+    TaskOf<bool> Again(double seconds);
+
+private:
+    int most, made = 1;
 };
 
 // A file that comes in as many pieces as the line makes of it:

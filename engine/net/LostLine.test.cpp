@@ -66,6 +66,47 @@ TEST(LostLine, CostsAQuestionFourSecondsAndACommandNothingBuTheDoubt) {
     EXPECT_EQ(commands, 1);
 }
 
+// The mast changes in the middle of an answer.
+TEST(LostLine, AsksAgainWhereAnAnswerStandsStill) {
+    TestServer server([isFirst = true](TestServer::Connection& client) mutable {
+        client.ReadRequest();
+        if (!std::exchange(isFirst, false)) return client.Answer("good");
+        client.Write("HTTP/1.1 200 OK\r\nContent-Length: 4\r\n\r\ngo");
+        client.WaitForEnd();
+    });
+    Phone phone;
+    std::optional<HttpAnswer> answer;
+    phone.application.Start(Ask({.url = server.Address("http"), .totalSeconds = 10}, answer));
+    EXPECT_EQ(phone.Await(answer, 0.01).body, "good");
+}
+
+// The server may take its time. But what does not even reach its machine any more will have no answer.
+TEST(LostLine, TellsADeadLineFromASlowServer) {
+    std::atomic<bool> isAwake = false;
+    TestServer server([&](TestServer::Connection& client) {
+        for (std::string request; !(request = client.ReadRequest()).empty(); client.Answer("good"))
+            while (request.starts_with("POST") && !isAwake) std::this_thread::yield();
+    });
+    for (const bool isDead : {false, true}) {
+        TestProxy line(server.Port());
+        Phone phone;
+        std::optional<HttpAnswer> answer;
+        phone.application.Start(Ask({.url = line.Address("http")}, answer));
+        EXPECT_EQ(phone.Await(answer).body, "good");
+        answer.reset();
+        isAwake = false;
+        if (isDead) line.Silence();
+        phone.application.Start(Ask({.method = "POST", .url = line.Address("http")}, answer));
+        for (int i = 0; i < 100 && !isDead; ++i) {
+            phone.Frame(0);
+            std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        }
+        isAwake = true;
+        EXPECT_EQ(phone.Await(answer).outcome, isDead ? HttpOutcome::NoConnection : HttpOutcome::Success);
+        EXPECT_TRUE(answer->wasSent);
+    }
+}
+
 // The library would put every later request on the dead connection, for minutes.
 TEST(LostLine, SharesOneConnectionOfHttp2AndLeavesItWhenItIsDead) {
     const std::filesystem::path folder =
@@ -132,12 +173,63 @@ TEST(LostLine, BringsPhonesBackOneByOneAndNotBeforeTheServerWantsThem) {
         EXPECT_LE(waits[5], 22.5);
         if (i > 0) continue;
         phone.Get(server.Address("http"));
+        EXPECT_LE(pauses.Next(), 22.5) << "a server of files holds up no other";
+        EXPECT_GE(pauses.Next("127.0.0.1"), 60);
+        std::optional<HttpAnswer> answer;
+        phone.application.Start(Ask({.method = "POST", .url = server.Address("http"), .totalSeconds = 10}, answer));
+        phone.Await(answer);
         EXPECT_GE(pauses.Next(), 60);
         phone.Run(61);
         EXPECT_LE(pauses.Next(), 22.5);
     }
     const auto [earliest, latest] = std::ranges::minmax(first);
     EXPECT_GT(latest - earliest, 0.8);
+}
+
+TEST(LostLine, RepeatsAsOftenAsASettingSaysAndWhenTheServerLikes) {
+    TestServer server([](TestServer::Connection& client) {
+        client.ReadRequest();
+        client.Answer("", "503 Service Unavailable", "Retry-After: 60\r\n");
+    });
+    Phone phone;
+    int asked = 0;
+    const auto askThrice = [](std::string url, int& asked) -> Task {
+        Tries tries(3);
+        do {
+            co_await Fetch({.method = "POST", .url = url, .totalSeconds = 10});
+            ++asked;
+        } while (co_await tries.Again(1));
+    };
+    const TaskHandle asking = phone.application.Start(askThrice(server.Address("http"), asked));
+    for (int round = 1; round <= 3; ++round) {
+        EXPECT_TRUE(StepUntil([&] { return asked == round; }, [&] { phone.Frame(0); }));
+        phone.Run(50);
+        EXPECT_EQ(asked, round);
+        phone.Run(12);
+    }
+    EXPECT_FALSE(asking.Running());
+}
+
+// Not every server of files can send the rest of one.
+TEST(LostLine, BeginsADownloadAnewWhereTheRestIsNotToBeHad) {
+    const std::string file(100'000, 'x');
+    TestServer server([&, isFirst = true](TestServer::Connection& client) mutable {
+        client.ReadRequest();
+        const std::string all = "HTTP/1.1 200 OK\r\nContent-Length: 100000\r\n\r\n" + file;
+        client.Write(std::exchange(isFirst, false) ? all.substr(0, 60'000) : all);
+    });
+    const auto load = [](std::string url, size_t size, std::optional<HttpAnswer>& result) -> Task {
+        Download download;
+        HttpAnswer answer;
+        do answer = download.Join(co_await Fetch(download.Rest({.url = url, .maxBytes = size})));
+        while (co_await download.MayGoOn(answer));
+        result = std::move(answer);
+    };
+    Phone phone;
+    std::optional<HttpAnswer> answer;
+    phone.application.Start(load(server.Address("http"), file.size(), answer));
+    EXPECT_EQ(phone.Await(answer, 0.01).body.size(), file.size());
+    EXPECT_EQ(answer->outcome, HttpOutcome::Success) << answer->error;
 }
 
 }  // namespace engine

@@ -172,7 +172,8 @@ public:
     virtual void Start() = 0;
     virtual void Send(std::string text) = 0;
     virtual void CloseSocket() = 0;
-    virtual void AskForSignOfLife() = 0;
+    // Without one in that time it is over.
+    virtual void AskForSignOfLife(std::chrono::seconds patience) = 0;
 
     void End(WebSocketEvent::Reason reason, std::string text, int httpStatus = 0) {
         Report({.text = std::move(text), .reason = reason, .httpStatus = httpStatus});
@@ -221,6 +222,7 @@ public:
     void Send(std::string text) override {
         outgoing.push_back(std::move(text));
         if (outgoing.size() == 1) WriteNext();
+        AskForSignOfLife(std::chrono::seconds(10));
     }
 
     void CloseSocket() override {
@@ -232,13 +234,18 @@ public:
         beast::get_lowest_layer(stream).close(ignored);
     }
 
-    void AskForSignOfLife() override {
-        if (!mailbox->open || ended || !First(isDoubted)) return;
+    void AskForSignOfLife(std::chrono::seconds patience) override {
+        if (!mailbox->open || ended) return;
+        const bool isAsked = std::exchange(isDoubted, true);
+        if (isAsked && lifeline.expiry() <= std::chrono::steady_clock::now() + patience) return;
         auto self = std::static_pointer_cast<ConnectionOver>(shared_from_this());
-        stream.async_ping({}, [self](boost::system::error_code) {});
-        lifeline.expires_after(std::chrono::seconds(4));
+        if (First(isPinging)) stream.async_ping({}, [self](boost::system::error_code) { self->isPinging = false; });
+        lifeline.expires_after(patience);
         lifeline.async_wait([self](boost::system::error_code cancelled) {
-            if (!cancelled && self->isDoubted && !self->mailbox->IsFull())
+            if (cancelled || !self->isDoubted) return;
+            if (self->mailbox->IsFull())
+                self->isDoubted = false;  // it is we who do not listen
+            else
                 self->End(WebSocketEvent::Reason::Failed, "the connection is silent");
         });
     }
@@ -354,6 +361,7 @@ private:
     asio::steady_timer deadline, lifeline;
     std::shared_ptr<Race> race;
     bool isDoubted = false;  // asked for a sign of life that has not come yet
+    bool isPinging = false;  // the question has not left yet
     beast::websocket::stream<Stream> stream;
     std::deque<std::string> outgoing;
 };
@@ -428,7 +436,7 @@ std::unique_ptr<WebSocket> WebSocketClient::Open(WebSocketRequest request) {
 void WebSocketClient::AskForSignsOfLife() {
     asio::post(network->context, [connections = network->connections] {
         for (const auto& connection : connections)
-            if (const auto live = connection.lock()) live->AskForSignOfLife();
+            if (const auto live = connection.lock()) live->AskForSignOfLife(std::chrono::seconds(4));
     });
 }
 

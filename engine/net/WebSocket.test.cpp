@@ -106,8 +106,8 @@ TEST(WebSocket, CarriesWholeTextsBothWays) {
         client.WriteFrame(0x02, "a");
         client.WriteFrame(0x00, "b");
         client.WriteFrame(0x80, "c");
-        std::string first = client.ReadFrame();
-        received.set_value(first + client.ReadFrame());
+        std::string first = client.ReadText();
+        received.set_value(first + client.ReadText());
         client.WriteFrame(0x88, CloseFrame(1008, "token"));
         client.WaitForEnd();
     });
@@ -238,19 +238,20 @@ TEST(WebSocket, FindsTheAddressThatAnswers) {
 }
 
 TEST(WebSocket, GivesUpAConnectionWithoutASignOfLife) {
-    for (const bool lives : {true, false}) {
+    for (const auto& [lives, isSpokenTo] : {std::pair(true, false), {false, false}, {false, true}}) {
         TestServer server([&](Connection& client) {
             client.AcceptWebSocket();
             std::uint8_t type = 0;
-            const std::string ping = client.ReadFrame(&type);
+            std::string ping = client.ReadFrame(&type);
+            if (isSpokenTo) ping = client.ReadFrame(&type);
             if (lives && type == 0x89) client.WriteFrame(0x8A, ping);
             client.WaitForEnd();
         });
         WebSocketClient client;
         auto socket = client.Open({.url = server.Address("ws", "/")});
         EXPECT_EQ(Await(*socket).kind, Heard::Opened);
-        client.AskForSignsOfLife();
-        std::this_thread::sleep_for(std::chrono::milliseconds(4500));
+        isSpokenTo ? socket->SendText("hello") : client.AskForSignsOfLife();
+        std::this_thread::sleep_for(std::chrono::milliseconds(isSpokenTo ? 10500 : 4500));
         EXPECT_EQ(socket->IsOpen(), lives);
     }
 }

@@ -3,6 +3,7 @@
 #include "DadaZARA.Levels/Layout/Refusals.h"
 #include "DadaZARA.Levels/Layout/RopeContentCatalog.h"
 #include "DadaZARA.Levels/Layout/RopeLayoutV2Json.h"
+#include "net/LostLine.h"
 
 namespace DadaZARA {
 
@@ -90,13 +91,14 @@ std::optional<FetchJob::LevelFiles> FetchJob::ReadPackaged() const {
 
 TaskOf<RopeContentLoadResult> FetchJob::RunRemote() {
     const int limit = client.options.RetryLimit;
-    for (int attempts = 1;; ++attempts) {
+    engine::Tries tries(limit);
+    while (true) {
         authentic = false;
         const RopeContentLoadResult result = co_await Attempt();
         if (result.Success) co_return result;
-        if (attempts >= limit || (authentic && result.ErrorKind != Cache))
+        const bool mayPass = !authentic || result.ErrorKind == Cache;
+        if (!mayPass || !co_await tries.Again(std::min(0.25 * tries.Made(), 2.0)))
             co_return Failure(result.ErrorKind, Because(Format("下载失败（重试上限 {0}）", limit), result.Error));
-        co_await engine::Seconds(std::min(0.25 * attempts, 2.0), engine::Clock::Real);
     }
 }
 

@@ -52,6 +52,11 @@ void TestProxy::Make(Trouble next) {
     server.CutAll();
 }
 
+void TestProxy::Silence() {
+    ++silenced;
+    server.GoDeaf();
+}
+
 void TestProxy::Carry(TestServer::Connection& client) {
     Trouble now;
     {
@@ -68,6 +73,7 @@ void TestProxy::Carry(TestServer::Connection& client) {
             std::this_thread::sleep_for(std::chrono::milliseconds(now.delayMilliseconds));
             bytes.resize(std::min(bytes.size(), now.answerBytes));
             if (now.answerBytes != All) now.answerBytes -= bytes.size();
+            down += bytes.size();
             if (mast == silenced) client.Write(bytes);
         }
         if (mast == silenced) client.Cut();
@@ -75,6 +81,7 @@ void TestProxy::Carry(TestServer::Connection& client) {
     for (std::string bytes; now.requestBytes > 0 && !(bytes = client.ReadSome()).empty();) {
         bytes.resize(std::min(bytes.size(), now.requestBytes));
         if (now.requestBytes != All) now.requestBytes -= bytes.size();
+        up += bytes.size();
         if (mast == silenced) line.Send(bytes);
         if (mast == silenced && echo) echo->Send(bytes);
     }

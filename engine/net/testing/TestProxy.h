@@ -29,17 +29,20 @@ public:
     void Make(Trouble next);
     // As when a phone changes from one mast to another: what is said on the present connections, from either side,
     // arrives nowhere, and nobody closes them. New ones work.
-    void Silence() { ++silenced; }
+    void Silence();
 
     std::string Address(std::string_view scheme) const { return server.Address(scheme); }
     std::uint16_t Port() const { return server.Port(); }
     int Connections() const { return server.Connections(); }  // so far
+    std::size_t BytesUp() const { return up; }                // the same
+    std::size_t BytesDown() const { return down; }
 
 private:
     void Carry(TestServer::Connection& client);
 
     std::uint16_t serverPort;
     std::atomic<int> silenced = 0;
+    std::atomic<std::size_t> up = 0, down = 0;
     std::mutex mutex;
     Trouble trouble;
     TestServer server;

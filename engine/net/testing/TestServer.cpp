@@ -1,6 +1,7 @@
 #include "nettesting/TestServer.h"
 
 #include <arpa/inet.h>
+#include <linux/filter.h>
 #include <openssl/pem.h>
 #include <openssl/ssl.h>
 #include <openssl/x509v3.h>
@@ -109,6 +110,13 @@ void TestServer::Connection::Cut() {
     ::shutdown(socket, SHUT_RDWR);
 }
 
+void TestServer::Connection::GoDeaf() {
+    sock_filter nothing{.code = BPF_RET | BPF_K, .jt = 0, .jf = 0, .k = 0};
+    const sock_fprog filter{.len = 1, .filter = &nothing};
+    if (::setsockopt(socket, SOL_SOCKET, SO_ATTACH_FILTER, &filter, sizeof filter) != 0)
+        throw std::runtime_error("the connection still hears");
+}
+
 void TestServer::Connection::WaitForEnd() {
     while (!ReadBytes(1).empty()) continue;
 }
@@ -157,6 +165,16 @@ std::string TestServer::Connection::ReadFrame(std::uint8_t* type) {
     return payload;
 }
 
+std::string TestServer::Connection::ReadText() {
+    constexpr std::uint8_t Ping = 0x89, Pong = 0x8A;
+    while (true) {
+        std::uint8_t type = 0;
+        std::string payload = ReadFrame(&type);
+        if (type != Ping) return payload;
+        WriteFrame(Pong, payload);
+    }
+}
+
 TestServer::TestServer(std::function<void(Connection&)> play, const std::string& certificate) : play(std::move(play)) {
     ::signal(SIGPIPE, SIG_IGN);  // the TLS library writes to sockets that the client has closed
     if (!certificate.empty()) tlsContext = MakeTlsContext(certificate);
@@ -199,6 +217,11 @@ void TestServer::Accept() {
 void TestServer::CutAll() {
     std::lock_guard lock(mutex);
     for (const auto& client : open) client->Cut();
+}
+
+void TestServer::GoDeaf() {
+    std::lock_guard lock(mutex);
+    for (const auto& client : open) client->GoDeaf();
 }
 
 TestServer::~TestServer() {

@@ -31,6 +31,8 @@ public:
         std::string ReadRequest();                    // header and body; empty when the client has gone
         void Write(std::string_view bytes);
         void Cut();
+        // What comes from now on is not even confirmed, as when there is no way from the client any more.
+        void GoDeaf();
         void WaitForEnd();  // until the client or the test is through
 
         // The WebSocket side: answers the opening handshake and returns its request; then frames of one type byte
@@ -38,6 +40,7 @@ public:
         std::string AcceptWebSocket(std::string_view moreHeaders = "");
         void WriteFrame(std::uint8_t type, std::string_view payload);
         std::string ReadFrame(std::uint8_t* type = nullptr);  // unmasked
+        std::string ReadText();                               // the next one; answers pings before it
 
         // Answers one request with a whole answer of this body.
         void Answer(std::string_view body, std::string_view status = "200 OK", std::string_view moreHeaders = "");
@@ -58,6 +61,7 @@ public:
     std::uint16_t Port() const { return port; }
     int Connections() const { return connections; }  // so far
     void CutAll();
+    void GoDeaf();  // on the present connections
 
 private:
     void Accept();

@@ -183,7 +183,7 @@ void TestWebServer::Configure(Face face, Certificate certificate) const {
             break;
         case Face::Proxy:
             out << "ProxyPreserveHost on\nRequestHeader set X-Forwarded-Proto https\n"
-                << "ProxyPass / http://127.0.0.1:" << serverPort << "/ upgrade=websocket retry=0\n";
+                << "ProxyPass / http://127.0.0.1:" << serverPort << "/ upgrade=websocket retry=0 nocanon\n";
     }
 }
 

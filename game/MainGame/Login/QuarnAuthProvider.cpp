@@ -8,6 +8,7 @@
 #include "ServerConnection/Session/Installation.h"
 #include "core/Log.h"
 #include "core/formats/Unicode.h"
+#include "net/LostLine.h"
 
 namespace MainGame {
 namespace {
@@ -198,16 +199,16 @@ TaskOf<AuthAnswer> QuarnAuthProvider::PollUntilApproved(const HTTPManager& http,
 
 TaskOf<std::optional<HttpError>> QuarnAuthProvider::AskStatus(const HTTPManager& http, const ServerURLProfileSO& server,
                                                               QuarnLoginStatusResponse& status) {
-    for (int retry = 1;; ++retry) {
+    const int limit = endpoints->pollTransientRetryLimit;
+    Tries tries(1 + std::max(limit, 0));
+    while (true) {
         const std::optional<HttpError> error = co_await Ask(
             http, {.baseUrl = server.httpUrl, .endpoint = endpoints->BuildLoginStatusEndpoint(pendingSessionId)},
             status);
-        if (!error || !MayPass(*error) || retry > endpoints->pollTransientRetryLimit) co_return error;
-        Log::Warning("[QuarnAuthProvider] 状态查询失败，第 {}/{} 次重试：code={}, bizCode={}, {}，session={}", retry,
-                     endpoints->pollTransientRetryLimit, error->code, error->bizCode, error->message,
-                     Masked(pendingSessionId));
-        if (endpoints->pollTransientRetryBackoffSeconds > 0)
-            co_await Seconds(endpoints->pollTransientRetryBackoffSeconds, Clock::Real);
+        if (!error || !MayPass(*error) || tries.IsLast()) co_return error;
+        Log::Warning("[QuarnAuthProvider] 状态查询失败，第 {}/{} 次重试：code={}, bizCode={}, {}，session={}",
+                     tries.Made(), limit, error->code, error->bizCode, error->message, Masked(pendingSessionId));
+        co_await tries.Again(std::max(endpoints->pollTransientRetryBackoffSeconds, 0.0f));
     }
 }
 

@@ -91,7 +91,7 @@ TEST(LongConnection, HandsOutWhatTheServerPushes) {
 TEST(LongConnection, StaysCurrentWhileThePlayerStays) {
     Channel channel([](Connection& client) {
         client.AcceptWebSocket();
-        client.ReadFrame();  // the first heartbeat
+        client.ReadText();  // the first heartbeat
         client.WriteFrame(0x81, R"({"action":"MAIL_NEW"})");
         client.WaitForEnd();
     });
@@ -255,7 +255,7 @@ TEST(LongConnection, SendsHeartbeatsAndNothingTheServerPunishes) {
     std::atomic<bool> complain = false;
     Channel channel([&](Connection& client) {
         client.AcceptWebSocket();
-        while (client.ReadFrame() == R"({"type":"heartbeat"})") {
+        while (client.ReadText() == R"({"type":"heartbeat"})") {
             if (++beats == 2) complain = true;
             if (complain) client.WriteFrame(0x81, R"({"action":"MESSAGE_VIOLATION"})");
         }
