@@ -171,7 +171,10 @@ Verdict JudgeAnswer(const HttpAnswer& answer, const HttpCall& call) {
     if (answer.outcome == HttpOutcome::StatusError) {
         bool isReadable =
             isObject && (ApiEnvelopeCodec::LooksLikeEnvelope(*body) || ApiEnvelopeCodec::HasValidationDetail(*body));
-        return failed(isReadable ? Refusal(answer, *body) : Uncertain(answer, std::string(ConnectionTrouble)));
+        Verdict verdict =
+            failed(isReadable ? Refusal(answer, *body) : Uncertain(answer, std::string(ConnectionTrouble)));
+        if (isReadable) verdict.serverTime = (*body)["time"];
+        return verdict;
     }
     if (answer.body.empty()) {
         return {Uncertain(answer, "响应内容为空"), Format("响应内容为空 httpCode={0} url={1}", answer.status, url)};

@@ -1,9 +1,14 @@
 #include <gtest/gtest.h>
 
+#include <unistd.h>
+
+#include <filesystem>
+
 #include "ReZazerove/EventCenter.h"
 #include "ReZazerove/Tools/DebugLogger.h"
 #include "ServerConnection/TestHouse.h"
 #include "core/formats/Format.h"
+#include "nettesting/TestWebServer.h"
 
 namespace ReZazerove {
 namespace {
@@ -172,6 +177,53 @@ TEST(RequestSigner, SignsWhatIsSent) {
     EXPECT_EQ(headers[2].second,
               RequestSigner::ComputeSignature("GET", url, headers[0].second, headers[1].second, "", "key"));
     EXPECT_NE(headers[2].second, signer.BuildHeaders("GET", url, "")[2].second) << "a new nonce each time";
+}
+
+// Many a phone's clock has been set by hand, and a server takes a signature for a few minutes only.
+TEST(RequestSigner, GoesByTheServersClockOnceItIsKnown) {
+    TestHouse house([](const std::string&) {
+        return TestHouse::Reply{R"({"code":4001,"success":false,"time":1767300000})", "400 Bad Request"};
+    });
+    house.signer.Configure(true, "key");
+    const Url url = *Url::Parse("https://game.example.com/game/x");
+    EXPECT_EQ(house.signer.BuildHeaders("GET", url, "")[0].second, "1767225600");
+    house.Run(house.http.SendRequest({.method = "GET", .baseUrl = house.session.BaseUrl(), .endpoint = "/game/x"}));
+    EXPECT_EQ(house.signer.BuildHeaders("GET", url, "")[0].second, "1767300000");
+}
+
+// What reaches the server through a web server's hands is still what was signed.
+TEST(RequestSigner, IsUnderstoodBehindAProxy) {
+    const std::filesystem::path folder =
+        std::filesystem::temp_directory_path() / ("signed-" + std::to_string(::getpid()));
+    {
+        TestHouse house([](const std::string&) { return TestHouse::Reply{R"({"code":200})"}; });
+        const TestWebServer web(folder, static_cast<std::uint16_t>(Url::Parse(house.session.BaseUrl())->port));
+        house.stage.application.Service<NetworkSettings>().certificates = web.Authority();
+        house.signer.Configure(true, "key");
+        const HttpCall calls[] = {
+            {.method = "GET", .endpoint = "/game/mail/list", .query = "?page_num=1&page_size=20"},
+            {.method = "GET", .endpoint = "/game/login/status/a%20b%7e%e5%b0%8f%2B", .query = "?q=%2f+%e5%b0%8f%7E"},
+            {.method = "POST", .endpoint = "/game/friend/7/chat", .body = R"({"text":"小 & <b>"})"},
+        };
+        for (HttpCall call : calls) {
+            call.baseUrl = "https://localhost:" + std::to_string(web.Port());
+            const size_t before = house.Requests().size();
+            house.Run(house.http.SendRequest(call));
+            ASSERT_EQ(house.Requests().size(), before + 1) << call.endpoint;
+            const std::string request = house.Requests().back();
+            const auto header = [&](const std::string& name) {
+                const size_t at = request.find("\r\n" + name + ": ") + name.size() + 4;
+                return request.substr(at, request.find("\r\n", at) - at);
+            };
+            const size_t path = request.find('/');
+            const Url asked = *Url::Parse("http://a" + request.substr(path, request.find(' ', path) - path));
+            EXPECT_EQ(header("X-Signature"),
+                      RequestSigner::ComputeSignature(call.method, asked, header("X-Timestamp"), header("X-Nonce"),
+                                                      request.substr(request.find("\r\n\r\n") + 4), "key"))
+                << request;
+        }
+    }
+    std::filesystem::remove_all(folder);
 }
 
 TEST(MaskUrl, HidesWhatOpensASession) {

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
+#include "ServerConnection/Requests/ServerClock.h"
 #include "core/Log.h"
-#include "core/Now.h"
 #include "core/formats/Unicode.h"
 #include "crypto/Crypto.h"
 
@@ -21,7 +21,7 @@ void RequestSigner::Configure(bool wanted, std::string newSecret) {
 
 HttpHeaders RequestSigner::BuildHeaders(std::string_view method, const Url& url, std::string_view body) const {
     if (!enabled) return {};
-    std::string timestamp = std::to_string(UtcNow() / 1000);
+    std::string timestamp = std::to_string(ServerClock::Current().UtcNow() / 1000);
     std::string nonce = crypto::NewId();
     std::string signature = ComputeSignature(method, url, timestamp, nonce, body, secret);
     return {{"X-Timestamp", timestamp}, {"X-Nonce", nonce}, {"X-Signature", signature}};
