@@ -242,6 +242,25 @@ TEST(DailyChat, ANewFriendsQuestionIsToldAlsoWhenAnotherIsAnsweredFirst) {
     EXPECT_EQ(Badges(), 3);
 }
 
+// Each answer of the player overtakes what the server was asked before it.
+TEST(DailyChat, AsksNotForEverWhileThePlayerAnswers) {
+    PlayerStage stage;
+    stage.Enter();
+    stage.server.Edit(stage.Number(), [](auto& world, auto& player) {
+        for (const char* code : {"jmy", "wdt", "lcy", "lx"}) localserver::Befriend(world, player, code);
+    });
+    stage.LoadCaches();
+    const int before = stage.server.Requests(TopicPath);
+    stage.server.Delay(TopicPath, 2s, 99);
+    const auto topic = Chats().GetChatTopic(Chats().GetConversations().at(6)->relationId);
+    for (size_t place = 0; place < 6; ++place) {
+        ASSERT_TRUE(stage.Wait(AnswerAt(place)));
+        stage.Run(1.5);
+    }
+    ASSERT_TRUE(topic.IsReady());
+    EXPECT_EQ(stage.server.Requests(TopicPath) - before, 3);
+}
+
 TEST(DailyChat, PollsOnlyWhileATaskWaitsForAChatInTheMainScene) {
     PlayerStage stage;
     stage.Enter();

@@ -101,12 +101,22 @@ void DailyChatService::OnDailyChatArrived(const DailyChatArrivedFact& fact) {
     UpdateUnreadRedDot(fact.relationId);
 }
 
+// What the server has said before the player's latest answer would undo that, so it is asked again.
+template <class Request>
+std::invoke_result_t<Request, const GameServerApiHub&> DailyChatService::AskForNewest(std::string_view noHubLine,
+                                                                                      Request request) {
+    for (int tries = 0; tries < MostTries; ++tries) {
+        const int32_t answersBefore = answersGiven;
+        auto topics = co_await Ask(noHubLine, request);
+        if (!topics || answersGiven == answersBefore) co_return topics;
+    }
+    co_return NotSent("网络连接不稳定，请检查网络后重试", ServerErrorCode::NetworkError);
+}
+
 TaskOf<bool> DailyChatService::RefreshAllCore() {
     co_await ChatContentConfigService::Current().WaitLoaded(LocalConfigWaitSeconds);
-    const int32_t answersBefore = answersGiven;
-    auto topics =
-        co_await Ask("API Hub 不可用，初始化拉取跳过: ", [](auto& hub) { return hub.friends.GetChatTopics(); });
-    if (topics && answersGiven != answersBefore) co_return co_await RefreshAllCore();
+    const auto topics = co_await AskForNewest("API Hub 不可用，初始化拉取跳过: ",
+                                              [](auto& hub) { return hub.friends.GetChatTopics(); });
     if (topics && topics.data) ApplyTopics(*topics.data);
     co_await FetchIdentities();
     RebuildRedDots();
@@ -145,10 +155,8 @@ Command<AnsweredChatTopicModel> DailyChatService::GetChatTopic(int32_t relationI
 }
 
 CommandTask<AnsweredChatTopicModel> DailyChatService::FetchTopic(int32_t relationId) {
-    const int32_t answersBefore = answersGiven;
-    auto topic = co_await Ask(NoHub, [=](auto& hub) { return hub.friends.GetChatTopic(relationId); });
+    auto topic = co_await AskForNewest(NoHub, [=](auto& hub) { return hub.friends.GetChatTopic(relationId); });
     if (!topic) co_return topic;
-    if (answersGiven != answersBefore) co_return co_await FetchTopic(relationId);
     if (topic.data) AdoptAnswer(relationId, *topic.data);
     inbox.ApplyTopic(relationId, topic.data.value_or(AnsweredChatTopicModel()));
     UpdateUnreadRedDot(relationId);

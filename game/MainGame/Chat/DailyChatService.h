@@ -11,6 +11,7 @@ class DailyChatService : public DataService {
     DailyChatInbox inbox;
 
 public:
+    static constexpr int MostTries = 3;  // of a fetch that the player's answers overtake
     static constexpr double LocalConfigWaitSeconds = 3, TaskWatchPollSeconds = 30, ReplyDelaySeconds = 1;
     static constexpr std::string_view ChatTaskEventType = "evt.friend.chatted";
 
@@ -51,6 +52,8 @@ private:
     };
     void Forget() override;
     void OnDailyChatArrived(const DailyChatArrivedFact& fact);
+    template <class Request>
+    std::invoke_result_t<Request, const GameServerApiHub&> AskForNewest(std::string_view noHubLine, Request request);
     TaskOf<bool> RefreshAllCore();
     int ApplyTopics(std::span<const AnsweredChatTopicModel> topics);
     void AdoptAnswer(int32_t relationId, const AnsweredChatTopicModel& answered);

@@ -125,6 +125,20 @@ TaskOf<bool> TaskManager::AwaitHub() {
 }
 
 TaskOf<bool> TaskManager::RefreshRoutine() {
+    std::optional<bool> refreshed = co_await TryToRefresh();
+    for (int attempt = 1; attempt < RefreshMaxAttempts && !refreshed; ++attempt) {
+        co_await Until([this] { return !claimOnItsWay; }, CommandSlots::PatienceSeconds);
+        refreshed = co_await TryToRefresh();
+    }
+    const bool succeeded = refreshed.value_or(false);
+    Refetches::Current().Note(*this, succeeded, [this] {
+        RefreshFromServer();
+        isAwaited = false;
+    });
+    co_return succeeded;
+}
+
+TaskOf<std::optional<bool>> TaskManager::TryToRefresh() {
     const TaskChangeKind kind = refreshKind;
     if (!co_await AwaitHub()) co_return false;
     const int32_t version = ++dataVersion;
@@ -138,13 +152,8 @@ TaskOf<bool> TaskManager::RefreshRoutine() {
             "GetTaskList 响应过期丢弃（v{} != 当前 v{}）→ 本次权威列表未落库；若此时正好完成了任务，本地可能停在旧的 "
             "status=0（进行中），按钮会走「引导」而不是「领奖」",
             version, dataVersion);
-        co_await Until([this] { return !claimOnItsWay; }, CommandSlots::PatienceSeconds);
-        co_return co_await RefreshRoutine();
+        co_return std::nullopt;
     }
-    Refetches::Current().Note(*this, list && list.data, [this] {
-        RefreshFromServer();
-        isAwaited = false;
-    });
     if (!list || !list.data) {
         Log::Warning("{}GetTaskList 失败返回空，保留现有快照", LogPrefix);
         Trace(

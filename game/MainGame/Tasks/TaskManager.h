@@ -53,11 +53,12 @@ public:
 
 private:
     static constexpr double LocalConfigWaitSeconds = 3, HubResolveRetryDelaySeconds = 1;
-    static constexpr int HubResolveMaxAttempts = 3;
+    static constexpr int HubResolveMaxAttempts = 3, RefreshMaxAttempts = 3;
 
     void Forget() override;
     std::string_view ResetLine() const override { return "登出重置完成（快照/账本/在途已清空，代际递增丢弃旧响应）"; }
     TaskOf<bool> RefreshRoutine();
+    TaskOf<std::optional<bool>> TryToRefresh();  // none when a claim has overtaken it
     TaskOf<bool> AwaitHub();
     CommandTask<TaskClaimResultModel> SendClaim(int32_t taskId);
     void OnClaimFailed(int32_t taskId, ServerRequestContext& claim);

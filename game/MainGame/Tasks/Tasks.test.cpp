@@ -190,5 +190,21 @@ TEST(TaskManager, MovesOnWhicheverOfAClaimAndARefreshOvertakesTheOther) {
     }
 }
 
+TEST(TaskManager, AsksNotForEverWhileThePlayerClaims) {
+    PlayerStage stage;
+    stage.Enter();
+    TaskManager& tasks = TaskManager::Current();
+    TaskDataService::Current().InitializeForSession(false);
+    ASSERT_TRUE(stage.Wait(TaskDataService::Current().AwaitSnapshot()));
+    stage.server.Delay("/game/task/list", 2s, 99);
+    const Answer<bool> refreshed = tasks.RefreshFromServer();
+    for (int i = 0; i < 5; ++i) {
+        stage.Run(1);
+        stage.Wait(tasks.Claim(9999));
+        stage.Run(1);
+    }
+    EXPECT_TRUE(refreshed.IsReady());
+}
+
 }  // namespace
 }  // namespace MainGame
