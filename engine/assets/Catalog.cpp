@@ -118,14 +118,21 @@ struct Catalog::List {
 };
 
 // A bundle on its way, watched by all who want it.
+//
+//     Coming ──┬─────────────┬──► Here      its own files are open
+//              └──► Standby ─┤              those of the bundle that it replaces are, meanwhile
+//                            └──► Missing   it did not come, and `error` says why; what is open stays so
 struct Catalog::Opening {
+    enum class State { Coming, Standby, Here, Missing };
+    bool IsOver() const { return state == State::Here || state == State::Missing; }
+
     std::shared_ptr<const List> list;  // keeps the bundle
     const Bundle* bundle = nullptr;
-    std::shared_ptr<const std::string> bytes;
-    std::shared_ptr<Shelf> shelf;
-    std::string error = "it did not come";  // counts when there is no shelf
+    State state = State::Coming;
+    std::shared_ptr<Shelf> shelf;      // what is open
+    std::shared_ptr<Shelf> successor;  // came when the bundle before it was in use already
+    std::string error;
     uint64_t received = 0, total = 0;
-    bool done = false;
 };
 
 Catalog::Catalog() = default;
@@ -329,23 +336,20 @@ TaskOf<Catalog::Shelves> Catalog::Gather(StateRef state) {
 
     std::vector<std::shared_ptr<Opening>> all;
     for (const Bundle* bundle : bundles) all.push_back(OpenBundle(from, *bundle));
-    const auto areOpen = [&] {
+    const auto isNoneComing = [&] {
         state->received = state->total = 0;
         for (const auto& opening : all) state->received += opening->received, state->total += opening->total;
-        return std::all_of(all.begin(), all.end(), [](const auto& opening) { return opening->done; });
+        return std::ranges::none_of(all, [](const auto& one) { return one->state == Opening::State::Coming; });
     };
-    co_await Until(areOpen);
+    co_await Until(isNoneComing);
     // What only the successor of an older bundle has is worth waiting for.
     const auto lacksKey = [&] { return all.front()->shelf && !all.front()->shelf->Has(state->key); };
     if (!all.empty() && lacksKey()) {
         const Bundle& bundle = *bundles.front();
         if (!openings.contains(bundle.file)) shelves.erase(bundle.file);
         const auto own = all.front() = OpenBundle(from, bundle);
-        co_await Until([&] { return areOpen() && !openings.contains(bundle.file); });
-        if (own->bytes) {  // came when the older one was open already
-            own->shelf = bundle.Open(std::exchange(own->bytes, nullptr));
-            shelves[bundle.file] = own->shelf;
-        }
+        co_await Until([&] { return isNoneComing() && own->IsOver(); });
+        if (own->successor) shelves[bundle.file] = own->shelf = std::exchange(own->successor, nullptr);
         if (lacksKey()) throw std::runtime_error(own->error);
     }
     Shelves shelves;
@@ -432,7 +436,7 @@ std::shared_ptr<Catalog::Opening> Catalog::OpenBundle(std::shared_ptr<const List
     opening->bundle = &bundle;
     if (auto open = shelves[bundle.file].lock()) {
         opening->shelf = std::move(open);
-        opening->done = true;
+        opening->state = Opening::State::Here;
         return opening;
     }
     if (!OnDevice(bundle)) opening->total = bundle.size;
@@ -444,26 +448,36 @@ std::shared_ptr<Catalog::Opening> Catalog::OpenBundle(std::shared_ptr<const List
 // A bundle that is new and does not come is read as the device had it before. The new one goes on coming, for the next
 // who opens it.
 Task Catalog::RunOpening(std::shared_ptr<Opening> opening) {
+    using enum Opening::State;
     const Bundle& bundle = *opening->bundle;
-    const TaskHandle fetching = Application::Current().Start(Fetch(opening));
-    const auto replaced = IsKept(bundle) ? nullptr : Replaced(bundle);
-    if (replaced) co_await Until([&fetching] { return !fetching.Running(); }, LongestWaitForNew);
-    const auto old = replaced && !opening->bytes ? co_await ReadKept(*replaced) : nullptr;
-    if (!old) co_await fetching;
-    try {
-        if (opening->bytes) {
-            opening->shelf = bundle.Open(opening->bytes);
-        } else if (old) {
-            Log::Warning("[Catalog] {} is not here, so {} stays in use", bundle.file, replaced->file);
-            opening->shelf = replaced->Open(old);
+    const auto open = [&opening](const Bundle& one, const Answer& answer) -> std::shared_ptr<Shelf> {
+        opening->error = answer.error;
+        try {
+            return answer.bytes ? one.Open(answer.bytes) : nullptr;
+        } catch (const std::exception& failed) {
+            opening->error = failed.what();
+            return nullptr;
         }
-        shelves[bundle.file] = opening->shelf;
-    } catch (const std::exception& failed) {
-        opening->error = failed.what();
+    };
+    const auto own = std::make_shared<Answer>();
+    const TaskHandle fetching = Application::Current().Start(Fetch(opening, own));
+
+    const auto before = IsKept(bundle) ? nullptr : Replaced(bundle);
+    if (before) co_await Until([&fetching] { return !fetching.Running(); }, LongestWaitForNew);
+    const auto old = before && !own->bytes ? co_await ReadKept(*before) : nullptr;
+    if (old && !own->bytes) {
+        Log::Warning("[Catalog] {} is not here, so {} stays in use", bundle.file, before->file);
+        shelves[bundle.file] = opening->shelf = open(*before, {old, ""});
+        if (opening->shelf) opening->state = Standby;
     }
-    opening->bytes = nullptr;
-    opening->done = true;
+
     co_await fetching;
+    const auto shelf = open(bundle, *own);
+    if (opening->state == Standby)
+        opening->successor = shelf;
+    else
+        shelves[bundle.file] = opening->shelf = shelf;
+    opening->state = shelf ? Here : Missing;
     openings.erase(bundle.file);
 }
 
@@ -481,12 +495,12 @@ TaskOf<std::shared_ptr<const std::string>> Catalog::ReadKept(const Bundle& bundl
     co_return nullptr;
 }
 
-Task Catalog::Fetch(std::shared_ptr<Opening> opening) {
+Task Catalog::Fetch(std::shared_ptr<Opening> opening, std::shared_ptr<Answer> own) {
     const Bundle& bundle = *opening->bundle;
-    if ((opening->bytes = co_await ReadKept(bundle))) co_return;
+    if ((own->bytes = co_await ReadKept(bundle))) co_return;
     opening->total = bundle.size;
     const Answer answer = co_await Download(bundle.file, bundle.hash, bundle.size, opening);
-    opening->error = answer.error;
+    own->error = answer.error;
     if (!answer.bytes) co_return;
     opening->received = bundle.size;
     if (files) {
@@ -500,7 +514,7 @@ Task Catalog::Fetch(std::shared_ptr<Opening> opening) {
         while (const auto old = written ? Replaced(bundle) : nullptr)
             if (!files->Delete(Folder + old->file) || !files->Delete(Folder + old->file + IndexEnding)) break;
     }
-    opening->bytes = answer.bytes;
+    own->bytes = answer.bytes;
 }
 
 TaskOf<Catalog::Answer> Catalog::Download(std::string file, std::string hash, uint64_t size,

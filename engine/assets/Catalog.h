@@ -115,8 +115,8 @@ private:
 
     std::shared_ptr<Opening> OpenBundle(std::shared_ptr<const List> from, const Bundle& bundle);
     Task RunOpening(std::shared_ptr<Opening> opening);
-    // Gets the opening its bytes, from the device or the network, or an error.
-    Task Fetch(std::shared_ptr<Opening> opening);
+    // The bundle's own bytes, from the device or the network.
+    Task Fetch(std::shared_ptr<Opening> opening, std::shared_ptr<Answer> own);
     TaskOf<std::shared_ptr<const std::string>> ReadKept(const Bundle& bundle);  // none when it is missing or damaged
     // Tries again after what may pass: a cut or a damaged answer, a server in trouble.
     TaskOf<Answer> Download(std::string file, std::string hash, uint64_t size, std::shared_ptr<Opening> watched);

@@ -124,7 +124,7 @@ protected:
     }
 
     // Seconds of the game for each step. None while a download races with a time limit: it takes real time.
-    double pace = 0.05;
+    double pace = 0.005;
 
     std::string Address() { return server.Address("http"); }
 
