@@ -26,13 +26,18 @@ namespace {
 constexpr float ChoiceRiseSeconds = 0.3f, ChoiceStagger = 0.05f, ChoiceFirstScale = 0.85f, ChosenFadeSeconds = 0.15f,
                 LineVolume = 0.3f;
 
+bool IsLeaving(const Node& panel) {
+    const auto* screen = panel.Get<AbstractBasePanel>();
+    return screen && screen->State() == PanelState::Started;
+}
+
 // Not a page: its board in the middle is what the story may be about.
 bool IsWindowBelow() {
     const UIManager* panels = UIManager::Instance();
     const Node* top = nullptr;
     for (const Node* layer : {&panels->PanelLayer(), &panels->WindowLayer()})
         for (const Node* panel : layer->Children())
-            if (panel->Active()) top = panel;
+            if (panel->Active() && !IsLeaving(*panel)) top = panel;
     return top && top->InSubtree<Veil>();
 }
 

@@ -164,6 +164,20 @@ TEST_F(StoryScreens, WhoTalksIsNotSeenASecondTimeOnThePageBelow) {
     EXPECT_TRUE(isSeen());
 }
 
+TEST_F(StoryScreens, WhoTalksStandsAsideForAWindowOnlyUntilItCloses) {
+    stage.Open("GetHealthWindow");
+    Play("@zsf one\n@zsf two");
+    const auto size = [&] {
+        stage.Run(0.5);
+        return stage["portraits/other"].node.Scale().x;
+    };
+    const float aside = size();
+    ASSERT_TRUE(stage.RunUntil([] { return !Panel().IsTyping() && !Panel().IsInputGated(); }));
+    Panels::Close(PanelType::GetHealthWindow);
+    stage.TapNow("continue");
+    EXPECT_GT(size(), aside * 1.5f);
+}
+
 // The finger drums on the very spot where the answers appear.
 TEST_F(StoryScreens, TappingAsFastAsOneCanNeitherSkipsAChoiceNorLocksThePanel) {
     Play(
