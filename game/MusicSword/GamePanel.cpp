@@ -8,6 +8,7 @@
 #include "motion/NodeTweens.h"
 #include "ui/Motion.h"
 #include "ui/widgets/Bars.h"
+#include "ui/widgets/Image.h"
 #include "ui/widgets/Label.h"
 #include "ui/widgets/Particles.h"
 
@@ -24,8 +25,8 @@ public:
     }
 
     DESCRIBE(GamePanel, MiniGamePanelBase, gameManager, scoreText, missCountText, timerText, targetBar, scoreParticle,
-             bgNode, songCard, songTitle, loading, tipCanvasGroup, tipHideDelay, tipFadeDuration, tipSwipeThreshold,
-             OnPauseButtonClicked, OnResumeButtonClicked, OnRestartButtonClicked)
+             bgNode, lap, songCard, songTitle, loading, tipCanvasGroup, tipHideDelay, tipFadeDuration,
+             tipSwipeThreshold, OnPauseButtonClicked, OnResumeButtonClicked, OnRestartButtonClicked)
 
 protected:
     void OnStart() override {
@@ -94,7 +95,9 @@ private:
 
     void RefreshTimerUI() {
         const auto seconds = static_cast<int32_t>(gameManager->CurrentGameState().elapsedTime);
-        if (Changes(shownSeconds, seconds)) timerText->SetText(Format("Time: {0}s", seconds));
+        if (!Changes(shownSeconds, seconds)) return;
+        timerText->SetText(Format("Time: {0}s", seconds));
+        if (lap) lap->SetFill(1 - static_cast<float>(seconds) / std::max(gameManager->RoundSeconds(), 1.0f));
     }
 
     // Grows, and comes back.
@@ -166,6 +169,7 @@ private:
     Ref<ProgressBar> targetBar;
     Ref<Particles> scoreParticle;
     Ref<Node> bgNode, loading;
+    Ref<Image> lap;  // round the record: what is left of the song
     Ref<CanvasGroup> songCard, tipCanvasGroup;
     float tipHideDelay = 0.5f, tipFadeDuration = 0.5f, tipSwipeThreshold = 0.04f;
 

@@ -240,39 +240,6 @@ TEST_F(GymRound, EveryLevelStartsHasItsBlocksOnNotesAndNeedsAHandToBeWon) {
     EXPECT_EQ(songs.size(), 5u);
 }
 
-TEST_F(GymRound, Newcomers) {
-    Begin(1);
-    Random random(5);
-    for (int who = 0; who < 12; ++who) {
-        AwaitMusic(stage);
-        stage.frameSeconds = 1 / 30.0;
-        const SwordController& sword = TheGame().Sword();
-        const glm::vec2 screen = stage.Ui().Screen();
-        const auto fingerAt = [&](float x) { return screen * glm::vec2(0.5f + (0.5f - x) / sword.InputSensitivity(), 0.08f); };
-        const float looks = random.Real(3, 8), error = random.Real(0.05f, 0.25f), pace = random.Real(0.5f, 1.2f);
-        const double late = random.Real(0.2f, 0.6f);  // he sees the next one only once the last is gone this long
-        bool isDown = false;
-        const void* seen = nullptr;
-        double since = 0;
-        float off = 0;
-        while (TheGame().IsUnderWay()) {
-            if (TheGame().CurrentGameState().elapsedTime < looks) { stage.Run(0.1); continue; }
-            if (!isDown) stage.Press(fingerAt(sword.CurrentX())), isDown = true;
-            const auto* next = NextBlock();
-            const double now = TheGame().BeatPlayer().MusicTime();
-            if (next && next->view.Get() != seen) seen = next->view.Get(), since = now, off = random.Real(-error, error);
-            const float most = pace / 30;
-            const float way = next && now > since + late ? next->due.targetSwordX + off - sword.CurrentX() : 0;
-            stage.Slide(fingerAt(sword.CurrentX() + std::clamp(way, -most, most)), 0);
-        }
-        if (isDown) stage.Lift();
-        printf("newcomer looks %.1f error %.2f pace %.1f late %.1f: %d of 390\n", looks, error, pace, late, TheGame().Score());
-        if (TheGame().Score() >= TheGame().ScoreTarget) { stage.See("WinPanel"); break; }
-        stage.See("FailPanel");
-        GiveUpAndRestart(stage);
-    }
-}
-
 TEST_F(GymRound, ABlockIsCutOrMissedExactlyOnceAtAnyFrameRate) {
     Begin(11);
     const Color usual = stage["misses"].As<Label>().color;

@@ -129,7 +129,7 @@ void MusicSwordManager::GoOn(Loss) {
 }
 
 void MusicSwordManager::CheckGameEndConditions() {
-    const float duration = config.EffectiveGameDuration + bonusDuration;
+    const float duration = RoundSeconds();
     const bool isTimeUp = duration > 0 && gameState.elapsedTime >= duration;
     const bool isCleared = blockSpawner.IsSpawnCapReached() && blockSpawner.ActiveBlocks().empty();
     if (!isTimeUp && !isCleared) return;

@@ -48,6 +48,9 @@ public:
     int32_t ScoreTarget = 0;  // 0: any score wins
 
     const MusicSwordConfigSO& Config() const { return config; }
+    float RoundSeconds() const {
+        return config.EffectiveGameDuration + bonusDuration;
+    }  // the song, and more once revived
     std::shared_ptr<const MusicTrackSO> Track() const { return assetLoader ? assetLoader->Track() : nullptr; }
     const MusicBeatPlayer& BeatPlayer() const { return beatPlayer; }
     const MusicBlockSpawner& BlockSpawner() const { return blockSpawner; }
