@@ -75,6 +75,12 @@ ROAD("behind-a-proxy") {
     player.Picture("film").Check(connection.web.Log().find("/files/videos/") != std::string::npos, "the film comes");
     player.Tap("VideoPlayingPanel/Button Back").Gone("VideoPlayingPanel");
 
+    // The push channel alone; nothing else is asked.
+    const size_t up = connection.line.BytesUp(), down = connection.line.BytesDown();
+    player.frameSeconds = 0.5;
+    player.Run(3600);
+    Log::Info("▶ an hour in town: {} bytes up, {} down", connection.line.BytesUp() - up,
+              connection.line.BytesDown() - down);
     player.Tap("TownPanel/shop").Tap("toggleGift").See("Content/02104");
     player.isOnTheWall = true;
     player.frameSeconds = 1.0 / 30;
