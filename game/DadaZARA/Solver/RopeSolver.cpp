@@ -36,6 +36,7 @@ void RopeSolver::SimulateResponsive(float dt) {
     while (++done < planned && !world.Sleeping);
     usesJobs = false;
     world.stats.ActualSubsteps = done;
+    if (!world.Sleeping) world.placement.HelpStuckMoves(dt);
 }
 
 int RopeSolver::SubstepsFor(float dt) const {
@@ -186,7 +187,6 @@ void RopeSolver::Finish() {
     world.Handles.SyncHandlesToRope();
     activity.EndResponsiveActivity(step.h, step.residual);
     world.Handles.EndArrivedMoves();
-    world.placement.HelpStuckMoves(step.h);
     ++world.stats.AcceptedSteps;
     world.stats.LastLimitReason = step.contactLimited ? "Contact" : step.lengthLimited ? "Length" : "None";
 }

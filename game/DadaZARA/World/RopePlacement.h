@@ -49,8 +49,9 @@ public:
     void PlaceHandleAtCell(RopeHandle& handle, glm::ivec2 cell);
     void MoveHandleToCell(int ropeIndex, bool isStart, glm::ivec2 cell);
 
-    // Once a substep: a finger would notice that an end is stuck, code does not. After a second without way, one that
-    // glides is lifted, one that is lifted goes back, and one that has its socket below it is put down there.
+    // Once a frame of `h` seconds: a finger would notice that an end is stuck, code does not. After a second without
+    // way, one that glides is lifted, one that is lifted goes back, and one that has its socket below it is put down
+    // there.
     void HelpStuckMoves(float h);
 
     // Frees its socket; the handle still remembers which it was.
