@@ -111,14 +111,19 @@ TEST(RopeKnots, RopesComeToRestHoweverTheyWereTangled) {
 }
 
 TEST(RopeKnots, NoRopeSleepsBeforeItHasComeApartFromTheOthers) {
-    engine::Stage stage;
-    RandomPlay play(BookLevel(9), 809);
-    for (int move = 0; move < 5; ++move) {
-        play.Move();
-        play.Rest(6);
-        const RandomPlay::Loss loss = play.RunOn();
-        EXPECT_EQ(loss.ropes, 0) << move;
-        EXPECT_LT(loss.slack, 0.1f) << move;
+    struct Game {
+        int level, seed, moves;
+    };
+    for (const Game game : {Game{9, 809, 5}, Game{16, 34, 7}}) {
+        engine::Stage stage;
+        RandomPlay play(BookLevel(game.level), game.seed);
+        for (int move = 0; move < game.moves; ++move) {
+            play.Move();
+            play.Rest(6);
+            const RandomPlay::Loss loss = play.RunOn();
+            EXPECT_EQ(loss.ropes, 0) << game.level << ": " << move;
+            EXPECT_LT(loss.slack, 0.1f) << game.level << ": " << move;
+        }
     }
 }
 

@@ -189,7 +189,7 @@ void RopeActivity::Stiffen(float h) {
 }
 
 void RopeActivity::Travel::Follow(const XpbdRope& rope, float h) {
-    constexpr float Moment = 0.15f, Slow = 0.08f, SlowReel = 0.05f;  // seconds; metres a second
+    constexpr float Moment = 0.15f, Slow = 0.05f;  // seconds; metres a second
     if (seconds > 0 && sum.size() != rope.P.size()) Restart();
     if (seconds == 0) {
         for (auto* pose : {&sum, &mean}) pose->reserve(rope.P.capacity());
@@ -201,7 +201,7 @@ void RopeActivity::Travel::Follow(const XpbdRope& rope, float h) {
     for (Vec3& point : sum) point /= seconds;
     const float way = Slow * seconds;
     const auto isNear = [way](Vec3 one, Vec3 other) { return Squared(other - one) <= way * way; };
-    goesOn = std::abs(rope.RestLength - ropeLength) > SlowReel * seconds || !std::ranges::equal(sum, mean, isNear);
+    goesOn = std::abs(rope.RestLength - ropeLength) > way || !std::ranges::equal(sum, mean, isNear);
     sum.swap(mean);
     ropeLength = rope.RestLength;
     seconds = 0;

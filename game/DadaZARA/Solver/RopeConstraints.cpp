@@ -101,6 +101,17 @@ void SolveStretch(XpbdRope& rope, float h, bool reverse) {
     }
 }
 
+void LimitStretch(XpbdRope& rope, float most) {
+    for (int i = 0; i < rope.SegCount(); ++i) {
+        const Vec3 between = rope.P[i + 1] - rope.P[i];
+        const float length = Length(between), limit = most * rope.rest[i], weights = rope.W[i] + rope.W[i + 1];
+        if (length <= limit || weights <= 0) continue;
+        const Vec3 pull = between * ((length - limit) / (length * weights));
+        rope.P[i] += pull * rope.W[i];
+        rope.P[i + 1] -= pull * rope.W[i + 1];
+    }
+}
+
 void SolveLongRange(XpbdRope& rope, float h, bool allStrides) {
     const float alpha = rope.StretchCompliance / (h * h);
     const int count = rope.Count();

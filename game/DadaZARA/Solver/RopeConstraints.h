@@ -23,6 +23,8 @@ bool SolveStrandPass(XpbdRope& rope, const Pass& pass);
 
 // Neighbours keep their rest distance.
 void SolveStretch(XpbdRope& rope, float h, bool reverse);
+// No segment is longer than `most` times its rest length: neighbours are pulled together just so far.
+void LimitStretch(XpbdRope& rope, float most);
 // Particles 4, 8 … 128 apart are no farther from one another than the rope between them is long. This carries a pull
 // along the whole rope in one pass, where stretch alone would need as many as there are segments.
 void SolveLongRange(XpbdRope& rope, float h, bool allStrides);

@@ -156,8 +156,9 @@ void RopeSolver::RunCleanupPasses() {
     step.skipsSettled = false;
 }
 
-// Ropes that nobody disturbs move less and less, until they stand; see RopeActivity. Only their stretch evens out all
-// the while: nothing is left that would pull it together again.
+// Ropes that nobody disturbs move less and less, until they stand; see RopeActivity. Beyond that, only what may not
+// stay so is mended, uneven stretch and deep contacts: a whole constraint that pulled here, without those that hold it
+// in balance, would drag ropes that lie still out of their places, and they would slip once they wake.
 void RopeSolver::HoldBack() {
     bool any = false;
     for (int i = 0; i < std::ssize(step.ropes); ++i) {
@@ -166,13 +167,11 @@ void RopeSolver::HoldBack() {
         if (!rope.Awake() || share == 1) continue;
         for (size_t k = 0; k < rope.P.size(); ++k)
             if (rope.W[k] > 0) rope.P[k] = Lerp(rope.PPrev[k], rope.P[k], share);
-        RopeConstraints::SolveStretch(rope, step.h, true);
+        RopeConstraints::LimitStretch(rope, 1.04f);
         RopeConstraints::SolveFloor(rope, step.floorY);
         any = true;
     }
-    if (!any) return;
-    step.residual = 0;
-    SolveContacts();
+    if (any) step.residual = Max(pairs.ResponsiveContactResidual(), handleContacts.Residual());
 }
 
 void RopeSolver::Finish() {

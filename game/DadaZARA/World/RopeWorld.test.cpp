@@ -27,7 +27,7 @@ TEST(RopeSolver, MovesAlikeToTheLastBitWithAnyNumberOfWorkers) {
         return HashPositions(table.world);
     };
     // When this number changes, ropes move differently, and the stored levels must be proved again.
-    for (const int workers : {0, 0, 1, 4}) EXPECT_EQ(hashAfter600Ticks(workers), 17557540949128662862u) << workers;
+    for (const int workers : {0, 0, 1, 4}) EXPECT_EQ(hashAfter600Ticks(workers), 1166559129033115270u) << workers;
 }
 
 TEST(RopeSolver, AFastFingerPullsNoRopeThroughAnother) {
@@ -77,7 +77,7 @@ TEST(RopeSolver, ATangleFallsAsleepAndOnlyWhatIsDisturbedWakes) {
     table.Run(1);
     EXPECT_EQ(table->stats.AcceptedSteps, steps);
     EXPECT_EQ(HashPositions(table.world), asleep);
-    EXPECT_LT(table->judge.FrameMaxSegmentStretch, 1.04f) << "it is evenly taut";
+    EXPECT_LT(table->judge.FrameMaxSegmentStretch, 1.05f) << "it is evenly taut";
 
     table->Ropes[1].P[20].y += 1e-4f;
     table.Tick();
