@@ -1,6 +1,6 @@
-#include "DadaZARA/Solver/RopeGeo.h"
 #include "MiniGames/Guide/LevelGuide.h"
 #include "MiniGames/Session/SessionController.h"
+#include "UntieTheRope/ClearWay.h"
 #include "UntieTheRope/RopeGameFlow.h"
 #include "ui/Interface.h"
 
@@ -56,40 +56,6 @@ protected:
     }
 
 private:
-    // One that lies under another would only be wound round it.
-    static bool LiesOnTop(const RopeWorld& world, const XpbdRope& own) {
-        const auto isAbove = [&](const XpbdRope& other) {
-            for (int i = 0; i < own.SegCount(); ++i)
-                for (int k = 0; k < other.SegCount(); ++k)
-                    if (other.P[k].y + other.P[k + 1].y > own.P[i].y + own.P[i + 1].y &&
-                        RopeIntersection::IntersectsXZ({&own.P[i], 2}, {&other.P[k], 2}))
-                        return true;
-            return false;
-        };
-        return std::ranges::none_of(
-            world.Ropes, [&](const XpbdRope& other) { return &other != &own && !other.Retracted && isAbove(other); });
-    }
-
-    // The nearest to where it stands from which its rope, pulled straight, would cross no other.
-    static const BoardSocket* ClearSocketFor(RopeWorld& world, const RopeHandle& end) {
-        const Vec3 from = *world.binding.TryGetSocketWorld(end.SocketId);
-        const Vec3 otherEnd = world.Handles.FindHandle(end.RopeIndex, !end.IsStart)->Pin;
-        const XpbdRope& own = world.Ropes[end.RopeIndex];
-        if (!LiesOnTop(world, own)) return nullptr;
-        BoardSocketList sockets;
-        world.Board()->QueryCandidates(from.x, from.z, 100, sockets);
-        for (const BoardSocket* socket : sockets) {
-            const Vec3 straight[] = {otherEnd, world.binding.PlaceOf(*socket)};
-            const auto isInTheWay = [&](const XpbdRope& rope) {
-                return &rope != &own && !rope.Retracted &&
-                       RopeGeo::PolylineDistance(straight, rope.P).distance < 4 * own.Radius;
-            };
-            if (world.placement.HeadReachAllows(end, straight[1], {}) && std::ranges::none_of(world.Ropes, isInTheWay))
-                return socket;
-        }
-        return nullptr;
-    }
-
     void Point(const RopeWorld& world, Vec3 place, const std::string& anchorId, const std::string& text) {
         Node& room = *Panels::Get(RopeGameFlow::GamePanelKey)->node.FindDeep("board");
         const auto pixel = world.screen.ActiveCamera()->ToScreen(place);
