@@ -1,18 +1,10 @@
-#include <ctime>
-
 #include "GameServerApi/GameServerApiHub.h"
 #include "ServerConnection/TestTown.h"
 #include "testing/Bench.h"
+#include "testing/WorkedTime.h"
 
 namespace ReZazerove {
 namespace {
-
-// What this thread has worked, without its waits for the server.
-double WorkedMicroseconds() {
-    timespec time{};
-    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
-    return static_cast<double>(time.tv_sec) * 1e6 + static_cast<double>(time.tv_nsec) / 1e3;
-}
 
 template <class T>
 engine::Task Count(ServerTask<T> call, int* answered) {
@@ -27,10 +19,10 @@ void Measure(TestTown& town, std::string_view name, ServerTask<T> (*call)(const 
     double best = 1e9;
     for (int round = 0; round < 5; ++round) {
         int answered = 0;
-        double begin = WorkedMicroseconds();
+        double begin = engine::WorkedMilliseconds();
         for (int i = 0; i < Calls; ++i) town.stage.application.Start(Count(call(hub), &answered));
         if (!town.RunUntil([&] { return answered == Calls; })) return;
-        best = std::min(best, (WorkedMicroseconds() - begin) / Calls);
+        best = std::min(best, (engine::WorkedMilliseconds() - begin) * 1000 / Calls);
     }
     engine::bench::Report(name, best, "us");
 }

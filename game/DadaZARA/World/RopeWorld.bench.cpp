@@ -3,6 +3,7 @@
 #include "DadaZARA/World/TestWorld.h"
 #include "testing/Allocations.h"
 #include "testing/Bench.h"
+#include "testing/WorkedTime.h"
 
 namespace DadaZARA {
 namespace {
@@ -21,9 +22,11 @@ struct Drag {
     double milliseconds, allocations;  // of a tick: the 95th percentile, and the mean
 };
 
+enum class Count { Work, Time };  // time alone also knows what workers do, but not that others use the machine
+
 // Five seconds of a finger that stirs the first end through the heap: the best of three, which all move alike. The
 // first has grown the buffers.
-Drag MeasureDrag(TestWorld& table) {
+Drag MeasureDrag(TestWorld& table, Count count) {
     constexpr int Ticks = 300;
     Drag best{.milliseconds = LargestFloat};
     std::vector<float> ticks(Ticks);
@@ -34,8 +37,10 @@ Drag MeasureDrag(TestWorld& table) {
         const size_t before = engine::AllocationCount();
         for (int tick = 0; tick < Ticks; ++tick) {
             const Stopwatch watch;
+            const double worked = engine::WorkedMilliseconds();
             table.Stir(home, tick);
-            ticks[tick] = watch.Milliseconds();
+            ticks[tick] =
+                count == Count::Work ? static_cast<float>(engine::WorkedMilliseconds() - worked) : watch.Milliseconds();
         }
         best.allocations = static_cast<double>(engine::AllocationCount() - before) / Ticks;
         std::ranges::sort(ticks);
@@ -91,12 +96,12 @@ BENCH(rope) {
             ReportRest(table);
         }
         if (ropes == 10) ReportCancels(table);
-        const Drag drag = MeasureDrag(table);
+        const Drag drag = MeasureDrag(table, Count::Work);
         allocations = std::max(allocations, drag.allocations);
         Report(fmt::format("rope.ropes{}_ms", ropes), drag.milliseconds, "ms");
 
         table->jobs = {.strandParticles = 256, .contactPairs = 192, .renderPairs = 192};
-        Report(fmt::format("rope.ropes{}_on_workers_ms", ropes), MeasureDrag(table).milliseconds, "ms");
+        Report(fmt::format("rope.ropes{}_on_workers_ms", ropes), MeasureDrag(table, Count::Time).milliseconds, "ms");
     }
     Report("rope.allocations", allocations, "per_tick");
 }
