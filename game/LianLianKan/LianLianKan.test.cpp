@@ -107,7 +107,7 @@ TEST_F(DinerRound, ALostRoundStaysShutAndOneThatIsLeftNeverEnds) {
     EXPECT_FALSE(TheGame().TakesTaps());
     Revive(stage);
     EXPECT_NEAR(TheGame().GetCountdownRemainingSeconds(), 30, 1);
-    stage.Tap("back").See("StartPanel");
+    LeaveRound(stage);
     stage.frameSeconds = 0.25;
     stage.Run(40);
     EXPECT_FALSE(stage.Has("FailPanel"));
@@ -131,7 +131,8 @@ TEST_F(DinerRound, TapsChooseAndLetGoAndARestartInMidLinkLeavesNothingBehind) {
 }
 
 TEST_F(DinerRound, TheCollectionLocksNothingThatIsServed) {
-    stage.Tap("back").Tap("图鉴").See("CollectionPanel");
+    LeaveRound(stage);
+    stage.Tap("图鉴").See("CollectionPanel");
     EXPECT_FALSE(stage.Has("CollectionPanel/lock"));
 }
 

@@ -121,7 +121,7 @@ TEST(Arrows, NobodyLeavesBeforeHeHasSeenHisRewardAndFewerLivesAreNoDamage) {
     SendOff(stage);
     stage.Await("it is settled", [&] { return TheMatch(stage).CurrentLevel() == 3; });
     EXPECT_EQ(stage["GamePanel/level"].Text(), "第2关");
-    stage.TapNow("GamePanel/pause").TapNow("GamePanel/back").See("WinPanel/preview");
+    stage.TapNow("GamePanel/pause").See("WinPanel/preview");
     EXPECT_FALSE(stage.Has("StartPanel") || stage.Has("PausePanel"));
     EXPECT_EQ(Matches(stage).back()["result"].To<std::string>(), "win");
 

@@ -123,7 +123,8 @@ TEST_F(LibraryRound, CardsChangePlacesOnLateLevelsAndARestartInMidSwapDealsTheSa
 
 TEST_F(LibraryRound, TheCollectionLocksNothingThatIsDealt) {
     Begin(1);
-    stage.Tap("back").Tap("图鉴").See("CollectionPanel");
+    LeaveRound(stage);
+    stage.Tap("图鉴").See("CollectionPanel");
     EXPECT_FALSE(stage.Has("CollectionPanel/lock"));
 }
 

@@ -52,6 +52,7 @@ constexpr const char* Scene = R"(<Node>
     <Use screen="MiniGames/Backdrop"/>
     <Use screen="MiniGames/TopBar"/>
     <Use screen="MiniGames/Countdown" screenWarningTip="warning"/>
+    <Button name="back" style="icon-button" icon="icons/back" anchor="topLeft" left="148" top="24"/>
     <Button name="leave" style="primary" text="回到地图"/>
     <ItemButtons name="items" style="item-bar" enableIdleHint="true" idleHintKey="道具">
       <entries><item titleKey="金币" descriptionKey="小镇上通用的货币。" icon="icons/coin"/></entries>

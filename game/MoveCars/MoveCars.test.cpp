@@ -193,7 +193,8 @@ TEST_F(CarPark, ARoundThatIsLeftOrPausedIsPlayedAnewOnTheSameMatch) {
     EXPECT_EQ(TheBoard(stage).CurrentCarCount(), TheBoard(stage).TotalCarCount());
     EXPECT_TRUE(UseItemPanel::IsUsed("删除赛车"));
     Arrange(stage, Station, 6, 0);
-    stage.Tap("back").Run(1);
+    LeaveRound(stage);
+    stage.Run(1);
     stage.Tap("start").Gone("StartPanel");
     Win(stage, [&] { DriveOut(stage); });
     EXPECT_EQ(Matches(stage).size(), 1u);

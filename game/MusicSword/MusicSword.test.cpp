@@ -311,7 +311,7 @@ TEST_F(GymRound, ARestartInMidShatterLeavesNothingBehindAndLeavingGivesTheSongBa
     EventCenter::Trigger(MyEventType::GameResume);
     Cut(stage, 2);
 
-    stage.Tap("back").See("StartPanel");
+    LeaveRound(stage);
     stage.Await("the match has failed", [&] { return Matches(stage).back()["result"].To<std::string>() == "fail"; });
     for (const auto& [key, count] : stage.App().Service<Catalog>().Loads())
         EXPECT_FALSE(key.starts_with("music/") || key.starts_with("MusicSword/")) << key;

@@ -41,7 +41,7 @@ constexpr const char* Popups[] = {"SelectionsWindow",    "GetClientWindow",     
 constexpr const char* Commands[] = {"/game/story/node/complete", "/game/user/guide", "/game/mail/claim",
                                     "/game/training/mark-video-watched"};
 // The likely ones first.
-constexpr const char* WaysOut[] = {"StartPanel/home", "PausePanel/home", "FailPanel/home", "GamePanel/back",
+constexpr const char* WaysOut[] = {"StartPanel/home", "PausePanel/home", "FailPanel/home", "GamePanel/pause",
                                    "返回登录",        "close",           "btn_close",      "btn_back",
                                    "townTab",         "Button Close"};
 

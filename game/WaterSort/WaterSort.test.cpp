@@ -148,7 +148,7 @@ TEST_F(Counter, TallBottlesAreSortedAndTheWinCannotBeLeftOrLost) {
     Start();
     Win(stage, [&] {
         SortAll(stage);
-        stage.TapNow("back").TapNow("pause").Run(0.5);
+        stage.TapNow("pause").Run(0.5);
         EXPECT_FALSE(stage.Has("WinPanel") || stage.Has("PausePanel") || stage.Has("StartPanel"));
         EXPECT_EQ(Manager().CurrentLevel(), 15);
         EXPECT_EQ(stage["GamePanel/level"].Text(), "第14关");
@@ -180,7 +180,7 @@ TEST_F(Counter, TheClockStandsWhileSuspendedOrLeftOrWon) {
     EXPECT_GT(Manager().RemainingGameDurationSeconds(), 290);
 
     Pour(stage, Solution(stage).front());
-    stage.Tap("back").See("StartPanel");
+    LeaveRound(stage);
     const float left = Manager().RemainingGameDurationSeconds();
     stage.Run(1);
     EXPECT_EQ(Manager().RemainingGameDurationSeconds(), left);
@@ -207,7 +207,7 @@ TEST_F(Counter, AnItemInHandOutlastsATimeOutButNotItsRound) {
     EventCenter::Trigger(MyEventType::GameStart);
     AwaitBottles(stage);
     UseItem(stage, "置顶");
-    stage.Tap("back").See("StartPanel");
+    LeaveRound(stage);
     Start();
     EXPECT_FALSE(stage.Has("overlay") || stage.Has("topHint") || UseItemPanel::IsClaimed("置顶"));
     ThePanel().RevealAllLiquids();
