@@ -81,10 +81,10 @@ void WinPanel::Show(const News& news) {
     if (best == rewards.end() || best->icon.empty()) best = rewards.begin();
     previewItem->node.SetParent(hasFind ? *findPlace : *coinPlace);
     previewItem->Show(*best);
-    previewItem->CountUp(0.15f);
+    previewItem->CountUp(0);
     previewName->SetText(EscapeMarkup(ItemCatalog::GetName(best->itemCode, "")));
-    PopAnewFrom(previewItem->node, 0, 0.5f).SetDelay(0.15f);
-    float delay = 0.3f;
+    PopAnewFrom(previewItem->node, 0, 0.5f);
+    float delay = 0;
     for (const RewardItem& reward : rewards) {
         Node& cell = rewardItemPrefab->Instantiate(*rewardContent);
         PopAnewFrom(cell, 0, 0.5f).SetDelay(delay += 0.05f);
