@@ -8,6 +8,10 @@
 
 namespace WaterSort {
 
+namespace {
+constexpr double LongestPour = 5;
+}
+
 void GamePanel::OnStart() {
     if (!manager) manager = Application::Current().world.First<WaterSortManager>();
     if (!manager) return Log::Error("[GamePanel] 场景中未找到 WaterSortManager，瓶子视图无法初始化。");
@@ -89,12 +93,12 @@ void GamePanel::ShowWholeBoard(const WaterSortBoardState& board) {
     const bool rebuilds = isNewRound || board.BottleCount() != std::ssize(Views());
     Log::Verbose("[GamePanel] BoardChanged 触发全量刷新，rebuilt={}，boardReferenceChanged=true", rebuilds);
     if (rebuilds)
-        gameAreaRoot->InitBottles(*manager, board.BottleCount(),
-                                  pendingInsertSingleEmptyBottle ? ToTheMiddleRow : None);
+        gameAreaRoot->InitBottles(*manager, board.BottleCount(), pendingInsertSingleEmptyBottle ? ToTheMiddleRow : None,
+                                  !isNewRound);
     for (int32_t index = 0; index < board.BottleCount(); ++index) {
         BottoleView& view = *GetBottleView(index);
         view.SetHideLiquid(board.IsBottleHidden(index));
-        view.Refresh(board.GetBottle(index));
+        rebuilds ? view.Refresh(board.GetBottle(index)) : view.ShowChange(board.GetBottle(index));
         if (isNewRound) view.Appear(Stagger * static_cast<float>(index));
     }
     if (pendingInsertSingleEmptyBottle) Views().back()->Appear(0);
@@ -190,7 +194,6 @@ void GamePanel::RefreshBottle(int32_t index) {
 // ---- The win
 
 Task GamePanel::ShowLastBottles() {
-    constexpr double LongestPour = 5;
     Log::Info("[GamePanel] 收到完成事件，等待瓶子动画结束后弹出胜利页。");
     co_await Until([this] { return !IsPouring(); }, LongestPour);
     float delay = WinPanelShowDelaySeconds;
@@ -270,14 +273,20 @@ void GamePanel::HandleBringSegmentToTopModeChanged(bool isInMode) {
 
 void GamePanel::HandleDeadlockDetected() {
     HideDeadlockHint();
+    deadlockNews = Start(TellOfDeadlock());
+}
+
+// The board knows it as the last bottle is lifted, and the player watches that one first.
+Task GamePanel::TellOfDeadlock() {
+    co_await Until([this] { return !IsPouring(); }, LongestPour);
     Toast("没有可以倒的组合了，试试使用道具吧");
     std::vector<const char*> offered;
     std::ranges::copy_if(ItemKeys, std::back_inserter(offered), [this](const char* key) { return IsItemOffered(key); });
     const auto& presenter = ItemIdleHintPresenterSlot::Current();
-    if (offered.empty() || !presenter) return;
+    if (offered.empty() || !presenter) co_return;
     const char* key = offered[Random::Mix(Tweens::Current().NextSeed()) % offered.size()];
     Node* button = itemButtons->TryGetItemButtonTransform(key);
-    if (!button || !presenter->RequestShow(*button, "")) return;
+    if (!button || !presenter->RequestShow(*button, "")) co_return;
     deadlockItemHintTween = Tween::Wait(*this, DeadlockItemHintSeconds).OnEnded(this, [] {
         if (const auto& shown = ItemIdleHintPresenterSlot::Current()) shown->RequestHide();
     });
@@ -285,6 +294,7 @@ void GamePanel::HandleDeadlockDetected() {
 }
 
 void GamePanel::HideDeadlockHint() {
+    deadlockNews.Stop();
     deadlockItemHintTween.Kill();
 }
 

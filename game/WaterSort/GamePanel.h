@@ -63,6 +63,7 @@ private:
     bool AddSingleEmptyBottle();
     void HandleBringSegmentToTopModeChanged(bool isInMode);
     void HandleDeadlockDetected();
+    Task TellOfDeadlock();
     void HideDeadlockHint();
 
     Ref<WaterSortManager> manager;
@@ -76,6 +77,7 @@ private:
     int32_t lastSelectedBottleIndex = -1;
     bool pendingInsertSingleEmptyBottle = false;
     AudioPlaybackHandle pourSfxHandle;
+    TaskHandle deadlockNews;
     Tween bottleFullSfxTween, bringSegmentModeOverlayTween, deadlockItemHintTween;
 };
 

@@ -85,7 +85,9 @@ void GetStuck(Player& player) {
         for (const WaterSortPourAction& pour : way) Pour(player, pour);
         break;
     }
-    player.SeeToast("没有可以倒的组合了，试试使用道具吧").Run(1);
+    player.SeeToast("没有可以倒的组合了，试试使用道具吧");
+    player.Check(!ThePanel().IsPouring(), "the word comes once the last drink has been seen to land");
+    player.Run(1);
     player.CheckEqual(MiniGameGuide::CurrentAnchorId(), ItemIdleHintGesturePresenter::ANCHOR_ID, "the hand");
     player.Picture("stuck-board").Run(2);
     player.Check(!MiniGameGuide::IsShowing(), "the hand goes by itself");

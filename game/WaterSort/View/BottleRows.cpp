@@ -16,7 +16,9 @@ std::vector<std::vector<int32_t>> BottleRows::AssignRows(int32_t count, Newcomer
     return rows;
 }
 
-void BottleRows::InitBottles(WaterSortManager& manager, int32_t count, Newcomer newcomer) {
+void BottleRows::InitBottles(WaterSortManager& manager, int32_t count, Newcomer newcomer, bool slides) {
+    std::vector<glm::vec3> stood;
+    for (const Ref<BottoleView>& view : bottleViews) stood.push_back(view->node.WorldPosition());
     if (std::ssize(bottleViews) > count)
         Log::Info("[GamePanel] InitBottles: 发现多余的瓶子视图，已清理到 {} 个。", count);
     Log::Verbose("[GamePanel] InitBottles: 复用={}，目标总数={}", std::min<int64_t>(std::ssize(bottleViews), count),
@@ -30,6 +32,8 @@ void BottleRows::InitBottles(WaterSortManager& manager, int32_t count, Newcomer 
         Log::Verbose("[GamePanel] RebuildInsertedBottleRowLayout: activeRows={}, targetRow={}, rowBottleCount={}",
                      layerBottleMembers.size(), middle + 1, layerBottleMembers[middle].size());
     SetBoarder();
+    for (size_t i = 0; slides && i < std::min(stood.size(), bottleViews.size()); ++i)
+        bottleViews[i]->SlideFrom(stood[i]);
 }
 
 Box BottleRows::Room() const {
