@@ -132,7 +132,7 @@ void BoardView::Bounce(Coordinate at) {
 }
 
 void BoardView::Refuse(Coordinate at) {
-    ShakePlace(Slot(at)->AtRest(), {12, 0}, 0.25f, {.swings = 5, .randomness = 0});
+    ShakePlace(Slot(at)->AtRest(), {28, 0}, 0.4f, {.swings = 5, .randomness = 0});
 }
 
 // Its straight pieces without a width and its corners without a size; both are whole at scale 1.
