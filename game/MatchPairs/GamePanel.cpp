@@ -3,6 +3,7 @@
 #include "MiniGames/Panels/Countdown.h"
 #include "MiniGames/Panels/MiniGamePanelBase.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
+#include "core/Changes.h"
 #include "core/formats/Format.h"
 #include "motion/NodeTweens.h"
 #include "ui/widgets/Bars.h"
@@ -18,17 +19,26 @@ protected:
         if (!itemButtons) Log::Warning("Library.GamePanel: itemButtons 未拖入，道具点击不会生效。");
         if (!manager) return;  // no library around it
         manager->OnScoreChanged.Add({this, &GamePanel::OnScoreChanged});
+        EventCenter::Add<Ref<MatchCard>>(MatchCard::EventCardRevealed, {this, [this](const Ref<MatchCard>&) {
+                                                                            ShowScore(manager->CurrentRoundedScore());
+                                                                        }});
         manager->OnTimeChanged.Add({this, &GamePanel::OnTimeChanged});
         manager->OnExtraCardPenalty.Add({this, &GamePanel::HandleExtraCardPenalty});
     }
     void OnEnter() override {
         if (!manager) return;
-        OnScoreChanged(manager->CurrentRoundedScore());
+        ShowScore(manager->CurrentRoundedScore());
         OnTimeChanged(manager->TimeLeft());
     }
 
 private:
+    // A pair counts as its second card is chosen, and shows only once that card is open.
     void OnScoreChanged(int32_t score) {
+        if (score < shownScore) ShowScore(score);
+    }
+
+    void ShowScore(int32_t score) {
+        if (!Changes(shownScore, score)) return;
         txt_score->SetText(std::to_string(score));
         Tweens::Current().Kill(txt_score->node);
         txt_score->node.SetScale(score > 0 ? 1.35f : 1.0f);
@@ -51,6 +61,7 @@ private:
     Ref<Label> txt_score;
     Ref<MiniGameCountdownView> countdownView;
     Ref<ProgressBar> progressBar;
+    int32_t shownScore = 0;
 };
 
 class CollectionPanel : public CollectionPanelBase {

@@ -10,7 +10,7 @@ void FollowTheHandToPartners(Player& player) {
                      [] { return MiniGameGuide::CurrentAnchorId() == "library_board"; });
         player.Tap(TheGame().GetSelectableCards().back()->node).Run(0.7);
         if (step == 1) player.Picture("guide");
-        player.Tap(HandTarget());
+        player.Tap(HandTarget()).Run(0.3);  // until the card is open
         player.CheckEqual(player["score"].Text(), std::to_string(25 * (step + 1)), "the score");
     }
     player.Run(0.3);

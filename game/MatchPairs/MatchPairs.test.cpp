@@ -79,6 +79,14 @@ TEST_F(LibraryRound, ARoundLostInMidCheckCanBeWonAfterItsRevival) {
     EXPECT_EQ(stage.log.Count(Severity::Info, "对对碰：游戏胜利"), 1u) << "the last pair counts, however late";
 }
 
+TEST_F(LibraryRound, TheScoreTellsOfAPairOnceItsSecondCardIsOpen) {
+    Begin(2);
+    TurnTwo(stage, Second::Partner);
+    EXPECT_EQ(stage["score"].Text(), "0");
+    stage.Run(0.3);
+    EXPECT_EQ(stage["score"].Text(), "17");
+}
+
 TEST_F(LibraryRound, TheEndOfAPauseEndsNeitherTheIntroNorAFreeze) {
     Begin(6);
     const auto pauseAndResume = [] {

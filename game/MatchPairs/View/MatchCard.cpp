@@ -28,6 +28,7 @@ void MatchCard::Settle() {
     StopShine();
     SetFlipState(false);
     SetSelectable(!isEliminated);
+    node.SetScale(1);
     canvasGroup->SetAlpha(1);
     img_cardBg->node.SetScale(1.0f);
     body->SetScale(isEliminated ? 0.0f : 1.0f);
