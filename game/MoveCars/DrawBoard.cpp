@@ -8,6 +8,7 @@
 #include "core/Log.h"
 #include "core/formats/Format.h"
 #include "core/maths/Maths.h"
+#include "motion/NodeTweens.h"
 
 namespace MoveCars {
 
@@ -205,16 +206,33 @@ bool DrawBoard::ReleaseCar(int matchNum) {
     const int count = std::min(matchNum, lot.Left());
     Log::Info("释放车数量{}，当前车数量{}", count, lot.Left());
     Sound("carTow");
+    float middle = 0;
     for (int i = 0; i < count; ++i) {
         const int index = Draw(present, rand);
         Log::Info("释放车{}", index);
         CarObj& car = *GetCar(index);
         car.SetCar(lot[index], GetGridPos(lot[index].gridPos));
+        middle += GetGridPos(lot[index].gridPos).y / static_cast<float>(count);
         RemoveCar(index, car.Vanish(0.2f * static_cast<float>(i)));
     }
+    ShowTowTruck(middle);
     if (reverseRemaining > lot.Left()) SetReverseRemaining(lot.Left());
     CheckIsDeadLock(false);
     return true;
+}
+
+// It drives past while the cars go, from one side of the lot to the other.
+void DrawBoard::ShowTowTruck(float y) {
+    constexpr float Seconds = 0.9f, Beyond = 1.2f;
+    if (!towTruck) return;
+    const float side = (static_cast<float>(lot.Size().x) / 2 + Beyond) * cellSize.x;
+    Tweens::Current().Kill(*towTruck);
+    towTruck->SetActive(true);
+    towTruck->SetPlace(-1);
+    towTruck->SetAnchoredPosition({-side, y});
+    SlideTo(*towTruck, {side, y}, Seconds).SetEase(Ease::Linear).SetClock(Clock::Scaled).OnEnded(this, [this] {
+        towTruck->SetActive(false);
+    });
 }
 
 bool DrawBoard::ShuffleCars() {

@@ -55,8 +55,8 @@ public:
     bool UseItemMatchGrid(int matchNum) { return ReleaseCar(matchNum); }
 
     DESCRIBE(DrawBoard, Round, levelConfig, skinSystem, carTemplate, groundLayers, gameArea, carsParent, ground,
-             txt_seed, cellSize, carLength, perturbation, seed, carMoveTimePerGrid, carMoveEase, winPanelDelay,
-             playSound, StartObserveSolveProcess)
+             towTruck, txt_seed, cellSize, carLength, perturbation, seed, carMoveTimePerGrid, carMoveEase,
+             winPanelDelay, playSound, StartObserveSolveProcess)
 
 protected:
     void OnFirstFrame() override;
@@ -70,6 +70,7 @@ private:
     void OnSelectCar(const int32_t& carMark);
     bool MoveCar(int index);
     void RemoveCar(int index, Tween farewell);
+    void ShowTowTruck(float y);
     void ShowTurnedCars(const Lot& before);
     void CheckIsDeadLock(bool canSkipFullSolve);
     bool IsCarInCachedExitableAxes(int index) const;
@@ -83,7 +84,7 @@ private:
     TemplateRef carTemplate;
     std::vector<TemplateRef> groundLayers;  // a piece of each lies under every bay, the first lowest
     Ref<BoardFrame> gameArea;
-    Ref<Node> carsParent, ground;
+    Ref<Node> carsParent, ground, towTruck;
     Ref<Label> txt_seed;
     glm::vec2 cellSize{100}, carLength{2};
     float perturbation = 0.8f, carMoveTimePerGrid = 0.1f;

@@ -158,7 +158,7 @@ void CarObj::SwingRound() {
 void CarObj::Jolt(Direction push) {
     if (Tweens::Current().AnyOf(*body)) return;
     Sequence()
-        .Append(SlideTo(*body, OwnWay(Heading(push)) * 12.0f, 0.06f))
+        .Append(SlideTo(*body, OwnWay(Heading(push)) * 20.0f, 0.06f))
         .Append(SlideTo(*body, {0, 0}, 0.3f).SetEase(Ease::OutElastic))
         .SetClock(Clock::Scaled);
 }
