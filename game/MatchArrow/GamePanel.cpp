@@ -12,6 +12,7 @@
 #include "motion/NodeTweens.h"
 #include "ui/Motion.h"
 #include "ui/widgets/Bars.h"
+#include "ui/widgets/Pieces.h"
 
 namespace MatchArrow {
 
@@ -32,13 +33,14 @@ public:
         if (const auto lineId = manager->TryGetHintLine()) boardView->PointOut(*lineId);
         PlaySound("match_arrow.item");
         hintRest = Tween::Wait(*this, hintRestSeconds);
+        hintRestsUntil = Now(Clock::Unscaled) + hintRestSeconds;
         ShowProgress(manager->CurrentGameProgress());
     }
 
-    DESCRIBE(GamePanel, MiniGamePanelBase, manager, boardView, scaleSlider, hintButton, hintRestSeconds, countdownView,
-             healthIconContainer, fullHeartSprite, lostHeartSprite, linesLeft, eraserNote, firstLevelHint,
-             damageWarningTip, damageWarningDurationSeconds, damageWarningAlpha, showDebugInfo, PauseGame, ResumeGame,
-             RequestRestartMatch, ShowHint)
+    DESCRIBE(GamePanel, MiniGamePanelBase, manager, boardView, scaleSlider, hintButton, hintRestLeft, hintRestSeconds,
+             countdownView, healthIconContainer, fullHeartSprite, lostHeartSprite, linesLeft, eraserNote,
+             firstLevelHint, damageWarningTip, damageWarningDurationSeconds, damageWarningAlpha, showDebugInfo,
+             PauseGame, ResumeGame, RequestRestartMatch, ShowHint)
 
 protected:
     void OnStart() override {
@@ -169,6 +171,8 @@ private:
         if (hintButton) {
             hintButton->SetInteractable(enabled && !boardView->IsDeleteLineToolActive() && !hintRest.Running());
             hintButton->node.GetOrAdd<UIGrayscale>().SetEnabled(hintRest.Running());
+            const double rest = hintRest.Running() ? hintRestsUntil - Now(Clock::Unscaled) : 0;
+            hintRestLeft->SetCount(static_cast<int>(std::ceil(rest)));
         }
     }
 
@@ -220,6 +224,7 @@ private:
     Ref<MatchArrowBoardView> boardView;
     Ref<Slider> scaleSlider;
     Ref<Button> hintButton;
+    Ref<Badge> hintRestLeft;     // its seconds
     float hintRestSeconds = 20;  // or the button would play the whole board
     Ref<MiniGameCountdownView> countdownView;
     Ref<Node> healthIconContainer, eraserNote, firstLevelHint;
@@ -233,6 +238,7 @@ private:
     ArrowMatchClickSfxPresenter clickSfx;
     bool suppressClickSfx = false;
     Tween hintRest;
+    double hintRestsUntil = 0;
     std::optional<ArrowMoveResult> pendingBlockedFeedbackResult;  // waits for the board that follows its move
 };
 
