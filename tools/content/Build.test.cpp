@@ -217,8 +217,10 @@ TEST_F(BuildTest, AllMistakesAreToldAtOnce) {
     Put("words/A.xml", "<words><word zh='早' en='Hi'/>\n<word zh='早' en='Hello'/></words>");
     Put("screens/A.xml", "<A>\n</B>");
     Put("data/B.xml", "<A>\n\n</B>");
+    Put("screens/C.xml", "<Label text='晚'/>");
     EXPECT_THAT(Mistakes(), testing::AllOf(HasSubstr("x.svg:1: "), HasSubstr("Days.xml:2: "), HasSubstr("A.xml:2: "),
-                                           HasSubstr("screens/A.xml:2: "), HasSubstr("B.xml:3: ")));
+                                           HasSubstr("screens/A.xml:2: "), HasSubstr("B.xml:3: "),
+                                           HasSubstr("C.xml:1: error: \"晚\" has no translation")));
 }
 
 TEST_F(BuildTest, OnlyWhatChangedIsMadeAgainAndWhatIsGoneLeaves) {

@@ -7,6 +7,7 @@
 #include <cstdio>
 #include <cstring>
 #include <map>
+#include <memory>
 #include <regex>
 #include <set>
 #include <sstream>
@@ -230,20 +231,31 @@ void CheckDictionary(const fs::path& content) {
         for (const pugi::xml_node word : words.Root().children("word")) {
             const std::string key = words.Text(word, "zh");
             CheckGaps(words, word, mistakes);
-            if (!own.insert(key).second) words.Fail(word, fmt::format("\"{}\" has a row already", key));
+            if (!own.insert(key).second)
+                mistakes.push_back(words.Complaint(word, fmt::format("\"{}\" has a row already", key)));
             // Two branches may bring the same word; their merge still builds, with the first file's row.
-            if (!rows.insert(key).second)
+            else if (!rows.insert(key).second)
                 fmt::print(stderr, "note: {} repeats the text \"{}\"\n", file.filename().string(), key);
         }
     }
+    // Whoever cannot read one file still tells what is wrong in the others.
+    const auto open = [&](const fs::path& file) -> std::unique_ptr<Document> {
+        try {
+            return std::make_unique<Document>(file);
+        } catch (const Mistake& mistake) {
+            mistakes.push_back(mistake.what());
+            return nullptr;
+        }
+    };
     Uses uses;
     for (const char* folder : {"screens", "scenes"})
         for (const fs::path& file : Files(content / folder, ".xml")) {
             if (file.filename().string().starts_with("gallery") || file.string().find("Gallery") != std::string::npos)
                 continue;  // samples
-            const Document screen(file);
+            const auto screen = open(file);
+            if (!screen) continue;
             Screen walker(uses, file);
-            screen.Root().parent().traverse(walker);
+            screen->Root().parent().traverse(walker);
         }
     for (const char* ending : {".cpp", ".h"})
         for (const fs::path& file : Files(content.parent_path() / "game", ending))
@@ -251,9 +263,10 @@ void CheckDictionary(const fs::path& content) {
 
     for (const char* folder : {"tables", "data", "videos"})
         for (const fs::path& file : Files(content / folder, ".xml")) {
-            const Document table(file);
+            const auto table = open(file);
+            if (!table) continue;
             Table walker(uses);
-            table.Root().parent().traverse(walker);
+            table->Root().parent().traverse(walker);
         }
 
     for (const auto& [key, place] : uses.places)
