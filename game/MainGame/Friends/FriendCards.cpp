@@ -68,11 +68,7 @@ void FriendBaseItem::Setup(const FriendViewData& data) {
 
 void FriendBaseItem::LetGuidesPointHere(const std::string& anchorId) {
     GuideAnchor* anchor = GuideItemAnchorUtility::EnsureAnchor(&node, anchorId);
-    if (!anchor) return;
-    const int32_t status = currentData.status;
-    anchor->hint = status == RelationStatus::Customer   ? "看看这位顾客"
-                   : status == RelationStatus::Downline ? "看看这位队员"
-                                                        : "看看这位朋友";
+    if (anchor) anchor->hint = Fill(GetText("去看看{0}"), GetText(currentData.displayName));
 }
 
 void FriendBaseItem::ShowRarity() {

@@ -254,12 +254,13 @@ void MyTeamPanel::HandleChallengeSucceeded(int32_t relationId, int32_t promotedT
 
 Task MyTeamPanel::OpenZoneAfterChallengeClosed(int32_t relationId) {
     constexpr double LimitSeconds = 5;
-    const auto isBattleGone = [] {
+    const auto isBattleOver = [] {
         const AbstractBasePanel* battle = Panels::Get(PanelType::PromoteBattlePanel);
-        return !battle || !battle->node.ActiveInTree();
+        return !battle || !battle->node.ActiveInTree() || battle->State() != PanelState::Running;
     };
+    co_await Panels::PreloadAsync(PanelType::ChoiceDownlineAreaWindow);
     co_await ChoiceDownlineAreaWindow::AfterItsStory(relationId);
-    co_await Until(isBattleGone, LimitSeconds);
+    co_await Until(isBattleOver, LimitSeconds);  // the window comes as it fades, so that this page does not flash by
     ChoiceDownlineAreaWindow::Open(relationId);
     ClosePage();
 }

@@ -38,7 +38,8 @@ struct Thing {
     Box place;
     float worth;  // what it costs to cover a hint's whole size of it
 };
-constexpr float Words = 8, Sliders = 3, Buttons = 1, Pictures = 0.3f;  // those of buttons: the rest is scenery
+constexpr float Words = 8, Sliders = 3, Buttons = 1;
+constexpr float Pictures = 0.3f, OwnPictures = 2;  // those of buttons, and of the target: the rest is scenery
 
 // What can be read or tapped on the target's screen: between the last picture behind it that fills the whole screen and
 // the first one before it, as of a window that is about to go.
@@ -61,7 +62,8 @@ std::vector<Thing> WhatMatters(const Node& guide, const Node& target) {
         } else if (auto* picture = dynamic_cast<Image*>(element); picture && Color(picture->color).alpha > Hides) {
             if (!FillsScreen(picture->node)) {
                 if (control && picture->node.IsBelow(*control))
-                    things.push_back({BoxIn(guide, picture->node), Pictures});
+                    things.push_back(
+                        {BoxIn(guide, picture->node), picture->node.IsBelow(target) ? OwnPictures : Pictures});
                 continue;
             }
             if (isBeforeTarget) break;
