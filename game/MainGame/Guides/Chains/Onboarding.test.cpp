@@ -96,6 +96,17 @@ TEST_F(Chains, EachKindOfStepWaitsForItsOwnEnd) {
     EXPECT_EQ(Reports(), 1);
 }
 
+TEST_F(Chains, TheTownDoesNotFlashByBetweenACutsceneAndItsStory) {
+    orchestrator->StartChain(Of({{.stepType = Timeline, .timelinePrefab = {"Cutscenes/RebirthAwakening"}},
+                                 {.stepType = Story, .storyId = "初遇vad"}}));
+    stage.Tap("skip");
+    while (!stage.Has("StoryDialogPanel")) {
+        ASSERT_TRUE(stage.Has("RebirthAwakening"));
+        stage.Frame();
+    }
+    stage.Gone("RebirthAwakening", 1);
+}
+
 TEST_F(Chains, APopUpNeverLiesUnderTheSheetOfAPause) {
     orchestrator->StartChain(Of({{.stepType = Guide, .guideFlowId = "first_task", .postDelaySeconds = 2}}));
     stage.Tap("hole").Run(0.5);

@@ -15,6 +15,7 @@
 #include "core/Application.h"
 #include "core/Log.h"
 #include "motion/Timeline.h"
+#include "ui/Motion.h"
 #include "ui/widgets/Image.h"
 
 // A chain is one task. What a step waits for is a local of that step and goes with it, so the late end of an earlier
@@ -122,6 +123,7 @@ void OnboardingOrchestrator::ResumeChain(Chain chain, const std::string& resumeS
     }
     Log::Info("[OnboardingOrchestrator] ResumeChain: chainId={} resumeStepId={} hasStoryState={}", chain->chainId,
               resumeStepId, !storyStateJson.empty());
+    dissolving.Stop();
     if (isRunning) running.Stop(), ReleaseCutscene();
     const size_t first = LocateEntryStepIndex(*chain, resumeStepId);
     Begin(chain, first, chain->steps[first].stepId == resumeStepId ? storyStateJson : "", Report::ToServer);
@@ -231,6 +233,7 @@ OnboardingOrchestrator::Step OnboardingOrchestrator::Execute(const OnboardingSte
 
 OnboardingOrchestrator::Step OnboardingOrchestrator::PlayCutscene(AssetReference<Template> cutscene) {
     const Attention::Turn turn = Attention::Current().Seize(cutscene.key);
+    if (dissolving.Running()) dissolving.Stop(), ReleaseCutscene();
     LoadCutscene(cutscene);
     // Until it is there, the hub would take taps.
     cutsceneInstance = &BlockTaps(node);
@@ -261,8 +264,21 @@ OnboardingOrchestrator::Step OnboardingOrchestrator::PlayCutscene(AssetReference
     std::exchange(FirstTimelineReady, {})();
     co_await end.Arrival();
     Log::Info("[OnboardingOrchestrator] {}", *end.value);
-    ReleaseCutscene();
+    dissolving = Start(DissolveCutscene());
     co_return "";
+}
+
+// Its last picture stays until a story that follows has come over the town, which would flash by between the two.
+Task OnboardingOrchestrator::DissolveCutscene() {
+    constexpr double NextStepSeconds = 0.2, StorySeconds = 3;  // at most
+    constexpr float FadeSeconds = 0.3f;
+    if (co_await Until(HubMoment::IsStoryPlaying, NextStepSeconds)) {
+        co_await Until([] { return Panels::IsPresent(PanelType::StoryDialogPanel); }, StorySeconds);
+        if (!cutsceneInstance) co_return ReleaseCutscene();  // gone by itself
+        FadeTo(cutsceneInstance->GetOrAdd<CanvasGroup>(), 0, FadeSeconds);
+        co_await Seconds(FadeSeconds, Clock::Unscaled);
+    }
+    ReleaseCutscene();
 }
 
 void OnboardingOrchestrator::LoadCutscene(const AssetReference<Template>& cutscene) {

@@ -60,8 +60,9 @@ private:
     void AbortChain(const OnboardingChainSO& chain, const std::string& reason);
     void LoadCutscene(const AssetReference<Template>& cutscene);
     void ReleaseCutscene();
+    Task DissolveCutscene();
 
-    TaskHandle running;
+    TaskHandle running, dissolving;
     bool isRunning = false;
     std::string currentChainId;
     Chain lastCompletedChain;
