@@ -172,7 +172,9 @@ private:
             hintButton->SetInteractable(enabled && !boardView->IsDeleteLineToolActive() && !hintRest.Running());
             hintButton->node.GetOrAdd<UIGrayscale>().SetEnabled(hintRest.Running());
             const double rest = hintRest.Running() ? hintRestsUntil - Now(Clock::Unscaled) : 0;
-            hintRestLeft->SetCount(static_cast<int>(std::ceil(rest)));
+            const int seconds = std::max(static_cast<int>(std::ceil(rest)), 0);
+            hintRestLeft->SetCount(seconds);
+            hintRestLeft->SetText(std::to_string(seconds));  // also above nine
         }
     }
 
