@@ -538,6 +538,7 @@ TEST_F(Venue, AnItemComesOnceARoundAndIsPointedAtWhenHeIdles) {
     stage.Run(29);
     EXPECT_FALSE(stage.Has("GuidanceTipPanel"));
     stage.See("GuidanceTipPanel", 2);
+    EXPECT_EQ(&HandTarget(), &stage["金币"].node) << "not at the whole bar";
     UseItem(stage, "金币");
     stage.Gone("GuidanceTipPanel", 1);
     stage.Tap("金币").Picture("item").Tap("获得(1/1)").SeeToast("该道具本局获取已达上限").Tap("noThanks");

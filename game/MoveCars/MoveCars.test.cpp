@@ -185,6 +185,20 @@ TEST_F(CarPark, AnItemThatCanDoNothingIsNotOfferedAndTheTowTruckMayWin) {
     EXPECT_FALSE(stage.Has("PausePanel") || stage.Has("reverseMask"));
 }
 
+TEST(FirstLot, ItsHandIsSilentWhileATapWouldTurnACar) {
+    GameStage stage;
+    stage.frameSeconds = 0.04;
+    Arrange(stage.LogInAs(Rich), Station, 1);
+    GoToVenue(stage, Station);
+    StartRound(stage);
+    AwaitHand(stage, "a car");
+    UseItem(stage, "翻转赛车");
+    stage.Run(0.5);
+    EXPECT_FALSE(MiniGameGuide::IsShowing());
+    while (TheBoard(stage).ReverseRemaining() > 0) TapCar(stage, TheBoard(stage).Cars().Present().at(0));
+    AwaitHand(stage, "a car");
+}
+
 TEST_F(CarPark, ARoundThatIsLeftOrPausedIsPlayedAnewOnTheSameMatch) {
     DriveOut(stage, 5);
     UseItem(stage, "删除赛车");

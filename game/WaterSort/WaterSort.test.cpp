@@ -110,6 +110,20 @@ TEST_F(Counter, RandomTapsAndItemsInMidAirLeaveNothingTiltedOrLocked) {
     EXPECT_EQ(stage.log.Count(Severity::Error), 0u);
 }
 
+TEST_F(Counter, TheHandOfTheFirstLevelIsSilentWhileAnotherBottleIsHeld) {
+    Arrange(stage, Cafe, 1);
+    Start();
+    AwaitHand(stage, "a bottle");
+    const WaterSortBoardState& board = *Manager().CurrentBoard();
+    int32_t other = Solution(stage).front().SourceBottleIndex;
+    do other = (other + 1) % board.BottleCount();
+    while (board.GetBottle(other).IsEmpty());
+    stage.Tap(Bottle(other).node).Run(0.5);
+    EXPECT_FALSE(MiniGameGuide::IsShowing());
+    stage.Tap(Bottle(other).node);  // and back
+    AwaitHand(stage, "a bottle");
+}
+
 TEST_F(Counter, ALayerShowsOnlyOnceItHasBeenOnTop) {
     Start();
     const WaterSortPourAction pour = Solution(stage).front();

@@ -319,6 +319,16 @@ TEST(SceneUnlockGuide, WaitsForAChainAndEndsOnTheLastVenue) {
     EXPECT_TRUE(Tour::TouchPoint(GuideAnchorRegistry::TryGet("zone.scene_6")->Target()));
 }
 
+TEST(SceneUnlockGuide, LetsTheHandLeadFirst) {
+    Career stage;
+    stage.LogInAs(Returning).Tap("mainTask/前往").Await("the hand", [] { return !PointedAt().empty(); });
+    stage.server.Push(Returning, "PLAYER_SCENE_UNLOCKED", R"({"sceneId":2})");
+    stage.Run(5);
+    EXPECT_FALSE(stage.Has("ZonePanel"));
+    GuidanceRunner::Current().Stop();
+    stage.See("ZonePanel");
+}
+
 // He taps each hole in the frame in which it opens, and the server takes its time.
 TEST(GuideChains, AHastyPlayerOnASlowLineMissesNothing) {
     for (const bool isCandle : {true, false}) {
@@ -636,6 +646,14 @@ TEST(TeamGuide, PointsAtThePersonOfTheTaskAndAtNobodyElse) {
         Panels::Close(PanelType::MyTeamPanel);
         stage.Run(0.5);
         EXPECT_FALSE(GuidanceRunner::Current().IsRunning());
+    }
+    {
+        Career stage;
+        stage.LogInAs(Returning).Tap("mainTask/前往");
+        TapWhereTheHandPoints(stage);
+        EXPECT_EQ(PointedAt(), stage.Card("friends.friend_", "zsf"));
+        stage.Tap("FriendsClientsWindow/雷天成").Run(2);
+        EXPECT_EQ(PointedAt(), "") << "it meant his neighbour";
     }
     // Nobody whose trust is still to be won; then somebody who is not in the team.
     for (const int order : {9, 10}) {
