@@ -104,6 +104,8 @@ TEST_F(Chains, TheTownDoesNotFlashByBetweenACutsceneAndItsStory) {
         ASSERT_TRUE(stage.Has("RebirthAwakening"));
         stage.Frame();
     }
+    stage.Frame();
+    EXPECT_TRUE(stage.Has("RebirthAwakening")) << "the story is hardly to be seen yet";
     stage.Gone("RebirthAwakening", 1);
 }
 
