@@ -11,11 +11,13 @@
 #include "audio/AudioOutput.h"
 #include "audio/TestMedia.h"
 #include "core/Log.h"
+#include "core/WorkerPool.h"
 #include "core/reflection/DataClass.h"
 #include "core/reflection/Template.h"
 #include "crypto/Crypto.h"
 #include "graphics/Bitmap.h"
 #include "graphics/Texture.h"
+#include "net/Network.h"
 #include "nettesting/TestServer.h"
 #include "storage/Files.h"
 #include "testing/Stage.h"
@@ -119,12 +121,18 @@ protected:
     template <class Handle>
     Handle Finish(Handle handle) {
         EXPECT_FALSE(handle.Done()) << "never inside the call that asked";
-        EXPECT_TRUE(StepUntil([&] { return !handle.Valid() || handle.Done(); }, [&] { stage->Frame(pace); }));
+        EXPECT_TRUE(StepUntil([&] { return !handle.Valid() || handle.Done(); }, [&] { Step(); }));
         return handle;
     }
+    // Pauses pass quickly. What takes real time, longer on a busy machine, takes none of the game's, so that it is in
+    // time for every limit.
+    void Step() {
+        Application& application = stage->application;
+        const bool isAtWork = application.Service<Network>().UnderWay() > 0 || application.Service<WorkerPool>().Busy();
+        stage->Frame(isAtWork ? pace : 0.05);
+    }
 
-    // Seconds of the game for each step. None while a download races with a time limit: it takes real time.
-    double pace = 0.005;
+    double pace = 0;  // seconds of the game for each step meanwhile, for who is to lose patience
 
     std::string Address() { return server.Address("http"); }
 
@@ -353,7 +361,6 @@ TEST_F(CatalogTest, UpdatesReplaceTheCatalogForThisAndTheNextRun) {
     EXPECT_FALSE(Finish(catalog->UpdateCatalogs(*updates.Result())).Succeeded());
     EXPECT_EQ(menu(), "tea") << "a broken update changes nothing";
     EXPECT_TRUE(Finish(catalog->UpdateCatalogs(*updates.Result())).Succeeded());
-    pace = 0;
     EXPECT_EQ(menu(), "cake");
     EXPECT_FALSE(std::filesystem::exists(folder / "data/assets" / oldFile));
 
@@ -368,7 +375,6 @@ TEST_F(CatalogTest, WhatAnUpdateReplacesServesUntilItsSuccessorHasCome) {
                       lost = second.Add("shop", {{"text", "menu", "cake"}}),
                       last = third.Add("shop", {{"text", "menu", "pies"}});
     LogCapture log;
-    pace = 0;
     Catalog* catalog = &Start(first);
     const auto menu = [&] {
         const auto handle = Finish(catalog->Load<std::string>("menu"));
@@ -401,7 +407,6 @@ TEST_F(CatalogTest, WhatOnlyTheSuccessorHasIsWaitedFor) {
     first.Add("shop", {{"text", "menu", "tea"}});
     const std::string next = second.Add("shop", {{"text", "menu", "cake"}, {"text", "wine", "red"}});
     LogCapture log;
-    pace = 0;
     Catalog& catalog = Start(first);
     EXPECT_TRUE(Finish(catalog.Load<std::string>("menu")).Succeeded());
     Publish(second);
