@@ -294,6 +294,12 @@ TEST_F(BuildTest, AnIdThatLeadsNowhereStopsTheBuild) {
     Put("tables/Items.xml", "<data><item Icon='coin'/>\n<item Icon='coin'/></data>");
     EXPECT_THAT(Mistakes(), HasSubstr("Items.xml:2: error: there is another picture \"coin\""));
 
+    Put("links.xml", "<links><never in='tables/*' at='//*[@* &lt; 0]'>nothing is below 0</never></links>");
+    Put("tables/Items.xml", "<data><item Icon='coin' Price='0'/>\n<item Icon='coin' Price='-3'/></data>");
+    EXPECT_THAT(Mistakes(), HasSubstr("Items.xml:2: error: nothing is below 0"));
+    Put("tables/Items.xml", "<data/>");
+    EXPECT_EQ(Mistakes(), "");
+
     Put("links.xml", "<links>\n<link in='tables/Gone.xml' at='//@Code' to='word'/></links>");
     EXPECT_THAT(Mistakes(), HasSubstr("links.xml:2: error: there is no file tables/Gone.xml"));
     Put("links.xml", "<links>\n<link in='tables/Items.xml' at='//@Renamed' to='word'/></links>");

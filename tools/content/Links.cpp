@@ -46,6 +46,9 @@ public:
                     file->Complaint(element, fmt::format("there is no {} \"{}\"{}", kind, id, Homes(kind))));
             }
         }
+        for (const pugi::xml_node line : list.Root().children("never"))
+            for (const Mention& found : Search(line))
+                mistakes.push_back(found.file->Complaint(found.element, line.child_value()));
         return mistakes;
     }
 
@@ -86,6 +89,12 @@ private:
 
     // A line that finds nothing would check nothing: a file or a column has been renamed.
     std::vector<Mention> Find(pugi::xml_node line) {
+        const std::vector<Mention> mentions = Search(line);
+        if (mentions.empty()) list.Fail(line, "this finds nothing");
+        return mentions;
+    }
+
+    std::vector<Mention> Search(pugi::xml_node line) {
         std::vector<Mention> mentions;
         try {
             for (const std::string& pattern : Words(list.Text(line, "in"))) {
@@ -102,7 +111,6 @@ private:
         } catch (const std::regex_error& error) {
             list.Fail(line, error.what());
         }
-        if (mentions.empty()) list.Fail(line, "this finds nothing");
         return mentions;
     }
 
