@@ -1,6 +1,5 @@
 #include "MainGame/Story/Playback/StoryReviewPanel.h"
 
-#include "MainGame/Common/People/CharacterDisplay.h"
 #include "MainGame/Story/FriendStoryPlayer.h"
 #include "MainGame/Story/Playback/StorySessionCleanup.h"
 #include "MainGame/Story/StoryProgressCoordinator.h"
@@ -104,7 +103,6 @@ void StoryReviewPanel::ClearTranscript() {
     pendingLines.clear();
     lastRow = nullptr;
     bgSlot->Hide();
-    person->Clear();
     bgImage->node.SetActive(false);
     endMark->SetActive(false);
     DestroyChildren(*content);
@@ -184,7 +182,6 @@ void StoryReviewPanel::OnLinePresented(const StoryLinePresentedSignal& signal) {
 // A new row stays out of sight until its turn to be typed.
 void StoryReviewPanel::PresentLine(const StorySpeaker& speaker, const std::string& text, bool isContinue) {
     if (IsBlank(text)) return;
-    if (speaker.npc) person->SetNpc(speaker.id);
     const bool appends = isContinue && lastRow;
     if (!appends) lastRow = &itemTemplate->Instantiate(*content);
     Label& dialogue = *lastRow->Find("DialogueContent")->Get<Label>();

@@ -10,8 +10,6 @@ class ScrollView;
 
 namespace MainGame {
 
-class CharacterDisplay;
-
 // A story as a transcript that writes itself; the player only chooses. It is shown with a story's id or its
 // StoryTriggerInfo, drives the story module itself, and reports a story that had never been played.
 class StoryReviewPanel : public StoryDialogPanelBase {
@@ -26,7 +24,7 @@ public:
 
     void SetContext(const std::string& storyId) { Context = storyId; }
     void SetContextObject(PanelData context) override;
-    DESCRIBE(StoryReviewPanel, StoryDialogPanelBase, title, bgSlot, bgImage, backgrounds, person, viewport, content,
+    DESCRIBE(StoryReviewPanel, StoryDialogPanelBase, title, bgSlot, bgImage, backgrounds, viewport, content,
              itemTemplate, endMark, mask, selectionsRoot, optionButtonTemplate, narrationColor)
 
 protected:
@@ -61,7 +59,6 @@ private:
     Ref<StoryBackdrop> bgSlot;
     Ref<Image> bgImage;
     std::vector<BackgroundEntry> backgrounds;
-    Ref<CharacterDisplay> person;  // who has spoken last, beside the player
     Ref<ScrollView> viewport;
     Ref<Node> content, endMark, mask, selectionsRoot;
     TemplateRef itemTemplate, optionButtonTemplate;
