@@ -3,6 +3,7 @@
 #include "MainGame/Hub/MainSceneGuidePanel.h"
 #include "MainGame/Profile/UserDataService.h"
 #include "MainGame/Tasks/TaskDataCache.h"
+#include "MainGame/Tasks/TaskManager.h"
 #include "localserver/State.h"
 #include "tour/FrameAllocations.h"
 
@@ -160,6 +161,28 @@ TEST(MainTaskWidget, RemindsAnIdlePlayerAndOneWhoseTaskIsDone) {
     EXPECT_EQ(Tour::FaultsOfHands(), std::vector<std::string>());
     EXPECT_EQ(stage["txt_progress"].Text(), "1/1");
     EXPECT_EQ(stage["mainTask/action"].Text(), "领取");
+}
+
+TEST(MainTaskWidget, RemindsOfNothingThatIsOver) {
+    GameStage stage;
+    stage.frameSeconds = 0.1;
+    CompleteMainTask(stage);
+    stage.LogInAs(Returning).Open("BagPanel");
+    const int32_t taskId = TaskDataCache::Current().CurrentMainTask()->taskId;
+    SignalBus::Publish(TaskCompletedUiSignal{taskId});
+    TaskManager::Current().Claim(taskId);
+    stage.Run(1);
+    Panels::Close("BagPanel");
+    stage.Run(2);
+    EXPECT_FALSE(stage.Has("reminder")) << "it was for the task before";
+
+    stage.See("reminder", 11);
+    stage.server.Edit(Returning, [](auto&, localserver::Player& account) {
+        for (localserver::Task& task : account.tasks) task.status = TaskStatus::Claimed;
+    });
+    TaskManager::Current().RefreshFromServer();
+    stage.Run(0.5);
+    EXPECT_FALSE(stage.Has("reminder")) << "another phone has done the last one";
 }
 
 }  // namespace

@@ -139,6 +139,7 @@ void MainTaskWidget::ApplyTask(const GameTaskItemModel& task) {
     const bool isDone = task.status == TaskStatus::Completed, hasTarget = task.targetValue >= 1;
     const float share = hasTarget ? static_cast<float>(task.currentProgress) / static_cast<float>(task.targetValue) : 0;
     currentTask = task;
+    if (!isSameTask) pushShowPending = false;
 
     titleText->SetText(TaskManager::Current().GetTitle(task));
     progressText->SetText(hasTarget ? fmt::format("{}/{}", task.currentProgress, task.targetValue) : "-");
@@ -237,10 +238,10 @@ void MainTaskWidget::OnUpdate() {
     const bool isTapped = std::ranges::any_of(ui.pointers.All(), begins);
     const bool hasStayed =
         aim.IsSeen() && idleDisplayDurationSeconds > 0 && now - idleShowTime >= idleDisplayDurationSeconds;
-    if (isTapped || hasStayed || Aim::IsAnyAbove(Aim::Rank::Reminder)) {
+    if (isTapped || hasStayed || !currentTask || Aim::IsAnyAbove(Aim::Rank::Reminder)) {
         lastInteractionTime = now;
         HideReminder();
-    } else if (currentTask && (aim.IsSeen() || pushShowPending || now - lastInteractionTime >= idleThresholdSeconds)) {
+    } else if (aim.IsSeen() || pushShowPending || now - lastInteractionTime >= idleThresholdSeconds) {
         ShowReminder();
     }
 }
