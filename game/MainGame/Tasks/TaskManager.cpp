@@ -132,8 +132,9 @@ TaskOf<bool> TaskManager::RefreshRoutine() {
     }
     const bool succeeded = refreshed.value_or(false);
     Refetches::Current().Note(*this, succeeded, [this] {
+        const bool waitsAlready = refreshing.IsRunning() && isAwaited;
         RefreshFromServer();
-        isAwaited = false;
+        isAwaited = waitsAlready;
     });
     co_return succeeded;
 }

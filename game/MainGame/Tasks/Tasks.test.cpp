@@ -190,6 +190,20 @@ TEST(TaskManager, MovesOnWhicheverOfAClaimAndARefreshOvertakesTheOther) {
     }
 }
 
+// The game repeats a failed fetch by itself, which must not take the sign of waiting from the player's own.
+TEST(TaskManager, SaysThatTheTasksAreOnTheirWayForAsLongAsThePlayerWaits) {
+    PlayerStage stage;
+    stage.Enter();
+    TaskManager& tasks = TaskManager::Current();
+    stage.server.Refuse("/game/task/list", "", {.status = 503});
+    ASSERT_FALSE(stage.Wait(tasks.RefreshFromServer()));
+    EXPECT_EQ(tasks.Where(), Arrival::Late);
+    stage.server.Delay("/game/task/list", 7s, 99);
+    tasks.AskFor();
+    stage.Run(5);
+    EXPECT_EQ(tasks.Where(), Arrival::OnItsWay);
+}
+
 TEST(TaskManager, AsksNotForEverWhileThePlayerClaims) {
     PlayerStage stage;
     stage.Enter();
