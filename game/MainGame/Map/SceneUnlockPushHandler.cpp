@@ -33,9 +33,9 @@ void SceneUnlockPushHandler::ClearPending() {
 }
 
 void SceneUnlockPushHandler::OnSceneUnlocked(const SceneUnlockFact& fact) {
-    // Who has unlocked a venue by himself knows the way.
-    if (!fact.meta.IsCurrentSession() || fact.meta.source != EventSource::Push) return;
-    Enqueue(fact.sceneId);
+    if (!fact.meta.IsCurrentSession()) return;
+    if (fact.meta.source == EventSource::Push) return Enqueue(fact.sceneId);
+    std::erase(pendingSceneIds, fact.sceneId);  // who has unlocked a venue by himself knows the way
 }
 
 void SceneUnlockPushHandler::Enqueue(int32_t id) {

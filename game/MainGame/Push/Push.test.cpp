@@ -1,5 +1,6 @@
 #include "GameStage/GameStage.h"
 #include "MainGame/Common/SelectionsWindow.h"
+#include "MainGame/Core/Signals.h"
 #include "MainGame/Map/SceneUnlockPushHandler.h"
 #include "MainGame/Push/PushDeliveryGate.h"
 #include "MainGame/Training/TrainingDataService.h"
@@ -171,6 +172,8 @@ TEST(SceneUnlocks, AreGuidedInTheirOrderAndOnceInASession) {
     const auto push = [](int32_t id) { SignalBus::Publish(SceneUnlockFact{.sceneId = id}); };
     PublishFact(SceneUnlockFact{.sceneId = 9});  // the player's own doing
     for (int32_t id : {4, 2, 4}) push(id);
+    SignalBus::Publish(SceneUnlockableSignal{7});
+    PublishFact(SceneUnlockFact{.sceneId = 7});  // he was faster than the guide
 
     EXPECT_FALSE(handler.TryConsumePendingSceneId(2));
     EXPECT_TRUE(handler.TryConsumePendingSceneId(4));
