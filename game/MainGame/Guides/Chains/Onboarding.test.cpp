@@ -109,6 +109,13 @@ TEST_F(Chains, TheTownDoesNotFlashByBetweenACutsceneAndItsStory) {
     stage.Gone("RebirthAwakening", 1);
 }
 
+TEST_F(Chains, ACutsceneThatHasEndedDoesNotStayWhenAnotherChainGoesOn) {
+    orchestrator->StartChain(Of({{.stepType = Timeline, .timelinePrefab = {"Cutscenes/RebirthAwakening"}}}));
+    stage.Tap("skip").Await("its end", [&] { return !ends.empty(); });
+    orchestrator->ResumeChain(Of({{.stepType = Panel, .panelKey = "SettingPanel"}}), "");
+    stage.Gone("RebirthAwakening", 1);
+}
+
 TEST_F(Chains, APopUpNeverLiesUnderTheSheetOfAPause) {
     orchestrator->StartChain(Of({{.stepType = Guide, .guideFlowId = "first_task", .postDelaySeconds = 2}}));
     stage.Tap("hole").Run(0.5);

@@ -123,8 +123,7 @@ void OnboardingOrchestrator::ResumeChain(Chain chain, const std::string& resumeS
     }
     Log::Info("[OnboardingOrchestrator] ResumeChain: chainId={} resumeStepId={} hasStoryState={}", chain->chainId,
               resumeStepId, !storyStateJson.empty());
-    dissolving.Stop();
-    if (isRunning) running.Stop(), ReleaseCutscene();
+    if (isRunning || dissolving.Running()) running.Stop(), dissolving.Stop(), ReleaseCutscene();
     const size_t first = LocateEntryStepIndex(*chain, resumeStepId);
     Begin(chain, first, chain->steps[first].stepId == resumeStepId ? storyStateJson : "", Report::ToServer);
 }
