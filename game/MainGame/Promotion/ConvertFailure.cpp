@@ -6,6 +6,7 @@
 
 #include "MainGame/Common/UntilScreenIsClear.h"
 #include "MainGame/Guides/Chains/OnboardingOrchestrator.h"
+#include "MainGame/Profile/UserDataService.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazerove/Storage/LocalStorage.h"
 #include "ReZazerove/Tools/NumberFormat.h"
@@ -17,10 +18,14 @@
 namespace MainGame::ConvertFailure {
 namespace {
 
-constexpr std::string_view TutorialPlayedKey = "ChallengeFirstFailTutorialPlayed", LostKey = "ChallengeLost";
+constexpr std::string_view TutorialPlayedKey = "ChallengeFirstFailTutorialPlayed";
 
 ILocalStorage& Storage() {
     return ServiceContainer::Default().ResolveOrThrow<ILocalStorage>();
+}
+
+std::string LostKey() {
+    return fmt::format("ChallengeLost.{}", UserDataService::Current().PlayerId());
 }
 
 std::string ReasonText(std::string_view reason) {
@@ -76,12 +81,12 @@ std::string BuildFailGapsText(const FriendConvertUnifiedResult& result) {
 }
 
 bool HasHappened() {
-    return Storage().GetInt(LostKey) == 1;
+    return Storage().GetInt(LostKey()) == 1;
 }
 
 Task TryPlayFirstFailTutorial(std::string category) {
     ILocalStorage& storage = Storage();
-    storage.SetInt(LostKey, 1);
+    storage.SetInt(LostKey(), 1);
     const bool isAboutIq = category == "iq";
     if (isAboutIq || storage.GetInt(TutorialPlayedKey) == 1) {
         Log::Info(isAboutIq

@@ -255,6 +255,17 @@ TEST(StarPromotion, AQuizThatIsNotPassedIsGradedAndAnErrorIsNot) {
     EXPECT_TRUE(stage.RunUntil([&] { return TrainingDataCache::Current().PromotionLoaded(); }));
 }
 
+TEST(ConvertFailure, IsTheOneWhoLostHisOwn) {
+    PlayerStage stage;
+    stage.Enter();
+    stage.LoadCaches();
+    stage.App().Start(ConvertFailure::TryPlayFirstFailTutorial("iq"));
+    EXPECT_TRUE(ConvertFailure::HasHappened());
+    stage.Enter();
+    stage.LoadCaches();
+    EXPECT_FALSE(ConvertFailure::HasHappened());
+}
+
 TEST(PromoteWindow, OpensTheQuizOnlyAfterDAndLessons) {
     GameStage stage;
     stage.LogInAs(Rich);
