@@ -51,6 +51,7 @@ void DispatchFinishWindow::OnExit() {
 }
 
 void DispatchFinishWindow::ShowRewards() {
+    WaitsFor(*btn_ok, DispatchDataService::Current().claims, context.DispatchId);
     DestroyChildren(*rewardGrid);
     if (!context.PreClaimedResult) return;
     int count = 0;
@@ -67,7 +68,6 @@ void DispatchFinishWindow::ShowRewards() {
 void DispatchFinishWindow::OnOkClicked() {
     if (context.PreClaimedResult) return ClosePage();
     if (context.DispatchId.empty()) return Toast("派遣信息缺失");
-    WaitsFor(*btn_ok, DispatchDataService::Current().claims, context.DispatchId);
     const auto claim =
         DispatchDataService::Current().ClaimDispatch(std::to_string(context.RelationId), context.DispatchId);
     claim.Then(this, [](const RequestResult<ClaimDispatchResult>& claimed) {

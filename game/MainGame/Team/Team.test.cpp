@@ -153,6 +153,17 @@ TEST_F(Team, WhatTheServerDidIsNoFailureBecauseItsAnswerWasLost) {
     for (const std::string& toast : stage.Toasts()) EXPECT_EQ(toast.find("失败"), std::string::npos) << toast;
 }
 
+TEST_F(Team, TheFinishWindowShowsThatItsRewardsAreOnTheirWay) {
+    OpenDispatch();
+    stage.Tap("btn_go").See("txt_time");
+    stage.Tap("DispatchWindow/close").Gone("DispatchWindow").Skip(3h);
+    stage.Open("DispatchFinishWindow",
+               DispatchFinishContext{Id("zsf"), DispatchDataCache::Current().ActiveDispatches()[0].dispatchId});
+    stage.server.Delay("/game/friend/{relation}/dispatch/{id}/claim", 2s);
+    stage.Tap("DispatchFinishWindow/btn_ok").Run(0.7);
+    EXPECT_TRUE(stage.Has("btn_ok/waiting"));
+}
+
 TEST_F(Team, ADispatchThatTheServerNoLongerHasCannotBeRecalledForEver) {
     OpenDispatch();
     stage.Tap("btn_go").See("txt_time");
