@@ -209,11 +209,11 @@ void GuideOverlayPanel::OnLateUpdate() {
 
 // Between two steps the hole stays as long as its target does, but nothing asks for a tap there.
 void GuideOverlayPanel::Light() {
-    if (!aim.Follow(node)) return isLit ? Douse() : void();
+    const bool asks = HoldsCurrentStep();
+    if (!aim.Follow(node) || (!asks && !isLit)) return isLit ? Douse() : void();
     const auto padding = static_cast<float>(step->HolePadding);
     First(isLit) ? maskBorders->SetHoleFromAnchor(*target, padding)
                  : void(maskBorders->RefreshHolePosition(*target, padding));
-    const bool asks = HoldsCurrentStep();
     Node& finger = maskBorders->Finger();
     finger.SetActive(asks && !step->AdvanceOnBackgroundClick);
     if (aim.HasNewPlace()) {

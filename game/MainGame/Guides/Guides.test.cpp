@@ -96,6 +96,9 @@ TEST(GuideOverlay, LightsNothingThatCannotBeTappedYetButLeavesNobodyInTheDark) {
     Destroy(window);
     stage.Tap("hole").Run(0.2);
 
+    stage.one->SetActive(false);
+    stage.Run(Aim::Patience + 1);
+    EXPECT_FALSE(stage.Has("hole")) << "it has been tapped, and the next step is on its way";
     EnsureAnchor(stage.two, "b");
     EXPECT_TRUE(stage.HoleIsAround(stage.two));
     EXPECT_FALSE(stage.Has("finger")) << "any tap goes on";
