@@ -3,6 +3,7 @@
 #include "MainGame/Core/Tables/DataManager.h"
 #include "MainGame/Friends/Friends.road.h"
 #include "ReZazerove/ServiceContainer.h"
+#include "ReZazeroveUI/Panels/UIManager.h"
 
 namespace MainGame {
 namespace {
@@ -35,6 +36,18 @@ TEST(FriendsChat, AFailureBringsBackItsOwnQuestionOnly) {
 
     stage.Tap("btn_back").See("高远");
     EXPECT_LT(stage.Middle("高远").y, stage.Middle("雷天成").y) << "open questions come first";
+}
+
+TEST(FriendsChat, ARefusalIsSeenInANewWindowToo) {
+    GameStage stage;
+    stage.LogInAs(Returning).Open("MainMessageWindow").Tap("雷天成");
+    stage.server.Refuse(ChatPath, "");
+    stage.server.Delay(ChatPath, 5s);
+    stage.Tap("Selection_2").See("typing");
+    UIManager::Instance()->ReleasePanel("MainMessageWindow");  // as a venue does
+    stage.Run(0.5);
+    stage.Open("MainMessageWindow").Tap("雷天成").See("typing");
+    stage.SeeToast("回答失败，请重试").See("Selection_2", 1);
 }
 
 TEST(FriendsChat, ThePlayersWordsStandThereAtOnceUnlessTheyAreRefused) {

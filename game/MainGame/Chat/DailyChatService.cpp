@@ -199,7 +199,7 @@ CommandTask<FriendChatResult> DailyChatService::SendAnswer(int32_t relationId, i
     if (!chat) {
         if (chat.fate == Fate::Refused) co_await FetchTopic(relationId);  // it may have been answered on another phone
         if (chat.fate != Fate::Refused || !inbox.IsAnswered(relationId, topicId)) {
-            answering.erase(relationId);
+            EndAnswer(relationId);
             co_return chat;
         }
         chat = {};
@@ -207,7 +207,7 @@ CommandTask<FriendChatResult> DailyChatService::SendAnswer(int32_t relationId, i
     }
     if (!chat.data || inbox.IsAnswered(relationId, topicId)) {  // it came with the topics
         if (!chat.data) chat.data = answer.read.value_or(FriendChatResult{.relationId = relationId});
-        answering.erase(relationId);
+        EndAnswer(relationId);
         onReplyShown(*chat.data);
         co_return chat;
     }
@@ -220,10 +220,16 @@ CommandTask<FriendChatResult> DailyChatService::SendAnswer(int32_t relationId, i
     co_return chat;
 }
 
+// A window that has been opened meanwhile shows what he may do now.
+void DailyChatService::EndAnswer(int32_t relationId) {
+    answering.erase(relationId);
+    inbox.OnChanged();
+}
+
 Task DailyChatService::DelayedReply(int32_t relationId, std::string reply, FriendChatResult result,
                                     Delegate<void(const FriendChatResult&)> onReplyShown) {
     if (!reply.empty()) co_await Seconds(ReplyDelaySeconds, Clock::Scaled);
-    answering.erase(relationId);
+    EndAnswer(relationId);
     inbox.AppendReply(relationId, reply);
     onReplyShown(result);
 }

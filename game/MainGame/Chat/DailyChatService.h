@@ -62,6 +62,7 @@ private:
 
     CommandTask<FriendChatResult> SendAnswer(int32_t relationId, int32_t topicId, ChatChoiceModel choice,
                                              Delegate<void(const FriendChatResult&)> onReplyShown);
+    void EndAnswer(int32_t relationId);
     Task DelayedReply(int32_t relationId, std::string reply, FriendChatResult result,
                       Delegate<void(const FriendChatResult&)> onReplyShown);
     TaskOf<bool> ReconcileAnswer(int32_t relationId);
