@@ -31,8 +31,7 @@ struct Line : Object {
     static Line& Current() { return Application::Current().Service<Line>(); }
 
     // As seconds; a date would need the server's clock.
-    void Heed(const HttpAnswer& answer, const std::string& host) {
-        const std::string_view text = answer.Header("Retry-After");
+    void Heed(std::string_view text, const std::string& host) {
         double seconds = 0;
         const auto end = std::from_chars(text.data(), text.data() + text.size(), seconds).ptr;
         if (text.empty() || end != text.data() + text.size() || !(seconds > 0)) return;
@@ -51,11 +50,11 @@ struct Line : Object {
     void Note(const HttpAnswer& answer) {
         const auto url = Url::Parse(answer.url);
         if (!url) return;
+        Heed(answer.Header("Retry-After"), url->host);
         if (IsLost(answer) || answer.status >= 500)
             lost.insert(url->host);
-        else if (lost.erase(url->host) > 0)
+        else if (lost.erase(url->host) > 0 && RestOf("") == 0)
             ++returns;
-        Heed(answer, url->host);
     }
 
     std::set<std::string> lost;  // servers that have not answered since
@@ -118,10 +117,11 @@ private:
         --underWay;
         if (answer) return;
         const bool isLost = IsLost(next) && next.status == 0;
+        const bool isCut = IsLost(next) || next.outcome == HttpOutcome::BrokenBody;
         if (next.outcome == HttpOutcome::OutOfTime && &from == sent.back().client.get())
             network.Doubt(sent.back().client);
         if (isLost && next.wasSent && MayBeSentAgain()) return Send();
-        if (isLost && underWay > 0) return;
+        if (isCut && underWay > 0) return;
         answer = std::move(next);
     }
 
@@ -194,8 +194,15 @@ TaskOf<HttpAnswer> Fetch(HttpRequest request, std::function<HttpHeaders()> seal)
 
 // ---- Asking again
 
-static ConditionWait UntilTheLineIsBack(double longest) {
-    return Until([before = Pauses::Returns()] { return Pauses::Returns() != before; }, longest, Clock::Real);
+static ConditionWait UntilTheLineIsBack(double longest, const std::string& server) {
+    const auto isBack = [server, before = Pauses::Returns()] {
+        return Pauses::Returns() != before && Line::Current().RestOf(server) == 0;
+    };
+    return Until(isBack, longest, Clock::Real);
+}
+
+void HeedRetryAfter(std::string_view seconds, const std::string& server) {
+    Line::Current().Heed(seconds, server);
 }
 
 double Pauses::Vary(double seconds, const std::string& server) {
@@ -204,7 +211,7 @@ double Pauses::Vary(double seconds, const std::string& server) {
 }
 
 ConditionWait Pauses::Wait(const std::string& server) {
-    return UntilTheLineIsBack(Next(server));
+    return UntilTheLineIsBack(Next(server), server);
 }
 
 int Pauses::Returns() {
@@ -215,11 +222,11 @@ double Pauses::Next(const std::string& server) {
     return Vary(std::exchange(next, std::min(2 * next, longest)), server);
 }
 
-TaskOf<bool> Tries::Again(double seconds) {
+TaskOf<bool> Tries::Again(double seconds, std::string server) {
     if (IsLast()) co_return false;
     ++made;
-    const double wait = Line::Current().RestOf("") + seconds;
-    if (wait > 0) co_await UntilTheLineIsBack(wait);
+    const double wait = Line::Current().RestOf(server) + seconds;
+    if (wait > 0) co_await UntilTheLineIsBack(wait, server);
     co_return true;
 }
 

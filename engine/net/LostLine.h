@@ -1,5 +1,6 @@
 #pragma once
 #include <string>
+#include <string_view>
 #include <utility>
 #include <vector>
 
@@ -68,6 +69,9 @@ private:
     double first, longest, next;
 };
 
+// For an answer that has not come by `Fetch`: how long its server wants to be left alone, as its header says.
+void HeedRetryAfter(std::string_view seconds, const std::string& server);
+
 // Repeats whose number and pauses are settings:
 //
 //     Tries tries(limit);
@@ -79,7 +83,7 @@ public:
     int Made() const { return made; }
     bool IsLast() const { return made >= most; }
     // False when that was the last; else after so many seconds, or when the server wants to be asked again.
-    TaskOf<bool> Again(double seconds);
+    TaskOf<bool> Again(double seconds, std::string server = "");
 
 private:
     int most, made = 1;

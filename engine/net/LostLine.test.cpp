@@ -80,6 +80,31 @@ TEST(LostLine, AsksAgainWhereAnAnswerStandsStill) {
     EXPECT_EQ(phone.Await(answer, 0.01).body, "good");
 }
 
+// The first of two sendings is heard at last, and cut: the second may still be whole.
+TEST(LostLine, WaitsForTheWholeAnswerOfTwo) {
+    std::atomic<int> asked = 0;
+    std::atomic<bool> isFirstOver = false;
+    TestServer server([&](TestServer::Connection& client) {
+        client.ReadRequest();
+        const bool isFirst = ++asked == 1;
+        while (asked < 2) std::this_thread::yield();
+        if (isFirst) return client.Write("HTTP/1.1 200 OK\r\nContent-Length: 4\r\n\r\ngo");
+        while (!isFirstOver) std::this_thread::yield();
+        client.Answer("good");
+    });
+    Phone phone;
+    std::optional<HttpAnswer> answer;
+    phone.application.Start(Ask({.url = server.Address("http"), .totalSeconds = 10}, answer));
+    EXPECT_TRUE(StepUntil([&] { return asked == 1; }, [&] { phone.Frame(0); }));
+    phone.Run(4.5);
+    const auto isOneLeft = [&] { return asked == 2 && phone.application.Service<Network>().UnderWay() == 1; };
+    EXPECT_TRUE(StepUntil(isOneLeft, [&] { phone.Frame(0); }));
+    phone.Frame(0);
+    isFirstOver = true;
+    EXPECT_EQ(phone.Await(answer).body, "good");
+    EXPECT_EQ(answer->outcome, HttpOutcome::Success);
+}
+
 // The server may take its time. But what does not even reach its machine any more will have no answer.
 TEST(LostLine, TellsADeadLineFromASlowServer) {
     std::atomic<bool> isAwake = false;
@@ -184,6 +209,30 @@ TEST(LostLine, BringsPhonesBackOneByOneAndNotBeforeTheServerWantsThem) {
     }
     const auto [earliest, latest] = std::ranges::minmax(first);
     EXPECT_GT(latest - earliest, 0.8);
+}
+
+TEST(LostLine, LeavesAServerAloneAlsoWhenAnotherComesBack) {
+    TestServer busy([](TestServer::Connection& client) {
+        client.ReadRequest();
+        client.Answer("", "503 Service Unavailable", "Retry-After: 60\r\n");
+    });
+    TestServer files([isFirst = true](TestServer::Connection& client) mutable {
+        client.ReadRequest();
+        client.Answer("good", std::exchange(isFirst, false) ? "502 Bad Gateway" : "200 OK");
+    });
+    const std::string other = "http://localhost:" + std::to_string(files.Port());
+    Phone phone;
+    std::optional<HttpAnswer> refusal;
+    phone.application.Start(Ask({.method = "POST", .url = busy.Address("http"), .totalSeconds = 10}, refusal));
+    phone.Await(refusal);
+    EXPECT_EQ(phone.Get(other).status, 502);
+    const auto rest = [](Pauses pauses) -> Task { co_await pauses.Wait(); };
+    const TaskHandle resting = phone.application.Start(rest(Pauses(2)));
+    EXPECT_EQ(phone.Get(other).status, 200);
+    phone.Run(50);
+    EXPECT_TRUE(resting.Running());
+    phone.Run(15);
+    EXPECT_FALSE(resting.Running());
 }
 
 TEST(LostLine, RepeatsAsOftenAsASettingSaysAndWhenTheServerLikes) {

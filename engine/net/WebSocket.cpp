@@ -175,8 +175,8 @@ public:
     // Without one in that time it is over.
     virtual void AskForSignOfLife(std::chrono::seconds patience) = 0;
 
-    void End(WebSocketEvent::Reason reason, std::string text, int httpStatus = 0) {
-        Report({.text = std::move(text), .reason = reason, .httpStatus = httpStatus});
+    void End(WebSocketEvent::Reason reason, std::string text) {
+        Report({.text = std::move(text), .reason = reason});
         Abandon();
     }
 
@@ -265,7 +265,7 @@ private:
             co_await self->Connect(answer);
             co_await self->Read();
         } catch (const boost::system::system_error& error) {
-            self->EndWith(error.code(), answer.result_int());
+            self->EndWith(error.code(), answer);
         }
     }
 
@@ -327,11 +327,14 @@ private:
         }
     }
 
-    void EndWith(boost::system::error_code error, unsigned status) {
-        bool isDeclined = error == beast::websocket::error::upgrade_declined;
-        End(WebSocketEvent::Reason::Failed,
-            isDeclined ? "the server answered with HTTP status " + std::to_string(status) : error.message(),
-            isDeclined ? static_cast<int>(status) : 0);
+    void EndWith(boost::system::error_code error, const beast::websocket::response_type& answer) {
+        if (error != beast::websocket::error::upgrade_declined)
+            return End(WebSocketEvent::Reason::Failed, error.message());
+        const auto status = static_cast<int>(answer.result_int());
+        Report({.text = "the server answered with HTTP status " + std::to_string(status),
+                .httpStatus = status,
+                .retryAfter = std::string(answer[beast::http::field::retry_after])});
+        Abandon();
     }
 
     // The stream goes on to answer the close frame and waits for the server to hang up; the game need not.

@@ -113,21 +113,22 @@ Task OssResourceUrlBootstrap::WarmUpWithRetryAsync(int maxAttempts, double retry
                                                    std::function<void(int)> failed) const {
     const std::shared_ptr<OssResourceUrlService> directory = EnsureInstalled();
     const int attempts = std::max(1, maxAttempts);
-    for (int attempt = 1; attempt <= attempts; ++attempt) {
+    Tries tries(attempts);
+    do {
         co_await directory->LoadAsync(true);
+        const int attempt = tries.Made();
         if (directory->LastLoadSucceeded()) {
             if (attempt > 1) OssLog::Log(Format("渠道目录拉取在第 {0} 次尝试后成功（等待系统网络授权）", attempt));
             break;
         }
-        if (attempt == attempts) {
+        if (tries.IsLast()) {
             OssLog::Error(Format("渠道目录拉取重试 {0} 次仍失败", attempts));
             break;
         }
         OssLog::Warn(Format("渠道目录拉取失败（第 {0}/{1} 次），{2:F1}s 后重试——iOS 首次联网需先通过系统网络授权弹窗",
                             attempt, attempts, retryIntervalSeconds));
         if (failed) failed(attempt);
-        co_await Seconds(Pauses::Vary(retryIntervalSeconds), Clock::Real);
-    }
+    } while (co_await tries.Again(retryIntervalSeconds));
     CatalogRemoteUrlBridge::Current().ClearReportedFailures();
 }
 

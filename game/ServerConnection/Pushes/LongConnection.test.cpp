@@ -137,6 +137,19 @@ TEST(LongConnection, ComesBackMoreSlowlyToAServerThatHangsUp) {
     EXPECT_TRUE(channel.Reaches(Failed));
 }
 
+TEST(LongConnection, ComesBackWhenABusyServerWantsIt) {
+    Channel channel([](Connection& client) {
+        client.ReadRequest();
+        client.Answer("", "503 Service Unavailable", "Retry-After: 60\r\n");
+    });
+    channel.service.Connect();
+    ASSERT_TRUE(channel.house.RunUntil([&] { return channel.delays.size() == 1; }));
+    channel.house.stage.Run(59);
+    EXPECT_EQ(channel.push.Connections(), 1);
+    channel.house.stage.Run(5);
+    EXPECT_TRUE(channel.house.RunUntil([&] { return channel.delays.size() == 2; }));
+}
+
 TEST(LongConnection, StartsAfreshAfterALinkThatHeld) {
     std::atomic<bool> cut = false;
     Channel channel([&](Connection& client) {

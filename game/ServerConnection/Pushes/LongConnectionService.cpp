@@ -181,7 +181,8 @@ void LongConnectionService::ScheduleReconnect(std::string reason) {
     double base = std::max(profile.longConnectionReconnectDelaySeconds, 0.1f);
     double cap = std::max<double>(profile.longConnectionMaxReconnectDelaySeconds, base);
     double delay = std::min(cap, base * std::pow(2, std::min(reconnectAttempts++, 30)));
-    reconnectAt = Now() + Pauses::Vary(delay);
+    const std::optional<Url> url = Url::Parse(EffectiveConnectUrl());
+    reconnectAt = Now() + Pauses::Vary(delay, url ? url->host : "");
     Warn(Format("WS 调度重连 attempt={0} delay={1:F1}s reason={2}", reconnectAttempts, delay, reason));
     // Listeners may disconnect; the last word is theirs.
     uint64_t attempt = lastAttempt;
@@ -242,6 +243,7 @@ void LongConnectionService::OnClosed(const WebSocketEvent& event) {
     Close();
     std::string reason = event.text;
     if (event.httpStatus == 401) refusedToken = ended->token;
+    if (const auto url = Url::Parse(EffectiveConnectUrl())) HeedRetryAfter(event.retryAfter, url->host);
     if (event.closeCode)
         Warn(Format("WS ↓ 收到服务端 Close 帧 code={0} reason={1}", DescribeCloseCode(*event.closeCode), reason));
     if (ended->openSince) {
