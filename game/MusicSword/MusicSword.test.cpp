@@ -286,6 +286,17 @@ TEST_F(GymRound, ALevelWithACountEndsWithItsLastBlockAndARevivalHoldsWhatIsLeft)
     EXPECT_LT(Heights().back(), heights.back());
 }
 
+TEST_F(GymRound, ALineThatIsLostOnTheStartCardCostsNoRound) {
+    Arrange(stage.LogInAs(Rich), Gym, 1);
+    stage.server.Cut("/files/{bundle}", 4);
+    GoToVenue(stage, Gym);
+    stage.Run(20);
+    stage.server.Cut("/files/{bundle}", 99);
+    StartRound(stage);
+    AwaitMusic(stage);
+    EXPECT_EQ(TheGame().State(), GameState::Preparing);
+}
+
 TEST_F(GymRound, TheSongOfARevivalWaitsForAQuestionAboveIt) {
     Begin(1);
     LetTimeRunOut(stage);

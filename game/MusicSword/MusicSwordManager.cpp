@@ -6,6 +6,7 @@
 #include "core/Log.h"
 #include "core/Now.h"
 #include "core/formats/Format.h"
+#include "net/LostLine.h"
 #include "ui/Canvas.h"
 
 namespace MusicSword {
@@ -15,12 +16,25 @@ namespace MusicSword {
 void MusicSwordManager::OnFirstFrame() {
     Changed.Add({this, &MusicSwordManager::FollowRound});
     Round::OnFirstFrame();
+    Start(FetchAhead());
 }
 
 void MusicSwordManager::SetCurrentLevel(int32_t value) {
     value = std::max(value, 1);
     if (!Changes(level, value)) return;
-    if (IsLoading() || (State() == GameState::Paused ? stateBeforePause : State()) == GameState::Preparing) Renew();
+    if (IsLoading() || (State() == GameState::Paused ? stateBeforePause : State()) == GameState::Preparing)
+        return Renew();
+    Start(FetchAhead());
+}
+
+// Behind the start card or the win panel: on a bad line a round would be over before its first note. Ends with its
+// beginning.
+Task MusicSwordManager::FetchAhead() {
+    for (Pauses pauses;; co_await pauses.Wait()) {
+        MusicSwordAssetLoader files;
+        co_await files.LoadLevel(levelConfigReference, level);
+        if (files.Error().empty()) co_return;
+    }
 }
 
 // ---- The start of a round
@@ -51,15 +65,11 @@ Task MusicSwordManager::Load() {
     swordController.Reset((swordAnchor ? swordAnchor : gameAreaRoot)->WorldPosition());
     MusicSwordAssetLoader& loader = assetLoader.emplace();
     co_await NextFrame();
-    co_await loader.LoadConfig(levelConfigReference);
-    const auto table = loader.LevelConfig();
-    const MusicSwordLevelEntry* entry = table ? table->GetLevelConfigByLevel(level) : nullptr;
-    if (entry) co_await loader.LoadTrack(entry->musicTrackReference);
-    if (loader.Track()) co_await loader.LoadMusic(loader.Track());
-    if (!entry || !loader.Clip())
+    co_await loader.LoadLevel(levelConfigReference, level);
+    if (!loader.Level() || !loader.Clip())
         throw std::runtime_error(Format("[MusicSwordManager] 无法开始第 {0} 关：{1}", level,
                                         loader.Error().empty() ? std::string("关卡表或随机池为空") : loader.Error()));
-    if (!BeginRound(*entry)) throw std::runtime_error("[MusicSwordManager] 开局准备失败，音乐未开始");
+    if (!BeginRound(*loader.Level())) throw std::runtime_error("[MusicSwordManager] 开局准备失败，音乐未开始");
 }
 
 bool MusicSwordManager::BeginRound(const MusicSwordLevelEntry& entry) {
@@ -159,6 +169,7 @@ void MusicSwordManager::OnUpdate() {
     if (CurrentPhase() == Phase::Idle && stage && stage->Active()) {
         stage->SetActive(false);
         PlaySceneMusic();
+        Start(FetchAhead());
     }
     if (State() == GameState::Paused || (State() == GameState::Idle && !IsLoading())) return;
     const float seconds = FrameSeconds(Clock::Scaled);

@@ -77,6 +77,7 @@ protected:
     void GoOn(Loss) override;
 
 private:
+    Task FetchAhead();
     void InitializeGame();
     bool BeginRound(const MusicSwordLevelEntry& entry);
     void FollowRound();

@@ -34,7 +34,16 @@ Task MusicSwordAssetLoader::LoadMusic(std::shared_ptr<const MusicTrackSO> track)
                 "关卡音乐加载失败");
 }
 
+Task MusicSwordAssetLoader::LoadLevel(AssetReference<MusicSwordLevelConfigSO> table, int32_t level) {
+    co_await LoadConfig(std::move(table));
+    const auto levels = LevelConfig();
+    entry = levels ? levels->GetLevelConfigByLevel(level) : nullptr;
+    if (entry) co_await LoadTrack(entry->musicTrackReference);
+    if (Track()) co_await LoadMusic(Track());
+}
+
 void MusicSwordAssetLoader::Dispose() {
+    entry = nullptr;
     std::exchange(clipHandle, {}).Release();
     std::exchange(trackHandle, {}).Release();
     std::exchange(configHandle, {}).Release();

@@ -16,11 +16,14 @@ public:
     Task LoadConfig(AssetReference<MusicSwordLevelConfigSO> reference);
     Task LoadTrack(AssetReference<MusicTrackSO> reference);
     Task LoadMusic(std::shared_ptr<const MusicTrackSO> track);
+    // All three, one after another.
+    Task LoadLevel(AssetReference<MusicSwordLevelConfigSO> table, int32_t level);
     void Dispose();
 
     std::shared_ptr<const MusicSwordLevelConfigSO> LevelConfig() const { return configHandle.Result(); }
     std::shared_ptr<const MusicTrackSO> Track() const { return trackHandle.Result(); }
     std::shared_ptr<const AudioClip> Clip() const { return clipHandle.Result(); }
+    const MusicSwordLevelEntry* Level() const { return entry; }  // none when the table lacks it
     const std::string& Error() const { return error; }
 
 private:
@@ -30,6 +33,7 @@ private:
     AssetHandle<MusicSwordLevelConfigSO> configHandle;
     AssetHandle<MusicTrackSO> trackHandle;
     AssetHandle<AudioClip> clipHandle;
+    const MusicSwordLevelEntry* entry = nullptr;  // of the table
     std::string error;
 };
 
