@@ -121,6 +121,19 @@ TEST(DailyChat, TheReplyFollowsTheAnswerAndALostAnswerStillCloses) {
     EXPECT_EQ(Chats().GetConversations().at(1)->messages.size(), 3u) << "what had to be sent twice is said once";
 }
 
+TEST(DailyChat, NobodyTypesOnceTheReplyIsThere) {
+    PlayerStage stage;
+    stage.Enter();
+    stage.LoadCaches();
+    const ConversationViewData& chat = *Chats().GetConversations().at(0);
+    stage.server.Cut("/game/friend/{relationId}/chat");
+    stage.server.Cut("/game/friend/friend_downlines", 99);  // so nothing is settled yet
+    const auto answer = AnswerAt(0);
+    EXPECT_TRUE(Chats().IsAnswering(chat.relationId));
+    stage.Await("the reply", [&] { return chat.messages.size() == 3; });
+    EXPECT_FALSE(Chats().IsAnswering(chat.relationId));
+}
+
 TEST(DailyChat, ATopicThatComesRoundAgainIsANewQuestion) {
     PlayerStage stage;
     stage.Enter();

@@ -173,6 +173,11 @@ Command<FriendChatResult> DailyChatService::Chat(int32_t relationId, int32_t top
     return answers.Run(SendAnswer(relationId, topicId, choice, std::move(onReplyShown)), std::to_string(relationId));
 }
 
+bool DailyChatService::IsAnswering(int32_t relationId) const {
+    const auto answer = answering.find(relationId);
+    return answer != answering.end() && !answer->second.read;  // what was read with the topics shows already
+}
+
 std::vector<MessageViewData> DailyChatService::LinesOf(const ConversationViewData& conversation) const {
     std::vector<MessageViewData> lines = conversation.messages;
     const auto answer = answering.find(conversation.relationId);

@@ -39,7 +39,7 @@ public:
     Command<FriendChatResult> Chat(int32_t relationId, int32_t topicId, const ChatChoiceModel& choice,
                                    Delegate<void(const FriendChatResult&)> onReplyShown = {});
     // From the player's tap until the reply shows.
-    bool IsAnswering(int32_t relationId) const { return answering.contains(relationId); }
+    bool IsAnswering(int32_t relationId) const;
     // With the answer that the server has yet to take, which is no part of the conversation before.
     std::vector<MessageViewData> LinesOf(const ConversationViewData& conversation) const;
 
