@@ -224,6 +224,15 @@ TEST(Start, WithoutAServerItTriesTenTimesAndThenAsks) {
     EXPECT_TRUE(Arrives(stage));
 }
 
+TEST(Start, SaysNoLongerThatThereIsNoNetwork) {
+    GameStage stage;
+    stage.server.Cut("/game/resource/folder", 2);
+    stage.server.Delay("/files/update.json", 3s);
+    stage.See("网络还没有准备好，正在重试（2/10）…");
+    stage.See("正在前往小镇…");
+    EXPECT_TRUE(Arrives(stage));
+}
+
 TEST(Start, GivesUpOnASlowServerAndAsksAgain) {
     GameStage stage;
     stage.server.Delay("/game/resource/folder", 1min, 2);

@@ -40,7 +40,6 @@ void UpdateScene::OnCreated() {
 // ---- The way to the next scene
 
 Task UpdateScene::Run() {
-    screen->ShowProgress(Translated("正在前往小镇…"));
     std::string error;
     try {
         if (co_await Prepare()) Application::Current().scenes.Load(NextScene);
@@ -65,11 +64,14 @@ TaskOf<bool> UpdateScene::Prepare() {
 }
 
 Task UpdateScene::WarmUpOssResourceUrls() {
+    const std::string onTheWay = Translated("正在前往小镇…");
+    screen->ShowProgress(onTheWay);
     const auto failed = [this](int attempt) {
         screen->ShowProgress(
             Format(Translated("网络还没有准备好，正在重试（{0}/{1}）…"), attempt + 1, warmUpRetryCount));
     };
     co_await OssResourceUrlBootstrap::Current().WarmUpWithRetryAsync(warmUpRetryCount, warmUpRetryInterval, failed);
+    screen->ShowProgress(onTheWay);  // there is a network after all
     const auto& directory = CatalogRemoteUrlBridge::Current().Service();
     std::string line = Format("[AddrProbe] OSS 链接映射就绪：{0} 条", directory->EntryCount());
     if (directory->IsEmpty())
