@@ -31,7 +31,8 @@ private:
 
     Ref<Node> authPage1, authPage2;
     Ref<Label> page1Countdown, page2Countdown;
-    int32_t countdownSeconds = 60, switchToSecondPageAtRemaining = 55;
+    int32_t countdownSeconds = QuarnServerEndpoints::ApprovalSeconds;
+    int32_t switchToSecondPageAtRemaining = 55;
     std::string guideUrl;
     TaskHandle countdownRoutine;
     int remaining = 0;

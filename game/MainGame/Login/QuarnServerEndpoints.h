@@ -14,6 +14,8 @@ namespace MainGame {
 
 // Where and how the phone login talks to the game server.
 struct QuarnServerEndpoints {
+    static constexpr int32_t ApprovalSeconds = 60;  // for so long a login asks, and its window counts down
+
     std::string login = "/game/login";               // POST
     std::string loginStatus = "/game/login/status";  // GET, with the session's id behind it
     std::string devLogin = "/game/dev-login";        // POST
@@ -23,7 +25,7 @@ struct QuarnServerEndpoints {
     std::string defaultPhone;                     // when a login names none
     std::vector<std::string> devLoginTestPhones;  // log in without an approval
     float pollIntervalSeconds = 1;
-    int32_t maxPollAttempts = 60;
+    int32_t maxPollAttempts = ApprovalSeconds;
     float pollSuspendLimitSeconds = 600;  // while the approval page is open; 0: without end
     int32_t pollTransientRetryLimit = 3;  // of one poll
     float pollTransientRetryBackoffSeconds = 1;
