@@ -9,7 +9,6 @@
 #include "text/Font.h"
 #include "text/GlyphAtlas.h"
 #include "text/TextLayout.h"
-#include "text/TextRuler.h"
 
 using namespace engine;
 using testing::ElementsAre;
@@ -104,12 +103,6 @@ TEST_F(Text, MeasuresWhatItLaterNeeds) {
             EXPECT_EQ(-layout.Lines().back().bottom, size.y) << text << " in " << width;
         }
     }
-    TextRuler ruler;
-    const glm::vec2 size = ruler.Measure("今天天气，很好", style, 150);
-    EXPECT_EQ(size, glm::vec2(144, 2 * style.lineHeight));
-    EXPECT_EQ(ruler.Measure("今天天气，很好", style, 150), size);
-    style.size = 18;
-    EXPECT_EQ(ruler.Measure("今天天气，很好", style, 150).x, 126);
 }
 
 TEST_F(Text, ShowsWhatIsNoTag) {

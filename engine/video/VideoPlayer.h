@@ -32,7 +32,6 @@ public:
     void Play();
     void Pause();
     void Stop();  // gives up everything but the last picture
-    void ShowFirstFrame() { SetTime(0); }
 
     // Always on the main thread and never inside the calls above. After `failed` the film is stopped.
     Event<> prepared;

@@ -159,7 +159,7 @@ TEST_F(Cinema, BeginsAnewAfterTheEndAndRepeatsWhenAsked) {
     EXPECT_EQ(story, "prepared ended ended ended ");
     EXPECT_NEAR(player.Time(), 0.45, 0.1);
     EXPECT_FALSE(Bright());
-    player.ShowFirstFrame();
+    player.SetTime(0);
     node.SetActive(false);
     Watch(3);
     EXPECT_EQ(story, "prepared ended ended ended ");
