@@ -4,7 +4,7 @@
 
 namespace ReZazerove {
 
-// The player's choice stands before the motor.
+// The player's choice stands before the motor. `GameConfig` keeps it, and has its default.
 class VibrationManager {
 public:
     static bool& EnableVibration() { return Application::Current().Service<VibrationManager>().enabled; }
