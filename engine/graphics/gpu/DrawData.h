@@ -167,6 +167,8 @@ private:
     size_t FirstSeen();
     void FindVeils(size_t firstSeen);
     void Build();
+    void HideAllBefore(size_t firstSeen);
+    void AppendFrom(size_t firstSeen);
     void Place(Clip& clip);
     void AddSolid(const DrawPoolData::Item& item);
     void Append(uint32_t slot, const Clip& clip, const DrawState& state, Mask mask, size_t level);
