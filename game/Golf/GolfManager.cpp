@@ -2,6 +2,7 @@
 
 #include "Golf/Directions.h"
 #include "Golf/View/CamCtrl.h"
+#include "Golf/View/Hole.h"
 #include "Golf/View/Island.h"
 #include "MiniGames/Scene/SceneSettings.h"
 #include "ReZazeroveUI/Scenes/SceneTransitionManager.h"

@@ -1,51 +1,13 @@
 #include "Golf/View/Island.h"
 
 #include "Golf/Directions.h"
-#include "Golf/GolfManager.h"
-#include "ReZazeroveUI/Audio/Sounds.h"
-#include "ReZazeroveUI/Platform/VibrationManager.h"
 #include "core/LaterFrame.h"
-#include "core/Now.h"
 #include "core/WorkerPool.h"
 #include "graphics/Texture.h"
 #include "models/JoinedModels.h"
 #include "models/Models.h"
 
 namespace Golf {
-namespace {
-
-float Seconds() {
-    return static_cast<float>(Now(Clock::Scaled));
-}
-
-constexpr float GroveSide = 75;
-
-constexpr int RingCorners = 32;  // a multiple of eight, so that the square's corners are among them
-using Ring = std::array<glm::vec3, RingCorners>;
-
-// Bands from each ring to the next, clockwise for who looks into the cup. Their triangles are added to `solid`.
-std::shared_ptr<Mesh> Bands(std::initializer_list<Ring> rings, glm::vec3 normal, std::vector<glm::vec3>& solid) {
-    std::vector<MeshVertex> vertices;
-    std::vector<uint16_t> indices;
-    for (const Ring* outer = rings.begin(); outer + 1 != rings.end(); ++outer)
-        for (size_t at = 0; at < RingCorners; ++at) {
-            const Ring& inner = outer[1];
-            const size_t next = (at + 1) % RingCorners;
-            for (const glm::vec3 corner :
-                 {(*outer)[at], (*outer)[next], inner[next], (*outer)[at], inner[next], inner[at]}) {
-                indices.push_back(static_cast<uint16_t>(vertices.size()));
-                vertices.push_back({.position = corner, .normal = normal, .uv = {0, outer - rings.begin()}});
-                solid.push_back(corner);
-            }
-        }
-    auto mesh = std::make_shared<Mesh>("Cup");
-    mesh->Set(vertices, indices);
-    return mesh;
-}
-
-}  // namespace
-
-// ---- The island
 
 Task Island::Raise() {
     const auto drawn = plan.Get();
@@ -60,6 +22,7 @@ Task Island::Raise() {
     co_await LaterFrame();
 
     sand->SetTriangles(std::move(landscape->sand));
+    constexpr float GroveSide = 75;
     std::map<std::pair<int, int>, std::vector<Node*>> groves;  // each drawn as one, and left out when nobody sees it
     for (const auto& [foot, scale, kind, stands] : landscape->trees) {
         Node& place = node.AddChild("tree");
@@ -79,29 +42,38 @@ Task Island::Raise() {
 
 void Island::LeadTheEye(glm::vec3 tee, glm::vec3 hole) {
     if (!landscape) return;
-    constexpr float SunAside = 58, ClearAside = 7.5f;  // degrees
-    constexpr float CrownReach = 4.5f;
+    ClearTheView(tee, hole);
     const glm::vec3 way = Heading(hole - tee).value_or(Forward);
-    for (size_t at = 0; at < planted.size(); ++at) {
-        const glm::vec3 toTree = Level(planted[at]->WorldPosition() - tee);
-        const float distance = glm::length(toTree);
-        const float along = glm::dot(toTree, way);
-        const bool isBehind =
-            distance > glm::distance(tee, hole) && along > distance * std::cos(glm::radians(ClearAside));
-        const bool hides =
-            along > 0 && along < glm::distance(tee, hole) && glm::distance(toTree, way * along) < CrownReach;
-        landscape->trees[at].stands = !isBehind && !hides;
-        planted[at]->SetActive(landscape->trees[at].stands);
-    }
-
-    const float turn = YawOf(way) + SunAside - YawOf(ForwardOf(*sun));
-    sun->SetRotation(glm::angleAxis(glm::radians(turn), Up) * sun->Rotation());
-    const glm::vec3 light = ForwardOf(*sun);
-    landscape->CastShadows(glm::vec2(light.x, light.z) / -light.y);
+    TurnTheSun(way);
     const auto marks = Texture::FromBitmap(landscape->marks, {.opaque = true});
     ground->Set("_Marks", marks);
     sea->properties.Set("_Marks", marks);
     ground->Set("_Aside", glm::vec4(way.z, -way.x, 0, 0));
+}
+
+// No tree stands between tee and flag, nor behind the flag as one sees it from the tee.
+void Island::ClearTheView(glm::vec3 tee, glm::vec3 hole) {
+    constexpr float ClearAside = 7.5f;  // degrees
+    constexpr float CrownReach = 4.5f;
+    const glm::vec3 way = Heading(hole - tee).value_or(Forward);
+    const float toFlag = glm::distance(tee, hole);
+    for (size_t at = 0; at < planted.size(); ++at) {
+        const glm::vec3 toTree = Level(planted[at]->WorldPosition() - tee);
+        const float distance = glm::length(toTree), along = glm::dot(toTree, way);
+        const bool isBehind = distance > toFlag && along > distance * std::cos(glm::radians(ClearAside));
+        const bool hides = along > 0 && along < toFlag && glm::distance(toTree, way * along) < CrownReach;
+        landscape->trees[at].stands = !isBehind && !hides;
+        planted[at]->SetActive(landscape->trees[at].stands);
+    }
+}
+
+// To the upper left of who looks along `way`, with the shadows that it casts there.
+void Island::TurnTheSun(glm::vec3 way) {
+    constexpr float Aside = 58;  // degrees
+    const float turn = YawOf(way) + Aside - YawOf(ForwardOf(*sun));
+    sun->SetRotation(glm::angleAxis(glm::radians(turn), Up) * sun->Rotation());
+    const glm::vec3 light = ForwardOf(*sun);
+    landscape->CastShadows(glm::vec2(light.x, light.z) / -light.y);
 }
 
 void Island::OnLateUpdate() {
@@ -113,58 +85,6 @@ void Island::OnLateUpdate() {
                 landing ? glm::vec4(*landing, 0.2f + 0.05f * glm::distance(place, *landing)) : glm::vec4(0));
 }
 
-// ---- The hole
-
-void Hole::OnCreated() {
-    golfManager = GolfManager::Instance();
-    bottom->triggerEntered.Add({this, &Hole::Enter});
-}
-
-void Hole::Fit(const Terrain& terrain, glm::vec2 cutSize) {
-    const glm::vec3 centre = node.WorldPosition();
-    const auto onGround = [&](glm::vec3 offset) { return terrain.GroundAt(centre + offset) - centre; };
-    const glm::vec3 half = glm::vec3(cutSize.x, 0, cutSize.y) * 0.505f;  // a little more, against cracks
-    constexpr float LipWidth = 0.1f, LipDrop = 0.05f;  // the turf gives way before the cup: no ball hangs over it
-    Ring square, lip, rim, band, floor, middle;
-    for (size_t at = 0; at < RingCorners; ++at) {
-        const glm::vec3 out = FromYaw(360.0f * static_cast<float>(at) / RingCorners);
-        square[at] = onGround(out / std::max(std::abs(out.x), std::abs(out.z)) * half);
-        lip[at] = onGround(out * (radius + LipWidth));
-        rim[at] = onGround(out * radius) - Up * LipDrop;
-        band[at] = rim[at] - Up * 0.1f;
-        floor[at] = out * radius - Up * depth;
-        middle[at] = -Up * (depth + 0.05f);
-    }
-    const glm::vec3 normal = glm::normalize(
-        glm::cross(square[0] - square[RingCorners / 2], square[RingCorners / 4] - square[3 * RingCorners / 4]));
-    std::vector<glm::vec3> solid;
-    collar->mesh = Bands({square, lip, rim}, normal, solid);
-    collar->material = terrain.GetMaterial();
-    collar->material->Set("_Flag", glm::vec4(centre, radius));
-    liner->mesh = Bands({rim, band, floor, middle}, Up, solid);
-    node.GetOrAdd<MeshCollider>().SetTriangles(std::move(solid));
-}
-
-// The flag flies across whoever looks at it, and is larger from afar.
-void Hole::OnLateUpdate() {
-    const Camera* camera = Application::Current().Service<Scenery>().MainCamera();
-    if (!camera) return;
-    if (Application::Current().Service<Scenery>().Pleases())
-        flutter = 14 * std::sin(2.6f * Seconds()) + 6 * std::sin(6.1f * Seconds());
-    constexpr float Near = 20, Larger = 1.6f;
-    const float away = glm::distance(camera->node.WorldPosition(), node.WorldPosition());
-    flag->SetScale(glm::clamp(away / Near, 1.0f, Larger));
-    cloth->SetRotation(glm::angleAxis(glm::radians(YawOf(ForwardOf(camera->node)) + flutter), Up));
-}
-
-void Hole::Enter(Collider& other) {
-    if (other.tag != "Player" || !golfManager || golfManager->GameOver()) return;
-    PlaySound("golfCup");
-    VibrationManager::VibrateLong();
-    golfManager->OnBallInHole();
-    Log::Info("高尔夫球入洞！");
-}
-
-REGISTER(Island, Hole)
+REGISTER(Island)
 
 }  // namespace Golf

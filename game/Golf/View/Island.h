@@ -22,6 +22,9 @@ protected:
     void OnLateUpdate() override;
 
 private:
+    void ClearTheView(glm::vec3 tee, glm::vec3 hole);
+    void TurnTheSun(glm::vec3 way);
+
     std::string groundMaterial;
     std::vector<TemplateRef> trees;
     Ref<MeshCollider> sand;
@@ -31,26 +34,6 @@ private:
     std::shared_ptr<Material> ground;
     std::unique_ptr<Landscape> landscape;
     std::vector<Ref<Node>> planted;  // as the landscape counts its trees
-};
-
-// The cup with its flag. The land is cut open in a square; a collar of turf closes that down to a round hole.
-class Hole : public Component {
-public:
-    void Fit(const Terrain& terrain, glm::vec2 cutSize);
-    DESCRIBE(Hole, Component, radius, depth, bottom, collar, liner, flag, cloth)
-
-protected:
-    void OnCreated() override;
-    void OnLateUpdate() override;
-
-private:
-    void Enter(Collider& other);
-
-    float radius = 0.7f, depth = 0.9f, flutter = 0;
-    Ref<Collider> bottom;  // the trigger
-    Ref<MeshRenderer> collar, liner;
-    Ref<Node> flag, cloth;
-    Ref<GolfManager> golfManager;
 };
 
 }  // namespace Golf
