@@ -7,6 +7,7 @@
 #include "ServerConnection/Requests/RequestSigner.h"
 #include "ServerConnection/Requests/ServerClock.h"
 #include "core/Log.h"
+#include "core/Now.h"
 #include "core/formats/Format.h"
 #include "core/formats/Unicode.h"
 #include "crypto/Crypto.h"
@@ -215,6 +216,7 @@ TaskOf<std::optional<HttpError>> HTTPManager::SendRequest(HttpCall call) const {
     };
 
     const int32_t number = NewPlatformDebugLog::Enabled() ? NewPlatformDebugLog::NextRequestId() : 0;
+    const int64_t askedAt = UtcNow();
     HttpAnswer answer = co_await Fetch(std::move(request), std::function<HttpHeaders()>(seal));
     Verdict verdict;
     if (answer.outcome == HttpOutcome::OutOfTime) {
@@ -225,7 +227,7 @@ TaskOf<std::optional<HttpError>> HTTPManager::SendRequest(HttpCall call) const {
                    Format("本地看门狗超时（>{0}s） {1} {2}", timeoutSeconds, call.method, MaskUrl(url->Text()))};
     } else {
         verdict = JudgeAnswer(answer, call);
-        ServerClock::Current().Hear(verdict.serverTime);
+        ServerClock::Current().Hear(verdict.serverTime, askedAt);
     }
     if (verdict.error && verdict.error->isNetworkError) {
         // What the player reads is the same for a portal, a proxy in trouble and a bad certificate.

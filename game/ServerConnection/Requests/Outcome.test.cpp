@@ -6,7 +6,9 @@
 
 #include "ReZazerove/EventCenter.h"
 #include "ReZazerove/Tools/DebugLogger.h"
+#include "ServerConnection/Requests/ServerClock.h"
 #include "ServerConnection/TestHouse.h"
+#include "core/Now.h"
 #include "core/formats/Format.h"
 #include "nettesting/TestWebServer.h"
 
@@ -189,6 +191,25 @@ TEST(RequestSigner, GoesByTheServersClockOnceItIsKnown) {
     EXPECT_EQ(house.signer.BuildHeaders("GET", url, "")[0].second, "1767225600");
     house.Run(house.http.SendRequest({.method = "GET", .baseUrl = house.session.BaseUrl(), .endpoint = "/game/x"}));
     EXPECT_EQ(house.signer.BuildHeaders("GET", url, "")[0].second, "1767300000");
+}
+
+TEST(ServerClock, IsTurnedByWrongPhonesButNotBySlowLines) {
+    Stage stage;
+    ServerClock& clock = ServerClock::Current();
+    const struct {
+        int told, askedAt, shown;  // seconds, by the phone's clock
+    } answers[] = {
+        {-8, -9, 0},            // was long on its way back
+        {-8, -1, -8},           // the phone is fast
+        {2, 0, 2},              // the line is quick again
+        {3, 0, 2},              // dated in whole seconds
+        {10'800, -20, 10'800},  // somebody has set the phone's clock meanwhile
+        {10'790, -12, 10'800},
+    };
+    for (const auto& [told, askedAt, shown] : answers) {
+        clock.Hear(Json(UtcNow() + told * 1000), UtcNow() + askedAt * 1000);
+        EXPECT_EQ(clock.UtcNow() - UtcNow(), shown * 1000) << told;
+    }
 }
 
 // What reaches the server through a web server's hands is still what was signed.

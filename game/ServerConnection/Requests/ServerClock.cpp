@@ -1,6 +1,5 @@
 #include "ServerConnection/Requests/ServerClock.h"
 
-#include <cstdlib>
 #include <optional>
 
 #include "core/Now.h"
@@ -27,11 +26,14 @@ int64_t ServerClock::UtcNow() const {
     return engine::UtcNow() + ahead;
 }
 
-// An answer is some time on its way, and mostly dated in whole seconds: a countdown must not leap with each of them.
-void ServerClock::Hear(const Json& time) {
+// An answer may be dated at any moment since it was asked for, and mostly in whole seconds. Countdowns must not leap
+// with each of them on a slow line, so only what cannot be explained by that moves the clock.
+void ServerClock::Hear(const Json& time, int64_t askedAt) {
     constexpr int64_t Tolerance = 5000;
     const std::optional<int64_t> told = InstantOf(time);
-    if (told && std::abs(*told - UtcNow()) > Tolerance) ahead = *told - engine::UtcNow();
+    if (!told) return;
+    const int64_t age = UtcNow() - *told, oldest = engine::UtcNow() - askedAt;
+    if (age < -Tolerance || age > oldest + Tolerance) ahead = *told - engine::UtcNow();
 }
 
 }  // namespace ReZazerove

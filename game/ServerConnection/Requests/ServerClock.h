@@ -13,8 +13,9 @@ public:
     static ServerClock& Current();
 
     int64_t UtcNow() const;  // milliseconds since 1970
-    // An answer's "time": a date, or seconds or milliseconds since 1970. Anything else tells nothing.
-    void Hear(const Json& time);
+    // An answer's "time": a date, or seconds or milliseconds since 1970. Anything else tells nothing. `askedAt` is by
+    // the phone's clock.
+    void Hear(const Json& time, int64_t askedAt);
 
 private:
     int64_t ahead = 0;  // of the phone's
