@@ -1,7 +1,11 @@
 #include <gmock/gmock.h>
 
+#include <fstream>
+
+#include "localserver/Accounts.h"
 #include "localserver/State.h"
 #include "localserver/World.h"
+#include "localserver/rules/Rules.h"
 #include "localservertesting/Visitor.h"
 
 namespace localserver {
@@ -169,6 +173,25 @@ TEST_F(TableChanges, NobodyIsRefusedForWhatIsGone) {
     const json::value cafe =
         After([](World&, Player& player) { player.venues[1].level = 999; }, "/game/scene/1/progress");
     EXPECT_EQ(cafe.at("currentLevel"), cafe.at("maxLevel"));
+}
+
+TEST_F(TableChanges, ATaskOfTheDayThatIsSwitchedOffIsNotGiven) {
+    const std::filesystem::path folder = std::filesystem::path(testing::TempDir()) / "localserver-content";
+    std::filesystem::create_directories(folder);
+    std::filesystem::copy("content/tables", folder / "tables", std::filesystem::copy_options::recursive);
+    std::filesystem::copy("content/tables.xml", folder);
+    std::ostringstream text;
+    text << std::ifstream("content/tables/TaskTemplates.xml").rdbuf();
+    std::string tasks = text.str();
+    tasks.replace(tasks.find("IsActive=\"1\"", tasks.find("\"daily\"")), 12, "IsActive=\"0\"");
+    std::ofstream(folder / "tables/TaskTemplates.xml") << tasks;
+
+    World world(folder / "tables");
+    std::filesystem::remove_all(folder);
+    OpenAccounts(world);
+    Player& player = *world.FindPlayer(Returning);
+    RenewDailyTasks(world, player);
+    EXPECT_EQ(std::ranges::count(player.tasks, 0, &Task::place), 2);
 }
 
 TEST_F(TableChanges, AThingThatIsGoneIsNotShown) {

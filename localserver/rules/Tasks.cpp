@@ -113,7 +113,7 @@ void RenewDailyTasks(World& world, Player& player) {
     player.dailyTasksOn = today;
     std::erase_if(player.tasks, [&](const Task& task) { return !IsMain(world, task); });
     for (const Row& row : world.tables.Rows("TaskTemplates"))
-        if (row.Text("TaskCategory") == "daily") Open(world, player, row);
+        if (row.Text("TaskCategory") == "daily" && row.Integer("IsActive") != 0) Open(world, player, row);
 }
 
 Count MainTaskOrder(const World& world, const Player& player) {
