@@ -136,7 +136,7 @@ TEST(RopeSeries, ADownloadThatOutlastsTheLoadingPageLeavesTheWayHome) {
     MiniGames::Road::GoHome(stage, "GamePanel");
 }
 
-TEST(RopeSeries, AWindowAboveAnEndTakesNoRope) {
+TEST(RopeSeries, WhatLiesBelowAWindowIsOutOfReach) {
     GameStage stage;
     stage.LogInAs(Returning);
     Enter(stage);
@@ -144,6 +144,12 @@ TEST(RopeSeries, AWindowAboveAnEndTakesNoRope) {
     RopeWorld& world = *Host(stage).World();
     stage.Open("SettingPanel").Press(Pixel(world, world.Handles[0].Pin));
     EXPECT_FALSE(world.gestures.IsPointerDragging());
+    stage.Lift();
+
+    constexpr glm::vec2 NextLevel(222, 372);
+    stage.Press(NextLevel).Lift().Run(0.1);
+    EXPECT_FALSE(Host(stage).Session()->IsBusy() || Levels(stage).IsPublishedLoading());
+    EXPECT_EQ(Levels(stage).CurrentPublishedNumber(), 1);
 }
 
 TEST(RopeSeries, AResizeARetryOrTheWayHomeAtAnyMomentLeavesOneWorldThatCanBePlayed) {

@@ -5,6 +5,7 @@
 #include "DadaZARA.View/RopeHudLayout.h"
 #include "DadaZARA/Gestures/RopeInputGate.h"
 #include "ReZazeroveUI/Localization/Texts.h"
+#include "ReZazeroveUI/Panels/UIManager.h"
 #include "core/Application.h"
 #include "core/Changes.h"
 #include "core/formats/Format.h"
@@ -16,6 +17,7 @@ namespace DadaZARA {
 using namespace engine;
 using namespace RopeHudLayout;
 using ReZazerove::GetText;
+using ReZazerove::UIManager;
 
 REGISTER(RopePublishedPlayerHud)
 
@@ -54,7 +56,9 @@ void RopePublishedPlayerHud::Bind(RopeDemoBootstrap* host) {
 }
 
 void RopePublishedPlayerHud::OnBuilt() {
-    node.GetOrAdd<GuiView>().passes.Add({this, &RopePublishedPlayerHud::Draw});
+    auto& view = node.GetOrAdd<GuiView>();
+    view.order = UIManager::PanelLayerSortingOrder + 1;  // windows and the loading page cover it
+    view.passes.Add({this, &RopePublishedPlayerHud::Draw});
 }
 
 void RopePublishedPlayerHud::OnEnabled() {
