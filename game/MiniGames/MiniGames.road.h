@@ -34,12 +34,17 @@ inline void Arrange(Player& player, const std::string& venue, int level, int ene
 
 // ---- There and back
 
-// Those that a venue or a reward brings the first time, and the new friend whom one may end with.
+// Those that a venue or a reward brings the first time, the new friend whom one may end with, and a reminder that is
+// due.
 inline void ReadStories(Player& player) {
     const auto isTelling = [] { return Panels::IsPresent(PanelType::StoryDialogPanel); };
-    while (player.RunUntil([&] { return isTelling() || Panels::IsPresent(PanelType::GetClientWindow); }, 1)) {
+    const auto isReminding = [] { return Panels::IsPresent(PanelType::CommonBlockTipsPanel); };
+    const auto hasMet = [] { return Panels::IsPresent(PanelType::GetClientWindow); };
+    while (player.RunUntil([&] { return isTelling() || isReminding() || hasMet(); }, 1)) {
         if (isTelling())
             player.ReadStory();
+        else if (isReminding())
+            player.Tap("CommonBlockTipsPanel/btn_back").Gone("CommonBlockTipsPanel");
         else
             player.Tap("GetClientWindow/btn_close").Gone("GetClientWindow");
     }
