@@ -93,7 +93,7 @@ TaskOf<std::optional<StoryProgressResultModel>> FindProgress(std::string chainId
     const auto answer = co_await hub.storyProgress.GetProgress(chainId);
     if (answer) co_return answer.data.value_or(StoryProgressResultModel());
     Log::Warning("[MainGameEntry] GetProgress 失败，降级本地判断: {}", answer.errorMessage);
-    co_return std::nullopt;
+    co_return OnboardingProgressCache::Current().Progress;  // it may have come another way meanwhile
 }
 
 // The server's answer to the report may still be on its way when the player next comes home.

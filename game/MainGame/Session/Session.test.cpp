@@ -75,6 +75,22 @@ TEST(Preload, AnIntroductionGoesOnWhenItsProgressComesLate) {
     stage.Await("the introduction", isChainRunning, 60);
 }
 
+// The login's own question is answered while the town still waits for an answer to its one, which never comes.
+TEST(Preload, AnIntroductionGoesOnWhicheverAnswerTellsOfIt) {
+    GameStage stage;
+    stage.frameSeconds = 0.05;
+    stage.server.Delay("/game/story/progress", 6s);
+    stage.server.Delay("/game/story/progress", 60s, 10);
+    Submit(stage, Beginner);
+    stage.Await(
+        "the introduction",
+        [] {
+            const auto* introduction = OnboardingOrchestrator::Instance();
+            return introduction && introduction->IsRunning();
+        },
+        60);
+}
+
 TEST(Preload, WhoeverHasNoCharacterYetWaitsForNoStoryProgress) {
     GameStage stage;
     stage.server.Delay("/game/story/progress", 60s, 10);
