@@ -130,10 +130,10 @@ TEST_F(DinerRound, TapsChooseAndLetGoAndARestartInMidLinkLeavesNothingBehind) {
     EXPECT_FALSE(stage.Has("link") || stage.Has("chosen"));
 }
 
-TEST_F(DinerRound, TheCollectionLocksNothingThatIsServed) {
+TEST_F(DinerRound, TheCollectionNeitherLocksNorCountsWhatIsServed) {
     LeaveRound(stage);
     stage.Tap("图鉴").See("CollectionPanel");
-    EXPECT_FALSE(stage.Has("CollectionPanel/lock"));
+    EXPECT_FALSE(stage.Has("CollectionPanel/lock") || stage.Has("CollectionPanel/collected"));
 }
 
 }  // namespace

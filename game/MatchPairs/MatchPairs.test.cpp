@@ -129,11 +129,11 @@ TEST_F(LibraryRound, CardsChangePlacesOnLateLevelsAndARestartInMidSwapDealsTheSa
         EXPECT_EQ(card->node.Layout().position, TheGame().ActiveBoard()->PlaceOf(static_cast<size_t>(card->index)));
 }
 
-TEST_F(LibraryRound, TheCollectionLocksNothingThatIsDealt) {
+TEST_F(LibraryRound, TheCollectionNeitherLocksNorCountsWhatIsDealt) {
     Begin(1);
     LeaveRound(stage);
     stage.Tap("图鉴").See("CollectionPanel");
-    EXPECT_FALSE(stage.Has("CollectionPanel/lock"));
+    EXPECT_FALSE(stage.Has("CollectionPanel/lock") || stage.Has("CollectionPanel/collected"));
 }
 
 }  // namespace

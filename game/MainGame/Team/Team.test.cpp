@@ -1,4 +1,5 @@
 #include "GameStage/GameStage.h"
+#include "MainGame/Bag/BagDataCache.h"
 #include "MainGame/Common/PanelRelationParam.h"
 #include "MainGame/Friends/FriendDataCache.h"
 #include "MainGame/Profile/UserDataService.h"
@@ -6,6 +7,7 @@
 #include "MainGame/Team/DispatchRewards.h"
 #include "MainGame/Team/Team.road.h"
 #include "MainGame/Team/TeamPanel.h"
+#include "MainGame/Training/TrainingDataService.h"
 #include "ReZazerove/Guidance/GuideAnchorRegistry.h"
 
 namespace MainGame {
@@ -54,6 +56,15 @@ struct Team : testing::Test {
     }
     static int32_t Id(const char* code) { return FriendDataCache::Current().TryGetByFriendCode(code)->relationId; }
     void OpenDispatch() { stage.Open("DispatchWindow", PanelRelationParam{Id("zsf")}); }
+    static bool HasPupil() { return !TrainingDataCache::Current().FriendSlots().empty(); }
+    void TakeTheLastMember() {
+        stage.server.Edit(Rich, [](localserver::World& world, localserver::Player& rich) {
+            std::erase_if(rich.relations, [](const auto& it) { return it.status == 2 && it.friendCode != "zsf"; });
+            rich.lifeExpiresAt = world.Now() - 25 * 3600;
+        });
+        UserDataService::Current().RefreshProfile();
+        ASSERT_TRUE(stage.RunUntil([] { return FriendDataCache::Current().TryGetByFriendCode("zsf")->status == 1; }));
+    }
 };
 
 TEST_F(Team, GuidesFindTheCardsThatShow) {
@@ -173,17 +184,21 @@ TEST_F(Team, ADispatchThatTheServerNoLongerHasCannotBeRecalledForEver) {
     stage.Tap("btn_go").SeeToast("领取失败").See("idle");
 }
 
-// Weakness takes the last member while he is away: he is a customer again, and neither away nor anybody's pupil.
+// Weakness takes the last member while he is away or in a lesson: he is a customer again, and nobody waits for him.
 TEST_F(Team, WhoIsTakenFromTheTeamIsNoLongerOnHisWay) {
     OpenDispatch();
     stage.Tap("btn_go").See("txt_time");
-    stage.server.Edit(Rich, [](localserver::World& world, localserver::Player& rich) {
-        std::erase_if(rich.relations, [](const auto& it) { return it.status == 2 && it.friendCode != "zsf"; });
-        rich.lifeExpiresAt = world.Now() - 25 * 3600;
-    });
-    UserDataService::Current().RefreshProfile();
-    EXPECT_TRUE(stage.RunUntil([] { return FriendDataCache::Current().TryGetByFriendCode("zsf")->status == 1; }));
+    TakeTheLastMember();
     EXPECT_TRUE(stage.RunUntil([] { return DispatchDataCache::Current().ActiveDispatches().empty(); }));
+}
+
+TEST_F(Team, WhoIsTakenFromTheTeamLeavesTheClassroomAndHisBookComesBack) {
+    const auto books = [] { return BagDataCache::Current().GetQty("02201"); };
+    const int64_t owned = books();
+    TrainingDataService::Current().TrainFriend(Id("zsf"), "02201", 1, 2);
+    ASSERT_TRUE(stage.RunUntil([&] { return HasPupil() && books() == owned - 1; }));
+    TakeTheLastMember();
+    EXPECT_TRUE(stage.RunUntil([&] { return !HasPupil() && books() == owned; }));
 }
 
 TEST_F(Team, NobodyIsSentWhileTheDispatchesAreUnknown) {
