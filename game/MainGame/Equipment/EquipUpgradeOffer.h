@@ -17,7 +17,7 @@ struct EquipUpgradeOffer {
     int64_t balance = 0;  // of what it costs
 
     int32_t Cap() const { return maxLevel < 0 ? worldLevel : std::min(worldLevel, maxLevel); }
-    bool IsAtTop() const { return maxLevel >= 0 && level >= maxLevel; }
+    bool IsAtTop() const { return level == INT32_MAX || (maxLevel >= 0 && level >= maxLevel); }
     std::optional<int32_t> NextLevel() const { return !level || IsAtTop() ? level : *level + 1; }
     bool LeadsToTop() const { return NextLevel() >= (maxLevel < 0 ? MaxEffectFallbackLevel : maxLevel); }
     bool CanUpgrade() const { return level && level < Cap() && cost.IsValid() && balance >= cost.Quantity; }

@@ -1,5 +1,6 @@
 #include "MainGame/Core/Commands.test.h"
 #include "MainGame/Core/Refetches.h"
+#include "MainGame/Equipment/EquipDataCache.h"
 #include "MainGame/Profile/UserDataService.h"
 
 namespace MainGame {
@@ -19,6 +20,16 @@ TEST(Equipment, OffersNothingWhileTheServerHasNotToldTheLevel) {
     stage.Run(Refetches::LongestSeconds + 2);
     EXPECT_EQ(stage["current/txt_level"].Text(), "Lv.1");
     EXPECT_TRUE(stage["btn_ok"].Interactable());
+}
+
+TEST(Equipment, AtTheEndOfItsNumbersHasNoNextLevel) {
+    PlayerStage stage;
+    stage.Enter(Rich);
+    stage.LoadCaches();
+    EquipDataCache::Current().Apply({.slot3 = INT32_MAX});
+    stage.Open(PanelType::EquipUpgradePanel, 3);
+    EXPECT_EQ(stage["current/txt_level"].Text(), "Lv.2147483647");
+    EXPECT_FALSE(stage["btn_ok"].Interactable());
 }
 
 }  // namespace MainGame
