@@ -143,6 +143,7 @@ private:
         if (const char* other = form.attribute("like").value(); *other) form = form.parent().child(other);
         Columns columns;
         for (const pugi::xml_attribute column : form.attributes()) try {
+                if (column.name() == std::string_view("rows")) continue;
                 columns.emplace_back(column.name(), Form(column.value(), patterns));
             } catch (const std::invalid_argument& error) {
                 forms.Complain(form, std::string(column.name()) + ": " + error.what());
@@ -169,6 +170,8 @@ private:
             places.push_back(info);
             rows.push_back(ReadRow(file, info, columns));
         }
+        if (rows.empty() && form.attribute("rows").value() != std::string_view("maybe"))
+            file.Complain(section, name + " needs rows");
         for (const auto& [column, how] : columns) {
             if (how.isUnique || how.counts) CheckOrder(file, places, rows, column, how);
             if (!how.section.empty())

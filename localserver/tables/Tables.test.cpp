@@ -20,7 +20,7 @@ protected:
             <file name="ItemData.xml"><ItemData ItemCode="text unique"/></file>
             <file name="server/Shop.xml">
                 <Offers ID="1.. counts" ItemCode="ItemData.ItemCode" Price="1..500" Pay="coin|item" Color="colour maybe" Left="0.. maybe"/>
-                <Days Rewards="amounts"/><Tasks Reward="rewards" Events="events"/><More like="Days"/>
+                <Days Rewards="amounts"/><Tasks Reward="rewards" Events="events"/><More like="Days" rows="maybe"/>
                 <never at="//Offers/info[@Pay='coin' and @Price > 99]">too dear for coins</never>
             </file></tables>)");
         Put("tables/ItemData.xml",
@@ -100,6 +100,7 @@ TEST_F(TablesTest, EveryMistakeIsToldWithItsLineAndWhatWouldBeRight) {
         {"<info ID=\"2\"", "<Info ID=\"2\"", "Shop.xml:4: error: a row is called \"info\", not \"Info\""},
         {"<More/>", "", "Shop.xml:1: error: the section \"More\" is missing"},
         {"<More/>", "<Mroe/>", "Shop.xml:8: error: there is no section \"Mroe\"; did you mean \"More\"?"},
+        {"<Days><info Rewards=\"tea|2&amp;cake|1\"/></Days>", "<Days/>", "Shop.xml:6: error: Days needs rows"},
         {"<More/>", "<More><info Rewards=\"\"/></More>", "Shop.xml:8: error: Rewards=\"\" must be items"},
     };
     for (const auto& [right, wrong, told] : cases) EXPECT_THAT(MistakesWith(right, wrong), HasSubstr(told));
