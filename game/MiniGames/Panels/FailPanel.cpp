@@ -23,8 +23,12 @@ public:
 
 protected:
     void OnEnter() override;
+    void OnPanelVisibilityChanged(bool isShow) override;
+    Tween PlayCustomEnterAnimation(Callback) override;
 
 private:
+    Task AwaitStillHandsOnceSeen();
+    float Lateness() const;  // the move that cost the last life is seen first
     void OnClickClose();
     void OnClickRestart();
     void OnClickBackToMain();
@@ -35,6 +39,7 @@ private:
     bool outOfLives = false;
     Ref<Image> picture;
     Ref<Label> headline, offer;
+    PanelAnimationRecord entrance;
     uint32_t showing = 0;  // counts them: a film revives only the loss that it was watched for
 };
 
@@ -47,7 +52,27 @@ void FailPanel::OnEnter() {
         offer->SetText(Fill(GetText(outOfLives ? "看一段视频，带着 {0} 次机会接着玩" : "看一段视频，多 {0} 秒接着玩"),
                             std::lround(round->RevivalGives(outOfLives ? Round::Loss::Lives : Round::Loss::Time))));
     picture->SetSprite(outOfLives ? "minigames/no-lives" : "minigames/no-time");
-    Start(AwaitStillHands(this));
+    Start(AwaitStillHandsOnceSeen());
+}
+
+float FailPanel::Lateness() const {
+    return outOfLives ? 0.65f : 0;
+}
+
+Tween FailPanel::PlayCustomEnterAnimation(Callback) {
+    PanelAnimationConfig motion = AnimationConfig();
+    motion.enter = EnterAnimationType::Scale;
+    return PanelAnimationPlayer::PlayEnter(*group, motion, entrance).SetDelay(Lateness());
+}
+
+void FailPanel::OnPanelVisibilityChanged(bool isShow) {
+    BasePanel::OnPanelVisibilityChanged(isShow);
+    entrance.Restore();  // it may have been cut short
+}
+
+Task FailPanel::AwaitStillHandsOnceSeen() {
+    co_await Seconds(Lateness());
+    co_await AwaitStillHands(this);
 }
 
 void FailPanel::OnClickClose() {
