@@ -101,6 +101,7 @@ void GamePanel::ShowWholeBoard(const WaterSortBoardState& board) {
         rebuilds ? view.Refresh(board.GetBottle(index)) : view.ShowChange(board.GetBottle(index));
         if (isNewRound) view.Appear(Stagger * static_cast<float>(index));
     }
+    hiddenDrinksHint->SetActive(manager->BringsTheFirstHiddenDrinks());
     if (pendingInsertSingleEmptyBottle) Views().back()->Appear(0);
     ShowSelection();
 }

@@ -26,7 +26,8 @@ public:
     void CancelBringSegmentToTopMode();  // the player has the item again
 
     DESCRIBE(GamePanel, MiniGamePanelBase, manager, gameAreaRoot, countdownView, bringSegmentToTopModeOverlay,
-             bringSegmentToTopModeHint, bottleFullSfxDelaySeconds, RevealAllLiquids, CancelBringSegmentToTopMode)
+             bringSegmentToTopModeHint, hiddenDrinksHint, bottleFullSfxDelaySeconds, RevealAllLiquids,
+             CancelBringSegmentToTopMode)
 
 protected:
     void OnStart() override;
@@ -70,7 +71,7 @@ private:
     Ref<BottleRows> gameAreaRoot;
     Ref<MiniGameCountdownView> countdownView;
     Ref<Image> bringSegmentToTopModeOverlay;
-    Ref<Node> bringSegmentToTopModeHint;
+    Ref<Node> bringSegmentToTopModeHint, hiddenDrinksHint;
     float bottleFullSfxDelaySeconds = 0.4f;
 
     SharedBoard lastSyncedBoard;  // none: the next one begins a round

@@ -42,6 +42,7 @@ public:
     // ---- Reading
     SharedBoard CurrentBoard() const { return gameService.CurrentBoard(); }
     int32_t SelectedBottleIndex() const { return gameService.SelectedBottleIndex(); }
+    bool BringsTheFirstHiddenDrinks() const;  // no level before this one has any
     bool CanUndo() const { return gameService.CanUndo(); }
     bool IsBringSegmentToTopMode() const { return gameService.IsBringSegmentToTopMode(); }
     const WaterSortGenerationReport& LastGenerationReport() const { return gameService.LastGenerationReport(); }
