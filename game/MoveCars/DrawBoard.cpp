@@ -9,6 +9,7 @@
 #include "core/formats/Format.h"
 #include "core/maths/Maths.h"
 #include "motion/NodeTweens.h"
+#include "ui/Interface.h"
 
 namespace MoveCars {
 
@@ -74,7 +75,8 @@ void DrawBoard::InitScene() {
     for (int index = 0; index < lot.Total(); ++index)
         cars.emplace_back(&carPool->Get())->CarMark = CAR_MARK_START + index;
     PlaceCars(lot);
-    if (ground) LayGround(*ground, groundLayers, preset, [this](glm::ivec2 bay) { return GetGridPos(bay); });
+    if (ground)
+        LayGround(*ground, {groundLayers, islandPaint}, preset, [this](glm::ivec2 cell) { return GetGridPos(cell); });
     gameArea->SetBoardSize((glm::vec2(lot.Size()) + 0.5f) * cellSize / 0.999f);  // with its kerb
 }
 
@@ -99,8 +101,14 @@ Task DrawBoard::Intro() {
     co_await Seconds(1.5, Clock::Scaled);
 }
 
+// The last cars are seen leaving. A car's own point lies at its back edge, so it is the last of it to go.
 Task DrawBoard::Farewell() {
-    co_await Seconds(winPanelDelay);
+    constexpr double Longest = 3;
+    const Interface& ui = Application::Current().Service<Interface>();
+    const auto isSeen = [&ui](const Ref<CarObj>& car) {
+        return car && Box::FromSize({0, 0}, ui.Screen()).Contains(ui.ToScreen(car->node, {0, 0}));
+    };
+    co_await Until([&] { return std::ranges::none_of(cars, isSeen); }, Longest);
 }
 
 // ---- Taps

@@ -54,9 +54,9 @@ public:
     Event<> DeadLockTriggered;  // only who listens pays for the search
     bool UseItemMatchGrid(int matchNum) { return ReleaseCar(matchNum); }
 
-    DESCRIBE(DrawBoard, Round, levelConfig, skinSystem, carTemplate, groundLayers, gameArea, carsParent, ground,
-             towTruck, txt_seed, cellSize, carLength, perturbation, seed, carMoveTimePerGrid, carMoveEase,
-             winPanelDelay, playSound, StartObserveSolveProcess)
+    DESCRIBE(DrawBoard, Round, levelConfig, skinSystem, carTemplate, groundLayers, islandPaint, gameArea, carsParent,
+             ground, towTruck, txt_seed, cellSize, carLength, perturbation, seed, carMoveTimePerGrid, carMoveEase,
+             playSound, StartObserveSolveProcess)
 
 protected:
     void OnFirstFrame() override;
@@ -82,14 +82,14 @@ private:
     ConfigLink<LevelConfig_SO> levelConfig;
     ConfigLink<SkinSystem_SO> skinSystem;
     TemplateRef carTemplate;
-    std::vector<TemplateRef> groundLayers;  // a piece of each lies under every bay, the first lowest
+    std::vector<TemplateRef> groundLayers;
+    TemplateRef islandPaint;
     Ref<BoardFrame> gameArea;
     Ref<Node> carsParent, ground, towTruck;
     Ref<Label> txt_seed;
     glm::vec2 cellSize{100}, carLength{2};
     float perturbation = 0.8f, carMoveTimePerGrid = 0.1f;
     Ease carMoveEase = Ease::Linear;
-    float winPanelDelay = 0;  // for the last car to be seen leaving
     bool playSound = false;
 
     int32_t realSeed = 0, reverseRemaining = 0;

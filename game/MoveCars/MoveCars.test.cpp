@@ -185,6 +185,19 @@ TEST_F(CarPark, AnItemThatCanDoNothingIsNotOfferedAndTheTowTruckMayWin) {
     EXPECT_FALSE(stage.Has("PausePanel") || stage.Has("reverseMask"));
 }
 
+TEST_F(CarPark, TheLastCarHasLeftWhenTheWinIsCheered) {
+    DriveOut(stage, 1);
+    stage.Run(2);
+    Node& car = TheBoard(stage).GetCar(TheBoard(stage).Cars().Present().at(0))->node;
+    DriveOut(stage);
+    const auto isSeen = [&] {
+        return Box::FromSize({0, 0}, stage.Ui().Screen()).Contains(stage.Ui().ToScreen(car, {0, 0}));
+    };
+    EXPECT_TRUE(isSeen());
+    stage.Await("the win", [&] { return stage.Has("WinPanel"); });
+    EXPECT_FALSE(isSeen());
+}
+
 TEST(FirstLot, ItsHandIsSilentWhileATapWouldTurnACar) {
     GameStage stage;
     stage.frameSeconds = 0.04;

@@ -29,7 +29,9 @@ protected:
         if (free.empty()) return Hide();
         const auto shown = std::ranges::find(free, MiniGameGuide::CurrentAnchorId(), AnchorOf);
         const int car = shown != free.end() ? *shown : free.front();
-        PointAt(board->GetCar(car)->node, AnchorOf(car));
+        Node& body = board->GetCar(car)->node;
+        const glm::vec2 middle{0, body.Size().y / 2};  // the edge of a parked car looks like its neighbour's
+        PointAt(body, middle, AnchorOf(car));
     }
 
     bool IsItemAimed() const override { return board && board->ReverseRemaining() > 0; }

@@ -6,9 +6,15 @@
 
 namespace MoveCars {
 
-// Lays a piece of each layer under every bay of the car park: layer by layer, so that the pieces of neighbouring bays
-// run together into one surface. `ground` keeps its pieces for the next board.
-void LayGround(Node& ground, const std::vector<TemplateRef>& layers, const BoardPreset& preset,
-               const std::function<glm::vec2(glm::ivec2 bay)>& middleOf);
+struct GroundPieces {
+    const std::vector<TemplateRef>& everywhere;  // a piece of each for every cell, the first lowest
+    const TemplateRef& onIslands;                // may be none
+};
+
+// Paves the bays of the car park, and the islands between them: nobody parks there, but cars drive across. It goes
+// layer by layer, so that neighbouring pieces run together into one surface. `ground` keeps its pieces for the next
+// board.
+void LayGround(Node& ground, const GroundPieces& pieces, const BoardPreset& preset,
+               const std::function<glm::vec2(glm::ivec2 cell)>& middleOf);
 
 }  // namespace MoveCars
