@@ -87,6 +87,17 @@ TEST_F(LibraryRound, TheScoreTellsOfAPairOnceItsSecondCardIsOpen) {
     EXPECT_EQ(stage["score"].Text(), "17");
 }
 
+TEST_F(LibraryRound, TheHandAsksForNoThirdCardThatWouldCostTime) {
+    Begin(1);
+    int fined = 0;
+    TheGame().OnExtraCardPenalty.Add({&TheGame(), [&](float) { ++fined; }});
+    AwaitHand(stage, "the cards");
+    TurnTwo(stage, Second::Stranger);
+    stage.Run(0.1);
+    AwaitHand(stage, "the cards").Tap(TheGame().GetSelectableCards().front()->node).Run(0.5);
+    EXPECT_EQ(fined, 0);
+}
+
 TEST_F(LibraryRound, TheEndOfAPauseEndsNeitherTheIntroNorAFreeze) {
     Begin(6);
     const auto pauseAndResume = [] {

@@ -25,7 +25,8 @@ protected:
         manager->OnPairMatched.Add({this, [this] { CountStep(); }});
     }
 
-    // A partner that is still turning back can be pointed at a moment later.
+    // A partner that is still turning back can be pointed at a moment later, and so can any card while two others that
+    // are no pair lie open: turned now, it would cost time.
     void OnUpdate() override {
         LevelGuide::OnUpdate();
         if (!WantsHints() || !manager->TakesTaps()) return;
@@ -36,6 +37,7 @@ protected:
     void Evaluate() override {
         const MatchCard* first = manager->FirstSelectedCard();
         const std::vector<MatchCard*> cards = manager->GetSelectableCards();
+        if (!first && std::ssize(cards) < manager->UnmatchedCardCount()) return Hide();
         if (!first && !cards.empty()) return PointAt(cards.front()->node, BOARD_ANCHOR_ID, hintKeyPhase0);
         for (MatchCard* card : cards)
             if (first && card->cardID == first->cardID)
