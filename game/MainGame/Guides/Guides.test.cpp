@@ -197,6 +197,22 @@ TEST(GuidanceTip, ItsAdviceLeavesTheOtherButtonsFree) {
     }
 }
 
+// What stands right above the target must not send the words to the edge of the screen.
+TEST(GuidanceTip, ItsAdviceStandsBesideTheFinger) {
+    GuideStage stage;
+    for (Node* button : {stage.one, stage.two}) button->SetActive(false);
+    stage.Place(R"(<Slider style="slider" width="80" height="1400" y="250"/>)");
+    stage.three->SetAnchoredPosition({0, -600});
+    stage.three->SetSize({120, 120});
+    EnsureAnchor(stage.three, "a");
+    Panels::PreloadAsync(GuidanceTipPanel::RegistryKey);
+    GuidanceTipPanel::Instance()->ShowTip("a", "收下");
+    stage.Run(0.2);
+    const Box hint = ScreenBox(stage["hint"].node);
+    const glm::vec2 finger = ScreenBox(stage["fingertip"].node).Centre();
+    EXPECT_LT(glm::length(glm::max(glm::max(hint.min - finger, finger - hint.max), 0.0f)), 150);
+}
+
 // Each pair is what is in the way, and whether the hand may point at it.
 TEST(GuidanceTip, PointsAtWhatCanBeTappedAndOnlyThen) {
     GuideStage stage;

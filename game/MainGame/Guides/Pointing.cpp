@@ -38,7 +38,7 @@ struct Thing {
     Box place;
     float worth;  // what it costs to cover a hint's whole size of it
 };
-constexpr float Words = 8, Sliders = 3, Buttons = 1;
+constexpr float Words = 8, Bars = 3, Buttons = 1;
 constexpr float Pictures = 0.3f, OwnPictures = 2;  // those of buttons, and of the target: the rest is scenery
 
 // What can be read or tapped on the target's screen: between the last picture behind it that fills the whole screen and
@@ -54,8 +54,8 @@ std::vector<Thing> WhatMatters(const Node& guide, const Node& target) {
         isBeforeTarget = isBeforeTarget || &element->node == &target;
         if (auto* label = dynamic_cast<Label*>(element)) {
             if (!label->text.empty()) things.push_back({BoxOfWords(guide, *label), Words});
-        } else if (dynamic_cast<Slider*>(element)) {
-            things.push_back({BoxIn(guide, element->node), Sliders});
+        } else if (dynamic_cast<ProgressBar*>(element)) {
+            things.push_back({BoxIn(guide, element->node), Bars});
         } else if ((element->Handles() & (Element::Press | Element::Click)) && !FillsScreen(element->node)) {
             things.push_back({BoxIn(guide, element->node), Buttons});
             control = &element->node;
@@ -141,33 +141,36 @@ void SetHint(Node& hint, Label& words, const std::string& key) {
     if (unused > 0) hint.SetSize({Widest - unused, hint.Size().y});
 }
 
-// Tries the places from the lower to the upper end of the screen, three at each height.
+// Tries places all over the screen. Those that are already too far from the finger are not looked at closely.
 void PlaceHintBeside(Node& hint, const Node& target, Node& hand) {
     constexpr float Gap = 24, Above = 112, Below = 140, Side = 40, Step = 10, Worst = 100, Far = 12, Touch = 0.1f;
+    constexpr int Columns = 9;
     Application::Current().Service<Interface>().LayoutNow(hint);
     const Node& guide = *hint.Parent();
     const Box screen = guide.Area(), aim = BoxIn(guide, target);
     const glm::vec2 size = hint.Size();
     std::vector<Thing> others = WhatMatters(guide, target);
     others.push_back({aim.Grown(Gap), Worst});
+    Box from = aim;  // what the words are to be near to
     if (Node* finger = hand.FindDeep("fingertip"); finger && hand.Active()) {
         const glm::vec2 tip = BoxIn(guide, *finger).Centre(), way = BoxIn(guide, *finger->Children()[0]).Centre() - tip;
         for (const Box& part : Hand{tip, glm::degrees(std::atan2(way.y, way.x))}.Parts())
             others.push_back({part.Grown(Gap / 2), Worst});
+        from = Box::Around(tip, {});
     }
 
     const float leeway = std::max((screen.Size().x - size.x) / 2 - Side, 0.0f), middle = screen.Centre().x;
-    const float beside = std::clamp(aim.Centre().x, middle - leeway, middle + leeway);
+    std::array<float, Columns + 1> columns{std::clamp(from.Centre().x, middle - leeway, middle + leeway)};
+    for (int i = 0; i < Columns; ++i) columns[i + 1] = middle + leeway * (2.0f * i / (Columns - 1) - 1);
     float least = std::numeric_limits<float>::max();
     for (float y = screen.min.y + Below + size.y / 2; y <= screen.max.y - Above - size.y / 2; y += Step)
-        for (const float x : {beside, middle - leeway, middle + leeway}) {
+        for (const float x : columns) {
             const Box place = Box::Around({x, y}, size);
-            float cost = 0;
-            for (const Thing& thing : others)
-                if (const float share = AreaOf(place.Intersection(thing.place.Grown(8))) / AreaOf(place); share > 0)
-                    cost += thing.worth * (Touch + share);
-            const glm::vec2 way = glm::max(glm::max(place.min - aim.max, aim.min - place.max), 0.0f);
-            cost += Far * glm::length(way) / screen.Size().y;
+            const glm::vec2 way = glm::max(glm::max(place.min - from.max, from.min - place.max), 0.0f);
+            float cost = Far * glm::length(way) / screen.Size().y;
+            for (size_t i = others.size(); i-- > 0 && cost < least;)  // the target and its hand are the last
+                if (const float share = AreaOf(place.Intersection(others[i].place.Grown(8))) / AreaOf(place); share > 0)
+                    cost += others[i].worth * (Touch + share);
             if (cost >= least) continue;
             least = cost;
             hint.SetPosition({x, y, 0});
