@@ -9,6 +9,7 @@
 #include "ReZazeroveUI/Attention/Attention.h"
 #include "ReZazeroveUI/Panels/AbstractBasePanel.h"
 #include "ReZazeroveUI/Panels/Panels.h"
+#include "ReZazeroveUI/Scenes/SceneTransitionManager.h"
 #include "assets/Catalog.h"
 #include "core/Changes.h"
 #include "motion/Timeline.h"
@@ -42,6 +43,11 @@ OnboardingOrchestrator::Step PlayTimeline(AssetReference<Template> timeline) {
     if (!instance.Node()) co_return "Timeline 资源加载失败";
     const Ref<Timeline> director = FindDirector(*instance.Node());
     if (!director) co_return "内容里没有 Timeline";
+    co_await Until([] {  // its first picture stands there when the loading page goes
+        const SceneTransitionManager* scenes = SceneTransitionManager::Instance();
+        return !scenes || !scenes->IsLoading();
+    });
+    if (!director) co_return "";
     director->Play();
     co_await Until([&] { return !director || !director->Playing(); }, director->Duration() + GraceSeconds);
     co_return "";
