@@ -446,6 +446,7 @@ TEST_F(PanelManager, AVeilComesAndGoesWithItsWindow) {
     Node& panel = manager->InstantiatePanel(*window, "window").node;
     const auto darkness = [&panel] { return panel.FindDeep("veil")->Get<Image>()->color.alpha; };
     manager->Show("window");
+    EXPECT_EQ(darkness(), 0) << "who opens it late in a frame sees it flash";
     stage.Frame();
     EXPECT_LT(darkness(), 64);
     stage.Run(0.5);

@@ -35,7 +35,9 @@ void WindowFocusHandler::Pressed(Node& top) {
 }
 
 void Veil::OnCreated() {
-    darkness = static_cast<float>(node.Get<Graphic>()->color.alpha) / 255;
+    auto& dark = *node.Get<Graphic>();
+    darkness = static_cast<float>(dark.color.alpha) / 255;
+    dark.SetAlpha(0);  // a window that opens late in a frame is drawn once before it moves
     const auto* board = node.Parent()->InSubtree<Board>();
     hasAwning = board && !board->awning.empty();
 }
@@ -63,7 +65,7 @@ void Veil::OnLateUpdate() {
         for (const Node* sibling : node.Parent()->Children())
             if (const auto* board = sibling->Active() ? sibling->Get<CanvasGroup>() : nullptr)
                 shown = std::max(shown.value_or(0), board->Alpha());
-    node.Get<Graphic>()->SetAlpha(darkness * shown.value_or(1));
+    node.Get<Graphic>()->SetAlpha(darkness * std::min(shown.value_or(1), 1.0f));
     if (!panel || !hasAwning) return;
 
     auto* window = panel->node.Get<CanvasGroup>();
