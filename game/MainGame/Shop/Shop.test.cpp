@@ -74,7 +74,7 @@ TEST(ShopScreen, ALostAnswerOrAClosedWindowCostsOnceAndSaysSo) {
     // The late answer must not close the window of the next offer.
     stage.server.Delay("/shop/purchase", 4s);
     stage.Tap("Content/02101").Tap("btn_buy").Tap("btn_close").Gone("ShopBuyWindow").Tap("Content/02102");
-    stage.SeeToast("购买成功").Run(1);
+    stage.SeeToast("热拿铁购买成功").Run(1);
     EXPECT_TRUE(stage.Has("ShopBuyWindow"));
     EXPECT_EQ(stage.Owned("03302"), coins - 60);
 

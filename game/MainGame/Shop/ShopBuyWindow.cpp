@@ -53,6 +53,15 @@ public:
     DESCRIBE(ShopBuyWindow, BasePanel, item, connectText, costTypeImage, costText, holdText, quantitySlider,
              quantityText, quantityLabelText, addButton, reduceButton, buyButton, OnBuyClicked)
 
+    // Whoever looks at another offer by then would take the mere word for that one.
+    static void TellOfPurchase(const ShopItemViewData& offer) {
+        const auto* window = Panels::Get<ShopBuyWindow>(PanelType::ShopBuyWindow);
+        const bool isAmidAnother =
+            window && Panels::IsPresent(PanelType::ShopBuyWindow) && window->currentData.itemCode != offer.itemCode;
+        const auto item = ItemDisplay::TryResolve(offer.itemCode, offer.shopName);
+        ToastInTurn(isAmidAnother && item ? Fill(GetText("{{item}}购买成功"), {{"item", item->Name}}) : "购买成功");
+    }
+
 protected:
     void OnStart() override {
         addButton->clicked.Add({this, [this] { SetQuantity(quantity + 1); }});
@@ -131,7 +140,11 @@ private:
         purchasing = true;
         UpdateCostAndButton();
         const auto purchase = ShopDataService::Current().Purchase(currentData.itemCode, quantity);
-        Tell(purchase, {.done = "购买成功"}, ShowBought, ExplainRefusal);
+        const auto show = [offer = currentData](const ShopDataService::PurchaseOutcome& bought) {
+            TellOfPurchase(offer);
+            ShowBought(bought);
+        };
+        Tell(purchase, {}, show, ExplainRefusal);
         if (co_await purchase) co_return ClosePage();
         purchasing = false;
         UpdateCostAndButton();
