@@ -1,4 +1,5 @@
 #include "GameStage/GameStage.h"
+#include "MainGame/Bag/BagDataService.h"
 #include "MainGame/Common/PanelShowQueue.h"
 #include "MainGame/Friends/ChoiceDownlineAreaWindow.h"
 #include "MainGame/Friends/FriendDataService.h"
@@ -122,6 +123,14 @@ TEST(FriendsGift, IsGivenOnceWhateverBecomesOfItsAnswer) {
     EXPECT_EQ(stage["txt_quantity"].Text(), "1/2");
     EXPECT_TRUE(stage["send"].Interactable());
     EXPECT_FALSE(stage.Tap("Button -")["send"].Interactable());
+
+    // A bag that has just changed is awaited, and the place of the gifts says so.
+    stage.Tap("GiftPanel/close").Gone("GiftPanel");
+    stage.server.Delay("/item/get_inventory", 2s);
+    BagDataCache::Current().MarkDirty();
+    stage.Tap("btn_gift").See("gifts/waiting");
+    stage.See("gifts/gift_02101");
+    EXPECT_FALSE(stage.Has("gifts/waiting"));
 }
 
 // ---- The relation's own screen

@@ -16,6 +16,7 @@
 #include "core/Children.h"
 #include "core/formats/Format.h"
 #include "ui/widgets/Bars.h"
+#include "ui/widgets/Pieces.h"
 
 namespace MainGame {
 namespace {
@@ -83,11 +84,14 @@ Task GiftPanel::LoadGifts() {
     BagDataService& bag = BagDataService::Current();
     face->Show(bag, !BagDataCache::Current().IsLoaded());
     bag.RefreshIfStale();
+    // What is known of the bag may be about to change, so it is not offered yet.
+    if (BagDataCache::Current().IsLoaded()) itemContent->AddChild("waiting", Node::Shape::Rectangle).Add<WaitingSign>();
     if (!co_await bag.AwaitAuthoritative(true)) {
         Log::Warning("[GiftPanel] 背包缓存未就绪（无法加载礼物列表）");
         Toast("获取背包失败");
         co_await Until([] { return BagDataCache::Current().IsLoaded(); });
     }
+    ReleaseActiveItems();
     std::vector<InventoryItemModel> gifts = bag.GetSnapshot();
     std::erase_if(gifts, std::not_fn(IsGift));
     face->Show(bag, gifts.empty());
