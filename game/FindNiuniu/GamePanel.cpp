@@ -16,8 +16,8 @@ namespace FindNiuniu {
 // The screen of a round. It hands the player's wishes to the manager, and shows and sounds what comes of them.
 class GamePanel : public BasePanel {
 public:
-    DESCRIBE(GamePanel, BasePanel, manager, boardView, txtTime, txtLife, txtHints, txtFound, txtNotice, txtReason,
-             howTo, btnHint, sparks, OnClickPause, OnClickHint, OnClickShow, OnClickClear, OnClickMark)
+    DESCRIBE(GamePanel, BasePanel, manager, boardView, txtTime, txtLife, txtHints, showFace, txtFound, txtNotice,
+             txtReason, howTo, btnHint, sparks, OnClickPause, OnClickHint, OnClickShow, OnClickClear, OnClickMark)
 
 protected:
     void OnStart() override {
@@ -83,6 +83,7 @@ private:
         if (!manager->IsPlaying()) txtTime->ResetStyle();  // this zero is no alarm
         txtLife->SetText(Fill(GetText("生命 {0}"), manager->LifeLeft()));
         txtHints->SetText(Fill(GetText("显示 {0}"), manager->HintLeft()));
+        showFace->SetAlpha(manager->HintLeft() > 0 ? 1 : 0.5f);  // a tap still says why
         const auto board = manager->Board();
         txtFound->SetText(board ? Format("{0}/{1}", board->FoundCowCount(), board->CowCount()) : "");
         btnHint->SetInteractable(manager->IsPlaying());
@@ -140,6 +141,7 @@ private:
     Ref<FindNiuniuManager> manager;
     Ref<CowBoardView> boardView;
     Ref<MiniGameCountdownView> txtTime;
+    Ref<CanvasGroup> showFace;
     Ref<Label> txtLife, txtHints, txtFound, txtNotice, txtReason;
     Ref<Node> howTo;  // stands where no notice does
     Ref<Button> btnHint;
