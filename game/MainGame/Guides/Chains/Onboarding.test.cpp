@@ -10,6 +10,7 @@
 #include "MainGame/Session/PreloadSignals.h"
 #include "ReZazerove/Guidance/GuideModule.h"
 #include "ReZazerove/ServiceContainer.h"
+#include "ui/Canvas.h"
 
 namespace MainGame {
 namespace {
@@ -114,6 +115,20 @@ TEST_F(Chains, ACutsceneThatHasEndedDoesNotStayWhenAnotherChainGoesOn) {
     stage.Tap("skip").Await("its end", [&] { return !ends.empty(); });
     orchestrator->ResumeChain(Of({{.stepType = Panel, .panelKey = "SettingPanel"}}), "");
     stage.Gone("RebirthAwakening", 1);
+}
+
+TEST_F(Chains, TheTownDoesNotFlashByBetweenTheFilmOfAnOutfitAndTheMirror) {
+    const auto covers = [](const PanelName& panel) {
+        return Panels::IsPresent(panel) && Panels::Get(panel)->node.Get<CanvasGroup>()->Alpha() == 1;
+    };
+    orchestrator->StartChain(Of({{.stepType = Panel, .panelKey = "EquipAndFashionVideoPanel"},
+                                 {.stepType = Panel, .panelKey = "EquipAndFashionSkeletalPanel"}}));
+    stage.See("EquipAndFashionVideoPanel");
+    stage.Run(1);
+    while (!covers(PanelType::EquipAndFashionSkeletalPanel)) {
+        ASSERT_TRUE(covers(PanelType::EquipAndFashionVideoPanel));
+        stage.Frame();
+    }
 }
 
 TEST_F(Chains, APopUpNeverLiesUnderTheSheetOfAPause) {
