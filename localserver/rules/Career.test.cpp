@@ -89,6 +89,16 @@ TEST_F(Career, AMemberBringsDOnceHeIsTrainedAndByTheTimeThatHeWasOut) {
 
 TEST_F(Career, WhatSomebodyShowsIsWhatItTakesAndTheRightLessonIsRecommended) {
     Enter(Returning);  // 高远 and 林小满 could not be fonder of him
+    const auto setHeart = [&](int metric) {
+        server.Edit(phone, [=](World&, Player& player) {
+            player.iq = player.eq = 1, player.aq = 2;
+            for (Relation& relation : player.relations)
+                if (relation.friendCode == "zsf") relation.metric = metric;
+        });
+    };
+    setHeart(30);
+    EXPECT_EQ(Get("/game/training/progress").at("nextTopicId"), 3) << "the task is about him already";
+    setHeart(100);
     for (const int status : {0, 1}) {
         const std::string zsf = PathOf("zsf");
         server.Edit(phone, [](World&, Player& player) { player.iq = player.eq = 1, player.aq = 2; });

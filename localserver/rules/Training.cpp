@@ -39,7 +39,15 @@ const char* SideOf(Count topicId) {
     return topicId % 3 == 1 ? "iq" : topicId % 3 == 2 ? "eq" : "aq";
 }
 
-// Where he falls shortest of somebody whose heart is full; none when nobody asks for more than he has.
+bool IsWantedByTask(const World& world, const Player& player, const Relation& relation) {
+    return std::ranges::any_of(player.tasks, [&](const Task& task) {
+        const Row& row = world.tables.Find("TaskTemplates", "TemplateID", task.templateId);
+        return task.status == Task::Open && row.Text("TriggerFriendCode") == relation.friendCode;
+    });
+}
+
+// Where he falls shortest of somebody whose heart is full, or whom his task is about; none when nobody asks for more
+// than he has.
 std::string SideToTrain(const World& world, const Player& player) {
     const Quotients own = QuotientsOf(world, player);
     std::string side;
@@ -47,8 +55,8 @@ std::string SideToTrain(const World& world, const Player& player) {
     for (const Relation& relation : player.relations) {
         const std::string asked = Character(world, relation).Text("Category");
         const double gap = SideOf(QuotientsOf(world, relation), asked) - SideOf(own, asked);
-        if (relation.status == Relation::Downline || relation.metric < FullMetric || asked.empty() || gap <= most)
-            continue;
+        if (relation.status == Relation::Downline || asked.empty() || gap <= most) continue;
+        if (relation.metric < FullMetric && !IsWantedByTask(world, player, relation)) continue;
         most = gap;
         side = asked;
     }
