@@ -215,7 +215,7 @@ void GiftPanel::OnSendClicked() {
     gift.Then(this, [this](const RequestResult<SendGiftResult>& sent) {
         if (!sent) Log::Warning("[GiftPanel] 送礼失败: {}", sent.errorMessage);
         sending = false;
-        ShowState();
+        if (!sent) ShowState();  // otherwise the panel goes, and would promise the same gift once more
     });
     gift.truth.Then(this, [this, receiver = relationId](const RequestResult<SendGiftResult>& sent) {
         if (sent) OnGiven(receiver);
