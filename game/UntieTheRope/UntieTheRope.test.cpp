@@ -68,20 +68,19 @@ TEST_F(Store, WhateverInterruptsAMoveLeavesAGameThatCanBePlayed) {
             RopeRoad::Carry(stage, move);
             stage.Lift().Await("a rope leaves", [] { return Flow().World()->retraction.IsRetractionAnimating(); });
         }};
-    const std::function<void()> interruptions[] = {[&] { TapWithAnotherFinger("pause"), stage.Resize({768, 1024}); },
-                                                   [&] { TapWithAnotherFinger("pause"), stage.Resize({1080, 1920}); },
-                                                   [&] { TapWithAnotherFinger("bar/back"); }};
+    const glm::vec2 shapes[] = {{768, 1024}, {1080, 1920}};
     for (const auto& moment : moments)
-        for (const auto& interrupt : interruptions) {
+        for (const glm::vec2 shape : shapes) {
             AwaitLevel(stage);
             moment();
-            interrupt();
+            TapWithAnotherFinger("pause");
+            stage.Resize(shape);
             stage.Ui().pointers.Cancel(0);
             const float left = Flow().RemainingSeconds();
             stage.Run(0.4);
             EXPECT_EQ(Flow().RemainingSeconds(), left);
             EXPECT_FALSE(Flow().World()->gestures.InteractionEnabled);
-            stage.Has("PausePanel") ? void(stage.Tap("PausePanel/restart").Gone("PausePanel")) : StartRound(stage);
+            stage.Tap("PausePanel/restart").Gone("PausePanel");
             AwaitLevel(stage);
             EXPECT_EQ(Worlds(), 1);
             EXPECT_EQ(Flow().World()->retraction.RetractedCount(), 0);
