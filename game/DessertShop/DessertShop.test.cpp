@@ -79,13 +79,15 @@ TEST(DessertShop, NobodyReadsOfAFailureWhileTheShopIsNotKnown) {
 
 TEST(DessertShop, ASilentServerKeepsNobodyAtTheCounter) {
     OpenShop stage;
-    const std::pair<const char*, const char*> taps[] = {{"customer1/serve", Api::EndpointSell},
-                                                        {"btn_upgradeLevel", Api::EndpointUpgradeLevel}};
-    for (const auto& [button, path] : taps) {
+    const std::tuple<const char*, const char*, const char*> taps[] = {
+        {"customer1/serve", Api::EndpointSell, "shopWaits"},
+        {"btn_upgradeLevel", Api::EndpointUpgradeLevel, "btn_upgradeLevel/waiting"}};
+    for (const auto& [button, path, sign] : taps) {
+        const auto isWaiting = [&] { return stage.Has(sign) && stage[sign].Visible(); };
         stage.server.Delay(path, 60s);
-        stage.Tap(button).Run(0.8);
-        EXPECT_FALSE(stage.Has("shopWaits"));
-        stage.See("shopWaits", 1);
+        stage.Tap(button).Run(0.4);
+        EXPECT_FALSE(isWaiting());
+        EXPECT_TRUE(stage.RunUntil(isWaiting, 1));
         stage.Picture("waiting");
         Leave(stage);
         stage.Run(15);

@@ -206,8 +206,12 @@ CommandTask<ManagementExpandResult> DessertShopDataService::SendExpansion() {
     co_return expansion;
 }
 
+std::string DessertShopDataService::RewardKey(const std::string& category, int32_t level) {
+    return fmt::format("{} {}", category, level);
+}
+
 Command<ManagementClaimRewardResult> DessertShopDataService::ClaimReward(const std::string& category, int32_t level) {
-    const auto claim = growth.Run(SendClaim(category, level), fmt::format("{} {}", category, level));
+    const auto claim = growth.Run(SendClaim(category, level), RewardKey(category, level));
     Tell(claim, {.done = "领取成功"}, {}, Nothing);
     return claim;
 }

@@ -46,7 +46,8 @@ public:
     Command<ManagementUnlockResult> Unlock();
 
     // ---- What is under way, for the buttons (Common/WaitsFor.h)
-    CommandSlots stock{*this}, growth{*this};  // by tool; by what is to grow
+    CommandSlots stock{*this}, growth{*this};  // by tool; "level", "expansion" or the reward to claim
+    static std::string RewardKey(const std::string& category, int32_t level);
 
 private:
     void Forget() override { cache.Clear(); }

@@ -4,6 +4,7 @@
 #include "MainGame/Bag/BagDataService.h"
 #include "MainGame/Bag/ItemCatalog.h"
 #include "MainGame/Common/People/Characters.h"
+#include "MainGame/Common/WaitsFor.h"
 #include "MainGame/Friends/FriendRules.h"
 #include "MiniGames/MiniGames.h"
 #include "ReZazerove/Tools/MyTool.h"
@@ -71,6 +72,8 @@ void DessertShopGamePanel::OnEnterShop() {
     Hear(manager->OnBusyChanged, &Self::OnGrowth);
     Hear(manager->OnVisualDataReady, &Self::ShowIcons);
     Start(LoadFriendUnlocks());
+    WaitsFor(*upgradeButton, DessertShopDataService::Current().growth, "level", Alike::WaitToo);
+    WaitsFor(*expandButton, DessertShopDataService::Current().growth, "expansion", Alike::WaitToo);
 
     for (int index = 0; index < CookerCount; ++index) {
         floor.SetMaxStockFromUI(index, Cooker(index).Capacity());

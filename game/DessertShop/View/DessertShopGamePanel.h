@@ -22,7 +22,7 @@ public:
              flyingFoodTemplate, flyingFoodContainer, flyingCoin, image_coin, coinText, levelText, baseCoinPerSecText,
              effectiveCoinPerSecText, totalBonusPercentText, upgradeCostText, expandCostText, expandBeforeText,
              expandAfterText, expandItems, ExpandCostInsufficientColor, rewardBadge, furnishings, doorSign, confetti,
-             LevelUp, Expand, OpenUpgradePanel, OpenNotes, BackToMain, SwingSign)
+             upgradeButton, expandButton, LevelUp, Expand, OpenUpgradePanel, OpenNotes, BackToMain, SwingSign)
 
 protected:
     void OnStart() override;
@@ -82,6 +82,7 @@ private:
     Ref<DessertShopFlyingCoin> flyingCoin;
     Ref<Label> coinText, levelText, baseCoinPerSecText, effectiveCoinPerSecText, totalBonusPercentText, upgradeCostText;
     Ref<Label> expandCostText, expandBeforeText, expandAfterText;
+    Ref<Button> upgradeButton, expandButton;
     Ref<Control> expandItems, doorSign;
     Paint ExpandCostInsufficientColor = Color::Hex(0xE70606);
     Ref<Badge> rewardBadge;

@@ -17,7 +17,7 @@ void ShopScreen::OnExit() {
 }
 
 void ShopScreen::OnBusyChanged(bool busy) {
-    if (busy) Await([manager = manager] { return !manager || !manager->IsBusy(); });
+    if (busy) Start(Lock());
 }
 
 struct ShopScreen::Sign {
@@ -29,9 +29,11 @@ struct ShopScreen::Sign {
     Ref<ShopScreen> screen;
 };
 
-Task ShopScreen::Lock(std::function<bool()> isAnswered) {
+// While the shop grows the screen takes no taps, as a second one is not meant. After a second it is free again; the
+// button that was pressed goes on waiting.
+Task ShopScreen::Lock() {
     const MiniGames::ScreenLock lock(this);
-    co_await Until(isAnswered, 1);
+    co_await Until([manager = manager] { return !manager || !manager->IsBusy(); }, 1);
 }
 
 Task ShopScreen::ShowSign(std::function<bool()> isAnswered) {

@@ -21,20 +21,14 @@ protected:
         if (event.AddOnce(listener)) farewells.push_back([&event, listener] { event.Remove(listener); });
     }
 
-    // While the shop waits for an answer the screen takes no taps, as a second one is not meant. After a second it is
-    // free again, and shows a sign instead.
-    void Await(std::function<bool()> isAnswered) {
-        Start(Lock(isAnswered));
-        ShowSignUntil(std::move(isAnswered));
-    }
-    // After a second. Taps go on meanwhile.
+    // After a second, for what no button waits for. Taps go on meanwhile.
     void ShowSignUntil(std::function<bool()> isAnswered) { Start(ShowSign(std::move(isAnswered))); }
 
     Ref<DessertShopManager> manager;
 
 private:
     struct Sign;
-    Task Lock(std::function<bool()> isAnswered);
+    Task Lock();
     Task ShowSign(std::function<bool()> isAnswered);
     void OnBusyChanged(bool busy);
 

@@ -1,6 +1,7 @@
 #include "DessertShop/View/BaseUnlockTipPanel.h"
 #include "DessertShop/View/ShopScreen.h"
 #include "MainGame/Common/UntilScreenIsClear.h"
+#include "MainGame/Common/WaitsFor.h"
 #include "MainGame/Core/Tables/DessertShopConfigService.h"
 #include "MiniGames/MiniGames.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
@@ -55,13 +56,15 @@ public:
     }
 
 protected:
-    void SetState(const TrackReward* row) {  // none is locked
+    void SetState(const char* category, const TrackReward* row) {  // none is locked
         const TrackReward reward = row ? *row : TrackReward();
         lockedNode->SetActive(!reward.unlocked);
         unlockedNode->SetActive(reward.unlocked);
         txtUnlockNode->SetActive(reward.IsClaimable());
         claimedNode->SetActive(reward.claimed);
         button->SetInteractable(reward.IsClaimable());
+        WaitsFor(*button, DessertShopDataService::Current().growth,
+                 DessertShopDataService::RewardKey(category, reward.level), Alike::WaitToo);
     }
 
     Ref<Node> lockedNode, unlockedNode, txtUnlockNode, claimedNode;
@@ -88,7 +91,7 @@ public:
 
     void Show(const ManagementStatusModel& status, int32_t shopLevel) {
         const ManagementBasicReward* reward = status.RewardOfProduct(productCode);
-        SetState(reward);
+        SetState(ClaimRewardRequest::Basic, reward);
         // Each cooker makes one dessert: its second takes the place of its first.
         const bool isOnSale =
             std::ranges::count(status.activeDesserts, productCode, &ManagementDessertModel::productCode);
@@ -114,7 +117,7 @@ public:
     int32_t level = 0;
 
     void SetData(const ManagementExpansionReward* reward) {
-        SetState(reward);
+        SetState(ClaimRewardRequest::Expansion, reward);
         const std::string step = Fill(GetText("{{level}}级"), {{"level", level}});
         conditionText->SetText(Fill(GetText("拓展到达{{level}}级"), {{"level", level}}));
         additionText->SetText(
