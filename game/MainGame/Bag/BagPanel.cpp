@@ -7,7 +7,7 @@
 #include "MainGame/Bag/ItemLists.h"
 #include "MainGame/Bag/ItemUseWindow.h"
 #include "MainGame/Common/Cells.h"
-#include "MainGame/Guides/GuideItemAnchorUtility.h"
+#include "MainGame/Common/GuideItemAnchorUtility.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "core/Changes.h"
 #include "core/Log.h"

@@ -3,6 +3,7 @@
 #include <set>
 
 #include "MainGame/Bag/BagDataService.h"
+#include "MainGame/Common/GuideItemAnchorUtility.h"
 #include "MainGame/Common/PanelShowQueue.h"
 #include "MainGame/Common/People/CharacterDisplay.h"
 #include "MainGame/Core/ECGlobal.h"
@@ -12,7 +13,6 @@
 #include "MainGame/Draw/SrRedeemRequirement.h"
 #include "MainGame/Friends/FriendDataService.h"
 #include "MainGame/Friends/FriendScreens.h"
-#include "MainGame/Guides/GuideItemAnchorUtility.h"
 #include "MainGame/Hub/MainSceneGuidePanel.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/UIManager.h"

@@ -1,9 +1,9 @@
 #include "MainGame/Fashion/FashionDataService.h"
 
 #include "GameServerApi/GameServerApiHub.h"
+#include "MainGame/Core/Assets/FashionVideosSO.h"
 #include "MainGame/Core/Telling.h"
 #include "MainGame/Fashion/FashionConfigService.h"
-#include "MainGame/Fashion/FashionVideosSO.h"
 #include "MainGame/Profile/UserDataService.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "assets/Catalog.h"

@@ -1,7 +1,7 @@
 #pragma once
 #include <string>
 
-#include "MainGame/Fashion/FashionVideosSO.h"
+#include "MainGame/Core/Assets/FashionVideosSO.h"
 #include "ReZazerove/Flows.h"
 #include "core/Component.h"
 #include "ui/widgets/Image.h"

@@ -2,12 +2,12 @@
 
 #include <algorithm>
 
+#include "MainGame/Common/GuideItemAnchorUtility.h"
 #include "MainGame/Common/People/CharacterDisplay.h"
 #include "MainGame/Common/UntilScreenIsClear.h"
 #include "MainGame/Common/WaitsFor.h"
 #include "MainGame/Core/Telling.h"
 #include "MainGame/Friends/FriendDataService.h"
-#include "MainGame/Guides/GuideItemAnchorUtility.h"
 #include "MainGame/Guides/GuideOverlayPanel.h"
 #include "MainGame/Story/FriendStoryPlayer.h"
 #include "ReZazerove/ServiceContainer.h"

@@ -1,8 +1,8 @@
 #include "MainGame/Friends/FriendCards.h"
 
+#include "MainGame/Common/GuideItemAnchorUtility.h"
 #include "MainGame/Core/Countdown.h"
 #include "MainGame/Friends/FriendRules.h"
-#include "MainGame/Guides/GuideItemAnchorUtility.h"
 #include "ReZazerove/Tools/NumberFormat.h"
 #include "ReZazeroveUI/Guide/GuideAnchor.h"
 #include "core/Changes.h"

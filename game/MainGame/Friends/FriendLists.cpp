@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
+#include "MainGame/Common/GuideItemAnchorUtility.h"
 #include "MainGame/Common/NodeSearch.h"
 #include "MainGame/Friends/FriendDataService.h"
 #include "MainGame/Friends/FriendScreens.h"
-#include "MainGame/Guides/GuideItemAnchorUtility.h"
 #include "core/Children.h"
 #include "motion/NodeTweens.h"
 #include "ui/Interface.h"

@@ -2,11 +2,11 @@
 
 #include <algorithm>
 
+#include "MainGame/Common/GuideItemAnchorUtility.h"
 #include "MainGame/Friends/ChoiceDownlineAreaWindow.h"
 #include "MainGame/Friends/FriendDataService.h"
 #include "MainGame/Friends/FriendRules.h"
 #include "MainGame/Friends/FriendScreens.h"
-#include "MainGame/Guides/GuideItemAnchorUtility.h"
 #include "core/Changes.h"
 #include "core/formats/Format.h"
 #include "ui/widgets/Toggle.h"

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "MainGame/Bag/BagDataService.h"
+#include "MainGame/Common/GuideItemAnchorUtility.h"
 #include "MainGame/Common/ItemElements.h"
 #include "MainGame/Common/PanelRelationParam.h"
 #include "MainGame/Common/PanelShowQueue.h"
@@ -11,7 +12,6 @@
 #include "MainGame/Friends/FavorabilityChangeWindow.h"
 #include "MainGame/Friends/FriendDataService.h"
 #include "MainGame/Friends/FriendScreens.h"
-#include "MainGame/Guides/GuideItemAnchorUtility.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "core/Children.h"
 #include "core/formats/Format.h"

@@ -3,11 +3,11 @@
 #include <algorithm>
 
 #include "MainGame/Chat/DailyChatService.h"
+#include "MainGame/Common/GuideItemAnchorUtility.h"
 #include "MainGame/Common/PanelRelationParam.h"
 #include "MainGame/Common/PanelShowQueue.h"
 #include "MainGame/Friends/ChoiceDownlineAreaWindow.h"
 #include "MainGame/Friends/FriendDataService.h"
-#include "MainGame/Guides/GuideItemAnchorUtility.h"
 #include "MainGame/Profile/RankLevelConfig.h"
 #include "MainGame/Reminders/RedDotNodeKeys.h"
 #include "MainGame/Story/FriendStoryPlayer.h"

@@ -1,7 +1,7 @@
+#include "MainGame/Common/GuideItemAnchorUtility.h"
 #include "MainGame/Common/NodeSearch.h"
 #include "MainGame/Common/Toolkit.test.h"
 #include "MainGame/Guides/GuidanceTipPanel.h"
-#include "MainGame/Guides/GuideItemAnchorUtility.h"
 #include "MainGame/Guides/GuideOverlayPanel.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazerove/SignalBus.h"

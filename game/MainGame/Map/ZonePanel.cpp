@@ -1,9 +1,9 @@
 #include "MainGame/Map/ZonePanel.h"
 
+#include "MainGame/Common/GuideItemAnchorUtility.h"
 #include "MainGame/Common/NodeSearch.h"
 #include "MainGame/Common/People/CharacterDisplay.h"
 #include "MainGame/Guides/Aim.h"
-#include "MainGame/Guides/GuideItemAnchorUtility.h"
 #include "MainGame/Map/SceneDataService.h"
 #include "MainGame/Story/FriendStoryPlayer.h"
 #include "MainGame/Story/StoryTriggerConfigService.h"

@@ -1,11 +1,11 @@
 // The shop's shelves. Opened with an item's code, it goes on to that item's buy window.
 #include "MainGame/Bag/ItemCatalog.h"
 #include "MainGame/Bag/ItemCategory.h"
+#include "MainGame/Common/GuideItemAnchorUtility.h"
 #include "MainGame/Common/ItemElements.h"
 #include "MainGame/Common/ListFace.h"
 #include "MainGame/Core/RefreshOnReturn.h"
 #include "MainGame/Core/ShownData.h"
-#include "MainGame/Guides/GuideItemAnchorUtility.h"
 #include "MainGame/Shop/ShopDataService.h"
 #include "MainGame/Shop/ShopItemViewData.h"
 #include "MainGame/Shop/ShopQuantityOverrideSO.h"

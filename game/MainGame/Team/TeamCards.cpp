@@ -1,8 +1,8 @@
 #include "MainGame/Team/TeamCards.h"
 
+#include "MainGame/Common/GuideItemAnchorUtility.h"
 #include "MainGame/Common/People/CharacterResourceRegistry.h"
 #include "MainGame/Friends/FriendRules.h"
-#include "MainGame/Guides/GuideItemAnchorUtility.h"
 #include "MainGame/Team/DispatchDataService.h"
 #include "MainGame/Team/TeamPanel.h"
 #include "ReZazerove/ServiceContainer.h"

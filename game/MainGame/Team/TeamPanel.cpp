@@ -2,13 +2,13 @@
 
 #include <algorithm>
 
+#include "MainGame/Common/GuideItemAnchorUtility.h"
 #include "MainGame/Common/PanelShowQueue.h"
 #include "MainGame/Common/WaitsFor.h"
 #include "MainGame/Core/Signals.h"
 #include "MainGame/Core/Telling.h"
 #include "MainGame/Friends/FriendDataService.h"
 #include "MainGame/Friends/FriendRules.h"
-#include "MainGame/Guides/GuideItemAnchorUtility.h"
 #include "MainGame/Hub/MainSceneGuidePanel.h"
 #include "MainGame/Profile/RankLevelConfig.h"
 #include "MainGame/Profile/UserDataService.h"

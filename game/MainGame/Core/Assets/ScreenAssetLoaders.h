@@ -1,8 +1,8 @@
 #pragma once
 #include "MainGame/Core/Assets/ArtCatalogs.h"
+#include "MainGame/Core/Assets/FashionVideosSO.h"
 #include "MainGame/Core/Assets/InstanceLoader.h"
 #include "MainGame/Core/ShownData.h"
-#include "MainGame/Fashion/FashionVideosSO.h"
 
 // The large art of two screens, which goes when they go.
 namespace MainGame {

@@ -1,10 +1,10 @@
 #include "MainGame/Guides/Hand/RelationGuideControllers.h"
 
+#include "MainGame/Common/GuideItemAnchorUtility.h"
 #include "MainGame/Friends/FriendCards.h"
 #include "MainGame/Friends/FriendDataCache.h"
 #include "MainGame/Friends/FriendsClientsWindow.h"
 #include "MainGame/Friends/MyTeamPanel.h"
-#include "MainGame/Guides/GuideItemAnchorUtility.h"
 #include "MainGame/Guides/Hand/GuidanceRunner.h"
 #include "MainGame/Team/TeamPanel.h"
 #include "ReZazerove/Guidance/GuideAnchorRegistry.h"

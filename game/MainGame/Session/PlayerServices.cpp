@@ -1,4 +1,4 @@
-#include "MainGame/Core/PlayerServices.h"
+#include "MainGame/Session/PlayerServices.h"
 
 #include "MainGame/Energy/EnergyForegroundResync.h"
 #include "MainGame/Energy/EnergyService.h"

@@ -1,4 +1,4 @@
-#include "MainGame/Guides/GuideItemAnchorUtility.h"
+#include "MainGame/Common/GuideItemAnchorUtility.h"
 
 #include <algorithm>
 

@@ -1,4 +1,4 @@
-#include "MainGame/Fashion/FashionVideosSO.h"
+#include "MainGame/Core/Assets/FashionVideosSO.h"
 
 #include <algorithm>
 
