@@ -1,4 +1,4 @@
-#include "core/Task.h"
+#include "core/OwnTask.h"
 
 #include <gtest/gtest.h>
 
@@ -99,6 +99,24 @@ TEST(Task, ThatStopsItselfRunsOnToItsNextWait) {
     EXPECT_EQ(diary, "on freed");
     stage.Frame();
     EXPECT_EQ(stage.application.tasks.Waiting(), 0u);
+}
+
+TEST(Task, ThatIsOwnedStopsWithItsOwnerAndWhenAnotherTakesItsPlace) {
+    std::string diary;
+    Stage stage;
+    Tasks& tasks = stage.application.tasks;
+    {
+        std::vector<OwnTask> owned;
+        owned.push_back(tasks.Start(Wait(diary, 9)));
+        owned.emplace_back(tasks.Start(Wait(diary, 9)));  // moves the first
+        EXPECT_EQ(diary, "00");
+        owned[0] = tasks.Start(Wait(diary, 9));
+        EXPECT_EQ(diary, "000x");
+        owned.erase(owned.begin());
+        EXPECT_EQ(diary, "000xx");
+        EXPECT_TRUE(owned[0].Running());
+    }
+    EXPECT_EQ(diary, "000xxx");
 }
 
 TEST(Task, IsFreedAfterTheConditionThatStopsIt) {

@@ -7,6 +7,7 @@
 #include "ReZazerove/Contracts/IModalGate.h"
 #include "ReZazeroveUI/Attention/Attention.h"
 #include "ReZazeroveUI/Panels/Panels.h"
+#include "core/OwnTask.h"
 
 namespace MainGame {
 
@@ -35,7 +36,6 @@ public:
     static constexpr size_t WarnThreshold = 16;
 
     explicit PanelShowQueue(IModalGate& gate);
-    ~PanelShowQueue() override { asking.Stop(); }
     static PanelShowQueue* Instance();  // the latest, until it is disposed of or gone
 
     void Initialize();  // needs the panel manager
@@ -74,8 +74,8 @@ private:
     std::vector<Request> queue;   // the first comes next
     std::optional<Request> head;  // on the screen, or loading for it
     Attention::Turn turn;         // for as long as the head shows
-    TaskHandle asking;            // for the next turn, or loading the head
     bool subscribed = false;
+    OwnTask asking;  // for the next turn, or loading the head
 };
 
 }  // namespace MainGame

@@ -5,7 +5,7 @@
 #include <string>
 
 #include "MainGame/Push/PushDeliveryGate.h"
-#include "core/Task.h"
+#include "core/OwnTask.h"
 
 namespace MainGame {
 
@@ -19,7 +19,6 @@ public:
     static constexpr const char* WeaknessMainSceneName = "MainScene";
 
     DownlineLossToasts();
-    ~DownlineLossToasts() override { draining.Stop(); }
 
     void ShowDeathWeaknessToast(std::optional<int32_t> relationId);
     void ResetWeaknessToastState();
@@ -35,7 +34,7 @@ private:
     std::deque<int32_t> pendingWeaknessToasts;
     std::optional<int32_t> lastWeaknessToastRelationId;
     double lastWeaknessToastAt = 0;  // unscaled
-    TaskHandle draining;
+    OwnTask draining;
 };
 
 }  // namespace MainGame

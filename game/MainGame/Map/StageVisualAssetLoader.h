@@ -1,14 +1,13 @@
 #pragma once
 #include "MainGame/Core/Assets/ArtCatalogs.h"
 #include "MainGame/Core/Assets/HeldAssets.h"
+#include "core/OwnTask.h"
 
 namespace MainGame {
 
 // The hall and the tables of the stage, by the names that its levels give. Whoever cannot be served hears of none.
 class StageVisualAssetLoader : public Object {
 public:
-    ~StageVisualAssetLoader() override { loadingCatalogs.Stop(); }
-
     bool IsCatalogReady() const { return Backgrounds() && Elements(); }
     void EnsureCatalogs(Delegate<void(bool)> onReady = {});
     // One at a time: a newer request releases the older one, which is not answered any more.
@@ -28,8 +27,8 @@ private:
     void FetchElement(const std::string& assetName, const OnAsset<Template>& onReady);
 
     HeldAssets catalogs, background, elements;
-    TaskHandle loadingCatalogs;
     Event<bool> pendingCatalogCallbacks;
+    OwnTask loadingCatalogs;
 };
 
 }  // namespace MainGame

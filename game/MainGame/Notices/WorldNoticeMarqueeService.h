@@ -5,7 +5,7 @@
 
 #include "MainGame/Core/Assets/InstanceLoader.h"
 #include "MainGame/Notices/WorldNoticeData.h"
-#include "core/Task.h"
+#include "core/OwnTask.h"
 #include "motion/Tween.h"
 
 namespace engine {
@@ -25,7 +25,6 @@ public:
     static constexpr int LayerSortingOrder = 10;
 
     static WorldNoticeMarqueeService& Current();
-    ~WorldNoticeMarqueeService() override { playing.Stop(); }
 
     void Initialize();  // may be called again
     void NotifyMainSceneReady();
@@ -74,7 +73,6 @@ private:
     WorldNoticeQueue queue;
 
     Place pending, current, outgoing;  // the way of each notice
-    TaskHandle playing;
     bool mainSceneReady = false;
 
     bool isBlocked = false;                         // by a window
@@ -82,6 +80,7 @@ private:
     enum class Sight { Shown, Hidden, Returning };  // Hidden once it has been blocked for long enough
     Sight sight = Sight::Shown;
     Tween layerFade;
+    OwnTask playing;
 };
 
 }  // namespace MainGame

@@ -35,10 +35,6 @@ ModalPushPresenter::ModalPushPresenter(PushDeliveryGate& gate) : DataService("Mo
     Log::Info("{}已订阅商券(离线收益)/培训完成弹窗信号", LogPrefix);
 }
 
-ModalPushPresenter::~ModalPushPresenter() {
-    for (TaskHandle& task : resolving) task.Stop();
-}
-
 // Pop-ups of all kinds go with their player, also when the connection changes him without a logout.
 void ModalPushPresenter::Forget() {
     trainingTipLedger.Clear();

@@ -1,6 +1,7 @@
 #pragma once
 #include "MainGame/Core/DataService.h"
 #include "ServerConnection/Pushes/DedupLedger.h"
+#include "core/OwnTask.h"
 
 namespace ReZazerove {
 struct CoinBalanceChangedFact;
@@ -17,7 +18,6 @@ struct TrainFinishTipParam;
 class ModalPushPresenter : public DataService {
 public:
     explicit ModalPushPresenter(PushDeliveryGate& gate);
-    ~ModalPushPresenter() override;
 
 private:
     void Forget() override;
@@ -32,7 +32,7 @@ private:
 
     PushDeliveryGate& gate;
     DedupLedger<std::string> trainingTipLedger{128}, incomeLedger{16};
-    std::vector<TaskHandle> resolving;
+    std::vector<OwnTask> resolving;
 };
 
 }  // namespace MainGame

@@ -82,10 +82,6 @@ LocalNotificationManager::LocalNotificationManager() {
     application.resumed.Add({this, &LocalNotificationManager::OnResumed});
 }
 
-LocalNotificationManager::~LocalNotificationManager() {
-    for (TaskHandle task : {evaluating, askingPermission, watchingDebugPush}) task.Stop();
-}
-
 // ---- The session
 
 void LocalNotificationManager::InitializeForSession() {

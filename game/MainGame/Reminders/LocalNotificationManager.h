@@ -4,7 +4,7 @@
 #include <string>
 
 #include "MainGame/MainGame.h"
-#include "core/Task.h"
+#include "core/OwnTask.h"
 
 namespace MainGame {
 
@@ -25,7 +25,6 @@ public:
 
     static LocalNotificationManager& Current();
     LocalNotificationManager();
-    ~LocalNotificationManager() override;
 
     void InitializeForSession();
     void ResetForLogout();  // takes back all that is scheduled
@@ -72,7 +71,7 @@ private:
     std::optional<bool> permissionGranted;  // asked once in a process
     bool hasFocus = true;
     int64_t lastEvaluatedAt = 0;
-    TaskHandle evaluating, askingPermission, watchingDebugPush;
+    OwnTask evaluating, askingPermission, watchingDebugPush;
 };
 
 }  // namespace MainGame

@@ -4,7 +4,7 @@
 
 #include "MainGame/MainGame.h"
 #include "core/Event.h"
-#include "core/Task.h"
+#include "core/OwnTask.h"
 
 // The badges of achievements, sign-in and training follow their data services from Initialize, which may be called
 // again, until Dispose, which puts them out.
@@ -14,7 +14,6 @@ class AuthorityFetch;
 
 class RedDotService : public Object {
 public:
-    ~RedDotService() override { refreshing.Stop(); }
     void Dispose();
 
 protected:
@@ -26,7 +25,7 @@ protected:
 
     const Badge badge;
     bool isFollowing = false;
-    TaskHandle refreshing;
+    OwnTask refreshing;
 };
 
 // One whose count is in a cache that it has fetched.

@@ -1,7 +1,7 @@
 #pragma once
 #include "ReZazerove/Engine.h"
 #include "core/Event.h"
-#include "core/Task.h"
+#include "core/OwnTask.h"
 #include "ui/widgets/Label.h"
 
 namespace ReZazerove {
@@ -10,7 +10,6 @@ namespace ReZazerove {
 class TypewriterPlayer {
 public:
     explicit TypewriterPlayer(Component& host) : host(&host) {}
-    ~TypewriterPlayer() { Cancel(); }
 
     // Begins anew with the label's present text, at `from`. Without a rate the text is there at once. `onFrame` is
     // called whenever more appears.
@@ -26,7 +25,7 @@ private:
 
     Ref<Component> host;
     Ref<Label> target;
-    TaskHandle routine;
+    OwnTask routine;
 };
 
 }  // namespace ReZazerove
