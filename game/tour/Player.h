@@ -113,6 +113,9 @@ public:
     // The errors of the log and the texts without translation that nobody expected.
     std::vector<std::string> Surprises() const;
 
+protected:
+    std::string number;
+
 private:
     void Listen();
     void LeaveLogin();
@@ -126,7 +129,6 @@ private:
     glm::vec2 Reach(const Target& target);
     void Move(const std::vector<std::pair<int, glm::vec2>>& goals, double seconds);
 
-    std::string number;
     bool loaded = false;  // since the game started, or showed its login again
     std::map<int, glm::vec2> fingers;
     std::vector<std::string> complaints, expected;

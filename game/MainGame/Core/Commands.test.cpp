@@ -66,11 +66,6 @@ void PlayerStage::ExpectCachesMirrorTheServer() {
     for (size_t i = 0; i < held.size(); ++i) EXPECT_EQ(held[i], Mirrors()[i].describe()) << Mirrors()[i].name;
 }
 
-Json PlayerStage::Account() const {
-    std::string error;
-    return ParseJson(server.Account(number), error).value();
-}
-
 bool AddMirrors(std::vector<Mirror> mirrors) {
     Mirrors().insert(Mirrors().end(), mirrors.begin(), mirrors.end());
     return true;

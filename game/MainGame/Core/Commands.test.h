@@ -43,18 +43,12 @@ public:
         return Wait(answer);
     }
 
-    // In place of the player's own, which know only of a login by touch.
-    const std::string& Number() const { return number; }
-    Json Account() const;
-    int64_t Owned(std::string_view itemCode) const { return Account()["bag"][itemCode].To<int64_t>().value_or(0); }
-
 private:
     template <class T>
     static Task Deliver(TaskOf<T> task, Answer<T> answer) {
         answer.Give(co_await std::move(task));
     }
 
-    std::string number;
     int accounts = 0;
 };
 
