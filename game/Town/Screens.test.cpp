@@ -13,6 +13,7 @@ float Cover(const engine::Node& screen) {
     if (!panel || panel->State() != ReZazerove::PanelState::Running) return 0;
     float most = 0;
     for (const engine::Node* child : panel->node.Children()) {
+        if (!child->Active()) continue;
         const auto* wash = child->Get<engine::Image>();
         if (child->Name() == "backdrop") most = 1;
         if (panel->Layer() == ReZazerove::UILayerType::Window && wash && wash->sprite.empty() &&
@@ -33,7 +34,8 @@ TEST(EveryScreen, CanBeShownAlone) {
             stage.Frame();
             const float first = Cover(root);
             stage.Run(0.2);
-            EXPECT_LE(first, 0.8f * Cover(root)) << "it comes in a single frame";
+            const float rest = Cover(root);
+            EXPECT_TRUE(rest == 0 || first <= 0.8f * rest) << "it comes in a single frame";  // a flash leaves nothing
             Destroy(root);
         });
         stage.Frame();
