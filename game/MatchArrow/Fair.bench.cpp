@@ -1,5 +1,5 @@
-// How often a careful player clears a board of the mall in time and with the lives that he has. He follows the way of an
-// arrow with his eyes; where another is in it, he looks at that one first. Once in a while he overlooks it.
+// How often a careful player clears a board of the mall in time and with the lives that he has. He follows the way of
+// an arrow with his eyes; where another is in it, he looks at that one first. Once in a while he overlooks it.
 #include "MiniGames/Fair.bench.h"
 #include "MatchArrow/MatchArrow.road.h"
 #include "core/maths/Random.h"

@@ -12,8 +12,7 @@ void HasMadeFriends(PlayerStage& stage) {
         player.counts["evt.friend.made"] = 8;
         player.shop.unlocked = false;
         for (const localserver::Row& row : world.tables.Rows("game_achievement_templates"))
-            if (row.Integer("Achievement_id") != 3)
-                player.achievements.push_back(row.Text("Achievement_code"));
+            if (row.Integer("Achievement_id") != 3) player.achievements.push_back(row.Text("Achievement_code"));
     });
 }
 
