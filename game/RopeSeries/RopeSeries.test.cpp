@@ -47,7 +47,7 @@ TEST(RopeSeries, OnlyTheLastLoadCountsAndACancelledOneNeverAppears) {
     const int generation = session.Generation();
     AwaitLevel(stage, 100);
     EXPECT_EQ(session.Generation(), generation + 1);
-    EXPECT_EQ(levels.PublishedStatus(), "慢慢来，这里不计时");
+    EXPECT_EQ(levels.PublishedStatus(), "编号 100 已接管 · 网络");
     EXPECT_EQ(levels.PublishedPreviousNumber(), 99);
     EXPECT_FALSE(stage.Has("下一关"));
 
@@ -55,7 +55,7 @@ TEST(RopeSeries, OnlyTheLastLoadCountsAndACancelledOneNeverAppears) {
     stage.See("该关卡尚未下载");
     EXPECT_EQ(levels.CurrentPublishedNumber(), 100);
     levels.RetryPublished();
-    EXPECT_THAT(levels.PublishedStatus(), StartsWith("正在载入第 101 关"));
+    EXPECT_THAT(levels.PublishedStatus(), StartsWith("正在加载编号 101"));
 }
 
 TEST(RopeSeries, WhoHoldsARopeWhileTheNextLevelComesIsToldToLetGo) {
@@ -84,9 +84,9 @@ TEST(RopeSeries, AnEditedOrRetunedLevelDoesNotCountAndUndoBringsItsNumberBack) {
     std::string error;
     ASSERT_TRUE(session.editing.RequestDeleteRope("r0", error)) << error;
     AwaitLevel(stage, 0);
-    EXPECT_EQ(levels.PublishedStatus(), "练习用的绳结，不计入进度");
+    EXPECT_THAT(levels.PublishedStatus(), StartsWith("私有测试状态"));
     ASSERT_TRUE(session.RequestUndo(error)) << error;
-    EXPECT_EQ(levels.PublishedStatus(), "第 1 关已还原");
+    EXPECT_EQ(levels.PublishedStatus(), "编号 1 已恢复（正式 baseline）");
 
     Host(stage).Settings().MoveExtensionCells = 5;
     stage.See("私有测试状态：当前参数已偏离正式 profile，不计入正式完成进度");
@@ -119,7 +119,7 @@ TEST(RopeSeries, WhoseLineBreaksIsToldSoAndNotThatHeIsTesting) {
     Enter(stage);
     stage.Await("the default tangle stands", [&] { return Host(stage).World(); }, 120);
     stage.See("错误：网络没有连上，请检查后重试");
-    EXPECT_EQ(Levels(stage).PublishedStatus(), "没能载入，进度还在");
+    EXPECT_EQ(Levels(stage).PublishedStatus(), "加载失败（旧 world 与进度保留）");
     stage.server.ForgetTroubles();
     stage.Tap("开始");
     AwaitLevel(stage, 1);
