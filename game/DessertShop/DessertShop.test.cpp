@@ -103,6 +103,20 @@ TEST(DessertShop, ASilentServerKeepsNobodyAtTheCounter) {
     EXPECT_FALSE(stage.Has("shopWaits"));
 }
 
+TEST(DessertShop, AnOvenWaitsForTheSaleFromItsTray) {
+    OpenShop stage;
+    Shop().floor.SpawnTestCustomer(0, FoodType::Juice, 1);
+    stage.Run(1);
+    const int cooker = Shop().floor.CookerOf(FoodType::Juice);
+    stage.server.Delay(Api::EndpointSell, 1s);
+    stage.Tap("customer1/serve").Tap(CookerName(cooker)).Await("it is done", [&] {
+        return !Shop().floor.IsProducing(cooker);
+    });
+    EXPECT_EQ(Shop().floor.GetStock(cooker), Shop().floor.GetMaxStock(cooker));
+    EXPECT_EQ(std::ranges::count(stage.Toasts(), "操作进行中"), 0);
+    CheckBooks(stage);
+}
+
 TEST(DessertShop, ATrayShowsWhatWasAskedForOnTheLastVisit) {
     OpenShop stage;
     Shop().floor.SpawnTestCustomer(0, FoodType::Juice, 1);

@@ -241,7 +241,10 @@ Task DessertShopManager::Produce(int index) {
     floor.BeginRun(index);
     int32_t stock = floor.GetMaxStock(index);
     if (isOnline) {
-        const auto batch = DessertShopDataService::Current().Generate(floor.GetCookerToolCode(index));
+        DessertShopDataService& shop = DessertShopDataService::Current();
+        const std::string tool = floor.GetCookerToolCode(index);
+        co_await Until([&] { return !shop.IsAwaited(tool); });  // a guest is just being served from its tray
+        const auto batch = shop.Generate(tool);
         WhenRefused(batch, [this] { ShowErrorAndExitPopup("厨具补货请求失败，请返回登录页重试。"); });
         const RequestResult<GenerateToolResult> made = co_await batch.truth;
         if (!made) {

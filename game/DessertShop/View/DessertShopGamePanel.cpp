@@ -111,7 +111,7 @@ void DessertShopGamePanel::ServeCustomerAt(int slot) {
     ShowSignUntil([served] { return served.IsReady(); });
     served.Then(this, [this, slot, isAgain](bool isServed) {
         PlaceOf(slot).isServing = isAgain;
-        if (!isServed) Refuse(slot);
+        if (!isServed && !isAgain) Refuse(slot);
     });
 }
 
@@ -201,9 +201,10 @@ void DessertShopGamePanel::ShowExpansion() {
     const auto known = manager->KnowsPrices() ? manager->CachedStatus().expansion : std::nullopt;
     const ManagementStatusExpansion next = known.value_or(ManagementStatusExpansion());
     const double coins = static_cast<double>(manager->TotalCoins()), cost = next.nextLevelCoinCost.value_or(0);
-    expandBeforeText->SetText(std::to_string(next.expansionLevel));
+    const int32_t level = manager->CachedStatus().ExpansionLevel();
+    expandBeforeText->SetText(std::to_string(level));
     expandBeforeText->node.Parent()->SetActive(next.canExpand);
-    expandAfterText->SetText(std::to_string(next.expansionLevel + next.canExpand));
+    expandAfterText->SetText(std::to_string(level + next.canExpand));
     expandCostText->SetText(next.canExpand ? Format("{0}/{1}", manager->TotalCoins(), FormatCost(cost))
                             : known        ? GetText("已满级")
                                            : "-");
