@@ -3,6 +3,8 @@
 #include <pugixml.hpp>
 
 #include "MiniGames/Rounds.test.h"
+#include "ReZazerove/Tools/NumberFormat.h"
+#include "ReZazeroveUI/Localization/Texts.h"
 
 namespace FindNiuniu {
 namespace {
@@ -69,6 +71,13 @@ TEST_F(CowRounds, OnlyTheRevivalThatFitsTheLossGoesOn) {
     LetTimeRunOut(stage);
     EventCenter::Trigger(RoundEvents::ReviveLife);
     EXPECT_FALSE(TheGame().IsPlaying());
+
+    Revive(stage);
+    const float left = TheGame().TimeLeft();
+    FindCows(stage);
+    stage.See("WinPanel");
+    const int used = static_cast<int>(TheGame().TimeLimit() + left - TheGame().TimeLeft());
+    stage.See(Fill(GetText("用时 {0}，还剩 {1} 次机会"), MinutesAndSeconds(used), TheGame().LifeLeft()));
 }
 
 TEST_F(CowRounds, TheClockRunsAfterARestartFromAnyWindow) {

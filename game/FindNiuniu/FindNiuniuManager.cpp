@@ -77,6 +77,7 @@ Task FindNiuniuManager::Load() {
     result = GameResult::None, loseReason = LoseReason::None;
     lastShownSecond = -1;
     clock.Start(config.timeLimit);
+    secondsWon = 0;
     Log::Info("[找牛牛] 开局 level={}/{} {}×{} 颜色={} 生命={} 时限={:.0f}s 提示={} 开局显示={}", level,
               Tables::Current().GetPlayableMaxLevel(), board->Rows, board->Cols, board->RegionCount, lifeLeft,
               TimeLimit(), hintLeft, board->FoundCowCount());
@@ -122,8 +123,8 @@ void FindNiuniuManager::WinIfAllAreFound() {
 }
 
 std::string FindNiuniuManager::HowItWent() const {
-    return Fill(GetText("用时 {0}，还剩 {1} 次机会"), MinutesAndSeconds(static_cast<int>(TimeLimit() - TimeLeft())),
-                lifeLeft);
+    return Fill(GetText("用时 {0}，还剩 {1} 次机会"),
+                MinutesAndSeconds(static_cast<int>(TimeLimit() + secondsWon - TimeLeft())), lifeLeft);
 }
 
 void FindNiuniuManager::Lose(LoseReason reason) {
@@ -142,6 +143,7 @@ void FindNiuniuManager::GoOn(Loss what) {
     result = GameResult::None, loseReason = LoseReason::None;
     if (what == Loss::Time) {
         clock.Add(config.reviveAddTime);
+        secondsWon += config.reviveAddTime;
         Log::Info("[找牛牛] 复活加时 +{:.0f}s", config.reviveAddTime);
     } else {
         lifeLeft = config.reviveAddLife;

@@ -34,7 +34,7 @@ protected:
 private:
     // A pair counts as its second card is chosen, and shows only once that card is open.
     void OnScoreChanged(int32_t score) {
-        if (score < shownScore) ShowScore(score);
+        if (score < shownScore || !manager->IsPlaying()) ShowScore(score);
     }
 
     void ShowScore(int32_t score) {

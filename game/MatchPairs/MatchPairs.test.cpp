@@ -87,6 +87,15 @@ TEST_F(LibraryRound, TheScoreTellsOfAPairOnceItsSecondCardIsOpen) {
     EXPECT_EQ(stage["score"].Text(), "17");
 }
 
+TEST_F(LibraryRound, ANewRoundForgetsTheScoreOfTheLostOne) {
+    Begin(2);
+    WaitUntilLeft(0.6f);
+    stage.See("FailPanel");
+    EXPECT_EQ(stage["score"].Text(), "-40");
+    GiveUpAndRestart(stage, "FailPanel");
+    EXPECT_EQ(stage["score"].Text(), "0");
+}
+
 TEST_F(LibraryRound, TheHandAsksForNoThirdCardThatWouldCostTime) {
     Begin(1);
     int fined = 0;

@@ -80,6 +80,7 @@ void GamePanel::HandleDealing() {
 void GamePanel::HandleBoardChanged(const SharedBoard& board) {
     if (board != lastSyncedBoard) ShowWholeBoard(*board);
     lastSyncedBoard = board;
+    HideDeadlockHint();
     HandlePhaseChanged();
 }
 
@@ -129,7 +130,7 @@ void GamePanel::HandleGameFailedChanged(bool hasFailed) {
 
 void GamePanel::HandlePhaseChanged() {
     for (const Ref<BottoleView>& view : Views()) view->SetInputEnabled(manager->IsPlaying());
-    HideDeadlockHint();
+    if (!manager->IsPlaying()) HideDeadlockHint();
     RefreshItemAvailability();
 }
 
@@ -280,6 +281,7 @@ void GamePanel::HandleDeadlockDetected() {
 // The board knows it as the last bottle is lifted, and the player watches that one first.
 Task GamePanel::TellOfDeadlock() {
     co_await Until([this] { return !IsPouring(); }, LongestPour);
+    co_await Until([this] { return manager->TakesTaps(); });
     Toast("没有可以倒的组合了，试试使用道具吧");
     std::vector<const char*> offered;
     std::ranges::copy_if(ItemKeys, std::back_inserter(offered), [this](const char* key) { return IsItemOffered(key); });

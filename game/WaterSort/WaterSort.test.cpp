@@ -187,6 +187,15 @@ TEST_F(Counter, AnUndoGivesBackTheBottleThatItTakesAway) {
     EXPECT_EQ(Manager().CurrentBoard()->BottleCount(), dealt + 1);
 }
 
+TEST_F(Counter, ABottleInHandStaysThereWhenAnotherIsAdded) {
+    Start();
+    stage.Tap(Bottle(Solution(stage).front().SourceBottleIndex).node).Run(0.5);
+    UseItem(stage, "增加酒瓶");
+    stage.Run(1);
+    const BottoleView& held = Bottle(Manager().SelectedBottleIndex());
+    EXPECT_GT(held.node.Layout().position.y, held.BasePosition().y + 50);
+}
+
 TEST_F(Counter, TheClockStandsWhileSuspendedOrLeftOrWon) {
     Start();
     stage.Suspend(20s);  // too short for the dessert shop to report its takings over the board

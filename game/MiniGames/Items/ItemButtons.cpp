@@ -117,6 +117,8 @@ void ItemButtons::OnCountChanged(const std::string& key) {
     Node* button = TryGetItemButtonTransform(key);
     Node* icon = button ? button->Find("Icon") : nullptr;
     if (!icon || GetCount(key) == 0) return;
+    Tweens::Current().Kill(*icon);
+    icon->SetScale(1);
     Sequence().Interval(WindowCloses).Append(PunchScale(*icon, {0.35f, 0.35f, 0}, 0.7f, {.swings = 5}));
 }
 

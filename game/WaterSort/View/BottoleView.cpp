@@ -77,7 +77,7 @@ void BottoleView::SlideFrom(glm::vec3 place) {
     constexpr float Seconds = 0.25f;
     motion.Kill();
     node.SetWorldPosition(place);
-    motion = SlideTo(node, basePosition, Seconds).SetEase(Ease::InOutQuad);
+    motion = SlideTo(node, RestingPlace(), Seconds).SetEase(Ease::InOutQuad);
 }
 
 void BottoleView::StandStill() {
@@ -112,8 +112,7 @@ void BottoleView::ApplySelectionLook() {
     };
     motion.Kill();
     sway.Kill();
-    motion = SlideTo(node, basePosition + glm::vec2(0, isSelected ? selectedOffsetY : 0), selectionTweenDuration)
-                 .SetEase(selectionTweenEase);
+    motion = SlideTo(node, RestingPlace(), selectionTweenDuration).SetEase(selectionTweenEase);
     if (!isSelected) {
         sway = turnTo(0, selectionTweenDuration);
         return CalmDown();

@@ -82,6 +82,7 @@ private:
     void SetAngle(float degrees);
     void StandStill();
     void ApplySelectionLook();
+    glm::vec2 RestingPlace() const { return basePosition + glm::vec2(0, isSelected ? selectedOffsetY : 0); }
     void SetWaves(float strength);
     void CalmDown();
 
