@@ -111,10 +111,11 @@ TEST(DrawService, TheFreeTicketIsThatOfTheServersDay) {
     PlayerStage stage;
     stage.server.MoveClock(10min);
     stage.Enter();
+    stage.Skip(15h);
     ASSERT_TRUE(stage.Wait(Gate().EnsureCurrentActivity()));
     ASSERT_TRUE(stage.Wait(Gate().ClaimFreeTicket()));
     const int64_t before = stage.Owned("02401");
-    stage.Skip(15h + 52min);  // two minutes past the end of the server's day
+    stage.Skip(52min);  // two minutes past the end of the server's day; it still knows the first answer
     ASSERT_TRUE(stage.Wait(Gate().RefreshFromServer()));
     ASSERT_TRUE(stage.Wait(Gate().ClaimFreeTicket()));
     EXPECT_EQ(stage.Owned("02401"), before + 1);

@@ -102,7 +102,8 @@ void EnergyService::Settle(Delegate<void(bool)> onDone) {
     settling.Join().Then(std::move(onDone));
 }
 
-TaskOf<bool> EnergyService::SendSettle() {
+TaskOf<bool> EnergyService::SendSettle(int sent) {
+    constexpr int MostViews = 3;
     toldMeanwhile.reset();
     const std::string id = "sync_" + crypto::NewUuid();  // a repeated one would bring the old view
     auto settled = co_await AskForData("结算前创建 API Hub 失败: ", [&](auto& hub) { return hub.energy.Settle(id); });
@@ -112,7 +113,8 @@ TaskOf<bool> EnergyService::SendSettle() {
         co_return false;
     }
     // A round was paid for meanwhile: this may be the view from before it.
-    if (toldMeanwhile && *toldMeanwhile != settled.data->energy) co_return co_await SendSettle();
+    if (toldMeanwhile && *toldMeanwhile != settled.data->energy && sent < MostViews)
+        co_return co_await SendSettle(sent + 1);
     Apply(*settled.data, id);
     co_return true;
 }

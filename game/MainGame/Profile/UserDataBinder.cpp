@@ -94,7 +94,10 @@ Task UserDataBinder::CountBeforeHisEyes(Ref<Label> label, Sum* sum) {
         co_await Seconds(WindowComes);
         co_await Until([&] { return !CoveredAt(label->node) && !AwaitsCoins(*label); });
     }
-    const auto show = [sum](Label& it, double value) { it.SetText(sum->form(sum->shown = std::floor(value))); };
+    const auto show = [sum](Label& it, double value) {
+        sum->shown = std::floor(value);
+        it.SetText(value == sum->value ? sum->text : sum->form(sum->shown));
+    };
     const float seconds = Application::Current().Service<Theme>().Seconds("count");
     co_await Tween::FromTo(*label, show, sum->shown, sum->value, seconds).SetEase(Ease::OutCubic);
     sum->shown = sum->value;

@@ -5,6 +5,7 @@
 #include "MainGame/Archive/ArchivesDataCache.h"
 #include "MainGame/Core/Countdown.h"
 #include "MainGame/Core/FirstWith.h"
+#include "ServerConnection/Requests/ServerClock.h"
 #include "core/Application.h"
 #include "core/Changes.h"
 #include "core/Log.h"
@@ -14,6 +15,11 @@ namespace MainGame {
 
 TrainingDataCache& TrainingDataCache::Current() {
     return Application::Current().Service<TrainingDataCache>();
+}
+
+int32_t SecondsOfServerUntil(int64_t utcMilliseconds) {
+    const int64_t left = (utcMilliseconds - ServerClock::Current().UtcNow()) / 1000;
+    return static_cast<int32_t>(std::clamp<int64_t>(left, 0, INT32_MAX));
 }
 
 void TrainingDataCache::Clear() {
@@ -63,7 +69,8 @@ void TrainingDataCache::SeedSelfFromLocal(int32_t remainingSeconds, const std::s
 
 void TrainingDataCache::ApplySelectResult(const TrainingSelectResult& result) {
     int32_t seconds = result.durationSeconds;
-    if (seconds < 1) seconds = SecondsUntil(ParseInstant(result.finishAt, TimeZone::Utc));
+    if (const auto finishAt = ParseInstant(result.finishAt, TimeZone::Utc); seconds < 1 && finishAt)
+        seconds = SecondsOfServerUntil(*finishAt);
     BeginSelf({.trainingId = result.trainingId, .finishAt = result.finishAt, .remainingSeconds = seconds});
     data.lastSettledResult.reset();
     data.selfPendingVideo = false;

@@ -23,6 +23,9 @@ struct LibraryTopic {
     std::string applicableStars;
 };
 
+// The phone's clock may be wrong.
+int32_t SecondsOfServerUntil(int64_t utcMilliseconds);
+
 // All about training, in six parts that are loaded and announced each by itself.
 class TrainingDataCache : public Object {
     friend class StarPromotionService;

@@ -103,7 +103,7 @@ void TrainingDataService::TrySeedSelfFromLocal() {
     if (!profile || profile->TrainingStatus != TrainingPhaseName::Training) return;
     const std::optional<int64_t> finishAt = ParseInstant(profile->TrainingFinishTime, TimeZone::Utc);
     if (!finishAt) return;
-    const int32_t remaining = SecondsUntil(finishAt);
+    const int32_t remaining = SecondsOfServerUntil(*finishAt);
     if (remaining < 1) return Log::Info("{}本地培训记录已过期，不播种（保持 Unknown 待权威确认）", LogPrefix);
     if (cache.SelfPhase() != SelfTrainingPhase::Unknown) return;  // a selection has told more
     cache.SeedSelfFromLocal(remaining, profile->TrainingFinishTime);

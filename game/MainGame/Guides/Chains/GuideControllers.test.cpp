@@ -44,6 +44,10 @@ struct Career : GameStage {
             account.tasks.front().status = account.tasks.front().progress = 0;
         });
     }
+    void FinishMainLine(const std::string& phone) {
+        SetMainTask(phone, 24);
+        Arrange(phone, [](auto&, auto& account) { account.tasks.front().status = localserver::Task::Claimed; });
+    }
     void SetMetrics(const std::string& phone, const std::map<std::string, int>& metrics) {
         Arrange(phone, [&](auto&, auto& account) {
             for (auto& one : account.relations)
@@ -161,11 +165,12 @@ TEST(GuideChains, OneThatCannotBeFinishedLetsThePlayerGo) {
 }
 
 TEST(GuideChains, TheCandleComesOnlyUpToTheThirdTask) {
-    for (const int order : {3, 4}) {
+    constexpr int NoneIsLeft = 25;
+    for (const int order : {3, 4, NoneIsLeft}) {
         Career stage;
         stage.Forget(Apprentice, "引导赠送蜡烛给rir");
         stage.SetMetrics(Apprentice, {{"ljh", 99}});
-        stage.SetMainTask(Apprentice, order);
+        order == NoneIsLeft ? stage.FinishMainLine(Apprentice) : stage.SetMainTask(Apprentice, order);
         stage.server.Change(Apprentice, R"({"bag":{"02122":1}})");
         stage.LogInAs(Apprentice).Run(1);
         EXPECT_EQ(IsChainRunning(), order == 3);
