@@ -251,6 +251,17 @@ TEST(DessertShop, ALateOwnerGetsHisShopWithoutTheStoryButNeverOneThatIsStillLock
     EXPECT_EQ(stage.log.Count(Severity::Info, "开始引导链路"), 0u);
 }
 
+TEST(DessertShop, WhoHasDoneEveryTaskIsPastItsStory) {
+    GameStage stage;
+    stage.server.Change(Rich, R"({"shop":{"unlocked":false,"level":1,"basicClaimed":[]}})");
+    stage.server.Edit(Rich, [](auto&, auto& player) {
+        for (localserver::Task& task : player.tasks) task.status = localserver::Task::Claimed;
+    });
+    Enter(stage.LogInAs(Rich));
+    stage.See("营业中");
+    EXPECT_EQ(stage.log.Count(Severity::Info, "开始引导链路"), 0u);
+}
+
 TEST(DessertShop, TheFirstVisitCanBeCutShortAndComesAgain) {
     GameStage stage;
     stage.frameSeconds = 0.05;

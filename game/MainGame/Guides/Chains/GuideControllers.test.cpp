@@ -252,6 +252,14 @@ TEST(GuideChains, WhatHasBeenEarnedIsTakenBeforeTheOutfits) {
     stage.Tap("mainTask/领取").Tap("收下").See("EquipAndFashionIntroPanel", 10);
 }
 
+TEST(GuideChains, TheOutfitsWaitForNoCandleOnceEveryTaskIsDone) {
+    Career stage;
+    for (const char* chain : {"装备时装引导", "引导赠送蜡烛给rir"}) stage.Forget(Rich, chain);
+    stage.server.Change(Rich, R"({"guideIds":["dCompensate"]})");
+    stage.FinishMainLine(Rich);
+    stage.LogInAs(Rich).See("EquipAndFashionIntroPanel", 10);
+}
+
 TEST(GuideChains, OfTwoThatAreDueOneWaitsForTheOthersEnd) {
     Career stage;
     stage.Forget(Rich, "D引导");
