@@ -29,7 +29,7 @@ private:
     Task CountDownTo(int64_t utcMilliseconds) {
         constexpr int64_t Minute = 60'000;
         for (;;) {
-            const int64_t left = std::max<int64_t>(0, utcMilliseconds - ServerClock::Current().UtcNow());
+            const int64_t left = ServerClock::Current().MillisecondsUntil(utcMilliseconds);
             const int64_t minutes = (left + Minute - 1) / Minute;
             life->SetText(fmt::format("{:02}:{:02}", minutes / 60, minutes % 60));
             if (left == 0) co_return;

@@ -38,8 +38,8 @@ void LifeCountdown::ShowTime(std::optional<int64_t> secondsLeft) {
 // Each tick asks the clock, so it is right after the phone has slept.
 Task LifeCountdown::CountDownTo(int64_t utcMilliseconds) {
     for (;;) {
-        const int64_t left = utcMilliseconds - ServerClock::Current().UtcNow();
-        const int64_t seconds = std::max<int64_t>(0, (left + 999) / 1000);
+        const int64_t left = ServerClock::Current().MillisecondsUntil(utcMilliseconds);
+        const int64_t seconds = (left + 999) / 1000;
         ShowTime(seconds);
         if (seconds == 0) co_return;
         co_await Seconds(static_cast<double>(left - (seconds - 1) * 1000) / 1000, Clock::Real);

@@ -175,7 +175,7 @@ std::optional<int64_t> LocalNotificationManager::TryGetCurrentRemainingSeconds()
     const UserData* profile = UserDataService::Current().Profile();
     const bool hasDate = profile && !(session.life && session.life->outdatesProfile);
     if (const auto end = hasDate ? ParseInstant(profile->LifeExpireAt, TimeZone::Utc) : std::nullopt)
-        return std::max<int64_t>((*end - ServerClock::Current().UtcNow() + Second - 1) / Second, 0);
+        return (ServerClock::Current().MillisecondsUntil(*end) + Second - 1) / Second;
     if (!session.life) return std::nullopt;
     return std::max<int64_t>(session.life->remainingSeconds - (UtcNow() - session.life->takenAt) / Second, 0);
 }

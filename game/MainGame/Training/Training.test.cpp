@@ -72,8 +72,11 @@ struct TrainingService : testing::Test {
 };
 
 TEST_F(TrainingService, ShowsTheProfilesTrainingWhileTheServerCannotBeAsked) {
+    constexpr int64_t PhoneIsSlowBy = 3 * 3600;
+    stage.server.MoveClock(std::chrono::seconds(PhoneIsSlowBy));
     ASSERT_TRUE(stage.Wait(UserProfileRefresher::Refresh()));
-    const DateTime end = DateTime::At(stage.App().clocks.UtcMilliseconds() + 600'000, TimeZone::Utc);
+    const DateTime end =
+        DateTime::At(stage.App().clocks.UtcMilliseconds() + (PhoneIsSlowBy + 600) * 1000, TimeZone::Utc);
     UserDataService::Current().UpdateTrainingStatus("training", end.RoundTrip());
     stage.server.Refuse(CurrentPath, "", {.status = 503});
 

@@ -18,8 +18,8 @@ TrainingDataCache& TrainingDataCache::Current() {
 }
 
 int32_t SecondsOfServerUntil(int64_t utcMilliseconds) {
-    const int64_t left = (utcMilliseconds - ServerClock::Current().UtcNow()) / 1000;
-    return static_cast<int32_t>(std::clamp<int64_t>(left, 0, INT32_MAX));
+    const int64_t left = ServerClock::Current().MillisecondsUntil(utcMilliseconds) / 1000;
+    return static_cast<int32_t>(std::min<int64_t>(left, INT32_MAX));
 }
 
 void TrainingDataCache::Clear() {

@@ -1,5 +1,6 @@
 #include "ServerConnection/Requests/ServerClock.h"
 
+#include <algorithm>
 #include <optional>
 
 #include "core/Now.h"
@@ -24,6 +25,10 @@ ServerClock& ServerClock::Current() {
 
 int64_t ServerClock::UtcNow() const {
     return engine::UtcNow() + ahead;
+}
+
+int64_t ServerClock::MillisecondsUntil(int64_t utcMilliseconds) const {
+    return std::max<int64_t>(0, utcMilliseconds - UtcNow());
 }
 
 // An answer may be dated at any moment since it was asked for, and mostly in whole seconds. Countdowns must not leap
