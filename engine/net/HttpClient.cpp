@@ -42,16 +42,16 @@ struct HttpClient::Transfer {
     }
 };
 
-class HttpClient::Network {
+class HttpClient::NetworkThread {
 public:
-    Network(std::string certificates, std::function<void()> arrived)
+    NetworkThread(std::string certificates, std::function<void()> arrived)
         : certificates(std::move(certificates)), arrived(std::move(arrived)) {
         curl_global_init(CURL_GLOBAL_DEFAULT);
         multi = curl_multi_init();
         thread = std::thread([this] { Run(); });
     }
 
-    ~Network() {
+    ~NetworkThread() {
         stopping = true;
         curl_multi_wakeup(multi);
         thread.join();
@@ -302,7 +302,7 @@ private:
 };
 
 HttpClient::HttpClient(std::string certificates, std::function<void()> arrived)
-    : network(std::make_unique<Network>(std::move(certificates), std::move(arrived))) {}
+    : network(std::make_unique<NetworkThread>(std::move(certificates), std::move(arrived))) {}
 HttpClient::~HttpClient() = default;
 
 HttpClient::Id HttpClient::Send(HttpRequest request, std::function<void(HttpAnswer)> done) {

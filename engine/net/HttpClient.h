@@ -73,14 +73,14 @@ public:
     int UnderWay() const;
 
 private:
-    class Network;
+    class NetworkThread;
     struct Transfer;
     struct Waiting {
         std::shared_ptr<Transfer> transfer;
         std::function<void(HttpAnswer)> done;
     };
 
-    std::unique_ptr<Network> network;
+    std::unique_ptr<NetworkThread> network;
     std::unordered_map<Id, Waiting> waiting;
     Id lastId = 0;
 };

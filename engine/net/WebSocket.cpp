@@ -67,13 +67,13 @@ struct WebSocket::Mailbox {
     std::atomic<std::size_t> waitingBytes = 0, unsent = 0, arrived = 0;
 };
 
-struct WebSocket::Network {
-    Network(std::string given, std::function<void()> arrived)
+struct WebSocket::NetworkThread {
+    NetworkThread(std::string given, std::function<void()> arrived)
         : certificates(std::move(given)), arrived(std::move(arrived)) {
         tls.set_verify_mode(asio::ssl::verify_peer);
         thread = std::thread([this] { context.run(); });
     }
-    ~Network() {
+    ~NetworkThread() {
         context.stop();
         thread.join();
     }
@@ -197,7 +197,7 @@ protected:
 template <class Stream>
 class WebSocket::ConnectionOver : public Connection {
 public:
-    ConnectionOver(Network& network, std::shared_ptr<Mailbox> mailbox, WebSocketRequest request, Url url)
+    ConnectionOver(NetworkThread& network, std::shared_ptr<Mailbox> mailbox, WebSocketRequest request, Url url)
         : Connection(std::move(mailbox)),
           request(std::move(request)),
           url(std::move(url)),
@@ -251,7 +251,7 @@ public:
     }
 
 private:
-    static beast::websocket::stream<Stream> MakeStream(Network& network) {
+    static beast::websocket::stream<Stream> MakeStream(NetworkThread& network) {
         if constexpr (std::is_same_v<Stream, TlsStream>) {
             return beast::websocket::stream<Stream>(network.context, network.tls);
         } else {
@@ -359,7 +359,7 @@ private:
 
     WebSocketRequest request;
     Url url;
-    Network& network;
+    NetworkThread& network;
     tcp::resolver resolver;
     asio::steady_timer deadline, lifeline;
     std::shared_ptr<Race> race;
@@ -398,7 +398,7 @@ std::size_t WebSocket::Unsent() const {
 }
 
 WebSocketClient::WebSocketClient(std::string certificates, std::function<void()> arrived)
-    : network(std::make_shared<WebSocket::Network>(std::move(certificates), std::move(arrived))) {}
+    : network(std::make_shared<WebSocket::NetworkThread>(std::move(certificates), std::move(arrived))) {}
 
 std::unique_ptr<WebSocket> WebSocketClient::Open(WebSocketRequest request) {
     std::unique_ptr<WebSocket> socket(new WebSocket());

@@ -50,14 +50,14 @@ public:
 
 private:
     friend class WebSocketClient;
-    struct Network;
+    struct NetworkThread;
     struct Mailbox;
     class Connection;
     template <class Stream>
     class ConnectionOver;
 
     WebSocket() = default;
-    std::shared_ptr<Network> network;
+    std::shared_ptr<NetworkThread> network;
     std::shared_ptr<Mailbox> mailbox;
     std::weak_ptr<Connection> connection;
 };
@@ -79,7 +79,7 @@ public:
     std::optional<std::size_t> Arrived() const;
 
 private:
-    std::shared_ptr<WebSocket::Network> network;
+    std::shared_ptr<WebSocket::NetworkThread> network;
 };
 
 }  // namespace engine
