@@ -65,6 +65,22 @@ TEST(Levels, GrowHarderAndAThousandSeedsCanBeCleared) {
     EXPECT_GT(shuffles, 0) << "no board has got stuck";
 }
 
+TEST(Levels, TheFirstTrayHasSomethingToLookFor) {
+    Application application;
+    const auto levels = Shipped<LianLianKanLevelSO>("Levels");
+    const auto skin = Shipped<LianLianKanSkinSO>("Menu");
+    const Boarder& board = *levels.GetBoard(1);
+    int dull = 0;
+    for (uint64_t seed = 1; seed <= 300; ++seed) {
+        Random random(seed);
+        const Tiles tiles = Tiles::Deal(board, skin.GetGrids(board.pieceTypeCount, random), random);
+        std::set<const GridInfo*> dishes;
+        for (const Coordinate at : tiles.Live()) dishes.insert(tiles.At(at));
+        dull += dishes.size() <= 2;
+    }
+    EXPECT_LT(dull, 9);
+}
+
 INSTANTIATE_TEST_SUITE_P(
     Diner, RoundTroubles,
     testing::Values(RoundRow{

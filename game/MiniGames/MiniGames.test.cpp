@@ -34,7 +34,7 @@ protected:
         if (isSpoilt) throw std::runtime_error("spoilt");
         played.push_back(level);
         clock.onTimeUp = {this, [this] { Lose(Loss::Time); }};
-        clock.Start(60);
+        clock.Start(90);
         return {};
     }
     void GoOn(Loss) override { clock.Add(30); }
@@ -202,6 +202,15 @@ TEST_F(Venue, TheStartNamesNoPriceThatItWillNotTake) {
     stage.Tap("start").SeeToast("网络异常，开局失败，请重试", 15).Gone("price", 5);  // the late match is his
     stage.Tap("start").Gone("StartPanel").Tap("GamePanel/back").See("price");
     stage.Tap("stamina").Tap("useTicket").SeeToast("使用成功").Gone("price", 2);
+}
+
+TEST_F(Venue, EachButtonThatPaysForARoundSaysSo) {
+    Start();
+    TheGame().Lose(Round::Loss::Time);
+    EXPECT_EQ(stage.See("FailPanel/price").Text(), "5");
+    Revive(stage);
+    Win(stage, [&] { TheGame().Win(); });
+    EXPECT_EQ(stage.See("WinPanel/price").Text(), "5");
 }
 
 TEST_F(Venue, AnOlderViewOfTheEnergyDoesNotHideWhatARoundHasCost) {
@@ -540,7 +549,8 @@ TEST_F(Venue, AnItemComesOnceARoundAndIsPointedAtWhenHeIdles) {
     stage.See("GuidanceTipPanel", 2);
     EXPECT_EQ(&HandTarget(), &stage["金币"].node) << "not at the whole bar";
     UseItem(stage, "金币");
-    stage.Gone("GuidanceTipPanel", 1);
+    stage.Gone("GuidanceTipPanel", 1).Run(32);
+    EXPECT_FALSE(stage.Has("GuidanceTipPanel")) << "there is nothing left to try";
     stage.Tap("金币").Picture("item").Tap("获得(1/1)").SeeToast("该道具本局获取已达上限").Tap("noThanks");
     EXPECT_EQ(items, std::vector<std::string>{"金币"});
     Pause(stage);

@@ -128,8 +128,13 @@ TEST_P(RoundTroubles, WhoIsStillTappingReadsTheOffer) {
         stage.TapNow("FailPanel/" + std::string(button)).Run(0.04);
     EXPECT_TRUE(stage.Has("FailPanel") && !stage.Has("MiniGameAdPopupWindow"));
     EXPECT_EQ(Results(), HasMatches() ? " " : "");
+    const std::string offer = stage["FailPanel/offer"].Text();
     Revive(stage);
     AwaitTaps();
+    if (GetParam().install || !stage.Has("countdown")) return;
+    int minutes = 0, seconds = 0;
+    std::sscanf(stage["countdown"].Text().c_str(), "%d:%d", &minutes, &seconds);
+    EXPECT_NEAR(60 * minutes + seconds, std::stoi(offer.substr(offer.find_first_of("0123456789"))), 2) << offer;
 }
 
 TEST_P(RoundTroubles, TheBoardFollowsTheScreen) {

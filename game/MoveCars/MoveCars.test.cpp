@@ -186,12 +186,15 @@ TEST_F(CarPark, AnItemThatCanDoNothingIsNotOfferedAndTheTowTruckMayWin) {
 }
 
 TEST_F(CarPark, TheLastCarHasLeftWhenTheWinIsCheered) {
+    TheBoard(stage).SetCurrentLevel(40);  // there it has a long way
+    EventCenter::Trigger(MyEventType::GameStart);
     DriveOut(stage, 1);
     stage.Run(2);
     Node& car = TheBoard(stage).GetCar(TheBoard(stage).Cars().Present().at(0))->node;
     DriveOut(stage);
     const auto isSeen = [&] {
-        return Box::FromSize({0, 0}, stage.Ui().Screen()).Contains(stage.Ui().ToScreen(car, {0, 0}));
+        return car.ActiveInTree() &&
+               Box::FromSize({0, 0}, stage.Ui().Screen()).Contains(stage.Ui().ToScreen(car, {0, 0}));
     };
     EXPECT_TRUE(isSeen());
     stage.Await("the win", [&] { return stage.Has("WinPanel"); });
