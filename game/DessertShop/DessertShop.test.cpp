@@ -180,6 +180,7 @@ TEST(DessertShop, ANewDessertIsPresentedAfterThePopUpThatCameMeanwhile) {
     OpenShop stage;
     stage.server.Delay(Api::EndpointClaimReward, 2s);
     stage.Tap("btn_openUpgradePanel").Tap("Grid_05/claim");
+    EXPECT_FALSE(stage["Grid_05/领取"].Interactable()) << "it looks as bright as before";
     Ask(stage);
     stage.Run(3);
     EXPECT_FALSE(stage.Has("BaseUnlockTipPanel"));

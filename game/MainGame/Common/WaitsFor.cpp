@@ -55,6 +55,7 @@ private:
         Node& made = node.AddChild("waiting", Node::Shape::Rectangle);
         made.SetActive(false);
         made.Add<WaitingSign>();
+        made.Add<CanvasGroup>().ignoresParents = true;  // it does not fade with its button
         made.SetLayout({.anchorMin = {1, 1},
                         .anchorMax = {1, 1},
                         .position = {-WaitingSign::ButtonSize / 4, -WaitingSign::ButtonSize / 4},
