@@ -18,7 +18,9 @@ ROAD("guidance") {
     player.LogInAs(Rich).Tap("mainTask/前往");
     FollowHand(player, "to-the-map");
     FollowHand(player, "to-the-station");
-    player.ReadStory().Tap("太好了").Gone("GetClientWindow");  // a first meeting comes between
+    player.ReadStory().See("GetClientWindow");  // a first meeting comes between
+    player.Run(6);                              // he looks at his new friend
+    player.Tap("太好了").Gone("GetClientWindow");
     FollowHand(player, "to-the-start");
     player.Check(!GuidanceRunner::Current().IsRunning(), "the guidance has arrived");
     player.Gone("StartPanel");

@@ -7,6 +7,7 @@
 #include "MainGame/Guides/SingleClickGuide.h"
 #include "MainGame/Map/SceneDataService.h"
 #include "ReZazerove/Guidance/GuideAnchorRegistry.h"
+#include "ReZazeroveUI/Attention/Attention.h"
 #include "ReZazeroveUI/Guide/GuideAnchor.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "ReZazeroveUI/Scenes/SceneTransitionManager.h"
@@ -190,7 +191,8 @@ void GuidanceRunner::Tick() {
     if (!run) return;
     const double now = Now(Clock::Real);
     const SceneTransitionManager* scenes = SceneTransitionManager::Instance();
-    if (run->isBlocked || (scenes && scenes->IsLoading())) {  // a slow load is no dead end
+    // A slow load is no dead end, and nor is a new friend's card that he takes his time to read.
+    if (run->isBlocked || (scenes && scenes->IsLoading()) || !Attention::Current().IsClear()) {
         run->lastActivityTime = now;
         if (run->waitingSince) run->waitingSince = now;
     } else if (now - run->lastActivityTime > TIMEOUT_SECONDS) {
