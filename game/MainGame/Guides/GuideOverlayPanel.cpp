@@ -12,6 +12,7 @@
 #include "motion/NodeTweens.h"
 #include "ui/Interface.h"
 #include "ui/Motion.h"
+#include "ui/widgets/Pieces.h"
 
 namespace MainGame {
 
@@ -25,6 +26,17 @@ static void Cover(Node& part, const Box& box) {
                     .size = glm::max(box.Size(), 0.f)});
 }
 
+// With the red number that sits on its corner.
+static Box WholeOf(const Node& space, const Node& target) {
+    Box whole = BoxIn(space, target);
+    target.EachInSubtree<Badge>([&](const Badge& badge) {
+        if (!badge.node.ActiveInTree()) return;
+        const Box place = BoxIn(space, badge.node);
+        whole = {glm::min(whole.min, place.min), glm::max(whole.max, place.max)};
+    });
+    return whole;
+}
+
 static Tween Pulse(Tween tween) {
     return tween.SetEase(Ease::InOutSine).SetLoops(-1, Tween::Loop::BackAndForth).SetCalm();
 }
@@ -34,7 +46,7 @@ void GuideMaskBorders::OnBuilt() {
 }
 
 void GuideMaskBorders::SetHoleFromAnchor(const Node& anchorRect, float padding) {
-    LayoutHole(BoxIn(node, anchorRect).Grown(padding));
+    LayoutHole(WholeOf(node, anchorRect).Grown(padding));
     StopPulses();
     lightTween = Pulse(FadeTo(*light, lightFadeMinAlpha, lightFadeDuration));
     fingerTween = Pulse(ScaleTo(*fingerRoot, fingerPulseScale, fingerPulseDuration));
@@ -42,7 +54,7 @@ void GuideMaskBorders::SetHoleFromAnchor(const Node& anchorRect, float padding) 
 
 bool GuideMaskBorders::RefreshHolePosition(const Node& anchorRect, float padding) {
     constexpr float HoleMoveEpsilon = 1;
-    const Box now = BoxIn(node, anchorRect).Grown(padding);
+    const Box now = WholeOf(node, anchorRect).Grown(padding);
     if (std::max(glm::distance(now.min, hole.min), glm::distance(now.max, hole.max)) <= HoleMoveEpsilon) return false;
     LayoutHole(now);
     return true;
