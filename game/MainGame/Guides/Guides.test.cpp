@@ -224,6 +224,28 @@ TEST(GuidanceTip, ItsAdviceStandsBesideTheFinger) {
     EXPECT_LT(glm::length(glm::max(glm::max(hint.min - finger, finger - hint.max), 0.0f)), 150);
 }
 
+// As over the hub's tabs: a hand from straight above would lie on the task.
+TEST(GuidanceTip, TheHandHidesNoWordsAboveABar) {
+    GuideStage stage;
+    for (Node* button : {stage.one, stage.two, stage.three}) button->SetActive(false);
+    Node& screen = stage.Place(R"(<Node anchor="bottomFill" height="400">
+        <Label name="task" text="请高远成为顾客，请高远成为顾客，请高远成为顾客" wrap="false" anchor="bottomFill" bottom="256" height="60"/>
+        <Row name="bar" equal="true" anchor="bottomFill" height="176">
+          <Tab icon="icons/tab-town"/><Tab icon="icons/tab-map"/><Tab icon="icons/tab-people"/><Tab icon="icons/tab-team"/>
+        </Row></Node>)");
+    Panels::PreloadAsync(GuidanceTipPanel::RegistryKey);
+    const Box words = ScreenBox(*screen.Find("task"));
+    for (Node* tab : screen.Find("bar")->Children()) {
+        EnsureAnchor(tab, "a");
+        GuidanceTipPanel::Instance()->ShowTip("a", "");
+        stage.Run(0.3);
+        const Node& finger = stage["fingertip"].node;
+        const glm::vec2 tip = ScreenBox(finger).Centre(), palm = ScreenBox(*finger.Children()[0]).Centre();
+        EXPECT_LT(glm::distance(tip, ScreenBox(*tab->Find("sign")).Centre()), 60) << "it points beside the sign";
+        EXPECT_FALSE(words.Grown(20).Contains(2.0f * palm - tip)) << "the wrist lies on the words";
+    }
+}
+
 // Each pair is what is in the way, and whether the hand may point at it.
 TEST(GuidanceTip, PointsAtWhatCanBeTappedAndOnlyThen) {
     GuideStage stage;

@@ -77,6 +77,21 @@ float AreaOf(const Box& box) {
     return box.Empty() ? 0 : box.Size().x * box.Size().y;
 }
 
+// Where a target's words and pictures stand, for it may take taps far around them.
+Box SeenOf(const Node& space, const Node& target) {
+    const Box all = BoxIn(space, target);
+    Box seen{all.max, all.min};
+    const auto add = [&](const Box& part) { seen = {glm::min(seen.min, part.min), glm::max(seen.max, part.max)}; };
+    for (Element* element : Application::Current().Service<Interface>().Order()) {
+        if (!element->node.IsBelow(target)) continue;
+        if (auto* label = dynamic_cast<Label*>(element)) add(BoxOfWords(space, *label));
+        if (auto* picture = dynamic_cast<Image*>(element); picture && picture->Shown())
+            add(BoxIn(space, picture->node));
+    }
+    seen = seen.Intersection(all);
+    return seen.Empty() ? all : seen;
+}
+
 }  // namespace
 
 // Tries the directions from which a hand may come, and for each how far from the target's middle it stops.
@@ -84,9 +99,9 @@ static Hand ChooseHand(const Node& space, const Node& target, const std::vector<
     constexpr float Inside = 18, Near = 32, Farthest = 180, OffScreen = 8;
     struct {
         float degrees, odd;  // how odd it looks, in what it costs to cover a button
-    } constexpr Directions[] = {{-45, 0},   {-75, 0.05f}, {-105, 0.1f}, {-135, 0.15f}, {60, 0.2f},
-                                {90, 0.2f}, {120, 0.25f}, {0, 0.3f},    {180, 0.35f}};
-    const Box screen = ScreenIn(space), aim = BoxIn(space, target);
+    } constexpr Directions[] = {{-45, 0},     {-75, 0.05f}, {-105, 0.1f}, {-135, 0.15f}, {60, 0.2f}, {90, 0.2f},
+                                {120, 0.25f}, {0, 0.3f},    {180, 0.35f}, {30, 0.5f},    {150, 0.5f}};
+    const Box screen = ScreenIn(space), aim = SeenOf(space, target);
     const glm::vec2 room = glm::max(aim.Size() / 2.0f - Inside, 0.0f);
     Hand best{};
     float least = std::numeric_limits<float>::max();
