@@ -495,3 +495,29 @@ TEST(DessertShop, NoPriceIsShownThatMayHaveRisen) {
     EXPECT_NE(stage["txt_cost"].Text(), before);
     EXPECT_EQ(stage.Shop("level"), 9);
 }
+
+TEST(DessertShop, TheExpansionAsksForPlansOfWhichTheBagKnowsTheCount) {
+    OpenShop stage;
+    stage.See("30/3");
+    stage.server.Delay("/item/get_inventory", 3s);
+    Expand(stage);
+    stage.See("27/6", 4);
+
+    stage.server.Refuse("/item/get_inventory", "", {.status = 503, .times = 100});
+    stage.Kill();
+    stage.Restart();
+    Enter(stage.Arrive());
+    stage.See("-/6");
+    stage.server.ForgetTroubles();
+    stage.See("27/6");
+}
+
+TEST(DessertShop, AClaimNeedNotWaitForTheStatusAfterTheLastOne) {
+    OpenShop stage(R"({"shop":{"expansion":2}})");
+    stage.server.Delay(Api::EndpointStatus, 20s, 9);
+    stage.Tap("btn_openUpgradePanel").Tap("toggle_extension");
+    for (const char* row : {"ExtensionGrid_1", "ExtensionGrid_2"})
+        stage.Tap(std::string(row) + "/claim").See(std::string(row) + "/claimed", 2);
+    stage.Tap("toggle_base").Tap("Grid_05/claim").Tap("BaseUnlockTipPanel/go").See("cooker5", 2);
+    EXPECT_EQ(std::ranges::count(stage.Toasts(), "操作进行中"), 0);
+}

@@ -227,7 +227,9 @@ CommandTask<ManagementClaimRewardResult> DessertShopDataService::SendClaim(std::
     } else {
         Log::Verbose("[DessertShop] 领取奖励成功 category={} level={} totalBonus={}", category, level,
                      claim.data->totalCoinBonusPercent);
-        ReadAgain();
+        cache.SetClaimed(category, level);
+        Supersede();
+        StartFetch();  // the bonuses; no price has changed
     }
     co_return claim;
 }

@@ -31,6 +31,25 @@ bool ManagementStatusModel::IsClaimed(std::string_view category, int32_t level) 
     return basicRewards && std::ranges::any_of(*basicRewards, isIt);
 }
 
+void ManagementStatusModel::MarkClaimed(std::string_view category, int32_t level) {
+    const auto mark = [level](auto& rows) {
+        for (TrackReward& row : rows) row.claimed |= row.level == level;
+    };
+    if (category == ClaimRewardRequest::Expansion) return mark(expansionRewards);
+    if (!basicRewards) return;
+    mark(*basicRewards);
+    const auto row = std::ranges::find(*basicRewards, level, &TrackReward::level);
+    if (row == basicRewards->end()) return;
+    for (const ManagementBasicRewardDessert& dessert : row->desserts) {  // each takes the place of its cooker's last
+        const auto isOlder = [&](const ManagementDessertModel& active) {
+            return active.toolCode == dessert.toolCode && active.unlockLevel < level;
+        };
+        std::erase_if(activeDesserts, isOlder);
+        if (!std::ranges::count(activeDesserts, dessert.toolCode, &ManagementDessertModel::toolCode))
+            activeDesserts.push_back({dessert, level});
+    }
+}
+
 int ManagementStatusModel::ClaimableDesserts() const {
     const auto waits = [](const ManagementBasicReward& row) { return row.IsClaimable() && !row.desserts.empty(); };
     return basicRewards ? static_cast<int>(std::ranges::count_if(*basicRewards, waits)) : 0;

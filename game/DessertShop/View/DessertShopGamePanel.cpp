@@ -71,6 +71,8 @@ void DessertShopGamePanel::OnEnterShop() {
     Hear(manager->OnStatusRefreshed, &Self::ShowStatus);
     Hear(manager->OnBusyChanged, &Self::OnGrowth);
     Hear(manager->OnVisualDataReady, &Self::ShowIcons);
+    Hear(BagDataService::Current().CacheChanged, &Self::ShowPrices);
+    BagDataService::Current().EnsureLoaded();
     Start(LoadFriendUnlocks());
     WaitsFor(*upgradeButton, DessertShopDataService::Current().growth, "level", Alike::WaitToo);
     WaitsFor(*expandButton, DessertShopDataService::Current().growth, "expansion", Alike::WaitToo);
@@ -168,7 +170,7 @@ void DessertShopGamePanel::SwingSign() {
 
 void DessertShopGamePanel::ShowCoins(const CoinChangedEvent& change) {
     coinText->SetText(std::to_string(change.total));
-    ShowExpansion();
+    ShowPrices();
 }
 
 void DessertShopGamePanel::ShowLevel(const LevelChangedEvent& change) {
@@ -214,9 +216,10 @@ void DessertShopGamePanel::ShowExpansion() {
     if (!expandItems->node.Active()) return;
     expandItems->SetIcon(ItemCatalog::GetIcon(next.nextLevelCostItems.front().itemCode));
     const ManagementCostItem& item = next.nextLevelCostItems.front();
-    const int32_t owned = BagDataService::Current().TryGetQty(item.itemCode).value_or(0);
-    expandItems->SetText(Format("{0}/{1}", owned, item.quantity));
-    expandItems->FaceLabel()->SetColor(owned < item.quantity ? ExpandCostInsufficientColor : expandCostOriginalColor);
+    const std::optional<int32_t> owned = BagDataService::Current().TryGetQty(item.itemCode);
+    const bool lacks = owned && *owned < item.quantity;
+    expandItems->SetText(Format("{0}/{1}", owned ? std::to_string(*owned) : "-", item.quantity));
+    expandItems->FaceLabel()->SetColor(lacks ? ExpandCostInsufficientColor : expandCostOriginalColor);
 }
 
 void DessertShopGamePanel::ShowCookers() {
