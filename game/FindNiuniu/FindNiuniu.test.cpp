@@ -63,12 +63,15 @@ TEST_F(CowRounds, TapsDragsAndDoubleTapsAreToldApart) {
 TEST_F(CowRounds, OnlyTheRevivalThatFitsTheLossGoesOn) {
     Begin(2);
     LoseAllLives(stage);
+    stage.See("看一段视频，带着 2 次机会接着玩");
     const float time = TheGame().TimeLeft();
     EventCenter::Trigger(RoundEvents::Revive);
     EXPECT_FALSE(TheGame().IsPlaying());
     Revive(stage, "FailPanel2");
+    EXPECT_EQ(TheGame().LifeLeft(), 2);
     EXPECT_NEAR(TheGame().TimeLeft(), time, 1);
     LetTimeRunOut(stage);
+    stage.See("看一段视频，多 60 秒接着玩");
     EventCenter::Trigger(RoundEvents::ReviveLife);
     EXPECT_FALSE(TheGame().IsPlaying());
 
@@ -76,6 +79,7 @@ TEST_F(CowRounds, OnlyTheRevivalThatFitsTheLossGoesOn) {
     const float left = TheGame().TimeLeft();
     FindCows(stage);
     stage.See("WinPanel");
+    EXPECT_EQ(stage["GamePanel/level"].Text(), "第2关") << "that of the board which he still sees";
     const int used = static_cast<int>(TheGame().TimeLimit() + left - TheGame().TimeLeft());
     stage.See(Fill(GetText("用时 {0}，还剩 {1} 次机会"), MinutesAndSeconds(used), TheGame().LifeLeft()));
 }

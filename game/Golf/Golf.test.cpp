@@ -105,6 +105,39 @@ TEST(Golf, NoPuttComesToRestHangingOverTheCup) {
     }
 }
 
+TEST(Golf, TheViewDoesNotLeapAsTheBallDrops) {
+    Links links;
+    const Node& camera = The<CamCtrl>().node;
+    int dropped = 0;
+    for (float power = 4.9f; power < 5.45f; power += 0.1f) {  // hardly enough: it falls at the near rim
+        TheRound().RestartGame();
+        const glm::vec3 hole = TheRound().HoleWorldPos(), way = *Heading(hole - BallPlace());
+        DragAt(hole - way * 3.0f);
+        links.Run(2);
+        TheBall().QueueLaunch(way * power);
+        float height = camera.Position().y, leap = 0;  // in one frame
+        links.RunUntil(
+            [&] {
+                const float before = std::exchange(height, camera.Position().y);
+                return leap = std::max(leap, std::abs(height - before)), false;
+            },
+            2);
+        EXPECT_LT(leap, 0.2f) << power;
+        dropped += TheRound().GameOver();
+    }
+    EXPECT_GT(dropped, 2);
+}
+
+TEST(Golf, WhoHasTurnedAwayFromTheFlagIsToldSoBeforeHeAims) {
+    Links links;
+    const glm::vec3 ahead = *Heading(TheRound().HoleWorldPos() - BallPlace());
+    links.See("旗子就在前方，开始瞄准吧");
+    LookTowards(links, -ahead);
+    links.See("拖动屏幕，先转回旗子那边");
+    LookTowards(links, ahead);
+    links.See("旗子就在前方，开始瞄准吧");
+}
+
 TEST(Golf, SandBrakesAndABallThatIsLostComesBackWithItsShotCounted) {
     Links links;
     const glm::vec3 bunker(146, 0, 69), fairway(122, 0, 54);

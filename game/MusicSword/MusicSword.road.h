@@ -28,8 +28,7 @@ inline const MusicBlockSpawner::ActiveBlock* NextBlock() {
 }
 
 // One finger carries the sword below each block, no faster than a hand, until `enough` holds or the round ends.
-inline void CutUntil(Player& player, const std::function<bool()>& enough) {
-    constexpr double Pace = 3;  // arcs a second
+inline void CutUntil(Player& player, const std::function<bool()>& enough, double arcsPerSecond = 3) {
     AwaitMusic(player);
     const SwordController& sword = TheGame().Sword();
     const glm::vec2 screen = player.Ui().Screen();
@@ -38,7 +37,7 @@ inline void CutUntil(Player& player, const std::function<bool()>& enough) {
     };
     player.Press(fingerAt(sword.CurrentX()));
     while (TheGame().IsUnderWay() && !enough()) {
-        const auto most = static_cast<float>(Pace * player.frameSeconds);
+        const auto most = static_cast<float>(arcsPerSecond * player.frameSeconds);
         const float way = NextBlock() ? NextBlock()->due.targetSwordX - sword.CurrentX() : 0;
         player.Slide(fingerAt(sword.CurrentX() + std::clamp(way, -most, most)), 0);
     }

@@ -240,6 +240,15 @@ TEST_F(GymRound, EveryLevelStartsHasItsBlocksOnNotesAndNeedsAHandToBeWon) {
     EXPECT_EQ(songs.size(), 5u);
 }
 
+TEST_F(GymRound, TheFirstSongIsWonByWhoReadsFirstAndHasASlowHand) {
+    Enter(1);
+    StartRound(stage);
+    AwaitMusic(stage);
+    stage.Run(6);
+    CutUntil(stage, [] { return false; }, 0.3);
+    EXPECT_EQ(TheGame().State(), GameState::Victory) << TheGame().Score();
+}
+
 TEST_F(GymRound, ABlockIsCutOrMissedExactlyOnceAtAnyFrameRate) {
     Begin(11);
     const Color usual = stage["misses"].As<Label>().color;
