@@ -185,6 +185,15 @@ TEST_F(BuildTest, EveryMistakeIsToldWithFileAndLine) {
         {"remote.xml", "<remote url='htp://u'/>", "remote.xml:1: error: url must begin with http://"},
         {"words/x.xml", "<words>\n<word zh='{0} 天' en='{1} days'/></words>",
          "x.xml:2: error: en has {1}, which zh has not; did you mean \"{0}\"?"},
+        {"words/x.xml", "<words>\n<word zh='{0} 天' en='days'/></words>", "x.xml:2: error: en lacks {0}"},
+        {"words/x.xml", "<words>\n<world zh='天' en='day'/></words>",
+         "x.xml:2: error: nobody reads \"world\" here; did you mean \"word\"?"},
+        {"remote.xml", "<remote url='http://u'>\n<bundle name='b' need='a'/></remote>",
+         "remote.xml:2: error: nobody reads \"need\" here; did you mean \"needs\"?"},
+        {"sounds/x.xml", "<score>\n<voice play='bell' decai='2'>C5:1</voice></score>",
+         "x.xml:2: error: nobody reads \"decai\" here; did you mean \"decay\"?"},
+        {"sounds/x.xml", "<score peak='3'>\n<voice play='bell'>C5:1</voice></score>",
+         "x.xml:1: error: peak is at most 0"},
         {"sounds/x.xml", "<score tempo='0'>\n<voice play='bell'>C5:1</voice></score>",
          "x.xml:1: error: tempo must be the beats of a minute"},
         {"tokens.xml", "<tokens>\n<color name='sun' value='FFC93F'/></tokens>",
@@ -299,6 +308,15 @@ TEST_F(BuildTest, AnIdThatLeadsNowhereStopsTheBuild) {
     EXPECT_THAT(Mistakes(), HasSubstr("Items.xml:2: error: nothing is below 0"));
     Put("tables/Items.xml", "<data/>");
     EXPECT_EQ(Mistakes(), "");
+
+    Put("links.xml",
+        "<links><needed name='answer' code='game/*' asks='Say\\(&quot;(\\w+)' in='tables/*' at='//@Code'/></links>");
+    Put("../game/Uses.cpp", "void Start() { Say(\"NOT_FOUND\"), Say(\"TOO_LATE\"); }");
+    Put("../game/Uses.test.cpp", "Say(\"ANYTHING\");");
+    Put("tables/Items.xml", "<data>\n<item Code='NOT_FUND'/><item Code='MORE'/></data>");
+    EXPECT_THAT(Mistakes(), AllOf(HasSubstr("Items.xml:2: error: the answer \"NOT_FOUND\" is missing; is \"NOT_FUND\""),
+                                  testing::EndsWith("Items.xml:1: error: the answer \"TOO_LATE\" is missing")));
+    Put("tables/Items.xml", "<data/>");
 
     Put("links.xml", "<links>\n<link in='tables/Gone.xml' at='//@Code' to='word'/></links>");
     EXPECT_THAT(Mistakes(), HasSubstr("links.xml:2: error: there is no file tables/Gone.xml"));
@@ -437,6 +455,7 @@ TEST_F(BuildTest, StoriesAreCompiledWithTheirCastAndTheirEnglish) {
         {"@ann/wink …", "there is no face \"wink\""},
         {"… # bg:海", "there is no background \"海\""},
         {"… # showItem:99999", "there is no item \"99999\""},
+        {"@ann … ＃ bg:店", "write # in place of ＃"},
         {"… # speeker:ann", "there is no tag \"speeker:ann\""},
         {"… # hideConversation:0", "hideConversation wants seconds"},
         {"* [你好]", "the English is missing"},

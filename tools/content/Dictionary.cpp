@@ -129,15 +129,24 @@ std::set<std::string> Gaps(const std::string& text) {
     return {std::sregex_token_iterator(text.begin(), text.end(), gap), {}};
 }
 
-// A gap that the Chinese does not have stays as it is written, before the player's eyes.
-void CheckGaps(const Document& words, pugi::xml_node word, std::vector<std::string>& mistakes) {
+// A gap that the Chinese does not have stays as it is written, before the player's eyes. One that some languages leave
+// out has been forgotten there; where none of them has it, that is meant so.
+void CheckGaps(const Document& words, pugi::xml_node word, Mistakes& mistakes) {
     const std::set<std::string> known = Gaps(word.attribute("zh").value());
     for (const pugi::xml_attribute wording : word.attributes())
         for (const std::string& gap : Gaps(wording.value()))
             if (!known.contains(gap))
-                mistakes.push_back(
-                    words.Complaint(word, fmt::format("{} has {}, which zh has not{}", wording.name(), gap,
-                                                      engine::Suggest(gap, {known.begin(), known.end()}))));
+                mistakes.Add(words.Complaint(word, fmt::format("{} has {}, which zh has not{}", wording.name(), gap,
+                                                               engine::Suggest(gap, {known.begin(), known.end()}))));
+    for (const std::string& gap : known) {
+        std::vector<std::string_view> without;
+        for (const Language& language : Languages)
+            if (const auto wording = word.attribute(language.attribute);
+                wording && !Gaps(wording.value()).contains(gap))
+                without.push_back(language.attribute);
+        if (!without.empty() && without.size() + 1 < std::size(Languages))
+            mistakes.Add(words.Complaint(word, fmt::format("{} lacks {}", fmt::join(without, " and "), gap)));
+    }
 }
 
 std::string Wording(const Document& words, pugi::xml_node word, const char* language) {
@@ -224,15 +233,18 @@ std::vector<Job> DictionaryJobs(const fs::path& content, const std::map<std::str
 
 void CheckDictionary(const fs::path& content) {
     std::set<std::string> rows;
-    std::vector<std::string> mistakes;
+    Mistakes mistakes;
+    std::vector<std::string> wordings{"cn"};
+    for (const Language& language : Languages) wordings.emplace_back(language.attribute);
     for (const fs::path& file : Files(content / "words", ".xml")) {
         const Document words(file);
+        mistakes.None([&] { words.Expect(words.Root(), {{"words", {}}, {"word", wordings}}); });
         std::set<std::string> own;
         for (const pugi::xml_node word : words.Root().children("word")) {
             const std::string key = words.Text(word, "zh");
             CheckGaps(words, word, mistakes);
             if (!own.insert(key).second)
-                mistakes.push_back(words.Complaint(word, fmt::format("\"{}\" has a row already", key)));
+                mistakes.Add(words.Complaint(word, fmt::format("\"{}\" has a row already", key)));
             // Two branches may bring the same word; their merge still builds, with the first file's row.
             else if (!rows.insert(key).second)
                 fmt::print(stderr, "note: {} repeats the text \"{}\"\n", file.filename().string(), key);
@@ -243,7 +255,7 @@ void CheckDictionary(const fs::path& content) {
         try {
             return std::make_unique<Document>(file);
         } catch (const Mistake& mistake) {
-            mistakes.push_back(mistake.what());
+            mistakes.Add(mistake.what());
             return nullptr;
         }
     };
@@ -271,8 +283,8 @@ void CheckDictionary(const fs::path& content) {
 
     for (const auto& [key, place] : uses.places)
         if (!rows.contains(key))
-            mistakes.push_back(fmt::format("{}: error: \"{}\" has no translation in content/words", place, key));
-    if (!mistakes.empty()) throw Mistake(fmt::format("{}", fmt::join(mistakes, "\n")));
+            mistakes.Add(fmt::format("{}: error: \"{}\" has no translation in content/words", place, key));
+    mistakes.Throw();
     for (const std::string& key : rows)
         if (!uses.places.contains(key) && !uses.mentioned.contains(key))
             fmt::print(stderr, "note: nobody uses the text \"{}\"\n", key);

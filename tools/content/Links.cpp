@@ -4,11 +4,13 @@
 
 #include <algorithm>
 #include <map>
+#include <ranges>
 #include <regex>
 #include <set>
 
 #include "contentbuild/Package.h"
 #include "contentbuild/Source.h"
+#include "core/formats/Nearest.h"
 
 namespace content {
 namespace fs = std::filesystem;
@@ -42,10 +44,12 @@ public:
             const std::string kind = list.Text(line, "to");
             for (const auto& [id, file, element] : Find(line)) {
                 if (id.empty() || known[kind].contains(id) || (kind == "word" && NeedsNoTranslation(id))) continue;
-                mistakes.push_back(
-                    file->Complaint(element, fmt::format("there is no {} \"{}\"{}", kind, id, Homes(kind))));
+                mistakes.push_back(file->Complaint(
+                    element, fmt::format("there is no {} \"{}\"{}{}", kind, id, Homes(kind),
+                                         engine::Suggest(id, {known[kind].begin(), known[kind].end()}))));
             }
         }
+        for (const pugi::xml_node line : list.Root().children("needed")) CheckNeeded(line);
         for (const pugi::xml_node line : list.Root().children("never"))
             for (const Mention& found : Search(line))
                 mistakes.push_back(found.file->Complaint(found.element, line.child_value()));
@@ -56,7 +60,7 @@ private:
     void Define(pugi::xml_node line) {
         std::set<std::string>& ids = known[list.Text(line, "name")];
         if (line.attribute("code"))
-            ReadCode(line, ids);
+            ReadCode(line, "find", ids);
         else if (!line.attribute("of"))
             for (const auto& [id, file, element] : Find(line))
                 if (!ids.insert(id).second && line.attribute("unique"))
@@ -69,14 +73,39 @@ private:
         for (const std::string& id : known[of]) ids.insert(id.substr(id.rfind('/') + 1));
     }
 
-    // Lists that the game's code has to have by itself.
-    void ReadCode(pugi::xml_node line, std::set<std::string>& ids) const {
-        const std::string text = ReadFile(content.parent_path() / list.Text(line, "code"));
-        const std::regex find(list.Text(line, "find"));
+    // What the code names by itself.
+    void ReadCode(pugi::xml_node line, const char* expression, std::set<std::string>& ids) const {
+        const std::string pattern = (content.parent_path() / list.Text(line, "code")).generic_string();
+        const std::regex find(list.Text(line, expression));
         const size_t before = ids.size();
-        for (std::sregex_iterator match(text.begin(), text.end(), find), end; match != end; ++match)
-            ids.insert(match->str(1));
+        for (const fs::path& file : FilesBelow(pattern.substr(0, pattern.find('*')))) {
+            const bool isTest = file.stem().has_extension();
+            if (isTest || !Matches(pattern, file.generic_string())) continue;
+            const std::string text = ReadFile(file);
+            for (std::sregex_iterator match(text.begin(), text.end(), find), end; match != end; ++match)
+                ids.insert(match->str(1));
+        }
         if (ids.size() == before) list.Fail(line, "this finds nothing");
+    }
+
+    // A misspelt one is told where it stands, a lost one at the head of its file.
+    void CheckNeeded(pugi::xml_node line) {
+        std::set<std::string> asked, there;
+        ReadCode(line, "asks", asked);
+        std::map<std::string, const Mention*> others;
+        const std::vector<Mention> mentions = Find(line);
+        for (const Mention& mention : mentions)
+            asked.contains(mention.id) ? void(there.insert(mention.id)) : void(others[mention.id] = &mention);
+        const auto names = std::views::keys(others);
+        for (const std::string& id : asked) {
+            if (there.contains(id)) continue;
+            const std::string near = engine::Nearest(id, {names.begin(), names.end()});
+            const Mention& place = near.empty() ? mentions.front() : *others[near];
+            mistakes.push_back(
+                place.file->Complaint(near.empty() ? place.file->Root() : place.element,
+                                      fmt::format("the {} \"{}\" is missing{}", list.Text(line, "name"), id,
+                                                  near.empty() ? "" : fmt::format("; is \"{}\" meant for it?", near))));
+        }
     }
 
     // Where one of this kind would have to be.

@@ -265,18 +265,20 @@ void CheckNames(const Document& list, const pugi::xml_node entries) {
 }  // namespace
 
 void CheckRemote(const fs::path& remoteList, const pugi::xml_document& index) {
-    std::vector<std::string> mistakes;
+    Document::Elements known{{"remote", {"url"}}, {"bundle", {"name", "needs"}}};
+    for (const pugi::xml_node entry : index.document_element()) known[entry.name()] = {"name", "address"};
+    Mistakes mistakes;
     std::set<pugi::xml_node> taken;
     std::set<std::string> bundles;
     for (const fs::path& file : ListsOf(remoteList)) {
         const Document list(file);
+        mistakes.None([&] { list.Expect(list.Root(), known); });
         if (const std::string url = list.Root().attribute("url").as_string("http://");
             !url.starts_with("http://") && !url.starts_with("https://"))
-            mistakes.push_back(list.Complaint(list.Root(), "url must begin with http:// or https://"));
+            mistakes.Add(list.Complaint(list.Root(), "url must begin with http:// or https://"));
         for (const pugi::xml_node bundle : list.Root().children("bundle")) {
             if (const std::string name = list.Text(bundle, "name"); !bundles.insert(name).second)
-                mistakes.push_back(
-                    list.Complaint(bundle, fmt::format("another bundle above is called \"{}\", too", name)));
+                mistakes.Add(list.Complaint(bundle, fmt::format("another bundle above is called \"{}\", too", name)));
             for (const pugi::xml_node line : bundle.children()) {
                 const std::string pattern = list.Text(line, "name");
                 int found = 0, left = 0;
@@ -286,12 +288,12 @@ void CheckRemote(const fs::path& remoteList, const pugi::xml_document& index) {
                     left += taken.insert(entry).second;
                 }
                 if (left == 0)
-                    mistakes.push_back(list.Complaint(line, fmt::format("there is no {} \"{}\"{}", line.name(), pattern,
-                                                                        found ? " that no line above has taken" : "")));
+                    mistakes.Add(list.Complaint(line, fmt::format("there is no {} \"{}\"{}", line.name(), pattern,
+                                                                  found ? " that no line above has taken" : "")));
             }
         }
     }
-    if (!mistakes.empty()) throw Mistake(fmt::format("{}", fmt::join(mistakes, "\n")));
+    mistakes.Throw();
 }
 
 void WritePackage(const pugi::xml_document& made, const fs::path& remoteList, const fs::path& workshop,

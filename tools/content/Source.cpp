@@ -4,10 +4,12 @@
 
 #include <algorithm>
 #include <fstream>
+#include <ranges>
 #include <set>
 #include <sstream>
 
 #include "core/formats/Authored.h"
+#include "core/formats/Nearest.h"
 #include "crypto/Crypto.h"
 
 namespace content {
@@ -53,6 +55,7 @@ std::string Hash(std::string_view bytes) {
 std::vector<fs::path> FilesBelow(const fs::path& folder) {
     std::vector<fs::path> files;
     if (!fs::exists(folder)) return files;
+    if (fs::is_regular_file(folder)) return {folder};
     for (const auto& entry : fs::recursive_directory_iterator(folder)) {
         const fs::path& path = entry.path();
         const bool content = path.filename().string()[0] != '.' && path.extension() != ".md";
@@ -91,6 +94,22 @@ std::string Document::Complaint(pugi::xml_node where, std::string_view what) con
 
 void Document::Fail(pugi::xml_node where, std::string_view what) const {
     throw Mistake(Complaint(where, what));
+}
+
+void Document::Expect(pugi::xml_node node, const Elements& known) const {
+    Mistakes mistakes;
+    const auto expect = [&](const char* name, const std::vector<std::string>& names) {
+        if (std::ranges::count(names, name) > 0) return;
+        mistakes.None(
+            [&] { Fail(node, fmt::format("nobody reads \"{}\" here{}", name, engine::Suggest(name, names))); });
+    };
+    const auto names = std::views::keys(known);
+    expect(node.name(), {names.begin(), names.end()});
+    if (const auto element = known.find(node.name()); element != known.end())
+        for (const pugi::xml_attribute attribute : node.attributes()) expect(attribute.name(), element->second);
+    for (const pugi::xml_node child : node.children())
+        if (child.type() == pugi::node_element) mistakes.None([&] { Expect(child, known); });
+    mistakes.Throw();
 }
 
 std::vector<double> Document::Numbers(pugi::xml_node node, const char* attribute) const {

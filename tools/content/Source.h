@@ -1,6 +1,7 @@
 #pragma once
 
 #include <filesystem>
+#include <map>
 #include <memory>
 #include <pugixml.hpp>
 #include <stdexcept>
@@ -29,11 +30,11 @@ public:
             return false;
         }
     }
-    std::string Told() const;  // a line each; empty for none
-    void Throw() const;        // if there are any
+    void Add(const std::string& lines);  // several steps may trip over the same line
+    std::string Told() const;            // a line each; empty for none
+    void Throw() const;                  // if there are any
 
 private:
-    void Add(const std::string& lines);  // several steps may trip over the same line
     std::vector<std::string> all;
 };
 
@@ -46,7 +47,8 @@ void WriteFile(const std::filesystem::path& file, std::string_view bytes);
 // SHA-256 in hex.
 std::string Hash(std::string_view bytes);
 
-// All files below a folder, sorted, but for hidden ones and notes (.md); none if there is no such folder.
+// All files below a folder, sorted, but for hidden ones and notes (.md); none if there is no such folder. A file is its
+// own.
 std::vector<std::filesystem::path> FilesBelow(const std::filesystem::path& folder);
 
 std::vector<std::string> Words(std::string_view text);
@@ -60,6 +62,11 @@ public:
     pugi::xml_node Root() const { return tree.document_element(); }
     std::string Complaint(pugi::xml_node where, std::string_view what) const;  // "file:line: error: what"
     [[noreturn]] void Fail(pugi::xml_node where, std::string_view what) const;
+
+    // Fails on elements and attributes below `node` that `known` does not have: whoever reads the file would pass over
+    // a misspelt one.
+    using Elements = std::map<std::string, std::vector<std::string>>;  // with their attributes
+    void Expect(pugi::xml_node node, const Elements& known) const;
 
     // The attribute's number or numbers; fails on anything else.
     double Number(pugi::xml_node node, const char* attribute, double fallback = 0) const;

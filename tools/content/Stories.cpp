@@ -119,6 +119,10 @@ private:
     }
 
     void CheckWording(const Compilation::Text& text) {
+        // What a Chinese keyboard writes in place of the signs that mean something here.
+        for (const auto& [typed, sign] : {std::pair("＃", '#'), std::pair("＠", '@')})
+            if (text.text.find(typed) != text.text.npos)
+                Fail(text.line, fmt::format("write {} in place of {}", sign, typed));
         const auto check = [&](std::string wording, size_t longest) {
             for (size_t at; (at = wording.find(Nickname)) != wording.npos;)
                 wording.replace(at, Nickname.size(), "nickname");

@@ -140,10 +140,16 @@ Score ReadScore(const Document& file, pugi::xml_node root) {
         {"pluck", Instrument::Pluck}, {"bell", Instrument::Bell}, {"wood", Instrument::Wood},
         {"brush", Instrument::Brush}, {"pad", Instrument::Pad},   {"drum", Instrument::Drum},
         {"reed", Instrument::Reed}};
+    file.Expect(root, {{"score", {"tempo", "beats", "loop", "room", "peak", "average"}},
+                       {"voice", {"play", "gain", "pan", "decay", "bright", "step", "pattern", "sway"}},
+                       {"chord", {"name", "notes"}},
+                       {"phrase", {"name"}},
+                       {"chart", {"name", "title", "gap", "pace"}}});
     Score score;
     score.loop = root.attribute("loop").as_bool();
     score.room = file.Number(root, "room", 0);
     score.peak = file.Number(root, "peak", -6);
+    if (score.peak > 0) file.Fail(root, "peak is at most 0, the loudest that a phone can play");
     if (root.attribute("average")) score.average = file.Number(root, "average");
     Reader reader(file, root);
     for (const pugi::xml_node voice : root.children("voice")) {
