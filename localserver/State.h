@@ -150,6 +150,7 @@ struct Match {
 };
 
 struct Stage {
+    static constexpr int SeatsAtATable = 5;
     int level = 1, tables = 1, people = 0;
     BOOST_DESCRIBE_CLASS(Stage, (), (level, tables, people), (), ())
 };

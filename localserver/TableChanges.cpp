@@ -5,19 +5,11 @@
 #include <utility>
 
 #include "localserver/rules/Friends.h"
+#include "localserver/rules/Tasks.h"
 
 namespace localserver {
 
 namespace {
-
-// The places of the main line, in order.
-std::vector<const Row*> MainLine(const World& world) {
-    std::vector<const Row*> line;
-    for (const Row& row : world.tables.Rows("TaskTemplates"))
-        if (row.Text("TaskCategory") == "main") line.push_back(&row);
-    std::ranges::sort(line, {}, [](const Row* row) { return row->Integer("SortOrder"); });
-    return line;
-}
 
 // A task keeps its code when the rows are numbered anew. Older files know only the number.
 const Row& TemplateOf(const World& world, const Task& task) {
@@ -25,42 +17,58 @@ const Row& TemplateOf(const World& world, const Task& task) {
                              : world.tables.Find("TaskTemplates", "TaskCode", task.code);
 }
 
-// Who has lost his place, and nobody knows it any more, goes on at the first task that he has not done.
+// Older files do not say what he has claimed: all before his place, or before what he has not done if that is lost,
+// too.
 bool HasDone(const Player& player, const Row& row) {
     const auto count = player.counts.find(std::string(row.Json("TriggerEventTypes").at(0).as_string()));
     return count != player.counts.end() && count->second >= row.Integer("TargetValue");
 }
 
+// The place in the main line that leaves the fewest tasks on the wrong side of him.
+Count NearestPlace(const Player& player, const std::vector<const Row*>& line) {
+    Count nearest = 0, wrong = 0, fewest = 0;
+    for (const Row* row : line) {
+        wrong += player.counts.contains(ClaimOf(*row)) ? -1 : 1;
+        if (wrong > fewest) continue;
+        fewest = wrong;
+        nearest = row->Integer("SortOrder") + 1;
+    }
+    return nearest;
+}
+
 void FollowTasks(World& world, Player& player) {
-    Count next = 0;  // his next place in the main line, if no task of it is open
-    bool isOpen = false, hasClaimed = false;
+    Count place = 0;  // in the line as it was
+    bool isOpen = false, isOver = false;
     std::erase_if(player.tasks, [&](Task& task) {
         const Row& row = TemplateOf(world, task);
         if (!row) {
-            next = std::max<Count>(next, task.place);
+            place = std::max<Count>(place, task.place);
             return true;
         }
-        const bool isMain = row.Text("TaskCategory") == "main";
+        const bool isMain = row.Text("TaskCategory") == "main", isClaimed = task.status == Task::Claimed;
         task.templateId = static_cast<int>(row.Integer("TemplateID"));
         task.code = row.Text("TaskCode");
         task.place = isMain ? static_cast<int>(row.Integer("SortOrder")) : 0;
         if (task.status == Task::Open && task.progress >= row.Integer("TargetValue")) task.status = Task::Done;
-        if (isMain && task.status == Task::Claimed)
-            next = task.place + 1, hasClaimed = true;
-        else
-            isOpen |= isMain;
+        if (isMain) place = task.place + isClaimed;
+        (isClaimed ? isOver : isOpen) |= isMain;
         return false;
     });
-    if (isOpen) return;
 
     const auto line = MainLine(world);
-    const auto place = std::ranges::find_if(
-        line, [&](const Row* row) { return next > 0 ? row->Integer("SortOrder") >= next : !HasDone(player, *row); });
-    const bool isOver = place == line.end();
-    if (isOver && hasClaimed) return;  // he has finished the line, and it has not grown
+    const auto isKnown = [&](const Row* row) { return player.counts.contains(ClaimOf(*row)); };
+    if (std::ranges::none_of(line, isKnown))
+        for (const Row* row : line) {
+            if (place > 0 ? row->Integer("SortOrder") >= place : !HasDone(player, *row)) break;
+            player.counts[ClaimOf(*row)] = 1;
+        }
+    if (isOpen) return;
+
+    const Row* next = NextTask(world, player, NearestPlace(player, line));
+    if (!next && isOver) return;
     std::erase_if(player.tasks, [](const Task& task) { return task.place > 0; });
-    OpenMainTask(world, player, (isOver ? line.back() : *place)->Integer("SortOrder"));
-    if (isOver) player.tasks.back().status = Task::Claimed;  // by which everybody knows that the line is finished
+    OpenTask(world, player, next ? *next : *line.back());
+    if (!next) player.tasks.back().status = Task::Claimed;  // by which everybody knows that the line is finished
 }
 
 // Who is no longer in the tables is out of town: nobody sees him, and he comes back as he was with his row.
@@ -112,8 +120,18 @@ void FollowThings(const World& world, Player& player) {
         player.worldLevel = std::min(player.worldLevel, static_cast<int>(highest.Integer("WorldLevel")));
     }
     if (!tables.Find("Fashions", "ID", player.fashion)) player.fashion = 0;
-    const int levels = static_cast<int>(tables.Rows("StageLevels").size());
-    if (player.stage.level > levels) player.stage = {levels, 1, 0};
+    const Row& last = tables.Rows("StageLevels").back();  // who was beyond it has filled it
+    if (player.stage.level > last.Integer("Level")) {
+        const int desks = static_cast<int>(last.Integer("Tables"));
+        player.stage = {static_cast<int>(last.Integer("Level")), desks, desks * Stage::SeatsAtATable};
+    }
+    // What a letter still holds of a thing that is gone lies with the rest of it in his bag.
+    for (Mail& mail : player.mails)
+        std::erase_if(mail.attachment, [&](const auto& thing) {
+            if (tables.Find("ItemData", "ItemCode", thing.first)) return false;
+            if (mail.status != Mail::Claimed) player.bag[thing.first] += thing.second;
+            return true;
+        });
     for (auto& [id, venue] : player.venues)
         if (const Row& scene = tables.Find("StageScenes", "SceneID", id))
             venue.level = static_cast<int>(std::min<Count>(venue.level, scene.Integer("Levels")));

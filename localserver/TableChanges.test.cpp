@@ -11,6 +11,23 @@
 namespace localserver {
 namespace {
 
+// The tables as they stand, but for the tasks.
+struct OtherTasks {
+    explicit OtherTasks(const std::function<void(std::string&)>& edit) {
+        std::filesystem::create_directories(folder);
+        std::filesystem::copy("content/tables", folder / "tables", std::filesystem::copy_options::recursive);
+        std::filesystem::copy("content/tables.xml", folder);
+        std::ostringstream text;
+        text << std::ifstream("content/tables/TaskTemplates.xml").rdbuf();
+        std::string tasks = text.str();
+        edit(tasks);
+        std::ofstream(folder / "tables/TaskTemplates.xml") << tasks;
+    }
+    ~OtherTasks() { std::filesystem::remove_all(folder); }
+
+    const std::filesystem::path folder = std::filesystem::path(testing::TempDir()) / "localserver-content";
+};
+
 // An account is changed into what an older server would have saved under other tables; then the server starts anew.
 class TableChanges : public testing::Test {
 protected:
@@ -75,11 +92,47 @@ TEST_F(TableChanges, ThePlayerGoesOnAtTheNearestPlaceOfTheMainLine) {
         {"asks for less", [](World&, Player& player) { MainTask(player).progress = 7; }, "main_0005", Task::Done},
     };
     for (const auto& [what, edit, code, status] : cases) {
-        const json::value tasks = After(edit, "/game/task/list");
+        const auto inAnOlderFile = [&](World& world, Player& player) {
+            std::erase_if(player.counts, [](const auto& count) { return count.first.starts_with("claimed/"); });
+            edit(world, player);
+        };
+        const json::value tasks = After(inAnOlderFile, "/game/task/list");
         ASSERT_EQ(tasks.at("mainTasks").as_array().size(), 1u) << what;
         EXPECT_EQ(tasks.at("mainTasks").at(0).at("taskCode"), code) << what;
         EXPECT_EQ(tasks.at("mainTasks").at(0).at("status"), status) << what;
         EXPECT_EQ(tasks.at("dailyTasks").as_array().size(), 3u) << what;
+    }
+}
+
+// Returning has claimed the first four tasks, and the fifth is open.
+TEST_F(TableChanges, NoTaskPaysAgainWhenTheMainLineHasAnotherOrder) {
+    for (const bool isGone : {true, false}) {
+        SCOPED_TRACE(isGone ? "a new first task in place of the open one" : "the open one has moved up");
+        std::filesystem::remove(file);
+        {
+            LocalServer({.state = file}).Start();
+        }
+        const OtherTasks other([&](std::string& tasks) {
+            const auto put = [&](const std::string& code, int place) {
+                const size_t at = tasks.find("SortOrder=", tasks.find("TaskCode=\"" + code));
+                tasks.replace(at, tasks.find(' ', at) - at, "SortOrder=\"" + std::to_string(place) + '"');
+            };
+            for (const int task : {1, 2, 3, 4}) put("main_000" + std::to_string(task), task + 1);
+            put("main_0005", 1);
+            for (size_t at = 0; isGone && (at = tasks.find("main_0005", at)) != tasks.npos;)
+                tasks.replace(at, 9, "main_0099");
+        });
+        LocalServer server({.state = file, .tables = other.folder / "tables"});
+        server.Start();
+        Visitor game(server);
+        game.Enter(Returning);
+        const auto task = [&] { return game.Data("GET", "/game/task/list").at("mainTasks").at(0); };
+        if (!isGone) {
+            EXPECT_EQ(task().at("taskCode"), "main_0005");
+            server.Edit(Returning, [](World&, Player& player) { MainTask(player).status = Task::Done; });
+            game.Data("POST", "/game/task/claim", json::serialize(json::object{{"taskId", task().at("taskId")}}));
+        }
+        EXPECT_EQ(task().at("taskCode"), "main_0006");
     }
 }
 
@@ -168,6 +221,7 @@ TEST_F(TableChanges, NobodyIsRefusedForWhatIsGone) {
     for (const char* target : {"/game/friend/friend_downlines", "/game/friend/chat/topic", "/game/stage/progress",
                                "/game/fashion/current", "/game/user/profile"})
         EXPECT_FALSE(After(lose, target).is_null()) << target;
+    EXPECT_EQ(After(lose, "/game/stage/progress").at("tableUnlockCost"), 0) << "the last hall is full";
     EXPECT_NE(After(lose, "/game/training/current").at("videoTitle"), "");
     EXPECT_NE(After(lose, "/game/user/profile").at("rank"), "TS99");
     const json::value cafe =
@@ -176,18 +230,10 @@ TEST_F(TableChanges, NobodyIsRefusedForWhatIsGone) {
 }
 
 TEST_F(TableChanges, ATaskOfTheDayThatIsSwitchedOffIsNotGiven) {
-    const std::filesystem::path folder = std::filesystem::path(testing::TempDir()) / "localserver-content";
-    std::filesystem::create_directories(folder);
-    std::filesystem::copy("content/tables", folder / "tables", std::filesystem::copy_options::recursive);
-    std::filesystem::copy("content/tables.xml", folder);
-    std::ostringstream text;
-    text << std::ifstream("content/tables/TaskTemplates.xml").rdbuf();
-    std::string tasks = text.str();
-    tasks.replace(tasks.find("IsActive=\"1\"", tasks.find("\"daily\"")), 12, "IsActive=\"0\"");
-    std::ofstream(folder / "tables/TaskTemplates.xml") << tasks;
-
-    World world(folder / "tables");
-    std::filesystem::remove_all(folder);
+    const OtherTasks other([](std::string& tasks) {
+        tasks.replace(tasks.find("IsActive=\"1\"", tasks.find("\"daily\"")), 12, "IsActive=\"0\"");
+    });
+    World world(other.folder / "tables");
     OpenAccounts(world);
     Player& player = *world.FindPlayer(Returning);
     RenewDailyTasks(world, player);
@@ -195,8 +241,12 @@ TEST_F(TableChanges, ATaskOfTheDayThatIsSwitchedOffIsNotGiven) {
 }
 
 TEST_F(TableChanges, AThingThatIsGoneIsNotShown) {
-    const json::value bag = After([](World&, Player& player) { player.bag["09999"] = 3; }, "/item/get_inventory");
-    for (const json::value& item : bag.as_array()) EXPECT_NE(item.at("itemCode"), "09999");
+    const auto lose = [](World& world, Player& player) {
+        player.bag["09999"] = 3;
+        SendMail(world, player, {.title = "一点心意", .content = "", .attachment = {{"09999", 2}}});
+    };
+    for (const char* target : {"/item/get_inventory", "/game/mail/list?page_num=1&page_size=20"})
+        EXPECT_THAT(json::serialize(After(lose, target)), testing::Not(testing::HasSubstr("09999"))) << target;
 }
 
 }  // namespace

@@ -7,7 +7,6 @@ namespace localserver {
 
 namespace {
 
-constexpr int SeatsAtATable = 5;
 constexpr Time MatchLasts = 3600;
 constexpr std::size_t MatchesKept = 20;
 
@@ -171,8 +170,8 @@ struct StageView {
 
 StageView ViewOf(const World& world, const Stage& stage) {
     const Row& row = world.tables.Find("StageLevels", "Level", stage.level);
-    const Count tables = row.Integer("Tables"), seats = tables * SeatsAtATable;
-    if (stage.people < stage.tables * SeatsAtATable)
+    const Count tables = row.Integer("Tables"), seats = tables * Stage::SeatsAtATable;
+    if (stage.people < stage.tables * Stage::SeatsAtATable)
         return {row, tables, seats, "recruit_person", row.Integer("PersonCost")};
     if (stage.tables < tables) return {row, tables, seats, "unlock_table", row.Integer("TableCost")};
     const bool last = stage.level >= static_cast<int>(world.tables.Rows("StageLevels").size());

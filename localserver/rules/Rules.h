@@ -47,7 +47,8 @@ struct Happening {
 };
 void Happened(World& world, Player& player, const Happening& happening);
 
-// The main line: opens the task of that place in it, if there is one.
+// The main line: opens the task of that place in it, if there is one, for somebody who has claimed all before it and
+// none after.
 const Task* OpenMainTask(World& world, Player& player, Count sortOrder);
 Count MainTaskOrder(const World& world, const Player& player);  // of the open one; above the last when all are done
 void RenewDailyTasks(World& world, Player& player);

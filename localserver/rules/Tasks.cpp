@@ -1,6 +1,6 @@
-#include <algorithm>
+#include "localserver/rules/Tasks.h"
 
-#include "localserver/rules/Rules.h"
+#include <algorithm>
 
 // The main line and the tasks of the day.
 namespace localserver {
@@ -13,22 +13,6 @@ const Row& TemplateOf(const World& world, const Task& task) {
 
 bool IsMain(const World& world, const Task& task) {
     return TemplateOf(world, task).Text("TaskCategory") == "main";
-}
-
-const Task& Open(World& world, Player& player, const Row& row) {
-    Task task{.id = ++world.state.lastId,
-              .templateId = static_cast<int>(row.Integer("TemplateID")),
-              .createdAt = world.Now(),
-              .code = row.Text("TaskCode"),
-              .place = row.Text("TaskCategory") == "main" ? static_cast<int>(row.Integer("SortOrder")) : 0};
-    if (row.Integer("CountsAll") != 0) {
-        const std::string event(row.Json("TriggerEventTypes").at(0).as_string());
-        const std::string with = row.Text("TriggerFriendCode");
-        const Count target = row.Integer("TargetValue");
-        task.progress = static_cast<int>(std::min(player.counts[with.empty() ? event : event + "/" + with], target));
-        if (task.progress >= target) task.status = Task::Done;
-    }
-    return player.tasks.emplace_back(task);
 }
 
 json::value Tasks(Call& call) {
@@ -58,8 +42,9 @@ json::value ClaimTask(Call& call) {
     const int claimed = task->id;
     task->status = Task::Claimed;
     const bool isMain = row.Text("TaskCategory") == "main";
-    const Task* next = isMain ? OpenMainTask(call.world, call.player, row.Integer("SortOrder") + 1) : nullptr;
-    if (next) answer["nextTask"] = TaskView(call.world, *next);
+    if (isMain) call.player.counts[ClaimOf(row)] = 1;
+    const Row* next = isMain ? NextTask(call.world, call.player, row.Integer("SortOrder")) : nullptr;
+    if (next) answer["nextTask"] = TaskView(call.world, OpenTask(call.world, call.player, *next));
     // The last one of the main line stays, or nobody could tell that the line is finished.
     if (next || !isMain) std::erase_if(tasks, [&](const Task& one) { return one.id == claimed; });
     DeliverMails(call.world, call.player);
@@ -99,12 +84,48 @@ json::value TaskView(const World& world, const Task& task) {
             {"triggerFriendCode", row.Text("TriggerFriendCode")}};
 }
 
-const Task* OpenMainTask(World& world, Player& player, Count sortOrder) {
-    const Task* opened = nullptr;
+std::vector<const Row*> MainLine(const World& world) {
+    std::vector<const Row*> line;
     for (const Row& row : world.tables.Rows("TaskTemplates"))
-        if (row.Text("TaskCategory") == "main" && row.Integer("SortOrder") == sortOrder)
-            opened = &Open(world, player, row);
-    return opened;
+        if (row.Text("TaskCategory") == "main") line.push_back(&row);
+    std::ranges::sort(line, {}, [](const Row* row) { return row->Integer("SortOrder"); });
+    return line;
+}
+
+std::string ClaimOf(const Row& task) {
+    return "claimed/" + task.Text("TaskCode");
+}
+
+const Row* NextTask(const World& world, const Player& player, Count sortOrder) {
+    for (const Row* row : MainLine(world))
+        if (row->Integer("SortOrder") >= sortOrder && !player.counts.contains(ClaimOf(*row))) return row;
+    return nullptr;
+}
+
+const Task& OpenTask(World& world, Player& player, const Row& row) {
+    Task task{.id = ++world.state.lastId,
+              .templateId = static_cast<int>(row.Integer("TemplateID")),
+              .createdAt = world.Now(),
+              .code = row.Text("TaskCode"),
+              .place = row.Text("TaskCategory") == "main" ? static_cast<int>(row.Integer("SortOrder")) : 0};
+    if (row.Integer("CountsAll") != 0) {
+        const std::string event(row.Json("TriggerEventTypes").at(0).as_string());
+        const std::string with = row.Text("TriggerFriendCode");
+        const Count target = row.Integer("TargetValue");
+        task.progress = static_cast<int>(std::min(player.counts[with.empty() ? event : event + "/" + with], target));
+        if (task.progress >= target) task.status = Task::Done;
+    }
+    return player.tasks.emplace_back(task);
+}
+
+const Task* OpenMainTask(World& world, Player& player, Count sortOrder) {
+    for (const Row* row : MainLine(world))
+        if (row->Integer("SortOrder") < sortOrder)
+            player.counts[ClaimOf(*row)] = 1;
+        else
+            player.counts.erase(ClaimOf(*row));
+    const Row* row = NextTask(world, player, sortOrder);
+    return row ? &OpenTask(world, player, *row) : nullptr;
 }
 
 void RenewDailyTasks(World& world, Player& player) {
@@ -113,7 +134,7 @@ void RenewDailyTasks(World& world, Player& player) {
     player.dailyTasksOn = today;
     std::erase_if(player.tasks, [&](const Task& task) { return !IsMain(world, task); });
     for (const Row& row : world.tables.Rows("TaskTemplates"))
-        if (row.Text("TaskCategory") == "daily" && row.Integer("IsActive") != 0) Open(world, player, row);
+        if (row.Text("TaskCategory") == "daily" && row.Integer("IsActive") != 0) OpenTask(world, player, row);
 }
 
 Count MainTaskOrder(const World& world, const Player& player) {

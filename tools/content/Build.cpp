@@ -1,5 +1,7 @@
 #include "contentbuild/Build.h"
 
+#include <fmt/format.h>
+
 #include "contentbuild/Dictionary.h"
 #include "contentbuild/Fonts.h"
 #include "contentbuild/Links.h"
@@ -16,9 +18,28 @@ namespace content {
 
 namespace {
 
+// Nobody gets on whom the main line sends to a place that opens only later.
+void CheckMainLine(const std::filesystem::path& content, const localserver::Tables& tables) {
+    Mistakes mistakes;
+    for (const localserver::Row& task : tables.Rows("TaskTemplates")) {
+        const localserver::Row& person = tables.Find("Friends", "FriendCode", task.Text("TriggerFriendCode"));
+        for (const std::string& place : {task.Text("TriggerSceneCode"), person.Text("SceneCode")}) {
+            const localserver::Row& scene = tables.Find("StageScenes", "SceneCode", place);
+            if (task.Text("TaskCategory") != "main" || scene.Integer("OpensAtTask") < task.Integer("SortOrder"))
+                continue;
+            const Document file(content / "tables/TaskTemplates.xml");
+            const std::string row = fmt::format("//info[@TaskCode='{}']", task.Text("TaskCode"));
+            mistakes.Add(file.Complaint(file.Root().select_node(row.c_str()).node(),
+                                        fmt::format("this task needs {}, which opens only after task {}",
+                                                    scene.Text("SceneName"), scene.Integer("OpensAtTask"))));
+        }
+    }
+    mistakes.Throw();
+}
+
 void CheckTables(const std::filesystem::path& content) {
     if (std::filesystem::exists(content / "tables.xml")) try {
-            localserver::Tables(content / "tables");
+            CheckMainLine(content, localserver::Tables(content / "tables"));
         } catch (const localserver::TableMistakes& mistakes) {
             throw Mistake(mistakes.what());
         }

@@ -232,6 +232,25 @@ TEST_F(BuildTest, AllMistakesAreToldAtOnce) {
                                            HasSubstr("C.xml:1: error: \"晚\" has no translation")));
 }
 
+TEST_F(BuildTest, TheMainLineSendsNobodyToAClosedDoor) {
+    Put("tables.xml", R"(<tables>
+        <file name="TaskTemplates.xml"><TaskTemplates TaskCode="text" TaskCategory="main|daily" SortOrder="1.."
+            TriggerSceneCode="text maybe" TriggerFriendCode="text maybe"/></file>
+        <file name="StageConfigs.xml"><StageScenes SceneCode="text" SceneName="text" OpensAtTask="0.. maybe"/></file>
+        <file name="Friends.xml"><Friends FriendCode="text" SceneCode="text"/></file></tables>)");
+    Put("tables/StageConfigs.xml", R"(<data><StageScenes><info SceneCode="mall" SceneName="Mall" OpensAtTask="2"/>
+        <info SceneCode="cafe" SceneName="Cafe"/></StageScenes></data>)");
+    Put("tables/Friends.xml", R"(<data><Friends><info FriendCode="mia" SceneCode="mall"/></Friends></data>)");
+    Put("tables/TaskTemplates.xml",
+        R"(<data><TaskTemplates><info TaskCode="a" TaskCategory="main" SortOrder="1" TriggerSceneCode="cafe"/>
+        <info TaskCode="b" TaskCategory="main" SortOrder="2" TriggerFriendCode="mia"/>
+        <info TaskCode="c" TaskCategory="main" SortOrder="3" TriggerSceneCode="mall"/>
+        <info TaskCode="d" TaskCategory="daily" SortOrder="1" TriggerSceneCode="mall"/></TaskTemplates></data>)");
+    const std::string told = Mistakes();
+    EXPECT_THAT(told, HasSubstr("TaskTemplates.xml:2: error: this task needs Mall, which opens only after task 2"));
+    EXPECT_EQ(std::ranges::count(told, '\n'), 0) << told;
+}
+
 TEST_F(BuildTest, OnlyWhatChangedIsMadeAgainAndWhatIsGoneLeaves) {
     Put("data/Config/A.xml", "<A/>");
     Put("data/B.xml", "<B/>");
