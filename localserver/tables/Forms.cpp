@@ -63,6 +63,10 @@ Form::Reader Form::ReaderFor(const std::string& word, const Patterns& patterns) 
         right = "some text";
         return &Form::ReadText;
     }
+    if (word == "number") {
+        right = "a number such as 5 or 12.5";
+        return &Form::ReadNumber;
+    }
     if (word == "amounts" || word == "bag") {
         right = "items and how many of each, such as 02101|2 or 02101|2&02102|3";
         takesAll = word == "bag";
@@ -90,7 +94,7 @@ Form::Reader Form::ReaderFor(const std::string& word, const Patterns& patterns) 
         least = *AsNumber(from);
         most = to.empty() ? Endless : *AsNumber(to);
         right = RangeOf(least, most);
-        return &Form::ReadNumber;
+        return &Form::ReadInteger;
     }
     if (word.find('|') != word.npos) {
         choices = Split(word, '|');
@@ -111,7 +115,7 @@ Cell Form::Read(const std::string& text) const {
         (this->*reader)(cell);
     else if (!maybe)
         Refuse();
-    else if (reader == &Form::ReadNumber || reader == &Form::ReadName)
+    else if (reader == &Form::ReadInteger || reader == &Form::ReadNumber || reader == &Form::ReadName)
         cell.integer = 0;
     return cell;
 }
@@ -120,9 +124,17 @@ void Form::Refuse() const {
     throw std::invalid_argument(right);
 }
 
-void Form::ReadNumber(Cell& cell) const {
+void Form::ReadInteger(Cell& cell) const {
     cell.integer = AsNumber(cell.text);
     if (!cell.integer || *cell.integer < least || *cell.integer > most) Refuse();
+}
+
+void Form::ReadNumber(Cell& cell) const {
+    double number = 0;
+    const char* const last = cell.text.data() + cell.text.size();
+    const auto end = std::from_chars(cell.text.data(), last, number);
+    if (end.ec != std::errc() || end.ptr != last || !(number >= 0 && number <= Endless)) Refuse();
+    cell.number = number;
 }
 
 void Form::ReadChoice(Cell& cell) const {

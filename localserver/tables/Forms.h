@@ -21,7 +21,8 @@ struct Amount {
 // What a cell says, read by the form of its column.
 struct Cell {
     std::string text;                  // as written
-    std::optional<long long> integer;  // of a number; 0 if it is left out
+    std::optional<long long> integer;  // of a whole number; 0 if it is left out
+    std::optional<double> number;      // of one that may have a fraction
     std::vector<Amount> amounts;       // of amounts and rewards
     json::value parsed;                // of JSON
 };
@@ -53,6 +54,7 @@ private:
     using Reader = void (Form::*)(Cell&) const;
     Reader ReaderFor(const std::string& word, const Patterns& patterns);
     void ReadText(Cell&) const {}
+    void ReadInteger(Cell& cell) const;
     void ReadNumber(Cell& cell) const;
     void ReadChoice(Cell& cell) const;
     void ReadName(Cell& cell) const;

@@ -31,6 +31,11 @@ long long Row::Integer(std::string_view column) const {
     return *cell.integer;
 }
 
+double Row::Number(std::string_view column) const {
+    const Cell& cell = Find(column);
+    return cell.number ? *cell.number : static_cast<double>(Integer(column));
+}
+
 namespace {
 
 std::string Quoted(std::string_view text) {

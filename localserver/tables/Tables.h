@@ -24,7 +24,7 @@ public:
 
     const std::string& Text(std::string_view column) const { return Find(column).text; }  // as written
     long long Integer(std::string_view column) const;
-    double Number(std::string_view column) const { return static_cast<double>(Integer(column)); }
+    double Number(std::string_view column) const;
     const std::vector<Amount>& Amounts(std::string_view column) const { return Find(column).amounts; }
     const json::value& Json(std::string_view column) const { return Find(column).parsed; }
 

@@ -19,7 +19,7 @@ protected:
             <form name="colour" like="#[0-9A-F]{6}">a colour such as #FFC93F</form>
             <file name="ItemData.xml"><ItemData ItemCode="text unique"/></file>
             <file name="server/Shop.xml">
-                <Offers ID="1.. counts" ItemCode="ItemData.ItemCode" Price="1..500" Pay="coin|item" Color="colour maybe" Left="0.. maybe"/>
+                <Offers ID="1.. counts" ItemCode="ItemData.ItemCode" Price="1..500" Pay="coin|item" Color="colour maybe" Left="0.. maybe" Off="number maybe"/>
                 <Days Rewards="amounts"/><Tasks Reward="rewards" Events="events"/><More like="Days" rows="maybe"/>
                 <never at="//Offers/info[@Pay='coin' and @Price > 99]">too dear for coins</never>
             </file></tables>)");
@@ -48,7 +48,7 @@ protected:
     const std::string Shop = R"(<data>
 <Offers>
 <info ID="1" ItemCode="tea" Price="30" Pay="coin" Color="#FFC93F"/>
-<info ID="2" ItemCode="cake" Price="400" Pay="item"/>
+<info ID="2" ItemCode="cake" Price="400" Pay="item" Off="12.5"/>
 </Offers>
 <Days><info Rewards="tea|2&amp;cake|1"/></Days>
 <Tasks><info Reward='{"rewards":[{"itemCode":"tea","quantity":5}]}' Events='["evt.won"]'/></Tasks>
@@ -62,6 +62,9 @@ TEST_F(TablesTest, CellsAreReadByTheirForms) {
     const Row& cake = tables.Find("Offers", "ID", 2);
     EXPECT_EQ(cake.Integer("Price"), 400);
     EXPECT_EQ(cake.Integer("Left"), 0);
+    EXPECT_EQ(cake.Number("Off"), 12.5);
+    EXPECT_EQ(cake.Number("Price"), 400);
+    EXPECT_EQ(tables.Find("Offers", "ID", 1).Number("Off"), 0);
     EXPECT_EQ(cake.Text("Color"), "");
     EXPECT_EQ(tables.Rows("Days").front().Amounts("Rewards").at(1).itemCode, "cake");
     EXPECT_EQ(tables.Rows("Tasks").front().Amounts("Reward").at(0).quantity, 5);
@@ -86,6 +89,7 @@ TEST_F(TablesTest, EveryMistakeIsToldWithItsLineAndWhatWouldBeRight) {
         {"Price=\"30\"", "", "Shop.xml:3: error: Price is missing"},
         {"Pay=\"coin\"", "Pay=\"coins\"", "Shop.xml:3: error: Pay=\"coins\" must be \"coin\" or \"item\""},
         {"#FFC93F", "FFC93F", "Shop.xml:3: error: Color=\"FFC93F\" must be a colour such as #FFC93F"},
+        {"\"12.5\"", "\"12,5\"", "Shop.xml:4: error: Off=\"12,5\" must be a number such as 5 or 12.5"},
         {"ID=\"2\"", "ID=\"1\"", "Shop.xml:4: error: another row above has ID=\"1\", too"},
         {"ID=\"2\"", "ID=\"4\"", "Shop.xml:4: error: ID=\"4\" must be one more than in the row above: 2"},
         {"\"cake\"", "\"caek\"",
