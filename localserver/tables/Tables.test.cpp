@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 #include <unistd.h>
 
+#include <cstring>
 #include <fstream>
 
 namespace localserver {
@@ -120,6 +121,46 @@ TEST_F(TablesTest, EveryMistakeIsToldWithItsLineAndWhatWouldBeRight) {
     Put("tables/server/Shops.xml", "<data/>");
     EXPECT_THAT(MistakesWith("Price=\"30\"", "Price=\"-1\""),
                 testing::AllOf(HasSubstr("Shops.xml:1: error: nobody reads this table"), HasSubstr("Price=\"-1\"")));
+}
+
+// What has happened to the game's own tables: each of these once took a task, a price or the whole server away.
+TEST(ShippedTables, TellWhatWouldSpoilTheGame) {
+    const fs::path folder = fs::temp_directory_path() / ("shipped-tables-" + std::to_string(getpid()));
+    fs::create_directories(folder);
+    fs::copy("content/tables", folder / "tables", fs::copy_options::recursive);
+    fs::copy("content/tables.xml", folder);
+    const struct {
+        const char *file, *right, *wrong, *told;
+    } cases[] = {
+        {"TaskTemplates.xml", "}]}' CountsAll", "}]' CountsAll", "RewardConfig="},
+        {"TaskTemplates.xml", "\"]' Trigger", "\"' Trigger", "TriggerEventTypes="},
+        {"TaskTemplates.xml", "SortOrder=\"5\"", "SortOrder=\"25\"", "the main line ends before this task"},
+        {"TaskTemplates.xml", "TemplateID=\"2\"", "TemplateID=\"1\"", "another row above has TemplateID"},
+        {"server/Draw.xml", "IsSpecial=\"1\"", "IsSpecial=\"0\"", "a pool needs a prize with IsSpecial"},
+        {"server/Team.xml", "Min=\"80\"", "Min=\"121\"", "Min is more than Max"},
+        {"server/Accounts.xml", "ljh|0|0|0\"", "ljh|0|0|0&amp;&amp;\"", "Friends="},
+        {"server/Shop.xml", "Price=\"30\"", "Price=\"\"", "Price=\"\" must be a whole number from 1"},
+        {"server/Shop.xml", "ShopOffers", "ShopOfers", "there is no section \"ShopOfers\"; did you mean"},
+        {"ServerMessages.xml", "Args=\"0\"", "Args=\"1\"", "Args is the number of gaps"},
+        {"StoryTriggerData.xml", "Affection=\"0|0|0\"", "Affection=\"0|0\"", "a number for each stage of State"},
+    };
+    for (const auto& [file, right, wrong, told] : cases) {
+        std::ostringstream text;
+        text << std::ifstream(fs::path("content/tables") / file).rdbuf();
+        std::string edited = text.str();
+        for (size_t at = 0; (at = edited.find(right, at)) != edited.npos; at += std::strlen(wrong))
+            edited.replace(at, std::strlen(right), wrong);
+        std::ofstream(folder / "tables" / file) << edited;
+        try {
+            const Tables tables(folder / "tables");
+            ADD_FAILURE() << "nobody says: " << told;
+        } catch (const TableMistakes& mistakes) {
+            EXPECT_THAT(mistakes.what(), HasSubstr(told));
+        }
+        std::ofstream(folder / "tables" / file) << text.str();
+    }
+    EXPECT_NO_THROW(Tables(folder / "tables"));
+    fs::remove_all(folder);
 }
 
 }  // namespace

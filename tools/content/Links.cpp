@@ -44,9 +44,10 @@ public:
             const std::string kind = list.Text(line, "to");
             for (const auto& [id, file, element] : Find(line)) {
                 if (id.empty() || known[kind].contains(id) || (kind == "word" && NeedsNoTranslation(id))) continue;
+                const bool isCode = id.size() < 5;  // those are all alike, and a new one is no misspelt old one
                 mistakes.push_back(file->Complaint(
                     element, fmt::format("there is no {} \"{}\"{}{}", kind, id, Homes(kind),
-                                         engine::Suggest(id, {known[kind].begin(), known[kind].end()}))));
+                                         isCode ? "" : engine::Suggest(id, {known[kind].begin(), known[kind].end()}))));
             }
         }
         for (const pugi::xml_node line : list.Root().children("needed")) CheckNeeded(line);

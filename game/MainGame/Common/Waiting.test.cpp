@@ -137,6 +137,9 @@ TEST(LateTables, ReachTheOpenScreensLongAfterTheLogin) {
     EXPECT_GT(pictured(), 0);
     Panels::Close("BagPanel");
     EXPECT_FALSE(DataManager::ContainsChinese(task())) << task();
+    stage.Open("MainMessageWindow");
+    const std::string question = stage["conversations/message"].Text();
+    EXPECT_FALSE(question.empty() || DataManager::ContainsChinese(question)) << question;
 }
 
 }  // namespace
