@@ -324,13 +324,15 @@ TEST_F(Touches, ArePolledWithWhoTookThem) {
     pointers.Down(0, {540, 960});
     pointers.Up(0, {540, 960});  // a quick tap, both within one frame
     pointers.Down(1, {10, 10});
+    pointers.Move(1, {20, 30});  // a flick
     stage.Frame();
     EXPECT_EQ(list(), "0+! ");
     stage.Frame();
     EXPECT_EQ(list(), "0-! 1+ ");
-    pointers.Move(1, {20, 30});
+    EXPECT_EQ(pointers.All()[1].position, glm::vec2(10, 10)) << "it begins where the finger came down";
     stage.Frame();
     EXPECT_EQ(list(), "1= ");
+    EXPECT_EQ(pointers.All()[0].position, glm::vec2(20, 30));
     EXPECT_EQ(pointers.All()[0].delta, glm::vec2(10, 20));
     pointers.Up(1, {20, 30});
     stage.Frame();

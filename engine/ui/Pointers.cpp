@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <glm/geometric.hpp>
+#include <utility>
 
 #include "ui/Canvas.h"
 #include "ui/Interface.h"
@@ -85,10 +86,11 @@ Pointers::Press& Pointers::PressOf(int id) {
 Pointers::Pointer& Pointers::Listed(int id, glm::vec2 position, Phase phase) {
     auto known = std::find_if(list.begin(), list.end(), [&](const Pointer& pointer) { return pointer.id == id; });
     if (known == list.end()) known = list.insert(list.end(), {id, position, {}, phase, false});
+    // Who looks once a frame must see the beginning, and where it was; what followed it shows in the next frame.
+    if (known->phase == Phase::Began && phase != Phase::Began) return *known;
     known->delta += position - known->position;
     known->position = position;
-    // Who looks once a frame must see the beginning, whatever followed it.
-    if (known->phase != Phase::Began || phase == Phase::Began) known->phase = phase;
+    known->phase = phase;
     return *known;
 }
 
@@ -98,8 +100,9 @@ void Pointers::Step() {
         return pointer.phase == Phase::Ended || pointer.phase == Phase::Cancelled;
     });
     for (Pointer& pointer : list) {
-        pointer.phase = Phase::Held;
-        pointer.delta = {0, 0};
+        const glm::vec2 position = PressOf(pointer.id).event.position;
+        pointer.delta = position - std::exchange(pointer.position, position);
+        pointer.phase = pointer.delta == glm::vec2(0) ? Phase::Held : Phase::Moved;
     }
     // What can't be told in the same frame as what came before it waits for the next one, with all that follows it.
     taking.swap(queue);
