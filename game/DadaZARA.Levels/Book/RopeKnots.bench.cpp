@@ -53,6 +53,7 @@ Rests PlayAtRandom(int number, int seed) {
 void ReportRandomPlay() {
     std::vector<int> games{20, 40, 60, 80, 91, 100};  // levels
     for (int number = 2; number <= 31; ++number) games.insert(games.end(), 2, number);
+    games[26] = 2;  // with this seed its ropes come apart late
     Rests sum;
     for (const Rests& rests :
          engine::SideBySide<Rests>(std::ssize(games), [&](int seed) { return PlayAtRandom(games[seed], seed); })) {

@@ -114,7 +114,7 @@ TEST(RopeKnots, NoRopeSleepsBeforeItHasComeApartFromTheOthers) {
     struct Game {
         int level, seed, moves;
     };
-    for (const Game game : {Game{9, 809, 5}, Game{16, 34, 7}}) {
+    for (const Game game : {Game{2, 26, 1}, Game{16, 34, 7}}) {
         engine::Stage stage;
         RandomPlay play(BookLevel(game.level), game.seed);
         for (int move = 0; move < game.moves; ++move) {

@@ -88,14 +88,16 @@ TEST(RopeSolver, ATangleFallsAsleepAndOnlyWhatIsDisturbedWakes) {
     EXPECT_TRUE(table->Ropes[0].Awake());
 }
 
-TEST(RopeActivity, ARopeIsReeledInWholeBeforeItSleeps) {
+TEST(RopeActivity, ARopeIsReeledInWholeAndOffTheOtherBeforeItSleeps) {
     Stage stage;
     TestWorld table(stage);
-    table.Lay({-4, 0}, {4, 0});
-    table.Move(0, true, {{-2, 2}, {3, 1}});
+    table.Lay({2, -4}, {3, 3});
+    table.Lay({-4, 0}, {4, 0}, 0.3f);
+    table.Move(1, true, {{-2, 2}, {3, 1}});
     EXPECT_LT(table.RunUntilAsleep(), 4.5f);
-    const XpbdRope& rope = table->Ropes[0];
+    const XpbdRope& rope = table->Ropes[1];
     EXPECT_LT(RopeGeo::PolylineLength(rope.P), Length(rope.P.back() - rope.P.front()) + 0.1f);
+    EXPECT_EQ(table.CrossingPairs(), "0");
 }
 
 TEST(RopeActivity, ACancelledDragLetsTheOtherRopesFallOn) {
