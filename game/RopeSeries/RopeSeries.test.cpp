@@ -133,6 +133,7 @@ TEST(RopeSeries, ADownloadThatOutlastsTheLoadingPageLeavesTheWayHome) {
     MainGame::EnterPlace(Pier);
     stage.Run(33);
     ASSERT_FALSE(Host(stage).IsContentWorkflowReady());
+    stage.See("GamePanel/waiting");
     MiniGames::Road::GoHome(stage, "GamePanel");
 }
 

@@ -47,6 +47,7 @@ void RopeSeriesHost::SetupFloor() {
 void RopeSeriesHost::OnContentWorkflowReady() {
     hud = node.InSubtree<RopePublishedPlayerHud>();
     hud->footer.Add({this, &RopeSeriesHost::DrawFooter});
+    WriteFooter();
     Session()->WorldPromoted.Add({this, &RopeSeriesHost::Present});
     Start(Resume());
 }
@@ -75,7 +76,8 @@ void RopeSeriesHost::Pluck() {
     PlaySound("untie_rope.pop");
 }
 
-void RopeSeriesHost::OnUpdate() {
+void RopeSeriesHost::OnLateUpdate() {
+    if (waiting) waiting->SetActive(!World() && (!IsContentWorkflowReady() || published.IsPublishedLoading()));
     if (!IsContentWorkflowReady()) return;
     KeepBoardClear();
     if (World() && solved != World() && World()->AllRopesRetracted()) NoteSolved();
@@ -98,8 +100,8 @@ void RopeSeriesHost::NoteSolved() {
 }
 
 void RopeSeriesHost::WriteFooter() {
-    advice = solved == World() ? GetText("全部解开啦！涨潮前再来一关吧。")
-                               : GetText("把绳头挪到空位上。不再和别的绳子交叉，它就会自己收起来。");
+    advice = solved && solved == World() ? GetText("全部解开啦！涨潮前再来一关吧。")
+                                         : GetText("把绳头挪到空位上。不再和别的绳子交叉，它就会自己收起来。");
     hud->sideNote = Format(GetText("已解开 {0} 关"), published.PublishedCompletedNumbers().size());
 }
 

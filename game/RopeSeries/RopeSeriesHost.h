@@ -14,7 +14,7 @@ namespace RopeSeries {
 // them from the game's own server, begins with the first that is unsolved on this phone, and notes each that is solved.
 class RopeSeriesHost : public DadaZARA::RopeDemoBootstrap {
 public:
-    DESCRIBE(RopeSeriesHost, DadaZARA::RopeDemoBootstrap, pegboard, topBar, confetti, sign)
+    DESCRIBE(RopeSeriesHost, DadaZARA::RopeDemoBootstrap, pegboard, topBar, waiting, confetti, sign)
 
 protected:
     // The default tangle is only for those who can get no level.
@@ -24,7 +24,7 @@ protected:
     void OnContentWorkflowReady() override;
     void OnCreated() override;
     void OnFirstFrame() override;
-    void OnUpdate() override;
+    void OnLateUpdate() override;
 
 private:
     engine::Task Resume();
@@ -37,7 +37,8 @@ private:
     void DrawFooter(engine::Gui& gui, const engine::GuiRect& room, const engine::GuiStyle& style);
 
     engine::Ref<DadaZARA::RopePegboard> pegboard;
-    engine::Ref<engine::Node> topBar;  // the board stays below it
+    engine::Ref<engine::Node> topBar;   // the board stays below it
+    engine::Ref<engine::Node> waiting;  // in the place of the first board, until that has come
     engine::Ref<engine::Particles> confetti;
     engine::SpriteRef sign;  // before the advice
     engine::Ref<DadaZARA::RopePublishedPlayerHud> hud;

@@ -119,6 +119,8 @@ void RopePublishedPlayerHud::EnsureStyles() {
     warn.normal.text = Color::From({0.96f, 0.45f, 0.42f, 1});
     warn.normal.fill = Token("ink");  // red chalk cannot be read on the slate
     warn.fontSize = std::nearbyint(Px(FontSmallLogical));
+    warn.padding = {Px(6), 0, Px(6), 0};
+    warn.align = GuiAlign::MiddleLeft;
     buttonText = title;
     buttonText.normal.text = Token("text");
     buttonText.align = GuiAlign::Center;
