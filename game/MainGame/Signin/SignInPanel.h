@@ -40,7 +40,8 @@ private:
 
     Ref<Label> dateText, monthlySignText;
     Ref<ProgressBar> progressBar;
-    Ref<Node> dayCells, rewardLayout, stamp;
+    Ref<Node> dayCells;  // one for each milestone of the month
+    Ref<Node> rewardLayout, stamp;
     TemplateRef rewardTemplate;
     Ref<Button> btnOk;
     bool isSigning = false;
