@@ -238,18 +238,21 @@ TEST(GuideChains, AnIntroductionThatLoadsSlowlyDoesNotComeOverTheWindowThatHeHas
     stage.Tap("SignInPanel/close").See("EquipAndFashionIntroPanel");
 }
 
-TEST(GuideChains, WhatHasBeenEarnedIsTakenBeforeTheOutfits) {
+TEST(GuideChains, WhatHasBeenEarnedIsTakenBeforeTheOutfitsAndToldToo) {
     Career stage;
-    stage.Forget(Rich, "装备时装引导");
+    for (const char* chain : {"装备时装引导", "rir成为朋友"}) stage.Forget(Rich, chain);
     stage.server.Change(Rich, R"({"guideIds":["dCompensate"]})");
-    stage.SetMainTask(Rich, 13);
+    stage.SetMainTask(Rich, 12);
     stage.Arrange(Rich, [](auto&, Account& rich) {
         rich.tasks.front().status = localserver::Task::Done;
         rich.tasks.front().progress = 1;
     });
-    stage.LogInAs(Rich).Run(8);
+    stage.LogInAs(Rich).Run(20);
     EXPECT_FALSE(stage.Has("EquipAndFashionIntroPanel"));
-    stage.Tap("mainTask/领取").Tap("收下").See("EquipAndFashionIntroPanel", 10);
+    stage.Tap("mainTask/领取").Tap("收下");
+    const Names asked = stage.Attend();
+    EXPECT_EQ(asked.front(), "rir成为朋友");
+    EXPECT_THAT(asked, testing::Contains("EquipAndFashionIntroPanel"));
 }
 
 TEST(GuideChains, TheOutfitsWaitForNoCandleOnceEveryTaskIsDone) {

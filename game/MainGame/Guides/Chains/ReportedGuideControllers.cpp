@@ -54,14 +54,12 @@ bool ShowTrueWorldLevel() {
     return user.HasData() && user.Profile()->WorldLevel() > before;
 }
 
-// Between two tutorials he takes what he has earned. Who leaves it lying is taught all the same.
+// Between two tutorials he takes what he has earned, and hears what follows from it.
 ConditionWait UntilTaskIsClaimed() {
-    constexpr double PatienceSeconds = 15;
-    const auto isClaimed = [] {
+    return Until([] {
         const GameTaskItemModel* task = TaskDataService::Current().TryGetCurrentMainTask();
         return !task || task->status != TaskStatus::Completed;
-    };
-    return Until(isClaimed, PatienceSeconds);
+    });
 }
 
 bool IsInMainTownOrZone() {
