@@ -121,8 +121,8 @@ TEST_F(Venue, ARoundStartsOnlyWhenItIsPaidForAndAtTheServersLevel) {
 
 // Else the offer would flash by between the talks, and the new friend come into the round.
 TEST_F(Venue, AGameIsOfferedOnceItsFriendHasBeenMet) {
-    std::erase_if(OnboardingProgressCache::Current().Progress->completedChains,
-                  [](const std::string& title) { return title == "初遇vad"; });
+    for (const char* told : {"初遇vad", "告诉玩家需要提升好感度"})
+        std::erase(OnboardingProgressCache::Current().Progress->completedChains, told);
     const auto isOffered = [&] { return stage["StartPanel/offer"].As<CanvasGroup>().Alpha() > 0; };
     const auto mayPlay = [&] { return stage["start"].Interactable(); };
     stage.server.Delay("/game/story/node/complete", 3s);
@@ -136,7 +136,12 @@ TEST_F(Venue, AGameIsOfferedOnceItsFriendHasBeenMet) {
     stage.ReadStory().Run(2);
     EXPECT_TRUE(isOffered() && !mayPlay()) << "the server has yet to hear of it";
     EXPECT_TRUE(stage.Has("start/waiting"));
-    stage.Tap("GetClientWindow/btn_close").Await("the game may begin", mayPlay);
+    stage.Tap("GetClientWindow/btn_close").Await("what follows from it", [&] {
+        EXPECT_FALSE(mayPlay());
+        return stage.Has("StoryDialogPanel");
+    });
+    stage.ReadStory().See("MyTeamPanel/高远");
+    stage.Back().Await("the game may begin", mayPlay);
 }
 
 // It comes while the last move is still to be seen.

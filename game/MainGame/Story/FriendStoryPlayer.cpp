@@ -187,6 +187,7 @@ void FriendStoryPlayer::Forget() {
     pendingPopups.clear();
     pendingTipFriendCode.clear();
     firstMeetStory.clear();
+    tipFollows = false;
     FirstMiniGameClearedThisSession = PendingZsfNoDFirst = PendingZsfDFirst = false;
     Panels::Close(PanelType::StoryDialogPanel);  // it would stay through the change of scenes
     // One that is still loading has no panel to say so, and would come up over the login.
@@ -278,14 +279,16 @@ void FriendStoryPlayer::OnReported(const std::string& storyId, const PendingPopu
 // ---- The tip that follows the first friend
 
 void FriendStoryPlayer::MaybeArmFollowUp(const GetClientWindowContext& context) {
-    if (context.CharacterCode == Zsf && !HasPlayedOrCompleted(TipStory))
-        FriendScreenEvents::Current().WindowClosed.AddOnce({this, &FriendStoryPlayer::OnGetClientClosed});
+    if (context.CharacterCode != Zsf || HasPlayedOrCompleted(TipStory)) return;
+    FriendScreenEvents::Current().WindowClosed.AddOnce({this, &FriendStoryPlayer::OnGetClientClosed});
+    tipFollows = true;
 }
 
 // Another friend's window may close first, and a change of scenes only takes his away until the next.
 void FriendStoryPlayer::OnGetClientClosed(const GetClientWindowContext& context) {
     if (context.CharacterCode != Zsf || UIManager::Instance()->IsClearingLayers()) return;
     FriendScreenEvents::Current().WindowClosed.Remove({this, &FriendStoryPlayer::OnGetClientClosed});
+    tipFollows = false;
     if (!HasPlayedOrCompleted(TipStory)) QueueFollowUpStory();
 }
 
@@ -308,7 +311,7 @@ void FriendStoryPlayer::TryPlaySceneFirstMeets(const std::string& sceneName) {
 
 bool FriendStoryPlayer::IsFirstMeetUnderWay() const {
     const PanelShowQueue* popUps = PanelShowQueue::Instance();
-    return firstMeetSearch.Running() || !firstMeetStory.empty() || !pendingTipFriendCode.empty() ||
+    return firstMeetSearch.Running() || !firstMeetStory.empty() || tipFollows || !pendingTipFriendCode.empty() ||
            (popUps && popUps->IsQueued(PanelType::GetClientWindow));
 }
 

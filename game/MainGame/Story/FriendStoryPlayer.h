@@ -133,6 +133,7 @@ private:
 
     std::map<std::string, PendingPopup, std::less<>> pendingPopups;  // committed to, and not over yet
     std::string pendingTipFriendCode;
+    bool tipFollows = false;  // once the first friend's window has closed
     TaskHandle firstMeetSearch;
     std::string firstMeetStory;  // until its end is reported
     bool PendingZsfNoDFirst = false, PendingZsfDFirst = false;
