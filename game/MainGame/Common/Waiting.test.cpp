@@ -53,7 +53,7 @@ INSTANTIATE_TEST_SUITE_P(
         ListOf{"MainMessageWindow", "/game/friend/chat/topic", "还没有消息"},
         ListOf{"BagPanel", "/item/get_inventory", "这里还空着"}, ListOf{"MailWindow", "/game/mail/list", "邮箱空空的"},
         ListOf{"AchievementPanel", "/game/achievement/list", "暂无成就"},
-        ListOf{"ShopPanel", "/shop/items", "店主还在上货"},
+        ListOf{"ShopPanel", "/shop/items", "店主还在上货"}, ListOf{"StagePanel", "/game/stage/progress", "座无虚席"},
         ListOf{"FriendsClientsWindow", "/game/friend/friend_downlines", "还没有顾客", {"friendsTab", "toggle_client"}},
         ListOf{"TeamPanel", "/game/friend/friend_downlines", "这里还空着", {"teamTab"}}),
     [](const auto& info) { return std::string(info.param.screen); });

@@ -104,8 +104,8 @@ void StagePanel::OnStart() {
 
 void StagePanel::OnEnter() {
     shownRank.Open(*this, &StagePanel::ApplyRankTitle, {UserDataService::Current(), RankLevelConfig::Current()});
-    if (Progress()) return ApplyProgress();
-    Start(LoadProgress());
+    if (!Progress()) Start(LoadProgress());
+    ApplyProgress();
 }
 
 // Its tasks end as it goes inactive; a late answer still reaches the cache.
@@ -127,6 +127,7 @@ void StagePanel::OnStageCacheUpdated() {
 
 void StagePanel::ApplyProgress(std::optional<int> count) {
     cachedTables = 0;
+    face->Show(StageDataService::Current(), !Progress());
     if (!Progress()) return Render(0, 0);
     if (!count) {
         currentUpgradeCost = Progress()->tableUnlockCost;

@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "GameServerApi/Career/StageModels.h"
+#include "MainGame/Common/ListFace.h"
 #include "MainGame/Core/ShownData.h"
 #include "MainGame/Map/StageVisualAssetLoader.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
@@ -55,7 +56,7 @@ struct StageLayout {
 class StagePanel : public BasePanel {
 public:
     DESCRIBE(StagePanel, BasePanel, elementPrefab, doneSprite, undoneSprite, background, levelText, totalText, rankText,
-             layout, scrollView, title, onwardButton, completeNote, OnClickOnward)
+             layout, scrollView, title, onwardButton, completeNote, face, OnClickOnward)
 
 protected:
     void OnStart() override;
@@ -95,6 +96,7 @@ private:
     Ref<Node> layout, completeNote;
     Ref<ScrollView> scrollView;  // with the places "Pos1" to "Pos5"
     Ref<Control> title;
+    Ref<ListFace> face;        // while nobody knows how full it is
     Ref<Button> onwardButton;  // for the steps that no table offers
 
     StageVisualAssetLoader visuals;
