@@ -45,6 +45,7 @@ private:
     void OpenUpgradePanel();
     void OpenNotes();
     void BackToMain();
+    void OnUnlocking();
     void SwingSign();
     void Celebrate(Node& what);
 
