@@ -67,7 +67,8 @@ TEST(Levels, GrowHarderAndAThousandSeedsCanBeCleared) {
 
 TEST(Levels, TheFirstTrayHasSomethingToLookFor) {
     Application application;
-    const auto levels = Shipped<LianLianKanLevelSO>("Levels");
+    auto levels = Shipped<LianLianKanLevelSO>("Levels");
+    levels.OnLoaded();
     const auto skin = Shipped<LianLianKanSkinSO>("Menu");
     const Boarder& board = *levels.GetBoard(1);
     int dull = 0;
