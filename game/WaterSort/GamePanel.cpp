@@ -99,7 +99,7 @@ void GamePanel::ShowWholeBoard(const WaterSortBoardState& board) {
     for (int32_t index = 0; index < board.BottleCount(); ++index) {
         BottoleView& view = *GetBottleView(index);
         view.SetHideLiquid(board.IsBottleHidden(index));
-        rebuilds ? view.Refresh(board.GetBottle(index)) : view.ShowChange(board.GetBottle(index));
+        isNewRound ? view.Refresh(board.GetBottle(index)) : view.ShowChange(board.GetBottle(index));
         if (isNewRound) view.Appear(Stagger * static_cast<float>(index));
     }
     hiddenDrinksHint->SetActive(manager->BringsTheFirstHiddenDrinks());

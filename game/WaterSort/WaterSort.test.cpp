@@ -137,6 +137,13 @@ TEST_F(Counter, ALayerShowsOnlyOnceItHasBeenOnTop) {
     ExpectBottlesAtRest();
     EXPECT_NE(liquid.RevealedMask(), 0b1111);
 
+    const int32_t seen = liquid.RevealedMask();
+    for (const char* item : {"撤回", "增加酒瓶"}) {
+        UseItem(stage, item);
+        stage.Run(1);
+        EXPECT_EQ(liquid.RevealedMask(), seen) << item << " veils nothing again";
+    }
+
     EventCenter::Trigger(MyEventType::GameStart);
     AwaitBottles(stage);
     EXPECT_EQ(liquid.RevealedMask(), top) << "the same board is veiled again in a new round";
@@ -187,11 +194,22 @@ TEST_F(Counter, AnUndoGivesBackTheBottleThatItTakesAway) {
     EXPECT_EQ(Manager().CurrentBoard()->BottleCount(), dealt + 1);
 }
 
-TEST_F(Counter, ABottleInHandStaysThereWhenAnotherIsAdded) {
+TEST_F(Counter, BottlesMakeRoomForAnotherAndTheOneInHandStaysThere) {
     Start();
     stage.Tap(Bottle(Solution(stage).front().SourceBottleIndex).node).Run(0.5);
-    UseItem(stage, "增加酒瓶");
+    GetItem(stage, "增加酒瓶");
+    std::vector<glm::vec2> stood;
+    for (int32_t i = 0; i < Manager().CurrentBoard()->BottleCount(); ++i) stood.push_back(stage.Middle(Bottle(i).node));
+    const auto longestWay = [&] {
+        float way = 0;
+        for (size_t i = 0; i < stood.size(); ++i)
+            way = std::max(way, glm::distance(stage.Middle(Bottle(static_cast<int32_t>(i)).node), stood[i]));
+        return way;
+    };
+    stage.TapNow("增加酒瓶").Frame();
+    EXPECT_LT(longestWay(), 60) << "nobody jumps";
     stage.Run(1);
+    EXPECT_GT(longestWay(), 100);
     const BottoleView& held = Bottle(Manager().SelectedBottleIndex());
     EXPECT_GT(held.node.Layout().position.y, held.BasePosition().y + 50);
 }

@@ -26,7 +26,8 @@ void BottleRows::InitBottles(WaterSortManager& manager, int32_t count, Newcomer 
     for (; std::ssize(bottleViews) > count; bottleViews.pop_back()) Destroy(&bottleViews.back()->node);
     while (std::ssize(bottleViews) < count)
         created(*bottleViews.emplace_back(bottleTemplate->Instantiate(*bottles).Get<BottoleView>()));
-    for (int32_t index = 0; const Ref<BottoleView>& view : bottleViews) view->Bind(manager, index++);
+    for (size_t i = slides ? stood.size() : 0; i < bottleViews.size(); ++i)
+        bottleViews[i]->Bind(manager, static_cast<int32_t>(i));
     layerBottleMembers = AssignRows(count, newcomer);
     if (const size_t middle = layerBottleMembers.size() / 2; newcomer == Newcomer::ToTheMiddleRow)
         Log::Verbose("[GamePanel] RebuildInsertedBottleRowLayout: activeRows={}, targetRow={}, rowBottleCount={}",
