@@ -68,6 +68,7 @@ public:
     bool IsPaused() const { return IsHeld(); }
     bool IsAwaitingOpeningPresentation() const { return CurrentPhase() == Phase::Intro; }
     bool IsDeleteLineToolPending() const { return deleteLineToolPending; }
+    bool IsItemAimed() const override { return deleteLineToolPending; }
     bool IsHighlightDirectExitActive() const { return highlight.timer.IsValid(); }
 
     DESCRIBE(ArrowMatchManager, Round, fallbackStartConfig, levelConfig, level, ForceWin)

@@ -34,8 +34,6 @@ protected:
                 ANCHOR_ID);
     }
 
-    bool IsItemAimed() const override { return manager && manager->IsDeleteLineToolPending(); }
-
 private:
     void OnBoardChanged(const BoardRef&, bool) { Reevaluate(); }
     void OnMoveResolved(const ArrowMoveResult& result) {

@@ -43,6 +43,7 @@ public:
     void SetReverseRemaining(int count);
     int32_t ReverseRemaining() const { return reverseRemaining; }
     bool IsSelectingReverseCars() const { return reverseRemaining > 0; }
+    bool IsItemAimed() const override { return IsSelectingReverseCars(); }
 
     // For developers: the search for a way out, a step at each press, on the real cars.
     void StartObserveSolveProcess();

@@ -211,6 +211,8 @@ TEST(FirstLot, ItsHandIsSilentWhileATapWouldTurnACar) {
     UseItem(stage, "翻转赛车");
     stage.Run(0.5);
     EXPECT_FALSE(MiniGameGuide::IsShowing());
+    stage.Run(25);
+    EXPECT_FALSE(MiniGameGuide::IsShowing()) << "nor is he sent to another item while he chooses";
     while (TheBoard(stage).ReverseRemaining() > 0) TapCar(stage, TheBoard(stage).Cars().Present().at(0));
     AwaitHand(stage, "a car");
 }

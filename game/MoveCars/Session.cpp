@@ -34,8 +34,6 @@ protected:
         PointAt(body, middle, AnchorOf(car));
     }
 
-    bool IsItemAimed() const override { return board && board->ReverseRemaining() > 0; }
-
 private:
     static std::string AnchorOf(int car) { return "movcar_" + std::to_string(DrawBoard::CAR_MARK_START + car); }
     void OnCarCountChanged(int32_t left, int32_t total) { left < total ? CountStep() : Reevaluate(); }

@@ -44,8 +44,6 @@ protected:
         PointAt(view->node, ANCHOR_PREFIX + std::to_string(index), holdsSource ? targetHintKey : hintKey);
     }
 
-    bool IsItemAimed() const override { return manager && manager->IsBringSegmentToTopMode(); }
-
 private:
     void OnMoveResolved(const WaterSortMoveResult& result) {
         if (result.State == WaterSortMoveState::PourApplied) CountStep();

@@ -45,6 +45,7 @@ public:
     bool BringsTheFirstHiddenDrinks() const;  // no level before this one has any
     bool CanUndo() const { return gameService.CanUndo(); }
     bool IsBringSegmentToTopMode() const { return gameService.IsBringSegmentToTopMode(); }
+    bool IsItemAimed() const override { return IsBringSegmentToTopMode(); }
     const WaterSortGenerationReport& LastGenerationReport() const { return gameService.LastGenerationReport(); }
     const WaterSortStartOptions& EffectiveStartOptions() const { return effectiveStartOptions; }
     const std::string& CurrentStatusMessage() const { return statusMessage; }

@@ -149,6 +149,7 @@ void LevelGuide::Hide() {
 
 bool ItemIdleHintGesturePresenter::RequestShow(Node& itemButtonsRoot, const std::string& hintKey) {
     if (MiniGameGuide::IsShowing() && MiniGameGuide::CurrentAnchorId() != ANCHOR_ID) return false;
+    if (const Round* round = Round::Instance(); round && round->IsItemAimed()) return false;
     return MiniGameGuide::ShowAt(itemButtonsRoot, ANCHOR_ID, hintKey);
 }
 

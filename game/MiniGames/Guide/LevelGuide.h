@@ -42,8 +42,6 @@ public:
 protected:
     // Only while hints are wanted and taps count, at most once a frame. It calls PointAt or Hide.
     virtual void Evaluate() = 0;
-    // An item is in hand, so a tap on the board means another thing than a move.
-    virtual bool IsItemAimed() const { return false; }
 
     double firstHintDelay = 0;  // scaled seconds from the first tap that may count
 
@@ -81,7 +79,7 @@ private:
     void ReportMissing(std::string_view manager) const;
 
     Ref<Round> round;
-    bool TakesMoves() const { return round->TakesTaps() && !IsItemAimed(); }
+    bool TakesMoves() const { return round->TakesTaps() && !round->IsItemAimed(); }
     bool active = false, tookMoves = false, isFirstHint = false;
     int completedSteps = 0;
     TaskHandle pending;

@@ -45,6 +45,7 @@ public:
     void Resume();
     void Revive(Loss what);
     void ReturnToStart();
+    virtual bool IsItemAimed() const { return false; }     // then a tap on the board means another thing than a move
     virtual float RevivalGives(Loss) const { return 30; }  // seconds, or lives: what the fail panel promises
     virtual std::string HowItWent() const { return {}; }   // for the win panel, where there is no reward to show
 
