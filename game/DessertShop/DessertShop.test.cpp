@@ -525,3 +525,9 @@ TEST(DessertShop, AClaimNeedNotWaitForTheStatusAfterTheLastOne) {
     stage.Tap("toggle_base").Tap("Grid_05/claim").Tap("BaseUnlockTipPanel/go").See("cooker5", 2);
     EXPECT_EQ(std::ranges::count(stage.Toasts(), "操作进行中"), 0);
 }
+
+TEST(DessertShop, WhatAnExpansionBringsIsThereForItsParty) {
+    OpenShop stage;
+    stage.server.Delay(Api::EndpointStatus, 20s, 9);
+    stage.Tap("btn_expand").See("flowers", 2);
+}

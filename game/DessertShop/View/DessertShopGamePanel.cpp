@@ -192,8 +192,6 @@ void DessertShopGamePanel::ShowStatus() {
     rewardBadge->SetCount(status.unlocked ? status.ClaimableDesserts() + status.ClaimableExpansions() : 0);
     doorSign->SetText(GetText(status.unlocked ? "营业中" : "休息中"));
     doorSign->SetSprites(status.unlocked ? "ui/plate/leaf-shade" : "ui/plate/grape-shade");
-    for (int32_t level = 0; const auto& furnishing : furnishings)
-        furnishing->SetActive(level++ < status.ExpansionLevel());
     ShowCookers();
     ShowIcons();
     ShowPrices();
@@ -211,6 +209,7 @@ void DessertShopGamePanel::ShowExpansion() {
     const ManagementStatusExpansion next = known.value_or(ManagementStatusExpansion());
     const double coins = static_cast<double>(manager->TotalCoins()), cost = next.nextLevelCoinCost.value_or(0);
     const int32_t level = manager->CachedStatus().ExpansionLevel();
+    for (int32_t index = 0; const auto& furnishing : furnishings) furnishing->SetActive(index++ < level);
     expandBeforeText->SetText(std::to_string(level));
     expandBeforeText->node.Parent()->SetActive(next.canExpand);
     expandAfterText->SetText(std::to_string(level + next.canExpand));
