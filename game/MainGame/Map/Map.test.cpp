@@ -1,5 +1,6 @@
 #include "MainGame/Common/Toolkit.test.h"
 #include "MainGame/Core/Commands.test.h"
+#include "MainGame/Core/Refetches.h"
 #include "MainGame/Map/Map.road.h"
 #include "MainGame/Map/SceneDataService.h"
 #include "MainGame/Map/StageDataService.h"
@@ -44,8 +45,9 @@ TEST(Map, WithoutTheServersListNothingIsUnlockedAndARefusedUnlockCanBeTriedAgain
     OpenMap(stage);
     stage.SeeToast("场景数据加载失败");
     TapHouse(stage, "购物中心");
-    stage.SeeToast("场景数据未就绪").Tap("townTab").Gone("ZonePanel");
+    stage.SeeToast("场景数据未就绪");
     stage.server.ForgetTroubles();
+    stage.See("ZonePanel/解锁", Refetches::LongestSeconds + 5);
 
     TapHouse(stage, "购物中心");
     stage.server.Refuse("/game/scene/{id}/unlock", "SceneMessages.SCENE_LOCKED");
@@ -60,18 +62,27 @@ TEST(Map, WithoutTheServersListNothingIsUnlockedAndARefusedUnlockCanBeTriedAgain
 }
 
 TEST(Map, ATaskThatOpensAVenueLeavesTheRibbonToThePlayer) {
-    GameStage stage;
-    stage.server.Edit(Returning, [](localserver::World& world, localserver::Player& player) {
-        player.tasks.clear();
-        OpenMainTask(world, player, 9);
-        player.tasks.back().status = 1;
-    });
-    stage.LogInAs(Returning);
-    EXPECT_FALSE(Panels::IsPresent(PanelType::ZonePanel));
-    stage.Tap("mainTask/领取").Tap("收下").See("ZonePanel/indicator");
-    EXPECT_EQ(stage.log.Count(Severity::Info, "执行场景解锁引导 sceneId=3"), 1u);
-    TapHouse(stage, "便利店");
-    stage.Tap("SceneUnlockTipWindow/解锁").SeeToast("场景已解锁");
+    enum class VenueList { Comes, FailsAtFirst, IsOlderThanTheClaim };
+    for (const VenueList list : {VenueList::Comes, VenueList::FailsAtFirst, VenueList::IsOlderThanTheClaim}) {
+        SCOPED_TRACE(static_cast<int>(list));
+        GameStage stage;
+        stage.server.Edit(Returning, [](localserver::World& world, localserver::Player& player) {
+            player.tasks.clear();
+            OpenMainTask(world, player, 9);
+            player.tasks.back().status = 1;
+        });
+        stage.LogInAs(Returning).Run(1);
+        EXPECT_FALSE(Panels::IsPresent(PanelType::ZonePanel));
+        if (list == VenueList::FailsAtFirst) stage.server.Refuse("/game/scene/list", "", {.status = 503, .times = 2});
+        if (list == VenueList::IsOlderThanTheClaim) {
+            stage.server.Delay("/game/scene/list", 4s);
+            SceneDataService::Current().RefreshFromServer();
+        }
+        stage.Tap("mainTask/领取").Tap("收下").See("ZonePanel/indicator", Refetches::LongestSeconds + 5);
+        EXPECT_EQ(stage.log.Count(Severity::Info, "执行场景解锁引导 sceneId=3"), 1u);
+        TapHouse(stage, "便利店");
+        stage.Tap("SceneUnlockTipWindow/解锁").SeeToast("场景已解锁");
+    }
 }
 
 TEST(Map, AnUnlockWhoseAnswerIsLostOpensTheHouseAllTheSame) {

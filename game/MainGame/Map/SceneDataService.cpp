@@ -40,7 +40,8 @@ SceneDataService::SceneDataService() : DataService("SceneDataService") {
     On(&SceneDataService::OnSceneUnlockFact);
     OnInvalidated(DomainId::Scene, "场景域", "触发权威重拉", [this] { RefreshFromServer(); });
     TaskDataCache::Current().CacheUpdated.Add({this, [] { SignalBus::Publish(SceneStoryHintChangedSignal{}); }});
-    SignalBus::Subscribe<TaskClaimedSignal>({this, [this](auto&) { RefreshFromServer(); }});  // it may open a venue
+    // It may open a venue, which a list that is on its way does not know.
+    SignalBus::Subscribe<TaskClaimedSignal>({this, [this](auto&) { refresh.RefreshFromServer(); }});
 }
 
 void SceneDataService::BuildLocalTable() {
@@ -56,7 +57,7 @@ void SceneDataService::BuildLocalTable() {
 void SceneDataService::Forget() {
     accessState.ClearSilently();
     for (SceneDataEntry& entry : entries) {
-        entry.isUnlocked = entry.canUnlock = entry.accessStateValid = false;
+        entry.isUnlocked = entry.canUnlock = entry.accessStateValid = entry.wasShut = false;
         entry.isActive = true;
     }
 }
@@ -130,16 +131,14 @@ TaskOf<bool> SceneDataService::Refresh() {
 }
 
 void SceneDataService::Merge(const std::vector<SceneModel>& scenes) {
-    std::vector<int32_t> shut, unlockable;
-    for (SceneDataEntry& entry : entries)
-        if (std::exchange(entry.accessStateValid, false) && !entry.isUnlocked && !entry.canUnlock)
-            shut.push_back(entry.sceneId);
-    std::vector<int32_t> opened;  // by an unlock whose answer was lost
+    for (SceneDataEntry& entry : entries) entry.accessStateValid = false;
+    std::vector<int32_t> opened, unlockable;  // the first by an unlock whose answer was lost
     for (const SceneModel& scene : scenes) {
         SceneDataEntry* entry = FirstWith(entries, &SceneDataEntry::sceneId, scene.sceneId);
         if (!entry) continue;
         if (entry->canUnlock && !entry->isUnlocked && scene.isUnlocked) opened.push_back(scene.sceneId);
-        if (scene.canUnlock && !scene.isUnlocked && std::ranges::count(shut, scene.sceneId))
+        const bool isShut = !scene.isUnlocked && !scene.canUnlock;
+        if (std::exchange(entry->wasShut, isShut) && scene.canUnlock && !scene.isUnlocked)
             unlockable.push_back(scene.sceneId);
         entry->isUnlocked = scene.isUnlocked;
         entry->energyCost = scene.energyCost;

@@ -21,6 +21,7 @@ struct SceneDataEntry {
     int32_t energyCost = 0;
     bool isUnlocked = false, canUnlock = false, isActive = true;
     bool accessStateValid = false;  // the last list has named it; only then does `canUnlock` count
+    bool wasShut = false;           // by the last list that came: neither open, nor to be opened
 };
 
 // The town's venues, and which of them are open to the player. The entries stay where they are for good. Every unlock
@@ -41,6 +42,7 @@ public:
     int32_t GetSceneIdByName(std::string_view sceneName) const;  // 0 for an unknown one
     bool IsUnlocked(int32_t sceneId) const;
     bool IsAccessStateValid(int32_t sceneId) const;
+    Event<>& AccessChanged() { return refresh.CacheChanged; }  // a list has come, perhaps long after one has failed
 
     Answer<bool> LoadFromServer();  // at login: one try
     // Two tries. When both fail, what is unlocked stays so, and nothing else can be until a refresh has worked.

@@ -163,6 +163,7 @@ void ZoneSceneButton::ShowAvatar(const std::string& identityCode) {
 // ---- The map
 
 void ZonePanel::OnStart() {
+    SceneDataService::Current().AccessChanged().Add({this, &ZonePanel::ShowAccess});
     SignalBus::Subscribe<SceneStoryHintChangedSignal>({this, [this](const auto&) { RefreshStoryHints(); }});
 }
 
@@ -176,7 +177,12 @@ void ZonePanel::OnExit() {
 }
 
 void ZonePanel::OnAccessRefreshed(bool isFresh) {
-    if (!isFresh && node.ActiveInTree()) Toast("场景数据加载失败，请重试");
+    if (isFresh) return;
+    if (node.ActiveInTree()) Toast("场景数据加载失败，请重试");
+    ShowAccess();
+}
+
+void ZonePanel::ShowAccess() {
     node.EachInSubtree<ZoneSceneButton>([](ZoneSceneButton& button) { button.ApplyAccessFromCache(); });
 }
 

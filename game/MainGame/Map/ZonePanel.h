@@ -125,6 +125,7 @@ private:
     ZoneSceneButton* Resolve(const std::string& param) const;
     void Centre(const ZoneSceneButton* button, float seconds);
     void OnAccessRefreshed(bool isFresh);
+    void ShowAccess();
     void RefreshStoryHints();
     Task Highlight(Ref<Node> button);
     void RemoveIndicator();
