@@ -25,9 +25,7 @@ REGISTER(DispatchWindow)
 
 void DispatchWindow::OnEnter() {
     relationId = GetParameter<PanelRelationParam>().RelationId;
-    const FriendViewData* member = FriendDataCache::Current().TryGet(relationId);
-    traveller->node.SetActive(member != nullptr);
-    if (member) traveller->SetNpc(member->friendId, CharacterAssetType::Avatar, member->status);
+    shown.Open(*this, &DispatchWindow::ShowMember, {FriendDataCache::Current()});
     SignalBus::Subscribe(this, &DispatchWindow::OnDispatchStateChanged);
     DispatchDataService::Current().RefreshIfStale();
     ShowCache();
@@ -42,6 +40,14 @@ void DispatchWindow::OnExit() {
     img_city->SetSprite(SpriteRef());
     img_city->SetEnabled(false);
     RenderRewards({});
+}
+
+// Weakness may take him from the team while the window is open.
+void DispatchWindow::ShowMember() {
+    const FriendViewData* member = FriendDataCache::Current().TryGet(relationId);
+    if (member && member->status != RelationStatus::Downline) return ClosePage();
+    traveller->node.SetActive(member != nullptr);
+    if (member) traveller->SetNpc(member->friendId, CharacterAssetType::Avatar, member->status);
 }
 
 // ---- Following the cache

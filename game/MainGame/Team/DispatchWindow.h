@@ -6,6 +6,7 @@
 #include "GameServerApi/Career/DispatchModels.h"
 #include "MainGame/Core/Assets/HeldAssets.h"
 #include "MainGame/Core/DataService.h"
+#include "MainGame/Core/ShownData.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
 #include "assets/Catalog.h"
 #include "ui/widgets/Bars.h"
@@ -38,6 +39,7 @@ private:
     // Unknown: the list has not come, so nobody may be sent.
     enum class DispatchState { Idle, Dispatching, ReadyToClaim, Unknown };
 
+    void ShowMember();
     void OnDispatchStateChanged(const DispatchStateChangedSignal& signal);
     void RequestRefresh();
     Task RefreshRoutine();
@@ -66,6 +68,7 @@ private:
     TemplateRef rewardCell;
     std::vector<CityMapEntry> cityMaps;
 
+    ShownData shown;
     int32_t relationId = 0;
     DispatchState state = DispatchState::Unknown;
     std::optional<ActiveDispatchModel> active;

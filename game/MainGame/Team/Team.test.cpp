@@ -190,6 +190,7 @@ TEST_F(Team, WhoIsTakenFromTheTeamIsNoLongerOnHisWay) {
     stage.Tap("btn_go").See("txt_time");
     TakeTheLastMember();
     EXPECT_TRUE(stage.RunUntil([] { return DispatchDataCache::Current().ActiveDispatches().empty(); }));
+    stage.Gone("DispatchWindow");
 }
 
 TEST_F(Team, WhoIsTakenFromTheTeamLeavesTheClassroomAndHisBookComesBack) {
