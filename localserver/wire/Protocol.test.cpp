@@ -508,7 +508,11 @@ TEST(Protocol, AnEventIsRememberedForAnHourHoweverManyFollow) {
     server.Pass(std::chrono::hours(1));
     EXPECT_EQ(draw(0), first);
     EXPECT_EQ(draw(100), last);
-    EXPECT_EQ(draw(101).at("remainingTicketQuantity"), last.at("remainingTicketQuantity").as_int64() - 1);
+    const auto ticketsLeft = last.at("remainingTicketQuantity").as_int64();
+    EXPECT_EQ(draw(101).at("remainingTicketQuantity"), ticketsLeft - 1);
+    server.Pass(std::chrono::hours(3));
+    game.Enter(Rich);
+    EXPECT_EQ(draw(101).at("remainingTicketQuantity"), ticketsLeft - 2) << "nor longer, when none have followed";
 
     // The energy is always today's, whatever the event id.
     const auto settle = [&] { return game.Data("POST", "/game/energy/settle", R"({"clientEventId":"s"})"); };

@@ -1,5 +1,6 @@
 #include "MainGame/Core/Commands.test.h"
 #include "MainGame/Energy/EnergyService.h"
+#include "ServerConnection/Pushes/DomainFacts.h"
 
 namespace MainGame {
 namespace {
@@ -34,6 +35,23 @@ TEST(Energy, NoVideoIsOfferedUntilItIsKnownWhatTheLastOneHasBrought) {
     stage.server.ForgetTroubles();
     stage.SeeToast("领取成功").Run(2);
     EXPECT_TRUE(isOffered());
+}
+
+// Each push of another energy overtakes what the server was asked before it.
+TEST(Energy, AsksNotForEverWhileItIsSpent) {
+    PlayerStage stage;
+    stage.Enter();
+    stage.LoadCaches();
+    const int before = stage.server.Requests("/game/energy/settle");
+    stage.server.Delay("/game/energy/settle", 2s, 99);
+    std::optional<bool> isSettled;
+    EnergyServiceAccessor::Settle({&stage.App(), [&](bool hasWorked) { isSettled = hasWorked; }});
+    for (int32_t energy = 101; energy < 109; ++energy) {
+        stage.Run(1);
+        PublishFact(EnergyChangedFact{.energy = energy});
+    }
+    EXPECT_EQ(isSettled, true);
+    EXPECT_EQ(stage.server.Requests("/game/energy/settle") - before, 3);
 }
 
 }  // namespace

@@ -102,21 +102,23 @@ void EnergyService::Settle(Delegate<void(bool)> onDone) {
     settling.Join().Then(std::move(onDone));
 }
 
-TaskOf<bool> EnergyService::SendSettle(int sent) {
-    constexpr int MostViews = 3;
-    toldMeanwhile.reset();
-    const std::string id = "sync_" + crypto::NewUuid();  // a repeated one would bring the old view
-    auto settled = co_await AskForData("结算前创建 API Hub 失败: ", [&](auto& hub) { return hub.energy.Settle(id); });
-    Refetches::Current().Note(*this, settled.IsSuccess(), [this] { Settle({}); });
-    if (!settled) {
-        Explain(settled, "结算", id);
-        co_return false;
+TaskOf<bool> EnergyService::SendSettle() {
+    constexpr int MostAttempts = 3;
+    for (int attempt = 1;; ++attempt) {
+        toldMeanwhile.reset();
+        const std::string id = "sync_" + crypto::NewUuid();  // a repeated one would bring the old view
+        auto settled =
+            co_await AskForData("结算前创建 API Hub 失败: ", [&](auto& hub) { return hub.energy.Settle(id); });
+        Refetches::Current().Note(*this, settled.IsSuccess(), [this] { Settle({}); });
+        if (!settled) {
+            Explain(settled, "结算", id);
+            co_return false;
+        }
+        // A round was paid for meanwhile: this may be the view from before it.
+        if (toldMeanwhile && *toldMeanwhile != settled.data->energy && attempt < MostAttempts) continue;
+        Apply(*settled.data, id);
+        co_return true;
     }
-    // A round was paid for meanwhile: this may be the view from before it.
-    if (toldMeanwhile && *toldMeanwhile != settled.data->energy && sent < MostViews)
-        co_return co_await SendSettle(sent + 1);
-    Apply(*settled.data, id);
-    co_return true;
 }
 
 TaskOf<bool> EnergyService::SettleAnew() {

@@ -37,7 +37,7 @@ public:
 private:
     void Forget() override;
     std::string_view ResetLine() const override { return "会话重置：已清空体力 View 与未确认幂等键。"; }
-    TaskOf<bool> SendSettle(int sent = 1);
+    TaskOf<bool> SendSettle();
     TaskOf<bool> SettleAnew();
     CommandTask<EnergyVideoCompleteResultModel> SendVideo(std::string videoId);
     CommandTask<UseConsumableResultModel> SendTicket(std::string effectType);

@@ -66,9 +66,17 @@ TEST(UserDataBinder, ASumCountsUpByWholeCoinsHoweverItIsTold) {
     const std::vector<std::string> texts = seen();
     EXPECT_EQ(std::ranges::count(texts, 3u, &std::string::size) + 1, std::ssize(texts)) << "whole ones until the last";
     EXPECT_EQ(texts.back(), "400.5");
+}
 
+// No double tells so much exactly.
+TEST(UserDataBinder, AFullPurseIsNeverADebt) {
+    GameStage stage;
+    stage.LogInAs(Returning);
     PublishFact(GoldBalanceChangedFact{.balanceAfter = INT64_MAX});
-    stage.Run(2);
+    for (int frame = 0; frame < 120; ++frame) {
+        stage.Frame();
+        ASSERT_NE(stage["purse/wealth/amount"].Text().front(), '-');
+    }
     EXPECT_EQ(stage["purse/wealth/amount"].Text(), ToDisplayString(INT64_MAX));
 }
 

@@ -19,7 +19,8 @@ namespace MainGame {
 namespace {
 
 std::string Wealth(double sum) {
-    return ToDisplayString(static_cast<int64_t>(std::llround(sum)));
+    const bool isWithinReach = sum < 0x1p63;  // the largest sum is rounded up to more than there is
+    return ToDisplayString(isWithinReach ? static_cast<int64_t>(std::llround(sum)) : INT64_MAX);
 }
 std::string Coins(double sum) {
     return ToDisplayString(sum, NumberAbbreviation::Short);
@@ -94,10 +95,7 @@ Task UserDataBinder::CountBeforeHisEyes(Ref<Label> label, Sum* sum) {
         co_await Seconds(WindowComes);
         co_await Until([&] { return !CoveredAt(label->node) && !AwaitsCoins(*label); });
     }
-    const auto show = [sum](Label& it, double value) {
-        sum->shown = std::floor(value);
-        it.SetText(value == sum->value ? sum->text : sum->form(sum->shown));
-    };
+    const auto show = [sum](Label& it, double value) { it.SetText(sum->form(sum->shown = std::floor(value))); };
     const float seconds = Application::Current().Service<Theme>().Seconds("count");
     co_await Tween::FromTo(*label, show, sum->shown, sum->value, seconds).SetEase(Ease::OutCubic);
     sum->shown = sum->value;
