@@ -153,6 +153,10 @@ void DataService::OnInvalidated(DomainId domain, std::string domainName, std::st
 
 // ---- Commands
 
+std::shared_ptr<void> DataService::MarkUnderWay() {
+    return std::make_shared<std::shared_ptr<void>>(PlayerSession::Current().commands);
+}
+
 bool IsAnyCommandUnderWay() {
     return PlayerSession::Current().commands.use_count() > 1;
 }

@@ -125,6 +125,7 @@ private:
     }
     bool Received(const ServerRequestContext& result, bool hasData, std::string_view failureLine) const;
     static void FailWithoutData(ServerRequestContext& answer);
+    static std::shared_ptr<void> MarkUnderWay();  // for as long as it is held; see CommandsUnderWay.h
 
     template <class Result>
     static Task Into(Result& result, TaskOf<Result> asked) {
@@ -160,7 +161,7 @@ public:
             ++owner.busyTaps;
             return Answer<Result>::Ready(NotSent(busyText));
         }
-        auto hold = std::make_shared<char>();
+        std::shared_ptr<void> hold = DataService::MarkUnderWay();
         held[whom] = {hold, hold, Now(Clock::Real)};
         const Answer<Result> truth = owner.Run(Hold(std::move(command), std::move(hold)));
         if (truth.IsReady()) return truth;

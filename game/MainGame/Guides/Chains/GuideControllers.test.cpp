@@ -372,11 +372,16 @@ TEST(GuideChains, AHastyPlayerOnASlowLineMissesNothing) {
     }
 }
 
-// It has been sent just now, and the list of mails takes its time.
-TEST(GuideChains, TheCandlesLetterIsWaitedFor) {
+// It has been sent just now, and the list of mails takes its time. The purse, which a letter may fill, takes its own:
+// nobody reads that he has got the candle as he gives it away.
+TEST(GuideChains, TheCandlesLetterIsWaitedForAndTheCandleIsSeenFirst) {
     Career stage;
     stage.LogInAs(Beginner).ReadStory().server.Delay("/game/mail/list", 9s, 9);
-    EXPECT_THAT(stage.Attend(), testing::IsSupersetOf({"蜡烛/邮箱领取/点击领取", "蜡烛/赠送/送出"}));
+    stage.server.Delay("/game/user/profile", 2s, 99);
+    const Names asked = stage.Attend();
+    const auto place = [&](const char* name) { return std::ranges::find(asked, name) - asked.begin(); };
+    EXPECT_LT(place("蜡烛/邮箱领取/点击领取"), place("GetRareItemWindow"));
+    EXPECT_LT(place("GetRareItemWindow"), place("蜡烛/赠送/打开人脉"));
     EXPECT_TRUE(GuideChainController::IsChainCompleted("引导赠送蜡烛给rir"));
 }
 
