@@ -1,6 +1,7 @@
 #include "MainGame/Core/Commands.test.h"
 #include "MainGame/Energy/EnergyService.h"
 #include "ServerConnection/Pushes/DomainFacts.h"
+#include "localserver/World.h"
 
 namespace MainGame {
 namespace {
@@ -35,6 +36,19 @@ TEST(Energy, NoVideoIsOfferedUntilItIsKnownWhatTheLastOneHasBrought) {
     stage.server.ForgetTroubles();
     stage.SeeToast("领取成功").Run(2);
     EXPECT_TRUE(isOffered());
+}
+
+TEST(Energy, UnlimitedEndsWithItsTimeAlsoOnACutLine) {
+    PlayerStage stage;
+    stage.Enter();
+    stage.server.Edit(stage.Number(),
+                      [](auto& world, auto& player) { player.energy.unlimitedUntil = world.Now() + 600; });
+    stage.LoadCaches();
+    EXPECT_TRUE(EnergyServiceAccessor::TryGetView()->UnlimitedActive);
+    stage.server.Refuse("/game/energy/settle", "", {.status = 503, .times = 1000});
+    stage.Skip(11min);
+    stage.Run(1);
+    EXPECT_FALSE(EnergyServiceAccessor::TryGetView()->UnlimitedActive);
 }
 
 // Each push of another energy overtakes what the server was asked before it.

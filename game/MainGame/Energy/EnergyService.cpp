@@ -92,8 +92,10 @@ Task EnergyService::SettleWhenDue(int32_t seconds) {
 
 std::optional<EnergyView> EnergyService::TryGetView() const {
     std::optional<EnergyView> shown = view;
-    // Rounds that were paid for since have told what they left.
-    if (const auto now = UserDataService::Current().TryGetEnergy(); shown && now) shown->Energy = now->Energy;
+    if (const auto now = UserDataService::Current().TryGetEnergy(); shown && now) {
+        shown->Energy = now->Energy;  // rounds that were paid for since have told what they left
+        shown->UnlimitedActive = now->UnlimitedActive;
+    }
     if (shown && videos.IsBusy()) shown->CanClaimVideoReward = false;
     return shown;
 }
