@@ -34,9 +34,13 @@ std::string TraceIdOf(const HttpAnswer& answer) {
 }
 
 // HTTP statuses and the envelope's codes mean the same.
-constexpr int32_t TimeoutCode = 408, TooManyRequestsCode = 429;
+constexpr int32_t UnauthorisedCode = 401, TimeoutCode = 408, TooManyRequestsCode = 429;
 constexpr bool IsServerTrouble(int32_t code) {
     return code >= 500 && code <= 599;
+}
+
+bool IsDistrust(const HttpError& error) {
+    return !error.isNetworkError && (error.code == UnauthorisedCode || error.bizCode == UnauthorisedCode);
 }
 
 HttpError Uncertain(const HttpAnswer& answer, std::string message) {
@@ -219,6 +223,7 @@ TaskOf<std::optional<HttpError>> HTTPManager::SendRequest(HttpCall call) const {
     const int64_t askedAt = UtcNow();
     HttpAnswer answer = co_await Fetch(std::move(request), std::function<HttpHeaders()>(seal));
     Verdict verdict;
+    bool wasMisdated = false;
     if (answer.outcome == HttpOutcome::OutOfTime) {
         verdict = {HttpError{.code = TimeoutCode,
                              .message = Format("请求超时（>{0}s）", timeoutSeconds),
@@ -227,7 +232,7 @@ TaskOf<std::optional<HttpError>> HTTPManager::SendRequest(HttpCall call) const {
                    Format("本地看门狗超时（>{0}s） {1} {2}", timeoutSeconds, call.method, MaskUrl(url->Text()))};
     } else {
         verdict = JudgeAnswer(answer, call);
-        ServerClock::Current().Hear(verdict.serverTime, askedAt);
+        wasMisdated = ServerClock::Current().Hear(verdict.serverTime, askedAt) && signer.Enabled();
     }
     if (verdict.error && verdict.error->isNetworkError) {
         // What the player reads is the same for a portal, a proxy in trouble and a bad certificate.
@@ -238,6 +243,7 @@ TaskOf<std::optional<HttpError>> HTTPManager::SendRequest(HttpCall call) const {
         const auto write = verdict.isTraceError ? NewPlatformDebugLog::Error : NewPlatformDebugLog::Warn;
         write(NewPlatformDebugLog::CatHttp, Format("#{0} ← ", number) + verdict.trace);
     }
+    if (wasMisdated && verdict.error && IsDistrust(*verdict.error)) co_return co_await SendRequest(std::move(call));
     co_return verdict.error;
 }
 

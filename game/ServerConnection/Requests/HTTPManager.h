@@ -51,7 +51,7 @@ struct HttpCall {
     std::function<bool(const Json& answer, std::string& error)> read;
 };
 
-// Sends requests and judges the answers. It never repeats one.
+// Sends requests and judges the answers. It repeats only what was refused because the phone's clock is wrong.
 class HTTPManager {
 public:
     explicit HTTPManager(const RequestSigner& signer, int32_t timeoutSeconds = 10)

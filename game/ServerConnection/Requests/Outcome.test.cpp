@@ -183,14 +183,17 @@ TEST(RequestSigner, SignsWhatIsSent) {
 
 // Many a phone's clock has been set by hand, and a server takes a signature for a few minutes only.
 TEST(RequestSigner, GoesByTheServersClockOnceItIsKnown) {
-    TestHouse house([](const std::string&) {
-        return TestHouse::Reply{R"({"code":4001,"success":false,"time":1767300000})", "400 Bad Request"};
+    TestHouse house([](const std::string& request) {
+        const bool isFresh = request.find("X-Timestamp: 1767300000") != request.npos;
+        return isFresh ? TestHouse::Reply{R"({"code":200})"}
+                       : TestHouse::Reply{R"({"code":401,"success":false,"time":1767300000})", "401 Unauthorized"};
     });
     house.signer.Configure(true, "key");
-    const Url url = *Url::Parse("https://game.example.com/game/x");
-    EXPECT_EQ(house.signer.BuildHeaders("GET", url, "")[0].second, "1767225600");
-    house.Run(house.http.SendRequest({.method = "GET", .baseUrl = house.session.BaseUrl(), .endpoint = "/game/x"}));
-    EXPECT_EQ(house.signer.BuildHeaders("GET", url, "")[0].second, "1767300000");
+    EXPECT_EQ(house.signer.BuildHeaders("GET", *Url::Parse("https://a/x"), "")[0].second, "1767225600");
+    // Nobody else would repeat the first request of a game, which renews the login.
+    const HttpCall renewal{.method = "POST", .baseUrl = house.session.BaseUrl(), .endpoint = "/game/refresh"};
+    EXPECT_FALSE(house.Run(house.http.SendRequest(renewal)));
+    EXPECT_EQ(house.Requests().size(), 2u);
 }
 
 TEST(ServerClock, IsTurnedByWrongPhonesButNotBySlowLines) {
