@@ -17,6 +17,7 @@ constexpr double LongestSilence = 4;      // seconds without a word, after which
 constexpr double LongestStandstill = 10;  // of an answer that has begun
 constexpr double SecondsToWakeUp = 1;     // for what has come while the phone slept
 constexpr double LongestRest = 300;       // that a server can ask for
+constexpr double RarestReturn = 10;       // a server that answers only half of what it is asked is back all the time
 
 bool IsLost(const HttpAnswer& answer) {
     return answer.outcome == HttpOutcome::NoConnection || answer.outcome == HttpOutcome::OutOfTime;
@@ -51,14 +52,18 @@ struct Line : Object {
         const auto url = Url::Parse(answer.url);
         if (!url) return;
         Heed(answer.Header("Retry-After"), url->host);
-        if (IsLost(answer) || answer.status >= 500)
+        const double now = Application::Current().clocks.RealNow();
+        if (IsLost(answer) || answer.status >= 500) {
             lost.insert(url->host);
-        else if (lost.erase(url->host) > 0 && RestOf("") == 0)
+        } else if (lost.erase(url->host) > 0 && RestOf("") == 0 && now >= nextReturn) {
             ++returns;
+            nextReturn = now + RarestReturn;
+        }
     }
 
     std::set<std::string> lost;  // servers that have not answered since
     int returns = 0;
+    double nextReturn = 0;                     // real time
     std::map<std::string, double> restsUntil;  // real time
     std::set<std::string> commanded;           // servers that do more than answer questions
     double lastSeconds = 0;  // that an answer has taken: a slow server must not be asked everything twice

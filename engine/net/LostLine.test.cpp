@@ -235,6 +235,28 @@ TEST(LostLine, LeavesAServerAloneAlsoWhenAnotherComesBack) {
     EXPECT_FALSE(resting.Running());
 }
 
+// Half of a server can be in trouble: each answer of the other half looks as if the line were back.
+TEST(LostLine, HurriesBackOnceAndNotWithEveryAnswer) {
+    std::atomic<int> commands = 0;
+    TestServer server([&](TestServer::Connection& client) {
+        for (std::string request; !(request = client.ReadRequest()).empty();) {
+            const bool isCommand = request.starts_with("POST");
+            commands += isCommand;
+            client.Answer("good", isCommand ? "503 Service Unavailable" : "200 OK");
+        }
+    });
+    const auto insist = [](std::string url) -> Task {
+        for (Pauses pauses(0.5, 15);; co_await pauses.Wait()) {
+            for (int i = 0; i < 3; ++i) co_await Fetch({.url = url, .totalSeconds = 10});
+            co_await Fetch({.method = "POST", .url = url, .totalSeconds = 10});
+        }
+    };
+    Phone phone;
+    for (int i = 0; i < 3; ++i) phone.application.Start(insist(server.Address("http")));
+    EXPECT_TRUE(StepUntil([&] { return phone.time.seconds > 60; }, [&] { phone.Frame(0.02); }));
+    EXPECT_LT(commands, 3 * 15);
+}
+
 TEST(LostLine, RepeatsAsOftenAsASettingSaysAndWhenTheServerLikes) {
     TestServer server([](TestServer::Connection& client) {
         client.ReadRequest();
