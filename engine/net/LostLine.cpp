@@ -17,6 +17,7 @@ constexpr double LongestSilence = 4;      // seconds without a word, after which
 constexpr double LongestStandstill = 10;  // of an answer that has begun
 constexpr double SecondsToWakeUp = 1;     // for what has come while the phone slept
 constexpr double LongestRest = 300;       // that a server can ask for
+constexpr double LongestPatience = 15;    // of a player who waits for what has failed
 constexpr double RarestReturn = 10;       // a server that answers only half of what it is asked is back all the time
 
 bool IsLost(const HttpAnswer& answer) {
@@ -228,10 +229,10 @@ double Pauses::Next(const std::string& server) {
 }
 
 TaskOf<bool> Tries::Again(double seconds, std::string server) {
-    if (IsLast()) co_return false;
+    const double rest = Line::Current().RestOf(server);
+    if (IsLast() || rest > LongestPatience) co_return false;
     ++made;
-    const double wait = Line::Current().RestOf(server) + seconds;
-    if (wait > 0) co_await UntilTheLineIsBack(wait, server);
+    if (rest + seconds > 0) co_await UntilTheLineIsBack(rest + seconds, server);
     co_return true;
 }
 

@@ -72,7 +72,7 @@ private:
 // For an answer that has not come by `Fetch`: how long its server wants to be left alone, as its header says.
 void HeedRetryAfter(std::string_view seconds, const std::string& server);
 
-// Repeats whose number and pauses are settings:
+// Repeats whose number and pauses are settings, while a player waits for what comes of them:
 //
 //     Tries tries(limit);
 //     do answer = co_await Ask();
@@ -82,7 +82,8 @@ public:
     explicit Tries(int most) : most(most) {}
     int Made() const { return made; }
     bool IsLast() const { return made >= most; }
-    // False when that was the last; else after so many seconds, or when the server wants to be asked again.
+    // False when that was the last, or when the server wants to be left alone for longer than he waits; else after so
+    // many seconds.
     TaskOf<bool> Again(double seconds, std::string server = "");
 
 private:

@@ -257,28 +257,30 @@ TEST(LostLine, HurriesBackOnceAndNotWithEveryAnswer) {
     EXPECT_LT(commands, 3 * 15);
 }
 
-TEST(LostLine, RepeatsAsOftenAsASettingSaysAndWhenTheServerLikes) {
-    TestServer server([](TestServer::Connection& client) {
-        client.ReadRequest();
-        client.Answer("", "503 Service Unavailable", "Retry-After: 60\r\n");
-    });
-    Phone phone;
-    int asked = 0;
-    const auto askThrice = [](std::string url, int& asked) -> Task {
+TEST(LostLine, RepeatsAsOftenAsASettingSaysUnlessTheServerWantsMoreTimeThanAPlayerHas) {
+    const auto ask = [](std::string url, int& asked) -> Task {
         Tries tries(3);
         do {
             co_await Fetch({.method = "POST", .url = url, .totalSeconds = 10});
             ++asked;
         } while (co_await tries.Again(1));
     };
-    const TaskHandle asking = phone.application.Start(askThrice(server.Address("http"), asked));
-    for (int round = 1; round <= 3; ++round) {
-        EXPECT_TRUE(StepUntil([&] { return asked == round; }, [&] { phone.Frame(0); }));
-        phone.Run(50);
-        EXPECT_EQ(asked, round);
-        phone.Run(12);
+    for (const auto& [rest, times] : {std::pair("12", 3), std::pair("60", 1)}) {
+        TestServer server([&](TestServer::Connection& client) {
+            client.ReadRequest();
+            client.Answer("", "503 Service Unavailable", "Retry-After: " + std::string(rest) + "\r\n");
+        });
+        Phone phone;
+        int asked = 0;
+        const TaskHandle asking = phone.application.Start(ask(server.Address("http"), asked));
+        for (int round = 1; round <= times; ++round) {
+            EXPECT_TRUE(StepUntil([&] { return asked == round; }, [&] { phone.Frame(0); }));
+            phone.Run(11);
+            EXPECT_EQ(asked, round);
+            phone.Run(3);
+        }
+        EXPECT_FALSE(asking.Running()) << rest;
     }
-    EXPECT_FALSE(asking.Running());
 }
 
 // Not every server of files can send the rest of one.

@@ -230,10 +230,20 @@ TEST_F(Login, SurvivesABadLine) {
     stage.server.ApproveLogins(true);
     stage.server.Refuse("/game/login/status/{sessionId}", "", {.code = 500, .status = 503});
     stage.server.Refuse("/game/login/status/{sessionId}", "", {.code = 429, .status = 429});
+    stage.server.Refuse("/game/login/status/{sessionId}", "SystemMessages.MAINTENANCE", {.code = 503, .status = 200});
     stage.server.Cut("/game/login/status/{sessionId}");
     stage.server.Delay("/game/login", 1s);
     stage.Tap("login");
     EXPECT_TRUE(IsIn());
+}
+
+TEST_F(Login, RenewsItselfThoughAnswersAreLost) {
+    stage.server.ApproveLogins(true);
+    stage.LogInAs(Returning);
+    stage.server.Cut("/game/refresh", 2);
+    Restart();
+    ASSERT_TRUE(IsIn());
+    EXPECT_EQ(ways, std::vector{LoginEntryWay::AutoRefresh});
 }
 
 TEST_F(Login, ShowsTheAgreementAndRemembersConsent) {

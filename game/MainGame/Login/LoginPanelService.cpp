@@ -10,6 +10,7 @@
 #include "assets/Assets.h"
 #include "core/Log.h"
 #include "core/formats/Unicode.h"
+#include "net/LostLine.h"
 
 namespace MainGame {
 
@@ -112,7 +113,11 @@ TaskOf<LoginOutcome> LoginPanelService::TryAutoRefreshLogin(Steps steps) {
         co_return LoginOutcome{.error = "本地缺少 refreshToken"};
     }
     Log::Info("[LoginPanelService] 检测到本地 refreshToken，发起自动 Refresh");
-    const ServerRequestContext result = co_await session->RefreshToken();
+    // One lost answer must not cost another approval. A line that is silent will be so again.
+    ServerRequestContext result;
+    Tries tries(3);
+    do result = co_await session->RefreshToken();
+    while (!result.IsDecided() && result.errorCode != ServerErrorCode::Timeout && co_await tries.Again(1));
     if (!result.IsSuccess()) {
         Log::Warning("[LoginPanelService] 自动 Refresh 失败，AccessToken 仍为空: {}", result.errorMessage);
         co_return LoginOutcome{.error = "自动续登失败，请重新输入手机号", .errorCode = result.MessageCode()};
