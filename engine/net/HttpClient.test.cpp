@@ -7,6 +7,7 @@
 #include <future>
 #include <thread>
 
+#include "net/Names.test.h"
 #include "net/Turnstile.h"
 #include "nettesting/TestServer.h"
 #include "testing/Waiting.h"
@@ -148,6 +149,19 @@ TEST(HttpClient, EndsWhatTakesTooLongAndWhatIsAborted) {
     EXPECT_EQ(client.ProgressOf(id).received, 0u);
     Fetch(client, {.url = server.Address("http"), .totalSeconds = 0.1});
     EXPECT_FALSE(called);
+}
+
+// A name server can be silent about one name and know all others.
+TEST(HttpClient, WaitsForNoNameWhoseRequestHasEnded) {
+    TestServer server([](Connection& client) {
+        while (!client.ReadRequest().empty()) client.Answer("good");
+    });
+    knowsNobody = true;
+    HttpClient client;
+    EXPECT_EQ(Fetch(client, {.url = "https://nobody.example/", .totalSeconds = 0.1}).outcome, HttpOutcome::OutOfTime);
+    EXPECT_EQ(Fetch(client, {.url = server.Address("http")}).body, "good");
+    knowsNobody = false;
+    knowsNobody.notify_all();
 }
 
 TEST(HttpClient, AnswersMayAskAndAbortInTheirTurn) {

@@ -1,9 +1,7 @@
 #include "net/WebSocket.h"
 
 #include <arpa/inet.h>
-#include <dlfcn.h>
 #include <gtest/gtest.h>
-#include <netdb.h>
 #include <sys/socket.h>
 #include <unistd.h>
 
@@ -14,21 +12,9 @@
 #include <thread>
 
 #include "core/Changes.h"
+#include "net/Names.test.h"
 #include "nettesting/TestServer.h"
 #include "testing/Waiting.h"
-
-namespace {
-std::string addressBefore;  // of "localhost", for as long as there is one
-}
-
-// In place of the system's: a name with two addresses.
-extern "C" int getaddrinfo(const char* name, const char* port, const addrinfo* hints, addrinfo** found) {
-    static const auto systems = reinterpret_cast<decltype(&getaddrinfo)>(::dlsym(RTLD_NEXT, "getaddrinfo"));
-    const bool isTwofold = name && name == std::string("localhost") && !addressBefore.empty();
-    if (!isTwofold) return systems(name, port, hints, found);
-    const int result = systems(addressBefore.c_str(), port, hints, found);
-    return result != 0 ? result : systems("127.0.0.1", port, hints, &(*found)->ai_next);
-}
 
 namespace engine {
 namespace {

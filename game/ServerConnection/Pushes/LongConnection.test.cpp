@@ -144,7 +144,10 @@ TEST(LongConnection, ComesBackWhenABusyServerWantsIt) {
     });
     channel.service.Connect();
     ASSERT_TRUE(channel.house.RunUntil([&] { return channel.delays.size() == 1; }));
-    channel.house.stage.Run(59);
+    for (int second = 0; second < 59; ++second) {
+        channel.house.stage.Frame(1);
+        std::this_thread::sleep_for(std::chrono::milliseconds(3));  // for the server, time is real
+    }
     EXPECT_EQ(channel.push.Connections(), 1);
     channel.house.stage.Run(5);
     EXPECT_TRUE(channel.house.RunUntil([&] { return channel.delays.size() == 2; }));
@@ -175,6 +178,7 @@ TEST(LongConnection, RenewsATokenThatTheServerRefuses) {
                 ++refused;
                 return client.Answer("", "401 Unauthorized");
             }
+            EXPECT_NE(request.find("\r\nUser-Agent: "), request.npos);
             if (request.find("Authorization: token-1\r\n") == request.npos) return client.WaitForEnd();
             ++refused;
             client.WriteFrame(0x81, R"({"action":"AUTH_ERROR","message":"over"})");

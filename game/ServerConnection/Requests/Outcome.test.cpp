@@ -123,6 +123,23 @@ TEST(Outcome, IsTracedAsAnErrorWhenTheAnswerCannotBeUsed) {
     }
 }
 
+// A player reads the same of each of them.
+TEST(Outcome, IsLoggedWithItsReasonWhenItIsTheNetworks) {
+    const std::pair<TestHouse::Reply, std::string> cases[] = {
+        {{"<html>", "502 Bad Gateway"}, "GET http://127.0.0.1:{}/game/x 502: HTTP/1.1 502 Bad Gateway"},
+        {{"<html>"}, "GET http://127.0.0.1:{}/game/x 200: 响应 JSON 解析失败"},
+        {{"", ""}, "GET http://127.0.0.1:{}/game/x 0: "},
+    };
+    for (const auto& [reply, line] : cases) {
+        TestHouse house([&](const std::string&) { return reply; });
+        LogCapture log;
+        house.Run(house.http.SendRequest({.baseUrl = house.session.BaseUrl(), .endpoint = "/game/x"}));
+        const int port = Url::Parse(house.session.BaseUrl())->port;
+        EXPECT_EQ(log.Count(Severity::Warning, "[HTTP] " + fmt::format(fmt::runtime(line), port)), 1u) << line;
+        EXPECT_NE(house.Requests()[0].find("\r\nUser-Agent: "), std::string::npos) << "there are firewalls";
+    }
+}
+
 TEST(Outcome, OfOlderServersHangsOnTheCodeAlone) {
     Stage stage;
     const HttpAnswer answer{.outcome = HttpOutcome::Success, .status = 200, .body = R"({"code":200,"success":false})"};

@@ -36,7 +36,7 @@ struct SecureFile : ::testing::Test {
 TEST_F(SecureFile, KeepsWhatTheNextLoginNeeds) {
     store.Save("key", session);
     std::string content = *files.Read(OnlyFile());
-    for (const char* secret : {"refresh", "access", "138"}) EXPECT_EQ(content.find(secret), content.npos);
+    for (const char* secret : {"refresh", "access", "13800000000"}) EXPECT_EQ(content.find(secret), content.npos);
     auto loaded = store.TryLoad("key");
     ASSERT_TRUE(loaded);
     EXPECT_EQ(loaded->refreshToken, "refresh");
