@@ -426,6 +426,30 @@ TEST_F(DrawListTest, LaysVeilsOverEachItemBelowThem) {
     EXPECT_EQ(cost.triangles, 6u) << "and then the veils cost nothing again";
 }
 
+TEST_F(DrawListTest, IsDrawnAgainAfterAPictureCameBetweenTwoOfItsPlaces) {
+    ShaderLibrary broken([](const std::string& path, std::string& text) {
+        text = "#include Interface\n#fragment\nvec4 Paint() { return 1; }\n";
+        return path == "Broken.glsl" || ShaderLibrary::ReadFile("content/shaders/" + path, text);
+    });
+    LatePicture picture;
+    const auto hear = [&](Severity, std::string_view line) {
+        if (line.starts_with("[Shader]")) picture.Arrive();
+    };
+    const LogSink meanwhile(hear, LogSink::Output::Replaced);
+    DrawItem below = Square(64), between = Square(8), above = Square(20);
+    for (DrawItem* item : {&below, &above}) item->SetTexture(picture.texture);
+    between.SetMaterial(std::make_shared<Material>(broken.Find("Broken")));  // which is told when it is first drawn
+    list.Begin();
+    for (const DrawItem* item : {&below, &between, &above}) list.Draw(*item);
+    list.End();
+    Frame();
+    EXPECT_EQ(cost.holes, 1u);
+    EXPECT_TRUE(renderer.WouldDiffer(list, false));
+    Frame();
+    EXPECT_EQ(cost.holes, 0u);
+    EXPECT_FALSE(renderer.WouldDiffer(list, false));
+}
+
 TEST_F(DrawListTest, NeedsNoFrameForWhatMovesOutsideOfTheScreen) {
     DrawItem cloud = Square(20, Red, At(-200, 32));
     list.SetScreen({64, 64});

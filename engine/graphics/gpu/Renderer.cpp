@@ -262,6 +262,7 @@ void Renderer::Each(std::span<const Sheet> sheets, float thickness, const Action
 }
 
 void Renderer::Draw(std::span<const Sheet> sheets) {
+    const uint32_t holesBefore = gpu->statistics.holes;
     Send(sheets);
     const float thickness = 1 / static_cast<float>(sheets.size());
     const auto hides = [this](const Sheet& sheet) { return HidesByDepth(sheet.list); };
@@ -277,6 +278,8 @@ void Renderer::Draw(std::span<const Sheet> sheets) {
         sheet.list.looksChanged = false;
         sheet.list.drawnView = sheet.viewProjection;
         sheet.list.drawnLooks = LooksOf(sheet.list);
+        // A picture may have come between two of its places, and now seems to be at rest.
+        sheet.list.drawnLooks.changes |= gpu->statistics.holes > holesBefore;
     }
 }
 
