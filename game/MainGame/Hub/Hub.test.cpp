@@ -1,4 +1,5 @@
 #include "GameStage/GameStage.h"
+#include "GameStage/Senses.h"
 #include "MainGame/Guides/Hand/GuidanceRunner.h"
 #include "MainGame/Hub/MainSceneGuidePanel.h"
 #include "MainGame/Profile/UserDataService.h"
@@ -108,6 +109,19 @@ TEST(Hub, FollowsTheProfile) {
     EXPECT_EQ(stage.All("meadow").size(), 1u);
     EXPECT_TRUE(stage.Has("rainbow"));
     EXPECT_EQ(stage["me/ring"].As<Image>().sprite, "ranks/frame-legend");
+}
+
+// The D of a dispatch raise it below the windows that show them.
+TEST(Hub, AHigherWorldLevelIsCelebratedBeforeHisEyes) {
+    GameStage stage;
+    stage.LogInAs(Rich).Tap("bag").See("BagPanel");
+    const Senses senses(stage);
+    stage.server.Change(Rich, R"({"worldLevel":4})");
+    UserProfileRefresher::Refresh();
+    stage.Await("the new level", [] { return UserDataService::Current().Profile()->WorldLevel() == 4; }).Run(1);
+    EXPECT_EQ(senses.Times("fanfare"), 0u);
+    stage.Tap("BagPanel/close").Gone("BagPanel").Run(0.5);
+    EXPECT_EQ(senses.Times("fanfare"), 1u);
 }
 
 // ---- The main task

@@ -3,7 +3,11 @@
 #include "MainGame/Common/PanelShowQueue.h"
 #include "MainGame/Profile/UserDataService.h"
 #include "MainGame/Tasks/TaskDataService.h"
+#include "ReZazeroveUI/Attention/Attention.h"
+#include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Localization/Texts.h"
+#include "ReZazeroveUI/Panels/UIManager.h"
+#include "ReZazeroveUI/Platform/VibrationManager.h"
 #include "core/Changes.h"
 #include "core/Log.h"
 #include "core/formats/Format.h"
@@ -28,6 +32,7 @@ void MainSceneGuidePanel::OnExit() {
         tab.scaling.Kill();
         if (tab.button) tab.button->node.Parent()->SetScale(tab.baseScale);
     }
+    confetti->SetActive(false);
     currentSubPanel = PanelType::none;
 }
 
@@ -153,7 +158,9 @@ void MainSceneGuidePanel::RefreshMainSceneBackground() {
     if (level != profile->WorldLevel())
         Log::Warning("MainSceneGuidePanel: WorldLevel={} 超出背景表范围（{} 项），已按下标 {} 兜底。",
                      profile->WorldLevel(), views.size(), level);
+    const bool isHigher = bgDesiredLevel != NoBgLevel && level > bgDesiredLevel;
     if (Changes(bgDesiredLevel, level)) ShowBackground(views[level], level);
+    if (isHigher && !celebrating.Running()) celebrating = Start(CelebrateWorldLevel());
 }
 
 // The loader drops the one before it, also while that still loads.
@@ -170,6 +177,26 @@ public:
     int from = 0;
     DESCRIBE(WorldLevelThing, Component, from)
 };
+
+// It may have come below the windows that brought it: the player sees it when he is back in the town.
+Task MainSceneGuidePanel::CelebrateWorldLevel() {
+    constexpr double ALook = 2;
+    const auto isInSight = [this] {
+        return background->ActiveInTree() && !UIManager::Instance()->HasAnyActive(UILayerType::Window);
+    };
+    const Attention::Turn turn = co_await Attention::Current().Take(
+        {.who = "a higher world level", .rank = Attention::Rank::PopUp, .when = isInSight});
+    const auto bounce = [](Node& what) { PunchScale(what, glm::vec3(0.35f), 1); };
+    for (const Ref<Node>& part : title) bounce(*part);
+    background->EachInSubtree<WorldLevelThing>([&](WorldLevelThing& thing) {
+        if (thing.from == bgDesiredLevel) bounce(thing.node);
+    });
+    confetti->SetActive(true);
+    PlayUISound("fanfare");
+    VibrationManager::VibrateShort();
+    co_await Seconds(ALook, Clock::Real);
+    confetti->SetActive(false);
+}
 
 class WorldLevelView : public Component {
 public:

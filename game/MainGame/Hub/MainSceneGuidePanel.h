@@ -40,7 +40,7 @@ public:
 
     DESCRIBE(MainSceneGuidePanel, BasePanel, tabButtons, selectedButtonParentScaleMultiplier,
              normalButtonParentScaleMultiplier, buttonScaleTweenDuration, topBarGroup, leftBarGroup, rightBarGroup,
-             bottomNavGroup, background, SwitchPanel, OpenUserInfo, LoadQueued)
+             bottomNavGroup, background, title, confetti, SwitchPanel, OpenUserInfo, LoadQueued)
 
 protected:
     void OnStart() override;
@@ -65,17 +65,20 @@ private:
 
     void RefreshMainSceneBackground();
     void ShowBackground(const AssetReference<Template>& reference, int level);
+    Task CelebrateWorldLevel();
 
     std::vector<TabButtonBinding> tabButtons;
     float selectedButtonParentScaleMultiplier = 1.2f, normalButtonParentScaleMultiplier = 1;
     float buttonScaleTweenDuration = 0.2f;
-    Ref<Node> topBarGroup, leftBarGroup, rightBarGroup, bottomNavGroup, background;
+    Ref<Node> topBarGroup, leftBarGroup, rightBarGroup, bottomNavGroup, background, confetti;
+    std::vector<Ref<Node>> title;  // what tells of the world level in the top bar
 
     std::vector<BoundTab> tabs;
     PanelType currentSubPanel = PanelType::none;
     MainSceneBgAssetLoader bgAssetLoader;
     ShownData shown;
     int bgDesiredLevel = NoBgLevel;
+    TaskHandle celebrating;
 };
 
 }  // namespace MainGame

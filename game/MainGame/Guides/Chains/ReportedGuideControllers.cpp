@@ -46,7 +46,7 @@ bool IsCandleStoryOver() {
            TaskDataService::Current().MainTaskReached() > Candle::TaskGateMaxSortOrder;
 }
 
-// Whether the player sees another one now, with its title and its view of the bay.
+// Whether another one shows now: the hub celebrates it.
 bool ShowTrueWorldLevel() {
     UserDataService& user = UserDataService::Current();
     const int32_t before = user.HasData() ? user.Profile()->WorldLevel() : 0;
@@ -331,12 +331,8 @@ Task EquipGuide::Prepare(Report how, std::string) {
     Attention::Turn turn = co_await TakeHub();
     if (!isDue()) co_return ResetPlayState();
     if (ShowTrueWorldLevel()) {
-        constexpr double ALook = 1.2;  // before the introduction covers them
-        co_await Seconds(ALook, Clock::Real);
-        if (UIManager::Instance()->HasAnyActive(UILayerType::Window)) {  // he has gone elsewhere meanwhile
-            turn.reset();
-            turn = co_await TakeHub();
-        }
+        turn.reset();  // that comes first
+        turn = co_await TakeHub();
         if (!isDue()) co_return ResetPlayState();
     }
     introPending = true;
