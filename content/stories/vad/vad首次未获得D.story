@@ -1,5 +1,5 @@
 === 空篮子 ===
-@zsf/worry 队长，茶点都送完了，可是一份 D 也没带回来。
+@zsf/worry 队长，茶点都送完了，可是一份 D 也没带回来。 # bg:小镇
 | Captain, the basket's empty, but I didn't bring back a single D.
 @zsf/worry 人家问我茶会是什么，我一紧张，带着他们做了三组深蹲。
 | They asked what the Tea was about. I panicked, and took them through three sets of squats.

@@ -1,8 +1,8 @@
 === 终点 ===
-@zsf/laugh 队长——！看！D！是真的！ # showItem:03303
+@zsf/laugh 队长——！看！D！是真的！ # bg:小镇 # showItem:03303
 | Captaaain! Look! A D! A real one!
-@zsf/smile 是位开渡船的大姐。她说二十年了，头一回有人问她累不累。
-| It's from the woman who runs the ferry. She said nobody had asked if she was tired in twenty years.
+@zsf/smile 是位卖包子的大姐。她说二十年了，头一回有人问她累不累。
+| It's from a woman who sells steamed buns. She said nobody had asked if she was tired in twenty years.
 
 * [这是你自己挣来的。]
   | You earned this yourself.
