@@ -290,13 +290,11 @@ private:
 
     void EarnStar() {
         Show("star");
-        if (player["btn_submit"].Interactable()) {
-            player.Tap("btn_submit").SeeToast("晋升成功").Run(2);
-            return Show("risen"), void(player.Tap("PromoteWindow/close"));
-        }
-        player.Tap("PromoteWindow/close");
-        if (TrainingSteps::TrainingsDone(player) < 2) return Train(3, 7);
+        if (TrainingSteps::TrainingsDone(player) < 2) return player.Tap("PromoteWindow/close"), Train(3, 7);
         TrainingSteps::PassStarQuiz(player);
+        player.Tap("btn_submit").SeeToast("晋升成功").Run(2);
+        Show("risen");
+        player.Tap("PromoteWindow/close");
     }
 
     Player& player;

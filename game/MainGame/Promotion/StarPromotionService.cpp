@@ -88,6 +88,10 @@ TaskOf<StarPromotionService::QuizOutcome> StarPromotionService::SendQuiz(int32_t
     } else if (result.quizPassed || result.promoted) {
         Log::Info("{}答题通过（已记录「已通过」，待手动晋升）: correct={}/{}", LogPrefix, result.correctCount,
                   result.totalCount);
+        if (auto known = conditions; known && !result.promoted) {  // he is back before they have been fetched
+            known->quizPassed = true, known->canPromote = result.canPromote;
+            cache.ReplacePromotionProgress(std::move(*known));
+        }
         if (result.promoted) UserProfileRefresher::Refresh();
     } else {
         Log::Warning("{}答题未通过: correct={}/{}, reason={}", LogPrefix, result.correctCount, result.totalCount,

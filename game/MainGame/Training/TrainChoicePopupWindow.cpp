@@ -3,6 +3,7 @@
 #include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
+#include "ReZazeroveUI/Panels/UIManager.h"
 #include "core/Log.h"
 #include "core/formats/Format.h"
 #include "motion/NodeTweens.h"
@@ -37,10 +38,11 @@ public:
 protected:
     void OnStart() override;
     void OnEnter() override { BeginQuiz(); }
-    void OnExit() override { ++loadVersion, StopTasks(); }
+    void OnExit() override;
 
 private:
     void BeginQuiz();
+    void EndQuiz() { ++loadVersion, StopTasks(); }
     Task LoadQuiz();
     void ShowQuestion();
     void OnOptionSelected(int32_t value);
@@ -78,8 +80,14 @@ void TrainChoicePopupWindow::OnStart() {
     });
 }
 
+// Back to where he came from, and where a pass is worth a star.
+void TrainChoicePopupWindow::OnExit() {
+    EndQuiz();
+    if (!UIManager::Instance()->IsClearingLayers()) Panels::Load(PanelType::PromoteWindow);
+}
+
 void TrainChoicePopupWindow::BeginQuiz() {
-    OnExit();
+    EndQuiz();
     questions.clear();
     answers.clear();
     currentIndex = 0;

@@ -76,7 +76,7 @@ void TakeQuiz(Player& player) {
     player.Check(player.Account()["starLevel"] == engine::Json(3), "no star for that");
     player.Tap("TrainChoicePopupWindow/close").Gone("TrainChoicePopupWindow");
     PassStarQuiz(player);
-    player.Tap("promote").Tap("btn_submit").SeeToast("晋升成功").Tap("PromoteWindow/close");
+    player.Tap("btn_submit").SeeToast("晋升成功").Tap("PromoteWindow/close");
     player.Check(player.Account()["starLevel"] == engine::Json(4), "the next star");
 }
 

@@ -63,14 +63,15 @@ inline std::string RightAnswers(Player& player) {
     return answers;
 }
 
-// From the hub, once there have been enough trainings and sales.
+// From the window of the next star, once there have been enough trainings and sales, and back to it.
 inline void PassStarQuiz(Player& player) {
-    player.Tap("townTab").Tap("promote").Tap("goExam");
+    player.Tap("goExam");
     AnswerStarQuiz(player, RightAnswers(player));
     player.Tap("TrainChoicePopupWindow/btn_submit")
         .SeeToast("答题通过")
         .Picture("passed")
-        .Gone("TrainChoicePopupWindow");
+        .Gone("TrainChoicePopupWindow")
+        .See("PromoteWindow");
 }
 
 }  // namespace TrainingSteps
