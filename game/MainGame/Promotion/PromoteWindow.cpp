@@ -14,6 +14,7 @@
 #include "motion/NodeTweens.h"
 #include "ui/Canvas.h"
 #include "ui/widgets/Control.h"
+#include "ui/widgets/Particles.h"
 
 namespace MainGame {
 
@@ -29,8 +30,8 @@ public:
 
     DESCRIBE(PromoteWindow, BasePanel, maxLevelRoot, belowMaxLevelRoot, iconNow, iconNext, txtNow, txtNext, maxLevel,
              itemDNum, itemClass, itemExam, dNumLabelText, btnSubmit, starIcons, finishSprite, unfinishedSprite,
-             starsNow, starsNext, examHint, teamRequirement, OnSubmitClicked, OnGoDNumClicked, OnGoClassClicked,
-             OnGoExamClicked)
+             starsNow, starsNext, examHint, teamRequirement, promised, glory, confetti, OnSubmitClicked,
+             OnGoDNumClicked, OnGoClassClicked, OnGoExamClicked)
 
 protected:
     void OnEnter() override {
@@ -74,8 +75,11 @@ private:
     Ref<Control> starsNow, starsNext;
     Ref<Node> teamRequirement;  // hidden while nothing is asked of the team
     Ref<Label> examHint;
-    bool isRising = false;  // the next badge is on its way to the present one
+    Ref<Node> promised, glory;  // what surrounds the next badge, and one that has just been won
+    Ref<Particles> confetti;
+    bool isRising = false;  // the next badge is on its way to the present one, or celebrated there
     glm::vec2 badgeHome{0};
+    int nextStar = 1;
     ShownData shown;
 
     Command<StarPromoteResultModel> promotion = Command<StarPromoteResultModel>::Ready({});  // the last one asked for
@@ -91,7 +95,8 @@ void PromoteWindow::Render() {
     const int current = progress->currentStar, wanted = std::max(current + 1, progress->targetStar);
     const bool isMaxLevel = progress->isMaxStar || current >= std::max(maxLevel - 1, 0);
     ApplyRank(*iconNow, *txtNow, *starsNow, current);
-    ApplyRank(*iconNext, *txtNext, *starsNext, wanted > RankLevelConfig::Current().MaxLevel() ? current : wanted);
+    nextStar = wanted > RankLevelConfig::Current().MaxLevel() ? current : wanted;
+    ApplyRank(*iconNext, *txtNext, *starsNext, nextStar);
     ApplyBranch(isMaxLevel);
     btnSubmit->SetInteractable(!isMaxLevel && progress->canPromote && promotion.IsReady());
     if (!isMaxLevel) RenderRequirements(*progress);
@@ -158,26 +163,38 @@ void PromoteWindow::OnSubmitClicked() {
     });
 }
 
-// The new badge flies onto the old one.
+// The new badge flies onto the old one and is celebrated there, before the star after it shows.
 Task PromoteWindow::Rise() {
     constexpr float Larger = 1.5f;
+    constexpr double Joy = 2.2;
     const Theme& theme = Application::Current().Service<Theme>();
     Node& badge = iconNext->node;
     isRising = true;
     badgeHome = badge.Layout().position;
+    promised->SetActive(false);
+    starsNext->node.SetActive(false);
     PlayUISound("fanfare");
     VibrationManager::VibrateLong();
     const glm::vec2 way = BoxIn(badge, iconNow->node).Centre() - BoxIn(badge, badge).Centre();
     ScaleTo(badge, Larger, theme.Seconds("count") / 2).SetLoops(2, Tween::Loop::BackAndForth);
     co_await SlideTo(badge, badgeHome + way, theme.Seconds("count")).SetEase(Ease::InOutCubic);
+    badge.SetActive(false);
+    ApplyRank(*iconNow, *txtNow, *starsNow, nextStar);
+    glory->SetActive(true);
+    confetti->Play();
+    PunchScale(iconNow->node, glm::vec3(0.25f), theme.Seconds("reveal"));
+    co_await Seconds(Joy);
     EndRise();
     Render();
-    PunchScale(iconNow->node, glm::vec3(0.25f), theme.Seconds("reveal"));
 }
 
 void PromoteWindow::EndRise() {
     if (!std::exchange(isRising, false)) return;
     Tweens::Current().Kill(iconNext->node);
+    promised->SetActive(true);
+    starsNext->node.SetActive(true);
+    glory->SetActive(false);
+    iconNext->node.SetActive(true);
     iconNext->node.SetScale(1);
     iconNext->node.SetAnchoredPosition(badgeHome);
 }

@@ -300,7 +300,9 @@ TEST(PromoteWindow, OpensTheQuizOnlyAfterDAndLessons) {
         << "the new badge flies onto the old one";
     EXPECT_EQ(senses.Times("fanfare"), 1u);
     EXPECT_EQ(senses.Felt(), std::vector{Vibration::Long});
-    stage.Await("the next star", [&] { return stage.Middle("iconNext") == next; });
+    stage.Run(1);
+    EXPECT_TRUE(stage.Has("glory") && !stage.Has("iconNext")) << "and has a moment of its own there";
+    stage.Await("the next star", [&] { return stage.Has("iconNext") && stage.Middle("iconNext") == next; });
 
     EXPECT_EQ(reopen([](auto& rich) { rich.starLevel = 7; }), "");
     EXPECT_TRUE(stage.Has("highest"));
