@@ -53,6 +53,7 @@ ROAD("dessert") {
 
     // An expansion: first without the means.
     player.Tap("btn_expand").SeeToast(GetText("金币不足"));
+    player.Check(player["expandGain"].Text().find("+5%") != std::string::npos, "it says what it brings");
     player.server.Change(Apprentice, R"({"bag":{"03302":1400,"02302":3}})");
     Expand(player);
     player.CheckEqual(player.Owned(Plan), 0, "plans that are left");

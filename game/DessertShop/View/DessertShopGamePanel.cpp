@@ -218,6 +218,14 @@ void DessertShopGamePanel::ShowExpansion() {
                                            : "-");
     expandCostText->SetColor(next.canExpand && cost > coins ? ExpandCostInsufficientColor : expandCostOriginalColor);
 
+    expandGain->node.SetActive(next.canExpand && next.nextBonusMilestone);
+    if (expandGain->node.Active()) {
+        const auto place = static_cast<size_t>(level);
+        expandGain->SetIcon(place < furnishings.size() ? furnishings[place]->InSubtree<Image>()->sprite : "");
+        expandGain->SetText(
+            Fill(GetText("收入+{{addition}}%"), {{"addition", FormatCost(next.nextBonusMilestone->bonusPercent)}}));
+    }
+
     expandItems->node.SetActive(next.canExpand && !next.nextLevelCostItems.empty());
     if (!expandItems->node.Active()) return;
     expandItems->SetIcon(ItemCatalog::GetIcon(next.nextLevelCostItems.front().itemCode));

@@ -21,8 +21,8 @@ public:
     DESCRIBE(DessertShopGamePanel, ShopScreen, classRoots, vacancies, customerSlots, angryKaomoji, happyKaomoji,
              flyingFoodTemplate, flyingFoodContainer, flyingCoin, image_coin, coinText, levelText, baseCoinPerSecText,
              effectiveCoinPerSecText, totalBonusPercentText, upgradeCostText, expandCostText, expandBeforeText,
-             expandAfterText, expandItems, ExpandCostInsufficientColor, rewardBadge, furnishings, doorSign, confetti,
-             upgradeButton, expandButton, LevelUp, Expand, OpenUpgradePanel, OpenNotes, BackToMain, SwingSign)
+             expandAfterText, expandGain, expandItems, ExpandCostInsufficientColor, rewardBadge, furnishings, doorSign,
+             confetti, upgradeButton, expandButton, LevelUp, Expand, OpenUpgradePanel, OpenNotes, BackToMain, SwingSign)
 
 protected:
     void OnStart() override;
@@ -84,7 +84,7 @@ private:
     Ref<Label> coinText, levelText, baseCoinPerSecText, effectiveCoinPerSecText, totalBonusPercentText, upgradeCostText;
     Ref<Label> expandCostText, expandBeforeText, expandAfterText;
     Ref<Button> upgradeButton, expandButton;
-    Ref<Control> expandItems, doorSign;
+    Ref<Control> expandGain, expandItems, doorSign;
     Paint ExpandCostInsufficientColor = Color::Hex(0xE70606);
     Ref<Badge> rewardBadge;
     std::vector<Ref<Node>> furnishings;  // one more with each expansion
