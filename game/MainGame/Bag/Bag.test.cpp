@@ -1,3 +1,4 @@
+#include "GameStage/GameStage.h"
 #include "MainGame/Bag/BagDataService.h"
 #include "MainGame/Bag/ItemUseWindow.h"
 #include "MainGame/Core/Commands.test.h"
@@ -46,6 +47,20 @@ TEST(Bag, AnItemWhoseAnswerIsLostWhileThePhoneSleepsIsUsedOnce) {
     stage.Wait(use.truth);
     EXPECT_EQ(stage.Owned("09001"), 2);
     EXPECT_EQ(bag.TryGetQty("09001"), 2);
+}
+
+TEST(ItemUseWindow, StaysUntilThePlayerHasSeenHisNewHours) {
+    GameStage stage;
+    stage.server.Change(Rich, R"({"lifeExpiresAt":1781100000})");
+    stage.LogInAs(Rich).Open("ItemUseWindow", ItemUseWindowContext{.itemCode = 1101, .totalQuantity = 3});
+    const std::string before = stage["txt_Time"].Text();
+    stage.server.Delay("/game/user/profile", 1s);
+    stage.Tap("Capsule/btn_use").SeeToast("使用成功").Await("the hours", [&] {
+        return stage["txt_Time"].Text() > before;
+    });
+    stage.Run(0.8);
+    EXPECT_TRUE(stage.Has("txt_Time"));
+    stage.Gone("ItemUseWindow", 2);
 }
 
 }  // namespace
