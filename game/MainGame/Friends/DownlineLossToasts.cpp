@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "MainGame/Friends/FriendDataService.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazeroveUI/Localization/LocalizationModule.h"
 #include "ReZazeroveUI/Toasts/ToastManager.h"
@@ -62,6 +63,7 @@ void DownlineLossToasts::TryDrainWeaknessToasts() {
 Task DownlineLossToasts::DrainWeaknessToasts() {
     int retries = 0;
     while (!pendingWeaknessToasts.empty() && MayShow()) {
+        co_await FriendDataService::Current().EnsureLoaded();  // who it was
         if (!ShowWeaknessToastNow(pendingWeaknessToasts.front())) {
             if (++retries > MaxNotReadyRetries) co_return;
             co_await Seconds(NotReadyRetrySeconds, Clock::Real);
@@ -84,7 +86,8 @@ bool DownlineLossToasts::ShowWeaknessToastNow(int32_t relationId) {
     lastWeaknessToastRelationId = relationId;
     lastWeaknessToastAt = Now(Clock::Unscaled);
     Log::Info("[FriendDataService] 弹出虚弱失去下线 Toast（relationId={}）", relationId);
-    ToastManager::ShowToast(text);
+    const FriendViewData* lost = FriendDataCache::Current().TryGet(relationId);
+    ToastManager::ShowToast(lost ? Fill(localization->GetText("{0}：{1}"), text, lost->displayName) : text);
     return true;
 }
 

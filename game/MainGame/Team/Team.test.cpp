@@ -191,6 +191,7 @@ TEST_F(Team, WhoIsTakenFromTheTeamIsNoLongerOnHisWay) {
     TakeTheLastMember();
     EXPECT_TRUE(stage.RunUntil([] { return DispatchDataCache::Current().ActiveDispatches().empty(); }));
     stage.Gone("DispatchWindow");
+    stage.SeeToast("下线：高远");
 }
 
 TEST_F(Team, WhoIsTakenFromTheTeamLeavesTheClassroomAndHisBookComesBack) {
