@@ -37,6 +37,21 @@ TEST(Start, LeadsToTheGameAndBringsWhatItWants) {
     EXPECT_EQ(stage.log.Count(Severity::Info, "当前服务器: <RuntimeInstance>（来源: 构造入参）"), 1u);
 }
 
+TEST(Start, CountsWhatItBringsOnce) {
+    GameStage stage;
+    stage.server.Delay("*", 1s, 99);
+    std::vector<int> read;
+    stage.RunUntil([&] {
+        int percent = 0;
+        if (const std::string text = stage.Has("progress") ? stage["progress"].Text() : "";
+            std::sscanf(text.c_str(), "正在准备资源 %d%%", &percent) == 1)
+            read.push_back(percent);
+        return stage.App().scenes.Active() == UpdateScene::NextScene;
+    });
+    EXPECT_GT(read.size(), 0u);
+    EXPECT_TRUE(std::ranges::is_sorted(read));
+}
+
 // The server's files, of which the tables get a second edition.
 struct Files {
     const std::filesystem::path original = "build/content/remote";

@@ -140,16 +140,19 @@ Task UpdateScene::UpdateCatalog() {
 
 Task UpdateScene::ProbeRemoteDownloads() {
     if (probeKeys.empty()) co_return Log::Info("[AddrProbe] 未配置 probeKeys，跳过下载探针");
+    std::erase(probeKeys, "");
+    uint64_t wanted = 0, received = 0;  // for all of them: what the player reads only grows
+    for (const std::string& key : probeKeys) wanted += co_await LogDownloadSize(key, "探测前");
     bool missing = false;
     for (const std::string& key : probeKeys) {
-        if (key.empty()) continue;
-        co_await LogDownloadSize(key, "探测前");
         Operation download = TheCatalog().DownloadDependencies(key);
         double nextLog = 0;
         const auto watched = [&] {
             if (download.Done() || Now(Clock::Unscaled) >= preparedBy) return true;
-            if (download.TotalBytes() > 0)
-                screen->ShowProgress(Format(Translated("正在准备资源 {0:F0}%"), download.Progress() * 100));
+            if (download.TotalBytes() > 0 && wanted > 0)
+                screen->ShowProgress(Format(
+                    Translated("正在准备资源 {0:F0}%"),
+                    100.0 * static_cast<double>(received + download.ReceivedBytes()) / static_cast<double>(wanted)));
             if (Now(Clock::Real) >= nextLog) {
                 Log::Info("[AddrProbe] {} 下载中 {:.1f}% ({}/{} bytes)", key, download.Progress() * 100,
                           download.ReceivedBytes(), download.TotalBytes());
@@ -163,19 +166,21 @@ Task UpdateScene::ProbeRemoteDownloads() {
         else
             Log::Error("[AddrProbe] {} 依赖下载失败: {}", key, download.Done() ? download.Error() : TooSlow);
         missing |= !download.Succeeded();
+        received += download.ReceivedBytes();
         download.Release();
         co_await LogDownloadSize(key, "探测后");
     }
     if (probeLoadAsset && !missing) co_await ProbeLoadFirstKey();
 }
 
-Task UpdateScene::LogDownloadSize(std::string key, std::string phase) {
+TaskOf<uint64_t> UpdateScene::LogDownloadSize(std::string key, std::string phase) {
     const auto size = TheCatalog().DownloadSize(key);
     co_await size.Wait();
     if (const auto bytes = size.Result())
         Log::Info("[AddrProbe] {} {}待下载 {} bytes（0 表示已缓存/本地）", key, phase, *bytes);
     else
         Log::Error("[AddrProbe] {} 查询下载量失败: {}", key, size.Error());
+    co_return size.Result() ? *size.Result() : 0;
 }
 
 Task UpdateScene::ProbeLoadFirstKey() {

@@ -46,7 +46,7 @@ private:
     TaskOf<VersionUpdateOutcome> CheckVersionUpdateAsync();
     Task UpdateCatalog();
     Task ProbeRemoteDownloads();
-    Task LogDownloadSize(std::string key, std::string phase);
+    TaskOf<uint64_t> LogDownloadSize(std::string key, std::string phase);  // how many bytes are missing
     Task ProbeLoadFirstKey();
     void OnWebRequestObserved(const std::shared_ptr<CatalogRequest>& request);
     void WatchRequests();
