@@ -1,8 +1,8 @@
 // Told over the player's own page, whose heart counts down five seconds meanwhile.
 === 镜子 ===
 …… # hideConversation:3
-@alpha 这一页就是你。底下那颗心，刚才是本马让它跳给你看的。
-| This page is you. The heart down there was beating just now because I told it to.
+@alpha 这一页就是你。刚才那颗跳个不停的心，是本马让它跳给你看的。
+| This page is you. That heart was beating just now because I told it to.
 @alpha 它数的是本马借你的时间。吃下第一粒胶囊以前，一秒也不会少。
 | It counts the time that I have lent you. Until your first capsule, not a second of it runs off.
 
