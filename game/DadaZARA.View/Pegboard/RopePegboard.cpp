@@ -106,6 +106,7 @@ void RopePegboard::Clear() {
 void RopePegboard::CutPlanks(const RopeWorld& world) {
     planks->node.SetActive(world.Board());
     if (!world.Board()) return;
+    if (face) planks->material = face;
     constexpr float RoomForShadow = 0.3f, BelowFloor = 0.01f;
     const BoardRect rect = world.Board()->VisualBounds();
     const Box wood = Box{{rect.XMin, rect.ZMin}, {rect.XMax, rect.ZMax}}.Grown(margin);

@@ -61,7 +61,7 @@ public:
     void Dress(RopeWorld& world);
     void Clear();  // nothing of the board is seen
 
-    DESCRIBE(RopePegboard, Component, HandleVisuals, SocketHints, planks, margin)
+    DESCRIBE(RopePegboard, Component, HandleVisuals, SocketHints, planks, face, margin)
 
 private:
     void ChooseShadows(RopeWorld& world) const;
@@ -69,8 +69,9 @@ private:
     void JoinModels(RopeWorld* world);
 
     engine::Ref<engine::MeshRenderer> planks;
-    engine::Ref<engine::Node> joined;  // all cups and rings
-    float margin = 0.14f;              // metres of wood around the board's own bounds
+    std::shared_ptr<engine::Material> face;  // instead of wood
+    engine::Ref<engine::Node> joined;        // all cups and rings
+    float margin = 0.14f;                    // metres of wood around the board's own bounds
 };
 
 }  // namespace DadaZARA
