@@ -3,6 +3,7 @@
 #include "DessertShop/Guides.h"
 #include "GameStage/Senses.h"
 #include "MainGame/Common/SelectionsWindow.h"
+#include "MainGame/Guides/Guides.road.h"
 #include "MainGame/Guides/Hand/GuidanceRunner.h"
 #include "MainGame/Profile/UserDataService.h"
 #include "localserver/rules/Rules.h"
@@ -357,6 +358,24 @@ TEST(DessertShop, TasksLeadToTheirButtons) {
         TapAndWait(stage, button);
     }
     EXPECT_EQ(stage.log.Count(Severity::Info, "玩家点击目标 anchor 'dessert_"), 2u);
+}
+
+TEST(DessertShop, TheErrandToTheCafeWaitsForTheLastRewardAndPointsAtItsDoor) {
+    GameStage stage;
+    stage.server.Edit(Rich, [](localserver::World& world, localserver::Player& player) {
+        player.tasks.clear();
+        OpenMainTask(world, player, 2);
+        player.tasks.back().status = localserver::Task::Done;
+    });
+    Enter(stage.LogInAs(Rich));
+    stage.Tap("mainTask/领取").See("收下");
+    stage.Run(2);
+    EXPECT_FALSE(stage.Has("GuidanceTipPanel/hint"));
+    stage.Tap("收下").See("先回到小镇");
+    Leave(stage);
+    stage.See("ZonePanel");
+    stage.Run(2);
+    EXPECT_EQ(GuideRoad::PointedAt(), "zone.scene_1");
 }
 
 TEST(DessertShop, ACustomerFrownsNowAndThenAndSmilesOnlyAtQuickService) {

@@ -103,7 +103,8 @@ TEST_F(LibraryRound, TheHandAsksForNoThirdCardThatWouldCostTime) {
     AwaitHand(stage, "the cards");
     TurnTwo(stage, Second::Stranger);
     stage.Run(0.1);
-    AwaitHand(stage, "the cards").Tap(TheGame().GetSelectableCards().front()->node).Run(0.5);
+    AwaitHand(stage, "a card").Tap(HandTarget()).Run(0.5);
+    EXPECT_TRUE(TheGame().FirstSelectedCard()) << "it can be turned";
     EXPECT_EQ(fined, 0);
 }
 

@@ -534,6 +534,7 @@ TEST_F(Venue, ATicketStartsTheNextRoundAlsoOnASlowLine) {
 TEST_F(Venue, AFilmCountsAlthoughItsPanelHasClosed) {
     Arrange(stage, Cafe, 5, 5);
     Start();
+    stage.server.Delay("/files/{bundle}", 8s, 9);
     for (const std::string panel : {"UseItemPanel", "StaminaWindow"}) {
         panel == "UseItemPanel" ? stage.Tap("金币").Tap("get") : stage.Open(panel).Tap("watch");
         stage.See("MiniGameAdPopupWindow");

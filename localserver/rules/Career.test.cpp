@@ -117,6 +117,16 @@ TEST_F(Career, WhatSomebodyShowsIsWhatItTakesAndTheRightLessonIsRecommended) {
     }
 }
 
+TEST_F(Career, ALessonThatABattleHasCalledForCountsForTheTaskAfterIt) {
+    Enter(Returning);
+    server.Edit(phone, [](World& world, Player& player) {
+        player.tasks.clear();
+        player.counts["evt.training.finished"] = 1;
+        OpenMainTask(world, player, 11);
+        EXPECT_EQ(player.tasks.back().status, Task::Done);
+    });
+}
+
 TEST_F(Career, NoTwoFriendsAskTheSameOnOneDay) {
     Enter(Rich);
     server.Edit(phone, [](World&, Player& player) {

@@ -93,8 +93,9 @@ TEST(Rewards, CoinsAreAddedAsTheyArriveAndNothingElseComesMeanwhile) {
     stage.Tap("收下");
     ASSERT_TRUE(stage.Has("FlyingCoins"));
     bool hasCountedInFlight = false;
-    for (; stage.Has("FlyingCoins"); stage.Frame()) {
+    for (const double start = stage.Now(); stage.Has("FlyingCoins"); stage.Frame()) {
         ASSERT_FALSE(stage.Has("StoryDialogPanel"));
+        if (stage.Now() - start < 0.75) ASSERT_EQ(purse(), "100") << "none has landed yet";
         hasCountedInFlight |= purse() != "100";
     }
     EXPECT_TRUE(hasCountedInFlight) << "from the first coin on";

@@ -164,8 +164,9 @@ TEST_F(FriendStories, EachMilestoneBringsItsStoryOnce) {
     FriendScreenEvents& screens = FriendScreenEvents::Current();
     const int32_t zsf = Relation("zsf"), ltc = Relation("ltc");
     const auto closeRewards = [] { Rules().TryPlayZsfNoDFirstStory(), Rules().TryPlayZsfDFirstStory(); };
-    const auto train = [&](int32_t type) {
-        PublishFact(FriendTrainingCompletedFact{.trainingType = type, .trainingId = type, .relationId = zsf});
+    const auto train = [&](int32_t type, bool waitsForFilm = false) {
+        PublishFact(FriendTrainingCompletedFact{
+            .trainingType = type, .trainingId = type, .relationId = zsf, .pendingVideo = waitsForFilm});
         SignalBus::Publish(TrainFinishTipClosedSignal{});
     };
     const std::pair<std::function<void()>, Titles> cases[] = {
@@ -181,6 +182,7 @@ TEST_F(FriendStories, EachMilestoneBringsItsStoryOnce) {
         {[&] { Rules().MarkZsfNoDFirst(zsf), closeRewards(); }, {"vad首次未获得D"}},
         {[&] { Rules().MarkZsfDFirst(zsf), closeRewards(); }, {"vad首次获得D"}},
         {[&] { train(2); }, {}},
+        {[&] { train(1, true); }, {}},
         {[&] { train(1); }, {"vad首次培训完成"}},
         {[&] { Rules().FirstMiniGameClearedThisSession = true, Rules().TryPlayMainSceneStories(); }, {"介绍礼物"}},
         {[&] { Rules().TryPlayFirstSrFragmentStory(); }, {"首次获得SR碎片"}},
