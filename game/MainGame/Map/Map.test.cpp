@@ -90,8 +90,10 @@ TEST(Map, AnUnlockWhoseAnswerIsLostOpensTheHouseAllTheSame) {
     stage.server.Change(Returning, MallIsShut);
     stage.LogInAs(Returning).server.LosePushes(true);
     TapHouse(stage, "购物中心");
-    stage.server.Cut("/game/scene/{id}/unlock");
-    stage.Tap("SceneUnlockTipWindow/解锁").SeeToast("场景已解锁").Gone("SceneUnlockTipWindow");
+    for (const char* path : {"/game/scene/{id}/unlock", "/game/scene/list"}) stage.server.Cut(path, 99);
+    stage.Tap("SceneUnlockTipWindow/解锁").Run(CommandSlots::PatienceSeconds + 1);
+    stage.server.ForgetTroubles();
+    stage.SeeToast("场景已解锁").Gone("SceneUnlockTipWindow");
     EXPECT_FALSE(OpenMap(stage).TryGetFirstUnlockableScene());
     EXPECT_FALSE(stage.Has("ZonePanel/解锁")) << "the house has taken its sign in";
 }

@@ -1,4 +1,5 @@
 #include "MainGame/Common/WaitsFor.h"
+#include "MainGame/Core/Signals.h"
 #include "MainGame/Core/Telling.h"
 #include "MainGame/Map/SceneDataService.h"
 #include "MainGame/Map/ZonePanel.h"
@@ -32,11 +33,13 @@ protected:
             "[SceneUnlockTipWindow] OnStart 时上下文为空，未渲染。请经 PanelType.SceneUnlockTipWindow.Load(ctx) "
             "传入场景信息。");
     }
-    void OnEnter() override { BuildView(); }
+    void OnEnter() override {
+        SignalBus::Subscribe(this, &SceneUnlockTipWindow::OnUnlocked);
+        BuildView();
+    }
     void OnExit() override {
-        unlocking.Stop();
+        SignalBus::Unsubscribe(this, &SceneUnlockTipWindow::OnUnlocked);
         opening.Kill();
-        unlockButton->SetInteractable(true);
     }
 
 private:
@@ -68,16 +71,14 @@ private:
     }
 
     void OnUnlockClicked() {
-        if (context && !unlocking.Running()) unlocking = Start(Unlock());
+        if (!context) return;
+        Tell(SceneDataService::Current().UnlockScene(context->SceneId),
+             {.done = "场景已解锁，再次点击进入", .refused = "解锁失败"}, [](const auto&) { PlayUISound("fanfare"); });
     }
 
-    Task Unlock() {
-        unlockButton->SetInteractable(false);
-        const auto unlock = SceneDataService::Current().UnlockScene(context->SceneId);
-        Tell(unlock, {.done = "场景已解锁，再次点击进入", .refused = "解锁失败"},
-             [](const auto&) { PlayUISound("fanfare"); });
-        if (co_await unlock) co_return ClosePage();
-        unlockButton->SetInteractable(true);
+    // However late that is known.
+    void OnUnlocked(const SceneUnlockStateChangedSignal& signal) {
+        if (context && signal.SceneId == context->SceneId) ClosePage();
     }
 
     Ref<Button> unlockButton;
@@ -87,7 +88,6 @@ private:
     std::vector<SceneIconEntry> sceneIcons;
 
     std::optional<SceneUnlockTipContext> context;
-    TaskHandle unlocking;
     Tween opening;
 };
 
