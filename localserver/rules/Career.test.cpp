@@ -267,7 +267,14 @@ TEST_F(Career, EachBoardHasItsOwnOrder) {
     const json::value me = Profile("playerId");
     Post("/game/rank/worship", {{"playerId", me}});
     EXPECT_EQ(Get("/game/rank/list?rankCode=worship").at("rows").at(0).at("playerId"), me);
-    EXPECT_NE(Get("/game/rank/list").at("rows").at(0).at("playerId"), me);
+    const json::value byWealth = Get("/game/rank/list").at("rows");
+    EXPECT_NE(byWealth.at(0).at("playerId"), me);
+    std::string title = "TS9";  // the wealth itself is not shown
+    for (const json::value& row : byWealth.as_array()) {
+        if (row.at("playerId").as_int64() > 1000) continue;  // a player, whose title goes by his D
+        EXPECT_LE(row.at("realLevel").as_string(), title) << row;
+        title = row.at("realLevel").as_string();
+    }
 }
 
 }  // namespace

@@ -8,6 +8,7 @@
 #include "MainGame/Guides/Chains/ReportedGuideControllers.h"
 #include "MainGame/Guides/Guides.road.h"
 #include "MainGame/Profile/UserDataService.h"
+#include "MainGame/Promotion/ConvertFailure.h"
 #include "ServerConnection/ServerBridgeRoot.h"
 #include "localserver/rules/Rules.h"
 
@@ -596,6 +597,18 @@ TEST(Detours, TheTaskLeadsFirstToACustomerWhoHasNoArea) {
     EXPECT_THAT(stage.Attend(), testing::Contains("vad分区强制/confirm"));
     stage.Tap("townTab").Tap("mainTask/前往");
     EXPECT_THAT(stage.FollowHand(), ElementsAre("main.team_button", stage.Card("team.member_", "zsf"), "myTeam.gift"));
+}
+
+TEST(Detours, WhoHasLostTheTasksBattleIsLedToALesson) {
+    Career stage;
+    stage.SetMainTask(Returning, 5);
+    stage.SetMetrics(Returning, {});
+    stage.Arrange(Returning, [](auto&, Account& account) { account.aq = 1; });
+    stage.LogInAs(Returning);
+    stage.Attend();
+    stage.App().Start(ConvertFailure::TryPlayFirstFailTutorial("iq"));
+    stage.Tap("townTab").Tap("mainTask/前往");
+    EXPECT_THAT(stage.FollowHand(), ElementsAre("main.train_button", "train.self"));
 }
 
 // ---- To a person
