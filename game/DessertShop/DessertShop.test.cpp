@@ -281,6 +281,16 @@ TEST(DessertShop, TheFirstVisitCanBeCutShortAndComesAgain) {
     EXPECT_EQ(stage.server.Requests(Api::EndpointUnlock), 1);
 }
 
+TEST(DessertShop, TheSignAtTheDoorShowsThatItIsBeingTurned) {
+    GameStage stage;
+    Enter(stage.LogInAs(Apprentice));
+    stage.server.Delay(Api::EndpointUnlock, 3s);
+    stage.ReadStory();
+    for (int step = 0; step < 3; ++step) stage.Tap("GuideOverlayPanel/hole").Run(0.4);
+    stage.See("doorSign/waiting", 1);
+    stage.Gone("doorSign/waiting").See("营业中");
+}
+
 TEST(DessertShop, NoTapSlipsBetweenTheStepsOfTheFirstVisit) {
     GameStage stage;
     stage.frameSeconds = 0.05;

@@ -77,6 +77,7 @@ void DessertShopGamePanel::OnEnterShop() {
     Start(LoadFriendUnlocks());
     WaitsFor(*upgradeButton, DessertShopDataService::Current().growth, "level", Alike::WaitToo);
     WaitsFor(*expandButton, DessertShopDataService::Current().growth, "expansion", Alike::WaitToo);
+    WaitsFor(*doorSign, DessertShopDataService::Current().growth, "unlock");
 
     for (int index = 0; index < CookerCount; ++index) {
         floor.SetMaxStockFromUI(index, Cooker(index).Capacity());

@@ -83,8 +83,8 @@ private:
     Ref<DessertShopFlyingCoin> flyingCoin;
     Ref<Label> coinText, levelText, baseCoinPerSecText, effectiveCoinPerSecText, totalBonusPercentText, upgradeCostText;
     Ref<Label> expandCostText, expandBeforeText, expandAfterText;
-    Ref<Button> upgradeButton, expandButton;
-    Ref<Control> expandGain, expandItems, doorSign;
+    Ref<Button> upgradeButton, expandButton, doorSign;
+    Ref<Control> expandGain, expandItems;
     Paint ExpandCostInsufficientColor = Color::Hex(0xE70606);
     Ref<Badge> rewardBadge;
     std::vector<Ref<Node>> furnishings;  // one more with each expansion
