@@ -119,13 +119,15 @@ TEST_F(Venue, ARoundStartsOnlyWhenItIsPaidForAndAtTheServersLevel) {
     EXPECT_EQ(EnergyState::TryGet()->Energy, 23);
 }
 
+struct Meeting : Venue, testing::WithParamInterface<std::chrono::seconds> {};
+
 // Else the offer would flash by between the talks, and the new friend come into the round.
-TEST_F(Venue, AGameIsOfferedOnceItsFriendHasBeenMet) {
+TEST_P(Meeting, AGameIsOfferedOnceItsFriendHasBeenMet) {
     for (const char* told : {"初遇vad", "告诉玩家需要提升好感度"})
         std::erase(OnboardingProgressCache::Current().Progress->completedChains, told);
     const auto isOffered = [&] { return stage["StartPanel/offer"].As<CanvasGroup>().Alpha() > 0; };
     const auto mayPlay = [&] { return stage["start"].Interactable(); };
-    stage.server.Delay("/game/story/node/complete", 3s);
+    stage.server.Delay("/game/story/node/complete", GetParam());
     stage.App().scenes.loaded.Add(
         {&stage.App(), [](const std::string& scene) { FriendStoryPlayer::Current().TryPlaySceneFirstMeets(scene); }});
     SceneTransitionManager::Instance()->LoadSceneAsync(Cafe, SceneTransitionAnimations::Fade);
@@ -137,12 +139,14 @@ TEST_F(Venue, AGameIsOfferedOnceItsFriendHasBeenMet) {
     EXPECT_TRUE(isOffered() && !mayPlay()) << "the server has yet to hear of it";
     EXPECT_TRUE(stage.Has("start/waiting"));
     stage.Tap("GetClientWindow/btn_close").Await("what follows from it", [&] {
-        EXPECT_FALSE(mayPlay());
+        EXPECT_TRUE(stage.Has("GetClientWindow") || !isOffered());
         return stage.Has("StoryDialogPanel");
     });
     stage.ReadStory().See("MyTeamPanel/高远");
     stage.Back().Await("the game may begin", mayPlay);
 }
+
+INSTANTIATE_TEST_SUITE_P(Lines, Meeting, testing::Values(3s, 9s));
 
 // It comes while the last move is still to be seen.
 TEST_F(Venue, AWonRoundWaitsForTheQuestionToLogInAgain) {

@@ -14,7 +14,13 @@ void StartPanel::OnEnter() {
     EnergyServiceAccessor::Settle();
     if (collectionButton) collectionButton->node.SetActive(Panels::Get("CollectionPanel") != nullptr);
     if (Node* stamina = node.FindDeep("stamina")) stamina->SetActive(MiniGameSessionController::Instance() != nullptr);
-    Start(OfferGame());
+    OnResume();
+}
+
+// A friend whom the server has confirmed late has been shown meanwhile, and goes on talking.
+void StartPanel::OnResume() {
+    offering.Stop();
+    offering = Start(OfferGame());
 }
 
 // Whoever is met here comes before the game, and so does the news that he is a friend: else the offer would flash by

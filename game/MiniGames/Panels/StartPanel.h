@@ -22,6 +22,7 @@ public:
 
 protected:
     void OnEnter() override;
+    void OnResume() override;
 
 private:
     Task OfferGame();
@@ -31,6 +32,7 @@ private:
     void OnClickStamina();
     void Begin();
 
+    TaskHandle offering;
     Ref<CanvasGroup> offer;
     Ref<Button> startButton, collectionButton;
 };
