@@ -7,7 +7,7 @@ namespace localserver {
 
 namespace {
 
-constexpr Time FullDispatch = 3 * 3600;  // a shorter one brings its share, a longer one no more
+constexpr Time FullDispatch = 3 * 3600;  // a shorter one brings its share, a longer one no more; the game asks for this
 constexpr int DPerStar = 2;
 constexpr int HighestStar = 7;
 
