@@ -259,12 +259,8 @@ TEST(DessertShop, WhoHasDoneEveryTaskIsPastItsStory) {
     stage.server.Edit(Rich, [](auto&, auto& player) {
         for (localserver::Task& task : player.tasks) task.status = localserver::Task::Claimed;
     });
-    stage.server.Delay(Api::EndpointUnlock, 3s);
     Enter(stage.LogInAs(Rich));
-    stage.See("休息中");
-    stage.See("shopWaits", 2);
     stage.See("营业中");
-    stage.Gone("shopWaits", 1);
     EXPECT_EQ(stage.log.Count(Severity::Info, "开始引导链路"), 0u);
 }
 

@@ -71,7 +71,6 @@ void DessertShopGamePanel::OnEnterShop() {
     Hear(manager->OnStatusRefreshed, &Self::ShowStatus);
     Hear(manager->OnBusyChanged, &Self::OnGrowth);
     Hear(manager->OnVisualDataReady, &Self::ShowIcons);
-    Hear(DessertShopDataService::Current().growth.changed, &Self::OnUnlocking);
     Hear(BagDataService::Current().CacheChanged, &Self::ShowPrices);
     BagDataService::Current().EnsureLoaded();
     Start(LoadFriendUnlocks());
@@ -159,12 +158,6 @@ void DessertShopGamePanel::OpenNotes() {
 
 void DessertShopGamePanel::BackToMain() {
     MiniGames::ReturnHome();
-}
-
-// The sign on the door has been turned, and the first guests are still to come.
-void DessertShopGamePanel::OnUnlocking() {
-    const auto isAwaited = [] { return DessertShopDataService::Current().growth.IsAwaited("unlock"); };
-    if (isAwaited()) ShowSignUntil([isAwaited] { return !isAwaited(); });
 }
 
 void DessertShopGamePanel::SwingSign() {

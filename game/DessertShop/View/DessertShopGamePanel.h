@@ -45,7 +45,6 @@ private:
     void OpenUpgradePanel();
     void OpenNotes();
     void BackToMain();
-    void OnUnlocking();
     void SwingSign();
     void Celebrate(Node& what);
 
