@@ -154,10 +154,17 @@ TEST_F(Loaders, TheMainSceneHasOneBackgroundAtATime) {
     MainSceneBgAssetLoader loader;
     for (const char* who : {"first", "second"}) loader.EnsureBgsConfig(Note(who));
     EXPECT_THAT(Heard(), ElementsAre("first"));
-    for (const auto& reference : {loader.BgsConfig()->mainSceneBgs[0], loader.BgsConfig()->mainSceneBgs[1], {}})
+    const auto views = loader.BgsConfig()->mainSceneBgs;
+    const auto show = [&](const AssetReference<Template>& reference) {
         loader.InstantiateAsync(reference, stage.Scene(),
                                 {&owner, [this](Node& shown) { heard.push_back(shown.Name()); }}, Note("failed"));
+    };
+    for (const auto& reference : {views[0], views[1], {}}) show(reference);
     EXPECT_THAT(Heard(), ElementsAre("failed", "summer"));
+    EXPECT_EQ(stage.Scene().Children().size(), 1u);
+    show(views[0]);
+    EXPECT_EQ(stage.Scene().Children().size(), 1u) << "it stays until the next one stands";
+    EXPECT_THAT(Heard(), ElementsAre("spring"));
     EXPECT_EQ(stage.Scene().Children().size(), 1u);
 }
 

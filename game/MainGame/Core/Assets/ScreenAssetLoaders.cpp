@@ -19,13 +19,19 @@ MainSceneBgAssetLoader::MainSceneBgAssetLoader()
 
 void MainSceneBgAssetLoader::InstantiateAsync(const AssetReference<Template>& reference, Node& parent,
                                               Delegate<void(Node&)> onReady, Delegate<void()> onFailed) {
-    if (reference.HasValidKey()) background.ReleaseAll();
-    background.InstantiateAsync(reference, parent,
-                                {this, [onReady](InstanceTicket ticket) { onReady(*ticket.Result()); }}, onFailed);
+    const auto show = [this, onReady](InstanceTicket ticket) {
+        std::exchange(shown, ticket).Dispose();
+        onReady(*ticket.Result());
+    };
+    const InstanceTicket ticket = background.InstantiateAsync(reference, parent, {this, show}, onFailed);
+    if (!ticket.Valid()) return;
+    if (wanted != shown) wanted.Dispose();
+    wanted = ticket;
 }
 
 void MainSceneBgAssetLoader::ReleaseAll() {
     background.ReleaseAll();
+    shown = wanted = {};
     catalogs.ReleaseAll();
 }
 

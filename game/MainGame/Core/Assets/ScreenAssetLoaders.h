@@ -48,13 +48,14 @@ public:
 
     void EnsureBgsConfig(Delegate<void()> onReady) { Ensure<MainSceneBgsSO>(onReady); }
     AssetPtr<MainSceneBgsSO> BgsConfig() const { return Loaded<MainSceneBgsSO>(); }
-    // Takes the one before it away, unless the reference is empty.
+    // Takes the one before it away, unless the reference is empty. That stays in sight until this one stands.
     void InstantiateAsync(const AssetReference<Template>& reference, Node& parent, Delegate<void(Node&)> onReady,
                           Delegate<void()> onFailed = {});
     void ReleaseAll();
 
 private:
     InstanceLoader background;
+    InstanceTicket shown, wanted;  // the same, but while one comes
 };
 
 // The template of the box behind a rank's title; the screen builds it. Copies name the same one.
