@@ -298,7 +298,7 @@ Task Catalog::RunUpdate(StateRef state) {
         if (files && !files->Write(KeptCatalog(), *answer.bytes))
             Log::Warning("[Catalog] The new catalog cannot be kept on the device");
         // What is open is found through the list that it was opened by, so a late update is for the next run.
-        if (OpenBundles().empty()) Use(std::move(update));
+        if (openings.empty() && OpenBundles().empty()) Use(std::move(update));
     } catch (const std::exception& broken) {
         error = broken.what();
     }

@@ -56,7 +56,7 @@ struct Line : Object {
         const double now = Application::Current().clocks.RealNow();
         if (IsLost(answer) || answer.status >= 500) {
             lost.insert(url->host);
-        } else if (lost.erase(url->host) > 0 && RestOf("") == 0 && now >= nextReturn) {
+        } else if (now >= nextReturn && lost.erase(url->host) > 0 && RestOf("") == 0) {
             ++returns;
             nextReturn = now + RarestReturn;
         }

@@ -121,14 +121,12 @@ Task OssResourceUrlBootstrap::WarmUpWithRetryAsync(int maxAttempts, double retry
             if (attempt > 1) OssLog::Log(Format("渠道目录拉取在第 {0} 次尝试后成功（等待系统网络授权）", attempt));
             break;
         }
-        if (tries.IsLast()) {
-            OssLog::Error(Format("渠道目录拉取重试 {0} 次仍失败", attempts));
-            break;
-        }
+        if (tries.IsLast()) break;
         OssLog::Warn(Format("渠道目录拉取失败（第 {0}/{1} 次），{2:F1}s 后重试——iOS 首次联网需先通过系统网络授权弹窗",
                             attempt, attempts, retryIntervalSeconds));
         if (failed) failed(attempt);
     } while (co_await tries.Again(retryIntervalSeconds));
+    if (!directory->LastLoadSucceeded()) OssLog::Error(Format("渠道目录拉取重试 {0} 次仍失败", attempts));
     CatalogRemoteUrlBridge::Current().ClearReportedFailures();
 }
 

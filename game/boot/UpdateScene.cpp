@@ -139,8 +139,8 @@ Task UpdateScene::UpdateCatalog() {
 // ---- What the game wants on the device before it begins
 
 Task UpdateScene::ProbeRemoteDownloads() {
-    if (probeKeys.empty()) co_return Log::Info("[AddrProbe] 未配置 probeKeys，跳过下载探针");
     std::erase(probeKeys, "");
+    if (probeKeys.empty()) co_return Log::Info("[AddrProbe] 未配置 probeKeys，跳过下载探针");
     uint64_t wanted = 0, received = 0;  // for all of them: what the player reads only grows
     for (const std::string& key : probeKeys) wanted += co_await LogDownloadSize(key, "探测前");
     bool missing = false;
@@ -150,9 +150,10 @@ Task UpdateScene::ProbeRemoteDownloads() {
         const auto watched = [&] {
             if (download.Done() || Now(Clock::Unscaled) >= preparedBy) return true;
             if (download.TotalBytes() > 0 && wanted > 0)
-                screen->ShowProgress(Format(
-                    Translated("正在准备资源 {0:F0}%"),
-                    100.0 * static_cast<double>(received + download.ReceivedBytes()) / static_cast<double>(wanted)));
+                screen->ShowProgress(
+                    Format(Translated("正在准备资源 {0:F0}%"),
+                           std::min(100.0, 100.0 * static_cast<double>(received + download.ReceivedBytes()) /
+                                               static_cast<double>(wanted))));
             if (Now(Clock::Real) >= nextLog) {
                 Log::Info("[AddrProbe] {} 下载中 {:.1f}% ({}/{} bytes)", key, download.Progress() * 100,
                           download.ReceivedBytes(), download.TotalBytes());

@@ -123,7 +123,7 @@ TEST_F(TablesTest, EveryMistakeIsToldWithItsLineAndWhatWouldBeRight) {
                 testing::AllOf(HasSubstr("Shops.xml:1: error: nobody reads this table"), HasSubstr("Price=\"-1\"")));
 }
 
-// What has happened to the game's own tables: each of these once took a task, a price or the whole server away.
+// Each of these would take a task, a price or the whole server away.
 TEST(ShippedTables, TellWhatWouldSpoilTheGame) {
     const fs::path folder = fs::temp_directory_path() / ("shipped-tables-" + std::to_string(getpid()));
     fs::create_directories(folder);

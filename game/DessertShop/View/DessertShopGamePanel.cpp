@@ -227,7 +227,8 @@ void DessertShopGamePanel::ShowExpansion() {
     const std::optional<int32_t> owned = BagDataService::Current().TryGetQty(item.itemCode);
     const bool lacks = owned && *owned < item.quantity;
     expandItems->SetText(Format("{0}/{1}", owned ? std::to_string(*owned) : "-", item.quantity));
-    expandItems->FaceLabel()->SetColor(lacks ? ExpandCostInsufficientColor : expandCostOriginalColor);
+    expandItems->textColor = lacks ? ExpandCostInsufficientColor : expandCostOriginalColor;  // also after a wait
+    expandItems->FaceLabel()->SetColor(expandItems->textColor);
 }
 
 void DessertShopGamePanel::ShowCookers() {

@@ -64,6 +64,7 @@ Task DownlineLossToasts::DrainWeaknessToasts() {
     int retries = 0;
     while (!pendingWeaknessToasts.empty() && MayShow()) {
         co_await FriendDataService::Current().EnsureLoaded();  // who it was
+        if (!MayShow()) co_return;
         if (!ShowWeaknessToastNow(pendingWeaknessToasts.front())) {
             if (++retries > MaxNotReadyRetries) co_return;
             co_await Seconds(NotReadyRetrySeconds, Clock::Real);

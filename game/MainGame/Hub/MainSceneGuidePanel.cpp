@@ -163,7 +163,6 @@ void MainSceneGuidePanel::RefreshMainSceneBackground() {
     if (isHigher && !celebrating.Running()) celebrating = Start(CelebrateWorldLevel());
 }
 
-// The loader drops the one before it, also while that still loads.
 void MainSceneGuidePanel::ShowBackground(const AssetReference<Template>& reference, int level) {
     if (!reference.HasValidKey())
         return Log::Warning("MainSceneGuidePanel: WorldLevel={} 未配置背景引用，保持当前显示。", level);
@@ -182,7 +181,8 @@ public:
 Task MainSceneGuidePanel::CelebrateWorldLevel() {
     constexpr double ALook = 2;
     const auto isInSight = [this] {
-        return background->ActiveInTree() && !UIManager::Instance()->HasAnyActive(UILayerType::Window);
+        return background->ActiveInTree() && !bgAssetLoader.IsComing() &&
+               !UIManager::Instance()->HasAnyActive(UILayerType::Window);
     };
     const Attention::Turn turn = co_await Attention::Current().Take(
         {.who = "a higher world level", .rank = Attention::Rank::PopUp, .when = isInSight});

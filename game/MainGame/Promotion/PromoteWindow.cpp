@@ -51,7 +51,7 @@ private:
     void RenderRequirements(const StarPromotionProgressModel& progress);
     void ApplyBranch(bool isMaxLevel);
     void ApplyRank(Image& icon, Label& name, Control& stars, int starLevel);
-    Task Rise();
+    Task Rise(int32_t star);
     void EndRise();
     struct Requirement {
         bool finished = false, goInteractable = !finished;
@@ -79,7 +79,6 @@ private:
     Ref<Particles> confetti;
     bool isRising = false;  // the next badge is on its way to the present one, or celebrated there
     glm::vec2 badgeHome{0};
-    int nextStar = 1;
     ShownData shown;
 
     Command<StarPromoteResultModel> promotion = Command<StarPromoteResultModel>::Ready({});  // the last one asked for
@@ -95,8 +94,8 @@ void PromoteWindow::Render() {
     const int current = progress->currentStar, wanted = std::max(current + 1, progress->targetStar);
     const bool isMaxLevel = progress->isMaxStar || current >= std::max(maxLevel - 1, 0);
     ApplyRank(*iconNow, *txtNow, *starsNow, current);
-    nextStar = wanted > RankLevelConfig::Current().MaxLevel() ? current : wanted;
-    ApplyRank(*iconNext, *txtNext, *starsNext, nextStar);
+    const int next = wanted > RankLevelConfig::Current().MaxLevel() ? current : wanted;
+    ApplyRank(*iconNext, *txtNext, *starsNext, next);
     ApplyBranch(isMaxLevel);
     btnSubmit->SetInteractable(!isMaxLevel && progress->canPromote && promotion.IsReady());
     if (!isMaxLevel) RenderRequirements(*progress);
@@ -158,18 +157,23 @@ void PromoteWindow::OnSubmitClicked() {
     promotion = StarPromotionService::Current().SubmitPromotion();
     promotion.Then(this, [this](const auto& promoted) {
         const bool isSeen = State() == PanelState::Running;
-        if (isSeen && promoted) return void(Start(Rise()));
+        if (isSeen && promoted) return void(Start(Rise(promoted.data->toStar)));
         Render();
     });
 }
 
 // The new badge flies onto the old one and is celebrated there, before the star after it shows.
-Task PromoteWindow::Rise() {
+Task PromoteWindow::Rise(int32_t star) {
     constexpr float Larger = 1.5f;
     constexpr double Joy = 2.2;
     const Theme& theme = Application::Current().Service<Theme>();
     Node& badge = iconNext->node;
+    const auto isKnown = [star] {
+        const auto& progress = TrainingDataCache::Current().PromotionProgress();
+        return progress && progress->currentStar >= star;
+    };
     isRising = true;
+    ApplyRank(*iconNext, *txtNext, *starsNext, star);
     badgeHome = badge.Layout().position;
     promised->SetActive(false);
     starsNext->node.SetActive(false);
@@ -179,11 +183,12 @@ Task PromoteWindow::Rise() {
     ScaleTo(badge, Larger, theme.Seconds("count") / 2).SetLoops(2, Tween::Loop::BackAndForth);
     co_await SlideTo(badge, badgeHome + way, theme.Seconds("count")).SetEase(Ease::InOutCubic);
     badge.SetActive(false);
-    ApplyRank(*iconNow, *txtNow, *starsNow, nextStar);
+    ApplyRank(*iconNow, *txtNow, *starsNow, star);
     glory->SetActive(true);
     confetti->Play();
     PunchScale(iconNow->node, glm::vec3(0.25f), theme.Seconds("reveal"));
     co_await Seconds(Joy);
+    co_await Until(isKnown);  // else the old one would be back on a slow line
     EndRise();
     Render();
 }

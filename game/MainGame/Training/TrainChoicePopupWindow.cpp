@@ -83,7 +83,8 @@ void TrainChoicePopupWindow::OnStart() {
 // Back to where he came from, and where a pass is worth a star.
 void TrainChoicePopupWindow::OnExit() {
     EndQuiz();
-    if (!UIManager::Instance()->IsClearingLayers()) Panels::Load(PanelType::PromoteWindow);
+    const UIManager* panels = UIManager::Instance();  // none when the game ends
+    if (panels && !panels->IsClearingLayers()) Panels::Load(PanelType::PromoteWindow);
 }
 
 void TrainChoicePopupWindow::BeginQuiz() {

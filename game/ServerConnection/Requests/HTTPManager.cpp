@@ -1,6 +1,7 @@
 #include "ServerConnection/Requests/HTTPManager.h"
 
 #include <array>
+#include <utility>
 
 #include "ReZazerove/Tools/DebugLogger.h"
 #include "ReZazerove/Tools/LogWords.h"
@@ -220,10 +221,9 @@ TaskOf<std::optional<HttpError>> HTTPManager::SendRequest(HttpCall call) const {
     };
 
     const int32_t number = NewPlatformDebugLog::Enabled() ? NewPlatformDebugLog::NextRequestId() : 0;
-    const int64_t askedAt = UtcNow();
+    const int64_t askedAt = UtcNow(), ahead = ServerClock::Current().Ahead();
     HttpAnswer answer = co_await Fetch(std::move(request), std::function<HttpHeaders()>(seal));
     Verdict verdict;
-    bool wasMisdated = false;
     if (answer.outcome == HttpOutcome::OutOfTime) {
         verdict = {HttpError{.code = TimeoutCode,
                              .message = Format("请求超时（>{0}s）", timeoutSeconds),
@@ -232,7 +232,7 @@ TaskOf<std::optional<HttpError>> HTTPManager::SendRequest(HttpCall call) const {
                    Format("本地看门狗超时（>{0}s） {1} {2}", timeoutSeconds, call.method, MaskUrl(url->Text()))};
     } else {
         verdict = JudgeAnswer(answer, call);
-        wasMisdated = ServerClock::Current().Hear(verdict.serverTime, askedAt) && signer.Enabled();
+        ServerClock::Current().Hear(verdict.serverTime, askedAt);
     }
     if (verdict.error && verdict.error->isNetworkError) {
         // What the player reads is the same for a portal, a proxy in trouble and a bad certificate.
@@ -243,7 +243,9 @@ TaskOf<std::optional<HttpError>> HTTPManager::SendRequest(HttpCall call) const {
         const auto write = verdict.isTraceError ? NewPlatformDebugLog::Error : NewPlatformDebugLog::Warn;
         write(NewPlatformDebugLog::CatHttp, Format("#{0} ← ", number) + verdict.trace);
     }
-    if (wasMisdated && verdict.error && IsDistrust(*verdict.error)) co_return co_await SendRequest(std::move(call));
+    const bool wasMisdated = signer.Enabled() && ServerClock::Current().Ahead() != ahead;
+    if (wasMisdated && verdict.error && IsDistrust(*verdict.error) && !std::exchange(call.isRedated, true))
+        co_return co_await SendRequest(std::move(call));
     co_return verdict.error;
 }
 

@@ -33,14 +33,12 @@ int64_t ServerClock::MillisecondsUntil(int64_t utcMilliseconds) const {
 
 // An answer may be dated at any moment since it was asked for, and mostly in whole seconds. Countdowns must not leap
 // with each of them on a slow line, so only what cannot be explained by that moves the clock.
-bool ServerClock::Hear(const Json& time, int64_t askedAt) {
+void ServerClock::Hear(const Json& time, int64_t askedAt) {
     constexpr int64_t Tolerance = 5000;
     const std::optional<int64_t> told = InstantOf(time);
-    if (!told) return false;
+    if (!told) return;
     const int64_t age = UtcNow() - *told, oldest = engine::UtcNow() - askedAt;
-    if (age >= -Tolerance && age <= oldest + Tolerance) return false;
-    ahead = *told - engine::UtcNow();
-    return true;
+    if (age < -Tolerance || age > oldest + Tolerance) ahead = *told - engine::UtcNow();
 }
 
 }  // namespace ReZazerove

@@ -331,8 +331,9 @@ Task EquipGuide::Prepare(Report how, std::string) {
     Attention::Turn turn = co_await TakeHub();
     if (!isDue()) co_return ResetPlayState();
     if (ShowTrueWorldLevel()) {
-        turn.reset();  // that comes first
-        turn = co_await TakeHub();
+        turn.reset();  // that comes first, and the player may look elsewhere meanwhile
+        turn = co_await HubMoment::Take(LogPrefix, HubMoment::Leftovers::MayBeOpen,
+                                        [how] { return how != Report::ToServer || IsInMainTownOrZone(); });
         if (!isDue()) co_return ResetPlayState();
     }
     introPending = true;
