@@ -382,6 +382,7 @@ TEST(DessertShop, TheErrandToTheCafeWaitsForTheLastRewardAndPointsAtItsDoor) {
     stage.See("ZonePanel");
     stage.Run(2);
     EXPECT_EQ(GuideRoad::PointedAt(), "zone.scene_1");
+    EXPECT_EQ(GuidanceRunner::Current().CurrentTaskGuidanceId(), "venue") << "it leads on to the start button";
 }
 
 TEST(DessertShop, ACustomerFrownsNowAndThenAndSmilesOnlyAtQuickService) {
