@@ -4,7 +4,7 @@
 #include "MiniGames/Panels/StaminaWindow.h"
 #include "MiniGames/Session/SessionController.h"
 #include "ReZazeroveUI/Attention/Attention.h"
-#include "ReZazeroveUI/Scenes/SceneTransitionManager.h"
+#include "ReZazeroveUI/Guide/Reach.h"
 #include "core/Now.h"
 #include "ui/Motion.h"
 
@@ -42,9 +42,7 @@ Task StartPanel::OfferGame() {
 
     double alone = Now(Clock::Unscaled);  // since then he sees nothing but the empty venue
     const auto isOver = [&](double seconds) {
-        const auto* scenes = SceneTransitionManager::Instance();
-        const bool isAlone = State() == PanelState::Running && !scenes->IsLoading() && Attention::Current().IsClear();
-        if (!isAlone) alone = Now(Clock::Unscaled);
+        if (!IsUncovered(node) || !Attention::Current().IsClear()) alone = Now(Clock::Unscaled);
         return !isMeeting() || Now(Clock::Unscaled) - alone > seconds;
     };
     co_await Until([&] { return isOver(UntilOffered); });
