@@ -8,7 +8,6 @@ namespace DadaZARA {
 namespace {
 
 constexpr float UnmovedShare = 0.2f;  // of the reel's speed, for a rope that nobody moves
-constexpr float Rounding = 1e-5f;     // the sum of a rope's segments differs from the length it was given by less
 
 }  // namespace
 
@@ -57,7 +56,7 @@ void RopeReels::UpdateResponsiveReel(int index, const RopeSubstep& step) {
     bool atStart = IsAtStart(index);
     float length = world.IsWarming() ? rest : PaidOut(index, step, path);
     if (length > rest && index == step.drivenRope) atStart = step.drivenHandle->IsStart;
-    if (length <= rest + Rounding && world.Settings().KeepTaut) length = TakenIn(index, step.h, path);
+    if (length <= rest && world.Settings().KeepTaut) length = TakenIn(index, step.h, path);
     reels[index].takingUp = length < rest - 1e-6f;
     if (std::abs(length - rest) > 1e-6f) rope.SetResponsiveLength(length, atStart);
 }

@@ -153,22 +153,6 @@ TEST(RopeReels, ARopeThatNobodyMovesIsPaidOutSlowlyOnceItsWayIsTooLong) {
     EXPECT_LE(rope.RestLength, table->reels.GetMoveLengthLimit(0));
 }
 
-TEST(RopeReels, ARopeThatSwungOutToItsLimitIsTakenInWhileItsEndIsHeldStill) {
-    for (const Vec2 cell : {Vec2(-2, 3), Vec2(-3, 3)})
-        for (float cells = 1.6f; cells < 2.4f; cells += 0.05f) {  // rounding decides whether a limit holds it
-            Stage stage;
-            TestWorld table(stage, {.MoveExtensionCells = cells});
-            table.dt = 1.0f / 30;
-            table.Lay({-2, 0}, {2, 0});
-            table.Press(0);
-            table.Carry(cell);
-            table.Run(1);
-            const XpbdRope& rope = table->Ropes[0];
-            const bool isThere = Length(Horizontal(table.Handle(0).Pin - TestWorld::Place(cell))) < 0.01f;
-            if (isThere) EXPECT_LT(rope.RestLength, Length(rope.P.back() - rope.P.front()) + 0.1f) << cells;
-        }
-}
-
 TEST(RopeSolver, CutsAFrameIntoSubstepsWithinItsCap) {
     const struct {
         float dt;
