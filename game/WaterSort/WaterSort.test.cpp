@@ -28,7 +28,7 @@ BoardPlace PlaceOfBottles(GameStage& stage) {
     Box all{glm::vec2(1e9f), glm::vec2(-1e9f)};
     for (int32_t index = 0; index < TheManager(stage).CurrentBoard()->BottleCount(); ++index) {
         const Box bottle = OnScreen(stage, Bottle(index).node);
-        all = {glm::min(all.min, bottle.min), glm::max(all.max, bottle.max)};
+        all = all.Joined(bottle);
     }
     return {.board = all, .room = OnScreen(stage, stage["gameArea"].node), .fills = false};
 }

@@ -20,6 +20,7 @@ struct Box {
         return point.x >= min.x && point.y >= min.y && point.x < max.x && point.y < max.y;
     }
     Box Intersection(const Box& other) const { return {glm::max(min, other.min), glm::min(max, other.max)}; }
+    Box Joined(const Box& other) const { return {glm::min(min, other.min), glm::max(max, other.max)}; }
     Box Grown(float by) const { return {min - by, max + by}; }
     bool operator==(const Box&) const = default;
 };

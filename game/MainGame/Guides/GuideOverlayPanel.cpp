@@ -31,8 +31,7 @@ static Box WholeOf(const Node& space, const Node& target) {
     Box whole = BoxIn(space, target);
     target.EachInSubtree<Badge>([&](const Badge& badge) {
         if (!badge.node.ActiveInTree()) return;
-        const Box place = BoxIn(space, badge.node);
-        whole = {glm::min(whole.min, place.min), glm::max(whole.max, place.max)};
+        whole = whole.Joined(BoxIn(space, badge.node));
     });
     return whole;
 }

@@ -81,7 +81,7 @@ float AreaOf(const Box& box) {
 Box SeenOf(const Node& space, const Node& target) {
     const Box all = BoxIn(space, target);
     Box seen{all.max, all.min};
-    const auto add = [&](const Box& part) { seen = {glm::min(seen.min, part.min), glm::max(seen.max, part.max)}; };
+    const auto add = [&](const Box& part) { seen = seen.Joined(part); };
     for (Element* element : Application::Current().Service<Interface>().Order()) {
         if (!element->node.IsBelow(target)) continue;
         if (auto* label = dynamic_cast<Label*>(element)) add(BoxOfWords(space, *label));
