@@ -50,7 +50,7 @@ struct Task {
     int id = 0, templateId = 0, progress = 0, status = Open;
     Time createdAt = 0;
     std::string code;  // by which its template is found when the table has been numbered anew
-    int place = 0;     // in the main line; 0 for a task of the day
+    int place = 0;     // of the player in the main line; 0 for a task of the day
     BOOST_DESCRIBE_CLASS(Task, (), (id, templateId, progress, status, createdAt, code, place), (), ())
 };
 

@@ -24,18 +24,6 @@ bool HasDone(const Player& player, const Row& row) {
     return count != player.counts.end() && count->second >= row.Integer("TargetValue");
 }
 
-// The place in the main line that leaves the fewest tasks on the wrong side of him.
-Count NearestPlace(const Player& player, const std::vector<const Row*>& line) {
-    Count nearest = 0, wrong = 0, fewest = 0;
-    for (const Row* row : line) {
-        wrong += player.counts.contains(ClaimOf(*row)) ? -1 : 1;
-        if (wrong > fewest) continue;
-        fewest = wrong;
-        nearest = row->Integer("SortOrder") + 1;
-    }
-    return nearest;
-}
-
 void FollowTasks(World& world, Player& player) {
     Count place = 0;  // in the line as it was
     bool isOpen = false, isOver = false;
@@ -48,7 +36,8 @@ void FollowTasks(World& world, Player& player) {
         const bool isMain = row.Text("TaskCategory") == "main", isClaimed = task.status == Task::Claimed;
         task.templateId = static_cast<int>(row.Integer("TemplateID"));
         task.code = row.Text("TaskCode");
-        task.place = isMain ? static_cast<int>(row.Integer("SortOrder")) : 0;
+        if (!isMain) task.place = 0;
+        if (isMain && task.place == 0) task.place = static_cast<int>(row.Integer("SortOrder"));
         if (task.status == Task::Open && task.progress >= row.Integer("TargetValue")) task.status = Task::Done;
         if (isMain) place = task.place + isClaimed;
         (isClaimed ? isOver : isOpen) |= isMain;
@@ -62,9 +51,11 @@ void FollowTasks(World& world, Player& player) {
             if (place > 0 ? row->Integer("SortOrder") >= place : !HasDone(player, *row)) break;
             player.counts[ClaimOf(*row)] = 1;
         }
+    for (Task& task : player.tasks)
+        if (task.place > 0 && task.status != Task::Claimed) task.place = static_cast<int>(Reached(world, player));
     if (isOpen) return;
 
-    const Row* next = NextTask(world, player, NearestPlace(player, line));
+    const Row* next = NextTask(world, player, Reached(world, player));
     if (!next && isOver) return;
     std::erase_if(player.tasks, [](const Task& task) { return task.place > 0; });
     OpenTask(world, player, next ? *next : *line.back());

@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include <fstream>
+#include <numeric>
 
 #include "localserver/Accounts.h"
 #include "localserver/State.h"
@@ -104,35 +105,64 @@ TEST_F(TableChanges, ThePlayerGoesOnAtTheNearestPlaceOfTheMainLine) {
     }
 }
 
-// Returning has claimed the first four tasks, and the fifth is open.
-TEST_F(TableChanges, NoTaskPaysAgainWhenTheMainLineHasAnotherOrder) {
-    for (const bool isGone : {true, false}) {
-        SCOPED_TRACE(isGone ? "a new first task in place of the open one" : "the open one has moved up");
+// Returning has claimed the first four tasks, and the fifth is open. Whoever walks the rest is paid once for each, and
+// never set back to where the game introduces what he knows, or where his venues are still closed.
+TEST_F(TableChanges, NoTaskIsLostOrPaysAgainWhenTheMainLineHasAnotherOrder) {
+    constexpr int Last = 24, New = 99;
+    const struct {
+        const char* what;
+        int task, to;           // that place in the line
+        int first = 5, at = 5;  // he goes on with this task, at this place
+        int last = Last;
+        const char* phone = Returning;
+    } cases[] = {
+        {"the open one far back", 5, Last},
+        {"the open one behind the next", 5, 6},
+        {"the open one far up", 5, 1, 5, 6},
+        {"a later one up past him", 22, 1, 5, 6, 22},
+        {"a new one in place of the open one, and far up", 5, 1, 6, 6, New},
+        {"the very first one far back", 1, Last, 1, 1, Last, Newcomer},
+    };
+    const auto codeOf = [](int task) { return (task < 10 ? "main_000" : "main_00") + std::to_string(task); };
+    for (const auto& [what, moved, to, first, at, last, phone] : cases) {
+        SCOPED_TRACE(what);
         std::filesystem::remove(file);
         {
             LocalServer({.state = file}).Start();
         }
+        std::vector<int> line(Last);
+        std::iota(line.begin(), line.end(), 1);
+        std::erase(line, moved);
+        line.insert(line.begin() + to - 1, moved);
         const OtherTasks other([&](std::string& tasks) {
-            const auto put = [&](const std::string& code, int place) {
-                const size_t at = tasks.find("SortOrder=", tasks.find("TaskCode=\"" + code));
-                tasks.replace(at, tasks.find(' ', at) - at, "SortOrder=\"" + std::to_string(place) + '"');
-            };
-            for (const int task : {1, 2, 3, 4}) put("main_000" + std::to_string(task), task + 1);
-            put("main_0005", 1);
-            for (size_t at = 0; isGone && (at = tasks.find("main_0005", at)) != tasks.npos;)
-                tasks.replace(at, 9, "main_0099");
+            for (int place = 1; place <= Last; ++place) {
+                const size_t begin = tasks.find("SortOrder=", tasks.find("TaskCode=\"" + codeOf(line[place - 1])));
+                tasks.replace(begin, tasks.find(' ', begin) - begin, "SortOrder=\"" + std::to_string(place) + '"');
+            }
+            for (size_t name = 0; last == New && (name = tasks.find(codeOf(moved), name)) != tasks.npos;)
+                tasks.replace(name, codeOf(moved).size(), codeOf(New));
         });
         LocalServer server({.state = file, .tables = other.folder / "tables"});
         server.Start();
         Visitor game(server);
-        game.Enter(Returning);
-        const auto task = [&] { return game.Data("GET", "/game/task/list").at("mainTasks").at(0); };
-        if (!isGone) {
-            EXPECT_EQ(task().at("taskCode"), "main_0005");
-            server.Edit(Returning, [](World&, Player& player) { MainTask(player).status = Task::Done; });
-            game.Data("POST", "/game/task/claim", json::serialize(json::object{{"taskId", task().at("taskId")}}));
+        game.Enter(phone);
+
+        std::vector<std::string> done, all;
+        std::vector<int64_t> places;
+        for (int task = first; task <= Last; ++task)
+            if (task != last) all.push_back(codeOf(task));
+        all.push_back(codeOf(last));
+        while (done.size() <= all.size()) {
+            const json::value task = game.Data("GET", "/game/task/list").at("mainTasks").at(0);
+            if (task.at("status") == Task::Claimed) break;
+            done.emplace_back(task.at("taskCode").as_string());
+            places.push_back(task.at("sortOrder").as_int64());
+            server.Edit(phone, [](World&, Player& player) { MainTask(player).status = Task::Done; });
+            game.Data("POST", "/game/task/claim", json::serialize(json::object{{"taskId", task.at("taskId")}}));
         }
-        EXPECT_EQ(task().at("taskCode"), "main_0006");
+        EXPECT_EQ(done, all);
+        EXPECT_EQ(places.front(), at);
+        EXPECT_TRUE(std::ranges::is_sorted(places)) << testing::PrintToString(places);
     }
 }
 

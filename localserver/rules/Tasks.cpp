@@ -43,7 +43,7 @@ json::value ClaimTask(Call& call) {
     task->status = Task::Claimed;
     const bool isMain = row.Text("TaskCategory") == "main";
     if (isMain) call.player.counts[ClaimOf(row)] = 1;
-    const Row* next = isMain ? NextTask(call.world, call.player, row.Integer("SortOrder")) : nullptr;
+    const Row* next = isMain ? NextTask(call.world, call.player, task->place) : nullptr;
     if (next) answer["nextTask"] = TaskView(call.world, OpenTask(call.world, call.player, *next));
     // The last one of the main line stays, or nobody could tell that the line is finished.
     if (next || !isMain) std::erase_if(tasks, [&](const Task& one) { return one.id == claimed; });
@@ -74,7 +74,7 @@ json::value TaskView(const World& world, const Task& task) {
             {"currentProgress", task.progress},
             {"targetValue", row.Integer("TargetValue")},
             {"status", task.status},
-            {"sortOrder", row.Integer("SortOrder")},
+            {"sortOrder", task.place > 0 ? task.place : row.Integer("SortOrder")},
             {"rewardConfig", row.Json("RewardConfig")},
             {"cycleIteration", 0},
             {"expiresAt", ""},
@@ -96,10 +96,25 @@ std::string ClaimOf(const Row& task) {
     return "claimed/" + task.Text("TaskCode");
 }
 
-const Row* NextTask(const World& world, const Player& player, Count sortOrder) {
-    for (const Row* row : MainLine(world))
-        if (row->Integer("SortOrder") >= sortOrder && !player.counts.contains(ClaimOf(*row))) return row;
-    return nullptr;
+Count Reached(const World& world, const Player& player) {
+    Count reached = 1, wrong = 0, fewest = 0;
+    for (const Row* row : MainLine(world)) {
+        wrong += player.counts.contains(ClaimOf(*row)) ? -1 : 1;
+        if (wrong > fewest) continue;
+        fewest = wrong;
+        reached = row->Integer("SortOrder") + 1;
+    }
+    return reached;
+}
+
+const Row* NextTask(const World& world, const Player& player, Count place) {
+    const Row* passed = nullptr;
+    for (const Row* row : MainLine(world)) {
+        if (player.counts.contains(ClaimOf(*row))) continue;
+        if (row->Integer("SortOrder") >= place) return row;
+        if (!passed) passed = row;
+    }
+    return passed;
 }
 
 const Task& OpenTask(World& world, Player& player, const Row& row) {
@@ -107,7 +122,7 @@ const Task& OpenTask(World& world, Player& player, const Row& row) {
               .templateId = static_cast<int>(row.Integer("TemplateID")),
               .createdAt = world.Now(),
               .code = row.Text("TaskCode"),
-              .place = row.Text("TaskCategory") == "main" ? static_cast<int>(row.Integer("SortOrder")) : 0};
+              .place = row.Text("TaskCategory") == "main" ? static_cast<int>(Reached(world, player)) : 0};
     if (row.Integer("CountsAll") != 0) {
         const std::string event(row.Json("TriggerEventTypes").at(0).as_string());
         const std::string with = row.Text("TriggerFriendCode");
@@ -139,7 +154,7 @@ void RenewDailyTasks(World& world, Player& player) {
 
 Count MainTaskOrder(const World& world, const Player& player) {
     for (const Task& task : player.tasks)
-        if (IsMain(world, task) && task.status != Task::Claimed) return TemplateOf(world, task).Integer("SortOrder");
+        if (IsMain(world, task) && task.status != Task::Claimed) return task.place;
     return 1000;
 }
 

@@ -9,7 +9,13 @@ std::vector<const Row*> MainLine(const World& world);  // in order
 // Under this name his counts have the tasks that he has claimed. It goes by their code, so that nothing pays again when
 // the line has another order.
 std::string ClaimOf(const Row& task);
-const Row* NextTask(const World& world, const Player& player, Count sortOrder);  // unclaimed, from there on; or none
+
+// His place in the line: behind the task that leaves the fewest on the wrong side of him. Unless the line was edited,
+// that is the last that he has claimed.
+Count Reached(const World& world, const Player& player);
+
+// What he has not claimed from that place on, then what an edit has put before it; none when he has claimed all.
+const Row* NextTask(const World& world, const Player& player, Count place);
 
 const Task& OpenTask(World& world, Player& player, const Row& row);
 
