@@ -90,20 +90,23 @@ Command<ClaimDispatchResult> DispatchDataService::ClaimDispatch(const std::strin
 }
 
 CommandTask<ClaimDispatchResult> DispatchDataService::SendClaim(std::string relationId, std::string dispatchId) {
-    const auto isHome = [&] {
-        return !FirstWith(cache.ActiveDispatches(), &ActiveDispatchModel::dispatchId, dispatchId);
+    const int32_t id = ParseInt(relationId).value_or(0);
+    // Whom weakness takes from the team comes home as well, and brings nothing.
+    const auto hasDelivered = [&] {
+        const FriendViewData* member = FriendDataService::Current().TryGetViewData(id);
+        return member && member->status == RelationStatus::Downline &&
+               !FirstWith(cache.ActiveDispatches(), &ActiveDispatchModel::dispatchId, dispatchId);
     };
     auto claimed = co_await AskUntilKnown(
         "创建 API Hub 失败（领取派遣）: ",
         [&](auto& hub) { return hub.dispatch.ClaimDispatch(relationId, dispatchId); },
-        {.twice = Twice::IsRefused, .refetch = [this] { return ReconcileClaim(); }, .hasHappened = isHome});
+        {.twice = Twice::IsRefused, .refetch = [this] { return ReconcileClaim(); }, .hasHappened = hasDelivered});
     if (!claimed) {
         RefreshFromServer();  // it may have been claimed or called off already
         co_return claimed;
     }
 
     const ClaimDispatchResult result = claimed.data.value_or(ClaimDispatchResult());
-    const int32_t id = ParseInt(relationId).value_or(0);
     PublishFact(InventoryChangedFact{});
     if (result.playerGoldWealth > 0) PublishFact(GoldBalanceChangedFact{.balanceAfter = result.playerGoldWealth});
     // This service hears it too, and fetches the list.

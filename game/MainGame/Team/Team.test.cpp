@@ -194,6 +194,17 @@ TEST_F(Team, WhoIsTakenFromTheTeamIsNoLongerOnHisWay) {
     stage.SeeToast("下线：高远");
 }
 
+TEST_F(Team, ARecallThatArrivesAfterTheMemberIsLostBringsNothing) {
+    OpenDispatch();
+    stage.Tap("btn_go").See("txt_time");
+    stage.Skip(3h);
+    stage.server.Refuse("/game/friend/{relation}/dispatch/{id}/claim", "", {.status = 503});
+    stage.Tap("btn_go");
+    TakeTheLastMember();
+    stage.SeeToast("领取失败");
+    for (const std::string& toast : stage.Toasts()) EXPECT_EQ(toast.find("奖励已经收好"), std::string::npos);
+}
+
 TEST_F(Team, WhoIsTakenFromTheTeamLeavesTheClassroomAndHisBookComesBack) {
     const auto books = [] { return BagDataCache::Current().GetQty("02201"); };
     const int64_t owned = books();
