@@ -61,6 +61,15 @@ TEST_F(Roster, ComesAfterABadMomentToWhoWaitsForTheFirstOne) {
     EXPECT_TRUE(cache.IsLoaded());
 }
 
+TEST_F(Roster, WhatSomebodyTestsIsKnownAlsoWhenTheCardsFail) {
+    ASSERT_TRUE(stage.Wait(service.EnsureLoaded()));
+    const FriendViewData before = cache.GetAll().back();
+    ASSERT_FALSE(before.category.empty());
+    stage.server.Refuse("/game/friend/catalog", "");
+    ASSERT_TRUE(stage.Wait(service.RefreshFromServer()));
+    EXPECT_EQ(cache.TryGet(before.relationId)->category, before.category);
+}
+
 TEST_F(Roster, GainsShowAtOnceButOnlyAfterTheVideo) {
     ASSERT_TRUE(stage.Wait(service.EnsureLoaded()));
     const FriendViewData member = cache.GetAllDownlines().front();

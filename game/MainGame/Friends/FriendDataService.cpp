@@ -141,9 +141,11 @@ TaskOf<bool> FriendDataService::FetchAuthority() {
                             roster.rightTotalEarnings);
     const FriendCatalogListModel known = cards.data.value_or(FriendCatalogListModel());
     std::vector<FriendViewData> people = FriendViewDataFactory::ToUnlocked(roster, catalog);
-    for (FriendViewData& one : people)
-        if (const auto* card = FirstWith(known.items, &FriendCatalogItemModel::friendCode, one.friendId))
-            one.category = card->category;
+    for (FriendViewData& one : people) {
+        const auto* card = FirstWith(known.items, &FriendCatalogItemModel::friendCode, one.friendId);
+        const FriendViewData* before = cache.TryGet(one.relationId);
+        one.category = card ? card->category : before ? before->category : "";
+    }
     cache.ReplaceAll(people);
     cache.SetLocked(FriendViewDataFactory::ToLocked(known, catalog));
     if (fetchIncludesPlacement) ApplyPlacement(tree);
