@@ -8,6 +8,7 @@
 #include "MainGame/Story/StoryTriggerConfigService.h"
 #include "MainGame/Tasks/TaskDataService.h"
 #include "MainGame/Tasks/TaskManager.h"
+#include "MainGame/Training/TrainingParams.h"
 #include "ReZazerove/Contracts/IStoryModule.h"
 #include "ReZazeroveUI/Scenes/SceneTransitionManager.h"
 #include "ServerConnection/Pushes/DomainFacts.h"
@@ -193,6 +194,18 @@ TEST_F(FriendStories, EachMilestoneBringsItsStoryOnce) {
     }
     for (const auto& [happen, due] : cases) happen();
     EXPECT_EQ(Played(), Titles{});
+}
+
+TEST_F(FriendStories, AFinishedTrainingIsToldOfAlsoWhenItsPushIsLost) {
+    Unplay(Rich, {"vad首次培训完成"});
+    constexpr int32_t Training = 77;
+    stage.server.Edit(Rich, [](localserver::World& world, localserver::Player& account) {
+        const auto zsf = std::ranges::find(account.relations, "zsf", &localserver::Relation::friendCode);
+        account.trainings.push_back({Training, 1, zsf->id, 2, 5, "02202", world.Now(), world.Now(), true});
+    });
+    stage.LogInAs(Rich).server.LosePushes(true);
+    SignalBus::Publish(FriendTrainingVideoWatchedSignal{Training, Relation("zsf")});
+    EXPECT_EQ(Played(), Titles{"vad首次培训完成"});
 }
 
 TEST_F(FriendStories, AStoryWhoseGateStaysShutIsOfferedAgain) {

@@ -11,6 +11,7 @@
 #include "MainGame/Story/StoryProgressCoordinator.h"
 #include "MainGame/Story/StoryTriggerConfigService.h"
 #include "MainGame/Training/TrainingDataCache.h"
+#include "MainGame/Training/TrainingVideoFlow.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazerove/Storage/LocalStorage.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
@@ -174,6 +175,7 @@ FriendStoryPlayer::FriendStoryPlayer() : DataService("FriendStoryPlayer") {
     screens.OnZoneSet.Add({this, &FriendStoryPlayer::OnZsfZoneSet});
     screens.OnZoneSet.Add({this, &FriendStoryPlayer::OnLtcZoneSet});
     On(&FriendStoryPlayer::OnFriendTrainingCompleted);
+    TrainingVideoFlow::Current().settled.Add({this, &FriendStoryPlayer::OnFriendTrainingCompleted});
     SignalBus::Subscribe<TrainFinishTipClosedSignal>({this, [this](const auto&) { TryPlayZsfFirstTrainingStory(); }});
 }
 
