@@ -118,6 +118,20 @@ TEST(Mail, GiftsOnLaterPagesAreReceivedToo) {
     EXPECT_TRUE(stage.RunUntil([&] { return listed.IsReady(); }, 1));
 }
 
+TEST(Mail, OnlyMoneyWaitsForThePurse) {
+    for (const auto& [gift, isSoon] : {std::pair{"02101", true}, {"03302", false}}) {
+        PlayerStage stage;
+        stage.Enter(Returning, R"({"mails":[]})");
+        const int64_t letter = Send(stage, {{gift, 2}});
+        ASSERT_TRUE(stage.Wait(MailService::Current().RefreshList()));
+        stage.Run(1);
+        stage.server.Delay("/game/user/profile", 4s);
+        const auto claim = MailService::Current().Claim({letter});
+        stage.Run(2);
+        EXPECT_EQ(claim.truth.IsReady(), isSoon) << gift;
+    }
+}
+
 TEST(Mail, AListThatComesAfterTheLogoutIsNobodys) {
     PlayerStage stage;
     stage.Enter(Returning, Box(""));

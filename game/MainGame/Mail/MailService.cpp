@@ -22,8 +22,8 @@ namespace {
 
 constexpr std::string_view NoHub = "API Hub 不可用: ";
 
-bool BringsD(const MailModel& mail) {
-    return std::ranges::any_of(mail.attachment, [](const auto& item) { return item.itemCode == ECGlobal::DItemCode; });
+bool Brings(const MailModel& mail, std::string_view itemCode) {
+    return std::ranges::any_of(mail.attachment, [=](const auto& item) { return item.itemCode == itemCode; });
 }
 
 bool IsAmong(const MailModel& mail, const MailService::Ids& ids) {
@@ -164,15 +164,18 @@ CommandTask<std::vector<MailClaimResultModel>> MailService::SendClaim(Ids mailId
     Ids paid;
     for (const MailClaimResultModel& result : *claim.data)
         if (result.success) paid.push_back(result.mailId);
+    bool bringsMoney = false;
     for (MailModel& mail : mails) {
         if (!IsAmong(mail, paid)) continue;
         mail.status = MailStatus::Claimed;
-        if (BringsD(mail)) FriendDataService::Current().RefreshFromServer();  // it goes to the two areas
+        bringsMoney |= Brings(mail, ECGlobal::CoinItemCode) || Brings(mail, ECGlobal::GwItemCode);
+        if (Brings(mail, ECGlobal::DItemCode)) FriendDataService::Current().RefreshFromServer();  // to the two areas
     }
     AnnouncePatch();
     if (paid.empty()) co_return claim;
     PublishFact(InventoryChangedFact());
-    co_await UserProfileRefresher::Refresh();  // attachments may be money, or D that raises the rank
+    const Answer<bool> profile = UserProfileRefresher::Refresh();  // D may have raised the rank
+    if (bringsMoney) co_await profile;
     co_return claim;
 }
 
