@@ -150,6 +150,15 @@ TEST(MainTaskWidget, ClaimsOnceAndShowsTheRewardOnAnotherTabToo) {
     EXPECT_TRUE(stage.Tap("townTab").See("txt_title").Text().starts_with("6."));
 }
 
+// Its channel may have died without a word, and nobody pushes the progress.
+TEST(MainTaskWidget, KnowsWhatWasDoneOnAnotherPageAMomentAgo) {
+    GameStage stage;
+    stage.LogInAs(Returning).server.LosePushes(true);
+    stage.Tap("friendsTab").Gone("TownPanel");
+    CompleteMainTask(stage);
+    stage.Tap("townTab").See("mainTask/领取", 3);
+}
+
 TEST(MainTaskWidget, RemindsAnIdlePlayerAndOneWhoseTaskIsDone) {
     GameStage stage;
     stage.frameSeconds = 0.1;

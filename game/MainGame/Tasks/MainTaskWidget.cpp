@@ -91,7 +91,7 @@ void MainTaskWidget::OnEnabled() {
     shown.Open(
         *this, &MainTaskWidget::Render,
         {TaskDataCache::Current(), TaskManager::Current().arrivalChanged, TaskManager::Current().claims.changed});
-    TaskManager::Current().RefreshIfStale();
+    TaskManager::Current().RefreshForScreen();
     lastInteractionTime = Now(Clock::Scaled);
     if (idleReminderReference.HasValidKey() && !reminderLoad.Succeeded()) Start(LoadReminder());
     breathing = ScaleTo(node, breatheScale, breatheDuration)

@@ -14,6 +14,7 @@
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ServerConnection/Pushes/DomainFacts.h"
 #include "core/Application.h"
+#include "core/Changes.h"
 #include "core/Log.h"
 #include "core/Now.h"
 #include "core/formats/Format.h"
@@ -55,6 +56,7 @@ void TaskManager::Forget() {
     refreshing.Cancel();
     overlay.Clear();
     dataVersion = 0;
+    isShown = false;
     if (cache.IsLoaded()) cache.Clear();
 }
 
@@ -109,10 +111,10 @@ Arrival TaskManager::Where() const {
     return refreshing.IsRunning() && isAwaited ? Arrival::OnItsWay : Arrival::Late;
 }
 
-void TaskManager::RefreshIfStale() {
+void TaskManager::RefreshForScreen() {
     constexpr double NewSeconds = 10;
     const bool isNew = cache.IsLoaded() && Now(Clock::Real) - fetchedAt < NewSeconds;
-    if (!isNew && !refreshing.IsRunning()) RefreshFromServer();
+    if (!First(isShown) || (!isNew && !refreshing.IsRunning())) RefreshFromServer();
 }
 
 TaskOf<bool> TaskManager::AwaitHub() {

@@ -36,8 +36,9 @@ public:
 
     // While one runs, one more follows, however often it is asked for.
     Answer<bool> RefreshFromServer(TaskChangeKind kind = TaskChangeKind::Full);
-    // For a screen that comes up: a list that has just come, or is on its way, is new enough.
-    void RefreshIfStale();
+    // For a screen that comes up. The first takes what the login has just brought; after that the player may have done
+    // something in between.
+    void RefreshForScreen();
     Arrival Where() const override;
     void AskFor() override { RefreshFromServer(); }
     // A success is followed by TaskClaimedSignal.
@@ -76,6 +77,7 @@ private:
     std::optional<int32_t> claimOnItsWay;               // the task, until the server answers
     int32_t dataVersion = 0;
     double fetchedAt = 0;  // real time
+    bool isShown = false;  // a screen has come up
 };
 
 }  // namespace MainGame
