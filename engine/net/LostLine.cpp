@@ -211,6 +211,10 @@ void HeedRetryAfter(std::string_view seconds, const std::string& server) {
     Line::Current().Heed(seconds, server);
 }
 
+bool WantsRest(const std::string& server) {
+    return Line::Current().RestOf(server) > 0;
+}
+
 double Pauses::Vary(double seconds, const std::string& server) {
     Line& line = Line::Current();
     return line.RestOf(server) + seconds * (0.5 + line.chance.Real());

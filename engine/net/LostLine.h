@@ -71,6 +71,7 @@ private:
 
 // For an answer that has not come by `Fetch`: how long its server wants to be left alone, as its header says.
 void HeedRetryAfter(std::string_view seconds, const std::string& server);
+bool WantsRest(const std::string& server);  // still
 
 // Repeats whose number and pauses are settings, while a player waits for what comes of them:
 //

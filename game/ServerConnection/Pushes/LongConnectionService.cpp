@@ -40,6 +40,11 @@ double Now() {
     return Application::Current().clocks.RealNow();
 }
 
+std::string HostOf(const std::string& address) {
+    const std::optional<Url> url = Url::Parse(address);
+    return url ? url->host : "";
+}
+
 // {"type":"heartbeat"}, or {"action":…} for a type of the server's own.
 std::string BuildHeartbeatPayload(std::string_view configured) {
     std::string type(IsBlank(configured) ? "heartbeat" : Trim(configured));
@@ -181,8 +186,7 @@ void LongConnectionService::ScheduleReconnect(std::string reason) {
     double base = std::max(profile.longConnectionReconnectDelaySeconds, 0.1f);
     double cap = std::max<double>(profile.longConnectionMaxReconnectDelaySeconds, base);
     double delay = std::min(cap, base * std::pow(2, std::min(reconnectAttempts++, 30)));
-    const std::optional<Url> url = Url::Parse(EffectiveConnectUrl());
-    reconnectAt = Now() + Pauses::Vary(delay, url ? url->host : "");
+    reconnectAt = Now() + Pauses::Vary(delay, HostOf(EffectiveConnectUrl()));
     Warn(Format("WS 调度重连 attempt={0} delay={1:F1}s reason={2}", reconnectAttempts, delay, reason));
     // Listeners may disconnect; the last word is theirs.
     uint64_t attempt = lastAttempt;
@@ -212,7 +216,8 @@ void LongConnectionService::Step() {
         OnEvent(*event);
     }
     if (heartbeatAt && Now() >= *heartbeatAt) SendHeartbeat();
-    const bool isLineBack = Changes(lineReturns, Pauses::Returns());
+    // Whoever has come back need not be the server of this channel.
+    const bool isLineBack = Changes(lineReturns, Pauses::Returns()) && !WantsRest(HostOf(EffectiveConnectUrl()));
     if (reconnectAt && (Now() >= *reconnectAt || isLineBack)) {
         reconnectAt.reset();
         Application::Current().Start(Open(++lastAttempt));
@@ -243,7 +248,7 @@ void LongConnectionService::OnClosed(const WebSocketEvent& event) {
     Close();
     std::string reason = event.text;
     if (event.httpStatus == 401) refusedToken = ended->token;
-    if (const auto url = Url::Parse(EffectiveConnectUrl())) HeedRetryAfter(event.retryAfter, url->host);
+    HeedRetryAfter(event.retryAfter, HostOf(EffectiveConnectUrl()));
     if (event.closeCode)
         Warn(Format("WS ↓ 收到服务端 Close 帧 code={0} reason={1}", DescribeCloseCode(*event.closeCode), reason));
     if (ended->openSince) {
