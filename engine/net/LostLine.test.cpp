@@ -87,9 +87,9 @@ TEST(LostLine, WaitsForTheWholeAnswerOfTwo) {
     TestServer server([&](TestServer::Connection& client) {
         client.ReadRequest();
         const bool isFirst = ++asked == 1;
-        while (asked < 2) std::this_thread::yield();
+        StepUntil([&] { return asked == 2; }, [] {});
         if (isFirst) return client.Write("HTTP/1.1 200 OK\r\nContent-Length: 4\r\n\r\ngo");
-        while (!isFirstOver) std::this_thread::yield();
+        StepUntil([&] { return isFirstOver.load(); }, [] {});
         client.Answer("good");
     });
     Phone phone;
@@ -233,6 +233,23 @@ TEST(LostLine, LeavesAServerAloneAlsoWhenAnotherComesBack) {
     EXPECT_TRUE(resting.Running());
     phone.Run(15);
     EXPECT_FALSE(resting.Running());
+}
+
+// The second time so soon that nobody hurries yet: its next answer still tells that it is there.
+TEST(LostLine, NoticesAServerThatComesBackTwice) {
+    std::atomic<bool> isDown = false;
+    TestServer server([&](TestServer::Connection& client) {
+        while (!client.ReadRequest().empty()) client.Answer("", isDown ? "502 Bad Gateway" : "200 OK");
+    });
+    Phone phone;
+    for (const bool down : {true, false, true, false}) {
+        isDown = down;
+        phone.Get(server.Address("http"));
+    }
+    EXPECT_EQ(Pauses::Returns(), 1);
+    phone.Run(11);
+    phone.Get(server.Address("http"));
+    EXPECT_EQ(Pauses::Returns(), 2);
 }
 
 // Half of a server can be in trouble: each answer of the other half looks as if the line were back.

@@ -87,9 +87,12 @@ void Listener::Say(const std::string& text) {
 
 json::value Listener::Hear() {
     beast::flat_buffer buffer;
-    boost::system::error_code failure;
-    line->socket.read(buffer, failure);
-    return failure ? json::value("closed") : json::parse(beast::buffers_to_string(buffer.data()));
+    std::optional<boost::system::error_code> failure;
+    line->socket.async_read(buffer, [&](const auto& error, std::size_t) { failure = error; });
+    line->context.restart();
+    line->context.run_for(std::chrono::seconds(30));
+    if (!failure) line->socket.next_layer().close(), line->context.run();
+    return *failure ? json::value("closed") : json::parse(beast::buffers_to_string(buffer.data()));
 }
 
 json::value Listener::Hear(std::string_view action) {

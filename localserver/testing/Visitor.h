@@ -48,7 +48,7 @@ public:
 
     void Say(const std::string& text);
 
-    // The next frame, or "closed"; with an action, the next one of that.
+    // The next frame, or "closed", as it also is after half a minute without one; with an action, the next one of that.
     json::value Hear();
     json::value Hear(std::string_view action);
 
