@@ -402,6 +402,22 @@ TEST_F(CatalogTest, WhatAnUpdateReplacesServesUntilItsSuccessorHasCome) {
     EXPECT_FALSE(std::filesystem::exists(folder / "data/assets" / old));
 }
 
+// Else one run of the game would have tables of two editions.
+TEST_F(CatalogTest, AnUpdateLeavesAloneWhatIsStillOnItsWay) {
+    Shop first(Address()), second(Address());
+    const std::string old = first.Add("shop", {{"text", "menu", "tea"}});
+    second.Add("shop", {{"text", "menu", "cake"}});
+    LogCapture log;
+    Catalog& catalog = Start(first);
+    Spoil(old, {"silent"});
+    const auto early = catalog.Load<std::string>("menu");
+    Publish(second);
+    EXPECT_TRUE(Finish(catalog.UpdateCatalogs(*Finish(catalog.CheckForUpdates()).Result())).Succeeded());
+    server.CutAll();
+    EXPECT_EQ(*Finish(early).Result(), "tea");
+    EXPECT_EQ(*Finish(catalog.Load<std::string>("menu")).Result(), "tea");
+}
+
 TEST_F(CatalogTest, WhatOnlyTheSuccessorHasIsWaitedFor) {
     Shop first(Address()), second(Address());
     first.Add("shop", {{"text", "menu", "tea"}});

@@ -4,6 +4,7 @@
 #include "GameStage/GameStage.h"
 #include "MainGame/Bag/ItemCatalog.h"
 #include "MainGame/Core/ServerMessageResolver.h"
+#include "ServerConnection/Session/Installation.h"
 #include "assets/Assets.h"
 #include "audio/AudioClip.h"
 #include "boot/Assembly.h"
@@ -39,17 +40,30 @@ TEST(Start, LeadsToTheGameAndBringsWhatItWants) {
 
 TEST(Start, CountsWhatItBringsOnce) {
     GameStage stage;
-    stage.server.Delay("*", 1s, 99);
-    std::vector<int> read;
-    stage.RunUntil([&] {
-        int percent = 0;
-        if (const std::string text = stage.Has("progress") ? stage["progress"].Text() : "";
-            std::sscanf(text.c_str(), "正在准备资源 %d%%", &percent) == 1)
-            read.push_back(percent);
-        return stage.App().scenes.Active() == UpdateScene::NextScene;
-    });
-    EXPECT_GT(read.size(), 0u);
-    EXPECT_TRUE(std::ranges::is_sorted(read));
+    const auto start = [&] {
+        std::vector<int> read;
+        stage.server.Delay("*", 1s, 99);
+        stage.RunUntil([&] {
+            int percent = 0;
+            if (const std::string text = stage.Has("progress") ? stage["progress"].Text() : "";
+                std::sscanf(text.c_str(), "正在准备资源 %d%%", &percent) == 1)
+                read.push_back(percent);
+            return stage.App().scenes.Active() == UpdateScene::NextScene;
+        });
+        ASSERT_GT(read.size(), 0u);
+        EXPECT_TRUE(std::ranges::is_sorted(read));
+        EXPECT_LE(read.back(), 100);
+    };
+    start();
+    const std::shared_ptr<engine::Files> device = stage.App().Service<ReZazerove::Installation>().files;
+    stage.Close();
+    for (const std::string& file : device->List("assets", "*.bundle"))
+        if (file.find("outfits-") != file.npos)  // damaged: it seems to be there, and comes anew
+            device->Write(file, std::string(device->Size(file), 'x'));
+        else
+            device->Delete(file);
+    stage.Restart();
+    start();
 }
 
 // The server's files, of which the tables get a second edition.

@@ -2,6 +2,7 @@
 #include "assets/Catalog.h"
 #include "boot/CatalogRemoteUrlBridge.h"
 #include "boot/Utility.h"
+#include "net/LostLine.h"
 #include "nettesting/TestServer.h"
 #include "testing/Stage.h"
 #include "testing/Waiting.h"
@@ -12,9 +13,9 @@ namespace {
 
 // The directory before a server that says what a test wants.
 struct Directory : testing::Test {
-    std::string status = "200 OK", body;
+    std::string status = "200 OK", body, headers;
     TestServer server{[this](TestServer::Connection& client) {
-        while (!client.ReadRequest().empty()) client.Answer(body, status);
+        while (!client.ReadRequest().empty()) client.Answer(body, status, headers);
     }};
     LogCapture log;
     Stage stage;
@@ -96,6 +97,17 @@ TEST_F(Directory, KeepsItsFilesWhenAnAnswerIsNone) {
     Load(R"({"data":{"items":[]}})");
     EXPECT_TRUE(directory->LastLoadSucceeded());
     EXPECT_TRUE(directory->IsEmpty());
+}
+
+// Whoever reads the log must find there why it stopped. A server of files is asked all the same, but not the game's.
+TEST_F(Directory, SaysThatItGivesUpAlsoWhenItsServerWantsToBeLeftAlone) {
+    status = "503 Service Unavailable";
+    headers = "Retry-After: 60\r\n";
+    const auto command = [](std::string url) -> Task { co_await Fetch({.method = "POST", .url = url}); };
+    Finish(command(server.Address("http")));
+    bridge.Install(directory);
+    Finish(OssResourceUrlBootstrap::Current().WarmUpWithRetryAsync(10, 1.5, {}));
+    EXPECT_EQ(log.Count(Severity::Error, "渠道目录拉取重试 10 次仍失败"), 1u);
 }
 
 TEST_F(Directory, AddressesEndTogether) {

@@ -207,10 +207,28 @@ TEST(RequestSigner, GoesByTheServersClockOnceItIsKnown) {
     });
     house.signer.Configure(true, "key");
     EXPECT_EQ(house.signer.BuildHeaders("GET", *Url::Parse("https://a/x"), "")[0].second, "1767225600");
-    // Nobody else would repeat the first request of a game, which renews the login.
-    const HttpCall renewal{.method = "POST", .baseUrl = house.session.BaseUrl(), .endpoint = "/game/refresh"};
-    EXPECT_FALSE(house.Run(house.http.SendRequest(renewal)));
-    EXPECT_EQ(house.Requests().size(), 2u);
+    // Nobody else would repeat the first requests of a game, of which one renews the login.
+    const auto ask = [](const TestHouse& house, int& answered, int& accepted) -> Task {
+        const HttpCall call{.method = "POST", .baseUrl = house.session.BaseUrl(), .endpoint = "/game/refresh"};
+        accepted += !co_await house.http.SendRequest(call);
+        ++answered;
+    };
+    int answered = 0, accepted = 0;
+    for (int i = 0; i < 2; ++i) house.stage.application.Start(ask(house, answered, accepted));
+    EXPECT_TRUE(house.RunUntil([&] { return answered == 2; }));
+    EXPECT_EQ(accepted, 2) << "also the one that was answered when the clock was right already";
+    EXPECT_EQ(house.Requests().size(), 4u);
+}
+
+TEST(RequestSigner, SignsAnewOnlyOnceForAServerWhoseClockLeaps) {
+    std::atomic<int> asked = 0;
+    TestHouse house([&](const std::string&) {
+        const int time = 1'767'300'000 + 1000 * std::min(++asked, 9);
+        return TestHouse::Reply{fmt::format(R"({{"code":401,"success":false,"time":{}}})", time), "401 Unauthorized"};
+    });
+    house.signer.Configure(true, "key");
+    EXPECT_TRUE(house.Run(house.http.SendRequest({.baseUrl = house.session.BaseUrl(), .endpoint = "/game/x"})));
+    EXPECT_EQ(asked, 2);
 }
 
 TEST(ServerClock, IsTurnedByWrongPhonesButNotBySlowLines) {
