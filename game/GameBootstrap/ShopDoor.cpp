@@ -1,5 +1,7 @@
 #include "GameBootstrap/ShopDoor.h"
 
+#include <algorithm>
+
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "core/reflection/Template.h"
 
@@ -9,6 +11,15 @@ void ShopDoor::Hang() {
     const TemplateRef door = Application::Current().Service<Templates>().Screen("UI/ShopDoor");
     auto& page = *door->Instantiate(UIManager::Instance()->GlobalLayer()).Get<ShopDoor>();
     SceneTransitionManager::Instance()->RegisterLoadingPage(SceneTransitionAnimations::Fade, page);
+}
+
+void ShopDoor::OnEnter() {
+    auto house = std::ranges::find(houses, GetParameter<std::string>(), &House::scene);
+    if (house == houses.end()) house = std::ranges::find(houses, Application::Current().scenes.Active(), &House::scene);
+    if (house == houses.end()) house = houses.begin();
+    shutter->SetSprite(house->shutter);
+    emblem->SetSprite(house->emblem);
+    emblem->node.SetActive(!house->emblem.empty());
 }
 
 REGISTER(ShopDoor)

@@ -119,6 +119,19 @@ TEST_F(Venue, ARoundStartsOnlyWhenItIsPaidForAndAtTheServersLevel) {
     EXPECT_EQ(EnergyState::TryGet()->Energy, 23);
 }
 
+TEST_F(Venue, HasADoorOfItsOwn) {
+    const auto emblemOnTheWayTo = [&](const std::string& scene) {
+        SceneTransitionManager::Instance()->LoadSceneAsync(scene, SceneTransitionAnimations::Fade);
+        stage.Run(0.2);
+        const std::string emblem = stage.Has("ShopDoor/emblem") ? stage["ShopDoor/emblem"].As<Image>().Own()->name : "";
+        stage.Await("the scene", [] { return !SceneTransitionManager::Instance()->IsLoading(); });
+        return emblem;
+    };
+    EXPECT_EQ(emblemOnTheWayTo(Cafe), "doors/cafe");
+    EXPECT_EQ(emblemOnTheWayTo("MainScene"), "doors/cafe");
+    EXPECT_EQ(emblemOnTheWayTo("LoadingScene"), "");
+}
+
 struct Meeting : Venue, testing::WithParamInterface<std::chrono::seconds> {};
 
 // Else the offer would flash by between the talks, and the new friend come into the round.

@@ -45,6 +45,7 @@ void SceneTransitionManager::LoadScene(const std::string& sceneName, const Scene
 Task SceneTransitionManager::Switch(std::string sceneName, std::string transitionAnimation,
                                     SceneParameters sceneParams) {
     isLoading = true;
+    pendingActivation = sceneName;
     ShowPage(transitionAnimation);
     PrepareParameters(sceneName, sceneParams);
     const auto report = [this](float progress) {
@@ -116,7 +117,7 @@ void SceneTransitionManager::ShowPage(const std::string& transitionAnimation) {
         return Log::Warning("SceneTransitionManager: 未找到过渡动画 '{}' 对应的加载页", transitionAnimation);
     activePage = known->second;
     if (manager && !activePage.panelKey.empty())
-        manager->ShowGlobal(activePage.panelKey);
+        manager->ShowGlobal(activePage.panelKey, pendingActivation);
     else
         dynamic_cast<ISceneLoadingPage&>(*activePage.component).OnPageEnter();
 }
