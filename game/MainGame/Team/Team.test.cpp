@@ -141,6 +141,17 @@ TEST_F(Team, ADispatchGoesOnWhenItsWindowIsClosedAndThePhoneSleeps) {
     EXPECT_TRUE(stage["btn_go"].Interactable());
 }
 
+TEST_F(Team, WhoIsBackWithRewardsWearsAMarkInBothViews) {
+    OpenDispatch();
+    stage.Tap("btn_go").See("txt_time");
+    stage.Tap("DispatchWindow/close").Gone("DispatchWindow");
+    EXPECT_FALSE(stage.Has("returned"));
+    stage.Skip(3h);
+    stage.See("高远/returned");
+    EXPECT_EQ(stage.All("returned").size(), 1u);
+    stage.Tap("switch_detail").See("高远/returned");
+}
+
 TEST_F(Team, WhatTheServerDidIsNoFailureBecauseItsAnswerWasLost) {
     stage.server.Cut("/game/friend/d-collision");
     stage.Tap("btn_claim").See("TeamGetGWTipPanel");

@@ -50,6 +50,7 @@ FriendViewData TeamViewData::ToRelation() const {
 void TeamElementItem::Setup(const TeamViewData& member) {
     Setup(member.ToRelation());
     LetGuidesPointHere(TeamPanel::MemberAnchorId(member.relationId));
+    returnedMark->SetActive(member.status == DispatchDataService::ReadyToClaim);
 }
 
 std::string_view TeamElementDetailItem::StatusLabelKeyOf(int32_t status) {

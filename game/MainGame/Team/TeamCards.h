@@ -29,10 +29,13 @@ class TeamElementItem : public FriendBaseItem {
 public:
     using FriendBaseItem::Setup;
     virtual void Setup(const TeamViewData& member);
-    DESCRIBE(TeamElementItem, FriendBaseItem)
+    DESCRIBE(TeamElementItem, FriendBaseItem, returnedMark)
 
 protected:
     bool ShouldBindGuideAnchor() const override { return false; }
+
+private:
+    Ref<Node> returnedMark;  // back from a dispatch, with what it has brought
 };
 
 // A portrait, what they are to the player, and how long they will be away.
