@@ -147,5 +147,16 @@ TEST(Mail, AListThatComesAfterTheLogoutIsNobodys) {
     EXPECT_TRUE(MailService::Current().Mails().empty());
 }
 
+TEST(Mail, TheBoxIsAsHighAsItsLetters) {
+    GameStage stage;
+    stage.LogInAs(Returning).Open("MailWindow");
+    const auto height = [&] { return stage["MailWindow/board"].node.Size().y; };
+    const float ofOne = height();
+    stage.server.Edit(Returning, [](localserver::World& world, localserver::Player& player) {
+        for (int i = 0; i < 9; ++i) localserver::SendMail(world, player, {.title = "t", .content = "c"});
+    });
+    EXPECT_TRUE(stage.RunUntil([&] { return height() > 2 * ofOne; })) << height() << " after " << ofOne;
+}
+
 }  // namespace
 }  // namespace MainGame

@@ -171,7 +171,7 @@ void MailPanel::Render() {
     partTotal->SetActive(!mail);
     partDetail->SetActive(mail != nullptr);
     RenderList();
-    if (mail) RenderDetail(*mail);
+    mail ? RenderDetail(*mail) : FitList();
 }
 
 void MailPanel::RenderList() {
@@ -201,6 +201,14 @@ void MailPanel::RenderDetail(const MailModel& mail) {
     claimedMark->SetActive(hasAttachment && !IsClaimable(mail));
     receiveButton->node.SetActive(MailStateHelper::Classify(mail) == MailDisplayState::ReadUnclaimed);
     FitPaper();
+}
+
+void MailPanel::FitList() {
+    constexpr float Least = 680, Most = 1440, Frame = 262;  // the awning above the letters, the buttons below them
+    auto& interface = Application::Current().Service<Interface>();
+    interface.LayoutNow(node);
+    partTotal->SetSize({partTotal->Size().x, glm::clamp(listContent->Size().y + Frame, Least, Most)});
+    interface.LayoutNow(node);
 }
 
 void MailPanel::FitPaper() {

@@ -68,6 +68,7 @@ private:
     void Render();
     void RenderList();
     void RenderDetail(const MailModel& mail);
+    void FitList();   // the window to its letters
     void FitPaper();  // to the letter's words
 
     void ReadAll();
