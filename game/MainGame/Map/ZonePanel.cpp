@@ -82,6 +82,8 @@ void ZoneSceneButton::BindGuideAnchor() {
     if (!node.Get<GuideAnchor>()) Log::Warning("[ZoneSceneButton] '{}' 的按钮缺少 GuideAnchor，已补上", sceneName);
     GuideAnchor& anchor = node.GetOrAdd<GuideAnchor>();
     anchor.openerTarget = sceneName;
+    anchor.hint = Fill(GetText(WhoWaits().empty() ? invitation : "有人在{0}等你"),
+                       GetText(nameKey.empty() ? sceneName : nameKey));
     if (SceneId() > 0) GuideItemAnchorUtility::EnsureAnchor(&node, CanonicalAnchorId());
 }
 

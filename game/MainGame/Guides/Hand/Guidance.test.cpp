@@ -1,5 +1,6 @@
 #include "MainGame/Guides/Hand/Guidance.h"
 #include "GameStage/GameStage.h"
+#include "MainGame/Common/NodeSearch.h"
 #include "MainGame/Guides/Hand/GuidanceRunner.h"
 #include "MainGame/Guides/Hand/GuideSteps.h"
 #include "MainGame/Guides/SingleClickGuide.h"
@@ -91,6 +92,9 @@ TEST_F(Guidance, EveryMainTaskLeadsSomewhere) {
         stage.Run(0.2);
         EXPECT_TRUE(Runner().IsRunning()) << "task " << order;
         EXPECT_EQ(Runner().CurrentTaskGuidanceId() == "gift_operate", order == 4);
+        const std::string said = FindComponent<Label>(GuidanceTipPanel::Instance()->node, "words")->text;
+        for (const char* vague : {"guidance_hint_target", "guidance_hint_open_page", "guidance_hint_enter_scene"})
+            EXPECT_NE(said, vague) << "task " << order;
     }
 }
 

@@ -104,8 +104,7 @@ void TraceWaiting(const GuidanceSolver::Place& place, const std::string& scene, 
 std::string HintOf(const GuidanceInstruction& instruction) {
     IGuideAnchor* target = GuideAnchorRegistry::TryGet(instruction.targetAnchorId);
     const auto* anchor = target ? target->Target().Get<GuideAnchor>() : nullptr;
-    const bool knowsBetter = instruction.type == TargetNode && anchor && !anchor->hint.empty();
-    return knowsBetter ? anchor->hint : instruction.hintKey;
+    return anchor && !anchor->hint.empty() ? anchor->hint : instruction.hintKey;
 }
 
 void EnsureVisible(const std::string& panelKey, const std::string& parameter) {
