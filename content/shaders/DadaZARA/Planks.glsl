@@ -10,6 +10,9 @@
 #property color _Grain = 0.5 0.5 0.5 1
 #property color _Lip = 0 0 0 1
 #property color _SunEdge = 1 1 1 1
+// A painted frame with a thin line inside it; clear for a board without one.
+#property color _Frame = 0 0 0 0
+#property color _FrameLine = 0 0 0 0
 
 #fragment
 float Outside(vec2 place, vec2 halfSize, float corner) {
@@ -40,11 +43,13 @@ float Marked(vec2 place, float pixel) {
 
 vec4 Paint() {
     vec2 place = worldPosition.xz;
-    float pixel = fwidth(place.x);
+    float pixel = fwidth(place.x), inside = -OutsideBoard(place);
     vec3 face = mix(_Wood.rgb, _Grain.rgb, Marked(place, pixel));
+    face = mix(face, _FrameLine.rgb, _FrameLine.a * Covered(abs(inside - 0.145) - 0.012, pixel));
+    face = mix(face, _Frame.rgb, _Frame.a * Covered(inside - 0.11, pixel));
     face = mix(_SunEdge.rgb, face, Covered(OutsideBoard(place - vec2(0.014, -0.018)), pixel));
 
     vec4 seen = Multiplied(vec4(Ink, 0.3 * (1.0 - smoothstep(-0.1, 0.09, OutsideBoard(place - vec2(0.02, -0.1))))));
     seen = mix(seen, _Lip, Covered(OutsideBoard(place + vec2(0.0, 0.05)), pixel));
-    return mix(seen, vec4(Shadowed(face, Sunlit()), 1.0), Covered(OutsideBoard(place), pixel));
+    return mix(seen, vec4(Shadowed(face, Sunlit()), 1.0), Covered(-inside, pixel));
 }
