@@ -204,6 +204,17 @@ TEST(Golf, TheCameraKeepsItsHeightsAndComesBackBehindTheBallFacingTheHole) {
               0.01f);
 }
 
+TEST(Golf, TheSunStaysToTheLeftOfWhoHasPlayedPastTheFlag) {
+    Links links;
+    const glm::vec3 hole = TheRound().HoleWorldPos(), way = *Heading(hole - BallPlace());
+    for (const float past : {-20.0f, 12.0f}) {
+        TheBall().ResetBall(hole + way * past + Up);
+        links.Run(0.1);
+        const glm::vec3 toFlag = *Heading(hole - BallPlace()), right{toFlag.z, 0, -toFlag.x};
+        EXPECT_GT(glm::dot(ForwardOf(The<DirectionalLight>().node), right), 0) << past;
+    }
+}
+
 TEST(Golf, TheCameraStopsBeforeAWallAndTurnsLateAndSlowlyWithABallOffItsLine) {
     Links links;
     const Node& camera = The<CamCtrl>().node;

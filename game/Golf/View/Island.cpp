@@ -43,12 +43,10 @@ Task Island::Raise() {
 void Island::LeadTheEye(glm::vec3 tee, glm::vec3 hole) {
     if (!landscape) return;
     ClearTheView(tee, hole);
+    flag = hole;
     const glm::vec3 way = Heading(hole - tee).value_or(Forward);
-    TurnTheSun(way);
-    const auto marks = Texture::FromBitmap(landscape->marks, {.opaque = true});
-    ground->Set("_Marks", marks);
-    sea->properties.Set("_Marks", marks);
     ground->Set("_Aside", glm::vec4(way.z, -way.x, 0, 0));
+    TurnTheSun(way);
 }
 
 // No tree stands between tee and flag, nor behind the flag as one sees it from the tee.
@@ -74,10 +72,25 @@ void Island::TurnTheSun(glm::vec3 way) {
     sun->SetRotation(glm::angleAxis(glm::radians(turn), Up) * sun->Rotation());
     const glm::vec3 light = ForwardOf(*sun);
     landscape->CastShadows(glm::vec2(light.x, light.z) / -light.y);
+    const auto marks = Texture::FromBitmap(landscape->marks, {.opaque = true});
+    ground->Set("_Marks", marks);
+    sea->properties.Set("_Marks", marks);
+    sunnyWay = way;
+}
+
+// Whoever has played past the flag looks back at it, and would have the sun on his right. It changes over while his
+// view swings round.
+void Island::KeepTheSunAside() {
+    constexpr float MostAside = 60, CupReach = 1;  // degrees, metres
+    const glm::vec3 way = Level(flag - ball->node.WorldPosition());
+    const float distance = glm::length(way);
+    if (!ball->IsStationary() || distance < CupReach) return;
+    if (glm::dot(way, sunnyWay) < distance * std::cos(glm::radians(MostAside))) TurnTheSun(way / distance);
 }
 
 void Island::OnLateUpdate() {
     if (!ground) return;
+    KeepTheSunAside();
     const glm::vec3 place = ball->node.WorldPosition();
     const auto landing = ball->Landing();
     ground->Set("_Ball", glm::vec4(place, ball->Body().radius));

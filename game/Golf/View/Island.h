@@ -14,7 +14,7 @@ public:
     // A worker shapes the land, and the rest is spread over some frames.
     Task Raise();
     // Dresses the island for a hole: the mown stripes lead to the flag, no tree stands close behind it, and the sun is
-    // to the upper left of who looks there from the tee.
+    // to the upper left of who looks there.
     void LeadTheEye(glm::vec3 tee, glm::vec3 hole);
     DESCRIBE(Island, Component, plan, groundMaterial, trees, sand, sea, sun, ball)
 
@@ -24,6 +24,7 @@ protected:
 private:
     void ClearTheView(glm::vec3 tee, glm::vec3 hole);
     void TurnTheSun(glm::vec3 way);
+    void KeepTheSunAside();
 
     std::string groundMaterial;
     std::vector<TemplateRef> trees;
@@ -33,6 +34,7 @@ private:
     Ref<Ball> ball;
     std::shared_ptr<Material> ground;
     std::unique_ptr<Landscape> landscape;
+    glm::vec3 flag{0}, sunnyWay{0};  // a place, and the way for which the sun stands
     std::vector<Ref<Node>> planted;  // as the landscape counts its trees
 };
 
