@@ -60,6 +60,11 @@ ROAD("map") {
     RunOutOfEnergy(player, "中央车站");
 }
 
+LOOK("StagePanel-second") {
+    player.server.Change(player.Number(), R"({"stage":{"level":2,"tables":2,"people":7}})");
+    player.Open("StagePanel").Run(0.6);
+}
+
 LOOK("StagePanel-large") {
     player.server.Change(player.Number(), R"({"stage":{"level":5,"tables":4,"people":20}})");
     player.Open("StagePanel").Run(0.6);
