@@ -274,7 +274,6 @@ private:
         Attend();
         TeamSteps::TakeRewards(player, [&] { player.Tap("btn_go"); });
         Attend();
-        player.Tap("DispatchWindow/close");
     }
 
     void UpgradeEquipment() {

@@ -1,4 +1,5 @@
 #include "GameStage/GameStage.h"
+#include "MainGame/Common/PanelRelationParam.h"
 #include "MainGame/Common/PanelShowQueue.h"
 #include "MainGame/Friends/FriendDataService.h"
 #include "MainGame/Friends/FriendScreens.h"
@@ -8,6 +9,7 @@
 #include "MainGame/Story/StoryTriggerConfigService.h"
 #include "MainGame/Tasks/TaskDataService.h"
 #include "MainGame/Tasks/TaskManager.h"
+#include "MainGame/Team/Team.road.h"
 #include "MainGame/Training/TrainingParams.h"
 #include "ReZazerove/Contracts/IStoryModule.h"
 #include "ReZazeroveUI/Scenes/SceneTransitionManager.h"
@@ -206,6 +208,18 @@ TEST_F(FriendStories, AFinishedTrainingIsToldOfAlsoWhenItsPushIsLost) {
     stage.LogInAs(Rich).server.LosePushes(true);
     SignalBus::Publish(FriendTrainingVideoWatchedSignal{Training, Relation("zsf")});
     EXPECT_EQ(Played(), Titles{"vad首次培训完成"});
+}
+
+TEST_F(FriendStories, NoOtherPlaceIsSeenBetweenTheRewardsOfAJourneyAndItsStory) {
+    Unplay(Rich, {"vad首次未获得D", "vad首次获得D"});
+    stage.server.Edit(Rich, [](auto&, localserver::Player& account) {
+        const auto zsf = std::ranges::find(account.relations, "zsf", &localserver::Relation::friendCode);
+        account.dispatches.push_back({.id = "d1", .relationId = zsf->id, .asked = 10800, .told = true});
+    });
+    stage.LogInAs(Rich).Open("DispatchWindow", PanelRelationParam{Relation("zsf")});
+    TeamSteps::TakeRewards(stage, [this] { stage.Tap("btn_go"); });
+    EXPECT_FALSE(stage.Has("DispatchWindow"));
+    stage.See("StoryDialogPanel");
 }
 
 TEST_F(FriendStories, AStoryWhoseGateStaysShutIsOfferedAgain) {

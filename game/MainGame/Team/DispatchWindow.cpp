@@ -66,7 +66,7 @@ Task DispatchWindow::RefreshRoutine() {
     UpdateButton();
     while (std::exchange(refreshQueued, false)) co_await DispatchDataService::Current().AwaitAuthoritative(true);
     refreshInFlight = false;
-    ShowCache();
+    if (Panels::IsPresent(PanelKey())) ShowCache();  // one that leaves stays as it is
 }
 
 const ActiveDispatchModel* DispatchWindow::FindMine() const {
