@@ -181,6 +181,20 @@ TEST(Arrows, TheHandOfTheFirstLevelStaysOnItsArrowOrAway) {
     EXPECT_EQ(Tour::FaultsOfHands(), std::vector<std::string>());
 }
 
+TEST(Arrows, TheSheetIsCutToItsBoard) {
+    GameStage stage;
+    BeginAt(stage.LogInAs(Rich), 1);
+    const auto shareOfRoom = [&] {
+        const Node& sheet = stage["GamePanel/card"].node;
+        return sheet.Size() / sheet.Parent()->Size();
+    };
+    EXPECT_LT(shareOfRoom().y, 0.75f);
+    Pause(stage);
+    GoHome(stage, "PausePanel");
+    BeginAt(stage, 45);
+    EXPECT_GT(std::max(shareOfRoom().x, shareOfRoom().y), 0.99f);
+}
+
 TEST(Arrows, AHintFetchesOneFreeArrowIntoViewAndThenRests) {
     GameStage stage;
     BeginAt(stage.LogInAs(Rich), 45);

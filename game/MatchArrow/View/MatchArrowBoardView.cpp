@@ -75,7 +75,17 @@ void MatchArrowBoardView::ClearBoard() {
     RefreshLayout();
 }
 
+void MatchArrowBoardView::CutSheet() {
+    constexpr float AroundBoard = 60;
+    if (!sheet || !currentBoard) return;
+    const glm::vec2 room = sheet->Parent()->Size(), border = sheet->Size() - node.Size();
+    const BoardLayout fitting =
+        BoardLayout::Create(Box::Around({}, room - border), Cell(currentBoard->Width(), currentBoard->Height()));
+    sheet->SetSize(glm::min(room, fitting.Area.Size() + border + AroundBoard));
+}
+
 void MatchArrowBoardView::RefreshLayout() {
+    CutSheet();
     layout =
         BoardLayout::Create(node.Area(), currentBoard ? Cell(currentBoard->Width(), currentBoard->Height()) : Cell(0));
     dotGridEffect->BindBoardLayout(layout.Size, layout.Area);

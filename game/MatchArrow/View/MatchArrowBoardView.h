@@ -48,7 +48,7 @@ public:
 
     DESCRIBE(MatchArrowBoardView, BoardGestures, appearanceConfig, blockedLineFeedback, exitSpeedInCellsPerSecond,
              outsidePaddingInCells, playDotEntranceOnNewGame, tailPulseDelaySeconds, tailPulseCellOffset,
-             playLineEntranceOnNewGame, lineEntranceGrowSpeedInCellsPerSecond, lineEntranceLongestSeconds,
+             playLineEntranceOnNewGame, lineEntranceGrowSpeedInCellsPerSecond, lineEntranceLongestSeconds, sheet,
              dotGridEffect, lineRoot, directionPreviewGraphic, deleteLineOverlayCanvasGroup)
 
 protected:
@@ -61,6 +61,7 @@ private:
     enum class Closing { None, WaitingForExits, Outro };
 
     void RefreshLayout();
+    void CutSheet();
     MatchArrowGraphic& GetOrCreateLineGraphic();
     void Recycle(const RuntimeLineView& view);
     void RefreshDirectExitHighlights();
@@ -78,6 +79,7 @@ private:
     float tailPulseDelaySeconds = 0.06f, tailPulseCellOffset = 0.5f;
     float lineEntranceGrowSpeedInCellsPerSecond = 18;  // of all lines together
     float lineEntranceLongestSeconds = 2;              // a board that would take longer grows faster
+    Ref<Node> sheet;  // what the board lies on; it is cut to the board, within its own parent
     Ref<DotGridEffect> dotGridEffect;
     Ref<Node> lineRoot;
     Ref<MatchArrowGraphic> directionPreviewGraphic;
