@@ -14,7 +14,6 @@
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ServerConnection/Pushes/DomainFacts.h"
 #include "core/Application.h"
-#include "core/Changes.h"
 #include "core/Log.h"
 #include "core/Now.h"
 #include "core/formats/Format.h"
@@ -56,7 +55,7 @@ void TaskManager::Forget() {
     refreshing.Cancel();
     overlay.Clear();
     dataVersion = 0;
-    isShown = false;
+    firstShownAt.reset();
     if (cache.IsLoaded()) cache.Clear();
 }
 
@@ -113,8 +112,10 @@ Arrival TaskManager::Where() const {
 
 void TaskManager::RefreshForScreen() {
     constexpr double NewSeconds = 10;
-    const bool isNew = cache.IsLoaded() && Now(Clock::Real) - fetchedAt < NewSeconds;
-    if (!First(isShown) || (!isNew && !refreshing.IsRunning())) RefreshFromServer();
+    const double now = Now(Clock::Real);
+    const bool isNew = cache.IsLoaded() && now - fetchedAt < NewSeconds;
+    if (!firstShownAt) firstShownAt = now;  // the town comes up twice in this moment, when it is set up
+    if (now > *firstShownAt || (!isNew && !refreshing.IsRunning())) RefreshFromServer();
 }
 
 TaskOf<bool> TaskManager::AwaitHub() {

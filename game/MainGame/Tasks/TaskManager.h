@@ -76,8 +76,8 @@ private:
     bool isAwaited = false;                             // else the running one repeats a failed one by itself
     std::optional<int32_t> claimOnItsWay;               // the task, until the server answers
     int32_t dataVersion = 0;
-    double fetchedAt = 0;  // real time
-    bool isShown = false;  // a screen has come up
+    double fetchedAt = 0;                // real time
+    std::optional<double> firstShownAt;  // real time
 };
 
 }  // namespace MainGame
