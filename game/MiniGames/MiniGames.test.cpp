@@ -109,7 +109,7 @@ TEST_F(Venue, ARoundStartsOnlyWhenItIsPaidForAndAtTheServersLevel) {
     stage.Tap("start").TapNow("start").TapNow("StartPanel/home").Run(1);
     EXPECT_TRUE(TheGame().played.empty());
     EXPECT_TRUE(stage["waiting"].Visible());
-    stage.Gone("StartPanel");
+    for (; stage.Has("StartPanel"); stage.Frame()) ASSERT_FALSE(stage["start"].As<Button>().interactable);
     Win(stage, [&] { TheGame().Win(); });
     stage.Picture("win").Run(8);  // the level that was asked for first comes last
     EXPECT_EQ(stage["WinPanel/preview"].As<RewardItemElement>().ItemCode(), "01201");

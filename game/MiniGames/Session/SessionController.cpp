@@ -141,23 +141,38 @@ void MiniGameSessionController::OnSettled(const Match& which) {
     if (stories.ContainsSrFragment(which.rewards)) stories.TryPlayFirstSrFragmentStory();
 }
 
+namespace {
+
+void SetWaiting(AbstractBasePanel& asker, bool waits) {
+    asker.SetInputBlocked(waits);
+    Node* sign = asker.node.FindDeep("waiting");
+    if (!sign) return;
+    sign->SetActive(waits);
+    if (auto* pressed = sign->Parent()->Get<Button>()) pressed->SetInteractable(!waits);
+}
+
+// The button that was pressed stays grey while its panel leaves.
+Task StopWaitingOutOfSight(Ref<AbstractBasePanel> asker) {
+    co_await Until([&] { return !asker || !asker->IsPlayingAnimation(); });
+    if (asker) SetWaiting(*asker, false);
+}
+
+}  // namespace
+
 void RequestRound(AbstractBasePanel& asker, Delegate<void()> begin) {
     auto* session = MiniGameSessionController::Instance();
     if (!session) return begin();
     if (asker.IsInputBlocked()) return;
-    const auto wait = [&asker](bool waits) {
-        asker.SetInputBlocked(waits);
-        Node* sign = asker.node.FindDeep("waiting");
-        if (!sign) return;
-        sign->SetActive(waits);
-        if (auto* pressed = sign->Parent()->Get<Button>()) pressed->SetInteractable(!waits);
-    };
-    const auto decided = [&asker, wait, begin](bool isOpen) {
-        wait(false);
-        if (isOpen) return begin();
+    const auto decided = [&asker, begin](bool isOpen) {
+        if (isOpen) {
+            begin();
+            Application::Current().Start(StopWaitingOutOfSight(&asker));
+            return;
+        }
+        SetWaiting(asker, false);
         if (!dynamic_cast<StartPanel*>(&asker)) Panels::Close(asker.PanelKey());
     };
-    wait(true);
+    SetWaiting(asker, true);
     session->OpenMatch({&asker, decided});
 }
 
