@@ -41,7 +41,7 @@ const CommandCase ShopCommands[] = {
      .send = [] { return Succeeded(Shop().Sell("1", 2)); },
      .effect = DessertsInStock,
      .sendToAnother = [] { return Succeeded(Shop().Sell("2", 2)); },
-     .told = Told{.refused = ""}},  // a window says it, as of the next two that say nothing
+     .told = Told{.refused = "", .pending = ""}},  // a window says it, as of the next two that say nothing
     {.name = "StartProduce",
      .path = Api::EndpointToolGenerate,
      .like = Rich,
@@ -49,7 +49,7 @@ const CommandCase ShopCommands[] = {
      .send = [] { return Succeeded(Shop().Generate("1")); },
      .effect = DessertsInStock,
      .sendToAnother = [] { return Succeeded(Shop().Generate("2")); },
-     .told = Told{.refused = ""}},
+     .told = Told{.refused = "", .pending = ""}},
     {.name = "LevelUp",
      .path = Api::EndpointUpgradeLevel,
      .like = Rich,

@@ -89,7 +89,7 @@ void DessertShopDataService::TakeStock(const std::string& toolCode, int32_t stoc
 
 Command<SellResult> DessertShopDataService::Sell(const std::string& toolCode, int32_t quantity) {
     const auto sale = stock.Run(SendSale(toolCode, quantity), toolCode);
-    Tell(sale, {}, {}, Nothing);
+    Tell(sale, {.pending = ""}, {}, Nothing);  // he may have left the shop by then
     return sale;
 }
 
@@ -119,7 +119,7 @@ CommandTask<SellResult> DessertShopDataService::SendSale(std::string toolCode, i
 
 Command<GenerateToolResult> DessertShopDataService::Generate(const std::string& toolCode) {
     const auto batch = stock.Run(SendBatch(toolCode), toolCode);
-    Tell(batch, {}, {}, Nothing);
+    Tell(batch, {.pending = ""}, {}, Nothing);
     return batch;
 }
 

@@ -119,7 +119,7 @@ public:
         stage.Run(1);
         EXPECT_FALSE(Send());
         if (command.told && command.told->taps.empty()) {
-            EXPECT_EQ(stage.Toast(), command.told->pending) << "a tap that does nothing says so";
+            EXPECT_EQ(stage.Toast(), "操作进行中") << "a tap that does nothing says so";
         }
         EXPECT_TRUE(stage.Wait(first));
         End(once);
