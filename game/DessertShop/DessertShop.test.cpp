@@ -557,3 +557,11 @@ TEST(DessertShop, WhatAnExpansionBringsIsThereForItsParty) {
     stage.server.Delay(Api::EndpointStatus, 20s, 9);
     stage.Tap("btn_expand").See("flowers", 2);
 }
+
+TEST(DessertShop, NoLevelIsOfferedAboveTheHighest) {
+    OpenShop stage(R"({"shop":{"level":29}})");
+    EXPECT_TRUE(stage["btn_upgradeLevel"].Interactable());
+    Upgrade(stage);
+    stage.See("已满级");
+    EXPECT_FALSE(stage["btn_upgradeLevel"].Interactable());
+}

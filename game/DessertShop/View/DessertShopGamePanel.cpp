@@ -195,6 +195,7 @@ void DessertShopGamePanel::ShowPrices() {
     const std::optional<double> cost = manager->NextUpgradeCost();
     const bool isKnown = manager->CachedStatus().basic && manager->KnowsPrices();
     upgradeCostText->SetText(!isKnown ? "-" : cost ? General(*cost, SignificantDigits) : GetText("已满级"));
+    upgradeButton->SetInteractable(cost || !isKnown);  // a tap asks for a price that is not known
     ShowExpansion();
 }
 
