@@ -3,6 +3,7 @@
 #include "MiniGames/Rounds.test.h"
 #include "UntieTheRope/UntieTheRope.road.h"
 #include "ui/Interface.h"
+#include "ui/widgets/Particles.h"
 
 namespace UntieTheRope::Road {
 namespace {
@@ -179,6 +180,16 @@ TEST_F(Store, AnEndThatIsHeldWhenTheTimeIsUpGoesBackAndTheRevivedRoundCanBeWon) 
     EXPECT_EQ(Flow().World()->retraction.RetractedCount(), 0);
     Revive(stage);
     Win(stage, [&] { UntangleAll(stage); });
+}
+
+TEST_F(Store, ConfettiFallsOnTheEmptyBoardBeforeTheWindowCoversIt) {
+    Enter(1);
+    StartRound(stage);
+    AwaitLevel(stage);
+    UntangleAndWait(stage);
+    EXPECT_TRUE(stage["UntieTheRopeGamePanel/confetti"].As<Particles>().Playing());
+    EXPECT_FALSE(stage.Has("WinPanel"));
+    stage.See("WinPanel", 1.4);
 }
 
 TEST_F(Store, WhoseRopeIsTooShortReadsThatRopesPullTight) {
