@@ -7,7 +7,7 @@ namespace localserver {
 
 namespace {
 
-constexpr Time LeastLifeGained = 10 * 60;  // a capsule is not spent on less
+constexpr Time LeastLifeGained = 60 * 60;  // a capsule is not spent on less
 constexpr const char* GiftEffect = "103";  // by which the game knows a gift
 
 // Rewards name the currencies by words.

@@ -197,7 +197,8 @@ TEST_F(Career, TheTicketBuysTheFirstCapsuleAndThenLifeRuns) {
     EXPECT_EQ(Post("/item/use_consumable_item", three).at("usedCount"), 1) << "one fills it";
     EXPECT_EQ(Profile("tutorialCompleted"), 1);
     EXPECT_EQ(Get("/game/task/list").at("mainTasks").at(0).at("status"), 1);
-    EXPECT_EQ(Refusal("/item/use_consumable_item", three), "AssetMessages.LIFE_FULL");
+    Wait(59min);
+    EXPECT_EQ(Refusal("/item/use_consumable_item", three), "AssetMessages.LIFE_FULL") << "it would be wasted";
     Wait(25h);
     EXPECT_EQ(Profile("isDead"), 1);
     EXPECT_EQ(Post("/item/use_consumable_item", three).at("remainQuantity"), 2);
