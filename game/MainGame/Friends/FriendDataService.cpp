@@ -88,14 +88,13 @@ std::optional<int32_t> FriendDataService::TryGetDownlineCount() const {
     return std::ranges::count(cache.GetAll(), RelationStatus::Downline, &FriendViewData::status);
 }
 
-float FriendDataService::Shortfall(const FriendViewData& person) {
+std::optional<FriendDataService::Challenge> FriendDataService::ChallengeOf(const FriendViewData& person) {
     const UserData* player = UserDataService::Current().Profile();
-    if (!player || person.status == RelationStatus::Downline) return 0;
-    const float gap = person.category == "iq"   ? person.iq - static_cast<float>(player->IQ)
-                      : person.category == "eq" ? person.eq - static_cast<float>(player->EQ)
-                      : person.category == "aq" ? person.aq - static_cast<float>(player->AQ)
-                                                : 0;
-    return std::max(gap, 0.f);
+    if (!player || person.status == RelationStatus::Downline) return std::nullopt;
+    if (person.category == "iq") return Challenge{static_cast<float>(player->IQ), person.iq};
+    if (person.category == "eq") return Challenge{static_cast<float>(player->EQ), person.eq};
+    if (person.category == "aq") return Challenge{static_cast<float>(player->AQ), person.aq};
+    return std::nullopt;
 }
 
 // ---- The server's word

@@ -25,8 +25,12 @@ public:
     const FriendViewData* TryGetViewData(int32_t relationId) const { return cache.TryGet(relationId); }
     const FriendViewData* TryGetFriendByCode(std::string_view friendCode) const;  // a relation, else a locked card
     std::optional<int32_t> TryGetDownlineCount() const;                           // none while it is not loaded
-    // By how much the player falls short of what it takes to win him over, in the quotient that he tests.
-    static float Shortfall(const FriendViewData& person);
+    // The player's own quotient in what somebody tests, and what it takes to win him over.
+    struct Challenge {
+        float mine = 0, theirs = 0;
+        bool IsEnough() const { return mine >= theirs; }
+    };
+    static std::optional<Challenge> ChallengeOf(const FriendViewData& person);  // none from a member of the team
     // From now on every fetch of this session also brings the real members below the player.
     void EnsurePlacementLoaded();
     Arriving& Placement() { return placement; }

@@ -9,6 +9,7 @@
 #include "MainGame/Friends/ChoiceDownlineAreaWindow.h"
 #include "MainGame/Friends/FriendDataService.h"
 #include "MainGame/Profile/RankLevelConfig.h"
+#include "MainGame/Profile/UserDataService.h"
 #include "MainGame/Reminders/RedDotNodeKeys.h"
 #include "MainGame/Story/FriendStoryPlayer.h"
 #include "MainGame/Story/StoryPendingService.h"
@@ -62,7 +63,7 @@ void MyTeamPanel::OnStart() {
 
 void MyTeamPanel::OnEnter() {
     shown.Open(*this, &MyTeamPanel::Render,
-               {FriendDataCache::Current(), DispatchDataService::Current().StateChanged,
+               {FriendDataCache::Current(), UserDataService::Current(), DispatchDataService::Current().StateChanged,
                 TrainingDataCache::Current().FriendSlotsChanged, RankLevelConfig::Current()});
     BuildView();
     PlayStoryHooks();
@@ -167,13 +168,16 @@ void MyTeamPanel::ApplyInfoStats(const FriendViewData* relation) {
     text_iqNum->SetText(relation ? whole(relation->iq) : "");
     text_eqNum->SetText(relation ? whole(relation->eq) : "");
     text_aqNum->SetText(relation ? whole(relation->aq) : "");
-    const bool canBeWon = relation && relation->status != RelationStatus::Downline;
-    for (const auto& [label, category] : {std::pair{text_iqNum, "iq"}, {text_eqNum, "eq"}, {text_aqNum, "aq"}}) {
-        const bool isTested = canBeWon && relation->category == category;
-        label->SetColor(!isTested                                     ? plainColor
-                        : FriendDataService::Shortfall(*relation) > 0 ? lackingColor
-                                                                      : enoughColor);
-    }
+    const auto challenge = relation ? FriendDataService::ChallengeOf(*relation) : std::nullopt;
+    const auto showTest = [&](Label& own, Label& theirs, std::string_view category) {
+        const bool isTested = challenge && relation->category == category;
+        own.SetText(isTested ? whole(challenge->mine) + "/" : "");
+        for (Label* label : {&own, &theirs})
+            label->SetColor(!isTested ? plainColor : challenge->IsEnough() ? enoughColor : lackingColor);
+    };
+    showTest(*ownIq, *text_iqNum, "iq");
+    showTest(*ownEq, *text_eqNum, "eq");
+    showTest(*ownAq, *text_aqNum, "aq");
 }
 
 void MyTeamPanel::RefreshRedDots() {

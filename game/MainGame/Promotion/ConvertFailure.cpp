@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "MainGame/Common/UntilScreenIsClear.h"
+#include "MainGame/Guides/Chains/HubMoment.h"
 #include "MainGame/Guides/Chains/OnboardingOrchestrator.h"
 #include "MainGame/Profile/UserDataService.h"
 #include "ReZazerove/ServiceContainer.h"
@@ -37,14 +38,6 @@ std::string ReasonText(std::string_view reason) {
     return {};
 }
 
-std::string GetStatName(std::string_view category) {
-    const std::string quotient = ToLower(Trim(category));
-    if (quotient == "iq") return GetText("认知");
-    if (quotient == "eq") return GetText("思维");
-    if (quotient == "aq") return GetText("意志");
-    return {};
-}
-
 std::string ResolveGapStatName(std::string_view category, const FriendConvertGapModel& gap) {
     const std::string name = EqualsIgnoreCase(gap.key, "challenge") ? GetStatName(category) : "";
     return name.empty() && !gap.label.empty() ? GetText(gap.label) : name;
@@ -56,6 +49,14 @@ bool PlayTutorialStory() {
 }
 
 }  // namespace
+
+std::string GetStatName(std::string_view category) {
+    const std::string quotient = ToLower(Trim(category));
+    if (quotient == "iq") return GetText("认知");
+    if (quotient == "eq") return GetText("思维");
+    if (quotient == "aq") return GetText("意志");
+    return {};
+}
 
 std::string BuildFailReasonText(const FriendConvertUnifiedResult& result) {
     std::vector<std::string> lines;
@@ -95,10 +96,10 @@ Task TryPlayFirstFailTutorial(std::string category) {
         co_return Toast("前往培训中心提升三商，下次一定成功！");
     }
     co_await UntilScreenIsClear();
-    if (PlayTutorialStory())
-        storage.SetInt(TutorialPlayedKey, 1);
-    else
-        Log::Warning("[PromoteBattlePanel][FAIL-PATH] 引导剧情启动失败/被拒 → 不写标记，fail 节点保持显示。");
+    if (!PlayTutorialStory())
+        co_return Log::Warning("[PromoteBattlePanel][FAIL-PATH] 引导剧情启动失败/被拒 → 不写标记，fail 节点保持显示。");
+    storage.SetInt(TutorialPlayedKey, 1);
+    co_await Until([] { return !HubMoment::IsStoryPlaying(); });
 }
 
 }  // namespace MainGame::ConvertFailure

@@ -9,12 +9,14 @@
 // Why a battle was lost, in the player's language. No code of the server's reaches the screen.
 namespace MainGame::ConvertFailure {
 
+std::string GetStatName(std::string_view category);  // empty for an unknown one
+
 std::string BuildFailReasonText(const FriendConvertUnifiedResult& result);  // a line for each reason; never empty
 std::string BuildFailGapsText(const FriendConvertUnifiedResult& result);    // a line for each amount that is missing
 
 bool HasHappened();  // so the player knows what lessons are for
 
-// Where to get stronger: once as a story, when no pop-up is in the way, then as a toast.
+// Where to get stronger: once as a story, when no pop-up is in the way, then as a toast. It is over when the story is.
 Task TryPlayFirstFailTutorial(std::string category);
 
 }  // namespace MainGame::ConvertFailure

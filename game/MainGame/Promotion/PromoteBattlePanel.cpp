@@ -10,6 +10,7 @@
 #include "MainGame/Profile/UserDataService.h"
 #include "MainGame/Promotion/ConvertFailure.h"
 #include "MainGame/Promotion/PromoteBattleScene.h"
+#include "ReZazerove/Tools/NumberFormat.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Platform/VibrationManager.h"
@@ -115,6 +116,22 @@ void PromoteBattlePanel::ShowPeople() {
     if (opponent) opponent->SetNpc(relation ? relation->friendId : "");
     const UserData* profile = UserDataService::Current().Profile();
     if (challenger && profile) challenger->SetCharacter(profile->IdentityCode);
+    ShowTests(relation);
+}
+
+void PromoteBattlePanel::ShowTests(const FriendViewData* relation) {
+    const auto show = [this](Control& plate, const std::string& name, double mine, double needed) {
+        plate.SetText(Format("{0} {1}/{2}", name, ToDisplayString(mine), ToDisplayString(needed)));
+        plate.Background()->SetColor(mine >= needed ? enoughColor : lackingColor);
+    };
+    const auto challenge = relation ? FriendDataService::ChallengeOf(*relation) : std::nullopt;
+    const bool hasDoubtsOfHeart = relation && relation->CurrentMetricValue() < relation->metricMax;
+    abilityTest->node.SetActive(challenge.has_value());
+    heartTest->node.SetActive(hasDoubtsOfHeart);
+    if (challenge)
+        show(*abilityTest, ConvertFailure::GetStatName(relation->category), challenge->mine, challenge->theirs);
+    if (hasDoubtsOfHeart)
+        show(*heartTest, GetText(relation->CurrentMetricLabel()), relation->CurrentMetricValue(), relation->metricMax);
 }
 
 void PromoteBattlePanel::OnExit() {
@@ -218,6 +235,7 @@ void PromoteBattlePanel::OnConvertKnown(const RequestResult<FriendConvertUnified
             "[PromoteBattlePanel][FAIL-PATH] DoConvert 转化请求失败：onError: {} → convertFailed=true（走 fail "
             "节点兜底）。",
             answer.errorMessage);
+        PlaySound("battle_lost");
         return ShowFailure(GetText("请求失败，请稍后重试"), "");
     }
     const FriendConvertUnifiedResult& result = *answer.data;
@@ -258,8 +276,16 @@ FriendConvertUnifiedResult PromoteBattlePanel::MakeDebugResult() const {
 
 void PromoteBattlePanel::ShowConvertResult(const FriendConvertUnifiedResult& result) {
     if (result.converted) return ShowSuccess(result.toStatus);
+    Start(ShowDefeat(result));
+}
+
+// The doubts are back at once. A talk about it comes before the window that says what was missing.
+Task PromoteBattlePanel::ShowDefeat(FriendConvertUnifiedResult result) {
+    scene->ShowDefeat();
+    PlayMood(challenger, "难过");
+    PlaySound("battle_lost");
+    if (!debugSkipConvertRequest) co_await ConvertFailure::TryPlayFirstFailTutorial(result.category);
     ShowFailure(ConvertFailure::BuildFailReasonText(result), ConvertFailure::BuildFailGapsText(result));
-    if (!debugSkipConvertRequest) Start(ConvertFailure::TryPlayFirstFailTutorial(result.category));
 }
 
 void PromoteBattlePanel::ShowSuccess(int32_t toStatus) {
@@ -280,8 +306,6 @@ void PromoteBattlePanel::ShowFailure(const std::string& reasons, const std::stri
         failGapText->SetText(gaps);
         failGapText->node.SetActive(!gaps.empty());
     }
-    PlayMood(challenger, "难过");
-    PlaySound("battle_lost");
 }
 
 void PromoteBattlePanel::OnSuccessClicked() {

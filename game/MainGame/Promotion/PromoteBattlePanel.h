@@ -18,6 +18,7 @@ namespace MainGame {
 
 class CharacterDisplay;
 class PromoteBattleScene;
+struct FriendViewData;
 
 // Makes a customer of a friend, or a downline of a customer. It is opened with the relation's id, hands the fingers to
 // a PromoteBattle, asks the server after the last release, and tells of a success through
@@ -33,9 +34,10 @@ public:
     bool debugSkipConvertRequest = false, debugForceResultSuccess = false;
     std::string debugForceFailReasons;
 
-    DESCRIBE(PromoteBattlePanel, BasePanel, tuning, battleBgmTrack, opponent, challenger, successRoot, successSkeletal,
-             successText, failRoot, failGapText, failReasonText, waiting, btnSuccess, btnFail, btnClose,
-             debugSkipConvertRequest, debugForceResultSuccess, debugForceFailReasons)
+    DESCRIBE(PromoteBattlePanel, BasePanel, tuning, battleBgmTrack, opponent, challenger, abilityTest, heartTest,
+             enoughColor, lackingColor, successRoot, successSkeletal, successText, failRoot, failGapText,
+             failReasonText, waiting, btnSuccess, btnFail, btnClose, debugSkipConvertRequest, debugForceResultSuccess,
+             debugForceFailReasons)
 
 protected:
     void OnStart() override;
@@ -48,6 +50,7 @@ private:
     void ResolveReferences();
     void ResolveCloseButton();
     void ShowPeople();
+    void ShowTests(const FriendViewData* relation);
     void ShowWorries();
 
     void OnBattleClicked();
@@ -58,6 +61,7 @@ private:
 
     void ShowConvertResult(const FriendConvertUnifiedResult& result);
     void ShowSuccess(int32_t toStatus);
+    Task ShowDefeat(FriendConvertUnifiedResult result);
     void ShowFailure(const std::string& reasons, const std::string& gaps);
     void OnSuccessClicked();
     void OnCloseClicked();
@@ -65,6 +69,8 @@ private:
     BattleTuning tuning;
     ConfigLink<BgmTrackSO> battleBgmTrack;
     Ref<CharacterDisplay> opponent, challenger;
+    Ref<Control> abilityTest, heartTest;  // what the verdict goes by: "意志 8/12"; the second only while it is short
+    Paint enoughColor, lackingColor;
     Ref<Node> successRoot, failRoot, waiting;
     Ref<FigureView> successSkeletal;
     Ref<Label> successText, failGapText, failReasonText;

@@ -68,7 +68,7 @@ void PromoteBattleScene::ResolveReferences() {
 void PromoteBattleScene::Show(const PromoteBattle& battle) {
     const BattleState state = battle.State();
     if (Changes(shownState, state)) ApplyPhaseVisual(state);
-    ShowStage(battle.Started() ? PhaseOf(state) : 0);
+    ShowStage(battle.Started() && !isLost ? PhaseOf(state) : 0);
     SetSliderProgress(battle.Progress());
     if (battleButton) battleButton->SetInteractable(!battle.Releasing());
     if (battle_longPress_progress_fill) battle_longPress_progress_fill->SetFill(battle.Charge());
@@ -86,6 +86,12 @@ void PromoteBattleScene::Clear() {
     if (videoPlayer) videoPlayer->Stop();
     shownState.reset();
     shownStage = -1;
+    isLost = false;
+}
+
+void PromoteBattleScene::ShowDefeat() {
+    isLost = true;
+    ShowStage(0);
 }
 
 void PromoteBattleScene::React(const std::string& timeline) {

@@ -40,6 +40,7 @@ public:
 
     void ShowDoubtsOf(int status);           // a friend and a customer have their own
     void Show(const PromoteBattle& battle);  // as it stands now; cheap when nothing has changed
+    void ShowDefeat();                       // he doubts as before the first tap
     void Clear();                            // nothing plays, flashes or flies any more
 
     void ShowTap();
@@ -114,6 +115,7 @@ private:
 
     std::optional<BattleState> shownState;
     int shownStage = -1, lastEffectIndex = -1;
+    bool isLost = false;
     Color redBaseColor, longPressGlowBaseColor;
     double redFlashStart = 0;
     std::vector<Ref<Node>> flyingStars;

@@ -3,6 +3,7 @@
 #include "MainGame/Core/Commands.test.h"
 #include "MainGame/Friends/FriendDataCache.h"
 #include "MainGame/Friends/FriendScreens.h"
+#include "MainGame/Profile/UserDataService.h"
 #include "MainGame/Promotion/ConvertFailure.h"
 #include "MainGame/Promotion/PromoteBattlePanel.h"
 #include "MainGame/Promotion/PromoteTimeAddWindow.h"
@@ -200,10 +201,17 @@ TEST_F(Battle, AnOutageCostsNoSecondBattle) {
 
 TEST_F(Battle, TheFirstDefeatLeadsToTheLessonsByAStoryAndTheNextByAToast) {
     EditAccount(stage, [](localserver::Player& rich) { rich.eq = 1; });
+    UserProfileRefresher::Refresh();
+    stage.Run(1);
     Begin("lcy");
+    const std::string test = stage.See("abilityTest").Text();
+    EXPECT_FALSE(stage.Has("heartTest")) << "her heart is full";
     FightBattle(stage);
+    stage.See("StoryDialogPanel");
+    stage.Run(1);
+    EXPECT_FALSE(stage.Has("btn_fail")) << "one thing at a time";
     stage.ReadStory().See("txt_failGap");
-    EXPECT_TRUE(Says(stage, "txt_failGap", "/20"));
+    EXPECT_TRUE(test.ends_with("/20") && Says(stage, "txt_failGap", test + "（还差")) << test;
     EXPECT_EQ(stage.Toast().find("培训中心"), std::string::npos);
     stage.Tap("btn_fail").Gone("PromoteBattlePanel");
 

@@ -32,8 +32,10 @@ std::optional<Request> ToCustomerWithoutArea(const GameTaskItemModel& task) {
 // His heart is full, but the battle would be lost. The first defeat explains this.
 std::optional<Request> ToLesson(const GameTaskItemModel& task) {
     const FriendViewData* one = FriendDataCache::Current().TryGetByFriendCode(task.triggerFriendCode);
-    const bool isAsked = one && one->CurrentMetricValue() >= one->metricMax && FriendDataService::Shortfall(*one) > 0;
-    return isAsked && ConvertFailure::HasHappened() ? std::optional(By("training")) : std::nullopt;
+    if (!one || one->CurrentMetricValue() < one->metricMax) return std::nullopt;
+    const auto challenge = FriendDataService::ChallengeOf(*one);
+    return challenge && !challenge->IsEnough() && ConvertFailure::HasHappened() ? std::optional(By("training"))
+                                                                                : std::nullopt;
 }
 
 std::optional<Request> ToCapsule(const GameTaskItemModel& task) {
