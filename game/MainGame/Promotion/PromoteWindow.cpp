@@ -29,13 +29,13 @@ public:
     };
 
     DESCRIBE(PromoteWindow, BasePanel, maxLevelRoot, belowMaxLevelRoot, iconNow, iconNext, txtNow, txtNext, maxLevel,
-             itemDNum, itemClass, itemExam, dNumLabelText, btnSubmit, starIcons, finishSprite, unfinishedSprite,
-             starsNow, starsNext, examHint, teamRequirement, promised, glory, confetti, OnSubmitClicked,
-             OnGoDNumClicked, OnGoClassClicked, OnGoExamClicked)
+             itemDNum, itemClass, itemExam, dNumLabelText, leftD, rightD, btnSubmit, starIcons, finishSprite,
+             unfinishedSprite, starsNow, starsNext, examHint, teamRequirement, promised, glory, confetti,
+             OnSubmitClicked, OnGoDNumClicked, OnGoClassClicked, OnGoExamClicked)
 
 protected:
     void OnEnter() override {
-        isRising = false;
+        isRising = !promotion.IsReady();
         shown.Open(*this, &PromoteWindow::Render,
                    {TrainingDataCache::Current().PromotionProgressChanged, RankLevelConfig::Current()});
         StarPromotionService::Current().RefreshPromotionProgressIfStale();
@@ -66,7 +66,7 @@ private:
 
     Ref<Node> maxLevelRoot, belowMaxLevelRoot;
     Ref<Image> iconNow, iconNext;
-    Ref<Label> txtNow, txtNext, dNumLabelText;
+    Ref<Label> txtNow, txtNext, dNumLabelText, leftD, rightD;
     int maxLevel = 9;  // stars count from 0
     PromoteItemBinding itemDNum, itemClass, itemExam;
     Ref<Button> btnSubmit;
@@ -77,7 +77,7 @@ private:
     Ref<Label> examHint;
     Ref<Node> promised, glory;  // what surrounds the next badge, and one that has just been won
     Ref<Particles> confetti;
-    bool isRising = false;  // the next badge is on its way to the present one, or celebrated there
+    bool isRising = false;  // the next badge is asked for, on its way to the present one, or celebrated there
     glm::vec2 badgeHome{0};
     ShownData shown;
 
@@ -105,8 +105,10 @@ void PromoteWindow::RenderRequirements(const StarPromotionProgressModel& progres
     const bool asksOfTeam = progress.districtDRequired > 0 || progress.downlineRequiredCount.value_or(0) > 0;
     teamRequirement->SetActive(asksOfTeam || !progress.downlineReady);
     dNumLabelText->SetText(Fill(GetText("销量D数达到{{num}}"), {{"num", progress.districtDRequired}}));
-    itemDNum.valueText->SetText(Format("{0}/{1}", progress.districtDLeft, progress.districtDRight));
-    itemClass.valueText->SetText(Format("{0}/{1}", progress.trainingCompleted, progress.trainingRequired));
+    const auto show = [](Label& value, int32_t have, int32_t need) { value.SetText(Format("{0}/{1}", have, need)); };
+    show(*leftD, progress.districtDLeft, progress.districtDRequired);
+    show(*rightD, progress.districtDRight, progress.districtDRequired);
+    show(*itemClass.valueText, progress.trainingCompleted, progress.trainingRequired);
     const bool dReady = progress.districtDRequired >= 1 ? progress.districtDReady : progress.downlineReady;
     const bool mayTakeQuiz = dReady && progress.trainingReady && progress.quizConfigured && !progress.quizPassed;
     ApplyItem(itemDNum, {.finished = dReady});
@@ -119,7 +121,7 @@ void PromoteWindow::RenderEmpty() {
     ApplyRank(*iconNow, *txtNow, *starsNow, 0);
     ApplyRank(*iconNext, *txtNext, *starsNext, 1);
     ApplyBranch(false);
-    for (const Ref<Label>& label : {dNumLabelText, itemDNum.valueText, itemClass.valueText}) label->SetText("--");
+    for (const Ref<Label>& label : {dNumLabelText, leftD, rightD, itemClass.valueText}) label->SetText("--");
     ApplyItem(itemDNum, {});
     ApplyItem(itemClass, {});
     ApplyItem(itemExam, {.goInteractable = false});
@@ -154,10 +156,13 @@ void PromoteWindow::ApplyItem(const PromoteItemBinding& item, Requirement requir
 
 void PromoteWindow::OnSubmitClicked() {
     btnSubmit->SetInteractable(false);  // after a success, until the next star's requirements have come
+    isRising = true;                    // what comes to be known meanwhile does not get ahead of the badge
+    badgeHome = iconNext->node.Layout().position;
     promotion = StarPromotionService::Current().SubmitPromotion();
     promotion.Then(this, [this](const auto& promoted) {
         const bool isSeen = State() == PanelState::Running;
         if (isSeen && promoted) return void(Start(Rise(promoted.data->toStar)));
+        EndRise();
         Render();
     });
 }
@@ -172,9 +177,7 @@ Task PromoteWindow::Rise(int32_t star) {
         const auto& progress = TrainingDataCache::Current().PromotionProgress();
         return progress && progress->currentStar >= star;
     };
-    isRising = true;
     ApplyRank(*iconNext, *txtNext, *starsNext, star);
-    badgeHome = badge.Layout().position;
     promised->SetActive(false);
     starsNext->node.SetActive(false);
     PlayUISound("fanfare");

@@ -303,9 +303,15 @@ TEST(PromoteWindow, OpensTheQuizOnlyAfterDAndLessons) {
     const Senses senses(stage);
     const glm::vec2 old = stage.Middle("iconNow"), next = stage.Middle("iconNext");
     EXPECT_GT(next.x, old.x + 200) << "nobody watched the last promotion, so no badge flew";
+    stage.server.Cut("/game/star/promote");
+    const std::string star = stage["starsNow"].Text();
+    const int level = stage.Account()["starLevel"].To<int>().value_or(0);
     stage.Tap("btn_submit");
-    EXPECT_TRUE(stage.RunUntil([&] { return glm::distance(stage.Middle("iconNext"), old) < 5; }))
-        << "the new badge flies onto the old one";
+    EXPECT_TRUE(stage.RunUntil(
+        [&] { return glm::distance(stage.Middle("iconNext"), old) < 5 || stage["starsNow"].Text() != star; }));
+    EXPECT_LT(glm::distance(stage.Middle("iconNext"), old), 5)
+        << "the new badge flies onto the old one before it counts";
+    EXPECT_EQ(stage.Account()["starLevel"].To<int>(), level + 1);
     EXPECT_EQ(senses.Times("fanfare"), 1u);
     EXPECT_EQ(senses.Felt(), std::vector{Vibration::Long});
     stage.Run(1);
