@@ -532,6 +532,8 @@ TEST(DessertShop, TheExpansionAsksForPlansOfWhichTheBagKnowsTheCount) {
     stage.server.Delay("/item/get_inventory", 3s);
     Expand(stage);
     stage.See("27/6", 4);
+    stage.See("拓展的奖励在这里领");
+    stage.Tap("btn_openUpgradePanel").Gone("拓展的奖励在这里领").Tap("UpgradeDessertshopPanel/close");
 
     stage.server.Refuse("/item/get_inventory", "", {.status = 503, .times = 100});
     stage.Kill();

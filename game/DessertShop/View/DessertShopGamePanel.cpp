@@ -6,6 +6,7 @@
 #include "MainGame/Common/People/Characters.h"
 #include "MainGame/Common/WaitsFor.h"
 #include "MainGame/Friends/FriendRules.h"
+#include "MainGame/Guides/Hand/GuidanceRunner.h"
 #include "MiniGames/MiniGames.h"
 #include "ReZazerove/Tools/MyTool.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
@@ -137,9 +138,18 @@ void DessertShopGamePanel::Expand() {
     if (!manager) return;
     manager->Expand().Then(this, [this](bool isDone) {
         const auto level = static_cast<size_t>(manager->CachedStatus().ExpansionLevel());
-        if (isDone)
-            Celebrate(level >= 1 && level <= furnishings.size() ? *furnishings[level - 1] : expandAfterText->node);
+        if (!isDone) return;
+        Celebrate(level >= 1 && level <= furnishings.size() ? *furnishings[level - 1] : expandAfterText->node);
+        Start(LeadToReward());
     });
+}
+
+// What an expansion brings is paid only from when it is claimed.
+Task DessertShopGamePanel::LeadToReward() {
+    constexpr double LimitSeconds = 10;
+    const auto isThere = [this] { return manager->CachedStatus().ClaimableExpansions() > 0; };
+    if (!co_await Until(isThere, LimitSeconds) || GuidanceRunner::Current().IsRunning()) co_return;
+    GuidanceRunner::Current().Start({.task = ConfigRegistry::Get<GuidanceTaskSO>("TaskGuide/dessert_reward")});
 }
 
 void DessertShopGamePanel::Celebrate(Node& what) {

@@ -42,6 +42,7 @@ private:
     void Refuse(int slot);
     void LevelUp();
     void Expand();
+    Task LeadToReward();
     void OpenUpgradePanel();
     void OpenNotes();
     void BackToMain();
