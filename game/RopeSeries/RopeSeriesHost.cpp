@@ -3,6 +3,7 @@
 #include "DadaZARA.Scene/Hud/RopePublishedPlayerHud.h"
 #include "DadaZARA.View/Pegboard/RopePegboard.h"
 #include "DadaZARA.View/RopeCameraRig.h"
+#include "DadaZARA.View/RopeHudLayout.h"
 #include "MiniGames/MiniGames.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Localization/Texts.h"
@@ -107,6 +108,11 @@ void RopeSeriesHost::WriteFooter() {
 
 void RopeSeriesHost::DrawFooter(Gui& gui, const GuiRect& room, const GuiStyle& style) {
     const float side = RopePublishedPlayerHud::Px(34), before = sign ? side + RopePublishedPlayerHud::Px(8) : 0;
+    if (chalk) {
+        const glm::vec2 size = chalk->size * (RopePublishedPlayerHud::Px(46) / chalk->size.y);
+        const float above = RopePublishedPlayerHud::Px(RopeHudLayout::MarginLogical);
+        gui.DrawSprite({room.Right() - size.x, room.y - above - size.y, size.x, size.y}, *chalk);
+    }
     const GuiRect words{room.x + before, room.y, room.width - before, room.height};
     if (room.height < style.Height(advice, words.width)) return;
     if (sign) gui.DrawSprite({room.x, room.Centre().y - side / 2, side, side}, *sign);
