@@ -167,7 +167,7 @@ void PromoteWindow::OnSubmitClicked() {
     });
 }
 
-// The new badge flies onto the old one and is celebrated there, before the star after it shows.
+// The old badge makes way for the new one, which is celebrated in the middle before the star after it shows.
 Task PromoteWindow::Rise(int32_t star) {
     constexpr float Larger = 1.5f;
     constexpr double Joy = 2.2;
@@ -179,13 +179,17 @@ Task PromoteWindow::Rise(int32_t star) {
     };
     ApplyRank(*iconNext, *txtNext, *starsNext, star);
     promised->SetActive(false);
+    starsNow->node.SetActive(false);
     starsNext->node.SetActive(false);
     PlayUISound("fanfare");
     VibrationManager::VibrateLong();
-    const glm::vec2 way = BoxIn(badge, iconNow->node).Centre() - BoxIn(badge, badge).Centre();
+    const glm::vec2 way = (BoxIn(badge, iconNow->node).Centre() - BoxIn(badge, badge).Centre()) / 2.0f;
+    ScaleTo(iconNow->node, 0, theme.Seconds("count") / 2);
     ScaleTo(badge, Larger, theme.Seconds("count") / 2).SetLoops(2, Tween::Loop::BackAndForth);
     co_await SlideTo(badge, badgeHome + way, theme.Seconds("count")).SetEase(Ease::InOutCubic);
-    badge.SetActive(false);
+    badge.Parent()->SetActive(false);  // so the other one has the middle
+    iconNow->node.SetScale(1);
+    starsNow->node.SetActive(true);
     ApplyRank(*iconNow, *txtNow, *starsNow, star);
     glory->SetActive(true);
     confetti->Play();
@@ -198,12 +202,14 @@ Task PromoteWindow::Rise(int32_t star) {
 
 void PromoteWindow::EndRise() {
     if (!std::exchange(isRising, false)) return;
-    Tweens::Current().Kill(iconNext->node);
+    for (const Ref<Image>& icon : {iconNow, iconNext}) {
+        Tweens::Current().Kill(icon->node);
+        icon->node.SetScale(1);
+    }
+    for (const Ref<Control>& stars : {starsNow, starsNext}) stars->node.SetActive(true);
+    iconNext->node.Parent()->SetActive(true);
     promised->SetActive(true);
-    starsNext->node.SetActive(true);
     glory->SetActive(false);
-    iconNext->node.SetActive(true);
-    iconNext->node.SetScale(1);
     iconNext->node.SetAnchoredPosition(badgeHome);
 }
 

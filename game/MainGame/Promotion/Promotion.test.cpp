@@ -307,15 +307,19 @@ TEST(PromoteWindow, OpensTheQuizOnlyAfterDAndLessons) {
     const std::string star = stage["starsNow"].Text();
     const int level = stage.Account()["starLevel"].To<int>().value_or(0);
     stage.Tap("btn_submit");
-    EXPECT_TRUE(stage.RunUntil(
-        [&] { return glm::distance(stage.Middle("iconNext"), old) < 5 || stage["starsNow"].Text() != star; }));
-    EXPECT_LT(glm::distance(stage.Middle("iconNext"), old), 5)
-        << "the new badge flies onto the old one before it counts";
+    const glm::vec2 middle = (old + next) / 2.0f;
+    EXPECT_TRUE(stage.RunUntil([&] {
+        return glm::distance(stage.Middle("iconNext"), middle) < 5 ||
+               (stage.Has("starsNow") && stage["starsNow"].Text() != star);
+    }));
+    EXPECT_LT(glm::distance(stage.Middle("iconNext"), middle), 5)
+        << "the new badge flies into the middle before it counts";
     EXPECT_EQ(stage.Account()["starLevel"].To<int>(), level + 1);
     EXPECT_EQ(senses.Times("fanfare"), 1u);
     EXPECT_EQ(senses.Felt(), std::vector{Vibration::Long});
     stage.Run(1);
     EXPECT_TRUE(stage.Has("glory") && !stage.Has("iconNext")) << "and has a moment of its own there";
+    EXPECT_LT(glm::distance(stage.Middle("iconNow"), middle), 5);
     stage.Await("the next star", [&] { return stage.Has("iconNext") && stage.Middle("iconNext") == next; });
 
     EXPECT_EQ(reopen([](auto& rich) { rich.starLevel = 7; }), "");

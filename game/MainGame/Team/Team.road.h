@@ -111,7 +111,7 @@ inline void TakeNextStar(Player& player) {
         "all three ticks", [&] { return player.Has("btn_submit") && player["btn_submit"].Interactable(); });
     const std::string next = player["starsNext"].Text();
     player.Picture("star").Tap("btn_submit").SeeToast("晋升成功");
-    player.Await("the new rank", [&] { return player["starsNow"].Text() == next; });
+    player.Await("the new rank", [&] { return player.Has("starsNow") && player["starsNow"].Text() == next; });
     player.Picture("promoted").CheckEqual(star(), before + 1, "the star");
     player.Tap("PromoteWindow/close").Gone("PromoteWindow");
 }
