@@ -8,6 +8,7 @@
 #include "motion/NodeTweens.h"
 #include "tour/Hands.h"
 #include "ui/widgets/Control.h"
+#include "ui/widgets/Pieces.h"
 #include "ui/widgets/ScrollView.h"
 
 using namespace MainGame;
@@ -224,18 +225,20 @@ TEST(GuidanceTip, ItsAdviceStandsBesideTheFinger) {
     EXPECT_LT(glm::length(glm::max(glm::max(hint.min - finger, finger - hint.max), 0.0f)), 150);
 }
 
-// As over the hub's tabs: a hand from straight above would lie on the task.
-TEST(GuidanceTip, TheHandHidesNoWordsAboveABar) {
+// As over the hub's tabs: a hand from straight above would lie on the task, and a whole one from aside on the next tab.
+TEST(GuidanceTip, TheHandHidesNeitherWordsAboveABarNorTheNextTab) {
     GuideStage stage;
     for (Node* button : {stage.one, stage.two, stage.three}) button->SetActive(false);
     Node& screen = stage.Place(R"(<Node anchor="bottomFill" height="400">
-        <Label name="task" text="请高远成为顾客，请高远成为顾客，请高远成为顾客" wrap="false" anchor="bottomFill" bottom="256" height="60"/>
+        <Label name="task" text="请高远成为顾客，请高远成为顾客，请高远成为顾客" wrap="false" anchor="bottomFill" left="176" bottom="256" height="60"/>
         <Row name="bar" equal="true" anchor="bottomFill" height="176">
-          <Tab icon="icons/tab-town"/><Tab icon="icons/tab-map"/><Tab icon="icons/tab-people"/><Tab icon="icons/tab-team"/>
+          <Tab icon="icons/tab-town" text="小镇"/><Tab icon="icons/tab-map" text="地图"/><Tab icon="icons/tab-people" text="人脉"/>
+          <Tab icon="icons/tab-team" text="团队"/><Tab icon="icons/tab-learn" text="学习"/>
         </Row></Node>)");
     Panels::PreloadAsync(GuidanceTipPanel::RegistryKey);
     const Box words = ScreenBox(*screen.Find("task"));
     for (Node* tab : screen.Find("bar")->Children()) {
+        SCOPED_TRACE(tab->Get<Tab>()->text);
         EnsureAnchor(tab, "a");
         GuidanceTipPanel::Instance()->ShowTip("a", "");
         stage.Run(0.3);
@@ -243,6 +246,10 @@ TEST(GuidanceTip, TheHandHidesNoWordsAboveABar) {
         const glm::vec2 tip = ScreenBox(finger).Centre(), palm = ScreenBox(*finger.Children()[0]).Centre();
         EXPECT_LT(glm::distance(tip, ScreenBox(*tab->Find("sign")).Centre()), 60) << "it points beside the sign";
         EXPECT_FALSE(words.Grown(20).Contains(2.0f * palm - tip)) << "the wrist lies on the words";
+        const Box wrist = Box::Around(tip + 1.7f * (palm - tip), glm::vec2(1.4f * glm::distance(tip, palm)));
+        for (Node* other : screen.Find("bar")->Children())
+            EXPECT_TRUE(other == tab || ScreenBox(*other->Find("sign")).Intersection(wrist).Empty())
+                << "it lies on " << other->Get<Tab>()->text;
     }
 }
 

@@ -18,11 +18,14 @@ namespace {
 struct Hand {
     glm::vec2 tip;
     float direction;  // degrees, from the right and anticlockwise
+    float size = 1;
 
     glm::vec2 Along() const { return {std::cos(glm::radians(direction)), std::sin(glm::radians(direction))}; }
     std::array<Box, 3> Parts() const {
-        return {Box::Around(tip + 35.0f * Along(), {50, 50}), Box::Around(tip + 95.0f * Along(), {100, 100}),
-                Box::Around(tip + 160.0f * Along(), {100, 100})};
+        const auto part = [&](float away, float width) {
+            return Box::Around(tip + away * size * Along(), glm::vec2(width * size));
+        };
+        return {part(35, 50), part(95, 100), part(160, 100)};
     }
 };
 
@@ -92,38 +95,45 @@ Box SeenOf(const Node& space, const Node& target) {
     return seen.Empty() ? all : seen;
 }
 
+// What a hand hides, and whether it could mean something else.
+float CostOf(const Hand& hand, const Box& screen, const std::vector<Thing>& others) {
+    constexpr float Near = 32, OffScreen = 8, Smaller = 1;
+    float cost = Smaller * (1 - hand.size);
+    for (const Thing& thing : others)
+        if (thing.worth == Buttons && !thing.place.Contains(hand.tip) && thing.place.Grown(Near).Contains(hand.tip))
+            cost += 0.5f;  // it could mean that one
+    for (const Box& part : hand.Parts()) {
+        cost += OffScreen * (1 - AreaOf(part.Intersection(screen)) / AreaOf(part));
+        for (const Thing& thing : others)
+            if (thing.worth != Buttons || !thing.place.Contains(hand.tip))  // it has to touch its own
+                cost += thing.worth * AreaOf(part.Intersection(thing.place)) / std::max(AreaOf(thing.place), 1.0f);
+    }
+    return cost;
+}
+
 }  // namespace
 
-// Tries the directions from which a hand may come, and for each how far from the target's middle it stops.
+// Tries the directions from which a hand may come, and for each how far from the target's middle it stops. Where a
+// whole hand would lie on a neighbour, a smaller one comes.
 static Hand ChooseHand(const Node& space, const Node& target, const std::vector<Thing>& others) {
-    constexpr float Inside = 18, Near = 32, Farthest = 180, OffScreen = 8;
+    constexpr float Inside = 18, Farthest = 180;
     struct {
         float degrees, odd;  // how odd it looks, in what it costs to cover a button
-    } constexpr Directions[] = {{-45, 0},     {-75, 0.05f}, {-105, 0.1f}, {-135, 0.15f}, {60, 0.2f}, {90, 0.2f},
-                                {120, 0.25f}, {0, 0.3f},    {180, 0.35f}, {30, 0.5f},    {150, 0.5f}};
+    } constexpr Directions[] = {{-45, 0},     {-75, 0.05f}, {-105, 0.1f}, {-135, 0.15f}, {60, 0.2f}, {90, 0.25f},
+                                {120, 0.25f}, {0, 0.3f},    {180, 0.3f},  {30, 0.5f},    {150, 0.5f}};
     const Box screen = ScreenIn(space), aim = SeenOf(space, target);
     const glm::vec2 room = glm::max(aim.Size() / 2.0f - Inside, 0.0f);
     Hand best{};
     float least = std::numeric_limits<float>::max();
-    for (const auto& [direction, odd] : Directions)
-        for (const float share : {1.0f, 0.6f, 0.2f}) {
-            Hand hand{aim.Centre(), direction};
-            const glm::vec2 way = glm::max(glm::abs(hand.Along()), 0.01f), edge = room / way;
-            hand.tip += hand.Along() * std::min({edge.x, edge.y, Farthest}) * share;
-            float cost = odd + 0.1f * (1 - share);
-            for (const Thing& thing : others)
-                if (thing.worth == Buttons && !thing.place.Contains(hand.tip) &&
-                    thing.place.Grown(Near).Contains(hand.tip))
-                    cost += 0.5f;  // it could mean that one
-            for (const Box& part : hand.Parts()) {
-                cost += OffScreen * (1 - AreaOf(part.Intersection(screen)) / AreaOf(part));
-                for (const Thing& thing : others)
-                    if (thing.worth != Buttons || !thing.place.Contains(hand.tip))  // it has to touch its own
-                        cost +=
-                            thing.worth * AreaOf(part.Intersection(thing.place)) / std::max(AreaOf(thing.place), 1.0f);
+    for (const float size : {1.0f, 0.7f})
+        for (const auto& [direction, odd] : Directions)
+            for (const float share : {1.0f, 0.6f, 0.2f}) {
+                Hand hand{aim.Centre(), direction, size};
+                const glm::vec2 way = glm::max(glm::abs(hand.Along()), 0.01f), edge = room / way;
+                hand.tip += hand.Along() * std::min({edge.x, edge.y, Farthest}) * share;
+                const float cost = odd + 0.1f * (1 - share) + CostOf(hand, screen, others);
+                if (cost < least) least = cost, best = hand;
             }
-            if (cost < least) least = cost, best = hand;
-        }
     return best;
 }
 
@@ -138,6 +148,7 @@ void PointAt(Node& hand, const Node& target) {
     hand.SetPosition({middle, 0});
     hand.SetAngle(angle);
     finger->SetAnchoredPosition({way.x * cosine + way.y * sine, way.y * cosine - way.x * sine});
+    finger->SetScale(chosen.size);
 }
 
 void StayAt(Node& hand, const Node& target) {
@@ -169,7 +180,7 @@ void PlaceHintBeside(Node& hint, const Node& target, Node& hand) {
     Box from = aim;  // what the words are to be near to
     if (Node* finger = hand.FindDeep("fingertip"); finger && hand.Active()) {
         const glm::vec2 tip = BoxIn(guide, *finger).Centre(), way = BoxIn(guide, *finger->Children()[0]).Centre() - tip;
-        for (const Box& part : Hand{tip, glm::degrees(std::atan2(way.y, way.x))}.Parts())
+        for (const Box& part : Hand{tip, glm::degrees(std::atan2(way.y, way.x)), finger->Scale().x}.Parts())
             others.push_back({part.Grown(Gap / 2), Worst});
         from = Box::Around(tip, {});
     }
