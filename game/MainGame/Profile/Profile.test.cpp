@@ -68,6 +68,30 @@ TEST(UserDataBinder, ASumCountsUpByWholeCoinsHoweverItIsTold) {
     EXPECT_EQ(texts.back(), "400.5");
 }
 
+// A push and an answer may pass each other on a slow line.
+TEST(UserDataBinder, AnIncomeBringsBackNoOlderPurse) {
+    GameStage stage;
+    stage.server.Change(Returning, R"({"bag":{"03302":317}})");
+    stage.LogInAs(Returning);
+    const auto hear = [&](int balance) {
+        stage.server.Push(Returning, "MANAGEMENT_INCOME", fmt::format(R"({{"balanceAfter":{},"coin":2}})", balance));
+        stage.Frame();
+    };
+    for (const auto& [before, balance] : {std::pair("a sale", 313), std::pair("a purchase", 400)}) {
+        hear(balance);
+        for (int frame = 0; frame < 60; ++frame, stage.Frame())
+            ASSERT_EQ(UserDataService::Current().TryGetCoin(), 317) << "earned before " << before;
+    }
+    const int asked = stage.server.Requests("/game/user/profile");
+    hear(319);
+    EXPECT_EQ(UserDataService::Current().TryGetCoin(), 319);
+    EXPECT_EQ(stage.server.Requests("/game/user/profile"), asked);
+    stage.server.Change(Returning, R"({"bag":{"03302":400}})");
+    hear(400);
+    stage.Run(1);
+    EXPECT_EQ(UserDataService::Current().TryGetCoin(), 400) << "after what nobody has told";
+}
+
 // No double tells so much exactly.
 TEST(UserDataBinder, AFullPurseIsNeverADebt) {
     GameStage stage;

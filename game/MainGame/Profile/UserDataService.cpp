@@ -1,5 +1,7 @@
 #include "MainGame/Profile/UserDataService.h"
 
+#include <cmath>
+
 #include "GameServerApi/GameServerApiHub.h"
 #include "MainGame/Bag/BagDataService.h"
 #include "MainGame/Core/Refetches.h"
@@ -34,9 +36,7 @@ UserDataService::UserDataService() : DataService("UserDataService") {
     On<GoldBalanceChangedFact>([this](auto& fact) {
         if (fact.balanceAfter) UpdateGold(*fact.balanceAfter);
     });
-    On<CoinBalanceChangedFact>([this](auto& fact) {
-        if (fact.balanceAfter) UpdateCoin(*fact.balanceAfter);
-    });
+    On(&UserDataService::OnCoinBalanceChanged);
     On<TrainingSelectedFact>([this](auto& fact) {
         if (!fact.trainingStatus.empty()) UpdateTrainingStatus(fact.trainingStatus, fact.trainingFinishTime);
     });
@@ -262,6 +262,15 @@ void UserDataService::ForceWorldLevel(int32_t level) {
 
 void UserDataService::ClearForcedWorldLevel() {
     if (record && record->ClearForcedWorldLevel()) RaiseChanged(Kind::WorldLevel);
+}
+
+// An income that does not fit the purse was earned before what has moved that since, or after something unheard of.
+void UserDataService::OnCoinBalanceChanged(const CoinBalanceChangedFact& fact) {
+    if (!record || !fact.balanceAfter) return;
+    const double balance = *fact.balanceAfter, expected = record->Coin + fact.incomeDelta.value_or(0);
+    const bool isIncome = fact.incomeDelta.has_value(), fits = std::abs(balance - expected) < 1;
+    if (isIncome && !fits && balance != record->Coin) return void(repull.Again());
+    UpdateCoin(balance);
 }
 
 void UserDataService::OnTrainingSettled(const TrainingSettledFact& fact) {

@@ -10,8 +10,9 @@
 #include "ServerConnection/Requests/ServerApi.h"
 
 namespace ReZazerove {
+struct CoinBalanceChangedFact;
 struct TrainingSettledFact;
-}
+}  // namespace ReZazerove
 
 namespace MainGame {
 
@@ -77,6 +78,7 @@ private:
     void Update(UserDataChangeKind kind, const std::function<void(UserData&)>& change);
     void RaiseChanged(UserDataChangeKind kind);
     EnergyStateSnapshot EnergyNow(int32_t max) const;
+    void OnCoinBalanceChanged(const CoinBalanceChangedFact& fact);
     void OnTrainingSettled(const TrainingSettledFact& fact);
     using Setter = std::function<ServerTask<NoData>(const GameServerApiHub&)>;
     CommandTask<NoData> Send(Setter request, std::string_view failureText);
