@@ -1,6 +1,7 @@
 #include "MainGame/Core/AuthorityFetch.h"
 
 #include "MainGame/Core/Refetches.h"
+#include "ReZazeroveUI/Attention/Attention.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "core/Now.h"
 
@@ -111,7 +112,8 @@ Task AuthorityFetch::Fetch(Answer<bool> answer) {
     fetching = {};  // the answer is in: a listener's patch has nothing to supersede
     (succeeded ? lastFetchAt : lastFailedAt) = Now(Clock::Real);
     if (succeeded) cache.MarkLoaded();
-    if (!cache.IsLoaded()) TellOfFailure();
+    if (!cache.IsLoaded() && !policy.failureText.empty())
+        TellOfFailure(DataService::ConnectionTrouble().empty() ? policy.failureText : "网络未就绪");
     Refetches::Current().Note(cache, succeeded, [this] { StartFetch(true); });  // a screen may wait for the first one
     const bool isCacheLast = policy.order == FetchPolicy::Order::QueuedStarterCache;
     if (succeeded && !isCacheLast) Announce();
@@ -121,9 +123,8 @@ Task AuthorityFetch::Fetch(Answer<bool> answer) {
     if (dirtyRequested) FollowUp();
 }
 
-void AuthorityFetch::TellOfFailure() const {
-    if (isQuiet || policy.failureText.empty()) return;
-    Toast(DataService::ConnectionTrouble().empty() ? policy.failureText : "网络未就绪");
+void AuthorityFetch::TellOfFailure(std::string_view text) const {
+    if (!isQuiet && Attention::Current().IsClear()) Toast(text);
 }
 
 void AuthorityFetch::CompleteFetch(bool succeeded) {

@@ -53,6 +53,8 @@ public:
     // Nobody has asked for the running fetch: it repeats a failed one, or looks what a command has done. Its failure is
     // no news to the player.
     bool IsQuiet() const { return isQuiet; }
+    // Says why the running fetch has brought nothing, unless it is quiet or a cut-scene or story has the screen.
+    void TellOfFailure(std::string_view text) const;
     void NotifyMutation();  // the server's state has changed
     void NotifyMutationImmediate();
     // Through a fetch that begins no earlier than now.
@@ -67,7 +69,6 @@ private:
     Answer<bool> StartFetch(bool quietly);
     void Launch();
     Task Fetch(Answer<bool> answer);
-    void TellOfFailure() const;
     void CompleteFetch(bool succeeded);
     void Announce();
     void FollowUp();

@@ -119,7 +119,7 @@ TaskOf<bool> FriendDataService::FetchAuthority() {
     fetchIncludesPlacement = placementRequested;
     const auto hub = TryHub(NoHub);
     if (!hub) {
-        if (!IsQuiet()) Toast("网络未就绪");
+        TellOfFailure("网络未就绪");
         co_return false;
     }
     const auto downlines = co_await hub->friends.GetFriendDownlines();
@@ -127,7 +127,7 @@ TaskOf<bool> FriendDataService::FetchAuthority() {
     RequestResult<PlacementTreeModel> tree;
     if (fetchIncludesPlacement) tree = co_await hub->friends.GetPlacementTree();
     if (!Received(downlines, "获取朋友下线失败: ")) {
-        if (!IsQuiet()) Toast("获取朋友列表失败");
+        TellOfFailure("获取朋友列表失败");
         co_return false;
     }
     const bool isWhole = cards && (!fetchIncludesPlacement || tree);
