@@ -298,7 +298,9 @@ TEST(FriendsReveal, EndsOnceForEverybodyItHasShown) {
     stage.Tap("太好了").Open(PanelType::GetClientWindow, GetClientWindowContext{"lx"}).See("陆肖");
     EXPECT_FALSE(stage.Has("identity"));
     EXPECT_EQ(ended, std::vector<std::string>{"gdq"});
-    stage.Tap("太好了").Gone("GetClientWindow");
+    stage.Tap("太好了").Run(0.5);
+    EXPECT_LT(stage["GetClientWindow/sky"].As<Image>().color.alpha, 200) << "the sky stays when he has gone";
+    stage.Gone("GetClientWindow");
     EXPECT_EQ(ended, (std::vector<std::string>{"gdq", "lx"}));
 }
 
