@@ -47,6 +47,7 @@ private:
         if (isMine)
             sign->Get<WaitingSign>()->showsAfter =
                 static_cast<float>(std::max(0.0, *since + SignAfter - Now(Clock::Real)));
+        sign->Get<CanvasGroup>()->ignoresParents = Alpha() < 1;  // it does not fade with its button
         sign->SetActive(isMine);
     }
 
@@ -55,7 +56,7 @@ private:
         Node& made = node.AddChild("waiting", Node::Shape::Rectangle);
         made.SetActive(false);
         made.Add<WaitingSign>();
-        made.Add<CanvasGroup>().ignoresParents = true;  // it does not fade with its button
+        made.Add<CanvasGroup>();
         made.SetLayout({.anchorMin = {1, 1},
                         .anchorMax = {1, 1},
                         .position = {-WaitingSign::ButtonSize / 4, -WaitingSign::ButtonSize / 4},

@@ -131,9 +131,10 @@ TEST(FriendsGift, IsGivenOnceWhateverBecomesOfItsAnswer) {
     stage.Tap("GiftPanel/close").Gone("GiftPanel");
     stage.server.Delay("/item/get_inventory", 2s);
     BagDataCache::Current().MarkDirty();
-    stage.Tap("btn_gift").See("gifts/waiting");
+    stage.Tap("btn_gift").See("refreshing");
+    EXPECT_NEAR(stage.Middle("refreshing").x, stage.Middle("GiftPanel").x, 1);
     stage.See("gifts/gift_02101");
-    EXPECT_FALSE(stage.Has("gifts/waiting"));
+    EXPECT_FALSE(stage.Has("refreshing"));
 }
 
 // ---- The relation's own screen

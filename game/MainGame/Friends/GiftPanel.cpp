@@ -16,7 +16,6 @@
 #include "core/Children.h"
 #include "core/formats/Format.h"
 #include "ui/widgets/Bars.h"
-#include "ui/widgets/Pieces.h"
 
 namespace MainGame {
 namespace {
@@ -85,13 +84,13 @@ Task GiftPanel::LoadGifts() {
     face->Show(bag, !BagDataCache::Current().IsLoaded());
     bag.RefreshIfStale();
     // What is known of the bag may be about to change, so it is not offered yet.
-    if (BagDataCache::Current().IsLoaded()) itemContent->AddChild("waiting", Node::Shape::Rectangle).Add<WaitingSign>();
+    refreshing->SetActive(BagDataCache::Current().IsLoaded());
     if (!co_await bag.AwaitAuthoritative(true)) {
         Log::Warning("[GiftPanel] 背包缓存未就绪（无法加载礼物列表）");
         Toast("获取背包失败");
         co_await Until([] { return BagDataCache::Current().IsLoaded(); });
     }
-    ReleaseActiveItems();
+    refreshing->SetActive(false);
     std::vector<InventoryItemModel> gifts = bag.GetSnapshot();
     std::erase_if(gifts, std::not_fn(IsGift));
     face->Show(bag, gifts.empty());

@@ -35,8 +35,8 @@ struct GiftLimit {
 // Gives gifts from the bag to the relation of its PanelRelationParam.
 class GiftPanel : public BasePanel {
 public:
-    DESCRIBE(GiftPanel, BasePanel, itemPrefab, itemContent, target, face, friendNameText, forecastText, metricBar,
-             forecastBar, plusButton, minusButton, quantitySlider, quantityText, sendButton, OnSendClicked)
+    DESCRIBE(GiftPanel, BasePanel, itemPrefab, itemContent, target, face, refreshing, friendNameText, forecastText,
+             metricBar, forecastBar, plusButton, minusButton, quantitySlider, quantityText, sendButton, OnSendClicked)
 
 protected:
     void OnStart() override;
@@ -66,6 +66,7 @@ private:
     Ref<Node> itemContent;
     Ref<RarityItemElement> target;
     Ref<ListFace> face;
+    Ref<Node> refreshing;  // where the face has its sign
     Ref<Label> friendNameText, forecastText;
     Ref<ProgressBar> metricBar, forecastBar;
     Ref<Button> plusButton, minusButton;
