@@ -51,12 +51,13 @@ Rests PlayAtRandom(int number, int seed) {
 }
 
 void ReportRandomPlay() {
-    std::vector<int> games{20, 40, 60, 80, 91, 100};  // levels
-    for (int number = 2; number <= 31; ++number) games.insert(games.end(), 2, number);
-    games[26] = 2;  // with this seed its ropes come apart late
+    std::vector<int> levels{20, 40, 60, 80, 91, 100};
+    for (int number = 2; number <= 31; ++number) levels.insert(levels.end(), 2, number);
+    std::vector<std::pair<int, int>> games{{2, 26}};  // levels and seeds; in this one the ropes come apart late
+    for (const int level : levels) games.emplace_back(level, std::ssize(games) - 1);
     Rests sum;
-    for (const Rests& rests :
-         engine::SideBySide<Rests>(std::ssize(games), [&](int seed) { return PlayAtRandom(games[seed], seed); })) {
+    for (const Rests& rests : engine::SideBySide<Rests>(
+             std::ssize(games), [&](int game) { return PlayAtRandom(games[game].first, games[game].second); })) {
         sum.all += rests.all;
         sum.restless += rests.restless;
         sum.kept += rests.kept;
