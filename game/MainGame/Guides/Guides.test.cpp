@@ -209,6 +209,21 @@ TEST(GuidanceTip, ItsAdviceLeavesTheOtherButtonsFree) {
     }
 }
 
+TEST(GuidanceTip, ItsAdviceCoversNoFace) {
+    GuideStage stage;
+    EnsureAnchor(stage.two, "a");
+    Panels::PreloadAsync(GuidanceTipPanel::RegistryKey);
+    GuidanceTipPanel::Instance()->ShowTip("a", "收下");
+    stage.Run(0.2);
+    Node& person = stage.Place(R"(<FigureView figure="people/xiaoman" width="300" height="400"/>)");
+    person.SetPosition(stage["hint"].node.Position() - glm::vec3(0, 80, 0));
+    GuidanceTipPanel::Instance()->ShowTip("a", "收下");
+    stage.Run(0.2);
+    const Box figure = ScreenBox(person), hint = ScreenBox(stage["hint"].node);
+    const Box eyes = Box::Around(figure.Centre() + figure.Size() * glm::vec2(0, 0.2f), figure.Size() * 0.3f);
+    EXPECT_TRUE(hint.Intersection(eyes).Empty());
+}
+
 // What stands right above the target must not send the words to the edge of the screen.
 TEST(GuidanceTip, ItsAdviceStandsBesideTheFinger) {
     GuideStage stage;

@@ -10,6 +10,7 @@
 #include "ui/Interface.h"
 #include "ui/widgets/Bars.h"
 #include "ui/widgets/Control.h"
+#include "ui/widgets/FigureView.h"
 
 namespace MainGame {
 namespace {
@@ -37,11 +38,17 @@ Box BoxOfWords(const Node& space, Label& label) {
     return Box::FromSize(all.min + all.Size() * (1.0f - share) * start, all.Size() * share);
 }
 
+// All people are drawn alike: the head has the middle of the upper half.
+Box FaceOf(const Box& person) {
+    const glm::vec2 size = person.Size();
+    return Box::FromSize(person.min + size * glm::vec2(0.25f, 0.5f), size * glm::vec2(0.5f, 0.42f));
+}
+
 struct Thing {
     Box place;
     float worth;  // what it costs to cover a hint's whole size of it
 };
-constexpr float Words = 8, Bars = 3, Buttons = 1;
+constexpr float Words = 8, Faces = 6, Bars = 3, Buttons = 1;
 constexpr float Pictures = 0.3f, OwnPictures = 2;  // those of buttons, and of the target: the rest is scenery
 
 // What can be read or tapped on the target's screen: between the last picture behind it that fills the whole screen and
@@ -59,6 +66,8 @@ std::vector<Thing> WhatMatters(const Node& guide, const Node& target) {
             if (!label->text.empty()) things.push_back({BoxOfWords(guide, *label), Words});
         } else if (dynamic_cast<ProgressBar*>(element)) {
             things.push_back({BoxIn(guide, element->node), Bars});
+        } else if (auto* figure = dynamic_cast<FigureView*>(element); figure && figure->figure.starts_with("people/")) {
+            things.push_back({FaceOf(BoxIn(guide, element->node)), Faces});
         } else if ((element->Handles() & (Element::Press | Element::Click)) && !FillsScreen(element->node)) {
             things.push_back({BoxIn(guide, element->node), Buttons});
             control = &element->node;
