@@ -120,8 +120,10 @@ TEST(Hub, AHigherWorldLevelIsCelebratedBeforeHisEyes) {
     UserProfileRefresher::Refresh();
     stage.Await("the new level", [] { return UserDataService::Current().Profile()->WorldLevel() == 4; }).Run(1);
     EXPECT_EQ(senses.Times("fanfare"), 0u);
-    stage.Tap("BagPanel/close").Gone("BagPanel").Run(0.5);
+    stage.Tap("BagPanel/close").Gone("BagPanel").Run(1);
     EXPECT_EQ(senses.Times("fanfare"), 1u);
+    EXPECT_EQ(stage["newRank/txt_rank"].Text(), "街区组长");
+    stage.Gone("newRank");
 }
 
 // ---- The main task

@@ -1,5 +1,6 @@
 #include "MainGame/Hub/MainSceneGuidePanel.h"
 
+#include "MainGame/Common/NodeSearch.h"
 #include "MainGame/Common/PanelShowQueue.h"
 #include "MainGame/Profile/UserDataService.h"
 #include "MainGame/Tasks/TaskDataService.h"
@@ -13,6 +14,7 @@
 #include "core/formats/Format.h"
 #include "core/formats/Unicode.h"
 #include "motion/NodeTweens.h"
+#include "ui/Motion.h"
 
 namespace MainGame {
 
@@ -32,7 +34,7 @@ void MainSceneGuidePanel::OnExit() {
         tab.scaling.Kill();
         if (tab.button) tab.button->node.Parent()->SetScale(tab.baseScale);
     }
-    confetti->SetActive(false);
+    for (const auto& part : {confetti, newRank}) part->SetActive(false);
     currentSubPanel = PanelType::none;
 }
 
@@ -179,23 +181,41 @@ public:
 
 // It may have come below the windows that brought it: the player sees it when he is back in the town.
 Task MainSceneGuidePanel::CelebrateWorldLevel() {
-    constexpr double ALook = 2;
+    constexpr double ALook = 1.4;
     const auto isInSight = [this] {
         return background->ActiveInTree() && !bgAssetLoader.IsComing() &&
                !UIManager::Instance()->HasAnyActive(UILayerType::Window);
     };
     const Attention::Turn turn = co_await Attention::Current().Take(
         {.who = "a higher world level", .rank = Attention::Rank::PopUp, .when = isInSight});
+    PlayUISound("fanfare");
+    VibrationManager::VibrateShort();
+    co_await ShowNewRank();
     const auto bounce = [](Node& what) { PunchScale(what, glm::vec3(0.35f), 1); };
     for (const Ref<Node>& part : title) bounce(*part);
     background->EachInSubtree<WorldLevelThing>([&](WorldLevelThing& thing) {
         if (thing.from == bgDesiredLevel) bounce(thing.node);
     });
     confetti->SetActive(true);
-    PlayUISound("fanfare");
-    VibrationManager::VibrateShort();
     co_await Seconds(ALook, Clock::Real);
     confetti->SetActive(false);
+}
+
+// Large and by itself, before it takes its place in the top bar.
+Task MainSceneGuidePanel::ShowNewRank() {
+    constexpr double ALook = 1.5;
+    constexpr float Flight = 0.4f;
+    newRank->SetActive(true);
+    spotlight->SetAlpha(0);
+    FadeTo(*spotlight, 1, 0.2f);
+    newFrame->SetAnchoredPosition({});
+    PopFrom(*newFrame, 0.3f, 0.4f);
+    co_await Seconds(ALook, Clock::Real);
+    const Box home = BoxIn(*newRank, *portrait), here = BoxIn(*newRank, *newFrame);
+    FadeTo(*spotlight, 0, Flight);
+    ScaleTo(*newFrame, home.Size().x / here.Size().x, Flight).SetEase(Ease::InOutCubic);
+    co_await SlideTo(*newFrame, home.Centre() - here.Centre(), Flight).SetEase(Ease::InOutCubic);
+    newRank->SetActive(false);
 }
 
 class WorldLevelView : public Component {

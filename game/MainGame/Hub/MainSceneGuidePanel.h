@@ -40,7 +40,8 @@ public:
 
     DESCRIBE(MainSceneGuidePanel, BasePanel, tabButtons, selectedButtonParentScaleMultiplier,
              normalButtonParentScaleMultiplier, buttonScaleTweenDuration, topBarGroup, leftBarGroup, rightBarGroup,
-             bottomNavGroup, background, title, confetti, SwitchPanel, OpenUserInfo, LoadQueued)
+             bottomNavGroup, background, title, confetti, newRank, newFrame, portrait, spotlight, SwitchPanel,
+             OpenUserInfo, LoadQueued)
 
 protected:
     void OnStart() override;
@@ -66,12 +67,15 @@ private:
     void RefreshMainSceneBackground();
     void ShowBackground(const AssetReference<Template>& reference, int level);
     Task CelebrateWorldLevel();
+    Task ShowNewRank();
 
     std::vector<TabButtonBinding> tabButtons;
     float selectedButtonParentScaleMultiplier = 1.2f, normalButtonParentScaleMultiplier = 1;
     float buttonScaleTweenDuration = 0.2f;
     Ref<Node> topBarGroup, leftBarGroup, rightBarGroup, bottomNavGroup, background, confetti;
-    std::vector<Ref<Node>> title;  // what tells of the world level in the top bar
+    std::vector<Ref<Node>> title;           // what tells of the world level in the top bar
+    Ref<Node> newRank, newFrame, portrait;  // a large one, before it lands on the last
+    Ref<CanvasGroup> spotlight;
 
     std::vector<BoundTab> tabs;
     PanelType currentSubPanel = PanelType::none;
