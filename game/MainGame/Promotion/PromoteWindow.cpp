@@ -160,6 +160,9 @@ void PromoteWindow::OnSubmitClicked() {
     badgeHome = iconNext->node.Layout().position;
     promotion = StarPromotionService::Current().SubmitPromotion();
     promotion.Then(this, [this](const auto& promoted) {
+        if (promoted.IsUnknownOutcome()) btnSubmit->SetInteractable(true);
+    });
+    promotion.truth.Then(this, [this](const auto& promoted) {
         const bool isSeen = State() == PanelState::Running;
         if (isSeen && promoted) return void(Start(Rise(promoted.data->toStar)));
         EndRise();
@@ -177,6 +180,7 @@ Task PromoteWindow::Rise(int32_t star) {
         const auto& progress = TrainingDataCache::Current().PromotionProgress();
         return progress && progress->currentStar >= star;
     };
+    isRising = true;  // also for who has left and come back
     ApplyRank(*iconNext, *txtNext, *starsNext, star);
     promised->SetActive(false);
     starsNow->node.SetActive(false);

@@ -307,6 +307,10 @@ TEST(PromoteWindow, OpensTheQuizOnlyAfterDAndLessons) {
     const std::string star = stage["starsNow"].Text();
     const int level = stage.Account()["starLevel"].To<int>().value_or(0);
     stage.Tap("btn_submit");
+    ASSERT_TRUE(stage.RunUntil([&] { return stage.Account()["starLevel"].To<int>() == level + 1; }));
+    stage.server.Refuse("*", "", {.status = 503, .times = 100'000});
+    stage.SeeToast("操作进行中");
+    stage.server.ForgetTroubles();
     const glm::vec2 middle = (old + next) / 2.0f;
     EXPECT_TRUE(stage.RunUntil([&] {
         return glm::distance(stage.Middle("iconNext"), middle) < 5 ||
