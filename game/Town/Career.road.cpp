@@ -188,7 +188,7 @@ private:
         Show("chat");
     }
 
-    // The hand has led to the level and to the expansion; of the sales it shows only the first.
+    // The hand has led to the level, to the expansion and to what that brings; of the sales it shows only the first.
     void KeepShop(const GameTaskItemModel& task) {
         player.AwaitScene("DessertShop");
         if (!*player.Account()["shop"]["unlocked"].To<bool>()) player.See("StoryDialogPanel");
@@ -197,6 +197,10 @@ private:
             player.Await("the first sale", [&] { return !PointedAt().empty() || MainTask()->currentProgress > 0; });
             FollowHand();
             while (MainTask()->status == TaskStatus::InProgress) DessertRoad::Sell(player, 1);
+        }
+        if (player.Has("UpgradeDessertshopPanel")) {
+            player.Tap("toggle_extension").Tap("ExtensionGrid_1/claim").SeeToast("领取成功");
+            player.Tap("UpgradeDessertshopPanel/close").Gone("UpgradeDessertshopPanel");
         }
         Attend();
         Show(task.taskCode + "-in-the-shop");
@@ -236,7 +240,9 @@ private:
 
     void Fight(const std::string& code) {
         TeamSteps::FightBattle(player);
-        player.Await("the verdict", [&] { return player.Has("btn_success") || player.Has("btn_fail"); });
+        player.Await("the verdict", [&] {
+            return player.Has("btn_success") || player.Has("btn_fail") || NextPrompt(player).has_value();
+        });
         Attend();
         if (player.Has("btn_success")) {
             player.Tap("btn_success").Gone("PromoteBattlePanel").Run(1);
