@@ -31,5 +31,13 @@ TEST(Leaderboard, ALostWorshipInAnOutageIsNoRowOfToasts) {
     EXPECT_EQ(std::ranges::count(stage.Toasts(), "排行榜获取失败"), 0);
 }
 
+TEST(Leaderboard, ItsAdviceWaitsForSomebodyToTap) {
+    GameStage stage;
+    stage.server.Delay("/game/rank/list", 4s);
+    stage.LogInAs(Returning).Open("RankPanel").Run(1);
+    EXPECT_FALSE(stage.Has("点星星膜拜"));
+    stage.See("点星星膜拜");
+}
+
 }  // namespace
 }  // namespace MainGame

@@ -111,12 +111,6 @@ protected:
 
     void OnEnter() override {
         tipGroup->node.SetActive(false);
-        auto& storage = ServiceContainer::Default().ResolveOrThrow<ILocalStorage>();
-        if (storage.GetInt(PrefTipShown) == 0) {
-            storage.SetInt(PrefTipShown, 1);
-            PlayTip();
-        }
-
         if (useMockData) Log::Info("[RankPanel] mock 开关已打开：榜单/详情用 RankMockData；被膜拜次数取线上真实数据");
         shown.Open(*this, &RankPanel::ApplyFromSource, {RankDataService::Current(), RankLevelConfig::Current()});
     }
@@ -129,7 +123,10 @@ protected:
 private:
     static constexpr std::string_view PrefTipShown = "RankPanelTipShown";
 
-    void PlayTip() {
+    void PlayTipOnce() {
+        auto& storage = ServiceContainer::Default().ResolveOrThrow<ILocalStorage>();
+        if (storage.GetInt(PrefTipShown) != 0) return;
+        storage.SetInt(PrefTipShown, 1);
         tipGroup->node.SetActive(true);
         tipGroup->SetAlpha(0);
         tipSequence = Sequence().Append(FadeTo(*tipGroup, 1, 0.5f)).Interval(2).Append(FadeTo(*tipGroup, 0, 0.5f));
@@ -149,6 +146,7 @@ private:
 
     void ApplyFromSource() {
         std::vector<RankRowModel> rows = SourceRows();
+        if (!rows.empty()) PlayTipOnce();  // before, there is nobody to tap
         size_t place = 0;
         for (const Ref<Top3Slot>& slot : {no1, no2, no3}) {
             const RankRowModel* row = place < rows.size() ? &rows[place++] : nullptr;
