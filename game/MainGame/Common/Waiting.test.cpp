@@ -60,6 +60,24 @@ INSTANTIATE_TEST_SUITE_P(
         ListOf{"TeamPanel", "/game/friend/friend_downlines", "这里还空着", {"teamTab"}}),
     [](const auto& info) { return std::string(info.param.screen); });
 
+TEST(EmptyLists, SayWhatToDoAboutIt) {
+    GameStage stage;
+    stage.server.Edit(Returning, [](auto&, auto& player) {
+        player.bag.clear();
+        player.relations.clear();
+        player.mails.clear();
+    });
+    stage.LogInAs(Returning);
+    for (const auto& [screen, words] : {std::pair("GiftPanel", "背包里没有礼物了"),
+                                        {"BagPanel", "这里还空着"},
+                                        {"MainMessageWindow", "还没有消息"},
+                                        {"TrainDownlineWindow", "没有空闲的下线"}}) {
+        stage.Open(screen).See(std::string(screen) + "/" + words);
+        EXPECT_FALSE(stage.Has(std::string(screen) + "/waiting")) << screen;
+        Panels::Close(screen);
+    }
+}
+
 // ---- Buttons
 
 TEST(Buttons, AreGreyFromTheTapToTheAnswerWithAllThatWouldBeRefused) {
@@ -96,6 +114,18 @@ TEST(Buttons, ShowThatAllLettersAreBeingMarked) {
     EXPECT_TRUE(stage["btn_readAll/waiting"].Visible());
     stage.Gone("btn_readAll/waiting").Gone("未读");
     EXPECT_TRUE(stage["btn_readAll"].Interactable());
+}
+
+TEST(Buttons, WaitUntilALettersMoneyIsInThePurse) {
+    GameStage stage;
+    stage.server.Edit(Returning, [](localserver::World& world, localserver::Player& player) {
+        localserver::SendMail(world, player, {.title = "工钱", .content = "c", .attachment = {{"03302", 2}}});
+    });
+    stage.LogInAs(Returning).Open("MailWindow").Tap("工钱").See("btn_receive");
+    stage.server.Delay("/game/user/profile", 4s);
+    stage.Tap("btn_receive").Run(2);
+    EXPECT_TRUE(stage.Has("btn_receive/waiting"));
+    stage.Gone("btn_receive").See("收下");
 }
 
 TEST(Buttons, AreFreeAgainWhenNoAnswerComes) {

@@ -165,17 +165,19 @@ CommandTask<std::vector<MailClaimResultModel>> MailService::SendClaim(Ids mailId
     for (const MailClaimResultModel& result : *claim.data)
         if (result.success) paid.push_back(result.mailId);
     bool bringsMoney = false;
-    for (MailModel& mail : mails) {
+    for (const MailModel& mail : mails) {
         if (!IsAmong(mail, paid)) continue;
-        mail.status = MailStatus::Claimed;
         bringsMoney |= Brings(mail, ECGlobal::CoinItemCode) || Brings(mail, ECGlobal::GwItemCode);
         if (Brings(mail, ECGlobal::DItemCode)) FriendDataService::Current().RefreshFromServer();  // to the two areas
     }
+    if (!paid.empty()) {
+        PublishFact(InventoryChangedFact());
+        const Answer<bool> profile = UserProfileRefresher::Refresh();  // D may have raised the rank
+        if (bringsMoney) co_await profile;  // the letter keeps its button, which shows the wait
+    }
+    for (MailModel& mail : mails)
+        if (IsAmong(mail, paid)) mail.status = MailStatus::Claimed;
     AnnouncePatch();
-    if (paid.empty()) co_return claim;
-    PublishFact(InventoryChangedFact());
-    const Answer<bool> profile = UserProfileRefresher::Refresh();  // D may have raised the rank
-    if (bringsMoney) co_await profile;
     co_return claim;
 }
 
