@@ -191,14 +191,10 @@ void MyTeamPanel::RefreshRedDots() {
 
 void MyTeamPanel::OnGiftClicked() {
     if (!HasRelation("关系信息缺失，无法送礼")) return;
-    const std::string& code = context.CharacterCode;
-    const std::string name = context.NpcConfig && !context.NpcConfig->npcName.empty()
-                                 ? context.NpcConfig->npcName
-                                 : StoryPendingService::ResolveCharacterName(code);
-    if (IsLinJiaHui() || !StoryPlayabilityService::TryGetPendingStory(name, code))
-        return Panels::Load(PanelType::GiftPanel, PanelRelationParam{context.RelationId});
+    if (!HasStoryBeforeGifts()) return Panels::Load(PanelType::GiftPanel, PanelRelationParam{context.RelationId});
     Toast(PendingStoryToastKey);
-    Log::Info("[MyTeamPanel] 送礼被剧情引导拦下（有未触发剧情）: code={} relationId={}", code, context.RelationId);
+    Log::Info("[MyTeamPanel] 送礼被剧情引导拦下（有未触发剧情）: code={} relationId={}", context.CharacterCode,
+              context.RelationId);
 }
 
 void MyTeamPanel::OnAttackClicked() {
@@ -273,6 +269,14 @@ Task MyTeamPanel::OpenZoneAfterChallengeClosed(int32_t relationId) {
 
 Node* MyTeamPanel::GetGiftButtonTransform() const {
     return &giftButton->node;
+}
+
+bool MyTeamPanel::HasStoryBeforeGifts() const {
+    const std::string& code = context.CharacterCode;
+    const std::string name = context.NpcConfig && !context.NpcConfig->npcName.empty()
+                                 ? context.NpcConfig->npcName
+                                 : StoryPendingService::ResolveCharacterName(code);
+    return !IsLinJiaHui() && StoryPlayabilityService::TryGetPendingStory(name, code);
 }
 
 std::optional<std::string> MyTeamPanel::TryGetAcquisitionActionAnchorId(int64_t relationId) const {

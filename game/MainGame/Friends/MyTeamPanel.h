@@ -27,8 +27,8 @@ protected:
 // It shows what the caches hold, and follows them.
 class MyTeamPanel : public BasePanel, public IPanelContext<MyTeamPanelContext> {
 public:
-    static constexpr const char *GIFT_BUTTON_ANCHOR = "myTeam.gift", *PromoteAnchorId = "myTeam.promote",
-                                *UpgradeAnchorId = "myTeam.upgrade";
+    static constexpr const char *GIFT_BUTTON_ANCHOR = "myTeam.gift", *StoryAnchorId = "myTeam.story",
+                                *PromoteAnchorId = "myTeam.promote", *UpgradeAnchorId = "myTeam.upgrade";
 
     void SetContext(const MyTeamPanelContext& value) override { context = value; }
     bool IsLinJiaHui() const { return context.CharacterCode == FriendGiftRules::LinJiaHuiCode; }
@@ -36,6 +36,7 @@ public:
     // ---- For guides
     const FriendViewData* Relation() const;  // whom it shows; none before the roster is there
     Node* GetGiftButtonTransform() const;
+    bool HasStoryBeforeGifts() const;  // one that waits to be read: until then no gift is taken
     // What to press next for this relation, or for the one that is shown when it is 0.
     std::optional<std::string> TryGetAcquisitionActionAnchorId(int64_t relationId) const;
     std::optional<std::string> TryGetDispatchActionAnchorId() const;  // calling him home, or else sending him out

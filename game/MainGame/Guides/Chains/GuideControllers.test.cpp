@@ -4,6 +4,7 @@
 #include "MainGame/Equipment/EquipDataService.h"
 #include "MainGame/Friends/ChoiceDownlineAreaWindow.h"
 #include "MainGame/Friends/FriendDataCache.h"
+#include "MainGame/Friends/Friends.road.h"
 #include "MainGame/Guides/Chains/ItemGuideControllers.h"
 #include "MainGame/Guides/Chains/ReportedGuideControllers.h"
 #include "MainGame/Guides/Guides.road.h"
@@ -626,6 +627,24 @@ TEST(GiftGuide, LeadsToWhoeverCanTakeOne) {
             EXPECT_EQ(way, Names({"main.team_button", stage.Card("team.member_", "wdt"), "myTeam.gift"}));
         EXPECT_EQ(stage.Has("GiftPanel"), taker != "nobody");
         EXPECT_EQ(stage.Toast() == "暂无可送礼的对象", taker == "nobody");
+    }
+}
+
+// Any gift, and one for the friend of the task.
+TEST(GiftGuide, LeadsByTheStoryThatHasToBeReadBefore) {
+    for (const int order : {4, 12}) {
+        Career stage;
+        stage.SetMainTask(Returning, order);
+        stage.SetMetrics(Returning, {{"ltc", 70}});
+        stage.LogInAs(Returning);
+        stage.Attend();
+        stage.Tap("townTab").Tap("mainTask/前往");
+        const std::string card = stage.Card("friends.friend_", "ltc");
+        EXPECT_THAT(stage.FollowHand(), ElementsAre("main.friends_button", card, "myTeam.story")) << order;
+        stage.Tap("StoryListWindow/close").Gone("StoryListWindow");
+        FriendSteps::ReadNewStory(stage);
+        EXPECT_THAT(stage.FollowHand(), ElementsAre("myTeam.gift")) << order;
+        stage.See("GiftPanel");
     }
 }
 

@@ -42,6 +42,13 @@ TeamPanel* Team() {
     return Panels::IsPresent(PanelType::TeamPanel) ? Panels::Get<TeamPanel>(PanelType::TeamPanel) : nullptr;
 }
 
+// The gifts' button sends away whoever has a story to read first.
+std::string StoryBeforeGifts(const std::string& anchorId) {
+    const auto* detail = Panels::Get<MyTeamPanel>(PanelType::MyTeamPanel);
+    return anchorId == GiftButtonAnchor && detail && detail->HasStoryBeforeGifts() ? MyTeamPanel::StoryAnchorId
+                                                                                   : anchorId;
+}
+
 // A card has its anchor only while it is in sight. The roster may have been left on the customers; once it is open, its
 // tabs are the player's.
 void RevealCard(PanelType page, int32_t relationId, bool& wasOpen) {
@@ -193,19 +200,22 @@ TaskOf<bool> GiftGuideController::Walk(Plan plan, size_t index) {
     const bool isLast = index + 1 == steps.size(), leadsToCard = index + 3 == steps.size();
     const double begun = Now(Clock::Unscaled);
     double lastAttempt = begun - REPOINT_INTERVAL, nextLog = begun;
-    bool isPointed = false, wasOpen = false;
+    std::string pointedAt;
+    bool wasOpen = false;
     for (;; co_await NextFrame()) {
         if (!IsStillTaker(plan)) co_return false;
         if (leadsToCard) RevealCard(plan.pageOfCard, plan.relationId, wasOpen);
         if (Panels::IsPresent(PanelType::GiftPanel) || (!isLast && IsRegistered(steps[index + 1].AnchorId))) break;
         if (!IsRegistered(step.AnchorId)) {
-            if (!std::exchange(isPointed, false) && Now(Clock::Unscaled) < nextLog) continue;
+            if (std::exchange(pointedAt, "").empty() && Now(Clock::Unscaled) < nextLog) continue;
             Log::Warning("[GiftGuide] {} 的锚点 '{}' 未注册，报错等待（已等 {:.1f}s）", place, step.AnchorId,
                          Now(Clock::Unscaled) - begun);
             nextLog = Now(Clock::Unscaled) + WAIT_LOG_INTERVAL;
-        } else if (!own.IsRunning() ? Now(Clock::Unscaled) - lastAttempt >= REPOINT_INTERVAL : !isPointed) {
+        } else if (const std::string target = StoryBeforeGifts(step.AnchorId);
+                   own.IsRunning() ? pointedAt != target : Now(Clock::Unscaled) - lastAttempt >= REPOINT_INTERVAL) {
             lastAttempt = Now(Clock::Unscaled);
-            if ((isPointed = PointAt(step.AnchorId)))
+            pointedAt = PointAt(target) ? target : "";
+            if (!pointedAt.empty())
                 Log::Info("[GiftGuide] 找到锚点 '{}'（{}），已给出指引", step.AnchorId, place);
             else
                 Log::Warning("[GiftGuide] {} 指引启动失败（Runner 被占用？），稍后重试", place);
@@ -375,7 +385,9 @@ Task TeamGuideController::GiftFlow() {
     if (!co_await Until([&] { return (action = ResolveReadyActionAnchor()).has_value(); }, PANEL_WAIT_TIMEOUT))
         co_return GiveUp(
             fmt::format("MyTeamPanel 送礼按钮/真实锚在 {}s 内未就绪，静默结束送礼引导", PANEL_WAIT_TIMEOUT));
-    PointAt(*action, Phase::GuidingToGift);
+    for (std::string target = StoryBeforeGifts(*action); PointAt(target, Phase::GuidingToGift);
+         target = StoryBeforeGifts(*action))
+        co_await Until([&] { return StoryBeforeGifts(*action) != target; });
 }
 
 // What he is to be given or asked would be wrong for anybody else.
