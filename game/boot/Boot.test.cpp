@@ -66,6 +66,19 @@ TEST(Start, CountsWhatItBringsOnce) {
     start();
 }
 
+// There is nothing to wait for then, however long the server has taken before.
+TEST(Start, FindsWhatIsOnTheDeviceAlsoWhenTheTimeIsUp) {
+    GameStage stage;
+    ASSERT_TRUE(Arrives(stage));
+    stage.Close();
+    stage.server.Delay("/files/catalog.hash", 8s, 2);
+    stage.Restart();
+    ASSERT_TRUE(Arrives(stage));
+    EXPECT_EQ(stage.log.Count(Severity::Error, "Catalog 更新失败"), 1u);
+    EXPECT_EQ(stage.log.Count(Severity::Error, "依赖下载失败"), 0u);
+    EXPECT_EQ(stage.log.Count(Severity::Info, "依赖下载完成"), 4u);
+}
+
 // The server's files, of which the tables get a second edition.
 struct Files {
     const std::filesystem::path original = "build/content/remote";

@@ -148,8 +148,9 @@ Task UpdateScene::ProbeRemoteDownloads() {
         Operation download = TheCatalog().DownloadDependencies(key);
         double nextLog = 0;
         const auto watched = [&] {
-            if (download.Done() || Now(Clock::Unscaled) >= preparedBy) return true;
-            if (download.TotalBytes() > 0 && wanted > 0)
+            const bool needsServer = download.TotalBytes() > 0;  // what is on the device needs only a moment
+            if (download.Done() || (needsServer && Now(Clock::Unscaled) >= preparedBy)) return true;
+            if (needsServer && wanted > 0)
                 screen->ShowProgress(
                     Format(Translated("正在准备资源 {0:F0}%"),
                            std::min(100.0, 100.0 * static_cast<double>(received + download.ReceivedBytes()) /
