@@ -115,6 +115,7 @@ TEST_F(TrainingService, ASettlementGoesOnUntilItIsMadeOrRefused) {
     EXPECT_EQ(cache.SelfPhase(), SelfTrainingPhase::VideoPending);
 
     stage.server.Refuse(Mark, "", {.status = 503, .times = 100});
+    stage.server.Refuse(CurrentPath, "", {.status = 503});  // nor does it say whether the training is open
     const auto late = service.MarkVideoWatched(7);
     EXPECT_EQ(stage.Wait(late).fate, Fate::Unknown);
     EXPECT_TRUE(service.IsSettling(7));

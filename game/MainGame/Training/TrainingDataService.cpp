@@ -13,6 +13,7 @@
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ServerConnection/Pushes/DomainFacts.h"
 #include "core/Application.h"
+#include "core/Changes.h"
 #include "core/Log.h"
 #include "core/formats/Format.h"
 #include "core/formats/Time.h"
@@ -258,8 +259,10 @@ CommandTask<Result> TrainingDataService::Try(Settlement& settlement, ServerTask<
 TaskOf<bool> TrainingDataService::LookAfter(Settlement& settlement) {
     const bool isKnown = co_await settlement.fetch.Reconcile();
     if ((isKnown && !settlement.isOpen()) || settlement.tries >= MarkRetryCount) co_return isKnown;
-    ToastInTurn(Fill(GetText("标记视频已看失败，{{seconds}} 秒后重试（{{attempt}}/{{total}}）"),
-                     {{"seconds", MarkRetryDelaySeconds}, {"attempt", settlement.tries}, {"total", MarkRetryCount}}));
+    if (Changes(settlement.told, settlement.tries))  // it also comes back when it could not see the training
+        ToastInTurn(
+            Fill(GetText("标记视频已看失败，{{seconds}} 秒后重试（{{attempt}}/{{total}}）"),
+                 {{"seconds", MarkRetryDelaySeconds}, {"attempt", settlement.tries}, {"total", MarkRetryCount}}));
     if (isKnown) co_await Seconds(MarkRetryDelaySeconds, Clock::Real);
     co_return isKnown;
 }

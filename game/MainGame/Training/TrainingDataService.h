@@ -85,7 +85,7 @@ private:
         AuthorityFetch& fetch;
         std::function<bool()> isOpen;  // the cache holds this training
         std::string_view whose, giveUpLine;
-        int tries = 0;
+        int tries = 0, told = 0;  // of which the player has heard
     };
 
     void Forget() override;
