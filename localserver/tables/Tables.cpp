@@ -172,6 +172,8 @@ private:
                 if (std::ranges::count(names, attribute.name()) == 0)
                     file.Complain(info, name + " has no column " + Quoted(attribute.name()) +
                                             engine::Suggest(attribute.name(), names));
+                else if (info.attribute(attribute.name()) != attribute)
+                    file.Complain(info, std::string(attribute.name()) + " stands twice in this row");
             places.push_back(info);
             rows.push_back(ReadRow(file, info, columns));
         }

@@ -88,6 +88,7 @@ TEST_F(TablesTest, EveryMistakeIsToldWithItsLineAndWhatWouldBeRight) {
         {"Price=\"30\"", "Prise=\"30\"", "Shop.xml:3: error: Offers has no column \"Prise\"; did you mean \"Price\"?"},
         {"ID=\"1\"", "Id=\"1\"", "Shop.xml:3: error: Offers has no column \"Id\"; did you mean \"ID\"?"},
         {"Price=\"30\"", "", "Shop.xml:3: error: Price is missing"},
+        {"Price=\"30\"", "Price=\"30\" Price=\"40\"", "Shop.xml:3: error: Price stands twice in this row"},
         {"Pay=\"coin\"", "Pay=\"coins\"", "Shop.xml:3: error: Pay=\"coins\" must be \"coin\" or \"item\""},
         {"#FFC93F", "FFC93F", "Shop.xml:3: error: Color=\"FFC93F\" must be a colour such as #FFC93F"},
         {"\"12.5\"", "\"12,5\"", "Shop.xml:4: error: Off=\"12,5\" must be a number such as 5 or 12.5"},
@@ -141,8 +142,11 @@ TEST(ShippedTables, TellWhatWouldSpoilTheGame) {
         {"server/Accounts.xml", "ljh|0|0|0\"", "ljh|0|0|0&amp;&amp;\"", "Friends="},
         {"server/Shop.xml", "Price=\"30\"", "Price=\"\"", "Price=\"\" must be a whole number from 1"},
         {"server/Shop.xml", "ShopOffers", "ShopOfers", "there is no section \"ShopOfers\"; did you mean"},
+        {"server/Shop.xml", "PaidWith=\"03304\"", "PaidWith=\"01101\"", "a thing is not paid with itself"},
         {"ServerMessages.xml", "Args=\"0\"", "Args=\"1\"", "Args is the number of gaps"},
         {"StoryTriggerData.xml", "Affection=\"0|0|0\"", "Affection=\"0|0\"", "a number for each stage of State"},
+        {"StoryTriggerData.xml", "PrerequisiteStoryID=\"2\"", "PrerequisiteStoryID=\"10\"",
+         "a story cannot wait for itself"},
     };
     for (const auto& [file, right, wrong, told] : cases) {
         std::ostringstream text;
