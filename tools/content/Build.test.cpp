@@ -360,17 +360,21 @@ TEST_F(BuildTest, AFeatureBringsItsPicturesWordsAndBundlesInFilesOfItsOwn) {
     for (const char* name : {"far/moon", "far/star", "near/lamp"}) Svg(name, "<path d='M0 0H9V9H0Z' fill='sun'/>");
     Svg("near/sky", "<path d='M0 0H9V9H0Z' fill='sun'/>", "viewBox='0 0 900 16'");
     Put("remote/night.xml", "<remote><bundle name='night'><sprite name='far/*'/></bundle></remote>");
-    Put("words/night.xml", "<words><word zh='后来' en='Later'/><word zh='登录' hk='登入' en='Log in'/></words>");
+    Put("words/night.xml",
+        "<words><word zh='后来' en='Later'/><word zh='登录' hk='登入' en='Log in'/>"
+        "<word zh='攻略' hk='說服' en='Win over'/></words>");
     Run();
     EXPECT_FALSE(Find("sprite", "far/moon"));
     EXPECT_STREQ(Find("sprite", "near/lamp").attribute("texture").value(), "folder-near");
     EXPECT_STREQ(Find("sprite", "near/sky").attribute("texture").value(), "near-sky");
-    EXPECT_THAT(ReadFile(package / "data/Localization/zh-HK.xml"), AllOf(HasSubstr("後來"), HasSubstr("登入")));
+    EXPECT_THAT(ReadFile(package / "data/Localization/zh-HK.xml"),
+                AllOf(HasSubstr("後來"), HasSubstr("登入"), HasSubstr("説服")));
 }
 
 TEST(Dictionary, TraditionalIsWhatHongKongReads) {
     EXPECT_EQ(Traditional("那只钟在背包里"), "那隻鐘在背包裏");
     EXPECT_EQ(Traditional("“退出登录”后，登录再看视频"), "「登出」後，登入再看影片");
+    EXPECT_EQ(Traditional("启动以后，听我说"), "啟動以後，聽我説");
     EXPECT_EQ(Traditional("攒够了兑换券，换一块巧克力"), "儲夠了換領券，換一塊朱古力");
 }
 
