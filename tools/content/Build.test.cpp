@@ -7,8 +7,10 @@
 #include "contentbuild/Dictionary.h"
 #include "contentbuild/Package.h"
 #include "contentbuild/Source.h"
+#include "core/formats/Unicode.h"
 #include "graphics/Texture.h"
 #include "text/Font.h"
+#include "text/FontFace.h"
 
 namespace content {
 namespace {
@@ -388,6 +390,20 @@ TEST_F(BuildTest, ASecondCheckoutTakesCostlyResultsFromTheStore) {
     Svg("moon", "<path d='M0 0H9V9H0Z' fill='ink'/>");
     Build(folder / "content", folder / "second", folder / "store");
     EXPECT_NE(ReadFile(folder / "second/textures/all.astc"), "from the store");
+}
+
+// A player's name and the subject of a letter are bold, and nobody knows their characters beforehand.
+TEST(ShippedFonts, WhatIsThereIsThereInBold) {
+    engine::FontLibrary fonts({});
+    fonts.package = [](const std::string& file) { return std::optional(ReadFile("build/content/" + file)); };
+    fonts.OpenAll(ReadFile("build/content/fonts.xml"));
+    for (const char* name : {"Noto Sans CJK SC", "Noto Sans CJK TC"}) {
+        std::string thin;
+        for (char32_t character = U'一'; character <= U'鿿'; ++character)
+            if (const auto* face = fonts.Find(name)->Face(700, character); face && (*face)->Weight() != 700)
+                engine::Append(thin, character);
+        EXPECT_EQ(thin, "") << name;
+    }
 }
 
 // Only one of the fonts shows a stroke of its own; a rare character is left to the system's.
