@@ -71,6 +71,17 @@ TEST(RopeSeries, WhoHoldsARopeWhileTheNextLevelComesIsToldToLetGo) {
     AwaitLevel(stage, 2);
 }
 
+TEST(RopeSeries, WhoseEndGoesHomeReadsWhyUntilHeTakesTheNext) {
+    GameStage stage;
+    stage.LogInAs(Returning);
+    Enter(stage);
+    AwaitLevel(stage, 1);
+    DropBetweenHoles(stage);
+    stage.See("绿圈亮起再松手");
+    RopeWorld& world = *Host(stage).World();
+    stage.Press(Pixel(world, world.Handles[0].Pin)).Gone("绿圈亮起再松手").Lift();
+}
+
 TEST(RopeSeries, AnEditedOrRetunedLevelDoesNotCountAndUndoBringsItsNumberBack) {
     GameStage stage({.debug = true});
     stage.LogInAs(Returning);

@@ -1,5 +1,6 @@
 #include "RopeSeries/RopeSeriesHost.h"
 
+#include "DadaZARA.Scene/Hud/ReturnAdvice.h"
 #include "DadaZARA.Scene/Hud/RopePublishedPlayerHud.h"
 #include "DadaZARA.View/Pegboard/RopePegboard.h"
 #include "DadaZARA.View/RopeCameraRig.h"
@@ -69,12 +70,13 @@ bool RopeSeriesHost::HasSolvedAll() const {
 
 void RopeSeriesHost::Present(RopeWorld& world) {
     pegboard->Dress(world);
-    world.gestures.PointerFeedback.AddOnce({this, &RopeSeriesHost::Pluck});
+    world.gestures.PointerFeedback.AddOnce({this, &RopeSeriesHost::OnPointerFeedback});
     WriteFooter();
 }
 
-void RopeSeriesHost::Pluck() {
+void RopeSeriesHost::OnPointerFeedback() {
     PlaySound("untie_rope.pop");
+    WriteFooter();
 }
 
 void RopeSeriesHost::OnLateUpdate() {
@@ -101,8 +103,11 @@ void RopeSeriesHost::NoteSolved() {
 }
 
 void RopeSeriesHost::WriteFooter() {
-    advice = solved && solved == World() ? GetText("全部解开啦！涨潮前再来一关吧。")
-                                         : GetText("把绳头挪到空位上。不再和别的绳子交叉，它就会自己收起来。");
+    advice = World() ? ReturnAdvice(*World()) : "";
+    if (solved && solved == World())
+        advice = GetText("全部解开啦！涨潮前再来一关吧。");
+    else if (advice.empty())
+        advice = GetText("把绳头挪到空位上。不再和别的绳子交叉，它就会自己收起来。");
     hud->sideNote = Format(GetText("已解开 {0} 关"), published.PublishedCompletedNumbers().size());
 }
 

@@ -30,7 +30,7 @@ private:
     engine::Task Resume();
     bool HasSolvedAll() const;  // of those that this phone knows; then it begins with the first again
     void Present(DadaZARA::RopeWorld& world);
-    void Pluck();
+    void OnPointerFeedback();
     void KeepBoardClear();
     void NoteSolved();
     void WriteFooter();

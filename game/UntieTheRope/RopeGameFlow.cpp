@@ -1,5 +1,6 @@
 #include "UntieTheRope/RopeGameFlow.h"
 
+#include "DadaZARA.Scene/Hud/ReturnAdvice.h"
 #include "DadaZARA.Scene/RopeDemoDebugGate.h"
 #include "MiniGames/MiniGames.h"
 #include "ReZazerove/ConfigRegistry.h"
@@ -84,7 +85,6 @@ void RopeGameFlow::Clear() {
 void RopeGameFlow::OnUpdate() {
     const float seconds = FrameSeconds(Clock::Scaled);
     if (!TakesTaps() || clock.Left() <= seconds) return;  // in its last frame it is lost
-    ExplainShortRope();
     const bool isClear = World() && World()->AllRopesRetracted() && !World()->gestures.IsPointerDragging();
     winTimer = isClear ? winTimer + seconds : 0;
     if (winTimer < ConfirmWindow) return;
@@ -93,16 +93,17 @@ void RopeGameFlow::OnUpdate() {
     PlaySound("untie_rope.confetti");
 }
 
-// Once a visit: that a rope which reached further a moment ago no longer does looks like a fault.
-void RopeGameFlow::ExplainShortRope() {
-    if (World() && World()->gestures.LastCancelReason == "invalid:length" && First(knowsOfShortRopes))
-        Toast("绳子会收紧，一次挪近一点");
-}
-
 void RopeGameFlow::OnPointerFeedback() {
     if (!TakesTaps()) return;
     PlaySound("untie_rope.pop");
     VibrationManager::VibrateShort();
+    ExplainReturn();
+}
+
+// Each reason once a visit: that a rope which reached further a moment ago no longer does looks like a fault.
+void RopeGameFlow::ExplainReturn() {
+    const std::string advice = DadaZARA::ReturnAdvice(*World());
+    if (!advice.empty() && advised.insert(advice).second) Toast(advice);
 }
 
 void RopeGameFlow::GoOn(Loss) {

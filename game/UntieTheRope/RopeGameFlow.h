@@ -1,4 +1,6 @@
 #pragma once
+#include <set>
+
 #include "MiniGames/Scene/Round.h"
 #include "UntieTheRope/RopeGameBootstrap.h"
 
@@ -50,8 +52,8 @@ protected:
 private:
     [[noreturn]] void GiveUp(std::string error, const std::string& line);
     void OnLevelReady(RopeWorld& world);
-    void ExplainShortRope();
     void OnPointerFeedback();
+    void ExplainReturn();
     void OnRoundChanged();
     void SetWorldInteraction(bool enabled);
 
@@ -60,7 +62,8 @@ private:
 
     RopeGameState lastState = RopeGameState::Loading;
     float winTimer = 0;
-    bool isLevelReady = false, knowsOfShortRopes = false;
+    bool isLevelReady = false;
+    std::set<std::string> advised;
     std::string lastLevelError;
 };
 

@@ -192,10 +192,12 @@ TEST_F(Store, ConfettiFallsOnTheEmptyBoardBeforeTheWindowCoversIt) {
     stage.See("WinPanel", 1.4);
 }
 
-TEST_F(Store, WhoseRopeIsTooShortReadsThatRopesPullTight) {
+TEST_F(Store, WhoseEndGoesHomeReadsWhy) {
     Enter(30);
     StartRound(stage);
     AwaitLevel(stage);
+    RopeRoad::DropBetweenHoles(stage);
+    stage.SeeToast("绿圈亮起再松手");
     RopeWorld& world = *Flow().World();
     const auto drop = [&](const RopeHandle& end, Vec3 place) {
         stage.Press(RopeRoad::Pixel(world, end.Pin));
@@ -214,7 +216,7 @@ TEST_F(Store, WhoseRopeIsTooShortReadsThatRopesPullTight) {
         });
     };
     EXPECT_TRUE(std::ranges::any_of(world.Handles, isRefused));
-    stage.SeeToast("绳子会收紧，一次挪近一点");
+    stage.SeeToast("绳子太紧，或被勾住了，先挪近一点");
 }
 
 TEST_F(Store, TheHandStaysForWhoeverOnlyTapsTheEnds) {
