@@ -66,6 +66,18 @@ TEST(Start, CountsWhatItBringsOnce) {
     start();
 }
 
+TEST(Start, ShowsWithoutAGapThatItWaits) {
+    GameStage stage;
+    stage.server.Delay("*", 1s, 99);
+    stage.See("正在前往小镇…");
+    int gaps = 0;
+    EXPECT_TRUE(stage.RunUntil([&] {
+        gaps += !stage.Has("progress");
+        return stage.Has("正在打开小镇的大门…");
+    }));
+    EXPECT_LE(gaps, 1) << "frames, while the scenes change";
+}
+
 // There is nothing to wait for then, however long the server has taken before.
 TEST(Start, FindsWhatIsOnTheDeviceAlsoWhenTheTimeIsUp) {
     GameStage stage;

@@ -1,5 +1,8 @@
 #include "boot/StartScreen.h"
 
+#include "core/Application.h"
+#include "core/Now.h"
+
 namespace Boot {
 
 void StartScreen::ShowProgress(const std::string& text) {
@@ -8,9 +11,20 @@ void StartScreen::ShowProgress(const std::string& text) {
     if (!appearing.Running()) appearing = Start(Appear());
 }
 
-// Short waits need no words.
+static constexpr double ShortWait = 0.4;  // seconds, which need no words
+
+// The next scene of the start has a screen of its own, on which the sign goes on.
+struct LastSign : Object {
+    double seenAt = -ShortWait;  // real time
+};
+
+void StartScreen::OnDisabled() {
+    if (waiting && waiting->Active()) Application::Current().Service<LastSign>().seenAt = Now(Clock::Real);
+}
+
 Task StartScreen::Appear() {
-    co_await Seconds(0.4);
+    const bool isInSight = Now(Clock::Real) - Application::Current().Service<LastSign>().seenAt < ShortWait;
+    if (!isInSight) co_await Seconds(ShortWait);
     waiting->SetActive(true);
 }
 

@@ -22,6 +22,9 @@ public:
     void Go();
     DESCRIBE(StartScreen, Component, waiting, txtProgress, message, txtContent, btnRetry, btnGo, Go)
 
+protected:
+    void OnDisabled() override;
+
 private:
     Task Appear();
 
