@@ -180,11 +180,10 @@ float ShapedText::WidthOf(int begin, int end) const {
 
 constexpr int ShortestLine = 4;  // neither a paragraph's last line nor what spares some for it
 
-// The end of the paragraph, if it ends in Chinese before a line from `begin` on has its least.
+// The end of the paragraph, if it ends before a line from `begin` on has its least.
 static std::optional<int> EndOfOrphan(std::span<const char32_t> codes, int begin) {
-    constexpr char32_t FirstHan = 0x4E00, LastHan = 0x9FFF;
     const int count = static_cast<int>(codes.size());
-    if (codes[begin] < FirstHan || codes[begin] > LastHan) return std::nullopt;
+    if (codes[begin] == '\n') return std::nullopt;
     for (int end = begin; end < begin + ShortestLine; end++)
         if (end == count || codes[end] == '\n') return end;
     return std::nullopt;

@@ -69,6 +69,7 @@ TEST_F(Text, BreaksLinesAsReadersExpect) {
         {"一起把团队做起来吧。", 8, {"一起把团队做", "起来吧。"}},  // no lost syllables in the last line
         {"账本清楚，梦想也是。", 7, {"账本清楚，", "梦想也是。"}},
         {"我们先去站台。", 5, {"我们先去", "站台。"}},
+        {"Tap it again to go in", 8.5, {"Tap it again to ", "go in"}},
         {"请一位伙伴来\n上课", 5, {"请一位伙", "伴来\n", "上课"}},
         {"Start training now", 5, {"Start ", "training ", "now"}},
         {"It’s a well-known trick", 4, {"It’s a ", "well-", "known ", "trick"}},
