@@ -641,7 +641,6 @@ TEST(GiftGuide, LeadsByTheStoryThatHasToBeReadBefore) {
         stage.Tap("townTab").Tap("mainTask/前往");
         const std::string card = stage.Card("friends.friend_", "ltc");
         EXPECT_THAT(stage.FollowHand(), ElementsAre("main.friends_button", card, "myTeam.story")) << order;
-        stage.Tap("StoryListWindow/close").Gone("StoryListWindow");
         FriendSteps::ReadNewStory(stage);
         EXPECT_THAT(stage.FollowHand(), ElementsAre("myTeam.gift")) << order;
         stage.See("GiftPanel");
