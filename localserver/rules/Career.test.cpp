@@ -117,6 +117,30 @@ TEST_F(Career, WhatSomebodyShowsIsWhatItTakesAndTheRightLessonIsRecommended) {
     }
 }
 
+// The first handbooks that a task brought came for the invitation that had called for them.
+TEST_F(Career, WhoeverIsTooWeakToInviteTheFirstMemberHasWhatTheLessonsCost) {
+    Enter(Returning);  // nobody has less will than an expert
+    Count taskId = 0;
+    server.Edit(phone, [&](World& world, Player& player) {
+        player.bag.erase("02201");
+        player.tasks.clear();
+        OpenMainTask(world, player, 9);
+        player.tasks.back().status = Task::Done;
+        taskId = player.tasks.back().id;
+        for (Relation& relation : player.relations)
+            if (relation.friendCode == "zsf") relation.status = Relation::Customer, relation.metric = 100;
+    });
+    Post("/game/task/claim", {{"taskId", taskId}});
+    const std::string zsf = PathOf("zsf");
+    for (int lesson = 0; lesson < 2; ++lesson) {
+        EXPECT_FALSE(game->Post(zsf + "/convert").at("data").at("converted").as_bool());
+        const json::value training = Post("/game/training/select", {{"topicId", 3}, {"videoId", 7}});
+        Wait(10min);
+        Post("/game/training/mark-video-watched", {{"trainingId", training.at("trainingId")}});
+    }
+    EXPECT_EQ(Post(zsf + "/convert").at("toStatus"), Relation::Downline);
+}
+
 TEST_F(Career, ALessonThatABattleHasCalledForCountsForTheTaskAfterIt) {
     Enter(Returning);
     server.Edit(phone, [](World& world, Player& player) {
