@@ -153,11 +153,7 @@ void TrainChoicePopupWindow::OnSubmitClicked() {
     const auto onGraded = [this, version = loadVersion](const auto& outcome) {
         if (version == loadVersion) OnGraded(outcome);
     };
-    const auto submission = StarPromotionService::Current().SubmitStarQuiz(targetStarLevel, std::move(given));
-    submission.truth.Then(this, onGraded);
-    submission.Then(this, [this, version = loadVersion](const auto& outcome) {
-        if (!outcome && version == loadVersion) submitButton->SetInteractable(true);
-    });
+    StarPromotionService::Current().SubmitStarQuiz(targetStarLevel, std::move(given)).truth.Then(this, onGraded);
 }
 
 void TrainChoicePopupWindow::OnGraded(const StarPromotionService::QuizOutcome& outcome) {
@@ -171,6 +167,7 @@ void TrainChoicePopupWindow::OnGraded(const StarPromotionService::QuizOutcome& o
         PlayUISound("refuse");
     } else {
         Log::Warning("[TrainChoicePopupWindow] 提交答题失败: {}", outcome.errorMessage);
+        submitButton->SetInteractable(true);
     }
 }
 

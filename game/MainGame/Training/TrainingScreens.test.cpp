@@ -481,6 +481,17 @@ TEST(DownlineTraining, TheCoachTellsOfHisFirstOneOnlyOnceTheGainsAreClosed) {
     EXPECT_EQ(stage.Said("Play storyId=vad首次培训完成"), 1u);
 }
 
+TEST(StarQuiz, IsHandedInOnceHoweverLongItIsMarked) {
+    School stage;
+    stage.Open(Quiz);
+    AnswerStarQuiz(stage, "ftftt");
+    stage.server.Refuse("*", "", {.status = 503, .times = 100'000});
+    stage.Tap("btn_submit").SeeToast("操作进行中").Run(1);
+    EXPECT_FALSE(stage["btn_submit"].Interactable());
+    stage.server.ForgetTroubles();
+    stage.SeeToast("答");
+}
+
 TEST(StarQuiz, KeepsItsAnswersAfterAnErrorAndALateGradeLeavesTheNextQuizAlone) {
     School stage;
     constexpr const char* Submit = "/game/star/quiz/submit";
