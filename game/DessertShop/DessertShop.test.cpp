@@ -561,9 +561,10 @@ TEST(DessertShop, WhatAnExpansionBringsIsThereForItsParty) {
 }
 
 TEST(DessertShop, NoLevelIsOfferedAboveTheHighest) {
-    OpenShop stage(R"({"shop":{"level":29}})");
+    OpenShop stage(R"({"shop":{"level":29,"expansion":8}})");
     EXPECT_TRUE(stage["btn_upgradeLevel"].Interactable());
+    stage.Gone("expandCoin").See("upgradeCoin");
     Upgrade(stage);
-    stage.See("已满级");
+    stage.Gone("upgradeCoin").See("已满级");
     EXPECT_FALSE(stage["btn_upgradeLevel"].Interactable());
 }

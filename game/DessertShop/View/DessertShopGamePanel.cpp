@@ -205,6 +205,7 @@ void DessertShopGamePanel::ShowPrices() {
     const std::optional<double> cost = manager->NextUpgradeCost();
     const bool isKnown = manager->CachedStatus().basic && manager->KnowsPrices();
     upgradeCostText->SetText(!isKnown ? "-" : cost ? General(*cost, SignificantDigits) : GetText("已满级"));
+    upgradeCoin->SetActive(cost || !isKnown);
     upgradeButton->SetInteractable(cost || !isKnown);  // a tap asks for a price that is not known
     ShowExpansion();
 }
@@ -221,6 +222,7 @@ void DessertShopGamePanel::ShowExpansion() {
     expandCostText->SetText(next.canExpand ? Format("{0}/{1}", manager->TotalCoins(), FormatCost(cost))
                             : known        ? GetText("已满级")
                                            : "-");
+    expandCoin->SetActive(next.canExpand || !known);
     expandCostText->SetColor(next.canExpand && cost > coins ? ExpandCostInsufficientColor : expandCostOriginalColor);
 
     expandGain->node.SetActive(next.canExpand && next.nextBonusMilestone);

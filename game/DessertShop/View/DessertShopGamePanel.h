@@ -19,10 +19,11 @@ public:
     static constexpr const char* DessertNotesPanelName = "DessertNotesPanel";
 
     DESCRIBE(DessertShopGamePanel, ShopScreen, classRoots, vacancies, customerSlots, angryKaomoji, happyKaomoji,
-             flyingFoodTemplate, flyingFoodContainer, flyingCoin, image_coin, coinText, levelText, baseCoinPerSecText,
-             effectiveCoinPerSecText, totalBonusPercentText, upgradeCostText, expandCostText, expandBeforeText,
-             expandAfterText, expandGain, expandItems, ExpandCostInsufficientColor, rewardBadge, furnishings, doorSign,
-             confetti, upgradeButton, expandButton, LevelUp, Expand, OpenUpgradePanel, OpenNotes, BackToMain, SwingSign)
+             flyingFoodTemplate, flyingFoodContainer, flyingCoin, image_coin, upgradeCoin, expandCoin, coinText,
+             levelText, baseCoinPerSecText, effectiveCoinPerSecText, totalBonusPercentText, upgradeCostText,
+             expandCostText, expandBeforeText, expandAfterText, expandGain, expandItems, ExpandCostInsufficientColor,
+             rewardBadge, furnishings, doorSign, confetti, upgradeButton, expandButton, LevelUp, Expand,
+             OpenUpgradePanel, OpenNotes, BackToMain, SwingSign)
 
 protected:
     void OnStart() override;
@@ -80,6 +81,7 @@ private:
     std::vector<std::string> angryKaomoji, happyKaomoji;
     TemplateRef flyingFoodTemplate;
     Ref<Node> flyingFoodContainer, image_coin;
+    Ref<Node> upgradeCoin, expandCoin;  // beside the prices
     Ref<DessertShopFlyingCoin> flyingCoin;
     Ref<Label> coinText, levelText, baseCoinPerSecText, effectiveCoinPerSecText, totalBonusPercentText, upgradeCostText;
     Ref<Label> expandCostText, expandBeforeText, expandAfterText;
