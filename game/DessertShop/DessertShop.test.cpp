@@ -533,7 +533,8 @@ TEST(DessertShop, TheExpansionAsksForPlansOfWhichTheBagKnowsTheCount) {
     Expand(stage);
     stage.See("27/6", 4);
     stage.See("拓展的奖励在这里领");
-    stage.Tap("btn_openUpgradePanel").Gone("拓展的奖励在这里领").Tap("UpgradeDessertshopPanel/close");
+    stage.Tap("btn_openUpgradePanel").Gone("拓展的奖励在这里领").See("翻到这一页来领");
+    stage.Tap("toggle_extension").Gone("翻到这一页来领").Tap("UpgradeDessertshopPanel/close");
 
     stage.server.Refuse("/item/get_inventory", "", {.status = 503, .times = 100});
     stage.Kill();
