@@ -4,6 +4,7 @@
 #include "MainGame/Story/FriendStoryPlayer.h"
 #include "MiniGames/Panels/Countdown.h"
 #include "MiniGames/Panels/MiniGamePanelBase.h"
+#include "MiniGames/Panels/StaminaWindow.h"
 #include "MiniGames/Rounds.test.h"
 #include "MiniGames/Scene/BoardFrame.h"
 #include "MiniGames/Scene/PictureEffects.h"
@@ -510,6 +511,18 @@ TEST_F(Venue, AnUnlimitedHourThatIsOverPaysForNoFurtherRound) {
     Win(stage, [&] { TheGame().Win(); });
     stage.Run(60);
     stage.Tap("WinPanel/next").See("StaminaWindow");
+}
+
+TEST_F(Venue, TheEnergysWindowSeesAnUnlimitedHourEndAlsoOnACutLine) {
+    stage.server.Edit(Rich, [](localserver::World& world, localserver::Player& account) {
+        account.energy.value = 99;  // so he waits for no point, which would have the server asked
+        account.energy.unlimitedUntil = world.Now() + 60;
+    });
+    GoToVenue(stage, Cafe);
+    EnergyPanelOpener::Open({}, "");
+    stage.See("StaminaWindow/unlimited");
+    BreakTheLine();
+    stage.Gone("StaminaWindow/unlimited", 70);
 }
 
 TEST_F(Venue, ThePriceIsBackWhenAnUnlimitedHourEndsAtTheStart) {

@@ -82,6 +82,9 @@ void StaminaWindow::OnPanelVisibilityChanged(bool isShow) {
 }
 
 void StaminaWindow::OnUpdate() {
+    // Also without the server. A full player waits for no point that would bring a new view.
+    if (view && view->UnlimitedActive && view->GetUnlimitedRemainSeconds(Now(Clock::Unscaled)) == 0)
+        Apply(EnergyServiceAccessor::TryGetView());
     if (!recover.Tick() || !First(settleRequestedOnZero)) return;
     Log::Info("[StaminaWindow] 自然恢复倒计时归零，触发一次新同步。");
     Start(Settle());
