@@ -68,6 +68,15 @@ TEST(UserDataBinder, ASumCountsUpByWholeCoinsHoweverItIsTold) {
     EXPECT_EQ(texts.back(), "400.5");
 }
 
+TEST(UserDataBinder, CoinsAreCountedWhereTheyLandAlsoBehindAWindow) {
+    GameStage stage;
+    stage.server.Change(Returning, R"({"bag":{"03302":300}})");
+    stage.LogInAs(Returning).Open("AchievementPanel").Tap("btn_finished").Tap("收下");
+    EXPECT_TRUE(stage.RunUntil([&] { return std::stoi(stage["purse/coins/amount"].Text()) >= 400; }, 5))
+        << stage["purse/coins/amount"].Text();
+    EXPECT_TRUE(stage.Has("AchievementPanel"));
+}
+
 // A push and an answer may pass each other on a slow line.
 TEST(UserDataBinder, AnIncomeBringsBackNoOlderPurse) {
     GameStage stage;

@@ -88,12 +88,18 @@ void UserDataBinder::Write(const Ref<Label>& label, Sum& sum, double value, std:
     }
 }
 
-// What he has won is not added below the window that shows it, nor before the first coin has landed in the purse.
+// What he has won is not added below the window that shows it, nor before the first coin has landed in the purse. He
+// follows the coins with his eyes, also to a purse behind a window.
 Task UserDataBinder::CountBeforeHisEyes(Ref<Label> label, Sum* sum) {
     constexpr double WindowComes = 0.25;
     if (sum->value > sum->shown) {
         co_await Seconds(WindowComes);
-        co_await Until([&] { return !CoveredAt(label->node) && !AwaitsCoins(*label); });
+        bool awaitedCoins = false;
+        co_await Until([&] {
+            const bool awaitsCoins = AwaitsCoins(*label);
+            awaitedCoins |= awaitsCoins;
+            return !awaitsCoins && (awaitedCoins || !CoveredAt(label->node));
+        });
     }
     const auto show = [sum](Label& it, double value) { it.SetText(sum->form(sum->shown = std::floor(value))); };
     const float seconds = Application::Current().Service<Theme>().Seconds("count");
