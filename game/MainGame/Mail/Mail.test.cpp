@@ -147,6 +147,17 @@ TEST(Mail, AListThatComesAfterTheLogoutIsNobodys) {
     EXPECT_TRUE(MailService::Current().Mails().empty());
 }
 
+TEST(Mail, AGiftCanBeTakenWhileItsLetterIsStillBeingMarked) {
+    GameStage stage;
+    stage.server.Edit(Returning, [](localserver::World& world, localserver::Player& player) {
+        localserver::SendMail(world, player, {.title = "礼物", .content = "c", .attachment = {{"02101", 2}}});
+    });
+    stage.LogInAs(Returning).Open("MailWindow").server.Delay("/game/mail/read", 12s);
+    stage.Tap("礼物").Run(2);
+    ASSERT_TRUE(stage.Has("btn_receive"));
+    stage.Tap("btn_receive").See("收下");
+}
+
 TEST(Mail, TheBoxIsAsHighAsItsLetters) {
     GameStage stage;
     stage.LogInAs(Returning).Open("MailWindow");

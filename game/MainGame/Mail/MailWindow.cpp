@@ -199,7 +199,7 @@ void MailPanel::RenderDetail(const MailModel& mail) {
         [](auto& cell, const auto& item) { cell.Setup({item.itemCode, item.itemCode, item.quantity}); });
     attachmentContent->Parent()->SetActive(hasAttachment);
     claimedMark->SetActive(hasAttachment && !IsClaimable(mail));
-    receiveButton->node.SetActive(MailStateHelper::Classify(mail) == MailDisplayState::ReadUnclaimed);
+    receiveButton->node.SetActive(IsClaimable(mail));
     FitPaper();
 }
 
