@@ -194,8 +194,13 @@ TEST(LongConnection, RenewsATokenThatTheServerRefuses) {
             client.WriteFrame(0x88, CloseFrame(1008, "auth"));
             client.WaitForEnd();
         });
+        LogCapture log;
+        NewPlatformDebugLog::SetEnabled(true);
         channel.service.Connect();
         ASSERT_TRUE(channel.house.RunUntil([&] { return channel.delays.size() == 1; }));
+        EXPECT_EQ(
+            log.Count(Severity::Warning, "Close 帧 code=1008(PolicyViolation) reason=auth interpretation=1008 策略"),
+            inTheHandshake ? 0u : 1u);
         channel.WaitOutDelay();
         channel.house.RunUntil([&] { return channel.house.session.AccessToken() != "token-1"; });
         if (!inTheHandshake) {

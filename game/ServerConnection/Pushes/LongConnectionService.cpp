@@ -249,8 +249,7 @@ void LongConnectionService::OnClosed(const WebSocketEvent& event) {
     std::string reason = event.text;
     if (event.httpStatus == 401) refusedToken = ended->token;
     HeedRetryAfter(event.retryAfter, HostOf(EffectiveConnectUrl()));
-    if (event.closeCode)
-        Warn(Format("WS ↓ 收到服务端 Close 帧 code={0} reason={1}", DescribeCloseCode(*event.closeCode), reason));
+    if (event.closeCode) Warn("WS ↓ 收到服务端 Close 帧 " + DescribeClose(*event.closeCode, reason));
     if (ended->openSince) {
         // A server that greets and hangs up must not be called again at once, so only a link that has held counts.
         bool hasHeld = Now() - *ended->openSince >= session.ServerUrlEndPoint().longConnectionMaxReconnectDelaySeconds;

@@ -32,7 +32,7 @@ void Error(const std::string& text) {
     NewPlatformDebugLog::Error(NewPlatformDebugLog::CatWs, text);
 }
 
-std::string DescribeCloseCode(int code) {
+std::string DescribeClose(int code, std::string_view reason) {
     struct Meaning {
         int code;
         const char *name, *interpretation;
@@ -50,9 +50,11 @@ std::string DescribeCloseCode(int code) {
         {1010, "MandatoryExtension", "1010 需要扩展协商"},
         {1011, "InternalServerError", "1011 服务端内部错误"},
     };
-    auto known = std::ranges::find(Meanings, code, &Meaning::code);
-    if (known == std::end(Meanings)) return Format("{0}({0}) interpretation={0} 未知关闭码", code);
-    return Format("{0}({1}) interpretation={2}", code, known->name, known->interpretation);
+    const auto known = std::ranges::find(Meanings, code, &Meaning::code);
+    const bool isKnown = known != std::end(Meanings);
+    return Format("code={0}({1}) reason={2} interpretation={3}", code, isKnown ? known->name : std::to_string(code),
+                  NewPlatformDebugLog::Or(reason, "<null>"),
+                  isKnown ? known->interpretation : Format("{0} 未知关闭码", code));
 }
 
 }  // namespace ReZazerove::LongConnectionTrace

@@ -8,8 +8,8 @@ namespace ReZazerove::LongConnectionTrace {
 void Warn(const std::string& text);
 void Error(const std::string& text);
 
-// "1008(PolicyViolation)" and what it usually means.
-std::string DescribeCloseCode(int code);
+// What the server has said as it closed, and what its code usually means.
+std::string DescribeClose(int code, std::string_view reason);
 
 // What the server says about the connection itself. An offence ends what we say: three, and the player is banned.
 struct ControlFrame {
