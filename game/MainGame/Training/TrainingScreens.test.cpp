@@ -206,6 +206,19 @@ TEST(LessonWindow, IsNotHeldByASettlementThatTakesLong) {
     EXPECT_EQ(TrainingsDone(stage), 7);
 }
 
+// The server has counted it, and its answer with the gains is lost: then the push finds no line to confirm it, either.
+TEST(LessonWindow, TellsInTheEndThatALessonInDoubtHasCounted) {
+    School stage;
+    stage.OpenDueLesson();
+    stage.server.Cut(MarkWatched);
+    stage.server.Refuse("/game/training/current", "", {.status = 503, .times = 100});
+    stage.Tap("VideoPopupWindow/Button Play").SeeToast("操作进行中", 60);
+    stage.server.ForgetTroubles();
+    stage.SeeToast("培训完成", 40);
+    EXPECT_FALSE(stage.Has("TrainFinishTipWindow"));
+    EXPECT_EQ(TrainingsDone(stage), 7);
+}
+
 TEST(LessonWindow, EachFilmIsSettledAndOnlyItsOwnWindowIsClosed) {
     School stage;
     stage.server.LosePushes(true);

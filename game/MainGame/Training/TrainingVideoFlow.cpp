@@ -1,10 +1,12 @@
 #include "MainGame/Training/TrainingVideoFlow.h"
 
 #include "MainGame/Common/UntilScreenIsClear.h"
+#include "MainGame/Core/Telling.h"
 #include "MainGame/Training/TrainVideoCatalogService.h"
 #include "MainGame/Training/TrainingDataService.h"
 #include "MainGame/Training/VideoPopupWindow.h"
 #include "ReZazerove/Tools/LogWords.h"
+#include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/Panels.h"
 #include "core/Log.h"
 
@@ -111,9 +113,13 @@ void TrainingVideoFlow::OnFriendVideoWatched(const FriendTrainingVideoWatchedSig
 template <class Result>
 void TrainingVideoFlow::Follow(const Command<Result>& settlement, const FriendTrainingCompletedFact& completed) {
     settlement.Then(this, [id = completed.trainingId](const auto&) { CloseVideoWindow(id); });
-    settlement.truth.Then(this, [this, told = completed](const auto& marked) mutable {
-        if (marked) told.gains = TrainingDataService::MapSettledGains(marked.data->statGains);
-        if (told.gains) settled(told);
+    const Answer<RequestResult<Result>> soon = settlement;
+    settlement.truth.Then(this, [this, soon, told = completed](const auto& marked) mutable {
+        if (!marked) return;
+        told.gains = TrainingDataService::MapSettledGains(marked.data->statGains);
+        if (told.gains) return settled(told);
+        // The gains are lost with the answer. All that he has read is that it is not done yet.
+        if (soon.IsReady() && soon.Value().IsUnknownOutcome()) ToastInTurn(GetText("培训完成"));
     });
 }
 
