@@ -258,7 +258,10 @@ TEST(LongConnection, SleepsWithThePhone) {
     EXPECT_EQ(channel.service.Status(), Idle) << "nobody wanted it";
     channel.service.Connect();
     ASSERT_TRUE(channel.Reaches(Connected));
+    LogCapture log;
+    NewPlatformDebugLog::SetEnabled(true);
     phone.Suspend();
+    EXPECT_EQ(log.Count(Severity::Warning, "WS 已关闭 intentional=True code=<null> reason=ApplicationPaused"), 1u);
     EXPECT_EQ(channel.service.Status(), Paused);
     channel.house.stage.Run(100);
     EXPECT_EQ(channel.push.Connections(), 1);

@@ -117,14 +117,17 @@ void LongConnectionService::Connect() {
 void LongConnectionService::Disconnect(std::string_view reason) {
     desiredConnected = false;
     reconnectAttempts = 0;
-    Close();
+    Close(reason);
     UpdateStatus(pausedByLifecycle ? LongConnectionStatus::Paused : LongConnectionStatus::Closed, std::string(reason));
 }
 
 // Ends the connection, the attempt and the wait, whichever there is.
-void LongConnectionService::Close() {
+void LongConnectionService::Close(std::string_view reason) {
     ++lastAttempt;
-    if (connection && connection->openSince) reconnectAttempts = 0;  // it worked, and we are the ones who end it
+    if (connection && connection->openSince) {  // it worked, and we are the ones who end it
+        reconnectAttempts = 0;
+        TraceClosed(true, "", reason);
+    }
     connection.reset();
     transport->Close();
     reconnectAt.reset();
@@ -207,7 +210,7 @@ void LongConnectionService::Step() {
     // Whoever hears an event may close the connection, open another or log out.
     for (int taken = 0; connection && taken < MostEventsPerFrame; ++taken) {
         if (connection->sessionNumber != session.SessionNumber()) {
-            Close();  // another player, or none
+            Close("SessionChanged");  // another player, or none
             ScheduleReconnect("SessionChanged");
             break;
         }
@@ -264,17 +267,21 @@ void LongConnectionService::OnClosed(const WebSocketEvent& event) {
         reason = isLate ? "WebSocket 连接已取消或超时" : "WebSocket 连接失败: " + reason;
     }
     if (ended->openSince)
-        Warn(
-            Format("WS 已关闭 intentional={0} code={1} reason={2} desirable={3} paused={4}（intentional=false "
-                   "即会进入重连调度）",
-                   false, event.closeCode ? std::to_string(*event.closeCode) : "<null>", reason, desiredConnected,
-                   pausedByLifecycle));
+        TraceClosed(false, event.closeCode ? std::to_string(*event.closeCode) : "", reason);
     else
         Warn(Format("WS transport.Connect 返回后仍未连接成功 reason={0} url={1}", reason,
                     MaskUrl(EffectiveConnectUrl())));
     uint64_t attempt = lastAttempt;
     if (event.reason != WebSocketEvent::Reason::ServerClosed) ReportError(reason);
     if (attempt == lastAttempt) ScheduleReconnect(reason);
+}
+
+void LongConnectionService::TraceClosed(bool isIntentional, std::string_view code, std::string_view reason) const {
+    Warn(
+        Format("WS 已关闭 intentional={0} code={1} reason={2} desirable={3} paused={4}（intentional=false "
+               "即会进入重连调度）",
+               isIntentional, NewPlatformDebugLog::Or(code, "<null>"), NewPlatformDebugLog::Or(reason, "<null>"),
+               desiredConnected, pausedByLifecycle));
 }
 
 void LongConnectionService::ReportError(std::string message) {
@@ -349,9 +356,10 @@ void LongConnectionService::SendHeartbeat() {
 void LongConnectionService::OnSuspended() {
     if (pausedByLifecycle || !desiredConnected) return;
     pausedByLifecycle = true;
-    if (session.ServerUrlEndPoint().longConnectionDisconnectOnPause || !IsConnected()) Close();
+    constexpr const char* Reason = "ApplicationPaused";
+    if (session.ServerUrlEndPoint().longConnectionDisconnectOnPause || !IsConnected()) Close(Reason);
     heartbeatAt.reset();
-    UpdateStatus(LongConnectionStatus::Paused, "ApplicationPaused");
+    UpdateStatus(LongConnectionStatus::Paused, Reason);
 }
 
 void LongConnectionService::OnResumed() {

@@ -96,13 +96,14 @@ private:
 
     void Step();
     Task Open(uint64_t attempt);
-    void Close();
+    void Close(std::string_view reason = "Closed");
     void OnEvent(const WebSocketEvent& event);
     void OnOpened();
     void OnText(const std::string& text);
     void OnClosed(const WebSocketEvent& event);
     void OnControlFrame(const LongConnectionMessageEnvelope& frame);
     void ReportError(std::string message);
+    void TraceClosed(bool isIntentional, std::string_view code, std::string_view reason) const;
 
     void ScheduleReconnect(std::string reason);
     void UpdateStatus(LongConnectionStatus next, std::string reason = "");
