@@ -181,7 +181,7 @@ TEST(Arrows, TheHandOfTheFirstLevelStaysOnItsArrowOrAway) {
     EXPECT_EQ(Tour::FaultsOfHands(), std::vector<std::string>());
 }
 
-TEST(Arrows, TheSheetIsCutToItsBoard) {
+TEST(Arrows, TheSheetIsCutToItsBoardUntilThatIsMoved) {
     GameStage stage;
     BeginAt(stage.LogInAs(Rich), 1);
     const auto shareOfRoom = [&] {
@@ -189,6 +189,9 @@ TEST(Arrows, TheSheetIsCutToItsBoard) {
         return sheet.Size() / sheet.Parent()->Size();
     };
     EXPECT_LT(shareOfRoom().y, 0.75f);
+    const glm::vec2 middle = stage.Middle("GamePanel/card");
+    stage.Drag(middle, middle + glm::vec2(0, 300)).Run(0.5);
+    EXPECT_GT(shareOfRoom().y, 0.99f) << "the arrows are out of sight";
     Pause(stage);
     GoHome(stage, "PausePanel");
     BeginAt(stage, 45);

@@ -24,6 +24,9 @@ public:
     float GetViewScaleNormalized() const { return GetCurrentViewScale() - MinViewScale; }
     void SetViewScaleNormalized(float share) { SetViewScale(MinViewScale + share); }
     void ResetViewTransform();
+    bool IsViewMoved() const {
+        return GetCurrentViewScale() > MinViewScale || node.Layout().position != initialAnchoredPosition;
+    }
 
     uint8_t Handles() const override { return Press | Wheel; }
     bool Touched(glm::vec2) const override { return interactionEnabled; }  // the whole window, however it is panned

@@ -62,6 +62,7 @@ private:
 
     void RefreshLayout();
     void CutSheet();
+    void GrowSheet();
     MatchArrowGraphic& GetOrCreateLineGraphic();
     void Recycle(const RuntimeLineView& view);
     void RefreshDirectExitHighlights();
@@ -79,7 +80,10 @@ private:
     float tailPulseDelaySeconds = 0.06f, tailPulseCellOffset = 0.5f;
     float lineEntranceGrowSpeedInCellsPerSecond = 18;  // of all lines together
     float lineEntranceLongestSeconds = 2;              // a board that would take longer grows faster
-    Ref<Node> sheet;  // what the board lies on; it is cut to the board, within its own parent
+    Ref<Node> sheet;        // what the board lies on; it is cut to the board, within its own parent
+    float sheetGrowth = 0;  // from there to all of the parent
+    bool isSheetWhole = false;
+    Tween sheetGrowing;
     Ref<DotGridEffect> dotGridEffect;
     Ref<Node> lineRoot;
     Ref<MatchArrowGraphic> directionPreviewGraphic;
