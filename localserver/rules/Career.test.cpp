@@ -229,6 +229,17 @@ TEST_F(Career, TheTicketBuysTheFirstCapsuleAndThenLifeRuns) {
     EXPECT_EQ(Profile("isDead"), 0);
 }
 
+// He can't take another so soon.
+TEST_F(Career, ACapsuleThatWasTakenBeforeItsTaskCounts) {
+    Enter(Returning);
+    server.Edit(Returning, [](World&, Player& player) { player.bag["01101"] = 2; });
+    Post("/item/use_consumable_item", {{"itemCode", "01101"}, {"useCount", 1}});
+    Post("/game/gm/task/advance", {{"command", "main_0016"}});
+    EXPECT_EQ(Refusal("/item/use_consumable_item", {{"itemCode", "01101"}, {"useCount", 1}}),
+              "AssetMessages.LIFE_FULL");
+    EXPECT_EQ(Get("/game/task/list").at("mainTasks").at(0).at("status"), 1);
+}
+
 TEST_F(Career, TheDByMailMakesPairsARankAndOutfits) {
     Enter(Returning);
     EXPECT_EQ(Refusal("/game/fashion/change", {{"fashionId", 2}}), "FashionMessages.FASHION_LOCKED");
