@@ -71,9 +71,10 @@ inline void Attend(Player& player, const std::function<bool(const Prompt&)>& loo
         const bool seesNewRank = player.Has("newRank") || player.Has("topBar/confetti");
         return seesNewRank || IsChainRunning() || std::ranges::any_of(WindowsThatAsk, isOpen);
     };
-    for (double askedAt = player.Now(); player.RunUntil(isAsked, Moment) || isHeld();) {
+    const auto isBusy = [&] { return isAsked() || isHeld(); };
+    for (double askedAt = player.Now(); player.RunUntil(isBusy, Moment);) {
         if (!prompt && player.Now() - askedAt > Patience) throw std::runtime_error("he is held, and asked nothing");
-        if (!prompt) continue;
+        if (!prompt && !player.RunUntil(isAsked, 0.2)) continue;
         if (!look || !look(*prompt)) prompt->answer();
         askedAt = player.Now();
     }

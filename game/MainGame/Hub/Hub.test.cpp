@@ -108,7 +108,7 @@ TEST(Hub, FollowsTheProfile) {
     stage.Run(0.5);
     EXPECT_EQ(stage.All("meadow").size(), 1u);
     EXPECT_TRUE(stage.Has("rainbow"));
-    EXPECT_EQ(stage["me/ring"].As<Image>().sprite, "ranks/frame-legend");
+    EXPECT_EQ(stage.Gone("newRank")["me/ring"].As<Image>().sprite, "ranks/frame-legend");
 }
 
 // The D of a dispatch raise it below the windows that show them.
@@ -123,7 +123,8 @@ TEST(Hub, AHigherWorldLevelIsCelebratedBeforeHisEyes) {
     stage.Tap("BagPanel/close").Gone("BagPanel").Run(1);
     EXPECT_EQ(senses.Times("fanfare"), 1u);
     EXPECT_EQ(stage["newRank/txt_rank"].Text(), "街区组长");
-    stage.Gone("newRank");
+    EXPECT_FALSE(stage.Has("me/portrait")) << "he stands there twice";
+    stage.Gone("newRank").See("me/portrait");
 }
 
 // ---- The main task

@@ -35,6 +35,7 @@ void MainSceneGuidePanel::OnExit() {
         if (tab.button) tab.button->node.Parent()->SetScale(tab.baseScale);
     }
     for (const auto& part : {confetti, newRank}) part->SetActive(false);
+    portrait->SetActive(true);
     currentSubPanel = PanelType::none;
 }
 
@@ -206,6 +207,7 @@ Task MainSceneGuidePanel::ShowNewRank() {
     constexpr double ALook = 1.5;
     constexpr float Flight = 0.4f;
     newRank->SetActive(true);
+    portrait->SetActive(false);
     spotlight->SetAlpha(0);
     FadeTo(*spotlight, 1, 0.2f);
     newFrame->SetAnchoredPosition({});
@@ -216,6 +218,7 @@ Task MainSceneGuidePanel::ShowNewRank() {
     ScaleTo(*newFrame, home.Size().x / here.Size().x, Flight).SetEase(Ease::InOutCubic);
     co_await SlideTo(*newFrame, home.Centre() - here.Centre(), Flight).SetEase(Ease::InOutCubic);
     newRank->SetActive(false);
+    portrait->SetActive(true);
 }
 
 class WorldLevelView : public Component {
