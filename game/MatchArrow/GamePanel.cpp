@@ -169,9 +169,10 @@ private:
         scaleSlider->interactable = enabled;
         if (itemButtons) itemButtons->SetInteractable(enabled);
         if (hintButton) {
-            hintButton->SetInteractable(enabled && !boardView->IsDeleteLineToolActive() && !hintRest.Running());
-            hintButton->node.GetOrAdd<UIGrayscale>().SetEnabled(hintRest.Running());
-            const double rest = hintRest.Running() ? hintRestsUntil - Now(Clock::Unscaled) : 0;
+            const bool isUnderNote = boardView->IsDeleteLineToolActive(), rests = hintRest.Running();
+            hintButton->SetInteractable(enabled && !isUnderNote && !rests);
+            hintButton->node.GetOrAdd<UIGrayscale>().SetEnabled(rests);
+            const double rest = rests && !isUnderNote ? hintRestsUntil - Now(Clock::Unscaled) : 0;
             const int seconds = std::max(static_cast<int>(std::ceil(rest)), 0);
             hintRestLeft->SetCount(seconds);
             hintRestLeft->SetText(std::to_string(seconds));  // also above nine

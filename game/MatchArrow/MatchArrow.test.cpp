@@ -226,7 +226,9 @@ TEST(Arrows, AHintFetchesOneFreeArrowIntoViewAndThenRests) {
 TEST(Arrows, AnEraserThatTimeOvertakesIsThereAfterTheRevival) {
     GameStage stage;
     BeginAt(stage.LogInAs(Rich), 5);
+    stage.Tap("GamePanel/hint").See("GamePanel/hintRest");
     UseItem(stage, "橡皮擦");
+    EXPECT_FALSE(stage.Has("GamePanel/hintRest")) << "it stands out above the note";
     LetTimeRunOut(stage);
     Revive(stage);
     const int32_t blocked = BlockedLine(stage);
