@@ -176,7 +176,9 @@ TEST_F(Venue, AWonRoundWaitsForTheQuestionToLogInAgain) {
 TEST_F(Venue, AWinAndALossHaveJinglesOfTheirOwn) {
     GoToVenue(stage, Cafe);
     stage.Tap("start").Await("the round", [this] { return !TheGame().played.empty(); });
-    EXPECT_TRUE(stage.Has("StartPanel")) << "it fades";
+    const auto alpha = [this](const char* part) { return stage[part].As<CanvasGroup>().Alpha(); };
+    stage.Await("the cover has faded", [&] { return alpha("StartPanel/offer") == 0; });
+    EXPECT_GT(alpha("StartPanel"), 0.5f) << "the room fades after it";
     stage.Gone("StartPanel", 0.5);
     const Senses loss(stage);
     TheGame().Lose(Round::Loss::Time);

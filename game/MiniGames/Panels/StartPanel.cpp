@@ -59,7 +59,9 @@ void StartPanel::OnClickStart() {
         RequestRound(*this, {this, &StartPanel::Begin});
 }
 
+// The cover goes before the room does, or its board and the real one would be seen through each other.
 void StartPanel::Begin() {
+    if (offer) FadeTo(*offer, 0, 0.08f);
     if (jumpscene) JumpToScene(sceneName);
     if (openPanel) {
         OpenPanelByPanelName(panelname);
