@@ -86,12 +86,15 @@ void RopeSeriesHost::OnLateUpdate() {
     if (World() && solved != World() && World()->AllRopesRetracted()) NoteSolved();
 }
 
+// The rig leaves more than this share of its room free above and below any board: that may lie behind bar and panel.
 void RopeSeriesHost::KeepBoardClear() {
+    constexpr float Spare = 0.05f;
     const GuiRect panel = hud->PanelRect();
     if (panel.width <= 0 || !topBar) return;
     const Interface& ui = Application::Current().Service<Interface>();
     const float barBottom = ui.ToScreen(*topBar, topBar->Area().min).y;
-    CameraRig()->SetViewportReservation(this, 0, ui.Screen().y - panel.y, 0, ui.Screen().y - barBottom);
+    const float panelTop = ui.Screen().y - panel.y, spare = Spare * (barBottom - panelTop);
+    CameraRig()->SetViewportReservation(this, 0, panelTop - spare, 0, ui.Screen().y - barBottom - spare);
 }
 
 void RopeSeriesHost::NoteSolved() {
