@@ -1,3 +1,4 @@
+#include "DadaZARA.View/Pegboard/RopePegboard.h"
 #include "DadaZARA.View/RopeCameraRig.h"
 #include "MiniGames/Panels/Countdown.h"
 #include "MiniGames/Panels/MiniGamePanelBase.h"
@@ -32,6 +33,17 @@ private:
     Task Celebrate() {
         if (confetti) confetti->Play();
         co_await Seconds(winPanelDelay);
+        Start(PutBoardAway());
+    }
+
+    // It is as large as the window, and would stand out behind it like a second edge.
+    Task PutBoardAway() {
+        constexpr float UntilCovered = 0.15f;
+        const auto isOver = [this] { return flow->CurrentState() != RopeGameState::Win; };
+        co_await Until([&] { return isOver() || Panels::IsPresent(PanelType::WinPanel); });
+        co_await Seconds(UntilCovered);
+        auto* board = Application::Current().world.Scene().InSubtree<RopePegboard>();
+        if (board && !isOver()) board->Clear();
     }
 
     // The developers' editor brings margins of its own.

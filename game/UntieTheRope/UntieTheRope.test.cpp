@@ -190,6 +190,14 @@ TEST_F(Store, ConfettiFallsOnTheEmptyBoardBeforeTheWindowCoversIt) {
     EXPECT_TRUE(stage["UntieTheRopeGamePanel/confetti"].As<Particles>().Playing());
     EXPECT_FALSE(stage.Has("WinPanel"));
     stage.See("WinPanel", 1.4);
+
+    const auto shows = [] { return Application::Current().world.Scene().FindDeep("planks")->Active(); };
+    EXPECT_TRUE(shows());
+    stage.Run(0.3);
+    EXPECT_FALSE(shows()) << "it stands out behind the window";
+    NextLevel(stage);
+    AwaitLevel(stage);
+    EXPECT_TRUE(shows());
 }
 
 TEST_F(Store, WhoseEndGoesHomeReadsWhy) {
