@@ -72,15 +72,20 @@ void ModalPushPresenter::ShowOfflineIncomeWindow(double income) {
 void ModalPushPresenter::OnFriendTrainingFinished(const FriendTrainingCompletedFact& fact) {
     const bool isPending = fact.pendingVideo == true || fact.phase == TrainingPhaseName::Video;
     const std::string key = fmt::format("training:{}:{}", fact.trainingId, isPending ? "pending" : "settled");
-    if (trainingTipLedger.TryApply(key) == DedupResult::Duplicate) return;
+    if (trainingTipLedger.Knows(key)) return;
 
     if (isPending) {
+        trainingTipLedger.AddKey(key);
         Log::Info("{}培训到期进入待看视频模式 trainingId={}（phase={}），走看视频流程", LogPrefix, fact.trainingId,
                   fact.phase.empty() ? "<null>" : fact.phase);
         return TrainingVideoFlow::Current().OnPendingVideoPush();
     }
-    const Delegate<void()> showTip{this, [=, this] { ShowTrainingTip(fact); }};
-    if (fact.trainingType == TrainingType::Own) return TrainingVideoFlow::Current().RouteSelfTrainingFinished(showTip);
+    // Push and answer both tell of it. The second counts when the first could not be confirmed.
+    const auto showTip = [=, this] {
+        if (trainingTipLedger.TryApply(key) == DedupResult::Applied) ShowTrainingTip(fact);
+    };
+    if (fact.trainingType == TrainingType::Own)
+        return TrainingVideoFlow::Current().RouteSelfTrainingFinished({this, showTip});
     showTip();
 }
 

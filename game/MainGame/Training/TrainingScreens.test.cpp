@@ -219,6 +219,18 @@ TEST(LessonWindow, TellsInTheEndThatALessonInDoubtHasCounted) {
     EXPECT_EQ(TrainingsDone(stage), 7);
 }
 
+// The push is there first, and cannot be confirmed; then the answer tells the gains.
+TEST(LessonWindow, ShowsTheGainsOfTheAnswerWhenThePushWasInVain) {
+    School stage;
+    stage.OpenDueLesson();
+    stage.server.Delay(MarkWatched, 6s);
+    stage.server.Refuse("/game/training/current", "", {.status = 503, .times = 100});
+    stage.Tap("VideoPopupWindow/Button Play");
+    stage.Await("the push", [&] { return stage.log.Count(Severity::Info, "完成推送确认非已结算态") > 0; }, 60);
+    stage.server.ForgetTroubles();
+    stage.See("TrainFinishTipWindow", 20);
+}
+
 TEST(LessonWindow, EachFilmIsSettledAndOnlyItsOwnWindowIsClosed) {
     School stage;
     stage.server.LosePushes(true);

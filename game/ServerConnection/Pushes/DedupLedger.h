@@ -30,6 +30,8 @@ public:
         return DedupResult::Applied;
     }
 
+    bool Knows(const TKey& key) const { return keys.contains(key); }
+
     void AddKey(const TKey& key) {
         if (keys.size() >= cap) {
             Log::Warning(
