@@ -565,6 +565,7 @@ TEST(DessertShop, NoLevelIsOfferedAboveTheHighest) {
     OpenShop stage(R"({"shop":{"level":29,"expansion":8}})");
     EXPECT_TRUE(stage["btn_upgradeLevel"].Interactable());
     stage.Gone("expandCoin").See("upgradeCoin");
+    EXPECT_FALSE(stage["btn_expand"].Interactable());
     Upgrade(stage);
     stage.Gone("upgradeCoin").See("已满级");
     EXPECT_FALSE(stage["btn_upgradeLevel"].Interactable());

@@ -223,6 +223,7 @@ void DessertShopGamePanel::ShowExpansion() {
                             : known        ? GetText("已满级")
                                            : "-");
     expandCoin->SetActive(next.canExpand || !known);
+    expandButton->SetInteractable(next.canExpand || !known);
     expandCostText->SetColor(next.canExpand && cost > coins ? ExpandCostInsufficientColor : expandCostOriginalColor);
 
     expandGain->node.SetActive(next.canExpand && next.nextBonusMilestone);
