@@ -141,15 +141,15 @@ TEST_F(Team, ADispatchGoesOnWhenItsWindowIsClosedAndThePhoneSleeps) {
     EXPECT_TRUE(stage["btn_go"].Interactable());
 }
 
-TEST_F(Team, WhoIsBackWithRewardsWearsAMarkInBothViews) {
+TEST_F(Team, WhoIsBackWithRewardsWearsAMarkOnTheLargeCard) {
     OpenDispatch();
     stage.Tap("btn_go").See("txt_time");
     stage.Tap("DispatchWindow/close").Gone("DispatchWindow");
+    if (!stage.Has("statusObject")) stage.Tap("switch_detail");
     EXPECT_FALSE(stage.Has("returned"));
     stage.Skip(3h);
     stage.See("高远/returned");
     EXPECT_EQ(stage.All("returned").size(), 1u);
-    stage.Tap("switch_detail").See("高远/returned");
 }
 
 TEST_F(Team, WhatTheServerDidIsNoFailureBecauseItsAnswerWasLost) {

@@ -50,7 +50,6 @@ FriendViewData TeamViewData::ToRelation() const {
 void TeamElementItem::Setup(const TeamViewData& member) {
     Setup(member.ToRelation());
     LetGuidesPointHere(TeamPanel::MemberAnchorId(member.relationId));
-    returnedMark->SetActive(member.status == DispatchDataService::ReadyToClaim);
 }
 
 std::string_view TeamElementDetailItem::StatusLabelKeyOf(int32_t status) {
@@ -68,8 +67,9 @@ void TeamElementDetailItem::Setup(const FriendViewData& data) {
 
 void TeamElementDetailItem::Setup(const TeamViewData& member) {
     TeamElementItem::Setup(member);
-    if (member.isDispatching && member.status != DispatchDataService::ReadyToClaim)
-        statusObject->Show("派遣中", member.remainSeconds);
+    const bool hasReturned = member.status == DispatchDataService::ReadyToClaim;
+    returnedMark->SetActive(hasReturned);
+    if (member.isDispatching && !hasReturned) statusObject->Show("派遣中", member.remainSeconds);
 }
 
 void TeamElementDetailItem::Reset() {

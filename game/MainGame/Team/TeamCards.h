@@ -29,13 +29,10 @@ class TeamElementItem : public FriendBaseItem {
 public:
     using FriendBaseItem::Setup;
     virtual void Setup(const TeamViewData& member);
-    DESCRIBE(TeamElementItem, FriendBaseItem, returnedMark)
+    DESCRIBE(TeamElementItem, FriendBaseItem)
 
 protected:
     bool ShouldBindGuideAnchor() const override { return false; }
-
-private:
-    Ref<Node> returnedMark;  // back from a dispatch, with what it has brought
 };
 
 // A portrait, what they are to the player, and how long they will be away.
@@ -45,12 +42,13 @@ public:
     void Setup(const TeamViewData& member) override;
     void Reset() override;
     static std::string_view StatusLabelKeyOf(int32_t status);  // empty for a friend
-    DESCRIBE(TeamElementDetailItem, TeamElementItem, statusObject, statusLabelRoot, statusLabel)
+    DESCRIBE(TeamElementDetailItem, TeamElementItem, statusObject, statusLabelRoot, statusLabel, returnedMark)
 
 private:
     Ref<RelationStatusLine> statusObject;
     Ref<Node> statusLabelRoot;
     Ref<Label> statusLabel;
+    Ref<Node> returnedMark;  // back from a dispatch, with what it has brought
 };
 
 // A face and a name.
