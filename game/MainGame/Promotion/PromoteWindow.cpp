@@ -29,13 +29,13 @@ public:
     };
 
     DESCRIBE(PromoteWindow, BasePanel, maxLevelRoot, belowMaxLevelRoot, iconNow, iconNext, txtNow, txtNext, maxLevel,
-             itemDNum, itemClass, itemExam, dNumLabelText, leftD, rightD, btnSubmit, starIcons, finishSprite,
-             unfinishedSprite, starsNow, starsNext, examHint, teamRequirement, promised, glory, confetti,
-             OnSubmitClicked, OnGoDNumClicked, OnGoClassClicked, OnGoExamClicked)
+             itemDNum, itemClass, itemExam, dNumLabelText, btnSubmit, starIcons, finishSprite, unfinishedSprite,
+             starsNow, starsNext, examHint, teamRequirement, promised, glory, confetti, OnSubmitClicked,
+             OnGoDNumClicked, OnGoClassClicked, OnGoExamClicked)
 
 protected:
     void OnEnter() override {
-        isRising = !promotion.IsReady();
+        isRising = !promotion.truth.IsReady();
         shown.Open(*this, &PromoteWindow::Render,
                    {TrainingDataCache::Current().PromotionProgressChanged, RankLevelConfig::Current()});
         StarPromotionService::Current().RefreshPromotionProgressIfStale();
@@ -66,7 +66,7 @@ private:
 
     Ref<Node> maxLevelRoot, belowMaxLevelRoot;
     Ref<Image> iconNow, iconNext;
-    Ref<Label> txtNow, txtNext, dNumLabelText, leftD, rightD;
+    Ref<Label> txtNow, txtNext, dNumLabelText;
     int maxLevel = 9;  // stars count from 0
     PromoteItemBinding itemDNum, itemClass, itemExam;
     Ref<Button> btnSubmit;
@@ -97,7 +97,7 @@ void PromoteWindow::Render() {
     const int next = wanted > RankLevelConfig::Current().MaxLevel() ? current : wanted;
     ApplyRank(*iconNext, *txtNext, *starsNext, next);
     ApplyBranch(isMaxLevel);
-    btnSubmit->SetInteractable(!isMaxLevel && progress->canPromote && promotion.IsReady());
+    btnSubmit->SetInteractable(!isMaxLevel && progress->canPromote && promotion.truth.IsReady());
     if (!isMaxLevel) RenderRequirements(*progress);
 }
 
@@ -105,10 +105,8 @@ void PromoteWindow::RenderRequirements(const StarPromotionProgressModel& progres
     const bool asksOfTeam = progress.districtDRequired > 0 || progress.downlineRequiredCount.value_or(0) > 0;
     teamRequirement->SetActive(asksOfTeam || !progress.downlineReady);
     dNumLabelText->SetText(Fill(GetText("销量D数达到{{num}}"), {{"num", progress.districtDRequired}}));
-    const auto show = [](Label& value, int32_t have, int32_t need) { value.SetText(Format("{0}/{1}", have, need)); };
-    show(*leftD, progress.districtDLeft, progress.districtDRequired);
-    show(*rightD, progress.districtDRight, progress.districtDRequired);
-    show(*itemClass.valueText, progress.trainingCompleted, progress.trainingRequired);
+    itemDNum.valueText->SetText(Format("{0}/{1}", progress.districtDLeft, progress.districtDRight));
+    itemClass.valueText->SetText(Format("{0}/{1}", progress.trainingCompleted, progress.trainingRequired));
     const bool dReady = progress.districtDRequired >= 1 ? progress.districtDReady : progress.downlineReady;
     const bool mayTakeQuiz = dReady && progress.trainingReady && progress.quizConfigured && !progress.quizPassed;
     ApplyItem(itemDNum, {.finished = dReady});
@@ -121,7 +119,7 @@ void PromoteWindow::RenderEmpty() {
     ApplyRank(*iconNow, *txtNow, *starsNow, 0);
     ApplyRank(*iconNext, *txtNext, *starsNext, 1);
     ApplyBranch(false);
-    for (const Ref<Label>& label : {dNumLabelText, leftD, rightD, itemClass.valueText}) label->SetText("--");
+    for (const Ref<Label>& label : {dNumLabelText, itemDNum.valueText, itemClass.valueText}) label->SetText("--");
     ApplyItem(itemDNum, {});
     ApplyItem(itemClass, {});
     ApplyItem(itemExam, {.goInteractable = false});
@@ -155,13 +153,10 @@ void PromoteWindow::ApplyItem(const PromoteItemBinding& item, Requirement requir
 }
 
 void PromoteWindow::OnSubmitClicked() {
-    btnSubmit->SetInteractable(false);  // after a success, until the next star's requirements have come
+    btnSubmit->SetInteractable(false);  // until the truth is known, and the next star's requirements have come
     isRising = true;                    // what comes to be known meanwhile does not get ahead of the badge
     badgeHome = iconNext->node.Layout().position;
     promotion = StarPromotionService::Current().SubmitPromotion();
-    promotion.Then(this, [this](const auto& promoted) {
-        if (promoted.IsUnknownOutcome()) btnSubmit->SetInteractable(true);
-    });
     promotion.truth.Then(this, [this](const auto& promoted) {
         const bool isSeen = State() == PanelState::Running;
         if (isSeen && promoted) return void(Start(Rise(promoted.data->toStar)));
