@@ -25,7 +25,7 @@ void LookCloser(Tour::Player& player) {
     player.Check(std::abs(view.GetCurrentViewScale() - 1.8f) < 0.1f, "the board follows a pinch");
     player.DragBy("GamePanel/window", {240, -300}).Picture("zoomed");
     player.Check(glm::distance(view.node.Layout().position, home) > 250, "the board follows a drag");
-    player.DragBy("GamePanel/window", {-240, 300}).DragBy("GamePanel/zoom", {-400, 0});
+    player.DragBy("GamePanel/window", {-240, 300}).DragBy("GamePanel/zoom", {-600, 0});
     player.CheckEqual(view.GetCurrentViewScale(), 1.0f, "the scale with the slider at its start");
 
     player.Press(HeadOf(player, BlockedLine(player))).Run(0.5);
