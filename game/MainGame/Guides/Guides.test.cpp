@@ -209,7 +209,7 @@ TEST(GuidanceTip, ItsAdviceLeavesTheOtherButtonsFree) {
     }
 }
 
-TEST(GuidanceTip, ItsAdviceCoversNoFace) {
+TEST(GuidanceTip, ItsAdviceCoversNoFaceAndNothingThatIsSaid) {
     GuideStage stage;
     EnsureAnchor(stage.two, "a");
     Panels::PreloadAsync(GuidanceTipPanel::RegistryKey);
@@ -222,6 +222,12 @@ TEST(GuidanceTip, ItsAdviceCoversNoFace) {
     const Box figure = ScreenBox(person), hint = ScreenBox(stage["hint"].node);
     const Box eyes = Box::Around(figure.Centre() + figure.Size() * glm::vec2(0, 0.2f), figure.Size() * 0.3f);
     EXPECT_TRUE(hint.Intersection(eyes).Empty());
+
+    Node& order = stage.Place(R"(<Image sprite="ui/bubble" hit="false" width="200" height="130"/>)");
+    order.SetPosition(stage["hint"].node.Position());
+    GuidanceTipPanel::Instance()->ShowTip("a", "收下");
+    stage.Run(0.2);
+    EXPECT_TRUE(ScreenBox(stage["hint"].node).Intersection(ScreenBox(order)).Empty());
 }
 
 // What stands right above the target must not send the words to the edge of the screen.

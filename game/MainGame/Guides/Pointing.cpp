@@ -73,7 +73,9 @@ std::vector<Thing> WhatMatters(const Node& guide, const Node& target) {
             control = &element->node;
         } else if (auto* picture = dynamic_cast<Image*>(element); picture && Color(picture->color).alpha > Hides) {
             if (!FillsScreen(picture->node)) {
-                if (control && picture->node.IsBelow(*control))
+                if (picture->sprite == "ui/bubble")
+                    things.push_back({BoxIn(guide, picture->node), Words});
+                else if (control && picture->node.IsBelow(*control))
                     things.push_back(
                         {BoxIn(guide, picture->node), picture->node.IsBelow(target) ? OwnPictures : Pictures});
                 continue;
