@@ -293,7 +293,7 @@ std::optional<std::string> MyTeamPanel::TryGetAcquisitionActionAnchorId(int64_t 
 }
 
 std::optional<std::string> MyTeamPanel::TryGetDispatchActionAnchorId() const {
-    return GuideItemAnchorUtility::TryGetRegisteredAnchorId(&whereabouts->Action());
+    return GuideItemAnchorUtility::TryGetRegisteredAnchorId(whereabouts->Action());
 }
 
 REGISTER(MyTeamPanelCharacterDisplay, MyTeamPanel)

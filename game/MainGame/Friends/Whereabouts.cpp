@@ -88,8 +88,9 @@ Task Whereabouts::DoClaim() {
     claimed();
 }
 
-Node& Whereabouts::Action() const {
-    return (btn_claim->node.Active() ? btn_claim : btnDispatch)->node;
+Node* Whereabouts::Action() const {
+    if (btn_claim->node.Active()) return &btn_claim->node;
+    return activeDispatchId.empty() ? &btnDispatch->node : nullptr;
 }
 
 REGISTER(Whereabouts)

@@ -25,6 +25,7 @@ REGISTER(DispatchWindow)
 
 void DispatchWindow::OnEnter() {
     relationId = GetParameter<PanelRelationParam>().RelationId;
+    img_city->SetEnabled(false);  // until its map has come
     shown.Open(*this, &DispatchWindow::ShowMember, {FriendDataCache::Current()});
     SignalBus::Subscribe(this, &DispatchWindow::OnDispatchStateChanged);
     DispatchDataService::Current().RefreshIfStale();
