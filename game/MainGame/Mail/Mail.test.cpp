@@ -132,6 +132,23 @@ TEST(Mail, OnlyMoneyWaitsForThePurse) {
     }
 }
 
+TEST(Mail, ALetterStaysWhileItsClaimIsInDoubt) {
+    PlayerStage stage;
+    stage.Enter(Returning, R"({"mails":[]})");
+    const int64_t letter = Send(stage, {{"03302", 2}});
+    MailService& mail = MailService::Current();
+    ASSERT_TRUE(stage.Wait(mail.RefreshList()));
+    stage.server.Cut("/game/mail/claim");
+    const auto claim = mail.Claim({letter});
+    stage.server.Refuse("/game/mail/list", "", {.status = 503, .times = 1000});
+    stage.Run(20);
+    const auto deletion = mail.Delete({letter});
+    stage.Run(3);
+    stage.server.ForgetTroubles();
+    EXPECT_TRUE(stage.RunUntil([&] { return claim.truth.IsReady(); }, 40) && claim.truth.Value());
+    EXPECT_FALSE(deletion.truth.Value());
+}
+
 TEST(Mail, AListThatComesAfterTheLogoutIsNobodys) {
     PlayerStage stage;
     stage.Enter(Returning, Box(""));

@@ -182,7 +182,8 @@ CommandTask<std::vector<MailClaimResultModel>> MailService::SendClaim(Ids mailId
 }
 
 Command<MailDeletedModel> MailService::Delete(const Ids& mailIds) {
-    return changes.Run(SendDelete(mailIds), "delete");
+    // A letter whose claim is in doubt has to be there when that is asked for again.
+    return changes.Run(SendDelete(mailIds), changes.IsBusy("claim") ? "claim" : "delete");
 }
 
 CommandTask<MailDeletedModel> MailService::SendDelete(Ids mailIds) {
