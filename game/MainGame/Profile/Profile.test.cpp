@@ -48,7 +48,7 @@ TEST(UserDataBinder, ASumCountsUpByWholeCoinsHoweverItIsTold) {
     stage.LogInAs(Returning);
     const auto seen = [&] {
         std::vector<std::string> texts;
-        while (texts.size() < 60) stage.Frame(), texts.push_back(stage["purse/coins/amount"].Text());
+        while (texts.size() < 90) stage.Frame(), texts.push_back(stage["purse/coins/amount"].Text());
         EXPECT_TRUE(std::ranges::is_sorted(texts));
         texts.erase(std::ranges::unique(texts).begin(), texts.end());
         return texts;
@@ -75,6 +75,21 @@ TEST(UserDataBinder, CoinsAreCountedWhereTheyLandAlsoBehindAWindow) {
     EXPECT_TRUE(stage.RunUntil([&] { return std::stoi(stage["purse/coins/amount"].Text()) >= 400; }, 5))
         << stage["purse/coins/amount"].Text();
     EXPECT_TRUE(stage.Has("AchievementPanel"));
+}
+
+// Between the stamp and the reward the purse is in sight for a moment.
+TEST(UserDataBinder, TheCoinsOfTheDayAreCountedWhenTheyLand) {
+    GameStage stage;
+    stage.LogInAs(Returning).Open("SignInPanel");
+    const std::string before = stage["purse/coins/amount"].Text();
+    stage.Tap("btn_ok");
+    EXPECT_FALSE(
+        stage.RunUntil([&] { return stage["purse/coins/amount"].Text() != before || stage.Has("收下"); }, 10) &&
+        stage["purse/coins/amount"].Text() != before);
+    stage.Run(1);
+    EXPECT_EQ(stage["purse/coins/amount"].Text(), before);
+    stage.Tap("收下");
+    EXPECT_TRUE(stage.RunUntil([&] { return stage["purse/coins/amount"].Text() != before; }, 5));
 }
 
 // A push and an answer may pass each other on a slow line.

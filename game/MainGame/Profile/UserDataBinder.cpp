@@ -9,6 +9,7 @@
 #include "MainGame/Profile/UserDataService.h"
 #include "ReZazerove/Tools/NumberFormat.h"
 #include "core/Changes.h"
+#include "core/Now.h"
 #include "motion/Tween.h"
 #include "ui/Canvas.h"
 #include "ui/Theme.h"
@@ -91,14 +92,15 @@ void UserDataBinder::Write(const Ref<Label>& label, Sum& sum, double value, std:
 // What he has won is not added below the window that shows it, nor before the first coin has landed in the purse. He
 // follows the coins with his eyes, also to a purse behind a window.
 Task UserDataBinder::CountBeforeHisEyes(Ref<Label> label, Sum* sum) {
-    constexpr double WindowComes = 0.25;
+    constexpr double WindowComes = 0.5;
     if (sum->value > sum->shown) {
-        co_await Seconds(WindowComes);
+        double seenSince = Now(Clock::Unscaled);
         bool awaitedCoins = false;
         co_await Until([&] {
             const bool awaitsCoins = AwaitsCoins(*label);
             awaitedCoins |= awaitsCoins;
-            return !awaitsCoins && (awaitedCoins || !CoveredAt(label->node));
+            if (CoveredAt(label->node)) seenSince = Now(Clock::Unscaled);
+            return !awaitsCoins && (awaitedCoins || Now(Clock::Unscaled) - seenSince >= WindowComes);
         });
     }
     const auto show = [sum](Label& it, double value) { it.SetText(sum->form(sum->shown = std::floor(value))); };
