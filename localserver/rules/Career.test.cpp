@@ -229,6 +229,19 @@ TEST_F(Career, TheTicketBuysTheFirstCapsuleAndThenLifeRuns) {
     EXPECT_EQ(Profile("isDead"), 0);
 }
 
+TEST_F(Career, AVenueIsOpenToWhoeverHasHisTaskThere) {
+    Enter(Returning);
+    constexpr const char *Diner = "/game/scene/4/unlock", *Library = "/game/scene/5/unlock";
+    Post("/game/gm/task/advance", {{"command", "main_0014"}});
+    server.Edit(Returning, [](World&, Player& player) {  // as after an edit of the main line
+        for (Task& task : player.tasks)
+            if (task.place > 0) task.place = 5;
+        for (auto& [id, venue] : player.venues) venue.unlocked = false;
+    });
+    EXPECT_EQ(Refusal(Library, {}), "SceneMessages.SCENE_LOCKED");
+    EXPECT_EQ(Post(Diner, {}).at("sceneCode"), "diner");
+}
+
 // He can't take another so soon.
 TEST_F(Career, ACapsuleThatWasTakenBeforeItsTaskCounts) {
     Enter(Returning);

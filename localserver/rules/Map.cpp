@@ -16,8 +16,17 @@ const Row& SceneOf(const Call& call) {
     return scene;
 }
 
+// Where his main task is done is open to him also when an edit has put it before that venue's turn.
+bool IsNeeded(const World& world, const Player& player, const Row& scene) {
+    return std::ranges::any_of(player.tasks, [&](const Task& task) {
+        const Row& row = world.tables.Find("TaskTemplates", "TemplateID", task.templateId);
+        return task.place > 0 && row.Text("TriggerSceneCode") == scene.Text("SceneCode");
+    });
+}
+
 bool CanOpen(const World& world, const Player& player, const Row& scene) {
-    return scene.Integer("IsActive") != 0 && MainTaskOrder(world, player) > scene.Integer("OpensAtTask");
+    return scene.Integer("IsActive") != 0 &&
+           (MainTaskOrder(world, player) > scene.Integer("OpensAtTask") || IsNeeded(world, player, scene));
 }
 
 json::object Requirement(const Row& scene) {
