@@ -137,8 +137,9 @@ CommandTask<MailUpdatedModel> MailService::SendRead(Ids mailIds) {
     co_return read;
 }
 
+// A letter has to be there when a claim in doubt is asked for again: it waits for a deletion, and the other way round.
 Command<std::vector<MailClaimResultModel>> MailService::Claim(const Ids& mailIds) {
-    return changes.Run(SendClaim(mailIds), "claim");
+    return changes.Run(SendClaim(mailIds), changes.IsBusy("delete") ? "delete" : "claim");
 }
 
 CommandTask<std::vector<MailClaimResultModel>> MailService::SendClaim(Ids mailIds) {
@@ -182,7 +183,6 @@ CommandTask<std::vector<MailClaimResultModel>> MailService::SendClaim(Ids mailId
 }
 
 Command<MailDeletedModel> MailService::Delete(const Ids& mailIds) {
-    // A letter whose claim is in doubt has to be there when that is asked for again.
     return changes.Run(SendDelete(mailIds), changes.IsBusy("claim") ? "claim" : "delete");
 }
 

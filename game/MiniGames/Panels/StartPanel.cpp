@@ -35,6 +35,7 @@ Task StartPanel::OfferGame() {
         if (Node* sign = startButton->node.FindDeep("waiting")) sign->SetActive(waits);
     };
     const bool waits = isMeeting();
+    Tweens::Current().Kill(*offer);
     offer->SetAlpha(waits ? 0 : 1);
     offer->takesHits = !waits;
     setWaits(waits);
