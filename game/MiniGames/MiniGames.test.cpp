@@ -229,6 +229,26 @@ TEST_F(Venue, TheStartNamesNoPriceThatItWillNotTake) {
     stage.Tap("stamina").Tap("useTicket").SeeToast("使用成功").Gone("price", 2);
 }
 
+// The energy that he sees falls by that price as soon as the server is heard again.
+TEST_F(Venue, ARoundThatWasAskedForInVainKeepsItsPriceUntilItIsPaid) {
+    const std::function<void()> troubles[] = {[&] { BreakTheLine(); },
+                                              [&] { stage.server.Cut("*", 100'000); }};  // it is charged unheard
+    Start();
+    int32_t energy = 23;
+    for (const auto& trouble : troubles) {
+        Win(stage, [&] { TheGame().Win(); });
+        trouble();
+        stage.Tap("WinPanel/next").SeeToast("网络异常，开局失败，请重试", 15).See("StartPanel");
+        EXPECT_EQ(EnergyState::TryGet()->Energy, energy);
+        EXPECT_EQ(stage.See("StartPanel/price").Text(), "5");
+        stage.server.ForgetTroubles();
+        stage.Gone("StartPanel/price", 20);
+        EXPECT_EQ(EnergyState::TryGet()->Energy, energy -= 5);
+        stage.Tap("start").Gone("StartPanel");
+        EXPECT_EQ(Energy(), energy);
+    }
+}
+
 TEST_F(Venue, EachButtonThatPaysForARoundSaysSo) {
     Start();
     TheGame().Lose(Round::Loss::Time);

@@ -56,7 +56,7 @@ Task StartPanel::OfferGame() {
 void StartPanel::OnClickStart() {
     if (!openPanel && !sentEvent) return Begin();
     const auto* session = MiniGameSessionController::Instance();
-    if ((session && session->IsPaid()) || MiniGameEnergyGuard::TryPass("StartPanel/开始游戏"))
+    if ((session && session->IsOrdered()) || MiniGameEnergyGuard::TryPass("StartPanel/开始游戏"))
         RequestRound(*this, {this, &StartPanel::Begin});
 }
 

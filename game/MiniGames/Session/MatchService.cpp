@@ -69,10 +69,10 @@ std::shared_ptr<Match> MatchService::NextAt(int32_t sceneId, const std::string& 
     return last;
 }
 
-bool MatchService::HasPaidNext(int32_t sceneId) const {
+const Match* MatchService::Ordered(int32_t sceneId) const {
     const auto venue = venues.find(sceneId);
-    return venue != venues.end() && venue->second.last && !venue->second.last->isPlayed &&
-           venue->second.last->IsPlayable();
+    const Match* last = venue == venues.end() ? nullptr : venue->second.last.get();
+    return last && !last->isPlayed && last->IsPlayable() ? last : nullptr;
 }
 
 Command<GameSceneEnterResultModel> MatchService::Open(const std::shared_ptr<Match>& match) {

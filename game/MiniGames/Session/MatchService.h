@@ -17,7 +17,7 @@ public:
 
     // The match of the next round there: a new one, or the one that an earlier start has asked for and given up.
     std::shared_ptr<Match> NextAt(int32_t sceneId, const std::string& tag);
-    bool HasPaidNext(int32_t sceneId) const;  // or may have
+    const Match* Ordered(int32_t sceneId) const;  // that one, if an earlier start has asked for it
     // Charges a match of NextAt, if that is still to do. The venue's last win decides its level: it waits for that, but
     // not for long.
     Command<GameSceneEnterResultModel> Open(const std::shared_ptr<Match>& match);

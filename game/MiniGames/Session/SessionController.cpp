@@ -71,8 +71,13 @@ int32_t MiniGameSessionController::EnergyCost() const {
 
 // ---- The match
 
+const Match* MiniGameSessionController::Ordered() const {
+    return match && match->IsPlayable() ? match.get() : MatchService::Current().Ordered(sceneId);
+}
+
 bool MiniGameSessionController::IsPaid() const {
-    return (match && match->IsPlayable()) || MatchService::Current().HasPaidNext(sceneId);
+    const Match* next = Ordered();
+    return next && next->Now() == Match::State::Open;
 }
 
 void MiniGameSessionController::OpenMatch(Delegate<void(bool)> then) {

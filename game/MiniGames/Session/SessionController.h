@@ -42,8 +42,9 @@ public:
     // comes too late begins no round: the next start plays it.
     void OpenMatch(Delegate<void(bool)> then);
     int32_t EnergyCost() const;
-    // The next start needs no energy: a match is open, or one may have been charged without an answer.
-    bool IsPaid() const;
+    // The next start plays a match that is open, or that was asked for without an answer: it is charged once at most.
+    bool IsOrdered() const { return Ordered() != nullptr; }
+    bool IsPaid() const;  // and the energy that the player sees has been charged for it
 
     DESCRIBE(MiniGameSessionController, Component)
 
@@ -60,6 +61,7 @@ private:
     void OnGameStartEnter();
     void OnMatchCompleted();
     void OnFailConfirm();
+    const Match* Ordered() const;
     Task AwaitMatch(Delegate<void(bool)> then);
     void OnSettled(const Match& which);
 
