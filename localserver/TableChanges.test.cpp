@@ -166,6 +166,25 @@ TEST_F(TableChanges, NoTaskIsLostOrPaysAgainWhenTheMainLineHasAnotherOrder) {
     }
 }
 
+TEST_F(TableChanges, AVenueIsOpenToWhoeverHasToMeetSomebodyThere) {
+    const OtherTasks other([](std::string& tasks) {
+        tasks.replace(tasks.find("\"zsf\"", tasks.find("TaskCode=\"main_0005\"")), 5, "\"wdt\"");
+    });
+    LocalServer server({.state = file, .tables = other.folder / "tables"});
+    server.Start();
+    Visitor game(server);
+    game.Enter(Returning);
+    constexpr const char *Diner = "/game/scene/4/unlock", *Library = "/game/scene/5/unlock";
+    EXPECT_EQ(MessageCode(game.Post(Library, "{}")), "SceneMessages.SCENE_LOCKED");
+    EXPECT_EQ(game.Data("POST", Diner).at("sceneCode"), "diner");
+
+    server.Edit(Returning, [](World& world, Player& player) {
+        player.venues[4].unlocked = false;
+        Befriend(world, player, "wdt");
+    });
+    EXPECT_EQ(MessageCode(game.Post(Diner, "{}")), "SceneMessages.SCENE_LOCKED") << "he has met him";
+}
+
 TEST_F(TableChanges, AnAnswerIsFoundWhereItStandsNowAndIsPaidOnce) {
     const auto answer = [](int position, int choiceId) {
         return [=](World& world, Player& player) {

@@ -16,11 +16,15 @@ const Row& SceneOf(const Call& call) {
     return scene;
 }
 
-// Where his main task is done is open to him also when an edit has put it before that venue's turn.
+// Where his main task is done, or whom it is about is met, is open to him also when an edit has put it before that
+// venue's turn.
 bool IsNeeded(const World& world, const Player& player, const Row& scene) {
+    const std::string place = scene.Text("SceneCode");
     return std::ranges::any_of(player.tasks, [&](const Task& task) {
         const Row& row = world.tables.Find("TaskTemplates", "TemplateID", task.templateId);
-        return task.place > 0 && row.Text("TriggerSceneCode") == scene.Text("SceneCode");
+        const Row& person = world.tables.Find("Friends", "FriendCode", row.Text("TriggerFriendCode"));
+        const bool isToBeMet = person && person.Text("SceneCode") == place && !Known(player, person);
+        return task.place > 0 && (row.Text("TriggerSceneCode") == place || isToBeMet);
     });
 }
 
