@@ -51,14 +51,18 @@ void FollowTasks(World& world, Player& player) {
             if (place > 0 ? row->Integer("SortOrder") >= place : !HasDone(player, *row)) break;
             player.counts[ClaimOf(*row)] = 1;
         }
-    for (Task& task : player.tasks)
-        if (task.place > 0 && task.status != Task::Claimed) task.place = static_cast<int>(Reached(world, player));
+    for (Task& task : player.tasks) {
+        if (task.place == 0 || task.status == Task::Claimed) continue;
+        const int nearest = static_cast<int>(PlaceWith(world, player, TemplateOf(world, task)));
+        task.place = std::clamp(task.place, nearest, nearest + 1);  // one more where a task was put behind him
+    }
     if (isOpen) return;
 
     const Row* next = NextTask(world, player, Reached(world, player));
     if (!next && isOver) return;
     std::erase_if(player.tasks, [](const Task& task) { return task.place > 0; });
-    OpenTask(world, player, next ? *next : *line.back());
+    const Row& open = next ? *next : *line.back();
+    OpenTask(world, player, open, PlaceWith(world, player, open));
     if (!next) player.tasks.back().status = Task::Claimed;  // by which everybody knows that the line is finished
 }
 

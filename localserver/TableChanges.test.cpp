@@ -5,6 +5,7 @@
 
 #include "localserver/Accounts.h"
 #include "localserver/State.h"
+#include "localserver/TableChanges.h"
 #include "localserver/World.h"
 #include "localserver/rules/Rules.h"
 #include "localservertesting/Visitor.h"
@@ -118,7 +119,7 @@ TEST_F(TableChanges, NoTaskIsLostOrPaysAgainWhenTheMainLineHasAnotherOrder) {
     } cases[] = {
         {"the open one far back", 5, Last},
         {"the open one behind the next", 5, 6},
-        {"the open one far up", 5, 1, 5, 6},
+        {"the open one far up", 5, 1},
         {"a later one up past him", 22, 1, 5, 6, 22},
         {"a new one in place of the open one, and far up", 5, 1, 6, 6, New},
         {"the very first one far back", 1, Last, 1, 1, Last, Newcomer},
@@ -157,12 +158,15 @@ TEST_F(TableChanges, NoTaskIsLostOrPaysAgainWhenTheMainLineHasAnotherOrder) {
             if (task.at("status") == Task::Claimed) break;
             done.emplace_back(task.at("taskCode").as_string());
             places.push_back(task.at("sortOrder").as_int64());
-            server.Edit(phone, [](World&, Player& player) { MainTask(player).status = Task::Done; });
+            server.Edit(phone, [](World& world, Player& player) {
+                FollowTables(world, player);  // as when the server starts anew
+                MainTask(player).status = Task::Done;
+            });
             game.Data("POST", "/game/task/claim", json::serialize(json::object{{"taskId", task.at("taskId")}}));
         }
         EXPECT_EQ(done, all);
         EXPECT_EQ(places.front(), at);
-        EXPECT_TRUE(std::ranges::is_sorted(places)) << testing::PrintToString(places);
+        EXPECT_TRUE(std::ranges::is_sorted(places, std::less_equal())) << testing::PrintToString(places);
     }
 }
 

@@ -43,8 +43,12 @@ json::value ClaimTask(Call& call) {
     task->status = Task::Claimed;
     const bool isMain = row.Text("TaskCategory") == "main";
     if (isMain) call.player.counts[ClaimOf(row)] = 1;
-    const Row* next = isMain ? NextTask(call.world, call.player, task->place) : nullptr;
-    if (next) answer["nextTask"] = TaskView(call.world, OpenTask(call.world, call.player, *next));
+    const Count place = task->place;
+    const Row* next = isMain ? NextTask(call.world, call.player, place) : nullptr;
+    if (next) {
+        const Count nextPlace = std::max(next->Integer("SortOrder"), place + 1);
+        answer["nextTask"] = TaskView(call.world, OpenTask(call.world, call.player, *next, nextPlace));
+    }
     // The last one of the main line stays, or nobody could tell that the line is finished.
     if (next || !isMain) std::erase_if(tasks, [&](const Task& one) { return one.id == claimed; });
     DeliverMails(call.world, call.player);
@@ -117,12 +121,17 @@ const Row* NextTask(const World& world, const Player& player, Count place) {
     return passed;
 }
 
-const Task& OpenTask(World& world, Player& player, const Row& row) {
+Count PlaceWith(const World& world, const Player& player, const Row& open) {
+    const Count reached = Reached(world, player);
+    return open.Integer("SortOrder") < reached ? reached - 1 : reached;
+}
+
+const Task& OpenTask(World& world, Player& player, const Row& row, Count place) {
     Task task{.id = ++world.state.lastId,
               .templateId = static_cast<int>(row.Integer("TemplateID")),
               .createdAt = world.Now(),
               .code = row.Text("TaskCode"),
-              .place = row.Text("TaskCategory") == "main" ? static_cast<int>(Reached(world, player)) : 0};
+              .place = static_cast<int>(place)};
     if (row.Integer("CountsAll") != 0) {
         const std::string event(row.Json("TriggerEventTypes").at(0).as_string());
         const std::string with = row.Text("TriggerFriendCode");
@@ -140,7 +149,7 @@ const Task* OpenMainTask(World& world, Player& player, Count sortOrder) {
         else
             player.counts.erase(ClaimOf(*row));
     const Row* row = NextTask(world, player, sortOrder);
-    return row ? &OpenTask(world, player, *row) : nullptr;
+    return row ? &OpenTask(world, player, *row, row->Integer("SortOrder")) : nullptr;
 }
 
 void RenewDailyTasks(World& world, Player& player) {
@@ -149,7 +158,7 @@ void RenewDailyTasks(World& world, Player& player) {
     player.dailyTasksOn = today;
     std::erase_if(player.tasks, [&](const Task& task) { return !IsMain(world, task); });
     for (const Row& row : world.tables.Rows("TaskTemplates"))
-        if (row.Text("TaskCategory") == "daily" && row.Integer("IsActive") != 0) OpenTask(world, player, row);
+        if (row.Text("TaskCategory") == "daily" && row.Integer("IsActive") != 0) OpenTask(world, player, row, 0);
 }
 
 Count MainTaskOrder(const World& world, const Player& player) {

@@ -17,6 +17,10 @@ Count Reached(const World& world, const Player& player);
 // What he has not claimed from that place on, then what an edit has put before it; none when he has claimed all.
 const Row* NextTask(const World& world, const Player& player, Count place);
 
-const Task& OpenTask(World& world, Player& player, const Row& row);
+// His place while this task is open, which an edit may have put before what he has claimed.
+Count PlaceWith(const World& world, const Player& player, const Row& open);
+
+// `place` is 0 for a task of the day. In the main line no two tasks in a row have the same: the game hangs on them.
+const Task& OpenTask(World& world, Player& player, const Row& row, Count place);
 
 }  // namespace localserver
