@@ -5,6 +5,7 @@
 #include "GameServerApi/GameServerApiHub.h"
 #include "MainGame/Common/PanelShowQueue.h"
 #include "MainGame/Common/SelectionsWindow.h"
+#include "MainGame/Core/Telling.h"
 #include "MainGame/Friends/FriendDataService.h"
 #include "MainGame/Profile/UserDataService.h"
 #include "MainGame/Push/MainGameLongConnectionHost.h"
@@ -32,6 +33,7 @@ ModalPushPresenter::ModalPushPresenter(PushDeliveryGate& gate) : DataService("Mo
     On(&ModalPushPresenter::OnCoinBalanceChanged);
     On(&ModalPushPresenter::OnFriendTrainingFinished);
     TrainingVideoFlow::Current().settled.Add({this, &ModalPushPresenter::OnFriendTrainingFinished});
+    TrainingVideoFlow::Current().settledWithoutGains.Add({this, &ModalPushPresenter::OnSettledWithoutGains});
     Log::Info("{}已订阅商券(离线收益)/培训完成弹窗信号", LogPrefix);
 }
 
@@ -69,9 +71,13 @@ void ModalPushPresenter::ShowOfflineIncomeWindow(double income) {
 
 // ---- Trainings
 
+static std::string KeyOf(const FriendTrainingCompletedFact& fact, bool isPending) {
+    return fmt::format("training:{}:{}", fact.trainingId, isPending ? "pending" : "settled");
+}
+
 void ModalPushPresenter::OnFriendTrainingFinished(const FriendTrainingCompletedFact& fact) {
     const bool isPending = fact.pendingVideo == true || fact.phase == TrainingPhaseName::Video;
-    const std::string key = fmt::format("training:{}:{}", fact.trainingId, isPending ? "pending" : "settled");
+    const std::string key = KeyOf(fact, isPending);
     if (trainingTipLedger.Knows(key)) return;
 
     if (isPending) {
@@ -90,8 +96,29 @@ void ModalPushPresenter::OnFriendTrainingFinished(const FriendTrainingCompletedF
 }
 
 void ModalPushPresenter::ShowTrainingTip(const FriendTrainingCompletedFact& fact) {
-    std::erase_if(resolving, [](const TaskHandle& task) { return !task.Running(); });
-    resolving.push_back(Start(ResolveAndShow(fact)));
+    Resolve(ResolveAndShow(fact));
+}
+
+void ModalPushPresenter::OnSettledWithoutGains(const FriendTrainingCompletedFact& fact) {
+    Resolve(TellThatItCounted(fact));
+}
+
+void ModalPushPresenter::Resolve(Task task) {
+    std::erase_if(resolving, [](const TaskHandle& each) { return !each.Running(); });
+    resolving.push_back(Start(std::move(task)));
+}
+
+// A member who leaves the team takes his lesson along, whether it had counted or not.
+Task ModalPushPresenter::TellThatItCounted(FriendTrainingCompletedFact fact) {
+    if (fact.relationId) {
+        FriendDataService& friends = FriendDataService::Current();
+        if (!co_await friends.Reconcile()) co_return;
+        const FriendViewData* member = friends.TryGetViewData(*fact.relationId);
+        if (!member || member->status != RelationStatus::Downline) co_return;
+    } else {
+        co_await TrainingDataService::Current().RefreshSelf();  // for a push that is just being confirmed
+    }
+    if (!trainingTipLedger.Knows(KeyOf(fact, false))) ToastInTurn(GetText("培训完成"));
 }
 
 Task ModalPushPresenter::ResolveAndShow(FriendTrainingCompletedFact fact) {

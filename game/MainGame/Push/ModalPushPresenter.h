@@ -25,7 +25,10 @@ private:
     void ShowOfflineIncomeWindow(double income);
 
     void OnFriendTrainingFinished(const FriendTrainingCompletedFact& fact);
+    void OnSettledWithoutGains(const FriendTrainingCompletedFact& fact);
     void ShowTrainingTip(const FriendTrainingCompletedFact& fact);
+    void Resolve(Task task);
+    Task TellThatItCounted(FriendTrainingCompletedFact fact);
     Task ResolveAndShow(FriendTrainingCompletedFact fact);
     Task FetchIdentityFromDownlines(int32_t relationId, TrainFinishTipParam& tip);
     void ShowTipWindow(const TrainFinishTipParam& tip, std::optional<int32_t> relationId) const;

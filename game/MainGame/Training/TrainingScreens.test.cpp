@@ -219,6 +219,41 @@ TEST(LessonWindow, TellsInTheEndThatALessonInDoubtHasCounted) {
     EXPECT_EQ(TrainingsDone(stage), 7);
 }
 
+TEST(LessonWindow, TellsOfAMembersLessonInDoubtOnlyWhatIsTrueAndNew) {
+    constexpr const char* MarkMember = "/game/friend/training/mark-video-watched";
+    const struct {
+        const char* what;
+        bool isPushLost, leavesTheTeam, isTold;
+    } cases[] = {{"the answer and the push are lost", true, false, true},
+                 {"the push has told the gains", false, false, false},
+                 {"the lesson has left with its member, uncounted", true, true, false}};
+    for (const auto& [what, isPushLost, leavesTheTeam, isTold] : cases) {
+        SCOPED_TRACE(what);
+        School stage;
+        const int relationId = stage.Enrol(Downline, 5, 0);
+        const TrainingDataCache& cache = TrainingDataCache::Current();
+        stage.Await("the lesson", [&] { return !cache.FriendSlots().empty(); });
+        stage.server.LosePushes(isPushLost);
+        stage.server.Refuse("/game/friend/training/active", "", {.status = 503, .times = 1000});
+        if (leavesTheTeam)
+            stage.server.Refuse(MarkMember, "", {.status = 503, .times = 1000});
+        else
+            stage.server.Cut(MarkMember);
+        SignalBus::Publish(FriendTrainingVideoWatchedSignal{cache.FriendSlots().front().trainingId, relationId});
+        stage.SeeToast("操作进行中", 60);
+        EXPECT_EQ(stage.Has("TrainFinishTipWindow"), !isPushLost);
+        if (leavesTheTeam)
+            stage.server.Edit(Rich, [&](localserver::World&, localserver::Player& account) {
+                account.trainings.clear();
+                std::ranges::find(account.relations, relationId, &localserver::Relation::id)->status = 1;
+            });
+        stage.server.ForgetTroubles();
+        stage.Await("it is known", [&] { return stage.Said("答复丢失的命令已有结论") > 0; }, 60);
+        stage.Run(5);
+        EXPECT_EQ(std::ranges::count(stage.Toasts(), "培训完成"), isTold);
+    }
+}
+
 // The push is there first, and cannot be confirmed; then the answer tells the gains.
 TEST(LessonWindow, ShowsTheGainsOfTheAnswerWhenThePushWasInVain) {
     School stage;

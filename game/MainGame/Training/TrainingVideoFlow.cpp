@@ -1,7 +1,6 @@
 #include "MainGame/Training/TrainingVideoFlow.h"
 
 #include "MainGame/Common/UntilScreenIsClear.h"
-#include "MainGame/Core/Telling.h"
 #include "MainGame/Training/TrainVideoCatalogService.h"
 #include "MainGame/Training/TrainingDataService.h"
 #include "MainGame/Training/VideoPopupWindow.h"
@@ -118,8 +117,7 @@ void TrainingVideoFlow::Follow(const Command<Result>& settlement, const FriendTr
         if (!marked) return;
         told.gains = TrainingDataService::MapSettledGains(marked.data->statGains);
         if (told.gains) return settled(told);
-        // The gains are lost with the answer. All that he has read is that it is not done yet.
-        if (soon.IsReady() && soon.Value().IsUnknownOutcome()) ToastInTurn(GetText("培训完成"));
+        if (soon.IsReady() && soon.Value().IsUnknownOutcome()) settledWithoutGains(told);
     });
 }
 

@@ -17,6 +17,8 @@ public:
 
     // The server has told the gains of a film, as its push does, which may be lost.
     Event<const FriendTrainingCompletedFact&> settled;
+    // The gains are lost with the answer. All that the player has read is that it is not done yet.
+    Event<const FriendTrainingCompletedFact&> settledWithoutGains;
 
     // ---- For pushes
     void OnPendingVideoPush() const;
