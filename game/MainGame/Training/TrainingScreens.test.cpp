@@ -153,6 +153,7 @@ TEST(LessonWindow, AMissingDamagedOrStallingFilmLeavesAWayOutAndAWayOn) {
     WatchLesson(stage);
     stage.ExpectAllGivenBack(5, 2);
     EXPECT_EQ(stage.server.Requests(MarkWatched), 1);
+    EXPECT_EQ(stage.Said("培训已结算（无未完成记录），弹增益窗"), 1u) << "push and answer tell of one lesson";
 }
 
 TEST(LessonWindow, CanBeLeftWithoutAVideoWhenTheAnswerIsOverdueAndByALogout) {

@@ -129,13 +129,18 @@ void TrainingVideoFlow::CloseVideoWindow(int32_t trainingId) {
 }
 
 void TrainingVideoFlow::RouteSelfTrainingFinished(Delegate<void()> onSettled) {
-    TrainingDataService::Current().RefreshSelf().Then(this, [this, onSettled](bool fetched) {
-        const SelfTrainingPhase phase = TrainingDataCache::Current().SelfPhase();
-        if (!fetched || phase != SelfTrainingPhase::Idle)
-            return Log::Info("{}完成推送确认非已结算态（{}），不弹增益窗", LogPrefix, EnumName(phase));
-        Log::Info("{}培训已结算（无未完成记录），弹增益窗", LogPrefix);
-        onSettled();
-    });
+    if (!confirming.Running()) confirming = Start(Confirm(std::move(onSettled)));
+}
+
+Task TrainingVideoFlow::Confirm(Delegate<void()> onSettled) {
+    const bool fetched = co_await TrainingDataService::Current().RefreshSelf();
+    const SelfTrainingPhase phase = TrainingDataCache::Current().SelfPhase();
+    if (!fetched || phase != SelfTrainingPhase::Idle) {
+        Log::Info("{}完成推送确认非已结算态（{}），不弹增益窗", LogPrefix, EnumName(phase));
+        co_return;
+    }
+    Log::Info("{}培训已结算（无未完成记录），弹增益窗", LogPrefix);
+    onSettled();
 }
 
 }  // namespace MainGame

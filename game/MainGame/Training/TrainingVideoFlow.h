@@ -22,7 +22,8 @@ public:
 
     // ---- For pushes
     void OnPendingVideoPush() const;
-    // Goes on only when the server confirms that nothing is left to do.
+    // Goes on only when the server confirms that nothing is left to do. Push and answer both tell of it: who comes
+    // while the server is being asked is not needed.
     void RouteSelfTrainingFinished(Delegate<void()> onSettled);
 
 private:
@@ -35,10 +36,11 @@ private:
     template <class Result>
     void Follow(const Command<Result>& settlement, const FriendTrainingCompletedFact& completed);
     static void CloseVideoWindow(int32_t trainingId);
+    Task Confirm(Delegate<void()> onSettled);
 
     bool userRequested = false;  // for the length of one fetch
     bool openingVideoWindow = false;
-    TaskHandle opening;
+    TaskHandle opening, confirming;
 };
 
 }  // namespace MainGame
