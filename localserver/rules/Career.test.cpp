@@ -98,6 +98,8 @@ TEST_F(Career, WhatSomebodyShowsIsWhatItTakesAndTheRightLessonIsRecommended) {
     };
     setHeart(30);
     EXPECT_EQ(Get("/game/training/progress").at("nextTopicId"), 3) << "the task is about him already";
+    const json::value cold = game->Post(PathOf("zsf") + "/convert").at("data");
+    EXPECT_EQ(Where(cold.at("gaps"), "key", "gate").at("gap").to_number<double>(), 70) << "he reads what it takes";
     setHeart(100);
     for (const int status : {0, 1}) {
         const std::string zsf = PathOf("zsf");

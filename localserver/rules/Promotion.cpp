@@ -18,14 +18,29 @@ json::value Convert(Call& call) {
     const double mine = SideOf(QuotientsOf(call.world, player), category);
     const double theirs = SideOf(QuotientsOf(call.world, relation), category);
 
-    json::array reasons;
+    json::array reasons, gaps;
+    const auto compare = [&](const char* reason, std::string_view key, const char* label, double current,
+                             double required) {
+        if (current >= required) return;
+        reasons.push_back(reason);
+        gaps.push_back({{"key", key},
+                        {"label", label},
+                        {"current", current},
+                        {"required", required},
+                        {"gap", required - current}});
+    };
     if (relation.status == Relation::Downline) {
         reasons.push_back("already_final");
     } else if (category.empty()) {
         reasons.push_back("status_not_convertible");
     } else {
-        if (relation.metric < FullMetric) reasons.push_back("gate_not_full");
-        if (mine < theirs) reasons.push_back("challenge_failed");
+        compare("gate_not_full", "gate", relation.status == Relation::Customer ? "信任度" : "好感度", relation.metric,
+                FullMetric);
+        compare("challenge_failed", category,
+                category == "iq"   ? "认知"
+                : category == "eq" ? "思维"
+                                   : "意志",
+                mine, theirs);
     }
     const bool won = reasons.empty();
     json::object result = {{"relationId", relation.id},
@@ -39,15 +54,7 @@ json::value Convert(Call& call) {
                            {"monsterValue", theirs},
                            {"retryable", relation.status < Relation::Downline && !category.empty()},
                            {"reasons", std::move(reasons)},
-                           {"gaps", json::array()}};
-    if (mine < theirs)
-        result["gaps"].as_array().push_back({{"key", category},
-                                             {"label", category == "iq"   ? "认知"
-                                                       : category == "eq" ? "思维"
-                                                                          : "意志"},
-                                             {"current", mine},
-                                             {"required", theirs},
-                                             {"gap", theirs - mine}});
+                           {"gaps", std::move(gaps)}};
     if (!won) throw Refusal{"FriendMessages.CONVERT_FAILED", {}, std::move(result)};
     ++relation.status;
     relation.metric = 0;

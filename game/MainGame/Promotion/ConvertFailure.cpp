@@ -58,6 +58,13 @@ std::string GetStatName(std::string_view category) {
     return {};
 }
 
+bool IsClose(const FriendConvertUnifiedResult& result) {
+    constexpr double Share = 0.75;
+    return !result.gaps.empty() && std::ranges::all_of(result.gaps, [](const FriendConvertGapModel& gap) {
+        return gap.current >= Share * gap.required;
+    });
+}
+
 std::string BuildFailReasonText(const FriendConvertUnifiedResult& result) {
     std::vector<std::string> lines;
     for (const std::string& reason : result.reasons) {

@@ -11,6 +11,8 @@ namespace MainGame::ConvertFailure {
 
 std::string GetStatName(std::string_view category);  // empty for an unknown one
 
+bool IsClose(const FriendConvertUnifiedResult& result);  // little is missing of any amount
+
 std::string BuildFailReasonText(const FriendConvertUnifiedResult& result);  // a line for each reason; never empty
 std::string BuildFailGapsText(const FriendConvertUnifiedResult& result);    // a line for each amount that is missing
 

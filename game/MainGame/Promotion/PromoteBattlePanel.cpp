@@ -236,7 +236,7 @@ void PromoteBattlePanel::OnConvertKnown(const RequestResult<FriendConvertUnified
             "节点兜底）。",
             answer.errorMessage);
         PlaySound("battle_lost");
-        return ShowFailure(GetText("请求失败，请稍后重试"), "");
+        return ShowFailure("稍后再谈", GetText("请求失败，请稍后重试"), "");
     }
     const FriendConvertUnifiedResult& result = *answer.data;
     if (result.converted)
@@ -285,7 +285,8 @@ Task PromoteBattlePanel::ShowDefeat(FriendConvertUnifiedResult result) {
     PlayMood(challenger, "难过");
     PlaySound("battle_lost");
     if (!debugSkipConvertRequest) co_await ConvertFailure::TryPlayFirstFailTutorial(result.category);
-    ShowFailure(ConvertFailure::BuildFailReasonText(result), ConvertFailure::BuildFailGapsText(result));
+    ShowFailure(ConvertFailure::IsClose(result) ? "还差一点" : "稍后再谈", ConvertFailure::BuildFailReasonText(result),
+                ConvertFailure::BuildFailGapsText(result));
 }
 
 void PromoteBattlePanel::ShowSuccess(int32_t toStatus) {
@@ -299,8 +300,9 @@ void PromoteBattlePanel::ShowSuccess(int32_t toStatus) {
     PlaySound("battle_won");
 }
 
-void PromoteBattlePanel::ShowFailure(const std::string& reasons, const std::string& gaps) {
+void PromoteBattlePanel::ShowFailure(const std::string& titleKey, const std::string& reasons, const std::string& gaps) {
     SetActive(failRoot, true);
+    if (failTitle) failTitle->SetKey(titleKey);
     if (failReasonText) failReasonText->SetText(reasons);
     if (failGapText) {
         failGapText->SetText(gaps);

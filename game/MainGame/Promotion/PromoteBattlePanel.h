@@ -35,7 +35,7 @@ public:
     std::string debugForceFailReasons;
 
     DESCRIBE(PromoteBattlePanel, BasePanel, tuning, battleBgmTrack, opponent, challenger, abilityTest, heartTest,
-             enoughColor, lackingColor, successRoot, successSkeletal, successText, failRoot, failGapText,
+             enoughColor, lackingColor, successRoot, successSkeletal, successText, failRoot, failTitle, failGapText,
              failReasonText, waiting, btnSuccess, btnFail, btnClose, debugSkipConvertRequest, debugForceResultSuccess,
              debugForceFailReasons)
 
@@ -62,7 +62,7 @@ private:
     void ShowConvertResult(const FriendConvertUnifiedResult& result);
     void ShowSuccess(int32_t toStatus);
     Task ShowDefeat(FriendConvertUnifiedResult result);
-    void ShowFailure(const std::string& reasons, const std::string& gaps);
+    void ShowFailure(const std::string& titleKey, const std::string& reasons, const std::string& gaps);
     void OnSuccessClicked();
     void OnCloseClicked();
 
@@ -73,7 +73,7 @@ private:
     Paint enoughColor, lackingColor;
     Ref<Node> successRoot, failRoot, waiting;
     Ref<FigureView> successSkeletal;
-    Ref<Label> successText, failGapText, failReasonText;
+    Ref<Label> successText, failTitle, failGapText, failReasonText;
     Ref<Button> btnSuccess, btnFail, btnClose;
 
     Ref<PromoteBattleScene> scene;

@@ -106,6 +106,8 @@ TEST(ConvertFailure, TellsOfKnownReasonsOnceAndOfRealGaps) {
                                           {"other", "", 1, 2, 1},
                                           {"gate", "信任度", 30, 100, 70}}}),
               "思维 10.26/1,200（还差 1,189.74）\n信任度 30/100（还差 70）");
+    EXPECT_TRUE(IsClose({.gaps = {{"eq", "思维", 13, 14, 1}}}));
+    EXPECT_FALSE(IsClose({.gaps = {{"eq", "思维", 13, 14, 1}, {"gate", "信任度", 46, 100, 54}}}));
 }
 
 // ---- The screen
@@ -211,6 +213,7 @@ TEST_F(Battle, TheFirstDefeatLeadsToTheLessonsByAStoryAndTheNextByAToast) {
     stage.Run(1);
     EXPECT_FALSE(stage.Has("btn_fail")) << "one thing at a time";
     stage.ReadStory().See("txt_failGap");
+    EXPECT_EQ(stage["fail/title"].Text(), "稍后再谈") << "20 are needed";
     EXPECT_TRUE(test.ends_with("/20") && Says(stage, "txt_failGap", test + "（还差")) << test;
     EXPECT_EQ(stage.Toast().find("培训中心"), std::string::npos);
     stage.Tap("btn_fail").Gone("PromoteBattlePanel");
