@@ -114,17 +114,28 @@ TEST(Hub, FollowsTheProfile) {
 // The D of a dispatch raise it below the windows that show them.
 TEST(Hub, AHigherWorldLevelIsCelebratedBeforeHisEyes) {
     GameStage stage;
-    stage.LogInAs(Rich).Tap("bag").See("BagPanel");
+    stage.LogInAs(Rich);
+    const std::string titleBefore = stage["portrait/txt_rank"].Text();
+    stage.Tap("bag").See("BagPanel");
     const Senses senses(stage);
     stage.server.Change(Rich, R"({"worldLevel":4})");
     UserProfileRefresher::Refresh();
     stage.Await("the new level", [] { return UserDataService::Current().Profile()->WorldLevel() == 4; }).Run(1);
     EXPECT_EQ(senses.Times("fanfare"), 0u);
+    EXPECT_EQ(stage["portrait/txt_rank"].Text(), titleBefore) << "it is told before it is celebrated";
+    EXPECT_EQ(stage["levelTip/level"].Text(), "Lv.3");
     stage.Tap("BagPanel/close").Gone("BagPanel").Run(1);
     EXPECT_EQ(senses.Times("fanfare"), 1u);
     EXPECT_EQ(stage["newRank/txt_rank"].Text(), "街区组长");
     EXPECT_FALSE(stage.Has("me/portrait")) << "he stands there twice";
     stage.Gone("newRank").See("me/portrait");
+    EXPECT_EQ(stage["portrait/txt_rank"].Text(), "街区组长");
+    EXPECT_EQ(stage["levelTip/level"].Text(), "Lv.4");
+
+    stage.server.Change(Rich, R"({"worldLevel":3})");
+    UserProfileRefresher::Refresh();
+    stage.Await("the lower level", [&] { return stage["levelTip/level"].Text() == "Lv.3"; });
+    EXPECT_FALSE(stage.Has("newRank"));
 }
 
 // ---- The main task

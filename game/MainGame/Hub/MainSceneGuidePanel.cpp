@@ -2,6 +2,7 @@
 
 #include "MainGame/Common/NodeSearch.h"
 #include "MainGame/Common/PanelShowQueue.h"
+#include "MainGame/Profile/AvatarFrames.h"
 #include "MainGame/Profile/UserDataService.h"
 #include "MainGame/Tasks/TaskDataService.h"
 #include "ReZazeroveUI/Attention/Attention.h"
@@ -25,7 +26,7 @@ void MainSceneGuidePanel::OnStart() {
 
 void MainSceneGuidePanel::OnEnter() {
     Switch(PanelType::TownPanel, Motion::None);
-    shown.Open(*this, &MainSceneGuidePanel::RefreshMainSceneBackground,
+    shown.Open(*this, &MainSceneGuidePanel::RefreshWorldLevel,
                {UserDataService::Current(), bgAssetLoader.Of<MainSceneBgsSO>()});
 }
 
@@ -147,7 +148,20 @@ void MainSceneGuidePanel::RefreshTab(BoundTab& tab, Motion motion) {
             ScaleTo(holder, scale, buttonScaleTweenDuration).SetEase(isChosen ? Ease::OutBack : Ease::OutQuad);
 }
 
-// ---- The view behind
+// ---- The world level, in the top bar and in the view behind
+
+// A higher one waits for its celebration before the top bar tells of it.
+void MainSceneGuidePanel::RefreshWorldLevel() {
+    RefreshMainSceneBackground();
+    if (!celebrating.Running()) ShowLevelInTopBar();
+}
+
+void MainSceneGuidePanel::ShowLevelInTopBar() {
+    const UserData* profile = UserDataService::Current().Profile();
+    if (!profile) return;
+    level->SetText(fmt::format("Lv.{}", profile->WorldLevel()));
+    portrait->Get<AvatarFrameBinder>()->ShowLevel(profile->WorldLevel());
+}
 
 void MainSceneGuidePanel::RefreshMainSceneBackground() {
     const auto catalog = bgAssetLoader.BgsConfig();
@@ -200,6 +214,7 @@ Task MainSceneGuidePanel::CelebrateWorldLevel() {
     confetti->SetActive(true);
     co_await Seconds(ALook, Clock::Real);
     confetti->SetActive(false);
+    shown.DrawSoon();  // it may have risen again meanwhile
 }
 
 // Large and by itself, before it takes its place in the top bar.
@@ -218,6 +233,7 @@ Task MainSceneGuidePanel::ShowNewRank() {
     ScaleTo(*newFrame, home.Size().x / here.Size().x, Flight).SetEase(Ease::InOutCubic);
     co_await SlideTo(*newFrame, home.Centre() - here.Centre(), Flight).SetEase(Ease::InOutCubic);
     newRank->SetActive(false);
+    ShowLevelInTopBar();
     portrait->SetActive(true);
 }
 

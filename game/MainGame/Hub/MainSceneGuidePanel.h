@@ -40,7 +40,7 @@ public:
 
     DESCRIBE(MainSceneGuidePanel, BasePanel, tabButtons, selectedButtonParentScaleMultiplier,
              normalButtonParentScaleMultiplier, buttonScaleTweenDuration, topBarGroup, leftBarGroup, rightBarGroup,
-             bottomNavGroup, background, title, confetti, newRank, newFrame, portrait, spotlight, SwitchPanel,
+             bottomNavGroup, background, title, level, confetti, newRank, newFrame, portrait, spotlight, SwitchPanel,
              OpenUserInfo, LoadQueued)
 
 protected:
@@ -64,6 +64,8 @@ private:
     void ApplyChrome(const TabButtonBinding& tab);
     void RefreshTab(BoundTab& tab, Motion motion);
 
+    void RefreshWorldLevel();
+    void ShowLevelInTopBar();
     void RefreshMainSceneBackground();
     void ShowBackground(const AssetReference<Template>& reference, int level);
     Task CelebrateWorldLevel();
@@ -73,7 +75,8 @@ private:
     float selectedButtonParentScaleMultiplier = 1.2f, normalButtonParentScaleMultiplier = 1;
     float buttonScaleTweenDuration = 0.2f;
     Ref<Node> topBarGroup, leftBarGroup, rightBarGroup, bottomNavGroup, background, confetti;
-    std::vector<Ref<Node>> title;           // what tells of the world level in the top bar
+    std::vector<Ref<Node>> title;  // what tells of the world level in the top bar
+    Ref<Control> level;
     Ref<Node> newRank, newFrame, portrait;  // a large one, before it lands on the last
     Ref<CanvasGroup> spotlight;
 

@@ -6,10 +6,10 @@
 
 namespace MainGame {
 
-// The world level and the time left to live, in the hub's top bar. Life shows from the moment that it begins to run.
+// The time left to live, in the hub's top bar. It shows from the moment that it begins to run.
 class PlayerStanding : public Component {
 public:
-    DESCRIBE(PlayerStanding, Component, level, life)
+    DESCRIBE(PlayerStanding, Component, life)
 
 protected:
     void OnEnabled() override { shown.Open(*this, &PlayerStanding::Refresh, {UserDataService::Current()}); }
@@ -18,7 +18,6 @@ private:
     void Refresh() {
         const UserData* profile = UserDataService::Current().Profile();
         if (!profile) return;
-        level->SetText(fmt::format("Lv.{}", profile->WorldLevel()));
         const auto end = ParseInstant(profile->LifeExpireAt, TimeZone::Utc);
         life->node.SetActive(end.has_value());
         counting.Stop();
@@ -37,7 +36,7 @@ private:
         }
     }
 
-    Ref<Control> level, life;
+    Ref<Control> life;
     ShownData shown;
     TaskHandle counting;
 };
