@@ -74,6 +74,7 @@ void StartPushFedServices() {
     TrainRedDotService::Current().Initialize();
     SigninRedDotService::Current().Initialize();
     AchievementRedDotService::Current().Initialize();
+    TeamRedDotService::Current().Initialize();
     LoginNoticeService::Current().Initialize();
     WorldNoticeMarqueeService::Current().Initialize();
 }

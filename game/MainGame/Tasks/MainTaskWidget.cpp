@@ -4,6 +4,7 @@
 
 #include "MainGame/Bag/ItemCatalog.h"
 #include "MainGame/Core/Telling.h"
+#include "MainGame/Friends/FriendDataCache.h"
 #include "MainGame/Guides/Hand/Detours.h"
 #include "MainGame/Guides/Hand/Guidance.h"
 #include "MainGame/Guides/Hand/GuideSteps.h"
@@ -13,6 +14,7 @@
 #include "MainGame/Story/StoryTriggerConfigService.h"
 #include "MainGame/Tasks/TaskManager.h"
 #include "MainGame/Tasks/TaskTrace.h"
+#include "MainGame/Team/DispatchDataService.h"
 #include "ReZazerove/Tools/NumberFormat.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "assets/Catalog.h"
@@ -61,6 +63,14 @@ std::shared_ptr<const GuidanceTaskSO> GuidanceByEvent(const GameTaskItemModel& t
     return target;
 }
 
+// Somebody has been sent for what the task wants, and is not back yet.
+bool IsOnItsWay(const GameTaskItemModel& task) {
+    const FriendViewData* one = FriendDataCache::Current().TryGetByFriendCode(task.triggerFriendCode);
+    const auto* journey = one ? DispatchDataService::Current().TryGetActiveDispatch(one->relationId) : nullptr;
+    return journey && journey->status != DispatchDataService::ReadyToClaim &&
+           std::ranges::count(task.triggerEventTypes, "evt.dispatch.claimed") > 0;
+}
+
 // A new friend is met where the next first meeting waits.
 Task LeadTo(std::shared_ptr<const GuidanceTaskSO> target, GameTaskItemModel task) {
     constexpr std::string_view FriendMadeEventType = "evt.friend.made";
@@ -88,9 +98,9 @@ void MainTaskWidget::OnCreated() {
 void MainTaskWidget::OnEnabled() {
     SignalBus::Subscribe(this, &MainTaskWidget::OnTaskCompleted);
     SignalBus::Subscribe(this, &MainTaskWidget::OnLanguageChanged);
-    shown.Open(
-        *this, &MainTaskWidget::Render,
-        {TaskDataCache::Current(), TaskManager::Current().arrivalChanged, TaskManager::Current().claims.changed});
+    shown.Open(*this, &MainTaskWidget::Render,
+               {TaskDataCache::Current(), DispatchDataCache::Current(), TaskManager::Current().arrivalChanged,
+                TaskManager::Current().claims.changed});
     TaskManager::Current().RefreshForScreen();
     lastInteractionTime = Now(Clock::Scaled);
     if (idleReminderReference.HasValidKey() && !reminderLoad.Succeeded()) Start(LoadReminder());
@@ -144,7 +154,7 @@ void MainTaskWidget::ApplyTask(const GameTaskItemModel& task) {
     titleText->SetText(TaskManager::Current().GetTitle(task));
     progressText->SetText(hasTarget ? fmt::format("{}/{}", task.currentProgress, task.targetValue) : "-");
     progressBar->SetValue(std::clamp(share, 0.0f, 1.0f), isSameTask ? CountingSeconds : 0);
-    actionButton->SetText(isDone ? GetText("领取") : GetText("前往"));
+    actionButton->SetText(isDone ? GetText("领取") : IsOnItsWay(task) ? GetText("派遣中") : GetText("前往"));
     actionButton->SetInteractable(isDone || task.status == TaskStatus::InProgress);
 
     const std::vector<RewardItem>& rewards = task.rewardConfig.rewards;

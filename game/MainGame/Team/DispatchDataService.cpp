@@ -1,5 +1,7 @@
 #include "MainGame/Team/DispatchDataService.h"
 
+#include <algorithm>
+
 #include "GameServerApi/GameServerApiHub.h"
 #include "MainGame/Bag/BagDataService.h"
 #include "MainGame/Core/Countdown.h"
@@ -36,6 +38,10 @@ const ActiveDispatchModel* DispatchDataService::TryGetActiveDispatch(int32_t rel
 
 const std::vector<ActiveDispatchModel>* DispatchDataService::TryGetActiveDispatches() const {
     return cache.IsLoaded() ? &cache.ActiveDispatches() : nullptr;
+}
+
+int DispatchDataService::ReturnedCount() const {
+    return static_cast<int>(std::ranges::count(cache.ActiveDispatches(), ReadyToClaim, &ActiveDispatchModel::status));
 }
 
 int32_t DispatchDataService::GetRemainingSeconds(const ActiveDispatchModel* dispatch) {

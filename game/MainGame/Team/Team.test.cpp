@@ -141,15 +141,19 @@ TEST_F(Team, ADispatchGoesOnWhenItsWindowIsClosedAndThePhoneSleeps) {
     EXPECT_TRUE(stage["btn_go"].Interactable());
 }
 
-TEST_F(Team, WhoIsBackWithRewardsWearsAMarkOnTheLargeCard) {
+TEST_F(Team, WhoIsBackWithRewardsWearsAMarkOnTheLargeCardAndOnTheTab) {
     OpenDispatch();
     stage.Tap("btn_go").See("txt_time");
     stage.Tap("DispatchWindow/close").Gone("DispatchWindow");
     if (!stage.Has("statusObject")) stage.Tap("switch_detail");
-    EXPECT_FALSE(stage.Has("returned"));
+    EXPECT_FALSE(stage.Has("returned") || stage.Has("teamTab/dot"));
     stage.Skip(3h);
     stage.See("高远/returned");
     EXPECT_EQ(stage.All("returned").size(), 1u);
+    stage.See("teamTab/dot");
+    OpenDispatch();
+    TakeRewards(stage, [&] { stage.Tap("btn_go"); });
+    stage.Gone("teamTab/dot");
 }
 
 TEST_F(Team, WhatTheServerDidIsNoFailureBecauseItsAnswerWasLost) {
