@@ -340,6 +340,49 @@ TEST(LongConnection, TracesAsErrorsWhatCostsTheLink) {
     EXPECT_EQ(log.Count(Severity::Warning, "WS ↓ CLIENT_MESSAGE_WARNING"), 1u);
 }
 
+TEST(LongConnection, TracesEachTroubleInTheOrderInWhichItIsHeard) {
+    std::atomic<int> connections = 0;
+    Channel channel([&](Connection& client) {
+        if (++connections == 2) return;
+        client.AcceptWebSocket();
+        if (connections == 1)
+            client.WriteFrame(0x81, R"({"action":"CLIENT_MESSAGE_WARNING"})");
+        else
+            client.WaitForEnd();
+    });
+    LogCapture log;
+    NewPlatformDebugLog::SetEnabled(true);
+    const auto note = [&](auto signal, const char* line) {
+        SignalBus::Subscribe<decltype(signal)>({&channel, [line](const auto&) { Log::Info("{}", line); }});
+    };
+    note(LongConnectionControlFrameSignal(), "a word of the server");
+    note(LongConnectionErrorSignal(), "an error");
+    note(LongConnectionReconnectScheduledSignal(), "a wait");
+    channel.service.Connect();
+    ASSERT_TRUE(channel.house.RunUntil([&] { return channel.delays.size() == 1; }));
+    EXPECT_EQ(channel.lastReason.find("长连接接收失败"), std::string::npos) << "it is the error's, not the reason's";
+    channel.WaitOutDelay();
+    ASSERT_TRUE(channel.house.RunUntil([&] { return channel.delays.size() == 2; }));
+
+    const std::vector<LogCapture::Line> lines = log.Lines();
+    auto line = lines.begin();
+    for (const char* next : {"a word of the server", "WS ↓ CLIENT_MESSAGE_WARNING", "WS 接收异常",
+                             "WS transport 错误: 长连接接收失败: ", "an error", "WS 已关闭 intentional=False", "a wait",
+                             "WS 调度重连 attempt=1", "WS transport 错误: WebSocket 连接失败", "an error",
+                             "WS transport.Connect 返回后仍未连接成功", "a wait", "WS 调度重连 attempt=2"}) {
+        line = std::ranges::find_if(line, lines.end(),
+                                    [&](const auto& each) { return each.text.find(next) != each.text.npos; });
+        ASSERT_NE(line, lines.end()) << next;
+    }
+
+    channel.WaitOutDelay();
+    ASSERT_TRUE(channel.Reaches(Connected));
+    log.Clear();
+    channel.house.stage.application.quit();
+    EXPECT_EQ(channel.lastReason, "Disposed");
+    EXPECT_EQ(log.Count(Severity::Warning, "WS"), 0u) << "who quits has no trouble";
+}
+
 TEST(LongConnection, FindsItsAddressAndSaysWhenItIsNone) {
     Channel channel(Hold);
     NewPlatformDebugLog::SetEnabled(true);

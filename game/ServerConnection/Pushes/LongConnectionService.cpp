@@ -165,9 +165,7 @@ Task LongConnectionService::Open(uint64_t attempt) {
                              .connectSeconds = static_cast<double>(profile.longConnectionConnectTimeoutSeconds)};
     const std::optional<Url> url = Url::Parse(request.url);
     if (!url) {
-        const std::string reason = "无效的长连接地址: " + request.url;
-        ReportError(reason);
-        if (attempt == lastAttempt) ScheduleReconnect(reason);
+        OnNotConnected("无效的长连接地址: " + request.url);
         co_return;
     }
     for (auto& header : signer.BuildHeaders("GET", *url, "")) request.headers.push_back(std::move(header));
@@ -190,12 +188,13 @@ void LongConnectionService::ScheduleReconnect(std::string reason) {
     double cap = std::max<double>(profile.longConnectionMaxReconnectDelaySeconds, base);
     double delay = std::min(cap, base * std::pow(2, std::min(reconnectAttempts++, 30)));
     reconnectAt = Now() + Pauses::Vary(delay, HostOf(EffectiveConnectUrl()));
-    Warn(Format("WS 调度重连 attempt={0} delay={1:F1}s reason={2}", reconnectAttempts, delay, reason));
     // Listeners may disconnect; the last word is theirs.
     uint64_t attempt = lastAttempt;
     UpdateStatus(LongConnectionStatus::Reconnecting, reason);
     if (attempt == lastAttempt)
         SignalBus::Publish(LongConnectionReconnectScheduledSignal{reconnectAttempts, delay, reason});
+    if (attempt == lastAttempt)
+        Warn(Format("WS 调度重连 attempt={0} delay={1:F1}s reason={2}", reconnectAttempts, delay, reason));
 }
 
 void LongConnectionService::UpdateStatus(LongConnectionStatus next, std::string reason) {
@@ -249,30 +248,33 @@ void LongConnectionService::OnOpened() {
 void LongConnectionService::OnClosed(const WebSocketEvent& event) {
     std::unique_ptr<Connection> ended = std::move(connection);
     Close();
-    std::string reason = event.text;
+    const std::string& reason = event.text;
     if (event.httpStatus == 401) refusedToken = ended->token;
     HeedRetryAfter(event.retryAfter, HostOf(EffectiveConnectUrl()));
-    if (event.closeCode) Warn("WS ↓ 收到服务端 Close 帧 " + DescribeClose(*event.closeCode, reason));
-    if (ended->openSince) {
-        // A server that greets and hangs up must not be called again at once, so only a link that has held counts.
-        bool hasHeld = Now() - *ended->openSince >= session.ServerUrlEndPoint().longConnectionMaxReconnectDelaySeconds;
-        if (hasHeld) reconnectAttempts = 0;
-        if (event.reason == WebSocketEvent::Reason::Failed) {
-            Error(Format("WS 接收异常 intentionalClose={0} ex={1}: {2} → 将作为 close reason 参与重连", false,
-                         transport->TransportName(), reason));
-            reason = "长连接接收失败: " + reason;
-        }
-    } else {
+    if (!ended->openSince) {
         bool isLate = event.reason == WebSocketEvent::Reason::TimedOut;
-        reason = isLate ? "WebSocket 连接已取消或超时" : "WebSocket 连接失败: " + reason;
+        return OnNotConnected(isLate ? "WebSocket 连接已取消或超时" : "WebSocket 连接失败: " + reason);
     }
-    if (ended->openSince)
-        TraceClosed(false, event.closeCode ? std::to_string(*event.closeCode) : "", reason);
-    else
-        Warn(Format("WS transport.Connect 返回后仍未连接成功 reason={0} url={1}", reason,
-                    MaskUrl(EffectiveConnectUrl())));
+
+    // A server that greets and hangs up must not be called again at once, so only a link that has held counts.
+    bool hasHeld = Now() - *ended->openSince >= session.ServerUrlEndPoint().longConnectionMaxReconnectDelaySeconds;
+    if (hasHeld) reconnectAttempts = 0;
     uint64_t attempt = lastAttempt;
-    if (event.reason != WebSocketEvent::Reason::ServerClosed) ReportError(reason);
+    if (event.closeCode) {
+        Warn("WS ↓ 收到服务端 Close 帧 " + DescribeClose(*event.closeCode, reason));
+    } else {
+        Error(Format("WS 接收异常 intentionalClose={0} ex={1}: {2} → 将作为 close reason 参与重连", false,
+                     transport->TransportName(), reason));
+        ReportError("长连接接收失败: " + reason);
+    }
+    TraceClosed(false, event.closeCode ? std::to_string(*event.closeCode) : "", reason);
+    if (attempt == lastAttempt) ScheduleReconnect(reason);
+}
+
+void LongConnectionService::OnNotConnected(const std::string& reason) {
+    uint64_t attempt = lastAttempt;
+    ReportError(reason);
+    Warn(Format("WS transport.Connect 返回后仍未连接成功 reason={0} url={1}", reason, MaskUrl(EffectiveConnectUrl())));
     if (attempt == lastAttempt) ScheduleReconnect(reason);
 }
 
@@ -315,11 +317,11 @@ void LongConnectionService::OnControlFrame(const LongConnectionMessageEnvelope& 
     if (!control) return;
     if (control->isOffence) connection->guard.Suspend();
     if (frame.action == "AUTH_ERROR") refusedToken = connection->token;
+    SignalBus::Publish(LongConnectionControlFrameSignal{frame.action, frame.serviceMessage, frame.message});
     const auto trace = frame.action == "CLIENT_MESSAGE_WARNING" ? Warn : Error;
     trace(Format("WS ↓ {0}（{1}）message={2} data={3}{4}", frame.action, control->meaning,
                  NewPlatformDebugLog::Or(frame.message, "<null>"),
                  NewPlatformDebugLog::Truncate(frame.data.Print(), 1200), control->advice));
-    SignalBus::Publish(LongConnectionControlFrameSignal{frame.action, frame.serviceMessage, frame.message});
 }
 
 // ---- What we say ----
@@ -374,6 +376,7 @@ void LongConnectionService::OnResumed() {
 }
 
 void LongConnectionService::OnQuit() {
+    connection.reset();  // its end is no news any more
     Disconnect("Disposed");
 }
 

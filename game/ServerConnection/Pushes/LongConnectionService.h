@@ -101,6 +101,7 @@ private:
     void OnOpened();
     void OnText(const std::string& text);
     void OnClosed(const WebSocketEvent& event);
+    void OnNotConnected(const std::string& reason);
     void OnControlFrame(const LongConnectionMessageEnvelope& frame);
     void ReportError(std::string message);
     void TraceClosed(bool isIntentional, std::string_view code, std::string_view reason) const;
