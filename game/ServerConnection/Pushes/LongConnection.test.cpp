@@ -366,10 +366,11 @@ TEST(LongConnection, TracesEachTroubleInTheOrderInWhichItIsHeard) {
 
     const std::vector<LogCapture::Line> lines = log.Lines();
     auto line = lines.begin();
-    for (const char* next : {"a word of the server", "WS ↓ CLIENT_MESSAGE_WARNING", "WS 接收异常",
-                             "WS transport 错误: 长连接接收失败: ", "an error", "WS 已关闭 intentional=False", "a wait",
-                             "WS 调度重连 attempt=1", "WS transport 错误: WebSocket 连接失败", "an error",
-                             "WS transport.Connect 返回后仍未连接成功", "a wait", "WS 调度重连 attempt=2"}) {
+    for (const char* next :
+         {"a word of the server", "WS ↓ CLIENT_MESSAGE_WARNING（上行违规警告）message=<null> data=｜对照上一条",
+          "WS 接收异常", "WS transport 错误: 长连接接收失败: ", "an error", "WS 已关闭 intentional=False", "a wait",
+          "WS 调度重连 attempt=1", "WS transport 错误: WebSocket 连接失败", "an error",
+          "WS transport.Connect 返回后仍未连接成功", "a wait", "WS 调度重连 attempt=2"}) {
         line = std::ranges::find_if(line, lines.end(),
                                     [&](const auto& each) { return each.text.find(next) != each.text.npos; });
         ASSERT_NE(line, lines.end()) << next;

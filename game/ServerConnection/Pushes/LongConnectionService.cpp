@@ -318,10 +318,11 @@ void LongConnectionService::OnControlFrame(const LongConnectionMessageEnvelope& 
     if (control->isOffence) connection->guard.Suspend();
     if (frame.action == "AUTH_ERROR") refusedToken = connection->token;
     SignalBus::Publish(LongConnectionControlFrameSignal{frame.action, frame.serviceMessage, frame.message});
+    const std::string data = frame.data.HasValue() ? frame.data.Print() : "";
     const auto trace = frame.action == "CLIENT_MESSAGE_WARNING" ? Warn : Error;
     trace(Format("WS ↓ {0}（{1}）message={2} data={3}{4}", frame.action, control->meaning,
-                 NewPlatformDebugLog::Or(frame.message, "<null>"),
-                 NewPlatformDebugLog::Truncate(frame.data.Print(), 1200), control->advice));
+                 NewPlatformDebugLog::Or(frame.message, "<null>"), NewPlatformDebugLog::Truncate(data, 1200),
+                 control->advice));
 }
 
 // ---- What we say ----
