@@ -518,10 +518,10 @@ TEST(DessertShop, NoPriceIsShownThatMayHaveRisen) {
     const std::string before = stage["txt_cost"].Text();
     stage.server.Refuse(Api::EndpointStatus, "", {.status = 503, .times = 100});
     stage.Tap("btn_upgradeLevel").Run(3);
-    EXPECT_EQ(stage["txt_cost"].Text(), "-");
+    EXPECT_EQ(stage["txt_cost"].Text(), "--");
     stage.server.ForgetTroubles();
     stage.Tap("btn_upgradeLevel");  // asks for it
-    stage.Await("the price", [&] { return stage["txt_cost"].Text() != "-"; }, 2);
+    stage.Await("the price", [&] { return stage["txt_cost"].Text() != "--"; }, 2);
     EXPECT_NE(stage["txt_cost"].Text(), before);
     EXPECT_EQ(stage.Shop("level"), 9);
 }
@@ -540,7 +540,7 @@ TEST(DessertShop, TheExpansionAsksForPlansOfWhichTheBagKnowsTheCount) {
     stage.Kill();
     stage.Restart();
     Enter(stage.Arrive());
-    stage.See("-/6");
+    stage.See("--/6");
     stage.server.ForgetTroubles();
     stage.See("27/6");
 }

@@ -204,7 +204,7 @@ void DessertShopGamePanel::ShowStatus() {
 void DessertShopGamePanel::ShowPrices() {
     const std::optional<double> cost = manager->NextUpgradeCost();
     const bool isKnown = manager->CachedStatus().basic && manager->KnowsPrices();
-    upgradeCostText->SetText(!isKnown ? "-" : cost ? General(*cost, SignificantDigits) : GetText("已满级"));
+    upgradeCostText->SetText(!isKnown ? "--" : cost ? General(*cost, SignificantDigits) : GetText("已满级"));
     upgradeCoin->SetActive(cost || !isKnown);
     upgradeButton->SetInteractable(cost || !isKnown);  // a tap asks for a price that is not known
     ShowExpansion();
@@ -221,13 +221,15 @@ void DessertShopGamePanel::ShowExpansion() {
     expandAfterText->SetText(std::to_string(level + next.canExpand));
     expandCostText->SetText(next.canExpand ? Format("{0}/{1}", manager->TotalCoins(), FormatCost(cost))
                             : known        ? GetText("已满级")
-                                           : "-");
+                                           : "--");
     expandCoin->SetActive(next.canExpand || !known);
     expandButton->SetInteractable(next.canExpand || !known);
     expandCostText->SetColor(next.canExpand && cost > coins ? ExpandCostInsufficientColor : expandCostOriginalColor);
 
     expandGain->node.SetActive(next.canExpand && next.nextBonusMilestone);
     if (expandGain->node.Active()) {
+    upgradeButton->SetSprites(isKnown ? "ui/button-primary" : "ui/card", isKnown ? "ui/button-primary-pressed" : "",
+                              "ui/button-disabled");
         const auto place = static_cast<size_t>(level);
         expandGain->SetIcon(place < furnishings.size() ? furnishings[place]->InSubtree<Image>()->sprite : "");
         expandGain->SetText(
@@ -240,7 +242,7 @@ void DessertShopGamePanel::ShowExpansion() {
     const ManagementCostItem& item = next.nextLevelCostItems.front();
     const std::optional<int32_t> owned = BagDataService::Current().TryGetQty(item.itemCode);
     const bool lacks = owned && *owned < item.quantity;
-    expandItems->SetText(Format("{0}/{1}", owned ? std::to_string(*owned) : "-", item.quantity));
+    expandItems->SetText(Format("{0}/{1}", owned ? std::to_string(*owned) : "--", item.quantity));
     expandItems->textColor = lacks ? ExpandCostInsufficientColor : expandCostOriginalColor;  // also after a wait
     expandItems->FaceLabel()->SetColor(expandItems->textColor);
 }
