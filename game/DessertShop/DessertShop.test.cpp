@@ -118,6 +118,25 @@ TEST(DessertShop, AnOvenWaitsForTheSaleFromItsTray) {
     CheckBooks(stage);
 }
 
+TEST(DessertShop, WhatAGuestPaysIsCountedWhenItLands) {
+    OpenShop stage;
+    const auto purse = [&] { return stage["txt_coins"].Text(); };
+    for (const char* guest : {"customer1/serve", "customer2/serve"}) {
+        const std::string before = purse();
+        const int64_t coins = Shop().TotalCoins();
+        stage.Tap(guest).Await("he has paid", [&] { return Shop().TotalCoins() > coins; });
+        stage.Run(0.5);
+        EXPECT_EQ(purse(), before) << "they are still in the air";
+        EXPECT_TRUE(stage.RunUntil([&] { return purse() == std::to_string(stage.Owned(Coin)); }, 1.5));
+    }
+    stage.server.Delay(Api::EndpointSell, 2s);
+    const int64_t coins = std::stoll(purse());
+    stage.Tap("customer3/serve").Tap("btn_upgradeLevel").See("Lv.9");
+    EXPECT_LT(std::stoll(purse()), coins) << "what he spends is gone at once";
+    stage.Run(2);
+    CheckBooks(stage);
+}
+
 TEST(DessertShop, ATrayShowsWhatWasAskedForOnTheLastVisit) {
     OpenShop stage;
     Shop().floor.SpawnTestCustomer(0, FoodType::Juice, 1);

@@ -280,7 +280,7 @@ void DessertShopFlyingCoin::OnBuilt() {
 
 void DessertShopFlyingCoin::Play(glm::vec3 from, glm::vec3 to) {
     Log::Verbose("[CoinTrace] {} from=({}, {}) to=({}, {})", node.Name(), from.x, from.y, to.x, to.y);
-    if (!coinPool) return;
+    if (!coinPool) return landed();
     FlyingCoinItem& coins = coinPool->Get();
     coins.Play(from, to).OnCompleted(this, [this, &coins] { coinPool->Release(coins), landed(); });
 }

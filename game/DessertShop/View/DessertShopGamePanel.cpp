@@ -1,5 +1,7 @@
 #include "DessertShop/View/DessertShopGamePanel.h"
 
+#include <numeric>
+
 #include "GameServerApi/GameServerApiHub.h"
 #include "MainGame/Bag/BagDataService.h"
 #include "MainGame/Bag/ItemCatalog.h"
@@ -54,7 +56,7 @@ void DessertShopGamePanel::OnStart() {
     flyingFoodPool.emplace(
         [this]() -> FlyingFood& { return *flyingFoodTemplate->Instantiate(*flyingFoodContainer).Get<FlyingFood>(); },
         MostFlyingFoodKept);
-    flyingCoin->landed.Add({this, [this] { Bounce(*image_coin, 0.3f, 0.3f, 3); }});
+    flyingCoin->landed.Add({this, &DessertShopGamePanel::ReceiveCoins});
     expandCostOriginalColor = expandCostText->color;
 }
 
@@ -84,7 +86,9 @@ void DessertShopGamePanel::OnEnterShop() {
         Cooker(index).ShowStock(floor.GetStock(index));
         if (floor.IsProducing(index)) ShowRun({index, floor.GetCookerFoodType(index), true});
     }
-    ShowCoins({manager->TotalCoins(), 0});
+    countedCoins = manager->TotalCoins();
+    coinsInTheAir.clear();
+    ShowPurse();
     ShowLevel({manager->CurrentLevel()});
     ShowStatus();
 
@@ -115,6 +119,7 @@ void DessertShopGamePanel::ServeCustomerAt(int slot) {
     ShowSignUntil([served] { return served.IsReady(); });
     served.Then(this, [this, slot, isAgain](bool isServed) {
         PlaceOf(slot).isServing = isAgain;
+        ShowPurse();
         if (!isServed && !isAgain) Refuse(slot);
     });
 }
@@ -179,9 +184,24 @@ void DessertShopGamePanel::SwingSign() {
 
 // ---- Figures and cookers
 
-void DessertShopGamePanel::ShowCoins(const CoinChangedEvent& change) {
-    coinText->SetText(std::to_string(change.total));
+void DessertShopGamePanel::ShowCoins(const CoinChangedEvent&) {
+    ShowPurse();
     ShowPrices();
+}
+
+// What a guest pays is counted when it lands.
+void DessertShopGamePanel::ShowPurse() {
+    const auto isPaying = [](const Place& place) { return place.isServing || place.delivery; };
+    const int64_t total = manager->TotalCoins();
+    if (total < countedCoins || std::ranges::none_of(places, isPaying)) countedCoins = total;
+    const int64_t inTheAir = std::accumulate(coinsInTheAir.begin(), coinsInTheAir.end(), int64_t{0});
+    coinText->SetText(std::to_string(std::max<int64_t>(0, countedCoins - inTheAir)));
+}
+
+void DessertShopGamePanel::ReceiveCoins() {
+    if (!coinsInTheAir.empty()) coinsInTheAir.pop_front();
+    ShowPurse();
+    Bounce(*image_coin, 0.3f, 0.3f, 3);
 }
 
 void DessertShopGamePanel::ShowLevel(const LevelChangedEvent& change) {
@@ -207,6 +227,8 @@ void DessertShopGamePanel::ShowPrices() {
     upgradeCostText->SetText(!isKnown ? "--" : cost ? General(*cost, SignificantDigits) : GetText("已满级"));
     upgradeCoin->SetActive(cost || !isKnown);
     upgradeButton->SetInteractable(cost || !isKnown);  // a tap asks for a price that is not known
+    upgradeButton->SetSprites(isKnown ? "ui/button-primary" : "ui/card", isKnown ? "ui/button-primary-pressed" : "",
+                              "ui/button-disabled");
     ShowExpansion();
 }
 
@@ -228,8 +250,6 @@ void DessertShopGamePanel::ShowExpansion() {
 
     expandGain->node.SetActive(next.canExpand && next.nextBonusMilestone);
     if (expandGain->node.Active()) {
-    upgradeButton->SetSprites(isKnown ? "ui/button-primary" : "ui/card", isKnown ? "ui/button-primary-pressed" : "",
-                              "ui/button-disabled");
         const auto place = static_cast<size_t>(level);
         expandGain->SetIcon(place < furnishings.size() ? furnishings[place]->InSubtree<Image>()->sprite : "");
         expandGain->SetText(
@@ -343,6 +363,8 @@ Task DessertShopGamePanel::Deliver(CustomerServedEvent served) {
     const glm::vec3 purse = image_coin->WorldPosition();
     Log::Verbose("[CoinTrace] HandleCustomerServed slot={} coinFrom=({}, {}) coinTo=({}, {})", served.slotIndex,
                  target.x, target.y, purse.x, purse.y);
+    coinsInTheAir.push_back(manager->TotalCoins() - countedCoins);
+    countedCoins = manager->TotalCoins();
     flyingCoin->Play(target, purse);
     PlaySound("gold");
 

@@ -1,4 +1,5 @@
 #pragma once
+#include <deque>
 #include <set>
 
 #include "DessertShop/View/Counter.h"
@@ -51,7 +52,9 @@ private:
     void Celebrate(Node& what);
 
     // ---- Figures and cookers
-    void ShowCoins(const CoinChangedEvent& change);
+    void ShowCoins(const CoinChangedEvent&);
+    void ShowPurse();
+    void ReceiveCoins();
     void ShowLevel(const LevelChangedEvent& change);
     void ShowStatus();
     void ShowPrices();
@@ -98,6 +101,8 @@ private:
     std::set<std::string> unlockedSrCharacters;
     Color expandCostOriginalColor;
     int skipAnimationRemaining = 0;  // customers who are simply there
+    int64_t countedCoins = 0;        // of the total, also those in the air
+    std::deque<int64_t> coinsInTheAir;
 };
 
 }  // namespace DessertShop

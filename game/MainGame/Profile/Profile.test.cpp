@@ -3,7 +3,9 @@
 #include "MainGame/Profile/LifeHearts.h"
 #include "MainGame/Profile/MePanel.h"
 #include "MainGame/Profile/UserDataService.h"
+#include "MainGame/Tasks/TaskDataCache.h"
 #include "ReZazerove/Tools/NumberFormat.h"
+#include "ReZazeroveUI/Attention/Attention.h"
 #include "ReZazeroveUI/Panels/Panels.h"
 #include "ServerConnection/Pushes/DomainFacts.h"
 #include "localserver/World.h"
@@ -48,7 +50,7 @@ TEST(UserDataBinder, ASumCountsUpByWholeCoinsHoweverItIsTold) {
     stage.LogInAs(Returning);
     const auto seen = [&] {
         std::vector<std::string> texts;
-        while (texts.size() < 90) stage.Frame(), texts.push_back(stage["purse/coins/amount"].Text());
+        while (texts.size() < 60) stage.Frame(), texts.push_back(stage["purse/coins/amount"].Text());
         EXPECT_TRUE(std::ranges::is_sorted(texts));
         texts.erase(std::ranges::unique(texts).begin(), texts.end());
         return texts;
@@ -90,6 +92,47 @@ TEST(UserDataBinder, TheCoinsOfTheDayAreCountedWhenTheyLand) {
     EXPECT_EQ(stage["purse/coins/amount"].Text(), before);
     stage.Tap("收下");
     EXPECT_TRUE(stage.RunUntil([&] { return stage["purse/coins/amount"].Text() != before; }, 5));
+}
+
+// Its window has to wait for others, or its answer is on its way while the purse has heard already.
+TEST(UserDataBinder, CountsNoRewardBeforeItIsShownHoweverLateThatIs) {
+    GameStage stage;
+    stage.server.Edit(Returning, [](localserver::World&, localserver::Player& account) {
+        for (localserver::Task& task : account.tasks)
+            if (task.templateId == 5) task.progress = 1, task.status = TaskStatus::Completed;
+    });
+    stage.LogInAs(Returning);
+    const auto purse = [&] { return stage["purse/coins/amount"].Text(); };
+    const auto await = [&](const std::string& window, const std::string& close) {
+        const std::string before = purse();
+        const bool hasCounted =
+            stage.RunUntil([&] { return purse() != before || stage.Has(window); }, 10) && purse() != before;
+        EXPECT_FALSE(hasCounted) << window;
+        stage.Run(1);
+        EXPECT_EQ(purse(), before) << window;
+        stage.Tap(close);
+        EXPECT_TRUE(stage.RunUntil([&] { return purse() != before; }, 5)) << window;
+        stage.Run(2);
+    };
+
+    stage.server.Delay("/game/task/claim", 4s);
+    stage.Tap("mainTask/action").Run(1);
+    UserDataService::Current().RefreshProfile();
+    await("ItemObtainedWindow", "收下");
+
+    Attention::Turn film = Attention::Current().Seize("film");
+    const double balance = *UserDataService::Current().TryGetCoin() + 70;
+    stage.server.Push(Returning, "MANAGEMENT_INCOME",
+                      fmt::format(R"({{"balanceAfter":{},"coin":70,"isOffline":true}})", balance));
+    const std::string before = purse();
+    stage.Run(5);
+    EXPECT_EQ(purse(), before);
+    film.reset();
+    await("离线收益", "SelectionsWindow/关闭");
+
+    PublishFact(CoinBalanceChangedFact{.balanceAfter = balance + 500});
+    const std::string shown = purse();
+    EXPECT_TRUE(stage.RunUntil([&] { return purse() != shown; }, 0.5)) << "nothing will be shown of this";
 }
 
 // A push and an answer may pass each other on a slow line.

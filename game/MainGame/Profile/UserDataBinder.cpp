@@ -1,10 +1,14 @@
 #include "MainGame/Profile/UserDataBinder.h"
 
+#include <algorithm>
 #include <cmath>
 #include <utility>
 
 #include "MainGame/Common/Effects/FlyingCoins.h"
+#include "MainGame/Common/Effects/Unseen.h"
 #include "MainGame/Common/People/CharacterDisplay.h"
+#include "MainGame/Core/CommandsUnderWay.h"
+#include "MainGame/Core/DataService.h"
 #include "MainGame/Core/ECGlobal.h"
 #include "MainGame/Profile/UserDataService.h"
 #include "ReZazerove/Tools/NumberFormat.h"
@@ -81,32 +85,37 @@ void UserDataBinder::Write(const Ref<Label>& label, Sum& sum, double value, std:
     if (!label || (counts && !isNews)) return;  // it shows it already, or counts up to it
     sum.counting.Stop();
     Tweens::Current().Kill(*label);
-    if (counts) {
-        sum.counting = Start(CountBeforeHisEyes(label, &sum));
-    } else {
-        sum.shown = value;
-        label->SetText(sum.text);
-    }
+    if (!counts) label->SetText(sum.form(sum.shown = WithoutUnseen(*label, value)));
+    sum.counting = Start(CountBeforeHisEyes(label, &sum));
 }
 
-// What he has won is not added below the window that shows it, nor before the first coin has landed in the purse. He
-// follows the coins with his eyes, also to a purse behind a window.
+double UserDataBinder::WithoutUnseen(const Label& label, double value) const {
+    const double unseen = SumUnseen([&](const std::string& itemCode) { return SumOf(itemCode) == &label; });
+    return std::max(0.0, value - unseen);
+}
+
+// What he has won is not added before he has been shown it, and its first coin has landed in the purse. He follows the
+// coins with his eyes, also to a purse behind a window. A command that is under way may be what has won it.
 Task UserDataBinder::CountBeforeHisEyes(Ref<Label> label, Sum* sum) {
-    constexpr double WindowComes = 0.5;
-    if (sum->value > sum->shown) {
-        double seenSince = Now(Clock::Unscaled);
-        bool awaitedCoins = false;
-        co_await Until([&] {
-            const bool awaitsCoins = AwaitsCoins(*label);
-            awaitedCoins |= awaitsCoins;
-            if (CoveredAt(label->node)) seenSince = Now(Clock::Unscaled);
-            return !awaitsCoins && (awaitedCoins || Now(Clock::Unscaled) - seenSince >= WindowComes);
-        });
-    }
+    const double since = Now(Clock::Unscaled);
+    bool awaitedCoins = false;
+    const auto due = [&] {
+        if (sum->value <= sum->shown) return sum->value;
+        const bool awaitsCoins = AwaitsCoins(*label);
+        awaitedCoins |= awaitsCoins;
+        const bool mayBeWon = IsAnyCommandUnderWay() && Now(Clock::Unscaled) - since < CommandSlots::PatienceSeconds;
+        if (awaitsCoins || (!awaitedCoins && (mayBeWon || CoveredAt(label->node)))) return sum->shown;
+        return std::max(sum->shown, WithoutUnseen(*label, sum->value));
+    };
     const auto show = [sum](Label& it, double value) { it.SetText(sum->form(sum->shown = std::floor(value))); };
     const float seconds = Application::Current().Service<Theme>().Seconds("count");
-    co_await Tween::FromTo(*label, show, sum->shown, sum->value, seconds).SetEase(Ease::OutCubic);
-    sum->shown = sum->value;
+    while (sum->shown != sum->value) {
+        if (sum->value > sum->shown) co_await NextFrame();  // whoever will show it may hear of it after the purse
+        co_await Until([&] { return due() != sum->shown; });
+        const double next = due();
+        co_await Tween::FromTo(*label, show, sum->shown, next, seconds).SetEase(Ease::OutCubic);
+        sum->shown = next;
+    }
     label->SetText(sum->text);
 }
 

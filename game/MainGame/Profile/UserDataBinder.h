@@ -49,6 +49,7 @@ private:
     };
     void Write(const Ref<Label>& label, Sum& sum, double value, std::string text, bool counts);
     Task CountBeforeHisEyes(Ref<Label> label, Sum* sum);
+    double WithoutUnseen(const Label& label, double value) const;
 
     std::optional<int32_t> shownPlayer;  // none since it was enabled: then nothing counts up
     Sum gold, coin;

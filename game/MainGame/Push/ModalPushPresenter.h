@@ -1,4 +1,5 @@
 #pragma once
+#include "MainGame/Common/Effects/Unseen.h"
 #include "MainGame/Core/DataService.h"
 #include "ServerConnection/Pushes/DedupLedger.h"
 #include "core/OwnTask.h"
@@ -22,7 +23,7 @@ public:
 private:
     void Forget() override;
     void OnCoinBalanceChanged(const CoinBalanceChangedFact& fact);
-    void ShowOfflineIncomeWindow(double income);
+    void ShowOfflineIncomeWindow(double income, const Unseen& unseen);
 
     void OnFriendTrainingFinished(const FriendTrainingCompletedFact& fact);
     void OnSettledWithoutGains(const FriendTrainingCompletedFact& fact);

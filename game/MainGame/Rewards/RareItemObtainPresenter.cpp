@@ -30,7 +30,8 @@ void RareItemObtainPresenter::Present(const Entries& entries) {
         Log::Warning("[RareItemObtainPresenter] PanelShowQueue 未初始化，直接显示获得列表（跳过稀有物品演出）");
         if (!UIManager::Instance()) return Log::Warning("[RareItemObtainPresenter] UIManager 未就绪，跳过获得列表显示");
     }
-    LoadQueued(PanelType::ItemObtainedWindow, ItemObtainedContext{entries}, {.outlivesScene = true});
+    LoadQueued(PanelType::ItemObtainedWindow, ItemObtainedContext{entries},
+               {.outlivesScene = true, .keeps = Keep(entries)});
 }
 
 void RareItemObtainPresenter::PresentThenShow(const Entries& entries, const PanelName& followUpPanel,
@@ -47,7 +48,7 @@ void RareItemObtainPresenter::PresentThenShow(const Entries& entries, const Pane
         if (!UIManager::Instance())
             return Log::Warning("[RareItemObtainPresenter] UIManager 未就绪，跳过后续面板显示：{}", key);
     }
-    LoadQueued(followUpPanel, std::move(followUpData), {.outlivesScene = true});
+    LoadQueued(followUpPanel, std::move(followUpData), {.outlivesScene = true, .keeps = Keep(entries)});
 }
 
 int RareItemObtainPresenter::PresentRareOnly(const Entries& entries) {
@@ -59,6 +60,12 @@ int RareItemObtainPresenter::PresentRareOnly(const Entries& entries) {
     const int rounds = EnqueueRareRounds(*queue, entries);
     if (rounds > 0) Log::Info("[RareItemObtainPresenter] 入队 {} 轮稀有物品演出（不弹获得列表）", rounds);
     return rounds;
+}
+
+Unseen RareItemObtainPresenter::Keep(const Entries& entries) {
+    std::map<std::string, double> gift;
+    for (const ItemObtainedEntry& entry : entries) gift[entry.ItemCode] += static_cast<double>(entry.Quantity);
+    return KeepUnseen(std::move(gift));
 }
 
 bool RareItemObtainPresenter::NeedsShow(std::string_view itemCode) {

@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "GameServerApi/Account/SigninModels.h"
+#include "MainGame/Common/Effects/Unseen.h"
 #include "MainGame/Core/ShownData.h"
 #include "MainGame/MainGame.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
@@ -47,6 +48,7 @@ private:
     bool isSigning = false;
     ShownData shown;
     std::optional<RequestResult<GameSigninClaimResultModel>> signedIn;  // its rewards are shown when the window goes
+    Unseen reward;
 };
 
 }  // namespace MainGame
