@@ -66,8 +66,10 @@ public:
     void SetWishIcon(const std::string& icon);
     void ShowImmediate();
     Task PlayEntranceAnimation();
-    void Receive();  // a dessert has landed
-    void Refuse();   // there is none for him
+    void AwaitDessert();  // he has been served, if the server agrees: until that is known he is patient
+    void WaitOn();        // it did not
+    void Receive();       // a dessert has landed
+    void Refuse();        // there is none for him
     Task PlayExitAnimation();
     Task PlayHappyExitAnimation();
     void Clear();
@@ -102,6 +104,7 @@ private:
     std::vector<std::string> angryKaomoji, happyKaomoji;
     TaskHandle patienceTask;
     double readyTime = 0;
+    std::optional<double> servedTime;  // while he awaits it
     bool isShowing = false, isExiting = false;
 };
 

@@ -117,10 +117,11 @@ void DessertShopGamePanel::ServeCustomerAt(int slot) {
     const bool isAgain = !First(PlaceOf(slot).isServing);
     const Answer<bool> served = manager->TryServeCustomer(slot);
     ShowSignUntil([served] { return served.IsReady(); });
+    if (!served.IsReady()) Slot(slot).AwaitDessert();
     served.Then(this, [this, slot, isAgain](bool isServed) {
         PlaceOf(slot).isServing = isAgain;
         ShowPurse();
-        if (!isServed && !isAgain) Refuse(slot);
+        if (!isServed && !isAgain) Slot(slot).WaitOn(), Refuse(slot);
     });
 }
 
