@@ -1,12 +1,13 @@
-// A field of dots, one in each cell of a board. It appears dot by dot, ripples, pulses along a path, and is swept away
-// from the middle outwards. Times are seconds since an animation began; a negative one is not playing. Cells count
-// from the lower left.
+// A field of tiles with a dot on each, one for each cell of a board. It appears dot by dot, ripples, pulses along a path,
+// and is swept away from the middle outwards. Times are seconds since an animation began; a negative one is not playing.
+// Cells count from the lower left.
 #include Interface
 #property vector _GridSize = 32 32
 #property float _DotRadius = 0.12
 #property float _DotEdgeSoftness = 0.03
 #property color _DotColor = 1 1 1 1
 #property color _PulseColor = 1 1 1 1
+#property color _TileColor = 0 0 0 0
 #property float _GlowIntensity = 0.15
 
 #property float _GlobalTime = -1
@@ -86,5 +87,11 @@ vec4 Paint() {
     halo *= 1.0 - smoothstep(0.35, 0.5, away);  // stays in its cell
     vec3 shade = mix(_DotColor.rgb, _PulseColor.rgb, min(light * 0.4, 0.8));
     float cover = max(disc, halo) * opacity * _DotColor.a;
-    return Multiplied(vec4(shade * color.rgb, color.a)) * cover;
+    vec4 seen = Multiplied(vec4(shade * color.rgb, color.a)) * cover;
+
+    const float HalfTile = 0.47, Corner = 0.14;
+    vec2 beyond = abs(place - cell - 0.5) - HalfTile * min(scale, 1.0) + Corner;
+    float outside = length(max(beyond, 0.0)) - Corner;
+    float tile = clamp(0.5 - outside / fwidth(place.x), 0.0, 1.0) * step(0.01, scale) * opacity;
+    return seen + Multiplied(vec4(_TileColor.rgb, _TileColor.a * color.a)) * tile * (1.0 - cover);
 }

@@ -28,6 +28,7 @@ void DotGridEffect::WriteSettings() {
     effect.Set("_GridSize", glm::vec4(gridConfig.columns, gridConfig.rows, 0, 0));
     effect.Set("_DotColor", gridConfig.dotColor);
     effect.Set("_PulseColor", gridConfig.pulseColor);
+    effect.Set("_TileColor", gridConfig.tileColor);
     const std::pair<PropertyId, float> settings[] = {
         {"_DotRadius", gridConfig.dotRadius},
         {"_DotEdgeSoftness", gridConfig.dotSoftness},

@@ -5,15 +5,17 @@
 namespace MatchArrow {
 using namespace engine;
 
-// A dot in each cell. Its look is the shader's; this keeps the clocks, in scaled time, and rests while nothing plays.
+// A tile with a dot in each cell. Its look is the shader's; this keeps the clocks, in scaled time, and rests while
+// nothing plays.
 class DotGridEffect : public Graphic {
 public:
     static constexpr int ShaderMaxTrailPulseCount = 48;
     struct GridConfig {
         int32_t columns = 32, rows = 32;
         float dotRadius = 0.12f, dotSoftness = 0.03f, glowIntensity = 0.15f;
-        Paint dotColor, pulseColor;
-        DESCRIBE(GridConfig, engine::Record, columns, rows, dotRadius, dotSoftness, glowIntensity, dotColor, pulseColor)
+        Paint dotColor, pulseColor, tileColor;
+        DESCRIBE(GridConfig, engine::Record, columns, rows, dotRadius, dotSoftness, glowIntensity, dotColor, pulseColor,
+                 tileColor)
     };
     struct EntranceConfig {
         float duration = 2.5f, spreadFactor = 0.6f, noiseWeight = 0.4f;
