@@ -36,14 +36,15 @@ private:
         Start(PutBoardAway());
     }
 
-    // It is as large as the window, and would stand out behind it like a second edge.
+    // It is as large as the window, and would stand out behind it like a second edge. Paper would hang still there.
     Task PutBoardAway() {
         constexpr float UntilCovered = 0.15f;
         const auto isOver = [this] { return flow->CurrentState() != RopeGameState::Win; };
         co_await Until([&] { return isOver() || Panels::IsPresent(PanelType::WinPanel); });
         co_await Seconds(UntilCovered);
-        auto* board = Application::Current().world.Scene().InSubtree<RopePegboard>();
-        if (board && !isOver()) board->Clear();
+        if (isOver()) co_return;
+        if (confetti) confetti->Clear();
+        if (auto* board = Application::Current().world.Scene().InSubtree<RopePegboard>()) board->Clear();
     }
 
     // The developers' editor brings margins of its own.

@@ -195,6 +195,7 @@ TEST_F(Store, ConfettiFallsOnTheEmptyBoardBeforeTheWindowCoversIt) {
     EXPECT_TRUE(shows());
     stage.Run(0.3);
     EXPECT_FALSE(shows()) << "it stands out behind the window";
+    EXPECT_FALSE(stage["UntieTheRopeGamePanel/confetti"].As<Particles>().Playing());
     NextLevel(stage);
     AwaitLevel(stage);
     EXPECT_TRUE(shows());
