@@ -8,6 +8,7 @@
 #include "GameStage/Senses.h"
 #include "RopeSeries/RopeSeries.road.h"
 #include "tour/ScratchFolder.h"
+#include "ui/Interface.h"
 #include "ui/Seen.h"
 #include "ui/widgets/Particles.h"
 
@@ -210,6 +211,25 @@ TEST(RopeSeries, AResizeARetryOrTheWayHomeAtAnyMomentLeavesOneWorldThatCanBePlay
     Untangle(stage, 1);
     stage.Await("the jingle", [&] { return senses.Times("solved") == 1; });
     EXPECT_TRUE(engine::FindActive("confetti")->Get<engine::Particles>()->Playing());
+}
+
+TEST(RopeSeries, OnATabletTheBoardRisesBesideThePiersName) {
+    GameStage stage;
+    stage.LogInAs(Returning);
+    stage.Resize({768, 1024});
+    Enter(stage);
+    for (const int number : {1, 40, 100}) {
+        Levels(stage).LoadPublished(number);
+        AwaitLevel(stage, number);
+        const RopeWorld& world = *Host(stage).World();
+        constexpr float Frame = 0.14f;
+        const BoardRect board = world.Board()->VisualBounds();
+        const glm::vec2 corner = Pixel(world, {board.XMax + Frame, world.FloorY(), board.ZMax + Frame});
+        const engine::Node& name = stage["place"].node;
+        const glm::vec2 nameBegins = stage.Ui().ToScreen(name, name.Area().min);
+        EXPECT_GT(corner.y, nameBegins.y - 20) << number;
+        EXPECT_LT(corner.x, nameBegins.x) << number;
+    }
 }
 
 TEST(RopeSeries, WhoHasSolvedAllLevelsBeginsWithTheFirstAgain) {

@@ -14,7 +14,7 @@ namespace RopeSeries {
 // them from the game's own server, begins with the first that is unsolved on this phone, and notes each that is solved.
 class RopeSeriesHost : public DadaZARA::RopeDemoBootstrap {
 public:
-    DESCRIBE(RopeSeriesHost, DadaZARA::RopeDemoBootstrap, pegboard, topBar, waiting, confetti, sign, chalk)
+    DESCRIBE(RopeSeriesHost, DadaZARA::RopeDemoBootstrap, pegboard, topBar, place, waiting, confetti, sign, chalk)
 
 protected:
     // The default tangle is only for those who can get no level.
@@ -32,12 +32,14 @@ private:
     void Present(DadaZARA::RopeWorld& world);
     void OnPointerFeedback();
     void KeepBoardClear();
+    bool MakesRoomBesideBoard();
     void NoteSolved();
     void WriteFooter();
     void DrawFooter(engine::Gui& gui, const engine::GuiRect& room, const engine::GuiStyle& style);
 
     engine::Ref<DadaZARA::RopePegboard> pegboard;
     engine::Ref<engine::Node> topBar;   // the board stays below it
+    engine::Ref<engine::Node> place;    // the pier's name, in the bar's middle
     engine::Ref<engine::Node> waiting;  // in the place of the first board, until that has come
     engine::Ref<engine::Particles> confetti;
     engine::SpriteRef sign;   // before the advice
