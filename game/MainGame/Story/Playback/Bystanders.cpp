@@ -8,8 +8,6 @@
 
 namespace MainGame {
 
-static constexpr float StepSeconds = 0.25f;
-
 void Bystanders::StepBack() {
     const UIManager* panels = UIManager::Instance();
     if (!panels) return;

@@ -14,6 +14,8 @@ namespace MainGame {
 // twice, and no head stands before another.
 class Bystanders {
 public:
+    static constexpr float StepSeconds = 0.15f;
+
     void StepBack();  // also those who have come since
     void Return();
 

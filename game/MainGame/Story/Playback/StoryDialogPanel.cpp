@@ -176,7 +176,7 @@ void StoryDialogPanel::OnLinePresented(const StoryLinePresentedSignal& signal) {
     if (hiddenSeconds)
         StartHideConversation(*hiddenSeconds);
     else if (!hasShownFirstLine)
-        FadeConversation(1, HideConvFadeOutDuration);
+        FadeConversation(1, HideConvFadeOutDuration).SetDelay(Bystanders::StepSeconds);
     hasShownFirstLine = true;
     SignalBus::Publish(StoryLineDisplayedSignal{storyId, signal.Line});
 }

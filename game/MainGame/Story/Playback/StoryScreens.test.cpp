@@ -9,6 +9,7 @@
 #include "ReZazeroveUI/Story/Scripts.test.h"
 #include "ReZazeroveUI/Story/StoryModule.h"
 #include "localserver/rules/Rules.h"
+#include "tour/Sight.h"
 #include "ui/Interface.h"
 #include "ui/widgets/FigureView.h"
 #include "ui/widgets/ScrollView.h"
@@ -162,6 +163,17 @@ TEST_F(StoryScreens, WhoTalksIsNotSeenASecondTimeOnThePageBelow) {
     Panel().ClosePage();
     stage.Gone("StoryDialogPanel").Run(0.5);
     EXPECT_TRUE(isSeen());
+}
+
+TEST_F(StoryScreens, WhoTalksFadesInWhenHeHasLeftThePageBelow) {
+    Panels::Load(PanelType::GetClientWindow, GetClientWindowContext{"zsf"});
+    stage.See("GetClientWindow/gaoyuan");
+    scripts->Write("his", "@zsf one");
+    StoryPlaybackController::Instance()->Play("his");
+    while (!stage.Has("portraits/other") || Panel().IsInputGated()) {
+        stage.Frame();
+        ASSERT_EQ(Tour::SeenTwice(), "");
+    }
 }
 
 TEST_F(StoryScreens, WhoTalksStandsAsideForAWindowOnlyUntilItCloses) {
