@@ -192,6 +192,9 @@ TEST(Arrows, TheSheetIsCutToItsBoardUntilThatIsMoved) {
     const glm::vec2 middle = stage.Middle("GamePanel/card");
     stage.Drag(middle, middle + glm::vec2(0, 300)).Run(0.5);
     EXPECT_GT(shareOfRoom().y, 0.99f) << "the arrows are out of sight";
+    stage.Drag(middle, middle - glm::vec2(10, 290)).Run(0.5);
+    EXPECT_LT(shareOfRoom().y, 0.75f) << "they are back";
+    stage.Drag(middle, middle + glm::vec2(0, 300)).Run(0.5);
     Pause(stage);
     GoHome(stage, "PausePanel");
     BeginAt(stage, 45);

@@ -24,8 +24,11 @@ public:
     float GetViewScaleNormalized() const { return GetCurrentViewScale() - MinViewScale; }
     void SetViewScaleNormalized(float share) { SetViewScale(MinViewScale + share); }
     void ResetViewTransform();
+    // More than a finger that puts it back would notice.
     bool IsViewMoved() const {
-        return GetCurrentViewScale() > MinViewScale || node.Layout().position != initialAnchoredPosition;
+        constexpr float Noticed = 24;
+        return GetCurrentViewScale() > MinViewScale ||
+               glm::distance(node.Layout().position, initialAnchoredPosition) > Noticed;
     }
 
     uint8_t Handles() const override { return Press | Wheel; }

@@ -19,7 +19,8 @@ void DotGridEffect::OnBuilt() {
 }
 
 void DotGridEffect::Build(DrawMesh& mesh) {
-    mesh.AddQuad(node.Area(), {{0, 0}, {1, 1}});
+    const Box board = node.Area();
+    mesh.AddQuad({board.min - board.Size(), board.max + board.Size()}, {{-1, -1}, {2, 2}});
     Show(0, mesh, nullptr);
 }
 
@@ -58,6 +59,10 @@ void DotGridEffect::BindBoardLayout(Cell size, const Box& area) {
     gridConfig.rows = std::max(size.y, 1);
     node.SetLayout({.position = area.Centre(), .size = glm::max(area.Size(), 0.0f)});
     WriteSettings();
+}
+
+void DotGridEffect::ShowTilesAround(float share) {
+    OwnMaterial()->Set("_Around", share);
 }
 
 float DotGridEffect::GameClearOutroTotalDuration() const {

@@ -91,6 +91,7 @@ void MatchArrowBoardView::GrowSheet() {
     if (!Changes(isSheetWhole, IsViewMoved())) return;
     const auto grow = [](MatchArrowBoardView& view, float growth) {
         view.sheetGrowth = growth;
+        view.dotGridEffect->ShowTilesAround(growth);
         view.RefreshLayout();
     };
     sheetGrowing.Kill();
