@@ -65,7 +65,7 @@ void GolfManager::InitializeRound() {
             island->LeadTheEye(TeeWorldPos(), HoleWorldPos());
         const glm::vec3 start = TeeWorldPos() + Up * 0.3f;
         ball->ResetBall(start);
-        if (teePeg) teePeg->SetWorldPosition(TeeWorldPos());
+        SetUpTee();
         if (camCtrl) {
             camCtrl->SetHolePosition(HoleWorldPos());
             camCtrl->SetInitialProjection(start, HoleWorldPos());
@@ -74,6 +74,13 @@ void GolfManager::InitializeRound() {
     }
     Panels::Show(PanelType::GamePanel);
     RefreshActionButton();
+}
+
+// Its markers stand to both sides of the way to the flag.
+void GolfManager::SetUpTee() {
+    if (!teePeg) return;
+    teePeg->SetWorldPosition(TeeWorldPos());
+    teePeg->SetRotation(glm::angleAxis(glm::radians(YawOf(HoleWorldPos() - TeeWorldPos())), Up));
 }
 
 bool GolfManager::LayOutCourse() {

@@ -45,6 +45,7 @@ void Island::LeadTheEye(glm::vec3 tee, glm::vec3 hole) {
     ClearTheView(tee, hole);
     flag = hole;
     const glm::vec3 way = Heading(hole - tee).value_or(Forward);
+    ground->Set("_Tee", glm::vec4(tee, 0));
     ground->Set("_Aside", glm::vec4(way.z, -way.x, 0, 0));
     TurnTheSun(way);
 }
