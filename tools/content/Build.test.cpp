@@ -352,6 +352,11 @@ TEST_F(BuildTest, FilmsAlikeComeFromOneScene) {
     Run();
     EXPECT_STREQ(Find("video", "one").attribute("size").value(), "32 32");
     EXPECT_NE(ReadFile(package / "videos/one.mp4"), ReadFile(package / "videos/two.mp4"));
+    EXPECT_FALSE(Find("video", "繁體 one")) << "there is nothing to read in it";
+    Put("videos/tales.xml", R"(<films><tale name="one" title="学会倾听"/><film width="32" height="32" seconds="0.2">
+        <score><voice play="bell">C5:.1</voice></score><svg viewBox="0 0 32 32"/></film></films>)");
+    Run();
+    EXPECT_TRUE(Find("video", "繁體 one"));
     Put("videos/tales.xml",
         "<films><tale name='one'/>\n<film><svg viewBox='0 0 1 1'><path fill='{hue}'/></svg></film></films>");
     EXPECT_THAT(Mistakes(), HasSubstr("tales.xml:2: error: fill \"{hue}\" is not in"));

@@ -4,6 +4,7 @@
 
 #include <sstream>
 
+#include "contentbuild/Dictionary.h"
 #include "contentbuild/MediaFile.h"
 
 namespace content {
@@ -89,7 +90,18 @@ std::vector<Job> FilmJobs(const fs::path& content) {
             add(path.lexically_relative(content / "videos").replace_extension().generic_string(), file, file->Root());
             continue;
         }
-        for (const auto& [name, filled] : file->Family("film")) add(name, filled, filled->Root().child("film"));
+        const auto family = file->Family("film");
+        for (const auto& [name, filled] : family) add(name, filled, filled->Root().child("film"));
+
+        const std::string simplified = ReadFile(path);
+        std::string traditional = Traditional(simplified);
+        if (traditional == simplified) continue;
+        constexpr std::string_view Font = "Noto Sans CJK SC", ItsFont = "Noto Sans CJK TC";
+        for (size_t at = 0; (at = traditional.find(Font, at)) != traditional.npos;)
+            traditional.replace(at, Font.size(), ItsFont);
+        const auto twins = Document(path, traditional).Family("film");  // in the same order
+        for (size_t at = 0; at < family.size(); ++at)
+            add("繁體 " + family[at].first, twins[at].second, twins[at].second->Root().child("film"));
     }
 
     std::vector<Job> jobs;
