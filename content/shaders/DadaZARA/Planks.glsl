@@ -50,8 +50,8 @@ float Marked(vec2 place, float pixel) {
     patches.x += 7.0 * Hash(vec2(floor(patches.y), 3.0));
     vec2 plot = floor(patches), within = (fract(patches) - 0.5) / vec2(0.7, 4.0) * _Grid.z;
     float stroke = Outside(within, vec2(0.07 + 0.2 * Hash(plot + 11.0), 0.005), 0.005);
-    float grain = Covered(stroke, pixel) * step(0.62, Hash(plot + 40.0)) * step(OutsideBoard(place), -0.1);
-    return max(0.75 * seam, 0.4 * grain);
+    float grain = Covered(stroke, pixel) * step(0.62, Hash(plot + 40.0));
+    return max(0.75 * seam, 0.4 * grain) * step(OutsideBoard(place), -0.145);  // within the frame's line
 }
 
 vec4 Paint() {
