@@ -95,6 +95,8 @@ TEST(Buttons, AreGreyFromTheTapToTheAnswerWithAllThatWouldBeRefused) {
     stage.Run(0.6);
     EXPECT_TRUE(stage["btn_finished/waiting"].Visible());
     EXPECT_EQ(stage.All("btn_finished/waiting").size(), 1u);
+    const glm::vec2 sign = stage.Middle("btn_finished/waiting"), button = stage.Middle("btn_finished");
+    EXPECT_NEAR(sign.y, button.y, 10) << "there is room for it beside the words";
 
     Panels::Close("AchievementPanel");
     stage.Run(1);

@@ -44,24 +44,34 @@ private:
         const bool isMine = since && pressedAt && std::abs(*since - *pressedAt) < 0.1;  // not that of another button
         if (isMine && !sign) sign = &MakeSign();
         if (!sign) return;
-        if (isMine)
+        if (isMine) {
+            PlaceSign();
             sign->Get<WaitingSign>()->showsAfter =
                 static_cast<float>(std::max(0.0, *since + SignAfter - Now(Clock::Real)));
+        }
         sign->Get<CanvasGroup>()->ignoresParents = Alpha() < 1;  // it does not fade with its button
         sign->SetActive(isMine);
     }
 
-    // At the upper right corner, where it covers no words.
     Node& MakeSign() const {
         Node& made = node.AddChild("waiting", Node::Shape::Rectangle);
         made.SetActive(false);
         made.Add<WaitingSign>();
         made.Add<CanvasGroup>();
-        made.SetLayout({.anchorMin = {1, 1},
-                        .anchorMax = {1, 1},
-                        .position = {-WaitingSign::ButtonSize / 4, -WaitingSign::ButtonSize / 4},
-                        .size = glm::vec2(WaitingSign::ButtonSize)});
         return made;
+    }
+
+    // Where it covers no words: before them, or at the upper right corner of a button that has no room.
+    void PlaceSign() const {
+        constexpr float Size = WaitingSign::ButtonSize, Around = 8, FromEdge = 28;
+        const Label* words = button->FaceLabel();
+        const bool isPlain = words && !button->FaceIcon() && node.Children().size() == 2;  // its face and the sign
+        const float before = isPlain ? (node.Size().x - words->node.Size().x) / 2 : 0;
+        const bool hasRoom = before > Size + 2 * Around;
+        const glm::vec2 anchor = hasRoom ? glm::vec2(0, 0.5f) : glm::vec2(1);
+        const glm::vec2 place =
+            hasRoom ? glm::vec2(std::min(before / 2, FromEdge + Size / 2), 4) : glm::vec2(-Size / 4);
+        sign->SetLayout({.anchorMin = anchor, .anchorMax = anchor, .position = place, .size = glm::vec2(Size)});
     }
 
     Ref<Button> button;
