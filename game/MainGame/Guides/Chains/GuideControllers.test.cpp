@@ -338,6 +338,16 @@ TEST(SceneUnlockGuide, WaitsForAChainAndEndsOnTheLastVenue) {
     EXPECT_TRUE(Tour::TouchPoint(GuideAnchorRegistry::TryGet("zone.scene_6")->Target()));
 }
 
+// On a slow line the news comes when he has begun something else.
+TEST(SceneUnlockGuide, DoesNotPullTheTownAwayUnderAFinger) {
+    GameStage stage;
+    stage.LogInAs(Returning).Press("txt_title");
+    stage.server.Push(Returning, "PLAYER_SCENE_UNLOCKED", R"({"sceneId":2})");
+    stage.Run(3);
+    EXPECT_FALSE(stage.Has("ZonePanel"));
+    stage.Lift().See("ZonePanel");
+}
+
 TEST(SceneUnlockGuide, LetsTheHandLeadFirst) {
     Career stage;
     stage.LogInAs(Returning).Tap("mainTask/前往").Await("the hand", [] { return !PointedAt().empty(); });

@@ -7,6 +7,7 @@
 #include "MainGame/Story/StoryTriggerQueue.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
+#include "ui/Interface.h"
 
 namespace MainGame::HubMoment {
 namespace {
@@ -20,6 +21,7 @@ bool IsInTheWay(const std::string& window) {
 
 bool IsAtRest(Leftovers leftovers) {
     const UIManager* panels = UIManager::Instance();
+    if (!Application::Current().Service<Interface>().pointers.All().empty()) return false;
     if (IsAnyCommandUnderWay()) return false;  // he would be led to a button that does not react
     if (!panels || !StoryTriggerQueue::Current().IsIdle() || !Panels::IsPresent(PanelType::MainSceneGuidePanel))
         return false;
