@@ -71,7 +71,7 @@ vec3 Grass(vec2 place, float pixel) {
     grass = mix(grass, mix(_Green.rgb, _Fairway.rgb, 0.5), Beyond(0.25, weights.b));
     grass = mix(grass, green, Beyond(0.7, weights.b));
     if (near > 0.0) {  // what the wind has brought from the trees
-        float petal = ToDot(place, 0.8, 0.4 * smoothstep(0.5, 0.75, Noise(place / 6.0)));
+        float petal = ToDot(place, 0.8, 0.4 * smoothstep(0.5, 0.75, Noise(floor(place / 0.8) / 7.5)));
         grass = mix(grass, _Blossom.rgb, near * near * Spot(petal, 0.07, pixel));
     }
     return grass;
