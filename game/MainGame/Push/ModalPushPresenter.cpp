@@ -33,7 +33,7 @@ std::string Said(std::optional<Number> number, std::string_view none) {
 ModalPushPresenter::ModalPushPresenter(PushDeliveryGate& gate) : DataService("ModalPushPresenter"), gate(gate) {
     On(&ModalPushPresenter::OnCoinBalanceChanged);
     On(&ModalPushPresenter::OnFriendTrainingFinished);
-    TrainingVideoFlow::Current().settled.Add({this, &ModalPushPresenter::OnFriendTrainingFinished});
+    TrainingVideoFlow::Current().settled.Add({this, &ModalPushPresenter::ShowTrainingTip});
     TrainingVideoFlow::Current().settledWithoutGains.Add({this, &ModalPushPresenter::OnSettledWithoutGains});
     Log::Info("{}已订阅商券(离线收益)/培训完成弹窗信号", LogPrefix);
 }
@@ -90,17 +90,14 @@ void ModalPushPresenter::OnFriendTrainingFinished(const FriendTrainingCompletedF
                   fact.phase.empty() ? "<null>" : fact.phase);
         return TrainingVideoFlow::Current().OnPendingVideoPush();
     }
-    // Push and answer both tell of it. The second counts when the first could not be confirmed.
-    const auto showTip = [=, this] {
-        if (trainingTipLedger.TryApply(key) == DedupResult::Applied) ShowTrainingTip(fact);
-    };
     if (fact.trainingType == TrainingType::Own)
-        return TrainingVideoFlow::Current().RouteSelfTrainingFinished({this, showTip});
-    showTip();
+        return TrainingVideoFlow::Current().RouteSelfTrainingFinished({this, [=, this] { ShowTrainingTip(fact); }});
+    ShowTrainingTip(fact);
 }
 
+// Push and answer both tell of it.
 void ModalPushPresenter::ShowTrainingTip(const FriendTrainingCompletedFact& fact) {
-    Resolve(ResolveAndShow(fact));
+    if (trainingTipLedger.TryApply(KeyOf(fact, false)) == DedupResult::Applied) Resolve(ResolveAndShow(fact));
 }
 
 void ModalPushPresenter::OnSettledWithoutGains(const FriendTrainingCompletedFact& fact) {

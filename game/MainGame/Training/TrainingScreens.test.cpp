@@ -229,6 +229,20 @@ TEST(LessonWindow, TellsInTheEndThatALessonInDoubtHasCounted) {
     EXPECT_EQ(TrainingsDone(stage), 7);
 }
 
+// Nor can the push be confirmed then. The answer has the gains; if it is lost, too, he reads at least that it counted.
+TEST(LessonWindow, TellsOfItsEndThoughTheServerCannotBeAskedForAWhile) {
+    for (const bool isAnswered : {true, false}) {
+        SCOPED_TRACE(isAnswered);
+        School stage;
+        stage.OpenDueLesson();
+        if (!isAnswered) stage.server.Cut(MarkWatched);
+        stage.server.Refuse("/game/training/current", "", {.status = 503, .times = 3});
+        stage.Tap("VideoPopupWindow/Button Play").Run(40);
+        EXPECT_EQ(stage.Has("TrainFinishTipWindow"), isAnswered);
+        EXPECT_EQ(std::ranges::count(stage.Toasts(), "培训完成"), !isAnswered);
+    }
+}
+
 TEST(LessonWindow, TellsOfAMembersLessonInDoubtOnlyWhatIsTrueAndNew) {
     constexpr const char* MarkMember = "/game/friend/training/mark-video-watched";
     const struct {

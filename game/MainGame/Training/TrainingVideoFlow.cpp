@@ -112,12 +112,10 @@ void TrainingVideoFlow::OnFriendVideoWatched(const FriendTrainingVideoWatchedSig
 template <class Result>
 void TrainingVideoFlow::Follow(const Command<Result>& settlement, const FriendTrainingCompletedFact& completed) {
     settlement.Then(this, [id = completed.trainingId](const auto&) { CloseVideoWindow(id); });
-    const Answer<RequestResult<Result>> soon = settlement;
-    settlement.truth.Then(this, [this, soon, told = completed](const auto& marked) mutable {
+    settlement.truth.Then(this, [this, told = completed](const auto& marked) mutable {
         if (!marked) return;
         told.gains = TrainingDataService::MapSettledGains(marked.data->statGains);
-        if (told.gains) return settled(told);
-        if (soon.IsReady() && soon.Value().IsUnknownOutcome()) settledWithoutGains(told);
+        (told.gains ? settled : settledWithoutGains)(told);
     });
 }
 
@@ -129,18 +127,13 @@ void TrainingVideoFlow::CloseVideoWindow(int32_t trainingId) {
 }
 
 void TrainingVideoFlow::RouteSelfTrainingFinished(Delegate<void()> onSettled) {
-    if (!confirming.Running()) confirming = Start(Confirm(std::move(onSettled)));
-}
-
-Task TrainingVideoFlow::Confirm(Delegate<void()> onSettled) {
-    const bool fetched = co_await TrainingDataService::Current().RefreshSelf();
-    const SelfTrainingPhase phase = TrainingDataCache::Current().SelfPhase();
-    if (!fetched || phase != SelfTrainingPhase::Idle) {
-        Log::Info("{}完成推送确认非已结算态（{}），不弹增益窗", LogPrefix, EnumName(phase));
-        co_return;
-    }
-    Log::Info("{}培训已结算（无未完成记录），弹增益窗", LogPrefix);
-    onSettled();
+    TrainingDataService::Current().RefreshSelf().Then(this, [this, onSettled](bool fetched) {
+        const SelfTrainingPhase phase = TrainingDataCache::Current().SelfPhase();
+        if (!fetched || phase != SelfTrainingPhase::Idle)
+            return Log::Info("{}完成推送确认非已结算态（{}），不弹增益窗", LogPrefix, EnumName(phase));
+        Log::Info("{}培训已结算（无未完成记录），弹增益窗", LogPrefix);
+        onSettled();
+    });
 }
 
 }  // namespace MainGame

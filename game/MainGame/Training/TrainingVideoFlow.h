@@ -17,13 +17,12 @@ public:
 
     // The server has told the gains of a film, as its push does, which may be lost.
     Event<const FriendTrainingCompletedFact&> settled;
-    // The gains are lost with the answer. All that the player has read is that it is not done yet.
+    // The gains are lost with the answer, and perhaps with the push.
     Event<const FriendTrainingCompletedFact&> settledWithoutGains;
 
     // ---- For pushes
     void OnPendingVideoPush() const;
-    // Goes on only when the server confirms that nothing is left to do. Push and answer both tell of it: who comes
-    // while the server is being asked is not needed.
+    // Goes on only when the server confirms that nothing is left to do.
     void RouteSelfTrainingFinished(Delegate<void()> onSettled);
 
 private:
@@ -36,11 +35,10 @@ private:
     template <class Result>
     void Follow(const Command<Result>& settlement, const FriendTrainingCompletedFact& completed);
     static void CloseVideoWindow(int32_t trainingId);
-    Task Confirm(Delegate<void()> onSettled);
 
     bool userRequested = false;  // for the length of one fetch
     bool openingVideoWindow = false;
-    TaskHandle opening, confirming;
+    TaskHandle opening;
 };
 
 }  // namespace MainGame
