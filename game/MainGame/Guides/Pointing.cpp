@@ -48,7 +48,7 @@ struct Thing {
     Box place;
     float worth;  // what it costs to cover a hint's whole size of it
 };
-constexpr float Words = 8, Faces = 6, Bars = 3, Buttons = 1;
+constexpr float Words = 8, Bars = 8, Faces = 6, Buttons = 1;
 constexpr float Pictures = 0.3f, OwnPictures = 2;  // those of buttons, and of the target: the rest is scenery
 
 // What can be read or tapped on the target's screen: between the last picture behind it that fills the whole screen and

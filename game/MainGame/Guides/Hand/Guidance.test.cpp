@@ -121,5 +121,20 @@ TEST_F(Guidance, ATaskOfItsOwnOpensItsPageOrSaysWhyNot) {
     stage.See("ZonePanel");
 }
 
+// The gift is to raise it.
+TEST(GuidanceHint, LeavesACustomersTrustInSight) {
+    GameStage stage;
+    stage.server.Edit(Rich, [](localserver::World&, localserver::Player& account) {
+        for (localserver::Relation& relation : account.relations)
+            if (relation.friendCode == "lcy") relation.status = 1, relation.zone = 1, relation.metric = 40;
+    });
+    stage.LogInAs(Rich).Tap("friendsTab").Tap("toggle_client").Tap("FriendsClientsWindow/林纯伊").See("btn_gift");
+    GuidanceRunner::Current().Start({std::make_shared<GuidanceTaskSO>(GuidanceTaskSO{.targetNode = "myTeam.gift"})});
+    stage.See("从这里送礼物");
+    stage.Run(0.5);
+    const Box hint = ScreenBox(stage["hint"].node);
+    EXPECT_TRUE(hint.Intersection(ScreenBox(stage["img_affectionProgress"].node)).Empty());
+}
+
 }  // namespace
 }  // namespace MainGame
