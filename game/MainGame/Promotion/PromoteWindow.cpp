@@ -53,6 +53,7 @@ private:
     void ApplyRank(Image& icon, Label& name, Control& stars, int starLevel);
     Task Rise(int32_t star);
     void EndRise();
+    static constexpr float Unknown = 0.3f;  // how faint a badge is that may be another one
     struct Requirement {
         bool finished = false, goInteractable = !finished;
     };
@@ -119,6 +120,8 @@ void PromoteWindow::RenderEmpty() {
     ApplyRank(*iconNow, *txtNow, *starsNow, 0);
     ApplyRank(*iconNext, *txtNext, *starsNext, 1);
     ApplyBranch(false);
+    for (const Ref<Control>& stars : {starsNow, starsNext}) stars->SetText("--");
+    for (const Ref<Image>& icon : {iconNow, iconNext}) icon->SetAlpha(Unknown);
     for (const Ref<Label>& label : {dNumLabelText, itemDNum.valueText, itemClass.valueText}) label->SetText("--");
     ApplyItem(itemDNum, {});
     ApplyItem(itemClass, {});
@@ -140,6 +143,7 @@ void PromoteWindow::ApplyRank(Image& icon, Label& name, Control& stars, int star
     const bool hasTitle = !key.starts_with("rank.level");
     name.SetText(hasTitle ? GetText(key) : Fill(GetText("{{level}}级"), {{"level", starLevel}}));
     stars.SetText(std::to_string(starLevel));
+    icon.SetAlpha(1);
 }
 
 void PromoteWindow::ApplyItem(const PromoteItemBinding& item, Requirement requirement) {

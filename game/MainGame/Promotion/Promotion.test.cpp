@@ -291,7 +291,12 @@ TEST(PromoteWindow, OpensTheQuizOnlyAfterDAndLessons) {
             if (stage.Has(button) && stage[button].Interactable()) usable += button + " ";
         return usable;
     };
+    stage.server.Refuse("/game/star/promotion/progress", "", {.status = 503, .times = 100});
+    EXPECT_EQ(reopen([](auto&) {}), "goD goClass ");
+    EXPECT_EQ(stage["starsNow"].Text() + stage["starsNext"].Text(), "----") << "nobody knows his star";
+    stage.server.ForgetTroubles();
     EXPECT_EQ(reopen([](auto& rich) { rich.starTrainings = 1; }), "goD goClass ");
+    EXPECT_EQ(stage["starsNow"].Text() + stage["starsNext"].Text(), "34");
     EXPECT_EQ(stage["classValue"].Text(), "1/6");
     stage.Tap("goD").See("TeamPanel");
     stage.Tap("townTab");
