@@ -11,6 +11,7 @@ namespace {
 struct ListOf {
     const char *screen, *path, *wordsForEmpty;
     std::vector<const char*> taps = {};  // when it is no window
+    const char* row = nullptr;           // of one that is never empty, and has no words for it
 };
 void PrintTo(const ListOf& list, std::ostream* out) {
     *out << list.path;
@@ -19,7 +20,7 @@ void PrintTo(const ListOf& list, std::ostream* out) {
 class Lists : public testing::TestWithParam<ListOf> {};
 
 TEST_P(Lists, AreNotCalledEmptyBeforeTheServerSaysSo) {
-    const auto& [screen, path, wordsForEmpty, taps] = GetParam();
+    const auto& [screen, path, wordsForEmpty, taps, row] = GetParam();
     const std::string retry = std::string(screen) + "/重试", waiting = std::string(screen) + "/waiting";
     GameStage stage;
     stage.server.Refuse(path, "", {.status = 503, .times = 100'000});
@@ -28,7 +29,9 @@ TEST_P(Lists, AreNotCalledEmptyBeforeTheServerSaysSo) {
     if (taps.empty()) stage.Open(screen);
     for (const char* tap : taps) stage.Tap(tap);
     stage.See(retry);
-    EXPECT_FALSE(stage.Has(wordsForEmpty));
+    const auto isCalledEmpty = [&] { return *wordsForEmpty && stage.Has(wordsForEmpty); };
+    EXPECT_FALSE(isCalledEmpty());
+    EXPECT_FALSE(row && stage.Has(row));
 
     stage.server.ForgetTroubles();
     stage.server.Delay(path, 3s);
@@ -37,10 +40,11 @@ TEST_P(Lists, AreNotCalledEmptyBeforeTheServerSaysSo) {
     EXPECT_FALSE(stage[waiting].Visible()) << "a short wait needs no sign";
     stage.Run(0.7);
     EXPECT_TRUE(stage[waiting].Visible());
-    EXPECT_FALSE(stage.Has(wordsForEmpty));
+    EXPECT_FALSE(isCalledEmpty());
     stage.Gone(waiting).Run(0.5);
     EXPECT_FALSE(stage.Has(retry));
-    EXPECT_FALSE(stage.Has(wordsForEmpty));
+    EXPECT_FALSE(isCalledEmpty());
+    EXPECT_TRUE(!row || stage.Has(row));
 }
 
 INSTANTIATE_TEST_SUITE_P(
@@ -54,7 +58,7 @@ INSTANTIATE_TEST_SUITE_P(
         ListOf{"BagPanel", "/item/get_inventory", "这里还空着"},
         ListOf{"GiftPanel", "/item/get_inventory", "背包里没有礼物了"},
         ListOf{"MailWindow", "/game/mail/list", "邮箱空空的"},
-        ListOf{"AchievementPanel", "/game/achievement/list", "暂无成就"},
+        ListOf{"AchievementPanel", "/game/achievement/list", "", {}, "btn_unfinished"},
         ListOf{"ShopPanel", "/shop/items", "店主还在上货"}, ListOf{"StagePanel", "/game/stage/progress", "座无虚席"},
         ListOf{"FriendsClientsWindow", "/game/friend/friend_downlines", "还没有顾客", {"friendsTab", "toggle_client"}},
         ListOf{"TeamPanel", "/game/friend/friend_downlines", "这里还空着", {"teamTab"}}),
