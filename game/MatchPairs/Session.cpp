@@ -38,10 +38,10 @@ protected:
         const MatchCard* first = manager->FirstSelectedCard();
         const std::vector<MatchCard*> cards = manager->GetSelectableCards();
         if (!first && std::ssize(cards) < manager->UnmatchedCardCount()) return Hide();
-        if (!first && !cards.empty()) return PointAt(cards.front()->node, BOARD_ANCHOR_ID, hintKeyPhase0);
+        if (!first && !cards.empty()) return PointAt(cards.front()->node, {}, BOARD_ANCHOR_ID, hintKeyPhase0);
         for (MatchCard* card : cards)
             if (first && card->cardID == first->cardID)
-                return PointAt(card->node, "library_card_" + std::to_string(card->index), hintKeyPhase1);
+                return PointAt(card->node, {}, "library_card_" + std::to_string(card->index), hintKeyPhase1);
         Hide();
     }
 
