@@ -61,7 +61,7 @@ vec3 Grass(vec2 place, float pixel) {
     float ring = abs(length(fromFlag) - 2.6);
     green = mix(green, _Petal.rgb, 0.6 * Spot(ring, 0.05, pixel));
     vec2 fromTee = abs(OnTheWay(place, _Tee.xz));
-    float offTee = length(max(fromTee - vec2(2.0, 2.6), 0.0)) - 0.6;
+    float offTee = length(max(fromTee - vec2(1.6, 2.6), 0.0)) - 0.6;
     fairway = mix(fairway, mix(_Fairway.rgb, _Rough.rgb, 0.3), Spot(offTee, 0.14, pixel));
     fairway = mix(fairway, mix(_Fairway.rgb, _Green.rgb, 0.3 + 0.35 * Stripes(fromTee.y / 1.3)), Spot(offTee, 0.0, pixel));
 
@@ -83,7 +83,7 @@ float Shadows(vec2 place, float trees) {
     float ball = distance(place, _Ball.xz + slant * min(height, 0.12)) - _Ball.w * (1.1 + 0.06 * height);
 
     vec2 fromTee = OnTheWay(place, _Tee.xz + slant * 0.14);
-    float marker = length(vec2(abs(fromTee.x) - 1.8, fromTee.y)) - 0.19;
+    float marker = length(vec2(abs(fromTee.x) - 1.45, fromTee.y)) - 0.19;
     ball = min(ball, marker);
 
     vec2 fromPole = place - _Flag.xz;
