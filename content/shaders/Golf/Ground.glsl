@@ -44,6 +44,23 @@ vec2 OnTheWay(vec2 place, vec2 from) {
     return vec2(dot(place - from, _Aside.xy), dot(place - from, vec2(-_Aside.y, _Aside.x)));
 }
 
+// Mown in squares, with a ring around the cup.
+vec3 Green(vec2 place, float pixel) {
+    vec2 fromFlag = OnTheWay(place, _Flag.xz);
+    float squares = Stripes((fromFlag.x + fromFlag.y) / 5.0) + Stripes((fromFlag.x - fromFlag.y) / 5.0);
+    vec3 green = mix(_Green.rgb, _Fairway.rgb, 0.17 * squares);
+    return mix(green, _Petal.rgb, 0.6 * Spot(abs(length(fromFlag) - 2.6), 0.05, pixel));
+}
+
+// A plot with round corners, mown across the way, in a darker rim.
+vec3 WithTee(vec3 fairway, vec2 place, float pixel) {
+    vec2 fromTee = abs(OnTheWay(place, _Tee.xz));
+    float away = length(max(fromTee - vec2(1.6, 2.6), 0.0)) - 0.6;
+    vec3 plot = mix(_Fairway.rgb, _Green.rgb, 0.3 + 0.35 * Stripes(fromTee.y / 1.3));
+    fairway = mix(fairway, mix(_Fairway.rgb, _Rough.rgb, 0.3), Spot(away, 0.14, pixel));
+    return mix(fairway, plot, Spot(away, 0.0, pixel));
+}
+
 vec3 Grass(vec2 place, float pixel) {
     vec3 rough = mix(_Fairway.rgb, _Rough.rgb, 0.36 + 0.08 * Beyond(0.56, Noise(place / 7.0)));
     vec3 fairway = mix(_Fairway.rgb, _Green.rgb, 0.34 * Stripes(OnTheWay(place, _Flag.xz).x / 10.0));
@@ -55,15 +72,8 @@ vec3 Grass(vec2 place, float pixel) {
         rough = mix(rough, mix(_Petal.rgb, _Pollen.rgb, Spot(daisy, 0.045, pixel)), near * Spot(daisy, 0.12, pixel));
         fairway = mix(fairway, _Green.rgb, 0.45 * near * Spot(ToDot(place, 0.9, 0.25), 0.05, pixel));
     }
-    vec2 fromFlag = OnTheWay(place, _Flag.xz);
-    float squares = Stripes((fromFlag.x + fromFlag.y) / 5.0) + Stripes((fromFlag.x - fromFlag.y) / 5.0);
-    vec3 green = mix(_Green.rgb, _Fairway.rgb, 0.17 * squares);
-    float ring = abs(length(fromFlag) - 2.6);
-    green = mix(green, _Petal.rgb, 0.6 * Spot(ring, 0.05, pixel));
-    vec2 fromTee = abs(OnTheWay(place, _Tee.xz));
-    float offTee = length(max(fromTee - vec2(1.6, 2.6), 0.0)) - 0.6;
-    fairway = mix(fairway, mix(_Fairway.rgb, _Rough.rgb, 0.3), Spot(offTee, 0.14, pixel));
-    fairway = mix(fairway, mix(_Fairway.rgb, _Green.rgb, 0.3 + 0.35 * Stripes(fromTee.y / 1.3)), Spot(offTee, 0.0, pixel));
+    fairway = WithTee(fairway, place, pixel);
+    vec3 green = Green(place, pixel);
 
     vec4 weights = LayerWeights();
     vec3 grass = mix(rough, mix(_Fairway.rgb, _Rough.rgb, 0.14), Beyond(0.2, weights.g));
