@@ -274,6 +274,27 @@ TEST_F(Career, TheDByMailMakesPairsARankAndOutfits) {
     EXPECT_EQ(Post("/game/fashion/use_unlock_item").at("remainQuantity"), 1);
 }
 
+TEST_F(Career, TheLastRewardOfTheMainLineBringsOneLetterMore) {
+    Enter(Returning);
+    const auto letters = [&] {
+        const json::value mails = Get("/game/mail/list?page_num=1&page_size=20").at("rows");
+        return std::ranges::count_if(
+            mails.as_array(), [](const json::value& mail) { return mail.at("typeIdentifier") == "main_line_done"; });
+    };
+    Post("/game/gm/task/advance", {{"command", "main_0024"}});
+    server.Edit(Returning, [](World& world, Player& player) {
+        FinishStory(world, player, "魏大同成为下线");
+        Happened(world, player, {.event = "evt.downline.made", .friendCode = "wdt"});
+    });
+    const json::value last = Get("/game/task/list").at("mainTasks").at(0);
+    EXPECT_EQ(last.at("status"), Task::Done);
+    EXPECT_EQ(letters(), 0) << "he has not taken what it thanks him for";
+    Post("/game/task/claim", {{"taskId", last.at("taskId")}});
+    EXPECT_EQ(letters(), 1);
+    Wait(24h);
+    EXPECT_EQ(letters(), 1);
+}
+
 TEST_F(Career, SkillsDoWhatTheySay) {
     Enter(Returning);  // listens well
     const json::value flowers = Where(Get("/item/get_inventory"), "itemCode", "02102");
