@@ -121,12 +121,16 @@ TEST(UserDataBinder, CountsNoRewardBeforeItIsShownHoweverLateThatIs) {
     await("ItemObtainedWindow", "收下");
 
     Attention::Turn film = Attention::Current().Seize("film");
-    const double balance = *UserDataService::Current().TryGetCoin() + 70;
+    double balance = *UserDataService::Current().TryGetCoin() + 70;
     stage.server.Push(Returning, "MANAGEMENT_INCOME",
                       fmt::format(R"({{"balanceAfter":{},"coin":70,"isOffline":true}})", balance));
     const std::string before = purse();
     stage.Run(5);
     EXPECT_EQ(purse(), before);
+    const auto coins = [](double sum) { return ToDisplayString(sum, NumberAbbreviation::Short); };
+    PublishFact(CoinBalanceChangedFact{.balanceAfter = balance -= 50});
+    stage.Run(2);
+    EXPECT_EQ(purse(), coins(balance - 70)) << "what he spends is gone at once";
     film.reset();
     await("离线收益", "SelectionsWindow/关闭");
 

@@ -80,13 +80,14 @@ void UserDataBinder::Refresh(const UserData& profile, UserDataChangeKind kind) {
 // One that he knows counts up or down, by whole numbers. It ends with `text`: not every sum can be told exactly by a
 // double.
 void UserDataBinder::Write(const Ref<Label>& label, Sum& sum, double value, std::string text, bool counts) {
+    const double spent = sum.value - value;
     const bool isNews = Changes(sum.value, value);
     sum.text = std::move(text);
     if (!label || (counts && !isNews)) return;  // it shows it already, or counts up to it
     sum.counting.Stop();
     Tweens::Current().Kill(*label);
     if (!counts) label->SetText(sum.form(sum.shown = WithoutUnseen(*label, value)));
-    sum.counting = Start(CountBeforeHisEyes(label, &sum));
+    sum.counting = Start(CountBeforeHisEyes(label, &sum, spent));
 }
 
 double UserDataBinder::WithoutUnseen(const Label& label, double value) const {
@@ -95,12 +96,15 @@ double UserDataBinder::WithoutUnseen(const Label& label, double value) const {
 }
 
 // What he has won is not added before he has been shown it, and its first coin has landed in the purse. He follows the
-// coins with his eyes, also to a purse behind a window. A command that is under way may be what has won it.
-Task UserDataBinder::CountBeforeHisEyes(Ref<Label> label, Sum* sum) {
+// coins with his eyes, also to a purse behind a window. A command that is under way may be what has won it. What he has
+// spent is gone at once.
+Task UserDataBinder::CountBeforeHisEyes(Ref<Label> label, Sum* sum, double spent) {
     const double since = Now(Clock::Unscaled);
+    const double left = std::max(sum->shown - spent, WithoutUnseen(*label, sum->value));
     bool awaitedCoins = false;
     const auto due = [&] {
         if (sum->value <= sum->shown) return sum->value;
+        if (left < sum->shown) return left;
         const bool awaitsCoins = AwaitsCoins(*label);
         awaitedCoins |= awaitsCoins;
         const bool mayBeWon = IsAnyCommandUnderWay() && Now(Clock::Unscaled) - since < CommandSlots::PatienceSeconds;

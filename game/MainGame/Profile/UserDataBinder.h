@@ -48,7 +48,7 @@ private:
         TaskHandle counting = {};
     };
     void Write(const Ref<Label>& label, Sum& sum, double value, std::string text, bool counts);
-    Task CountBeforeHisEyes(Ref<Label> label, Sum* sum);
+    Task CountBeforeHisEyes(Ref<Label> label, Sum* sum, double spent);
     double WithoutUnseen(const Label& label, double value) const;
 
     std::optional<int32_t> shownPlayer;  // none since it was enabled: then nothing counts up
