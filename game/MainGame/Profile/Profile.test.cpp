@@ -121,18 +121,19 @@ TEST(UserDataBinder, CountsNoRewardBeforeItIsShownHoweverLateThatIs) {
     await("ItemObtainedWindow", "收下");
 
     Attention::Turn film = Attention::Current().Seize("film");
-    double balance = *UserDataService::Current().TryGetCoin() + 70;
-    stage.server.Push(Returning, "MANAGEMENT_INCOME",
-                      fmt::format(R"({{"balanceAfter":{},"coin":70,"isOffline":true}})", balance));
+    double balance = *UserDataService::Current().TryGetCoin();
+    for (const double coins : {70, 30})
+        stage.server.Push(Returning, "MANAGEMENT_INCOME",
+                          fmt::format(R"({{"balanceAfter":{},"coin":{},"isOffline":true}})", balance += coins, coins));
     const std::string before = purse();
     stage.Run(5);
     EXPECT_EQ(purse(), before);
     const auto coins = [](double sum) { return ToDisplayString(sum, NumberAbbreviation::Short); };
     PublishFact(CoinBalanceChangedFact{.balanceAfter = balance -= 50});
     stage.Run(2);
-    EXPECT_EQ(purse(), coins(balance - 70)) << "what he spends is gone at once";
+    EXPECT_EQ(purse(), coins(balance - 100)) << "what he spends is gone at once";
     film.reset();
-    await("离线收益", "SelectionsWindow/关闭");
+    for (int income = 0; income < 2; ++income) await("离线收益", "SelectionsWindow/关闭");
 
     PublishFact(CoinBalanceChangedFact{.balanceAfter = balance + 500});
     const std::string shown = purse();

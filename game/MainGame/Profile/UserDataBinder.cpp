@@ -100,11 +100,9 @@ double UserDataBinder::WithoutUnseen(const Label& label, double value) const {
 // spent is gone at once.
 Task UserDataBinder::CountBeforeHisEyes(Ref<Label> label, Sum* sum, double spent) {
     const double since = Now(Clock::Unscaled);
-    const double left = std::max(sum->shown - spent, WithoutUnseen(*label, sum->value));
     bool awaitedCoins = false;
     const auto due = [&] {
         if (sum->value <= sum->shown) return sum->value;
-        if (left < sum->shown) return left;
         const bool awaitsCoins = AwaitsCoins(*label);
         awaitedCoins |= awaitsCoins;
         const bool mayBeWon = IsAnyCommandUnderWay() && Now(Clock::Unscaled) - since < CommandSlots::PatienceSeconds;
@@ -113,11 +111,16 @@ Task UserDataBinder::CountBeforeHisEyes(Ref<Label> label, Sum* sum, double spent
     };
     const auto show = [sum](Label& it, double value) { it.SetText(sum->form(sum->shown = std::floor(value))); };
     const float seconds = Application::Current().Service<Theme>().Seconds("count");
+    const auto countTo = [&](double next) {
+        return Tween::FromTo(*label, show, sum->shown, next, seconds).SetEase(Ease::OutCubic);
+    };
+    const double left = std::max(sum->shown - spent, WithoutUnseen(*label, sum->value));
+    if (left < sum->shown && sum->shown < sum->value) co_await countTo(left);
     while (sum->shown != sum->value) {
         if (sum->value > sum->shown) co_await NextFrame();  // whoever will show it may hear of it after the purse
         co_await Until([&] { return due() != sum->shown; });
         const double next = due();
-        co_await Tween::FromTo(*label, show, sum->shown, next, seconds).SetEase(Ease::OutCubic);
+        co_await countTo(next);
         sum->shown = next;
     }
     label->SetText(sum->text);
