@@ -53,8 +53,14 @@ void FollowTasks(World& world, Player& player) {
         }
     for (Task& task : player.tasks) {
         if (task.place == 0 || task.status == Task::Claimed) continue;
-        const int nearest = static_cast<int>(PlaceWith(world, player, TemplateOf(world, task)));
-        task.place = std::clamp(task.place, nearest, nearest + 1);  // one more where a task was put behind him
+        const Row& open = TemplateOf(world, task);
+        const Count nearest = PlaceWith(world, player, open);
+        const auto next = std::ranges::find_if(line, [&](const Row* row) {
+            return row != &open && !isKnown(row) && row->Integer("SortOrder") >= nearest;
+        });
+        task.place = static_cast<int>(std::max<Count>(task.place, nearest));
+        if (next != line.end())  // he would pass it
+            task.place = std::min(task.place, static_cast<int>((*next)->Integer("SortOrder")));
     }
     if (isOpen) return;
 

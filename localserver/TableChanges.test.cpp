@@ -116,6 +116,7 @@ TEST_F(TableChanges, NoTaskIsLostOrPaysAgainWhenTheMainLineHasAnotherOrder) {
         int first = 5, at = 5;  // he goes on with this task, at this place
         int last = Last;
         const char* phone = Returning;
+        int count = 1;  // of those that are moved, and that come last
     } cases[] = {
         {"the open one far back", 5, Last},
         {"the open one behind the next", 5, 6},
@@ -123,9 +124,11 @@ TEST_F(TableChanges, NoTaskIsLostOrPaysAgainWhenTheMainLineHasAnotherOrder) {
         {"a later one up past him", 22, 1, 5, 6, 22},
         {"a new one in place of the open one, and far up", 5, 1, 6, 6, New},
         {"the very first one far back", 1, Last, 1, 1, Last, Newcomer},
+        {"the open one far back with the one before", 4, Last - 1, 5, 4, Last - 1, Returning, 2},
+        {"two later ones up past him", 21, 1, 5, 7, 21, Returning, 2},
     };
     const auto codeOf = [](int task) { return (task < 10 ? "main_000" : "main_00") + std::to_string(task); };
-    for (const auto& [what, moved, to, first, at, last, phone] : cases) {
+    for (const auto& [what, moved, to, first, at, last, phone, count] : cases) {
         SCOPED_TRACE(what);
         std::filesystem::remove(file);
         {
@@ -133,8 +136,8 @@ TEST_F(TableChanges, NoTaskIsLostOrPaysAgainWhenTheMainLineHasAnotherOrder) {
         }
         std::vector<int> line(Last);
         std::iota(line.begin(), line.end(), 1);
-        std::erase(line, moved);
-        line.insert(line.begin() + to - 1, moved);
+        line.erase(line.begin() + moved - 1, line.begin() + moved - 1 + count);
+        for (int i = 0; i < count; ++i) line.insert(line.begin() + to - 1 + i, moved + i);
         const OtherTasks other([&](std::string& tasks) {
             for (int place = 1; place <= Last; ++place) {
                 const size_t begin = tasks.find("SortOrder=", tasks.find("TaskCode=\"" + codeOf(line[place - 1])));
@@ -151,8 +154,8 @@ TEST_F(TableChanges, NoTaskIsLostOrPaysAgainWhenTheMainLineHasAnotherOrder) {
         std::vector<std::string> done, all;
         std::vector<int64_t> places;
         for (int task = first; task <= Last; ++task)
-            if (task != last) all.push_back(codeOf(task));
-        all.push_back(codeOf(last));
+            if (task < last || task >= last + count) all.push_back(codeOf(task));
+        for (int i = 0; i < count; ++i) all.push_back(codeOf(last + i));
         while (done.size() <= all.size()) {
             const json::value task = game.Data("GET", "/game/task/list").at("mainTasks").at(0);
             if (task.at("status") == Task::Claimed) break;
