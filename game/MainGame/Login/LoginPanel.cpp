@@ -130,8 +130,6 @@ void LoginPanel::UpdateStatusText(const std::string& message, bool isError) {
 }
 
 void LoginPanel::OnUserNeedToggleChanged(const std::string& isOn) {
-    if (consentError->Active()) UpdateStatus("");
-    consentError->SetActive(false);
     if (isOn == "true") return MarkUserAgreementAccepted();
     LoginPanelService::ClearUserAgreementAccepted();
     Log::Info("[LoginPanel] 用户取消勾选《用户协议》，已清除本机同意记录。");
@@ -140,6 +138,8 @@ void LoginPanel::OnUserNeedToggleChanged(const std::string& isOn) {
 void LoginPanel::MarkUserAgreementAccepted() {
     LoginPanelService::MarkUserAgreementAccepted();
     userNeedToggle->SetOnSilently(true);
+    if (consentError->Active()) UpdateStatus("");
+    consentError->SetActive(false);
 }
 
 void LoginPanel::OpenUserAgreementPanel(const std::string& document) {

@@ -247,11 +247,15 @@ TEST_F(Login, RenewsItselfThoughAnswersAreLost) {
 }
 
 TEST_F(Login, ShowsTheAgreementAndRemembersConsent) {
+    stage.Type("phone", Returning).Tap("login").See("consentError");
+    EXPECT_EQ(stage["status"].Text(), "请先阅读并同意《用户协议》和《隐私政策》");
     TapFirstLink("consent");
     stage.See("agreement/scroll/午后小镇是一款");
     stage.Tap("userAgreementButton");
     EXPECT_TRUE(UserAgreementLocalStore::IsAccepted());
     EXPECT_TRUE(stage["agree"].As<Toggle>().On());
+    EXPECT_FALSE(stage.Has("consentError"));
+    EXPECT_EQ(stage["status"].Text(), "");
     stage.Gone("UserAgreementPanel").Tap("agree");
     EXPECT_FALSE(UserAgreementLocalStore::IsAccepted());
 }
