@@ -407,7 +407,7 @@ TEST(DessertShop, TheErrandToTheCafeWaitsForTheLastRewardAndPointsAtItsDoor) {
     stage.Tap("mainTask/领取").See("收下");
     stage.Run(2);
     EXPECT_FALSE(stage.Has("GuidanceTipPanel/hint"));
-    stage.Tap("收下").See("先回到小镇");
+    stage.Tap("收下").See("先回到地图");
     Leave(stage);
     stage.See("ZonePanel");
     stage.Run(2);

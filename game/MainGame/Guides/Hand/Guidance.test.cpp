@@ -77,6 +77,20 @@ TEST_F(Guidance, OnlyItsOwnerLeadsOnAndTheOneTapGuideGivesWay) {
     EXPECT_EQ(cancelled, 2);
 }
 
+// Whoever comes out of a shop or a venue stands there, and the doors are in the town.
+TEST_F(Guidance, LeadsFromTheMapThroughTheTown) {
+    for (const auto& [guidance, door] : {std::pair{"TaskGuide/chat", "main.message_button"},
+                                         {"TaskGuide/star", "main.promote_button"},
+                                         {"TaskGuide/capsule", "main.bag_button"}}) {
+        stage.Tap("mapTab").See("ZonePanel");
+        Runner().Start({ConfigRegistry::Get<GuidanceTaskSO>(guidance)});
+        EXPECT_EQ(PointedAt(), "main.town_button") << guidance;
+        stage.Tap("townTab");
+        EXPECT_EQ(PointedAt(), door);
+        Runner().Stop();
+    }
+}
+
 TEST_F(Guidance, EveryMainTaskLeadsSomewhere) {
     stage.server.LosePushes(true);  // of venues that open, which would turn the hub to the map
     for (int order = 1; order <= 24; ++order) {

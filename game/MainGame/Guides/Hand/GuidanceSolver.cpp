@@ -30,12 +30,16 @@ Decision ToNode(const std::string& node) {
     return {"node/registered", {TargetNode, node, "guidance_hint_target"}};
 }
 
-Decision ToPage(const std::string& page) {
+// Most doors are in the town, whose own tab is there on every page of the hub.
+Decision ToPage(const std::string& page, const Place& current) {
+    constexpr const char* Town = "TownPanel";
     if (const std::string opener = OpenerOf(AnchorSemanticType::PageOpener, page); !opener.empty())
         return {"page/direct-opener", {PageOpener, opener, "guidance_hint_open_page"}};
     const std::vector<std::string> closers = GuideAnchorRegistry::GetAnchorsBySemantic(AnchorSemanticType::Close);
-    if (closers.empty()) return {"page/no-opener-no-close"};
-    return {"page/close", {ClosePage, closers.front(), "guidance_hint_close_page"}};
+    if (!closers.empty()) return {"page/close", {ClosePage, closers.front(), "guidance_hint_close_page"}};
+    const std::string town = current.page == Town ? "" : OpenerOf(AnchorSemanticType::PageOpener, Town);
+    if (!town.empty()) return {"page/through-town", {PageOpener, town, "guidance_hint_open_page"}};
+    return {"page/no-opener-no-close"};
 }
 
 Decision ToScene(const std::string& scene, const std::string& through, const Place& current) {
@@ -52,7 +56,7 @@ Decision ToScene(const std::string& scene, const std::string& through, const Pla
 
 Decision Decide(const GuidanceTaskSO& task, const Place& current, const std::string& scene, const std::string& node) {
     if (!scene.empty() && scene != current.scene) return ToScene(scene, task.intermediatePanel, current);
-    if (!task.targetPage.empty() && task.targetPage != current.page) return ToPage(task.targetPage);
+    if (!task.targetPage.empty() && task.targetPage != current.page) return ToPage(task.targetPage, current);
     return ToNode(node);
 }
 
