@@ -8,15 +8,19 @@
 
 namespace MainGame {
 
-void Bystanders::StepBack() {
+static constexpr float StepSeconds = 0.15f;
+
+float Bystanders::StepBack() {
     const UIManager* panels = UIManager::Instance();
-    if (!panels) return;
+    if (!panels) return 0;
+    const size_t before = away.size();
     for (const Node* layer : {&panels->PanelLayer(), &panels->WindowLayer()})
         layer->EachInSubtree<FigureView>([this](FigureView& figure) {
             if (!figure.figure.starts_with("people/") || std::ranges::count(away, &figure) > 0) return;
             away.emplace_back(&figure);
             FadeTo(figure, 0, StepSeconds);
         });
+    return away.size() > before ? StepSeconds : 0;
 }
 
 void Bystanders::Return() {

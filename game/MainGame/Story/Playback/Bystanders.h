@@ -14,9 +14,7 @@ namespace MainGame {
 // twice, and no head stands before another.
 class Bystanders {
 public:
-    static constexpr float StepSeconds = 0.15f;
-
-    void StepBack();  // also those who have come since
+    float StepBack();  // also those who have come since; the seconds until nobody is left
     void Return();
 
 private:

@@ -167,16 +167,15 @@ void StoryDialogPanel::OnLinePresented(const StoryLinePresentedSignal& signal) {
     ShowSpeakerName(speaker);
     UpdateBackground(tags);
     portraits->StandAside(bgSlot->CurrentBgId().empty() && IsWindowBelow());
+    const bool isOverPage = !hiddenSeconds && bgSlot->CurrentBgId().empty();
+    if (!isOverPage) bystanders.Return();
+    portraits->ComeAfter(isOverPage && speaker.Art() ? bystanders.StepBack() : 0);
     portraits->UpdatePortrait(speaker, StoryLineRules::ParseFaceTag(tags).value_or(""));
-    if (hiddenSeconds || !bgSlot->CurrentBgId().empty())
-        bystanders.Return();
-    else if (speaker.Art())
-        bystanders.StepBack();
     showcase->HandleShowItemTag(tags);
     if (hiddenSeconds)
         StartHideConversation(*hiddenSeconds);
     else if (!hasShownFirstLine)
-        FadeConversation(1, HideConvFadeOutDuration).SetDelay(Bystanders::StepSeconds);
+        FadeConversation(1, HideConvFadeOutDuration);
     hasShownFirstLine = true;
     SignalBus::Publish(StoryLineDisplayedSignal{storyId, signal.Line});
 }

@@ -138,7 +138,8 @@ void StoryPortraits::Arrange(const Side& speaking) {
 void StoryPortraits::Place(const Side& side, glm::vec2 position, float scale, Color tint) {
     Node& bust = side.image->node;
     Tweens::Current().Kill(bust);
-    if (!bust.Active()) {
+    const bool comes = !bust.Active();
+    if (comes) {
         bust.SetAnchoredPosition(position);
         bust.SetScale(scale);
         side.image->SetColor(tint.WithAlpha(0));
@@ -147,7 +148,7 @@ void StoryPortraits::Place(const Side& side, glm::vec2 position, float scale, Co
     SlideToX(bust, position.x, StepAsideSeconds);
     if (position.y != Floor()) SlideToY(bust, position.y, StepAsideSeconds);
     ScaleTo(bust, scale, StepAsideSeconds);
-    ColorTo(*side.image, tint, StepAsideSeconds);
+    ColorTo(*side.image, tint, StepAsideSeconds).SetDelay(comes ? othersGo : 0);
 }
 
 REGISTER(StoryPortraits)

@@ -36,6 +36,8 @@ public:
     void Clear();  // nobody has spoken here yet
     // From the next speaker on everybody stands small at the sides, so that the window in the middle can be read.
     void StandAside(bool value) { isAside = value; }
+    // Who is out of sight leaves others so many seconds to go.
+    void ComeAfter(float seconds) { othersGo = seconds; }
     void ReleaseAll() { assetLoader.ReleaseAll(); }
     Event<StoryLoad> loadChanged;
 
@@ -72,6 +74,7 @@ private:
     Side self, other;
     TaskHandle loading;
     bool isAside = false;
+    float othersGo = 0;
     const SpecialSelfPortraitEntry* lastSpecialSelfEntry = nullptr;
     bool lastSpecialSelfApplied = false;
 };

@@ -168,11 +168,16 @@ TEST_F(StoryScreens, WhoTalksIsNotSeenASecondTimeOnThePageBelow) {
 TEST_F(StoryScreens, WhoTalksFadesInWhenHeHasLeftThePageBelow) {
     Panels::Load(PanelType::GetClientWindow, GetClientWindowContext{"zsf"});
     stage.See("GetClientWindow/gaoyuan");
-    scripts->Write("his", "@zsf one");
-    StoryPlaybackController::Instance()->Play("his");
-    while (!stage.Has("portraits/other") || Panel().IsInputGated()) {
-        stage.Frame();
-        ASSERT_EQ(Tour::SeenTwice(), "");
+    for (const std::string before : {"", "narration\n", "… # hideConversation:1\n"}) {
+        scripts->Write("his" + before, before + "@zsf one");
+        StoryPlaybackController::Instance()->Play("his" + before);
+        if (before == "narration\n") stage.See("StoryDialogPanel"), NextLine();
+        while (!stage.Has("portraits/other") || Panel().IsInputGated()) {
+            stage.Frame();
+            ASSERT_EQ(Tour::SeenTwice(), "") << before;
+        }
+        Panel().ClosePage();
+        stage.Gone("StoryDialogPanel").Run(1);
     }
 }
 
