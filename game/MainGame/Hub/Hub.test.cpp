@@ -5,7 +5,7 @@
 #include "MainGame/Profile/UserDataService.h"
 #include "MainGame/Tasks/TaskDataCache.h"
 #include "MainGame/Tasks/TaskManager.h"
-#include "localserver/State.h"
+#include "localserver/rules/Rules.h"
 #include "tour/FrameAllocations.h"
 
 namespace MainGame {
@@ -162,6 +162,25 @@ TEST(MainTaskWidget, ClaimsOnceAndShowsTheRewardOnAnotherTabToo) {
     EXPECT_EQ(stage.server.Requests("/game/task/claim"), 2);
     EXPECT_EQ(stage.Owned("03302"), coins + 500);
     EXPECT_TRUE(stage.Tap("townTab").See("txt_title").Text().starts_with("6."));
+}
+
+TEST(MainTaskWidget, TellsOfAJourneyHoweverLateItsNewsAre) {
+    GameStage stage;
+    stage.server.Edit(Rich, [](localserver::World& world, localserver::Player& account) {
+        account.tasks.clear();
+        localserver::OpenMainTask(world, account, 17);
+        const auto zsf = std::ranges::find(account.relations, "zsf", &localserver::Relation::friendCode);
+        const localserver::Time now = world.Now(), threeHours = 3 * 3600;
+        account.dispatches = {
+            {.id = "d", .relationId = zsf->id, .startedAt = now, .finishesAt = now + threeHours, .asked = threeHours}};
+    });
+    stage.server.Delay("/game/friend/friend_downlines", 8s, 4);
+    stage.LogInAs(Rich).See("mainTask/派遣中");
+    EXPECT_FALSE(stage.Has("teamTab/dot"));
+    stage.server.LosePushes(true);
+    stage.Skip(3h);
+    stage.See("mainTask/前往");
+    EXPECT_TRUE(stage.Has("teamTab/dot"));
 }
 
 // Its channel may have died without a word, and nobody pushes the progress.

@@ -99,8 +99,8 @@ void MainTaskWidget::OnEnabled() {
     SignalBus::Subscribe(this, &MainTaskWidget::OnTaskCompleted);
     SignalBus::Subscribe(this, &MainTaskWidget::OnLanguageChanged);
     shown.Open(*this, &MainTaskWidget::Render,
-               {TaskDataCache::Current(), DispatchDataCache::Current(), TaskManager::Current().arrivalChanged,
-                TaskManager::Current().claims.changed});
+               {TaskDataCache::Current(), DispatchDataCache::Current(), FriendDataCache::Current(),
+                TaskManager::Current().arrivalChanged, TaskManager::Current().claims.changed});
     TaskManager::Current().RefreshForScreen();
     lastInteractionTime = Now(Clock::Scaled);
     if (idleReminderReference.HasValidKey() && !reminderLoad.Succeeded()) Start(LoadReminder());

@@ -57,6 +57,19 @@ TaskOf<bool> DispatchDataService::FetchAuthority() {
 
 void DispatchDataService::OnApplied() {
     PublishStateChanged(0);
+    awaitingReturn.Stop();
+    awaitingReturn = Start(AskForWhoIsDue());
+}
+
+// The push that tells of a return may get lost, and the server's clock be behind.
+Task DispatchDataService::AskForWhoIsDue() {
+    constexpr double PushSeconds = 5, Never = std::numeric_limits<double>::infinity();
+    double left = Never;
+    for (const ActiveDispatchModel& each : cache.ActiveDispatches())
+        if (each.status != ReadyToClaim) left = std::min<double>(left, GetRemainingSeconds(&each));
+    if (left == Never) co_return;
+    co_await Seconds(left + PushSeconds, Clock::Real);
+    RefreshFromServer();
 }
 
 // ---- Out and home

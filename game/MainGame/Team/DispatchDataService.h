@@ -43,8 +43,10 @@ private:
                                                std::optional<int32_t> sceneId);
     CommandTask<ClaimDispatchResult> SendClaim(std::string relationId, std::string dispatchId);
     TaskOf<bool> ReconcileClaim();
+    Task AskForWhoIsDue();
 
     DispatchDataCache& cache = DispatchDataCache::Current();
+    TaskHandle awaitingReturn;
 };
 
 }  // namespace MainGame
