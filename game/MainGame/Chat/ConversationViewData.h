@@ -31,7 +31,7 @@ struct PendingDailyChat {
 // What one relation and the player have said since the login.
 struct ConversationViewData {
     std::string npcIdentityCode;  // the relation id while the character is not known
-    std::string displayName;      // may be a key of the translations
+    std::string displayName;      // "朋友" until then; may be a key of the translations
     const NpcConfigSO* npcConfig = nullptr;
     int32_t relationId = 0;
     std::string lastMessage;

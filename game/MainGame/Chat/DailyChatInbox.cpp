@@ -75,20 +75,17 @@ ConversationViewData* DailyChatInbox::Find(int32_t relationId) {
 
 ConversationViewData& DailyChatInbox::EnsureConversation(int32_t relationId) {
     if (ConversationViewData* known = Find(relationId)) return *known;
-    const std::string code = std::to_string(relationId);
-    conversations.push_back(
-        {.npcIdentityCode = code, .displayName = code, .relationId = relationId, .needsBackfill = true});
+    conversations.push_back({.npcIdentityCode = std::to_string(relationId),
+                             .displayName = GetText("朋友"),
+                             .relationId = relationId,
+                             .needsBackfill = true});
     return conversations.back();
 }
 
 ConversationViewData& DailyChatInbox::GetOrCreateConversation(const DailyChatArrivedFact& fact) {
     if (ConversationViewData* known = Find(fact.relationId)) return *known;
     ConversationViewData& made = EnsureConversation(fact.relationId);
-    if (!npcCatalog) return made;
-    if (fact.friendCode.empty()) {
-        made.displayName = GetText("朋友");
-        return made;
-    }
+    if (!npcCatalog || fact.friendCode.empty()) return made;
     made.npcIdentityCode = fact.friendCode;
     made.npcConfig = npcCatalog->TryGetNpcByIdentityCode(fact.friendCode);
     made.displayName = made.npcConfig ? TableService::LocalizeDisplay(made.npcConfig->DisplayName()) : fact.friendCode;

@@ -60,6 +60,7 @@ DailyChatService::DailyChatService()
       inbox(ServiceContainer::Find<NpcCatalogConfigSO>()),
       refresh(*this, state, {}, [this] { return RefreshAllCore(); }) {
     On(&DailyChatService::OnDailyChatArrived);
+    FriendDataCache::Current().CacheUpdated.Add({this, &DailyChatService::NameStrangers});
     OnInvalidated(DomainId::Chat, "聊天域", "触发权威重拉", [this] { refresh.RefreshFromServer(); });
     const auto translate = [this](const auto&) {
         inbox.TranslateQuestions([](ChatTopicModel& topic) { ChatContentConfigService::Current().Enrich(topic); });
@@ -141,13 +142,19 @@ void DailyChatService::AdoptAnswer(int32_t relationId, const AnsweredChatTopicMo
     UpdateUnreadRedDot(relationId);
 }
 
-// The roster is the friends' service's, which may have it already.
+// The roster is the friends' service's, which may have it already. The player has not asked for it.
 Task DailyChatService::FetchIdentities() {
     FriendDataService& friends = FriendDataService::Current();
     const auto isStranger = [&](const ConversationViewData* one) { return !friends.TryGetViewData(one->relationId); };
-    co_await friends.EnsureLoaded();
-    if (std::ranges::any_of(GetConversations(), isStranger)) co_await friends.RefreshFromServer();
+    if (!co_await friends.EnsureLoadedQuietly()) co_return;
+    if (std::ranges::any_of(GetConversations(), isStranger)) co_await friends.Reconcile();
     inbox.ApplyFriends(FriendDataCache::Current().GetAll());
+}
+
+// The roster may come long after their questions.
+void DailyChatService::NameStrangers() {
+    const auto isUnnamed = [](const ConversationViewData* one) { return one->needsBackfill; };
+    if (std::ranges::any_of(GetConversations(), isUnnamed)) inbox.ApplyFriends(FriendDataCache::Current().GetAll());
 }
 
 Command<AnsweredChatTopicModel> DailyChatService::GetChatTopic(int32_t relationId) {

@@ -58,6 +58,7 @@ private:
     int ApplyTopics(std::span<const AnsweredChatTopicModel> topics);
     void AdoptAnswer(int32_t relationId, const AnsweredChatTopicModel& answered);
     Task FetchIdentities();
+    void NameStrangers();
     CommandTask<AnsweredChatTopicModel> FetchTopic(int32_t relationId);
 
     CommandTask<FriendChatResult> SendAnswer(int32_t relationId, int32_t topicId, ChatChoiceModel choice,

@@ -6,7 +6,7 @@
 #include "MainGame/Core/Telling.h"
 #include "MainGame/Friends/FavorabilityChangeWindow.h"
 #include "MainGame/Friends/FriendCards.h"
-#include "MainGame/Friends/FriendDataCache.h"
+#include "MainGame/Friends/FriendDataService.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/RedDots/RedDotComponent.h"
 #include "core/Children.h"
@@ -93,7 +93,7 @@ void MainMessageWindow::OnEnter() {
         SwitchToTotal();
         chats.GetChatTopic(relationId);  // somebody new joins the list
     }
-    shown.Open(*this, &MainMessageWindow::RefreshFromStore, {chats.OnChanged});
+    shown.Open(*this, &MainMessageWindow::RefreshFromStore, {chats.OnChanged, FriendDataService::Current()});
 }
 
 void MainMessageWindow::OnExit() {
@@ -144,14 +144,17 @@ void MainMessageWindow::RefreshFromStore() {
     FillSeasonList(*conversation);
 }
 
-// Open questions come first.
+// Open questions come first. Whose name the roster has yet to bring comes with it.
 void MainMessageWindow::FillTotalList() {
+    FriendDataService& friends = FriendDataService::Current();
     std::vector<const ConversationViewData*> conversations = DailyChatService::Current().GetConversations();
+    if (friends.Where() != Arrival::There)
+        std::erase_if(conversations, [](const ConversationViewData* one) { return !one->npcConfig; });
     std::ranges::stable_partition(conversations, &ConversationViewData::HasOpenQuestion);
     std::vector<int32_t> relationIds;
     for (const ConversationViewData* conversation : conversations) relationIds.push_back(conversation->relationId);
 
-    face->Show(DailyChatService::Current().Arrived(), relationIds.empty());
+    face->Show({&DailyChatService::Current().Arrived(), &friends}, relationIds.empty());
     totalContent->Fill(static_cast<int>(relationIds.size()), [this, relationIds](Node& row, int index) {
         const int32_t relationId = relationIds[static_cast<size_t>(index)];
         if (const auto* conversation = DailyChatService::Current().GetConversation(relationId))

@@ -55,6 +55,7 @@ INSTANTIATE_TEST_SUITE_P(
         ListOf{"TrainDownlineWindow", "/game/friend/training/active", "没有空闲的下线"},
         ListOf{"RankPanel", "/game/rank/list", "这里的位置，还在等它的主人"},
         ListOf{"MainMessageWindow", "/game/friend/chat/topic", "还没有消息"},
+        ListOf{"MainMessageWindow", "/game/friend/friend_downlines", "还没有消息", {}, "conversations/message"},
         ListOf{"BagPanel", "/item/get_inventory", "这里还空着"},
         ListOf{"GiftPanel", "/item/get_inventory", "背包里没有礼物了"},
         ListOf{"MailWindow", "/game/mail/list", "邮箱空空的"},
@@ -62,7 +63,7 @@ INSTANTIATE_TEST_SUITE_P(
         ListOf{"ShopPanel", "/shop/items", "店主还在上货"}, ListOf{"StagePanel", "/game/stage/progress", "座无虚席"},
         ListOf{"FriendsClientsWindow", "/game/friend/friend_downlines", "还没有顾客", {"friendsTab", "toggle_client"}},
         ListOf{"TeamPanel", "/game/friend/friend_downlines", "这里还空着", {"teamTab"}}),
-    [](const auto& info) { return std::string(info.param.screen); });
+    [](const auto& info) { return info.param.screen + std::to_string(info.index); });
 
 TEST(EmptyLists, SayWhatToDoAboutIt) {
     GameStage stage;
@@ -80,6 +81,21 @@ TEST(EmptyLists, SayWhatToDoAboutIt) {
         EXPECT_FALSE(stage.Has(std::string(screen) + "/waiting")) << screen;
         Panels::Close(screen);
     }
+}
+
+TEST(Friends, AreMissedAloudOnlyWhereThePlayerAsksForThem) {
+    GameStage stage;
+    stage.frameSeconds = 0.1;
+    for (const char* path : {"/game/friend/friend_downlines", "/game/friend/chat/topic"})
+        stage.server.Refuse(path, "", {.status = 503, .times = 100'000});
+    stage.LogInAs(Returning).Run(5);
+    const auto told = [&] { return std::ranges::count(stage.Toasts(), "获取朋友列表失败"); };
+    const auto before = told();
+    stage.Open("MailWindow").Run(100);
+    EXPECT_EQ(told(), before);
+    Panels::Close("MailWindow");
+    stage.Open("MainMessageWindow").Run(100);
+    EXPECT_EQ(told(), before + 1);
 }
 
 // ---- Buttons

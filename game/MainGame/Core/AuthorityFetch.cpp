@@ -24,6 +24,10 @@ Answer<bool> AuthorityFetch::EnsureLoaded() {
     return cache.IsLoaded() ? Answer<bool>::Ready(true) : StartFetch();
 }
 
+Answer<bool> AuthorityFetch::EnsureLoadedQuietly() {
+    return cache.IsLoaded() ? Answer<bool>::Ready(true) : StartFetch(true);
+}
+
 void AuthorityFetch::RefreshIfStale() {
     if (Now(Clock::Real) - lastFailedAt < policy.failureBackoffSeconds) return;
     const bool isClean = cache.IsLoaded() && !cache.IsDirty() && !dirtyRequested;

@@ -50,8 +50,9 @@ public:
 
     // ---- For services ----
     Answer<bool> StartFetch();  // or shares the running one
-    // Nobody has asked for the running fetch: it repeats a failed one, or looks what a command has done. Its failure is
-    // no news to the player.
+    Answer<bool> EnsureLoadedQuietly();
+    // The player has not asked for the running fetch: it repeats a failed one, looks what a command has done, or serves
+    // a service. Its failure is no news to him.
     bool IsQuiet() const { return isQuiet; }
     // Says why the running fetch has brought nothing, unless it is quiet or a cut-scene or story has the screen.
     void TellOfFailure(std::string_view text) const;
