@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "ReZazeroveUI/Localization/Texts.h"
 #include "core/Application.h"
 #include "core/reflection/Template.h"
 #include "ui/widgets/Pieces.h"
@@ -37,6 +38,13 @@ void ListFace::Update() {
         child->SetActive(child == sign.Get()   ? waits
                          : child == late.Get() ? isLate
                                                : isEmpty && where == Arrival::There);
+}
+
+bool ListFace::MustWait() {
+    if (!isEmpty || Where() == Arrival::There) return false;
+    AskAgain();
+    Toast("操作进行中");
+    return true;
 }
 
 void ListFace::AskAgain() {

@@ -19,6 +19,9 @@ public:
     void Show(Arriving& list, bool isEmpty) { Show(std::vector{&list}, isEmpty); }
     void Show(std::vector<Arriving*> itsParts, bool isEmpty);  // made of several; services, which outlive a screen
 
+    // For a button that needs the list: what has not arrived is asked for, and the player reads that it is on its way.
+    bool MustWait();
+
     DESCRIBE(ListFace, Component)
 
 private:

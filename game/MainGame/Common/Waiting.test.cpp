@@ -53,6 +53,9 @@ INSTANTIATE_TEST_SUITE_P(
         ListOf{"TrainSelectWindow", "/game/training/videos", "现在没有可以上的课"},
         ListOf{"ArchivesPanel", "/game/training/videos", "资料室里还没有片子"},
         ListOf{"TrainDownlineWindow", "/game/friend/training/active", "没有空闲的下线"},
+        ListOf{"TrainScenePanel", "/game/training/current", "TrainScenePanel/培训中", {}, "TrainScenePanel/State"},
+        ListOf{"TrainDownlineScenePanel", "/game/friend/training/active", ""},
+        ListOf{"SignInPanel", "/game/signin/status", "", {}, "SignInPanel/reward"},
         ListOf{"RankPanel", "/game/rank/list", "这里的位置，还在等它的主人"},
         ListOf{"MainMessageWindow", "/game/friend/chat/topic", "还没有消息"},
         ListOf{"MainMessageWindow", "/game/friend/friend_downlines", "还没有消息", {}, "conversations/message"},
@@ -99,6 +102,25 @@ TEST(Friends, AreMissedAloudOnlyWhereThePlayerAsksForThem) {
 }
 
 // ---- Buttons
+
+TEST(Buttons, SpeakOfNoChoiceBeforeTheirListIsThere) {
+    GameStage stage;
+    for (const char* path : {"/game/mail/list", "/item/get_inventory", "/game/friend/training/active"})
+        stage.server.Refuse(path, "", {.status = 503, .times = 100'000});
+    stage.LogInAs(Rich);
+    for (const auto& [screen, button] : {std::pair("MailWindow", "btn_receiveAll"),
+                                         {"MailWindow", "btn_readAll"},
+                                         {"GiftPanel", "send"},
+                                         {"TrainDownlineWindow", "btn_ok"}}) {
+        stage.Open(screen).See(std::string(screen) + "/重试");
+        const auto told = [&] { return std::ranges::count(stage.Toasts(), "操作进行中"); };
+        const auto before = told();
+        stage.Tap(std::string(screen) + "/" + button).Run(0.2);
+        EXPECT_EQ(told(), before + 1) << button;
+        Panels::Close(screen);
+        stage.Gone(screen).Run(3);
+    }
+}
 
 TEST(Buttons, AreGreyFromTheTapToTheAnswerWithAllThatWouldBeRefused) {
     GameStage stage;

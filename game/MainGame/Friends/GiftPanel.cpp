@@ -204,7 +204,7 @@ void GiftPanel::ShowForecast() {
 
 // A locked panel has no quantity, and says why in place of the forecast.
 void GiftPanel::OnSendClicked() {
-    if (sending) return;
+    if (sending || face->MustWait()) return;
     if (selectedItemCode.empty()) return Toast("请先选择礼物");
     const FriendViewData* relation = FriendDataCache::Current().TryGet(relationId);
     if (previewPending || selectedQuantity < 1 || !relation) return;

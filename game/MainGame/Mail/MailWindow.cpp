@@ -223,6 +223,7 @@ void MailPanel::FitPaper() {
 // ---- Commands. They run in the service, and the player hears of them even if he has closed the box by then.
 
 void MailPanel::ReadAll() {
+    if (face->MustWait()) return;
     if (std::ranges::none_of(MailService::Current().Mails(), IsUnread)) return Toast("没有未读邮件");
     MailService::Current().MarkAllRead();
 }
@@ -232,6 +233,7 @@ void MailPanel::ReceiveOne() {
 }
 
 void MailPanel::ReceiveAll() {
+    if (face->MustWait()) return;
     const Mails claimable = MailsThat(IsClaimable);
     if (claimable.empty()) return Toast("没有可领取的邮件");
     Claim(claimable);

@@ -99,8 +99,9 @@ Task DailySignWindow::Refresh() {
 void DailySignWindow::Render() {
     dateText->SetText(std::to_string(DateTime::At(UtcNow(), TimeZone::Local).day));
     const GameSigninStatusModel* status = SigninDataService::Current().TryGetStatus();
-    const bool canSign = !status || (status->canSigninToday && !status->todaySigned);  // the server will know
-    btnOk->SetInteractable(canSign && !isSigning);
+    const bool canSign = !status || (status->canSigninToday && !status->todaySigned);
+    face->Show(SigninDataService::Current(), !status);
+    btnOk->SetInteractable(status && canSign && !isSigning);
     stamp->SetActive(signedIn || (!canSign && !isSigning));
     btnOk->SetText(GetText(canSign ? "签到" : "已签到"));
     dayCells->SetActive(status != nullptr);

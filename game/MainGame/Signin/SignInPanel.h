@@ -4,6 +4,7 @@
 
 #include "GameServerApi/Account/SigninModels.h"
 #include "MainGame/Common/Effects/Unseen.h"
+#include "MainGame/Common/ListFace.h"
 #include "MainGame/Core/ShownData.h"
 #include "MainGame/MainGame.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
@@ -25,7 +26,7 @@ public:
     static float ComputeProgress(int32_t count, const std::vector<SigninMilestone>& milestones);
 
     DESCRIBE(DailySignWindow, BasePanel, dateText, monthlySignText, progressBar, dayCells, rewardLayout, rewardTemplate,
-             btnOk, stamp, OnSignClicked)
+             btnOk, stamp, face, OnSignClicked)
 
 protected:
     void OnStart() override;
@@ -45,6 +46,7 @@ private:
     Ref<Node> rewardLayout, stamp;
     TemplateRef rewardTemplate;
     Ref<Button> btnOk;
+    Ref<ListFace> face;
     bool isSigning = false;
     ShownData shown;
     std::optional<RequestResult<GameSigninClaimResultModel>> signedIn;  // its rewards are shown when the window goes

@@ -1,3 +1,4 @@
+#include "MainGame/Common/ListFace.h"
 #include "MainGame/Common/PanelRelationParam.h"
 #include "MainGame/Common/People/CharacterDisplay.h"
 #include "MainGame/Core/ShownData.h"
@@ -103,7 +104,7 @@ void TrainingSlotDisplay::OnWatchButtonClicked() {
 // The classroom of the downlines, with a desk for each who is in a training.
 class TrainDownlineScenePanel : public BasePanel {
 public:
-    DESCRIBE(TrainDownlineScenePanel, BasePanel, boardText)
+    DESCRIBE(TrainDownlineScenePanel, BasePanel, boardText, face)
 
 protected:
     void OnStart() override;
@@ -117,6 +118,7 @@ private:
     void OnFocusChanged(bool hasFocus);
 
     Ref<Label> boardText;
+    Ref<ListFace> face;
     std::vector<Ref<TrainingSlotDisplay>> slots;
     TrainingDataCache& cache = TrainingDataCache::Current();
     ShownData shown;
@@ -151,7 +153,8 @@ void TrainDownlineScenePanel::RenderSlots() {
         i < trainings.size() ? slots[i]->Setup(trainings[i]) : slots[i]->ClearSlot();
 
     const auto isDue = [](const auto& training) { return TrainingDataCache::IsFriendSlotVideoPending(&training); };
-    boardText->SetKey(!cache.FriendLoaded()                   ? "正在查看课表……"
+    face->Show(TrainingDataService::Current().FriendSlots(), trainings.empty());
+    boardText->SetKey(!cache.FriendLoaded()                   ? ""
                       : trainings.empty()                     ? "教室还空着，请一位伙伴来上课吧。"
                       : std::ranges::any_of(trainings, isDue) ? "有人预习完了，陪着看看视频吧。"
                                                               : "嘘——大家正在预习。");

@@ -96,6 +96,7 @@ void TrainDownlineWindow::BindRow(Node& row, int index) {
 }
 
 void TrainDownlineWindow::OnConfirmClicked() {
+    if (face->MustWait()) return;
     if (chosenRelationId < 1) return Toast("请先选择一位下线");
     Panels::Load(PanelType::TrainSelectWindow, PanelRelationParam{.RelationId = chosenRelationId});
     ClosePage();

@@ -1,3 +1,4 @@
+#include "MainGame/Common/ListFace.h"
 #include "MainGame/Common/People/CharacterDisplay.h"
 #include "MainGame/Common/UntilScreenIsClear.h"
 #include "MainGame/Core/FirstWith.h"
@@ -28,7 +29,7 @@ struct IdentityBackgroundEntry {
 class TrainScenePanel : public BasePanel {
 public:
     DESCRIBE(TrainScenePanel, BasePanel, image_BG, identityBackgrounds, student, countdownText, btn_state, lessonText,
-             hintText, progress, studying, OnStateClicked)
+             hintText, progress, studying, face, OnStateClicked)
 
 protected:
     void OnEnter() override;
@@ -52,6 +53,7 @@ private:
     Ref<Label> lessonText, hintText;
     Ref<ProgressBar> progress;
     Ref<Node> studying;
+    Ref<ListFace> face;  // until it is known where the training stands
 
     TrainingDataCache& cache = TrainingDataCache::Current();
     ShownData shown;
@@ -99,11 +101,13 @@ void TrainScenePanel::Render() {
     btn_state->SetSprites(look, look + "-pressed", "ui/button-disabled");
     hintText->SetKey(isIdle  ? "产品知识长认知，沟通技巧长思维，习惯养成长意志。预习一节课，再看完它的视频。"
                      : isDue ? "预习完了！看完这节课的视频，就能把收获带走。"
-                     : runs  ? ""
-                             : "正在查看课表……");
+                             : "");
     const auto& training = cache.SelfCurrent();
     const std::string lesson = training ? TrainVideoCatalogService::Current().GetVideoTitle(training->videoId) : "";
     lessonText->SetText(lesson.empty() ? GetText(isIdle ? "今天学点什么？" : "个人培训") : lesson);
+    const bool isUnknown = phase == SelfTrainingPhase::Unknown;
+    face->Show(TrainingDataService::Current().Self(), isUnknown);
+    btn_state->node.SetActive(!isUnknown);
     studying->SetActive(runs);
     progress->node.SetActive(runs);
     countdownText->SetText("");
