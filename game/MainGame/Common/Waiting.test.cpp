@@ -2,7 +2,9 @@
 #include <filesystem>
 
 #include "GameStage/GameStage.h"
+#include "MainGame/Common/PanelRelationParam.h"
 #include "MainGame/Core/Tables/DataManager.h"
+#include "MainGame/Friends/FriendDataCache.h"
 #include "localserver/rules/Rules.h"
 
 namespace MainGame {
@@ -173,16 +175,28 @@ TEST(Buttons, WaitUntilALettersMoneyIsInThePurse) {
 }
 
 TEST(Buttons, AreFreeAgainWhenNoAnswerComes) {
-    GameStage stage;
-    stage.server.Change(Rich, R"({"worldLevel":6})");
-    stage.LogInAs(Rich).Open("MePanel").Tap("btn_fashion_list").Tap("向日葵工装").Run(0.5);
-    stage.server.Refuse("*", "", {.status = 503, .times = 100'000});
-    stage.Tap("FashionListPanel/btn_ok").Run(14);
-    EXPECT_FALSE(stage["FashionListPanel/btn_ok"].Interactable());
-    EXPECT_TRUE(stage.Has("FashionListPanel/btn_ok/waiting"));
-    stage.Run(2);
-    EXPECT_TRUE(stage["FashionListPanel/btn_ok"].Interactable());
-    EXPECT_FALSE(stage.Has("FashionListPanel/btn_ok/waiting"));
+    const auto openOutfits = [](GameStage& stage) { stage.Open("MePanel").Tap("btn_fashion_list").Tap("向日葵工装"); };
+    const auto openCards = [](GameStage& stage) { stage.Open("GateOfOpportunityAction"); };
+    const auto openDispatch = [](GameStage& stage) {
+        const int32_t member = FriendDataCache::Current().TryGetByFriendCode("zsf")->relationId;
+        stage.Open("DispatchWindow", PanelRelationParam{member});
+    };
+    for (const auto& [button, open] : std::initializer_list<std::pair<std::string, void (*)(GameStage&)>>{
+             {"FashionListPanel/btn_ok", openOutfits}, {"card_lx/btn_redeem", openCards}, {"btn_go", openDispatch}}) {
+        SCOPED_TRACE(button);
+        GameStage stage;
+        stage.server.Change(Rich, R"({"worldLevel":6})");
+        stage.LogInAs(Rich);
+        open(stage);
+        stage.Run(0.5);
+        stage.server.Refuse("*", "", {.status = 503, .times = 100'000});
+        stage.Tap(button).Run(14);
+        EXPECT_FALSE(stage[button].Interactable());
+        EXPECT_TRUE(stage.Has(button + "/waiting"));
+        stage.Run(2);
+        EXPECT_TRUE(stage[button].Interactable());
+        EXPECT_FALSE(stage.Has(button + "/waiting"));
+    }
 }
 
 TEST(MainTask, IsNotCalledAbsentBeforeTheServerSaysSo) {

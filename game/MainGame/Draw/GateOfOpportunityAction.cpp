@@ -6,6 +6,7 @@
 #include "MainGame/Common/GuideItemAnchorUtility.h"
 #include "MainGame/Common/PanelShowQueue.h"
 #include "MainGame/Common/People/CharacterDisplay.h"
+#include "MainGame/Common/WaitsFor.h"
 #include "MainGame/Core/ECGlobal.h"
 #include "MainGame/Core/ShownData.h"
 #include "MainGame/Core/Telling.h"
@@ -115,7 +116,6 @@ private:
     std::set<std::string> mismatchWarned;
     ShownData shown;
     bool preloadRequested = false;
-    bool busy = false;  // also across a close
 };
 
 // ---- Coming and going
@@ -130,7 +130,10 @@ void GateOfOpportunityActionPanel::OnStart() {
 
 void GateOfOpportunityActionPanel::OnEnter() {
     previousTab = GetParameter<std::string>();
-    shown.Open(*this, &Self::Render, {FriendDataService::Current(), BagDataService::Current(), gate.StateChanged});
+    CommandSlots& unlocks = FriendDataService::Current().unlocks;
+    for (const Ref<RedeemCard>& card : cards) WaitsFor(*card->redeemButton, unlocks);
+    shown.Open(*this, &Self::Render,
+               {FriendDataService::Current(), BagDataService::Current(), gate.StateChanged, unlocks.changed});
     Start(Load());
 }
 
@@ -209,7 +212,8 @@ SrRedeemRequirement GateOfOpportunityActionPanel::ResolveCard(const RedeemCard& 
                            SrRedeemRequirement::IsOverrideFresh(refusal->second, gate.SrConditionsVersion());
     return SrRedeemRequirement::Resolve(gate.TryGetSrConditionByFriendCode(card.friendCode),
                                         {card.friendCode, card.needDownline, card.needItem, fragmentItemCode}, local,
-                                        busy, isRefused ? refusal->second : SrConditionOverride());
+                                        FriendDataService::Current().unlocks.IsAwaited(),
+                                        isRefused ? refusal->second : SrConditionOverride());
 }
 
 // ---- Redeeming
@@ -222,31 +226,24 @@ void GateOfOpportunityActionPanel::OnRedeemClicked(const RedeemCard& card) {
     const ActivitySrConditionModel* server = gate.TryGetSrConditionByFriendCode(card.friendCode);
     int32_t friendId = locked ? locked->catalogFriendId : 0;
     if (friendId <= 0 && server) friendId = static_cast<int32_t>(server->friendId);
-    busy = true;
-    Render();
     gate.RunCommand(Redeem(this, requirement, friendId > 0 ? std::optional(friendId) : std::nullopt));
 }
 
 // The new friend is shown even if the player has left by then.
 Task GateOfOpportunityActionPanel::Redeem(Ref<Self> panel, SrRedeemRequirement card, std::optional<int32_t> friendId) {
-    FriendDataService& friends = FriendDataService::Current();
-    const auto unlock = friends.UnlockByFragment(card.shardItemCode, friendId);
+    const auto unlock = FriendDataService::Current().UnlockByFragment(card.shardItemCode, friendId);
     Tell(unlock, {});
     const auto unlocked = co_await unlock.truth;
     if (panel && unlocked.refusal) panel->ApplyUnlockFailure(card.friendCode, *unlocked.refusal, friendId);
-    const Answer<bool> conditions = GateOfOpportunityDataService::Current().RefreshSrConditions();
+    GateOfOpportunityDataService::Current().RefreshSrConditions();
     if (unlocked) {
         if (panel) panel->serverOverrides.erase(card.friendCode);
-        friends.RefreshFromServer();
-        co_await Until([&] { return conditions.IsReady(); }, AuthorityFetch::CacheWaitTimeoutSeconds);
         const bool isNamed = unlocked.data && !unlocked.data->friendCode.empty();
         LoadQueued(PanelType::GetClientWindow,
                    GetClientWindowContext{isNamed ? unlocked.data->friendCode : card.friendCode},
                    {.outlivesScene = true});
     }
-    if (!panel) co_return;
-    panel->busy = false;
-    panel->Render();
+    if (panel) panel->shown.DrawSoon();
 }
 
 void GateOfOpportunityActionPanel::ApplyUnlockFailure(const std::string& friendCode,

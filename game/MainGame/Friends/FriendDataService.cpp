@@ -385,8 +385,9 @@ TaskOf<FriendDataService::UnlockOutcome> FriendDataService::SendUnlock(std::stri
     if (const FriendViewData* one = unlocked.data ? nullptr : newcomer())
         unlocked.data = {
             .relationId = std::to_string(one->relationId), .friendCode = one->friendId, .friendName = one->displayName};
-    NotifyMutation();
     PublishFact(InventoryChangedFact{});
+    const Answer<bool> roster = Run(Reconcile());  // the card keeps its button until it is sold, which shows the wait
+    co_await Until([&] { return roster.IsReady(); }, CacheWaitTimeoutSeconds);
     co_return unlocked;
 }
 

@@ -93,6 +93,8 @@ Task LeadTo(std::shared_ptr<const GuidanceTaskSO> target, GameTaskItemModel task
 
 void MainTaskWidget::OnCreated() {
     actionButton->clicked.Add({this, &MainTaskWidget::OnClickAction});
+    usualSprite = actionButton->sprite;
+    usualPressedSprite = actionButton->pressedSprite;
 }
 
 void MainTaskWidget::OnEnabled() {
@@ -129,8 +131,15 @@ void MainTaskWidget::Render() {
     actionButton->node.SetActive(task || isLate);
     afterword->SetActive(!task && tasks == Arrival::There);
     waiting->SetActive(!task && tasks == Arrival::OnItsWay);
-    claiming->SetActive(TaskManager::Current().IsClaiming());
+    ShowClaiming(TaskManager::Current().IsClaiming());
     task ? ApplyTask(*task) : ShowNone(tasks);
+}
+
+// As grey as any button that waits, but it still answers a tap.
+void MainTaskWidget::ShowClaiming(bool isClaiming) {
+    const std::string grey = actionButton->disabledSprite;
+    claiming->SetActive(isClaiming);
+    actionButton->SetSprites(isClaiming ? grey : usualSprite, isClaiming ? grey : usualPressedSprite, grey);
 }
 
 void MainTaskWidget::ShowNone(Arrival tasks) {

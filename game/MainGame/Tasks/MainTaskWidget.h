@@ -34,6 +34,7 @@ private:
     static constexpr int LanguageRefreshFrameDelay = 10;
 
     void Render();
+    void ShowClaiming(bool isClaiming);
     void ShowNone(Arrival tasks);
     void ApplyTask(const GameTaskItemModel& task);
     void OnTaskCompleted(const TaskCompletedUiSignal& signal);
@@ -54,6 +55,7 @@ private:
     Ref<Control> reward;           // the first one, as icon and number
     Ref<Node> details, afterword;  // a task's progress; what is said when the last one is done
     Ref<Node> waiting, claiming;   // for the tasks, and on the button
+    std::string usualSprite, usualPressedSprite;
     std::string labelEmpty = "暂无主线任务";
     AssetReference<Template> idleReminderReference;
     float idleThresholdSeconds = 10;

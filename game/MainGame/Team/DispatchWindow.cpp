@@ -183,7 +183,7 @@ void DispatchWindow::Follow(const Command<Result>& command, std::string_view fai
     UpdateButton();
     command.Then(this, [this, failureLine](const RequestResult<Result>& result) {
         if (!result) Log::Warning("[NewDispatch] {}{}", failureLine, result.errorMessage);
-        if (Panels::IsPresent(PanelKey())) RequestRefresh();
+        if (!result.IsUnknownOutcome() && Panels::IsPresent(PanelKey())) RequestRefresh();
     });
 }
 
