@@ -129,7 +129,7 @@ TEST(UserDataBinder, CountsNoRewardBeforeItIsShownHoweverLateThatIs) {
     stage.Run(5);
     EXPECT_EQ(purse(), before);
     const auto coins = [](double sum) { return ToDisplayString(sum, NumberAbbreviation::Short); };
-    PublishFact(CoinBalanceChangedFact{.balanceAfter = balance -= 50});
+    PublishFact(CoinBalanceChangedFact{.balanceAfter = balance -= 150});
     stage.Run(2);
     EXPECT_EQ(purse(), coins(balance - 100)) << "what he spends is gone at once";
     film.reset();

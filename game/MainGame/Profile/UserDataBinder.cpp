@@ -86,8 +86,9 @@ void UserDataBinder::Write(const Ref<Label>& label, Sum& sum, double value, std:
     if (!label || (counts && !isNews)) return;  // it shows it already, or counts up to it
     sum.counting.Stop();
     Tweens::Current().Kill(*label);
-    if (!counts) label->SetText(sum.form(sum.shown = WithoutUnseen(*label, value)));
-    sum.counting = Start(CountBeforeHisEyes(label, &sum, spent));
+    if (spent > 0) sum.due = std::min(value, std::max(sum.due - spent, WithoutUnseen(*label, value)));
+    if (!counts) label->SetText(sum.form(sum.shown = sum.due = WithoutUnseen(*label, value)));
+    sum.counting = Start(CountBeforeHisEyes(label, &sum));
 }
 
 double UserDataBinder::WithoutUnseen(const Label& label, double value) const {
@@ -98,30 +99,24 @@ double UserDataBinder::WithoutUnseen(const Label& label, double value) const {
 // What he has won is not added before he has been shown it, and its first coin has landed in the purse. He follows the
 // coins with his eyes, also to a purse behind a window. A command that is under way may be what has won it. What he has
 // spent is gone at once.
-Task UserDataBinder::CountBeforeHisEyes(Ref<Label> label, Sum* sum, double spent) {
+Task UserDataBinder::CountBeforeHisEyes(Ref<Label> label, Sum* sum) {
     const double since = Now(Clock::Unscaled);
     bool awaitedCoins = false;
     const auto due = [&] {
-        if (sum->value <= sum->shown) return sum->value;
         const bool awaitsCoins = AwaitsCoins(*label);
         awaitedCoins |= awaitsCoins;
         const bool mayBeWon = IsAnyCommandUnderWay() && Now(Clock::Unscaled) - since < CommandSlots::PatienceSeconds;
-        if (awaitsCoins || (!awaitedCoins && (mayBeWon || CoveredAt(label->node)))) return sum->shown;
-        return std::max(sum->shown, WithoutUnseen(*label, sum->value));
+        if (awaitsCoins || (!awaitedCoins && (mayBeWon || CoveredAt(label->node)))) return sum->due;
+        return std::max(sum->due, WithoutUnseen(*label, sum->value));
     };
     const auto show = [sum](Label& it, double value) { it.SetText(sum->form(sum->shown = std::floor(value))); };
     const float seconds = Application::Current().Service<Theme>().Seconds("count");
-    const auto countTo = [&](double next) {
-        return Tween::FromTo(*label, show, sum->shown, next, seconds).SetEase(Ease::OutCubic);
-    };
-    const double left = std::max(sum->shown - spent, WithoutUnseen(*label, sum->value));
-    if (left < sum->shown && sum->shown < sum->value) co_await countTo(left);
-    while (sum->shown != sum->value) {
-        if (sum->value > sum->shown) co_await NextFrame();  // whoever will show it may hear of it after the purse
-        co_await Until([&] { return due() != sum->shown; });
-        const double next = due();
-        co_await countTo(next);
-        sum->shown = next;
+    while (sum->shown != sum->value || sum->due != sum->value) {
+        if (sum->value > sum->due) co_await NextFrame();  // whoever will show it may hear of it after the purse
+        co_await Until([&] { return sum->due != sum->shown || due() != sum->due; });
+        sum->due = due();
+        co_await Tween::FromTo(*label, show, sum->shown, sum->due, seconds).SetEase(Ease::OutCubic);
+        sum->shown = sum->due;
     }
     label->SetText(sum->text);
 }

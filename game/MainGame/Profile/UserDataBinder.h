@@ -43,12 +43,12 @@ private:
 
     struct Sum {
         std::string (*form)(double);
-        double value = 0, shown = 0;
-        std::string text = {};  // of the value
+        double value = 0, due = 0, shown = 0;  // all that he has, what he knows of, and what the label says
+        std::string text = {};                 // of the value
         TaskHandle counting = {};
     };
     void Write(const Ref<Label>& label, Sum& sum, double value, std::string text, bool counts);
-    Task CountBeforeHisEyes(Ref<Label> label, Sum* sum, double spent);
+    Task CountBeforeHisEyes(Ref<Label> label, Sum* sum);
     double WithoutUnseen(const Label& label, double value) const;
 
     std::optional<int32_t> shownPlayer;  // none since it was enabled: then nothing counts up
