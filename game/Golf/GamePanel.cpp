@@ -161,7 +161,8 @@ private:
 
 class GameOverPanel : public BasePanel {
 public:
-    DESCRIBE(GameOverPanel, BasePanel, scoreResultText, shotCountText, parText, restartButton, emblem, OnClickHome)
+    DESCRIBE(GameOverPanel, BasePanel, scoreResultText, shotCountText, parText, restartButton, emblem, confetti,
+             OnClickHome)
 
 protected:
     void OnStart() override { restartButton->clicked.Add({this, &GameOverPanel::Restart}); }
@@ -175,6 +176,7 @@ protected:
         parText->SetText(ParText(*manager));
 
         emblem->SetSprite(result <= ScoreResult::Par ? "minigames/trophy" : "golf/holed");
+        confetti->SetActive(result != ScoreResult::Fail);
         PlayUISound("fanfare");
     }
 
@@ -188,6 +190,7 @@ private:
     Ref<Label> scoreResultText, shotCountText, parText;
     Ref<Button> restartButton;
     Ref<Image> emblem;
+    Ref<Node> confetti;
 };
 
 REGISTER(GamePanel, GameOverPanel)
