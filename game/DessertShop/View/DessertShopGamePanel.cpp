@@ -33,9 +33,9 @@ constexpr float FlightSeconds = 0.4f, FlightGap = 0.07f;
 constexpr int SignificantDigits = 15;
 
 // Stands in for a cooker that is still to come. One that can be fetched already is lit, and breathes.
-void ShowVacancy(Control& niche, bool waits, const std::string& text) {
+void ShowVacancy(Control& niche, int cooker, bool waits, const std::string& text) {
     niche.SetText(text);
-    if (const char* icon = waits ? "icons/gift" : "bakery/cloche"; niche.icon != icon) {
+    if (const std::string icon = waits ? "icons/gift" : Format("bakery/coming_{0}", cooker + 1); niche.icon != icon) {
         niche.SetIcon(icon);
         niche.SetSprites(waits ? "bakery/vacancy/sun-light" : "bakery/vacancy/rose-light");
         Tweens::Current().Kill(niche.node);
@@ -279,7 +279,7 @@ void DessertShopGamePanel::ShowCookers() {
         const ManagementBasicReward* reward = status.RewardOfCooker(index);
         const bool waits = status.unlocked && reward && reward->IsClaimable();
         vacancy.node.SetActive(!isThere);
-        ShowVacancy(vacancy, waits, waits ? GetText("领取") : reward ? LevelText(reward->level) : "");
+        ShowVacancy(vacancy, index, waits, waits ? GetText("领取") : reward ? LevelText(reward->level) : "");
     }
 }
 
