@@ -337,7 +337,7 @@ bool DessertShopManager::MayGrow() const {
 template <class Result>
 void DessertShopManager::HoldWriteSlot(const CommandOf<Result>& command) {
     OnBusyChanged(opInFlight = true);
-    command.Then(this, [this](const Result&) { OnBusyChanged(opInFlight = false); });
+    command.truth.Then(this, [this](const Result&) { OnBusyChanged(opInFlight = false); });
 }
 
 Answer<bool> DessertShopManager::LevelUp() {

@@ -205,7 +205,7 @@ Task ItemUseWindow::UseCapsules(int32_t count) {
     const std::string before = lifeEnd();
     const auto use = BagDataService::Current().UseConsumable(Code5(), count);
     Tell(use, {.done = "使用成功"}, AnnounceCapsules, ExplainFailure);
-    if (co_await use) {
+    if (co_await use.truth) {
         if (co_await Until([&] { return lifeEnd() != before; }, HoursCome)) co_await Seconds(ALook);
         co_return ClosePage();
     }

@@ -174,7 +174,7 @@ TEST(Buttons, WaitUntilALettersMoneyIsInThePurse) {
     stage.Gone("btn_receive").See("收下");
 }
 
-TEST(Buttons, AreFreeAgainWhenNoAnswerComes) {
+TEST(Buttons, WaitUntilItIsKnownWhatTheyHaveDone) {
     const auto openOutfits = [](GameStage& stage) { stage.Open("MePanel").Tap("btn_fashion_list").Tap("向日葵工装"); };
     const auto openCards = [](GameStage& stage) { stage.Open("GateOfOpportunityAction"); };
     const auto openDispatch = [](GameStage& stage) {
@@ -190,12 +190,11 @@ TEST(Buttons, AreFreeAgainWhenNoAnswerComes) {
         open(stage);
         stage.Run(0.5);
         stage.server.Refuse("*", "", {.status = 503, .times = 100'000});
-        stage.Tap(button).Run(14);
+        stage.Tap(button).SeeToast("操作进行中").Run(5);
         EXPECT_FALSE(stage[button].Interactable());
         EXPECT_TRUE(stage.Has(button + "/waiting"));
-        stage.Run(2);
-        EXPECT_TRUE(stage[button].Interactable());
-        EXPECT_FALSE(stage.Has(button + "/waiting"));
+        stage.server.ForgetTroubles();
+        stage.Gone(button + "/waiting");
     }
 }
 

@@ -37,8 +37,8 @@ private:
     }
 
     void Update() {
-        const std::optional<double> since = slots->AwaitedSince(whom);
-        const bool waits = since || (alike == Alike::WaitToo && slots->IsAnyAwaited());
+        const std::optional<double> since = slots->BusySince(whom);
+        const bool waits = since || (alike == Alike::WaitToo && slots->IsAnyBusy());
         SetInteractable(!waits);
         SetAlpha(waits && button->disabledSprite.empty() ? Faded : 1);
         const bool isMine = since && pressedAt && std::abs(*since - *pressedAt) < 0.1;  // not that of another button

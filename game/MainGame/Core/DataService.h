@@ -177,19 +177,17 @@ public:
         return {soon, truth};
     }
     // Under way or in doubt: what would do the same is not offered.
-    bool IsBusy(const std::string& whom = "") const {
+    bool IsBusy(const std::string& whom = "") const { return BusySince(whom).has_value(); }
+    std::optional<double> BusySince(const std::string& whom = "") const {  // real time
         const auto it = held.find(whom);
-        return it != held.end() && !it->second.command.expired();
+        const bool isBusy = it != held.end() && !it->second.command.expired();
+        return isBusy ? std::optional(it->second.since) : std::nullopt;
+    }
+    bool IsAnyBusy() const {
+        return std::ranges::any_of(held, [this](const auto& each) { return IsBusy(each.first); });
     }
     // Under way, and the player still waits for the first answer: a second tap is not meant.
-    bool IsAwaited(const std::string& whom = "") const { return AwaitedSince(whom).has_value(); }
-    std::optional<double> AwaitedSince(const std::string& whom = "") const {  // real time
-        const bool isAwaited = IsBusy(whom) && !held.at(whom).patience.expired();
-        return isAwaited ? std::optional(held.at(whom).since) : std::nullopt;
-    }
-    bool IsAnyAwaited() const {
-        return std::ranges::any_of(held, [this](const auto& each) { return IsAwaited(each.first); });
-    }
+    bool IsAwaited(const std::string& whom = "") const { return IsBusy(whom) && !held.at(whom).patience.expired(); }
     Event<> changed;  // something is awaited now, or no more; see Common/WaitsFor.h
 
 private:

@@ -212,7 +212,7 @@ SrRedeemRequirement GateOfOpportunityActionPanel::ResolveCard(const RedeemCard& 
                            SrRedeemRequirement::IsOverrideFresh(refusal->second, gate.SrConditionsVersion());
     return SrRedeemRequirement::Resolve(gate.TryGetSrConditionByFriendCode(card.friendCode),
                                         {card.friendCode, card.needDownline, card.needItem, fragmentItemCode}, local,
-                                        FriendDataService::Current().unlocks.IsAwaited(),
+                                        FriendDataService::Current().unlocks.IsBusy(),
                                         isRefused ? refusal->second : SrConditionOverride());
 }
 

@@ -225,6 +225,7 @@ Task GateOfOpportunityDrawPanel::Draw(int64_t poolId) {
         ring->Halt();
     }
     btnClose->node.SetActive(true);
+    co_await draw.truth;  // another draw would take another ticket
     SetDrawBusy(false);
 }
 

@@ -170,7 +170,7 @@ void EnergyService::OnBagChanged() {
 // ---- More energy
 
 void EnergyService::ClaimVideoReward(const std::string& videoId, Delegate<void(const EnergyVideoClaimResult&)> onDone) {
-    ClaimVideoReward(videoId).Then(this, [onDone](const auto& claim) { onDone(AsVideoClaim(claim)); });
+    ClaimVideoReward(videoId).truth.Then(this, [onDone](const auto& claim) { onDone(AsVideoClaim(claim)); });
 }
 
 Command<EnergyVideoCompleteResultModel> EnergyService::ClaimVideoReward(const std::string& videoId) {
@@ -198,7 +198,7 @@ CommandTask<EnergyVideoCompleteResultModel> EnergyService::SendVideo(std::string
 
 void EnergyService::UseUnlimitedTicket(const std::string& effectType,
                                        Delegate<void(const EnergyTicketUseResult&)> onDone) {
-    UseUnlimitedTicket(effectType).Then(this, [onDone](const auto& used) { onDone(AsTicketUse(used)); });
+    UseUnlimitedTicket(effectType).truth.Then(this, [onDone](const auto& used) { onDone(AsTicketUse(used)); });
 }
 
 Command<UseConsumableResultModel> EnergyService::UseUnlimitedTicket(const std::string& effectType) {

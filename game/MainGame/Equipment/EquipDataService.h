@@ -14,7 +14,7 @@ public:
 
     // `type` is one of the two above. Price and cap are the screen's to check. Tells the player what becomes of it.
     Command<EquipmentUpgradeResultModel> Upgrade(int32_t slot, int32_t type = ByOneLevel);
-    bool IsUpgrading() const { return upgrades.IsAwaited(); }
+    bool IsUpgrading() const { return upgrades.IsBusy(); }
 
     // ---- What is under way, for the buttons (Common/WaitsFor.h)
     CommandSlots upgrades{*this};

@@ -153,7 +153,7 @@ private:
         EquipDataService& equipment = EquipDataService::Current();
         if (equipment.IsUpgrading()) return;
         equipment.Upgrade(slot, EquipDataService::ByOneLevel)
-            .Then(this, [this, here = visit.Begin()](const RequestResult<EquipmentUpgradeResultModel>& upgraded) {
+            .truth.Then(this, [this, here = visit.Begin()](const RequestResult<EquipmentUpgradeResultModel>& upgraded) {
                 if (upgraded && here) Celebrate(upgraded.data->slotLevel);
             });
     }

@@ -160,7 +160,7 @@ private:
     }
 
     Task Wear(int32_t fashionId) {
-        const auto changed = co_await FashionDataService::Current().ChangeFashion(fashionId);
+        const auto changed = co_await FashionDataService::Current().ChangeFashion(fashionId).truth;
         if (!changed) co_return;
         Log::Info("[FashionListPanel] 时装更换成功: fashionId={0}，关闭面板", changed.data->fashionId);
         PlaySound("shimmer");

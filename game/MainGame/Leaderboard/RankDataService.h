@@ -14,7 +14,7 @@ public:
     Command<RankDetailModel> GetDetail(int32_t playerId, const std::string& rankCode = "");
     // After a lost answer the count is known, but not the reward.
     Command<RankWorshipResultModel> Worship(int32_t playerId);
-    bool IsWorshipping() const { return worships.IsAwaited(); }
+    bool IsWorshipping() const { return worships.IsBusy(); }
 
     // ---- What is under way, for the buttons (Common/WaitsFor.h)
     CommandSlots worships{*this};

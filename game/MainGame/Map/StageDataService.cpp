@@ -65,7 +65,7 @@ void StageDataService::OnStageLevelCompleted(const StageLevelCompletedFact& fact
 // ---- The next step
 
 Command<AdvanceStageResultModel> StageDataService::Advance() {
-    const bool isDoubleTap = advances.IsAwaited();
+    const bool isDoubleTap = advances.IsBusy();
     const auto advance = advances.Run(SendAdvance());
     if (isDoubleTap)
         Log::Info("{}推进请求在途，忽略重复点击。", LogPrefix);

@@ -84,6 +84,31 @@ TEST(ShopScreen, ALostAnswerOrAClosedWindowCostsOnceAndSaysSo) {
     EXPECT_EQ(stage.Owned("03302"), coins - 60);
 }
 
+TEST(ShopScreen, NobodyBuysAgainBeforeItIsKnownWhatHeHasBought) {
+    GameStage stage;
+    stage.LogInAs(Returning).Open("ShopPanel");
+    int64_t coins = stage.Owned("03302");
+    for (const bool comesBack : {false, true}) {
+        SCOPED_TRACE(comesBack);
+        stage.server.Cut("/shop/purchase");
+        stage.Tap("Content/02101").Tap("btn_buy");
+        coins -= 30;
+        ASSERT_TRUE(stage.RunUntil([&] { return stage.Owned("03302") == coins; }));
+        stage.server.Refuse("*", "", {.status = 503, .times = 100'000});
+        stage.SeeToast("操作进行中");
+        if (comesBack) stage.Tap("btn_close").Gone("ShopBuyWindow").Tap("Content/02101").See("ShopBuyWindow");
+        stage.server.ForgetTroubles();
+        // He taps on and on until the window goes by itself.
+        const auto isGone = [&] {
+            if (stage.Has("btn_buy")) stage.TapNow("btn_buy");
+            return !stage.Has("ShopBuyWindow");
+        };
+        ASSERT_TRUE(stage.RunUntil(isGone, 40));
+        stage.SeeToast("购买成功").Run(3);
+        EXPECT_EQ(stage.Owned("03302"), coins);
+    }
+}
+
 TEST(ShopScreen, GoesOnToTheItemThatItWasOpenedForOnceAndShowsGuidesTheFirstOfAName) {
     GameStage stage;
     stage.LogInAs(Returning).Open("ShopPanel", "capsule_coin").See("ShopBuyWindow");

@@ -14,6 +14,7 @@
 #include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
+#include "ServerConnection/Pushes/DomainFacts.h"
 #include "core/formats/Format.h"
 #include "core/maths/Maths.h"
 #include "ui/widgets/Bars.h"
@@ -71,12 +72,13 @@ protected:
     }
 
     void OnEnter() override {
+        SignalBus::Subscribe(this, &ShopBuyWindow::OnBought);
         WaitsFor(*buyButton, ShopDataService::Current().purchases);
         Setup(GetParameter<ShopItemViewData>());
     }
 
     void OnExit() override {
-        StopTasks();
+        SignalBus::Unsubscribe(this, &ShopBuyWindow::OnBought);
         purchasing = false;
     }
 
@@ -133,10 +135,10 @@ private:
         if (hold < currentData.price * quantity)
             return Toast(currentData.IsItemExchange() ? "兑换道具不足" : "金币不足");
         if (!currentData.canPurchase || currentData.MaxPurchasable(hold) < 1) return Toast("暂不可购买");
-        Start(Purchase());
+        Purchase();
     }
 
-    Task Purchase() {
+    void Purchase() {
         purchasing = true;
         UpdateCostAndButton();
         const auto purchase = ShopDataService::Current().Purchase(currentData.itemCode, quantity);
@@ -145,9 +147,19 @@ private:
             ShowBought(bought);
         };
         Tell(purchase, {}, show, ExplainRefusal);
-        if (co_await purchase) co_return ClosePage();
-        purchasing = false;
-        UpdateCostAndButton();
+        purchase.truth.Then(this, [this](const ShopDataService::PurchaseOutcome& known) {
+            if (known) return;
+            purchasing = false;
+            UpdateCostAndButton();
+        });
+    }
+
+    // However late that is known, also when the window was opened anew meanwhile: a tap that comes as the button is
+    // free again was not meant to buy a second time.
+    void OnBought(const ShopPurchaseCompletedFact& fact) {
+        if (fact.itemCode != currentData.itemCode) return;
+        purchasing = true;
+        ClosePage();
     }
 
     Ref<RarityItemElement> item;

@@ -70,8 +70,11 @@ void DispatchFinishWindow::OnOkClicked() {
     if (context.DispatchId.empty()) return Toast("派遣信息缺失");
     const auto claim =
         DispatchDataService::Current().ClaimDispatch(std::to_string(context.RelationId), context.DispatchId);
-    claim.Then(this, [](const RequestResult<ClaimDispatchResult>& claimed) {
-        if (!claimed) Log::Warning("[DispatchFinishWindow] 领取失败: {}", claimed.errorMessage);
+    claim.Then(this, [this, asked = context.DispatchId](const RequestResult<ClaimDispatchResult>& claimed) {
+        if (claimed) return;
+        Log::Warning("[DispatchFinishWindow] 领取失败: {}", claimed.errorMessage);
+        // The window has no other way out, and comes back with the rewards.
+        if (claimed.IsUnknownOutcome() && context.DispatchId == asked) ClosePage();
     });
     Tell(claim, {.refused = "领取失败"},
          [window = Ref(this), asked = context](const RequestResult<ClaimDispatchResult>& claimed) {
