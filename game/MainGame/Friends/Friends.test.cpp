@@ -121,6 +121,16 @@ TEST(FriendsGift, IsGivenOnceWhateverBecomesOfItsAnswer) {
     stage.Tap("send").Tap("GiftPanel/close").Gone("GiftPanel");
     expectGiven(3);
 
+    openGifts();
+    stage.server.Cut(path);
+    stage.Tap("send");
+    ASSERT_TRUE(stage.RunUntil([&] { return stage.Owned("02101") == 8 - 4; }));
+    stage.server.Refuse("*", "", {.status = 503, .times = 100'000});
+    stage.SeeToast("操作进行中");
+    EXPECT_FALSE(stage["send"].Interactable()) << "the gift may have been given";
+    stage.server.ForgetTroubles();
+    expectGiven(4);
+
     stage.server.Change(Returning, R"({"bag":{"02101":2}})");  // the server knows better than the bag here
     openGifts();
     EXPECT_EQ(stage["txt_quantity"].Text(), "1/2");

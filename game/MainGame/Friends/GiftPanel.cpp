@@ -211,13 +211,11 @@ void GiftPanel::OnSendClicked() {
     sending = true;
     ShowState();
     const auto gift = FriendDataService::Current().SendGift(relationId, selectedItemCode, selectedQuantity);
-    gift.Then(this, [this](const RequestResult<SendGiftResult>& sent) {
-        if (!sent) Log::Warning("[GiftPanel] 送礼失败: {}", sent.errorMessage);
-        sending = false;
-        if (!sent) ShowState();  // otherwise the panel goes, and would promise the same gift once more
-    });
     gift.truth.Then(this, [this, receiver = relationId](const RequestResult<SendGiftResult>& sent) {
-        if (sent) OnGiven(receiver);
+        sending = false;
+        if (sent) return OnGiven(receiver);  // the panel goes, and would promise the same gift once more
+        Log::Warning("[GiftPanel] 送礼失败: {}", sent.errorMessage);
+        ShowState();
     });
     Tell(gift, {.refused = "送礼失败"},
          [receiver = *relation](const RequestResult<SendGiftResult>& sent) { ShowGain(receiver, *sent.data); });
