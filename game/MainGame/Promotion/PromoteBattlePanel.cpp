@@ -86,12 +86,15 @@ void PromoteBattlePanel::ResolveReferences() {
     ResolveCloseButton();
 }
 
-// Only developers may run from a battle.
 void PromoteBattlePanel::ResolveCloseButton() {
     node.EachInSubtree<Button>([this](Button& button) {
         if (!btnClose && button.node.Name() == "btn_close" && button.node.ActiveInTree()) btnClose = &button;
     });
     ResolveBattlePart(btnClose, node, "btn_close", "未找到 btn_close，关闭按钮不可用。");
+}
+
+// Only developers may run from a battle.
+void PromoteBattlePanel::ShowCloseButton() {
     if (!btnClose) return;
     const auto configs = ConfigRegistry::Get<GameConfigs>("GameConfigs");
     if (!configs) Log::Warning("[PromoteBattlePanel] GameConfigs 未就绪，关闭按钮按不可见处理。");
@@ -105,6 +108,7 @@ void PromoteBattlePanel::OnEnter() {
     battle = PromoteBattle(tuning);
     if (const auto track = battleBgmTrack.Get()) music.TakeOver(track);
     for (const Ref<Node>& part : {successRoot, failRoot, waiting}) SetActive(part, false);
+    ShowCloseButton();
     ShowPeople();
     opponentWorries = false;
     scene->Show(battle);
@@ -221,9 +225,8 @@ void PromoteBattlePanel::DoConvert() {
     });
     battle.Then(this, [this, id = relationId](const auto& answer) {
         if (!answer.IsUnknownOutcome() || !isAwaitingVerdict || relationId != id) return;
-        isAwaitingVerdict = false;
         Toast(answer.errorMessage);
-        ClosePage();
+        if (btnClose) btnClose->node.SetActive(true);  // who leaves hears of it wherever he is
     });
 }
 

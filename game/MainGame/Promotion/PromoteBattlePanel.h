@@ -49,6 +49,7 @@ protected:
 private:
     void ResolveReferences();
     void ResolveCloseButton();
+    void ShowCloseButton();
     void ShowPeople();
     void ShowTests(const FriendViewData* relation);
     void ShowWorries();

@@ -182,13 +182,29 @@ TEST_F(Battle, AWinCountsAlthoughTheScreenHasGoneAndTheNextBattleStartsAfresh) {
     EXPECT_EQ(successes, (decltype(successes){{Relation("jmy").relationId, RelationStatus::Downline}}));
 }
 
+TEST_F(Battle, AVerdictThatIsLateIsAwaitedOnTheSpot) {
+    Begin("jmy");
+    stage.server.Cut(ConvertPath);
+    FightBattle(stage);
+    ASSERT_TRUE(stage.RunUntil([&] { return stage.server.Requests(ConvertPath) == 1; }));
+    stage.server.Refuse("*", "", {.status = 503, .times = 100'000});
+    stage.SeeToast("操作进行中").Run(1);
+    EXPECT_TRUE(stage.Has("PromoteBattlePanel/waiting"));
+    stage.server.ForgetTroubles();
+    stage.Tap("btn_success").Gone("PromoteBattlePanel");
+    EXPECT_EQ(successes.size(), 1u);
+
+    Begin("lcy");
+    EXPECT_FALSE(stage.Has("PromoteBattlePanel/btn_close")) << "nobody runs from the next one";
+}
+
 TEST_F(Battle, AnOutageCostsNoSecondBattle) {
     Begin("jmy");
     stage.server.Cut(ConvertPath);
     FightBattle(stage);
     ASSERT_TRUE(stage.RunUntil([&] { return stage.server.Requests(ConvertPath) == 1; }));
     stage.server.Refuse("*", "", {.status = 503, .times = 100'000});
-    stage.SeeToast("操作进行中").Gone("PromoteBattlePanel");
+    stage.SeeToast("操作进行中").Tap("PromoteBattlePanel/btn_close").Gone("PromoteBattlePanel");
     EXPECT_TRUE(successes.empty());
     const FriendViewData jmy = Relation("jmy");
     stage.Open(PanelType::MyTeamPanel, MyTeamPanelContext{jmy.relationId, "jmy", jmy.npcConfig});
