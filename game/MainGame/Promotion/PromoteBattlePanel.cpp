@@ -287,7 +287,8 @@ Task PromoteBattlePanel::ShowDefeat(FriendConvertUnifiedResult result) {
     scene->ShowDefeat();
     PlayMood(challenger, "难过");
     PlaySound("battle_lost");
-    if (!debugSkipConvertRequest) co_await ConvertFailure::TryPlayFirstFailTutorial(result.category);
+    const bool lessonsHelp = !result.challengePassed;  // they win no heart
+    if (lessonsHelp && !debugSkipConvertRequest) co_await ConvertFailure::TryPlayFirstFailTutorial(result.category);
     ShowFailure(ConvertFailure::IsClose(result) ? "还差一点" : "稍后再谈", ConvertFailure::BuildFailReasonText(result),
                 ConvertFailure::BuildFailGapsText(result));
 }

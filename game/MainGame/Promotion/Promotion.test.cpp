@@ -2,6 +2,7 @@
 #include "MainGame/Bag/ItemCatalog.h"
 #include "MainGame/Core/Commands.test.h"
 #include "MainGame/Friends/FriendDataCache.h"
+#include "MainGame/Friends/FriendDataService.h"
 #include "MainGame/Friends/FriendScreens.h"
 #include "MainGame/Profile/UserDataService.h"
 #include "MainGame/Promotion/ConvertFailure.h"
@@ -239,6 +240,20 @@ TEST_F(Battle, TheFirstDefeatLeadsToTheLessonsByAStoryAndTheNextByAToast) {
     stage.SeeToast("前往培训中心提升三商").Run(1);
     EXPECT_FALSE(stage.Has("StoryDialogPanel"));
     EXPECT_EQ(Relation("lcy").status, RelationStatus::Friend);
+}
+
+TEST_F(Battle, NobodyIsSentToLessonsForAHeartThatIsNotWon) {
+    EditAccount(stage, [](localserver::Player& rich) {
+        for (localserver::Relation& relation : rich.relations)
+            if (relation.friendCode == "lcy") relation.metric = 31;
+    });
+    FriendDataService::Current().RefreshFromServer();
+    stage.Run(1);
+    Begin("lcy");
+    const size_t toasts = stage.Toasts().size();
+    FightBattle(stage);
+    EXPECT_EQ(stage.See("txt_failReason").Text(), "好感度/信任度尚未达标");
+    EXPECT_EQ(stage.Toasts().size(), toasts);
 }
 
 TEST_F(Battle, TheStoryOfTheFirstDefeatWaitsForThePopUpThatCameBeforeTheVerdict) {
