@@ -91,7 +91,9 @@ json::value Purchase(Call& call) {
     const Count cost = row.Integer("Price") * quantity, held = Owned(player, paidWith);
     const auto refuse = [&](const std::string& reason) {
         throw Refusal{
-            "ShopMessages.PURCHASE_REFUSED",
+            reason == "daily_limit"     ? "ShopMessages.DAILY_LIMIT"
+            : reason == "monthly_limit" ? "ShopMessages.MONTHLY_LIMIT"
+                                        : "ShopMessages.PURCHASE_REFUSED",
             {},
             {{"reason", reason}, {"required", cost}, {"hold", held}, {"exchange_item_code", row.Text("PaidWith")}}};
     };

@@ -418,7 +418,7 @@ TEST(Protocol, RefusalsSayWhyAndChangeNothing) {
         {"POST", "/game/star/promote", "", "StarMessages.NOT_READY"},
         {"POST", "/shop/purchase", R"({"itemCode":"01201","quantity":1})", "ShopMessages.PURCHASE_REFUSED",
          "reason s, required i, hold i, exchange_item_code s"},
-        {"POST", "/shop/purchase", R"({"itemCode":"02401","quantity":4})", "ShopMessages.PURCHASE_REFUSED",
+        {"POST", "/shop/purchase", R"({"itemCode":"02401","quantity":4})", "ShopMessages.DAILY_LIMIT",
          "reason s, required i, hold i"},
         {"POST", "/game/equipment/upgrade", R"({"slot":7,"type":1})", "EquipMessages.SLOT_UNKNOWN"},
         {"POST", "/game/fashion/change", R"({"fashionId":4})", "FashionMessages.FASHION_LOCKED"},
