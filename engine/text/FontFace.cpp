@@ -49,7 +49,9 @@ std::uint32_t FontFace::GlyphAmong(bool chinese, char32_t character) const {
     hb_buffer_set_content_type(buffer, HB_BUFFER_CONTENT_TYPE_UNICODE);
     hb_buffer_set_direction(buffer, HB_DIRECTION_LTR);
     hb_buffer_set_script(buffer, chinese ? HB_SCRIPT_HAN : HB_SCRIPT_LATIN);
-    hb_shape(shaper, buffer, nullptr, 0);
+    // Cut fonts have no rules for languages, but each has this form.
+    const hb_feature_t latinWidth{HB_TAG('p', 'w', 'i', 'd'), 1, HB_FEATURE_GLOBAL_START, HB_FEATURE_GLOBAL_END};
+    hb_shape(shaper, buffer, &latinWidth, chinese ? 0 : 1);
     const std::uint32_t glyph = hb_buffer_get_glyph_infos(buffer, nullptr)->codepoint;
     hb_buffer_destroy(buffer);
     return glyph;
