@@ -274,6 +274,26 @@ TEST(GuidanceTip, TheHandHidesNeitherWordsAboveABarNorTheNextTab) {
     }
 }
 
+// It draws back to tap. For so long, too, it must not seem to mean the button beside its target.
+TEST(GuidanceTip, TheHandStaysWithItsOwnOfTwoSmallButtons) {
+    GuideStage stage;
+    for (Node* button : {stage.one, stage.two, stage.three}) button->SetActive(false);
+    Node& corner = stage.Place(R"(<Node anchor="topRight" right="32" top="128" width="240" height="126">
+        <Button name="menu" style="side-plate" anchor="topLeft"><Image style="side-icon" sprite="dessert/product_12"/><Label style="side-words" text="菜单"/></Button>
+        <Button name="notes" style="side-plate" anchor="topRight"><Image style="side-icon" sprite="items/notebook"/><Label style="side-words" text="手记"/></Button>
+      </Node>)");
+    Panels::PreloadAsync(GuidanceTipPanel::RegistryKey);
+    for (const auto& [meant, other] : {std::pair("menu", "notes"), std::pair("notes", "menu")}) {
+        EnsureAnchor(corner.Find(meant), "a");
+        GuidanceTipPanel::Instance()->ShowTip("a", "");
+        stage.Run(0.3);
+        const Node& finger = stage["fingertip"].node;
+        const glm::vec2 tip = ScreenBox(finger).Centre(), palm = ScreenBox(*finger.Children()[0]).Centre();
+        const glm::vec2 back = glm::mix(tip, palm, 0.47f);
+        EXPECT_FALSE(ScreenBox(*corner.Find(other)).Grown(16).Contains(back)) << meant;
+    }
+}
+
 // Each pair is what is in the way, and whether the hand may point at it.
 TEST(GuidanceTip, PointsAtWhatCanBeTappedAndOnlyThen) {
     GuideStage stage;

@@ -22,6 +22,11 @@ struct Hand {
     float size = 1;
 
     glm::vec2 Along() const { return {std::cos(glm::radians(direction)), std::sin(glm::radians(direction))}; }
+    // The fingertip while the hand draws back to tap, which it does most of the time.
+    glm::vec2 DrawnBack() const {
+        const glm::vec2 along = Along();
+        return tip + size * (40.0f * along + 16.0f * glm::vec2(-along.y, along.x));
+    }
     std::array<Box, 3> Parts() const {
         const auto part = [&](float away, float width) {
             return Box::Around(tip + away * size * Along(), glm::vec2(width * size));
@@ -49,7 +54,8 @@ struct Thing {
     float worth;  // what it costs to cover a hint's whole size of it
 };
 constexpr float Words = 8, Bars = 8, Faces = 6, Buttons = 1;
-constexpr float Pictures = 0.3f, OwnPictures = 2;  // those of buttons, and of the target: the rest is scenery
+// Those of buttons, of the target, and of what lies on a board, such as a bottle: the rest is scenery.
+constexpr float Pictures = 0.3f, OwnPictures = 2, Pieces = 2;
 
 // What can be read or tapped on the target's screen: between the last picture behind it that fills the whole screen and
 // the first one before it, as of a window that is about to go.
@@ -76,8 +82,9 @@ std::vector<Thing> WhatMatters(const Node& guide, const Node& target) {
                 if (picture->sprite == "ui/bubble")
                     things.push_back({BoxIn(guide, picture->node), Words});
                 else if (control && picture->node.IsBelow(*control))
-                    things.push_back(
-                        {BoxIn(guide, picture->node), picture->node.IsBelow(target) ? OwnPictures : Pictures});
+                    things.push_back({BoxIn(guide, picture->node), picture->node.IsBelow(target) ? OwnPictures
+                                                                   : control->Get<Control>()     ? Pictures
+                                                                                                 : Pieces});
                 continue;
             }
             if (isBeforeTarget) break;
@@ -106,12 +113,18 @@ Box SeenOf(const Node& space, const Node& target) {
     return seen.Empty() ? all : seen;
 }
 
-// What a hand hides, and whether it could mean something else.
-float CostOf(const Hand& hand, const Box& screen, const std::vector<Thing>& others) {
-    constexpr float Near = 32, OffScreen = 8, Smaller = 1;
+float Distance(const Box& box, glm::vec2 point) {
+    return glm::length(glm::max(glm::max(box.min - point, point - box.max), 0.0f));
+}
+
+// What a hand hides, and whether it could mean something else than its own target.
+float CostOf(const Hand& hand, const Box& own, const Box& screen, const std::vector<Thing>& others) {
+    constexpr float Near = 32, Nearer = 24, OffScreen = 8, Smaller = 1;
     float cost = Smaller * (1 - hand.size);
+    const glm::vec2 back = hand.DrawnBack();
     for (const Thing& thing : others)
-        if (thing.worth == Buttons && !thing.place.Contains(hand.tip) && thing.place.Grown(Near).Contains(hand.tip))
+        if (thing.worth == Buttons && !thing.place.Contains(hand.tip) &&
+            (Distance(thing.place, hand.tip) < Near || Distance(thing.place, back) < Distance(own, back) + Nearer))
             cost += 0.5f;  // it could mean that one
     for (const Box& part : hand.Parts()) {
         cost += OffScreen * (1 - AreaOf(part.Intersection(screen)) / AreaOf(part));
@@ -132,7 +145,7 @@ static Hand ChooseHand(const Node& space, const Node& target, const std::vector<
         float degrees, odd;  // how odd it looks, in what it costs to cover a button
     } constexpr Directions[] = {{-45, 0},     {-75, 0.05f}, {-105, 0.1f}, {-135, 0.15f}, {60, 0.2f}, {90, 0.25f},
                                 {120, 0.25f}, {0, 0.3f},    {180, 0.3f},  {30, 0.5f},    {150, 0.5f}};
-    const Box screen = ScreenIn(space), aim = SeenOf(space, target);
+    const Box screen = ScreenIn(space), aim = SeenOf(space, target), own = BoxIn(space, target);
     const glm::vec2 room = glm::max(aim.Size() / 2.0f - Inside, 0.0f);
     Hand best{};
     float least = std::numeric_limits<float>::max();
@@ -142,7 +155,7 @@ static Hand ChooseHand(const Node& space, const Node& target, const std::vector<
                 Hand hand{aim.Centre(), direction, size};
                 const glm::vec2 way = glm::max(glm::abs(hand.Along()), 0.01f), edge = room / way;
                 hand.tip += hand.Along() * std::min({edge.x, edge.y, Farthest}) * share;
-                const float cost = odd + 0.1f * (1 - share) + CostOf(hand, screen, others);
+                const float cost = odd + 0.1f * (1 - share) + CostOf(hand, own, screen, others);
                 if (cost < least) least = cost, best = hand;
             }
     return best;
