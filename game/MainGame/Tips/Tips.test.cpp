@@ -72,6 +72,18 @@ TEST(Tips, AFloatingTipRisesLetsTapsThroughAndGoes) {
     EXPECT_FALSE(tip);
 }
 
+TEST(Tips, AToastOfTwoLinesEndsAboveTheClockOfAGame) {
+    ToolkitStage stage;
+    constexpr float Clock = 140;  // from the upper edge
+    for (const char* words : {"金币不足", "没有可以倒的组合了，试试使用道具吧"}) {
+        ReZazerove::Toast(words);
+        stage.Run(1);
+        const Box ink = ScreenBox(*stage[words].node.Parent());
+        EXPECT_GT(ink.min.y, stage.Ui().Screen().y - Clock) << words;
+        EXPECT_GE(ink.Size().y, 88) << "a page's name would show below it";
+    }
+}
+
 TEST(Tips, SmallPopUpsCloseAndReportOnce) {
     ToolkitStage stage;
     std::string heard;

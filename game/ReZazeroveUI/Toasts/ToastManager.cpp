@@ -33,8 +33,14 @@ void RichTextToastService::ShowToast(const std::string& message, float width, fl
     running.Stop();
     Log::Info("ShowToast: {}", message);
     PlayUISound("toast");
-    if (auto* label = toast->InSubtree<Label>()) label->SetText(message);
-    const Interface& ui = Application::Current().Service<Interface>();
+    Interface& ui = Application::Current().Service<Interface>();
+    if (auto* label = toast->InSubtree<Label>()) {
+        label->SetText(message);
+        label->SetTextStyle("body");
+        toast->SetActive(true);
+        ui.LayoutNow(*toast);
+        if (label->Measure().x > label->node.Size().x) label->SetTextStyle("caption");  // it takes several lines
+    }
     const float notch = ui.Covered().top * manager->TipLayer().Size().y / std::max(ui.Screen().y, 1.0f);
     // Interface time: a toast must also leave in a paused game.
     running = manager->Start(Play(toast, rest - glm::vec2(0, notch), showTime));
