@@ -158,7 +158,9 @@ TEST(MainTaskWidget, ClaimsOnceAndShowsTheRewardOnAnotherTabToo) {
     stage.server.ForgetTroubles();
     stage.server.Delay("/game/task/claim", 2s);
     const auto coins = stage.Owned("03302");
-    stage.Tap("mainTask/action").Tap("mainTask/action").SeeToast("操作进行中").Tap("friendsTab").Tap("收下");
+    const Button& button = stage.Tap("mainTask/action")["mainTask/action"].As<Button>();
+    EXPECT_EQ(button.sprite, button.disabledSprite);
+    stage.Tap("mainTask/action").SeeToast("操作进行中").Tap("friendsTab").Tap("收下");
     EXPECT_EQ(stage.server.Requests("/game/task/claim"), 2);
     EXPECT_EQ(stage.Owned("03302"), coins + 500);
     EXPECT_TRUE(stage.Tap("townTab").See("txt_title").Text().starts_with("6."));
