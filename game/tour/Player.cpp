@@ -111,14 +111,33 @@ void Player::Listen() {
     if (options.watchesHands) App().Service<FrameTimes>().measured.Add({&App(), [this](double) { WatchHands(); }});
 }
 
-// A page that comes in pieces is seen by whoever opens it, but in no picture of a screen at rest.
+// A page that comes in pieces is seen by whoever opens it, but in no picture of a screen at rest. After a tap a frame
+// may be kept back for its pictures, for as long as that is bearable. A page that comes by itself has had the time to
+// fetch them first: a slow phone would show it without.
 void Player::JudgeFrames() {
     constexpr int FirstFrames = 3;
-    const auto notice = [this](const std::string& panel, bool isVisible) {
-        if (isVisible) newPage = panel, newFrames = FirstFrames;
+    constexpr double Answer = 1;  // seconds after a touch
+    struct Unasked {
+        std::string page;
+        double touchedAt = 0;
+    };
+    const auto unasked = std::make_shared<Unasked>();
+    const auto notice = [this, unasked](const std::string& panel, bool isVisible) {
+        if (!isVisible) return;
+        newPage = panel, newFrames = FirstFrames;
+        const auto* page = Panels::Get(panel);
+        const bool isCovered = SceneTransitionManager::Instance()->IsLoading();
+        if (page && page->Layer() == UILayerType::Panel && !isCovered && Now() > unasked->touchedAt + Answer)
+            unasked->page = panel;
+    };
+    const auto judge = [this, unasked](double) {
+        if (!Ui().pointers.All().empty()) unasked->touchedAt = Now();
+        if (const std::string page = std::exchange(unasked->page, {}); !page.empty())
+            Check(Glance().holes == 0, page + " comes by itself before its pictures");
+        JudgeFrame(), JudgePeople();
     };
     UIManager::Instance()->OnPanelVisibilityChanged.Add({&App(), notice});
-    App().Service<FrameTimes>().measured.Add({&App(), [this](double) { JudgeFrame(), JudgePeople(); }});
+    App().Service<FrameTimes>().measured.Add({&App(), judge});
 }
 
 // While they change places, both may be seen for a moment.
