@@ -24,11 +24,13 @@
 #include "MainGame/Session/PlayerServices.h"
 #include "MainGame/Story/FriendStoryPlayer.h"
 #include "MainGame/Story/Playback/StoryPlaybackController.h"
+#include "MainGame/Story/StoryTriggerQueue.h"
 #include "MainGame/Story/StoryTriggers.h"
 #include "MainGame/Tasks/TaskDataService.h"
 #include "MainGame/Tips/ScreenWatchers.h"
 #include "ReZazerove/Flows.h"
 #include "ReZazerove/ServiceContainer.h"
+#include "ReZazeroveUI/Attention/Backstage.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
 #include "ServerConnection/ServerBridgeRoot.h"
 #include "core/Changes.h"
@@ -286,6 +288,18 @@ void MainGameEntry::ShowMainSceneOnly() {
     OfferWhatIsDue();
     InitSceneUnlockGuide();
     ReleasePopups();
+    Start(MarkReadyBehindStory());
+}
+
+// A story that waits for the player begins first, or the hub would flash by before it.
+Task MainGameEntry::MarkReadyBehindStory() {
+    constexpr double Choosing = 1, Opening = 3, FadingIn = 0.4;  // seconds; the first two at most
+    const auto visit = Backstage::Enter();
+    const auto isDecided = [] { return HubMoment::IsStoryPlaying() || StoryTriggerQueue::Current().IsIdle(); };
+    if (co_await Until(isDecided, Choosing) && HubMoment::IsStoryPlaying()) {
+        co_await Until([] { return Panels::IsPresent(PanelType::StoryDialogPanel); }, Opening);
+        co_await Seconds(FadingIn, Clock::Unscaled);
+    }
     MarkSceneReady();
 }
 

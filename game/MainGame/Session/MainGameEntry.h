@@ -45,6 +45,7 @@ private:
     void FollowSceneParameters();
     void OfferWhatIsDue();
     void ReleasePopups();
+    Task MarkReadyBehindStory();
     void MarkSceneReady();
 
     ConfigLink<OnboardingChainSO> newUserChain;

@@ -159,6 +159,19 @@ TEST_F(FriendStories, AffectionAndTrustCountInRoundedPerCent) {
     EXPECT_EQ(Played(), Titles{"雷天成好感度70"});
 }
 
+TEST_F(FriendStories, WhatAWinBringsIsToldBeforeTheMapIsSeen) {
+    Unplay(Returning, {"介绍礼物"});
+    stage.LogInAs(Returning);
+    Rules().FirstMiniGameClearedThisSession = true;
+    const auto opened = [&] { return stage.log.Count(Severity::Info, "准备隐藏加载页"); };
+    const size_t before = opened();
+    SceneTransitionManager::Instance()->LoadSceneAsync("MainScene", SceneTransitionAnimations::Fade,
+                                                       {{"targetSubPanel", "ZonePanel"}});
+    stage.Await("the door opens", [&] { return opened() > before; });
+    EXPECT_TRUE(Panels::IsPresent(PanelType::StoryDialogPanel));
+    EXPECT_EQ(Played(), Titles{"介绍礼物"});
+}
+
 TEST_F(FriendStories, EachMilestoneBringsItsStoryOnce) {
     Unplay(Returning, {"介绍礼物", "首次获得SR碎片"});
     // Stories would wait for the guide that follows one of them.

@@ -4,6 +4,7 @@
 
 #include "ReZazerove/Contracts/IModalGate.h"
 #include "ReZazerove/ServiceContainer.h"
+#include "ReZazeroveUI/Attention/Backstage.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "ReZazeroveUI/Scenes/SceneTransitionManager.h"
 #include "core/Log.h"
@@ -33,6 +34,7 @@ struct Attention::Waiting {
 static bool IsSceneCalm(Attention::Rank rank) {
     const SceneTransitionManager* scenes = SceneTransitionManager::Instance();
     const UIManager* panels = UIManager::Instance();
+    if (rank == Attention::Rank::Story && Backstage::IsOpen()) return true;
     if (!scenes || scenes->IsLoading() || (panels && panels->IsClearingLayers())) return false;
     const IModalGate* gate = ServiceContainer::Find<IModalGate>();
     return rank == Attention::Rank::Question || !gate || gate->CanShowModal();
