@@ -1,6 +1,6 @@
 // 飞马 went round in circles for eighty years and has opinions about it: grand in manner, soft at heart, fond of sugar.
 === 广场 ===
-…… # bg:小镇 # hideConversation:1
+…… # bg:海边 # hideConversation:1
 @alpha 睡够了？很好。本马飞了一整夜，你打了一整夜的呼。
 | Slept enough? Splendid. I flew all night, and you snored all night.
 @alpha 说正事。你心里那只钟停过一次，现在走的，是我借给你的时间。
@@ -29,7 +29,7 @@
     @alpha 我是一块木头，不也交到你了？
     | I am made of wood, and I seem to have managed with you.
 
-@alpha 该做的事，我都替你写在任务单上了，一次只写一件。
+@alpha 该做的事，我都替你写在任务单上了，一次只写一件。 # bg:
 | I have put what needs doing on your task list. One thing at a time.
 @alpha 头一件：回去谢谢那杯咖啡。顺便，别提方糖的事。
 | First: go and say thank you for that coffee. And don't bring up the sugar.

@@ -114,6 +114,10 @@ LOOK("dialogue-item") {
     ReadTo(Play(player, "介绍礼物"), "speaker").TapNow("continue").See("Glow");
 }
 
+LOOK("dialogue-horse") {
+    ReadTo(Play(player, "飞马的约定"), "speaker");
+}
+
 LOOK("story-list") {
     player.Open(PanelType::StoryListWindow, MyTeamPanelContext{.CharacterCode = "zsf"});
 }

@@ -1,7 +1,9 @@
 #include "MainGame/Story/Playback/StoryPortraits.h"
 
+#include "MainGame/Common/Effects/WaveBubble.h"
 #include "MainGame/Common/People/FallbackAssetProvider.h"
 #include "MainGame/Profile/UserDataService.h"
+#include "core/Changes.h"
 #include "core/Log.h"
 #include "core/Now.h"
 #include "core/formats/Unicode.h"
@@ -38,6 +40,7 @@ void StoryPortraits::Clear() {
     self.person = other.person = "";
     lastSpecialSelfEntry = nullptr;
     UpdatePortrait({}, "");
+    Rock(false);
     for (const Side* side : {&self, &other}) side->image->SetSprite(SpriteRef());
 }
 
@@ -132,6 +135,14 @@ void StoryPortraits::Arrange(const Side& speaking) {
     Node& front = speaking.image->node;
     front.SetPlace(-1);
     Sequence().Append(SlideToY(front, Floor() + HopHeight, HopSeconds)).Append(SlideToY(front, Floor(), HopSeconds));
+    Rock(!speaking.person.starts_with("people/") && &speaking == &other);
+}
+
+// Who is no bust, but a horse of the carousel, never stands still.
+void StoryPortraits::Rock(bool value) {
+    if (!Changes(isRocking, value)) return;
+    auto* rocking = node.Get<WaveBubble>();
+    if (rocking) value ? rocking->Play() : rocking->Stop();
 }
 
 // Who was out of sight fades in on the spot; the others step there.

@@ -59,6 +59,7 @@ private:
     const SpecialSelfPortraitEntry* UsableSpecialEntry();
     Task LoadPortrait(Side* side, Wish wish);
     void Arrange(const Side& speaking);
+    void Rock(bool value);
     void Place(const Side& side, glm::vec2 position, float scale, Color tint);
     float Floor() const { return isAside ? -asideDrop : 0; }
     Side& Opposite(const Side& side) { return &side == &self ? other : self; }
@@ -73,7 +74,7 @@ private:
     CharacterAssetLoader assetLoader;
     Side self, other;
     TaskHandle loading;
-    bool isAside = false;
+    bool isAside = false, isRocking = false;
     float othersGo = 0;
     const SpecialSelfPortraitEntry* lastSpecialSelfEntry = nullptr;
     bool lastSpecialSelfApplied = false;
