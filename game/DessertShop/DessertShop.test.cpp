@@ -2,6 +2,7 @@
 #include "DessertShop/DessertShopServerApi.h"
 #include "DessertShop/Guides.h"
 #include "GameStage/Senses.h"
+#include "MainGame/Common/NodeSearch.h"
 #include "MainGame/Common/SelectionsWindow.h"
 #include "MainGame/Guides/Guides.road.h"
 #include "MainGame/Guides/Hand/GuidanceRunner.h"
@@ -9,6 +10,7 @@
 #include "localserver/rules/Rules.h"
 #include "tour/FrameAllocations.h"
 #include "tour/Sight.h"
+#include "ui/Interface.h"
 
 using namespace DessertRoad;
 using Api = DessertShopServerApi;
@@ -408,6 +410,10 @@ TEST(DessertShop, TheErrandToTheCafeWaitsForTheLastRewardAndPointsAtItsDoor) {
     stage.Run(2);
     EXPECT_FALSE(stage.Has("GuidanceTipPanel/hint"));
     stage.Tap("收下").See("先回到地图");
+    const Node& finger = stage["fingertip"].node;
+    const glm::vec2 tip = ScreenBox(finger).Centre(), palm = ScreenBox(*finger.Children()[0]).Centre();
+    const Box hand = Box::Around(palm, glm::vec2(1.6f * glm::distance(tip, palm)));
+    EXPECT_LT(hand.max.y, stage.App().Service<Interface>().Screen().y) << "the hand is cut off";
     Leave(stage);
     stage.See("ZonePanel");
     stage.Run(2);

@@ -33,6 +33,15 @@ struct Hand {
         };
         return {part(35, 50), part(95, 100), part(160, 100)};
     }
+    // All that is drawn, also while it draws back.
+    Box Drawn() const {
+        constexpr float Knuckles = 40, Cuff = 215, HalfWidth = 72;
+        const glm::vec2 along = Along() * size, across = HalfWidth * glm::vec2(along.y, -along.x);
+        Box drawn = Box::Around(tip, {});
+        for (const glm::vec2 middle : {tip + Knuckles * along, tip + Cuff * along})
+            for (const glm::vec2 edge : {middle - across, middle + across}) drawn = drawn.Joined(Box::Around(edge, {}));
+        return drawn;
+    }
 };
 
 Box BoxOfWords(const Node& space, Label& label) {
@@ -119,19 +128,19 @@ float Distance(const Box& box, glm::vec2 point) {
 
 // What a hand hides, and whether it could mean something else than its own target.
 float CostOf(const Hand& hand, const Box& own, const Box& screen, const std::vector<Thing>& others) {
-    constexpr float Near = 32, Nearer = 24, OffScreen = 8, Smaller = 1;
-    float cost = Smaller * (1 - hand.size);
+    constexpr float Near = 32, Nearer = 24, CutOff = 0.05f, Smaller = 1;
+    const Box drawn = hand.Drawn();
+    const glm::vec2 outside = glm::max(glm::max(screen.min - drawn.min, drawn.max - screen.max), 0.0f);
+    float cost = Smaller * (1 - hand.size) + CutOff * (outside.x + outside.y);
     const glm::vec2 back = hand.DrawnBack();
     for (const Thing& thing : others)
         if (thing.worth == Buttons && !thing.place.Contains(hand.tip) &&
             (Distance(thing.place, hand.tip) < Near || Distance(thing.place, back) < Distance(own, back) + Nearer))
             cost += 0.5f;  // it could mean that one
-    for (const Box& part : hand.Parts()) {
-        cost += OffScreen * (1 - AreaOf(part.Intersection(screen)) / AreaOf(part));
+    for (const Box& part : hand.Parts())
         for (const Thing& thing : others)
             if (thing.worth != Buttons || !thing.place.Contains(hand.tip))  // it has to touch its own
                 cost += thing.worth * AreaOf(part.Intersection(thing.place)) / std::max(AreaOf(thing.place), 1.0f);
-    }
     return cost;
 }
 
@@ -193,13 +202,16 @@ void SetHint(Node& hint, Label& words, const std::string& key) {
 
 // Tries places all over the screen. Those that are already too far from the finger are not looked at closely.
 void PlaceHintBeside(Node& hint, const Node& target, Node& hand) {
-    constexpr float Gap = 24, Above = 112, Below = 140, Side = 40, Step = 10, Worst = 100, Far = 12, Touch = 0.1f;
+    constexpr float Gap = 24, Above = 112, Below = 140, Side = 40, Step = 10, Worst = 100, Far = 12, Touch = 0.1f,
+                    Read = 14;
     constexpr int Columns = 9;
     Application::Current().Service<Interface>().LayoutNow(hint);
     const Node& guide = *hint.Parent();
     const Box screen = guide.Area(), aim = BoxIn(guide, target);
     const glm::vec2 size = hint.Size();
     std::vector<Thing> others = WhatMatters(guide, target);
+    for (Thing& thing : others)
+        if (thing.worth == Words) thing.worth = Read;  // it is wider than a hand, and stays
     others.push_back({aim.Grown(Gap), Worst});
     Box from = aim;  // what the words are to be near to
     if (Node* finger = hand.FindDeep("fingertip"); finger && hand.Active()) {
