@@ -24,7 +24,8 @@ TEST(Map, BringsAHouseToTheMiddleByAnyOfItsNamesAndTheLastWishCounts) {
         map.ScrollToTarget(name);
         for (const char* nothing : {"", "0", "zone.scene_x"}) map.ScrollToTarget(nothing);
         stage.Run(0.5);
-        EXPECT_NEAR(HeightOf(stage, "图书馆"), 0, 0.002) << name;
+        EXPECT_NEAR(HeightOf(stage, "图书馆"), -120.0 / 1920, 0.002)
+            << name << ": the middle of what the top bar leaves";
     }
     EXPECT_EQ(map.TryGetFirstUnlockableScene()->anchorId, "zone.scene_2");
     EXPECT_EQ(stage.log.Count(Severity::Info, "has empty anchorId"), 0u) << "the park's houses have no id";

@@ -110,7 +110,7 @@ public:
     void Pinch(glm::vec2 finger, glm::vec2 otherFinger);
     void EndPinch();
 
-    DESCRIBE(ZonePanel, BasePanel, guideIndicator, scrollView, minScale, maxScale, wheelZoomStep)
+    DESCRIBE(ZonePanel, BasePanel, guideIndicator, scrollView, minScale, maxScale, wheelZoomStep, topBar)
 
 protected:
     void OnStart() override;
@@ -134,6 +134,7 @@ private:
     AssetReference<Template> guideIndicator;
     Ref<ScrollView> scrollView;
     float minScale = 0.5f, maxScale = 3, wheelZoomStep = 0.1f;
+    float topBar = 0;  // so much of the map lies under it: a house comes to the middle of the rest
 
     InstanceLoader indicators{{"[ZonePanel] 引导指示器未配置", "[ZonePanel] 引导指示器加载失败: status={0}, key={1}"}};
     TaskHandle highlighting;
