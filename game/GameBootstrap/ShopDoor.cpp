@@ -20,6 +20,8 @@ void ShopDoor::OnEnter() {
     shutter->SetSprite(house->shutter);
     emblem->SetSprite(house->emblem);
     emblem->node.SetActive(!house->emblem.empty());
+    place->node.SetActive(!house->emblem.empty());
+    place->FaceLabel()->SetKey(house->nameKey.empty() ? house->scene : house->nameKey);
 }
 
 REGISTER(ShopDoor)

@@ -5,6 +5,7 @@
 #include "MainGame/Hub/MainSceneGuidePanel.h"
 #include "MainGame/Leaderboard/RankDataService.h"
 #include "MainGame/Mail/MailService.h"
+#include "MainGame/Map/Map.road.h"
 #include "MainGame/Map/SceneUnlockPushHandler.h"
 #include "MainGame/Map/StageDataService.h"
 #include "MainGame/Profile/UserDataService.h"
@@ -81,6 +82,10 @@ ROAD("town-doors") {
                  "the browser shows the notice");
     player.Tap("gate").See(Key(PanelType::GateOfOpportunity));
     player.Tap("townTab").See("mainTask");
+    player.Tap("知道了").Gone("GateOfOpportunityDesc");
+    MapRoad::TapHouse(player, "咖啡厅");
+    player.See("ShopDoor/place");
+    player.Picture("shop-door").AwaitScene("咖啡厅");
 }
 
 ROAD("town-views") {
