@@ -23,6 +23,7 @@ ROAD("rope-series") {
     player.CheckEqual(Levels(player).PublishedMaxNumber(), 100, "levels in the series");
     Untangle(player, 1);
     player.See("全部解开啦！涨潮前再来一关吧。");
+    player.Run(0.8);
     player.Picture("solved").Tap("下一关");
     AwaitLevel(player, 2);
     player.Check(Levels(player).CurrentPublishedResult()->Source == RopeContentSource::Cache, "it was fetched ahead");

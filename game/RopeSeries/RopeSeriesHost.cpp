@@ -12,6 +12,7 @@
 #include "boot/GameServer.h"
 #include "core/maths/Euler.h"
 #include "graphics/scenery/Scenery.h"
+#include "motion/NodeTweens.h"
 #include "ui/Interface.h"
 
 namespace RopeSeries {
@@ -70,6 +71,7 @@ bool RopeSeriesHost::HasSolvedAll() const {
 
 void RopeSeriesHost::Present(RopeWorld& world) {
     pegboard->Dress(world);
+    if (bow) bow->SetActive(false);
     world.gestures.PointerFeedback.AddOnce({this, &RopeSeriesHost::OnPointerFeedback});
     WriteFooter();
 }
@@ -115,6 +117,11 @@ void RopeSeriesHost::NoteSolved() {
     if (published.CurrentPublishedNumber() > 0) published.MarkPublishedCompleted();
     PlaySound("solved");
     if (confetti) confetti->Play();
+    if (bow) {
+        bow->SetActive(true);
+        bow->SetScale(0);
+        ScaleTo(*bow, 1, 0.7f).SetEase(Ease::OutBack);
+    }
     WriteFooter();
 }
 

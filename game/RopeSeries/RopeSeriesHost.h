@@ -14,7 +14,7 @@ namespace RopeSeries {
 // them from the game's own server, begins with the first that is unsolved on this phone, and notes each that is solved.
 class RopeSeriesHost : public DadaZARA::RopeDemoBootstrap {
 public:
-    DESCRIBE(RopeSeriesHost, DadaZARA::RopeDemoBootstrap, pegboard, topBar, place, waiting, confetti, sign, chalk)
+    DESCRIBE(RopeSeriesHost, DadaZARA::RopeDemoBootstrap, pegboard, topBar, place, waiting, confetti, bow, sign, chalk)
 
 protected:
     // The default tangle is only for those who can get no level.
@@ -42,8 +42,9 @@ private:
     engine::Ref<engine::Node> place;    // the pier's name, in the bar's middle
     engine::Ref<engine::Node> waiting;  // in the place of the first board, until that has come
     engine::Ref<engine::Particles> confetti;
-    engine::SpriteRef sign;   // before the advice
-    engine::SpriteRef chalk;  // drawn beside the buttons
+    engine::Ref<engine::Node> bow;  // what the ropes have become, on the board that is solved
+    engine::SpriteRef sign;         // before the advice
+    engine::SpriteRef chalk;        // drawn beside the buttons
     engine::Ref<DadaZARA::RopePublishedPlayerHud> hud;
     engine::Ref<DadaZARA::RopeWorld> solved;
     std::string advice;
