@@ -357,6 +357,11 @@ TEST_F(BuildTest, FilmsAlikeComeFromOneScene) {
         <score><voice play="bell">C5:.1</voice></score><svg viewBox="0 0 32 32"/></film></films>)");
     Run();
     EXPECT_TRUE(Find("video", "繁體 one"));
+    Put("videos/alone.xml",
+        R"(<film width="32" height="32" seconds="0.2"><score><voice play="bell">C5:.1</voice></score>
+        <svg viewBox="0 0 32 32"><title>四点了</title></svg></film>)");
+    Run();
+    EXPECT_TRUE(Find("video", "alone") && Find("video", "繁體 alone"));
     Put("videos/tales.xml",
         "<films><tale name='one'/>\n<film><svg viewBox='0 0 1 1'><path fill='{hue}'/></svg></film></films>");
     EXPECT_THAT(Mistakes(), HasSubstr("tales.xml:2: error: fill \"{hue}\" is not in"));

@@ -86,12 +86,13 @@ std::vector<Job> FilmJobs(const fs::path& content) {
     };
     for (const fs::path& path : FilesBelow(content / "videos")) {
         const auto file = std::make_shared<const Document>(path);
-        if (std::string_view(file->Root().name()) == "film") {
-            add(path.lexically_relative(content / "videos").replace_extension().generic_string(), file, file->Root());
-            continue;
-        }
-        const auto family = file->Family("film");
-        for (const auto& [name, filled] : family) add(name, filled, filled->Root().child("film"));
+        const bool isAlone = std::string_view(file->Root().name()) == "film";
+        const std::string itsName = path.lexically_relative(content / "videos").replace_extension().generic_string();
+        const auto family = isAlone ? std::vector{std::pair(itsName, file)} : file->Family("film");
+        const auto filmOf = [&](const Document& filled) {
+            return isAlone ? filled.Root() : filled.Root().child("film");
+        };
+        for (const auto& [name, filled] : family) add(name, filled, filmOf(*filled));
 
         const std::string simplified = ReadFile(path);
         std::string traditional = Traditional(simplified);
@@ -99,9 +100,10 @@ std::vector<Job> FilmJobs(const fs::path& content) {
         constexpr std::string_view Font = "Noto Sans CJK SC", ItsFont = "Noto Sans CJK TC";
         for (size_t at = 0; (at = traditional.find(Font, at)) != traditional.npos;)
             traditional.replace(at, Font.size(), ItsFont);
-        const auto twins = Document(path, traditional).Family("film");  // in the same order
+        const auto twin = std::make_shared<const Document>(path, traditional);
+        const auto twins = isAlone ? std::vector{std::pair(itsName, twin)} : twin->Family("film");  // in the same order
         for (size_t at = 0; at < family.size(); ++at)
-            add("繁體 " + family[at].first, twins[at].second, twins[at].second->Root().child("film"));
+            add("繁體 " + family[at].first, twins[at].second, filmOf(*twins[at].second));
     }
 
     std::vector<Job> jobs;

@@ -5,9 +5,8 @@
 
 #include "MainGame/Training/TrainVideoAssetLoader.h"
 #include "MainGame/Training/TrainVideoConfigService.h"
-#include "ReZazerove/ServiceContainer.h"
 #include "ReZazerove/Tools/NumberFormat.h"
-#include "ReZazeroveUI/Localization/LocalizationModule.h"
+#include "ReZazeroveUI/Localization/Films.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "core/Changes.h"
 #include "core/Log.h"
@@ -23,12 +22,6 @@ namespace {
 constexpr const char* ToastKeyLoadFailedRetry = "视频加载失败，请重试";
 constexpr double AutoplayProbeSeconds = 0.5;  // a film that stands for longer is waiting for something
 constexpr double LeastSecondsLeft = 0.5;      // after a jump
-
-// Lessons have words in them, so each film is there in both scripts.
-std::string InThePlayersScript(const std::string& address) {
-    const auto* localization = ServiceContainer::Find<ILocalizationModule>();
-    return localization && localization->CurrentLanguageCode() == "zh-HK" ? "繁體 " + address : address;
-}
 
 }  // namespace
 
@@ -127,7 +120,7 @@ TaskOf<std::string> FilmPlayback::FetchClip() {
     if (!table.IsLoaded()) co_return Format("培训视频配置表未就绪（等待 {0} 秒超时）", configWaitSeconds);
     std::optional<std::string> address = table.TryResolveVideoAddress(source.videoId);
     if (!address) co_return Format("本地视频映射失败（videoId={0}，见 TrainVideoConfigService 日志）", source.videoId);
-    address = InThePlayersScript(*address);
+    address = FilmInThePlayersScript(*address);
 
     Log::Info("[{}] 本地片源加载: videoId={}, address={}", logName, source.videoId, *address);
     deadline = Now(Clock::Unscaled) + prepareTimeout;

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "ReZazeroveUI/Adverts/MiniGameAdVideosSO.h"
+#include "ReZazeroveUI/Localization/Films.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "ReZazeroveUI/Platform/PlatformBridge.h"
@@ -90,6 +91,7 @@ Task MiniGameAdPopupWindow::Play(std::string videoId) {
         co_return Fail();
     }
     if (videoImage) {
+        FillTheHeight();
         videoImage->SetAlpha(1);
         videoImage->Rebuild();  // the film may have another shape than the last one
     }
@@ -99,6 +101,14 @@ Task MiniGameAdPopupWindow::Play(std::string videoId) {
     Log::Info("[MiniGameAdPopupWindow] 广告视频开始播放 ({}x{})", videoPlayer->Size().x, videoPlayer->Size().y);
     const double length = videoPlayer->Seconds();
     co_await Countdown(length > 0 ? std::min(length, CountdownSeconds) : CountdownSeconds);
+}
+
+// On a screen that is taller, the film's sky and ground run on: its outermost pixels fill what is above and below it.
+void MiniGameAdPopupWindow::FillTheHeight() {
+    const glm::vec2 film = videoPlayer->Size(), room = videoImage->node.Size();
+    const float taller = film.y > 0 && room.x > 0 ? std::max(room.y / room.x / (film.y / film.x), 1.0f) : 1;
+    videoImage->uvLow.y = (1 - taller) / 2;
+    videoImage->uvHigh.y = (1 + taller) / 2;
 }
 
 TaskOf<std::shared_ptr<const VideoClip>> MiniGameAdPopupWindow::LoadClip(std::string videoId) {
@@ -125,7 +135,7 @@ TaskOf<std::shared_ptr<const VideoClip>> MiniGameAdPopupWindow::LoadClip(std::st
         Log::Warning("[MiniGameAdPopupWindow] 广告视频配置表未配置任何可用视频");
         co_return nullptr;
     }
-    const auto film = catalog.Load(entry->video);
+    const auto film = catalog.Load<VideoClip>(FilmInThePlayersScript(entry->video.key));
     co_await arrives(film);
     if (film.Result())
         Log::Info("[MiniGameAdPopupWindow] 开始加载广告视频: id={}, name={}", entry->id, entry->name);
