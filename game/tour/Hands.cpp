@@ -2,6 +2,8 @@
 
 #include <fmt/format.h>
 
+#include <algorithm>
+
 #include "MainGame/Common/NodeSearch.h"
 #include "MainGame/Guides/GuidanceTipPanel.h"
 #include "ReZazerove/Guidance/GuideAnchorRegistry.h"
@@ -41,10 +43,18 @@ bool IsSeen(Node& node) {
     return IsVisible(node) && !CoveredAt(node);
 }
 
-// The drawing hangs on its fingertip, or has its own pivot there.
-glm::vec2 Fingertip(const Element& hand) {
-    const Node* parent = hand.node.Parent();
-    return Ui().ToScreen(parent->Name() == "fingertip" ? *parent : hand.node, {0, 0});
+// As it is drawn at this moment, for a figure draws back to tap. A picture has its pivot there.
+glm::vec2 Fingertip(Element& hand) {
+    constexpr glm::vec2 InDrawing{80, 80};
+    auto* view = dynamic_cast<FigureView*>(&hand);
+    Figure* figure = view ? view->Player() : nullptr;
+    if (!figure) return Ui().ToScreen(hand.node, {0, 0});
+    const auto& parts = figure->Data().parts;
+    const auto part = std::ranges::find(parts, "hand", &FigurePart::name) - parts.begin();
+    const glm::vec2 tip =
+        figure->Place(static_cast<int>(part), InDrawing) / glm::vec2(figure->Data().width, figure->Data().height);
+    const Box area = hand.node.Area();
+    return Ui().ToScreen(hand.node, {area.min.x + tip.x * area.Size().x, area.max.y - tip.y * area.Size().y});
 }
 
 // What a tap there would use. None on a veil, on a list as such and on what is locked or grey.
@@ -94,7 +104,7 @@ std::vector<std::string> FaultsOfHands() {
             (isHand ? hands : hints).push_back(element);
     }
     if (hands.size() > 1) faults.push_back(fmt::format("{} hands point at once", hands.size()));
-    for (const Element* hand : hands) {
+    for (Element* hand : hands) {
         const glm::vec2 tip = Fingertip(*hand);
         const std::string owner = PlaceOf(hand->node);
         if (!Box{{0, 0}, Ui().Screen()}.Contains(tip)) {

@@ -291,6 +291,8 @@ TEST(GuidanceTip, TheHandStaysWithItsOwnOfTwoSmallButtons) {
         const glm::vec2 tip = ScreenBox(finger).Centre(), palm = ScreenBox(*finger.Children()[0]).Centre();
         const glm::vec2 back = glm::mix(tip, palm, 0.47f);
         EXPECT_FALSE(ScreenBox(*corner.Find(other)).Grown(16).Contains(back)) << meant;
+        for (int moment = 0; moment < 12; ++moment, stage.Run(0.1))
+            ASSERT_TRUE(Tour::FaultsOfHands().empty()) << Tour::FaultsOfHands()[0];
     }
 }
 

@@ -11,6 +11,7 @@
 #include "ui/widgets/Bars.h"
 #include "ui/widgets/Control.h"
 #include "ui/widgets/FigureView.h"
+#include "ui/widgets/Pieces.h"
 
 namespace MainGame {
 namespace {
@@ -23,9 +24,10 @@ struct Hand {
 
     glm::vec2 Along() const { return {std::cos(glm::radians(direction)), std::sin(glm::radians(direction))}; }
     // The fingertip while the hand draws back to tap, which it does most of the time.
+    static constexpr float Sway = 40;
     glm::vec2 DrawnBack() const {
         const glm::vec2 along = Along();
-        return tip + size * (40.0f * along + 16.0f * glm::vec2(-along.y, along.x));
+        return tip + size * (Sway * along + 16.0f * glm::vec2(-along.y, along.x));
     }
     std::array<Box, 3> Parts() const {
         const auto part = [&](float away, float width) {
@@ -63,6 +65,7 @@ struct Thing {
     float worth;  // what it costs to cover a hint's whole size of it
 };
 constexpr float Words = 8, Bars = 8, Faces = 6, Buttons = 1;
+constexpr float Plates = 0.5f;  // around their words
 // Those of buttons, of the target, and of what lies on a board, such as a bottle: the rest is scenery.
 constexpr float Pictures = 0.3f, OwnPictures = 2, Pieces = 2;
 
@@ -77,7 +80,9 @@ std::vector<Thing> WhatMatters(const Node& guide, const Node& target) {
     for (Element* element : ui.Order()) {
         if (element->node.IsBelow(guide)) continue;
         isBeforeTarget = isBeforeTarget || &element->node == &target;
-        if (auto* label = dynamic_cast<Label*>(element)) {
+        if (dynamic_cast<Plate*>(element)) {
+            things.push_back({BoxIn(guide, element->node), Plates});
+        } else if (auto* label = dynamic_cast<Label*>(element)) {
             if (!label->text.empty()) things.push_back({BoxOfWords(guide, *label), Words});
         } else if (dynamic_cast<ProgressBar*>(element)) {
             things.push_back({BoxIn(guide, element->node), Bars});
@@ -128,11 +133,13 @@ float Distance(const Box& box, glm::vec2 point) {
 
 // What a hand hides, and whether it could mean something else than its own target.
 float CostOf(const Hand& hand, const Box& own, const Box& screen, const std::vector<Thing>& others) {
-    constexpr float Near = 32, Nearer = 24, CutOff = 0.05f, Smaller = 1;
+    constexpr float Near = 32, Nearer = 24, CutOff = 0.05f, Smaller = 1, Astray = 0.2f, Margin = 10;
     const Box drawn = hand.Drawn();
     const glm::vec2 outside = glm::max(glm::max(screen.min - drawn.min, drawn.max - screen.max), 0.0f);
     float cost = Smaller * (1 - hand.size) + CutOff * (outside.x + outside.y);
     const glm::vec2 back = hand.DrawnBack();
+    const Box inner = own.Grown(-Margin);
+    cost += Astray * (Distance(inner, hand.tip) + Distance(inner, back));
     for (const Thing& thing : others)
         if (thing.worth == Buttons && !thing.place.Contains(hand.tip) &&
             (Distance(thing.place, hand.tip) < Near || Distance(thing.place, back) < Distance(own, back) + Nearer))
@@ -146,8 +153,8 @@ float CostOf(const Hand& hand, const Box& own, const Box& screen, const std::vec
 
 }  // namespace
 
-// Tries the directions from which a hand may come, and for each how far from the target's middle it stops. Where a
-// whole hand would lie on a neighbour, a smaller one comes.
+// Tries the directions from which a hand may come, for each how far from the target's middle it stops, and on a wide
+// target also places beside its words. Where a whole hand would lie on a neighbour, a smaller one comes.
 static Hand ChooseHand(const Node& space, const Node& target, const std::vector<Thing>& others) {
     constexpr float Inside = 18, Farthest = 180;
     struct {
@@ -160,13 +167,16 @@ static Hand ChooseHand(const Node& space, const Node& target, const std::vector<
     float least = std::numeric_limits<float>::max();
     for (const float size : {1.0f, 0.7f})
         for (const auto& [direction, odd] : Directions)
-            for (const float share : {1.0f, 0.6f, 0.2f}) {
-                Hand hand{aim.Centre(), direction, size};
-                const glm::vec2 way = glm::max(glm::abs(hand.Along()), 0.01f), edge = room / way;
-                hand.tip += hand.Along() * std::min({edge.x, edge.y, Farthest}) * share;
-                const float cost = odd + 0.1f * (1 - share) + CostOf(hand, own, screen, others);
-                if (cost < least) least = cost, best = hand;
-            }
+            for (const float share : {1.0f, 0.6f, 0.2f})
+                for (const float aside : {0.0f, 0.6f, -0.6f}) {
+                    Hand hand{aim.Centre() + glm::vec2(aside * std::max(room.x - room.y, 0.0f), 0), direction, size};
+                    const glm::vec2 way = glm::max(glm::abs(hand.Along()), 0.01f), edge = room / way;
+                    const float reach = std::min({edge.x, edge.y, Farthest});
+                    hand.tip += hand.Along() * std::max(reach * share - Hand::Sway * size, -reach);
+                    const float cost =
+                        odd + 0.1f * (1 - share) + 0.1f * std::abs(aside) + CostOf(hand, own, screen, others);
+                    if (cost < least) least = cost, best = hand;
+                }
     return best;
 }
 
@@ -203,7 +213,7 @@ void SetHint(Node& hint, Label& words, const std::string& key) {
 // Tries places all over the screen. Those that are already too far from the finger are not looked at closely.
 void PlaceHintBeside(Node& hint, const Node& target, Node& hand) {
     constexpr float Gap = 24, Above = 112, Below = 140, Side = 40, Step = 10, Worst = 100, Far = 12, Touch = 0.1f,
-                    Read = 14;
+                    Read = 14, Houses = 5;
     constexpr int Columns = 9;
     Application::Current().Service<Interface>().LayoutNow(hint);
     const Node& guide = *hint.Parent();
@@ -211,7 +221,10 @@ void PlaceHintBeside(Node& hint, const Node& target, Node& hand) {
     const glm::vec2 size = hint.Size();
     std::vector<Thing> others = WhatMatters(guide, target);
     for (Thing& thing : others)
-        if (thing.worth == Words) thing.worth = Read;  // it is wider than a hand, and stays
+        if (thing.worth == Words || thing.worth == Plates)
+            thing.worth = Read;  // it is wider than a hand, and stays
+        else if (thing.worth == Pictures)
+            thing.worth = Houses;
     others.push_back({aim.Grown(Gap), Worst});
     Box from = aim;  // what the words are to be near to
     if (Node* finger = hand.FindDeep("fingertip"); finger && hand.Active()) {

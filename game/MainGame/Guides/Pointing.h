@@ -13,8 +13,8 @@ namespace MainGame {
 using namespace engine;
 
 // Puts a hand on a target, from the side on which it hides the least of what can be read and tapped there. The finger
-// that is drawn in it only touches the target's edge. To be done anew when the target has gone elsewhere; for as long
-// as it only sways, the hand stays at it.
+// that is drawn in it reaches just so far into the target that it stays there while it draws back to tap. To be done
+// anew when the target has gone elsewhere; for as long as it only sways, the hand stays at it.
 void PointAt(Node& hand, const Node& target);
 void StayAt(Node& hand, const Node& target);
 
