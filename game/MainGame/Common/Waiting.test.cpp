@@ -174,6 +174,17 @@ TEST(Buttons, WaitUntilALettersMoneyIsInThePurse) {
     stage.Gone("btn_receive").See("收下");
 }
 
+TEST(Buttons, WaitUntilAJourneyShows) {
+    GameStage stage;
+    stage.LogInAs(Rich);
+    const int32_t member = FriendDataCache::Current().TryGetByFriendCode("zsf")->relationId;
+    stage.Open("DispatchWindow", PanelRelationParam{member}).Run(1);
+    stage.server.Delay("/game/friend/dispatch/active", 3s);
+    stage.Tap("btn_go").Run(2);
+    EXPECT_TRUE(stage.Has("btn_go/waiting"));
+    stage.Gone("btn_go").See("派遣任务进行中");
+}
+
 TEST(Buttons, WaitUntilItIsKnownWhatTheyHaveDone) {
     const auto openOutfits = [](GameStage& stage) { stage.Open("MePanel").Tap("btn_fashion_list").Tap("向日葵工装"); };
     const auto openCards = [](GameStage& stage) { stage.Open("GateOfOpportunityAction"); };
