@@ -124,8 +124,9 @@ TEST(Hub, AHigherWorldLevelIsCelebratedBeforeHisEyes) {
     EXPECT_EQ(senses.Times("fanfare"), 0u);
     EXPECT_EQ(stage["portrait/txt_rank"].Text(), titleBefore) << "it is told before it is celebrated";
     EXPECT_EQ(stage["levelTip/level"].Text(), "Lv.3");
-    stage.Tap("BagPanel/close").Gone("BagPanel").Run(1);
-    EXPECT_EQ(senses.Times("fanfare"), 1u);
+    stage.Tap("BagPanel/close").Await("his new rank", [&] { return senses.Times("fanfare") == 1; });
+    EXPECT_FALSE(stage.Has("BagPanel")) << "it shines through a window that fades";
+    stage.Run(1);
     EXPECT_EQ(stage["newRank/txt_rank"].Text(), "街区组长");
     EXPECT_FALSE(stage.Has("me/portrait")) << "he stands there twice";
     stage.Gone("newRank").See("me/portrait");

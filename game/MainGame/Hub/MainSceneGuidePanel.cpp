@@ -194,6 +194,15 @@ public:
     DESCRIBE(WorldLevelThing, Component, from)
 };
 
+static bool IsAnythingMovingAbove() {
+    const UIManager& panels = *UIManager::Instance();
+    bool isMoving = false;
+    for (const Node* layer : {&panels.WindowLayer(), &panels.GlobalLayer()})
+        layer->EachInSubtree<AbstractBasePanel>(
+            [&](const AbstractBasePanel& panel) { isMoving |= panel.IsPlayingAnimation(); });
+    return isMoving;
+}
+
 // It may have come below the windows that brought it: the player sees it when he is back in the town.
 Task MainSceneGuidePanel::CelebrateWorldLevel() {
     constexpr double ALook = 1.4;
@@ -203,6 +212,7 @@ Task MainSceneGuidePanel::CelebrateWorldLevel() {
     };
     const Attention::Turn turn = co_await Attention::Current().Take(
         {.who = "a higher world level", .rank = Attention::Rank::PopUp, .when = isInSight});
+    co_await Until([] { return !IsAnythingMovingAbove(); });  // what he has just closed fades
     PlayUISound("fanfare");
     VibrationManager::VibrateShort();
     co_await ShowNewRank();
