@@ -137,7 +137,7 @@ Task DailySignWindow::Sign() {
     PreloadRevealFor(service.RewardsOfToday());
     const auto signin = service.Signin();
     const auto onSigned = [window = Ref(this)](const RequestResult<GameSigninClaimResultModel>& claim) {
-        if (!window || !window->isSigning) return PresentRewards(claim);
+        if (!window || !window->Running()) return PresentRewards(claim);
         window->signedIn = claim;
         window->reward = RareItemObtainPresenter::Keep(ToObtainedEntries(claim.data->rewards));
         window->Start(window->Stamp());

@@ -30,6 +30,25 @@ TEST(Signin, WhoLeavesBeforeTheStampIsDryGetsHisRewardAllTheSame) {
     stage.See("收下");
 }
 
+TEST(Signin, TheMonthsCountRisesWithTheStamp) {
+    GameStage stage;
+    stage.LogInAs(Returning).Open("SignInPanel");
+    const std::string before = stage["monthlySign"].Text();
+    stage.server.Delay("/game/signin/status", 3s);
+    stage.Tap("btn_ok").See("stamp");
+    EXPECT_EQ(stage["monthlySign"].Text(), std::to_string(std::stoi(before) + 1));
+}
+
+TEST(Signin, TheWindowIsOverWithItsRewardHoweverLateTheAnswerIs) {
+    GameStage stage;
+    stage.LogInAs(Returning).Open("SignInPanel");
+    for (const char* path : {"/game/signin/signin", "/game/signin/status"}) stage.server.Cut(path, 99);
+    stage.Tap("btn_ok").SeeToast("操作进行中");
+    stage.server.ForgetTroubles();
+    stage.Tap("收下").Gone("ItemObtainedWindow");
+    EXPECT_FALSE(Panels::IsPresent(PanelType::SignInPanel));
+}
+
 // His login had lapsed, and he goes at once.
 TEST(Signin, WhoLogsInNextDoesNotSeeTheReward) {
     GameStage stage;

@@ -16,8 +16,10 @@ public:
 
     // Neither raises anything.
     void ReplaceStatus(GameSigninStatusModel next) { status = std::move(next); }
-    void MarkSignedToday() {
-        if (status) status->canSigninToday = false;
+    void MarkSignedToday(int32_t monthSigninCount) {
+        if (!status) return;
+        status->canSigninToday = false;
+        status->monthSigninCount = monthSigninCount;
     }
 
 private:

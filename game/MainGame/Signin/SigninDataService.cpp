@@ -53,7 +53,7 @@ CommandTask<GameSigninClaimResultModel> SigninDataService::SendSignin() {
     }
     co_await AnnounceRewards(claim.data->rewards);
     Supersede();
-    cache.MarkSignedToday();
+    cache.MarkSignedToday(claim.data->monthSigninCount);
     cache.NotifyChanged();
     PublishStateChanged();
     StartFetch();
