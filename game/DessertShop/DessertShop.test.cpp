@@ -7,6 +7,7 @@
 #include "MainGame/Guides/Guides.road.h"
 #include "MainGame/Guides/Hand/GuidanceRunner.h"
 #include "MainGame/Profile/UserDataService.h"
+#include "MainGame/Tasks/TaskDataService.h"
 #include "localserver/rules/Rules.h"
 #include "tour/FrameAllocations.h"
 #include "tour/Sight.h"
@@ -137,6 +138,25 @@ TEST(DessertShop, WhatAGuestPaysIsCountedWhenItLands) {
     EXPECT_LT(std::stoll(purse()), coins) << "what he spends is gone at once";
     stage.Run(2);
     CheckBooks(stage);
+}
+
+TEST(DessertShop, ATasksCoinsAreCountedWhenTheyLand) {
+    OpenShop stage;
+    stage.server.Edit(Rich, [](localserver::World&, localserver::Player& account) {
+        for (localserver::Task& task : account.tasks)
+            if (task.status == TaskStatus::InProgress) task.progress = 1000, task.status = TaskStatus::Completed;
+    });
+    MainGame::TaskDataService::Current().InitializeForSession(false);
+    const std::string before = stage["txt_coins"].Text();
+    stage.server.Delay("/game/task/claim", 2s);
+    stage.Tap("mainTask/action").See("收下");
+    stage.Run(2);
+    EXPECT_EQ(stage["txt_coins"].Text(), before) << "he has not taken them yet";
+    stage.Tap("收下").See("FlyingCoins");
+    EXPECT_EQ(stage["txt_coins"].Text(), before) << "they are still in the air";
+    stage.Gone("FlyingCoins");
+    CheckBooks(stage);
+    EXPECT_NE(stage["txt_coins"].Text(), before);
 }
 
 // He has his dessert, for all that he knows.

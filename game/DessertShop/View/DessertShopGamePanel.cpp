@@ -5,8 +5,12 @@
 #include "GameServerApi/GameServerApiHub.h"
 #include "MainGame/Bag/BagDataService.h"
 #include "MainGame/Bag/ItemCatalog.h"
+#include "MainGame/Common/Effects/Unseen.h"
 #include "MainGame/Common/People/Characters.h"
 #include "MainGame/Common/WaitsFor.h"
+#include "MainGame/Core/CommandsUnderWay.h"
+#include "MainGame/Core/DataService.h"
+#include "MainGame/Core/ECGlobal.h"
 #include "MainGame/Friends/FriendRules.h"
 #include "MainGame/Guides/Hand/GuidanceRunner.h"
 #include "MiniGames/MiniGames.h"
@@ -17,6 +21,7 @@
 #include "ReZazeroveUI/Widgets/UITool.h"
 #include "ServerConnection/ServerBridgeRoot.h"
 #include "core/Changes.h"
+#include "core/Now.h"
 #include "motion/NodeTweens.h"
 #include "ui/widgets/Label.h"
 #include "ui/widgets/Particles.h"
@@ -86,7 +91,8 @@ void DessertShopGamePanel::OnEnterShop() {
         Cooker(index).ShowStock(floor.GetStock(index));
         if (floor.IsProducing(index)) ShowRun({index, floor.GetCookerFoodType(index), true});
     }
-    countedCoins = manager->TotalCoins();
+    knownCoins = manager->TotalCoins();
+    countedCoins = ShownCoins();
     coinsInTheAir.clear();
     ShowPurse();
     ShowLevel({manager->CurrentLevel()});
@@ -190,13 +196,43 @@ void DessertShopGamePanel::ShowCoins(const CoinChangedEvent&) {
     ShowPrices();
 }
 
-// What a guest pays is counted when it lands.
+// What a guest pays is counted when it lands, and so is a reward. What the player spends is gone at once.
 void DessertShopGamePanel::ShowPurse() {
-    const auto isPaying = [](const Place& place) { return place.isServing || place.delivery; };
-    const int64_t total = manager->TotalCoins();
-    if (total < countedCoins || std::ranges::none_of(places, isPaying)) countedCoins = total;
+    const int64_t total = manager->TotalCoins(), spent = std::exchange(knownCoins, total) - total;
+    if (spent > 0) countedCoins = std::min(total, countedCoins - spent);
     const int64_t inTheAir = std::accumulate(coinsInTheAir.begin(), coinsInTheAir.end(), int64_t{0});
     coinText->SetText(std::to_string(std::max<int64_t>(0, countedCoins - inTheAir)));
+    if (countedCoins < total && !counting.Running()) counting = Start(CountRewards());
+}
+
+// A command that is under way may be what has won them.
+Task DessertShopGamePanel::CountRewards() {
+    while (countedCoins < manager->TotalCoins()) {
+        const double since = Now(Clock::Unscaled);
+        const auto isFlying = [this] { return AwaitsCoins(*coinText); };
+        const auto mayBeWon = [=] {
+            return IsAnyCommandUnderWay() && Now(Clock::Unscaled) - since < CommandSlots::PatienceSeconds;
+        };
+        co_await NextFrame();  // whoever will show them may hear of them after the purse
+        co_await Until(
+            [&] { return !IsAnyGuestPaying() && ShownCoins() > countedCoins && (isFlying() || !mayBeWon()); });
+        co_await Until([&] { return !isFlying(); });
+        countedCoins = std::max(countedCoins, ShownCoins());
+        ShowPurse();
+    }
+}
+
+// All but the rewards that he is yet to be shown.
+int64_t DessertShopGamePanel::ShownCoins() const {
+    return std::max<int64_t>(0, manager->TotalCoins() - static_cast<int64_t>(SumUnseen(ECGlobal::IsCoin)));
+}
+
+const Label* DessertShopGamePanel::SumOf(std::string_view itemCode) const {
+    return ECGlobal::IsCoin(itemCode) ? coinText.Get() : nullptr;
+}
+
+bool DessertShopGamePanel::IsAnyGuestPaying() const {
+    return std::ranges::any_of(places, [](const Place& place) { return place.isServing || place.delivery; });
 }
 
 void DessertShopGamePanel::ReceiveCoins() {
@@ -364,8 +400,8 @@ Task DessertShopGamePanel::Deliver(CustomerServedEvent served) {
     const glm::vec3 purse = image_coin->WorldPosition();
     Log::Verbose("[CoinTrace] HandleCustomerServed slot={} coinFrom=({}, {}) coinTo=({}, {})", served.slotIndex,
                  target.x, target.y, purse.x, purse.y);
-    coinsInTheAir.push_back(manager->TotalCoins() - countedCoins);
-    countedCoins = manager->TotalCoins();
+    const int64_t counted = std::max(countedCoins, ShownCoins());
+    coinsInTheAir.push_back(counted - std::exchange(countedCoins, counted));
     flyingCoin->Play(target, purse);
     PlaySound("gold");
 

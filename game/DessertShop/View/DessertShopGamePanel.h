@@ -4,6 +4,7 @@
 
 #include "DessertShop/View/Counter.h"
 #include "DessertShop/View/ShopScreen.h"
+#include "MainGame/Common/Effects/FlyingCoins.h"
 #include "ui/Theme.h"
 
 namespace engine {
@@ -15,9 +16,11 @@ namespace DessertShop {
 
 // Where the shop is played. It keeps nothing of the shop: each place at the counter has one task, which walks its
 // customer in and out until the picture agrees with the floor again, so that nobody can be left standing.
-class DessertShopGamePanel : public ShopScreen {
+class DessertShopGamePanel : public ShopScreen, public MainGame::IPurse {
 public:
     static constexpr const char* DessertNotesPanelName = "DessertNotesPanel";
+
+    const Label* SumOf(std::string_view itemCode) const override;
 
     DESCRIBE(DessertShopGamePanel, ShopScreen, classRoots, vacancies, customerSlots, angryKaomoji, happyKaomoji,
              flyingFoodTemplate, flyingFoodContainer, flyingCoin, image_coin, upgradeCoin, expandCoin, coinText,
@@ -54,6 +57,9 @@ private:
     // ---- Figures and cookers
     void ShowCoins(const CoinChangedEvent&);
     void ShowPurse();
+    Task CountRewards();
+    int64_t ShownCoins() const;
+    bool IsAnyGuestPaying() const;
     void ReceiveCoins();
     void ShowLevel(const LevelChangedEvent& change);
     void ShowStatus();
@@ -101,8 +107,10 @@ private:
     std::set<std::string> unlockedSrCharacters;
     Color expandCostOriginalColor;
     int skipAnimationRemaining = 0;  // customers who are simply there
+    int64_t knownCoins = 0;          // the total, when it was last looked at
     int64_t countedCoins = 0;        // of the total, also those in the air
     std::deque<int64_t> coinsInTheAir;
+    TaskHandle counting;
 };
 
 }  // namespace DessertShop

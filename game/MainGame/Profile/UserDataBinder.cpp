@@ -4,7 +4,6 @@
 #include <cmath>
 #include <utility>
 
-#include "MainGame/Common/Effects/FlyingCoins.h"
 #include "MainGame/Common/Effects/Unseen.h"
 #include "MainGame/Common/People/CharacterDisplay.h"
 #include "MainGame/Core/CommandsUnderWay.h"
@@ -35,9 +34,8 @@ std::string Coins(double sum) {
 
 UserDataBinder::UserDataBinder() : gold{Wealth}, coin{Coins} {}
 
-// Rewards name a currency either by its item or, as prices do, by itself.
 const Label* UserDataBinder::SumOf(std::string_view itemCode) const {
-    if (itemCode == ECGlobal::CoinItemCode || itemCode == "coin") return coinText.Get();
+    if (ECGlobal::IsCoin(itemCode)) return coinText.Get();
     return itemCode == ECGlobal::GwItemCode || itemCode == "gold_wealth" ? goldText.Get() : nullptr;
 }
 

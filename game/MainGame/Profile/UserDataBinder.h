@@ -1,12 +1,9 @@
 #pragma once
 #include <optional>
 
+#include "MainGame/Common/Effects/FlyingCoins.h"
 #include "MainGame/Core/Signals.h"
 #include "core/Component.h"
-
-namespace engine {
-class Label;
-}
 
 namespace MainGame {
 
@@ -18,14 +15,13 @@ struct CharacterConfigSO;
 //
 //     <Node UserDataBinder.coinText="coins" UserDataBinder.avatarImage="face">
 //       <Label name="coins"/> <Portrait name="face" CharacterDisplay.displayType="Avatar"/>
-class UserDataBinder : public Component {
+class UserDataBinder : public Component, public IPurse {
 public:
     UserDataBinder();
     DESCRIBE(UserDataBinder, Component, nicknameText, goldText, coinText, energyText, IDText, iqText, eqText, aqText,
              influenceText, avatarImage, halfBodyImage, fullBodyImage, figureSlot, enableCharacterVisuals)
 
-    // Where it writes how much the player has of this: coins or wealth. None for the rest.
-    const Label* SumOf(std::string_view itemCode) const;
+    const Label* SumOf(std::string_view itemCode) const override;  // of coins or wealth
 
 protected:
     void OnEnabled() override;

@@ -6,7 +6,6 @@
 #include <vector>
 
 #include "MainGame/Common/NodeSearch.h"
-#include "MainGame/Profile/UserDataBinder.h"
 #include "ReZazerove/Tools/MyTool.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
@@ -53,8 +52,7 @@ namespace {
 Label* PurseInSight(const UIManager& panels, std::string_view itemCode) {
     std::vector<const Element*> sums;
     for (const Node* layer : {&panels.PanelLayer(), &panels.WindowLayer()})
-        layer->EachInSubtree<UserDataBinder>(
-            [&](const UserDataBinder& binder) { sums.push_back(binder.SumOf(itemCode)); });
+        layer->EachInSubtree<IPurse>([&](const IPurse& purse) { sums.push_back(purse.SumOf(itemCode)); });
     Label* purse = nullptr;
     for (Element* element : Application::Current().Service<Interface>().Order()) {
         if (std::ranges::count(sums, element) > 0)

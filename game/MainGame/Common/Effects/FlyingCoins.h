@@ -15,6 +15,13 @@ namespace MainGame {
 
 using namespace engine;
 
+// Whoever shows the player how much he has. What has been given to him flies there.
+class IPurse {
+public:
+    virtual ~IPurse() = default;
+    virtual const Label* SumOf(std::string_view itemCode) const = 0;  // where it says how much; none for the rest
+};
+
 // A handful of coins, its children, that scatter, hang for a moment, fly to the purse and shrink away.
 class FlyingCoinItem : public Component, public IMyPoolObject {
 public:
