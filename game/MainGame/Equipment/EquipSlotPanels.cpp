@@ -115,12 +115,15 @@ protected:
     void OnExit() override {
         autoCloseRoutine.Stop();
         visit.End();
+        shownLevel.reset();
     }
 
 private:
     static constexpr double AutoCloseStaySeconds = 2;
 
     void Apply(const EquipUpgradeOffer& offer) override {
+        if (shownLevel && offer.level > shownLevel) risenAt = Now(Clock::Real);
+        shownLevel = offer.level;
         RenderSide(*current, offer.level);
         RenderSide(*next, offer.NextLevel());
         ApplyLevelColor(*currentLight, offer.level);
@@ -149,9 +152,11 @@ private:
             levelColors[std::min(static_cast<size_t>(std::max(level.value_or(0), 0)), levelColors.size() - 1)]);
     }
 
+    // The second of a double tap, or one on a button that was still grey, is not meant for the level after the new one.
     void OnUpgradeClicked() {
+        constexpr double DoubleTapSeconds = 0.4;
         EquipDataService& equipment = EquipDataService::Current();
-        if (equipment.IsUpgrading()) return;
+        if (equipment.IsUpgrading() || Now(Clock::Real) - risenAt < DoubleTapSeconds) return;
         equipment.Upgrade(slot, EquipDataService::ByOneLevel)
             .truth.Then(this, [this, here = visit.Begin()](const RequestResult<EquipmentUpgradeResultModel>& upgraded) {
                 if (upgraded && here) Celebrate(upgraded.data->slotLevel);
@@ -177,7 +182,9 @@ private:
     Ref<Button> btnOk;
     Ref<Node> maxEffectMale, maxEffectFemale;
 
-    Flow visit;  // an answer that comes after it must not close the window of another slot
+    std::optional<int32_t> shownLevel;
+    double risenAt = -1;  // real time
+    Flow visit;           // an answer that comes after it must not close the window of another slot
     TaskHandle autoCloseRoutine;
 };
 

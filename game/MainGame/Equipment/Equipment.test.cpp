@@ -32,4 +32,16 @@ TEST(Equipment, AtTheEndOfItsNumbersHasNoNextLevel) {
     EXPECT_FALSE(stage["btn_ok"].Interactable());
 }
 
+TEST(Equipment, ADoubleTapPaysForOneLevel) {
+    PlayerStage stage;
+    stage.Enter(Rich, R"({"worldLevel":6,"equipment":{"3":1}})");
+    stage.LoadCaches();
+    stage.frameSeconds = 0.02;
+    stage.Open(PanelType::EquipUpgradePanel, 3).Tap("btn_ok").Run(0.2);
+    stage.TapNow("btn_ok").Run(1);
+    EXPECT_EQ(stage["current/txt_level"].Text(), "Lv.2");
+    stage.Tap("btn_ok").Run(1);
+    EXPECT_EQ(stage["current/txt_level"].Text(), "Lv.3");
+}
+
 }  // namespace MainGame
