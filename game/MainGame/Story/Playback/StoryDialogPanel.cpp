@@ -95,6 +95,12 @@ void StoryDialogPanel::OnEnter() {
     isSelectionGuideEligible = Storage().GetInt(PREF_KEY_SELECTION_GUIDE) == 0;
 }
 
+// Who has talked in front of his own page stands there in the same frame: neither gone nor seen twice.
+void StoryDialogPanel::OnPanelVisibilityChanged(bool isShow) {
+    StoryDialogPanelBase::OnPanelVisibilityChanged(isShow);
+    if (!isShow && bystanders.ReturnAtOnce()) portraits->Clear();
+}
+
 void StoryDialogPanel::OnExit() {
     SingleClickGuide::Current().Cancel("剧情面板退出");
     ClearVisualState();

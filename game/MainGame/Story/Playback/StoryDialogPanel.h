@@ -61,6 +61,7 @@ public:
 protected:
     void OnStart() override;
     void OnEnter() override;
+    void OnPanelVisibilityChanged(bool isShow) override;
     void OnExit() override;
     void OnUpdate() override;
     void OnDisabled() override;

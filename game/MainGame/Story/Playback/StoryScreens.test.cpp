@@ -167,7 +167,7 @@ TEST_F(StoryScreens, WhoTalksIsNotSeenASecondTimeOnThePageBelow) {
 
 TEST_F(StoryScreens, WhoTalksFadesInWhenHeHasLeftThePageBelow) {
     Panels::Load(PanelType::GetClientWindow, GetClientWindowContext{"zsf"});
-    stage.See("GetClientWindow/gaoyuan");
+    const FigureView& figure = stage.See("GetClientWindow/gaoyuan").As<FigureView>();
     for (const std::string before : {"", "narration\n", "… # hideConversation:1\n"}) {
         scripts->Write("his" + before, before + "@zsf one");
         StoryPlaybackController::Instance()->Play("his" + before);
@@ -177,7 +177,11 @@ TEST_F(StoryScreens, WhoTalksFadesInWhenHeHasLeftThePageBelow) {
             ASSERT_EQ(Tour::SeenTwice(), "") << before;
         }
         Panel().ClosePage();
-        stage.Gone("StoryDialogPanel").Run(1);
+        for (; Panel().Running(); stage.Frame()) {
+            ASSERT_EQ(figure.color.alpha, 255) << "he is gone";
+            ASSERT_EQ(Tour::SeenTwice(), "");
+        }
+        stage.Run(1);
     }
 }
 
