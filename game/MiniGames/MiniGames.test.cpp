@@ -573,6 +573,16 @@ TEST_F(Venue, WithoutEnergyOrVideosATicketRestartsTheLostRound) {
     EXPECT_EQ(stage["FailPanel/board"].As<CanvasGroup>().Alpha(), 1);
 }
 
+TEST_F(Venue, ADoubleTapUsesOneTicket) {
+    stage.server.Change(Rich, R"({"bag":{"09001":5}})");
+    GoToVenue(stage, Cafe);
+    stage.frameSeconds = 0.02;
+    EnergyPanelOpener::Open({}, "");
+    stage.Tap("useTicket").Run(0.2);
+    stage.TapNow("useTicket").Run(2);
+    EXPECT_EQ(stage.Owned("09001"), 4);
+}
+
 // The window still waits for the energy from before the ticket.
 TEST_F(Venue, ATicketStartsTheNextRoundAlsoOnASlowLine) {
     stage.server.Change(Rich, R"({"bag":{"09001":1}})");

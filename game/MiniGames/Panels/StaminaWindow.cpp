@@ -185,9 +185,11 @@ void StaminaWindow::OnClaimed(const EnergyVideoClaimResult& result) {
 }
 
 void StaminaWindow::OnClickUseTicket() {
-    if (ticketInProgress) return;
+    constexpr double DoubleTapSeconds = 0.4;  // its second tap may come after a quick answer
+    if (ticketInProgress || Now(Clock::Unscaled) - ticketTappedAt < DoubleTapSeconds) return;
     if (view && view->UnlimitedTicketCount < 1) return Log::Info("[StaminaWindow] 无可用无限券，忽略点击。");
     ticketInProgress = true;
+    ticketTappedAt = Now(Clock::Unscaled);
     RefreshButtons();
     Log::Info("[StaminaWindow] 使用无限体力券（effectType={}）。", unlimitedTicketEffectType);
     EnergyServiceAccessor::UseUnlimitedTicket(unlimitedTicketEffectType, {this, &StaminaWindow::OnTicketUsed});
