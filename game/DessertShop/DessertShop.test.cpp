@@ -259,6 +259,14 @@ TEST(DessertShop, DoubleTapsPayOnceAndThePurseFollowsAPlayerWhoLeaves) {
     EXPECT_EQ(UserDataService::Current().TryGetCoin(), stage.Owned(Coin));
 }
 
+TEST(DessertShop, ADoubleTapPaysForOneLevelAlsoOnAQuickLine) {
+    OpenShop stage(R"({"bag":{"03302":100000}})");
+    stage.frameSeconds = 0.02;
+    stage.Tap("btn_upgradeLevel").Run(0.2);
+    stage.TapNow("btn_upgradeLevel").Run(1);
+    EXPECT_EQ(stage.server.Requests(Api::EndpointUpgradeLevel), 1);
+}
+
 TEST(DessertShop, AFirstStatusThatFailsLeadsOutAtOnce) {
     GameStage stage;
     stage.server.Refuse(Api::EndpointStatus, NoStock);
