@@ -1,4 +1,6 @@
 #include "DessertShop/View/ShopScreen.h"
+
+#include "MainGame/Common/WaitsFor.h"
 #include "MiniGames/Panels/MiniGamePanelBase.h"
 
 namespace DessertShop {
@@ -32,10 +34,9 @@ struct ShopScreen::Sign {
 // While the shop grows the screen takes no taps, as a second one is not meant. After a second it is free again; the
 // button that was pressed goes on waiting.
 Task ShopScreen::Lock() {
-    constexpr double DoubleTapSeconds = 0.4;  // its second tap may come after a quick answer
     const MiniGames::ScreenLock lock(this);
-    co_await Seconds(DoubleTapSeconds);
-    co_await Until([manager = manager] { return !manager || !manager->IsBusy(); }, 1 - DoubleTapSeconds);
+    co_await Seconds(MainGame::DoubleTapSeconds);
+    co_await Until([manager = manager] { return !manager || !manager->IsBusy(); }, 1 - MainGame::DoubleTapSeconds);
 }
 
 Task ShopScreen::ShowSign(std::function<bool()> isAnswered) {

@@ -154,7 +154,6 @@ private:
 
     // The second of a double tap, or one on a button that was still grey, is not meant for the level after the new one.
     void OnUpgradeClicked() {
-        constexpr double DoubleTapSeconds = 0.4;
         EquipDataService& equipment = EquipDataService::Current();
         if (equipment.IsUpgrading() || Now(Clock::Real) - risenAt < DoubleTapSeconds) return;
         equipment.Upgrade(slot, EquipDataService::ByOneLevel)

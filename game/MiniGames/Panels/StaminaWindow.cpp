@@ -185,8 +185,7 @@ void StaminaWindow::OnClaimed(const EnergyVideoClaimResult& result) {
 }
 
 void StaminaWindow::OnClickUseTicket() {
-    constexpr double DoubleTapSeconds = 0.4;  // its second tap may come after a quick answer
-    if (ticketInProgress || Now(Clock::Unscaled) - ticketTappedAt < DoubleTapSeconds) return;
+    if (ticketInProgress || Now(Clock::Unscaled) - ticketTappedAt < MainGame::DoubleTapSeconds) return;
     if (view && view->UnlimitedTicketCount < 1) return Log::Info("[StaminaWindow] 无可用无限券，忽略点击。");
     ticketInProgress = true;
     ticketTappedAt = Now(Clock::Unscaled);
