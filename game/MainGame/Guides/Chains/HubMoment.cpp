@@ -7,7 +7,9 @@
 #include "MainGame/Story/StoryTriggerQueue.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
+#include "graphics/Texture.h"
 #include "ui/Interface.h"
+#include "ui/widgets/Image.h"
 
 namespace MainGame::HubMoment {
 namespace {
@@ -25,9 +27,10 @@ bool IsAtRest(Leftovers leftovers) {
     if (IsAnyCommandUnderWay()) return false;  // he would be led to a button that does not react
     if (!panels || !StoryTriggerQueue::Current().IsIdle() || !Panels::IsPresent(PanelType::MainSceneGuidePanel))
         return false;
-    if (!panels->HasAnyActive(UILayerType::Window)) return true;
-    return leftovers == Leftovers::MayBeOpen &&
-           std::ranges::none_of(panels->GetActiveKeys(UILayerType::Window), IsInTheWay);
+    const bool isAnyInTheWay = leftovers == Leftovers::MustBeClosed
+                                   ? panels->HasAnyActive(UILayerType::Window)
+                                   : std::ranges::any_of(panels->GetActiveKeys(UILayerType::Window), IsInTheWay);
+    return !isAnyInTheWay && HasItsPictures(PanelType::TownPanel);
 }
 
 }  // namespace
@@ -45,6 +48,16 @@ void ShowTown() {
     for (const std::string_view window : LeftoverWindows)
         if (const std::string key(window); Panels::Get(key)) Panels::Release(key);
     if (MainSceneGuidePanel* hub = MainSceneGuidePanel::Instance()) hub->SwitchPanel(EnumName(PanelType::TownPanel));
+}
+
+bool HasItsPictures(PanelType page) {
+    const AbstractBasePanel* panel = Panels::Get(page);
+    bool hasAll = true;
+    if (panel)
+        panel->node.EachInSubtree<Image>([&](Image& image) {
+            if (const SpriteRef& picture = image.Shown(); picture && picture->texture->IsOnItsWay()) hasAll = false;
+        });
+    return hasAll;
 }
 
 bool IsStoryPlaying() {

@@ -2,6 +2,7 @@
 #include <functional>
 
 #include "MainGame/MainGame.h"
+#include "ReZazerove/Contracts/PanelType.h"
 #include "ReZazeroveUI/Attention/Attention.h"
 
 // When a tutorial may take the hub from the player, and how it does.
@@ -10,13 +11,16 @@ namespace MainGame::HubMoment {
 // The mail box, the bag, the shop and a character's screen: one tutorial ends there and the next leads out again.
 enum class Leftovers { MayBeOpen, MustBeClosed };
 
-// The player's attention, once he has left the hub alone for a moment: no finger is down, the hub shows, no window is
-// in the way, no batch of stories is told and no command in doubt. The moment lets a reward that is on its way come
-// first. `when` is what else is needed.
+// The player's attention, once he has left the hub alone for a moment: no finger is down, the hub shows, the town has
+// its pictures, no window is in the way, no batch of stories is told and no command in doubt. The moment lets a reward
+// that is on its way come first. `when` is what else is needed.
 TaskOf<Attention::Turn> Take(std::string who, Leftovers leftovers, std::function<bool()> when = {});
 
 // Puts the leftovers away and shows the town, where every forced way begins. The hand of a task is withdrawn.
 void ShowTown();
+
+// Nobody has asked for the page: it comes whole or not yet. What has left the GPU is fetched again by asking for it.
+bool HasItsPictures(PanelType page);
 
 bool IsStoryPlaying();
 bool IsNobodyLed();  // by the hand of a task

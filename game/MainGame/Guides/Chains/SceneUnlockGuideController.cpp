@@ -6,8 +6,6 @@
 #include "MainGame/Map/SceneUnlockPushHandler.h"
 #include "MainGame/Map/ZonePanel.h"
 #include "core/Log.h"
-#include "graphics/Texture.h"
-#include "ui/widgets/Image.h"
 
 namespace MainGame {
 
@@ -23,15 +21,6 @@ ZonePanel* ResolveZonePanel() {
 
 bool ArePanelsReady() {
     return MainSceneGuidePanel::Instance() && ResolveZonePanel();
-}
-
-// Nobody has asked for the map: it comes whole or not yet. What has left the GPU is fetched again by asking for it.
-bool HasMapItsPictures() {
-    bool hasAll = true;
-    ResolveZonePanel()->node.EachInSubtree<Image>([&](Image& image) {
-        if (const SpriteRef& picture = image.Shown(); picture && picture->texture->IsOnItsWay()) hasAll = false;
-    });
-    return hasAll;
 }
 
 void ExecuteGuide(int32_t sceneId) {
@@ -76,9 +65,11 @@ Task SceneUnlockGuideController::GuideWhenReady() {
     const bool isDeferred = orchestrator && orchestrator->IsRunning();
     if (isDeferred) Log::Info("{}onboarding 链正在运行，defer 场景解锁引导", LogPrefix);
     // Whoever is led somewhere gets there first.
+    const auto isMapReady = [] {
+        return HubMoment::IsNobodyLed() && ArePanelsReady() && HubMoment::HasItsPictures(PanelType::ZonePanel);
+    };
     const Attention::Turn turn =
-        co_await HubMoment::Take("SceneUnlockGuideController", HubMoment::Leftovers::MustBeClosed,
-                                 [] { return HubMoment::IsNobodyLed() && ArePanelsReady() && HasMapItsPictures(); });
+        co_await HubMoment::Take("SceneUnlockGuideController", HubMoment::Leftovers::MustBeClosed, isMapReady);
     if (isDeferred) Log::Info("{}onboarding 链完成，执行暂存的场景解锁引导", LogPrefix);
 
     if (!pushHandler || !pushHandler->HasPending() || !ArePanelsReady()) co_return;
