@@ -122,9 +122,10 @@ void ItemCell::BuildFace() {
     sign = &engine::Picture(node, "picture", icon,
                             {.anchorMin = {0.19f, 0.24f}, .anchorMax = {0.81f, 0.84f}, .size = {0, 0}});
     lock = &engine::Picture(node, "lock", "icons/lock", {.position = {0, 6}, .size = {72, 72}});
+    // Below the picture, on the rim where the cell is small.
     Label& number =
         Words(node, "amount", textStyle, text, textColor, AlignX::Right,
-              {.anchorMin = {0, 0}, .anchorMax = {1, 0}, .pivot = {0.5f, 0}, .position = {-10, 16}, .size = {-20, 46}});
+              {.anchorMin = {0, 0}, .anchorMax = {1, 0}, .pivot = {0.5f, 0}, .position = {-10, 1}, .size = {-20, 46}});
     number.SetEffects({.outline = 4, .outlineColor = Token("white")});
     label = &number;
     Plate& mark = PartOf<Plate>(node, "rarity");
