@@ -249,6 +249,22 @@ TEST_F(Venue, ARoundThatWasAskedForInVainKeepsItsPriceUntilItIsPaid) {
     }
 }
 
+TEST_F(Venue, AWinOnACutLineArrivesBeforeTheNextRoundIsAskedFor) {
+    Start();
+    BreakTheLine();
+    TheGame().Win();
+    stage.Tap("WinPanel/next").SeeToast("网络异常，开局失败，请重试", 15).See("StartPanel");
+    stage.server.ForgetTroubles();
+    stage.SeeToast("上一局的奖励已到账", 30).Run(20);
+    EXPECT_EQ(Results(), "5win ");
+    EXPECT_EQ(Energy(), 23) << "nothing is taken without a tap";
+    EXPECT_EQ(stage["StartPanel/level"].Text(), "第6关");
+    stage.Tap("start").Gone("StartPanel");
+    EXPECT_EQ(TheGame().played, (std::vector{5, 6}));
+    EXPECT_EQ(Results(), "5win 6 ");
+    EXPECT_EQ(Energy(), 18);
+}
+
 TEST_F(Venue, EachButtonThatPaysForARoundSaysSo) {
     Start();
     TheGame().Lose(Round::Loss::Time);

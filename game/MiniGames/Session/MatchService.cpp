@@ -84,7 +84,10 @@ Command<GameSceneEnterResultModel> MatchService::Open(const std::shared_ptr<Matc
 CommandTask<GameSceneEnterResultModel> MatchService::SendOpening(std::shared_ptr<Match> match) {
     const int32_t sceneId = match->sceneId;
     Venue& venue = venues[sceneId];
-    if (venue.lastWin && venue.lastWin->IsOwed()) co_await AwaitLastWin(venue.lastWin);
+    if (venue.lastWin && venue.lastWin->IsOwed() && !co_await LetPass(venue.lastWin)) {
+        match->Refuse({}, MinigameEnterSession::KeyEnterNetworkFailed);
+        co_return NotSent();
+    }
 
     const std::string eventId = venue.tracker.EnsureEventId();
     const PurseSoFar purse;
@@ -103,10 +106,13 @@ CommandTask<GameSceneEnterResultModel> MatchService::SendOpening(std::shared_ptr
     co_return entered;
 }
 
-// At worst one level is played twice.
-Task MatchService::AwaitLastWin(std::shared_ptr<Match> win) {
+// On a cut line the start could overtake the win, and charge the level that is won already. Only a server that answers
+// and still does not settle the win is asked for a round before it: at worst one level is played twice.
+TaskOf<bool> MatchService::LetPass(std::shared_ptr<Match> win) {
     if (settlements.IsBusy(win->Id())) settlements.Run(SendSettlement(win), win->Id());  // asks again at once
+    const Answer<int32_t> level = FetchCurrentLevel(win->sceneId, win->tag);
     co_await Until([win] { return !win->IsOwed(); }, LastWinSeconds);
+    co_return !win->IsOwed() || (level.IsReady() && level.Value() > 0);
 }
 
 // ---- Settling

@@ -19,7 +19,7 @@ public:
     std::shared_ptr<Match> NextAt(int32_t sceneId, const std::string& tag);
     const Match* Ordered(int32_t sceneId) const;  // that one, if an earlier start has asked for it
     // Charges a match of NextAt, if that is still to do. The venue's last win decides its level: it waits for that, but
-    // not for long.
+    // not for long. While the line is cut, it is refused without having been sent.
     Command<GameSceneEnterResultModel> Open(const std::shared_ptr<Match>& match);
     // Not sent when the match is not open, or has had its result.
     Command<GameMatchSettleResultModel> End(const std::shared_ptr<Match>& match, MatchResult result);
@@ -39,7 +39,7 @@ private:
     };
     void Forget() override { venues.clear(), ended.clear(); }
     CommandTask<GameSceneEnterResultModel> SendOpening(std::shared_ptr<Match> match);
-    Task AwaitLastWin(std::shared_ptr<Match> win);
+    TaskOf<bool> LetPass(std::shared_ptr<Match> win);  // whether a round may be asked for after it
     Command<GameMatchSettleResultModel> Settle(const std::shared_ptr<Match>& match);
     CommandTask<GameMatchSettleResultModel> SendSettlement(std::shared_ptr<Match> match);
     Task Follow(std::shared_ptr<Match> match, Command<GameMatchSettleResultModel> settlement);
