@@ -1,5 +1,6 @@
 #include "GameStage/Senses.h"
 #include "MainGame/Draw/PrizeMarquee.h"
+#include "MainGame/Draw/PrizeRing.h"
 
 namespace MainGame {
 namespace {
@@ -38,7 +39,8 @@ TEST(DrawPanel, GivesItsButtonsBackAfterARefusalAndAfterBeingClosedInMidSpin) {
     stage.server.Delay("/game/activity/draw", 3s);
     stage.Tap("btn_draw").Gone("GateOfOpportunityDraw/btn_close");
     Panels::Close(PanelType::GateOfOpportunityDraw);
-    stage.Gone("GateOfOpportunityDraw").Open("GateOfOpportunityDraw").Tap("btn_draw").SeeToast("抽奖处理中");
+    stage.Gone("GateOfOpportunityDraw").Open("GateOfOpportunityDraw");
+    EXPECT_FALSE(stage["btn_draw"].Interactable()) << "the first draw is still under way";
     stage.Run(10);
     EXPECT_EQ(stage.Owned(Ticket), 998);
     EXPECT_EQ(stage["tickets"].Text(), "998");
@@ -62,11 +64,30 @@ TEST(DrawPanel, ShowsWhatTheLastTicketHasWonAfterAnOutage) {
     stage.Tap("btn_draw").RunUntil([&] { return stage.Owned(Ticket) == 0; });
     stage.server.Refuse("/game/activity/draw", "", {.status = 503, .times = 1000});
     stage.SeeToast("抽奖处理中", 20);
-    Panels::Close(PanelType::GateOfOpportunityDraw);
-    stage.Gone("GateOfOpportunityDraw").Open("GateOfOpportunityDraw").See("tickets/0");
-    stage.Tap("btn_draw").SeeToast("抽奖处理中");
+    stage.Tap("GateOfOpportunityDraw/btn_close").Gone("GateOfOpportunityDraw");
+    stage.Open("GateOfOpportunityDraw").See("tickets/0");
+    stage.See("btn_draw/waiting");
+    EXPECT_FALSE(stage["btn_draw"].Interactable());
     stage.server.ForgetTroubles();
     stage.See("ItemObtainedWindow", 20);
+}
+
+TEST(DrawPanel, LightsNoPrizeUntilItIsKnownWhichOneIsWon) {
+    GameStage stage;
+    stage.LogInAs(Rich).Open("GateOfOpportunityDraw");
+    const auto lit = [&] { return stage["Items"].As<PrizeRing>().LitItemCode(); };
+    stage.server.Cut("/game/activity/draw");
+    stage.Tap("btn_draw").RunUntil([&] { return stage.Owned(Ticket) == 998; });
+    stage.server.Refuse("/game/activity/draw", "", {.status = 503, .times = 1000});
+    stage.SeeToast("抽奖处理中", 20).Run(1);
+    EXPECT_EQ(lit(), "");
+    EXPECT_TRUE(stage["btn_draw/waiting"].Visible());
+    stage.server.ForgetTroubles();
+    const Senses senses(stage);
+    stage.Await("the win is felt", [&] { return !senses.Felt().empty(); });
+    EXPECT_EQ(lit(), stage.Account()["draws"]["records"][0]["itemCode"].To<std::string>());
+    stage.See("收下");
+    EXPECT_EQ(stage.Owned(Ticket), 998);
 }
 
 TEST(DrawPanel, FillsByItselfWhenItWasOpenedWithoutALine) {

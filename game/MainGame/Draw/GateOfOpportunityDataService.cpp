@@ -17,10 +17,6 @@ namespace {
 using Service = GateOfOpportunityDataService;
 using Api = GateOfOpportunityServerApi;
 
-std::string DrawOf(int64_t poolId, int32_t count) {
-    return fmt::format("{} {}", poolId, count);
-}
-
 // For an answer without a text; one that ended with a logout has none either.
 template <class T>
 void WordFailure(RequestResult<T>& result, std::string_view fallback) {
@@ -244,8 +240,8 @@ Command<ActivityDrawResultModel> Service::Draw(int64_t poolId, int32_t count) {
     return draws.Run(SendDraw(poolId, count), DrawOf(poolId, count));
 }
 
-bool Service::IsDrawing(int64_t poolId, int32_t count) const {
-    return draws.IsBusy(DrawOf(poolId, count));
+std::string Service::DrawOf(int64_t poolId, int32_t count) {
+    return fmt::format("{} {}", poolId, count);
 }
 
 CommandTask<ActivityDrawResultModel> Service::SendDraw(int64_t poolId, int32_t count) {

@@ -46,7 +46,6 @@ public:
     Command<ActivityClaimFreeTicketResultModel> ClaimFreeTicket();
     Command<ActivityWatchResultModel> WatchVideo();  // counts one; so does each ActivityVideoWatchedSignal
     Command<ActivityDrawResultModel> Draw(int64_t poolId, int32_t count);
-    bool IsDrawing(int64_t poolId, int32_t count) const;  // or it is not known what that draw has brought
     Command<ActivityDrawRecordsModel> GetDrawRecords(std::optional<int32_t> pageNum = {},
                                                      std::optional<int32_t> pageSize = {});
     // A screen's own work that must outlive it, though not the session.
@@ -63,6 +62,7 @@ public:
 
     // ---- What is under way, for the buttons (Common/WaitsFor.h)
     CommandSlots freeClaims{*this}, videos{*this}, adReports{*this}, draws{*this, "抽奖处理中，请稍候"};
+    static std::string DrawOf(int64_t poolId, int32_t count);  // its name among the draws
 
 private:
     using Watched = ActivityPendingCommandState::Watched;

@@ -166,7 +166,10 @@ void GateOfOpportunityDrawPanel::Refresh() {
     RefreshAdvertTask(status);
     ticketCountText->SetText(status ? std::to_string(std::max(0, status->ticketQuantity)) : "--");
     if (!status) return;
-    if (const ActivityPoolModel* pool = Gate().TryGetFirstPool()) ring->ShowPrizes(pool->prizes);
+    if (const ActivityPoolModel* pool = Gate().TryGetFirstPool()) {
+        ring->ShowPrizes(pool->prizes);
+        WaitsFor(*btnDraw, Gate().draws, Gate().DrawOf(pool->poolId, 1));
+    }
 
     task1Button->SetInteractable(!busy && !status->freeClaimedToday);
     task1Button->SetText(GetText(status->freeClaimedToday ? "已领取" : "领取"));
@@ -203,8 +206,7 @@ void GateOfOpportunityDrawPanel::OnDrawClicked() {
     }
     const ActivityPoolModel* pool = Gate().TryGetFirstPool();
     if (!pool || pool->poolId < 1) return Toast("奖池未开放");
-    // The last ticket may be in a draw of which nothing is known yet.
-    if (!Gate().IsDrawing(pool->poolId, 1) && Gate().GetTicketQuantity() <= 0) return Toast("抽奖券不足");
+    if (Gate().GetTicketQuantity() <= 0) return Toast("抽奖券不足");
     Start(Draw(pool->poolId));
 }
 
@@ -217,7 +219,12 @@ Task GateOfOpportunityDrawPanel::Draw(int64_t poolId) {
     Tell(draw, {.pending = "抽奖处理中，请稍候"}, [atRest = Answer<bool>(atRest)](const Drawn& drawn) {
         atRest.Then(&Gate(), [drawn](bool) { PresentPrize(drawn); });
     });
-    const Drawn drawn = co_await draw;
+    Drawn drawn = co_await draw;
+    if (drawn.IsUnknownOutcome()) {
+        ring->Clear();  // a light at rest would point at a prize
+        btnClose->node.SetActive(true);
+        drawn = co_await draw.truth;
+    }
     if (const ActivityDrawItemModel* prize = PrizeOf(drawn)) {
         RareItemObtainPresenter::PreloadIfAnyNeedsShow({prize->itemCode});
         co_await ring->LandOn(prize->itemCode);
@@ -225,7 +232,6 @@ Task GateOfOpportunityDrawPanel::Draw(int64_t poolId) {
         ring->Halt();
     }
     btnClose->node.SetActive(true);
-    co_await draw.truth;  // another draw would take another ticket
     SetDrawBusy(false);
 }
 
