@@ -191,6 +191,8 @@ TEST_F(Battle, AVerdictThatIsLateIsAwaitedOnTheSpot) {
     stage.server.Refuse("*", "", {.status = 503, .times = 100'000});
     stage.SeeToast("操作进行中").Run(1);
     EXPECT_TRUE(stage.Has("PromoteBattlePanel/waiting"));
+    const Seen button = stage["btn_battle"];
+    EXPECT_NE(button.As<Image>().sprite, button.As<Button>().sprite) << "it looks as if there were more to release";
     stage.server.ForgetTroubles();
     stage.Tap("btn_success").Gone("PromoteBattlePanel");
     EXPECT_EQ(successes.size(), 1u);
