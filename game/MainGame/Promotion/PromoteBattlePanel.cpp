@@ -18,6 +18,7 @@
 #include "core/Now.h"
 #include "core/formats/Format.h"
 #include "core/formats/Unicode.h"
+#include "ui/Motion.h"
 #include "ui/widgets/FigureView.h"
 
 namespace MainGame {
@@ -112,6 +113,21 @@ void PromoteBattlePanel::OnEnter() {
     ShowPeople();
     opponentWorries = false;
     scene->Show(battle);
+}
+
+Tween PromoteBattlePanel::PlayCustomEnterAnimation(Callback) {
+    group->SetAlpha(0);
+    Tween entrance = FadeTo(*group, 1, AnimationConfig().duration);
+    entrance.Pause();
+    Start(ShowWhenWhole(entrance));
+    return entrance;
+}
+
+// Without its film the sky is black. A film that does not come keeps nobody from his battle.
+Task PromoteBattlePanel::ShowWhenWhole(Tween entrance) {
+    constexpr double LimitSeconds = 1;
+    co_await Until([this] { return scene->HasSky(); }, LimitSeconds);
+    entrance.Resume();
 }
 
 void PromoteBattlePanel::ShowPeople() {

@@ -45,8 +45,10 @@ protected:
     void OnUpdate() override;
     void OnExit() override;
     void OnDestroyed() override;
+    Tween PlayCustomEnterAnimation(Callback) override;
 
 private:
+    Task ShowWhenWhole(Tween entrance);
     void ResolveReferences();
     void ResolveCloseButton();
     void ShowCloseButton();

@@ -291,6 +291,10 @@ void PromoteBattleScene::ShowVideo(int index) {
     Log::Info("[PromoteBattlePanel] 阶段形象视频切换: index={}, clip={}", index, clip->Name());
 }
 
+bool PromoteBattleScene::HasSky() const {
+    return !videoPlayer || !videoPlayer->Clip() || videoPlayer->Prepared();
+}
+
 void PromoteBattleScene::ApplyVideoCoverFit(const VideoClip& clip) {
     if (!videoImage) return;
     videoImage->SetTexture(videoPlayer->Picture());

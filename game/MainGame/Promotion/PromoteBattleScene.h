@@ -38,6 +38,7 @@ public:
     void ResolveReferences();  // once
     Button* BattleButton() const { return battleButton.Get(); }
 
+    bool HasSky() const;                     // the first picture of the film, or none at all is to come
     void ShowDoubtsOf(int status);           // a friend and a customer have their own
     void Show(const PromoteBattle& battle);  // as it stands now; cheap when nothing has changed
     void ShowDefeat();                       // he doubts as before the first tap

@@ -12,6 +12,7 @@
 #include "MainGame/Team/Team.road.h"
 #include "ReZazeroveUI/Audio/AudioManager.h"
 #include "core/maths/Random.h"
+#include "video/VideoClip.h"
 
 namespace MainGame {
 namespace {
@@ -159,6 +160,19 @@ TEST_F(Battle, LiftingOverTheButtonReleasesAndLiftingElsewhereNeedsATap) {
     EXPECT_EQ(successes, (decltype(successes){{Relation("jmy").relationId, RelationStatus::Downline}}));
     EXPECT_EQ(stage.server.Requests(ConvertPath), 1);
     EXPECT_EQ(AudioManager::Instance()->BgmOverrideDepth(), musicBefore);
+}
+
+TEST_F(Battle, ItsPageIsSeenWithItsSkyOrAfterAShortWait) {
+    stage.App().Service<VideoClips>().find = [](std::string_view name) {
+        return std::make_shared<const VideoClip>(std::string(name), MediaSource{"http://127.0.0.1:1/late"});
+    };
+    Panels::Load("PromoteBattlePanel", Relation("jmy").relationId);
+    stage.Await("the battle", [] { return Panels::IsPresent(PanelType::PromoteBattlePanel); });
+    const auto alpha = [] { return Panel().node.Get<CanvasGroup>()->Alpha(); };
+    stage.Run(0.6);
+    EXPECT_EQ(alpha(), 0);
+    stage.Run(0.8);
+    EXPECT_EQ(alpha(), 1);
 }
 
 TEST_F(Battle, AWinCountsAlthoughTheScreenHasGoneAndTheNextBattleStartsAfresh) {
