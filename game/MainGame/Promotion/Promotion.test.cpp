@@ -9,6 +9,7 @@
 #include "MainGame/Promotion/PromoteBattlePanel.h"
 #include "MainGame/Promotion/PromoteTimeAddWindow.h"
 #include "MainGame/Promotion/StarPromotionService.h"
+#include "MainGame/Story/Playback/StoryPlaybackController.h"
 #include "MainGame/Team/Team.road.h"
 #include "ReZazeroveUI/Audio/AudioManager.h"
 #include "core/maths/Random.h"
@@ -173,6 +174,14 @@ TEST_F(Battle, ItsPageIsSeenWithItsSkyOrAfterAShortWait) {
     EXPECT_EQ(alpha(), 0);
     stage.Run(0.8);
     EXPECT_EQ(alpha(), 1);
+}
+
+TEST_F(Battle, WhoTalksOverItStandsInFullSizeAsNoWindowLiesThere) {
+    Begin("jmy");
+    ASSERT_TRUE(StoryPlaybackController::Instance()->Play("雷天成成为客户未选择分区"));
+    stage.See("portraits/other");
+    stage.Run(0.5);
+    EXPECT_GT(stage["portraits/other"].node.Scale().x, 1);
 }
 
 TEST_F(Battle, AWinCountsAlthoughTheScreenHasGoneAndTheNextBattleStartsAfresh) {

@@ -31,6 +31,12 @@ bool IsLeaving(const Node& panel) {
     return screen && screen->State() == PanelState::Started;
 }
 
+bool ShowsVeil(const Node& panel) {
+    bool isSeen = false;
+    panel.EachInSubtree<Veil>([&](const Veil& veil) { isSeen |= veil.node.ActiveInTree(); });
+    return isSeen;
+}
+
 // Not a page: its board in the middle is what the story may be about.
 bool IsWindowBelow() {
     const UIManager* panels = UIManager::Instance();
@@ -38,7 +44,7 @@ bool IsWindowBelow() {
     for (const Node* layer : {&panels->PanelLayer(), &panels->WindowLayer()})
         for (const Node* panel : layer->Children())
             if (panel->Active() && !IsLeaving(*panel)) top = panel;
-    return top && top->InSubtree<Veil>();
+    return top && ShowsVeil(*top);
 }
 
 ILocalStorage& Storage() {

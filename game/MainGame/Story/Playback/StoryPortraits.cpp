@@ -134,7 +134,13 @@ void StoryPortraits::Arrange(const Side& speaking) {
     Place(speaking, {areTwo || isAside ? speaking.direction * distance : 0, Floor()}, speakerScale * share, Color());
     Node& front = speaking.image->node;
     front.SetPlace(-1);
-    Sequence().Append(SlideToY(front, Floor() + HopHeight, HopSeconds)).Append(SlideToY(front, Floor(), HopSeconds));
+    // He grows as he rises from the side, so that his coat always reaches the board.
+    if (front.Layout().position.y < Floor() - asideDrop / 2)
+        SlideToY(front, Floor(), StepAsideSeconds);
+    else
+        Sequence()
+            .Append(SlideToY(front, Floor() + HopHeight, HopSeconds))
+            .Append(SlideToY(front, Floor(), HopSeconds));
     Rock(!speaking.person.starts_with("people/") && &speaking == &other);
 }
 

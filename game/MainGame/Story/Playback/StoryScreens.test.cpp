@@ -196,6 +196,12 @@ TEST_F(StoryScreens, WhoTalksStandsAsideForAWindowOnlyUntilItCloses) {
     ASSERT_TRUE(stage.RunUntil([] { return !Panel().IsTyping() && !Panel().IsInputGated(); }));
     Panels::Close(PanelType::GetHealthWindow);
     stage.TapNow("continue");
+    const auto edge = [&](const char* part, bool upper) {
+        const Node& node = stage[part].node;
+        return (node.ToWorld() * glm::vec4(0, upper ? node.Area().max.y : node.Area().min.y, 0, 1)).y;
+    };
+    for (int frame = 0; frame < 30; ++frame, stage.Frame())
+        ASSERT_LE(edge("portraits/other", false), edge("board", true)) << "he floats in frame " << frame;
     EXPECT_GT(size(), aside * 1.5f);
 }
 
