@@ -310,6 +310,18 @@ TEST(LessonWindow, EachFilmIsSettledAndOnlyItsOwnWindowIsClosed) {
     EXPECT_EQ(TrainingsDone(stage), 7);
 }
 
+// The school's page shows through the desk's, and he stands there, too.
+TEST(LessonRoom, WhoLeavesItIsSeenOnce) {
+    School stage;
+    for (int visit = 0; visit < 2; ++visit) {
+        stage.Open(PanelType::TrainScenePanel).See("TrainScenePanel/student");
+        Panels::Close(PanelType::TrainScenePanel);
+        stage.Frame();
+        EXPECT_TRUE(stage.Has("TrainScenePanel/room") && !stage.Has("TrainScenePanel/student"));
+        stage.Gone("TrainScenePanel");
+    }
+}
+
 TEST(LessonWindow, DoesNotOpenOverAPopUpThatCameWhileTheServerAnswered) {
     School stage;
     stage.Enrol(Own, 5, 0);
