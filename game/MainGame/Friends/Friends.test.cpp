@@ -143,8 +143,12 @@ TEST(FriendsGift, IsGivenOnceWhateverBecomesOfItsAnswer) {
     BagDataCache::Current().MarkDirty();
     stage.Tap("btn_gift").See("refreshing");
     EXPECT_NEAR(stage.Middle("refreshing").x, stage.Middle("GiftPanel").x, 1);
+    const Button& send = stage["send"].As<Button>();
+    EXPECT_EQ(send.sprite, send.disabledSprite) << "there is nothing to give yet";
+    stage.Tap("send").SeeToast("请先选择礼物");
     stage.See("gifts/gift_02101");
     EXPECT_FALSE(stage.Has("refreshing"));
+    EXPECT_NE(send.sprite, send.disabledSprite);
 }
 
 // ---- The relation's own screen

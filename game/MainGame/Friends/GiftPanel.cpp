@@ -183,7 +183,15 @@ void GiftPanel::ShowState() {
     quantityText->SetText(Format("{0}/{1}", selectedQuantity, finalMax));
     WaitsFor(*sendButton, FriendDataService::Current().gifts, selectedItemCode, Alike::WaitToo);
     sendButton->SetInteractable(selectedQuantity > 0 && !previewPending && !sending);
+    ShowWhetherChosen();
     ShowForecast();
+}
+
+// With nothing to give the button is as grey as any that waits, but a tap on it says why.
+void GiftPanel::ShowWhetherChosen() {
+    const std::string grey = sendButton->disabledSprite;
+    const bool isChosen = !selectedItemCode.empty();
+    sendButton->SetSprites(isChosen ? "ui/button-primary" : grey, isChosen ? "ui/button-primary-pressed" : grey, grey);
 }
 
 // What the chosen gifts will do, or why they cannot be given.

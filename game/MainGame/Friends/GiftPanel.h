@@ -53,6 +53,7 @@ private:
     void BindQuantityRange(int32_t most);  // 0 locks the panel
     void SetQuantity(int32_t quantity);
     void ShowState();
+    void ShowWhetherChosen();
     void ShowForecast();
 
     void OnSendClicked();
