@@ -442,6 +442,9 @@ TEST(DessertShop, TheErrandToTheCafeWaitsForTheLastRewardAndPointsAtItsDoor) {
     const glm::vec2 tip = ScreenBox(finger).Centre(), palm = ScreenBox(*finger.Children()[0]).Centre();
     const Box hand = Box::Around(palm, glm::vec2(1.6f * glm::distance(tip, palm)));
     EXPECT_LT(hand.max.y, stage.App().Service<Interface>().Screen().y) << "the hand is cut off";
+    const Box hint = ScreenBox(stage["GuidanceTipPanel/hint"].node);
+    EXPECT_LT(glm::length(glm::max(hint.min - tip, tip - hint.max)), 300) << "nobody sees that they belong together";
+    EXPECT_TRUE(hint.Intersection(ScreenBox(stage["mainTask/progress"].node)).Empty());
     Leave(stage);
     stage.See("ZonePanel");
     stage.Run(2);

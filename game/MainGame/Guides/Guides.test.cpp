@@ -223,11 +223,15 @@ TEST(GuidanceTip, ItsAdviceCoversNoFaceAndNothingThatIsSaid) {
     const Box eyes = Box::Around(figure.Centre() + figure.Size() * glm::vec2(0, 0.2f), figure.Size() * 0.3f);
     EXPECT_TRUE(hint.Intersection(eyes).Empty());
 
-    Node& order = stage.Place(R"(<Image sprite="ui/bubble" hit="false" width="200" height="130"/>)");
-    order.SetPosition(stage["hint"].node.Position());
-    GuidanceTipPanel::Instance()->ShowTip("a", "收下");
-    stage.Run(0.2);
-    EXPECT_TRUE(ScreenBox(stage["hint"].node).Intersection(ScreenBox(order)).Empty());
+    for (const char* drawing : {R"(<Image sprite="ui/bubble" hit="false" width="200" height="130"/>)",
+                                R"(<Portrait width="120" height="126"/>)",
+                                R"(<Image sprite="ui/plate/white" hit="false" width="200" height="84"/>)"}) {
+        Node& matters = stage.Place(drawing);
+        matters.SetPosition(stage["hint"].node.Position());
+        GuidanceTipPanel::Instance()->ShowTip("a", "收下");
+        stage.Run(0.2);
+        EXPECT_TRUE(ScreenBox(stage["hint"].node).Intersection(ScreenBox(matters)).Empty()) << drawing;
+    }
 }
 
 // What stands right above the target must not send the words to the edge of the screen.

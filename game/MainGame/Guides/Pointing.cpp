@@ -88,6 +88,8 @@ std::vector<Thing> WhatMatters(const Node& guide, const Node& target) {
             things.push_back({BoxIn(guide, element->node), Bars});
         } else if (auto* figure = dynamic_cast<FigureView*>(element); figure && figure->figure.starts_with("people/")) {
             things.push_back({FaceOf(BoxIn(guide, element->node)), Faces});
+        } else if (dynamic_cast<Portrait*>(element)) {
+            things.push_back({BoxIn(guide, element->node), Faces});
         } else if ((element->Handles() & (Element::Press | Element::Click)) && !FillsScreen(element->node)) {
             things.push_back({BoxIn(guide, element->node), Buttons});
             control = &element->node;
@@ -99,6 +101,8 @@ std::vector<Thing> WhatMatters(const Node& guide, const Node& target) {
                     things.push_back({BoxIn(guide, picture->node), picture->node.IsBelow(target) ? OwnPictures
                                                                    : control->Get<Control>()     ? Pictures
                                                                                                  : Pieces});
+                else if (picture->sprite.starts_with("ui/plate/"))
+                    things.push_back({BoxIn(guide, picture->node), Plates});
                 continue;
             }
             if (isBeforeTarget) break;
@@ -210,18 +214,33 @@ void SetHint(Node& hint, Label& words, const std::string& key) {
     if (unused > 0) hint.SetSize({Widest - unused, hint.Size().y});
 }
 
+// The plate with the page's name: he knows where he is, so it can be missed for a while. Empty when there is none.
+static Box TitleOf(const std::vector<Thing>& things, glm::vec2 topMiddle) {
+    constexpr float Aside = 80, Below = 120;
+    for (const Thing& thing : things)
+        if (thing.worth == Plates && std::abs(thing.place.Centre().x - topMiddle.x) < Aside &&
+            thing.place.min.y > topMiddle.y - Below)
+            return thing.place;
+    return {};
+}
+
 // Tries places all over the screen. Those that are already too far from the finger are not looked at closely.
 void PlaceHintBeside(Node& hint, const Node& target, Node& hand) {
-    constexpr float Gap = 24, Above = 112, Below = 140, Side = 40, Step = 10, Worst = 100, Far = 12, Touch = 0.1f,
-                    Read = 14, Houses = 5;
+    constexpr float Gap = 24, Above = 4, Below = 140, Side = 40, Step = 10, Worst = 100, Far = 160, TooFar = 220,
+                    Touch = 0.1f, Read = 20, Houses = 5, Title = 1;
     constexpr int Columns = 9;
-    Application::Current().Service<Interface>().LayoutNow(hint);
+    Interface& ui = Application::Current().Service<Interface>();
+    ui.LayoutNow(hint);
     const Node& guide = *hint.Parent();
     const Box screen = guide.Area(), aim = BoxIn(guide, target);
     const glm::vec2 size = hint.Size();
+    const float top = screen.max.y - ui.Covered().top * screen.Size().y / ui.Screen().y;
     std::vector<Thing> others = WhatMatters(guide, target);
+    const Box title = TitleOf(others, {screen.Centre().x, top});
     for (Thing& thing : others)
-        if (thing.worth == Words || thing.worth == Plates)
+        if (title.Contains(thing.place.Centre()))
+            thing.worth = Title;
+        else if (thing.worth == Words || thing.worth == Plates || thing.worth == Faces)
             thing.worth = Read;  // it is wider than a hand, and stays
         else if (thing.worth == Pictures)
             thing.worth = Houses;
@@ -238,12 +257,13 @@ void PlaceHintBeside(Node& hint, const Node& target, Node& hand) {
     std::array<float, Columns + 1> columns{std::clamp(from.Centre().x, middle - leeway, middle + leeway)};
     for (int i = 0; i < Columns; ++i) columns[i + 1] = middle + leeway * (2.0f * i / (Columns - 1) - 1);
     float least = std::numeric_limits<float>::max();
-    for (float y = screen.min.y + Below + size.y / 2; y <= screen.max.y - Above - size.y / 2; y += Step)
+    for (float y = top - Above - size.y / 2; y >= screen.min.y + Below + size.y / 2; y -= Step)
         for (const float x : columns) {
             const Box place = Box::Around({x, y}, size);
             const glm::vec2 way = glm::max(glm::max(place.min - from.max, from.min - place.max), 0.0f);
-            float cost = Far * glm::length(way) / screen.Size().y;
-            for (size_t i = others.size(); i-- > 0 && cost < least;)  // the target and its hand are the last
+            const float away = glm::length(way);
+            float cost = away / Far + away * away / (TooFar * TooFar);  // whose words they are must be plain
+            for (size_t i = others.size(); i-- > 0 && cost < least;)    // the target and its hand are the last
                 if (const float share = AreaOf(place.Intersection(others[i].place.Grown(8))) / AreaOf(place); share > 0)
                     cost += others[i].worth * (Touch + share);
             if (cost >= least) continue;

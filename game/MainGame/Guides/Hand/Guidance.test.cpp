@@ -136,7 +136,7 @@ TEST_F(Guidance, ATaskOfItsOwnOpensItsPageOrSaysWhyNot) {
 }
 
 // The gift is to raise it.
-TEST(GuidanceHint, LeavesACustomersTrustInSight) {
+TEST(GuidanceHint, LeavesACustomersNameAndTrustInSight) {
     GameStage stage;
     stage.server.Edit(Rich, [](localserver::World&, localserver::Player& account) {
         for (localserver::Relation& relation : account.relations)
@@ -147,7 +147,8 @@ TEST(GuidanceHint, LeavesACustomersTrustInSight) {
     stage.See("从这里送礼物");
     stage.Run(0.5);
     const Box hint = ScreenBox(stage["hint"].node);
-    EXPECT_TRUE(hint.Intersection(ScreenBox(stage["img_affectionProgress"].node)).Empty());
+    for (const char* told : {"img_affectionProgress", "facts/plate"})
+        EXPECT_TRUE(hint.Intersection(ScreenBox(stage[told].node)).Empty()) << told;
 }
 
 }  // namespace
