@@ -86,7 +86,8 @@ void GuidanceTipPanel::OnLateUpdate() {
 
 bool GuidanceTipPanel::Follow() {
     IGuideAnchor* anchor = GuideAnchorRegistry::TryGet(currentAnchorId);
-    anchor ? aim.At(anchor->Target()) : aim.Drop();
+    const bool closes = anchor && anchor->SemanticType() == AnchorSemanticType::Close;
+    anchor ? aim.At(anchor->Target(), closes ? Aim::For::Close : Aim::For::Tap) : aim.Drop();
     const bool points = aim.Follow(node);
     gestureRoot->SetActive(points);
     hintRoot->SetActive(points && !hintText->text.empty());
