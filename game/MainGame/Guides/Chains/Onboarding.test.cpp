@@ -8,6 +8,7 @@
 #include "MainGame/Session/NewPlayer.road.h"
 #include "MainGame/Session/OnboardingDecision.h"
 #include "MainGame/Session/PreloadSignals.h"
+#include "MainGame/Story/Playback/StoryPlaybackController.h"
 #include "ReZazerove/Guidance/GuideModule.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ui/Canvas.h"
@@ -108,6 +109,24 @@ TEST_F(Chains, TheTownDoesNotFlashByBetweenACutsceneAndItsStory) {
     stage.Frame();
     EXPECT_TRUE(stage.Has("RebirthAwakening")) << "the story is hardly to be seen yet";
     stage.Gone("RebirthAwakening", 1);
+}
+
+TEST_F(Chains, TheTownDoesNotFlashByBetweenTwoStories) {
+    orchestrator->StartChain(
+        Of({{.stepType = Story, .storyId = "初遇rir"}, {.stepType = Story, .storyId = "飞马的约定"}}));
+    stage.See("backdrop/cafe");
+    while (StoryPlaybackController::Instance()->CurrentStoryId() == "初遇rir")
+        if (stage.Has("choice"))
+            stage.Tap("choice");
+        else
+            stage.TapNow("continue").Run(0.05);
+    const auto isThere = [&](const char* place) {
+        return stage.Has(place) && Panels::Get(PanelType::StoryDialogPanel)->node.Get<CanvasGroup>()->Alpha() == 1;
+    };
+    stage.Frame();
+    for (; !isThere("backdrop/harbour"); stage.Frame())
+        ASSERT_TRUE(isThere("backdrop/cafe") || (stage.Has("cover") && stage["cover"].As<Image>().color.alpha == 255));
+    stage.Gone("cover", 2);
 }
 
 TEST_F(Chains, ACutsceneThatHasEndedDoesNotStayWhenAnotherChainGoesOn) {

@@ -16,6 +16,7 @@
 #include "core/Log.h"
 #include "motion/Timeline.h"
 #include "ui/Motion.h"
+#include "ui/Theme.h"
 #include "ui/widgets/Image.h"
 
 // A chain is one task. What a step waits for is a local of that step and goes with it, so the late end of an earlier
@@ -67,6 +68,10 @@ size_t LocateEntryStepIndex(const OnboardingChainSO& chain, const std::string& s
     if (step != chain.steps.end()) return static_cast<size_t>(step - chain.steps.begin());
     Log::Warning("[OnboardingOrchestrator] LocateEntryStepIndex: 未找到 stepId={}，从头开始", stepId);
     return 0;
+}
+
+bool AreStories(const OnboardingStep& one, const OnboardingStep& next) {
+    return one.stepType == OnboardingStepType::Story && next.stepType == OnboardingStepType::Story;
 }
 
 void PreloadPanel(PanelType panel) {
@@ -150,6 +155,7 @@ Task OnboardingOrchestrator::Run(Chain chain, size_t firstStep, std::string stor
         }
         co_await UntilScreenIsClear();  // of the reward of the step before, for one
         if (step.fromTown) HubMoment::ShowTown();
+        if (index > firstStep && AreStories(chain->steps[index - 1], step)) co_await TurnPage();
         const std::string failure = co_await Execute(step, index == firstStep ? storyState : "");
         if (!failure.empty()) co_return AbortChain(*chain, failure);
         co_await PauseAfter(step);
@@ -278,6 +284,34 @@ Task OnboardingOrchestrator::DissolveCutscene() {
         co_await Seconds(FadeSeconds, Clock::Unscaled);
     }
     ReleaseCutscene();
+}
+
+// The town would flash by between two stories: the first fades into an empty page, and the second comes from there.
+Task OnboardingOrchestrator::TurnPage() {
+    constexpr double LimitSeconds = 1;
+    const Attention::Turn turn = Attention::Current().Seize("a page that turns");
+    Start(CoverTown());
+    const auto hasLeft = [] {
+        const AbstractBasePanel* story = Panels::Get(PanelType::StoryDialogPanel);
+        return !story || !story->node.Active();
+    };
+    co_await Until(hasLeft, LimitSeconds);
+}
+
+Task OnboardingOrchestrator::CoverTown() {
+    constexpr double LimitSeconds = 3;
+    constexpr float FadeSeconds = 0.3f;
+    const BlockedTaps page(Application::Current().world.Scene());
+    page.sheet->Get<Canvas>()->SetOrder(UIManager::GlobalLayerSortingOrder - 1);
+    page.sheet->InSubtree<Image>()->SetColor(
+        Application::Current().Service<Theme>().FindColor("page").value_or(Color()));
+    Awaited<bool> begun;
+    SignalBus::Subscribe<StoryLineDisplayedSignal>({&begun, [&](const auto&) { begun.Give(true); }});
+    co_await Until([&] { return begun.value.has_value(); }, LimitSeconds);
+    co_await Seconds(FadeSeconds, Clock::Unscaled);  // the panel comes
+    if (!page.sheet) co_return;
+    FadeTo(page.sheet->GetOrAdd<CanvasGroup>(), 0, FadeSeconds);
+    co_await Seconds(FadeSeconds, Clock::Unscaled);
 }
 
 void OnboardingOrchestrator::LoadCutscene(const AssetReference<Template>& cutscene) {

@@ -61,6 +61,8 @@ private:
     void LoadCutscene(const AssetReference<Template>& cutscene);
     void ReleaseCutscene();
     Task DissolveCutscene();
+    Task TurnPage();
+    Task CoverTown();
 
     TaskHandle running, dissolving;
     bool isRunning = false;
