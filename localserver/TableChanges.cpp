@@ -54,10 +54,9 @@ void FollowTasks(World& world, Player& player) {
     for (Task& task : player.tasks) {
         if (task.place == 0 || task.status == Task::Claimed) continue;
         const Row& open = TemplateOf(world, task);
-        const Count nearest = PlaceWith(world, player, open);
-        const auto next = std::ranges::find_if(line, [&](const Row* row) {
-            return row != &open && !isKnown(row) && row->Integer("SortOrder") >= nearest;
-        });
+        const Count nearest = PlaceWith(world, player, open), from = std::min<Count>(task.place, nearest);
+        const auto next = std::ranges::find_if(
+            line, [&](const Row* row) { return row != &open && !isKnown(row) && row->Integer("SortOrder") >= from; });
         task.place = static_cast<int>(std::max<Count>(task.place, nearest));
         if (next != line.end())  // he would pass it
             task.place = std::min(task.place, static_cast<int>((*next)->Integer("SortOrder")));

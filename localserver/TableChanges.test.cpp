@@ -125,6 +125,7 @@ TEST_F(TableChanges, NoTaskIsLostOrPaysAgainWhenTheMainLineHasAnotherOrder) {
         {"a new one in place of the open one, and far up", 5, 1, 6, 6, New},
         {"the very first one far back", 1, Last, 1, 1, Last, Newcomer},
         {"the open one far back with the one before", 4, Last - 1, 5, 4, Last - 1, Returning, 2},
+        {"the open one and the one before behind the next two", 4, 6, 5, 4, Last - 1, Returning, 2},
         {"two later ones up past him", 21, 1, 5, 7, 21, Returning, 2},
     };
     const auto codeOf = [](int task) { return (task < 10 ? "main_000" : "main_00") + std::to_string(task); };
