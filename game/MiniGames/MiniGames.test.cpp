@@ -594,7 +594,7 @@ TEST_F(Venue, ADoubleTapUsesOneTicket) {
     GoToVenue(stage, Cafe);
     stage.frameSeconds = 0.02;
     EnergyPanelOpener::Open({}, "");
-    stage.Tap("useTicket").Run(0.2);
+    stage.Tap("useTicket").Run(0.36);  // from the answer less than from the tap
     stage.TapNow("useTicket").Run(2);
     EXPECT_EQ(stage.Owned("09001"), 4);
 }

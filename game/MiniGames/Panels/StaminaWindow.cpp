@@ -185,10 +185,9 @@ void StaminaWindow::OnClaimed(const EnergyVideoClaimResult& result) {
 }
 
 void StaminaWindow::OnClickUseTicket() {
-    if (ticketInProgress || Now(Clock::Unscaled) - ticketTappedAt < MainGame::DoubleTapSeconds) return;
+    if (ticketInProgress || Now(Clock::Unscaled) - ticketUsedAt < MainGame::DoubleTapSeconds) return;
     if (view && view->UnlimitedTicketCount < 1) return Log::Info("[StaminaWindow] 无可用无限券，忽略点击。");
     ticketInProgress = true;
-    ticketTappedAt = Now(Clock::Unscaled);
     RefreshButtons();
     Log::Info("[StaminaWindow] 使用无限体力券（effectType={}）。", unlimitedTicketEffectType);
     EnergyServiceAccessor::UseUnlimitedTicket(unlimitedTicketEffectType, {this, &StaminaWindow::OnTicketUsed});
@@ -196,6 +195,7 @@ void StaminaWindow::OnClickUseTicket() {
 
 void StaminaWindow::OnTicketUsed(const EnergyTicketUseResult& result) {
     ticketInProgress = false;
+    ticketUsedAt = Now(Clock::Unscaled);
     if (!IsShowing()) return;
     RefreshButtons();
     if (result.Success) Start(SettleAndContinue());

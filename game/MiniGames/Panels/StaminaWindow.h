@@ -69,7 +69,7 @@ private:
     Tween maxTip;
     Ref<CanvasGroup> coveredBoard;  // of the window from which it was opened
     bool claimInProgress = false, ticketInProgress = false, settleRequestedOnZero = false;
-    double ticketTappedAt = -1;  // unscaled time
+    double ticketUsedAt = -1;  // unscaled time
 };
 
 }  // namespace MiniGames
