@@ -46,7 +46,8 @@ void FollowTasks(World& world, Player& player) {
 
     const auto line = MainLine(world);
     const auto isKnown = [&](const Row* row) { return player.counts.contains(ClaimOf(*row)); };
-    if (std::ranges::none_of(line, isKnown))
+    const auto isClaim = [](const auto& count) { return count.first.starts_with("claimed/"); };
+    if (std::ranges::none_of(player.counts, isClaim))  // a file from before they were kept
         for (const Row* row : line) {
             if (place > 0 ? row->Integer("SortOrder") >= place : !HasDone(player, *row)) break;
             player.counts[ClaimOf(*row)] = 1;

@@ -174,6 +174,21 @@ TEST_F(TableChanges, NoTaskIsLostOrPaysAgainWhenTheMainLineHasAnotherOrder) {
     }
 }
 
+TEST_F(TableChanges, NoTaskPassesForClaimedWhenAllThatWereHaveGone) {
+    const auto inARenumberedLine = [](World&, Player& player) {
+        std::erase_if(player.counts, [](const auto& count) { return count.first.starts_with("claimed/"); });
+        player.counts["claimed/main_0099"] = 1;
+        MainTask(player).code = "main_0001", MainTask(player).status = Task::Done;  // the fifth until now
+    };
+    const json::value task = After(inARenumberedLine, "/game/task/list").at("mainTasks").at(0);
+    EXPECT_EQ(task.at("taskCode"), "main_0001");
+    LocalServer server({.state = file});
+    server.Start();
+    const std::string claim = json::serialize(json::object{{"taskId", task.at("taskId")}});
+    const json::value claimed = Visitor(server).Enter(Returning).Data("POST", "/game/task/claim", claim);
+    EXPECT_EQ(claimed.at("nextTask").at("taskCode"), "main_0002");
+}
+
 TEST_F(TableChanges, AVenueIsOpenToWhoeverHasToMeetSomebodyThere) {
     const OtherTasks other([](std::string& tasks) {
         tasks.replace(tasks.find("\"zsf\"", tasks.find("TaskCode=\"main_0005\"")), 5, "\"wdt\"");

@@ -592,9 +592,9 @@ TEST_F(Venue, WithoutEnergyOrVideosATicketRestartsTheLostRound) {
 TEST_F(Venue, ADoubleTapUsesOneTicket) {
     stage.server.Change(Rich, R"({"bag":{"09001":5}})");
     GoToVenue(stage, Cafe);
-    stage.frameSeconds = 0.02;
+    stage.frameSeconds = 0.15;
     EnergyPanelOpener::Open({}, "");
-    stage.Tap("useTicket").Run(0.36);  // from the answer less than from the tap
+    stage.Tap("useTicket").Run(0.1);
     stage.TapNow("useTicket").Run(2);
     EXPECT_EQ(stage.Owned("09001"), 4);
 }

@@ -195,7 +195,7 @@ void StaminaWindow::OnClickUseTicket() {
 
 void StaminaWindow::OnTicketUsed(const EnergyTicketUseResult& result) {
     ticketInProgress = false;
-    ticketUsedAt = Now(Clock::Unscaled);
+    if (result.Success) ticketUsedAt = Now(Clock::Unscaled);
     if (!IsShowing()) return;
     RefreshButtons();
     if (result.Success) Start(SettleAndContinue());
