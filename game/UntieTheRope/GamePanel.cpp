@@ -19,6 +19,7 @@ public:
 protected:
     void OnStart() override {
         flow = RopeGameFlow::Instance();
+        board = Application::Current().world.Scene().InSubtree<RopePegboard>();
         if (flow) flow->lastMove = [this] { return Celebrate(); };  // there is none outside of its store
     }
     void OnUpdate() override {
@@ -27,6 +28,7 @@ protected:
         if (flow->CurrentState() == RopeGameState::Win) countdownView->ResetStyle();
         waiting->SetActive(flow->CurrentState() == RopeGameState::Loading);
         KeepBoardInItsRoom();
+        HangBoardOnItsStrings();
     }
 
 private:
@@ -44,7 +46,7 @@ private:
         co_await Seconds(UntilCovered);
         if (isOver()) co_return;
         if (confetti) confetti->Clear();
-        if (auto* board = Application::Current().world.Scene().InSubtree<RopePegboard>()) board->Clear();
+        if (board) board->Clear();
     }
 
     // The developers' editor brings margins of its own.
@@ -59,12 +61,23 @@ private:
         rig->SetViewportReservation(this, pixels.x, pixels.y, pixels.z, pixels.w);
     }
 
+    // They are painted in the room's picture, which covers every shape of screen.
+    void HangBoardOnItsStrings() {
+        constexpr glm::vec2 Picture{1080, 2400};
+        constexpr float FromMiddle = 254;
+        const Camera* camera = flow->Host() && flow->Host()->CameraRig() ? flow->Host()->CameraRig()->Cam() : nullptr;
+        if (!camera || !board) return;
+        const glm::vec2 enlarged = Application::Current().Service<Interface>().Screen() / Picture;
+        board->PlaceLugs(camera->View(), FromMiddle * std::max(enlarged.x, enlarged.y));
+    }
+
     Ref<MiniGameCountdownView> countdownView;
     Ref<Node> boardRoom, waiting;
     Ref<Particles> confetti;
     float winPanelDelay = 2;
 
     Ref<RopeGameFlow> flow;
+    Ref<RopePegboard> board;
     glm::vec4 margins{0};
 };
 

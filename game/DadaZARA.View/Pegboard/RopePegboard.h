@@ -60,6 +60,8 @@ public:
     // fly, and the planks are cut to its size.
     void Dress(RopeWorld& world);
     void Clear();  // nothing of the board is seen
+    // Those by which it hangs, if its face has any: so many pixels to both sides of its middle.
+    void PlaceLugs(const engine::CameraView& view, float pixels);
 
     DESCRIBE(RopePegboard, Component, HandleVisuals, SocketHints, planks, face, margin)
 
