@@ -93,9 +93,17 @@ void Texture::BeginDecoding(std::string name, std::function<std::string()> read)
     workers->Run([name = std::move(name), wanted = std::weak_ptr(decoding)] {
         const auto decoding = wanted.lock();
         if (!decoding) return;
-        decoding->result.file = decoding->read();
-        decoding->result.Decode(name, gpuReadsPacked);
-        decoding->done = true;
+        const auto end = [&](std::string file, bool staysPacked) {
+            decoding->result.file = std::move(file);
+            decoding->result.Decode(name, staysPacked);
+            decoding->done = true;
+        };
+        try {
+            end(decoding->read(), gpuReadsPacked);
+        } catch (...) {
+            end({}, false);  // as a broken file
+            throw;           // the pool logs why
+        }
     });
 }
 

@@ -151,6 +151,19 @@ TEST_F(TextureTest, ShowsAStandInForABrokenPicture) {
     }
 }
 
+TEST_F(TextureTest, ShowsAStandInForAPictureThatItsWorkerCannotGet) {
+    WorkerPool workers(1);
+    LogCapture log;
+    const auto read = []() -> std::string { throw std::runtime_error("the disk is gone"); };
+    const auto texture = Texture::DecodedBy(workers, "people/yian", read, {4, 4});
+    while (workers.Busy()) std::this_thread::yield();
+    EXPECT_FALSE(texture->IsOnItsWay());
+    EXPECT_NE(Quarters(texture), "....");
+    EXPECT_TRUE(texture->IsStandIn());
+    EXPECT_EQ(log.Count(Severity::Error, "people/yian"), 1u);
+    EXPECT_EQ(log.Count(Severity::Error, "the disk is gone"), 1u);
+}
+
 TEST_F(TextureTest, DrawsIntoATextureThatIsShownInTheSameFrame) {
     RenderTexture* target = new RenderTexture({16, 16});
     const std::shared_ptr<Texture> shown(target);
