@@ -70,6 +70,7 @@ TEST(DrawPanel, ShowsWhatTheLastTicketHasWonAfterAnOutage) {
     EXPECT_FALSE(stage["btn_draw"].Interactable());
     stage.server.ForgetTroubles();
     stage.See("ItemObtainedWindow", 20);
+    EXPECT_EQ(stage["Items"].As<PrizeRing>().LitItemCode(), "") << "the light would point at another prize";
 }
 
 TEST(DrawPanel, LightsNoPrizeUntilItIsKnownWhichOneIsWon) {

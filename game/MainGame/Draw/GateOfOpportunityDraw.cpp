@@ -137,7 +137,7 @@ void GateOfOpportunityDrawPanel::OnEnter() {
     if (const auto code = GetParameter<std::string>(); !code.empty()) Gate().SetCurrentActivity(code);
     StopTasks();
     ring->Clear();
-    ring->StartIdle();
+    if (!Gate().draws.IsAnyBusy()) ring->StartIdle();  // else its light would point at a prize
     btnClose->node.SetActive(true);
     busy = false;
     WaitsFor(*task1Button, Gate().freeClaims);
