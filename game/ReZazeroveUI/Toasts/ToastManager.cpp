@@ -39,7 +39,10 @@ void RichTextToastService::ShowToast(const std::string& message, float width, fl
         label->SetTextStyle("body");
         toast->SetActive(true);
         ui.LayoutNow(*toast);
-        if (label->Measure().x > label->node.Size().x) label->SetTextStyle("caption");  // it takes several lines
+        if (const float room = label->node.Size().x; label->Measure().x > room) {
+            label->SetTextStyle("caption");  // it takes several lines, and is as wide as the longest
+            toast->SetSize({width - room + std::ceil(label->Measure(room).x), height});
+        }
     }
     const float notch = ui.Covered().top * manager->TipLayer().Size().y / std::max(ui.Screen().y, 1.0f);
     // Interface time: a toast must also leave in a paused game.
