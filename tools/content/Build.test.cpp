@@ -362,9 +362,29 @@ TEST_F(BuildTest, FilmsAlikeComeFromOneScene) {
         <svg viewBox="0 0 32 32"><title>四点了</title></svg></film>)");
     Run();
     EXPECT_TRUE(Find("video", "alone") && Find("video", "繁體 alone"));
+    EXPECT_FALSE(Find("video", "English alone")) << "there is no English in it";
     Put("videos/tales.xml",
         "<films><tale name='one'/>\n<film><svg viewBox='0 0 1 1'><path fill='{hue}'/></svg></film></films>");
     EXPECT_THAT(Mistakes(), HasSubstr("tales.xml:2: error: fill \"{hue}\" is not in"));
+}
+
+TEST_F(BuildTest, AFilmShowsEachReaderItsOwnWordsOnly) {
+    const std::string chinese = "<path d='M0 0H16V32H0Z' fill='sun'/>",
+                      english = "<path d='M16 0H32V32H16Z' fill='ink'/>";
+    const auto film = [&](const std::string& name, const std::string& scene) {
+        Put("videos/" + name + ".xml",
+            "<film width='32' height='32' seconds='0.2'><score><voice play='bell'>C5:.1</voice>"
+            "</score><svg viewBox='0 0 32 32'>" +
+                scene + "</svg></film>");
+    };
+    film("two", "<g lang='zh'>" + chinese + "</g><g lang=\"en\">" + english + "</g>");
+    film("left", chinese);
+    film("right", english);
+    Run();
+    const auto bytes = [&](const std::string& name) { return ReadFile(package / ("videos/" + name + ".mp4")); };
+    EXPECT_TRUE(bytes("two") == bytes("left"));
+    EXPECT_TRUE(bytes("English two") == bytes("right"));
+    EXPECT_FALSE(Find("video", "English left"));
 }
 
 TEST_F(BuildTest, AFeatureBringsItsPicturesWordsAndBundlesInFilesOfItsOwn) {

@@ -76,34 +76,46 @@ void MakeFilm(const Film& film, const fs::path& workshop, pugi::xml_node index) 
     node.append_attribute("seconds") = seconds;
 }
 
+// Takes out of a scene what only readers of another language see.
+void KeepLanguage(pugi::xml_node scene, std::string_view language) {
+    for (pugi::xml_node child = scene.first_child(), next; child; child = next) {
+        next = child.next_sibling();
+        const std::string_view its = child.attribute("lang").value();
+        its.empty() || its == language ? KeepLanguage(child, language) : void(scene.remove_child(child));
+    }
+}
+
 }  // namespace
 
 std::vector<Job> FilmJobs(const fs::path& content) {
     std::vector<Film> films;
-    const auto add = [&](const std::string& name, std::shared_ptr<const Document> file, pugi::xml_node root) {
-        films.push_back(
-            {name, std::move(file), root, std::make_shared<Studio>(content / "art", content / "tokens.xml")});
-    };
     for (const fs::path& path : FilesBelow(content / "videos")) {
-        const auto file = std::make_shared<const Document>(path);
-        const bool isAlone = std::string_view(file->Root().name()) == "film";
-        const std::string itsName = path.lexically_relative(content / "videos").replace_extension().generic_string();
-        const auto family = isAlone ? std::vector{std::pair(itsName, file)} : file->Family("film");
-        const auto filmOf = [&](const Document& filled) {
-            return isAlone ? filled.Root() : filled.Root().child("film");
+        std::vector<std::string> names;
+        const auto addAll = [&](const std::string& text, const std::string& prefix, std::string_view language) {
+            const auto file = std::make_shared<const Document>(path, text);
+            const bool isAlone = std::string_view(file->Root().name()) == "film";
+            const std::string itsName =
+                path.lexically_relative(content / "videos").replace_extension().generic_string();
+            const auto family = isAlone ? std::vector{std::pair(itsName, file)} : file->Family("film");
+            for (size_t at = 0; at < family.size(); ++at) {
+                const auto& [name, filled] = family[at];
+                if (names.size() == at) names.push_back(name);  // in Traditional Chinese it would be another
+                const pugi::xml_node film = isAlone ? filled->Root() : filled->Root().child("film");
+                KeepLanguage(film, language);
+                films.push_back({prefix + names[at], filled, film,
+                                 std::make_shared<Studio>(content / "art", content / "tokens.xml")});
+            }
         };
-        for (const auto& [name, filled] : family) add(name, filled, filmOf(*filled));
-
         const std::string simplified = ReadFile(path);
+        addAll(simplified, "", "zh");
+        if (simplified.find("lang=\"en\"") != simplified.npos) addAll(simplified, "English ", "en");
+
         std::string traditional = Traditional(simplified);
         if (traditional == simplified) continue;
         constexpr std::string_view Font = "Noto Sans CJK SC", ItsFont = "Noto Sans CJK TC";
         for (size_t at = 0; (at = traditional.find(Font, at)) != traditional.npos;)
             traditional.replace(at, Font.size(), ItsFont);
-        const auto twin = std::make_shared<const Document>(path, traditional);
-        const auto twins = isAlone ? std::vector{std::pair(itsName, twin)} : twin->Family("film");  // in the same order
-        for (size_t at = 0; at < family.size(); ++at)
-            add("繁體 " + family[at].first, twins[at].second, filmOf(*twins[at].second));
+        addAll(traditional, "繁體 ", "zh");
     }
 
     std::vector<Job> jobs;

@@ -190,13 +190,15 @@ TEST(LessonWindow, WaitsForItsTableOnlySoLongAndPlaysOnceItHasCome) {
     });
 }
 
-TEST(LessonWindow, PlaysAFilmInThePlayersOwnScript) {
-    School stage({.language = "zh-HK"});
-    stage.OpenDueLesson();
-    stage.Tap("VideoPopupWindow/Button Play").Await("the film", [&] {
-        return stage["VideoPopupWindow"].As<VideoPlayer>().Time() > 1;
-    });
-    EXPECT_EQ(stage.Said("address=繁體 沟通技巧 学会倾听"), 1u);
+TEST(LessonWindow, PlaysAFilmInThePlayersOwnLanguage) {
+    for (const auto& [language, film] : {std::pair{"zh-HK", "繁體"}, {"en-US", "English"}}) {
+        School stage({.language = language});
+        stage.OpenDueLesson();
+        stage.Tap("VideoPopupWindow/Button Play").Await("the film", [&] {
+            return stage["VideoPopupWindow"].As<VideoPlayer>().Time() > 1;
+        });
+        EXPECT_EQ(stage.Said(fmt::format("address={} 沟通技巧 学会倾听", film)), 1u);
+    }
 }
 
 // The line is bad when the film ends: its window goes, and the player is told the gains whenever they come.

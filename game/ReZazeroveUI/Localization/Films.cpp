@@ -5,9 +5,10 @@
 
 namespace ReZazerove {
 
-std::string FilmInThePlayersScript(const std::string& film) {
+std::string FilmInThePlayersLanguage(const std::string& film) {
     const auto* localization = ServiceContainer::Find<ILocalizationModule>();
-    return localization && localization->CurrentLanguageCode() == "zh-HK" ? "繁體 " + film : film;
+    const std::string language = localization ? localization->CurrentLanguageCode() : "";
+    return language == "zh-HK" ? "繁體 " + film : language == "en-US" ? "English " + film : film;
 }
 
 }  // namespace ReZazerove

@@ -3,7 +3,7 @@
 
 namespace ReZazerove {
 
-// Which film to load: one with Chinese words in it is there in both scripts.
-std::string FilmInThePlayersScript(const std::string& film);
+// Which film to load: one with words in it is there in each language.
+std::string FilmInThePlayersLanguage(const std::string& film);
 
 }  // namespace ReZazerove
