@@ -15,12 +15,10 @@ void ShopDoor::Hang() {
 
 void ShopDoor::OnEnter() {
     auto house = std::ranges::find(houses, GetParameter<std::string>(), &House::scene);
-    if (house == houses.end()) house = std::ranges::find(houses, Application::Current().scenes.Active(), &House::scene);
     if (house == houses.end()) house = houses.begin();
-    shutter->SetSprite(house->shutter);
-    emblem->SetSprite(house->emblem);
-    emblem->node.SetActive(!house->emblem.empty());
-    place->node.SetActive(!house->emblem.empty());
+    room->SetSprite(house->room);
+    glint->node.SetActive(!house->open);
+    door->SetSprite(house->door);
     place->FaceLabel()->SetKey(house->nameKey.empty() ? house->scene : house->nameKey);
 }
 

@@ -8,26 +8,27 @@
 
 namespace ReZazerove {
 
-// What covers the way from one place of the town to the next: a striped shutter that comes down and goes up again. It
-// is the shutter of the house that the player enters or leaves, and has its colour, its emblem and its name.
+// What covers the way from one place of the town to the next: the door of the house that the player enters, with its
+// name above it and its room behind the panes. Every other way leads out into the town, through a garden gate.
 class ShopDoor : public SceneLoadingGlobalPanel {
 public:
     struct House {
-        std::string scene, shutter, emblem;
+        std::string scene, door, room;
         std::string nameKey;  // where it is not called like its scene
-        DESCRIBE(House, Record, scene, shutter, emblem, nameKey)
+        bool open = false;    // without any glass
+        DESCRIBE(House, Record, scene, door, room, nameKey, open)
     };
 
     static void Hang();  // in place of the plain page
     void OnProgress(float) override {}
-    DESCRIBE(ShopDoor, SceneLoadingGlobalPanel, houses, shutter, emblem, place)
+    DESCRIBE(ShopDoor, SceneLoadingGlobalPanel, houses, door, room, glint, place)
 
 protected:
     void OnEnter() override;
 
 private:
-    std::vector<House> houses;  // the first is for every other way
-    Ref<Image> shutter, emblem;
+    std::vector<House> houses;  // the first is the town
+    Ref<Image> door, room, glint;
     Ref<Plate> place;
 };
 

@@ -121,16 +121,15 @@ TEST_F(Venue, ARoundStartsOnlyWhenItIsPaidForAndAtTheServersLevel) {
 }
 
 TEST_F(Venue, HasADoorOfItsOwn) {
-    const auto emblemOnTheWayTo = [&](const std::string& scene) {
+    const auto doorOnTheWayTo = [&](const std::string& scene) {
         SceneTransitionManager::Instance()->LoadSceneAsync(scene, SceneTransitionAnimations::Fade);
         stage.Run(0.2);
-        const std::string emblem = stage.Has("ShopDoor/emblem") ? stage["ShopDoor/emblem"].As<Image>().Own()->name : "";
+        const std::string door = stage["ShopDoor/door"].As<Image>().Own()->name + " " + stage["ShopDoor/place"].Text();
         stage.Await("the scene", [] { return !SceneTransitionManager::Instance()->IsLoading(); });
-        return emblem;
+        return door;
     };
-    EXPECT_EQ(emblemOnTheWayTo(Cafe), "doors/cafe");
-    EXPECT_EQ(emblemOnTheWayTo("MainScene"), "doors/cafe");
-    EXPECT_EQ(emblemOnTheWayTo("LoadingScene"), "");
+    EXPECT_EQ(doorOnTheWayTo(Cafe), "doors/cafe 咖啡厅");
+    EXPECT_EQ(doorOnTheWayTo("MainScene"), "doors/town 小镇");
 }
 
 struct Meeting : Venue, testing::WithParamInterface<std::chrono::seconds> {};
