@@ -4,6 +4,7 @@
 #include "MainGame/Profile/UserDataService.h"
 #include "MainGame/Training/TrainingDataService.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
+#include "ReZazeroveUI/Panels/UIManager.h"
 #include "core/LaterFrame.h"
 #include "ui/widgets/Pieces.h"
 
@@ -15,7 +16,10 @@ public:
     DESCRIBE(TrainPanel, BasePanel, student, selfDot, downlineDot)
 
 protected:
-    void OnStart() override { Start(PreloadRooms()); }
+    void OnStart() override {
+        Start(PreloadRooms());
+        UIManager::Instance()->OnPanelVisibilityChanged.Add({this, &TrainPanel::OnOtherPanel});
+    }
     void OnEnter() override {
         student->SetCharacter(UserDataService::Current().IdentityCode());
         shown.Open(*this, &TrainPanel::ShowDots, {cache.SelfStateChanged, cache.FriendSlotsChanged});
@@ -28,6 +32,10 @@ private:
             co_await LaterFrame();
             Panels::PreloadAsync(panel);
         }
+    }
+    // This page shows through the lesson room as that comes and goes, and the player sits there, too.
+    void OnOtherPanel(const std::string& panelKey, bool isVisible) {
+        if (panelKey == Key(PanelType::TrainScenePanel)) student->node.SetActive(!isVisible);
     }
     void ShowDots() {
         const auto isDue = [](const auto& slot) {

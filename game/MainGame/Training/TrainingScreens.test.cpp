@@ -313,13 +313,16 @@ TEST(LessonWindow, EachFilmIsSettledAndOnlyItsOwnWindowIsClosed) {
 }
 
 // The school's page shows through the desk's, and he stands there, too.
-TEST(LessonRoom, WhoLeavesItIsSeenOnce) {
+TEST(LessonRoom, WhoComesOrGoesIsSeenOnce) {
     School stage;
+    stage.Tap("trainTab").See("TrainPanel/student");
+    const auto isSeenOnce = [&] { return stage.Has("TrainPanel/student") != stage.Has("TrainScenePanel/student"); };
     for (int visit = 0; visit < 2; ++visit) {
-        stage.Open(PanelType::TrainScenePanel).See("TrainScenePanel/student");
+        stage.Open(PanelType::TrainScenePanel);
+        EXPECT_TRUE(stage.Has("TrainScenePanel/student") && isSeenOnce());
         Panels::Close(PanelType::TrainScenePanel);
         stage.Frame();
-        EXPECT_TRUE(stage.Has("TrainScenePanel/room") && !stage.Has("TrainScenePanel/student"));
+        EXPECT_TRUE(stage.Has("TrainScenePanel/room") && !stage.Has("TrainScenePanel/student") && isSeenOnce());
         stage.Gone("TrainScenePanel");
     }
 }
