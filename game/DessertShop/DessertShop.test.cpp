@@ -12,6 +12,7 @@
 #include "tour/FrameAllocations.h"
 #include "tour/Sight.h"
 #include "ui/Interface.h"
+#include "ui/widgets/FigureView.h"
 
 using namespace DessertRoad;
 using Api = DessertShopServerApi;
@@ -337,13 +338,15 @@ TEST(DessertShop, TheFirstVisitCanBeCutShortAndComesAgain) {
     EXPECT_EQ(stage.server.Requests(Api::EndpointUnlock), 1);
 }
 
-TEST(DessertShop, TheSignAtTheDoorShowsThatItIsBeingTurned) {
+TEST(DessertShop, TheSignAtTheDoorShowsThatItIsBeingTurnedAndThenGuestsAreThereWithTheirWishes) {
     GameStage stage;
     Enter(stage.LogInAs(Apprentice));
     stage.server.Delay(Api::EndpointUnlock, 3s);
     stage.ReadStory();
     for (int step = 0; step < 3; ++step) stage.Tap("GuideOverlayPanel/hole").Run(0.4);
     stage.See("doorSign/waiting", 1);
+    stage.See("customer1/bubble");
+    EXPECT_TRUE(stage["customer1"].node.InSubtree<FigureView>()) << "his wish hangs in the air";
     stage.Gone("doorSign/waiting").See("营业中");
 }
 

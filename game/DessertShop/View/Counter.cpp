@@ -147,6 +147,14 @@ void CustomerSlot::ShowImmediate() {
     BeginWaiting();
 }
 
+// His wish would hang in the air before him.
+Task CustomerSlot::Appear() {
+    constexpr double LimitSeconds = 1;
+    characterRoot->node.SetActive(true);
+    co_await Until([this] { return characterRoot->SkeletalInstance() != nullptr; }, LimitSeconds);
+    ShowImmediate();
+}
+
 Task CustomerSlot::PlayEntranceAnimation() {
     Node& character = characterRoot->node;
     character.SetActive(true);

@@ -65,6 +65,7 @@ public:
     void SetWish(const CustomerDemand& demand);  // a customer who is there begins to wait anew
     void SetWishIcon(const std::string& icon);
     void ShowImmediate();
+    Task Appear();  // the same, as soon as he can be seen
     Task PlayEntranceAnimation();
     void AwaitDessert();  // he has been served, if the server agrees: until that is known he is patient
     void WaitOn();        // it did not

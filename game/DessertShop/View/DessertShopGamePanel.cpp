@@ -381,8 +381,9 @@ Task DessertShopGamePanel::Follow(int index) {
         if (!floor.ShouldLeave(index)) {
             if (slot.IsShowing()) co_return;
             AssignCharacterToSlot(slot);
-            if (skipAnimationRemaining > 0) co_return --skipAnimationRemaining, slot.ShowImmediate();
-            co_await slot.PlayEntranceAnimation();
+            Task entrance = skipAnimationRemaining > 0 ? slot.Appear() : slot.PlayEntranceAnimation();
+            skipAnimationRemaining = std::max(0, skipAnimationRemaining - 1);
+            co_await std::move(entrance);
         } else if (!slot.IsShowing()) {
             floor.HandleCustomerLeft(index);
         } else if (place.isServing) {
