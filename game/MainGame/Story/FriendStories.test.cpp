@@ -65,7 +65,7 @@ struct FriendStories : testing::Test, Object {
 
 TEST_F(FriendStories, ABatchPlaysByTierAndPriorityAndWaitsForASlowReader) {
     stage.LogInAs(Returning);
-    Controller().Play("蜡烛来信");
+    Controller().Play("人靠衣装");
     Request("初遇陆肖", 1, 99);
     Request("初遇苏可欣", 1, 69);
     Request("missing", 0, 0);

@@ -391,7 +391,9 @@ TEST(GuideChains, TheCandlesLetterIsWaitedForAndTheCandleIsSeenFirst) {
     Career stage;
     stage.LogInAs(Beginner).ReadStory().server.Delay("/game/mail/list", 9s, 9);
     stage.server.Delay("/game/user/profile", 2s, 99);
+    stage.ReadStory().Await("who comes next", [&] { return NextPrompt(stage).has_value(); });
     const Names asked = stage.Attend();
+    EXPECT_EQ(asked.front(), "蜡烛/邮箱领取/点击邮件入口") << "one talk, and the town does not flash by in it";
     const auto place = [&](const char* name) { return std::ranges::find(asked, name) - asked.begin(); };
     EXPECT_LT(place("蜡烛/邮箱领取/点击领取"), place("GetRareItemWindow"));
     EXPECT_LT(place("GetRareItemWindow"), place("蜡烛/赠送/打开人脉"));

@@ -187,6 +187,15 @@ Task Candle::AwaitTaskThenEvaluate(std::string reason) {
     Evaluate("TaskReady");
 }
 
+// The server sends the letter when it has heard of the first meeting. Until then the town is the player's.
+Task Candle::AwaitLetterThenEvaluate() {
+    MailService& mail = MailService::Current();
+    co_await mail.Reconcile();
+    co_await Until([&mail] { return mail.IsUpToDate(); });  // a list that has not come is asked for again
+    letterReady = true;
+    Evaluate("LetterReady");
+}
+
 // False lets the next tier have its turn.
 bool Candle::TryPlayByGate(const ChainSlot& slot, const std::string& reason, const std::string& fromStepId) {
     const std::string id = slot.ChainId();
@@ -196,7 +205,11 @@ bool Candle::TryPlayByGate(const ChainSlot& slot, const std::string& reason, con
                          id, !IsOnServer(id), IsOnServer(id)));
         return false;
     }
-    if (MayTakeHub(slot)) PlayChain(slot, fromStepId);
+    if (&slot == &MailChain && !letterReady) {
+        if (!awaitingLetter.Running()) awaitingLetter = Start(AwaitLetterThenEvaluate());
+    } else if (MayTakeHub(slot)) {
+        PlayChain(slot, fromStepId);
+    }
     return true;
 }
 
@@ -205,7 +218,6 @@ void Candle::PlayChain(const ChainSlot& slot, const std::string& fromStepId) {
     if (!chain) return;
     Log::Info("{}尝试启动蜡烛链 '{}'（含 {} 步），门控快照 {}", LogPrefix, chain->chainId, chain->steps.size(),
               DescribeGateState());
-    if (&slot == &MailChain) MailService::Current().RefreshList();  // while its story is told
     if (StartChain(chain, Report::ToServer, fromStepId))
         return Log::Info("{}启动蜡烛链 '{}'", LogPrefix, chain->chainId);
     Log::Warning("{}启动蜡烛链 '{}' 被拒（Orchestrator 已有链在跑），本链本会话不会自动重试到链结束前", LogPrefix,

@@ -41,12 +41,13 @@ private:
     bool IsDataReady(const std::string& reason);
     Task EnsureFriendDataThenEvaluate(std::string reason);
     Task AwaitTaskThenEvaluate(std::string reason);
+    Task AwaitLetterThenEvaluate();
     bool TryPlayByGate(const ChainSlot& slot, const std::string& reason, const std::string& fromStepId = {});
     void PlayChain(const ChainSlot& slot, const std::string& fromStepId);
     std::string DescribeGateState() const;
 
-    bool friendReady = false, taskReady = false;
-    TaskHandle awaitingFriend, awaitingTask;
+    bool friendReady = false, taskReady = false, letterReady = false;
+    TaskHandle awaitingFriend, awaitingTask, awaitingLetter;
 };
 
 // At its main task: the way of the first capsule by mail, shop and bag. Once one has been taken: the clock of life.
