@@ -18,6 +18,9 @@
 #include "storage/Files.h"
 
 namespace engine {
+
+DESCRIBE_ENUM(HttpOutcome, Success, StatusError, NoConnection, OutOfTime, BrokenBody, TooLarge)
+
 namespace {
 
 constexpr const char* Folder = "assets/";
@@ -27,24 +30,6 @@ constexpr double LongestWaitForNew = 4;        // seconds, when the device has t
 
 std::string HashOf(std::string_view bytes) {
     return crypto::Hex(crypto::Sha256(bytes));
-}
-
-const char* NameOf(HttpOutcome outcome) {
-    switch (outcome) {
-        case HttpOutcome::Success:
-            return "Success";
-        case HttpOutcome::StatusError:
-            return "StatusError";
-        case HttpOutcome::NoConnection:
-            return "NoConnection";
-        case HttpOutcome::OutOfTime:
-            return "OutOfTime";
-        case HttpOutcome::BrokenBody:
-            return "BrokenBody";
-        case HttpOutcome::TooLarge:
-            return "TooLarge";
-    }
-    return "";
 }
 
 std::vector<std::string> Words(const char* text) {
@@ -537,7 +522,7 @@ TaskOf<Catalog::Answer> Catalog::Download(std::string file, std::string hash, ui
         };
         answer = co_await engine::Fetch(download.Rest(std::move(wanted)), update);
         request->status = answer.status;
-        request->result = NameOf(answer.outcome);
+        request->result = EnumName(answer.outcome);
         request->error = answer.error;
         request->bytes = answer.body.size();
         request->done = true;
