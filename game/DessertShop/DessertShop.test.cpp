@@ -149,13 +149,18 @@ TEST(DessertShop, ATasksCoinsAreCountedWhenTheyLand) {
     });
     MainGame::TaskDataService::Current().InitializeForSession(false);
     const std::string before = stage["txt_coins"].Text();
+    const auto isPriceLikePurse = [&] {  // "coins/price"
+        return stage["btn_expand/txt_num"].Text().starts_with(stage["txt_coins"].Text() + "/");
+    };
     stage.server.Delay("/game/task/claim", 2s);
     stage.Tap("mainTask/action").See("收下");
     stage.Run(2);
     EXPECT_EQ(stage["txt_coins"].Text(), before) << "he has not taken them yet";
+    EXPECT_TRUE(isPriceLikePurse()) << stage["btn_expand/txt_num"].Text();
     stage.Tap("收下").See("FlyingCoins");
     EXPECT_EQ(stage["txt_coins"].Text(), before) << "they are still in the air";
     stage.Gone("FlyingCoins");
+    EXPECT_TRUE(isPriceLikePurse()) << stage["btn_expand/txt_num"].Text();
     CheckBooks(stage);
     EXPECT_NE(stage["txt_coins"].Text(), before);
 }

@@ -191,18 +191,18 @@ void DessertShopGamePanel::SwingSign() {
 
 // ---- Figures and cookers
 
-void DessertShopGamePanel::ShowCoins(const CoinChangedEvent&) {
-    ShowPurse();
-    ShowPrices();
-}
-
 // What a guest pays is counted when it lands, and so is a reward. What the player spends is gone at once.
 void DessertShopGamePanel::ShowPurse() {
     const int64_t total = manager->TotalCoins(), spent = std::exchange(knownCoins, total) - total;
     if (spent > 0) countedCoins = std::min(total, countedCoins - spent);
-    const int64_t inTheAir = std::accumulate(coinsInTheAir.begin(), coinsInTheAir.end(), int64_t{0});
-    coinText->SetText(std::to_string(std::max<int64_t>(0, countedCoins - inTheAir)));
+    coinText->SetText(std::to_string(CoinsInPurse()));
+    ShowPrices();
     if (countedCoins < total && !counting.Running()) counting = Start(CountRewards());
+}
+
+int64_t DessertShopGamePanel::CoinsInPurse() const {
+    const int64_t inTheAir = std::accumulate(coinsInTheAir.begin(), coinsInTheAir.end(), int64_t{0});
+    return std::max<int64_t>(0, countedCoins - inTheAir);
 }
 
 // A command that is under way may be what has won them.
@@ -272,18 +272,20 @@ void DessertShopGamePanel::ShowPrices() {
 void DessertShopGamePanel::ShowExpansion() {
     const auto known = manager->KnowsPrices() ? manager->CachedStatus().expansion : std::nullopt;
     const ManagementStatusExpansion next = known.value_or(ManagementStatusExpansion());
-    const double coins = static_cast<double>(manager->TotalCoins()), cost = next.nextLevelCoinCost.value_or(0);
+    const int64_t coins = CoinsInPurse();
+    const double cost = next.nextLevelCoinCost.value_or(0);
     const int32_t level = manager->CachedStatus().ExpansionLevel();
     for (int32_t index = 0; const auto& furnishing : furnishings) furnishing->SetActive(index++ < level);
     expandBeforeText->SetText(std::to_string(level));
     expandBeforeText->node.Parent()->SetActive(next.canExpand);
     expandAfterText->SetText(std::to_string(level + next.canExpand));
-    expandCostText->SetText(next.canExpand ? Format("{0}/{1}", manager->TotalCoins(), FormatCost(cost))
+    expandCostText->SetText(next.canExpand ? Format("{0}/{1}", coins, FormatCost(cost))
                             : known        ? GetText("已满级")
                                            : "--");
     expandCoin->SetActive(next.canExpand || !known);
     expandButton->SetInteractable(next.canExpand || !known);
-    expandCostText->SetColor(next.canExpand && cost > coins ? ExpandCostInsufficientColor : expandCostOriginalColor);
+    expandCostText->SetColor(next.canExpand && cost > static_cast<double>(coins) ? ExpandCostInsufficientColor
+                                                                                 : expandCostOriginalColor);
 
     expandGain->node.SetActive(next.canExpand && next.nextBonusMilestone);
     if (expandGain->node.Active()) {

@@ -55,9 +55,10 @@ private:
     void Celebrate(Node& what);
 
     // ---- Figures and cookers
-    void ShowCoins(const CoinChangedEvent&);
+    void ShowCoins(const CoinChangedEvent&) { ShowPurse(); }
     void ShowPurse();
     Task CountRewards();
+    int64_t CoinsInPurse() const;  // as the player reads it
     int64_t ShownCoins() const;
     bool IsAnyGuestPaying() const;
     void ReceiveCoins();
