@@ -385,12 +385,14 @@ TEST(GuideChains, AHastyPlayerOnASlowLineMissesNothing) {
     }
 }
 
-// It has been sent just now, and the list of mails takes its time. The purse, which a letter may fill, takes its own:
-// nobody reads that he has got the candle as he gives it away.
+// It is sent when the server hears of the first chain, nobody says so, and the list of mails takes its time. The purse,
+// which a letter may fill, takes its own: nobody reads that he has got the candle as he gives it away.
 TEST(GuideChains, TheCandlesLetterIsWaitedForAndTheCandleIsSeenFirst) {
     Career stage;
     stage.LogInAs(Beginner).ReadStory().server.Delay("/game/mail/list", 9s, 9);
     stage.server.Delay("/game/user/profile", 2s, 99);
+    stage.server.ActLate("/game/story/node/complete", 2s);
+    stage.server.LosePushes(true);
     stage.ReadStory().Await("who comes next", [&] { return NextPrompt(stage).has_value(); });
     const Names asked = stage.Attend();
     EXPECT_EQ(asked.front(), "蜡烛/邮箱领取/点击邮件入口") << "one talk, and the town does not flash by in it";

@@ -3,6 +3,7 @@
 #include <fmt/ranges.h>
 
 #include "MainGame/Bag/BagDataService.h"
+#include "MainGame/Core/CommandsUnderWay.h"
 #include "MainGame/Friends/FriendDataService.h"
 #include "MainGame/Guides/Chains/OnboardingProgressCache.h"
 #include "MainGame/Mail/MailService.h"
@@ -189,6 +190,7 @@ Task Candle::AwaitTaskThenEvaluate(std::string reason) {
 
 // The server sends the letter when it has heard of the first meeting. Until then the town is the player's.
 Task Candle::AwaitLetterThenEvaluate() {
+    co_await Until([] { return !IsAnyCommandUnderWay(); });
     MailService& mail = MailService::Current();
     co_await mail.Reconcile();
     co_await Until([&mail] { return mail.IsUpToDate(); });  // a list that has not come is asked for again
