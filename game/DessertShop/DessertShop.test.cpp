@@ -422,6 +422,18 @@ TEST(DessertShop, TheGuidePointsAtTheCookerThatReallyMakesTheDessert) {
     EXPECT_EQ(std::pair(pointsAt("dessert_class2"), pointsAt("dessert_pos1")), std::pair(1ul, 1ul));
 }
 
+// Beside the niche's upper edge it seemed to mean the sign above.
+TEST(DessertShop, TheHandPointsAtTheWordsOfAnEmptyOven) {
+    OpenShop stage(R"({"shop":{"level":1,"basicClaimed":[1],"stock":{"1":0}}})");
+    GuidanceRunner::Current().Start({std::make_shared<GuidanceTaskSO>(GuidanceTaskSO{.targetNode = "dessert_class1"})});
+    stage.See("GuidanceTipPanel/hint");
+    stage.Run(0.3);
+    const glm::vec2 tip = ScreenBox(stage["fingertip"].node).Centre();
+    const Box tray = ScreenBox(stage["cooker1/tray"].node), words = ScreenBox(stage["cooker1/点击制作"].node);
+    EXPECT_TRUE(tray.Grown(20).Contains(tip)) << "it means something else";
+    EXPECT_FALSE(words.Contains(tip)) << "it hides them";
+}
+
 TEST(DessertShop, TasksLeadToTheirButtons) {
     OpenShop stage;
     const auto mapping = ConfigRegistry::Get<EventGuidanceMappingSO>(EventGuidanceMappingSO::ResourcesPath);

@@ -116,6 +116,15 @@ float AreaOf(const Box& box) {
     return box.Empty() ? 0 : box.Size().x * box.Size().y;
 }
 
+// The strip of a target in which its words stand, or else its middle.
+Box LevelOfWords(const Box& target, const std::vector<Thing>& things) {
+    Box words{target.max, target.min};
+    for (const Thing& thing : things)
+        if (thing.worth == Words && target.Contains(thing.place.Centre())) words = words.Joined(thing.place);
+    if (words.Empty()) words = Box::Around(target.Centre(), {});
+    return {{target.min.x, words.min.y}, {target.max.x, words.max.y}};
+}
+
 // Where a target's words and pictures stand, for it may take taps far around them.
 Box SeenOf(const Node& space, const Node& target) {
     const Box all = BoxIn(space, target);
@@ -160,12 +169,13 @@ float CostOf(const Hand& hand, const Box& own, const Box& screen, const std::vec
 // Tries the directions from which a hand may come, for each how far from the target's middle it stops, and on a wide
 // target also places beside its words. Where a whole hand would lie on a neighbour, a smaller one comes.
 static Hand ChooseHand(const Node& space, const Node& target, const std::vector<Thing>& others) {
-    constexpr float Inside = 18, Farthest = 180;
+    constexpr float Inside = 18, Farthest = 180, Apart = 0.002f;
     struct {
         float degrees, odd;  // how odd it looks, in what it costs to cover a button
     } constexpr Directions[] = {{-45, 0},     {-75, 0.05f}, {-105, 0.1f}, {-135, 0.15f}, {60, 0.2f}, {90, 0.25f},
                                 {120, 0.25f}, {0, 0.3f},    {180, 0.3f},  {30, 0.5f},    {150, 0.5f}};
     const Box screen = ScreenIn(space), aim = SeenOf(space, target), own = BoxIn(space, target);
+    const Box level = LevelOfWords(own, others);
     const glm::vec2 room = glm::max(aim.Size() / 2.0f - Inside, 0.0f);
     Hand best{};
     float least = std::numeric_limits<float>::max();
@@ -177,8 +187,8 @@ static Hand ChooseHand(const Node& space, const Node& target, const std::vector<
                     const glm::vec2 way = glm::max(glm::abs(hand.Along()), 0.01f), edge = room / way;
                     const float reach = std::min({edge.x, edge.y, Farthest});
                     hand.tip += hand.Along() * std::max(reach * share - Hand::Sway * size, -reach);
-                    const float cost =
-                        odd + 0.1f * (1 - share) + 0.1f * std::abs(aside) + CostOf(hand, own, screen, others);
+                    const float cost = odd + 0.1f * (1 - share) + 0.1f * std::abs(aside) +
+                                       Apart * Distance(level, hand.tip) + CostOf(hand, own, screen, others);
                     if (cost < least) least = cost, best = hand;
                 }
     return best;
