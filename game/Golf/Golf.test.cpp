@@ -183,6 +183,16 @@ TEST(Golf, OnlyAReleaseAfterADragOffTheButtonsShoots) {
     EXPECT_EQ(TheRound().ShotCount(), 1);
 }
 
+TEST(Golf, ADragMayBeginOnTheWords) {
+    Links links;
+    for (const char* words : {"shots", "par", "hint"}) {
+        const glm::vec3 view = ForwardOf(The<CamCtrl>().node);
+        const glm::vec2 place = links.Middle(words);
+        links.Press(place).Slide(place - glm::vec2(200, 0)).Lift().Run(0.5);
+        EXPECT_GT(glm::distance(ForwardOf(The<CamCtrl>().node), view), 0.01f) << words;
+    }
+}
+
 TEST(Golf, TheCameraKeepsItsHeightsAndComesBackBehindTheBallFacingTheHole) {
     Links links;
     const CamCtrl& camera = The<CamCtrl>();
