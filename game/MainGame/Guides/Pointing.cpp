@@ -60,14 +60,20 @@ Box FaceOf(const Box& person) {
     return Box::FromSize(person.min + size * glm::vec2(0.25f, 0.5f), size * glm::vec2(0.5f, 0.42f));
 }
 
+// What it costs to cover all of it with a hand, and to put a hint of its size there, which is wider and stays.
+struct Worth {
+    float underHand, underHint;
+    bool operator==(const Worth&) const = default;
+};
+constexpr Worth Words{8, 20}, Bars{8, 40}, Faces{6, 20}, Buttons{1, 30}, Title{0.5f, 1};
+constexpr Worth Plates{0.5f, 20};  // around their words
+// Those of buttons, of the target, and of what lies on a board, such as a bottle: the rest is scenery.
+constexpr Worth Pictures{0.3f, 5}, OwnPictures{2, 2}, Pieces{2, 2};
+
 struct Thing {
     Box place;
-    float worth;  // what it costs to cover a hint's whole size of it
+    Worth worth;
 };
-constexpr float Words = 8, Bars = 8, Faces = 6, Buttons = 1;
-constexpr float Plates = 0.5f;  // around their words
-// Those of buttons, of the target, and of what lies on a board, such as a bottle: the rest is scenery.
-constexpr float Pictures = 0.3f, OwnPictures = 2, Pieces = 2;
 
 // What can be read or tapped on the target's screen: between the last picture behind it that fills the whole screen and
 // the first one before it, as of a window that is about to go.
@@ -160,7 +166,8 @@ float CostOf(const Hand& hand, const Box& own, const Box& screen, const std::vec
     for (const Box& part : hand.Parts())
         for (const Thing& thing : others)
             if (thing.worth != Buttons || !thing.place.Contains(hand.tip))  // it has to touch its own
-                cost += thing.worth * AreaOf(part.Intersection(thing.place)) / std::max(AreaOf(thing.place), 1.0f);
+                cost += thing.worth.underHand * AreaOf(part.Intersection(thing.place)) /
+                        std::max(AreaOf(thing.place), 1.0f);
     return cost;
 }
 
@@ -236,8 +243,8 @@ static Box TitleOf(const std::vector<Thing>& things, glm::vec2 topMiddle) {
 
 // Tries places all over the screen. Those that are already too far from the finger are not looked at closely.
 void PlaceHintBeside(Node& hint, const Node& target, Node& hand) {
-    constexpr float Gap = 24, Above = 4, Below = 140, Side = 40, Step = 10, Worst = 100, Far = 160, TooFar = 220,
-                    Touch = 0.1f, Read = 20, Houses = 5, Title = 1;
+    constexpr float Gap = 24, Above = 4, Below = 140, Side = 40, Step = 10, Far = 160, TooFar = 140, Touch = 0.1f;
+    constexpr Worth Worst{100, 100};
     constexpr int Columns = 9;
     Interface& ui = Application::Current().Service<Interface>();
     ui.LayoutNow(hint);
@@ -248,12 +255,7 @@ void PlaceHintBeside(Node& hint, const Node& target, Node& hand) {
     std::vector<Thing> others = WhatMatters(guide, target);
     const Box title = TitleOf(others, {screen.Centre().x, top});
     for (Thing& thing : others)
-        if (title.Contains(thing.place.Centre()))
-            thing.worth = Title;
-        else if (thing.worth == Words || thing.worth == Plates || thing.worth == Faces)
-            thing.worth = Read;  // it is wider than a hand, and stays
-        else if (thing.worth == Pictures)
-            thing.worth = Houses;
+        if (title.Contains(thing.place.Centre())) thing.worth = Title;
     others.push_back({aim.Grown(Gap), Worst});
     Box from = aim;  // what the words are to be near to
     if (Node* finger = hand.FindDeep("fingertip"); finger && hand.Active()) {
@@ -275,7 +277,7 @@ void PlaceHintBeside(Node& hint, const Node& target, Node& hand) {
             float cost = away / Far + away * away / (TooFar * TooFar);  // whose words they are must be plain
             for (size_t i = others.size(); i-- > 0 && cost < least;)    // the target and its hand are the last
                 if (const float share = AreaOf(place.Intersection(others[i].place.Grown(8))) / AreaOf(place); share > 0)
-                    cost += others[i].worth * (Touch + share);
+                    cost += others[i].worth.underHint * (Touch + share);
             if (cost >= least) continue;
             least = cost;
             hint.SetPosition({x, y, 0});

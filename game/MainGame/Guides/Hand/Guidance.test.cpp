@@ -158,6 +158,8 @@ TEST(GuidanceHint, LeavesACustomersNameAndTrustInSight) {
     const Box hint = ScreenBox(stage["hint"].node);
     for (const char* told : {"img_affectionProgress", "facts/plate"})
         EXPECT_TRUE(hint.Intersection(ScreenBox(stage[told].node)).Empty()) << told;
+    const glm::vec2 tip = ScreenBox(stage["fingertip"].node).Centre();
+    EXPECT_LT(glm::length(glm::max(glm::max(hint.min - tip, tip - hint.max), 0.0f)), 300) << "whose hint is it?";
 }
 
 }  // namespace
