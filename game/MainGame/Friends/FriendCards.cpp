@@ -68,7 +68,7 @@ void FriendBaseItem::Setup(const FriendViewData& data) {
 
 void FriendBaseItem::LetGuidesPointHere(const std::string& anchorId) {
     GuideAnchor* anchor = GuideItemAnchorUtility::EnsureAnchor(&node, anchorId);
-    if (anchor) anchor->hint = Fill(GetText("去看看{0}"), GetText(currentData.displayName));
+    if (anchor && nameText) anchor->hint = Fill(GetText("去看看{0}"), nameText->ShownText());
 }
 
 void FriendBaseItem::ShowRarity() {

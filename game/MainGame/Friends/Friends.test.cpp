@@ -1,5 +1,6 @@
 #include "GameStage/GameStage.h"
 #include "MainGame/Bag/BagDataService.h"
+#include "MainGame/Common/PanelRelationParam.h"
 #include "MainGame/Common/PanelShowQueue.h"
 #include "MainGame/Friends/ChoiceDownlineAreaWindow.h"
 #include "MainGame/Friends/FriendDataService.h"
@@ -31,6 +32,13 @@ void Arrange(GameStage& stage, const char* account, std::string_view code, int s
 }
 
 // ---- The roster
+
+TEST(FriendsRoster, TranslatesANameOnce) {
+    GameStage stage({.language = "zh-HK"});
+    stage.LogInAs(Returning).Tap("friendsTab").See("林小滿");
+    stage.Open(PanelType::GiftPanel, PanelRelationParam{Known("ljh").relationId}).See("贈送給 林小滿");
+    EXPECT_EQ(stage.log.Count(Severity::Warning, "缺词条"), 0u);
+}
 
 TEST(FriendsRoster, ALongOneHasFewCardsAndGuidesStillFindEverybody) {
     GameStage stage;

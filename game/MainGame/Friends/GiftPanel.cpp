@@ -62,7 +62,7 @@ void GiftPanel::OnStart() {
 void GiftPanel::OnEnter() {
     relationId = GetParameter<PanelRelationParam>().RelationId;
     const FriendViewData* relation = FriendDataCache::Current().TryGet(relationId);
-    friendNameText->SetText(relation ? Fill(GetText("赠送给 {0}"), GetText(relation->displayName))
+    friendNameText->SetText(relation ? Fill(GetText("赠送给 {0}"), relation->displayName)
                                      : GetText("选择相送他的礼物"));
     StopTasks();
     Start(LoadGifts());
