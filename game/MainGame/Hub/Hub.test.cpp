@@ -63,6 +63,16 @@ TEST(Hub, OpensTheTabThatTheLastSceneAsksFor) {
     EXPECT_EQ(stage.log.Count(Severity::Error), 0u);
 }
 
+TEST(Hub, TheDoorOpensOnAWholeTown) {
+    GameStage stage;
+    stage.LogInAs(Returning);
+    const auto opened = [&] { return stage.log.Count(Severity::Info, "准备隐藏加载页"); };
+    const size_t before = opened();
+    SceneTransitionManager::Instance()->LoadSceneAsync("MainScene", SceneTransitionAnimations::Fade);
+    stage.Await("the door opens", [&] { return opened() > before; });
+    EXPECT_TRUE(stage.Has("meadow"));
+}
+
 TEST(Hub, AHouseWithoutItsSceneSaysSo) {
     GameStage stage;
     stage.LogInAs(Returning);

@@ -187,6 +187,10 @@ void MainSceneGuidePanel::ShowBackground(const AssetReference<Template>& referen
     bgAssetLoader.InstantiateAsync(reference, *background, {}, {this, [this] { bgDesiredLevel = NoBgLevel; }});
 }
 
+bool MainSceneGuidePanel::HasBackground() const {
+    return !background || !background->Active() || !background->Children().empty();
+}
+
 // A part of such a view that is there from some world level on.
 class WorldLevelThing : public Component {
 public:

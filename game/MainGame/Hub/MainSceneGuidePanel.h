@@ -30,6 +30,7 @@ public:
     AbstractBasePanel* SwitchToZonePanel();
     PanelType CurrentSubPanel() const { return currentSubPanel; }
     bool IsTopPanel() const override { return true; }
+    bool HasBackground() const;  // or the chosen page needs none
 
     void OpenUserInfo() { Panels::Load(PanelType::MePanel); }
     // As a pop-up that waits its turn, and that others wait for in theirs.

@@ -291,10 +291,12 @@ void MainGameEntry::ShowMainSceneOnly() {
     Start(MarkReadyBehindStory());
 }
 
-// A story that waits for the player begins first, or the hub would flash by before it.
+// The hub is seen whole, with the view behind it. A story that waits for the player begins first, or the hub would
+// flash by before it.
 Task MainGameEntry::MarkReadyBehindStory() {
-    constexpr double Choosing = 1, Opening = 3, FadingIn = 0.4;  // seconds; the first two at most
+    constexpr double Painting = 2, Choosing = 1, Opening = 3, FadingIn = 0.4;  // seconds; the first three at most
     const auto visit = Backstage::Enter();
+    co_await Until(HubMoment::IsHubWhole, Painting);
     const auto isDecided = [] { return HubMoment::IsStoryPlaying() || StoryTriggerQueue::Current().IsIdle(); };
     if (co_await Until(isDecided, Choosing) && HubMoment::IsStoryPlaying()) {
         co_await Until([] { return Panels::IsPresent(PanelType::StoryDialogPanel); }, Opening);

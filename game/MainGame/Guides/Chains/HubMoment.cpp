@@ -52,12 +52,20 @@ void ShowTown() {
 
 bool HasItsPictures(PanelType page) {
     const AbstractBasePanel* panel = Panels::Get(page);
+    return !panel || HasItsPictures(panel->node);
+}
+
+bool HasItsPictures(const Node& page) {
     bool hasAll = true;
-    if (panel)
-        panel->node.EachInSubtree<Image>([&](Image& image) {
-            if (const SpriteRef& picture = image.Shown(); picture && picture->texture->IsOnItsWay()) hasAll = false;
-        });
+    page.EachInSubtree<Image>([&](Image& image) {
+        if (const SpriteRef& picture = image.Shown(); picture && picture->texture->IsOnItsWay()) hasAll = false;
+    });
     return hasAll;
+}
+
+bool IsHubWhole() {
+    const MainSceneGuidePanel* hub = MainSceneGuidePanel::Instance();
+    return !hub || (hub->HasBackground() && HasItsPictures(hub->node) && HasItsPictures(hub->CurrentSubPanel()));
 }
 
 bool IsStoryPlaying() {
