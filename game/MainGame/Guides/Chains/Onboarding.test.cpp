@@ -98,6 +98,15 @@ TEST_F(Chains, EachKindOfStepWaitsForItsOwnEnd) {
     EXPECT_EQ(Reports(), 1);
 }
 
+TEST(NewPlayer, TheFirstCutsceneBeginsWithItsPictures) {
+    GameStage stage({.judgesFrames = true});
+    stage.LogInAs(Newcomer);
+    ReachCharacterChoice(stage);
+    stage.server.Delay("/game/user/set_identity", 3s);
+    stage.Tap("enter").See("RebirthAwakening");
+    stage.Run(0.5);
+}
+
 TEST_F(Chains, TheTownDoesNotFlashByBetweenACutsceneAndItsStory) {
     orchestrator->StartChain(Of({{.stepType = Timeline, .timelinePrefab = {"Cutscenes/RebirthAwakening"}},
                                  {.stepType = Story, .storyId = "初遇vad"}}));

@@ -88,6 +88,8 @@ OnboardingOrchestrator* OnboardingOrchestrator::Instance() {
 
 void OnboardingOrchestrator::OnCreated() {
     if (auto* container = ServiceContainer::DefaultOrNull()) container->Register<OnboardingOrchestrator>(this);
+    wings = &node.AddChild("wings");
+    wings->SetActive(false);
 }
 
 void OnboardingOrchestrator::OnDestroyed() {
@@ -240,13 +242,17 @@ OnboardingOrchestrator::Step OnboardingOrchestrator::PlayCutscene(AssetReference
     const Attention::Turn turn = Attention::Current().Seize(cutscene.key);
     if (dissolving.Running()) dissolving.Stop(), ReleaseCutscene();
     LoadCutscene(cutscene);
-    // Until it is there, the hub would take taps.
-    cutsceneInstance = &BlockTaps(node);
-    co_await cutsceneLoad.Wait();
-    Destroy(std::exchange(cutsceneInstance, nullptr).Get());
-    if (const auto content = cutsceneLoad.Result())
-        Guarded([&] { cutsceneInstance = &content->Instantiate(Application::Current().world.Scene()); });
-    if (!cutsceneInstance) {
+    {
+        constexpr double LongestWaitForPictures = 1;
+        const BlockedTaps blocked(node);  // until it is there, the hub would take them
+        co_await cutsceneLoad.Wait();
+        BuildCutscene();
+        const auto isWhole = [this] { return !cutsceneInstance || HubMoment::HasItsPictures(*cutsceneInstance); };
+        co_await Until(isWhole, LongestWaitForPictures);
+    }
+    if (cutsceneInstance) {
+        cutsceneInstance->SetParent(Application::Current().world.Scene());
+    } else {
         ReleaseCutscene();
         co_return "Timeline 资源加载失败";
     }
@@ -317,8 +323,15 @@ Task OnboardingOrchestrator::CoverTown() {
 void OnboardingOrchestrator::LoadCutscene(const AssetReference<Template>& cutscene) {
     const bool isOnItsWay = cutsceneLoad.Valid() && cutsceneLoad.Status() != OperationStatus::Failed;
     if (isOnItsWay && cutsceneLoad.Key() == cutscene.key) return;
-    cutsceneLoad.Release();
+    ReleaseCutscene();
     cutsceneLoad = Application::Current().Service<Catalog>().Load(cutscene);
+    cutsceneLoad.WhenDone({this, [this](const Operation&) { BuildCutscene(); }});
+}
+
+// Its pictures come before anybody sees it.
+void OnboardingOrchestrator::BuildCutscene() {
+    const auto content = cutsceneLoad.Result();
+    if (content && !cutsceneInstance) Guarded([&] { cutsceneInstance = &content->Instantiate(*wings); });
 }
 
 void OnboardingOrchestrator::ReleaseCutscene() {

@@ -59,6 +59,7 @@ private:
     void CompleteChain(const Chain& chain, Report report);
     void AbortChain(const OnboardingChainSO& chain, const std::string& reason);
     void LoadCutscene(const AssetReference<Template>& cutscene);
+    void BuildCutscene();
     void ReleaseCutscene();
     Task DissolveCutscene();
     Task TurnPage();
@@ -69,7 +70,7 @@ private:
     std::string currentChainId;
     Chain lastCompletedChain;
     AssetHandle<Template> cutsceneLoad;
-    Ref<Node> cutsceneInstance;
+    Ref<Node> cutsceneInstance, wings;  // it waits there until it is played
 };
 
 }  // namespace MainGame
