@@ -632,6 +632,12 @@ TEST(DessertShop, TheExpansionAsksForPlansOfWhichTheBagKnowsTheCount) {
     stage.See("27/6");
 }
 
+TEST(DessertShop, WhoHasClaimedAnExpansionIsNotLedThereAgain) {
+    OpenShop stage(R"({"shop":{"expansion":1,"expansionClaimed":[1]}})");
+    Expand(stage);
+    EXPECT_FALSE(stage.RunUntil([&] { return stage.Has("拓展的奖励在这里领"); }, 3));
+}
+
 TEST(DessertShop, AClaimNeedNotWaitForTheStatusAfterTheLastOne) {
     OpenShop stage(R"({"shop":{"expansion":2}})");
     stage.server.Delay(Api::EndpointStatus, 20s, 9);

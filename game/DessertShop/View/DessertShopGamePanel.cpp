@@ -156,9 +156,10 @@ void DessertShopGamePanel::Expand() {
     });
 }
 
-// What an expansion brings is paid only from when it is claimed.
+// What an expansion brings is paid only from when it is claimed. Who has claimed one knows where.
 Task DessertShopGamePanel::LeadToReward() {
     constexpr double LimitSeconds = 10;
+    if (std::ranges::any_of(manager->CachedStatus().expansionRewards, &TrackReward::claimed)) co_return;
     const auto isThere = [this] { return manager->CachedStatus().ClaimableExpansions() > 0; };
     if (!co_await Until(isThere, LimitSeconds) || GuidanceRunner::Current().IsRunning()) co_return;
     GuidanceRunner::Current().Start({.task = ConfigRegistry::Get<GuidanceTaskSO>("TaskGuide/dessert_reward")});
