@@ -85,7 +85,7 @@ TEST(DessertShop, NobodyReadsOfAFailureWhileTheShopIsNotKnown) {
 TEST(DessertShop, ASilentServerKeepsNobodyAtTheCounter) {
     OpenShop stage;
     const std::tuple<const char*, const char*, const char*> taps[] = {
-        {"customer1/serve", Api::EndpointSell, "shopWaits"},
+        {"customer1/serve", Api::EndpointSell, "customer1/waits"},
         {"btn_upgradeLevel", Api::EndpointUpgradeLevel, "btn_upgradeLevel/waiting"}};
     for (const auto& [button, path, sign] : taps) {
         const auto isWaiting = [&] { return stage.Has(sign) && stage[sign].Visible(); };
@@ -105,7 +105,7 @@ TEST(DessertShop, ASilentServerKeepsNobodyAtTheCounter) {
     stage.Tap("btn_upgradeLevel").SeeToast("操作进行中");  // its price is not known yet
     EXPECT_EQ(stage.Shop("level"), 10);
     Cook(stage, 0);
-    EXPECT_FALSE(stage.Has("shopWaits"));
+    EXPECT_FALSE(stage.Has("waits"));
 }
 
 TEST(DessertShop, AnOvenWaitsForTheSaleFromItsTray) {

@@ -80,9 +80,10 @@ public:
     glm::vec3 GetTargetIconWorldPosition() const;
 
     Ref<Button> clickButton;
+    Ref<Node> waitingSign;  // on his bubble
 
-    DESCRIBE(CustomerSlot, Component, characterRoot, bubbleRoot, targetIcon, quantityText, clickButton, kaomojiImage,
-             hearts, quickServeThreshold, patienceThreshold, kaomojiDuration)
+    DESCRIBE(CustomerSlot, Component, characterRoot, bubbleRoot, targetIcon, quantityText, clickButton, waitingSign,
+             kaomojiImage, hearts, quickServeThreshold, patienceThreshold, kaomojiDuration)
 
 protected:
     void OnDisabled() override { KillAllTweens(); }

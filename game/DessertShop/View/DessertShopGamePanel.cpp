@@ -122,9 +122,9 @@ void DessertShopGamePanel::ServeCustomerAt(int slot) {
     if (!manager || PlaceOf(slot).attending.Running()) return;
     const bool isAgain = !First(PlaceOf(slot).isServing);
     const Answer<bool> served = manager->TryServeCustomer(slot);
-    ShowSignUntil([served] { return served.IsReady(); });
-    if (!served.IsReady()) Slot(slot).AwaitDessert();
+    if (!served.IsReady()) Slot(slot).AwaitDessert(), Slot(slot).waitingSign->SetActive(true);
     served.Then(this, [this, slot, isAgain](bool isServed) {
+        if (!isAgain) Slot(slot).waitingSign->SetActive(false);
         PlaceOf(slot).isServing = isAgain;
         ShowPurse();
         if (!isServed && !isAgain) Slot(slot).WaitOn(), Refuse(slot);

@@ -7,7 +7,7 @@ namespace DessertShop {
 // A screen that shows the shop: it hears the manager for as long as it is shown.
 class ShopScreen : public BasePanel {
 public:
-    DESCRIBE(ShopScreen, BasePanel, waitingSign)
+    DESCRIBE(ShopScreen, BasePanel)
 
 protected:
     // In place of OnEnter; not without a manager.
@@ -21,19 +21,12 @@ protected:
         if (event.AddOnce(listener)) farewells.push_back([&event, listener] { event.Remove(listener); });
     }
 
-    // After a second, for what no button waits for. Taps go on meanwhile.
-    void ShowSignUntil(std::function<bool()> isAnswered) { Start(ShowSign(std::move(isAnswered))); }
-
     Ref<DessertShopManager> manager;
 
 private:
-    struct Sign;
     Task Lock();
-    Task ShowSign(std::function<bool()> isAnswered);
     void OnBusyChanged(bool busy);
 
-    Ref<Node> waitingSign;
-    int signs = 0;
     std::vector<std::function<void()>> farewells;
 };
 
