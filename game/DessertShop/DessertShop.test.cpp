@@ -600,16 +600,19 @@ TEST(DessertShop, AnOvenThatHasBakedNothingDoesNotCelebrate) {
     EXPECT_EQ(senses.Times("ready"), 0u);
 }
 
-TEST(DessertShop, NoPriceIsShownThatMayHaveRisen) {
+TEST(DessertShop, AnOldPriceIsGreyAndWaitsForTheNext) {
     OpenShop stage;
     const std::string before = stage["txt_cost"].Text();
+    const auto lookOf = [&](const char* button) { return stage[button].node.Get<Image>()->sprite; };
     stage.server.Refuse(Api::EndpointStatus, "", {.status = 503, .times = 100});
-    stage.Tap("btn_upgradeLevel").Run(3);
-    EXPECT_EQ(stage["txt_cost"].Text(), "--");
+    stage.Tap("btn_upgradeLevel").See("expandWaits", 3);
+    EXPECT_EQ(stage["txt_cost"].Text(), before);
+    for (const char* button : {"btn_upgradeLevel", "btn_expand"}) EXPECT_EQ(lookOf(button), "ui/button-disabled");
     stage.server.ForgetTroubles();
     stage.Tap("btn_upgradeLevel");  // asks for it
-    stage.Await("the price", [&] { return stage["txt_cost"].Text() != "--"; }, 2);
+    stage.Gone("upgradeWaits");
     EXPECT_NE(stage["txt_cost"].Text(), before);
+    EXPECT_EQ(lookOf("btn_upgradeLevel"), "ui/button-primary");
     EXPECT_EQ(stage.Shop("level"), 9);
 }
 

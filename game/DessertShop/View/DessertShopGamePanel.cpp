@@ -259,20 +259,23 @@ void DessertShopGamePanel::ShowStatus() {
     ShowPrices();
 }
 
+// After a purchase the old prices wait on grey buttons until the new ones are there. A tap asks for those.
 void DessertShopGamePanel::ShowPrices() {
     const std::optional<double> cost = manager->NextUpgradeCost();
-    const bool isKnown = manager->CachedStatus().basic && manager->KnowsPrices();
+    const bool isKnown = manager->CachedStatus().basic.has_value(), isPresent = isKnown && manager->KnowsPrices();
     upgradeCostText->SetText(!isKnown ? "--" : cost ? General(*cost, SignificantDigits) : GetText("已满级"));
     upgradeCoin->SetActive(cost || !isKnown);
     upgradeButton->SetInteractable(cost || !isKnown);  // a tap asks for a price that is not known
-    upgradeButton->SetSprites(isKnown ? "ui/button-primary" : "ui/card", isKnown ? "ui/button-primary-pressed" : "",
-                              "ui/button-disabled");
+    upgradeButton->SetSprites(isPresent ? "ui/button-primary" : "ui/button-disabled",
+                              isPresent ? "ui/button-primary-pressed" : "", "ui/button-disabled");
+    upgradeWaits->SetActive(cost && !isPresent);
     ShowExpansion();
 }
 
 void DessertShopGamePanel::ShowExpansion() {
-    const auto known = manager->KnowsPrices() ? manager->CachedStatus().expansion : std::nullopt;
+    const std::optional<ManagementStatusExpansion>& known = manager->CachedStatus().expansion;
     const ManagementStatusExpansion next = known.value_or(ManagementStatusExpansion());
+    const bool isPresent = known && manager->KnowsPrices();
     const int64_t coins = CoinsInPurse();
     const double cost = next.nextLevelCoinCost.value_or(0);
     const int32_t level = manager->CachedStatus().ExpansionLevel();
@@ -285,6 +288,8 @@ void DessertShopGamePanel::ShowExpansion() {
                                            : "--");
     expandCoin->SetActive(next.canExpand || !known);
     expandButton->SetInteractable(next.canExpand || !known);
+    expandButton->SetSprites(isPresent ? "ui/card" : "ui/button-disabled", "", "ui/button-disabled");
+    expandWaits->SetActive(next.canExpand && !isPresent);
     expandCostText->SetColor(next.canExpand && cost > static_cast<double>(coins) ? ExpandCostInsufficientColor
                                                                                  : expandCostOriginalColor);
 

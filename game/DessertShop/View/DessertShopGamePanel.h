@@ -25,9 +25,9 @@ public:
     DESCRIBE(DessertShopGamePanel, ShopScreen, classRoots, vacancies, customerSlots, angryKaomoji, happyKaomoji,
              flyingFoodTemplate, flyingFoodContainer, flyingCoin, image_coin, upgradeCoin, expandCoin, coinText,
              levelText, baseCoinPerSecText, effectiveCoinPerSecText, totalBonusPercentText, upgradeCostText,
-             expandCostText, expandBeforeText, expandAfterText, expandGain, expandItems, ExpandCostInsufficientColor,
-             rewardBadge, furnishings, doorSign, confetti, upgradeButton, expandButton, LevelUp, Expand,
-             OpenUpgradePanel, OpenNotes, BackToMain, SwingSign)
+             expandCostText, expandBeforeText, expandAfterText, expandGain, expandItems, upgradeWaits, expandWaits,
+             ExpandCostInsufficientColor, rewardBadge, furnishings, doorSign, confetti, upgradeButton, expandButton,
+             LevelUp, Expand, OpenUpgradePanel, OpenNotes, BackToMain, SwingSign)
 
 protected:
     void OnStart() override;
@@ -91,7 +91,8 @@ private:
     std::vector<std::string> angryKaomoji, happyKaomoji;
     TemplateRef flyingFoodTemplate;
     Ref<Node> flyingFoodContainer, image_coin;
-    Ref<Node> upgradeCoin, expandCoin;  // beside the prices
+    Ref<Node> upgradeCoin, expandCoin;    // beside the prices
+    Ref<Node> upgradeWaits, expandWaits;  // for the next prices
     Ref<DessertShopFlyingCoin> flyingCoin;
     Ref<Label> coinText, levelText, baseCoinPerSecText, effectiveCoinPerSecText, totalBonusPercentText, upgradeCostText;
     Ref<Label> expandCostText, expandBeforeText, expandAfterText;
