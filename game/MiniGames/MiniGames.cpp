@@ -26,6 +26,10 @@ void MiniGameLevelState::SetNextLevel(int32_t level) {
     if (Changes(Own().level, level)) Own().changed();
 }
 
+void MiniGameLevelState::SetKnown(bool known) {
+    if (Changes(Own().isKnown, known)) Own().changed();
+}
+
 MiniGameSeed& MiniGameSeed::Own() {
     return Application::Current().Service<MiniGameSeed>();
 }

@@ -25,11 +25,14 @@ public:
     static int32_t PlayedLevel() { return Own().played; }  // of the board that is on the screen
     static void SetCurrentLevel(int32_t level);            // both; at least 1
     static void SetNextLevel(int32_t level);               // after a win, whose board may still be playing its end
-    static Event<>& CurrentLevelChanged() { return Own().changed; }
+    static bool IsKnown() { return Own().isKnown; }  // false while the server has yet to tell it: nobody names a level
+    static void SetKnown(bool known);
+    static Event<>& CurrentLevelChanged() { return Own().changed; }  // or whether it is known
 
 private:
     static MiniGameLevelState& Own();
     int32_t level = 1, played = 1;
+    bool isKnown = true;
     Event<> changed;
 };
 

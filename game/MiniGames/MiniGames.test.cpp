@@ -60,6 +60,10 @@ constexpr const char* Scene = R"(<Node>
     </ItemButtons>
     <Use screen="MiniGames/ScreenWarning"/>
   </MiniGamePanelBase>
+  <CollectionPanelBase name="CollectionPanel" active="false" anchor="fill">
+    <Use screen="MiniGames/Collection"/>
+    <entries><item title="金币" icon="icons/coin" level="5"/><item title="金币" icon="icons/coin" level="6"/></entries>
+  </CollectionPanelBase>
   <Game with="GameSessionController"/>
 </Node>)";
 
@@ -118,6 +122,18 @@ TEST_F(Venue, ARoundStartsOnlyWhenItIsPaidForAndAtTheServersLevel) {
     EXPECT_EQ(TheGame().played, std::vector{5});
     EXPECT_EQ(Energy(), 23);
     EXPECT_EQ(EnergyState::TryGet()->Energy, 23);
+}
+
+TEST_F(Venue, OnACutLineHisLevelIsUnknownAndNotTheFirst) {
+    stage.server.Refuse("/game/scene/{id}/progress", "", {.status = 503, .times = 100'000});
+    GoToVenue(stage, Cafe);
+    EXPECT_EQ(stage["StartPanel/level"].Text(), "第--关");
+    stage.Tap("图鉴").See("CollectionPanel/waiting");
+    EXPECT_FALSE(stage.Has("CollectionPanel/lock") || stage.Has("CollectionPanel/collected"));
+    stage.server.ForgetTroubles();
+    EXPECT_EQ(stage.See("CollectionPanel/collected", 20).Text(), "已收集 1/2");
+    EXPECT_FALSE(stage.Has("CollectionPanel/waiting"));
+    EXPECT_EQ(stage.Tap("CollectionPanel/close").See("StartPanel/level").Text(), "第5关");
 }
 
 TEST_F(Venue, HasADoorOfItsOwn) {

@@ -35,7 +35,7 @@ void MiniGameLevelView::OnDisabled() {
 
 void MiniGameLevelView::Refresh() {
     const int32_t level = isAboveBoard ? MiniGameLevelState::PlayedLevel() : MiniGameLevelState::CurrentLevel();
-    const std::string text = Fill(GetText("第{0}关"), level);
+    const std::string text = Fill(GetText("第{0}关"), MiniGameLevelState::IsKnown() ? std::to_string(level) : "--");
     if (Label* label = levelText ? levelText.Get() : node.Get<Label>())
         label->SetText(text);
     else if (auto* plate = node.Get<Control>())

@@ -85,11 +85,19 @@ void CollectionPanelBase::OnStart() {
 }
 
 void CollectionPanelBase::OnEnter() {
+    shown.Open(*this, &CollectionPanelBase::Render, {MiniGameLevelState::CurrentLevelChanged()});
+}
+
+void CollectionPanelBase::Render() {
     Node *grid = node.FindDeep("content"), *count = node.FindDeep("collected");
     if (!grid || !count) return;
     DestroyChildren(*grid);
     const TemplateRef card = Application::Current().Service<Templates>().Screen("MiniGames/CollectionCard");
     const std::vector<Entry> all = Entries();
+    const bool dependsOnLevel = std::ranges::any_of(all, [](const Entry& entry) { return entry.level > 1; });
+    const bool waits = dependsOnLevel && !MiniGameLevelState::IsKnown();
+    node.FindDeep("waiting")->SetActive(waits);
+    grid->SetActive(!waits);
     int found = 0;
     for (const Entry& entry : all) {
         const bool isFound = entry.level <= MiniGameLevelState::CurrentLevel();
@@ -103,8 +111,7 @@ void CollectionPanelBase::OnEnter() {
                                                           : Fill(GetText("第{0}关解锁"), entry.level));
     }
     count->Get<Label>()->SetText(Fill(GetText("已收集 {0}/{1}"), found, all.size()));
-    count->SetActive(
-        std::ranges::any_of(all, [](const Entry& entry) { return entry.level > 1; }));  // else all is there
+    count->SetActive(dependsOnLevel && !waits);  // else all is there
     // As tall as its rows of three; from the fourth on they are scrolled.
     constexpr float Margins = 200, RowHeight = 324, Tallest = 1290;
     const auto rows = static_cast<float>((all.size() + 2) / 3);

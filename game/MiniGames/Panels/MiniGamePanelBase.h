@@ -2,6 +2,7 @@
 #include <string>
 #include <vector>
 
+#include "MainGame/Core/ShownData.h"
 #include "MiniGames/Items/ItemButtons.h"
 #include "MiniGames/MiniGames.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
@@ -77,7 +78,10 @@ protected:
     void OnEnter() override;
 
 private:
+    void Render();
+
     std::vector<Entry> entries;
+    ShownData shown;
 };
 
 }  // namespace MiniGames

@@ -7,6 +7,7 @@
 #include "MiniGames/Session/MatchService.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "core/Log.h"
+#include "net/LostLine.h"
 
 namespace MiniGames {
 using Self = MiniGameSessionController;
@@ -40,6 +41,7 @@ void MiniGameSessionController::OnDisabled() {
     EventCenter::Remove(RoundEvents::FailConfirm, {this, &Self::OnFailConfirm});
     MatchService::Current().settled.Remove({this, &Self::OnSettled});
     MiniGameLevelState::SetCurrentLevel(1);
+    MiniGameLevelState::SetKnown(true);
 }
 
 // ---- The level
@@ -48,9 +50,19 @@ void MiniGameSessionController::ResolveSceneIdAndFetchLevel() {
     sceneId = SceneDataService::Current().GetSceneIdByName(traits.venue);
     if (sceneId < 1) return Log::Warning("[{}] SceneDataService 未匹配 sceneName='{}'，无法开局", Tag(), traits.venue);
     Log::Info("[{}] 按 sceneName='{}' 解析到 sceneId={}", Tag(), traits.venue, sceneId);
-    MatchService::Current().FetchCurrentLevel(sceneId, Tag()).Then(this, [this](int32_t level) {
-        if (level > 0 && Running()) WriteLevel(level);
-    });
+    MiniGameLevelState::SetKnown(false);
+    Start(FetchLevel());
+}
+
+// A round that is started meanwhile brings it, too.
+Task MiniGameSessionController::FetchLevel() {
+    for (Pauses pauses; !MiniGameLevelState::IsKnown();) {
+        const int32_t level = co_await MatchService::Current().FetchCurrentLevel(sceneId, Tag());
+        if (level > 0)
+            WriteLevel(level);
+        else
+            co_await pauses.Wait();
+    }
 }
 
 void MiniGameSessionController::WriteLevel(int32_t level) {
@@ -62,6 +74,7 @@ void MiniGameSessionController::WriteNextLevel(int32_t level) {
     level = std::clamp(level, 1, traits.highestLevel);
     if (round) round->SetCurrentLevel(level);
     MiniGameLevelState::SetNextLevel(level);
+    MiniGameLevelState::SetKnown(true);
 }
 
 int32_t MiniGameSessionController::EnergyCost() const {

@@ -56,6 +56,7 @@ protected:
 private:
     std::string Tag() const { return std::string(Type().name); }
     void ResolveSceneIdAndFetchLevel();
+    Task FetchLevel();
     void WriteLevel(int32_t level);
     void WriteNextLevel(int32_t level);
     void OnGameStartEnter();
