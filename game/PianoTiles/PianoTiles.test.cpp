@@ -102,7 +102,7 @@ TEST_F(PianoGame, ALongTileCountsTheRowsForWhichItsOwnFingerHoldsIt) {
 
 TEST_F(PianoGame, WhoFirstLooksAtTheBoardHasLostNothing) {
     Begin("endless");
-    stage.Run(1.8);
+    stage.Run(3.5);
     pianist.PlayNext();
     EXPECT_EQ(TheGame().Score(), 1);
     EXPECT_TRUE(TheGame().IsPlaying());
