@@ -44,6 +44,7 @@ void Tile::ShowHeld(float share) {
 
 void Tile::OnPress(PointerEvent& event) {
     if (!First(isHit)) return;
+    isNext = false;
     if (data.kind == TileKind::LongBlack) holder = event.id;
     RefreshSprite();
     OnTilePointerDown(*this);
