@@ -80,7 +80,7 @@ TEST_F(PianoGame, QuickTapsQueueUpAndATileOutOfTurnEndsTheGame) {
     stage.Run(1);
     EXPECT_NEAR(RowOf(*Waiting().front()).Y(), start, 0.1);
     const glm::vec2 first = Head(*Waiting()[0]);
-    stage.Tap(Head(*Waiting()[1])).Tap(first).See("PianoTilesGameOverPanel");
+    stage.Tap(Head(*Waiting()[1])).Tap(first).See("先弹最下面的");
     EXPECT_EQ(TheGame().Score(), 4);
     EXPECT_FALSE(stage.Has("PianoTilesHUDPanel"));
 }

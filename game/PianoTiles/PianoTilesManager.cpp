@@ -57,6 +57,7 @@ void PianoTilesManager::StartGame(GameMode wanted) {
     mode = wanted;
     score = pendingAdvances = 0;
     elapsedTime = 0;
+    wasOutOfTurn = false;
     generator.emplace(settings, mode, MiniGameSeed::Next());
     while (!activeRows.empty()) ReturnRow(activeRows.back());
     disappearLineY = GetDisappearLineLocalY();
@@ -126,8 +127,10 @@ void PianoTilesManager::TriggerGameOver() {
 void PianoTilesManager::HandleTileDown(TileRow& row, Tile& tile) {
     if (!isPlaying) return;
     if (tile.Data().kind == TileKind::White) return Fail(ShowFault(tile.PlayFlashRed(3, 0.12f)));
-    if (const TileRow* waiting = GetBottomMostUnhitRow(); waiting && waiting->Y() < row.Y())
+    if (const TileRow* waiting = GetBottomMostUnhitRow(); waiting && waiting->Y() < row.Y()) {
+        wasOutOfTurn = true;
         return Fail(ShowFault(tile.PlayFlashBlink(4, 0.1f)));
+    }
 
     AddScore(row, tile);
     if (tile.Data().kind == TileKind::LongBlack) {

@@ -50,6 +50,7 @@ public:
     void StartGame(GameMode mode);
     GameMode Mode() const { return mode; }
     int32_t Score() const { return score; }
+    bool WasOutOfTurn() const { return wasOutOfTurn; }  // the tap that has ended it
     bool IsPlaying() const { return isPlaying; }
     const std::vector<Ref<TileRow>>& ActiveRows() const { return activeRows; }  // from the bottom up
     const PianoTilesConfigSO& Config() const { return settings; }
@@ -96,7 +97,7 @@ private:
     GameMode mode = GameMode::Classic;
     std::optional<RowGenerator> generator;
     std::vector<Ref<TileRow>> rowPool, activeRows;
-    bool isPlaying = false;
+    bool isPlaying = false, wasOutOfTurn = false;
     int32_t score = 0, pendingAdvances = 0;
     float elapsedTime = 0, disappearLineY = 0;
     Tween glide;  // of all rows together

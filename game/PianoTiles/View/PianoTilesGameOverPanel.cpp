@@ -9,7 +9,8 @@ namespace PianoTiles {
 
 class PianoTilesGameOverPanel : public PianoPanel {
 public:
-    DESCRIBE(PianoTilesGameOverPanel, PianoPanel, txtMode, txtScore, txtTime, confetti, OnClickReplay, OnClickBack)
+    DESCRIBE(PianoTilesGameOverPanel, PianoPanel, txtMode, txtScore, txtTime, reason, rays, confetti, OnClickReplay,
+             OnClickBack)
 
 protected:
     void SetContextObject(PanelData data) override {
@@ -26,6 +27,8 @@ protected:
         txtTime->SetText(MinutesAndSeconds(seconds));
         PopFrom(txtScore->node, 0, 0.5f).SetDelay(0.15f);
         if (result->score > 0) PlayUISound("won");
+        reason->SetActive(manager && manager->WasOutOfTurn());
+        rays->SetActive(result->score >= WorthRays);
         confetti->SetActive(result->score >= WorthAParty);
     }
 
@@ -38,10 +41,10 @@ private:
         Panels::Show(PanelType::PianoTilesModeSelectPanel);
     }
 
-    static constexpr int32_t WorthAParty = 60;
+    static constexpr int32_t WorthRays = 10, WorthAParty = 60;
 
     Ref<Label> txtMode, txtScore, txtTime;
-    Ref<Node> confetti;
+    Ref<Node> reason, rays, confetti;
     std::optional<GameResult> result;
 };
 
