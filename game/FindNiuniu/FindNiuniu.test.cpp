@@ -58,6 +58,10 @@ TEST_F(CowRounds, TapsDragsAndDoubleTapsAreToldApart) {
     Reveal(stage, wrong);
     Reveal(stage, wrong);
     EXPECT_EQ(TheGame().LifeLeft(), 4);
+    stage.frameSeconds = 0.2;  // the picture stutters
+    const int cow = Hidden(true).front();
+    Reveal(stage, cow);
+    EXPECT_TRUE(TheGame().Board()->IsRevealed(cow));
 }
 
 TEST_F(CowRounds, OnlyTheRevivalThatFitsTheLossGoesOn) {

@@ -170,12 +170,16 @@ void CowBoardView::OnCellReleased(int, int finger) {
     if (drag && drag->finger == finger) drag.reset();
 }
 
+// Each tap takes two frames, so when the picture stutters two quick ones seem to lie far apart.
 void CowBoardView::OnCellClicked(int index) {
+    constexpr uint64_t FramesOfATap = 2;
     if (suppressClick) return;
     const double now = Now(Clock::Unscaled);
-    const bool isSecond = index == lastClickIndex && now - lastClickTime <= doubleClickWindow;
+    const bool isQuick = now - lastClickTime <= doubleClickWindow || FrameNumber() - lastClickFrame <= FramesOfATap;
+    const bool isSecond = index == lastClickIndex && isQuick;
     lastClickIndex = isSecond ? -1 : index;
     lastClickTime = now;
+    lastClickFrame = FrameNumber();
     isSecond ? RevealRequested(index) : CrossRequested(index);
 }
 
