@@ -184,6 +184,7 @@ TEST_P(RoundTroubles, ARoundThatWasHeldAllAlongCanBeWon) {
     for (int frame = 0, early = 0; frame < 60; ++frame, stage.Frame()) {
         early = MiniGameGuide::IsShowing() && !TheRound().TakesTaps() ? early + 1 : 0;
         ASSERT_LT(early, 3) << "the hand points while no tap counts";
+        ASSERT_TRUE(TheRound().IsHeld() || !stage.Has("PausePanel")) << "the game runs behind the pause window";
     }
     GetParam().win(stage);
     stage.See("WinPanel");
