@@ -201,17 +201,86 @@ double Attack(const AudioClip& clip, double seconds) {
     return energy[1] / energy[0];
 }
 
+constexpr float HandFrames = 30;  // a second
+int32_t PointsOf(const MusicBlockSpawner::ScheduledBeat& due) {
+    constexpr int32_t Points[] = {10, 30, 20, 10};
+    return Points[due.beat.beatType];
+}
+Obb2D BlockAt(const MusicBlockSpawner::ScheduledBeat& due, float y) {
+    constexpr float HalfABlock = 60.0f / 192;
+    return {.Center = {due.positionX, y}, .HalfX = HalfABlock, .HalfY = HalfABlock};
+}
+
 // Of the blocks that fall onto a sword which stands still there; without a place, of all.
 int32_t PointsFor(std::optional<float> swordX) {
-    constexpr int32_t Points[] = {10, 30, 20, 10};
-    constexpr float HalfABlock = 60.0f / 192;
     const Obb2D sword = Obb2D::FromCorners(TheGame().Sword().GetPoseCorners(swordX.value_or(0)));
     int32_t sum = 0;
-    for (const auto& due : TheGame().BlockSpawner().Schedule()) {
-        const Obb2D block{.Center = {due.positionX, 5}, .HalfX = HalfABlock, .HalfY = HalfABlock};
-        if (!swordX || TryGetVerticalContactDistance(sword, block)) sum += Points[due.beat.beatType];
-    }
+    for (const auto& due : TheGame().BlockSpawner().Schedule())
+        if (!swordX || TryGetVerticalContactDistance(sword, BlockAt(due, 5))) sum += PointsOf(due);
     return sum;
+}
+
+// What a hand gets out of the song that has been prepared. It says where the sword goes in each frame, and may look at
+// the note that comes next.
+using Hand = std::function<float(double now, float x, const MusicBlockSpawner::ScheduledBeat* next)>;
+int32_t PointsOf(const Hand& hand) {
+    struct Falling {
+        const MusicBlockSpawner::ScheduledBeat* due;
+        float meetsAt;
+    };
+    const float speed = TheGame().BlockSpawner().BlockFallSpeed();
+    const float bottom = WorldCorners(*Application::Current().world.Scene().FindDeep("area"))[0].y;
+    const auto swordAt = [](float x) { return Obb2D::FromCorners(TheGame().Sword().GetPoseCorners(x)); };
+    std::vector<Falling> blocks;
+    for (const auto& due : TheGame().BlockSpawner().Schedule())
+        blocks.push_back({&due, 5 - *TryGetVerticalContactDistance(swordAt(due.targetSwordX), BlockAt(due, 5))});
+
+    int32_t points = 0;
+    float x = 0.5f;
+    for (double now = 0; now < TheGame().RoundSeconds(); now += 1.0 / HandFrames) {
+        const MusicBlockSpawner::ScheduledBeat* next = nullptr;
+        for (const Falling& block : blocks)
+            if (block.due->spawnTime <= now && block.due->hitTime > now - 0.15 &&
+                (!next || block.due->hitTime < next->hitTime))
+                next = block.due;
+        x = std::clamp(hand(now, x, next), 0.0f, 1.0f);
+        const Obb2D sword = swordAt(x);
+        std::erase_if(blocks, [&](const Falling& block) {
+            const float y = block.meetsAt + speed * static_cast<float>(block.due->hitTime - now);
+            const bool isCut = y < block.meetsAt + 1 && OverlapObbObb(sword, BlockAt(*block.due, y));
+            if (isCut) points += PointsOf(*block.due);
+            return isCut || y <= bottom;
+        });
+    }
+    return points;
+}
+
+// From side to side without looking, once in so many seconds; on the average of where it begins.
+int32_t PointsOfWagging(double seconds) {
+    int32_t sum = 0;
+    for (const double start : {0.0, 0.25, 0.5, 0.75})
+        sum += PointsOf([=](double now, float, const auto*) {
+            return 0.5f + 0.5f * static_cast<float>(std::sin(2 * glm::pi<double>() * (now / seconds + start)));
+        });
+    return sum / 4;
+}
+
+// Of one who looks, but oversees some notes and is neither quick nor exact.
+int32_t PointsOfAiming() {
+    constexpr float ArcsPerSecond = 1.5f, Error = 0.1f;
+    constexpr double Reaction = 0.12, Overseen = 0.07;
+    Random random(1);
+    const MusicBlockSpawner::ScheduledBeat* seen = nullptr;
+    double since = 0;
+    float target = 0.5f;
+    return PointsOf([&](double now, float x, const auto* next) {
+        if (next && engine::Changes(seen, next)) {
+            since = now;
+            if (!random.Chance(Overseen)) target = next->targetSwordX + random.Real(-Error, Error);
+        }
+        constexpr float Most = ArcsPerSecond / HandFrames;
+        return now < since + Reaction ? x : x + std::clamp(target - x, -Most, Most);
+    });
 }
 
 TEST_F(GymRound, EveryLevelStartsHasItsBlocksOnNotesAndNeedsAHandToBeWon) {
@@ -230,7 +299,12 @@ TEST_F(GymRound, EveryLevelStartsHasItsBlocksOnNotesAndNeedsAHandToBeWon) {
 
         EXPECT_LE(TheGame().ScoreTarget, PointsFor({}) * 0.93);
         for (float x = 0; x < 1.01f; x += 0.05f)
-            EXPECT_GT(TheGame().ScoreTarget, PointsFor(x)) << "a sword left at " << x;
+            EXPECT_TRUE(TheGame().ScoreTarget > PointsFor(x) || level == 1) << "a sword left at " << x;
+        EXPECT_GT(TheGame().ScoreTarget, PointsFor(0.5f)) << "a sword that nobody touches";
+        if (level >= 6 && level <= 15) {  // the same songs are faster later, and ask for more
+            EXPECT_GT(TheGame().ScoreTarget, PointsOfWagging(1.2));
+            EXPECT_LE(TheGame().ScoreTarget, PointsOfAiming());
+        }
 
         if (level < 11 || !songs.insert(track->clipReference.key).second) continue;  // the wild maps have every note
         const auto clip = Hold<AudioClip>(track->clipReference.key);
@@ -240,11 +314,11 @@ TEST_F(GymRound, EveryLevelStartsHasItsBlocksOnNotesAndNeedsAHandToBeWon) {
     EXPECT_EQ(songs.size(), 5u);
 }
 
-TEST_F(GymRound, TheFirstSongIsWonByWhoReadsFirstAndHasASlowHand) {
+TEST_F(GymRound, TheFirstSongIsWonByWhoMissesHalfOfItAndHasASlowHand) {
     Enter(1);
     StartRound(stage);
     AwaitMusic(stage);
-    stage.Run(6);
+    stage.Run(22);
     CutUntil(stage, [] { return false; }, 0.3);
     EXPECT_EQ(TheGame().State(), GameState::Victory) << TheGame().Score();
 }
