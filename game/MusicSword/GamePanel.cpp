@@ -24,8 +24,8 @@ public:
         RequestRound(*this, {this, [] { EventCenter::Trigger(MyEventType::GameStart); }});
     }
 
-    DESCRIBE(GamePanel, MiniGamePanelBase, gameManager, scoreText, missCountText, timerText, targetBar, scoreParticle,
-             bgNode, lap, songCard, songTitle, loading, tipCanvasGroup, tipHideDelay, tipFadeDuration,
+    DESCRIBE(GamePanel, MiniGamePanelBase, gameManager, scoreText, missCountText, timerText, targetBar, targetReached,
+             scoreParticle, bgNode, lap, songCard, songTitle, loading, tipCanvasGroup, tipHideDelay, tipFadeDuration,
              tipSwipeThreshold, OnPauseButtonClicked, OnResumeButtonClicked, OnRestartButtonClicked)
 
 protected:
@@ -56,7 +56,7 @@ private:
     void OnGameStateChanged(GameState state) {
         Log::Info("[GamePanel] 游戏状态变化: {}", EnumName(state));
         if (state == GameState::Idle) {
-            tipShownThisRound = titleShownThisRound = false;
+            tipShownThisRound = titleShownThisRound = targetShownThisRound = false;
             HideTipImmediate();
             Tweens::Current().Kill(*songCard);
             songCard->SetAlpha(0);
@@ -107,8 +107,13 @@ private:
         return pop.Append(ScaleTo(what, scale, up)).Append(ScaleTo(what, 1, down).SetEase(back));
     }
 
-    void OnScoreChanged(int32_t) {
+    void OnScoreChanged(int32_t score) {
         RefreshScoreUI();
+        if (targetReached && gameManager->ScoreTarget > 0 && score >= gameManager->ScoreTarget &&
+            First(targetShownThisRound)) {
+            targetReached->SetAlpha(1);
+            FadeTo(*targetReached, 0, 1.5f);
+        }
         scoreText->node.SetScale(1);
         Pop(scoreText->node, 1.2f, 0.2f, 0.2f);
         if (bgNode) Pop(*bgNode, 1.05f, 0.1f, 0.15f, Ease::InQuad);
@@ -169,13 +174,14 @@ private:
     Ref<ProgressBar> targetBar;
     Ref<Particles> scoreParticle;
     Ref<Node> bgNode, loading;
-    Ref<Image> lap;  // round the record: what is left of the song
+    Ref<Image> lap;            // round the record: what is left of the song
+    Ref<Image> targetReached;  // lights up once
     Ref<CanvasGroup> songCard, tipCanvasGroup;
     float tipHideDelay = 0.5f, tipFadeDuration = 0.5f, tipSwipeThreshold = 0.04f;
 
     Color missColor;
     int32_t shownSeconds = -1;
-    bool tipShownThisRound = false, titleShownThisRound = false;
+    bool tipShownThisRound = false, titleShownThisRound = false, targetShownThisRound = false;
     std::optional<float> tipBaseX;  // while the hint waits for a swipe
     Tween tipTween, handTween, missPop;
 };
