@@ -37,10 +37,15 @@ public:
         ShowProgress(manager->CurrentGameProgress());
     }
 
+    void PutEraserBack() {
+        UseItemPanel::GiveBack(std::string(ArrowMatchManager::ItemKeyEraser));
+        manager->CancelDeleteLineItem();
+    }
+
     DESCRIBE(GamePanel, MiniGamePanelBase, manager, boardView, scaleSlider, hintButton, hintRestLeft, hintRestSeconds,
              countdownView, healthIconContainer, fullHeartSprite, lostHeartSprite, linesLeft, eraserNote,
              firstLevelHint, damageWarningTip, damageWarningDurationSeconds, damageWarningAlpha, showDebugInfo,
-             PauseGame, ResumeGame, RequestRestartMatch, ShowHint)
+             PauseGame, ResumeGame, RequestRestartMatch, ShowHint, PutEraserBack)
 
 protected:
     void OnStart() override {
@@ -169,10 +174,10 @@ private:
         scaleSlider->interactable = enabled;
         if (itemButtons) itemButtons->SetInteractable(enabled);
         if (hintButton) {
-            const bool isUnderNote = boardView->IsDeleteLineToolActive(), rests = hintRest.Running();
-            hintButton->SetInteractable(enabled && !isUnderNote && !rests);
+            const bool rests = hintRest.Running();
+            hintButton->SetInteractable(enabled && !boardView->IsDeleteLineToolActive() && !rests);
             hintButton->node.GetOrAdd<UIGrayscale>().SetEnabled(rests);
-            const double rest = rests && !isUnderNote ? hintRestsUntil - Now(Clock::Unscaled) : 0;
+            const double rest = rests ? hintRestsUntil - Now(Clock::Unscaled) : 0;
             const int seconds = std::max(static_cast<int>(std::ceil(rest)), 0);
             hintRestLeft->SetCount(seconds);
             hintRestLeft->SetText(std::to_string(seconds));  // also above nine

@@ -229,14 +229,25 @@ TEST(Arrows, AHintFetchesOneFreeArrowIntoViewAndThenRests) {
 TEST(Arrows, AnEraserThatTimeOvertakesIsThereAfterTheRevival) {
     GameStage stage;
     BeginAt(stage.LogInAs(Rich), 5);
-    stage.Tap("GamePanel/hint").See("GamePanel/hintRest");
     UseItem(stage, "橡皮擦");
-    EXPECT_FALSE(stage.Has("GamePanel/hintRest")) << "it stands out above the note";
     LetTimeRunOut(stage);
     Revive(stage);
     const int32_t blocked = BlockedLine(stage);
     stage.Tap("橡皮擦").Tap(HeadOf(stage, blocked));
     EXPECT_FALSE(TheMatch(stage).CurrentBoard()->TryGetLine(blocked));
+}
+
+TEST(Arrows, AnEraserCanBePutBackAndUsedLater) {
+    GameStage stage;
+    BeginAt(stage.LogInAs(Rich), 5);
+    UseItem(stage, "橡皮擦");
+    stage.Tap("eraserNote/cancel").Gone("eraserNote");
+    EXPECT_EQ(UseItemPanel::GetUseCount("橡皮擦"), 1);
+    const int all = LinesLeft(stage);
+    stage.Tap(HeadOf(stage, BlockedLine(stage)));
+    EXPECT_EQ(LinesLeft(stage), all) << "a tap is a move again";
+    stage.Tap("橡皮擦").Tap(HeadOf(stage, BlockedLine(stage)));
+    EXPECT_EQ(LinesLeft(stage), all - 1);
 }
 
 TEST(Arrows, ALostHeartFadesUntilTheBumpAndTheLastRippleIsHeard) {
