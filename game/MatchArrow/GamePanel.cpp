@@ -155,7 +155,7 @@ private:
 
     void OnSliderMoved(float value) {
         if (manager->IsPaused()) return;
-        boardView->SetViewScaleNormalized(value);
+        value > 0 ? boardView->SetViewScaleNormalized(value) : boardView->ResetViewTransform();
         OnUserZoomed();
     }
 

@@ -201,6 +201,17 @@ TEST(Arrows, TheSheetIsCutToItsBoardUntilThatIsMoved) {
     EXPECT_GT(std::max(shareOfRoom().x, shareOfRoom().y), 0.99f);
 }
 
+TEST(Arrows, TheSlidersLeftEndBringsAMovedBoardBack) {
+    GameStage stage;
+    BeginAt(stage.LogInAs(Rich), 45);
+    Pinch(stage, 200, 900);
+    const glm::vec2 middle = stage.Middle("GamePanel/window"), slider = stage.Middle("GamePanel/zoom");
+    stage.Drag(middle, middle + glm::vec2(-300, 400));
+    ASSERT_TRUE(TheView(stage).IsViewMoved());
+    stage.Drag(slider, slider - glm::vec2(500, 0));
+    EXPECT_FALSE(TheView(stage).IsViewMoved());
+}
+
 TEST(Arrows, AHintFetchesOneFreeArrowIntoViewAndThenRests) {
     GameStage stage;
     BeginAt(stage.LogInAs(Rich), 45);
