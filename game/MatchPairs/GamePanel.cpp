@@ -52,7 +52,7 @@ private:
     }
 
     void HandleExtraCardPenalty(float seconds) {
-        constexpr glm::vec2 BesideTheClock{250, -186};  // from the middle of the upper edge
+        constexpr glm::vec2 BesideTheClock{215, -186};  // from the middle of the upper edge
         PlaySound("miss");
         FloatingTip::Show(Format("-{0:0.#}s", seconds), BesideTheClock + glm::vec2(0, node.Size().y / 2), penaltyColor);
     }
