@@ -134,9 +134,10 @@ Task LianLianKanManager::ShowMatch(Path path) {
 
 // A hint would mark two tiles that are no pair any more.
 void LianLianKanManager::ShuffleBoard() {
+    const Tiles before = tiles;
     if (!tiles.Shuffle(random)) return;
     ClearTipEffects();
-    gameArea->ShowShuffled(tiles);
+    gameArea->ShowShuffled(tiles, before);
     PlaySound("tileShuffle");
 }
 

@@ -81,10 +81,19 @@ void BoardView::Show(const Tiles& tiles, const LianLianKanSkinSO& newSkin) {
     }
 }
 
-void BoardView::ShowShuffled(const Tiles& tiles) {
+// Each dish is seen to come from where one like it was.
+void BoardView::ShowShuffled(const Tiles& tiles, const Tiles& before) {
+    constexpr float MoveSeconds = 0.4f;
+    std::multimap<const GridInfo*, Coordinate> places;
+    for (const Coordinate at : before.Live()) places.emplace(before.At(at), at);
     for (const Coordinate at : tiles.Live()) {
         Setup(at, *tiles.At(at));
-        PunchScale(Slot(at)->AtRest(), glm::vec3(0.12f), 0.2f, {.swings = 10, .elasticity = 0.8f});
+        Node& body = Slot(at)->AtRest();
+        const auto from = places.find(tiles.At(at));
+        body.SetAnchoredPosition(CoordinateToLocalPosition(from->second) - CoordinateToLocalPosition(at));
+        places.erase(from);
+        SlideTo(body, {0, 0}, MoveSeconds);
+        PunchScale(body, glm::vec3(0.12f), 0.2f, {.swings = 10, .elasticity = 0.8f});
     }
 }
 

@@ -49,7 +49,7 @@ public:
     Event<Coordinate> tapped;
 
     void Show(const Tiles& tiles, const LianLianKanSkinSO& newSkin);  // a new board
-    void ShowShuffled(const Tiles& tiles);
+    void ShowShuffled(const Tiles& tiles, const Tiles& before);
     void Clear();
     LianLianKanCell* TryGetCell(Coordinate at) const;
 
