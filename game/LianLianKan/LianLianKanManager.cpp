@@ -159,6 +159,7 @@ bool LianLianKanManager::UseBomb() {
     const auto path = !TakesTaps() ? std::nullopt : tiles.FindAnyMatch();
     if (!path) return false;
     PlaySound("hit");
+    gameArea->Blast(*path);
     MatchSuccess(*path);
     return true;
 }

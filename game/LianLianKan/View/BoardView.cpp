@@ -144,6 +144,24 @@ void BoardView::Refuse(Coordinate at) {
     ShakePlace(Slot(at)->AtRest(), {28, 0}, 0.4f, {.swings = 5, .randomness = 0});
 }
 
+// All tiles jump, the farther from it the later and the less.
+void BoardView::Blast(const Path& path) {
+    constexpr float Strength = 140, Seconds = 0.5f, Slowness = 0.04f, SparkScale = 2.5f;
+    for (size_t i = 0; i < blasts.size(); ++i) {
+        blasts[i]->node.SetWorldPosition(Slot(i == 0 ? path.front() : path.back())->node.WorldPosition());
+        blasts[i]->node.SetScale(SparkScale);
+        blasts[i]->Play();
+    }
+    for (const auto& [place, tile] : cellMap) {
+        if (!tile) continue;
+        const auto awayFrom = [at = glm::vec2(place.first, place.second)](Coordinate end) {
+            return glm::distance(at, glm::vec2(end));
+        };
+        const float away = std::min(awayFrom(path.front()), awayFrom(path.back()));
+        ShakePlace(tile->AtRest(), glm::vec2(Strength / (1 + away)), Seconds, {.swings = 8}).SetDelay(Slowness * away);
+    }
+}
+
 // Its straight pieces without a width and its corners without a size; both are whole at scale 1.
 std::vector<Ref<Node>> BoardView::DrawPath(const Path& path) {
     std::vector<Ref<Node>> pieces;
