@@ -58,12 +58,20 @@ Task DrawBoard::Load() {
     return {};
 }
 
+// The first lots are easy: each level tries one more, up to a limit.
+int32_t DrawBoard::DrawSeed() const {
+    constexpr int32_t MostTries = 8;
+    std::vector<int32_t> seeds(static_cast<size_t>(std::min(level, MostTries)));
+    std::ranges::generate(seeds, [] { return std::abs(MiniGameSeed::Next()); });
+    return HardestSeed(*levelConfig.Get(), level, {glm::ivec2(carLength), perturbation}, seeds);
+}
+
 void DrawBoard::InitScene() {
     SetReverseRemaining(0);
     for (const Ref<CarObj>& car : std::exchange(cars, {}))
         if (car) car->Reset(), carPool->Release(*car);
 
-    realSeed = seed >= 1 ? seed : std::abs(MiniGameSeed::Next());
+    realSeed = seed >= 1 ? seed : DrawSeed();
     if (txt_seed) txt_seed->SetText(std::to_string(realSeed));
     rand = Random(static_cast<uint64_t>(realSeed));
     const BoardPreset& preset = levelConfig.Get()->SelectBoardPreset(level, rand);

@@ -65,6 +65,7 @@ protected:
     Task Intro() override;
 
 private:
+    int32_t DrawSeed() const;
     void InitScene();
     Task Farewell();
 

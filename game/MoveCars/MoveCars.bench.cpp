@@ -1,3 +1,5 @@
+#include <numeric>
+
 #include "MoveCars/MoveCars.road.h"
 #include "testing/Allocations.h"
 #include "testing/Bench.h"
@@ -14,10 +16,9 @@ BENCH(cars) {
     for (int level = 1; level <= 101; ++level)
         for (uint64_t seed = 1; seed <= 40; ++seed)
             worst = std::max(worst, MicrosecondsPer(1, [&] {
-                                 Random random(seed * 1000 + static_cast<uint64_t>(level));
-                                 Lot lot =
-                                     PackCars(levels->SelectBoardPreset(level, random), {.carLength = {2, 3}}, random);
-                                 ClearDeadLock(lot);
+                                 std::vector<int32_t> seeds(8);
+                                 std::iota(seeds.begin(), seeds.end(), static_cast<int32_t>(seed * 1000) + level);
+                                 HardestSeed(*levels, level, {.carLength = {2, 3}}, seeds);
                              }));
     Report("cars.generate_worst_ms", worst / 1000, "ms");
 

@@ -3,7 +3,7 @@
 #include <optional>
 #include <vector>
 
-#include "MoveCars/Rules/Lot.h"
+#include "MoveCars/Rules/Levels.h"
 
 namespace MoveCars {
 
@@ -39,5 +39,10 @@ bool IsBoardDeadLocked(const Lot& lot);
 // Turns cars round where they stand until taps alone clear the lot. That always works; false says that the search did
 // not find how, and the plain way was taken.
 bool ClearDeadLock(Lot& lot);
+
+// Of these seeds, the one in whose lot the smallest share of the cars can leave at once: for the others an order has to
+// be found. One in which cars have to drive up before they can leave comes last, since a player could lock it.
+int32_t HardestSeed(const LevelConfig_SO& levels, int32_t level, const PackingRules& rules,
+                    const std::vector<int32_t>& seeds);
 
 }  // namespace MoveCars
