@@ -62,6 +62,9 @@ TEST_F(CowRounds, TapsDragsAndDoubleTapsAreToldApart) {
     const int cow = Hidden(true).front();
     Reveal(stage, cow);
     EXPECT_TRUE(TheGame().Board()->IsRevealed(cow));
+    stage.frameSeconds = 0.3;  // so long that nobody knows
+    Reveal(stage, Hidden(false).front());
+    EXPECT_EQ(TheGame().LifeLeft(), 4);
 }
 
 TEST_F(CowRounds, OnlyTheRevivalThatFitsTheLossGoesOn) {
