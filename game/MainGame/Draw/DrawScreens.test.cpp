@@ -70,7 +70,9 @@ TEST(DrawPanel, ShowsWhatTheLastTicketHasWonAfterAnOutage) {
     EXPECT_FALSE(stage["btn_draw"].Interactable());
     stage.server.ForgetTroubles();
     stage.See("ItemObtainedWindow", 20);
-    EXPECT_EQ(stage["Items"].As<PrizeRing>().LitItemCode(), "") << "the light would point at another prize";
+    const auto lit = [&] { return stage["Items"].As<PrizeRing>().LitItemCode(); };
+    EXPECT_EQ(lit(), "") << "the light would point at another prize";
+    stage.Tap("ItemObtainedWindow/收下").Await("the light walks again", [&] { return !lit().empty(); });
 }
 
 TEST(DrawPanel, LightsNoPrizeUntilItIsKnownWhichOneIsWon) {

@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "MainGame/Common/UntilScreenIsClear.h"
 #include "MainGame/Common/WaitsFor.h"
 #include "MainGame/Core/RefreshOnReturn.h"
 #include "MainGame/Core/ShownData.h"
@@ -99,6 +100,7 @@ protected:
 
 private:
     Task Load();
+    Task LightRing();
     void Refresh();
     void RefreshAdvertTask(const ActivityStatusModel* status);
     void SetDrawBusy(bool value);
@@ -137,9 +139,9 @@ void GateOfOpportunityDrawPanel::OnEnter() {
     if (const auto code = GetParameter<std::string>(); !code.empty()) Gate().SetCurrentActivity(code);
     StopTasks();
     ring->Clear();
-    if (!Gate().draws.IsAnyBusy()) ring->StartIdle();  // else its light would point at a prize
     btnClose->node.SetActive(true);
     busy = false;
+    Start(LightRing());
     WaitsFor(*task1Button, Gate().freeClaims);
     shown.Open(*this, &GateOfOpportunityDrawPanel::Refresh, {Gate().StateChanged});
     Start(Load());
@@ -158,6 +160,15 @@ Task GateOfOpportunityDrawPanel::Load() {
         Gate().RefreshFromServer();
     else
         co_await Gate().AwaitAuthoritative();
+}
+
+// While it is not known what an earlier draw has won, the light would point at another prize.
+Task GateOfOpportunityDrawPanel::LightRing() {
+    while (busy || Gate().draws.IsAnyBusy()) {
+        co_await Until([this] { return !busy && !Gate().draws.IsAnyBusy(); });
+        co_await UntilScreenIsClear();
+    }
+    ring->StartIdle();
 }
 
 void GateOfOpportunityDrawPanel::Refresh() {
