@@ -402,6 +402,18 @@ TEST(GuideChains, TheCandlesLetterIsWaitedForAndTheCandleIsSeenFirst) {
     EXPECT_TRUE(GuideChainController::IsChainCompleted("引导赠送蜡烛给rir"));
 }
 
+// The horse has told him of it.
+TEST(GuideChains, WhoFetchesTheCandleByHimselfKeepsTheMailBox) {
+    Career stage;
+    stage.LogInAs(Beginner).ReadStory().server.Delay("/game/mail/list", 4s, 9);
+    stage.ReadStory().Tap("mail").See("给你的第一份礼物");
+    stage.Run(6);
+    EXPECT_TRUE(Panels::IsPresent("MailWindow"));
+    EXPECT_FALSE(IsChainRunning());
+    stage.Tap("给你的第一份礼物").Tap("领取").Tap("收下");
+    stage.Await("the gift", IsChainRunning);
+}
+
 TEST(GuideChains, NobodyCanLeaveThePageThatTheNextStepIsAbout) {
     Career stage;
     stage.Forget(Rich, "装备时装引导");

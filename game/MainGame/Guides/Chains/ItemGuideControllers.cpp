@@ -188,12 +188,14 @@ Task Candle::AwaitTaskThenEvaluate(std::string reason) {
     Evaluate("TaskReady");
 }
 
-// The server sends the letter when it has heard of the first meeting. Until then the town is the player's.
+// The server sends the letter when it has heard of the first meeting. Until then the town is the player's, and so is a
+// mail box that he has opened himself.
 Task Candle::AwaitLetterThenEvaluate() {
     co_await Until([] { return !IsAnyCommandUnderWay(); });
     MailService& mail = MailService::Current();
     co_await mail.Reconcile();
-    co_await Until([&mail] { return mail.IsUpToDate(); });  // a list that has not come is asked for again
+    // A list that has not come is asked for again.
+    co_await Until([&mail] { return mail.IsUpToDate() && !MailboxErrand::IsMailboxOpen(); });
     letterReady = true;
     Evaluate("LetterReady");
 }
@@ -207,7 +209,7 @@ bool Candle::TryPlayByGate(const ChainSlot& slot, const std::string& reason, con
                          id, !IsOnServer(id), IsOnServer(id)));
         return false;
     }
-    if (&slot == &MailChain && !letterReady) {
+    if (&slot == &MailChain && (!letterReady || MailboxErrand::IsMailboxOpen())) {
         if (!awaitingLetter.Running()) awaitingLetter = Start(AwaitLetterThenEvaluate());
     } else if (MayTakeHub(slot)) {
         PlayChain(slot, fromStepId);

@@ -11,8 +11,8 @@ namespace MainGame {
 
 using enum MailboxErrand::TargetMailState;
 
-static bool IsMailboxOpen() {
-    return Panels::IsPresent(MailboxErrand::MailPanelKey);
+bool MailboxErrand::IsMailboxOpen() {
+    return Panels::IsPresent(MailPanelKey);
 }
 
 MailboxErrand::TargetMailState MailboxErrand::ResolveTargetMailState(std::string_view typeIdentifier) {

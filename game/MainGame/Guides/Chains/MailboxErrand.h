@@ -24,6 +24,7 @@ public:
     };
     enum class TargetMailState { Unknown, Missing, Claimable, Claimed, NoAttachment };
     static TargetMailState ResolveTargetMailState(std::string_view typeIdentifier);  // of the first of that type
+    static bool IsMailboxOpen();
 
     MailboxErrand(Component& host, std::string logPrefix, const Terms& terms)
         : host(host), logPrefix(std::move(logPrefix)), terms(terms) {}
