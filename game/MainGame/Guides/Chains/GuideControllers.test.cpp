@@ -402,8 +402,8 @@ TEST(GuideChains, TheCandlesLetterIsWaitedForAndTheCandleIsSeenFirst) {
     EXPECT_TRUE(GuideChainController::IsChainCompleted("引导赠送蜡烛给rir"));
 }
 
-// The horse has told him of it.
-TEST(GuideChains, WhoFetchesTheCandleByHimselfKeepsTheMailBox) {
+// The horse has told him of it. Then he leaves the game as soon as he has given the candle away.
+TEST(GuideChains, WhoFetchesTheCandleByHimselfKeepsTheMailBoxAndIsThanked) {
     Career stage;
     stage.LogInAs(Beginner).ReadStory().server.Delay("/game/mail/list", 4s, 9);
     stage.ReadStory().Tap("mail").See("给你的第一份礼物");
@@ -411,7 +411,15 @@ TEST(GuideChains, WhoFetchesTheCandleByHimselfKeepsTheMailBox) {
     EXPECT_TRUE(Panels::IsPresent("MailWindow"));
     EXPECT_FALSE(IsChainRunning());
     stage.Tap("给你的第一份礼物").Tap("领取").Tap("收下");
-    stage.Await("the gift", IsChainRunning);
+
+    while (stage.Owned("02122") > 0) {
+        stage.Await("what comes next", [&] { return NextPrompt(stage).has_value(); });
+        NextPrompt(stage)->answer();
+    }
+    stage.Kill();
+    stage.Restart();
+    stage.Arrive();
+    EXPECT_THAT(stage.Attend(), testing::IsSupersetOf({"甜品店活动赠送蜡烛后", "first_task/体力"}));
 }
 
 TEST(GuideChains, NobodyCanLeaveThePageThatTheNextStepIsAbout) {

@@ -141,7 +141,7 @@ void Candle::Evaluate(const std::string& reason) {
     if (ljhBelow100 && !hasCandle && FirstMeetCompleted() && TryPlayByGate(MailChain, reason)) return;
     if (ljhBelow100 && hasCandle && TryPlayByGate(GiveChain, reason)) return;
     // The game was left between the gift and the chain's end, for which the guide to the equipment waits.
-    const bool wasGiven = LinJiaHui() && !ljhBelow100 && !hasCandle && IsChainCompleted(MailChain.ChainId());
+    const bool wasGiven = LinJiaHui() && !ljhBelow100 && !hasCandle && FirstMeetCompleted();
     if (wasGiven && TryPlayByGate(GiveChain, reason, AfterGiftStepId)) return;
     Log::Info(
         "{}评估（{}）两档均未命中：不触发蜡烛链 （a档需 无蜡烛&&好感度<100&&test1完成；b档需 有蜡烛&&好感度<100） | {}",
