@@ -83,6 +83,20 @@ struct Counter : testing::Test {
     GameStage stage;
 };
 
+TEST_F(Counter, AdviceLiesOnNoBottle) {
+    for (const int level : {1, 14}) {
+        Arrange(stage, Cafe, level);
+        Start();
+        if (level > 1) Pour(stage, Solution(stage).front());
+        const Box advice = OnScreen(stage, stage.See("GuidanceTipPanel/hint", 35).node);
+        for (int32_t index = 0; index < Manager().CurrentBoard()->BottleCount(); ++index) {
+            const Box glass = OnScreen(stage, Bottle(index).node).Grown(-24);
+            EXPECT_TRUE(advice.Intersection(glass).Empty()) << level << ": " << index;
+        }
+        LeaveRound(stage);
+    }
+}
+
 TEST_F(Counter, RandomTapsAndItemsInMidAirLeaveNothingTiltedOrLocked) {
     Start();
     Random random(1);

@@ -38,7 +38,7 @@ void BottleRows::InitBottles(WaterSortManager& manager, int32_t count, Newcomer 
 }
 
 Box BottleRows::Room() const {
-    return Box::Around({0, 0}, node.Size() / stage->Scale().x);
+    return Box::Around(-stage->Layout().position / stage->Scale().x, node.Size() / stage->Scale().x);
 }
 
 void BottleRows::SetBoarder() {
@@ -48,6 +48,8 @@ void BottleRows::SetBoarder() {
     const glm::vec2 cells(longest, layerBottleMembers.size()), fit = node.Size() / (cells * narrowestCell);
     stage->SetScale(std::min({fit.x, fit.y, largestScale}));
     const glm::vec2 cell = glm::min(Room().Size() / cells, widestCell);
+    // What a low board leaves free is above it, where the first level is explained.
+    stage->SetAnchoredPosition({0, (cells.y * cell.y - Room().Size().y) / 2 * stage->Scale().x});
 
     DestroyChildren(*shelves);
     for (float y = (cells.y - 1) / 2 * cell.y; const auto& row : layerBottleMembers) {
