@@ -142,7 +142,7 @@ TEST(DessertShop, WhatAGuestPaysIsCountedWhenItLands) {
 }
 
 TEST(DessertShop, ATasksCoinsAreCountedWhenTheyLand) {
-    OpenShop stage;
+    OpenShop stage(R"({"bag":{"03302":500}})");
     stage.server.Edit(Rich, [](localserver::World&, localserver::Player& account) {
         for (localserver::Task& task : account.tasks)
             if (task.status == TaskStatus::InProgress) task.progress = 1000, task.status = TaskStatus::Completed;
@@ -152,9 +152,12 @@ TEST(DessertShop, ATasksCoinsAreCountedWhenTheyLand) {
     const auto isPriceLikePurse = [&] {  // "coins/price"
         return stage["btn_expand/txt_num"].Text().starts_with(stage["txt_coins"].Text() + "/");
     };
+    const auto priceColor = [&] { return stage["btn_expand/txt_num"].As<Label>().color; };
+    const auto tooDear = priceColor();
     stage.server.Delay("/game/task/claim", 2s);
     stage.Tap("mainTask/action").See("收下");
     stage.Run(2);
+    EXPECT_NE(priceColor(), tooDear) << "a tap would buy";
     EXPECT_EQ(stage["txt_coins"].Text(), before) << "he has not taken them yet";
     EXPECT_TRUE(isPriceLikePurse()) << stage["btn_expand/txt_num"].Text();
     stage.Tap("收下").See("FlyingCoins");

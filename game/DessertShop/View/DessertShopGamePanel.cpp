@@ -290,8 +290,8 @@ void DessertShopGamePanel::ShowExpansion() {
     expandButton->SetInteractable(next.canExpand || !known);
     expandButton->SetSprites(isPresent ? "ui/card" : "ui/button-disabled", "", "ui/button-disabled");
     expandWaits->SetActive(next.canExpand && !isPresent);
-    expandCostText->SetColor(next.canExpand && cost > static_cast<double>(coins) ? ExpandCostInsufficientColor
-                                                                                 : expandCostOriginalColor);
+    const bool isTooDear = next.canExpand && cost > static_cast<double>(manager->TotalCoins());
+    expandCostText->SetColor(isTooDear ? ExpandCostInsufficientColor : expandCostOriginalColor);
 
     expandGain->node.SetActive(next.canExpand && next.nextBonusMilestone);
     if (expandGain->node.Active()) {
