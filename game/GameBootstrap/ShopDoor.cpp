@@ -15,6 +15,7 @@ void ShopDoor::Hang() {
 
 void ShopDoor::OnEnter() {
     auto house = std::ranges::find(houses, GetParameter<std::string>(), &House::scene);
+    place->node.SetActive(house != houses.end());
     if (house == houses.end()) house = houses.begin();
     room->SetSprite(house->room);
     glint->node.SetActive(!house->open);

@@ -9,7 +9,7 @@
 namespace ReZazerove {
 
 // What covers the way from one place of the town to the next: the door of the house that the player enters, with its
-// name above it and its room behind the panes. Every other way leads out into the town, through a garden gate.
+// name above it and its room behind the panes. Every other way leads through the town's garden gate, without a name.
 class ShopDoor : public SceneLoadingGlobalPanel {
 public:
     struct House {

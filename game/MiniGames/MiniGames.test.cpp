@@ -140,12 +140,14 @@ TEST_F(Venue, HasADoorOfItsOwn) {
     const auto doorOnTheWayTo = [&](const std::string& scene) {
         SceneTransitionManager::Instance()->LoadSceneAsync(scene, SceneTransitionAnimations::Fade);
         stage.Run(0.2);
-        const std::string door = stage["ShopDoor/door"].As<Image>().Own()->name + " " + stage["ShopDoor/place"].Text();
+        const std::string place = stage.Has("ShopDoor/place") ? stage["ShopDoor/place"].Text() : "";
+        const std::string door = stage["ShopDoor/door"].As<Image>().Own()->name + " " + place;
         stage.Await("the scene", [] { return !SceneTransitionManager::Instance()->IsLoading(); });
         return door;
     };
     EXPECT_EQ(doorOnTheWayTo(Cafe), "doors/cafe 咖啡厅");
     EXPECT_EQ(doorOnTheWayTo("MainScene"), "doors/town 小镇");
+    EXPECT_EQ(doorOnTheWayTo("LoadingScene"), "doors/town ") << "he does not enter the town, but logs in";
 }
 
 struct Meeting : Venue, testing::WithParamInterface<std::chrono::seconds> {};
