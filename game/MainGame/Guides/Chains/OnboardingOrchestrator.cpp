@@ -70,6 +70,20 @@ size_t LocateEntryStepIndex(const OnboardingChainSO& chain, const std::string& s
     return 0;
 }
 
+// The next one is seen once its large picture is there, too: the small ones would hang on the empty page.
+Task UncoverStory(std::unique_ptr<BlockedTaps> page) {
+    constexpr double LimitSeconds = 3;
+    constexpr float FadeSeconds = 0.3f;
+    Awaited<bool> begun;
+    SignalBus::Subscribe<StoryLineDisplayedSignal>({&begun, [&](const auto&) { begun.Give(true); }});
+    co_await Until([&] { return begun.value.has_value(); }, LimitSeconds);
+    co_await Seconds(FadeSeconds, Clock::Unscaled);  // the panel comes
+    co_await Until([] { return HubMoment::HasItsPictures(PanelType::StoryDialogPanel); }, LimitSeconds);
+    if (!page->sheet) co_return;
+    FadeTo(page->sheet->GetOrAdd<CanvasGroup>(), 0, FadeSeconds);
+    co_await Seconds(FadeSeconds, Clock::Unscaled);
+}
+
 bool AreStories(const OnboardingStep& one, const OnboardingStep& next) {
     return one.stepType == OnboardingStepType::Story && next.stepType == OnboardingStepType::Story;
 }
@@ -296,28 +310,17 @@ Task OnboardingOrchestrator::DissolveCutscene() {
 Task OnboardingOrchestrator::TurnPage() {
     constexpr double LimitSeconds = 1;
     const Attention::Turn turn = Attention::Current().Seize("a page that turns");
-    Start(CoverTown());
+    auto page = std::make_unique<BlockedTaps>(Application::Current().world.Scene());
+    page->sheet->Get<Canvas>()->SetOrder(UIManager::GlobalLayerSortingOrder - 1);
+    page->sheet->InSubtree<Image>()->SetColor(
+        Application::Current().Service<Theme>().FindColor("page").value_or(Color()));
     const auto hasLeft = [] {
         const AbstractBasePanel* story = Panels::Get(PanelType::StoryDialogPanel);
         return !story || !story->node.Active();
     };
     co_await Until(hasLeft, LimitSeconds);
-}
-
-Task OnboardingOrchestrator::CoverTown() {
-    constexpr double LimitSeconds = 3;
-    constexpr float FadeSeconds = 0.3f;
-    const BlockedTaps page(Application::Current().world.Scene());
-    page.sheet->Get<Canvas>()->SetOrder(UIManager::GlobalLayerSortingOrder - 1);
-    page.sheet->InSubtree<Image>()->SetColor(
-        Application::Current().Service<Theme>().FindColor("page").value_or(Color()));
-    Awaited<bool> begun;
-    SignalBus::Subscribe<StoryLineDisplayedSignal>({&begun, [&](const auto&) { begun.Give(true); }});
-    co_await Until([&] { return begun.value.has_value(); }, LimitSeconds);
-    co_await Seconds(FadeSeconds, Clock::Unscaled);  // the panel comes
-    if (!page.sheet) co_return;
-    FadeTo(page.sheet->GetOrAdd<CanvasGroup>(), 0, FadeSeconds);
-    co_await Seconds(FadeSeconds, Clock::Unscaled);
+    page->sheet->Get<Canvas>()->SetOrder(UIManager::GlobalLayerSortingOrder + 1);
+    Start(UncoverStory(std::move(page)));
 }
 
 void OnboardingOrchestrator::LoadCutscene(const AssetReference<Template>& cutscene) {

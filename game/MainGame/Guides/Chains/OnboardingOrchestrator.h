@@ -63,7 +63,6 @@ private:
     void ReleaseCutscene();
     Task DissolveCutscene();
     Task TurnPage();
-    Task CoverTown();
 
     TaskHandle running, dissolving;
     bool isRunning = false;
