@@ -73,6 +73,14 @@ TEST(ClickSounds, ClimbWhileTapsAreQuickAndFree) {
     EXPECT_EQ(sounds.HandleMoveResolved({ArrowMoveState::Removed}, 3), "match_arrow.click_1");
 }
 
+TEST(Arrows, AScreenThatWaitsForTheServerComesWithItsPictures) {
+    GameStage stage({.judgesFrames = true});
+    GoToVenue(stage.LogInAs(Rich), Mall);
+    stage.server.Delay("/game/scene/{id}/enter", 3s);
+    StartRound(stage);
+    stage.Run(0.1);
+}
+
 TEST(Arrows, NoTimeRunsAndNoItemIsSpentWhileTheBoardGrowsOrTheGameSleeps) {
     GameStage stage;
     Arrange(stage.LogInAs(Rich), Mall, 20);

@@ -48,12 +48,14 @@ bool MiniGameVenue::PopUpGate::CanShowModal() const {
     return betweenRounds && !betweenRounds->IsInputBlocked();
 }
 
-void VenueLook::OnEnabled() {
+void VenueLook::Dress() {
     const MiniGameVenue* venue = MiniGameVenue::Instance();
     if (!venue) return;
     Paint ink;
     TextForm<Paint>::Parse(venue->hue == "sun" ? "text" : "text-on-shade", ink);
-    if (Node* awning = node.Get<Board>() ? node.Find("awning") : nullptr) {
+    if (node.Get<Board>()) {
+        Node* awning = node.Find("awning");
+        if (!awning) return;  // it is built after this
         awning->Get<Image>()->SetSprite("ui/awning/" + venue->hue);
         awning->Find("title")->Get<Label>()->SetColor(ink);
     } else if (auto* plate = node.Get<Plate>()) {

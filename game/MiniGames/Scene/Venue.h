@@ -44,7 +44,11 @@ public:
     DESCRIBE(VenueLook, Component, isBehindBoard)
 
 protected:
-    void OnEnabled() override;
+    void OnBuilt() override { Dress(); }  // with the scene: a round's screen has its pictures before it is seen
+    void OnEnabled() override { Dress(); }
+
+private:
+    void Dress();
 };
 
 }  // namespace MiniGames
