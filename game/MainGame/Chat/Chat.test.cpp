@@ -4,6 +4,7 @@
 #include "MainGame/Friends/Friends.road.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
+#include "ServerConnection/Pushes/DomainFacts.h"
 
 namespace MainGame {
 namespace {
@@ -98,6 +99,15 @@ TEST(FriendsChat, AnOpenQuestionFollowsTheLanguage) {
     ServiceContainer::Find<ILocalizationModule>()->SetLanguage("zh-CN");
     stage.Run(1);
     EXPECT_TRUE(isChinese());
+}
+
+// Her question may arrive before the list of friends that has her.
+TEST(FriendsChat, TranslatesANewFriendsNameOnce) {
+    GameStage stage({.language = "zh-HK"});
+    stage.LogInAs(Returning);
+    PublishFact(DailyChatArrivedFact{.relationId = 4711, .friendCode = "ljh", .dialogue = "Hello?"});
+    stage.Open("MainMessageWindow").Tap("Hello?").See("btn_back");
+    EXPECT_EQ(stage.log.Count(Severity::Warning, "缺词条"), 0u);
 }
 
 TEST(FriendsChat, TheReplyComesAlsoBehindAClosedWindow) {

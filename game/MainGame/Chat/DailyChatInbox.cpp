@@ -88,7 +88,7 @@ ConversationViewData& DailyChatInbox::GetOrCreateConversation(const DailyChatArr
     if (!npcCatalog || fact.friendCode.empty()) return made;
     made.npcIdentityCode = fact.friendCode;
     made.npcConfig = npcCatalog->TryGetNpcByIdentityCode(fact.friendCode);
-    made.displayName = made.npcConfig ? TableService::LocalizeDisplay(made.npcConfig->DisplayName()) : fact.friendCode;
+    made.displayName = made.npcConfig ? made.npcConfig->DisplayName() : fact.friendCode;
     return made;
 }
 

@@ -395,7 +395,7 @@ void LoginPanel::OnPreloadFailed(const PreloadFailedSignal& signal) {
 void LoginPanel::OnLoginFailed(const std::string& error) {
     Panels::Close(PanelType::AuthLoginWindow);
     Log::Warning("[LoginPanel] 登录失败，弹出错误窗口：{}", error);
-    ShowLoginErrorWindow("登录失败", GetText(error));
+    ShowLoginErrorWindow("登录失败", GetTextIfKey(error));
 }
 
 void LoginPanel::OnAccountNotFound() {

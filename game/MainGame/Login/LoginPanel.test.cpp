@@ -237,6 +237,14 @@ TEST_F(Login, SurvivesABadLine) {
     EXPECT_TRUE(IsIn());
 }
 
+TEST(LoginErrors, AreTranslatedOnce) {
+    GameStage stage({.language = "zh-HK"});
+    stage.See("LoginPanel");
+    stage.server.Stop();
+    stage.Type("phone", Returning).Tap("agree").Tap("login").See("SelectionsWindow/網絡連線不穩定，請檢查網絡後重試");
+    EXPECT_EQ(stage.log.Count(Severity::Warning, "缺词条"), 0u);
+}
+
 TEST_F(Login, RenewsItselfThoughAnswersAreLost) {
     stage.server.ApproveLogins(true);
     stage.LogInAs(Returning);
