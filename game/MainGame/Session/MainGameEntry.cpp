@@ -241,12 +241,12 @@ void MainGameEntry::Follow(const OnboardingDecision& decision) {
         case OnboardingPath::ResumeChain:
             Log::Info("[MainGameEntry] 恢复链路 '{}' step={}", chain->chainId, decision.resumeStepId);
             orchestrator->ResumeChain(chain, decision.resumeStepId);
-            return MarkSceneReady();
+            return void(Start(MarkReadyBehindStory()));
         case OnboardingPath::StartChain:
             Log::Info("[MainGameEntry] 已选角(identityCode={})但引导链未完成，跳过重生剧情+选角，直接启动引导链",
                       UserDataService::Current().Profile()->IdentityCode);
             orchestrator->StartChain(chain);
-            return MarkSceneReady();
+            return void(Start(MarkReadyBehindStory()));
         case OnboardingPath::NewPlayer:
             if (chain) orchestrator->PreloadChain(*chain);
             return node.Add<NewPlayerFlow>().Begin(rebirthTimelineAsset, {this, &MainGameEntry::MarkSceneReady});
@@ -291,12 +291,16 @@ void MainGameEntry::ShowMainSceneOnly() {
     Start(MarkReadyBehindStory());
 }
 
-// The hub is seen whole, with the view behind it. A story that waits for the player begins first, or the hub would
-// flash by before it.
+// The hub is seen whole, with the view behind it. A cut-scene or story that waits for the player begins first, or the
+// hub would flash by before it.
 Task MainGameEntry::MarkReadyBehindStory() {
     constexpr double Painting = 2, Choosing = 1, Opening = 3, FadingIn = 0.4;  // seconds; the first three at most
+    if (readinessMarked) co_return;
     const auto visit = Backstage::Enter();
-    co_await Until(HubMoment::IsHubWhole, Painting);
+    if (orchestrator->IsCutsceneOnItsWay())
+        co_await Until([this] { return !orchestrator->IsCutsceneOnItsWay(); }, Opening);
+    else
+        co_await Until(HubMoment::IsHubWhole, Painting);
     const auto isDecided = [] { return HubMoment::IsStoryPlaying() || StoryTriggerQueue::Current().IsIdle(); };
     if (co_await Until(isDecided, Choosing) && HubMoment::IsStoryPlaying()) {
         co_await Until([] { return Panels::IsPresent(PanelType::StoryDialogPanel); }, Opening);

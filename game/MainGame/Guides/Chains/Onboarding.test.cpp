@@ -11,6 +11,7 @@
 #include "MainGame/Story/Playback/StoryPlaybackController.h"
 #include "ReZazerove/Guidance/GuideModule.h"
 #include "ReZazerove/ServiceContainer.h"
+#include "localserver/State.h"
 #include "ui/Canvas.h"
 
 namespace MainGame {
@@ -105,6 +106,22 @@ TEST(NewPlayer, TheFirstCutsceneBeginsWithItsPictures) {
     stage.server.Delay("/game/user/set_identity", 3s);
     stage.Tap("enter").See("RebirthAwakening");
     stage.Run(0.5);
+}
+
+// Of whoever left in the middle of it, or right after he had chosen his character.
+TEST(Introduction, GoesOnBeforeTheTownIsSeen) {
+    for (const char* first : {"StoryDialogPanel", "RebirthAwakening"}) {
+        GameStage stage;
+        if (first == std::string_view("RebirthAwakening"))
+            stage.server.Edit(Beginner, [](auto&, localserver::Player& player) { player.chains.clear(); });
+        const auto opened = [&] { return stage.log.Count(Severity::Info, "准备隐藏加载页"); };
+        stage.Type("LoginPanel/phone", Beginner).Tap("agree");
+        const size_t before = opened();
+        stage.Tap("login").Await("the door opens", [&] { return opened() > before; }, 60);
+        EXPECT_TRUE(stage.Has(first)) << first;
+        const AbstractBasePanel* story = Panels::Get(PanelType::StoryDialogPanel);
+        EXPECT_FALSE(story && story->IsPlayingAnimation()) << "the town shines through";
+    }
 }
 
 TEST_F(Chains, TheTownDoesNotFlashByBetweenACutsceneAndItsStory) {

@@ -337,6 +337,10 @@ void OnboardingOrchestrator::BuildCutscene() {
     if (content && !cutsceneInstance) Guarded([&] { cutsceneInstance = &content->Instantiate(*wings); });
 }
 
+bool OnboardingOrchestrator::IsCutsceneOnItsWay() const {
+    return cutsceneLoad.Valid() && (!cutsceneInstance || cutsceneInstance->Parent() == wings);
+}
+
 void OnboardingOrchestrator::ReleaseCutscene() {
     Destroy(std::exchange(cutsceneInstance, nullptr).Get());
     cutsceneLoad.Release();
