@@ -4,7 +4,6 @@
 
 #include "GameServerApi/People/FriendModels.h"
 #include "MainGame/Common/People/Characters.h"
-#include "MainGame/Core/Tables/TableService.h"
 #include "MainGame/Friends/FriendViewData.h"
 #include "ReZazerove/Tools/LogWords.h"
 #include "ReZazeroveUI/Localization/Texts.h"
