@@ -8,6 +8,7 @@
 #include "nettesting/TestWebServer.h"
 #include "tour/Road.h"
 #include "tour/ScratchFolder.h"
+#include "tour/Sight.h"
 
 // As players are connected: a line that can fail, then a real web server with TLS, HTTP/2 and web sockets, and only
 // behind that the game server.
@@ -49,7 +50,7 @@ public:
         player.Await("what has become of the gift", isTold, 60);
         player.Await("the push channel", [&] { return player.server.Connected(player.Number()); }, 60);
         const double took = player.Now() - since;
-        const bool isBought = player.Toast().find("购买成功") != std::string::npos;
+        const bool isBought = Tour::Says(player.Toast(), "购买成功");
         Log::Info("▶ {}: well again after {:.1f} s; {}", name, took, player.Toast());
         player.Check(took <= LongestRecovery, fmt::format("{}: {:.1f} s until all is well again", name, took));
         player.CheckEqual(player.Owned("02104") - before, isBought ? 1 : 0, name + ": gifts, as the player was told");
