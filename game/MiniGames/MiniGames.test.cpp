@@ -626,6 +626,25 @@ TEST_F(Venue, ATicketStartsTheNextRoundAlsoOnASlowLine) {
     stage.Tap("FailPanel/restart").Tap("useTicket").SeeToast("使用成功").Gone("StaminaWindow", 10).Gone("FailPanel");
 }
 
+TEST_F(Venue, AButtonForEnergyWaitsUntilThatIsThere) {
+    stage.server.Change(Rich, R"({"bag":{"09001":5},"energy":{"value":2}})");
+    GoToVenue(stage, Cafe);
+    EnergyPanelOpener::Open({}, "");
+    const std::string energy = stage.See("StaminaWindow/value").Text();
+    stage.Settle();
+    stage.server.Delay("/game/energy/settle", 4s, 99);
+    stage.Tap("watch");
+    WatchFilm(stage);
+    stage.See("watch/waiting");
+    stage.Gone("watch/waiting");
+    EXPECT_NE(stage["StaminaWindow/value"].Text(), energy);
+    stage.Tap("watch").See("MiniGameAdPopupWindow");
+    WatchFilm(stage);
+    stage.Tap("useTicket").See("useTicket/waiting");
+    stage.Gone("useTicket/waiting");
+    EXPECT_TRUE(stage.Has("StaminaWindow/unlimited"));
+}
+
 TEST_F(Venue, AFilmCountsAlthoughItsPanelHasClosed) {
     Arrange(stage, Cafe, 5, 5);
     Start();

@@ -1,10 +1,11 @@
 #include "MainGame/Common/WaitsFor.h"
 
 #include <algorithm>
-#include <cmath>
+#include <map>
 #include <optional>
 
 #include "MainGame/Core/DataService.h"
+#include "core/Application.h"
 #include "ui/Canvas.h"
 #include "ui/widgets/Pieces.h"
 
@@ -14,10 +15,14 @@ namespace {
 constexpr double SignAfter = 0.5;  // seconds since the tap
 constexpr float Faded = 0.6f;      // a button that has no grey picture
 
+// For each command the button that was pressed for it last; maybe long before it, as a film came first.
+struct PressedButtons {
+    std::map<std::pair<const CommandSlots*, std::string>, Ref<Object>> latest;
+};
+
 class WaitingButton : public CanvasGroup {
 public:
     void Bind(Button& itsButton, CommandSlots& itsSlots, const std::string& itsWhom, Alike others) {
-        if (whom != itsWhom) pressedAt.reset();
         if (slots && slots != &itsSlots) slots->changed.Remove({this, &WaitingButton::Update});
         button = &itsButton;
         slots = &itsSlots;
@@ -32,16 +37,18 @@ public:
 
 private:
     void OnPressed() {
-        pressedAt = Now(Clock::Real);
+        Latest() = this;
         Update();
     }
+
+    Ref<Object>& Latest() const { return Application::Current().Service<PressedButtons>().latest[{slots, whom}]; }
 
     void Update() {
         const std::optional<double> since = slots->BusySince(whom);
         const bool waits = since || (alike == Alike::WaitToo && slots->IsAnyBusy());
         SetInteractable(!waits);
         SetAlpha(waits && button->disabledSprite.empty() ? Faded : 1);
-        const bool isMine = since && pressedAt && std::abs(*since - *pressedAt) < 0.1;  // not that of another button
+        const bool isMine = since && Latest() == this;
         if (isMine && !sign) sign = &MakeSign();
         if (!sign) return;
         if (isMine) {
@@ -78,7 +85,6 @@ private:
     CommandSlots* slots = nullptr;  // of a service, which outlives the screen
     std::string whom;
     Alike alike = Alike::MayBePressed;
-    std::optional<double> pressedAt;  // real time
     Ref<Node> sign;
 };
 

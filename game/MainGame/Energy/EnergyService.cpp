@@ -192,7 +192,7 @@ CommandTask<EnergyVideoCompleteResultModel> EnergyService::SendVideo(std::string
     } else {
         Explain(claim, "视频领奖上报", id);
     }
-    settling.Again();
+    co_await SettleAnew();  // the button wakes up with the new number
     co_return claim;
 }
 
@@ -235,7 +235,7 @@ CommandTask<UseConsumableResultModel> EnergyService::SendTicket(std::string effe
         Explain(used, "用券", id);
         co_await RefreshBag(3);
     }
-    settling.Again();
+    co_await SettleAnew();
     co_return used;
 }
 

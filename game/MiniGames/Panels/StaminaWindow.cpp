@@ -178,7 +178,7 @@ void StaminaWindow::OnVideoLeft() {
 void StaminaWindow::OnClaimed(const EnergyVideoClaimResult& result) {
     claimInProgress = false;
     if (!IsShowing()) return;
-    RefreshButtons();
+    Apply(EnergyServiceAccessor::TryGetView());  // while it was not known, no film was offered
     if (result.Success && result.Outcome == EnergyVideoOutcome::Unknown)
         Log::Info("[StaminaWindow] 视频领奖结果未识别（outcome 缺失），仅刷新状态。");
     result.Success ? Start(SettleAndContinue()) : Start(Settle());
