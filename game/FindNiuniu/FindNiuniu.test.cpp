@@ -58,11 +58,7 @@ TEST_F(CowRounds, TapsDragsAndDoubleTapsAreToldApart) {
     Reveal(stage, wrong);
     Reveal(stage, wrong);
     EXPECT_EQ(TheGame().LifeLeft(), 4);
-    stage.frameSeconds = 0.2;  // the picture stutters
-    const int cow = Hidden(true).front();
-    Reveal(stage, cow);
-    EXPECT_TRUE(TheGame().Board()->IsRevealed(cow));
-    stage.frameSeconds = 0.3;  // so long that nobody knows
+    stage.frameSeconds = 0.2;  // the picture stutters: a cross, taken back after 0.4 s, costs nothing
     Reveal(stage, Hidden(false).front());
     EXPECT_EQ(TheGame().LifeLeft(), 4);
 }

@@ -170,19 +170,12 @@ void CowBoardView::OnCellReleased(int, int finger) {
     if (drag && drag->finger == finger) drag.reset();
 }
 
-// Each tap takes two frames, so when the picture stutters two quick ones seem to lie farther apart than they did. Not
-// by much: who meant two single taps would pay with a life.
 void CowBoardView::OnCellClicked(int index) {
-    constexpr uint64_t FramesOfATap = 2;
-    constexpr double Stutter = 1.5;
     if (suppressClick) return;
     const double now = Now(Clock::Unscaled);
-    const bool isNextTap = FrameNumber() - lastClickFrame <= FramesOfATap;
-    const double window = isNextTap ? Stutter * doubleClickWindow : doubleClickWindow;
-    const bool isSecond = index == lastClickIndex && now - lastClickTime <= window;
+    const bool isSecond = index == lastClickIndex && now - lastClickTime <= doubleClickWindow;
     lastClickIndex = isSecond ? -1 : index;
     lastClickTime = now;
-    lastClickFrame = FrameNumber();
     isSecond ? RevealRequested(index) : CrossRequested(index);
 }
 

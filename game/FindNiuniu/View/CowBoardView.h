@@ -89,7 +89,7 @@ private:
     bool suppressClick = false;  // it has painted since it came down
     int lastClickIndex = -1;
     double lastClickTime = -10;
-    uint64_t lastClickFrame = 0, changeFrame = 0;
+    uint64_t changeFrame = 0;
     int changesInFrame = 0;
 };
 
