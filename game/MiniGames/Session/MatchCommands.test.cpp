@@ -83,5 +83,17 @@ TEST(MatchService, PlaysAMatchThatIsStillOpenAndGivenBack) {
     EXPECT_EQ(next->Now(), Match::State::Settled);
 }
 
+TEST(MatchService, AnOldLevelAndEnergyAreNotHeardOnceARoundHasBegun) {
+    PlayerStage stage;
+    stage.Enter(Rich);
+    MatchService& matches = MatchService::Current();
+    const std::shared_ptr<Match> match = matches.NextAt(1, "Test");
+    stage.server.Delay("/game/scene/{id}/progress", std::chrono::seconds(5));
+    const Answer<int32_t> level = matches.FetchCurrentLevel(1, "Test");
+    ASSERT_TRUE(stage.Wait(matches.Open(match)));
+    EXPECT_FALSE(level.IsReady());
+    EXPECT_EQ(stage.Wait(level), 0);
+}
+
 }  // namespace
 }  // namespace MiniGames

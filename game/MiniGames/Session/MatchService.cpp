@@ -191,12 +191,13 @@ Answer<int32_t> MatchService::FetchCurrentLevel(int32_t sceneId, const std::stri
 
 TaskOf<int32_t> MatchService::FetchProgress(int32_t sceneId, std::string tag) {
     const Venue& venue = venues[sceneId];
-    const std::shared_ptr<Match> last = venue.last;
+    const auto begun = [&] { return venue.last && venue.last->Level() > 0 ? venue.last : nullptr; };
+    const std::shared_ptr<Match> before = begun();
     const PurseSoFar purse;
     const auto progress = co_await Ask(NoHub, [&](auto& hub) { return hub.scene.GetSceneProgress(sceneId); });
     if (!progress) Log::Warning("[{}] 获取关卡进度失败: {}（回退默认 currentLevel）", tag, progress.errorMessage);
     // A round that was started meanwhile has brought newer numbers.
-    if (!progress || !progress.data || (venue.last != last && venue.last->Level() > 0)) co_return 0;
+    if (!progress || !progress.data || (begun() && begun() != before)) co_return 0;
     Log::Info("[{}] 关卡进度回填: currentLevel={}, maxLevel={}", tag, progress.data->currentLevel,
               progress.data->maxLevel);
     MinigameProgressReporter::ReportEnergy(progress.data->energy, tag);
