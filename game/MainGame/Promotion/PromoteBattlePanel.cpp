@@ -132,7 +132,6 @@ Task PromoteBattlePanel::ShowWhenWhole(Tween entrance) {
 
 void PromoteBattlePanel::ShowPeople() {
     const FriendViewData* relation = FriendDataCache::Current().TryGet(relationId);
-    scene->ShowDoubtsOf(relation && relation->status == RelationStatus::Customer);
     if (opponent) opponent->SetNpc(relation ? relation->friendId : "");
     const UserData* profile = UserDataService::Current().Profile();
     if (challenger && profile) challenger->SetCharacter(profile->IdentityCode);
@@ -140,12 +139,16 @@ void PromoteBattlePanel::ShowPeople() {
 }
 
 void PromoteBattlePanel::ShowTests(const FriendViewData* relation) {
+    using enum PromoteBattleScene::Doubts;
     const auto show = [this](Control& plate, const std::string& name, double mine, double needed) {
-        plate.SetText(Format("{0} {1}/{2}", name, ToDisplayString(mine), ToDisplayString(needed)));
+        plate.SetText(mine >= needed ? Format("{0} {1}/{2}", name, ToDisplayString(mine), ToDisplayString(needed))
+                                     : ConvertFailure::GapText(name, mine, needed, needed - mine));
         plate.Background()->SetColor(mine >= needed ? enoughColor : lackingColor);
     };
     const auto challenge = relation ? FriendDataService::ChallengeOf(*relation) : std::nullopt;
     const bool hasDoubtsOfHeart = relation && relation->CurrentMetricValue() < relation->metricMax;
+    const bool isCustomer = relation && relation->status == RelationStatus::Customer;
+    scene->ShowDoubts(hasDoubtsOfHeart ? Distrust : isCustomer ? Customer : Friend);
     abilityTest->node.SetActive(challenge.has_value());
     heartTest->node.SetActive(hasDoubtsOfHeart);
     if (challenge)

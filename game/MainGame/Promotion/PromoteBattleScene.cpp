@@ -271,10 +271,10 @@ void PromoteBattleScene::ShowStage(int index) {
     React("stage");
 }
 
-void PromoteBattleScene::ShowDoubtsOf(int status) {
+void PromoteBattleScene::ShowDoubts(Doubts kind) {
     if (!doubts) return;
     for (Node* doubt : doubts->Children())
-        for (Node* words : doubt->Children()) words->SetActive(words->Place() == status);
+        for (Node* words : doubt->Children()) words->SetActive(words->Place() == static_cast<int>(kind));
 }
 
 void PromoteBattleScene::ShowVideo(int index) {

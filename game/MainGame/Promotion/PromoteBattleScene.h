@@ -38,8 +38,9 @@ public:
     void ResolveReferences();  // once
     Button* BattleButton() const { return battleButton.Get(); }
 
-    bool HasSky() const;                     // the first picture of the film, or none at all is to come
-    void ShowDoubtsOf(int status);           // a friend and a customer have their own
+    bool HasSky() const;  // the first picture of the film, or none at all is to come
+    enum class Doubts { Friend, Customer, Distrust };
+    void ShowDoubts(Doubts kind);            // distrust yields to no skill, as this battle can't be won
     void Show(const PromoteBattle& battle);  // as it stands now; cheap when nothing has changed
     void ShowDefeat();                       // he doubts as before the first tap
     void Clear();                            // nothing plays, flashes or flies any more

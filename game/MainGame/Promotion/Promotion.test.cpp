@@ -256,7 +256,7 @@ TEST_F(Battle, TheFirstDefeatLeadsToTheLessonsByAStoryAndTheNextByAToast) {
     EXPECT_FALSE(stage.Has("btn_fail")) << "one thing at a time";
     stage.ReadStory().See("txt_failGap");
     EXPECT_EQ(stage["fail/title"].Text(), "稍后再谈") << "20 are needed";
-    EXPECT_TRUE(test.ends_with("/20") && Says(stage, "txt_failGap", test + "（还差")) << test;
+    EXPECT_TRUE(test.find("/20（还差") != std::string::npos && Says(stage, "txt_failGap", test)) << test;
     EXPECT_EQ(stage.Toast().find("培训中心"), std::string::npos);
     stage.Tap("btn_fail").Gone("PromoteBattlePanel");
 
@@ -275,8 +275,12 @@ TEST_F(Battle, NobodyIsSentToLessonsForAHeartThatIsNotWon) {
     FriendDataService::Current().RefreshFromServer();
     stage.Run(1);
     Begin("lcy");
+    const std::string missing = stage.See("heartTest").Text();
     const size_t toasts = stage.Toasts().size();
-    FightBattle(stage);
+    for (int round = 1; round <= 3; ++round) FightRound(stage);
+    EXPECT_TRUE(stage.Has("我还没那么信任你……")) << "nothing that he does helps";
+    FightRound(stage);
+    EXPECT_EQ(stage.See("txt_failGap").Text(), missing) << "it was to be known from the start";
     EXPECT_EQ(stage.See("txt_failReason").Text(), "好感度/信任度尚未达标");
     EXPECT_EQ(stage.Toasts().size(), toasts);
 }
