@@ -619,6 +619,16 @@ TEST(DessertShop, AnOldPriceIsGreyAndWaitsForTheNext) {
     EXPECT_EQ(stage.Shop("level"), 9);
 }
 
+TEST(DessertShop, NoStepIsPromisedUntilTheNextOneIsKnown) {
+    OpenShop stage(R"({"shop":{"expansion":1}})");
+    stage.See("txt_before");
+    stage.See("expandGain");
+    stage.server.Refuse(Api::EndpointStatus, "", {.status = 503, .times = 100});
+    stage.Tap("btn_expand").See("expandWaits", 3);
+    EXPECT_EQ(stage["txt_after"].Text(), "2");
+    stage.Gone("txt_before").Gone("expandGain");
+}
+
 TEST(DessertShop, TheExpansionAsksForPlansOfWhichTheBagKnowsTheCount) {
     OpenShop stage;
     stage.See("30/3");

@@ -279,10 +279,11 @@ void DessertShopGamePanel::ShowExpansion() {
     const int64_t coins = CoinsInPurse();
     const double cost = next.nextLevelCoinCost.value_or(0);
     const int32_t level = manager->CachedStatus().ExpansionLevel();
+    const bool knowsStep = next.canExpand && isPresent;  // the level rises before its next step is known
     for (int32_t index = 0; const auto& furnishing : furnishings) furnishing->SetActive(index++ < level);
     expandBeforeText->SetText(std::to_string(level));
-    expandBeforeText->node.Parent()->SetActive(next.canExpand);
-    expandAfterText->SetText(std::to_string(level + next.canExpand));
+    expandBeforeText->node.Parent()->SetActive(knowsStep);
+    expandAfterText->SetText(std::to_string(level + knowsStep));
     expandCostText->SetText(next.canExpand ? Format("{0}/{1}", coins, FormatCost(cost))
                             : known        ? GetText("已满级")
                                            : "--");
@@ -293,7 +294,7 @@ void DessertShopGamePanel::ShowExpansion() {
     const bool isTooDear = next.canExpand && cost > static_cast<double>(manager->TotalCoins());
     expandCostText->SetColor(isTooDear ? ExpandCostInsufficientColor : expandCostOriginalColor);
 
-    expandGain->node.SetActive(next.canExpand && next.nextBonusMilestone);
+    expandGain->node.SetActive(knowsStep && next.nextBonusMilestone);
     if (expandGain->node.Active()) {
         const auto place = static_cast<size_t>(level);
         expandGain->SetIcon(place < furnishings.size() ? furnishings[place]->InSubtree<Image>()->sprite : "");
