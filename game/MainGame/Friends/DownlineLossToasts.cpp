@@ -4,6 +4,7 @@
 
 #include "MainGame/Friends/FriendDataService.h"
 #include "ReZazerove/ServiceContainer.h"
+#include "ReZazeroveUI/Attention/Attention.h"
 #include "ReZazeroveUI/Localization/LocalizationModule.h"
 #include "ReZazeroveUI/Toasts/ToastManager.h"
 #include "core/Application.h"
@@ -64,6 +65,9 @@ Task DownlineLossToasts::DrainWeaknessToasts() {
     int retries = 0;
     while (!pendingWeaknessToasts.empty() && MayShow()) {
         co_await FriendDataService::Current().EnsureLoaded();  // who it was
+        // Nobody reads it while a window opens, so one comes before it or after it.
+        const Attention::Turn turn =
+            co_await Attention::Current().Take({.who = "lost member", .rank = Attention::Rank::PopUp});
         if (!MayShow()) co_return;
         if (!ShowWeaknessToastNow(pendingWeaknessToasts.front())) {
             if (++retries > MaxNotReadyRetries) co_return;
@@ -72,7 +76,7 @@ Task DownlineLossToasts::DrainWeaknessToasts() {
         }
         retries = 0;
         pendingWeaknessToasts.pop_front();
-        if (!pendingWeaknessToasts.empty()) co_await Seconds(WeaknessToastIntervalSeconds, Clock::Real);
+        co_await Seconds(WeaknessToastIntervalSeconds, Clock::Real);
     }
 }
 

@@ -209,6 +209,23 @@ TEST_F(Team, WhoIsTakenFromTheTeamIsNoLongerOnHisWay) {
     stage.SeeToast("下线：高远");
 }
 
+TEST_F(Team, WhoIsTakenFromTheTeamIsNotToldUnderAWindowOfCoins) {
+    const auto earn = [this] {
+        stage.server.Push(Rich, "MANAGEMENT_INCOME", R"({"balanceAfter":1,"coin":916,"isOffline":true})");
+    };
+    earn();
+    stage.See("离线收益");
+    const size_t toasts = stage.Toasts().size();
+    TakeTheLastMember();
+    stage.Run(3);
+    EXPECT_EQ(stage.Toasts().size(), toasts);
+    stage.Tap("SelectionsWindow/关闭").SeeToast("下线：高远");
+    earn();
+    stage.Run(2);
+    EXPECT_FALSE(stage.Has("离线收益"));
+    stage.See("离线收益");
+}
+
 TEST_F(Team, ARecallThatArrivesAfterTheMemberIsLostBringsNothing) {
     OpenDispatch();
     stage.Tap("btn_go").See("txt_time");
