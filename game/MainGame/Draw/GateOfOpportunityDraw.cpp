@@ -199,7 +199,9 @@ void GateOfOpportunityDrawPanel::RefreshAdvertTask(const ActivityStatusModel* st
                   seen = isOn ? std::clamp(status->todayAdCount, 0, needed) : 0;
     task3Progress->SetValue(static_cast<float>(seen) / static_cast<float>(needed));
     task3ProgressText->SetText(isOn ? Format("{0}/{1}", seen, needed) : "--");
-    task3Button->SetInteractable(isOn && !busy && status->todayRemainingAds > 0);
+    const bool hasMore = isOn && status->todayRemainingAds > 0;
+    task3Button->SetInteractable(hasMore && !busy);
+    task3Button->SetText(GetText(hasMore && seen == needed ? "再看一个" : "观看"));  // a full bar is not the day's end
 }
 
 void GateOfOpportunityDrawPanel::SetDrawBusy(bool value) {
