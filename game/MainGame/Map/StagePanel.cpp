@@ -53,7 +53,7 @@ void StageLevelElement::Invite(int table) {
 }
 
 void StageLevelElement::StandInTheMiddle() {
-    constexpr float Larger = 1.5f, TableLower = -150, ButtonsLower = -390;
+    constexpr float Larger = 1.3f, TableLower = -70, ButtonsLower = -220;
     for (Node* part : node.Children()) part->SetAnchoredPosition({0, part->Layout().position.y});
     body->Parent()->SetScale(Larger);
     body->Parent()->SetAnchoredPosition({0, TableLower});
