@@ -111,7 +111,7 @@ private:
             case Step::Aim:
                 return GetText("左右拖动瞄准，向下拖动把球打高");
             case Step::Putt:
-                return GetText("向上拖动加力，低球落地还会滚很远");
+                return GetText("向上拖动加力再松手，低球还会滚很远");
             case Step::Lob:
                 return GetText("向上拖动，白圈落在旗子前再松手");
             case Step::Lost:
