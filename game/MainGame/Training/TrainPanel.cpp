@@ -16,13 +16,16 @@ public:
     DESCRIBE(TrainPanel, BasePanel, student, selfDot, downlineDot)
 
 protected:
-    void OnStart() override {
-        Start(PreloadRooms());
-        UIManager::Instance()->OnPanelVisibilityChanged.Add({this, &TrainPanel::OnOtherPanel});
-    }
+    void OnStart() override { Start(PreloadRooms()); }
     void OnEnter() override {
         student->SetCharacter(UserDataService::Current().IdentityCode());
         shown.Open(*this, &TrainPanel::ShowDots, {cache.SelfStateChanged, cache.FriendSlotsChanged});
+    }
+
+    // This page shows through the lesson room as that comes and goes, and the player sits there, too.
+    void OnLateUpdate() override {
+        const AbstractBasePanel* room = Panels::Get(PanelType::TrainScenePanel);
+        student->node.SetActive(!room || !room->node.Active());
     }
 
 private:
@@ -32,10 +35,6 @@ private:
             co_await LaterFrame();
             Panels::PreloadAsync(panel);
         }
-    }
-    // This page shows through the lesson room as that comes and goes, and the player sits there, too.
-    void OnOtherPanel(const std::string& panelKey, bool isVisible) {
-        if (panelKey == Key(PanelType::TrainScenePanel)) student->node.SetActive(!isVisible);
     }
     void ShowDots() {
         const auto isDue = [](const auto& slot) {

@@ -33,7 +33,6 @@ public:
 
 protected:
     void OnEnter() override;
-    void OnPanelVisibilityChanged(bool isShow) override;
     void OnExit() override;
     void OnUpdate() override { ShowCountdown(); }
 
@@ -69,12 +68,6 @@ void TrainScenePanel::OnEnter() {
     student->SetCharacter(UserDataService::Current().IdentityCode());
     shown.Open(*this, &TrainScenePanel::Render, {cache.SelfStateChanged, TrainVideoCatalogService::Current()});
     TrainingDataService::Current().RefreshSelf();
-}
-
-// He also stands on the school's page, which shows through as this one fades.
-void TrainScenePanel::OnPanelVisibilityChanged(bool isShow) {
-    BasePanel::OnPanelVisibilityChanged(isShow);
-    student->node.SetActive(isShow);
 }
 
 void TrainScenePanel::OnExit() {

@@ -321,9 +321,9 @@ TEST(LessonRoom, WhoComesOrGoesIsSeenOnce) {
         stage.Open(PanelType::TrainScenePanel);
         EXPECT_TRUE(stage.Has("TrainScenePanel/student") && isSeenOnce());
         Panels::Close(PanelType::TrainScenePanel);
-        stage.Frame();
-        EXPECT_TRUE(stage.Has("TrainScenePanel/room") && !stage.Has("TrainScenePanel/student") && isSeenOnce());
-        stage.Gone("TrainScenePanel");
+        for (stage.Frame(); stage.Has("TrainScenePanel/room"); stage.Frame())
+            ASSERT_TRUE(stage.Has("TrainScenePanel/student") && isSeenOnce()) << "the room is empty";
+        EXPECT_TRUE(isSeenOnce());
     }
 }
 
