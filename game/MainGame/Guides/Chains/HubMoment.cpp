@@ -4,6 +4,7 @@
 #include "MainGame/Guides/Hand/GuidanceRunner.h"
 #include "MainGame/Hub/MainSceneGuidePanel.h"
 #include "MainGame/Story/Playback/IStoryPlaybackController.h"
+#include "MainGame/Story/Playback/StoryDialogPanel.h"
 #include "MainGame/Story/StoryTriggerQueue.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
@@ -45,8 +46,15 @@ TaskOf<Attention::Turn> Take(std::string who, Leftovers leftovers, std::function
 void ShowTown() {
     GuidanceRunner::Current().Stop();
     // Made anew when they are next opened: a guide finds them on their first tab, scrolled to the top.
-    for (const std::string_view window : LeftoverWindows)
-        if (const std::string key(window); Panels::Get(key)) Panels::Release(key);
+    // Behind a story that is just leaving they go at once, or they would be seen through it as both fade.
+    const auto* story = Panels::Get<StoryDialogPanel>(PanelType::StoryDialogPanel);
+    const bool isUnseen = story && story->Place();
+    for (const std::string_view window : LeftoverWindows) {
+        AbstractBasePanel* panel = Panels::Get(std::string(window));
+        if (!panel) continue;
+        Panels::Release(std::string(window));
+        if (isUnseen) panel->FlushPendingExit();
+    }
     if (MainSceneGuidePanel* hub = MainSceneGuidePanel::Instance()) hub->SwitchPanel(EnumName(PanelType::TownPanel));
 }
 

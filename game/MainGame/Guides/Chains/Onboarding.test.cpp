@@ -151,8 +151,28 @@ TEST_F(Chains, TheTownDoesNotFlashByBetweenTwoStories) {
     };
     stage.Frame();
     for (; !isThere("backdrop/harbour"); stage.Frame())
-        ASSERT_TRUE(isThere("backdrop/cafe") || (stage.Has("cover") && stage["cover"].As<Image>().color.alpha == 255));
-    stage.Gone("cover", 2);
+        ASSERT_TRUE(isThere("backdrop/cafe") || stage.Has("sheet/cafe")) << "an empty page";
+    stage.Gone("sheet/cafe", 2);
+}
+
+// He stands there, too.
+TEST_F(Chains, WhoseStoryEndsIsNotSeenAgainOnHisPageThatCloses) {
+    stage.Open(PanelType::MyTeamPanel);
+    orchestrator->StartChain(Of({{.stepType = Story, .storyId = "甜品店活动赠送蜡烛后"},
+                                 {.stepType = Guide, .guideFlowId = "first_task", .fromTown = true}}));
+    stage.See("backdrop/cafe");
+    stage.Run(1);
+    ASSERT_TRUE(Panels::IsPresent(PanelType::MyTeamPanel));
+    while (StoryPlaybackController::Instance()->IsPlaying())
+        if (stage.Has("choice"))
+            stage.Tap("choice");
+        else
+            stage.TapNow("continue").Run(0.05);
+    const AbstractBasePanel& story = *Panels::Get(PanelType::StoryDialogPanel);
+    for (; story.node.Active(); stage.Frame()) {
+        const AbstractBasePanel* page = Panels::Get(PanelType::MyTeamPanel);
+        ASSERT_TRUE(story.node.Get<CanvasGroup>()->Alpha() == 1 || !page || !page->node.Active());
+    }
 }
 
 TEST_F(Chains, ACutsceneThatHasEndedDoesNotStayWhenAnotherChainGoesOn) {

@@ -6,6 +6,7 @@
 #include "MainGame/Guides/Chains/HubMoment.h"
 #include "MainGame/Guides/GuideOverlayPanel.h"
 #include "MainGame/Story/Playback/IStoryPlaybackController.h"
+#include "MainGame/Story/Playback/StoryDialogPanel.h"
 #include "MainGame/Story/StoryProgressCoordinator.h"
 #include "ReZazerove/Guidance/GuideModule.h"
 #include "ReZazerove/ServiceContainer.h"
@@ -84,8 +85,14 @@ Task UncoverStory(std::unique_ptr<BlockedTaps> page) {
     co_await Seconds(FadeSeconds, Clock::Unscaled);
 }
 
-bool AreStories(const OnboardingStep& one, const OnboardingStep& next) {
-    return one.stepType == OnboardingStepType::Story && next.stepType == OnboardingStepType::Story;
+// A story that has ended still fades.
+ConditionWait UntilStoryHasLeft() {
+    constexpr double LimitSeconds = 1;
+    const auto hasLeft = [] {
+        const AbstractBasePanel* story = Panels::Get(PanelType::StoryDialogPanel);
+        return !story || !story->node.Active();
+    };
+    return Until(hasLeft, LimitSeconds);
 }
 
 void PreloadPanel(PanelType panel) {
@@ -171,7 +178,10 @@ Task OnboardingOrchestrator::Run(Chain chain, size_t firstStep, std::string stor
         }
         co_await UntilScreenIsClear();  // of the reward of the step before, for one
         if (step.fromTown) HubMoment::ShowTown();
-        if (index > firstStep && AreStories(chain->steps[index - 1], step)) co_await TurnPage();
+        if (index > firstStep && chain->steps[index - 1].stepType == OnboardingStepType::Story) {
+            if (step.stepType == OnboardingStepType::Story) co_await TurnPage();
+            if (step.stepType == OnboardingStepType::Guide) co_await UntilStoryHasLeft();  // or it lies in its shade
+        }
         const std::string failure = co_await Execute(step, index == firstStep ? storyState : "");
         if (!failure.empty()) co_return AbortChain(*chain, failure);
         co_await PauseAfter(step);
@@ -306,19 +316,18 @@ Task OnboardingOrchestrator::DissolveCutscene() {
     ReleaseCutscene();
 }
 
-// The town would flash by between two stories: the first fades into an empty page, and the second comes from there.
+// The town would flash by between two stories: the first leaves its place behind, from which the second comes.
 Task OnboardingOrchestrator::TurnPage() {
-    constexpr double LimitSeconds = 1;
     const Attention::Turn turn = Attention::Current().Seize("a page that turns");
     auto page = std::make_unique<BlockedTaps>(Application::Current().world.Scene());
     page->sheet->Get<Canvas>()->SetOrder(UIManager::GlobalLayerSortingOrder - 1);
-    page->sheet->InSubtree<Image>()->SetColor(
-        Application::Current().Service<Theme>().FindColor("page").value_or(Color()));
-    const auto hasLeft = [] {
-        const AbstractBasePanel* story = Panels::Get(PanelType::StoryDialogPanel);
-        return !story || !story->node.Active();
-    };
-    co_await Until(hasLeft, LimitSeconds);
+    const auto* story = Panels::Get<StoryDialogPanel>(PanelType::StoryDialogPanel);
+    if (story && story->Place())
+        Copy(*story->Place(), *page->sheet);
+    else
+        page->sheet->InSubtree<Image>()->SetColor(
+            Application::Current().Service<Theme>().FindColor("page").value_or(Color()));
+    co_await UntilStoryHasLeft();
     page->sheet->Get<Canvas>()->SetOrder(UIManager::GlobalLayerSortingOrder + 1);
     Start(UncoverStory(std::move(page)));
 }

@@ -24,7 +24,7 @@ REGISTER(StoryDialogPanel)
 namespace {
 
 constexpr float ChoiceRiseSeconds = 0.3f, ChoiceStagger = 0.05f, ChoiceFirstScale = 0.85f, ChosenFadeSeconds = 0.15f,
-                LineVolume = 0.3f;
+                LineVolume = 0.3f, FarewellSeconds = 0.12f;
 
 bool IsLeaving(const Node& panel) {
     const auto* screen = panel.Get<AbstractBasePanel>();
@@ -105,6 +105,21 @@ void StoryDialogPanel::OnEnter() {
 void StoryDialogPanel::OnPanelVisibilityChanged(bool isShow) {
     StoryDialogPanelBase::OnPanelVisibilityChanged(isShow);
     if (!isShow && bystanders.ReturnAtOnce()) portraits->Clear();
+}
+
+// Whoever has talked in a place of his own leaves before it does: others, or he himself, may stand behind it.
+Tween StoryDialogPanel::PlayCustomExitAnimation(Callback) {
+    Sequence leaving;
+    if (Place()) {
+        shade->SetAlpha(0);
+        leaving.Append(FadeTo(*contentGroup, 0, FarewellSeconds));
+    }
+    return leaving.Append(FadeTo(*group, 0, AnimationConfig().duration).SetEase(AnimationConfig().exitEase));
+}
+
+const Node* StoryDialogPanel::Place() const {
+    const auto& pictures = bgSlot->node.Children();
+    return node.Active() && !pictures.empty() ? pictures.back() : nullptr;
 }
 
 void StoryDialogPanel::OnExit() {

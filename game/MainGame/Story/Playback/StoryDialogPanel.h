@@ -48,6 +48,8 @@ public:
     using StoryDialogPanelBase::AdvanceStory;
     bool IsTyping() const { return typewriter.IsTyping(); }
     Label& DialogueText() const { return *dialogueText; }
+    // The background that hides all below; none for a talk over a page.
+    const Node* Place() const;
     bool IsInputGated() const { return gate.IsResourceGated() || isHideConversationActive; }
 
     void ShowLoadingProgress() override;
@@ -62,6 +64,7 @@ protected:
     void OnStart() override;
     void OnEnter() override;
     void OnPanelVisibilityChanged(bool isShow) override;
+    Tween PlayCustomExitAnimation(Callback onComplete) override;
     void OnExit() override;
     void OnUpdate() override;
     void OnDisabled() override;

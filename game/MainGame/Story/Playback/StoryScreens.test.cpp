@@ -185,6 +185,17 @@ TEST_F(StoryScreens, WhoTalksFadesInWhenHeHasLeftThePageBelow) {
     }
 }
 
+TEST_F(StoryScreens, WhoTalksInAPlaceOfHisOwnIsGoneBeforeThePageBelowIsSeen) {
+    Panels::Load(PanelType::GetClientWindow, GetClientWindowContext{"zsf"});
+    stage.See("GetClientWindow/gaoyuan");
+    Play("@ljh one # bg:咖啡厅");
+    stage.Run(1);
+    Panel().ClosePage();
+    for (; Panel().node.Active(); stage.Frame())
+        ASSERT_TRUE(stage["StoryDialogPanel"].As<CanvasGroup>().Alpha() == 1 ||
+                    stage["StoryDialogPanel/content"].As<CanvasGroup>().Alpha() == 0);
+}
+
 TEST_F(StoryScreens, WhoTalksStandsAsideForAWindowOnlyUntilItCloses) {
     stage.Open("GetHealthWindow");
     Play("@zsf one\n@zsf two");
