@@ -1,0 +1,146 @@
+#include <map>
+
+#include "MainGame/Common/NodeSearch.h"
+#include "MainGame/Guides/Guides.road.h"
+#include "ReZazeroveUI/Guide/GuideAnchor.h"
+#include "localserver/rules/Rules.h"
+#include "ui/Interface.h"
+#include "ui/widgets/Bars.h"
+#include "ui/widgets/FigureView.h"
+#include "ui/widgets/Pieces.h"
+
+// A contact sheet of all hands: on each page one after the other, with its advice and what the two hide. Lines with
+// "hands:" in the log are the table. Whoever changes how guides point looks at all of them, on several screens:
+//
+//     ./play --tour hands --size 768x1024 --language en-US
+namespace MainGame {
+namespace {
+
+using GuideRoad::Player;
+
+float AreaOf(const Box& box) {
+    return box.Empty() ? 0 : box.Size().x * box.Size().y;
+}
+
+// Something to read or to look at, in pixels of the screen.
+struct Fact {
+    Box place;
+    std::string name;
+};
+
+std::vector<Fact> FactsBelow(const Node& guide) {
+    std::vector<Fact> facts;
+    for (Element* element : Application::Current().Service<Interface>().Order()) {
+        Node& node = element->node;
+        if (node.IsBelow(guide) || !ReZazerove::IsUncovered(node, &guide)) continue;
+        const Box all = ScreenBox(node);
+        if (auto* label = dynamic_cast<Label*>(element); label && !label->text.empty()) {
+            const glm::vec2 size = node.Size(), share = glm::min(label->Measure(size.x), size) / glm::max(size, 1.0f);
+            const glm::vec2 start{static_cast<float>(label->align) / 2, 1 - static_cast<float>(label->alignY) / 2};
+            facts.push_back(
+                {Box::FromSize(all.min + all.Size() * (1.0f - share) * start, all.Size() * share), Seen(node).Text()});
+        } else if (dynamic_cast<ProgressBar*>(element)) {
+            facts.push_back({all, "bar"});
+        } else if (dynamic_cast<Portrait*>(element)) {
+            facts.push_back({all, "portrait"});
+        } else if (auto* figure = dynamic_cast<FigureView*>(element); figure && figure->figure.starts_with("people/")) {
+            facts.push_back(
+                {Box::FromSize(all.min + all.Size() * glm::vec2(0.25f, 0.5f), all.Size() * glm::vec2(0.5f, 0.42f)),
+                 "face"});
+        }
+    }
+    return facts;
+}
+
+std::string HiddenBelow(const std::vector<Box>& covers, const std::vector<Fact>& facts) {
+    constexpr float Noticed = 0.04f;
+    std::string hidden;
+    for (const Fact& fact : facts) {
+        float share = 0;
+        for (const Box& cover : covers) share += AreaOf(cover.Intersection(fact.place));
+        share /= std::max(AreaOf(fact.place), 1.0f);
+        if (share > Noticed) hidden += fmt::format(" {}:{:.0f}%", fact.name, 100 * std::min(share, 1.0f));
+    }
+    return hidden;
+}
+
+// Each anchor with words of its own that a finger can reach here.
+void PointAtAll(Player& player, const std::string& page) {
+    static constexpr float PalmAway = 91;  // from the fingertip, in the hand's own units
+    static constexpr int Rows = 4;
+    player.Settle().Run(0.5);
+    GuidanceTipPanel& tip = *GuidanceTipPanel::Instance();
+    std::map<std::string, int> said;  // of the rows of a list the first few will do
+    for (const std::string& id : GuideAnchorRegistry::EnumerateIds()) {
+        IGuideAnchor* anchor = GuideAnchorRegistry::TryGet(id);
+        const auto* own = anchor ? anchor->Target().Get<GuideAnchor>() : nullptr;
+        if (!own || own->hint.empty() || said[own->hint] == Rows || !ReZazerove::TouchPoint(anchor->Target())) continue;
+        tip.ShowTip(id, own->hint);
+        player.Run(0.4);
+        if (!tip.IsPointing()) continue;
+        ++said[own->hint];
+        const Box hint = ScreenBox(*tip.node.FindDeep("hint"));
+        const Node& finger = *tip.node.FindDeep("fingertip");
+        const glm::vec2 point = ScreenBox(finger).Centre();
+        const glm::vec2 way = (ScreenBox(*finger.Children()[0]).Centre() - point) / PalmAway;
+        const float unit = glm::length(way);
+        const std::vector<Fact> facts = FactsBelow(tip.node);
+        std::vector<Box> hand;
+        for (const auto& [away, width] : {std::pair(35.0f, 50.0f), {95.0f, 100.0f}, {160.0f, 100.0f}})
+            hand.push_back(Box::Around(point + away * way, glm::vec2(width * unit)));
+        const float scale = tip.node.Size().x / ScreenBox(tip.node).Size().x;
+        const float away = scale * glm::length(glm::max(glm::max(hint.min - point, point - hint.max), 0.0f));
+        Log::Info("hands: {:<10} {:<26} away {:>4.0f}  words hide:{}  hand hides:{}", page, id, away,
+                  HiddenBelow({hint}, facts), HiddenBelow(hand, facts));
+        player.Picture(page + "-" + id);
+        tip.HideTip();
+    }
+}
+
+void PointAtFriend(Player& player, const char* tab, const char* name, const std::string& page) {
+    player.Tap("friendsTab").Tap(tab).Tap(std::string("FriendsClientsWindow/") + name).See("MyTeamPanel");
+    PointAtAll(player, page);
+    player.Tap("btn_back").Gone("MyTeamPanel");
+}
+
+ROAD("hands") {
+    player.frameSeconds = 0.05;
+    player.server.Edit(Rich, [](localserver::World&, localserver::Player& account) {
+        for (localserver::Relation& relation : account.relations)
+            if (relation.friendCode == "ltc") relation.status = relation.zone = 0, relation.metric = 60;
+    });
+    player.server.Change(Rich, R"({"shop":{"unlocked":true,"level":14,"expansion":8}})");
+    player.LogInAs(Rich);
+    Panels::PreloadAsync(GuidanceTipPanel::RegistryKey);
+    player.Await("the hand", [] { return GuidanceTipPanel::Instance() != nullptr; });
+    PointAtAll(player, "town");
+    player.Tap("friendsTab").Run(1);
+    PointAtAll(player, "friends");
+    PointAtFriend(player, "toggle_friend", "雷天成", "friend");
+    PointAtFriend(player, "toggle_client", "魏大同", "customer");
+    player.Tap("toggle_client").Run(0.5);
+    PointAtAll(player, "customers");
+    player.Tap("teamTab").Run(1);
+    PointAtAll(player, "team");
+    player.Tap("TeamPanel/高远").See("MyTeamPanel");
+    PointAtAll(player, "member");
+    player.Tap("btn_back").Tap("trainTab").Run(1);
+    PointAtAll(player, "learn");
+    player.Tap("mapTab").Run(1);
+    PointAtAll(player, "map");
+    player.Tap("townTab").Run(1);
+    for (const auto& [panel, wayOut] : {std::pair("ShopPanel", "btn_back"),
+                                        {"BagPanel", "close"},
+                                        {"MailWindow", "close"},
+                                        {"MePanel", "btn_back"}}) {
+        player.Open(panel).Run(1);
+        PointAtAll(player, panel);
+        player.Tap(std::string(panel) + "/" + wayOut).Gone(panel);
+    }
+    player.Tap("TownPanel/dessert").AwaitScene("DessertShop");
+    player.Run(1);
+    PointAtAll(player, "dessert");
+}
+
+}  // namespace
+}  // namespace MainGame
