@@ -2,6 +2,7 @@
 
 #include <fmt/ranges.h>
 
+#include "GameServerApi/People/MailTextResolver.h"
 #include "MainGame/Bag/ItemCatalog.h"
 #include "MainGame/Core/Telling.h"
 #include "MainGame/Friends/FriendDataCache.h"
@@ -9,6 +10,7 @@
 #include "MainGame/Guides/Hand/Guidance.h"
 #include "MainGame/Guides/Hand/GuideSteps.h"
 #include "MainGame/Guides/Pointing.h"
+#include "MainGame/Mail/MailService.h"
 #include "MainGame/Rewards/RareItemObtainPresenter.h"
 #include "MainGame/Story/FriendStoryPlayer.h"
 #include "MainGame/Story/StoryTriggerConfigService.h"
@@ -102,7 +104,8 @@ void MainTaskWidget::OnEnabled() {
     SignalBus::Subscribe(this, &MainTaskWidget::OnLanguageChanged);
     shown.Open(*this, &MainTaskWidget::Render,
                {TaskDataCache::Current(), DispatchDataCache::Current(), FriendDataCache::Current(),
-                TaskManager::Current().arrivalChanged, TaskManager::Current().claims.changed});
+                TaskManager::Current().arrivalChanged, TaskManager::Current().claims.changed,
+                MailService::Current().OnChanged, StoryTriggerConfigService::Current()});
     TaskManager::Current().RefreshForScreen();
     lastInteractionTime = Now(Clock::Scaled);
     if (idleReminderReference.HasValidKey() && !reminderLoad.Succeeded()) Start(LoadReminder());
@@ -129,7 +132,8 @@ void MainTaskWidget::Render() {
     const bool isLate = !task && tasks == Arrival::Late;
     details->SetActive(task != nullptr);
     actionButton->node.SetActive(task || isLate);
-    afterword->SetActive(!task && tasks == Arrival::There);
+    afterword->node.SetActive(!task && tasks == Arrival::There);
+    if (afterword->node.Active()) afterword->SetText(Afterword());
     waiting->SetActive(!task && tasks == Arrival::OnItsWay);
     ShowClaiming(TaskManager::Current().IsClaiming());
     task ? ApplyTask(*task) : ShowNone(tasks);
@@ -150,6 +154,17 @@ void MainTaskWidget::ShowNone(Arrival tasks) {
     progressBar->SetValue(0);
     actionButton->SetText(GetText("重试"));
     actionButton->SetInteractable(isLate);
+}
+
+// The town says its thanks by mail. After that there are still people to meet.
+std::string MainTaskWidget::Afterword() {
+    const auto isThanks = [](const MailModel& mail) {
+        return mail.typeIdentifier == "main_line_done" && mail.status == MailStatus::Unread;
+    };
+    if (std::ranges::any_of(MailService::Current().Mails(), isThanks)) return GetText("小镇给你写了一封信，在邮件里");
+    const auto meeting = FriendStoryPlayer::Current().TryGetNextFirstMeetScene();
+    if (!meeting) return GetText("往后的午后，由你自己安排");
+    return Fill(GetText("{{place}}里还有没见过的人，去打个招呼吧"), {{"place", GetText(meeting->info->triggerScene)}});
 }
 
 void MainTaskWidget::ApplyTask(const GameTaskItemModel& task) {

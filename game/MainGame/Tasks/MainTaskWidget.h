@@ -36,6 +36,7 @@ private:
     void Render();
     void ShowClaiming(bool isClaiming);
     void ShowNone(Arrival tasks);
+    static std::string Afterword();
     void ApplyTask(const GameTaskItemModel& task);
     void OnTaskCompleted(const TaskCompletedUiSignal& signal);
     void OnLanguageChanged(const LocalizationLanguageChangedSignal&);
@@ -52,9 +53,10 @@ private:
     Ref<Label> titleText, progressText;
     Ref<ProgressBar> progressBar;
     Ref<Button> actionButton;
-    Ref<Control> reward;           // the first one, as icon and number
-    Ref<Node> details, afterword;  // a task's progress; what is said when the last one is done
-    Ref<Node> waiting, claiming;   // for the tasks, and on the button
+    Ref<Control> reward;          // the first one, as icon and number
+    Ref<Node> details;            // a task's progress
+    Ref<Label> afterword;         // what is said when the last one is done
+    Ref<Node> waiting, claiming;  // for the tasks, and on the button
     std::string usualSprite, usualPressedSprite;
     std::string labelEmpty = "暂无主线任务";
     AssetReference<Template> idleReminderReference;

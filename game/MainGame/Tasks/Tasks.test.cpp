@@ -1,5 +1,6 @@
 #include "MainGame/Core/Commands.test.h"
 #include "MainGame/Core/Signals.h"
+#include "MainGame/Mail/MailService.h"
 #include "MainGame/Profile/UserDataService.h"
 #include "MainGame/Story/StoryPlayabilityService.h"
 #include "MainGame/Story/StoryTriggerConfigService.h"
@@ -140,6 +141,20 @@ TEST(MainTaskWidget, ShowsTheRewardOfAClaimWhoseAnswerWasLost) {
     stage.LogInAs(Returning).server.Cut("/game/task/claim");
     stage.Tap("mainTask/领取").Tap("ItemObtainedWindow/收下").Gone("ItemObtainedWindow");
     EXPECT_EQ(claimed, 1);
+}
+
+TEST(MainTaskWidget, LeadsToTheTownsLetterAndThenToNewPeople) {
+    GameStage stage;
+    stage.server.Edit(Rich, [](auto& world, auto& player) {
+        player.tasks.clear();
+        localserver::OpenMainTask(world, player, 24);
+        player.tasks.back().status = TaskStatus::Completed;
+    });
+    stage.LogInAs(Rich).Tap("mainTask/领取").Tap("ItemObtainedWindow/收下").See("在邮件里");
+    MailService::Current().MarkAllRead();
+    stage.Gone("在邮件里");
+    stage.Run(1);
+    EXPECT_EQ(stage["mainTask/afterword"].Text(), "中央车站里还有没见过的人，去打个招呼吧");
 }
 
 TEST(MainLine, IsKnownToBeFinishedAfterItsLastTask) {
