@@ -21,8 +21,8 @@
     @zsf/worry 早好了。可一看见终点，它就想起来了。
     | Healed long ago. But show it a finish line, and it remembers.
 
-灯塔白白的，就在前面。四百米，正好一圈。
-| The lighthouse stands white ahead of you. Four hundred metres: exactly one lap.
+灯塔红白相间，就在前面。四百米，正好一圈。
+| The lighthouse stands ahead of you, red and white. Four hundred metres: exactly one lap.
 @zsf/worry 就是这一圈。
 | That's the lap.
 

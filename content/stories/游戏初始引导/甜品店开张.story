@@ -12,8 +12,8 @@
     | Grandma's oven can. All you have to do is not keep people waiting.
 * [第一位客人会是谁？]
   | Who'll be the first customer?
-    @ljh/laugh 你看窗外，那个假装在压腿的。
-    | Look outside. The one pretending to stretch.
+    @ljh/laugh 闻着味儿就来了。你开门看看。
+    | Whoever smells it first. Open the door and see.
 
 @ljh/smile 赚了金币就添点新东西，店会一天比一天热闹。来，把牌子翻过来吧。
 | Put your coins back into the place and it'll get livelier every day. Go on, turn the sign round.
