@@ -148,7 +148,7 @@ void PromoteBattlePanel::ShowTests(const FriendViewData* relation) {
     const auto challenge = relation ? FriendDataService::ChallengeOf(*relation) : std::nullopt;
     const bool hasDoubtsOfHeart = relation && relation->CurrentMetricValue() < relation->metricMax;
     const bool isCustomer = relation && relation->status == RelationStatus::Customer;
-    scene->ShowDoubts(hasDoubtsOfHeart ? Distrust : isCustomer ? Customer : Friend);
+    scene->ShowDoubts(hasDoubtsOfHeart ? Distrust : isCustomer ? Customer : Friend, relation ? relation->friendId : "");
     abilityTest->node.SetActive(challenge.has_value());
     heartTest->node.SetActive(hasDoubtsOfHeart);
     if (challenge)

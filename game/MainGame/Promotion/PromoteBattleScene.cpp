@@ -271,10 +271,13 @@ void PromoteBattleScene::ShowStage(int index) {
     React("stage");
 }
 
-void PromoteBattleScene::ShowDoubts(Doubts kind) {
+void PromoteBattleScene::ShowDoubts(Doubts kind, const std::string& person) {
     if (!doubts) return;
-    for (Node* doubt : doubts->Children())
-        for (Node* words : doubt->Children()) words->SetActive(words->Place() == static_cast<int>(kind));
+    for (Node* doubt : doubts->Children()) {
+        const Node* own = kind == Doubts::Distrust || person.empty() ? nullptr : doubt->Find(person);
+        for (Node* words : doubt->Children())
+            words->SetActive(own ? words == own : words->Place() == static_cast<int>(kind));
+    }
 }
 
 void PromoteBattleScene::ShowVideo(int index) {

@@ -176,6 +176,20 @@ TEST_F(Battle, ItsPageIsSeenWithItsSkyOrAfterAShortWait) {
     EXPECT_EQ(alpha(), 1);
 }
 
+TEST_F(Battle, AManOfFewWordsDoubtsInFew) {
+    stage.server.Edit(Rich, [](localserver::World&, localserver::Player& rich) {
+        for (localserver::Relation& relation : rich.relations) relation.metric = 100;
+    });
+    FriendDataService::Current().RefreshFromServer();
+    stage.Run(1);
+    for (const auto& [who, doubt] : {std::pair("wdt", "我想想。"), {"jmy", "让我再想想"}}) {
+        Begin(who);
+        stage.See(doubt);
+        Panels::Close(PanelType::PromoteBattlePanel);
+        stage.Gone("PromoteBattlePanel");
+    }
+}
+
 TEST_F(Battle, WhoTalksOverItStandsInFullSizeAsNoWindowLiesThere) {
     Begin("jmy");
     ASSERT_TRUE(StoryPlaybackController::Instance()->Play("雷天成成为客户未选择分区"));
