@@ -407,8 +407,11 @@ TEST_F(GymRound, ARestartInMidShatterLeavesNothingBehindAndLeavingGivesTheSongBa
 
     LeaveRound(stage);
     stage.Await("the match has failed", [&] { return Matches(stage).back()["result"].To<std::string>() == "fail"; });
-    for (const auto& [key, count] : stage.App().Service<Catalog>().Loads())
-        EXPECT_FALSE(key.starts_with("music/") || key.starts_with("MusicSword/")) << key;
+    stage.Await("the round's files are let go", [&] {
+        return std::ranges::none_of(stage.App().Service<Catalog>().Loads(), [](const auto& load) {
+            return load.first.starts_with("music/") || load.first.starts_with("MusicSword/");
+        });
+    });
 }
 
 TEST_F(GymRound, ASongThatCannotBePlayedLeadsBackToTheStartAndCostsNothingMore) {
