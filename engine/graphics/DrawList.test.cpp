@@ -2,12 +2,10 @@
 
 #include <gtest/gtest.h>
 
-#include <atomic>
 #include <optional>
-#include <thread>
 
 #include "core/Log.h"
-#include "core/WorkerPool.h"
+#include "graphics/LatePicture.test.h"
 #include "graphics/TestSurface.h"
 #include "testing/Allocations.h"
 
@@ -17,26 +15,6 @@ namespace {
 using OwnBit = DrawState::OwnBit;
 
 class DrawListTest : public testing::Test, protected TestSurface {};
-
-// A picture that a worker has until it may arrive.
-class LatePicture {
-public:
-    LatePicture() {
-        workers.Run([this] { mayBegin.wait(false); });
-        texture = Texture::DecodedBy(workers, "late", [] { return std::string(); }, {1, 1});
-    }
-    ~LatePicture() { Arrive(); }
-    void Arrive() {
-        mayBegin = true;
-        mayBegin.notify_one();
-        while (texture->IsOnItsWay()) std::this_thread::yield();
-    }
-    std::shared_ptr<Texture> texture;
-
-private:
-    std::atomic<bool> mayBegin = false;
-    WorkerPool workers{1};
-};
 
 TEST_F(DrawListTest, KeepsThePaintersOrderAndJoinsNeighbours) {
     const auto texture = Texture::Solid({});

@@ -300,7 +300,7 @@ Task MainGameEntry::MarkReadyBehindStory() {
     if (orchestrator->IsCutsceneOnItsWay())
         co_await Until([this] { return !orchestrator->IsCutsceneOnItsWay(); }, Opening);
     else
-        co_await Until(HubMoment::IsHubWhole, Painting);
+        co_await Until([] { return HubMoment::IsStoryPlaying() || HubMoment::IsHubWhole(); }, Painting);
     const auto isDecided = [] { return HubMoment::IsStoryPlaying() || StoryTriggerQueue::Current().IsIdle(); };
     if (co_await Until(isDecided, Choosing) && HubMoment::IsStoryPlaying()) {
         co_await Until([] { return Panels::IsPresent(PanelType::StoryDialogPanel); }, Opening);

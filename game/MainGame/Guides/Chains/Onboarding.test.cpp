@@ -3,6 +3,7 @@
 #include "GameStage/GameStage.h"
 #include "MainGame/Common/PanelShowQueue.h"
 #include "MainGame/Guides/Chains/OnboardingOrchestrator.h"
+#include "MainGame/Hub/MainSceneGuidePanel.h"
 #include "MainGame/Profile/SelectCharacterPanel.h"
 #include "MainGame/Profile/UserDataService.h"
 #include "MainGame/Session/NewPlayer.road.h"
@@ -11,8 +12,10 @@
 #include "MainGame/Story/Playback/StoryPlaybackController.h"
 #include "ReZazerove/Guidance/GuideModule.h"
 #include "ReZazerove/ServiceContainer.h"
+#include "graphics/LatePicture.test.h"
 #include "localserver/State.h"
 #include "ui/Canvas.h"
+#include "ui/widgets/Image.h"
 
 namespace MainGame {
 namespace {
@@ -122,6 +125,19 @@ TEST(Introduction, GoesOnBeforeTheTownIsSeen) {
         const AbstractBasePanel* story = Panels::Get(PanelType::StoryDialogPanel);
         EXPECT_FALSE(story && story->IsPlayingAnimation()) << "the town shines through";
     }
+}
+
+TEST(Introduction, IsNotKeptBehindTheDoorByATownThatItCovers) {
+    GameStage stage;
+    LatePicture picture;
+    stage.Type("LoginPanel/phone", Beginner).Tap("agree").Tap("login");
+    stage.Await("the town", [] { return MainSceneGuidePanel::Instance() != nullptr; });
+    Node& house = MainSceneGuidePanel::Instance()->node.AddChild("house", Node::Shape::Rectangle);
+    house.Add<Image>().SetSprite(std::make_shared<Sprite>(Sprite{.texture = picture.texture}));
+    const auto opened = [&] { return stage.log.Count(Severity::Info, "撤加载遮罩") > 0; };
+    stage.Await("the story", [] { return Panels::IsPresent(PanelType::StoryDialogPanel); });
+    EXPECT_FALSE(opened());
+    stage.Await("the door opens", opened, 0.6);
 }
 
 TEST_F(Chains, TheTownDoesNotFlashByBetweenACutsceneAndItsStory) {
