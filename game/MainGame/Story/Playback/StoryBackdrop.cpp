@@ -1,5 +1,6 @@
 #include "MainGame/Story/Playback/StoryBackdrop.h"
 
+#include "MainGame/Guides/Chains/HubMoment.h"
 #include "core/Log.h"
 #include "core/Now.h"
 
@@ -17,9 +18,12 @@ void StoryBackdrop::Show(const std::string& bgId, const std::string& packKey) {
     loading = Start(AwaitInstance(address));
 }
 
+// It is there once it can be seen: a stage line shows nothing else, and would be over before.
 Task StoryBackdrop::AwaitInstance(std::string address) {
+    constexpr double LongestWaitForPictures = 3;  // seconds
     co_await instance.Wait();
     if (instance.Node()) {
+        co_await Until([this] { return HubMoment::HasItsPictures(node); }, LongestWaitForPictures);
         Log::Info("{}背景加载完成: bgId={} address={}", logPrefix, currentBgId, address);
         loadChanged(StoryLoad::Applied);
         co_return;

@@ -8,6 +8,7 @@
 #include "MainGame/Story/Playback/StorySessionCleanup.h"
 #include "ReZazeroveUI/Story/Scripts.test.h"
 #include "ReZazeroveUI/Story/StoryModule.h"
+#include "graphics/LatePicture.test.h"
 #include "localserver/rules/Rules.h"
 #include "tour/Sight.h"
 #include "ui/Interface.h"
@@ -124,6 +125,21 @@ TEST_F(StoryScreens, ABackgroundThatHangsHoldsTheTapsForFiveSecondsAndIsDroppedW
     EXPECT_TRUE(stage.Has("backdrop/cafe"));
     NextLine();
     EXPECT_FALSE(stage.Has("backdrop/cafe"));
+}
+
+TEST_F(StoryScreens, AStageLineWaitsForThePicturesOfItsPlace) {
+    LatePicture picture;
+    Panels::PreloadAsync(PanelType::StoryDialogPanel);
+    stage.Await("the screen", [] { return Panels::Get(PanelType::StoryDialogPanel) != nullptr; });
+    Node& wall = Panel().node.FindDeep("backdrop")->AddChild("wall", Node::Shape::Rectangle);
+    wall.Add<Image>().SetSprite(std::make_shared<Sprite>(Sprite{.texture = picture.texture}));
+    Play("… # bg:咖啡厅 # hideConversation:1\none");
+    stage.See("backdrop/cafe");
+    stage.Run(2.5);
+    EXPECT_NE(Words().text, "one");
+    picture.Arrive();
+    stage.Run(1.5);
+    EXPECT_EQ(Words().text, "one");
 }
 
 TEST_F(StoryScreens, StageLinesGoOnByThemselvesAndLeaveNoLockBehind) {
