@@ -140,6 +140,15 @@ TEST(Introduction, IsNotKeptBehindTheDoorByATownThatItCovers) {
     stage.Await("the door opens", opened, 0.6);
 }
 
+// The door has opened on a town that takes no tap.
+TEST_F(Chains, ACutsceneThatIsLateSaysSo) {
+    stage.server.Delay("/files/{bundle}", 8s, 4);
+    orchestrator->StartChain(Of({{.stepType = Timeline, .timelinePrefab = {"Cutscenes/RebirthAwakening"}}}));
+    stage.See("CutsceneIsLate", 2);
+    stage.See("RebirthAwakening");
+    EXPECT_FALSE(stage.Has("CutsceneIsLate"));
+}
+
 TEST_F(Chains, TheTownDoesNotFlashByBetweenACutsceneAndItsStory) {
     orchestrator->StartChain(Of({{.stepType = Timeline, .timelinePrefab = {"Cutscenes/RebirthAwakening"}},
                                  {.stepType = Story, .storyId = "初遇vad"}}));

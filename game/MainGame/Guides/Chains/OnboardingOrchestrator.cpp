@@ -15,6 +15,7 @@
 #include "assets/Catalog.h"
 #include "core/Application.h"
 #include "core/Log.h"
+#include "core/reflection/Template.h"
 #include "motion/Timeline.h"
 #include "ui/Motion.h"
 #include "ui/Theme.h"
@@ -267,8 +268,11 @@ OnboardingOrchestrator::Step OnboardingOrchestrator::PlayCutscene(AssetReference
     if (dissolving.Running()) dissolving.Stop(), ReleaseCutscene();
     LoadCutscene(cutscene);
     {
-        constexpr double LongestWaitForPictures = 1;
+        constexpr double Patience = 1, LongestWaitForPictures = 1;
         const BlockedTaps blocked(node);  // until it is there, the hub would take them
+        Templates& screens = Application::Current().Service<Templates>();
+        if (!co_await Until([this] { return cutsceneLoad.Done(); }, Patience))
+            screens.Screen("MainGame/Profile/CutsceneIsLate")->Instantiate(*blocked.sheet);
         co_await cutsceneLoad.Wait();
         BuildCutscene();
         const auto isWhole = [this] { return !cutsceneInstance || HubMoment::HasItsPictures(*cutsceneInstance); };
