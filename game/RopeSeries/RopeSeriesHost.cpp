@@ -103,7 +103,7 @@ bool RopeSeriesHost::MakesRoomBesideBoard() {
 // The rig leaves more than this share of its room free above and below any board: that may lie behind bar and panel.
 void RopeSeriesHost::KeepBoardClear() {
     constexpr float Spare = 0.05f;
-    const GuiRect panel = hud->PanelRect();
+    const GuiRect panel = hud->SlateRect();
     if (panel.width <= 0 || !topBar || !place) return;
     const Interface& ui = Application::Current().Service<Interface>();
     const Box bar = topBar->Area();
@@ -135,15 +135,16 @@ void RopeSeriesHost::WriteFooter() {
 }
 
 void RopeSeriesHost::DrawFooter(Gui& gui, const GuiRect& room, const GuiStyle& style) {
-    const float side = RopePublishedPlayerHud::Px(34), before = sign ? side + RopePublishedPlayerHud::Px(8) : 0;
+    const float side = RopePublishedPlayerHud::Px(40), inside = RopePublishedPlayerHud::Px(12);
     if (chalk) {
         const glm::vec2 size = chalk->size * (RopePublishedPlayerHud::Px(46) / chalk->size.y);
         const float above = RopePublishedPlayerHud::Px(RopeHudLayout::MarginLogical);
         gui.DrawSprite({room.Right() - size.x, room.y - above - size.y, size.x, size.y}, *chalk);
     }
-    const GuiRect words{room.x + before, room.y, room.width - before, room.height};
+    const float before = inside + (sign ? side + inside : 0);
+    const GuiRect words{room.x + before, room.y, room.width - before - inside, room.height};
     if (room.height < style.Height(advice, words.width)) return;
-    if (sign) gui.DrawSprite({room.x, room.Centre().y - side / 2, side, side}, *sign);
+    if (sign) gui.DrawSprite({room.x + inside, room.Centre().y - side / 2, side, side}, *sign);
     GuiStyle calm = style;
     calm.align = GuiAlign::MiddleLeft;
     gui.Label(words, advice, calm);

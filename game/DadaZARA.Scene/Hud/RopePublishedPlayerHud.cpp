@@ -25,7 +25,9 @@ namespace {
 
 constexpr float TextsLogical = 150, WarningLogical = 34, ButtonGapLogical = 12;
 constexpr float LipLogical = 3.3f, PressedLogical = 2.3f, SunEdgeLogical = 1.7f;  // as the game's own buttons have them
-constexpr float FrameLogical = 5;
+constexpr float FrameLogical = 5, AboveLogical = 6;  // the slate's frame, and how far it rises above the panel
+constexpr float CornerLogical = 16, OutlineLogical = 1.2f;
+constexpr float LowestCardLogical = 40;   // for two lines in the footer
 constexpr float LongestLineLogical = 62;  // a text that wraps takes room from the footer
 
 Color Token(std::string_view name) {
@@ -44,9 +46,10 @@ GuiStyle Rounded(GuiStyle style, float corner) {
     return style;
 }
 
+// It takes no finger: what does is the panel, which is narrower than the slate.
 void Slab(Gui& gui, const GuiRect& rect, GuiStyle& shape, std::string_view tone) {
     shape.normal.fill = Token(tone);
-    gui.Box(rect, {}, shape);
+    gui.Label(rect, {}, shape);
 }
 
 }  // namespace
@@ -90,6 +93,14 @@ GuiRect RopePublishedPlayerHud::PanelRect() const {
             height};
 }
 
+GuiRect RopePublishedPlayerHud::SlateRect() const {
+    const GuiRect panel = PanelRect(), safe = SafeGui();
+    if (panel.width <= 0) return {};
+    const float top = panel.y - Px(AboveLogical);
+    const float bottom = Application::Current().Service<Interface>().Screen().y + Px(CornerLogical);
+    return {safe.x, top, safe.width, bottom - top};
+}
+
 bool RopePublishedPlayerHud::BlocksPointer(glm::vec2 screenPoint) const {
     const float screenHeight = Application::Current().Service<Interface>().Screen().y;
     return PanelRect().Contains({screenPoint.x, screenHeight - screenPoint.y});
@@ -106,7 +117,7 @@ std::string RopePublishedPlayerHud::NumberText() const {
 void RopePublishedPlayerHud::EnsureStyles() {
     if (!Changes(stylePpu, Ppu())) return;
     const GuiSkin& skin = GuiSkin::Current();
-    board = Rounded(skin.box, Px(16));
+    board = Rounded(skin.box, Px(CornerLogical));
     slate = Rounded(skin.box, Px(11));
     button = Rounded(skin.box, Px(12));
     body = skin.label;
@@ -124,21 +135,18 @@ void RopePublishedPlayerHud::EnsureStyles() {
     buttonText = title;
     buttonText.normal.text = Token("text");
     buttonText.align = GuiAlign::Center;
+    outlineText = buttonText;
+    outlineText.normal.text = Token("cream");
     tally = body;
-    tally.align = GuiAlign::MiddleRight;
+    tally.fontSize = warn.fontSize;
+    tally.align = GuiAlign::Center;
 }
 
 void RopePublishedPlayerHud::Draw(Gui& gui) {
     const GuiRect panel = PanelRect();
     if (panel.width <= 0) return;
     EnsureStyles();
-    const GuiRect frame{panel.x, panel.y, panel.width, panel.height - Px(LipLogical)};
-    const float wide = Px(FrameLogical);  // a slate in a frame, like those of the town's classrooms
-    Slab(gui, panel, board, "wood-deep");
-    Slab(gui, frame, board, "wood-light");
-    Slab(gui, {frame.x + wide / 3, frame.y + wide / 3, frame.width - wide / 3, frame.height - wide / 3}, board,
-         "wood-shade");
-    Slab(gui, {frame.x + wide, frame.y + wide, frame.width - 2 * wide, frame.height - 2 * wide}, slate, "lagoon-deep");
+    DrawSlate(gui);
     GuiRect row{panel.x + Px(10), panel.y + Px(8), panel.width - Px(20)};
     const auto line = [&](float logicalHeight, std::string_view text, const GuiStyle& style) {
         row.height = Max(Px(logicalHeight), Min(style.Height(text, row.width), Px(LongestLineLogical)));
@@ -147,7 +155,8 @@ void RopePublishedPlayerHud::Draw(Gui& gui) {
     };
 
     const RopePublishedLevels& levels = bootstrap->published;
-    gui.Label({row.x, row.y, row.width, Px(22)}, sideNote, tally);
+    const float inside = panel.x + Px(10) - SlateRect().x, whole = SlateRect().width - 2 * inside;
+    DrawSideNote(gui, {row.x, row.y, whole, Px(24)});
     line(22, Format(GetText("关卡 {0}"), NumberText()), title);
     line(20, levels.PublishedStatus(), levels.IsPublishedLoading() ? ok : body);
     if (!levels.PublishedError().empty()) line(32, Format(GetText("错误：{0}"), levels.Complaint()), warn);
@@ -155,23 +164,43 @@ void RopePublishedPlayerHud::Draw(Gui& gui) {
     row.height = ButtonHeight();
     DrawButtons(gui, row);
     const float top = row.Bottom() + Px(MarginLogical);
-    footer(gui, {row.x, top, row.width, panel.Bottom() - Px(MarginLogical) - top}, body);
+    const GuiRect card{row.x, top, whole, panel.Bottom() - Px(MarginLogical) - top};
+    slate.normal.fill = Token("ink").WithAlpha(72);
+    if (card.height >= Px(LowestCardLogical)) gui.Label(card, {}, slate);
+    footer(gui, card, body);
 }
 
-bool RopePublishedPlayerHud::DrawButton(Gui& gui, const GuiRect& place, std::string_view text, bool isPrimary) {
+// A slate in a frame, like those of the town's classrooms.
+void RopePublishedPlayerHud::DrawSlate(Gui& gui) {
+    const GuiRect frame = SlateRect();
+    const float wide = Px(FrameLogical);
+    Slab(gui, frame, board, "wood-light");
+    Slab(gui, {frame.x, frame.y + wide / 3, frame.width, frame.height}, board, "wood-shade");
+    Slab(gui, {frame.x + wide, frame.y + wide, frame.width - 2 * wide, frame.height}, slate, "lagoon-deep");
+}
+
+void RopePublishedPlayerHud::DrawSideNote(Gui& gui, const GuiRect& row) {
+    if (sideNote.empty()) return;
+    const float width = tally.Width(sideNote) + Px(24);
+    const GuiRect tag{row.Right() - width, row.y, width, row.height};
+    Slab(gui, tag, slate, "lagoon-shade");
+    gui.Label(tag, sideNote, tally);
+}
+
+bool RopePublishedPlayerHud::DrawButton(Gui& gui, const GuiRect& place, std::string_view text, Button kind) {
     const bool pressed = gui.Button(place, {}, {});
     const bool held = gui.PointerHeld() && place.Contains(gui.event.position);
+    const bool isMain = kind == Button::Main, isOutline = kind == Button::Outline;
     GuiRect face{place.x, place.y, place.width, place.height - Px(LipLogical)};
-    Slab(gui, place, button, isPrimary ? "sun-shade" : "straw");
-    if (held) {
-        face.y += Px(PressedLogical);
-    } else {
-        const float edge = Px(SunEdgeLogical);
-        Slab(gui, face, button, isPrimary ? "sun-light" : "white");
-        face = {face.x + edge, face.y + edge, face.width - edge, face.height - edge};
+    if (!isOutline) Slab(gui, place, button, isMain ? "sun-shade" : "straw");
+    if (held) face.y += Px(PressedLogical);
+    if (!held || isOutline) {
+        const float edge = Px(isOutline ? OutlineLogical : SunEdgeLogical);
+        Slab(gui, face, button, isMain ? "sun-light" : isOutline ? "lagoon-light" : "white");
+        face = {face.x + edge, face.y + edge, face.width - 2 * edge, face.height - 2 * edge};
     }
-    Slab(gui, face, button, isPrimary ? "sun" : held ? "sand" : "cream");
-    gui.Label(face, text, buttonText);
+    Slab(gui, face, button, isMain ? "sun" : isOutline ? "lagoon-deep" : held ? "sand" : "cream");
+    gui.Label(face, text, isOutline ? outlineText : buttonText);
     return pressed;
 }
 
@@ -179,16 +208,18 @@ void RopePublishedPlayerHud::DrawButtons(Gui& gui, const GuiRect& row) {
     RopePublishedLevels& levels = bootstrap->published;
     GuiRect place{row.x, row.y, Min(Px(ButtonWidthLogical), (row.width - Px(ButtonGapLogical)) / 2), row.height};
     if (levels.IsPublishedLoading()) {
-        if (DrawButton(gui, place, GetText("取消"), false)) levels.CancelPublished();
+        if (DrawButton(gui, place, GetText("取消"), Button::Plain)) levels.CancelPublished();
         return;
     }
     const bool playing = levels.CurrentPublishedNumber() > 0, hasNext = levels.PublishedHasNext();
     const bool isSolved = bootstrap->World() && bootstrap->World()->AllRopesRetracted();
     if (hasNext) {
-        if (DrawButton(gui, place, GetText("下一关"), isSolved)) levels.LoadNextPublished();
+        if (DrawButton(gui, place, GetText("下一关"), isSolved ? Button::Main : Button::Plain))
+            levels.LoadNextPublished();
         place.x += place.width + Px(ButtonGapLogical);
     }
-    if (!DrawButton(gui, place, playing ? GetText("重试") : GetText("开始"), !playing)) return;
+    const Button kind = playing ? Button::Outline : Button::Main;
+    if (!DrawButton(gui, place, playing ? GetText("重试") : GetText("开始"), kind)) return;
     if (playing)
         levels.RetryPublished();
     else
