@@ -156,7 +156,7 @@ struct Meeting : Venue, testing::WithParamInterface<std::chrono::seconds> {};
 TEST_P(Meeting, AGameIsOfferedOnceItsFriendHasBeenMet) {
     for (const char* told : {"初遇vad", "告诉玩家需要提升好感度"})
         std::erase(OnboardingProgressCache::Current().Progress->completedChains, told);
-    const auto isOffered = [&] { return stage["StartPanel/offer"].As<CanvasGroup>().Alpha() > 0; };
+    const auto isOffered = [&] { return stage["StartPanel/place"].node.InAncestors<CanvasGroup>()->Alpha() > 0; };
     const auto mayPlay = [&] { return stage["start"].Interactable(); };
     stage.server.Delay("/game/story/node/complete", GetParam());
     stage.App().scenes.loaded.Add(
