@@ -103,10 +103,11 @@ Task MiniGameAdPopupWindow::Play(std::string videoId) {
     co_await Countdown(length > 0 ? std::min(length, CountdownSeconds) : CountdownSeconds);
 }
 
-// On a screen that is taller, the film's sky and ground run on: its outermost pixels fill what is above and below it.
+// Every screen shows the film's middle, 9 to 16, and a taller one also what is above and below it. Where the film ends
+// before the screen does, its outermost pixels run on.
 void MiniGameAdPopupWindow::FillTheHeight() {
     const glm::vec2 film = videoPlayer->Size(), room = videoImage->node.Size();
-    const float taller = film.y > 0 && room.x > 0 ? std::max(room.y / room.x / (film.y / film.x), 1.0f) : 1;
+    const float taller = film.y > 0 && room.x > 0 ? std::max(room.y / room.x, 16 / 9.0f) / (film.y / film.x) : 1;
     videoImage->uvLow.y = (1 - taller) / 2;
     videoImage->uvHigh.y = (1 + taller) / 2;
 }
