@@ -418,7 +418,7 @@ TEST(DessertShop, TheGuidePointsAtTheCookerThatReallyMakesTheDessert) {
     Shop().floor.SpawnTestCustomer(0, FoodType::CrispyIcedWaffle, 2);
     GuidanceRunner::Current().Start({.task = ConfigRegistry::Get<GuidanceTaskSO>("TaskGuide/dessert")});
     stage.See("点一下，开始做甜点");
-    stage.Tap("cooker2").Gone("点一下，开始做甜点", 1).See("把做好的甜点端上来");
+    stage.Tap("cooker2").Gone("点一下，开始做甜点", 1).See("点一下客人要的甜点");
     EXPECT_EQ(guide.CurrentPhase(), Phase::GuidingCustomer);
     Serve(stage, 0);
     EXPECT_EQ(guide.CurrentPhase(), Phase::Idle);
