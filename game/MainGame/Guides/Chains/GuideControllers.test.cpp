@@ -7,6 +7,7 @@
 #include "MainGame/Friends/FriendDataCache.h"
 #include "MainGame/Friends/Friends.road.h"
 #include "MainGame/Guides/Chains/ItemGuideControllers.h"
+#include "MainGame/Guides/Chains/MailboxErrand.h"
 #include "MainGame/Guides/Chains/ReportedGuideControllers.h"
 #include "MainGame/Guides/Guides.road.h"
 #include "MainGame/Profile/UserDataService.h"
@@ -417,6 +418,7 @@ TEST(GuideChains, WhoFetchesTheCandleByHimselfKeepsTheMailBoxAndIsThanked) {
         NextPrompt(stage)->answer();
     }
     stage.Kill();
+    stage.server.ForgetTroubles();
     stage.Restart();
     stage.Arrive();
     EXPECT_THAT(stage.Attend(), testing::IsSupersetOf({"甜品店活动赠送蜡烛后", "first_task/体力"}));
@@ -452,6 +454,22 @@ TEST(GuideChains, NobodyIsThankedForACandleThatWasRefused) {
     EXPECT_THAT(stage.Attend(), testing::Contains(thanks));
     EXPECT_EQ(stage.Owned("02122"), 0);
     EXPECT_TRUE(GuideChainController::IsChainCompleted(chain));
+}
+
+// Other gifts have won her heart, and the letter with the candle is still closed.
+TEST(GuideChains, NobodyIsThankedForACandleThatHeNeverHad) {
+    Career stage;
+    for (const char* chain : {"test1", "引导打开邮箱领取蜡烛", "引导赠送蜡烛给rir"}) stage.Forget(Apprentice, chain);
+    stage.SetMetrics(Apprentice, {{"ljh", 100}});
+    stage.SetMainTask(Apprentice, 3);
+    stage.Arrange(Apprentice, [](auto& world, Account& account) {
+        std::erase(account.mailsHad, "first_meeting");
+        localserver::FinishStory(world, account, "test1");
+    });
+    stage.server.Delay("/game/mail/list", 4s, 9);
+    stage.LogInAs(Apprentice).Run(6);
+    EXPECT_THAT(stage.Attend(), testing::Not(testing::Contains("甜品店活动赠送蜡烛后")));
+    EXPECT_EQ(MailboxErrand::ResolveTargetMailState("first_meeting"), MailboxErrand::TargetMailState::Claimable);
 }
 
 TEST(GuideChains, NoneHoldsThePlayerWhenTheServerHasGone) {

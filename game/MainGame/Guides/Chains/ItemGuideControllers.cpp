@@ -24,6 +24,7 @@ namespace {
 using Candle = CandleGuideChainController;
 using Capsule = CapsuleGuideChainController;
 
+constexpr const char* CandlesLetter = "first_meeting";
 constexpr std::string_view WillTryAgain = "，本链不播放（后续评估仍会重试）";
 
 bool Holds(std::string_view itemCode) {
@@ -69,7 +70,7 @@ bool IsTaskGateOpen() {
 Candle::CandleGuideChainController()
     : GuideChainController(
           "CandleGuideChainController", "蜡烛链控制器",
-          {.MailFlowId = "蜡烛/邮箱领取", .TargetMailTypeIdentifier = "first_meeting", .isTheAim = true}) {}
+          {.MailFlowId = "蜡烛/邮箱领取", .TargetMailTypeIdentifier = CandlesLetter, .isTheAim = true}) {}
 
 void Candle::Subscribe() {
     BagDataService::Current().CacheChanged.Add({this, &Candle::OnBagCacheChanged});
@@ -141,7 +142,9 @@ void Candle::Evaluate(const std::string& reason) {
     if (ljhBelow100 && !hasCandle && FirstMeetCompleted() && TryPlayByGate(MailChain, reason)) return;
     if (ljhBelow100 && hasCandle && TryPlayByGate(GiveChain, reason)) return;
     // The game was left between the gift and the chain's end, for which the guide to the equipment waits.
-    const bool wasGiven = LinJiaHui() && !ljhBelow100 && !hasCandle && FirstMeetCompleted();
+    const bool isInLetter =
+        MailboxErrand::ResolveTargetMailState(CandlesLetter) == MailboxErrand::TargetMailState::Claimable;
+    const bool wasGiven = LinJiaHui() && !ljhBelow100 && !hasCandle && !isInLetter && FirstMeetCompleted();
     if (wasGiven && TryPlayByGate(GiveChain, reason, AfterGiftStepId)) return;
     Log::Info(
         "{}评估（{}）两档均未命中：不触发蜡烛链 （a档需 无蜡烛&&好感度<100&&test1完成；b档需 有蜡烛&&好感度<100） | {}",
@@ -209,7 +212,8 @@ bool Candle::TryPlayByGate(const ChainSlot& slot, const std::string& reason, con
                          id, !IsOnServer(id), IsOnServer(id)));
         return false;
     }
-    if (&slot == &MailChain && (!letterReady || MailboxErrand::IsMailboxOpen())) {
+    const bool dependsOnLetter = &slot == &MailChain || !fromStepId.empty();
+    if (dependsOnLetter && (!letterReady || MailboxErrand::IsMailboxOpen())) {
         if (!awaitingLetter.Running()) awaitingLetter = Start(AwaitLetterThenEvaluate());
     } else if (MayTakeHub(slot)) {
         PlayChain(slot, fromStepId);
