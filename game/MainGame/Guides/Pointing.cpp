@@ -60,25 +60,34 @@ Box FaceOf(const Box& person) {
     return Box::FromSize(person.min + size * glm::vec2(0.25f, 0.5f), size * glm::vec2(0.5f, 0.42f));
 }
 
-// What it costs to cover all of it with a hand, and to put a hint of its size there, which is wider and stays.
+// What it costs to cover all of it with a hand; and with a hint, which stays: how much farther from its finger that
+// would rather stand. So it hides nothing that is told and names no other button, then is near, then off pictures.
 struct Worth {
     float underHand, underHint;
     bool operator==(const Worth&) const = default;
 };
-constexpr Worth Words{8, 20}, Bars{8, 40}, Faces{6, 20}, Buttons{1, 30}, Title{0.5f, 1};
-constexpr Worth Plates{0.5f, 20};  // around their words
+constexpr float Never = 3000, Unkind = 1000, Scenery = 150;
+constexpr Worth Words{8, Never}, Bars{8, Never}, Plates{0.5f, Never}, Buttons{1, Never};
+constexpr Worth Faces{6, Unkind}, Title{0.5f, Scenery};
 // Those of buttons, of the target, and of what lies on a board, such as a bottle: the rest is scenery.
-constexpr Worth Pictures{0.3f, 5}, OwnPictures{2, 2}, Pieces{2, 2};
+constexpr Worth Pictures{0.3f, Scenery}, OwnPictures{2, Scenery}, Pieces{2, Unkind};
+// A house, or somebody's card: what it is called is written on it.
+constexpr Worth Places{1, Unkind};
 
 struct Thing {
     Box place;
     Worth worth;
 };
 
+bool IsTapped(const Thing& thing) {
+    return thing.worth == Buttons || thing.worth == Places;
+}
+
 // What can be read or tapped on the target's screen: between the last picture behind it that fills the whole screen and
 // the first one before it, as of a window that is about to go.
 std::vector<Thing> WhatMatters(const Node& guide, const Node& target) {
     constexpr uint8_t Hides = 120;  // a veil does
+    constexpr float LargestButton = 180;
     Interface& ui = Application::Current().Service<Interface>();
     std::vector<Thing> things;
     const Node* control = nullptr;
@@ -97,7 +106,8 @@ std::vector<Thing> WhatMatters(const Node& guide, const Node& target) {
         } else if (dynamic_cast<Portrait*>(element)) {
             things.push_back({BoxIn(guide, element->node), Faces});
         } else if ((element->Handles() & (Element::Press | Element::Click)) && !FillsScreen(element->node)) {
-            things.push_back({BoxIn(guide, element->node), Buttons});
+            const Box place = BoxIn(guide, element->node);
+            things.push_back({place, std::min(place.Size().x, place.Size().y) > LargestButton ? Places : Buttons});
             control = &element->node;
         } else if (auto* picture = dynamic_cast<Image*>(element); picture && Color(picture->color).alpha > Hides) {
             if (!FillsScreen(picture->node)) {
@@ -160,12 +170,12 @@ float CostOf(const Hand& hand, const Box& own, const Box& screen, const std::vec
     const Box inner = own.Grown(-Margin);
     cost += Astray * (Distance(inner, hand.tip) + Distance(inner, back));
     for (const Thing& thing : others)
-        if (thing.worth == Buttons && !thing.place.Contains(hand.tip) &&
+        if (IsTapped(thing) && !thing.place.Contains(hand.tip) &&
             (Distance(thing.place, hand.tip) < Near || Distance(thing.place, back) < Distance(own, back) + Nearer))
             cost += 0.5f;  // it could mean that one
     for (const Box& part : hand.Parts())
         for (const Thing& thing : others)
-            if (thing.worth != Buttons || !thing.place.Contains(hand.tip))  // it has to touch its own
+            if (!IsTapped(thing) || !thing.place.Contains(hand.tip))  // it has to touch its own
                 cost += thing.worth.underHand * AreaOf(part.Intersection(thing.place)) /
                         std::max(AreaOf(thing.place), 1.0f);
     return cost;
@@ -241,10 +251,11 @@ static Box TitleOf(const std::vector<Thing>& things, glm::vec2 topMiddle) {
     return {};
 }
 
-// Tries places all over the screen. Those that are already too far from the finger are not looked at closely.
+// Tries places all over the screen. Those that are already too far from the finger are not looked at closely. To change
+// its choice, compare all hands before and after: the road "hands" shows them.
 void PlaceHintBeside(Node& hint, const Node& target, Node& hand) {
-    constexpr float Gap = 24, Above = 4, Below = 140, Side = 40, Step = 10, Far = 160, TooFar = 140, Touch = 0.1f;
-    constexpr Worth Worst{100, 100};
+    constexpr float Gap = 24, Above = 4, Below = 140, Side = 40, Step = 10, TooFar = 400, Touch = 0.1f;
+    constexpr Worth Worst{0, 100 * Never};
     constexpr int Columns = 9;
     Interface& ui = Application::Current().Service<Interface>();
     ui.LayoutNow(hint);
@@ -274,8 +285,8 @@ void PlaceHintBeside(Node& hint, const Node& target, Node& hand) {
             const Box place = Box::Around({x, y}, size);
             const glm::vec2 way = glm::max(glm::max(place.min - from.max, from.min - place.max), 0.0f);
             const float away = glm::length(way);
-            float cost = away / Far + away * away / (TooFar * TooFar);  // whose words they are must be plain
-            for (size_t i = others.size(); i-- > 0 && cost < least;)    // the target and its hand are the last
+            float cost = away + away * away / TooFar;  // from there it must be plain whose words they are
+            for (size_t i = others.size(); i-- > 0 && cost < least;)  // the target and its hand are the last
                 if (const float share = AreaOf(place.Intersection(others[i].place.Grown(8))) / AreaOf(place); share > 0)
                     cost += others[i].worth.underHint * (Touch + share);
             if (cost >= least) continue;

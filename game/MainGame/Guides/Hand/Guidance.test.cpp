@@ -144,22 +144,29 @@ TEST_F(Guidance, APageIsSeenBeforeTheHandWantsItClosed) {
     EXPECT_TRUE(GuidanceTipPanel::Instance()->IsPointing());
 }
 
-// The gift is to raise it.
-TEST(GuidanceHint, LeavesACustomersNameAndTrustInSight) {
+// A hint goes as far as it must to hide nothing that is told, and no farther: lawn and jackets are free.
+TEST(GuidanceHint, HidesNoFactsAndStaysAtItsHandWhereThereIsRoom) {
     GameStage stage;
     stage.server.Edit(Rich, [](localserver::World&, localserver::Player& account) {
         for (localserver::Relation& relation : account.relations)
             if (relation.friendCode == "lcy") relation.status = 1, relation.zone = 1, relation.metric = 40;
     });
-    stage.LogInAs(Rich).Tap("friendsTab").Tap("toggle_client").Tap("FriendsClientsWindow/林纯伊").See("btn_gift");
-    GuidanceRunner::Current().Start({std::make_shared<GuidanceTaskSO>(GuidanceTaskSO{.targetNode = "myTeam.gift"})});
-    stage.See("从这里送礼物");
-    stage.Run(0.5);
-    const Box hint = ScreenBox(stage["hint"].node);
-    for (const char* told : {"img_affectionProgress", "facts/plate"})
-        EXPECT_TRUE(hint.Intersection(ScreenBox(stage[told].node)).Empty()) << told;
+    const auto pointAt = [&](const char* anchor, const char* words) {
+        GuidanceRunner::Current().Start({std::make_shared<GuidanceTaskSO>(GuidanceTaskSO{.targetNode = anchor})});
+        stage.See(words);
+        stage.Run(0.5);
+        return ScreenBox(stage["hint"].node);
+    };
+    stage.LogInAs(Rich);
+    const Box beside = pointAt("main.promote_button", "看看离晋升还差什么");
     const glm::vec2 tip = ScreenBox(stage["fingertip"].node).Centre();
-    EXPECT_LT(glm::length(glm::max(glm::max(hint.min - tip, tip - hint.max), 0.0f)), 300) << "whose hint is it?";
+    EXPECT_LT(glm::length(glm::max(glm::max(beside.min - tip, tip - beside.max), 0.0f)), 200) << "whose hint is it?";
+
+    GuidanceRunner::Current().Stop();
+    stage.Tap("friendsTab").Tap("toggle_client").Tap("FriendsClientsWindow/林纯伊").See("btn_gift");
+    const Box hint = pointAt("myTeam.gift", "从这里送礼物");
+    for (const char* told : {"img_affectionProgress", "facts/plate", "description", "IQNum", "EQNum", "AQNum", "road"})
+        EXPECT_TRUE(hint.Intersection(ScreenBox(stage[told].node)).Empty()) << told;
 }
 
 }  // namespace
